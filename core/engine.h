@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/nod.h"
+
+// Owns what a group of classes shares: the files, the resources, the scenes. Its id is the top byte of theirs.
+class CMwEngine : public CMwNod {
+    MW_CLASS(CMwEngine, CMwNod)
+
+    explicit CMwEngine(u8 id = 0) : EngineId(u32(id) << 24) {}
+
+    virtual void OnRegistered() {}
+    virtual void Shutdown() {}
+    virtual CMwNod* LoadEngineResource() { return nullptr; } // the object that holds the engine's own resources
+    CMwNod* CreateByClassId(u32 classId) const;              // null for the classes of other engines
+
+    const u32 EngineId;
+};
+
+// The engines of the program. They shut down in the reverse of the order in which they were registered.
+class CMwEngineMain : public CMwEngine {
+public:
+    CMwEngineMain();
+    ~CMwEngineMain() override;
+
+    template <class T> T& RegisterEngine(std::unique_ptr<T> engine)
+    {
+        T& registered = *engine;
+        Register(std::move(engine));
+        return registered;
+    }
+    CMwEngine* GetEngine(u8 id) const;
+    void Shutdown() override;
+
+    static inline CMwEngineMain* s_Instance = nullptr;
+
+private:
+    void Register(std::unique_ptr<CMwEngine> engine);
+
+    std::vector<std::unique_ptr<CMwEngine>> m_Engines;
+};
