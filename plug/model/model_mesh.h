@@ -1,0 +1,193 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm.h"
+#include "core/id.h"
+#include "core/nod.h"
+
+class CPlugMaterial;
+
+// What the polygons of a mesh carry besides their vertices.
+struct SPlugModelMeshPolyFormat {
+    bool IsMaterialIndex = false;
+    bool IsSmoothingGroup = false;
+    bool IsVertexNormal = false;
+    bool IsVertexColor = false;
+    bool IsVertexTangent = false;
+    bool IsDoubleSide = false;
+    std::vector<CMwId> UvLayerIds; // one per UV layer
+
+    u32 UvLayerCount() const { return u32(UvLayerIds.size()); }
+    bool operator==(const SPlugModelMeshPolyFormat&) const = default;
+};
+
+struct SPlugModelMeshTangent {
+    GmVec3 TangentU{ 1, 0, 0 }, TangentV{ 0, 1, 0 };
+    u32 Handedness = 1; // 0 where the texture is mirrored
+
+    bool operator==(const SPlugModelMeshTangent&) const = default;
+};
+
+// All polygons of one corner count, corner after corner. A list that the format does not ask for is empty.
+struct SPlugModelMeshPolyGroup {
+    u32 CornerCount = 0;
+    std::vector<u32> VertexIndices;
+    std::vector<GmVec3> Normals;
+    std::vector<GmVec4> Colors;
+    std::vector<GmVec2> Uvs; // the layers of a corner stand together
+    std::vector<SPlugModelMeshTangent> Tangents;
+
+    u32 PolyCount() const { return u32(VertexIndices.size()) / CornerCount; }
+};
+
+struct SPlugModelMeshPolyPlace {
+    u32 Group, Index;
+};
+
+// A polygon's corners: the places from First up to End in the lists of its group.
+template <class Group> struct SPlugModelMeshPoly {
+    SPlugModelMeshPoly(auto& groups, SPlugModelMeshPolyPlace place)
+        : Lists(groups[place.Group]), First(place.Index * Lists.CornerCount), End(First + Lists.CornerCount)
+    {
+    }
+    Group& Lists;
+    const u32 First, End;
+};
+
+struct SPlugModelMeshMaterial {
+    CMwId Name;
+    CMwNodRef<CPlugMaterial> Material;
+};
+
+struct SPlugModelMeshBlendTarget {
+    float Weight = 0;
+    std::vector<GmVec3> Positions; // one per vertex of the shape
+};
+
+struct SPlugModelMeshBlendShape {
+    CMwId Name;
+    std::vector<u32> VertexIndices; // the vertices that the shape moves
+    std::vector<SPlugModelMeshBlendTarget> Targets;
+};
+
+// Further data of each vertex, known to its users alone.
+struct SPlugModelMeshVertexStream {
+    CMwId Name;
+    u32 Kind = 0;
+    u32 BytesPerVertex = 0;
+    std::vector<u8> Data;
+
+    bool operator==(const SPlugModelMeshVertexStream&) const = default;
+};
+
+// Stored as it is in memory.
+struct SPlugModelMeshSpriteFormat {
+    enum EFlag : u32 { // the bits below are those of the sprite parameters
+        kMaterialIndex = 1 << 6,
+        kDiameter = 1 << 7,
+        kColor = 1 << 8,
+        kRotAngle = 1 << 9,
+        kXYRatio = 1 << 10,
+        kTextureAtlas = 1 << 11,
+        kTextureSubId = 1 << 12,
+    };
+    u32 Flags = 1;
+    GmVec3 GlobalDirection{ 0, 1, 0 };
+    GmVec2 PivotPoint;
+    u16 TextureAtlasColumns = 1, TextureAtlasRows = 1;
+};
+
+struct SPlugModelMeshLine {
+    u32 Vertex0 = 0, Vertex1 = 0;
+};
+struct SPlugModelMeshLineColor {
+    GmVec4 Color0, Color1;
+};
+
+struct SPlugModelMeshSphere {
+    float Radius = 1;
+    GmVec3 Center;
+    u32 MaterialIndex = 0xFFFFFFFF;
+};
+struct SPlugModelMeshBox {
+    GmVec3 Size{ 1, 1, 1 };
+    GmIso4 Location;
+    u32 MaterialIndex = 0xFFFFFFFF;
+};
+
+// All that a mesh holds: copied like any value.
+struct SPlugModelMeshData {
+    CMwId NameId; // given by the readers; not saved
+
+    std::vector<GmVec3> Positions;
+    u32 VertexInfluenceCount = 0;        // bones per vertex
+    std::vector<u32> InfluenceIndices;   // that many per vertex, into InfluenceIds
+    std::vector<float> InfluenceWeights; // one less per vertex: the last is what remains of 1
+    std::vector<CMwId> InfluenceIds;     // the bones
+    std::vector<SPlugModelMeshVertexStream> VertexStreams;
+    std::vector<GmVec3> FramePositions; // all vertices of frame 0, then of frame 1...
+    CMwId BlendShapesId;
+    std::vector<SPlugModelMeshBlendShape> BlendShapes;
+
+    std::vector<SPlugModelMeshMaterial> Materials;
+    SPlugModelMeshPolyFormat PolyFormat;
+    std::vector<SPlugModelMeshPolyPlace> PolyMap; // one per polygon
+    std::vector<u32> PolyMaterialIndices, PolySmoothingGroups;
+    std::vector<SPlugModelMeshPolyGroup> PolyGroups;
+
+    SPlugModelMeshSpriteFormat SpriteFormat;
+    std::vector<u32> SpriteVertexIndices; // one per sprite: the vertex that places it
+    std::vector<float> SpriteDiameters, SpriteRotAngles, SpriteXYRatios;
+    std::vector<GmVec4> SpriteColors;
+    std::vector<u32> SpriteTextureAtlases, SpriteMaterialIndices;
+    std::vector<CMwId> SpriteTextureSubIds;
+
+    u32 LineOptions = 0;
+    std::vector<SPlugModelMeshLine> Lines;
+    std::vector<SPlugModelMeshLineColor> LineColors;
+
+    std::vector<SPlugModelMeshSphere> Spheres;
+    std::vector<SPlugModelMeshBox> Boxes;
+    CFastBuffer<CMwNodRef<CMwNod>> Exts; // objects attached to the mesh
+};
+
+// The mesh that readers fill and that conversions turn into visuals, skins and collision surfaces.
+// Set the format before adding polygons: it says which lists grow with them.
+class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
+    MW_CLASS(CPlugModelMesh, CMwNod)
+
+    CMwNodRef<CPlugModelMesh> Copy() const;
+
+    u32 GetVertexCount() const { return u32(Positions.size()); }
+    void SetVertexCount(u32 count); // with their influences and streams
+    u32 AddVertex();
+    u32 GetFrameCount() const { return Positions.empty() ? 0 : u32(FramePositions.size() / Positions.size()); }
+    void SetFrameCount(u32 count) { FramePositions.resize(count * Positions.size()); }
+
+    u32 GetPolyCount() const { return u32(PolyMap.size()); }
+    u32 GetPolyCountOfSize(u32 cornerCount) const;
+    u32 AddPolygon(u32 cornerCount) { return AddPolygons(cornerCount, 1); }
+    u32 AddPolygons(u32 cornerCount, u32 count); // the first one's index; a polygon has at least one corner
+    void ClearPolygons();                        // the format stays
+    SPlugModelMeshPoly<SPlugModelMeshPolyGroup> GetPoly(u32 polygon) { return { PolyGroups, PolyMap[polygon] }; }
+    SPlugModelMeshPoly<const SPlugModelMeshPolyGroup> GetPoly(u32 polygon) const
+    {
+        return { PolyGroups, PolyMap[polygon] };
+    }
+
+    // Gives the corners of all polygons the normals, colours, UV layers and tangents that a format asks for, and
+    // takes away the others. New ones have a default value.
+    void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
+    void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i], counted from 1
+
+    void SetSpriteCount(u32 count); // with the lists that their format asks for
+
+private:
+    u32 GetInfluenceCount() const { return u32(InfluenceIds.size()); }
+    u32 GetBlendShapeCount() const { return u32(BlendShapes.size()); }
+    u32 GetTriCount() const { return GetPolyCountOfSize(3); }
+    u32 GetQuadCount() const { return GetPolyCountOfSize(4); }
+    u32 GetUvLayerCount() const { return PolyFormat.UvLayerCount(); }
+    u32 GetSpriteCount() const { return u32(SpriteVertexIndices.size()); }
+    template <SPlugModelMeshSpriteFormat::EFlag Flag> bool HasSprite() const { return SpriteFormat.Flags & Flag; }
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "plug/model/placed.h"
+
+class CPlugModelLodMesh;
+class CPlugModelMesh;
+class CPlugTreeGenerator;
+
+struct SPlugModelChildGen {
+    CMwNodRef<CPlugTreeGenerator> Generator;
+    GmIso4 Location;
+    CMwId Id;
+};
+
+// A node of an imported model, between a reader and the conversion that makes a solid of it.
+class CPlugModelTree : public CMwNod {
+    MW_CLASS(CPlugModelTree, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    void AddChild(CPlugModelTree* child); // null is ignored
+
+    bool IsKeepTree() const { return Flags & 1; }
+    void SetIsKeepTree(bool value) { Flags = (Flags & ~1u) | value; }
+
+    CMwId Id;
+    GmIso4 Location; // within the parent
+    GmVec3 RotationPivot, ScalePivot;
+    u32 Flags = 1;
+    s32 InstanceIndex = -1; // which generator's content the node is; not saved
+
+    CPlugModelTree* Parent = nullptr; // not held; a removed child keeps it until it is added elsewhere
+    CFastBuffer<CMwNodRef<CPlugModelTree>> Childs;
+    CFastBuffer<SPlugPlaced<CPlugModelLodMesh>> LodMeshes;
+    CFastBuffer<SPlugPlaced<CPlugModelMesh>> Surfaces; // what things collide with
+    CFastBuffer<SPlugModelChildGen> ChildGens;
+
+    // Carried along with a node.
+    struct SAuxPair {
+        u32 First, Second;
+    };
+    CFastBuffer<CMwNodRef<CMwNod>> AuxNods;
+    std::vector<SAuxPair> AuxPairs; // not saved
+};
+
+// Goes through a node and all below it, each before its children.
+struct SPlugModelTreeIterator {
+    explicit SPlugModelTreeIterator(CPlugModelTree& root) : Pending{ &root } {}
+    CPlugModelTree* Next(); // null at the end
+
+    std::vector<CPlugModelTree*> Pending;
+};
