@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/types.h"
+
+// Numbers from a to b, both included. The same state always gives the same sequence: stored models, replays and
+// simulations rely on it.
+float GmRandRealSeeded(u32* state, float a, float b);
+s32 GmRandIntSeeded(u32* state, s32 a, s32 b);
+
+// From one state for the whole program, on the engine's thread alone.
+void GmRandSeed(s32 seed); // -1: by the clock
+float GmRandReal(float a, float b);
+s32 GmRandInt(s32 a, s32 b);

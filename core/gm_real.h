@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/types.h"
+
+// Tolerant tests, clamps and small solvers over single numbers. What fails leaves its outputs as they are.
+
+// The tolerance grows with the numbers, from 1 up.
+bool RealsAreNearlyEqual(float a, float b, float tolerance = 1e-5f);
+bool IsRealValid(float x);                             // neither infinite nor no number
+float ClampReal(float x, float low, float high);       // no number: low
+float WrapRealToRange(float x, float low, float high); // high itself wraps to low
+float AngleLerp(float a, float b, float t);            // the short way round, in [-pi, pi)
+float AcosClamped(float x);
+bool SafeDivide(float* quotient, float a, float b); // false where the quotient would overflow
+
+// The roots of a x^2 + b x + c, the smaller one first.
+bool GmSolveQuadratic(float* r0, float* r1, float a, float b, float c);
+// a u + b v = c, d u + e v = f
+bool GmSolve2x2(float* u, float* v, float a, float b, float c, float d, float e, float f);
+
+u16 FloatToHalf(float value); // bits of the half float; halves round up
+
+// Pulled to its target, semi-implicitly integrated.
+struct GmSpring1 {
+    float Stiffness = 0, Damping = 0;
+    float Pos = 0, Target = 0, Vel = 0;
+
+    void Update(float dt)
+    {
+        Vel += ((Target - Pos) * Stiffness - Vel * Damping) * dt;
+        Pos += dt * Vel;
+    }
+};
