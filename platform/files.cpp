@@ -1,0 +1,333 @@
+#include "platform/files.h"
+
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <exception>
+#include <filesystem>
+#include <memory>
+#include <utility>
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr s64 kUnixEpoch = 11644473600; // 1970 in seconds since 1601
+constexpr u64 kTicksPerSecond = 10000000;
+
+u64 ToFileTime(s64 seconds, s64 nanoseconds)
+{
+    return u64(seconds + kUnixEpoch) * kTicksPerSecond + u64(nanoseconds / 100);
+}
+
+using CFolderHandle = std::unique_ptr<DIR, decltype([](DIR* folder) { closedir(folder); })>;
+
+bool Exists(const std::string& path)
+{
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0;
+}
+
+bool IsReadOnly(const std::string& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && !(status.st_mode & S_IWUSR);
+}
+
+std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+// Opens a new file whose name begins with the path given, which receives the rest of it.
+int CreateNumbered(std::string& path)
+{
+    static u32 s_Number = u32(getpid()) << 8;
+    for (;;) {
+        char rest[16];
+        std::snprintf(rest, sizeof rest, "%X.tmp", ++s_Number);
+        const std::string name = path + rest;
+        const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (file < 0 && errno == EEXIST) continue;
+        path = name;
+        return file;
+    }
+}
+
+bool IsGone(int error) { return error == ENOENT || error == ENOTDIR; }
+
+// The entry of that name in any case, the first in byte order.
+std::string FindNoCase(const std::string& folder, std::string_view name)
+{
+    const CFolderHandle handle(opendir(folder.empty() ? "." : folder.c_str()));
+    const std::optional<std::u16string> wanted = FromHostText(name);
+    std::string found;
+    while (const dirent* entry = handle && wanted ? readdir(handle.get()) : nullptr) {
+        const std::optional<std::u16string> other = FromHostText(entry->d_name);
+        if (other && EqualsNoCase(*wanted, *other) && (found.empty() || entry->d_name < found)) found = entry->d_name;
+    }
+    return found;
+}
+
+// True when the folder is one of those that the path leads through.
+bool IsOnTheWay(const struct stat& folder, std::string path)
+{
+    for (; !path.empty(); path.resize(path.find_last_of('/', path.size() - 2) + 1)) {
+        struct stat parent;
+        if (stat(path.c_str(), &parent) == 0 && parent.st_dev == folder.st_dev && parent.st_ino == folder.st_ino)
+            return true;
+        if (path == "/" || path.find('/') == path.npos) break;
+    }
+    return false;
+}
+
+bool CanBeCarried(std::u16string_view name)
+{
+    return name.find_first_of(u"\\:<>|\"*") == name.npos &&
+           std::ranges::none_of(name, [](char16_t c) { return c < 32 || c == 127; });
+}
+
+} // namespace
+
+std::string HostPath(std::u16string_view path)
+{
+    if (path.find_first_of(std::u16string_view(u":\0", 2)) != path.npos) return {};
+    std::string host = ToHostText(path);
+    std::ranges::replace(host, '\\', '/');
+    if (host.empty() || Exists(host) || errno != ENOENT) return host;
+
+    std::string found;
+    for (size_t at = 0; at < host.size();) {
+        const size_t end = std::min(host.find('/', at), host.size());
+        std::string name = host.substr(at, end - at);
+        if (!name.empty() && !Exists(found + name)) {
+            name = FindNoCase(found, name);
+            if (name.empty()) return found + host.substr(at);
+        }
+        found += name;
+        if (end < host.size()) found += '/';
+        at = end + 1;
+    }
+    return found;
+}
+
+u64 CurrentFileTime()
+{
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return ToFileTime(now.tv_sec, now.tv_nsec);
+}
+
+SFileStatus GetFileStatus(std::u16string_view path)
+{
+    struct statx host;
+    const std::string name = HostPath(path);
+    if (statx(AT_FDCWD, name.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &host) != 0)
+        return { .Kind = IsGone(errno) ? SFileStatus::Missing : SFileStatus::Unreadable };
+    SFileStatus status;
+    status.Kind = S_ISDIR(host.stx_mode) ? SFileStatus::Folder : SFileStatus::File;
+    status.IsReadOnly = !(host.stx_mode & S_IWUSR);
+    status.Size = host.stx_size;
+    status.LastWriteTime = ToFileTime(host.stx_mtime.tv_sec, host.stx_mtime.tv_nsec);
+    status.CreationTime =
+        host.stx_mask & STATX_BTIME ? ToFileTime(host.stx_btime.tv_sec, host.stx_btime.tv_nsec) : status.LastWriteTime;
+    return status;
+}
+
+std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern)
+{
+    std::string path = HostPath(folder);
+    const CFolderHandle handle(opendir(path.c_str()));
+    if (!handle) return {};
+    if (!path.ends_with('/')) path += '/';
+    if (pattern == u"*.*") pattern = u"*";
+    const auto equal = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
+
+    std::vector<SFileEntry> entries;
+    for (;;) {
+        errno = 0;
+        const dirent* entry = readdir(handle.get());
+        if (!entry && errno != 0) return {};
+        if (!entry) break;
+        const std::string_view hostName = entry->d_name;
+        std::optional<std::u16string> name = FromHostText(hostName);
+        if (hostName == "." || hostName == ".." || !name || !CanBeCarried(*name) ||
+            folder.size() + name->size() > kMaxPath || !MatchPattern(std::u16string_view(*name), pattern, equal))
+            continue;
+        struct stat status;
+        const bool isLink = entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN;
+        if (fstatat(dirfd(handle.get()), entry->d_name, &status, 0) != 0) continue;
+        if (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode)) continue;
+        if (isLink && S_ISDIR(status.st_mode) && IsOnTheWay(status, path)) continue;
+        entries.push_back({ std::move(*name), S_ISDIR(status.st_mode), !(status.st_mode & S_IWUSR), u64(status.st_size),
+                            ToFileTime(status.st_mtim.tv_sec, status.st_mtim.tv_nsec) });
+    }
+
+    std::ranges::sort(entries, [](const SFileEntry& a, const SFileEntry& b) {
+        const int order = CompareNoCase(a.Name, b.Name);
+        return order != 0 ? order < 0 : a.Name < b.Name;
+    });
+    const auto copies = std::ranges::unique(entries, EqualsNoCase, &SFileEntry::Name);
+    entries.erase(copies.begin(), copies.end());
+    return entries;
+}
+
+bool HasEntries(std::u16string_view folder)
+{
+    std::error_code error;
+    return !std::filesystem::is_empty(HostPath(folder), error) && !(error && IsGone(error.value()));
+}
+
+ECreated CreateFolder(std::u16string_view path)
+{
+    const std::string host = HostPath(path);
+    if (mkdir(host.c_str(), 0777) == 0) return ECreated::Now;
+    struct stat status;
+    return stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? ECreated::Before : ECreated::Failed;
+}
+
+bool RemoveFolder(std::u16string_view path, bool withContent)
+{
+    std::string host = HostPath(path);
+    while (host.ends_with('/')) host.pop_back(); // a link goes, not what it leads to
+    if (host.empty() || host == "." || host == ".." || host.ends_with("/.") || host.ends_with("/..")) return false;
+    if (!withContent) return rmdir(host.c_str()) == 0;
+    std::error_code error;
+    return std::filesystem::remove_all(host, error) > 0 && !error;
+}
+
+bool RemoveFile(std::u16string_view path) { return unlink(HostPath(path).c_str()) == 0; }
+
+bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace)
+{
+    const std::string from = HostPath(source), to = HostPath(target);
+    if (replace) return !IsReadOnly(to) && rename(from.c_str(), to.c_str()) == 0;
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+    // Some network folders cannot promise not to replace.
+    return errno == EINVAL && !Exists(to) && rename(from.c_str(), to.c_str()) == 0;
+}
+
+bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace)
+{
+    const std::string from = HostPath(source), to = HostPath(target);
+    if (IsReadOnly(to) || (!replace && Exists(to))) return false;
+    std::string copy = FolderOf(to) + "Fbx";
+    const int file = CreateNumbered(copy);
+    if (file < 0) return false;
+    close(file);
+    std::error_code error;
+    std::filesystem::copy_file(from, copy, std::filesystem::copy_options::overwrite_existing, error);
+    if (!error) std::filesystem::last_write_time(copy, std::filesystem::last_write_time(from, error), error);
+    if (!error && rename(copy.c_str(), to.c_str()) == 0) return true;
+    unlink(copy.c_str());
+    return false;
+}
+
+bool SetReadOnly(std::u16string_view path, bool isReadOnly)
+{
+    const std::string host = HostPath(path);
+    struct stat status;
+    if (stat(host.c_str(), &status) != 0) return false;
+    const mode_t mode = status.st_mode & 07777;
+    return chmod(host.c_str(), isReadOnly ? mode & ~0222u : mode | S_IWUSR) == 0;
+}
+
+bool SetLastWriteTime(std::u16string_view path, u64 time)
+{
+    const timespec times[] = { { 0, UTIME_OMIT },
+                               { s64(time / kTicksPerSecond) - kUnixEpoch, s64(time % kTicksPerSecond) * 100 } };
+    return utimensat(AT_FDCWD, HostPath(path).c_str(), times, 0) == 0;
+}
+
+std::u16string CreateTemporaryFile(std::u16string_view folder, std::string_view prefix)
+{
+    std::string path = HostPath(folder);
+    const size_t folderSize = path.size();
+    path += prefix;
+    const int file = CreateNumbered(path);
+    if (file < 0) return {};
+    close(file);
+    return std::u16string(folder) + *FromHostText(std::string_view(path).substr(folderSize));
+}
+
+bool CHostFile::Open(std::u16string_view path, EMode mode)
+{
+    Close();
+    std::string host = HostPath(path);
+    m_HasFailed = false;
+    m_Exceptions = std::uncaught_exceptions();
+    struct stat old = {};
+    if (mode == Reads) {
+        m_File = open(host.c_str(), O_RDONLY | O_CLOEXEC);
+        if (IsOpen() && fstat(m_File, &old) == 0 && S_ISDIR(old.st_mode)) Close();
+        return IsOpen();
+    }
+    if (IsReadOnly(host)) return false;
+    m_File = open(host.c_str(), O_WRONLY | O_CLOEXEC | (mode == Appends ? O_CREAT : 0), 0666);
+    if (mode == Appends) return IsOpen();
+
+    // What is written stands beside the file until it is complete. A link stays: the file behind it is replaced.
+    const bool exists = IsOpen();
+    if (exists) {
+        fstat(m_File, &old);
+        close(std::exchange(m_File, -1));
+        host = std::filesystem::canonical(host);
+    } else if (errno != ENOENT)
+        return false;
+    std::string temporary = FolderOf(host) + "Fbx";
+    m_File = CreateNumbered(temporary);
+    if (!IsOpen()) return false;
+    if (exists) {
+        [[maybe_unused]] const int owned = fchown(m_File, old.st_uid, old.st_gid); // for a super user
+        fchmod(m_File, old.st_mode & 07777);
+    }
+    m_Target = std::move(host);
+    m_Temporary = std::move(temporary);
+    return true;
+}
+
+u32 CHostFile::Read(void* data, u32 size, u64 position)
+{
+    for (;;) {
+        const ssize_t done = pread(m_File, data, size, off_t(position));
+        if (done >= 0) return u32(done);
+        if (errno != EINTR) return 0;
+    }
+}
+
+u32 CHostFile::Write(const void* data, u32 size, u64 position)
+{
+    u32 written = 0;
+    while (written < size) {
+        const ssize_t done =
+            pwrite(m_File, static_cast<const char*>(data) + written, size - written, off_t(position + written));
+        if (done > 0)
+            written += u32(done);
+        else if (done == 0 || errno != EINTR)
+            break;
+    }
+    m_HasFailed |= written < size;
+    return written;
+}
+
+u64 CHostFile::GetSize() const
+{
+    struct stat status;
+    return fstat(m_File, &status) == 0 ? u64(status.st_size) : 0;
+}
+
+bool CHostFile::Flush() { return fsync(m_File) == 0; }
+
+bool CHostFile::Close()
+{
+    if (!IsOpen()) return true;
+    m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
+    const std::string temporary = std::exchange(m_Temporary, {});
+    if (temporary.empty()) return !m_HasFailed;
+    // An exception on its way through the owner has cut the data short.
+    if (!m_HasFailed && std::uncaught_exceptions() <= m_Exceptions && rename(temporary.c_str(), m_Target.c_str()) == 0)
+        return true;
+    unlink(temporary.c_str());
+    return false;
+}

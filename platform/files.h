@@ -1,0 +1,83 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The only place that knows both the engine's paths and the host's files. Paths come in as the engine writes them:
+// separated by '\' or '/', without regard to case. A name that exists as written wins over one in another case.
+
+// What the host calls the file: for libraries that open files themselves, and for messages. Empty when the path
+// has a drive letter.
+std::string HostPath(std::u16string_view path);
+
+// Longer paths are cut by the engine, which would turn them into the name of another file.
+inline constexpr size_t kMaxPath = 258;
+
+u64 CurrentFileTime();
+
+struct SFileStatus {
+    enum EKind : u8 { Missing, Unreadable, File, Folder } Kind = Missing;
+    bool IsReadOnly = false; // by the owner's write bit: a super user may write everything
+    u64 Size = 0;
+    u64 LastWriteTime = 0, CreationTime = 0; // file times: 100 ns since 1601, UTC
+};
+SFileStatus GetFileStatus(std::u16string_view path);
+
+struct SFileEntry {
+    std::u16string Name;
+    bool IsFolder;
+    bool IsReadOnly;
+    u64 Size;
+    u64 LastWriteTime;
+};
+// Sorted without regard to case. Left out: names that the engine's texts cannot carry, all but one of several that
+// differ only in case, and links to a folder that the path itself comes through. Nothing when reading fails.
+std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*");
+
+bool HasEntries(std::u16string_view folder); // also when nobody can tell
+
+enum class ECreated { Now, Before, Failed };
+ECreated CreateFolder(std::u16string_view path);
+bool RemoveFolder(std::u16string_view path, bool withContent);
+bool RemoveFile(std::u16string_view path);
+bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
+bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace); // with the time of the source
+bool SetReadOnly(std::u16string_view path, bool isReadOnly);
+bool SetLastWriteTime(std::u16string_view path, u64 time);
+
+// A new empty file: prefix, hexadecimal number, ".tmp". Empty when there is none.
+std::u16string CreateTemporaryFile(std::u16string_view folder, std::string_view prefix);
+
+// An open file, read and written at given places.
+class CHostFile {
+public:
+    enum EMode {
+        Reads,
+        Appends,  // keeps what the file holds
+        Replaces, // the file keeps its old content until a successful Close
+    };
+
+    CHostFile() = default;
+    CHostFile(const CHostFile&) = delete;
+    CHostFile& operator=(const CHostFile&) = delete;
+    ~CHostFile() { Close(); }
+
+    bool Open(std::u16string_view path, EMode mode);
+    bool IsOpen() const { return m_File >= 0; }
+    u32 Read(void* data, u32 size, u64 position);
+    u32 Write(const void* data, u32 size, u64 position);
+    u64 GetSize() const;
+    bool Flush();                         // returns when the disk holds the data
+    void GiveUp() { m_HasFailed = true; } // what was written is not worth keeping
+    bool Close(); // false when anything written may be missing; a replaced file then keeps its old content
+
+private:
+    int m_File = -1;
+    bool m_HasFailed = false;
+    int m_Exceptions = 0;
+    std::string m_Target, m_Temporary;
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Takes the first character off the text. False, and nothing taken, when its bytes do not form one.
+bool TakeUtf8(std::string_view& text, char32_t* character);
+void AppendUtf8(std::string& text, char32_t character);
+void AppendUtf16(std::u16string& text, char32_t character);
+
+// The one conversion between the engine's texts and what the host calls a file, an argument or a variable.
+std::string ToHostText(std::u16string_view text);
+std::optional<std::u16string> FromHostText(std::string_view text); // nothing when it is not UTF-8
+
+// File names are equal when they differ only in case. Tree, listings and disk all ask here.
+char16_t FoldCase(char16_t c);
+std::u16string FoldCase(std::u16string_view text);
+int CompareNoCase(std::u16string_view a, std::u16string_view b);
+inline bool EqualsNoCase(std::u16string_view a, std::u16string_view b) { return CompareNoCase(a, b) == 0; }
+
+// '*' stands for any run of characters, '?' for one.
+template <class Text, class Equal> bool MatchPattern(Text text, Text pattern, Equal equal)
+{
+    // On a mismatch only the last '*' can take one more character, so long patterns stay linear in practice.
+    size_t t = 0, p = 0, star = pattern.npos, starText = 0;
+    while (t < text.size()) {
+        if (p < pattern.size() && pattern[p] == '*') {
+            star = ++p;
+            starText = t;
+        } else if (p < pattern.size() && (pattern[p] == '?' || equal(pattern[p], text[t]))) {
+            ++p;
+            ++t;
+        } else if (star != pattern.npos) {
+            p = star;
+            t = ++starText;
+        } else
+            return false;
+    }
+    return pattern.find_first_not_of('*', p) == pattern.npos;
+}

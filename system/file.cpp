@@ -1,0 +1,66 @@
+#include "system/file.h"
+
+#include "system/file_operations.h"
+
+#include <algorithm>
+#include <cstring>
+
+bool CSystemFile::Open(std::u16string_view path, EMode mode)
+{
+    Close();
+    m_FileName = path;
+    if (IsHiddenFile(path) || !m_File.Open(path, mode)) return false;
+    if (m_File.GetSize() > 0xFFFFFFFF) {
+        Close();
+        return false;
+    }
+    if (mode == Appends) m_Position = GetSize();
+    return true;
+}
+
+u32 CSystemFile::Read(void* data, u32 size)
+{
+    s_HasRead = true;
+    u8* out = static_cast<u8*>(data);
+    const auto takeAhead = [&] {
+        const u32 taken = std::min(size, m_AheadSize);
+        std::memcpy(out, m_Ahead + m_AheadStart, taken);
+        m_AheadStart += taken;
+        m_AheadSize -= taken;
+        m_Position += taken;
+        out += taken;
+        size -= taken;
+    };
+    takeAhead();
+    if (size > sizeof m_Ahead) {
+        const u32 done = m_File.Read(out, size, m_Position);
+        m_Position += done;
+        out += done;
+    } else if (size != 0) {
+        m_AheadStart = 0;
+        m_AheadSize = m_File.Read(m_Ahead, sizeof m_Ahead, m_Position);
+        takeAhead();
+    }
+    return u32(out - static_cast<u8*>(data));
+}
+
+u32 CSystemFile::Write(const void* data, u32 size)
+{
+    s_HasWritten = true;
+    if (size > 0xFFFFFFFF - m_Position) GiveUp(); // nobody could read it
+    const u32 done = m_File.Write(data, std::min(size, 0xFFFFFFFF - m_Position), m_Position);
+    m_Position += done;
+    return done;
+}
+
+bool CSystemFile::Close()
+{
+    m_Position = m_AheadSize = 0;
+    return m_File.Close();
+}
+
+void CSystemFile::SetPosition(u32 position)
+{
+    m_AheadSize = 0;
+    m_Position = std::min(position, GetSize());
+}

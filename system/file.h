@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/stream.h"
+#include "platform/files.h"
+
+// A file on disk as a byte stream, with room for the many small reads of an archive.
+class CSystemFile : public CClassicBuffer {
+public:
+    using EMode = CHostFile::EMode;
+    using enum CHostFile::EMode;
+
+    CSystemFile() = default;
+    CSystemFile(std::u16string_view path, EMode mode) { Open(path, mode); }
+
+    bool Open(std::u16string_view path, EMode mode); // below 4 GiB
+    bool IsOpen() const { return m_File.IsOpen(); }
+
+    u32 Read(void* data, u32 size) override;
+    u32 Write(const void* data, u32 size) override;
+    void GiveUp() { m_File.GiveUp(); } // what was written is not worth keeping: Close leaves the old file
+    bool Close() override;             // false when anything written may be missing
+    bool Flush() { return m_File.Flush(); }
+    u32 GetPosition() const override { return m_Position; }
+    u32 GetSize() const override { return u32(m_File.GetSize()); }
+    bool IsSeekable() const override { return true; }
+    void SetPosition(u32 position) override; // beyond the end: the end
+    const CFastStringInt* GetFileName() const override { return &m_FileName; }
+
+    // Whether any file was read or written since the engine last looked.
+    static inline bool s_HasRead = false, s_HasWritten = false;
+
+private:
+    CHostFile m_File;
+    CFastStringInt m_FileName;
+    u32 m_Position = 0;
+    u32 m_AheadStart = 0, m_AheadSize = 0; // bytes read but not yet asked for
+    u8 m_Ahead[4096];
+};

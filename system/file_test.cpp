@@ -1,0 +1,142 @@
+#include "system/file.h"
+
+#include "tests/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <numeric>
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+
+static std::string ReadFile(const CFastStringInt& path)
+{
+    CSystemFile file(path, CSystemFile::Reads);
+    std::string content(file.IsOpen() ? file.GetSize() : 0, '\0');
+    file.ReadAll(content.data(), u32(content.size()));
+    return content;
+}
+
+static bool WriteFile(const CFastStringInt& path, std::string_view content, CSystemFile::EMode mode)
+{
+    CSystemFile file(path, mode);
+    return file.IsOpen() && file.WriteAll(content.data(), u32(content.size())) && file.Close();
+}
+
+TEST(SystemFile, ReadsAcrossItsBuffer)
+{
+    const CTemporaryFolder folder;
+    std::string content(20000, '\0');
+    std::iota(content.begin(), content.end(), '\0');
+    folder.Write("numbers", content);
+
+    CSystemFile file(folder.Path + u"numbers", CSystemFile::Reads);
+    std::string read(content.size() + 1, '\0');
+    u32 at = 0;
+    for (u32 size : { 10u, 5000u, 4096u, 0u, 1u, 8192u }) {
+        EXPECT_EQ(file.Read(read.data() + at, size), size);
+        EXPECT_EQ(file.GetPosition(), at += size);
+    }
+    EXPECT_EQ(file.Read(read.data() + at, 4000), 20000 - at);
+    EXPECT_EQ(file.Read(read.data(), 1), 0u);
+    read.pop_back();
+    EXPECT_TRUE(read == content);
+
+    file.SetPosition(7);
+    EXPECT_EQ(file.Read(read.data(), 3), 3u);
+    EXPECT_EQ(read.substr(0, 3), content.substr(7, 3));
+    file.SetPosition(0xFFFFFFFF);
+    EXPECT_EQ(file.GetPosition(), 20000u);
+}
+
+TEST(SystemFile, FindsNamesInAnyCase)
+{
+    const CTemporaryFolder folder;
+    folder.Write("Sub/Rock.TGA", "old");
+    EXPECT_EQ(ReadFile(folder.Path + u"sub\\rock.tga"), "old");
+    EXPECT_TRUE(WriteFile(folder.Path + u"SUB\\ROCK.tga", "new", CSystemFile::Replaces));
+    EXPECT_EQ(folder.Read("Sub/Rock.TGA"), "new");
+    EXPECT_EQ(folder.Names(), std::vector<std::string>{ "Sub" });
+
+    folder.Write("a.txt", "lower");
+    folder.Write("A.txt", "upper");
+    EXPECT_EQ(ReadFile(folder.Path + u"a.txt"), "lower");
+    EXPECT_EQ(ReadFile(folder.Path + u"A.txt"), "upper");
+    EXPECT_EQ(ReadFile(folder.Path + u"a.TXT"), "upper"); // the first in byte order
+    EXPECT_FALSE(CSystemFile(folder.Path, CSystemFile::Reads).IsOpen());
+    EXPECT_FALSE(CSystemFile(u"C:" + folder.Path + u"a.txt", CSystemFile::Reads).IsOpen());
+}
+
+TEST(SystemFile, ReplacesOnlyWhenComplete)
+{
+    const CTemporaryFolder folder;
+    folder.Write("a", "old");
+    chmod((folder.Host / "a").c_str(), 0640);
+    const CFastStringInt path = folder.Path + u"a";
+    {
+        CSystemFile file(path, CSystemFile::Replaces);
+        file.Write("new", 3);
+        EXPECT_EQ(folder.Read("a"), "old");
+        file.GiveUp();
+        EXPECT_FALSE(file.Close());
+    }
+    try {
+        CSystemFile file(path, CSystemFile::Replaces);
+        file.Write("ne", 2);
+        throw 0;
+    } catch (int) {
+    }
+    EXPECT_EQ(folder.Read("a"), "old");
+    EXPECT_EQ(folder.Names().size(), 1u);
+
+    EXPECT_TRUE(WriteFile(path, "new", CSystemFile::Replaces));
+    EXPECT_EQ(folder.Read("a"), "new");
+    struct stat status;
+    stat((folder.Host / "a").c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+
+    EXPECT_TRUE(WriteFile(path, "er", CSystemFile::Appends));
+    EXPECT_EQ(folder.Read("a"), "newer");
+
+    chmod((folder.Host / "a").c_str(), 0444);
+    EXPECT_FALSE(WriteFile(path, "x", CSystemFile::Replaces));
+    EXPECT_FALSE(WriteFile(path, "x", CSystemFile::Appends));
+}
+
+// Runs in a process of its own, which answers by its exit code.
+static int RunApart(auto work)
+{
+    const pid_t child = fork();
+    if (child == 0) _exit(work());
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+TEST(SystemFile, KeepsTheOldFileWhenTheDiskIsFullOrTheProcessDies)
+{
+    const CTemporaryFolder folder;
+    folder.Write("a", "old");
+    const CFastStringInt path = folder.Path + u"a";
+    EXPECT_EQ(RunApart([&] {
+                  signal(SIGXFSZ, SIG_IGN);
+                  const rlimit limit = { 1000, 1000 };
+                  setrlimit(RLIMIT_FSIZE, &limit);
+                  CSystemFile file(path, CSystemFile::Replaces);
+                  const std::string much(5000, 'x');
+                  return file.IsOpen() && !file.WriteAll(much.data(), u32(much.size())) && !file.Close();
+              }),
+              1);
+    EXPECT_EQ(folder.Read("a"), "old");
+    EXPECT_EQ(folder.Names().size(), 1u);
+
+    EXPECT_EQ(RunApart([&] {
+                  CSystemFile file(path, CSystemFile::Replaces);
+                  file.Write("new", 3);
+                  return raise(SIGKILL);
+              }),
+              -1);
+    EXPECT_EQ(folder.Read("a"), "old");
+}

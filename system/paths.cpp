@@ -1,0 +1,266 @@
+#include "system/paths.h"
+
+#include "core/format.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr char16_t WithBackslash(char16_t c) { return c == '/' ? u'\\' : c; }
+
+CFastStringInt WithBackslashes(std::u16string_view path)
+{
+    CFastStringInt out(path);
+    std::ranges::replace(out, u'/', u'\\');
+    return out;
+}
+
+size_t LastDot(std::u16string_view path)
+{
+    const size_t dot = path.rfind(u'.');
+    return dot == path.npos || path.find(u'\\', dot) != path.npos ? path.size() : dot;
+}
+
+CFastStringInt ResolveDots(std::u16string_view path, bool keepsClimbs)
+{
+    size_t at = path.find(u':') == path.npos ? 0 : path.find(u':') + 1;
+    at = std::min(path.find_first_not_of(u'\\', at), path.size());
+    const bool hasRoot = at != 0;
+    CFastStringInt out(path.substr(0, at));
+    int depth = 0;
+    for (size_t end; (end = path.find(u'\\', at)) != path.npos; at = end + 1) {
+        const std::u16string_view component = path.substr(at, end + 1 - at);
+        if (component == u".\\") continue;
+        if (component != u"..\\") {
+            ++depth;
+            out += component;
+        } else if (--depth >= 0)
+            PathRemoveLastFolder(out);
+        else if (hasRoot)
+            depth = 0; // nothing lies above the root
+        else if (keepsClimbs)
+            out += component;
+    }
+    return out += path.substr(at);
+}
+
+} // namespace
+
+CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
+{
+    CFastStringInt out;
+    out.reserve(path.size() + 1);
+    int prefix = 2; // characters in which a drive or a root may stand
+    bool isAfterSeparator = true, hasDots = false;
+    for (size_t i = 0; i < path.size(); ++i) {
+        const char16_t c = WithBackslash(path[i]);
+        const char16_t next = i + 1 < path.size() ? WithBackslash(path[i + 1]) : u'\0';
+        if (c != '\\' && c != ':' && next != ':') prefix = 0;
+
+        if (c == '\\') {
+            const bool isFinal = (flags & kPathFolder) && i + 1 == path.size();
+            if (prefix && !(flags & kPathDrive))
+                ; // a name below a folder has no root
+            else if (!(flags & kPathSeparators) && !isFinal)
+                out += u'_';
+            else if (next != '\\' || (prefix && (flags & kPathNetwork)))
+                out += c;
+        } else if (c == ':')
+            out += prefix && (flags & kPathDrive) ? c : u'_';
+        else if (c == '?')
+            out += flags & kPathQuestion ? c : u'_';
+        else if (std::u16string_view(u"\"*<>|").find(c) != std::u16string_view::npos)
+            out += u'_';
+        else if (c >= 32 && c != 127)
+            out += c;
+
+        hasDots |= c == '.' && isAfterSeparator && (next == '.' || next == '\\');
+        isAfterSeparator = c == '\\' && next != '\\';
+        if (prefix) --prefix;
+    }
+    if (!(flags & kPathLong) && out.size() > kMaxPath) out.resize(kMaxPath);
+    if ((flags & kPathFolder) && !out.empty() && out.back() != '\\') out += u'\\';
+    return hasDots ? ResolveDots(out, flags & kPathClimbs) : out;
+}
+
+CFastStringInt PathCanonical(std::u16string_view path, bool isFolder)
+{
+    const u32 flags = kPathSeparators | kPathDrive | kPathQuestion;
+    return PathSanitize(path, isFolder ? flags | kPathFolder : flags);
+}
+
+bool PathMakeRelative(std::u16string_view path, std::u16string_view base, CFastStringInt* out)
+{
+    const CFastStringInt whole = WithBackslashes(path);
+    const bool isBelow = EqualsNoCase(std::u16string_view(whole).substr(0, base.size()), base);
+    *out = PathCanonical(std::u16string_view(whole).substr(isBelow ? base.size() : 0));
+    return isBelow;
+}
+
+SPathParts PathSplit(std::u16string_view path)
+{
+    const CFastStringInt copy = WithBackslashes(path);
+    std::u16string_view rest(copy);
+    const auto takeUntil = [&rest](size_t end) { // with that character
+        const std::u16string_view taken = rest.substr(0, end == rest.npos ? 0 : end + 1);
+        rest.remove_prefix(taken.size());
+        return CFastStringInt(taken);
+    };
+    SPathParts parts;
+    parts.Drive = takeUntil(rest.find(u':'));
+    parts.Folder = takeUntil(rest.rfind(u'\\') != rest.npos ? rest.rfind(u'\\') : rest.find(u':'));
+    parts.Name = rest.substr(0, rest.find(u'.'));
+    parts.Extensions = rest.substr(parts.Name.size());
+    if (StringIntEndsWithNoCase(rest, ".kvz")) {
+        const std::u16string_view others = rest.substr(0, rest.size() - 4);
+        if (const size_t dot = others.rfind(u'.'); dot != others.npos) parts.TypeExtension = others.substr(dot + 1);
+    }
+    return parts;
+}
+
+CFastStringInt PathGetFolder(std::u16string_view path)
+{
+    const SPathParts parts = PathSplit(path);
+    return parts.Drive + parts.Folder;
+}
+
+CFastStringInt PathGetFileName(std::u16string_view path)
+{
+    const SPathParts parts = PathSplit(path);
+    return parts.Name + parts.Extensions;
+}
+
+CFastStringInt PathGetFileNameNoExt(std::u16string_view path) { return PathSplit(path).Name; }
+
+CFastStringInt PathGetLastExtension(std::u16string_view path) { return CFastStringInt(path.substr(LastDot(path))); }
+
+std::vector<CFastStringInt> PathSplitExtensions(std::u16string_view path)
+{
+    const std::u16string_view name = path.substr(path.rfind(u'\\') + 1);
+    std::vector<CFastStringInt> parts(1);
+    for (char16_t c : name)
+        if (c == '.')
+            parts.emplace_back();
+        else
+            parts.back() += c;
+    return parts;
+}
+
+CFastStringInt PathStripAllExtensions(std::u16string_view path)
+{
+    const SPathParts parts = PathSplit(path);
+    return parts.Drive + parts.Folder + parts.Name;
+}
+
+CFastStringInt PathStripExtensions(std::u16string_view path, std::string_view dottedList)
+{
+    CFastStringInt out(path);
+    while (!dottedList.empty()) {
+        const size_t dot = std::min(dottedList.rfind('.'), dottedList.size());
+        if (!StringIntEndsWithNoCase(out, dottedList.substr(dot))) break;
+        PathRemoveLastExtension(out);
+        dottedList = dottedList.substr(0, dot);
+    }
+    return out;
+}
+
+void PathRemoveLastExtension(CFastStringInt& path) { path.resize(LastDot(path)); }
+
+void PathEnsureExtension(CFastStringInt& path, std::string_view suffix)
+{
+    if (!StringIntEndsWithNoCase(path, suffix)) path += Widen(suffix);
+}
+
+CFastStringInt PathRemoveLastFolder(CFastStringInt& path)
+{
+    const size_t nameEnd = path.find_last_not_of(u'\\');
+    const size_t separator = nameEnd == path.npos ? path.npos : path.rfind(u'\\', nameEnd);
+    CFastStringInt removed = path.substr(separator + 1);
+    path.resize(separator == path.npos ? 0 : separator + 1);
+    return removed;
+}
+
+CFastStringInt PopFirstPathComponent(CFastStringInt& path)
+{
+    const size_t separator = path.find(u'\\', path.starts_with(u"\\\\") ? 2 : 0);
+    if (separator == path.npos) return {};
+    const size_t end = std::min(path.find_first_not_of(u'\\', separator), path.size());
+    const CFastStringInt component = path.substr(0, end);
+    path.erase(0, end);
+    return component;
+}
+
+bool NextPathComponent(std::u16string_view path, std::u16string_view* component, size_t* position)
+{
+    const size_t separator = path.find(u'\\', *position == 0 && path.starts_with(u"\\\\") ? 2 : *position);
+    *component = path.substr(*position, separator == path.npos ? separator : separator + 1 - *position);
+    *position = std::min(path.find_first_not_of(u'\\', std::min(separator, path.size())), path.size());
+    return separator != path.npos;
+}
+
+SPathMatch PathComponentsMatch(std::u16string_view a, std::u16string_view b)
+{
+    for (size_t atA = 0, atB = 0;;) {
+        std::u16string_view componentA, componentB;
+        const bool hasA = NextPathComponent(a, &componentA, &atA), hasB = NextPathComponent(b, &componentB, &atB);
+        if (!hasA || !hasB) return { true, !hasA, !hasB };
+        if (!EqualsNoCase(componentA, componentB)) return { false, false, false };
+    }
+}
+
+void PathAppendFolder(CFastStringInt& path, std::u16string_view folder)
+{
+    path += folder;
+    if (!folder.ends_with(u'\\')) path += u'\\';
+}
+
+void RemoveTrailingSeparators(CFastStringInt& path) { path.resize(path.find_last_not_of(u"\\/") + 1); }
+
+bool IsFolderPath(std::u16string_view path)
+{
+    return path.empty() || (path.size() >= 2 && path.ends_with(u'\\') && path.find(u'/') == path.npos);
+}
+
+bool IsValidFileNameText(std::u16string_view text) { return text.find_first_of(u"\"*/:<>?\\|") == text.npos; }
+
+bool IsKvzFileName(std::u16string_view path)
+{
+    return StringIntEndsWithNoCase(path, ".kvz") && !StringIntEndsWithNoCase(path, ".pack.kvz");
+}
+
+bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix)
+{
+    return text.size() > suffix.size() && EqualsNoCase(text.substr(text.size() - suffix.size()), WidenLatin1(suffix));
+}
+
+bool NormalizeUrlString(CFastString& text)
+{
+    if (text.empty()) return false;
+    text.erase(text.find_last_not_of(" \t\r\n") + 1);
+    text.erase(0, text.find_first_not_of(" \t\r\n"));
+    std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; });
+    const size_t scheme = text.find("://");
+    Replace(text, "//", "/", scheme == text.npos ? 0 : u32(scheme + 3), kAll);
+    return true;
+}
+
+SUrl UrlSplit(std::string_view url)
+{
+    CFastString clean(url);
+    NormalizeUrlString(clean);
+    const size_t scheme = clean.find("://");
+    if (scheme == clean.npos) return {};
+    SUrl out;
+    out.Scheme = clean.substr(0, scheme + 3);
+    const size_t path = std::min(clean.find_first_of("/?", scheme + 3), clean.size());
+    out.Host = clean.substr(scheme + 3, path - scheme - 3);
+    out.Path = clean.substr(path);
+    out.Host.erase(0, out.Host.rfind('@') + 1);
+    if (const size_t port = out.Host.find(':'); port != out.Host.npos) {
+        ParseNatural(out.Host.substr(port + 1), &out.Port);
+        out.Host.resize(port);
+    }
+    return out;
+}

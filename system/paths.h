@@ -1,0 +1,65 @@
+#pragma once
+
+#include "core/text.h"
+
+// Paths are texts. Their separator is '\'; a folder's path ends with one, and a drive ends with the first ':'.
+
+enum EPathFlag : u32 {
+    kPathFolder = 0x01,     // ends with a separator
+    kPathSeparators = 0x02, // more than a single name
+    kPathDrive = 0x04,      // may begin with a drive or a separator
+    kPathClimbs = 0x08,     // keeps a ".." that leads above the start
+    kPathQuestion = 0x10,   // '?' is allowed
+    kPathNetwork = 0x20,    // keeps two separators at the start
+    kPathLong = 0x80,       // not cut to the length every host takes
+};
+
+// Illegal characters become '_' or go; "." and ".." are resolved.
+CFastStringInt PathSanitize(std::u16string_view path, u32 flags);
+CFastStringInt PathCanonical(std::u16string_view path, bool isFolder = false);
+// Takes the base off the front. Canonical whether or not it was there.
+bool PathMakeRelative(std::u16string_view path, std::u16string_view base, CFastStringInt* out);
+
+struct SPathParts {
+    CFastStringInt Drive, Folder, Name;
+    CFastStringInt Extensions;    // from the name's first '.'
+    CFastStringInt TypeExtension; // "Solid" of "Box.Solid.kvz"
+};
+SPathParts PathSplit(std::u16string_view path);
+CFastStringInt PathGetFolder(std::u16string_view path); // with the drive
+CFastStringInt PathGetFileName(std::u16string_view path);
+CFastStringInt PathGetFileNameNoExt(std::u16string_view path);
+CFastStringInt PathGetLastExtension(std::u16string_view path); // with its '.'
+std::vector<CFastStringInt> PathSplitExtensions(std::u16string_view path);
+
+CFastStringInt PathStripAllExtensions(std::u16string_view path);
+// Only those of the list, from its end: ".Solid.kvz" takes ".kvz", then ".Solid".
+CFastStringInt PathStripExtensions(std::u16string_view path, std::string_view dottedList);
+void PathRemoveLastExtension(CFastStringInt& path);
+void PathEnsureExtension(CFastStringInt& path, std::string_view suffix);
+
+CFastStringInt PathRemoveLastFolder(CFastStringInt& path);  // returns what it took away
+CFastStringInt PopFirstPathComponent(CFastStringInt& path); // empty, and nothing taken, without a separator
+// Steps over the components; false with the last one, which no separator follows.
+bool NextPathComponent(std::u16string_view path, std::u16string_view* component, size_t* position);
+struct SPathMatch {
+    bool Matches, HasFirstEnded, HasSecondEnded;
+};
+SPathMatch PathComponentsMatch(std::u16string_view a, std::u16string_view b); // the folders, not the file names
+
+void PathAppendFolder(CFastStringInt& path, std::u16string_view folder);
+void RemoveTrailingSeparators(CFastStringInt& path);
+
+bool IsFolderPath(std::u16string_view path);
+bool IsValidFileNameText(std::u16string_view text);
+bool IsKvzFileName(std::u16string_view path); // not that of a pack
+bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
+
+struct SUrl {
+    CFastString Scheme; // with its "://"
+    CFastString Host;
+    u32 Port = 0;
+    CFastString Path;
+};
+bool NormalizeUrlString(CFastString& text);
+SUrl UrlSplit(std::string_view url);

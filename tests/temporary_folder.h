@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/text.h"
+
+#include <filesystem>
+
+// An empty folder that goes with the object.
+class CTemporaryFolder {
+public:
+    CTemporaryFolder();
+    CTemporaryFolder(const CTemporaryFolder&) = delete;
+    ~CTemporaryFolder();
+
+    void Write(const std::string& name, std::string_view content = "") const; // creates the folders of the name
+    std::string Read(const std::string& name) const;
+    std::vector<std::string> Names() const; // everything in the folder, as the host spells it, sorted
+
+    std::filesystem::path Host;
+    CFastStringInt Path; // the engine's way to write it, ended by a separator
+};
