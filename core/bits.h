@@ -31,7 +31,7 @@ template <class Word> void DoBits(CClassicArchive& archive, Word* word)
         Self& self = static_cast<Self&>(nod); \
         self.word.name = wanted; \
         if (self.word.name != wanted) self.word.name = limit; \
-        if constexpr (requires { self.OnBitsSet(); }) self.OnBitsSet(); \
+        [](auto& object) { if constexpr (requires { object.OnBitsSet(); }) object.OnBitsSet(); }(self); \
     }, kind}
 
 #define BITS(name, word) VALUE(BITS_TYPE(name, word), name, \

@@ -1,6 +1,34 @@
 #include "plug/model/model_lod_mesh.h"
 
+#include "core/bits.h"
 #include "plug/model/model_mesh.h"
+
+// Levels of one mesh each, as older files hold them. The farthest ones may have no distance.
+std::vector<SPlugModelLodLevel> ReadOldLodLevels(CClassicArchive& archive)
+{
+    CFastBuffer<CMwNodRef<CPlugModelMesh>> meshes;
+    std::vector<float> distances;
+    archive.DoNodList(&meshes);
+    archive.DoArray(&distances);
+    std::vector<SPlugModelLodLevel> levels(meshes.size());
+    for (u32 i = 0; i < meshes.size(); ++i) {
+        levels[i].Meshes.push_back({ meshes[i], {} });
+        if (i < distances.size()) levels[i].Distance = distances[i];
+    }
+    return levels;
+}
+
+static void DoOptimGroup(CPlugModelLodMesh& lodMesh, CClassicArchive& archive)
+{
+    DoBits(archive, &lodMesh.OptimFlags);
+    lodMesh.OptimGroupId.Archive(archive);
+}
+
+static void DoOptimSplitGrid(CPlugModelLodMesh& lodMesh, CClassicArchive& archive)
+{
+    lodMesh.OptimSplitGridCellSize.Archive(archive);
+    lodMesh.OptimSplitGridOrigin.Archive(archive);
+}
 
 MW_CLASS_TABLE(CPlugModelLodMesh) = {
     .ClassId = 0x0909C000,
@@ -10,7 +38,39 @@ MW_CLASS_TABLE(CPlugModelLodMesh) = {
         FIELD(OptimSplitGridCellSize),
         FIELD(OptimSplitGridOrigin),
         VALUE(CFastString, OptimGroupId, GET(GetOptimGroupName), SET(SetOptimGroupName)),
-        VALUE(bool, OptimIsCreateSubInfluences, GET(IsCreateSubInfluences), SET(SetIsCreateSubInfluences)),
+        BITS(OptimIsCreateSubInfluences, OptimFlags),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& lodMesh, CClassicArchive& archive) { lodMesh.Levels = ReadOldLodLevels(archive); }},
+        {0x001, kReadOnly, [](Self& lodMesh, CClassicArchive& archive) { DoOptimSplitGrid(lodMesh, archive); }},
+        {0x002, kReadOnly, [](Self& lodMesh, CClassicArchive& archive) {
+            archive.DoCount(&lodMesh.Levels, 12);
+            for (SPlugModelLodLevel& level : lodMesh.Levels) {
+                CFastBuffer<CMwNodRef<CPlugModelMesh>> meshes;
+                archive.DoNodList(&meshes);
+                for (const CMwNodRef<CPlugModelMesh>& mesh : meshes) level.Meshes.push_back({ mesh, {} });
+                archive.DoReal(&level.Distance);
+            }
+        }},
+        {0x003, kSaved, [](Self& lodMesh, CClassicArchive& archive) {
+            archive.DoCount(&lodMesh.Levels, 16);
+            for (SPlugModelLodLevel& level : lodMesh.Levels) {
+                DoPlacedList(&level.Meshes, archive);
+                archive.DoReal(&level.Distance);
+            }
+        }},
+        {0x004, kReadOnly, [](Self& lodMesh, CClassicArchive& archive) { DoOptimGroup(lodMesh, archive); }},
+        {0x005, kSaved, [](Self& lodMesh, CClassicArchive& archive) {
+            DoOptimGroup(lodMesh, archive);
+            DoOptimSplitGrid(lodMesh, archive);
+        }},
+        {0x006, kSaved, [](Self& lodMesh, CClassicArchive& archive) {
+            archive.DoCount(&lodMesh.IdValues, 8);
+            for (SIdValue& pair : lodMesh.IdValues) {
+                pair.Id.Archive(archive);
+                archive.DoNat32(&pair.Value);
+            }
+        }},
     },
 };
 

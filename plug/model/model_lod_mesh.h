@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/buffer.h"
 #include "core/id.h"
 #include "plug/model/placed.h"
 
@@ -11,8 +10,9 @@ class CPlugModelMesh;
 // The meshes shown up to a distance.
 struct SPlugModelLodLevel {
     float Distance = std::numeric_limits<float>::max();
-    std::vector<SPlugPlaced<CPlugModelMesh>> Meshes;
+    CFastBuffer<SPlugPlaced<CPlugModelMesh>> Meshes;
 };
+std::vector<SPlugModelLodLevel> ReadOldLodLevels(CClassicArchive& archive);
 
 // One thing in all its levels of detail, and how its meshes become visuals.
 class CPlugModelLodMesh : public CMwNod {
@@ -29,13 +29,13 @@ class CPlugModelLodMesh : public CMwNod {
     };
 
     std::vector<SPlugModelLodLevel> Levels; // from the finest
-    u32 OptimFlags = 0;
+    struct SFlags {
+        bool OptimIsCreateSubInfluences : 1 = false;
+        u32 Others : 31 = 0;
+    } OptimFlags;
     CMwId OptimGroupId;
     GmVec3 OptimSplitGridCellSize, OptimSplitGridOrigin;
     std::vector<SIdValue> IdValues;
-
-    bool IsCreateSubInfluences() const { return OptimFlags & 1; }
-    void SetIsCreateSubInfluences(bool value) { OptimFlags = (OptimFlags & ~1u) | value; }
 
 private:
     CFastString GetOptimGroupName() const { return OptimGroupId.GetText(); }

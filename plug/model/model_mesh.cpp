@@ -1,8 +1,216 @@
 #include "plug/model/model_mesh.h"
 
+#include "core/bits.h"
+#include "core/format.h"
+
 #include <algorithm>
 
-using enum SPlugModelMeshSpriteFormat::EFlag;
+namespace {
+
+void DoIds(std::vector<CMwId>& ids, CClassicArchive& archive)
+{
+    archive.DoCount(&ids, 4);
+    for (CMwId& id : ids) id.Archive(archive);
+}
+
+void DoMaterials(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    u32 listVersion = 10;
+    archive.DoNat32(&listVersion);
+    archive.DoCount(&mesh.Materials, 8);
+    for (SPlugModelMeshMaterial& material : mesh.Materials) {
+        material.Name.Archive(archive);
+        archive.DoNodRef(&material.Material);
+    }
+}
+
+void DoInfluences(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    archive.DoArray(&mesh.InfluenceIndices);
+    archive.DoArray(&mesh.InfluenceWeights);
+    DoIds(mesh.InfluenceIds, archive);
+}
+
+void DoBlendShapes(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    archive.DoCount(&mesh.BlendShapes, 12);
+    for (SPlugModelMeshBlendShape& shape : mesh.BlendShapes) {
+        shape.Name.Archive(archive);
+        archive.DoArray(&shape.VertexIndices);
+        archive.DoCount(&shape.Targets, 8);
+        for (SPlugModelMeshBlendTarget& target : shape.Targets) {
+            archive.DoReal(&target.Weight);
+            archive.DoArray(&target.Positions);
+        }
+    }
+}
+
+void DoVertices(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    u16 influences = u16(mesh.VertexInfluenceCount), reserved = 0;
+    archive.DoNat16(&influences);
+    archive.DoNat16(&reserved);
+    mesh.VertexInfluenceCount = influences;
+    archive.DoArray(&mesh.Positions);
+    DoMaterials(mesh, archive);
+    if (influences) {
+        DoInfluences(mesh, archive);
+        std::vector<GmIso4> unused;
+        archive.DoArray(&unused);
+    }
+    DoBlendShapes(mesh, archive);
+}
+
+// Tangents used to have no handedness.
+enum EPolyTangents { kWithoutTangents, kTangentPairs, kTangents };
+
+void DoPolygons(CPlugModelMesh& mesh, CClassicArchive& archive, EPolyTangents tangents)
+{
+    const SPlugModelMeshPolyFormat& format = mesh.PolyFormat;
+    archive.DoCount(&mesh.PolyGroups, 8);
+    for (SPlugModelMeshPolyGroup& group : mesh.PolyGroups) {
+        archive.DoNat32(&group.CornerCount);
+        archive.DoArray(&group.VertexIndices);
+        if (format.IsVertexNormal) archive.DoArray(&group.Normals);
+        if (format.IsVertexColor) archive.DoArray(&group.Colors);
+        if (format.UvLayerCount()) archive.DoArray(&group.Uvs);
+        if (format.IsVertexTangent && tangents == kTangents) archive.DoArray(&group.Tangents);
+        if (format.IsVertexTangent && tangents == kTangentPairs) {
+            struct SPair {
+                GmVec3 U, V;
+            };
+            std::vector<SPair> pairs;
+            archive.DoArray(&pairs);
+            for (const SPair& pair : pairs) group.Tangents.push_back({ pair.U, pair.V, 1 });
+        }
+    }
+    if (tangents == kWithoutTangents) mesh.PolyFormat.IsVertexTangent = false;
+    archive.DoArray(&mesh.PolyMap);
+    if (format.IsMaterialIndex) archive.DoArray(&mesh.PolyMaterialIndices);
+}
+
+void DoSmoothingGroups(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    if (mesh.PolyFormat.IsSmoothingGroup) archive.DoArray(&mesh.PolySmoothingGroups);
+}
+
+void DoPolyFormat(SPlugModelMeshPolyFormat& format, CClassicArchive& archive)
+{
+    for (bool* flag : { &format.IsMaterialIndex, &format.IsSmoothingGroup, &format.IsVertexNormal,
+                        &format.IsVertexColor, &format.IsVertexTangent, &format.IsDoubleSide }) {
+        u8 value = *flag;
+        archive.DoNat8(&value);
+        *flag = value;
+    }
+    DoIds(format.UvLayerIds, archive);
+}
+
+void DoSprites(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    SPlugModelMeshSpriteFormat& format = mesh.SpriteFormat;
+    DoBits(archive, &format.Flags);
+    format.GlobalDirection.Archive(archive);
+    format.PivotPoint.Archive(archive);
+    archive.DoNat16(&format.TextureAtlasColumns);
+    archive.DoNat16(&format.TextureAtlasRows);
+    archive.DoArray(&mesh.SpriteVertexIndices);
+    archive.DoArray(&mesh.SpriteDiameters);
+    archive.DoArray(&mesh.SpriteColors);
+    archive.DoArray(&mesh.SpriteRotAngles);
+    archive.DoArray(&mesh.SpriteXYRatios);
+    archive.DoArray(&mesh.SpriteTextureAtlases);
+    archive.DoArray(&mesh.SpriteMaterialIndices);
+}
+
+void DoVertexStreams(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    archive.DoCount(&mesh.VertexStreams, 16);
+    for (SPlugModelMeshVertexStream& stream : mesh.VertexStreams) {
+        stream.Name.Archive(archive);
+        archive.DoNat32(&stream.Kind);
+        archive.DoNat32(&stream.BytesPerVertex);
+        archive.DoArray(&stream.Data);
+    }
+}
+
+// Older files. The first header counts the influences too.
+enum EOldHeader { kWithInfluences, kWithDoubleSide };
+
+void ReadOldFormat(CPlugModelMesh& mesh, CClassicArchive& archive, EOldHeader kind)
+{
+    u32 flags = 0, uvLayers = 0, more = 0;
+    archive.DoNat32(&flags);
+    archive.DoNat32(&uvLayers);
+    archive.DoNat32(&more);
+    if (uvLayers > kMaxUvLayers) archive.ThrowCorrupted("Too many UV layers");
+    SPlugModelMeshPolyFormat& format = mesh.PolyFormat;
+    format.IsMaterialIndex = flags & 1;
+    format.IsSmoothingGroup = flags & 2;
+    format.IsVertexNormal = flags & 4;
+    format.IsVertexColor = flags & 8;
+    format.UvLayerIds.assign(uvLayers, {});
+    format.IsVertexTangent = more & 1;
+    if (kind == kWithDoubleSide) {
+        format.IsDoubleSide = more & 2;
+        return;
+    }
+    u16 influences = 0, reserved = 0;
+    archive.DoNat16(&influences);
+    archive.DoNat16(&reserved);
+    mesh.VertexInfluenceCount = influences;
+}
+
+void ReadOldBlendShapes(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    struct SMovedVertex {
+        u32 Vertex;
+        GmVec3 Position;
+    };
+    archive.DoCount(&mesh.BlendShapes, 8);
+    for (SPlugModelMeshBlendShape& shape : mesh.BlendShapes) {
+        shape.Name.Archive(archive);
+        std::vector<SMovedVertex> moved;
+        archive.DoArray(&moved);
+        shape.Targets.resize(1);
+        shape.Targets[0].Weight = 1;
+        for (const auto& [vertex, position] : moved) {
+            shape.VertexIndices.push_back(vertex);
+            shape.Targets[0].Positions.push_back(position);
+        }
+    }
+}
+
+void ReadUnnamedMaterials(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    CFastBuffer<CMwNodRef<CPlugMaterial>> materials;
+    archive.DoNodList(&materials);
+    mesh.Materials.clear();
+    for (const CMwNodRef<CPlugMaterial>& material : materials)
+        mesh.Materials.push_back({ CMwId("Material" + Grouped(mesh.Materials.size())), material });
+}
+
+// The whole mesh in one chunk, as it grew.
+void ReadOldMesh(CPlugModelMesh& mesh, CClassicArchive& archive, u32 chunk)
+{
+    u32 unused = 0;
+    archive.DoNat32(&unused);
+    ReadOldFormat(mesh, archive, kWithInfluences);
+    archive.DoArray(&mesh.Positions);
+    if (mesh.VertexInfluenceCount) DoInfluences(mesh, archive);
+    chunk < 5 ? ReadOldBlendShapes(mesh, archive) : DoBlendShapes(mesh, archive);
+    DoPolygons(mesh, archive, chunk < 7 ? kWithoutTangents : kTangentPairs);
+    if (mesh.PolyFormat.IsMaterialIndex) chunk < 8 ? ReadUnnamedMaterials(mesh, archive) : DoMaterials(mesh, archive);
+    DoSmoothingGroups(mesh, archive);
+}
+
+void ReadOldPolygons(CPlugModelMesh& mesh, CClassicArchive& archive, EPolyTangents tangents)
+{
+    ReadOldFormat(mesh, archive, kWithDoubleSide);
+    DoPolygons(mesh, archive, tangents);
+    DoSmoothingGroups(mesh, archive);
+}
+
+} // namespace
 
 MW_CLASS_TABLE(CPlugModelMesh) = {
     .ClassId = 0x09073000,
@@ -24,124 +232,127 @@ MW_CLASS_TABLE(CPlugModelMesh) = {
         FIELD_AS(PolyIsVertexTangent, PolyFormat.IsVertexTangent, .Access = kRead),
         FIELD_AS(PolyIsDoubleSide, PolyFormat.IsDoubleSide),
         VALUE(u32, SpriteCount, .Access = kRead, GET(GetSpriteCount)),
-        VALUE(bool, SpriteIsMaterialIndex, .Access = kRead, GET(HasSprite<kMaterialIndex>)),
-        VALUE(bool, SpriteIsDiameter, .Access = kRead, GET(HasSprite<kDiameter>)),
-        VALUE(bool, SpriteIsColor, .Access = kRead, GET(HasSprite<kColor>)),
-        VALUE(bool, SpriteIsRotAngle, .Access = kRead, GET(HasSprite<kRotAngle>)),
-        VALUE(bool, SpriteIsXYRatio, .Access = kRead, GET(HasSprite<kXYRatio>)),
-        VALUE(bool, SpriteIsTextureAtlas, .Access = kRead, GET(HasSprite<kTextureAtlas>)),
-        VALUE(bool, SpriteIsTextureSubId, .Access = kRead, GET(HasSprite<kTextureSubId>)),
-        NODE(Exts, CMwNod, .Access = kRead | kAdd | kRemove),
+        BITS_READ(SpriteIsMaterialIndex, SpriteFormat.Flags),
+        BITS_READ(SpriteIsDiameter, SpriteFormat.Flags),
+        BITS_READ(SpriteIsColor, SpriteFormat.Flags),
+        BITS_READ(SpriteIsRotAngle, SpriteFormat.Flags),
+        BITS_READ(SpriteIsXYRatio, SpriteFormat.Flags),
+        BITS_READ(SpriteIsTextureAtlas, SpriteFormat.Flags),
+        BITS_READ(SpriteIsTextureSubId, SpriteFormat.Flags),
+        NODE(Exts, CMwNod, .Access = kRead | kAdd | kRemove, ADD(AddExt)),
+    },
+    .Chunks = {
+        {0x002, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldMesh(mesh, archive, 2); }},
+        {0x003, kSaved, [](Self& mesh, CClassicArchive& archive) { archive.DoArray(&mesh.FramePositions); }},
+        {0x004, kSaved, [](Self& mesh, CClassicArchive& archive) { mesh.BlendShapesId.Archive(archive); }},
+        {0x005, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldMesh(mesh, archive, 5); }},
+        {0x006, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(20); }},
+        {0x007, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldMesh(mesh, archive, 7); }},
+        {0x008, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldMesh(mesh, archive, 8); }},
+        {0x009, kReadOnly, [](Self& mesh, CClassicArchive& archive) { DoSprites(mesh, archive); }},
+        {0x00A, kReadOnly, [](Self& mesh, CClassicArchive& archive) {
+            ReadOldFormat(mesh, archive, kWithInfluences);
+            archive.DoArray(&mesh.Positions);
+            DoMaterials(mesh, archive);
+            if (mesh.VertexInfluenceCount) DoInfluences(mesh, archive);
+            DoBlendShapes(mesh, archive);
+            DoPolygons(mesh, archive, kTangentPairs);
+            DoSmoothingGroups(mesh, archive);
+        }},
+        {0x00B, kSaved, [](Self& mesh, CClassicArchive& archive) {
+            archive.DoArray(&mesh.Spheres);
+            archive.DoArray(&mesh.Boxes);
+        }},
+        {0x00C, kSaved, [](Self& mesh, CClassicArchive& archive) { archive.DoNodList(&mesh.Exts); }},
+        {0x00D, kReadOnly, [](Self& mesh, CClassicArchive& archive) {
+            archive.DoArray(&mesh.Lines);
+            archive.DoArray(&mesh.LineColors);
+        }},
+        {0x00E, kSaved, [](Self& mesh, CClassicArchive& archive) { DoVertices(mesh, archive); }},
+        {0x00F, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldPolygons(mesh, archive, kTangentPairs); }},
+        {0x010, kSaved, [](Self& mesh, CClassicArchive& archive) {
+            archive.DoNat32(&mesh.LineOptions);
+            archive.DoArray(&mesh.Lines);
+            archive.DoArray(&mesh.LineColors);
+        }},
+        {0x011, kSaved, [](Self& mesh, CClassicArchive& archive) { DoVertexStreams(mesh, archive); }},
+        {0x012, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldPolygons(mesh, archive, kTangents); }},
+        {0x013, kSaved, [](Self& mesh, CClassicArchive& archive) {
+            DoSprites(mesh, archive);
+            DoIds(mesh.SpriteTextureSubIds, archive);
+        }},
+        {0x014, kSaved, [](Self& mesh, CClassicArchive& archive) {
+            u32 version = 0;
+            if (!CheckChunkVersion(archive, &version)) return;
+            DoPolyFormat(mesh.PolyFormat, archive);
+            DoPolygons(mesh, archive, kTangents);
+            DoSmoothingGroups(mesh, archive);
+        }},
     },
 };
 
-CMwNodRef<CPlugModelMesh> CPlugModelMesh::Copy() const
+// Conversions follow the indices without looking: what leads outside never gets further than here.
+void CPlugModelMesh::OnArchiveRead()
 {
-    const CMwNodRef<CPlugModelMesh> copy(new CPlugModelMesh);
-    static_cast<SPlugModelMeshData&>(*copy) = *this;
-    return copy;
-}
+    const u32 vertices = GetVertexCount(), influences = VertexInfluenceCount;
+    const auto check = [](bool isSound) {
+        if (!isSound) throw CClassicBufferException{ 0, u"A mesh does not fit together" };
+    };
+    const auto checkBelow = [&](const std::vector<u32>& indices, size_t count) {
+        check(indices.empty() || std::ranges::max(indices) < count);
+    };
+    const auto checkMaterials = [&](u32 material) { check(material == kNoMaterial || material < Materials.size()); };
 
-void CPlugModelMesh::SetVertexCount(u32 count)
-{
-    Positions.resize(count);
-    InfluenceIndices.resize(size_t(count) * VertexInfluenceCount);
-    if (VertexInfluenceCount) InfluenceWeights.resize(size_t(count) * (VertexInfluenceCount - 1));
-    for (SPlugModelMeshVertexStream& stream : VertexStreams) stream.Data.resize(size_t(count) * stream.BytesPerVertex);
-}
-
-u32 CPlugModelMesh::AddVertex()
-{
-    SetVertexCount(GetVertexCount() + 1);
-    return GetVertexCount() - 1;
-}
-
-u32 CPlugModelMesh::GetPolyCountOfSize(u32 cornerCount) const
-{
-    const auto group = std::ranges::find(PolyGroups, cornerCount, &SPlugModelMeshPolyGroup::CornerCount);
-    return cornerCount && group != PolyGroups.end() ? group->PolyCount() : 0;
-}
-
-// Calls for each corner list that the format asks for, with the number of its values per corner.
-template <class Do>
-static void ForCornerLists(SPlugModelMeshPolyGroup& group, const SPlugModelMeshPolyFormat& format, Do call)
-{
-    if (format.IsVertexNormal) call(group.Normals, 1);
-    if (format.IsVertexColor) call(group.Colors, 1);
-    if (format.UvLayerCount()) call(group.Uvs, format.UvLayerCount());
-    if (format.IsVertexTangent) call(group.Tangents, 1);
-}
-
-u32 CPlugModelMesh::AddPolygons(u32 cornerCount, u32 count)
-{
-    auto group = std::ranges::find(PolyGroups, cornerCount, &SPlugModelMeshPolyGroup::CornerCount);
-    if (group == PolyGroups.end()) {
-        group = PolyGroups.emplace(group);
-        group->CornerCount = cornerCount;
+    check(InfluenceIndices.size() == size_t(vertices) * influences);
+    check(InfluenceWeights.size() == (influences ? size_t(vertices) * (influences - 1) : 0));
+    checkBelow(InfluenceIndices, InfluenceIds.size());
+    check(FramePositions.size() == size_t(vertices) * GetFrameCount());
+    for (const SPlugModelMeshVertexStream& stream : VertexStreams)
+        check(stream.Data.size() == size_t(vertices) * stream.BytesPerVertex);
+    for (const SPlugModelMeshBlendShape& shape : BlendShapes) {
+        checkBelow(shape.VertexIndices, vertices);
+        for (const SPlugModelMeshBlendTarget& target : shape.Targets)
+            check(target.Positions.size() == shape.VertexIndices.size());
     }
 
-    const u32 first = GetPolyCount();
-    const SPlugModelMeshPolyPlace place{ u32(group - PolyGroups.begin()), group->PolyCount() };
-    for (u32 i = 0; i < count; ++i) PolyMap.push_back({ place.Group, place.Index + i });
-    if (PolyFormat.IsSmoothingGroup) PolySmoothingGroups.resize(GetPolyCount());
-    if (PolyFormat.IsMaterialIndex) PolyMaterialIndices.resize(GetPolyCount());
-
-    const size_t corners = size_t(group->PolyCount() + count) * cornerCount;
-    group->VertexIndices.resize(corners);
-    ForCornerLists(*group, PolyFormat, [&](auto& list, u32 perCorner) { list.resize(corners * perCorner); });
-    return first;
-}
-
-void CPlugModelMesh::ClearPolygons()
-{
-    PolyMap.clear();
-    PolySmoothingGroups.clear();
-    PolyMaterialIndices.clear();
-    PolyGroups.clear();
-}
-
-void CPlugModelMesh::SetPolyFormat(const SPlugModelMeshPolyFormat& format)
-{
-    const u32 oldLayers = PolyFormat.UvLayerCount(), layers = format.UvLayerCount();
-    for (SPlugModelMeshPolyGroup& group : PolyGroups) {
+    const SPlugModelMeshPolyFormat& format = PolyFormat;
+    check(format.UvLayerCount() <= kMaxUvLayers);
+    for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
         const size_t corners = group.VertexIndices.size();
-        group.Normals.resize(format.IsVertexNormal ? corners : 0, { 1, 0, 0 });
-        group.Colors.resize(format.IsVertexColor ? corners : 0, { 1, 1, 1, 1 });
-        group.Tangents.resize(format.IsVertexTangent ? corners : 0);
-        if (layers == oldLayers) continue;
-        std::vector<GmVec2> uvs(corners * layers, { 1, 0 });
-        for (size_t corner = 0; corner < corners; ++corner)
-            std::copy_n(group.Uvs.data() + corner * oldLayers, std::min(oldLayers, layers),
-                        uvs.data() + corner * layers);
-        group.Uvs = std::move(uvs);
+        check(group.CornerCount && corners % group.CornerCount == 0);
+        checkBelow(group.VertexIndices, vertices);
+        check(group.Normals.size() == (format.IsVertexNormal ? corners : 0));
+        check(group.Colors.size() == (format.IsVertexColor ? corners : 0));
+        check(group.Uvs.size() == corners * format.UvLayerCount());
+        check(group.Tangents.size() == (format.IsVertexTangent ? corners : 0));
     }
-    PolyFormat.IsVertexNormal = format.IsVertexNormal;
-    PolyFormat.IsVertexColor = format.IsVertexColor;
-    PolyFormat.IsVertexTangent = format.IsVertexTangent;
-    PolyFormat.UvLayerIds = format.UvLayerIds;
+    for (const SPlugModelMeshPolyPlace place : PolyMap)
+        check(place.Group < PolyGroups.size() && place.Index < PolyGroups[place.Group].PolyCount());
+    check(PolyMaterialIndices.size() == (format.IsMaterialIndex ? PolyMap.size() : 0));
+    check(PolySmoothingGroups.size() == (format.IsSmoothingGroup ? PolyMap.size() : 0));
+    std::ranges::for_each(PolyMaterialIndices, checkMaterials);
+
+    const auto& flags = SpriteFormat.Flags;
+    checkBelow(SpriteVertexIndices, vertices);
+    const auto checkSprites = [&](const auto& list, bool isUsed) {
+        check(!isUsed || list.size() == SpriteVertexIndices.size());
+    };
+    checkSprites(SpriteDiameters, flags.SpriteIsDiameter);
+    checkSprites(SpriteColors, flags.SpriteIsColor);
+    checkSprites(SpriteRotAngles, flags.SpriteIsRotAngle);
+    checkSprites(SpriteXYRatios, flags.SpriteIsXYRatio);
+    checkSprites(SpriteTextureAtlases, flags.SpriteIsTextureAtlas);
+    checkSprites(SpriteMaterialIndices, flags.SpriteIsMaterialIndex);
+    checkSprites(SpriteTextureSubIds, flags.SpriteIsTextureSubId);
+    std::ranges::for_each(SpriteMaterialIndices, checkMaterials);
+
+    check(LineColors.size() == Lines.size());
+    for (const SPlugModelMeshLine line : Lines) check(line.Vertex0 < vertices && line.Vertex1 < vertices);
+    for (const SPlugModelMeshSphere& sphere : Spheres) checkMaterials(sphere.MaterialIndex);
+    for (const SPlugModelMeshBox& box : Boxes) checkMaterials(box.MaterialIndex);
 }
 
-void CPlugModelMesh::RemapUvLayers(std::span<const u32> layers)
+void CPlugModelMesh::AddExt(CMwNod* ext)
 {
-    const u32 oldLayers = PolyFormat.UvLayerCount();
-    for (SPlugModelMeshPolyGroup& group : PolyGroups) {
-        std::vector<GmVec2> uvs;
-        uvs.reserve(group.VertexIndices.size() * layers.size());
-        for (size_t first = 0; first < group.Uvs.size(); first += oldLayers)
-            for (u32 layer : layers) uvs.push_back(group.Uvs[first + layer - 1]);
-        group.Uvs = std::move(uvs);
-    }
-    PolyFormat.UvLayerIds.resize(layers.size());
-}
-
-void CPlugModelMesh::SetSpriteCount(u32 count)
-{
-    SpriteVertexIndices.resize(count);
-    if (HasSprite<kMaterialIndex>()) SpriteMaterialIndices.resize(count);
-    if (HasSprite<kDiameter>()) SpriteDiameters.resize(count);
-    if (HasSprite<kColor>()) SpriteColors.resize(count);
-    if (HasSprite<kRotAngle>()) SpriteRotAngles.resize(count);
-    if (HasSprite<kXYRatio>()) SpriteXYRatios.resize(count);
-    if (HasSprite<kTextureAtlas>()) SpriteTextureAtlases.resize(count);
-    if (HasSprite<kTextureSubId>()) SpriteTextureSubIds.resize(count);
+    if (std::ranges::find(Exts, ext, &CMwNodRef<CMwNod>::Get) == Exts.end()) Exts.push_back(ext);
 }

@@ -7,6 +7,9 @@
 
 class CPlugMaterial;
 
+inline constexpr u32 kMaxUvLayers = 4;
+inline constexpr u32 kNoMaterial = 0xFFFFFFFF;
+
 // What the polygons of a mesh carry besides their vertices.
 struct SPlugModelMeshPolyFormat {
     bool IsMaterialIndex = false;
@@ -80,18 +83,19 @@ struct SPlugModelMeshVertexStream {
     bool operator==(const SPlugModelMeshVertexStream&) const = default;
 };
 
-// Stored as it is in memory.
+// How the sprites of a mesh look, and which lists they have.
 struct SPlugModelMeshSpriteFormat {
-    enum EFlag : u32 { // the bits below are those of the sprite parameters
-        kMaterialIndex = 1 << 6,
-        kDiameter = 1 << 7,
-        kColor = 1 << 8,
-        kRotAngle = 1 << 9,
-        kXYRatio = 1 << 10,
-        kTextureAtlas = 1 << 11,
-        kTextureSubId = 1 << 12,
-    };
-    u32 Flags = 1;
+    struct SFlags {
+        u32 SpriteParams : 6 = 1; // the first bits of the flags of CPlugSpriteParam
+        bool SpriteIsMaterialIndex : 1 = false;
+        bool SpriteIsDiameter : 1 = false;
+        bool SpriteIsColor : 1 = false;
+        bool SpriteIsRotAngle : 1 = false;
+        bool SpriteIsXYRatio : 1 = false;
+        bool SpriteIsTextureAtlas : 1 = false;
+        bool SpriteIsTextureSubId : 1 = false;
+        u32 Others : 19 = 0;
+    } Flags;
     GmVec3 GlobalDirection{ 0, 1, 0 };
     GmVec2 PivotPoint;
     u16 TextureAtlasColumns = 1, TextureAtlasRows = 1;
@@ -107,12 +111,12 @@ struct SPlugModelMeshLineColor {
 struct SPlugModelMeshSphere {
     float Radius = 1;
     GmVec3 Center;
-    u32 MaterialIndex = 0xFFFFFFFF;
+    u32 MaterialIndex = kNoMaterial;
 };
 struct SPlugModelMeshBox {
     GmVec3 Size{ 1, 1, 1 };
     GmIso4 Location;
-    u32 MaterialIndex = 0xFFFFFFFF;
+    u32 MaterialIndex = kNoMaterial;
 };
 
 // All that a mesh holds: copied like any value.
@@ -156,6 +160,7 @@ struct SPlugModelMeshData {
 class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     MW_CLASS(CPlugModelMesh, CMwNod)
 
+    void OnArchiveRead() override;
     CMwNodRef<CPlugModelMesh> Copy() const;
 
     u32 GetVertexCount() const { return u32(Positions.size()); }
@@ -179,15 +184,16 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
     // takes away the others. New ones have a default value.
     void SetPolyFormat(const SPlugModelMeshPolyFormat& format);
     void RemapUvLayers(std::span<const u32> layers); // new layer i is the old layer layers[i], counted from 1
+    void ComputeTangents();                          // of each polygon's first three corners; 0 without a UV area
 
     void SetSpriteCount(u32 count); // with the lists that their format asks for
 
 private:
+    void AddExt(CMwNod* ext); // once
     u32 GetInfluenceCount() const { return u32(InfluenceIds.size()); }
     u32 GetBlendShapeCount() const { return u32(BlendShapes.size()); }
     u32 GetTriCount() const { return GetPolyCountOfSize(3); }
     u32 GetQuadCount() const { return GetPolyCountOfSize(4); }
     u32 GetUvLayerCount() const { return PolyFormat.UvLayerCount(); }
     u32 GetSpriteCount() const { return u32(SpriteVertexIndices.size()); }
-    template <SPlugModelMeshSpriteFormat::EFlag Flag> bool HasSprite() const { return SpriteFormat.Flags & Flag; }
 };

@@ -56,3 +56,88 @@ TEST(ModelMesh, ACopyIsAMeshOfItsOwn)
     EXPECT_EQ(copy->NameId, mesh.NameId);
     EXPECT_EQ(mesh.Positions[1].x, 0);
 }
+
+// A triangle with a material and one UV layer.
+constexpr const char* kTriangle = R"(
+    03 30 07 09  00 00 00 00                                             // no frames
+    04 30 07 09  03 00 00 00 FF FF FF FF                                 // blend shapes without a name
+    0B 30 07 09  00 00 00 00  00 00 00 00                                // spheres, boxes
+    0C 30 07 09  0A 00 00 00 00 00 00 00
+    0E 30 07 09  00 00 00 00                                             // no influences
+        03 00 00 00  00 00 00 00 00 00 00 00 00 00 00 00
+        00 00 80 3F 00 00 00 00 00 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00
+        0A 00 00 00 01 00 00 00 FF FF FF FF FF FF FF FF                  // a material without a name
+        00 00 00 00
+    10 30 07 09  00 00 00 00  00 00 00 00  00 00 00 00                   // lines
+    11 30 07 09  00 00 00 00                                             // streams
+    13 30 07 09  01 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00  00 00 00 00 00 00 00 00  01 00 01 00
+        00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00
+    14 30 07 09  00 00 00 00  01 00 00 00 00 00  01 00 00 00 FF FF FF FF // with materials, one UV layer
+        01 00 00 00  03 00 00 00                                         // a group of triangles
+            03 00 00 00 02 00 00 00 01 00 00 00 00 00 00 00
+            03 00 00 00 00 00 80 3F 00 00 80 3F 00 00 00 00 00 00 80 3F 00 00 00 00 00 00 00 00
+        01 00 00 00 00 00 00 00 00 00 00 00
+        01 00 00 00 00 00 00 00
+    01 DE CA FA)";
+
+TEST(ModelMesh, SavesWhatItLoads)
+{
+    CPlugModelMesh mesh;
+    ASSERT_TRUE(Load(mesh, kTriangle));
+    EXPECT_EQ(mesh.PolyGroups[0].VertexIndices, (std::vector<u32>{ 2, 1, 0 }));
+    EXPECT_EQ(ToHex(Save(mesh)), ToHex(Hex(kTriangle)));
+
+    mesh.ComputeTangents();
+    const SPlugModelMeshTangent expected{ { -1, 1, 0 }, { 1, 0, 0 }, 1 };
+    EXPECT_EQ(mesh.PolyGroups[0].Tangents, std::vector(3, expected));
+}
+
+TEST(ModelMesh, RefusesIndicesThatLeadOutside)
+{
+    const struct {
+        const char* What;
+        void (*Damage)(CPlugModelMesh&);
+    } cases[] = {
+        { "vertex", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].VertexIndices[1] = 3; } },
+        { "material", [](CPlugModelMesh& mesh) { mesh.PolyMaterialIndices[0] = 1; } },
+        { "group", [](CPlugModelMesh& mesh) { mesh.PolyMap[0].Group = 1; } },
+        { "polygon", [](CPlugModelMesh& mesh) { mesh.PolyMap[0].Index = 1; } },
+        { "corners", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].CornerCount = 0; } },
+        { "UVs", [](CPlugModelMesh& mesh) { mesh.PolyGroups[0].Uvs.pop_back(); } },
+        { "bone", [](CPlugModelMesh& mesh) { mesh.VertexInfluenceCount = 1, mesh.InfluenceIndices.resize(3); } },
+        { "line",
+          [](CPlugModelMesh& mesh) {
+              mesh.Lines.resize(1), mesh.LineColors.resize(1), mesh.Lines[0] = { 0, 3 };
+          } },
+    };
+    for (const auto& [what, damage] : cases) {
+        CPlugModelMesh mesh, loaded;
+        ASSERT_TRUE(Load(mesh, kTriangle));
+        damage(mesh);
+        EXPECT_FALSE(Load(loaded, Save(mesh))) << what;
+    }
+}
+
+TEST(ModelMesh, ReadsOlderFiles)
+{
+    CPlugModelMesh mesh;
+    ASSERT_TRUE(Load(mesh, R"(
+        02 30 07 09  00 00 00 00  01 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00 // with materials
+            01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00                         // a vertex
+            01 00 00 00  03 00 00 00 FF FF FF FF                                     // a blend shape that moves it
+                01 00 00 00  00 00 00 00 00 00 00 40 00 00 00 00 00 00 00 00
+            00 00 00 00  00 00 00 00  00 00 00 00
+            0A 00 00 00 02 00 00 00 FF FF FF FF FF FF FF FF
+        0F 30 07 09  00 00 00 00  00 00 00 00  03 00 00 00                           // with tangents, double-sided
+            01 00 00 00  01 00 00 00  01 00 00 00 00 00 00 00
+                01 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00  00 00 00 00 00 00 00 00 00 00 80 3F
+            01 00 00 00 00 00 00 00 00 00 00 00
+        01 DE CA FA)"));
+    EXPECT_EQ(mesh.Materials[1].Name.GetText(), "Material1");
+    ASSERT_EQ(mesh.BlendShapes.size(), 1u);
+    EXPECT_EQ(mesh.BlendShapes[0].Targets[0].Weight, 1);
+    EXPECT_EQ(mesh.BlendShapes[0].Targets[0].Positions[0].x, 2);
+    const SPlugModelMeshTangent expected{ { 0, 1, 0 }, { 0, 0, 1 }, 1 };
+    EXPECT_EQ(mesh.PolyGroups[0].Tangents, std::vector(1, expected));
+    EXPECT_TRUE(Member<bool>(mesh, "PolyIsDoubleSide"));
+}

@@ -1,10 +1,53 @@
 #include "plug/model/model_tree.h"
 
+#include "core/bits.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 #include "plug/model/tree_generator.h"
 
 namespace {
+
+void DoPlace(CPlugModelTree& tree, CClassicArchive& archive)
+{
+    tree.Id.Archive(archive);
+    tree.Location.Archive(archive);
+    tree.RotationPivot.Archive(archive);
+    tree.ScalePivot.Archive(archive);
+}
+
+void DoChilds(CPlugModelTree& tree, CClassicArchive& archive)
+{
+    archive.DoNodList(&tree.Childs);
+    for (const CMwNodRef<CPlugModelTree>& child : tree.Childs)
+        if (child) child->Parent = &tree;
+}
+
+// The oldest files: a node has one mesh.
+void ReadOldTree(CPlugModelTree& tree, CClassicArchive& archive, bool isMeshExpected)
+{
+    DoPlace(tree, archive);
+    CMwNodRef<CPlugModelMesh> mesh;
+    archive.DoNodRef(&mesh);
+    tree.LodMeshes.clear();
+    if (mesh || isMeshExpected) tree.LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
+    DoChilds(tree, archive);
+}
+
+void DoChildGens(CPlugModelTree& tree, CClassicArchive& archive, bool withIds)
+{
+    archive.DoCount(&tree.ChildGens, 52);
+    for (SPlugModelChildGen& child : tree.ChildGens) {
+        child.Location.Archive(archive);
+        archive.DoNodRef(&child.Generator);
+        if (withIds) child.Id.Archive(archive);
+    }
+}
+
+void SkipString(CClassicArchive& archive)
+{
+    CFastString unused;
+    archive.DoRawString(&unused);
+}
 
 // One column of a list of records, shown to tools as a list of its own.
 template <class Row, auto Column>
@@ -50,7 +93,34 @@ MW_CLASS_TABLE(CPlugModelTree) = {
         NODE_COLUMN(ChildGens, ChildGens, Generator, CPlugTreeGenerator),
         COLUMN(ChildGensLocs, ChildGens, Location),
         COLUMN(ChildGensIds, ChildGens, Id),
-        VALUE(bool, OptimIsKeepTree, GET(IsKeepTree), SET(SetIsKeepTree)),
+        BITS(OptimIsKeepTree, Flags),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& tree, CClassicArchive& archive) { ReadOldTree(tree, archive, false); }},
+        {0x001, kReadOnly, [](Self&, CClassicArchive& archive) { SkipString(archive); }},
+        {0x002, kReadOnly, [](Self& tree, CClassicArchive& archive) {
+            ReadOldTree(tree, archive, false);
+            archive.SkipData(sizeof(float));
+        }},
+        {0x003, kReadOnly, [](Self&, CClassicArchive& archive) { SkipString(archive); }},
+        {0x004, kReadOnly, [](Self& tree, CClassicArchive& archive) { ReadOldTree(tree, archive, true); }},
+        {0x005, kReadOnly, [](Self& tree, CClassicArchive& archive) {
+            DoPlace(tree, archive);
+            tree.LodMeshes.assign(1, { new CPlugModelLodMesh, {} });
+            tree.LodMeshes[0].Nod->Levels = ReadOldLodLevels(archive);
+            DoChilds(tree, archive);
+        }},
+        {0x006, kSaved, [](Self& tree, CClassicArchive& archive) {
+            DoPlace(tree, archive);
+            DoPlacedList(&tree.LodMeshes, archive);
+            DoChilds(tree, archive);
+        }},
+        {0x007, kReadOnly, [](Self& tree, CClassicArchive& archive) { DoChildGens(tree, archive, false); }},
+        {0x008, kSaved, [](Self& tree, CClassicArchive& archive) { DoPlacedList(&tree.Surfaces, archive); }},
+        {0x009, kReadOnly, [](Self& tree, CClassicArchive& archive) { DoBits(archive, &tree.Flags); }},
+        {0x00A, kSaved, [](Self& tree, CClassicArchive& archive) { DoBits(archive, &tree.Flags); }},
+        {0x00B, kSaved, [](Self& tree, CClassicArchive& archive) { archive.DoNodList(&tree.AuxNods); }},
+        {0x00C, kSaved, [](Self& tree, CClassicArchive& archive) { DoChildGens(tree, archive, true); }},
     },
 };
 
@@ -59,6 +129,14 @@ void CPlugModelTree::AddChild(CPlugModelTree* child)
     if (!child) return;
     child->Parent = this;
     Childs.push_back(child);
+}
+
+GmIso4 CPlugModelTree::GetGlobalLocation() const
+{
+    GmIso4 location = Location;
+    for (const CPlugModelTree* ancestor = Parent; ancestor; ancestor = ancestor->Parent)
+        location.MultLeft(ancestor->Location);
+    return location;
 }
 
 CPlugModelTree* SPlugModelTreeIterator::Next()

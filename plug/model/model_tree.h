@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/buffer.h"
 #include "core/id.h"
 #include "plug/model/placed.h"
 
@@ -21,14 +20,15 @@ class CPlugModelTree : public CMwNod {
     CMwId* GetIdPtr() override { return &Id; }
 
     void AddChild(CPlugModelTree* child); // null is ignored
-
-    bool IsKeepTree() const { return Flags & 1; }
-    void SetIsKeepTree(bool value) { Flags = (Flags & ~1u) | value; }
+    GmIso4 GetGlobalLocation() const;
 
     CMwId Id;
     GmIso4 Location; // within the parent
     GmVec3 RotationPivot, ScalePivot;
-    u32 Flags = 1;
+    struct SFlags {
+        bool OptimIsKeepTree : 1 = true; // its meshes do not go into the parent
+        u32 Others : 31 = 0;
+    } Flags;
     s32 InstanceIndex = -1; // which generator's content the node is; not saved
 
     CPlugModelTree* Parent = nullptr; // not held; a removed child keeps it until it is added elsewhere

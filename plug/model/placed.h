@@ -1,10 +1,27 @@
 #pragma once
 
+#include "core/archive.h"
 #include "core/gm.h"
-#include "core/nod.h"
 
 // A node and where it stands within its holder.
 template <class T> struct SPlugPlaced {
     CMwNodRef<T> Nod;
     GmIso4 Location;
 };
+
+// Files hold the nodes, then the locations.
+template <class T> void DoPlacedList(CFastBuffer<SPlugPlaced<T>>* list, CClassicArchive& archive)
+{
+    CFastBuffer<CMwNodRef<T>> nods;
+    CFastBuffer<GmIso4> locations;
+    for (const auto& [nod, location] : *list) {
+        nods.push_back(nod);
+        locations.push_back(location);
+    }
+    archive.DoNodList(&nods);
+    archive.DoArray(&locations);
+    if (archive.IsWriting) return;
+    if (nods.size() != locations.size()) archive.ThrowCorrupted("Nodes without locations");
+    list->clear();
+    for (u32 i = 0; i < nods.size(); ++i) list->push_back({ nods[i], locations[i] });
+}

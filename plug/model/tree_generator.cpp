@@ -1,14 +1,14 @@
 #include "plug/model/tree_generator.h"
 
-#include "core/archive.h"
+#include "core/bits.h"
 
 MW_CLASS_TABLE(CPlugTreeGenerator) = {
     .ClassId = 0x09051000,
     .Members = {
-        VALUE(bool, IsSaveGenerated, GET(IsSaveGenerated), SET(SetIsSaveGenerated)),
-        VALUE(bool, IsToKeepInSaveAsRelease, GET(IsToKeepInSaveAsRelease), SET(SetIsToKeepInSaveAsRelease)),
+        BITS(IsSaveGenerated, Flags),
+        BITS(IsToKeepInSaveAsRelease, Flags),
     },
     .Chunks = {
-        {0x000, kSaved, [](Self& generator, CClassicArchive& archive) { archive.DoNat32(&generator.Flags); }},
+        {0x000, kSaved, [](Self& generator, CClassicArchive& archive) { DoBits(archive, &generator.Flags); }},
     },
 };

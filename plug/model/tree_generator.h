@@ -12,10 +12,9 @@ class CPlugTreeGenerator : public CPlug {
     virtual void Generate(CPlugTree& tree) = 0;
     virtual void ClearGenerated(CPlugTree& tree) = 0;
 
-    bool IsSaveGenerated() const { return Flags & 1; }
-    void SetIsSaveGenerated(bool value) { Flags = (Flags & ~1u) | value; }
-    bool IsToKeepInSaveAsRelease() const { return Flags & 2; }
-    void SetIsToKeepInSaveAsRelease(bool value) { Flags = (Flags & ~2u) | value << 1; }
-
-    u32 Flags = 2;
+    struct SFlags {
+        bool IsSaveGenerated : 1 = false;        // what it made is saved with the tree
+        bool IsToKeepInSaveAsRelease : 1 = true; // else only what it made is
+        u32 Others : 30 = 0;
+    } Flags;
 };
