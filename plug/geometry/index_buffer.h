@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "plug/plug.h"
+
+// The vertex numbers of an indexed visual.
+class CPlugIndexBuffer : public CPlug {
+    MW_CLASS(CPlugIndexBuffer, CPlug)
+
+    CFastBuffer<u16> Indices;
+
+private:
+    enum EIndexType : u32 { k16b, k32b }; // what files say; the indices are 16 bits wide in any case
+
+    bool IsStatic() const { return m_Flags & 1; }
+    EIndexType IndexType() const { return EIndexType(m_Flags >> 2 & 3); }
+    u32 IndexCount() const { return u32(Indices.size()); }
+
+    u32 m_Flags = 2;
+};

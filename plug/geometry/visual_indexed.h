@@ -1,0 +1,19 @@
+#pragma once
+
+#include "plug/geometry/index_buffer.h"
+#include "plug/geometry/visual_3d.h"
+
+// A visual that names its vertices by number, so that its triangles or lines share them.
+class CPlugVisualIndexed : public CPlugVisual3D {
+    MW_CLASS(CPlugVisualIndexed, CPlugVisual3D)
+
+    CFastBuffer<u16>& GetIndices() { return m_IndexBuffer->Indices; } // MarkIndexationChanged follows writing
+    std::span<const u16> GetIndexArray() const override { return m_IndexBuffer->Indices; }
+
+protected:
+    CPlugVisualIndexed();
+    CPlugVisualIndexed(const CPlugVisualIndexed& source);
+
+private:
+    const CMwNodRef<CPlugIndexBuffer> m_IndexBuffer;
+};
