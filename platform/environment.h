@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <string>
+
+// Where the program runs, and for whom. Folders and files are host names in the engine's texts, separated by '/';
+// empty when the host does not tell.
+
+std::u16string GetHostProgramPath();
+std::u16string GetHostCurrentFolder();
+std::u16string GetHostHomeFolder();
+std::u16string GetHostDocumentsFolder();
+std::u16string GetHostDataFolder(); // of the programs; a normal user can write to none that all users share
+
+std::u16string GetHostLoginName();
+std::string GetHostLanguage(); // such as "en_GB.UTF-8"

@@ -1,0 +1,53 @@
+#include "system/settings.h"
+
+#include "platform/text.h"
+#include "system/file.h"
+#include "system/file_operations.h"
+
+static CFastStringInt s_Path;
+static CFastString s_Section;
+
+static std::string_view Trimmed(std::string_view text)
+{
+    const size_t start = std::min(text.find_first_not_of(" \t\r"), text.size());
+    return text.substr(start, text.find_last_not_of(" \t\r") + 1 - start);
+}
+
+static bool IsNamed(std::string_view text, std::string_view name)
+{
+    return EqualsNoCase(FromUtf8(text), FromUtf8(name));
+}
+
+bool SetSettingsFilePath(std::u16string_view path)
+{
+    s_Path = path;
+    return FileExists(path) || CSystemFile(path, CSystemFile::Appends).IsOpen();
+}
+
+void SetSettingsSection(std::string_view section) { s_Section = section; }
+
+CFastString ReadIniString(std::string_view key, std::string_view defaultValue)
+{
+    CSystemFile file(s_Path, CSystemFile::Reads);
+    CFastString text(file.IsOpen() ? file.GetSize() : 0, '\0');
+    if (!file.ReadAll(text.data(), u32(text.size()))) return CFastString(defaultValue);
+
+    std::string_view rest = text;
+    if (rest.starts_with(kUtf8Mark)) rest.remove_prefix(kUtf8Mark.size());
+    const CFastString header = "[" + s_Section + "]";
+    bool isInSection = false;
+    while (!rest.empty()) {
+        const size_t end = std::min(rest.find('\n'), rest.size());
+        const std::string_view line = Trimmed(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+        if (line.starts_with('[')) isInSection = IsNamed(line, header);
+        const size_t equals = line.find('=');
+        if (!isInSection || equals == line.npos || !IsNamed(Trimmed(line.substr(0, equals)), key)) continue;
+
+        std::string_view value = Trimmed(line.substr(equals + 1));
+        if (value.size() >= 2 && value.front() == value.back() && (value.front() == '"' || value.front() == '\''))
+            value = value.substr(1, value.size() - 2);
+        return CFastString(value.size() > 2046 ? defaultValue : value);
+    }
+    return CFastString(defaultValue);
+}

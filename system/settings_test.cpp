@@ -1,0 +1,45 @@
+#include "system/settings.h"
+
+#include "system/known_folders.h"
+#include "tests/temporary_folder.h"
+
+#include <gtest/gtest.h>
+
+TEST(Settings, AreReadFromTheirSection)
+{
+    const CTemporaryFolder folder;
+    SetSettingsSection("DrovaSphere");
+    EXPECT_TRUE(SetSettingsFilePath(folder.Path + u"Tavok.ini"));
+    EXPECT_EQ(folder.Names(), std::vector<std::string>{ "Tavok.ini" });
+    EXPECT_EQ(ReadIniString("UserDir", "Drova"), "Drova");
+
+    const std::string lines = "[Other]\nUserDir=no\n[drovasphere]\r\n userdir = \"/srv/\xC3\xA9t\xC3\xA9\" \r\nEmpty=\n"
+                              "Long=" +
+                              std::string(300, 'x') + "\nTooLong=" + std::string(2048, 'x') + "\nLast=1";
+    for (const char* mark : { "", "\xEF\xBB\xBF" }) {
+        folder.Write("Tavok.ini", mark + lines);
+        EXPECT_EQ(ReadIniString("UserDir"), "/srv/\xC3\xA9t\xC3\xA9");
+        EXPECT_EQ(ReadIniString("Empty", "default"), "");
+        EXPECT_EQ(ReadIniString("Long"), std::string(300, 'x'));
+        EXPECT_EQ(ReadIniString("TooLong", "default"), "default");
+        EXPECT_EQ(ReadIniString("Last"), "1");
+        EXPECT_EQ(ReadIniString("Missing", "default"), "default");
+    }
+}
+
+TEST(KnownFolders, FollowTheEnvironment)
+{
+    const CTemporaryFolder home;
+    const std::string oldHome = getenv("HOME") ? getenv("HOME") : "";
+    unsetenv("XDG_CONFIG_HOME");
+    unsetenv("XDG_DATA_HOME");
+    setenv("HOME", "/home/a", 1);
+    EXPECT_EQ(GetUserProfileFolder(), u"\\home\\a\\");
+    EXPECT_EQ(GetDocumentsFolder(), u"\\home\\a\\Documents\\");
+    EXPECT_EQ(GetCommonAppDataFolder(), u"\\home\\a\\.local\\share\\");
+
+    setenv("HOME", home.Host.c_str(), 1);
+    home.Write(".config/user-dirs.dirs", "# written by a desktop\nXDG_DOCUMENTS_DIR=\"$HOME/Dokumente\"\n");
+    EXPECT_EQ(GetDocumentsFolder(), home.Path + u"Dokumente\\");
+    setenv("HOME", oldHome.c_str(), 1);
+}
