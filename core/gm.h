@@ -13,7 +13,9 @@
 
 class CClassicArchive;
 struct GmColor;
+struct GmIso3;
 struct GmIso4;
+struct GmMat2;
 struct GmMat3;
 struct GmMat4;
 struct GmPlane;
@@ -23,6 +25,9 @@ inline constexpr float kPi = 3.1415927f;
 
 struct GmVec2 {
     float x = 0, y = 0;
+
+    GmVec2& MultMat2(const GmMat2& rot); // core/gm_2d.h
+    GmVec2& MultIso3(const GmIso3& place);
 
     void Archive(CClassicArchive& archive);
     bool operator==(const GmVec2&) const = default;
@@ -49,7 +54,7 @@ struct GmVec3 {
     GmVec3& MultMat3(const GmMat3& rot);
     GmVec3& MultMat3Transposed(const GmMat3& rot); // the inverse turn
     GmVec3& RotateByQuat(const GmQuat& turn);
-    GmVec3& SetProjected(const GmVec3& point, const GmMat4& projection);
+    GmVec3& SetProjected(const GmVec3& point, const GmMat4& projection); // core/gm_mat4.h
 
     // Hue with saturation and value or lightness, all from 0 to 1. The hue of a grey is 0.5.
     GmVec3& SetHsvFromRgb(const GmColor& rgb);
@@ -176,6 +181,7 @@ struct GmIso4 : GmMat3 {
     GmIso4& MultLeftInverse(const GmIso4& other) { return SetMult(*this, GmIso4(other).Invert()); }
     GmIso4& Invert(); // of a place that neither scales nor shears
 
+    GmIso4& SetFromIso3(const GmIso3& place); // within the x and y axes
     GmIso4& SetFromTransQuat(const struct GmTransQuat& pose);
     GmIso4& SetDiagTrans(const GmVec3& diagonal, const GmVec3& transl);
     GmIso4& SetLookAtUp(const GmVec3& pos, const GmVec3& target, const GmVec3& up);

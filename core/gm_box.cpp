@@ -75,3 +75,10 @@ GmBoxOriented& GmBoxOriented::SetFromBoxAligned(const GmBoxAligned& box)
     HalfDiag = box.Max() - box.Center;
     return *this;
 }
+
+void GmBoxAlignedRecord::Archive(CClassicArchive& archive)
+{
+    archive.DoBool(&HasBox);
+    Box.ArchiveRaw(archive);
+    Loc.Archive(archive);
+}

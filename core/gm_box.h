@@ -4,8 +4,6 @@
 
 #include <bit>
 
-struct GmCone;
-
 // Empty when HalfDiag.x is negative.
 struct GmBoxAligned {
     GmVec3 Center;
@@ -60,4 +58,13 @@ struct GmBoxOriented {
     GmBoxOriented& SetFromBoxAligned(const GmBoxAligned& box);
     GmBoxAligned GetBoxAligned() const { return GmBoxAligned{ {}, HalfDiag }.Transform(Loc); }
     bool operator==(const GmBoxOriented&) const = default;
+};
+
+// A box where there is one, and its place.
+struct GmBoxAlignedRecord {
+    bool HasBox = false;
+    GmBoxAligned Box;
+    GmIso4 Loc;
+
+    void Archive(CClassicArchive& archive);
 };

@@ -4,19 +4,7 @@
 #include "core/gm_plane.h"
 #include "core/gm_triangle.h"
 #include "tests/fixtures.h"
-
-#include <gtest/gtest.h>
-
-// What two results differ by, whatever they are made of.
-template <class T> static float Distance(const T& a, const T& b)
-{
-    const auto x = std::bit_cast<std::array<float, sizeof(T) / 4>>(a);
-    const auto y = std::bit_cast<std::array<float, sizeof(T) / 4>>(b);
-    float distance = 0;
-    for (size_t i = 0; i < x.size(); ++i) distance = std::max(distance, std::fabs(x[i] - y[i]));
-    return distance;
-}
-#define EXPECT_NEARLY(a, b) EXPECT_LT(Distance(a, b), 1e-5f)
+#include "tests/nearly.h"
 
 static const GmVec3 kPoint = { 1, 2, 3 };
 static const GmIso4 kPlace = { GmMat3().RotateX(0.3f).RotateY(-1.2f).RotateZ(2), { 4, -5, 6 } };
