@@ -8,6 +8,7 @@
 #include <initializer_list>
 
 #include <pwd.h>
+#include <time.h>
 #include <unistd.h>
 
 static std::string GetVariable(const char* name)
@@ -73,4 +74,11 @@ std::string GetHostLanguage()
     for (const char* variable : { "LC_ALL", "LC_MESSAGES", "LANG" })
         if (std::string value = GetVariable(variable); !value.empty()) return value;
     return {};
+}
+
+s32 GetHostTimeZone()
+{
+    const time_t now = time(nullptr);
+    tm local;
+    return localtime_r(&now, &local) ? s32(local.tm_gmtoff / 60) : 0;
 }

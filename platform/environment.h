@@ -15,3 +15,4 @@ std::u16string GetHostDataFolder(); // of the programs; a normal user can write 
 
 std::u16string GetHostLoginName();
 std::string GetHostLanguage(); // such as "en_GB.UTF-8"
+s32 GetHostTimeZone();         // minutes that local time is ahead of UTC now

@@ -55,12 +55,17 @@ u32 CSystemFile::Write(const void* data, u32 size)
 
 bool CSystemFile::Close()
 {
+    CancelPendingIO();
     m_Position = m_AheadSize = 0;
     return m_File.Close();
 }
 
 void CSystemFile::SetPosition(u32 position)
 {
-    m_AheadSize = 0;
-    m_Position = std::min(position, GetSize());
+    position = std::min(position, GetSize());
+    const u32 forward = position - m_Position; // beyond the bytes at hand when it goes back
+    const u32 kept = forward < m_AheadSize ? forward : m_AheadSize;
+    m_AheadStart += kept;
+    m_AheadSize -= kept;
+    m_Position = position;
 }

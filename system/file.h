@@ -26,6 +26,12 @@ public:
     void SetPosition(u32 position) override; // beyond the end: the end
     const CFastStringInt* GetFileName() const override { return &m_FileName; }
 
+    // Reads and writes beside the engine, see system/async_io.h. None when the file is not open.
+    class AsyncIOData;
+    std::unique_ptr<AsyncIOData> StartAsyncRead(void* data, u32 size, u32 offset);
+    std::unique_ptr<AsyncIOData> StartAsyncWrite(const void* data, u32 size, u32 offset);
+    void CancelPendingIO();
+
     // Whether any file was read or written since the engine last looked.
     static inline bool s_HasRead = false, s_HasWritten = false;
 

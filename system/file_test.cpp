@@ -44,9 +44,11 @@ TEST(SystemFile, ReadsAcrossItsBuffer)
     read.pop_back();
     EXPECT_TRUE(read == content);
 
-    file.SetPosition(7);
-    EXPECT_EQ(file.Read(read.data(), 3), 3u);
-    EXPECT_EQ(read.substr(0, 3), content.substr(7, 3));
+    for (u32 position : { 7u, 12u, 4100u, 9000u, 8u }) {
+        file.SetPosition(position);
+        EXPECT_EQ(file.Read(read.data(), 3), 3u);
+        EXPECT_EQ(read.substr(0, 3), content.substr(position, 3));
+    }
     file.SetPosition(0xFFFFFFFF);
     EXPECT_EQ(file.GetPosition(), 20000u);
 }

@@ -1,5 +1,6 @@
 #include "system/paths.h"
 
+#include "core/encode.h"
 #include "core/format.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -50,6 +51,7 @@ CFastStringInt ResolveDots(std::u16string_view path, bool keepsClimbs)
 
 CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
 {
+    if (flags & kPathUrl) return PathSanitize(WidenLatin1(UrlEncode(path)), flags & ~kPathUrl);
     CFastStringInt out;
     out.reserve(path.size() + 1);
     int prefix = 2; // characters in which a drive or a root may stand

@@ -11,6 +11,7 @@ enum EPathFlag : u32 {
     kPathClimbs = 0x08,     // keeps a ".." that leads above the start
     kPathQuestion = 0x10,   // '?' is allowed
     kPathNetwork = 0x20,    // keeps two separators at the start
+    kPathUrl = 0x40,        // URL-encoded first
     kPathLong = 0x80,       // not cut to the length every host takes
 };
 

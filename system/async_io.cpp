@@ -1,0 +1,151 @@
+#include "system/async_io.h"
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <cstring>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+using namespace std::chrono;
+using AsyncIOData = CSystemFile::AsyncIOData;
+
+// Owns its data, so that neither side waits for the other.
+struct SAsyncJob {
+    CHostFile& File;
+    std::vector<u8> Data;
+    u32 Offset;
+    void* ReadInto; // null for a write
+    u32 DoneSize = 0;
+    // Only the engine's thread knows the rest.
+    bool IsCancelled = false;
+    AsyncIOData* Owner = nullptr;
+};
+using CAsyncJobRef = std::shared_ptr<SAsyncJob>;
+
+namespace {
+
+class CWorker {
+public:
+    static inline bool s_IsStarted = false;
+    static CWorker& Get()
+    {
+        static CWorker s_Worker;
+        return s_Worker;
+    }
+    CWorker() { s_IsStarted = true; }
+    ~CWorker() { s_IsStarted = false; }
+
+    void Start(CAsyncJobRef job)
+    {
+        const std::scoped_lock lock(m_Mutex);
+        m_Waiting.push_back(std::move(job));
+        m_Changed.notify_all();
+    }
+
+    // Afterwards nothing touches the file any more.
+    void Cancel(CHostFile& file)
+    {
+        const auto isOfFile = [&file](const CAsyncJobRef& job) { return job && &job->File == &file; };
+        std::unique_lock lock(m_Mutex);
+        for (const CAsyncJobRef& job : m_Waiting) {
+            if (!isOfFile(job)) continue;
+            if (!job->ReadInto) file.GiveUp();
+            m_Finished.push_back(job);
+        }
+        std::erase_if(m_Waiting, isOfFile);
+        m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
+        for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
+    }
+
+    void Pump(milliseconds patience)
+    {
+        std::deque<CAsyncJobRef> finished;
+        {
+            std::unique_lock lock(m_Mutex);
+            m_Changed.wait_for(lock, patience, [this] { return !m_Finished.empty(); });
+            finished.swap(m_Finished);
+        }
+        for (const CAsyncJobRef& job : finished) {
+            if (!job->Owner) continue;
+            if (job->ReadInto && !job->IsCancelled) std::memcpy(job->ReadInto, job->Data.data(), job->DoneSize);
+            job->Owner->Status = job->IsCancelled                    ? AsyncIOData::Cancelled
+                                 : job->DoneSize == job->Data.size() ? AsyncIOData::Done
+                                                                     : AsyncIOData::Failed;
+        }
+    }
+
+private:
+    void Run(std::stop_token stop)
+    {
+        std::unique_lock lock(m_Mutex);
+        while (m_Changed.wait(lock, stop, [this] { return !m_Waiting.empty(); })) {
+            m_Running = std::move(m_Waiting.front());
+            m_Waiting.pop_front();
+            SAsyncJob& job = *m_Running;
+            lock.unlock();
+            const u32 size = u32(job.Data.size());
+            job.DoneSize = job.ReadInto ? job.File.Read(job.Data.data(), size, job.Offset)
+                                        : job.File.Write(job.Data.data(), size, job.Offset);
+            lock.lock();
+            m_Finished.push_back(std::move(m_Running));
+            m_Changed.notify_all();
+        }
+    }
+
+    std::mutex m_Mutex;
+    std::condition_variable_any m_Changed;
+    std::deque<CAsyncJobRef> m_Waiting, m_Finished;
+    CAsyncJobRef m_Running;
+    std::jthread m_Thread{ [this](std::stop_token stop) { Run(stop); } }; // ends before the rest goes
+};
+
+} // namespace
+
+AsyncIOData::AsyncIOData(CAsyncJobRef job) : m_Job(std::move(job))
+{
+    m_Job->Owner = this;
+    CWorker::Get().Start(m_Job);
+}
+
+AsyncIOData::~AsyncIOData() { m_Job->Owner = nullptr; }
+
+std::unique_ptr<AsyncIOData> CSystemFile::StartAsyncRead(void* data, u32 size, u32 offset)
+{
+    if (!IsOpen()) return nullptr;
+    s_HasRead = true;
+    return std::make_unique<AsyncIOData>(CAsyncJobRef(new SAsyncJob{ m_File, std::vector<u8>(size), offset, data }));
+}
+
+std::unique_ptr<AsyncIOData> CSystemFile::StartAsyncWrite(const void* data, u32 size, u32 offset)
+{
+    if (!IsOpen()) return nullptr;
+    s_HasWritten = true;
+    const u8* bytes = static_cast<const u8*>(data);
+    return std::make_unique<AsyncIOData>(
+        CAsyncJobRef(new SAsyncJob{ m_File, std::vector<u8>(bytes, bytes + size), offset, nullptr }));
+}
+
+void CSystemFile::CancelPendingIO()
+{
+    if (CWorker::s_IsStarted) CWorker::Get().Cancel(m_File);
+}
+
+void PumpAsyncIOCompletions()
+{
+    if (CWorker::s_IsStarted) CWorker::Get().Pump({});
+}
+
+void SleepAlertable(u32 duration)
+{
+    const auto end = steady_clock::now() + milliseconds(duration);
+    for (;;) {
+        const auto left = ceil<milliseconds>(end - steady_clock::now());
+        if (CWorker::s_IsStarted)
+            CWorker::Get().Pump(std::max(left, 0ms));
+        else
+            std::this_thread::sleep_for(left);
+        if (left <= 0ms) return;
+    }
+}

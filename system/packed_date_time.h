@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/archive.h"
+
+// A calendar date and time as files and the network hold it. Files keep the spare bits, so nothing here changes them.
+struct SPackedDateTime {
+    u32 Year : 16 = 0;
+    u32 Month : 4 = 0;   // from 1; 0 when unset
+    u32 Weekday : 3 = 0; // from Sunday
+    u32 Day : 5 = 0;     // from 1; 0 when unset
+    u32 SpareDate : 4 = 0;
+    u32 Hour : 5 = 0;
+    u32 Minute : 6 = 0;
+    u32 Second : 6 = 0;
+    u32 Millisecond : 10 = 0;
+    u32 SpareTime : 5 = 0;
+};
+static_assert(sizeof(SPackedDateTime) == 8);
+
+inline void ArchivePackedTime(CClassicArchive& archive, SPackedDateTime* time) { archive.DoData(time, sizeof *time); }
+
+void ClearPackedTime(SPackedDateTime& time);
+bool IsPackedTimeZero(const SPackedDateTime& time);
+// By date and time; negative when a is earlier.
+int ComparePackedTimes(const SPackedDateTime& a, const SPackedDateTime& b);
+
+u32 DaysInMonth(u32 year, u32 month);
+u32 PackedTimeFirstWeekday(const SPackedDateTime& time); // of the first day of its month
+void PackedTimeToFirstOfMonth(SPackedDateTime& time);
+
+void SetPackedTimeUtcNow(SPackedDateTime& time);
+void SetPackedTimeLocalNow(SPackedDateTime& time);
+// File times count 100 ns since 1601. Where there is no such time the answer is false and nothing changes.
+bool PackedTimeToFileTime(const SPackedDateTime& time, u64* fileTime);
+bool PackedTimeFromFileTime(SPackedDateTime& time, u64 fileTime);
+bool PackedTimeFromFileTimeAsLocal(SPackedDateTime& time, u64 fileTime);
+bool PackedTimeFromUnixSeconds(SPackedDateTime& time, u32 seconds);
+bool PackedTimeAddMilliseconds(SPackedDateTime& time, s64 milliseconds);
+inline bool PackedTimeAddSeconds(SPackedDateTime& time, s64 seconds)
+{
+    return PackedTimeAddMilliseconds(time, seconds * 1000);
+}
+bool PackedTimeLocalToUtc(SPackedDateTime& time); // by the time zone of today
+bool PackedTimeUtcToLocal(SPackedDateTime& time);
+// On a calendar of equal months of 30 days: exact within a month.
+s64 PackedTimeDiffMs(const SPackedDateTime& from, const SPackedDateTime& to);
+
+CFastString FormatPackedTimeDmyHm(const SPackedDateTime& time);                  // 27/12/2012 10:05
+CFastString FormatPackedTimeYmdHms(const SPackedDateTime& time, bool bracketed); // [2012/12/27 10:05:09] with a blank
+CFastString FormatPackedTimeSeparated(const SPackedDateTime& time, const char* separator); // 2012_12_27_10_05_09
+CFastString FormatPackedTimeHmsSeparated(const SPackedDateTime& time, const char* separator);
+// A text that breaks off or holds an impossible number leaves the fields before it changed.
+bool ParsePackedTimeDigits(SPackedDateTime& time, std::string_view text); // 20121227100509
+bool ParsePackedTimeDmyHm(SPackedDateTime& time, std::string_view text);
