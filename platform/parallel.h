@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+#include <vector>
+
+// Calls work(i) for each i below the count, on all cores and in no order. The work must not throw.
+template <class F> void ParallelFor(u32 count, F&& work)
+{
+    std::atomic<u32> next = 0;
+    const auto run = [&] {
+        for (u32 i = next++; i < count; i = next++) work(i);
+    };
+    std::vector<std::jthread> others;
+    for (u32 i = 1; i < std::min(count, std::thread::hardware_concurrency()); ++i) others.emplace_back(run);
+    run();
+}

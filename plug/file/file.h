@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/stream.h"
+#include "plug/plug.h"
+
+// An object that is the content of a file of its own kind: an image, a sound, a text.
+class CPlugFile : public CPlug {
+    MW_CLASS(CPlugFile, CPlug)
+
+    // False for damaged content; a kind without a writer refuses.
+    virtual bool ReadFromBuffer(CClassicBuffer& buffer) = 0;
+    virtual bool WriteToBuffer(CClassicBuffer&) { return false; }
+};

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "plug/file/file.h"
+
+// How an image stores its colours: component by component, or in blocks of 4 x 4 pixels.
+enum class EPlugImgFormat : u32 {
+    Bgra, // a byte for each component the image has, in this order; a single one is grey
+    Bc1Dxt1,
+    Bc2Dxt2Pm,
+    Bc2Dxt3,
+    Bc3Dxt4Pm,
+    Bc3Dxt5,
+    Rgba16,
+    Rgba16F,
+    Rgba32F,
+    FileJpg,
+    Bc4Ati1n,
+    Bc5Ati2n,
+    None,
+};
+u32 BytesPerBlock(EPlugImgFormat format); // 0 without blocks
+
+struct SPlugImgMip {
+    u32 Width, Height, Depth;
+    u32 Pitch, Rows; // in bytes; a row is one of pixels or of blocks
+    size_t Offset;   // within each face
+
+    size_t Size() const { return size_t(Pitch) * Rows * Depth; }
+};
+
+// What an image is, without its pixels.
+struct SPlugImgLayout {
+    enum EShape : u32 { Plane = 1, Volume, Cube };
+
+    EPlugImgFormat Format = EPlugImgFormat::None;
+    u32 NbComp = 0;
+    u32 Width = 0, Height = 0, Depth = 1;
+    u32 MipCount = 1;
+    EShape Shape = Plane;
+
+    bool IsValid() const; // files may claim anything
+    u32 FullMipCount() const;
+    u32 FaceCount() const { return Shape == Cube ? 6 : 1; }
+    std::vector<SPlugImgMip> Mips() const;
+    size_t ByteCount() const;
+};
+
+// A picture, a volume or the six faces of a cube, each with smaller versions of itself.
+class CPlugFileImg : public CPlugFile {
+    MW_CLASS(CPlugFileImg, CPlugFile)
+
+    bool ReadFromBuffer(CClassicBuffer&) override { return false; } // the kinds of files know how
+
+    void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
+    const SPlugImgLayout& Layout() const { return m_Layout; }
+    const std::vector<SPlugImgMip>& Mips() const { return m_Mips; }
+    const std::vector<u8>& Pixels() const { return m_Pixels; } // face after face, each with all its levels
+    u32 GetPixel(u32 x, u32 y, u32 level = 0) const;           // 0xAARRGGBB of a Bgra image
+
+    // For pictures in Bgra:
+    void BuildMips();                       // every smaller version, down to one pixel
+    void DropMips(u32 count);               // the largest ones
+    void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
+
+    void FlipRows();
+    bool IsTopFirst = false;
+
+    // Images are held bottom row first; top row first while this is 0.
+    static inline u32 s_ImageFlipEnabled = 4;
+
+protected:
+    void HoldAsWanted() // after reading
+    {
+        if (IsTopFirst == (s_ImageFlipEnabled != 0)) FlipRows();
+    }
+
+private:
+    SPlugImgLayout m_Layout;
+    std::vector<SPlugImgMip> m_Mips;
+    std::vector<u8> m_Pixels;
+};
