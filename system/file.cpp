@@ -5,6 +5,29 @@
 #include <algorithm>
 #include <cstring>
 
+static struct {
+    CSystemFile::CReadCallback* Callback;
+    u32 Step;
+    u64 Total, Reported;
+    bool IsTelling; // a callback may read files itself
+} s_Progress;
+
+static void CountRead(u32 size)
+{
+    if (!s_Progress.Callback) return;
+    s_Progress.Total += size;
+    if (s_Progress.IsTelling || s_Progress.Total - s_Progress.Reported <= s_Progress.Step) return;
+    s_Progress.Reported = s_Progress.Total;
+    s_Progress.IsTelling = true;
+    s_Progress.Callback->OnFileRead(s_Progress.Total);
+    s_Progress.IsTelling = false;
+}
+
+void CSystemFile::SetReadCallback(CReadCallback* callback, u32 step)
+{
+    s_Progress = { callback, step, 0, 0, s_Progress.IsTelling };
+}
+
 bool CSystemFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
@@ -41,7 +64,9 @@ u32 CSystemFile::Read(void* data, u32 size)
         m_AheadSize = m_File.Read(m_Ahead, sizeof m_Ahead, m_Position);
         takeAhead();
     }
-    return u32(out - static_cast<u8*>(data));
+    const u32 done = u32(out - static_cast<u8*>(data));
+    CountRead(done);
+    return done;
 }
 
 u32 CSystemFile::Write(const void* data, u32 size)

@@ -32,6 +32,16 @@ public:
     std::unique_ptr<AsyncIOData> StartAsyncWrite(const void* data, u32 size, u32 offset);
     void CancelPendingIO();
 
+    // Told of the bytes read so far, whenever more than that many have come since.
+    class CReadCallback {
+    public:
+        virtual void OnFileRead(u64 total) = 0;
+
+    protected:
+        ~CReadCallback() = default;
+    };
+    static void SetReadCallback(CReadCallback* callback, u32 step);
+
     // Whether any file was read or written since the engine last looked.
     static inline bool s_HasRead = false, s_HasWritten = false;
 

@@ -53,6 +53,27 @@ TEST(SystemFile, ReadsAcrossItsBuffer)
     EXPECT_EQ(file.GetPosition(), 20000u);
 }
 
+TEST(SystemFile, TellsHowMuchWasRead)
+{
+    struct CTotals : CSystemFile::CReadCallback {
+        void OnFileRead(u64 total) override
+        {
+            Seen.push_back(total);
+            ReadFile(Path);
+        }
+        CFastStringInt Path;
+        std::vector<u64> Seen;
+    } totals;
+    const CTemporaryFolder folder;
+    folder.Write("a", std::string(600, 'x'));
+    totals.Path = folder.Path + u"a";
+    CSystemFile::SetReadCallback(&totals, 1000);
+    for (int i = 0; i < 3; ++i) ReadFile(totals.Path);
+    CSystemFile::SetReadCallback(nullptr, 0);
+    ReadFile(totals.Path);
+    EXPECT_EQ(totals.Seen, (std::vector<u64>{ 1200, 2400 }));
+}
+
 TEST(SystemFile, FindsNamesInAnyCase)
 {
     const CTemporaryFolder folder;

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/id.h"
+#include "platform/machine.h"
+
+#include <array>
+
+// The machine, for reports and for the servers.
+struct SSystemInfo {
+    u32 OsVersionCode = 0; // versions of another system; the servers know 0 as none of them
+    u32 OsKind = 15;
+    CFastString OsName;
+    u32 TotalPhysicalMiB = 0;
+    SHostMemory StartupMemory = {};
+    u32 ProcessorCount = 0, ActiveProcessorCount = 0;
+    u32 CpuVendorKind = 1; // 2 Intel, 3 AMD
+    u32 CpuSimdLevel = 2;  // every processor that runs this program has SSE2
+    u32 CpuMHz = 0;
+    CFastString CpuName;
+    CFastString MachineId; // of the network adapter and the disk
+};
+const SSystemInfo& GetSystemInfo(); // gathered when first asked for
+
+void LogMemoryStatus(std::string_view title, const SHostMemory& memory);
+void LogCurrentMemoryStatus(std::string_view title);
+void LogMemoryReport();
+
+CFastStringInt GetLoginName();
+const char* GetSystemLanguageCode();
+s32 GetTimeZoneBiasMinutes(); // to add to local time for UTC
+
+std::array<u8, 16> CreateUuidBytes();
+CMwId CreateUuidId();
