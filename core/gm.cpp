@@ -4,6 +4,7 @@
 #include "core/gm_plane.h"
 #include "core/gm_real.h"
 
+#include <algorithm>
 #include <bit>
 
 using Columns = std::array<GmVec3, 3>;
@@ -74,6 +75,16 @@ GmMat3& GmMat3::Scale(float k)
 {
     const Columns c = ColumnsOf(*this);
     return *this = FromColumns(c[0] * k, c[1] * k, c[2] * k);
+}
+
+// The cofactors: as good as the transposed inverse, and there at every scale.
+GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
+{
+    const GmVec3 size = Max(Abs(ofPoints.GetAxisX()), Max(Abs(ofPoints.GetAxisY()), Abs(ofPoints.GetAxisZ())));
+    const float largest = std::max({ size.x, size.y, size.z });
+    const GmMat3 m = GmMat3(ofPoints).Scale(largest > 0 ? 1 / largest : 0);
+    const GmVec3 x = m.GetAxisX(), y = m.GetAxisY(), z = m.GetAxisZ();
+    return SetFromAxes(Cross(y, z), Cross(z, x), Cross(x, y)).Scale(m.IsMirroring() ? -1.f : 1.f);
 }
 
 GmMat3& GmMat3::SetFromAxes(const GmVec3& x, const GmVec3& y, const GmVec3& z)

@@ -140,6 +140,9 @@ struct GmMat3 {
     GmMat3& Scale(float k);
     GmMat3& Transpose();
     bool Invert(); // false when there is no inverse: the matrix stays as it is
+    // How normals turn where points are mapped by another matrix that may scale, shear and mirror. They need to be
+    // normalised afterwards.
+    GmMat3& SetForNormals(const GmMat3& ofPoints);
 
     GmMat3& SetFromQuat(const GmQuat& turn);
     GmMat3& SetInterpolated(const GmMat3& a, const GmMat3& b, float t);
