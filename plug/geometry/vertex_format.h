@@ -41,6 +41,16 @@ template <class T> struct SPlugVertexValues {
     u32 Stride = 0;
     u32 Count = 0;
 
+    struct SIterator {
+        u8* At;
+        u32 Stride;
+        T& operator*() const { return *reinterpret_cast<T*>(At); }
+        SIterator& operator++() { return At += Stride, *this; }
+        bool operator!=(const SIterator& other) const { return At != other.At; }
+    };
+    SIterator begin() const { return { Data, Stride }; }
+    SIterator end() const { return { Data + size_t(Count) * Stride, Stride }; }
+
     explicit operator bool() const { return Data; }
     T& operator[](u32 vertex) const { return *reinterpret_cast<T*>(Data + size_t(vertex) * Stride); }
 };

@@ -94,6 +94,17 @@ std::span<const u16> CPlugVisual::GetTriangles(std::vector<u16>& room) const
     return room;
 }
 
+std::vector<SPlugVisualFrame> CPlugVisual::GetFrames() const
+{
+    if (IndexRanges.empty()) return { { { 0, 0, GetIndexCount() }, GetVertexCount() } };
+    std::vector<SPlugVisualFrame> frames;
+    for (size_t i = 0; i < IndexRanges.size(); ++i) {
+        const u32 end = i + 1 < IndexRanges.size() ? IndexRanges[i + 1].FirstVertex : GetVertexCount();
+        frames.push_back({ IndexRanges[i], end - IndexRanges[i].FirstVertex });
+    }
+    return frames;
+}
+
 s32 CPlugVisual::AddTexCoordLayer(u32 format)
 {
     if (m_TexCoordLayers.size() == kMaxTexCoordLayers) return -1;

@@ -23,6 +23,11 @@ struct SPlugVisualIndexRange {
     u32 IndexCount = 0;
 };
 
+// The vertices of an index range with its indices.
+struct SPlugVisualFrame : SPlugVisualIndexRange {
+    u32 VertexCount = 0;
+};
+
 struct SPlugTexCoordLayer {
     u32 Format = 0; // floats for each vertex, less two
     std::vector<float> Values;
@@ -93,6 +98,7 @@ class CPlugVisual : public CPlug {
     virtual void CopyIndicesTo(u16*) const {}
     virtual std::span<const u16> GetIndexArray() const { return {}; }        // as the indexed kinds keep it
     virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // a list at hand, else a copy in the room
+    std::vector<SPlugVisualFrame> GetFrames() const;                         // without index ranges, everything
     virtual void Inverse() = 0;                                              // turns the surface inside out
 
     // Texture coordinates, at most eight layers.

@@ -1,19 +1,29 @@
 #include "plug/geometry/visual_3d.h"
 
 #include "core/archive.h"
+#include "plug/geometry/blend_shapes.h"
 
 MW_CLASS_TABLE(CPlugVisual3D) = {
     .ClassId = 0x0902C000,
     .Members = {
-        NODE(BlendShapes, CPlugBlendShapes),
+        VALUE(bool, UseTgtU, GET(UseTgtU), SET(SetUseTgtU)),
+        VALUE(bool, UseTgtV, GET(UseTgtV), SET(SetUseTgtV)),
+        NODE(BlendShapes, CPlugBlendShapes, SET(SetBlendShapes)),
         ACTION(NegNormals),
+        ACTION(ComputeFaceCull),
+        ACTION(ComputeOccBox),
     },
     .Chunks = {
         {0x000, kReadOnly},
         {0x001, kReadOnly, [](Self& visual, CClassicArchive& archive) {
             visual.ReadOldVertices(archive, { &visual.m_TangentsU });
         }},
-        {0x002, kSaved, [](Self& visual, CClassicArchive& archive) { archive.DoNodRef(&visual.BlendShapes); }},
+        {0x002, kSaved, [](Self& visual, CClassicArchive& archive) {
+            CMwNodRef<CPlugBlendShapes> shapes = visual.BlendShapes;
+            archive.DoNodRef(&shapes);
+            visual.SetBlendShapes(shapes.Get());
+            if (visual.BlendShapes.Get() != shapes.Get()) archive.ThrowCorrupted("Blend shapes of two visuals");
+        }},
         {0x003, kReadOnly, [](Self& visual, CClassicArchive& archive) {
             visual.ReadOldVertices(archive, { &visual.m_TangentsU, &visual.m_TangentsV });
         }},
@@ -23,7 +33,7 @@ MW_CLASS_TABLE(CPlugVisual3D) = {
 
 CPlugVisual3D::CPlugVisual3D(const CPlugVisual3D& source) : CPlugVisual(source), m_Vertices(source.m_Vertices) {}
 
-CPlugVisual3D::~CPlugVisual3D() = default;
+CPlugVisual3D::~CPlugVisual3D() { SetBlendShapes(nullptr); }
 
 void CPlugVisual3D::SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices)
 {
@@ -92,7 +102,41 @@ u32 CPlugVisual3D::GetVertexSizeBytes() const
 
 void CPlugVisual3D::NegNormals()
 {
-    const auto normals = FindVertexData<GmVec3>(EPlugVertexUsage::Normal);
-    for (u32 i = 0; i < normals.Count; ++i) normals[i] = -normals[i];
+    for (GmVec3& normal : FindVertexData<GmVec3>(EPlugVertexUsage::Normal)) normal = -normal;
     MarkChanged();
 }
+
+void CPlugVisual3D::TransformVertices(const GmIso4& place)
+{
+    for (GmVec3& position : FindVertexData<GmVec3>(EPlugVertexUsage::Position)) position.MultIso4(place);
+    for (auto usage : { EPlugVertexUsage::Normal, EPlugVertexUsage::TangentU, EPlugVertexUsage::TangentV })
+        for (GmVec3& direction : FindVertexData<GmVec3>(usage)) direction.MultMat3(place);
+    if (BlendShapes) BlendShapes->TransformRigid(place);
+    MarkChanged();
+}
+
+void CPlugVisual3D::TransformByLocation(const GmIso4& matrix)
+{
+    if (matrix.IsMirroring()) { // the triangles turn round, but the normals still point outwards
+        Inverse();
+        NegNormals();
+        if (BlendShapes) BlendShapes->NegNormals();
+    }
+    const GmMat3 forNormals = GmMat3().SetForNormals(matrix);
+    for (GmVec3& position : FindVertexData<GmVec3>(EPlugVertexUsage::Position)) position.MultIso4(matrix);
+    for (GmVec3& normal : FindVertexData<GmVec3>(EPlugVertexUsage::Normal)) normal.MultMat3(forNormals).Normalize();
+    for (auto usage : { EPlugVertexUsage::TangentU, EPlugVertexUsage::TangentV })
+        for (GmVec3& tangent : FindVertexData<GmVec3>(usage)) tangent.MultMat3(matrix).Normalize();
+    if (BlendShapes) BlendShapes->TransformByMatrix(matrix);
+    MarkChanged();
+}
+
+void CPlugVisual3D::SetBlendShapes(CPlugBlendShapes* shapes)
+{
+    if (shapes && shapes->m_Owner && shapes->m_Owner != this) return;
+    if (BlendShapes) BlendShapes->m_Owner = nullptr;
+    if (shapes) shapes->m_Owner = this;
+    BlendShapes = shapes;
+}
+
+CPlugBlendShapes* CPlugVisual3D::GetBlendShapes() const { return BlendShapes.Get(); }

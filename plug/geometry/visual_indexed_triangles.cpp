@@ -1,6 +1,7 @@
 #include "plug/geometry/visual_indexed_triangles.h"
 
 #include "core/archive.h"
+#include "plug/geometry/blend_shapes.h"
 
 MW_CLASS_TABLE(CPlugVisualIndexedTriangles) = {
     .ClassId = 0x0901E000,
@@ -22,5 +23,6 @@ void CPlugVisualIndexedTriangles::Inverse()
     CFastBuffer<u16>& indices = GetIndices();
     for (size_t i = 0; i + 2 < indices.size(); i += 3) std::swap(indices[i], indices[i + 1]);
     NegNormals();
+    if (GetBlendShapes()) GetBlendShapes()->NegNormals();
     MarkIndexationChanged();
 }

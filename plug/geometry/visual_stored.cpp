@@ -90,28 +90,29 @@ const char* CPlugVisual::FindFault() const
 
 bool CPlugVisual::AreIndicesInside() const
 {
-    const std::span<const u16> indices = GetIndexArray();
-    const auto areBelow = [](std::span<const u16> some, u32 vertexCount) {
-        return some.empty() || *std::ranges::max_element(some) < vertexCount;
+    const u32 vertexCount = GetVertexCount();
+    const auto countUsed = [](std::span<const u16> some) {
+        return some.empty() ? 0u : *std::ranges::max_element(some) + 1u;
     };
-    if (!areBelow(indices, GetVertexCount())) return false;
+    if (countUsed(GetIndexArray()) > vertexCount) return false;
+    if (IndexRanges.empty()) return true;
 
     // The frames of a visual share their indices whole; otherwise a range has some of its own. So each index is
     // looked at once, however many ranges a damaged file claims.
+    std::vector<u16> room;
+    const std::span<const u16> indices = GetTriangles(room);
     SPlugVisualIndexRange last;
-    u32 usedVertices = 0;
-    for (const SPlugVisualIndexRange& range : IndexRanges) {
-        const u32 end = &range == &IndexRanges.back() ? GetVertexCount() : (&range)[1].FirstVertex;
-        if (range.FirstVertex > end) return false;
-        if (range.FirstIndex != last.FirstIndex || range.IndexCount != last.IndexCount) {
-            if (range.FirstIndex < last.FirstIndex + last.IndexCount || range.FirstIndex > indices.size() ||
-                range.IndexCount > indices.size() - range.FirstIndex)
+    u32 used = 0;
+    for (const SPlugVisualFrame& frame : GetFrames()) {
+        if (frame.VertexCount > vertexCount || frame.FirstVertex > vertexCount - frame.VertexCount) return false;
+        if (frame.FirstIndex != last.FirstIndex || frame.IndexCount != last.IndexCount) {
+            if (frame.FirstIndex < last.FirstIndex + last.IndexCount || frame.FirstIndex > indices.size() ||
+                frame.IndexCount > indices.size() - frame.FirstIndex)
                 return false;
-            const auto own = indices.subspan(range.FirstIndex, range.IndexCount);
-            usedVertices = own.empty() ? 0 : *std::ranges::max_element(own) + 1;
-            last = range;
+            used = countUsed(indices.subspan(frame.FirstIndex, frame.IndexCount));
+            last = frame;
         }
-        if (usedVertices > end - range.FirstVertex) return false;
+        if (used > frame.VertexCount) return false;
     }
     return true;
 }
