@@ -89,7 +89,8 @@ bool Base64Decode(std::string_view text, CFastString* bytes)
         for (size_t i = 0; i < 4; ++i) word = word << 6 | DigitOf(kBase64, text[at + i]);
         *bytes += { char(word >> 16), char(word >> 8), char(word) };
     }
-    if (text.ends_with('=')) bytes->resize(bytes->size() - (text[text.size() - 2] == '=' ? 2 : 1));
+    if (text.ends_with('=')) bytes->pop_back();
+    if (text.ends_with("==")) bytes->pop_back();
     return true;
 }
 

@@ -168,8 +168,8 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         const int order = CompareNoCase(a.Name, b.Name);
         return order != 0 ? order < 0 : a.Name < b.Name;
     });
-    const auto copies = std::ranges::unique(entries, EqualsNoCase, &SFileEntry::Name);
-    entries.erase(copies.begin(), copies.end());
+    const auto isCopy = [](const SFileEntry& a, const SFileEntry& b) { return EqualsNoCase(a.Name, b.Name); };
+    entries.erase(std::unique(entries.begin(), entries.end(), isCopy), entries.end());
     return entries;
 }
 

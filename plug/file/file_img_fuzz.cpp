@@ -1,0 +1,18 @@
+#include "core/log.h"
+#include "plug/file/file_dds.h"
+#include "plug/file/file_tga.h"
+
+// Reads arbitrary bytes as an image. What was read must save and turn.
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    const CLogCapture quiet;
+    CPlugFileTga tga;
+    CPlugFileDds dds;
+    for (CPlugFileImg* image : { static_cast<CPlugFileImg*>(&tga), static_cast<CPlugFileImg*>(&dds) }) {
+        CClassicBufferMemory buffer(std::vector<u8>(data, data + size)), saved;
+        if (!image->ReadFromBuffer(buffer)) continue;
+        image->FlipRows();
+        image->WriteToBuffer(saved);
+    }
+    return 0;
+}
