@@ -1,6 +1,5 @@
 #include "system/settings.h"
 
-#include "platform/text.h"
 #include "system/file.h"
 #include "system/file_operations.h"
 
@@ -11,11 +10,6 @@ static std::string_view Trimmed(std::string_view text)
 {
     const size_t start = std::min(text.find_first_not_of(" \t\r"), text.size());
     return text.substr(start, text.find_last_not_of(" \t\r") + 1 - start);
-}
-
-static bool IsNamed(std::string_view text, std::string_view name)
-{
-    return EqualsNoCase(FromUtf8(text), FromUtf8(name));
 }
 
 bool SetSettingsFilePath(std::u16string_view path)
@@ -40,9 +34,9 @@ CFastString ReadIniString(std::string_view key, std::string_view defaultValue)
         const size_t end = std::min(rest.find('\n'), rest.size());
         const std::string_view line = Trimmed(rest.substr(0, end));
         rest.remove_prefix(std::min(end + 1, rest.size()));
-        if (line.starts_with('[')) isInSection = IsNamed(line, header);
+        if (line.starts_with('[')) isInSection = EqualsNoCase(line, header);
         const size_t equals = line.find('=');
-        if (!isInSection || equals == line.npos || !IsNamed(Trimmed(line.substr(0, equals)), key)) continue;
+        if (!isInSection || equals == line.npos || !EqualsNoCase(Trimmed(line.substr(0, equals)), key)) continue;
 
         std::string_view value = Trimmed(line.substr(equals + 1));
         if (value.size() >= 2 && value.front() == value.back() && (value.front() == '"' || value.front() == '\''))

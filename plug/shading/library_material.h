@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/id.h"
+#include "plug/physics/surface_id.h"
+
+#include <optional>
+
+class CSystemFid;
+
+enum class EUvLayer : u32 { BaseMaterial, Lightmap, NormalSpec, Diffuse1, Diffuse2, Diffuse3 };
+inline constexpr const char* kUvLayerNames[] = { "BaseMaterial", "Lightmap", "NormalSpec",
+                                                 "Diffuse1",     "Diffuse2", "Diffuse3" };
+
+enum class ETextureKind : u32 { Diffuse, DiffuseOpacity, Specular, Normal, Energy, TeamMask };
+inline constexpr const char* kTextureKindNames[] = { "Diffuse", "DiffuseOpacity", "Specular",
+                                                     "Normal",  "Energy",         "TeamMask" };
+inline constexpr const char* kTextureSuffixes[] = { "_D", "_D", "_S", "_N", "_E", "_M" };
+
+// A material that artists refer to by name, and what it asks of their meshes and textures.
+struct SLibraryMaterial {
+    struct SUvLayer {
+        EUvLayer Kind;
+        u8 Flag; // the layer of the mesh that it becomes
+    };
+
+    CMwId Name;
+    std::vector<SUvLayer> UvLayers;
+    std::vector<ETextureKind> TexturesToProvide;
+    CFastString UsedTextures; // for the material list
+    ESurfaceId SurfaceId = ESurfaceId::Concrete;
+    CSystemFid* Template = nullptr; // the file of the engine's material
+};
+
+// What a name such as "_TDSN_Rock_Grass" says: the library's material, the textures' base name and, for some, the
+// surface. Nothing for a name that does not begin with '_'.
+struct SLibraryMaterialName {
+    CFastString Record, TextureBase;
+    std::optional<ESurfaceId> SurfaceId;
+};
+std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);
