@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/archive.h"
+
+enum class EZlib : s8 { Stream = 15, Gzip = 31, Raw = -15 }; // zlib's own numbers
+
+std::vector<u8> Deflate(std::span<const u8> data, int level = -1, EZlib form = EZlib::Stream,
+                        std::span<const u8> dictionary = {});
+// False when the data is damaged or would give more than maxSize bytes.
+bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize = kMaxBlockSize, EZlib form = EZlib::Stream,
+             std::span<const u8> dictionary = {});
+
+u32 ComputeCrc32(std::span<const u8> data);
+bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from the stream's position
+
+// A zlib stream behind its two sizes.
+void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
+std::vector<u8> ReadCompressedBlock(CClassicArchive& archive);
+
+// Archives what the function does as one such block. Names inside are the block's own.
+template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, F content)
+{
+    CClassicBufferMemory bytes;
+    if (!archive.IsWriting) bytes.Bytes = ReadCompressedBlock(archive);
+    CClassicArchive inner(bytes, archive.IsWriting ? CClassicArchive::Writes : CClassicArchive::Reads);
+    content(inner);
+    if (archive.IsWriting) WriteCompressedBlock(archive, level, bytes.Bytes);
+    archive.IsIncomplete |= inner.IsIncomplete;
+}
