@@ -27,8 +27,7 @@ bool GmVec3::Normalize()
 {
     const float squared = SquaredLength(*this);
     if (!(squared > 1e-10f && squared < std::numeric_limits<float>::max())) return false;
-    const float length = std::sqrt(squared);
-    *this = { x / length, y / length, z / length };
+    *this = *this / std::sqrt(squared);
     return true;
 }
 

@@ -71,6 +71,7 @@ struct GmVec3 {
 inline GmVec3 operator+(GmVec3 a, const GmVec3& b) { return a += b; }
 inline GmVec3 operator-(GmVec3 a, const GmVec3& b) { return a -= b; }
 inline GmVec3 operator*(GmVec3 v, float k) { return v *= k; }
+inline GmVec3 operator/(const GmVec3& v, float k) { return { v.x / k, v.y / k, v.z / k }; }
 inline float Dot(const GmVec3& a, const GmVec3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 inline GmVec3 Cross(const GmVec3& a, const GmVec3& b)
 {
@@ -231,6 +232,7 @@ struct GmQuat {
     bool IsNearlyEqual(const GmQuat& other) const;
 
     void Archive(CClassicArchive& archive);
+    void ArchiveCompressed(CClassicArchive& archive); // in three bytes: core/gm_packed.h
     bool operator==(const GmQuat&) const = default;
 };
 GmQuat operator*(const GmQuat& a, const GmQuat& b); // b, then a

@@ -7,8 +7,7 @@ bool GmPlane::SetFromPoints(const GmVec3& a, const GmVec3& b, const GmVec3& c)
     const GmVec3 across = Cross(b - a, c - a);
     const float squared = SquaredLength(across);
     if (!(squared > 1e-20f)) return false;
-    const float length = std::sqrt(squared);
-    Normal = { across.x / length, across.y / length, across.z / length };
+    Normal = across / std::sqrt(squared);
     D = -Dot(Normal, a);
     return true;
 }

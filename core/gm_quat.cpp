@@ -132,7 +132,7 @@ static GmVec3 Log(const GmQuat& q)
 static GmQuat Exp(const GmVec3& v)
 {
     const float size = Length(v);
-    return size > 1e-5f ? FromHalfAngle(size, v * (1 / size)) : GmQuat();
+    return size > 1e-5f ? FromHalfAngle(size, v / size) : GmQuat();
 }
 
 GmQuat& GmQuat::SquadSegment(const GmQuat& q0, const GmQuat& q1, const GmQuat& q2, const GmQuat& q3, float t)

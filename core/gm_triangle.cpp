@@ -39,9 +39,8 @@ bool GmTriangleUvGradients(const std::array<GmVec3, 3>& positions, const std::ar
         const float det = t2.y * t1.x - t2.x * t1.y;
         *gradients = { {}, {}, det >= 0 };
         if (!(std::fabs(det) > 1e-10f)) continue;
-        const auto divided = [det](const GmVec3& v) { return GmVec3{ v.x / det, v.y / det, v.z / det }; };
-        gradients->AlongU = divided(e1 * t2.y - e2 * t1.y);
-        gradients->AlongV = divided(e2 * t1.x - e1 * t2.x);
+        gradients->AlongU = (e1 * t2.y - e2 * t1.y) / det;
+        gradients->AlongV = (e2 * t1.x - e1 * t2.x) / det;
         return true;
     }
     return false;

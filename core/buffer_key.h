@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/key_times.h"
+
+#include <algorithm>
+
+// A track of keys as editors and players see it, whatever its keys hold.
+class CFastBufferKeyBase {
+public:
+    virtual ~CFastBufferKeyBase() = default;
+
+    virtual SFastKeyTimes GetKeyTimes() const = 0;
+    virtual void SetKeyTime(u32 index, float time) = 0; // the order is left to SortByTime
+    virtual void CopyKeyValue(u32 from, u32 to) = 0;
+    virtual void InsertKey(u32 index, float time) = 0; // with the value of a new key
+    virtual void RemoveKey(u32 index) = 0;
+    virtual void Clear() = 0;
+    virtual void SortByTime() = 0;
+
+    u32 GetKeyCount() const { return GetKeyTimes().size(); }
+    float GetKeyTime(u32 index) const { return GetKeyTimes()[index]; }
+    float GetFirstTime() const { return GetKeyTime(0); }
+    float GetLastTime() const { return GetKeyTime(GetKeyCount() - 1); }
+
+    bool FindInterval(float time, SKeySpan* span, bool searchForward = true) const
+    {
+        return FindKeyInterval(GetKeyTimes(), time, span, searchForward);
+    }
+    bool GetInterpolation(float time, SKeySpan* span, bool searchForward = true) const
+    {
+        return FindKeyFactor(GetKeyTimes(), time, span, searchForward);
+    }
+    bool FindKeyBefore(float time, u32* index) const; // false outside the track
+
+    void ShiftTimes(u32 from, float by);
+    bool AppendKeyAt(float time); // like the last key, which has to be earlier
+    // The key that lies there already, or a new one.
+    u32 InsertKeyAt(float time, float tolerance, bool* isNew = nullptr);
+    s32 RemoveKeyAt(float time, float tolerance); // -1: none there
+};
+
+// Keys begin with their Time.
+template <class T> class CFastBufferKey final : public CFastBufferKeyBase {
+public:
+    CFastBuffer<T> Keys;
+
+    SFastKeyTimes GetKeyTimes() const override
+    {
+        static_assert(offsetof(T, Time) == 0);
+        return Keys.empty() ? SFastKeyTimes() : SFastKeyTimes(&Keys[0].Time, sizeof(T), u32(Keys.size()));
+    }
+    void SetKeyTime(u32 index, float time) override { Keys[index].Time = time; }
+    void CopyKeyValue(u32 from, u32 to) override
+    {
+        const float time = Keys[to].Time;
+        Keys[to] = Keys[from];
+        Keys[to].Time = time;
+    }
+    void InsertKey(u32 index, float time) override { Keys.insert(Keys.begin() + index, T())->Time = time; }
+    void RemoveKey(u32 index) override { Keys.erase(Keys.begin() + index); }
+    void Clear() override { Keys.clear(); }
+    void SortByTime() override { std::ranges::stable_sort(Keys, {}, &T::Time); }
+};
+
+// For keys of a single value.
+template <class V> struct SFastKey {
+    float Time = 0;
+    V Value{};
+};

@@ -1,0 +1,59 @@
+#include "core/key_times.h"
+
+#include "core/gm_real.h"
+
+#include <cmath>
+
+bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward)
+{
+    if (keys.size() == 0) return false;
+    const u32 last = keys.size() - 1;
+    if (last == 0 || time < keys[0] + kKeyTolerance) {
+        span->Prev = span->Next = 0;
+        return true;
+    }
+    if (time > keys[last] - kKeyTolerance) {
+        span->Prev = span->Next = last;
+        return true;
+    }
+    u32 i = span->Prev < last ? span->Prev : searchForward ? 0 : last - 1;
+    const auto holdsTime = [&] { return keys[i] - kKeyTolerance <= time && time <= keys[i + 1] + kKeyTolerance; };
+    for (u32 left = last; left > 1 && !holdsTime(); --left) i = (i + (searchForward ? 1 : last - 1)) % last;
+    span->Prev = i;
+    span->Next = i + 1;
+    return true;
+}
+
+bool FindKeyFactor(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward)
+{
+    if (!(std::fabs(time) < 1e37f) || !FindKeyInterval(keys, time, span, searchForward)) return false;
+    const float from = keys[span->Prev], length = keys[span->Next] - from;
+    span->Factor = std::fabs(length) < kKeyTolerance ? 0 : (time - from) / length;
+    return true;
+}
+
+bool FindKeyFactorLooped(const SFastKeyTimes& keys, float period, float time, SKeySpan* span, bool searchForward)
+{
+    if (keys.size() == 0) return false;
+    const u32 last = keys.size() - 1;
+    const float inPeriod = ClampReal(time, 0, period);
+    const bool isBefore = inPeriod < keys[0];
+    if (!isBefore && inPeriod <= keys[last]) return FindKeyFactor(keys, time, span, searchForward);
+    const float passed = inPeriod - keys[last] + (isBefore ? period : 0), length = keys[0] + period - keys[last];
+    *span = { last, 0, std::fabs(length) < kKeyTolerance ? 0 : passed / length };
+    return true;
+}
+
+s32 FindKeyNearTime(const SFastKeyTimes& keys, float time, float tolerance)
+{
+    for (u32 i = 0; i < keys.size(); ++i)
+        if (std::fabs(keys[i] - time) < tolerance) return s32(i);
+    return -1;
+}
+
+u32 FindFirstKeyAfter(const SFastKeyTimes& keys, float time)
+{
+    u32 i = 0;
+    while (i < keys.size() && !(time < keys[i])) ++i;
+    return i;
+}
