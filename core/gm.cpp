@@ -231,6 +231,16 @@ GmIso4& GmIso4::Invert()
     return *this;
 }
 
+bool GmIso4::InvertAffine()
+{
+    const GmVec3 x = GetAxisX(), y = GetAxisY(), z = GetAxisZ();
+    const float scale = 1 / Dot(x, Cross(y, z));
+    if (!std::isfinite(scale)) return false;
+    static_cast<GmMat3&>(*this) = FromColumns(Cross(y, z), Cross(z, x), Cross(x, y)).Scale(scale);
+    Transl = (-Transl).MultMat3(*this);
+    return true;
+}
+
 GmIso4& GmIso4::SetFromTransQuat(const GmTransQuat& pose)
 {
     SetFromQuat(pose.Rot);

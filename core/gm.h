@@ -183,7 +183,8 @@ struct GmIso4 : GmMat3 {
     GmIso4& MultLeft(const GmIso4& other) { return SetMult(*this, other); }
     GmIso4& MultRight(const GmIso4& other) { return SetMult(other, *this); }
     GmIso4& MultLeftInverse(const GmIso4& other) { return SetMult(*this, GmIso4(other).Invert()); }
-    GmIso4& Invert(); // of a place that neither scales nor shears
+    GmIso4& Invert();    // of a place that neither scales nor shears
+    bool InvertAffine(); // of any place; false for a flat one, which stays as it is
 
     GmIso4& SetFromIso3(const GmIso3& place); // within the x and y axes
     GmIso4& SetFromTransQuat(const struct GmTransQuat& pose);

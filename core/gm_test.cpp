@@ -70,6 +70,15 @@ TEST(Places, GeneralInverse)
     GmMat3 flat = GmMat3().Scale(0.01f);
     EXPECT_FALSE(flat.Invert());
     EXPECT_EQ(flat, GmMat3().Scale(0.01f));
+
+    GmIso4 place = kPlace, back;
+    place.Transl = {};
+    place.Scale(0.001f);
+    back = place;
+    ASSERT_TRUE(back.InvertAffine());
+    EXPECT_NEARLY(GmVec3(kPoint).MultIso4(place).MultIso4(back), kPoint);
+    place.Scale(0);
+    EXPECT_FALSE(place.InvertAffine());
 }
 
 TEST(Places, MirroredAtAPlane)

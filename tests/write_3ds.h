@@ -1,0 +1,57 @@
+#pragma once
+
+#include "core/gm.h"
+
+#include <string>
+
+// Small .3ds files for tests: everything in the coordinates of the file, where z points up.
+struct S3dsTestMesh {
+    std::string Name;
+    std::vector<GmVec3> Vertices;
+    std::vector<std::array<u16, 3>> Faces;
+    std::vector<GmVec2> Uvs;
+    std::vector<u32> SmoothingGroups; // one per face
+    struct SMaterial {
+        std::string Name;
+        std::vector<u16> Faces;
+    };
+    std::vector<SMaterial> Materials;
+    std::vector<GmVec3> Matrix; // x, y and z axis, origin; none: the identity
+};
+
+struct S3dsTestNode {
+    std::string Name; // of its mesh, or "$$$DUMMY"
+    u16 Id = 0, Parent = 0xFFFF;
+    std::string InstanceName;
+    GmVec3 Pivot;
+    std::vector<GmVec3> Positions;               // keys
+    std::vector<std::array<float, 4>> Rotations; // angle, axis
+    std::vector<GmVec3> Scales;
+};
+
+std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes);
+
+// From corner to corner, seen from outside counter-clockwise, in one smoothing group or one per side.
+S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, bool isSmooth = true);
+
+// A chunk of anything: other chunks, texts with their final zero, numbers and lists of them.
+template <class... T> std::vector<u8> Make3dsChunk(u16 id, const T&... parts)
+{
+    std::vector<u8> bytes(6);
+    const auto append = [&](const void* data, size_t size) {
+        bytes.insert(bytes.end(), static_cast<const u8*>(data), static_cast<const u8*>(data) + size);
+    };
+    [[maybe_unused]] const auto put = [&](const auto& part) {
+        if constexpr (std::is_same_v<decltype(part), const std::string&>)
+            append(part.c_str(), part.size() + 1);
+        else if constexpr (requires { part.data(); })
+            append(part.data(), part.size() * sizeof(*part.data()));
+        else
+            append(&part, sizeof part);
+    };
+    (put(parts), ...);
+    const u32 size = u32(bytes.size());
+    std::copy_n(reinterpret_cast<const u8*>(&id), 2, bytes.begin());
+    std::copy_n(reinterpret_cast<const u8*>(&size), 4, bytes.begin() + 2);
+    return bytes;
+}
