@@ -149,3 +149,15 @@ float GmPolygonArea2(std::span<const GmVec2> points)
     }
     return twice / 2;
 }
+
+// Turned by the golden angle from one to the next, no two lie in a line with the centre.
+bool GmDiskSamples(std::span<GmVec2> points)
+{
+    if (points.size() > 212) return false;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const float angle = float(i) * 2.3999631f;
+        const float radius = std::sqrt((float(i) + 0.5f) / (float(points.size()) - 0.5f));
+        points[i] = { radius * std::cos(angle), radius * std::sin(angle) };
+    }
+    return true;
+}

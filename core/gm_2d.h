@@ -75,3 +75,6 @@ bool GmPointInTriangle2(GmVec2 p0, GmVec2 p1, GmVec2 p2, GmVec2 point, float* u,
 // The nearest point of the line is a + t (b - a).
 bool GmProjectOnSegment2(GmVec2 a, GmVec2 b, GmVec2 point, float* t);
 float GmPolygonArea2(std::span<const GmVec2> points); // negative when listed clockwise
+
+// Spread evenly over the unit disk, from its centre to its edge. False, and none, for more than 212.
+bool GmDiskSamples(std::span<GmVec2> points);

@@ -68,3 +68,15 @@ TEST(FlatFigures, AreaAndNearestPoint)
     }
     EXPECT_FALSE(GmProjectOnSegment2({ 1, 1 }, { 1, 1 }, { 2, 2 }, &t));
 }
+
+TEST(FlatFigures, DiskSamplesReachFromTheCentreToTheEdge)
+{
+    std::array<GmVec2, 213> points;
+    EXPECT_FALSE(GmDiskSamples(points));
+    const std::span samples = std::span(points).first(200);
+    ASSERT_TRUE(GmDiskSamples(samples));
+    EXPECT_NEAR(Dot(samples.back(), samples.back()), 1, 1e-5);
+    GmVec2 sum;
+    for (GmVec2 p : samples) sum = sum + p;
+    EXPECT_LT(Dot(sum, sum), 1); // no side is favoured
+}

@@ -76,6 +76,12 @@ bool GmSolve2x2(float* u, float* v, float a, float b, float c, float d, float e,
     return true;
 }
 
+s32 AdvanceCounter(s32* counter, s32 delta)
+{
+    if (*counter != -1) *counter = s32(std::clamp<s64>(s64(*counter) + delta, 0, std::numeric_limits<s32>::max()));
+    return *counter;
+}
+
 u16 FloatToHalf(float value)
 {
     const u32 bits = std::bit_cast<u32>(value), sign = bits >> 16 & 0x8000;

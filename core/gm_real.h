@@ -18,6 +18,9 @@ bool GmSolveQuadratic(float* r0, float* r1, float a, float b, float c);
 // a u + b v = c, d u + e v = f
 bool GmSolve2x2(float* u, float* v, float a, float b, float c, float d, float e, float f);
 
+// Never below 0; a counter of -1 is switched off and stays so.
+s32 AdvanceCounter(s32* counter, s32 delta);
+
 u16 FloatToHalf(float value); // bits of the half float; halves round up
 
 // Pulled to its target, semi-implicitly integrated.

@@ -89,3 +89,10 @@ TEST(Random, SequenceFollowsFromTheState)
     for (u32 i = 0; i < 1000; ++i) seen |= 1u << (GmRandIntSeeded(&state, -1, 2) + 1);
     EXPECT_EQ(seen, 0xFu); // all of them, both ends included
 }
+
+TEST(Reals, CountersStopAtZero)
+{
+    s32 counter = 3, off = -1;
+    EXPECT_EQ(AdvanceCounter(&counter, -5), 0);
+    EXPECT_EQ(AdvanceCounter(&off, 7), -1);
+}

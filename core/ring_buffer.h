@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <deque>
+
+// The latest values, the newest in front. A full one drops its oldest.
+template <class T> class CFastRingBuffer : public std::deque<T> {
+public:
+    explicit CFastRingBuffer(u32 maxCount = 0) : m_MaxCount(maxCount) {}
+
+    u32 GetMaxCount() const { return m_MaxCount; } // 0: no limit
+    void SetMaxCount(u32 count)
+    {
+        m_MaxCount = count;
+        if (count != 0 && count < this->size()) this->resize(count);
+    }
+    void PushFront(T value)
+    {
+        if (m_MaxCount != 0 && this->size() == m_MaxCount) this->pop_back();
+        this->push_front(std::move(value));
+    }
+
+private:
+    u32 m_MaxCount;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/archive.h"
+
+// A number that is not found by looking for its value in memory. Files hold it plainly.
+class SMwXorNat32 {
+public:
+    explicit SMwXorNat32(u32 key) : m_Key(key), m_Stored(key) {}
+
+    u32 Get() const { return m_Stored ^ m_Key; }
+    void Set(u32 value) { m_Stored = value ^ m_Key; }
+    void Archive(CClassicArchive& archive)
+    {
+        u32 value = Get();
+        archive.DoNat32(&value);
+        Set(value);
+    }
+
+private:
+    u32 m_Key, m_Stored;
+};
