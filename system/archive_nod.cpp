@@ -2,23 +2,44 @@
 
 #include "core/class_registry.h"
 #include "core/log.h"
+#include "system/engine.h"
+
+#include <algorithm>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
 constexpr u32 kMaxDepth = 1000; // objects within objects; each takes its share of the stack
+constexpr u32 kPlugFile = 0x09020000;
 
 CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter)
-    : CClassicArchive(buffer, direction, letter), m_NodeCount(kMaxNodeCount)
+    : CClassicArchive(buffer, direction, letter)
 {
 }
 
 CSystemArchiveNod::~CSystemArchiveNod() = default;
 
+void CSystemArchiveNod::ThrowMissing(std::string_view what) const
+{
+    Log(what);
+    throw CClassicBufferException{ 2, {} };
+}
+
 void CSystemArchiveNod::DoRoot(CMwNod& root)
 {
-    m_Nodes.resize(1);
+    if (m_Nodes.empty()) m_Nodes.resize(1);
     m_Nodes[0].Nod = &root;
     m_Places = { { &root, 0 } };
     DoChunks(0);
+}
+
+void CSystemArchiveNod::DoChunks(u32 index)
+{
+    CMwNod& nod = *m_Nodes[index].Nod;
+    m_Nodes[index].IsOpen = true;
+    ++m_Depth;
+    nod.Archive(*this);
+    --m_Depth;
+    m_Nodes[index].IsOpen = false;
+    if (!IsWriting) CollectDependencies(nod);
 }
 
 void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
@@ -29,24 +50,36 @@ void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
         *nod = ReadNod(expectedClass);
 }
 
+// Writes the place of an object or file; true when it is met for the first time.
+bool CSystemArchiveNod::WritePlace(CMwNod* nod, u32* index)
+{
+    *index = kNoNode;
+    bool isNew = false;
+    if (nod) {
+        const auto [place, isInserted] = m_Places.try_emplace(nod, u32(m_Nodes.size()));
+        *index = place->second;
+        isNew = isInserted;
+        if (isNew) m_Nodes.push_back({ nod });
+    }
+    DoNat32(index);
+    if (!isNew || (*index < kMaxNodeCount && m_Depth < kMaxDepth)) return isNew;
+    if (!HasWriteFailed) Log("[Archive] Too many objects for one file: not saved.");
+    HasWriteFailed = true;
+    return false;
+}
+
 void CSystemArchiveNod::WriteNod(CMwNod* nod)
 {
-    u32 index = kNoNode;
-    if (!nod) return DoNat32(&index);
-    const auto [place, isNew] = m_Places.try_emplace(nod, u32(m_Nodes.size()));
-    index = place->second;
-    DoNat32(&index);
-    if (!isNew) {
-        if (m_Nodes[index].IsOpen) {
-            Log("[Archive] An object holds itself: not saved.");
-            HasWriteFailed = true;
-        }
+    u32 index;
+    if (!WritePlace(nod, &index)) {
+        if (index == kNoNode || !m_Nodes[index].IsOpen) return;
+        Log("[Archive] An object holds itself: not saved.");
+        HasWriteFailed = true;
         return;
     }
-    m_Nodes.push_back({ nod });
-    if (index >= kMaxNodeCount || m_Depth >= kMaxDepth) {
-        if (!HasWriteFailed) Log("[Archive] Too many objects for one file: not saved.");
-        HasWriteFailed = true;
+    CSystemFid* const fid = nod->Fid;
+    if (fid && (!m_Embeds || fid->GetMaster().ResourceIndex != kNoMedia || nod->IsKindOf(kPlugFile))) {
+        m_References.push_back({ &fid->GetMaster(), index, false });
         return;
     }
     u32 classId = nod->GetClassId();
@@ -56,32 +89,85 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
 
 CMwNod* CSystemArchiveNod::ReadNod(u32 expectedClass)
 {
-    u32 index = 0;
-    DoNat32(&index);
+    u32 index = ReadPlace();
     if (index == kNoNode) return nullptr;
-    if (index >= m_NodeCount) ThrowCorrupted("Node beyond the file's table");
-    if (index >= m_Nodes.size()) m_Nodes.resize(index + 1);
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
         u32 classId = 0;
         DoNat32Hex(&classId);
         CMwNod* const nod = CreateNodByClassId(classId);
-        if (!nod) ThrowCorrupted("Object of a class that is not available");
+        if (!nod) ThrowMissing("Object of a class that is not available");
         m_Nodes[index].Nod = m_Read.emplace_back(nod).Get();
         DoChunks(index);
-        if (IsOutOfStep) ThrowCorrupted("Object of a newer program within another one");
-    } else if (m_Nodes[index].IsOpen)
-        ThrowCorrupted("Object that holds itself");
+        if (IsOutOfStep) ThrowMissing("Object of a newer program within another one");
+    } else if (m_Nodes[index].IsOpen || m_Nodes[index].IsFid)
+        ThrowCorrupted("Object that holds itself, or a file in its place");
     CMwNod* const nod = m_Nodes[index].Nod;
     if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
     return nod;
 }
 
-void CSystemArchiveNod::DoChunks(u32 index)
+u32 CSystemArchiveNod::ReadPlace()
 {
-    m_Nodes[index].IsOpen = true;
-    ++m_Depth;
-    m_Nodes[index].Nod->Archive(*this);
-    --m_Depth;
-    m_Nodes[index].IsOpen = false;
+    u32 index = 0;
+    DoNat32(&index);
+    if (index == kNoNode) return index;
+    if (index >= m_NodeCount) ThrowCorrupted("Node beyond the file's table");
+    if (index >= m_Nodes.size()) m_Nodes.resize(index + 1);
+    return index;
+}
+
+void CSystemArchiveNod::DoFid(CMwNodRef<CSystemFid>* fid)
+{
+    if (IsWriting) {
+        u32 index;
+        CSystemFid* const master = *fid ? &(*fid)->GetMaster() : nullptr;
+        if (!WritePlace(master, &index)) return;
+        m_References.push_back({ master, index, true });
+        return;
+    }
+    const u32 index = ReadPlace();
+    if (index == kNoNode) return fid->SetNod(nullptr);
+    if (!m_Nodes[index].IsFid) ThrowCorrupted("No file where one is named");
+    fid->SetNod(m_Nodes[index].Nod);
+}
+
+void CSystemArchiveNod::DoFids(CMwNodRef<CSystemFids>* folder)
+{
+    CSystemFids* const root = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
+    CFastStringInt path;
+    if (IsWriting && root && *folder) (*folder)->GetDirNameRelativeTo(*root, &path);
+    DoStringInt(&path);
+    if (!IsWriting)
+        *folder = root && !path.empty() ? &root->GetOrCreateFolderByPath(path) : nullptr;
+    else if (!path.empty() && std::ranges::find(m_Folders, path) == m_Folders.end())
+        m_Folders.push_back(path);
+}
+
+void CSystemArchiveNod::CollectDependencies(CMwNod& nod)
+{
+    if (!m_Fid) return; // only objects of files are told apart by parameters
+    std::vector<SFidDependency> found;
+    nod.CollectDependencies(CSystemFidParameters::GetCurrent(), m_Used, found);
+    for (const auto& [fid, isNameOnly] : found) {
+        if (fid.Get() == m_Fid) continue;
+        if (!isNameOnly) m_Shaping.push_back(fid);
+        m_NamedFiles.push_back(&fid->GetMaster());
+    }
+}
+
+void CSystemArchiveNod::FinishParameters(CMwNod& root)
+{
+    const u32 classId[] = { root.GetClassId() };
+    const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
+    // Sets that name every value first: after one that does not, defaults are no longer taken.
+    std::ranges::stable_partition(m_Shaping, [](const auto& fid) { return fid->Parameters.KeepsDefaults(); });
+    for (const auto& fid : m_Shaping) m_Used.MergeFrom(fid->Parameters, classId);
+    std::vector<u32> classes;
+    for (const auto& fid : m_NamedFiles)
+        if (!CSystemFidParameters::IsBarrier(fid->GetContentClassId())) classes.push_back(fid->GetContentClassId());
+    if (!classes.empty()) m_Used.MergeFrom(current, classes);
+    if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);
+    m_Used.Prune(classId[0]);
+    m_Fid->Parameters = m_Used;
 }

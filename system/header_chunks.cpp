@@ -1,6 +1,7 @@
 #include "system/header_chunks.h"
 
 #include "core/class_registry.h"
+#include "system/archive_nod.h"
 
 #include <algorithm>
 
@@ -14,7 +15,7 @@ static void AppendChunks(const CMwClassInfo& info, CMwNod& nod, std::vector<SSys
     for (const SMwChunkInfo& chunk : info.HeaderChunks) {
         if (!(chunk.Flags & kWrite) || !chunk.Archive.Run) continue;
         CClassicBufferMemory data;
-        CClassicArchive archive(data, CClassicArchive::Writes); // one for each chunk: it is read by itself
+        CSystemArchiveNod archive(data, CClassicArchive::Writes); // one for each chunk: it is read by itself
         chunk.Archive.Run(nod, archive);
         if (data.Bytes.empty()) continue;
         const u32 id = chunk.Id < 0x1000 ? info.ClassId | chunk.Id : chunk.Id;
@@ -29,9 +30,17 @@ static u64 BlockSize(const std::vector<SSystemHeaderChunks::SChunk>& chunks)
     return size;
 }
 
-bool SSystemHeaderChunks::Build(CMwNod& nod)
+bool SSystemHeaderChunks::Build(CMwNod& nod, const std::vector<CFastStringInt>& folders)
 {
     Chunks.clear();
+    if (!folders.empty()) {
+        CClassicBufferMemory data;
+        CClassicArchive archive(data, CClassicArchive::Writes);
+        u32 count = u32(folders.size());
+        archive.DoNat32(&count);
+        for (CFastStringInt path : folders) archive.DoStringInt(&path);
+        Chunks.push_back({ CMwNod::ClassInfo.ClassId, data.GetSize(), false, 0, std::move(data.Bytes) });
+    }
     AppendChunks(nod.GetClassInfo(), nod, Chunks);
     return Chunks.size() < kMaxChunks && BlockSize(Chunks) < kMaxBlock;
 }

@@ -14,8 +14,8 @@ struct SSystemHeaderChunks {
     };
     std::vector<SChunk> Chunks;
 
-    // False when the object's chunks are more than a file can hold.
-    bool Build(CMwNod& nod);
+    // With the folders that the object refers to. False when it is more than a file can hold.
+    bool Build(CMwNod& nod, const std::vector<CFastStringInt>& folders);
     void Archive(CClassicArchive& archive);
     const SChunk* Find(u32 chunkId) const; // also by the id that its class had in older files
 };

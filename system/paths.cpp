@@ -227,6 +227,13 @@ bool IsFolderPath(std::u16string_view path)
 
 bool IsValidFileNameText(std::u16string_view text) { return text.find_first_of(u"\"*/:<>?\\|") == text.npos; }
 
+bool IsLegalPath(std::u16string_view path)
+{
+    return std::ranges::none_of(path, [](char16_t c) {
+        return c < 32 || c == 127 || std::u16string_view(u"\"*:<>?|").find(c) != std::u16string_view::npos;
+    });
+}
+
 bool IsKvzFileName(std::u16string_view path)
 {
     return StringIntEndsWithNoCase(path, ".kvz") && !StringIntEndsWithNoCase(path, ".pack.kvz");

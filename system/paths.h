@@ -53,6 +53,7 @@ void RemoveTrailingSeparators(CFastStringInt& path);
 
 bool IsFolderPath(std::u16string_view path);
 bool IsValidFileNameText(std::u16string_view text);
+bool IsLegalPath(std::u16string_view path);   // PathSanitize would make no other file's name of it
 bool IsKvzFileName(std::u16string_view path); // not that of a pack
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);
 

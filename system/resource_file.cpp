@@ -1,9 +1,16 @@
 // The sections of a resource file: header, references to other files, body.
 #include "core/class_registry.h"
 #include "core/log.h"
+#include "platform/files.h"
 #include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/paths.h"
+
+#include <algorithm>
 
 constexpr u16 kVersion = 6;
+constexpr u32 kMaxFolderDepth = 128;
+enum EReferenceKind : u32 { kDiskFile = 1, kMediaFile = 5 };
 
 // One of two letters; true for the first.
 static bool DoLetter(CClassicArchive& archive, bool isFirst, char first, char second)
@@ -20,11 +27,10 @@ void CSystemArchiveNod::DoHeader()
     DoData(magic, sizeof magic);
     if (std::string_view(magic, sizeof magic) != "KVZ") {
         const CFastStringInt* name = Buffer->GetFileName();
-        Log("Wrong .Kvz format : " + (name ? ToUtf8(*name) : "<fid not fidfile>"));
-        throw CClassicBufferException();
+        ThrowMissing("Wrong .Kvz format : " + (name ? HostPath(*name) : "<fid not fidfile>"));
     }
     DoData(&m_Version, sizeof m_Version);
-    if (m_Version < 3 || m_Version > kVersion) ThrowCorrupted("Resource file of an unknown version");
+    if (m_Version < 3 || m_Version > kVersion) ThrowMissing("Resource file of an unknown version");
     IsText = DoLetter(*this, IsText, 'T', 'B');
     DoLetter(*this, false, 'C', 'U'); // once for the references; without a meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');
@@ -35,43 +41,174 @@ void CSystemArchiveNod::DoHeader()
     if (m_NodeCount > kMaxNodeCount) ThrowCorrupted("Too many objects");
 }
 
-void CSystemArchiveNod::DoReferences()
+// Folders are stored as a tree below the deepest one that has all files of the table, and the saved one, in it.
+void CSystemArchiveNod::WriteReferences()
 {
-    u32 count = 0;
+    u32 count = u32(m_References.size());
     DoNat32(&count);
-    if (count != 0) ThrowCorrupted("References to other files");
+    if (count == 0) return;
+
+    CSystemFids* root = m_Folder;
+    for (const SReference& reference : m_References) {
+        if (reference.Fid->ResourceIndex != kNoMedia) continue;
+        while (root && !(reference.Fid->Folder && root->IsAncestorOrSelfOf(*reference.Fid->Folder)))
+            root = root->Parent;
+        if (root) continue;
+        Log("Cannot save a reference to < " + HostPath(reference.Fid->GetFullFileName()) + " >, on another drive");
+        HasWriteFailed = true;
+        return;
+    }
+    std::unordered_map<const CSystemFids*, u32> numbers; // 0 until the folder is written
+    const auto mark = [&](const CSystemFids* folder) {
+        for (; folder != root && numbers.emplace(folder, 0).second; folder = folder->Parent) {
+        }
+    };
+    u32 level = 0;
+    for (const CSystemFids* folder = m_Folder; folder != root; folder = folder->Parent) ++level;
+    mark(m_Folder);
+    for (const SReference& reference : m_References)
+        if (reference.Fid->ResourceIndex == kNoMedia) mark(reference.Fid->Folder);
+    DoNat32(&level);
+    u32 lastNumber = 0;
+    const auto writeFolders = [&](const auto& self, const CSystemFids& parent) -> void {
+        u32 folderCount = u32(std::ranges::count_if(parent.Trees, [&](auto& f) { return numbers.contains(f.Get()); }));
+        DoNat32(&folderCount);
+        for (const auto& folder : parent.Trees) {
+            if (!numbers.contains(folder.Get())) continue;
+            numbers[folder.Get()] = ++lastNumber;
+            DoStringInt(&folder->DirName);
+            self(self, *folder);
+        }
+    };
+    writeFolders(writeFolders, *root);
+
+    for (SReference& reference : m_References) {
+        CSystemFid& fid = *reference.Fid;
+        const bool isMedia = fid.ResourceIndex != kNoMedia;
+        u32 kind = isMedia ? kMediaFile : kDiskFile, isFid = reference.IsFid;
+        DoNat32(&kind);
+        if (isMedia)
+            DoNat32(&fid.ResourceIndex);
+        else
+            DoStringInt(&fid.FileName);
+        DoNat32(&reference.Node);
+        DoNat32(&isFid);
+        if (!isMedia) DoNat32(&numbers[fid.Folder]); // the root is not among them: 0
+    }
+}
+
+static CFastStringInt ReadName(CClassicArchive& archive)
+{
+    CFastStringInt name;
+    archive.DoStringInt(&name);
+    if (name.empty() || name == u"." || name == u".." || name.size() > kMaxPath ||
+        name.find_first_of(u"\\/:") != name.npos)
+        archive.ThrowCorrupted("A path where a name belongs");
+    return name;
+}
+
+void CSystemArchiveNod::ReadReferences()
+{
+    u32 count = 0, level = 0;
+    DoNat32(&count);
+    if (count == 0) return;
+    if (count >= m_NodeCount) ThrowCorrupted("More files than objects");
+    DoNat32(&level);
+
+    struct SFolder {
+        u32 Parent;
+        CFastStringInt Name;
+    };
+    std::vector<SFolder> folders(1);
+    const auto readFolders = [&](const auto& self, u32 parent, u32 depth) -> void {
+        if (depth > kMaxFolderDepth) ThrowCorrupted("Folders nested too deep");
+        u32 folderCount = 0;
+        for (DoNat32(&folderCount); folderCount != 0; --folderCount) {
+            folders.push_back({ parent, ReadName(*this) });
+            self(self, u32(folders.size() - 1), depth + 1);
+        }
+    };
+    readFolders(readFolders, 0, 0);
+
+    CSystemEngine* const engine = CSystemEngine::s_Instance;
+    CSystemFids* const dataFolder = engine ? engine->GetDataFolder() : nullptr;
+    CSystemFids* const root = m_Folder ? m_Folder->GetAncestor(level) : nullptr;
+    m_Nodes.resize(m_NodeCount);
+    for (; count != 0; --count) {
+        SReference& reference = m_References.emplace_back();
+        u32 kind = 0, mediaIndex = 0, isFid = 0, folder = 0;
+        DoNat32(&kind);
+        kind &= ~2u;
+        if (kind == kMediaFile)
+            DoNat32(&mediaIndex);
+        else if (kind == kDiskFile)
+            reference.Path = ReadName(*this);
+        else
+            ThrowCorrupted("File of an unknown kind");
+        DoNat32(&reference.Node);
+        if (reference.Node == 0 || reference.Node >= m_NodeCount) ThrowCorrupted("Node beyond the file's table");
+        if (m_Version >= 5) DoNat32(&isFid);
+        reference.IsFid = isFid;
+        if (kind == kMediaFile) {
+            reference.Fid = engine ? engine->GetMediaFid(mediaIndex) : nullptr;
+            if (!reference.Fid) ThrowCorrupted("File of an unknown number");
+            continue;
+        }
+        DoNat32(&folder);
+        if (folder >= folders.size()) ThrowCorrupted("Folder beyond the file's table");
+        for (; folder != 0; folder = folders[folder].Parent) reference.Path.insert(0, folders[folder].Name + u'\\');
+        // Seen from the file itself, on its own drive; only then from the data folder.
+        if (root) reference.Fid = root->GetFidByPath(reference.Path);
+        if (!reference.Fid && dataFolder) reference.Fid = dataFolder->GetFidByPath(reference.Path);
+    }
+}
+
+void CSystemArchiveNod::LoadReferences()
+{
+    for (const SReference& reference : m_References) {
+        if (!reference.Fid) ThrowMissing("File not found : " + ToUtf8(reference.Path));
+        SNode& node = m_Nodes[reference.Node];
+        node.IsFid = reference.IsFid;
+        m_Read.push_back(reference.IsFid ? CMwNodRef<CMwNod>(reference.Fid.Get()) : LoadNodFromFid(*reference.Fid));
+        node.Nod = m_Read.back().Get();
+        if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
+        if (reference.IsFid)
+            m_NamedFiles.push_back(reference.Fid);
+        else if (node.Nod->Fid)
+            m_Shaping.push_back(node.Nod->Fid);
+    }
 }
 
 // The body goes first, into memory: what stands before it in the file is known only then.
-bool CSystemArchiveNod::WriteFile(CMwNod& root, u32 options)
+bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, std::vector<u8>& body)
 {
     IsText = options & kSaveAsText;
     m_IsCompressed = options & kSaveCompressed;
+    m_Embeds = options & kSaveEmbedded;
     Letter = options & kSaveForReading ? R : E;
-    CClassicBufferMemory body;
-    CClassicBuffer* const file = std::exchange(Buffer, &body);
+    CClassicBufferMemory plain;
+    Buffer = &plain;
     DoRoot(root);
-    Buffer = file;
-    if (HasWriteFailed || !m_HeaderChunks.Build(root)) return false;
+    if (HasWriteFailed || !m_HeaderChunks.Build(root, m_Folders)) return false;
 
     m_Version = kVersion;
     m_ClassId = root.GetClassId();
     m_NodeCount = u32(m_Nodes.size());
+    Buffer = &head;
     DoHeader();
-    DoReferences();
-    if (!m_IsCompressed)
-        DoData(body.Bytes.data(), body.GetSize());
-    else if (!WriteLzoBlock(*file, body.Bytes))
-        return false;
-    return !HasWriteFailed;
+    WriteReferences();
+    body = m_IsCompressed ? CompressLzoBlock(plain.Bytes) : std::move(plain.Bytes);
+    return !HasWriteFailed && !body.empty();
 }
 
 CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile()
 {
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
-    if (!root) ThrowCorrupted("Object of a class that is not available");
-    DoReferences();
+    if (!root) ThrowMissing("Object of a class that is not available");
+    if (m_Fid) m_Fid->AttachNod(*root); // the link goes with the object when its load fails
+    ReadReferences();
+    LoadReferences();
     CClassicBuffer* const file = Buffer;
     std::unique_ptr<CClassicBufferMemory> body;
     if (m_IsCompressed) {
@@ -81,17 +218,6 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile()
     }
     DoRoot(*root);
     Buffer = file;
+    if (m_Fid) FinishParameters(*root);
     return root;
-}
-
-bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options)
-{
-    return CSystemArchiveNod(buffer, Writes).WriteFile(nod, options);
-}
-
-CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromBuffer(CClassicBuffer& buffer)
-try {
-    return CSystemArchiveNod(buffer, Reads).ReadFile();
-} catch (const CClassicBufferException&) {
-    return {};
 }

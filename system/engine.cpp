@@ -1,0 +1,178 @@
+#include "system/engine.h"
+
+#include "platform/text.h"
+#include "system/file_operations.h"
+#include "system/known_folders.h"
+#include "system/paths.h"
+#include "system/settings.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CSystemEngine) = {
+    .ClassId = 0x0B000000,
+};
+
+constexpr const char* kDriveNames[] = { ":resource:", ":user:", ":data:", ":shared:", ":temp:" };
+
+CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
+{
+    s_Instance = this;
+    m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>"); // objects without a file get names there
+}
+
+CSystemEngine::~CSystemEngine()
+{
+    if (s_Instance == this) s_Instance = nullptr;
+}
+
+// A folder of the settings: whole, or below what its first component stands for.
+static CFastStringInt ExpandFolder(CFastStringInt folder, std::u16string_view name, const CFastStringInt& named,
+                                   const CFastStringInt& application, const CFastStringInt& otherwise)
+{
+    const auto takeOff = [&](std::u16string_view prefix) {
+        const size_t at = folder.find(prefix);
+        if (at != folder.npos) folder.erase(at, prefix.size());
+        return at != folder.npos;
+    };
+    const bool isWhole = folder.find(u':') != folder.npos || folder.starts_with(u'/') || folder.starts_with(u'\\');
+    CFastStringInt path = isWhole ? u"" : takeOff(name) ? named : takeOff(u"{exe}\\") ? application : otherwise;
+    PathAppendFolder(path, folder);
+    return PathSanitize(path, kPathFolder | kPathSeparators | kPathDrive | kPathLong);
+}
+
+SSystemFolders ComputeUserFolders(std::string_view applicationName, std::u16string_view settingsFileName,
+                                  std::u16string_view userDataMode)
+{
+    SSystemFolders folders;
+    folders.Application = GetCurrentDirectoryFolder();
+    folders.Resource = folders.Application + u"Resource\\";
+    SetSettingsFilePath(folders.Application +
+                        CFastStringInt(settingsFileName.empty() ? u"Tavok.ini" : settingsFileName));
+    SetSettingsSection(applicationName);
+    const CFastStringInt user = FromUtf8(ReadIniString("UserDir", applicationName));
+    if (user.empty()) return folders;
+
+    if (userDataMode.empty() || EqualsNoCase(userDataMode, u"userdocs")) {
+        CFastStringInt common = FromUtf8(ReadIniString("CommonDir"));
+        if (common.empty()) common = u"{commondata}\\" + Widen(applicationName);
+        folders.User =
+            ExpandFolder(user, u"{userdocs}\\", GetDocumentsFolder(), folders.Application, GetUserProfileFolder());
+        folders.Shared = ExpandFolder(common, u"{commondata}\\", GetCommonAppDataFolder(), folders.Application,
+                                      GetCommonAppDataFolder());
+    } else {
+        folders.User = EqualsNoCase(userDataMode, u"exe")
+                           ? folders.Application
+                           : PathSanitize(userDataMode, kPathFolder | kPathSeparators | kPathDrive | kPathLong);
+        folders.Shared = folders.User + u"CommonData\\";
+        folders.User += u"UserData\\";
+    }
+    return folders;
+}
+
+void CSystemEngine::SetupFileSystem(std::string_view applicationName, std::u16string_view settingsFileName,
+                                    std::u16string_view userDataMode, std::string_view dataDirDefault)
+{
+    const SSystemFolders folders = ComputeUserFolders(applicationName, settingsFileName, userDataMode);
+    if (!folders.Shared.empty()) CreateDirectoryRecursive(folders.Shared);
+    CreateDrives(folders);
+    SetDataFolder(FromUtf8(ReadIniString("DataDir", dataDirDefault)));
+}
+
+void CSystemEngine::CreateDrives(const SSystemFolders& folders)
+{
+    const auto create = [&](EDrive drive, const CFastStringInt& directory) {
+        if (!directory.empty()) m_Drives[drive] = new CSystemFidsDrive(kDriveNames[drive], directory);
+    };
+    create(Resource, folders.Resource);
+    LoadMediaFids();
+    create(Data, folders.Application);
+    create(User, folders.User);
+    create(Shared, folders.Shared);
+}
+
+CSystemFids* CSystemEngine::GetUserFolder() const { return m_Drives[User] ? m_Drives[User].Get() : GetDataFolder(); }
+
+CSystemFids* CSystemEngine::GetSharedFolder() const
+{
+    return m_Drives[Shared] ? m_Drives[Shared].Get() : GetUserFolder();
+}
+
+void CSystemEngine::SetDataFolder(std::u16string_view relativePath)
+{
+    m_DataFolder = &m_Drives[Data]->GetOrCreateFolderByPath(relativePath);
+}
+
+bool CSystemEngine::IsUserContent(const CSystemFid& fid) const
+{
+    const CSystemFids* root = fid.Folder ? &fid.Folder->GetRoot() : nullptr;
+    if (!root) return false;
+    if (!m_Drives[User] && !m_Drives[Shared]) return root == m_Drives[Data].Get();
+    return root == m_Drives[User].Get() || root == m_Drives[Shared].Get();
+}
+
+bool CSystemEngine::ResolveDrivePath(std::u16string_view path, CSystemFids** root, CFastStringInt* relativePath) const
+{
+    const bool hasDriveName = path.starts_with(u':');
+    CFastStringInt whole(path);
+    std::ranges::replace(whole, u'/', u'\\');
+    if (!hasDriveName) {
+        if (!IsLegalPath(whole)) return false;
+        if (!whole.starts_with(u'\\')) whole.insert(0, GetCurrentDirectoryFolder());
+        whole = PathSanitize(whole, kPathSeparators | kPathDrive | kPathLong);
+    }
+    for (const auto& drive : m_Drives) {
+        if (!drive) continue;
+        const CFastStringInt directory = drive->GetFullDirName(hasDriveName);
+        const bool isDriveItself = EqualsNoCase(whole + u'\\', directory);
+        if (!isDriveItself && !EqualsNoCase(std::u16string_view(whole).substr(0, directory.size()), directory))
+            continue;
+        *root = drive.Get();
+        *relativePath = isDriveItself ? u"" : whole.substr(directory.size());
+        return true;
+    }
+    return false;
+}
+
+CSystemFid* CSystemEngine::GetFidByPath(std::u16string_view path) const
+{
+    CSystemFids* root;
+    CFastStringInt relative;
+    return ResolveDrivePath(path, &root, &relative) ? root->GetFidByPath(relative) : nullptr;
+}
+
+CSystemFids* CSystemEngine::GetFolderByPath(std::u16string_view path) const
+{
+    CSystemFids* root;
+    CFastStringInt relative;
+    return ResolveDrivePath(path, &root, &relative) ? root->GetFolderByPath(relative) : nullptr;
+}
+
+CSystemFid* CSystemEngine::CreateFidByPath(std::u16string_view path) const
+{
+    CSystemFids* root;
+    CFastStringInt relative;
+    return ResolveDrivePath(path, &root, &relative) ? root->GetOrCreateFidByPath(relative) : nullptr;
+}
+
+CSystemFids* CSystemEngine::CreateFolderByPath(std::u16string_view path) const
+{
+    CSystemFids* root;
+    CFastStringInt relative;
+    return ResolveDrivePath(path, &root, &relative) ? &root->GetOrCreateFolderByPath(relative) : nullptr;
+}
+
+CSystemFid* CSystemEngine::FindConfigFile(std::u16string_view fileName) const
+{
+    CSystemFid* users = GetUserFolder()->GetFidByPath(u"Config\\" + CFastStringInt(fileName));
+    CSystemFid* shipped = GetDataFolder()->GetFidByPath(fileName);
+    if (!users || !shipped) return users ? users : shipped;
+    u64 usersTime = 0, shippedTime = 0;
+    GetFileLastWriteTime(users->GetFullFileName(), &usersTime);
+    GetFileLastWriteTime(shipped->GetFullFileName(), &shippedTime);
+    return shippedTime > usersTime ? shipped : users;
+}
+
+CSystemFid* CSystemEngine::CreateConfigFile(std::u16string_view fileName) const
+{
+    return GetUserFolder()->GetOrCreateFidByPath(u"Config\\" + CFastStringInt(fileName));
+}

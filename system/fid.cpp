@@ -1,0 +1,168 @@
+#include "system/fid.h"
+
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/file.h"
+#include "system/file_kinds.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CSystemFid) = {
+    .ClassId = 0x0B008000,
+    .Factory = MwNew<CSystemFid>,
+    .Members = {
+        NODE(Nod, CMwNod),
+        FIELD(Text),
+        FIELD(Compressed),
+    },
+};
+
+MW_CLASS_TABLE(CSystemFidFile) = {
+    .ClassId = 0x0B00A000,
+    .Factory = MwNew<CSystemFidFile>,
+    .Members = {
+        VALUE(u32, ByteSize, .Access = kRead, GET(GetByteSize)),
+        VALUE(u32, ByteSizeEd, .Access = kRead, GET(GetByteSize)),
+        VALUE(bool, IsReadOnly, .Access = kRead, GET(GetIsReadOnly)),
+        FIELD(FileName, SET(SetFileName)),
+        VALUE(CFastStringInt, FullFileName, .Access = kRead, GET(GetFullName)),
+        VALUE(CFastStringInt, ShortFileName, .Access = kRead, GET(GetShortFileName)),
+    },
+};
+
+// As it was when it was read; a file that has changed since is read again.
+struct CSystemFid::SHeader {
+    u64 Size, Time;
+    u32 ClassId = 0xFFFFFFFF;
+    SSystemHeaderChunks Chunks = {};
+};
+
+CSystemFid::CSystemFid(CFastStringInt fileName) : FileName(std::move(fileName)) {}
+
+CSystemFid::~CSystemFid()
+{
+    UnlinkNod();
+    if (Master) std::erase(Master->Aliases, this);
+}
+
+void CSystemFid::SetFileName(CFastStringInt name)
+{
+    FileName = PathCanonical(name);
+    if (Folder) Folder->Sort();
+}
+
+CFastStringInt CSystemFid::GetFullFileName(bool withDriveName) const
+{
+    return Folder ? Folder->GetFullDirName(withDriveName) + FileName : FileName;
+}
+
+bool CSystemFid::GetRelativePath(const CSystemFids& root, CFastStringInt* path) const
+{
+    if (!Folder || !Folder->GetDirNameRelativeTo(root, path)) return false;
+    *path += FileName;
+    return true;
+}
+
+bool CSystemFid::IsHeld() const
+{
+    return GetRefCount() > 1 + Aliases.size() || std::ranges::any_of(Aliases, &CSystemFid::IsHeld);
+}
+
+bool CSystemFid::Exists() const { return FileExists(GetMaster().GetFullFileName()); }
+
+bool CSystemFid::CanWrite()
+{
+    if (!Folder || !Folder->CreateOnDisk()) return false;
+    const CFastStringInt path = GetMaster().GetFullFileName();
+    if (!GetReadOnlyAttribute(path)) return true;
+    return CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsUserContent(*this) && SetReadOnly(path, false);
+}
+
+bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
+{
+    return DeleteFileForced(GetMaster().GetFullFileName(), evenReadOnly);
+}
+
+std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
+{
+    auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Reads);
+    return file->IsOpen() ? std::move(file) : nullptr;
+}
+
+std::unique_ptr<CClassicBuffer> CSystemFid::OpenForWriting()
+{
+    auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Replaces);
+    return file->IsOpen() ? std::move(file) : nullptr;
+}
+
+const CSystemFid::SHeader& CSystemFid::GetHeader()
+{
+    const SFileStatus status = GetFileStatus(GetMaster().GetFullFileName());
+    if (m_Header && m_Header->Size == status.Size && m_Header->Time == status.LastWriteTime) return *m_Header;
+    m_Header = std::make_unique<SHeader>(SHeader{ status.Size, status.LastWriteTime });
+    if (const auto file = OpenForReading())
+        CSystemArchiveNod::ReadHeaderOnly(*file, &m_Header->ClassId, &m_Header->Chunks);
+    return *m_Header;
+}
+
+u32 CSystemFid::GetContentClassId()
+{
+    if (Nod) return Nod->GetClassId();
+    return IsKvzFileName(FileName) ? GetMaster().GetHeader().ClassId : ClassIdFromFileName(FileName);
+}
+
+std::unique_ptr<CClassicBufferMemory> CSystemFid::OpenHeaderChunk(u32 chunkId)
+{
+    const SSystemHeaderChunks::SChunk* chunk = GetMaster().GetHeader().Chunks.Find(chunkId);
+    if (!chunk) return nullptr;
+    if (!chunk->IsHeavy) return std::make_unique<CClassicBufferMemory>(chunk->Data);
+    const auto file = OpenForReading();
+    if (!file) return nullptr;
+    file->SetPosition(chunk->FileOffset);
+    std::vector<u8> data(chunk->Size);
+    return file->ReadAll(data.data(), chunk->Size) ? std::make_unique<CClassicBufferMemory>(std::move(data)) : nullptr;
+}
+
+void CSystemFid::AttachNod(CMwNod& nod)
+{
+    CMwNod::s_UnlinkFromFid = [](CMwNod& destroyed) { destroyed.Fid->UnlinkNod(); };
+    if (nod.Fid) nod.Fid->UnlinkNod();
+    UnlinkNod();
+    Nod = &nod;
+    nod.Fid = this;
+}
+
+void CSystemFid::UnlinkNod()
+{
+    if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
+}
+
+CMwNod* CSystemFid::GetNod(const CSystemFidParameters& parameters)
+{
+    const auto gives = [&](CSystemFid& fid) {
+        return fid.Nod && fid.Parameters.IsEquivalentTo(parameters, fid.Nod->GetClassId());
+    };
+    if (gives(GetMaster())) return GetMaster().Nod;
+    const auto alias = std::ranges::find_if(GetMaster().Aliases, [&](CSystemFid* fid) { return gives(*fid); });
+    return alias == GetMaster().Aliases.end() ? nullptr : (*alias)->Nod;
+}
+
+CSystemFid& CSystemFid::GetOrCreateAlias(const CSystemFidParameters& parameters)
+{
+    CSystemFid& master = GetMaster();
+    const u32 classId = master.GetContentClassId();
+    if (master.Parameters.IsEquivalentTo(parameters, classId)) return master;
+    for (CSystemFid* alias : master.Aliases)
+        if (alias->Parameters.IsEquivalentTo(parameters, classId)) return *alias;
+    static u32 s_Count = 0;
+    CSystemFid& alias = master.Folder->AddFid(master.FileName + u'?' + Widen(std::to_string(s_Count++)));
+    alias.Master = &master;
+    master.Aliases.push_back(&alias);
+    return alias;
+}
+
+u32 CSystemFidFile::GetByteSize() const { return u32(GetFileSize64(GetFullFileName()) / 1024); }
+bool CSystemFidFile::GetIsReadOnly() const { return GetReadOnlyAttribute(GetFullFileName()); }
+CFastStringInt CSystemFidFile::GetShortFileName() const { return PathGetFileNameNoExt(FileName); }

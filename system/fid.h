@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/stream.h"
+#include "system/fid_parameters.h"
+#include "system/header_chunks.h"
+
+inline constexpr u32 kNoMedia = 0xFFFFFFFF;
+
+// Stands for one file, whether or not it exists, and knows the object that was loaded from it. Whoever holds a
+// reference keeps it in its folder, also when the file is gone.
+class CSystemFid : public CMwNod {
+    MW_CLASS(CSystemFid, CMwNod)
+
+    explicit CSystemFid(CFastStringInt fileName = {});
+    ~CSystemFid() override;
+
+    void SetFileName(CFastStringInt name);
+    CFastStringInt GetFullFileName(bool withDriveName = false) const; // "\home\ada\Box.kvz" or ":user:\Box.kvz"
+    bool GetRelativePath(const CSystemFids& root, CFastStringInt* path) const; // false for a file elsewhere
+
+    // Objects loaded from one file under different parameters have a file id each: the master and its aliases.
+    CSystemFid& GetMaster() { return Master ? *Master : *this; }
+    const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
+
+    bool Exists() const;
+    bool CanWrite(); // makes the folder, and a read-only file of the user's writable
+    bool DeleteOnDisk(bool evenReadOnly);
+    std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
+    std::unique_ptr<CClassicBuffer> OpenForWriting();       // the old content stays until a successful Close
+
+    // What the file tells without loading it.
+    u32 GetContentClassId(); // 0xFFFFFFFF for an unknown kind of file
+    // One of the chunks before the body, by itself; null when the file has none of that id.
+    std::unique_ptr<CClassicBufferMemory> OpenHeaderChunk(u32 chunkId);
+
+    // Neither the file id nor the object keeps the other alive.
+    void AttachNod(CMwNod& nod);
+    void UnlinkNod();
+    CMwNod* GetNod(const CSystemFidParameters& parameters); // loaded under what amounts to these parameters
+    // The file id for an object loaded under these parameters.
+    CSystemFid& GetOrCreateAlias(const CSystemFidParameters& parameters);
+
+    bool IsHeld() const; // by more than its folder
+
+    CFastStringInt FileName;
+    CSystemFids* Folder = nullptr; // that lists it
+    CMwNod* Nod = nullptr;
+    CMwNodRef<CSystemFid> Master;
+    CFastBuffer<CSystemFid*> Aliases;
+    CSystemFidParameters Parameters{ true }; // that the object depends on
+    u32 ResourceIndex = kNoMedia;            // of the files that others name by a number
+    bool Text = false, Compressed = true;    // how the object is saved when nobody says otherwise
+    bool HoldsMoreThanNod = false;           // a newer program wrote it: the object must not replace it
+
+private:
+    struct SHeader;
+    const SHeader& GetHeader();
+
+    std::unique_ptr<SHeader> m_Header;
+};
+
+// The only kind of file id so far: a file with a name in a folder.
+class CSystemFidFile : public CSystemFid {
+    MW_CLASS(CSystemFidFile, CSystemFid)
+
+    using CSystemFid::CSystemFid;
+
+private:
+    u32 GetByteSize() const; // in KiB
+    bool GetIsReadOnly() const;
+    CFastStringInt GetFullName() const { return GetFullFileName(); }
+    CFastStringInt GetShortFileName() const;
+};

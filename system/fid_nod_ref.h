@@ -1,0 +1,32 @@
+#pragma once
+
+#include "system/archive_nod.h"
+
+// A file and the object in it, which is loaded when somebody first wants it.
+template <class T> class FidNodRef {
+public:
+    FidNodRef() = default;
+    FidNodRef(CSystemFid* fid) : Fid(fid) {}
+
+    T* GetOrLoad() // null when the file does not give a T
+    {
+        if (!Nod && Fid) Nod = LoadNodRefFromFid<T>(*Fid);
+        return Nod.Get();
+    }
+    void Set(T* nod) // one without a file is not kept
+    {
+        Fid = nod ? nod->Fid : nullptr;
+        Nod = Fid ? nod : nullptr;
+    }
+    void Archive(CClassicArchive& archive) // the file alone
+    {
+        archive.DoFid(&Fid);
+        if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod = nullptr;
+    }
+    explicit operator bool() const { return Fid || Nod; }
+
+    CMwNodRef<T> Nod; // first: members show it
+    CMwNodRef<CSystemFid> Fid;
+};
+template <class T> inline constexpr EMwParam ParamKind<FidNodRef<T>> = EMwParam::Class;
+template <class T> inline constexpr bool RefersTo<FidNodRef<T>, T> = true;

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+
+class CSystemFids;
+
+// What a load is told beside the file's name: a bitmap in place of another, a named value, flags of shaders. The
+// classes that are loaded read what concerns them from the current set, and name what they read in another one:
+// a file loaded twice gives one object as long as the values that it depends on are the same.
+class CSystemFidParameters {
+public:
+    class SParam_Id;
+    class SParam {
+    public:
+        virtual ~SParam() = default;
+        virtual bool IsDefault() const = 0;                       // without an effect
+        virtual bool HasSameValue(const SParam& other) const = 0; // of the same class and key
+        bool AppliesTo(u32 classId) const;
+
+        const u8 Kind;                  // one for each class of parameters
+        const u64 Key;                  // what it is about
+        std::vector<u32> ClassIdFilter; // the classes it applies to; none: all
+
+    protected:
+        SParam(u8 kind, u64 key, std::vector<u32> classIdFilter = {})
+            : Kind(kind), Key(key), ClassIdFilter(std::move(classIdFilter))
+        {
+        }
+    };
+
+    // Of a set whose defaults count, whoever filled it knows every value that was read.
+    explicit CSystemFidParameters(bool keepDefaults = false) : m_KeepsDefaults(keepDefaults) {}
+
+    template <class P> bool SetParam(P param) { return SetParam(std::make_shared<const P>(std::move(param))); }
+    bool SetParam(std::shared_ptr<const SParam> param); // false when the set had it already
+    template <class P> const P* GetParam(u64 key) const { return static_cast<const P*>(Find(P::kKind, key)); }
+    s32 GetIdParamValue(CMwId id) const; // 0 when nobody set it
+
+    // Takes the other set's parameters that apply to one of the classes; none given: all of them.
+    bool MergeFrom(const CSystemFidParameters& other, std::span<const u32> classIds = {});
+    void Prune(u32 classId);
+    bool IsDefault() const; // loading under it is loading without parameters
+    bool KeepsDefaults() const { return m_KeepsDefaults; }
+    // Whether an object of that class, loaded under this set, is the one that the other set would give.
+    bool IsEquivalentTo(const CSystemFidParameters& other, u32 classId) const;
+
+    static const CSystemFidParameters& GetCurrent();
+    class CPush;
+
+    // Objects of some classes depend on no parameters: images, sounds.
+    static inline std::vector<u32> s_BarrierClasses;
+    static bool IsBarrier(u32 classId);
+
+private:
+    const SParam* Find(u8 kind, u64 key) const;
+
+    static inline const CSystemFidParameters* s_Current = nullptr;
+
+    std::vector<std::shared_ptr<const SParam>> m_Params; // ordered by kind
+    bool m_KeepsDefaults;
+};
+
+// Makes a set the current one for as long as it lives.
+class CSystemFidParameters::CPush {
+public:
+    // Where both name a key, the given set wins over the outer one, or the outer one over it.
+    explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
+    explicit CPush(u32 classId); // of the current set only what applies to the class
+    ~CPush() { s_Current = m_Outer; }
+    CPush(const CPush&) = delete;
+
+private:
+    CSystemFidParameters m_Set;
+    const CSystemFidParameters* const m_Outer;
+};
+
+// A named value.
+class CSystemFidParameters::SParam_Id : public SParam {
+public:
+    static constexpr u8 kKind = 1;
+    explicit SParam_Id(CMwId id, s32 value = 0, std::vector<u32> classIdFilter = {})
+        : SParam(kKind, id.Value, std::move(classIdFilter)), Value(value)
+    {
+    }
+    bool IsDefault() const override { return Value == 0; }
+    bool HasSameValue(const SParam& other) const override
+    {
+        return Value == static_cast<const SParam_Id&>(other).Value;
+    }
+
+    const s32 Value;
+};
+
+// A file that shaped an object.
+struct SFidDependency {
+    CMwNodRef<CSystemFid> Fid;
+    bool IsNameOnly = false; // not the parameters that the file was loaded by
+};

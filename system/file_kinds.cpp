@@ -1,0 +1,23 @@
+#include "system/file_kinds.h"
+
+#include "system/paths.h"
+
+static std::vector<std::pair<std::string_view, u32>>& Kinds()
+{
+    static std::vector<std::pair<std::string_view, u32>> s_Kinds; // made by the first static object that needs it
+    return s_Kinds;
+}
+
+CSystemFileKind::CSystemFileKind(std::string_view ending, u32 classId) { Kinds().emplace_back(ending, classId); }
+
+u32 ClassIdFromFileName(std::u16string_view name)
+{
+    std::string_view longest;
+    u32 found = 0xFFFFFFFF;
+    for (const auto& [ending, classId] : Kinds()) {
+        if (ending.size() <= longest.size() || !StringIntEndsWithNoCase(name, ending)) continue;
+        longest = ending;
+        found = classId;
+    }
+    return found;
+}

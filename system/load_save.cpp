@@ -1,0 +1,207 @@
+// Objects and the files that they are loaded from and saved to.
+#include "core/class_registry.h"
+#include "core/log.h"
+#include "platform/files.h"
+#include "system/archive_nod.h"
+#include "system/corrupted_files.h"
+#include "system/engine.h"
+#include "system/paths.h"
+
+#include <algorithm>
+#include <optional>
+
+static std::vector<CSystemFid*> s_LoadingFiles;
+
+namespace {
+
+struct SLoadingFile {
+    explicit SLoadingFile(CSystemFid& fid) { s_LoadingFiles.push_back(&fid); }
+    ~SLoadingFile() { s_LoadingFiles.pop_back(); }
+    SLoadingFile(const SLoadingFile&) = delete;
+};
+
+bool IsBeingLoaded(CSystemFid& fid)
+{
+    return std::ranges::find(s_LoadingFiles, &fid.GetMaster(), [](CSystemFid* f) { return &f->GetMaster(); }) !=
+           s_LoadingFiles.end();
+}
+
+} // namespace
+
+std::span<CSystemFid* const> CSystemArchiveNod::GetLoadingFiles() { return s_LoadingFiles; }
+
+CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
+{
+    std::optional<CSystemFidParameters::CPush> ofClass;
+    if (!CSystemFidParameters::GetCurrent().IsDefault()) ofClass.emplace(fid.GetMaster().GetContentClassId());
+    const CSystemFidParameters& parameters = CSystemFidParameters::GetCurrent();
+    if (IsBeingLoaded(fid)) {
+        Log("A file that holds itself : " + HostPath(fid.GetFullFileName()));
+        return {};
+    }
+    if (CMwNod* loaded = fid.GetNod(parameters)) return loaded;
+    const CMwNodRef<CSystemFid> target(&fid.GetOrCreateAlias(parameters));
+    const SLoadingFile loading(*target);
+
+    if (!IsKvzFileName(fid.GetMaster().FileName)) {
+        const u32 classId = fid.GetMaster().GetContentClassId();
+        const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
+        if (!nod) return {};
+        target->AttachNod(*nod);
+        return nod->LoadFromFid(*target) ? nod : CMwNodRef<CMwNod>();
+    }
+    const std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
+    if (!file) return {};
+    try {
+        CSystemArchiveNod archive(*file, Reads);
+        archive.m_Fid = target.Get();
+        archive.m_Folder = target->Folder;
+        const CMwNodRef<CMwNod> nod = archive.ReadFile();
+        target->Text = archive.IsText;
+        target->Compressed = archive.m_IsCompressed;
+        target->HoldsMoreThanNod = archive.IsIncomplete;
+        return nod;
+    } catch (const CClassicBufferException& exception) {
+        if (exception.Code == 0) MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
+        return {};
+    }
+}
+
+CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromPath(std::u16string_view path, CSystemFids* folder)
+{
+    CSystemFid* const fid = folder ? folder->GetFidByPath(path) : CSystemEngine::s_Instance->GetFidByPath(path);
+    return fid ? LoadNodFromFid(*fid) : CMwNodRef<CMwNod>();
+}
+
+CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder)
+try {
+    CSystemArchiveNod archive(buffer, Reads);
+    archive.m_Folder = folder;
+    return archive.ReadFile();
+} catch (const CClassicBufferException&) {
+    return {};
+}
+
+bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options, CSystemFids* folder)
+{
+    CSystemArchiveNod archive(buffer, Writes);
+    archive.m_Folder = folder;
+    CClassicBufferMemory head;
+    std::vector<u8> body;
+    return archive.Compose(nod, options, head, body) && buffer.WriteAll(head.Bytes.data(), head.GetSize()) &&
+           buffer.WriteAll(body.data(), u32(body.size()));
+}
+
+static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<const u8> body)
+{
+    const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
+    if (!file || file->GetSize() != head.size() + body.size()) return false;
+    u8 piece[4096];
+    for (std::span<const u8> part : { head, body })
+        while (!part.empty()) {
+            const u32 size = u32(std::min(part.size(), sizeof piece));
+            if (!file->ReadAll(piece, size) || !std::equal(piece, piece + size, part.begin())) return false;
+            part = part.subspan(size);
+        }
+    return true;
+}
+
+bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged)
+{
+    const CMwNodRef<CSystemFid> held(&fid); // also while its folder is read again
+    if (fid.Nod == &nod && (fid.HoldsMoreThanNod || !fid.Parameters.IsDefault())) {
+        Log("Not saved, the file holds other than was loaded : " + HostPath(fid.GetFullFileName()));
+        return false;
+    }
+    if (!IsKvzFileName(fid.FileName)) {
+        if (!fid.CanWrite() || !nod.SaveToFid(fid)) return false;
+        if (fid.Nod != &nod) fid.AttachNod(nod);
+        return true;
+    }
+    if (options == kSaveForReading) options |= u32(fid.Text) * kSaveAsText | u32(fid.Compressed) * kSaveCompressed;
+
+    CClassicBufferMemory head;
+    std::vector<u8> body;
+    {
+        CSystemArchiveNod archive(head, Writes);
+        archive.m_Folder = fid.Folder;
+        if (!archive.Compose(nod, options, head, body)) return false;
+    }
+    if (!ifChanged || !HoldsExactly(fid, head.Bytes, body)) {
+        if (!fid.CanWrite()) return false;
+        const std::unique_ptr<CClassicBuffer> file = fid.OpenForWriting();
+        const bool isWritten =
+            file && file->WriteAll(head.Bytes.data(), head.GetSize()) && file->WriteAll(body.data(), u32(body.size()));
+        if (!file || !file->Close() || !isWritten) {
+            Log("Cannot write file " + HostPath(fid.GetFullFileName()));
+            return false;
+        }
+    }
+    if (fid.Nod != &nod) fid.AttachNod(nod);
+    fid.Parameters = CSystemFidParameters(true);
+    fid.HoldsMoreThanNod = false;
+    return true;
+}
+
+bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder, u32 options,
+                                      bool ifChanged)
+{
+    const CMwNodRef<CSystemFid> fid =
+        folder ? folder->GetOrCreateFidByPath(path) : CSystemEngine::s_Instance->CreateFidByPath(path);
+    if (!fid) return false;
+    if (SaveNodToFid(*fid, nod, options, ifChanged)) return true;
+    if (!fid->Nod && !fid->Exists()) fid->Folder->RemoveFid(*fid);
+    return false;
+}
+
+CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod)
+{
+    CClassicBufferMemory body;
+    CSystemArchiveNod writer(body, Writes, E);
+    writer.DoRoot(nod);
+    if (writer.HasWriteFailed) return {};
+    body.Close();
+    CSystemArchiveNod reader(body, Reads, E);
+    reader.m_Nodes.resize(writer.m_Nodes.size());
+    for (const SReference& reference : writer.m_References)
+        reader.m_Nodes[reference.Node] = { writer.m_Nodes[reference.Node].Nod, reference.IsFid };
+    const CMwNodRef<CMwNod> copy(CreateNodByClassId(nod.GetClassId()));
+    if (copy) reader.DoRoot(*copy);
+    return copy;
+}
+
+bool CSystemArchiveNod::ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks)
+try {
+    CSystemArchiveNod archive(buffer, Reads);
+    archive.DoHeader();
+    *classId = archive.m_ClassId;
+    *chunks = std::move(archive.m_HeaderChunks);
+    return true;
+} catch (const CClassicBufferException&) {
+    return false;
+}
+
+std::vector<CMwNodRef<CSystemFid>> CSystemArchiveNod::CollectFileDependencies(CSystemFid& fid,
+                                                                              std::vector<CFastStringInt>* missing)
+{
+    std::vector<CMwNodRef<CSystemFid>> files = { &fid.GetMaster() };
+    for (size_t i = 0; i < files.size(); ++i) {
+        const std::unique_ptr<CClassicBuffer> file =
+            IsKvzFileName(files[i]->FileName) ? files[i]->OpenForReading() : nullptr;
+        if (!file) continue;
+        CSystemArchiveNod archive(*file, Reads);
+        archive.m_Folder = files[i]->Folder;
+        try {
+            archive.DoHeader();
+            archive.ReadReferences();
+        } catch (const CClassicBufferException&) {
+            continue;
+        }
+        for (const SReference& reference : archive.m_References)
+            if (!reference.Fid)
+                missing->push_back(reference.Path);
+            else if (std::ranges::find(files, reference.Fid.Get(), &CMwNodRef<CSystemFid>::Get) == files.end())
+                files.push_back(reference.Fid);
+    }
+    return files;
+}
