@@ -53,6 +53,7 @@ bool CXmlDocument::LoadFromMemory(std::string_view text)
         if (clean[i] != '\r' || clean[i + 1] != '\n') clean[size++] = clean[i] == '\r' ? '\n' : clean[i];
     clean.resize(size);
     m_HasUtf8Mark = clean.starts_with(kUtf8Mark);
+    clean.append(4, '\0'); // the parser steps over the first end when a character is cut there
     SetCondenseWhiteSpace(false);
     Parse(clean.c_str());
     return !Error();

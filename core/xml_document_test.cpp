@@ -40,6 +40,7 @@ TEST(XmlDocument, RefusesWhatItCannotParse)
         { "", TiXmlBase::TIXML_ERROR_DOCUMENT_EMPTY },
         { "<a>\x01</a>", TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
         { "<a>", TiXmlBase::TIXML_ERROR_READING_ELEMENT_VALUE },
+        { "<a>\xEF", TiXmlBase::TIXML_ERROR_READING_ELEMENT_VALUE },
         { deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
         { "</a><!-- <a> -->" + deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
     };

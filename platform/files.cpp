@@ -77,7 +77,7 @@ bool IsOnTheWay(const struct stat& folder, std::string path)
         struct stat parent;
         if (stat(path.c_str(), &parent) == 0 && parent.st_dev == folder.st_dev && parent.st_ino == folder.st_ino)
             return true;
-        if (path == "/" || path.find('/') == path.npos) break;
+        if (path == "/") break;
     }
     return false;
 }
@@ -137,7 +137,7 @@ SFileStatus GetFileStatus(std::u16string_view path)
 
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern)
 {
-    std::string path = HostPath(folder);
+    std::string path = folder.empty() ? "." : HostPath(folder);
     const CFolderHandle handle(opendir(path.c_str()));
     if (!handle) return {};
     if (!path.ends_with('/')) path += '/';
@@ -272,7 +272,9 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     if (exists) {
         fstat(m_File, &old);
         close(std::exchange(m_File, -1));
-        host = std::filesystem::canonical(host);
+        std::error_code error;
+        host = std::filesystem::canonical(host, error);
+        if (error) return false;
     } else if (errno != ENOENT)
         return false;
     std::string temporary = FolderOf(host) + "Fbx";

@@ -7,6 +7,7 @@
 s32 StartHostProgram(const std::vector<std::string>& arguments, const std::string& folder)
 {
     std::vector<char*> texts;
+    texts.reserve(arguments.size() + 1);
     for (const std::string& argument : arguments) texts.push_back(const_cast<char*>(argument.c_str()));
     texts.push_back(nullptr);
 

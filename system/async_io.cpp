@@ -77,7 +77,7 @@ public:
     }
 
 private:
-    void Run(std::stop_token stop)
+    void Run(const std::stop_token& stop)
     {
         std::unique_lock lock(m_Mutex);
         while (m_Changed.wait(lock, stop, [this] { return !m_Waiting.empty(); })) {
@@ -98,7 +98,7 @@ private:
     std::condition_variable_any m_Changed;
     std::deque<CAsyncJobRef> m_Waiting, m_Finished;
     CAsyncJobRef m_Running;
-    std::jthread m_Thread{ [this](std::stop_token stop) { Run(stop); } }; // ends before the rest goes
+    std::jthread m_Thread{ [this](const std::stop_token& stop) { Run(stop); } }; // ends before the rest goes
 };
 
 } // namespace

@@ -189,7 +189,7 @@ CFastStringInt PopFirstPathComponent(CFastStringInt& path)
     const size_t separator = path.find(u'\\', path.starts_with(u"\\\\") ? 2 : 0);
     if (separator == path.npos) return {};
     const size_t end = std::min(path.find_first_not_of(u'\\', separator), path.size());
-    const CFastStringInt component = path.substr(0, end);
+    CFastStringInt component = path.substr(0, end);
     path.erase(0, end);
     return component;
 }

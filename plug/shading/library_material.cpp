@@ -1,6 +1,6 @@
 #include "plug/shading/library_material.h"
 
-#include "core/text.h"
+#include "system/fids.h"
 
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name)
 {
@@ -12,4 +12,13 @@ std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view na
         if (!result.SurfaceId && EqualsNoCase(parts[2], surface))
             result.SurfaceId = ESurfaceId(&surface - kSurfaceNames.begin());
     return result;
+}
+
+CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16string_view baseName,
+                                 std::string_view suffix, std::string_view extension)
+{
+    const CFastStringInt name = CFastStringInt(baseName) + WidenLatin1(suffix) + WidenLatin1(extension);
+    for (CSystemFids* folder : folders)
+        if (CSystemFid* fid = folder->GetFidByPath(name)) return fid;
+    return nullptr;
 }

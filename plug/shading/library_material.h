@@ -6,6 +6,7 @@
 #include <optional>
 
 class CSystemFid;
+class CSystemFids;
 
 enum class EUvLayer : u32 { BaseMaterial, Lightmap, NormalSpec, Diffuse1, Diffuse2, Diffuse3 };
 inline constexpr const char* kUvLayerNames[] = { "BaseMaterial", "Lightmap", "NormalSpec",
@@ -38,3 +39,7 @@ struct SLibraryMaterialName {
     std::optional<ESurfaceId> SurfaceId;
 };
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);
+
+// The first file named base + suffix + extension, in the order of the folders.
+CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16string_view baseName,
+                                 std::string_view suffix, std::string_view extension);

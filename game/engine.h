@@ -1,0 +1,9 @@
+#pragma once
+
+#include "core/engine.h"
+
+class CGameEngine : public CMwEngine {
+    MW_CLASS(CGameEngine, CMwEngine)
+
+    CGameEngine() : CMwEngine(0x03) {}
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/text.h"
+
+// What a command line leaves: the text for standard output, and whether everything went well.
+class CCommandResult {
+public:
+    // The last message counts. A failure that gives way to another message goes to standard error.
+    void Say(CFastStringInt message) { Replace(std::move(message), false); }
+    void Fail(CFastStringInt message) { Replace(std::move(message), true); }
+    void Append(std::u16string_view text, bool isFailure);
+
+    const CFastStringInt& GetText() const { return m_Text; }
+    bool HasFailed() const { return m_HasFailed; }
+
+private:
+    void Replace(CFastStringInt message, bool isFailure);
+
+    CFastStringInt m_Text;
+    bool m_IsTextFailure = false;
+    bool m_HasFailed = false;
+};
+
+using CImporterRun = void (*)(std::span<const CFastStringInt> arguments, CCommandResult& result);
+
+// A static object beside a command's function ties it to its word: "CarSkin", "Solid" or "Object".
+struct CImporterCommand {
+    CImporterCommand(std::string_view word, CImporterRun run);
+};
+
+// Runs every command whose word stands in the list with enough arguments behind it.
+CCommandResult ImporterRunCommand(std::span<const CFastStringInt> arguments);

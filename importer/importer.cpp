@@ -1,0 +1,60 @@
+#include "importer/importer.h"
+
+#include "core/log.h"
+#include "game/engine.h"
+#include "game/user_folders.h"
+#include "hms/engine.h"
+#include "importer/command.h"
+#include "platform/text.h"
+#include "plug/engine.h"
+#include "scene/engine.h"
+#include "system/engine.h"
+
+std::unique_ptr<CMwEngineMain> StartEngines()
+{
+    auto engines = std::make_unique<CMwEngineMain>();
+    engines->RegisterEngine(std::make_unique<CMwEngine>(0x01)); // foundations
+    engines->RegisterEngine(std::make_unique<CPlugEngine>());
+    engines->RegisterEngine(std::make_unique<CSystemEngine>());
+    engines->RegisterEngine(std::make_unique<CMwEngine>(0x05)); // functions
+    engines->RegisterEngine(std::make_unique<CMwEngine>(0x08)); // motions
+    engines->RegisterEngine(std::make_unique<CHmsEngine>());
+    engines->RegisterEngine(std::make_unique<CSceneEngine>());
+    engines->RegisterEngine(std::make_unique<CGameEngine>());
+    return engines;
+}
+
+static CCommandResult Run(std::span<const char* const> arguments)
+{
+    std::vector<CFastStringInt> texts;
+    for (const char* argument : arguments) {
+        const std::optional<std::u16string> text = FromHostText(argument);
+        if (!text) {
+            CCommandResult result;
+            result.Fail(u"Error : an argument is not UTF-8.");
+            return result;
+        }
+        texts.push_back(FilterText(*text));
+    }
+    const auto engines = StartEngines();
+    CSystemEngine::s_Instance->SetupFileSystem("DrovaSphere");
+    CreateUserFolders();
+    return ImporterRunCommand(texts);
+}
+
+int ImporterMain(std::span<const char* const> arguments, std::FILE* output)
+{
+    try {
+        const CCommandResult result = Run(arguments);
+        CFastString text = ToUtf8(result.GetText());
+        std::erase(text, '\r');
+        const bool isWritten =
+            std::fwrite(text.data(), 1, text.size(), output) == text.size() && std::fflush(output) == 0;
+        return result.HasFailed() || !isWritten;
+    } catch (const CClassicBufferException& exception) {
+        Log("Damaged file: " + ToUtf8(exception.Text));
+    } catch (const std::exception& exception) {
+        Log(exception.what());
+    }
+    return 1;
+}

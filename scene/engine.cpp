@@ -1,0 +1,26 @@
+#include "scene/engine.h"
+
+#include "function/input_values.h"
+#include "system/fid_parameters.h"
+#include "system/packed_date_time.h"
+
+static const CMwId s_LocalDayTime("LocalDayTime");
+
+MW_CLASS_TABLE(CSceneEngine) = {
+    .ClassId = 0x0A000000,
+    .Factory = MwNew<CSceneEngine>,
+};
+
+void CSceneEngine::OnRegistered()
+{
+    if (!FindFuncInputValue(s_LocalDayTime)) FuncInputValues.emplace_back(s_LocalDayTime, 0.f);
+    CSystemFidParameters::s_BarrierClasses.push_back(0x0A03A000); // CSceneFxNod
+}
+
+void CSceneEngine::UpdateLocalDayTime()
+{
+    SPackedDateTime now;
+    SetPackedTimeLocalNow(now);
+    if (float* value = FindFuncInputValue(s_LocalDayTime))
+        *value = float(now.Hour * 3600 + now.Minute * 60 + now.Second) / 86400;
+}
