@@ -2,6 +2,7 @@
 
 #include "core/format.h"
 #include "core/log.h"
+#include "core/stream.h"
 
 struct SCommand {
     std::string_view Word;
@@ -30,15 +31,26 @@ void CCommandResult::Append(std::u16string_view text, bool isFailure)
     m_HasFailed |= isFailure;
 }
 
+void CCommandResult::FailByException()
+{
+    try {
+        throw;
+    } catch (const CClassicBufferException& exception) {
+        Fail(FormatArgs(exception.Code == 1 ? "Error : cannot read %1" : "Error : damaged data in %1",
+                        { exception.Text }));
+    } catch (const std::exception& exception) {
+        Fail(FormatArgs("Error : %1", { FromUtf8(exception.what()) }));
+    }
+}
+
 CImporterCommand::CImporterCommand(std::string_view word, CImporterRun run)
 {
     for (SCommand& command : s_Commands)
         if (command.Word == word) command.Run = run;
 }
 
-CCommandResult ImporterRunCommand(std::span<const CFastStringInt> arguments)
+void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
-    CCommandResult result;
     bool hasRun = false;
     for (; !arguments.empty(); arguments = arguments.subspan(1)) {
         for (const SCommand& command : s_Commands) {
@@ -46,11 +58,10 @@ CCommandResult ImporterRunCommand(std::span<const CFastStringInt> arguments)
                 continue;
             hasRun = true;
             if (command.Run)
-                command.Run(arguments.subspan(1, command.ArgumentCount), result);
+                result.Try([&] { command.Run(arguments.subspan(1, command.ArgumentCount), result); });
             else
                 result.Fail(FormatArgs("This version has no command %1.", { Widen(command.Word) }));
         }
     }
     if (!hasRun) result.Fail(kUsage);
-    return result;
 }

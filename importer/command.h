@@ -9,11 +9,21 @@ public:
     void Say(CFastStringInt message) { Replace(std::move(message), false); }
     void Fail(CFastStringInt message) { Replace(std::move(message), true); }
     void Append(std::u16string_view text, bool isFailure);
+    // Does one part of the work, such as one file. An exception fails that part and leaves the others alone.
+    template <class Work> void Try(Work work)
+    {
+        try {
+            work();
+        } catch (...) {
+            FailByException();
+        }
+    }
 
     const CFastStringInt& GetText() const { return m_Text; }
     bool HasFailed() const { return m_HasFailed; }
 
 private:
+    void FailByException();
     void Replace(CFastStringInt message, bool isFailure);
 
     CFastStringInt m_Text;
@@ -29,4 +39,4 @@ struct CImporterCommand {
 };
 
 // Runs every command whose word stands in the list with enough arguments behind it.
-CCommandResult ImporterRunCommand(std::span<const CFastStringInt> arguments);
+void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);

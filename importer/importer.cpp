@@ -1,6 +1,5 @@
 #include "importer/importer.h"
 
-#include "core/log.h"
 #include "game/engine.h"
 #include "game/user_folders.h"
 #include "hms/engine.h"
@@ -24,37 +23,26 @@ std::unique_ptr<CMwEngineMain> StartEngines()
     return engines;
 }
 
-static CCommandResult Run(std::span<const char* const> arguments)
+static void Run(std::span<const char* const> arguments, CCommandResult& result)
 {
     std::vector<CFastStringInt> texts;
     for (const char* argument : arguments) {
         const std::optional<std::u16string> text = FromHostText(argument);
-        if (!text) {
-            CCommandResult result;
-            result.Fail(u"Error : an argument is not UTF-8.");
-            return result;
-        }
+        if (!text) return result.Fail(u"Error : an argument is not UTF-8.");
         texts.push_back(FilterText(*text));
     }
     const auto engines = StartEngines();
     CSystemEngine::s_Instance->SetupFileSystem("DrovaSphere");
     CreateUserFolders();
-    return ImporterRunCommand(texts);
+    ImporterRunCommand(texts, result);
 }
 
 int ImporterMain(std::span<const char* const> arguments, std::FILE* output)
 {
-    try {
-        const CCommandResult result = Run(arguments);
-        CFastString text = ToUtf8(result.GetText());
-        std::erase(text, '\r');
-        const bool isWritten =
-            std::fwrite(text.data(), 1, text.size(), output) == text.size() && std::fflush(output) == 0;
-        return result.HasFailed() || !isWritten;
-    } catch (const CClassicBufferException& exception) {
-        Log("Damaged file: " + ToUtf8(exception.Text));
-    } catch (const std::exception& exception) {
-        Log(exception.what());
-    }
-    return 1;
+    CCommandResult result;
+    result.Try([&] { Run(arguments, result); });
+    CFastString text = ToUtf8(result.GetText());
+    std::erase(text, '\r');
+    const bool isWritten = std::fwrite(text.data(), 1, text.size(), output) == text.size() && std::fflush(output) == 0;
+    return result.HasFailed() || !isWritten;
 }

@@ -1,6 +1,7 @@
 #include "importer/importer.h"
 
 #include "core/log.h"
+#include "core/stream.h"
 #include "function/input_values.h"
 #include "importer/command.h"
 #include "tests/program.h"
@@ -68,9 +69,10 @@ TEST(Importer, AFailureIsNeverForgotten)
     CLogCapture log;
     CCommandResult result;
     result.Fail(u"a.3ds is damaged");
-    result.Say(u"Saved b");
+    result.Try([] { throw CClassicBufferException{ 0, u"b.3ds" }; });
+    EXPECT_EQ(result.GetText(), u"Error : damaged data in b.3ds");
     result.Say(u"Saved c");
     EXPECT_TRUE(result.HasFailed());
     EXPECT_EQ(result.GetText(), u"Saved c");
-    EXPECT_EQ(log.Text, "a.3ds is damaged\n");
+    EXPECT_EQ(log.Text, "a.3ds is damaged\nError : damaged data in b.3ds\n");
 }
