@@ -1,6 +1,6 @@
 #include "importer/reader_3ds.h"
 
-#include "core/gm_real.h"
+#include "importer/model_limits.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 #include "system/archive_nod.h"
@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr u32 kMaxDepth = 500;                // of nodes: conversions walk them by recursion
-constexpr u32 kMaxElements = 0x10000000 / 32; // vertices or faces of a model: more never fit a resource file
 constexpr u32 kRoot = 0xFFFFFFFF;
 constexpr std::string_view kDummy = "$$$DUMMY"; // a node without a mesh
 
@@ -97,12 +95,7 @@ GmIso4 ToEngineAxes(const GmIso4& place)
     return toFile.MultLeft(place).MultLeft(toEngine);
 }
 
-bool IsUsable(const GmVec3& v) { return IsRealValid(v.x) && IsRealValid(v.y) && IsRealValid(v.z); }
-GmIso4 UsableOrIdentity(const GmIso4& place)
-{
-    const bool isUsable = IsUsable(place.GetAxisX()) && IsUsable(place.GetAxisY()) && IsUsable(place.GetAxisZ());
-    return isUsable && IsUsable(place.Transl) ? place : GmIso4();
-}
+GmIso4 UsableOrIdentity(const GmIso4& place) { return IsUsable(place) ? place : GmIso4(); }
 
 GmIso4 ReadMatrix(C3dsChunk& chunk)
 {
@@ -274,7 +267,7 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
     const auto isWithin = [&](u32 node, u32 other) {
         for (u32 depth = 1; node != kRoot; node = parents[node], ++depth) {
             if (node == other) return true;
-            if (depth > kMaxDepth) throw CClassicBufferException{};
+            if (depth > kMaxModelDepth) throw CClassicBufferException{};
         }
         return false;
     };
@@ -301,7 +294,7 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
         vertexCount += shown.back()->Vertices.size();
         faceCount += shown.back()->Faces.size();
     }
-    if (std::max(vertexCount, faceCount) > kMaxElements) throw CClassicBufferException{};
+    if (std::max(vertexCount, faceCount) > kMaxModelElements) throw CClassicBufferException{};
     return shown;
 }
 
