@@ -27,7 +27,7 @@ template <class Word> void DoBits(CClassicArchive& archive, Word* word)
 #define BITS_SET(name, word, kind) \
     .Set = {[](CMwNod& nod, const void* value) { \
         const auto wanted = *static_cast<const BITS_TYPE(name, word)*>(value); \
-        const auto limit = BITS_TYPE(name, word)(~0u); \
+        auto limit = BITS_TYPE(name, word)(~0u); \
         Self& self = static_cast<Self&>(nod); \
         self.word.name = wanted; \
         if (self.word.name != wanted) self.word.name = limit; \

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "plug/geometry/pre_light.h"
+#include "plug/geometry/tree.h"
+
+// An object of the world as it looks and sounds: a hierarchy of trees, or a copy of that of another solid.
+class CPlugSolid : public CPlug {
+    MW_CLASS(CPlugSolid, CPlug)
+
+    ~CPlugSolid() override;
+
+    CPlugTree* GetTree() const { return m_Tree.Get(); }
+    void SetTree(CPlugTree* tree, bool updateBBox = true);
+    void AddChildTree(CPlugTree* tree);
+    CPlugTree* FindTreeById(CMwId name) const;
+
+    // Packed normals save space in files. They also mark what was imported since there is this form.
+    void SetVisualFlags(bool packsNormals);
+
+    // Null unless the node is a solid.
+    static CMwNodRef<CPlugSolid> CreateFromModel(CMwNod* model);
+    void DropModel(); // its tree stays
+
+    // Things with a place of their own: which, and where.
+    struct SPlacements {
+        CFastBuffer<CMwNodRef<CMwNod>> Models;
+        CFastBuffer<u32> ModelIndexs;
+        CFastBuffer<GmIso4> Locations;
+
+        void Archive(CClassicArchive& archive);
+    };
+
+    CMwNodRef<CPlugSolid> Model;
+    bool UseModel = true;
+    SPlacements Sounds, Particles;
+    u32 PreLightGenTileCountU = 0;
+    float ExclusionEllipsoidRadius = 0;
+    CFastBuffer<float> LodDistances;
+    std::optional<SPlugPreLight> PreLight;
+    u64 WriteTime = 0;
+
+private:
+    void SoundAdd() {}
+    void ParticleAdd() {}
+    void ArchiveTree(CClassicArchive& archive);
+
+    CMwNodRef<CPlugTree> m_Tree;
+};

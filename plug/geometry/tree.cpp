@@ -1,0 +1,305 @@
+#include "plug/geometry/tree.h"
+
+#include "core/bits.h"
+#include "plug/geometry/visual.h"
+#include "plug/model/tree_generator.h"
+#include "plug/shading/shader_apply.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CPlugTree) = {
+    .ClassId = 0x0904F000,
+    .Factory = MwNew<CPlugTree>,
+    .Members = {
+        FIELD_AS(Childs, m_Childs, .Target = ClassIdOf<CPlugTree>, .Access = kRead),
+        BITS(IsVisible, Flags),
+        BITS(IsCollidable, Flags),
+        BITS(IsRooted, Flags),
+        BITS(IsLightVolume, Flags),
+        BITS(IsLightVolumeVisible, Flags),
+        BITS(UseLocation, Flags),
+        BITS(IsShadowCaster, Flags),
+        BITS(IsFixedRatio2D, Flags),
+        BITS(IsPickable, Flags),
+        BITS(IsPickableVisual, Flags),
+        BITS(IsPortal, Flags),
+        BITS(HasModel, Flags),
+        BITS(TestBBoxVisibility, Flags),
+        BITS(IsCustomBBox, Flags),
+        BITS(UseRenderBefore, Flags),
+        FIELD(Location),
+        FIELD_AS(Translation, Location.Transl),
+        NODE(Visual, CPlugVisual),
+        BITS(SubVisualIndex1, SubVisual),
+        BITS(SubVisualIndex2, SubVisual),
+        VALUE(float, SubVisualIndexB, .Min = 0, .Max = 1, GET(GetSubVisualBlend), SET(SetSubVisualBlend)),
+        FIELD(SplitVisualIndex),
+        FIELD(SplitVisualCount),
+        FIELD_AS(Generator, m_Generator, .Target = ClassIdOf<CPlugTreeGenerator>, SET(ReplaceGenerator)),
+        NODE(Material, CPlugMaterial),
+        NODE(Shader, CPlugShader),
+        NODE(Surface, CPlugSurface),
+        ACTION(UpdateBBox),
+        ROW(Generate, EMwParam::Action, .Access = kWrite, .Call = CallOf<&Self::GenerateAll>(&Self::GenerateAll)),
+        NODE(FuncTree, CFuncTree),
+        FIELD_AS(BoundingBoxCenter, BBox.Center),
+        FIELD_AS(BoundingBoxHalfDiag, BBox.HalfDiag),
+        VALUE(GmVec3, BoundingBoxMin, .Access = kRead, GET(GetBBoxMin)),
+        VALUE(GmVec3, BoundingBoxMax, .Access = kRead, GET(GetBBoxMax)),
+    },
+    .Chunks = {
+        {0x01A, kSaved, [](Self& tree, CClassicArchive& archive) {
+            u32 version = 0;
+            if (CheckChunkVersion(archive, &version)) tree.ArchiveContent(archive);
+        }},
+    },
+};
+// clang-format on
+
+CPlugTree::~CPlugTree()
+{
+    for (const auto& child : m_Childs) child->m_Parent = nullptr;
+}
+
+bool CPlugTree::IsAncestorOrSelfOf(const CPlugTree& tree) const
+{
+    const CPlugTree* at = &tree;
+    while (at && at != this) at = at->m_Parent;
+    return at;
+}
+
+bool CPlugTree::Adopt(CPlugTree* tree)
+{
+    if (!tree || tree->m_Parent || tree->IsAncestorOrSelfOf(*this)) return false;
+    tree->m_Parent = this;
+    return true;
+}
+
+bool CPlugTree::AddChild(CPlugTree* child)
+{
+    if (!Adopt(child)) return false;
+    m_Childs.push_back(child);
+    return true;
+}
+
+CPlugTree* CPlugTree::AddVisualChild(CPlugVisual* visual)
+{
+    CPlugTree* child = new CPlugTree;
+    child->SetVisual(visual);
+    AddChild(child);
+    return child;
+}
+
+void CPlugTree::DeleteChild(CPlugTree* child)
+{
+    std::erase_if(m_Childs, [child](const auto& held) {
+        if (held.Get() == child) child->m_Parent = nullptr;
+        return held.Get() == child;
+    });
+}
+
+void CPlugTree::DeleteChilds()
+{
+    for (const auto& child : m_Childs) child->m_Parent = nullptr;
+    m_Childs.clear();
+}
+
+void CPlugTree::DeleteNonRootedChildren()
+{
+    std::erase_if(m_Childs, [](const auto& child) {
+        const bool isRooted = child->Flags.IsRooted;
+        if (!isRooted) child->m_Parent = nullptr;
+        return !isRooted;
+    });
+}
+
+std::vector<CPlugTree*> CPlugTree::GetSubTrees() const
+{
+    std::vector<CPlugTree*> trees;
+    for (const auto& child : m_Childs) trees.push_back(child.Get());
+    return trees;
+}
+
+std::vector<CPlugTree*> CPlugTree::GetHierarchy()
+{
+    std::vector<CPlugTree*> trees, waiting = { this };
+    while (!waiting.empty()) {
+        CPlugTree* tree = waiting.back();
+        waiting.pop_back();
+        trees.push_back(tree);
+        const std::vector<CPlugTree*> below = tree->GetSubTrees();
+        waiting.insert(waiting.end(), below.rbegin(), below.rend());
+    }
+    return trees;
+}
+
+CPlugTree* CPlugTree::FindById(CMwId name)
+{
+    if (!name.IsAssigned()) return nullptr;
+    const std::vector<CPlugTree*> trees = GetHierarchy();
+    const auto found = std::ranges::find(trees, name, &CPlugTree::Name);
+    return found == trees.end() ? nullptr : *found;
+}
+
+void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader)
+{
+    Visual = visual;
+    if (shader)
+        Shader = shader;
+    else if (visual && !Shader)
+        Shader = new CPlugShaderApply;
+}
+
+void CPlugTree::SetLocation(const GmIso4& location)
+{
+    Location = location;
+    Flags.UseLocation = true;
+}
+
+GmIso4 CPlugTree::GetLocationToAncestor(const CPlugTree* ancestor, bool withOwn) const
+{
+    GmIso4 location;
+    for (const CPlugTree* tree = withOwn ? this : m_Parent; tree && tree != ancestor; tree = tree->m_Parent)
+        if (tree->Flags.UseLocation) location.MultLeft(tree->Location);
+    return location;
+}
+
+void CPlugTree::UpdateBBox()
+{
+    for (CPlugTree* tree : GetSubTrees()) tree->UpdateBBox();
+    UpdateOwnBBox();
+}
+
+void CPlugTree::UpdateOwnBBox()
+{
+    if (Flags.IsCustomBBox) return;
+    BBox = Visual ? Visual->GetBBox() : GmBoxAligned();
+    for (const CPlugTree* tree : GetSubTrees()) BBox.AddBox(tree->BBox);
+    if (Flags.UseLocation && !BBox.IsEmpty()) BBox.Transform(Location);
+}
+
+void CPlugTree::PruneVisibilityFlags()
+{
+    bool isVisible = bool(Visual), isShadowCaster = isVisible;
+    for (CPlugTree* tree : GetSubTrees()) {
+        tree->PruneVisibilityFlags();
+        isVisible |= tree->Flags.IsVisible;
+        isShadowCaster |= tree->Flags.IsShadowCaster;
+    }
+    const bool isHollow = Visual && Visual->GetVertexCount() == 0;
+    if (!isVisible || isHollow) Flags.IsVisible = false;
+    if (!isShadowCaster || isHollow) Flags.IsShadowCaster = false;
+}
+
+void CPlugTree::Generate(bool force)
+{
+    const auto isRooted = [](const auto& child) { return child->Flags.IsRooted; };
+    const bool isMissing = !Visual && std::ranges::all_of(m_Childs, isRooted);
+    // These also put right what they made in older files.
+    const auto mayCorrect = [&] {
+        return m_Generator->IsKindOf(ClassIdOf<CPlugTreeGenSolid>) && std::ranges::any_of(m_Childs, isRooted);
+    };
+    if (m_Generator && (force || isMissing || mayCorrect())) {
+        m_Generator->Generate(*this);
+        UpdateBBox();
+    }
+    for (CPlugTree* tree : GetSubTrees()) tree->Generate(force);
+}
+
+void CPlugTree::SetGenerator(CPlugTreeGenerator* generator, bool generateNow)
+{
+    const CMwNodRef<CPlugTreeGenerator> old = std::exchange(m_Generator, generator);
+    if (old && (generateNow || generator))
+        old->ClearGenerated(*this);
+    else if (!generator)
+        for (CPlugTree* tree : GetHierarchy()) tree->Flags.IsRooted = true;
+    if (generator && generateNow) generator->Generate(*this);
+}
+
+void CPlugTree::CopyFrom(const CPlugTree& source)
+{
+    if (m_Generator) m_Generator->ClearGenerated(*this);
+    Visual = source.Visual;
+    Shader = source.Shader;
+    Surface = source.Surface;
+    m_Generator = source.m_Generator;
+    if (!m_Generator) {
+        Material = source.Material;
+        return;
+    }
+    for (const auto& child : source.m_Childs)
+        if (!child->Flags.IsRooted) AddChild(child->Copy(true).Get());
+}
+
+void CPlugTree::CopyContentFrom(const CPlugTree& source, bool withGenerated)
+{
+    Name = source.Name;
+    Flags = source.Flags;
+    Location = source.Location;
+    BBox = source.BBox;
+    Visual = source.Visual;
+    SubVisual = source.SubVisual;
+    SplitVisualIndex = source.SplitVisualIndex;
+    SplitVisualCount = source.SplitVisualCount;
+    Shader = source.Shader;
+    Material = source.Material;
+    Surface = source.Surface;
+    FuncTree = source.FuncTree;
+    m_Generator = source.m_Generator;
+    for (const auto& child : source.m_Childs)
+        if (withGenerated || child->Flags.IsRooted) AddChild(child->Copy(withGenerated).Get());
+}
+
+CMwNodRef<CPlugTree> CPlugTree::Copy(bool withGenerated) const
+{
+    const CMwNodRef<CPlugTree> copy = static_cast<CPlugTree*>(GetClassInfo().Factory());
+    copy->CopyContentFrom(*this, withGenerated);
+    return copy;
+}
+
+CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
+{
+    const CMwNodRef<CPlugTree> copy = Copy(false);
+    copy->Generate(false);
+    copy->UpdateBBox();
+    return copy;
+}
+
+// What a generator makes again after loading is not saved. For readers alone it becomes plain content, unless the
+// generator is to stay.
+void CPlugTree::ArchiveContent(CClassicArchive& archive)
+{
+    Name.Archive(archive);
+    DoBits(archive, &Flags);
+    Location.Archive(archive);
+    BBox.ArchiveRaw(archive);
+    DoBits(archive, &SubVisual);
+    archive.DoNat32(&SplitVisualIndex);
+    archive.DoNat32(&SplitVisualCount);
+
+    CMwNodRef<CPlugTreeGenerator> generator = m_Generator;
+    if (generator && archive.Letter == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease) generator = {};
+    const bool isAllSaved = !generator || generator->Flags.IsSaveGenerated;
+    CMwNodRef<CPlugVisual> visual = isAllSaved ? Visual : nullptr;
+    CMwNodRef<CPlugShader> shader = Material ? nullptr : Shader; // that of the material comes from there
+    CFastBuffer<CMwNodRef<CPlugTree>> childs;
+    for (const auto& child : m_Childs)
+        if (isAllSaved || child->Flags.IsRooted) childs.push_back(child);
+
+    archive.DoNodRef(&generator);
+    archive.DoNodRef(&visual);
+    archive.DoNodRef(&Material);
+    archive.DoNodRef(&shader);
+    archive.DoNodRef(&Surface);
+    archive.DoNodRef(&FuncTree);
+    archive.DoNodList(&childs);
+    if (archive.IsWriting) return;
+
+    m_Generator = generator;
+    Visual = visual;
+    Shader = shader;
+    DeleteChilds();
+    for (const auto& child : childs)
+        if (child && !AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");
+}

@@ -1,0 +1,46 @@
+#include "plug/shading/bitmap_sampler.h"
+
+#include "core/archive.h"
+#include "core/bits.h"
+
+// clang-format off
+MW_CLASS_TABLE(CPlugBitmapSampler) = {
+    .ClassId = ClassIdOf<CPlugBitmapSampler>,
+    .Factory = MwNew<CPlugBitmapSampler>,
+    .Members = {
+        FIELD(Name),
+        NODE(Bitmap, CPlugBitmap),
+        FIELD(WantedFiltering, .Values = {"Point", "Bilinear"}),
+        FIELD(TexAddressU, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
+        FIELD(TexAddressV, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
+        FIELD(TexAddressW, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
+        FIELD(FixedLodBias),
+        BITS(HasFixedLodBias, Flags),
+        BITS(UseBitmapDefaults, Flags),
+        BITS(SrgbToLinear, Flags),
+        BITS(IsInternal, Flags),
+        BITS(SynchNameWithShader, Flags),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& sampler, CClassicArchive& archive) {
+            u32 version = 0;
+            if (!CheckChunkVersion(archive, &version)) return;
+            sampler.Name.Archive(archive);
+            archive.DoNodRef(&sampler.Bitmap);
+            archive.DoEnum(&sampler.WantedFiltering);
+            archive.DoEnum(&sampler.TexAddressU);
+            archive.DoEnum(&sampler.TexAddressV);
+            archive.DoEnum(&sampler.TexAddressW);
+            archive.DoReal(&sampler.FixedLodBias);
+            DoBits(archive, &sampler.Flags);
+        }},
+    },
+};
+// clang-format on
+
+void CPlugBitmapSampler::SetTexAddressUVW(ETexAddress u, ETexAddress v, ETexAddress w)
+{
+    TexAddressU = u;
+    TexAddressV = v;
+    TexAddressW = w;
+}

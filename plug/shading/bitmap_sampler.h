@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "plug/plug.h"
+
+// A bitmap under the name that a program or a shader knows it by, and how it is sampled.
+class CPlugBitmapSampler : public CPlug {
+    MW_CLASS(CPlugBitmapSampler, CPlug)
+
+    enum EFiltering : u32 { Point, Bilinear };
+    enum ETexAddress : u32 { Wrap, Mirror, Clamp, BorderSM3 };
+    struct SFlags {
+        bool HasFixedLodBias : 1 = false;
+        bool UseBitmapDefaults : 1 = true; // filtering and addressing are the bitmap's
+        bool SrgbToLinear : 1 = false;
+        bool IsInternal : 1 = false;
+        bool SynchNameWithShader : 1 = false;
+        u32 Unused : 27 = 0;
+    };
+
+    CMwId* GetIdPtr() override { return &Name; }
+    void SetTexAddressUVW(ETexAddress u, ETexAddress v, ETexAddress w);
+
+    CMwId Name;
+    CMwNodRef<CPlugBitmap> Bitmap;
+    EFiltering WantedFiltering = Bilinear;
+    ETexAddress TexAddressU = Wrap, TexAddressV = Wrap, TexAddressW = Wrap;
+    float FixedLodBias = 0;
+    SFlags Flags;
+};

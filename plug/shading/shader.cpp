@@ -1,0 +1,369 @@
+#include "plug/shading/shader.h"
+
+#include "core/bits.h"
+#include "plug/geometry/vertex_format.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/shader_pass.h"
+
+#include <algorithm>
+#include <strings.h>
+
+namespace {
+
+// Where bits of the one or two words of older files went since.
+struct SMove {
+    u8 From, Count, To;
+};
+struct SFormerFlags {
+    enum EMore : u8 { Nothing, Real, RealNod, RealNodVIds }; // all but the last are dropped
+
+    u8 WordCount = 1;
+    EMore More = Nothing;
+    std::initializer_list<SMove> Moves;
+    u64 Inverted = 0;
+    s32 Receiver = -1;                // shadows fall on the surface
+    s32 FirstGroup = -1;              // but only those of the first group
+    u8 ShallowBias = 0, BiasBits = 0; // a bias of up to 16 steps
+    s32 VIds = -1;
+    u32 Always = 0;
+};
+
+constexpr u64 Bit(u32 index) { return 1ull << index; }
+constexpr u32 kShadowMPassEnable = 1u << 11, kAlpha01SoftEdges = 1u << 31;
+constexpr std::initializer_list<SMove> kLayout1 = { { 0, 7, 0 },   { 11, 1, 10 }, { 13, 1, 12 }, { 17, 1, 18 },
+                                                    { 18, 6, 19 }, { 24, 2, 26 }, { 26, 2, 28 }, { 28, 2, 13 } };
+constexpr std::initializer_list<SMove> kLayoutA = { { 0, 7, 0 },   { 11, 1, 10 }, { 13, 1, 12 },
+                                                    { 17, 1, 18 }, { 18, 6, 19 }, { 24, 2, 26 },
+                                                    { 26, 2, 28 }, { 28, 2, 13 }, { 31, 1, 9 } };
+constexpr std::initializer_list<SMove> kLayoutC = { { 0, 11, 0 },  { 12, 3, 12 }, { 19, 1, 18 },
+                                                    { 20, 6, 19 }, { 26, 6, 26 }, { 36, 1, 11 } };
+
+// There was no position for surfaces with holes.
+void UpgradeSortPosition(CPlugShader& shader)
+{
+    auto& flags = shader.RenderFlags;
+    if (flags.SortCustom && flags.SortPosition != CPlugShader::Beginning)
+        flags.SortPosition =
+            flags.SortPosition == CPlugShader::BeforeAlpha01 ? CPlugShader::BeforeTrans : CPlugShader::Ending;
+}
+
+void DropNod(CClassicArchive& archive)
+{
+    CMwNodRef<CMwNod> dropped;
+    archive.DoNodRef(&dropped);
+}
+
+// Bits that follow from the others are left out: loading computes them again.
+void ReadFormer(CPlugShader& shader, CClassicArchive& archive, const SFormerFlags& former)
+{
+    u32 words[2] = {};
+    for (u32 i = 0; i < former.WordCount; ++i) archive.DoNat32(&words[i]);
+    float dropped;
+    if (former.More >= SFormerFlags::Real) archive.DoReal(&dropped);
+    if (former.More >= SFormerFlags::RealNod) DropNod(archive);
+    if (former.More >= SFormerFlags::RealNodVIds) DoBits(archive, &shader.VIdFlags);
+
+    const u64 from = (u64(words[1]) << 32 | words[0]) ^ former.Inverted;
+    u32 flags = std::bit_cast<u32>(shader.RenderFlags);
+    for (const auto& [first, count, to] : former.Moves) {
+        const u32 mask = u32(Bit(count) - 1);
+        flags = (flags & ~(mask << to)) | (u32(from >> first) & mask) << to;
+    }
+    shader.RenderFlags = std::bit_cast<CPlugShader::SRenderFlags>(flags | former.Always);
+    if (former.BiasBits) {
+        const u32 bias = u32(from >> former.ShallowBias & (Bit(former.BiasBits) - 1));
+        shader.RenderFlags.BiasZ = bias == 255 ? 31 : std::min(bias, 16u);
+    }
+    if (former.VIds >= 0) shader.VIdFlags = std::bit_cast<CPlugShader::SVIdFlags>(u16(from >> former.VIds));
+    if (former.Receiver >= 0) {
+        const bool isFirstAlone = former.FirstGroup >= 0 && from & Bit(u32(former.FirstGroup));
+        const bool isReceiver = from & Bit(u32(former.Receiver));
+        shader.SetShadowRecvGroups(!isReceiver ? 0 : isFirstAlone ? 1 : CPlugShader::kAllGroups);
+    }
+    UpgradeSortPosition(shader);
+}
+
+void DoFlags(CPlugShader& shader, CClassicArchive& archive)
+{
+    DoBits(archive, &shader.RenderFlags);
+    DoBits(archive, &shader.RenderFlags2);
+    float unused = 1;
+    archive.DoReal(&unused);
+    DropNod(archive);
+    DoBits(archive, &shader.VIdFlags);
+}
+
+} // namespace
+
+// clang-format off
+#define SHADOW_GROUP(name, bit) ROW(name, EMwParam::Bool, \
+    .Get = {[](CMwNod& nod, SMwParamValue& out) { \
+        out.Store((static_cast<Self&>(nod).RenderFlags2.ShadowRecvGrps & bit) != 0); \
+    }, EMwParam::Bool}, \
+    .Set = {[](CMwNod& nod, const void* value) { \
+        Self& shader = static_cast<Self&>(nod); \
+        const u32 others = shader.RenderFlags2.ShadowRecvGrps & ~bit; \
+        shader.SetShadowRecvGroups(others | (*static_cast<const bool*>(value) ? bit : 0)); \
+    }, EMwParam::Bool})
+#define NEED(type, name, shift, mask) ROW(name, ParamKind<type>, .Access = kRead, \
+    .Get = {[](CMwNod& nod, SMwParamValue& out) { \
+        out.Store(type(static_cast<Self&>(nod).GetVertexRequirements() >> shift & mask)); \
+    }, ParamKind<type>})
+// Shows the file, takes a shader.
+#define CUSTOM(name, index) FIELD_AS(name, Customs[index].Fid, .Target = ClassIdOf<CPlugShader>, \
+    .Set = {[](CMwNod& nod, const void* value) { \
+        const CMwNod* shader = static_cast<const CMwNod*>(value); \
+        static_cast<Self&>(nod).Customs[index] = {shader ? shader->Fid : nullptr, nullptr}; \
+    }, EMwParam::Class})
+
+MW_CLASS_TABLE(CPlugShader) = {
+    .ClassId = 0x09002000,
+    .Members = {
+        BITS(IsDoubleSided, RenderFlags),
+        BITS(BiasZ, RenderFlags),
+        VALUE(EFillMode, FillMode, GET(GetFillMode), SET(SetFillMode)),
+        SHADOW_GROUP(ShadowRecvGrp0, 1),
+        SHADOW_GROUP(ShadowRecvGrp1, 2),
+        SHADOW_GROUP(ShadowRecvGrp2, 4),
+        SHADOW_GROUP(ShadowRecvGrp3, 8),
+        VALUE(bool, ShadowRecvAnyGrp, .Access = kRead, GET(HasAnyShadowRecvGrp)),
+        ACTION(ShadowRecvSwitchAllGrp),
+        BITS(ShadowMPassEnable, RenderFlags),
+        BITS(ShadowDepthBiasExtra, RenderFlags2),
+        BITS(ShadowCasterDisable, RenderFlags2),
+        BITS(ShadowImageSpaceDisable, RenderFlags2),
+        BITS(ProjectorReceiver, RenderFlags),
+        BITS(StaticLighting, RenderFlags),
+        BITS(IsFogEyeZEnable, RenderFlags),
+        BITS(TweakFogColorBlack, RenderFlags2),
+        BITS(IsFogPlaneEnable, RenderFlags),
+        BITS(TransTreeMip, RenderFlags),
+        BITS(TranslucentIsBack, RenderFlags2),
+        BITS(TranslucentNoDownsize, RenderFlags2),
+        VALUE(u32, TexCoordCount, .Access = kRead, GET(GetTexCoordCount)),
+        NEED(bool, GReqColor0, 9, 1),
+        NEED(bool, GReqNormal, 6, 1),
+        NEED(bool, GReqTangentU, 27, 1),
+        NEED(bool, GReqTangentV, 29, 1),
+        NEED(bool, GReqIndex, 5, 1),
+        NEED(u32, GReqWeightCount, 3, 3),
+        BITS_READ(IsTranslucent, RenderFlags),
+        BITS_READ(IsAlphaBlended, RenderFlags),
+        VALUE(bool, UseSpriteExpand, .Access = kRead, GET(UsesSpriteExpand)),
+        VALUE(bool, CanUseVisualBBox, .Access = kRead, GET(CanUseVisualBBox)),
+        BITS(Alpha01SoftEdges, RenderFlags),
+        BITS_CHOICE(VertexSpace, RenderFlags2, "None", "Fixed", "PlaneY"),
+        BITS_CHOICE(Sprite, RenderFlags2, "Pos Col0 Tex0", "nHalfDiagInWorld", "SkF MostelTreeRGB", "Tech3 SH", "Pos Tex0",
+               "Pos Rad Col0 Tex0", "Pos Rad Col0 Tex0 Tex1"),
+        BITS_CHOICE(GeomExpand, RenderFlags2, "SpriteTech3", "None"),
+        BITS(AutoSkipDiffuseWithoutA, RenderFlags2),
+        NODE(FuncShader, CFuncShader),
+        BITS(VIdReflected, VIdFlags),
+        BITS(VIdReflectMirror, VIdFlags),
+        BITS(VIdRefracted, VIdFlags),
+        BITS(VIdViewDepBump, VIdFlags),
+        BITS(VIdViewDepOcclusion, VIdFlags),
+        BITS(VIdOnlyRefracted, VIdFlags),
+        BITS(VIdHideWhenUnderground, VIdFlags),
+        BITS(VIdHideWhenOverground, VIdFlags),
+        BITS(VIdHideAlways, VIdFlags),
+        BITS(VIdViewDepWindIntens, VIdFlags),
+        BITS(VIdBackground, VIdFlags),
+        BITS(VIdGrassRGB, VIdFlags),
+        BITS(VIdLightGenP, VIdFlags),
+        BITS(VIdVehicle, VIdFlags),
+        BITS(VIdHideOnlyDirect, VIdFlags),
+        BITS(VIdInvisibleStopBounce, VIdFlags),
+        FIELD(VisibleMaxDistAtFov90),
+        FIELD(VisibleMinScreenHeight01),
+        BITS(SortCustom, RenderFlags),
+        BITS(SortPosition, RenderFlags),
+        VALUE(s32, SortIndex, GET(GetSortIndex), SET(SetSortIndex)),
+        BITS(SortZTest, RenderFlags),
+        BITS(SortZWrite, RenderFlags),
+        BITS(ComputeFillValue, RenderFlags2),
+        BITS(Tech3SelfIllum, Tech3Flags),
+        BITS_READ(IsInsideTunnel, Tech3Flags),
+        BITS(IgnoreLayerTexCoordIndex, LayerFlags),
+        CUSTOM(ShaderCustomFid_DepthToAlpha, 0),
+        CUSTOM(ShaderCustomFid_DblSideBlackBack, 1),
+        CUSTOM(ShaderCustomFid_Opacity, 2),
+        CUSTOM(ShaderCustomFid_LIndxMDiffuse, 6),
+        CUSTOM(ShaderCustomFid_PeelDepthDiffuse, 11),
+        CUSTOM(ShaderCustomFid_Tech3DeferredWrite, 7),
+        CUSTOM(ShaderCustomFid_Tech3DeferredRead, 9),
+        CUSTOM(ShaderCustomFid_Tech3DeferredDecal, 12),
+        CUSTOM(ShaderCustomFid_LBumpFromMap, 8),
+        NODE(BitmapShadowOpacity, CPlugBitmap),
+        NODE(VHlslIncVertexAnimate, CPlugFileText),
+        NODE(VHlslVertexAnimate, CPlugFileGPUV),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.More = SFormerFlags::Real, .Moves = kLayout1, .Receiver = 12});
+        }},
+        {0x005, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive,
+                       {.WordCount = 2,
+                        .Moves = {{0, 2, 0}, {32, 5, 2}, {40, 1, 13}, {40, 1, 14}, {44, 1, 10}, {46, 1, 12}},
+                        .Inverted = Bit(40), .Receiver = 45});
+        }},
+        {0x007, kSaved, [](Self& shader, CClassicArchive& archive) { shader.ArchivePasses(archive); }},
+        {0x008, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive,
+                       {.Moves = {{0, 2, 0}, {10, 1, 13}, {10, 1, 14}, {14, 1, 10}, {16, 1, 12}, {20, 1, 18},
+                                  {21, 7, 19}, {29, 1, 26}},
+                        .Inverted = Bit(10) | Bit(20), .Receiver = 15, .ShallowBias = 2, .BiasBits = 8});
+        }},
+        {0x009, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive,
+                       {.Moves = {{0, 2, 0}, {11, 1, 10}, {13, 1, 12}, {17, 1, 18}, {18, 7, 19}, {26, 1, 26},
+                                  {27, 2, 13}},
+                        .Inverted = Bit(17), .Receiver = 12, .ShallowBias = 2, .BiasBits = 5});
+        }},
+        {0x00A, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.Moves = kLayout1, .Receiver = 12});
+        }},
+        {0x00B, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::Real, .Moves = {{0, 9, 0}, {10, 22, 10}},
+                                         .Always = kShadowMPassEnable});
+        }},
+        {0x00C, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.More = SFormerFlags::RealNod, .Moves = {{0, 32, 0}},
+                                         .Always = kShadowMPassEnable});
+        }},
+        {0x00D, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive,
+                       {.WordCount = 2, .More = SFormerFlags::RealNod, .Moves = kLayoutA, .Receiver = 12});
+        }},
+        {0x00E, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            shader.ArchivePasses(archive);
+            CFastBuffer<CMwNodRef<CPlugShader>> customs;
+            archive.DoCount(&customs, 4);
+            for (u32 i = 0; i < customs.size(); ++i) {
+                archive.DoNodRef(&customs[i]);
+                if (i < std::size(shader.Customs) && customs[i])
+                    shader.Customs[i] = {customs[i]->Fid, customs[i]};
+            }
+        }},
+        {0x00F, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive,
+                       {.WordCount = 2, .More = SFormerFlags::RealNod, .Moves = kLayoutA, .Receiver = 12, .VIds = 33});
+        }},
+        {0x010, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutA,
+                                         .Receiver = 12, .FirstGroup = 38});
+        }},
+        {0x011, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutC,
+                                         .Receiver = 11, .FirstGroup = 15,
+                                         .Always = kShadowMPassEnable | kAlpha01SoftEdges});
+        }},
+        {0x012, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutC,
+                                         .Receiver = 11, .FirstGroup = 15, .Always = kShadowMPassEnable});
+        }},
+        {0x013, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            ReadFormer(shader, archive, {.WordCount = 2, .More = SFormerFlags::RealNodVIds, .Moves = kLayoutC,
+                                         .Receiver = 11, .FirstGroup = 15});
+        }},
+        {0x014, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            DoFlags(shader, archive);
+            UpgradeSortPosition(shader);
+        }},
+        {0x015, kReadOnly, [](Self& shader, CClassicArchive& archive) { DoFlags(shader, archive); }},
+        {0x016, kSaved, [](Self& shader, CClassicArchive& archive) { DoFlags(shader, archive); }},
+        {0x017, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            archive.DoNodRef(&shader.VHlslIncVertexAnimate);
+        }},
+        {0x018, kSaved, [](Self& shader, CClassicArchive& archive) { DoBits(archive, &shader.Tech3Flags); }},
+        {0x019, kSaved, [](Self& shader, CClassicArchive& archive) { shader.ArchiveCustoms(archive); }},
+        {0x01A, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            archive.DoReal(&shader.VisibleMaxDistAtFov90);
+        }},
+        {0x01B, kSaved, [](Self& shader, CClassicArchive& archive) {
+            u32 version = 0;
+            if (!CheckChunkVersion(archive, &version)) return;
+            archive.DoReal(&shader.VisibleMaxDistAtFov90);
+            archive.DoReal(&shader.VisibleMinScreenHeight01);
+        }},
+        {0x01C, kSaved, [](Self& shader, CClassicArchive& archive) {
+            u32 version = 1;
+            if (!CheckChunkVersion(archive, &version)) return;
+            archive.DoNodRef(&shader.VHlslIncVertexAnimate);
+            if (version >= 1)
+                archive.DoFid(&shader.VHlslVertexAnimateFid);
+            else
+                archive.DoNodRef(&shader.VHlslVertexAnimate);
+        }},
+        {0x01D, kSaved, [](Self& shader, CClassicArchive& archive) { DoBits(archive, &shader.LayerFlags); }},
+    },
+};
+// clang-format on
+
+void CPlugShader::SetSortIndex(s32 index) { RenderFlags.SortIndex = std::clamp(index, -63, 63); }
+
+void CPlugShader::SetSort(bool isCustom, ESortPosition position, s32 index, bool zTest, bool zWrite)
+{
+    RenderFlags.SortCustom = isCustom;
+    RenderFlags.SortPosition = position;
+    SetSortIndex(index);
+    RenderFlags.SortZTest = zTest;
+    RenderFlags.SortZWrite = zWrite && !RenderFlags.IsAlphaBlended;
+}
+
+u32 CPlugShader::GetTexCoordCount() const
+{
+    s32 highest = -1;
+    for (const auto& sampler : BitmapApply) highest = std::max(highest, sampler->TexCoordIndex);
+    return u32(highest + 1);
+}
+
+u32 CPlugShader::GetVertexRequirements() const
+{
+    u32 format = VertexFormatBit(EPlugVertexUsage::Position);
+    for (u32 i = 0; i < GetTexCoordCount(); ++i) format |= VertexFormatBit(TexCoordUsage(i));
+    if (std::ranges::any_of(BitmapApply, [](const auto& sampler) { return sampler->NeedsNormals(); }))
+        format |= VertexFormatBit(EPlugVertexUsage::Normal);
+    return format;
+}
+
+CPlugBitmapApply* CPlugShader::FindSampler(std::string_view name) const
+{
+    for (const auto& sampler : BitmapApply)
+        if (strcasecmp(sampler->Name.GetText(true).c_str(), std::string(name).c_str()) == 0) return sampler.Get();
+    return nullptr;
+}
+
+void CPlugShader::ArchivePasses(CClassicArchive& archive)
+{
+    archive.DoNodRef(&FuncShader);
+    archive.DoCount(&Passes, 4);
+    if (Passes.size() > 2) archive.ThrowCorrupted("A shader of more than two passes");
+    for (auto& pass : Passes) archive.DoNodRef(&pass);
+    DropNod(archive);
+}
+
+void CPlugShader::ArchiveCustoms(CClassicArchive& archive)
+{
+    u32 count = u32(std::size(Customs));
+    archive.DoNat32(&count);
+    for (u32 i = 0; i < count; ++i) {
+        SCustom dropped;
+        SCustom& custom = i < std::size(Customs) ? Customs[i] : dropped;
+        archive.DoFid(&custom.Fid);
+        if (!custom.Fid) archive.DoNodRef(&custom.Shader);
+    }
+}
+
+void CPlugShader::OnArchiveRead()
+{
+    std::erase_if(BitmapApply, [](const auto& sampler) { return !sampler; });
+    RenderFlags.Transient = false;
+    RenderFlags.StaticLighting = true;
+    VIdFlags.VIdReflected = !VIdFlags.VIdRefracted;
+    RenderFlags.Changed = SRenderFlags().Changed;
+    RenderFlags2.FormerTexCoordCount = 0;
+    RenderFlags2.FormerCanUseVisualBBox = false;
+    UpdateBlendFlags();
+}

@@ -1,0 +1,137 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm.h"
+#include "core/id.h"
+#include "plug/plug.h"
+
+// How a surface is drawn: its render state, what it asks of a mesh, and up to two passes with programs.
+class CPlugShader : public CPlug {
+    MW_CLASS(CPlugShader, CPlug)
+
+    enum EFillMode : u32 { Solid, Wired, LineWired, SolidWired }; // LineWired is no longer set
+    enum ESortPosition : u32 { Beginning, BeforeAlpha01, BeforeTrans, Ending };
+
+    struct SRenderFlags {
+        EFillMode FillMode : 2 = Solid;
+        u32 BiasZ : 5 = 0;
+        bool IsTranslucent : 1 = false; // this and the next follow the blend state
+        bool IsAlphaBlended : 1 = false;
+        bool TransTreeMip : 1 = false;
+        bool IsDoubleSided : 1 = false;
+        bool ShadowMPassEnable : 1 = true;
+        bool ProjectorReceiver : 1 = true;
+        bool IsFogEyeZEnable : 1 = false;
+        bool IsFogPlaneEnable : 1 = false;
+        bool StaticLighting : 1 = true;
+        u32 Changed : 2 = 3; // a renderer's
+        bool SortCustom : 1 = false;
+        s32 SortIndex : 7 = 0;
+        ESortPosition SortPosition : 2 = Beginning;
+        bool SortZTest : 1 = true;
+        bool SortZWrite : 1 = true;
+        bool Transient : 1 = false;
+        bool Alpha01SoftEdges : 1 = true;
+    };
+    static constexpr u32 kAllGroups = 0xFFF;
+    struct SRenderFlags2 {
+        u32 FormerTexCoordCount : 4 = 0;
+        u32 ShadowRecvGrps : 12 = kAllGroups;
+        bool ShadowDepthBiasExtra : 1 = false;
+        bool ComputeFillValue : 1 = false;
+        bool ShadowCasterDisable : 1 = false;
+        bool TweakFogColorBlack : 1 = false;
+        bool FormerCanUseVisualBBox : 1 = false;
+        bool ShadowImageSpaceDisable : 1 = false;
+        u32 VertexSpace : 2 = 0;
+        u32 Sprite : 3 = 0;
+        bool AutoSkipDiffuseWithoutA : 1 = false;
+        u32 GeomExpand : 2 = 0;
+        bool TranslucentIsBack : 1 = false;
+        bool TranslucentNoDownsize : 1 = false;
+    };
+    // Which of the scene's special views and passes show the surface.
+    struct SVIdFlags {
+        bool VIdReflected : 1 = true;
+        bool VIdReflectMirror : 1 = false;
+        bool VIdRefracted : 1 = false;
+        bool VIdViewDepBump : 1 = false;
+        bool VIdViewDepOcclusion : 1 = false;
+        bool VIdOnlyRefracted : 1 = false;
+        bool VIdHideWhenUnderground : 1 = false;
+        bool VIdHideWhenOverground : 1 = false;
+        bool VIdHideAlways : 1 = false;
+        bool VIdViewDepWindIntens : 1 = false;
+        bool VIdBackground : 1 = false;
+        bool VIdGrassRGB : 1 = false;
+        bool VIdLightGenP : 1 = false;
+        bool VIdVehicle : 1 = false;
+        bool VIdHideOnlyDirect : 1 = false;
+        bool VIdInvisibleStopBounce : 1 = false;
+    };
+    struct STech3Flags {
+        bool Tech3SelfIllum : 1 = false;
+        bool IsInsideTunnel : 1 = false;
+        u32 Unused : 30 = 0;
+    };
+    struct SLayerFlags {
+        bool IgnoreLayerTexCoordIndex : 1 = false;
+        u32 Unused : 31 = 0;
+    };
+
+    // What is loaded in the shader's place for a special pass: a file, or a shader that is stored with this one.
+    struct SCustom {
+        CSystemFid* Fid = nullptr;
+        CMwNodRef<CPlugShader> Shader;
+    };
+
+    // What a mesh needs, as a format of vertices.
+    virtual u32 GetVertexRequirements() const;
+    u32 GetTexCoordCount() const;
+    CPlugBitmapApply* FindSampler(std::string_view name) const; // in any case
+
+    void SetFillMode(EFillMode mode) { RenderFlags.FillMode = mode == LineWired ? Wired : mode; }
+    void SetSortIndex(s32 index);
+    void SetSort(bool isCustom, ESortPosition position, s32 index, bool zTest, bool zWrite);
+    void SetShadowRecvGroups(u32 mask) { RenderFlags2.ShadowRecvGrps = mask; }
+    void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
+
+    void OnArchiveRead() override;
+    void OnBitsSet() { UpdateBlendFlags(); }
+
+    SRenderFlags RenderFlags;
+    SRenderFlags2 RenderFlags2;
+    SVIdFlags VIdFlags;
+    STech3Flags Tech3Flags;
+    SLayerFlags LayerFlags;
+    float VisibleMaxDistAtFov90 = -1, VisibleMinScreenHeight01 = -1; // negative: always
+    CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply;             // the samplers
+    CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;                  // two at most
+    CMwNodRef<CFuncShader> FuncShader;
+    CMwNodRef<CPlugBitmap> BitmapShadowOpacity;
+    CMwNodRef<CPlugFileText> VHlslIncVertexAnimate;
+    CMwNodRef<CPlugFileGPUV> VHlslVertexAnimate;
+    CSystemFid* VHlslVertexAnimateFid = nullptr;
+    SCustom Customs[13];
+
+protected:
+    // Keeps the flags that depend on the blending.
+    virtual void UpdateBlendFlags() {}
+
+private:
+    s32 GetSortIndex() const { return RenderFlags.SortIndex; }
+    EFillMode GetFillMode() const { return RenderFlags.FillMode; }
+    bool HasAnyShadowRecvGrp() const { return RenderFlags2.ShadowRecvGrps != 0; }
+    bool UsesSpriteExpand() const { return false; } // only a compiled program does
+    bool CanUseVisualBBox() const { return true; }  // unless a program moves the vertices by bones
+    void ArchivePasses(CClassicArchive& archive);
+    void ArchiveCustoms(CClassicArchive& archive);
+};
+template <>
+inline constexpr SMwEnum EnumOf<CPlugShader::EFillMode> = {
+    "CPlugShader::EFillMode::", { "Solid", "Wired", "Deprecated(LineWired)", "SolidWired" }
+};
+template <>
+inline constexpr SMwEnum EnumOf<CPlugShader::ESortPosition> = {
+    "CPlugShader::ESortPosition::", { "Beginning", "BeforeAlpha01", "BeforeTrans", "Ending" }
+};

@@ -1,0 +1,201 @@
+#include "plug/shading/shader_apply.h"
+
+#include "core/bits.h"
+#include "plug/shading/bitmap_apply.h"
+
+#include <algorithm>
+
+namespace {
+
+u8 ToByte(float channel) { return u8(std::clamp(channel, 0.f, 1.f) * 255); }
+
+} // namespace
+
+// clang-format off
+MW_CLASS_TABLE(CPlugShaderApply) = {
+    .ClassId = 0x09026000,
+    .Factory = MwNew<CPlugShaderApply>,
+    .Members = {
+        BITS(ShadingSpace, BlendFlags),
+        BITS(SetBlendFromOpacityMap, BlendFlags),
+        BITS(BlendSrc, BlendFlags),
+        BITS(BlendDst, BlendFlags),
+        BITS(BlendOp, BlendFlags),
+        FIELD(BlendConstant, .Min = 0, .Max = 1),
+        BITS(AlphaCmpPass, BlendFlags),
+        BITS(AlphaRef, BlendFlags),
+        NODE(BitmapApply, CPlugBitmapApply),
+        VALUE(GmColor, TexOpConstRGB, GET(GetTexOpConstRGB), SET(SetTexOpConstRGB)),
+        VALUE(float, TexOpConstAlpha, GET(GetTexOpConstAlpha), SET(SetTexOpConstAlpha)),
+        BITS(StencilToFillOnce, BlendFlags),
+        BITS(AlphaToCoverage, BlendFlags),
+        BITS(ForceIsAlphaBlend, BlendFlags),
+        BITS(SeparateAlphaBlend, AlphaBlendFlags),
+        BITS(AlphaBlendSrc, AlphaBlendFlags),
+        BITS(AlphaBlendDst, AlphaBlendFlags),
+        BITS(AlphaBlendOp, AlphaBlendFlags),
+        VALUE(CFastString, T3Deferred, .Access = kRead, GET(GetT3Deferred)),
+        BITS(T3Deferred_CanDecal2d, DeferredFlags),
+        BITS_CHOICE(T3FullDeferred, DeferredFlags, "None", "Warp"),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerFactors(archive); }},
+        {0x001, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            shader.ReadFormerFactors(archive);
+            u32 alphaTest = 0;
+            archive.DoNat32(&alphaTest);
+            shader.SetAlphaTest(alphaTest & 1 ? Greater : Always, alphaTest >> 1);
+        }},
+        {0x002, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoNodRefs(&shader.BitmapApply); }},
+        {0x003, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 3); }},
+        {0x004, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoNat32Hex(&shader.m_TexOpConst); }},
+        {0x005, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 5); }},
+        {0x006, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 6); }},
+        {0x007, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 7); }},
+        {0x008, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 8); }},
+        {0x009, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerBlend(archive, 9); }},
+        {0x00A, kSaved, [](Self& shader, CClassicArchive& archive) {
+            DoBits(archive, &shader.BlendFlags);
+            archive.DoNat32(&shader.m_ExtraState);
+            DoBits(archive, &shader.AlphaBlendFlags);
+        }},
+        {0x00B, kReadOnly},
+        {0x00C, kSaved, [](Self& shader, CClassicArchive& archive) { archive.DoNodList(&shader.m_Parked); }},
+        {0x00D, kReadOnly, [](Self& shader, CClassicArchive& archive) {
+            u8 flags = 0;
+            archive.DoNat8(&flags);
+            shader.DeferredFlags = std::bit_cast<SDeferredFlags>(u32(flags & 15) << 4);
+        }},
+        {0x00E, kReadOnly},
+        {0x00F, kSavedExceptR},
+        {0x010, kSaved, [](Self& shader, CClassicArchive& archive) {
+            u8 flags = u8(std::bit_cast<u32>(shader.DeferredFlags));
+            archive.DoNat8(&flags);
+            shader.DeferredFlags = std::bit_cast<SDeferredFlags>(u32(flags));
+        }},
+        {0x09063001, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
+        {0x09063002, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
+    },
+};
+// clang-format on
+
+void CPlugShaderApply::ReadFormerFactors(CClassicArchive& archive)
+{
+    u32 src = 0, dst = 0;
+    archive.DoNat32(&src);
+    archive.DoNat32(&dst);
+    archive.DoNodRefs(&BitmapApply);
+    BlendFlags.BlendSrc = EGxBlendFactor(src & 31);
+    BlendFlags.BlendDst = EGxBlendFactor(dst & 31);
+}
+
+void CPlugShaderApply::ReadFormerBlend(CClassicArchive& archive, u32 chunk)
+{
+    DoBits(archive, &BlendFlags);
+    if (chunk >= 8) archive.DoNat32(&m_ExtraState);
+    if (chunk >= 9) DoBits(archive, &AlphaBlendFlags);
+    BlendFlags.ShadingSpace = EGxColorSpace::Srgb;
+    if (chunk >= 7) return;
+
+    BlendFlags.AlphaCmpPass = BlendFlags.FormerAlphaTest ? Greater : Always;
+    BlendFlags.FormerAlphaTest = false;
+    if (chunk < 6) BlendFlags.StencilToFillOnce = false;
+    if (chunk < 5) BlendFlags.SetBlendFromOpacityMap = false;
+}
+
+// Of a shader with five fixed layers, which chose its blending by what they were for.
+void CPlugShaderApply::ReadFormerLayers(CClassicArchive& archive)
+{
+    u32 kind = 0, dropped = 0;
+    archive.DoNat32Hex(&kind);
+    archive.DoNat32(&dropped);
+    for (int i = 0; i < 5; ++i) {
+        CMwNodRef<CPlugBitmapApply> layer;
+        archive.DoNodRef(&layer);
+        if (layer) BitmapApply.push_back(layer);
+    }
+    const SLighting& use = Colors.Lighting;
+    const bool isFaint = use.UseDiffuse && !use.UseDiffuseCV && Colors.DiffuseAlpha < 0.99f;
+    SetBlend(kind & 1 ? kBlendAdditive : kind & 6 || isFaint ? kBlendAlpha : kBlendOpaque);
+}
+
+void CPlugShaderApply::SetBlend(const SPlugBlend& blend, EGxBlendOp op)
+{
+    BlendFlags.BlendSrc = blend.Src;
+    BlendFlags.BlendDst = blend.Dst;
+    BlendFlags.BlendOp = op;
+    UpdateBlendFlags();
+}
+
+void CPlugShaderApply::SetAlphaTest(ECompare compare, u32 reference)
+{
+    BlendFlags.AlphaCmpPass = compare;
+    BlendFlags.AlphaRef = reference;
+}
+
+bool CPlugShaderApply::SetGlobalAlpha(float alpha)
+{
+    if (!CPlugShaderGeneric::SetGlobalAlpha(alpha)) return false;
+    SetBlend(alpha < 0.999f ? kBlendAlpha : kBlendOpaque);
+    return true;
+}
+
+// Both flags say that the order of drawing matters; a surface with holes alone can also write depth.
+void CPlugShaderApply::UpdateBlendFlags()
+{
+    const bool isOpaque = BlendFlags.BlendOp == EGxBlendOp::Add && GetBlend() == kBlendOpaque;
+    RenderFlags.IsAlphaBlended = !isOpaque;
+    RenderFlags.IsTranslucent = !isOpaque || BlendFlags.AlphaCmpPass != Always;
+    // Fog is mixed in by the usual blending alone, or where it is black.
+    if (RenderFlags.IsAlphaBlended && GetBlend() != kBlendAlpha && !RenderFlags2.TweakFogColorBlack)
+        RenderFlags.IsFogEyeZEnable = RenderFlags.IsFogPlaneEnable = false;
+}
+
+CPlugBitmapApply* CPlugShaderApply::AddBitmapApply(const CMwNodRef<CPlugBitmap>& bitmap,
+                                                   CPlugBitmapApply::ETextureOp textureOp, s32 texCoordIndex)
+{
+    CPlugBitmapApply* apply = new CPlugBitmapApply;
+    apply->Bitmap = bitmap;
+    apply->TextureOp = textureOp;
+    apply->TexCoordIndex = texCoordIndex;
+    BitmapApply.push_back(apply);
+    return apply;
+}
+
+void CPlugShaderApply::ParkBitmapApply(u32 index)
+{
+    const CMwNodRef<CPlugBitmapApply> apply = BitmapApply[index];
+    BitmapApply.erase(BitmapApply.begin() + index);
+    const auto parked = std::ranges::find(m_Parked, apply->Name, [](const auto& held) { return held->Name; });
+    if (parked == m_Parked.end())
+        m_Parked.push_back(apply);
+    else
+        *parked = apply;
+}
+
+bool CPlugShaderApply::RestoreParkedBitmapApply(u32 position, CMwId name)
+{
+    const auto parked = std::ranges::find(m_Parked, name, [](const auto& held) { return held->Name; });
+    if (parked == m_Parked.end()) return false;
+    BitmapApply.insert(BitmapApply.begin() + position, *parked);
+    *parked = m_Parked.back();
+    m_Parked.pop_back();
+    return true;
+}
+
+GmColor CPlugShaderApply::GetTexOpConstRGB() const
+{
+    return { float(m_TexOpConst >> 16 & 255) / 255, float(m_TexOpConst >> 8 & 255) / 255,
+             float(m_TexOpConst & 255) / 255 };
+}
+
+void CPlugShaderApply::SetTexOpConstRGB(const GmColor& color)
+{
+    m_TexOpConst =
+        (m_TexOpConst & 0xFF000000) | u32(ToByte(color.r)) << 16 | u32(ToByte(color.g)) << 8 | ToByte(color.b);
+}
+
+void CPlugShaderApply::SetTexOpConstAlpha(float alpha)
+{
+    m_TexOpConst = (m_TexOpConst & 0xFFFFFF) | u32(ToByte(alpha)) << 24;
+}

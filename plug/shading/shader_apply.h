@@ -1,0 +1,78 @@
+#pragma once
+
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/blend.h"
+#include "plug/shading/shader_generic.h"
+
+// The shader that surfaces carry: adds textures, and how the result is blended with what was drawn before.
+class CPlugShaderApply : public CPlugShaderGeneric {
+    MW_CLASS(CPlugShaderApply, CPlugShaderGeneric)
+
+    enum ECompare : u32 { Less, Equal, LessEqual, Greater, NotEqual, GreaterEqual, Always };
+
+    struct SBlendFlags {
+        EGxBlendFactor BlendSrc : 5 = EGxBlendFactor::One;
+        EGxBlendFactor BlendDst : 5 = EGxBlendFactor::Zero;
+        EGxBlendOp BlendOp : 3 = EGxBlendOp::Add;
+        bool FormerAlphaTest : 1 = false;
+        u32 AlphaRef : 8 = 0;
+        bool SetBlendFromOpacityMap : 1 = false;
+        bool StencilToFillOnce : 1 = false;
+        ECompare AlphaCmpPass : 3 = Always; // of the pixel's alpha with the reference
+        bool AlphaToCoverage : 1 = false;
+        bool ForceIsAlphaBlend : 1 = false;
+        EGxColorSpace ShadingSpace : 1 = EGxColorSpace::Srgb;
+        u32 Unused : 2 = 0;
+    };
+    struct SAlphaBlendFlags {
+        bool SeparateAlphaBlend : 1 = false;
+        EGxBlendFactor AlphaBlendSrc : 5 = EGxBlendFactor::One;
+        EGxBlendFactor AlphaBlendDst : 5 = EGxBlendFactor::Zero;
+        EGxBlendOp AlphaBlendOp : 3 = EGxBlendOp::Add;
+        u32 Unused : 18 = 0;
+    };
+    struct SDeferredFlags { // files hold the first byte
+        u32 Former : 4 = 0;
+        bool T3Deferred_CanDecal2d : 1 = false;
+        u32 Unnamed : 2 = 0;
+        u32 T3FullDeferred : 1 = 0;
+        u32 Unused : 24 = 0;
+    };
+
+    SPlugBlend GetBlend() const { return { BlendFlags.BlendSrc, BlendFlags.BlendDst }; }
+    void SetBlend(const SPlugBlend& blend, EGxBlendOp op = EGxBlendOp::Add);
+    void SetAlphaTest(ECompare compare, u32 reference);
+    bool SetGlobalAlpha(float alpha) override;
+
+    CPlugBitmapApply* AddBitmapApply(const CMwNodRef<CPlugBitmap>& bitmap, CPlugBitmapApply::ETextureOp textureOp,
+                                     s32 texCoordIndex);
+    // Takes a sampler out, but keeps its settings for when one of that name is needed again.
+    void ParkBitmapApply(u32 index);
+    bool RestoreParkedBitmapApply(u32 position, CMwId name);
+
+    SBlendFlags BlendFlags;
+    SAlphaBlendFlags AlphaBlendFlags;
+    SDeferredFlags DeferredFlags;
+    float BlendConstant = 1;
+
+protected:
+    void UpdateBlendFlags() override;
+
+private:
+    void ReadFormerFactors(CClassicArchive& archive);
+    void ReadFormerBlend(CClassicArchive& archive, u32 chunk);
+    void ReadFormerLayers(CClassicArchive& archive);
+
+    GmColor GetTexOpConstRGB() const;
+    void SetTexOpConstRGB(const GmColor& color);
+    float GetTexOpConstAlpha() const { return float(m_TexOpConst >> 24) / 255; }
+    void SetTexOpConstAlpha(float alpha);
+    CFastString GetT3Deferred() const { return "T3Deferred"; }
+
+    u32 m_TexOpConst = 0x01010101; // 0xAARRGGBB
+    u32 m_ExtraState = 0x007F007F;
+    CFastBuffer<CMwNodRef<CPlugBitmapApply>> m_Parked;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CPlugShaderApply::ECompare> = { "",
+                                                                { "<", "=", "<=", ">", "!=", ">=", "Always pass" } };
