@@ -4,6 +4,7 @@
 #include "plug/geometry/vertex_format.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader_pass.h"
+#include "system/fid.h"
 
 #include <algorithm>
 #include <strings.h>

@@ -81,7 +81,7 @@ class CPlugShader : public CPlug {
 
     // What is loaded in the shader's place for a special pass: a file, or a shader that is stored with this one.
     struct SCustom {
-        CSystemFid* Fid = nullptr;
+        CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader;
     };
 
@@ -111,7 +111,7 @@ class CPlugShader : public CPlug {
     CMwNodRef<CPlugBitmap> BitmapShadowOpacity;
     CMwNodRef<CPlugFileText> VHlslIncVertexAnimate;
     CMwNodRef<CPlugFileGPUV> VHlslVertexAnimate;
-    CSystemFid* VHlslVertexAnimateFid = nullptr;
+    CMwNodRef<CSystemFid> VHlslVertexAnimateFid;
     SCustom Customs[13];
 
 protected:

@@ -131,7 +131,7 @@ void CPlugShaderPass::ReadStages(CClassicArchive& archive)
 void CPlugShaderPass::ArchiveStages(CClassicArchive& archive)
 {
     for (SStage& stage : Stages) {
-        bool hasFid = stage.Fid;
+        bool hasFid = bool(stage.Fid);
         archive.DoBool(&hasFid);
         if (hasFid)
             archive.DoFid(&stage.Fid);

@@ -26,7 +26,7 @@ class CPlugShaderPass : public CPlug {
     };
     // A program is known by its file; one that is part of the shader is stored with it.
     struct SStage {
-        CSystemFid* Fid = nullptr;
+        CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugFileGPU> Program;
         CFastBuffer<SParam> Params;
         CFastBuffer<GmVec4> Constants; // by register
