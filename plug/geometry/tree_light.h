@@ -1,0 +1,14 @@
+#pragma once
+
+#include "plug/geometry/tree.h"
+
+// A lamp among the trees. It counts as visible whatever its flags say.
+class CPlugTreeLight : public CPlugTree {
+    MW_CLASS(CPlugTreeLight, CPlugTree)
+
+    CMwNodRef<CPlugLight> PlugLight;
+    CMwNodRef<GxLight> Light; // the one that shines: the resource's, or a copy of it
+
+protected:
+    void CopyContentFrom(const CPlugTree& source, bool withGenerated) override;
+};
