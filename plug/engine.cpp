@@ -1,6 +1,36 @@
 #include "plug/engine.h"
 
 #include "system/fid_parameters.h"
+#include "system/file_kinds.h"
+
+// Also kinds that this program cannot read yet: a file knows its class without being loaded.
+static const CSystemFileKind s_FileKinds[] = {
+    { ".txt", ClassIdOf<CPlugFileText> },
+    { ".xml", ClassIdOf<CPlugFileText> },
+    { ".Script.txt", ClassIdOf<CPlugFileTextScript> },
+    { ".VHlsl.txt", ClassIdOf<CPlugFileVHlsl> },
+    { ".PHlsl.txt", ClassIdOf<CPlugFilePHlsl> },
+    { ".dds", ClassIdOf<CPlugFileDds> },
+    { ".tga", ClassIdOf<CPlugFileTga> },
+    { ".jpg", ClassIdOf<CPlugFileJpg> },
+    { ".jpeg", ClassIdOf<CPlugFileJpg> },
+    { ".png", 0x09109000 },
+    { ".webp", 0x0910A000 },
+    { ".hdr", 0x0910B000 },
+    { ".exr", 0x090AD000 },
+    { ".obj", ClassIdOf<CPlugFileModelObj> },
+    { ".3ds", ClassIdOf<CPlugFileModel3ds> },
+    { ".dae", ClassIdOf<CPlugFileModelCollada> },
+    { ".fbx", ClassIdOf<CPlugFileModelFbx> },
+    { ".wav", ClassIdOf<CPlugFileWav> },
+    { ".ogg", ClassIdOf<CPlugFileOggVorbis> },
+    { ".mux", ClassIdOf<CPlugFileOggVorbis> },
+    { ".bik", 0x0905F000 },
+    { ".avi", 0x0905F000 },
+    { ".zip", ClassIdOf<CPlugFileZip> },
+    { ".pak", ClassIdOf<CPlugFilePack> },
+    { ".Pack.Kvz", ClassIdOf<CPlugFilePack> },
+};
 
 // What these hold never depends on the parameters of a load: images, their fonts, sounds.
 void CPlugEngine::OnRegistered()

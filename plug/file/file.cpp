@@ -1,5 +1,27 @@
 #include "plug/file/file.h"
 
+#include "system/fid.h"
+
 MW_CLASS_TABLE(CPlugFile) = {
     .ClassId = 0x09020000,
+    .Members = { ACTION(ReGenerate) },
 };
+
+bool CPlugFile::LoadFromFid(CSystemFid& fid)
+{
+    const std::unique_ptr<CClassicBuffer> buffer = fid.OpenForReading();
+    return buffer && ReadFromBuffer(*buffer);
+}
+
+bool CPlugFile::SaveToFid(CSystemFid& fid)
+{
+    CClassicBufferMemory content;
+    if (!WriteToBuffer(content)) return false;
+    const std::unique_ptr<CClassicBuffer> buffer = fid.OpenForWriting();
+    return buffer && buffer->WriteAll(content.Bytes.data(), content.GetSize()) && buffer->Close();
+}
+
+void CPlugFile::ReGenerate()
+{
+    if (Fid) LoadFromFid(*Fid);
+}

@@ -10,4 +10,8 @@ class CPlugFile : public CPlug {
     // False for damaged content; a kind without a writer refuses.
     virtual bool ReadFromBuffer(CClassicBuffer& buffer) = 0;
     virtual bool WriteToBuffer(CClassicBuffer&) { return false; }
+
+    bool LoadFromFid(CSystemFid& fid) override;
+    bool SaveToFid(CSystemFid& fid) override;
+    void ReGenerate(); // from its file
 };
