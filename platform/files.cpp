@@ -202,10 +202,10 @@ bool RemoveFile(std::u16string_view path) { return unlink(HostPath(path).c_str()
 bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace)
 {
     const std::string from = HostPath(source), to = HostPath(target);
-    if (replace) return !IsReadOnly(to) && rename(from.c_str(), to.c_str()) == 0;
-    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-    // Some network folders cannot promise not to replace.
-    return errno == EINVAL && !Exists(to) && rename(from.c_str(), to.c_str()) == 0;
+    if (IsReadOnly(to)) return false;
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0) return true;
+    // Another disk, or a network folder that cannot promise not to replace.
+    return (errno == EXDEV || errno == EINVAL) && CopyFile(source, target, replace) && RemoveFile(source);
 }
 
 bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace)

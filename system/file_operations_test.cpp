@@ -98,3 +98,14 @@ TEST(FileOperations, ReadOnlyFiles)
     EXPECT_TRUE(DeleteFileForced(a, true));
     EXPECT_EQ(folder.Names(), std::vector<std::string>{ "b" });
 }
+
+TEST(FileOperations, MovesToAnotherDisk)
+{
+    const CTemporaryFolder folder;
+    folder.Write("a", "1");
+    const std::string other = "/dev/shm/tavok_" + folder.Host.filename().string();
+    EXPECT_TRUE(MoveFileEnsuringFolder(folder.Path + u"a", FromUtf8(other), true));
+    EXPECT_TRUE(folder.Names().empty());
+    EXPECT_EQ(std::filesystem::file_size(other), 1u);
+    std::filesystem::remove(other);
+}
