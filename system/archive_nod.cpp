@@ -161,7 +161,8 @@ void CSystemArchiveNod::FinishParameters(CMwNod& root)
     const u32 classId[] = { root.GetClassId() };
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
     // Sets that name every value first: after one that does not, defaults are no longer taken.
-    std::ranges::stable_partition(m_Shaping, [](const auto& fid) { return fid->Parameters.KeepsDefaults(); });
+    std::stable_partition(m_Shaping.begin(), m_Shaping.end(),
+                          [](const auto& fid) { return fid->Parameters.KeepsDefaults(); });
     for (const auto& fid : m_Shaping) m_Used.MergeFrom(fid->Parameters, classId);
     std::vector<u32> classes;
     for (const auto& fid : m_NamedFiles)

@@ -170,7 +170,8 @@ void CSystemFids::Browse(bool recursive)
 {
     const std::optional<SFolderListing> listing = ListFolder(GetFullDirName());
     if (!listing) return;
-    const auto& [folders, files] = *listing;
+    const std::vector<SFileEntry>& folders = listing->Folders;
+    const std::vector<SFileEntry>& files = listing->Files;
     std::erase_if(Leaves, [&](const auto& fid) {
         const bool stays =
             fid->Master ? fid->Nod != nullptr : fid->IsHeld() || Find(files, fid->FileName) != files.end();
