@@ -8,6 +8,8 @@
 #include "plug/engine.h"
 #include "scene/engine.h"
 #include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/known_folders.h"
 
 std::unique_ptr<CMwEngineMain> StartEngines()
 {
@@ -31,6 +33,8 @@ static void Run(std::span<const char* const> arguments, CCommandResult& result)
         if (!text) return result.Fail(u"Error : an argument is not UTF-8.");
         texts.push_back(FilterText(*text));
     }
+    // Removed, or named with a character that no engine path can hold.
+    if (!IsDirectory(GetCurrentDirectoryFolder())) return result.Fail(u"Error : cannot work in the current folder.");
     const auto engines = StartEngines();
     CSystemEngine::s_Instance->SetupFileSystem("DrovaSphere");
     CreateUserFolders();

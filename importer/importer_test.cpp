@@ -51,6 +51,19 @@ TEST(Importer, FollowsItsSettingsInAnyAlphabet)
     }
 }
 
+TEST(Importer, RefusesAFolderItCannotName)
+{
+    CProgram program;
+    const std::filesystem::path here = program.Folder.Host / "a:b";
+    create_directory(here);
+    current_path(here);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(program.Run({ "Object", "/MaterialList" }), 1);
+        EXPECT_EQ(program.Output, "Error : cannot work in the current folder.");
+        remove(here);
+    }
+}
+
 TEST(Importer, StartsEightEngines)
 {
     const auto engines = StartEngines();
