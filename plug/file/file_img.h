@@ -64,6 +64,7 @@ class CPlugFileImg : public CPlugFile {
 
     void FlipRows();
     bool IsTopFirst = false;
+    CPlugBitmap* Bitmap = nullptr; // that shows the image
 
     // Images are held bottom row first; top row first while this is 0.
     static inline u32 s_ImageFlipEnabled = 4;
