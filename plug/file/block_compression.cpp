@@ -71,20 +71,22 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
         u8* block = &blocks[out.Offset + size_t(row) * out.Pitch];
         for (u32 left = 0; left < in.Width; left += 4, block += BytesPerBlock(format)) {
             u8 colors[4][4][4];
-            for (u32 y = 0; y < 4; ++y) { // the edges repeat where the picture ends inside a block
-                const u8* line = &source.Pixels()[in.Offset + size_t(std::min(row * 4 + y, in.Height - 1)) * in.Pitch];
+            for (u32 k = 0; k < 4; ++k) { // the edges repeat where the picture ends inside a block
+                const u32 fromTop = std::min(row * 4 + k, in.Height - 1);
+                const u32 y = source.IsTopFirst ? fromTop : in.Height - 1 - fromTop;
+                const u8* line = &source.Pixels()[in.Offset + size_t(y) * in.Pitch];
                 for (u32 x = 0; x < 4; ++x) {
                     const u8* pixel = line + std::min(left + x, in.Width - 1) * from.NbComp;
-                    colors[y][x][0] = pixel[order.Red];
-                    colors[y][x][1] = pixel[order.Green];
-                    colors[y][x][2] = pixel[order.Blue];
-                    colors[y][x][3] = u8(pixel[order.Alpha] | order.Opaque);
+                    colors[k][x][0] = pixel[order.Red];
+                    colors[k][x][1] = pixel[order.Green];
+                    colors[k][x][2] = pixel[order.Blue];
+                    colors[k][x][3] = u8(pixel[order.Alpha] | order.Opaque);
                 }
             }
             squish::CompressMasked(colors[0][0], 0xFFFF, block, flags);
         }
     });
     target.SetPixels(layout, std::move(blocks));
-    target.IsTopFirst = source.IsTopFirst;
+    target.IsTopFirst = true; // blocks cannot always be turned
     return true;
 }

@@ -121,7 +121,7 @@ bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
         }
     SetPixels(layout, std::move(pixels));
     IsTopFirst = true;
-    HoldAsWanted();
+    FlipRows();
     return true;
 }
 

@@ -63,17 +63,8 @@ class CPlugFileImg : public CPlugFile {
     void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
 
     void FlipRows();
-    bool IsTopFirst = false;
+    bool IsTopFirst = false;       // images from files have the bottom row first
     CPlugBitmap* Bitmap = nullptr; // that shows the image
-
-    // Images are held bottom row first; top row first while this is 0.
-    static inline u32 s_ImageFlipEnabled = 4;
-
-protected:
-    void HoldAsWanted() // after reading
-    {
-        if (IsTopFirst == (s_ImageFlipEnabled != 0)) FlipRows();
-    }
 
 private:
     SPlugImgLayout m_Layout;

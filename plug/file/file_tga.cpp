@@ -122,7 +122,7 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
         }
     }
     SetPixels(layout, std::move(pixels));
-    HoldAsWanted();
+    if (IsTopFirst) FlipRows();
     return true;
 }
 

@@ -1,0 +1,145 @@
+#include "plug/physics/gm_surf_mesh.h"
+
+#include "core/archive.h"
+
+#include <algorithm>
+#include <array>
+
+// The tree of older files: read over, since it is built again.
+static void SkipOldTree(CClassicArchive& archive)
+{
+    u32 form = 0;
+    archive.DoNat32(&form);
+    if (form == 1) return archive.SkipData(2 * sizeof(u32));
+    if (form != 2 && form != 3) return;
+    std::vector<std::array<u8, 32>> nodes;
+    archive.DoArray(&nodes);
+}
+
+void GmSurfMesh::Archive(CClassicArchive& archive, u32)
+{
+    constexpr u32 kNewest = 5, kWithoutTree = 4, kWithoutSurfaceIds = 3;
+    u32 version = kNewest;
+    archive.DoNat32(&version);
+    if (version == 0 || version > kNewest) archive.ThrowCorrupted("A surface mesh of an unknown version");
+    archive.DoArray(&Vertices);
+    archive.DoArray(&Triangles);
+    if (version <= kWithoutSurfaceIds)
+        for (STriangle& triangle : Triangles) { // the material stood where the surface id is now
+            triangle.MaterialIndex = u16(triangle.SurfaceId | triangle.Unused << 8);
+            triangle.SurfaceId = triangle.Unused = 0;
+        }
+    if (!archive.IsWriting)
+        for (const STriangle& triangle : Triangles)
+            if (std::ranges::any_of(triangle.Vertices, [&](u32 vertex) { return vertex >= Vertices.size(); }))
+                archive.ThrowCorrupted("A triangle with a vertex that is not there");
+
+    if (version <= kWithoutTree) {
+        SkipOldTree(archive);
+        return BuildTree();
+    }
+    m_Tree.Archive(archive, u32(Triangles.size()));
+}
+
+void GmSurfMesh::Rebuild()
+{
+    ComputePlanes();
+    BuildTree();
+}
+
+void GmSurfMesh::ComputePlanes()
+{
+    for (STriangle& triangle : Triangles) {
+        const auto& [a, b, c] = triangle.Vertices;
+        if (triangle.Plane.SetFromPoints(Vertices[a], Vertices[b], Vertices[c])) continue;
+        triangle.Plane.Normal = Cross(Vertices[b] - Vertices[a], Vertices[c] - Vertices[a]);
+        triangle.Plane.D = -Dot(triangle.Plane.Normal, Vertices[a]);
+    }
+}
+
+void GmSurfMesh::BuildTree()
+{
+    std::vector<GmBoxTreeItem> items(Triangles.size());
+    for (u32 i = 0; i < Triangles.size(); ++i) {
+        const auto& [a, b, c] = Triangles[i].Vertices;
+        items[i].Box.SetMinMax(Min(Min(Vertices[a], Vertices[b]), Vertices[c]),
+                               Max(Max(Vertices[a], Vertices[b]), Vertices[c]));
+        items[i].Index = i;
+    }
+    m_Tree.Build(items, 2);
+}
+
+GmBoxAligned GmSurfMesh::GetBox(const GmIso4& location) const
+{
+    return Triangles.empty() ? GmBoxAligned() : GmBoxAligned(m_Tree.Bounds).Transform(location);
+}
+
+void GmSurfMesh::SetSurfaceIdsFromMaterials(std::span<const u8> ids)
+{
+    for (STriangle& triangle : Triangles) triangle.SurfaceId = SurfaceIdOf(ids, triangle.MaterialIndex);
+}
+
+void GmSurfMesh::SetSurfaceId(u8 id)
+{
+    for (STriangle& triangle : Triangles) triangle.SurfaceId = id;
+}
+
+void GmSurfMesh::BuildFromPlaced(std::span<const SPlacedMesh> sources)
+{
+    Vertices.clear();
+    Triangles.clear();
+    for (const auto& [mesh, location] : sources) {
+        const u32 first = u32(Vertices.size());
+        for (GmVec3 vertex : mesh->Vertices) Vertices.push_back(vertex.MultIso4(location));
+        for (STriangle triangle : mesh->Triangles) {
+            for (u32& vertex : triangle.Vertices) vertex += first;
+            const auto& [a, b, c] = triangle.Vertices;
+            // The front stays the front, also in a mirror, where the corners run the other way round.
+            const bool isPlane = location.IsMirroring()
+                                     ? triangle.Plane.SetFromPoints(Vertices[a], Vertices[c], Vertices[b])
+                                     : triangle.Plane.SetFromPoints(Vertices[a], Vertices[b], Vertices[c]);
+            if (!isPlane) triangle.Plane.Transform(location);
+            Triangles.push_back(triangle);
+        }
+    }
+    BuildTree();
+}
+
+void GmSurfMesh::Transform(const GmIso4& location)
+{
+    for (GmVec3& vertex : Vertices) vertex.MultIso4(location);
+    if (location.IsMirroring())
+        for (STriangle& triangle : Triangles) std::swap(triangle.Vertices[1], triangle.Vertices[2]);
+    Rebuild();
+}
+
+// Each vertex joins the first one near it among those that lie further along x, or next after it.
+void GmSurfMesh::WeldVertices(float maxSquaredDistance)
+{
+    std::vector<u32> unique; // the first vertex of each place, the greatest x first
+    std::vector<u32> sameAs(Vertices.size());
+    for (u32 i = 0; i < Vertices.size(); ++i) {
+        const GmVec3 vertex = Vertices[i];
+        auto at = std::ranges::partition_point(unique, [&](u32 other) {
+            const float ahead = Vertices[other].x - vertex.x;
+            return ahead > 0 && ahead * ahead > maxSquaredDistance; // too far whatever the rest
+        });
+        const auto isNear = [&](u32 other) { return SquaredLength(vertex - Vertices[other]) <= maxSquaredDistance; };
+        while (at != unique.end() && !isNear(*at) && Vertices[*at].x >= vertex.x) ++at;
+        if (at == unique.end() || !isNear(*at)) at = unique.insert(at, i);
+        sameAs[i] = *at;
+    }
+
+    std::vector<u32> places(Vertices.size());
+    CFastBuffer<GmVec3> welded;
+    for (u32 vertex : unique) {
+        places[vertex] = u32(welded.size());
+        welded.push_back(Vertices[vertex]);
+    }
+    Vertices = std::move(welded);
+    std::erase_if(Triangles, [&](STriangle& triangle) {
+        for (u32& vertex : triangle.Vertices) vertex = places[sameAs[vertex]];
+        const auto& [a, b, c] = triangle.Vertices;
+        return a == b || b == c || c == a;
+    });
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm_box_tree.h"
+#include "core/gm_plane.h"
+#include "plug/physics/gm_surf.h"
+
+// Triangles with their planes, and a tree of boxes by which a query finds the few that it may touch. Whoever writes
+// vertices or triangles calls Rebuild.
+class GmSurfMesh : public GmSurf {
+public:
+    struct STriangle {
+        GmPlane Plane; // the normal points to the front; without area it is not of length 1
+        u32 Vertices[3] = {};
+        u8 SurfaceId = 0;
+        u8 Unused = 0;
+        u16 MaterialIndex = 0;
+    };
+    static_assert(sizeof(STriangle) == 32);
+    struct SPlacedMesh {
+        const GmSurfMesh* Mesh;
+        GmIso4 Location;
+    };
+
+    GmSurfMesh() : GmSurf(EGmSurfType::Mesh) {}
+    void Archive(CClassicArchive& archive, u32 depth) override;
+    GmBoxAligned GetBox(const GmIso4& location) const override;
+    void Rebuild() override;
+    void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override;
+    void SetSurfaceId(u8 id) override;
+
+    void BuildFromPlaced(std::span<const SPlacedMesh> sources);
+    void Transform(const GmIso4& location);
+    // Joins vertices that lie near each other and drops the triangles that lose a corner by it.
+    void WeldVertices(float maxSquaredDistance);
+
+    const GmBoxTree& GetTree() const { return m_Tree; } // over the triangles
+
+    CFastBuffer<GmVec3> Vertices;
+    CFastBuffer<STriangle> Triangles;
+
+private:
+    void ComputePlanes();
+    void BuildTree();
+
+    GmBoxTree m_Tree;
+};
