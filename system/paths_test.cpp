@@ -25,6 +25,7 @@ TEST(Paths, AreCleaned)
         { u"\\\\server\\share\\f", 39, u"\\\\server\\share\\f\\" },
         { u"\\\\server\\share\\f", 22, u"\\server\\share\\f" },
         { u"\\\\server\\share\\f", 2, u"server\\share\\f" },
+        { u"///a", 2, u"a" },
         { u"C:\\dir", 22, u"C:\\dir" },
         { u"C:\\dir", 2, u"C_\\dir" },
         { u":data:\\x", 22, u":data_\\x" },
