@@ -2,13 +2,10 @@
 
 #include "system/engine.h"
 
-enum EPlace { kInData = 1, kOfUser = 2, kBoth = 3 };
+using enum SSystemStdFolders::EPlace;
 
 // Others ask for a folder by its row.
-constexpr struct {
-    const char16_t* Path;
-    EPlace Place;
-} kFolders[] = {
+constexpr SSystemStdFolders::SDesc kFolders[] = {
     { u"Maps\\", kBoth },
     { u"Maps\\Downloaded\\", kOfUser },
     { u"Maps\\My Maps\\", kOfUser },
@@ -41,11 +38,14 @@ constexpr struct {
     { u"Tmp\\", kOfUser },
 };
 
+SSystemStdFolders& UserFolders()
+{
+    static SSystemStdFolders s_Folders;
+    return s_Folders;
+}
+
 void CreateUserFolders()
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
-    for (const auto& [path, place] : kFolders) {
-        if (place & kInData) system.GetDataFolder()->GetOrCreateFolderByPath(path);
-        if (place & kOfUser) system.GetUserFolder()->GetOrCreateFolderByPath(path).CreateOnDisk();
-    }
+    UserFolders().Register(*system.GetDataFolder(), *system.GetUserFolder(), kFolders);
 }

@@ -1,6 +1,7 @@
 #include "system/engine.h"
 
 #include "platform/text.h"
+#include "system/corrupted_files.h"
 #include "system/file_operations.h"
 #include "system/known_folders.h"
 #include "system/paths.h"
@@ -88,6 +89,8 @@ void CSystemEngine::CreateDrives(const SSystemFolders& folders)
     create(Data, folders.Application);
     create(User, folders.User);
     create(Shared, folders.Shared);
+    for (EDrive drive : { User, Shared })
+        if (m_Drives[drive]) ProcessCorruptedFiles(*m_Drives[drive]);
 }
 
 CSystemFids* CSystemEngine::GetUserFolder() const { return m_Drives[User] ? m_Drives[User].Get() : GetDataFolder(); }

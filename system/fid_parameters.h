@@ -32,7 +32,9 @@ public:
     // Of a set whose defaults count, whoever filled it knows every value that was read.
     explicit CSystemFidParameters(bool keepDefaults = false) : m_KeepsDefaults(keepDefaults) {}
 
-    template <class P> bool SetParam(P param) { return SetParam(std::make_shared<const P>(std::move(param))); }
+    template <class P>
+    requires std::is_base_of_v<SParam, P>
+    bool SetParam(P param) { return SetParam(std::shared_ptr<const SParam>(new P(std::move(param)))); }
     bool SetParam(std::shared_ptr<const SParam> param); // false when the set had it already
     template <class P> const P* GetParam(u64 key) const { return static_cast<const P*>(Find(P::kKind, key)); }
     s32 GetIdParamValue(CMwId id) const; // 0 when nobody set it

@@ -6,6 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 static CMwNodRef<CTestFamily> LoadFamily(std::u16string_view path)
@@ -40,4 +43,109 @@ TEST(ResourceFiles, ReferToEachOther)
         EXPECT_EQ(parent->Portrait->GetFullFileName(true), drive + u"Friends\\Best\\Ann.Test.Kvz");
         EXPECT_EQ(LoadFamily(drive + u"Family\\Bob.Test.Kvz").Get(), parent.Get());
     }
+}
+
+// Stays as it is, down to its inode, when the bytes would be the same.
+TEST(ResourceFiles, AreReplacedOnlyWhenTheyChange)
+{
+    CInstallation files;
+    const CMwNodRef<CTestFamily> nod(new CTestFamily);
+    const auto save = [&] { return CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz", *nod, nullptr, 8, true); };
+    const auto inode = [&] {
+        struct stat status = {};
+        stat((files.Disk.Host / "user/A.Kvz").c_str(), &status);
+        return status.st_ino;
+    };
+    ASSERT_TRUE(save());
+    const auto first = inode();
+    ASSERT_TRUE(save());
+    EXPECT_EQ(inode(), first);
+    nod->Age = 1;
+    ASSERT_TRUE(save());
+    EXPECT_NE(inode(), first);
+}
+
+TEST(ResourceFiles, AFullDiskLeavesTheOldOne)
+{
+    CInstallation files;
+    const CMwNodRef<CTestFamily> nod(new CTestFamily);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz", *nod));
+    const std::string before = files.Disk.Read("user/A.Kvz");
+    for (u32 i = 0; i < 1000; ++i) (nod->Children.emplace_back(new CTestFamily))->Age = i * 0x01234567;
+
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small = { 4096, old.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &small);
+    {
+        const CLogCapture quiet;
+        EXPECT_FALSE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz", *nod));
+        EXPECT_FALSE(CSystemArchiveNod::SaveNodToFile(u":user:\\B.Kvz", *nod));
+    }
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(files.Disk.Read("user/A.Kvz"), before);
+    EXPECT_EQ(files->GetFidByPath(u":user:\\B.Kvz"), nullptr);
+    EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz", *nod));
+}
+
+TEST(ResourceFiles, LoadOnceForTheSameParameters)
+{
+    CInstallation files;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz", *CMwNodRef<CTestFamily>(new CTestFamily)));
+    const CMwNodRef<CTestFamily> plain = LoadFamily(u":user:\\A.Kvz");
+    ASSERT_TRUE(plain);
+    EXPECT_EQ(LoadFamily(u":user:\\A.Kvz").Get(), plain.Get());
+    CSystemFidParameters winter, other;
+    winter.SetParam(CSystemFidParameters::SParam_Id(CMwId("Season"), 4));
+    other.SetParam(CSystemFidParameters::SParam_Id(CMwId("Other"), 4));
+    {
+        const CSystemFidParameters::CPush push(other);
+        EXPECT_EQ(LoadFamily(u":user:\\A.Kvz").Get(), plain.Get()) << "does not depend on it";
+    }
+    const CSystemFidParameters::CPush push(winter);
+    const CMwNodRef<CTestFamily> shaped = LoadFamily(u":user:\\A.Kvz");
+    ASSERT_TRUE(shaped);
+    EXPECT_NE(shaped.Get(), plain.Get());
+    EXPECT_EQ(LoadFamily(u":user:\\A.Kvz").Get(), shaped.Get());
+    EXPECT_TRUE(shaped->Fid->FileName.starts_with(u"A.Kvz?"));
+    const CLogCapture quiet;
+    EXPECT_FALSE(CSystemArchiveNod::SaveNodToFid(*shaped->Fid, *shaped)) << "the file holds the plain one";
+}
+
+// What an interrupted copy leaves: nothing half-read stays behind, and the whole file loads afterwards.
+TEST(ResourceFiles, CutAnywhereTheyDoNotLoad)
+{
+    CInstallation files;
+    files.Disk.Write("user/Friend.txt");
+    files.Disk.Write("app/GameData/Friend.txt");
+    for (const char* folder : { "user/", "app/GameData/" })
+        for (u32 options : { 0, 10 }) {
+            const std::string name = folder + std::string("A.Kvz");
+            const CFastStringInt path = files.Disk.Path + WidenLatin1(name);
+            {
+                const CMwNodRef<CTestFamily> nod(new CTestFamily), child(new CTestFamily);
+                nod->Age = 5;
+                nod->Children = { child, child };
+                nod->Portrait = files->GetFidByPath(files.Disk.Path + WidenLatin1(folder) + u"Friend.txt");
+                ASSERT_TRUE(nod->Portrait);
+                ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *nod, nullptr, options | 8));
+            }
+            const std::string whole = files.Disk.Read(name);
+            for (size_t size = 0; size < whole.size(); ++size) {
+                files.Disk.Write(name, whole.substr(0, size));
+                CLogCapture log;
+                EXPECT_FALSE(LoadFamily(path)) << size;
+                const bool isBodyCut = options == 10 && size == whole.size() - 1;
+                EXPECT_TRUE(!isBodyCut || log.Text.find("Could not read all compressed data.") != log.Text.npos);
+            }
+            files.Disk.Write(name, whole);
+            EXPECT_TRUE(LoadFamily(path));
+        }
+    // The next start moves the last damaged file of the user out of the way.
+    EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), (files.Disk.Host / "user/A.Kvz").string());
+    files.Restart();
+    EXPECT_FALSE(LoadFamily(files.Disk.Path + u"user\\A.Kvz"));
+    EXPECT_TRUE(LoadFamily(files.Disk.Path + u"user\\CorruptedFiles\\A.Kvz"));
 }

@@ -1,0 +1,136 @@
+#include "system/fids.h"
+
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/test_classes.h"
+
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+static std::vector<std::string> Names(CSystemFids& folder)
+{
+    std::vector<std::string> names;
+    for (CSystemFid* fid : folder.CollectFids()) names.push_back(ToUtf8(fid->GetFullFileName(true)));
+    return names;
+}
+
+TEST(FileTree, FollowsTheDisk)
+{
+    CInstallation files;
+    for (const char* name : { "user/b", "user/A", "user/THUMBS.db", "user/a.dummy", "user/Sub/c" })
+        files.Disk.Write(name);
+    CSystemFids& user = *files->GetUserFolder();
+    const CMwNodRef<CSystemFid> held = user.GetFidByPath(u"sub/C");
+    ASSERT_TRUE(held);
+    user.GetOrCreateFidByPath(u"Sub\\not saved yet");
+    user.Browse(true);
+    EXPECT_EQ(Names(user), (std::vector<std::string>{ ":user:\\A", ":user:\\a.dummy", ":user:\\b", ":user:\\sub\\C" }));
+    EXPECT_EQ(user.GetFidByPath(u"SUB\\c"), held.Get());
+
+    std::filesystem::remove_all(files.Disk.Host / "user/Sub");
+    std::filesystem::remove(files.Disk.Host / "user/b");
+    user.Browse(true);
+    EXPECT_EQ(Names(user), (std::vector<std::string>{ ":user:\\A", ":user:\\a.dummy", ":user:\\sub\\C" }));
+    std::filesystem::rename(files.Disk.Host / "user", files.Disk.Host / "unmounted");
+    user.Browse(true);
+    EXPECT_EQ(Names(user).size(), 3u) << "a folder that cannot be read is not an empty one";
+}
+
+TEST(FileTree, NeverAnswersWithAnotherFile)
+{
+    CInstallation files;
+    files.Disk.Write("user/a_b");
+    files.Disk.Write("secret");
+    CSystemFids& user = *files->GetUserFolder();
+    for (const char16_t* path : { u"a*b", u"a?b", u"..\\secret", u"x\\..\\..\\secret", u"" })
+        EXPECT_EQ(user.GetFidByPath(path), nullptr) << ToUtf8(path);
+    EXPECT_TRUE(user.GetFidByPath(u".\\x\\..\\a_b"));
+}
+
+TEST(FileTree, DrivesAreNamedOrFoundByTheirFolders)
+{
+    CInstallation files;
+    files.Disk.Write("app/Resource/a");
+    files.Disk.Write("app/b");
+    const auto nameOf = [&](const CFastStringInt& path) {
+        CSystemFid* fid = files->GetFidByPath(path);
+        return fid ? ToUtf8(fid->GetFullFileName(true)) : "none";
+    };
+    EXPECT_EQ(nameOf(u":DATA:/b"), ":data:\\b");
+    EXPECT_EQ(nameOf(files.Disk.Path + u"app\\Resource\\a"), ":resource:\\a");
+    EXPECT_EQ(nameOf(files.Disk.Path + u"app\\..\\app\\b"), ":data:\\b");
+    EXPECT_EQ(nameOf(files.Disk.Path + u"c"), "none");
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(files.Disk.Host / "app");
+    EXPECT_EQ(nameOf(u"b"), ":data:\\b");
+    std::filesystem::current_path(before);
+    EXPECT_EQ(files->GetMediaFid(9)->GetFullFileName(true), u":resource:\\Media\\Solid\\Cube.Solid.Kvz");
+    EXPECT_EQ(files->GetMediaFid(46), nullptr);
+}
+
+TEST(FileTree, ReadOnlyFilesOfTheUserAreReplaced)
+{
+    CInstallation files;
+    for (const char* name : { "user/a", "app/a" }) {
+        files.Disk.Write(name);
+        std::filesystem::permissions(files.Disk.Host / name, std::filesystem::perms::owner_read);
+    }
+    EXPECT_TRUE(files->GetFidByPath(u":user:\\a")->CanWrite());
+    EXPECT_FALSE(files->GetFidByPath(u":data:\\a")->CanWrite());
+}
+
+// Light ones are kept, heavy ones stay in the file. Each is read by itself, so each spells its names.
+TEST(FileTree, HeaderChunksAreReadWithoutTheBody)
+{
+    CInstallation files;
+    const CMwNodRef<CTestChunks> nod(new CTestChunks);
+    nod->Name = CMwId("Main");
+    nod->Count = 7;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz", *nod));
+    files.Restart();
+    CSystemFid& fid = *files->GetFidByPath(u":user:\\A.Kvz");
+    EXPECT_EQ(fid.GetContentClassId(), nod->GetClassId());
+    for (u32 chunk : { 0u, 1u }) {
+        const auto data = fid.OpenHeaderChunk(nod->GetClassId() | chunk);
+        ASSERT_TRUE(data);
+        CSystemArchiveNod archive(*data, CClassicArchive::Reads);
+        CMwId name;
+        name.Archive(archive);
+        EXPECT_EQ(name, nod->Name) << chunk;
+    }
+    EXPECT_FALSE(fid.OpenHeaderChunk(nod->GetClassId() | 2));
+    const CMwNodRef<CTestFamily> other(new CTestFamily);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(fid, *other));
+    EXPECT_FALSE(fid.OpenHeaderChunk(nod->GetClassId()));
+}
+
+TEST(SystemFolders, ComeFromTheSettings)
+{
+    const CTemporaryFolder home, app;
+    setenv("HOME", home.Host.c_str(), 1);
+    setenv("XDG_DATA_HOME", (home.Host / "shared").c_str(), 1);
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(app.Host);
+    const CFastStringInt h = home.Path, a = app.Path;
+    const struct {
+        std::string Settings;
+        const char16_t* Mode;
+        CFastStringInt User, Shared;
+    } cases[] = {
+        { "", u"", h + u"Game\\", h + u"shared\\Game\\" },
+        { "UserDir={exe}\\Files\nCommonDir=/srv/all", u"", a + u"Files\\", u"\\srv\\all\\" },
+        { "UserDir=", u"", u"", u"" },
+        { "", u"EXE", a + u"UserData\\", a + u"CommonData\\" },
+        { "", u"/srv/x", u"\\srv\\x\\UserData\\", u"\\srv\\x\\CommonData\\" },
+    };
+    for (const auto& [settings, mode, user, shared] : cases) {
+        SCOPED_TRACE(settings);
+        app.Write("Tavok.ini", "[Game]\n" + settings);
+        const SSystemFolders folders = ComputeUserFolders("Game", u"", mode);
+        EXPECT_EQ(ToUtf8(folders.Application), ToUtf8(a));
+        EXPECT_EQ(ToUtf8(folders.User), ToUtf8(user));
+        EXPECT_EQ(ToUtf8(folders.Shared), ToUtf8(shared));
+    }
+    std::filesystem::current_path(before);
+}

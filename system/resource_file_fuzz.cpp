@@ -1,0 +1,13 @@
+#include "core/log.h"
+#include "system/archive_nod.h"
+
+// Reads arbitrary bytes as a whole file; what loads must save. "KVZ" and the version are put in front.
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    const CLogCapture quiet;
+    CClassicBufferMemory file({ 'K', 'V', 'Z', 6, 0, 'B', 'U' }), saved;
+    file.Bytes.insert(file.Bytes.end(), data, data + size);
+    if (const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(file))
+        CSystemArchiveNod::SaveNodToBuffer(saved, *nod);
+    return 0;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "system/fids.h"
+
+#include <chrono>
+#include <unordered_map>
+
+// Folders of the kinds of files that an application works with: maps, replays, skins. Each kind may lie in the
+// program's data, in the user's folder, or in both; what the user has comes first.
+class SSystemStdFolders {
+public:
+    enum EPlace { kInData = 1, kOfUser = 2, kBoth = 3 };
+    struct SDesc {
+        const char16_t* Path; // below the data or the user's folder
+        EPlace Place;
+    };
+    static constexpr s32 kNone = -1, kRoots = -2; // in place of a kind: its row in the table
+
+    // Makes the user's folders on the disk.
+    void Register(CSystemFids& dataRoot, CSystemFids& userRoot, std::span<const SDesc> kinds);
+    CSystemFids* GetFolder(EPlace place, s32 kind) const; // null where the kind has none
+
+    // Reads the disk again: data once, what the user may change every 30 seconds.
+    void Refresh(s32 kind);
+    std::vector<CSystemFid*> ListFids(s32 kind, u32 classId); // refreshed, by name
+    // Created: in the user's folder.
+    CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
+    // Outside both roots the path counts as one below the kind's folders.
+    CSystemFid* FindFidByAbsolutePath(std::u16string_view path, s32 fallbackKind, bool create = false) const;
+
+    // The kind that names most of the path. Exact: only one that names it whole.
+    s32 FindKindOfPath(std::u16string_view path, bool exact = false) const;
+    s32 FindKindOfFid(const CSystemFid& fid) const; // of a file of the user
+    bool GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const;
+
+private:
+    struct SKind {
+        CFastStringInt Path;
+        CMwNodRef<CSystemFids> Data, User;
+    };
+    const SKind* GetKind(s32 kind) const;
+
+    SKind m_Roots;
+    std::vector<SKind> m_Kinds;
+    std::unordered_map<const CSystemFids*, std::chrono::steady_clock::time_point> m_ReadAt;
+};
