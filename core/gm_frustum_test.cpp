@@ -30,10 +30,10 @@ TEST(Frustums, AgreeOnWhatIsInside)
         EXPECT_NEARLY(GmVec3().SetProjected(far[3], gl), GmVec3({ 1, 1, 1 }));
         EXPECT_NEARLY(GmVec3().SetProjected(near[1], dx), GmVec3({ 1, -1, 0 }));
         EXPECT_NEARLY(GmVec3().SetProjected(far[2], dx), GmVec3({ -1, 1, 1 }));
-        for (float x = -3; x < 4; x += 0.37f) {
-            for (float y = -1; y < 1; y += 0.17f) {
+        for (s32 i = -8; i < 11; ++i) {
+            for (s32 j = -6; j < 6; ++j) {
                 for (float z : { 0.5f, 1.5f, 50.0f, 101.0f }) {
-                    const GmVec3 point = { x, y, z };
+                    const GmVec3 point = { float(i) * 0.37f, float(j) * 0.17f, z };
                     const bool isInside = view.ContainsPoint(point);
                     bool isBehindAll = true;
                     for (const GmPlane& plane : view.GetPlanes()) isBehindAll &= plane.GetDistance(point) <= 0;

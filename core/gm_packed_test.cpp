@@ -20,8 +20,9 @@ TEST(PackedGeometry, DirectionsAndTurns)
     EXPECT_EQ(DecodeDirection8({ 0, 0 }), GmVec3({ 1, 0, 0 }));
     EXPECT_EQ(DecodeVectorLog(EncodeVectorLog({})), GmVec3());
     EXPECT_EQ(EncodeVectorLog({}), (GmPacked<4>{ 0, 0x80, 0, 0 }));
-    for (float a = -3; a < 3; a += 0.4f) {
-        for (float b = -1.5f; b < 1.6f; b += 0.25f) {
+    for (s32 i = -7; i < 8; ++i) {
+        for (s32 j = -6; j < 7; ++j) {
+            const float a = float(i) * 0.4f, b = float(j) * 0.25f;
             const GmVec3 dir = { std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), std::sin(b) };
             EXPECT_LT(Distance(DecodeDirection8(EncodeDirection8(dir)), dir), 0.08f);
             EXPECT_LT(Distance(DecodeDirection16(EncodeDirection16(dir)), dir), 3e-4f);
