@@ -135,7 +135,9 @@ private:
 
 CMwNodRef<CPlugModelTree> CColladaReader::Read()
 {
+    constexpr std::string_view kNoScene = "No scene / sceneinstance found";
     const TiXmlElement* const root = m_Document.GetRoot();
+    if (!root) Fail(kNoScene);
     ReadUnit(root->FirstChildElement("asset"));
     CMwNodRef<CPlugModelTree> tree;
     ForEach(root, nullptr, [&](const TiXmlElement* element) {
@@ -149,7 +151,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
         else if (name == "scene")
             tree = ReadScene(element->FirstChildElement("instance_visual_scene"));
     });
-    if (!tree) Fail("No scene / sceneinstance found");
+    if (!tree) Fail(kNoScene);
     return tree;
 }
 

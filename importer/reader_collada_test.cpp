@@ -111,6 +111,7 @@ TEST(ReaderCollada, SaysWhyAFileFails)
         { "", "Error document empty. : Could not read Collada\r\n" },
         { deep, "Error parsing Unknown. : Could not read Collada\r\n" },
         { early, "Scene not found #s" },
+        { "<?xml version=\"1.0\"?>", "No scene / sceneinstance found" },
         { "<COLLADA/>", "No scene / sceneinstance found" },
         { MakeFile(kTriangles, ""), "No scene / sceneinstance found" },
         { "<COLLADA><scene><instance_visual_scene/></scene></COLLADA>", "url attribute not found" },

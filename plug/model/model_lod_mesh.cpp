@@ -74,4 +74,18 @@ MW_CLASS_TABLE(CPlugModelLodMesh) = {
     },
 };
 
-CPlugModelLodMesh::CPlugModelLodMesh(CPlugModelMesh* mesh) : Levels(1) { Levels[0].Meshes.push_back({ mesh, {} }); }
+CPlugModelLodMesh::CPlugModelLodMesh(CPlugModelMesh* mesh)
+{
+    Levels.resize(1);
+    Levels[0].Meshes.push_back({ mesh, {} });
+}
+
+CMwNodRef<CPlugModelLodMesh> CPlugModelLodMesh::DeepCopy() const
+{
+    const CMwNodRef<CPlugModelLodMesh> copy(new CPlugModelLodMesh);
+    static_cast<SPlugModelLodMeshData&>(*copy) = *this;
+    for (SPlugModelLodLevel& level : copy->Levels)
+        for (auto& [mesh, location] : level.Meshes)
+            if (mesh) mesh = mesh->Copy();
+    return copy;
+}

@@ -14,15 +14,8 @@ struct SPlugModelLodLevel {
 };
 std::vector<SPlugModelLodLevel> ReadOldLodLevels(CClassicArchive& archive);
 
-// One thing in all its levels of detail, and how its meshes become visuals.
-class CPlugModelLodMesh : public CMwNod {
-    MW_CLASS(CPlugModelLodMesh, CMwNod)
-
-    CPlugModelLodMesh() = default;
-    explicit CPlugModelLodMesh(CPlugModelMesh* mesh); // one level with one mesh
-
-    bool IsSplitGridUsed() const { return SquaredLength(OptimSplitGridCellSize) > 1e-10f; }
-
+// Copied like any value, with the same meshes.
+struct SPlugModelLodMeshData {
     struct SIdValue {
         CMwId Id;
         u32 Value;
@@ -36,6 +29,17 @@ class CPlugModelLodMesh : public CMwNod {
     CMwId OptimGroupId;
     GmVec3 OptimSplitGridCellSize, OptimSplitGridOrigin;
     std::vector<SIdValue> IdValues;
+};
+
+// One thing in all its levels of detail, and how its meshes become visuals.
+class CPlugModelLodMesh : public CMwNod, public SPlugModelLodMeshData {
+    MW_CLASS(CPlugModelLodMesh, CMwNod)
+
+    CPlugModelLodMesh() = default;
+    explicit CPlugModelLodMesh(CPlugModelMesh* mesh); // one level with one mesh
+    CMwNodRef<CPlugModelLodMesh> DeepCopy() const;
+
+    bool IsSplitGridUsed() const { return SquaredLength(OptimSplitGridCellSize) > 1e-10f; }
 
 private:
     CFastString GetOptimGroupName() const { return OptimGroupId.GetText(); }

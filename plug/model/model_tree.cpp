@@ -3,7 +3,6 @@
 #include "core/bits.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
-#include "plug/model/tree_generator.h"
 
 namespace {
 
@@ -90,7 +89,7 @@ MW_CLASS_TABLE(CPlugModelTree) = {
         FIELD(RotationPivot),
         FIELD(ScalePivot),
         FIELD(Location),
-        NODE_COLUMN(ChildGens, ChildGens, Generator, CPlugTreeGenerator),
+        NODE_COLUMN(ChildGens, ChildGens, Generator, CMwNod),
         COLUMN(ChildGensLocs, ChildGens, Location),
         COLUMN(ChildGensIds, ChildGens, Id),
         BITS(OptimIsKeepTree, Flags),

@@ -5,10 +5,10 @@
 
 class CPlugModelLodMesh;
 class CPlugModelMesh;
-class CPlugTreeGenerator;
 
+// What a tree generator makes, or a light.
 struct SPlugModelChildGen {
-    CMwNodRef<CPlugTreeGenerator> Generator;
+    CMwNodRef<CMwNod> Generator;
     GmIso4 Location;
     CMwId Id;
 };

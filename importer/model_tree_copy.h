@@ -1,0 +1,10 @@
+#pragma once
+
+#include "plug/model/model_tree.h"
+
+// A copy for the conversion to change: its meshes are those of the source. The trees of models that stand among the
+// generators become part of it, each with meshes of its own and numbered by its InstanceIndex.
+CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree);
+
+// The meshes of the finest levels of detail, placed in the space around the root.
+std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root);

@@ -1,0 +1,47 @@
+#include "plug/model/model.h"
+
+#include "core/archive.h"
+#include "plug/geometry/tree.h"
+#include "plug/model/model_tree.h"
+
+static void DoModelTree(CPlugModel& model, CClassicArchive& archive)
+{
+    archive.DoNodRef(&model.ModelTree);
+    archive.DoString(&model.Origin);
+    archive.DoReal(&model.ExportScale);
+}
+
+MW_CLASS_TABLE(CPlugModel) = {
+    .ClassId = 0x09092000,
+    .Factory = MwNew<CPlugModel>,
+    .Members = {
+        FIELD(Origin),
+        FIELD(ExportScale),
+        NODE(ModelTree, CPlugModelTree),
+        FIELD(VertexPositionsQuantize),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& model, CClassicArchive& archive) { DoModelTree(model, archive); }},
+        {0x001, kSaved, [](Self& model, CClassicArchive& archive) {
+            archive.DoNodRef(&model.SourceFile);
+            if (!model.SourceFile) DoModelTree(model, archive);
+        }},
+        {0x002, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(6 * sizeof(float)); }},
+        {0x003, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(sizeof(float)); }},
+        {0x004, kSaved, [](Self& model, CClassicArchive& archive) { archive.DoReal(&model.VertexPositionsQuantize); }},
+        {0x005, kSaved, [](Self& model, CClassicArchive& archive) { archive.DoNodRef(&model.LinkedNod); }},
+    },
+};
+
+void CPlugModel::Generate(CPlugTree& tree)
+{
+    ClearGenerated(tree);
+    if (!ModelTree || !s_ConvertToTree) return;
+    tree.AddChild(s_ConvertToTree(*this).Get());
+    tree.PruneVisibilityFlags();
+    CPlugTree* root = &tree;
+    while (root->GetParent()) root = root->GetParent();
+    root->UpdateBBox();
+}
+
+void CPlugModel::ClearGenerated(CPlugTree& tree) { tree.DeleteNonRootedChildren(); }

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/text.h"
+#include "plug/model/tree_generator.h"
+
+class CPlugFileModel;
+class CPlugModelTree;
+
+// An imported model as a resource. In a scene it shows what its own tree describes.
+class CPlugModel : public CPlugTreeGenerator {
+    MW_CLASS(CPlugModel, CPlugTreeGenerator)
+
+    void Generate(CPlugTree& tree) override;
+    void ClearGenerated(CPlugTree& tree) override;
+
+    static inline CMwNodRef<CPlugTree> (*s_ConvertToTree)(CPlugModel&) = nullptr; // set by the importer
+
+    CMwNodRef<CPlugModelTree> ModelTree;
+    float ExportScale = 1;
+    CFastString Origin;                   // where it comes from
+    CMwNodRef<CPlugFileModel> SourceFile; // holds the tree in its place
+    float VertexPositionsQuantize = 0;    // the step to which the conversion rounds positions
+    CMwNodRef<CMwNod> LinkedNod;
+};
