@@ -63,7 +63,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
 
         if (c == '\\') {
             const bool isFinal = (flags & kPathFolder) && i + 1 == path.size();
-            if (prefix && !(flags & kPathDrive))
+            if ((prefix || out.empty()) && !(flags & kPathDrive))
                 ; // a name below a folder has no root
             else if (!(flags & kPathSeparators) && !isFinal)
                 out += u'_';
@@ -78,7 +78,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
         else if (c >= 32 && c != 127)
             out += c;
 
-        hasDots |= c == '.' && isAfterSeparator && (next == '.' || next == '\\');
+        hasDots |= c == '.' && isAfterSeparator && (next == '.' || next == '\\' || (next == 0 && flags & kPathFolder));
         isAfterSeparator = c == '\\' && next != '\\';
         if (prefix) --prefix;
     }

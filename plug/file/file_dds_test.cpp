@@ -113,6 +113,11 @@ TEST(BlockCompression, KeepsPicturesInEveryFormat)
             CPlugFileDds best;
             ASSERT_TRUE(CompressToBlocks(*picture, format, best, 0));
             EXPECT_GE(SignalToNoise(best, *picture, kept), SignalToNoise(blocks, *picture, kept));
+            CPlugFileDds fromBelow;
+            picture->FlipRows();
+            ASSERT_TRUE(CompressToBlocks(*picture, format, fromBelow));
+            EXPECT_EQ(fromBelow.Pixels(), blocks.Pixels());
+            picture->FlipRows();
         }
     }
 }

@@ -1,6 +1,6 @@
 #include "plug/geometry/vertex_format.h"
 
-#include <iterator>
+#include <algorithm>
 
 namespace {
 
@@ -34,4 +34,16 @@ u32 VertexSize(u32 format)
     for (u32 usage = 0; usage < u32(EPlugVertexUsage::Count); ++usage)
         size += VertexElementSize(format, EPlugVertexUsage(usage));
     return size;
+}
+
+u32 PackColor(const GmVec4& color)
+{
+    const auto byte = [](float c) { return c > 0 ? u32(std::min(c, 1.f) * 255) : 0; };
+    return byte(color.w) << 24 | byte(color.x) << 16 | byte(color.y) << 8 | byte(color.z);
+}
+
+GmVec4 UnpackColor(u32 word)
+{
+    const auto byte = [&](u32 shift) { return float(word >> shift & 0xFF) / 255.f; };
+    return { byte(16), byte(8), byte(0), byte(24) };
 }

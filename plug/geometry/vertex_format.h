@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/types.h"
+#include "core/gm.h"
 
 // What a vertex can carry, in the order of a vertex stream's data.
 enum class EPlugVertexUsage : u32 {
@@ -34,6 +34,10 @@ constexpr EPlugVertexUsage TexCoordUsage(u32 layer)
 u32 VertexFormatBit(EPlugVertexUsage usage);
 u32 VertexElementSize(u32 format, EPlugVertexUsage usage); // in bytes; 0 when the format lacks it
 u32 VertexSize(u32 format);
+
+// Colours in one word, blue in the lowest byte.
+u32 PackColor(const GmVec4& color);
+GmVec4 UnpackColor(u32 word);
 
 // The values of one usage, one for each vertex, wherever they are kept.
 template <class T> struct SPlugVertexValues {

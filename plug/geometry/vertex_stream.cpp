@@ -31,6 +31,23 @@ void CPlugVertexStream::SetFormat(u32 format, u32 vertexCount)
     MarkChanged();
 }
 
+void CPlugVertexStream::InsertVertices(u32 first, u32 count)
+{
+    const size_t stride = VertexSize(m_Format);
+    m_Data.insert(m_Data.begin() + std::ptrdiff_t(first * stride), count * stride, 0);
+    m_VertexCount += count;
+    MarkChanged();
+}
+
+void CPlugVertexStream::RemoveVertices(u32 first, u32 count)
+{
+    const size_t stride = VertexSize(m_Format);
+    const auto begin = m_Data.begin() + std::ptrdiff_t(first * stride);
+    m_Data.erase(begin, begin + std::ptrdiff_t(count * stride));
+    m_VertexCount -= count;
+    MarkChanged();
+}
+
 SPlugVertexData CPlugVertexStream::FindVertexData(EPlugVertexUsage usage)
 {
     const u32 size = VertexElementSize(GetFormat(), usage);

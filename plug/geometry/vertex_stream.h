@@ -15,6 +15,8 @@ class CPlugVertexStream : public CPlug {
     void SetFormat(u32 format, u32 vertexCount); // all zeros
     u32 GetFormat() const { return m_Format & ~m_Excluded; }
     u32 GetVertexCount() const { return m_VertexCount; }
+    void InsertVertices(u32 first, u32 count); // all zeros
+    void RemoveVertices(u32 first, u32 count);
     SPlugVertexData FindVertexData(EPlugVertexUsage usage);
 
     void MarkChanged();

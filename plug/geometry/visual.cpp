@@ -49,12 +49,6 @@ void CPlugVisual::SetVertexCount(u32 count)
     MarkChanged();
 }
 
-void CPlugVisual::ResizeVertexArrays(u32 count)
-{
-    for (SPlugTexCoordLayer& layer : m_TexCoordLayers) layer.Values.resize(size_t(count) * layer.FloatCount());
-    if (m_Skin) m_Skin->Vertices.resize(size_t(count) * GetSkinVertexSize(m_Flags.SkinFormat));
-}
-
 SPlugVertexData CPlugVisual::FindData(EPlugVertexUsage usage)
 {
     for (const auto& stream : VertexStreams)

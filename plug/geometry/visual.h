@@ -139,8 +139,14 @@ protected:
     CPlugVisual() = default;
     CPlugVisual(const CPlugVisual& source);
 
+    // Calls change(list, width) for every list that holds so many elements for each vertex.
+    template <class F> void ForEachVertexList(F change)
+    {
+        for (SPlugTexCoordLayer& layer : m_TexCoordLayers) change(layer.Values, layer.FloatCount());
+        if (m_Skin) change(m_Skin->Vertices, GetSkinVertexSize(m_Flags.SkinFormat));
+    }
     virtual SPlugVertexData FindData(EPlugVertexUsage usage);
-    virtual void ResizeVertexArrays(u32 count);
+    virtual void ResizeVertexArrays(u32 count) = 0;
     // What is wrong with a visual as a file gave it; null when the rest of the program can rely on it.
     virtual const char* FindFault() const;
 

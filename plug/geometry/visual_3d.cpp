@@ -2,6 +2,9 @@
 
 #include "core/archive.h"
 #include "plug/geometry/blend_shapes.h"
+#include "plug/shading/shader_generic.h"
+
+#include <algorithm>
 
 MW_CLASS_TABLE(CPlugVisual3D) = {
     .ClassId = 0x0902C000,
@@ -33,7 +36,11 @@ MW_CLASS_TABLE(CPlugVisual3D) = {
 
 CPlugVisual3D::CPlugVisual3D(const CPlugVisual3D& source) : CPlugVisual(source), m_Vertices(source.m_Vertices) {}
 
-CPlugVisual3D::~CPlugVisual3D() { SetBlendShapes(nullptr); }
+CPlugVisual3D::~CPlugVisual3D()
+{
+    SetBlendShapes(nullptr);
+    DropTriangleTree();
+}
 
 void CPlugVisual3D::SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices)
 {
@@ -50,10 +57,36 @@ void CPlugVisual3D::FillVertexColor(const GmVec4& color)
 
 void CPlugVisual3D::ResizeVertexArrays(u32 count)
 {
-    CPlugVisual::ResizeVertexArrays(count);
-    m_Vertices.resize(count);
-    for (CFastBuffer<GmVec3>* tangents : { &m_TangentsU, &m_TangentsV })
-        if (!tangents->empty()) tangents->resize(count);
+    ForEachVertexList([&](auto& list, u32 width) { list.resize(size_t(count) * width); });
+}
+
+void CPlugVisual3D::RemapVertices(std::span<const u32> sources)
+{
+    ForEachVertexList([&](auto& list, u32 width) {
+        const auto old = std::move(list);
+        list.clear();
+        list.reserve(sources.size() * width);
+        for (u32 source : sources)
+            list.insert(list.end(), &old[size_t(source) * width], &old[size_t(source) * width] + width);
+    });
+    MarkChanged();
+}
+
+std::span<const SPlugVisual3DVertex> CPlugVisual3D::NextVertexBlock(s32* cursor) const
+{
+    *cursor = -1;
+    return m_Vertices;
+}
+
+void CPlugVisual3D::CopyVerticesTo(SPlugVisual3DVertex* vertices) const
+{
+    for (s32 cursor = 0; cursor >= 0;) vertices = std::ranges::copy(NextVertexBlock(&cursor), vertices).out;
+}
+
+void CPlugVisual3D::ShowVertexColors(CPlugShader* shader)
+{
+    if (shader && shader->IsKindOf(ClassIdOf<CPlugShaderGeneric>))
+        static_cast<CPlugShaderGeneric*>(shader)->SetVertexColorLighting(false, false);
 }
 
 SPlugVertexData CPlugVisual3D::FindData(EPlugVertexUsage usage)
@@ -140,3 +173,17 @@ void CPlugVisual3D::SetBlendShapes(CPlugBlendShapes* shapes)
 }
 
 CPlugBlendShapes* CPlugVisual3D::GetBlendShapes() const { return BlendShapes.Get(); }
+
+void CPlugVisual3D::AddTexCoordLayersForShader(const CPlugShader& shader)
+{
+    const u32 wanted = shader.GetVertexRequirements(), missing = wanted & ~GetVertexFormat();
+    if (!VertexStreams.empty()) return;
+    while (GetTexCoordLayerCount() < kMaxTexCoordLayers &&
+           VertexElementSize(wanted, TexCoordUsage(GetTexCoordLayerCount())))
+        AddTransformedTexCoordLayer(1, 1, 0, 0);
+    if (missing & VertexFormatBit(EPlugVertexUsage::Normal)) SetUseVertexNormal(true);
+    if (missing & VertexFormatBit(EPlugVertexUsage::Color0)) SetUseVertexColor(true);
+    const u32 tangentU = VertexFormatBit(EPlugVertexUsage::TangentU),
+              tangentV = VertexFormatBit(EPlugVertexUsage::TangentV);
+    if (missing & (tangentU | tangentV)) ComputeTangents(0, wanted & tangentU, wanted & tangentV);
+}

@@ -26,18 +26,6 @@ GmVec3 UnpackNormal(u32 word)
     return { field(0), field(10), field(20) };
 }
 
-u32 PackColor(const GmVec4& color)
-{
-    const auto byte = [](float c) { return c > 0 ? u32(std::min(c, 1.f) * 255) : 0; };
-    return byte(color.w) << 24 | byte(color.x) << 16 | byte(color.y) << 8 | byte(color.z);
-}
-
-GmVec4 UnpackColor(u32 word)
-{
-    const auto byte = [&](u32 shift) { return float(word >> shift & 0xFF) / 255.f; };
-    return { byte(16), byte(8), byte(0), byte(24) };
-}
-
 // Bytes that each value takes: none, a packed word, or the value itself.
 struct SForm {
     u32 Normal, Color;

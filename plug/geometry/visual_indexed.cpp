@@ -22,3 +22,13 @@ CPlugVisualIndexed::CPlugVisualIndexed(const CPlugVisualIndexed& source)
 {
     GetIndices() = source.m_IndexBuffer->Indices;
 }
+
+void CPlugVisualIndexed::AppendBoxIndices(u32 boxCount, u32 firstVertex)
+{
+    constexpr u16 kTriangles[] = { 0, 2, 1, 1, 2, 3, 0, 4, 2, 2, 4, 6, 0, 1, 4, 4, 1, 5,
+                                   2, 6, 3, 3, 6, 7, 1, 3, 5, 5, 3, 7, 4, 5, 6, 6, 5, 7 };
+    if (firstVertex + 8 * u64(boxCount) > 0x10000) return;
+    for (u32 box = 0; box < boxCount; ++box)
+        for (u16 corner : kTriangles) GetIndices().push_back(u16(firstVertex + 8 * box + corner));
+    MarkIndexationChanged();
+}

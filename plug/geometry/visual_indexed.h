@@ -9,6 +9,8 @@ class CPlugVisualIndexed : public CPlugVisual3D {
 
     CFastBuffer<u16>& GetIndices() { return m_IndexBuffer->Indices; } // MarkIndexationChanged follows writing
     std::span<const u16> GetIndexArray() const override { return m_IndexBuffer->Indices; }
+    // The triangles of boxes whose eight corners follow each other, four of one side, then four of the other.
+    void AppendBoxIndices(u32 boxCount, u32 firstVertex);
 
 protected:
     CPlugVisualIndexed();

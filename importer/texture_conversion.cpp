@@ -1,0 +1,61 @@
+#include "importer/texture_conversion.h"
+
+#include "core/class_registry.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "plug/file/block_compression.h"
+#include "plug/file/file_dds.h"
+#include "system/fid.h"
+#include "system/paths.h"
+
+#include <bit>
+
+static bool CopyFile(CSystemFid& source, CSystemFid& target)
+{
+    const std::unique_ptr<CClassicBuffer> from = source.OpenForReading();
+    const std::unique_ptr<CClassicBuffer> to = from ? target.OpenForWriting() : nullptr;
+    return to && to->CopyFrom(*from) && to->Close();
+}
+
+// Not the object that others may have loaded from the file: this one changes on its way.
+static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
+{
+    const u32 classId = fid.GetContentClassId();
+    const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
+    if (nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) && nod->LoadFromFid(fid))
+        return static_cast<CPlugFileImg*>(nod.Get());
+    Log("Not an image that can be read : " + ToUtf8(fid.FileName));
+    return {};
+}
+
+bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
+                         CFastStringInt* message)
+{
+    if (StringIntEndsWithNoCase(source.FileName, ".dds")) return CopyFile(source, target);
+    const auto fail = [&](std::string_view why) {
+        *message += source.FileName + WidenLatin1(why);
+        return false;
+    };
+    const CMwNodRef<CPlugFileImg> image = ReadImage(source);
+    if (!image) return false;
+    const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
+    if (!std::has_single_bit(width) || !std::has_single_bit(height))
+        return fail(Format(" : Non power of 2 dimensions (%u,%u) : \r\n", width, height));
+    const u32 size = std::max(width, height);
+    const bool isTooLarge = size > wanted.MaxSize;
+    if (isTooLarge && size % wanted.MaxSize != 0)
+        return fail(Format(" : ImageSize (%u) is not a multiple of MaxSize(%u)\r\n", size, wanted.MaxSize));
+    if (wanted.IsSwizzled) {
+        if (wanted.Format != EPlugImgFormat::Bc3Dxt5) return fail(": Format must be BC3_DXT5 for swizzle\r\n");
+        image->Swizzle("RG0B");
+    }
+    image->BuildMips();
+    if (isTooLarge) image->DropMips(u32(std::countr_zero(size / wanted.MaxSize)));
+
+    CPlugFileDds texture;
+    if (!CompressToBlocks(*image, wanted.Format, texture))
+        return fail(" : Too few colours for a texture of its kind\r\n");
+    const bool isSaved = texture.SaveToFid(target);
+    *message = FormatArgs(isSaved ? "Created %1" : "Failed to open file for writing: %1", { target.FileName });
+    return isSaved;
+}

@@ -1,0 +1,91 @@
+#include "importer/texture_conversion.h"
+
+#include "plug/file/file_dds.h"
+#include "plug/file/file_tga.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+using enum EPlugImgFormat;
+
+// The colour of every pixel as 0xAARRGGBB.
+static void WriteTga(CSystemFid& fid, u32 width, u32 height, u32 nbComp, u32 color)
+{
+    std::vector<u8> pixels(size_t(width) * height * nbComp);
+    for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = u8(color >> i % nbComp * 8);
+    CPlugFileTga image;
+    image.SetPixels({ .Format = Bgra, .NbComp = nbComp, .Width = width, .Height = height }, std::move(pixels));
+    ASSERT_TRUE(image.SaveToFid(fid));
+}
+
+TEST(TextureConversion, MakesTheTexturesOfItems)
+{
+    const struct {
+        const char16_t* Name;
+        u32 Width, Height, NbComp;
+        STextureConversion Wanted;
+        std::string Message;
+        u32 ResultWidth = 0, ResultHeight = 0, MipCount = 0; // none: it fails
+    } cases[] = {
+        { u"Rock_D.tga", 64, 32, 3, { Bc1Dxt1, 64 }, "Created Out.dds", 64, 32, 7 },
+        { u"Rock_D.tga", 64, 16, 3, { Bc1Dxt1, 16 }, "Created Out.dds", 16, 4, 5 },
+        { u"Rock_D.tga", 64, 1, 1, { Bc1Dxt1, 16 }, "Created Out.dds", 16, 1, 5 },
+        { u"Rock_S.tga", 8, 8, 4, { Bc3Dxt5, 8, true }, "Created Out.dds", 8, 8, 4 },
+        { u"Rock_N.tga", 8, 8, 4, { Bc5Ati2n }, "Created Out.dds", 8, 8, 2 },
+        { u"Rock_D.tga",
+          1000,
+          1000,
+          3,
+          { Bc1Dxt1, 8192 },
+          "Rock_D.tga : Non power of 2 dimensions (1000,1000) : \r\n" },
+        { u"Rock_D.tga",
+          64,
+          16,
+          3,
+          { Bc1Dxt1, 24 },
+          "Rock_D.tga : ImageSize (64) is not a multiple of MaxSize(24)\r\n" },
+        { u"Rock_S.tga", 8, 8, 4, { Bc1Dxt1, 8, true }, "Rock_S.tga: Format must be BC3_DXT5 for swizzle\r\n" },
+        { u"Rock_N.tga", 8, 8, 1, { Bc5Ati2n }, "Rock_N.tga : Too few colours for a texture of its kind\r\n" },
+    };
+    for (const auto& [name, width, height, nbComp, wanted, expected, resultWidth, resultHeight, mipCount] : cases) {
+        SCOPED_TRACE(expected);
+        CInstallation installation;
+        CSystemFids& folder = *installation->GetUserFolder();
+        CSystemFid &source = *folder.GetOrCreateFidByPath(name), &target = *folder.GetOrCreateFidByPath(u"Out.dds");
+        ASSERT_TRUE(folder.CreateOnDisk());
+        WriteTga(source, width, height, nbComp, 0xFF4080C0);
+        CFastStringInt message;
+        EXPECT_EQ(ConvertTextureToDds(source, target, wanted, &message), mipCount != 0);
+        EXPECT_EQ(ToUtf8(message), expected);
+        ASSERT_EQ(target.Exists(), mipCount != 0);
+        if (!mipCount) continue;
+        CPlugFileDds texture;
+        ASSERT_TRUE(texture.LoadFromFid(target));
+        EXPECT_EQ(texture.Layout().Format, wanted.Format);
+        EXPECT_EQ(texture.Layout().Width, resultWidth);
+        EXPECT_EQ(texture.Layout().Height, resultHeight);
+        EXPECT_EQ(texture.Layout().MipCount, mipCount);
+        const std::vector<u8>& block = texture.Pixels();
+        if (wanted.IsSwizzled) {
+            EXPECT_EQ(block[0], 0xC0);   // the source's blue as alpha
+            EXPECT_EQ(block[8] & 31, 0); // and no blue
+        }
+        if (wanted.Format == Bc5Ati2n) {
+            EXPECT_EQ(block[0], 0x80); // green
+            EXPECT_EQ(block[8], 0x40); // red
+        }
+    }
+}
+
+TEST(TextureConversion, TakesTexturesAsTheyAre)
+{
+    CInstallation installation;
+    CSystemFids& folder = *installation->GetUserFolder();
+    installation.Disk.Write("user/Rock_N.DDS", "not even a picture");
+    CSystemFid& target = *folder.GetOrCreateFidByPath(u"Out.dds");
+    CFastStringInt message;
+    EXPECT_TRUE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_N.DDS"), target, { Bc5Ati2n }, &message));
+    EXPECT_EQ(installation.Disk.Read("user/Out.dds"), "not even a picture");
+    EXPECT_EQ(ToUtf8(message), "");
+    EXPECT_FALSE(ConvertTextureToDds(*folder.GetOrCreateFidByPath(u"None.tga"), target, { Bc1Dxt1 }, &message));
+}

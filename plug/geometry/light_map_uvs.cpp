@@ -1,0 +1,24 @@
+#include "plug/geometry/light_map_uvs.h"
+
+#include "plug/geometry/visual_3d.h"
+
+#include <algorithm>
+#include <set>
+
+void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers)
+{
+    std::set<GmVec2*> seen; // the same layer may be named twice
+    std::vector<SPlugVertexValues<GmVec2>> all;
+    float largest = 0;
+    for (const auto& [visual, layer] : layers) {
+        if (layer >= kMaxTexCoordLayers || visual->IsKindOf(ClassIdOf<CPlugVisualSprite>)) continue;
+        const auto uvs = visual->FindVertexData<GmVec2>(TexCoordUsage(layer));
+        if (!uvs || !seen.insert(&uvs[0]).second) continue;
+        all.push_back(uvs);
+        for (const GmVec2& uv : uvs) largest = std::max({ largest, uv.x, uv.y });
+        visual->MarkChanged();
+    }
+    if (largest <= 1) return;
+    for (const auto& uvs : all)
+        for (GmVec2& uv : uvs) uv = uv * (0.99f / largest);
+}
