@@ -3,8 +3,7 @@
 #include "platform/types.h"
 
 // The times of a list of keys, in their order: records that begin with their time.
-class SFastKeyTimes {
-public:
+struct SFastKeyTimes {
     SFastKeyTimes() = default;
     SFastKeyTimes(const float* first, u32 stride, u32 count) : m_First(first), m_Stride(stride), m_Count(count) {}
 

@@ -3,8 +3,7 @@
 #include "core/archive.h"
 
 // A number that is not found by looking for its value in memory. Files hold it plainly.
-class SMwXorNat32 {
-public:
+struct SMwXorNat32 {
     explicit SMwXorNat32(u32 key) : m_Key(key), m_Stored(key) {}
 
     u32 Get() const { return m_Stored ^ m_Key; }
