@@ -12,14 +12,6 @@ using SEntry = SMwMemberPath::SEntry;
 
 namespace {
 
-// A node member keeps a counted reference or a plain pointer: both begin with the pointer.
-CMwNod* NodAt(const void* place)
-{
-    CMwNod* nod;
-    std::memcpy(&nod, place, sizeof nod);
-    return nod;
-}
-
 // Where a path has led so far.
 struct SPlace {
     CMwNod* Owner = nullptr;
@@ -50,10 +42,12 @@ struct SPlace {
         void* const list = Value;
         u32 index = entry.Value;
         if (entry.Kind == SEntry::IdKey) {
-            if (ElementKind(Type) != EMwParam::Class) return kParamNotPossible;
+            if (!Member->Slot.Get) return kParamNotPossible;
             const u32 count = ops->Count(list);
             for (index = 0; index < count; ++index)
-                if (const CMwNod* nod = NodAt(ops->At(list, index)); nod && nod->GetId().Value == entry.Value) break;
+                if (const CMwNod* nod = Member->Slot.Get(ops->At(list, index));
+                    nod && nod->GetId().Value == entry.Value)
+                    break;
         }
         void* const element = ops->At(list, index);
         if (!element) return kParamNotPossible;
@@ -94,7 +88,7 @@ private:
     void SetSlot(void* slot)
     {
         Slot = slot;
-        Value = Type == EMwParam::Class ? NodAt(slot) : slot;
+        Value = Type == EMwParam::Class && Member->Slot.Get ? Member->Slot.Get(slot) : slot;
     }
 };
 
@@ -114,7 +108,7 @@ int Follow(CMwNod& nod, std::span<const SEntry> entries, SMwParamValue& room, SP
 bool Accepts(const SMwMemberInfo& member, const void* value)
 {
     const CMwNod* nod = static_cast<const CMwNod*>(value);
-    return !nod || member.Target == 0 || nod->IsKindOf(member.Target);
+    return !nod || nod->IsKindOf(member.TargetClass());
 }
 
 int Call(const SPlace& place, std::span<const SMwArgValue> args)
@@ -125,7 +119,7 @@ int Call(const SPlace& place, std::span<const SMwArgValue> args)
         const SMwArgType& type = call.Types[i];
         if (args[i].Type != type.Type || !args[i].Ptr) return kParamNotPossible;
         if (type.Type != EMwParam::Class || type.IsOut) continue;
-        const CMwNod* nod = NodAt(args[i].Ptr);
+        const CMwNod* nod = MwGetPointer(args[i].Ptr);
         if (nod && !nod->IsKindOf(type.Target)) return kParamNotPossible;
     }
     return call.Run(*place.Owner, args);
@@ -133,12 +127,8 @@ int Call(const SPlace& place, std::span<const SMwArgValue> args)
 
 int SetNod(const SPlace& place, const void* value)
 {
-    if (!Accepts(*place.Member, value)) return kParamNotPossible;
-    CMwNod* const nod = static_cast<CMwNod*>(const_cast<void*>(value));
-    if (place.Member->IsUncounted)
-        std::memcpy(place.Slot, &nod, sizeof nod);
-    else
-        static_cast<CMwNodRef<CMwNod>*>(place.Slot)->SetNod(nod);
+    if (!place.Slot || !place.Member->Slot.Set || !Accepts(*place.Member, value)) return kParamNotPossible;
+    place.Member->Slot.Set(place.Slot, static_cast<CMwNod*>(const_cast<void*>(value)));
     return kParamDone;
 }
 
@@ -177,18 +167,17 @@ int Change(const SPlace& place, const void* value, FChange change)
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
 }
 
-// Lists of nodes take over what a variable of theirs would hold.
 int Append(const SPlace& place, const void* value)
 {
     const SMwMemberInfo& member = *place.Member;
     const bool isNod = ElementKind(place.Type) == EMwParam::Class;
     if (isNod ? !Accepts(member, value) : !value) return kParamNotPossible;
     if (member.Add.Run) return member.Add.Run(*place.Owner, value), kParamDone;
-    if (!member.Array || !place.Slot) return kParamNotPossible;
-    CMwNod* const nod = static_cast<CMwNod*>(const_cast<void*>(value));
-    const CMwNodRef<CMwNod> counted(isNod && !member.IsUncounted ? nod : nullptr);
-    const void* const element = !isNod ? value : member.IsUncounted ? static_cast<const void*>(&nod) : &counted;
-    return member.Array->Add(place.Slot, element) ? kParamDone : kParamNotPossible;
+    if (!member.Array || !place.Slot || !member.Array->Add(place.Slot, isNod ? nullptr : value))
+        return kParamNotPossible;
+    void* const last = member.Array->At(place.Slot, member.Array->Count(place.Slot) - 1);
+    if (isNod) member.Slot.Set(last, static_cast<CMwNod*>(const_cast<void*>(value)));
+    return kParamDone;
 }
 
 int Remove(const SPlace& place, const void* value)
@@ -246,7 +235,7 @@ int SMwMemberPath::Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_vi
             SMwParamValue room;
             SPlace place;
             const bool isHeld = nod && Follow(*nod, Entries, room, place) == kParamDone && place.Nod();
-            info = isHeld ? &place.Nod()->GetClassInfo() : GetClassInfoById(member->Target);
+            info = isHeld ? &place.Nod()->GetClassInfo() : GetClassInfoById(member->TargetClass());
             continue;
         }
         // Only one name more, that of a component.
@@ -309,8 +298,7 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
         if (!place.Value && place.Member->Set.Run && value) return place.Member->Set.Run(*place.Owner, value), 0;
         return Change(place, value, Assign);
     }
-    if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run)
-        return place.Slot ? SetNod(place, value) : kParamNotPossible;
+    if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run) return SetNod(place, value);
     if (!Accepts(*place.Member, value)) return kParamNotPossible;
     place.Member->Set.Run(*place.Owner, value);
     return kParamDone;

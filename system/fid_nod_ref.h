@@ -25,8 +25,13 @@ public:
     }
     explicit operator bool() const { return Fid || Nod; }
 
-    CMwNodRef<T> Nod; // first: members show it
+    CMwNodRef<T> Nod;
     CMwNodRef<CSystemFid> Fid;
 };
 template <class T> inline constexpr EMwParam ParamKind<FidNodRef<T>> = EMwParam::Class;
-template <class T> inline constexpr bool RefersTo<FidNodRef<T>, T> = true;
+template <class T>
+inline constexpr SMwNodSlot NodSlot<FidNodRef<T>> = {
+    ClassIdOf<T>,
+    [](void* slot) -> CMwNod* { return static_cast<FidNodRef<T>*>(slot)->GetOrLoad(); },
+    [](void* slot, CMwNod* nod) { static_cast<FidNodRef<T>*>(slot)->Set(static_cast<T*>(nod)); },
+};

@@ -8,7 +8,7 @@ MW_CLASS_TABLE(CPlugSolid) = {
     .ClassId = 0x09005000,
     .Factory = MwNew<CPlugSolid>,
     .Members = {
-        FIELD_AS(Tree, m_Tree, .Target = ClassIdOf<CPlugTree>, .Access = kRead),
+        FIELD_AS(Tree, m_Tree, .Access = kRead),
         NODE(Model, CPlugSolid),
         FIELD(UseModel),
         FIELD_AS(SoundModels, Sounds.Models),

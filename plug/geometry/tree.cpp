@@ -12,7 +12,7 @@ MW_CLASS_TABLE(CPlugTree) = {
     .ClassId = 0x0904F000,
     .Factory = MwNew<CPlugTree>,
     .Members = {
-        FIELD_AS(Childs, m_Childs, .Target = ClassIdOf<CPlugTree>, .Access = kRead),
+        FIELD_AS(Childs, m_Childs, .Access = kRead),
         BITS(IsVisible, Flags),
         BITS(IsCollidable, Flags),
         BITS(IsRooted, Flags),
@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CPlugTree) = {
         VALUE(float, SubVisualIndexB, .Min = 0, .Max = 1, GET(GetSubVisualBlend), SET(SetSubVisualBlend)),
         FIELD(SplitVisualIndex),
         FIELD(SplitVisualCount),
-        FIELD_AS(Generator, m_Generator, .Target = ClassIdOf<CPlugTreeGenerator>, SET(ReplaceGenerator)),
+        FIELD_AS(Generator, m_Generator, SET(ReplaceGenerator)),
         NODE(Material, CPlugMaterial),
         NODE(Shader, CPlugShader),
         NODE(Surface, CPlugSurface),

@@ -58,7 +58,7 @@ constexpr SMwArrayOps ColumnOps = {
     },
     [](void* array, const void* value) {
         Row row;
-        row.*Column = *static_cast<const std::remove_reference_t<decltype(row.*Column)>*>(value);
+        if (value) row.*Column = *static_cast<const std::remove_reference_t<decltype(row.*Column)>*>(value);
         static_cast<CFastBuffer<Row>*>(array)->push_back(std::move(row));
         return true;
     },
@@ -71,7 +71,8 @@ constexpr SMwArrayOps ColumnOps = {
 #define COLUMN(name, list, column, ...)                                                                       \
     ROW(name, ParamKind<CFastBuffer<decltype(decltype(Self::list)::value_type::column)>>,                     \
         .Offset = offsetof(Self, list),                                                                       \
-        .Array = &ColumnOps<decltype(Self::list)::value_type, &decltype(Self::list)::value_type::column>      \
+        .Array = &ColumnOps<decltype(Self::list)::value_type, &decltype(Self::list)::value_type::column>,     \
+        .Slot = NodSlot<decltype(decltype(Self::list)::value_type::column)>                                   \
         __VA_OPT__(,) __VA_ARGS__)
 #define NODE_COLUMN(name, list, column, target) \
     COLUMN(name, list, column, .Target = ClassIdOf<target>, .Access = kReadWrite | kAdd | kRemove)
