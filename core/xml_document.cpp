@@ -7,8 +7,9 @@
 
 // The parser calls itself for each level: deeper documents would exhaust the stack.
 constexpr int kMaxDepth = 500;
+constexpr int kMaxAttributes = 500; // the parser compares each with all before it
 
-static bool IsTooDeep(std::string_view text)
+static bool IsTooMuch(std::string_view text)
 {
     int depth = 0;
     for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at) {
@@ -19,8 +20,11 @@ static bool IsTooDeep(std::string_view text)
         } else if (tag.starts_with("</"))
             depth = std::max(depth - 1, 0);
         else if (!tag.starts_with("<!") && !tag.starts_with("<?")) {
-            for (; at < text.size() && text[at] != '>'; ++at)
+            int attributes = 0;
+            for (; at < text.size() && text[at] != '>'; ++at) {
+                if (text[at] == '=' && ++attributes > kMaxAttributes) return true;
                 if (text[at] == '"' || text[at] == '\'') at = std::min(text.find(text[at], at + 1), text.size() - 1);
+            }
             if (text[at - 1] != '/' && ++depth > kMaxDepth) return true;
         }
     }
@@ -47,7 +51,7 @@ bool CXmlDocument::LoadFromMemory(std::string_view text)
     Clear();
     if (text.empty()) return Fail(TIXML_ERROR_DOCUMENT_EMPTY);
     CFastString clean(text.substr(0, text.find('\0')));
-    if (!RemoveControlChars(clean) || IsTooDeep(clean)) return Fail(TIXML_ERROR_PARSING_UNKNOWN);
+    if (!RemoveControlChars(clean) || IsTooMuch(clean)) return Fail(TIXML_ERROR_PARSING_UNKNOWN);
     size_t size = 0;
     for (size_t i = 0; i < clean.size(); ++i)
         if (clean[i] != '\r' || clean[i + 1] != '\n') clean[size++] = clean[i] == '\r' ? '\n' : clean[i];

@@ -31,8 +31,9 @@ TEST(XmlDocument, KeepsTextsAndMark)
 
 TEST(XmlDocument, RefusesWhatItCannotParse)
 {
-    std::string deep;
+    std::string deep, wide = "<a";
     for (int i = 0; i < 200000; ++i) deep += "<a b='/>'>";
+    for (int i = 0; i < 100000; ++i) wide += " a" + std::to_string(i) + "=''";
     const struct {
         std::string Text;
         int Error;
@@ -42,6 +43,7 @@ TEST(XmlDocument, RefusesWhatItCannotParse)
         { "<a>", TiXmlBase::TIXML_ERROR_READING_ELEMENT_VALUE },
         { "<a>\xEF", TiXmlBase::TIXML_ERROR_READING_ELEMENT_VALUE },
         { deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
+        { wide + "/>", TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
         { "</a><!-- <a> -->" + deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
     };
     for (const auto& [text, error] : cases) {
