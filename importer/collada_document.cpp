@@ -18,9 +18,10 @@ static bool IsListTag(std::string_view tag)
 bool CColladaDocument::Load(std::string_view text, CFastString* error)
 {
     CFastString elements;
-    size_t copied = 0;
-    for (size_t at = text.find('<'); at != text.npos; at = text.find('<', at + 1)) {
-        const size_t end = text.find('>', at), next = text.find('<', end);
+    size_t copied = 0, next;
+    for (size_t at = text.find('<'); at != text.npos; at = next) {
+        const size_t end = text.find('>', at);
+        next = text.find('<', end);
         if (next == text.npos) break;
         if (end < at + 2 || next == end + 1 || !IsListTag(text.substr(at + 1, end - at - 1))) continue;
         elements += text.substr(copied, end + 1 - copied);

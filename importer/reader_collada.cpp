@@ -47,10 +47,15 @@ struct SVectors {
     }
 };
 
+// Where the positions of a source stand in the mesh.
+struct SVertexRange {
+    u32 First = 0, Count = 0;
+};
+
 // Polygons of one material, and where the numbers of their corners lead.
 struct SPrimitives {
     const TiXmlElement* Element;
-    u32 FirstVertex, VertexCount; // in the mesh
+    SVertexRange Vertices;
     u32 PolyCount = 0;
     u32 NumbersPerCorner = 0, VertexOffset = 0, NormalOffset = 0;
     const SVectors* Normals = nullptr;
@@ -74,7 +79,7 @@ SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
         if (numbers[offset] >= count) Fail(kBadCorners);
         return numbers[offset];
     };
-    SCorner corner{ primitives.FirstVertex + indexAt(primitives.VertexOffset, primitives.VertexCount), {}, {} };
+    SCorner corner{ primitives.Vertices.First + indexAt(primitives.VertexOffset, primitives.Vertices.Count), {}, {} };
     if (const SVectors* normals = primitives.Normals)
         corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count()));
     for (u32 i = 0; i < primitives.UvLayers.size(); ++i) {
@@ -116,7 +121,8 @@ private:
     const TiXmlElement* FindSource(const TiXmlElement* input);
     SVectors ReadVectors(const TiXmlElement* source, u32 size);
     const SVectors* ReadSharedVectors(const TiXmlElement* input, u32 size);
-    SPrimitives ReadInputs(const TiXmlElement* element, u32 firstVertex, u32 vertexCount);
+    SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
+    SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
     void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
@@ -131,6 +137,7 @@ private:
     // Of the geometry that is read.
     std::map<std::string_view, const TiXmlElement*> m_Sources;
     std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
+    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // by their source
 };
 
 CMwNodRef<CPlugModelTree> CColladaReader::Read()
@@ -217,9 +224,9 @@ const SVectors* CColladaReader::ReadSharedVectors(const TiXmlElement* input, u32
     return &vectors->second;
 }
 
-SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, u32 firstVertex, u32 vertexCount)
+SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, const SVertexRange& vertices)
 {
-    SPrimitives primitives{ element, firstVertex, vertexCount };
+    SPrimitives primitives{ element, vertices };
     int count = 0;
     if (element->QueryIntAttribute("count", &count) != TIXML_SUCCESS || count < 0) Fail(kNoCount);
     primitives.PolyCount = u32(count);
@@ -248,8 +255,8 @@ SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, u32 firstVer
 
 void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh)
 {
-    std::vector<u32> cornerCounts;
-    u64 cornerCount = u64(3) * primitives.PolyCount;
+    std::vector<u32> cornerCounts; // none: triangles
+    u64 polyCount = primitives.PolyCount, cornerCount = 3 * polyCount;
     if (primitives.Element->ValueStr() != "triangles") {
         const TiXmlElement* const list = primitives.Element->FirstChildElement("vcount");
         if (!list) Fail("No vcount elem for polylist");
@@ -257,7 +264,9 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
         cornerCount = 0;
         for (u32 count; TakeNumber(&numbers, &count); cornerCount += count) cornerCounts.push_back(count);
         if (numbers.find_first_not_of(" \t\r\n") != numbers.npos) Fail("failed to read vcount");
-        if (cornerCounts.size() != primitives.PolyCount) Fail("PolyVertexCount != PolyCount");
+        if (cornerCounts.size() != polyCount) Fail("PolyVertexCount != PolyCount");
+        std::erase(cornerCounts, 0);
+        polyCount = cornerCounts.size();
     }
 
     std::vector<u32> tuple;
@@ -267,8 +276,8 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
     ForEach(primitives.Element, "p", [&](const TiXmlElement* element) {
         std::string_view numbers = m_Document.GetNumbers(element);
         if (cornerCount * primitives.NumbersPerCorner > numbers.size()) Fail(kBadCorners);
-        tuple.resize(cornerCount ? primitives.NumbersPerCorner : 0);
-        for (u32 poly = 0; poly < primitives.PolyCount; ++poly) {
+        for (u32 poly = 0; poly < polyCount; ++poly) {
+            tuple.resize(primitives.NumbersPerCorner);
             corners.resize(cornerCounts.empty() ? 3 : cornerCounts[poly]);
             positions.clear();
             for (SCorner& corner : corners) {
@@ -286,6 +295,14 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
     });
 }
 
+SVertexRange CColladaReader::AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh)
+{
+    const SVectors positions = ReadVectors(source, 3);
+    const SVertexRange range{ mesh.GetVertexCount(), positions.Count() };
+    for (u32 i = 0; i < range.Count; ++i) mesh.Positions.push_back(positions.GetVec3(i) * m_Unit);
+    return range;
+}
+
 void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
 {
     const CMwId id(GetAttribute(geometry, "id"));
@@ -293,23 +310,24 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
     const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
     std::vector<SPrimitives> parts;
     m_Vectors.clear();
+    m_Vertices.clear();
     ForEach(geometry, "mesh", [&](const TiXmlElement* element) {
         m_Sources.clear();
         ForEach(element, "source",
                 [&](const TiXmlElement* source) { m_Sources.try_emplace(GetAttribute(source, "id"), source); });
-        u32 firstVertex = mesh->GetVertexCount();
+        SVertexRange vertices;
         ForEach(element, nullptr, [&](const TiXmlElement* child) {
             const std::string_view name = child->Value();
             if (name == "vertices")
                 ForEach(child, "input", [&](const TiXmlElement* input) {
                     if (GetAttribute(input, "semantic") != "POSITION") return;
-                    firstVertex = mesh->GetVertexCount();
-                    const SVectors positions = ReadVectors(FindSource(input), 3);
-                    for (u32 i = 0; i < positions.Count(); ++i)
-                        mesh->Positions.push_back(positions.GetVec3(i) * m_Unit);
+                    const TiXmlElement* const source = FindSource(input);
+                    const auto [range, isNew] = m_Vertices.try_emplace(source);
+                    if (isNew) range->second = AddVertices(source, *mesh);
+                    vertices = range->second;
                 });
             else if (name == "triangles" || name == "polylist" || name == "polygons")
-                parts.push_back(ReadInputs(child, firstVertex, mesh->GetVertexCount() - firstVertex));
+                parts.push_back(ReadInputs(child, vertices));
         });
     });
     if (parts.empty()) return;

@@ -68,3 +68,32 @@ S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, 
     }
     return mesh;
 }
+
+std::vector<u8> Make3dsTorus(u32 triangleCount)
+{
+    constexpr u32 kSide = 120; // squares of a mesh, in both directions
+    const u32 count = std::max(triangleCount / (2 * kSide * kSide), 1u);
+    std::vector<S3dsTestMesh> meshes(count);
+    std::vector<S3dsTestNode> nodes(count);
+    for (u32 m = 0; m < count; ++m) {
+        S3dsTestMesh& mesh = meshes[m];
+        nodes[m].Name = mesh.Name = "Part" + std::to_string(m);
+        nodes[m].Id = u16(m);
+        mesh.Materials = { { "Red", {} }, { "Green", {} }, { "Blue", {} }, { "White", {} } };
+        for (u32 i = 0; i <= kSide; ++i)
+            for (u32 j = 0; j <= kSide; ++j) {
+                const float u = (float(m) + float(i) / kSide) / float(count), v = float(j) / kSide;
+                const float radius = 3 + std::cos(2 * kPi * v);
+                mesh.Vertices.push_back(
+                    { radius * std::cos(2 * kPi * u), radius * std::sin(2 * kPi * u), std::sin(2 * kPi * v) });
+                mesh.Uvs.push_back({ u, v });
+                if (i == kSide || j == kSide) continue;
+                const u16 a = u16(i * (kSide + 1) + j), b = u16(a + kSide + 1), face = u16(mesh.Faces.size());
+                mesh.Faces.insert(mesh.Faces.end(), { { a, b, u16(b + 1) }, { a, u16(b + 1), u16(a + 1) } });
+                mesh.SmoothingGroups.insert(mesh.SmoothingGroups.end(), { 1, 1 });
+                std::vector<u16>& faces = mesh.Materials[j * 4 / kSide].Faces;
+                faces.insert(faces.end(), { face, u16(face + 1) });
+            }
+    }
+    return Write3ds(meshes, nodes);
+}

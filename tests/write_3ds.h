@@ -34,14 +34,17 @@ std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vec
 // From corner to corner, seen from outside counter-clockwise, in one smoothing group or one per side.
 S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, bool isSmooth = true);
 
+// A torus of about that many triangles in four materials, cut into meshes that the format can hold.
+std::vector<u8> Make3dsTorus(u32 triangleCount);
+
 // A chunk of anything: other chunks, texts with their final zero, numbers and lists of them.
 template <class... T> std::vector<u8> Make3dsChunk(u16 id, const T&... parts)
 {
-    std::vector<u8> bytes(6);
+    std::vector<u8> bytes;
     const auto append = [&](const void* data, size_t size) {
-        bytes.insert(bytes.end(), static_cast<const u8*>(data), static_cast<const u8*>(data) + size);
+        for (size_t i = 0; i < size; ++i) bytes.push_back(static_cast<const u8*>(data)[i]);
     };
-    [[maybe_unused]] const auto put = [&](const auto& part) {
+    const auto put = [&](const auto& part) {
         if constexpr (std::is_same_v<decltype(part), const std::string&>)
             append(part.c_str(), part.size() + 1);
         else if constexpr (requires { part.data(); })
@@ -49,9 +52,9 @@ template <class... T> std::vector<u8> Make3dsChunk(u16 id, const T&... parts)
         else
             append(&part, sizeof part);
     };
+    put(id);
+    put(u32(0));
     (put(parts), ...);
-    const u32 size = u32(bytes.size());
-    std::copy_n(reinterpret_cast<const u8*>(&id), 2, bytes.begin());
-    std::copy_n(reinterpret_cast<const u8*>(&size), 4, bytes.begin() + 2);
+    for (u32 i = 0; i < 4; ++i) bytes[2 + i] = u8(bytes.size() >> 8 * i);
     return bytes;
 }
