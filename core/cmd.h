@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/nod.h"
+
+class CMwCmdBuffer;
+
+// Work that the engine does again and again, each time its buffer runs.
+class CMwCmd : public CMwNod {
+    MW_CLASS(CMwCmd, CMwNod)
+
+    virtual void Run() {}
+    virtual void Start();
+    virtual void Stop(); // also from within Run
+
+    void SelectBuffer(u32 index); // of the command-buffer core
+    bool IsQueued() const { return m_IsQueued; }
+
+    CMwCmdBuffer* Buffer = nullptr;
+
+private:
+    friend CMwCmdBuffer;
+    bool m_IsQueued = false;
+    bool m_IsRemovalPending = false; // stopped, but still in the buffer's list
+};
+
+// A method of an object, comparable so that it can be found again.
+template <class R> struct SMwBound {
+    void* Object = nullptr;
+    R (*Function)(void*) = nullptr;
+
+    R operator()() const { return Function(Object); }
+    bool operator==(const SMwBound&) const = default;
+};
+template <auto Method, class T> auto MwBind(T& object)
+{
+    using Result = decltype((object.*Method)());
+    return SMwBound<Result>{ &object, [](void* nod) -> Result { return (static_cast<T*>(nod)->*Method)(); } };
+}
+
+class CMwCmdFastCall : public CMwCmd {
+    MW_CLASS(CMwCmdFastCall, CMwCmd)
+
+    explicit CMwCmdFastCall(SMwBound<void> call) : Call(call) {}
+    void Run() override { Call(); }
+
+    const SMwBound<void> Call;
+};
+
+// A function with two values of its owner's.
+class CMwCmdFastCallUser : public CMwCmd {
+    MW_CLASS(CMwCmdFastCallUser, CMwCmd)
+
+    using FFunction = void (*)(void* user, u32 value);
+    CMwCmdFastCallUser(void* user, FFunction function, u32 value) : Function(function), User(user), Value(value) {}
+    void Run() override { Function(User, Value); }
+
+    const FFunction Function;
+    void* const User;
+    const u32 Value;
+};

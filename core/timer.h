@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/types.h"
+
+// Ticks of a clock that never goes back.
+u64 GetPerfTicks();
+float TicksToSeconds(u64 ticks);
+
+// Measures the frames of the engine, in milliseconds since it started.
+class CMwTimer {
+public:
+    void Update();          // a frame of real time
+    void AdvanceBy(u32 ms); // a frame that lasts as long as it is told to
+    void ClampStep();       // so that nothing moves too far in a frame that took long
+    u32 GetClockTimeMs() const;
+
+    u32 NowMs = 0; // of the current frame
+    u32 StepMs = 0, RealStepMs = 0;
+    u32 MinStepMs = 1, MaxStepMs = 100;
+    float StepSeconds = 0;
+    float FramesPerSecond = 0;
+
+private:
+    u64 m_Start = GetPerfTicks();
+    u32 m_CountedMs = 0, m_CountedFrames = 0;
+};
+
+// Time that follows another clock at a rate of its own: the time of the game and of its simulation.
+class CMwTimerScaled {
+public:
+    explicit CMwTimerScaled(const CMwTimer& timer) : m_Timer(timer) {}
+
+    u32 UpdateCurrent();
+    void SetRate(float rate); // time goes on from where it is
+    void Rebase(u32 value);   // it is that time now
+    float GetRate() const { return m_Rate; }
+    u32 ValueAtTimerMs(u32 timerMs) const;
+    u32 ValueNow() const { return ValueAtTimerMs(m_Timer.GetClockTimeMs()); }
+    u32 ScaledStepMs() const { return u32(m_Rate * float(m_Timer.StepMs)); }
+    float ScaledStepSeconds() const { return m_Rate * m_Timer.StepSeconds; }
+
+    u32 Current = 0; // of the current frame
+
+private:
+    const CMwTimer& m_Timer;
+    float m_Rate = 1;
+    u32 m_BaseTimerMs = 0, m_BaseValue = 0;
+};
