@@ -164,6 +164,11 @@ CSystemFids* CSystemEngine::CreateFolderByPath(std::u16string_view path) const
     return ResolveDrivePath(path, &root, &relative) ? &root->GetOrCreateFolderByPath(relative) : nullptr;
 }
 
+void CSystemEngine::AttachNodToFakeFid(CMwNod& nod, std::u16string_view name) const
+{
+    m_Drives[Temp]->GetOrCreateFidByPath(u"Fake\\" + CFastStringInt(name))->AttachNod(nod);
+}
+
 CSystemFid* CSystemEngine::FindConfigFile(std::u16string_view fileName) const
 {
     CSystemFid* users = GetUserFolder()->GetFidByPath(u"Config\\" + CFastStringInt(fileName));

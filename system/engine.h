@@ -39,6 +39,9 @@ class CSystemEngine : public CMwEngine {
     CSystemFid* CreateFidByPath(std::u16string_view path) const;
     CSystemFids* CreateFolderByPath(std::u16string_view path) const;
 
+    // An object that exists in memory alone gets a file's name, for messages and look-ups.
+    void AttachNodToFakeFid(CMwNod& nod, std::u16string_view name) const;
+
     // A file of the user's configuration, or a newer one that came with the program.
     CSystemFid* FindConfigFile(std::u16string_view fileName) const;
     CSystemFid* CreateConfigFile(std::u16string_view fileName) const;

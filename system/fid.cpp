@@ -2,7 +2,6 @@
 
 #include "system/archive_nod.h"
 #include "system/engine.h"
-#include "system/file.h"
 #include "system/file_kinds.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
@@ -91,10 +90,20 @@ std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
     return file->IsOpen() ? std::move(file) : nullptr;
 }
 
-std::unique_ptr<CClassicBuffer> CSystemFid::OpenForWriting()
+std::unique_ptr<CSystemFile> CSystemFid::OpenForWriting() const
 {
     auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Replaces);
     return file->IsOpen() ? std::move(file) : nullptr;
+}
+
+bool CSystemFid::CopyContentTo(CSystemFid& target) const
+{
+    if (&target == this) return true;
+    const std::unique_ptr<CClassicBuffer> from = OpenForReading();
+    const std::unique_ptr<CSystemFile> to = from ? target.OpenForWriting() : nullptr;
+    if (!to) return false;
+    if (!to->CopyFrom(*from)) to->GiveUp();
+    return to->Close();
 }
 
 const CSystemFid::SHeader& CSystemFid::GetHeader()

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/stream.h"
 #include "system/fid_parameters.h"
+#include "system/file.h"
 #include "system/header_chunks.h"
 
 inline constexpr u32 kNoMedia = 0xFFFFFFFF;
@@ -27,7 +27,9 @@ class CSystemFid : public CMwNod {
     bool CanWrite(); // makes the folder, and a read-only file of the user's writable
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
-    std::unique_ptr<CClassicBuffer> OpenForWriting();       // the old content stays until a successful Close
+    std::unique_ptr<CSystemFile> OpenForWriting() const;    // the old content stays until a successful Close
+
+    bool CopyContentTo(CSystemFid& target) const;
 
     // What the file tells without loading it.
     u32 GetContentClassId(); // 0xFFFFFFFF for an unknown kind of file

@@ -10,6 +10,7 @@ class CSystemFids;
 // a file loaded twice gives one object as long as the values that it depends on are the same.
 class CSystemFidParameters {
 public:
+    class SParam_Fid;
     class SParam_Id;
     class SParam {
     public:
@@ -92,6 +93,25 @@ public:
     }
 
     const s32 Value;
+};
+
+// Another file or object stands in for one, as far as a loader asks for it. Both are held, so that no other object
+// can come to be taken for them.
+class CSystemFidParameters::SParam_Fid : public SParam {
+public:
+    static constexpr u8 kKind = 2;
+    explicit SParam_Fid(CMwNod& original, CMwNod* replacement = nullptr, std::vector<u32> classIdFilter = {})
+        : SParam(kKind, KeyOf(original), std::move(classIdFilter)), Original(&original), Replacement(replacement)
+    {
+    }
+    static u64 KeyOf(const CMwNod& original) { return reinterpret_cast<u64>(&original); }
+    bool IsDefault() const override { return !Replacement; }
+    bool HasSameValue(const SParam& other) const override
+    {
+        return Replacement.Get() == static_cast<const SParam_Fid&>(other).Replacement.Get();
+    }
+
+    const CMwNodRef<CMwNod> Original, Replacement;
 };
 
 // A file that shaped an object.

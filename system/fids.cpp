@@ -1,6 +1,7 @@
 #include "system/fids.h"
 
 #include "core/class_registry.h"
+#include "core/format.h"
 #include "platform/text.h"
 #include "system/file_kinds.h"
 #include "system/file_operations.h"
@@ -216,6 +217,24 @@ bool CSystemFids::CreateOnDisk()
 {
     const CFastStringInt path = GetFullDirName();
     return CreateDirectoryRecursive(path) != ECreated::Failed;
+}
+
+CFastStringInt CSystemFids::MakeNumberedFileName(std::string_view prefix, std::string_view extension,
+                                                 std::string_view suffix) const
+{
+    CFastStringInt oldest;
+    u64 oldestTime = ~0ull;
+    for (int number = 1; number < 100; ++number) {
+        const CFastString digits = Format("%02d", number);
+        const CFastStringInt name =
+            Widen(CFastString(prefix) + digits + CFastString(suffix) + '.' + CFastString(extension));
+        u64 time = 0;
+        if (!GetFileLastWriteTime(GetFullDirName() + name, &time)) return name;
+        if (time >= oldestTime) continue;
+        oldest = name;
+        oldestTime = time;
+    }
+    return oldest;
 }
 
 u64 CSystemFidsFolder::GetSize() const

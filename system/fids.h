@@ -31,6 +31,9 @@ class CSystemFids : public CMwNod {
     // Those of a class or of one that derives from it. A locator counts as the file that it stands for.
     std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId);
     bool CreateOnDisk();
+    // The first free name from "Shot01.jpg" to "Shot99.jpg"; when there is none, that of the oldest file.
+    CFastStringInt MakeNumberedFileName(std::string_view prefix, std::string_view extension,
+                                        std::string_view suffix = "") const;
 
     CSystemFid& AddFid(CFastStringInt name);
     void RemoveFid(CSystemFid& fid);

@@ -80,6 +80,19 @@ TEST(FileTree, ReadOnlyFilesOfTheUserAreReplaced)
     EXPECT_FALSE(files->GetFidByPath(u":data:\\a")->CanWrite());
 }
 
+TEST(FileTree, NumbersTheFilesOfASeries)
+{
+    CInstallation files;
+    const CSystemFids& user = *files->GetUserFolder();
+    for (int i = 1; i < 99; ++i)
+        files.Disk.Write("user/Shot" + std::string(i < 10 ? "0" : "") + std::to_string(i) + ".jpg");
+    EXPECT_EQ(user.MakeNumberedFileName("Shot", "jpg"), u"Shot99.jpg");
+    files.Disk.Write("user/Shot99.jpg");
+    std::filesystem::last_write_time(files.Disk.Host / "user/Shot42.jpg",
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    EXPECT_EQ(user.MakeNumberedFileName("Shot", "jpg"), u"Shot42.jpg");
+}
+
 // Light ones are kept, heavy ones stay in the file. Each is read by itself, so each spells its names.
 TEST(FileTree, HeaderChunksAreReadWithoutTheBody)
 {

@@ -129,7 +129,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     }
     if (!ifChanged || !HoldsExactly(fid, head.Bytes, body)) {
         if (!fid.CanWrite()) return false;
-        const std::unique_ptr<CClassicBuffer> file = fid.OpenForWriting();
+        const std::unique_ptr<CSystemFile> file = fid.OpenForWriting();
         const bool isWritten =
             file && file->WriteAll(head.Bytes.data(), head.GetSize()) && file->WriteAll(body.data(), u32(body.size()));
         if (!file || !file->Close() || !isWritten) {

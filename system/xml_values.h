@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/xml_document.h"
+
+class CSystemFid;
+
+// Typed values in the attributes and texts of XML elements. What is absent or does not parse gives false and leaves
+// the value as it was.
+bool XmlGetAttributeInt(const TiXmlElement& element, const char* name, s32* value);
+bool XmlGetAttributeIntInRange(const TiXmlElement& element, const char* name, u32 min, u32 max, u32* value);
+bool XmlGetAttributeFloat(const TiXmlElement& element, const char* name, float* value);
+bool XmlGetAttributeVec2(const TiXmlElement& element, const char* name, GmVec2* value);
+bool XmlGetAttributeVec3(const TiXmlElement& element, const char* name, GmVec3* value);
+bool XmlGetAttributeColor(const TiXmlElement& element, const char* name, GmVec3* rgb); // "ff8000"
+bool XmlGetAttributeBool(const TiXmlElement& element, const char* name, bool* value);  // any text is a value
+bool XmlGetAttributeId(const TiXmlElement& element, const char* name, CMwId* id);
+enum class EXmlEnum { Found, Absent, Unknown };
+EXmlEnum XmlGetAttributeEnum(const TiXmlElement& element, const char* name, std::span<const char* const> names,
+                             u32* index);
+
+bool XmlGetTextFloats(const TiXmlElement& element, std::span<float> values); // as many as asked for, no more
+bool XmlGetTextFloatList(const TiXmlElement& element, std::vector<float>* values);
+bool XmlGetTextNaturalList(const TiXmlElement& element, std::vector<u32>* values);
+
+void XmlSetAttributeFloats(TiXmlElement& element, const char* name, std::span<const float> values, u32 decimals);
+void XmlSetAttributeId(TiXmlElement& element, const char* name, CMwId id);
+
+// Every element of that name below, a parent before its descendants.
+std::vector<TiXmlElement*> XmlFindElementsByName(TiXmlElement& element, std::string_view name);
+
+// The reason of a failure is added to the error text.
+bool XmlLoadFidText(const CSystemFid& fid, CXmlDocument* document, CFastString* error);
+bool XmlSaveFid(const CXmlDocument& document, CSystemFid& fid, CFastString* error);
