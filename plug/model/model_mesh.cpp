@@ -326,8 +326,17 @@ void CPlugModelMesh::OnArchiveRead()
         check(group.Uvs.size() == corners * format.UvLayerCount());
         check(group.Tangents.size() == (format.IsVertexTangent ? corners : 0));
     }
-    for (const SPlugModelMeshPolyPlace place : PolyMap)
-        check(place.Group < PolyGroups.size() && place.Index < PolyGroups[place.Group].PolyCount());
+    std::vector<std::vector<bool>> isListed; // every polygon is, once
+    size_t polyCount = 0;
+    for (const SPlugModelMeshPolyGroup& group : PolyGroups) {
+        isListed.emplace_back(group.PolyCount());
+        polyCount += group.PolyCount();
+    }
+    check(PolyMap.size() == polyCount);
+    for (const auto [group, index] : PolyMap) {
+        check(group < PolyGroups.size() && index < isListed[group].size() && !isListed[group][index]);
+        isListed[group][index] = true;
+    }
     check(PolyMaterialIndices.size() == (format.IsMaterialIndex ? PolyMap.size() : 0));
     check(PolySmoothingGroups.size() == (format.IsSmoothingGroup ? PolyMap.size() : 0));
     std::ranges::for_each(PolyMaterialIndices, checkMaterials);

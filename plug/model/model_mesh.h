@@ -188,8 +188,21 @@ class CPlugModelMesh : public CMwNod, public SPlugModelMeshData {
 
     void SetSpriteCount(u32 count); // with the lists that their format asks for
 
+    // For building a mesh from parts of others. The elements keep their vertex, bone and material indices; polygons and
+    // sprites come from a mesh of the same format.
+    void SetFormat(const CPlugModelMesh& other); // of vertices, polygons, sprites and lines
+    void SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices);
+    void AddPolygons(const CPlugModelMesh& from, std::span<const u32> polygons);
+    void AddSprites(const CPlugModelMesh& from, std::span<const u32> sprites);
+
+    // Calls with the index of each vertex that polygons, sprites and lines use, and of each material that something
+    // has.
+    template <class Do> void ForVertexIndices(Do call);
+    template <class Do> void ForMaterialIndices(Do call);
+
 private:
     void AddExt(CMwNod* ext); // once
+    u32 FindOrAddPolyGroup(u32 cornerCount);
     u32 GetInfluenceCount() const { return u32(InfluenceIds.size()); }
     u32 GetBlendShapeCount() const { return u32(BlendShapes.size()); }
     u32 GetTriCount() const { return GetPolyCountOfSize(3); }
@@ -197,3 +210,23 @@ private:
     u32 GetUvLayerCount() const { return PolyFormat.UvLayerCount(); }
     u32 GetSpriteCount() const { return u32(SpriteVertexIndices.size()); }
 };
+
+template <class Do> void CPlugModelMesh::ForVertexIndices(Do call)
+{
+    for (SPlugModelMeshPolyGroup& group : PolyGroups)
+        for (u32& vertex : group.VertexIndices) call(vertex);
+    for (u32& vertex : SpriteVertexIndices) call(vertex);
+    for (SPlugModelMeshLine& line : Lines) call(line.Vertex0), call(line.Vertex1);
+}
+
+template <class Do> void CPlugModelMesh::ForMaterialIndices(Do call)
+{
+    const auto callIfAny = [&](u32& material) {
+        if (material != kNoMaterial) call(material);
+    };
+    for (u32& material : PolyMaterialIndices) callIfAny(material);
+    if (SpriteFormat.Flags.SpriteIsMaterialIndex)
+        for (u32& material : SpriteMaterialIndices) callIfAny(material);
+    for (SPlugModelMeshSphere& sphere : Spheres) callIfAny(sphere.MaterialIndex);
+    for (SPlugModelMeshBox& box : Boxes) callIfAny(box.MaterialIndex);
+}

@@ -32,34 +32,92 @@ u32 CPlugModelMesh::GetPolyCountOfSize(u32 cornerCount) const
     return cornerCount && group != PolyGroups.end() ? group->PolyCount() : 0;
 }
 
-// Calls for each corner list that the format asks for, with the number of its values per corner.
-template <class Do>
-static void ForCornerLists(SPlugModelMeshPolyGroup& group, const SPlugModelMeshPolyFormat& format, Do call)
+// Calls for each list of the corners that the format asks for, with the number of its values per corner.
+template <class Do> static void ForCornerLists(const SPlugModelMeshPolyFormat& format, Do call)
 {
-    if (format.IsVertexNormal) call(group.Normals, 1);
-    if (format.IsVertexColor) call(group.Colors, 1);
-    if (format.UvLayerCount()) call(group.Uvs, format.UvLayerCount());
-    if (format.IsVertexTangent) call(group.Tangents, 1);
+    using Group = SPlugModelMeshPolyGroup;
+    call(&Group::VertexIndices, 1);
+    if (format.IsVertexNormal) call(&Group::Normals, 1);
+    if (format.IsVertexColor) call(&Group::Colors, 1);
+    if (format.UvLayerCount()) call(&Group::Uvs, format.UvLayerCount());
+    if (format.IsVertexTangent) call(&Group::Tangents, 1);
+}
+
+template <class Do> static void ForSpriteLists(const SPlugModelMeshSpriteFormat& format, Do call)
+{
+    using Data = SPlugModelMeshData;
+    const auto& flags = format.Flags;
+    call(&Data::SpriteVertexIndices);
+    if (flags.SpriteIsMaterialIndex) call(&Data::SpriteMaterialIndices);
+    if (flags.SpriteIsDiameter) call(&Data::SpriteDiameters);
+    if (flags.SpriteIsColor) call(&Data::SpriteColors);
+    if (flags.SpriteIsRotAngle) call(&Data::SpriteRotAngles);
+    if (flags.SpriteIsXYRatio) call(&Data::SpriteXYRatios);
+    if (flags.SpriteIsTextureAtlas) call(&Data::SpriteTextureAtlases);
+    if (flags.SpriteIsTextureSubId) call(&Data::SpriteTextureSubIds);
+}
+
+// Adds the items at the given places of another list, each of so many values.
+template <class T>
+static void AddItems(std::vector<T>& list, const std::vector<T>& from, std::span<const u32> places, size_t perItem = 1)
+{
+    const size_t first = list.size();
+    list.resize(first + places.size() * perItem);
+    T* item = list.data() + first;
+    for (const u32 place : places) item = std::copy_n(from.data() + place * perItem, perItem, item);
+}
+
+u32 CPlugModelMesh::FindOrAddPolyGroup(u32 cornerCount)
+{
+    const auto group = std::ranges::find(PolyGroups, cornerCount, &SPlugModelMeshPolyGroup::CornerCount);
+    const u32 index = u32(group - PolyGroups.begin());
+    if (group == PolyGroups.end()) PolyGroups.emplace_back().CornerCount = cornerCount;
+    return index;
 }
 
 u32 CPlugModelMesh::AddPolygons(u32 cornerCount, u32 count)
 {
-    auto group = std::ranges::find(PolyGroups, cornerCount, &SPlugModelMeshPolyGroup::CornerCount);
-    if (group == PolyGroups.end()) {
-        group = PolyGroups.emplace(group);
-        group->CornerCount = cornerCount;
-    }
-
-    const u32 first = GetPolyCount();
-    const SPlugModelMeshPolyPlace place{ u32(group - PolyGroups.begin()), group->PolyCount() };
-    for (u32 i = 0; i < count; ++i) PolyMap.push_back({ place.Group, place.Index + i });
+    const u32 first = GetPolyCount(), groupIndex = FindOrAddPolyGroup(cornerCount);
+    SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
+    const u32 firstOfGroup = group.PolyCount();
+    for (u32 i = 0; i < count; ++i) PolyMap.push_back({ groupIndex, firstOfGroup + i });
     if (PolyFormat.IsSmoothingGroup) PolySmoothingGroups.resize(GetPolyCount());
     if (PolyFormat.IsMaterialIndex) PolyMaterialIndices.resize(GetPolyCount());
 
-    const size_t corners = size_t(group->PolyCount() + count) * cornerCount;
-    group->VertexIndices.resize(corners);
-    ForCornerLists(*group, PolyFormat, [&](auto& list, u32 perCorner) { list.resize(corners * perCorner); });
+    const size_t corners = size_t(firstOfGroup + count) * cornerCount;
+    ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) { (group.*list).resize(corners * perCorner); });
     return first;
+}
+
+void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32> polygons)
+{
+    struct SAdded {
+        u32 Group = 0, First = 0;
+        std::vector<u32> Places; // in the group of the other mesh
+    };
+    std::vector<SAdded> addedByGroup(from.PolyGroups.size());
+    for (const u32 polygon : polygons) {
+        const auto [group, place] = from.PolyMap[polygon];
+        SAdded& added = addedByGroup[group];
+        if (added.Places.empty()) {
+            added.Group = FindOrAddPolyGroup(from.PolyGroups[group].CornerCount);
+            added.First = PolyGroups[added.Group].PolyCount();
+        }
+        PolyMap.push_back({ added.Group, added.First + u32(added.Places.size()) });
+        added.Places.push_back(place);
+    }
+    if (PolyFormat.IsSmoothingGroup) AddItems(PolySmoothingGroups, from.PolySmoothingGroups, polygons);
+    if (PolyFormat.IsMaterialIndex) AddItems(PolyMaterialIndices, from.PolyMaterialIndices, polygons);
+
+    for (u32 i = 0; i < addedByGroup.size(); ++i) {
+        const auto& [groupIndex, first, places] = addedByGroup[i];
+        if (places.empty()) continue;
+        const SPlugModelMeshPolyGroup& source = from.PolyGroups[i];
+        SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
+        ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) {
+            AddItems(group.*list, source.*list, places, perCorner * source.CornerCount);
+        });
+    }
 }
 
 void CPlugModelMesh::ClearPolygons()
@@ -130,13 +188,40 @@ void CPlugModelMesh::ComputeTangents()
 
 void CPlugModelMesh::SetSpriteCount(u32 count)
 {
-    const auto& flags = SpriteFormat.Flags;
-    SpriteVertexIndices.resize(count);
-    if (flags.SpriteIsMaterialIndex) SpriteMaterialIndices.resize(count);
-    if (flags.SpriteIsDiameter) SpriteDiameters.resize(count);
-    if (flags.SpriteIsColor) SpriteColors.resize(count);
-    if (flags.SpriteIsRotAngle) SpriteRotAngles.resize(count);
-    if (flags.SpriteIsXYRatio) SpriteXYRatios.resize(count);
-    if (flags.SpriteIsTextureAtlas) SpriteTextureAtlases.resize(count);
-    if (flags.SpriteIsTextureSubId) SpriteTextureSubIds.resize(count);
+    ForSpriteLists(SpriteFormat, [&](auto list) { (this->*list).resize(count); });
+}
+
+void CPlugModelMesh::AddSprites(const CPlugModelMesh& from, std::span<const u32> sprites)
+{
+    ForSpriteLists(SpriteFormat, [&](auto list) { AddItems(this->*list, from.*list, sprites); });
+}
+
+void CPlugModelMesh::SetFormat(const CPlugModelMesh& other)
+{
+    VertexInfluenceCount = other.VertexInfluenceCount;
+    PolyFormat = other.PolyFormat;
+    SpriteFormat = other.SpriteFormat;
+    LineOptions = other.LineOptions;
+    VertexStreams.clear();
+    for (const SPlugModelMeshVertexStream& stream : other.VertexStreams)
+        VertexStreams.push_back({ stream.Name, stream.Kind, stream.BytesPerVertex, {} });
+}
+
+// The other mesh may be this one: each list is complete before it takes the place of the old one.
+void CPlugModelMesh::SetVertices(const CPlugModelMesh& from, std::span<const u32> vertices)
+{
+    const auto take = [&](const auto& list, size_t perVertex) {
+        std::decay_t<decltype(list)> taken;
+        AddItems(taken, list, vertices, perVertex);
+        return taken;
+    };
+    std::vector<GmVec3> framePositions;
+    for (u32 first = 0; first < from.FramePositions.size(); first += from.GetVertexCount())
+        for (const u32 vertex : vertices) framePositions.push_back(from.FramePositions[first + vertex]);
+    FramePositions = std::move(framePositions);
+    Positions = take(from.Positions, 1);
+    InfluenceIndices = take(from.InfluenceIndices, VertexInfluenceCount);
+    if (VertexInfluenceCount) InfluenceWeights = take(from.InfluenceWeights, VertexInfluenceCount - 1);
+    for (u32 i = 0; i < VertexStreams.size(); ++i)
+        VertexStreams[i].Data = take(from.VertexStreams[i].Data, VertexStreams[i].BytesPerVertex);
 }

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "importer/convert_params.h"
+#include "plug/model/model_tree.h"
+
+// One new mesh of meshes of one format. With sub-influences each of them becomes a bone of its name. The enlargement is
+// that of CleanMesh, which runs when there are several.
+CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
+                                      const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
+
+// Leaves a node as few meshes as can show the same.
+void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances);
