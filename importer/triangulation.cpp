@@ -1,6 +1,7 @@
 #include "importer/triangulation.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -154,4 +155,48 @@ void SplitPolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3
     const CFlatPolygon polygon(corners);
     if (count > 3 && !polygon.IsConvex()) return CEarCutter(polygon).Cut(*triangles);
     for (u32 i = 2; i < count; ++i) triangles->push_back({ 0, i - 1, i });
+}
+
+void TriangulatePolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles)
+{
+    struct SCorner {
+        u32 Previous, Next;
+        bool IsOutward;
+    };
+    u32 left = u32(corners.size());
+    std::vector<SCorner> ring(left);
+    const auto turnAt = [&](u32 i) {
+        return Cross(corners[ring[i].Previous] - corners[i], corners[ring[i].Next] - corners[i]);
+    };
+    for (u32 i = 0; i < left; ++i) ring[i] = { (i + left - 1) % left, (i + 1) % left, false };
+    if (left < 3) return;
+    GmVec3 normal = turnAt(0);
+    for (u32 i = 0; i < left; ++i) ring[i].IsOutward = Dot(turnAt(i), normal) >= 0;
+    if (u32(std::ranges::count(ring, true, &SCorner::IsOutward)) < left / 2) {
+        for (SCorner& corner : ring) corner.IsOutward = !corner.IsOutward;
+        normal = -normal;
+    }
+
+    std::set<u32> ears;
+    const auto updateEar = [&](u32 i) {
+        if (ring[i].IsOutward && !ring[ring[i].Next].IsOutward)
+            ears.insert(i);
+        else
+            ears.erase(i);
+    };
+    for (u32 i = 0; i < left; ++i) updateEar(i);
+    u32 first = 0;
+    for (; left >= 3 && !ears.empty(); --left) {
+        const u32 ear = *ears.begin();
+        const auto [previous, next, isOutward] = ring[ear];
+        triangles->push_back({ previous, ear, next });
+        ears.erase(ear);
+        ring[previous].Next = next;
+        ring[next].Previous = previous;
+        for (u32 i : { previous, next }) ring[i].IsOutward = Dot(turnAt(i), normal) >= 0;
+        for (u32 i : { ring[previous].Previous, previous, next }) updateEar(i);
+        if (ear == first) first = next;
+    }
+    for (u32 corner = ring[first].Next; left >= 3; --left, corner = ring[corner].Next)
+        triangles->push_back({ first, corner, ring[corner].Next });
 }

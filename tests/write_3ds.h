@@ -22,11 +22,11 @@ struct S3dsTestMesh {
 struct S3dsTestNode {
     std::string Name; // of its mesh, or "$$$DUMMY"
     u16 Id = 0, Parent = 0xFFFF;
-    std::string InstanceName;
-    GmVec3 Pivot;
-    std::vector<GmVec3> Positions;               // keys
-    std::vector<std::array<float, 4>> Rotations; // angle, axis
-    std::vector<GmVec3> Scales;
+    std::string InstanceName = {};
+    GmVec3 Pivot = {};
+    std::vector<GmVec3> Positions = {};               // keys
+    std::vector<std::array<float, 4>> Rotations = {}; // angle, axis
+    std::vector<GmVec3> Scales = {};
 };
 
 std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "importer/convert_params.h"
+#include "plug/geometry/visual_3d.h"
+
+class CPlugModelMesh;
+
+// What draws a mesh: its polygons, else its sprites, else its lines. One visual, none for an empty mesh, or several
+// when the polygons need more vertices than indices can name.
+std::vector<CMwNodRef<CPlugVisual3D>> BuildVisualsFromMesh(const CPlugModelMesh& mesh,
+                                                           const SPlugModelConvertParams& params);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "importer/convert_params.h"
+#include "plug/geometry/solid.h"
+
+class CPlugModelTree;
+
+// An imported model as the engine shows it. Whatever the error text then says, the conversion has failed.
+CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModelTree& model, const SPlugModelConvertParams& params,
+                                          CFastStringInt* error);
+CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModelTree& model, const SPlugModelConvertParams& params,
+                                      CFastStringInt* error);
