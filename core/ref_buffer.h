@@ -1,0 +1,71 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod.h"
+
+// A node that is held or, where lists would hold each other, only pointed at.
+struct SMwRefBufferItem {
+    SMwRefBufferItem(CMwNod* nod = nullptr, bool isHeld = true) : Nod(nod), Held(isHeld ? nod : nullptr) {}
+    CMwNod* Nod;
+    CMwNodRef<CMwNod> Held;
+};
+template <> inline constexpr EMwParam ParamKind<SMwRefBufferItem> = EMwParam::Class;
+template <>
+inline constexpr SMwNodSlot NodSlot<SMwRefBufferItem> = {
+    ClassIdOf<CMwNod>,
+    [](void* slot) { return static_cast<SMwRefBufferItem*>(slot)->Nod; },
+    [](void* slot, CMwNod* nod) {
+        SMwRefBufferItem& item = *static_cast<SMwRefBufferItem*>(slot);
+        item = { nod, bool(item.Held) };
+    },
+};
+
+// A list of nodes, perhaps of one class only, as files and scripts pass them around.
+class CMwRefBuffer : public CMwNod {
+    MW_CLASS(CMwRefBuffer, CMwNod)
+
+    explicit CMwRefBuffer(u32 nodClassId = ClassIdOf<CMwNod>) : NodClassId(nodClassId) {}
+    CMwId* GetIdPtr() override { return &Id; }
+
+    // Nodes of another class are refused.
+    void Add(CMwNod* nod);
+    void SetAt(CMwNod* nod, u32 index);
+    void RemoveAt(u32 index);
+    CMwNod* GetAt(u32 index) const { return index < Nods.size() ? Nods[index].Nod : nullptr; }
+    u32 GetCount() const { return u32(Nods.size()); }
+    CMwNod* FindById(CMwId id) const;
+    bool RemoveMismatching(); // what a file held of another class, or not at all; true when there was any
+
+    void SetUseAddRefRelease(bool use);
+
+    CMwId Id;
+    u32 NodClassId; // 0: any
+
+private:
+    bool Accepts(const CMwNod* nod) const { return nod && (NodClassId == 0 || nod->IsKindOf(NodClassId)); }
+
+    CFastBuffer<SMwRefBufferItem> Nods;
+    bool UseAddRefRelease = true;
+};
+
+// A list with a current element.
+class CMwRefBufferSelect : public CMwNod {
+    MW_CLASS(CMwRefBufferSelect, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    void Select(const CFastString& name);
+    void Add(CMwNod* nod);
+    void RemoveAt(u32 index);
+    CMwNod* GetCur() const { return m_Cur < Nods.size() ? Nods[m_Cur].Get() : nullptr; }
+    CFastString GetCrc() const { return {}; } // old scripts ask for it
+
+    CFastBuffer<CMwNodRef<CMwNod>> Nods;
+    CMwId Id;
+    u32 NodClassId = ClassIdOf<CMwNod>;
+    bool Dirty = false;
+
+private:
+    u32 m_Cur = 0;
+};

@@ -1,0 +1,72 @@
+#include "core/ref_buffer.h"
+
+#include "core/cmd_block.h"
+#include "core/member_path.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct CNamed : CMwRefBuffer {
+    explicit CNamed(const char* name) { Id.SetName(name); }
+};
+
+} // namespace
+
+TEST(RefBuffers, KeepNodesOfOneClass)
+{
+    const CMwNodRef<CMwNod> plain(new CMwNod);
+    const CMwNodRef<CNamed> named(new CNamed("Door"));
+    CMwRefBuffer list(ClassIdOf<CMwRefBuffer>);
+    for (CMwNod* nod : { plain.Get(), static_cast<CMwNod*>(named.Get()), static_cast<CMwNod*>(nullptr) }) list.Add(nod);
+    EXPECT_EQ(list.GetCount(), 1u);
+    EXPECT_EQ(list.FindById(CMwId("Door")), named.Get());
+    std::u16string text;
+    EXPECT_EQ(list.GetMemberText("Nods[##Door].IdName", &text), kParamDone);
+    EXPECT_EQ(text, u"Door");
+    list.NodClassId = ClassIdOf<CMwCmdBlock>;
+    EXPECT_TRUE(list.RemoveMismatching());
+    EXPECT_EQ(list.GetCount(), 0u);
+}
+
+TEST(RefBuffers, HoldTheirNodesOnlyWhenAsked)
+{
+    const s32 before = CMwNod::s_LiveCount;
+    CMwRefBuffer list;
+    list.Add(new CMwNod);
+    list.RemoveAt(0);
+    EXPECT_EQ(CMwNod::s_LiveCount, before + 1); // the list itself
+    const CMwNodRef<CMwNod> nod(new CMwNod);
+    list.SetUseAddRefRelease(false);
+    list.Add(nod.Get());
+    list.RemoveAt(0);
+    EXPECT_EQ(CMwNod::s_LiveCount, before + 2);
+}
+
+TEST(RefBuffers, SelectByName)
+{
+    CMwRefBufferSelect list;
+    list.Add(new CNamed("Wall"));
+    list.Add(new CNamed("Door"));
+    list.Select("Door");
+    EXPECT_TRUE(list.Dirty);
+    EXPECT_EQ(list.GetCur()->GetIdName(), "Door");
+    list.Select("Roof");
+    EXPECT_EQ(list.GetCur()->GetIdName(), "Door");
+    list.RemoveAt(1);
+    EXPECT_EQ(list.GetCur()->GetIdName(), "Wall");
+}
+
+TEST(CmdBlocks, OldScriptsLoadAndAreNotSaved)
+{
+    CMwCmdBlockMain block;
+    ASSERT_TRUE(Load(block, R"(
+        05 70 06 01  03 00 00 00  00 00 00 40  03 00 00 00 52 75 6E  // "Run"
+        00 F0 04 09                                                  // for a tree
+        01 DE CA FA)"));
+    EXPECT_EQ(block.Id, CMwId("Run"));
+    EXPECT_EQ(block.TargetClassId, 0x0904F000u);
+    EXPECT_EQ(CMwCmdBlockMain::ClassInfo.ChunkIds().size(), 7u);
+    EXPECT_EQ(ToHex(Save(block)), "01 DE CA FA ");
+}
