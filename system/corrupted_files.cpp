@@ -11,13 +11,27 @@
 
 constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // the full path of the last one
 
+// Empty for files that came with the program.
+static CFastStringInt GetListPath(const CSystemFid& fid)
+{
+    const bool isUsers = CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsUserContent(fid);
+    return isUsers ? fid.Folder->GetRoot().GetFullDirName() + CFastStringInt(kList) : CFastStringInt();
+}
+
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why)
 {
     const CFastString path = HostPath(fid.GetMaster().GetFullFileName());
     Log(CFastString(why) + " \"" + path + "\"");
-    if (!CSystemEngine::s_Instance || !CSystemEngine::s_Instance->IsUserContent(fid)) return;
-    CSystemFile list(fid.Folder->GetRoot().GetFullDirName() + CFastStringInt(kList), CSystemFile::Replaces);
+    const CFastStringInt listPath = GetListPath(fid);
+    if (listPath.empty()) return;
+    CSystemFile list(listPath, CSystemFile::Replaces);
     list.WriteAll(path.data(), u32(path.size()));
+}
+
+CCrashNote NoteLoading(CSystemFid& fid)
+{
+    const CFastString path = HostPath(fid.GetMaster().GetFullFileName());
+    return CCrashNote("loading \"" + path + "\"", HostPath(GetListPath(fid)), path);
 }
 
 void ProcessCorruptedFiles(const CSystemFids& drive)

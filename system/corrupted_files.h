@@ -1,8 +1,10 @@
 #pragma once
 
+#include "platform/crash_report.h"
 #include "system/fids.h"
 
-// A damaged file of the user would fail again at every start. It is noted when its loading fails, and the next start
-// moves it to the folder "CorruptedFiles" of its drive.
+// A damaged file of the user would fail again at every start. It is noted when its loading fails or crashes, and the
+// next start moves it to the folder "CorruptedFiles" of its drive.
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why);
 void ProcessCorruptedFiles(const CSystemFids& drive);
+CCrashNote NoteLoading(CSystemFid& fid); // while it lives, a crash is the file's fault

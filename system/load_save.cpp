@@ -15,9 +15,10 @@ static std::vector<CSystemFid*> s_LoadingFiles;
 namespace {
 
 struct SLoadingFile {
-    explicit SLoadingFile(CSystemFid& fid) { s_LoadingFiles.push_back(&fid); }
+    explicit SLoadingFile(CSystemFid& fid) : Note(NoteLoading(fid)) { s_LoadingFiles.push_back(&fid); }
     ~SLoadingFile() { s_LoadingFiles.pop_back(); }
     SLoadingFile(const SLoadingFile&) = delete;
+    const CCrashNote Note;
 };
 
 bool IsBeingLoaded(CSystemFid& fid)

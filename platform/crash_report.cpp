@@ -1,0 +1,171 @@
+#include "platform/crash_report.h"
+
+#include "platform/types.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+
+#include <execinfo.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <ucontext.h>
+#include <unistd.h>
+
+extern "C" const char __executable_start, etext; // of this program, by the linker
+
+namespace {
+
+constexpr struct {
+    int Number;
+    const char* Name;
+} kSignals[] = {
+    { SIGSEGV, "Segmentation fault" }, { SIGBUS, "Bus error" }, { SIGFPE, "Arithmetic error" },
+    { SIGILL, "Illegal instruction" }, { SIGABRT, "Aborted" },
+};
+
+// Prepared beforehand: a crashed program may not allocate any more.
+std::string s_CrashFile, s_Launcher, s_CrashArgument, s_ProgramArgument;
+size_t s_PlaceAt = 0; // of the digits in the name
+const CCrashNote* s_InnermostNote = nullptr;
+char s_Kept[0x10000];
+size_t s_KeptSize = 0; // of all that was kept; the older part is overwritten
+
+void Write(int file, std::string_view text) { (void)!write(file, text.data(), text.size()); }
+
+void WriteHex(char* out, u64 value, int digits)
+{
+    for (int i = digits; i-- != 0; value >>= 4) out[i] = "0123456789ABCDEF"[value & 15];
+}
+
+bool IsInProgram(const void* address) { return address >= &__executable_start && address < &etext; }
+
+// The calls that led to the crash, without those of the report itself.
+struct SCalls {
+    explicit SCalls(const void* crashed)
+    {
+        const int count = backtrace(All, std::size(All));
+        First = std::find(All, All + count, crashed);
+        if (First == All + count) First = All;
+        Count = int(All + count - First);
+    }
+    // Where this program was, counted from its beginning, so that the same crash has the same name.
+    u64 Place() const
+    {
+        const auto place = std::find_if(First, First + Count, IsInProgram);
+        return place == First + Count ? 0 : u64(static_cast<const char*>(*place) - &__executable_start);
+    }
+    void* All[64];
+    void** First;
+    int Count;
+};
+
+void WriteNotes(int file, const CCrashNote* note)
+{
+    if (!note) return;
+    WriteNotes(file, note->Outer);
+    Write(file, "\t");
+    Write(file, note->Work);
+    Write(file, "\r\n");
+}
+
+void WriteReport(int file, const char* signalName, const void* address, const SCalls& calls)
+{
+    char digits[] = "0x0000000000000000";
+    WriteHex(digits + 2, reinterpret_cast<u64>(address), 16);
+    for (std::string_view text :
+         { std::string_view("--- Crash: "), std::string_view(signalName), std::string_view(" at address "),
+           std::string_view(digits), std::string_view("\r\n") })
+        Write(file, text);
+    if (s_InnermostNote) {
+        Write(file, "Crash while ");
+        Write(file, s_InnermostNote->Work);
+        Write(file, "\r\nLoading callstack:\r\n");
+        WriteNotes(file, s_InnermostNote);
+    }
+    backtrace_symbols_fd(calls.First, calls.Count, file);
+}
+
+void WriteKeptLog(int file)
+{
+    const size_t at = s_KeptSize % sizeof s_Kept;
+    if (s_KeptSize > sizeof s_Kept) Write(file, { s_Kept + at, sizeof s_Kept - at });
+    Write(file, { s_Kept, at });
+}
+
+void LeaveText(const std::string& path, const std::string& text)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    if (file < 0) return;
+    Write(file, text);
+    close(file);
+}
+
+void OnCrash(int signal, siginfo_t* info, void* context)
+{
+    static std::atomic_flag s_IsReporting;
+    while (s_IsReporting.test_and_set()) pause(); // another thread reports, and ends the process
+    const void* const crashed =
+        reinterpret_cast<const void*>(static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_RIP]);
+    const SCalls calls(crashed);
+    const char* const name = std::ranges::find(kSignals, signal, [](const auto& row) { return row.Number; })->Name;
+
+    WriteReport(STDERR_FILENO, name, info->si_addr, calls);
+    if (s_InnermostNote && !s_InnermostNote->File.empty()) LeaveText(s_InnermostNote->File, s_InnermostNote->Text);
+    WriteHex(s_CrashFile.data() + s_PlaceAt, calls.Place(), 8);
+    const int file = open(s_CrashFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    if (file >= 0) {
+        WriteReport(file, name, info->si_addr, calls);
+        Write(file, "\r\n");
+        WriteKeptLog(file);
+        close(file);
+        std::ranges::copy(s_CrashFile, s_CrashArgument.end() - std::ptrdiff_t(s_CrashFile.size()));
+        if (access(s_Launcher.c_str(), X_OK) == 0 && fork() == 0) {
+            execl(s_Launcher.c_str(), s_Launcher.c_str(), s_CrashArgument.c_str(), s_ProgramArgument.c_str(), nullptr);
+            _exit(1);
+        }
+    }
+    ::signal(signal, SIG_DFL);
+    raise(signal); // ends the process after this handler
+}
+
+} // namespace
+
+void StartCrashReports(const std::string& folder)
+{
+    char program[4096];
+    const ssize_t length = readlink("/proc/self/exe", program, sizeof program);
+    s_CrashFile = folder + "/LogCrash_";
+    s_PlaceAt = s_CrashFile.size();
+    s_CrashFile += "00000000.txt";
+    const std::string path(program, size_t(std::max<ssize_t>(length, 0)));
+    s_Launcher = path + "Launcher";
+    s_CrashArgument = "/crash=" + s_CrashFile;
+    s_ProgramArgument = "/exe=" + path;
+
+    void* frame;
+    backtrace(&frame, 1);         // loads what it needs
+    static char s_Stack[0x10000]; // the usual one may be what has run out
+    const stack_t stack = { s_Stack, 0, sizeof s_Stack };
+    sigaltstack(&stack, nullptr);
+    struct sigaction action = {};
+    action.sa_sigaction = OnCrash;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+    for (const auto& [number, name] : kSignals) sigaction(number, &action, nullptr);
+}
+
+void KeepForCrashReport(std::string_view line)
+{
+    for (std::string_view text : { line, std::string_view("\r\n") })
+        for (char c : text) s_Kept[s_KeptSize++ % sizeof s_Kept] = c;
+}
+
+CCrashNote::CCrashNote(std::string work, std::string file, std::string text)
+    : Work(std::move(work)), File(std::move(file)), Text(std::move(text)), Outer(s_InnermostNote)
+{
+    s_InnermostNote = this;
+}
+
+CCrashNote::~CCrashNote() { s_InnermostNote = Outer; }

@@ -1,0 +1,62 @@
+#include "platform/crash_report.h"
+#include "platform/files.h"
+#include "system/archive_nod.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+// Reading it crashes the program, once that is wanted.
+class CTestCrash : public CMwNod {
+    MW_CLASS(CTestCrash, CMwNod)
+
+    static inline bool s_IsDeadly = false;
+};
+
+} // namespace
+
+MW_CLASS_TABLE(CTestCrash) = {
+    .ClassId = 0x01FF7000,
+    .Factory = MwNew<CTestCrash>,
+    .Chunks = {
+        {0x000, kSaved, [](Self&, CClassicArchive& archive) {
+            u32 value = 0;
+            archive.DoNat32(&value);
+            static volatile uintptr_t s_Nowhere = 0x1000;
+            if (s_IsDeadly) value = *reinterpret_cast<volatile u32*>(s_Nowhere);
+        }},
+    },
+};
+
+TEST(CorruptedFiles, AreMovedAfterTheyCrashedTheProgram)
+{
+    CInstallation files;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Cars\\Bad.Test.Kvz", *CMwNodRef<CMwNod>(new CTestCrash)));
+    files.Restart();
+    const std::filesystem::path user = files.Disk.Host / "user";
+    const auto load = [&] {
+        StartCrashReports(files.Disk.Host);
+        CTestCrash::s_IsDeadly = true;
+        CSystemArchiveNod::LoadNodFromPath(u":user:\\Cars\\Bad.Test.Kvz");
+    };
+    EXPECT_EXIT(load(), testing::KilledBySignal(SIGSEGV), "Segmentation fault at address 0x0+1000");
+
+    std::string report;
+    for (const auto& entry : std::filesystem::directory_iterator(files.Disk.Host))
+        if (entry.path().filename().native().starts_with("LogCrash_")) {
+            std::ifstream file(entry.path());
+            report.assign(std::istreambuf_iterator<char>(file), {});
+        }
+    EXPECT_NE(report.find("Crash while loading \"" + (user / "Cars/Bad.Test.Kvz").string()), std::string::npos)
+        << report;
+
+    files.Restart();
+    EXPECT_TRUE(std::filesystem::exists(user / "CorruptedFiles/Cars/Bad.Test.Kvz"));
+    EXPECT_FALSE(std::filesystem::exists(user / "Cars/Bad.Test.Kvz"));
+    EXPECT_FALSE(std::filesystem::exists(user / "CorruptedFiles.txt"));
+}
