@@ -63,7 +63,7 @@ u32 CPlugVisual::GetVertexFormat() const
 {
     u32 format = 0;
     for (const auto& stream : VertexStreams) format |= stream->GetFormat();
-    if (format) return format;
+    if (!VertexStreams.empty()) return format;
     format = VertexFormatBit(EPlugVertexUsage::Position);
     if (m_Flags.UseVertexNormal) format |= VertexFormatBit(EPlugVertexUsage::Normal);
     if (m_Flags.UseVertexColor) format |= VertexFormatBit(EPlugVertexUsage::Color0);

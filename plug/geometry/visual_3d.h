@@ -42,6 +42,19 @@ struct SPlugVisualRayHit : SPlugVisualPoint {
     GmVec3 Normal; // of the side that was hit
 };
 
+// For rays: the triangles in groups of neighbours, and a tree over the groups.
+struct SPlugTriangleTree {
+    static constexpr u32 kGroupSize = 8;
+    std::span<const u32> GetGroup(u32 group) const
+    {
+        const std::span<const u32> rest = std::span(FirstIndices).subspan(size_t(group) * kGroupSize);
+        return rest.first(std::min(rest.size(), size_t(kGroupSize)));
+    }
+
+    std::vector<u32> FirstIndices; // in the list of indices, for each triangle
+    GmBoxTree Groups;
+};
+
 // A visual that is to become part of another one.
 struct SPlugVisualMergeEntry {
     CPlugVisual3D* Visual = nullptr;
@@ -149,6 +162,6 @@ private:
     void ComputeOccBox() {} // tools may ask for it
 
     std::optional<SPlugVisualFaceCull> m_FaceCull;
-    std::unique_ptr<GmBoxTree> m_TriangleTree; // of the first indices of the triangles
+    std::unique_ptr<SPlugTriangleTree> m_TriangleTree;
     CMwNodRef<CPlugBlendShapes> BlendShapes;
 };

@@ -1,5 +1,6 @@
 // Where a ray meets a visual: for picking, and for what is stuck onto surfaces.
 #include "core/gm_triangle.h"
+#include "core/radix_sort.h"
 #include "plug/geometry/visual_3d.h"
 
 #include <algorithm>
@@ -87,9 +88,25 @@ private:
     GmVec3 m_Origin, m_Margin, m_Slowness;
 };
 
-// Goes into the nearest boxes first, and into none that lies behind the nearest hit.
-void SearchTree(const GmBoxTree& tree, const SPlugVisualRay& ray, CNearestHit& nearest)
+// Ten bits of each coordinate in turn: near places mostly get near numbers.
+u32 PlaceOnCurve(const GmVec3& share)
 {
+    u32 place = 0;
+    for (u32 axis = 0; axis < 3; ++axis) {
+        u32 bits = share[axis] > 0 ? u32(std::min(share[axis], 1.f) * 1023) : 0;
+        bits = (bits | bits << 16) & 0x030000FF;
+        bits = (bits | bits << 8) & 0x0300F00F;
+        bits = (bits | bits << 4) & 0x030C30C3;
+        bits = (bits | bits << 2) & 0x09249249;
+        place |= bits << axis;
+    }
+    return place;
+}
+
+// Goes into the nearest boxes first, and into none that lies behind the nearest hit.
+void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, CNearestHit& nearest)
+{
+    const GmBoxTree& tree = triangles.Groups;
     struct SEntered {
         float Dist;
         u32 Node;
@@ -110,7 +127,7 @@ void SearchTree(const GmBoxTree& tree, const SPlugVisualRay& ray, CNearestHit& n
         entered.pop_back();
         if (dist > nearest.GetDist()) continue;
         if (tree.Nodes[i].IsLeaf())
-            nearest.Try(tree.Nodes[i].GetItem());
+            for (u32 firstIndex : triangles.GetGroup(tree.Nodes[i].GetItem())) nearest.Try(firstIndex);
         else
             enter(i + 1, i + tree.Nodes[i].GetLength());
     }
@@ -148,14 +165,32 @@ std::optional<SPlugVisualRayHit> CPlugVisual3D::RayIntersect(const SPlugVisualRa
 
 void CPlugVisual3D::BuildTriangleTree(const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices)
 {
-    std::vector<GmBoxTreeItem> triangles;
-    triangles.reserve(indices.size() / 3);
-    for (u32 i = 0; i + 3 <= indices.size(); i += 3) {
-        const GmVec3 &a = positions[indices[i]], &b = positions[indices[i + 1]], &c = positions[indices[i + 2]];
-        triangles.push_back({ GmBoxAligned().SetMinMax(Min(a, Min(b, c)), Max(a, Max(b, c))), i });
+    const auto boxOf = [&](u32 firstIndex) {
+        const GmVec3 &a = positions[indices[firstIndex]], &b = positions[indices[firstIndex + 1]],
+                     &c = positions[indices[firstIndex + 2]];
+        return GmBoxAligned().SetMinMax(Min(a, Min(b, c)), Max(a, Max(b, c)));
+    };
+    const GmBoxAligned bounds = GetVertexRangeBBox(0, positions.Count);
+    const GmVec3 corner = bounds.Min(), size = bounds.HalfDiag * 2;
+    std::vector<u32> places(indices.size() / 3);
+    for (u32 i = 0; i < places.size(); ++i) {
+        GmVec3 share = boxOf(3 * i).Center - corner;
+        for (u32 axis = 0; axis < 3; ++axis) share[axis] = size[axis] > 0 ? share[axis] / size[axis] : 0;
+        places[i] = PlaceOnCurve(share);
     }
-    m_TriangleTree = std::make_unique<GmBoxTree>();
-    m_TriangleTree->Build(triangles, 2);
+    CFastRadixSort sort;
+    sort.SortNat32(places);
+
+    m_TriangleTree = std::make_unique<SPlugTriangleTree>();
+    m_TriangleTree->FirstIndices = std::move(sort.Ranks);
+    for (u32& triangle : m_TriangleTree->FirstIndices) triangle *= 3;
+    std::vector<GmBoxTreeItem> groups;
+    for (u32 i = 0; i < places.size(); i += SPlugTriangleTree::kGroupSize) {
+        groups.push_back({ {}, u32(groups.size()) });
+        for (u32 firstIndex : m_TriangleTree->GetGroup(groups.back().Index))
+            groups.back().Box.AddBox(boxOf(firstIndex));
+    }
+    m_TriangleTree->Groups.Build(groups, 2);
     s_WithTriangleTree.insert(this);
 }
 

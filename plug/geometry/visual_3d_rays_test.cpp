@@ -95,6 +95,17 @@ TEST(Rays, DoNotSlipBetweenTriangles)
         }
 }
 
+TEST(Rays, PassWhatIsNowhere)
+{
+    const auto visual = MakeSurface(2, 2, [](float u, float v) { return GmVec3{ u, v, 0 }; });
+    visual->GetVertexArray()[0].Pos.x = std::numeric_limits<float>::quiet_NaN();
+    for (float x : { 0.1f, 0.9f }) {
+        SPlugVisualRay ray = { { x, 0.2f, 1 }, { 0, 0, -1 } };
+        ray.UseTriangleTree = true;
+        EXPECT_EQ(visual->RayIntersect(ray).has_value(), x > 0.5f);
+    }
+}
+
 TEST(Rays, LeaveOutPartsThatAreOff)
 {
     const auto visual = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ u, v, 0 }; });

@@ -1,5 +1,6 @@
 #include "core/log.h"
 #include "plug/geometry/index_buffer.h"
+#include "plug/geometry/vertex_stream.h"
 #include "plug/geometry/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
 
@@ -97,4 +98,89 @@ TEST(StoredVisual, HoldsWhatIsWanted)
                   usesNormals || !usedOnly ? loaded->GetFlags().PacksNormals ? 1 : 0.01f : 1);
         EXPECT_EQ(loaded->GetVertexArray()[3].Color.x, usesColors || !usedOnly ? 0 : 1);
     }
+}
+
+// Whatever a file claims about a visual is true once it is loaded.
+TEST(StoredVisual, RefusesWhatDoesNotFit)
+{
+    const CLogCapture quiet;
+    using CVisual = CPlugVisualIndexedTriangles;
+    const struct {
+        const char* Name;
+        bool IsSound;
+        void (*Change)(CVisual&);
+    } cases[] = {
+        { "as it is", true, [](CVisual&) {} },
+        { "frames that share their indices", true,
+          [](CVisual& v) {
+              v.SetVertexCount(8), v.IndexRanges = { { 0, 0, 6 }, { 4, 0, 6 } };
+          } },
+        { "parts", true,
+          [](CVisual& v) {
+              v.SubVisuals = { { {}, 0, 0 }, { {}, 3, 1 } };
+          } },
+        { "an index beyond the vertices", false, [](CVisual& v) { v.GetIndices()[2] = 4; } },
+        { "an index beyond its frame", false,
+          [](CVisual& v) {
+              v.IndexRanges = { { 0, 0, 6 }, { 2, 0, 6 } };
+          } },
+        { "a frame beyond the vertices", false,
+          [](CVisual& v) {
+              v.IndexRanges = { { 5, 0, 0 } };
+          } },
+        { "frames out of order", false,
+          [](CVisual& v) {
+              v.IndexRanges = { { 3, 0, 0 }, { 1, 0, 0 } };
+          } },
+        { "a range beyond the indices", false,
+          [](CVisual& v) {
+              v.IndexRanges = { { 0, 3, 0xFFFFFFFF } };
+          } },
+        { "ranges that overlap", false,
+          [](CVisual& v) {
+              v.IndexRanges = { { 0, 0, 6 }, { 4, 3, 0 } };
+          } },
+        { "a part beyond the indices", false,
+          [](CVisual& v) {
+              v.SubVisuals = { { {}, 7, 0 } };
+          } },
+        { "parts out of order", false,
+          [](CVisual& v) {
+              v.SubVisuals = { { {}, 0, 2 }, { {}, 3, 1 } };
+          } },
+        { "a joint that does not exist", false, [](CVisual& v) { v.SetSkinInfluenceCount(2); } },
+        { "streams of different lengths", false,
+          [](CVisual& v) {
+              for (u32 count : { 4, 5 }) {
+                  v.VertexStreams.emplace_back(new CPlugVertexStream);
+                  v.VertexStreams.back()->SetFormat(VertexFormatBit(EPlugVertexUsage::Position), count);
+              }
+          } },
+    };
+    for (const auto& [name, isSound, change] : cases) {
+        const auto visual = MakeQuad();
+        change(*visual);
+        EXPECT_EQ(bool(LoadFile<CVisual>(SaveFile(*visual))), isSound) << name;
+    }
+}
+
+TEST(StoredVisual, StreamsKeepTheirVertices)
+{
+    const auto visual = MakeQuad();
+    const std::vector<SPlugVisual3DVertex> vertices(visual->GetVertexArray().begin(), visual->GetVertexArray().end());
+    const u32 format = visual->GetVertexFormat() | VertexFormatBit(EPlugVertexUsage::BlendIndices);
+    visual->SetVertexCount(0);
+    visual->VertexStreams.emplace_back(new CPlugVertexStream);
+    visual->VertexStreams[0]->SetFormat(format, 4);
+    for (u32 i = 0; i < 4; ++i) visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position)[i] = vertices[i].Pos;
+    EXPECT_EQ(visual->GetVertexSizeBytes(), 36u); // position, joints, normal and a texture layer
+    visual->ComputeBBox();
+
+    const std::vector<u8> file = SaveFile(*visual);
+    const auto loaded = LoadFile<CPlugVisualIndexedTriangles>(file);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(SaveFile(*loaded), file);
+    EXPECT_EQ(loaded->GetVertexCount(), 4u);
+    EXPECT_EQ(loaded->FindVertexData<GmVec3>(EPlugVertexUsage::Position)[2], GmVec3(2, 2, 0));
+    EXPECT_TRUE(loaded->RayIntersect({ { 1.5f, 0.5f, 1 }, { 0, 0, -1 } }));
 }
