@@ -85,9 +85,9 @@ void CMwCmdBuffer::RemoveStopped()
     for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category) {
         std::vector<CMwNodRef<CMwCmd>>& cmds = m_Cmds[category];
         const auto first =
-            std::ranges::stable_partition(cmds, [](const auto& cmd) { return !cmd->m_IsRemovalPending; });
-        std::ranges::move(first, std::back_inserter(stopped));
-        cmds.erase(first.begin(), cmds.end());
+            std::stable_partition(cmds.begin(), cmds.end(), [](const auto& cmd) { return !cmd->m_IsRemovalPending; });
+        std::move(first, cmds.end(), std::back_inserter(stopped));
+        cmds.erase(first, cmds.end());
     }
     for (const CMwNodRef<CMwCmd>& cmd : stopped) cmd->m_IsRemovalPending = false;
 }
