@@ -8,7 +8,6 @@
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
 constexpr u32 kMaxDepth = 1000; // objects within objects; each takes its share of the stack
-constexpr u32 kPlugFile = 0x09020000;
 
 CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter)
     : CClassicArchive(buffer, direction, letter)
@@ -39,7 +38,7 @@ void CSystemArchiveNod::DoChunks(u32 index)
     nod.Archive(*this);
     --m_Depth;
     m_Nodes[index].IsOpen = false;
-    if (!IsWriting) CollectDependencies(nod);
+    if (!IsWriting && m_Fid) m_Dependencies.Collect(nod, *m_Fid);
 }
 
 void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
@@ -78,7 +77,7 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
         return;
     }
     CSystemFid* const fid = nod->Fid;
-    if (fid && (!m_Embeds || fid->GetMaster().ResourceIndex != kNoMedia || nod->IsKindOf(kPlugFile))) {
+    if (fid && (!m_Embeds || fid->GetMaster().ResourceIndex != kNoMedia || nod->IsKindOf(ClassIdOf<CPlugFile>))) {
         m_References.push_back({ &fid->GetMaster(), index, false });
         return;
     }
@@ -142,33 +141,4 @@ void CSystemArchiveNod::DoFids(CMwNodRef<CSystemFids>* folder)
         *folder = root && !path.empty() ? &root->GetOrCreateFolderByPath(path) : nullptr;
     else if (!path.empty() && std::ranges::find(m_Folders, path) == m_Folders.end())
         m_Folders.push_back(path);
-}
-
-void CSystemArchiveNod::CollectDependencies(CMwNod& nod)
-{
-    if (!m_Fid) return; // only objects of files are told apart by parameters
-    std::vector<SFidDependency> found;
-    nod.CollectDependencies(CSystemFidParameters::GetCurrent(), m_Used, found);
-    for (const auto& [fid, isNameOnly] : found) {
-        if (fid.Get() == m_Fid) continue;
-        if (!isNameOnly) m_Shaping.push_back(fid);
-        m_NamedFiles.push_back(&fid->GetMaster());
-    }
-}
-
-void CSystemArchiveNod::FinishParameters(CMwNod& root)
-{
-    const u32 classId[] = { root.GetClassId() };
-    const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
-    // Sets that name every value first: after one that does not, defaults are no longer taken.
-    std::stable_partition(m_Shaping.begin(), m_Shaping.end(),
-                          [](const auto& fid) { return fid->Parameters.KeepsDefaults(); });
-    for (const auto& fid : m_Shaping) m_Used.MergeFrom(fid->Parameters, classId);
-    std::vector<u32> classes;
-    for (const auto& fid : m_NamedFiles)
-        if (!CSystemFidParameters::IsBarrier(fid->GetContentClassId())) classes.push_back(fid->GetContentClassId());
-    if (!classes.empty()) m_Used.MergeFrom(current, classes);
-    if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);
-    m_Used.Prune(classId[0]);
-    m_Fid->Parameters = m_Used;
 }

@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "system/fids.h"
+#include "system/load_dependencies.h"
 
 #include <unordered_map>
 
@@ -63,6 +64,7 @@ private:
         CFastStringInt Path = {}; // of a file that is not there
     };
 
+    static CMwNodRef<CMwNod> LoadOtherFile(CSystemFid& fid);
     static CMwNodRef<CMwNod> Clone(CMwNod& nod);
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, std::vector<u8>& body);
     CMwNodRef<CMwNod> ReadFile();
@@ -77,8 +79,6 @@ private:
     void WriteNod(CMwNod* nod);
     CMwNod* ReadNod(u32 expectedClass);
     void DoChunks(u32 index);
-    void CollectDependencies(CMwNod& nod);
-    void FinishParameters(CMwNod& root);
 
     CSystemFids* m_Folder = nullptr; // the file's
     CSystemFid* m_Fid = nullptr;     // of the object being loaded
@@ -97,9 +97,7 @@ private:
     std::vector<CFastStringInt> m_Folders; // that the object refers to, below the data folder
     u32 m_Depth = 0;
 
-    // What the loaded object depends on: parameters, files that were loaded with it, files that it only names.
-    CSystemFidParameters m_Used{ true };
-    std::vector<CMwNodRef<CSystemFid>> m_Shaping, m_NamedFiles;
+    CLoadDependencies m_Dependencies;
 };
 
 // A copy with copies of all that the object holds; other files are referred to as the object does.

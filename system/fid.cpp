@@ -5,6 +5,7 @@
 #include "system/file_kinds.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
+#include "system/text_form.h"
 
 #include <algorithm>
 
@@ -119,7 +120,12 @@ const CSystemFid::SHeader& CSystemFid::GetHeader()
 u32 CSystemFid::GetContentClassId()
 {
     if (Nod) return Nod->GetClassId();
-    return IsKvzFileName(FileName) ? GetMaster().GetHeader().ClassId : ClassIdFromFileName(FileName);
+    CSystemFid& master = GetMaster();
+    if (IsKvzFileName(master.FileName)) return master.GetHeader().ClassId;
+    const u32 classId = ClassIdFromFileName(master.FileName);
+    const bool mayBeObject =
+        IsTextFormName(master.FileName) && (classId == 0xFFFFFFFF || classId == ClassIdOf<CPlugFileText>);
+    return mayBeObject ? ClassIdFromXml(master) : classId;
 }
 
 std::unique_ptr<CClassicBufferMemory> CSystemFid::OpenHeaderChunk(u32 chunkId)

@@ -6,6 +6,7 @@
 #include "system/corrupted_files.h"
 #include "system/engine.h"
 #include "system/paths.h"
+#include "system/text_form.h"
 
 #include <algorithm>
 #include <optional>
@@ -31,6 +32,26 @@ bool IsBeingLoaded(CSystemFid& fid)
 
 std::span<CSystemFid* const> CSystemArchiveNod::GetLoadingFiles() { return s_LoadingFiles; }
 
+// A text form, or a file of the object's own kind.
+CMwNodRef<CMwNod> CSystemArchiveNod::LoadOtherFile(CSystemFid& fid)
+{
+    const u32 classId = fid.GetMaster().GetContentClassId();
+    if (classId == 0xFFFFFFFF) return {};
+    const bool isText = IsTextFormName(fid.GetMaster().FileName) && !IsClassIdKindOf(classId, ClassIdOf<CPlugFile>);
+    const CMwNodRef<CMwNod> nod =
+        isText ? LoadFromXml(fid.GetMaster()) : CMwNodRef<CMwNod>(CreateNodByClassId(classId));
+    if (!nod) return {};
+    fid.AttachNod(*nod);
+    if (isText)
+        nod->OnArchiveRead();
+    else if (!nod->LoadFromFid(fid))
+        return {};
+    CLoadDependencies dependencies;
+    dependencies.Collect(*nod, fid);
+    dependencies.Finish(*nod, fid);
+    return nod;
+}
+
 CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
 {
     std::optional<CSystemFidParameters::CPush> ofClass;
@@ -44,13 +65,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
     const CMwNodRef<CSystemFid> target(&fid.GetOrCreateAlias(parameters));
     const SLoadingFile loading(*target);
 
-    if (!IsKvzFileName(fid.GetMaster().FileName)) {
-        const u32 classId = fid.GetMaster().GetContentClassId();
-        const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
-        if (!nod) return {};
-        target->AttachNod(*nod);
-        return nod->LoadFromFid(*target) ? nod : CMwNodRef<CMwNod>();
-    }
+    if (!IsKvzFileName(target->GetMaster().FileName)) return LoadOtherFile(*target);
     const std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
     if (!file) return {};
     try {
@@ -115,7 +130,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         return false;
     }
     if (!IsKvzFileName(fid.FileName)) {
-        if (!fid.CanWrite() || !nod.SaveToFid(fid)) return false;
+        if (!(IsTextFormName(fid.FileName) ? WriteXml(nod, fid) : fid.CanWrite() && nod.SaveToFid(fid))) return false;
         if (fid.Nod != &nod) fid.AttachNod(nod);
         return true;
     }

@@ -173,9 +173,9 @@ void CSystemArchiveNod::LoadReferences()
         node.Nod = m_Read.back().Get();
         if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
         if (reference.IsFid)
-            m_NamedFiles.push_back(reference.Fid);
+            m_Dependencies.AddNamed(*reference.Fid);
         else if (node.Nod->Fid)
-            m_Shaping.push_back(node.Nod->Fid);
+            m_Dependencies.AddLoaded(*node.Nod->Fid);
     }
 }
 
@@ -218,6 +218,6 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile()
     }
     DoRoot(*root);
     Buffer = file;
-    if (m_Fid) FinishParameters(*root);
+    if (m_Fid) m_Dependencies.Finish(*root, *m_Fid);
     return root;
 }

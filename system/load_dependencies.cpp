@@ -1,0 +1,32 @@
+#include "system/load_dependencies.h"
+
+#include <algorithm>
+
+void CLoadDependencies::Collect(CMwNod& nod, const CSystemFid& fid)
+{
+    std::vector<SFidDependency> found;
+    nod.CollectDependencies(CSystemFidParameters::GetCurrent(), m_Used, found);
+    for (const auto& [file, isNameOnly] : found) {
+        if (file.Get() == &fid) continue;
+        if (!isNameOnly) AddLoaded(*file);
+        AddNamed(file->GetMaster());
+    }
+}
+
+void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
+{
+    const u32 classId[] = { nod.GetClassId() };
+    const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
+    // Sets that name every value first: after one that does not, defaults are no longer taken.
+    std::stable_partition(m_Loaded.begin(), m_Loaded.end(),
+                          [](const auto& file) { return file->Parameters.KeepsDefaults(); });
+    for (const auto& file : m_Loaded) m_Used.MergeFrom(file->Parameters, classId);
+    std::vector<u32> classes;
+    for (const auto& file : m_Named)
+        if (const u32 named = file->GetContentClassId(); !CSystemFidParameters::IsBarrier(named))
+            classes.push_back(named);
+    if (!classes.empty()) m_Used.MergeFrom(current, classes);
+    if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);
+    m_Used.Prune(classId[0]);
+    fid.Parameters = m_Used;
+}

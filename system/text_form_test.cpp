@@ -1,0 +1,69 @@
+#include "system/text_form.h"
+
+#include "core/log.h"
+#include "system/archive_nod.h"
+#include "tests/installation.h"
+#include "tests/test_classes.h"
+
+#include <gtest/gtest.h>
+
+static CMwNodRef<CTestTexts> LoadTexts(std::u16string_view path)
+{
+    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromPath(path);
+    return nod && nod->IsKindOf(CTestTexts::ClassInfo.ClassId) ? static_cast<CTestTexts*>(nod.Get()) : nullptr;
+}
+
+TEST(TextForm, KeepsEveryMember)
+{
+    CInstallation files;
+    TextFormClasses = { CTestTexts::ClassInfo.ClassId };
+    {
+        const CMwNodRef<CTestTexts> nod(new CTestTexts);
+        nod->Name = CMwId("Main");
+        nod->Title = u"\u00E9t\u00E9 <1>";
+        nod->Count = -1234567;
+        nod->Weights = { 1, 0.5f, 100, 12345.678f };
+        nod->Season = ESeason::Winter;
+        nod->Part = new CTestTexts;
+        nod->Part->Count = 5;
+        nod->Parts = { nod->Part };
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz.xml", *nod));
+    }
+    const std::string text = files.Disk.Read("user/A.Kvz.xml");
+    EXPECT_NE(text.find("<Count>-1234567</Count>\n"), text.npos) << text;
+    EXPECT_NE(text.find("<Weights>1    0.5  100  12345.678</Weights>\n"), text.npos) << text;
+    const CMwNodRef<CTestTexts> nod = LoadTexts(u":user:\\A.Kvz.xml");
+    ASSERT_TRUE(nod);
+    EXPECT_EQ(nod->Name, CMwId("Main"));
+    EXPECT_EQ(nod->Title, u"\u00E9t\u00E9 <1>");
+    EXPECT_EQ(nod->Count, -1234567);
+    EXPECT_EQ(nod->Weights, (CFastBuffer<float>{ 1, 0.5f, 100, 12345.678f }));
+    EXPECT_EQ(nod->Season, ESeason::Winter);
+    ASSERT_TRUE(nod->Part);
+    EXPECT_EQ(nod->Part->Count, 5);
+    ASSERT_EQ(nod->Parts.size(), 1u);
+    EXPECT_EQ(nod->Parts[0]->Count, 5);
+}
+
+TEST(TextForm, GoesOnAfterWhatItCannotRead)
+{
+    CInstallation files;
+    TextFormClasses = { CTestTexts::ClassInfo.ClassId };
+    files.Disk.Write("user/A.kvz.xml", "<CTestTexts><x>1</x><Season>May</Season><Part><Count>7</Count></Part>"
+                                       "<Part Action='Make'/><Count Conv='x'>1</Count><Part>B.kvz.xml</Part>"
+                                       "<Weights Conv='DegToRad'>180 x 0</Weights></CTestTexts>");
+    CLogCapture log;
+    const CMwNodRef<CTestTexts> nod = LoadTexts(u":user:\\A.kvz.xml");
+    ASSERT_TRUE(nod);
+    EXPECT_EQ(nod->Part->Count, 7);
+    ASSERT_EQ(nod->Weights.size(), 2u);
+    EXPECT_NEAR(nod->Weights[0], 3.14159f, 1e-5f);
+    EXPECT_EQ(log.Text, "while loading xml A.kvz.xml\r\n"
+                        "Unknown parameter : x\r\n"
+                        "Bad parameter value : <Season>May</Season>, expecting {Summer, Winter}\r\n"
+                        "Unknown Action attribute : Make\r\n"
+                        "Unknown Conv attribute : x\r\n"
+                        "File not found : B.kvz.xml\r\n\n");
+    files.Disk.Write("user/C.kvz.xml", "<CMwNod/>");
+    EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(u":user:\\C.kvz.xml")) << "not a class that text files may make";
+}
