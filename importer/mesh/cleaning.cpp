@@ -5,6 +5,9 @@
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>
+#include <bit>
+#include <numeric>
+#include <optional>
 
 namespace {
 
@@ -21,6 +24,99 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
     const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
     return longest * 1e-5f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
            !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);
+}
+
+// Finds points near another one. For walls and floors, where thousands have the same x.
+class CPointCells {
+public:
+    CPointCells(const std::vector<GmVec3>& points, float reach)
+        : m_Reach(reach * 1.001), m_LinesPerLength(1 / (8 * m_Reach)), m_Starts(std::bit_ceil(points.size()) + 1),
+          m_Points(points.size())
+    {
+        const auto startOf = [&](const GmVec3& point) -> u32& {
+            return m_Starts[Cell(Line(point.x), Line(point.y), Line(point.z))];
+        };
+        for (const GmVec3& point : points) ++startOf(point);
+        std::partial_sum(m_Starts.begin(), m_Starts.end(), m_Starts.begin());
+        for (u32 i = u32(points.size()); i--;) m_Points[--startOf(points[i])] = i;
+    }
+
+    // All within reach that come from first up to end, and others, in the order of the points.
+    const std::vector<u32>& Find(const GmVec3& point, u32 first, u32 end)
+    {
+        m_Found.clear();
+        const auto forLines = [&](float x, auto call) {
+            const s64 last = Line(x + m_Reach);
+            for (s64 line = Line(x - m_Reach); line <= last; ++line) call(line);
+        };
+        forLines(point.x, [&](s64 x) {
+            forLines(point.y, [&](s64 y) { forLines(point.z, [&](s64 z) { FindInCell(Cell(x, y, z), first, end); }); });
+        });
+        std::ranges::sort(m_Found);
+        return m_Found;
+    }
+
+private:
+    void FindInCell(u32 cell, u32 first, u32 end)
+    {
+        const auto cellEnd = m_Points.begin() + m_Starts[cell + 1];
+        auto found = std::lower_bound(m_Points.begin() + m_Starts[cell], cellEnd, first);
+        for (; found != cellEnd && *found < end; ++found) m_Found.push_back(*found);
+    }
+
+    // Lines run along all axes; cells are the cubes between them. Some share a number.
+    s64 Line(double x) const { return s64(std::max(-1e15, std::min(1e15, x * m_LinesPerLength))); }
+    u32 Cell(s64 x, s64 y, s64 z) const
+    {
+        const u64 mixed = (u64(x) * 0x9E3779B97F4A7C15 ^ u64(y)) * 0xD6E8FEB86659FD93;
+        return u32((mixed >> 32) + u64(z)) & u32(m_Starts.size() - 2); // neighbours stand together in memory
+    }
+
+    double m_Reach, m_LinesPerLength;
+    std::vector<u32> m_Starts, m_Points; // the points of cell i come from place m_Starts[i] on
+    std::vector<u32> m_Found;
+};
+
+std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
+{
+    std::vector<float> xs;
+    for (const GmVec3& position : positions) xs.push_back(position.x);
+    CFastRadixSort sort;
+    sort.SortReals(xs);
+    return std::move(sort.Ranks);
+}
+
+// For each position the one that it joins, or its own number. One that others join moves to the middle of all.
+std::vector<u32> FindAnchors(std::vector<GmVec3>& positions, float toleranceX, float squaredReach)
+{
+    constexpr u32 kManyPoints = 32; // to look at, one by one
+    std::optional<CPointCells> cells;
+    const u32 count = u32(positions.size());
+    std::vector<u32> anchors(count);
+    std::iota(anchors.begin(), anchors.end(), 0);
+    for (u32 anchor = 0, end = 0; anchor < count; ++anchor) {
+        end = std::max(end, anchor + 1);
+        while (end < count && positions[end].x - positions[anchor].x < toleranceX) ++end;
+        if (anchors[anchor] != anchor) continue;
+
+        const GmVec3 position = positions[anchor];
+        GmVec3 sum = position;
+        u32 joined = 0;
+        const auto joinIfNear = [&](u32 other) {
+            if (anchors[other] != other || !(SquaredLength(positions[other] - position) < squaredReach)) return;
+            anchors[other] = anchor;
+            sum += positions[other];
+            ++joined;
+        };
+        if (end - anchor <= kManyPoints) {
+            for (u32 other = anchor + 1; other < end; ++other) joinIfNear(other);
+        } else {
+            if (!cells) cells.emplace(positions, std::sqrt(squaredReach));
+            for (const u32 other : cells->Find(position, anchor + 1, end)) joinIfNear(other);
+        }
+        if (joined) positions[anchor] = sum * (1.f / float(joined + 1));
+    }
+    return anchors;
 }
 
 } // namespace
@@ -85,48 +181,24 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
 
 bool WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)
 {
-    if (tolerance == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return false;
     const float squaredReach = (tolerance * tolerance + 1e-5f) / (enlargement * enlargement);
-    tolerance /= enlargement;
+    if (tolerance == 0 || squaredReach == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return false;
 
-    const u32 count = mesh.GetVertexCount();
-    std::vector<float> xs;
-    for (const GmVec3& position : mesh.Positions) xs.push_back(position.x);
-    CFastRadixSort sort;
-    sort.SortReals(xs);
-    const std::vector<u32>& order = sort.Ranks;
+    const std::vector<u32> order = OrderByX(mesh.Positions);
     std::vector<GmVec3> positions;
-    std::vector<u32> anchors; // the place of the vertex that each has joined, or its own
-    for (u32 place = 0; place < count; ++place) {
-        positions.push_back(mesh.Positions[order[place]]);
-        anchors.push_back(place);
-    }
+    for (const u32 vertex : order) positions.push_back(mesh.Positions[vertex]);
+    const std::vector<u32> anchors = FindAnchors(positions, tolerance / enlargement, squaredReach);
 
-    bool isAnyWelded = false;
-    for (u32 place = 0, end = 0; place < count; ++place) {
-        end = std::max(end, place + 1);
-        while (end < count && positions[end].x - positions[place].x < tolerance) ++end;
-        if (anchors[place] != place) continue;
-        GmVec3 sum = positions[place];
-        u32 joined = 0;
-        for (u32 other = place + 1; other < end; ++other) {
-            if (anchors[other] != other || !(SquaredLength(positions[other] - positions[place]) < squaredReach))
-                continue;
-            anchors[other] = place;
-            sum += positions[other];
-            ++joined;
-        }
-        if (!joined) continue;
-        mesh.Positions[order[place]] = sum * (1.f / float(joined + 1));
-        isAnyWelded = true;
+    std::vector<u32> kept, newIndices(order.size());
+    for (u32 place = 0; place < order.size(); ++place) {
+        if (anchors[place] == place) {
+            newIndices[order[place]] = u32(kept.size());
+            kept.push_back(order[place]);
+            mesh.Positions[order[place]] = positions[place];
+        } else
+            newIndices[order[place]] = newIndices[order[anchors[place]]];
     }
-    if (!isAnyWelded) return false;
-
-    std::vector<u32> kept, newIndices(count);
-    for (u32 place = 0; place < count; ++place) {
-        newIndices[order[place]] = anchors[place] == place ? u32(kept.size()) : newIndices[order[anchors[place]]];
-        if (anchors[place] == place) kept.push_back(order[place]);
-    }
+    if (kept.size() == order.size()) return false;
     mesh.SetVertices(mesh, kept);
     mesh.ForVertexIndices([&](u32& vertex) { vertex = newIndices[vertex]; });
     return true;

@@ -4,22 +4,22 @@
 
 #include <map>
 
-void CompactMaterials(CPlugModelMesh& mesh)
+void CompactMaterials(CPlugModelMesh& mesh) { SetUsedMaterials(mesh, std::exchange(mesh.Materials, {})); }
+
+void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {
-    std::map<u32, u32> newIndices;                                     // of the used slots
-    if (!mesh.Lines.empty() && !mesh.Materials.empty()) newIndices[0]; // lines have the first material
+    std::map<u32, u32> newIndices;                            // of the used slots
+    if (!mesh.Lines.empty() && !slots.empty()) newIndices[0]; // lines have the first material
     mesh.ForMaterialIndices([&](u32 slot) { newIndices.try_emplace(slot); });
 
     // A material is known by its object. Without one by its name; nothing tells what has neither.
-    std::vector<SPlugModelMeshMaterial> materials;
     std::map<std::pair<const CMwNod*, u32>, u32> places;
     for (auto& [slot, newIndex] : newIndices) {
-        const auto& [name, material] = mesh.Materials[slot];
-        newIndex = u32(materials.size());
+        const auto& [name, material] = slots[slot];
+        newIndex = u32(mesh.Materials.size());
         if (material || name.IsAssigned())
             newIndex = places.try_emplace({ material.Nod(), material ? 0 : name.Value }, newIndex).first->second;
-        if (newIndex == materials.size()) materials.push_back(mesh.Materials[slot]);
+        if (newIndex == mesh.Materials.size()) mesh.Materials.push_back(slots[slot]);
     }
-    mesh.Materials = std::move(materials);
     mesh.ForMaterialIndices([&](u32& slot) { slot = newIndices[slot]; });
 }

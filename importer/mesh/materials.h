@@ -1,6 +1,14 @@
 #pragma once
 
+#include "platform/types.h"
+
+#include <span>
+
 class CPlugModelMesh;
+struct SPlugModelMeshMaterial;
 
 // Leaves a mesh the material slots that it uses, each material once.
 void CompactMaterials(CPlugModelMesh& mesh);
+
+// The same for a new mesh, whose parts refer to the slots of another one.
+void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots);

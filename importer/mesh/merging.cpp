@@ -127,6 +127,26 @@ CPlacedMeshes CollectLevel(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lo
     return meshes;
 }
 
+CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes,
+                                            const SPlugModelMeshTolerances& tolerances, float enlargement)
+{
+    const CMwNodRef<CPlugModelLodMesh> merged(new CPlugModelLodMesh);
+    static_cast<SPlugModelLodMeshData&>(*merged) = *lodMeshes[0].Nod;
+    const CMwId name = merged->OptimGroupId;
+    for (u32 i = 0; i < merged->Levels.size(); ++i) {
+        merged->Levels[i].Meshes.clear();
+        for (const CPlacedMeshes& alike : GroupMergeable(CollectLevel(lodMeshes, i))) {
+            const bool isReady = alike.size() == 1 && alike[0].Location == GmIso4() && !name.IsAssigned();
+            const CMwNodRef<CPlugModelMesh> mesh =
+                isReady ? alike[0].Nod
+                        : MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);
+            if (name.IsAssigned()) mesh->NameId = name;
+            merged->Levels[i].Meshes.push_back({ mesh, {} });
+        }
+    }
+    return merged;
+}
+
 } // namespace
 
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
@@ -152,19 +172,5 @@ void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& to
     const float enlargement = GetEnlargement(node.GetGlobalLocation());
     const auto groups = GroupMergeable(node.LodMeshes);
     node.LodMeshes.clear();
-    for (const auto& group : groups) {
-        const CMwNodRef<CPlugModelLodMesh> merged(new CPlugModelLodMesh);
-        static_cast<SPlugModelLodMeshData&>(*merged) = *group[0].Nod;
-        for (u32 i = 0; i < merged->Levels.size(); ++i) {
-            auto& meshes = merged->Levels[i].Meshes;
-            meshes.clear();
-            for (const CPlacedMeshes& alike : GroupMergeable(CollectLevel(group, i))) {
-                const CMwNodRef<CPlugModelMesh> mesh =
-                    MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);
-                if (merged->OptimGroupId.IsAssigned()) mesh->NameId = merged->OptimGroupId;
-                meshes.push_back({ mesh, {} });
-            }
-        }
-        node.LodMeshes.push_back({ merged, {} });
-    }
+    for (const auto& group : groups) node.LodMeshes.push_back({ MergeLodMeshes(group, tolerances, enlargement), {} });
 }

@@ -8,5 +8,5 @@
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
                                       const SPlugModelMeshTolerances& tolerances, float enlargement = 1);
 
-// Leaves a node as few meshes as can show the same.
+// Leaves a node as few meshes as can show the same. Its former meshes stay as they are; what needs no change is shared.
 void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances);

@@ -81,8 +81,7 @@ CMeshList ExtractSubMeshes(const CPlugModelMesh& mesh, std::span<const SMeshSele
         for (const SPlugModelMeshBlendShape& shape : mesh.BlendShapes)
             part->BlendShapes.push_back(ExtractBlendShape(shape, vertices));
 
-        part->Materials = mesh.Materials;
-        CompactMaterials(*part);
+        SetUsedMaterials(*part, mesh.Materials);
     }
     return parts;
 }
