@@ -1,0 +1,8 @@
+#pragma once
+
+#include "core/gm.h"
+
+class CPlugModelMesh;
+
+// Moves vertices to the nearest points of a grid around the origin of the scene, in which the location places the mesh.
+void QuantizeMeshVertices(CPlugModelMesh& mesh, float step, const GmIso4& location);
