@@ -227,6 +227,7 @@ struct GmQuat {
     bool SetFromArcLocal(const struct GmTransQuat& pose, const GmVec3& center, const GmVec3& from, const GmVec3& to);
     float GetAxisAngle(GmVec3* axis) const;
 
+    GmQuat& Normalize();                                        // the identity for one without direction
     GmQuat& SetLerp(const GmQuat& a, const GmQuat& b, float t); // not renormalised
     GmQuat& Slerp(const GmQuat& a, const GmQuat& b, float t);
     GmQuat& Squad(const GmQuat& q1, const GmQuat& a, const GmQuat& b, const GmQuat& q2, float t);
@@ -246,8 +247,10 @@ struct GmTransQuat {
     GmQuat Rot;
     GmVec3 Trans;
 
+    GmTransQuat Inverse() const;
     bool operator==(const GmTransQuat&) const = default;
 };
+GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b); // b, then a: a parent's and its child's
 
 // Files hold lists of these as they are in memory.
 static_assert(sizeof(GmVec2) == 8 && sizeof(GmVec3) == 12 && sizeof(GmVec4) == 16 && sizeof(GmColor) == 12);

@@ -95,6 +95,24 @@ float GmQuat::GetAxisAngle(GmVec3* axis) const
     return 2 * std::atan2(vector[i] / (*axis)[i], w);
 }
 
+GmQuat& GmQuat::Normalize()
+{
+    const float k = 1 / std::sqrt(w * w + x * x + y * y + z * z);
+    const bool hasDirection = k > 1e-5f && k < std::numeric_limits<float>::max();
+    return *this = hasDirection ? GmQuat{ w * k, x * k, y * k, z * k } : GmQuat();
+}
+
+GmTransQuat GmTransQuat::Inverse() const
+{
+    const GmQuat back = Rot.Conjugate();
+    return { back, (-Trans).RotateByQuat(back) };
+}
+
+GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b)
+{
+    return { a.Rot * b.Rot, GmVec3(b.Trans).RotateByQuat(a.Rot) + a.Trans };
+}
+
 GmQuat& GmQuat::SetLerp(const GmQuat& a, const GmQuat& b, float t)
 {
     return *this = std::bit_cast<GmQuat>(GmVec4().SetLerp(std::bit_cast<GmVec4>(a), std::bit_cast<GmVec4>(b), t));

@@ -1,0 +1,135 @@
+#include "plug/anim/anim_curve.h"
+
+#include "core/gm_real.h"
+
+constexpr float kSameKey = 0.001f;
+
+template <class Curve> constexpr u32 kCurveKind = 0;
+template <> constexpr u32 kCurveKind<CPlugAnimCurveRealTCB> = 1;
+template <> constexpr u32 kCurveKind<CPlugAnimCurveBool> = 2;
+template <> constexpr u32 kCurveKind<CPlugAnimCurveQuatTCB> = 3;
+
+static void DoValue(CClassicArchive& archive, float* value) { archive.DoReal(value); }
+static void DoValue(CClassicArchive& archive, GmQuat* value) { value->Archive(archive); }
+static void DoValue(CClassicArchive& archive, s32* value)
+{
+    bool isSet = *value;
+    archive.DoBool(&isSet);
+    *value = isSet;
+}
+
+template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchive& archive)
+{
+    DoValue(archive, &DefaultValue);
+    archive.DoCount(&Track.Keys, sizeof(Key));
+    u16 unused = 0;
+    archive.DoNat16(&unused);
+    for (Key& key : Track.Keys) {
+        archive.DoReal(&key.Time);
+        DoValue(archive, &key.Value);
+        if constexpr (requires { key.Tension; })
+            for (float* value : { &key.Tension, &key.Continuity, &key.Bias }) archive.DoReal(value);
+    }
+}
+
+template <class V, class Key> void CPlugAnimCurve<V, Key>::AddKey(float time, const V& value)
+{
+    Track.Keys[Track.InsertKeyAt(time, kSameKey)].Value = value;
+}
+
+static float Blend(float a, float b, float t) { return a + (b - a) * t; }
+static GmQuat Blend(const GmQuat& a, const GmQuat& b, float t)
+{
+    const bool isNear = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z > 0; // the shorter way round
+    return GmQuat().SetLerp(a, isNear ? b : GmQuat{ -b.w, -b.x, -b.y, -b.z }, t).Normalize();
+}
+
+template <class V, class Key>
+V CPlugAnimCurve<V, Key>::Eval(float time, float period, SKeySpan* span, [[maybe_unused]] const V& offset) const
+{
+    constexpr bool isStepped = std::is_same_v<V, s32>;
+    const SFastKeyTimes times = Track.GetKeyTimes();
+    if constexpr (isStepped)
+        if (const s32 key = FindKeyNearTime(times, time, kSameKey); key >= 0) return Track.Keys[u32(key)].Value;
+    if (!(period > 0 ? FindKeyFactorLooped(times, period, time, span) : FindKeyFactor(times, time, span)))
+        return DefaultValue;
+    const V from = Track.Keys[span->Prev].Value;
+    if (isStepped || span->Prev == span->Next) return from;
+    if constexpr (!isStepped) {
+        V to = Track.Keys[span->Next].Value;
+        if constexpr (std::is_same_v<V, float>)
+            if (span->Next < span->Prev) to += offset;
+        return Blend(from, to, ClampReal(span->Factor, 0, 1));
+    }
+}
+
+template class CPlugAnimCurve<float, SPlugAnimKeyRealTCB>;
+template class CPlugAnimCurve<s32, SFastKey<s32>>;
+template class CPlugAnimCurve<GmQuat, SPlugAnimKeyQuatTCB>;
+
+template <class Curve> void DoAnimCurve(CClassicArchive& archive, std::optional<Curve>* curve)
+{
+    u32 kind = *curve ? kCurveKind<Curve> : 0;
+    archive.DoNat32(&kind);
+    if (kind != 0 && kind != kCurveKind<Curve>) archive.ThrowCorrupted("A curve of another kind");
+    if (!archive.IsWriting) *curve = kind ? std::optional(Curve()) : std::nullopt;
+    if (*curve) (*curve)->Archive(archive);
+}
+
+template void DoAnimCurve(CClassicArchive&, std::optional<CPlugAnimCurveRealTCB>*);
+
+void SPlugAnimJointTrack::CreateCurves(const GmTransQuat& pose)
+{
+    PosX.emplace(pose.Trans.x);
+    PosY.emplace(pose.Trans.y);
+    PosZ.emplace(pose.Trans.z);
+    Rot.emplace(pose.Rot);
+}
+
+void SPlugAnimJointTrack::AddKey(float time, const GmTransQuat& pose)
+{
+    if (PosX) PosX->AddKey(time, pose.Trans.x);
+    if (PosY) PosY->AddKey(time, pose.Trans.y);
+    if (PosZ) PosZ->AddKey(time, pose.Trans.z);
+    if (Rot) Rot->AddKey(time, pose.Rot);
+}
+
+GmTransQuat SPlugAnimJointTrack::Eval(float time, float period, const GmTransQuat& pose, const GmVec3& offset,
+                                      SKeySpan* span) const
+{
+    GmTransQuat result = pose;
+    if (PosX) result.Trans.x = PosX->Eval(time, period, span, offset.x);
+    if (PosY) result.Trans.y = PosY->Eval(time, period, span, offset.y);
+    if (PosZ) result.Trans.z = PosZ->Eval(time, period, span, offset.z);
+    if (Rot) result.Rot = Rot->Eval(time, period, span);
+    result.Rot.Normalize();
+    return result;
+}
+
+void SPlugAnimJointTrack::Archive(CClassicArchive& archive)
+{
+    DoAnimCurve(archive, &PosX);
+    DoAnimCurve(archive, &PosY);
+    DoAnimCurve(archive, &PosZ);
+    DoAnimCurve(archive, &Rot);
+}
+
+void SPlugAnimBoolTrack::CreateCurves()
+{
+    IkOn.emplace();
+    IkRotate.emplace();
+}
+
+void SPlugAnimBoolTrack::Archive(CClassicArchive& archive)
+{
+    DoAnimCurve(archive, &IkOn);
+    DoAnimCurve(archive, &IkRotate);
+}
+
+void SPlugAnimJointChannel::Archive(CClassicArchive& archive)
+{
+    Name.Archive(archive);
+    Local.Archive(archive);
+    Target.Archive(archive);
+    Ik.Archive(archive);
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/archive.h"
+#include "core/id.h"
+
+#include <limits>
+#include <optional>
+#include <variant>
+
+// What the states of an animation graph play. Clips and pose grids are those of the animation file, by name.
+
+struct SPlugAnimTransition {
+    s32 Duration = 0;
+    enum EType : u32 { None, Frozen, Smooth } Type = None;
+    enum ECurve : u32 { HardHard, HardSoft, SoftSoft, SoftHard } Curve = HardHard;
+
+    void Archive(CClassicArchive& archive);
+};
+
+// How the body follows where the character looks.
+struct SPlugAnimRootYaw {
+    enum EType : u32 { AimHysteresis, Aim, Vel, Cling, DontChange } Type = DontChange;
+    float YawSpeed = 360, YawDelta = 0;
+
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+struct CPlugAnimNodeClip {
+    CMwId ClipName;
+
+    void Archive(CClassicArchive& archive, u32) { ClipName.Archive(archive); }
+};
+
+struct CPlugAnimNodeAim {
+    CMwId PoseGridName;
+
+    void Archive(CClassicArchive& archive, u32) { PoseGridName.Archive(archive); }
+};
+
+struct SPlugAnimLocoNode {
+    static constexpr float kAny = std::numeric_limits<float>::max();
+
+    CPlugAnimNodeClip Clip;
+    CPlugAnimNodeAim Aim;
+    SPlugAnimRootYaw RootYaw;
+    enum EType : u32 { Move, Idle, Turn, Skid, Wait } Type = Move;
+    float YawDistMin = -kAny, YawDistMax = kAny;
+    float SpeedMin = 0, SpeedMax = kAny;
+
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+// Clips for every way of moving, chosen by speed and direction.
+struct CPlugAnimNodeLocoGroup {
+    static constexpr u32 kMaxCount = 8;
+
+    SPlugAnimTransition Transition;
+    std::vector<SPlugAnimLocoNode> LocoNodes;
+
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+struct CPlugAnimNodeJump {
+    CPlugAnimNodeClip Start, Phase1, Phase2, EndLoop;
+
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+struct CPlugAnimNodeSequence {
+    static constexpr u32 kMaxCount = 5;
+
+    std::vector<CPlugAnimNodeClip> Clips;
+
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+// Moves by rules of its own, without clips.
+struct CPlugAnimNodeProceduralAttractor {
+    void Archive(CClassicArchive&, u32) {}
+};
+
+// Files tell the kinds by their places in this list.
+using CPlugAnimNode = std::variant<CPlugAnimNodeClip, CPlugAnimNodeLocoGroup, CPlugAnimNodeJump, CPlugAnimNodeSequence,
+                                   CPlugAnimNodeAim, CPlugAnimNodeProceduralAttractor>;
+void ArchiveAnimNode(CClassicArchive& archive, std::optional<CPlugAnimNode>* node, u32 version);

@@ -1,0 +1,240 @@
+#include "plug/anim/skel.h"
+
+#include "core/archive.h"
+#include "core/format.h"
+#include "core/log.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CPlugSkel) = {
+    .ClassId = 0x090BA000,
+    .Factory = MwNew<CPlugSkel>,
+    .Members = {
+        FIELD(Name),
+        VALUE(u32, cJoint, .Access = kRead, GET(GetJointCount)),
+        FIELD(JointNames, .ElementName = "JointName"),
+        FIELD(JointParentIndexs, .ElementName = "JointParentIndex"),
+        FIELD(RefGlobalJoints, .ElementName = "RefGlobalJoints"),
+        ACTION(Log),
+        ACTION(BreakDbg),
+        ACTION(CreateSetup3dsMaxBiped),
+        NODE(Setup, CPlugSkelSetup, .Access = kRead),
+        ACTION(JointsSort),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& skel, CClassicArchive& archive) {
+            u32 version = kVersion;
+            if (CheckChunkVersion(archive, &version)) skel.ArchiveBody(archive, version);
+        }},
+    },
+};
+
+void CPlugSkel::DoJointIndex(CClassicArchive& archive, u16* joint) const
+{
+    archive.DoNat16(joint);
+    if (!archive.IsWriting && *joint >= GetJointCount() && *joint != kNoJoint)
+        archive.ThrowCorrupted("A joint that the skeleton does not have");
+}
+
+void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
+{
+    u16 count = u16(GetJointCount());
+    archive.DoNat16(&count);
+    JointNames.resize(count);
+    JointParentIndexs.resize(count);
+    RefGlobalJoints.resize(count);
+    JointLods.assign(count, 0);
+    std::vector<GmTransQuat> locals(count);
+    for (u32 i = 0; i < count; ++i) {
+        JointNames[i].Archive(archive);
+        u16 parent = u16(JointParentIndexs[i]);
+        DoJointIndex(archive, &parent);
+        JointParentIndexs[i] = parent;
+        if (archive.IsWriting) locals[i] = GetLocalPose(i);
+        locals[i].Rot.Archive(archive);
+        locals[i].Trans.Archive(archive);
+        if (version >= 1) RefGlobalJoints[i].Archive(archive);
+    }
+    if (archive.IsWriting) return;
+    const std::vector<u16> order = GetDepthFirstOrder();
+    if (order.size() != count) archive.ThrowCorrupted("Joints that hang on each other");
+    if (version >= 1) return;
+    for (u16 joint : order) {
+        RefGlobalJoints[joint].SetFromTransQuat(locals[joint]);
+        const u32 parent = JointParentIndexs[joint];
+        if (parent != kNoJoint) RefGlobalJoints[joint].MultLeft(RefGlobalJoints[parent]);
+    }
+}
+
+void CPlugSkel::ArchiveBody(CClassicArchive& archive, u32 version)
+{
+    const bool isReading = !archive.IsWriting;
+    if (version > kVersion) archive.ThrowCorrupted("A skeleton of an unknown version");
+    Name.Archive(archive);
+    ArchiveJoints(archive, version);
+    if (version >= 2) {
+        bool hasSetup = bool(Setup);
+        archive.DoBool(&hasSetup);
+        if (isReading) Setup = hasSetup ? new CPlugSkelSetup : nullptr;
+        if (Setup) Setup->ArchiveIn(*this, archive, version);
+    }
+    if (version >= 6) {
+        archive.DoCount(&Sockets, sizeof(u32) + sizeof(u16) + sizeof(GmIso4));
+        for (SPlugSkelSocket& socket : Sockets) {
+            socket.Name.Archive(archive);
+            DoJointIndex(archive, &socket.JointIndex);
+            socket.Loc.Archive(archive);
+        }
+    }
+    if (isReading) UpdateDerived();
+    if (version >= 9) {
+        bool hasRetarget = bool(Retarget);
+        archive.DoBool(&hasRetarget);
+        if (isReading) Retarget = hasRetarget ? std::optional(SPlugSkelRetarget()) : std::nullopt;
+        if (Retarget) Retarget->Archive(archive);
+    }
+    if (version >= 10) {
+        std::vector<u32> unused;
+        archive.DoArray(&unused);
+    }
+}
+
+void SPlugSkelRetarget::Archive(CClassicArchive& archive)
+{
+    archive.DoCount(&SourceJointNames, sizeof(u32));
+    for (CMwId& name : SourceJointNames) name.Archive(archive);
+    archive.DoArray(&SourceToTarget);
+    archive.DoArray(&TargetToSource);
+    archive.DoArray(&RotOffsets);
+}
+
+u16 CPlugSkel::GetJointIndex(const CMwId& name) const
+{
+    const auto found = std::ranges::find(JointNames, name);
+    return found == JointNames.end() ? kNoJoint : u16(found - JointNames.begin());
+}
+
+u32 CPlugSkel::GetJointDepth(u32 joint) const
+{
+    u32 depth = 0;
+    while ((joint = JointParentIndexs[joint]) != kNoJoint) ++depth;
+    return depth;
+}
+
+bool CPlugSkel::IsJointOrAncestorNamed(u32 joint, const CMwId& name) const
+{
+    while (joint != kNoJoint && JointNames[joint] != name) joint = JointParentIndexs[joint];
+    return joint != kNoJoint;
+}
+
+u16 CPlugSkel::AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal)
+{
+    JointNames.push_back(name);
+    JointParentIndexs.push_back(parent);
+    RefGlobalJoints.push_back(refGlobal);
+    JointLods.push_back(0);
+    return u16(GetJointCount() - 1);
+}
+
+GmTransQuat CPlugSkel::GetLocalPose(u32 joint) const
+{
+    GmIso4 local = RefGlobalJoints[joint];
+    const u32 parent = JointParentIndexs[joint];
+    if (parent != kNoJoint) local.MultLeftInverse(RefGlobalJoints[parent]);
+    return { GmQuat().SetFromMat3(local).Normalize(), local.Transl };
+}
+
+void CPlugSkel::UpdateDerived()
+{
+    LocalJoints.clear();
+    RefGlobalTransQuats.clear();
+    InvRefGlobalJoints.clear();
+    for (u32 i = 0; i < GetJointCount(); ++i) {
+        const GmIso4& global = RefGlobalJoints[i];
+        LocalJoints.push_back(GetLocalPose(i));
+        RefGlobalTransQuats.push_back({ GmQuat().SetFromMat3(global), global.Transl });
+        InvRefGlobalJoints.push_back(GmIso4(global).Invert());
+    }
+    if (Setup) Setup->UpdateBoneLengths(*this);
+}
+
+// Joints that hang on each other in a circle are left out.
+std::vector<u16> CPlugSkel::GetDepthFirstOrder() const
+{
+    const u32 count = GetJointCount();
+    std::vector<std::pair<CFastString, u16>> byName; // without regard to case
+    for (u32 i = 0; i < count; ++i) {
+        const CFastString* const name = JointNames[i].GetName();
+        byName.emplace_back(name ? *name : CFastString(), u16(i));
+        for (char& c : byName.back().first)
+            if (c >= 'A' && c <= 'Z') c = char(c + 32);
+    }
+    std::ranges::sort(byName);
+    std::vector<u16> first(count + 1, kNoJoint), next(count, kNoJoint); // below each joint; the roots stand at the end
+    for (u32 i = count; i-- > 0;) {
+        const u16 joint = byName[i].second;
+        u16& head = first[std::min(JointParentIndexs[joint], count)];
+        next[joint] = std::exchange(head, joint);
+    }
+    std::vector<u16> order;
+    for (u32 joint = first[count]; joint != kNoJoint;) {
+        order.push_back(u16(joint));
+        if (first[joint] != kNoJoint) {
+            joint = first[joint];
+            continue;
+        }
+        while (joint != kNoJoint && next[joint] == kNoJoint) joint = JointParentIndexs[joint];
+        if (joint != kNoJoint) joint = next[joint];
+    }
+    return order;
+}
+
+void CPlugSkel::JointsSort()
+{
+    const std::vector<u16> order = GetDepthFirstOrder();
+    std::vector<u16> places(kNoJoint + 1, kNoJoint);
+    for (u32 i = 0; i < order.size(); ++i) places[order[i]] = u16(i);
+    const auto sort = [&](auto& list) {
+        auto sorted = list;
+        for (u32 i = 0; i < order.size(); ++i) sorted[i] = list[order[i]];
+        list = std::move(sorted);
+    };
+    for (u32& parent : JointParentIndexs) parent = places[parent];
+    for (SPlugSkelSocket& socket : Sockets) socket.JointIndex = places[socket.JointIndex];
+    sort(JointNames);
+    sort(JointParentIndexs);
+    sort(RefGlobalJoints);
+    UpdateDerived();
+}
+
+void CPlugSkel::CreateSetup3dsMaxBiped() { Setup = CPlugSkelSetup::Create3dsMaxBiped(*this); }
+
+void CPlugSkel::SetSubtreeLod(const CMwId& joint, u8 lod)
+{
+    for (u32 i = 0; i < GetJointCount(); ++i)
+        if (JointParentIndexs[i] != kNoJoint && IsJointOrAncestorNamed(JointParentIndexs[i], joint)) JointLods[i] = lod;
+}
+
+CFastString CPlugSkel::GetDebugText() const
+{
+    CFastString text = Format("%u Joints.\r\n", GetJointCount());
+    for (u32 i = 0; i < GetJointCount(); ++i) {
+        CFastString line = std::to_string(i);
+        line.resize(3, ' ');
+        line.append(GetJointDepth(i), '-');
+        line += JointNames[i].GetText();
+        if (Setup) {
+            line.resize(30, ' ');
+            const bool isUpper = i < Setup->JointInfos.size() && Setup->JointInfos[i].IsUpperBody;
+            line += Format("Upper = %s Lod = %u", isUpper ? "True " : "False", JointLods[i]);
+        }
+        text += line + "\r\n";
+    }
+    text += Format("\r\n%zu Sockets.\r\n", Sockets.size());
+    for (u32 i = 0; i < Sockets.size(); ++i) {
+        const u32 joint = Sockets[i].JointIndex;
+        const CFastString jointName = joint < GetJointCount() ? JointNames[joint].GetText() : CFastString();
+        text += Format("%u %s (linked to joint %s)\r\n", i, Sockets[i].Name.GetText().c_str(), jointName.c_str());
+    }
+    return text;
+}

@@ -1,0 +1,117 @@
+#include "plug/anim/skel.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+static GmIso4 At(float x, float y, float z)
+{
+    GmIso4 place;
+    place.Transl = { x, y, z };
+    return place;
+}
+
+static CMwNodRef<CPlugSkel> MakeLeg()
+{
+    const CMwNodRef<CPlugSkel> skel(new CPlugSkel);
+    const struct {
+        const char* Name;
+        u16 Parent;
+        GmIso4 Place;
+    } joints[] = {
+        { "Hips", kNoJoint, At(0, 4, 0) }, { "LeftThigh", 0, At(1, 4, 0) },  { "LeftCalf", 1, At(1, 2, 0) },
+        { "LeftFoot", 2, At(1, 0.5f, 0) }, { "LeftToe", 3, At(1, 0.5f, 2) },
+    };
+    for (const auto& [name, parent, place] : joints) skel->AddJoint(CMwId(name), parent, place);
+    skel->UpdateDerived();
+    return skel;
+}
+
+TEST(Skel, SavesWhatItLoads)
+{
+    const CMwNodRef<CPlugSkel> skel = MakeLeg();
+    skel->Name.SetName("Leg");
+    skel->Sockets = { { CMwId("Shoe"), 3, At(0, 0, 1) } };
+    skel->Setup = CPlugSkelSetup::CreateStd(*skel);
+    skel->Retarget = {
+        .SourceJointNames = { CMwId("Bip01") }, .SourceToTarget = { 0 }, .TargetToSource = {}, .RotOffsets = { {} }
+    };
+    const std::vector<u8> file = Save(*skel);
+
+    CPlugSkel loaded;
+    ASSERT_TRUE(Load(loaded, file));
+    EXPECT_EQ(ToHex(Save(loaded)), ToHex(file));
+    EXPECT_EQ(loaded.LocalJoints[2].Trans, (GmVec3{ 0, -2, 0 }));
+    EXPECT_EQ(loaded.Setup->BoneLengths, (std::vector<float>{ 0, 1, 2, 1.5f, 2 }));
+    ASSERT_EQ(loaded.Setup->Feet.size(), 1u); // found again by its name
+    EXPECT_EQ(loaded.Setup->Feet[0].ToePoint, (GmVec3{ 0, -0.5f, 2 }));
+    EXPECT_EQ(loaded.GetDebugText(), "5 Joints.\r\n"
+                                     "0  Hips                       Upper = False Lod = 0\r\n"
+                                     "1  -LeftThigh                 Upper = False Lod = 0\r\n"
+                                     "2  --LeftCalf                 Upper = False Lod = 0\r\n"
+                                     "3  ---LeftFoot                Upper = False Lod = 0\r\n"
+                                     "4  ----LeftToe                Upper = False Lod = 0\r\n"
+                                     "\r\n1 Sockets.\r\n"
+                                     "0 Shoe (linked to joint LeftFoot)\r\n");
+}
+
+// Two joints, the child first: it stands 1 above its parent, which stands at 2.
+constexpr const char* kOldSkel = R"(
+    00 A0 0B 09  00 00 00 00             // before there were reference poses
+    03 00 00 00  FF FF FF FF  02 00      // no name, two joints
+    FF FF FF FF  01 00  00000000 00000000 00000000 0000803F  00000000 0000803F 00000000
+    FF FF FF FF  FF FF  00000000 00000000 00000000 0000803F  00000000 00000040 00000000
+    01 DE CA FA)";
+
+TEST(Skel, PlacesTheJointsOfOldFiles)
+{
+    CPlugSkel skel;
+    ASSERT_TRUE(Load(skel, kOldSkel));
+    EXPECT_EQ(skel.RefGlobalJoints[0].Transl, (GmVec3{ 0, 3, 0 }));
+}
+
+TEST(Skel, RefusesJointsThatHangOnNothing)
+{
+    for (const char* parent : { "00 00", "02 00", "01 00" }) { // on itself, on none, on each other
+        std::string file = kOldSkel;
+        file.replace(file.find("01 00  0000"), 5, parent);
+        if (parent[1] == '1') file.replace(file.find("FF FF  0000"), 5, "00 00");
+        const CLogCapture quiet;
+        CPlugSkel skel;
+        EXPECT_FALSE(Load(skel, file)) << parent;
+    }
+}
+
+TEST(Skel, SortsJointsByName)
+{
+    CPlugSkel skel;
+    const struct {
+        const char* Name;
+        u16 Parent;
+    } joints[] = { { "b", 3 }, { "c", 3 }, { "z", 4 }, { "Root", kNoJoint }, { "A", 3 } };
+    for (const auto& [name, parent] : joints) skel.AddJoint(CMwId(name), parent, {});
+    skel.Sockets = { { CMwId("Hat"), 0, {} } };
+    skel.JointsSort();
+    std::string names;
+    for (const CMwId& name : skel.JointNames) names += name.GetText();
+    EXPECT_EQ(names, "RootAzbc");
+    EXPECT_EQ(skel.JointParentIndexs, (CFastBuffer<u32>{ kNoJoint, 0, 1, 0, 0 }));
+    EXPECT_EQ(skel.Sockets[0].JointIndex, 3);
+}
+
+TEST(StdJoints, AreTheSameOnBothSides)
+{
+    std::set<std::string_view> names;
+    for (u32 i = 0; i < kStdJointCount; ++i) {
+        const SPlugStdJoint& joint = kStdJoints[i];
+        const SPlugStdJoint& mirrored = kStdJoints[joint.Mirror];
+        SCOPED_TRACE(joint.Name);
+        EXPECT_TRUE(names.insert(joint.Name).second);
+        EXPECT_EQ(mirrored.Mirror, i);
+        EXPECT_EQ(mirrored.Kind, joint.Kind);
+        if (i == 0) continue;
+        EXPECT_LT(joint.Parent, i);
+        EXPECT_EQ(kStdJoints[joint.Parent].Mirror, mirrored.Parent);
+    }
+}
