@@ -41,32 +41,6 @@ void SetOneInfluence(CPlugModelMesh& mesh, CMwId id)
     mesh.InfluenceWeights.clear();
 }
 
-// The part's own indices are changed.
-void AppendPart(CPlugModelMesh& mesh, CPlugModelMesh& part)
-{
-    const u32 firstVertex = mesh.GetVertexCount();
-    const u32 firstMaterial = u32(mesh.Materials.size());
-    const u32 firstInfluence = u32(mesh.InfluenceIds.size());
-    part.ForVertexIndices([&](u32& vertex) { vertex += firstVertex; });
-    part.ForMaterialIndices([&](u32& material) { material += firstMaterial; });
-    for (u32& influence : part.InfluenceIndices) influence += firstInfluence;
-
-    Append(mesh.Positions, part.Positions);
-    Append(mesh.InfluenceIndices, part.InfluenceIndices);
-    Append(mesh.InfluenceWeights, part.InfluenceWeights);
-    Append(mesh.InfluenceIds, part.InfluenceIds);
-    Append(mesh.Materials, part.Materials);
-    mesh.AddPolygons(part, FirstNumbers(part.GetPolyCount()));
-    mesh.AddSprites(part, FirstNumbers(part.SpriteVertexIndices.size()));
-    Append(mesh.Lines, part.Lines);
-    Append(mesh.LineColors, part.LineColors);
-    for (SPlugModelMeshVertexStream& stream : mesh.VertexStreams) {
-        const auto same = std::ranges::find(part.VertexStreams, stream.Name, &SPlugModelMeshVertexStream::Name);
-        if (same != part.VertexStreams.end()) Append(stream.Data, same->Data);
-        stream.Data.resize(size_t(mesh.GetVertexCount()) * stream.BytesPerVertex);
-    }
-}
-
 bool AreNear(const GmVec3& a, const GmVec3& b)
 {
     return RealsAreNearlyEqual(a.x, b.x) && RealsAreNearlyEqual(a.y, b.y) && RealsAreNearlyEqual(a.z, b.z);
@@ -149,6 +123,33 @@ CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugM
 
 } // namespace
 
+void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part)
+{
+    const u32 firstVertex = mesh.GetVertexCount();
+    const u32 firstMaterial = u32(mesh.Materials.size());
+    const u32 firstInfluence = u32(mesh.InfluenceIds.size());
+    part.ForVertexIndices([&](u32& vertex) { vertex += firstVertex; });
+    part.ForMaterialIndices([&](u32& material) { material += firstMaterial; });
+    for (u32& influence : part.InfluenceIndices) influence += firstInfluence;
+
+    Append(mesh.Positions, part.Positions);
+    Append(mesh.InfluenceIndices, part.InfluenceIndices);
+    Append(mesh.InfluenceWeights, part.InfluenceWeights);
+    Append(mesh.InfluenceIds, part.InfluenceIds);
+    Append(mesh.Materials, part.Materials);
+    mesh.AddPolygons(part, FirstNumbers(part.GetPolyCount()));
+    mesh.AddSprites(part, FirstNumbers(part.SpriteVertexIndices.size()));
+    Append(mesh.Lines, part.Lines);
+    Append(mesh.LineColors, part.LineColors);
+    Append(mesh.Spheres, part.Spheres);
+    Append(mesh.Boxes, part.Boxes);
+    for (SPlugModelMeshVertexStream& stream : mesh.VertexStreams) {
+        const auto same = std::ranges::find(part.VertexStreams, stream.Name, &SPlugModelMeshVertexStream::Name);
+        if (same != part.VertexStreams.end()) Append(stream.Data, same->Data);
+        stream.Data.resize(size_t(mesh.GetVertexCount()) * stream.BytesPerVertex);
+    }
+}
+
 CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
                                       const SPlugModelMeshTolerances& tolerances, float enlargement)
 {
@@ -161,7 +162,7 @@ CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh
     for (const SPlugPlaced<CPlugModelMesh>& placed : meshes) {
         const CMwNodRef<CPlugModelMesh> part = CopyToPlace(placed);
         if (isCreateSubInfluences) SetOneInfluence(*part, part->NameId);
-        AppendPart(*merged, *part);
+        AppendMesh(*merged, *part);
     }
     CleanMesh(*merged, tolerances, enlargement);
     return merged;

@@ -1,0 +1,86 @@
+#include "importer/model_lods.h"
+
+#include "core/format.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+
+namespace {
+
+// 0 where no number follows; what follows the number does not matter.
+std::optional<u32> ParseLodSuffix(std::string_view name)
+{
+    constexpr std::string_view kSuffix = "_LOD";
+    const auto suffix =
+        std::ranges::search(name, kSuffix, {}, [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
+    if (suffix.empty()) return {};
+    u32 level = 0;
+    const char* const end = name.data() + name.size();
+    const auto result = std::from_chars(end - (name.end() - suffix.end()), end, level);
+    return result.ec == std::errc::result_out_of_range ? 0x7FFFFFFF : level;
+}
+
+// Children with children of their own are no levels.
+std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
+{
+    return child->Childs.empty() ? ParseLodSuffix(child->Id.GetText()) : std::nullopt;
+}
+
+// A node without a mesh leaves its place empty.
+bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
+{
+    SPlugPlaced<CPlugModelMesh> placed;
+    if (node.LodMeshes.size() > 1) return false;
+    if (!node.LodMeshes.empty()) {
+        const auto& [lodMesh, location] = node.LodMeshes[0];
+        if (lodMesh->Levels.size() > 1) return false;
+        if (!lodMesh->Levels.empty() && !lodMesh->Levels[0].Meshes.empty()) {
+            placed = lodMesh->Levels[0].Meshes[0];
+            placed.Location.MultLeft(location).MultLeft(node.Location);
+        }
+    }
+    level.Meshes.push_back(placed);
+    return true;
+}
+
+} // namespace
+
+bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error)
+{
+    std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // of each level
+    for (const auto& child : node.Childs) {
+        const std::optional<u32> level = GetLevel(child);
+        if (!level) continue;
+        if (*level >= nodes.size()) {
+            *error += Widen(Format("too many lods (%u > %zu) ", *level, nodes.size()));
+            return false;
+        }
+        nodes[*level].push_back(child.Get());
+    }
+    // What comes after a missing level stays a child.
+    const size_t count =
+        size_t(std::ranges::find_if(nodes, [](const auto& level) { return level.empty(); }) - nodes.begin());
+
+    if (count) {
+        const CMwNodRef<CPlugModelLodMesh> lodMesh(new CPlugModelLodMesh);
+        lodMesh->Levels.resize(count);
+        for (size_t i = 0; i < count; ++i) {
+            if (i + 1 < count) lodMesh->Levels[i].Distance = distances[i];
+            for (const CPlugModelTree* const levelNode : nodes[i])
+                if (!AddMesh(lodMesh->Levels[i], *levelNode)) {
+                    *error += Widen(levelNode->Id.GetText() + " has more than one mesh. ");
+                    return false;
+                }
+        }
+        node.LodMeshes.push_back({ lodMesh, {} });
+        std::erase_if(node.Childs, [&](const auto& child) {
+            const std::optional<u32> level = GetLevel(child);
+            return level && *level < count;
+        });
+    }
+    return std::ranges::all_of(node.Childs,
+                               [&](const auto& child) { return ProcessModelLods(*child, distances, error); });
+}
