@@ -20,5 +20,5 @@ struct SPlugModelConvertParams {
     bool IsBakeMeshLocations = true;   // the vertices are moved in place of a tree
     bool IsOptimizeVertexOrder = true; // for the caches of graphics cards
     bool IsNameTreeAfterMaterial = false;
-    SPlugModelMeshTolerances Tolerances;
+    SPlugModelMeshTolerances Tolerances = {};
 };

@@ -1,7 +1,9 @@
 #include "importer/mesh_trees.h"
 
-#include "core/format.h"
+#include "importer/mesh/cleaning.h"
+#include "importer/mesh/influences.h"
 #include "importer/mesh/smoothing_normals.h"
+#include "importer/mesh/splitting.h"
 #include "importer/mesh/visuals.h"
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/model/model_lod_mesh.h"
@@ -9,28 +11,26 @@
 
 namespace {
 
-CMwNodRef<CPlugTree> MakeMeshTree(const CPlugModelMesh& mesh, const GmIso4& location,
-                                  const SPlugModelConvertParams& params)
+CPlugTree& AddTree(CPlugTree& parent)
 {
-    const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->SetLocation(location);
-    ExportMeshTrees(mesh, {}, *tree, params);
-    return tree;
+    CPlugTree* const tree = new CPlugTree;
+    parent.AddChild(tree);
+    return *tree;
 }
 
-// A level of one mesh is the mesh's tree itself; a collidable tree holds the trees of several.
-CMwNodRef<CPlugTree> MakeLevelTree(const SPlugModelLodLevel& level, const GmIso4& location,
-                                   const SPlugModelConvertParams& params, bool isFinest)
+void ExportPlacedMesh(const SPlugPlaced<CPlugModelMesh>& placed, const GmIso4& location, CPlugTree& tree,
+                      const SPlugModelConvertParams& params)
 {
-    const auto makeTree = [&](const auto& placed) {
-        return MakeMeshTree(*placed.Nod, GmIso4(placed.Location).MultLeft(location), params);
-    };
-    if (level.Meshes.size() == 1) return level.Meshes[0].Nod ? makeTree(level.Meshes[0]) : new CPlugTree;
-    const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->Flags.IsCollidable = isFinest;
+    tree.SetLocation(GmIso4(placed.Location).MultLeft(location));
+    ExportMeshTrees(*placed.Nod, {}, tree, params);
+}
+
+void ExportLevel(const SPlugModelLodLevel& level, const GmIso4& location, CPlugTree& tree,
+                 const SPlugModelConvertParams& params)
+{
+    const bool isOne = level.Meshes.size() == 1;
     for (const auto& placed : level.Meshes)
-        if (placed.Nod) tree->AddChild(makeTree(placed).Get());
-    return tree;
+        if (placed.Nod) ExportPlacedMesh(placed, location, isOne ? tree : AddTree(tree), params);
 }
 
 void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
@@ -50,22 +50,21 @@ void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location
                         const SPlugModelConvertParams& params)
 {
     if (lodMesh.Levels.size() == 1) {
-        for (const auto& [mesh, meshLocation] : lodMesh.Levels[0].Meshes) {
-            if (!mesh) continue;
-            const GmIso4 place = GmIso4(meshLocation).MultLeft(location);
-            CMwNodRef<CPlugTree> child;
-            if (params.IsBakeMeshLocations) {
-                child = new CPlugTree;
-                ExportMeshTrees(*mesh, place, *child, params);
-            } else
-                child = MakeMeshTree(*mesh, place, params);
-            tree.AddChild(child.Get());
+        for (const auto& placed : lodMesh.Levels[0].Meshes) {
+            if (placed.Nod && params.IsBakeMeshLocations)
+                ExportMeshTrees(*placed.Nod, GmIso4(placed.Location).MultLeft(location), AddTree(tree), params);
+            else if (placed.Nod)
+                ExportPlacedMesh(placed, location, AddTree(tree), params);
         }
     } else if (!lodMesh.Levels.empty()) {
-        const CMwNodRef<CPlugTreeVisualMip> mip = new CPlugTreeVisualMip;
-        for (const SPlugModelLodLevel& level : lodMesh.Levels)
-            mip->AddLevel(MakeLevelTree(level, location, params, &level == &lodMesh.Levels[0]).Get(), level.Distance);
-        tree.AddChild(mip.Get());
+        CPlugTreeVisualMip* const mip = new CPlugTreeVisualMip;
+        tree.AddChild(mip);
+        for (const SPlugModelLodLevel& level : lodMesh.Levels) {
+            CPlugTree* const levelTree = new CPlugTree;
+            levelTree->Flags.IsCollidable = &level == &lodMesh.Levels[0] && level.Meshes.size() != 1;
+            mip->AddLevel(levelTree, level.Distance);
+            ExportLevel(level, location, *levelTree, params);
+        }
     }
 }
 
@@ -73,18 +72,25 @@ void ExportMeshTrees(const CPlugModelMesh& source, const GmIso4& location, CPlug
                      const SPlugModelConvertParams& params)
 {
     const CMwNodRef<CPlugModelMesh> mesh = source.Copy();
+    CleanMesh(*mesh, params.Tolerances, GetEnlargement(GmIso4(location).MultLeft(tree.GetLocationToAncestor())));
     ReplaceSmoothingGroupsByNormals(*mesh);
 
     struct SPart {
         CMwNodRef<CPlugVisual3D> Visual; // null: nothing to see
-        std::span<const SPlugModelMeshMaterial> Materials;
+        CMwId MaterialName;
     };
     std::vector<SPart> parts;
-    for (const CMwNodRef<CPlugVisual3D>& visual : BuildVisualsFromMesh(*mesh, params))
-        parts.push_back({ visual, mesh->Materials });
+    for (const auto& ofMaterial : SplitMeshByMaterial(*mesh))
+        for (const auto& part : SplitMeshByVertexLimit(*ofMaterial)) {
+            CompactInfluences(*part);
+            const CMwId materialName = part->Materials.empty() ? CMwId() : part->Materials[0].Name;
+            const auto visuals = BuildVisualsFromMesh(*part, params);
+            for (const auto& visual : visuals) parts.push_back({ visual, materialName });
+            if (visuals.empty()) parts.emplace_back();
+        }
 
     for (size_t i = 0; i < parts.size(); ++i) {
-        const auto& [visual, materials] = parts[i];
+        const auto& [visual, materialName] = parts[i];
         if (!visual) continue;
         visual->TransformByLocation(location);
         visual->ComputeBBox();
@@ -95,8 +101,7 @@ void ExportMeshTrees(const CPlugModelMesh& source, const GmIso4& location, CPlug
             target->Name.SetName(source.NameId.GetText() + "_" + std::to_string(i));
             tree.AddChild(target);
         }
-        if (params.IsNameTreeAfterMaterial && !materials.empty() && materials[0].Name.IsAssigned())
-            target->Name = materials[0].Name;
+        if (params.IsNameTreeAfterMaterial && materialName.IsAssigned()) target->Name = materialName;
         target->SetVisual(visual.Get());
     }
 }

@@ -3,27 +3,69 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "importer/flatten_model_tree.h"
+#include "importer/mesh/grid_splitting.h"
+#include "importer/mesh/merging.h"
+#include "importer/mesh/quantizing.h"
 #include "importer/mesh_trees.h"
 #include "importer/model_tree_copy.h"
 #include "plug/geometry/tree_light.h"
-#include "plug/model/model.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 #include "plug/model/tree_generator.h"
 
 namespace {
 
-// What only models from resource files may hold, and the conversion cannot make yet.
-const char* FindUnsupported(CPlugModelTree& model)
+// What models from resource files may hold, and the conversion cannot make yet.
+const char* FindUnsupported(CPlugModelTree& tree)
 {
-    SPlugModelTreeIterator walk(model);
+    SPlugModelTreeIterator walk(tree);
     while (const CPlugModelTree* node = walk.Next()) {
         if (!node->Surfaces.empty()) return "Surfaces to collide with cannot be converted yet.";
         if (node->InstanceIndex >= 0) return "Models within models cannot be converted yet.";
-        for (const auto& placed : node->LodMeshes)
-            if (placed.Nod->IsSplitGridUsed()) return "Meshes to be split by a grid cannot be converted yet.";
+        for (const auto& [lodMesh, lodLocation] : node->LodMeshes)
+            for (const SPlugModelLodLevel& level : lodMesh->Levels)
+                for (const auto& [mesh, location] : level.Meshes)
+                    if (mesh && (mesh->VertexInfluenceCount > 4 || mesh->InfluenceIds.size() > 256))
+                        return "A mesh has more bones than a visual can have.";
     }
     return nullptr;
+}
+
+void QuantizeNodeMeshes(CPlugModelTree& node, float step)
+{
+    const GmIso4 nodeLocation = node.GetGlobalLocation();
+    for (auto& [lodMesh, lodLocation] : node.LodMeshes) {
+        lodMesh = lodMesh->DeepCopy();
+        for (SPlugModelLodLevel& level : lodMesh->Levels)
+            for (auto& [mesh, location] : level.Meshes)
+                if (mesh)
+                    QuantizeMeshVertices(*mesh, step, GmIso4(location).MultLeft(lodLocation).MultLeft(nodeLocation));
+    }
+}
+
+void SplitNodeMeshesByGrids(CPlugModelTree& node)
+{
+    const GmIso4 nodeLocation = node.GetGlobalLocation();
+    for (const auto& [lodMesh, location] : std::exchange(node.LodMeshes, {})) {
+        if (!lodMesh->IsSplitGridUsed())
+            node.LodMeshes.push_back({ lodMesh, location });
+        else
+            for (const auto& part : SplitLodMeshByGrid(*lodMesh, GmIso4(location).MultLeft(nodeLocation)))
+                node.LodMeshes.push_back({ part, location });
+    }
+}
+
+CMwNodRef<CPlugModelTree> PrepareModelTree(const CPlugModelTree& tree, float quantizeStep,
+                                           const SPlugModelConvertParams& params, CFastStringInt* error)
+{
+    CMwNodRef<CPlugModelTree> prepared = FlattenModelTree(tree, params.DamagePartPrefix, error);
+    SPlugModelTreeIterator walk(*prepared);
+    while (CPlugModelTree* node = walk.Next()) {
+        if (params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
+        if (quantizeStep > 0x1p-23f) QuantizeNodeMeshes(*node, quantizeStep);
+        SplitNodeMeshesByGrids(*node);
+    }
+    return prepared;
 }
 
 void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node, CPlugTree& tree, bool isRooted)
@@ -47,17 +89,21 @@ void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node,
     tree.AddChild(made.Get());
 }
 
-CMwNodRef<CPlugTree> ExportModelTree(const CPlugModelTree& node, const SPlugModelConvertParams& params)
+// The tree stands in its place already: how much its meshes are cleaned depends on how large they appear.
+void ExportModelTree(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
 {
-    const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->Name = node.Id;
-    tree->Flags.IsRooted = params.IsRooted;
-    tree->SetLocation(node.Location);
+    tree.Name = node.Id;
+    tree.Flags.IsRooted = params.IsRooted;
+    tree.SetLocation(node.Location);
     if (!node.AuxNods.empty() && node.AuxNods[0]->IsKindOf(ClassIdOf<CFuncTree>))
-        tree->FuncTree.SetNod(node.AuxNods[0].Get());
-    for (const auto& child : node.Childs) tree->AddChild(ExportModelTree(*child, params).Get());
-    for (const SPlugModelChildGen& child : node.ChildGens) ExportChildGen(child, node, *tree, params.IsRooted);
-    if (params.IsSurfacesOnly) return tree;
+        tree.FuncTree.SetNod(node.AuxNods[0].Get());
+    for (const auto& child : node.Childs) {
+        CPlugTree* const childTree = new CPlugTree;
+        tree.AddChild(childTree);
+        ExportModelTree(*child, *childTree, params);
+    }
+    for (const SPlugModelChildGen& child : node.ChildGens) ExportChildGen(child, node, tree, params.IsRooted);
+    if (params.IsSurfacesOnly) return;
 
     const auto isOnlyMesh = [](const CPlugModelLodMesh& lodMesh) {
         return lodMesh.Levels.size() == 1 && lodMesh.Levels[0].Meshes.size() == 1 && lodMesh.Levels[0].Meshes[0].Nod;
@@ -65,30 +111,42 @@ CMwNodRef<CPlugTree> ExportModelTree(const CPlugModelTree& node, const SPlugMode
     if (params.IsSingleMeshInNode && node.LodMeshes.size() == 1 && isOnlyMesh(*node.LodMeshes[0].Nod)) {
         const auto& [lodMesh, location] = node.LodMeshes[0];
         const auto& [mesh, meshLocation] = lodMesh->Levels[0].Meshes[0];
-        ExportMeshTrees(*mesh, GmIso4(meshLocation).MultLeft(location), *tree, params);
+        ExportMeshTrees(*mesh, GmIso4(meshLocation).MultLeft(location), tree, params);
     } else
-        for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, *tree, params);
-    return tree;
+        for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, tree, params);
 }
 
 } // namespace
 
-CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModelTree& model, const SPlugModelConvertParams& params,
+CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelConvertParams& params,
                                       CFastStringInt* error)
 {
-    CMwNodRef<CPlugModelTree> prepared = CloneModelTreeWithInstances(model);
-    if (const char* unsupported = FindUnsupported(*prepared)) {
-        *error += Widen(unsupported);
-        return new CPlugTree;
+    const CMwNodRef<CPlugTree> result = new CPlugTree;
+    if (!model.ModelTree) return result;
+    CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
+    const char* unsupported = FindUnsupported(*tree);
+    if (!unsupported && params.IsPrepareTree) {
+        tree = PrepareModelTree(*tree, model.VertexPositionsQuantize, params, error);
+        unsupported = FindUnsupported(*tree);
     }
-    if (params.IsPrepareTree) prepared = FlattenModelTree(*prepared, params.DamagePartPrefix, error);
-    CMwNodRef<CPlugTree> tree = ExportModelTree(*prepared, params);
-    tree->PruneVisibilityFlags();
-    tree->UpdateBBox();
-    return tree;
+    if (unsupported)
+        *error += Widen(unsupported);
+    else
+        ExportModelTree(*tree, *result, params);
+    result->PruneVisibilityFlags();
+    result->UpdateBBox();
+    return result;
 }
 
-CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModelTree& model, const SPlugModelConvertParams& params,
+// So models that stand in a scene show themselves.
+static const auto s_ConvertToTree = CPlugModel::s_ConvertToTree = [](CPlugModel& model) {
+    CFastStringInt error;
+    CMwNodRef<CPlugTree> tree = ConvertModelTree(model, { .IsRooted = false }, &error);
+    if (!error.empty()) Log(ToUtf8(error));
+    return tree;
+};
+
+CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
                                           CFastStringInt* error)
 {
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;

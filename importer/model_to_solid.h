@@ -2,11 +2,10 @@
 
 #include "importer/convert_params.h"
 #include "plug/geometry/solid.h"
-
-class CPlugModelTree;
+#include "plug/model/model.h"
 
 // An imported model as the engine shows it. Whatever the error text then says, the conversion has failed.
-CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModelTree& model, const SPlugModelConvertParams& params,
+CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
                                           CFastStringInt* error);
-CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModelTree& model, const SPlugModelConvertParams& params,
+CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelConvertParams& params,
                                       CFastStringInt* error);

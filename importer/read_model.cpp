@@ -29,17 +29,18 @@ static CMwNodRef<CPlugModelTree> ReadModel(CSystemFid& fid, CModelReader read, C
     return {};
 }
 
-CMwNodRef<CPlugModelTree> LoadModelByExtension(CSystemFid& fid, CFastStringInt* error)
+CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, CFastStringInt* error)
 {
     const CClassicI18n& texts = CClassicI18n::s_Instance;
     for (const auto& [extension, read] : kReaders) {
         if (fid.FileName.size() <= extension.size() || !StringIntEndsWithNoCase(fid.FileName, extension)) continue;
         CFastStringInt why;
-        CMwNodRef<CPlugModelTree> model = ReadModel(fid, read, &why);
-        if (!model)
-            *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"),
-                                { FromUtf8(HostPath(fid.GetFullFileName())), why });
-        return model;
+        const CMwNodRef<CPlugModel> model = new CPlugModel;
+        model->ModelTree = ReadModel(fid, read, &why);
+        if (model->ModelTree) return model;
+        *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"),
+                            { FromUtf8(HostPath(fid.GetFullFileName())), why });
+        return {};
     }
     *error = texts.Translate(u"Unsupported file format.");
     return {};

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "plug/model/model_tree.h"
+#include "plug/model/model.h"
 #include "system/fid.h"
 
 // The model in an artist's file, by the reader for the file's extension. Null, and why, when it cannot be read.
-CMwNodRef<CPlugModelTree> LoadModelByExtension(CSystemFid& fid, CFastStringInt* error);
+CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, CFastStringInt* error);

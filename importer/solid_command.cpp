@@ -5,6 +5,7 @@
 #include "importer/model_to_solid.h"
 #include "importer/read_model.h"
 #include "platform/files.h"
+#include "plug/model/model_tree.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -25,10 +26,10 @@ static bool HasMesh(CPlugModelTree& model)
 static void ImportSolidFile(CSystemFid& source, std::vector<CMwNodRef<CSystemFid>>& written, CCommandResult& result)
 {
     CFastStringInt error;
-    const CMwNodRef<CPlugModelTree> model = LoadModelByExtension(source, &error);
+    const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, &error);
     if (!model) return result.Fail(error);
     const CFastString path = HostPath(source.GetFullFileName());
-    if (!HasMesh(*model))
+    if (!HasMesh(*model->ModelTree))
         Log(path + " : the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
 
     SPlugModelConvertParams params;

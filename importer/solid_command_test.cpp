@@ -34,6 +34,23 @@ const CPlugVisualIndexedTriangles& GetTriangles(const CPlugTree& tree)
     return static_cast<const CPlugVisualIndexedTriangles&>(*tree.Visual);
 }
 
+std::vector<std::string> GetNames(const CPlugTree& tree)
+{
+    std::vector<std::string> names;
+    for (const auto& child : tree.GetChilds()) names.push_back(child->GetIdName());
+    return names;
+}
+
+using CTriangle = std::array<std::array<float, 3>, 3>;
+
+// Beginning at its smallest corner.
+CTriangle MakeTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c)
+{
+    CTriangle triangle{ { { a.x, a.y, a.z }, { b.x, b.y, b.z }, { c.x, c.y, c.z } } };
+    std::ranges::rotate(triangle, std::ranges::min_element(triangle));
+    return triangle;
+}
+
 } // namespace
 
 TEST(SolidCommand, WritesASolidBesideItsSource)
@@ -111,5 +128,107 @@ TEST(SolidCommand, KeepsRoundAndSharpEdges)
             EXPECT_NEAR(Length(vertex.Normal), 1, 0.01);
         }
         EXPECT_TRUE(hasCorner);
+    }
+}
+
+TEST(SolidCommand, GivesEachMaterialATree)
+{
+    S3dsTestMesh box = Make3dsBox("Box", {}, { 1, 1, 1 });
+    box.Materials = { { "Red", { 0, 1, 2 } }, { "Blue", { 3, 4, 5, 6, 7, 8, 9, 10, 11 } } };
+    const auto solid = Convert(Write3ds({ box }, { { .Name = "Box" } }));
+    const CPlugTree& tree = *solid->GetTree()->GetChilds()[0];
+    EXPECT_EQ(GetNames(tree), (std::vector<std::string>{ "Box_0", "Box_1" }));
+    EXPECT_EQ(GetTriangles(*tree.GetChilds()[0]).GetIndexCount(), 9u);
+    EXPECT_EQ(GetTriangles(*tree.GetChilds()[1]).GetIndexCount(), 27u);
+}
+
+TEST(SolidCommand, PairsADamagedPartWithItsIntactOne)
+{
+    const S3dsTestMesh door = Make3dsBox("Door", {}, { 1, 1, 1 });
+    S3dsTestMesh damaged = Make3dsBox("_Door", {}, { 2, 1, 1 });
+    const std::vector<S3dsTestNode> nodes = { { .Name = "Door", .Id = 0 }, { .Name = "_Door", .Id = 1 } };
+    const auto solid = Convert(Write3ds({ door, damaged }, nodes));
+    EXPECT_EQ(GetNames(*solid->GetTree()), std::vector<std::string>{ "Door" });
+    const CPlugVisualIndexedTriangles& triangles = GetTriangles(*solid->GetTree()->GetChilds()[0]);
+    ASSERT_EQ(triangles.GetFrames().size(), 2u);
+    EXPECT_EQ(triangles.GetFrames()[1].FirstVertex, 8u);
+    EXPECT_EQ(triangles.GetVertexRangeBBox(0, 8).Max().x, 1);
+    EXPECT_EQ(triangles.GetVertexRangeBBox(8, 8).Max().x, 2);
+
+    damaged.Vertices.push_back({});
+    CProgram program;
+    Write(program, "Car.3ds", Write3ds({ door, damaged }, nodes));
+    EXPECT_EQ(program.Run({ "Solid", "Car.3ds" }), 1);
+    EXPECT_EQ(program.Output, "Failed to export file \"" + (program.Folder.Host / "Car.3ds").string() +
+                                  "\":\nCan't generate damage part from Door : different vertex counts (8 != 9)\n");
+    EXPECT_FALSE(exists(program.Folder.Host / "Car.solid.kvz"));
+}
+
+// Sharp edges make more vertices of a mesh than indices can name.
+TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
+{
+    constexpr u16 kWidth = 200, kHeight = 150;
+    S3dsTestMesh sheet;
+    sheet.Name = "Sheet";
+    std::vector<CTriangle> expected, found;
+    for (u16 y = 0; y < kHeight; ++y)
+        for (u16 x = 0; x < kWidth; ++x) {
+            sheet.Vertices.push_back({ float(x), float(y), float((x * 7 + y * 13) % 11) });
+            if (x == 0 || y == 0) continue;
+            const u16 d = u16(y * kWidth + x), c = u16(d - 1), b = u16(d - kWidth), a = u16(b - 1);
+            sheet.Faces.insert(sheet.Faces.end(), { { a, b, d }, { a, d, c } });
+        }
+    sheet.SmoothingGroups.resize(sheet.Faces.size());
+    const auto positionOf = [&](u16 vertex) {
+        const GmVec3& position = sheet.Vertices[vertex];
+        return GmVec3{ position.x, position.z, -position.y };
+    };
+    for (const auto& [a, b, c] : sheet.Faces)
+        expected.push_back(MakeTriangle(positionOf(a), positionOf(b), positionOf(c)));
+
+    const auto solid = Convert(Write3ds({ sheet }, { { .Name = "Sheet" } }));
+    for (const auto& tree : solid->GetTree()->GetChilds()[0]->GetChilds()) {
+        const CPlugVisualIndexedTriangles& triangles = GetTriangles(*tree);
+        EXPECT_LE(triangles.GetVertexCount(), 65535u);
+        const auto vertices = triangles.GetVertexArray();
+        const std::span<const u16> indices = triangles.GetIndexArray();
+        for (size_t i = 0; i < indices.size(); i += 3)
+            found.push_back(
+                MakeTriangle(vertices[indices[i]].Pos, vertices[indices[i + 1]].Pos, vertices[indices[i + 2]].Pos));
+    }
+    std::ranges::sort(expected);
+    std::ranges::sort(found);
+    EXPECT_EQ(found, expected);
+}
+
+// Whatever matrix a mesh was made under, and wherever its node stands.
+TEST(SolidCommand, KeepsSizesAndSides)
+{
+    const GmVec3 matrices[] = { { 1, 1, 1 }, { 0.01f, 0.01f, 0.01f }, { 1000, 1000, 1000 }, { -1, 1, 1 } };
+    for (const GmVec3& scale : matrices) {
+        SCOPED_TRACE(scale.x);
+        S3dsTestMesh box = Make3dsBox("Box", {}, { 1, 1, 1 }, false);
+        box.Matrix = { { scale.x, 0, 0 }, { 0, scale.y, 0 }, { 0, 0, scale.z }, {} };
+        for (GmVec3& vertex : box.Vertices) vertex = { vertex.x * scale.x, vertex.y * scale.y, vertex.z * scale.z };
+        if (scale.x < 0)
+            for (auto& face : box.Faces) std::swap(face[0], face[2]);
+        const auto solid = Convert(Write3ds(
+            { box }, { { .Name = "$$$DUMMY", .Id = 0, .InstanceName = "Car", .Positions = { { 10, 0, 0 } } },
+                       { .Name = "Box", .Id = 1, .Parent = 0, .Pivot = { 1, 0, 0 }, .Scales = { { 2, 2, 2 } } } }));
+        const CPlugTree& tree = *solid->GetTree()->GetChilds()[0]->GetChilds()[0];
+        const CPlugVisualIndexedTriangles& triangles = GetTriangles(tree);
+        const std::span<const u16> indices = triangles.GetIndexArray();
+        ASSERT_EQ(indices.size(), 36u);
+        const GmVec3 center = triangles.GetBBox().Center;
+        for (size_t i = 0; i < indices.size(); ++i) {
+            const auto corner = [&](size_t offset) {
+                return triangles.GetVertexArray()[indices[i / 3 * 3 + (i + offset) % 3]].Pos - center;
+            };
+            const GmVec3 face = Cross(corner(1) - corner(0), corner(2) - corner(0));
+            EXPECT_GT(Dot(face, corner(0)), 0);
+            EXPECT_GT(Dot(face, triangles.GetVertexArray()[indices[i]].Normal), 0.99f * Length(face));
+        }
+        const GmBoxAligned place = GmBoxAligned(triangles.GetBBox()).Transform(tree.GetLocationToAncestor());
+        EXPECT_LT(Length(place.HalfDiag - GmVec3{ 1, 1, 1 }), 1e-3f);
     }
 }

@@ -1,186 +1,39 @@
 #include "importer/mesh/visuals.h"
 
-#include "importer/mesh/corner_welding.h"
-#include "importer/mesh/smoothing_normals.h"
-#include "importer/triangulation.h"
-#include "plug/geometry/blend_shapes.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "core/log.h"
+#include "importer/mesh/triangle_visuals.h"
 #include "plug/geometry/visual_lines.h"
 #include "plug/geometry/visual_sprite.h"
+#include "plug/model/model_mesh.h"
 
-#include <algorithm>
 #include <bit>
-#include <cstring>
-#include <meshoptimizer.h>
-#include <numeric>
 
-namespace {
-
-constexpr u32 kNone = 0xFFFFFFFF;
-constexpr u32 kMaxVertexCount = 0xFFFF; // that indices name
-
-// Triangles and the welded vertices that they need; the indices count within those.
-struct STriangles {
-    std::vector<u32> Indices;
-    std::vector<u32> Vertices;
-};
-
-std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u32> cornerVertices)
+static CMwNodRef<CPlugVisual3D> BuildSprites(const CPlugModelMesh& mesh)
 {
-    if (mesh.GetPolyCountOfSize(3) == mesh.GetPolyCount()) return cornerVertices;
-    std::vector<u32> indices;
-    std::vector<GmVec3> corners;
-    std::vector<std::array<u32, 3>> triangles;
-    const u32* vertices = cornerVertices.data();
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
-        const auto [lists, first, end] = mesh.GetPoly(i);
-        corners.clear();
-        triangles.clear();
-        for (u32 corner = first; corner < end; ++corner) corners.push_back(mesh.Positions[lists.VertexIndices[corner]]);
-        TriangulatePolygon(corners, &triangles);
-        for (const auto& triangle : triangles)
-            for (const u32 corner : triangle) indices.push_back(vertices[corner]);
-        vertices += end - first;
+    const SPlugModelMeshSpriteFormat& format = mesh.SpriteFormat;
+    const auto& flags = format.Flags;
+    if (flags.SpriteIsTextureSubId) Log("Can't find texture atlas in given Material.Kvz");
+    const CMwNodRef<CPlugVisualSprite> visual = new CPlugVisualSprite;
+    CPlugSpriteParam& param = visual->GetSpriteParam();
+    param.SetFlags(std::bit_cast<CPlugSpriteParam::SFlags>(u32(flags.SpriteParams)));
+    param.GlobalDirection = format.GlobalDirection;
+    param.PivotPoint = format.PivotPoint;
+    visual->SetAtlasGrid(format.TextureAtlasColumns, format.TextureAtlasRows);
+    visual->SetIsGeometryStatic(true);
+    visual->SetVertexCount(u32(mesh.SpriteVertexIndices.size()));
+    for (u32 i = 0; i < visual->GetRecordCount(); ++i) {
+        CPlugVisualSprite::SSprite sprite{ .Position = mesh.Positions[mesh.SpriteVertexIndices[i]] };
+        if (flags.SpriteIsDiameter) sprite.Size = mesh.SpriteDiameters[i];
+        if (flags.SpriteIsColor) sprite.Color = mesh.SpriteColors[i];
+        if (flags.SpriteIsRotAngle) sprite.Rotation = mesh.SpriteRotAngles[i];
+        if (flags.SpriteIsXYRatio) sprite.XYRatio = mesh.SpriteXYRatios[i];
+        if (flags.SpriteIsTextureAtlas) sprite.TextureIndex = s32(mesh.SpriteTextureAtlases[i]);
+        visual->SetSprite(i, sprite);
     }
-    return indices;
+    return visual.Get();
 }
 
-std::vector<STriangles> CutTriangles(std::vector<u32> indices, u32 vertexCount, u32 maxVertexCount)
-{
-    std::vector<STriangles> parts(1);
-    if (vertexCount <= maxVertexCount) {
-        parts[0].Indices = std::move(indices);
-        parts[0].Vertices.resize(vertexCount);
-        std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
-        return parts;
-    }
-    std::vector<u32> places(vertexCount, kNone); // of each vertex in the current part
-    for (size_t i = 0; i < indices.size(); i += 3) {
-        const std::span triangle = std::span(indices).subspan(i, 3);
-        if (parts.back().Vertices.size() +
-                size_t(std::ranges::count(triangle, kNone, [&](u32 vertex) { return places[vertex]; })) >
-            maxVertexCount) {
-            for (const u32 vertex : parts.back().Vertices) places[vertex] = kNone;
-            parts.emplace_back();
-        }
-        STriangles& part = parts.back();
-        for (const u32 vertex : triangle) {
-            if (places[vertex] == kNone) {
-                places[vertex] = u32(part.Vertices.size());
-                part.Vertices.push_back(vertex);
-            }
-            part.Indices.push_back(places[vertex]);
-        }
-    }
-    return parts;
-}
-
-void OptimizeFaceAndVertexOrder(STriangles& triangles)
-{
-    std::vector<u32>& indices = triangles.Indices;
-    const size_t count = triangles.Vertices.size();
-    meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
-    std::vector<u32> places(count);
-    size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
-    std::vector<u32> vertices(count);
-    for (size_t i = 0; i < count; ++i) {
-        if (places[i] == kNone) places[i] = u32(end++); // no triangle has it
-        vertices[places[i]] = triangles.Vertices[i];
-    }
-    triangles.Vertices = std::move(vertices);
-    for (u32& index : indices) index = places[index];
-}
-
-// For each position the mean direction of the polygons around it.
-std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const GmVec3> positions)
-{
-    std::vector<GmVec3> normals(positions.size());
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
-        const GmVec3 normal = PolygonFaceNormal(mesh, i, positions);
-        const auto [lists, first, end] = mesh.GetPoly(i);
-        for (u32 corner = first; corner < end; ++corner) normals[lists.VertexIndices[corner]] += normal;
-    }
-    for (GmVec3& normal : normals) normal.Normalize();
-    return normals;
-}
-
-// The visual of some of a mesh's triangles. Its vertices stand in blocks, one for each frame of the mesh; in a block,
-// those of the backs come after all others.
-class CTrianglesVisual {
-public:
-    CTrianglesVisual(const CPlugModelMesh& mesh, const SWeldedCorners& welded) : m_Mesh(mesh), m_Welded(welded)
-    {
-        const u32 blockCount = std::max(mesh.GetFrameCount(), 1u);
-        const std::span<const GmVec3> frames = mesh.FramePositions;
-        for (u32 block = 0; block < blockCount; ++block) {
-            const auto positions =
-                block ? frames.subspan(size_t(block) * mesh.GetVertexCount(), mesh.GetVertexCount()) : mesh.Positions;
-            const bool hasNormals = mesh.PolyFormat.IsVertexNormal && block == 0;
-            m_Blocks.push_back({ positions, hasNormals ? std::vector<GmVec3>() : ComputeNormals(mesh, positions) });
-        }
-    }
-
-    CMwNodRef<CPlugVisual3D> Build(const STriangles& triangles)
-    {
-        const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
-        const u32 count = u32(triangles.Vertices.size()), sideCount = GetSideCount();
-        visual->SetVertexCount(count * sideCount * u32(m_Blocks.size()));
-        FillVertices(triangles.Vertices, visual->GetVertexArray());
-        FillUvs(triangles.Vertices, *visual);
-
-        CFastBuffer<u16>& indices = visual->GetIndices();
-        indices.assign(triangles.Indices.begin(), triangles.Indices.end());
-        if (sideCount == 2)
-            for (size_t i = 0; i < triangles.Indices.size(); i += 3)
-                for (const size_t corner : { i, i + 2, i + 1 })
-                    indices.push_back(u16(triangles.Indices[corner] + count));
-        for (u32 frame = 0; frame < m_Mesh.GetFrameCount(); ++frame)
-            visual->IndexRanges.push_back({ frame * count * sideCount, 0, u32(indices.size()) });
-
-        visual->SetIsGeometryStatic(m_Mesh.BlendShapes.empty());
-        visual->SetIsIndexationStatic(true);
-        visual->SetUseVertexColor(m_Mesh.PolyFormat.IsVertexColor);
-        if (m_Mesh.PolyFormat.IsVertexTangent) visual->ComputeTangents(0, true, true);
-        visual->ComputeBBox();
-        return visual.Get();
-    }
-
-private:
-    struct SBlock {
-        std::span<const GmVec3> Positions;
-        std::vector<GmVec3> Normals; // none: those of the corners
-    };
-    u32 GetSideCount() const { return m_Mesh.PolyFormat.IsDoubleSide ? 2 : 1; }
-
-    void FillVertices(std::span<const u32> vertices, std::span<SPlugVisual3DVertex> records) const
-    {
-        auto record = records.begin();
-        for (const auto& [positions, normals] : m_Blocks)
-            for (u32 side = 0; side < GetSideCount(); ++side)
-                for (const u32 vertex : vertices) {
-                    const SWeldedCorners::SVertex& welded = m_Welded.Vertices[vertex];
-                    const GmVec3 normal = normals.empty() ? welded.Normal : normals[welded.Position];
-                    *record++ = { positions[welded.Position], side ? -normal : normal,
-                                  m_Mesh.PolyFormat.IsVertexColor ? welded.Color : GmVec4{ 1, 1, 1, 1 } };
-                }
-    }
-    void FillUvs(std::span<const u32> vertices, CPlugVisual3D& visual) const
-    {
-        const u32 layerCount = m_Mesh.PolyFormat.UvLayerCount();
-        for (u32 layer = 0; layer < layerCount; ++layer) {
-            visual.AddTexCoordLayer();
-            const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
-            for (u32 i = 0; i < uvs.Count; ++i)
-                uvs[i] = m_Welded.Uvs[size_t(vertices[i % vertices.size()]) * layerCount + layer];
-        }
-    }
-
-    const CPlugModelMesh& m_Mesh;
-    const SWeldedCorners& m_Welded;
-    std::vector<SBlock> m_Blocks;
-};
-
-CMwNodRef<CPlugVisual3D> BuildLines(const CPlugModelMesh& mesh)
+static CMwNodRef<CPlugVisual3D> BuildLines(const CPlugModelMesh& mesh)
 {
     const CMwNodRef<CPlugVisualLines> visual = new CPlugVisualLines;
     for (u32 i = 0; i < mesh.Lines.size(); ++i) {
@@ -188,29 +41,14 @@ CMwNodRef<CPlugVisual3D> BuildLines(const CPlugModelMesh& mesh)
         visual->AddVertexPair({ mesh.Positions[vertex0], { 1, 1, 1 }, mesh.LineColors[i].Color0 },
                               { mesh.Positions[vertex1], { 1, 1, 1 }, mesh.LineColors[i].Color1 });
     }
-    visual->ComputeBBox();
     return visual.Get();
 }
-
-} // namespace
 
 std::vector<CMwNodRef<CPlugVisual3D>> BuildVisualsFromMesh(const CPlugModelMesh& mesh,
                                                            const SPlugModelConvertParams& params)
 {
-    if (mesh.Positions.empty()) return {};
-    if (!mesh.GetPolyCount()) {
-        if (!mesh.Lines.empty()) return { BuildLines(mesh) };
-        return {};
-    }
-    SWeldedCorners welded = WeldCorners(mesh, params.Tolerances);
-    std::vector<u32> indices = MakeTriangles(mesh, std::move(welded.CornerVertices));
-    const u32 sideCount = mesh.PolyFormat.IsDoubleSide ? 2 : 1;
-    CTrianglesVisual builder(mesh, welded);
-    std::vector<CMwNodRef<CPlugVisual3D>> visuals;
-    for (STriangles& triangles :
-         CutTriangles(std::move(indices), u32(welded.Vertices.size()), kMaxVertexCount / sideCount)) {
-        if (params.IsOptimizeVertexOrder) OptimizeFaceAndVertexOrder(triangles);
-        visuals.push_back(builder.Build(triangles));
-    }
-    return visuals;
+    if (mesh.GetPolyCount()) return BuildTriangleVisuals(mesh, params);
+    if (!mesh.SpriteVertexIndices.empty()) return { BuildSprites(mesh) };
+    if (!mesh.Lines.empty()) return { BuildLines(mesh) };
+    return {};
 }

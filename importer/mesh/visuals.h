@@ -5,7 +5,6 @@
 
 class CPlugModelMesh;
 
-// What draws a mesh: its polygons, else its sprites, else its lines. One visual, none for an empty mesh, or several
-// when the polygons need more vertices than indices can name.
+// What draws a mesh: its polygons, else its sprites, else its lines. Mostly one visual, none for an empty mesh.
 std::vector<CMwNodRef<CPlugVisual3D>> BuildVisualsFromMesh(const CPlugModelMesh& mesh,
                                                            const SPlugModelConvertParams& params);

@@ -1,0 +1,246 @@
+#include "importer/mesh/triangle_visuals.h"
+
+#include "importer/mesh/corner_welding.h"
+#include "importer/mesh/smoothing_normals.h"
+#include "importer/triangulation.h"
+#include "plug/geometry/blend_shapes.h"
+#include "plug/geometry/visual_indexed_triangles.h"
+
+#include <algorithm>
+#include <cstring>
+#include <meshoptimizer.h>
+#include <numeric>
+
+namespace {
+
+constexpr u32 kNone = 0xFFFFFFFF;
+constexpr u32 kMaxVertexCount = 0xFFFF; // that indices name
+
+// Triangles and the welded vertices that they need; the indices count within those.
+struct STriangles {
+    std::vector<u32> Indices;
+    std::vector<u32> Vertices;
+};
+
+std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u32> cornerVertices)
+{
+    if (mesh.GetPolyCountOfSize(3) == mesh.GetPolyCount()) return cornerVertices;
+    std::vector<u32> indices;
+    std::vector<GmVec3> corners;
+    std::vector<std::array<u32, 3>> triangles;
+    const u32* vertices = cornerVertices.data();
+    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+        const auto [lists, first, end] = mesh.GetPoly(i);
+        corners.clear();
+        triangles.clear();
+        for (u32 corner = first; corner < end; ++corner) corners.push_back(mesh.Positions[lists.VertexIndices[corner]]);
+        TriangulatePolygon(corners, &triangles);
+        for (const auto& triangle : triangles)
+            for (const u32 corner : triangle) indices.push_back(vertices[corner]);
+        vertices += end - first;
+    }
+    return indices;
+}
+
+std::vector<STriangles> CutTriangles(std::vector<u32> indices, u32 vertexCount, u32 maxVertexCount)
+{
+    std::vector<STriangles> parts(1);
+    if (vertexCount <= maxVertexCount) {
+        parts[0].Indices = std::move(indices);
+        parts[0].Vertices.resize(vertexCount);
+        std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
+        return parts;
+    }
+    std::vector<u32> places(vertexCount, kNone); // of each vertex in the current part
+    for (size_t i = 0; i < indices.size(); i += 3) {
+        const std::span triangle = std::span(indices).subspan(i, 3);
+        if (parts.back().Vertices.size() +
+                size_t(std::ranges::count(triangle, kNone, [&](u32 vertex) { return places[vertex]; })) >
+            maxVertexCount) {
+            for (const u32 vertex : parts.back().Vertices) places[vertex] = kNone;
+            parts.emplace_back();
+        }
+        STriangles& part = parts.back();
+        for (const u32 vertex : triangle) {
+            if (places[vertex] == kNone) {
+                places[vertex] = u32(part.Vertices.size());
+                part.Vertices.push_back(vertex);
+            }
+            part.Indices.push_back(places[vertex]);
+        }
+    }
+    return parts;
+}
+
+void OptimizeFaceAndVertexOrder(STriangles& triangles)
+{
+    std::vector<u32>& indices = triangles.Indices;
+    const size_t count = triangles.Vertices.size();
+    meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
+    std::vector<u32> places(count);
+    size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
+    std::vector<u32> vertices(count);
+    for (size_t i = 0; i < count; ++i) {
+        if (places[i] == kNone) places[i] = u32(end++); // no triangle has it
+        vertices[places[i]] = triangles.Vertices[i];
+    }
+    triangles.Vertices = std::move(vertices);
+    for (u32& index : indices) index = places[index];
+}
+
+// For each position the mean direction of the polygons around it.
+std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const GmVec3> positions)
+{
+    std::vector<GmVec3> normals(positions.size());
+    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+        const GmVec3 normal = PolygonFaceNormal(mesh, i, positions);
+        const auto [lists, first, end] = mesh.GetPoly(i);
+        for (u32 corner = first; corner < end; ++corner) normals[lists.VertexIndices[corner]] += normal;
+    }
+    for (GmVec3& normal : normals) normal.Normalize();
+    return normals;
+}
+
+// The visual of some of a mesh's triangles. Its vertices stand in blocks, one for each frame of the mesh; in a block,
+// those of the backs come after all others.
+class CTrianglesVisual {
+public:
+    CTrianglesVisual(const CPlugModelMesh& mesh, const SWeldedCorners& welded) : m_Mesh(mesh), m_Welded(welded)
+    {
+        const u32 blockCount = std::max(mesh.GetFrameCount(), 1u);
+        const std::span<const GmVec3> frames = mesh.FramePositions;
+        for (u32 block = 0; block < blockCount; ++block) {
+            const auto positions =
+                block ? frames.subspan(size_t(block) * mesh.GetVertexCount(), mesh.GetVertexCount()) : mesh.Positions;
+            const bool hasNormals = mesh.PolyFormat.IsVertexNormal && block == 0;
+            m_Blocks.push_back({ positions, hasNormals ? std::vector<GmVec3>() : ComputeNormals(mesh, positions) });
+        }
+    }
+
+    CMwNodRef<CPlugVisual3D> Build(const STriangles& triangles) const
+    {
+        const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
+        const u32 count = u32(triangles.Vertices.size()), sideCount = GetSideCount();
+        visual->SetVertexCount(count * sideCount * u32(m_Blocks.size()));
+        FillVertices(triangles.Vertices, visual->GetVertexArray());
+        FillUvs(triangles.Vertices, *visual);
+
+        CFastBuffer<u16>& indices = visual->GetIndices();
+        indices.assign(triangles.Indices.begin(), triangles.Indices.end());
+        if (sideCount == 2)
+            for (size_t i = 0; i < triangles.Indices.size(); i += 3)
+                for (const size_t corner : { i, i + 2, i + 1 })
+                    indices.push_back(u16(triangles.Indices[corner] + count));
+        for (u32 frame = 0; frame < m_Mesh.GetFrameCount(); ++frame)
+            visual->IndexRanges.push_back({ frame * count * sideCount, 0, u32(indices.size()) });
+
+        if (!m_Mesh.GetFrameCount()) {
+            FillSkin(triangles.Vertices, *visual);
+            AddBlendShapes(triangles.Vertices, *visual);
+        }
+        visual->SetIsGeometryStatic(m_Mesh.BlendShapes.empty());
+        visual->SetIsIndexationStatic(true);
+        visual->SetUseVertexColor(m_Mesh.PolyFormat.IsVertexColor);
+        if (m_Mesh.PolyFormat.IsVertexTangent) visual->ComputeTangents(0, true, true);
+        visual->ComputeBBox();
+        return visual.Get();
+    }
+
+private:
+    struct SBlock {
+        std::span<const GmVec3> Positions;
+        std::vector<GmVec3> Normals; // none: those of the corners
+    };
+    u32 GetSideCount() const { return m_Mesh.PolyFormat.IsDoubleSide ? 2 : 1; }
+
+    void FillVertices(std::span<const u32> vertices, std::span<SPlugVisual3DVertex> records) const
+    {
+        auto record = records.begin();
+        for (const auto& [positions, normals] : m_Blocks)
+            for (u32 side = 0; side < GetSideCount(); ++side)
+                for (const u32 vertex : vertices) {
+                    const SWeldedCorners::SVertex& welded = m_Welded.Vertices[vertex];
+                    const GmVec3 normal = normals.empty() ? welded.Normal : normals[welded.Position];
+                    *record++ = { positions[welded.Position], side ? -normal : normal,
+                                  m_Mesh.PolyFormat.IsVertexColor ? welded.Color : GmVec4{ 1, 1, 1, 1 } };
+                }
+    }
+    void FillUvs(std::span<const u32> vertices, CPlugVisual3D& visual) const
+    {
+        const u32 layerCount = m_Mesh.PolyFormat.UvLayerCount();
+        for (u32 layer = 0; layer < layerCount; ++layer) {
+            visual.AddTexCoordLayer();
+            const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
+            for (u32 i = 0; i < uvs.Count; ++i)
+                uvs[i] = m_Welded.Uvs[size_t(vertices[i % vertices.size()]) * layerCount + layer];
+        }
+    }
+
+    u32 PositionOf(std::span<const u32> vertices, u32 record) const
+    {
+        return m_Welded.Vertices[vertices[record % vertices.size()]].Position;
+    }
+    void FillSkin(std::span<const u32> vertices, CPlugVisual3D& visual) const
+    {
+        const u32 count = m_Mesh.VertexInfluenceCount;
+        if (!count || !visual.SetSkinInfluenceCount(count)) return;
+        SPlugVisualSkin& skin = *visual.GetSkin();
+        for (const CMwId name : m_Mesh.InfluenceIds) skin.Joints.push_back({ name });
+        u8* influences = skin.Vertices.data();
+        for (u32 i = 0; i < visual.GetRecordCount(); ++i, influences += CPlugVisual::GetSkinVertexSize(count)) {
+            const size_t position = PositionOf(vertices, i);
+            std::copy_n(&m_Mesh.InfluenceIndices[position * count], count, influences);
+            if (count > 1)
+                std::memcpy(influences + 4, &m_Mesh.InfluenceWeights[position * (count - 1)],
+                            (count - 1) * sizeof(float));
+        }
+    }
+    // The shapes of a mesh have no normals: those of the visual stay.
+    void AddBlendShapes(std::span<const u32> vertices, CPlugVisual3D& visual) const
+    {
+        if (m_Mesh.BlendShapes.empty()) return;
+        const CMwNodRef<CPlugBlendShapes> shapes = new CPlugBlendShapes;
+        *shapes->GetIdPtr() = m_Mesh.BlendShapesId;
+        shapes->BlendNormals = false;
+        std::vector<std::vector<u32>> records(m_Mesh.GetVertexCount());
+        for (u32 i = 0; i < visual.GetRecordCount(); ++i) {
+            records[PositionOf(vertices, i)].push_back(i);
+            shapes->RestVertices.push_back({ visual.GetVertexArray()[i].Pos, visual.GetVertexArray()[i].Normal });
+        }
+        for (const SPlugModelMeshBlendShape& source : m_Mesh.BlendShapes) {
+            CPlugBlendShapes::SShape& shape = shapes->Shapes.emplace_back();
+            shape.Name = source.Name;
+            for (const SPlugModelMeshBlendTarget& target : source.Targets) shape.Keys.push_back({ target.Weight, {} });
+            for (u32 i = 0; i < source.VertexIndices.size(); ++i)
+                for (const u32 record : records[source.VertexIndices[i]]) {
+                    shape.VertexIndices.push_back(record);
+                    for (u32 key = 0; key < shape.Keys.size(); ++key)
+                        shape.Keys[key].Deltas.push_back(
+                            { source.Targets[key].Positions[i] - shapes->RestVertices[record].Pos, {} });
+                }
+        }
+        shapes->BlendVals.assign(shapes->Shapes.size(), 0);
+        visual.SetBlendShapes(shapes.Get());
+    }
+
+    const CPlugModelMesh& m_Mesh;
+    const SWeldedCorners& m_Welded;
+    std::vector<SBlock> m_Blocks;
+};
+
+} // namespace
+
+std::vector<CMwNodRef<CPlugVisual3D>> BuildTriangleVisuals(const CPlugModelMesh& mesh,
+                                                           const SPlugModelConvertParams& params)
+{
+    SWeldedCorners welded = WeldCorners(mesh, params.Tolerances);
+    std::vector<u32> indices = MakeTriangles(mesh, std::move(welded.CornerVertices));
+    const u32 maxVertexCount = kMaxVertexCount / (mesh.PolyFormat.IsDoubleSide ? 2 : 1);
+    const CTrianglesVisual builder(mesh, welded);
+    std::vector<CMwNodRef<CPlugVisual3D>> visuals;
+    for (STriangles& triangles : CutTriangles(std::move(indices), u32(welded.Vertices.size()), maxVertexCount)) {
+        if (params.IsOptimizeVertexOrder) OptimizeFaceAndVertexOrder(triangles);
+        visuals.push_back(builder.Build(triangles));
+    }
+    return visuals;
+}
