@@ -1,9 +1,7 @@
 #include "importer/mesh_trees.h"
 
 #include "importer/mesh/cleaning.h"
-#include "importer/mesh/influences.h"
-#include "importer/mesh/smoothing_normals.h"
-#include "importer/mesh/splitting.h"
+#include "importer/mesh/splitting_for_visuals.h"
 #include "importer/mesh/visuals.h"
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/model/model_lod_mesh.h"
@@ -33,17 +31,6 @@ void ExportLevel(const SPlugModelLodLevel& level, const GmIso4& location, CPlugT
         if (placed.Nod) ExportPlacedMesh(placed, location, isOne ? tree : AddTree(tree), params);
 }
 
-void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
-{
-    if (!mesh.PolyFormat.IsSmoothingGroup) return;
-    SPlugModelMeshPolyFormat format = mesh.PolyFormat;
-    format.IsVertexNormal = true;
-    mesh.SetPolyFormat(format);
-    ComputeSmoothingNormals(mesh);
-    mesh.PolyFormat.IsSmoothingGroup = false;
-    mesh.PolySmoothingGroups.clear();
-}
-
 } // namespace
 
 void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location, CPlugTree& tree,
@@ -71,23 +58,18 @@ void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location
 void ExportMeshTrees(const CPlugModelMesh& source, const GmIso4& location, CPlugTree& tree,
                      const SPlugModelConvertParams& params)
 {
-    const CMwNodRef<CPlugModelMesh> mesh = source.Copy();
-    CleanMesh(*mesh, params.Tolerances, GetEnlargement(GmIso4(location).MultLeft(tree.GetLocationToAncestor())));
-    ReplaceSmoothingGroupsByNormals(*mesh);
-
+    const float enlargement = GetEnlargement(GmIso4(location).MultLeft(tree.GetLocationToAncestor()));
     struct SPart {
         CMwNodRef<CPlugVisual3D> Visual; // null: nothing to see
         CMwId MaterialName;
     };
     std::vector<SPart> parts;
-    for (const auto& ofMaterial : SplitMeshByMaterial(*mesh))
-        for (const auto& part : SplitMeshByVertexLimit(*ofMaterial)) {
-            CompactInfluences(*part);
-            const CMwId materialName = part->Materials.empty() ? CMwId() : part->Materials[0].Name;
-            const auto visuals = BuildVisualsFromMesh(*part, params);
-            for (const auto& visual : visuals) parts.push_back({ visual, materialName });
-            if (visuals.empty()) parts.emplace_back();
-        }
+    for (const auto& part : SplitMeshForVisuals(source, params.Tolerances, enlargement)) {
+        const CMwId materialName = part->Materials.empty() ? CMwId() : part->Materials[0].Name;
+        const auto visuals = BuildVisualsFromMesh(*part, params);
+        for (const auto& visual : visuals) parts.push_back({ visual, materialName });
+        if (visuals.empty()) parts.emplace_back();
+    }
 
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto& [visual, materialName] = parts[i];
