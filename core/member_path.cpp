@@ -140,11 +140,17 @@ bool Assign(EMwParam kind, void* to, const void* from)
     return true;
 }
 
-// A class that takes its value over gets the changed whole, also when only a component changes.
+// A class that takes its value over gets the changed whole, also when only a component changes. Lists are changed where
+// they are.
 int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
 {
     const EMwParam kind = place.Member->Type;
-    if (IsList(kind) || !place.Whole) return kParamNotPossible;
+    if (!place.Whole) return kParamNotPossible;
+    if (IsList(kind)) {
+        if (!place.Member->Offset || !change(place.Type, place.Value, value)) return kParamNotPossible;
+        place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+        return kParamDone;
+    }
     SMwParamValue whole;
     if (kind == EMwParam::String)
         whole.Store(*static_cast<const CFastString*>(place.Whole));
