@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CPlugBlendShapes) = {
     .ClassId = 0x0903E000,
     .Factory = MwNew<CPlugBlendShapes>,
     .Members = {
-        FIELD(BlendVals),
+        FIELD(BlendVals, SET(SetBlendVals)),
         FIELD(NormalizeNormals),
         FIELD(BlendNormals),
     },
@@ -66,9 +66,9 @@ void CPlugBlendShapes::ReadOldShapes(CClassicArchive& archive)
     BlendVals.assign(Shapes.size(), 0);
 }
 
-void CPlugBlendShapes::SetBlendVal(u32 shape, float value)
+void CPlugBlendShapes::SetBlendVals(const CFastArray<float>& values)
 {
-    BlendVals[shape] = value;
+    BlendVals = values;
     if (m_Owner) Apply(*m_Owner);
 }
 

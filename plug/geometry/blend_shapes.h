@@ -29,7 +29,7 @@ class CPlugBlendShapes : public CPlug {
 
     CMwId* GetIdPtr() override { return &m_Id; }
 
-    void SetBlendVal(u32 shape, float value); // moves the visual at once
+    void SetBlendVals(const CFastArray<float>& values); // moves the visual at once
     void Apply(CPlugVisual3D& visual);        // nothing unless the vertices are those of the visual
     void NegNormals();
     void TransformRigid(const GmIso4& place);

@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "core/member_path.h"
 #include "plug/geometry/blend_shapes.h"
 #include "tests/fixtures.h"
 #include "tests/surfaces.h"
@@ -36,8 +37,7 @@ TEST(BlendShapes, MoveByTheirValues)
     };
     const auto visual = MakeFace();
     for (const auto& [up, side, height, x] : cases) {
-        visual->GetBlendShapes()->SetBlendVal(0, up);
-        visual->GetBlendShapes()->SetBlendVal(1, side);
+        visual->GetBlendShapes()->SetBlendVals({ up, side });
         EXPECT_FLOAT_EQ(visual->GetVertexArray()[0].Pos.z, height);
         EXPECT_FLOAT_EQ(visual->GetVertexArray()[3].Pos.x, x);
         const bool isMoved = std::fabs(up) > 1e-5f;
@@ -53,7 +53,10 @@ TEST(BlendShapes, AreSavedWithTheirVisual)
     ASSERT_TRUE(loaded);
     EXPECT_EQ(SaveFile(*loaded), file);
     EXPECT_EQ(loaded->GetBlendShapes()->BlendVals, (CFastArray<float>{ 0, 0 }));
-    loaded->GetBlendShapes()->SetBlendVal(0, 1);
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(*loaded, "BlendShapes.BlendVals[0]"), 0);
+    const float whole = 1;
+    ASSERT_EQ(loaded->ParamSetByPath(path, &whole), kParamDone);
     EXPECT_EQ(loaded->GetVertexArray()[0].Pos.z, 4);
 }
 
