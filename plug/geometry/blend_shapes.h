@@ -30,7 +30,7 @@ class CPlugBlendShapes : public CPlug {
     CMwId* GetIdPtr() override { return &m_Id; }
 
     void SetBlendVals(const CFastArray<float>& values); // moves the visual at once
-    void Apply(CPlugVisual3D& visual);        // nothing unless the vertices are those of the visual
+    void Apply(CPlugVisual3D& visual);                  // nothing unless the vertices are those of the visual
     void NegNormals();
     void TransformRigid(const GmIso4& place);
     void TransformByMatrix(const GmIso4& matrix); // may scale, shear and mirror

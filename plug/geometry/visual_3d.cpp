@@ -5,6 +5,7 @@
 #include "plug/shading/shader_generic.h"
 
 #include <algorithm>
+#include <cstring>
 
 MW_CLASS_TABLE(CPlugVisual3D) = {
     .ClassId = 0x0902C000,
@@ -69,6 +70,24 @@ void CPlugVisual3D::RemapVertices(std::span<const u32> sources)
         for (u32 source : sources)
             list.insert(list.end(), &old[size_t(source) * width], &old[size_t(source) * width] + width);
     });
+    MarkChanged();
+}
+
+void CPlugVisual3D::CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets)
+{
+    m_TexCoordLayers.clear();
+    ResizeVertexArrays(source.GetRecordCount());
+    for (const SPlugTexCoordLayer& layer : source.m_TexCoordLayers) AddTexCoordLayer(layer.Format);
+    m_TangentsU.resize(source.m_TangentsU.size());
+    m_TangentsV.resize(source.m_TangentsV.size());
+    for (u32 usage = 0; usage < u32(EPlugVertexUsage::Count); ++usage) {
+        const SPlugVertexData from = source.FindData(EPlugVertexUsage(usage)), to = FindData(EPlugVertexUsage(usage));
+        for (u32 i = 0; i < std::min(from.Count, to.Count); ++i) {
+            const u32 target = targets.empty() ? i : targets[i] == 0xFFFF ? to.Count : targets[i];
+            if (target < to.Count)
+                std::memcpy(to.Data + size_t(target) * to.Stride, from.Data + size_t(i) * from.Stride, to.ElementSize);
+        }
+    }
     MarkChanged();
 }
 

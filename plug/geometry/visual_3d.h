@@ -76,6 +76,8 @@ class CPlugVisual3D : public CPlugVisual {
     void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // takes them over
     void FillVertexColor(const GmVec4& color);
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
+    // Takes over the vertices with their textures and tangents; vertex i becomes targets[i], or none for 0xFFFF.
+    void CopyTexCoordsFrom(CPlugVisual3D& source, std::span<const u16> targets = {});
     // The vertices in the order of the indices: one block, or several with 1, 2 and so on in the cursor, then -1.
     virtual std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const;
     void CopyVerticesTo(SPlugVisual3DVertex* vertices) const;

@@ -1,6 +1,9 @@
 #include "plug/geometry/visual_indexed_strip.h"
 
 #include "core/archive.h"
+#include "plug/geometry/visual_indexed_triangles.h"
+
+#include <meshoptimizer.h>
 
 MW_CLASS_TABLE(CPlugVisualIndexedStrip) = {
     .ClassId = 0x0902A000,
@@ -9,6 +12,15 @@ MW_CLASS_TABLE(CPlugVisualIndexedStrip) = {
         {0x000, kReadOnly, [](Self& visual, CClassicArchive& archive) { archive.DoArray(&visual.GetIndices()); }},
     },
 };
+
+CPlugVisualIndexedStrip::CPlugVisualIndexedStrip(const CPlugVisualIndexedTriangles& triangles)
+    : CPlugVisualIndexed(triangles)
+{
+    const std::vector<u32> indices(GetIndices().begin(), GetIndices().end());
+    std::vector<u32> strip(meshopt_stripifyBound(indices.size()));
+    strip.resize(meshopt_stripify(strip.data(), indices.data(), indices.size(), GetVertexCount(), 0));
+    GetIndices().assign(strip.begin(), strip.end());
+}
 
 // Every second triangle of a strip is wound the other way.
 template <class F> static void ForEachTriangle(std::span<const u16> strip, F add)

@@ -7,6 +7,7 @@ class CPlugVisualIndexedStrip : public CPlugVisualIndexed {
     MW_CLASS(CPlugVisualIndexedStrip, CPlugVisualIndexed)
 
     CPlugVisualIndexedStrip() = default;
+    explicit CPlugVisualIndexedStrip(const CPlugVisualIndexedTriangles& triangles); // the same surface
 
     u32 GetPrimitiveKind() const override { return 3; }
     CPlugVisual* NewInstance() const override { return new CPlugVisualIndexedStrip(*this); }

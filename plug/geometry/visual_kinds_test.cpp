@@ -8,6 +8,7 @@
 #include "plug/geometry/visual_sprite.h"
 #include "plug/geometry/visual_strip.h"
 #include "plug/geometry/visual_triangles.h"
+#include "plug/geometry/visual_vertexs.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -67,6 +68,31 @@ TEST(VisualKinds, StripsBecomeTriangles)
     strip.GetIndices() = { 0, 1, 2, 3, 4 };
     EXPECT_EQ(Triangles(strip), (std::vector<u16>{ 0, 1, 2, 1, 3, 2, 2, 3, 4 }));
     EXPECT_EQ(strip.GetTriangleCount(), 3u);
+}
+
+TEST(VisualKinds, MeshesBecomeStrips)
+{
+    CPlugVisualIndexedTriangles box;
+    box.AddBox({ {}, { 1, 2, 3 } }, {});
+    const CPlugVisualIndexedStrip strip(box);
+    EXPECT_EQ(strip.GetTriangleCount(), 12u);
+    EXPECT_FLOAT_EQ(EnclosedVolume(strip), 48);
+}
+
+TEST(VisualKinds, VerticesAreTakenOver)
+{
+    CPlugVisualVertexs from, to;
+    from.SetVertexCount(3);
+    from.AddTexCoordLayer();
+    for (u32 i = 0; i < 3; ++i) {
+        from.GetVertexArray()[i].Pos.x = float(i + 1);
+        from.FindVertexData<GmVec2>(TexCoordUsage(0))[i].x = float(i + 1);
+    }
+    const u16 targets[] = { 2, 0xFFFF, 0 };
+    to.CopyTexCoordsFrom(from, targets);
+    EXPECT_EQ(to.GetVertexArray()[0].Pos.x, 3);
+    EXPECT_EQ(to.GetVertexArray()[1].Pos.x, 0);
+    EXPECT_EQ(to.FindVertexData<GmVec2>(TexCoordUsage(0))[2].x, 1);
 }
 
 // Twice is as it was; vertices that make no triangle stay out of it.
