@@ -3,6 +3,7 @@
 #include "core/bits.h"
 #include "plug/geometry/visual.h"
 #include "plug/model/tree_generator.h"
+#include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
 
 #include <algorithm>
@@ -142,13 +143,21 @@ CPlugTree* CPlugTree::FindById(CMwId name)
     return found == trees.end() ? nullptr : *found;
 }
 
-void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader)
+void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMaterial* material)
 {
     Visual = visual;
-    if (shader)
+    if (material)
+        SetMaterial(material);
+    else if (shader)
         Shader = shader;
     else if (visual && !Shader)
         Shader = new CPlugShaderApply;
+}
+
+void CPlugTree::SetMaterial(CPlugMaterial* material)
+{
+    Material = material;
+    if (material) Shader = material->GetShader();
 }
 
 void CPlugTree::SetLocation(const GmIso4& location)
@@ -282,7 +291,9 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     if (generator && archive.Letter == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease) generator = {};
     const bool isAllSaved = !generator || generator->Flags.IsSaveGenerated;
     CMwNodRef<CPlugVisual> visual = isAllSaved ? Visual : nullptr;
-    CMwNodRef<CPlugShader> shader = Material ? nullptr : Shader; // that of the material comes from there
+    // The material's own comes from there.
+    CMwNodRef<CPlugShader> shader =
+        archive.IsWriting && Material && Material->GetShader() == Shader.Get() ? nullptr : Shader;
     CFastBuffer<CMwNodRef<CPlugTree>> childs;
     for (const auto& child : m_Childs)
         if (isAllSaved || child->Flags.IsRooted) childs.push_back(child);
@@ -298,7 +309,7 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
 
     m_Generator = generator;
     Visual = visual;
-    Shader = shader;
+    Shader = shader || !Material ? shader : Material->GetShader();
     DeleteChilds();
     for (const auto& child : childs)
         if (child && !AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");

@@ -60,8 +60,9 @@ class CPlugTree : public CPlug {
     std::vector<CPlugTree*> GetHierarchy();
     CPlugTree* FindById(CMwId name); // null for an unassigned one
 
-    // Without a shader, a visual gets one of its own, unless the tree has one.
-    void SetVisual(CPlugVisual* visual, CPlugShader* shader = nullptr);
+    // Without shader and material, a visual gets a shader of its own, unless the tree has one.
+    void SetVisual(CPlugVisual* visual, CPlugShader* shader = nullptr, CPlugMaterial* material = nullptr);
+    void SetMaterial(CPlugMaterial* material); // and the shader that it yields
 
     void SetLocation(const GmIso4& location); // and uses it
     // Places what this tree shows in the space of an ancestor's content; null: in that around the solid.

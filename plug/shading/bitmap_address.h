@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/buffer.h"
 #include "plug/shading/bitmap_sampler.h"
 
 // A sampler that knows where its texture coordinates come from.

@@ -38,7 +38,7 @@ MW_CLASS_TABLE(CPlugBitmapSampler) = {
 };
 // clang-format on
 
-void CPlugBitmapSampler::SetTexAddressUVW(ETexAddress u, ETexAddress v, ETexAddress w)
+void CPlugBitmapSampler::SetTexAddressUVW(EPlugTexAddress u, EPlugTexAddress v, EPlugTexAddress w)
 {
     TexAddressU = u;
     TexAddressV = v;

@@ -1,15 +1,13 @@
 #pragma once
 
-#include "core/buffer.h"
 #include "core/id.h"
-#include "plug/plug.h"
+#include "plug/file/bitmap.h"
 
 // A bitmap under the name that a program or a shader knows it by, and how it is sampled.
 class CPlugBitmapSampler : public CPlug {
     MW_CLASS(CPlugBitmapSampler, CPlug)
 
     enum EFiltering : u32 { Point, Bilinear };
-    enum ETexAddress : u32 { Wrap, Mirror, Clamp, BorderSM3 };
     struct SFlags {
         bool HasFixedLodBias : 1 = false;
         bool UseBitmapDefaults : 1 = true; // filtering and addressing are the bitmap's
@@ -20,12 +18,12 @@ class CPlugBitmapSampler : public CPlug {
     };
 
     CMwId* GetIdPtr() override { return &Name; }
-    void SetTexAddressUVW(ETexAddress u, ETexAddress v, ETexAddress w);
+    void SetTexAddressUVW(EPlugTexAddress u, EPlugTexAddress v, EPlugTexAddress w);
 
     CMwId Name;
     CMwNodRef<CPlugBitmap> Bitmap;
     EFiltering WantedFiltering = Bilinear;
-    ETexAddress TexAddressU = Wrap, TexAddressV = Wrap, TexAddressW = Wrap;
+    EPlugTexAddress TexAddressU = {}, TexAddressV = {}, TexAddressW = {};
     float FixedLodBias = 0;
     SFlags Flags;
 };

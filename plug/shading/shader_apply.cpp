@@ -1,7 +1,7 @@
 #include "plug/shading/shader_apply.h"
 
 #include "core/bits.h"
-#include "plug/shading/bitmap_apply.h"
+#include "plug/file/bitmap.h"
 
 #include <algorithm>
 
@@ -16,8 +16,8 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
     .ClassId = 0x09026000,
     .Factory = MwNew<CPlugShaderApply>,
     .Members = {
-        BITS(ShadingSpace, BlendFlags),
-        BITS(SetBlendFromOpacityMap, BlendFlags),
+        VALUE(EGxColorSpace, ShadingSpace, GET(GetShadingSpace), SET(SetShadingSpace)),
+        VALUE(bool, SetBlendFromOpacityMap, GET(IsBlendFromOpacityMap), SET(SetBlendFromOpacityMap)),
         BITS(BlendSrc, BlendFlags),
         BITS(BlendDst, BlendFlags),
         BITS(BlendOp, BlendFlags),
@@ -140,15 +140,50 @@ bool CPlugShaderApply::SetGlobalAlpha(float alpha)
     return true;
 }
 
-// Both flags say that the order of drawing matters; a surface with holes alone can also write depth.
+CPlugBitmap* CPlugShaderApply::GetOpacityBitmap() const
+{
+    return BitmapApply.empty() ? nullptr : BitmapApply[0]->Bitmap.Get();
+}
+
+// Both flags say that the order of drawing matters. A surface that only has holes can write depth, so its own order
+// does not.
 void CPlugShaderApply::UpdateBlendFlags()
 {
     const bool isOpaque = BlendFlags.BlendOp == EGxBlendOp::Add && GetBlend() == kBlendOpaque;
     RenderFlags.IsAlphaBlended = !isOpaque;
     RenderFlags.IsTranslucent = !isOpaque || BlendFlags.AlphaCmpPass != Always;
+    if (BlendFlags.BlendOp == EGxBlendOp::Add && BlendFlags.BlendDst == EGxBlendFactor::OneMinusSrcAlpha &&
+        !BlendFlags.ForceIsAlphaBlend) {
+        constexpr u32 kWithoutOpacity[] = { 5, 6, 7, 10, 11, 19, 20, 24, 25, 26, 27, 28, 31, 32 };
+        const CPlugBitmap* bitmap = GetOpacityBitmap();
+        if (bitmap && !std::ranges::count(kWithoutOpacity, bitmap->Usage))
+            RenderFlags.IsAlphaBlended = !bitmap->Flags.IsOneBitAlpha;
+    }
     // Fog is mixed in by the usual blending alone, or where it is black.
     if (RenderFlags.IsAlphaBlended && GetBlend() != kBlendAlpha && !RenderFlags2.TweakFogColorBlack)
         RenderFlags.IsFogEyeZEnable = RenderFlags.IsFogPlaneEnable = false;
+}
+
+void CPlugShaderApply::SetBlendFromOpacityMap(bool value)
+{
+    if (BlendFlags.SetBlendFromOpacityMap == value) return;
+    BlendFlags.SetBlendFromOpacityMap = value;
+    const CPlugBitmap* bitmap = GetOpacityBitmap();
+    const bool isBlended = value && bitmap && !bitmap->Flags.NoShaderSetBlendMap && bitmap->GetImageNbComp() >= 4;
+    if (value) BlendFlags.AlphaToCoverage = isBlended && bitmap->Flags.AlphaToCoverage;
+    SetBlend(isBlended ? kBlendAlpha : kBlendOpaque);
+}
+
+void CPlugShaderApply::SetShadingSpace(EGxColorSpace space)
+{
+    if (BlendFlags.ShadingSpace == space) return;
+    BlendFlags.ShadingSpace = space;
+    for (const auto& apply : BitmapApply) {
+        constexpr u32 kColors[] = { 0, 1, 3, 34, 35 };
+        const CPlugBitmap* bitmap = apply->Bitmap.Get();
+        apply->Flags.SrgbToLinear = space == EGxColorSpace::Linear && bitmap && bitmap->Flags.LdrColorSpace &&
+                                    bitmap->GetImageNbComp() >= 3 && std::ranges::count(kColors, bitmap->Usage);
+    }
 }
 
 CPlugBitmapApply* CPlugShaderApply::AddBitmapApply(const CMwNodRef<CPlugBitmap>& bitmap,

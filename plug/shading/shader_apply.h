@@ -43,6 +43,8 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     void SetBlend(const SPlugBlend& blend, EGxBlendOp op = EGxBlendOp::Add);
     void SetAlphaTest(ECompare compare, u32 reference);
     bool SetGlobalAlpha(float alpha) override;
+    void SetBlendFromOpacityMap(bool value); // as far as the first texture has opacity
+    void SetShadingSpace(EGxColorSpace space);
 
     CPlugBitmapApply* AddBitmapApply(const CMwNodRef<CPlugBitmap>& bitmap, CPlugBitmapApply::ETextureOp textureOp,
                                      s32 texCoordIndex);
@@ -59,6 +61,10 @@ protected:
     void UpdateBlendFlags() override;
 
 private:
+    CPlugBitmap* GetOpacityBitmap() const;
+    bool IsBlendFromOpacityMap() const { return BlendFlags.SetBlendFromOpacityMap; }
+    EGxColorSpace GetShadingSpace() const { return BlendFlags.ShadingSpace; }
+
     void ReadFormerFactors(CClassicArchive& archive);
     void ReadFormerBlend(CClassicArchive& archive, u32 chunk);
     void ReadFormerLayers(CClassicArchive& archive);

@@ -1,5 +1,7 @@
 #include "plug/shading/shader_apply.h"
 
+#include "core/log.h"
+#include "plug/file/bitmap.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -30,4 +32,147 @@ TEST(ShaderApply, NewOnesAreSavedLikeThis)
         0C 60 02 09  0A 00 00 00  00 00 00 00
         10 60 02 09  00
         01 DE CA FA)")));
+}
+
+TEST(ShaderApply, MembersKeepWithinTheirLimits)
+{
+    const struct {
+        const char* Member;
+        const char16_t *Set, *Read;
+    } cases[] = {
+        { "BiasZ", u"40", u"31" },
+        { "SortIndex", u"-100", u"-63" },
+        { "SortIndex", u"100", u"63" },
+        { "AlphaRef", u"300", u"255" },
+        { "FillMode", u"Deprecated(LineWired)", u"Wired" },
+        { "ShadowRecvGrp1", u"0", u"False" },
+        { "ShadowRecvAnyGrp", u"False", u"True" },
+        { "T3FullDeferred", u"Warp", u"Warp" },
+        { "TexOpConstAlpha", u"0.5", u"0.498" },
+        { "VertexColor", u"LightVertex", u"LightVertex" },
+        { "VertexColor", u"CopyVertex", u"CopyVertex" },
+        { "GReqColor0", u"False", u"True" },
+        { "VertexColor", u"Custom", u"Custom" },
+        { "VertexColor", u"Disabled", u"Disabled" },
+    };
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    EXPECT_EQ(shader->GetVertexColor(), CPlugShaderApply::LightGlobal);
+    for (const auto& [member, set, read] : cases) {
+        SCOPED_TRACE(member);
+        shader->SetMemberText(member, set);
+        std::u16string text;
+        shader->GetMemberText(member, &text);
+        EXPECT_EQ(ToUtf8(text), ToUtf8(read));
+    }
+}
+
+TEST(ShaderApply, BlendingDecidesTheOrderOfDrawing)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->RenderFlags.IsFogEyeZEnable = true;
+    shader->SetBlend(kBlendAlpha);
+    EXPECT_TRUE(shader->RenderFlags.IsTranslucent && shader->RenderFlags.IsAlphaBlended);
+    EXPECT_TRUE(shader->RenderFlags.IsFogEyeZEnable);
+    shader->SetSort(true, CPlugShader::Ending, 5, true, true);
+    EXPECT_FALSE(shader->RenderFlags.SortZWrite);
+    shader->SetBlend(kBlendAdditive);
+    EXPECT_FALSE(shader->RenderFlags.IsFogEyeZEnable) << "light cannot be faded to the fog's colour";
+
+    shader->SetAlphaTest(CPlugShaderApply::Greater, 64);
+    shader->SetBlend(kBlendOpaque);
+    EXPECT_TRUE(shader->RenderFlags.IsTranslucent && !shader->RenderFlags.IsAlphaBlended) << "it has holes";
+
+    EXPECT_TRUE(shader->SetGlobalAlpha(0.5f));
+    EXPECT_EQ(shader->GetBlend(), kBlendAlpha);
+    shader->SetVertexColorMode(CPlugShaderApply::LightVertex, {});
+    EXPECT_FALSE(shader->SetGlobalAlpha(1));
+}
+
+TEST(ShaderApply, BlendsAsItsTextureWants)
+{
+    const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
+    image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 4, .Width = 1, .Height = 1 }, { 0, 0, 0, 0 });
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->SetImage(image);
+    bitmap->Flags.LdrColorSpace = true;
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    const CPlugBitmapApply* apply = shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);
+
+    shader->SetBlendFromOpacityMap(true);
+    EXPECT_EQ(shader->GetBlend(), kBlendAlpha);
+    bitmap->Flags.IsOneBitAlpha = true;
+    shader->SetBlend(kBlendAlpha);
+    EXPECT_FALSE(shader->RenderFlags.IsAlphaBlended) << "holes need no order";
+    shader->SetBlendFromOpacityMap(false);
+    EXPECT_EQ(shader->GetBlend(), kBlendOpaque);
+
+    shader->SetShadingSpace(EGxColorSpace::Linear);
+    EXPECT_TRUE(apply->Flags.SrgbToLinear);
+    shader->SetShadingSpace(EGxColorSpace::Srgb);
+    EXPECT_FALSE(apply->Flags.SrgbToLinear);
+}
+
+TEST(ShaderApply, KeepsSamplersThatItDoesNotNeedNow)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    const CMwId diffuse("Diffuse");
+    for (s32 layer : { 2, 0 }) shader->AddBitmapApply({}, CPlugBitmapApply::Modulate, layer)->Name = diffuse;
+    EXPECT_EQ(shader->GetTexCoordCount(), 3u);
+    shader->ParkBitmapApply(0);
+    shader->ParkBitmapApply(0);
+    EXPECT_FALSE(shader->FindSampler("diffuse"));
+    ASSERT_TRUE(shader->RestoreParkedBitmapApply(0, diffuse));
+    EXPECT_FALSE(shader->RestoreParkedBitmapApply(0, diffuse)) << "one of a name is kept";
+    ASSERT_TRUE(shader->FindSampler("diffuse"));
+    EXPECT_EQ(shader->FindSampler("diffuse")->TexCoordIndex, 0);
+}
+
+// What older files say in other words.
+TEST(ShaderApply, ReadsFormerFlags)
+{
+    const struct {
+        const char *Chunk, *Member;
+        const char16_t* Value;
+    } cases[] = {
+        { "08 20 00 09  FC 03 10 00", "BiasZ", u"31" }, // 255 of eight bits
+        { "08 20 00 09  50 00 10 00", "BiasZ", u"16" }, // 20
+        { "08 20 00 09  00 80 10 00", "ShadowRecvAnyGrp", u"True" },
+        { "08 20 00 09  00 00 10 00", "ShadowRecvAnyGrp", u"False" },
+        { "08 20 00 09  00 00 00 20", "SortPosition", u"BeforeTrans" }, // 1, sorted as it likes
+        { "08 20 00 09  00 00 00 00", "SortCustom", u"True" },
+        { "0F 20 00 09  00 00 00 80  00 01 00 00  00 00 80 3F  FF FF FF FF", "TransTreeMip", u"True" },
+        { "0F 20 00 09  00 00 00 80  00 01 00 00  00 00 80 3F  FF FF FF FF", "VIdHideWhenOverground", u"True" },
+        { "10 20 00 09  00 10 00 00  40 00 00 00  00 00 80 3F  FF FF FF FF  04 00", "ShadowRecvGrp1", u"False" },
+        { "10 20 00 09  00 10 00 00  40 00 00 00  00 00 80 3F  FF FF FF FF  04 00", "VIdReflected", u"False" },
+        { "13 20 00 09  00 00 50 04  00 00 00 00  00 00 80 3F  FF FF FF FF  00 00", "SortIndex", u"5" },
+        { "13 20 00 09  00 00 50 04  00 00 00 00  00 00 80 3F  FF FF FF FF  00 00", "ShadowMPassEnable", u"False" },
+        { "01 40 00 09  ", "DblSidedLighting", u"True" },
+        { "01 60 02 09  01 00 00 00  00 00 00 00  00 00 00 00  81 00 00 00", "AlphaCmpPass", u">" },
+        { "01 60 02 09  01 00 00 00  00 00 00 00  00 00 00 00  81 00 00 00", "AlphaRef", u"64" },
+        { "03 60 02 09  01 20 40 00", "AlphaCmpPass", u">" },
+        { "03 60 02 09  01 20 40 00", "SetBlendFromOpacityMap", u"False" },
+        { "05 60 02 09  01 20 40 00", "SetBlendFromOpacityMap", u"True" },
+        { "0D 60 02 09  08", "T3FullDeferred", u"Warp" },
+    };
+    for (const auto& [chunk, member, value] : cases) {
+        SCOPED_TRACE(testing::Message() << chunk << " " << member);
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        std::vector<u8> file = Hex(chunk);
+        if (file[1] == 0x40) file.resize(4 + 88);
+        const std::vector<u8> end = Hex("01 DE CA FA");
+        file.insert(file.end(), end.begin(), end.end());
+        ASSERT_TRUE(Load(*shader, file));
+        std::u16string text;
+        shader->GetMemberText(member, &text);
+        EXPECT_EQ(ToUtf8(text), ToUtf8(value));
+    }
+}
+
+TEST(ShaderApply, RefusesWhatItCannotHold)
+{
+    CLogCapture log;
+    for (const char* chunk :
+         { "07 20 00 09  FF FF FF FF  03 00 00 00  FF FF FF FF FF FF FF FF FF FF FF FF  FF FF FF FF",
+           "02 60 02 09  01 00 00 00  01 00 00 00  00 F0 04 09  01 DE CA FA" }) // a tree as a texture
+        EXPECT_FALSE(Load(*CMwNodRef<CPlugShaderApply>(new CPlugShaderApply), std::string(chunk) + "01 DE CA FA"));
 }

@@ -1,0 +1,119 @@
+#include "plug/shading/material.h"
+
+#include "core/log.h"
+#include "plug/geometry/tree.h"
+#include "plug/shading/material_custom.h"
+#include "plug/shading/shader_apply.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+TEST(Material, ChoosesTheShaderForTheDevice)
+{
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
+    ASSERT_TRUE(Load(*material, R"(
+        0D 90 07 09  FF FF FF FF  03 00 00 00                                              // no base, three entries:
+            02 00 00 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC2_0
+            03 00 02 00  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_2, which is PC3_0
+            03 00 00 04  00 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF                // PC3_0 at the best quality
+            00 00 00 00
+        01 DE CA FA)"));
+    EXPECT_EQ(material->GetEntries()[1].Level.GetName(true), "PC3_0_VLow");
+
+    const SPlugDeviceLevel full = { 3, 16, 4 };
+    EXPECT_EQ(SPlugDeviceLevel::GetCurrent(), full);
+    for (auto [quality, entry] : { std::pair(4u, 2), { 2u, 1 } }) {
+        SPlugDeviceLevel::SetCurrent(3, 16, quality);
+        EXPECT_EQ(material->GetEntryIndexForDevice(), entry);
+    }
+    SPlugDeviceLevel::SetCurrent(3, 16, 4);
+
+    const CMwNodRef<CPlugMaterial> future = new CPlugMaterial;
+    EXPECT_EQ(future->GetEntryIndexForDevice(), -1);
+    future->AddShader(new CPlugShaderApply, 5);
+    EXPECT_EQ(future->GetEntryIndexForDevice(), 0) << "better than none";
+}
+
+TEST(Material, TakesOverTheShadersOfItsBase)
+{
+    const CMwNodRef<CPlugMaterial> base = new CPlugMaterial(new CPlugShaderApply), material = new CPlugMaterial;
+    base->SkipSamplerIds = { CMwId("Dirt") };
+    material->SetBaseMaterial(base.Get());
+    EXPECT_EQ(material->GetShader(), base->GetShader());
+    ASSERT_TRUE(material->GetCustom());
+    EXPECT_EQ(material->GetCustom()->SkipSamplers[0].Name, CMwId("Dirt"));
+    material->SelectVariant(true);
+    EXPECT_EQ(material->GetShader(), base->GetShader()) << "a shader without a file is that of the night, too";
+
+    const CMwNodRef<CPlugMaterial> loaded = LoadFile<CPlugMaterial>(SaveFile(*material));
+    ASSERT_TRUE(loaded);
+    EXPECT_TRUE(loaded->GetShader() && loaded->GetCustom()->GetOwner() == loaded.Get());
+
+    const CMwNodRef<CPlugMaterial> third = new CPlugMaterial;
+    third->SetBaseMaterial(material.Get());
+    EXPECT_FALSE(third->GetBaseMaterial() || third->GetCustom() || third->GetShader());
+}
+
+TEST(Material, FormerSurfaceWord)
+{
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
+    ASSERT_TRUE(Load(*material, "0E 90 07 09  05 03 0E 80  01 DE CA FA"));
+    EXPECT_EQ(material->Flags.SurfaceId, 28u);
+    EXPECT_EQ(material->Flags.Former, 0u);
+}
+
+// A tree finds the material's shader again; it is not stored twice.
+TEST(Material, GivesTreesTheirShader)
+{
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(new CPlugShaderApply);
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    tree->SetVisual(nullptr, nullptr, material.Get());
+    const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(SaveFile(*tree));
+    ASSERT_TRUE(loaded && loaded->Shader);
+    EXPECT_EQ(loaded->Shader.Get(), loaded->Material->GetShader());
+}
+
+TEST(MaterialCustom, AsksForWhatIsSet)
+{
+    const CMwNodRef<CPlugMaterialCustom> custom = new CPlugMaterialCustom;
+    custom->SkipSamplers = { { CMwId("Dirt"), true }, { CMwId("Light"), false } };
+    custom->GpuFxReals.resize(2);
+    custom->GpuFxReals[1] = { CMwId("Speed"), false, true, { 2, { { 1, 2, 0, 0 }, { 3, 4, 0, 0 } } } };
+    custom->VisibleMaxDist = 1;
+
+    const CMwNodRef<CPlugMaterialCustom> loaded = LoadFile<CPlugMaterialCustom>(SaveFile(*custom));
+    ASSERT_TRUE(loaded);
+    ASSERT_EQ(loaded->GpuFxReals.size(), 1u) << "values that nobody set are not saved";
+    const CSystemFidParameters parameters = loaded->GetParameters();
+    EXPECT_TRUE(parameters.GetParam<SPlugGpuParamSkipSampler>(CMwId("Dirt").Value));
+    EXPECT_FALSE(parameters.GetParam<SPlugGpuParamSkipSampler>(CMwId("Light").Value));
+    const auto* speed = parameters.GetParam<SPlugParamGpuFx>(CMwId("Speed").Value);
+    EXPECT_TRUE(speed && speed->Value == custom->GpuFxReals[1].Set);
+    EXPECT_EQ(parameters.GetIdParamValue(CMwId("VisibleMaxDist")), 0x3F800000);
+    EXPECT_EQ(parameters.GetIdParamValue(CMwId("VisibleMinScreenHeight")), 0);
+}
+
+// Five components would not fit a register.
+TEST(MaterialCustom, RefusesValuesThatNoParameterTakes)
+{
+    CLogCapture log;
+    const CMwNodRef<CPlugMaterialCustom> custom = new CPlugMaterialCustom;
+    for (const char* sizes : { "05 00 00 00 01 00 00 00", "00 00 00 00 01 00 00 00", "01 00 00 00 00 04 00 00" })
+        EXPECT_FALSE(Load(*custom, "0A A0 03 09  01 00 00 00  FF FF FF FF  " + std::string(sizes) + "00 00 00 00" +
+                                       std::string(3000, '0') + "01 DE CA FA"));
+}
+
+TEST(SkipIds, AreNamedValuesOutsideAndSamplersInside)
+{
+    using SParam_Id = CSystemFidParameters::SParam_Id;
+    CSystemFidParameters outside, inside, used;
+    outside.SetParam(SParam_Id(CMwId("Skip_DirtMarks"), 7));
+    TranslateSkipIdsToSkipSamplers<SPlugGpuParamSkipSampler>(outside, inside);
+    ASSERT_TRUE(inside.GetParam<SPlugGpuParamSkipSampler>(CMwId("DirtMarks").Value));
+    EXPECT_FALSE(inside.GetParam<SPlugGpuParamSkipInProgram>(CMwId("DirtMarks").Value));
+
+    RecordSkipIdsFromProgramParams<SPlugGpuParamSkipSampler>(inside, inside, used);
+    EXPECT_EQ(used.GetIdParamValue(CMwId("Skip_DirtMarks")), 0) << "asked for by the shader itself";
+    RecordSkipIdsFromProgramParams<SPlugGpuParamSkipSampler>(inside, CSystemFidParameters(), used);
+    EXPECT_EQ(used.GetIdParamValue(CMwId("Skip_DirtMarks")), 1);
+}
