@@ -35,7 +35,7 @@ static u16 FindParent(const CPlugSkel& skel, u16 joint)
 
 CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::CreateStd(const CPlugSkel& skel)
 {
-    const CMwNodRef<CPlugSkelSetup> setup(new CPlugSkelSetup);
+    CMwNodRef<CPlugSkelSetup> setup(new CPlugSkelSetup);
     setup->InitJointInfos(skel, "Spine");
     setup->SetJointRole(skel, "Head", Head);
     for (const char* end : { "RightFoot", "LeftFoot", "RightHand", "LeftHand" })
@@ -50,7 +50,7 @@ CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::CreateStd(const CPlugSkel& skel)
 
 CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::Create3dsMaxBiped(const CPlugSkel& skel)
 {
-    const CMwNodRef<CPlugSkelSetup> setup(new CPlugSkelSetup);
+    CMwNodRef<CPlugSkelSetup> setup(new CPlugSkelSetup);
     setup->InitJointInfos(skel, "Bip01 Spine1");
     for (const char* end : { "Bip01 R Foot", "Bip01 L Foot", "Bip01 R Hand", "Bip01 L Hand" })
         setup->SetJointRole(skel, end, LimbEnd);

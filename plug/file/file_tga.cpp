@@ -86,7 +86,7 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
     if (!layout.IsValid() || file.size() < pixelsAt) return false;
 
     const u32 size = (header.Bits + 7) / 8;
-    const size_t wanted = size_t(header.Width) * header.Height * size;
+    const size_t count = size_t(header.Width) * header.Height, wanted = count * size;
     std::span<const u8> elements = std::span(file).subspan(pixelsAt);
     std::vector<u8> unpacked;
     if (header.Type & kRunLength) {
@@ -104,7 +104,7 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
         pixels.assign(elements.begin(), elements.begin() + ptrdiff_t(wanted));
     else {
         pixels.resize(layout.ByteCount());
-        for (size_t i = 0; i < wanted / size; ++i) {
+        for (size_t i = 0; i < count; ++i) {
             const u8* element = &elements[i * size];
             u8 color[4];
             if (type == kGrey) {

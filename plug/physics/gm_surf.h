@@ -27,6 +27,13 @@ enum class EGmSurfType : u32 {
     None = 0xFFFFFFFF,
 };
 
+template <>
+inline constexpr SMwEnum EnumOf<EGmSurfType> = {
+    "GmSurfType::",
+    { "Sphere", "Ellipsoid", "Plane", "QuadHeight", "TriangleHeight", "Polygon", "AABB", "Mesh", "VCylinder",
+      "MultiSphere", "ConvexPolyhedron", "Capsule", "Circle", "Compound", "SphereLocated", "CompoundInstance" }
+};
+
 class GmSurf;
 using GmSurfRef = std::shared_ptr<GmSurf>;
 
@@ -45,6 +52,7 @@ public:
     virtual GmBoxAligned GetBox(const GmIso4& location) const = 0;
     GmBoxAligned GetLocalBox() const { return GetBox({}); }
     virtual bool IsPrimitive() const { return false; }
+    virtual u32 CountMaterials() const { return 0; } // that it takes its owner to have
 
     virtual void Rebuild() {} // what follows from the geometry, after a change of it
     virtual void SetSurfaceIdsFromMaterials(std::span<const u8>) {}
@@ -63,6 +71,7 @@ inline u8 SurfaceIdOf(std::span<const u8> ids, u32 material) { return material <
 class GmSurfPrimitive : public GmSurf {
 public:
     bool IsPrimitive() const override { return true; }
+    u32 CountMaterials() const override { return MaterialIndex + 1u; }
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override { SurfaceId = SurfaceIdOf(ids, MaterialIndex); }
     void SetSurfaceId(u8 id) override { SurfaceId = id; }
 

@@ -19,6 +19,13 @@ GmBoxAligned GmSurfCompound::GetBox(const GmIso4& location) const
     return box;
 }
 
+u32 GmSurfCompound::CountMaterials() const
+{
+    u32 count = 0;
+    for (const SPart& part : Parts) count = std::max(count, part.Surf->CountMaterials());
+    return count;
+}
+
 void GmSurfCompound::Rebuild()
 {
     for (const SPart& part : Parts) part.Surf->Rebuild();

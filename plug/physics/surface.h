@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "plug/physics/gm_surf.h"
+#include "plug/physics/surface_id.h"
+#include "plug/plug.h"
+
+// Materials that are nothing but what a surface is made of. Files name them by number.
+CPlugMaterial* GetDefaultSurfaceMaterial(ESurfaceId id);
+ESurfaceId GetSurfaceIdOf(const CPlugMaterial* material); // the first one for none
+
+// A shape to collide with, and the materials that say what its parts are made of.
+class CPlugSurface : public CPlug {
+    MW_CLASS(CPlugSurface, CPlug)
+
+    void OnCreate() override; // a sphere of concrete
+
+    GmSurf* GetGmSurf() const { return m_Surf.get(); }
+    const GmSurfRef& ShareGmSurf() const { return m_Surf; }
+    void SetGmSurf(GmSurfRef surf) { m_Surf = std::move(surf); }
+    void UpdateSurfMaterialIdsFromMaterialIndexs();
+
+    CFastBuffer<CMwNodRef<CPlugMaterial>> Materials;
+
+private:
+    // A shape of another kind has its own values.
+    EGmSurfType GetSurfType() const { return m_Surf ? m_Surf->Type : EGmSurfType::None; }
+    void SetSurfType(EGmSurfType type);
+    float GetRadius() const;
+    void SetRadius(float radius);
+    GmVec3 GetRadii() const;
+    void SetRadii(const GmVec3& radii);
+    GmVec3 GetAabbCenter() const;
+    void SetAabbCenter(const GmVec3& center);
+    GmVec3 GetAabbHalfSize() const;
+    void SetAabbHalfSize(const GmVec3& halfSize);
+
+    void ArchiveMaterials(CClassicArchive& archive);
+    std::vector<u8> GetSurfaceIds() const; // of each material
+    // The surface just read, once its materials are there too.
+    void TakeOver(CClassicArchive& archive, GmSurfRef surf, bool keepsSurfaceIds = false);
+
+    GmSurfRef m_Surf;
+};
