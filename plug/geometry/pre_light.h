@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/gm_box.h"
+#include "core/text.h"
 
 #include <optional>
 
@@ -16,6 +17,15 @@ struct SPlugPreLight {
     SRect Used, Reserved;
     u32 Width = 0, Height = 0; // in texels, for objects that have their own
     CFastBuffer<GmBoxAligned> Boxes;
+
+    // A visual with the layer of texture coordinates that the baked light uses.
+    struct SGeom {
+        const CPlugVisual* Visual;
+        u32 UvLayer;
+        GmIso4 Location;
+    };
+    // From the triangles of all geometries. False, and a text, when they do not cover any of the texture.
+    bool SetUp(std::span<const SGeom> geoms, CFastString* error);
 
     static void Archive(CClassicArchive& archive, std::optional<SPlugPreLight>* record);
 };

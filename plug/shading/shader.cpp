@@ -7,7 +7,6 @@
 #include "system/fid.h"
 
 #include <algorithm>
-#include <strings.h>
 
 namespace {
 
@@ -332,8 +331,15 @@ u32 CPlugShader::GetVertexRequirements() const
 CPlugBitmapApply* CPlugShader::FindSampler(std::string_view name) const
 {
     for (const auto& sampler : BitmapApply)
-        if (strcasecmp(sampler->Name.GetText(true).c_str(), std::string(name).c_str()) == 0) return sampler.Get();
+        if (EqualsNoCase(sampler->Name.GetText(true), name)) return sampler.Get();
     return nullptr;
+}
+
+CPlugBitmapApply* CPlugShader::GetPreLightGenSampler() const
+{
+    if (!VIdFlags.VIdLightGenP) return nullptr;
+    CPlugBitmapApply* sampler = FindSampler("PreLightGen");
+    return sampler ? sampler : FindSampler("PreLightGenTx");
 }
 
 void CPlugShader::ArchivePasses(CClassicArchive& archive)

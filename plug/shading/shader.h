@@ -89,6 +89,7 @@ class CPlugShader : public CPlug {
     virtual u32 GetVertexRequirements() const;
     u32 GetTexCoordCount() const;
     CPlugBitmapApply* FindSampler(std::string_view name) const; // in any case
+    CPlugBitmapApply* GetPreLightGenSampler() const;            // of the light that is baked for the surface
 
     void SetFillMode(EFillMode mode) { RenderFlags.FillMode = mode == LineWired ? Wired : mode; }
     void SetSortIndex(s32 index);

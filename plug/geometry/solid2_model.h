@@ -1,0 +1,66 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+#include "core/text.h"
+#include "plug/geometry/pre_light.h"
+
+// An object as a flat list of geometries over one skeleton, each with its material and its levels of detail.
+class CPlugSolid2Model : public CMwNod {
+    MW_CLASS(CPlugSolid2Model, CMwNod)
+
+    ~CPlugSolid2Model() override;
+    CMwId* GetIdPtr() override { return &Name; }
+
+    struct SFlags {
+        bool HasOwnBox : 1 = false;
+        bool HasJointFlags : 1 = false;
+        bool IsPart : 1 = false;
+        bool HasVisibilities : 1 = false;
+        u32 Unnamed : 28 = 0;
+    };
+    enum EKind : u32 { kObject = 2, kCar, kBody }; // older models are 0 or 1
+    struct SShadedGeom {
+        s32 MaterialIndex = -1;
+        u32 LodMask = 0xFFFFFFFF;
+        CMwNodRef<CPlugVisual> Visual;
+        u32 Words[2] = {};
+        bool IsVisible = true; // not in files
+    };
+    struct SLight {
+        CMwId Name;
+        GmIso4 Location;
+        CMwNodRef<CPlugLight> Light;
+        u32 Words[3] = {};
+    };
+    struct SLocator {
+        CMwId Name;
+        GmIso4 Location;
+    };
+
+    GmBoxAligned GetBox() const;                   // its own, else one around the geometries
+    void CopyFrom(const CPlugSolid2Model& source); // with copies of the visuals
+
+    CMwId Name;
+    SFlags Flags;
+    EKind Kind = kObject;
+    GmBoxAligned OwnBox;
+    CMwNodRef<CPlugSkel> Skel;
+    CFastBuffer<CMwNodRef<CPlugMaterial>> Materials;
+    CFastBuffer<CMwId> MaterialIds; // where there are no materials
+    std::vector<SShadedGeom> ShadedGeoms;
+    CFastBuffer<float> LodDistances; // up to which a level shows; the last one has none
+    CFastBuffer<u32> LodThresholds;
+    std::vector<SLight> Lights;
+    std::vector<SLocator> Locators;
+    u32 DamageZoneCount = 0;
+    CFastStringInt ImportString;
+    std::optional<SPlugPreLight> PreLight;
+    u64 WriteTime = 0;
+
+private:
+    void ArchiveBody(CClassicArchive& archive, u32 version);
+    const char* FindFault() const;
+    void Log();
+    void SkelJointsSort();
+};
