@@ -99,7 +99,8 @@ TEST_P(Numbers, InTextArchives)
     CClassicBufferMemory buffer;
     CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
     writer.IsText = reader.IsText = true;
-    const CFastString text = "a|b\r\nc" + CFastString(5000, 'x');
+    CFastString text = "a|b\r\nc";
+    text.append(5000, 'x');
     float half = 0.5f, tiny = 1e-7f;
     s32 negative = -5;
     u32 id = 0xFACADE01;
