@@ -4,6 +4,7 @@
 #include "importer/command.h"
 #include "importer/model_to_solid.h"
 #include "importer/read_model.h"
+#include "platform/crash_report.h"
 #include "platform/files.h"
 #include "plug/model/model_tree.h"
 #include "system/archive_nod.h"
@@ -25,10 +26,11 @@ static bool HasMesh(CPlugModelTree& model)
 // Writes the solid beside its source. The files that the command has written before are not written again.
 static void ImportSolidFile(CSystemFid& source, std::vector<CMwNodRef<CSystemFid>>& written, CCommandResult& result)
 {
+    const CFastString path = HostPath(source.GetFullFileName());
+    const CCrashNote importing("importing \"" + path + "\"");
     CFastStringInt error;
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, &error);
     if (!model) return result.Fail(error);
-    const CFastString path = HostPath(source.GetFullFileName());
     if (!HasMesh(*model->ModelTree))
         Log(path + " : the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
 
