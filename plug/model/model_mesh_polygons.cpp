@@ -114,7 +114,7 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32
         if (places.empty()) continue;
         const SPlugModelMeshPolyGroup& source = from.PolyGroups[i];
         SPlugModelMeshPolyGroup& group = PolyGroups[groupIndex];
-        ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) {
+        ForCornerLists(PolyFormat, [&, &places = places](auto list, u32 perCorner) {
             AddItems(group.*list, source.*list, places, perCorner * source.CornerCount);
         });
     }

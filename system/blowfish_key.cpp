@@ -1,0 +1,49 @@
+#include "system/blowfish_key.h"
+
+#include "core/encode.h"
+#include "system/digest.h"
+
+#include <algorithm>
+
+#define OPENSSL_SUPPRESS_DEPRECATED // stored texts are enciphered so
+#include <openssl/blowfish.h>
+#include <openssl/crypto.h>
+
+constexpr size_t kBlock = 8;
+
+CBlowfishKey::CBlowfishKey(std::span<const u8, 16> key) : m_Key(std::make_unique<bf_key_st>())
+{
+    BF_set_key(m_Key.get(), int(key.size()), key.data());
+}
+
+CBlowfishKey::~CBlowfishKey() { OPENSSL_cleanse(m_Key.get(), sizeof *m_Key); }
+
+static u8* Bytes(CFastString& text) { return reinterpret_cast<u8*>(text.data()); }
+
+CFastString CBlowfishKey::EncryptString(std::string_view plain) const
+{
+    u8 vector[kBlock];
+    RandomBytes(vector);
+    CFastString bytes(reinterpret_cast<char*>(vector), kBlock);
+    bytes += plain;
+    bytes.resize((bytes.size() + kBlock - 1) / kBlock * kBlock);
+    BF_cbc_encrypt(Bytes(bytes) + kBlock, Bytes(bytes) + kBlock, long(bytes.size() - kBlock), m_Key.get(), vector,
+                   BF_ENCRYPT);
+    return BytesToHex(bytes);
+}
+
+bool CBlowfishKey::DecryptString(std::string_view cipher, CFastString* plain) const
+{
+    CFastString bytes;
+    if (!ParseHexBytes(cipher, &bytes)) bytes = cipher;
+    plain->clear();
+    if (bytes.size() % kBlock != 0 || bytes.size() <= kBlock) return false;
+    u8 vector[kBlock];
+    std::copy_n(Bytes(bytes), kBlock, vector);
+    BF_cbc_encrypt(Bytes(bytes) + kBlock, Bytes(bytes) + kBlock, long(bytes.size() - kBlock), m_Key.get(), vector,
+                   BF_DECRYPT);
+    *plain = bytes.substr(kBlock);
+    RemoveControlChars(*plain); // the padding ends the text
+    OPENSSL_cleanse(bytes.data(), bytes.size());
+    return true;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/text.h"
+
+// Options of the application, each a name that begins with '/' and a value: "/join", "/fullcheck". Nobody fills them
+// in yet.
+class CSystemCommandLine {
+public:
+    struct SOption {
+        CFastString Name;
+        CFastStringInt Value;
+    };
+    std::vector<SOption> Options;
+
+    const SOption* FindOption(std::string_view name) const;
+    bool GetOptionBool(std::string_view name, bool defaultValue) const; // true unless the value says no
+    // An option without a value has the default one too.
+    CFastStringInt GetOptionText(std::string_view name, const CFastStringInt& defaultValue = {}) const;
+};
