@@ -233,6 +233,12 @@ bool SetReadOnly(std::u16string_view path, bool isReadOnly)
     return chmod(host.c_str(), isReadOnly ? mode & ~0222u : mode | S_IWUSR) == 0;
 }
 
+bool MakePrivate(std::u16string_view path)
+{
+    const int file = open(HostPath(path).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600);
+    return file >= 0 && (fchmod(file, 0600) == 0) & (close(file) == 0);
+}
+
 bool SetLastWriteTime(std::u16string_view path, u64 time)
 {
     const timespec times[] = { { 0, UTIME_OMIT },

@@ -47,6 +47,7 @@ bool RemoveFile(std::u16string_view path);
 bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
 bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace); // with the time of the source
 bool SetReadOnly(std::u16string_view path, bool isReadOnly);
+bool MakePrivate(std::u16string_view path); // for its owner alone; a missing file is made so
 bool SetLastWriteTime(std::u16string_view path, u64 time);
 
 // A new empty file: prefix, hexadecimal number, ".tmp". Empty when there is none.

@@ -32,7 +32,7 @@ CFastString CBlowfishKey::EncryptString(std::string_view plain) const
     return BytesToHex(bytes);
 }
 
-bool CBlowfishKey::DecryptString(std::string_view cipher, CFastString* plain) const
+bool CBlowfishKey::DecryptBytes(std::string_view cipher, CFastString* plain) const
 {
     CFastString bytes;
     if (!ParseHexBytes(cipher, &bytes)) bytes = cipher;
@@ -40,10 +40,14 @@ bool CBlowfishKey::DecryptString(std::string_view cipher, CFastString* plain) co
     if (bytes.size() % kBlock != 0 || bytes.size() <= kBlock) return false;
     u8 vector[kBlock];
     std::copy_n(Bytes(bytes), kBlock, vector);
-    BF_cbc_encrypt(Bytes(bytes) + kBlock, Bytes(bytes) + kBlock, long(bytes.size() - kBlock), m_Key.get(), vector,
-                   BF_DECRYPT);
-    *plain = bytes.substr(kBlock);
-    RemoveControlChars(*plain); // the padding ends the text
-    OPENSSL_cleanse(bytes.data(), bytes.size());
+    plain->resize(bytes.size() - kBlock);
+    BF_cbc_encrypt(Bytes(bytes) + kBlock, Bytes(*plain), long(plain->size()), m_Key.get(), vector, BF_DECRYPT);
     return true;
+}
+
+bool CBlowfishKey::DecryptString(std::string_view cipher, CFastString* plain) const
+{
+    const bool isDecrypted = DecryptBytes(cipher, plain);
+    RemoveControlChars(*plain); // the padding ends the text
+    return isDecrypted;
 }

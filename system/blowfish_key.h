@@ -13,8 +13,9 @@ public:
     ~CBlowfishKey();
 
     CFastString EncryptString(std::string_view plain) const;
-    // Takes digits or the bytes themselves. False for what no key can have made; another key gives another text.
+    // Take digits or the bytes themselves. False for what no key can have made; another key gives another text.
     bool DecryptString(std::string_view cipher, CFastString* plain) const;
+    bool DecryptBytes(std::string_view cipher, CFastString* plain) const; // with the zeros that fill the last block
 
 private:
     std::unique_ptr<bf_key_st> m_Key;

@@ -3,6 +3,7 @@
 #include "platform/text.h"
 #include "system/corrupted_files.h"
 #include "system/file_operations.h"
+#include "system/graphics_adapter.h"
 #include "system/known_folders.h"
 #include "system/paths.h"
 #include "system/settings.h"
@@ -18,6 +19,7 @@ constexpr const char* kDriveNames[] = { ":resource:", ":user:", ":data:", ":shar
 CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 {
     s_Instance = this;
+    DetectGraphicsAdapter();
     m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>"); // objects without a file get names there
 }
 

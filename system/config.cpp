@@ -1,0 +1,509 @@
+#include "system/config.h"
+
+#include "core/id.h"
+#include "platform/files.h"
+#include "system/archive_fields.h"
+#include "system/archive_nod.h"
+#include "system/settings.h"
+#include "system/stored_string.h"
+#include "system/system_info.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u8 kCurrent = kSaved | kSkippable, kLegacy = kReadOnly | kSkippable;
+constexpr u32 kNotInTexts = 0x002F80;
+constexpr u32 kUnknownSpeed = 6; // found from the rates after reading
+
+// Older programs kept the display's values here; each layout has what the ones before it had, and one thing more.
+enum EOldDisplay {
+    kByIndex,
+    kSize,
+    kSpareBool,
+    kSync,
+    kCursor,
+    kAntialiasing,
+    kDepth,
+    kVertexBool,
+    kVertexProcess,
+    kParticles
+};
+
+void ReadOldDisplay(CSystemConfigDisplay& display, CClassicArchive& archive, EOldDisplay layout)
+{
+    bool syncs = false, isFull = false, isSoftware = false;
+    u32 filter = 0;
+    if (layout == kByIndex) {
+        constexpr u32 kSizes[][2] = { { 640, 480 }, { 800, 600 }, { 1024, 768 }, { 1280, 960 }, { 1600, 1200 } };
+        u32 index = 0;
+        archive.DoNat32(&index);
+        display.Width = kSizes[std::min(index, 4u)][0];
+        display.Height = kSizes[std::min(index, 4u)][1];
+    } else
+        DoFields(archive, display.Width, display.Height);
+    if (layout >= kDepth) archive.DoNat32(&display.ColorDepth);
+    DoFields(archive, display.TexturesQuality, u32(), display.ShaderQuality, display.Antialiasing, display.RefreshRate,
+             syncs, isFull, filter, display.Shadows);
+    if (layout >= kSize) DoFields(archive, u32());
+    if (layout >= kSpareBool) DoFields(archive, bool());
+    if (layout >= kSync) archive.DoNat32(&display.GpuSync);
+    if (layout >= kCursor) archive.DoBool(&display.EmulateCursorGDI);
+    if (layout == kVertexBool) {
+        archive.DoBool(&isSoftware);
+        display.VertexProcess = isSoftware ? 2 : 0;
+    }
+    if (layout >= kVertexProcess) archive.DoNat32(&display.VertexProcess);
+    if (layout >= kParticles) archive.DoBool(&display.OptimizePartDyna);
+    if (layout < kAntialiasing) display.Antialiasing = 0;
+    display.FilterAnisoQ = filter == 2;
+    display.DisplaySync = syncs;
+    display.DisplayMode = !isFull;
+}
+
+} // namespace
+
+#define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
+#define TRANSFER(kind)                                                                                                 \
+    FIELD_AS(FileTransferEnable##kind##Download, Transfers[kind].Download),                                            \
+        FIELD_AS(FileTransferEnable##kind##Upload, Transfers[kind].Upload),                                            \
+        FIELD_AS(FileTransferEnable##kind##Locators, Transfers[kind].Locators)
+#define FIELDS(...)                                                                                                    \
+    [](Self& config, CClassicArchive& archive) {                                                                       \
+        (void)config;                                                                                                  \
+        DoFields(archive, __VA_ARGS__);                                                                                \
+    }
+#define OLD_DISPLAY(layout)                                                                                            \
+    [](Self& config, CClassicArchive& archive) { ReadOldDisplay(*config.Display, archive, layout); }
+
+MW_CLASS_TABLE(CSystemConfig) = {
+    .ClassId = 0x0B005000,
+    .Factory = MwNew<CSystemConfig>,
+    .Members = {
+        FIELD(IsSafeMode),
+        NODE(Display, CSystemConfigDisplay),
+        NODE(DisplaySafe, CSystemConfigDisplay),
+        FIELD(NetworkUseProxy),
+        FIELD(NetworkProxyLogin),
+        FIELD(NetworkProxyPassword, .Tags = kNotInTexts),
+        FIELD(NetworkServerPort),
+        FIELD(NetworkP2PServerPort),
+        FIELD(NetworkClientPort),
+        CHOICE(NetworkSpeed, "|NetworkSpeed|Custom", "|NetworkSpeed|Modem 56Kb", "|NetworkSpeed|DSL 2Mb", "|NetworkSpeed|DSL 8Mb", "|NetworkSpeed|DSL 20Mb", "|NetworkSpeed|Fiber 100Mb"),
+        FIELD(NetworkDownloadRate),
+        FIELD(NetworkUploadRate),
+        FIELD(NetworkForceUseLocalAddress),
+        FIELD(NetworkForceServerAddress),
+        FIELD(NetworkServerBroadcastLength),
+        FIELD(NetworkUseNatUPnP),
+        FIELD(NetworkLastUsedMSAddress),
+        FIELD(NetworkLastUsedMSPath),
+        FIELD(FileTransferEnableDownload),
+        FIELD(FileTransferEnableUpload),
+        VALUE(u32, FileTransferMaxCacheSize, GET(GetMaxCacheSize), SET(SetMaxCacheSize)),
+        FIELD(EnableLocators),
+        FIELD(AutoUpdateFromLocatorAtInternetConnection),
+        FIELD(AutoUpdateFromLocator),
+        FIELD(AutoUpdateLocatorDBUrl),
+        TRANSFER(Avatar),
+        TRANSFER(Map),
+        TRANSFER(MapMod),
+        TRANSFER(MapSkin),
+        TRANSFER(TagSkin),
+        TRANSFER(VehicleSkin),
+        TRANSFER(UnknownType),
+        FIELD(IsIgnorePlayerSkins),
+        FIELD(IsSkipRollingDemo),
+        FIELD(ProfileEnableMulti),
+        FIELD(ProfileName),
+        ACTION(SetProfileNameUnassigned),
+        FIELD(PlayerInfoDisplaySize, .Min = 1, .Max = 5),
+        CHOICE(PlayerInfoDisplayType, "Name", "Avatar", "Avatar and Name"),
+        FIELD(EdDontConnect),
+        FIELD(DisableReplayRecording),
+        CHOICE(Qor3SeaQuality, "|SeaQuality|Low", "|SeaQuality|Medium", "|SeaQuality|High", "|SeaQuality|Very High"),
+        CHOICE(Qor3BoatQuality, "|BoatQuality|All Low", "|BoatQuality|Low Opponents", "|BoatQuality|All High"),
+        CHOICE(Qor3TeamMate, "|TeamMates|None", "|TeamMates|My Boat", "|TeamMates|All Boats"),
+        CHOICE(Qor3Stem, "|TeamMates|None", "|TeamMates|My Boat", "|TeamMates|All Boats"),
+        CHOICE(SkCarQuality, "|CarQuality|All Low", "|CarQuality|Medium, Low Opponents", "|CarQuality|High, Medium Opponents", "|CarQuality|All High"),
+        CHOICE(SkCarParticlesQuality, "|CarParticlesQuality|All Low", "|CarParticlesQuality|All Medium", "|CarParticlesQuality|High, Medium Opponents", "|CarParticlesQuality|All High"),
+        CHOICE(PlayerShadow, "|PlayerShadow|None", "|PlayerShadow|Me", "|PlayerShadow|All"),
+        CHOICE(PlayerOcclusion, "|PlayerOcclusion|None", "|PlayerOcclusion|Me", "|PlayerOcclusion|All"),
+        CHOICE(SkOpponents, "|Opponents|Always Visible", "|Opponents|Hide Too Close"),
+        FIELD(SkMaxOpponents),
+        CHOICE(SkBackgroundQuality, "|BackgroundQuality|Low", "|BackgroundQuality|Medium", "|BackgroundQuality|High"),
+        FIELD(AudioEnabled),
+        FIELD(AudioSoundVolume, .Max = 1),
+        FIELD(AudioMusicVolume, .Max = 1),
+        FIELD(AudioSoundHdr),
+        CHOICE(AudioGlobalQuality, "|AudioQuality|Low", "|AudioQuality|Normal", "|AudioQuality|High"),
+        FIELD(AudioDevice_Oal),
+        CHOICE(AudioAcceleration_Dx9, "|Audio|Auto", "|Audio|HardwareOnly", "|Audio|SoftwareOnly"),
+        CHOICE(AudioQuality3d_Dx9, "|Audio|NoHrtf", "|Audio|HrtfLight", "|Audio|HrtfFull"),
+        FIELD(AudioUseEFX),
+        FIELD(AudioUseHRTF),
+        FIELD(AudioDisableDoppler),
+        CHOICE(AudioSpeakerConfig, "|Speaker|Use system config", "|Speaker|Mono", "|Speaker|Headphone", "|Speaker|Stereo min", "|Speaker|Stereo narrow", "|Speaker|Stereo wide", "|Speaker|Stereo max", "|Speaker|Quad", "|Speaker|Surround", "|Speaker|5.1", "|Speaker|7.1", "|Speaker|No speakers"),
+        FIELD(InputsAlternateMethod),
+        FIELD(InputsCaptureKeyboard),
+        FIELD(InputsFreezeUnusedAxes),
+        FIELD(InputsEnableRumble),
+        CHOICE(Advertising_Enabled, "Disabled", "Configurable", "Forced"),
+        FIELD(Advertising_TunningCoef, .Min = -1, .Max = 1),
+        FIELD(Advertising_DisabledByUser),
+        FIELD(EnableCrashLogUpload),
+        FIELD(BlackListUrl),
+        FIELD(AntiCheatServerUrl),
+    },
+    .Chunks = {
+        {0x000, kLegacy, OLD_DISPLAY(kByIndex)},
+        {0x001, kLegacy, FIELDS(CFastString(), CFastString(), config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress)},
+        {0x002, kLegacy, FIELDS(CFastString())},
+        {0x003, kReadOnly},
+        {0x004, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, u32(), u32(), u32())},
+        {0x005, kLegacy, FIELDS(config.Qor3SeaQuality, config.Qor3TeamMate, config.Qor3Stem)},
+        {0x006, kLegacy, OLD_DISPLAY(kSize)},
+        {0x007, kLegacy, FIELDS(CFastString(), CFastString(), CFastString(), bool(), u64())},
+        {0x008, kCurrent, FIELDS(config.Language)},
+        {0x009, kCurrent, FIELDS(CFastString(), CFastString(), CFastString(), CFastString(), CFastString(), CFastString())},
+        {0x00A, kLegacy, OLD_DISPLAY(kSpareBool)},
+        {0x00B, kCurrent, FIELDS(config.Qor3SeaQuality, config.Qor3TeamMate, config.Qor3Stem, config.Qor3BoatQuality)},
+        {0x00C, kLegacy, FIELDS(config.IsIgnorePlayerSkins)},
+        {0x00D, kLegacy, FIELDS(CFastString(), CFastString(), config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
+        {0x00E, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, config.SkOpponents);
+            config.SkCarQuality = std::max(config.SkCarQuality, 1u);
+            config.SkOpponents = 1;
+        }},
+        {0x00F, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, float(), float());
+            config.InputsAlternateMethod = false;
+            config.InputsFreezeUnusedAxes = true;
+        }},
+        {0x010, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents);
+            ++config.SkCarQuality;
+            config.SkOpponents = 1;
+        }},
+        {0x011, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents);
+            ++config.SkCarQuality;
+        }},
+        {0x012, kLegacy, FIELDS(CFastString(), CFastString(), CFastString(), bool(), u32())},
+        {0x013, kLegacy, [](Self& config, CClassicArchive& archive) {
+            bool isShadowForAll = false;
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll);
+            ++config.SkCarQuality;
+            config.PlayerShadow = isShadowForAll ? 2 : 1;
+        }},
+        {0x014, kLegacy, OLD_DISPLAY(kSync)},
+        {0x015, kLegacy, OLD_DISPLAY(kCursor)},
+        {0x016, kLegacy, OLD_DISPLAY(kAntialiasing)},
+        {0x017, kLegacy, OLD_DISPLAY(kDepth)},
+        {0x018, kLegacy, OLD_DISPLAY(kVertexBool)},
+        {0x019, kLegacy, OLD_DISPLAY(kVertexProcess)},
+        {0x01A, kLegacy, FIELDS(CFastString(), CFastString(), config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), bool())},
+        {0x01B, kLegacy, [](Self& config, CClassicArchive& archive) {
+            bool isShadowForAll = false;
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll, config.Display->OptimizePartDyna);
+            ++config.SkCarQuality;
+            config.PlayerShadow = isShadowForAll ? 2 : 1;
+            config.Display->OptimizePartDyna = false;
+        }},
+        {0x01C, kLegacy, [](Self& config, CClassicArchive& archive) {
+            bool isShadowForAll = false;
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll, config.Display->OptimizePartDyna);
+            ++config.SkCarQuality;
+            config.PlayerShadow = isShadowForAll ? 2 : 1;
+        }},
+        {0x01D, kLegacy, FIELDS(config.IsIgnorePlayerSkins, config.IsSkipRollingDemo)},
+        {0x01E, kLegacy, [](Self& config, CClassicArchive& archive) {
+            bool isShadowForAll = false;
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll);
+            ++config.SkCarQuality;
+            config.PlayerShadow = isShadowForAll ? 2 : 1;
+        }},
+        {0x01F, kLegacy, OLD_DISPLAY(kParticles)},
+        {0x020, kCurrent, [](Self& config, CClassicArchive& archive) {
+            archive.DoBool(&config.IsSafeMode);
+            config.Display->Archive(archive); // in place, with an end of its own
+        }},
+        {0x021, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, float(), float(), config.InputsAlternateMethod);
+            config.InputsFreezeUnusedAxes = true;
+        }},
+        {0x022, kLegacy, FIELDS(float(), float(), config.InputsAlternateMethod, config.InputsFreezeUnusedAxes)},
+        {0x023, kLegacy, [](Self& config, CClassicArchive& archive) {
+            u32 cacheSize = 0;
+            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.AutoUpdateLocatorDBUrl);
+            config.FileTransferMaxCacheSize = cacheSize;
+        }},
+        {0x024, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
+        {0x025, kLegacy, FIELDS(config.AudioSpeakerConfig)},
+        {0x026, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX)},
+        {0x027, kLegacy, FIELDS(bool())},
+        {0x028, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, config.AudioDisableDoppler, config.AudioSpeakerConfig)},
+        {0x029, kLegacy, [](Self& config, CClassicArchive& archive) {
+            u32 cacheSize = 0;
+            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl);
+            config.FileTransferMaxCacheSize = cacheSize;
+        }},
+        {0x02A, kLegacy, [](Self& config, CClassicArchive& archive) {
+            u32 cacheSize = 0;
+            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl);
+            config.FileTransferMaxCacheSize = cacheSize;
+        }},
+        {0x02B, kCurrent, FIELDS(config.Advertising_Enabled, config.Advertising_DisabledByUser, config.Advertising_TunningCoef)},
+        {0x02C, kLegacy, [](Self& config, CClassicArchive& archive) {
+            bool isShadowForAll = false;
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, isShadowForAll);
+            ++config.SkCarQuality;
+            config.PlayerShadow = isShadowForAll ? 2 : 1;
+        }},
+        {0x02D, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
+        {0x02E, kLegacy, [](Self& config, CClassicArchive& archive) {
+            u32 cacheSize = 0;
+            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload);
+            config.FileTransferMaxCacheSize = cacheSize;
+        }},
+        {0x02F, kLegacy, [](Self& config, CClassicArchive& archive) {
+            u32 cacheSize = 0;
+            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload);
+            config.FileTransferMaxCacheSize = cacheSize;
+        }},
+        {0x030, kLegacy, [](Self& config, CClassicArchive& archive) {
+            u32 cacheSize = 0;
+            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocator, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload);
+            config.FileTransferMaxCacheSize = cacheSize;
+        }},
+        {0x031, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
+        {0x032, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
+        {0x033, kLegacy, [](Self& config, CClassicArchive& archive) {
+            bool isShadowForAll = false;
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, isShadowForAll);
+            config.PlayerShadow = isShadowForAll ? 2 : 1;
+        }},
+        {0x034, kLegacy, [](Self& config, CClassicArchive& archive) {
+            bool isShadowForAll = false;
+            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, isShadowForAll, config.SkBackgroundQuality);
+            config.PlayerShadow = isShadowForAll ? 2 : 1;
+        }},
+        {0x035, kLegacy, FIELDS(bool(), config.NetworkLastUsedMSEnabled)},
+        {0x036, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkServerBroadcastLength, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
+        {0x037, kLegacy, [](Self& config, CClassicArchive& archive) {
+            CFastString plain;
+            archive.DoString(&plain);
+            config.ProfileCredential = EncipherStoredString(plain);
+        }},
+        {0x038, kLegacy, [](Self& config, CClassicArchive& archive) {
+            CMwId name;
+            archive.DoBool(&config.ProfileEnableMulti);
+            name.Archive(archive);
+            config.ProfileName = name.GetText(true);
+        }},
+        {0x039, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkServerBroadcastLength, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress,
+                     config.NetworkDownloadRate, config.NetworkUploadRate, config.NetworkUseNatUPnP);
+            const bool isDefault = config.NetworkDownloadRate == 131072 && config.NetworkUploadRate == 16384;
+            config.NetworkSpeed = isDefault ? 3 : kUnknownSpeed;
+        }},
+        {0x03A, kCurrent, FIELDS(config.PeriodicText1, config.PeriodicText2, config.PeriodSeconds, config.PeriodLastDate)},
+        {0x03B, kLegacy, [](Self& config, CClassicArchive& archive) {
+            u32 version = 0;
+            if (!CheckChunkVersion(archive, &version)) return;
+            DoFields(archive, config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, config.AudioDisableDoppler, config.AudioSpeakerConfig, config.AudioDevice_Oal);
+        }},
+        {0x03C, kLegacy, [](Self& config, CClassicArchive& archive) {
+            archive.DoNat32(&config.PlayerInfoDisplaySize);
+            config.PlayerInfoDisplaySize = 3;
+        }},
+        {0x03D, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, config.IsIgnorePlayerSkins, config.IsSkipRollingDemo, config.PlayerInfoOption,
+                     config.PlayerInfoDisplaySize);
+            config.PlayerInfoDisplaySize = 3;
+        }},
+        {0x03E, kCurrent, FIELDS(config.StampDate, config.StampValue)},
+        {0x03F, kLegacy, FIELDS(config.ProfileCredential)},
+        {0x040, kLegacy, FIELDS(config.InputsAlternateMethod, config.InputsFreezeUnusedAxes, config.InputsEnableRumble)},
+        {0x041, kLegacy, FIELDS(CFastString())},
+        {0x042, kLegacy, FIELDS(bool())},
+        {0x043, kLegacy, FIELDS(bool(), config.NetworkLastUsedMSEnabled, config.NetworkLastUsedMSAddress, config.NetworkLastUsedMSPath)},
+        {0x044, kLegacy, [](Self& config, CClassicArchive& archive) {
+            DoFields(archive, config.NetworkLastUsedMSEnabled, config.NetworkLastUsedMSAddress, config.NetworkLastUsedMSPath);
+            archive.DoArray(&config.SavedValues);
+        }},
+        {0x045, kCurrent, FIELDS(config.InputsAlternateMethod, config.InputsFreezeUnusedAxes, config.InputsEnableRumble, config.InputsCaptureKeyboard)},
+        {0x046, kLegacy, FIELDS(config.ProfileCredential, config.ProfileOption3)},
+        {0x047, kCurrent, FIELDS(config.ExtraOption)},
+        {0x048, kCurrent, FIELDS(config.ProfileEnableMulti, config.ProfileName)},
+        {0x049, kCurrent, FIELDS(config.SavedDate)},
+        {0x04A, kCurrent, FIELDS(config.IsIgnorePlayerSkins, config.IsSkipRollingDemo, config.PlayerInfoOption, config.PlayerInfoDisplayType, config.PlayerInfoDisplaySize)},
+        {0x04B, kLegacy, FIELDS(config.ProfileCredential, config.ProfileOption1, config.ProfileOption2, bool(), config.ProfileOption3)},
+        {0x04C, kLegacy, FIELDS(bool(), bool())},
+        {0x04D, kLegacy, FIELDS(config.ProfileCredential, config.ProfileOption1, config.ProfileOption2, config.ProfileOption3)},
+        {0x04E, kCurrent, [](Self& config, CClassicArchive& archive) {
+            archive.DoCount(&config.ProfileNames, 4);
+            for (CFastString& name : config.ProfileNames) archive.DoString(&name);
+        }},
+        {0x04F, kCurrent, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, config.AudioDisableDoppler, config.AudioOption, config.AudioSpeakerConfig, config.AudioDevice_Oal)},
+        {0x050, kCurrent, FIELDS(config.EdDontConnect)},
+        {0x051, kCurrent, FIELDS(config.SavedText)},
+        {0x052, kCurrent, FIELDS(config.SkCarQuality, config.SkCarParticlesQuality, config.PlayerShadow, config.PlayerOcclusion, config.SkOpponents, config.SkMaxOpponents, config.SkBackgroundQuality)},
+        {0x053, kLegacy, FIELDS(config.AudioSoundHdr)},
+        {0x054, kCurrent, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, config.FileTransferMaxCacheSize, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocator, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
+        {0x055, kCurrent, FIELDS(config.ProfileCredential, config.ProfileOption1, config.ProfileOption2, config.ProfileOption3, config.ProfileOption4)},
+        {0x056, kCurrent, FIELDS(config.AudioSoundHdr, config.AudioUseHRTF, s32(), s32(), bool(), bool())},
+        {0x057, kCurrent, [](Self& config, CClassicArchive& archive) {
+            CFastString password = archive.IsWriting ? EncipherStoredString(config.NetworkProxyPassword) : "";
+            DoFields(archive, config.NetworkUseProxy, config.NetworkProxyLogin, password, config.NetworkServerPort,
+                     config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkServerBroadcastLength,
+                     config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, config.NetworkDownloadRate,
+                     config.NetworkUploadRate, config.NetworkUseNatUPnP, config.NetworkLastUsedMSEnabled,
+                     config.NetworkLastUsedMSAddress, config.NetworkLastUsedMSPath);
+            archive.DoArray(&config.SavedValues);
+            archive.DoNat32(&config.NetworkSpeed);
+            if (!archive.IsWriting && !DecipherStoredString(password, &config.NetworkProxyPassword))
+                config.NetworkProxyPassword = password; // written by hand
+        }},
+        {0x058, kCurrent, FIELDS(config.SkinTextureDefinitionMode)},
+        {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {
+            for (auto& [download, upload, locators] : config.Transfers) DoFields(archive, download, upload, locators);
+        }},
+        {0x05A, kCurrent, FIELDS(config.DisableReplayRecording, config.MiscFlag1, config.MiscFlag2, config.MiscFlag3, config.MiscValue1, config.MiscValue2, config.MiscValue3, config.MiscText1, config.MiscText2, config.MiscReal1, config.MiscReal2)},
+        {0x05B, kCurrent, [](Self& config, CClassicArchive& archive) {
+            u32 version = 1;
+            if (CheckChunkVersion(archive, &version)) archive.DoString(&config.AntiCheatServerUrl);
+        }},
+    },
+};
+
+// Download and upload in bytes per second; an eighth is left to others.
+constexpr u32 kSpeeds[][2] = {
+    { 7168, 4300 }, { 262144, 16384 }, { 786432, 49152 }, { 2097152, 131072 }, { 10485760, 655360 }
+};
+static u32 Applied(u32 rate) { return u32(u64(rate) * 7 / 8); }
+
+CSystemConfig::CSystemConfig() : Display(new CSystemConfigDisplay), DisplaySafe(new CSystemConfigDisplay)
+{
+    DisplaySafe->InitSafe(640, 480);
+    ResetToDefaults();
+}
+
+void CSystemConfig::ReadLanguage() { Language = ReadIniString("Language", GetSystemLanguageCode()); }
+
+void CSystemConfig::ResetToDefaults()
+{
+    ReadLanguage();
+    if (!IsSafeMode) Display->ResetNormal();
+
+    ApplyNetworkSpeed(3);
+    NetworkUseProxy = NetworkForceUseLocalAddress = NetworkUseNatUPnP = false;
+    NetworkProxyLogin = NetworkProxyPassword = "";
+    NetworkServerPort = 2350;
+    NetworkP2PServerPort = 3450;
+    NetworkClientPort = 0;
+    NetworkServerBroadcastLength = 10;
+    NetworkForceServerAddress = "0.0.0.0:0";
+
+    FileTransferEnableDownload = FileTransferEnableUpload = FileTransferOption = true;
+    FileTransferMaxCacheSize = 600 << 20;
+    EnableLocators = AutoUpdateFromLocator = EnableCrashLogUpload = true;
+    AutoUpdateFromLocatorAtInternetConnection = false;
+    AutoUpdateLocatorDBUrl = BlackListUrl = AntiCheatServerUrl = "";
+    std::ranges::fill(Transfers, STransfer());
+
+    AudioEnabled = AudioSoundHdr = AudioUseEFX = true;
+    AudioUseHRTF = AudioDisableDoppler = AudioOption = false;
+    AudioSoundVolume = 1;
+    AudioMusicVolume = 0.6667f;
+    AudioAcceleration_Dx9 = AudioQuality3d_Dx9 = AudioSpeakerConfig = 0;
+    AudioGlobalQuality = 1;
+    AudioDevice_Oal = "|Device|Default";
+
+    SkinTextureDefinitionMode = PlayerInfoOption = 0;
+    IsIgnorePlayerSkins = IsSkipRollingDemo = DisableReplayRecording = false;
+    PlayerInfoDisplayType = 2;
+    PlayerInfoDisplaySize = 3;
+    Qor3SeaQuality = Qor3BoatQuality = Qor3TeamMate = Qor3Stem = 1;
+    ApplyBoatPreset();
+    SkCarQuality = SkCarParticlesQuality = PlayerShadow = SkOpponents = 1;
+    PlayerOcclusion = SkBackgroundQuality = 2;
+    SkMaxOpponents = 0xFFFFFFFF;
+    ApplyCarPreset();
+
+    InputsAlternateMethod = InputsCaptureKeyboard = false;
+    InputsFreezeUnusedAxes = InputsEnableRumble = true;
+    Advertising_Enabled = 1;
+    Advertising_DisabledByUser = false;
+    Advertising_TunningCoef = 0;
+    PeriodicText1 = PeriodicText2 = "";
+    PeriodSeconds = 86400;
+    PeriodLastDate = StampDate = {};
+    StampValue = {};
+}
+
+void CSystemConfig::ApplyNetworkSpeed(u32 speed)
+{
+    NetworkSpeed = speed;
+    if (speed == 0) return; // the user's own rates
+    const bool isKnown = speed <= std::size(kSpeeds);
+    NetworkDownloadRate = isKnown ? Applied(kSpeeds[speed - 1][0]) : 0;
+    NetworkUploadRate = isKnown ? Applied(kSpeeds[speed - 1][1]) : 0;
+}
+
+void CSystemConfig::OnArchiveRead()
+{
+    NeedsSave = false;
+    if (NetworkSpeed >= kUnknownSpeed) {
+        const auto distance = [this](const u32(&speed)[2]) {
+            const double rate = Applied(speed[0]), own = NetworkDownloadRate;
+            return std::max(rate, own) / std::min(rate, own);
+        };
+        const bool isSlowest = NetworkDownloadRate < kSpeeds[0][0];
+        NetworkSpeed = isSlowest ? 1 : u32(std::ranges::min_element(kSpeeds, {}, distance) - kSpeeds) + 1;
+    }
+    ApplyNetworkSpeed(NetworkSpeed);
+}
+
+void CSystemConfig::ApplyBoatPreset()
+{
+    const CSystemConfigDisplay& display = ActiveDisplay();
+    const u32 level = display.Customize ? display.Preset : display.AutoScale == 0 ? 1 : display.AutoScale == 2 ? 3 : 2;
+    if (level < 1 || level > 4) return;
+    Qor3SeaQuality = level - 1;
+    Qor3BoatQuality = Qor3TeamMate = Qor3Stem = level <= 2 ? 1 : 2;
+    SkBackgroundQuality = std::min(level - 1, 2u);
+}
+
+void CSystemConfig::ApplyCarPreset()
+{
+    constexpr struct {
+        u32 Cars, Particles, Shadow, Background, Occlusion, MaxOpponents;
+    } kPresets[] = { { 0, 0, 0, 0, 1, 4 }, { 1, 1, 1, 0, 2, 6 }, { 2, 1, 2, 1, 2, 10 }, { 2, 3, 2, 2, 2, 16 } };
+    const u32 level = ActiveDisplay().Preset;
+    if (level < 1 || level > 4) return;
+    const auto& preset = kPresets[level - 1];
+    SkCarQuality = preset.Cars;
+    SkCarParticlesQuality = preset.Particles;
+    PlayerShadow = preset.Shadow;
+    SkBackgroundQuality = preset.Background;
+    PlayerOcclusion = preset.Occlusion;
+    SkMaxOpponents = preset.MaxOpponents;
+}
+
+bool CSystemConfig::PlayerShadowFor(bool isLocalPlayer) const
+{
+    return PlayerShadow == 2 || (PlayerShadow == 1 && isLocalPlayer);
+}
+
+bool CSystemConfig::PlayerOcclusionFor(bool isLocalPlayer) const
+{
+    return PlayerOcclusion == 2 || (PlayerOcclusion == 1 && isLocalPlayer);
+}
+
+void CSystemConfig::Flush()
+{
+    if (!NeedsSave || !Fid || !CSystemArchiveNod::SaveNodToFid(*Fid, *this)) return;
+    MakePrivate(Fid->GetFullFileName());
+    NeedsSave = false;
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod.h"
+
+// How the game is shown, and how much it draws. The first values come from the graphics adapter; the user may choose
+// a preset, or each value.
+class CSystemConfigDisplay : public CMwNod {
+    MW_CLASS(CSystemConfigDisplay, CMwNod)
+
+    CSystemConfigDisplay();
+    void OnArchiveRead() override;
+
+    void ResetNormal();
+    void InitSafe(u32 width, u32 height); // what every machine can show
+    void ChooseResolution();              // the largest of the desktop's shape that the adapter can fill
+    void AutoPreset();
+    void SetPreset(u32 level);
+    u32 GetThreadCount() const;
+
+    u32 Width = 0, Height = 0;
+    u32 ColorDepth = 0;
+    u32 Antialiasing = 0, DeferredAA = 0;
+    u32 RefreshRate = 0; // 0: the default one
+    u32 DisplaySync = 0, DisplayMode = 0, TripleBuffer = 0;
+    bool StereoscopyByDefault = false, StereoscopyAdvanced = true;
+
+    u32 AutoScale = 1;      // of the preset that is computed: faster, normal or nicer
+    bool Customize = false; // the user chose the preset
+    u32 Preset = 0;
+    u32 TexturesQuality = 0, ShaderQuality = 0, FilterAnisoQ = 5, Shadows = 3;
+    u32 PresetAnisoQ = 5; // the filter that the preset proposes
+    u32 LightMapSizeMax = 0, LightMapQuality = 1;
+    bool LightMapQualityUltra = false, LightMapLightIndex = false;
+    bool TextureDecals_3D = true, TextureDecals_2D = true;
+    u32 WaterReflect = 0;
+    bool WaterGeomArvenna = false;
+    u32 VehicleReflect = 0, VehicleReflectMaxCount = 1;
+    bool PostFxEnable = false;
+    u32 FxBloomHdr = 0, FxMotionBlur = 0;
+    float FxMotionBlurIntens = 0.25f;
+    u32 ZClip = 0, ZClipAuto = 1, ZClipNbBlock = 10;
+    float GeomLodScaleZ = 1;
+    u32 LightFromMap = 2;
+
+    u32 VertexProcess = 0, GpuSync = 0, GpuSyncTimeOut = 10000, MaxFps = 150;
+    float AgpUseFactor = 0; // how much of the shared memory counts as the adapter's
+    bool EmulateCursorGDI = false, OptimizePartDyna = false, IgnoreDriverCrashes = true;
+    bool DisableZBufferRange = false, DisableWindowedAntiAlias = false, DisableHdrCubeRenderMipMap = false;
+    bool EnableFullscreenGDI = false, EnableCheckLags = true, EnableRenderReadBack = false, EnableD3D9Ex = true;
+    bool MultiThreadEnable = true;
+    u32 MultiThreadCountMax = 4;
+    u32 FixupsVersion = 0; // of the corrections for some adapters that were made already
+
+private:
+    float UsableMemory() const;
+    void ApplyPreset(u32 level);
+    void ApplyWeakGpuOverrides();
+    void ApplyAdapterFixups();
+};

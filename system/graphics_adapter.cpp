@@ -1,0 +1,9 @@
+#include "system/graphics_adapter.h"
+
+#include "core/i18n.h"
+
+void DetectGraphicsAdapter()
+{
+    GraphicsAdapter = {};
+    GraphicsAdapter.Error = CClassicI18n::s_Instance.Translate(u"Could not find DirectX9");
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/text.h"
+
+// What is known of the graphics adapter. This program draws nothing and looks for none: the record stays that of a
+// machine without one, and whoever sets defaults by it must do so without.
+struct SGraphicsAdapter {
+    struct SMode {
+        u32 Width, Height;
+    };
+
+    CFastStringInt Error; // why there is none
+    u32 VendorId = 0, DeviceId = 0;
+    u64 DriverVersion = 0; // four numbers of 16 bits
+    u32 ShaderLevel = 0;   // 0 to 5
+    u32 VideoMemoryMB = 0, SharedMemoryMB = 0;
+    CFastString Description;
+    u32 DesktopWidth = 0, DesktopHeight = 0;
+    bool HasDxt = false, HasHalfFloatVertexTextures = false;
+    u32 LinkedGpuCount = 1;
+    std::vector<SMode> Modes; // by width
+
+    // Measured: vertex and pixel work, bytes put out, then five filters.
+    static constexpr u32 kFigureCount = 8;
+    bool HasFigures = false;
+    float Figures[kFigureCount] = {};
+};
+inline SGraphicsAdapter GraphicsAdapter;
+
+void DetectGraphicsAdapter();

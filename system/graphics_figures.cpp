@@ -1,0 +1,100 @@
+#include "system/graphics_figures.h"
+
+#include "core/format.h"
+#include "system/engine.h"
+#include "system/graphics_adapter.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view kFileName = "GfxDevicePerfs.txt",
+                           kColumns = "Vendor Device GVertexMath GPixelMath GOutputBytes GAniso1 GAniso2 GAniso4 "
+                                      "GAniso8 GAniso16";
+
+// The lines below the two of the header; none when the file is missing or of another format.
+std::vector<CFastString> ReadTable()
+{
+    const CSystemFid* const fid = CSystemEngine::s_Instance->FindConfigFile(WidenLatin1(kFileName));
+    const std::unique_ptr<CClassicBuffer> file = fid ? fid->OpenForReading() : nullptr;
+    CFastString text(file ? file->GetSize() : 0, '\0');
+    if (text.size() <= 4 || !file->ReadAll(text.data(), u32(text.size()))) return {};
+    std::vector<CFastString> lines = Split(text, "\r\n", true);
+    const auto equal = [](const CFastString& a, const CFastString& b) { return EqualsNoCase(a, b); };
+    if (lines.size() < 2 || Split(lines[0], " \t", true) != std::vector<CFastString>{ "1" } ||
+        !std::ranges::equal(Split(lines[1], " \t", true), Split(kColumns, " ", true), equal))
+        return {};
+    lines.erase(lines.begin(), lines.begin() + 2);
+    return lines;
+}
+
+struct SRow {
+    u32 Vendor = 0, Device = 0;
+    float Figures[SGraphicsAdapter::kFigureCount] = {};
+    auto operator<=>(const SRow& other) const
+    {
+        return std::pair(Vendor, Device) <=> std::pair(other.Vendor, other.Device);
+    }
+
+    bool Parse(std::string_view line)
+    {
+        const std::vector<CFastString> words = Split(line, " \t", true);
+        if (words.size() < 2 + std::size(Figures) || !ParseNatural(words[0], &Vendor, 16) ||
+            !ParseNatural(words[1], &Device, 16))
+            return false;
+        for (size_t i = 0; i < std::size(Figures); ++i)
+            if (!ParseReal(words[2 + i], &Figures[i])) return false;
+        return true;
+    }
+};
+
+SRow OfThisMachine()
+{
+    SRow row = { GraphicsAdapter.VendorId, GraphicsAdapter.DeviceId };
+    std::ranges::copy(GraphicsAdapter.Figures, row.Figures);
+    return row;
+}
+
+} // namespace
+
+bool LoadGfxDevicePerfs()
+{
+    const SRow own = OfThisMachine();
+    if (own.Vendor == 0 || own.Device == 0) return false;
+    SRow row;
+    if (GraphicsAdapter.ShaderLevel != 0) {
+        const std::vector<CFastString> lines = ReadTable();
+        const auto isOwn = [&](const CFastString& line) { return row.Parse(line) && (row <=> own) == 0; };
+        if (std::ranges::none_of(lines, isOwn)) return false;
+    }
+    std::ranges::copy(row.Figures, GraphicsAdapter.Figures);
+    GraphicsAdapter.HasFigures = true;
+    return true;
+}
+
+bool WriteGfxDevicePerfsFile()
+{
+    const SRow own = OfThisMachine();
+    if (!GraphicsAdapter.HasFigures || own.Vendor == 0 || own.Device == 0) return false;
+    CFastString line = Format("%04X %04X", own.Vendor, own.Device);
+    for (float figure : own.Figures) line += Format(" %.2f", double(figure));
+    line += " \"" + GraphicsAdapter.Description + "\"";
+
+    std::vector<CFastString> lines = ReadTable();
+    SRow row;
+    auto at = lines.begin();
+    for (; at != lines.end(); ++at) {
+        if (!row.Parse(*at)) return false; // not ours to guess where it belongs
+        if (row >= own) break;
+    }
+    if (at != lines.end() && (row <=> own) == 0)
+        *at = line;
+    else
+        lines.insert(at, line);
+
+    CFastString text = "1\r\n" + CFastString(kColumns);
+    for (const CFastString& each : lines) text += "\r\n" + each;
+    CSystemFid* const fid = CSystemEngine::s_Instance->CreateConfigFile(WidenLatin1(kFileName));
+    const std::unique_ptr<CSystemFile> file = fid->CanWrite() ? fid->OpenForWriting() : nullptr;
+    return file && file->WriteAll(text.data(), u32(text.size())) && file->Close();
+}

@@ -1,0 +1,46 @@
+#include "system/stored_string.h"
+
+#include "platform/files.h"
+#include "system/blowfish_key.h"
+#include "system/digest.h"
+#include "system/engine.h"
+
+#include <optional>
+
+constexpr std::string_view kCheck("\0\0\0\0\0\0\0\0", 8); // after the text; no other key gives it
+
+static std::optional<CBlowfishKey> UserKey()
+{
+    CSystemEngine* const engine = CSystemEngine::s_Instance;
+    CSystemFid* const fid = engine && engine->GetUserFolder() ? engine->CreateConfigFile(u"StoredTexts.key") : nullptr;
+    if (!fid) return {};
+    SMd5 key;
+    if (const auto file = fid->OpenForReading(); file && file->GetSize() == key.size()) {
+        if (!file->ReadAll(key.data(), u32(key.size()))) return {};
+        return std::optional<CBlowfishKey>(std::in_place, key);
+    }
+    RandomBytes(key);
+    if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {}; // before it holds anything
+    const std::unique_ptr<CSystemFile> file = fid->OpenForWriting();
+    if (!file || !file->WriteAll(key.data(), u32(key.size())) || !file->Close()) return {};
+    return std::optional<CBlowfishKey>(std::in_place, key);
+}
+
+CFastString EncipherStoredString(std::string_view plain)
+{
+    const std::optional<CBlowfishKey> key = plain.empty() ? std::nullopt : UserKey();
+    return key ? key->EncryptString(CFastString(plain) += kCheck) : CFastString();
+}
+
+bool DecipherStoredString(std::string_view text, CFastString* plain)
+{
+    plain->clear();
+    if (text.starts_with("0x")) text.remove_prefix(2);
+    if (text.empty() || text.size() % 16 != 0 || text.size() < 32 ||
+        text.find_first_not_of("0123456789ABCDEF") != text.npos)
+        return false;
+    const std::optional<CBlowfishKey> key = UserKey();
+    if (!key || !key->DecryptBytes(text, plain) || !plain->ends_with(kCheck)) plain->clear();
+    RemoveControlChars(*plain);
+    return true;
+}
