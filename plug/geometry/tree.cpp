@@ -196,7 +196,7 @@ void CPlugTree::PruneVisibilityFlags()
         isVisible |= tree->Flags.IsVisible;
         isShadowCaster |= tree->Flags.IsShadowCaster;
     }
-    const bool isHollow = Visual && Visual->GetVertexCount() == 0;
+    const bool isHollow = Visual && !Visual->HasVertexData();
     if (!isVisible || isHollow) Flags.IsVisible = false;
     if (!isShadowCaster || isHollow) Flags.IsShadowCaster = false;
 }

@@ -1,11 +1,18 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm_box.h"
+#include "core/gm_frustum.h"
 #include "core/id.h"
 #include "plug/plug.h"
 
 #include <algorithm>
+
+// A view in which a tree is about to be drawn.
+struct SPlugTreeView {
+    GmFrustum Frustum;
+    GmIso4 Camera;       // where it stands, looking along z
+    bool IsShown = true; // a tree may leave itself out
+};
 
 // A node of a solid: where it stands, what it shows and with which shading, and the nodes below it.
 class CPlugTree : public CPlug {
@@ -73,6 +80,10 @@ class CPlugTree : public CPlug {
 
     // Trees that show nothing are no longer visible and cast no shadow.
     void PruneVisibilityFlags();
+
+    // For trees whose content depends on who looks. The second is called for those with UseRenderBefore, last.
+    virtual void UpdateForView(SPlugTreeView&) {}
+    virtual void RenderBefore(SPlugTreeView&) {}
 
     // Runs the generators whose content is missing, or all.
     virtual void Generate(bool force);

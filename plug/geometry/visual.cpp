@@ -42,6 +42,11 @@ u32 CPlugVisual::GetVertexCount() const
     return VertexStreams.empty() ? GetRecordCount() : VertexStreams[0]->GetVertexCount();
 }
 
+bool CPlugVisual::HasVertexData() const
+{
+    return (VertexStreams.empty() ? GetRecordCount() : VertexStreams[0]->GetVertexCount()) > 0;
+}
+
 void CPlugVisual::SetVertexCount(u32 count)
 {
     if (count == GetRecordCount()) return;

@@ -83,6 +83,7 @@ class CPlugVisual : public CPlug {
     // Vertices. New ones are all zeros.
     virtual u32 GetRecordCount() const = 0;
     virtual u32 GetVertexCount() const;
+    virtual bool HasVertexData() const; // also where the count waits for what no file holds
     void SetVertexCount(u32 count);
     // Null unless the vertices carry values of that type for the usage.
     template <class T> SPlugVertexValues<T> FindVertexData(EPlugVertexUsage usage) { return FindData(usage).As<T>(); }
@@ -122,6 +123,7 @@ class CPlugVisual : public CPlug {
     void SetIsIndexationStatic(bool isStatic);
     void SetUseVertexNormal(bool use);
     void SetUseVertexColor(bool use);
+    void SetOptimizeInVision(bool optimize) { m_Flags.OptimizeInVision = optimize; }
     void SetStoredForm(bool packsNormals, bool packsColors = false, bool storesUsedDataOnly = false);
 
     // To be called after writing into the vertices or the indices.

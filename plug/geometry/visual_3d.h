@@ -42,6 +42,10 @@ struct SPlugVisualRayHit : SPlugVisualPoint {
     GmVec3 Normal; // of the side that was hit
 };
 
+// The nearest of the triangles that three indices each make of the positions.
+std::optional<SPlugVisualRayHit>
+IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices);
+
 // For rays: the triangles in groups of neighbours, and a tree over the groups.
 struct SPlugTriangleTree {
     static constexpr u32 kGroupSize = 8;
@@ -97,8 +101,8 @@ class CPlugVisual3D : public CPlugVisual {
     bool ComputeFaceCull();                                                // false when the visual has no such cones
     const SPlugVisualFaceCull* GetFaceCull() const { return m_FaceCull ? &*m_FaceCull : nullptr; }
 
-    std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray); // the nearest hit
-    static void FreeTriangleTrees();                                          // of all visuals
+    virtual std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray); // the nearest hit
+    static void FreeTriangleTrees();                                                  // of all visuals
     SPlugVisual3DVertex InterpolateVertex(const SPlugVisualPoint& point) const;
 
     // What covers a place in a texture layer of two floats. The search starts at the triangle whose first index the

@@ -135,6 +135,14 @@ void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, C
 
 } // namespace
 
+std::optional<SPlugVisualRayHit>
+IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices)
+{
+    CNearestHit nearest(ray, positions, indices);
+    for (u32 i = 0; i + 3 <= indices.size(); i += 3) nearest.Try(i);
+    return nearest.Get();
+}
+
 std::optional<SPlugVisualRayHit> CPlugVisual3D::RayIntersect(const SPlugVisualRay& ray)
 {
     const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);

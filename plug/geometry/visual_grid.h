@@ -17,6 +17,8 @@ class CPlugVisualGrid : public CPlugVisual3D {
 
     // False, and nothing changed, for more points than indices can name.
     bool SetGrid(u32 countX, u32 countZ, float rangeX, float rangeZ);
+    u32 GetPointCountX() const { return NbPointX; }
+    u32 GetPointCountZ() const { return NbPointZ; }
     void SetDefaultTexCoords(u32 layer); // from 0 to 1 along both sides
     void Courbificateur();               // a sine wave along the order of the vertices
 

@@ -1,6 +1,8 @@
 #include "core/class_registry.h"
 #include "core/gm_curve.h"
+#include "plug/geometry/visual_2d.h"
 #include "plug/geometry/visual_grid.h"
+#include "plug/geometry/visual_indexed_lines.h"
 #include "plug/geometry/visual_indexed_strip.h"
 #include "plug/geometry/visual_indexed_triangles.h"
 #include "plug/geometry/visual_lines.h"
@@ -43,11 +45,13 @@ template <class T> void SetMember(CMwNod& nod, const char* name, T value)
 
 TEST(VisualKinds, AbstractOnesAreNotCreated)
 {
-    for (const char* name : { "CPlugVisual", "CPlugVisual3D", "CPlugVisualIndexed", "CPlugVisualOctree" })
+    for (const char* name : { "CPlugVisual", "CPlugVisual2D", "CPlugTreeViewDep", "CPlugVisual3D", "CPlugVisualIndexed",
+                              "CPlugVisualOctree" })
         EXPECT_FALSE(FindClassInfoByName(name)->Factory) << name;
     for (const char* name :
          { "CPlugVisualIndexedTriangles", "CPlugVisualIndexedStrip", "CPlugVisualSprite", "CPlugVisualQuads",
-           "CPlugVisualLines", "CPlugVisualStrip", "CPlugVisualTriangles", "CPlugVisualVertexs", "CPlugVisualGrid",
+           "CPlugVisualLines", "CPlugVisualIndexedLines", "CPlugVisualLines2D", "CPlugVisualQuads2D",
+           "CPlugVisualCelEdge", "CPlugVisualStrip", "CPlugVisualTriangles", "CPlugVisualVertexs", "CPlugVisualGrid",
            "CPlugVisualPath", "CPlugVertexStream", "CPlugIndexBuffer" })
         EXPECT_TRUE(FindClassInfoByName(name)->Factory) << name;
 }
@@ -183,6 +187,81 @@ TEST(VisualKinds, ShapesAreSeenFromOutside)
     EXPECT_FLOAT_EQ(volumeOf([&](auto& visual) { visual.AddDirectionMarker({}, { 1, 1, 1 }, white); }), 4);
     EXPECT_GT(volumeOf([&](auto& visual) { visual.AddCylinder({}, 2, 1, false); }), 3);
     EXPECT_NEAR(volumeOf([&](auto& visual) { visual.AddCylinder({}, 2, 3, true); }), 0, 1e-5f);
+}
+
+TEST(VisualKinds, LinesShareTheirCorners)
+{
+    const GmVec4 white = { 1, 1, 1, 1 };
+    const auto indicesOf = [](auto add) {
+        CPlugVisualIndexedLines lines;
+        add(lines);
+        return std::vector<u16>(lines.GetIndices());
+    };
+    EXPECT_EQ(indicesOf([&](auto& lines) {
+                  lines.AddCircle(white, {}, { 0, 1, 0 }, 1, 4);
+              }),
+              (std::vector<u16>{ 0, 1, 1, 2, 2, 3, 3, 0 }));
+    EXPECT_EQ(indicesOf([&](auto& lines) { lines.AddSquare(white, {}, 1, 1, 2); }),
+              (std::vector<u16>{ 0, 1, 1, 2, 2, 3, 3, 4 }));
+
+    CPlugVisualIndexedLines lines;
+    lines.AddAlignedBox({ {}, { 1, 2, 3 } }, {}, white);
+    EXPECT_EQ(lines.GetVertexArray()[0].Pos, GmVec3(-1, 2, 3));
+    lines.SetBox({ {}, { 1, 2, 3 } }, white);
+    EXPECT_EQ(lines.GetVertexArray()[1].Pos, GmVec3(-1, -2, 3));
+    lines.GetIndices().resize(10001);
+    lines.AddLine({}, {}, white);
+    EXPECT_EQ(lines.GetVertexCount(), 8u);
+    lines.ContinueLine({ {}, white });
+    EXPECT_EQ(lines.GetVertexCount(), 9u);
+}
+
+TEST(VisualKinds, GridsOfLinesEnd)
+{
+    for (const auto& [step, size, count] :
+         { std::tuple(1.f, 10.f, 20u), { 0.f, 10.f, 0u }, { -1.f, 10.f, 0u }, { 1e-20f, 10.f, 2u } }) {
+        CPlugVisualIndexedLines lines;
+        lines.AddGridLines({}, 1, { step, 2, 5 }, size);
+        EXPECT_EQ(lines.GetVertexCount(), 2 * count) << step;
+        if (step == 1) { // -5 is a multiple of the largest step
+            EXPECT_EQ(lines.GetVertexArray()[0].Color.w, 0.5f);
+        }
+    }
+}
+
+TEST(VisualKinds, WideLinesFollowTheirPlace)
+{
+    CPlugVisualIndexedLines lines;
+    lines.AddLine({}, { 1, 0, 0 }, {}, 0.5f);
+    EXPECT_FALSE(lines.RayIntersect({ { 0.5f, 3, 0 }, { 1, 0, 0 } }));
+    EXPECT_EQ(lines.RayIntersect({ { 0.5f, 0.2f, -3 }, { 0, 0, 1 } })->Dist, 3);
+    GmIso4 twice;
+    twice.RotateY(kPi / 2).Scale(2);
+    lines.TransformByLocation(twice);
+    EXPECT_FLOAT_EQ(lines.GetVertexArray()[1].Normal.x, 1);
+    lines.SetIsWorldWidth(true);
+    lines.ComputeBBox();
+    EXPECT_NEAR(lines.GetBBox().HalfDiag.y, 1, 1e-5f);
+    EXPECT_NEAR(lines.GetBBox().HalfDiag.z, 2, 1e-5f);
+}
+
+TEST(VisualKinds, FlatOnesMoveAndAreHit)
+{
+    CPlugVisualQuads2D quads;
+    quads.SetQuadCount(2);
+    quads.SetQuad(1, { 1, 2 }, { 2, 4 }, { 1, 1, 1, 1 });
+    quads.ComputeBBox();
+    EXPECT_EQ(quads.GetBBox(), GmBoxAligned({ { 1, 2, 0 }, { 1, 2, 0 } }));
+    const auto hit = quads.RayIntersect({ { 1.5f, 3, -1 }, { 0, 0, 1 }, true });
+    ASSERT_TRUE(hit);
+    EXPECT_GE(hit->TriangleIndex, 2u);
+    GmIso3 place;
+    place.Transl.x = 5;
+    quads.Transform2D(place);
+    EXPECT_FALSE(quads.RayIntersect({ { 1.5f, 3, -1 }, { 0, 0, 1 }, true }));
+    const CMwNodRef<CPlugVisualQuads2D> loaded(new CPlugVisualQuads2D);
+    ASSERT_TRUE(Load(*loaded, Save(quads)));
+    EXPECT_EQ(loaded->GetVertexArray()[4].Pos, GmVec2(7, 0));
 }
 
 TEST(Curves, TangentsAreDerivatives)

@@ -1,0 +1,167 @@
+#include "plug/geometry/tree_frustum.h"
+
+#include "core/archive.h"
+#include "plug/geometry/visual_grid.h"
+#include "plug/shading/shader.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CPlugTreeFrustum) = {
+    .ClassId = 0x0906B000,
+    .Factory = MwNew<CPlugTreeFrustum>,
+    .Members = {
+        FIELD(Update),
+        {.Owner = &ClassInfo, .Name = "ResetGrid", .Type = EMwParam::Action, .Access = kWrite,
+         .Call = CallOf<&Self::ResetToDefault>(&Self::ResetToDefault)},
+        FIELD(FarZ),
+        FIELD(NbVisualX, SET(SetNbVisualX)),
+        FIELD(NbVisualZ, SET(SetNbVisualZ)),
+        FIELD(NbPointX, SET(SetNbPointX)),
+        FIELD(NbPointZ, SET(SetNbPointZ)),
+    },
+    .Chunks = {
+        // Grids of older files are made anew, always with the same points.
+        {0x000, kReadOnly, [](Self& tree, CClassicArchive& archive) {
+            CMwNodRef<CMwNod> former;
+            archive.DoReal(&tree.FarZ);
+            archive.DoNodRef(&former);
+            tree.ResetGrid(1, 1, 20, 20);
+        }},
+        {0x001, kReadOnly, [](Self& tree, CClassicArchive& archive) {
+            archive.DoReal(&tree.FarZ);
+            archive.DoNat32(&tree.NbPointX);
+            archive.DoNat32(&tree.NbPointZ);
+            tree.ResetGrid(1, 1, 20, 20);
+        }},
+        {0x002, kSaved, [](Self& tree, CClassicArchive& archive) {
+            archive.DoReal(&tree.FarZ);
+            for (u32* count : { &tree.NbVisualX, &tree.NbVisualZ, &tree.NbPointX, &tree.NbPointZ }) archive.DoNat32(count);
+        }},
+    },
+};
+
+CPlugTreeFrustum::CPlugTreeFrustum()
+{
+    Flags.UseRenderBefore = true; // so that nobody packs its geometry with others
+    Flags.TestBBoxVisibility = false;
+}
+
+void CPlugTreeFrustum::OnArchiveRead()
+{
+    CPlugTree::OnArchiveRead();
+    if (Flags.UseRenderBefore) return;
+    Flags.UseRenderBefore = true;
+    Flags.TestBBoxVisibility = false;
+    for (const auto& child : GetChilds())
+        if (child->Visual && !child->Visual->GetTexCoordLayerCount()) child->Visual->AddTexCoordLayer();
+}
+
+void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ)
+{
+    constexpr u32 kMaxVisuals = 64, kMaxPoints = 256; // a side; a visual's points have to be named by indices
+    NbVisualX = std::clamp(visualsX, 1u, kMaxVisuals);
+    NbVisualZ = std::clamp(visualsZ, 1u, kMaxVisuals);
+    const u32 ownX = std::clamp(pointsX / NbVisualX, 2u, kMaxPoints),
+              ownZ = std::clamp(pointsZ / NbVisualZ, 2u, kMaxPoints);
+    NbPointX = NbVisualX * ownX;
+    NbPointZ = NbVisualZ * ownZ;
+
+    // The new grid looks like the old one.
+    const CPlugTree& model = GetChilds().empty() ? *this : *GetChilds()[0];
+    const CMwNodRef<CPlugShader> shader = model.Shader;
+    const CMwNodRef<CPlugMaterial> material = model.Material;
+    const bool usesColor = model.Visual && model.Visual->GetFlags().UseVertexColor;
+    DeleteChilds();
+    Visual = nullptr;
+    const auto show = [&](CPlugTree& tree) {
+        const CMwNodRef<CPlugVisualGrid> grid(new CPlugVisualGrid);
+        grid->SetGrid(ownX, ownZ, 100, 100);
+        grid->AddTexCoordLayer();
+        grid->SetUseVertexColor(usesColor);
+        tree.SetVisual(grid.Get(), shader.Get());
+        tree.Material = material;
+        return grid;
+    };
+    if (NbVisualX * NbVisualZ == 1)
+        show(*this)->SetOptimizeInVision(true);
+    else
+        for (u32 i = 0; i < NbVisualX * NbVisualZ; ++i) {
+            const CMwNodRef<CPlugTree> child(new CPlugTree);
+            show(*child);
+            AddChild(child.Get());
+        }
+    UpdateBBox();
+}
+
+void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
+{
+    if (!Update) return;
+    if (ViewHook) return ViewHook(*this, view);
+
+    GmFrustum wider = view.Frustum;
+    wider.ScaleWindow(1.02f, 1.2f);
+    const GmRect window = wider.GetWindowAtDepth(wider.ZNear);
+    const GmVec3 inView[] = { { window.XMin, window.YMin, wider.ZNear },
+                              { window.XMin, window.YMax, wider.ZNear },
+                              { window.XMax, window.YMax, wider.ZNear },
+                              { window.XMax, window.YMin, wider.ZNear } };
+    struct SCorner {
+        GmVec3 Dir, Point;
+        float Dist = 0; // along the ray; negative behind the camera, 0 for none
+
+        bool IsAhead() const { return Dist > 0; }
+    };
+    std::array<SCorner, 4> corners;
+    for (u32 i = 0; i < 4; ++i) {
+        SCorner& corner = corners[i];
+        corner.Dir = GmVec3(inView[i]).MultMat3(view.Camera);
+        corner.Dir.Normalize();
+        if (m_GroundPlane.IntersectRay(view.Camera.Transl, corner.Dir, &corner.Dist))
+            corner.Point = view.Camera.Transl + corner.Dir * corner.Dist;
+    }
+    view.IsShown = std::ranges::any_of(corners, &SCorner::IsAhead);
+    if (!view.IsShown) return;
+
+    // Corners above the horizon lie far behind a neighbour on the ground.
+    std::array<GmVec3, 4> points;
+    for (u32 i = 0; i < 4; ++i) {
+        const SCorner& corner = corners[i];
+        points[i] = corner.Point;
+        if (corner.IsAhead()) continue;
+        for (u32 step : { 1, 3, 2 }) {
+            const SCorner& neighbour = corners[(i + step) % 4];
+            if (!neighbour.IsAhead()) continue;
+            GmVec3 away = corner.Dist < 0 ? neighbour.Point - corner.Point : corner.Dir;
+            away.Normalize();
+            points[i] = neighbour.Point + away * FarZ;
+            break;
+        }
+    }
+    FillGrid(points);
+}
+
+// From the far edge to the near one, with rows as far apart as they look the same in perspective.
+void CPlugTreeFrustum::FillGrid(const std::array<GmVec3, 4>& corners)
+{
+    if (!Visual || !Visual->IsKindOf(ClassIdOf<CPlugVisualGrid>)) return;
+    CPlugVisualGrid& grid = static_cast<CPlugVisualGrid&>(*Visual);
+    const u32 columns = grid.GetPointCountX(), rows = grid.GetPointCountZ();
+    if (columns < 2 || rows < 2 || grid.GetRecordCount() != columns * rows) return;
+    if (BeforeFillHook) BeforeFillHook(*this);
+    const float nearEdge = Length(corners[3] - corners[0]), farEdge = Length(corners[2] - corners[1]);
+    const float ratio = nearEdge > 0 ? farEdge / nearEdge : 1;
+    const auto uvs = grid.FindVertexData<GmVec2>(EPlugVertexUsage::TexCoord0);
+    for (u32 row = 0; row < rows; ++row) {
+        const float w = float(row) / float(rows - 1), share = ratio * w / ((ratio - 1) * w + 1);
+        const GmVec3 a = corners[1] + (corners[0] - corners[1]) * share,
+                     b = corners[2] + (corners[3] - corners[2]) * share;
+        for (u32 column = 0; column < columns; ++column) {
+            const u32 vertex = row * columns + column;
+            const GmVec3 point = a + (b - a) * (float(column) / float(columns - 1));
+            grid.GetVertexArray()[vertex].Pos = point;
+            if (uvs) uvs[vertex] = { point.x, point.z };
+        }
+    }
+    if (AfterFillHook) AfterFillHook(*this);
+    grid.MarkChanged();
+}

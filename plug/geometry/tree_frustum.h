@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/gm_plane.h"
+#include "plug/geometry/tree.h"
+
+#include <functional>
+
+// Endless ground or water: a grid that is spread over the part of a plane that the camera sees.
+class CPlugTreeFrustum : public CPlugTree {
+    MW_CLASS(CPlugTreeFrustum, CPlugTree)
+
+    CPlugTreeFrustum();
+
+    // How many visuals share how many points. There is at least one, with two points a side; the points become a
+    // multiple of the visuals.
+    void ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ);
+    void UpdateForView(SPlugTreeView& view) override; // hides itself where no ground is in view
+    void OnArchiveRead() override;
+
+    // An owner's: the first does the whole update itself, the others run around the writing of the points.
+    std::function<void(CPlugTreeFrustum&, SPlugTreeView&)> ViewHook;
+    std::function<void(CPlugTreeFrustum&)> BeforeFillHook, AfterFillHook;
+
+private:
+    void ResetToDefault() { ResetGrid(1, 1, 50, 50); }
+    void SetNbVisualX(u32 count) { ResetGrid(count, NbVisualZ, NbPointX, NbPointZ); }
+    void SetNbVisualZ(u32 count) { ResetGrid(NbVisualX, count, NbPointX, NbPointZ); }
+    void SetNbPointX(u32 count) { ResetGrid(NbVisualX, NbVisualZ, count, NbPointZ); }
+    void SetNbPointZ(u32 count) { ResetGrid(NbVisualX, NbVisualZ, NbPointX, count); }
+    void FillGrid(const std::array<GmVec3, 4>& corners);
+
+    GmPlane m_GroundPlane{ { 0, 1, 0 }, 0 };
+    float FarZ = 1000; // how far the ground reaches where the view ends above the horizon
+    u32 NbVisualX = 1, NbVisualZ = 1;
+    u32 NbPointX = 50, NbPointZ = 50;
+    bool Update = true;
+};

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visual_lines.h"
+#include "plug/geometry/visual_quads.h"
+
+// A translucent rectangle with an outline and a grid, for editors. Files hold it as a plain tree.
+class CPlugTreeVisualPlane : public CPlugTree {
+public:
+    enum EPlane : u32 { YZ, XZ, XY };
+    struct SPlane {
+        EPlane Plane = XY;
+        bool IsFlipped = true;
+        GmVec2 Size{ 5, 5 }, Step{ 1, 1 }, Margin; // the first line comes a margin and a step from the edge
+        float Lift = 0;                            // of the lines, along the normal
+        float QuadOffset = -0.01f;                 // of the rectangle: behind the lines, so that they stay visible
+    };
+
+    CPlugTreeVisualPlane();
+    void SetPlane(const SPlane& plane);
+    void SetDefault() { SetPlane({}); }
+
+    // A component of -1 stays as it is. The first takes effect with the next SetPlane.
+    void SetQuadColor(const GmVec4& color);
+    void SetQuadShaderColor(const GmVec4& color);
+    void SetLineColor(const GmVec4& color);
+
+    static u32 GetLineCount(float size, float margin, float step);
+
+private:
+    const CMwNodRef<CPlugVisualLines> m_Lines;
+    const CMwNodRef<CPlugVisualQuads> m_Quads;
+    CMwNodRef<CPlugShaderApply> m_QuadShader, m_LineShader;
+    GmVec4 m_QuadColor{ 0.4f, 0.4f, 0.7f, 0.2f };
+    GmVec4 m_LineColor{ 0, 0, 0, 0.5f };
+};
+
+// Such a plane and lines to draw on it.
+class CPlugTreeVisualGrider : public CPlugTree {
+public:
+    CPlugTreeVisualGrider();
+
+    const CMwNodRef<CPlugTreeVisualPlane> Plane;
+    const CMwNodRef<CPlugVisualLines> LinesVisual;
+};
