@@ -3,6 +3,8 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "importer/flatten_model_tree.h"
+#include "importer/mesh/cleaning.h"
+#include "importer/mesh/collision.h"
 #include "importer/mesh/grid_splitting.h"
 #include "importer/mesh/merging.h"
 #include "importer/mesh/quantizing.h"
@@ -12,6 +14,7 @@
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 #include "plug/model/tree_generator.h"
+#include "plug/physics/surface.h"
 
 namespace {
 
@@ -20,7 +23,6 @@ const char* FindUnsupported(CPlugModelTree& tree)
 {
     SPlugModelTreeIterator walk(tree);
     while (const CPlugModelTree* node = walk.Next()) {
-        if (!node->Surfaces.empty()) return "Surfaces to collide with cannot be converted yet.";
         if (node->InstanceIndex >= 0) return "Models within models cannot be converted yet.";
         for (const auto& [lodMesh, lodLocation] : node->LodMeshes)
             for (const SPlugModelLodLevel& level : lodMesh->Levels)
@@ -41,6 +43,10 @@ void QuantizeNodeMeshes(CPlugModelTree& node, float step)
                 if (mesh)
                     QuantizeMeshVertices(*mesh, step, GmIso4(location).MultLeft(lodLocation).MultLeft(nodeLocation));
     }
+    for (auto& [mesh, location] : node.Surfaces) {
+        mesh = mesh->Copy();
+        QuantizeMeshVertices(*mesh, step, GmIso4(location).MultLeft(nodeLocation));
+    }
 }
 
 void SplitNodeMeshesByGrids(CPlugModelTree& node)
@@ -55,6 +61,13 @@ void SplitNodeMeshesByGrids(CPlugModelTree& node)
     }
 }
 
+void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances)
+{
+    const float enlargement = GetEnlargement(node.GetGlobalLocation());
+    if (const auto merged = MergeSurfaceMeshes(node.Surfaces, tolerances, enlargement))
+        node.Surfaces = { { merged, {} } };
+}
+
 CMwNodRef<CPlugModelTree> PrepareModelTree(const CPlugModelTree& tree, float quantizeStep,
                                            const SPlugModelConvertParams& params, CFastStringInt* error)
 {
@@ -62,6 +75,7 @@ CMwNodRef<CPlugModelTree> PrepareModelTree(const CPlugModelTree& tree, float qua
     SPlugModelTreeIterator walk(*prepared);
     while (CPlugModelTree* node = walk.Next()) {
         if (params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
+        MergeNodeSurfaces(*node, params.Tolerances);
         if (quantizeStep > 0x1p-23f) QuantizeNodeMeshes(*node, quantizeStep);
         SplitNodeMeshesByGrids(*node);
     }
@@ -89,6 +103,39 @@ void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node,
     tree.AddChild(made.Get());
 }
 
+void ExportMeshes(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
+{
+    const auto isOnlyMesh = [](const CPlugModelLodMesh& lodMesh) {
+        return lodMesh.Levels.size() == 1 && lodMesh.Levels[0].Meshes.size() == 1 && lodMesh.Levels[0].Meshes[0].Nod;
+    };
+    if (params.IsSingleMeshInNode && node.LodMeshes.size() == 1 && isOnlyMesh(*node.LodMeshes[0].Nod)) {
+        const auto& [lodMesh, location] = node.LodMeshes[0];
+        const auto& [mesh, meshLocation] = lodMesh->Levels[0].Meshes[0];
+        ExportMeshTrees(*mesh, GmIso4(meshLocation).MultLeft(location), tree, params);
+    } else
+        for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, tree, params);
+}
+
+// What a tree shows and collides with share its place where that is possible.
+void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
+{
+    const auto surfaces = BuildSurfaces(node.Surfaces, GetEnlargement(tree.GetLocationToAncestor()));
+    for (const auto& [surface, location] : surfaces) {
+        CPlugTree* target = &tree;
+        if (surfaces.size() == 1 && !tree.Visual && tree.GetChilds().empty())
+            tree.SetLocation(GmIso4(location).MultLeft(tree.Location));
+        else if (&surface != &surfaces[0].Nod || !location.IsNearlyEqual({})) {
+            target = new CPlugTree;
+            target->SetLocation(location);
+            tree.AddChild(target);
+        }
+        target->Surface = surface;
+        target->Flags.IsCollidable = true;
+    }
+    for (const auto& child : tree.GetChilds())
+        if (child->Flags.IsCollidable) tree.Flags.IsCollidable = true;
+}
+
 // The tree stands in its place already: how much its meshes are cleaned depends on how large they appear.
 void ExportModelTree(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
 {
@@ -103,17 +150,8 @@ void ExportModelTree(const CPlugModelTree& node, CPlugTree& tree, const SPlugMod
         ExportModelTree(*child, *childTree, params);
     }
     for (const SPlugModelChildGen& child : node.ChildGens) ExportChildGen(child, node, tree, params.IsRooted);
-    if (params.IsSurfacesOnly) return;
-
-    const auto isOnlyMesh = [](const CPlugModelLodMesh& lodMesh) {
-        return lodMesh.Levels.size() == 1 && lodMesh.Levels[0].Meshes.size() == 1 && lodMesh.Levels[0].Meshes[0].Nod;
-    };
-    if (params.IsSingleMeshInNode && node.LodMeshes.size() == 1 && isOnlyMesh(*node.LodMeshes[0].Nod)) {
-        const auto& [lodMesh, location] = node.LodMeshes[0];
-        const auto& [mesh, meshLocation] = lodMesh->Levels[0].Meshes[0];
-        ExportMeshTrees(*mesh, GmIso4(meshLocation).MultLeft(location), tree, params);
-    } else
-        for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, tree, params);
+    if (!params.IsSurfacesOnly) ExportMeshes(node, tree, params);
+    ExportSurfaces(node, tree);
 }
 
 } // namespace

@@ -21,11 +21,11 @@ public:
         copy->Flags = tree.Flags;
         copy->AuxNods = tree.AuxNods;
         copy->AuxPairs = tree.AuxPairs;
-        copy->LodMeshes = tree.LodMeshes;
-        copy->Surfaces = tree.Surfaces;
+        const auto isThere = [](const auto& placed) { return bool(placed.Nod); };
+        std::ranges::copy_if(tree.LodMeshes, std::back_inserter(copy->LodMeshes), isThere);
+        std::ranges::copy_if(tree.Surfaces, std::back_inserter(copy->Surfaces), isThere);
         if (!m_Open.empty())
-            for (auto& [lodMesh, location] : copy->LodMeshes)
-                if (lodMesh) lodMesh = lodMesh->DeepCopy();
+            for (auto& [lodMesh, location] : copy->LodMeshes) lodMesh = lodMesh->DeepCopy();
 
         for (const auto& child : tree.Childs)
             if (child) copy->AddChild(Clone(*child).Get());
