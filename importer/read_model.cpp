@@ -4,27 +4,33 @@
 #include "core/i18n.h"
 #include "importer/reader_3ds.h"
 #include "importer/reader_collada.h"
+#include "importer/reader_fbx.h"
 #include "platform/files.h"
 #include "system/paths.h"
 
-using CModelReader = CMwNodRef<CPlugModelTree> (*)(std::span<const u8> file, CFastStringInt* error);
+using CModelReader = CMwNodRef<CPlugModelTree> (*)(std::string_view file, const CFastStringInt& path,
+                                                   CFastStringInt* error);
 
 constexpr struct {
     std::string_view Extension;
     CModelReader Read;
 } kReaders[] = {
-    { ".3ds", [](std::span<const u8> file, CFastStringInt*) { return Read3dsModel(file, true); } },
-    { ".DAE",
-      [](std::span<const u8> file, CFastStringInt* error) {
-          return ReadColladaModel({ reinterpret_cast<const char*>(file.data()), file.size() }, error);
+    { ".3ds",
+      [](std::string_view file, const CFastStringInt&, CFastStringInt*) {
+          return Read3dsModel({ reinterpret_cast<const u8*>(file.data()), file.size() }, true);
       } },
+    { ".DAE", [](std::string_view file, const CFastStringInt&,
+                 CFastStringInt* error) { return ReadColladaModel(file, error); } },
+    { ".fbx", [](std::string_view file, const CFastStringInt& path,
+                 CFastStringInt* error) { return ReadFbxModel(file, path, error); } },
 };
 
 static CMwNodRef<CPlugModelTree> ReadModel(CSystemFid& fid, CModelReader read, CFastStringInt* error)
 {
     const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
-    std::vector<u8> bytes(file ? file->GetSize() : 0);
-    if (file && file->ReadAll(bytes.data(), u32(bytes.size()))) return read(bytes, error);
+    CFastString bytes(file ? file->GetSize() : 0, '\0');
+    if (file && file->ReadAll(bytes.data(), u32(bytes.size())))
+        return read(bytes, FromUtf8(HostPath(fid.GetFullFileName())), error);
     *error = u"The file cannot be read.";
     return {};
 }

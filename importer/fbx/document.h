@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CFbxDocument;
+
+// A named entry of an FBX file: values, then entries of its own. The values stay in the file until somebody asks.
+class CFbxRecord {
+public:
+    const CFbxRecord* Find(std::string_view name) const; // the first of that name, else null
+
+    // Values count from 0. One that is missing, or of another kind, is empty or 0.
+    std::string_view GetText(u32 index) const;
+    double GetReal(u32 index) const;
+    s64 GetInteger(u32 index) const;
+    u32 GetValueCount() const;
+    std::string_view GetKey(u32 index) const; // the value as the file spells it, to compare with others
+
+    // All numbers, whether they stand one by one or as an array. For float, double, s32 and s64.
+    template <class T> std::vector<T> ReadNumbers() const;
+
+    std::string_view Name;
+    std::vector<CFbxRecord> Records;
+
+private:
+    friend class CFbxBinaryParser;
+    friend class CFbxTextParser;
+
+    std::string_view m_Values;
+    const CFbxDocument* m_Document = nullptr;
+};
+
+// An FBX file as a tree of records, the same for binary and for text files.
+class CFbxDocument {
+public:
+    // The file has to outlive the document. Throws CClassicBufferException with the reason when it is damaged.
+    explicit CFbxDocument(std::string_view file);
+    static bool HasMark(std::string_view file); // which a text file need not have
+    CFbxDocument(const CFbxDocument&) = delete;
+
+    // Names and texts of a text file hold some characters as entities.
+    std::string Decode(std::string_view text) const;
+
+    CFbxRecord Root;
+    bool IsText = false;
+
+private:
+    friend class CFbxRecord;
+    friend class CFbxBinaryParser;
+
+    bool m_IsBigEndian = false;
+    mutable u64 m_RoomForArrays; // a small file may claim to unpack to gigabytes
+};

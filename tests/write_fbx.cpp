@@ -1,0 +1,217 @@
+#include "tests/write_fbx.h"
+
+#include "core/compress.h"
+#include "core/format.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+template <class... T> struct SOverloads : T... {
+    using T::operator()...;
+};
+template <class... T> SOverloads(T...) -> SOverloads<T...>;
+
+class CBinaryWriter {
+public:
+    explicit CBinaryWriter(const SFbxTestForm& form) : m_Form(form)
+    {
+        m_File = std::string("Kaydara FBX Binary  \0\x1A\0", 23);
+        m_File[22] = form.IsBigEndian;
+        Put(form.Version);
+    }
+
+    std::string Write(const std::vector<SFbxTestRecord>& records)
+    {
+        PutList(records);
+        return m_File + "footer";
+    }
+
+private:
+    template <class T> void Put(T number, size_t at = std::string::npos)
+    {
+        auto bytes = std::bit_cast<std::array<char, sizeof(T)>>(number);
+        if (m_Form.IsBigEndian) std::ranges::reverse(bytes);
+        if (at == std::string::npos)
+            m_File.append(bytes.data(), bytes.size());
+        else
+            m_File.replace(at, bytes.size(), bytes.data(), bytes.size());
+    }
+    void PutOffset(u64 offset, size_t at = std::string::npos)
+    {
+        if (m_Form.Version >= 7500)
+            Put(offset, at);
+        else
+            Put(u32(offset), at);
+    }
+    template <class T> void PutArray(char kind, const std::vector<T>& list)
+    {
+        if (m_Form.Version < 7000) {
+            for (T number : list) {
+                m_File += char(kind - 32);
+                Put(number);
+            }
+            return;
+        }
+        m_File += kind;
+        Put(u32(list.size()));
+        const std::string before = std::exchange(m_File, {});
+        for (T number : list) Put(number);
+        std::string bytes = std::exchange(m_File, before);
+        if (m_Form.IsPacked) {
+            const std::vector<u8> packed = Deflate({ reinterpret_cast<const u8*>(bytes.data()), bytes.size() });
+            bytes.assign(packed.begin(), packed.end());
+        }
+        Put(u32(m_Form.IsPacked));
+        Put(u32(bytes.size()));
+        m_File += bytes;
+    }
+    void PutValue(const SFbxTestRecord::CValue& value)
+    {
+        std::visit(SOverloads{
+                       [&](s64 number) { m_File += 'L', Put(number); },
+                       [&](double number) { m_File += 'D', Put(number); },
+                       [&](const std::string& text) {
+                           std::string stored = text;
+                           if (const size_t end = text.find("::"); end != text.npos)
+                               stored = text.substr(end + 2) + std::string("\0\1", 2) + text.substr(0, end);
+                           m_File += 'S', Put(u32(stored.size()));
+                           m_File += stored;
+                       },
+                       [&](const std::vector<double>& list) { PutArray('d', list); },
+                       [&](const std::vector<s32>& list) { PutArray('i', list); },
+                   },
+                   value);
+    }
+    void PutList(const std::vector<SFbxTestRecord>& records)
+    {
+        const size_t offsetSize = m_Form.Version >= 7500 ? 8 : 4;
+        for (const SFbxTestRecord& record : records) {
+            const size_t head = m_File.size();
+            m_File.append(3 * offsetSize, '\0');
+            m_File += char(record.Name.size());
+            m_File += record.Name;
+            const size_t values = m_File.size();
+            for (const SFbxTestRecord::CValue& value : record.Values) PutValue(value);
+            PutOffset(record.Values.size(), head + offsetSize);
+            PutOffset(m_File.size() - values, head + 2 * offsetSize);
+            if (!record.Records.empty()) PutList(record.Records);
+            PutOffset(m_File.size(), head);
+        }
+        m_File.append(3 * offsetSize + 1, '\0');
+    }
+
+    const SFbxTestForm m_Form;
+    std::string m_File;
+};
+
+template <class T> std::string JoinNumbers(const std::vector<T>& list)
+{
+    std::string text;
+    for (T number : list) text += (text.empty() ? "" : ",") + Format("%.17g", double(number));
+    return text;
+}
+
+std::string WriteText(const std::vector<SFbxTestRecord>& records, u32 version, const std::string& indent = "")
+{
+    std::string text;
+    for (const SFbxTestRecord& record : records) {
+        std::string values;
+        bool hasBraces = !record.Records.empty();
+        const auto putArray = [&](const auto& list) {
+            if (version < 7000) return JoinNumbers(list);
+            hasBraces = true;
+            return "*" + std::to_string(list.size()) + " {\n" + indent + "\ta: " + JoinNumbers(list);
+        };
+        for (const SFbxTestRecord::CValue& value : record.Values)
+            values += (values.empty() ? "" : ", ") +
+                      std::visit(SOverloads{
+                                     [](s64 number) { return std::to_string(number); },
+                                     [](double number) { return Format("%.17g", number); },
+                                     [](const std::string& quoted) { return '"' + quoted + '"'; },
+                                     putArray,
+                                 },
+                                 value);
+        text += indent + record.Name + ": " + values;
+        if (!record.Records.empty()) text += " {\n" + WriteText(record.Records, version, indent + '\t');
+        text += hasBraces ? "\n" + indent + "}\n" : "\n";
+    }
+    return text;
+}
+
+} // namespace
+
+std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestForm& form)
+{
+    if (form.IsText) return "; FBX project file\n\n" + WriteText(records, form.Version);
+    return CBinaryWriter(form).Write(records);
+}
+
+std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version)
+{
+    const bool hasIds = version >= 7000;
+    SFbxTestRecord objects{ "Objects" }, connections{ "Connections" };
+    s64 lastId = 0;
+    // An object is known by a number, or by its name.
+    const auto add = [&](const std::string& type, const std::string& name, const std::string& kind,
+                         std::vector<SFbxTestRecord> records) -> SFbxTestRecord::CValue {
+        SFbxTestRecord object{ type, { type + "::" + name, kind }, std::move(records) };
+        const SFbxTestRecord::CValue key = hasIds ? SFbxTestRecord::CValue(++lastId) : object.Values[0];
+        if (hasIds) object.Values.insert(object.Values.begin(), key);
+        objects.Records.push_back(std::move(object));
+        return key;
+    };
+    const auto connect = [&](const SFbxTestRecord::CValue& child, const SFbxTestRecord::CValue& parent) {
+        connections.Records.push_back({ hasIds ? "C" : "Connect", { "OO", child, parent } });
+    };
+
+    const SFbxTestRecord::CValue scene = hasIds ? SFbxTestRecord::CValue(s64(0)) : "Model::Scene";
+    std::vector<std::pair<std::string, SFbxTestRecord::CValue>> models{ { "Scene", scene } }, meshes, materials;
+    const auto find = [](const auto& list, const std::string& name) {
+        const auto found = std::ranges::find(list, name, [](const auto& entry) { return entry.first; });
+        return found == list.end() ? nullptr : &found->second;
+    };
+    for (const SFbxTestNode& node : nodes) {
+        SFbxTestRecord properties{ hasIds ? "Properties70" : "Properties60" };
+        for (const auto& [name, numbers] : node.Properties) {
+            SFbxTestRecord property{ hasIds ? "P" : "Property", { name, name, "A" } };
+            if (hasIds) property.Values.push_back("");
+            for (double number : numbers) property.Values.push_back(number);
+            properties.Records.push_back(std::move(property));
+        }
+        std::vector<SFbxTestRecord> model{ std::move(properties) };
+        if (!hasIds) model.insert(model.end(), node.Mesh.begin(), node.Mesh.end());
+        models.emplace_back(node.Name, add("Model", node.Name, node.Mesh.empty() ? "Null" : "Mesh", std::move(model)));
+        const SFbxTestRecord::CValue key = models.back().second;
+        for (const std::string& parent : node.Parents) connect(key, *find(models, parent));
+        if (hasIds && !node.Mesh.empty()) meshes.emplace_back(node.Name, add("Geometry", "", "Mesh", node.Mesh));
+        if (const auto* mesh = find(meshes, node.MeshOf.empty() ? node.Name : node.MeshOf)) connect(*mesh, key);
+        for (const std::string& name : node.Materials) {
+            if (!find(materials, name)) materials.emplace_back(name, add("Material", name, "", {}));
+            connect(*find(materials, name), key);
+        }
+    }
+    return { { "FBXHeaderExtension", {}, { { "FBXVersion", { s64(version) } } } }, objects, connections };
+}
+
+std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,
+                                        std::vector<SFbxTestRecord> more)
+{
+    std::vector<s32> indices;
+    for (const std::vector<s32>& polygon : polygons) {
+        indices.insert(indices.end(), polygon.begin(), polygon.end());
+        indices.back() = ~indices.back();
+    }
+    std::vector<SFbxTestRecord> mesh{ { "Vertices", { std::move(vertices) } },
+                                      { "PolygonVertexIndex", { std::move(indices) } } };
+    mesh.insert(mesh.end(), more.begin(), more.end());
+    return mesh;
+}
+
+std::vector<SFbxTestRecord> MakeFbxCube(double h)
+{
+    return MakeFbxMesh(
+        { -h, -h, -h, h, -h, -h, -h, h, -h, h, h, -h, -h, -h, h, h, -h, h, -h, h, h, h, h, h },
+        { { 0, 4, 6, 2 }, { 1, 3, 7, 5 }, { 0, 1, 5, 4 }, { 2, 6, 7, 3 }, { 0, 2, 3, 1 }, { 4, 5, 7, 6 } });
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <string>
+#include <variant>
+#include <vector>
+
+// Small FBX files for tests, in all the forms that programs write.
+struct SFbxTestRecord {
+    using CValue = std::variant<s64, double, std::string, std::vector<double>, std::vector<s32>>;
+    std::string Name;
+    std::vector<CValue> Values = {};
+    std::vector<SFbxTestRecord> Records = {};
+};
+
+struct SFbxTestForm {
+    u32 Version = 7400;
+    bool IsText = false;
+    bool IsPacked = false, IsBigEndian = false; // binary files alone
+};
+std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestForm& form);
+
+struct SFbxTestNode {
+    std::string Name;
+    std::vector<SFbxTestRecord> Mesh = {}; // none: a plain node
+    std::vector<std::pair<std::string, std::vector<double>>> Properties = {};
+    std::vector<std::string> Materials = {};
+    std::vector<std::string> Parents = { "Scene" };
+    std::string MeshOf = {}; // shows the mesh of that node; from version 7 on
+};
+std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version);
+
+// A mesh of polygons, with further records such as layers.
+std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,
+                                        std::vector<SFbxTestRecord> more = {});
+std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1);
