@@ -6,6 +6,7 @@
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
+#include "plug/shading/material.h"
 
 namespace {
 
@@ -61,29 +62,32 @@ void ExportMeshTrees(const CPlugModelMesh& source, const GmIso4& location, CPlug
     const float enlargement = GetEnlargement(GmIso4(location).MultLeft(tree.GetLocationToAncestor()));
     struct SPart {
         CMwNodRef<CPlugVisual3D> Visual; // null: nothing to see
-        CMwId MaterialName;
+        SPlugModelMeshMaterial Material;
     };
     std::vector<SPart> parts;
     for (const auto& part : SplitMeshForVisuals(source, params.Tolerances, enlargement)) {
-        const CMwId materialName = part->Materials.empty() ? CMwId() : part->Materials[0].Name;
-        const auto visuals = BuildVisualsFromMesh(*part, params);
-        for (const auto& visual : visuals) parts.push_back({ visual, materialName });
+        const auto material = part->Materials.empty() ? SPlugModelMeshMaterial() : part->Materials[0];
+        const CPlugMaterial* const engineMaterial = material.Material.Get();
+        const bool isHidden =
+            engineMaterial && !engineMaterial->Flags.IsVisible && !engineMaterial->Flags.IsShadowCaster;
+        const auto visuals = isHidden ? CVisualList() : BuildVisualsFromMesh(*part, params);
+        for (const auto& visual : visuals) parts.push_back({ visual, material });
         if (visuals.empty()) parts.emplace_back();
     }
 
     for (size_t i = 0; i < parts.size(); ++i) {
-        const auto& [visual, materialName] = parts[i];
+        const auto& [visual, material] = parts[i];
         if (!visual) continue;
         visual->TransformByLocation(location);
         visual->ComputeBBox();
         CPlugTree* target = &tree;
         if (parts.size() > 1 || !params.IsSingleMeshInNode) {
-            target = new CPlugTree;
+            target = &AddTree(tree);
             target->Flags.IsRooted = params.IsRooted;
             target->Name.SetName(source.NameId.GetText() + "_" + std::to_string(i));
-            tree.AddChild(target);
         }
-        if (params.IsNameTreeAfterMaterial && materialName.IsAssigned()) target->Name = materialName;
-        target->SetVisual(visual.Get());
+        if (params.IsNameTreeAfterMaterial && material.Name.IsAssigned()) target->Name = material.Name;
+        target->SetVisual(visual.Get(), nullptr, material.Material.Get());
+        if (material.Material) material.Material->ApplyToTree(*target);
     }
 }

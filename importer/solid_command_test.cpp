@@ -126,6 +126,8 @@ TEST(SolidCommand, KeepsRoundAndSharpEdges)
         for (const SPlugVisual3DVertex& vertex : triangles.GetVertexArray()) {
             hasCorner |= vertex.Pos == GmVec3{ 1, 3, -2 };
             EXPECT_NEAR(Length(vertex.Normal), 1, 0.01);
+            const GmVec3 size = Abs(vertex.Normal);
+            EXPECT_NEAR(std::max({ size.x, size.y, size.z }), isSmooth ? std::sqrt(1 / 3.f) : 1, 0.01);
         }
         EXPECT_TRUE(hasCorner);
     }

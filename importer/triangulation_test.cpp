@@ -82,3 +82,25 @@ TEST(Triangulation, ATangleEnds)
     for (GmVec3& corner : corners) corner = { random(), random(), 0 };
     EXPECT_EQ(Split(corners).size(), corners.size() - 2);
 }
+
+TEST(Triangulation, EditableMeshesKeepTheirTriangles)
+{
+    using CTriangles = std::vector<std::array<u32, 3>>;
+    const struct {
+        std::vector<GmVec3> Corners;
+        CTriangles Expected;
+    } cases[] = {
+        { { { 0, 0, 0 }, { 1, 0, 0 }, { 1, 1, 0 }, { 0, 1, 0 } }, { { 0, 1, 2 }, { 0, 2, 3 } } },
+        // An L: the corner before the one that points inwards goes first.
+        { { { 0, 0, 0 }, { 2, 0, 0 }, { 2, 1, 0 }, { 1, 1, 0 }, { 1, 2, 0 }, { 0, 2, 0 } },
+          { { 1, 2, 3 }, { 0, 1, 3 }, { 0, 3, 4 }, { 0, 4, 5 } } },
+        // It is the first one.
+        { { { 1, 1, 0 }, { 1, 2, 0 }, { 0, 2, 0 }, { 0, 0, 0 }, { 2, 0, 0 }, { 2, 1, 0 } },
+          { { 4, 5, 0 }, { 3, 4, 0 }, { 0, 1, 2 }, { 0, 2, 3 } } },
+    };
+    for (const auto& [corners, expected] : cases) {
+        CTriangles triangles;
+        TriangulatePolygon(corners, &triangles);
+        EXPECT_EQ(triangles, expected);
+    }
+}

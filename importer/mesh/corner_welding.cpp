@@ -9,8 +9,9 @@ constexpr u32 kNone = 0xFFFFFFFF;
 
 class CCornerWelder {
 public:
-    CCornerWelder(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances)
+    CCornerWelder(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents)
         : m_Mesh(mesh), m_Format(mesh.PolyFormat), m_LayerCount(mesh.PolyFormat.UvLayerCount()),
+          m_HasTangents(withTangents && mesh.PolyFormat.IsVertexTangent),
           m_MinCosine(std::cos(tolerances.NormalAngleTolerance / 100 * kPi + 1e-5f)),
           m_MaxSquaredUv(tolerances.UvTolerance * tolerances.UvTolerance + 1e-5f),
           m_MaxSquaredColor(tolerances.ColorTolerance * 4 / 100 + 1e-5f), m_Positions(mesh.GetVertexCount())
@@ -63,6 +64,7 @@ private:
     const CPlugModelMesh& m_Mesh;
     const SPlugModelMeshPolyFormat& m_Format;
     const u32 m_LayerCount;
+    const bool m_HasTangents;
     const float m_MinCosine, m_MaxSquaredUv, m_MaxSquaredColor;
 
     SWeldedCorners m_Result;
@@ -88,7 +90,7 @@ bool CCornerWelder::Matches(const SCorner& a, const SCorner& b) const
             a.Lists->Uvs[size_t(a.Place) * m_LayerCount + layer] - b.Lists->Uvs[size_t(b.Place) * m_LayerCount + layer];
         if (!(Dot(difference, difference) <= m_MaxSquaredUv)) return false;
     }
-    if (m_Format.IsVertexTangent) {
+    if (m_HasTangents) {
         const SPlugModelMeshTangent &tangentA = a.Lists->Tangents[a.Place], &tangentB = b.Lists->Tangents[b.Place];
         return tangentA.Handedness == tangentB.Handedness && Dot(tangentA.TangentU, tangentB.TangentU) > 0 &&
                Dot(tangentA.TangentV, tangentB.TangentV) > 0;
@@ -162,6 +164,9 @@ void CCornerWelder::Average()
 
 SWeldedCorners CCornerWelder::Weld()
 {
+    m_Candidates.reserve(m_Positions.size());
+    m_Result.Vertices.reserve(m_Positions.size());
+    m_Result.Uvs.reserve(m_Positions.size() * m_LayerCount);
     for (u32 i = 0; i < m_Mesh.GetPolyCount(); ++i) {
         const auto polygon = m_Mesh.GetPoly(i);
         for (u32 place = polygon.First; place < polygon.End; ++place) {
@@ -186,7 +191,7 @@ SWeldedCorners CCornerWelder::Weld()
 
 } // namespace
 
-SWeldedCorners WeldCorners(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances)
+SWeldedCorners WeldCorners(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents)
 {
-    return CCornerWelder(mesh, tolerances).Weld();
+    return CCornerWelder(mesh, tolerances, withTangents).Weld();
 }

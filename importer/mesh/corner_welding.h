@@ -15,4 +15,4 @@ struct SWeldedCorners {
     std::vector<GmVec2> Uvs;         // the layers of a vertex stand together
     std::vector<u32> CornerVertices; // polygon after polygon
 };
-SWeldedCorners WeldCorners(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances);
+SWeldedCorners WeldCorners(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents);

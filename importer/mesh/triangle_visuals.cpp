@@ -5,6 +5,8 @@
 #include "importer/triangulation.h"
 #include "plug/geometry/blend_shapes.h"
 #include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader.h"
 
 #include <algorithm>
 #include <cstring>
@@ -15,6 +17,25 @@ namespace {
 
 constexpr u32 kNone = 0xFFFFFFFF;
 constexpr u32 kMaxVertexCount = 0xFFFF; // that indices name
+
+// What the vertices carry: as much as the material uses, or without one what the mesh has.
+struct SVertexNeeds {
+    explicit SVertexNeeds(const CPlugModelMesh& mesh)
+        : UvLayerCount(mesh.PolyFormat.UvLayerCount()), TangentU(mesh.PolyFormat.IsVertexTangent), TangentV(TangentU)
+    {
+        CPlugMaterial* const material = mesh.Materials.empty() ? nullptr : mesh.Materials[0].Material.Get();
+        if (!material) return;
+        const u32 format = material->GetVertexRequirements();
+        TangentU = format & VertexFormatBit(EPlugVertexUsage::TangentU);
+        TangentV = format & VertexFormatBit(EPlugVertexUsage::TangentV);
+        if (mesh.Materials.size() > 1) return;
+        UvLayerCount = 0;
+        for (const CPlugShader* shader : material->GetAllShaders())
+            UvLayerCount = std::max(UvLayerCount, shader->GetTexCoordCount());
+    }
+    u32 UvLayerCount;
+    bool TangentU, TangentV;
+};
 
 // Triangles and the welded vertices that they need; the indices count within those.
 struct STriangles {
@@ -76,7 +97,14 @@ void OptimizeFaceAndVertexOrder(STriangles& triangles)
 {
     std::vector<u32>& indices = triangles.Indices;
     const size_t count = triangles.Vertices.size();
-    meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
+    // The better order takes a time that grows with the square of the triangles at one vertex.
+    constexpr u32 kManyTriangles = 5000, kCacheSize = 16;
+    std::vector<u32> triangleCounts(count);
+    for (const u32 index : indices) ++triangleCounts[index];
+    if (std::ranges::max(triangleCounts) < kManyTriangles)
+        meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
+    else
+        meshopt_optimizeVertexCacheFifo(indices.data(), indices.data(), indices.size(), count, kCacheSize);
     std::vector<u32> places(count);
     size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
     std::vector<u32> vertices(count);
@@ -105,7 +133,8 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
 // those of the backs come after all others.
 class CTrianglesVisual {
 public:
-    CTrianglesVisual(const CPlugModelMesh& mesh, const SWeldedCorners& welded) : m_Mesh(mesh), m_Welded(welded)
+    CTrianglesVisual(const CPlugModelMesh& mesh, const SVertexNeeds& needs, const SWeldedCorners& welded)
+        : m_Mesh(mesh), m_Needs(needs), m_Welded(welded)
     {
         const u32 blockCount = std::max(mesh.GetFrameCount(), 1u);
         const std::span<const GmVec3> frames = mesh.FramePositions;
@@ -141,7 +170,7 @@ public:
         visual->SetIsGeometryStatic(m_Mesh.BlendShapes.empty());
         visual->SetIsIndexationStatic(true);
         visual->SetUseVertexColor(m_Mesh.PolyFormat.IsVertexColor);
-        if (m_Mesh.PolyFormat.IsVertexTangent) visual->ComputeTangents(0, true, true);
+        if (m_Needs.TangentU || m_Needs.TangentV) visual->ComputeTangents(0, m_Needs.TangentU, m_Needs.TangentV);
         visual->ComputeBBox();
         return visual.Get();
     }
@@ -168,10 +197,10 @@ private:
     void FillUvs(std::span<const u32> vertices, CPlugVisual3D& visual) const
     {
         const u32 layerCount = m_Mesh.PolyFormat.UvLayerCount();
-        for (u32 layer = 0; layer < layerCount; ++layer) {
+        for (u32 layer = 0; layer < m_Needs.UvLayerCount; ++layer) {
             visual.AddTexCoordLayer();
             const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
-            for (u32 i = 0; i < uvs.Count; ++i)
+            for (u32 i = 0; i < uvs.Count && layer < layerCount; ++i)
                 uvs[i] = m_Welded.Uvs[size_t(vertices[i % vertices.size()]) * layerCount + layer];
         }
     }
@@ -224,20 +253,21 @@ private:
     }
 
     const CPlugModelMesh& m_Mesh;
+    const SVertexNeeds& m_Needs;
     const SWeldedCorners& m_Welded;
     std::vector<SBlock> m_Blocks;
 };
 
 } // namespace
 
-std::vector<CMwNodRef<CPlugVisual3D>> BuildTriangleVisuals(const CPlugModelMesh& mesh,
-                                                           const SPlugModelConvertParams& params)
+CVisualList BuildTriangleVisuals(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params)
 {
-    SWeldedCorners welded = WeldCorners(mesh, params.Tolerances);
+    const SVertexNeeds needs(mesh);
+    SWeldedCorners welded = WeldCorners(mesh, params.Tolerances, needs.TangentU || needs.TangentV);
     std::vector<u32> indices = MakeTriangles(mesh, std::move(welded.CornerVertices));
     const u32 maxVertexCount = kMaxVertexCount / (mesh.PolyFormat.IsDoubleSide ? 2 : 1);
-    const CTrianglesVisual builder(mesh, welded);
-    std::vector<CMwNodRef<CPlugVisual3D>> visuals;
+    const CTrianglesVisual builder(mesh, needs, welded);
+    CVisualList visuals;
     for (STriangles& triangles : CutTriangles(std::move(indices), u32(welded.Vertices.size()), maxVertexCount)) {
         if (params.IsOptimizeVertexOrder) OptimizeFaceAndVertexOrder(triangles);
         visuals.push_back(builder.Build(triangles));

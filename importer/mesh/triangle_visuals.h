@@ -5,6 +5,7 @@
 
 class CPlugModelMesh;
 
+using CVisualList = std::vector<CMwNodRef<CPlugVisual3D>>;
+
 // The polygons of a mesh: more than one visual when they need more vertices than indices can name.
-std::vector<CMwNodRef<CPlugVisual3D>> BuildTriangleVisuals(const CPlugModelMesh& mesh,
-                                                           const SPlugModelConvertParams& params);
+CVisualList BuildTriangleVisuals(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params);

@@ -1,7 +1,6 @@
 #include "importer/mesh/visuals.h"
 
 #include "core/log.h"
-#include "importer/mesh/triangle_visuals.h"
 #include "plug/geometry/visual_lines.h"
 #include "plug/geometry/visual_sprite.h"
 #include "plug/model/model_mesh.h"
@@ -44,8 +43,7 @@ static CMwNodRef<CPlugVisual3D> BuildLines(const CPlugModelMesh& mesh)
     return visual.Get();
 }
 
-std::vector<CMwNodRef<CPlugVisual3D>> BuildVisualsFromMesh(const CPlugModelMesh& mesh,
-                                                           const SPlugModelConvertParams& params)
+CVisualList BuildVisualsFromMesh(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params)
 {
     if (mesh.GetPolyCount()) return BuildTriangleVisuals(mesh, params);
     if (!mesh.SpriteVertexIndices.empty()) return { BuildSprites(mesh) };

@@ -1,10 +1,6 @@
 #pragma once
 
-#include "importer/convert_params.h"
-#include "plug/geometry/visual_3d.h"
-
-class CPlugModelMesh;
+#include "importer/mesh/triangle_visuals.h"
 
 // What draws a mesh: its polygons, else its sprites, else its lines. Mostly one visual, none for an empty mesh.
-std::vector<CMwNodRef<CPlugVisual3D>> BuildVisualsFromMesh(const CPlugModelMesh& mesh,
-                                                           const SPlugModelConvertParams& params);
+CVisualList BuildVisualsFromMesh(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params);
