@@ -8,44 +8,48 @@
 #include "platform/files.h"
 #include "system/paths.h"
 
-using CModelReader = CMwNodRef<CPlugModelTree> (*)(std::string_view file, const CFastStringInt& path,
-                                                   CFastStringInt* error);
+struct SModelFile {
+    CFastString Bytes;
+    CFastStringInt Path; // for messages
+    bool WithMaterials;
+};
+using CModelReader = CMwNodRef<CPlugModelTree> (*)(const SModelFile& file, CFastStringInt* error);
 
 constexpr struct {
     std::string_view Extension;
     CModelReader Read;
 } kReaders[] = {
     { ".3ds",
-      [](std::string_view file, const CFastStringInt&, CFastStringInt*) {
-          return Read3dsModel({ reinterpret_cast<const u8*>(file.data()), file.size() }, true);
+      [](const SModelFile& file, CFastStringInt*) {
+          const std::string_view bytes = file.Bytes;
+          return Read3dsModel({ reinterpret_cast<const u8*>(bytes.data()), bytes.size() }, file.WithMaterials);
       } },
-    { ".DAE", [](std::string_view file, const CFastStringInt&,
-                 CFastStringInt* error) { return ReadColladaModel(file, error); } },
-    { ".fbx", [](std::string_view file, const CFastStringInt& path,
-                 CFastStringInt* error) { return ReadFbxModel(file, path, error); } },
+    { ".DAE", [](const SModelFile& file, CFastStringInt* error) { return ReadColladaModel(file.Bytes, error); } },
+    { ".fbx",
+      [](const SModelFile& file, CFastStringInt* error) { return ReadFbxModel(file.Bytes, file.Path, error); } },
 };
 
-static CMwNodRef<CPlugModelTree> ReadModel(CSystemFid& fid, CModelReader read, CFastStringInt* error)
+static bool ReadWhole(const CSystemFid& fid, CFastString* bytes)
 {
     const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
-    CFastString bytes(file ? file->GetSize() : 0, '\0');
-    if (file && file->ReadAll(bytes.data(), u32(bytes.size())))
-        return read(bytes, FromUtf8(HostPath(fid.GetFullFileName())), error);
-    *error = u"The file cannot be read.";
-    return {};
+    bytes->resize(file ? file->GetSize() : 0);
+    return file && file->ReadAll(bytes->data(), u32(bytes->size()));
 }
 
-CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, CFastStringInt* error)
+CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, CFastStringInt* error)
 {
     const CClassicI18n& texts = CClassicI18n::s_Instance;
     for (const auto& [extension, read] : kReaders) {
         if (fid.FileName.size() <= extension.size() || !StringIntEndsWithNoCase(fid.FileName, extension)) continue;
+        SModelFile file{ {}, FromUtf8(HostPath(fid.GetFullFileName())), withMaterials };
         CFastStringInt why;
         const CMwNodRef<CPlugModel> model = new CPlugModel;
-        model->ModelTree = ReadModel(fid, read, &why);
+        if (ReadWhole(fid, &file.Bytes))
+            model->ModelTree = read(file, &why);
+        else
+            why = u"The file cannot be read.";
         if (model->ModelTree) return model;
-        *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"),
-                            { FromUtf8(HostPath(fid.GetFullFileName())), why });
+        *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { file.Path, why });
         return {};
     }
     *error = texts.Translate(u"Unsupported file format.");

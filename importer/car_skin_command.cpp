@@ -1,0 +1,88 @@
+#include "core/format.h"
+#include "core/i18n.h"
+#include "importer/command.h"
+#include "importer/import_solid.h"
+#include "platform/files.h"
+#include "system/engine.h"
+#include "system/file.h"
+#include "system/paths.h"
+#include "system/zip_writer.h"
+
+#include <algorithm>
+#include <set>
+
+// Ends the command with a text for the user.
+struct SCarSkinError {
+    CFastStringInt Text;
+};
+
+template <class... T> [[noreturn]] static void Fail(std::u16string_view text, const T&... arguments)
+{
+    throw SCarSkinError{ FormatArgs(CClassicI18n::s_Instance.Translate(text), { arguments... }) };
+}
+
+static CSystemFids& FindUserFolder(const CFastStringInt& name)
+{
+    CFastStringInt path = name;
+    std::ranges::replace(path, u'/', u'\\');
+    if (!path.ends_with(u'\\')) path += u'\\';
+    CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(path);
+    if (!folder) Fail(u"Folder not found: \"%1\"", name);
+    return *folder;
+}
+
+static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
+{
+    const CFastStringInt path = FromUtf8(HostPath(fid.GetFullFileName()));
+    const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
+    if (!file) Fail(u"Failed to open \"%1\"", path);
+    std::vector<u8> bytes(file->GetSize());
+    if (!file->ReadAll(bytes.data(), u32(bytes.size()))) Fail(u"Failed to read \"%1\"", path);
+    return bytes;
+}
+
+// Packs the files of a folder into one archive, meshes as solids.
+static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFastStringInt& name)
+{
+    CSystemFids& source = FindUserFolder(sourceFolder);
+    CSystemFids& temp = FindUserFolder(u"Temp\\");
+    const CSystemFids& skins = FindUserFolder(u"Skins\\Vehicles\\CarCommon\\");
+    const CFastStringInt path = skins.GetFullDirName() + name + u".zip", hostPath = FromUtf8(HostPath(path));
+    if (!IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
+
+    source.Browse(false);
+    CZipWriter zip;
+    std::set<CFastString> entries;
+    std::vector<CMwNodRef<CSystemFid>> solids;
+    const std::vector<CMwNodRef<CSystemFid>> files(source.Leaves.begin(), source.Leaves.end());
+    for (CMwNodRef<CSystemFid> file : files) {
+        if (!file->Exists()) continue;
+        const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
+        if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
+            CFastStringInt error;
+            file = ImportSolid(*file, temp, false, solids, &error);
+            if (!file) throw SCarSkinError{ error };
+        }
+        const CFastString entry = ToNarrow(file->FileName);
+        if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
+        if (!zip.AddFile(entry, ReadWholeFile(*file))) Fail(u"Failed to add \"%1\"", fullName);
+    }
+
+    std::vector<u8> archive;
+    CSystemFile target;
+    if (!zip.Close(&archive) || !target.Open(path, CSystemFile::Replaces) ||
+        !target.WriteAll(archive.data(), u32(archive.size())) || !target.Close())
+        Fail(u"Unable to create zip \"%1\"", hostPath);
+    return FormatArgs(CClassicI18n::s_Instance.Translate(u"\"%1\" created successfully"), { hostPath });
+}
+
+static void ImportCarSkin(std::span<const CFastStringInt> arguments, CCommandResult& result)
+{
+    try {
+        result.Say(MakeCarSkin(arguments[0], arguments[1]));
+    } catch (const SCarSkinError& error) {
+        result.Fail(FormatArgs("Error : %1", { error.Text }));
+    }
+}
+
+static const CImporterCommand s_Command("CarSkin", ImportCarSkin);

@@ -1,0 +1,82 @@
+#include "tests/program.h"
+#include "tests/write_3ds.h"
+
+#include <gtest/gtest.h>
+#include <minizip/unzip.h>
+
+namespace {
+
+struct SSkinFolders : CProgram {
+    SSkinFolders()
+    {
+        for (const char* folder : { "Temp", "Skins/Vehicles/CarCommon", "Src/More" }) create_directories(User / folder);
+        const std::vector<u8> box = Write3ds({ Make3dsBox("Box", { 0, 0, 0 }, { 1, 1, 1 }) }, { { .Name = "Box" } });
+        Write("Src/body.3ds", { reinterpret_cast<const char*>(box.data()), box.size() });
+        Write("Src/icon.tga", "an icon");
+        Write("Src/x.fbx", std::string(100000, 'x'));
+        Write("Src/More/left.out", "");
+    }
+
+    void Write(const std::string& name, std::string_view content) { Folder.Write("home/DrovaSphere/" + name, content); }
+    std::string Read(const std::string& name) { return Folder.Read("home/DrovaSphere/" + name); }
+
+    const std::filesystem::path User = Folder.Host / "home/DrovaSphere";
+    const std::filesystem::path Zip = User / "Skins/Vehicles/CarCommon/MySkin.zip";
+};
+
+std::vector<std::pair<std::string, std::string>> ReadZip(const std::filesystem::path& path)
+{
+    std::vector<std::pair<std::string, std::string>> entries;
+    const unzFile zip = unzOpen(path.c_str());
+    for (int found = unzGoToFirstFile(zip); found == UNZ_OK; found = unzGoToNextFile(zip)) {
+        unz_file_info info;
+        char name[256];
+        unzGetCurrentFileInfo(zip, &info, name, sizeof name, nullptr, 0, nullptr, 0);
+        std::string content(info.uncompressed_size, '\0');
+        unzOpenCurrentFile(zip);
+        EXPECT_EQ(unzReadCurrentFile(zip, content.data(), unsigned(content.size())), int(content.size()));
+        EXPECT_EQ(unzCloseCurrentFile(zip), UNZ_OK);
+        entries.emplace_back(name, content);
+    }
+    unzClose(zip);
+    return entries;
+}
+
+} // namespace
+
+TEST(CarSkinCommand, PacksAFolder)
+{
+    SSkinFolders program;
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
+    const auto entries = ReadZip(program.Zip);
+    ASSERT_EQ(entries.size(), 3u);
+    EXPECT_EQ(entries[0], std::pair(std::string("body.solid.kvz"), program.Read("Temp/body.solid.kvz")));
+    EXPECT_TRUE(entries[0].second.starts_with("KVZ"));
+    EXPECT_EQ(entries[1], std::pair(std::string("icon.tga"), program.Read("Src/icon.tga")));
+    EXPECT_EQ(entries[2], std::pair(std::string("x.fbx"), program.Read("Src/x.fbx")));
+}
+
+TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
+{
+    SSkinFolders program;
+    ASSERT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    const std::string old = program.Read("Skins/Vehicles/CarCommon/MySkin.zip");
+
+    program.Write("Src/body.solid.kvz", "made by hand");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_NE(program.Output.find("body.solid.kvz"), std::string::npos);
+
+    program.Write("Src/body.3ds", "no mesh");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_TRUE(program.Output.starts_with("Error : Failed to import file \"")) << program.Output;
+    EXPECT_EQ(program.Read("Skins/Vehicles/CarCommon/MySkin.zip"), old);
+
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "..\\..\\x" }), 1);
+    EXPECT_TRUE(program.Output.starts_with("Error : Unable to create zip \"")) << program.Output;
+    EXPECT_FALSE(exists(program.User / "Skins/x.zip"));
+
+    remove_all(program.User / "Temp");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "New" }), 1);
+    EXPECT_EQ(program.Output, "Error : Folder not found: \"Temp\\\"");
+}
