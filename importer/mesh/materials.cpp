@@ -1,10 +1,25 @@
 #include "importer/mesh/materials.h"
 
 #include "plug/model/model_mesh.h"
+#include "plug/shading/material.h"
 
 #include <map>
+#include <tuple>
 
 void CompactMaterials(CPlugModelMesh& mesh) { SetUsedMaterials(mesh, std::exchange(mesh.Materials, {})); }
+
+void CompactMaterialsByLook(CPlugModelMesh& mesh)
+{
+    using Look = std::tuple<std::vector<CPlugShader*>, bool, bool>;
+    std::map<Look, CMwNodRef<CPlugMaterial>> materials; // the first of each look
+    for (auto& [name, material] : mesh.Materials) {
+        if (!material) continue;
+        const bool isVisible = material->Flags.IsVisible, isShadowCaster = material->Flags.IsShadowCaster;
+        const Look look{ material->GetAllShaders(), isVisible, isShadowCaster };
+        material = materials.try_emplace(look, material).first->second;
+    }
+    CompactMaterials(mesh);
+}
 
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {

@@ -2,6 +2,7 @@
 
 #include "importer/mesh/cleaning.h"
 #include "importer/mesh/influences.h"
+#include "importer/mesh/materials.h"
 #include "importer/mesh/smoothing_normals.h"
 
 static void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
@@ -20,6 +21,7 @@ CMeshList SplitMeshForVisuals(const CPlugModelMesh& source, const SPlugModelMesh
 {
     const CMwNodRef<CPlugModelMesh> mesh = source.Copy();
     CleanMesh(*mesh, tolerances, enlargement);
+    CompactMaterialsByLook(*mesh);
     ReplaceSmoothingGroupsByNormals(*mesh);
     CMeshList parts;
     for (const auto& ofMaterial : SplitMeshByMaterial(*mesh))

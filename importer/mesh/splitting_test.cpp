@@ -2,6 +2,8 @@
 
 #include "importer/mesh/materials.h"
 #include "importer/mesh/test_meshes.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_generic.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +31,23 @@ TEST(MeshMaterials, EachIsKeptOnce)
         EXPECT_EQ(names, left);
         EXPECT_EQ(mesh.PolyMaterialIndices, newIndices);
     }
+}
+
+// Two materials with one shader, one of another, and one that is never seen.
+TEST(MeshMaterials, ThoseThatLookTheSameCountAsOne)
+{
+    const CMwNodRef<CPlugShader> shader(new CPlugShaderGeneric), other(new CPlugShaderGeneric);
+    CPlugModelMesh mesh;
+    for (const auto& ofMaterial : { shader, other, shader, shader })
+        mesh.Materials.push_back({ {}, new CPlugMaterial(ofMaterial.Get()) });
+    mesh.Materials[3].Material->Flags.IsVisible = false;
+    mesh.PolyMaterialIndices = { 0, 1, 2, 3 };
+    const CMwNodRef<CPlugModelMesh> same = mesh.Copy();
+    CompactMaterials(mesh);
+    EXPECT_EQ(mesh.Materials.size(), 4u);
+    CompactMaterialsByLook(*same);
+    EXPECT_EQ(same->Materials.size(), 3u);
+    EXPECT_EQ(same->PolyMaterialIndices, (std::vector<u32>{ 0, 1, 0, 2 }));
 }
 
 TEST(MeshSplitting, EveryMaterialGetsItsPart)
