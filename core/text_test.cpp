@@ -29,6 +29,13 @@ TEST(Texts, AreStoredMarkedUnlessAscii)
     }
 }
 
+TEST(Texts, LeaveTheProgramAsWholeCharacters)
+{
+    const char16_t cut[] = { u'a', 0xD83D, u'b', 0 };
+    EXPECT_EQ(ToUtf8(cut), "a\xEF\xBF\xBD"
+                           "b");
+}
+
 TEST(Texts, WidenByTheirMark)
 {
     EXPECT_EQ(Widen("\xEF\xBB\xBF"

@@ -64,6 +64,8 @@ std::string ToHostText(std::u16string_view text)
         char32_t c = text[i];
         if ((c & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
             c = 0x10000 + ((c & 0x3FF) << 10) + (text[++i] & 0x3FF);
+        else if ((c & 0xF800) == 0xD800)
+            c = 0xFFFD; // half a character
         AppendUtf8(out, c);
     }
     return out;
