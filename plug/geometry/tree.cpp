@@ -4,7 +4,7 @@
 #include "plug/geometry/visual.h"
 #include "plug/model/tree_generator.h"
 #include "plug/shading/material.h"
-#include "plug/shading/shader_apply.h"
+#include "plug/shading/shader_sprite.h"
 
 #include <algorithm>
 
@@ -151,7 +151,7 @@ void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMateria
     else if (shader)
         Shader = shader;
     else if (visual && !Shader)
-        Shader = new CPlugShaderApply;
+        Shader = visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) ? new CPlugShaderSprite : new CPlugShaderApply;
 }
 
 void CPlugTree::SetMaterial(CPlugMaterial* material)

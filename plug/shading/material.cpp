@@ -5,6 +5,7 @@
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visual.h"
 #include "plug/shading/material_custom.h"
+#include "plug/shading/material_fx.h"
 #include "plug/shading/shader_apply.h"
 #include "system/fid.h"
 
@@ -33,7 +34,7 @@ MW_CLASS_TABLE(CPlugMaterial) = {
     .Factory = MwNew<CPlugMaterial>,
     .Chunks = {
         {0x000, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ArchiveEntries(archive, kNodes); }},
-        {0x001, kSaved, [](Self& material, CClassicArchive& archive) { archive.DoNodRef(&material.m_Fx); }},
+        {0x001, kSaved, [](Self& material, CClassicArchive& archive) { archive.DoNodRef(&material.MaterialFx); }},
         {0x002, kReadOnly, [](Self& material, CClassicArchive& archive) {
             material.ArchiveFlags(archive);
             material.Flags.Inherited = 0;
@@ -196,14 +197,39 @@ u32 CPlugMaterial::GetVertexRequirements()
     return format;
 }
 
+void CPlugMaterial::SFlags::ApplyToTree(CPlugTree& tree, u32 vertexRequirements) const
+{
+    const auto needs = [&](EPlugVertexUsage usage) { return (vertexRequirements & VertexFormatBit(usage)) != 0; };
+    tree.Flags.IsVisible = IsVisible;
+    tree.Flags.IsShadowCaster = IsShadowCaster;
+    if (tree.Visual && SetsVertexColor) tree.Visual->SetUseVertexColor(needs(EPlugVertexUsage::Color0));
+    if (tree.Visual && SetsVertexNormal) tree.Visual->SetUseVertexNormal(needs(EPlugVertexUsage::Normal));
+}
+
 void CPlugMaterial::ApplyToTree(CPlugTree& tree)
 {
-    tree.Flags.IsVisible = Flags.IsVisible;
-    tree.Flags.IsShadowCaster = Flags.IsShadowCaster;
-    if (!tree.Visual || !(Flags.SetsVertexColor || Flags.SetsVertexNormal)) return;
-    const u32 format = GetVertexRequirements();
-    if (Flags.SetsVertexColor) tree.Visual->SetUseVertexColor(format & VertexFormatBit(EPlugVertexUsage::Color0));
-    if (Flags.SetsVertexNormal) tree.Visual->SetUseVertexNormal(format & VertexFormatBit(EPlugVertexUsage::Normal));
+    const bool needsShaders = tree.Visual && (Flags.SetsVertexColor || Flags.SetsVertexNormal);
+    Flags.ApplyToTree(tree, needsShaders ? GetVertexRequirements() : 0);
+    if (MaterialFx) MaterialFx->ApplyToTree(tree);
+}
+
+// Effects that only set flags are from before the material had them itself.
+void CPlugMaterial::AbsorbFlags()
+{
+    const auto absorb = [this](const CMwNodRef<CPlugMaterialFx>& fx) {
+        if (!fx || !fx->IsKindOf(ClassIdOf<CPlugMaterialFxFlags>)) return false;
+        const SFlags& flags = static_cast<CPlugMaterialFxFlags&>(*fx).FxFlags;
+        Flags.SurfaceId = flags.SurfaceId;
+        Flags.Unnamed = flags.Unnamed;
+        Flags.IsVisible = flags.IsVisible;
+        Flags.IsShadowCaster = flags.IsShadowCaster;
+        Flags.SetsVertexColor = flags.SetsVertexColor;
+        Flags.SetsVertexNormal = flags.SetsVertexNormal;
+        return true;
+    };
+    if (absorb(MaterialFx)) MaterialFx = {};
+    if (MaterialFx && MaterialFx->IsKindOf(ClassIdOf<CPlugMaterialFxs>))
+        std::erase_if(static_cast<CPlugMaterialFxs&>(*MaterialFx).MaterialFxs, absorb);
 }
 
 void CPlugMaterial::SetBaseMaterial(CPlugMaterial* base)
@@ -239,6 +265,7 @@ void CPlugMaterial::OnArchiveRead()
         SetBaseMaterial(m_Base.Get());
     }
     SetCustom(m_Custom.Get());
+    AbsorbFlags();
     for (SEntry& entry : m_Entries)
         if (entry.Level.Major == 3) entry.Level.Minor = 0;
 }

@@ -38,7 +38,7 @@ class CPlugMaterial : public CPlug {
     CPlugMaterialCustom* GetCustom() const;
     bool SetCustom(CPlugMaterialCustom* custom); // false for one that another material has
 
-    // Whatever shows the material takes over what it says about visibility and about the vertices' data.
+    // Whatever shows the material takes over what it says about visibility and about the data of vertices.
     void ApplyToTree(CPlugTree& tree);
 
     struct SFlags {
@@ -52,6 +52,8 @@ class CPlugMaterial : public CPlug {
         u32 Inherited : 4 = 0;
         u32 Unused : 6 = 0;
         bool IsWhole : 1 = true;
+
+        void ApplyToTree(CPlugTree& tree, u32 vertexRequirements) const;
     };
     struct SState {
         u32 Unused : 2 = 0;
@@ -62,6 +64,7 @@ class CPlugMaterial : public CPlug {
     };
     SFlags Flags;
     SState State;
+    CMwNodRef<CPlugMaterialFx> MaterialFx;
     CFastBuffer<CMwId> SkipSamplerIds; // what materials based on this one do without
 
     void OnArchiveRead() override;
@@ -73,13 +76,13 @@ private:
     void ArchiveEntries(CClassicArchive& archive, EEntryForm form);
     void ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasWords);
     void ArchiveFlags(CClassicArchive& archive);
+    void AbsorbFlags();
     CPlugShader* Load(SEntry& entry, bool night);
 
     std::vector<SEntry> m_Entries;
     bool m_IsNight = false;
     CMwNodRef<CPlugMaterial> m_Base;
     CMwNodRef<CPlugMaterialCustom> m_Custom;
-    CMwNodRef<CPlugMaterialFx> m_Fx;
     CFastBuffer<u32> m_Words;
     float m_StoredReal = 1;
 };

@@ -1,0 +1,183 @@
+#include "plug/shading/material_fx.h"
+
+#include "core/bits.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/shading/shader.h"
+
+#include <algorithm>
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CPlugMaterialFx) = {
+    .ClassId = 0x0907A000,
+};
+
+MW_CLASS_TABLE(CPlugMaterialFxFlags) = {
+    .ClassId = 0x0907B000,
+    .Factory = MwNew<CPlugMaterialFxFlags>,
+    .Chunks = {
+        {0x000, kSaved, [](Self& fx, CClassicArchive& archive) { DoBits(archive, &fx.FxFlags); }},
+    },
+};
+
+MW_CLASS_TABLE(CPlugMaterialFxFur) = {
+    .ClassId = 0x0907C000,
+    .Factory = MwNew<CPlugMaterialFxFur>,
+    .Members = {
+        FIELD(ShellCount),
+        FIELD(ShellThick),
+        FIELD(ShellLowRGB),
+        FIELD(ShellLowAlpha),
+        FIELD(ShellHighRGB),
+        FIELD(ShellHighAlpha),
+        FIELD(FenceCount),
+        FIELD(FenceHeight),
+        NODE(FenceBitmap, CPlugBitmap),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& fur, CClassicArchive& archive) {
+            archive.DoNat32(&fur.ShellCount);
+            archive.DoReal(&fur.ShellThick);
+        }},
+        {0x001, kSaved, [](Self& fur, CClassicArchive& archive) {
+            archive.DoNat32(&fur.FenceCount);
+            archive.DoReal(&fur.FenceHeight);
+            archive.DoNodRef(&fur.FenceBitmap);
+        }},
+        {0x002, kSaved, [](Self& fur, CClassicArchive& archive) {
+            archive.DoNat32(&fur.ShellCount);
+            archive.DoReal(&fur.ShellThick);
+            fur.ShellLowRGB.Archive(archive);
+            archive.DoReal(&fur.ShellLowAlpha);
+            fur.ShellHighRGB.Archive(archive);
+            archive.DoReal(&fur.ShellHighAlpha);
+        }},
+    },
+};
+
+MW_CLASS_TABLE(CPlugMaterialFxs) = {
+    .ClassId = 0x0907D000,
+    .Factory = MwNew<CPlugMaterialFxs>,
+    .Members = { NODE(MaterialFxs, CPlugMaterialFx) },
+    .Chunks = {
+        {0x000, kSaved, [](Self& fxs, CClassicArchive& archive) {
+            archive.DoNodRefs(&fxs.MaterialFxs);
+            if (!archive.IsWriting) fxs.Flatten();
+        }},
+    },
+};
+
+MW_CLASS_TABLE(CPlugMaterialFxDynaBump) = {
+    .ClassId = 0x09081000,
+    .Factory = MwNew<CPlugMaterialFxDynaBump>,
+    .Members = {
+        FIELD(IsCollidable),
+        FIELD(SpeedMaxIntens),
+        FIELD(MaxIntens),
+        FIELD(Inter1SizeX),
+        FIELD(Inter1SizeZ),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& bump, CClassicArchive& archive) {
+            archive.DoReal(&bump.SpeedMaxIntens);
+            archive.DoReal(&bump.MaxIntens);
+        }},
+        {0x001, kReadOnly, [](Self& bump, CClassicArchive& archive) {
+            archive.DoReal(&bump.SpeedMaxIntens);
+            archive.DoReal(&bump.MaxIntens);
+            archive.DoBool(&bump.IsCollidable);
+        }},
+        {0x002, kSaved, [](Self& bump, CClassicArchive& archive) {
+            archive.DoReal(&bump.SpeedMaxIntens);
+            archive.DoReal(&bump.MaxIntens);
+            archive.DoBool(&bump.IsCollidable);
+            archive.DoReal(&bump.Inter1SizeX);
+            archive.DoReal(&bump.Inter1SizeZ);
+        }},
+    },
+};
+
+MW_CLASS_TABLE(CPlugMaterialFxDynaMobil) = {
+    .ClassId = 0x09082000,
+    .Factory = MwNew<CPlugMaterialFxDynaMobil>,
+};
+
+MW_CLASS_TABLE(CPlugMaterialFxGenCV) = {
+    .ClassId = 0x0908C000,
+    .Factory = MwNew<CPlugMaterialFxGenCV>,
+    .Members = {
+        FIELD(DeltaYMax),
+        FIELD(DeltaYMin),
+        NODE(MaterialToRayCasts, CPlugMaterial),
+    },
+};
+// clang-format on
+
+void CPlugMaterialFxFlags::ApplyToTree(CPlugTree& tree)
+{
+    FxFlags.ApplyToTree(tree, tree.Shader ? tree.Shader->GetVertexRequirements() : 0);
+}
+
+void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
+{
+    if (!ShellCount || !tree.Visual || !tree.Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>)) return;
+    auto& visual = static_cast<CPlugVisualIndexedTriangles&>(*tree.Visual);
+    const std::span<SPlugVisual3DVertex> vertices = visual.GetVertexArray();
+
+    struct STriangle {
+        float Shell;
+        u16 Indices[3];
+    };
+    std::vector<STriangle> triangles;
+    CFastBuffer<u16>& indices = visual.GetIndices();
+    for (size_t i = 0; i + 3 <= indices.size(); i += 3) {
+        const float shell = std::nearbyint(float(ShellCount) * vertices[indices[i]].Color.x);
+        triangles.push_back(
+            { std::clamp(shell, 0.f, float(ShellCount)), { indices[i], indices[i + 1], indices[i + 2] } });
+    }
+    std::ranges::stable_sort(triangles, {}, &STriangle::Shell);
+    for (size_t i = 0; i < triangles.size(); ++i)
+        std::ranges::copy(triangles[i].Indices, indices.begin() + ptrdiff_t(3 * i));
+
+    const GmVec4 low = { ShellLowRGB.r, ShellLowRGB.g, ShellLowRGB.b, ShellLowAlpha };
+    const GmVec4 high = { ShellHighRGB.r, ShellHighRGB.g, ShellHighRGB.b, ShellHighAlpha };
+    for (SPlugVisual3DVertex& vertex : vertices) vertex.Color.SetLerp(low, high, vertex.Color.x);
+    visual.MarkIndexationChanged();
+    visual.MarkChanged();
+}
+
+// Lists stand in no other list; one that held itself would never end.
+void CPlugMaterialFxs::Flatten()
+{
+    for (const auto& fx : std::exchange(MaterialFxs, {}))
+        if (fx && fx->IsKindOf(ClassInfo.ClassId))
+            std::ranges::copy_if(static_cast<CPlugMaterialFxs&>(*fx).MaterialFxs, std::back_inserter(MaterialFxs),
+                                 [](const auto& inner) { return bool(inner); });
+        else if (fx)
+            MaterialFxs.push_back(fx);
+}
+
+u32 CPlugMaterialFxs::GetKindMask() const
+{
+    u32 mask = 0;
+    for (const auto& fx : MaterialFxs) mask |= fx->GetKindMask();
+    return mask;
+}
+
+void CPlugMaterialFxs::ApplyToTree(CPlugTree& tree)
+{
+    for (const auto& fx : MaterialFxs) fx->ApplyToTree(tree);
+}
+
+void CPlugMaterialFxs::BuildForTree(CPlugTree& tree)
+{
+    for (const auto& fx : MaterialFxs) fx->BuildForTree(tree);
+}
+
+CPlugMaterialFx* CPlugMaterialFxs::GetDynamicFx()
+{
+    const auto found = std::ranges::find_if(MaterialFxs, [](const auto& fx) { return fx->GetKindMask() & kDynamic; });
+    return found == MaterialFxs.end() ? nullptr : (*found)->GetDynamicFx();
+}

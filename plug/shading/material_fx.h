@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm.h"
+#include "plug/shading/material.h"
+
+// Adds behaviour to the surfaces of a material.
+class CPlugMaterialFx : public CPlug {
+    MW_CLASS(CPlugMaterialFx, CPlug)
+
+    // Which of the operations do something.
+    enum EKind : u32 { kOnObject = 1, kApplyToTree = 2, kBuildForTree = 4, kDynamic = 8 };
+    virtual u32 GetKindMask() const = 0;
+    virtual void ApplyToTree(CPlugTree&) {}
+    virtual void BuildForTree(CPlugTree&) {}
+    virtual CPlugMaterialFx* GetDynamicFx() { return nullptr; } // whose values the simulation reads
+};
+
+// What materials have in their own flags since.
+class CPlugMaterialFxFlags : public CPlugMaterialFx {
+    MW_CLASS(CPlugMaterialFxFlags, CPlugMaterialFx)
+
+    u32 GetKindMask() const override { return FxFlags.Unnamed ? kApplyToTree | kOnObject : u32(kApplyToTree); }
+    void ApplyToTree(CPlugTree& tree) override;
+
+    CPlugMaterial::SFlags FxFlags{ .IsWhole = false };
+};
+
+// Fur as shells around the surface, each in its own colour.
+class CPlugMaterialFxFur : public CPlugMaterialFx {
+    MW_CLASS(CPlugMaterialFxFur, CPlugMaterialFx)
+
+    u32 GetKindMask() const override { return ShellCount ? kOnObject | kBuildForTree : 0; }
+    // The red of a vertex says how far out it lies: the shells are drawn from the inside, and get their colours.
+    void BuildForTree(CPlugTree& tree) override;
+
+    u32 ShellCount = 4;
+    float ShellThick = 1;
+    GmColor ShellLowRGB, ShellHighRGB{ 1, 1, 1 };
+    float ShellLowAlpha = 1, ShellHighAlpha = 1;
+    u32 FenceCount = 2;
+    float FenceHeight = 3;
+    CMwNodRef<CPlugBitmap> FenceBitmap;
+};
+
+// Several effects in one.
+class CPlugMaterialFxs : public CPlugMaterialFx {
+    MW_CLASS(CPlugMaterialFxs, CPlugMaterialFx)
+
+    u32 GetKindMask() const override;
+    void ApplyToTree(CPlugTree& tree) override;
+    void BuildForTree(CPlugTree& tree) override;
+    CPlugMaterialFx* GetDynamicFx() override;
+
+    CFastArray<CMwNodRef<CPlugMaterialFx>> MaterialFxs;
+
+private:
+    void Flatten();
+};
+
+// Things that run into the surface shake it.
+class CPlugMaterialFxDynaBump : public CPlugMaterialFx {
+    MW_CLASS(CPlugMaterialFxDynaBump, CPlugMaterialFx)
+
+    u32 GetKindMask() const override { return kDynamic; }
+    CPlugMaterialFx* GetDynamicFx() override { return this; }
+
+    bool IsCollidable = false;
+    float SpeedMaxIntens = 30, MaxIntens = 0.5f;
+    float Inter1SizeX = 2, Inter1SizeZ = 5;
+};
+
+// Things with the material move.
+class CPlugMaterialFxDynaMobil : public CPlugMaterialFx {
+    MW_CLASS(CPlugMaterialFxDynaMobil, CPlugMaterialFx)
+
+    u32 GetKindMask() const override { return kDynamic; }
+    CPlugMaterialFx* GetDynamicFx() override { return this; }
+};
+
+// Colours of vertices by what lies above them, computed by other tools.
+class CPlugMaterialFxGenCV : public CPlugMaterialFx {
+    MW_CLASS(CPlugMaterialFxGenCV, CPlugMaterialFx)
+
+    u32 GetKindMask() const override { return kBuildForTree; }
+
+    float DeltaYMax = 1, DeltaYMin = -10;
+    CFastArray<CMwNodRef<CPlugMaterial>> MaterialToRayCasts;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "plug/plug.h"
+
+// Objects that are kept in one file for others to use.
+class CPlugMaterialPack : public CPlug {
+    MW_CLASS(CPlugMaterialPack, CPlug)
+
+    CFastBuffer<CMwNodRef<CMwNod>> Nodes;
+    u32 Value0 = 4096, Value1 = 4096;
+};
