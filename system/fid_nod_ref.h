@@ -8,20 +8,24 @@ public:
     FidNodRef() = default;
     FidNodRef(CSystemFid* fid) : Fid(fid) {}
 
-    T* GetOrLoad() // null when the file does not give a T
+    T* GetOrLoad() { return static_cast<T*>(GetOrLoadNod()); } // null when the file does not give a T
+    CMwNod* GetOrLoadNod()
     {
-        if (!Nod && Fid) Nod = LoadNodRefFromFid<T>(*Fid);
-        return Nod.Get();
+        if (!Nod && Fid) {
+            const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*Fid);
+            if (nod && nod->IsKindOf(ClassIdOf<T>)) Nod.SetNod(nod.Get());
+        }
+        return Nod.Nod();
     }
-    void Set(T* nod) // one without a file is not kept
+    void Set(CMwNod* nod) // one without a file is not kept
     {
         Fid = nod ? nod->Fid : nullptr;
-        Nod = Fid ? nod : nullptr;
+        Nod.SetNod(Fid ? nod : nullptr);
     }
     void Archive(CClassicArchive& archive) // the file alone
     {
         archive.DoFid(&Fid);
-        if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod = nullptr;
+        if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod.SetNod(nullptr);
     }
     explicit operator bool() const { return Fid || Nod; }
 
@@ -32,6 +36,6 @@ template <class T> inline constexpr EMwParam ParamKind<FidNodRef<T>> = EMwParam:
 template <class T>
 inline constexpr SMwNodSlot NodSlot<FidNodRef<T>> = {
     ClassIdOf<T>,
-    [](void* slot) -> CMwNod* { return static_cast<FidNodRef<T>*>(slot)->GetOrLoad(); },
-    [](void* slot, CMwNod* nod) { static_cast<FidNodRef<T>*>(slot)->Set(static_cast<T*>(nod)); },
+    [](void* slot) -> CMwNod* { return static_cast<FidNodRef<T>*>(slot)->GetOrLoadNod(); },
+    [](void* slot, CMwNod* nod) { static_cast<FidNodRef<T>*>(slot)->Set(nod); },
 };

@@ -1,0 +1,135 @@
+#include "game/map/collector.h"
+
+#include "core/i18n.h"
+#include "plug/file/bitmap.h"
+#include "system/engine.h"
+
+static CFastStringInt TranslateText(std::u16string_view text)
+{
+    return CFastStringInt(CClassicI18n::s_Instance.Translate(text));
+}
+
+static void SkipNat32s(CClassicArchive& archive, u32 count)
+{
+    for (u32 unused = 0; count; --count) archive.DoNat32(&unused);
+}
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnCollector) = {
+    .ClassId = 0x0301A000,
+    .Factory = MwNew<CGameCtnCollector>,
+    .Members = {
+        VALUE(EGameCollection, CollectionId, GET(GetCollection), SET(SetCollection)),
+        FIELD_AS(Author, Ident.Author),
+        FIELD(Name),
+        FIELD(Description),
+        FIELD(IsInternal),
+        FIELD(PageName),
+        FIELD(CatalogPosition),
+        NODE(IconFid, CPlugFileImg),
+        FIELD(IconUseAutoRender),
+        FIELD(IconQuarterRotationY),
+        FIELD(DefaultSkinName, .Access = kRead),
+        VALUE(u32, AmountAvailableCurrent, .Access = kRead, GET(GetAmount)),
+        VALUE(u32, AmountAvailableMax, .Access = kRead, GET(GetAmount)),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& collector, CClassicArchive& archive) {
+            archive.DoString(&collector.PageName);
+            CMwNodRef<CPlugBitmap> bitmap;
+            archive.DoNodRef(&bitmap);
+            collector.IconFid.Set(bitmap ? bitmap->Image.Get() : nullptr);
+        }},
+        {0x001, kReadOnly, [](Self& collector, CClassicArchive& archive) {
+            archive.DoString(&collector.PageName);
+            CMwNodRef<CPlugFileImg> image;
+            archive.DoNodRef(&image);
+            collector.IconFid.Set(image.Get());
+        }},
+        {0x002, kReadOnly, [](Self& collector, CClassicArchive& archive) {
+            collector.Ident.Archive(archive);
+            collector.OnLegacyIdentRead();
+        }},
+        {0x003, kReadOnly, [](Self& collector, CClassicArchive& archive) { collector.ArchivePage(archive); }},
+        {0x004, kReadOnly, [](Self& collector, CClassicArchive& archive) {
+            collector.ArchivePage(archive);
+            SkipNat32s(archive, 1);
+        }},
+        {0x005, kReadOnly, [](Self& collector, CClassicArchive& archive) {
+            archive.DoBool(&collector.IsInternal);
+            archive.DoNat32(&collector.CatalogPosition);
+            SkipNat32s(archive, 3);
+        }},
+        {0x006, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNat32s(archive, 1); }},
+        {0x007, kSaved, [](Self& collector, CClassicArchive& archive) {
+            archive.DoBool(&collector.IsInternal);
+            SkipNat32s(archive, 1);
+            archive.DoNat32(&collector.CatalogPosition);
+            SkipNat32s(archive, 3);
+        }},
+        {0x008, kSavedExceptR, [](Self& collector, CClassicArchive& archive) { archive.DoNodRef(&collector.Skin); }},
+        {0x009, kSaved, [](Self& collector, CClassicArchive& archive) {
+            collector.ArchivePage(archive);
+            collector.AuxiliaryId.Archive(archive);
+        }},
+        {0x00A, kReadOnly, [](Self&, CClassicArchive& archive) { CMwId().Archive(archive); }},
+        {0x00B, kSaved, [](Self& collector, CClassicArchive& archive) { collector.Ident.Archive(archive); }},
+        {0x00C, kSaved, [](Self& collector, CClassicArchive& archive) { archive.DoStringInt(&collector.Name); }},
+        {0x00D, kSaved, [](Self& collector, CClassicArchive& archive) { archive.DoStringInt(&collector.Description); }},
+        {0x00E, kSaved, [](Self& collector, CClassicArchive& archive) {
+            archive.DoBool(&collector.IconUseAutoRender);
+            archive.DoNat32(&collector.IconQuarterRotationY);
+        }},
+        {0x00F, kSaved, [](Self& collector, CClassicArchive& archive) { archive.DoString(&collector.DefaultSkinName); }},
+    },
+    .HeaderChunks = {
+        {0x003, kSaved, [](Self& collector, CClassicArchive& archive) {
+            SGameCtnCollectorDesc desc;
+            desc.SetFromCollector(collector);
+            desc.Archive(archive);
+        }},
+        {0x004, kSaved, [](Self& collector, CClassicArchive& archive) {
+            SGameCtnCollectorIcon icon;
+            if (icon.BuildFromCollector(collector)) icon.Archive(archive);
+        }},
+        {0x006, kSaved, [](Self& collector, CClassicArchive& archive) { archive.DoNat64(&collector.ExtraHeaderValue); }},
+    },
+};
+// clang-format on
+
+CGameCtnCollector::CGameCtnCollector() : Name(TranslateText(u"Unnamed")), Description(TranslateText(u"No Description"))
+{
+}
+
+void CGameCtnCollector::ArchivePage(CClassicArchive& archive)
+{
+    archive.DoString(&PageName);
+    bool hasIconFid = IconFid.Fid && (KeepIconFid || archive.Letter != CClassicArchive::R);
+    archive.DoBool(&hasIconFid);
+    if (hasIconFid) IconFid.Archive(archive);
+}
+
+void CGameCtnCollector::OnArchiveRead()
+{
+    if (Fid && !IconFid && !IconCache) {
+        auto icon = std::make_unique<SGameCtnCollectorIcon>();
+        if (icon->LoadFromHeader(*Fid)) IconCache = std::move(icon);
+    }
+    if (Fid && !Ident.Id.IsAssigned()) DeriveIdentFromFid(*Fid, Ident);
+    if (Name.empty() || Name == TranslateText(u"Unnamed")) Name = Widen(Ident.Id.GetText());
+}
+
+void DeriveIdentFromFid(const CSystemFid& fid, SGameCtnIdentifier& ident)
+{
+    const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    if (!engine) return;
+    for (CSystemFids* root : { engine->GetUserFolder(), engine->GetDataFolder() }) {
+        const CSystemFids* const blocks = root ? root->GetFolderByPath(u"Blocks\\", false) : nullptr;
+        CFastStringInt path;
+        if (!blocks || !fid.GetRelativePath(*blocks, &path)) continue;
+        if (!ident.Id.IsAssigned()) ident.Id.SetName(ToUtf8(path));
+        if (!ident.Collection.IsAssigned())
+            ident.Collection = FindCollectionIdByName(ToUtf8(path.substr(0, path.find(u'\\'))));
+        return;
+    }
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "game/map/collection_names.h"
+#include "game/map/collector_header.h"
+#include "plug/file/file_img.h"
+#include "system/fid_nod_ref.h"
+
+// Base of all that a catalogue lists and that a map or an editor picks from: blocks, items, decorations.
+class CGameCtnCollector : public CMwNod {
+    MW_CLASS(CGameCtnCollector, CMwNod)
+
+    CGameCtnCollector();
+    CMwId* GetIdPtr() override { return &Ident.Id; }
+    void OnArchiveRead() override;
+
+    SGameCtnIdentifier Ident{ {}, {}, kMakerId };
+    CFastStringInt Name, Description;
+    CFastString DefaultSkinName;
+    CFastString PageName; // of the catalogue, with '/' between its levels
+    u32 CatalogPosition = 1;
+    FidNodRef<CPlugFileImg> IconFid;
+    std::unique_ptr<SGameCtnCollectorIcon> IconCache; // from the header of the own file
+    bool KeepIconFid = false;                         // else files made for reading have the icon in their header alone
+    bool IconUseAutoRender = false;
+    u32 IconQuarterRotationY = 0;
+    bool IsInternal = false;
+    CMwId AuxiliaryId;
+    CMwNodRef<CPlugGameSkin> Skin;
+    u64 ExtraHeaderValue = 0;
+
+protected:
+    virtual void OnLegacyIdentRead() {}
+
+private:
+    void ArchivePage(CClassicArchive& archive);
+
+    EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
+    void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }
+    u32 GetAmount() const { return 0; } // nothing is for sale without a catalogue
+};
+
+// Completes an identifier from the place of its file below the "Blocks" folder.
+void DeriveIdentFromFid(const CSystemFid& fid, SGameCtnIdentifier& ident);

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/gm.h"
+#include "game/map/collector.h"
+
+class CGameAttributes;
+
+enum class EObjectInfoType : u32 { Undefined, Ornament, Item, Character, Vehicle };
+template <>
+inline constexpr SMwEnum EnumOf<EObjectInfoType> = { "EObjectInfoType::",
+                                                     { "Undefined", "Ornament", "Item", "Character", "Vehicle" } };
+
+// An item that can be placed on maps: what shows it, what it is to touch, and how it is placed.
+class CGameCtnObjectInfo : public CGameCtnCollector {
+    MW_CLASS(CGameCtnObjectInfo, CGameCtnCollector)
+
+    CGameCtnObjectInfo();
+
+    CGameAttributes* GetBaseAttributesOfClass(u32 classId) const;
+    GmIso4 GetPivotLocation(u32 index) const; // the identity for a pivot that is not there
+
+    EObjectInfoType ObjectInfoType = EObjectInfoType::Vehicle;
+    CMwNodRef<CMwNod> PhyModel, VisModel, VisModelStatic;
+    FidNodRef<CScene2d> RaceInterfaceFid;
+    CMwNodRef<CPlugDecoratorSolid> DecoratorSolid;
+    CMwNodRef<CPlugTrafficObjectParams> TrafficParams;
+    CMwNodRef<CPlugTurretObjectParams> TurretParams;
+    CFastBuffer<CMwNodRef<CMwNod>> Cameras;
+    u32 DefaultCamName = 0xFFFFFFFF;
+    CMwNodRef<CPlugMaterial> StemMaterial, StemBumpMaterial;
+    CFastArray<FidNodRef<CMwNod>> TavokSkinsFids;
+    FidNodRef<CPlugFileZip> DefaultSkinFid;
+    GmVec3 GroundPoint;
+    float OrbitalCenterHeightFromGround = 0;
+    float OrbitalRadiusBase = -1;
+    float OrbitalPreviewAngle = 0.15f;
+    float PainterGroundMargin = 0;
+    FidNodRef<CPlugBitmap> BannerProfileFid;
+    CMwNodRef<CPlugAudioEnvironment> AudioEnvironmentInCar;
+    CFastBuffer<GmVec3> PivotPositions;
+    CFastBuffer<GmQuat> PivotRotations; // not saved
+    struct SFlags {
+        bool IsFreelyAnchorable : 1 = false;
+        bool IsUsable : 1 = false;
+        bool YawOnly : 1 = false;
+        u16 Others : 13 = 0;
+    } Flags;
+    GmVec3 CubeCenter, CubeSize;
+    float GridHorizontalSize = 0, GridVerticalSize = 0;
+    GmVec3 GridOffset;
+    CMwNodRef<CGameAttributes> BaseAttributes;
+
+private:
+    void ArchiveViewpoint(CClassicArchive& archive);
+    CSystemPackDesc* DefaultSkinPackDesc = nullptr; // of the default skin, once somebody looked for it
+};
+
+// Whether one cube is made of whole ones of the other, and how many along each axis.
+struct SCubeRatio {
+    bool IsAMultiple = false, IsBMultiple = false;
+    GmVec3 Ratio;
+};
+bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio); // false when neither is
