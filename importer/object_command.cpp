@@ -1,12 +1,35 @@
+#include "core/format.h"
 #include "importer/command.h"
+#include "importer/import_object.h"
 #include "importer/material_libraries.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
+{
+    std::ranges::replace(pattern, u'/', u'\\');
+    const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
+    const CSystemFids* const found = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder + folder);
+    const auto names = found ? ListFiles(found->GetFullDirName(), name) : std::nullopt;
+    const bool isPattern = name.find_first_of(u"*?") != name.npos;
+    if (!names || (names->empty() && !isPattern)) return result.Fail(FormatArgs("File not found : %1", { pattern }));
+    for (const CFastStringInt& file : *names)
+        result.Try([&] {
+            CFastStringInt message;
+            const bool isDone = ImportObject(folder + file, &message);
+            result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !isDone);
+        });
+}
 
 static void ImportObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
     if (EqualsNoCase(ToUtf8(arguments[0]), "/MaterialList"))
         result.Append(Widen(ListMaterials()), false);
     else
-        result.Fail(u"This version cannot make items.");
+        ImportObjects(arguments[0], result);
 }
 
 static const CImporterCommand s_Command("Object", ImportObjectCommand);

@@ -209,9 +209,26 @@ std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std:
     return mesh;
 }
 
-std::vector<SFbxTestRecord> MakeFbxCube(double h)
+std::vector<SFbxTestRecord> MakeFbxCube(double h, u32 uvLayerCount)
 {
+    // Each side covers the whole texture.
+    std::vector<double> uvs;
+    for (u32 side = 0; side < 6; ++side)
+        for (const double value : { 0, 0, 1, 0, 1, 1, 0, 1 }) uvs.push_back(value);
+    std::vector<SFbxTestRecord> layers;
+    for (u32 i = 0; i < uvLayerCount; ++i) {
+        layers.push_back({ "LayerElementUV",
+                           { s64(i) },
+                           { { "MappingInformationType", { "ByPolygonVertex" } },
+                             { "ReferenceInformationType", { "Direct" } },
+                             { "UV", { uvs } } } });
+        layers.push_back(
+            { "Layer",
+              { s64(i) },
+              { { "LayerElement", {}, { { "Type", { "LayerElementUV" } }, { "TypedIndex", { s64(i) } } } } } });
+    }
     return MakeFbxMesh(
         { -h, -h, -h, h, -h, -h, -h, h, -h, h, h, -h, -h, -h, h, h, -h, h, -h, h, h, h, h, h },
-        { { 0, 4, 6, 2 }, { 1, 3, 7, 5 }, { 0, 1, 5, 4 }, { 2, 6, 7, 3 }, { 0, 2, 3, 1 }, { 4, 5, 7, 6 } });
+        { { 0, 4, 6, 2 }, { 1, 3, 7, 5 }, { 0, 1, 5, 4 }, { 2, 6, 7, 3 }, { 0, 2, 3, 1 }, { 4, 5, 7, 6 } },
+        std::move(layers));
 }

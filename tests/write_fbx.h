@@ -34,4 +34,4 @@ std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes,
 // A mesh of polygons, with further records such as layers.
 std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,
                                         std::vector<SFbxTestRecord> more = {});
-std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1);
+std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1, u32 uvLayerCount = 0);

@@ -116,7 +116,7 @@ void CGameCtnCollector::OnArchiveRead()
         if (icon->LoadFromHeader(*Fid)) IconCache = std::move(icon);
     }
     if (Fid && !Ident.Id.IsAssigned()) DeriveIdentFromFid(*Fid, Ident);
-    if (Name.empty() || Name == TranslateText(u"Unnamed")) Name = Widen(Ident.Id.GetText());
+    if (Ident.Id.IsAssigned() && (Name.empty() || Name == TranslateText(u"Unnamed"))) Name = Widen(Ident.Id.GetText());
 }
 
 void DeriveIdentFromFid(const CSystemFid& fid, SGameCtnIdentifier& ident)

@@ -1,0 +1,211 @@
+#include "game/map/object_info.h"
+#include "plug/geometry/solid2_model.h"
+#include "plug/physics/gm_surf_compound.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "plug/physics/map_object_models.h"
+#include "plug/physics/surface.h"
+#include "system/engine.h"
+#include "tests/fixtures.h"
+#include "tests/program.h"
+#include "tests/write_fbx.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string MakeTga(u16 width, u16 height, u8 bitsPerPixel = 24)
+{
+    std::string file("\0\0\2\0\0\0\0\0\0\0\0\0", 12);
+    for (const u16 size : { width, height }) file += { char(size), char(size >> 8) };
+    file += { char(bitsPerPixel), 0 };
+    for (u32 i = 0; i < u32(width) * height; ++i) file += std::string("\x40\x80\xC0\xFF", bitsPerPixel / 8);
+    return file;
+}
+
+// An artist's folder with the sources of items.
+struct SArtist : CProgram {
+    SArtist() { Write("Kyrel/Sub/Rock.fbx", MakeRock({ "_TDSN_Rock" })); }
+
+    static std::string MakeRock(const std::vector<std::string>& materials, u32 uvLayerCount = 2)
+    {
+        std::vector<SFbxTestNode> nodes;
+        for (const std::string& material : materials)
+            nodes.push_back(
+                { .Name = "Rock" + material, .Mesh = MakeFbxCube(1, uvLayerCount), .Materials = { material } });
+        return WriteFbx(MakeFbxScene(nodes, 7400), {});
+    }
+    void Write(const std::string& name, std::string_view content)
+    {
+        Folder.Write("home/DrovaSphere/WorkBlocks/" + name, content);
+    }
+    std::string Read(const std::string& name) { return Folder.Read("home/DrovaSphere/Blocks/" + name); }
+    bool Has(const std::string& name) { return exists(Folder.Host / "home/DrovaSphere/Blocks" / name); }
+    CMwNodRef<CGameCtnObjectInfo> LoadItem(const std::string& name = "Kyrel/Sub/Rock.ObjectInfo.kvz")
+    {
+        const std::string file = Read(name);
+        return LoadFile<CGameCtnObjectInfo>({ file.begin(), file.end() });
+    }
+};
+
+constexpr const char* kSavedRock = "Kyrel\\Sub\\Rock.fbx : Saved Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz\n";
+
+} // namespace
+
+TEST(ObjectCommand, MakesAnItemWithItsTextures)
+{
+    SArtist artist;
+    for (const char* name : { "Rock_D.tga", "Rock_S.tga" })
+        artist.Write(std::string("Kyrel/Sub/Texture/") + name, MakeTga(64, 32));
+    artist.Write("Kyrel/Sub/Texture/Rock_N.tga", MakeTga(16, 16, 32));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel\\Sub\\Rock.fbx" }), 0);
+    EXPECT_EQ(artist.Output, kSavedRock);
+    EXPECT_FALSE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
+    for (const auto& [name, code] : { std::pair("Rock_D", "DXT1"), { "Rock_S", "DXT5" }, { "Rock_N", "ATI2" } })
+        EXPECT_EQ(artist.Read(std::string("Kyrel/Sub/Texture/") + name + ".dds").substr(84, 4), code);
+
+    // What catalogues read without loading the item.
+    const std::string file = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");
+    EXPECT_EQ(ToHex({ reinterpret_cast<const u8*>(file.data()), 127 }), ToHex(Hex(R"(
+        4B 56 5A 06 00 42 55 43 52  00 C0 01 03  6E000000  04000000
+        03A00103 3A000000  06A00103 08000000  00C00103 04000000  01C00103 04000000
+        03000000 FFFFFFFF FFFFFFFF 00000040 05000000 5461766F6B           // nobody's name, by "Tavok"
+        07000000 07000000 4F626A65637473 FFFFFFFF 00000000 0100 04000000 526F636B
+        0000000000000000  01000000  00000000)")));
+
+    const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->ObjectInfoType, EObjectInfoType::Ornament);
+    EXPECT_TRUE(item->Flags.IsFreelyAnchorable);
+    ASSERT_TRUE(item->VisModelStatic && item->PhyModel);
+    EXPECT_TRUE(item->VisModelStatic->IsKindOf(ClassIdOf<CPlugSolid2Model>));
+    EXPECT_TRUE(item->PhyModel->IsKindOf(ClassIdOf<CPlugSurface>));
+}
+
+TEST(ObjectCommand, SaysWhyItCannot)
+{
+    SArtist artist;
+    artist.Write("Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
+    artist.Write("Kyrel/Flat.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 1));
+    artist.Write("Kyrel/Foo.fbx", SArtist::MakeRock({ "Foo" }));
+    artist.Write("Kyrel/Odd/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
+    artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(1000, 1000));
+    const std::pair<const char*, const char*> cases[] = {
+        { "Rock.fbx", "Rock.fbx : Object source asset must be located in a SubFolder of a Collection.\n" },
+        { "Kyrel\\None\\x.fbx", "File not found : Kyrel\\None\\x.fbx" },
+        { "Kyrel\\Typo.fbx", "File not found : Kyrel\\Typo.fbx" },
+        { "Kyrel\\Flat.fbx", "Mesh : not enough UvLayers for material (1 < 2)" },
+        { "Kyrel\\Foo.fbx", "Mesh : material not found : Foo" },
+        { "Kyrel\\Odd\\Rock.fbx", "Rock_D.tga : Non power of 2 dimensions (1000,1000) : \n" },
+    };
+    for (const auto& [argument, message] : cases) {
+        EXPECT_EQ(artist.Run({ "Object", argument }), 1);
+        EXPECT_NE(artist.Output.find(message), std::string::npos) << artist.Output;
+    }
+    EXPECT_FALSE(artist.Has("Kyrel/Odd/Rock.ObjectInfo.kvz"));
+
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/*.fbx" }), 1);
+    EXPECT_EQ(std::ranges::count(artist.Output, '\n'), 4); // one of the two files has a message of two lines each
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/*.dae" }), 0);
+    EXPECT_EQ(artist.Output, "");
+}
+
+TEST(ObjectCommand, TakesOverTheParameters)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Rock.xml", R"(<Item AuthorName="ada">
+        <Pivots Gen="FromBoxFaceCenters"><Pivot Pos="1 2 3"/><Pivot Pos="4 5 6"/></Pivots>
+        <Cube Center="0 1 0" Size="4"/><GridSnap HStep="8" VStep="2" HOffset="2" VOffset="1"/></Item>)");
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
+    ASSERT_TRUE(item);
+    ASSERT_EQ(item->PivotPositions.size(), 8u);
+    EXPECT_EQ(item->PivotPositions[0], (GmVec3{ -1, 0, 0 }));
+    EXPECT_EQ(item->PivotPositions[3], (GmVec3{ 0, 1, 0 }));
+    EXPECT_EQ(item->PivotPositions[7], (GmVec3{ 4, 5, 6 }));
+    EXPECT_EQ(item->CubeSize, (GmVec3{ 4, 4, 4 }));
+    EXPECT_EQ(item->GridOffset, (GmVec3{ 2, 1, 2 }));
+    EXPECT_EQ(item->Ident.Author, CMwId("ada"));
+
+    for (const auto& [xml, message] :
+         { std::pair("<Item><Pivots><Pivot Pos='1 2'/></Pivots></Item>", "Failed to parse Pivot."),
+           { "<Item>\n\n<Cube", "row 3" } }) {
+        artist.Write("Kyrel/Sub/Rock.xml", xml);
+        EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
+        EXPECT_NE(artist.Output.find(message), std::string::npos) << artist.Output;
+    }
+}
+
+TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock_Grass" }));
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    const auto getParts = [&] {
+        const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
+        return static_cast<const GmSurfCompound&>(*static_cast<CPlugSurface&>(*item->PhyModel).GetGmSurf()).Parts;
+    };
+    const auto parts = getParts();
+    ASSERT_EQ(parts.size(), 1u);
+    const auto& mesh = static_cast<const GmSurfMesh&>(*parts[0].Surf);
+    EXPECT_EQ(mesh.Vertices.size(), 8u);
+    ASSERT_EQ(mesh.Triangles.size(), 12u);
+    for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
+        EXPECT_EQ(triangle.SurfaceId, 2);
+        EXPECT_NEAR(Length(triangle.Plane.Normal), 1, 1e-5);
+        EXPECT_GT(Dot(triangle.Plane.Normal, mesh.Vertices[triangle.Vertices[0]]), 0);
+    }
+
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock_NotCollidable" }));
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_TRUE(getParts().empty());
+}
+
+// The smallest animation: one clip to play, "Walk".
+TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
+{
+    SArtist artist;
+    const std::vector<u8> animation = Hex(R"(
+        4B565A0600 42555552 00000B09 00000000 01000000 00000000 03000B09 08000000
+        0C000000 01000000 00000000 04000000 01000000 03000000 08000000 05000000 00000000 01000000 0A000000
+        00000000 01000000 00000000 00000000  00000000 00000000 00000000 00000000 00000000 00000000 00000000
+        00000000 00000000 00000000 01000000 03000000 00000040 04000000 57616C6B FFFFFFFF FFFFFFFF FFFFFFFF
+        00000000 00000000 01DECAFA)");
+    artist.Write("Kyrel/Sub/Rock.Anim.kvz", { reinterpret_cast<const char*>(animation.data()), animation.size() });
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_EQ(artist.Output, kSavedRock);
+    EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
+
+    CSystemEngine engine;
+    engine.CreateDrives({ {}, artist.Folder.Path, artist.Folder.Path + u"home\\DrovaSphere\\", {} });
+    CSystemFid* const file = engine.GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz");
+    ASSERT_TRUE(file);
+    const CMwNodRef<CGameCtnObjectInfo> item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
+    ASSERT_TRUE(item && item->PhyModel && item->VisModelStatic);
+    const auto& physics = static_cast<CPlugMapObjectPhyModel&>(*item->PhyModel);
+    ASSERT_EQ(physics.AnimPlacements.size(), 1u);
+    EXPECT_EQ(physics.AnimPlacements[0].ClipName, CMwId("Walk"));
+    EXPECT_TRUE(physics.AnimFile && physics.Surface);
+    EXPECT_TRUE(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid);
+
+    artist.Write("Kyrel/Sub/Rock.Anim.kvz", "damaged");
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
+}
+
+TEST(ObjectCommand, ShowsItsIconInTheHeader)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Icon/Rock.tga", MakeTga(128, 128));
+    artist.Write("Kyrel/Sub/Stone.fbx", SArtist::MakeRock({ "_TDSN_Stone" }));
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/*.fbx" }), 0) << artist.Output;
+    for (const char* name : { "Rock", "Stone" }) {
+        const std::string file = artist.Read(std::string("Kyrel/Sub/") + name + ".ObjectInfo.kvz");
+        CClassicBufferMemory buffer({ file.begin(), file.end() });
+        SSystemHeaderChunks chunks;
+        u32 classId = 0;
+        ASSERT_TRUE(CSystemArchiveNod::ReadHeaderOnly(buffer, &classId, &chunks));
+        const SSystemHeaderChunks::SChunk* const icon = chunks.Find(0x0301A004);
+        EXPECT_EQ(icon ? icon->Size : 0, name[0] == 'R' ? 16388u : 0u);
+        EXPECT_NE(file.substr(0, 200).find("Tavok"), std::string::npos); // each header has names of its own
+    }
+}

@@ -1,0 +1,68 @@
+#include "importer/object_parameters.h"
+
+#include "core/format.h"
+#include "platform/files.h"
+#include "plug/geometry/solid2_model.h"
+#include "system/xml_values.h"
+
+static void AddBoxPivots(CGameCtnObjectInfo& item)
+{
+    if (!item.VisModelStatic || !item.VisModelStatic->IsKindOf(ClassIdOf<CPlugSolid2Model>)) return;
+    const GmBoxAligned box = static_cast<CPlugSolid2Model&>(*item.VisModelStatic).GetBox();
+    for (u32 axis = 0; axis < 3; ++axis)
+        for (const float side : { -1.f, 1.f }) {
+            GmVec3 pivot = box.Center;
+            pivot[axis] += side * box.HalfDiag[axis];
+            item.PivotPositions.push_back(pivot);
+        }
+}
+
+static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)
+{
+    const char* const gen = pivots.Attribute("Gen");
+    if (gen && std::string_view(gen) == "FromBoxFaceCenters") AddBoxPivots(item);
+    for (const TiXmlElement* pivot = pivots.FirstChildElement("Pivot"); pivot;
+         pivot = pivot->NextSiblingElement("Pivot")) {
+        GmVec3 position;
+        if (!XmlGetAttributeVec3(*pivot, "Pos", &position)) return false;
+        item.PivotPositions.push_back(position);
+    }
+    return true;
+}
+
+bool LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item, CFastStringInt* message)
+{
+    const std::unique_ptr<CClassicBuffer> buffer = file.OpenForReading();
+    if (!buffer) {
+        *message += u"Failed to open xml Anim file\r\n";
+        return false;
+    }
+    CXmlDocument document;
+    if (!document.LoadFromBuffer(*buffer) || !document.RootElement()) {
+        *message = FromUtf8(HostPath(file.GetFullFileName())) +
+                   Widen(Format("\r\nFailed to parse xml file (row %d, column %d) :%s.\r\n", document.ErrorRow(),
+                                document.ErrorCol(), document.ErrorDesc()));
+        return false;
+    }
+    const TiXmlElement& root = *document.RootElement();
+    for (const TiXmlElement* element = root.FirstChildElement(); element; element = element->NextSiblingElement()) {
+        const std::string_view name = element->Value();
+        if (name == "Pivots" && !ReadPivots(*element, item)) {
+            *message += u"\r\nFailed to parse Pivot.\r\n";
+            return false;
+        }
+        if (name == "Cube") {
+            XmlGetAttributeVec3(*element, "Center", &item.CubeCenter);
+            if (float size; XmlGetAttributeFloat(*element, "Size", &size)) item.CubeSize = { size, size, size };
+        }
+        if (name == "GridSnap") {
+            XmlGetAttributeFloat(*element, "HStep", &item.GridHorizontalSize);
+            XmlGetAttributeFloat(*element, "VStep", &item.GridVerticalSize);
+            if (XmlGetAttributeFloat(*element, "HOffset", &item.GridOffset.x)) item.GridOffset.z = item.GridOffset.x;
+            XmlGetAttributeFloat(*element, "VOffset", &item.GridOffset.y);
+        }
+    }
+    const char* const author = root.Attribute("AuthorName");
+    if (const CMwId id(author ? author : ""); id.IsAssigned()) item.Ident.Author = id;
+    return true;
+}
