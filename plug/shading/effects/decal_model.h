@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/id.h"
+#include "plug/plug.h"
+
+// A kind of mark on surfaces: flat, with a picture from an atlas, or a body of its own.
+class CPlugDecalModel : public CPlug {
+    MW_CLASS(CPlugDecalModel, CPlug)
+
+    struct SFlags {
+        bool IsObsolete : 1 = false; // can no longer be placed
+        u32 Unused : 31 = 0;
+    };
+
+    CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal; // with one atlas for all; given: the decal is flat
+    float TexelByMeter = 256;
+    float MaxAngleCos = 0.08715574f; // to the surface: 85 degrees
+    bool FadeNormalAndZ = true;
+    CMwNodRef<CPlugSolid> Solid;
+    CMwNodRef<CPlugBitmap> SpriteBitmap3d;
+    CMwId SpriteGroupId3d;
+    bool RandomInstances = true;
+    float MaxAngleCos3d = 0.5f; // 60 degrees
+    CMwNodRef<CPlugBitmap> Icon;
+    float ImpactSize = 0.1f;
+    SFlags Flags;
+
+private:
+    float GetMaxAngleN() const;
+    void SetMaxAngleN(float degrees);
+    float GetMaxAngleN3d() const;
+    void SetMaxAngleN3d(float degrees);
+};

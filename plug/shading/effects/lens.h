@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm.h"
+#include "core/id.h"
+#include "plug/plug.h"
+
+#include <array>
+
+// Scatters copies of a picture over the lens.
+class CPlugFxLensDirtGen : public CMwNod {
+    MW_CLASS(CPlugFxLensDirtGen, CMwNod)
+
+    CMwId* GetIdPtr() override { return &AtlasId; }
+
+    CMwId AtlasId;
+    u32 Count = 100;
+    float ScreenSizeYMin = 0.02f, ScreenSizeYMax = 0.05f;
+    float Intens_Min = 0.5f, Intens_Max = 1;
+};
+
+struct SPlugFxLensFlare {
+    CMwId Id;
+    std::array<float, 6> Params{};
+};
+
+struct SPlugFxLensDirtSprite {
+    CMwId AtlasId;
+    float X, Y;             // the screen reaches from -1 to 1
+    float SinSize, CosSize; // turned
+    float Intensity;
+    GmColor Tint{ 1, 1, 1 };
+};
+
+// What lights and dirt do to a camera's picture.
+class CPlugFxLensFlareArray : public CPlug {
+    MW_CLASS(CPlugFxLensFlareArray, CPlug)
+
+    void OnArchiveRead() override { GenerateDirt(); }
+    void GenerateDirt(); // the same each time
+
+    CMwNodRef<CPlugBitmap> Bitmap; // whose atlas has the pictures
+    float DirtParamA = 50, DirtParamB = 1;
+    std::vector<SPlugFxLensFlare> Flares;
+    std::vector<CMwNodRef<CPlugFxLensDirtGen>> DirtGens;
+    std::vector<SPlugFxLensDirtSprite> DirtSprites;
+};
