@@ -1,4 +1,6 @@
-#include "core/class_ids.h"
+#include "core/class_registry.h"
+#include "core/nod.h"
+#include "core/log.h"
 #include "system/file_kinds.h"
 
 #include <gtest/gtest.h>
@@ -17,4 +19,17 @@ TEST(PlugEngine, KnowsFilesByTheirNames)
         { u"a.longextension", 0xFFFFFFFF },
     };
     for (const auto& [name, classId] : cases) EXPECT_EQ(ClassIdFromFileName(name), classId);
+}
+
+TEST(PlugEngine, CreatesTheClassesOfSolids)
+{
+    const CLogCapture quiet;
+    for (u32 classId : { 0x0902B000, 0x0904F000, 0x09015000, 0x09062000, 0x09005000, 0x090BB000, 0x090BE000, 0x09056000,
+                         0x09057000, 0x0904B000, 0x09014000, 0x0901E000, 0x0902A000, 0x09009000, 0x09010000, 0x09027000,
+                         0x09013000, 0x09016000, 0x09028000, 0x09017000, 0x0903B000, 0x0903C000 }) {
+        const CMwNodRef<CMwNod> nod = CreateNodByClassId(classId);
+        EXPECT_TRUE(nod && nod->GetClassId() == classId) << std::hex << classId;
+    }
+    for (u32 classId : { 0x09006000, 0x0906A000, 0x0904A000, 0x0900A000, 0x090A1000 })
+        EXPECT_FALSE(CreateNodByClassId(classId)) << std::hex << classId;
 }

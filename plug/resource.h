@@ -1,0 +1,13 @@
+#pragma once
+
+#include "system/fid_nod_ref.h"
+
+// The engine's own resources by their names, each loaded when it is first wanted.
+class CPlugResource : public CMwNod {
+    MW_CLASS(CPlugResource, CMwNod)
+
+    FidNodRef<CMwNod> ShaderOverlayBlendTextureModCV, ShaderOverlayCopyVertexColor, ShaderOverlayCutOff,
+        ShaderBlendColorVertex, BitmapRenderEnvAtlas, BitmapEditionSprites, BitmapChecker, BitmapInvisible, PHlslCommon,
+        PHlslCopyColor0, VHlslCommon, VHlslDefaultSprites, VHlslTcFullYCropX, ShaderLineWithZBias, SkinnedPlayer,
+        BlockShading, MaterialTech3DecalSprite, MaterialTech3DecalSprite_Diffuse, EditFont_Default, DefaultControlStyle;
+};
