@@ -1,6 +1,6 @@
 #include "core/class_registry.h"
-#include "core/nod.h"
 #include "core/log.h"
+#include "core/nod.h"
 #include "system/file_kinds.h"
 
 #include <gtest/gtest.h>

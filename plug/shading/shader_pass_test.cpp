@@ -1,0 +1,61 @@
+#include "plug/shading/shader_pass.h"
+
+#include "core/log.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_apply.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+// Nobody can compile the programs here, so the values that they are given must come through as they are.
+TEST(ShaderPass, KeepsProgramsThatItCannotUse)
+{
+    const CLogCapture quiet; // the programs' class is not here
+    CInstallation files;
+    {
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        const CMwNodRef<CPlugShaderPass> pass = new CPlugShaderPass;
+        EXPECT_TRUE(Member<bool>(*pass, "IsValid"));
+        pass->Stages[CPlugShaderPass::kVertex].Fid = files->CreateFidByPath(u":data:\\Water.VHlsl.txt");
+        pass->Stages[CPlugShaderPass::kVertex].Params = { { CMwId("Waves"), 4, 1, 1, 1 } };
+        pass->Stages[CPlugShaderPass::kVertex].Constants = { {}, { 1, 2, 3, 4 } };
+        pass->SkipSamplers = { CMwId("Foam") };
+        shader->Passes = { pass };
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Water.Shader.Kvz", *shader));
+    }
+    files.Disk.Write("app/GameData/Water.VHlsl.txt", "float4 Waves;");
+    for (int run = 0; run < 2; ++run) {
+        files.Restart();
+        const CMwNodRef<CPlugShaderApply> shader =
+            LoadNodRefFromFid<CPlugShaderApply>(*files->GetFidByPath(u":data:\\Water.Shader.Kvz"));
+        ASSERT_TRUE(shader && shader->Passes.size() == 1);
+        const CPlugShaderPass::SStage& vertex = shader->Passes[0]->Stages[CPlugShaderPass::kVertex];
+        ASSERT_TRUE(vertex.Fid);
+        EXPECT_EQ(vertex.Fid->FileName, u"Water.VHlsl.txt");
+        EXPECT_EQ(vertex.Params[0].Name, CMwId("Waves"));
+        EXPECT_EQ(vertex.Constants[1], GmVec4(1, 2, 3, 4));
+        EXPECT_FALSE(Member<bool>(*shader->Passes[0], "IsValid"));
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Water.Shader.Kvz", *shader));
+    }
+}
+
+TEST(Material, RefersToTheFilesOfItsShaders)
+{
+    CInstallation files;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Stone.Shader.Kvz",
+                                                 *CMwNodRef<CPlugShaderApply>(new CPlugShaderApply)));
+    CSystemFid* fid = files->GetFidByPath(u":data:\\Stone.Shader.Kvz");
+    {
+        const CMwNodRef<CPlugShaderApply> shader = LoadNodRefFromFid<CPlugShaderApply>(*fid);
+        const CMwNodRef<CPlugMaterial> base = new CPlugMaterial(shader.Get()), material = new CPlugMaterial;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Stone.Material.Kvz", *base));
+        material->SetBaseMaterial(base.Get());
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Wall.Material.Kvz", *material));
+    }
+    files.Restart();
+    const CMwNodRef<CPlugMaterial> material =
+        LoadNodRefFromFid<CPlugMaterial>(*files->GetFidByPath(u":data:\\Wall.Material.Kvz"));
+    ASSERT_TRUE(material && material->GetShader());
+    EXPECT_EQ(material->GetShader()->Fid->GetMaster().FileName, u"Stone.Shader.Kvz");
+}
