@@ -164,13 +164,12 @@ CMwNod* CSystemFid::GetNod(const CSystemFidParameters& parameters)
     return alias == GetMaster().Aliases.end() ? nullptr : (*alias)->Nod;
 }
 
-CSystemFid& CSystemFid::GetOrCreateAlias(const CSystemFidParameters& parameters)
+CSystemFid& CSystemFid::GetUnusedAlias()
 {
     CSystemFid& master = GetMaster();
-    const u32 classId = master.GetContentClassId();
-    if (master.Parameters.IsEquivalentTo(parameters, classId)) return master;
+    if (!master.Nod) return master;
     for (CSystemFid* alias : master.Aliases)
-        if (alias->Parameters.IsEquivalentTo(parameters, classId)) return *alias;
+        if (!alias->Nod) return *alias;
     static u32 s_Count = 0;
     CSystemFid& alias = master.Folder->AddFid(master.FileName + u'?' + Widen(std::to_string(s_Count++)));
     alias.Master = &master;

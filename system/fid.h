@@ -28,7 +28,6 @@ class CSystemFid : public CMwNod {
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
     std::unique_ptr<CSystemFile> OpenForWriting() const;    // the old content stays until a successful Close
-
     bool CopyContentTo(CSystemFid& target) const;
 
     // What the file tells without loading it.
@@ -40,8 +39,7 @@ class CSystemFid : public CMwNod {
     void AttachNod(CMwNod& nod);
     void UnlinkNod();
     CMwNod* GetNod(const CSystemFidParameters& parameters); // loaded under what amounts to these parameters
-    // The file id for an object loaded under these parameters.
-    CSystemFid& GetOrCreateAlias(const CSystemFidParameters& parameters);
+    CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself when it has none
 
     bool IsHeld() const; // by more than its folder
 

@@ -21,11 +21,11 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
     std::stable_partition(m_Loaded.begin(), m_Loaded.end(),
                           [](const auto& file) { return file->Parameters.KeepsDefaults(); });
     for (const auto& file : m_Loaded) m_Used.MergeFrom(file->Parameters, classId);
-    std::vector<u32> classes;
-    for (const auto& file : m_Named)
-        if (const u32 named = file->GetContentClassId(); !CSystemFidParameters::IsBarrier(named))
-            classes.push_back(named);
-    if (!classes.empty()) m_Used.MergeFrom(current, classes);
+    for (const auto& file : m_Named) {
+        const u32 named[] = { file->GetContentClassId() };
+        if (!CSystemFidParameters::IsBarrier(named[0])) m_Used.MergeFrom(current, named);
+        if (!m_Used.KeepsDefaults() && current.IsDefault()) break; // the others can add nothing
+    }
     if (!m_Used.KeepsDefaults()) m_Used.MergeFrom(current, classId);
     m_Used.Prune(classId[0]);
     fid.Parameters = m_Used;

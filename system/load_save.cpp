@@ -56,19 +56,17 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
 {
     std::optional<CSystemFidParameters::CPush> ofClass;
     if (!CSystemFidParameters::GetCurrent().IsDefault()) ofClass.emplace(fid.GetMaster().GetContentClassId());
-    const CSystemFidParameters& parameters = CSystemFidParameters::GetCurrent();
     if (IsBeingLoaded(fid)) {
         Log("A file that holds itself : " + HostPath(fid.GetFullFileName()));
         return {};
     }
-    if (CMwNod* loaded = fid.GetNod(parameters)) return loaded;
-    const CMwNodRef<CSystemFid> target(&fid.GetOrCreateAlias(parameters));
+    if (CMwNod* loaded = fid.GetNod(CSystemFidParameters::GetCurrent())) return loaded;
+    const CMwNodRef<CSystemFid> target(&fid.GetUnusedAlias());
     const SLoadingFile loading(*target);
-
-    if (!IsKvzFileName(target->GetMaster().FileName)) return LoadOtherFile(*target);
-    const std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
-    if (!file) return {};
     try {
+        if (!IsKvzFileName(target->GetMaster().FileName)) return LoadOtherFile(*target);
+        const std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
+        if (!file) return {};
         CSystemArchiveNod archive(*file, Reads);
         archive.m_Fid = target.Get();
         archive.m_Folder = target->Folder;
