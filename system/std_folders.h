@@ -20,6 +20,8 @@ public:
     void Register(CSystemFids& dataRoot, CSystemFids& userRoot, std::span<const SDesc> kinds);
     CSystemFids* GetFolder(EPlace place, s32 kind) const; // null where the kind has none
 
+    std::u16string_view GetPath(s32 kind) const { return GetKind(kind) ? GetKind(kind)->Path : std::u16string_view(); }
+
     // Reads the disk again: data once, what the user may change every 30 seconds.
     void Refresh(s32 kind);
     std::vector<CSystemFid*> ListFids(s32 kind, u32 classId); // refreshed, by name

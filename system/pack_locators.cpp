@@ -1,0 +1,89 @@
+#include "core/xml_document.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+CFastString ReadLocatorFile(const CSystemFid& locator)
+{
+    const std::unique_ptr<CClassicBuffer> file = locator.OpenForReading();
+    CFastString url(file ? std::min<u32>(file->GetSize(), 0x10000) : 0, '\0');
+    if (!file || !file->ReadAll(url.data(), u32(url.size()))) return {};
+    RemoveControlChars(url);
+    NormalizeUrlString(url);
+    return url;
+}
+
+CSystemPackDesc& CSystemPackManager::GetPackDescForLocator(CSystemFid& locator)
+{
+    for (const auto& desc : PackDescs)
+        if (desc->LocatorFid.Get() == &locator) return *desc;
+    CFastStringInt name;
+    m_StdFolders.GetFidRelativePath(locator, SSystemStdFolders::kRoots, &name);
+    PathRemoveLastExtension(name);
+    CSystemPackDesc& desc = FindOrCreatePackDesc({}, name, nullptr, nullptr, true);
+    desc.LocatorFid = &locator;
+    desc.Folder = locator.Folder;
+    desc.SetUrl(ReadLocatorFile(locator));
+    desc.AutoUpdate = true;
+    return desc;
+}
+
+bool CSystemPackManager::ReadLocatorList(CClassicBuffer& file, u64 timeLimit)
+{
+    CXmlDocument document;
+    if (!document.LoadFromBuffer(file) || !document.RootElement()) return false;
+    if (document.RootElement()->ValueStr() != "locatorlist") return true;
+    for (auto* locator = document.RootElement()->FirstChildElement("locator"); locator;
+         locator = locator->NextSiblingElement("locator"))
+        ReadLocator(*locator, timeLimit);
+    return true;
+}
+
+// Lists come from the network: they may name what players share, nothing else of the user's.
+static bool IsSharedName(const SSystemStdFolders& folders, std::u16string_view name)
+{
+    const s32 kind = folders.FindKindOfPath(name);
+    return IsLegalPath(name) && name.find(u"..") == name.npos && kind != SSystemStdFolders::kRoots &&
+           folders.GetPath(kind) != u"Config\\";
+}
+
+void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
+{
+    CFastStringInt name = XmlReadElementTextInt(locator.FirstChildElement("name"));
+    std::ranges::replace(name, u'/', u'\\');
+    CFastString url = XmlReadElementText(locator.FirstChildElement("url"));
+    NormalizeUrlString(url);
+    SPackedDateTime date;
+    u64 time = 0;
+    if (!IsSharedName(m_StdFolders, name) || url.empty() ||
+        !ParsePackedTimeDmyHm(date, XmlReadElementText(locator.FirstChildElement("lastupdate"))) ||
+        !PackedTimeToFileTime(date, &time))
+        return;
+    if (timeLimit != 0) time = std::min(time, timeLimit);
+
+    CSystemFid* const fid = m_StdFolders.FindFid(SSystemStdFolders::kRoots, name + u".loc", true);
+    u64 ownTime = 0;
+    if (!fid || (GetFileLastWriteTime(fid->GetFullFileName(), &ownTime) && ownTime >= time)) return;
+    const std::unique_ptr<CSystemFile> file = fid->CanWrite() ? fid->OpenForWriting() : nullptr;
+    if (!file || !file->WriteAll(url.data(), u32(url.size())) || !file->Close()) return;
+
+    CSystemPackDesc* desc = FindByName(name);
+    if (!desc || IsInCacheFolder(*desc)) {
+        desc = &FindOrCreatePackDesc({}, name, nullptr);
+        desc->Folder = fid->Folder;
+    } else if (desc->GetFid())
+        desc->IsValid = !desc->NeedsValidation;
+    desc->LocatorFid = fid;
+    desc->SetUrl(url);
+    desc->AutoUpdate = true;
+}
+
+bool CSystemPackManager::LoadLocatorList()
+{
+    const CSystemFid* const list = CSystemEngine::s_Instance->FindConfigFile(u"locators.txt");
+    const std::unique_ptr<CClassicBuffer> file = list ? list->OpenForReading() : nullptr;
+    return file && ReadLocatorList(*file);
+}
