@@ -74,7 +74,7 @@ void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 po
     DeleteChilds();
     Visual = nullptr;
     const auto show = [&](CPlugTree& tree) {
-        const CMwNodRef<CPlugVisualGrid> grid(new CPlugVisualGrid);
+        CMwNodRef<CPlugVisualGrid> grid(new CPlugVisualGrid);
         grid->SetGrid(ownX, ownZ, 100, 100);
         grid->AddTexCoordLayer();
         grid->SetUseVertexColor(usesColor);

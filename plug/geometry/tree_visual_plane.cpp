@@ -10,7 +10,7 @@ constexpr u32 kMaxLines = 10000; // each way
 
 CMwNodRef<CPlugShaderApply> MakeShader(s32 sortIndex, const GmVec4& color)
 {
-    const CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);
+    CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);
     shader->SetSort(true, CPlugShader::Ending, sortIndex, true, false);
     shader->SetVertexColorMode(CPlugShaderApply::CopyGlobal, { color.x, color.y, color.z }, color.w);
     shader->SetBlend(kBlendAlpha);

@@ -64,8 +64,7 @@ void CPlugVisual3D::ResizeVertexArrays(u32 count)
 void CPlugVisual3D::RemapVertices(std::span<const u32> sources)
 {
     ForEachVertexList([&](auto& list, u32 width) {
-        const auto old = std::move(list);
-        list.clear();
+        const auto old = std::exchange(list, {});
         list.reserve(sources.size() * width);
         for (u32 source : sources)
             list.insert(list.end(), &old[size_t(source) * width], &old[size_t(source) * width] + width);

@@ -66,7 +66,8 @@ bool CPlugVisualGrid::SetGrid(u32 countX, u32 countZ, float rangeX, float rangeZ
     const float stepX = countX > 1 ? rangeX / float(countX - 1) : 0,
                 stepZ = countZ > 1 ? rangeZ / float(countZ - 1) : 0;
     for (u32 i = 0; i < m_Vertices.size(); ++i) {
-        const GmVec3 position = { stepX * float(i % countX) - rangeX / 2, 0, rangeZ / 2 - stepZ * float(i / countX) };
+        const u32 column = i % countX, row = i / countX;
+        const GmVec3 position = { stepX * float(column) - rangeX / 2, 0, rangeZ / 2 - stepZ * float(row) };
         m_Vertices[i] = { position, { 0, 1, 0 }, { 1, 1, 1, 1 } };
     }
     MarkChanged();
@@ -115,8 +116,10 @@ void CPlugVisualGrid::SetDefaultTexCoords(u32 layer)
 {
     const auto uvs = FindVertexData<GmVec2>(TexCoordUsage(layer));
     if (!GetIndexCount()) return;
-    for (u32 i = 0; i < uvs.Count; ++i)
-        uvs[i] = { float(i % NbPointX) / float(NbPointX - 1), float(i / NbPointX) / float(NbPointZ - 1) };
+    for (u32 i = 0; i < uvs.Count; ++i) {
+        const u32 column = i % NbPointX, row = i / NbPointX;
+        uvs[i] = { float(column) / float(NbPointX - 1), float(row) / float(NbPointZ - 1) };
+    }
 }
 
 void CPlugVisualGrid::Courbificateur()

@@ -38,6 +38,7 @@ void CPlugVisualIndexedTriangles::AddPolygon(const std::vector<GmVec3>& points, 
     GmVec3 normal = Cross(points[1] - points[0], points[2] - points[0]).MultMat3(location);
     normal.Normalize();
     std::vector<SPlugVisual3DVertex> vertices;
+    vertices.reserve(points.size());
     for (const GmVec3& point : points) vertices.push_back({ GmVec3(point).MultIso4(location), normal, color });
     std::vector<u16> triangles;
     for (u32 i = 2; i < points.size(); ++i) triangles.insert(triangles.end(), { 0, u16(i - 1), u16(i) });

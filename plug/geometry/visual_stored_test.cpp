@@ -3,6 +3,7 @@
 #include "plug/geometry/vertex_stream.h"
 #include "plug/geometry/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
+#include "tests/surfaces.h"
 
 #include <gtest/gtest.h>
 
@@ -97,6 +98,36 @@ TEST(StoredVisual, HoldsWhatIsWanted)
         EXPECT_EQ(loaded->GetVertexArray()[3].Normal.y,
                   usesNormals || !usedOnly ? loaded->GetFlags().PacksNormals ? 1 : 0.01f : 1);
         EXPECT_EQ(loaded->GetVertexArray()[3].Color.x, usesColors || !usedOnly ? 0 : 1);
+    }
+}
+
+// Packed or not, a file that was loaded is saved as it was.
+TEST(StoredVisual, EverythingComesBack)
+{
+    for (bool isPacked : { false, true }) {
+        const auto visual = MakeSurface(5, 4, TorusAt);
+        visual->AddTexCoordLayer(2);
+        visual->ComputeNormals();
+        visual->ComputeTangents(0, true, true);
+        visual->ComputeFaceCull();
+        visual->SetSkinInfluenceCount(3);
+        visual->GetSkin()->Joints = { { CMwId("Arm"), 4 }, { CMwId("Hand"), 5 } };
+        visual->GetSkin()->Vertices[0] = 1;
+        visual->SubVisuals = { { visual->GetBBox(), 0, 0 }, { visual->GetBBox(), 30, 12 } };
+        visual->IndexRanges = { { 0, 0, visual->GetIndexCount() } };
+        visual->SetUseVertexColor(true);
+        visual->SetStoredForm(isPacked, isPacked);
+
+        const std::vector<u8> file = SaveFile(*visual);
+        const auto loaded = LoadFile<CPlugVisualIndexedTriangles>(file);
+        ASSERT_TRUE(loaded);
+        EXPECT_EQ(SaveFile(*loaded), file);
+        EXPECT_EQ(loaded->GetVertexFormat(), visual->GetVertexFormat());
+        EXPECT_EQ(loaded->GetSkin()->Joints[1].Name, CMwId("Hand"));
+        EXPECT_TRUE(loaded->GetFlags().IsFaceCullUnknown);
+        const auto tangents = visual->FindVertexData<GmVec3>(EPlugVertexUsage::TangentV);
+        const auto read = loaded->FindVertexData<GmVec3>(EPlugVertexUsage::TangentV);
+        for (u32 i = 0; i < tangents.Count; ++i) ASSERT_LT(Length(read[i] - tangents[i]), isPacked ? 0.004f : 1e-9f);
     }
 }
 
