@@ -14,12 +14,12 @@ namespace {
 std::optional<u32> ParseLodSuffix(std::string_view name)
 {
     constexpr std::string_view kSuffix = "_LOD";
-    const auto suffix =
-        std::ranges::search(name, kSuffix, {}, [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
-    if (suffix.empty()) return {};
+    const auto isSame = [](char a, char b) { return (a >= 'a' && a <= 'z' ? a - 32 : a) == b; };
+    const auto suffix = std::search(name.begin(), name.end(), kSuffix.begin(), kSuffix.end(), isSame);
+    if (suffix == name.end()) return {};
+    name.remove_prefix(size_t(suffix - name.begin()) + kSuffix.size());
     u32 level = 0;
-    const char* const end = name.data() + name.size();
-    const auto result = std::from_chars(end - (name.end() - suffix.end()), end, level);
+    const auto result = std::from_chars(name.data(), name.data() + name.size(), level);
     return result.ec == std::errc::result_out_of_range ? 0x7FFFFFFF : level;
 }
 

@@ -138,7 +138,7 @@ std::vector<SPlugPlaced<CPlugSurface>> BuildSurfaces(std::span<const SPlugPlaced
 {
     std::vector<SPlugPlaced<CPlugSurface>> surfaces;
     for (const auto& [mesh, location] : meshes) {
-        const auto addPrimitives = [&](const auto& primitives) {
+        const auto addPrimitives = [&, &mesh = mesh, &location = location](const auto& primitives) {
             for (const auto& primitive : primitives)
                 if (CPlugMaterial* const material = GetMaterial(*mesh, primitive.MaterialIndex); IsCollidable(material))
                     surfaces.push_back({ MakeSurface(MakeSurf(primitive, 0), { material }),
