@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "plug/geometry/visual.h"
+#include "plug/shading/material.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugSolid) = {
@@ -84,6 +85,7 @@ void CPlugSolid::SetVisualFlags(bool packsNormals)
     if (!m_Tree) return;
     for (CPlugTree* tree : m_Tree->GetHierarchy()) {
         if (!tree->Visual) continue;
+        if (tree->Material) tree->Material->ApplyToVisual(*tree->Visual);
         const SPlugVisualFlags flags = tree->Visual->GetFlags();
         tree->Visual->SetStoredForm(packsNormals, !packsNormals && flags.PacksColors,
                                     !packsNormals && flags.StoresUsedDataOnly);

@@ -14,7 +14,8 @@ class CPlugSolid : public CPlug {
     void AddChildTree(CPlugTree* tree);
     CPlugTree* FindTreeById(CMwId name) const;
 
-    // Packed normals save space in files. They also mark what was imported since there is this form.
+    // Visuals take over what their materials say about vertices. Packed normals save space in files, and mark what was
+    // imported since they exist.
     void SetVisualFlags(bool packsNormals);
 
     // Null unless the node is a solid.

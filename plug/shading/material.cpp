@@ -197,19 +197,27 @@ u32 CPlugMaterial::GetVertexRequirements()
     return format;
 }
 
-void CPlugMaterial::SFlags::ApplyToTree(CPlugTree& tree, u32 vertexRequirements) const
+void CPlugMaterial::SFlags::ApplyToTree(CPlugTree& tree) const
 {
-    const auto needs = [&](EPlugVertexUsage usage) { return (vertexRequirements & VertexFormatBit(usage)) != 0; };
     tree.Flags.IsVisible = IsVisible;
     tree.Flags.IsShadowCaster = IsShadowCaster;
-    if (tree.Visual && SetsVertexColor) tree.Visual->SetUseVertexColor(needs(EPlugVertexUsage::Color0));
-    if (tree.Visual && SetsVertexNormal) tree.Visual->SetUseVertexNormal(needs(EPlugVertexUsage::Normal));
+}
+
+void CPlugMaterial::SFlags::ApplyToVisual(CPlugVisual& visual, u32 vertexRequirements) const
+{
+    if (SetsVertexColor) visual.SetUseVertexColor(vertexRequirements & VertexFormatBit(EPlugVertexUsage::Color0));
+    if (SetsVertexNormal) visual.SetUseVertexNormal(vertexRequirements & VertexFormatBit(EPlugVertexUsage::Normal));
+}
+
+void CPlugMaterial::ApplyToVisual(CPlugVisual& visual)
+{
+    if (Flags.SetsVertexColor || Flags.SetsVertexNormal) Flags.ApplyToVisual(visual, GetVertexRequirements());
 }
 
 void CPlugMaterial::ApplyToTree(CPlugTree& tree)
 {
-    const bool needsShaders = tree.Visual && (Flags.SetsVertexColor || Flags.SetsVertexNormal);
-    Flags.ApplyToTree(tree, needsShaders ? GetVertexRequirements() : 0);
+    Flags.ApplyToTree(tree);
+    if (tree.Visual) ApplyToVisual(*tree.Visual);
     if (MaterialFx) MaterialFx->ApplyToTree(tree);
 }
 

@@ -38,8 +38,9 @@ class CPlugMaterial : public CPlug {
     CPlugMaterialCustom* GetCustom() const;
     bool SetCustom(CPlugMaterialCustom* custom); // false for one that another material has
 
-    // Whatever shows the material takes over what it says about visibility and about the data of vertices.
+    // What shows the material takes over what it says about visibility and about the data of vertices.
     void ApplyToTree(CPlugTree& tree);
+    void ApplyToVisual(CPlugVisual& visual);
 
     struct SFlags {
         u32 SurfaceId : 8 = 0;
@@ -53,7 +54,8 @@ class CPlugMaterial : public CPlug {
         u32 Unused : 6 = 0;
         bool IsWhole : 1 = true;
 
-        void ApplyToTree(CPlugTree& tree, u32 vertexRequirements) const;
+        void ApplyToTree(CPlugTree& tree) const;
+        void ApplyToVisual(CPlugVisual& visual, u32 vertexRequirements) const;
     };
     struct SState {
         u32 Unused : 2 = 0;

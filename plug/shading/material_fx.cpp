@@ -117,7 +117,8 @@ MW_CLASS_TABLE(CPlugMaterialFxGenCV) = {
 
 void CPlugMaterialFxFlags::ApplyToTree(CPlugTree& tree)
 {
-    FxFlags.ApplyToTree(tree, tree.Shader ? tree.Shader->GetVertexRequirements() : 0);
+    FxFlags.ApplyToTree(tree);
+    if (tree.Visual && tree.Shader) FxFlags.ApplyToVisual(*tree.Visual, tree.Shader->GetVertexRequirements());
 }
 
 void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "plug/geometry/tree.h"
+#include "plug/geometry/visual_indexed_triangles.h"
 #include "plug/shading/material_custom.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
@@ -71,6 +72,19 @@ TEST(Material, GivesTreesTheirShader)
     const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(SaveFile(*tree));
     ASSERT_TRUE(loaded && loaded->Shader);
     EXPECT_EQ(loaded->Shader.Get(), loaded->Material->GetShader());
+}
+
+TEST(Material, TellsWhatTheVerticesNeed)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColorMode(CPlugShaderApply::LightVertex, {});
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(shader.Get());
+    material->Flags.IsShadowCaster = false;
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    tree->SetVisual(new CPlugVisualIndexedTriangles, nullptr, material.Get());
+    material->ApplyToTree(*tree);
+    EXPECT_TRUE(tree->Visual->GetFlags().UseVertexColor && tree->Flags.IsVisible);
+    EXPECT_FALSE(tree->Flags.IsShadowCaster);
 }
 
 TEST(MaterialCustom, AsksForWhatIsSet)
