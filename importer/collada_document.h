@@ -2,8 +2,6 @@
 
 #include "core/xml_document.h"
 
-#include <charconv>
-
 // The elements of a Collada file. Its lists of numbers, which are nearly all of it, stay in the text.
 class CColladaDocument {
 public:
@@ -18,14 +16,6 @@ private:
     std::vector<std::string_view> m_Lists;
 };
 
-// Takes the next number off a list; false when there is none.
-template <class T> bool TakeNumber(std::string_view* list, T* number)
-{
-    const char *at = list->data(), *const end = at + list->size();
-    while (at != end && u8(*at) <= ' ') ++at;
-    if (at != end && *at == '+') ++at;
-    const auto [after, error] = std::from_chars(at, end, *number);
-    if (error != std::errc() || (after != end && u8(*after) > ' ')) return false;
-    *list = { after, size_t(end - after) };
-    return true;
-}
+// Take the next number off a list; false when there is none.
+bool TakeNumber(std::string_view* list, u32* number);
+bool TakeNumber(std::string_view* list, float* number);

@@ -1,14 +1,17 @@
-// From the bytes of a .3ds file to those of a solid: a torus of so many triangles in four materials. "TimesLibraries"
-// is the processor time as a multiple of what the libraries take for the same vertices and triangles: finding equal
-// vertices, ordering them for the caches of graphics cards, compressing the result. "Memory" is the most that the
-// process had, in MiB.
+// From the bytes of a source file to those of a solid: a torus of so many triangles in four materials.
+// "TimesLibraries" is the processor time as a multiple of what the libraries take for the same data: reading the
+// numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing the result.
+// "Memory" is the most that the process had, in MiB.
 #include "core/stream.h"
+#include "importer/collada_document.h"
 #include "importer/model_to_solid.h"
 #include "importer/reader_3ds.h"
+#include "importer/reader_collada.h"
 #include "plug/geometry/visual_indexed_triangles.h"
 #include "plug/model/model_tree.h"
 #include "system/archive_nod.h"
 #include "tests/write_3ds.h"
+#include "tests/write_collada.h"
 
 #include <algorithm>
 #include <benchmark/benchmark.h>
@@ -23,14 +26,14 @@ struct SCornerData {
     GmVec2 Uv;
 };
 
-CMwNodRef<CPlugSolid> Convert(std::span<const u8> file)
+CMwNodRef<CPlugSolid> Convert(const CMwNodRef<CPlugModelTree>& tree)
 {
     SPlugModelConvertParams params;
     params.IsPrepareTree = true;
     params.DamagePartPrefix = '_';
     CFastStringInt error;
     CPlugModel model;
-    model.ModelTree = Read3dsModel(file, true);
+    model.ModelTree = tree;
     const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(model, params, &error);
     solid->SetVisualFlags(true);
     return solid;
@@ -84,15 +87,15 @@ double PeakMemory()
 
 } // namespace
 
-static void ConvertTorus(benchmark::State& state)
+template <class File, class Read, class RunParser>
+static void ConvertTorus(benchmark::State& state, const File& file, Read read, RunParser runParser)
 {
-    const std::vector<u8> file = Make3dsTorus(u32(state.range(0)));
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
         PeakMemory();
         const std::clock_t start = std::clock();
-        const CMwNodRef<CPlugSolid> solid = Convert(file);
+        const CMwNodRef<CPlugSolid> solid = Convert(read(file));
         CClassicBufferMemory saved;
         CSystemArchiveNod::SaveNodToBuffer(saved, *solid, kSaveCompressed | kSaveForReading);
         const double ours = double(std::clock() - start);
@@ -101,6 +104,7 @@ static void ConvertTorus(benchmark::State& state)
 
         const auto corners = GetCorners(*solid);
         const std::clock_t librariesStart = std::clock();
+        runParser(file);
         std::vector<u8> body;
         for (const auto& ofVisual : corners) RunLibraries(ofVisual, body);
         benchmark::DoNotOptimize(CompressLzoBlock(body));
@@ -110,4 +114,28 @@ static void ConvertTorus(benchmark::State& state)
     state.counters["TimesLibraries"] = ratios[ratios.size() / 2];
     state.counters["Memory"] = memory;
 }
-BENCHMARK(ConvertTorus)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+static void Convert3ds(benchmark::State& state)
+{
+    const auto read = [](const std::vector<u8>& file) { return Read3dsModel(file, true); };
+    ConvertTorus(state, Make3dsTorus(u32(state.range(0))), read, [](const std::vector<u8>&) {});
+}
+BENCHMARK(Convert3ds)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+static void ConvertCollada(benchmark::State& state)
+{
+    const auto read = [](const std::string& file) {
+        CFastStringInt error;
+        return ReadColladaModel(file, &error);
+    };
+    const auto readNumbers = [](const std::string& file) {
+        std::vector<float> numbers;
+        for (std::string_view text = file; !text.empty();) {
+            for (float number; TakeNumber(&text, &number);) numbers.push_back(number);
+            text.remove_prefix(std::min(text.find('>'), text.size() - 1) + 1);
+        }
+        benchmark::DoNotOptimize(numbers.data());
+    };
+    ConvertTorus(state, MakeColladaTorus(u32(state.range(0))), read, readNumbers);
+}
+BENCHMARK(ConvertCollada)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);

@@ -137,7 +137,7 @@ bool ReadObject(C3dsChunk& chunk, S3dsObject& object)
         case 0x4140:
             object.Uvs = part.ReadList<GmVec2>(part.Read<u16>());
             for (GmVec2& uv : object.Uvs)
-                if (!IsRealValid(uv.x) || !IsRealValid(uv.y)) uv = {};
+                if (!std::isfinite(uv.x) || !std::isfinite(uv.y)) uv = {};
             break;
         case 0x4160:
             object.Location = ReadMatrix(part);

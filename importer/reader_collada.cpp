@@ -37,9 +37,8 @@ std::string_view GetAttribute(const TiXmlElement* element, const char* name)
 // Vectors of two or three numbers, with others between them where the source has such.
 struct SVectors {
     std::vector<float> Numbers;
-    u32 Stride = 0;
+    u32 Stride = 0, Count = 0;
 
-    u32 Count() const { return Numbers.empty() ? 0 : u32(Numbers.size() / Stride); }
     GmVec2 GetVec2(u32 index) const { return { Numbers[index * Stride], Numbers[index * Stride + 1] }; }
     GmVec3 GetVec3(u32 index) const
     {
@@ -64,6 +63,8 @@ struct SPrimitives {
         u32 Offset;
     };
     std::vector<SUvLayer> UvLayers = {};
+    std::vector<u32> CornerCounts = {}; // of each polygon; none: triangles
+    u64 CornerCount = 0, TriangleCount = 0;
 };
 
 struct SCorner {
@@ -81,17 +82,17 @@ SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
     };
     SCorner corner{ primitives.Vertices.First + indexAt(primitives.VertexOffset, primitives.Vertices.Count), {}, {} };
     if (const SVectors* normals = primitives.Normals)
-        corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count()));
+        corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count));
     for (u32 i = 0; i < primitives.UvLayers.size(); ++i) {
         const auto& [uvs, offset] = primitives.UvLayers[i];
-        corner.Uvs[i] = uvs->GetVec2(indexAt(offset, uvs->Count()));
+        corner.Uvs[i] = uvs->GetVec2(indexAt(offset, uvs->Count));
     }
     return corner;
 }
 
-void AddTriangle(CPlugModelMesh& mesh, const std::array<const SCorner*, 3>& corners, bool hasNormals)
+void SetTriangle(CPlugModelMesh& mesh, u32 triangle, const std::array<const SCorner*, 3>& corners, bool hasNormals)
 {
-    const auto poly = mesh.GetPoly(mesh.AddPolygon(3));
+    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
     const u32 uvLayers = mesh.PolyFormat.UvLayerCount();
     GmVec3 flat; // for parts without normals beside others that have some
     if (mesh.PolyFormat.IsVertexNormal && !hasNormals) {
@@ -100,11 +101,22 @@ void AddTriangle(CPlugModelMesh& mesh, const std::array<const SCorner*, 3>& corn
         flat.Normalize();
     }
     for (u32 i = 0; i < 3; ++i) {
-        const u32 place = poly.First + i;
-        poly.Lists.VertexIndices[place] = corners[i]->Vertex;
-        if (mesh.PolyFormat.IsVertexNormal) poly.Lists.Normals[place] = hasNormals ? corners[i]->Normal : flat;
-        std::copy_n(corners[i]->Uvs.begin(), uvLayers, poly.Lists.Uvs.begin() + place * uvLayers);
+        const u32 place = 3 * triangle + i;
+        lists.VertexIndices[place] = corners[i]->Vertex;
+        if (mesh.PolyFormat.IsVertexNormal) lists.Normals[place] = hasNormals ? corners[i]->Normal : flat;
+        std::copy_n(corners[i]->Uvs.begin(), uvLayers, lists.Uvs.begin() + place * uvLayers);
     }
+}
+
+// Leaves the last triangles out.
+void KeepTriangles(CPlugModelMesh& mesh, u32 count)
+{
+    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
+    mesh.PolyMap.resize(count);
+    if (mesh.PolyFormat.IsMaterialIndex) mesh.PolyMaterialIndices.resize(count);
+    lists.VertexIndices.resize(size_t(count) * 3);
+    if (mesh.PolyFormat.IsVertexNormal) lists.Normals.resize(size_t(count) * 3);
+    lists.Uvs.resize(size_t(count) * 3 * mesh.PolyFormat.UvLayerCount());
 }
 
 class CColladaReader {
@@ -123,7 +135,8 @@ private:
     const SVectors* ReadSharedVectors(const TiXmlElement* input, u32 size);
     SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
     SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
-    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh);
+    void ReadCornerCounts(SPrimitives& primitives);
+    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
     template <size_t Count> bool ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const;
@@ -170,7 +183,7 @@ void CColladaReader::ReadUnit(const TiXmlElement* asset)
     std::ranges::replace(meter, ',', '.');
     std::string_view text = meter;
     float value = 0;
-    if (TakeNumber(&text, &value) && IsRealValid(value) && value > 0) m_Unit = value;
+    if (TakeNumber(&text, &value) && std::isfinite(value) && value > 0) m_Unit = value;
 }
 
 const TiXmlElement* CColladaReader::FindSource(const TiXmlElement* input)
@@ -198,7 +211,7 @@ SVectors CColladaReader::ReadVectors(const TiXmlElement* source, u32 size)
     if (const TiXmlElement* common = source->FirstChildElement("technique_common"))
         if (const TiXmlElement* accessor = common->FirstChildElement("accessor"))
             accessor->QueryIntAttribute("stride", &stride);
-    SVectors vectors{ {}, std::max(size, u32(std::max(stride, 0))) };
+    SVectors vectors{ {}, std::max(size, u32(std::max(stride, 0))), 0 };
     if (count < 0 || u32(count) % vectors.Stride) {
         Warning = WidenLatin1(Format("\"count\" attribute not multiple of %u", vectors.Stride));
         return {};
@@ -209,6 +222,7 @@ SVectors CColladaReader::ReadVectors(const TiXmlElement* source, u32 size)
     vectors.Numbers.resize(u32(count));
     for (float& number : vectors.Numbers)
         if (!TakeNumber(&numbers, &number)) return {};
+    vectors.Count = u32(count) / vectors.Stride;
     return vectors;
 }
 
@@ -219,7 +233,7 @@ const SVectors* CColladaReader::ReadSharedVectors(const TiXmlElement* input, u32
     if (isNew) {
         vectors->second = ReadVectors(source, size);
         std::ranges::replace_if(
-            vectors->second.Numbers, [](float number) { return !IsRealValid(number); }, 0.0f);
+            vectors->second.Numbers, [](float number) { return !std::isfinite(number); }, 0.0f);
     }
     return &vectors->second;
 }
@@ -241,44 +255,58 @@ SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, const SVerte
             primitives.VertexOffset = u32(offset);
         } else if (semantic == "NORMAL") {
             const SVectors* const normals = ReadSharedVectors(input, 3);
-            if (!normals->Count()) return;
+            if (!normals->Count) return;
             primitives.Normals = normals;
             primitives.NormalOffset = u32(offset);
         } else if (semantic == "TEXCOORD" && primitives.UvLayers.size() < kMaxUvLayers) {
             const SVectors* const uvs = ReadSharedVectors(input, 2);
-            if (uvs->Count() > 1) primitives.UvLayers.push_back({ uvs, u32(offset) });
+            if (uvs->Count > 1) primitives.UvLayers.push_back({ uvs, u32(offset) });
         }
     });
     if (!hasVertices) Fail("Vertex offset not defined");
+    ReadCornerCounts(primitives);
     return primitives;
 }
 
-void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh)
+void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
 {
-    std::vector<u32> cornerCounts; // none: triangles
-    u64 polyCount = primitives.PolyCount, cornerCount = 3 * polyCount;
+    std::vector<u32>& counts = primitives.CornerCounts;
+    u64 trianglesPerList = primitives.PolyCount;
+    primitives.CornerCount = 3 * trianglesPerList;
     if (primitives.Element->ValueStr() != "triangles") {
         const TiXmlElement* const list = primitives.Element->FirstChildElement("vcount");
         if (!list) Fail("No vcount elem for polylist");
         std::string_view numbers = m_Document.GetNumbers(list);
-        cornerCount = 0;
-        for (u32 count; TakeNumber(&numbers, &count); cornerCount += count) cornerCounts.push_back(count);
+        for (u32 count; TakeNumber(&numbers, &count);) counts.push_back(count);
         if (numbers.find_first_not_of(" \t\r\n") != numbers.npos) Fail("failed to read vcount");
-        if (cornerCounts.size() != polyCount) Fail("PolyVertexCount != PolyCount");
-        std::erase(cornerCounts, 0);
-        polyCount = cornerCounts.size();
+        if (counts.size() != primitives.PolyCount) Fail("PolyVertexCount != PolyCount");
+        std::erase(counts, 0);
+        primitives.PolyCount = u32(counts.size());
+        primitives.CornerCount = trianglesPerList = 0;
+        for (const u32 count : counts) {
+            primitives.CornerCount += count;
+            trianglesPerList += std::max(count, 2u) - 2;
+        }
     }
+    ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
+        if (primitives.CornerCount * primitives.NumbersPerCorner > m_Document.GetNumbers(list).size())
+            Fail(kBadCorners);
+        primitives.TriangleCount += trianglesPerList;
+    });
+}
 
+void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle)
+{
+    if (!primitives.PolyCount) return;
     std::vector<u32> tuple;
-    std::vector<SCorner> corners;
+    std::vector<SCorner> corners(3);
     std::vector<GmVec3> positions;
     std::vector<std::array<u32, 3>> triangles;
-    ForEach(primitives.Element, "p", [&](const TiXmlElement* element) {
-        std::string_view numbers = m_Document.GetNumbers(element);
-        if (cornerCount * primitives.NumbersPerCorner > numbers.size()) Fail(kBadCorners);
-        for (u32 poly = 0; poly < polyCount; ++poly) {
-            tuple.resize(primitives.NumbersPerCorner);
-            corners.resize(cornerCounts.empty() ? 3 : cornerCounts[poly]);
+    ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
+        std::string_view numbers = m_Document.GetNumbers(list);
+        tuple.resize(primitives.NumbersPerCorner);
+        for (u32 poly = 0; poly < primitives.PolyCount; ++poly) {
+            if (!primitives.CornerCounts.empty()) corners.resize(primitives.CornerCounts[poly]);
             positions.clear();
             for (SCorner& corner : corners) {
                 for (u32& number : tuple)
@@ -290,7 +318,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
             triangles.clear();
             SplitPolygon(positions, &triangles);
             for (const auto& [a, b, c] : triangles)
-                AddTriangle(mesh, { &corners[a], &corners[b], &corners[c] }, primitives.Normals);
+                SetTriangle(mesh, (*triangle)++, { &corners[a], &corners[b], &corners[c] }, primitives.Normals);
         }
     });
 }
@@ -298,7 +326,7 @@ void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh&
 SVertexRange CColladaReader::AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh)
 {
     const SVectors positions = ReadVectors(source, 3);
-    const SVertexRange range{ mesh.GetVertexCount(), positions.Count() };
+    const SVertexRange range{ mesh.GetVertexCount(), positions.Count };
     for (u32 i = 0; i < range.Count; ++i) mesh.Positions.push_back(positions.GetVec3(i) * m_Unit);
     return range;
 }
@@ -333,13 +361,18 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
     if (parts.empty()) return;
 
     SPlugModelMeshPolyFormat& format = mesh->PolyFormat;
+    u64 triangleCount = 0;
     for (const SPrimitives& part : parts) {
+        triangleCount += part.TriangleCount;
         format.IsMaterialIndex |= part.Element->Attribute("material") != nullptr;
         format.IsVertexNormal |= part.Normals != nullptr;
         format.UvLayerIds.resize(std::max<size_t>(format.UvLayerIds.size(), part.UvLayers.size()));
     }
     if (format.IsMaterialIndex) mesh->Materials.push_back({ CMwId("NoMat"), {} });
-    for (const SPrimitives& part : parts) ReadPolygons(part, *mesh);
+    mesh->AddPolygons(3, u32(triangleCount));
+    u32 triangle = 0;
+    for (const SPrimitives& part : parts) ReadPolygons(part, *mesh, &triangle);
+    KeepTriangles(*mesh, triangle);
     std::ranges::replace_if(
         mesh->Positions, [](const GmVec3& position) { return !IsUsable(position); }, GmVec3());
     mesh->NameId = id;
@@ -351,7 +384,7 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
 {
     std::string_view list = m_Document.GetNumbers(element);
     return std::ranges::all_of(*numbers,
-                               [&](float& number) { return TakeNumber(&list, &number) && IsRealValid(number); });
+                               [&](float& number) { return TakeNumber(&list, &number) && std::isfinite(number); });
 }
 
 CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)

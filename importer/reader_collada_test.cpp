@@ -1,6 +1,7 @@
 #include "importer/reader_collada.h"
 
 #include "core/log.h"
+#include "importer/collada_document.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 
@@ -93,6 +94,26 @@ TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
     EXPECT_EQ(mesh.PolyMaterialIndices, std::vector<u32>(3));
     EXPECT_EQ(mesh.PolyGroups[0].Normals[0], (GmVec3{ 0, 0, 1 })); // as its face looks
     EXPECT_EQ(mesh.PolyGroups[0].Normals[8], (GmVec3{ 0, 0, -1 }));
+}
+
+TEST(ReaderCollada, NumbersOfAllForms)
+{
+    std::string_view list = " 1.5\t-0.000001\n+3 .5 5. 1e-3 0.1234567890123456789 1234567890123456789012 1e39 -inf";
+    for (const float expected :
+         { 1.5f, -0.000001f, 3.f, .5f, 5.f, 1e-3f, 0.12345679f, 1.234567890123456789012e21f, INFINITY, -INFINITY }) {
+        float number = 0;
+        EXPECT_TRUE(TakeNumber(&list, &number));
+        EXPECT_EQ(number, expected);
+    }
+    for (std::string_view wrong : { "", " ", ".", "-", "1x", "1,5", "1e999" }) {
+        float number;
+        EXPECT_FALSE(TakeNumber(&wrong, &number)) << wrong;
+    }
+    u32 index = 0;
+    list = "007 4294967295 4294967296";
+    EXPECT_TRUE(TakeNumber(&list, &index) && TakeNumber(&list, &index));
+    EXPECT_EQ(index, 4294967295u);
+    EXPECT_FALSE(TakeNumber(&list, &index));
 }
 
 TEST(ReaderCollada, SaysWhyAFileFails)

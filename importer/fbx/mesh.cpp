@@ -1,5 +1,6 @@
 #include "importer/fbx/mesh.h"
 
+#include "core/gm_real.h"
 #include "importer/fbx/document.h"
 #include "importer/model_limits.h"
 #include "importer/triangulation.h"
