@@ -2,6 +2,8 @@
 
 #include "core/bits.h"
 #include "core/format.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader.h"
 
 #include <algorithm>
 
@@ -189,6 +191,86 @@ void ReadUnnamedMaterials(CPlugModelMesh& mesh, CClassicArchive& archive)
         mesh.Materials.push_back({ CMwId("Material" + Grouped(mesh.Materials.size())), material });
 }
 
+void ReadShadersAsMaterials(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    CFastBuffer<CMwNodRef<CPlugShader>> shaders;
+    archive.DoNodList(&shaders);
+    mesh.Materials.assign(shaders.size(), {});
+    for (u32 i = 0; i < shaders.size(); ++i)
+        if (shaders[i]) mesh.Materials[i].Material = new CPlugMaterial(shaders[i].Get());
+}
+
+// The bones of a vertex, and the weights of all but the last.
+template <u32 Count> void ReadOldestInfluences(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    struct SInfluences {
+        u8 Bones[4];
+        float Weights[Count - 1];
+    };
+    std::vector<SInfluences> vertices;
+    archive.DoArray(&vertices);
+    if (mesh.VertexInfluenceCount != Count) return;
+    for (const SInfluences& vertex : vertices) {
+        mesh.InfluenceIndices.insert(mesh.InfluenceIndices.end(), vertex.Bones, vertex.Bones + Count);
+        mesh.InfluenceWeights.insert(mesh.InfluenceWeights.end(), vertex.Weights, vertex.Weights + Count - 1);
+    }
+}
+
+void ReadOldestPolygon(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    struct SCorner {
+        u32 Vertex = 0;
+        GmVec3 Normal;
+        GmVec4 Color;
+        GmVec2 Uv;
+    };
+    u32 cornerCount = 0, material = 0, unused = 0;
+    archive.DoNat32(&cornerCount);
+    std::vector<SCorner> corners;
+    for (u32 i = 0; i < cornerCount; ++i) {
+        SCorner& corner = corners.emplace_back();
+        archive.DoNat32(&corner.Vertex);
+        corner.Normal.Archive(archive);
+        corner.Color.Archive(archive);
+        std::vector<GmVec2> uvs;
+        archive.DoArray(&uvs);
+        if (!uvs.empty()) corner.Uv = uvs[0];
+    }
+    archive.DoNat32(&material);
+    archive.DoNat32(&unused);
+    if (corners.empty()) return;
+
+    mesh.PolyMaterialIndices[mesh.AddPolygon(cornerCount)] = material;
+    auto [lists, place, end] = mesh.GetPoly(mesh.GetPolyCount() - 1);
+    for (u32 i = 0; i < cornerCount; ++i) {
+        lists.VertexIndices[place + i] = corners[i].Vertex;
+        lists.Normals[place + i] = corners[i].Normal;
+        lists.Colors[place + i] = corners[i].Color;
+        lists.Uvs[place + i] = corners[i].Uv;
+    }
+}
+
+void ReadOldestMesh(CPlugModelMesh& mesh, CClassicArchive& archive)
+{
+    mesh.PolyFormat.IsMaterialIndex = mesh.PolyFormat.IsVertexNormal = mesh.PolyFormat.IsVertexColor = true;
+    mesh.PolyFormat.IsSmoothingGroup = false;
+    mesh.PolyFormat.UvLayerIds.assign(1, {});
+    archive.DoArray(&mesh.Positions);
+    u32 unused = 0, polyCount = 0;
+    archive.DoNat32(&unused);
+    archive.DoNat32(&mesh.VertexInfluenceCount);
+    std::vector<u8> bones; // of vertices with one each
+    archive.DoArray(&bones);
+    if (mesh.VertexInfluenceCount == 1) mesh.InfluenceIndices.assign(bones.begin(), bones.end());
+    ReadOldestInfluences<2>(mesh, archive);
+    ReadOldestInfluences<3>(mesh, archive);
+    ReadOldestInfluences<4>(mesh, archive);
+    DoIds(mesh.InfluenceIds, archive);
+    archive.DoNat32(&polyCount);
+    for (u32 i = 0; i < polyCount; ++i) ReadOldestPolygon(mesh, archive);
+    ReadShadersAsMaterials(mesh, archive);
+}
+
 // The whole mesh in one chunk, as it grew.
 void ReadOldMesh(CPlugModelMesh& mesh, CClassicArchive& archive, u32 chunk)
 {
@@ -199,7 +281,12 @@ void ReadOldMesh(CPlugModelMesh& mesh, CClassicArchive& archive, u32 chunk)
     if (mesh.VertexInfluenceCount) DoInfluences(mesh, archive);
     chunk < 5 ? ReadOldBlendShapes(mesh, archive) : DoBlendShapes(mesh, archive);
     DoPolygons(mesh, archive, chunk < 7 ? kWithoutTangents : kTangentPairs);
-    if (mesh.PolyFormat.IsMaterialIndex) chunk < 8 ? ReadUnnamedMaterials(mesh, archive) : DoMaterials(mesh, archive);
+    if (mesh.PolyFormat.IsMaterialIndex) {
+        if (chunk == 1)
+            ReadShadersAsMaterials(mesh, archive);
+        else
+            chunk < 8 ? ReadUnnamedMaterials(mesh, archive) : DoMaterials(mesh, archive);
+    }
     DoSmoothingGroups(mesh, archive);
 }
 
@@ -242,6 +329,8 @@ MW_CLASS_TABLE(CPlugModelMesh) = {
         NODE(Exts, CMwNod, .Access = kRead | kAdd | kRemove, ADD(AddExt)),
     },
     .Chunks = {
+        {0x000, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldestMesh(mesh, archive); }},
+        {0x001, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldMesh(mesh, archive, 1); }},
         {0x002, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldMesh(mesh, archive, 2); }},
         {0x003, kSaved, [](Self& mesh, CClassicArchive& archive) { archive.DoArray(&mesh.FramePositions); }},
         {0x004, kSaved, [](Self& mesh, CClassicArchive& archive) { mesh.BlendShapesId.Archive(archive); }},

@@ -141,3 +141,24 @@ TEST(ModelMesh, ReadsOlderFiles)
     EXPECT_EQ(mesh.PolyGroups[0].Tangents, std::vector(1, expected));
     EXPECT_TRUE(Member<bool>(mesh, "PolyIsDoubleSide"));
 }
+
+TEST(ModelMesh, ReadsTheOldestFiles)
+{
+    CPlugModelMesh mesh;
+    ASSERT_TRUE(Load(mesh, R"(
+        00 30 07 09  01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00               // a vertex
+            00 00 00 00  03 00 00 00  00 00 00 00  00 00 00 00                      // with three bones
+            01 00 00 00  01 02 00 FF  00 00 00 3F 00 00 80 3E  00 00 00 00
+            03 00 00 00  03 00 00 00 FF FF FF FF FF FF FF FF FF FF FF FF            // without names
+            01 00 00 00  01 00 00 00                                                // a polygon of one corner
+                00 00 00 00  00 00 00 00 00 00 80 3F 00 00 00 00
+                00 00 80 3F 00 00 00 00 00 00 00 00 00 00 80 3F
+                02 00 00 00 00 00 80 3F 00 00 00 40 00 00 00 00 00 00 00 00         // two UV layers
+                00 00 00 00  00 00 00 00
+            0A 00 00 00 01 00 00 00 FF FF FF FF
+        01 DE CA FA)"));
+    EXPECT_EQ(mesh.InfluenceIndices, (std::vector<u32>{ 1, 2, 0 }));
+    EXPECT_EQ(mesh.InfluenceWeights, (std::vector<float>{ 0.5f, 0.25f }));
+    EXPECT_EQ(mesh.PolyGroups[0].Uvs, (std::vector<GmVec2>{ { 1, 2 } }));
+    EXPECT_EQ(mesh.PolyGroups[0].Normals, (std::vector<GmVec3>{ { 0, 1, 0 } }));
+}
