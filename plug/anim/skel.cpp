@@ -38,8 +38,10 @@ void CPlugSkel::DoJointIndex(CClassicArchive& archive, u16* joint) const
 
 void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
 {
+    constexpr u32 kSmallestJoint = sizeof(u32) + sizeof(u16) + sizeof(GmTransQuat);
     u16 count = u16(GetJointCount());
     archive.DoNat16(&count);
+    if (!archive.IsWriting) archive.CheckRoomFor(count * kSmallestJoint);
     JointNames.resize(count);
     JointParentIndexs.resize(count);
     RefGlobalJoints.resize(count);
