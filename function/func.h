@@ -1,0 +1,53 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+
+// Turns one number into values: an answer to the caller, or a change to something that is passed in.
+class CFunc : public CMwNod {
+    MW_CLASS(CFunc, CMwNod)
+};
+
+// What a function remembers of something that it is applied to. It belongs to whoever applies the function.
+class CFuncState {
+public:
+    virtual ~CFuncState() = default;
+};
+using CFuncStateRef = std::unique_ptr<CFuncState>;
+
+// Base of the functions that change something over time, in cycles.
+class CFuncPlug : public CFunc {
+    MW_CLASS(CFuncPlug, CFunc)
+
+    void SetPeriod(float seconds); // at least 0
+    void SetPhase(float phase);    // 0 to 1
+    float GetCyclicInput(u32 timeMs) const;
+
+    float Period = 1;
+    float Phase = 0; // for whoever makes a motion of the function
+    bool AutoCreateMotion = true;
+    bool RandomizePhase = false;
+    CMwId InputVal; // one of the engine's input values, in place of the time
+};
+
+class CFuncShader : public CFuncPlug {
+    MW_CLASS(CFuncShader, CFuncPlug)
+
+    virtual CFuncStateRef NewCache(CPlugShader& shader) const;
+    virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
+    void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
+    virtual void Restore(CPlugShader& shader, CFuncStateRef& cache);    // before the function lets go of the shader
+};
+
+class CFuncTree : public CFuncPlug {
+    MW_CLASS(CFuncTree, CFuncPlug)
+
+    virtual bool ChangesLocation() const { return true; }
+    virtual void Apply(float x, CPlugTree& tree, CFuncStateRef& state) = 0;
+};
+
+class CFuncVisual : public CFuncPlug {
+    MW_CLASS(CFuncVisual, CFuncPlug)
+
+    virtual void Apply(float x, CPlugVisual& visual, CFuncStateRef& state) = 0;
+};
