@@ -13,7 +13,7 @@ class CModelTreeCloner {
 public:
     CMwNodRef<CPlugModelTree> Clone(const CPlugModelTree& tree)
     {
-        const CMwNodRef<CPlugModelTree> copy(new CPlugModelTree);
+        CMwNodRef<CPlugModelTree> copy(new CPlugModelTree);
         copy->Id = tree.Id;
         copy->Location = tree.Location;
         copy->RotationPivot = tree.RotationPivot;

@@ -46,7 +46,7 @@ public:
     CFastString ReadText()
     {
         const auto end = std::ranges::find(m_Bytes, 0);
-        const CFastString text(m_Bytes.begin(), end);
+        CFastString text(m_Bytes.begin(), end);
         Take(std::min(text.size() + 1, m_Bytes.size()));
         return text;
     }
@@ -209,7 +209,7 @@ GmIso4 PlaceOf(const S3dsNode& node)
 // The object's mesh, moved. Faces with missing or impossible vertices are left out.
 CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movement, bool isImportMaterials)
 {
-    const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
+    CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
     const u32 vertexCount = u32(object.Vertices.size());
     const bool hasUvs = object.Uvs.size() == vertexCount;
     const bool hasSmoothingGroups = object.SmoothingGroups.size() == object.Faces.size();
@@ -300,7 +300,7 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
 
 CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials)
 {
-    const CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
+    CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
     if (node.Name == kDummy) {
         tree->Id.SetName(node.InstanceName);
         tree->Location = PlaceOf(node);
@@ -349,7 +349,7 @@ try {
     std::vector<CMwNodRef<CPlugModelTree>> trees;
     for (u32 i = 0; i < nodes.size(); ++i) trees.push_back(MakeTree(nodes[i], shown[i], isImportMaterials));
 
-    const CMwNodRef<CPlugModelTree> root(new CPlugModelTree);
+    CMwNodRef<CPlugModelTree> root(new CPlugModelTree);
     root->Id.SetName("CorvaneDummy");
     for (u32 i = 0; i < nodes.size(); ++i) (parents[i] == kRoot ? root : trees[parents[i]])->AddChild(trees[i].Get());
     return root;

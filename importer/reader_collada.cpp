@@ -443,7 +443,7 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
     }
     CColladaReader reader(document);
     try {
-        const CMwNodRef<CPlugModelTree> tree = reader.Read();
+        CMwNodRef<CPlugModelTree> tree = reader.Read();
         if (!reader.Warning.empty()) Log(ToUtf8(reader.Warning));
         return tree;
     } catch (const CClassicBufferException& failure) {

@@ -82,7 +82,7 @@ CPlugModelLodMesh::CPlugModelLodMesh(CPlugModelMesh* mesh)
 
 CMwNodRef<CPlugModelLodMesh> CPlugModelLodMesh::DeepCopy() const
 {
-    const CMwNodRef<CPlugModelLodMesh> copy(new CPlugModelLodMesh);
+    CMwNodRef<CPlugModelLodMesh> copy(new CPlugModelLodMesh);
     static_cast<SPlugModelLodMeshData&>(*copy) = *this;
     for (SPlugModelLodLevel& level : copy->Levels)
         for (auto& [mesh, location] : level.Meshes)

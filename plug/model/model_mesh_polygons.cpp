@@ -7,7 +7,7 @@
 
 CMwNodRef<CPlugModelMesh> CPlugModelMesh::Copy() const
 {
-    const CMwNodRef<CPlugModelMesh> copy(new CPlugModelMesh);
+    CMwNodRef<CPlugModelMesh> copy(new CPlugModelMesh);
     static_cast<SPlugModelMeshData&>(*copy) = *this;
     return copy;
 }
