@@ -1,0 +1,22 @@
+// Whatever the reader lets through becomes a solid that can be saved and loaded, or a text.
+#include "core/log.h"
+#include "importer/model_to_solid.h"
+#include "importer/reader_3ds.h"
+#include "system/archive_nod.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    const CLogCapture quiet;
+    CPlugModel model;
+    model.ModelTree = Read3dsModel({ data, size }, true);
+    SPlugModelConvertParams params;
+    params.IsPrepareTree = true;
+    params.DamagePartPrefix = '_';
+    CFastStringInt error;
+    const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(model, params, &error);
+    CClassicBufferMemory file;
+    if (!CSystemArchiveNod::SaveNodToBuffer(file, *solid)) return 0;
+    file.SetPosition(0);
+    if (!CSystemArchiveNod::LoadNodFromBuffer(file)) __builtin_trap();
+    return 0;
+}
