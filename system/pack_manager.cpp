@@ -119,7 +119,7 @@ CSystemPackDesc* CSystemPackManager::GetPackDescForUrl(std::string_view url, std
         if (!EqualsNoCase(url.substr(0, scheme.size()), scheme) || url.size() <= scheme.size()) continue;
         CFastStringInt name = Widen(url.substr(scheme.size()));
         if (!extension.empty())
-            PathEnsureExtension(name, (extension.starts_with('.') ? "" : ".") + CFastString(extension));
+            PathEnsureExtension(name, CFastString(extension.starts_with('.') ? "" : ".").append(extension));
         name = PathSanitize(name, kNameFlags);
         if (scheme != "file://") {
             CSystemPackDesc& desc = GetPackDescForNameAndUrl(name, address);

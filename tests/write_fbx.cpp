@@ -176,8 +176,8 @@ std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes,
         SFbxTestRecord properties{ hasIds ? "Properties70" : "Properties60" };
         for (const auto& [name, numbers] : node.Properties) {
             SFbxTestRecord property{ hasIds ? "P" : "Property", { name, name, "A" } };
-            if (hasIds) property.Values.push_back("");
-            for (double number : numbers) property.Values.push_back(number);
+            if (hasIds) property.Values.emplace_back("");
+            for (double number : numbers) property.Values.emplace_back(number);
             properties.Records.push_back(std::move(property));
         }
         std::vector<SFbxTestRecord> model{ std::move(properties) };

@@ -55,7 +55,7 @@ EDecalFault ValidateDecalPlacement(const SDecalPlacement& placement)
 
 CFastString SDecalError::GetText() const
 {
-    const CFastString name = "\"" + Id.GetText(true) + "\"";
+    const CFastString name = Format("\"%s\"", Id.GetText(true).c_str());
     const CFastString texts[] = { "",
                                   "Null Model",
                                   "Can't find AtlasId " + name,
