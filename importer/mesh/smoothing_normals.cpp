@@ -45,20 +45,22 @@ public:
     void Clear()
     {
         m_First.clear();
-        m_Others.clear();
+        if (!m_Others.empty()) m_Others.clear();
     }
     bool Add(const GmVec3& direction) // false when there is one like it
     {
         const auto isParallel = [&](const GmVec3& other) { return std::fabs(Dot(direction, other) - 1) < 1e-5f; };
-        if (std::ranges::any_of(m_First, isParallel)) return false;
+        for (const GmVec3& other : m_First)
+            if (isParallel(other)) return false;
+        if (m_First.size() < 32) {
+            m_First.push_back(direction);
+            return true;
+        }
         constexpr float kReach = 0.005f; // further apart, no two are parallel
         const auto end = m_Others.upper_bound(direction.x + kReach);
         for (auto other = m_Others.lower_bound(direction.x - kReach); other != end; ++other)
             if (isParallel(other->second)) return false;
-        if (m_First.size() < 32)
-            m_First.push_back(direction);
-        else
-            m_Others.emplace(direction.x, direction);
+        m_Others.emplace(direction.x, direction);
         return true;
     }
 
