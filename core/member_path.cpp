@@ -51,8 +51,10 @@ struct SPlace {
         }
         void* const element = ops->At(list, index);
         if (!element) return kParamNotPossible;
+        const bool isField = Slot;
         Type = ElementKind(Type);
         SetSlot(element);
+        if (!isField) Slot = nullptr; // a list that the class only shows
         Whole = Value;
         return kParamDone;
     }
@@ -88,7 +90,7 @@ private:
     void SetSlot(void* slot)
     {
         Slot = slot;
-        Value = Type == EMwParam::Class && Member->Slot.Get ? Member->Slot.Get(slot) : slot;
+        Value = Type != EMwParam::Class ? slot : Member->Slot.Get ? Member->Slot.Get(slot) : nullptr;
     }
 };
 
