@@ -80,6 +80,7 @@ private:
 std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
 {
     std::vector<float> xs;
+    xs.reserve(positions.size());
     for (const GmVec3& position : positions) xs.push_back(position.x);
     CFastRadixSort sort;
     sort.SortReals(xs);
@@ -186,6 +187,7 @@ bool WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)
 
     const std::vector<u32> order = OrderByX(mesh.Positions);
     std::vector<GmVec3> positions;
+    positions.reserve(order.size());
     for (const u32 vertex : order) positions.push_back(mesh.Positions[vertex]);
     const std::vector<u32> anchors = FindAnchors(positions, tolerance / enlargement, squaredReach);
 

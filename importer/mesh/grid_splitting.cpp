@@ -12,7 +12,7 @@ namespace {
 using Cell = std::array<s32, 3>;
 
 // An axis without a size is not cut.
-Cell FindCell(const GmVec3& point, const CPlugModelLodMesh& grid)
+Cell GetGridCell(const GmVec3& point, const CPlugModelLodMesh& grid)
 {
     Cell cell{};
     for (u32 axis = 0; axis < 3; ++axis) {
@@ -43,7 +43,7 @@ SCellContents FindCellContents(const CPlugModelMesh& mesh, const GmIso4& locatio
     SCellContents contents;
     std::map<Cell, size_t> places;
     const auto contentAt = [&](const GmVec3& point) -> SMeshSelection& {
-        const Cell cell = FindCell(point, grid);
+        const Cell cell = GetGridCell(point, grid);
         const auto [place, isNew] = places.try_emplace(cell, contents.Cells.size());
         if (isNew) {
             contents.Cells.push_back(cell);
