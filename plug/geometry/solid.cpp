@@ -95,7 +95,7 @@ void CPlugSolid::SetVisualFlags(bool packsNormals)
 CMwNodRef<CPlugSolid> CPlugSolid::CreateFromModel(CMwNod* model)
 {
     if (!model || !model->IsKindOf(ClassIdOf<CPlugSolid>)) return nullptr;
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    CMwNodRef<CPlugSolid> solid = new CPlugSolid;
     solid->Model = static_cast<CPlugSolid*>(model);
     if (solid->Model->m_Tree) solid->SetTree(solid->Model->m_Tree->DeepCopy().Get());
     return solid;

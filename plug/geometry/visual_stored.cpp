@@ -36,6 +36,7 @@ void CPlugVisual::ArchiveContent(CClassicArchive& archive)
         ResizeVertexArrays(count);
     }
     archive.DoNodList(&VertexStreams);
+    std::erase(VertexStreams, nullptr);
     ArchiveTexCoordLayers(archive);
     m_BBox.ArchiveRaw(archive);
 

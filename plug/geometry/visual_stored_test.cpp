@@ -215,3 +215,13 @@ TEST(StoredVisual, StreamsKeepTheirVertices)
     EXPECT_EQ(loaded->FindVertexData<GmVec3>(EPlugVertexUsage::Position)[2], GmVec3(2, 2, 0));
     EXPECT_TRUE(loaded->RayIntersect({ { 1.5f, 0.5f, 1 }, { 0, 0, -1 } }));
 }
+
+TEST(StoredVisual, DoesWithoutStreamsThatAreNotThere)
+{
+    const CMwNodRef<CPlugVisualIndexedTriangles> visual(new CPlugVisualIndexedTriangles);
+    ASSERT_TRUE(Load(*visual, R"(
+        0F 60 00 09  00 00 00 00  F0 04 08 00  00 00 00 00  0A 00 00 00  01 00 00 00  FF FF FF FF  00 00 00 00
+                     00 00 00 00 00 00 00 00 00 00 00 00  00 00 80 BF 00 00 80 BF 00 00 80 BF  00 00 00 00  FF FF FF FF
+        01 DE CA FA)"));
+    EXPECT_EQ(visual->GetVertexCount(), 0u);
+}

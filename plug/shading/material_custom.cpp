@@ -124,7 +124,7 @@ void CPlugMaterialCustom::ArchiveGpuFxs(CClassicArchive& archive, EGpuFxForm for
             if (form >= kOneElement) archive.DoNat32(&componentCount);
             if (form >= kElements) archive.DoNat32(&count);
             if (form >= kOneElement) archive.DoBool(&fx.IsFlagged);
-            if (componentCount < 1 || componentCount > 4 || count < 1 || count > 1023)
+            if (!archive.IsWriting && (componentCount < 1 || componentCount > 4 || count < 1 || count > 1023))
                 archive.ThrowCorrupted("Values for a program's parameter that has none of that size");
             fx.IsDefault = false;
             fx.Set.ComponentCount = form == kVector ? 1 : componentCount;

@@ -19,6 +19,7 @@ void DoValues(CClassicArchive& archive, CPlugShaderPass::SStage& stage)
         archive.DoNat32(&param.FirstRegister);
     }
     archive.DoArray(&stage.Constants);
+    if (archive.IsWriting) return;
     for (const auto& param : stage.Params)
         if (u64(param.FirstRegister) + param.RegisterCount > stage.Constants.size())
             archive.ThrowCorrupted("A program's parameter without values");
