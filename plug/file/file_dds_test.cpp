@@ -174,6 +174,24 @@ TEST(FileDds, SavesWhatItLoads)
         }
 }
 
+TEST(FileDds, TellsWhatItHolds)
+{
+    const auto headOf = [](u32 mipCount) {
+        CPlugFileDds image;
+        image.SetPixels({ .Format = Bc5Ati2n, .NbComp = 2, .Width = 16, .Height = 8, .MipCount = mipCount }, {});
+        CClassicBufferMemory file;
+        image.WriteToBuffer(file);
+        file.Bytes.resize(128);
+        return ToHex(file.Bytes);
+    };
+    const std::string unused = std::string(11 * 8, '0'),
+                      format = "20000000 04000000 41544932" + std::string(5 * 8, '0');
+    EXPECT_EQ(headOf(1), ToHex(Hex("44445320 7C000000 07100A00 08000000 10000000 80000000 00000000 01000000" + unused +
+                                   format + "08100000" + std::string(4 * 8, '0'))));
+    EXPECT_EQ(headOf(2), ToHex(Hex("44445320 7C000000 07100A00 08000000 10000000 A0000000 00000000 02000000" + unused +
+                                   format + "08104000" + std::string(4 * 8, '0'))));
+}
+
 TEST(FileDds, TurnsBlocksWithTheRowsInThem)
 {
     const CMwNodRef<CPlugFileImg> picture = MakePicture(16, 16, 4);

@@ -51,7 +51,6 @@ public:
     virtual void Archive(CClassicArchive& archive, u32 depth = 0) = 0;
     virtual GmBoxAligned GetBox(const GmIso4& location) const = 0;
     GmBoxAligned GetLocalBox() const { return GetBox({}); }
-    virtual bool IsPrimitive() const { return false; }
     virtual u32 CountMaterials() const { return 0; } // that it takes its owner to have
 
     virtual void Rebuild() {} // what follows from the geometry, after a change of it
@@ -70,7 +69,6 @@ inline u8 SurfaceIdOf(std::span<const u8> ids, u32 material) { return material <
 // What is solid and of one material.
 class GmSurfPrimitive : public GmSurf {
 public:
-    bool IsPrimitive() const override { return true; }
     u32 CountMaterials() const override { return MaterialIndex + 1u; }
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override { SurfaceId = SurfaceIdOf(ids, MaterialIndex); }
     void SetSurfaceId(u8 id) override { SurfaceId = id; }
