@@ -48,14 +48,18 @@ IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& p
 
 // For rays: the triangles in groups of neighbours, and a tree over the groups.
 struct SPlugTriangleTree {
+    struct STriangle {
+        u32 FirstIndex; // in the visual's list
+        std::array<u16, 3> Corners;
+    };
     static constexpr u32 kGroupSize = 8;
-    std::span<const u32> GetGroup(u32 group) const
+    std::span<const STriangle> GetGroup(u32 group) const
     {
-        const std::span<const u32> rest = std::span(FirstIndices).subspan(size_t(group) * kGroupSize);
+        const std::span<const STriangle> rest = std::span(Triangles).subspan(size_t(group) * kGroupSize);
         return rest.first(std::min(rest.size(), size_t(kGroupSize)));
     }
 
-    std::vector<u32> FirstIndices; // in the list of indices, for each triangle
+    std::vector<STriangle> Triangles;
     GmBoxTree Groups;
 };
 

@@ -34,11 +34,12 @@ static void ReadCorners(const CPlugVisualIndexedTriangles& visual)
 }
 
 // "passes" is how many plain readings of the corners the work takes.
-template <class F> static void Measure(benchmark::State& state, F work)
+template <class F> static void Measure(benchmark::State& state, F work, u32 rayCount = 0)
 {
     using Clock = std::chrono::steady_clock;
     const auto visual = MakeMesh(state.range(0));
     Clock::duration inWork{}, inReading{};
+    work(*visual); // the first ray builds the tree
     for (auto _ : state) {
         const Clock::time_point start = Clock::now();
         work(*visual);
@@ -48,10 +49,11 @@ template <class F> static void Measure(benchmark::State& state, F work)
         inReading += Clock::now() - middle;
         state.SetIterationTime(std::chrono::duration<double>(middle - start).count());
     }
+    const u32 triangleCount = visual->GetIndexCount() / 3;
     state.counters["passes"] = double(inWork.count()) / double(inReading.count());
-    state.counters["triangles"] = visual->GetIndexCount() / 3;
-    state.counters["triangles/s"] =
-        benchmark::Counter(visual->GetIndexCount() / 3, benchmark::Counter::kIsIterationInvariantRate);
+    state.counters["triangles"] = triangleCount;
+    state.counters[rayCount ? "rays/s" : "triangles/s"] =
+        benchmark::Counter(rayCount ? rayCount : triangleCount, benchmark::Counter::kIsIterationInvariantRate);
 }
 
 static void ComputeTangents(benchmark::State& state)
@@ -75,22 +77,22 @@ static void BuildTriangleTree(benchmark::State& state)
     });
 }
 
-static void CastRays(benchmark::State& state)
+static void CastThousandRays(benchmark::State& state)
 {
-    const auto visual = MakeMesh(state.range(0));
     u32 random = 1;
     const auto number = [&] { return GmRandRealSeeded(&random, -4, 4); };
-    for (auto _ : state) {
-        SPlugVisualRay ray = { { number(), number(), number() }, { number(), number(), number() } };
-        ray.UseTriangleTree = true;
-        if (ray.Direction.Normalize()) benchmark::DoNotOptimize(visual->RayIntersect(ray));
-    }
-    state.counters["triangles"] = visual->GetIndexCount() / 3;
-    state.SetItemsProcessed(state.iterations());
+    const auto cast = [&](CPlugVisual3D& visual) {
+        for (u32 i = 0; i < 1000; ++i) {
+            SPlugVisualRay ray = { { number(), number(), number() }, { number(), number(), number() } };
+            ray.UseTriangleTree = true;
+            if (ray.Direction.Normalize()) benchmark::DoNotOptimize(visual.RayIntersect(ray));
+        }
+    };
+    Measure(state, cast, 1000);
 }
 
 #define OVER_SIZES(name) BENCHMARK(name)->Arg(26)->Arg(81)->Arg(256)
 OVER_SIZES(ComputeTangents)->UseManualTime()->Unit(benchmark::kMillisecond);
 OVER_SIZES(ComputeNormals)->UseManualTime()->Unit(benchmark::kMillisecond);
 OVER_SIZES(BuildTriangleTree)->UseManualTime()->Unit(benchmark::kMillisecond);
-OVER_SIZES(CastRays)->Unit(benchmark::kMicrosecond);
+OVER_SIZES(CastThousandRays)->UseManualTime()->Unit(benchmark::kMillisecond);

@@ -18,12 +18,14 @@ public:
     {
     }
 
-    void Try(u32 firstIndex)
+    void Try(u32 firstIndex) { Try(firstIndex, &m_Indices[firstIndex]); }
+    void Try(u32 firstIndex, const u16* corner) // the same three indices, wherever they are at hand
     {
-        const auto [p0, p1, p2] = GetCorners(firstIndex);
         GmTriangleHit hit;
         const auto intersect = m_Ray.IsOneSided ? GmIntersectRayTriangle : GmIntersectRayTriangleTwoSided;
-        if (!intersect(m_Ray.Origin, m_Ray.Direction, p0, p1, p2, &hit)) return;
+        if (!intersect(m_Ray.Origin, m_Ray.Direction, m_Positions[corner[0]], m_Positions[corner[1]],
+                       m_Positions[corner[2]], &hit))
+            return;
         const bool isNearer = hit.t < m_Hit.t || (hit.t == m_Hit.t && firstIndex < m_FirstIndex);
         if (!isNearer || !(hit.t > m_Ray.MinDist)) return;
         m_Hit = hit;
@@ -35,11 +37,11 @@ public:
     std::optional<SPlugVisualRayHit> Get() const
     {
         if (m_FirstIndex == kNone) return {};
-        const auto [p0, p1, p2] = GetCorners(m_FirstIndex);
+        const u16* const corner = &m_Indices[m_FirstIndex];
+        const GmVec3 &p0 = m_Positions[corner[0]], &p1 = m_Positions[corner[1]], &p2 = m_Positions[corner[2]];
         GmVec3 normal = Cross(p1 - p0, p2 - p0);
         if (!normal.Normalize()) normal = { 0, 1, 0 };
         if (Dot(normal, m_Ray.Direction) > 0) normal = -normal;
-        const u16* const corner = &m_Indices[m_FirstIndex];
         return SPlugVisualRayHit{ { m_FirstIndex / 3, { corner[0], corner[1], corner[2] }, m_Hit.u, m_Hit.v },
                                   m_Hit.t,
                                   normal };
@@ -47,12 +49,6 @@ public:
 
 private:
     static constexpr u32 kNone = 0xFFFFFFFF;
-
-    std::array<GmVec3, 3> GetCorners(u32 firstIndex) const
-    {
-        const u16* const corner = &m_Indices[firstIndex];
-        return { m_Positions[corner[0]], m_Positions[corner[1]], m_Positions[corner[2]] };
-    }
 
     const SPlugVisualRay& m_Ray;
     SPlugVertexValues<GmVec3> m_Positions;
@@ -127,7 +123,8 @@ void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, C
         entered.pop_back();
         if (dist > nearest.GetDist()) continue;
         if (tree.Nodes[i].IsLeaf())
-            for (u32 firstIndex : triangles.GetGroup(tree.Nodes[i].GetItem())) nearest.Try(firstIndex);
+            for (const SPlugTriangleTree::STriangle& triangle : triangles.GetGroup(tree.Nodes[i].GetItem()))
+                nearest.Try(triangle.FirstIndex, triangle.Corners.data());
         else
             enter(i + 1, i + tree.Nodes[i].GetLength());
     }
@@ -173,16 +170,15 @@ std::optional<SPlugVisualRayHit> CPlugVisual3D::RayIntersect(const SPlugVisualRa
 
 void CPlugVisual3D::BuildTriangleTree(const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices)
 {
-    const auto boxOf = [&](u32 firstIndex) {
-        const GmVec3 &a = positions[indices[firstIndex]], &b = positions[indices[firstIndex + 1]],
-                     &c = positions[indices[firstIndex + 2]];
+    const auto boxOf = [&](const u16* corner) {
+        const GmVec3 &a = positions[corner[0]], &b = positions[corner[1]], &c = positions[corner[2]];
         return GmBoxAligned().SetMinMax(Min(a, Min(b, c)), Max(a, Max(b, c)));
     };
     const GmBoxAligned bounds = GetVertexRangeBBox(0, positions.Count);
-    const GmVec3 corner = bounds.Min(), size = bounds.HalfDiag * 2;
+    const GmVec3 origin = bounds.Min(), size = bounds.HalfDiag * 2;
     std::vector<u32> places(indices.size() / 3);
     for (u32 i = 0; i < places.size(); ++i) {
-        GmVec3 share = boxOf(3 * i).Center - corner;
+        GmVec3 share = boxOf(&indices[3 * i]).Center - origin;
         for (u32 axis = 0; axis < 3; ++axis) share[axis] = size[axis] > 0 ? share[axis] / size[axis] : 0;
         places[i] = PlaceOnCurve(share);
     }
@@ -190,13 +186,16 @@ void CPlugVisual3D::BuildTriangleTree(const SPlugVertexValues<GmVec3>& positions
     sort.SortNat32(places);
 
     m_TriangleTree = std::make_unique<SPlugTriangleTree>();
-    m_TriangleTree->FirstIndices = std::move(sort.Ranks);
-    for (u32& triangle : m_TriangleTree->FirstIndices) triangle *= 3;
+    m_TriangleTree->Triangles.reserve(places.size());
+    for (u32 triangle : sort.Ranks) {
+        const u16* const corner = &indices[3 * triangle];
+        m_TriangleTree->Triangles.push_back({ 3 * triangle, { corner[0], corner[1], corner[2] } });
+    }
     std::vector<GmBoxTreeItem> groups;
     for (u32 i = 0; i < places.size(); i += SPlugTriangleTree::kGroupSize) {
         groups.push_back({ {}, u32(groups.size()) });
-        for (u32 firstIndex : m_TriangleTree->GetGroup(groups.back().Index))
-            groups.back().Box.AddBox(boxOf(firstIndex));
+        for (const auto& triangle : m_TriangleTree->GetGroup(groups.back().Index))
+            groups.back().Box.AddBox(boxOf(triangle.Corners.data()));
     }
     m_TriangleTree->Groups.Build(groups, 2);
     s_WithTriangleTree.insert(this);
