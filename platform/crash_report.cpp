@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <cstdlib>
 #include <cstring>
 #include <iterator>
@@ -14,7 +15,7 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-extern "C" const char __executable_start, etext; // of this program, by the linker
+extern "C" const char __executable_start, etext; // NOLINT: of this program, named by the linker
 
 namespace {
 
@@ -107,8 +108,7 @@ void OnCrash(int signal, siginfo_t* info, void* context)
 {
     static std::atomic_flag s_IsReporting;
     while (s_IsReporting.test_and_set()) pause(); // another thread reports, and ends the process
-    const void* const crashed =
-        reinterpret_cast<const void*>(static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_RIP]);
+    const auto crashed = std::bit_cast<const void*>(static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_RIP]);
     const SCalls calls(crashed);
     const char* const name = std::ranges::find(kSignals, signal, [](const auto& row) { return row.Number; })->Name;
 
