@@ -1,6 +1,7 @@
 #include "importer/flatten_model_tree.h"
 
 #include "core/format.h"
+#include "importer/model_tree_copy.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 
@@ -77,14 +78,7 @@ public:
 
     CMwNodRef<CPlugModelTree> Flatten(const CPlugModelTree& node) const
     {
-        const CMwNodRef<CPlugModelTree> flat = new CPlugModelTree;
-        flat->Id = node.Id;
-        flat->Location = node.Location;
-        flat->RotationPivot = node.RotationPivot;
-        flat->ScalePivot = node.ScalePivot;
-        flat->Flags = node.Flags;
-        flat->AuxNods = node.AuxNods;
-        flat->AuxPairs = node.AuxPairs;
+        CMwNodRef<CPlugModelTree> flat = CopyModelTreeNodeProperties(node);
         CNodeList childs;
         Collect(node, {}, *flat, childs);
         if (m_DamagePartPrefix) PairDamageParts(childs, m_DamagePartPrefix, m_Error);

@@ -159,7 +159,7 @@ void ExportModelTree(const CPlugModelTree& node, CPlugTree& tree, const SPlugMod
 CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelConvertParams& params,
                                       CFastStringInt* error)
 {
-    const CMwNodRef<CPlugTree> result = new CPlugTree;
+    CMwNodRef<CPlugTree> result = new CPlugTree;
     if (!model.ModelTree) return result;
     CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
     const char* unsupported = FindUnsupported(*tree);
@@ -187,7 +187,7 @@ static const auto s_ConvertToTree = CPlugModel::s_ConvertToTree = [](CPlugModel&
 CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
                                           CFastStringInt* error)
 {
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    CMwNodRef<CPlugSolid> solid = new CPlugSolid;
     solid->SetTree(ConvertModelTree(model, params, error).Get());
     return solid;
 }

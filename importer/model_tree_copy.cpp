@@ -13,14 +13,7 @@ class CModelTreeCloner {
 public:
     CMwNodRef<CPlugModelTree> Clone(const CPlugModelTree& tree)
     {
-        CMwNodRef<CPlugModelTree> copy(new CPlugModelTree);
-        copy->Id = tree.Id;
-        copy->Location = tree.Location;
-        copy->RotationPivot = tree.RotationPivot;
-        copy->ScalePivot = tree.ScalePivot;
-        copy->Flags = tree.Flags;
-        copy->AuxNods = tree.AuxNods;
-        copy->AuxPairs = tree.AuxPairs;
+        CMwNodRef<CPlugModelTree> copy = CopyModelTreeNodeProperties(tree);
         const auto isThere = [](const auto& placed) { return bool(placed.Nod); };
         std::ranges::copy_if(tree.LodMeshes, std::back_inserter(copy->LodMeshes), isThere);
         std::ranges::copy_if(tree.Surfaces, std::back_inserter(copy->Surfaces), isThere);
@@ -60,6 +53,19 @@ private:
 };
 
 } // namespace
+
+CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node)
+{
+    CMwNodRef<CPlugModelTree> copy(new CPlugModelTree);
+    copy->Id = node.Id;
+    copy->Location = node.Location;
+    copy->RotationPivot = node.RotationPivot;
+    copy->ScalePivot = node.ScalePivot;
+    copy->Flags = node.Flags;
+    copy->AuxNods = node.AuxNods;
+    copy->AuxPairs = node.AuxPairs;
+    return copy;
+}
 
 CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree)
 {

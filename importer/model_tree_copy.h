@@ -2,6 +2,9 @@
 
 #include "plug/model/model_tree.h"
 
+// A node like another one, but without meshes, generators and children.
+CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node);
+
 // A copy for the conversion to change: its meshes are those of the source. The trees of models that stand among the
 // generators become part of it, each with meshes of its own and numbered by its InstanceIndex.
 CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree);

@@ -2,7 +2,7 @@
 
 #include "importer/mesh/corner_welding.h"
 #include "importer/mesh/smoothing_normals.h"
-#include "importer/triangulation.h"
+#include "importer/mesh/triangle_lists.h"
 #include "plug/geometry/blend_shapes.h"
 #include "plug/geometry/visual_indexed_triangles.h"
 #include "plug/shading/material.h"
@@ -10,12 +10,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <meshoptimizer.h>
-#include <numeric>
 
 namespace {
 
-constexpr u32 kNone = 0xFFFFFFFF;
 constexpr u32 kMaxVertexCount = 0xFFFF; // that indices name
 
 // What the vertices carry: as much as the material uses, or without one what the mesh has.
@@ -36,85 +33,6 @@ struct SVertexNeeds {
     u32 UvLayerCount;
     bool TangentU, TangentV;
 };
-
-// Triangles and the welded vertices that they need; the indices count within those.
-struct STriangles {
-    std::vector<u32> Indices;
-    std::vector<u32> Vertices;
-};
-
-std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u32> cornerVertices)
-{
-    if (mesh.GetPolyCountOfSize(3) == mesh.GetPolyCount()) return cornerVertices;
-    std::vector<u32> indices;
-    std::vector<GmVec3> corners;
-    std::vector<std::array<u32, 3>> triangles;
-    const u32* vertices = cornerVertices.data();
-    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
-        const auto [lists, first, end] = mesh.GetPoly(i);
-        corners.clear();
-        triangles.clear();
-        for (u32 corner = first; corner < end; ++corner) corners.push_back(mesh.Positions[lists.VertexIndices[corner]]);
-        TriangulatePolygon(corners, &triangles);
-        for (const auto& triangle : triangles)
-            for (const u32 corner : triangle) indices.push_back(vertices[corner]);
-        vertices += end - first;
-    }
-    return indices;
-}
-
-std::vector<STriangles> CutTriangles(std::vector<u32> indices, u32 vertexCount, u32 maxVertexCount)
-{
-    std::vector<STriangles> parts(1);
-    if (vertexCount <= maxVertexCount) {
-        parts[0].Indices = std::move(indices);
-        parts[0].Vertices.resize(vertexCount);
-        std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
-        return parts;
-    }
-    std::vector<u32> places(vertexCount, kNone); // of each vertex in the current part
-    for (size_t i = 0; i < indices.size(); i += 3) {
-        const std::span triangle = std::span(indices).subspan(i, 3);
-        if (parts.back().Vertices.size() +
-                size_t(std::ranges::count(triangle, kNone, [&](u32 vertex) { return places[vertex]; })) >
-            maxVertexCount) {
-            for (const u32 vertex : parts.back().Vertices) places[vertex] = kNone;
-            parts.emplace_back();
-        }
-        STriangles& part = parts.back();
-        for (const u32 vertex : triangle) {
-            if (places[vertex] == kNone) {
-                places[vertex] = u32(part.Vertices.size());
-                part.Vertices.push_back(vertex);
-            }
-            part.Indices.push_back(places[vertex]);
-        }
-    }
-    return parts;
-}
-
-void OptimizeFaceAndVertexOrder(STriangles& triangles)
-{
-    std::vector<u32>& indices = triangles.Indices;
-    const size_t count = triangles.Vertices.size();
-    // The better order takes a time that grows with the square of the triangles at one vertex.
-    constexpr u32 kManyTriangles = 5000, kCacheSize = 16;
-    std::vector<u32> triangleCounts(count);
-    for (const u32 index : indices) ++triangleCounts[index];
-    if (std::ranges::max(triangleCounts) < kManyTriangles)
-        meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
-    else
-        meshopt_optimizeVertexCacheFifo(indices.data(), indices.data(), indices.size(), count, kCacheSize);
-    std::vector<u32> places(count);
-    size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
-    std::vector<u32> vertices(count);
-    for (size_t i = 0; i < count; ++i) {
-        if (places[i] == kNone) places[i] = u32(end++); // no triangle has it
-        vertices[places[i]] = triangles.Vertices[i];
-    }
-    triangles.Vertices = std::move(vertices);
-    for (u32& index : indices) index = places[index];
-}
 
 // For each position the mean direction of the polygons around it.
 std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const GmVec3> positions)
@@ -146,7 +64,7 @@ public:
         }
     }
 
-    CMwNodRef<CPlugVisual3D> Build(const STriangles& triangles) const
+    CMwNodRef<CPlugVisual3D> Build(const STriangleList& triangles) const
     {
         const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
         const u32 count = u32(triangles.Vertices.size()), sideCount = GetSideCount();
@@ -263,12 +181,11 @@ private:
 CVisualList BuildTriangleVisuals(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params)
 {
     const SVertexNeeds needs(mesh);
-    SWeldedCorners welded = WeldCorners(mesh, params.Tolerances, needs.TangentU || needs.TangentV);
-    std::vector<u32> indices = MakeTriangles(mesh, std::move(welded.CornerVertices));
+    const SWeldedCorners welded = WeldCorners(mesh, params.Tolerances, needs.TangentU || needs.TangentV);
     const u32 maxVertexCount = kMaxVertexCount / (mesh.PolyFormat.IsDoubleSide ? 2 : 1);
     const CTrianglesVisual builder(mesh, needs, welded);
     CVisualList visuals;
-    for (STriangles& triangles : CutTriangles(std::move(indices), u32(welded.Vertices.size()), maxVertexCount)) {
+    for (STriangleList& triangles : MakeTriangleLists(mesh, welded, maxVertexCount)) {
         if (params.IsOptimizeVertexOrder) OptimizeFaceAndVertexOrder(triangles);
         visuals.push_back(builder.Build(triangles));
     }
