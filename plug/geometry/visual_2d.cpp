@@ -7,9 +7,11 @@ MW_CLASS_TABLE(CPlugVisual2D) = {
     .ClassId = 0x0904A000,
     .Chunks = {
         {0x000, kSaved, [](Self& visual, CClassicArchive& archive) {
-            const u32 count = visual.GetRecordCount();
-            archive.DoArray(&visual.Vertices2D);
-            if (visual.GetRecordCount() != count) archive.ThrowCorrupted("Another number of vertices than before");
+            if (archive.IsWriting) return archive.DoArray(&visual.Vertices2D);
+            CFastBuffer<SPlugVertex2D> read;
+            archive.DoArray(&read);
+            if (read.size() != visual.GetRecordCount()) archive.ThrowCorrupted("Another number of vertices than before");
+            visual.Vertices2D = std::move(read);
         }},
     },
 };

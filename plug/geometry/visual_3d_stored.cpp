@@ -62,20 +62,21 @@ SPlugVisual3DVertex Fetch(const u8* from, SForm form)
     return vertex;
 }
 
-void CheckTangentCount(const CClassicArchive& archive, size_t count, u32 vertexCount)
+void ArchiveTangents(CClassicArchive& archive, CFastBuffer<GmVec3>& tangents, bool isPacked, u32 vertexCount)
 {
-    if (count && count != vertexCount) archive.ThrowCorrupted("Tangents of other vertices");
-}
-
-void ArchiveTangents(CClassicArchive& archive, CFastBuffer<GmVec3>& tangents, bool isPacked)
-{
-    if (!isPacked) return archive.DoArray(&tangents);
-    CFastBuffer<u32> words(tangents.size());
-    std::ranges::transform(tangents, words.begin(), PackNormal);
-    archive.DoArray(&words);
-    if (archive.IsWriting) return;
-    tangents.resize(words.size());
-    std::ranges::transform(words, tangents.begin(), UnpackNormal);
+    auto list = std::exchange(tangents, {}); // none while they may not fit
+    if (isPacked) {
+        CFastBuffer<u32> words(list.size());
+        std::ranges::transform(list, words.begin(), PackNormal);
+        archive.DoArray(&words);
+        if (!archive.IsWriting) {
+            list.resize(words.size());
+            std::ranges::transform(words, list.begin(), UnpackNormal);
+        }
+    } else
+        archive.DoArray(&list);
+    if (!list.empty() && list.size() != vertexCount) archive.ThrowCorrupted("Tangents of other vertices");
+    tangents = std::move(list);
 }
 
 } // namespace
@@ -102,17 +103,12 @@ void CPlugVisual3D::ArchiveVertices(CClassicArchive& archive)
         const std::vector<u8> bytes = archive.ReadBlock(size);
         for (u32 i = 0; i < GetRecordCount(); ++i) m_Vertices[i] = Fetch(&bytes[i * form.Vertex()], form);
     }
-    for (CFastBuffer<GmVec3>* tangents : { &m_TangentsU, &m_TangentsV }) {
-        ArchiveTangents(archive, *tangents, m_Flags.PacksNormals);
-        CheckTangentCount(archive, tangents->size(), GetRecordCount());
-    }
+    for (CFastBuffer<GmVec3>* tangents : { &m_TangentsU, &m_TangentsV })
+        ArchiveTangents(archive, *tangents, m_Flags.PacksNormals, GetRecordCount());
 }
 
 void CPlugVisual3D::ReadOldVertices(CClassicArchive& archive, std::initializer_list<CFastBuffer<GmVec3>*> tangents)
 {
     archive.DoData(m_Vertices.data(), GetRecordCount() * u32(sizeof(SPlugVisual3DVertex)));
-    for (CFastBuffer<GmVec3>* list : tangents) {
-        archive.DoArray(list);
-        CheckTangentCount(archive, list->size(), GetRecordCount());
-    }
+    for (CFastBuffer<GmVec3>* list : tangents) ArchiveTangents(archive, *list, false, GetRecordCount());
 }

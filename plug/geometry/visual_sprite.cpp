@@ -23,9 +23,12 @@ MW_CLASS_TABLE(CPlugVisualSprite) = {
             archive.DoNat32(&columns);
             archive.DoNat32(&rows);
             visual.SetAtlasGrid(columns, rows);
-            archive.DoArray(&visual.SecondTexCoords);
-            if (!visual.SecondTexCoords.empty() && visual.SecondTexCoords.size() != visual.GetRecordCount())
+            CFastBuffer<GmVec2> uvs = visual.SecondTexCoords;
+            if (!uvs.empty()) uvs.resize(visual.GetRecordCount());
+            archive.DoArray(&uvs);
+            if (!uvs.empty() && uvs.size() != visual.GetRecordCount())
                 archive.ThrowCorrupted("Texture coordinates of other sprites");
+            visual.SecondTexCoords = std::move(uvs);
         }},
     },
 };

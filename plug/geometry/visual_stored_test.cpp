@@ -225,3 +225,12 @@ TEST(StoredVisual, DoesWithoutStreamsThatAreNotThere)
         01 DE CA FA)"));
     EXPECT_EQ(visual->GetVertexCount(), 0u);
 }
+
+// What a failed load leaves behind can still be saved.
+TEST(StoredVisual, KeepsNothingThatDoesNotFit)
+{
+    const CLogCapture quiet;
+    const CMwNodRef<CPlugVisualIndexedTriangles> visual(new CPlugVisualIndexedTriangles);
+    EXPECT_FALSE(Load(*visual, "04 C0 02 09  01 00 00 00  00 00 80 3F 00 00 00 00 00 00 00 00")); // a tangent alone
+    EXPECT_TRUE(LoadFile<CPlugVisualIndexedTriangles>(SaveFile(*visual)));
+}
