@@ -37,6 +37,29 @@ SOrder OrderFor(EPlugImgFormat format, u32 nbComp)
     return nbComp == 4 && format != EPlugImgFormat::Bc1Dxt1 ? SOrder{ 2, 1, 0, 3, 0 } : SOrder{ 2, 1, 0, 0, 0xFF };
 }
 
+// One row of blocks, from four rows of pixels.
+void CompressRow(const CPlugFileImg& source, const SPlugImgMip& in, u32 row, const SOrder& order, int flags, u8* block,
+                 u32 blockSize)
+{
+    const u32 nbComp = source.Layout().NbComp;
+    for (u32 left = 0; left < in.Width; left += 4, block += blockSize) {
+        u8 colors[4][4][4];
+        for (u32 k = 0; k < 4; ++k) { // the edges repeat where the picture ends inside a block
+            const u32 fromTop = std::min(row * 4 + k, in.Height - 1);
+            const u32 y = source.IsTopFirst ? fromTop : in.Height - 1 - fromTop;
+            const u8* line = &source.Pixels()[in.Offset + size_t(y) * in.Pitch];
+            for (u32 x = 0; x < 4; ++x) {
+                const u8* pixel = line + std::min(left + x, in.Width - 1) * nbComp;
+                colors[k][x][0] = pixel[order.Red];
+                colors[k][x][1] = pixel[order.Green];
+                colors[k][x][2] = pixel[order.Blue];
+                colors[k][x][3] = u8(pixel[order.Alpha] | order.Opaque);
+            }
+        }
+        squish::CompressMasked(colors[0][0], 0xFFFF, block, flags);
+    }
+}
+
 } // namespace
 
 bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 effort)
@@ -67,24 +90,8 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
     const SOrder order = OrderFor(format, from.NbComp);
     ParallelFor(u32(rows.size()), [&](u32 i) {
         const auto [level, row] = rows[i];
-        const SPlugImgMip &in = source.Mips()[level], &out = mips[level];
-        u8* block = &blocks[out.Offset + size_t(row) * out.Pitch];
-        for (u32 left = 0; left < in.Width; left += 4, block += BytesPerBlock(format)) {
-            u8 colors[4][4][4];
-            for (u32 k = 0; k < 4; ++k) { // the edges repeat where the picture ends inside a block
-                const u32 fromTop = std::min(row * 4 + k, in.Height - 1);
-                const u32 y = source.IsTopFirst ? fromTop : in.Height - 1 - fromTop;
-                const u8* line = &source.Pixels()[in.Offset + size_t(y) * in.Pitch];
-                for (u32 x = 0; x < 4; ++x) {
-                    const u8* pixel = line + std::min(left + x, in.Width - 1) * from.NbComp;
-                    colors[k][x][0] = pixel[order.Red];
-                    colors[k][x][1] = pixel[order.Green];
-                    colors[k][x][2] = pixel[order.Blue];
-                    colors[k][x][3] = u8(pixel[order.Alpha] | order.Opaque);
-                }
-            }
-            squish::CompressMasked(colors[0][0], 0xFFFF, block, flags);
-        }
+        u8* const block = &blocks[mips[level].Offset + size_t(row) * mips[level].Pitch];
+        CompressRow(source, source.Mips()[level], row, order, flags, block, BytesPerBlock(format));
     });
     target.SetPixels(layout, std::move(blocks));
     target.IsTopFirst = true; // blocks cannot always be turned
