@@ -109,7 +109,7 @@ private:
 template <class T> std::string JoinNumbers(const std::vector<T>& list)
 {
     std::string text;
-    for (T number : list) text += (text.empty() ? "" : ",") + Format("%.17g", double(number));
+    for (T number : list) text += Format("%s%.17g", text.empty() ? "" : ",", double(number));
     return text;
 }
 
