@@ -73,7 +73,7 @@ struct SCorner {
     std::array<GmVec2, kMaxUvLayers> Uvs;
 };
 
-// Where the numbers of a corner lead, for one corner.
+// The corner that its numbers in the file name.
 SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
 {
     const auto indexAt = [&](u32 offset, u32 count) {
