@@ -164,6 +164,9 @@ void CCornerWelder::Average()
 
 SWeldedCorners CCornerWelder::Weld()
 {
+    size_t cornerCount = 0;
+    for (const SPlugModelMeshPolyGroup& group : m_Mesh.PolyGroups) cornerCount += group.VertexIndices.size();
+    m_Result.CornerVertices.reserve(cornerCount);
     m_Candidates.reserve(m_Positions.size());
     m_Result.Vertices.reserve(m_Positions.size());
     m_Result.Uvs.reserve(m_Positions.size() * m_LayerCount);

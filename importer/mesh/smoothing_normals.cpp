@@ -108,9 +108,11 @@ void ComputeSmoothingNormals(CPlugModelMesh& mesh)
     for (u32 vertex = 0; vertex < mesh.GetVertexCount(); ++vertex) {
         normals.clear();
         for (const SUse& use : uses[vertex]) {
-            *use.Normal = faceNormals[use.Polygon];
             u32 wanted = groups[use.Polygon];
-            if (!wanted) continue;
+            if (!wanted) {
+                *use.Normal = faceNormals[use.Polygon];
+                continue;
+            }
             const auto find = [&] { return std::ranges::find(normals, wanted, &std::pair<u32, GmVec3>::first); };
             auto known = find();
             if (known == normals.end() && normals.size() >= kMaxCombinations) {

@@ -8,7 +8,7 @@
 
 constexpr u32 kNone = 0xFFFFFFFF;
 
-static std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, const std::vector<u32>& cornerVertices)
+static std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u32> cornerVertices)
 {
     if (mesh.GetPolyCountOfSize(3) == mesh.GetPolyCount()) return cornerVertices;
     std::vector<u32> indices;
@@ -58,10 +58,10 @@ static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 ver
     return parts;
 }
 
-std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, const SWeldedCorners& welded,
-                                             u32 maxVertexCount)
+std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, SWeldedCorners& welded, u32 maxVertexCount)
 {
-    return CutTriangles(MakeTriangles(mesh, welded.CornerVertices), u32(welded.Vertices.size()), maxVertexCount);
+    return CutTriangles(MakeTriangles(mesh, std::move(welded.CornerVertices)), u32(welded.Vertices.size()),
+                        maxVertexCount);
 }
 
 void OptimizeFaceAndVertexOrder(STriangleList& triangles)

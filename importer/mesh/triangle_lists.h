@@ -8,9 +8,8 @@ struct STriangleList {
     std::vector<u32> Vertices;
 };
 
-// The polygons of a mesh, in as many lists as need no more vertices than that.
-std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, const SWeldedCorners& welded,
-                                             u32 maxVertexCount);
+// The polygons of a mesh, in as many lists as need no more vertices than that. Takes over the vertices of the corners.
+std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, SWeldedCorners& welded, u32 maxVertexCount);
 
 // For the caches of graphics cards.
 void OptimizeFaceAndVertexOrder(STriangleList& triangles);

@@ -181,7 +181,7 @@ private:
 CVisualList BuildTriangleVisuals(const CPlugModelMesh& mesh, const SPlugModelConvertParams& params)
 {
     const SVertexNeeds needs(mesh);
-    const SWeldedCorners welded = WeldCorners(mesh, params.Tolerances, needs.TangentU || needs.TangentV);
+    SWeldedCorners welded = WeldCorners(mesh, params.Tolerances, needs.TangentU || needs.TangentV);
     const u32 maxVertexCount = kMaxVertexCount / (mesh.PolyFormat.IsDoubleSide ? 2 : 1);
     const CTrianglesVisual builder(mesh, needs, welded);
     CVisualList visuals;
