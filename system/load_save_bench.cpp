@@ -1,13 +1,16 @@
 #include "core/buffer.h"
 #include "core/gm_random.h"
 #include "system/archive_nod.h"
+#include "system/engine.h"
 
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
+#include <filesystem>
 #include <fstream>
+
+#include <malloc.h>
 
 namespace {
 
@@ -33,12 +36,16 @@ MW_CLASS_TABLE(CBenchPart) = {
     },
 };
 
+// A piece of ground as meshes hold it: a grid of places with some height, and what lies flat points up.
 static CMwNodRef<CBenchPart> MakePart()
 {
     static u32 s_State = 1;
     CMwNodRef<CBenchPart> part(new CBenchPart);
-    part->Values.resize(496);
-    for (float& value : part->Values) value = std::round(GmRandRealSeeded(&s_State, 0, 0x4000)) / 256; // on a grid
+    for (u32 i = 0; i < 62; ++i) {
+        const float height = i % 4 == 0 ? GmRandRealSeeded(&s_State, 0, 10) : 0;
+        part->Values.insert(part->Values.end(),
+                            { float(i % 8), height, float(i / 8), 0, 1, 0, float(i % 8) / 8, float(i / 8) / 8 });
+    }
     return part;
 }
 
@@ -65,6 +72,29 @@ static double Seconds()
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
+// A drive in a new folder of the host's temporary ones.
+struct SBenchFile {
+    SBenchFile()
+    {
+        std::string name = std::filesystem::temp_directory_path() / "tavok_XXXXXX";
+        Host = mkdtemp(name.data());
+        Engine.CreateDrives({ .Application = FromUtf8(name) });
+        Fid = Engine.CreateFidByPath(u":data:\\Parts.Kvz");
+    }
+    ~SBenchFile() { std::filesystem::remove_all(Host); }
+
+    std::unique_ptr<CClassicBufferMemory> ReadBody() const
+    {
+        const std::unique_ptr<CClassicBuffer> file = Fid->OpenForReading();
+        file->SetPosition(25); // a header without chunks and references
+        return ReadLzoBlock(*file);
+    }
+
+    CSystemEngine Engine;
+    CSystemFid* Fid;
+    std::filesystem::path Host;
+};
+
 // Times are those of the compression library alone; memory is that of the whole process, as a multiple of the body.
 static void Report(benchmark::State& state, std::vector<double> ratios, double memory, double bodySize)
 {
@@ -75,19 +105,18 @@ static void Report(benchmark::State& state, std::vector<double> ratios, double m
 
 static void Save50000Objects(benchmark::State& state)
 {
+    const SBenchFile file;
     const CMwNodRef<CBenchPart> parts = MakeParts();
     std::vector<double> ratios;
     double memory = 0, bodySize = 0;
     for (auto _ : state) {
         PeakMemory();
         const double start = Seconds();
-        CClassicBufferMemory file;
-        CSystemArchiveNod::SaveNodToBuffer(file, *parts, kSaveCompressed | kSaveForReading);
+        if (!CSystemArchiveNod::SaveNodToFid(*file.Fid, *parts)) state.SkipWithError("does not save");
         const double saved = Seconds() - start;
         memory = std::max(memory, PeakMemory());
 
-        file.SetPosition(25); // the body follows a header without chunks and references
-        const std::unique_ptr<CClassicBufferMemory> body = ReadLzoBlock(file);
+        const std::unique_ptr<CClassicBufferMemory> body = file.ReadBody();
         bodySize = body->GetSize();
         const double libraryStart = Seconds();
         benchmark::DoNotOptimize(CompressLzoBlock(body->Bytes));
@@ -99,20 +128,19 @@ BENCHMARK(Save50000Objects)->Unit(benchmark::kMillisecond)->Iterations(5);
 
 static void Load50000Objects(benchmark::State& state)
 {
-    CClassicBufferMemory file;
-    CSystemArchiveNod::SaveNodToBuffer(file, *MakeParts(), kSaveCompressed | kSaveForReading);
+    const SBenchFile file;
+    CSystemArchiveNod::SaveNodToFid(*file.Fid, *MakeParts());
+    malloc_trim(0);
     std::vector<double> ratios;
     double memory = 0, bodySize = 0;
     for (auto _ : state) {
-        file.SetPosition(25);
         const double libraryStart = Seconds();
-        bodySize = ReadLzoBlock(file)->GetSize();
+        bodySize = file.ReadBody()->GetSize();
         const double alone = Seconds() - libraryStart;
 
-        file.SetPosition(0);
         PeakMemory();
         const double start = Seconds();
-        const CMwNodRef<CMwNod> parts = CSystemArchiveNod::LoadNodFromBuffer(file);
+        const CMwNodRef<CMwNod> parts = CSystemArchiveNod::LoadNodFromFid(*file.Fid);
         ratios.push_back((Seconds() - start) / alone);
         memory = std::max(memory, PeakMemory());
         if (!parts) state.SkipWithError("does not load");
