@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/gm_frustum.h"
+#include "core/gm_real.h"
 #include "core/id.h"
 #include "plug/plug.h"
 
@@ -119,7 +120,7 @@ private:
     void GenerateAll() { Generate(true); }
     void ReplaceGenerator(CPlugTreeGenerator* generator) { SetGenerator(generator, true); }
     float GetSubVisualBlend() const { return float(SubVisual.Blend) / 255; }
-    void SetSubVisualBlend(float blend) { SubVisual.Blend = u32(std::clamp(blend, 0.f, 1.f) * 255); }
+    void SetSubVisualBlend(float blend) { SubVisual.Blend = u32(ClampReal(blend, 0, 1) * 255); }
     GmVec3 GetBBoxMin() const { return BBox.Min(); }
     GmVec3 GetBBoxMax() const { return BBox.Max(); }
 

@@ -1,13 +1,14 @@
 #include "plug/shading/shader_apply.h"
 
 #include "core/bits.h"
+#include "core/gm_real.h"
 #include "plug/file/bitmap.h"
 
 #include <algorithm>
 
 namespace {
 
-u8 ToByte(float channel) { return u8(std::clamp(channel, 0.f, 1.f) * 255); }
+u8 ToByte(float channel) { return u8(ClampReal(channel, 0, 1) * 255); }
 
 } // namespace
 
