@@ -7,10 +7,47 @@
 #include "system/paths.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 
 constexpr u16 kVersion = 6;
 constexpr u32 kMaxFolderDepth = 128;
 enum EReferenceKind : u32 { kDiskFile = 1, kMediaFile = 5 };
+
+namespace {
+
+// A body while it is written. It grows without being copied: some hold a hundred megabytes.
+class CBodyBuffer : public CClassicBuffer {
+public:
+    ~CBodyBuffer() override { std::free(m_Data); }
+
+    u32 Read(void*, u32) override { return 0; }
+    u32 Write(const void* data, u32 size) override
+    {
+        if (size > 0xFFFFFFFF - m_Size) return 0;
+        if (m_Size + size > m_Room) {
+            const size_t room = std::max<size_t>(m_Size + size, 2 * m_Room);
+            void* const moved = std::realloc(m_Data, room); // pages, not bytes
+            if (!moved) return 0;
+            m_Data = static_cast<u8*>(moved);
+            m_Room = room;
+        }
+        if (size != 0) std::memcpy(m_Data + m_Size, data, size);
+        m_Size += size;
+        return size;
+    }
+    bool Close() override { return true; }
+    u32 GetPosition() const override { return m_Size; }
+    u32 GetSize() const override { return m_Size; }
+    std::span<const u8> Bytes() const { return { m_Data, m_Size }; }
+
+private:
+    u8* m_Data = nullptr;
+    size_t m_Room = 0;
+    u32 m_Size = 0;
+};
+
+} // namespace
 
 // One of two letters; true for the first.
 static bool DoLetter(CClassicArchive& archive, bool isFirst, char first, char second)
@@ -186,7 +223,7 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     m_IsCompressed = options & kSaveCompressed;
     m_Embeds = options & kSaveEmbedded;
     Letter = options & kSaveForReading ? R : E;
-    CClassicBufferMemory plain;
+    CBodyBuffer plain;
     Buffer = &plain;
     DoRoot(root);
     if (HasWriteFailed || !m_HeaderChunks.Build(root, m_Folders)) return false;
@@ -197,7 +234,8 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     Buffer = &head;
     DoHeader();
     WriteReferences();
-    body = m_IsCompressed ? CompressLzoBlock(plain.Bytes) : std::move(plain.Bytes);
+    body =
+        m_IsCompressed ? CompressLzoBlock(plain.Bytes()) : std::vector<u8>(plain.Bytes().begin(), plain.Bytes().end());
     return !HasWriteFailed && !body.empty();
 }
 
