@@ -17,6 +17,25 @@ MW_CLASS_TABLE(CFuncKeysTrans) = {
 };
 // clang-format on
 
+GmVec3 SHermiteCurve::GetPosition(float u) const
+{
+    const float u2 = u * u, u3 = u2 * u;
+    return From * (2 * u3 - 3 * u2 + 1) + To * (3 * u2 - 2 * u3) + FromTangent * (u3 - 2 * u2 + u) +
+           ToTangent * (u3 - u2);
+}
+
+GmVec3 SHermiteCurve::GetVelocity(float u) const
+{
+    const float u2 = u * u;
+    return From * (6 * u2 - 6 * u) + To * (6 * u - 6 * u2) + FromTangent * (3 * u2 - 4 * u + 1) +
+           ToTangent * (3 * u2 - 2 * u);
+}
+
+GmVec3 SHermiteCurve::GetAcceleration(float u) const
+{
+    return From * (12 * u - 6) + To * (6 - 12 * u) + FromTangent * (6 * u - 4) + ToTangent * (6 * u - 2);
+}
+
 CFuncKeysTrans::SPoint CFuncKeysTrans::Evaluate(float time, EFuncTransInterp interp, u32* hint) const
 {
     SKeySpan span;
@@ -24,18 +43,14 @@ CFuncKeysTrans::SPoint CFuncKeysTrans::Evaluate(float time, EFuncTransInterp int
     if (!FindKeyFactor(time, &span)) return {};
     if (hint) *hint = span.Prev;
     const GmVec3 &a = Values[span.Prev], &b = Values[span.Next];
-    const float u = span.Factor, u2 = u * u, u3 = u2 * u;
+    const float u = span.Factor;
     if (interp == EFuncTransInterp::Linear) return { a * (1 - u) + b * u, {}, {} };
 
     const u32 count = u32(Values.size());
     const u32 before = span.Prev > 0 ? span.Prev - 1 : IsClosed && count > 1 ? count - 2 : 0;
     const u32 after = span.Next + 1 < count ? span.Next + 1 : IsClosed && count > 1 ? 1 : count - 1;
-    const GmVec3 t0 = (b - Values[before]) * 0.5f, t1 = (Values[after] - a) * 0.5f;
-    return {
-        a * (2 * u3 - 3 * u2 + 1) + b * (3 * u2 - 2 * u3) + t0 * (u3 - 2 * u2 + u) + t1 * (u3 - u2),
-        a * (6 * u2 - 6 * u) + b * (6 * u - 6 * u2) + t0 * (3 * u2 - 4 * u + 1) + t1 * (3 * u2 - 2 * u),
-        a * (12 * u - 6) + b * (6 - 12 * u) + t0 * (6 * u - 4) + t1 * (6 * u - 2),
-    };
+    const SHermiteCurve curve{ a, b, (b - Values[before]) * 0.5f, (Values[after] - a) * 0.5f };
+    return { curve.GetPosition(u), curve.GetVelocity(u), curve.GetAcceleration(u) };
 }
 
 float CFuncKeysTrans::GetLength(EFuncTransInterp interp, float tolerance, std::vector<SSample>* samples) const

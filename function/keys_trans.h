@@ -3,6 +3,15 @@
 #include "core/gm.h"
 #include "function/keys.h"
 
+// A cubic curve that leaves one point along a tangent and reaches another along its own; u goes from 0 to 1.
+struct SHermiteCurve {
+    GmVec3 From, To, FromTangent, ToTangent;
+
+    GmVec3 GetPosition(float u) const;
+    GmVec3 GetVelocity(float u) const;
+    GmVec3 GetAcceleration(float u) const;
+};
+
 enum class EFuncTransInterp : u32 { Linear, Cubic };
 
 // A way through points: splines, camera paths, moving objects.

@@ -1,0 +1,137 @@
+#include "function/clouds.h"
+
+#include "core/archive.h"
+#include "core/buffer_column.h"
+
+// clang-format off
+MW_CLASS_TABLE(CFuncCloudsSolids) = {
+    .ClassId = 0x05047000,
+    .Factory = MwNew<CFuncCloudsSolids>,
+    .Members = {
+        FIELD(GridSizeXZ),
+        FIELD(SolidFids, .Access = kRead | kAdd | kRemove, .ElementName = "Solid", ADD(AddSolid)),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& solids, CClassicArchive& archive) { solids.ArchiveSolids(archive); }},
+        {0x001, kSaved, [](Self& solids, CClassicArchive& archive) { solids.GridSizeXZ.Archive(archive); }},
+    },
+};
+
+MW_CLASS_TABLE(CFuncCloudsParam) = {
+    .ClassId = 0x05046000,
+    .Factory = MwNew<CFuncCloudsParam>,
+    .Members = {
+        FIELD(HeightCenter),
+        FIELD(HeightCenterXZ),
+        FIELD(BottomNearZ),
+        COLUMN(PointDists, Points, &SPoint::Dist, .ElementName = "PointDist"),
+        COLUMN(PointHeights, Points, &SPoint::Height, .ElementName = "PointHeight"),
+        FIELD(BottomFarZ),
+        FIELD(SpeedScale),
+        FIELD(Lighting),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& param, CClassicArchive& archive) {
+            archive.DoEnum(&param.HeightCenter);
+            param.HeightCenterXZ.Archive(archive);
+            archive.DoReal(&param.BottomNearZ);
+            archive.DoReal(&param.BottomFarZ);
+            archive.DoReal(&param.SpeedScale);
+            archive.DoEnum(&param.Lighting);
+        }},
+        {0x001, kSaved, [](Self& param, CClassicArchive& archive) { param.ArchivePoints(archive); }},
+    },
+};
+
+MW_CLASS_TABLE(CFuncClouds) = {
+    .ClassId = 0x0503A000,
+    .Factory = MwNew<CFuncClouds>,
+    .Members = {
+        NODE(Solids, CFuncCloudsSolids),
+        NODE(ImageColorMin, CPlugFileImg),
+        NODE(ImageColorMax, CPlugFileImg),
+        NODE(MaterialModelToForce, CPlugMaterial),
+        NODE(CloudsParam, CFuncCloudsParam),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.ArchiveFormer(archive); }},
+        {0x001, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
+            clouds.ArchiveFormer(archive);
+            archive.DoReal(&clouds.CloudsParam->SpeedScale);
+            clouds.CloudsParam->SpeedScale *= 1.94384f; // metres per second became knots
+        }},
+        {0x002, kReadOnly, [](Self& clouds, CClassicArchive& archive) { clouds.MakeParam().ArchivePoints(archive); }},
+        {0x003, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
+            archive.DoEnum(&clouds.MakeParam().HeightCenter);
+            clouds.CloudsParam->HeightCenterXZ.Archive(archive);
+        }},
+        {0x004, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
+            clouds.ArchiveFormer(archive);
+            archive.DoReal(&clouds.CloudsParam->SpeedScale);
+        }},
+        {0x005, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
+            clouds.MaterialModelToForce.Archive(archive);
+        }},
+        {0x006, kReadOnly, [](Self& clouds, CClassicArchive& archive) {
+            clouds.ImageColorMin.Archive(archive);
+            clouds.ImageColorMax.Archive(archive);
+            clouds.MaterialModelToForce.Archive(archive);
+            clouds.MakeSolids().ArchiveSolids(archive);
+            archive.DoNodRef(&clouds.CloudsParam);
+        }},
+        {0x007, kSaved, [](Self& clouds, CClassicArchive& archive) {
+            clouds.ImageColorMin.Archive(archive);
+            clouds.ImageColorMax.Archive(archive);
+            clouds.MaterialModelToForce.Archive(archive);
+            archive.DoNodRef(&clouds.Solids);
+            archive.DoNodRef(&clouds.CloudsParam);
+        }},
+    },
+};
+// clang-format on
+
+void CFuncCloudsSolids::AddSolid(CMwNod* solid)
+{
+    if (solid && solid->Fid) SolidFids.emplace_back().Set(solid);
+}
+
+void CFuncCloudsSolids::ArchiveSolids(CClassicArchive& archive)
+{
+    archive.DoCount(&SolidFids, 4);
+    for (FidNodRef<CPlugSolid>& solid : SolidFids) solid.Archive(archive);
+}
+
+void CFuncCloudsParam::ArchivePoints(CClassicArchive& archive)
+{
+    archive.DoArray(&Points);
+    if (!archive.IsWriting && Points.size() > 2) Points.resize(2); // all that is used
+}
+
+void CFuncClouds::OnCreate()
+{
+    Solids = new CFuncCloudsSolids;
+    CloudsParam = new CFuncCloudsParam;
+}
+
+CFuncCloudsSolids& CFuncClouds::MakeSolids()
+{
+    if (!Solids) Solids = new CFuncCloudsSolids;
+    return *Solids;
+}
+
+CFuncCloudsParam& CFuncClouds::MakeParam()
+{
+    if (!CloudsParam) CloudsParam = new CFuncCloudsParam;
+    return *CloudsParam;
+}
+
+void CFuncClouds::ArchiveFormer(CClassicArchive& archive)
+{
+    CFuncCloudsParam& param = MakeParam();
+    MakeSolids().ArchiveSolids(archive);
+    archive.DoReal(&param.BottomNearZ);
+    archive.DoReal(&param.BottomFarZ);
+    ImageColorMin.Archive(archive);
+    ImageColorMax.Archive(archive);
+    archive.DoEnum(&param.Lighting);
+}

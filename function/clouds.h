@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm.h"
+#include "function/func.h"
+#include "system/fid_nod_ref.h"
+
+// The clouds to choose from, spread over a grid.
+class CFuncCloudsSolids : public CFunc {
+    MW_CLASS(CFuncCloudsSolids, CFunc)
+
+    void AddSolid(CMwNod* solid); // one without a file is not kept
+    void ArchiveSolids(CClassicArchive& archive);
+
+    GmVec2 GridSizeXZ{ 16000, 16000 };
+    CFastBuffer<FidNodRef<CPlugSolid>> SolidFids;
+};
+
+enum class EFuncCloudsCenter : u32 { Camera, WorldXZ };
+template <> inline constexpr SMwEnum EnumOf<EFuncCloudsCenter> = { "", { "% Camera", "% WorldXZ" } };
+enum class EFuncCloudsLighting : u32 { PerObject, PerSprite };
+template <> inline constexpr SMwEnum EnumOf<EFuncCloudsLighting> = { "", { "per object", "per sprite" } };
+
+// How high clouds hang and how fast they move.
+class CFuncCloudsParam : public CFunc {
+    MW_CLASS(CFuncCloudsParam, CFunc)
+
+    struct SPoint {
+        float Dist = 0, Height = 0;
+    };
+    void ArchivePoints(CClassicArchive& archive);
+
+    EFuncCloudsCenter HeightCenter = EFuncCloudsCenter::Camera;
+    GmVec2 HeightCenterXZ;
+    float BottomNearZ = 1000, BottomFarZ = 1000;
+    CFastBuffer<SPoint> Points;
+    float SpeedScale = 97.192f;
+    EFuncCloudsLighting Lighting = EFuncCloudsLighting::PerObject;
+};
+
+// The clouds of a weather.
+class CFuncClouds : public CFunc {
+    MW_CLASS(CFuncClouds, CFunc)
+
+    void OnCreate() override;
+
+    CMwNodRef<CFuncCloudsSolids> Solids;
+    FidNodRef<CPlugFileImg> ImageColorMin, ImageColorMax;
+    FidNodRef<CPlugMaterial> MaterialModelToForce;
+    CMwNodRef<CFuncCloudsParam> CloudsParam;
+
+private:
+    CFuncCloudsSolids& MakeSolids(); // where there are none yet
+    CFuncCloudsParam& MakeParam();
+    void ArchiveFormer(CClassicArchive& archive);
+};

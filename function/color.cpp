@@ -1,0 +1,55 @@
+#include "function/color.h"
+
+#include "core/archive.h"
+#include "core/gm_real.h"
+
+// clang-format off
+MW_CLASS_TABLE(CFuncColor) = {
+    .ClassId = 0x05017000,
+    .Factory = MwNew<CFuncColor>,
+    .Members = {
+        FIELD(Blend, SET(SetBlend)),
+        FIELD(Color0, SET(SetColor0)),
+        FIELD(Color1, SET(SetColor1)),
+        FIELD(OutColor),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& func, CClassicArchive& archive) {
+            func.Color0.Archive(archive);
+            func.Color1.Archive(archive);
+            archive.DoReal(&func.Blend);
+            if (!archive.IsWriting) func.UpdateOutColor();
+        }},
+    },
+};
+// clang-format on
+
+void SFuncColor::Archive(CClassicArchive& archive)
+{
+    GmColor::Archive(archive);
+    archive.DoReal(&a);
+}
+
+void CFuncColor::SetBlend(float blend)
+{
+    Blend = ClampReal(blend, 0, 1);
+    UpdateOutColor();
+}
+
+void CFuncColor::SetColor0(const GmColor& color)
+{
+    static_cast<GmColor&>(Color0) = color;
+    UpdateOutColor();
+}
+
+void CFuncColor::SetColor1(const GmColor& color)
+{
+    static_cast<GmColor&>(Color1) = color;
+    UpdateOutColor();
+}
+
+void CFuncColor::UpdateOutColor()
+{
+    const auto mix = [this](float a, float b) { return a * (1 - Blend) + b * Blend; };
+    OutColor = { { mix(Color0.r, Color1.r), mix(Color0.g, Color1.g), mix(Color0.b, Color1.b) }, Color0.a };
+}
