@@ -59,10 +59,15 @@ float CFuncPlug::GetCyclicInput(u32 timeMs) const
 
 CFuncStateRef CFuncShader::NewCache(CPlugShader&) const { return std::make_unique<CFuncState>(); }
 
-void CFuncShader::Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache)
+void CFuncShader::ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache)
 {
     if (!cache) cache = NewCache(shader);
-    Apply(GetCyclicInput(timeMs), shader, cache);
+    Apply(x, shader, cache);
+}
+
+void CFuncShader::Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache)
+{
+    ApplyAt(GetCyclicInput(timeMs), shader, cache);
 }
 
 void CFuncShader::Restore(CPlugShader& shader, CFuncStateRef& cache)

@@ -35,8 +35,9 @@ class CFuncShader : public CFuncPlug {
 
     virtual CFuncStateRef NewCache(CPlugShader& shader) const;
     virtual void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) = 0;
-    void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
-    virtual void Restore(CPlugShader& shader, CFuncStateRef& cache);    // before the function lets go of the shader
+    void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
+    virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
+    virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // before the function lets go of the shader
 };
 
 class CFuncTree : public CFuncPlug {

@@ -141,3 +141,12 @@ void CPlugShaderPass::ArchiveStages(CClassicArchive& archive)
         if (hasFid || stage.Program) DoValues(archive, stage);
     }
 }
+
+std::span<GmVec4> CPlugShaderPass::FindConstants(std::string_view param)
+{
+    for (SStage& stage : Stages)
+        for (const SParam& known : stage.Params)
+            if (known.FirstRegister < stage.Constants.size() && known.Name.GetText() == param)
+                return std::span(stage.Constants).subspan(known.FirstRegister);
+    return {};
+}

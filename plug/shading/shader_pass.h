@@ -36,6 +36,8 @@ class CPlugShaderPass : public CPlug {
     enum { kVertex, kPixel, kStageCount };
 
     SPlugBlend GetBlend() const { return { Flags.BlendSrc, Flags.BlendDst }; }
+    // What a program is given from the first register of that parameter on; empty when none has it.
+    std::span<GmVec4> FindConstants(std::string_view param);
 
     SFlags Flags;
     SStage Stages[kStageCount];

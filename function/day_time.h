@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/gm.h"
+#include "core/id.h"
+#include "function/func.h"
+
+struct SFuncFogMatter {
+    float Density = 0.001f;
+    GmColor ColorLinear{ 1, 1, 1 };
+    CMwId Id;
+};
+
+// How the light of a day is made; the weather has its own part in it.
+class CFuncDayTime : public CFunc {
+    MW_CLASS(CFuncDayTime, CFunc)
+
+    static constexpr u32 kMaxFogMatters = 3;
+
+    void SetCloudsX2minRgbScale(float scale); // at least 0
+    void SetCloudsX2maxRgbScale(float scale);
+    void SetFogMatterCount(u32 count);
+
+    float HdrSunPower = 25000;
+    bool HdrSunAtmoUseRgb = false;
+    float HdrSunAtmo1Power = 50, HdrSunAtmo1Scale = 0.25f;
+    GmColor HdrSunAtmo1RgbLinear{ 1, 1, 1 };
+    float HdrSunAtmo2Power = 5, HdrSunAtmo2Scale = 0.125f;
+    GmColor HdrSunAtmo2RgbLinear{ 1, 1, 1 };
+    float SunThroughCloudIntens = 0.75f;
+    GmColor CloudsX2minRgbLinear, CloudsX2maxRgbLinear{ 1, 1, 1 };
+    float CloudsX2minRgbScale = 1, CloudsX2maxRgbScale = 1;
+    GmColor CloudsVortex_RgbMinLinear, CloudsVortex_RgbMaxLinear{ 1, 1, 1 };
+    float FxSmSelfIllumScaleGamePlay = 1;
+    u32 FogMatterCount = 0;
+    SFuncFogMatter FogMatters[kMaxFogMatters];
+};

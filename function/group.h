@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod.h"
+
+// A name in a group of characters.
+class CFuncGroupElem : public CMwNod {
+    MW_CLASS(CFuncGroupElem, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    CMwId Id;
+};
+
+class CFuncGroup : public CMwNod {
+    MW_CLASS(CFuncGroup, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    CMwId Id;
+    CFastBuffer<CMwNodRef<CFuncGroupElem>> Elems;
+
+private:
+    u32 m_Unnamed = 0;
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "function/func.h"
+
+// The groups that characters are sorted into.
+class CFuncManagerCharacter : public CFunc {
+    MW_CLASS(CFuncManagerCharacter, CFunc)
+
+    CFastBuffer<CMwNodRef<CMwNod>> Groups;
+};
+
+class CFuncManagerCharacterAdv : public CFuncManagerCharacter {
+    MW_CLASS(CFuncManagerCharacterAdv, CFuncManagerCharacter)
+};

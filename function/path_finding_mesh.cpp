@@ -1,0 +1,259 @@
+#include "function/path_finding_mesh.h"
+
+#include "core/gm_real.h"
+
+#include <algorithm>
+#include <queue>
+
+namespace {
+
+u32 s_NextPlaneId = 0;
+
+GmVec2 FromAbove(const GmVec3& point) { return { point.x, point.z }; }
+float Distance(GmVec2 a, GmVec2 b) { return std::sqrt(Dot(b - a, b - a)); }
+
+} // namespace
+
+std::optional<float> CPfmMesh::SEdge::FindCrossing(GmVec2 from, GmVec2 to) const
+{
+    const GmVec2 way = to - from, edge = To - From, gap = From - from;
+    const float det = way.x * edge.y - way.y * edge.x;
+    if (det == 0) return {};
+    const float alongEdge = (gap.x * way.y - gap.y * way.x) / det;
+    if (!(alongEdge >= 0 && alongEdge <= 1)) return {};
+    return (gap.x * edge.y - gap.y * edge.x) / det;
+}
+
+bool CPfmMesh::SPlane::IsBelow(GmVec2 point) const
+{
+    return std::ranges::all_of(Edges, [&](const SEdge& edge) { return edge.GetSide(point) >= 0; });
+}
+
+float CPfmMesh::SPlane::GetHeight(GmVec2 point) const
+{
+    return -(Normal.z * point.y + Normal.x * point.x + D) / Normal.y;
+}
+
+// Pulled into the triangle from outside.
+GmVec3 CPfmMesh::SPlane::Project(GmVec2 point) const
+{
+    if (!IsBelow(point)) {
+        const GmVec2 centre = FromAbove(Centroid);
+        const SStep step = Walk(*this, centre, point);
+        point = step.End == SStep::Crossed ? centre + (step.Crossing - centre) * 0.9f
+                : step.End == SStep::Lost  ? centre
+                                           : point;
+    }
+    return { point.x, GetHeight(point), point.y };
+}
+
+// How far a straight way gets within a triangle. A goal that lies outside by less than the tolerance is reached.
+CPfmMesh::SStep CPfmMesh::Walk(const SPlane& plane, GmVec2 from, GmVec2 to, float tolerance)
+{
+    u32 passed = 0;
+    for (u32 i = 0; i < 3; ++i) {
+        const SEdge& edge = plane.Edges[i];
+        if (edge.GetSide(to) > -tolerance)
+            ++passed;
+        else if (edge.GetSide(from) >= 0)
+            if (const std::optional<float> at = edge.FindCrossing(from, to))
+                return { SStep::Crossed, plane.Neighbours[i], from + (to - from) * *at };
+    }
+    return { passed == 3 ? SStep::Inside : SStep::Lost, kNone, {} };
+}
+
+void CPfmMesh::Clear()
+{
+    m_Planes.clear();
+    m_Visits.clear();
+}
+
+void CPfmMesh::AddTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c)
+{
+    SPlane plane{ s_NextPlaneId, Cross(b - a, c - a), 0, { a, b, c }, (a + b + c) / 3, {} };
+    plane.Normal.Normalize();
+    plane.D = -Dot(plane.Normal, a);
+    if (!(plane.Normal.y > 0) || !IsRealValid(SquaredLength(plane.Normal)) || !IsRealValid(plane.D)) return;
+    ++s_NextPlaneId;
+    for (u32 i = 0; i < 3; ++i) {
+        SEdge& edge = plane.Edges[i];
+        edge.From = FromAbove(plane.Corners[i]);
+        edge.To = FromAbove(plane.Corners[(i + 1) % 3]);
+        const GmVec2 way = edge.To - edge.From;
+        const float length = Distance(edge.From, edge.To);
+        edge.Direction = length > 0 ? way * (1 / length) : way;
+    }
+    m_Planes.push_back(plane);
+}
+
+// Links two triangles along the first free edge of one that the other has too. Where three meet at an edge, a link may
+// lead one way only.
+void CPfmMesh::Link(u32 q, u32 r)
+{
+    const auto &a = m_Planes[q].Corners, &b = m_Planes[r].Corners;
+    for (u32 i = 0; i < 3; ++i) {
+        if (m_Planes[q].Neighbours[i] != kNone) continue;
+        const GmVec3 &from = a[i], &to = a[(i + 1) % 3];
+        for (u32 k = 0; k < 3; ++k) {
+            const GmVec3 &first = b[k], &second = b[(k + 1) % 3];
+            if (!(from.IsNearlyEqual(first) && to.IsNearlyEqual(second)) &&
+                !(from.IsNearlyEqual(second) && to.IsNearlyEqual(first)))
+                continue;
+            m_Planes[q].Neighbours[i] = r;
+            m_Planes[r].Neighbours[k] = q;
+            return;
+        }
+    }
+}
+
+void CPfmMesh::LinkNeighbours()
+{
+    // Corners that count as equal lie in one cell of a fine grid, or in neighbouring ones.
+    float furthest = 0;
+    for (const SPlane& plane : m_Planes)
+        for (const GmVec3& corner : plane.Corners)
+            furthest = std::max({ furthest, std::fabs(corner.x), std::fabs(corner.z) });
+    const float tolerance = furthest * 2e-5f, cellSize = tolerance * 16;
+    const auto cellOf = [&](float x, float z) {
+        const auto number = [&](float c) { return u32(s32(std::floor(c / cellSize)) + 0x8000); };
+        return number(x) << 16 | number(z);
+    };
+    std::vector<std::pair<u32, u32>> corners; // the cell and the triangle
+    for (u32 i = 0; i < m_Planes.size(); ++i)
+        for (const GmVec3& corner : m_Planes[i].Corners) corners.push_back({ cellOf(corner.x, corner.z), i });
+    std::ranges::sort(corners);
+
+    std::vector<u32> cells, candidates;
+    for (u32 q = 0; q < m_Planes.size(); ++q) {
+        cells.clear();
+        candidates.clear();
+        for (u32 i = 0; i < 2; ++i) { // each edge has one of these corners
+            const GmVec3& corner = m_Planes[q].Corners[i];
+            for (float x : { corner.x - tolerance, corner.x + tolerance })
+                for (float z : { corner.z - tolerance, corner.z + tolerance }) cells.push_back(cellOf(x, z));
+        }
+        std::ranges::sort(cells);
+        cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
+        for (u32 cell : cells)
+            for (auto at = std::ranges::lower_bound(corners, std::pair(cell, 0u));
+                 at != corners.end() && at->first == cell; ++at)
+                if (at->second != q) candidates.push_back(at->second);
+        std::ranges::sort(candidates);
+        candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
+        for (u32 r : candidates) Link(q, r);
+    }
+}
+
+u32 CPfmMesh::FindPlaneIndex(const GmVec3& point) const
+{
+    const GmVec2 above = FromAbove(point);
+    u32 best = kNone;
+    float bestDistance = 0;
+    bool isBelow = false;
+    for (u32 i = 0; i < m_Planes.size(); ++i) {
+        const SPlane& plane = m_Planes[i];
+        float distance = 0;
+        if (plane.IsBelow(above)) {
+            distance = std::fabs(plane.GetHeight(above) - point.y);
+            if (!isBelow) best = kNone;
+            isBelow = true;
+        } else if (!isBelow) {
+            const SStep step = Walk(plane, FromAbove(plane.Centroid), above);
+            if (step.End != SStep::Crossed) continue;
+            distance = Length(GmVec3{ step.Crossing.x, plane.GetHeight(step.Crossing), step.Crossing.y } - point);
+        } else
+            continue;
+        if (best != kNone && !(distance < bestDistance)) continue;
+        best = i;
+        bestDistance = distance;
+    }
+    return best;
+}
+
+u32 CPfmMesh::FindPlane(const GmVec3& point) const
+{
+    const u32 index = FindPlaneIndex(point);
+    return index == kNone ? kNone : m_Planes[index].Id;
+}
+
+u32 CPfmMesh::FindPlaneById(u32 id) const
+{
+    const auto at = std::ranges::lower_bound(m_Planes, id, {}, &SPlane::Id);
+    return at != m_Planes.end() && at->Id == id ? u32(at - m_Planes.begin()) : kNone;
+}
+
+// Fills the visits so that each leads to the next triangle towards the goal.
+bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
+{
+    using FOpen = std::pair<float, u32>; // by cost; entries that have become dearer than their triangle are left over
+    std::priority_queue<FOpen, std::vector<FOpen>, std::greater<>> open;
+    ++m_Search;
+    m_Visits.resize(m_Planes.size());
+    m_Visits[goal] = { m_Search, true, 0, 0, kNone, FromAbove(to) };
+    open.push({ 0, goal });
+    while (!open.empty()) {
+        const u32 at = open.top().second;
+        open.pop();
+        if (at == start) return true;
+        SVisit& visit = m_Visits[at];
+        if (!visit.IsOpen) continue;
+        visit.IsOpen = false;
+        for (u32 i = 0; i < 3; ++i) {
+            const u32 neighbour = m_Planes[at].Neighbours[i];
+            if (neighbour == kNone) continue;
+            const SEdge& edge = m_Planes[at].Edges[i];
+            const GmVec2 straight = FromAbove(from) - visit.Entry;
+            const std::optional<float> along = edge.FindCrossing(visit.Entry, FromAbove(from));
+            const bool isOnWay = along && *along >= 0 && *along <= 1;
+            const GmVec2 crossing = isOnWay ? visit.Entry + straight * *along : (edge.From + edge.To) * 0.5f;
+            const float cost = visit.CostG + Distance(visit.Entry, crossing);
+            SVisit& next = m_Visits[neighbour];
+            float rest = next.CostH;
+            if (next.Search != m_Search) {
+                const GmVec3 gap = Abs(m_Planes[neighbour].Centroid - from);
+                rest = std::max({ gap.x, gap.y, gap.z });
+            } else if (!next.IsOpen || !(next.CostH + next.CostG > cost + next.CostH))
+                continue;
+            next = { m_Search, true, cost, rest, at, crossing };
+            open.push({ rest + cost, neighbour });
+        }
+    }
+    return false;
+}
+
+// Over triangles that lie in one plane.
+bool CPfmMesh::IsVisible(const FRoute::value_type& from, const GmVec3& to) const
+{
+    const GmVec3& normal = m_Planes[from.second].Normal;
+    u32 at = from.second;
+    for (size_t steps = 0; steps < m_Planes.size(); ++steps) {
+        // Corners of ways lie on edges.
+        const SStep step = Walk(m_Planes[at], FromAbove(from.first), FromAbove(to), 1e-4f);
+        if (step.End != SStep::Crossed || step.Neighbour == kNone) return step.End == SStep::Inside;
+        at = step.Neighbour;
+        const GmVec3& other = m_Planes[at].Normal;
+        for (u32 axis = 0; axis < 3; ++axis)
+            if (!RealsAreNearlyEqual(other[axis], normal[axis])) return false;
+    }
+    return false;
+}
+
+bool CPfmMesh::FindPath(u32 startPlaneId, const GmVec3& from, const GmVec3& to, std::vector<SPathPoint>* path)
+{
+    const u32 start = FindPlaneById(startPlaneId), goal = FindPlaneIndex(to);
+    if (start == kNone || goal == kNone || !Search(start, from, goal, to)) return false;
+
+    FRoute route{ { from, start } };
+    for (u32 at = start; at != goal; at = m_Visits[at].Next)
+        route.push_back({ m_Planes[at].Project(m_Visits[at].Entry), at });
+    route.push_back({ to, goal });
+
+    path->clear();
+    for (u32 k = 0; k < route.size();) {
+        path->push_back({ route[k].first, m_Planes[route[k].second].Id });
+        u32 last = k + 1;
+        while (last + 1 < route.size() && IsVisible(route[k], route[last + 1].first)) ++last;
+        k = last;
+    }
+    return true;
+}

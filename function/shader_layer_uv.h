@@ -1,0 +1,96 @@
+#pragma once
+
+#include "core/gm.h"
+#include "core/text.h"
+#include "function/func.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+
+// Moves the texture of a layer over the surface, or blends its channels.
+class CFuncShaderLayerUV : public CFuncShader {
+    MW_CLASS(CFuncShaderLayerUV, CFuncShader)
+
+    enum ESignalType : u32 {
+        TransLinear,
+        TransCircular,
+        Rotate,
+        TransSubTexture,
+        TransLinearScale,
+        CopySubTexture, // done by renderers
+        Scale,
+        Reset,
+        TransSubTexture2,
+        ToComponents,
+        TransLinearScaleRotate,
+    };
+    struct SFlags { // the word that files hold
+        ESignalType SignalType : 8 = TransLinear;
+        bool EnablePingPong : 1 = false;
+        bool EnableSmooth : 1 = false;
+        u32 Unnamed : 22 = 0;
+    };
+
+    CFuncShaderLayerUV() { ResetWords(); }
+
+    CFuncStateRef NewCache(CPlugShader& shader) const override;
+    void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
+    void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
+
+    void SetSignalType(ESignalType type); // a new one starts with values of its own
+
+    CFastString LayerName = "EnvMap"; // the last layer, where a shader has none of that name
+    s32 LayerIndex = -1;              // in place of the name, from old files
+    SFlags Flags;
+    float Angle = 0; // in degrees
+
+private:
+    // Six words serve every type, each in its own way: "Base" and "NbSubTexture" are one.
+    template <class T> T Get(u32 word) const
+    {
+        std::array<u32, sizeof(T) / 4> words;
+        std::copy_n(&m_Words[word], words.size(), words.begin());
+        return std::bit_cast<T>(words);
+    }
+    template <class T> void Set(u32 word, const T& value)
+    {
+        std::ranges::copy(std::bit_cast<std::array<u32, sizeof(T) / 4>>(value), &m_Words[word]);
+    }
+    bool GetBit(u32 word, u32 bit) const { return m_Words[word] >> bit & 1; }
+    void SetBit(u32 word, u32 bit, bool value) { m_Words[word] = (m_Words[word] & ~(1u << bit)) | u32(value) << bit; }
+
+    ESignalType GetSignalType() const { return Flags.SignalType; }
+    float GetAngleStart() const { return Get<float>(2); }
+    float GetAngleEnd() const { return Get<float>(3); }
+    u32 GetNbSubTexture() const { return m_Words[0]; }
+    u32 GetNbSubTexturePerLine() const { return m_Words[1]; }
+    void SetAngleStart(float degrees);
+    void SetAngleEnd(float degrees);
+    void SetNbSubTexture(u32 count);
+    void SetNbSubTexturePerLine(u32 count);
+    CPlugBitmap* GetBitmapCopy() const;
+    void SetBitmapCopy(CPlugBitmap* bitmap);
+
+    void ResetWords();
+    void ArchiveReals(CClassicArchive& archive, u32 count);
+    void ArchiveBit(CClassicArchive& archive, u32 word, u32 bit);
+    void ArchiveSubTextures(CClassicArchive& archive);
+    void ArchiveBitmapCopy(CClassicArchive& archive);
+    void ReadPingPong(CClassicArchive& archive);
+    void ReadFormerGrid(CClassicArchive& archive);
+    void ReadFormerHead(CClassicArchive& archive);
+
+    u32 GetLayer(const CPlugShader& shader) const;
+    std::array<float, 6> GetTransform(float u) const; // 2 x 2 and an offset
+    std::array<float, 6> GetSubTextureTransform(float u) const;
+
+    std::array<u32, 6> m_Words{};
+    CMwNodRef<CPlugBitmap> m_BitmapCopy;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {
+    "SignalType",
+    { "TransLinear", "TransCircular", "Rotate", "TransSubTexture", "TransLinearScale", "CopySubTexture", "Scale",
+      "Reset", "TransSubTexture2", "=>Comp", "TransLinearScaleRotate" }
+};

@@ -1,0 +1,140 @@
+#include "function/shaders.h"
+
+#include "core/archive.h"
+#include "function/keys_trans.h"
+#include "function/shader_layer_uv.h"
+#include "plug/shading/shader.h"
+#include "plug/shading/shader_pass.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CFuncShaders) = {
+    .ClassId = 0x05014000,
+    .Factory = MwNew<CFuncShaders>,
+    .Members = {
+        NODE(FuncShaders, CFuncShader, .Access = kReadWrite | kAdd | kRemove, .ElementName = "FuncShader", ADD(AddFunc)),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& funcs, CClassicArchive& archive) { archive.DoNodRefs(&funcs.FuncShaders); }},
+    },
+};
+
+MW_CLASS_TABLE(CFuncShaderFxFactor) = {
+    .ClassId = 0x05016000,
+    .Factory = MwNew<CFuncShaderFxFactor>,
+    .Members = {
+        FIELD(MapFx),
+        FIELD(Type),
+        FIELD(Base),
+        FIELD(Amplitude),
+        FIELD(Offset),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) {
+            func.ArchiveFactor(archive);
+            archive.DoReal(&func.Period);
+        }},
+        {0x001, kSaved, [](Self& func, CClassicArchive& archive) { func.ArchiveFactor(archive); }},
+    },
+};
+
+MW_CLASS_TABLE(CFuncShaderTweakKeysTranss) = {
+    .ClassId = 0x05033000,
+    .Factory = MwNew<CFuncShaderTweakKeysTranss>,
+    .Chunks = {{0x000, kSaved, [](Self& func, CClassicArchive& archive) { archive.DoNodRefs(&func.KeysTranss); }}},
+};
+// clang-format on
+
+namespace {
+
+struct SShadersState : CFuncState {
+    std::vector<CFuncStateRef> Caches; // of each function
+};
+
+struct STweakState : CFuncState {
+    std::vector<u32> Hints;
+};
+
+} // namespace
+
+void CFuncShaders::AddFunc(CFuncShader* func)
+{
+    if (!func || func->IsKindOf(ClassInfo.ClassId)) return;
+    if (std::ranges::find(FuncShaders, func, &CMwNodRef<CFuncShader>::Get) == FuncShaders.end())
+        FuncShaders.push_back(func);
+}
+
+CFuncStateRef CFuncShaders::NewCache(CPlugShader&) const { return std::make_unique<SShadersState>(); }
+
+// Tools can put a list into itself: it then runs once.
+template <class F> void CFuncShaders::ForEach(CFuncStateRef& cache, F call)
+{
+    SShadersState* state = dynamic_cast<SShadersState*>(cache.get());
+    if (!state) cache.reset(state = new SShadersState);
+    if (m_IsRunning) return;
+    m_IsRunning = true;
+    state->Caches.resize(FuncShaders.size());
+    for (u32 i = 0; i < FuncShaders.size(); ++i)
+        if (FuncShaders[i]) call(*FuncShaders[i], state->Caches[i]);
+    m_IsRunning = false;
+}
+
+void CFuncShaders::Apply(float x, CPlugShader& shader, CFuncStateRef& cache)
+{
+    ForEach(cache, [&](CFuncShader& func, CFuncStateRef& own) { func.ApplyAt(x, shader, own); });
+}
+
+void CFuncShaders::Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache)
+{
+    ForEach(cache, [&](CFuncShader& func, CFuncStateRef& own) { func.Update(timeMs, shader, own); });
+}
+
+void CFuncShaders::Restore(CPlugShader& shader, CFuncStateRef& cache)
+{
+    ForEach(cache, [&](CFuncShader& func, CFuncStateRef& own) { func.Restore(shader, own); });
+}
+
+bool CFuncShaders::RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer)
+{
+    CFuncShader* const func = holder->Get();
+    if (!func) return false;
+    if (func->IsKindOf(CFuncShaderLayerUV::ClassInfo.ClassId)) {
+        if (static_cast<CFuncShaderLayerUV*>(func)->LayerName != layer.GetText()) return false;
+        *holder = nullptr;
+        return true;
+    }
+    if (!func->IsKindOf(ClassInfo.ClassId)) return false;
+    CFastArray<CMwNodRef<CFuncShader>>& funcs = static_cast<CFuncShaders*>(func)->FuncShaders;
+    for (u32 i = 0; i < funcs.size(); ++i) {
+        if (!RemoveLayerFuncs(&funcs[i], layer)) continue;
+        if (!funcs[i]) funcs.erase(funcs.begin() + i);
+        return true;
+    }
+    return false;
+}
+
+void CFuncShaderFxFactor::ArchiveFactor(CClassicArchive& archive)
+{
+    archive.DoEnum(&MapFx);
+    archive.DoEnum(&Type);
+    archive.DoReal(&Base);
+    archive.DoReal(&Amplitude);
+    archive.DoReal(&Offset);
+}
+
+void CFuncShaderTweakKeysTranss::Apply(float x, CPlugShader& shader, CFuncStateRef& cache)
+{
+    STweakState* state = dynamic_cast<STweakState*>(cache.get());
+    if (!state) cache.reset(state = new STweakState);
+    state->Hints.resize(KeysTranss.size());
+    for (const CMwNodRef<CPlugShaderPass>& pass : shader.Passes) {
+        const std::span<GmVec4> bones = pass ? pass->FindConstants("BoneTransInVisuals") : std::span<GmVec4>();
+        if (bones.size() < KeysTranss.size()) continue;
+        for (u32 i = 0; i < KeysTranss.size(); ++i) {
+            GmVec3 at;
+            if (KeysTranss[i]) at = KeysTranss[i]->Evaluate(x, EFuncTransInterp::Cubic, &state->Hints[i]).Position;
+            bones[i] = { at.x, at.y, at.z, 0 };
+        }
+    }
+}

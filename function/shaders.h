@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "function/func.h"
+
+// Several functions for one shader.
+class CFuncShaders : public CFuncShader {
+    MW_CLASS(CFuncShaders, CFuncShader)
+
+    void AddFunc(CFuncShader* func); // neither another list, nor one that is there already
+
+    CFuncStateRef NewCache(CPlugShader& shader) const override;
+    void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
+    void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache) override;
+    void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
+
+    // Takes out the first function that drives the layer; false when there is none. The holder may end up empty.
+    static bool RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer);
+
+    CFastArray<CMwNodRef<CFuncShader>> FuncShaders;
+
+private:
+    template <class F> void ForEach(CFuncStateRef& cache, F call);
+
+    bool m_IsRunning = false;
+};
+
+enum class EFuncMapFx : u32 { SelfIllumLuminance, LightMapIntensity };
+template <>
+inline constexpr SMwEnum EnumOf<EFuncMapFx> = { "CFuncShaderFxFactor::EMapFx",
+                                                { "SelfIllumLuminance", "LightMapIntensity" } };
+enum class EFuncFxFactorType : u32 { Linear, Smooth, RefreshGlow };
+template <>
+inline constexpr SMwEnum EnumOf<EFuncFxFactorType> = { "CFuncShaderFxFactor::EFctType",
+                                                       { "Linear", "Smooth", "Refresh glow" } };
+
+// How strong an effect is, for renderers.
+class CFuncShaderFxFactor : public CFuncShader {
+    MW_CLASS(CFuncShaderFxFactor, CFuncShader)
+
+    void Apply(float, CPlugShader&, CFuncStateRef&) override {}
+
+    EFuncMapFx MapFx = EFuncMapFx::SelfIllumLuminance;
+    EFuncFxFactorType Type = EFuncFxFactorType::Smooth;
+    float Base = 0, Amplitude = 1, Offset = 0;
+
+private:
+    void ArchiveFactor(CClassicArchive& archive);
+};
+
+// Moves the bones that a shader's programs know.
+class CFuncShaderTweakKeysTranss : public CFuncShader {
+    MW_CLASS(CFuncShaderTweakKeysTranss, CFuncShader)
+
+    void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
+
+    CFastArray<CMwNodRef<CFuncKeysTrans>> KeysTranss; // one for each bone
+};

@@ -1,0 +1,120 @@
+#include "function/shaders.h"
+
+#include "core/member_path.h"
+#include "function/shader_layer_uv.h"
+#include "plug/shading/shader_apply.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+static CMwNodRef<CPlugShaderApply> MakeShader()
+{
+    const CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);
+    shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Replace, 0);
+    return shader;
+}
+
+static CMwNodRef<CFuncShaderLayerUV> MakeFunc(CFuncShaderLayerUV::ESignalType type)
+{
+    const CMwNodRef<CFuncShaderLayerUV> func(new CFuncShaderLayerUV);
+    func->SetSignalType(type);
+    return func;
+}
+
+TEST(FuncShaderLayerUV, MovesTheTexture)
+{
+    using enum CFuncShaderLayerUV::ESignalType;
+    const struct {
+        CFuncShaderLayerUV::ESignalType Type;
+        std::vector<std::pair<const char*, const char16_t*>> Members;
+        float X;
+        std::array<float, 6> Transform;
+    } cases[] = {
+        { TransLinear,
+          { { "Base.x", u"0.1" }, { "Base.y", u"0.2" }, { "Amplitude.y", u"0" }, { "EnablePingPong", u"1" } },
+          0.25f,
+          { 1, 0, 0, 1, 0.6f, 0.2f } },
+        { Rotate, {}, 0.25f, { 0, -1, 1, 0, 1, 0 } },
+        { TransSubTexture,
+          { { "NbSubTexture", u"4" }, { "NbSubTexturePerLine", u"2" } },
+          0.6f,
+          { 0.5f, 0, 0, 0.5f, 0, 0.5f } },
+        { TransSubTexture,
+          { { "NbSubTexture", u"4" }, { "NbSubTexturePerLine", u"2" }, { "TopToBottom", u"1" } },
+          0.6f,
+          { 0.5f, 0, 0, 0.5f, 0, 0 } },
+        { TransSubTexture, { { "NbSubTexture", u"0" } }, 7, { 1, 0, 0, 1, 0, 0 } },
+        { Scale, { { "Offset.x", u"1" } }, 1, { 1.5f, 0, 0, 1.5f, -1.5f, 0 } },
+    };
+    for (const auto& [type, members, x, expected] : cases) {
+        SCOPED_TRACE(u32(type));
+        const auto shader = MakeShader();
+        const auto func = MakeFunc(type);
+        for (const auto& [name, value] : members) EXPECT_EQ(func->SetMemberText(name, value), kParamDone) << name;
+        CFuncStateRef cache;
+        func->ApplyAt(x, *shader, cache);
+        const CFastBuffer<float>& transform = shader->BitmapApply[0]->TexCoordTransform;
+        ASSERT_EQ(transform.size(), 6u);
+        for (u32 i = 0; i < 6; ++i) EXPECT_NEAR(transform[i], expected[i], 1e-6f) << i;
+        func->Restore(*shader, cache);
+        EXPECT_TRUE(transform.empty());
+    }
+}
+
+// Of the chunks that describe a type only that of the current one is written.
+TEST(FuncShaderLayerUV, StoresItsTypeAlone)
+{
+    const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
+    const std::string file = ToHex(Save(*func));
+    for (const char* chunk : { "05 B0 00 05", "05 50 01 05", "14 50 01 05" })
+        EXPECT_NE(file.find(ToHex(Hex(chunk))), std::string::npos) << chunk;
+    EXPECT_EQ(Save(*func).size(), 24u + 22 + 20 + 4);
+
+    constexpr const char* kNoCells = R"(05 50 01 05  00 00 00 00  03 00 00 00
+        15 50 01 05  00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  01 DE CA FA)";
+    CFuncStateRef cache;
+    ASSERT_TRUE(Load(*func, kNoCells));
+    const auto shader = MakeShader();
+    func->ApplyAt(0.5f, *shader, cache);
+    EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
+}
+
+TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
+{
+    const auto func = MakeFunc(CFuncShaderLayerUV::CopySubTexture);
+    const CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);
+    SMwMemberPath path;
+    path.SetFromText(*func, "BitmapCopy");
+    EXPECT_EQ(func->ParamSetByPath(path, static_cast<CMwNod*>(bitmap.Get())), kParamDone);
+    func->SetMemberText("Offset.y", u"7");
+    EXPECT_EQ(MemberValue(*func, "BitmapCopy"), static_cast<CMwNod*>(bitmap.Get()));
+    func->SetSignalType(CFuncShaderLayerUV::TransLinear);
+    EXPECT_EQ(bitmap->GetRefCount(), 1u);
+}
+
+TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
+{
+    const CMwNodRef<CFuncShaders> funcs(new CFuncShaders);
+    const auto layer = MakeFunc(CFuncShaderLayerUV::TransLinear);
+    funcs->AddFunc(layer.Get());
+    funcs->AddFunc(layer.Get());
+    funcs->AddFunc(funcs.Get());
+    EXPECT_EQ(funcs->FuncShaders.size(), 1u);
+
+    const auto shader = MakeShader();
+    CFuncStateRef cache;
+    funcs->ApplyAt(0.5f, *shader, cache);
+    EXPECT_FLOAT_EQ(shader->BitmapApply[0]->TexCoordTransform[4], 0.5f);
+
+    CMwNodRef<CFuncShader> holder(funcs.Get());
+    EXPECT_FALSE(CFuncShaders::RemoveLayerFuncs(&holder, CMwId("Other")));
+    EXPECT_TRUE(CFuncShaders::RemoveLayerFuncs(&holder, CMwId("EnvMap")));
+    EXPECT_TRUE(funcs->FuncShaders.empty());
+
+    funcs->FuncShaders = { funcs.Get(), layer.Get() }; // as tools can do it
+    funcs->Update(250, *shader, cache);
+    EXPECT_FLOAT_EQ(shader->BitmapApply[0]->TexCoordTransform[4], 0.25f);
+    funcs->FuncShaders.clear();
+}

@@ -1,0 +1,128 @@
+#include "function/tree.h"
+
+#include "core/archive.h"
+#include "core/bits.h"
+#include "core/gm_real.h"
+#include "function/keys.h"
+#include "plug/geometry/tree.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CFuncTreeBend) = {
+    .ClassId = 0x0501F000,
+    .Factory = MwNew<CFuncTreeBend>,
+    .Members = {FIELD(Amplitude)},
+    .Chunks = {{0x000, kSaved, [](Self& func, CClassicArchive& archive) { archive.DoReal(&func.Amplitude); }}},
+};
+
+MW_CLASS_TABLE(CFuncTreeRotate) = {
+    .ClassId = 0x0501E000,
+    .Factory = MwNew<CFuncTreeRotate>,
+    .Members = {FIELD(AngleMin), FIELD(AngleMax)},
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) { func.Axis.Archive(archive); }},
+        {0x001, kSaved, [](Self& func, CClassicArchive& archive) {
+            func.Axis.Archive(archive);
+            archive.DoReal(&func.AngleMin);
+            archive.DoReal(&func.AngleMax);
+        }},
+    },
+};
+
+MW_CLASS_TABLE(CFuncTreeTranslate) = {
+    .ClassId = 0x0500D000,
+    .Factory = MwNew<CFuncTreeTranslate>,
+    .Members = {
+        FIELD(StartPoint),
+        FIELD(EndPoint),
+        BITS(IsPingPong, Flags),
+        BITS(IsSmooth, Flags),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& func, CClassicArchive& archive) {
+            func.StartPoint.Archive(archive);
+            func.EndPoint.Archive(archive);
+        }},
+        {0x001, kSaved, [](Self& func, CClassicArchive& archive) { DoBits(archive, &func.Flags); }},
+    },
+};
+
+MW_CLASS_TABLE(CFuncTreeSubVisualSequence) = {
+    .ClassId = 0x05031000,
+    .Factory = MwNew<CFuncTreeSubVisualSequence>,
+    .Members = {
+        NODE(SubKeys, CFuncKeysNatural),
+        FIELD(SimpleModeIsLooping),
+        FIELD(SimpleModeStartIndex),
+        FIELD(SimpleModeEndIndex),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) {
+            func.SubKeys = new CFuncKeysNatural;
+            func.SubKeys->Archive(archive);
+        }},
+        {0x001, kSaved, [](Self& func, CClassicArchive& archive) { func.m_Unnamed.Archive(archive); }},
+        {0x002, kSaved, [](Self& func, CClassicArchive& archive) { archive.DoNodRef(&func.SubKeys); }},
+        {0x003, kSaved, [](Self& func, CClassicArchive& archive) {
+            archive.DoBool(&func.SimpleModeIsLooping);
+            archive.DoNat32(&func.SimpleModeStartIndex);
+            archive.DoNat32(&func.SimpleModeEndIndex);
+        }},
+    },
+};
+// clang-format on
+
+static GmIso4 GetLocation(const CPlugTree& tree) { return tree.Flags.UseLocation ? tree.Location : GmIso4(); }
+
+void CFuncTreeBend::Apply(float x, CPlugTree& tree, CFuncStateRef&)
+{
+    const float angle = x * 2 * kPi;
+    GmIso4 location = GetLocation(tree);
+    location.RotL2C1 = std::cos(angle) * Amplitude;
+    location.RotL2C3 = std::cos(angle + 1) * Amplitude;
+    tree.SetLocation(location);
+}
+
+void CFuncTreeRotate::Apply(float x, CPlugTree& tree, CFuncStateRef&)
+{
+    GmVec3 axis = Axis;
+    if (!axis.Normalize()) return;
+    const float half = (AngleMin + (AngleMax - AngleMin) * x) * 0.5f;
+    axis *= std::sin(half);
+    GmIso4 location = GetLocation(tree);
+    location.SetFromQuat({ std::cos(half), axis.x, axis.y, axis.z });
+    tree.SetLocation(location);
+}
+
+void CFuncTreeTranslate::Apply(float x, CPlugTree& tree, CFuncStateRef&)
+{
+    if (Flags.IsPingPong) x = 1 - std::fabs(2 * x - 1);
+    if (Flags.IsSmooth) x = 0.5f - std::cos(x * kPi) * 0.5f;
+    GmIso4 location = GetLocation(tree);
+    location.Transl = StartPoint * (1 - x) + EndPoint * x;
+    tree.SetLocation(location);
+}
+
+void CFuncTreeSubVisualSequence::Apply(float x, CPlugTree& tree, CFuncStateRef&)
+{
+    u32 first = 0, second = 0;
+    float blend = 0;
+    if (SubKeys) {
+        SKeySpan span;
+        if (SubKeys->Xs.empty() || !SubKeys->FindKeyFactor(x * SubKeys->Xs.back(), &span)) return;
+        first = SubKeys->Values[span.Prev];
+        second = SubKeys->Values[span.Next];
+        blend = span.Factor;
+    } else {
+        const u32 start = SimpleModeStartIndex, end = std::max(start, SimpleModeEndIndex);
+        const float at = float(start) + float(end - start + SimpleModeIsLooping) * ClampReal(x, 0, 1);
+        first = std::min(u32(at), end);
+        second = first < end ? first + 1 : SimpleModeIsLooping ? start : end;
+        if (first != second) blend = at - float(first);
+    }
+    constexpr u32 kLast = 0xFFF;
+    tree.SubVisual.SubVisualIndex1 = std::min(first, kLast);
+    tree.SubVisual.SubVisualIndex2 = std::min(second, kLast);
+    tree.SubVisual.Blend = u32(ClampReal(blend, 0, 1) * 255);
+}

@@ -1,0 +1,139 @@
+#include "function/visual.h"
+
+#include "core/archive.h"
+#include "core/cmd_buffer_core.h"
+#include "function/keys.h"
+#include "plug/geometry/blend_shapes.h"
+#include "plug/geometry/visual_3d.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CFuncVisualShiver) = {
+    .ClassId = 0x0501D000,
+    .Factory = MwNew<CFuncVisualShiver>,
+    .Members = {
+        FIELD(Amplitude),
+        FIELD(OffsetPlane),
+        FIELD(ShiverType),
+        FIELD(Axis),
+        FIELD_AS(UsePlane, Planes[0].IsUsed),
+        FIELD_AS(PlanePoint, Planes[0].Point),
+        FIELD_AS(PlaneNormal, Planes[0].Normal, SET(SetPlaneNormal)),
+        FIELD_AS(PlaneMinDist, Planes[0].MinDist),
+        FIELD_AS(UsePlane2, Planes[1].IsUsed),
+        FIELD_AS(Plane2Point, Planes[1].Point),
+        FIELD_AS(Plane2Normal, Planes[1].Normal, SET(SetPlane2Normal)),
+        FIELD_AS(Plane2MinDist, Planes[1].MinDist),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& func, CClassicArchive& archive) {
+            func.ArchiveWave(archive);
+            func.ArchivePlane(archive, 0);
+        }},
+        {0x001, kSaved, [](Self& func, CClassicArchive& archive) {
+            func.ArchiveWave(archive);
+            func.ArchivePlane(archive, 0);
+            func.ArchivePlane(archive, 1);
+        }},
+    },
+};
+
+MW_CLASS_TABLE(CFuncVisualBlendShapeSequence) = {
+    .ClassId = 0x0502B000,
+    .Factory = MwNew<CFuncVisualBlendShapeSequence>,
+    .Chunks = {{0x000, kSaved, [](Self& func, CClassicArchive& archive) { func.Keys->Archive(archive); }}},
+};
+// clang-format on
+
+namespace {
+
+// The visual as it was, and how much each vertex moves.
+struct SShiverState : CFuncState {
+    std::vector<GmVec3> Positions, Normals;
+    std::vector<float> Shares;
+    SFuncShiverPlane Planes[2]; // that the shares were made for
+    u32 Frame = 0;
+
+    void TakeFrom(const CPlugVisual& visual)
+    {
+        const auto take = [&](EPlugVertexUsage usage, std::vector<GmVec3>& values) {
+            values.clear();
+            if (const auto data = visual.FindVertexData<GmVec3>(usage))
+                for (const GmVec3& value : data) values.push_back(value);
+        };
+        take(EPlugVertexUsage::Position, Positions);
+        take(EPlugVertexUsage::Normal, Normals);
+        Normals.resize(Positions.size());
+        Shares.clear();
+    }
+
+    void UpdateShares(const SFuncShiverPlane (&planes)[2])
+    {
+        if (Shares.size() == Positions.size() && std::ranges::equal(Planes, planes)) return;
+        std::ranges::copy(planes, Planes);
+        Shares.assign(Positions.size(), 1);
+        for (const SFuncShiverPlane& plane : planes)
+            for (size_t i = 0; plane.IsUsed && i < Shares.size(); ++i) {
+                const float distance = std::fabs(Dot(plane.Normal, Positions[i] - plane.Point));
+                Shares[i] *= distance > plane.MinDist ? 1 - std::exp(plane.MinDist - distance) : 0;
+            }
+    }
+};
+
+} // namespace
+
+void CFuncVisualShiver::ArchiveWave(CClassicArchive& archive)
+{
+    archive.DoEnum(&ShiverType);
+    archive.DoReal(&Amplitude);
+    OffsetPlane.Archive(archive);
+    Axis.Archive(archive);
+}
+
+void CFuncVisualShiver::ArchivePlane(CClassicArchive& archive, u32 plane)
+{
+    archive.DoBool(&Planes[plane].IsUsed);
+    archive.DoReal(&Planes[plane].MinDist);
+    Planes[plane].Point.Archive(archive);
+    Planes[plane].Normal.Archive(archive);
+}
+
+void CFuncVisualShiver::SetPlaneNormal(const GmVec3& normal) { (Planes[0].Normal = normal).Normalize(); }
+void CFuncVisualShiver::SetPlane2Normal(const GmVec3& normal) { (Planes[1].Normal = normal).Normalize(); }
+
+void CFuncVisualShiver::Apply(float x, CPlugVisual& visual, CFuncStateRef& state)
+{
+    if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
+    const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    if (!positions) return;
+    SShiverState* shiver = dynamic_cast<SShiverState*>(state.get());
+    if (!shiver) state.reset(shiver = new SShiverState);
+
+    const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : shiver->Frame + 1;
+    if (frame == shiver->Frame) return;
+    shiver->Frame = frame;
+    if (shiver->Positions.size() != positions.Count) shiver->TakeFrom(visual);
+    shiver->UpdateShares(Planes);
+
+    visual.SetIsGeometryStatic(false);
+    for (u32 i = 0; i < positions.Count; ++i) {
+        const GmVec3& position = shiver->Positions[i];
+        const float way = shiver->Shares[i] * std::cos(2 * kPi * x + Dot(OffsetPlane, position)) * Amplitude;
+        positions[i] = position + (ShiverType == EFuncShiverType::Axis ? Axis : shiver->Normals[i]) * way;
+    }
+    visual.MarkChanged();
+}
+
+CFuncVisualBlendShapeSequence::CFuncVisualBlendShapeSequence() : Keys(new CFuncKeysReals) {}
+
+void CFuncVisualBlendShapeSequence::Apply(float x, CPlugVisual& visual, CFuncStateRef&)
+{
+    if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
+    CPlugBlendShapes* shapes = static_cast<CPlugVisual3D&>(visual).GetBlendShapes();
+    if (!shapes || Keys->Xs.empty()) return;
+    const std::vector<float> values = Keys->Evaluate(x * Keys->Xs.back());
+    CFastArray<float> blend(shapes->BlendVals.size());
+    std::copy_n(values.begin(), std::min(values.size(), blend.size()), blend.begin());
+    shapes->SetBlendVals(blend);
+}

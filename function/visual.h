@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/gm.h"
+#include "function/func.h"
+
+enum class EFuncShiverType : u32 { Normal, Axis };
+template <> inline constexpr SMwEnum EnumOf<EFuncShiverType> = { "EShiverType", { "Normal", "Axis" } };
+
+// A plane near which a visual keeps still.
+struct SFuncShiverPlane {
+    bool IsUsed = false;
+    float MinDist = 0;
+    GmVec3 Point, Normal{ 0, 1, 0 };
+
+    bool operator==(const SFuncShiverPlane&) const = default;
+};
+
+// Lets the vertices of a visual wave, as those of a flag: each along its normal, or all along one axis.
+class CFuncVisualShiver : public CFuncVisual {
+    MW_CLASS(CFuncVisualShiver, CFuncVisual)
+
+    void Apply(float x, CPlugVisual& visual, CFuncStateRef& state) override; // once a frame
+
+    EFuncShiverType ShiverType = EFuncShiverType::Normal;
+    GmVec3 Axis{ 0, 0, 1 };
+    float Amplitude = 0.1f;
+    GmVec3 OffsetPlane{ 0, 0, 1 }; // how the wave runs through the visual
+    SFuncShiverPlane Planes[2];
+
+private:
+    void SetPlaneNormal(const GmVec3& normal);
+    void SetPlane2Normal(const GmVec3& normal);
+    void ArchivePlane(CClassicArchive& archive, u32 plane);
+    void ArchiveWave(CClassicArchive& archive);
+};
+
+// Leads a visual through its blend shapes.
+class CFuncVisualBlendShapeSequence : public CFuncVisual {
+    MW_CLASS(CFuncVisualBlendShapeSequence, CFuncVisual)
+
+    CFuncVisualBlendShapeSequence();
+    void Apply(float x, CPlugVisual& visual, CFuncStateRef& state) override;
+
+    const CMwNodRef<CFuncKeysReals> Keys; // a blend value for each shape
+};

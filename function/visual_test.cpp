@@ -1,0 +1,57 @@
+#include "function/visual.h"
+
+#include "core/cmd_buffer_core.h"
+#include "function/keys.h"
+#include "plug/geometry/blend_shapes.h"
+#include "plug/geometry/visual_indexed_triangles.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+static CMwNodRef<CPlugVisualIndexedTriangles> MakeFlag()
+{
+    const CMwNodRef<CPlugVisualIndexedTriangles> flag(new CPlugVisualIndexedTriangles);
+    const GmVec3 points[] = { { 0, 0, 0 }, { 0, 3, 0 }, { 1, 3, 0 } };
+    CFastBuffer<SPlugVisual3DVertex> vertices;
+    for (const GmVec3& point : points) vertices.push_back({ point, { 0, 0, 1 }, {} });
+    flag->SetVertexArray(std::move(vertices));
+    flag->GetIndices() = { 0, 1, 2 };
+    return flag;
+}
+
+TEST(FuncVisual, ShiversOnceAFrame)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    const auto flag = MakeFlag();
+    CFuncVisualShiver shiver;
+    shiver.Planes[0].IsUsed = true; // the ground holds it
+    CFuncStateRef state;
+    shiver.Apply(0, *flag, state);
+    const float top = 0.1f * (1 - std::exp(-3.f));
+    EXPECT_EQ(flag->GetVertexArray()[0].Pos.z, 0);
+    EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, top);
+    shiver.Apply(0.5f, *flag, state);
+    EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, top);
+    ++core->FrameCount;
+    shiver.Apply(0.5f, *flag, state);
+    EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, -top);
+    EXPECT_EQ(flag->GetVertexArray()[1].Pos.y, 3);
+}
+
+TEST(FuncVisual, GoesThroughItsShapes)
+{
+    const auto face = MakeFlag();
+    const CMwNodRef<CPlugBlendShapes> shapes(new CPlugBlendShapes);
+    shapes->BlendVals = { 0, 0 };
+    shapes->Shapes.resize(2);
+    face->SetBlendShapes(shapes.Get());
+    CFuncVisualBlendShapeSequence sequence;
+    sequence.Keys->RealCount = 1; // fewer than there are shapes
+    sequence.Keys->Values = { 0, 1 };
+    sequence.Keys->Xs = { 0, 4 };
+    CFuncVisualBlendShapeSequence copy;
+    ASSERT_TRUE(Load(copy, Save(sequence)));
+    CFuncStateRef state;
+    copy.Apply(0.25f, *face, state);
+    EXPECT_EQ(shapes->BlendVals, (CFastArray<float>{ 0.25f, 0 }));
+}

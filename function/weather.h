@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/gm.h"
+#include "core/id.h"
+#include "function/clouds.h"
+
+enum class EGxFogFormula : u32 { None, Exp, Exp2, Linear };
+template <> inline constexpr SMwEnum EnumOf<EGxFogFormula> = { "EGxFogFormula", { "None", "Exp", "Exp2", "Linear" } };
+enum class EGxFogSpace : u32 { CameraFarZ, World };
+template <> inline constexpr SMwEnum EnumOf<EGxFogSpace> = { "EGxFogSpace", { "CameraFarZ", "World" } };
+
+struct SFuncWeatherFog {
+    GmColor Color{ 1, 1, 1 };
+    float Start = 0, End = 1, Density = 1;
+    bool IsByVertex = false;
+    EGxFogFormula Formula = EGxFogFormula::Linear;
+    EGxFogSpace Space = EGxFogSpace::CameraFarZ;
+};
+
+// What a weather looks like: sky, clouds, light, fog and sea.
+class CFuncWeather : public CFunc {
+    MW_CLASS(CFuncWeather, CFunc)
+
+    CMwId* GetIdPtr() override { return &Id; }
+    void OnArchiveRead() override;
+
+    void SeaTwkResetToShaderDefaults(); // the values of the sea that its material has
+
+    CMwId Id;
+    CMwNodRef<CFuncClouds> FuncClouds = new CFuncClouds;
+    FidNodRef<CPlugMaterial> MaterialSky_Night, MaterialSky_SunRise, MaterialSky_Day, MaterialSky_SunFall;
+    FidNodRef<CPlugMaterial> MaterialSea0, MaterialSea1;
+    FidNodRef<CPlugFileImg> ImageLightAmb, ImageLightDirSun, ImageLightDirMoon, ImageLightDirDblSided;
+    FidNodRef<CPlugBitmap> BitmapFlareSun, BitmapFlareMoon;
+    float FlareAngularSizeSun = 20, FlareAngularSizeMoon = 5;
+    FidNodRef<CPlugBitmap> BitmapSkyGradV, BitmapRainFid;
+    FidNodRef<CPlugFileImg> ImageFogColor, ImageSeaColor;
+    FidNodRef<CMwNod> SceneFxFid;
+    float CameraFarZ = 31000;
+    SFuncWeatherFog Fog, DayFog;
+    CMwNodRef<GxFogBlender> FogBlender;
+    GmVec2 LDirSpecIntens, LDirSpecPower; // by night and by day
+    float SeaTwkReflecIntensNight = 0, SeaTwkReflecIntensDay = 0;
+    float SeaTwkReflecIntensMidNight = 0.3f, SeaTwkReflecIntensMidDay = 0.3f;
+    float SeaTwkReflecIntensTMNight = 1, SeaTwkReflecIntensTMDay = 1;
+    float SeaTwkReflecIntensTMmidNight = 0.3f, SeaTwkReflecIntensTMmidDay = 0.3f;
+    GmColor SeaTwkWaterColor_Night, SeaTwkWaterColor_Day;
+
+private:
+    // Both fogs are of one kind.
+    bool GetFogByVertex() const { return Fog.IsByVertex; }
+    void SetFogByVertex(bool byVertex) { Fog.IsByVertex = DayFog.IsByVertex = byVertex; }
+    EGxFogFormula GetFogFormula() const { return Fog.Formula; }
+    void SetFogFormula(EGxFogFormula formula) { Fog.Formula = DayFog.Formula = EGxFogFormula(u32(formula) & 3); }
+    EGxFogSpace GetFogSpace() const { return Fog.Space; }
+    void SetFogSpace(EGxFogSpace space) { Fog.Space = DayFog.Space = EGxFogSpace(u32(space) & 1); }
+
+    enum EFormerCloudsForm { kHeight, kImages, kLighting }; // each adds to the one before
+    void ReadFormerSkies(CClassicArchive& archive, bool hasSeaWithEach = true);
+    void ReadFormerOneFog(CClassicArchive& archive);
+    void ReadFormerTwoFogs(CClassicArchive& archive);
+    void ReadFormerFogsFirst(CClassicArchive& archive);
+    void ReadFormerClouds(CClassicArchive& archive, EFormerCloudsForm form);
+    void ReadFormerFlag(CClassicArchive& archive);
+    void ArchiveLights(CClassicArchive& archive);
+    void ArchiveSea(CClassicArchive& archive);
+    void ArchiveUnnamed(CClassicArchive& archive);
+
+    float m_Unnamed[3] = {};
+};
