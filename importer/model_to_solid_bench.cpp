@@ -2,19 +2,22 @@
 // "TimesLibraries" is the processor time as a multiple of what the libraries take for the same data: reading the
 // numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing the result.
 // "Memory" is the most that the process had, in MiB.
-#include "core/stream.h"
+#include "core/compress.h"
 #include "importer/collada_document.h"
 #include "importer/model_to_solid.h"
 #include "importer/reader_3ds.h"
 #include "importer/reader_collada.h"
+#include "importer/reader_fbx.h"
 #include "plug/geometry/visual_indexed_triangles.h"
 #include "plug/model/model_tree.h"
 #include "system/archive_nod.h"
 #include "tests/write_3ds.h"
 #include "tests/write_collada.h"
+#include "tests/write_fbx.h"
 
 #include <algorithm>
 #include <benchmark/benchmark.h>
+#include <charconv>
 #include <ctime>
 #include <fstream>
 #include <meshoptimizer.h>
@@ -139,3 +142,37 @@ static void ConvertCollada(benchmark::State& state)
     ConvertTorus(state, MakeColladaTorus(u32(state.range(0))), read, readNumbers);
 }
 BENCHMARK(ConvertCollada)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
+{
+    const auto write = [&](const SFbxTestForm& as) {
+        return WriteFbx(MakeFbxTorus(u32(state.range(0)), form.Version), as);
+    };
+    std::vector<u8> packed; // what the library has to unpack
+    if (!form.IsText) {
+        const std::string plain = write({ form.Version });
+        packed = Deflate({ reinterpret_cast<const u8*>(plain.data()), plain.size() });
+    }
+    const auto read = [](const std::string& file) {
+        CFastStringInt error;
+        return ReadFbxModel(file, u"", &error);
+    };
+    const auto readNumbers = [&](const std::string& file) {
+        std::vector<u8> unpacked;
+        if (!form.IsText) Inflate(packed, &unpacked);
+        std::vector<double> numbers;
+        const char *at = file.data(), *const end = form.IsText ? at + file.size() : at;
+        while (at != end) {
+            double number;
+            const auto [after, error] = std::from_chars(at, end, number);
+            if (error == std::errc()) numbers.push_back(number);
+            at = std::max(after, at + 1);
+        }
+        benchmark::DoNotOptimize(numbers.data());
+    };
+    ConvertTorus(state, write(form), read, readNumbers);
+}
+static void ConvertFbxBinary(benchmark::State& state) { ConvertFbx(state, { .Version = 7400, .IsPacked = true }); }
+BENCHMARK(ConvertFbxBinary)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+static void ConvertFbxText(benchmark::State& state) { ConvertFbx(state, { .Version = 7400, .IsText = true }); }
+BENCHMARK(ConvertFbxText)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);

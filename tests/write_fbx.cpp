@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 namespace {
 
@@ -231,4 +232,44 @@ std::vector<SFbxTestRecord> MakeFbxCube(double h, u32 uvLayerCount)
         { -h, -h, -h, h, -h, -h, -h, h, -h, h, h, -h, -h, -h, h, h, -h, h, -h, h, h, h, h, h },
         { { 0, 4, 6, 2 }, { 1, 3, 7, 5 }, { 0, 1, 5, 4 }, { 2, 6, 7, 3 }, { 0, 2, 3, 1 }, { 4, 5, 7, 6 } },
         std::move(layers));
+}
+
+std::vector<SFbxTestRecord> MakeFbxTorus(u32 triangleCount, u32 version)
+{
+    const u32 across = u32(std::sqrt(triangleCount / 4)), around = triangleCount / 2 / across;
+    std::vector<double> vertices, normals, uvs;
+    std::vector<s32> indices, corners, materials;
+    for (u32 i = 0; i < around; ++i)
+        for (u32 j = 0; j < across; ++j) {
+            const double a = i * 2 * M_PI / around, b = j * 2 * M_PI / across, radius = 3 + std::cos(b);
+            vertices.insert(vertices.end(), { radius * std::cos(a), radius * std::sin(a), std::sin(b) });
+            normals.insert(normals.end(), { std::cos(b) * std::cos(a), std::cos(b) * std::sin(a), std::sin(b) });
+            uvs.insert(uvs.end(), { i / double(around), j / double(across) });
+            const s32 nextRow = s32((i + 1) % around * across), next = s32((j + 1) % across), row = s32(i * across);
+            const s32 at = s32(j);
+            corners.insert(corners.end(),
+                           { row + at, nextRow + at, nextRow + next, row + at, nextRow + next, row + next });
+            materials.insert(materials.end(), 2, s32(j * 4 / across));
+        }
+    indices = corners;
+    for (size_t i = 2; i < indices.size(); i += 3) indices[i] = ~indices[i];
+    const auto element = [](const char* type, const char* mapping, std::vector<SFbxTestRecord> lists) {
+        lists.push_back({ "MappingInformationType", { mapping } });
+        lists.push_back({ "ReferenceInformationType", { "IndexToDirect" } });
+        return SFbxTestRecord{ type, { s64(0) }, std::move(lists) };
+    };
+    SFbxTestRecord layer{ "Layer", { s64(0) } };
+    for (const char* type : { "LayerElementNormal", "LayerElementUV", "LayerElementMaterial" })
+        layer.Records.push_back({ "LayerElement", {}, { { "Type", { type } }, { "TypedIndex", { s64(0) } } } });
+    std::vector<SFbxTestRecord> mesh{
+        { "Vertices", { vertices } },
+        { "PolygonVertexIndex", { indices } },
+        element("LayerElementNormal", "ByPolygonVertex",
+                { { "Normals", { normals } }, { "NormalsIndex", { corners } } }),
+        element("LayerElementUV", "ByPolygonVertex", { { "UV", { uvs } }, { "UVIndex", { corners } } }),
+        element("LayerElementMaterial", "ByPolygon", { { "Materials", { materials } } }),
+        layer,
+    };
+    return MakeFbxScene({ { .Name = "Torus", .Mesh = std::move(mesh), .Materials = { "M0", "M1", "M2", "M3" } } },
+                        version);
 }

@@ -35,3 +35,6 @@ std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes,
 std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,
                                         std::vector<SFbxTestRecord> more = {});
 std::vector<SFbxTestRecord> MakeFbxCube(double halfSize = 1, u32 uvLayerCount = 0);
+
+// A torus of about that many triangles, with normals and texture coordinates, in four materials.
+std::vector<SFbxTestRecord> MakeFbxTorus(u32 triangleCount, u32 version);
