@@ -108,17 +108,6 @@ void SetTriangle(CPlugModelMesh& mesh, u32 triangle, const std::array<const SCor
     }
 }
 
-// Leaves the last triangles out.
-void KeepTriangles(CPlugModelMesh& mesh, u32 count)
-{
-    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
-    mesh.PolyMap.resize(count);
-    if (mesh.PolyFormat.IsMaterialIndex) mesh.PolyMaterialIndices.resize(count);
-    lists.VertexIndices.resize(size_t(count) * 3);
-    if (mesh.PolyFormat.IsVertexNormal) lists.Normals.resize(size_t(count) * 3);
-    lists.Uvs.resize(size_t(count) * 3 * mesh.PolyFormat.UvLayerCount());
-}
-
 class CColladaReader {
 public:
     explicit CColladaReader(const CColladaDocument& document) : m_Document(document) {}
@@ -372,7 +361,7 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
     mesh->AddPolygons(3, u32(triangleCount));
     u32 triangle = 0;
     for (const SPrimitives& part : parts) ReadPolygons(part, *mesh, &triangle);
-    KeepTriangles(*mesh, triangle);
+    mesh->KeepPolygons(triangle);
     std::ranges::replace_if(
         mesh->Positions, [](const GmVec3& position) { return !IsUsable(position); }, GmVec3());
     mesh->NameId = id;

@@ -89,14 +89,15 @@ private:
     void ReadLayers();
     void ReadOldElements();
     SElement ReadElement(const CFbxRecord& record, std::string_view values, std::string_view indices, u32 size) const;
-    void AddPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corners);
+    void ReadPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corners);
 
     const CFbxDocument& m_Document;
     const CFbxRecord& m_Record;
     SElement m_Normals, m_Colors;
     std::vector<SElement> m_Uvs;
     SElement m_Materials; // its indices are the materials
-    std::vector<std::array<u32, 3>> m_Triangles;
+    u32 m_TriangleCount = 0;
+    std::vector<std::array<u32, 3>> m_Triangles; // of the polygon that is read
     std::vector<GmVec3> m_Positions;
 };
 
@@ -155,7 +156,7 @@ void CMeshReader::ReadOldElements()
     }
 }
 
-void CMeshReader::AddPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corners)
+void CMeshReader::ReadPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corners)
 {
     m_Positions.clear();
     for (const SPlace& corner : corners) {
@@ -164,9 +165,9 @@ void CMeshReader::AddPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corne
     }
     m_Triangles.clear();
     SplitPolygon(m_Positions, &m_Triangles);
+    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
     for (const std::array<u32, 3>& triangle : m_Triangles) {
-        const u32 polygon = mesh.AddPolygon(3);
-        const auto [lists, first, end] = mesh.GetPoly(polygon);
+        const u32 polygon = m_TriangleCount++, first = 3 * polygon;
         if (mesh.PolyFormat.IsMaterialIndex) {
             const s64 index = m_Materials.Map(corners[0]);
             const u32 material = index >= 0 && index < s64(m_Materials.Indices.size()) ? m_Materials.Indices[index] : 0;
@@ -188,6 +189,19 @@ void CMeshReader::AddPolygon(CPlugModelMesh& mesh, std::span<const SPlace> corne
     }
 }
 
+// As many as there can be: some polygons may turn out to have damaged corners.
+u32 CountTriangles(std::span<const s32> indices)
+{
+    u32 count = 0, corners = 0;
+    for (const s32 index : indices) {
+        ++corners;
+        if (index >= 0) continue;
+        count += std::max(corners, 2u) - 2;
+        corners = 0;
+    }
+    return count;
+}
+
 CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
 {
     const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
@@ -205,15 +219,18 @@ CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
     for (const CMwId& material : materials) mesh->Materials.push_back({ material, {} });
 
     // The last corner of a polygon is stored as its complement.
+    const std::vector<s32> indices = ReadList<s32>(m_Record, "PolygonVertexIndex");
+    mesh->AddPolygons(3, CountTriangles(indices));
     std::vector<SPlace> corners;
     u32 polygon = 0, corner = 0;
-    for (const s32 index : ReadList<s32>(m_Record, "PolygonVertexIndex")) {
+    for (const s32 index : indices) {
         corners.push_back({ u32(index < 0 ? ~index : index), polygon, corner++ });
         if (index >= 0) continue;
-        if (corners.size() > 2) AddPolygon(*mesh, corners);
+        if (corners.size() > 2) ReadPolygon(*mesh, corners);
         corners.clear();
         ++polygon;
     }
+    mesh->KeepPolygons(m_TriangleCount);
     std::ranges::replace_if(
         mesh->Positions, [](const GmVec3& position) { return !IsUsable(position); }, GmVec3());
     return mesh;

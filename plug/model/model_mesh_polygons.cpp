@@ -120,6 +120,17 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, std::span<const u32
     }
 }
 
+void CPlugModelMesh::KeepPolygons(u32 count)
+{
+    PolyMap.resize(count);
+    if (PolyFormat.IsSmoothingGroup) PolySmoothingGroups.resize(count);
+    if (PolyFormat.IsMaterialIndex) PolyMaterialIndices.resize(count);
+    for (SPlugModelMeshPolyGroup& group : PolyGroups) {
+        const size_t corners = size_t(count) * group.CornerCount;
+        ForCornerLists(PolyFormat, [&](auto list, u32 perCorner) { (group.*list).resize(corners * perCorner); });
+    }
+}
+
 void CPlugModelMesh::ClearPolygons()
 {
     PolyMap.clear();
