@@ -1,5 +1,6 @@
 #include "importer/importer.h"
 
+#include "core/foundations_engine.h"
 #include "game/engine.h"
 #include "game/user_folders.h"
 #include "hms/engine.h"
@@ -14,7 +15,7 @@
 std::unique_ptr<CMwEngineMain> StartEngines()
 {
     auto engines = std::make_unique<CMwEngineMain>();
-    engines->RegisterEngine(std::make_unique<CMwEngine>(0x01)); // foundations
+    engines->RegisterEngine(std::make_unique<CMwFoundationsEngine>());
     engines->RegisterEngine(std::make_unique<CPlugEngine>());
     engines->RegisterEngine(std::make_unique<CSystemEngine>());
     engines->RegisterEngine(std::make_unique<CMwEngine>(0x05)); // functions

@@ -1,5 +1,6 @@
 #include "scene/engine.h"
 
+#include "core/cmd_buffer_core.h"
 #include "function/input_values.h"
 #include "system/fid_parameters.h"
 #include "system/packed_date_time.h"
@@ -11,9 +12,17 @@ MW_CLASS_TABLE(CSceneEngine) = {
     .Factory = MwNew<CSceneEngine>,
 };
 
+CSceneEngine::~CSceneEngine()
+{
+    if (m_DayTimeCmd) m_DayTimeCmd->Stop();
+}
+
 void CSceneEngine::OnRegistered()
 {
     if (!FindFuncInputValue(s_LocalDayTime)) FuncInputValues.emplace_back(s_LocalDayTime, 0.f);
+    constexpr u32 kDayTimeBuffer = 29;
+    m_DayTimeCmd = &CMwCmdBufferCore::s_Instance->GetBuffer(kDayTimeBuffer)
+                        .AddFastCall(MwBind<&CSceneEngine::UpdateLocalDayTime>(*this));
     CSystemFidParameters::s_BarrierClasses.push_back(0x0A03A000); // CSceneFxNod
 }
 

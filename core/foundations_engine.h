@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/cmd_buffer_core.h"
+#include "core/engine.h"
+
+// The first engine to come and the last to go: it drives the commands of all others.
+class CMwFoundationsEngine : public CMwEngine {
+public:
+    CMwFoundationsEngine() : CMwEngine(0x01) {}
+
+private:
+    const CMwNodRef<CMwCmdBufferCore> m_Commands = CMwCmdBufferCore::CreateGlobal();
+};
