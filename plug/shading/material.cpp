@@ -119,7 +119,7 @@ void CPlugMaterial::ArchiveEntries(CClassicArchive& archive, EEntryForm form)
         }
         entry.Level = { major, minor, quality };
 
-        SVariant current = m_IsNight && entry.Night.Fid ? entry.Night : entry.Day;
+        SVariant current = m_IsNight && entry.Day.Fid && entry.Night.Fid ? entry.Night : entry.Day;
         bool isFile = form == kFiles || current.Fid;
         if (form >= kEither) archive.DoBool(&isFile);
         if (isFile)

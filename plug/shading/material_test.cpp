@@ -55,6 +55,25 @@ TEST(Material, TakesOverTheShadersOfItsBase)
     EXPECT_FALSE(third->GetBaseMaterial() || third->GetCustom() || third->GetShader());
 }
 
+TEST(Material, RefusesObjectsOfOtherClasses)
+{
+    const CLogCapture quiet;
+    const struct {
+        const char *Chunk, *Class;
+        bool IsSound;
+    } cases[] = {
+        { "01 90 07 09", "00 D0 07 09", true },  // an effect
+        { "01 90 07 09", "00 90 07 09", false }, // a material as an effect
+        { "0D 90 07 09", "00 90 07 09", true },  // the base
+        { "0D 90 07 09", "00 D0 07 09", false },
+    };
+    for (const auto& [chunk, classId, isSound] : cases)
+        EXPECT_EQ(Load(*CMwNodRef<CPlugMaterial>(new CPlugMaterial),
+                       std::string(chunk) + "01 00 00 00" + classId + "01 DE CA FA  01 DE CA FA"),
+                  isSound)
+            << chunk << " with " << classId;
+}
+
 TEST(Material, FormerSurfaceWord)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;

@@ -59,3 +59,34 @@ TEST(Material, RefersToTheFilesOfItsShaders)
     ASSERT_TRUE(material && material->GetShader());
     EXPECT_EQ(material->GetShader()->Fid->GetMaster().FileName, u"Stone.Shader.Kvz");
 }
+
+// Whichever was shown last when the material was saved.
+TEST(Material, SwitchesBetweenDayAndNight)
+{
+    for (bool isDayStored : { false, true }) {
+        CInstallation files;
+        for (const char16_t* name : { u":data:\\Day.Kvz", u":data:\\Night.Kvz" })
+            ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *CMwNodRef<CPlugShaderApply>(new CPlugShaderApply)));
+        {
+            const CMwNodRef<CPlugShaderApply> day =
+                isDayStored ? CMwNodRef<CPlugShaderApply>(new CPlugShaderApply)
+                            : LoadNodRefFromFid<CPlugShaderApply>(*files->GetFidByPath(u":data:\\Day.Kvz"));
+            const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(day.Get());
+            const_cast<CPlugMaterial::SEntry&>(material->GetEntries()[0]).Night.Fid =
+                files->GetFidByPath(u":data:\\Night.Kvz"); // no tool sets it
+            material->SelectVariant(true);
+            ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Sky.Material.Kvz", *material));
+        }
+        files.Restart();
+        const CMwNodRef<CPlugMaterial> material =
+            LoadNodRefFromFid<CPlugMaterial>(*files->GetFidByPath(u":data:\\Sky.Material.Kvz"));
+        ASSERT_TRUE(material);
+        for (bool isNight : { false, true, false }) {
+            material->SelectVariant(isNight);
+            const CPlugShader* const shader = material->GetShader();
+            ASSERT_TRUE(shader);
+            const CFastStringInt file = shader->Fid ? shader->Fid->GetMaster().FileName : u"";
+            EXPECT_EQ(ToUtf8(file), isNight ? "Night.Kvz" : isDayStored ? "" : "Day.Kvz");
+        }
+    }
+}
