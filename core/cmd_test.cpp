@@ -38,6 +38,7 @@ protected:
     }
     void Note() { Log += '!'; }
     void NoteTime() { Log += std::to_string(Core->SimulationTimeMs) + ' '; }
+    void NoteSecondPart() { Log += "second part at " + std::to_string(Core->SimulationTimeMs) + ' '; }
 
     std::string Log;
     CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
@@ -79,10 +80,10 @@ TEST_F(Commands, SimulationCatchesUpInSteps)
     // Two parts of each period take turns.
     EXPECT_FALSE(Core->SetRates({ { { 0, 1 }, { 100, 1 } } }));
     EXPECT_TRUE(Core->SetRates({ { { 10, 2 }, { 100, 1 } } }));
-    Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteTime>(*this));
+    Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteSecondPart>(*this));
     Core->InitSimulationSchedule(200);
     Core->SetFixedStep(true, 15);
-    EXPECT_EQ(Frame(), "200 !205 210 215 ");
+    EXPECT_EQ(Frame(), "200 !second part at 205 210 second part at 215 ");
 }
 
 TEST_F(Commands, SimulationDropsWhatItCannotMakeUpFor)

@@ -63,6 +63,11 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
     EXPECT_FALSE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
     for (const auto& [name, code] : { std::pair("Rock_D", "DXT1"), { "Rock_S", "DXT5" }, { "Rock_N", "ATI2" } })
         EXPECT_EQ(artist.Read(std::string("Kyrel/Sub/Texture/") + name + ".dds").substr(84, 4), code);
+    const std::string specular = artist.Read("Kyrel/Sub/Texture/Rock_S.dds");
+    EXPECT_EQ(specular.substr(12, 8), std::string("\x20\0\0\0\x40\0\0\0", 8)); // height and width
+    EXPECT_EQ(specular.at(128), '\x40');                                       // alpha is the source's blue
+    EXPECT_EQ(specular.at(136) & 31, 0);                                       // which is black itself
+    EXPECT_EQ(u8(artist.Read("Kyrel/Sub/Texture/Rock_N.dds").at(128)), 0x80);  // green
 
     // What catalogues read without loading the item.
     const std::string file = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");
@@ -72,6 +77,23 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
         03000000 FFFFFFFF FFFFFFFF 00000040 05000000 5461766F6B           // nobody's name, by "Tavok"
         07000000 07000000 4F626A65637473 FFFFFFFF 00000000 0100 04000000 526F636B
         0000000000000000  01000000  00000000)")));
+
+    CClassicBufferMemory packed({ file.begin() + 135, file.end() });
+    const auto body = ReadLzoBlock(packed);
+    ASSERT_TRUE(body && body->Bytes.size() > 330);
+    EXPECT_EQ(ToHex(std::span(body->Bytes).first(330)), ToHex(Hex(R"(
+        07A00103 00000000 00000000 01000000 00000000 00000000 00000000
+        09A00103 07000000 4F626A65637473 00000000 03000000 FFFFFFFF                 // "Objects"
+        0BA00103 FFFFFFFF FFFFFFFF 00000040 05000000 5461766F6B                     // "Tavok"
+        0CA00103 04000000 526F636B                                                  // "Rock"
+        0DA00103 0E000000 4E6F204465736372697074696F6E                              // "No Description"
+        0EA00103 01000000 00000000  0FA00103 00000000  06C00103 FFFFFFFF
+        08C00103 07000000 FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF
+        09C00103 0A000000 00000000  0AC00103 FFFFFFFF  0BC00103 FFFFFFFF FFFFFFFF
+        0CC00103 FFFFFFFF  10C00103 FFFFFFFF
+        12C00103 00000000 00000000 00000000 00000000 00000000 000080BF 9A99193E
+        13C00103 FFFFFFFF  14C00103 FFFFFFFF  15C00103 01000000  16C00103 FFFFFFFF  19C00103 01000000
+        01000000 00C00009 03C00009 00000000 0D000000 01000000 07000000 05000000     // a compound of one mesh)")));
 
     const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
     ASSERT_TRUE(item);
@@ -106,6 +128,14 @@ TEST(ObjectCommand, SaysWhyItCannot)
 
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/*.fbx" }), 1);
     EXPECT_EQ(std::ranges::count(artist.Output, '\n'), 4); // one of the two files has a message of two lines each
+    for (const char* name : { "A", "C" })
+        artist.Write(std::string("Kyrel/Row/") + name + ".fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
+    artist.Write("Kyrel/Row/B.fbx", SArtist::MakeRock({ "Foo" }));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Row/*.fbx" }), 1);
+    EXPECT_EQ(artist.Output, "Kyrel\\Row\\A.fbx : Saved Blocks\\Kyrel\\Row\\A.ObjectInfo.kvz\n"
+                             "Kyrel\\Row\\B.fbx : Failed to export file \"Kyrel\\Row\\B.fbx\":\n"
+                             "Mesh : material not found : Foo\n"
+                             "Kyrel\\Row\\C.fbx : Saved Blocks\\Kyrel\\Row\\C.ObjectInfo.kvz\n");
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/*.dae" }), 0);
     EXPECT_EQ(artist.Output, "");
 }
@@ -155,13 +185,51 @@ TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
         EXPECT_NEAR(Length(triangle.Plane.Normal), 1, 1e-5);
         EXPECT_GT(Dot(triangle.Plane.Normal, mesh.Vertices[triangle.Vertices[0]]), 0);
     }
+    std::vector<u32> found; // each triangle once, in its own box
+    for (const GmBoxTreeNode& node : mesh.GetTree().Nodes) {
+        if (!node.IsLeaf()) continue;
+        found.push_back(node.GetItem());
+        const auto& [a, b, c] = mesh.Triangles.at(node.GetItem()).Vertices;
+        GmBoxAligned box;
+        for (u32 vertex : { a, b, c }) box.AddBox({ mesh.Vertices[vertex], {} });
+        EXPECT_EQ(node.Box, box);
+    }
+    std::ranges::sort(found);
+    EXPECT_EQ(found, (std::vector<u32>{ 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11 }));
 
     artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock_NotCollidable" }));
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_TRUE(getParts().empty());
+
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_A_Metal", "_TDSN_B" }));
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    const auto both = getParts();
+    ASSERT_EQ(both.size(), 1u);
+    const auto& triangles = static_cast<const GmSurfMesh&>(*both[0].Surf).Triangles;
+    EXPECT_EQ(triangles.size(), 24u);
+    for (const GmSurfMesh::STriangle& triangle : triangles)
+        EXPECT_EQ(triangle.SurfaceId, u8(ESurfaceId::Metal)) << "also where the name says nothing";
 }
 
-// The smallest animation: one clip to play, "Walk".
+TEST(ObjectCommand, NamesTellTheLevelsOfDetail)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD0", "_TDSN_Rock_LOD1" }));
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
+    ASSERT_TRUE(item);
+    const auto& model = static_cast<CPlugSolid2Model&>(*item->VisModelStatic);
+    EXPECT_EQ(model.LodDistances, CFastBuffer<float>{ 1 });
+    ASSERT_EQ(model.ShadedGeoms.size(), 2u);
+    EXPECT_EQ(model.ShadedGeoms[0].LodMask, 1u);
+    EXPECT_EQ(model.ShadedGeoms[1].LodMask, 2u);
+
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD2" }));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
+    EXPECT_NE(artist.Output.find("too many lods (2 > 2) "), std::string::npos) << artist.Output;
+}
+
+// The smallest animation: one clip to play, "Walk". Another process makes the item.
 TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
 {
     SArtist artist;
@@ -172,8 +240,8 @@ TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
         00000000 00000000 00000000 01000000 03000000 00000040 04000000 57616C6B FFFFFFFF FFFFFFFF FFFFFFFF
         00000000 00000000 01DECAFA)");
     artist.Write("Kyrel/Sub/Rock.Anim.kvz", { reinterpret_cast<const char*>(animation.data()), animation.size() });
-    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
-    EXPECT_EQ(artist.Output, kSavedRock);
+    EXPECT_EXIT(std::_Exit(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }) || artist.Output != kSavedRock),
+                testing::ExitedWithCode(0), "");
     EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
 
     CSystemEngine engine;
@@ -184,7 +252,10 @@ TEST(ObjectCommand, AnAnimatedItemRefersToItsFiles)
     ASSERT_TRUE(item && item->PhyModel && item->VisModelStatic);
     const auto& physics = static_cast<CPlugMapObjectPhyModel&>(*item->PhyModel);
     ASSERT_EQ(physics.AnimPlacements.size(), 1u);
-    EXPECT_EQ(physics.AnimPlacements[0].ClipName, CMwId("Walk"));
+    const SPlugAnimPhasedClipRef& placement = physics.AnimPlacements[0];
+    EXPECT_EQ(GmVec4(placement.Angle, placement.Position.x, placement.Position.y, placement.Position.z), GmVec4());
+    EXPECT_EQ(GmVec2(placement.Value1, placement.Value2), GmVec2(1, 1));
+    EXPECT_EQ(placement.ClipName, CMwId("Walk"));
     EXPECT_TRUE(physics.AnimFile && physics.Surface);
     EXPECT_TRUE(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid);
 

@@ -17,20 +17,23 @@ static CMwNodRef<CTestFamily> LoadFamily(std::u16string_view path)
     return nod && nod->IsKindOf(ClassIdOf<CTestFamily>) ? static_cast<CTestFamily*>(nod.Get()) : nullptr;
 }
 
-// On both drives: a file finds the others by where they lie as seen from it.
+static bool SaveFamily(const CFastStringInt& drive)
+{
+    const CMwNodRef<CTestFamily> parent(new CTestFamily), child(new CTestFamily), friendOfBoth(new CTestFamily);
+    friendOfBoth->Age = 30;
+    if (!CSystemArchiveNod::SaveNodToFile(drive + u"Friends\\Best\\Ann.Test.Kvz", *friendOfBoth)) return false;
+    parent->Children = { child, child };
+    parent->Best = child->Best = friendOfBoth;
+    parent->Portrait = friendOfBoth->Fid;
+    return CSystemArchiveNod::SaveNodToFile(drive + u"Family\\Bob.Test.Kvz", *parent);
+}
+
+// On both drives, and in another process: a file finds the others by where they lie as seen from it.
 TEST(ResourceFiles, ReferToEachOther)
 {
     for (const CFastStringInt drive : { u":data:\\GameData\\", u":user:\\" }) {
         CInstallation files;
-        {
-            const CMwNodRef<CTestFamily> parent(new CTestFamily), child(new CTestFamily), friendOfBoth(new CTestFamily);
-            friendOfBoth->Age = 30;
-            ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(drive + u"Friends\\Best\\Ann.Test.Kvz", *friendOfBoth));
-            parent->Children = { child, child };
-            parent->Best = child->Best = friendOfBoth;
-            parent->Portrait = friendOfBoth->Fid;
-            ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(drive + u"Family\\Bob.Test.Kvz", *parent));
-        }
+        EXPECT_EXIT(std::_Exit(!SaveFamily(drive)), testing::ExitedWithCode(0), "");
         files.Restart();
         const CMwNodRef<CTestFamily> parent = LoadFamily(drive + u"family\\bob.test.kvz");
         ASSERT_TRUE(parent);
@@ -140,6 +143,11 @@ TEST(ResourceFiles, CutAnywhereTheyDoNotLoad)
                 const bool isBodyCut = options == 10 && size == whole.size() - 1;
                 EXPECT_TRUE(!isBodyCut || log.Text.find("Could not read all compressed data.") != log.Text.npos);
             }
+            files.Disk.Write(name, "no resource");
+            CLogCapture log;
+            EXPECT_FALSE(LoadFamily(path));
+            EXPECT_NE(log.Text.find("Wrong .Kvz format : " + (files.Disk.Host / name).string() + "\n"), log.Text.npos)
+                << log.Text;
             files.Disk.Write(name, whole);
             EXPECT_TRUE(LoadFamily(path));
         }
