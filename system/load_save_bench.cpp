@@ -78,7 +78,7 @@ struct SBenchFile {
     {
         std::string name = std::filesystem::temp_directory_path() / "tavok_XXXXXX";
         Host = mkdtemp(name.data());
-        Engine.CreateDrives({ .Application = FromUtf8(name) });
+        Engine.CreateDrives({ {}, FromUtf8(name), {}, {} });
         Fid = Engine.CreateFidByPath(u":data:\\Parts.Kvz");
     }
     ~SBenchFile() { std::filesystem::remove_all(Host); }
