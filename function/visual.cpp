@@ -131,8 +131,8 @@ void CFuncVisualBlendShapeSequence::Apply(float x, CPlugVisual& visual, CFuncSta
 {
     if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
     CPlugBlendShapes* shapes = static_cast<CPlugVisual3D&>(visual).GetBlendShapes();
-    if (!shapes || Keys->Xs.empty()) return;
-    const std::vector<float> values = Keys->Evaluate(x * Keys->Xs.back());
+    if (!shapes) return;
+    const std::vector<float> values = Keys->Evaluate(Keys->Xs.empty() ? 0 : x * Keys->Xs.back());
     CFastArray<float> blend(shapes->BlendVals.size());
     std::copy_n(values.begin(), std::min(values.size(), blend.size()), blend.begin());
     shapes->SetBlendVals(blend);

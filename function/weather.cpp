@@ -256,8 +256,10 @@ void CFuncWeather::SeaTwkResetToShaderDefaults()
     CPlugShader* shader = material ? material->GetShader() : nullptr;
     if (!shader) return;
     const auto findValue = [shader](const char* name) -> const GmVec4* {
-        for (const CMwNodRef<CPlugShaderPass>& pass : shader->Passes)
+        for (const CMwNodRef<CPlugShaderPass>& pass : shader->Passes) {
+            if (!pass) continue;
             if (const std::span<GmVec4> values = pass->FindConstants(name); !values.empty()) return &values[0];
+        }
         return nullptr;
     };
     const struct {

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "function/color.h"
+
+enum class EFuncLightType : u32 { Sinus, Flick };
+template <> inline constexpr SMwEnum EnumOf<EFuncLightType> = { "CFuncLight::EFctType", { "Sinus", "Flick" } };
+
+class CFuncLight : public CFuncPlug {
+    MW_CLASS(CFuncLight, CFuncPlug)
+
+    virtual void Apply(float x, GxLight& light, CFuncStateRef& state) = 0;
+
+    EFuncLightType FctType = EFuncLightType::Sinus;
+    float FlickPeriod = 0.1f; // in seconds
+    u32 FlickCount = 2;
+};
+
+class CFuncLightColor : public CFuncLight {
+    MW_CLASS(CFuncLightColor, CFuncLight)
+
+    void Apply(float x, GxLight& light, CFuncStateRef& state) override;
+
+    SFuncColor Color0, Color1{ { 1, 1, 1 }, 1 };
+    CMwNodRef<CPlugFileImg> Image; // in place of the two: its row gives the colours
+
+private:
+    void ArchiveColors(CClassicArchive& archive);
+    float GetBlend(float x) const;
+};
+
+class CFuncLightIntensity : public CFuncLight {
+    MW_CLASS(CFuncLightIntensity, CFuncLight)
+
+    void Apply(float x, GxLight& light, CFuncStateRef& state) override;
+
+    float Intensity0 = 0, Intensity1 = 1;
+    float FlickerDuration = 0.02f; // the longest, as part of the period
+};

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/gm.h"
+#include "core/nod.h"
+
+// What a light is like, whoever renders it. This one has no place: it shines everywhere.
+class GxLight : public CMwNod {
+    MW_CLASS(GxLight, CMwNod)
+
+    enum EKind : u32 { Ambient, Directional, Point, Ball, Frustum, Spot };
+
+    struct SFlags { // the word that files hold
+        bool DoLighting : 1 = true;
+        bool LightMapOnly : 1 = false;
+        bool IsShadowGen : 1 = true;
+        bool DoSpecular : 1 = true;
+        bool HasLensFlare : 1 = false;
+        bool HasSprite : 1 = false;
+        bool EnableGroup0 : 1 = true; // one of the groups is always on
+        bool EnableGroup1 : 1 = false;
+        bool EnableGroup2 : 1 = false;
+        bool EnableGroup3 : 1 = false;
+        bool IgnoreLocalScale : 1 = false;
+        u32 Unnamed : 21 = 0;
+    };
+
+    virtual EKind GetLightKind() const { return Ambient; }
+    virtual void ResetToDefaults(); // white, and without shadow
+
+    void SetColorFromLinear(const GmColor& linear) { Color.SetSrgbFromLinear(linear); }
+    GmColor GetDiffuseColor() const;
+    GmColor GetDiffuseColorLinear() const;
+    bool IsInversed() const { return Intensity < 0; } // it takes light away
+    void SetInversed(bool inversed) { Intensity = inversed ? -1 : 1; }
+    void InheritSwitches(bool enable, const GxLight& source); // whether it lights, shines and flares
+    void OnBitsSet();
+
+    CPlugLight* PlugLight = nullptr; // which holds this one
+    SFlags Flags;
+    GmColor Color{ 1, 1, 1 }; // for the screen
+    float Intensity = 1, DiffuseIntensity = 1;
+    float SpecularIntens = 1, SpecularPower = 1;
+    float ShadowIntensity = 1;
+    GmColor ShadowRGB{ 1, 1, 1 };
+    float FlareIntensity = 1;
+
+private:
+    enum EFormerForm { kColor, kShadow, kFlare, kShadowColor }; // each adds to the one before
+    void ReadFormer(CClassicArchive& archive, EFormerForm form);
+    void ReadSignedColor(CClassicArchive& archive);
+    void ResetFormerFlags();
+    void ResetGroups();
+};
+
+class GxLightNotAmbient : public GxLight {
+    MW_CLASS(GxLightNotAmbient, GxLight)
+};
+
+class GxLightAmbient : public GxLight {
+    MW_CLASS(GxLightAmbient, GxLight)
+
+    float ShadeMinY = 0, ShadeMaxY = 500;
+};
+
+// The sun, the moon.
+class GxLightDirectional : public GxLightNotAmbient {
+    MW_CLASS(GxLightDirectional, GxLightNotAmbient)
+
+    EKind GetLightKind() const override { return Directional; }
+
+    GmColor DblSidedRGB{ 1, 1, 1 }, ReverseRGB{ 1, 1, 1 };
+    float ReverseIntens = 0.3f;
+    float EmittAngularSize = 0.75f, FlareAngularSize = 20; // in degrees
+    float FlareIntensPower = 0;
+    bool UseBoundaryHint = false;
+    GmVec3 BoundaryHintPos;
+    float DazzleAngleMax = 0, DazzleIntensity = 0;
+
+private:
+    void ArchiveBoundary(CClassicArchive& archive);
+};
+
+class GxLightPoint : public GxLightNotAmbient {
+    MW_CLASS(GxLightPoint, GxLightNotAmbient)
+
+    EKind GetLightKind() const override { return Point; }
+
+    float FlareSize = 5, FlareBiasZ = 0;
+};
