@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "plug/physics/gm_surf_compound.h"
+#include "plug/physics/gm_surf_convex.h"
 #include "plug/physics/gm_surf_mesh.h"
 
 constexpr u32 kMaxDepth = 64;
@@ -22,6 +23,8 @@ GmSurfRef GmSurf::CreateByType(EGmSurfType type)
         return std::make_shared<GmSurfVCylinder>();
     case MultiSphere:
         return std::make_shared<GmSurfMultiSphere>();
+    case ConvexPolyhedron:
+        return std::make_shared<GmSurfConvexPolyhedron>();
     case Capsule:
         return std::make_shared<GmSurfCapsule>();
     case Circle:
@@ -43,7 +46,6 @@ void GmSurf::ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth)
     archive.DoEnum(&type);
     if (!archive.IsWriting) {
         *surf = CreateByType(type);
-        if (type == EGmSurfType::ConvexPolyhedron) archive.ThrowCorrupted("A surface of an unknown form");
         if (depth > kMaxDepth) archive.ThrowCorrupted("Surfaces within surfaces without end");
     }
     if (*surf) (*surf)->Archive(archive, depth);

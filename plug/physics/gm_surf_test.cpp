@@ -50,6 +50,13 @@ TEST(GmSurf, KeepsItsShapeInFiles)
         { "two spheres",
           "09000000 02000000  0000803F 00000000 00000000 00000000  0000803F 00000000 00000040 00000000 0300",
           { { 0, 5, 1 }, { 1, 1, 2 } } },
+        { "upright prism", // 22 bytes
+          "0A000000 00000000 01000000 9A99993E 9A99193E 6666E63F 0300",
+          { { 0, 5, 0.9f }, { 0.3f, 0.3f, 0.9f } } },
+        { "polyhedron",
+          "0A000000 00000000 00000000 01000000 0000803F 0000803F 0000803F 01000000 0000803F 00000000 00000000 00000000"
+          "00000000 00000000 00000000 0000803F 00000040 00004040 0300",
+          { { 0, 5, 0 }, { 1, 3, 2 } } },
         { "capsule",
           "0B000000 00000000 00000000 00000000 00000000 0000803F 00000000 00000040 0300",
           { { 0, 5, 1 }, { 1, 1, 2 } } },
@@ -139,6 +146,13 @@ TEST(GmSurfMesh, ReadsEveryVersion)
         "07000000 05000000 00000000 " + triangle + "02 00 0900" + node + "01000000", // corners without vertices
     };
     for (const std::string& file : damaged) EXPECT_TRUE(IsCorrupted(Hex(file))) << file;
+}
+
+TEST(GmSurf, RefusesPolyhedraWithoutABody)
+{
+    const std::string prism = "0A000000 00000000 01000000 9A99993E 9A99193E ";
+    EXPECT_TRUE(IsCorrupted(Hex(prism + "0000C07F 0300"))); // a height that is no number
+    EXPECT_TRUE(IsCorrupted(Hex("0A000000 00000000 00000000 00000000 00000000 00000000" + std::string(52, '0'))));
 }
 
 TEST(GmSurf, RefusesEndlessNesting)
