@@ -11,7 +11,7 @@ MW_CLASS_TABLE(CFuncKeys) = {
     .ClassId = 0x05002000,
     .Factory = MwNew<CFuncKeys>,
     .Members = {
-        FIELD(Xs, .Access = kReadWrite | kAdd, .ElementName = "X", ADD(AddKey)),
+        FIELD(Xs, .Access = kReadWrite | kAdd, .ElementName = "X", ADD(AddKey), SUB(RemoveKey)),
         ACTION(Reset),
     },
     .Chunks = {
@@ -38,7 +38,7 @@ MW_CLASS_TABLE(CFuncKeysReal) = {
         FIELD(ForcedTangentMinX),
         FIELD(ForceTangentMaxX),
         FIELD(ForcedTangentMaxX),
-        FIELD_AS(Ys, Values),
+        KEY_VALUES(Ys),
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Values); }},
@@ -62,7 +62,7 @@ MW_CLASS_TABLE(CFuncKeysReal) = {
 MW_CLASS_TABLE(CFuncKeysNatural) = {
     .ClassId = 0x05030000,
     .Factory = MwNew<CFuncKeysNatural>,
-    .Members = {FIELD_AS(Naturals, Values, .ElementName = "N")},
+    .Members = {KEY_VALUES(Naturals, .ElementName = "N")},
     .Chunks = {{0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Values); }}},
 };
 
@@ -125,6 +125,7 @@ void CFuncKeys::AddKey(float time)
 
 void CFuncKeys::RemoveKey(u32 index)
 {
+    if (index >= Xs.size()) return;
     Xs.erase(Xs.begin() + index);
     RemoveValue(index);
 }

@@ -40,6 +40,19 @@ private:
     void Reset() { ClearKeys(); }
 };
 
+// Tools change values where they are; only with a key they come and go.
+template <class V>
+inline constexpr SMwArrayOps KeyValueOps = {
+    VectorOps<V>.Count,
+    VectorOps<V>.At,
+    [](void*, const void*) { return false; },
+    [](void*, u32) { return false; },
+};
+// clang-format off
+#define KEY_VALUES(name, ...) ROW(name, ParamKind<decltype(Self::Values)>, .Offset = offsetof(Self, Values), \
+    .Array = &KeyValueOps<decltype(Self::Values)> __VA_OPT__(,) __VA_ARGS__)
+// clang-format on
+
 // A kind whose keys carry one value each.
 template <class T> class CFuncKeysOf : public CFuncKeys {
 public:

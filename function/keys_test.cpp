@@ -1,5 +1,6 @@
 #include "function/keys.h"
 
+#include "core/member_path.h"
 #include "function/keys_trans.h"
 #include "tests/fixtures.h"
 
@@ -78,6 +79,23 @@ TEST(FuncKeys, NewKeysReplaceThoseAtTheirTime)
     const auto single = MakeCurve({ { 0, 1 } });
     single->InsertKey(0, 2);
     EXPECT_EQ(single->Values, CFastArray<float>{ 2 });
+}
+
+TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
+{
+    const auto curve = MakeCurve({ { 0, 1 }, { 1, 2 } });
+    SMwMemberPath times, values;
+    times.SetFromText(*curve, "Xs");
+    values.SetFromText(*curve, "Ys");
+    const float time = 2;
+    const u32 first = 0, missing = 9;
+    EXPECT_NE(curve->ParamAddByPath(values, &time), kParamDone);
+    EXPECT_NE(curve->ParamSubByPath(values, &first), kParamDone);
+    curve->ParamAddByPath(times, &time);
+    curve->ParamSubByPath(times, &missing);
+    curve->ParamSubByPath(times, &first);
+    EXPECT_EQ(curve->Xs, (CFastArray<float>{ 1, 2 }));
+    EXPECT_EQ(curve->Values, (CFastArray<float>{ 2, 0 }));
 }
 
 TEST(FuncKeys, AWayHasALength)

@@ -9,7 +9,7 @@
 MW_CLASS_TABLE(CFuncKeysTrans) = {
     .ClassId = 0x05003000,
     .Factory = MwNew<CFuncKeysTrans>,
-    .Members = {FIELD_AS(Trans, Values, .ElementName = "Trans")},
+    .Members = {KEY_VALUES(Trans, .ElementName = "Trans")},
     .Chunks = {
         {0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Values); }},
         {0x001, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoBool(&keys.IsClosed); }},
