@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/id.h"
+#include "plug/plug.h"
+
+// Volumes are kept as linear gains and shown in decibels, in steps of a hundredth.
+s32 LinearToCentibels(float gain);
+float CentibelsToLinear(s32 centibels);
+inline float LinearToDecibels(float gain) { return float(LinearToCentibels(gain)) * 0.01f; }
+float DecibelsToLinear(float decibels);
+
+// clang-format off
+// A member row for a gain.
+#define DECIBELS(name, field, min, max) ROW(name, EMwParam::Real, .Min = min, .Max = max, \
+    .Get = {[](CMwNod& nod, SMwParamValue& out) { out.Store(LinearToDecibels(static_cast<Self&>(nod).field)); }, EMwParam::Real}, \
+    .Set = {[](CMwNod& nod, const void* value) { \
+        static_cast<Self&>(nod).field = DecibelsToLinear(*static_cast<const float*>(value)); }, EMwParam::Real})
+// clang-format on
+
+enum class EAudioBalanceGroup : u32 {
+    Auto,
+    Music,
+    Menus,
+    Ambiance,
+    Player,
+    Bengs,
+    Guns,
+    BackingDirect,
+    BackingIndirect,
+    GameUI,
+    Custom1,
+    Custom2,
+    OtherPlayers,
+    ImpactWarning,
+};
+template <>
+inline constexpr SMwEnum EnumOf<EAudioBalanceGroup> = { "EAudioBalanceGroup::",
+                                                        { "Auto", "Music", "Menus", "Ambiance", "Player", "Bengs",
+                                                          "Guns", "BackingDirect", "BackingIndirect", "GameUI",
+                                                          "Custom1", "Custom2", "OtherPlayers", "ImpactWarning" } };
+
+// How much of a sound goes into the effect of the room.
+enum class EAudioRoomFx : u32 { None, Low, Mid, High, Music, UI };
+template <>
+inline constexpr SMwEnum EnumOf<EAudioRoomFx> = { "EAudioRoomFx::", { "None", "Low", "Mid", "High", "Music", "UI" } };
+
+// Base of the sounds and of the settings that shape them all.
+class CPlugAudio : public CPlug {
+    MW_CLASS(CPlugAudio, CPlug)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    CMwId Id;
+};

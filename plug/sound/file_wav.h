@@ -1,0 +1,18 @@
+#pragma once
+
+#include "plug/sound/file_snd.h"
+
+class CPlugFileWav : public CPlugFileSnd {
+    MW_CLASS(CPlugFileWav, CPlugFileSnd)
+
+    bool LoadFromFid(CSystemFid& fid) override;           // what the samples are
+    bool ReadFromBuffer(CClassicBuffer& buffer) override; // also the samples: nobody could read on later
+    std::unique_ptr<CPlugSndStream> OpenStream() override;
+    u32 GetStreamBufferSize() const override { return AvgBytesPerSec * 2; }
+
+private:
+    bool ReadHeader(CClassicBuffer& file);
+
+    std::vector<u8> m_MemoryCopy;
+    u32 m_DataStart = 0;
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound.h"
+
+// Plays one of several files, drawn anew each time.
+class CPlugSoundMulti : public CPlugSound {
+    MW_CLASS(CPlugSoundMulti, CPlugSound)
+
+    void OnArchiveRead() override;
+
+    // The files to choose from, each once. An index counts them: it is none into the additional sounds.
+    std::vector<CPlugFileSnd*> GetFiles() const;
+    u32 PickIndex(u32 last, float distance) const; // 0 when nothing else may follow the last one
+
+    CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalSounds;
+    bool ForceUseRandom = false;
+    bool AvoidDuplicates = true;
+    bool AlternateParity = false; // an even one after an odd one
+    float PitchVarianceNeg = 0.02f, PitchVariancePos = 0.02f, VolumeVariance = 0.2f;
+    bool UseDistances = false;
+    // From x to y a file is liked best; z is its weight. First for the sound's own file, then for the additional ones.
+    CFastBuffer<GmVec3> PreferedDistances = { kAnyDistance };
+
+private:
+    static constexpr GmVec3 kAnyDistance = { -1, -1, 1 };
+
+    void AddSound(CPlugFileSnd* file);
+    void RemoveSound(u32 index);
+    float GetWeight(u32 sound, float distance) const;
+};
+
+// A place's mood: how it sounds inside, and what is heard from time to time.
+class CPlugSoundMood : public CPlugSound {
+    MW_CLASS(CPlugSoundMood, CPlugSound)
+
+    CMwNodRef<CPlugFileSnd> InsideFileSnd;
+    CFastBuffer<CMwNodRef<CPlugFileSnd>> EventSounds;
+    CFastBuffer<float> EventPeriods; // in seconds, one for each event
+
+private:
+    void AddEvent(CPlugFileSnd* file);
+    void RemoveEvent(u32 index);
+    void ArchiveEvents(CClassicArchive& archive);
+};
+
+class CPlugMusicType : public CPlugSound {
+    MW_CLASS(CPlugMusicType, CPlugSound)
+
+    CPlugMusicType();
+};
+
+class CPlugMusic : public CPlugMusicType {
+    MW_CLASS(CPlugMusic, CPlugMusicType)
+
+    CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalTracks;
+};
