@@ -246,10 +246,17 @@ void CFuncShaderLayerUV::SetBitmapCopy(CPlugBitmap* bitmap)
     if (Flags.SignalType == CopySubTexture) m_BitmapCopy = bitmap;
 }
 
+void CFuncShaderLayerUV::OnWatchedNodEvent(const SEvent& event, CMwNod& shader)
+{
+    if (event.Code != CPlugShader::ClassInfo.ClassId || LayerIndex < 0) return;
+    const auto& layers = static_cast<CPlugShader&>(shader).BitmapApply;
+    if (u32(LayerIndex) < layers.size()) LayerName = layers[u32(LayerIndex)]->Name.GetText(true);
+    LayerIndex = -1;
+}
+
 u32 CFuncShaderLayerUV::GetLayer(const CPlugShader& shader) const
 {
     const auto& layers = shader.BitmapApply;
-    if (LayerIndex >= 0 && u32(LayerIndex) < layers.size()) return u32(LayerIndex);
     const CPlugBitmapApply* named = shader.FindSampler(LayerName);
     for (u32 i = 0; named && i < layers.size(); ++i)
         if (layers[i].Get() == named) return i;

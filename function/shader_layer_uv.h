@@ -38,10 +38,12 @@ class CFuncShaderLayerUV : public CFuncShader {
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
 
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& shader) override; // it is loaded
+
     void SetSignalType(ESignalType type); // a new one starts with values of its own
 
     CFastString LayerName = "EnvMap"; // the last layer, where a shader has none of that name
-    s32 LayerIndex = -1;              // in place of the name, from old files
+    s32 LayerIndex = -1;              // in place of the name, until an old shader is loaded
     SFlags Flags;
     float Angle = 0; // in degrees
 

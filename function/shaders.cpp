@@ -65,6 +65,12 @@ void CFuncShaders::AddFunc(CFuncShader* func)
         FuncShaders.push_back(func);
 }
 
+void CFuncShaders::OnWatchedNodEvent(const SEvent& event, CMwNod& shader)
+{
+    for (const CMwNodRef<CFuncShader>& func : FuncShaders)
+        if (func) func->OnWatchedNodEvent(event, shader);
+}
+
 CFuncStateRef CFuncShaders::NewCache(CPlugShader&) const { return std::make_unique<SShadersState>(); }
 
 // Tools can put a list into itself: it then runs once.

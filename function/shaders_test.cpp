@@ -81,6 +81,20 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
+TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
+{
+    const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
+    ASSERT_TRUE(Load(*func, "02 50 01 05  00 00 00 00  00 00 80 3F  04 00 00 00  01 DE CA FA"));
+    EXPECT_EQ(func->Flags.SignalType, CFuncShaderLayerUV::TransLinearScale);
+    const auto shader = MakeShader();
+    shader->BitmapApply[0]->Name = CMwId("Water");
+    const CMwNodRef<CFuncShaders> funcs(new CFuncShaders);
+    funcs->AddFunc(func.Get());
+    shader->FuncShader = funcs.Get();
+    shader->OnArchiveRead();
+    EXPECT_EQ(func->LayerName, "Water");
+}
+
 TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::CopySubTexture);

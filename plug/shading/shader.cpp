@@ -373,4 +373,6 @@ void CPlugShader::OnArchiveRead()
     RenderFlags2.FormerTexCoordCount = 0;
     RenderFlags2.FormerCanUseVisualBBox = false;
     UpdateBlendFlags();
+    // Old functions know their layer by its number alone.
+    if (CMwNod* func = FuncShader.Nod()) func->OnWatchedNodEvent({ ClassInfo.ClassId, 0 }, *this);
 }
