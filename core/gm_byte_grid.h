@@ -3,6 +3,8 @@
 #include "core/buffer.h"
 #include "core/gm.h"
 
+#include <span>
+
 // A byte for each cell of a box in space.
 class GmByteGrid3 {
 public:
@@ -30,3 +32,7 @@ private:
     GmNat3 m_Count;
     CFastArray<u8> m_Cells;
 };
+
+// The faces of full cells that no other one covers: the mask of a cell gets bit 2k for its lower side along axis k and
+// bit 2k + 1 for the upper one. Returns how many there are. The last axis runs fastest.
+u32 GmGridExposedFaces(std::span<u8> masks, std::span<const u8> cells, const GmNat3& count);
