@@ -35,6 +35,11 @@ public:
     // Joins vertices that lie near each other and drops the triangles that lose a corner by it.
     void WeldVertices(float maxSquaredDistance);
 
+    std::array<GmVec3, 3> GetCorners(const STriangle& triangle) const
+    {
+        const auto& [a, b, c] = triangle.Vertices;
+        return { Vertices[a], Vertices[b], Vertices[c] };
+    }
     const GmBoxTree& GetTree() const { return m_Tree; } // over the triangles
 
     CFastBuffer<GmVec3> Vertices;

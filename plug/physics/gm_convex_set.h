@@ -1,0 +1,65 @@
+#pragma once
+
+#include "core/gm_box.h"
+
+#include <span>
+
+// What tells convex bodies apart, all in one space. It only refers to lists that others hold.
+struct SGmConvexSet {
+    std::span<const GmVec3> Vertices;
+    std::span<const GmVec3> FaceAxes; // of length 1, one for faces that are parallel; others do not count
+    std::span<const GmVec3> EdgeAxes; // of any length
+};
+
+class GmConvexBox {
+public:
+    GmConvexBox(const GmBoxAligned& box, const GmIso4& place);
+    operator SGmConvexSet() const { return { m_Vertices, m_Axes, m_Axes }; }
+
+private:
+    std::array<GmVec3, 8> m_Vertices;
+    std::array<GmVec3, 3> m_Axes;
+};
+
+class GmConvexTriangle {
+public:
+    GmConvexTriangle(const std::array<GmVec3, 3>& vertices, const GmVec3& normal)
+        : m_Vertices(vertices), m_Normal{ normal }, m_Edges{ vertices[1] - vertices[0], vertices[2] - vertices[1],
+                                                             vertices[0] - vertices[2] }
+    {
+    }
+    operator SGmConvexSet() const { return { m_Vertices, m_Normal, m_Edges }; }
+
+private:
+    std::array<GmVec3, 3> m_Vertices;
+    std::array<GmVec3, 1> m_Normal;
+    std::array<GmVec3, 3> m_Edges;
+};
+
+// True for bodies that are nearer than the tolerance. The first one leaves the second by depth along the axis.
+bool GmConvexSeparatingAxisTest(const SGmConvexSet& a, const SGmConvexSet& b, float tolerance, GmVec3* axis,
+                                float* depth);
+
+// How far the moving body a and the resting body b reach along an axis.
+struct SGmSweptAxis {
+    GmVec3 Dir;
+    float MinA, MaxA, MinB, MaxB;
+    float Speed;            // of a along the axis
+    GmVec3 Lowest, Highest; // points of a
+};
+
+// The part of a step in which two bodies overlap along each axis that was looked at.
+struct SGmSweptOverlap {
+    bool Update(const SGmSweptAxis& axis); // false when they can't meet in this step
+
+    bool IsFromStart = true;
+    float Depth = std::numeric_limits<float>::max(); // at the start: a leaves b by it
+    GmVec3 DepthAxis;
+
+    float Begin = -std::numeric_limits<float>::max(), End = std::numeric_limits<float>::max();
+    GmVec3 Normal; // where they meet, towards a
+    GmVec3 Point;  // of a, at the start of the step
+};
+
+// False when a can't meet b by the motion.
+bool GmConvexSweepTest(const SGmConvexSet& a, const SGmConvexSet& b, const GmVec3& motion, SGmSweptOverlap* overlap);

@@ -1,0 +1,177 @@
+#include "plug/physics/gm_surf_sweep.h"
+
+#include "plug/physics/gm_convex_set.h"
+#include "plug/physics/gm_surf_convex.h"
+#include "plug/physics/gm_surf_mesh.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+static std::shared_ptr<GmSurfMesh> MakeTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c)
+{
+    const auto mesh = std::make_shared<GmSurfMesh>();
+    mesh->Vertices = { a, b, c };
+    mesh->Triangles = { { .Plane = {}, .Vertices = { 0, 1, 2 }, .SurfaceId = 7 } };
+    mesh->Rebuild();
+    return mesh;
+}
+
+static SGmSurfMoving Move(const GmSurf& surf, const GmVec3& from, const GmVec3& motion)
+{
+    SGmSurfMoving moving{ { &surf, {} }, motion };
+    moving.Location.Transl = from;
+    return moving;
+}
+
+TEST(GmSurfSweep, MeetsCornersAndPassesThemBy)
+{
+    const auto triangle = MakeTriangle({ 0, 0, 0 }, { 0, 0, 1 }, { 1, 0, 0 });
+    const SGmSurfPlaced target{ triangle.get(), {} };
+
+    const GmSurfAabb box;
+    SGmSurfHitSet hits;
+    GmSurfSweep({}, Move(box, { -0.4f, 3, 0.3f }, { -2, -4, 0 }), target, {}, &hits);
+    EXPECT_TRUE(hits.Hits.empty() && !hits.IsPenetrating);
+
+    GmSurfSphere sphere;
+    sphere.Radius = 0.3f;
+    const SGmSurfMoving moving = Move(sphere, { -0.05f, 0.1f, -1 }, { -0.05f, 0, 1 });
+    GmSurfSweep({ .IgnoredSurfaceId = 7 }, moving, target, {}, &hits);
+    EXPECT_TRUE(hits.Hits.empty());
+    GmSurfSweep({}, moving, target, {}, &hits);
+    ASSERT_EQ(hits.Hits.size(), 1u);
+    EXPECT_NEAR(hits.Hits[0].Time, 0.73072f, 1e-5f);
+    EXPECT_LT(Length(hits.Hits[0].Normal - GmVec3{ -0.2885f, 0.3333f, -0.8976f }), 1e-4f);
+    EXPECT_LT(Length(hits.Hits[0].Point), 1e-6f);
+}
+
+TEST(GmSurfSweep, PushesOutOfWhatItStartsIn)
+{
+    const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
+    const GmSurfAabb box;
+    SGmSurfHitSet hits;
+    for (u32 i = 0; i < 2; ++i) GmSurfSweep({}, Move(box, { 0, 0.4f, 0 }, {}), { triangle.get(), {} }, {}, &hits);
+    EXPECT_TRUE(hits.Hits.empty() && hits.IsPenetrating);
+    EXPECT_LT(Length(hits.PushOut - GmVec3{ 0, 0.1f, 0 }), 1e-6f);
+}
+
+// Walks through the step. What passes nearer than a hundredth of it may count as met or not.
+template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, const GmVec3& motion, const T& meets)
+{
+    constexpr u32 kSteps = 300;
+    const float near = 0.01f * Length(motion) + 1e-5f;
+    if (meets(0.0f, near)) return;
+    float nearFrom = 2, metAt = 2;
+    for (u32 i = 0; i <= kSteps && metAt > 1; ++i) {
+        const float time = float(i) / kSteps;
+        if (nearFrom > 1 && meets(time, near)) nearFrom = time;
+        if (meets(time, -near)) metAt = time;
+    }
+    const float time = hits.Hits.empty() ? 2 : hits.Hits[0].Time;
+    EXPECT_LE(time, metAt) << "passed through";
+    EXPECT_TRUE(time > 1 || time >= nearFrom - 1.0f / kSteps) << "met nothing at " << time;
+}
+
+TEST(GmSurfSweep, AgreesWithAWalkThroughTheStep)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> unit(-1, 1), exponent(std::log(0.003f), std::log(6.0f));
+    const auto getPoint = [&] { return GmVec3{ unit(random), unit(random), unit(random) }; };
+    GmSurfSphere sphere;
+    sphere.Radius = 0.4f;
+    const GmSurfAabb box;
+    const GmSurfConvexPolyhedron prism;
+    GmSurfVCylinder cylinder, other;
+    cylinder.Radius = 0.4f;
+    u32 hitCount = 0;
+    for (u32 i = 0; i < 500; ++i) {
+        SCOPED_TRACE(i);
+        const GmVec3 a = getPoint(), b = getPoint(), c = getPoint();
+        const auto mesh = MakeTriangle(a, b, c);
+        const float length = std::exp(exponent(random));
+        GmVec3 dir = getPoint();
+        if (!dir.Normalize() || SquaredLength(Cross(b - a, c - a)) < 0.01f) continue;
+        const GmVec3 motion = dir * -length + getPoint() * (length * 0.2f);
+        const GmVec3 from =
+            (a + b + c) * (1 / 3.0f) + getPoint() * 0.5f + dir * (0.5f + length * std::fabs(unit(random)));
+        const auto sweep = [&](const GmSurf& surf, const GmSurf& target) {
+            SGmSurfHitSet hits;
+            GmSurfSweep({ .IsTwoSided = true }, Move(surf, from, motion), { &target, {} }, {}, &hits);
+            hitCount += !hits.Hits.empty();
+            return hits;
+        };
+
+        ExpectFirstMeeting(sweep(sphere, *mesh), motion, [&](float time, float near) {
+            const GmVec3 center = from + motion * time, corners[] = { a, b, c };
+            const GmVec3 normal = mesh->Triangles[0].Plane.Normal;
+            float distance = std::fabs(Dot(normal, center - a));
+            bool isAbove = true;
+            for (u32 k = 0; k < 3; ++k)
+                isAbove &= Dot(Cross(normal, corners[(k + 1) % 3] - corners[k]), center - corners[k]) >= 0;
+            if (!isAbove) distance = 1e9f;
+            for (u32 k = 0; k < 3 && !isAbove; ++k) {
+                const GmVec3 half = (corners[(k + 1) % 3] - corners[k]) * 0.5f;
+                const GmSegment edge = { corners[k] + half, half / Length(half), Length(half) };
+                distance = std::min(distance, Length(center - GmSegmentClosestPoint(edge, center)));
+            }
+            return distance < sphere.Radius + near;
+        });
+        const auto meetsTriangle = [&](const SGmConvexSet& body, float time, float near) {
+            const GmVec3 back = -(from + motion * time);
+            const GmConvexTriangle triangle({ a + back, b + back, c + back }, mesh->Triangles[0].Plane.Normal);
+            GmVec3 axis;
+            float depth;
+            return GmConvexSeparatingAxisTest(triangle, body, near, &axis, &depth);
+        };
+        ExpectFirstMeeting(sweep(box, *mesh), motion,
+                           [&](float time, float near) { return meetsTriangle(GmConvexBox(box.Box, {}), time, near); });
+        ExpectFirstMeeting(sweep(prism, *mesh), motion, [&](float time, float near) {
+            return meetsTriangle({ prism.Vertices, prism.FaceAxes, prism.EdgeAxes }, time, near);
+        });
+        ExpectFirstMeeting(sweep(cylinder, other), motion, [&](float time, float near) {
+            const GmVec3 at = from + motion * time;
+            return Length({ at.x, 0, at.z }) < cylinder.Radius + other.Radius + near && at.y < other.Height + near &&
+                   at.y + cylinder.Height > -near;
+        });
+    }
+    EXPECT_GT(hitCount, 500u);
+}
+
+TEST(GmSurfCastRay, MeetsAllTrianglesOrTheNearest)
+{
+    GmSurfMesh mesh;
+    for (const float y : { 1.0f, 3.0f, 2.0f }) {
+        const u32 first = u32(mesh.Vertices.size());
+        for (const GmVec3& corner : { GmVec3{ -1, y, -1 }, { 0, y, 1 }, { 1, y, -1 } }) mesh.Vertices.push_back(corner);
+        mesh.Triangles.push_back({ .Plane = {}, .Vertices = { first, first + 1, first + 2 } });
+    }
+    mesh.Rebuild();
+    const SGmSurfPlaced target{ &mesh, {} };
+    const SGmRay ray = { { 0, 5, 0 }, { 0, -5, 0 } };
+    SGmSurfHitSet nearest, all, none;
+    all.KeepsNearest = false;
+    GmSurfCastRay({}, ray, target, {}, &nearest);
+    GmSurfCastRay({}, ray, target, {}, &all);
+    GmSurfCastRay({}, { { 0, 5, 0 }, { 0, -1.9f, 0 } }, target, {}, &none);
+    GmSurfCastRay({}, { {}, { 0, 5, 0 } }, target, {}, &none); // from behind
+    EXPECT_EQ(all.Hits.size(), 3u);
+    ASSERT_EQ(nearest.Hits.size(), 1u);
+    EXPECT_FLOAT_EQ(nearest.Hits[0].Time, 0.4f);
+    EXPECT_EQ(nearest.Hits[0].Index, 1u);
+    EXPECT_TRUE(none.Hits.empty());
+}
+
+TEST(GmSurfCastRay, NamesTheSphere)
+{
+    GmSurfMultiSphere spheres;
+    spheres.Spheres = { { 1, { 9, 0, 0 } }, { 1, {} } };
+    const SGmSurfPlaced target{ &spheres, {} };
+    SGmSurfHitSet hits;
+    GmSurfCastRay({}, { { 0, 5, 0 }, { 0, -8, 0 } }, target, {}, &hits);
+    ASSERT_EQ(hits.Hits.size(), 1u);
+    EXPECT_FLOAT_EQ(hits.Hits[0].Time, 0.5f);
+    EXPECT_EQ(hits.Hits[0].Index, 1u);
+    float distance = 0;
+    EXPECT_TRUE(GmSurfFindDistance({}, { { 0, 3, 0 }, { 1, 0, 0 }, 1 }, 2, target, &distance));
+    EXPECT_FLOAT_EQ(distance, 2);
+}
