@@ -1,7 +1,10 @@
 #include "function/keys.h"
 
 #include "core/member_path.h"
+#include "function/keys_sound.h"
 #include "function/keys_trans.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -96,6 +99,21 @@ TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
     curve->ParamSubByPath(times, &first);
     EXPECT_EQ(curve->Xs, (CFastArray<float>{ 1, 2 }));
     EXPECT_EQ(curve->Values, (CFastArray<float>{ 2, 0 }));
+}
+
+TEST(FuncKeys, SoundsShowTheirLengthAndFile)
+{
+    CFuncKeysSound keys;
+    keys.AppendKey(0, new CPlugSound);
+    CFastString name = "none";
+    EXPECT_FALSE(keys.GetKeyName(0, &name));
+    EXPECT_EQ(keys.GetKeyDuration(0), 0);
+    const CMwNodRef<CPlugFileSndGen> file(new CPlugFileSndGen);
+    file->AllocPcm(11025, 1, true, 22050);
+    keys.Values[0]->PlugFile = file.Get();
+    EXPECT_EQ(keys.GetKeyDuration(0), 0.5f);
+    EXPECT_TRUE(keys.GetKeyName(0, &name));
+    EXPECT_EQ(name, ""); // made in memory
 }
 
 TEST(FuncKeys, AWayHasALength)
