@@ -1,0 +1,67 @@
+#pragma once
+
+#include "plug/sound/sound.h"
+#include "plug/sound/sound_engine_component.h"
+
+#include <array>
+
+// One place for each kind of surface: places are emptied, never taken out.
+template <class T> struct SPlugSurfaceSlots : std::array<T, 45> {
+};
+template <class T>
+inline constexpr SMwArrayOps SurfaceSlotOps = {
+    [](const void*) { return u32(SPlugSurfaceSlots<T>().size()); },
+    [](void* slots, u32 index) -> void* {
+        auto& all = *static_cast<SPlugSurfaceSlots<T>*>(slots);
+        return index < all.size() ? &all[index] : nullptr;
+    },
+    [](void*, const void*) { return false; },
+    [](void* slots, u32 index) {
+        auto& all = *static_cast<SPlugSurfaceSlots<T>*>(slots);
+        if (index >= all.size()) return false;
+        all[index] = {};
+        return true;
+    },
+};
+template <class T> inline constexpr EMwParam ParamKind<SPlugSurfaceSlots<T>> = ParamKind<CFastArray<T>>;
+template <class T> inline constexpr SMwNodSlot NodSlot<SPlugSurfaceSlots<T>> = NodSlot<T>;
+template <class T> inline constexpr const SMwArrayOps* ArrayOps<SPlugSurfaceSlots<T>> = &SurfaceSlotOps<T>;
+
+// What is heard while something touches a surface. A file is taken with the settings of its kind.
+struct SPlugSurfaceContact {
+    void Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&));
+
+    CMwNodRef<CPlugSoundEngineComponent> Component;
+};
+struct SPlugSurfaceTexture : SPlugSurfaceContact {
+    static void Tune(CPlugSoundEngineComponent& component); // for something that rolls
+};
+struct SPlugSurfaceSkid : SPlugSurfaceContact {
+    static void Tune(CPlugSoundEngineComponent& component);
+};
+template <class T>
+inline constexpr SMwNodSlot SurfaceContactSlot = {
+    ClassIdOf<CMwNod>,
+    [](void* slot) { return static_cast<T*>(slot)->Component.Nod(); },
+    [](void* slot, CMwNod* nod) { static_cast<T*>(slot)->Set(nod, T::Tune); },
+};
+template <> inline constexpr EMwParam ParamKind<SPlugSurfaceTexture> = EMwParam::Class;
+template <> inline constexpr EMwParam ParamKind<SPlugSurfaceSkid> = EMwParam::Class;
+template <> inline constexpr SMwNodSlot NodSlot<SPlugSurfaceTexture> = SurfaceContactSlot<SPlugSurfaceTexture>;
+template <> inline constexpr SMwNodSlot NodSlot<SPlugSurfaceSkid> = SurfaceContactSlot<SPlugSurfaceSkid>;
+
+// How something sounds that hits, rolls over or slides over surfaces.
+class CPlugSoundSurface : public CPlugSound {
+    MW_CLASS(CPlugSoundSurface, CPlugSound)
+
+    bool ImpactOnlyMode = false;
+    float MaxSpeed = 500;
+    SPlugSurfaceSlots<CMwNodRef<CPlugFileSnd>> SmallImpact, BigImpact;
+    SPlugSurfaceSlots<SPlugSurfaceTexture> Texture;
+    SPlugSurfaceSlots<SPlugSurfaceSkid> Skid;
+    float SmallImpactAttenuation = 0.8f, BigImpactAttenuation = 1.2f;
+    float ImpactPitchVariance = 0.02f, ImpactVolumeVariance = 0.2f;
+
+private:
+    void ArchiveSlots(CClassicArchive& archive);
+};
