@@ -55,6 +55,28 @@ TEST(GmSurfSweep, PushesOutOfWhatItStartsIn)
     EXPECT_LT(Length(hits.PushOut - GmVec3{ 0, 0.1f, 0 }), 1e-6f);
 }
 
+TEST(GmSurfSweep, MeetsTrianglesFromTheirFront)
+{
+    const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
+    GmSurfVCylinder cylinder;
+    const struct {
+        float From, Motion; // of the base, along y
+        bool IsTwoSided;
+        float Time, Normal;
+    } cases[] = { { 1, -4, false, 0.25f, 1 }, { -3, 4, false, 2, 0 }, { -3, 4, true, 0.25f, -1 } };
+    for (const auto& [from, motion, isTwoSided, time, normal] : cases) {
+        SCOPED_TRACE(from);
+        SGmSurfHitSet hits;
+        GmSurfSweep({ .IsTwoSided = isTwoSided }, Move(cylinder, { 0, from, 0 }, { 0.5f, motion, 0 }),
+                    { triangle.get(), {} }, {}, &hits);
+        ASSERT_EQ(hits.Hits.empty(), time > 1);
+        if (time > 1) continue;
+        EXPECT_FLOAT_EQ(hits.Hits[0].Time, time);
+        EXPECT_FLOAT_EQ(hits.Hits[0].Normal.y, normal);
+        EXPECT_NEAR(hits.Hits[0].Point.y, 0, 1e-6f);
+    }
+}
+
 // Walks through the step. What passes nearer than a hundredth of it may count as met or not.
 template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, const GmVec3& motion, const T& meets)
 {
