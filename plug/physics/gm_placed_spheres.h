@@ -3,6 +3,7 @@
 #include "plug/physics/gm_surf_query.h"
 
 #include <algorithm>
+#include <optional>
 
 // A sphere, or those of a multi-sphere, in the world. An ellipsoid counts as the sphere around it.
 class GmPlacedSpheres {
@@ -28,3 +29,11 @@ private:
     std::array<SSphere, GmSurfMultiSphere::kMaxCount> m_Spheres;
     u32 m_Count = 0;
 };
+
+struct SGmSphereTouch {
+    GmVec3 Depth, Normal, Point; // on the triangle
+    bool IsOnFace = false;
+};
+// How a sphere in front of a triangle touches it: at its face, an edge or a corner.
+std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius, const std::array<GmVec3, 3>& corners,
+                                              const GmVec3& normal);

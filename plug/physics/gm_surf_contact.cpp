@@ -3,7 +3,6 @@
 #include "plug/physics/gm_surf_convex.h"
 #include "plug/physics/gm_surf_mesh.h"
 
-#include <optional>
 #include <utility>
 
 using Contacts = CFastBuffer<SGmSurfContact>;
@@ -143,16 +142,8 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
     return Add(contacts, a, b, depth, normal, point, point, true);
 }
 
-namespace {
-struct STouch {
-    GmVec3 Depth, Normal, Point; // on the triangle
-    bool IsOnFace = false;
-};
-} // namespace
-
-// How a sphere in front of a triangle touches it: at its face, an edge or a corner.
-static std::optional<STouch> TouchTriangle(const GmVec3& center, float radius, const Corners& corners,
-                                           const GmVec3& normal)
+std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius, const Corners& corners,
+                                              const GmVec3& normal)
 {
     const float height = Dot(normal, center - corners[0]);
     if (!(height >= 0 && height <= radius)) return {};
@@ -175,10 +166,10 @@ static std::optional<STouch> TouchTriangle(const GmVec3& center, float radius, c
         if (!(squared > (isCorner ? 1e-10f : 0.00001f)) || (isCorner && squared > radius * radius)) return {};
         const float distance = std::sqrt(squared);
         const GmVec3 away = toCenter / distance;
-        return STouch{ normal * (Dot(away, normal) * (radius - distance)), away, point };
+        return SGmSphereTouch{ normal * (Dot(away, normal) * (radius - distance)), away, point };
     }
     if (height == 0) return {};
-    return STouch{ normal * (radius - height), normal, foot, true };
+    return SGmSphereTouch{ normal * (radius - height), normal, foot, true };
 }
 
 // Calls use for each triangle that the box meets, in the space of the mesh.
@@ -199,7 +190,7 @@ static bool SpheresMesh(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts
     for (const auto& [radius, center] : GmPlacedSpheres(a)) {
         const GmVec3 local = GmVec3(center).InverseTransform(b.Location);
         const auto add = [&](const GmSurfMesh::STriangle& triangle, const Corners& corners) {
-            const auto touch = TouchTriangle(local, radius, corners, triangle.Plane.Normal);
+            const auto touch = GmTouchTriangle(local, radius, corners, triangle.Plane.Normal);
             if (!touch) return;
             const GmVec3 normal = GmVec3(touch->Normal).MultMat3(b.Location);
             contacts->push_back({ GmVec3(touch->Depth).MultMat3(b.Location), normal, center - normal * radius,
@@ -224,7 +215,7 @@ static bool EllipsoidMesh(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contac
         for (GmVec3& corner : corners) corner = shrink(corner.InverseTransform(toMesh));
         GmPlane plane;
         if (!plane.SetFromPoints(corners[0], corners[1], corners[2])) return;
-        const auto touch = TouchTriangle({}, 1, corners, plane.Normal);
+        const auto touch = GmTouchTriangle({}, 1, corners, plane.Normal);
         if (!touch) return;
         GmVec3 normal = shrink(touch->Normal).MultMat3(a.Location);
         normal.Normalize();

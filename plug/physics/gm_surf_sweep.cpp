@@ -234,6 +234,57 @@ static void SpheresMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
     }
 }
 
+// Its first end is swept, against each triangle and, where the capsule rises from the front, against the body that the
+// triangle leaves behind when it is drawn back along the capsule.
+static void CapsuleMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
+                        const GmVec3& targetMotion, SGmSurfHitSet* hits)
+{
+    const SMeshSweep sweep(filter, moving, target, targetMotion);
+    const auto& capsule = moving.As<GmSurfCapsule>();
+    const GmIso4 &place = target.Location, toMesh = GmIso4(moving.Location).MultLeftInverse(place);
+    const float radius = capsule.Radius;
+    const GmVec3 start = GmVec3(capsule.Start).MultIso4(toMesh), &motion = sweep.Motion;
+    const GmVec3 back = -(capsule.Direction * capsule.Length).MultMat3(toMesh);
+    GmVec3 dir = motion;
+    dir.Normalize();
+
+    const auto meet = [&](const GmSurfMesh::STriangle& triangle, const Corners& corners, u32 index) {
+        const auto add = [&](float time, const GmVec3& point, const GmVec3& normal) {
+            if (Dot(dir, normal) < -0.00001f)
+                hits->Add({ time, GmVec3(point).MultIso4(place), GmVec3(normal).MultMat3(place), triangle.SurfaceId,
+                            &target, index });
+        };
+        const auto meetFace = [&](const Corners& face, const GmVec3& normal) {
+            if (const auto touch = GmTouchTriangle(start, radius, face, normal)) {
+                hits->AddPenetration(GmVec3(touch->Depth).MultMat3(place));
+                return add(0, touch->Point, touch->Normal);
+            }
+            float time;
+            GmVec3 point;
+            if (Dot(normal, motion) > 0 || !FindTriangle(start, radius, motion, face, normal, &time, &point) ||
+                time >= hits->GetBestTime())
+                return;
+            GmVec3 away = start + motion * time - point;
+            add(time, point, away.Normalize() ? away : normal);
+        };
+        GmVec3 normal = triangle.Plane.Normal;
+        if (filter.IsTwoSided && Dot(normal, motion) > 0) normal = -normal;
+        meetFace(corners, normal);
+        if (!(Dot(normal, back) > 0)) return;
+
+        const GmVec3 body[] = { corners[0],        corners[1],        corners[2],
+                                corners[0] + back, corners[1] + back, corners[2] + back };
+        constexpr u8 kFaces[][3] = { { 3, 4, 5 }, { 0, 1, 3 }, { 1, 4, 3 }, { 1, 2, 4 },
+                                     { 2, 5, 4 }, { 2, 0, 5 }, { 0, 3, 5 } };
+        for (const auto& [a, b, c] : kFaces) {
+            GmPlane plane;
+            if (plane.SetFromPoints(body[a], body[b], body[c])) meetFace({ body[a], body[b], body[c] }, plane.Normal);
+        }
+    };
+    const GmVec3 end = start - back, around = { radius, radius, radius };
+    sweep.ForEachTriangle(GmBoxAligned().SetMinMax(Min(start, end) - around, Max(start, end) + around), meet);
+}
+
 static void BoxMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                     const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {
@@ -368,6 +419,7 @@ constexpr SPair kPairs[] = {
     { MultiSphere, Mesh, SpheresMesh },
     { Aabb, Mesh, BoxMesh },
     { ConvexPolyhedron, Mesh, PolyhedronMesh },
+    { Capsule, Mesh, CapsuleMesh },
     { VCylinder, VCylinder, CylinderCylinder },
     { VCylinder, Mesh, CylinderMesh },
 };

@@ -55,6 +55,22 @@ TEST(GmSurfSweep, PushesOutOfWhatItStartsIn)
     EXPECT_LT(Length(hits.PushOut - GmVec3{ 0, 0.1f, 0 }), 1e-6f);
 }
 
+TEST(GmSurfSweep, StandsCapsulesOnTheirEnd)
+{
+    const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
+    const GmSurfCapsule capsule; // from 0 to 1, of radius 1
+    const struct {
+        float From, Motion, Time, PushOut;
+    } cases[] = { { 3, -4, 0.5f, 0 }, { 0.9f, -1, 0, 0.1f }, { 0.9f, 1, 2, 0.1f }, { 3, -1, 2, 0 } };
+    for (const auto& [from, motion, time, pushOut] : cases) {
+        SCOPED_TRACE(from + motion);
+        SGmSurfHitSet hits;
+        GmSurfSweep({}, Move(capsule, { 0, from, 0 }, { 0, motion, 0 }), { triangle.get(), {} }, {}, &hits);
+        EXPECT_EQ(hits.Hits.empty() ? 2 : hits.Hits[0].Time, time);
+        EXPECT_NEAR(hits.PushOut.y, pushOut, 1e-6f);
+    }
+}
+
 TEST(GmSurfSweep, MeetsTrianglesFromTheirFront)
 {
     const auto triangle = MakeTriangle({ -9, 0, -9 }, { 0, 0, 9 }, { 9, 0, -9 });
@@ -157,6 +173,47 @@ TEST(GmSurfSweep, AgreesWithAWalkThroughTheStep)
         });
     }
     EXPECT_GT(hitCount, 500u);
+}
+
+TEST(GmSurfMesh, AnswersAsItsTrianglesDo)
+{
+    std::mt19937 random(2);
+    std::uniform_real_distribution<float> unit(-1, 1);
+    const auto getPoint = [&](float size) { return GmVec3{ unit(random), unit(random), unit(random) } * size; };
+    GmSurfMesh mesh;
+    std::vector<std::shared_ptr<GmSurfMesh>> triangles;
+    for (u32 i = 0; i < 200; ++i) {
+        const GmVec3 center = getPoint(8);
+        triangles.push_back(MakeTriangle(center + getPoint(1), center + getPoint(1), center + getPoint(1)));
+        mesh.Vertices.insert(mesh.Vertices.end(), triangles[i]->Vertices.begin(), triangles[i]->Vertices.end());
+        mesh.Triangles.push_back({ .Plane = {}, .Vertices = { 3 * i, 3 * i + 1, 3 * i + 2 } });
+    }
+    mesh.Rebuild();
+
+    const GmIso4 place = { GmMat3().RotateX(0.4f).RotateY(2), { 1, 2, 3 } };
+    const GmSurfSphere sphere;
+    const GmSurfAabb box;
+    const GmSurfConvexPolyhedron prism;
+    const GmSurfVCylinder cylinder;
+    u32 hitCount = 0;
+    for (u32 i = 0; i < 50; ++i)
+        for (const GmSurf* surf : std::initializer_list<const GmSurf*>{ &sphere, &box, &prism, &cylinder, nullptr }) {
+            const SGmSurfMoving moving = Move(surf ? *surf : sphere, getPoint(8), getPoint(9));
+            const auto ask = [&](const GmSurfMesh& target, SGmSurfHitSet* hits, CFastBuffer<SGmSurfContact>* contacts) {
+                const SGmSurfPlaced placed{ &target, place };
+                if (!surf) return GmSurfCastRay({}, { moving.Location.Transl, moving.Motion }, placed, {}, hits);
+                GmSurfSweep({}, moving, placed, {}, hits);
+                GmSurfFindContacts(moving, placed, contacts);
+            };
+            SGmSurfHitSet byTree, byAll;
+            CFastBuffer<SGmSurfContact> contactsByTree, contactsByAll;
+            ask(mesh, &byTree, &contactsByTree);
+            for (const auto& triangle : triangles) ask(*triangle, &byAll, &contactsByAll);
+            EXPECT_EQ(contactsByTree.size(), contactsByAll.size());
+            EXPECT_EQ(byTree.GetBestTime(), byAll.GetBestTime());
+            hitCount += !byTree.Hits.empty();
+        }
+    EXPECT_GT(hitCount, 100u);
 }
 
 TEST(GmSurfCastRay, MeetsAllTrianglesOrTheNearest)
