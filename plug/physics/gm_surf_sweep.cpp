@@ -102,7 +102,7 @@ static void CylinderCylinder(const SGmSurfFilter& filter, const SGmSurfMoving& m
     SGmSweptOverlap overlap;
     if (outside < 0) {
         GmVec3 dir = -aside;
-        dir.Normalize();
+        if (!dir.Normalize()) dir = { 1, 0, 0 };
         const float atA = Dot(dir, baseA), atB = Dot(dir, baseB);
         if (!overlap.Update({ dir, atA - a.Radius, atA + a.Radius, atB - b.Radius, atB + b.Radius, Dot(dir, motion),
                               middle - dir * a.Radius, middle + dir * a.Radius }))
