@@ -158,7 +158,8 @@ std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius
         if (beyond > cut) return {};
         if (!(beyond > 0)) continue;
 
-        const bool isBefore = Dot(edge, foot - from)<0, isAfter = Dot(edge, foot - to)> 0;
+        const bool isBefore = Dot(edge, foot - from) < 0;
+        const bool isAfter = Dot(edge, foot - to) > 0;
         const bool isCorner = isBefore || isAfter;
         const GmVec3 point = isBefore ? from : isAfter ? to : foot - out * beyond;
         const GmVec3 toCenter = center - point;
