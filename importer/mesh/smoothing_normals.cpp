@@ -50,8 +50,9 @@ public:
     bool Add(const GmVec3& direction) // false when there is one like it
     {
         const auto isParallel = [&](const GmVec3& other) { return std::fabs(Dot(direction, other) - 1) < 1e-5f; };
-        for (const GmVec3& other : m_First)
-            if (isParallel(other)) return false;
+        bool isKnown = false;
+        for (const GmVec3& other : m_First) isKnown |= isParallel(other); // leaving early is slower: hard to predict
+        if (isKnown) return false;
         if (m_First.size() < 32) {
             m_First.push_back(direction);
             return true;

@@ -64,7 +64,11 @@ static void AddItems(std::vector<T>& list, const std::vector<T>& from, std::span
     const size_t first = list.size();
     list.resize(first + places.size() * perItem);
     T* item = list.data() + first;
-    for (const u32 place : places) item = std::copy_n(from.data() + place * perItem, perItem, item);
+    for (size_t i = 0; i < places.size();) { // items that stood together go together
+        const size_t start = i++;
+        while (i < places.size() && places[i] == places[i - 1] + 1) ++i;
+        item = std::copy_n(from.data() + places[start] * perItem, (i - start) * perItem, item);
+    }
 }
 
 u32 CPlugModelMesh::FindOrAddPolyGroup(u32 cornerCount)
