@@ -23,13 +23,15 @@ void CompactMaterialsByLook(CPlugModelMesh& mesh)
 
 void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
 {
-    std::map<u32, u32> newIndices;                            // of the used slots
-    if (!mesh.Lines.empty() && !slots.empty()) newIndices[0]; // lines have the first material
-    mesh.ForMaterialIndices([&](u32 slot) { newIndices.try_emplace(slot); });
+    std::vector<u32> newIndices(slots.size(), kNoMaterial);       // of the used slots
+    if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0; // lines have the first material
+    mesh.ForMaterialIndices([&](u32 slot) { newIndices[slot] = 0; });
 
     // A material is known by its object. Without one by its name; nothing tells what has neither.
     std::map<std::pair<const CMwNod*, u32>, u32> places;
-    for (auto& [slot, newIndex] : newIndices) {
+    for (u32 slot = 0; slot < slots.size(); ++slot) {
+        u32& newIndex = newIndices[slot];
+        if (newIndex == kNoMaterial) continue;
         const auto& [name, material] = slots[slot];
         newIndex = u32(mesh.Materials.size());
         if (material || name.IsAssigned())
