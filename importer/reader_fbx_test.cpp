@@ -127,6 +127,15 @@ TEST(ReaderFbx, InheritsScalesInThreeWays)
     }
 }
 
+TEST(ReaderFbx, IgnoresPlacesThatAreNoNumbers)
+{
+    const CMwNodRef<CPlugModelTree> root =
+        Read({ { .Name = "A",
+                 .Mesh = MakeFbxCube(),
+                 .Properties = { { "InheritType", { NAN } }, { "Lcl Scaling", { NAN, 1, 1 } } } } });
+    EXPECT_EQ(GetMesh(*root->Childs[0]).Location, GmIso4());
+}
+
 TEST(ReaderFbx, NodesShareAMeshWithTheirOwnMaterials)
 {
     std::vector<SFbxTestRecord> cube = MakeFbxCube();

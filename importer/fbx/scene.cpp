@@ -124,7 +124,10 @@ SFbxTransform CFbxScene::GetTransform(const SFbxObject& model) const
 {
     if (m_IsOld) return GetOldTransform(model);
     const auto get = [&](std::string_view name, CFbxVector missing = {}) { return GetVector(model, name, missing); };
-    const auto getNumber = [&](std::string_view name) { return u32(std::clamp(get(name)[0], 0.0, 1000.0)); };
+    const auto getNumber = [&](std::string_view name) {
+        const double number = get(name)[0];
+        return number > 0 ? u32(std::min(number, 1000.0)) : 0; // it may be no number at all
+    };
     SFbxTransform transform{
         .Translation = get("Lcl Translation"),
         .Rotation = get("Lcl Rotation"),
