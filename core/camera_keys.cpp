@@ -1,7 +1,7 @@
 #include "core/camera_keys.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 
 // Where cameras stand and what their lenses do, as films, games and thumbnails keep it. Each of the three ways to place
 // one turns into a location, whose axes are right, up and forward.

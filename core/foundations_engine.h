@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/cmd_buffer_core.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "core/engine.h"
 
 // The first engine to come and the last to go: it drives the commands of all others.

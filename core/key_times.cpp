@@ -1,6 +1,6 @@
 #include "core/key_times.h"
 
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #include "core/radix_sort.h"
 
-#include "core/gm_random.h"
+#include "core/gm/gm_random.h"
 
 #include <gtest/gtest.h>
 

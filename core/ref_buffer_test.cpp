@@ -1,7 +1,7 @@
 #include "core/ref_buffer.h"
 
-#include "core/cmd_block.h"
-#include "core/member_path.h"
+#include "core/commands/cmd_block.h"
+#include "core/members/member_path.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "core/stats_value.h"
 
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 
 #include <algorithm>
 #include <cmath>

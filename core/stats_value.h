@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "core/nod.h"
 #include "core/ring_buffer.h"
-#include "core/text.h"
+#include "core/text/text.h"
 
 // Keeps the last samples of a measured value, such as a frame time, and says on demand how they lie.
 class CMwStatsValue : public CMwNod {

@@ -1,7 +1,7 @@
 #include "function/color.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 // clang-format off
 MW_CLASS_TABLE(CFuncColor) = {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "function/func.h"
 
 // A colour whose fourth value is stored, but not shown to tools.

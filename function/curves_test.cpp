@@ -1,6 +1,6 @@
 #include "function/curves.h"
 
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "function/enum.h"
 
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "plug/file/bitmap.h"
 #include "plug/shading/shader.h"
 #include "tests/fixtures.h"

@@ -1,8 +1,8 @@
 #include "function/envelope.h"
 
 #include "core/archive.h"
-#include "core/gm.h"
-#include "core/gm_real.h"
+#include "core/gm/gm.h"
+#include "core/gm/gm_real.h"
 #include "function/key_frames.h"
 
 // clang-format off

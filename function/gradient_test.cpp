@@ -1,6 +1,6 @@
 #include "function/gradient.h"
 
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "function/envelope.h"
 #include "tests/fixtures.h"
 

@@ -1,7 +1,7 @@
 #include "function/keys.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <algorithm>
 #include <cmath>

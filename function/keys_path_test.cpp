@@ -1,7 +1,7 @@
 #include "function/keys_path.h"
 
-#include "core/gm_real.h"
-#include "core/member_path.h"
+#include "core/gm/gm_real.h"
+#include "core/members/member_path.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

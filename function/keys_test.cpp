@@ -1,6 +1,6 @@
 #include "function/keys.h"
 
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "function/keys_sound.h"
 #include "function/keys_trans.h"
 #include "plug/sound/file_snd.h"

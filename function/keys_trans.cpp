@@ -1,7 +1,7 @@
 #include "function/keys_trans.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "function/keys.h"
 
 // A cubic curve that leaves one point along a tangent and reaches another along its own; u goes from 0 to 1.

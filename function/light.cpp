@@ -1,8 +1,8 @@
 #include "function/light.h"
 
 #include "core/archive.h"
-#include "core/gm_random.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_random.h"
+#include "core/gm/gm_real.h"
 #include "gx/light.h"
 #include "plug/file/file_img.h"
 

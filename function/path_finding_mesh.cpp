@@ -1,6 +1,6 @@
 #include "function/path_finding_mesh.h"
 
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <algorithm>
 #include <queue>

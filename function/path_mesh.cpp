@@ -1,7 +1,7 @@
 #include "function/path_mesh.h"
 
 #include "core/archive.h"
-#include "plug/geometry/visual_3d.h"
+#include "plug/geometry/visuals/visual_3d.h"
 
 // clang-format off
 MW_CLASS_TABLE(CFuncPathMeshLocation) = {

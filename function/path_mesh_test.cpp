@@ -1,7 +1,7 @@
 #include "function/path_mesh.h"
 
-#include "core/gm_random.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "core/gm/gm_random.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 #include "core/bits.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/gm.h"
-#include "core/text.h"
+#include "core/gm/gm.h"
+#include "core/text/text.h"
 #include "function/func.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "function/shaders.h"
 
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "function/shader_layer_uv.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"

@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 #include "core/bits.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "function/keys.h"
 #include "plug/geometry/tree.h"
 

@@ -1,10 +1,10 @@
 #include "function/visual.h"
 
 #include "core/archive.h"
-#include "core/cmd_buffer_core.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "function/keys.h"
-#include "plug/geometry/blend_shapes.h"
-#include "plug/geometry/visual_3d.h"
+#include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "function/func.h"
 
 enum class EFuncShiverType : u32 { Normal, Axis };

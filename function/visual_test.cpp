@@ -1,9 +1,9 @@
 #include "function/visual.h"
 
-#include "core/cmd_buffer_core.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "function/keys.h"
-#include "plug/geometry/blend_shapes.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

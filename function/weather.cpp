@@ -1,7 +1,7 @@
 #include "function/weather.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 #include "plug/shading/shader_pass.h"

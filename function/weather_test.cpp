@@ -1,6 +1,6 @@
 #include "function/weather.h"
 
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "function/day_time.h"
 #include "tests/fixtures.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm_frustum.h"
+#include "core/gm/gm_frustum.h"
 #include "gx/light_ball.h"
 
 // Lights what a window shows, like a projector.

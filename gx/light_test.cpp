@@ -1,7 +1,7 @@
 #include "gx/light_frustum.h"
 #include "gx/light_spot.h"
 
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "core/format.h"
-#include "core/i18n.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
 #include "importer/command.h"
 #include "importer/import_solid.h"
 #include "platform/files.h"

@@ -1,8 +1,8 @@
 #include "importer/command.h"
 
-#include "core/format.h"
 #include "core/log.h"
 #include "core/stream.h"
+#include "core/text/format.h"
 
 struct SCommand {
     std::string_view Word;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // What a command line leaves: the text for standard output, and whether everything went well.
 class CCommandResult {

@@ -1,6 +1,6 @@
 #include "importer/flatten_model_tree.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 #include "importer/model_tree_copy.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"

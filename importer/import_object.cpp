@@ -1,7 +1,7 @@
 #include "importer/import_object.h"
 
-#include "core/format.h"
-#include "core/i18n.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
 #include "game/user_folders.h"
 #include "importer/material_libraries.h"
 #include "importer/mesh/collision.h"
@@ -10,7 +10,7 @@
 #include "importer/model_to_solid2.h"
 #include "importer/model_tree_copy.h"
 #include "importer/object_parameters.h"
-#include "importer/read_model.h"
+#include "importer/readers/read_model.h"
 #include "importer/texture_conversion.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"

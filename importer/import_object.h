@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // Where artists keep the sources of items, below the user's folder: next to "Blocks", which holds the items.
 inline constexpr const char16_t* kWorkFolder = u"WorkBlocks\\";

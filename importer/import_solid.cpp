@@ -1,10 +1,10 @@
 #include "importer/import_solid.h"
 
-#include "core/format.h"
-#include "core/i18n.h"
 #include "core/log.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
 #include "importer/model_to_solid.h"
-#include "importer/read_model.h"
+#include "importer/readers/read_model.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"
 #include "plug/model/model_tree.h"

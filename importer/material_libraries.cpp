@@ -1,6 +1,6 @@
 #include "importer/material_libraries.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "importer/model_lods.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 

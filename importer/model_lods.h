@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "plug/model/model_tree.h"
 
 // Artists name the levels of detail of a thing "Wheel_LOD0", "Wheel_LOD1"... Below each node, such children become the

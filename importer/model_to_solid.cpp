@@ -1,7 +1,7 @@
 #include "importer/model_to_solid.h"
 
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 #include "importer/flatten_model_tree.h"
 #include "importer/mesh/cleaning.h"
 #include "importer/mesh/collision.h"

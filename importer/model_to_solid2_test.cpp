@@ -2,7 +2,7 @@
 
 #include "importer/mesh/test_meshes.h"
 #include "plug/anim/skel.h"
-#include "plug/geometry/visual_3d.h"
+#include "plug/geometry/visuals/visual_3d.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
 

@@ -1,6 +1,6 @@
 #include "importer/object_parameters.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 #include "platform/files.h"
 #include "plug/geometry/solid2_model.h"
 #include "system/xml_values.h"

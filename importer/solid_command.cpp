@@ -1,4 +1,4 @@
-#include "core/format.h"
+#include "core/text/format.h"
 #include "importer/command.h"
 #include "importer/import_solid.h"
 #include "system/engine.h"

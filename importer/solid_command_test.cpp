@@ -1,5 +1,5 @@
 #include "plug/geometry/solid.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
 #include "tests/program.h"
 #include "tests/write_3ds.h"

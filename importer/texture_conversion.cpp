@@ -1,8 +1,8 @@
 #include "importer/texture_conversion.h"
 
 #include "core/class_registry.h"
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
 #include "system/fid.h"

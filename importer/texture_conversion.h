@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "plug/file/file_img.h"
 
 inline constexpr u32 kAnyTextureSize = 0xFFFFFFFF;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/cmd.h"
+#include "core/commands/cmd.h"
 #include "core/engine.h"
 
 class CSceneEngine : public CMwEngine {

@@ -1,6 +1,6 @@
 #include "scene/engine.h"
 
-#include "core/cmd_buffer_core.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "function/input_values.h"
 
 #include <gtest/gtest.h>

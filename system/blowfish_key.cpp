@@ -1,6 +1,6 @@
 #include "system/blowfish_key.h"
 
-#include "core/encode.h"
+#include "core/text/encode.h"
 #include "system/digest.h"
 
 #include <algorithm>

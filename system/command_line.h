@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // Options of the application, each a name that begins with '/' and a value: "/join", "/fullcheck". Nobody fills them
 // in yet.

@@ -1,6 +1,6 @@
 #include "system/config_display.h"
 
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "system/archive_fields.h"
 #include "system/graphics_adapter.h"
 #include "system/graphics_figures.h"

@@ -1,4 +1,4 @@
-#include "core/encode.h"
+#include "core/text/encode.h"
 #include "system/blowfish_key.h"
 #include "system/digest.h"
 #include "system/rsa_key.h"

@@ -1,7 +1,7 @@
 #include "system/fids.h"
 
 #include "core/class_registry.h"
-#include "core/format.h"
+#include "core/text/format.h"
 #include "platform/text.h"
 #include "system/file_kinds.h"
 #include "system/file_operations.h"

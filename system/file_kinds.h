@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // Files that are no resource files are told apart by the ends of their names. The class of such files registers
 // its own beside its table; of several that fit, the longest counts.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 #include "platform/files.h"
 
 // Whole files and folders, named by absolute paths. File times: 100 ns since 1601, UTC.

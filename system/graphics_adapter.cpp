@@ -1,6 +1,6 @@
 #include "system/graphics_adapter.h"
 
-#include "core/i18n.h"
+#include "core/text/i18n.h"
 
 void DetectGraphicsAdapter()
 {

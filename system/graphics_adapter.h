@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // What is known of the graphics adapter. This program draws nothing and looks for none: the record stays that of a
 // machine without one, and whoever sets defaults by it must do so without.

@@ -1,6 +1,6 @@
 #include "system/graphics_figures.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 #include "system/engine.h"
 #include "system/graphics_adapter.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // Folders of this host, canonical. Those of the user fall back to the current one.
 CFastStringInt GetExeFolder();

@@ -1,5 +1,5 @@
 #include "core/buffer.h"
-#include "core/gm_random.h"
+#include "core/gm/gm_random.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 

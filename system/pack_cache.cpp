@@ -1,7 +1,7 @@
 // The download cache and its index.
-#include "core/encode.h"
-#include "core/format.h"
-#include "core/xml_document.h"
+#include "core/text/encode.h"
+#include "core/text/format.h"
+#include "core/text/xml_document.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"

@@ -1,7 +1,7 @@
 #include "system/pack_desc.h"
 
-#include "core/encode.h"
-#include "core/format.h"
+#include "core/text/encode.h"
+#include "core/text/format.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
 

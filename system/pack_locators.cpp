@@ -1,4 +1,4 @@
-#include "core/xml_document.h"
+#include "core/text/xml_document.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/pack_manager.h"

@@ -1,6 +1,6 @@
 #include "system/packed_date_time.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 #include "platform/environment.h"
 #include "platform/files.h"
 

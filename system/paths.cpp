@@ -1,7 +1,7 @@
 #include "system/paths.h"
 
-#include "core/encode.h"
-#include "core/format.h"
+#include "core/text/encode.h"
+#include "core/text/format.h"
 #include "platform/files.h"
 #include "platform/text.h"
 

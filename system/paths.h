@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // Paths are texts. Their separator is '\'; a folder's path ends with one, and a drive ends with the first ':'.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // An update lays a new version of a file beside it: "Game.exe.ref" becomes "Game.exe" at the next start, and an
 // empty one removes it.

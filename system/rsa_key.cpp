@@ -1,6 +1,6 @@
 #include "system/rsa_key.h"
 
-#include "core/encode.h"
+#include "core/text/encode.h"
 #include "system/digest.h"
 
 #define OPENSSL_SUPPRESS_DEPRECATED // enciphering with the private half has no other interface

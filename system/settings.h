@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // The program's settings: "key=value" lines below "[section]" in a text file.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // What the user's desktop does for the program. True when it was asked, or has done it where the answer waits.
 

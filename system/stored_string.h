@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text.h"
+#include "core/text/text.h"
 
 // Passwords and logins that files keep, under a key that is made for the user and that only he can read.
 CFastString EncipherStoredString(std::string_view plain); // empty when there is no place for the key

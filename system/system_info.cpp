@@ -1,7 +1,7 @@
 #include "system/system_info.h"
 
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 #include "platform/environment.h"
 
 #include <algorithm>

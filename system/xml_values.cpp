@@ -1,6 +1,6 @@
 #include "system/xml_values.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 #include "system/fid.h"
 
 #include <algorithm>

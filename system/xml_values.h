@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/id.h"
-#include "core/xml_document.h"
+#include "core/text/xml_document.h"
 
 class CSystemFid;
 

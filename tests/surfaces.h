@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 
 // A mesh over a surface that is given as a function: at(u, v) for u and v from 0 to 1 is a position. Texture layer 0
 // holds (u, v). Counter-clockwise in the texture, and so seen from the side of dP/du x dP/dv.

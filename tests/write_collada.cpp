@@ -1,6 +1,6 @@
 #include "tests/write_collada.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "tests/write_fbx.h"
 
 #include "core/compress.h"
-#include "core/format.h"
+#include "core/text/format.h"
 
 #include <algorithm>
 #include <bit>

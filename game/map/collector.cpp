@@ -1,6 +1,6 @@
 #include "game/map/collector.h"
 
-#include "core/i18n.h"
+#include "core/text/i18n.h"
 #include "plug/file/bitmap.h"
 #include "system/engine.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "importer/convert_params.h"
 
 class CPlugModelMesh;

@@ -1,4 +1,4 @@
-#include "core/gm_random.h"
+#include "core/gm/gm_random.h"
 #include "importer/mesh/cleaning.h"
 #include "plug/model/model_mesh.h"
 

@@ -3,7 +3,7 @@
 #include "importer/mesh/cleaning.h"
 #include "importer/mesh/merging.h"
 #include "importer/mesh/transform.h"
-#include "importer/triangulation.h"
+#include "importer/readers/triangulation.h"
 #include "plug/model/model_mesh.h"
 #include "plug/physics/gm_surf_compound.h"
 #include "plug/physics/gm_surf_mesh.h"

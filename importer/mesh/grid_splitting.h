@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "core/nod.h"
 
 class CPlugModelLodMesh;

@@ -1,6 +1,6 @@
 #include "importer/mesh/library_material.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>

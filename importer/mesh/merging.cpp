@@ -1,6 +1,6 @@
 #include "importer/mesh/merging.h"
 
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "importer/mesh/cleaning.h"
 #include "importer/mesh/transform.h"
 #include "plug/model/model_lod_mesh.h"

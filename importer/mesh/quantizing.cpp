@@ -1,7 +1,7 @@
 #include "importer/mesh/quantizing.h"
 
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>

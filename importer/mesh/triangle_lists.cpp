@@ -1,6 +1,6 @@
 #include "importer/mesh/triangle_lists.h"
 
-#include "importer/triangulation.h"
+#include "importer/readers/triangulation.h"
 
 #include <algorithm>
 #include <meshoptimizer.h>

@@ -3,8 +3,8 @@
 #include "importer/mesh/corner_welding.h"
 #include "importer/mesh/smoothing_normals.h"
 #include "importer/mesh/triangle_lists.h"
-#include "plug/geometry/blend_shapes.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 

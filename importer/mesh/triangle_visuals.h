@@ -1,7 +1,7 @@
 #pragma once
 
 #include "importer/convert_params.h"
-#include "plug/geometry/visual_3d.h"
+#include "plug/geometry/visuals/visual_3d.h"
 
 class CPlugModelMesh;
 

@@ -1,8 +1,8 @@
 #include "importer/mesh/visuals.h"
 
 #include "core/log.h"
-#include "plug/geometry/visual_lines.h"
-#include "plug/geometry/visual_sprite.h"
+#include "plug/geometry/visuals/visual_lines.h"
+#include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/model/model_mesh.h"
 
 #include <bit>

@@ -1,10 +1,10 @@
 #include "importer/mesh/visuals.h"
 
 #include "importer/mesh/test_meshes.h"
-#include "plug/geometry/blend_shapes.h"
-#include "plug/geometry/visual_indexed_triangles.h"
-#include "plug/geometry/visual_lines.h"
-#include "plug/geometry/visual_sprite.h"
+#include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_lines.h"
+#include "plug/geometry/visuals/visual_sprite.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "plug/anim/anim_curve.h"
 
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 constexpr float kSameKey = 0.001f;
 

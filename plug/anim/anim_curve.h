@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 #include "core/buffer_key.h"
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "core/id.h"
 
 #include <optional>

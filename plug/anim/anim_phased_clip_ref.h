@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "core/id.h"
 
 class CClassicArchive;

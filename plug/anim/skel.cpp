@@ -1,8 +1,8 @@
 #include "plug/anim/skel.h"
 
 #include "core/archive.h"
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "plug/file/file_img.h"
 
 enum class EPlugTexAddress : u32 { Wrap, Mirror, Clamp, BorderSM3 };

@@ -1,6 +1,6 @@
 #include "plug/geometry/light_map_uvs.h"
 
-#include "plug/geometry/visual_3d.h"
+#include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
 #include <set>

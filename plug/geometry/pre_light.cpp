@@ -1,7 +1,7 @@
 #include "plug/geometry/pre_light.h"
 
 #include "core/archive.h"
-#include "plug/geometry/visual.h"
+#include "plug/geometry/visuals/visual.h"
 
 #include <cfloat>
 

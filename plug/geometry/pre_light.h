@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm_box.h"
-#include "core/text.h"
+#include "core/gm/gm_box.h"
+#include "core/text/text.h"
 
 #include <optional>
 

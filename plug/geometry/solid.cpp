@@ -1,7 +1,7 @@
 #include "plug/geometry/solid.h"
 
 #include "core/archive.h"
-#include "plug/geometry/visual.h"
+#include "plug/geometry/visuals/visual.h"
 #include "plug/shading/material.h"
 
 // clang-format off

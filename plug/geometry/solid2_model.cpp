@@ -1,10 +1,10 @@
 #include "plug/geometry/solid2_model.h"
 
 #include "core/bits.h"
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 #include "plug/anim/skel.h"
-#include "plug/geometry/visual.h"
+#include "plug/geometry/visuals/visual.h"
 #include "plug/shading/material.h"
 
 // clang-format off

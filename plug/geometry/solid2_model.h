@@ -2,7 +2,7 @@
 
 #include "core/id.h"
 #include "core/nod.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "plug/geometry/pre_light.h"
 
 // An object as a flat list of geometries over one skeleton, each with its material and its levels of detail.

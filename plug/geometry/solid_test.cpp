@@ -3,7 +3,7 @@
 #include "core/log.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/geometry/tree_visual_mip.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/model/tree_generator.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"

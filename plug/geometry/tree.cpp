@@ -1,7 +1,7 @@
 #include "plug/geometry/tree.h"
 
 #include "core/bits.h"
-#include "plug/geometry/visual.h"
+#include "plug/geometry/visuals/visual.h"
 #include "plug/model/tree_generator.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_sprite.h"

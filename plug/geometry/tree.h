@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm_frustum.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_frustum.h"
+#include "core/gm/gm_real.h"
 #include "core/id.h"
 #include "plug/plug.h"
 

@@ -1,7 +1,7 @@
 #include "plug/geometry/tree_frustum.h"
 
 #include "core/archive.h"
-#include "plug/geometry/visual_grid.h"
+#include "plug/geometry/visuals/visual_grid.h"
 #include "plug/shading/shader.h"
 
 #include <algorithm>

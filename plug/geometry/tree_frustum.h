@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm_plane.h"
+#include "core/gm/gm_plane.h"
 #include "plug/geometry/tree.h"
 
 #include <functional>

@@ -1,7 +1,7 @@
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/tree_view_dep.h"
 #include "plug/geometry/tree_visual_plane.h"
-#include "plug/geometry/visual_grid.h"
+#include "plug/geometry/visuals/visual_grid.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

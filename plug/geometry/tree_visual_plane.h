@@ -1,8 +1,8 @@
 #pragma once
 
 #include "plug/geometry/tree.h"
-#include "plug/geometry/visual_lines.h"
-#include "plug/geometry/visual_quads.h"
+#include "plug/geometry/visuals/visual_lines.h"
+#include "plug/geometry/visuals/visual_quads.h"
 
 // A translucent rectangle with an outline and a grid, for editors. Files hold it as a plain tree.
 class CPlugTreeVisualPlane : public CPlugTree {

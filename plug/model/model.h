@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/text.h"
+#include "core/text/text.h"
 #include "plug/model/tree_generator.h"
 
 class CPlugFileModel;

@@ -1,7 +1,7 @@
 #include "plug/model/model_mesh.h"
 
 #include "core/bits.h"
-#include "core/format.h"
+#include "core/text/format.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 

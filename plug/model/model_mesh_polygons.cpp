@@ -1,7 +1,7 @@
 // The operations of meshes in memory.
 #include "plug/model/model_mesh.h"
 
-#include "core/gm_triangle.h"
+#include "core/gm/gm_triangle.h"
 
 #include <algorithm>
 

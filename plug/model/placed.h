@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/archive.h"
-#include "core/gm.h"
+#include "core/gm/gm.h"
 
 // A node and where it stands within its holder.
 template <class T> struct SPlugPlaced {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm_box.h"
+#include "core/gm/gm_box.h"
 
 #include <span>
 

@@ -1,7 +1,7 @@
 #include "plug/physics/gm_surf_convex.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <algorithm>
 

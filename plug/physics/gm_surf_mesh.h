@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm_box_tree.h"
-#include "core/gm_plane.h"
+#include "core/gm/gm_box_tree.h"
+#include "core/gm/gm_plane.h"
 #include "plug/physics/gm_surf.h"
 
 // Triangles with their planes, and a tree of boxes by which a query finds the few that it may touch. Whoever writes

@@ -1,6 +1,6 @@
 #include "plug/physics/gm_surf_sweep.h"
 
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "plug/physics/gm_convex_set.h"
 #include "plug/physics/gm_placed_spheres.h"
 #include "plug/physics/gm_surf_convex.h"

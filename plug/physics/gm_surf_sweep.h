@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm_distance.h"
+#include "core/gm/gm_distance.h"
 #include "plug/physics/gm_surf_query.h"
 
 // When moving things and rays first meet the surfaces around them.

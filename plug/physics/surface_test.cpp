@@ -1,7 +1,7 @@
 #include "plug/physics/surface.h"
 
 #include "core/log.h"
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/shading/material.h"
 #include "tests/fixtures.h"

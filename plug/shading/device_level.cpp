@@ -1,6 +1,6 @@
 #include "plug/shading/device_level.h"
 
-#include "core/format.h"
+#include "core/text/format.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "system/fid_parameters.h"
 
 // What shaders, their passes and their programs can be told while they are loaded.

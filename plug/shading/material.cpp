@@ -3,7 +3,7 @@
 #include "core/bits.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/tree.h"
-#include "plug/geometry/visual.h"
+#include "plug/geometry/visuals/visual.h"
 #include "plug/shading/material_custom.h"
 #include "plug/shading/material_fx.h"
 #include "plug/shading/shader_apply.h"

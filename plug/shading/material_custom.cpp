@@ -1,8 +1,8 @@
 #include "plug/shading/material_custom.h"
 
 #include "core/archive.h"
-#include "core/format.h"
 #include "core/log.h"
+#include "core/text/format.h"
 #include "plug/file/file_img.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"

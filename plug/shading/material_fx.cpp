@@ -3,7 +3,7 @@
 #include "core/bits.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/tree.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/shading/shader.h"
 
 #include <algorithm>

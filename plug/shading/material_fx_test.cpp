@@ -1,7 +1,7 @@
 #include "plug/shading/material_fx.h"
 
 #include "plug/geometry/tree.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>

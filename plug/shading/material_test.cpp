@@ -2,7 +2,7 @@
 
 #include "core/log.h"
 #include "plug/geometry/tree.h"
-#include "plug/geometry/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/shading/material_custom.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "plug/plug.h"
 
 // Points of the plane that keep a distance from each other, computed elsewhere.

@@ -1,7 +1,7 @@
 #include "plug/shading/shader.h"
 
 #include "core/bits.h"
-#include "plug/geometry/vertex_format.h"
+#include "plug/geometry/visuals/vertex_format.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader_pass.h"
 #include "system/fid.h"

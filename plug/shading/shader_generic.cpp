@@ -1,7 +1,7 @@
 #include "plug/shading/shader_generic.h"
 
 #include "core/bits.h"
-#include "plug/geometry/vertex_format.h"
+#include "plug/geometry/visuals/vertex_format.h"
 
 static bool IsNearly(const GmColor& color, float value)
 {

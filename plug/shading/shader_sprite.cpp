@@ -1,7 +1,7 @@
 #include "plug/shading/shader_sprite.h"
 
 #include "core/archive.h"
-#include "plug/geometry/vertex_format.h"
+#include "plug/geometry/visuals/vertex_format.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugShaderSprite) = {

@@ -1,8 +1,8 @@
 #include "plug/shading/sprite_param.h"
 
 #include "core/bits.h"
-#include "core/gm_real.h"
-#include "plug/geometry/visual.h"
+#include "core/gm/gm_real.h"
+#include "plug/geometry/visuals/visual.h"
 
 MW_CLASS_TABLE(CPlugSpriteParam) = {
     .ClassId = 0x090AC000,

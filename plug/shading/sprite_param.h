@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "plug/plug.h"
 
 // How a set of sprites is drawn: which way the quads turn, from how far they are seen, and what they stand for.

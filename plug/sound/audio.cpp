@@ -1,7 +1,7 @@
 #include "plug/sound/audio.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <cmath>
 #include <limits>

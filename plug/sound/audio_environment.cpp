@@ -1,7 +1,7 @@
 #include "plug/sound/audio_environment.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 
 #include <cmath>
 

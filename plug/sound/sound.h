@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "plug/sound/audio.h"
 
 enum class EPlugSoundMode : u32 { Static2d, Dynamic2d, In3d, In3dOmni, InternalForceHard3d };

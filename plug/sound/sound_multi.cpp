@@ -1,7 +1,7 @@
 #include "plug/sound/sound_multi.h"
 
 #include "core/archive.h"
-#include "core/gm_random.h"
+#include "core/gm/gm_random.h"
 #include "core/ref_buffer.h"
 
 #include <algorithm>

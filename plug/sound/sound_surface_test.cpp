@@ -1,4 +1,4 @@
-#include "core/member_path.h"
+#include "core/members/member_path.h"
 #include "plug/sound/sound_surface.h"
 #include "tests/fixtures.h"
 

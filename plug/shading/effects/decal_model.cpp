@@ -1,7 +1,7 @@
 #include "plug/shading/effects/decal_model.h"
 
 #include "core/bits.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/solid.h"
 

@@ -1,8 +1,8 @@
 #include "plug/shading/effects/decal_placement.h"
 
 #include "core/archive.h"
-#include "core/format.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
+#include "core/text/format.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/geometry/solid.h"

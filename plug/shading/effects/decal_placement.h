@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm.h"
+#include "core/gm/gm.h"
 #include "plug/shading/effects/decal_model.h"
 
 // A decal on a surface: of which model, which of its pictures or bodies, how large.

@@ -1,7 +1,7 @@
 #include "plug/shading/effects/lens.h"
 
 #include "core/archive.h"
-#include "core/gm_random.h"
+#include "core/gm/gm_random.h"
 #include "core/log.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/gm.h"
-#include "core/text.h"
+#include "core/gm/gm.h"
+#include "core/text/text.h"
 #include "plug/plug.h"
 
 // Where and how fast particles are born that the graphics processor moves.

@@ -1,7 +1,7 @@
 #include "plug/shading/effects/particle_models.h"
 
 #include "core/archive.h"
-#include "core/gm_real.h"
+#include "core/gm/gm_real.h"
 #include "plug/physics/surface_id.h"
 #include "plug/shading/effects/decal_model.h"
 

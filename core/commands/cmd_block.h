@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+// Script blocks of old files. They are read so that the files load, never run and never saved.
+class CMwCmdBlock : public CMwNod {
+    MW_CLASS(CMwCmdBlock, CMwNod)
+};
+
+class CMwCmdBlockMain : public CMwCmdBlock {
+    MW_CLASS(CMwCmdBlockMain, CMwCmdBlock)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    CMwId Id;
+    CFastString ScriptText;
+    CMwNodRef<CMwNod> ThisClass;
+    u32 TargetClassId = 0;
+};

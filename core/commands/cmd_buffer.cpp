@@ -1,0 +1,125 @@
+#include "core/commands/cmd_buffer.h"
+
+#include "core/commands/cmd_buffer_core.h"
+
+#include <algorithm>
+#include <iterator>
+
+MW_CLASS_TABLE(CMwCmd) = { .ClassId = 0x01005000 };
+MW_CLASS_TABLE(CMwCmdFastCall) = { .ClassId = 0x01012000 };
+MW_CLASS_TABLE(CMwCmdFastCallUser) = { .ClassId = 0x010C0000 };
+
+MW_CLASS_TABLE(CMwCmdBuffer) = {
+    .ClassId = 0x0101C000,
+    .Factory = MwNew<CMwCmdBuffer>,
+    .Members = {
+        FIELD_AS(Cmds, m_Cmds, .Access = kRead, .ElementName = "Cmd"),
+        VALUE(u32, CmdCount, .Access = kRead, GET(GetCmdCount)),
+    },
+};
+
+void CMwCmd::SelectBuffer(u32 index) { Buffer = &CMwCmdBufferCore::s_Instance->GetBuffer(index); }
+
+void CMwCmd::Start()
+{
+    if (m_IsQueued) return;
+    if (!m_IsRemovalPending) Buffer->AddCmd(*this);
+    m_IsQueued = true;
+    m_IsRemovalPending = false;
+}
+
+void CMwCmd::Stop()
+{
+    if (!m_IsQueued) return;
+    m_IsQueued = false;
+    m_IsRemovalPending = true;
+    Buffer->RemoveCmd(*this, false);
+}
+
+CMwCmdBuffer::~CMwCmdBuffer()
+{
+    for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category)
+        for (const CMwNodRef<CMwCmd>& cmd : m_Cmds[category]) {
+            cmd->m_IsQueued = cmd->m_IsRemovalPending = false;
+            cmd->Buffer = nullptr;
+        }
+}
+
+void CMwCmdBuffer::AddCmd(CMwCmd& cmd)
+{
+    u32 fewest = 0;
+    for (u32 category = 1; category < m_Cmds.GetCategoryCount(); ++category)
+        if (m_Cmds[category].size() < m_Cmds[fewest].size()) fewest = category;
+    m_Cmds[fewest].emplace_back(&cmd);
+    if (fewest == m_RunningCategory) ++m_RunCount;
+}
+
+// A pass goes over the list as it is: what it has reached already is taken out before the next one.
+void CMwCmdBuffer::RemoveCmd(CMwCmd& cmd, bool isImmediate)
+{
+    if (!isImmediate && m_RunningCategory == kNone) {
+        m_IsCompactPending = true;
+        return;
+    }
+    for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category) {
+        std::vector<CMwNodRef<CMwCmd>>& cmds = m_Cmds[category];
+        const u32 position = u32(std::ranges::find(cmds, &cmd, &CMwNodRef<CMwCmd>::Get) - cmds.begin());
+        if (position == cmds.size()) continue;
+        const bool isRunning = category == m_RunningCategory, isReached = !isRunning || position <= m_RunIndex;
+        if (isReached && !isImmediate) {
+            m_IsCompactPending = true;
+            return;
+        }
+        if (isRunning) --m_RunCount;
+        if (isRunning && isReached) --m_RunIndex;
+        const CMwNodRef<CMwCmd> held(&cmd);
+        cmds.erase(cmds.begin() + position);
+        cmd.m_IsRemovalPending = false;
+        return;
+    }
+}
+
+void CMwCmdBuffer::RemoveStopped()
+{
+    std::vector<CMwNodRef<CMwCmd>> stopped; // let go when the lists are in order again
+    for (u32 category = 0; category < m_Cmds.GetCategoryCount(); ++category) {
+        std::vector<CMwNodRef<CMwCmd>>& cmds = m_Cmds[category];
+        const auto first =
+            std::stable_partition(cmds.begin(), cmds.end(), [](const auto& cmd) { return !cmd->m_IsRemovalPending; });
+        std::move(first, cmds.end(), std::back_inserter(stopped));
+        cmds.erase(first, cmds.end());
+    }
+    for (const CMwNodRef<CMwCmd>& cmd : stopped) cmd->m_IsRemovalPending = false;
+}
+
+void CMwCmdBuffer::RunCategory(u32 category)
+{
+    if (std::exchange(m_IsCompactPending, false)) RemoveStopped();
+    m_RunningCategory = category;
+    m_RunCount = u32(m_Cmds[category].size());
+    for (m_RunIndex = 0; m_RunIndex < m_RunCount; ++m_RunIndex) {
+        const CMwNodRef<CMwCmd> cmd = m_Cmds[category][m_RunIndex]; // it may let itself go
+        cmd->Run();
+    }
+    m_RunningCategory = kNone;
+}
+
+void CMwCmdBuffer::SetCategoryCount(u32 count) { m_Cmds.SetCategoryCount(count); }
+
+CMwCmdFastCall* CMwCmdBuffer::FindFastCall(SMwBound<void> call)
+{
+    for (u32 i = 0; i < m_Cmds.size(); ++i) {
+        CMwCmd& cmd = **m_Cmds.At(i);
+        if (cmd.IsQueued() && cmd.IsKindOf(ClassIdOf<CMwCmdFastCall>) && static_cast<CMwCmdFastCall&>(cmd).Call == call)
+            return &static_cast<CMwCmdFastCall&>(cmd);
+    }
+    return nullptr;
+}
+
+CMwCmdFastCall& CMwCmdBuffer::AddFastCall(SMwBound<void> call)
+{
+    CMwCmdFastCall& cmd = *new CMwCmdFastCall(call);
+    cmd.Buffer = this;
+    cmd.Start();
+    return cmd;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/buffer_cat.h"
+#include "core/commands/cmd.h"
+
+// Commands that run one after the other. Those of one category run together; others may take turns.
+class CMwCmdBuffer : public CMwNod {
+    MW_CLASS(CMwCmdBuffer, CMwNod)
+
+    ~CMwCmdBuffer() override;
+
+    void AddCmd(CMwCmd& cmd); // to the category with the fewest; it still runs in a pass that is under way
+    void RemoveCmd(CMwCmd& cmd, bool isImmediate);
+    void RunCategory(u32 category);
+    void SetCategoryCount(u32 count);
+
+    CMwCmdFastCall* FindFastCall(SMwBound<void> call); // among those that still run
+    CMwCmdFastCall& AddFastCall(SMwBound<void> call);
+
+    u32 GetCmdCount() const { return m_Cmds.size(); }
+
+private:
+    static constexpr u32 kNone = 0xFFFFFFFF;
+    void RemoveStopped();
+
+    CFastBufferCat<CMwNodRef<CMwCmd>> m_Cmds;
+    u32 m_RunningCategory = kNone, m_RunIndex = 0, m_RunCount = 0; // of the pass under way
+    bool m_IsCompactPending = false;
+};

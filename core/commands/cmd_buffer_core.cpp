@@ -1,0 +1,207 @@
+#include "core/commands/cmd_buffer_core.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CMwCmdBufferCore) = {
+    .ClassId = 0x01020000,
+    .Factory = MwNew<CMwCmdBufferCore>,
+    .Members = {
+        FIELD(IsEnabled),
+        VALUE(u32, ComputerTime, .Access = kRead, GET(GetComputerTime)),
+        VALUE(u32, HumanTime, .Access = kRead, GET(GetComputerTime)),
+        VALUE(u32, GameTime, .Access = kRead, GET(GetGameTime)),
+        VALUE(u32, SimulationTime, .Access = kRead, GET(GetGameTime)),
+        VALUE(float, SimulationRelativeSpeed, .Access = kRead, GET(GetSimulationRelativeSpeed)),
+        FIELD(PeriodEstimated),
+        FIELD(DeltaSmoothed),
+        FIELD(PeriodSmoothing, .Min = 0, .Max = 1),
+        FIELD(DeltaSmoothing, .Min = 0, .Max = 1),
+        FIELD(IsLagForbidden),
+    },
+};
+
+CMwNodRef<CMwCmdBufferCore> CMwCmdBufferCore::CreateGlobal() { return s_Instance = new CMwCmdBufferCore; }
+
+CMwCmdBufferCore::CMwCmdBufferCore() : m_HighFreqBuffer(new CMwCmdBuffer), m_ResyncCalls(new CMwCmdBuffer)
+{
+    for (CMwNodRef<CMwCmdBuffer>& buffer : m_AsyncBuffers) buffer = new CMwCmdBuffer;
+    for (SSimulationBuffer& simulation : m_Simulation) simulation.Buffer = new CMwCmdBuffer;
+    StopSimulation();
+}
+
+CMwCmdBufferCore::~CMwCmdBufferCore()
+{
+    m_HighFreqBuffer->RunCategory(0); // what waits there is still sent
+    if (s_Instance == this) s_Instance = nullptr;
+}
+
+CMwCmdBuffer& CMwCmdBufferCore::GetBuffer(u32 index)
+{
+    return index < kFirstSimulationBuffer ? *m_AsyncBuffers.at(index)
+                                          : *m_Simulation.at(index - kFirstSimulationBuffer).Buffer;
+}
+
+void CMwCmdBufferCore::Frame()
+{
+    if (!IsEnabled) return;
+    DisallowHighFreq();
+    AdvanceTime();
+    if (IsSimulationEnabled) RunSimulation();
+    for (const CMwNodRef<CMwCmdBuffer>& buffer : m_AsyncBuffers) {
+        buffer->RunCategory(0);
+        MwHighFreqTick(1);
+    }
+    ++FrameCount;
+    AllowHighFreqAndTick(1);
+}
+
+void CMwCmdBufferCore::AdvanceTime()
+{
+    if (m_IsStepFixed) {
+        m_FixedStepAccumulator += m_FixedStepFraction;
+        Timer.AdvanceBy(m_FixedStepMs + (m_FixedStepAccumulator >> 31));
+        m_FixedStepAccumulator &= 0x7FFFFFFF;
+    } else
+        Timer.Update();
+    Timer.ClampStep();
+    ScaledTimer.UpdateCurrent();
+}
+
+void CMwCmdBufferCore::RunSimulation()
+{
+    constexpr u32 kMaxSteps = 1000;
+    const auto nextRun = [this] { return std::ranges::min(m_Simulation, {}, &SSimulationBuffer::NextRun).NextRun; };
+    u32 steps = 0;
+    for (; steps < kMaxSteps && nextRun() <= ScaledTimer.Current; ++steps) {
+        SimulationTimeMs = nextRun();
+        for (u32 i = 0; i < kSimulationBuffers; ++i)
+            if (m_Simulation[i].NextRun <= SimulationTimeMs) RunSimulationBuffer(m_Simulation[i], m_Rates[RateOf(i)]);
+        MwHighFreqTick(1);
+    }
+    if (steps < kMaxSteps) return;
+    // Too slow to keep up: what is missing is never made up for.
+    ScaledTimer.Rebase(SimulationTimeMs);
+    m_ResyncCalls->RunCategory(0);
+}
+
+void CMwCmdBufferCore::RunSimulationBuffer(SSimulationBuffer& simulation, const SRate& rate)
+{
+    CurrentPeriodMs = rate.PeriodMs;
+    simulation.Buffer->RunCategory(simulation.Subdivision);
+    if (++simulation.Subdivision < rate.Subdivisions) {
+        simulation.NextRun += rate.PeriodMs / rate.Subdivisions;
+        return;
+    }
+    simulation.Subdivision = 0;
+    simulation.NextRun = simulation.NextPeriodStart;
+    simulation.NextPeriodStart += rate.PeriodMs;
+}
+
+void CMwCmdBufferCore::SetFixedStep(bool enable, u32 ms, u32 fraction)
+{
+    m_IsStepFixed = enable && (ms != 0 || fraction != 0);
+    m_FixedStepMs = ms;
+    m_FixedStepFraction = fraction;
+    m_FixedStepAccumulator = 0x40000000; // to the nearest millisecond
+}
+
+void CMwCmdBufferCore::SetFixedFrameRate(bool enable, u32 framesPerSecond)
+{
+    if (!enable || framesPerSecond == 0) return SetFixedStep(enable, 0, 1);
+    const u32 ms = 1000 / framesPerSecond;
+    SetFixedStep(true, ms, u32((u64(1000 - ms * framesPerSecond) << 31) / framesPerSecond));
+}
+
+bool CMwCmdBufferCore::SetRates(const std::array<SRate, 2>& rates)
+{
+    for (const SRate& rate : rates)
+        if (rate.PeriodMs == 0 || rate.Subdivisions == 0) return false;
+    m_Rates = rates;
+    for (u32 i = 0; i < kSimulationBuffers; ++i) {
+        const u32 count = rates[RateOf(i)].Subdivisions;
+        m_Simulation[i].Buffer->SetCategoryCount(count);
+        m_Simulation[i].Subdivision %= count;
+    }
+    return true;
+}
+
+void CMwCmdBufferCore::StartSimulation(bool resetSchedule)
+{
+    StopSimulation();
+    if (resetSchedule) InitSimulationSchedule(1);
+    SetSimulationTimeFactor(1);
+}
+
+void CMwCmdBufferCore::StopSimulation()
+{
+    ScaledTimer.SetRate(0);
+    IsSimulationEnabled = false;
+}
+
+void CMwCmdBufferCore::InitSimulationSchedule(u32 startTime)
+{
+    ScaledTimer.Rebase(startTime);
+    for (u32 i = 0; i < kSimulationBuffers; ++i) {
+        SSimulationBuffer& simulation = m_Simulation[i];
+        simulation.Subdivision = 0;
+        simulation.NextRun = RoundUpToPeriod(RateOf(i), startTime);
+        simulation.NextPeriodStart = simulation.NextRun + GetRatePeriod(RateOf(i));
+    }
+    m_ResyncCalls->RunCategory(0);
+}
+
+void CMwCmdBufferCore::SetSimulationTimeFactor(float factor)
+{
+    ScaledTimer.SetRate(IsSimulationEnabled ? std::max(factor, 0.0f) : factor);
+}
+
+CMwCmdFastCall& CMwCmdBufferCore::RegisterResyncCall(SMwBound<void> call)
+{
+    CMwCmdFastCall* const known = m_ResyncCalls->FindFastCall(call);
+    return known ? *known : m_ResyncCalls->AddFastCall(call);
+}
+
+void CMwCmdBufferCore::UnregisterResyncCall(SMwBound<void> call)
+{
+    if (CMwCmdFastCall* cmd = m_ResyncCalls->FindFastCall(call)) cmd->Stop();
+}
+
+void CMwCmdBufferCore::RemoveHighFreqFastCall(SMwBound<void> call)
+{
+    const CMwNodRef<CMwCmdFastCall> cmd = m_HighFreqBuffer->FindFastCall(call);
+    if (!cmd) return;
+    cmd->Stop();
+    m_HighFreqBuffer->RemoveCmd(*cmd, true);
+}
+
+void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
+{
+    constexpr float kMinSeconds = 0.01f;
+    if (m_HighFreqAllowCount <= 0 || !IsEnabled || m_IsInHighFreq || ++m_HighFreqCallCount < minCalls) return;
+    m_HighFreqCallCount = 0;
+    if (minCalls != 0) {
+        const u64 now = GetPerfTicks();
+        if (TicksToSeconds(now - m_LastHighFreqTicks) <= kMinSeconds) return;
+        m_LastHighFreqTicks = now;
+    }
+    const struct SInside {
+        bool& Flag;
+        explicit SInside(bool& flag) : Flag(flag) { Flag = true; }
+        ~SInside() { Flag = false; } // also when a call throws
+    } inside(m_IsInHighFreq);
+    m_HighFreqBuffer->RunCategory(0);
+}
+
+void CMwCmdBufferCore::AllowHighFreqAndTick(u32 minCalls)
+{
+    ++m_HighFreqAllowCount;
+    HighFreqTick(minCalls);
+}
+
+void MwHighFreqTick(u32 minCalls)
+{
+    CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    if (!core) return;
+    core->AllowHighFreqAndTick(minCalls);
+    core->DisallowHighFreq();
+}

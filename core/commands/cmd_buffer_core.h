@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/commands/cmd_buffer.h"
+#include "core/commands/timer.h"
+
+#include <array>
+
+// Drives the frames of the engine. Each one runs the simulation up to the present in steps of a fixed length, then
+// everything else once. Long operations let the high-frequency calls through from time to time.
+class CMwCmdBufferCore : public CMwNod {
+    MW_CLASS(CMwCmdBufferCore, CMwNod)
+
+    static constexpr u32 kAsyncBuffers = 39, kFirstSimulationBuffer = 128, kSimulationBuffers = 6;
+    static inline CMwCmdBufferCore* s_Instance = nullptr;
+    static CMwNodRef<CMwCmdBufferCore> CreateGlobal();
+
+    CMwCmdBufferCore();
+    ~CMwCmdBufferCore() override;
+
+    void Frame();
+    CMwCmdBuffer& GetBuffer(u32 index); // 0 to 38 once a frame, 128 to 133 in simulated time
+
+    // Frames of a given length in place of real time; the fraction counts in 2^-31 ms.
+    void SetFixedStep(bool enable, u32 ms = 0, u32 fraction = 0);
+    void SetFixedFrameRate(bool enable, u32 framesPerSecond = 0); // none: time stands still
+
+    // The buffers 128 to 132 run in the first rhythm, 133 in the second. A period runs the categories one by one.
+    struct SRate {
+        u32 PeriodMs, Subdivisions;
+    };
+    static constexpr std::array<SRate, 2> kDefaultRates = { { { 10, 1 }, { 100, 1 } } };
+    bool SetRates(const std::array<SRate, 2>& rates = kDefaultRates); // false for a period without length or parts
+    u32 GetRatePeriod(u32 rate) const { return m_Rates[rate].PeriodMs; }
+    u32 GetRatePeriodOfBuffer(u32 index) const { return GetRatePeriod(RateOf(index - kFirstSimulationBuffer)); }
+    u32 RoundDownToPeriod(u32 rate, u32 time) const { return time - time % GetRatePeriod(rate); }
+    u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
+
+    void StartSimulation(bool resetSchedule); // runs once IsSimulationEnabled is set
+    void StopSimulation();
+    void InitSimulationSchedule(u32 startTime);
+    void SetSimulationTimeFactor(float factor);
+
+    // Called whenever simulated time jumps.
+    CMwCmdFastCall& RegisterResyncCall(SMwBound<void> call);
+    void UnregisterResyncCall(SMwBound<void> call);
+
+    CMwCmdFastCall& AddHighFreqFastCall(SMwBound<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
+    void RemoveHighFreqFastCall(SMwBound<void> call);
+    void HighFreqTick(u32 minCalls); // at most every 10 ms, and not before that many calls; 0: now
+    void AllowHighFreqAndTick(u32 minCalls);
+    void DisallowHighFreq() { --m_HighFreqAllowCount; }
+
+    u32 GetComputerTime() const { return Timer.NowMs; }
+    u32 GetGameTime() const { return ScaledTimer.Current; }
+    float GetSimulationRelativeSpeed() const { return ScaledTimer.GetRate(); }
+
+    CMwTimer Timer;
+    CMwTimerScaled ScaledTimer{ Timer };
+    u32 SimulationTimeMs = 0, CurrentPeriodMs = 100; // of the simulation buffer that runs
+    u32 FrameCount = 1;
+    u32 SliceSettingMs = 250; // how long work that is spread over frames may take
+    bool IsEnabled = false, IsSimulationEnabled = false, IsLagForbidden = false;
+    float PeriodEstimated = 20, PeriodSmoothing = 0.6f; // kept for the application
+    float DeltaSmoothed = 0, DeltaSmoothing = 0.25f;
+
+private:
+    struct SSimulationBuffer {
+        CMwNodRef<CMwCmdBuffer> Buffer;
+        u32 NextPeriodStart = 0, NextRun = 0, Subdivision = 0;
+    };
+    static u32 RateOf(u32 simulationBuffer) { return simulationBuffer == kSimulationBuffers - 1; }
+    void AdvanceTime();
+    void RunSimulation();
+    void RunSimulationBuffer(SSimulationBuffer& simulation, const SRate& rate);
+
+    std::array<CMwNodRef<CMwCmdBuffer>, kAsyncBuffers> m_AsyncBuffers;
+    std::array<SSimulationBuffer, kSimulationBuffers> m_Simulation;
+    CMwNodRef<CMwCmdBuffer> m_HighFreqBuffer, m_ResyncCalls;
+    std::array<SRate, 2> m_Rates = kDefaultRates;
+    bool m_IsStepFixed = false;
+    u32 m_FixedStepMs = 0, m_FixedStepFraction = 0, m_FixedStepAccumulator = 0;
+    u64 m_LastHighFreqTicks = 0;
+    s32 m_HighFreqAllowCount = 0;
+    u32 m_HighFreqCallCount = 0;
+    bool m_IsInHighFreq = false;
+};
+
+// For long operations: lets the high-frequency calls through when it is time.
+void MwHighFreqTick(u32 minCalls);

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/commands/cmd.h"
+#include "core/commands/routine.h"
+
+// Goes on with a routine each time its buffer runs, and stops when the routine has finished.
+class CMwCmdFiber : public CMwCmd {
+    MW_CLASS(CMwCmdFiber, CMwCmd)
+
+    explicit CMwCmdFiber(SMwBound<CMwRoutine> method) : m_Method(method) {}
+
+    void Run() override;
+    void Start() override; // a finished routine from its beginning
+    void AbortRun();
+
+    enum EState { NotStarted, Waiting, Finished };
+    EState GetState() const { return m_State; }
+    bool IsRunning() const { return m_IsRunning; } // asked from within the routine
+
+    bool AutoStop = true;
+
+private:
+    void Finish();
+
+    const SMwBound<CMwRoutine> m_Method;
+    CMwRoutine m_Routine;
+    EState m_State = NotStarted;
+    bool m_IsRunning = false, m_IsAbortWanted = false;
+};

@@ -1,0 +1,205 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/cmd_container.h"
+#include "core/commands/cmd_fiber.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct CNoting : CMwCmd {
+    explicit CNoting(std::string& log, char sign) : Log(log), Sign(sign) {}
+    void Run() override
+    {
+        Log += Sign;
+        if (Stops) Stops->Stop();
+        if (Starts) Starts->Start();
+    }
+    std::string& Log;
+    const char Sign;
+    CMwCmd *Stops = nullptr, *Starts = nullptr;
+};
+
+// The engine without its frames' real length.
+class Commands : public testing::Test {
+protected:
+    Commands() { Core->IsEnabled = true; }
+
+    CMwNodRef<CNoting> Add(char sign, u32 buffer = 0)
+    {
+        CMwNodRef<CNoting> cmd(new CNoting(Log, sign));
+        cmd->SelectBuffer(buffer);
+        return cmd;
+    }
+    std::string Frame()
+    {
+        Log.clear();
+        Core->Frame();
+        return Log;
+    }
+    void Note() { Log += '!'; }
+    void NoteTime() { Log += std::to_string(Core->SimulationTimeMs) + ' '; }
+    void NoteSecondPart() { Log += "second part at " + std::to_string(Core->SimulationTimeMs) + ' '; }
+
+    std::string Log;
+    CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+};
+
+} // namespace
+
+TEST_F(Commands, StartAndStopDuringAPass)
+{
+    const auto first = Add('a'), second = Add('b'), third = Add('c'), added = Add('d');
+    for (const auto& cmd : { first, second, third }) cmd->Start();
+    EXPECT_EQ(Frame(), "abc");
+    first->Stops = first.Get(); // itself
+    first->Starts = added.Get();
+    EXPECT_EQ(Frame(), "abcd");
+    EXPECT_EQ(Frame(), "bcd");
+    second->Stops = third.Get(); // not reached yet
+    EXPECT_EQ(Frame(), "bd");
+    second->Stops = nullptr;
+    third->Start();
+    third->Stop();
+    third->Start();
+    EXPECT_EQ(Frame(), "bdc");
+    EXPECT_EQ(Core->GetBuffer(0).GetCmdCount(), 3u);
+}
+
+TEST_F(Commands, SimulationCatchesUpInSteps)
+{
+    Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteTime>(*this));
+    Core->GetBuffer(133).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::Note>(*this));
+    Core->StartSimulation(true);
+    Core->IsSimulationEnabled = true;
+    Core->SetFixedStep(true, 44); // the game began at 1
+    EXPECT_EQ(Frame(), "10 20 30 40 ");
+    EXPECT_EQ(Core->GetGameTime(), 45u);
+    Core->SetFixedStep(true, 60);
+    EXPECT_EQ(Frame(), "50 60 70 80 90 100 !");
+
+    // Two parts of each period take turns.
+    EXPECT_FALSE(Core->SetRates({ { { 0, 1 }, { 100, 1 } } }));
+    EXPECT_TRUE(Core->SetRates({ { { 10, 2 }, { 100, 1 } } }));
+    Core->GetBuffer(128).AddFastCall(MwBind<&Commands_SimulationCatchesUpInSteps_Test::NoteSecondPart>(*this));
+    Core->InitSimulationSchedule(200);
+    Core->SetFixedStep(true, 15);
+    EXPECT_EQ(Frame(), "200 !second part at 205 210 second part at 215 ");
+}
+
+TEST_F(Commands, SimulationDropsWhatItCannotMakeUpFor)
+{
+    Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::Note>(*this));
+    Core->RegisterResyncCall(
+        MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::Note>(*this)); // once is enough
+    Core->RegisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::NoteTime>(*this));
+    Core->StartSimulation(true);
+    EXPECT_EQ(Log, "!0 ");
+    Core->IsSimulationEnabled = true;
+    Core->SetFixedStep(true, 20000);
+    EXPECT_EQ(Frame(), "!10000 ");
+    EXPECT_EQ(Core->GetGameTime(), 10000u);
+    Core->UnregisterResyncCall(MwBind<&Commands_SimulationDropsWhatItCannotMakeUpFor_Test::NoteTime>(*this));
+    Log.clear();
+    Core->InitSimulationSchedule(5);
+    EXPECT_EQ(Log, "!");
+}
+
+TEST_F(Commands, FixedFrameRateLosesNoTime)
+{
+    const u32 start = Core->GetComputerTime();
+    Core->SetFixedFrameRate(true, 60);
+    for (int i = 0; i < 60; ++i) Core->Frame();
+    EXPECT_EQ(Core->GetComputerTime() - start, 1000u);
+    Core->SetFixedFrameRate(true, 0);
+    Core->Frame();
+    EXPECT_EQ(Core->GetComputerTime() - start, 1000u);
+}
+
+TEST_F(Commands, HighFrequencyCallsAreLimited)
+{
+    const auto call = MwBind<&Commands_HighFrequencyCallsAreLimited_Test::Note>(*this);
+    Core->AddHighFreqFastCall(call);
+    MwHighFreqTick(1);
+    MwHighFreqTick(1);
+    EXPECT_EQ(Log, "!");
+    MwHighFreqTick(0); // at once
+    EXPECT_EQ(Log, "!!");
+    Core->RemoveHighFreqFastCall(call);
+    MwHighFreqTick(0);
+    EXPECT_EQ(Log, "!!");
+}
+
+TEST_F(Commands, ContainersStartTheirsTogether)
+{
+    {
+        CMwCmdContainer container;
+        container.AddCmd(Add('a').Get(), 0);
+        EXPECT_EQ(Frame(), "");
+        container.EnableCommands();
+        container.AddFastCall(MwBind<&Commands_ContainersStartTheirsTogether_Test::Note>(*this), 1);
+        EXPECT_EQ(Frame(), "a!");
+    }
+    EXPECT_EQ(Frame(), "");
+}
+
+namespace {
+
+struct SHeld {
+    std::string& Log;
+    char Sign;
+    ~SHeld() { Log += Sign; }
+};
+
+struct SLoading {
+    CMwRoutine Load()
+    {
+        const SHeld dialog{ Log, 'D' };
+        co_await Download(2);
+        if (IsDamaged) throw 5;
+        Log += '.';
+        if (Fiber && Fiber->IsRunning()) Fiber->AbortRun();
+        co_await NextFrame();
+        Log += ':';
+    }
+    CMwRoutine Download(int frames)
+    {
+        const SHeld file{ Log, 'F' };
+        while (frames--) co_await NextFrame();
+    }
+    std::string& Log;
+    bool IsDamaged = false;
+    CMwCmdFiber* Fiber = nullptr;
+};
+
+} // namespace
+
+TEST_F(Commands, RoutinesGoOnFromFrameToFrame)
+{
+    SLoading loading{ Log };
+    const CMwNodRef<CMwCmdFiber> fiber(new CMwCmdFiber(MwBind<&SLoading::Load>(loading)));
+    fiber->SelectBuffer(0);
+    fiber->AbortRun(); // before it began: nothing
+    EXPECT_EQ(fiber->GetState(), CMwCmdFiber::NotStarted);
+    fiber->Start();
+    for (const char* log : { "", "", "F.", ":D", "" }) EXPECT_EQ(Frame(), log);
+    EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
+    EXPECT_FALSE(fiber->IsQueued());
+
+    fiber->Start(); // anew
+    EXPECT_EQ(Frame(), "");
+    fiber->AbortRun();
+    EXPECT_EQ(Log, "FD"); // the inner one first
+    EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
+
+    fiber->Start();
+    loading.Fiber = fiber.Get(); // aborts itself
+    for (const char* log : { "", "", "F.D", "" }) EXPECT_EQ(Frame(), log);
+
+    fiber->Start();
+    loading.IsDamaged = true;
+    Frame();
+    Frame();
+    EXPECT_THROW(Frame(), int);
+    EXPECT_EQ(Log, "FD");
+    EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
+}

@@ -1,0 +1,53 @@
+#include "core/commands/timer.h"
+
+#include "core/text/time_text.h"
+
+#include <gtest/gtest.h>
+
+TEST(Timers, ScaledTimeGoesOnFromWhereItIs)
+{
+    CMwTimer timer;
+    CMwTimerScaled game(timer);
+    timer.AdvanceBy(1000);
+    EXPECT_EQ(game.UpdateCurrent(), 1000u);
+    EXPECT_GE(timer.GetClockTimeMs(), 1000u);
+    game.SetRate(2);
+    timer.AdvanceBy(250);
+    EXPECT_EQ(game.UpdateCurrent(), 1500u);
+    timer.ClampStep();
+    EXPECT_EQ(timer.StepMs, 100u);
+    EXPECT_EQ(game.ScaledStepMs(), 200u);
+    game.SetRate(-4);
+    timer.AdvanceBy(1000);
+    EXPECT_EQ(game.UpdateCurrent(), 0u); // never before the beginning
+}
+
+TEST(Timers, Texts)
+{
+    const struct {
+        s32 Time;
+        const char *Hundredths, *Hms, *MinutesSeconds;
+    } cases[] = {
+        { -1, "???", "???", "???" },
+        { 61234, "1:01.23", "0:01:01", "1:01" },
+        { 3723450, "1:02:03.45", "1:02:03", "2:03" },
+        { -5000, "-0:05.00", "0:00:05", "0:05" },
+    };
+    for (const auto& [time, hundredths, hms, minutesSeconds] : cases) {
+        EXPECT_EQ(FormatTimeWithHundredths(time), hundredths);
+        EXPECT_EQ(FormatTimeHMS(time), hms);
+        EXPECT_EQ(FormatTimeMinutesSeconds(time), minutesSeconds);
+    }
+    const struct {
+        const char* Text;
+        s32 Time;
+    } texts[] = { { "1:2.3", 62030 }, { "1:2:3", 62000 }, { "5", 300000 }, { "1:02:03.45", 3723450 }, { "x", 7 } };
+    for (const auto& [text, time] : texts) {
+        s32 parsed = 7;
+        EXPECT_EQ(ParseTimeWithHundredths(text, &parsed), time != 7) << text;
+        EXPECT_EQ(parsed, time) << text;
+    }
+    s32 parsed = 0;
+    EXPECT_TRUE(ParseTimeHMS("1:2", &parsed));
+    EXPECT_EQ(parsed, 3720000);
+}

@@ -1,0 +1,287 @@
+#pragma once
+
+#include "core/class_info.h"
+
+#include <array>
+#include <cmath>
+#include <limits>
+
+// Positions, directions, turns and places in 32-bit floats. The storage orders are those of the files.
+//
+// A new turn or place is the identity. What changes a value also returns it, so that it reads as an expression:
+// GmIso4().SetMult(a, b), GmVec3(point).MultIso4(place). Angles are in radians.
+
+class CClassicArchive;
+struct GmColor;
+struct GmIso3;
+struct GmIso4;
+struct GmMat2;
+struct GmMat3;
+struct GmMat4;
+struct GmPlane;
+struct GmQuat;
+
+inline constexpr float kPi = 3.1415927f;
+
+struct GmVec2 {
+    float x = 0, y = 0;
+
+    GmVec2& MultMat2(const GmMat2& rot); // core/gm/gm_2d.h
+    GmVec2& MultIso3(const GmIso3& place);
+
+    void Archive(CClassicArchive& archive);
+    bool operator==(const GmVec2&) const = default;
+};
+inline GmVec2 operator+(GmVec2 a, GmVec2 b) { return { a.x + b.x, a.y + b.y }; }
+inline GmVec2 operator-(GmVec2 a, GmVec2 b) { return { a.x - b.x, a.y - b.y }; }
+inline GmVec2 operator*(GmVec2 v, float k) { return { v.x * k, v.y * k }; }
+inline float Dot(GmVec2 a, GmVec2 b) { return a.x * b.x + a.y * b.y; }
+
+struct GmVec3 {
+    float x = 0, y = 0, z = 0;
+
+    float& operator[](u32 axis) { return (&x)[axis]; }
+    float operator[](u32 axis) const { return (&x)[axis]; }
+    GmVec3& operator+=(const GmVec3& v) { return *this = { x + v.x, y + v.y, z + v.z }; }
+    GmVec3& operator-=(const GmVec3& v) { return *this = { x - v.x, y - v.y, z - v.z }; }
+    GmVec3& operator*=(float k) { return *this = { x * k, y * k, z * k }; }
+    GmVec3 operator-() const { return { -x, -y, -z }; }
+    bool operator==(const GmVec3&) const = default;
+
+    bool Normalize(); // false for a vector without direction, which stays as it is
+    GmVec3& MultIso4(const GmIso4& place);
+    GmVec3& InverseTransform(const GmIso4& place);
+    GmVec3& MultMat3(const GmMat3& rot);
+    GmVec3& MultMat3Transposed(const GmMat3& rot); // the inverse turn
+    GmVec3& RotateByQuat(const GmQuat& turn);
+    GmVec3& SetProjected(const GmVec3& point, const GmMat4& projection); // core/gm/gm_mat4.h
+
+    // Hue with saturation and value or lightness, all from 0 to 1. The hue of a grey is 0.5.
+    GmVec3& SetHsvFromRgb(const GmColor& rgb);
+    GmVec3& SetHslFromRgb(const GmColor& rgb);
+
+    // Relative to the other vector alone: what is 0 there must be 0 here.
+    bool IsNearlyEqual(const GmVec3& other) const;
+    // Between unit vectors.
+    float GetAngle(const GmVec3& other) const;
+    float GetSignedAngleAroundY(const GmVec3& other) const;
+
+    void Archive(CClassicArchive& archive);
+};
+inline GmVec3 operator+(GmVec3 a, const GmVec3& b) { return a += b; }
+inline GmVec3 operator-(GmVec3 a, const GmVec3& b) { return a -= b; }
+inline GmVec3 operator*(GmVec3 v, float k) { return v *= k; }
+inline GmVec3 operator/(const GmVec3& v, float k) { return { v.x / k, v.y / k, v.z / k }; }
+inline float Dot(const GmVec3& a, const GmVec3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+inline GmVec3 Cross(const GmVec3& a, const GmVec3& b)
+{
+    return { a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x };
+}
+inline GmVec3 Min(const GmVec3& a, const GmVec3& b)
+{
+    return { std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z) };
+}
+inline GmVec3 Max(const GmVec3& a, const GmVec3& b)
+{
+    return { std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z) };
+}
+inline GmVec3 Abs(const GmVec3& v) { return { std::fabs(v.x), std::fabs(v.y), std::fabs(v.z) }; }
+inline float SquaredLength(const GmVec3& v) { return Dot(v, v); }
+inline float Length(const GmVec3& v) { return std::sqrt(SquaredLength(v)); }
+
+struct GmVec4 {
+    float x = 0, y = 0, z = 0, w = 0;
+
+    GmVec4& SetMultMat4(const GmVec4& v, const GmMat4& matrix);
+    GmVec4& SetLerp(const GmVec4& a, const GmVec4& b, float t);
+    bool IsNearlyEqual(const GmVec4& other) const;
+
+    void Archive(CClassicArchive& archive);
+    bool operator==(const GmVec4&) const = default;
+};
+
+inline GmVec4 operator+(const GmVec4& a, const GmVec4& b) { return { a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w }; }
+inline GmVec4 operator*(const GmVec4& v, float k) { return { v.x * k, v.y * k, v.z * k, v.w * k }; }
+
+// A colour is stored like a vector; members and tools tell them apart.
+struct GmColor {
+    float r = 0, g = 0, b = 0;
+
+    GmColor& SetRgbFromHsv(const GmVec3& hsv);
+    GmColor& SetRgbFromHsl(const GmVec3& hsl);
+    GmColor& SetLinearFromSrgb(const GmColor& srgb);
+    GmColor& SetSrgbFromLinear(const GmColor& linear);
+    // Linear colours as sRGB bytes in the order blue, green, red.
+    GmColor& SetFromSrgbBytesBgr(const std::array<u8, 3>& bytes);
+    std::array<u8, 3> GetSrgbBytesBgr() const;
+
+    void Archive(CClassicArchive& archive);
+    bool operator==(const GmColor&) const = default;
+};
+
+struct GmNat3 {
+    u32 x = 0, y = 0, z = 0;
+    bool operator==(const GmNat3&) const = default;
+};
+struct GmInt3 {
+    s32 x = 0, y = 0, z = 0;
+    bool operator==(const GmInt3&) const = default;
+};
+
+// Stored column by column. A point is a line: p' = p x Rot, so line 1 is where the x axis goes.
+struct GmMat3 {
+    float RotL1C1 = 1, RotL2C1 = 0, RotL3C1 = 0;
+    float RotL1C2 = 0, RotL2C2 = 1, RotL3C2 = 0;
+    float RotL1C3 = 0, RotL2C3 = 0, RotL3C3 = 1;
+
+    GmVec3 GetAxisX() const { return { RotL1C1, RotL1C2, RotL1C3 }; }
+    GmVec3 GetAxisY() const { return { RotL2C1, RotL2C2, RotL2C3 }; }
+    GmVec3 GetAxisZ() const { return { RotL3C1, RotL3C2, RotL3C3 }; }
+
+    GmMat3& SetMult(const GmMat3& a, const GmMat3& b); // a, then b
+    GmMat3& MultLeft(const GmMat3& other) { return SetMult(*this, other); }
+    GmMat3& MultRight(const GmMat3& other) { return SetMult(other, *this); }
+    GmMat3& Scale(float k);
+    GmMat3& Transpose();
+    bool Invert(); // false when there is no inverse: the matrix stays as it is
+    // How normals turn where points are mapped by another matrix that may scale, shear and mirror. They need to be
+    // normalised afterwards.
+    GmMat3& SetForNormals(const GmMat3& ofPoints);
+
+    GmMat3& SetFromQuat(const GmQuat& turn);
+    GmMat3& SetInterpolated(const GmMat3& a, const GmMat3& b, float t);
+
+    // The axes from directions: the first one is kept, the second as nearly as possible. Without a direction to
+    // go by, the identity.
+    GmMat3& SetFromAxes(const GmVec3& x, const GmVec3& y, const GmVec3& z);
+    GmMat3& SetFromDirUp(const GmVec3& dir, const GmVec3& up);
+    GmMat3& SetFromUpDir(const GmVec3& up, const GmVec3& dir);
+    GmMat3& SetFromDirSide(const GmVec3& dir, const GmVec3& side);
+    GmMat3& SetFromDir(const GmVec3& dir, bool pickBestAxis = false);
+    GmMat3& Orthonormalize();
+
+    // Turned further, counter-clockwise about an axis of the world.
+    GmMat3& RotateX(float angle);
+    GmMat3& RotateY(float angle);
+    GmMat3& RotateZ(float angle);
+
+    // Exact turns about an axis.
+    GmMat3& SetRotXQuarterTurns(u32 count);
+    GmMat3& SetRotYQuarterTurns(u32 count) { return SetRotY15DegSteps(count % 4 * 6); }
+    GmMat3& SetRotY15DegSteps(u32 count);
+
+    bool IsOrthonormal() const;
+    bool IsMirroring() const;
+    bool IsNearlyEqual(const GmMat3& other) const;
+
+    void Archive(CClassicArchive& archive);
+    bool operator==(const GmMat3&) const = default;
+};
+
+// A place: turned, then moved. Maps a point as p' = p x Rot + Transl.
+struct GmIso4 : GmMat3 {
+    GmVec3 Transl;
+
+    GmIso4& SetMult(const GmIso4& a, const GmIso4& b); // a, then b
+    GmIso4& MultLeft(const GmIso4& other) { return SetMult(*this, other); }
+    GmIso4& MultRight(const GmIso4& other) { return SetMult(other, *this); }
+    GmIso4& MultLeftInverse(const GmIso4& other) { return SetMult(*this, GmIso4(other).Invert()); }
+    GmIso4& Invert();    // of a place that neither scales nor shears
+    bool InvertAffine(); // of any place; false for a flat one, which stays as it is
+
+    GmIso4& SetFromIso3(const GmIso3& place); // within the x and y axes
+    GmIso4& SetFromTransQuat(const struct GmTransQuat& pose);
+    GmIso4& SetDiagTrans(const GmVec3& diagonal, const GmVec3& transl);
+    GmIso4& SetLookAtUp(const GmVec3& pos, const GmVec3& target, const GmVec3& up);
+    GmIso4& SetLookAt(const GmVec3& pos, const GmVec3& target, bool pickBestAxis = false);
+    GmIso4& SetInterpolated(const GmIso4& a, const GmIso4& b, float t);
+    GmIso4& Reflect(const GmPlane& plane);
+    GmPlane GetAxisPlane(u32 axis) const; // through the place, across its own axis
+
+    bool IsNearlyEqual(const GmIso4& other) const;
+
+    void Archive(CClassicArchive& archive);
+    bool operator==(const GmIso4&) const = default;
+};
+
+// A turn; files hold w last.
+struct GmQuat {
+    float w = 1, x = 0, y = 0, z = 0;
+
+    GmQuat Conjugate() const { return { w, -x, -y, -z }; } // the turn back
+
+    GmQuat& SetRotX(float angle);
+    GmQuat& SetRotY(float angle);
+    GmQuat& SetRotZ(float angle);
+    GmQuat& RotateX(float angle); // turned further, about an axis of the world
+    GmQuat& RotateZ(float angle);
+
+    // About x by b, then about z by c, then about y by a.
+    GmQuat& SetFromEuler(float a, float b, float c);
+    GmVec3 GetEuler() const; // a, b, c
+
+    GmQuat& SetFromMat3(const GmMat3& rot);
+    GmQuat& SetFromTwoVectors(const GmVec3& from, const GmVec3& to); // unit vectors
+    // False when a point lies in the centre.
+    bool SetFromArc(const GmVec3& center, const GmVec3& from, const GmVec3& to);
+    bool SetFromArcLocal(const struct GmTransQuat& pose, const GmVec3& center, const GmVec3& from, const GmVec3& to);
+    float GetAxisAngle(GmVec3* axis) const;
+
+    GmQuat& Normalize();                                        // the identity for one without direction
+    GmQuat& SetLerp(const GmQuat& a, const GmQuat& b, float t); // not renormalised
+    GmQuat& Slerp(const GmQuat& a, const GmQuat& b, float t);
+    GmQuat& Squad(const GmQuat& q1, const GmQuat& a, const GmQuat& b, const GmQuat& q2, float t);
+    // Smoothly from q1 to q2, as part of the sequence.
+    GmQuat& SquadSegment(const GmQuat& q0, const GmQuat& q1, const GmQuat& q2, const GmQuat& q3, float t);
+
+    bool IsNearlyEqual(const GmQuat& other) const;
+
+    void Archive(CClassicArchive& archive);
+    void ArchiveCompressed(CClassicArchive& archive); // in three bytes: core/gm/gm_packed.h
+    bool operator==(const GmQuat&) const = default;
+};
+GmQuat operator*(const GmQuat& a, const GmQuat& b); // b, then a
+
+// A pose of the animation code.
+struct GmTransQuat {
+    GmQuat Rot;
+    GmVec3 Trans;
+
+    GmTransQuat Inverse() const;
+    bool operator==(const GmTransQuat&) const = default;
+};
+GmTransQuat operator*(const GmTransQuat& a, const GmTransQuat& b); // b, then a: a parent's and its child's
+
+// Files hold lists of these as they are in memory.
+static_assert(sizeof(GmVec2) == 8 && sizeof(GmVec3) == 12 && sizeof(GmVec4) == 16 && sizeof(GmColor) == 12);
+static_assert(sizeof(GmNat3) == 12 && sizeof(GmInt3) == 12 && sizeof(GmQuat) == 16 && sizeof(GmTransQuat) == 28);
+static_assert(sizeof(GmMat3) == 36 && sizeof(GmIso4) == 48);
+
+inline GmVec3& GmVec3::MultMat3(const GmMat3& rot)
+{
+    return *this = { x * rot.RotL1C1 + y * rot.RotL2C1 + z * rot.RotL3C1,
+                     x * rot.RotL1C2 + y * rot.RotL2C2 + z * rot.RotL3C2,
+                     x * rot.RotL1C3 + y * rot.RotL2C3 + z * rot.RotL3C3 };
+}
+
+inline GmVec3& GmVec3::MultMat3Transposed(const GmMat3& rot)
+{
+    return *this = { x * rot.RotL1C1 + y * rot.RotL1C2 + z * rot.RotL1C3,
+                     x * rot.RotL2C1 + y * rot.RotL2C2 + z * rot.RotL2C3,
+                     x * rot.RotL3C1 + y * rot.RotL3C2 + z * rot.RotL3C3 };
+}
+
+inline GmVec3& GmVec3::MultIso4(const GmIso4& place) { return MultMat3(place) += place.Transl; }
+inline GmVec3& GmVec3::InverseTransform(const GmIso4& place)
+{
+    return (*this -= place.Transl).MultMat3Transposed(place);
+}
+
+template <> inline constexpr EMwParam ParamKind<GmVec2> = EMwParam::Vec2;
+template <> inline constexpr EMwParam ParamKind<GmVec3> = EMwParam::Vec3;
+template <> inline constexpr EMwParam ParamKind<GmVec4> = EMwParam::Vec4;
+template <> inline constexpr EMwParam ParamKind<GmColor> = EMwParam::Color;
+template <> inline constexpr EMwParam ParamKind<GmNat3> = EMwParam::Nat3;
+template <> inline constexpr EMwParam ParamKind<GmInt3> = EMwParam::Int3;
+template <> inline constexpr EMwParam ParamKind<GmIso4> = EMwParam::Iso4;
+template <> inline constexpr EMwParam ParamKind<GmQuat> = EMwParam::Quat;

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+#include <span>
+
+// Turns and places of textures and other flat things, with the conventions of GmMat3 and GmIso4.
+struct GmMat2 {
+    float RotL1C1 = 1, RotL2C1 = 0;
+    float RotL1C2 = 0, RotL2C2 = 1;
+
+    GmMat2& SetRotation(float angle);                  // clockwise
+    GmMat2& Rotate(float angle);                       // further, counter-clockwise
+    GmMat2& SetMult(const GmMat2& a, const GmMat2& b); // a, then b
+    GmMat2& Mult(const GmMat2& other) { return SetMult(*this, other); }
+    GmMat2& Transpose();
+
+    bool operator==(const GmMat2&) const = default;
+};
+
+struct GmIso3 : GmMat2 {
+    GmVec2 Transl;
+
+    GmIso3& SetMult(const GmIso3& a, const GmIso3& b); // a, then b
+    GmIso3& Mult(const GmIso3& other) { return SetMult(*this, other); }
+    GmIso3& MultInverse(const GmIso3& other) { return SetMult(*this, GmIso3(other).Invert()); }
+    GmIso3& Invert();
+
+    bool operator==(const GmIso3&) const = default;
+};
+static_assert(sizeof(GmMat2) == 16 && sizeof(GmIso3) == 24);
+template <> inline constexpr EMwParam ParamKind<GmIso3> = EMwParam::Iso3;
+
+struct GmScaleOffset2;
+
+struct GmRect {
+    float XMin = 0, YMin = 0, XMax = 0, YMax = 0;
+
+    GmVec2 GetCenter() const { return GmVec2{ XMin + XMax, YMin + YMax } * 0.5f; }
+    GmVec2 GetSize() const { return { XMax - XMin, YMax - YMin }; }
+    GmRect& Map(const GmScaleOffset2& map);
+    GmRect& SetFromUnit(const GmRect& frame, const GmRect& unit); // from the frame's own -1 to 1
+
+    // Edges belong to the rectangle.
+    bool Overlaps(const GmRect& other) const;
+    bool IntersectsSegment(GmVec2 a, GmVec2 b) const;
+    // Also gives the point of the triangle that is nearest to the centre: p0 + u (p1 - p0) + v (p2 - p0).
+    struct STriangleOverlap {
+        bool IsCenterInside = false;
+        float u = 0, v = 0;
+    };
+    bool IntersectsTriangle(GmVec2 p0, GmVec2 p1, GmVec2 p2, STriangleOverlap* overlap) const;
+
+    bool operator==(const GmRect&) const = default;
+};
+static_assert(sizeof(GmRect) == 16);
+template <> inline constexpr EMwParam ParamKind<GmRect> = EMwParam::Vec4;
+
+// x and y scaled, then moved.
+struct GmScaleOffset2 {
+    GmVec2 Scale{ 1, 1 }, Offset;
+
+    GmScaleOffset2& SetFromRect(const GmRect& rect); // maps -1 to 1 onto it
+    GmScaleOffset2& SetFromRects(const GmRect& from, const GmRect& to);
+    GmScaleOffset2& SetConcat(const GmScaleOffset2& a, const GmScaleOffset2& b); // a, then b
+    GmScaleOffset2& PreConcat(const GmScaleOffset2& other) { return SetConcat(other, *this); }
+    GmScaleOffset2& Invert();
+
+    GmVec2 Map(GmVec2 p) const { return { p.x * Scale.x + Offset.x, p.y * Scale.y + Offset.y }; }
+    bool operator==(const GmScaleOffset2&) const = default;
+};
+
+// point = p0 + u (p1 - p0) + v (p2 - p0); true in the triangle. Of a triangle without area, false.
+bool GmPointInTriangle2(GmVec2 p0, GmVec2 p1, GmVec2 p2, GmVec2 point, float* u, float* v);
+// The nearest point of the line is a + t (b - a).
+bool GmProjectOnSegment2(GmVec2 a, GmVec2 b, GmVec2 point, float* t);
+float GmPolygonArea2(std::span<const GmVec2> points); // negative when listed clockwise
+
+// Spread evenly over the unit disk, from its centre to its edge. False, and none, for more than 212.
+bool GmDiskSamples(std::span<GmVec2> points);

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+#include <bit>
+
+// Empty when HalfDiag.x is negative.
+struct GmBoxAligned {
+    GmVec3 Center;
+    GmVec3 HalfDiag{ -1, -1, -1 };
+
+    bool IsEmpty() const { return HalfDiag.x < 0; }
+    GmVec3 Min() const { return Center - HalfDiag; }
+    GmVec3 Max() const { return Center + HalfDiag; }
+    // Corner k lies at the maximum of x, y, z where bits 0, 1, 2 of k are set.
+    std::array<GmVec3, 8> GetCorners() const;
+
+    GmBoxAligned& SetMinMax(const GmVec3& min, const GmVec3& max)
+    {
+        return *this = { (min + max) * 0.5f, (max - min) * 0.5f };
+    }
+    GmBoxAligned& AddBox(const GmBoxAligned& other);
+    bool Intersect(const GmBoxAligned& other); // keeps what both hold; false when that is nothing
+    GmBoxAligned& Transform(const GmIso4& place);
+    GmBoxAligned& Rotate(const GmMat3& rot);
+
+    // An empty box contains and meets everything.
+    bool ContainsPoint(const GmVec3& point) const { return Reaches(HalfDiag, point - Center); }
+    bool Intersects(const GmBoxAligned& other) const
+    {
+        return Reaches(HalfDiag + other.HalfDiag, Center - other.Center);
+    }
+    // The segment from middle - half to middle + half.
+    bool IntersectsSegment(const GmVec3& middle, const GmVec3& half) const;
+    bool IsInside(const GmBoxAligned& other) const;
+
+    // Files hold one form or the other.
+    void ArchiveRaw(CClassicArchive& archive); // centre, half diagonal
+    void ArchiveMinMax(CClassicArchive& archive);
+    bool operator==(const GmBoxAligned&) const = default;
+
+private:
+    // Compared as numbers without sign, a negative reach is beyond every distance.
+    static bool Reaches(const GmVec3& reach, const GmVec3& distance)
+    {
+        const auto bits = [](float x) { return std::bit_cast<u32>(x); };
+        const GmVec3 size = Abs(distance);
+        return (bits(size.x) <= bits(reach.x)) & (bits(size.y) <= bits(reach.y)) & (bits(size.z) <= bits(reach.z));
+    }
+};
+static_assert(sizeof(GmBoxAligned) == 24);
+
+// Around the origin, then placed.
+struct GmBoxOriented {
+    GmIso4 Loc;
+    GmVec3 HalfDiag{ -1, -1, -1 };
+
+    GmBoxOriented& SetFromBoxAligned(const GmBoxAligned& box);
+    GmBoxAligned GetBoxAligned() const { return GmBoxAligned{ {}, HalfDiag }.Transform(Loc); }
+    bool operator==(const GmBoxOriented&) const = default;
+};
+
+// A box where there is one, and its place.
+struct GmBoxAlignedRecord {
+    bool HasBox = false;
+    GmBoxAligned Box;
+    GmIso4 Loc;
+
+    void Archive(CClassicArchive& archive);
+};

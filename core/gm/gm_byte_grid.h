@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+
+#include <span>
+
+// A byte for each cell of a box in space.
+class GmByteGrid3 {
+public:
+    void Setup(const GmVec3& scale, const GmVec3& origin, const GmNat3& count, u32 extra = 0)
+    {
+        Scale = scale;
+        Origin = origin;
+        Extra = extra;
+        m_Count = count;
+        m_Cells.assign(size_t(count.x) * count.y * count.z, 0);
+    }
+    void Fill(bool flag) { m_Cells.assign(m_Cells.size(), flag); }
+
+    const GmNat3& GetCount() const { return m_Count; }
+    u8& At(u32 i, u32 j, u32 k) { return m_Cells[(size_t(i) * m_Count.y + j) * m_Count.z + k]; }
+    GmVec3 GetCellAt(const GmVec3& p) const // with the place in the cell as the fraction
+    {
+        return { (p.x - Origin.x) / Scale.x, (p.y - Origin.y) / Scale.y, (p.z - Origin.z) / Scale.z };
+    }
+
+    GmVec3 Scale{ 1, 1, 1 }, Origin; // size of a cell, corner of the first one
+    u32 Extra = 0;
+
+private:
+    GmNat3 m_Count;
+    CFastArray<u8> m_Cells;
+};
+
+// The faces of full cells that no other one covers: the mask of a cell gets bit 2k for its lower side along axis k and
+// bit 2k + 1 for the upper one. Returns how many there are. The last axis runs fastest.
+u32 GmGridExposedFaces(std::span<u8> masks, std::span<const u8> cells, const GmNat3& count);

@@ -1,0 +1,49 @@
+#include "core/gm/gm_distance.h"
+
+#include <algorithm>
+
+GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point)
+{
+    const float at = Dot(segment.Dir, point - segment.Center);
+    return segment.Center + segment.Dir * std::clamp(at, -segment.HalfLength, segment.HalfLength);
+}
+
+float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA, float* atB)
+{
+    const GmVec3 toA = a.Center - b.Center;
+    const float cosine = Dot(a.Dir, b.Dir), alongA = Dot(a.Dir, toA), alongB = Dot(b.Dir, toA);
+    const float squaredSine = 1 - cosine * cosine;
+    const auto onA = [&](float at) { return std::clamp(at, -a.HalfLength, a.HalfLength); };
+    float s = std::fabs(squaredSine) < 0.00001f ? 0 : onA((cosine * alongB - alongA) / squaredSine);
+    const float t = std::clamp(cosine * s + alongB, -b.HalfLength, b.HalfLength);
+    s = onA(cosine * t - alongA);
+    if (atA) *atA = s;
+    if (atB) *atB = t;
+    return SquaredLength(toA + a.Dir * s - b.Dir * t);
+}
+
+bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut)
+{
+    GmVec3 toB = b.Center - a.Center;
+    const float squared = SquaredLength(toB), distance = std::sqrt(squared);
+    const float along = squared - b.Radius * b.Radius + a.Radius * a.Radius;
+    const float across = 4 * a.Radius * a.Radius * squared - along * along;
+    if (!(across > 0) || !toB.Normalize()) return false;
+    *cut = { a.Center + toB * (along / (2 * distance)), toB, std::sqrt(across) / (2 * distance) };
+    return true;
+}
+
+u32 GmCirclePlaneIntersect(const GmCircle& circle, const GmPlane& plane, std::span<GmVec3, 2> points)
+{
+    GmLine line;
+    if (!GmPlane{ circle.Normal, -Dot(circle.Normal, circle.Center) }.IntersectPlane(plane, &line)) return 0;
+    const GmVec3 toPoint = line.Point - circle.Center;
+    const float middle = -Dot(line.Dir, toPoint);
+    const float squared = middle * middle - (SquaredLength(toPoint) - circle.Radius * circle.Radius);
+    if (!(squared >= 0)) return 0;
+    const bool isTouching = squared < 0.00001f;
+    const float half = isTouching ? 0 : std::sqrt(squared);
+    points[0] = line.Point + line.Dir * (middle - half);
+    points[1] = line.Point + line.Dir * (middle + half);
+    return isTouching ? 1 : 2;
+}

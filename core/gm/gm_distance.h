@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/gm/gm_plane.h"
+
+#include <span>
+
+// Distances and cuts of simple shapes. Directions and normals are of length 1.
+
+struct GmSegment {
+    GmVec3 Center, Dir;
+    float HalfLength = 0;
+};
+struct GmSphere {
+    GmVec3 Center;
+    float Radius = 0;
+};
+struct GmCircle {
+    GmVec3 Center, Normal;
+    float Radius = 0;
+};
+
+GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point);
+// The closest points lie at Center + at * Dir.
+float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA = nullptr,
+                                      float* atB = nullptr);
+bool GmSphereSphereIntersect(const GmSphere& a, const GmSphere& b, GmCircle* cut); // false for those that only touch
+u32 GmCirclePlaneIntersect(const GmCircle& circle, const GmPlane& plane, std::span<GmVec3, 2> points); // how many

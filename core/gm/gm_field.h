@@ -1,0 +1,67 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm_2d.h"
+
+// A quantity over a rectangle of the ground, such as the wind: a number, or a length with a direction. Between the
+// cells of its grid it changes evenly.
+class GmField2Base {
+public:
+    struct SCell {
+        float Length = 0; // or the number
+        float Angle = 0;
+    };
+
+    virtual ~GmField2Base() = default;
+
+    float GetScalar(GmVec2 point) const;
+    virtual SCell GetVector(GmVec2 point) const;
+    SCell GetNearestValue(GmVec2 point) const;
+
+    GmVec2 GetCellSize() const;
+    GmVec2 GetCellCorner(u32 i, u32 j) const;
+    u32 GetCountX() const { return m_CountX; }
+    u32 GetCountY() const { return m_CountY; }
+
+    GmRect Rect{ 0, 0, 1, 1 };
+    SCell Default;          // outside the rectangle
+    float Min = 0, Max = 1; // the range of lengths where they are packed
+
+protected:
+    virtual SCell GetCell(u32 i, u32 j) const = 0;
+
+    // The cells around a point, weighted.
+    struct SCorners {
+        SCell Cells[4];
+        float Weights[4];
+    };
+    bool GetCorners(GmVec2 point, SCorners* corners) const;
+
+    u32 m_CountX = 0, m_CountY = 0;
+};
+
+class GmField2 final : public GmField2Base {
+public:
+    void SetCounts(u32 countX, u32 countY); // new counts empty the cells
+    SCell& At(u32 i, u32 j) { return m_Cells[size_t(j) * m_CountX + i]; }
+    SCell GetVector(GmVec2 point) const override;
+    void Archive(CClassicArchive& archive);
+
+private:
+    SCell GetCell(u32 i, u32 j) const override { return m_Cells[size_t(j) * m_CountX + i]; }
+
+    CFastArray<SCell> m_Cells;
+};
+
+// Large areas alike take one leaf of a tree that halves the grid by x and y in turn.
+class GmField2Packed final : public GmField2Base {
+public:
+    GmField2Packed(u8 depth, std::vector<u32> nodes, u32 countX, u32 countY);
+
+private:
+    SCell GetCell(u32 i, u32 j) const override;
+    u32 FindLeaf(u32 i, u32 j) const;
+
+    u8 m_Depth;
+    std::vector<u32> m_Nodes;
+};

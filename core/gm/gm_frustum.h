@@ -1,0 +1,51 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "core/gm/gm_box.h"
+#include "core/gm/gm_plane.h"
+
+// What a camera at the origin sees along +z. X and Y are the sides of its window: in perspective at distance 1,
+// so that they are slopes, otherwise everywhere.
+struct GmFrustum {
+    bool IsOrtho = false;
+    float XMin = -1, YMin = -1, ZNear = 0.5f;
+    float XMax = 1, YMax = 1, ZFar = 10;
+
+    // Fields of view are in degrees; the aspect is width / height.
+    GmFrustum& SetOrtho(const GmBoxAligned& box);
+    GmFrustum& SetPerspectiveRect(const GmRect& slopes, float zNear, float zFar);
+    GmFrustum& SetPerspectiveFovX(float fovX, float aspect, float zNear, float zFar);
+    GmFrustum& SetPerspectiveFovY(float fovY, float aspect, float zNear, float zFar);
+    GmFrustum& SetRect(const GmRect& window);
+    GmFrustum& ScaleWindow(float x, float y);
+    GmFrustum& SetAspectFromX(float aspect); // the width stays
+    GmFrustum& SetAspectFromY(float aspect); // the height stays
+    // Turned by a quarter about y or x: the view begins where this one's ends.
+    GmFrustum& SetComplementX(const GmFrustum& source);
+    GmFrustum& SetComplementY(const GmFrustum& source);
+
+    GmRect GetWindowAtDepth(float depth) const;
+    std::array<GmVec3, 4> GetCornersAtDepth(float depth) const;
+    GmVec3 GetPointAtDepth(float u, float v, float depth) const; // u and v from -1 to 1, of a symmetric view
+    GmBoxAligned GetBoundingBox() const;
+    std::array<GmPlane, 6> GetPlanes() const; // near, left, right, bottom, top, far
+
+    bool ContainsPoint(const GmVec3& point) const;
+    bool IntersectsBox(const GmBoxAligned& box, bool ignoreFar = false) const;
+    // How much of the window a box takes, the window reaching from -1 to 1; {1, 1, 0, 0} when it is not in view.
+    GmRect ProjectBox(const GmBoxAligned& box) const;
+
+    void Archive(CClassicArchive& archive);
+    bool operator==(const GmFrustum&) const = default;
+};
+
+// Planes to cull by: those of a frustum and up to four more.
+struct GmFrustumPlanes {
+    std::array<GmPlane, 10> Planes;
+    std::array<GmVec3, 10> AbsNormals; // how far a box reaches along each normal: Dot(AbsNormal, HalfDiag)
+    u32 Count = 0;
+
+    GmFrustumPlanes& SetFromFrustum(const GmFrustum& frustum, const GmIso4& place = {});
+    GmFrustumPlanes& SetCount(u32 count);
+    void UpdateAbsNormals();
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+#include <span>
+
+// Small steps of animations and simulations.
+
+void GmApproach(float* value, float target, float rate, float dt); // at that rate, not beyond the target
+
+// The further away, the faster.
+struct GmApproachParams {
+    float Gain = 1, MinRate = 0, MaxRate = 0;
+};
+void GmApproachProportional(float* value, float target, const GmApproachParams& rising, const GmApproachParams& falling,
+                            float dt);
+
+// The heading is an angle about y.
+struct GmPlanarPose {
+    GmVec3 Pos;
+    float Heading = 0;
+};
+void GmPlanarPoseIntegrate(GmPlanarPose* pose, const GmPlanarPose& delta); // turned about the origin, then moved
+
+// Lists of one length; the indexed one takes the poses that the indices name.
+void GmTransQuatBlendArrays(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b, float weightOfB,
+                            std::span<GmTransQuat> blended);
+void GmTransQuatBlendIndexed(std::span<const GmTransQuat> a, std::span<const GmTransQuat> b,
+                             std::span<const u16> indices, float weightOfB, std::span<GmTransQuat> blended);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+struct GmLine {
+    GmVec3 Point, Dir;
+};
+
+// The points with Normal p + D = 0. The inside of a culling plane is the negative side.
+struct GmPlane {
+    GmVec3 Normal;
+    float D = 0;
+
+    bool SetFromPoints(const GmVec3& a, const GmVec3& b, const GmVec3& c); // false for points in a line
+    GmPlane& Transform(const GmIso4& place);
+
+    float GetDistance(const GmVec3& point) const { return Dot(Normal, point) + D; }
+    bool IntersectRay(const GmVec3& origin, const GmVec3& dir, float* t) const; // t may be negative
+    bool IntersectPlane(const GmPlane& other, GmLine* line) const;
+
+    bool operator==(const GmPlane&) const = default;
+};
+static_assert(sizeof(GmPlane) == 16);

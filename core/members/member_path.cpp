@@ -1,0 +1,356 @@
+#include "core/members/member_path.h"
+
+#include "core/class_registry.h"
+#include "core/members/member_kind.h"
+#include "core/text/format.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+using SEntry = SMwMemberPath::SEntry;
+
+namespace {
+
+// Where a path has led so far.
+struct SPlace {
+    CMwNod* Owner = nullptr;
+    const SMwMemberInfo* Member = nullptr;
+    EMwParam Type = {};
+    void* Value = nullptr; // null of members without one; of nodes the node itself
+    void* Slot = nullptr;  // what holds the value, where that is a field of the owner or an element of its list
+    void* Whole = nullptr; // the value of the member that this is a component of
+
+    int EnterMember(CMwNod* owner, const SMwMemberInfo& member, SMwParamValue& room)
+    {
+        if (!owner) return kParamNotPossible;
+        if (!owner->IsKindOf(member.Owner->ClassId)) return kParamOtherClass;
+        *this = { owner, &member, member.Type };
+        if (member.Get.Run) {
+            member.Get.Run(*owner, room);
+            Value = const_cast<void*>(room.Ptr);
+        } else if (member.Offset != 0)
+            SetSlot(reinterpret_cast<u8*>(owner) + member.Offset);
+        Whole = Value;
+        return kParamDone;
+    }
+
+    int EnterElement(const SEntry& entry)
+    {
+        const SMwArrayOps* ops = Member->Array;
+        if (!ops || !Value) return kParamNotPossible;
+        void* const list = Value;
+        u32 index = entry.Value;
+        if (entry.Kind == SEntry::IdKey) {
+            if (!Member->Slot.Get) return kParamNotPossible;
+            const u32 count = ops->Count(list);
+            for (index = 0; index < count; ++index)
+                if (const CMwNod* nod = Member->Slot.Get(ops->At(list, index));
+                    nod && nod->GetId().Value == entry.Value)
+                    break;
+        }
+        void* const element = ops->At(list, index);
+        if (!element) return kParamNotPossible;
+        const bool isField = Slot;
+        Type = ElementKind(Type);
+        SetSlot(element);
+        if (!isField) Slot = nullptr; // a list that the class only shows
+        Whole = Value;
+        return kParamDone;
+    }
+
+    int EnterComponent(const SEntry& entry, SMwParamValue& room)
+    {
+        const SMwKind& kind = KindOf(Type);
+        if (!Value || entry.Kind != SEntry::Index) return kParamNotPossible;
+        if (entry.Value == SMwMemberPath::kLength && HasLength(Type)) {
+            float sum = 0;
+            for (u32 i = 0; i < kind.Components.size(); ++i) {
+                const float component = static_cast<const float*>(Value)[i];
+                sum += component * component;
+            }
+            room.Store(std::sqrt(sum));
+            *this = { Owner, Member, EMwParam::Real, const_cast<void*>(room.Ptr) };
+            return kParamDone;
+        }
+        if (entry.Value >= kind.Components.size()) return kParamNotPossible;
+        Type = kind.Component;
+        Value = static_cast<u8*>(Value) + 4 * entry.Value;
+        return kParamDone;
+    }
+
+    static bool HasLength(EMwParam type)
+    {
+        return type == EMwParam::Vec2 || type == EMwParam::Vec3 || type == EMwParam::Vec4;
+    }
+
+    CMwNod* Nod() const { return Type == EMwParam::Class ? static_cast<CMwNod*>(Value) : nullptr; }
+
+private:
+    void SetSlot(void* slot)
+    {
+        Slot = slot;
+        Value = Type != EMwParam::Class ? slot : Member->Slot.Get ? Member->Slot.Get(slot) : nullptr;
+    }
+};
+
+int Follow(CMwNod& nod, std::span<const SEntry> entries, SMwParamValue& room, SPlace& place)
+{
+    if (entries.empty() || entries[0].Kind != SEntry::Member) return kParamNoPath;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const SEntry& entry = entries[i];
+        const int result = entry.Kind == SEntry::Member ? place.EnterMember(i ? place.Nod() : &nod, *entry.Info, room)
+                           : IsList(place.Type)         ? place.EnterElement(entry)
+                                                        : place.EnterComponent(entry, room);
+        if (result != kParamDone) return result;
+    }
+    return kParamDone;
+}
+
+bool Accepts(const SMwMemberInfo& member, const void* value)
+{
+    const CMwNod* nod = static_cast<const CMwNod*>(value);
+    return !nod || nod->IsKindOf(member.TargetClass());
+}
+
+int Call(const SPlace& place, std::span<const SMwArgValue> args)
+{
+    const SMwCall& call = place.Member->Call;
+    if (!call.Run || args.size() != call.Types.size()) return kParamNotPossible;
+    for (size_t i = 0; i < args.size(); ++i) {
+        const SMwArgType& type = call.Types[i];
+        if (args[i].Type != type.Type || !args[i].Ptr) return kParamNotPossible;
+        if (type.Type != EMwParam::Class || type.IsOut) continue;
+        const CMwNod* nod = MwGetPointer(args[i].Ptr);
+        if (nod && !nod->IsKindOf(type.Target)) return kParamNotPossible;
+    }
+    return call.Run(*place.Owner, args);
+}
+
+int SetNod(const SPlace& place, const void* value)
+{
+    if (!place.Slot || !place.Member->Slot.Set || !Accepts(*place.Member, value)) return kParamNotPossible;
+    place.Member->Slot.Set(place.Slot, static_cast<CMwNod*>(const_cast<void*>(value)));
+    return kParamDone;
+}
+
+using FChange = bool (*)(EMwParam kind, void* to, const void* value);
+
+bool Assign(EMwParam kind, void* to, const void* from)
+{
+    AssignValue(kind, to, from);
+    return true;
+}
+
+// A class that takes its value over gets the changed whole, also when only a component changes. Lists are changed where
+// they are.
+int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
+{
+    const EMwParam kind = place.Member->Type;
+    if (!place.Whole) return kParamNotPossible;
+    if (IsList(kind)) {
+        if (!place.Member->Offset || !change(place.Type, place.Value, value)) return kParamNotPossible;
+        place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+        return kParamDone;
+    }
+    SMwParamValue whole;
+    if (kind == EMwParam::String)
+        whole.Store(*static_cast<const CFastString*>(place.Whole));
+    else if (kind == EMwParam::StringInt)
+        whole.Store(*static_cast<const CFastStringInt*>(place.Whole));
+    else {
+        std::memcpy(whole.Inline, place.Whole, KindOf(kind).Size);
+        whole.Ptr = whole.Inline;
+    }
+    const size_t at = size_t(static_cast<u8*>(place.Value) - static_cast<u8*>(place.Whole));
+    if (!change(place.Type, static_cast<u8*>(const_cast<void*>(whole.Ptr)) + at, value)) return kParamNotPossible;
+    place.Member->Set.Run(*place.Owner, whole.Ptr);
+    return kParamDone;
+}
+
+int Change(const SPlace& place, const void* value, FChange change)
+{
+    if (place.Type == EMwParam::Class || IsList(place.Type) || !value) return kParamNotPossible;
+    if (place.Member->Set.Run) return ChangeThroughClass(place, value, change);
+    return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
+}
+
+int Append(const SPlace& place, const void* value)
+{
+    const SMwMemberInfo& member = *place.Member;
+    const bool isNod = ElementKind(place.Type) == EMwParam::Class;
+    if (isNod ? !Accepts(member, value) : !value) return kParamNotPossible;
+    if (member.Add.Run) return member.Add.Run(*place.Owner, value), kParamDone;
+    if (!member.Array || !place.Slot || !member.Array->Add(place.Slot, isNod ? nullptr : value))
+        return kParamNotPossible;
+    void* const last = member.Array->At(place.Slot, member.Array->Count(place.Slot) - 1);
+    if (isNod) member.Slot.Set(last, static_cast<CMwNod*>(const_cast<void*>(value)));
+    return kParamDone;
+}
+
+int Remove(const SPlace& place, const void* value)
+{
+    const SMwMemberInfo& member = *place.Member;
+    if (!value) return kParamNotPossible;
+    if (member.Sub.Run) return member.Sub.Run(*place.Owner, value), kParamDone;
+    if (!member.Array || !place.Slot) return kParamNotPossible;
+    return member.Array->Remove(place.Slot, *static_cast<const u32*>(value)) ? kParamDone : kParamNotPossible;
+}
+
+// The component that a token names, or the number of components.
+u32 FindComponent(EMwParam type, std::string_view token)
+{
+    const std::span<const char* const> names = KindOf(type).Components;
+    u32 index = 0;
+    if (token == "length" && SPlace::HasLength(type)) return SMwMemberPath::kLength;
+    if (token.find_first_not_of("0123456789") == token.npos && ParseNatural(token, &index) && index < names.size())
+        return index;
+    return u32(std::ranges::find(names, token, [](const char* name) { return std::string_view(name); }) -
+               names.begin());
+}
+
+} // namespace
+
+int SMwMemberPath::Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_view text)
+{
+    const std::vector<CFastString> tokens = Split(text, ".[]", true);
+    Entries.clear();
+    Args.clear();
+    const auto fail = [&](size_t token) {
+        Entries.clear();
+        return int(token + 1);
+    };
+    for (size_t at = 0; at < tokens.size(); ++at) {
+        const SMwMemberInfo* member = info ? info->FindMember(tokens[at]) : nullptr;
+        if (!member) return fail(at);
+        Push(*member);
+        if (at + 1 == tokens.size()) return 0;
+        if (IsList(member->Type)) {
+            const CFastString& selector = tokens[++at];
+            const bool isLast = at + 1 == tokens.size();
+            u32 index = 0;
+            if (isLast && (selector == "count" || selector == "add" || selector == "remove")) return 0;
+            if (selector.starts_with("##"))
+                PushIdKey(CMwId(std::string_view(selector).substr(2)));
+            else if (ParseNatural(selector, &index))
+                PushIndex(index);
+            else
+                return fail(at);
+            if (isLast) return 0;
+        }
+        const EMwParam type = ElementKind(member->Type);
+        if (type == EMwParam::Class) {
+            SMwParamValue room;
+            SPlace place;
+            const bool isHeld = nod && Follow(*nod, Entries, room, place) == kParamDone && place.Nod();
+            info = isHeld ? &place.Nod()->GetClassInfo() : GetClassInfoById(member->TargetClass());
+            continue;
+        }
+        // Only one name more, that of a component.
+        const u32 count = u32(KindOf(type).Components.size());
+        if (count == 0 || at + 2 != tokens.size()) return fail(at);
+        const u32 component = FindComponent(type, tokens[at + 1]);
+        if (component == count) return fail(at + 1);
+        PushIndex(component);
+        return 0;
+    }
+    return 0;
+}
+
+CFastString SMwMemberPath::ToText() const
+{
+    if (Entries.empty()) return "<EmptyStack>";
+    CFastString text;
+    for (const SEntry& entry : Entries) {
+        if (entry.Kind == SEntry::Member)
+            (text += text.empty() ? "" : ".") += entry.Info->Name;
+        else if (entry.Kind == SEntry::Index)
+            text += Format("[%d]", entry.Value);
+        else {
+            CMwId id;
+            id.Value = entry.Value;
+            text += "[##" + id.GetText() + "]";
+        }
+    }
+    return text;
+}
+
+SMwMemberPath::STarget SMwMemberPath::GetTarget() const
+{
+    STarget target;
+    for (const SEntry& entry : Entries) {
+        if (entry.Kind == SEntry::Member)
+            target = { entry.Info, entry.Info->Type };
+        else
+            target.Type = IsList(target.Type) ? ElementKind(target.Type) : KindOf(target.Type).Component;
+    }
+    return target;
+}
+
+int CMwNod::ParamGetByPath(const SMwMemberPath& path, SMwParamValue* value)
+{
+    SPlace place;
+    if (const int result = Follow(*this, path.Entries, *value, place)) return result;
+    value->Ptr = place.Value;
+    return place.Value || place.Type == EMwParam::Class ? kParamDone : kParamNotPossible;
+}
+
+int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
+{
+    SMwParamValue room;
+    SPlace place;
+    if (const int result = Follow(*this, path.Entries, room, place)) return result;
+    if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
+    if (place.Type != EMwParam::Class) {
+        // Of a member that the class only takes over there is no value yet.
+        if (!place.Value && place.Member->Set.Run && value) return place.Member->Set.Run(*place.Owner, value), 0;
+        return Change(place, value, Assign);
+    }
+    if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run) return SetNod(place, value);
+    if (!Accepts(*place.Member, value)) return kParamNotPossible;
+    place.Member->Set.Run(*place.Owner, value);
+    return kParamDone;
+}
+
+int CMwNod::ParamAddByPath(const SMwMemberPath& path, const void* value)
+{
+    SMwParamValue room;
+    SPlace place;
+    if (const int result = Follow(*this, path.Entries, room, place)) return result;
+    return IsList(place.Type) ? Append(place, value) : Change(place, value, AddValue);
+}
+
+int CMwNod::ParamSubByPath(const SMwMemberPath& path, const void* value)
+{
+    SMwParamValue room;
+    SPlace place;
+    if (const int result = Follow(*this, path.Entries, room, place)) return result;
+    return IsList(place.Type) ? Remove(place, value) : Change(place, value, SubValue);
+}
+
+int CMwNod::GetMemberText(std::string_view pathText, std::u16string* text)
+{
+    SMwMemberPath path;
+    if (const int result = path.SetFromText(*this, pathText)) return result;
+    if (path.Entries.empty()) return kParamNoPath;
+    const auto [member, type] = path.GetTarget();
+    if (!(member->Access & kRead)) return kParamNotPossible;
+    if (!HasText(type)) return kParamNoText;
+    SMwParamValue value;
+    if (const int result = ParamGetByPath(path, &value)) return result;
+    *text = ValueToText(type, value.Ptr, member->ValueNames());
+    return kParamDone;
+}
+
+int CMwNod::SetMemberText(std::string_view pathText, std::u16string_view text)
+{
+    SMwMemberPath path;
+    if (const int result = path.SetFromText(*this, pathText)) return result;
+    if (path.Entries.empty()) return kParamNoPath;
+    const auto [member, type] = path.GetTarget();
+    if (!(member->Access & kWrite)) return kParamNotPossible;
+    SMwParamValue value; // nothing: what an action takes, and a node that is let go
+    const bool needsNone = type == EMwParam::Action || (type == EMwParam::Class && text.empty());
+    if (!needsNone && (!HasText(type) || !ValueFromText(type, text, member->ValueNames(), &value))) return kParamNoText;
+    return ParamSetByPath(path, value.Ptr);
+}

@@ -1,0 +1,292 @@
+#include "core/members/member_path.h"
+
+#include "core/buffer.h"
+#include "core/gm/gm_2d.h"
+#include "core/members/member_kind.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+enum class EMobility : u32 { Static, Dynamic };
+
+// One member of every kind and a list of nodes.
+class CTestMembers : public CMwNod {
+    MW_CLASS(CTestMembers, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Name; }
+    GmVec3 GetScaled() const { return Pos * 2; }
+    void SetScaled(const GmVec3& v) { Pos = v * 0.5f; }
+    void AddPart(CTestMembers* part)
+    {
+        Parts.push_back(part);
+        ++AddedParts;
+    }
+    void Reset() { Count = 0; }
+    int FindPart(const CFastString& name, u32& index, CTestMembers*& part)
+    {
+        for (index = 0; index < Parts.size(); ++index)
+            if (Parts[index]->Name == CMwId(name)) {
+                part = Parts[index].Get();
+                return 0;
+            }
+        return 8;
+    }
+
+    CMwId Name;
+    bool IsOpen = false;
+    EMobility Mobility = EMobility::Static;
+    s32 Offset = 0;
+    u32 Count = 0, AddedParts = 0;
+    float Weight = 0;
+    CFastString Label;
+    CFastStringInt Title;
+    GmVec2 Uv;
+    GmVec3 Pos{ 1, 2, 2 };
+    GmVec4 Plane;
+    GmColor Color;
+    GmInt3 Cell;
+    GmNat3 Size;
+    GmQuat Turn;
+    GmIso4 Place;
+    GmIso3 UvPlace;
+    CMwNodRef<CTestMembers> Main;
+    CMwNod* Watched = nullptr;
+    CFastBuffer<CMwNodRef<CTestMembers>> Parts;
+    CFastArray<float> Weights;
+};
+
+} // namespace
+
+template <> inline constexpr u32 ClassIdOf<CTestMembers> = 0x01FF4000;
+template <> inline constexpr SMwEnum EnumOf<EMobility> = { "EMobility::", { "Static", "Dynamic" } };
+
+MW_CLASS_TABLE(CTestMembers) = {
+    .ClassId = 0x01FF4000,
+    .Factory = MwNew<CTestMembers>,
+    .Members = {
+        FIELD(Name),
+        FIELD(IsOpen),
+        FIELD(Mobility),
+        FIELD(Offset),
+        FIELD(Count),
+        FIELD(Weight),
+        FIELD(Label),
+        FIELD(Title),
+        FIELD(Uv),
+        FIELD(Pos),
+        FIELD(Plane),
+        FIELD(Color),
+        FIELD(Cell),
+        FIELD(Size),
+        FIELD(Turn),
+        FIELD(Place),
+        FIELD(UvPlace),
+        NODE(Main, CTestMembers),
+        NODE(Watched, CMwNod),
+        NODE(Parts, CTestMembers, ADD(AddPart)),
+        FIELD(Weights, .Access = kRead | kAdd | kRemove),
+        VALUE(GmVec3, Scaled, GET(GetScaled), SET(SetScaled)),
+        ACTION(Reset),
+        METHOD(FindPart, "Name", "Index", "Part"),
+    },
+};
+
+TEST(MemberPaths, LeadToValues)
+{
+    CTestMembers nod;
+    const CMwNodRef<CTestMembers> main(new CTestMembers), first(new CTestMembers), second(new CTestMembers);
+    second->Name.SetName("Door");
+    nod.Main = main;
+    main->Parts = { first, second };
+    main->Weights = { 1, 2 };
+
+    EXPECT_EQ(nod.SetMemberText("Main.Parts[1].Count", u"5"), kParamDone);
+    EXPECT_EQ(second->Count, 5u);
+    std::u16string text;
+    const struct {
+        const char* Path;
+        int Result;
+        const char16_t* Text;
+    } cases[] = {
+        { "Pos.length", 0, u"3" },
+        { "Pos.y", 0, u"2" },
+        { "Pos[2]", 0, u"2" },
+        { "Pos.9", 2, u"" },
+        { "Pos.x.y", 1, u"" },
+        { "Scaled", 0, u"2 4 4" },
+        { "Main.Parts[##Door].Count", 0, u"5" },
+        { "Main.Parts[##Wall].Count", 2, u"" },
+        { "Main.Parts[#Door].Count", 3, u"" },
+        { "Main.Parts[2].Count", 2, u"" },
+        { "Main.Weights[1]", 0, u"2" },
+        { "Main.Weights.count", 7, u"" }, // the list itself; who understands the word counts it
+        { "Main.Weights", 7, u"" },
+        { "Main.Main.Count", 2, u"" }, // holds nothing
+        { "Main.Maim", 2, u"" },       // the second name leads nowhere
+        { "IdName", 0, u"Unassigned" },
+        { "", 5, u"" },
+    };
+    for (const auto& [path, result, expected] : cases) {
+        text.clear();
+        EXPECT_EQ(nod.GetMemberText(path, &text), result) << path;
+        EXPECT_EQ(text, expected) << path;
+    }
+
+    SMwMemberPath path;
+    EXPECT_EQ(path.SetFromText(nod, "Main.Parts[##Door].Pos.y"), 0);
+    EXPECT_EQ(path.ToText(), "Main.Parts[##Door].Pos[1]");
+    CMwNod other;
+    SMwParamValue value;
+    EXPECT_EQ(other.ParamGetByPath(path, &value), kParamOtherClass);
+    EXPECT_EQ(other.ParamSetByPath(path, &value), kParamOtherClass);
+}
+
+TEST(MemberPaths, WriteThroughTheClassWhereItAsksForIt)
+{
+    CTestMembers nod;
+    EXPECT_EQ(nod.SetMemberText("Scaled.x", u"10"), kParamDone);
+    EXPECT_EQ(nod.Pos, (GmVec3{ 5, 2, 2 }));
+    EXPECT_EQ(nod.SetMemberText("IdName", u"Gate"), kParamDone);
+    EXPECT_EQ(nod.Name, CMwId("Gate"));
+    nod.Count = 3;
+    EXPECT_EQ(nod.SetMemberText("Reset", u""), kParamDone);
+    EXPECT_EQ(nod.Count, 0u);
+}
+
+TEST(MemberPaths, NodesKeepTheirClassAndCount)
+{
+    CTestMembers nod;
+    const CMwNodRef<CTestMembers> part(new CTestMembers);
+    const CMwNodRef<CMwNod> other(new CMwNod);
+    SMwMemberPath main, parts, watched, weights;
+    main.SetFromText(nod, "Main");
+    parts.SetFromText(nod, "Parts");
+    watched.SetFromText(nod, "Watched");
+    weights.SetFromText(nod, "Weights");
+    {
+        const CMwNodRef<CTestMembers> brief(new CTestMembers);
+        EXPECT_EQ(nod.ParamSetByPath(main, brief.Get()), kParamDone);
+    }
+    EXPECT_EQ(nod.Main->Count, 0u); // still there
+    EXPECT_EQ(nod.ParamSetByPath(main, other.Get()), kParamNotPossible);
+    EXPECT_EQ(nod.ParamSetByPath(watched, other.Get()), kParamDone);
+    EXPECT_EQ(nod.Watched, other.Get());
+    EXPECT_EQ(nod.SetMemberText("Main", u"1A2B"), kParamNoText); // never an address
+    EXPECT_EQ(nod.SetMemberText("Main", u""), kParamDone);
+    EXPECT_FALSE(nod.Main);
+
+    EXPECT_EQ(nod.ParamAddByPath(parts, part.Get()), kParamDone);
+    EXPECT_EQ(nod.ParamAddByPath(parts, other.Get()), kParamNotPossible);
+    EXPECT_EQ(nod.AddedParts, 1u);
+    const u32 first = 0, beyond = 7;
+    const float weight = 2.5f;
+    EXPECT_EQ(nod.ParamSubByPath(parts, &beyond), kParamNotPossible);
+    EXPECT_EQ(nod.ParamSubByPath(parts, &first), kParamDone);
+    EXPECT_TRUE(nod.Parts.empty());
+    EXPECT_EQ(nod.ParamAddByPath(weights, &weight), kParamDone);
+    EXPECT_EQ(nod.Weights, (CFastArray<float>{ 2.5f }));
+}
+
+TEST(MemberPaths, CallMethods)
+{
+    CTestMembers nod;
+    const CMwNodRef<CTestMembers> door(new CTestMembers);
+    door->Name.SetName("Door");
+    nod.Parts = { nullptr, door };
+    nod.Parts[0] = new CTestMembers;
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(nod, "FindPart"), 0);
+    CFastString name = "Door";
+    u32 index = 9;
+    CMwNod* found = nullptr;
+    path.Args = { { EMwParam::String, &name }, { EMwParam::Natural, &index }, { EMwParam::Class, &found } };
+    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 0);
+    EXPECT_EQ(index, 1u);
+    EXPECT_EQ(found, door.Get());
+    name = "Wall";
+    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 8); // the method's own answer
+    std::swap(path.Args[0], path.Args[1]);
+    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
+    path.Args.pop_back();
+    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
+}
+
+TEST(MemberKinds, ReadBackTheirTexts)
+{
+    const struct {
+        const char* Member;
+        const char16_t *Written, *Shown;
+    } cases[] = {
+        { "IsOpen", u"ok", u"True" },
+        { "IsOpen", u"yes", u"False" },
+        { "Mobility", u"dynamic", u"Dynamic" },
+        { "Offset", u"-1 234", u"-1 234" },
+        { "Offset", u"12abc", u"12" },
+        { "Count", u"1234567", u"1 234 567" },
+        { "Weight", u"0.5", u"0.5" },
+        { "Label", u"Caf\u00E9", u"Caf\u00E9" },
+        { "Label", u"\u0416", u"\u0416" },
+        { "Title", u"\u0416", u"\u0416" },
+        { "Name", u"#12", u"#12" },
+        { "Uv", u"1 2.5", u"1 2.5" },
+        { "Pos", u"4 5 6 7", u"4 5 6" },
+        { "Plane", u"1 2 3 4", u"1 2 3 4" },
+        { "Color", u"0 0.25 1", u"0 0.25 1" },
+        { "Cell", u"-3 4 5", u"-3 4 5" },
+        { "Size", u"3 4 5", u"3 4 5" },
+        { "Turn", u"0 0 0 1", u"0 0 0 1" },
+        { "UvPlace", u"1 2 3 4 5 6", u"1 2 3 4 5 6" },
+        { "Place", u"1 0 0 5 1 0 0 0 1 1 2 3", u"1 0 0\r\n5 1 0\r\n0 0 1\r\n1 2 3" },
+    };
+    CTestMembers nod;
+    for (const auto& [member, written, shown] : cases) {
+        SCOPED_TRACE(member);
+        std::u16string text, again;
+        EXPECT_EQ(nod.SetMemberText(member, written), kParamDone);
+        EXPECT_EQ(nod.GetMemberText(member, &text), kParamDone);
+        EXPECT_EQ(text, shown);
+        EXPECT_EQ(nod.SetMemberText(member, text), kParamDone);
+        EXPECT_EQ(nod.GetMemberText(member, &again), kParamDone);
+        EXPECT_EQ(again, shown);
+    }
+    EXPECT_EQ(nod.Place.RotL2C1, 5);
+    for (const auto& [member, text] :
+         { std::pair("Mobility", u"Moving"), { "Pos", u"1 2" }, { "Count", u"" }, { "Weight", u"x" } })
+        EXPECT_EQ(nod.SetMemberText(member, text), kParamNoText) << member;
+    nod.Mobility = EMobility(5);
+    std::u16string text;
+    EXPECT_EQ(nod.GetMemberText("Mobility", &text), kParamDone);
+    EXPECT_EQ(text, u"Index hors limite!!");
+    // Files keep what users see rounded.
+    const float third = 1 / 3.f;
+    SMwParamValue back;
+    EXPECT_EQ(ValueToText(EMwParam::Real, &third, {}), u"0.333");
+    EXPECT_TRUE(ValueFromText(EMwParam::Real, ValueToText(EMwParam::Real, &third, {}, ETextFor::Files), {}, &back));
+    EXPECT_EQ(*static_cast<const float*>(back.Ptr), third);
+}
+
+TEST(MemberKinds, AddAndSubtract)
+{
+    CTestMembers nod;
+    const auto change = [&](const char* member, auto value) {
+        SMwMemberPath path;
+        EXPECT_EQ(path.SetFromText(nod, member), 0);
+        EXPECT_EQ(nod.ParamAddByPath(path, &value), kParamDone) << member;
+        return nod.ParamSubByPath(path, &value);
+    };
+    GmQuat halfTurn{ 0, 0, 0, 1 };
+    GmIso4 moved;
+    moved.Transl = { 1, 2, 3 };
+    EXPECT_EQ(change("Turn", halfTurn), kParamDone);
+    EXPECT_TRUE(nod.Turn.IsNearlyEqual({}));
+    EXPECT_EQ(change("Place", moved), kParamDone);
+    EXPECT_EQ(nod.Place, GmIso4());
+    EXPECT_EQ(change("Pos.x", 5.0f), kParamDone);
+    EXPECT_EQ(change("Cell", GmInt3{ 1, -2, 3 }), kParamDone);
+    EXPECT_EQ(nod.Cell, GmInt3());
+    EXPECT_EQ(change("Scaled", GmVec3{ 2, 4, 6 }), kParamDone);
+    EXPECT_EQ(nod.Pos, (GmVec3{ 1, 2, 2 }));
+    EXPECT_EQ(change("Label", CFastString("Hall")), kParamNotPossible); // texts only grow
+    EXPECT_EQ(nod.Label, "Hall");
+}

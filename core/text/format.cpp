@@ -1,0 +1,134 @@
+#include "core/text/format.h"
+
+#include <algorithm>
+#include <charconv>
+#include <clocale>
+#include <cmath>
+#include <cstdarg>
+#include <limits>
+
+namespace {
+
+CFastString WithoutBlanks(std::string_view text)
+{
+    CFastString out(text);
+    std::erase_if(out, [](char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; });
+    return out;
+}
+
+// Sign and "0x" stay in front of the digits, whatever is put between these.
+CFastString GroupDigits(std::string_view number, size_t prefix, size_t group)
+{
+    CFastString out(number);
+    for (size_t at = number.size(); at > prefix + group;) out.insert(at -= group, 1, ' ');
+    return out;
+}
+
+CFastString PadLeft(CFastString text, size_t width, char pad)
+{
+    if (text.size() < width) text.insert(0, width - text.size(), pad);
+    return text;
+}
+
+template <class T> bool ParseWhole(std::string_view text, T* value, int base)
+{
+    *value = 0;
+    const CFastString digits = WithoutBlanks(text);
+    const char *begin = digits.data(), *end = begin + digits.size();
+    if (begin == end) return true;
+    if (*begin == '+') ++begin;
+    if (base == 16 && end - begin > 1 && begin[0] == '0' && (begin[1] | 32) == 'x') begin += 2;
+    s64 wide = 0;
+    if (std::from_chars(begin, end, wide, base).ec == std::errc::result_out_of_range)
+        wide = *begin == '-' ? std::numeric_limits<s64>::min() : std::numeric_limits<s64>::max();
+    const s64 lowest = std::is_signed_v<T> ? std::numeric_limits<T>::min() : -s64(std::numeric_limits<T>::max());
+    *value = T(std::clamp<s64>(wide, lowest, std::numeric_limits<T>::max())); // "-1" is the highest natural
+    return *value != 0 || digits.find_first_not_of('0') == digits.npos;
+}
+
+} // namespace
+
+CFastString Format(const char* format, ...)
+{
+    // '.' parts the decimals whatever locale a library has set.
+    static const locale_t s_Plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    const locale_t outer = uselocale(s_Plain);
+    va_list args, again;
+    va_start(args, format);
+    va_copy(again, args);
+    CFastString out(size_t(std::max(0, std::vsnprintf(nullptr, 0, format, args))), '\0');
+    std::vsnprintf(out.data(), out.size() + 1, format, again);
+    va_end(again);
+    va_end(args);
+    uselocale(outer);
+    return out;
+}
+
+CFastString FormatNatural(u64 value, const SNumberStyle& style)
+{
+    char digits[24];
+    const auto end = std::to_chars(digits, std::end(digits), value, style.Hex ? 16 : 10).ptr;
+    CFastString text(digits, end);
+    if (style.Hex) {
+        std::ranges::transform(text, text.begin(), [](char c) { return c >= 'a' ? char(c - 32) : c; });
+        text = PadLeft(std::move(text), style.MinWidth, '0');
+        if (style.Prefix0x) text.insert(0, "0x");
+    }
+    if (style.Group) text = GroupDigits(text, style.Hex && style.Prefix0x ? 2 : 0, style.Hex ? 4 : 3);
+    return PadLeft(std::move(text), style.MinWidth, style.ZeroPad ? '0' : ' ');
+}
+
+CFastString FormatInteger(s32 value, bool group, u32 minWidth)
+{
+    CFastString text = std::to_string(value);
+    if (group) text = GroupDigits(text, value < 0, 3);
+    return PadLeft(std::move(text), minWidth, ' ');
+}
+
+CFastStringInt FormatArgs(std::u16string_view format, std::span<const std::u16string_view> args)
+{
+    const CFastStringInt clean = FilterText(format);
+    CFastStringInt out;
+    for (size_t i = 0; i < clean.size(); ++i) {
+        if (clean[i] != '%') {
+            out += clean[i];
+            continue;
+        }
+        if (++i == clean.size()) break;
+        if (clean[i] == '%') out += u'%';
+        if (clean[i] < '1' || clean[i] > '9') continue;
+        const size_t index = clean[i] - '1';
+        out += index < args.size() ? FilterText(args[index]) : u"<XXX>";
+    }
+    return out;
+}
+
+bool ParseInteger(std::string_view text, s32* value) { return ParseWhole(text, value, 10); }
+bool ParseNatural(std::string_view text, u32* value, int base) { return ParseWhole(text, value, base); }
+
+bool ParseReal(std::string_view text, float* value)
+{
+    *value = 0;
+    CFastString number = WithoutBlanks(text);
+    for (char& c : number)
+        if (c == 'd' || c == 'D') c = 'e';
+    // The digits end where anything else begins; "nan" and "inf" have none.
+    std::string_view digits(number);
+    if (digits.starts_with('+')) digits.remove_prefix(1);
+    const std::string_view unsignedDigits = digits.substr(digits.starts_with('-'));
+    if (unsignedDigits.empty() || !(unsignedDigits[0] == '.' || (unsignedDigits[0] >= '0' && unsignedDigits[0] <= '9')))
+        return false;
+    double wide = 0;
+    const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), wide);
+    if (result.ec == std::errc::result_out_of_range) {
+        // Beyond a double: nothing when the exponent is negative, else infinite.
+        wide = digits.find("e-") == digits.npos && digits.find("E-") == digits.npos ? HUGE_VAL : 0;
+        if (digits[0] == '-') wide = -wide;
+    }
+    *value = float(wide);
+    if (*value != 0) return true;
+    const std::string_view mantissa = unsignedDigits.substr(0, unsignedDigits.find_first_of("eE"));
+    const size_t other = mantissa.find_first_not_of('0');
+    return other == mantissa.npos ||
+           (mantissa[other] == '.' && mantissa.find_first_not_of('0', other + 1) == mantissa.npos);
+}

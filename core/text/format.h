@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/text/text.h"
+
+// printf into a text. Nobody calls setlocale, so the decimal separator is always '.'.
+[[gnu::format(printf, 1, 2)]] CFastString Format(const char* format, ...);
+
+struct SNumberStyle {
+    bool Group = false; // digits in threes, hexadecimal ones in fours, parted by a blank
+    u32 MinWidth = 0;   // hexadecimal: digits
+    bool ZeroPad = false;
+    bool Hex = false;
+    bool Prefix0x = false;
+};
+CFastString FormatNatural(u64 value, const SNumberStyle& style = {});
+CFastString FormatInteger(s32 value, bool group, u32 minWidth = 0);
+inline CFastString Grouped(u64 value) { return FormatNatural(value, { .Group = true }); }
+
+// Replaces "%1" to "%9" by the arguments; one that is missing shows as "<XXX>".
+CFastStringInt FormatArgs(std::u16string_view format, std::span<const std::u16string_view> args);
+inline CFastStringInt FormatArgs(std::u16string_view format, std::initializer_list<std::u16string_view> args)
+{
+    return FormatArgs(format, std::span(args.begin(), args.size()));
+}
+inline CFastStringInt FormatArgs(std::string_view format, std::initializer_list<std::u16string_view> args)
+{
+    return FormatArgs(WidenLatin1(format), args);
+}
+
+// Blanks anywhere in the text are ignored. Values beyond the type's range give its limit; failures give 0.
+bool ParseInteger(std::string_view text, s32* value);
+bool ParseNatural(std::string_view text, u32* value, int base = 10);
+bool ParseReal(std::string_view text, float* value); // an exponent may be written with d or e

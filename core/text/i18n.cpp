@@ -1,0 +1,60 @@
+#include "core/text/i18n.h"
+
+#include "core/text/format.h"
+
+constexpr char16_t kDeferred = 0x91; // a control character that no text holds
+
+CClassicI18n CClassicI18n::s_Instance;
+
+void CClassicI18n::SetDictionary(CDictionary texts, CFastString languageCode)
+{
+    m_Texts = std::move(texts);
+    m_LanguageCode = std::move(languageCode);
+}
+
+std::u16string_view CClassicI18n::Translate(std::u16string_view text) const
+{
+    const auto found = text.starts_with(u"||") ? m_Texts.end() : m_Texts.find(text);
+    return I18nSkipContextTag(found == m_Texts.end() ? text : found->second);
+}
+
+CFastStringInt CClassicI18n::BuildDeferredText(std::u16string_view format, std::span<const std::u16string_view> args)
+{
+    CFastStringInt text = kDeferred + CFastStringInt(format);
+    for (std::u16string_view arg : args) (text += kDeferred) += FilterText(arg);
+    return text;
+}
+
+CFastStringInt CClassicI18n::ResolveText(std::u16string_view text) const
+{
+    if (!text.starts_with(kDeferred)) return FilterText(Translate(text));
+    std::vector<std::u16string_view> parts;
+    for (size_t at = 0; at != text.npos && parts.size() < 8;) {
+        const size_t end = text.find(kDeferred, at + 1);
+        parts.push_back(text.substr(at + 1, end == text.npos ? end : end - at - 1));
+        at = end;
+    }
+    return FormatArgs(Translate(parts[0]), std::span(parts).subspan(1));
+}
+
+std::u16string_view I18nSkipContextTag(std::u16string_view text)
+{
+    const size_t end = text.starts_with(u'|') ? text.find(u'|', 1) : text.npos;
+    return end == text.npos ? text : text.substr(end + 1);
+}
+
+std::string_view I18nSkipContextTag(std::string_view text)
+{
+    if (!text.starts_with('|')) return text;
+    const size_t end = text.find('|', 1);
+    return end == text.npos ? std::string_view() : text.substr(end + 1);
+}
+
+u32 CompareLanguageCode(std::string_view code, std::string_view other)
+{
+    if (code.size() < 2 || other.size() < 2 || !EqualsNoCase(code.substr(0, 2), other.substr(0, 2))) return 0;
+    if (EqualsNoCase(code, other)) return 2;
+    return code.size() == 2 ? 1 : 0;
+}
+
+CFastString GetLanguagePrefix(std::string_view code) { return CFastString(code.size() < 2 ? "xx" : code.substr(0, 2)); }

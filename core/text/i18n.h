@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/text/text.h"
+
+#include <map>
+
+// Texts that users see are written in English, and pass through here when they are shown. "|menu|Play" tells where
+// the text stands, for the translator alone; "||Play" is never translated.
+class CClassicI18n {
+public:
+    using CDictionary = std::map<CFastStringInt, CFastStringInt, std::less<>>;
+
+    static CClassicI18n s_Instance;
+
+    void SetDictionary(CDictionary texts, CFastString languageCode);
+    const CFastString& GetLanguageCode() const { return m_LanguageCode; }
+
+    std::u16string_view Translate(std::u16string_view text) const; // into the dictionary or the text itself
+
+    // A message whose parts are kept, so that it is translated when it is shown. Up to seven arguments.
+    static CFastStringInt BuildDeferredText(std::u16string_view format, std::span<const std::u16string_view> args);
+    CFastStringInt ResolveText(std::u16string_view text) const;
+
+private:
+    CDictionary m_Texts;
+    CFastString m_LanguageCode = "xx"; // none
+};
+
+std::u16string_view I18nSkipContextTag(std::u16string_view text);
+std::string_view I18nSkipContextTag(std::string_view text); // empty when the tag does not end
+
+// How well another code fits the wanted one: 0 another language, 1 any region of it, 2 the same.
+u32 CompareLanguageCode(std::string_view code, std::string_view other);
+CFastString GetLanguagePrefix(std::string_view code); // without the region

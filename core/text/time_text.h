@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/text/text.h"
+
+// Times in milliseconds as menus, replays and logs show them. -1 is no time: "???".
+CFastString FormatTimeWithHundredths(s32 ms); // "1:01.23", "1:02:03.45", "-0:05.00"
+CFastString FormatTimeHMS(s32 ms);
+CFastString FormatTimeHoursMinutes(s32 ms);
+CFastString FormatTimeMinutesSeconds(s32 ms); // whole hours are not shown
+
+// What is missing at the end counts 0. False, and the output stays, without any number.
+bool ParseTimeWithHundredths(std::string_view text, s32* ms); // "1:2.3", "1:2:3.4", "5" for minutes
+bool ParseTimeHMS(std::string_view text, s32* ms);
+bool ParseTimeHoursMinutes(std::string_view text, s32* ms);
+bool ParseTimeMinutesSeconds(std::string_view text, s32* ms);

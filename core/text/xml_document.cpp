@@ -1,0 +1,108 @@
+#include "core/text/xml_document.h"
+
+#include "core/text/format.h"
+
+#include <algorithm>
+#include <array>
+
+// The parser calls itself for each level: deeper documents would exhaust the stack.
+constexpr int kMaxDepth = 500;
+constexpr int kMaxAttributes = 500; // the parser compares each with all before it
+
+static bool IsTooMuch(std::string_view text)
+{
+    int depth = 0;
+    for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at) {
+        const std::string_view tag = text.substr(at);
+        if (tag.starts_with("<!--") || tag.starts_with("<![CDATA[")) {
+            at = text.find(tag[2] == '-' ? "-->" : "]]>", at + 4);
+            if (at == text.npos) break;
+        } else if (tag.starts_with("</"))
+            depth = std::max(depth - 1, 0);
+        else if (!tag.starts_with("<!") && !tag.starts_with("<?")) {
+            int attributes = 0;
+            for (; at < text.size() && text[at] != '>'; ++at) {
+                if (text[at] == '=' && ++attributes > kMaxAttributes) return true;
+                if (text[at] == '"' || text[at] == '\'') at = std::min(text.find(text[at], at + 1), text.size() - 1);
+            }
+            if (text[at - 1] != '/' && ++depth > kMaxDepth) return true;
+        }
+    }
+    return false;
+}
+
+bool CXmlDocument::Fail(int error)
+{
+    SetError(error, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
+    return false;
+}
+
+bool CXmlDocument::LoadFromBuffer(CClassicBuffer& buffer)
+{
+    CFastString text(buffer.GetSize(), '\0');
+    if (!buffer.ReadAll(text.data(), u32(text.size()))) return Fail(TIXML_ERROR_OPENING_FILE);
+    const bool isLoaded = LoadFromMemory(text);
+    if (const CFastStringInt* name = buffer.GetFileName()) SetValue(ToUtf8(*name));
+    return isLoaded;
+}
+
+bool CXmlDocument::LoadFromMemory(std::string_view text)
+{
+    Clear();
+    if (text.empty()) return Fail(TIXML_ERROR_DOCUMENT_EMPTY);
+    CFastString clean(text.substr(0, text.find('\0')));
+    if (!RemoveControlChars(clean) || IsTooMuch(clean)) return Fail(TIXML_ERROR_PARSING_UNKNOWN);
+    size_t size = 0;
+    for (size_t i = 0; i < clean.size(); ++i)
+        if (clean[i] != '\r' || clean[i + 1] != '\n') clean[size++] = clean[i] == '\r' ? '\n' : clean[i];
+    clean.resize(size);
+    m_HasUtf8Mark = clean.starts_with(kUtf8Mark);
+    clean.append(4, '\0'); // the parser steps over the first end when a character is cut there
+    SetCondenseWhiteSpace(false);
+    Parse(clean.c_str());
+    return !Error();
+}
+
+bool CXmlDocument::SaveToBuffer(CClassicBuffer& buffer) const
+{
+    TiXmlPrinter printer;
+    printer.SetIndent("\t");
+    Accept(&printer);
+    return (!m_HasUtf8Mark || buffer.WriteAll(kUtf8Mark.data(), u32(kUtf8Mark.size()))) &&
+           buffer.WriteAll(printer.CStr(), u32(printer.Size()));
+}
+
+CFastString XmlReadElementText(const TiXmlElement* element)
+{
+    CFastString text;
+    for (const TiXmlNode* child = element ? element->FirstChild() : nullptr; child; child = child->NextSibling())
+        if (child->ToText()) text += child->Value();
+    return text;
+}
+
+CFastStringInt XmlReadElementTextInt(const TiXmlElement* element) { return FromUtf8(XmlReadElementText(element)); }
+
+bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool defaultValue)
+{
+    const char* value = element ? element->Attribute(name) : nullptr;
+    return value && *value ? XmlParseBool(value) : defaultValue;
+}
+
+bool XmlParseBool(std::string_view text)
+{
+    return std::ranges::any_of(std::array{ "1", "true", "yes", "t", "y" },
+                               [text](const char* word) { return EqualsNoCase(text, word); });
+}
+
+bool XmlParseColor(std::string_view text, GmVec4* color)
+{
+    const auto digit = [text](size_t index) {
+        u32 value = 0;
+        ParseNatural(text.substr(index, 1), &value, 16);
+        return float(value * 17) / 255;
+    };
+    u32 first;
+    if (text.size() < 3 || !ParseNatural(text.substr(0, 1), &first, 16)) return false;
+    *color = { digit(0), digit(1), digit(2), text.size() > 3 ? digit(3) : 1 };
+    return true;
+}

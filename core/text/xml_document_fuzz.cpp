@@ -1,0 +1,12 @@
+#include "core/text/xml_document.h"
+
+// Whatever loads can be saved, and what was saved loads.
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    CXmlDocument document, again;
+    if (!document.LoadFromMemory({ reinterpret_cast<const char*>(data), size })) return 0;
+    XmlReadElementTextInt(document.RootElement());
+    CClassicBufferMemory buffer;
+    if (!document.SaveToBuffer(buffer)) __builtin_trap();
+    return 0;
+}

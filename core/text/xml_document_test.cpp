@@ -1,0 +1,64 @@
+#include "core/text/xml_document.h"
+
+#include <gtest/gtest.h>
+
+static std::string SaveXml(const CXmlDocument& document)
+{
+    CClassicBufferMemory buffer;
+    EXPECT_TRUE(document.SaveToBuffer(buffer));
+    return { buffer.Bytes.begin(), buffer.Bytes.end() };
+}
+
+TEST(XmlDocument, KeepsTextsAndMark)
+{
+    const std::string mark(kUtf8Mark);
+    CXmlDocument document;
+    ASSERT_TRUE(document.LoadFromMemory(
+        mark + "<a on=\"Yes\" off='no' none=''> x\r\r\ny<!-- c --><b/><![CDATA[<z>]]>&amp;\xC3\xA9</a>"));
+    const TiXmlElement* root = document.RootElement();
+    EXPECT_EQ(XmlReadElementText(root), " x\n\ny<z>&\xC3\xA9");
+    EXPECT_EQ(XmlReadElementTextInt(root), u" x\n\ny<z>&\u00E9");
+    EXPECT_TRUE(XmlReadAttributeBool(root, "on", false));
+    EXPECT_FALSE(XmlReadAttributeBool(root, "off", true));
+    EXPECT_TRUE(XmlReadAttributeBool(root, "none", true));
+    EXPECT_EQ(XmlReadElementText(nullptr), "");
+
+    ASSERT_TRUE(document.LoadFromMemory(mark + "<a><b/></a>"));
+    EXPECT_EQ(SaveXml(document), mark + "<a>\n\t<b />\n</a>\n");
+    ASSERT_TRUE(document.LoadFromMemory("<a/>"));
+    EXPECT_EQ(SaveXml(document), "<a />\n");
+}
+
+TEST(XmlDocument, RefusesWhatItCannotParse)
+{
+    std::string deep, wide = "<a";
+    for (int i = 0; i < 200000; ++i) deep += "<a b='/>'>";
+    for (int i = 0; i < 100000; ++i) wide += " a" + std::to_string(i) + "=''";
+    const struct {
+        std::string Text;
+        int Error;
+    } cases[] = {
+        { "", TiXmlBase::TIXML_ERROR_DOCUMENT_EMPTY },
+        { "<a>\x01</a>", TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
+        { "<a>", TiXmlBase::TIXML_ERROR_READING_ELEMENT_VALUE },
+        { "<a>\xEF", TiXmlBase::TIXML_ERROR_READING_ELEMENT_VALUE },
+        { deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
+        { wide + "/>", TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
+        { "</a><!-- <a> -->" + deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
+    };
+    for (const auto& [text, error] : cases) {
+        CXmlDocument document;
+        EXPECT_FALSE(document.LoadFromMemory(text)) << text.substr(0, 20);
+        EXPECT_EQ(document.ErrorId(), error);
+    }
+}
+
+TEST(XmlDocument, Colours)
+{
+    GmVec4 color;
+    EXPECT_TRUE(XmlParseColor("F08", &color));
+    EXPECT_EQ(color, (GmVec4{ 1, 0, float(0x88) / 255, 1 }));
+    EXPECT_TRUE(XmlParseColor("0000", &color));
+    EXPECT_EQ(color, GmVec4());
+    for (const char* text : { "", "F0", "x00" }) EXPECT_FALSE(XmlParseColor(text, &color));
+}

@@ -1,8 +1,0 @@
-// Any bytes end in a model or in none. The first one chooses whether materials are taken.
-#include "importer/reader_3ds.h"
-
-extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
-{
-    if (size) Read3dsModel({ data + 1, size - 1 }, *data & 1);
-    return 0;
-}

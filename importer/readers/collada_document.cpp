@@ -1,0 +1,107 @@
+#include "importer/readers/collada_document.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+
+// Stands for a list that was left out of the elements, before its place among these.
+constexpr char kListMark = '@';
+
+static bool IsListTag(std::string_view tag)
+{
+    constexpr std::array kNames{ "float_array", "p", "vcount" };
+    return tag.back() != '/' && std::ranges::count(kNames, tag.substr(0, tag.find_first_of(" \t\r\n")));
+}
+
+bool CColladaDocument::Load(std::string_view text, CFastString* error)
+{
+    CFastString elements;
+    size_t copied = 0, next;
+    for (size_t at = text.find('<'); at != text.npos; at = next) {
+        const size_t end = text.find('>', at);
+        next = text.find('<', end);
+        if (next == text.npos) break;
+        if (end < at + 2 || next == end + 1 || !IsListTag(text.substr(at + 1, end - at - 1))) continue;
+        elements += text.substr(copied, end + 1 - copied);
+        elements += kListMark + std::to_string(m_Lists.size());
+        m_Lists.push_back(text.substr(end + 1, next - end - 1));
+        copied = next;
+    }
+    elements += text.substr(copied);
+    if (m_Elements.LoadFromMemory(elements)) return true;
+
+    // Only the whole text has the error in its true place.
+    CXmlDocument whole;
+    whole.LoadFromMemory(text);
+    *error = whole.ErrorDesc();
+    if (whole.ErrorRow()) Log(Format("%s (line %d, column %d)", whole.ErrorDesc(), whole.ErrorRow(), whole.ErrorCol()));
+    return false;
+}
+
+std::string_view CColladaDocument::GetNumbers(const TiXmlElement* element) const
+{
+    const char* const text = element ? element->GetText() : nullptr;
+    if (!text) return {};
+    std::string_view place = text;
+    u32 index = 0;
+    if (*text != kListMark) return place;
+    place.remove_prefix(1);
+    return TakeNumber(&place, &index) && index < m_Lists.size() ? m_Lists[index] : std::string_view();
+}
+
+// Nearly all of a file is read here: plain loops, as the general conversions take twice the time.
+static const char* ReadDigits(const char* at, const char* end, u64* number)
+{
+    for (; at != end && u8(*at - '0') < 10; ++at) *number = *number * 10 + u8(*at - '0');
+    return at;
+}
+
+static std::string_view SkipBlanks(std::string_view list)
+{
+    while (!list.empty() && u8(list[0]) <= ' ') list.remove_prefix(1);
+    return list;
+}
+
+static bool TakeUntil(const char* end, std::string_view* list)
+{
+    list->remove_prefix(size_t(end - list->data()));
+    return list->empty() || u8(list->front()) <= ' ';
+}
+
+bool TakeNumber(std::string_view* list, u32* number)
+{
+    const std::string_view text = SkipBlanks(*list);
+    u64 value = 0;
+    const char* const after = ReadDigits(text.data(), text.data() + text.size(), &value);
+    if (after == text.data() || after - text.data() > 10 || value >> 32) return false;
+    *number = u32(value);
+    return TakeUntil(after, list);
+}
+
+bool TakeNumber(std::string_view* list, float* number)
+{
+    constexpr double kPowers[] = { 1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15 };
+    const std::string_view text = SkipBlanks(*list);
+    const bool isNegative = text.starts_with('-');
+    const char* const first = text.data() + (isNegative || text.starts_with('+'));
+    const char* const end = text.data() + text.size();
+
+    u64 digits = 0;
+    const char* const point = ReadDigits(first, end, &digits);
+    const bool hasPoint = point != end && *point == '.';
+    const char* after = hasPoint ? ReadDigits(point + 1, end, &digits) : point;
+    const bool isPlain = point != first && after - first <= 16 && (after == end || u8(*after) <= ' ');
+    double value;
+    if (isPlain)
+        value = double(digits) / kPowers[hasPoint ? after - point - 1 : 0]; // both exact, so the result is too
+    else {
+        const auto [rest, error] = std::from_chars(first, end, value);
+        if (error != std::errc()) return false;
+        after = rest;
+    }
+    *number = float(isNegative ? -value : value);
+    return TakeUntil(after, list);
+}

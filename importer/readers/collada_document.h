@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/text/xml_document.h"
+
+// The elements of a Collada file. Its lists of numbers, which are nearly all of it, stay in the text.
+class CColladaDocument {
+public:
+    // The text has to outlive the document. False, with the reason, for what is no XML.
+    bool Load(std::string_view text, CFastString* error);
+
+    const TiXmlElement* GetRoot() const { return m_Elements.RootElement(); }
+    std::string_view GetNumbers(const TiXmlElement* element) const; // empty for no element
+
+private:
+    CXmlDocument m_Elements;
+    std::vector<std::string_view> m_Lists;
+};
+
+// Take the next number off a list; false when there is none.
+bool TakeNumber(std::string_view* list, u32* number);
+bool TakeNumber(std::string_view* list, float* number);

@@ -1,0 +1,154 @@
+#include "importer/readers/fbx/document.h"
+
+#include "importer/readers/fbx/values.h"
+
+#include <algorithm>
+#include <array>
+
+constexpr std::string_view kBinaryMark = "Kaydara FBX Binary";
+constexpr u32 kHeaderSize = 27; // the mark, the byte order and the version
+constexpr u32 kMaxDepth = 128;
+
+class CFbxBinaryParser {
+public:
+    CFbxBinaryParser(const CFbxDocument& document, std::string_view file)
+        : m_Document(document), m_File(file), m_IsBigEndian(document.m_IsBigEndian),
+          m_IsWide(LoadFbx<u32>(file.data() + kHeaderSize - 4, m_IsBigEndian) >= 7500)
+    {
+    }
+
+    // Up to a head of zeros, which the last list may lack.
+    void ReadRecords(u64 at, u64 end, std::vector<CFbxRecord>& records, u32 depth = 0)
+    {
+        if (depth > kMaxDepth) ThrowDamagedFbx("Too many levels");
+        while (at < end) {
+            SFbxBytes head{ m_File.substr(at, end - at), m_IsBigEndian };
+            const u64 next = ReadOffset(head), valueCount = ReadOffset(head), valueSize = ReadOffset(head);
+            if (next == 0) return;
+            if (next <= at || next > end || valueCount > valueSize) ThrowDamagedFbx("A record beyond its list");
+            CFbxRecord& record = records.emplace_back();
+            record.m_Document = &m_Document;
+            record.Name = head.Take(head.Read<u8>());
+            record.m_Values = head.Take(valueSize);
+            const u64 inner = end - head.Left.size();
+            if (inner < next) ReadRecords(inner, next, record.Records, depth + 1);
+            at = next;
+        }
+    }
+
+private:
+    u64 ReadOffset(SFbxBytes& head) const { return m_IsWide ? head.Read<u64>() : head.Read<u32>(); }
+
+    const CFbxDocument& m_Document;
+    const std::string_view m_File;
+    const bool m_IsBigEndian, m_IsWide;
+};
+
+class CFbxTextParser {
+public:
+    CFbxTextParser(const CFbxDocument& document, std::string_view file)
+        : m_Document(document), m_At(file.data()), m_End(file.data() + file.size())
+    {
+    }
+
+    void ReadRecords(std::vector<CFbxRecord>& records, u32 depth = 0)
+    {
+        if (depth > kMaxDepth) ThrowDamagedFbx("Too many levels");
+        for (;;) {
+            SkipBlanks();
+            if (m_At == m_End && depth == 0) return;
+            if (m_At != m_End && *m_At == '}' && depth != 0) {
+                ++m_At;
+                return;
+            }
+            const std::string_view name = PeekName();
+            if (name.empty()) ThrowDamagedFbx(m_At == m_End ? "Unexpected end of text" : "A name is missing");
+            CFbxRecord& record = records.emplace_back();
+            record.m_Document = &m_Document;
+            record.Name = name;
+            m_At = name.data() + name.size();
+            while (*m_At != ':') ++m_At;
+            ++m_At;
+            record.m_Values = ReadValues();
+            if (m_At == m_End || *m_At != '{') continue;
+            ++m_At;
+            if (record.m_Values.starts_with('*') && ReadArray(record)) continue;
+            ReadRecords(record.Records, depth + 1);
+        }
+    }
+
+private:
+    static bool IsBlank(char c) { return u8(c) <= ' '; }
+
+    void SkipLine() { m_At = std::find(m_At, m_End, '\n'); }
+    void SkipBlanks()
+    {
+        for (; m_At != m_End && (IsBlank(*m_At) || *m_At == ';'); ++m_At)
+            if (*m_At == ';' && (SkipLine(), m_At == m_End)) return;
+    }
+
+    // A word before a colon.
+    std::string_view PeekName() const
+    {
+        const char* end = m_At;
+        while (end != m_End && !IsBlank(*end) && !std::strchr(":,;\"{}", *end)) ++end;
+        const char* colon = end;
+        while (colon != m_End && (*colon == ' ' || *colon == '\t')) ++colon;
+        return colon != m_End && *colon == ':' ? std::string_view(m_At, end) : std::string_view();
+    }
+
+    // Values go on over line ends until a line begins with a name.
+    std::string_view ReadValues()
+    {
+        static constexpr auto kStops = [] {
+            std::array<bool, 256> stops{};
+            for (char c : { '\n', '"', ';', '{', '}' }) stops[u8(c)] = true;
+            return stops;
+        }();
+        while (m_At != m_End && (*m_At == ' ' || *m_At == '\t')) ++m_At;
+        const char* const start = m_At;
+        for (;; ++m_At) {
+            while (m_At != m_End && !kStops[u8(*m_At)]) ++m_At;
+            if (m_At == m_End || *m_At == '{' || *m_At == '}') break;
+            if (*m_At == '"') {
+                m_At = std::find(m_At + 1, m_End, '"');
+                if (m_At == m_End) ThrowDamagedFbx("A text without end");
+                continue;
+            }
+            const char* const end = m_At;
+            SkipBlanks();
+            if (m_At == m_End || *m_At == '{' || *m_At == '}' || !PeekName().empty()) return { start, end };
+            --m_At;
+        }
+        return { start, m_At };
+    }
+
+    // "*3 { a: 1,2,3 }" is a record with three values.
+    bool ReadArray(CFbxRecord& record)
+    {
+        const char* const end = std::find(m_At, m_End, '}');
+        const char* const colon = std::find(m_At, end, ':');
+        if (end == m_End || colon == end || std::find(colon, end, ';') != end) return false;
+        record.m_Values = { colon + 1, end };
+        m_At = end + 1;
+        return true;
+    }
+
+    const CFbxDocument& m_Document;
+    const char* m_At;
+    const char* const m_End;
+};
+
+bool CFbxDocument::HasMark(std::string_view file) { return file.starts_with(kBinaryMark) || file.starts_with("; FBX"); }
+
+CFbxDocument::CFbxDocument(std::string_view file) : m_RoomForArrays((64 << 20) + u64(64) * file.size())
+{
+    if (file.starts_with(kBinaryMark)) {
+        if (file.size() < kHeaderSize) ThrowDamagedFbx("Unexpected end of data");
+        m_IsBigEndian = file[kHeaderSize - 5] == 1;
+        CFbxBinaryParser(*this, file).ReadRecords(kHeaderSize, file.size(), Root.Records);
+    } else {
+        IsText = true;
+        CFbxTextParser(*this, file).ReadRecords(Root.Records);
+    }
+}

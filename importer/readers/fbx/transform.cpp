@@ -1,0 +1,105 @@
+#include "importer/readers/fbx/transform.h"
+
+#include <numbers>
+
+namespace {
+
+SFbxMatrix MakeScale(const CFbxVector& scale)
+{
+    SFbxMatrix matrix;
+    for (u32 i = 0; i < 3; ++i) matrix.Linear[i][i] = scale[i];
+    return matrix;
+}
+
+SFbxMatrix MakeMove(const CFbxVector& move, double sign = 1)
+{
+    SFbxMatrix matrix;
+    for (u32 i = 0; i < 3; ++i) matrix.Position[i] = sign * move[i];
+    return matrix;
+}
+
+SFbxMatrix MakeTurn(const CFbxVector& degrees, u32 order = 0)
+{
+    // The axes as the turns follow each other.
+    constexpr u8 kOrders[][3] = { { 0, 1, 2 }, { 0, 2, 1 }, { 1, 2, 0 }, { 1, 0, 2 }, { 2, 0, 1 }, { 2, 1, 0 } };
+    SFbxMatrix turn;
+    for (const u32 axis : kOrders[order < std::size(kOrders) ? order : 0]) {
+        const double angle = degrees[axis] * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+        const u32 from = (axis + 1) % 3, to = (axis + 2) % 3;
+        SFbxMatrix single;
+        single.Linear[from][from] = single.Linear[to][to] = c;
+        single.Linear[from][to] = -s;
+        single.Linear[to][from] = s;
+        turn = single * turn;
+    }
+    return turn;
+}
+
+SFbxMatrix InverseTurn(const SFbxMatrix& turn)
+{
+    SFbxMatrix inverse;
+    for (u32 i = 0; i < 3; ++i)
+        for (u32 j = 0; j < 3; ++j) inverse.Linear[i][j] = turn.Linear[j][i];
+    return inverse;
+}
+
+} // namespace
+
+CFbxVector SFbxMatrix::operator*(const CFbxVector& point) const
+{
+    CFbxVector result = Position;
+    for (u32 i = 0; i < 3; ++i)
+        for (u32 j = 0; j < 3; ++j) result[i] += Linear[i][j] * point[j];
+    return result;
+}
+
+SFbxMatrix SFbxMatrix::operator*(const SFbxMatrix& first) const
+{
+    SFbxMatrix result{ {}, *this * first.Position };
+    for (u32 i = 0; i < 3; ++i)
+        for (u32 j = 0; j < 3; ++j)
+            for (u32 k = 0; k < 3; ++k) result.Linear[i][j] += Linear[i][k] * first.Linear[k][j];
+    return result;
+}
+
+GmIso4 SFbxMatrix::ToIso4() const
+{
+    const auto axis = [&](u32 j) { return GmVec3{ float(Linear[0][j]), float(Linear[1][j]), float(Linear[2][j]) }; };
+    GmIso4 place;
+    place.SetFromAxes(axis(0), axis(1), axis(2));
+    place.Transl = { float(Position[0]), float(Position[1]), float(Position[2]) };
+    return place;
+}
+
+SFbxMatrix SFbxTransform::ToGeometric() const
+{
+    return MakeMove(Translation) * MakeTurn(Rotation) * MakeScale(Scaling);
+}
+
+SFbxPlace SFbxPlace::PlaceChild(const SFbxTransform& child) const
+{
+    const SFbxMatrix scale = MakeScale(child.Scaling);
+    const SFbxMatrix turn = MakeTurn(child.PreRotation) * MakeTurn(child.Rotation, child.RotationOrder) *
+                            InverseTurn(MakeTurn(child.PostRotation));
+    const SFbxMatrix local = MakeMove(child.Translation) * MakeMove(child.RotationOffset) *
+                             MakeMove(child.RotationPivot) * turn * MakeMove(child.RotationPivot, -1) *
+                             MakeMove(child.ScalingOffset) * MakeMove(child.ScalingPivot) * scale *
+                             MakeMove(child.ScalingPivot, -1);
+
+    SFbxMatrix linear = Global;
+    linear.Position = {};
+    switch (child.InheritType) {
+    case 0:
+        linear = Turn * turn * InverseTurn(Turn) * linear * scale;
+        break;
+    case 2: {
+        CFbxVector without;
+        for (u32 i = 0; i < 3; ++i) without[i] = Scaling[i] == 0 ? 1 : 1 / Scaling[i];
+        linear = linear * MakeScale(without) * turn * scale;
+        break;
+    }
+    default:
+        linear = linear * turn * scale;
+    }
+    return { { linear.Linear, Global * local.Position }, Turn * turn, child.Scaling };
+}

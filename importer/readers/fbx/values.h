@@ -1,0 +1,64 @@
+#pragma once
+
+#include "importer/readers/fbx/document.h"
+
+#include <bit>
+#include <cstring>
+
+[[noreturn]] void ThrowDamagedFbx(const char* reason);
+
+// Takes the next value off a text, with its quotes if it has some; false at the end.
+bool TakeFbxToken(std::string_view* text, std::string_view* token);
+
+template <class T> T LoadFbx(const char* bytes, bool isBigEndian)
+{
+    char room[sizeof(T)];
+    for (size_t i = 0; i < sizeof(T); ++i) room[i] = bytes[isBigEndian ? sizeof(T) - 1 - i : i];
+    return std::bit_cast<T>(room);
+}
+
+// The bytes of a binary file, one thing after the other.
+struct SFbxBytes {
+    std::string_view Left;
+    bool IsBigEndian;
+
+    std::string_view Take(u64 size)
+    {
+        if (size > Left.size()) ThrowDamagedFbx("Unexpected end of data");
+        const std::string_view taken = Left.substr(0, size);
+        Left.remove_prefix(size);
+        return taken;
+    }
+    template <class T> T Read() { return LoadFbx<T>(Take(sizeof(T)).data(), IsBigEndian); }
+};
+
+// A value of a binary file: its kind, and its bytes without length.
+struct SFbxBinaryValue {
+    char Kind = 0; // capitals: one number or text; others: an array
+    std::string_view Bytes;
+    u32 Count = 1;
+    bool IsPacked = false;
+};
+SFbxBinaryValue TakeFbxValue(SFbxBytes& bytes);
+
+// Calls with a number of the type that the kind stands for; false for texts.
+template <class Use> bool WithFbxNumberType(char kind, Use use)
+{
+    switch (kind | 0x20) {
+    case 'b':
+    case 'c':
+    case 'z':
+        return use(s8()), true;
+    case 'y':
+        return use(s16()), true;
+    case 'i':
+        return use(s32()), true;
+    case 'l':
+        return use(s64()), true;
+    case 'f':
+        return use(float()), true;
+    case 'd':
+        return use(double()), true;
+    }
+    return false;
+}

@@ -1,0 +1,358 @@
+#include "importer/readers/reader_3ds.h"
+
+#include "importer/readers/model_limits.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <unordered_map>
+
+namespace {
+
+constexpr u32 kRoot = 0xFFFFFFFF;
+constexpr std::string_view kDummy = "$$$DUMMY"; // a node without a mesh
+
+// The bytes of a chunk. What would lead beyond them is damage.
+class C3dsChunk {
+public:
+    explicit C3dsChunk(std::span<const u8> bytes) : m_Bytes(bytes) {}
+
+    u16 Id = 0;
+
+    bool IsAtEnd() const { return m_Bytes.empty(); }
+    std::span<const u8> Take(size_t size)
+    {
+        if (size > m_Bytes.size()) throw CClassicBufferException{};
+        const auto taken = m_Bytes.first(size);
+        m_Bytes = m_Bytes.subspan(size);
+        return taken;
+    }
+    template <class T> T Read()
+    {
+        T value;
+        std::memcpy(&value, Take(sizeof value).data(), sizeof value);
+        return value;
+    }
+    template <class T> std::vector<T> ReadList(size_t count)
+    {
+        const auto bytes = Take(count * sizeof(T));
+        std::vector<T> list(count);
+        if (count) std::memcpy(list.data(), bytes.data(), bytes.size());
+        return list;
+    }
+    CFastString ReadText()
+    {
+        const auto end = std::ranges::find(m_Bytes, 0);
+        CFastString text(m_Bytes.begin(), end);
+        Take(std::min(text.size() + 1, m_Bytes.size()));
+        return text;
+    }
+    C3dsChunk ReadChunk()
+    {
+        const u16 id = Read<u16>();
+        const u32 size = Read<u32>();
+        if (size < 6) throw CClassicBufferException{};
+        C3dsChunk chunk(Take(size - 6));
+        chunk.Id = id;
+        return chunk;
+    }
+
+private:
+    std::span<const u8> m_Bytes;
+};
+
+struct S3dsObject {
+    CMwId Name;
+    std::vector<GmVec3> Vertices;          // as in the file
+    std::vector<std::array<u16, 4>> Faces; // corners, flags
+    std::vector<GmVec2> Uvs;               // one per vertex
+    std::vector<u32> SmoothingGroups;      // one per face
+    struct SMaterialGroup {
+        CMwId Name;
+        std::vector<u16> Faces;
+    };
+    std::vector<SMaterialGroup> MaterialGroups;
+    GmIso4 Location;
+};
+
+struct S3dsNode {
+    CFastString Name, InstanceName;
+    s32 Id = -1, ParentId = -1;
+    GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
+    GmQuat Turn;
+};
+
+// In the file z points up, in the engine y does.
+GmVec3 ToEngineAxes(const GmVec3& v) { return { v.x, v.z, -v.y }; }
+GmIso4 ToEngineAxes(const GmIso4& place)
+{
+    GmIso4 toFile, toEngine;
+    toFile.SetFromAxes({ 1, 0, 0 }, { 0, 0, 1 }, { 0, -1, 0 });
+    toEngine.SetFromAxes({ 1, 0, 0 }, { 0, 0, -1 }, { 0, 1, 0 });
+    return toFile.MultLeft(place).MultLeft(toEngine);
+}
+
+GmIso4 UsableOrIdentity(const GmIso4& place) { return IsUsable(place) ? place : GmIso4(); }
+
+GmIso4 ReadMatrix(C3dsChunk& chunk)
+{
+    const auto lines = chunk.ReadList<GmVec3>(4);
+    GmIso4 place;
+    place.SetFromAxes(lines[0], lines[1], lines[2]);
+    place.Transl = lines[3];
+    return UsableOrIdentity(ToEngineAxes(place));
+}
+
+void ReadFaces(C3dsChunk& chunk, S3dsObject& object)
+{
+    object.Faces = chunk.ReadList<std::array<u16, 4>>(chunk.Read<u16>());
+    while (!chunk.IsAtEnd()) {
+        C3dsChunk part = chunk.ReadChunk();
+        if (part.Id == 0x4130) {
+            const CMwId name(part.ReadText());
+            object.MaterialGroups.push_back({ name, part.ReadList<u16>(part.Read<u16>()) });
+        } else if (part.Id == 0x4150)
+            object.SmoothingGroups = part.ReadList<u32>(object.Faces.size());
+    }
+}
+
+// Lights and cameras are objects too: false for them.
+bool ReadObject(C3dsChunk& chunk, S3dsObject& object)
+{
+    object.Name.SetName(chunk.ReadText());
+    if (chunk.IsAtEnd() || chunk.Read<u16>() != 0x4100) return false;
+    chunk.Read<u32>(); // the mesh takes the rest of the object
+    while (!chunk.IsAtEnd()) {
+        C3dsChunk part = chunk.ReadChunk();
+        switch (part.Id) {
+        case 0x4110:
+            object.Vertices = part.ReadList<GmVec3>(part.Read<u16>());
+            break;
+        case 0x4120:
+            ReadFaces(part, object);
+            break;
+        case 0x4140:
+            object.Uvs = part.ReadList<GmVec2>(part.Read<u16>());
+            for (GmVec2& uv : object.Uvs)
+                if (!std::isfinite(uv.x) || !std::isfinite(uv.y)) uv = {};
+            break;
+        case 0x4160:
+            object.Location = ReadMatrix(part);
+            break;
+        }
+    }
+    return true;
+}
+
+template <class Key, class Use> void ReadTrack(C3dsChunk& chunk, Use use)
+{
+    chunk.Take(10);
+    for (u32 count = chunk.Read<u32>(); count; --count) {
+        chunk.Take(4);
+        const u32 splineFlags = chunk.Read<u16>() & 31;
+        chunk.Take(std::popcount(splineFlags) * sizeof(float));
+        use(chunk.Read<Key>());
+    }
+}
+
+S3dsNode ReadNode(C3dsChunk& chunk)
+{
+    S3dsNode node;
+    while (!chunk.IsAtEnd()) {
+        C3dsChunk part = chunk.ReadChunk();
+        switch (part.Id) {
+        case 0xB010:
+            node.Name = part.ReadText();
+            part.Take(4);
+            node.ParentId = part.Read<u16>();
+            break;
+        case 0xB011:
+            node.InstanceName = part.ReadText();
+            break;
+        case 0xB013:
+            node.Pivot = part.Read<GmVec3>();
+            break;
+        case 0xB020:
+            ReadTrack<GmVec3>(part, [&](const GmVec3& position) { node.Position = position; });
+            break;
+        case 0xB021:
+            // Each key turns the object further.
+            ReadTrack<GmVec4>(part, [&](const GmVec4& key) {
+                GmVec3 axis{ key.y, key.z, key.w };
+                if (!axis.Normalize()) return;
+                axis *= std::sin(key.x / 2);
+                node.Turn = node.Turn * GmQuat{ std::cos(key.x / 2), axis.x, axis.y, axis.z };
+            });
+            break;
+        case 0xB022:
+            ReadTrack<GmVec3>(part, [&](const GmVec3& scale) { node.Scale = scale; });
+            break;
+        case 0xB030:
+            node.Id = part.Read<u16>();
+            break;
+        }
+    }
+    return node;
+}
+
+GmIso4 PlaceOf(const S3dsNode& node)
+{
+    GmIso4 place;
+    place.SetFromQuat(node.Turn).Transpose(); // the file's angles run clockwise
+    place.Transl = node.Position;
+    return UsableOrIdentity(ToEngineAxes(place));
+}
+
+// The object's mesh, moved. Faces with missing or impossible vertices are left out.
+CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movement, bool isImportMaterials)
+{
+    CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
+    const u32 vertexCount = u32(object.Vertices.size());
+    const bool hasUvs = object.Uvs.size() == vertexCount;
+    const bool hasSmoothingGroups = object.SmoothingGroups.size() == object.Faces.size();
+    mesh->NameId = object.Name;
+    mesh->PolyFormat.IsMaterialIndex = isImportMaterials;
+    mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups;
+    mesh->PolyFormat.UvLayerIds.resize(hasUvs);
+
+    std::vector<bool> isVertexUsable;
+    for (const GmVec3& vertex : object.Vertices) {
+        const GmVec3 position = ToEngineAxes(vertex).MultIso4(movement);
+        isVertexUsable.push_back(IsUsable(position));
+        mesh->Positions.push_back(isVertexUsable.back() ? position : GmVec3());
+    }
+
+    std::vector<u32> materials(object.Faces.size());
+    if (isImportMaterials) {
+        mesh->Materials.resize(std::max<size_t>(object.MaterialGroups.size(), 1));
+        for (u32 i = 0; i < object.MaterialGroups.size(); ++i) {
+            mesh->Materials[i].Name = object.MaterialGroups[i].Name;
+            for (const u16 face : object.MaterialGroups[i].Faces)
+                if (face < materials.size()) materials[face] = i;
+        }
+    }
+
+    std::vector<u32> faces;
+    for (u32 i = 0; i < object.Faces.size(); ++i) {
+        const auto [a, b, c, flags] = object.Faces[i];
+        const auto isSound = [&](u32 vertex) { return vertex < vertexCount && isVertexUsable[vertex]; };
+        if (isSound(a) && isSound(b) && isSound(c)) faces.push_back(i);
+    }
+    mesh->AddPolygons(3, u32(faces.size()));
+    SPlugModelMeshPolyGroup& triangles = mesh->PolyGroups[0];
+    const bool isMirrored = movement.IsMirroring();
+    for (u32 i = 0; i < faces.size(); ++i) {
+        const u32 face = faces[i];
+        if (hasSmoothingGroups) mesh->PolySmoothingGroups[i] = object.SmoothingGroups[face];
+        if (isImportMaterials) mesh->PolyMaterialIndices[i] = materials[face];
+        for (u32 corner = 0; corner < 3; ++corner) {
+            const u32 vertex = object.Faces[face][isMirrored ? 2 - corner : corner];
+            triangles.VertexIndices[3 * i + corner] = vertex;
+            if (hasUvs) triangles.Uvs[3 * i + corner] = object.Uvs[vertex];
+        }
+    }
+    return mesh;
+}
+
+// For each node the one that holds it. A node that would come to hold itself goes to the root.
+std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
+{
+    std::unordered_map<s32, u32> places;
+    for (u32 i = 0; i < nodes.size(); ++i) places.try_emplace(nodes[i].Id, i);
+
+    std::vector<u32> parents(nodes.size(), kRoot);
+    const auto isWithin = [&](u32 node, u32 other) {
+        for (u32 depth = 1; node != kRoot; node = parents[node], ++depth) {
+            if (node == other) return true;
+            if (depth > kMaxModelDepth) throw CClassicBufferException{};
+        }
+        return false;
+    };
+    for (u32 i = 0; i < nodes.size(); ++i) {
+        const auto parent = places.find(nodes[i].ParentId);
+        if (parent != places.end() && !isWithin(parent->second, i)) parents[i] = parent->second;
+    }
+    for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot); // parents that came later may have made it too deep
+    return parents;
+}
+
+// Files often hold one mesh that many nodes show, each at its place. All their copies have to fit.
+std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, const std::vector<S3dsObject>& objects)
+{
+    std::unordered_map<u32, const S3dsObject*> byName;
+    for (const S3dsObject& object : objects) byName.try_emplace(object.Name.Value, &object);
+
+    std::vector<const S3dsObject*> shown;
+    size_t vertexCount = 0, faceCount = 0;
+    for (const S3dsNode& node : nodes) {
+        const auto object = byName.find(CMwId(node.Name).Value);
+        shown.push_back(node.Name != kDummy && object != byName.end() ? object->second : nullptr);
+        if (!shown.back()) continue;
+        vertexCount += shown.back()->Vertices.size();
+        faceCount += shown.back()->Faces.size();
+    }
+    if (std::max(vertexCount, faceCount) > kMaxModelElements) throw CClassicBufferException{};
+    return shown;
+}
+
+CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials)
+{
+    CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
+    if (node.Name == kDummy) {
+        tree->Id.SetName(node.InstanceName);
+        tree->Location = PlaceOf(node);
+        return tree;
+    }
+    tree->Id.SetName(node.Name);
+    if (!object) return tree;
+
+    // The file has the mesh where it stood when it was made.
+    GmIso4 inverse = object->Location;
+    if (inverse.InvertAffine())
+        tree->Location = object->Location;
+    else
+        inverse = {};
+    GmIso4 scale, movement = inverse;
+    scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
+    movement.Transl -= ToEngineAxes(node.Pivot);
+    movement.MultLeft(scale).MultLeft(PlaceOf(node)).MultLeft(inverse);
+    const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials);
+    tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
+    return tree;
+}
+
+} // namespace
+
+CMwNodRef<CPlugModelTree> Read3dsModel(std::span<const u8> file, bool isImportMaterials)
+try {
+    std::vector<S3dsObject> objects;
+    std::vector<S3dsNode> nodes;
+    C3dsChunk top = C3dsChunk(file).ReadChunk();
+    if (top.Id != 0x4D4D && top.Id != 0xC23D) return {};
+    while (!top.IsAtEnd()) {
+        C3dsChunk section = top.ReadChunk(); // the editor's objects, then the keyframer's nodes
+        while ((section.Id == 0x3D3D || section.Id == 0xB000) && !section.IsAtEnd()) {
+            C3dsChunk part = section.ReadChunk();
+            S3dsObject object;
+            if (section.Id == 0x3D3D && part.Id == 0x4000 && ReadObject(part, object))
+                objects.push_back(std::move(object));
+            if (section.Id == 0xB000 && part.Id == 0xB002) nodes.push_back(ReadNode(part));
+        }
+    }
+    if (nodes.size() > kMaxNodeCount) return {};
+
+    const std::vector<u32> parents = FindParents(nodes);
+    const std::vector<const S3dsObject*> shown = FindObjects(nodes, objects);
+    std::vector<CMwNodRef<CPlugModelTree>> trees;
+    for (u32 i = 0; i < nodes.size(); ++i) trees.push_back(MakeTree(nodes[i], shown[i], isImportMaterials));
+
+    CMwNodRef<CPlugModelTree> root(new CPlugModelTree);
+    root->Id.SetName("CorvaneDummy");
+    for (u32 i = 0; i < nodes.size(); ++i) (parents[i] == kRoot ? root : trees[parents[i]])->AddChild(trees[i].Get());
+    return root;
+} catch (const CClassicBufferException&) {
+    return {};
+}

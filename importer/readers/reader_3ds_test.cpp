@@ -1,0 +1,159 @@
+#include "importer/readers/reader_3ds.h"
+
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+#include "tests/write_3ds.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Nodes = std::vector<S3dsTestNode>;
+
+S3dsTestNode NodeOf(const char* name, u16 id = 0, u16 parent = 0xFFFF)
+{
+    S3dsTestNode node;
+    node.Name = name;
+    node.Id = id;
+    node.Parent = parent;
+    return node;
+}
+
+const S3dsTestMesh kBox = Make3dsBox("Box", { 0, 0, 0 }, { 1, 2, 3 });
+
+const CPlugModelMesh& MeshOf(const CPlugModelTree& tree) { return *tree.LodMeshes[0].Nod->Levels[0].Meshes[0].Nod; }
+
+float GetVolume(const CPlugModelMesh& mesh)
+{
+    float volume = 0;
+    const std::vector<u32>& corners = mesh.PolyGroups[0].VertexIndices;
+    for (u32 i = 0; i < corners.size(); i += 3)
+        volume +=
+            Dot(mesh.Positions[corners[i]], Cross(mesh.Positions[corners[i + 1]], mesh.Positions[corners[i + 2]]));
+    return volume;
+}
+
+// The same nodes under one another, whichever comes first in the file.
+Nodes MakeChain(u32 count, bool isParentFirst)
+{
+    Nodes nodes;
+    for (u32 i = 0; i < count; ++i) nodes.push_back(NodeOf("x", u16(i), u16(isParentFirst ? i - 1 : i + 1)));
+    return nodes;
+}
+
+} // namespace
+
+TEST(Reader3ds, ShowsEachMeshWhereANodePlacesIt)
+{
+    const auto root = Read3dsModel(Write3ds({ kBox }, { NodeOf("$$$DUMMY", 5), NodeOf("Box", 6, 5) }), true);
+    ASSERT_TRUE(root);
+    EXPECT_EQ(root->GetIdName(), "CorvaneDummy");
+    ASSERT_EQ(root->Childs.size(), 1u);
+    const CPlugModelTree& box = *root->Childs[0]->Childs[0];
+    EXPECT_EQ(box.GetIdName(), "Box");
+    const CPlugModelMesh& mesh = MeshOf(box);
+    EXPECT_EQ(mesh.Positions[7], (GmVec3{ 1, 3, -2 }));
+    EXPECT_EQ(mesh.GetPolyCount(), 12u);
+    EXPECT_EQ(mesh.PolySmoothingGroups, std::vector<u32>(12, 1));
+    EXPECT_EQ(mesh.Materials.size(), 1u);
+    EXPECT_FALSE(mesh.Materials[0].Name.IsAssigned());
+
+    EXPECT_TRUE(Read3dsModel(Write3ds({ kBox }, {}), true)->Childs.empty());
+    EXPECT_TRUE(Read3dsModel(Write3ds({ kBox }, { NodeOf("Sphere") }), true)->Childs[0]->LodMeshes.empty());
+}
+
+TEST(Reader3ds, TakesTexturesAndMaterials)
+{
+    S3dsTestMesh box = kBox;
+    for (const GmVec3& vertex : box.Vertices) box.Uvs.push_back({ vertex.x, vertex.y });
+    box.Materials = { { "Paint", { 0, 1, 99 } }, { "Glass", { 1, 2 } } };
+    const std::vector<u8> file = Write3ds({ box }, { NodeOf("Box") });
+    const auto root = Read3dsModel(file, true);
+    const CPlugModelMesh& mesh = MeshOf(*root->Childs[0]);
+    EXPECT_EQ(mesh.Materials[1].Name.GetText(), "Glass");
+    EXPECT_EQ(mesh.PolyMaterialIndices, (std::vector<u32>{ 0, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0 }));
+    EXPECT_EQ(mesh.PolyGroups[0].VertexIndices[1], 2u);
+    EXPECT_EQ(mesh.PolyGroups[0].Uvs[1], (GmVec2{ 0, 2 }));
+
+    const auto plain = Read3dsModel(file, false);
+    EXPECT_TRUE(MeshOf(*plain->Childs[0]).Materials.empty());
+}
+
+// Where the box's corner (1, 2, 3) comes to stand in the scene, by the keys of its node.
+TEST(Reader3ds, MovesMeshesByTheirKeys)
+{
+    const float quarter = 1.5707963f;
+    S3dsTestNode still = NodeOf("Box"), moved = still, turned = still, turnedTwice = still, grown = still;
+    moved.Positions = { { 9, 9, 9 }, { 10, 0, 0 } };
+    turned.Rotations = { { quarter, 0, 0, 1 }, { 0, 1, 0, 0 } };
+    turnedTwice.Rotations = { { quarter, 0, 0, 1 }, { quarter, 1, 0, 0 } };
+    grown.Pivot = { 1, 2, 0 };
+    grown.Scales = { { 2, 2, 2 } };
+    const struct {
+        S3dsTestNode Node;
+        GmVec3 Corner; // as the file would have it
+    } cases[] = {
+        { still, { 1, 2, 3 } },       { moved, { 11, 2, 3 } }, { turned, { 2, -1, 3 } },
+        { turnedTwice, { 2, 3, 1 } }, { grown, { 0, 0, 6 } },
+    };
+    const GmVec3 matrices[] = { { 1, 1, 1 }, { 0.01f, 0.01f, 0.01f }, { 1000, 1000, 1000 }, { -1, 1, 1 } };
+    for (const auto& [x, y, z] : matrices)
+        for (const auto& [node, corner] : cases) {
+            SCOPED_TRACE(testing::Message() << x << " " << corner.x);
+            // The file has the vertices where the mesh's matrix puts them, their faces seen from outside.
+            S3dsTestMesh box = kBox;
+            box.Matrix = { { x, 0, 0 }, { 0, y, 0 }, { 0, 0, z }, {} };
+            for (GmVec3& vertex : box.Vertices) vertex = { vertex.x * x, vertex.y * y, vertex.z * z };
+            if (x < 0)
+                for (auto& face : box.Faces) std::swap(face[0], face[2]);
+            const auto root = Read3dsModel(Write3ds({ box }, { node }), true);
+            const CPlugModelTree& tree = *root->Childs[0];
+            const GmVec3 found = GmVec3(MeshOf(tree).Positions[7]).MultIso4(tree.Location);
+            EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-5f);
+            EXPECT_GT(GetVolume(MeshOf(tree)), 0);
+        }
+}
+
+TEST(Reader3ds, RefusesWhatNeedsTooMuch)
+{
+    for (bool isParentFirst : { false, true }) {
+        EXPECT_TRUE(Read3dsModel(Write3ds({}, MakeChain(500, isParentFirst)), true));
+        EXPECT_FALSE(Read3dsModel(Write3ds({}, MakeChain(501, isParentFirst)), true));
+    }
+    EXPECT_FALSE(Read3dsModel(Write3ds({}, MakeChain(60000, false)), true));
+    S3dsTestMesh large = kBox;
+    large.Vertices.resize(60000);
+    EXPECT_FALSE(Read3dsModel(Write3ds({ large }, Nodes(200, NodeOf("Box"))), true));
+}
+
+TEST(Reader3ds, NodesNeverHoldThemselves)
+{
+    const auto root = Read3dsModel(Write3ds({}, { NodeOf("a", 0, 1), NodeOf("b", 1, 0), NodeOf("c", 2, 2) }), true);
+    ASSERT_EQ(root->Childs.size(), 2u);
+    EXPECT_EQ(root->Childs[0]->GetIdName(), "b");
+    EXPECT_EQ(root->Childs[0]->Childs[0]->GetIdName(), "a");
+    EXPECT_EQ(root->Childs[1]->GetIdName(), "c");
+}
+
+TEST(Reader3ds, DamagedFiles)
+{
+    S3dsTestMesh box = kBox;
+    box.Vertices[0].x = NAN;
+    box.Faces[11][0] = 8;
+    const std::vector<u8> file = Write3ds({ box }, { NodeOf("Box") });
+    EXPECT_EQ(MeshOf(*Read3dsModel(file, true)->Childs[0]).GetPolyCount(), 5u);
+    for (size_t size = 0; size < file.size(); ++size) EXPECT_FALSE(Read3dsModel(std::span(file).first(size), true));
+
+    const std::vector<u8> vertices = Make3dsChunk(0x4100, Make3dsChunk(0x4110, u16(9)));
+    const std::vector<u8> keys = Make3dsChunk(0xB020, u16(0), u32(0), u32(0), 0xFFFFFFFF);
+    const struct {
+        const char* What;
+        std::vector<u8> File;
+    } cases[] = {
+        { "another first chunk", Make3dsChunk(0x4D4E) },
+        { "more vertices than data",
+          Make3dsChunk(0x4D4D, Make3dsChunk(0x3D3D, Make3dsChunk(0x4000, std::string("x"), vertices))) },
+        { "more keys than data", Make3dsChunk(0x4D4D, Make3dsChunk(0xB000, Make3dsChunk(0xB002, keys))) },
+    };
+    for (const auto& [what, bytes] : cases) EXPECT_FALSE(Read3dsModel(bytes, true)) << what;
+}

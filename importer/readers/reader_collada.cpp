@@ -1,0 +1,442 @@
+#include "importer/readers/reader_collada.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "importer/readers/collada_document.h"
+#include "importer/readers/model_limits.h"
+#include "importer/readers/triangulation.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+
+namespace {
+
+constexpr std::string_view kNoCount = "\"count\" attribute not found";
+constexpr std::string_view kBadCorners = "Faile to read p";
+
+[[noreturn]] void Fail(CFastStringInt reason) { throw CClassicBufferException{ 0, std::move(reason) }; }
+[[noreturn]] void Fail(std::string_view reason) { Fail(WidenLatin1(reason)); }
+
+// Calls for each child element of that name; null: of any name.
+template <class Do> void ForEach(const TiXmlElement* parent, const char* name, Do call)
+{
+    for (const TiXmlElement* child = name ? parent->FirstChildElement(name) : parent->FirstChildElement(); child;
+         child = name ? child->NextSiblingElement(name) : child->NextSiblingElement())
+        call(child);
+}
+
+std::string_view GetAttribute(const TiXmlElement* element, const char* name)
+{
+    const char* const value = element->Attribute(name);
+    return value ? std::string_view(value) : std::string_view();
+}
+
+// Vectors of two or three numbers, with others between them where the source has such.
+struct SVectors {
+    std::vector<float> Numbers;
+    u32 Stride = 0, Count = 0;
+
+    GmVec2 GetVec2(u32 index) const { return { Numbers[index * Stride], Numbers[index * Stride + 1] }; }
+    GmVec3 GetVec3(u32 index) const
+    {
+        return { Numbers[index * Stride], Numbers[index * Stride + 1], Numbers[index * Stride + 2] };
+    }
+};
+
+// Where the positions of a source stand in the mesh.
+struct SVertexRange {
+    u32 First = 0, Count = 0;
+};
+
+// Polygons of one material, and where the numbers of their corners lead.
+struct SPrimitives {
+    const TiXmlElement* Element;
+    SVertexRange Vertices;
+    u32 PolyCount = 0;
+    u32 NumbersPerCorner = 0, VertexOffset = 0, NormalOffset = 0;
+    const SVectors* Normals = nullptr;
+    struct SUvLayer {
+        const SVectors* Uvs;
+        u32 Offset;
+    };
+    std::vector<SUvLayer> UvLayers = {};
+    std::vector<u32> CornerCounts = {}; // of each polygon; none: triangles
+    u64 CornerCount = 0, TriangleCount = 0;
+};
+
+struct SCorner {
+    u32 Vertex;
+    GmVec3 Normal;
+    std::array<GmVec2, kMaxUvLayers> Uvs;
+};
+
+// The corner that its numbers in the file name.
+SCorner ReadCorner(const SPrimitives& primitives, std::span<const u32> numbers)
+{
+    const auto indexAt = [&](u32 offset, u32 count) {
+        if (numbers[offset] >= count) Fail(kBadCorners);
+        return numbers[offset];
+    };
+    SCorner corner{ primitives.Vertices.First + indexAt(primitives.VertexOffset, primitives.Vertices.Count), {}, {} };
+    if (const SVectors* normals = primitives.Normals)
+        corner.Normal = normals->GetVec3(indexAt(primitives.NormalOffset, normals->Count));
+    for (u32 i = 0; i < primitives.UvLayers.size(); ++i) {
+        const auto& [uvs, offset] = primitives.UvLayers[i];
+        corner.Uvs[i] = uvs->GetVec2(indexAt(offset, uvs->Count));
+    }
+    return corner;
+}
+
+void SetTriangle(CPlugModelMesh& mesh, u32 triangle, const std::array<const SCorner*, 3>& corners, bool hasNormals)
+{
+    SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
+    const u32 uvLayers = mesh.PolyFormat.UvLayerCount();
+    GmVec3 flat; // for parts without normals beside others that have some
+    if (mesh.PolyFormat.IsVertexNormal && !hasNormals) {
+        const GmVec3 first = mesh.Positions[corners[0]->Vertex];
+        flat = Cross(mesh.Positions[corners[1]->Vertex] - first, mesh.Positions[corners[2]->Vertex] - first);
+        flat.Normalize();
+    }
+    for (u32 i = 0; i < 3; ++i) {
+        const u32 place = 3 * triangle + i;
+        lists.VertexIndices[place] = corners[i]->Vertex;
+        if (mesh.PolyFormat.IsVertexNormal) lists.Normals[place] = hasNormals ? corners[i]->Normal : flat;
+        std::copy_n(corners[i]->Uvs.begin(), uvLayers, lists.Uvs.begin() + place * uvLayers);
+    }
+}
+
+class CColladaReader {
+public:
+    explicit CColladaReader(const CColladaDocument& document) : m_Document(document) {}
+
+    CMwNodRef<CPlugModelTree> Read();
+
+    CFastStringInt Warning; // the last of what reading survives
+
+private:
+    void ReadUnit(const TiXmlElement* asset);
+    void ReadGeometry(const TiXmlElement* geometry);
+    const TiXmlElement* FindSource(const TiXmlElement* input);
+    SVectors ReadVectors(const TiXmlElement* source, u32 size);
+    const SVectors* ReadSharedVectors(const TiXmlElement* input, u32 size);
+    SPrimitives ReadInputs(const TiXmlElement* element, const SVertexRange& vertices);
+    SVertexRange AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh);
+    void ReadCornerCounts(SPrimitives& primitives);
+    void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle);
+    CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
+    CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
+    template <size_t Count> bool ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const;
+
+    const CColladaDocument& m_Document;
+    float m_Unit = 1;
+    std::map<std::string_view, const TiXmlElement*> m_Scenes;        // null: an empty one
+    std::unordered_map<u32, CMwNodRef<CPlugModelMesh>> m_Geometries; // by their ids' values
+    size_t m_VertexCount = 0, m_PolyCount = 0;                       // in all places
+
+    // Of the geometry that is read.
+    std::map<std::string_view, const TiXmlElement*> m_Sources;
+    std::map<std::pair<const TiXmlElement*, u32>, SVectors> m_Vectors;
+    std::map<const TiXmlElement*, SVertexRange> m_Vertices; // by their source
+};
+
+CMwNodRef<CPlugModelTree> CColladaReader::Read()
+{
+    constexpr std::string_view kNoScene = "No scene / sceneinstance found";
+    const TiXmlElement* const root = m_Document.GetRoot();
+    if (!root) Fail(kNoScene);
+    ReadUnit(root->FirstChildElement("asset"));
+    CMwNodRef<CPlugModelTree> tree;
+    ForEach(root, nullptr, [&](const TiXmlElement* element) {
+        if (tree) return;
+        const std::string_view name = element->Value();
+        if (name == "library_geometries")
+            ForEach(element, "geometry", [&](const TiXmlElement* geometry) { ReadGeometry(geometry); });
+        else if (name == "library_visual_scenes")
+            ForEach(element, "visual_scene",
+                    [&](const TiXmlElement* scene) { m_Scenes.try_emplace(GetAttribute(scene, "id"), scene); });
+        else if (name == "scene")
+            tree = ReadScene(element->FirstChildElement("instance_visual_scene"));
+    });
+    if (!tree) Fail(kNoScene);
+    return tree;
+}
+
+void CColladaReader::ReadUnit(const TiXmlElement* asset)
+{
+    const TiXmlElement* const unit = asset ? asset->FirstChildElement("unit") : nullptr;
+    if (!unit) return;
+    CFastString meter(GetAttribute(unit, "meter"));
+    std::ranges::replace(meter, ',', '.');
+    std::string_view text = meter;
+    float value = 0;
+    if (TakeNumber(&text, &value) && std::isfinite(value) && value > 0) m_Unit = value;
+}
+
+const TiXmlElement* CColladaReader::FindSource(const TiXmlElement* input)
+{
+    const std::string_view reference = GetAttribute(input, "source");
+    if (reference.empty()) {
+        Warning = u"Source attribute not found";
+        return nullptr;
+    }
+    const auto source = m_Sources.find(reference.substr(1));
+    if (source != m_Sources.end()) return source->second;
+    Warning = FormatArgs("Source not found %1", { FromUtf8(reference) });
+    return nullptr;
+}
+
+SVectors CColladaReader::ReadVectors(const TiXmlElement* source, u32 size)
+{
+    const TiXmlElement* const list = source ? source->FirstChildElement("float_array") : nullptr;
+    if (!list) return {};
+    int count = 0, stride = 0;
+    if (list->QueryIntAttribute("count", &count) != TIXML_SUCCESS) {
+        Warning = WidenLatin1(kNoCount);
+        return {};
+    }
+    if (const TiXmlElement* common = source->FirstChildElement("technique_common"))
+        if (const TiXmlElement* accessor = common->FirstChildElement("accessor"))
+            accessor->QueryIntAttribute("stride", &stride);
+    SVectors vectors{ {}, std::max(size, u32(std::max(stride, 0))), 0 };
+    if (count < 0 || u32(count) % vectors.Stride) {
+        Warning = WidenLatin1(Format("\"count\" attribute not multiple of %u", vectors.Stride));
+        return {};
+    }
+
+    std::string_view numbers = m_Document.GetNumbers(list);
+    if (u32(count) > numbers.size()) return {};
+    vectors.Numbers.resize(u32(count));
+    for (float& number : vectors.Numbers)
+        if (!TakeNumber(&numbers, &number)) return {};
+    vectors.Count = u32(count) / vectors.Stride;
+    return vectors;
+}
+
+const SVectors* CColladaReader::ReadSharedVectors(const TiXmlElement* input, u32 size)
+{
+    const TiXmlElement* const source = FindSource(input);
+    const auto [vectors, isNew] = m_Vectors.try_emplace({ source, size });
+    if (isNew) {
+        vectors->second = ReadVectors(source, size);
+        std::ranges::replace_if(
+            vectors->second.Numbers, [](float number) { return !std::isfinite(number); }, 0.0f);
+    }
+    return &vectors->second;
+}
+
+SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, const SVertexRange& vertices)
+{
+    SPrimitives primitives{ element, vertices };
+    int count = 0;
+    if (element->QueryIntAttribute("count", &count) != TIXML_SUCCESS || count < 0) Fail(kNoCount);
+    primitives.PolyCount = u32(count);
+    bool hasVertices = false;
+    ForEach(element, "input", [&](const TiXmlElement* input) {
+        int offset = 0;
+        if (input->QueryIntAttribute("offset", &offset) != TIXML_SUCCESS || offset < 0) Fail(Warning);
+        primitives.NumbersPerCorner = std::max(primitives.NumbersPerCorner, u32(offset) + 1);
+        const std::string_view semantic = GetAttribute(input, "semantic");
+        if (semantic == "VERTEX") {
+            hasVertices = true;
+            primitives.VertexOffset = u32(offset);
+        } else if (semantic == "NORMAL") {
+            const SVectors* const normals = ReadSharedVectors(input, 3);
+            if (!normals->Count) return;
+            primitives.Normals = normals;
+            primitives.NormalOffset = u32(offset);
+        } else if (semantic == "TEXCOORD" && primitives.UvLayers.size() < kMaxUvLayers) {
+            const SVectors* const uvs = ReadSharedVectors(input, 2);
+            if (uvs->Count > 1) primitives.UvLayers.push_back({ uvs, u32(offset) });
+        }
+    });
+    if (!hasVertices) Fail("Vertex offset not defined");
+    ReadCornerCounts(primitives);
+    return primitives;
+}
+
+void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
+{
+    std::vector<u32>& counts = primitives.CornerCounts;
+    u64 trianglesPerList = primitives.PolyCount;
+    primitives.CornerCount = 3 * trianglesPerList;
+    if (primitives.Element->ValueStr() != "triangles") {
+        const TiXmlElement* const list = primitives.Element->FirstChildElement("vcount");
+        if (!list) Fail("No vcount elem for polylist");
+        std::string_view numbers = m_Document.GetNumbers(list);
+        for (u32 count; TakeNumber(&numbers, &count);) counts.push_back(count);
+        if (numbers.find_first_not_of(" \t\r\n") != numbers.npos) Fail("failed to read vcount");
+        if (counts.size() != primitives.PolyCount) Fail("PolyVertexCount != PolyCount");
+        std::erase(counts, 0);
+        primitives.PolyCount = u32(counts.size());
+        primitives.CornerCount = trianglesPerList = 0;
+        for (const u32 count : counts) {
+            primitives.CornerCount += count;
+            trianglesPerList += std::max(count, 2u) - 2;
+        }
+    }
+    ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
+        if (primitives.CornerCount * primitives.NumbersPerCorner > m_Document.GetNumbers(list).size())
+            Fail(kBadCorners);
+        primitives.TriangleCount += trianglesPerList;
+    });
+}
+
+void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle)
+{
+    if (!primitives.PolyCount) return;
+    std::vector<u32> tuple;
+    std::vector<SCorner> corners(3);
+    std::vector<GmVec3> positions;
+    std::vector<std::array<u32, 3>> triangles;
+    ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
+        std::string_view numbers = m_Document.GetNumbers(list);
+        tuple.resize(primitives.NumbersPerCorner);
+        for (u32 poly = 0; poly < primitives.PolyCount; ++poly) {
+            if (!primitives.CornerCounts.empty()) corners.resize(primitives.CornerCounts[poly]);
+            positions.clear();
+            for (SCorner& corner : corners) {
+                for (u32& number : tuple)
+                    if (!TakeNumber(&numbers, &number)) Fail(kBadCorners);
+                corner = ReadCorner(primitives, tuple);
+                positions.push_back(mesh.Positions[corner.Vertex]);
+            }
+            if (!std::ranges::all_of(positions, [](const GmVec3& position) { return IsUsable(position); })) continue;
+            triangles.clear();
+            SplitPolygon(positions, &triangles);
+            for (const auto& [a, b, c] : triangles)
+                SetTriangle(mesh, (*triangle)++, { &corners[a], &corners[b], &corners[c] }, primitives.Normals);
+        }
+    });
+}
+
+SVertexRange CColladaReader::AddVertices(const TiXmlElement* source, CPlugModelMesh& mesh)
+{
+    const SVectors positions = ReadVectors(source, 3);
+    const SVertexRange range{ mesh.GetVertexCount(), positions.Count };
+    for (u32 i = 0; i < range.Count; ++i) mesh.Positions.push_back(positions.GetVec3(i) * m_Unit);
+    return range;
+}
+
+void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
+{
+    const CMwId id(GetAttribute(geometry, "id"));
+    if (!geometry->Attribute("id")) return;
+    const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
+    std::vector<SPrimitives> parts;
+    m_Vectors.clear();
+    m_Vertices.clear();
+    ForEach(geometry, "mesh", [&](const TiXmlElement* element) {
+        m_Sources.clear();
+        ForEach(element, "source",
+                [&](const TiXmlElement* source) { m_Sources.try_emplace(GetAttribute(source, "id"), source); });
+        SVertexRange vertices;
+        ForEach(element, nullptr, [&](const TiXmlElement* child) {
+            const std::string_view name = child->Value();
+            if (name == "vertices")
+                ForEach(child, "input", [&](const TiXmlElement* input) {
+                    if (GetAttribute(input, "semantic") != "POSITION") return;
+                    const TiXmlElement* const source = FindSource(input);
+                    const auto [range, isNew] = m_Vertices.try_emplace(source);
+                    if (isNew) range->second = AddVertices(source, *mesh);
+                    vertices = range->second;
+                });
+            else if (name == "triangles" || name == "polylist" || name == "polygons")
+                parts.push_back(ReadInputs(child, vertices));
+        });
+    });
+    if (parts.empty()) return;
+
+    SPlugModelMeshPolyFormat& format = mesh->PolyFormat;
+    u64 triangleCount = 0;
+    for (const SPrimitives& part : parts) {
+        triangleCount += part.TriangleCount;
+        format.IsMaterialIndex |= part.Element->Attribute("material") != nullptr;
+        format.IsVertexNormal |= part.Normals != nullptr;
+        format.UvLayerIds.resize(std::max<size_t>(format.UvLayerIds.size(), part.UvLayers.size()));
+    }
+    if (format.IsMaterialIndex) mesh->Materials.push_back({ CMwId("NoMat"), {} });
+    mesh->AddPolygons(3, u32(triangleCount));
+    u32 triangle = 0;
+    for (const SPrimitives& part : parts) ReadPolygons(part, *mesh, &triangle);
+    mesh->KeepPolygons(triangle);
+    std::ranges::replace_if(
+        mesh->Positions, [](const GmVec3& position) { return !IsUsable(position); }, GmVec3());
+    mesh->NameId = id;
+    m_Geometries.try_emplace(id.Value, mesh);
+}
+
+template <size_t Count>
+bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const
+{
+    std::string_view list = m_Document.GetNumbers(element);
+    return std::ranges::all_of(*numbers,
+                               [&](float& number) { return TakeNumber(&list, &number) && std::isfinite(number); });
+}
+
+CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
+{
+    const CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
+    tree->Id.SetName(GetAttribute(element, "name"));
+
+    GmTransQuat pose;
+    ForEach(element, "translate", [&](const TiXmlElement* translate) {
+        if (std::array<float, 3> v; ReadFloats(translate, &v)) pose.Trans += { v[0], v[1], v[2] };
+    });
+    pose.Trans *= m_Unit;
+    if (std::array<float, 4> v; ReadFloats(element->FirstChildElement("rotate"), &v)) {
+        const float half = v[3] * kPi / 180 / 2, s = std::sin(half);
+        pose.Rot = { std::cos(half), v[0] * s, v[1] * s, v[2] * s };
+    }
+    tree->Location.SetFromTransQuat(pose);
+    if (std::array<float, 16> m; ReadFloats(element->FirstChildElement("matrix"), &m)) {
+        tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
+        tree->Location.Transl = { m[3], m[7], m[11] };
+    }
+
+    if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
+        const std::string_view url = GetAttribute(instance, "url");
+        const auto geometry = m_Geometries.find(CMwId(url.substr(!url.empty())).Value);
+        if (geometry != m_Geometries.end()) {
+            m_VertexCount += geometry->second->GetVertexCount();
+            m_PolyCount += geometry->second->GetPolyCount();
+            if (std::max(m_VertexCount, m_PolyCount) > kMaxModelElements) Fail("Too many polygons");
+            tree->LodMeshes.push_back({ new CPlugModelLodMesh(geometry->second.Get()), {} });
+        }
+    }
+    ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
+    return tree->LodMeshes.empty() && tree->Childs.empty() ? CMwNodRef<CPlugModelTree>() : tree;
+}
+
+CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance)
+{
+    if (!instance) return {};
+    const std::string_view url = GetAttribute(instance, "url");
+    if (!instance->Attribute("url")) Fail("url attribute not found");
+    const auto scene = m_Scenes.find(url.substr(!url.empty()));
+    if (scene == m_Scenes.end()) Fail(FormatArgs("Scene not found %1", { FromUtf8(url) }));
+    const TiXmlElement* const element = std::exchange(scene->second, nullptr); // if it is empty, once is enough
+    return element ? ReadNode(element) : CMwNodRef<CPlugModelTree>();
+}
+
+} // namespace
+
+CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt* error)
+{
+    CColladaDocument document;
+    if (CFastString reason; !document.Load(text, &reason)) {
+        *error = FormatArgs("%1 : Could not read Collada\r\n", { FromUtf8(reason) });
+        return {};
+    }
+    CColladaReader reader(document);
+    try {
+        CMwNodRef<CPlugModelTree> tree = reader.Read();
+        if (!reader.Warning.empty()) Log(ToUtf8(reader.Warning));
+        return tree;
+    } catch (const CClassicBufferException& failure) {
+        *error = failure.Text;
+        return {};
+    }
+}

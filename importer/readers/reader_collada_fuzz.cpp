@@ -1,0 +1,12 @@
+// Any text ends in a model or in none.
+#include "importer/readers/reader_collada.h"
+
+#include "core/log.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    const CLogCapture quiet;
+    CFastStringInt error;
+    ReadColladaModel({ reinterpret_cast<const char*>(data), size }, &error);
+    return 0;
+}

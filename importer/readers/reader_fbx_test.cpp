@@ -1,0 +1,262 @@
+#include "importer/readers/reader_fbx.h"
+
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+#include "tests/nearly.h"
+#include "tests/program.h"
+#include "tests/write_fbx.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+namespace {
+
+CMwNodRef<CPlugModelTree> Read(const std::string& file, CFastString* error = nullptr)
+{
+    CFastStringInt text;
+    const CMwNodRef<CPlugModelTree> tree = ReadFbxModel(file, u"a.fbx", &text);
+    if (error) *error = ToUtf8(text);
+    return tree;
+}
+CMwNodRef<CPlugModelTree> Read(const std::vector<SFbxTestNode>& nodes, u32 version = 7400)
+{
+    return Read(WriteFbx(MakeFbxScene(nodes, version), { version, version < 7000 }));
+}
+
+const SPlugPlaced<CPlugModelMesh> GetMesh(const CPlugModelTree& node)
+{
+    const auto& [lodMesh, location] = node.LodMeshes.at(0);
+    return { lodMesh->Levels.at(0).Meshes.at(0).Nod, location };
+}
+
+double GetArea(const CPlugModelMesh& mesh)
+{
+    double area = 0;
+    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+        const auto poly = mesh.GetPoly(i);
+        const auto corner = [&](u32 k) { return mesh.Positions[poly.Lists.VertexIndices[poly.First + k]]; };
+        area += Length(Cross(corner(1) - corner(0), corner(2) - corner(0))) / 2;
+    }
+    return area;
+}
+
+SFbxTestRecord MakeElement(const std::string& type, const std::string& mapping, const std::string& reference,
+                           std::vector<SFbxTestRecord> lists)
+{
+    lists.push_back({ "MappingInformationType", { mapping } });
+    lists.push_back({ "ReferenceInformationType", { reference } });
+    return { type, { s64(0) }, std::move(lists) };
+}
+SFbxTestRecord MakeLayer(const std::vector<std::string>& types)
+{
+    SFbxTestRecord layer{ "Layer", { s64(0) } };
+    for (const std::string& type : types)
+        layer.Records.push_back({ "LayerElement", {}, { { "Type", { type } }, { "TypedIndex", { s64(0) } } } });
+    return layer;
+}
+
+} // namespace
+
+TEST(ReaderFbx, EveryFormGivesTheSameSolid)
+{
+    CProgram program;
+    const SFbxTestForm forms[] = {
+        { 6100, true }, { 7400, true }, { 7400 }, { 7500 }, { 6100 }, { 7400, false, true }, { 7700, false, true, true }
+    };
+    std::string first;
+    for (const SFbxTestForm& form : forms) {
+        SCOPED_TRACE(std::to_string(form.Version) + (form.IsText ? " text" : " binary"));
+        const std::vector<SFbxTestNode> nodes{ { .Name = "Cube", .Mesh = MakeFbxCube(), .Materials = { "Wood" } } };
+        program.Folder.Write("Cube.fbx", WriteFbx(MakeFbxScene(nodes, form.Version), form));
+        ASSERT_EQ(program.Run({ "Solid", "Cube.fbx" }), 0) << program.Output;
+        const std::string solid = program.Folder.Read("Cube.solid.kvz");
+        if (first.empty()) first = solid;
+        EXPECT_EQ(solid, first);
+    }
+}
+
+TEST(ReaderFbx, PlacesMeshesByAllPartsOfTheTransform)
+{
+    const std::vector<SFbxTestNode> nodes{
+        { .Name = "Arm",
+          .Mesh = MakeFbxCube(),
+          .Properties = { { "Lcl Translation", { 10, 0, 0 } },
+                          { "RotationActive", { 1 } },
+                          { "PreRotation", { 0, 0, 90 } },
+                          { "RotationPivot", { 1, 0, 0 } },
+                          { "GeometricTranslation", { 0, 0, 5 } } } },
+        { .Name = "Hand", .Mesh = MakeFbxCube(), .Parents = { "Arm" } },
+    };
+    for (const u32 version : { 6100, 7400 }) {
+        const CMwNodRef<CPlugModelTree> root = Read(nodes, version);
+        ASSERT_TRUE(root);
+        const CPlugModelTree& arm = *root->Childs[0];
+        // (1, 0, 0) is the pivot: it only moves by 10. The mesh is 5 further up than the node.
+        EXPECT_NEARLY(GmVec3({ 1, 0, 0 }).MultIso4(GetMesh(arm).Location), (GmVec3{ 11, 0, 5 }));
+        EXPECT_NEARLY(GmVec3({ 2, 0, 0 }).MultIso4(GetMesh(arm).Location), (GmVec3{ 11, 1, 5 }));
+        EXPECT_NEARLY(GmVec3({ 1, 0, 0 }).MultIso4(GetMesh(*arm.Childs[0]).Location), (GmVec3{ 11, 0, 0 }));
+    }
+}
+
+// The parent is stretched along x, the child turned by 90 degrees about z and scaled by 3.
+TEST(ReaderFbx, InheritsScalesInThreeWays)
+{
+    const struct {
+        double Type;
+        GmVec3 AxisX, AxisY;
+    } cases[] = {
+        { 0, { 0, 6, 0 }, { -3, 0, 0 } }, // stretched along its own x
+        { 1, { 0, 3, 0 }, { -6, 0, 0 } },
+        { 2, { 0, 3, 0 }, { -3, 0, 0 } },
+    };
+    for (const auto& [type, axisX, axisY] : cases) {
+        const CMwNodRef<CPlugModelTree> root = Read({
+            { .Name = "Parent", .Properties = { { "Lcl Scaling", { 2, 1, 1 } } } },
+            { .Name = "Child",
+              .Mesh = MakeFbxCube(),
+              .Properties = { { "InheritType", { type } },
+                              { "Lcl Translation", { 1, 0, 0 } },
+                              { "Lcl Rotation", { 0, 0, 90 } },
+                              { "Lcl Scaling", { 3, 3, 3 } } },
+              .Parents = { "Parent" } },
+        });
+        const GmIso4 place = GetMesh(*root->Childs[0]->Childs[0]).Location;
+        EXPECT_NEARLY(place.GetAxisX(), axisX) << type;
+        EXPECT_NEARLY(place.GetAxisY(), axisY) << type;
+        EXPECT_NEARLY(place.Transl, (GmVec3{ 2, 0, 0 }));
+    }
+}
+
+TEST(ReaderFbx, IgnoresPlacesThatAreNoNumbers)
+{
+    const CMwNodRef<CPlugModelTree> root =
+        Read({ { .Name = "A",
+                 .Mesh = MakeFbxCube(),
+                 .Properties = { { "InheritType", { NAN } }, { "Lcl Scaling", { NAN, 1, 1 } } } } });
+    EXPECT_EQ(GetMesh(*root->Childs[0]).Location, GmIso4());
+}
+
+TEST(ReaderFbx, NodesShareAMeshWithTheirOwnMaterials)
+{
+    std::vector<SFbxTestRecord> cube = MakeFbxCube();
+    cube.push_back(
+        MakeElement("LayerElementMaterial", "AllSame", "IndexToDirect", { { "Materials", { std::vector{ 1 } } } }));
+    cube.push_back(MakeLayer({ "LayerElementMaterial" }));
+    const CMwNodRef<CPlugModelTree> root =
+        Read({ { .Name = "A", .Mesh = cube, .Materials = { "Wood__2", "Stone" } },
+               { .Name = "B", .Materials = { "Stone", "__Wood__2" }, .Parents = { "Scene", "A" }, .MeshOf = "A" } });
+    ASSERT_EQ(root->Childs.size(), 2u);
+    const CPlugModelMesh &a = *GetMesh(*root->Childs[0]).Nod, &b = *GetMesh(*root->Childs[1]).Nod;
+    ASSERT_EQ(a.Materials.size(), 1u); // the other one shows nowhere
+    EXPECT_EQ(a.Materials[0].Name.GetText(), "Stone");
+    EXPECT_EQ(b.Materials.at(0).Name.GetText(), "__Wood__2");
+    EXPECT_EQ(root->Childs[0]->Childs.size(), 1u); // a node shows under each of its parents
+}
+
+TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
+{
+    using CDoubles = std::vector<double>;
+    using CInts = std::vector<s32>;
+    const CDoubles corners{ 0, 0, 0, 4, 0, 0, 4, 4, 0, 0, 4, 0 };
+    const struct {
+        const char *Mapping, *Reference;
+        CDoubles Values;
+        CInts Indices;
+        GmVec2 Third; // of the corner at (4, 4, 0)
+    } cases[] = {
+        { "ByPolygonVertex", "Direct", { 9, 9, 9, 9, 0, 0, 1, 0, 1, 1, 0, 1 }, {}, { 1, 1 } },
+        { "ByPolygonVertex", "IndexToDirect", { 5, 6, 7, 8 }, { 0, 0, 0, 0, 1, 0 }, { 7, 8 } },
+        { "ByPolygonVertex", "IndexToDirect", { 5, 6, 7, 8 }, { 0, 0, 0, 0, 9, 0 }, { 0, 0 } },
+        { "ByVertice", "Direct", { 0, 0, 1, 0, 2, 3, 0, 1 }, {}, { 2, 3 } },
+        { "ByPolygon", "Direct", { 9, 9, 4, 2 }, {}, { 4, 2 } },
+        { "AllSame", "Direct", { 3, 1 }, {}, { 3, 1 } },
+    };
+    for (const auto& [mapping, reference, values, indices, third] : cases) {
+        SCOPED_TRACE(std::string(mapping) + ' ' + reference);
+        // A loose edge comes first: it shows nothing, but counts.
+        const std::vector<SFbxTestRecord> mesh = MakeFbxMesh(
+            corners, { { 0, 1 }, { 0, 1, 2, 3 } },
+            { MakeElement("LayerElementUV", mapping, reference, { { "UV", { values } }, { "UVIndex", { indices } } }),
+              MakeLayer({ "LayerElementUV" }) });
+        for (const u32 version : { 6100, 7400 }) {
+            const CMwNodRef<CPlugModelTree> root = Read({ { .Name = "A", .Mesh = mesh } }, version);
+            const CPlugModelMesh& read = *GetMesh(*root->Childs[0]).Nod;
+            ASSERT_EQ(read.GetPolyCount(), 2u);
+            const auto poly = read.GetPoly(0);
+            const auto at = std::ranges::find(read.Positions, GmVec3{ 4, 4, 0 }) - read.Positions.begin();
+            bool isFound = false;
+            for (u32 i = poly.First; i < poly.End; ++i)
+                if (poly.Lists.VertexIndices[i] == at) {
+                    isFound = true;
+                    EXPECT_EQ(poly.Lists.Uvs[i], third);
+                }
+            EXPECT_TRUE(isFound);
+        }
+    }
+}
+
+TEST(ReaderFbx, ConcavePolygonsKeepTheirArea)
+{
+    const CMwNodRef<CPlugModelTree> root =
+        Read({ { .Name = "L",
+                 .Mesh = MakeFbxMesh({ 0, 0, 0, 3, 0, 0, 3, 1, 0, 1, 1, 0, 1, 3, 0, 0, 3, 0 },
+                                     { { 4, 5, 0, 1, 2, 3 } }) } });
+    EXPECT_NEAR(GetArea(*GetMesh(*root->Childs[0]).Nod), 5, 1e-5);
+}
+
+// Before version 6 models stand by themselves and name their children.
+TEST(ReaderFbx, ReadsFilesWithoutConnections)
+{
+    const CMwNodRef<CPlugModelTree> root = Read(R"(
+Model: "Model::Body" {
+    Children: "Model::Wheel"
+}
+Model: "Model::Wheel" {
+    Channel: "Transform" {
+        Channel: "T" {
+            Channel: "X" { Default: 7 }
+        }
+    }
+    Vertices: ; the first value comes late
+        0,0,0, 1,0,0
+        ,1,1,0, 0,1,0 ; the last
+    PolygonVertexIndex: 0,1,2,-4
+    MaterialAssignation: "AllSame"
+    Materials: 0
+    GeometryUVInfo: {
+        MappingInformationType: "ByPolygon"
+        TextureUVVerticeIndex: 0,0,1,0
+        TextureUV: 0,0,0.5,1
+    }
+    Material: "Material::Rubber" {
+    }
+})");
+    ASSERT_TRUE(root);
+    const CPlugModelTree& wheel = *root->Childs.at(0)->Childs.at(0);
+    EXPECT_EQ(wheel.Id.GetText(), "Wheel");
+    EXPECT_EQ(GetMesh(wheel).Location.Transl, (GmVec3{ 7, 0, 0 }));
+    const CPlugModelMesh& mesh = *GetMesh(wheel).Nod;
+    EXPECT_EQ(mesh.GetPolyCount(), 2u);
+    EXPECT_EQ(mesh.Materials.at(0).Name.GetText(), "Rubber");
+    EXPECT_EQ(std::ranges::count(mesh.PolyGroups[0].Uvs, GmVec2{ 0.5f, 1 }), 2);
+}
+
+TEST(ReaderFbx, SaysWhyItCannot)
+{
+    const std::string whole = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCube() } }, 7400), {});
+    std::string endless = "; FBX\n";
+    for (u32 i = 0; i < 100000; ++i) endless += "A: {";
+    const std::pair<std::string, std::string> cases[] = {
+        { "no scene", "Unable to initialize import for a.fbx" },
+        { "", "Unable to initialize import for a.fbx" },
+        { whole.substr(0, 200), "Unable to import file a.fbx .Error reported:A record beyond its list" },
+        { endless, "Unable to import file a.fbx .Error reported:Too many levels" },
+        { "; FBX\nObjects: { Model: \"a", "Unable to import file a.fbx .Error reported:A text without end" },
+    };
+    for (const auto& [file, message] : cases) {
+        CFastString error;
+        EXPECT_FALSE(Read(file, &error));
+        EXPECT_EQ(error, message);
+    }
+    for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size)); // ends, whatever it gives
+}

@@ -1,3 +1,0 @@
-#include "plug/geometry/visual_octree.h"
-
-MW_CLASS_TABLE(CPlugVisualOctree) = { .ClassId = 0x0900A000 };

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/id.h"
+#include "plug/plug.h"
+
+// Shapes that a visual can take, a face's expressions for example. Each moves some of the vertices from their rest, as
+// far as its blend value says.
+class CPlugBlendShapes : public CPlug {
+    MW_CLASS(CPlugBlendShapes, CPlug)
+
+    struct SRestVertex {
+        GmVec3 Pos, Normal;
+        u32 Unused = 0;
+    };
+    struct SDelta {
+        GmVec3 Pos, Normal;
+    };
+    struct SKey {
+        float Weight = 1; // the blend value at which its deltas apply in full
+        CFastArray<SDelta> Deltas;
+    };
+    struct SShape {
+        CMwId Name;
+        CFastArray<u32> VertexIndices; // the vertex of each delta
+        CFastArray<SKey> Keys;         // by ascending weight
+    };
+
+    CMwId* GetIdPtr() override { return &m_Id; }
+
+    void SetBlendVals(const CFastArray<float>& values); // moves the visual at once
+    void Apply(CPlugVisual3D& visual);                  // nothing unless the vertices are those of the visual
+    void NegNormals();
+    void TransformRigid(const GmIso4& place);
+    void TransformByMatrix(const GmIso4& matrix); // may scale, shear and mirror
+
+    CFastArray<float> BlendVals; // one for each shape
+    CFastArray<SShape> Shapes;
+    CFastArray<SRestVertex> RestVertices;
+    bool NormalizeNormals = true;
+    bool BlendNormals = true;
+
+private:
+    friend class CPlugVisual3D;
+    void ArchiveShapes(CClassicArchive& archive);
+    void ReadOldShapes(CClassicArchive& archive);
+    template <class F> void ForEachDelta(F change);
+
+    CPlugVisual3D* m_Owner = nullptr; // which holds this
+    CMwId m_Id;
+};

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+// What a vertex can carry, in the order of a vertex stream's data.
+enum class EPlugVertexUsage : u32 {
+    Position,
+    Position1,
+    PositionT,
+    BlendWeights,
+    BlendIndices,
+    Normal,
+    Normal1,
+    PointSize,
+    Color0,
+    Color1,
+    TexCoord0, // to 17: the eight layers
+    TangentU = 18,
+    TangentU1,
+    TangentV,
+    TangentV1,
+    Color2,
+    Count,
+};
+
+inline constexpr u32 kMaxTexCoordLayers = 8;
+constexpr EPlugVertexUsage TexCoordUsage(u32 layer)
+{
+    return EPlugVertexUsage(u32(EPlugVertexUsage::TexCoord0) + layer);
+}
+
+// A format mask says what the vertices carry: a bit for most usages, two for the number of blend weights, and for
+// each texture layer two that hold its floats less one.
+u32 VertexFormatBit(EPlugVertexUsage usage);
+u32 VertexElementSize(u32 format, EPlugVertexUsage usage); // in bytes; 0 when the format lacks it
+u32 VertexSize(u32 format);
+
+// Colours in one word, blue in the lowest byte.
+u32 PackColor(const GmVec4& color);
+GmVec4 UnpackColor(u32 word);
+
+// The values of one usage, one for each vertex, wherever they are kept.
+template <class T> struct SPlugVertexValues {
+    u8* Data = nullptr;
+    u32 Stride = 0;
+    u32 Count = 0;
+
+    struct SIterator {
+        u8* At;
+        u32 Stride;
+        T& operator*() const { return *reinterpret_cast<T*>(At); }
+        SIterator& operator++() { return At += Stride, *this; }
+        bool operator!=(const SIterator& other) const { return At != other.At; }
+    };
+    SIterator begin() const { return { Data, Stride }; }
+    SIterator end() const { return { Data + size_t(Count) * Stride, Stride }; }
+
+    explicit operator bool() const { return Data; }
+    T& operator[](u32 vertex) const { return *reinterpret_cast<T*>(Data + size_t(vertex) * Stride); }
+};
+
+struct SPlugVertexData {
+    u8* Data = nullptr;
+    u32 ElementSize = 0;
+    u32 Stride = 0;
+    u32 Count = 0;
+
+    template <class T> SPlugVertexValues<T> As() const
+    {
+        return Data && ElementSize == sizeof(T) ? SPlugVertexValues<T>{ Data, Stride, Count } : SPlugVertexValues<T>();
+    }
+};

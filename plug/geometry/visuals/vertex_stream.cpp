@@ -1,0 +1,87 @@
+#include "plug/geometry/visuals/vertex_stream.h"
+
+#include "core/bits.h"
+
+MW_CLASS_TABLE(CPlugVertexStream) = {
+    .ClassId = 0x09056000,
+    .Factory = MwNew<CPlugVertexStream>,
+    .Members = {
+        BITS(IsStatic, m_Flags),
+        BITS(SkipVision, m_Flags),
+        BITS(DirtyVision, m_Flags),
+        NODE(Octree, CPlugVisualOctree),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& stream, CClassicArchive& archive) { stream.ArchiveVertices(archive); }},
+    },
+};
+
+CPlugVertexStream::CPlugVertexStream(const CPlugVertexStream& source)
+    : CPlug(), m_Flags(source.m_Flags), m_Format(source.m_Format), m_Excluded(source.m_Excluded),
+      m_VertexCount(source.m_VertexCount), m_Data(source.m_Data), Octree(source.Octree)
+{
+}
+
+void CPlugVertexStream::SetFormat(u32 format, u32 vertexCount)
+{
+    m_Format = format;
+    m_Excluded = 0;
+    m_VertexCount = vertexCount;
+    m_Data.assign(size_t(vertexCount) * VertexSize(format), 0);
+    MarkChanged();
+}
+
+void CPlugVertexStream::InsertVertices(u32 first, u32 count)
+{
+    const size_t stride = VertexSize(m_Format);
+    m_Data.insert(m_Data.begin() + std::ptrdiff_t(first * stride), count * stride, 0);
+    m_VertexCount += count;
+    MarkChanged();
+}
+
+void CPlugVertexStream::RemoveVertices(u32 first, u32 count)
+{
+    const size_t stride = VertexSize(m_Format);
+    const auto begin = m_Data.begin() + std::ptrdiff_t(first * stride);
+    m_Data.erase(begin, begin + std::ptrdiff_t(count * stride));
+    m_VertexCount -= count;
+    MarkChanged();
+}
+
+SPlugVertexData CPlugVertexStream::FindVertexData(EPlugVertexUsage usage)
+{
+    const u32 size = VertexElementSize(GetFormat(), usage);
+    if (!size || !m_VertexCount) return {};
+    const u32 before = VertexFormatBit(usage) - 1; // the bits of a format stand in the order of the data
+    return { m_Data.data() + VertexSize(m_Format & before), size, VertexSize(m_Format), m_VertexCount };
+}
+
+void CPlugVertexStream::MarkChanged()
+{
+    if (m_Flags.DirtyVision) return;
+    m_Flags.DirtyVision = true;
+    if (ChangedHook && !m_Flags.IsSilent) ChangedHook(*this);
+}
+
+void CPlugVertexStream::ArchiveVertices(CClassicArchive& archive)
+{
+    u32 version = 0;
+    if (!CheckChunkVersion(archive, &version)) return;
+    SFlags flags = m_Flags;
+    flags.DirtyVision = false;
+    DoBits(archive, &flags);
+    u32 format = m_Format, excluded = m_Excluded, count = m_VertexCount;
+    for (u32* word : { &format, &excluded, &count }) archive.DoNat32(word);
+    if (archive.IsWriting)
+        archive.DoData(m_Data.data(), u32(m_Data.size()));
+    else {
+        const u64 size = u64(count) * VertexSize(format);
+        if (size > kMaxBlockSize || (count && !size)) archive.ThrowCorrupted("Vertices without their data");
+        m_Data = archive.ReadBlock(u32(size));
+        m_Flags = flags;
+        m_Format = format;
+        m_Excluded = excluded;
+        m_VertexCount = count;
+    }
+    archive.DoNodRef(&Octree);
+}

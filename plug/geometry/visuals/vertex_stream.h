@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "plug/geometry/visuals/vertex_format.h"
+#include "plug/plug.h"
+
+// Vertices in the form in which a graphics card takes them: a row for each, with the components of the format in the
+// order of their usages.
+class CPlugVertexStream : public CPlug {
+    MW_CLASS(CPlugVertexStream, CPlug)
+
+    CPlugVertexStream() = default;
+    CPlugVertexStream(const CPlugVertexStream& source);
+
+    void SetFormat(u32 format, u32 vertexCount); // all zeros
+    u32 GetFormat() const { return m_Format & ~m_Excluded; }
+    u32 GetVertexCount() const { return m_VertexCount; }
+    void InsertVertices(u32 first, u32 count); // all zeros
+    void RemoveVertices(u32 first, u32 count);
+    SPlugVertexData FindVertexData(EPlugVertexUsage usage);
+
+    void MarkChanged();
+    static inline void (*ChangedHook)(CPlugVertexStream&) = nullptr; // a renderer's
+
+private:
+    void ArchiveVertices(CClassicArchive& archive);
+
+    struct SFlags {
+        bool IsStatic : 1 = false;
+        bool DirtyVision : 1 = false;
+        bool SkipVision : 1 = false;
+        bool Unnamed : 1 = false;
+        bool IsSilent : 1 = false; // changes are not told
+        u32 Others : 27 = 0;
+    };
+    SFlags m_Flags;
+    u32 m_Format = 0;
+    u32 m_Excluded = 0; // components that stay in the data but do not show
+    u32 m_VertexCount = 0;
+    std::vector<u8> m_Data;
+    CMwNodRef<CPlugVisualOctree> Octree;
+};

@@ -1,0 +1,233 @@
+#include "plug/geometry/visuals/visual.h"
+
+#include "core/bits.h"
+#include "plug/geometry/visuals/vertex_stream.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CPlugVisual) = {
+    .ClassId = 0x09006000,
+    .Members = {
+        ACTION(Inverse),
+        BITS(IsGeometryStatic, m_Flags),
+        BITS(IsGeometryDynaPart, m_Flags),
+        BITS(IsIndexationStatic, m_Flags),
+        BITS(OptimizeInVision, m_Flags),
+        BITS(UseVertexNormal, m_Flags),
+        BITS(UseVertexColor, m_Flags),
+        NODE(FuncVisual, CFuncVisual),
+        NODE(VertexStreams, CPlugVertexStream),
+        VALUE(u32, cBone, .Access = kRead, GET(cBone)),
+    },
+    .Chunks = {
+        {0x005, kSaved, [](Self& visual, CClassicArchive& archive) { archive.DoArray(&visual.IndexRanges); }},
+        {0x00B, kSaved, [](Self& visual, CClassicArchive& archive) {
+            archive.DoArray(&visual.SubVisuals);
+            if (archive.IsWriting) return;
+            for (SPlugSubVisual& part : visual.SubVisuals) part.Words[1] = part.Words[2] = 0;
+        }},
+        {0x00F, kSaved, [](Self& visual, CClassicArchive& archive) { visual.ArchiveContent(archive); }},
+    },
+};
+
+CPlugVisual::CPlugVisual(const CPlugVisual& source)
+    : CPlug(), SubVisuals(source.SubVisuals), IndexRanges(source.IndexRanges), FuncVisual(source.FuncVisual),
+      m_Flags(source.m_Flags), m_BBox(source.m_BBox), m_TexCoordLayers(source.m_TexCoordLayers), m_Skin(source.m_Skin)
+{
+    for (const auto& stream : source.VertexStreams) VertexStreams.emplace_back(new CPlugVertexStream(*stream));
+}
+
+u32 CPlugVisual::GetVertexCount() const
+{
+    return VertexStreams.empty() ? GetRecordCount() : VertexStreams[0]->GetVertexCount();
+}
+
+bool CPlugVisual::HasVertexData() const
+{
+    return (VertexStreams.empty() ? GetRecordCount() : VertexStreams[0]->GetVertexCount()) > 0;
+}
+
+void CPlugVisual::SetVertexCount(u32 count)
+{
+    if (count == GetRecordCount()) return;
+    ResizeVertexArrays(count);
+    MarkChanged();
+}
+
+SPlugVertexData CPlugVisual::FindData(EPlugVertexUsage usage)
+{
+    for (const auto& stream : VertexStreams)
+        if (const SPlugVertexData data = stream->FindVertexData(usage); data.Data) return data;
+    const u32 layer = u32(usage) - u32(EPlugVertexUsage::TexCoord0);
+    if (!VertexStreams.empty() || layer >= GetTexCoordLayerCount()) return {};
+    const u32 size = m_TexCoordLayers[layer].FloatCount() * u32(sizeof(float));
+    return { reinterpret_cast<u8*>(m_TexCoordLayers[layer].Values.data()), size, size, GetRecordCount() };
+}
+
+u32 CPlugVisual::GetVertexFormat() const
+{
+    u32 format = 0;
+    for (const auto& stream : VertexStreams) format |= stream->GetFormat();
+    if (!VertexStreams.empty()) return format;
+    format = VertexFormatBit(EPlugVertexUsage::Position);
+    if (m_Flags.UseVertexNormal) format |= VertexFormatBit(EPlugVertexUsage::Normal);
+    if (m_Flags.UseVertexColor) format |= VertexFormatBit(EPlugVertexUsage::Color0);
+    for (u32 layer = 0; layer < GetTexCoordLayerCount(); ++layer)
+        format |= (m_TexCoordLayers[layer].Format + 1) * VertexFormatBit(TexCoordUsage(layer));
+    return format;
+}
+
+u32 CPlugVisual::GetVertexSizeBytes() const
+{
+    u32 size = 0;
+    for (const auto& stream : VertexStreams) size += VertexSize(stream->GetFormat());
+    if (VertexStreams.empty())
+        for (const SPlugTexCoordLayer& layer : m_TexCoordLayers) size += layer.FloatCount() * u32(sizeof(float));
+    return size;
+}
+
+std::span<const u16> CPlugVisual::GetTriangles(std::vector<u16>& room) const
+{
+    room.resize(GetIndexCount());
+    CopyIndicesTo(room.data());
+    return room;
+}
+
+std::vector<SPlugVisualFrame> CPlugVisual::GetFrames() const
+{
+    if (IndexRanges.empty()) return { { { 0, 0, GetIndexCount() }, GetVertexCount() } };
+    std::vector<SPlugVisualFrame> frames;
+    for (size_t i = 0; i < IndexRanges.size(); ++i) {
+        const u32 end = i + 1 < IndexRanges.size() ? IndexRanges[i + 1].FirstVertex : GetVertexCount();
+        frames.push_back({ IndexRanges[i], end - IndexRanges[i].FirstVertex });
+    }
+    return frames;
+}
+
+s32 CPlugVisual::AddTexCoordLayer(u32 format)
+{
+    if (m_TexCoordLayers.size() == kMaxTexCoordLayers) return -1;
+    SPlugTexCoordLayer& layer = m_TexCoordLayers.emplace_back();
+    layer.Format = format;
+    layer.Values.resize(size_t(GetRecordCount()) * layer.FloatCount());
+    MarkStructureChanged();
+    return s32(m_TexCoordLayers.size() - 1);
+}
+
+s32 CPlugVisual::AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV)
+{
+    const s32 layer = AddTexCoordLayer();
+    const auto from = FindVertexData<GmVec2>(TexCoordUsage(0));
+    if (layer <= 0 || !from) return layer;
+    const auto to = FindVertexData<GmVec2>(TexCoordUsage(u32(layer)));
+    for (u32 i = 0; i < to.Count; ++i) to[i] = { from[i].x * scaleU + offsetU, from[i].y * scaleV + offsetV };
+    return layer;
+}
+
+void CPlugVisual::RemoveTexCoordLayers()
+{
+    m_TexCoordLayers.clear();
+    MarkStructureChanged();
+}
+
+// A byte for each influence, filled up to four, then the weights of all but the last.
+u32 CPlugVisual::GetSkinVertexSize(u32 skinFormat)
+{
+    constexpr u32 kSizes[] = { 0, 1, 8, 12, 16, 4 };
+    return skinFormat < std::size(kSizes) ? kSizes[skinFormat] : 0;
+}
+
+bool CPlugVisual::SetSkinInfluenceCount(u32 count)
+{
+    if (count > 4) return false;
+    m_Flags.SkinFormat = count;
+    if (!count)
+        m_Skin.reset();
+    else {
+        if (!m_Skin) m_Skin.emplace();
+        m_Skin->Vertices.assign(size_t(GetRecordCount()) * GetSkinVertexSize(count), 0);
+    }
+    return true;
+}
+
+void CPlugVisual::ComputeBBox()
+{
+    const u32 count = GetVertexCount();
+    m_BBox = count ? GetVertexRangeBBox(0, count) : GmBoxAligned();
+}
+
+GmBoxAligned CPlugVisual::GetVertexRangeBBox(u32 first, u32 count) const
+{
+    const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    if (!positions || !count) return {};
+    GmVec3 min = positions[first], max = min;
+    for (u32 i = first + 1; i < first + count; ++i) {
+        min = Min(min, positions[i]);
+        max = Max(max, positions[i]);
+    }
+    return GmBoxAligned().SetMinMax(min, max);
+}
+
+void CPlugVisual::SetStoredForm(bool packsNormals, bool packsColors, bool storesUsedDataOnly)
+{
+    m_Flags.PacksNormals = packsNormals;
+    m_Flags.PacksColors = packsColors;
+    m_Flags.StoresUsedDataOnly = storesUsedDataOnly;
+}
+
+void CPlugVisual::SetIsGeometryStatic(bool isStatic)
+{
+    if (m_Flags.IsGeometryStatic == isStatic) return;
+    m_Flags.IsGeometryStatic = isStatic;
+    MarkStructureChanged();
+}
+
+void CPlugVisual::SetIsIndexationStatic(bool isStatic)
+{
+    if (m_Flags.IsIndexationStatic == isStatic) return;
+    m_Flags.IsIndexationStatic = isStatic;
+    MarkStructureChanged();
+}
+
+void CPlugVisual::SetUseVertexNormal(bool use)
+{
+    if (m_Flags.UseVertexNormal == use) return;
+    m_Flags.UseVertexNormal = use;
+    MarkChanged();
+}
+
+void CPlugVisual::SetUseVertexColor(bool use)
+{
+    if (m_Flags.UseVertexColor == use) return;
+    m_Flags.UseVertexColor = use;
+    MarkChanged();
+}
+
+void CPlugVisual::OnBitsSet()
+{
+    MarkStructureChanged();
+    MarkChanged();
+}
+
+void CPlugVisual::MarkChanged()
+{
+    OnGeometryChanged();
+    if (m_Flags.IsGeometryChanged) return;
+    m_Flags.IsGeometryChanged = true;
+    if (ChangedHook) ChangedHook(*this);
+}
+
+void CPlugVisual::MarkIndexationChanged()
+{
+    OnGeometryChanged();
+    if (m_Flags.IsIndexationChanged || !m_Flags.IsIndexationStatic) return;
+    m_Flags.IsIndexationChanged = true;
+    if (ChangedHook) ChangedHook(*this);
+}
+
+void CPlugVisual::MarkStructureChanged()
+{
+    if (m_Flags.IsStructureChanged) return;
+    m_Flags.IsStructureChanged = true;
+    if (ChangedHook) ChangedHook(*this);
+}

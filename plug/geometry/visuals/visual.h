@@ -1,0 +1,170 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm_box.h"
+#include "core/id.h"
+#include "plug/geometry/visuals/vertex_format.h"
+#include "plug/plug.h"
+
+#include <optional>
+
+// Part of a visual that is drawn, hit and taken out again on its own. It ends where the next one begins.
+struct SPlugSubVisual {
+    GmBoxAligned Box;
+    u32 FirstIndex = 0;
+    u32 FirstVertex = 0;
+    u32 Words[3] = {}; // unnamed; the last two are for one run only
+};
+
+// Indices that count from a vertex of their own: the frames of an animated visual share one list of indices.
+struct SPlugVisualIndexRange {
+    u32 FirstVertex = 0;
+    u32 FirstIndex = 0;
+    u32 IndexCount = 0;
+};
+
+// The vertices of an index range with its indices.
+struct SPlugVisualFrame : SPlugVisualIndexRange {
+    u32 VertexCount = 0;
+};
+
+struct SPlugTexCoordLayer {
+    u32 Format = 0; // floats for each vertex, less two
+    std::vector<float> Values;
+
+    u32 FloatCount() const { return Format + 2; }
+};
+
+// Which joints move each vertex, and how much.
+struct SPlugVisualSkin {
+    struct SJoint {
+        CMwId Name;
+        s32 Index = 0; // in the skeleton, once it is known
+    };
+    u32 Header = 0;
+    CFastBuffer<SJoint> Joints;
+    CFastBuffer<u8> Vertices; // for each: a byte per influence, filled up to four, then the weights of all but the last
+};
+
+// The word that files hold.
+struct SPlugVisualFlags {
+    u32 SkinFormat : 3 = 0; // the number of influences
+    bool IsGeometryStatic : 1 = false;
+    bool IsGeometryChanged : 1 = true;
+    bool IsIndexationStatic : 1 = true;
+    bool IsIndexationChanged : 1 = true;
+    bool UseVertexNormal : 1 = true;
+    bool UseVertexColor : 1 = false;
+    bool OptimizeInVision : 1 = false;
+    bool IsStructureChanged : 1 = true; // layers or streams
+    bool IsGeometryDynaPart : 1 = false;
+    u32 Unnamed : 7 = 0;
+    bool IsFaceCullUnknown : 1 = true;
+    bool PacksNormals : 1 = false; // in files; also marks a model that was imported since packing exists
+    bool PacksColors : 1 = false;
+    bool StoresUsedDataOnly : 1 = false;
+    u32 StorageMode : 3 = 0;
+    bool HidesTangents : 1 = false;
+    u32 Unnamed2 : 5 = 0;
+};
+
+// Something drawn from vertices. Holds what the visuals of the plane and of space share; the vertex records belong to
+// those. A visual with vertex streams has its vertices there and no records.
+class CPlugVisual : public CPlug {
+    MW_CLASS(CPlugVisual, CPlug)
+
+    void Archive(CClassicArchive& archive) override;
+
+    // The code by which a renderer chooses how to draw.
+    virtual u32 GetPrimitiveKind() const { return 12; }
+    virtual CPlugVisual* NewInstance() const { return nullptr; } // a copy, from the kinds that can be copied
+    virtual void SetShaderHint(CPlugShader*) {}
+
+    // Vertices. New ones are all zeros.
+    virtual u32 GetRecordCount() const = 0;
+    virtual u32 GetVertexCount() const;
+    virtual bool HasVertexData() const; // also where the count waits for what no file holds
+    void SetVertexCount(u32 count);
+    // Null unless the vertices carry values of that type for the usage.
+    template <class T> SPlugVertexValues<T> FindVertexData(EPlugVertexUsage usage) { return FindData(usage).As<T>(); }
+    template <class T> SPlugVertexValues<const T> FindVertexData(EPlugVertexUsage usage) const
+    {
+        return const_cast<CPlugVisual*>(this)->FindData(usage).As<const T>();
+    }
+    virtual u32 GetVertexFormat() const;
+    virtual u32 GetVertexSizeBytes() const;
+
+    // Triangles, as far as the visual has some: three indices for each.
+    virtual u32 GetIndexCount() const { return 0; }
+    virtual void CopyIndicesTo(u16*) const {}
+    virtual std::span<const u16> GetIndexArray() const { return {}; }        // as the indexed kinds keep it
+    virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const; // a list at hand, else a copy in the room
+    std::vector<SPlugVisualFrame> GetFrames() const;                         // without index ranges, everything
+    virtual void Inverse() = 0;                                              // turns the surface inside out
+
+    // Texture coordinates, at most eight layers.
+    u32 GetTexCoordLayerCount() const { return u32(m_TexCoordLayers.size()); }
+    s32 AddTexCoordLayer(u32 format = 0); // the layer's number, -1 when there are eight
+    s32 AddTransformedTexCoordLayer(float scaleU, float scaleV, float offsetU, float offsetV); // from layer 0
+    void RemoveTexCoordLayers();
+
+    // The caller writes the influences into the skin.
+    bool SetSkinInfluenceCount(u32 count); // up to four
+    SPlugVisualSkin* GetSkin() { return m_Skin ? &*m_Skin : nullptr; }
+    static u32 GetSkinVertexSize(u32 skinFormat);
+
+    const GmBoxAligned& GetBBox() const { return m_BBox; }
+    void SetBBox(const GmBoxAligned& box) { m_BBox = box; }
+    void ComputeBBox();
+    virtual GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const;
+
+    const SPlugVisualFlags& GetFlags() const { return m_Flags; }
+    void SetIsGeometryStatic(bool isStatic);
+    void SetIsIndexationStatic(bool isStatic);
+    void SetUseVertexNormal(bool use);
+    void SetUseVertexColor(bool use);
+    void SetOptimizeInVision(bool optimize) { m_Flags.OptimizeInVision = optimize; }
+    void SetStoredForm(bool packsNormals, bool packsColors = false, bool storesUsedDataOnly = false);
+
+    // To be called after writing into the vertices or the indices.
+    void MarkChanged();
+    void MarkIndexationChanged();
+    void MarkStructureChanged();                               // other layers, streams or uses
+    static inline void (*ChangedHook)(CPlugVisual&) = nullptr; // a renderer's
+
+    CFastBuffer<SPlugSubVisual> SubVisuals;
+    CFastBuffer<SPlugVisualIndexRange> IndexRanges;
+    CFastArray<CMwNodRef<CPlugVertexStream>> VertexStreams;
+    CMwNodRef<CFuncVisual> FuncVisual;
+
+protected:
+    CPlugVisual() = default;
+    CPlugVisual(const CPlugVisual& source);
+
+    // Calls change(list, width) for every list that holds so many elements for each vertex.
+    template <class F> void ForEachVertexList(F change)
+    {
+        for (SPlugTexCoordLayer& layer : m_TexCoordLayers) change(layer.Values, layer.FloatCount());
+        if (m_Skin) change(m_Skin->Vertices, GetSkinVertexSize(m_Flags.SkinFormat));
+    }
+    virtual SPlugVertexData FindData(EPlugVertexUsage usage);
+    virtual void ResizeVertexArrays(u32 count) = 0;
+    // What is wrong with a visual as a file gave it; null when the rest of the program can rely on it.
+    virtual const char* FindFault() const;
+
+    SPlugVisualFlags m_Flags;
+    GmBoxAligned m_BBox;
+    std::vector<SPlugTexCoordLayer> m_TexCoordLayers;
+    std::optional<SPlugVisualSkin> m_Skin;
+
+    virtual void OnGeometryChanged() {}
+
+private:
+    void ArchiveContent(CClassicArchive& archive);
+    void ArchiveTexCoordLayers(CClassicArchive& archive);
+    bool AreIndicesInside() const;
+    bool AreSubVisualsInside() const;
+    bool IsSkinWhole() const;
+    void OnBitsSet();
+    u32 cBone() const { return m_Skin ? u32(m_Skin->Joints.size()) : 0; }
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "plug/geometry/visuals/visual_3d.h"
+
+// As files hold it. The direction leads from the middle of a quad to its corner.
+struct SPlugVertex2D {
+    GmVec2 Pos, Dir;
+    GmVec4 Color;
+};
+static_assert(sizeof(SPlugVertex2D) == 32);
+
+// Base of what is drawn flat on the screen.
+class CPlugVisual2D : public CPlugVisual {
+    MW_CLASS(CPlugVisual2D, CPlugVisual)
+
+    void SetShaderHint(CPlugShader* shader) override;
+    u32 GetRecordCount() const override { return u32(Vertices2D.size()); }
+    void CopyVerticesTo(SPlugVisual3DVertex* vertices) const; // facing the viewer
+    GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override;
+    void Inverse() override {}
+
+    std::span<SPlugVertex2D> GetVertexArray() { return Vertices2D; }
+    std::span<const SPlugVertex2D> GetVertexArray() const { return Vertices2D; }
+    void Transform2D(const GmIso3& place);
+    std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray) const;
+
+protected:
+    CPlugVisual2D() { m_Flags.UseVertexNormal = false; }
+    void ResizeVertexArrays(u32 count) override;
+
+    CFastBuffer<SPlugVertex2D> Vertices2D;
+};
+
+// Separate lines, two vertices for each.
+class CPlugVisualLines2D : public CPlugVisual2D {
+    MW_CLASS(CPlugVisualLines2D, CPlugVisual2D)
+
+    u32 GetPrimitiveKind() const override { return 13; }
+    void AddLine(GmVec2 from, GmVec2 to, const GmVec4& color); // whoever adds some marks the visual changed when done
+};
+
+// Separate rectangles, four vertices each: (+x, -y), (+x, +y), (-x, -y), (-x, +y). The screen's left is +x.
+class CPlugVisualQuads2D : public CPlugVisual2D {
+    MW_CLASS(CPlugVisualQuads2D, CPlugVisual2D)
+
+    u32 GetPrimitiveKind() const override { return 14; }
+    u32 GetIndexCount() const override;
+    void CopyIndicesTo(u16* indices) const override;
+
+    void SetQuadCount(u32 count) { SetVertexCount(4 * count); }
+    void SetQuad(u32 quad, GmVec2 center, GmVec2 size, const GmVec4& color,
+                 float skew = 0); // leans by so much a height
+    void SetQuadCorners(u32 quad, GmVec2 a, GmVec2 b, const std::array<GmVec4, 4>& colors);
+    void SetQuadColors(u32 quad, const std::array<GmVec4, 4>& colors);
+};

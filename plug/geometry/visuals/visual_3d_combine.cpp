@@ -1,0 +1,241 @@
+// Many placed visuals as one, drawn in one batch. Each becomes a part that is found, hit and taken out on its own.
+#include "plug/geometry/visuals/vertex_stream.h"
+#include "plug/geometry/visuals/visual_3d.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/shader.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr u32 kMaxVertices = 0x10000; // as many as indices can name
+
+bool IsTexCoord(EPlugVertexUsage usage)
+{
+    return usage >= EPlugVertexUsage::TexCoord0 && usage < EPlugVertexUsage::TangentU;
+}
+
+EPlugVertexUsage FindLightMap(const SPlugVisualMergeEntry& entry)
+{
+    const CPlugBitmapApply* sampler = entry.Shader ? entry.Shader->FindSampler("PreLightGen") : nullptr;
+    return sampler && sampler->TexCoordIndex >= 0 ? TexCoordUsage(u32(sampler->TexCoordIndex))
+                                                  : EPlugVertexUsage::Count;
+}
+
+SPlugTexCoordLayer Widened(const SPlugTexCoordLayer& layer, u32 format)
+{
+    SPlugTexCoordLayer wide{ std::max(format, layer.Format), {} };
+    for (size_t i = 0; i < layer.Values.size(); i += layer.FloatCount()) {
+        wide.Values.insert(wide.Values.end(), &layer.Values[i], &layer.Values[i] + layer.FloatCount());
+        wide.Values.resize(wide.Values.size() + wide.Format - layer.Format, 1);
+    }
+    return wide;
+}
+
+// Streams hold colours as words, records as floats; further texture coordinates are 1.
+void CopyValue(const u8* from, u32 fromSize, u8* to, u32 toSize)
+{
+    if (fromSize == sizeof(GmVec4) && toSize == sizeof(u32)) {
+        GmVec4 color;
+        std::memcpy(&color, from, sizeof color);
+        const u32 word = PackColor(color);
+        std::memcpy(to, &word, sizeof word);
+    } else if (fromSize == sizeof(u32) && toSize == sizeof(GmVec4)) {
+        u32 word;
+        std::memcpy(&word, from, sizeof word);
+        const GmVec4 color = UnpackColor(word);
+        std::memcpy(to, &color, sizeof color);
+    } else {
+        std::memcpy(to, from, std::min(fromSize, toSize));
+        const float one = 1;
+        for (u32 at = fromSize; at < toSize; at += sizeof one) std::memcpy(to + at, &one, sizeof one);
+    }
+}
+
+} // namespace
+
+// The entry's vertices as they look in its place, from vertex first on.
+void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
+{
+    CPlugVisual3D& source = *entry.Visual;
+    const EPlugVertexUsage lightMap = FindLightMap(entry);
+    const bool keepsNormals = IsKindOf(ClassIdOf<CPlugVisualSprite>); // which hold other things there
+    for (u32 i = 0; i < u32(EPlugVertexUsage::Count); ++i) {
+        const auto usage = EPlugVertexUsage(i);
+        SPlugVertexData from = source.FindData(usage), to = FindData(usage);
+        if (!from.Data && IsTexCoord(usage)) from = source.FindData(EPlugVertexUsage::TexCoord0);
+        if (!from.Data || !to.Data) continue;
+        to.Data += size_t(first) * to.Stride;
+        to.Count = from.Count;
+        for (u32 k = 0; k < from.Count; ++k)
+            CopyValue(from.Data + size_t(k) * from.Stride, from.ElementSize, to.Data + size_t(k) * to.Stride,
+                      to.ElementSize);
+
+        if (usage < EPlugVertexUsage::BlendWeights)
+            for (GmVec3& position : to.As<GmVec3>()) position.MultIso4(entry.Location);
+        else if (usage >= EPlugVertexUsage::Normal && !keepsNormals) // textures of three floats are directions too
+            for (GmVec3& direction : to.As<GmVec3>()) direction.MultMat3(entry.Location);
+        if (usage == lightMap)
+            for (GmVec2& uv : to.As<GmVec2>()) uv = entry.LightMapUv.Map(uv);
+    }
+    if (const auto stamps = FindVertexData<u32>(EPlugVertexUsage::BlendIndices); stamps && entry.Stamp)
+        for (u32 i = 0; i < source.GetVertexCount(); ++i) stamps[first + i] = *entry.Stamp;
+
+    // Joints are numbers in the visual's own list.
+    const SPlugVisualSkin* const skin = source.GetSkin();
+    const auto nameOf = &SPlugVisualSkin::SJoint::Name;
+    if (m_Skin && skin && source.m_Flags.SkinFormat == m_Flags.SkinFormat &&
+        std::ranges::equal(skin->Joints, m_Skin->Joints, {}, nameOf, nameOf))
+        std::ranges::copy(skin->Vertices,
+                          m_Skin->Vertices.begin() + size_t(first) * GetSkinVertexSize(m_Flags.SkinFormat));
+}
+
+bool CPlugVisual3D::MergeVisuals(std::span<const SPlugVisualMergeEntry> entries)
+{
+    if (entries.empty()) return true;
+    u64 vertexCount = 0;
+    for (const SPlugVisualMergeEntry& entry : entries) {
+        if (entry.Visual == this) return false;
+        vertexCount += entry.Visual->GetVertexCount();
+    }
+    if (vertexCount > kMaxVertices) return false;
+    if (entries[0].Shader)
+        for (const SPlugVisualMergeEntry& entry : entries) entry.Visual->AddTexCoordLayersForShader(*entries[0].Shader);
+
+    RemoveTriangles(0, GetIndexCount(), 0);
+    SetMergedFormat(entries, u32(vertexCount));
+    SubVisuals.clear();
+    u32 vertex = 0, index = 0;
+    for (const SPlugVisualMergeEntry& entry : entries) {
+        SubVisuals.push_back({ GmBoxAligned(entry.Visual->GetBBox()).Transform(entry.Location), index, vertex });
+        FillFrom(entry, vertex);
+        InsertTriangles(index, *entry.Visual, vertex);
+        vertex += entry.Visual->GetVertexCount();
+        index += entry.Visual->GetIndexCount();
+    }
+    SetIsGeometryStatic(true);
+    MarkIndexationChanged();
+    MarkChanged();
+    ComputeBBox();
+    return true;
+}
+
+// What some entry uses is used, tangents are kept when every entry has them, and so are texture layers.
+void CPlugVisual3D::SetMergedFormat(std::span<const SPlugVisualMergeEntry> entries, u32 vertexCount)
+{
+    const CPlugVisual3D& first = *entries[0].Visual;
+    u32 any = 0, all = ~0u;
+    std::vector<SPlugTexCoordLayer> layers = first.m_TexCoordLayers;
+    for (const auto& entry : entries) {
+        const u32 format = entry.Visual->GetVertexFormat();
+        any |= format;
+        all &= format;
+        const auto& own = entry.Visual->m_TexCoordLayers;
+        layers.resize(std::min(layers.size(), own.size()));
+        for (size_t i = 0; i < layers.size(); ++i) layers[i].Format = std::max(layers[i].Format, own[i].Format);
+    }
+
+    VertexStreams.clear();
+    IndexRanges.clear();
+    m_TexCoordLayers.clear();
+    m_Skin.reset();
+    m_TangentsU.clear();
+    m_TangentsV.clear();
+    if (!first.VertexStreams.empty()) {
+        ResizeVertexArrays(0);
+        const u32 stamp = entries[0].Stamp ? VertexFormatBit(EPlugVertexUsage::BlendIndices) : 0;
+        VertexStreams.emplace_back(new CPlugVertexStream);
+        VertexStreams[0]->SetFormat(first.GetVertexFormat() | stamp, vertexCount);
+        return;
+    }
+    ResizeVertexArrays(vertexCount);
+    for (const SPlugTexCoordLayer& layer : layers) AddTexCoordLayer(layer.Format);
+    if (all & VertexFormatBit(EPlugVertexUsage::TangentU)) m_TangentsU.resize(vertexCount);
+    if (all & VertexFormatBit(EPlugVertexUsage::TangentV)) m_TangentsV.resize(vertexCount);
+    m_Flags.UseVertexNormal = any & VertexFormatBit(EPlugVertexUsage::Normal);
+    m_Flags.UseVertexColor = any & VertexFormatBit(EPlugVertexUsage::Color0);
+    m_Flags.SkinFormat = first.m_Flags.SkinFormat;
+    if (first.m_Skin) {
+        m_Skin = { first.m_Skin->Header, first.m_Skin->Joints, {} };
+        m_Skin->Vertices.resize(size_t(vertexCount) * GetSkinVertexSize(m_Flags.SkinFormat));
+    }
+}
+
+bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual)
+{
+    const u32 oldCount = GetVertexCount(), count = entry.Visual->GetVertexCount();
+    if (!oldCount) return MergeVisuals({ &entry, 1 });
+    if (entry.Visual == this || !IndexRanges.empty() || u64(oldCount) + count > kMaxVertices) return false;
+
+    if (SubVisuals.empty()) SubVisuals.push_back({ m_BBox });
+    subVisual = std::min(subVisual, u32(SubVisuals.size()));
+    SPlugSubVisual part = { GmBoxAligned(entry.Visual->GetBBox()).Transform(entry.Location), GetIndexCount(),
+                            oldCount };
+    if (subVisual < SubVisuals.size()) {
+        part.FirstIndex = SubVisuals[subVisual].FirstIndex;
+        part.FirstVertex = SubVisuals[subVisual].FirstVertex;
+    }
+    const u32 indexCount = InsertTriangles(part.FirstIndex, *entry.Visual, part.FirstVertex);
+    InsertVertices(part.FirstVertex, count);
+    AdoptFormat(*entry.Visual);
+    FillFrom(entry, part.FirstVertex);
+    for (u32 i = subVisual; i < SubVisuals.size(); ++i) {
+        SubVisuals[i].FirstIndex += indexCount;
+        SubVisuals[i].FirstVertex += count;
+    }
+    SubVisuals.insert(SubVisuals.begin() + subVisual, part);
+    m_BBox.AddBox(GetVertexRangeBBox(part.FirstVertex, count));
+    MarkIndexationChanged();
+    MarkChanged();
+    return true;
+}
+
+// So that it can take the vertices of another visual without loss; tangents only stay when both have them.
+void CPlugVisual3D::AdoptFormat(const CPlugVisual3D& other)
+{
+    const u32 format = other.GetVertexFormat();
+    if (format & VertexFormatBit(EPlugVertexUsage::Normal)) m_Flags.UseVertexNormal = true;
+    if (format & VertexFormatBit(EPlugVertexUsage::Color0)) m_Flags.UseVertexColor = true;
+    if (!(format & VertexFormatBit(EPlugVertexUsage::TangentU))) m_TangentsU.clear();
+    if (!(format & VertexFormatBit(EPlugVertexUsage::TangentV))) m_TangentsV.clear();
+    for (size_t i = 0; i < std::min(m_TexCoordLayers.size(), other.m_TexCoordLayers.size()); ++i)
+        if (other.m_TexCoordLayers[i].Format > m_TexCoordLayers[i].Format)
+            m_TexCoordLayers[i] = Widened(m_TexCoordLayers[i], other.m_TexCoordLayers[i].Format);
+}
+
+void CPlugVisual3D::RemoveSubVisual(u32 subVisual)
+{
+    const bool isLast = subVisual + 1 == SubVisuals.size();
+    const SPlugSubVisual part = SubVisuals[subVisual];
+    const u32 count = (isLast ? GetVertexCount() : SubVisuals[subVisual + 1].FirstVertex) - part.FirstVertex;
+    const u32 indexCount =
+        RemoveTriangles(part.FirstIndex, isLast ? GetIndexCount() : SubVisuals[subVisual + 1].FirstIndex, count);
+    SubVisuals.erase(SubVisuals.begin() + subVisual);
+    for (u32 i = subVisual; i < SubVisuals.size(); ++i) {
+        SubVisuals[i].FirstIndex -= indexCount;
+        SubVisuals[i].FirstVertex -= count;
+    }
+    RemoveVertices(part.FirstVertex, count);
+    MarkIndexationChanged();
+    MarkChanged();
+}
+
+void CPlugVisual3D::InsertVertices(u32 first, u32 count)
+{
+    for (const auto& stream : VertexStreams) stream->InsertVertices(first, count);
+    if (VertexStreams.empty())
+        ForEachVertexList([&](auto& list, u32 width) {
+            list.insert(list.begin() + size_t(first) * width, size_t(count) * width, {});
+        });
+}
+
+void CPlugVisual3D::RemoveVertices(u32 first, u32 count)
+{
+    for (const auto& stream : VertexStreams) stream->RemoveVertices(first, count);
+    if (VertexStreams.empty())
+        ForEachVertexList([&](auto& list, u32 width) {
+            const auto begin = list.begin() + size_t(first) * width;
+            list.erase(begin, begin + size_t(count) * width);
+        });
+}

@@ -1,0 +1,156 @@
+// What follows from the planes of the triangles: smooth normals, and from where only backs or only fronts are seen.
+#include "core/gm/gm_plane.h"
+#include "core/gm/gm_real.h"
+#include "plug/geometry/visuals/visual_3d.h"
+
+#include <algorithm>
+
+// Each face counts once, whatever its size.
+void CPlugVisual3D::ComputeNormals()
+{
+    std::vector<u16> room;
+    const std::span<const u16> indices = GetTriangles(room);
+    for (SPlugVisual3DVertex& vertex : m_Vertices) vertex.Normal = {};
+    for (const SPlugVisualFrame& frame : GetFrames())
+        for (u32 i = frame.FirstIndex; i + 3 <= frame.FirstIndex + frame.IndexCount; i += 3) {
+            SPlugVisual3DVertex* const vertices = &m_Vertices[frame.FirstVertex];
+            SPlugVisual3DVertex &a = vertices[indices[i]], &b = vertices[indices[i + 1]], &c = vertices[indices[i + 2]];
+            GmVec3 normal = Cross(b.Pos - a.Pos, c.Pos - a.Pos);
+            if (!normal.Normalize()) continue;
+            for (SPlugVisual3DVertex* corner : { &a, &b, &c }) corner->Normal += normal;
+        }
+    for (SPlugVisual3DVertex& vertex : m_Vertices) vertex.Normal.Normalize();
+    MarkChanged();
+}
+
+namespace {
+
+using CPlanes = std::vector<GmPlane>;
+
+CPlanes CollectPlanes(const CPlugVisual3D& visual)
+{
+    const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    if (!positions) return {};
+    std::vector<u16> room;
+    const std::span<const u16> indices = visual.GetTriangles(room);
+    CPlanes planes;
+    GmPlane plane;
+    for (const SPlugVisualFrame& frame : visual.GetFrames())
+        for (u32 i = frame.FirstIndex; i + 3 <= frame.FirstIndex + frame.IndexCount; i += 3) {
+            const auto corner = [&](u32 k) { return positions[frame.FirstVertex + indices[i + k]]; };
+            if (plane.SetFromPoints(corner(0), corner(1), corner(2))) planes.push_back(plane);
+        }
+    return planes;
+}
+
+// Then some triangle always shows its front, and the search below can be spared.
+bool FaceAllSides(const CPlanes& planes)
+{
+    u32 sides = 0;
+    for (const GmPlane& plane : planes) {
+        const GmVec3 size = Abs(plane.Normal);
+        const u32 axis = size.z > std::max(size.x, size.y) ? 2 : size.y > size.x ? 1 : 0;
+        sides |= 1u << (2 * axis + std::signbit(plane.Normal[axis]));
+    }
+    return sides == 0x3F;
+}
+
+// The planes that hold the cones: the two that differ most, and a third one where it reaches beyond them.
+struct SHolders {
+    u32 First = 0, Second = 0, Third = 0; // equal where there are fewer
+    float Cosine = 1;                     // between the first two
+};
+
+// Ordered by the angle to the mean direction, two normals can only be as far apart as their angles add up to: mostly
+// few pairs are left to look at.
+SHolders FindWidestPair(const CPlanes& planes)
+{
+    GmVec3 mean;
+    for (const GmPlane& plane : planes) mean += plane.Normal;
+    mean.Normalize();
+    std::vector<std::pair<float, u32>> angles;
+    for (u32 i = 0; i < planes.size(); ++i) angles.emplace_back(AcosClamped(Dot(mean, planes[i].Normal)), i);
+    std::ranges::sort(angles, std::greater());
+
+    SHolders widest;
+    float widestAngle = 0;
+    for (const auto& [angleA, a] : angles) {
+        if (2 * angleA < widestAngle) break;
+        for (const auto& [angleB, b] : angles) {
+            if (b == a || angleA + angleB < widestAngle) break;
+            const float cosine = Dot(planes[a].Normal, planes[b].Normal);
+            if (cosine >= widest.Cosine) continue;
+            widest = { a, b, a, cosine };
+            widestAngle = AcosClamped(cosine) - 1e-3f; // less what rounding may hide
+        }
+    }
+    if (RealsAreNearlyEqual(widest.Cosine, 1, 1e-4f)) widest.Second = widest.First;
+    return widest;
+}
+
+// Whence the apex starts: the edge or the corner in which the holding planes meet.
+GmVec3 FindBasePoint(const CPlanes& planes, const SHolders& holders, const GmVec3& center)
+{
+    const auto outermost = [&](u32 which) {
+        const GmPlane* found = &planes[which];
+        for (const GmPlane& plane : planes)
+            if (plane.Normal == found->Normal && plane.D > found->D) found = &plane;
+        return *found;
+    };
+    GmLine edge;
+    float t;
+    if (holders.First == holders.Second || !outermost(holders.First).IntersectPlane(outermost(holders.Second), &edge))
+        return center;
+    if (holders.Third == holders.First || !outermost(holders.Third).IntersectRay(edge.Point, edge.Dir, &t))
+        t = Dot(center - edge.Point, edge.Dir);
+    return edge.Point + edge.Dir * t;
+}
+
+// Behind every plane, as seen along the axis.
+SPlugVisualFaceCull::SCone MakeCone(const CPlanes& planes, const SHolders& holders, const GmVec3& center,
+                                    const GmVec3& axis, float cosTerm)
+{
+    const GmVec3 base = FindBasePoint(planes, holders, center);
+    float t = -1e20f;
+    for (const GmPlane& plane : planes)
+        if (const float slope = Dot(axis, plane.Normal); std::fabs(slope) > 1e-5f)
+            t = std::max(t, -plane.GetDistance(base) / slope);
+    return { base + axis * t, axis, cosTerm };
+}
+
+std::optional<SPlugVisualFaceCull> FindFaceCull(CPlanes planes, const GmVec3& center)
+{
+    if (planes.empty() || FaceAllSides(planes)) return {};
+    SHolders holders = FindWidestPair(planes);
+    if (holders.Cosine <= -0.99f) return {};
+    const GmVec3 first = planes[holders.First].Normal, second = planes[holders.Second].Normal;
+    GmVec3 axis = -(first + second);
+    axis.Normalize();
+    float cosine = Dot(first, axis); // of the normal nearest to the axis
+    if (holders.First != holders.Second)
+        for (u32 i = 0; i < planes.size(); ++i) {
+            const GmVec3& normal = planes[i].Normal;
+            const float other = Dot(axis, normal);
+            if (i == holders.First || i == holders.Second || other <= cosine) continue;
+            if (other >= -0.01f) return {};
+            cosine = other;
+            if (Length(normal - first) > 1e-5f && Length(normal - second) > 1e-5f) holders.Third = i;
+        }
+
+    const float cosTerm = std::cos(AcosClamped(cosine) - kPi / 2);
+    SPlugVisualFaceCull faceCull;
+    faceCull.Backs = MakeCone(planes, holders, center, axis, cosTerm);
+    for (GmPlane& plane : planes) plane = { -plane.Normal, -plane.D };
+    faceCull.Fronts = MakeCone(planes, holders, center, -axis, cosTerm);
+    return faceCull;
+}
+
+} // namespace
+
+bool CPlugVisual3D::ComputeFaceCull()
+{
+    m_Flags.IsFaceCullUnknown = false;
+    m_FaceCull.reset();
+    m_FaceCull = FindFaceCull(CollectPlanes(*this), m_BBox.Center);
+    return m_FaceCull.has_value();
+}

@@ -1,0 +1,226 @@
+// Where a ray meets a visual: for picking, and for what is stuck onto surfaces.
+#include "core/gm/gm_triangle.h"
+#include "core/radix_sort.h"
+#include "plug/geometry/visuals/visual_3d.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+static std::unordered_set<CPlugVisual3D*> s_WithTriangleTree;
+
+namespace {
+
+// Tries triangles and keeps the nearest hit; of two at one distance, the first in the list.
+class CNearestHit {
+public:
+    CNearestHit(const SPlugVisualRay& ray, SPlugVertexValues<GmVec3> positions, std::span<const u16> indices)
+        : m_Ray(ray), m_Positions(positions), m_Indices(indices)
+    {
+    }
+
+    void Try(u32 firstIndex) { Try(firstIndex, &m_Indices[firstIndex]); }
+    void Try(u32 firstIndex, const u16* corner) // the same three indices, wherever they are at hand
+    {
+        GmTriangleHit hit;
+        const auto intersect = m_Ray.IsOneSided ? GmIntersectRayTriangle : GmIntersectRayTriangleTwoSided;
+        if (!intersect(m_Ray.Origin, m_Ray.Direction, m_Positions[corner[0]], m_Positions[corner[1]],
+                       m_Positions[corner[2]], &hit))
+            return;
+        const bool isNearer = hit.t < m_Hit.t || (hit.t == m_Hit.t && firstIndex < m_FirstIndex);
+        if (!isNearer || !(hit.t > m_Ray.MinDist)) return;
+        m_Hit = hit;
+        m_FirstIndex = firstIndex;
+    }
+
+    float GetDist() const { return m_Hit.t; }
+
+    std::optional<SPlugVisualRayHit> Get() const
+    {
+        if (m_FirstIndex == kNone) return {};
+        const u16* const corner = &m_Indices[m_FirstIndex];
+        const GmVec3 &p0 = m_Positions[corner[0]], &p1 = m_Positions[corner[1]], &p2 = m_Positions[corner[2]];
+        GmVec3 normal = Cross(p1 - p0, p2 - p0);
+        if (!normal.Normalize()) normal = { 0, 1, 0 };
+        if (Dot(normal, m_Ray.Direction) > 0) normal = -normal;
+        return SPlugVisualRayHit{ { m_FirstIndex / 3, { corner[0], corner[1], corner[2] }, m_Hit.u, m_Hit.v },
+                                  m_Hit.t,
+                                  normal };
+    }
+
+private:
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    const SPlugVisualRay& m_Ray;
+    SPlugVertexValues<GmVec3> m_Positions;
+    std::span<const u16> m_Indices;
+    GmTriangleHit m_Hit{ .t = std::numeric_limits<float>::max() };
+    u32 m_FirstIndex = kNone;
+};
+
+// Where a ray enters boxes. They are taken a little wider than they are: a ray along their faces must not slip through
+// by rounding.
+class CBoxEntry {
+public:
+    CBoxEntry(const SPlugVisualRay& ray, float margin) : m_Origin(ray.Origin), m_Margin{ margin, margin, margin }
+    {
+        for (u32 axis = 0; axis < 3; ++axis) m_Slowness[axis] = 1 / ray.Direction[axis]; // infinite across the ray
+    }
+
+    // Beyond every distance where the ray misses the box.
+    float GetDist(const GmBoxAligned& box) const
+    {
+        const GmVec3 half = box.HalfDiag + m_Margin, from = box.Center - m_Origin;
+        float enter = 0, leave = std::numeric_limits<float>::max();
+        for (u32 axis = 0; axis < 3; ++axis) {
+            const float a = (from[axis] - half[axis]) * m_Slowness[axis],
+                        b = (from[axis] + half[axis]) * m_Slowness[axis];
+            enter = std::max(enter, std::min(a, b));
+            leave = std::min(leave, std::max(a, b));
+        }
+        return enter <= leave ? enter : std::numeric_limits<float>::infinity();
+    }
+
+private:
+    GmVec3 m_Origin, m_Margin, m_Slowness;
+};
+
+// Ten bits of each coordinate in turn: near places mostly get near numbers.
+u32 PlaceOnCurve(const GmVec3& share)
+{
+    u32 place = 0;
+    for (u32 axis = 0; axis < 3; ++axis) {
+        u32 bits = share[axis] > 0 ? u32(std::min(share[axis], 1.f) * 1023) : 0;
+        bits = (bits | bits << 16) & 0x030000FF;
+        bits = (bits | bits << 8) & 0x0300F00F;
+        bits = (bits | bits << 4) & 0x030C30C3;
+        bits = (bits | bits << 2) & 0x09249249;
+        place |= bits << axis;
+    }
+    return place;
+}
+
+// Goes into the nearest boxes first, and into none that lies behind the nearest hit.
+void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, CNearestHit& nearest)
+{
+    const GmBoxTree& tree = triangles.Groups;
+    struct SEntered {
+        float Dist;
+        u32 Node;
+    };
+    const float size = Length(tree.Bounds.Center - ray.Origin) + Length(tree.Bounds.HalfDiag);
+    const CBoxEntry entry(ray, size * 1e-6f);
+    std::vector<SEntered> entered; // the nearest last
+    const auto enter = [&](u32 begin, u32 end) {
+        const size_t before = entered.size();
+        for (u32 i = begin; i < end; i += tree.Nodes[i].GetLength())
+            if (const float dist = entry.GetDist(tree.Nodes[i].Box); dist <= ray.MaxDist)
+                entered.push_back({ dist, i });
+        std::sort(entered.begin() + before, entered.end(), [](auto& a, auto& b) { return a.Dist > b.Dist; });
+    };
+    enter(0, u32(tree.Nodes.size()));
+    while (!entered.empty()) {
+        const auto [dist, i] = entered.back();
+        entered.pop_back();
+        if (dist > nearest.GetDist()) continue;
+        if (tree.Nodes[i].IsLeaf())
+            for (const SPlugTriangleTree::STriangle& triangle : triangles.GetGroup(tree.Nodes[i].GetItem()))
+                nearest.Try(triangle.FirstIndex, triangle.Corners.data());
+        else
+            enter(i + 1, i + tree.Nodes[i].GetLength());
+    }
+}
+
+} // namespace
+
+std::optional<SPlugVisualRayHit>
+IntersectTriangles(const SPlugVisualRay& ray, const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices)
+{
+    CNearestHit nearest(ray, positions, indices);
+    for (u32 i = 0; i + 3 <= indices.size(); i += 3) nearest.Try(i);
+    return nearest.Get();
+}
+
+std::optional<SPlugVisualRayHit> CPlugVisual3D::RayIntersect(const SPlugVisualRay& ray)
+{
+    const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    std::vector<u16> room;
+    const std::span<const u16> indices = GetTriangles(room);
+    if (!positions || indices.size() < 3) return {};
+
+    CNearestHit nearest(ray, positions, indices);
+    const auto tryAll = [&](u32 first, u32 end) {
+        for (u32 i = first; i + 3 <= end; i += 3) nearest.Try(i);
+    };
+    if (ray.UseTriangleTree) {
+        if (!m_TriangleTree) BuildTriangleTree(positions, indices);
+        SearchTree(*m_TriangleTree, ray, nearest);
+    } else if (SubVisuals.empty())
+        tryAll(0, u32(indices.size()));
+    else {
+        // Parts are left out by their boxes, as far as the ray is near the visual.
+        const GmVec3 middle = ray.Origin + ray.Direction * Dot(ray.Direction, m_BBox.Center - ray.Origin);
+        const GmVec3 half = ray.Direction * Length(m_BBox.HalfDiag);
+        for (size_t i = 0; i < SubVisuals.size(); ++i)
+            if (SubVisuals[i].Box.IntersectsSegment(middle, half))
+                tryAll(SubVisuals[i].FirstIndex,
+                       i + 1 < SubVisuals.size() ? SubVisuals[i + 1].FirstIndex : u32(indices.size()));
+    }
+    return nearest.Get();
+}
+
+void CPlugVisual3D::BuildTriangleTree(const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices)
+{
+    const auto boxOf = [&](const u16* corner) {
+        const GmVec3 &a = positions[corner[0]], &b = positions[corner[1]], &c = positions[corner[2]];
+        return GmBoxAligned().SetMinMax(Min(a, Min(b, c)), Max(a, Max(b, c)));
+    };
+    const GmBoxAligned bounds = GetVertexRangeBBox(0, positions.Count);
+    const GmVec3 origin = bounds.Min(), size = bounds.HalfDiag * 2;
+    std::vector<u32> places(indices.size() / 3);
+    for (u32 i = 0; i < places.size(); ++i) {
+        GmVec3 share = boxOf(&indices[3 * i]).Center - origin;
+        for (u32 axis = 0; axis < 3; ++axis) share[axis] = size[axis] > 0 ? share[axis] / size[axis] : 0;
+        places[i] = PlaceOnCurve(share);
+    }
+    CFastRadixSort sort;
+    sort.SortNat32(places);
+
+    m_TriangleTree = std::make_unique<SPlugTriangleTree>();
+    m_TriangleTree->Triangles.reserve(places.size());
+    for (u32 triangle : sort.Ranks) {
+        const u16* const corner = &indices[3 * triangle];
+        m_TriangleTree->Triangles.push_back({ 3 * triangle, { corner[0], corner[1], corner[2] } });
+    }
+    std::vector<GmBoxTreeItem> groups;
+    for (u32 i = 0; i < places.size(); i += SPlugTriangleTree::kGroupSize) {
+        groups.push_back({ {}, u32(groups.size()) });
+        for (const auto& triangle : m_TriangleTree->GetGroup(groups.back().Index))
+            groups.back().Box.AddBox(boxOf(triangle.Corners.data()));
+    }
+    m_TriangleTree->Groups.Build(groups, 2);
+    s_WithTriangleTree.insert(this);
+}
+
+void CPlugVisual3D::DropTriangleTree()
+{
+    if (m_TriangleTree) s_WithTriangleTree.erase(this);
+    m_TriangleTree.reset();
+}
+
+void CPlugVisual3D::FreeTriangleTrees()
+{
+    for (CPlugVisual3D* visual : std::exchange(s_WithTriangleTree, {})) visual->m_TriangleTree.reset();
+}
+
+SPlugVisual3DVertex CPlugVisual3D::InterpolateVertex(const SPlugVisualPoint& point) const
+{
+    const SPlugVisual3DVertex &a = m_Vertices[point.Vertices[0]], &b = m_Vertices[point.Vertices[1]],
+                              &c = m_Vertices[point.Vertices[2]];
+    const auto mixed = [&](const auto& x, const auto& y, const auto& z) {
+        return GmTriangleInterpolate(x, y, z, point.U, point.V);
+    };
+    SPlugVisual3DVertex vertex = { mixed(a.Pos, b.Pos, c.Pos), mixed(a.Normal, b.Normal, c.Normal),
+                                   mixed(a.Color, b.Color, c.Color) };
+    vertex.Normal.Normalize();
+    return vertex;
+}

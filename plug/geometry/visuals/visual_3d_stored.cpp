@@ -1,0 +1,114 @@
+// The vertices as files hold them: whole records, or only what is in use, with normals and colours in a word each.
+#include "core/archive.h"
+#include "plug/geometry/visuals/visual_3d.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+// Three fields of ten bits. Normals may come from a scaled mesh: beyond the range or too short to keep a direction.
+// Others stay as they are, so that what was read is written back as the same word.
+u32 PackNormal(GmVec3 normal)
+{
+    const float largest = std::max({ std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z) });
+    if (largest > 1 || SquaredLength(normal) < 0.99f) normal.Normalize();
+    u32 word = 0;
+    for (u32 axis = 0; axis < 3; ++axis)
+        if (const float c = normal[axis]; std::isfinite(c))
+            word |= (u32(s32(std::clamp(c, -1.f, 1.f) * 511)) & 0x3FF) << 10 * axis;
+    return word;
+}
+
+GmVec3 UnpackNormal(u32 word)
+{
+    const auto field = [&](u32 shift) { return float(s32(word << (22 - shift)) >> 22) / 511.f; };
+    return { field(0), field(10), field(20) };
+}
+
+// Bytes that each value takes: none, a packed word, or the value itself.
+struct SForm {
+    u32 Normal, Color;
+    u32 Vertex() const { return u32(sizeof(GmVec3)) + Normal + Color; }
+};
+
+void Store(const SPlugVisual3DVertex& vertex, SForm form, u8* to)
+{
+    const u32 normal = PackNormal(vertex.Normal), color = PackColor(vertex.Color);
+    std::memcpy(to, &vertex.Pos, sizeof vertex.Pos);
+    to += sizeof vertex.Pos;
+    std::memcpy(to, form.Normal == sizeof normal ? static_cast<const void*>(&normal) : &vertex.Normal, form.Normal);
+    to += form.Normal;
+    std::memcpy(to, form.Color == sizeof color ? static_cast<const void*>(&color) : &vertex.Color, form.Color);
+}
+
+SPlugVisual3DVertex Fetch(const u8* from, SForm form)
+{
+    SPlugVisual3DVertex vertex = { {}, { 0, 1, 0 }, { 1, 1, 1, 1 } };
+    u32 word;
+    std::memcpy(&vertex.Pos, from, sizeof vertex.Pos);
+    from += sizeof vertex.Pos;
+    if (form.Normal == sizeof word) {
+        std::memcpy(&word, from, sizeof word);
+        vertex.Normal = UnpackNormal(word);
+    } else
+        std::memcpy(&vertex.Normal, from, form.Normal);
+    from += form.Normal;
+    if (form.Color == sizeof word) {
+        std::memcpy(&word, from, sizeof word);
+        vertex.Color = UnpackColor(word);
+    } else
+        std::memcpy(&vertex.Color, from, form.Color);
+    return vertex;
+}
+
+void ArchiveTangents(CClassicArchive& archive, CFastBuffer<GmVec3>& tangents, bool isPacked, u32 vertexCount)
+{
+    auto list = std::exchange(tangents, {}); // none while they may not fit
+    if (isPacked) {
+        CFastBuffer<u32> words(list.size());
+        std::ranges::transform(list, words.begin(), PackNormal);
+        archive.DoArray(&words);
+        if (!archive.IsWriting) {
+            list.resize(words.size());
+            std::ranges::transform(words, list.begin(), UnpackNormal);
+        }
+    } else
+        archive.DoArray(&list);
+    if (!list.empty() && list.size() != vertexCount) archive.ThrowCorrupted("Tangents of other vertices");
+    tangents = std::move(list);
+}
+
+} // namespace
+
+void CPlugVisual3D::ArchiveVertices(CClassicArchive& archive)
+{
+    const bool packsNormals = m_Flags.PacksNormals && !IsKindOf(ClassIdOf<CPlugVisualSprite>);
+    const SForm form = {
+        .Normal = m_Flags.StoresUsedDataOnly && !m_Flags.UseVertexNormal ? 0
+                  : packsNormals                                         ? 4u
+                                                                         : 12u,
+        .Color = m_Flags.StoresUsedDataOnly && !m_Flags.UseVertexColor ? 0
+                 : m_Flags.PacksColors                                 ? 4u
+                                                                       : 16u,
+    };
+    const u32 size = GetRecordCount() * form.Vertex();
+    if (form.Vertex() == sizeof(SPlugVisual3DVertex))
+        archive.DoData(m_Vertices.data(), size);
+    else if (archive.IsWriting) {
+        std::vector<u8> bytes(size);
+        for (u32 i = 0; i < GetRecordCount(); ++i) Store(m_Vertices[i], form, &bytes[i * form.Vertex()]);
+        archive.DoData(bytes.data(), size);
+    } else {
+        const std::vector<u8> bytes = archive.ReadBlock(size);
+        for (u32 i = 0; i < GetRecordCount(); ++i) m_Vertices[i] = Fetch(&bytes[i * form.Vertex()], form);
+    }
+    for (CFastBuffer<GmVec3>* tangents : { &m_TangentsU, &m_TangentsV })
+        ArchiveTangents(archive, *tangents, m_Flags.PacksNormals, GetRecordCount());
+}
+
+void CPlugVisual3D::ReadOldVertices(CClassicArchive& archive, std::initializer_list<CFastBuffer<GmVec3>*> tangents)
+{
+    archive.DoData(m_Vertices.data(), GetRecordCount() * u32(sizeof(SPlugVisual3DVertex)));
+    for (CFastBuffer<GmVec3>* list : tangents) ArchiveTangents(archive, *list, false, GetRecordCount());
+}

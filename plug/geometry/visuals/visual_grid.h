@@ -1,0 +1,45 @@
+#pragma once
+
+#include "plug/geometry/visuals/visual_3d.h"
+
+// A flat grid of points around the origin, row after row from +z to -z, each row along x.
+class CPlugVisualGrid : public CPlugVisual3D {
+    MW_CLASS(CPlugVisualGrid, CPlugVisual3D)
+
+    CPlugVisualGrid() = default;
+
+    u32 GetPrimitiveKind() const override { return 0; }
+    CPlugVisual* NewInstance() const override { return new CPlugVisualGrid(*this); }
+    u32 GetIndexCount() const override;
+    void CopyIndicesTo(u16* indices) const override;
+    void Inverse() override;
+    std::vector<u16> GetAdjacentVertices(u32 vertex) const override;
+
+    // False, and nothing changed, for more points than indices can name.
+    bool SetGrid(u32 countX, u32 countZ, float rangeX, float rangeZ);
+    u32 GetPointCountX() const { return NbPointX; }
+    u32 GetPointCountZ() const { return NbPointZ; }
+    void SetDefaultTexCoords(u32 layer); // from 0 to 1 along both sides
+    void Courbificateur();               // a sine wave along the order of the vertices
+
+protected:
+    CPlugVisualGrid(const CPlugVisualGrid& source) = default;
+
+private:
+    void SetNbPointX(u32 count);
+    void SetNbPointZ(u32 count);
+    void SetRangeX(float range);
+    void SetRangeZ(float range);
+
+    float Courbifiant = 1;  // how often the wave swings
+    float Courbifiant2 = 1; // how far
+    u32 NbPointX = 0;
+    u32 NbPointZ = 0;
+    float RangeX = 0;
+    float RangeZ = 0;
+};
+
+// The same under an id of its own, as files name it.
+class CPlugVisualPath : public CPlugVisualGrid {
+    MW_CLASS(CPlugVisualPath, CPlugVisualGrid)
+};

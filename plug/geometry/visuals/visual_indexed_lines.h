@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/gm/gm_frustum.h"
+#include "plug/geometry/visuals/visual_indexed.h"
+
+// Lines with a width, drawn anew each frame by whoever wants to show something: debugging, editors, cameras, the user
+// interface. Shapes are added to what is there; past 10,000 indices nothing more is drawn. Whoever adds some marks the
+// visual changed when done.
+class CPlugVisualIndexedLines : public CPlugVisualIndexed {
+    MW_CLASS(CPlugVisualIndexedLines, CPlugVisualIndexed)
+
+    void OnArchiveRead() override;
+    u32 GetPrimitiveKind() const override { return 1; }
+    void SetShaderHint(CPlugShader* shader) override { ShowVertexColors(shader); }
+    void Inverse() override {}
+    void TransformVertices(const GmIso4& place) override { TransformByLocation(place); }
+    void TransformByLocation(const GmIso4& matrix) override;
+    std::optional<SPlugVisualRayHit> RayIntersect(const SPlugVisualRay& ray) override; // of the line, not its indices
+    GmBoxAligned GetVertexRangeBBox(u32 first, u32 count) const override;
+
+    void SetIsWorldWidth(bool isWorldWidth); // widths are in the visual's own space, not on the screen
+
+    // One end of a line. Along tells a renderer which end: 0 for the first, 1 for the second.
+    struct SEnd {
+        GmVec3 Pos;
+        GmVec4 Color;
+        float Width = 1;
+        float Along = 0;
+    };
+    void AddLineEx(const SEnd& a, const SEnd& b);
+    void AddVertexLinked(u32 previous, const SEnd& end); // a line from a vertex that is there
+    void ContinueLine(const SEnd& end) { AddVertexLinked(GetRecordCount() - 1, end); }
+    void LinkLastTo(u32 vertex);
+
+    void AddLine(const GmVec3& from, const GmVec3& to, const GmVec4& color, float width = 1);
+    void AddLineDir(const GmVec3& from, const GmVec3& direction, const GmVec4& color, float width = 1);
+    void AddLineXY(GmVec2 from, GmVec2 to, const GmVec4& color, float width = 1);
+    void AddPolygon(std::span<const GmVec3> points, const GmVec4& color, const GmIso4& location = {});
+
+    void SetBox(const GmBoxAligned& box, const GmVec4& color); // in place of everything
+    void AddOrientedBox(const GmBoxOriented& box, const GmVec4& color, float width = 1);
+    void AddAlignedBox(const GmBoxAligned& box, const GmIso4& location, const GmVec4& color, float width = 1);
+    void AddFrustum(const GmFrustum& frustum, const GmIso4& location, const GmVec4& color);
+
+    void AddCircle(const GmVec4& color, const GmVec3& center, const GmVec3& axis, float radius, u32 segmentCount,
+                   float width = 1);
+    void AddSphereCircles(float radius, const GmVec3& center, const GmVec4& color);
+    void AddSquare(const GmVec4& color, const GmVec3& center, float size, float width, u32 axis); // across the axis
+    void AddAxes(const GmIso4& location, float length, float width = 1, float alpha = 1);
+
+    // Lines at every multiple of the step across an axis; those at multiples of the others are brighter.
+    struct SGridSteps {
+        float Small = 1, Medium = 5, Major = 10;
+    };
+    void AddGridLines(const GmVec3& center, u32 axis, const SGridSteps& steps, float size, const GmIso4& location = {});
+
+private:
+    bool IsFull() const { return GetIndexArray().size() > 10000; }
+    bool CanAdd(u32 vertexCount) const { return GetRecordCount() + vertexCount <= 0x10000; }
+    void AddBoxEdges(const std::array<GmVec3, 8>& corners, const GmVec4& color, float width);
+
+    bool IsWorldWidth = false;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "plug/geometry/visuals/visual_indexed.h"
+
+// The visual of most meshes: three indices for each triangle.
+class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
+    MW_CLASS(CPlugVisualIndexedTriangles, CPlugVisualIndexed)
+
+    CPlugVisualIndexedTriangles() = default;
+
+    u32 GetPrimitiveKind() const override { return 2; }
+    CPlugVisual* NewInstance() const override { return new CPlugVisualIndexedTriangles(*this); }
+    u32 GetIndexCount() const override { return u32(GetIndexArray().size()); }
+    void CopyIndicesTo(u16* indices) const override { std::ranges::copy(GetIndexArray(), indices); }
+    std::span<const u16> GetTriangles(std::vector<u16>&) const override { return GetIndexArray(); }
+    std::vector<u16> GetAdjacentVertices(u32 vertex) const override;
+    void Inverse() override;
+    bool IsPackable() const override { return true; }
+
+    // Shapes, added to what is there. One that would need more vertices than indices can name adds nothing.
+    struct SRound {
+        float Radius = 1;
+        GmVec4 Color{ 1, 1, 1, 1 };
+        GmIso4 Location = {};
+        u32 Segments = 16; // around
+    };
+    bool AddMesh(std::span<const SPlugVisual3DVertex> vertices, std::span<const u16> triangles);
+    void AddQuad(const std::array<GmVec3, 4>& corners, const GmVec4& color);
+    void AddQuad2D(GmVec2 a, GmVec2 b, float z, const GmVec4& color);
+    void AddPolygon(const std::vector<GmVec3>& points, const GmVec4& color, const GmIso4& location = {}); // convex
+    void AddEllipse(GmVec2 halfSizes, const GmIso4& location, const GmVec4& color);
+    void AddBox(const GmBoxAligned& box, const GmVec4& color, const GmIso4& location = {});
+    void AddSphere(const SRound& sphere);
+    void AddSector(const SRound& round, float halfAngle, const GmRect& texture, bool isClosed); // a cap around z
+    void AddCylinder(const SRound& round, float length, u32 stepCount, bool hasBackFaces);      // along z
+    void AddDirectionMarker(const GmIso4& location, const GmVec3& half, const GmVec4& color);
+
+protected:
+    u32 InsertTriangles(u32 firstIndex, const CPlugVisual3D& source, u32 firstVertex) override;
+    u32 RemoveTriangles(u32 firstIndex, u32 endIndex, u32 vertexCount) override;
+    CPlugVisualIndexedTriangles(const CPlugVisualIndexedTriangles& source) = default;
+
+private:
+    struct SRing {
+        float Radius, Z, NormalOut, NormalZ;
+    };
+    template <class F> void AddRings(std::span<const SRing> rings, const SRound& round, F textureAt);
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "plug/geometry/visuals/visual_3d.h"
+
+// Separate rectangles: four vertices each, (+U, -V), (-U, -V), (+U, +V), (-U, +V).
+class CPlugVisualQuads : public CPlugVisual3D {
+    MW_CLASS(CPlugVisualQuads, CPlugVisual3D)
+
+    CPlugVisualQuads() = default;
+
+    u32 GetPrimitiveKind() const override { return 6; }
+    CPlugVisual* NewInstance() const override { return new CPlugVisualQuads(*this); }
+    u32 GetIndexCount() const override;
+    void CopyIndicesTo(u16* indices) const override;
+    void Inverse() override;
+
+    // A rectangle by its middle and half of its sides; seen from the side of V x U.
+    struct SQuad {
+        GmVec3 Center, U, V;
+    };
+    void SetQuad(u32 firstVertex, const SQuad& quad, const GmVec4& color);
+    void AddQuad(const SQuad& quad, const GmVec4& color);
+    void WriteQuad(const GmVec3& center, float width, float depth, const GmVec4& color, u32 firstVertex); // lying flat
+    void AddBoxFaces(const GmBoxAligned& box, const GmVec4& color);
+    // The outside of a body of cells: a quad for each side of a full one that has no full one beside it. Cells follow
+    // each other along z, then y, then x.
+    void AddCellFaces(std::span<const u8> cells, const GmNat3& gridSize, const GmVec3& cellSize, const GmVec3& origin,
+                      const GmVec4& color);
+
+protected:
+    CPlugVisualQuads(const CPlugVisualQuads& source) = default;
+
+private:
+    void AddBoxFace(const GmBoxAligned& box, u32 axis, bool isFar, const GmVec4& color);
+};

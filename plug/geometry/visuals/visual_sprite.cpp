@@ -1,0 +1,84 @@
+#include "plug/geometry/visuals/visual_sprite.h"
+
+#include "core/archive.h"
+
+MW_CLASS_TABLE(CPlugVisualSprite) = {
+    .ClassId = 0x09010000,
+    .Factory = MwNew<CPlugVisualSprite>,
+    .Members = {
+        FIELD(UseTextureAtlas),
+        FIELD(SpriteIndexTC1),
+        NODE(SpriteParam, CPlugSpriteParam, SET(SetSpriteParam)),
+        NODE(BitmapAtlas, CPlugBitmap),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& visual, CClassicArchive& archive) {
+            u32 version = 0;
+            if (!CheckChunkVersion(archive, &version)) return;
+            archive.DoBool(&visual.UseTextureAtlas);
+            archive.DoBool(&visual.SpriteIndexTC1);
+            visual.SpriteParam->Archive(archive);
+            archive.DoNodRef(&visual.BitmapAtlas);
+            u32 columns = visual.m_Columns, rows = visual.m_Rows;
+            archive.DoNat32(&columns);
+            archive.DoNat32(&rows);
+            visual.SetAtlasGrid(columns, rows);
+            CFastBuffer<GmVec2> uvs = visual.SecondTexCoords;
+            if (!uvs.empty()) uvs.resize(visual.GetRecordCount());
+            archive.DoArray(&uvs);
+            if (!uvs.empty() && uvs.size() != visual.GetRecordCount())
+                archive.ThrowCorrupted("Texture coordinates of other sprites");
+            visual.SecondTexCoords = std::move(uvs);
+        }},
+    },
+};
+
+CPlugVisualSprite::CPlugVisualSprite() : SpriteParam(new CPlugSpriteParam) { SpriteParam->Owner = this; }
+CPlugVisualSprite::~CPlugVisualSprite() { SpriteParam->Owner = nullptr; }
+
+void CPlugVisualSprite::SetSpriteParam(CPlugSpriteParam* param)
+{
+    if (param) SpriteParam->CopyFrom(*param);
+}
+
+void CPlugVisualSprite::TransformVertices(const GmIso4& place)
+{
+    for (SPlugVisual3DVertex& vertex : m_Vertices) vertex.Pos.MultIso4(place);
+    MarkChanged();
+}
+
+void CPlugVisualSprite::AddSprite(const SSprite& sprite)
+{
+    SetVertexCount(GetRecordCount() + 1);
+    SetSprite(GetRecordCount() - 1, sprite);
+}
+
+// The turn is the part of the cell's number behind the point, in steps that keep the number itself exact.
+void CPlugVisualSprite::SetSprite(u32 index, const SSprite& sprite)
+{
+    constexpr s32 kSteps = 4096;
+    const s32 step = s32(std::lround(std::remainder(sprite.Rotation / (2 * kPi), 1.f) * float(kSteps))) & (kSteps - 1);
+    const float cell = float(sprite.TextureIndex) + float(step) / float(kSteps);
+    m_Vertices[index] = { sprite.Position, { sprite.Size, cell, sprite.XYRatio }, sprite.Color };
+    MarkChanged();
+}
+
+CPlugVisualSprite::SSprite CPlugVisualSprite::GetSprite(u32 index) const
+{
+    const auto& [position, packed, color] = m_Vertices[index];
+    const float cell = std::floor(packed.y);
+    return { position, packed.x, color, (packed.y - cell) * 2 * kPi, packed.z, s32(cell) };
+}
+
+void CPlugVisualSprite::SetAtlasGrid(u32 columns, u32 rows)
+{
+    m_Columns = std::max(columns, 1u);
+    m_Rows = std::max(rows, 1u);
+}
+
+GmRect CPlugVisualSprite::GetAtlasCell(u32 textureIndex) const
+{
+    const float width = 1 / float(m_Columns), height = 1 / float(m_Rows);
+    const float x = float(textureIndex % m_Columns) * width, y = float(textureIndex / m_Columns % m_Rows) * height;
+    return { x, y, x + width, y + height };
+}

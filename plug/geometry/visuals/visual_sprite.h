@@ -1,0 +1,48 @@
+#pragma once
+
+#include "plug/geometry/visuals/visual_3d.h"
+#include "plug/shading/sprite_param.h"
+
+// Pictures that always face the viewer, a vertex for each. What other visuals keep as the normal holds the size, the
+// cell of the texture with the turn, and the ratio of width to height.
+class CPlugVisualSprite : public CPlugVisual3D {
+    MW_CLASS(CPlugVisualSprite, CPlugVisual3D)
+
+    struct SSprite {
+        GmVec3 Position;
+        float Size = 1;
+        GmVec4 Color{ 1, 1, 1, 1 };
+        float Rotation = 0; // in radians
+        float XYRatio = 1;
+        s32 TextureIndex = 0; // -1: none
+    };
+
+    CPlugVisualSprite();
+    ~CPlugVisualSprite() override;
+
+    u32 GetPrimitiveKind() const override { return 7; }
+    void Inverse() override {}
+    void TransformVertices(const GmIso4& place) override;
+    void TransformByLocation(const GmIso4& matrix) override { TransformVertices(matrix); }
+    bool IsPackable() const override { return true; }
+
+    void AddSprite(const SSprite& sprite);
+    void SetSprite(u32 index, const SSprite& sprite);
+    SSprite GetSprite(u32 index) const;
+
+    void SetAtlasGrid(u32 columns, u32 rows); // cells of equal size in the texture
+    GmRect GetAtlasCell(u32 textureIndex) const;
+
+    CPlugSpriteParam& GetSpriteParam() const { return *SpriteParam; }
+
+    CFastBuffer<GmVec2> SecondTexCoords; // none, or one for each sprite
+    CMwNodRef<CPlugBitmap> BitmapAtlas;  // whose atlas gives the cells instead
+
+private:
+    void SetSpriteParam(CPlugSpriteParam* param);
+
+    CMwNodRef<CPlugSpriteParam> SpriteParam;
+    bool UseTextureAtlas = false;
+    bool SpriteIndexTC1 = false; // the cell goes to the second texture coordinates
+    u32 m_Columns = 1, m_Rows = 1;
+};
