@@ -54,6 +54,7 @@ bool DeleteFileForced(std::u16string_view path, bool evenReadOnly)
 
 ECreated CreateDirectoryRecursive(std::u16string_view path)
 {
+    if (IsDirectory(PathGetFolder(path))) return ECreated::Before;
     ECreated result = ECreated::Now;
     std::u16string_view component;
     for (size_t at = 0; result != ECreated::Failed && NextPathComponent(path, &component, &at);)
