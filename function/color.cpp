@@ -30,6 +30,12 @@ void SFuncColor::Archive(CClassicArchive& archive)
     archive.DoReal(&a);
 }
 
+GmColor BlendColors(const GmColor& from, const GmColor& to, float blend)
+{
+    const auto mix = [blend](float a, float b) { return a * (1 - blend) + b * blend; };
+    return { mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b) };
+}
+
 void CFuncColor::SetBlend(float blend)
 {
     Blend = ClampReal(blend, 0, 1);
@@ -48,8 +54,4 @@ void CFuncColor::SetColor1(const GmColor& color)
     UpdateOutColor();
 }
 
-void CFuncColor::UpdateOutColor()
-{
-    const auto mix = [this](float a, float b) { return a * (1 - Blend) + b * Blend; };
-    OutColor = { { mix(Color0.r, Color1.r), mix(Color0.g, Color1.g), mix(Color0.b, Color1.b) }, Color0.a };
-}
+void CFuncColor::UpdateOutColor() { OutColor = { BlendColors(Color0, Color1, Blend), Color0.a }; }

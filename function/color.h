@@ -11,6 +11,8 @@ struct SFuncColor : GmColor {
 };
 template <> inline constexpr EMwParam ParamKind<SFuncColor> = EMwParam::Color;
 
+GmColor BlendColors(const GmColor& from, const GmColor& to, float blend);
+
 // Blends two colours. The result follows each change of what it is made of.
 class CFuncColor : public CFunc {
     MW_CLASS(CFuncColor, CFunc)

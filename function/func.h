@@ -15,6 +15,14 @@ public:
 };
 using CFuncStateRef = std::unique_ptr<CFuncState>;
 
+// The state as a function's own kind; a new one when there is none of that kind.
+template <class T> T& GetFuncState(CFuncStateRef& state)
+{
+    T* own = dynamic_cast<T*>(state.get());
+    if (!own) state.reset(own = new T);
+    return *own;
+}
+
 // Base of the functions that change something over time, in cycles.
 class CFuncPlug : public CFunc {
     MW_CLASS(CFuncPlug, CFunc)

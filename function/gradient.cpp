@@ -3,6 +3,15 @@
 #include "core/archive.h"
 #include "function/key_frames.h"
 
+static void ArchiveKeys(auto& gradient, CClassicArchive& archive)
+{
+    for (auto* key :
+         { &gradient.KeyFrameValue0, &gradient.KeyFrameValue1, &gradient.KeyFrameValue2, &gradient.KeyFrameValue3 })
+        key->Archive(archive);
+    archive.DoReal(&gradient.KeyFramePos1);
+    archive.DoReal(&gradient.KeyFramePos2);
+}
+
 // clang-format off
 MW_CLASS_TABLE(CFuncColorGradient) = {
     .ClassId = 0x05038000,
@@ -18,11 +27,11 @@ MW_CLASS_TABLE(CFuncColorGradient) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& gradient, CClassicArchive& archive) {
-            gradient.ArchiveKeys(archive);
+            ArchiveKeys(gradient, archive);
             gradient.ColorSpace = EFuncColorSpace::sRGB;
         }},
         {0x001, kSaved, [](Self& gradient, CClassicArchive& archive) {
-            gradient.ArchiveKeys(archive);
+            ArchiveKeys(gradient, archive);
             archive.DoEnum(&gradient.ColorSpace);
         }},
     },
@@ -40,13 +49,7 @@ MW_CLASS_TABLE(CFuncFullColorGradient) = {
         FIELD(KeyFramePos2),
     },
     .Chunks = {
-        {0x000, kSaved, [](Self& gradient, CClassicArchive& archive) {
-            for (SFuncColor* key : {&gradient.KeyFrameValue0, &gradient.KeyFrameValue1, &gradient.KeyFrameValue2,
-                                    &gradient.KeyFrameValue3})
-                key->Archive(archive);
-            archive.DoReal(&gradient.KeyFramePos1);
-            archive.DoReal(&gradient.KeyFramePos2);
-        }},
+        {0x000, kSaved, [](Self& gradient, CClassicArchive& archive) { ArchiveKeys(gradient, archive); }},
     },
 };
 // clang-format on
@@ -54,13 +57,6 @@ MW_CLASS_TABLE(CFuncFullColorGradient) = {
 static GmColor Mix(const SKeyFrameSpan& span, const GmColor& a, const GmColor& b)
 {
     return { span.Mix(a.r, b.r), span.Mix(a.g, b.g), span.Mix(a.b, b.b) };
-}
-
-void CFuncColorGradient::ArchiveKeys(CClassicArchive& archive)
-{
-    for (GmColor* key : { &KeyFrameValue0, &KeyFrameValue1, &KeyFrameValue2, &KeyFrameValue3 }) key->Archive(archive);
-    archive.DoReal(&KeyFramePos1);
-    archive.DoReal(&KeyFramePos2);
 }
 
 GmColor CFuncColorGradient::Evaluate(float time) const

@@ -17,9 +17,6 @@ class CFuncColorGradient : public CFunc {
     EFuncColorSpace ColorSpace = EFuncColorSpace::Linear; // of the keys
     GmColor KeyFrameValue0{ 1, 1, 1 }, KeyFrameValue1{ 1, 1, 1 }, KeyFrameValue2{ 1, 1, 1 }, KeyFrameValue3{ 1, 1, 1 };
     float KeyFramePos1 = 1, KeyFramePos2 = 1;
-
-private:
-    void ArchiveKeys(CClassicArchive& archive);
 };
 
 // The same with transparent colours, as menus use it.

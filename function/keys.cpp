@@ -213,9 +213,7 @@ std::vector<float> CFuncKeysReals::Evaluate(float time, u32* hint) const
 {
     std::vector<float> result(RealCount);
     SKeySpan span;
-    if (hint) span.Prev = *hint;
-    if (!FindKeyFactor(time, &span)) return result;
-    if (hint) *hint = span.Prev;
+    if (!FindKeyFactorFrom(hint, time, &span)) return result;
     const float *const from = &Values[size_t(span.Prev) * RealCount], *const to =
                                                                           &Values[size_t(span.Next) * RealCount];
     for (u32 i = 0; i < RealCount; ++i) result[i] = from[i] * (1 - span.Factor) + to[i] * span.Factor;

@@ -17,6 +17,14 @@ class CFuncKeys : public CFunc {
     {
         return ::FindKeyFactor(GetTimes(), time, span, searchForward);
     }
+    // The search begins at the hint, if there is one, which tells where it ended.
+    bool FindKeyFactorFrom(u32* hint, float time, SKeySpan* span) const
+    {
+        if (hint) span->Prev = *hint;
+        if (!FindKeyFactor(time, span)) return false;
+        if (hint) *hint = span->Prev;
+        return true;
+    }
 
     u32 InsertKeyTime(float time); // a key that is nearly there already gives way; the new one's value is empty
     void AddKey(float time);       // at the end, whatever its time

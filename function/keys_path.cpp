@@ -55,9 +55,7 @@ void CFuncKeysTransQuat::AddTransQuatKey(float time, const GmVec3& pos, const Gm
 bool CFuncKeysTransQuat::Evaluate(float time, GmTransQuat* pose, u32* hint) const
 {
     SKeySpan span;
-    if (hint) span.Prev = *hint;
-    if (!FindKeyFactor(time, &span)) return false;
-    if (hint) *hint = span.Prev;
+    if (!FindKeyFactorFrom(hint, time, &span)) return false;
     const GmVec3 &from = Values[span.Prev], &to = Values[span.Next];
     pose->Trans = from + (to - from) * span.Factor;
     pose->Rot.Slerp(Quats[span.Prev], Quats[span.Next], span.Factor);
@@ -131,9 +129,7 @@ GmIso4 CFuncKeysPath::EvaluateLocation(float time, u32* hint) const
 {
     if (Values.size() == 1) return GmIso4().SetFromTransQuat(GetKey(0));
     SKeySpan span;
-    if (hint) span.Prev = *hint;
-    if (!FindKeyFactor(time, &span)) return {};
-    if (hint) *hint = span.Prev;
+    if (!FindKeyFactorFrom(hint, time, &span)) return {};
 
     GmIso4 place;
     place.Transl = EvaluatePosition(span);

@@ -39,9 +39,7 @@ GmVec3 SHermiteCurve::GetAcceleration(float u) const
 CFuncKeysTrans::SPoint CFuncKeysTrans::Evaluate(float time, EFuncTransInterp interp, u32* hint) const
 {
     SKeySpan span;
-    if (hint) span.Prev = *hint;
-    if (!FindKeyFactor(time, &span)) return {};
-    if (hint) *hint = span.Prev;
+    if (!FindKeyFactorFrom(hint, time, &span)) return {};
     const GmVec3 &a = Values[span.Prev], &b = Values[span.Next];
     const float u = span.Factor;
     if (interp == EFuncTransInterp::Linear) return { a * (1 - u) + b * u, {}, {} };

@@ -103,9 +103,7 @@ void CFuncLightColor::Apply(float x, GxLight& light, CFuncStateRef&)
         light.Color = { float(pixel >> 16 & 0xFF) / 255, float(pixel >> 8 & 0xFF) / 255, float(pixel & 0xFF) / 255 };
         return;
     }
-    const float blend = GetBlend(x);
-    const auto mix = [blend](float a, float b) { return a * (1 - blend) + b * blend; };
-    light.Color = { mix(Color0.r, Color1.r), mix(Color0.g, Color1.g), mix(Color0.b, Color1.b) };
+    light.Color = BlendColors(Color0, Color1, GetBlend(x));
 }
 
 void CFuncLightIntensity::Apply(float x, GxLight& light, CFuncStateRef& state)
@@ -114,12 +112,11 @@ void CFuncLightIntensity::Apply(float x, GxLight& light, CFuncStateRef& state)
     if (FctType == EFuncLightType::Sinus)
         blend = Wave(x);
     else if (FctType == EFuncLightType::Flick) {
-        SFlickerState* flicker = dynamic_cast<SFlickerState*>(state.get());
-        if (!flicker) state.reset(flicker = new SFlickerState);
-        const float step = x - flicker->LastX;
-        if ((step < 0 ? std::fabs(step + 1) : step) <= flicker->HoldTime) return;
-        flicker->HoldTime = GmRandReal(0, FlickerDuration);
-        flicker->LastX = x;
+        SFlickerState& flicker = GetFuncState<SFlickerState>(state);
+        const float step = x - flicker.LastX;
+        if ((step < 0 ? std::fabs(step + 1) : step) <= flicker.HoldTime) return;
+        flicker.HoldTime = GmRandReal(0, FlickerDuration);
+        flicker.LastX = x;
         blend = GmRandReal(0, 1);
     }
     light.Intensity = (1 - blend) * Intensity0 + blend * Intensity1;

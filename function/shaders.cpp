@@ -76,13 +76,12 @@ CFuncStateRef CFuncShaders::NewCache(CPlugShader&) const { return std::make_uniq
 // Tools can put a list into itself: it then runs once.
 template <class F> void CFuncShaders::ForEach(CFuncStateRef& cache, F call)
 {
-    SShadersState* state = dynamic_cast<SShadersState*>(cache.get());
-    if (!state) cache.reset(state = new SShadersState);
+    SShadersState& state = GetFuncState<SShadersState>(cache);
     if (m_IsRunning) return;
     m_IsRunning = true;
-    state->Caches.resize(FuncShaders.size());
+    state.Caches.resize(FuncShaders.size());
     for (u32 i = 0; i < FuncShaders.size(); ++i)
-        if (FuncShaders[i]) call(*FuncShaders[i], state->Caches[i]);
+        if (FuncShaders[i]) call(*FuncShaders[i], state.Caches[i]);
     m_IsRunning = false;
 }
 
@@ -131,15 +130,14 @@ void CFuncShaderFxFactor::ArchiveFactor(CClassicArchive& archive)
 
 void CFuncShaderTweakKeysTranss::Apply(float x, CPlugShader& shader, CFuncStateRef& cache)
 {
-    STweakState* state = dynamic_cast<STweakState*>(cache.get());
-    if (!state) cache.reset(state = new STweakState);
-    state->Hints.resize(KeysTranss.size());
+    STweakState& state = GetFuncState<STweakState>(cache);
+    state.Hints.resize(KeysTranss.size());
     for (const CMwNodRef<CPlugShaderPass>& pass : shader.Passes) {
         const std::span<GmVec4> bones = pass ? pass->FindConstants("BoneTransInVisuals") : std::span<GmVec4>();
         if (bones.size() < KeysTranss.size()) continue;
         for (u32 i = 0; i < KeysTranss.size(); ++i) {
             GmVec3 at;
-            if (KeysTranss[i]) at = KeysTranss[i]->Evaluate(x, EFuncTransInterp::Cubic, &state->Hints[i]).Position;
+            if (KeysTranss[i]) at = KeysTranss[i]->Evaluate(x, EFuncTransInterp::Cubic, &state.Hints[i]).Position;
             bones[i] = { at.x, at.y, at.z, 0 };
         }
     }

@@ -107,20 +107,19 @@ void CFuncVisualShiver::Apply(float x, CPlugVisual& visual, CFuncStateRef& state
     if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
     const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     if (!positions) return;
-    SShiverState* shiver = dynamic_cast<SShiverState*>(state.get());
-    if (!shiver) state.reset(shiver = new SShiverState);
+    SShiverState& shiver = GetFuncState<SShiverState>(state);
 
-    const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : shiver->Frame + 1;
-    if (frame == shiver->Frame) return;
-    shiver->Frame = frame;
-    if (shiver->Positions.size() != positions.Count) shiver->TakeFrom(visual);
-    shiver->UpdateShares(Planes);
+    const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : shiver.Frame + 1;
+    if (frame == shiver.Frame) return;
+    shiver.Frame = frame;
+    if (shiver.Positions.size() != positions.Count) shiver.TakeFrom(visual);
+    shiver.UpdateShares(Planes);
 
     visual.SetIsGeometryStatic(false);
     for (u32 i = 0; i < positions.Count; ++i) {
-        const GmVec3& position = shiver->Positions[i];
-        const float way = shiver->Shares[i] * std::cos(2 * kPi * x + Dot(OffsetPlane, position)) * Amplitude;
-        positions[i] = position + (ShiverType == EFuncShiverType::Axis ? Axis : shiver->Normals[i]) * way;
+        const GmVec3& position = shiver.Positions[i];
+        const float way = shiver.Shares[i] * std::cos(2 * kPi * x + Dot(OffsetPlane, position)) * Amplitude;
+        positions[i] = position + (ShiverType == EFuncShiverType::Axis ? Axis : shiver.Normals[i]) * way;
     }
     visual.MarkChanged();
 }

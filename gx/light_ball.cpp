@@ -14,13 +14,13 @@ MW_CLASS_TABLE(GxLightBall) = {
         FIELD(AmbientRGB),
         FIELD(Radius, .Min = 0.01, .Max = 50, SET(SetRadius)),
         BITS(CustomRadiusSpecular, BallFlags),
-        FIELD(RadiusSpecular, .Min = 0.01, .Max = 50, SET(SetRadiusSpecular)),
+        FIELD(RadiusSpecular, .Min = 0.01, .Max = 50, SET(SetOwnRadius<&Self::RadiusSpecular>)),
         BITS(CustomRadiusIndex, BallFlags),
-        FIELD(RadiusIndex, .Min = 0.01, .Max = 50, SET(SetRadiusIndex)),
+        FIELD(RadiusIndex, .Min = 0.01, .Max = 50, SET(SetOwnRadius<&Self::RadiusIndex>)),
         BITS(CustomRadiusShadow, BallFlags),
-        FIELD(RadiusShadow, .Min = 0.01, .Max = 50, SET(SetRadiusShadow)),
+        FIELD(RadiusShadow, .Min = 0.01, .Max = 50, SET(SetOwnRadius<&Self::RadiusShadow>)),
         BITS(CustomRadiusFlare, BallFlags),
-        FIELD(RadiusFlare, .Min = 0.01, .Max = 50, SET(SetRadiusFlare)),
+        FIELD(RadiusFlare, .Min = 0.01, .Max = 50, SET(SetOwnRadius<&Self::RadiusFlare>)),
         FIELD(EmittingRadius),
         FIELD(EmittingCylinderLenZ),
         BITS(AttenuationType, BallFlags),
@@ -124,30 +124,6 @@ void GxLightBall::ResetToDefaults()
 void GxLightBall::SetRadius(float radius)
 {
     Radius = RadiusSpecular = radius;
-    UpdateRadii();
-}
-
-void GxLightBall::SetRadiusSpecular(float radius)
-{
-    RadiusSpecular = radius;
-    UpdateRadii();
-}
-
-void GxLightBall::SetRadiusIndex(float radius)
-{
-    RadiusIndex = radius;
-    UpdateRadii();
-}
-
-void GxLightBall::SetRadiusShadow(float radius)
-{
-    RadiusShadow = radius;
-    UpdateRadii();
-}
-
-void GxLightBall::SetRadiusFlare(float radius)
-{
-    RadiusFlare = radius;
     UpdateRadii();
 }
 

@@ -43,10 +43,11 @@ class GxLightBall : public GxLightPoint {
     float AttHdrFactor = 1.f / 64;
 
 private:
-    void SetRadiusSpecular(float radius);
-    void SetRadiusIndex(float radius);
-    void SetRadiusShadow(float radius);
-    void SetRadiusFlare(float radius);
+    template <float GxLightBall::*Own> void SetOwnRadius(float radius)
+    {
+        this->*Own = radius;
+        UpdateRadii();
+    }
     void UpdateRadii();
     void ArchiveBall(CClassicArchive& archive, bool hasCylinder);
     void ReadFormerFactors(CClassicArchive& archive);

@@ -74,11 +74,6 @@ MW_CLASS_TABLE(GxLightFrustum) = {
 };
 // clang-format on
 
-void GxLightFrustum::SetPerspective(float fovY, float aspect, float zNear, float zFar)
-{
-    View.SetPerspectiveFovY(fovY, aspect, zNear, zFar);
-}
-
 void GxLightFrustum::ArchiveView(CClassicArchive& archive)
 {
     View.Archive(archive);
@@ -102,7 +97,7 @@ void GxLightFrustum::SetIsOrtho(bool isOrtho)
     if (isOrtho)
         View.SetOrtho(GmBoxAligned().SetMinMax({ -1, -1, 0 }, { 1, 1, 10 }));
     else
-        SetPerspective(30, 1, 0.5f, 10);
+        View.SetPerspectiveFovY(30, 1, 0.5f, 10);
 }
 
 void GxLightFrustum::SetNearZ(float z) { View.ZNear = std::min(z, View.ZFar - 0.01f); }
@@ -112,7 +107,7 @@ float GxLightFrustum::GetFovY() const { return (std::atan(View.YMax) - std::atan
 float GxLightFrustum::GetRatioXY() const { return GetSizeX() / GetSizeY(); }
 void GxLightFrustum::SetFovY(float degrees)
 {
-    SetPerspective(ClampReal(degrees, 0.01f, 180), GetRatioXY(), View.ZNear, View.ZFar);
+    View.SetPerspectiveFovY(ClampReal(degrees, 0.01f, 180), GetRatioXY(), View.ZNear, View.ZFar);
 }
 
 void GxLightFrustum::SetSizeX(float size)

@@ -25,7 +25,7 @@ class GxLightFrustum : public GxLightBall {
         u32 Unnamed : 13 = 0;
     };
 
-    GxLightFrustum() { SetPerspective(30, 1, 0.5f, 10); }
+    GxLightFrustum() { View.SetPerspectiveFovY(30, 1, 0.5f, 10); }
     EKind GetLightKind() const override { return GxLight::Frustum; }
 
     SFrustumFlags FrustumFlags;
@@ -48,7 +48,6 @@ private:
     void SetSizeX(float size);
     float GetSizeY() const { return View.YMax - View.YMin; }
     void SetSizeY(float size);
-    void SetPerspective(float fovY, float aspect, float zNear, float zFar);
     void ReadFormerView(CClassicArchive& archive);
     void ArchiveView(CClassicArchive& archive);
 };

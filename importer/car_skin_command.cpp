@@ -76,7 +76,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     return FormatArgs(CClassicI18n::s_Instance.Translate(u"\"%1\" created successfully"), { hostPath });
 }
 
-static void ImportCarSkin(std::span<const CFastStringInt> arguments, CCommandResult& result)
+void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
     try {
         result.Say(MakeCarSkin(arguments[0], arguments[1]));
@@ -84,5 +84,3 @@ static void ImportCarSkin(std::span<const CFastStringInt> arguments, CCommandRes
         result.Fail(FormatArgs("Error : %1", { error.Text }));
     }
 }
-
-static const CImporterCommand s_Command("CarSkin", ImportCarSkin);

@@ -7,9 +7,11 @@
 struct SCommand {
     std::string_view Word;
     u32 ArgumentCount;
-    CImporterRun Run = nullptr;
+    void (*Run)(std::span<const CFastStringInt> arguments, CCommandResult& result);
 };
-static constinit SCommand s_Commands[] = { { "CarSkin", 2 }, { "Solid", 1 }, { "Object", 1 } };
+constexpr SCommand kCommands[] = { { "CarSkin", 2, RunCarSkinCommand },
+                                   { "Solid", 1, RunSolidCommand },
+                                   { "Object", 1, RunObjectCommand } };
 
 constexpr const char16_t* kUsage = u"Syntax : TavokImporter CarSkin <SourceFolderName> <CarSkinName>\n"
                                    u"Syntax : TavokImporter Solid <SourceFileName>\n"
@@ -43,24 +45,15 @@ void CCommandResult::FailByException()
     }
 }
 
-CImporterCommand::CImporterCommand(std::string_view word, CImporterRun run)
-{
-    for (SCommand& command : s_Commands)
-        if (command.Word == word) command.Run = run;
-}
-
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
     bool hasRun = false;
     for (; !arguments.empty(); arguments = arguments.subspan(1)) {
-        for (const SCommand& command : s_Commands) {
+        for (const SCommand& command : kCommands) {
             if (!EqualsNoCase(ToUtf8(arguments[0]), command.Word) || arguments.size() <= command.ArgumentCount)
                 continue;
             hasRun = true;
-            if (command.Run)
-                result.Try([&] { command.Run(arguments.subspan(1, command.ArgumentCount), result); });
-            else
-                result.Fail(FormatArgs("This version has no command %1.", { Widen(command.Word) }));
+            result.Try([&] { command.Run(arguments.subspan(1, command.ArgumentCount), result); });
         }
     }
     if (!hasRun) result.Fail(kUsage);

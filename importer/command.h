@@ -31,12 +31,10 @@ private:
     bool m_HasFailed = false;
 };
 
-using CImporterRun = void (*)(std::span<const CFastStringInt> arguments, CCommandResult& result);
-
-// A static object beside a command's function ties it to its word: "CarSkin", "Solid" or "Object".
-struct CImporterCommand {
-    CImporterCommand(std::string_view word, CImporterRun run);
-};
+// The commands, each in a file of its own.
+void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
+void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
+void RunObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);
 
 // Runs every command whose word stands in the list with enough arguments behind it.
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);

@@ -32,9 +32,7 @@ CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
         Log(path + " : the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
 
     CFastStringInt why;
-    SPlugModelConvertParams params;
-    params.IsPrepareTree = true;
-    params.DamagePartPrefix = '_';
+    const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_' };
     const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, &why);
     solid->SetVisualFlags(true);
 

@@ -24,12 +24,10 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
         });
 }
 
-static void ImportObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
+void RunObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
     if (EqualsNoCase(ToUtf8(arguments[0]), "/MaterialList"))
         result.Append(Widen(ListMaterials()), false);
     else
         ImportObjects(arguments[0], result);
 }
-
-static const CImporterCommand s_Command("Object", ImportObjectCommand);

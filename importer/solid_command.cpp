@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-static void ImportSolids(std::span<const CFastStringInt> arguments, CCommandResult& result)
+void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
     CFastStringInt pattern = arguments[0];
     std::ranges::replace(pattern, u'/', u'\\');
@@ -30,5 +30,3 @@ static void ImportSolids(std::span<const CFastStringInt> arguments, CCommandResu
                 result.Fail(error);
         });
 }
-
-static const CImporterCommand s_Command("Solid", ImportSolids);

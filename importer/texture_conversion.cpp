@@ -10,13 +10,6 @@
 
 #include <bit>
 
-static bool CopyFile(CSystemFid& source, CSystemFid& target)
-{
-    const std::unique_ptr<CClassicBuffer> from = source.OpenForReading();
-    const std::unique_ptr<CClassicBuffer> to = from ? target.OpenForWriting() : nullptr;
-    return to && to->CopyFrom(*from) && to->Close();
-}
-
 // Not the object that others may have loaded from the file: this one changes on its way.
 static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
 {
@@ -31,7 +24,7 @@ static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
 bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
                          CFastStringInt* message)
 {
-    if (StringIntEndsWithNoCase(source.FileName, ".dds")) return CopyFile(source, target);
+    if (StringIntEndsWithNoCase(source.FileName, ".dds")) return source.CopyContentTo(target);
     const auto fail = [&](std::string_view why) {
         *message += source.FileName + WidenLatin1(why);
         return false;

@@ -61,6 +61,37 @@ void ReadOldDisplay(CSystemConfigDisplay& display, CClassicArchive& archive, EOl
     display.DisplayMode = !isFull;
 }
 
+// What older programs stored in other words.
+struct SOldCarQuality {
+    u32& Quality; // a level lower
+};
+struct SOldShadow {
+    u32& Shadow; // whether all cars have one
+};
+struct SOldCacheSize {
+    u64& Size; // a word of 32 bits
+};
+
+void DoField(CClassicArchive& archive, SOldCarQuality& old)
+{
+    archive.DoNat32(&old.Quality);
+    ++old.Quality;
+}
+
+void DoField(CClassicArchive& archive, SOldShadow& old)
+{
+    bool isForAll = false;
+    archive.DoBool(&isForAll);
+    old.Shadow = isForAll ? 2 : 1;
+}
+
+void DoField(CClassicArchive& archive, SOldCacheSize& old)
+{
+    u32 size = 0;
+    archive.DoNat32(&size);
+    old.Size = size;
+}
+
 } // namespace
 
 #define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
@@ -181,21 +212,12 @@ MW_CLASS_TABLE(CSystemConfig) = {
             config.InputsFreezeUnusedAxes = true;
         }},
         {0x010, kLegacy, [](Self& config, CClassicArchive& archive) {
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents);
-            ++config.SkCarQuality;
+            DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents);
             config.SkOpponents = 1;
         }},
-        {0x011, kLegacy, [](Self& config, CClassicArchive& archive) {
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents);
-            ++config.SkCarQuality;
-        }},
+        {0x011, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents)},
         {0x012, kLegacy, FIELDS(CFastString(), CFastString(), CFastString(), bool(), u32())},
-        {0x013, kLegacy, [](Self& config, CClassicArchive& archive) {
-            bool isShadowForAll = false;
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll);
-            ++config.SkCarQuality;
-            config.PlayerShadow = isShadowForAll ? 2 : 1;
-        }},
+        {0x013, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow})},
         {0x014, kLegacy, OLD_DISPLAY(kSync)},
         {0x015, kLegacy, OLD_DISPLAY(kCursor)},
         {0x016, kLegacy, OLD_DISPLAY(kAntialiasing)},
@@ -204,25 +226,12 @@ MW_CLASS_TABLE(CSystemConfig) = {
         {0x019, kLegacy, OLD_DISPLAY(kVertexProcess)},
         {0x01A, kLegacy, FIELDS(CFastString(), CFastString(), config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), bool())},
         {0x01B, kLegacy, [](Self& config, CClassicArchive& archive) {
-            bool isShadowForAll = false;
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll, config.Display->OptimizePartDyna);
-            ++config.SkCarQuality;
-            config.PlayerShadow = isShadowForAll ? 2 : 1;
+            DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow}, config.Display->OptimizePartDyna);
             config.Display->OptimizePartDyna = false;
         }},
-        {0x01C, kLegacy, [](Self& config, CClassicArchive& archive) {
-            bool isShadowForAll = false;
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll, config.Display->OptimizePartDyna);
-            ++config.SkCarQuality;
-            config.PlayerShadow = isShadowForAll ? 2 : 1;
-        }},
+        {0x01C, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow}, config.Display->OptimizePartDyna)},
         {0x01D, kLegacy, FIELDS(config.IsIgnorePlayerSkins, config.IsSkipRollingDemo)},
-        {0x01E, kLegacy, [](Self& config, CClassicArchive& archive) {
-            bool isShadowForAll = false;
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, isShadowForAll);
-            ++config.SkCarQuality;
-            config.PlayerShadow = isShadowForAll ? 2 : 1;
-        }},
+        {0x01E, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow})},
         {0x01F, kLegacy, OLD_DISPLAY(kParticles)},
         {0x020, kCurrent, [](Self& config, CClassicArchive& archive) {
             archive.DoBool(&config.IsSafeMode);
@@ -233,61 +242,24 @@ MW_CLASS_TABLE(CSystemConfig) = {
             config.InputsFreezeUnusedAxes = true;
         }},
         {0x022, kLegacy, FIELDS(float(), float(), config.InputsAlternateMethod, config.InputsFreezeUnusedAxes)},
-        {0x023, kLegacy, [](Self& config, CClassicArchive& archive) {
-            u32 cacheSize = 0;
-            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.AutoUpdateLocatorDBUrl);
-            config.FileTransferMaxCacheSize = cacheSize;
-        }},
+        {0x023, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.AutoUpdateLocatorDBUrl)},
         {0x024, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
         {0x025, kLegacy, FIELDS(config.AudioSpeakerConfig)},
         {0x026, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX)},
         {0x027, kLegacy, FIELDS(bool())},
         {0x028, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, config.AudioDisableDoppler, config.AudioSpeakerConfig)},
-        {0x029, kLegacy, [](Self& config, CClassicArchive& archive) {
-            u32 cacheSize = 0;
-            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl);
-            config.FileTransferMaxCacheSize = cacheSize;
-        }},
-        {0x02A, kLegacy, [](Self& config, CClassicArchive& archive) {
-            u32 cacheSize = 0;
-            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl);
-            config.FileTransferMaxCacheSize = cacheSize;
-        }},
+        {0x029, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl)},
+        {0x02A, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl)},
         {0x02B, kCurrent, FIELDS(config.Advertising_Enabled, config.Advertising_DisabledByUser, config.Advertising_TunningCoef)},
-        {0x02C, kLegacy, [](Self& config, CClassicArchive& archive) {
-            bool isShadowForAll = false;
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, isShadowForAll);
-            ++config.SkCarQuality;
-            config.PlayerShadow = isShadowForAll ? 2 : 1;
-        }},
+        {0x02C, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, SOldShadow{config.PlayerShadow})},
         {0x02D, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
-        {0x02E, kLegacy, [](Self& config, CClassicArchive& archive) {
-            u32 cacheSize = 0;
-            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload);
-            config.FileTransferMaxCacheSize = cacheSize;
-        }},
-        {0x02F, kLegacy, [](Self& config, CClassicArchive& archive) {
-            u32 cacheSize = 0;
-            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload);
-            config.FileTransferMaxCacheSize = cacheSize;
-        }},
-        {0x030, kLegacy, [](Self& config, CClassicArchive& archive) {
-            u32 cacheSize = 0;
-            DoFields(archive, config.FileTransferEnableDownload, config.FileTransferEnableUpload, cacheSize, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocator, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload);
-            config.FileTransferMaxCacheSize = cacheSize;
-        }},
+        {0x02E, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
+        {0x02F, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
+        {0x030, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocator, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
         {0x031, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
         {0x032, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
-        {0x033, kLegacy, [](Self& config, CClassicArchive& archive) {
-            bool isShadowForAll = false;
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, isShadowForAll);
-            config.PlayerShadow = isShadowForAll ? 2 : 1;
-        }},
-        {0x034, kLegacy, [](Self& config, CClassicArchive& archive) {
-            bool isShadowForAll = false;
-            DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, isShadowForAll, config.SkBackgroundQuality);
-            config.PlayerShadow = isShadowForAll ? 2 : 1;
-        }},
+        {0x033, kLegacy, FIELDS(config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, SOldShadow{config.PlayerShadow})},
+        {0x034, kLegacy, FIELDS(config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, SOldShadow{config.PlayerShadow}, config.SkBackgroundQuality)},
         {0x035, kLegacy, FIELDS(bool(), config.NetworkLastUsedMSEnabled)},
         {0x036, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkServerBroadcastLength, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
         {0x037, kLegacy, [](Self& config, CClassicArchive& archive) {

@@ -22,6 +22,7 @@ class CSystemPackDesc : public CMwNod {
 
     // In place of a content's checksum: known by its address alone.
     static constexpr SSha256 kByUrl = { 1 };
+    static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
     CFastStringInt Name; // below the standard folders
@@ -41,9 +42,6 @@ private:
     CFastString GetSizeText() const;
 
     CSystemFid* m_Fid = nullptr;
-
-public:
-    static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 };
 
 SSha256 ChecksumFromText(std::string_view text);   // zeros when it is none

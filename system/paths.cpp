@@ -247,8 +247,7 @@ bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix)
 bool NormalizeUrlString(CFastString& text)
 {
     if (text.empty()) return false;
-    text.erase(text.find_last_not_of(" \t\r\n") + 1);
-    text.erase(0, text.find_first_not_of(" \t\r\n"));
+    text = CFastString(Trim(text));
     std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; });
     const size_t scheme = text.find("://");
     Replace(text, "//", "/", scheme == text.npos ? 0 : u32(scheme + 3), kAll);

@@ -6,12 +6,6 @@
 static CFastStringInt s_Path;
 static CFastString s_Section;
 
-static std::string_view Trimmed(std::string_view text)
-{
-    const size_t start = std::min(text.find_first_not_of(" \t\r"), text.size());
-    return text.substr(start, text.find_last_not_of(" \t\r") + 1 - start);
-}
-
 bool SetSettingsFilePath(std::u16string_view path)
 {
     s_Path = path;
@@ -32,13 +26,13 @@ CFastString ReadIniString(std::string_view key, std::string_view defaultValue)
     bool isInSection = false;
     while (!rest.empty()) {
         const size_t end = std::min(rest.find('\n'), rest.size());
-        const std::string_view line = Trimmed(rest.substr(0, end));
+        const std::string_view line = Trim(rest.substr(0, end));
         rest.remove_prefix(std::min(end + 1, rest.size()));
         if (line.starts_with('[')) isInSection = EqualsNoCase(line, header);
         const size_t equals = line.find('=');
-        if (!isInSection || equals == line.npos || !EqualsNoCase(Trimmed(line.substr(0, equals)), key)) continue;
+        if (!isInSection || equals == line.npos || !EqualsNoCase(Trim(line.substr(0, equals)), key)) continue;
 
-        std::string_view value = Trimmed(line.substr(equals + 1));
+        std::string_view value = Trim(line.substr(equals + 1));
         if (value.size() >= 2 && value.front() == value.back() && (value.front() == '"' || value.front() == '\''))
             value = value.substr(1, value.size() - 2);
         return CFastString(value.size() > 2046 ? defaultValue : value);

@@ -3,9 +3,9 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "platform/environment.h"
+#include "system/digest.h"
 
 #include <algorithm>
-#include <random>
 
 static u32 BytesToMiBRoundedUp(u64 bytes) { return u32((bytes + 0xFFFFF) >> 20); }
 
@@ -85,9 +85,8 @@ s32 GetTimeZoneBiasMinutes() { return -GetHostTimeZone(); }
 
 std::array<u8, 16> CreateUuidBytes()
 {
-    std::random_device random;
     std::array<u8, 16> bytes;
-    std::ranges::generate(bytes, [&] { return u8(random()); });
+    RandomBytes(bytes);
     bytes[6] = u8((bytes[6] & 0x0F) | 0x40); // made from random bytes
     bytes[8] = u8((bytes[8] & 0x3F) | 0x80);
     return bytes;

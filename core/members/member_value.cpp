@@ -30,13 +30,12 @@ void CMwMemberValueWriter::Append(std::string_view bytes)
         m_Bytes.insert(m_Bytes.end(), bytes.begin(), bytes.end());
 }
 
-bool CMwMemberValueWriter::WriteText(std::string_view name, std::string_view value)
+void CMwMemberValueWriter::WriteText(std::string_view name, std::string_view value)
 {
-    if (m_Mode != EMemberValues::Tags && !m_Trace) return true;
+    if (m_Mode != EMemberValues::Tags && !m_Trace) return;
     const CFastString text = (Tag("<", name) += value) += Tag("</", name);
     if (m_Trace) ((*m_Trace += m_Indent) += text) += "\r\n";
     if (m_Mode == EMemberValues::Tags) Append(text);
-    return !m_HasFailed;
 }
 
 void CMwMemberValueWriter::BeginTag(std::string_view name)

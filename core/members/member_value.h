@@ -32,7 +32,7 @@ public:
     std::vector<u8> Finish(); // bits fill whole words, unless there is a capacity
 
 private:
-    bool WriteText(std::string_view name, std::string_view value);
+    void WriteText(std::string_view name, std::string_view value);
     void Append(std::string_view bytes);
     bool WriteNumber(u32 value, u32 bits, u32 bytes);
     void WriteBits(u32 value, u32 bits);

@@ -5,8 +5,9 @@
 
 #include <algorithm>
 
-const SLibraryMaterial* FindLibraryMaterial(CMwId name, std::span<const SLibraryMaterial> library,
-                                            CFastStringInt* error)
+// The material of the library that an artist's material stands for: "TDSN", or "_TDSN_Rock" with textures of its own.
+static const SLibraryMaterial* FindLibraryMaterial(CMwId name, std::span<const SLibraryMaterial> library,
+                                                   CFastStringInt* error)
 {
     const auto parsed = ParseLibraryMaterialName(name.GetText());
     const CMwId record = parsed ? CMwId(parsed->Record) : name;

@@ -116,7 +116,7 @@ private:
     {
         const u32 layerCount = m_Mesh.PolyFormat.UvLayerCount();
         for (u32 layer = 0; layer < m_Needs.UvLayerCount; ++layer) {
-            visual.AddTexCoordLayer();
+            if (visual.AddTexCoordLayer() < 0) return; // a material may ask for more than there can be
             const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));
             for (u32 i = 0; i < uvs.Count && layer < layerCount; ++i)
                 uvs[i] = m_Welded.Uvs[size_t(vertices[i % vertices.size()]) * layerCount + layer];

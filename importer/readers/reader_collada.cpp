@@ -287,13 +287,12 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
 void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle)
 {
     if (!primitives.PolyCount) return;
-    std::vector<u32> tuple;
+    std::vector<u32> tuple(primitives.NumbersPerCorner);
     std::vector<SCorner> corners(3);
     std::vector<GmVec3> positions;
     std::vector<std::array<u32, 3>> triangles;
     ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
         std::string_view numbers = m_Document.GetNumbers(list);
-        tuple.resize(primitives.NumbersPerCorner);
         for (u32 poly = 0; poly < primitives.PolyCount; ++poly) {
             if (!primitives.CornerCounts.empty()) corners.resize(primitives.CornerCounts[poly]);
             positions.clear();

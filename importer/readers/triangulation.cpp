@@ -152,8 +152,8 @@ void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
 void SplitPolygon(std::span<const GmVec3> corners, std::vector<std::array<u32, 3>>* triangles)
 {
     const u32 count = u32(corners.size());
-    const CFlatPolygon polygon(corners);
-    if (count > 3 && !polygon.IsConvex()) return CEarCutter(polygon).Cut(*triangles);
+    if (count > 3)
+        if (const CFlatPolygon polygon(corners); !polygon.IsConvex()) return CEarCutter(polygon).Cut(*triangles);
     for (u32 i = 2; i < count; ++i) triangles->push_back({ 0, i - 1, i });
 }
 

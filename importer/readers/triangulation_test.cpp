@@ -85,10 +85,9 @@ TEST(Triangulation, ATangleEnds)
 
 TEST(Triangulation, EditableMeshesKeepTheirTriangles)
 {
-    using CTriangles = std::vector<std::array<u32, 3>>;
     const struct {
         std::vector<GmVec3> Corners;
-        CTriangles Expected;
+        Triangles Expected;
     } cases[] = {
         { { { 0, 0, 0 }, { 1, 0, 0 }, { 1, 1, 0 }, { 0, 1, 0 } }, { { 0, 1, 2 }, { 0, 2, 3 } } },
         // An L: the corner before the one that points inwards goes first.
@@ -99,7 +98,7 @@ TEST(Triangulation, EditableMeshesKeepTheirTriangles)
           { { 4, 5, 0 }, { 3, 4, 0 }, { 0, 1, 2 }, { 0, 2, 3 } } },
     };
     for (const auto& [corners, expected] : cases) {
-        CTriangles triangles;
+        Triangles triangles;
         TriangulatePolygon(corners, &triangles);
         EXPECT_EQ(triangles, expected);
     }

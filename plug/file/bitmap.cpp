@@ -5,7 +5,8 @@
 
 // clang-format off
 #define FIELD_AT(id, name, ...) {.Owner = &ClassInfo, .Name = #name, .Type = ParamKind<decltype(Self::name)>, \
-    .FixedId = 0x09011000 | id, .Offset = offsetof(Self, name) __VA_OPT__(,) __VA_ARGS__}
+    .FixedId = 0x09011000 | id, .Offset = offsetof(Self, name), .Enum = EnumOfValue<decltype(Self::name)> \
+    __VA_OPT__(,) __VA_ARGS__}
 #define FLAG_AT(id, name) {.Owner = &ClassInfo, .Name = #name, .Type = EMwParam::Bool, .FixedId = 0x09011000 | id, \
     BITS_GET(name, Flags, EMwParam::Bool), BITS_SET(name, Flags, EMwParam::Bool)}
 
@@ -18,9 +19,9 @@ MW_CLASS_TABLE(CPlugBitmap) = {
         FLAG_AT(0x05, NoShaderSetBlendMap),
         FLAG_AT(0x07, AlphaToCoverage),
         FLAG_AT(0x0F, LdrColorSpace),
-        FIELD_AT(0x10, TexAddressU, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
-        FIELD_AT(0x11, TexAddressV, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
-        FIELD_AT(0x12, TexAddressW, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
+        FIELD_AT(0x10, TexAddressU),
+        FIELD_AT(0x11, TexAddressV),
+        FIELD_AT(0x12, TexAddressW),
         FIELD_AT(0x13, WantedColorDepth, .Values = {"DefaultColorDepth", "Color16b", "Color32b"}),
         FIELD_AT(0x14, MipLevelSkipCountMax, .Min = 0, .Max = 15),
         FLAG_AT(0x15, IsOriginTop),
@@ -68,11 +69,4 @@ void CPlugBitmap::SetImage(CMwNodRef<CPlugFileImg> image)
 void CPlugBitmap::SetUsage(u32 usage)
 {
     if (usage < kUsageCount && usage != 12 && usage != 13 && usage != 25) Usage = usage;
-}
-
-void CPlugBitmap::SetTexAddressUVW(EPlugTexAddress u, EPlugTexAddress v, EPlugTexAddress w)
-{
-    TexAddressU = u;
-    TexAddressV = v;
-    TexAddressW = w;
 }

@@ -4,6 +4,7 @@
 #include "plug/file/file_img.h"
 
 enum class EPlugTexAddress : u32 { Wrap, Mirror, Clamp, BorderSM3 };
+template <> inline constexpr SMwEnum EnumOf<EPlugTexAddress> = { "", { "Wrap", "Mirror", "Clamp", "BorderSM3" } };
 
 // A texture: an image, and how it covers a surface.
 class CPlugBitmap : public CPlug {
@@ -35,7 +36,6 @@ class CPlugBitmap : public CPlug {
     void SetImage(CMwNodRef<CPlugFileImg> image);
     u32 GetImageNbComp() const { return Image ? Image->Layout().NbComp : 0; }
     void SetUsage(u32 usage); // not for those that no bitmap can have
-    void SetTexAddressUVW(EPlugTexAddress u, EPlugTexAddress v, EPlugTexAddress w);
 
     CMwNodRef<CPlugFileImg> Image;
     u32 Usage = kColor;

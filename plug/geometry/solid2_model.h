@@ -25,7 +25,6 @@ class CPlugSolid2Model : public CMwNod {
         u32 LodMask = 0xFFFFFFFF;
         CMwNodRef<CPlugVisual> Visual;
         u32 Words[2] = {};
-        bool IsVisible = true; // not in files
     };
     struct SLight {
         CMwId Name;

@@ -58,10 +58,7 @@ MW_CLASS_TABLE(CPlugTree) = {
 };
 // clang-format on
 
-CPlugTree::~CPlugTree()
-{
-    for (const auto& child : m_Childs) child->m_Parent = nullptr;
-}
+CPlugTree::~CPlugTree() { DeleteChilds(); }
 
 bool CPlugTree::IsAncestorOrSelfOf(const CPlugTree& tree) const
 {

@@ -11,8 +11,7 @@ MW_CLASS_TABLE(CPlugTreeFrustum) = {
     .Factory = MwNew<CPlugTreeFrustum>,
     .Members = {
         FIELD(Update),
-        {.Owner = &ClassInfo, .Name = "ResetGrid", .Type = EMwParam::Action, .Access = kWrite,
-         .Call = CallOf<&Self::ResetToDefault>(&Self::ResetToDefault)},
+        ROW(ResetGrid, EMwParam::Action, .Access = kWrite, .Call = CallOf<&Self::ResetToDefault>(&Self::ResetToDefault)),
         FIELD(FarZ),
         FIELD(NbVisualX, SET(SetNbVisualX)),
         FIELD(NbVisualZ, SET(SetNbVisualZ)),
@@ -100,11 +99,8 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
 
     GmFrustum wider = view.Frustum;
     wider.ScaleWindow(1.02f, 1.2f);
-    const GmRect window = wider.GetWindowAtDepth(wider.ZNear);
-    const GmVec3 inView[] = { { window.XMin, window.YMin, wider.ZNear },
-                              { window.XMin, window.YMax, wider.ZNear },
-                              { window.XMax, window.YMax, wider.ZNear },
-                              { window.XMax, window.YMin, wider.ZNear } };
+    const std::array inView = wider.GetCornersAtDepth(wider.ZNear);
+    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the corners one after the other
     struct SCorner {
         GmVec3 Dir, Point;
         float Dist = 0; // along the ray; negative behind the camera, 0 for none
@@ -114,7 +110,7 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     std::array<SCorner, 4> corners;
     for (u32 i = 0; i < 4; ++i) {
         SCorner& corner = corners[i];
-        corner.Dir = GmVec3(inView[i]).MultMat3(view.Camera);
+        corner.Dir = GmVec3(inView[kRound[i]]).MultMat3(view.Camera);
         corner.Dir.Normalize();
         if (m_GroundPlane.IntersectRay(view.Camera.Transl, corner.Dir, &corner.Dist))
             corner.Point = view.Camera.Transl + corner.Dir * corner.Dist;

@@ -11,9 +11,9 @@ MW_CLASS_TABLE(CPlugBitmapSampler) = {
         FIELD(Name),
         NODE(Bitmap, CPlugBitmap),
         FIELD(WantedFiltering, .Values = {"Point", "Bilinear"}),
-        FIELD(TexAddressU, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
-        FIELD(TexAddressV, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
-        FIELD(TexAddressW, .Values = {"Wrap", "Mirror", "Clamp", "BorderSM3"}),
+        FIELD(TexAddressU),
+        FIELD(TexAddressV),
+        FIELD(TexAddressW),
         FIELD(FixedLodBias),
         BITS(HasFixedLodBias, Flags),
         BITS(UseBitmapDefaults, Flags),
@@ -37,10 +37,3 @@ MW_CLASS_TABLE(CPlugBitmapSampler) = {
     },
 };
 // clang-format on
-
-void CPlugBitmapSampler::SetTexAddressUVW(EPlugTexAddress u, EPlugTexAddress v, EPlugTexAddress w)
-{
-    TexAddressU = u;
-    TexAddressV = v;
-    TexAddressW = w;
-}

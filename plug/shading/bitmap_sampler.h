@@ -18,7 +18,6 @@ class CPlugBitmapSampler : public CPlug {
     };
 
     CMwId* GetIdPtr() override { return &Name; }
-    void SetTexAddressUVW(EPlugTexAddress u, EPlugTexAddress v, EPlugTexAddress w);
 
     CMwId Name;
     CMwNodRef<CPlugBitmap> Bitmap;

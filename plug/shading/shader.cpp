@@ -316,13 +316,14 @@ u32 CPlugShader::GetTexCoordCount() const
 {
     s32 highest = -1;
     for (const auto& sampler : BitmapApply) highest = std::max(highest, sampler->TexCoordIndex);
-    return u32(highest + 1);
+    return u32(highest) + 1;
 }
 
 u32 CPlugShader::GetVertexRequirements() const
 {
     u32 format = VertexFormatBit(EPlugVertexUsage::Position);
-    for (u32 i = 0; i < GetTexCoordCount(); ++i) format |= VertexFormatBit(TexCoordUsage(i));
+    const u32 layerCount = std::min(GetTexCoordCount(), kMaxTexCoordLayers); // files may name any layer
+    for (u32 i = 0; i < layerCount; ++i) format |= VertexFormatBit(TexCoordUsage(i));
     if (std::ranges::any_of(BitmapApply, [](const auto& sampler) { return sampler->NeedsNormals(); }))
         format |= VertexFormatBit(EPlugVertexUsage::Normal);
     return format;

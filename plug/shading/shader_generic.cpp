@@ -9,6 +9,12 @@ static bool IsNearly(const GmColor& color, float value)
     return isNearly(color.r) && isNearly(color.g) && isNearly(color.b);
 }
 
+static bool UsesVertexColors(const CPlugShaderGeneric::SLighting& use)
+{
+    return (use.UseAmbient && use.UseAmbientCV) || (use.UseDiffuse && use.UseDiffuseCV) ||
+           (use.UseEmissive && use.UseEmissiveCV);
+}
+
 // clang-format off
 #define LIGHTING(name) BITS(name, Colors.Lighting)
 #define COLOR(name, ...) FIELD_AS(name, Colors.name __VA_OPT__(,) __VA_ARGS__)
@@ -84,9 +90,7 @@ CPlugShaderGeneric::EVertexColor CPlugShaderGeneric::GetVertexColorMode() const
         return use.UseDiffuse ? CopyGlobal : CopyVertex;
     }
 
-    const bool hasVertexTerm = (use.UseAmbient && use.UseAmbientCV) || (use.UseDiffuse && use.UseDiffuseCV) ||
-                               (use.UseEmissive && use.UseEmissiveCV);
-    if (!hasVertexTerm) return LightGlobal;
+    if (!UsesVertexColors(use)) return LightGlobal;
     const bool hasConstantTerm = (use.UseAmbient && !use.UseAmbientCV) || (use.UseDiffuse && !use.UseDiffuseCV) ||
                                  use.UseSpecular || (use.UseEmissive && !use.UseEmissiveCV);
     return hasConstantTerm ? Custom : LightVertex;
@@ -168,8 +172,7 @@ u32 CPlugShaderGeneric::GetVertexRequirements() const
     if (use.IsDisabled) return format;
     if (use.UseSpecular || (use.UseDiffuse && (use.UseDiffuseCV || !IsNearly(Colors.DiffuseRGB, 0))))
         format |= VertexFormatBit(EPlugVertexUsage::Normal);
-    if ((use.UseAmbient && use.UseAmbientCV) || (use.UseDiffuse && use.UseDiffuseCV) ||
-        (use.UseEmissive && use.UseEmissiveCV) || !(use.UseAmbient || use.UseDiffuse || use.UseEmissive))
+    if (UsesVertexColors(use) || !(use.UseAmbient || use.UseDiffuse || use.UseEmissive))
         format |= VertexFormatBit(EPlugVertexUsage::Color0);
     return format;
 }

@@ -82,7 +82,7 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
             pass.ReadStages(archive);
         }},
         {0x006, kSaved, [](Self& pass, CClassicArchive& archive) { archive.DoNodRefs(&pass.VertexSamplers); }},
-        {0x007, kSaved, [](Self& pass, CClassicArchive& archive) { 
+        {0x007, kSaved, [](Self& pass, CClassicArchive& archive) {
             DoBits(archive, &pass.Flags);
             pass.Flags.Unstored = 0;
         }},

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "plug/physics/surface_id.h"
 #include "plug/sound/sound.h"
 #include "plug/sound/sound_engine_component.h"
 
 #include <array>
 
 // One place for each kind of surface: places are emptied, never taken out.
-template <class T> struct SPlugSurfaceSlots : std::array<T, 45> {
+template <class T> struct SPlugSurfaceSlots : std::array<T, kSurfaceNames.size()> {
 };
 template <class T>
 inline constexpr SMwArrayOps SurfaceSlotOps = {

@@ -17,10 +17,10 @@ public:
     std::string_view GetText(u32 index) const;
     double GetReal(u32 index) const;
     s64 GetInteger(u32 index) const;
-    u32 GetValueCount() const;
-    std::string_view GetKey(u32 index) const; // the value as the file spells it, to compare with others
+    std::vector<std::string_view> GetTexts() const; // of all values
+    std::string_view GetKey(u32 index) const;       // the value as the file spells it, to compare with others
 
-    // All numbers, whether they stand one by one or as an array. For float, double, s32 and s64.
+    // All numbers, whether they stand one by one or as an array. For float and s32.
     template <class T> std::vector<T> ReadNumbers() const;
 
     std::string_view Name;

@@ -75,7 +75,8 @@ SElement::EMapping ReadMapping(const CFbxRecord& record)
 
 class CMeshReader {
 public:
-    CMeshReader(const CFbxDocument& document, const CFbxRecord& record) : m_Document(document), m_Record(record)
+    CMeshReader(const CFbxDocument& document, const CFbxRecord& record)
+        : m_Document(document), m_Record(record), m_Vertices(ReadList<float>(record, "Vertices"))
     {
         if (record.Find("Layer"))
             ReadLayers();
@@ -93,6 +94,7 @@ private:
 
     const CFbxDocument& m_Document;
     const CFbxRecord& m_Record;
+    const std::vector<float> m_Vertices; // three numbers for each
     SElement m_Normals, m_Colors;
     std::vector<SElement> m_Uvs;
     SElement m_Materials; // its indices are the materials
@@ -145,7 +147,7 @@ void CMeshReader::ReadLayers()
 void CMeshReader::ReadOldElements()
 {
     m_Normals = { .Mapping = SElement::ByCorner, .Size = 3, .Values = ReadList<float>(m_Record, "Normals") };
-    if (m_Normals.Values.size() == ReadList<float>(m_Record, "Vertices").size()) m_Normals.Mapping = SElement::ByVertex;
+    if (m_Normals.Values.size() == m_Vertices.size()) m_Normals.Mapping = SElement::ByVertex;
     m_Materials = { .Mapping = GetChildText(m_Record, "MaterialAssignation") == "ByPolygon" ? SElement::ByPolygon
                                                                                             : SElement::AllSame,
                     .Indices = ReadList<s32>(m_Record, "Materials") };
@@ -205,10 +207,9 @@ u32 CountTriangles(std::span<const s32> indices)
 CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
 {
     const CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
-    const std::vector<float> vertices = ReadList<float>(m_Record, "Vertices");
-    mesh->Positions.resize(vertices.size() / 3);
+    mesh->Positions.resize(m_Vertices.size() / 3);
     for (u32 i = 0; i < mesh->Positions.size(); ++i)
-        mesh->Positions[i] = { vertices[3 * i], vertices[3 * i + 1], vertices[3 * i + 2] };
+        mesh->Positions[i] = { m_Vertices[3 * i], m_Vertices[3 * i + 1], m_Vertices[3 * i + 2] };
     if (mesh->Positions.empty()) return {};
 
     SPlugModelMeshPolyFormat& format = mesh->PolyFormat;

@@ -98,8 +98,8 @@ void CFbxScene::ReadOldModels()
                           SFbxObject{ record.Name, m_Document.Decode(CutClass(record.GetText(0))), &record, {} }),
                       {} });
             else if (record.Name == "Children")
-                for (u32 j = 0, count = record.GetValueCount(); j < count; ++j) {
-                    const auto child = m_Keys.find(record.GetText(j));
+                for (const std::string_view name : record.GetTexts()) {
+                    const auto child = m_Keys.find(name);
                     if (child != m_Keys.end() && isChild.insert(child->second).second)
                         model.Children.push_back({ child->second, {} });
                 }

@@ -121,23 +121,23 @@ SFbxBinaryValue FindValue(std::string_view values, bool isBigEndian, u32 index)
     return {};
 }
 
+std::string_view GetTokenText(std::string_view token)
+{
+    if (!token.starts_with('"')) return token;
+    token.remove_prefix(1);
+    return token.substr(0, token.find('"'));
+}
+std::string_view GetValueText(const SFbxBinaryValue& value)
+{
+    return value.Kind == 'S' || value.Kind == 'R' ? value.Bytes : std::string_view();
+}
+
 } // namespace
 
 const CFbxRecord* CFbxRecord::Find(std::string_view name) const
 {
     const auto found = std::ranges::find(Records, name, &CFbxRecord::Name);
     return found == Records.end() ? nullptr : &*found;
-}
-
-u32 CFbxRecord::GetValueCount() const
-{
-    u32 count = 0;
-    std::string_view values = m_Values, token;
-    if (m_Document->IsText)
-        while (TakeFbxToken(&values, &token)) ++count;
-    else
-        for (SFbxBytes bytes{ m_Values, m_Document->m_IsBigEndian }; !bytes.Left.empty(); ++count) TakeFbxValue(bytes);
-    return count;
 }
 
 std::string_view CFbxRecord::GetKey(u32 index) const
@@ -149,15 +149,21 @@ std::string_view CFbxRecord::GetKey(u32 index) const
 
 std::string_view CFbxRecord::GetText(u32 index) const
 {
-    if (!m_Document->IsText) {
-        const SFbxBinaryValue value = FindValue(m_Values, m_Document->m_IsBigEndian, index);
-        return value.Kind == 'S' || value.Kind == 'R' ? value.Bytes : std::string_view();
-    }
+    if (!m_Document->IsText) return GetValueText(FindValue(m_Values, m_Document->m_IsBigEndian, index));
     std::string_view token;
-    if (!FindToken(m_Values, index, &token)) return {};
-    if (!token.starts_with('"')) return token;
-    token.remove_prefix(1);
-    return token.substr(0, token.find('"'));
+    return FindToken(m_Values, index, &token) ? GetTokenText(token) : std::string_view();
+}
+
+std::vector<std::string_view> CFbxRecord::GetTexts() const
+{
+    std::vector<std::string_view> texts;
+    std::string_view values = m_Values, token;
+    if (m_Document->IsText)
+        while (TakeFbxToken(&values, &token)) texts.push_back(GetTokenText(token));
+    else
+        for (SFbxBytes bytes{ m_Values, m_Document->m_IsBigEndian }; !bytes.Left.empty();)
+            texts.push_back(GetValueText(TakeFbxValue(bytes)));
+    return texts;
 }
 
 template <class T> static T GetNumber(std::string_view values, bool isText, bool isBigEndian, u32 index)
@@ -212,9 +218,7 @@ template <class T> std::vector<T> CFbxRecord::ReadNumbers() const
     return list;
 }
 template std::vector<float> CFbxRecord::ReadNumbers() const;
-template std::vector<double> CFbxRecord::ReadNumbers() const;
 template std::vector<s32> CFbxRecord::ReadNumbers() const;
-template std::vector<s64> CFbxRecord::ReadNumbers() const;
 
 std::string CFbxDocument::Decode(std::string_view text) const
 {

@@ -42,10 +42,7 @@ u32 CPlugVisual::GetVertexCount() const
     return VertexStreams.empty() ? GetRecordCount() : VertexStreams[0]->GetVertexCount();
 }
 
-bool CPlugVisual::HasVertexData() const
-{
-    return (VertexStreams.empty() ? GetRecordCount() : VertexStreams[0]->GetVertexCount()) > 0;
-}
+bool CPlugVisual::HasVertexData() const { return CPlugVisual::GetVertexCount() > 0; }
 
 void CPlugVisual::SetVertexCount(u32 count)
 {

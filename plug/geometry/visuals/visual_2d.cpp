@@ -57,21 +57,14 @@ GmBoxAligned CPlugVisual2D::GetVertexRangeBBox(u32 first, u32 count) const
 
 void CPlugVisual2D::Transform2D(const GmIso3& place)
 {
-    const auto turn = [&](float& x, float& y) {
-        const GmVec2 v = { x, y };
-        x = place.RotL1C1 * v.x + place.RotL2C1 * v.y;
-        y = place.RotL1C2 * v.x + place.RotL2C2 * v.y;
-    };
-    const auto move = [&](float& x, float& y) {
-        turn(x, y);
-        x += place.Transl.x;
-        y += place.Transl.y;
-    };
     for (SPlugVertex2D& vertex : Vertices2D) {
-        move(vertex.Pos.x, vertex.Pos.y);
-        turn(vertex.Dir.x, vertex.Dir.y);
+        vertex.Pos.MultIso3(place);
+        vertex.Dir.MultMat2(place);
     }
-    for (GmVec3& position : FindVertexData<GmVec3>(EPlugVertexUsage::Position)) move(position.x, position.y);
+    for (GmVec3& position : FindVertexData<GmVec3>(EPlugVertexUsage::Position)) {
+        const GmVec2 moved = GmVec2{ position.x, position.y }.MultIso3(place);
+        position = { moved.x, moved.y, position.z };
+    }
     MarkChanged();
 }
 

@@ -1,5 +1,7 @@
 #include "plug/geometry/visuals/visual_quads.h"
 
+#include "core/gm/gm_byte_grid.h"
+
 #include <numeric>
 
 MW_CLASS_TABLE(CPlugVisualQuads) = {
@@ -66,18 +68,16 @@ void CPlugVisualQuads::AddBoxFaces(const GmBoxAligned& box, const GmVec4& color)
 void CPlugVisualQuads::AddCellFaces(std::span<const u8> cells, const GmNat3& gridSize, const GmVec3& cellSize,
                                     const GmVec3& origin, const GmVec4& color)
 {
+    std::vector<u8> exposed(cells.size());
+    if (!GmGridExposedFaces(exposed, cells, gridSize)) return;
     const std::array<u32, 3> size = { gridSize.x, gridSize.y, gridSize.z };
     const std::array<u32, 3> step = { size[1] * size[2], size[2], 1 };
-    if (cells.size() != u64(size[0]) * step[0]) return;
     for (u32 cell = 0; cell < cells.size(); ++cell) {
-        if (!cells[cell]) continue;
+        if (!exposed[cell]) continue;
         GmBoxAligned box = { origin, cellSize * 0.5f };
         for (u32 axis = 0; axis < 3; ++axis)
             box.Center[axis] += (float(cell / step[axis] % size[axis]) + 0.5f) * cellSize[axis];
-        for (u32 axis = 0; axis < 3; ++axis) {
-            const u32 at = cell / step[axis] % size[axis];
-            if (at == 0 || !cells[cell - step[axis]]) AddBoxFace(box, axis, false, color);
-            if (at + 1 == size[axis] || !cells[cell + step[axis]]) AddBoxFace(box, axis, true, color);
-        }
+        for (u32 side = 0; side < 6; ++side)
+            if (exposed[cell] >> side & 1) AddBoxFace(box, side / 2, side % 2, color);
     }
 }

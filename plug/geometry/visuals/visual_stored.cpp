@@ -5,7 +5,6 @@
 #include "plug/geometry/visuals/visual.h"
 
 #include <algorithm>
-#include <bit>
 
 void CPlugVisual::Archive(CClassicArchive& archive)
 {
