@@ -2,7 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/gm/gm.h"
-#include "function/func.h"
+#include "curve/func.h"
 #include "system/fid_nod_ref.h"
 
 // The clouds to choose from, spread over a grid.

@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 #include "core/id.h"
-#include "function/func.h"
+#include "curve/func.h"
 
 struct SFuncFogMatter {
     float Density = 0.001f;

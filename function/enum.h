@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "core/gm/gm.h"
 #include "core/id.h"
-#include "function/func.h"
+#include "curve/func.h"
 
 // Pictures for the values of an enumeration, which controls show: bitmaps, shadings or solids, or the cells of one
 // picture.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "function/keys.h"
+#include "curve/keys.h"
 
 // Sounds at given times.
 class CFuncKeysSound : public CFuncKeysOf<CMwNodRef<CPlugSound>> {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "function/color.h"
+#include "curve/color.h"
 
 enum class EFuncLightType : u32 { Sinus, Flick };
 template <> inline constexpr SMwEnum EnumOf<EFuncLightType> = { "CFuncLight::EFctType", { "Sinus", "Flick" } };

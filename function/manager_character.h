@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "function/func.h"
+#include "curve/func.h"
 
 // The groups that characters are sorted into.
 class CFuncManagerCharacter : public CFunc {

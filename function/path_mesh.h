@@ -2,7 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/text/text.h"
-#include "function/func.h"
+#include "curve/func.h"
 #include "function/path_finding_mesh.h"
 
 // A named place on a path mesh.

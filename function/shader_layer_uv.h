@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 #include "core/text/text.h"
-#include "function/func.h"
+#include "curve/func.h"
 
 #include <algorithm>
 #include <array>

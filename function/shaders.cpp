@@ -1,7 +1,7 @@
 #include "function/shaders.h"
 
 #include "core/archive.h"
-#include "function/keys_trans.h"
+#include "curve/keys_trans.h"
 #include "function/shader_layer_uv.h"
 #include "plug/shading/shader.h"
 #include "plug/shading/shader_pass.h"

@@ -2,7 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/id.h"
-#include "function/func.h"
+#include "curve/func.h"
 
 // Several functions for one shader.
 class CFuncShaders : public CFuncShader {

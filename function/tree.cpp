@@ -3,7 +3,7 @@
 #include "core/archive.h"
 #include "core/bits.h"
 #include "core/gm/gm_real.h"
-#include "function/keys.h"
+#include "curve/keys.h"
 #include "plug/geometry/tree.h"
 
 #include <algorithm>

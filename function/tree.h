@@ -2,7 +2,7 @@
 
 #include "core/gm/gm.h"
 #include "core/id.h"
-#include "function/func.h"
+#include "curve/func.h"
 
 // Sways a tree by shearing it.
 class CFuncTreeBend : public CFuncTree {

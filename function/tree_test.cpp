@@ -1,6 +1,6 @@
 #include "function/tree.h"
 
-#include "function/keys.h"
+#include "curve/keys.h"
 #include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
 

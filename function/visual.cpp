@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 #include "core/commands/cmd_buffer_core.h"
-#include "function/keys.h"
+#include "curve/keys.h"
 #include "plug/geometry/visuals/blend_shapes.h"
 #include "plug/geometry/visuals/visual_3d.h"
 

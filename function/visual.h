@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/gm/gm.h"
-#include "function/func.h"
+#include "curve/func.h"
 
 enum class EFuncShiverType : u32 { Normal, Axis };
 template <> inline constexpr SMwEnum EnumOf<EFuncShiverType> = { "EShiverType", { "Normal", "Axis" } };

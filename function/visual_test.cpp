@@ -1,7 +1,7 @@
 #include "function/visual.h"
 
 #include "core/commands/cmd_buffer_core.h"
-#include "function/keys.h"
+#include "curve/keys.h"
 #include "plug/geometry/visuals/blend_shapes.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"

@@ -2,7 +2,7 @@
 
 #include "core/log.h"
 #include "core/stream.h"
-#include "function/input_values.h"
+#include "curve/input_values.h"
 #include "importer/command.h"
 #include "tests/program.h"
 

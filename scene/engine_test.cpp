@@ -1,7 +1,7 @@
 #include "scene/engine.h"
 
 #include "core/commands/cmd_buffer_core.h"
-#include "function/input_values.h"
+#include "curve/input_values.h"
 
 #include <gtest/gtest.h>
 

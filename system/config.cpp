@@ -1,8 +1,8 @@
 #include "system/config.h"
 
+#include "core/archive_fields.h"
 #include "core/id.h"
 #include "platform/files.h"
-#include "system/archive_fields.h"
 #include "system/archive_nod.h"
 #include "system/settings.h"
 #include "system/stored_string.h"

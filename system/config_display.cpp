@@ -1,7 +1,7 @@
 #include "system/config_display.h"
 
+#include "core/archive_fields.h"
 #include "core/gm/gm_real.h"
-#include "system/archive_fields.h"
 #include "system/graphics_adapter.h"
 #include "system/graphics_figures.h"
 #include "system/system_info.h"

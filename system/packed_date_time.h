@@ -18,6 +18,7 @@ struct SPackedDateTime {
 static_assert(sizeof(SPackedDateTime) == 8);
 
 inline void ArchivePackedTime(CClassicArchive& archive, SPackedDateTime* time) { archive.DoData(time, sizeof *time); }
+inline void DoField(CClassicArchive& archive, SPackedDateTime& time) { ArchivePackedTime(archive, &time); }
 
 void ClearPackedTime(SPackedDateTime& time);
 bool IsPackedTimeZero(const SPackedDateTime& time);

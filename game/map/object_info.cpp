@@ -1,12 +1,8 @@
 #include "game/map/object_info.h"
 
+#include "core/archive_fields.h"
 #include "core/bits.h"
 #include "game/map/attributes.h"
-
-static void SkipNods(CClassicArchive& archive, u32 count)
-{
-    for (CMwNodRef<CMwNod> unused; count; --count) archive.DoNodRef(&unused);
-}
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnObjectInfo) = {

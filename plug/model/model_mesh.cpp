@@ -1,5 +1,6 @@
 #include "plug/model/model_mesh.h"
 
+#include "core/archive_fields.h"
 #include "core/bits.h"
 #include "core/text/format.h"
 #include "plug/shading/material.h"
@@ -8,12 +9,6 @@
 #include <algorithm>
 
 namespace {
-
-void DoIds(std::vector<CMwId>& ids, CClassicArchive& archive)
-{
-    archive.DoCount(&ids, 4);
-    for (CMwId& id : ids) id.Archive(archive);
-}
 
 void DoMaterials(CPlugModelMesh& mesh, CClassicArchive& archive)
 {
@@ -30,7 +25,7 @@ void DoInfluences(CPlugModelMesh& mesh, CClassicArchive& archive)
 {
     archive.DoArray(&mesh.InfluenceIndices);
     archive.DoArray(&mesh.InfluenceWeights);
-    DoIds(mesh.InfluenceIds, archive);
+    DoList(archive, mesh.InfluenceIds);
 }
 
 void DoBlendShapes(CPlugModelMesh& mesh, CClassicArchive& archive)
@@ -104,7 +99,7 @@ void DoPolyFormat(SPlugModelMeshPolyFormat& format, CClassicArchive& archive)
         archive.DoNat8(&value);
         *flag = value;
     }
-    DoIds(format.UvLayerIds, archive);
+    DoList(archive, format.UvLayerIds);
 }
 
 void DoSprites(CPlugModelMesh& mesh, CClassicArchive& archive)
@@ -265,7 +260,7 @@ void ReadOldestMesh(CPlugModelMesh& mesh, CClassicArchive& archive)
     ReadOldestInfluences<2>(mesh, archive);
     ReadOldestInfluences<3>(mesh, archive);
     ReadOldestInfluences<4>(mesh, archive);
-    DoIds(mesh.InfluenceIds, archive);
+    DoList(archive, mesh.InfluenceIds);
     archive.DoNat32(&polyCount);
     for (u32 i = 0; i < polyCount; ++i) ReadOldestPolygon(mesh, archive);
     ReadShadersAsMaterials(mesh, archive);
@@ -368,7 +363,7 @@ MW_CLASS_TABLE(CPlugModelMesh) = {
         {0x012, kReadOnly, [](Self& mesh, CClassicArchive& archive) { ReadOldPolygons(mesh, archive, kTangents); }},
         {0x013, kSaved, [](Self& mesh, CClassicArchive& archive) {
             DoSprites(mesh, archive);
-            DoIds(mesh.SpriteTextureSubIds, archive);
+            DoList(archive, mesh.SpriteTextureSubIds);
         }},
         {0x014, kSaved, [](Self& mesh, CClassicArchive& archive) {
             u32 version = 0;

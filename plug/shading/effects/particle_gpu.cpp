@@ -1,6 +1,6 @@
 #include "plug/shading/effects/particle_gpu.h"
 
-#include "core/archive.h"
+#include "core/archive_fields.h"
 #include "plug/file/bitmap.h"
 
 #include <algorithm>
@@ -16,16 +16,11 @@ namespace {
 // Variations are shown in percent; at least a twentieth is left.
 float ClampVar(float fraction) { return std::clamp(fraction, 0.f, 0.95f); }
 
-void DoReals(CClassicArchive& archive, std::initializer_list<float*> values)
-{
-    for (float* value : values) archive.DoReal(value);
-}
-
 // From a mean and how far values stray from it.
 void ReadMeanAndSpread(CClassicArchive& archive, float* max, float* variation)
 {
     float mean = 0, spread = 0;
-    DoReals(archive, { &mean, &spread });
+    DoFields(archive, mean, spread);
     spread = std::max(spread, 0.f);
     *max = mean + spread;
     *variation = ClampVar((*max - std::max(mean - spread, 0.01f)) / std::max(*max, 0.001f));
@@ -93,8 +88,8 @@ MW_CLASS_TABLE(CPlugParticleGpuSpawn) = {
             u32 version = 0;
             SParams& to = spawn.Params;
             if (CheckChunkVersion(archive, &version))
-                DoReals(archive, {&to.VelEmitterCoef, &to.VelLength, &to.VelLengthVariation, &to.VelPitchMax,
-                                  &to.VelPitchMin});
+                DoFields(archive, to.VelEmitterCoef, to.VelLength, to.VelLengthVariation, to.VelPitchMax,
+                                  to.VelPitchMin);
         }},
         {0x003, kReadOnly, [](Self& spawn, CClassicArchive& archive) {
             u32 version = 0;
@@ -140,21 +135,21 @@ MW_CLASS_TABLE(CPlugParticleGpuModel) = {
             if (!CheckChunkVersion(archive, &version)) return;
             SParams& to = model.Params;
             if (version >= 4)
-                DoReals(archive, {&to.LifeMax, &to.LifeVar, &to.SizeMax, &to.SizeVar});
+                DoFields(archive, to.LifeMax, to.LifeVar, to.SizeMax, to.SizeVar);
             else
                 to.ReadLifeAndSize(archive, version == 0);
-            if (version >= 2) DoReals(archive, {&to.BirthBegin, &to.BirthDuration});
+            if (version >= 2) DoFields(archive, to.BirthBegin, to.BirthDuration);
             if (version >= 3) archive.DoReal(&to.SizeEndScale);
         }},
         {0x001, kSaved, [](Self& model, CClassicArchive& archive) {
             u32 version = 0;
-            if (CheckChunkVersion(archive, &version)) DoReals(archive, {&model.Params.Weight, &model.Params.Viscosity});
+            if (CheckChunkVersion(archive, &version)) DoFields(archive, model.Params.Weight, model.Params.Viscosity);
         }},
         {0x002, kSaved, [](Self& model, CClassicArchive& archive) { model.ArchiveLook(archive); }},
         {0x003, kSaved, [](Self& model, CClassicArchive& archive) {
             u32 version = 0;
             if (CheckChunkVersion(archive, &version))
-                DoReals(archive, {&model.Params.Elasticity, &model.Params.RestSpeed});
+                DoFields(archive, model.Params.Elasticity, model.Params.RestSpeed);
         }},
     },
 };
@@ -171,13 +166,13 @@ MW_CLASS_TABLE(CPlugParticleEmitterSubModelGpu) = {
         }},
         {0x001, kReadOnly, [](Self& emitter, CClassicArchive& archive) {
             u32 version = 0;
-            if (CheckChunkVersion(archive, &version)) DoReals(archive, {&emitter.Model.Weight, &emitter.Model.Viscosity});
+            if (CheckChunkVersion(archive, &version)) DoFields(archive, emitter.Model.Weight, emitter.Model.Viscosity);
         }},
         {0x002, kReadOnly, [](Self& emitter, CClassicArchive& archive) {
             u32 version = 1;
             if (!CheckChunkVersion(archive, &version)) return;
             CPlugParticleGpuSpawn::SParams& to = emitter.Spawn;
-            DoReals(archive, {&to.VelEmitterCoef, &to.VelLength, &to.VelLengthVariation, &to.VelPitchMax});
+            DoFields(archive, to.VelEmitterCoef, to.VelLength, to.VelLengthVariation, to.VelPitchMax);
             if (version >= 1) archive.DoReal(&to.VelPitchMin);
         }},
         {0x003, kReadOnly, [](Self& emitter, CClassicArchive& archive) {
@@ -188,17 +183,17 @@ MW_CLASS_TABLE(CPlugParticleEmitterSubModelGpu) = {
             to.UpgradePersistence();
             if (version < 1) return;
             archive.DoNodRef(&to.Bitmap);
-            DoReals(archive, {&to.Intensity, &to.IntensityVariation});
+            DoFields(archive, to.Intensity, to.IntensityVariation);
             if (version < 2) return;
             archive.DoNat32(&to.AtlasGridCountX);
             archive.DoNat32(&to.AtlasGridCountY);
             to.ReadAging(archive);
-            DoReals(archive, {&to.VelScaleRot2d, &to.VelScaleRot2dVar});
+            DoFields(archive, to.VelScaleRot2d, to.VelScaleRot2dVar);
             if (version >= 3) archive.DoBool(&to.UseHueShift);
         }},
         {0x004, kReadOnly, [](Self& emitter, CClassicArchive& archive) {
             u32 version = 0;
-            if (CheckChunkVersion(archive, &version)) DoReals(archive, {&emitter.Model.Elasticity, &emitter.Model.RestSpeed});
+            if (CheckChunkVersion(archive, &version)) DoFields(archive, emitter.Model.Elasticity, emitter.Model.RestSpeed);
         }},
     },
 };
@@ -243,24 +238,20 @@ void CPlugParticleGpuSpawn::SParams::Archive(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     archive.DoEnum(&Spawn);
     archive.DoNat32(&cParticleSplash);
-    DoReals(archive,
-            { &cParticlePerSecond, &VelEmitterCoef, &VelLength, &VelLengthVariation, &VelPitchMax, &VelPitchMin });
+    DoFields(archive, cParticlePerSecond, VelEmitterCoef, VelLength, VelLengthVariation, VelPitchMax, VelPitchMin);
     archive.DoEnum(&Position);
     switch (Position) {
     case Sphere:
-        return DoReals(archive, { &PosS_RadiusMin, &PosS_RadiusMax, &PosS_PitchMaxDegree, &PosS_PitchMinDegree });
+        return DoFields(archive, PosS_RadiusMin, PosS_RadiusMax, PosS_PitchMaxDegree, PosS_PitchMinDegree);
     case Disc:
-        DoReals(archive, { &PosD_RadiusMin, &PosD_RadiusMax, &PosD_MinZ, &PosD_MaxZ });
+        DoFields(archive, PosD_RadiusMin, PosD_RadiusMax, PosD_MinZ, PosD_MaxZ);
         if (version >= 1)
-            DoReals(archive,
-                    { &PosD_AngleMinDegree, &PosD_AngleMaxDegree, &PosD_VelocityRadial, &PosD_VelocityLongitude });
+            DoFields(archive, PosD_AngleMinDegree, PosD_AngleMaxDegree, PosD_VelocityRadial, PosD_VelocityLongitude);
         return;
     case Box:
-        return DoReals(archive,
-                       { &PosB_CenterX, &PosB_CenterY, &PosB_CenterZ, &PosB_HDiagX, &PosB_HDiagY, &PosB_HDiagZ });
+        return DoFields(archive, PosB_CenterX, PosB_CenterY, PosB_CenterZ, PosB_HDiagX, PosB_HDiagY, PosB_HDiagZ);
     case LocalDisc:
-        return DoReals(archive,
-                       { &PosDL_RadiusMin, &PosDL_RadiusMax, &PosDL_VelocityRadial, &PosDL_VelocityLongitude });
+        return DoFields(archive, PosDL_RadiusMin, PosDL_RadiusMax, PosDL_VelocityRadial, PosDL_VelocityLongitude);
     default:
         return;
     }
@@ -290,18 +281,18 @@ void CPlugParticleGpuModel::ArchiveLook(CClassicArchive& archive)
     SParams& to = Params;
     archive.DoReal(&to.PersistenceTime);
     archive.DoNodRef(&to.Bitmap);
-    DoReals(archive, { &to.Intensity, &to.IntensityVariation });
+    DoFields(archive, to.Intensity, to.IntensityVariation);
     archive.DoNat32(&to.AtlasGridCountX);
     archive.DoNat32(&to.AtlasGridCountY);
     if (version < 3)
         to.ReadAging(archive);
     else
-        DoReals(archive, { &to.IntensityAgePower, &to.IntensityAgeIn });
+        DoFields(archive, to.IntensityAgePower, to.IntensityAgeIn);
     if (version >= 4)
         archive.DoReal(&to.IntensityAgeOut);
     else if (version == 3)
         to.IntensityAgeOut = to.IntensityAgeIn;
-    DoReals(archive, { &to.VelScaleRot2d, &to.VelScaleRot2dVar });
+    DoFields(archive, to.VelScaleRot2d, to.VelScaleRot2dVar);
     archive.DoBool(&to.UseHueShift);
     if (version >= 2) archive.DoBool(&to.AnimateGrid);
     if (version >= 5) archive.DoBool(&to.UseDxDy0A);

@@ -1,6 +1,6 @@
 #include "plug/shading/effects/particle_models.h"
 
-#include "core/archive.h"
+#include "core/archive_fields.h"
 #include "core/gm/gm_real.h"
 #include "plug/physics/surface_id.h"
 #include "plug/shading/effects/decal_model.h"
@@ -18,11 +18,6 @@ inline constexpr SMwEnum EnumOf<CPlugParticleSplashModel::EPosType> = {
     "EPosType::",
     { "Fixed", "RandomInZone", "FixedPosTimeHalfSize", "RandomInEllipsoid", "RandomOnCircleXY", "RandomOnCircleXZ" }
 };
-
-static void DoReals(CClassicArchive& archive, std::initializer_list<float*> values)
-{
-    for (float* value : values) archive.DoReal(value);
-}
 
 // clang-format off
 #define ANGLE(name, max) FIELD(name, .Min = 0, .Max = max)
@@ -72,12 +67,12 @@ MW_CLASS_TABLE(CPlugBeamEmitterModel) = {
             archive.DoReal(&beam.UVScale);
             archive.DoNat32(&beam.CylinderSideCount);
             if (version >= 2) archive.DoNat32(&beam.Duration);
-            if (version >= 3) DoReals(archive, {&beam.USpeed, &beam.VSpeed});
+            if (version >= 3) DoFields(archive, beam.USpeed, beam.VSpeed);
             if (version >= 4) archive.DoBool(&beam.BackFace);
             if (version >= 5) {
                 archive.DoNat32(&beam.Helix_VerticesCountPerTurn);
-                DoReals(archive, {&beam.Helix_TurnLength, &beam.Helix_OutterRadius, &beam.Helix_InnerRadius,
-                                  &beam.Helix_DistLOD, &beam.Helix_CoeffLowDef});
+                DoFields(archive, beam.Helix_TurnLength, beam.Helix_OutterRadius, beam.Helix_InnerRadius,
+                                  beam.Helix_DistLOD, beam.Helix_CoeffLowDef);
             }
             if (version >= 6) archive.DoNat32(&beam.Helix_MaxHelixCount);
         }},
@@ -168,12 +163,12 @@ MW_CLASS_TABLE(CPlugParticleSplashModel) = {
             archive.DoEnum(&splash.PosType);
             splash.SizeScale.Archive(archive);
             if (version >= 1) archive.DoBool(&splash.OrientationOffset);
-            DoReals(archive, {&splash.Pitch, &splash.PitchVariation, &splash.Yaw, &splash.YawVariation, &splash.Roll,
-                              &splash.RollVariation, &splash.VelBaseCoef});
+            DoFields(archive, splash.Pitch, splash.PitchVariation, splash.Yaw, splash.YawVariation, splash.Roll,
+                              splash.RollVariation, splash.VelBaseCoef);
             archive.DoBool(&splash.VelAlongDir);
-            DoReals(archive, {&splash.VelLength, &splash.VelLengthVariation, &splash.VelYaw, &splash.VelYawVariation,
-                              &splash.VelPitch, &splash.VelPitchVariation});
-            if (version >= 2) DoReals(archive, {&splash.NormalVel, &splash.NormalVelVariation});
+            DoFields(archive, splash.VelLength, splash.VelLengthVariation, splash.VelYaw, splash.VelYawVariation,
+                              splash.VelPitch, splash.VelPitchVariation);
+            if (version >= 2) DoFields(archive, splash.NormalVel, splash.NormalVelVariation);
         }},
     },
 };

@@ -1,11 +1,6 @@
 #include "plug/shading/effects/weather.h"
 
-#include "core/archive.h"
-
-template <size_t count> static void DoReals(CClassicArchive& archive, std::array<float, count>& values)
-{
-    for (float& value : values) archive.DoReal(&value);
-}
+#include "core/archive_fields.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugFxWindOnTreeSprite) = {
@@ -20,7 +15,7 @@ MW_CLASS_TABLE(CPlugFxWindOnDecal) = {
         {0x000, kSaved, [](Self& wind, CClassicArchive& archive) {
             u32 unused = 0;
             archive.DoNat32(&unused);
-            DoReals(archive, wind.Params);
+            DoFields(archive, wind.Params);
         }},
     },
 };
@@ -34,8 +29,8 @@ MW_CLASS_TABLE(CPlugFxLightning) = {
             if (!CheckChunkVersion(archive, &version)) return;
             archive.DoNodRef(&lightning.Node);
             archive.DoNodList(&lightning.NodeList);
-            DoReals(archive, lightning.ParamsC);
-            if (version >= 1) DoReals(archive, lightning.ParamsA);
+            DoFields(archive, lightning.ParamsC);
+            if (version >= 1) DoFields(archive, lightning.ParamsA);
         }},
     },
 };

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/archive.h"
+
+#include <array>
+
+// One field in the form that its type has in files. A record takes part through its Archive, or through a DoField of
+// its own.
+inline void DoField(CClassicArchive& archive, u8& value) { archive.DoNat8(&value); }
+inline void DoField(CClassicArchive& archive, u16& value) { archive.DoNat16(&value); }
+inline void DoField(CClassicArchive& archive, u32& value) { archive.DoNat32(&value); }
+inline void DoField(CClassicArchive& archive, s32& value) { archive.DoInteger(&value); }
+inline void DoField(CClassicArchive& archive, u64& value) { archive.DoNat64(&value); }
+inline void DoField(CClassicArchive& archive, bool& value) { archive.DoBool(&value); }
+inline void DoField(CClassicArchive& archive, float& value) { archive.DoReal(&value); }
+inline void DoField(CClassicArchive& archive, CFastString& value) { archive.DoString(&value); }
+inline void DoField(CClassicArchive& archive, CFastStringInt& value) { archive.DoStringInt(&value); }
+template <class T> void DoField(CClassicArchive& archive, CMwNodRef<T>& ref) { archive.DoNodRef(&ref); }
+template <class T>
+requires std::is_enum_v<T>
+void DoField(CClassicArchive& archive, T& value) { archive.DoEnum(&value); }
+template <class T> auto DoField(CClassicArchive& archive, T& record) -> decltype(record.Archive(archive))
+{
+    return record.Archive(archive);
+}
+template <size_t N> void DoField(CClassicArchive& archive, std::array<u8, N>& bytes) { archive.DoData(&bytes, N); }
+template <class T, size_t N> void DoField(CClassicArchive& archive, std::array<T, N>& values)
+{
+    for (T& value : values) DoField(archive, value);
+}
+
+// Fields one after the other. A value made in place, such as u32() or 1.f, stands for one that is no longer used:
+// written as it is, read and dropped.
+template <class... T> void DoFields(CClassicArchive& archive, T&&... fields) { (DoField(archive, fields), ...); }
+
+// The count, then each element as a field; each takes at least that many bytes.
+template <class List> void DoList(CClassicArchive& archive, List& list, u32 smallestElement = sizeof(u32))
+{
+    archive.DoCount(&list, smallestElement);
+    for (auto& element : list) DoField(archive, element);
+}
+
+// References that are no longer used: written empty, read and dropped.
+inline void SkipNods(CClassicArchive& archive, u32 count)
+{
+    while (count--) DoFields(archive, CMwNodRef<CMwNod>());
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "curve/func.h"
+
+// A colour whose fourth value is stored, but not shown to tools.
+struct SFuncColor : GmColor {
+    float a = 1;
+
+    void Archive(CClassicArchive& archive);
+};
+template <> inline constexpr EMwParam ParamKind<SFuncColor> = EMwParam::Color;
+
+GmColor BlendColors(const GmColor& from, const GmColor& to, float blend);
+
+// Blends two colours. The result follows each change of what it is made of.
+class CFuncColor : public CFunc {
+    MW_CLASS(CFuncColor, CFunc)
+
+    void SetBlend(float blend); // 0 to 1
+    void SetColor0(const GmColor& color);
+    void SetColor1(const GmColor& color);
+
+    float Blend = 0;
+    SFuncColor Color0, Color1{ { 1, 1, 1 }, 1 };
+    SFuncColor OutColor;
+
+private:
+    void UpdateOutColor();
+};

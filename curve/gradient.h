@@ -1,0 +1,31 @@
+#pragma once
+
+#include "curve/color.h"
+
+enum class EFuncColorSpace : u32 { Linear, sRGB };
+template <> inline constexpr SMwEnum EnumOf<EFuncColorSpace> = { "", { "Linear", "sRGB" } };
+
+// The colour of particles over their life.
+class CFuncColorGradient : public CFunc {
+    MW_CLASS(CFuncColorGradient, CFunc)
+
+    void OnArchiveRead() override { SetColorSpace(EFuncColorSpace::Linear); }
+
+    GmColor Evaluate(float time) const; // 0 to 1
+    void SetColorSpace(EFuncColorSpace space);
+
+    EFuncColorSpace ColorSpace = EFuncColorSpace::Linear; // of the keys
+    GmColor KeyFrameValue0{ 1, 1, 1 }, KeyFrameValue1{ 1, 1, 1 }, KeyFrameValue2{ 1, 1, 1 }, KeyFrameValue3{ 1, 1, 1 };
+    float KeyFramePos1 = 1, KeyFramePos2 = 1;
+};
+
+// The same with transparent colours, as menus use it.
+class CFuncFullColorGradient : public CFunc {
+    MW_CLASS(CFuncFullColorGradient, CFunc)
+
+    SFuncColor Evaluate(float time) const; // 0 to 1
+
+    SFuncColor KeyFrameValue0{ { 1, 1, 1 }, 1 }, KeyFrameValue1{ { 1, 1, 1 }, 1 }, KeyFrameValue2{ { 1, 1, 1 }, 1 },
+        KeyFrameValue3{ { 1, 1, 1 }, 1 };
+    float KeyFramePos1 = 1, KeyFramePos2 = 1;
+};

@@ -1,0 +1,103 @@
+#include "curve/keys_path.h"
+
+#include "core/gm/gm_real.h"
+#include "core/members/member_path.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+using enum EFuncPathDrawMode;
+
+static CMwNodRef<CFuncKeysPath> MakePath(EFuncPathDrawMode mode, std::initializer_list<GmVec3> points)
+{
+    const CMwNodRef<CFuncKeysPath> path(new CFuncKeysPath);
+    path->DrawMode = mode;
+    for (const GmVec3& point : points)
+        path->InsertKey(float(path->Xs.size()), { GmQuat().SetRotY(3 * float(path->Xs.size())), point }, { 1, 1, 0 });
+    return path;
+}
+
+TEST(FuncKeysPath, StoresTurnsWithTheirRealPartFirst)
+{
+    constexpr const char* kPose = R"(
+        01 20 00 05  01 00 00 00  00 00 00 00
+        03 20 00 05  03 00 00 00  FF FF FF FF
+        00 30 00 05  01 00 00 00  00 00 00 00  00 00 00 00  00 00 80 3F
+        01 30 00 05  00 00 00 00
+        00 40 00 05  01 00 00 00  00 00 80 3F  00 00 00 00  00 00 00 00  00 00 00 00  01 DE CA FA)";
+    CFuncKeysTransQuat keys;
+    ASSERT_TRUE(Load(keys, kPose));
+    EXPECT_EQ(keys.GetKey(0), (GmTransQuat{ {}, { 0, 0, 1 } }));
+    EXPECT_EQ(ToHex(Save(keys)), ToHex(Hex(kPose)));
+
+    const auto path = MakePath(BetaSpline, { {}, { 1, 0, 0 }, { 1, 1, 0 } });
+    path->Start = GmTransQuat{ GmQuat().SetRotY(1), { 5, 6, 7 } };
+    CFuncKeysPath copy;
+    copy.CopyFromByArchive(*path);
+    EXPECT_EQ(copy.Start, path->Start);
+    EXPECT_EQ(ToHex(Save(copy)), ToHex(Save(*path)));
+}
+
+TEST(FuncKeysPath, KeysAreReplacedWhole)
+{
+    const auto path = MakePath(Line, { {}, { 1, 0, 0 } });
+    path->InsertKey(0.999996f, { {}, { 2, 0, 0 } }, { 0, 1, 0 });
+    EXPECT_EQ(path->Values.size(), 2u);
+    EXPECT_EQ(path->Quats.size(), 2u);
+    EXPECT_EQ(path->Tangents, (CFastArray<GmVec3>{ { 1, 1, 0 }, { 0, 1, 0 } }));
+    path->AddTransQuatKey(3, {}, { 1, 0, 0 }, { 0, 1, 0 });
+    EXPECT_EQ(path->Tangents.size(), 3u);
+    GmTransQuat pose;
+    ASSERT_TRUE(path->Evaluate(2, &pose));
+    EXPECT_NEAR(pose.Trans.x, 1, 1e-5f);
+    path->ClearKeys();
+    EXPECT_FALSE(path->Evaluate(2, &pose));
+    EXPECT_EQ(path->EvaluateLocation(2), GmIso4());
+}
+
+TEST(FuncKeysPath, KindsOfCurves)
+{
+    const struct {
+        EFuncPathDrawMode Mode;
+        float Time, X, Y;
+    } cases[] = {
+        { Line, 0.25f, 0.25f, 0 },
+        { BSplineTension, 0.5f, 0.5625f, -0.0625f }, // leaves towards the second point, arrives towards the third
+        { Hermite, 0.5f, 0.5f, 0 },
+        { BezierSpline, 1, 5.f / 6, 1.f / 6 }, // passes by its points
+        { BSplineBias, 7, 1, 1 },
+    };
+    for (const auto& [mode, time, x, y] : cases) {
+        const GmVec3 at = MakePath(mode, { {}, { 1, 0, 0 }, { 1, 1, 0 } })->EvaluateLocation(time).Transl;
+        EXPECT_NEAR(at.x, x, 1e-6f) << u32(mode);
+        EXPECT_NEAR(at.y, y, 1e-6f) << u32(mode);
+    }
+}
+
+// What an object on the path looks along is how it moves.
+TEST(FuncKeysPath, DirectionsFollowTheCurve)
+{
+    for (EFuncPathDrawMode mode : { Line, BSplineBias, BezierSpline, BetaSpline }) {
+        const auto path = MakePath(mode, { {}, { 1, 0, 0 }, { 2, 1, 1 }, { 2, 1, 3 } });
+        path->UseTangentOrientation = true;
+        path->CurveParam1 = 0.5f;
+        path->CurveParam2 = 0.7f;
+        for (float time : { 0.3f, 1.4f, 2.7f }) {
+            GmVec3 step = path->EvaluateLocation(time + 0.01f).Transl - path->EvaluateLocation(time - 0.01f).Transl;
+            step.Normalize();
+            EXPECT_LT(Length(step - path->EvaluateLocation(time).GetAxisZ()), 1e-3f) << u32(mode) << ' ' << time;
+        }
+    }
+}
+
+TEST(FuncKeysPath, ExtremeSkewGivesPlaces)
+{
+    const auto path = MakePath(BetaSpline, { {}, { 1, 0, 0 }, { 1, 1, 0 } });
+    path->Quats = { {}, GmQuat().SetRotY(kPi), {} };
+    path->CurveParam2 = -1;
+    for (float time = -0.5f; time < 3; time += 0.25f) {
+        const GmIso4 place = path->EvaluateLocation(time);
+        EXPECT_TRUE(place.IsOrthonormal()) << time;
+        EXPECT_TRUE(IsRealValid(Length(place.Transl))) << time;
+    }
+}

@@ -1,0 +1,106 @@
+#include "curve/keys.h"
+
+#include "core/members/member_path.h"
+#include "curve/keys_trans.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+TEST(FuncKeys, ACurveIsStoredWithItsKeys)
+{
+    constexpr const char* kCurve = R"(
+        01 20 00 05  02 00 00 00  00 00 00 00  00 00 80 3F
+        03 20 00 05  03 00 00 00  FF FF FF FF
+        02 A0 01 05  02 00 00 00  00 00 00 00  00 00 20 41  01 00 00 00
+        00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  01 DE CA FA)";
+    CFuncKeysReal curve;
+    ASSERT_TRUE(Load(curve, kCurve));
+    EXPECT_EQ(curve.Evaluate(0.5f), 5);
+    EXPECT_EQ(ToHex(Save(curve)), ToHex(Hex(kCurve)));
+
+    std::string damaged = kCurve;
+    damaged.replace(damaged.find("00 00 80 3F"), 11, "00 00 C0 7F"); // a time that is no number
+    EXPECT_FALSE(Load(curve, damaged));
+    EXPECT_FALSE(Load(curve, "01 20 00 05  01 00 00 00  00 00 00 00  01 DE CA FA")); // a key without value
+}
+
+TEST(FuncKeys, CurvesInterpolate)
+{
+    using enum EFuncRealInterp;
+    const auto ramp = MakeCurve({ { 0, 0 }, { 1, 1 } });
+    const struct {
+        EFuncRealInterp Interp;
+        float Time, Value;
+    } cases[] = { { Linear, -3, 0 },
+                  { Linear, 7, 1 },
+                  { SmoothStep, 0.25f, 0.15625f },
+                  { Hermite, 0.5f, 0.5f },
+                  { EFuncRealInterp(7), 0.5f, 0.5f } };
+    for (const auto& [interp, time, value] : cases) {
+        ramp->RealInterp = interp;
+        EXPECT_FLOAT_EQ(ramp->Evaluate(time), value);
+    }
+    ramp->RealInterp = Hermite;
+    ramp->ForceTangentMinX = true;
+    EXPECT_FLOAT_EQ(ramp->Evaluate(0.5f), 0.375f);
+
+    // At an inner key the span that the search met first counts.
+    const auto steps = MakeCurve({ { 0, 0 }, { 1, 10 }, { 2, 0 } }, None);
+    for (u32 hint : { 0u, 1u }) {
+        const float value = hint ? 10 : 0;
+        EXPECT_EQ(steps->Evaluate(1, &hint), value);
+    }
+    EXPECT_EQ(MakeCurve({})->Evaluate(1), 0);
+}
+
+TEST(FuncKeys, NewKeysReplaceThoseAtTheirTime)
+{
+    const struct {
+        float Time;
+        u32 Count, Index;
+    } cases[] = { { 1.000004f, 3, 1 }, { 2.000004f, 4, 3 }, { 2, 3, 2 }, { 0, 3, 0 }, { 0.5f, 4, 1 }, { -1, 4, 0 } };
+    for (const auto& [time, count, index] : cases) {
+        SCOPED_TRACE(time);
+        const auto curve = MakeCurve({ { 0, 0 }, { 1, 1 }, { 2, 2 } });
+        EXPECT_EQ(curve->InsertKey(time, 7), index);
+        EXPECT_EQ(curve->Xs.size(), count);
+        EXPECT_EQ(curve->Values.at(index), 7);
+        EXPECT_EQ(curve->Values.size(), count);
+    }
+    const auto single = MakeCurve({ { 0, 1 } });
+    single->InsertKey(0, 2);
+    EXPECT_EQ(single->Values, CFastArray<float>{ 2 });
+}
+
+TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
+{
+    const auto curve = MakeCurve({ { 0, 1 }, { 1, 2 } });
+    SMwMemberPath times, values;
+    times.SetFromText(*curve, "Xs");
+    values.SetFromText(*curve, "Ys");
+    const float time = 2;
+    const u32 first = 0, missing = 9;
+    EXPECT_NE(curve->ParamAddByPath(values, &time), kParamDone);
+    EXPECT_NE(curve->ParamSubByPath(values, &first), kParamDone);
+    curve->ParamAddByPath(times, &time);
+    curve->ParamSubByPath(times, &missing);
+    curve->ParamSubByPath(times, &first);
+    EXPECT_EQ(curve->Xs, (CFastArray<float>{ 1, 2 }));
+    EXPECT_EQ(curve->Values, (CFastArray<float>{ 2, 0 }));
+}
+
+TEST(FuncKeys, AWayHasALength)
+{
+    CFuncKeysTrans way;
+    for (u32 i = 0; i < 3; ++i) way.AppendKey(float(i), { float(i), 0, 0 });
+    EXPECT_EQ(way.Evaluate(0.5f, EFuncTransInterp::Cubic).Position.x, 0.4375f);
+    std::vector<CFuncKeysTrans::SSample> samples;
+    EXPECT_FLOAT_EQ(way.GetLength(EFuncTransInterp::Cubic, 0.6f, &samples), 2);
+    const std::pair<float, float> expected[] = { { 0, 0 }, { 0.4375f, 0.5f }, { 1, 1 }, { 1.5625f, 1.5f } };
+    ASSERT_EQ(samples.size(), std::size(expected));
+    for (u32 i = 0; i < samples.size(); ++i) {
+        EXPECT_FLOAT_EQ(samples[i].Distance, expected[i].first);
+        EXPECT_FLOAT_EQ(samples[i].Time, expected[i].second);
+    }
+    EXPECT_NEAR(way.GetLength(EFuncTransInterp::Linear, 0), 2, 1e-3);
+}

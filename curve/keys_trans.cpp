@@ -1,0 +1,86 @@
+#include "curve/keys_trans.h"
+
+#include "core/archive.h"
+#include "core/gm/gm_real.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CFuncKeysTrans) = {
+    .ClassId = 0x05003000,
+    .Factory = MwNew<CFuncKeysTrans>,
+    .Members = {KEY_VALUES(Trans, .ElementName = "Trans")},
+    .Chunks = {
+        {0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Values); }},
+        {0x001, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoBool(&keys.IsClosed); }},
+    },
+};
+// clang-format on
+
+GmVec3 SHermiteCurve::GetPosition(float u) const
+{
+    const float u2 = u * u, u3 = u2 * u;
+    return From * (2 * u3 - 3 * u2 + 1) + To * (3 * u2 - 2 * u3) + FromTangent * (u3 - 2 * u2 + u) +
+           ToTangent * (u3 - u2);
+}
+
+GmVec3 SHermiteCurve::GetVelocity(float u) const
+{
+    const float u2 = u * u;
+    return From * (6 * u2 - 6 * u) + To * (6 * u - 6 * u2) + FromTangent * (3 * u2 - 4 * u + 1) +
+           ToTangent * (3 * u2 - 2 * u);
+}
+
+GmVec3 SHermiteCurve::GetAcceleration(float u) const
+{
+    return From * (12 * u - 6) + To * (6 - 12 * u) + FromTangent * (6 * u - 4) + ToTangent * (6 * u - 2);
+}
+
+CFuncKeysTrans::SPoint CFuncKeysTrans::Evaluate(float time, EFuncTransInterp interp, u32* hint) const
+{
+    SKeySpan span;
+    if (!FindKeyFactorFrom(hint, time, &span)) return {};
+    const GmVec3 &a = Values[span.Prev], &b = Values[span.Next];
+    const float u = span.Factor;
+    if (interp == EFuncTransInterp::Linear) return { a * (1 - u) + b * u, {}, {} };
+
+    const u32 count = u32(Values.size());
+    const u32 before = span.Prev > 0 ? span.Prev - 1 : IsClosed && count > 1 ? count - 2 : 0;
+    const u32 after = span.Next + 1 < count ? span.Next + 1 : IsClosed && count > 1 ? 1 : count - 1;
+    const SHermiteCurve curve{ a, b, (b - Values[before]) * 0.5f, (Values[after] - a) * 0.5f };
+    return { curve.GetPosition(u), curve.GetVelocity(u), curve.GetAcceleration(u) };
+}
+
+float CFuncKeysTrans::GetLength(EFuncTransInterp interp, float tolerance, std::vector<SSample>* samples) const
+{
+    return Xs.empty() ? 0 : GetLengthBetween(interp, Xs.front(), Xs.back(), tolerance, samples);
+}
+
+float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, float to, float tolerance,
+                                       std::vector<SSample>* samples) const
+{
+    if (Xs.empty()) return 0;
+    tolerance = std::max(tolerance, 1e-5f);
+    float length = 0;
+    struct SStretch {
+        float From, To;
+        bool IsWhole;
+    };
+    std::vector<SStretch> left{ { from, to, true } }; // the next one last
+    while (!left.empty()) {
+        const auto [a, b, isWhole] = left.back();
+        left.pop_back();
+        u32 keyA = 0, keyB = 0;
+        const GmVec3 start = Evaluate(a, interp, &keyA).Position, end = Evaluate(b, interp, &keyB).Position;
+        const float chord = Length(end - start), middle = (a + b) / 2;
+        const bool isShort = tolerance > chord && !(isWhole && IsClosed) && keyB <= keyA + 1;
+        if (isShort || middle == a || middle == b || !IsRealValid(chord)) {
+            if (samples) samples->push_back({ length, a });
+            if (IsRealValid(chord)) length += chord;
+            continue;
+        }
+        left.push_back({ middle, b, false });
+        left.push_back({ a, middle, false });
+    }
+    return length;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/buffer_key.h"
+#include "curve/func.h"
+
+#include <array>
+
+// A track that is only stored: nothing gives its values a meaning.
+class CFuncSegment : public CFunc {
+    MW_CLASS(CFuncSegment, CFunc)
+
+    struct SKey {
+        float Time = 0;
+        std::array<u32, 4> Value{};
+    };
+
+    u32 GetKeyCount() const { return Keys.GetKeyCount(); }
+
+    CFastBufferKey<SKey> Keys;
+};

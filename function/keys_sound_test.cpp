@@ -1,0 +1,21 @@
+#include "function/keys_sound.h"
+
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound.h"
+
+#include <gtest/gtest.h>
+
+TEST(FuncKeys, SoundsShowTheirLengthAndFile)
+{
+    CFuncKeysSound keys;
+    keys.AppendKey(0, new CPlugSound);
+    CFastString name = "none";
+    EXPECT_FALSE(keys.GetKeyName(0, &name));
+    EXPECT_EQ(keys.GetKeyDuration(0), 0);
+    const CMwNodRef<CPlugFileSndGen> file(new CPlugFileSndGen);
+    file->AllocPcm(11025, 1, true, 22050);
+    keys.Values[0]->PlugFile = file.Get();
+    EXPECT_EQ(keys.GetKeyDuration(0), 0.5f);
+    EXPECT_TRUE(keys.GetKeyName(0, &name));
+    EXPECT_EQ(name, ""); // made in memory
+}

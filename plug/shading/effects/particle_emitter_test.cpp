@@ -1,0 +1,91 @@
+#include "plug/shading/effects/particle_emitter.h"
+
+#include "curve/envelope.h"
+#include "plug/shading/effects/particle_models.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <bit>
+
+namespace {
+
+constexpr u32 kNone = 0xFFFFFFFF, kEnd = 0xFACADE01;
+
+struct SWords {
+    std::vector<u8> Bytes;
+
+    SWords& operator<<(u32 word)
+    {
+        for (u32 shift = 0; shift < 32; shift += 8) Bytes.push_back(u8(word >> shift));
+        return *this;
+    }
+    SWords& operator<<(float value) { return *this << std::bit_cast<u32>(value); }
+};
+
+} // namespace
+
+TEST(ParticleEmitter, TakesValuesAtBirthFromFormerEnvelopes)
+{
+    SWords file;
+    file << 0x0805A001u << kNone << 0.5f; // shader, ratio of the sides
+    for (u32 i = 1; i <= 21; ++i) {       // envelopes that start with their number
+        file << i << 0x05036000u << 0x05036000u << float(i) << 0.f << 0.f << 0.f; // four keys
+        file << 0.2f << 0.8f << 0.f << 0.f << 0u << kEnd;                         // places, no swing
+    }
+    file << kEnd;
+    const CMwNodRef<CPlugParticleEmitterSubModel> sub = new CPlugParticleEmitterSubModel;
+    ASSERT_TRUE(Load(*sub, file.Bytes));
+    const std::pair<const char*, float> members[] = {
+        { "SizeBirthRatioXY", 0.5f },
+        { "Life", 1 },
+        { "SpawnPeriod", 2 },
+        { "SizeBirth", 3 },
+        { "WeightBirth", 5 },
+        { "RollSpeedBirth", 6 },
+        { "TransparencyBirth", 8 },
+        { "LifeVariation", 9 },
+        { "SizeBirthVariation", 11 },
+        { "WeightBirthVariation", 13 },
+        { "RollSpeedBirthVariation", 14 },
+    };
+    for (const auto& [name, value] : members) EXPECT_EQ(Member<float>(*sub, name), value) << name;
+    EXPECT_EQ(sub->SizeOverLife->KeyFrameValue0, 16);
+    EXPECT_EQ(sub->TransparencyOverLife->KeyFrameValue0, 20);
+}
+
+TEST(ParticleEmitter, KeepsWhatFormerFilesSayInAnEffect)
+{
+    SWords file;
+    file << 0x0805A011u << kNone << kNone << 0.5f << 0.25f << 0.75f;  // no material, no shader, ratio, pivot
+    file << 10.f << 11.f << 12.f << 13.f << kNone << 1u << 1u << 77u; // splash angles, colours, count
+    for (u32 i = 0; i < 13; ++i) file << float(20 + i);               // from the period to the transparency
+    file << kNone << kNone << 1u << 0u << 7u << 0u;                   // over life, kind, rendering
+    file << 9u << 3.f << 0.f << 0u << 4.f << 7u << 5.f << 6.f
+         << 7.f; // an unknown condition, distance, scales, friction
+    file << kNone << 1u << 1u << 8u << 0u;
+    file << 0x0805A01Eu << 2500.f << 0x0805A01Cu << 2u << 4u << 3u << 1u << kEnd;
+
+    const CMwNodRef<CPlugParticleEmitterModel> model = new CPlugParticleEmitterModel;
+    model->Id = CMwId("Smoke");
+    model->ParticleEmitterSubModels.push_back(new CPlugParticleEmitterSubModel);
+    ASSERT_TRUE(Load(*model->ParticleEmitterSubModels[0], file.Bytes));
+
+    const CMwNodRef<CPlugParticleEmitterModel> loaded = LoadFile<CPlugParticleEmitterModel>(SaveFile(*model));
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->GetIdName(), "Smoke");
+    ASSERT_EQ(loaded->ParticleEmitterSubModels.size(), 1u);
+    const CPlugParticleEmitterSubModel& sub = *loaded->ParticleEmitterSubModels[0];
+    EXPECT_EQ(sub.SplashModel->YawVariation, 13);
+    EXPECT_TRUE(sub.SplashModel->OrientationOffset);
+    EXPECT_EQ(sub.MaxParticleCount, 77u);
+    EXPECT_EQ(sub.SpawnPeriod, 20);
+    EXPECT_EQ(sub.WeightBirth, 27);
+    EXPECT_EQ(sub.TransparencyBirthVariation, 32);
+    EXPECT_EQ(sub.MultiStateRenderMode, CPlugParticleEmitterSubModel::EMultiStateRender::GrassMarks);
+    EXPECT_EQ(sub.SpawnCond, CPlugParticleEmitterSubModel::ESpawnCond::None);
+    EXPECT_EQ(sub.FluidFrictionBirthVariation, 7);
+    EXPECT_EQ(sub.CircularTrailVertPerPartCount, 8u);
+    EXPECT_EQ(sub.ViewDistMax, 50);
+    EXPECT_EQ(sub.TextureAtlasCount, 12u);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "curve/keys.h"
+#include "plug/sound/sound.h"
+
+// Curves for what a gauge does. A new gauge has one curve for all that fills or empties it.
+struct SPlugSoundGaugeCurves {
+    void EnsureDefaults();
+
+    CMwNodRef<CFuncKeysReal> Filling, Emptying, OnStopFilling, OnStopEmptying, OnStartFilling, OnStartEmptying,
+        OnFullOrEmpty, OnGradFull, OnGradEmpty;
+};
+
+// The sound of a gauge that fills, with the sound's own file, and empties.
+class CPlugSoundGauge : public CPlugSound {
+    MW_CLASS(CPlugSoundGauge, CPlugSound)
+
+    CPlugSoundGauge() { EnsureDefaultCurves(); }
+    void OnArchiveRead() override;
+
+    CMwNodRef<CPlugFileSnd> FileSndEmptying, FileSndFillingFast, FileSndEmptyingFast, FileSndOnStopFilling,
+        FileSndOnStopEmptying, FileSndOnStartFilling, FileSndOnStartEmptying, FileSndOnFull, FileSndOnEmpty,
+        FileSndOnGradFull, FileSndOnGradEmpty;
+    float FastRate = 0.5f, FadeOutDuration = 0.25f, FadeInDuration = 0;
+    bool RestartLoopOnChange = true;
+    SPlugSoundGaugeCurves PitchFromRate, PitchFromRatio, VolumeFromRate, VolumeFromRatio;
+
+private:
+    void EnsureDefaultCurves();
+    void ArchiveCurves(CClassicArchive& archive, u32 version);
+};
