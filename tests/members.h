@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/nod.h"
+
+#include <string_view>
+
+// Gives each member that tools can write a value that is neither the one it had nor that of another member. Lists get
+// one element more. A member for nodes of a class that cannot be created stays as it is.
+void GiveMembersOwnValues(CMwNod& nod);
+
+// An object of the class, with values of its own in all members, is saved and loaded. Each member must come back as it
+// was, but those named, which must have their defaults; and the loaded object must save the same bytes.
+void ExpectMembersSurviveFile(const CMwClassInfo& info, std::initializer_list<std::string_view> notStored = {});
