@@ -1,0 +1,12 @@
+#include "plug/vehicle/vehicle_archive.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+
+u32 DoKnownVersion(CClassicArchive& archive, u32 newest)
+{
+    u32 version = newest;
+    if (CheckChunkVersion(archive, &version)) return version;
+    Log(Format("Vehicle data of a newer program : version %u, known up to %u", version, newest));
+    throw CClassicBufferException{ 2, {} };
+}
