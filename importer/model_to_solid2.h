@@ -1,7 +1,7 @@
 #pragma once
 
-#include "importer/convert_params.h"
 #include "plug/geometry/solid2_model.h"
+#include "plug/model/convert_params.h"
 #include "plug/model/model.h"
 #include "plug/shading/library_material.h"
 

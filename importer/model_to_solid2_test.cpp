@@ -1,8 +1,8 @@
 #include "importer/model_to_solid2.h"
 
-#include "importer/mesh/test_meshes.h"
 #include "plug/anim/skel.h"
 #include "plug/geometry/visuals/visual_3d.h"
+#include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
 

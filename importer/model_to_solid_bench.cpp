@@ -3,12 +3,12 @@
 // numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing the result.
 // "Memory" is the most that the process had, in MiB.
 #include "core/compress.h"
-#include "importer/model_to_solid.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/reader_3ds.h"
 #include "importer/readers/reader_collada.h"
 #include "importer/readers/reader_fbx.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/model/conversion/model_to_solid.h"
 #include "plug/model/model_tree.h"
 #include "system/archive_nod.h"
 #include "tests/write_3ds.h"

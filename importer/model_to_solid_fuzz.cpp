@@ -1,7 +1,7 @@
 // Whatever the reader lets through becomes a solid that can be saved and loaded, or a text.
 #include "core/log.h"
-#include "importer/model_to_solid.h"
 #include "importer/readers/reader_3ds.h"
+#include "plug/model/conversion/model_to_solid.h"
 #include "system/archive_nod.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)

@@ -4,7 +4,7 @@
 #include "core/text/format.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/model_limits.h"
-#include "importer/readers/triangulation.h"
+#include "plug/model/mesh/triangulation.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 

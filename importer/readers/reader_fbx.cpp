@@ -1,11 +1,11 @@
 #include "importer/readers/reader_fbx.h"
 
 #include "core/text/format.h"
-#include "importer/mesh/cleaning.h"
-#include "importer/mesh/materials.h"
 #include "importer/readers/fbx/mesh.h"
 #include "importer/readers/fbx/scene.h"
 #include "importer/readers/model_limits.h"
+#include "plug/model/mesh/cleaning.h"
+#include "plug/model/mesh/materials.h"
 #include "plug/model/model_lod_mesh.h"
 
 #include <map>

@@ -3,7 +3,7 @@
 #include "core/gm/gm_real.h"
 #include "importer/readers/fbx/document.h"
 #include "importer/readers/model_limits.h"
-#include "importer/readers/triangulation.h"
+#include "plug/model/mesh/triangulation.h"
 
 #include <algorithm>
 

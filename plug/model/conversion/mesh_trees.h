@@ -1,0 +1,16 @@
+#pragma once
+
+#include "plug/geometry/tree.h"
+#include "plug/model/convert_params.h"
+
+class CPlugModelLodMesh;
+class CPlugModelMesh;
+
+// Trees below the given one that show a mesh in all its levels of detail.
+void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location, CPlugTree& tree,
+                        const SPlugModelConvertParams& params);
+
+// Shows a mesh, its vertices moved by the location: in the tree itself, or in a tree below it for each visual that the
+// mesh needs.
+void ExportMeshTrees(const CPlugModelMesh& mesh, const GmIso4& location, CPlugTree& tree,
+                     const SPlugModelConvertParams& params);

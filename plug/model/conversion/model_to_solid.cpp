@@ -1,0 +1,193 @@
+#include "plug/model/conversion/model_to_solid.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "plug/geometry/tree_light.h"
+#include "plug/model/conversion/flatten_model_tree.h"
+#include "plug/model/conversion/mesh_trees.h"
+#include "plug/model/conversion/model_tree_copy.h"
+#include "plug/model/mesh/cleaning.h"
+#include "plug/model/mesh/collision.h"
+#include "plug/model/mesh/grid_splitting.h"
+#include "plug/model/mesh/merging.h"
+#include "plug/model/mesh/quantizing.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+#include "plug/model/tree_generator.h"
+#include "plug/physics/surface.h"
+
+namespace {
+
+// What models from resource files may hold, and the conversion cannot make yet.
+const char* FindUnsupported(CPlugModelTree& tree)
+{
+    SPlugModelTreeIterator walk(tree);
+    while (const CPlugModelTree* node = walk.Next()) {
+        if (node->InstanceIndex >= 0) return "Models within models cannot be converted yet.";
+        for (const auto& [lodMesh, lodLocation] : node->LodMeshes)
+            for (const SPlugModelLodLevel& level : lodMesh->Levels)
+                for (const auto& [mesh, location] : level.Meshes)
+                    if (mesh && (mesh->VertexInfluenceCount > 4 || mesh->InfluenceIds.size() > 256))
+                        return "A mesh has more bones than a visual can have.";
+    }
+    return nullptr;
+}
+
+void QuantizeNodeMeshes(CPlugModelTree& node, float step)
+{
+    const GmIso4 nodeLocation = node.GetGlobalLocation();
+    for (auto& [lodMesh, lodLocation] : node.LodMeshes) {
+        lodMesh = lodMesh->DeepCopy();
+        for (SPlugModelLodLevel& level : lodMesh->Levels)
+            for (auto& [mesh, location] : level.Meshes)
+                if (mesh)
+                    QuantizeMeshVertices(*mesh, step, GmIso4(location).MultLeft(lodLocation).MultLeft(nodeLocation));
+    }
+    for (auto& [mesh, location] : node.Surfaces) {
+        mesh = mesh->Copy();
+        QuantizeMeshVertices(*mesh, step, GmIso4(location).MultLeft(nodeLocation));
+    }
+}
+
+void SplitNodeMeshesByGrids(CPlugModelTree& node)
+{
+    const GmIso4 nodeLocation = node.GetGlobalLocation();
+    for (const auto& [lodMesh, location] : std::exchange(node.LodMeshes, {})) {
+        if (!lodMesh->IsSplitGridUsed())
+            node.LodMeshes.push_back({ lodMesh, location });
+        else
+            for (const auto& part : SplitLodMeshByGrid(*lodMesh, GmIso4(location).MultLeft(nodeLocation)))
+                node.LodMeshes.push_back({ part, location });
+    }
+}
+
+void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances)
+{
+    const float enlargement = GetEnlargement(node.GetGlobalLocation());
+    if (const auto merged = MergeSurfaceMeshes(node.Surfaces, tolerances, enlargement))
+        node.Surfaces = { { merged, {} } };
+}
+
+CMwNodRef<CPlugModelTree> PrepareModelTree(const CPlugModelTree& tree, float quantizeStep,
+                                           const SPlugModelConvertParams& params, CFastStringInt* error)
+{
+    CMwNodRef<CPlugModelTree> prepared = FlattenModelTree(tree, params.DamagePartPrefix, error);
+    SPlugModelTreeIterator walk(*prepared);
+    while (CPlugModelTree* node = walk.Next()) {
+        if (params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
+        MergeNodeSurfaces(*node, params.Tolerances);
+        if (quantizeStep > 0x1p-23f) QuantizeNodeMeshes(*node, quantizeStep);
+        SplitNodeMeshesByGrids(*node);
+    }
+    return prepared;
+}
+
+void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node, CPlugTree& tree, bool isRooted)
+{
+    CMwNod* const generator = child.Generator.Get();
+    if (!generator) return;
+    CMwNodRef<CPlugTree> made;
+    if (generator->IsKindOf(ClassIdOf<CPlugTreeGenerator>)) {
+        made = new CPlugTree;
+        made->Flags.IsRooted = isRooted;
+        made->SetGenerator(static_cast<CPlugTreeGenerator*>(generator), true);
+    } else if (generator->IsKindOf(ClassIdOf<CPlugLight>)) {
+        const CMwNodRef<CPlugTreeLight> light = new CPlugTreeLight;
+        light->PlugLight.SetNod(generator);
+        made = light.Get();
+    } else
+        return Log(" while exporting tree(" + node.Id.GetText() + "), gen of unsupported classid ( " +
+                   Grouped(generator->GetClassId()) + ")");
+    made->SetLocation(child.Location);
+    made->Name = child.Id;
+    tree.AddChild(made.Get());
+}
+
+void ExportMeshes(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
+{
+    const auto isOnlyMesh = [](const CPlugModelLodMesh& lodMesh) {
+        return lodMesh.Levels.size() == 1 && lodMesh.Levels[0].Meshes.size() == 1 && lodMesh.Levels[0].Meshes[0].Nod;
+    };
+    if (params.IsSingleMeshInNode && node.LodMeshes.size() == 1 && isOnlyMesh(*node.LodMeshes[0].Nod)) {
+        const auto& [lodMesh, location] = node.LodMeshes[0];
+        const auto& [mesh, meshLocation] = lodMesh->Levels[0].Meshes[0];
+        ExportMeshTrees(*mesh, GmIso4(meshLocation).MultLeft(location), tree, params);
+    } else
+        for (const auto& [lodMesh, location] : node.LodMeshes) ExportLodMeshTrees(*lodMesh, location, tree, params);
+}
+
+// What a tree shows and collides with share its place where that is possible.
+void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
+{
+    const auto surfaces = BuildSurfaces(node.Surfaces, GetEnlargement(tree.GetLocationToAncestor()));
+    for (const auto& [surface, location] : surfaces) {
+        CPlugTree* target = &tree;
+        if (surfaces.size() == 1 && !tree.Visual && tree.GetChilds().empty())
+            tree.SetLocation(GmIso4(location).MultLeft(tree.Location));
+        else if (&surface != &surfaces[0].Nod || !location.IsNearlyEqual({})) {
+            target = new CPlugTree;
+            target->SetLocation(location);
+            tree.AddChild(target);
+        }
+        target->Surface = surface;
+        target->Flags.IsCollidable = true;
+    }
+    for (const auto& child : tree.GetChilds())
+        if (child->Flags.IsCollidable) tree.Flags.IsCollidable = true;
+}
+
+// The tree stands in its place already: how much its meshes are cleaned depends on how large they appear.
+void ExportModelTree(const CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
+{
+    tree.Name = node.Id;
+    tree.Flags.IsRooted = params.IsRooted;
+    tree.SetLocation(node.Location);
+    if (!node.AuxNods.empty() && node.AuxNods[0]->IsKindOf(ClassIdOf<CFuncTree>))
+        tree.FuncTree.SetNod(node.AuxNods[0].Get());
+    for (const auto& child : node.Childs) {
+        CPlugTree* const childTree = new CPlugTree;
+        tree.AddChild(childTree);
+        ExportModelTree(*child, *childTree, params);
+    }
+    for (const SPlugModelChildGen& child : node.ChildGens) ExportChildGen(child, node, tree, params.IsRooted);
+    if (!params.IsSurfacesOnly) ExportMeshes(node, tree, params);
+    ExportSurfaces(node, tree);
+}
+
+} // namespace
+
+CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelConvertParams& params,
+                                      CFastStringInt* error)
+{
+    CMwNodRef<CPlugTree> result = new CPlugTree;
+    if (!model.ModelTree) return result;
+    CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
+    const char* unsupported = FindUnsupported(*tree);
+    if (!unsupported && params.IsPrepareTree) {
+        tree = PrepareModelTree(*tree, model.VertexPositionsQuantize, params, error);
+        unsupported = FindUnsupported(*tree);
+    }
+    if (unsupported)
+        *error += Widen(unsupported);
+    else
+        ExportModelTree(*tree, *result, params);
+    result->PruneVisibilityFlags();
+    result->UpdateBBox();
+    return result;
+}
+
+// So models that stand in a scene show themselves.
+static const auto s_ConvertToTree = CPlugModel::s_ConvertToTree = [](CPlugModel& model) {
+    CFastStringInt error;
+    CMwNodRef<CPlugTree> tree = ConvertModelTree(model, { .IsRooted = false }, &error);
+    if (!error.empty()) Log(ToUtf8(error));
+    return tree;
+};
+
+CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
+                                          CFastStringInt* error)
+{
+    CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(ConvertModelTree(model, params, error).Get());
+    return solid;
+}

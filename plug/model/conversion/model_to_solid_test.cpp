@@ -1,0 +1,58 @@
+#include "plug/model/conversion/model_to_solid.h"
+
+#include "plug/model/mesh/test_meshes.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_tree.h"
+#include "plug/physics/surface.h"
+#include "plug/shading/material.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+CMwNodRef<CPlugModelMesh> MakeObstacle()
+{
+    const auto mesh = MakeCube();
+    mesh->PolyFormat.IsMaterialIndex = true;
+    mesh->PolyMaterialIndices.resize(6);
+    mesh->Materials = { { {}, GetDefaultSurfaceMaterial(ESurfaceId::Wood) } };
+    return mesh;
+}
+
+GmIso4 At(float x) { return GmIso4().SetDiagTrans({ 1, 1, 1 }, { x, 0, 0 }); }
+
+} // namespace
+
+// A node with one surface to collide with; with two of them and a mesh; the second surface stands beside the first.
+TEST(ModelToSolid, TreesCollideWithWhatTheirNodesHave)
+{
+    const CMwNodRef<CPlugModel> model(new CPlugModel);
+    model->ModelTree = new CPlugModelTree;
+    const CMwNodRef<CPlugModelTree> fence(new CPlugModelTree), house(new CPlugModelTree);
+    model->ModelTree->AddChild(fence.Get());
+    model->ModelTree->AddChild(house.Get());
+    fence->Location = At(3);
+    fence->Surfaces = { { MakeObstacle(), At(4) }, {} }; // files may have lost an object
+    fence->LodMeshes.emplace_back();
+    house->LodMeshes = { { new CPlugModelLodMesh(MakeCube().Get()), {} } };
+    house->Surfaces = { { MakeObstacle(), {} }, { MakeObstacle(), At(5) } };
+
+    CFastStringInt error;
+    const auto tree = ConvertModelTree(*model, {}, &error);
+    EXPECT_TRUE(error.empty()) << ToUtf8(error);
+    EXPECT_TRUE(tree->Flags.IsCollidable);
+    ASSERT_EQ(tree->GetChilds().size(), 2u);
+
+    const CPlugTree& fenceTree = *tree->GetChilds()[0];
+    EXPECT_TRUE(fenceTree.Surface && fenceTree.GetChilds().empty());
+    EXPECT_EQ(fenceTree.Location, At(7));
+    const CPlugTree& houseTree = *tree->GetChilds()[1];
+    EXPECT_TRUE(houseTree.Surface && houseTree.Visual);
+    ASSERT_EQ(houseTree.GetChilds().size(), 1u);
+    EXPECT_TRUE(houseTree.GetChilds()[0]->Surface);
+    EXPECT_EQ(houseTree.GetChilds()[0]->Location, At(5));
+
+    // A prepared tree has one surface for each node.
+    const auto prepared = ConvertModelTree(*model, { .IsPrepareTree = true }, &error);
+    EXPECT_TRUE(prepared->GetChilds()[1]->Surface && prepared->GetChilds()[1]->GetChilds().empty());
+}

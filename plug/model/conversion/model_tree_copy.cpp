@@ -1,0 +1,88 @@
+#include "plug/model/conversion/model_tree_copy.h"
+
+#include "core/log.h"
+#include "plug/model/model.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+
+#include <algorithm>
+
+namespace {
+
+class CModelTreeCloner {
+public:
+    CMwNodRef<CPlugModelTree> Clone(const CPlugModelTree& tree)
+    {
+        CMwNodRef<CPlugModelTree> copy = CopyModelTreeNodeProperties(tree);
+        const auto isThere = [](const auto& placed) { return bool(placed.Nod); };
+        std::ranges::copy_if(tree.LodMeshes, std::back_inserter(copy->LodMeshes), isThere);
+        std::ranges::copy_if(tree.Surfaces, std::back_inserter(copy->Surfaces), isThere);
+        if (!m_Open.empty())
+            for (auto& [lodMesh, location] : copy->LodMeshes) lodMesh = lodMesh->DeepCopy();
+
+        for (const auto& child : tree.Childs)
+            if (child) copy->AddChild(Clone(*child).Get());
+        for (const SPlugModelChildGen& child : tree.ChildGens) {
+            CMwNod* const generator = child.Generator.Get();
+            const bool isModel = generator && generator->IsKindOf(ClassIdOf<CPlugModel>);
+            if (isModel && static_cast<CPlugModel*>(generator)->ModelTree)
+                AddInstance(*copy, static_cast<CPlugModel&>(*generator), child.Location);
+            else
+                copy->ChildGens.push_back(child);
+        }
+        return copy;
+    }
+
+private:
+    void AddInstance(CPlugModelTree& parent, const CPlugModel& model, const GmIso4& location)
+    {
+        if (std::ranges::count(m_Open, &model)) return Log("[Import] A model that contains itself: left out there.");
+        const s32 instance = m_InstanceCount++;
+        m_Open.push_back(&model);
+        const CMwNodRef<CPlugModelTree> copy = Clone(*model.ModelTree);
+        m_Open.pop_back();
+        copy->InstanceIndex = instance;
+        copy->Location.MultLeft(location);
+        SPlugModelTreeIterator walk(*copy);
+        while (CPlugModelTree* node = walk.Next()) node->Flags.OptimIsKeepTree = false;
+        parent.AddChild(copy.Get());
+    }
+
+    std::vector<const CPlugModel*> m_Open; // the models that hold the current node, from the outermost
+    s32 m_InstanceCount = 0;
+};
+
+} // namespace
+
+CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node)
+{
+    CMwNodRef<CPlugModelTree> copy(new CPlugModelTree);
+    copy->Id = node.Id;
+    copy->Location = node.Location;
+    copy->RotationPivot = node.RotationPivot;
+    copy->ScalePivot = node.ScalePivot;
+    copy->Flags = node.Flags;
+    copy->AuxNods = node.AuxNods;
+    copy->AuxPairs = node.AuxPairs;
+    return copy;
+}
+
+CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree)
+{
+    return CModelTreeCloner().Clone(tree);
+}
+
+std::vector<SPlugPlaced<CPlugModelMesh>> CollectModelTreeMeshes(CPlugModelTree& root)
+{
+    std::vector<SPlugPlaced<CPlugModelMesh>> meshes;
+    SPlugModelTreeIterator walk(root);
+    while (const CPlugModelTree* node = walk.Next())
+        for (const auto& [lodMesh, nodeLocation] : node->LodMeshes) {
+            if (!lodMesh || lodMesh->Levels.empty()) continue;
+            for (const auto& [mesh, location] : lodMesh->Levels[0].Meshes)
+                if (mesh)
+                    meshes.push_back(
+                        { mesh, GmIso4(location).MultLeft(nodeLocation).MultLeft(node->GetGlobalLocation()) });
+        }
+    return meshes;
+}

@@ -1,0 +1,207 @@
+#include "plug/model/mesh/cleaning.h"
+
+#include "core/radix_sort.h"
+#include "plug/model/mesh/materials.h"
+#include "plug/model/model_mesh.h"
+
+#include <algorithm>
+#include <bit>
+#include <numeric>
+#include <optional>
+
+namespace {
+
+constexpr u32 kNone = 0xFFFFFFFF;
+
+bool HasSpritesOrLines(const CPlugModelMesh& mesh) { return !mesh.SpriteVertexIndices.empty() || !mesh.Lines.empty(); }
+
+bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, float areaTolerance)
+{
+    const GmVec3 ab = b - a, ac = c - a;
+    const float squaredAb = SquaredLength(ab), squaredAc = SquaredLength(ac);
+    const auto [shortest, longest] =
+        std::minmax({ std::sqrt(squaredAb), std::sqrt(squaredAc), std::sqrt(SquaredLength(c - b)) });
+    const float squaredArea = SquaredLength(Cross(ab, ac)); // of twice the triangle
+    return longest * 1e-5f <= shortest && squaredArea > 1e-10f * squaredAb * squaredAc &&
+           !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);
+}
+
+// Finds points near another one. For walls and floors, where thousands have the same x.
+class CPointCells {
+public:
+    CPointCells(const std::vector<GmVec3>& points, float reach)
+        : m_Reach(reach * 1.001), m_LinesPerLength(1 / (8 * m_Reach)), m_Starts(std::bit_ceil(points.size()) + 1),
+          m_Points(points.size())
+    {
+        const auto startOf = [&](const GmVec3& point) -> u32& {
+            return m_Starts[Cell(Line(point.x), Line(point.y), Line(point.z))];
+        };
+        for (const GmVec3& point : points) ++startOf(point);
+        std::partial_sum(m_Starts.begin(), m_Starts.end(), m_Starts.begin());
+        for (u32 i = u32(points.size()); i--;) m_Points[--startOf(points[i])] = i;
+    }
+
+    // All within reach that come from first up to end, and others, in the order of the points.
+    const std::vector<u32>& Find(const GmVec3& point, u32 first, u32 end)
+    {
+        m_Found.clear();
+        const auto forLines = [&](float x, auto call) {
+            const s64 last = Line(x + m_Reach);
+            for (s64 line = Line(x - m_Reach); line <= last; ++line) call(line);
+        };
+        forLines(point.x, [&](s64 x) {
+            forLines(point.y, [&](s64 y) { forLines(point.z, [&](s64 z) { FindInCell(Cell(x, y, z), first, end); }); });
+        });
+        std::ranges::sort(m_Found);
+        return m_Found;
+    }
+
+private:
+    void FindInCell(u32 cell, u32 first, u32 end)
+    {
+        const auto cellEnd = m_Points.begin() + m_Starts[cell + 1];
+        auto found = std::lower_bound(m_Points.begin() + m_Starts[cell], cellEnd, first);
+        for (; found != cellEnd && *found < end; ++found) m_Found.push_back(*found);
+    }
+
+    // Lines run along all axes; cells are the cubes between them. Some share a number.
+    s64 Line(double x) const { return s64(std::max(-1e15, std::min(1e15, x * m_LinesPerLength))); }
+    u32 Cell(s64 x, s64 y, s64 z) const
+    {
+        const u64 mixed = (u64(x) * 0x9E3779B97F4A7C15 ^ u64(y)) * 0xD6E8FEB86659FD93;
+        return u32((mixed >> 32) + u64(z)) & u32(m_Starts.size() - 2); // neighbours stand together in memory
+    }
+
+    double m_Reach, m_LinesPerLength;
+    std::vector<u32> m_Starts, m_Points; // the points of cell i come from place m_Starts[i] on
+    std::vector<u32> m_Found;
+};
+
+std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
+{
+    std::vector<float> xs;
+    xs.reserve(positions.size());
+    for (const GmVec3& position : positions) xs.push_back(position.x);
+    CFastRadixSort sort;
+    sort.SortReals(xs);
+    return std::move(sort.Ranks);
+}
+
+// For each position the one that it joins, or its own number. One that others join moves to the middle of all.
+std::vector<u32> FindAnchors(std::vector<GmVec3>& positions, float toleranceX, float squaredReach)
+{
+    constexpr u32 kManyPoints = 32; // to look at, one by one
+    std::optional<CPointCells> cells;
+    const u32 count = u32(positions.size());
+    std::vector<u32> anchors(count);
+    std::iota(anchors.begin(), anchors.end(), 0);
+    for (u32 anchor = 0, end = 0; anchor < count; ++anchor) {
+        end = std::max(end, anchor + 1);
+        while (end < count && positions[end].x - positions[anchor].x < toleranceX) ++end;
+        if (anchors[anchor] != anchor) continue;
+
+        const GmVec3 position = positions[anchor];
+        GmVec3 sum = position;
+        u32 joined = 0;
+        const auto joinIfNear = [&](u32 other) {
+            if (anchors[other] != other || !(SquaredLength(positions[other] - position) < squaredReach)) return;
+            anchors[other] = anchor;
+            sum += positions[other];
+            ++joined;
+        };
+        if (end - anchor <= kManyPoints) {
+            for (u32 other = anchor + 1; other < end; ++other) joinIfNear(other);
+        } else {
+            if (!cells) cells.emplace(positions, std::sqrt(squaredReach));
+            for (const u32 other : cells->Find(position, anchor + 1, end)) joinIfNear(other);
+        }
+        if (joined) positions[anchor] = sum * (1.f / float(joined + 1));
+    }
+    return anchors;
+}
+
+} // namespace
+
+void CleanMesh(CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, float enlargement)
+{
+    const float areaTolerance = tolerances.AreaTolerance / (enlargement * enlargement);
+    CompactMaterials(mesh);
+    RemoveUnusedVertices(mesh);
+    RemoveDegeneratePolygons(mesh, areaTolerance);
+    if (WeldVertices(mesh, tolerances.PositionTolerance, enlargement)) RemoveDegeneratePolygons(mesh, areaTolerance);
+}
+
+float GetEnlargement(const GmMat3& location)
+{
+    const float volume = Dot(location.GetAxisX(), Cross(location.GetAxisY(), location.GetAxisZ()));
+    return std::max(1.f, std::cbrt(std::fabs(volume)));
+}
+
+void RemoveUnusedVertices(CPlugModelMesh& mesh)
+{
+    if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
+    std::vector<u32> newIndices(mesh.GetVertexCount(), kNone), used;
+    for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon) {
+        const auto poly = mesh.GetPoly(polygon);
+        for (u32 corner = poly.First; corner < poly.End; ++corner) {
+            u32& vertex = poly.Lists.VertexIndices[corner];
+            if (newIndices[vertex] == kNone) {
+                newIndices[vertex] = u32(used.size());
+                used.push_back(vertex);
+            }
+            vertex = newIndices[vertex];
+        }
+    }
+    mesh.SetVertices(mesh, used);
+}
+
+void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
+{
+    if (HasSpritesOrLines(mesh)) return;
+    std::vector<u32> lastUsers(mesh.GetVertexCount(), kNone); // the polygon that used a vertex last
+    const auto isSound = [&](u32 polygon) {
+        const auto poly = mesh.GetPoly(polygon);
+        const std::span corners(poly.Lists.VertexIndices.data() + poly.First, poly.End - poly.First);
+        for (const u32 vertex : corners)
+            if (std::exchange(lastUsers[vertex], polygon) == polygon) return false;
+        for (u32 i = 2; i < corners.size(); ++i)
+            if (IsTriangleWellShaped(mesh.Positions[corners[0]], mesh.Positions[corners[i - 1]],
+                                     mesh.Positions[corners[i]], areaTolerance))
+                return true;
+        return false;
+    };
+    std::vector<u32> kept;
+    for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon)
+        if (isSound(polygon)) kept.push_back(polygon);
+    if (kept.size() == mesh.GetPolyCount()) return;
+
+    const CMwNodRef<CPlugModelMesh> source = mesh.Copy();
+    mesh.ClearPolygons();
+    mesh.AddPolygons(*source, kept);
+}
+
+bool WeldVertices(CPlugModelMesh& mesh, float tolerance, float enlargement)
+{
+    const float squaredReach = (tolerance * tolerance + 1e-5f) / (enlargement * enlargement);
+    if (tolerance == 0 || squaredReach == 0 || HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return false;
+
+    const std::vector<u32> order = OrderByX(mesh.Positions);
+    std::vector<GmVec3> positions;
+    positions.reserve(order.size());
+    for (const u32 vertex : order) positions.push_back(mesh.Positions[vertex]);
+    const std::vector<u32> anchors = FindAnchors(positions, tolerance / enlargement, squaredReach);
+
+    std::vector<u32> kept, newIndices(order.size());
+    for (u32 place = 0; place < order.size(); ++place) {
+        if (anchors[place] == place) {
+            newIndices[order[place]] = u32(kept.size());
+            kept.push_back(order[place]);
+            mesh.Positions[order[place]] = positions[place];
+        } else
+            newIndices[order[place]] = newIndices[order[anchors[place]]];
+    }
+    if (kept.size() == order.size()) return false;
+    mesh.SetVertices(mesh, kept);
+    mesh.ForVertexIndices([&](u32& vertex) { vertex = newIndices[vertex]; });
+    return true;
+}

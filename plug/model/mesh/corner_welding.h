@@ -1,0 +1,18 @@
+#pragma once
+
+#include "plug/model/convert_params.h"
+#include "plug/model/model_mesh.h"
+
+// The vertices that a visual needs for the corners of a mesh. Corners at one position share a vertex when all that they
+// carry nearly agrees; the vertex then has their mean.
+struct SWeldedCorners {
+    struct SVertex {
+        u32 Position; // in the mesh
+        GmVec3 Normal;
+        GmVec4 Color;
+    };
+    std::vector<SVertex> Vertices;
+    std::vector<GmVec2> Uvs;         // the layers of a vertex stand together
+    std::vector<u32> CornerVertices; // polygon after polygon
+};
+SWeldedCorners WeldCorners(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents);

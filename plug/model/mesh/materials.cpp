@@ -1,0 +1,42 @@
+#include "plug/model/mesh/materials.h"
+
+#include "plug/model/model_mesh.h"
+#include "plug/shading/material.h"
+
+#include <map>
+#include <tuple>
+
+void CompactMaterials(CPlugModelMesh& mesh) { SetUsedMaterials(mesh, std::exchange(mesh.Materials, {})); }
+
+void CompactMaterialsByLook(CPlugModelMesh& mesh)
+{
+    using Look = std::tuple<std::vector<CPlugShader*>, bool, bool>;
+    std::map<Look, CMwNodRef<CPlugMaterial>> materials; // the first of each look
+    for (auto& [name, material] : mesh.Materials) {
+        if (!material) continue;
+        const bool isVisible = material->Flags.IsVisible, isShadowCaster = material->Flags.IsShadowCaster;
+        const Look look{ material->GetAllShaders(), isVisible, isShadowCaster };
+        material = materials.try_emplace(look, material).first->second;
+    }
+    CompactMaterials(mesh);
+}
+
+void SetUsedMaterials(CPlugModelMesh& mesh, std::span<const SPlugModelMeshMaterial> slots)
+{
+    std::vector<u32> newIndices(slots.size(), kNoMaterial);       // of the used slots
+    if (!mesh.Lines.empty() && !slots.empty()) newIndices[0] = 0; // lines have the first material
+    mesh.ForMaterialIndices([&](u32 slot) { newIndices[slot] = 0; });
+
+    // A material is known by its object. Without one by its name; nothing tells what has neither.
+    std::map<std::pair<const CMwNod*, u32>, u32> places;
+    for (u32 slot = 0; slot < slots.size(); ++slot) {
+        u32& newIndex = newIndices[slot];
+        if (newIndex == kNoMaterial) continue;
+        const auto& [name, material] = slots[slot];
+        newIndex = u32(mesh.Materials.size());
+        if (material || name.IsAssigned())
+            newIndex = places.try_emplace({ material.Nod(), material ? 0 : name.Value }, newIndex).first->second;
+        if (newIndex == mesh.Materials.size()) mesh.Materials.push_back(slots[slot]);
+    }
+    mesh.ForMaterialIndices([&](u32& slot) { slot = newIndices[slot]; });
+}

@@ -1,0 +1,177 @@
+#include "plug/model/mesh/merging.h"
+
+#include "core/gm/gm_real.h"
+#include "plug/model/mesh/cleaning.h"
+#include "plug/model/mesh/transform.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+
+#include <algorithm>
+#include <bit>
+#include <numeric>
+
+namespace {
+
+using CPlacedMeshes = std::vector<SPlugPlaced<CPlugModelMesh>>;
+
+template <class T> void Append(std::vector<T>& list, const std::vector<T>& more)
+{
+    list.insert(list.end(), more.begin(), more.end());
+}
+
+std::vector<u32> FirstNumbers(size_t count)
+{
+    std::vector<u32> numbers(count);
+    std::iota(numbers.begin(), numbers.end(), 0);
+    return numbers;
+}
+
+CMwNodRef<CPlugModelMesh> CopyToPlace(const SPlugPlaced<CPlugModelMesh>& placed)
+{
+    const CMwNodRef<CPlugModelMesh> copy = placed.Nod->Copy();
+    TransformMesh(*copy, placed.Location);
+    return copy;
+}
+
+void SetOneInfluence(CPlugModelMesh& mesh, CMwId id)
+{
+    mesh.VertexInfluenceCount = 1;
+    mesh.InfluenceIds = { id };
+    mesh.InfluenceIndices.assign(mesh.GetVertexCount(), 0);
+    mesh.InfluenceWeights.clear();
+}
+
+bool AreNear(const GmVec3& a, const GmVec3& b)
+{
+    return RealsAreNearlyEqual(a.x, b.x) && RealsAreNearlyEqual(a.y, b.y) && RealsAreNearlyEqual(a.z, b.z);
+}
+
+bool AreMergeable(const CPlugModelLodMesh& a, const CPlugModelLodMesh& b)
+{
+    return a.OptimFlags.OptimIsCreateSubInfluences == b.OptimFlags.OptimIsCreateSubInfluences &&
+           a.OptimGroupId == b.OptimGroupId && AreNear(a.OptimSplitGridCellSize, b.OptimSplitGridCellSize) &&
+           AreNear(a.OptimSplitGridOrigin, b.OptimSplitGridOrigin) &&
+           std::ranges::equal(a.Levels, b.Levels, [](const SPlugModelLodLevel& x, const SPlugModelLodLevel& y) {
+               return std::fabs(x.Distance - y.Distance) <= 1e-5f;
+           });
+}
+
+bool AreMergeable(const SPlugModelMeshSpriteFormat& a, const SPlugModelMeshSpriteFormat& b)
+{
+    const auto flags = [](const SPlugModelMeshSpriteFormat& format) {
+        return std::bit_cast<u32>(format.Flags) & 0x1FF8;
+    };
+    const GmVec2 pivots = a.PivotPoint - b.PivotPoint;
+    return flags(a) == flags(b) && a.GlobalDirection.IsNearlyEqual(b.GlobalDirection) && Dot(pivots, pivots) < 1e-10f &&
+           a.TextureAtlasColumns == b.TextureAtlasColumns && a.TextureAtlasRows == b.TextureAtlasRows;
+}
+
+bool AreMergeable(const CPlugModelMesh& a, const CPlugModelMesh& b)
+{
+    // What moves its vertices stays alone: a merged mesh has neither frames nor blend shapes.
+    const auto isMoving = [](const CPlugModelMesh& mesh) { return mesh.GetFrameCount() || !mesh.BlendShapes.empty(); };
+    if (isMoving(a) || isMoving(b)) return false;
+    for (const SPlugModelMeshVertexStream& x : a.VertexStreams)
+        for (const SPlugModelMeshVertexStream& y : b.VertexStreams)
+            if (x.Name == y.Name && (x.Kind != y.Kind || x.BytesPerVertex != y.BytesPerVertex)) return false;
+    return a.VertexInfluenceCount == b.VertexInfluenceCount && a.PolyFormat == b.PolyFormat &&
+           AreMergeable(a.SpriteFormat, b.SpriteFormat) && (a.LineOptions & 1) == (b.LineOptions & 1);
+}
+
+// Each joins the first group whose first member can be merged with it.
+template <class T> std::vector<std::vector<SPlugPlaced<T>>> GroupMergeable(const std::vector<SPlugPlaced<T>>& all)
+{
+    std::vector<std::vector<SPlugPlaced<T>>> groups;
+    for (const SPlugPlaced<T>& placed : all) {
+        if (!placed.Nod) continue;
+        const auto group =
+            std::ranges::find_if(groups, [&](const auto& g) { return AreMergeable(*g[0].Nod, *placed.Nod); });
+        (group == groups.end() ? groups.emplace_back() : *group).push_back(placed);
+    }
+    return groups;
+}
+
+// The meshes of one level in the space of the node.
+CPlacedMeshes CollectLevel(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes, u32 level)
+{
+    CPlacedMeshes meshes;
+    for (const auto& [lodMesh, lodLocation] : lodMeshes)
+        for (const auto& [mesh, location] : lodMesh->Levels[level].Meshes)
+            meshes.push_back({ mesh, GmIso4(location).MultLeft(lodLocation) });
+    return meshes;
+}
+
+CMwNodRef<CPlugModelLodMesh> MergeLodMeshes(const std::vector<SPlugPlaced<CPlugModelLodMesh>>& lodMeshes,
+                                            const SPlugModelMeshTolerances& tolerances, float enlargement)
+{
+    const CMwNodRef<CPlugModelLodMesh> merged(new CPlugModelLodMesh);
+    static_cast<SPlugModelLodMeshData&>(*merged) = *lodMeshes[0].Nod;
+    const CMwId name = merged->OptimGroupId;
+    for (u32 i = 0; i < merged->Levels.size(); ++i) {
+        merged->Levels[i].Meshes.clear();
+        for (const CPlacedMeshes& alike : GroupMergeable(CollectLevel(lodMeshes, i))) {
+            const bool isReady = alike.size() == 1 && alike[0].Location == GmIso4() && !name.IsAssigned();
+            const CMwNodRef<CPlugModelMesh> mesh =
+                isReady ? alike[0].Nod
+                        : MergeMeshes(alike, merged->OptimFlags.OptimIsCreateSubInfluences, tolerances, enlargement);
+            if (name.IsAssigned()) mesh->NameId = name;
+            merged->Levels[i].Meshes.push_back({ mesh, {} });
+        }
+    }
+    return merged;
+}
+
+} // namespace
+
+void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part)
+{
+    const u32 firstVertex = mesh.GetVertexCount();
+    const u32 firstMaterial = u32(mesh.Materials.size());
+    const u32 firstInfluence = u32(mesh.InfluenceIds.size());
+    part.ForVertexIndices([&](u32& vertex) { vertex += firstVertex; });
+    part.ForMaterialIndices([&](u32& material) { material += firstMaterial; });
+    for (u32& influence : part.InfluenceIndices) influence += firstInfluence;
+
+    Append(mesh.Positions, part.Positions);
+    Append(mesh.InfluenceIndices, part.InfluenceIndices);
+    Append(mesh.InfluenceWeights, part.InfluenceWeights);
+    Append(mesh.InfluenceIds, part.InfluenceIds);
+    Append(mesh.Materials, part.Materials);
+    mesh.AddPolygons(part, FirstNumbers(part.GetPolyCount()));
+    mesh.AddSprites(part, FirstNumbers(part.SpriteVertexIndices.size()));
+    Append(mesh.Lines, part.Lines);
+    Append(mesh.LineColors, part.LineColors);
+    Append(mesh.Spheres, part.Spheres);
+    Append(mesh.Boxes, part.Boxes);
+    for (SPlugModelMeshVertexStream& stream : mesh.VertexStreams) {
+        const auto same = std::ranges::find(part.VertexStreams, stream.Name, &SPlugModelMeshVertexStream::Name);
+        if (same != part.VertexStreams.end()) Append(stream.Data, same->Data);
+        stream.Data.resize(size_t(mesh.GetVertexCount()) * stream.BytesPerVertex);
+    }
+}
+
+CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh>> meshes, bool isCreateSubInfluences,
+                                      const SPlugModelMeshTolerances& tolerances, float enlargement)
+{
+    if (meshes.empty()) return {};
+    if (meshes.size() == 1) return CopyToPlace(meshes[0]);
+
+    const CMwNodRef<CPlugModelMesh> merged(new CPlugModelMesh);
+    merged->SetFormat(*meshes[0].Nod);
+    if (isCreateSubInfluences) merged->VertexInfluenceCount = 1;
+    for (const SPlugPlaced<CPlugModelMesh>& placed : meshes) {
+        const CMwNodRef<CPlugModelMesh> part = CopyToPlace(placed);
+        if (isCreateSubInfluences) SetOneInfluence(*part, part->NameId);
+        AppendMesh(*merged, *part);
+    }
+    CleanMesh(*merged, tolerances, enlargement);
+    return merged;
+}
+
+void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances)
+{
+    const float enlargement = GetEnlargement(node.GetGlobalLocation());
+    const auto groups = GroupMergeable(node.LodMeshes);
+    node.LodMeshes.clear();
+    for (const auto& group : groups) node.LodMeshes.push_back({ MergeLodMeshes(group, tolerances, enlargement), {} });
+}

@@ -1,0 +1,127 @@
+#include "plug/model/mesh/smoothing_normals.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+struct SUse {
+    u32 Polygon;
+    GmVec3* Normal; // of the polygon's corner
+};
+
+// Who uses each vertex, the last one first.
+class CVertexUses {
+public:
+    explicit CVertexUses(CPlugModelMesh& mesh) : m_Ends(mesh.GetVertexCount() + 1)
+    {
+        u32 count = 0;
+        for (const SPlugModelMeshPolyGroup& group : mesh.PolyGroups)
+            for (const u32 vertex : group.VertexIndices) ++m_Ends[vertex];
+        for (u32& end : m_Ends) end = count += end;
+        m_Uses.resize(count);
+        std::vector<u32> free = m_Ends;
+        for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+            const auto polygon = mesh.GetPoly(i);
+            for (u32 corner = polygon.First; corner < polygon.End; ++corner)
+                m_Uses[--free[polygon.Lists.VertexIndices[corner]]] = { i, &polygon.Lists.Normals[corner] };
+        }
+    }
+    std::span<const SUse> operator[](u32 vertex) const
+    {
+        const u32 first = vertex ? m_Ends[vertex - 1] : 0;
+        return std::span(m_Uses).subspan(first, m_Ends[vertex] - first);
+    }
+
+private:
+    std::vector<u32> m_Ends;
+    std::vector<SUse> m_Uses;
+};
+
+// Directions of which no two are nearly parallel. The tip of a cone may have thousands: all but the first are found by
+// their x.
+class CDirections {
+public:
+    void Clear()
+    {
+        m_First.clear();
+        if (!m_Others.empty()) m_Others.clear();
+    }
+    bool Add(const GmVec3& direction) // false when there is one like it
+    {
+        const auto isParallel = [&](const GmVec3& other) { return std::fabs(Dot(direction, other) - 1) < 1e-5f; };
+        bool isKnown = false;
+        for (const GmVec3& other : m_First) isKnown |= isParallel(other); // leaving early is slower: hard to predict
+        if (isKnown) return false;
+        if (m_First.size() < 32) {
+            m_First.push_back(direction);
+            return true;
+        }
+        constexpr float kReach = 0.005f; // further apart, no two are parallel
+        const auto end = m_Others.upper_bound(direction.x + kReach);
+        for (auto other = m_Others.lower_bound(direction.x - kReach); other != end; ++other)
+            if (isParallel(other->second)) return false;
+        m_Others.emplace(direction.x, direction);
+        return true;
+    }
+
+private:
+    std::vector<GmVec3> m_First;
+    std::multimap<float, GmVec3> m_Others;
+};
+
+} // namespace
+
+GmVec3 PolygonFaceNormal(const CPlugModelMesh& mesh, u32 polygon, std::span<const GmVec3> positions)
+{
+    const auto [lists, first, end] = mesh.GetPoly(polygon);
+    if (end - first < 3) return { 0, 1, 0 };
+    const u32* const vertices = &lists.VertexIndices[first];
+    const GmVec3 a = positions[vertices[0]];
+    const GmVec3 normal = Cross(positions[vertices[1]] - a, positions[vertices[2]] - a);
+    const float squared = SquaredLength(normal);
+    const bool hasDirection = squared > 1e-20f && squared < std::numeric_limits<float>::max();
+    return hasDirection ? normal / std::sqrt(squared) : GmVec3{ 0, 1, 0 };
+}
+
+void ComputeSmoothingNormals(CPlugModelMesh& mesh)
+{
+    if (!mesh.PolyFormat.IsSmoothingGroup || !mesh.PolyFormat.IsVertexNormal) return;
+    std::vector<GmVec3> faceNormals;
+    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) faceNormals.push_back(PolygonFaceNormal(mesh, i, mesh.Positions));
+    const std::vector<u32>& groups = mesh.PolySmoothingGroups;
+    const CVertexUses uses(mesh);
+
+    CDirections directions;
+    const auto sumOf = [&](std::span<const SUse> usesOfVertex, u32 wanted) {
+        GmVec3 sum;
+        directions.Clear();
+        for (const SUse& use : usesOfVertex)
+            if (groups[use.Polygon] & wanted && directions.Add(faceNormals[use.Polygon]))
+                sum += faceNormals[use.Polygon];
+        sum.Normalize();
+        return sum;
+    };
+    // At one vertex, the same smoothing groups give the same normal. Where more meet than any artist sets, all count
+    // as one.
+    constexpr u32 kMaxCombinations = 32, kAllGroups = 0xFFFFFFFF;
+    std::vector<std::pair<u32, GmVec3>> normals;
+    for (u32 vertex = 0; vertex < mesh.GetVertexCount(); ++vertex) {
+        normals.clear();
+        for (const SUse& use : uses[vertex]) {
+            u32 wanted = groups[use.Polygon];
+            if (!wanted) {
+                *use.Normal = faceNormals[use.Polygon];
+                continue;
+            }
+            const auto find = [&] { return std::ranges::find(normals, wanted, &std::pair<u32, GmVec3>::first); };
+            auto known = find();
+            if (known == normals.end() && normals.size() >= kMaxCombinations) {
+                wanted = kAllGroups;
+                known = find();
+            }
+            if (known == normals.end()) known = normals.insert(known, { wanted, sumOf(uses[vertex], wanted) });
+            *use.Normal = known->second;
+        }
+    }
+}

@@ -1,0 +1,88 @@
+#include "plug/model/mesh/splitting.h"
+
+#include "plug/model/mesh/materials.h"
+#include "plug/model/mesh/test_meshes.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_generic.h"
+
+#include <gtest/gtest.h>
+
+TEST(MeshMaterials, EachIsKeptOnce)
+{
+    const CMwId a("A"), b("B"), none;
+    const struct {
+        std::vector<CMwId> Slots;
+        std::vector<u32> Indices;
+        std::vector<CMwId> Left;
+        std::vector<u32> NewIndices;
+    } cases[] = {
+        { { a, b, a }, { 2, 1 }, { b, a }, { 1, 0 } },
+        { { a, a }, { 0, 1 }, { a }, { 0, 0 } },
+        { { none, none }, { 0, 1 }, { none, none }, { 0, 1 } },
+        { { a, b }, { kNoMaterial, kNoMaterial }, {}, { kNoMaterial, kNoMaterial } },
+    };
+    for (const auto& [slots, indices, left, newIndices] : cases) {
+        CPlugModelMesh mesh;
+        for (const CMwId name : slots) mesh.Materials.push_back({ name, {} });
+        mesh.PolyMaterialIndices = indices;
+        CompactMaterials(mesh);
+        std::vector<CMwId> names;
+        for (const SPlugModelMeshMaterial& material : mesh.Materials) names.push_back(material.Name);
+        EXPECT_EQ(names, left);
+        EXPECT_EQ(mesh.PolyMaterialIndices, newIndices);
+    }
+}
+
+// Two materials with one shader, one of another, and one that is never seen.
+TEST(MeshMaterials, ThoseThatLookTheSameCountAsOne)
+{
+    const CMwNodRef<CPlugShader> shader(new CPlugShaderGeneric), other(new CPlugShaderGeneric);
+    CPlugModelMesh mesh;
+    for (const auto& ofMaterial : { shader, other, shader, shader })
+        mesh.Materials.push_back({ {}, new CPlugMaterial(ofMaterial.Get()) });
+    mesh.Materials[3].Material->Flags.IsVisible = false;
+    mesh.PolyMaterialIndices = { 0, 1, 2, 3 };
+    const CMwNodRef<CPlugModelMesh> same = mesh.Copy();
+    CompactMaterials(mesh);
+    EXPECT_EQ(mesh.Materials.size(), 4u);
+    CompactMaterialsByLook(*same);
+    EXPECT_EQ(same->Materials.size(), 3u);
+    EXPECT_EQ(same->PolyMaterialIndices, (std::vector<u32>{ 0, 1, 0, 2 }));
+}
+
+TEST(MeshSplitting, EveryMaterialGetsItsPart)
+{
+    const auto mesh = MakeCube();
+    mesh->PolyFormat.IsMaterialIndex = true;
+    mesh->Materials = { { CMwId("A"), {} }, { CMwId("B"), {} }, { CMwId("C"), {} } };
+    mesh->PolyMaterialIndices = { 2, 0, 2, kNoMaterial, 0, 0 };
+    const CMeshList parts = SplitMeshByMaterial(*mesh);
+    ASSERT_EQ(parts.size(), 4u);
+    const std::vector<u32> polyCounts{ parts[0]->GetPolyCount(), parts[1]->GetPolyCount(), parts[2]->GetPolyCount(),
+                                       parts[3]->GetPolyCount() };
+    EXPECT_EQ(polyCounts, (std::vector<u32>{ 3, 0, 2, 1 }));
+    EXPECT_EQ(parts[2]->Materials.size(), 1u);
+    EXPECT_EQ(parts[2]->Materials[0].Name, CMwId("C"));
+    EXPECT_EQ(parts[2]->GetVertexCount(), 6u);
+    EXPECT_EQ(parts[2]->PolyGroups[0].VertexIndices, (std::vector<u32>{ 0, 1, 2, 3, 0, 4, 5, 1 }));
+    EXPECT_TRUE(FacesAwayFrom(*parts[2], 1, {}));
+}
+
+TEST(MeshSplitting, PartsStayBelowTheVertexLimit)
+{
+    const auto mesh = MakeSquare();
+    mesh->Positions.resize(10);
+    mesh->ClearPolygons();
+    mesh->AddPolygons(3, 8);
+    for (u32 i = 0; i < 24; ++i) mesh->PolyGroups[0].VertexIndices[i] = i / 3 + i % 3; // a strip
+    EXPECT_EQ(SplitMeshByVertexLimit(*mesh, 11)[0].Get(), mesh.Get());
+
+    const CMeshList parts = SplitMeshByVertexLimit(*mesh, 6);
+    ASSERT_EQ(parts.size(), 3u);
+    for (const u32 i : { 0, 1 }) {
+        EXPECT_EQ(parts[i]->GetVertexCount(), 5u);
+        EXPECT_EQ(parts[i]->GetPolyCount(), 3u);
+    }
+    EXPECT_EQ(parts[2]->GetPolyCount(), 2u);
+    EXPECT_EQ(SplitMeshByVertexLimit(*mesh, 3).size(), 8u) << "a polygon that is too large stays whole";
+}

@@ -1,0 +1,88 @@
+#include "plug/model/mesh/triangle_lists.h"
+
+#include "plug/model/mesh/triangulation.h"
+
+#include <algorithm>
+#include <meshoptimizer.h>
+#include <numeric>
+
+constexpr u32 kNone = 0xFFFFFFFF;
+
+static std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u32> cornerVertices)
+{
+    if (mesh.GetPolyCountOfSize(3) == mesh.GetPolyCount()) return cornerVertices;
+    std::vector<u32> indices;
+    std::vector<GmVec3> corners;
+    std::vector<std::array<u32, 3>> triangles;
+    const u32* vertices = cornerVertices.data();
+    for (u32 i = 0; i < mesh.GetPolyCount(); ++i) {
+        const auto [lists, first, end] = mesh.GetPoly(i);
+        corners.clear();
+        triangles.clear();
+        for (u32 corner = first; corner < end; ++corner) corners.push_back(mesh.Positions[lists.VertexIndices[corner]]);
+        TriangulatePolygon(corners, &triangles);
+        for (const auto& triangle : triangles)
+            for (const u32 corner : triangle) indices.push_back(vertices[corner]);
+        vertices += end - first;
+    }
+    return indices;
+}
+
+static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 vertexCount, u32 maxVertexCount)
+{
+    std::vector<STriangleList> parts(1);
+    if (vertexCount <= maxVertexCount) {
+        parts[0].Indices = std::move(indices);
+        parts[0].Vertices.resize(vertexCount);
+        std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
+        return parts;
+    }
+    std::vector<u32> places(vertexCount, kNone); // of each vertex in the current part
+    for (size_t i = 0; i < indices.size(); i += 3) {
+        const std::span triangle = std::span(indices).subspan(i, 3);
+        if (parts.back().Vertices.size() +
+                size_t(std::ranges::count(triangle, kNone, [&](u32 vertex) { return places[vertex]; })) >
+            maxVertexCount) {
+            for (const u32 vertex : parts.back().Vertices) places[vertex] = kNone;
+            parts.emplace_back();
+        }
+        STriangleList& part = parts.back();
+        for (const u32 vertex : triangle) {
+            if (places[vertex] == kNone) {
+                places[vertex] = u32(part.Vertices.size());
+                part.Vertices.push_back(vertex);
+            }
+            part.Indices.push_back(places[vertex]);
+        }
+    }
+    return parts;
+}
+
+std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, SWeldedCorners& welded, u32 maxVertexCount)
+{
+    return CutTriangles(MakeTriangles(mesh, std::move(welded.CornerVertices)), u32(welded.Vertices.size()),
+                        maxVertexCount);
+}
+
+void OptimizeFaceAndVertexOrder(STriangleList& triangles)
+{
+    std::vector<u32>& indices = triangles.Indices;
+    const size_t count = triangles.Vertices.size();
+    // The better order takes a time that grows with the square of the triangles at one vertex.
+    constexpr u32 kManyTriangles = 5000, kCacheSize = 16;
+    std::vector<u32> triangleCounts(count);
+    for (const u32 index : indices) ++triangleCounts[index];
+    if (std::ranges::max(triangleCounts) < kManyTriangles)
+        meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
+    else
+        meshopt_optimizeVertexCacheFifo(indices.data(), indices.data(), indices.size(), count, kCacheSize);
+    std::vector<u32> places(count);
+    size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
+    std::vector<u32> vertices(count);
+    for (size_t i = 0; i < count; ++i) {
+        if (places[i] == kNone) places[i] = u32(end++); // no triangle has it
+        vertices[places[i]] = triangles.Vertices[i];
+    }
+    triangles.Vertices = std::move(vertices);
+    for (u32& index : indices) index = places[index];
+}
