@@ -2,8 +2,8 @@
 
 #include "core/text/format.h"
 #include "importer/readers/fbx/mesh.h"
-#include "importer/readers/fbx/scene.h"
 #include "importer/readers/model_limits.h"
+#include "plug/fbx/scene.h"
 #include "plug/model/mesh/cleaning.h"
 #include "plug/model/mesh/materials.h"
 #include "plug/model/model_lod_mesh.h"

@@ -1,8 +1,8 @@
 #include "importer/readers/fbx/mesh.h"
 
 #include "core/gm/gm_real.h"
-#include "importer/readers/fbx/document.h"
 #include "importer/readers/model_limits.h"
+#include "plug/fbx/document.h"
 #include "plug/model/mesh/triangulation.h"
 
 #include <algorithm>

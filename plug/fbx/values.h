@@ -1,6 +1,6 @@
 #pragma once
 
-#include "importer/readers/fbx/document.h"
+#include "plug/fbx/document.h"
 
 #include <bit>
 #include <cstring>

@@ -1,6 +1,6 @@
-#include "importer/readers/fbx/document.h"
+#include "plug/fbx/document.h"
 
-#include "importer/readers/fbx/values.h"
+#include "plug/fbx/values.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "importer/readers/fbx/values.h"
+#include "plug/fbx/values.h"
 
 #include "core/stream.h"
 

@@ -1,4 +1,4 @@
-#include "importer/readers/fbx/scene.h"
+#include "plug/fbx/scene.h"
 
 #include <algorithm>
 #include <set>

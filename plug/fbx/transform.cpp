@@ -1,4 +1,4 @@
-#include "importer/readers/fbx/transform.h"
+#include "plug/fbx/transform.h"
 
 #include <numbers>
 

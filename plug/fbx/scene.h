@@ -1,7 +1,7 @@
 #pragma once
 
-#include "importer/readers/fbx/document.h"
-#include "importer/readers/fbx/transform.h"
+#include "plug/fbx/document.h"
+#include "plug/fbx/transform.h"
 
 #include <deque>
 #include <map>
