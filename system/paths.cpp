@@ -227,6 +227,11 @@ bool IsFolderPath(std::u16string_view path)
 
 bool IsValidFileNameText(std::u16string_view text) { return text.find_first_of(u"\"*/:<>?\\|") == text.npos; }
 
+bool IsSingleName(std::u16string_view name)
+{
+    return !name.empty() && name != u"." && name != u".." && name.find_first_of(u"\\/:") == name.npos;
+}
+
 bool IsLegalPath(std::u16string_view path)
 {
     return std::ranges::none_of(path, [](char16_t c) {

@@ -138,9 +138,7 @@ static CFastStringInt ReadName(CClassicArchive& archive)
 {
     CFastStringInt name;
     archive.DoStringInt(&name);
-    if (name.empty() || name == u"." || name == u".." || name.size() > kMaxPath ||
-        name.find_first_of(u"\\/:") != name.npos)
-        archive.ThrowCorrupted("A path where a name belongs");
+    if (!IsSingleName(name) || name.size() > kMaxPath) archive.ThrowCorrupted("A path where a name belongs");
     return name;
 }
 

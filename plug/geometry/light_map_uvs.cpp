@@ -1,6 +1,8 @@
 #include "plug/geometry/light_map_uvs.h"
 
 #include "plug/geometry/visuals/visual_3d.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/shader.h"
 
 #include <algorithm>
 #include <set>
@@ -21,4 +23,12 @@ void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers)
     if (largest <= 1) return;
     for (const auto& uvs : all)
         for (GmVec2& uv : uvs) uv = uv * (0.99f / largest);
+}
+
+std::optional<s32> GetShaderLightMapUvLayer(const CPlugShader& shader)
+{
+    if (!shader.VIdFlags.VIdLightGenP || shader.FindSampler("PreLightGenSprite")) return {};
+    const CPlugBitmapApply* const sampler = shader.FindSampler("PreLightGenTx");
+    if (!sampler) return {};
+    return sampler->TexCoordIndex;
 }

@@ -1,6 +1,7 @@
 #include "plug/geometry/solid.h"
 
 #include "core/archive.h"
+#include "plug/geometry/solid_hms_data.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/shading/material.h"
 
@@ -43,6 +44,7 @@ MW_CLASS_TABLE(CPlugSolid) = {
 };
 // clang-format on
 
+CPlugSolid::CPlugSolid() = default;
 CPlugSolid::~CPlugSolid() = default;
 
 void CPlugSolid::SPlacements::Archive(CClassicArchive& archive)
@@ -105,4 +107,13 @@ void CPlugSolid::DropModel()
 {
     Model = nullptr;
     if (m_Tree) m_Tree->Generate(false);
+}
+
+CMwNodRef<CPlugSolid> CreateSolidFromVisual(CPlugVisual& visual, CPlug& shading)
+{
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    tree->SetVisualAndShading(visual, shading);
+    CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(tree.Get());
+    return solid;
 }

@@ -3,10 +3,13 @@
 #include "plug/geometry/pre_light.h"
 #include "plug/geometry/tree.h"
 
+class CPlugSolid_HmsData;
+
 // An object of the world as it looks and sounds: a hierarchy of trees, or a copy of that of another solid.
 class CPlugSolid : public CPlug {
     MW_CLASS(CPlugSolid, CPlug)
 
+    CPlugSolid();
     ~CPlugSolid() override;
 
     CPlugTree* GetTree() const { return m_Tree.Get(); }
@@ -39,6 +42,7 @@ class CPlugSolid : public CPlug {
     CFastBuffer<float> LodDistances;
     std::optional<SPlugPreLight> PreLight;
     u64 WriteTime = 0;
+    std::unique_ptr<CPlugSolid_HmsData> HmsData; // made by the scene when it first needs it
 
 private:
     void SoundAdd() {}
@@ -47,3 +51,5 @@ private:
 
     CMwNodRef<CPlugTree> m_Tree;
 };
+
+CMwNodRef<CPlugSolid> CreateSolidFromVisual(CPlugVisual& visual, CPlug& shading); // a material or a shader

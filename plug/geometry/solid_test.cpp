@@ -5,8 +5,10 @@
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/model/tree_generator.h"
+#include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
+#include "tests/surfaces.h"
 
 #include <gtest/gtest.h>
 
@@ -220,4 +222,20 @@ TEST(Tree, KeepsWhatAGeneratorMadeWhenItGoes)
     tree->SetGenerator(nullptr, false);
     ASSERT_EQ(tree->GetChilds().size(), 1u);
     EXPECT_TRUE(tree->GetChilds()[0]->Flags.IsRooted);
+}
+
+TEST(Solid, IsMadeOfOneVisual)
+{
+    const auto visual = MakeSurface(4, 4, TorusAt);
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColor(shader->CopyVertex);
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(shader.Get());
+    const auto solid = CreateSolidFromVisual(*visual, *material);
+    EXPECT_EQ(solid->GetTree()->Material, material);
+    EXPECT_EQ(solid->GetTree()->BBox, visual->GetBBox());
+    EXPECT_TRUE(visual->GetFlags().UseVertexColor);
+
+    shader->SetVertexColor(shader->CopyGlobal);
+    EXPECT_EQ(CreateSolidFromVisual(*visual, *shader)->GetTree()->Shader.Get(), shader.Get());
+    EXPECT_FALSE(visual->GetFlags().UseVertexColor);
 }

@@ -151,6 +151,13 @@ void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMateria
         Shader = visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) ? new CPlugShaderSprite : new CPlugShaderApply;
 }
 
+void CPlugTree::SetVisualAndShading(CPlugVisual& visual, CPlug& shading)
+{
+    Material = nullptr;
+    SetVisual(&visual, dynamic_cast<CPlugShader*>(&shading), dynamic_cast<CPlugMaterial*>(&shading));
+    if (Shader) visual.SetUseVertexColor(Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
+}
+
 void CPlugTree::SetMaterial(CPlugMaterial* material)
 {
     Material = material;

@@ -70,6 +70,8 @@ class CPlugTree : public CPlug {
 
     // Without shader and material, a visual gets a shader of its own, unless the tree has one.
     void SetVisual(CPlugVisual* visual, CPlugShader* shader = nullptr, CPlugMaterial* material = nullptr);
+    // With a material or a shader, which decides whether the vertices have colours.
+    void SetVisualAndShading(CPlugVisual& visual, CPlug& shading);
     void SetMaterial(CPlugMaterial* material); // and the shader that it yields
 
     void SetLocation(const GmIso4& location); // and uses it

@@ -56,3 +56,11 @@ bool CPlugBitmapAddress::NeedsNormals() const
     const CFastString* mode = GenerateUV.GetName();
     return mode && std::ranges::count(kModes, *mode);
 }
+
+GmVec2 GenerateUvWorldPosXYblendZY(const CPlugBitmap& bitmap, const GmVec3& position, const GmVec3& normal)
+{
+    const bool facesX = std::fabs(normal.z) < std::fabs(normal.x);
+    const bool isMirrored = facesX ? normal.x > 0 : normal.z < 0;
+    const float u = (facesX ? position.z : position.x) * bitmap.DefaultTexCoordScale.x;
+    return { isMirrored ? -u : u, position.y * bitmap.DefaultTexCoordScale.y - bitmap.DefaultTexCoordTrans.y };
+}

@@ -14,3 +14,6 @@ class CPlugBitmapAddress : public CPlugBitmapSampler {
     u32 AddressFlags = 0;
     CFastBuffer<float> TexCoordTransform; // none, 2 x 2 and an offset, or a matrix of 16
 };
+
+// Lays a bitmap upright over the world, along x or along z: across whichever the normal is nearer to.
+GmVec2 GenerateUvWorldPosXYblendZY(const CPlugBitmap& bitmap, const GmVec3& position, const GmVec3& normal);

@@ -176,3 +176,18 @@ TEST(ShaderApply, RefusesWhatItCannotHold)
            "02 60 02 09  01 00 00 00  01 00 00 00  00 F0 04 09  01 DE CA FA" }) // a tree as a texture
         EXPECT_FALSE(Load(*CMwNodRef<CPlugShaderApply>(new CPlugShaderApply), std::string(chunk) + "01 DE CA FA"));
 }
+
+TEST(BitmapAddress, LaysBitmapsOverTheWorld)
+{
+    CPlugBitmap bitmap;
+    bitmap.DefaultTexCoordScale = { 0.5f, 0.25f };
+    bitmap.DefaultTexCoordTrans = { 7, 1 };
+    const struct {
+        GmVec3 Normal;
+        float U;
+    } cases[] = {
+        { { 1, 0, 0 }, -2 }, { { -1, 0, 0 }, 2 }, { { 0, 0, -1 }, -1 }, { { 0, 0, 1 }, 1 }, { { 1, 0, 1 }, 1 }
+    };
+    for (const auto& [normal, u] : cases)
+        EXPECT_EQ(GenerateUvWorldPosXYblendZY(bitmap, { 2, 3, 4 }, normal), (GmVec2{ u, -0.25f }));
+}

@@ -36,11 +36,20 @@ TEST(SoundEngine2, FindsItsLoopsByName)
 TEST(SoundEngine2, LooksOnlyBelowTheDataFolder)
 {
     CInstallation files;
-    files.Disk.Write("app/x/loop_1000_acc_eng.wav");
-    CPlugSoundEngine2 sound;
-    Load(sound, "00 90 02 09  00000000  04000000 2E2E5C78  01 DE CA FA"); // "..\x"
-    EXPECT_TRUE(!sound.LoopsFolder || files->GetDataFolder()->IsAncestorOrSelfOf(*sound.LoopsFolder));
-    EXPECT_TRUE(sound.Loops.empty());
+    const struct {
+        std::string_view Folder;
+        bool Loads;
+    } cases[] = { { "a\\x\\", true },       { "a\\x", true },   { "", true },      { "..\\x", false },
+                  { "a\\..\\..\\", false }, { "a\\..", false }, { "../x", false }, { "C:\\x", false } };
+    for (const auto& [folder, loads] : cases) {
+        SCOPED_TRACE(folder);
+        std::vector<u8> file = Hex("00 90 02 09  00000000");
+        file.insert(file.end(), { u8(folder.size()), 0, 0, 0 });
+        file.insert(file.end(), folder.begin(), folder.end());
+        CPlugSoundEngine2 sound;
+        EXPECT_EQ(Load(sound, ToHex(file) + " 01 DE CA FA"), loads);
+        EXPECT_EQ(bool(sound.LoopsFolder), loads && !folder.empty());
+    }
 }
 
 TEST(SoundGauge, SharesItsCurves)

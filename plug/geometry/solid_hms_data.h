@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/gm/gm_box_tree.h"
+#include "core/gm/gm_plane.h"
+
+struct SPlugSolidHmsVertex {
+    GmVec3 Position;  // in the space around the solid
+    u16 U = 0, V = 0; // in the light map, which is 65536 wide
+};
+
+struct SPlugSolidHmsTriangle {
+    GmPlane Plane; // all zeros for a triangle without area
+    std::array<u32, 3> Indices = {};
+};
+
+// The triangles of a solid that have a place in the light map, for whoever asks which light lies at a point of it.
+// Later changes to the solid are not followed.
+class CPlugSolid_HmsData {
+public:
+    explicit CPlugSolid_HmsData(const CPlugSolid& solid);
+    virtual ~CPlugSolid_HmsData() = default;
+
+    void Build(const CPlugTree* root); // in place of what was here
+
+    CFastBuffer<SPlugSolidHmsVertex> Vertices;
+    CFastBuffer<SPlugSolidHmsTriangle> Triangles;
+    GmBoxTree TriangleTree;
+
+private:
+    void CollectTree(const CPlugTree& tree, GmIso4 place);
+    void AddVisual(const CPlugVisual& visual, const GmIso4& place, const CPlugShader& shader);
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "plug/shading/shader_apply.h"
+
+// A shader whose baked light lies in a sampler of that name.
+inline CMwNodRef<CPlugShaderApply> MakeLightMappedShader(s32 layer = 0, const char* samplerName = "PreLightGen")
+{
+    CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);
+    shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, layer)->Name = CMwId(samplerName);
+    shader->VIdFlags.VIdLightGenP = true;
+    return shader;
+}
