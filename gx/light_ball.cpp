@@ -141,9 +141,12 @@ void GxLightBall::SetHTnLAttenuation(float lr, float lr2)
     AttHTnLR2 = std::max(0.f, lr2);
 }
 
+// Files and tools may give a radius of 0.
+static float AsDivisor(float radius) { return std::fabs(radius) < 1e-5f ? 1e-5f : radius; }
+
 GmVec4 GxLightBall::ComputeAttenuation(ERadius which) const
 {
-    const float r = which == kDiffuse ? Radius : which == kSpecular ? RadiusSpecular : RadiusIndex;
+    const float r = AsDivisor(which == kDiffuse ? Radius : which == kSpecular ? RadiusSpecular : RadiusIndex);
     switch (BallFlags.AttenuationType) {
     case HyperTnL:
         return { AttHTnLR / r, AttHTnLR2 / r / r, 0, 0 };
@@ -158,6 +161,7 @@ GmVec4 GxLightBall::ComputeAttenuation(ERadius which) const
 
 GmVec4 GxLightBall::ComputeHyperAttenuation(float radius, ERadius which) const
 {
+    radius = AsDivisor(radius);
     if (BallFlags.TweakHN2 == InverseSquare) return { 0, 0, 1, 0 };
     if (BallFlags.TweakHN2 == InverseSquareLessK) return { 0, 0, 1, -1 / (radius * radius) };
     float slope = AttHyper2DerivAt0;

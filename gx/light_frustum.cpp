@@ -110,18 +110,14 @@ void GxLightFrustum::SetFovY(float degrees)
     View.SetPerspectiveFovY(ClampReal(degrees, 0.01f, 180), GetRatioXY(), View.ZNear, View.ZFar);
 }
 
-void GxLightFrustum::SetSizeX(float size)
+// The sides of a perspective view are slopes: it has no size.
+static void SetSize(bool isOrtho, float* min, float* max, float size)
 {
-    const float centre = (View.XMin + View.XMax) / 2;
-    View.IsOrtho = true;
-    View.XMin = centre - size / 2;
-    View.XMax = centre + size / 2;
+    if (!isOrtho) return;
+    const float centre = (*min + *max) / 2;
+    *min = centre - size / 2;
+    *max = centre + size / 2;
 }
 
-void GxLightFrustum::SetSizeY(float size)
-{
-    const float centre = (View.YMin + View.YMax) / 2;
-    View.IsOrtho = true;
-    View.YMin = centre - size / 2;
-    View.YMax = centre + size / 2;
-}
+void GxLightFrustum::SetSizeX(float size) { SetSize(View.IsOrtho, &View.XMin, &View.XMax, size); }
+void GxLightFrustum::SetSizeY(float size) { SetSize(View.IsOrtho, &View.YMin, &View.YMax, size); }

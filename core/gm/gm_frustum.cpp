@@ -15,7 +15,8 @@ GmFrustum& GmFrustum::SetPerspectiveRect(const GmRect& slopes, float zNear, floa
     return *this = { false, slopes.XMin, slopes.YMin, zNear, slopes.XMax, slopes.YMax, zFar };
 }
 
-static float SlopeOf(float fieldOfView) { return std::tan(fieldOfView * kPi / 180 * 0.5f); }
+// Half of 180 degrees lies, as a float, just beyond the right angle, where the tangent is negative.
+static float SlopeOf(float fieldOfView) { return std::fabs(std::tan(fieldOfView * kPi / 180 * 0.5f)); }
 
 GmFrustum& GmFrustum::SetPerspectiveFovX(float fovX, float aspect, float zNear, float zFar)
 {

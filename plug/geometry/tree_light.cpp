@@ -1,13 +1,14 @@
 #include "plug/geometry/tree_light.h"
 
 #include "core/archive.h"
+#include "gx/light_frustum.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugTreeLight) = {
     .ClassId = 0x09062000,
     .Factory = MwNew<CPlugTreeLight>,
     .Members = {
-        NODE(PlugLight, CPlugLight),
+        NODE(PlugLight, CPlugLight, SET(SetLight)),
         NODE(Light, GxLight),
     },
     .Chunks = {
@@ -19,8 +20,27 @@ MW_CLASS_TABLE(CPlugTreeLight) = {
 };
 // clang-format on
 
+void CPlugTreeLight::OnCreate()
+{
+    const CMwNodRef<CPlugLight> resource = new CPlugLight;
+    resource->OnCreate();
+    SetLight(resource.Get());
+}
+
+void CPlugTreeLight::SetLight(CPlugLight* resource)
+{
+    PlugLight = resource;
+    GxLight* const shared = resource ? resource->GetLight() : nullptr;
+    Light = shared;
+    if (!shared || !resource->ResourceFlags.DuplicateGxLight) return;
+    Light.SetNod(shared->GetClassInfo().Factory());
+    Light->CopyFromByArchive(*shared);
+    if (Light->GetLightKind() == GxLight::Frustum)
+        static_cast<GxLightFrustum&>(*Light).ProjectorExtra = resource->ProjectorExtra;
+}
+
 void CPlugTreeLight::CopyContentFrom(const CPlugTree& source, bool withGenerated)
 {
     CPlugTree::CopyContentFrom(source, withGenerated);
-    PlugLight = static_cast<const CPlugTreeLight&>(source).PlugLight;
+    SetLight(static_cast<const CPlugTreeLight&>(source).PlugLight.Get());
 }

@@ -1,10 +1,16 @@
 #pragma once
 
 #include "plug/geometry/tree.h"
+#include "plug/light.h"
 
 // A lamp among the trees. It counts as visible whatever its flags say.
 class CPlugTreeLight : public CPlugTree {
     MW_CLASS(CPlugTreeLight, CPlugTree)
+
+    void OnCreate() override;
+    void OnArchiveRead() override { SetLight(PlugLight.Get()); }
+
+    void SetLight(CPlugLight* resource);
 
     CMwNodRef<CPlugLight> PlugLight;
     CMwNodRef<GxLight> Light; // the one that shines: the resource's, or a copy of it

@@ -93,7 +93,7 @@ void ExportChildGen(const SPlugModelChildGen& child, const CPlugModelTree& node,
         made->SetGenerator(static_cast<CPlugTreeGenerator*>(generator), true);
     } else if (generator->IsKindOf(ClassIdOf<CPlugLight>)) {
         const CMwNodRef<CPlugTreeLight> light = new CPlugTreeLight;
-        light->PlugLight.SetNod(generator);
+        light->SetLight(static_cast<CPlugLight*>(generator));
         made = light.Get();
     } else
         return Log(" while exporting tree(" + node.Id.GetText() + "), gen of unsupported classid ( " +

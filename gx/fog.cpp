@@ -1,0 +1,47 @@
+#include "gx/fog.h"
+
+#include "core/archive_fields.h"
+
+static constexpr float GxFog::*kParams[] = { &GxFog::FogStart,  &GxFog::FogEnd,    &GxFog::FogParam2,
+                                             &GxFog::FogParam3, &GxFog::FogParam4, &GxFog::FogParam5,
+                                             &GxFog::FogParam6, &GxFog::FogParam7, &GxFog::FogParam8 };
+
+// clang-format off
+MW_CLASS_TABLE(GxFog) = {
+    .ClassId = 0x04004000,
+    .Factory = MwNew<GxFog>,
+    .Chunks = {
+        {0x000, kSaved, [](Self& fog, CClassicArchive& archive) {
+            DoFields(archive, fog.Enabled, fog.Mode);
+            for (float GxFog::*param : kParams) archive.DoReal(&(fog.*param));
+        }},
+    },
+};
+
+MW_CLASS_TABLE(GxFogBlender) = {
+    .ClassId = 0x04008000,
+    .Factory = MwNew<GxFogBlender>,
+    .Chunks = {
+        {0x000, kSaved, [](Self& blender, CClassicArchive& archive) {
+            DoFields(archive, blender.Enabled, blender.Mode);
+            archive.DoCount(&blender.Keys.Keys, sizeof(float) + sizeof(u32));
+            for (auto& [time, fog] : blender.Keys.Keys) DoFields(archive, time, fog);
+        }},
+    },
+};
+// clang-format on
+
+void GxFogBlender::Blend(GxFog& fog, float time) const
+{
+    fog.Enabled = Enabled;
+    fog.Mode = Mode;
+    SKeySpan span;
+    if (!FindKeyFactorLooped(Keys.GetKeyTimes(), 1, time, &span)) return;
+    const GxFog* from = Keys.Keys[span.Prev].Value.Get();
+    const GxFog* to = Keys.Keys[span.Next].Value.Get();
+    if (!from && !to) return;
+    if (!from) from = to;
+    if (!to) to = from;
+    const float share = from == to ? 0 : span.Factor;
+    for (float GxFog::*param : kParams) fog.*param = (1 - share) * from->*param + share * to->*param;
+}

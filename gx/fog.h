@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/buffer_key.h"
+#include "core/nod.h"
+
+// The atmosphere of a zone. Only renderers know what its mode and its numbered parameters mean.
+class GxFog : public CMwNod {
+    MW_CLASS(GxFog, CMwNod)
+
+    bool Enabled = true;
+    u32 Mode = 0;
+    float FogStart = 0, FogEnd = 50000; // distances
+    float FogParam2 = 1, FogParam3 = 0, FogParam4 = 1000, FogParam5 = 1, FogParam6 = 1, FogParam7 = 0, FogParam8 = 1;
+};
+
+// Fogs at times of the day, from 0 to 1. After the last one comes the first one again.
+class GxFogBlender : public CMwNod {
+    MW_CLASS(GxFogBlender, CMwNod)
+
+    void OnArchiveRead() override { Keys.SortByTime(); }
+
+    // Where neither key around the time has a fog, only the switch and the mode are written.
+    void Blend(GxFog& fog, float time) const;
+
+    bool Enabled = true;
+    u32 Mode = 0;
+    CFastBufferKey<SFastKey<CMwNodRef<GxFog>>> Keys;
+};
