@@ -45,7 +45,8 @@ TEST(GxLight, RadiiFollowTheFirstOne)
 TEST(GxLight, FadesWithTheDistance)
 {
     GxLightBall ball;
-    EXPECT_NEARLY(ball.ComputeAttenuation(GxLightBall::kDiffuse), (GmVec4{ 0.839933f, 0.105823f, 0.0334923f, -0.190571f }));
+    EXPECT_NEARLY(ball.ComputeAttenuation(GxLightBall::kDiffuse),
+                  (GmVec4{ 0.839933f, 0.105823f, 0.0334923f, -0.190571f }));
     ball.SetRadius(0);
     EXPECT_TRUE(std::isfinite(ball.ComputeAttenuation(GxLightBall::kDiffuse).z));
     ball.SetRadius(2);
@@ -100,14 +101,16 @@ TEST(GxLight, EveryOldChunkLoads)
         const char* Members;
     } cases[] = {
         { 0x04001000, {}, "Intensity=1" },
-        { 0x04001001, { -1.f, .5f, 0.f, 9.f, 0, 0 }, "Color.x=1 Intensity=-1 DoLighting=0 IsShadowGen=0 DoSpecular=1" },
-        { 0x04001002, { -1.f, -.5f, 0.f, 0x381 }, "Color.y=0.5 Intensity=1 EnableGroup0=1 EnableGroup3=0" },
+        { 0x04001001, { -1.f, .5f, 0.f, 9.f, 0, 0 }, "Color.r=1 Intensity=-1 DoLighting=0 IsShadowGen=0 DoSpecular=1" },
+        { 0x04001002, { -1.f, -.5f, 0.f, 0x381 }, "Color.g=0.5 Intensity=1 EnableGroup0=1 EnableGroup3=0" },
         { 0x04001003, { 1.f, .5f, 0.f, 2.f, 0x382 }, "Intensity=2 LightMapOnly=0 EnableGroup0=1 EnableGroup1=0" },
         { 0x04001004, { 1.f, .5f, 0.f, 2.f, 0x382 }, "Intensity=2 LightMapOnly=1 EnableGroup0=0 EnableGroup1=1" },
         { 0x04001005, { 1.f, .5f, 0.f, 2.f, 0x40, 3.f }, "ShadowIntensity=3" },
         { 0x04001006, { 1.f, .5f, 0.f, 2.f, 0x40, 3.f, 4.f }, "ShadowIntensity=3 FlareIntensity=4" },
-        { 0x04001007, { 1.f, .5f, 0.f, 2.f, 0x82, 3.f, 4.f, 5.f, 6.f, 7.f }, "ShadowRGB.z=7 LightMapOnly=1 EnableGroup1=0" },
-        { 0x04001008, { 1.f, .5f, 0.f, 2.f, 0x82, 3.f, 4.f, 5.f, 6.f, 7.f }, "ShadowRGB.z=7 EnableGroup1=1" },
+        { 0x04001007,
+          { 1.f, .5f, 0.f, 2.f, 0x82, 3.f, 4.f, 5.f, 6.f, 7.f },
+          "ShadowRGB.b=7 LightMapOnly=1 EnableGroup1=0" },
+        { 0x04001008, { 1.f, .5f, 0.f, 2.f, 0x82, 3.f, 4.f, 5.f, 6.f, 7.f }, "ShadowRGB.b=7 EnableGroup1=1" },
         { 0x04003000, { 1.f, 2.f, 3.f }, "FlareSize=5" },
         { 0x04003001, { 2.f }, "FlareSize=2" },
         { 0x04003002, { 1, 2.f, 3.f }, "HasLensFlare=1 FlareSize=2 FlareIntensity=3" },
@@ -116,15 +119,25 @@ TEST(GxLight, EveryOldChunkLoads)
         { 0x04007001, { 1, 1.f, 2.f, 3.f }, "UseBoundaryHint=1 BoundaryHintPos.z=3" },
         { 0x04002000, { 4.f, -1.f, -1.f }, "Radius=4 RadiusFlare=16 AttHTnLR=0" },
         { 0x04002001, { 4.f, 2.f, .5f, 3.f }, "AttHTnLR=8 AttHTnLR2=8 EmittingRadius=3" },
-        { 0x04002002, { 4.f, 2.f, .5f, 3.f, 5.f, 6.f, 7.f }, "RadiusSpecular=4 AmbientRGB.z=7" },
+        { 0x04002002, { 4.f, 2.f, .5f, 3.f, 5.f, 6.f, 7.f }, "RadiusSpecular=4 AmbientRGB.b=7" },
         { 0x04002003, { 4.f, 9.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f }, "RadiusSpecular=9 EmittingRadius=3 AttHTnLR=8" },
-        { 0x04002004, { 0x1F, 4.f, 9.f, 8.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f }, "RadiusShadow=8 RadiusFlare=16 AttenuationType=0" },
+        { 0x04002004,
+          { 0x1F, 4.f, 9.f, 8.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f },
+          "RadiusShadow=8 RadiusFlare=16 AttenuationType=0" },
         { 0x04002005, { 0x1F, 4.f, 9.f, 8.f, 7.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f }, "RadiusFlare=7 AttenuationType=0" },
-        { 0x04002006, { 0x9F, 4.f, 9.f, 8.f, 7.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f }, "AttenuationType=3 TweakHN2=1 AttHTnLR=8" },
-        { 0x04002007, { 0x1F, 4.f, 9.f, 8.f, 7.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f, -2.f, .25f }, "AttHTnLR=2 AttHyper2Tension=0.25" },
-        { 0x0400A000, { 0, 0.f, 0.f, 5.f, 1.f, 1.f, 4.f, 1, 1 }, "IsOrtho=0 NearZ=1 FarZ=9 DoAttenuation=1 UseFaceNegZ=1" },
+        { 0x04002006,
+          { 0x9F, 4.f, 9.f, 8.f, 7.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f },
+          "AttenuationType=3 TweakHN2=1 AttHTnLR=8" },
+        { 0x04002007,
+          { 0x1F, 4.f, 9.f, 8.f, 7.f, 3.f, 2.f, .5f, 5.f, 6.f, 7.f, -2.f, .25f },
+          "AttHTnLR=2 AttHyper2Tension=0.25" },
+        { 0x0400A000,
+          { 0, 0.f, 0.f, 5.f, 1.f, 1.f, 4.f, 1, 1 },
+          "IsOrtho=0 NearZ=1 FarZ=9 DoAttenuation=1 UseFaceNegZ=1" },
         { 0x0400A001, { 1, 0.f, 0.f, 5.f, 2.f, 1.f, 4.f, 0x800 }, "IsOrtho=1 SizeX=4 Technique=1" },
-        { 0x0400A002, { 0, -1.f, -1.f, 2.f, 1.f, 1.f, 7.f, 0x4880 }, "NearZ=2 FarZ=7 Apply=1 Technique=0 iShadowGroup=1" },
+        { 0x0400A002,
+          { 0, -1.f, -1.f, 2.f, 1.f, 1.f, 7.f, 0x4880 },
+          "NearZ=2 FarZ=7 Apply=1 Technique=0 iShadowGroup=1" },
         { 0x0400A003, { 0, -1.f, -1.f, 2.f, 1.f, 1.f, 7.f, 0x4880, 1, 1 }, "Apply=2 Technique=0 iShadowGroup=0" },
         { 0x0400A003, { 0, -1.f, -1.f, 2.f, 1.f, 1.f, 7.f, 0x4880, 5, 5 }, "Apply=0" },
         { 0x0400A004, { 0, -1.f, -1.f, 2.f, 1.f, 1.f, 7.f, 0x4880 }, "Apply=1 Technique=0 iShadowGroup=1" },

@@ -48,14 +48,16 @@ TEST(PlugLight, ALightNamesItsResourceWhileThatHoldsIt)
 TEST(PlugLight, OldFilesAreNotReflectedByTheGround)
 {
     CPlugLight resource;
-    ASSERT_TRUE(Load(resource, "01 D0 01 09  FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF  06 00 00 00  01 DE CA FA"));
+    ASSERT_TRUE(
+        Load(resource, "01 D0 01 09  FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF  06 00 00 00  01 DE CA FA"));
     EXPECT_EQ(std::bit_cast<u32>(resource.ResourceFlags), 4u);
 }
 
 TEST(PlugLight, OnlyAFrustumKeepsItsColorBehindAnImage)
 {
     const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
-    image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 3, .Width = 2, .Height = 1 }, { 0, 0, 255, 102, 0, 255 });
+    image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 3, .Width = 2, .Height = 1 },
+                     { 0, 0, 255, 102, 0, 255 });
     image->BuildMips();
     CPlugLight resource;
     resource.BitmapProjector = new CPlugBitmap;

@@ -30,7 +30,7 @@ inline std::vector<u8> ChunkOf(u32 chunkId, std::vector<SWord> words)
     return bytes;
 }
 
-// "Radius=4 Color.x=0.5 IsOrtho=1": switches and enumerations count as numbers.
+// "Radius=4 Color.r=0.5 IsOrtho=1": switches and enumerations count as numbers.
 inline void ExpectMembers(CMwNod& nod, const char* members)
 {
     std::istringstream text(members);
