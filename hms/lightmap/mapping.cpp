@@ -1,0 +1,214 @@
+#include "hms/lightmap/mapping.h"
+
+#include "core/archive_fields.h"
+#include "core/compress.h"
+#include "core/gm/gm_real.h"
+#include "core/radix_sort.h"
+#include "plug/geometry/pre_light.h"
+
+#include <cstring>
+#include <functional>
+#include <queue>
+
+namespace {
+
+using SEntry = SHmsLightMapMapping::SEntry;
+using SPosition = SHmsLightMapMapping::SPosition;
+
+constexpr u32 kVersionWithAreas = 1, kVersionWithBytes = 2, kVersionSorted = 3;
+constexpr int kCompressionLevel = 9;
+
+// The box takes the middle of the 16 bits, so that what has left it by a little still has a position of its own.
+struct SQuantiser {
+    SQuantiser(const GmVec3& min, const GmVec3& max)
+    {
+        constexpr float kMargin = 4096, kSteps = 57344;
+        for (u32 axis = 0; axis < 3; ++axis) {
+            const float extent = max[axis] - min[axis];
+            if (extent >= 1e-5f && IsRealValid(extent)) {
+                Scale[axis] = kSteps / extent;
+                Step[axis] = 1 / Scale[axis];
+            }
+            Offset[axis] = kMargin - Scale[axis] * min[axis];
+        }
+    }
+    SPosition Quantise(const GmVec3& p) const
+    {
+        const auto along = [&](u32 axis) {
+            return u16(std::nearbyint(ClampReal(p[axis] * Scale[axis] + Offset[axis], 0, 0xFFFF)));
+        };
+        return { along(0), along(1), along(2) };
+    }
+    float GetSquaredDistance(const SPosition& a, const SPosition& b) const
+    {
+        return SquaredLength({ float(a[0] - b[0]) * Step.x, float(a[1] - b[1]) * Step.y, float(a[2] - b[2]) * Step.z });
+    }
+
+    GmVec3 Scale, Offset, Step;
+};
+
+// Negative when the first sorts before the second, 0 when they are at most a step apart on every axis.
+int Compare(const SPosition& a, const SPosition& b)
+{
+    for (u32 axis : { 2, 1, 0 })
+        if (const int difference = a[axis] - b[axis]; std::abs(difference) > 1) return difference;
+    return 0;
+}
+
+// By z, then y, then x, then area.
+template <class T> std::vector<T> Sorted(const std::vector<T>& items)
+{
+    CFastRadixSort sort;
+    std::vector<float> areas;
+    for (const T& item : items) areas.push_back(item.Area);
+    sort.SortReals(areas);
+    for (u32 axis = 0; axis < 3; ++axis) {
+        std::vector<u32> keys;
+        for (const T& item : items) keys.push_back(item.Position[axis]);
+        sort.SortNat32(keys);
+    }
+    std::vector<T> sorted;
+    for (u32 rank : sort.Ranks) sorted.push_back(items[rank]);
+    return sorted;
+}
+
+GmRect GetSolidRect(const SPlugPreLight* preLight, EHmsLightMapSet set)
+{
+    if (!preLight) return { 0, 0, 1, 1 };
+    const auto& [min, max] = set == EHmsLightMapSet::First ? preLight->Used : preLight->Reserved;
+    return { min.x, min.y, max.x, max.y };
+}
+
+float GetArea(const SPlugPreLight* preLight)
+{
+    if (!preLight) return 0;
+    const GmVec2 size = preLight->Used.Max - preLight->Used.Min;
+    return preLight->UnitsPerUv * preLight->UnitsPerUv * size.y * size.x;
+}
+
+struct SPlaced {
+    SPosition Position;
+    float Area;
+    const SHmsLightMapReceiver* Receiver;
+};
+
+std::vector<SPlaced> Place(std::span<const SHmsLightMapReceiver> receivers, const SQuantiser& quantiser)
+{
+    std::vector<SPlaced> placed;
+    for (const SHmsLightMapReceiver& receiver : receivers)
+        placed.push_back({ quantiser.Quantise(receiver.Position), GetArea(receiver.PreLight), &receiver });
+    return Sorted(placed);
+}
+
+// Pairs them off, always the nearest two next. Entries only ever go, so the distance that a receiver once had is a
+// lower bound: it needs to search again only when that bound is the lowest of all.
+template <class Assign>
+void AssignNearest(const std::vector<SPlaced>& receivers, std::vector<SEntry> entries, const SQuantiser& quantiser,
+                   const Assign& assign)
+{
+    using SBound = std::pair<float, size_t>;
+    std::priority_queue<SBound, std::vector<SBound>, std::greater<>> waiting;
+    for (size_t i = 0; i < receivers.size(); ++i) waiting.push({ 0, i });
+    while (!waiting.empty() && !entries.empty()) {
+        const auto [bound, index] = waiting.top();
+        waiting.pop();
+        SEntry* nearest = &entries[0];
+        float least = std::numeric_limits<float>::infinity();
+        for (SEntry& entry : entries) {
+            const float distance = quantiser.GetSquaredDistance(receivers[index].Position, entry.Position);
+            if (distance < least) {
+                least = distance;
+                nearest = &entry;
+            }
+        }
+        if (least > bound) {
+            waiting.push({ least, index });
+        } else {
+            assign(receivers[index], *nearest);
+            *nearest = entries.back();
+            entries.pop_back();
+        }
+    }
+}
+
+// A compressed block with some fields of all entries: the first field of each, then the second field of each.
+template <class... Field>
+void DoColumns(CClassicArchive& archive, std::vector<SEntry>& entries, u32 count, const Field&... fields)
+{
+    const u64 size = u64(count) * (sizeof(fields(entries[0])) + ...);
+    std::vector<u8> block = archive.IsWriting ? std::vector<u8>(size) : ReadCompressedBlock(archive);
+    if (block.size() != size) archive.ThrowCorrupted("Light-map block of a wrong size");
+    entries.resize(count);
+    u8* at = block.data();
+    const auto copyColumn = [&](const auto& field) {
+        for (SEntry& entry : entries) {
+            auto& value = field(entry);
+            archive.IsWriting ? std::memcpy(at, &value, sizeof value) : std::memcpy(&value, at, sizeof value);
+            at += sizeof value;
+        }
+    };
+    (copyColumn(fields), ...);
+    if (archive.IsWriting) WriteCompressedBlock(archive, kCompressionLevel, block);
+}
+
+} // namespace
+
+void SHmsLightMapMapping::Build(std::span<const SHmsLightMapReceiver> receivers, SHmsAtlasSize atlas)
+{
+    if (receivers.empty()) return;
+    Version = kVersionSorted;
+    Atlas = atlas;
+    BoxMin = BoxMax = receivers[0].Position;
+    for (const SHmsLightMapReceiver& receiver : receivers) {
+        BoxMin = Min(BoxMin, receiver.Position);
+        BoxMax = Max(BoxMax, receiver.Position);
+    }
+    const std::vector<SPlaced> placed = Place(receivers, { BoxMin, BoxMax });
+    Entries.resize(placed.size());
+    for (size_t i = 0; i < placed.size(); ++i) {
+        const SHmsAtlasRect& rect = placed[i].Receiver->Constants->LightMapRect;
+        Entries[i] = { placed[i].Position, 0, { u16(rect.x), u16(rect.y) }, { u16(rect.Width), u16(rect.Height) } };
+        if (i > 0 && Compare(placed[i].Position, placed[i - 1].Position) == 0)
+            for (size_t twin : { i - 1, i }) Entries[twin].Area = placed[twin].Area;
+    }
+}
+
+bool SHmsLightMapMapping::Apply(std::span<const SHmsLightMapReceiver> receivers, EHmsLightMapSet set) const
+{
+    if (receivers.empty()) return false;
+    const auto assign = [&](const SPlaced& placed, const SEntry& entry) {
+        CHmsSolidVisCst_Static& constants = *placed.Receiver->Constants;
+        constants.LightMapRect = { entry.RectPosition[0], entry.RectPosition[1], entry.RectSize[0], entry.RectSize[1] };
+        constants.SetLightMapTransformFromRect(Atlas, GetSolidRect(placed.Receiver->PreLight, set), set);
+    };
+    const SQuantiser quantiser(BoxMin, BoxMax);
+    const std::vector<SEntry> entries = Version >= kVersionSorted ? Entries : Sorted(Entries);
+    std::vector<SPlaced> unmatched;
+    std::vector<SEntry> available;
+    auto entry = entries.begin();
+    for (const SPlaced& placed : Place(receivers, quantiser)) {
+        while (entry != entries.end() && Compare(entry->Position, placed.Position) < 0) available.push_back(*entry++);
+        if (entry != entries.end() && Compare(entry->Position, placed.Position) == 0) {
+            assign(placed, *entry++);
+        } else {
+            placed.Receiver->Constants->SetLightMapTransform({ { 0, 0 }, { 1, 1 } }, set); // the atlas's last texel
+            unmatched.push_back(placed);
+        }
+    }
+    AssignNearest(unmatched, std::move(available), quantiser, assign);
+    return unmatched.empty();
+}
+
+void SHmsLightMapMapping::Archive(CClassicArchive& archive)
+{
+    if (!archive.IsWriting) *this = {};
+    u32 count = u32(Entries.size());
+    DoFields(archive, Version, Atlas.Width, Atlas.Height, BoxMin, BoxMax, count);
+    const auto axis = [](u32 i) { return [i](SEntry& entry) -> u16& { return entry.Position[i]; }; };
+    if (Version >= kVersionWithAreas) DoColumns(archive, Entries, count, std::mem_fn(&SEntry::Area));
+    DoColumns(archive, Entries, count, axis(0), axis(1), axis(2));
+    DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectPosition));
+    DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectSize));
+    if (Version >= kVersionWithBytes)
+        DoCompressedBlock(archive, kCompressionLevel, [&](CClassicArchive& block) { block.DoArray(&Bytes); });
+}

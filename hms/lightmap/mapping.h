@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "hms/solid_vis_cst.h"
+
+struct SPlugPreLight;
+
+// A corpus that gets baked light.
+struct SHmsLightMapReceiver {
+    CHmsSolidVisCst_Static* Constants;
+    const SPlugPreLight* PreLight; // of its solid, which may have none
+    GmVec3 Position;
+};
+
+// Remembers where each receiver lay in the atlas, by its position in the world. So a stored light map serves again
+// after the objects of the scene were loaded in another order or moved a little.
+struct SHmsLightMapMapping {
+    using SPosition = std::array<u16, 3>; // in steps of the box
+    struct SEntry {
+        SPosition Position{};
+        float Area = 0; // only where it has to tell neighbours apart
+        std::array<u16, 2> RectPosition{}, RectSize{};
+    };
+
+    bool IsUsable() const { return Atlas.Width != 0 && Atlas.Height != 0 && !Entries.empty(); }
+    void Build(std::span<const SHmsLightMapReceiver> receivers, SHmsAtlasSize atlas);
+    // Gives the receivers their rectangles, those that moved the nearest ones left. True when none has moved.
+    bool Apply(std::span<const SHmsLightMapReceiver> receivers, EHmsLightMapSet set = EHmsLightMapSet::First) const;
+    void Archive(CClassicArchive& archive);
+
+    u32 Version = 0;
+    SHmsAtlasSize Atlas;
+    GmVec3 BoxMin, BoxMax; // around the receivers' positions
+    std::vector<SEntry> Entries;
+    CFastBuffer<u8> Bytes; // only carried along
+};

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "plug/shading/gpu/constants.h"
+
+#include <optional>
+#include <vector>
+
+// Models name the kind of their visuals by these numbers.
+enum class EHmsVisKind : u32 { Static = 1, Dynamic, SkCar, BoBody };
+
+// A solid may have two sets of coordinates for its baked light.
+enum class EHmsLightMapSet : u8 { First, Second };
+
+// The constants that the shaders of one instance of a solid get beside those of all others.
+class CHmsSolidVisCst {
+public:
+    virtual ~CHmsSolidVisCst() = default;
+    virtual bool IsKind(EHmsVisKind kind) const = 0;
+
+    std::span<GmVec4> GetOrAddConstant(EGpuConstant id);         // a new one is all zeros
+    std::span<const GmVec4> FindConstant(EGpuConstant id) const; // empty when there is none
+
+    // From the solid's own light-map coordinates to those of the atlas.
+    std::optional<GmScaleOffset2> GetLightMapTransform(EHmsLightMapSet set = EHmsLightMapSet::First) const;
+    void SetLightMapTransform(const GmScaleOffset2& transform, EHmsLightMapSet set = EHmsLightMapSet::First);
+    // The same for sprites.
+    std::optional<GmScaleOffset2> GetAllocTransform() const;
+    void SetAllocTransform(const GmScaleOffset2& transform);
+
+private:
+    struct SConstant {
+        EGpuConstant Id;
+        std::vector<GmVec4> Values;
+    };
+    std::vector<SConstant> m_Constants; // in the order of their first use
+};
+
+// In texels.
+struct SHmsAtlasSize {
+    u32 Width = 0, Height = 0;
+    bool operator==(const SHmsAtlasSize&) const = default;
+};
+struct SHmsAtlasRect {
+    s32 x = -1, y = -1;
+    u32 Width = 0, Height = 0;
+    bool operator==(const SHmsAtlasRect&) const = default;
+};
+
+// Those of a corpus, which also knows where its light lies in the atlas.
+class CHmsSolidVisCst_Static : public CHmsSolidVisCst {
+public:
+    bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Static; }
+
+    // Maps that rectangle of the solid's coordinates onto LightMapRect.
+    void SetLightMapTransformFromRect(SHmsAtlasSize atlas, const GmRect& solidRect,
+                                      EHmsLightMapSet set = EHmsLightMapSet::First);
+    void SetSceneValue(float value) { SceneValue = value; }
+
+    SHmsAtlasRect LightMapRect;
+    float SceneValue = -1; // the hue of a team's object, for instance
+    u32 SplitIndex = 0;    // its low byte tells the objects of a merged mesh apart
+};
+
+// Those of a moving model.
+class CHmsSolidVisCst_Dynamic : public CHmsSolidVisCst {
+public:
+    bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic; }
+
+    void SetFactor(bool isEnabled, float value);
+    float GetFactor() const { return m_Factor; }
+
+private:
+    float m_Factor = 1; // dims the model
+};
+
+class CHmsSolidVisCst_SkCar : public CHmsSolidVisCst_Dynamic {
+public:
+    bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic || kind == EHmsVisKind::SkCar; }
+};
+
+class CHmsSolidVisCst_BoBody : public CHmsSolidVisCst_Dynamic {
+public:
+    bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic || kind == EHmsVisKind::BoBody; }
+};
