@@ -1,0 +1,245 @@
+#include "core/gm/gm_loose_octree.h"
+
+#include <tuple>
+
+// Which child of its ancestor on that level leads to the key.
+static u32 ChildTowards(GmOctreeKey key, u32 level)
+{
+    const u32 shift = level - 1 - key.GetLevel();
+    return (key.x >> shift & 1) | (key.y >> shift & 1) << 1 | (key.z >> shift & 1) << 2;
+}
+
+void GmOctreeCell::Grow(const GmBoxAligned& box)
+{
+    if (Box.AddBox(box).IsEmpty()) return;
+    Radius = Length(Box.HalfDiag);
+    SmallestHalf = std::min({ Box.HalfDiag.x, Box.HalfDiag.y, Box.HalfDiag.z });
+}
+
+void GmLooseOctree::Build(const GmNat3& powers, const GmBoxAligned* box)
+{
+    std::vector<GmOctreeObject> objects;
+    if (m_Outside.Cell) objects = m_Outside.Cell->Objects;
+    for (const GmOctreeCell* cell : GetGridCells())
+        objects.insert(objects.end(), cell->Objects.begin(), cell->Objects.end());
+    if (!box && objects.empty()) return;
+
+    m_Box = box ? *box : GmBoxAligned();
+    if (!box)
+        for (const GmOctreeObject& object : objects) m_Box.AddBox(object.Box);
+    m_Powers = { std::min(powers.x, kMaxPower), std::min(powers.y, kMaxPower), std::min(powers.z, kMaxPower) };
+    Clear();
+    for (const GmOctreeObject& object : objects) Insert(object);
+}
+
+void GmLooseOctree::Clear()
+{
+    m_Root = {};
+    m_Outside = {};
+    m_Keys.clear();
+    m_CellCount = m_ObjectCount = 0;
+}
+
+GmOctreeCell& GmLooseOctree::Insert(const GmOctreeObject& object, const GmBoxAligned* box)
+{
+    const GmOctreeObject copy = object; // which may be the stored one
+    const GmBoxAligned bounds = box ? *box : object.Box;
+    Remove(copy.Owner);
+    GmOctreeCell& cell = GetOrAddCell(FindSlot(bounds));
+    cell.Objects.push_back(copy);
+    GrowWithAncestors(cell, bounds);
+    m_Keys[copy.Owner] = cell.Key;
+    m_ObjectCount += cell.Key.IsInGrid();
+    return cell;
+}
+
+bool GmLooseOctree::Remove(const void* owner, GmOctreeObject* removed)
+{
+    const GmOctreeKey key = GetKey(owner);
+    if (!key) return false;
+    std::vector<GmOctreeObject>& objects = GetCell(key)->Objects;
+    GmOctreeObject& object = *std::ranges::find(objects, owner, &GmOctreeObject::Owner);
+    if (removed) *removed = object;
+    object = objects.back();
+    objects.pop_back();
+    m_Keys.erase(owner);
+    m_ObjectCount -= key.IsInGrid();
+    DeleteCellIfUnused(key);
+    return true;
+}
+
+GmOctreeKey GmLooseOctree::GetKey(const void* owner) const
+{
+    const auto found = m_Keys.find(owner);
+    return found != m_Keys.end() ? found->second : GmOctreeKey();
+}
+
+// Every rounding here is that of 32-bit floats, ties to even: with more digits some sizes land a level higher.
+GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
+{
+    constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutside };
+    constexpr float kInverseLn2 = 1.442695f;
+    const u32 powers[] = { m_Powers.x, m_Powers.y, m_Powers.z };
+
+    float finestCells = 0;
+    for (u32 axis = 0; axis < 3; ++axis) {
+        const float cells = box.HalfDiag[axis] * (1 / (m_Box.HalfDiag[axis] / float(1 << powers[axis])));
+        if (std::isnan(cells)) return kOutside;
+        finestCells = std::max(finestCells, cells);
+    }
+    const float rounded =
+        finestCells < 1 ? 0 : std::nearbyint(float(std::log(double(finestCells))) * kInverseLn2 + 0.5f);
+    if (rounded >= float(GetLevelCount())) return kOutside;
+
+    const u32 level = u32(rounded);
+    const GmVec3 offset = box.Center - m_Box.Min();
+    u32 indices[3];
+    for (u32 axis = 0; axis < 3; ++axis) {
+        const float count = float(std::max(1 << powers[axis] >> level, 1));
+        const float index = std::nearbyint(count / (2 * m_Box.HalfDiag[axis]) * offset[axis] - 0.5f);
+        if (!(index >= 0 && index < count)) return kOutside;
+        indices[axis] = u32(index);
+    }
+    return { level + GmOctreeKey::kFinest, indices[0], indices[1], indices[2] };
+}
+
+const GmLooseOctree::SSlot* GmLooseOctree::GetSlot(GmOctreeKey key) const
+{
+    if (!key.IsInGrid()) return key ? &m_Outside : nullptr;
+    const SSlot* slot = &m_Root;
+    for (u32 level = GetLevelCount() - 1; slot && level > key.GetLevel(); --level)
+        slot = slot->Children[ChildTowards(key, level)].get();
+    return slot;
+}
+
+GmOctreeCell* GmLooseOctree::GetCell(GmOctreeKey key) const
+{
+    const SSlot* slot = GetSlot(key);
+    return slot ? slot->Cell.get() : nullptr;
+}
+
+GmOctreeCell& GmLooseOctree::GetOrAddCell(GmOctreeKey key)
+{
+    SSlot* slot = key.IsInGrid() ? &m_Root : &m_Outside;
+    for (u32 level = GetLevelCount() - 1; key.IsInGrid() && level > key.GetLevel(); --level) {
+        std::unique_ptr<SSlot>& child = slot->Children[ChildTowards(key, level)];
+        if (!child) child = std::make_unique<SSlot>();
+        slot = child.get();
+    }
+    if (!slot->Cell) {
+        slot->Cell = NewCell();
+        slot->Cell->Key = key;
+        m_CellCount += key.IsInGrid();
+        if (key.LevelCode > GmOctreeKey::kFinest) OnCellCreated(*slot->Cell);
+    }
+    return *slot->Cell;
+}
+
+void GmLooseOctree::OnCellCreated(GmOctreeCell& cell)
+{
+    DescendFrom(cell.Key, [&](const GmOctreeCell& below) {
+        if (&below == &cell) return true;
+        cell.Grow(below.Box);
+        cell.Flags |= below.Flags;
+        return below.Box.IsEmpty();
+    });
+}
+
+void GmLooseOctree::DeleteCellIfUnused(GmOctreeKey key)
+{
+    const GmOctreeCell* cell = GetCell(key);
+    if (!cell || cell->IsInUse()) return;
+    if (key.IsInGrid()) {
+        DeleteCell(m_Root, GetLevelCount() - 1, key);
+        --m_CellCount;
+    } else {
+        m_Outside = {};
+    }
+}
+
+// True when that leaves nothing in the slot or below it.
+bool GmLooseOctree::DeleteCell(SSlot& slot, u32 level, GmOctreeKey key)
+{
+    if (level == key.GetLevel())
+        slot.Cell.reset();
+    else if (std::unique_ptr<SSlot>& child = slot.Children[ChildTowards(key, level)];
+             DeleteCell(*child, level - 1, key))
+        child.reset();
+    return !slot.Cell && std::ranges::all_of(slot.Children, std::logical_not());
+}
+
+void GmLooseOctree::GrowWithAncestors(GmOctreeCell& cell, const GmBoxAligned& box)
+{
+    cell.Grow(box);
+    for (GmOctreeCell* ancestor : GetAncestors(cell.Key)) ancestor->Grow(box);
+}
+
+void GmLooseOctree::PropagateFlags(GmOctreeCell& cell, u16 mask)
+{
+    if ((cell.Flags & mask) == mask) return;
+    cell.Flags |= mask;
+    for (GmOctreeCell* ancestor : GetAncestors(cell.Key)) ancestor->Flags |= mask;
+}
+
+std::vector<GmOctreeCell*> GmLooseOctree::GetGridCells() const
+{
+    std::vector<GmOctreeCell*> cells;
+    Descend([&](GmOctreeCell& cell) {
+        cells.push_back(&cell);
+        return true;
+    });
+    std::ranges::sort(cells, {}, [](const GmOctreeCell* cell) {
+        return std::tuple<u32, u32, u32, u32>(cell->Key.LevelCode, cell->Key.z, cell->Key.y, cell->Key.x);
+    });
+    return cells;
+}
+
+std::vector<GmOctreeCell*> GmLooseOctree::GetAncestors(GmOctreeKey key) const
+{
+    std::vector<GmOctreeCell*> cells;
+    const SSlot* slot = key.IsInGrid() ? &m_Root : nullptr;
+    for (u32 level = GetLevelCount() - 1; slot && level > key.GetLevel(); --level) {
+        if (slot->Cell) cells.insert(cells.begin(), slot->Cell.get());
+        slot = slot->Children[ChildTowards(key, level)].get();
+    }
+    return cells;
+}
+
+void GmLooseOctree::SSlot::Descend(const Visitor& visit) const
+{
+    if (Cell && !visit(*Cell)) return;
+    for (const std::unique_ptr<SSlot>& child : Children)
+        if (child) child->Descend(visit);
+}
+
+void GmLooseOctree::Descend(const Visitor& visit) const { m_Root.Descend(visit); }
+
+void GmLooseOctree::DescendFrom(GmOctreeKey key, const Visitor& visit) const
+{
+    if (const SSlot* slot = GetSlot(key)) slot->Descend(visit);
+}
+
+void GmLooseOctree::MarkSubtreeVisible(GmOctreeKey key)
+{
+    HasMarkedSubtree = true;
+    DescendFrom(key, [](GmOctreeCell& cell) {
+        return std::exchange(cell.Visit, GmOctreeCell::EVisit::Whole) != GmOctreeCell::EVisit::Whole;
+    });
+}
+
+void GmLooseOctree::MarkVisibleInBox(const GmBoxAligned& box)
+{
+    using EVisit = GmOctreeCell::EVisit;
+    if (GmOctreeCell* outside = GetOutsideCell(); outside && !outside->Box.IsEmpty() && outside->Box.Intersects(box))
+        outside->Visit = EVisit::Touched;
+    Descend([&](GmOctreeCell& cell) {
+        if (cell.Box.IsEmpty()) return true;
+        if (!cell.Box.Intersects(box)) return false;
+        if (cell.Box.IsInside(box)) {
+            MarkSubtreeVisible(cell.Key);
+            return false;
+        }
+        if (cell.Visit == EVisit::None) cell.Visit = EVisit::Touched;
+        return true;
+    });
+}

@@ -1,0 +1,111 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+// The place of a cell. A new key names none.
+struct GmOctreeKey {
+    static constexpr u32 kOutside = 1, kFinest = 2;
+
+    bool IsInGrid() const { return LevelCode >= kFinest; }
+    u32 GetLevel() const { return LevelCode - kFinest; }
+    explicit operator bool() const { return LevelCode != 0; }
+    bool operator==(const GmOctreeKey&) const = default;
+
+    u32 LevelCode : 5 = 0;
+    u32 x : 9 = 0, y : 9 = 0, z : 9 = 0;
+};
+
+struct GmOctreeObject {
+    GmBoxAligned Box;
+    const void* Owner = nullptr; // names the object
+};
+
+// Whoever derives from the octree derives from this too, for what else a cell holds.
+struct GmOctreeCell {
+    enum class EVisit : u8 { None, Touched, Whole };
+
+    virtual ~GmOctreeCell() = default;
+    virtual bool IsInUse() const { return !Objects.empty(); }
+    void Grow(const GmBoxAligned& box);
+
+    GmOctreeKey Key;
+    GmBoxAligned Box; // around its objects and all cells below; it never shrinks
+    float Radius = 0, SmallestHalf = 0;
+    std::vector<GmOctreeObject> Objects;
+    u16 Flags = 0;
+    EVisit Visit = EVisit::None;
+};
+
+// Grids over one box, each half as fine as the one below. An object lies in the one cell that holds its centre, on a
+// level whose cells are as large as itself, so it may reach beyond its cell. What fits nowhere goes to the outside
+// cell.
+class GmLooseOctree {
+public:
+    static constexpr u32 kMaxPower = 9;
+    using Visitor = std::function<bool(GmOctreeCell&)>; // answers whether to go on below the cell
+
+    // The finest grid has 2 to these powers of cells along the axes.
+    GmLooseOctree(const GmNat3& powers, const GmBoxAligned& box) { Build(powers, &box); }
+    virtual ~GmLooseOctree() = default;
+
+    // A new grid for the same objects, by default just around them. Whatever else the cells hold is lost.
+    void Build(const GmNat3& powers, const GmBoxAligned* box = nullptr);
+    void Clear();
+    // Another box may stand in for the object's own. An owner that is there already is moved.
+    GmOctreeCell& Insert(const GmOctreeObject& object, const GmBoxAligned* box = nullptr);
+    bool Remove(const void* owner, GmOctreeObject* removed = nullptr);
+
+    GmOctreeKey GetKey(const void* owner) const;
+    GmOctreeKey FindSlot(const GmBoxAligned& box) const; // where such a box belongs
+    GmOctreeCell* GetCell(GmOctreeKey key) const;
+    GmOctreeCell& GetOrAddCell(GmOctreeKey key); // of a key that FindSlot gave
+    void DeleteCellIfUnused(GmOctreeKey key);
+    void GrowWithAncestors(GmOctreeCell& cell, const GmBoxAligned& box);
+    void PropagateFlags(GmOctreeCell& cell, u16 mask); // to the cell and its ancestors
+
+    GmOctreeCell* GetOutsideCell() const { return m_Outside.Cell.get(); }
+    std::vector<GmOctreeCell*> GetGridCells() const;                // the finest level first, then by z, y and x
+    std::vector<GmOctreeCell*> GetAncestors(GmOctreeKey key) const; // the nearest first
+    // Depth first, children by z, y and x. The outside cell is no part of the grid.
+    void Descend(const Visitor& visit) const;
+    void DescendFrom(GmOctreeKey key, const Visitor& visit) const; // that place itself too
+
+    // What a change has touched, for whoever computes light.
+    void MarkSubtreeVisible(GmOctreeKey key);
+    void MarkVisibleInBox(const GmBoxAligned& box);
+    bool HasMarkedSubtree = false;
+
+    const GmBoxAligned& GetBox() const { return m_Box; }
+    const GmNat3& GetPowers() const { return m_Powers; }
+    u32 GetLevelCount() const { return std::max({ m_Powers.x, m_Powers.y, m_Powers.z }) + 1; }
+    u32 GetCellCount() const { return m_CellCount; } // both without the outside cell
+    u32 GetObjectCount() const { return m_ObjectCount; }
+
+protected:
+    virtual std::unique_ptr<GmOctreeCell> NewCell() const { return std::make_unique<GmOctreeCell>(); }
+    // For a new cell above the finest level, which has to take in what lies below it.
+    virtual void OnCellCreated(GmOctreeCell& cell);
+
+private:
+    // Exists only while there is a cell in it or below it, so empty space takes no memory.
+    struct SSlot {
+        void Descend(const Visitor& visit) const;
+
+        std::unique_ptr<GmOctreeCell> Cell;
+        std::unique_ptr<SSlot> Children[8];
+    };
+    const SSlot* GetSlot(GmOctreeKey key) const;
+    static bool DeleteCell(SSlot& slot, u32 level, GmOctreeKey key);
+
+    GmBoxAligned m_Box;
+    GmNat3 m_Powers;
+    SSlot m_Root, m_Outside;
+    std::unordered_map<const void*, GmOctreeKey> m_Keys;
+    u32 m_CellCount = 0, m_ObjectCount = 0;
+};
