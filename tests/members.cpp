@@ -61,6 +61,7 @@ public:
         if (!value) return;
         const std::string before = Describe(nod, path);
         EXPECT_EQ(isList ? nod.ParamAddByPath(path, value) : nod.ParamSetByPath(path, value), kParamDone);
+        if (member.Type == EMwParam::Class) return; // another node may well have the same chunks
         EXPECT_NE(Describe(nod, path), before) << "does not take a value";
     }
 
@@ -157,7 +158,7 @@ void GiveMembersOwnValues(CMwNod& nod)
     }
 }
 
-void ExpectMembersSurviveFile(const CMwClassInfo& info, std::initializer_list<std::string_view> notStored)
+void ExpectMembersSurviveFile(const CMwClassInfo& info, const std::vector<std::string_view>& notStored)
 {
     SCOPED_TRACE(info.Name);
     for (std::string_view name : notStored) EXPECT_TRUE(info.FindMember(name)) << "no member " << name;

@@ -10,4 +10,4 @@ void GiveMembersOwnValues(CMwNod& nod);
 
 // An object of the class, with values of its own in all members, is saved and loaded. Each member must come back as it
 // was, but those named, which must have their defaults; and the loaded object must save the same bytes.
-void ExpectMembersSurviveFile(const CMwClassInfo& info, std::initializer_list<std::string_view> notStored = {});
+void ExpectMembersSurviveFile(const CMwClassInfo& info, const std::vector<std::string_view>& notStored = {});

@@ -11,5 +11,6 @@ template <size_t N> using OldReals = std::array<float, N>;
 template <size_t N> using OldNods = std::array<CMwNodRef<CMwNod>, N>;
 using OldNod = CMwNodRef<CMwNod>;
 
-// The handler of a chunk that is only a list of fields; "it" is the object.
-#define STORES(...) []([[maybe_unused]] Self& it, CClassicArchive& archive) { DoFields(archive, __VA_ARGS__); }
+// Handlers of chunks that take one line, where "it" is the object: a call, or only a list of fields.
+#define RUNS(...) []([[maybe_unused]] Self& it, CClassicArchive& archive) { __VA_ARGS__; }
+#define STORES(...) RUNS(DoFields(archive, __VA_ARGS__))

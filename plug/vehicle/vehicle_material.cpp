@@ -29,11 +29,11 @@ MW_CLASS_TABLE(CPlugVehicleMaterial) = {
         {0x002, kReadOnly, STORES(0.f, it.Speed, OldReals<2>())},
         {0x003, kReadOnly, STORES(it.Speed, it.Grip)},
         {0x004, kSaved, STORES(it.MaterialHeightDetailBitmap, it.MaterialHeightDetailBitmapScale)},
-        {0x005, kReadOnly, [](Self& material, CClassicArchive& archive) { material.DoFactors(archive); }},
+        {0x005, kReadOnly, RUNS(it.DoFactors(archive))},
         {0x006, kReadOnly, STORES(OldNod())},
-        {0x007, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ReadVibration(archive, 3); }},
-        {0x008, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ReadVibration(archive, 4); }},
-        {0x009, kReadOnly, [](Self& material, CClassicArchive& archive) { material.ReadVibration(archive, 5); }},
+        {0x007, kReadOnly, RUNS(it.ReadVibration(archive, 3))},
+        {0x008, kReadOnly, RUNS(it.ReadVibration(archive, 4))},
+        {0x009, kReadOnly, RUNS(it.ReadVibration(archive, 5))},
         {0x00A, kReadOnly, STORES(OldNod())},
         {0x00B, kReadOnly, STORES(OldNod())},
         {0x00C, kReadOnly, STORES(OldNod())},
@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CPlugVehicleMaterialGroup) = {
         FIELD(MaterialIds),
         ACTION(AddMaterialId),
     },
-    .Chunks = {{0x000, kSaved, [](Self& group, CClassicArchive& archive) { archive.DoArray(&group.MaterialIds); }}},
+    .Chunks = {{0x000, kSaved, RUNS(archive.DoArray(&it.MaterialIds))}},
 };
 // clang-format on
 

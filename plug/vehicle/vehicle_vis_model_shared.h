@@ -1,0 +1,95 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "curve/keys.h"
+
+#include <array>
+
+// How a door, the hood or the trunk swings on its hinge and flies off. Angles are in radians.
+struct SPlugVehiclePartMotion {
+    CMwId PartName;
+    GmVec3 Axis, Dir;
+    GmVec3 ExpulsionVel;
+    float ExpulsionAngularVel = 0;
+    float MinAngle = 0, MinAngleRebound = 0;
+    float MaxAngle = 0, MaxAngleRebound = 0;
+    float RotationFriction = 0.3f;
+    float AngularVelCoef = 1, LinearVelCoef = 0.01f, GravityCoef = 1;
+};
+enum EVehiclePart : u32 { kVehicleLDoor, kVehicleRDoor, kVehicleHood, kVehicleTrunk, kVehiclePartCount };
+
+// The materials, lights and shadows that a car's body is dressed with.
+struct SPlugVehicleLook {
+    CMwNodRef<CPlugMaterial> MaterialSkin, MaterialGlass, MaterialDetails, MaterialPilot;
+    CMwNodRef<CPlugMaterial> MaterialWheels, MaterialLightRear, MaterialBrakeDisc, MaterialGhost;
+    CMwNodRef<CPlugLight> LightFront, LightFrontSmall, LightRear;
+    CMwNodRef<CPlugLight> ProjShadow, ProjWheelShadow, ProjFront;
+    float FakeShadBottom = -0.1f, FakeShadTop = 0.1f;
+};
+
+// Which joints and lights of a car's body move with what, at one level of detail.
+struct SPlugVehicleVariant {
+    static constexpr u32 kNoWheel = 0xFFFFFFFF;
+
+    struct SWheel {
+        CMwId WheelJoint, SecondJoint, ThirdJoint, Projector, UnusedId;
+        u32 PhysicsWheel = kNoWheel;
+        bool IsSteerable = true;
+    };
+    struct SDamper {
+        bool Stretches = false, Spins = false;
+        u32 Wheel = kNoWheel;
+        CMwId TopJoint, BottomJoint, DamperJoint;
+    };
+    struct SLight {
+        CMwId Light;
+        bool IsRear = false;
+    };
+
+    u32 Key = 0;
+    CMwId MainLight, PilotHeadJoint, UnusedId;
+    std::vector<SWheel> Wheels;
+    std::vector<SDamper> Dampers;
+    std::vector<SLight> Lights;
+};
+
+// What all cars of a kind share in how they look and sound, whatever skin they wear.
+class CPlugVehicleVisModelShared : public CMwNod {
+    MW_CLASS(CPlugVehicleVisModelShared, CMwNod)
+
+    static constexpr u32 kDamagePointCount = 9; // the last is the top of the body
+
+    CPlugVehicleVisModelShared();
+    void OnArchiveRead() override; // suspensions stretch, whatever the file says
+
+    u32 FindEntryIndex(u32 key) const; // 0 when no entry has the key, and when there is none at all
+    void UpdateDamageTables();
+
+    float PilotHeadImpulseInMax = 10, PilotHeadImpulseOutMax = 15;
+    float PilotHeadNormAngleMax = 1, PilotHeadNormAngleKi = 150, PilotHeadNormAngleKa = 8;
+
+    float SoundEngineVolume = 1, SoundImpactVolume = 1, SoundSkidConcreteVolume = 1, SoundSkidSandVolume = 1;
+    float SoundWheelImpact_Hard_Threshold = 20, SoundWheelImpact_Soft_Threshold = 5;
+    float SoundBodyImpact_Hard_Threshold = 20, SoundBodyImpact_Soft_Threshold = 5;
+
+    float DamageRelSpeedThreshold_Base = 15, DamageRelSpeedCoef_Base = 0.05f;
+    float DamageRelSpeedThreshold_Top = 1, DamageRelSpeedCoef_Top = 0.05f;
+    std::array<float, kDamagePointCount> DamageRelSpeedThresholds, DamageRelSpeedCoefs; // follow from those four
+    float DamageWheelTwistAngleDeg = 1, DamageBodyTwistAngleDeg = 4;
+
+    float ILightSelfIllum = 2, ILightRear = 1, ILightRearBrake = 20, ILightFront = 200;
+
+    CCurveRef BrakeHeatSpeedFromFBrake = MakeCurve({ { 0, 0 }, { 20, 1 } });
+    float BrakeCoolingSpeed = -0.3f;
+    CCurveRef WaterSplashFromSpeed = MakeCurve({ { 0, 0 }, { 30, 0 }, { 100, 1 } });
+    CCurveRef DirtSpeedFromVehicleSpeed = MakeCurve({ { 0, 0 }, { 30, 0.1f }, { 100, 0.3f } });
+    CMwNodRef<CFuncNoise> JitterFunc;
+    CCurveRef JitterDistFromSpeed = MakeCurve({ { 0, 0 } });
+    CMwNodRef<CPlugParticleEmitterModel> ExplosionEmitterModel, GlassSmashParticleModel, WaterSplashParticleModel;
+
+    SPlugVehicleLook Look;
+    SPlugVehiclePartMotion PartMotions[kVehiclePartCount];
+    std::vector<SPlugVehicleVariant> SharedEntries;
+    CFastBuffer<CMwNodRef<CPlugVehicleMaterialGroup>> MaterialGroups;
+    CFastBuffer<CMwNodRef<CMwNod>> ExtraNodList; // only kept from file to file
+};
