@@ -4,6 +4,8 @@
 #include "core/members/member_kind.h"
 #include "core/members/member_path.h"
 #include "curve/keys.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_atlas.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -116,12 +118,14 @@ private:
             return info->Factory && (member.TargetClass() == ClassIdOf<CMwNod> ? info == &CFuncKeysReal::ClassInfo
                                                                                : info->IsKindOf(member.TargetClass()));
         });
-        if (found == AllClasses().end()) return nullptr;
+        if (found == AllClasses().end() || member.Slot.Target == ClassIdOf<CSystemFid>) return nullptr;
         m_Nod = (*found)->Factory();
         if (m_Nod->IsKindOf(ClassIdOf<CFuncKeysReal>))
             static_cast<CFuncKeysReal&>(*m_Nod).InsertKey(1, NextReal(member));
         else if (m_Nod->GetIdPtr())
             m_Nod->SetIdName(member.Name);
+        if (m_Nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some holders drop one without sprites
+            (static_cast<CPlugBitmap&>(*m_Nod).Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
         return m_Nod.Get();
     }
 

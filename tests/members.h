@@ -5,7 +5,7 @@
 #include <string_view>
 
 // Gives each member that tools can write a value that is neither the one it had nor that of another member. Lists get
-// one element more. A member for nodes of a class that cannot be created stays as it is.
+// one element more. A member for a file, or for nodes of a class that cannot be created stays as it is.
 void GiveMembersOwnValues(CMwNod& nod);
 
 // An object of the class, with values of its own in all members, is saved and loaded. Each member must come back as it

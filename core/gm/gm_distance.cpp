@@ -1,6 +1,14 @@
 #include "core/gm/gm_distance.h"
 
+#include "core/gm/gm_real.h"
+
 #include <algorithm>
+
+bool PointsAreNearlyEqual(const GmVec3& a, const GmVec3& b, float tolerance)
+{
+    return RealsAreNearlyEqual(a.x, b.x, tolerance) && RealsAreNearlyEqual(a.y, b.y, tolerance) &&
+           RealsAreNearlyEqual(a.z, b.z, tolerance);
+}
 
 GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point)
 {

@@ -19,6 +19,8 @@ struct GmCircle {
     float Radius = 0;
 };
 
+bool PointsAreNearlyEqual(const GmVec3& a, const GmVec3& b, float tolerance = 1e-5f); // as reals, axis by axis
+
 GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point);
 // The closest points lie at Center + at * Dir.
 float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, float* atA = nullptr,

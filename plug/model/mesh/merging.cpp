@@ -1,6 +1,6 @@
 #include "plug/model/mesh/merging.h"
 
-#include "core/gm/gm_real.h"
+#include "core/gm/gm_distance.h"
 #include "plug/model/mesh/cleaning.h"
 #include "plug/model/mesh/transform.h"
 #include "plug/model/model_lod_mesh.h"
@@ -41,16 +41,12 @@ void SetOneInfluence(CPlugModelMesh& mesh, CMwId id)
     mesh.InfluenceWeights.clear();
 }
 
-bool AreNear(const GmVec3& a, const GmVec3& b)
-{
-    return RealsAreNearlyEqual(a.x, b.x) && RealsAreNearlyEqual(a.y, b.y) && RealsAreNearlyEqual(a.z, b.z);
-}
-
 bool AreMergeable(const CPlugModelLodMesh& a, const CPlugModelLodMesh& b)
 {
     return a.OptimFlags.OptimIsCreateSubInfluences == b.OptimFlags.OptimIsCreateSubInfluences &&
-           a.OptimGroupId == b.OptimGroupId && AreNear(a.OptimSplitGridCellSize, b.OptimSplitGridCellSize) &&
-           AreNear(a.OptimSplitGridOrigin, b.OptimSplitGridOrigin) &&
+           a.OptimGroupId == b.OptimGroupId &&
+           PointsAreNearlyEqual(a.OptimSplitGridCellSize, b.OptimSplitGridCellSize) &&
+           PointsAreNearlyEqual(a.OptimSplitGridOrigin, b.OptimSplitGridOrigin) &&
            std::ranges::equal(a.Levels, b.Levels, [](const SPlugModelLodLevel& x, const SPlugModelLodLevel& y) {
                return std::fabs(x.Distance - y.Distance) <= 1e-5f;
            });

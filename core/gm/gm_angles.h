@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+// Angles from ratios and directions, in radians.
+
+float ClampedAsin(float x); // a quarter turn near and beyond 1 and -1
+
+// Each from 0 to a full turn; negative ones stand for no direction at all.
+struct SYawPitchRoll {
+    float Yaw = 0, Pitch = 0, Roll = 0;
+
+    GmMat3 GetRotation() const; // roll about z, pitch about x, then yaw about y; all zeros for no direction
+};
+SYawPitchRoll GetYawPitchRollFromDirSide(const GmVec3& dir, const GmVec3& side); // of unit vectors

@@ -1,0 +1,47 @@
+// Where a bullet is at a time, in closed form.
+#include "plug/weapon/bullet_model.h"
+
+namespace {
+
+// The time, less what drag has taken of it: how far a start velocity of 1 carries, and how fast an acceleration of 1
+// makes a bullet.
+double SlowedTime(double drag, double time) { return drag == 0 ? time : -std::expm1(-drag * time) / drag; }
+
+// How far an acceleration of 1 carries. With little drag the two times cancel each other even in double precision, so
+// the beginning of the series stands in.
+double SlowedFall(double drag, double time)
+{
+    if (std::fabs(drag * time) < 1e-4) return time * time / 2 * (1 - drag * time / 3);
+    return (time - SlowedTime(drag, time)) / drag;
+}
+
+} // namespace
+
+GmVec3 GetBulletPosition(const GmVec3& start, const GmVec3& startVelocity, const GmVec3& acceleration, float drag,
+                         float time)
+{
+    return start + acceleration * float(SlowedFall(drag, time)) + startVelocity * float(SlowedTime(drag, time));
+}
+
+GmVec3 GetBulletVelocity(const GmVec3& startVelocity, const GmVec3& acceleration, float drag, float time)
+{
+    return startVelocity * float(std::exp(-double(drag) * time)) + acceleration * float(SlowedTime(drag, time));
+}
+
+CPlugBulletModel::SFlightState CPlugBulletModel::GetLocationAtTime(bool isFixed, const GmVec3& start,
+                                                                   const GmVec3& startVelocity, float time,
+                                                                   float timeFactor) const
+{
+    if (isFixed) return { { GmMat3().SetFromDir(startVelocity), start }, {} };
+
+    const float turnTime = TrajectoryUTurnDistance / Speed;
+    if (TrajectoryUTurnDistance > 0 && time > turnTime) time = std::max(2 * turnTime - time, 0.f);
+    time *= timeFactor;
+
+    const GmVec3 gravity{ 0, -Mass, 0 };
+    SFlightState state;
+    state.Location.Transl = GetBulletPosition(start, startVelocity, gravity, FluidFriction, time);
+    state.Velocity = GetBulletVelocity(startVelocity, gravity, FluidFriction, time) * (1 / timeFactor);
+    if (SquaredLength(state.Velocity) > 1e-10f) state.Location.SetFromDir(state.Velocity);
+    return state;
+}
