@@ -4,6 +4,7 @@
 #include "core/gm/gm_real.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 // clang-format off
@@ -155,7 +156,7 @@ CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFacto
     if (!curve) return nullptr;
     const CCurveRef copy(new CFuncKeysReal);
     copy->CopyFromByArchive(*curve);
-    for (float& time : copy->Xs) time *= timeFactor;
+    for (float& time : copy->Xs) time = std::clamp(time * timeFactor, -FLT_MAX, FLT_MAX); // files refuse others
     for (float& value : copy->Values) value *= valueFactor;
     return copy;
 }

@@ -51,6 +51,19 @@ void GmSurf::ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth)
     if (*surf) (*surf)->Archive(archive, depth);
 }
 
+template <class... Shape> static std::shared_ptr<GmSurfPrimitive> CopyAsOneOf(const GmSurf& surf)
+{
+    std::shared_ptr<GmSurfPrimitive> copy;
+    ((typeid(surf) == typeid(Shape) && (copy = std::make_shared<Shape>(static_cast<const Shape&>(surf)))) || ...);
+    return copy;
+}
+
+std::shared_ptr<GmSurfPrimitive> GmSurfPrimitive::CopyOf(const GmSurf& surf)
+{
+    return CopyAsOneOf<GmSurfSphere, GmSurfEllipsoid, GmSurfAabb, GmSurfVCylinder, GmSurfMultiSphere,
+                       GmSurfConvexPolyhedron, GmSurfCapsule, GmSurfSphereLocated>(surf);
+}
+
 static GmBoxAligned BoxAround(const GmVec3& center, float radius) { return { center, { radius, radius, radius } }; }
 
 void GmSurfSphere::Archive(CClassicArchive& archive, u32)

@@ -41,7 +41,6 @@ using GmSurfRef = std::shared_ptr<GmSurf>;
 class GmSurf {
 public:
     virtual ~GmSurf() = default;
-    GmSurf(const GmSurf&) = delete;
     GmSurf& operator=(const GmSurf&) = delete;
 
     static GmSurfRef CreateByType(EGmSurfType type); // of a usual size; null for a type without a shape
@@ -61,6 +60,7 @@ public:
 
 protected:
     explicit GmSurf(EGmSurfType type) : Type(type) {}
+    GmSurf(const GmSurf&) = default;
 };
 
 // The first surface id where the shape names a material that its owner does not have.
@@ -69,6 +69,8 @@ inline u8 SurfaceIdOf(std::span<const u8> ids, u32 material) { return material <
 // What is solid and of one material.
 class GmSurfPrimitive : public GmSurf {
 public:
+    static std::shared_ptr<GmSurfPrimitive> CopyOf(const GmSurf& surf); // null for a shape that is no primitive
+
     u32 CountMaterials() const override { return MaterialIndex + 1u; }
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override { SurfaceId = SurfaceIdOf(ids, MaterialIndex); }
     void SetSurfaceId(u8 id) override { SurfaceId = id; }

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod.h"
+
+// What the tunings of all kinds of vehicles have.
+class CPlugVehiclePhyTuning : public CMwNod {
+    MW_CLASS(CPlugVehiclePhyTuning, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    CMwId Id;
+    CMwNodRef<CMwNod> ExtraNod; // these two are only kept from file to file
+    float ExtraReal = 0;
+    bool InTuningCycle = false;
+};
+
+// The tunings of a vehicle, of which it drives with one.
+class CPlugVehiclePhyTunings : public CMwNod {
+    MW_CLASS(CPlugVehiclePhyTunings, CMwNod)
+
+    CPlugVehiclePhyTuning* GetSelected() const;
+    // Tells whether two machines drive alike, whatever form their files have. Empty without a selection.
+    CFastString GetCrc() const;
+
+    void Add(CPlugVehiclePhyTuning* tuning); // only one of the ItemClassId
+    void RemoveAt(u32 index);
+
+    CFastBuffer<CMwNodRef<CPlugVehiclePhyTuning>> Tunings;
+    u32 ItemClassId = ClassIdOf<CPlugVehiclePhyTuning>;
+    u32 SelectedIndex = 0;
+};
