@@ -32,13 +32,21 @@ void CFastRadixSort::SortBits(std::vector<u32> keys)
         Ranks.resize(keys.size());
         std::iota(Ranks.begin(), Ranks.end(), 0);
     }
-    std::vector<u32> sorted(Ranks.size());
-    for (u32 shift = 0; shift < 32; shift += 8) {
-        const auto digit = [&](u32 rank) { return keys[rank] >> shift & 0xFF; };
-        std::array<u32, 257> starts = {};
-        for (u32 rank : Ranks) ++starts[digit(rank) + 1];
-        std::partial_sum(starts.begin(), starts.end(), starts.begin());
-        for (u32 rank : Ranks) sorted[starts[digit(rank)]++] = rank;
-        Ranks.swap(sorted);
+    // The keys move with their ranks, so that each pass reads memory in order.
+    std::vector<u32> movedKeys(keys.size()), movedRanks(keys.size());
+    std::array<u32, 257> starts[4] = {};
+    for (size_t i = 0; i < keys.size(); ++i) {
+        const u32 key = movedKeys[i] = keys[Ranks[i]];
+        for (u32 byte = 0; byte < 4; ++byte) ++starts[byte][(key >> 8 * byte & 0xFF) + 1];
+    }
+    for (u32 byte = 0; byte < 4; ++byte) {
+        keys.swap(movedKeys);
+        std::partial_sum(starts[byte].begin(), starts[byte].end(), starts[byte].begin());
+        for (size_t i = 0; i < keys.size(); ++i) {
+            const u32 place = starts[byte][keys[i] >> 8 * byte & 0xFF]++;
+            movedKeys[place] = keys[i];
+            movedRanks[place] = Ranks[i];
+        }
+        Ranks.swap(movedRanks);
     }
 }

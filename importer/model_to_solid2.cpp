@@ -58,7 +58,8 @@ public:
 private:
     bool AddMesh(const CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
     {
-        for (const auto& part : SplitMeshForVisuals(mesh, m_Params.Tolerances, GetEnlargement(location))) {
+        CMeshPartsForVisuals parts(mesh, m_Params.Tolerances, GetEnlargement(location));
+        while (const auto part = parts.Next()) {
             if (!part->GetVertexCount()) continue; // all of its polygons were without area
             const SLibraryMaterial* const material = PrepareForLibraryMaterial(*part, m_Library, m_Error);
             if (!material) return false;

@@ -20,6 +20,7 @@
 #include <charconv>
 #include <ctime>
 #include <fstream>
+#include <malloc.h>
 #include <meshoptimizer.h>
 
 namespace {
@@ -96,6 +97,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
+        malloc_trim(0); // what writing the file and the last round left behind
         PeakMemory();
         const std::clock_t start = std::clock();
         const CMwNodRef<CPlugSolid> solid = Convert(read(file));
@@ -171,6 +173,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
         benchmark::DoNotOptimize(numbers.data());
     };
     ConvertTorus(state, write(form), read, readNumbers);
+    state.counters["Memory"].value -= double(packed.size()) / (1 << 20); // a second copy of the file
 }
 static void ConvertFbxBinary(benchmark::State& state) { ConvertFbx(state, { .Version = 7400, .IsPacked = true }); }
 BENCHMARK(ConvertFbxBinary)->Arg(100000)->Arg(1000000)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);

@@ -2,12 +2,12 @@
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "platform/files.h"
+#include "platform/growing_memory.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/paths.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 
 constexpr u16 kVersion = 6;
@@ -19,31 +19,21 @@ namespace {
 // A body while it is written. It grows without being copied: some hold a hundred megabytes.
 class CBodyBuffer : public CClassicBuffer {
 public:
-    ~CBodyBuffer() override { std::free(m_Data); }
-
     u32 Read(void*, u32) override { return 0; }
     u32 Write(const void* data, u32 size) override
     {
-        if (size > 0xFFFFFFFF - m_Size) return 0;
-        if (m_Size + size > m_Room) {
-            const size_t room = std::max<size_t>(m_Size + size, 2 * m_Room);
-            void* const moved = std::realloc(m_Data, room); // pages, not bytes
-            if (!moved) return 0;
-            m_Data = static_cast<u8*>(moved);
-            m_Room = room;
-        }
-        if (size != 0) std::memcpy(m_Data + m_Size, data, size);
+        if (size == 0 || size > 0xFFFFFFFF - m_Size || !m_Memory.Reserve(m_Size + size)) return 0;
+        std::memcpy(m_Memory.GetData() + m_Size, data, size);
         m_Size += size;
         return size;
     }
     bool Close() override { return true; }
     u32 GetPosition() const override { return m_Size; }
     u32 GetSize() const override { return m_Size; }
-    std::span<const u8> Bytes() const { return { m_Data, m_Size }; }
+    std::span<const u8> Bytes() const { return { m_Memory.GetData(), m_Size }; }
 
 private:
-    u8* m_Data = nullptr;
-    size_t m_Room = 0;
+    CHostGrowingMemory m_Memory;
     u32 m_Size = 0;
 };
 

@@ -4,6 +4,7 @@
 #include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
+#include <bit>
 #include <unordered_set>
 
 static std::unordered_set<CPlugVisual3D*> s_WithTriangleTree;
@@ -99,6 +100,27 @@ u32 PlaceOnCurve(const GmVec3& share)
     return place;
 }
 
+struct SGroup {
+    GmBoxTreeNode Leaf;
+    u32 Place; // on the curve
+};
+
+// Adds the nodes over groups that stand in the order of the curve, and gives the box of them all. Halves part where the
+// curve jumps farthest, which is at the highest bit that changes.
+GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode>& nodes)
+{
+    if (groups.size() == 1) return nodes.emplace_back(groups[0].Leaf).Box;
+    const u32 bit = std::bit_floor(groups.front().Place ^ groups.back().Place);
+    const auto isLow = [&](const SGroup& group) { return !(group.Place & bit); };
+    const size_t low = bit ? std::ranges::partition_point(groups, isLow) - groups.begin() : groups.size() / 2;
+    const size_t node = nodes.size();
+    nodes.emplace_back();
+    GmBoxAligned box = AddGroups(groups.first(low), nodes);
+    box.AddBox(AddGroups(groups.subspan(low), nodes));
+    nodes[node] = { box, u32(nodes.size() - node) * 2 };
+    return box;
+}
+
 // Goes into the nearest boxes first, and into none that lies behind the nearest hit.
 void SearchTree(const SPlugTriangleTree& triangles, const SPlugVisualRay& ray, CNearestHit& nearest)
 {
@@ -170,15 +192,13 @@ std::optional<SPlugVisualRayHit> CPlugVisual3D::RayIntersect(const SPlugVisualRa
 
 void CPlugVisual3D::BuildTriangleTree(const SPlugVertexValues<GmVec3>& positions, std::span<const u16> indices)
 {
-    const auto boxOf = [&](const u16* corner) {
-        const GmVec3 &a = positions[corner[0]], &b = positions[corner[1]], &c = positions[corner[2]];
-        return GmBoxAligned().SetMinMax(Min(a, Min(b, c)), Max(a, Max(b, c)));
-    };
     const GmBoxAligned bounds = GetVertexRangeBBox(0, positions.Count);
     const GmVec3 origin = bounds.Min(), size = bounds.HalfDiag * 2;
     std::vector<u32> places(indices.size() / 3);
     for (u32 i = 0; i < places.size(); ++i) {
-        GmVec3 share = boxOf(&indices[3 * i]).Center - origin;
+        const GmVec3 &a = positions[indices[3 * i]], &b = positions[indices[3 * i + 1]],
+                     &c = positions[indices[3 * i + 2]];
+        GmVec3 share = (a + b + c) * (1.f / 3) - origin;
         for (u32 axis = 0; axis < 3; ++axis) share[axis] = size[axis] > 0 ? share[axis] / size[axis] : 0;
         places[i] = PlaceOnCurve(share);
     }
@@ -191,13 +211,19 @@ void CPlugVisual3D::BuildTriangleTree(const SPlugVertexValues<GmVec3>& positions
         const u16* const corner = &indices[3 * triangle];
         m_TriangleTree->Triangles.push_back({ 3 * triangle, { corner[0], corner[1], corner[2] } });
     }
-    std::vector<GmBoxTreeItem> groups;
+    std::vector<SGroup> groups;
+    groups.reserve(places.size() / SPlugTriangleTree::kGroupSize + 1);
     for (u32 i = 0; i < places.size(); i += SPlugTriangleTree::kGroupSize) {
-        groups.push_back({ {}, u32(groups.size()) });
-        for (const auto& triangle : m_TriangleTree->GetGroup(groups.back().Index))
-            groups.back().Box.AddBox(boxOf(triangle.Corners.data()));
+        const auto triangles = m_TriangleTree->GetGroup(u32(groups.size()));
+        GmVec3 min = positions[triangles[0].Corners[0]], max = min;
+        for (const auto& triangle : triangles)
+            for (const u16 corner : triangle.Corners)
+                min = Min(min, positions[corner]), max = Max(max, positions[corner]);
+        groups.push_back({ { GmBoxAligned().SetMinMax(min, max), u32(groups.size()) * 2 + 1 }, places[sort.Ranks[i]] });
     }
-    m_TriangleTree->Groups.Build(groups, 2);
+    GmBoxTree& tree = m_TriangleTree->Groups;
+    tree.Nodes.reserve(2 * groups.size());
+    if (!groups.empty()) tree.Bounds = AddGroups(groups, tree.Nodes);
     s_WithTriangleTree.insert(this);
 }
 

@@ -65,7 +65,8 @@ void ExportMeshTrees(const CPlugModelMesh& source, const GmIso4& location, CPlug
         SPlugModelMeshMaterial Material;
     };
     std::vector<SPart> parts;
-    for (const auto& part : SplitMeshForVisuals(source, params.Tolerances, enlargement)) {
+    CMeshPartsForVisuals meshes(source, params.Tolerances, enlargement);
+    while (const auto part = meshes.Next()) {
         const auto material = part->Materials.empty() ? SPlugModelMeshMaterial() : part->Materials[0];
         const CPlugMaterial* const engineMaterial = material.Material.Get();
         const bool isHidden =

@@ -84,11 +84,11 @@ std::vector<CMwNodRef<CPlugModelLodMesh>> SplitLodMeshByGrid(const CPlugModelLod
             const auto& [mesh, meshLocation] = lodMesh.Levels[level].Meshes[slot];
             if (!mesh) continue;
             const auto [cells, selections] = FindCellContents(*mesh, GmIso4(meshLocation).MultLeft(location), lodMesh);
-            const CMeshList meshes = ExtractSubMeshes(*mesh, selections);
+            CMeshSplitter splitter(*mesh);
             for (u32 i = 0; i < cells.size(); ++i) {
                 const auto [place, isNew] = places.try_emplace(cells[i], parts.size());
                 if (isNew) parts.push_back(MakeEmptyCopy(lodMesh));
-                parts[place->second]->Levels[level].Meshes[slot].Nod = meshes[i];
+                parts[place->second]->Levels[level].Meshes[slot].Nod = splitter.Extract(selections[i]);
             }
         }
     return parts;

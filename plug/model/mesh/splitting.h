@@ -10,13 +10,30 @@ struct SMeshSelection {
     std::vector<u32> Polygons, Sprites, Lines;
 };
 
-using CMeshList = std::vector<CMwNodRef<CPlugModelMesh>>;
+// Chooses parts of a mesh, and makes them one by one: all parts of a large mesh at once would double its memory.
+class CMeshSplitter {
+public:
+    explicit CMeshSplitter(const CPlugModelMesh& mesh);
 
-// New meshes with the vertices and materials that their elements use.
-CMeshList ExtractSubMeshes(const CPlugModelMesh& mesh, std::span<const SMeshSelection> selections);
+    // One per material slot, also for an unused one, then one for what has no material. Lines go with the first slot.
+    std::vector<SMeshSelection> SelectByMaterial() const;
 
-// One mesh per material slot, also for an unused one, then one for what has no material. Lines go with the first slot.
-CMeshList SplitMeshByMaterial(CPlugModelMesh& mesh);
+    // Selections of fewer vertices than the limit. One that fits stays whole.
+    std::vector<SMeshSelection> LimitVertices(const SMeshSelection& selection, u32 limit = 0x10000);
 
-// Meshes of fewer vertices than the limit. A mesh that fits stays whole.
-CMeshList SplitMeshByVertexLimit(CPlugModelMesh& mesh, u32 limit = 0x10000);
+    // A new mesh with the vertices and materials that the elements use.
+    CMwNodRef<CPlugModelMesh> Extract(const SMeshSelection& selection);
+
+private:
+    static constexpr u32 kUnused = 0xFFFFFFFF;
+
+    void Use(u32 vertex);
+    void UsePolygon(u32 polygon);
+    void UseSprite(u32 sprite);
+    void UseLine(u32 line);
+    void UseOnly(const SMeshSelection& selection);
+
+    const CPlugModelMesh& m_Mesh;
+    std::vector<u32> m_Used;    // the vertices of a part, in the order of their first use
+    std::vector<u32> m_Numbers; // for each vertex of the mesh, its place among them
+};

@@ -16,18 +16,29 @@ static void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
     mesh.PolySmoothingGroups.clear();
 }
 
-CMeshList SplitMeshForVisuals(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances,
-                              float enlargement)
+static CMwNodRef<CPlugModelMesh> MakeCleanCopy(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances,
+                                               float enlargement)
 {
     const CMwNodRef<CPlugModelMesh> mesh = source.Copy();
     CleanMesh(*mesh, tolerances, enlargement);
     CompactMaterialsByLook(*mesh);
     ReplaceSmoothingGroupsByNormals(*mesh);
-    CMeshList parts;
-    for (const auto& ofMaterial : SplitMeshByMaterial(*mesh))
-        for (const auto& part : SplitMeshByVertexLimit(*ofMaterial)) {
-            CompactInfluences(*part);
-            parts.push_back(part);
-        }
-    return parts;
+    return mesh;
+}
+
+CMeshPartsForVisuals::CMeshPartsForVisuals(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances,
+                                           float enlargement)
+    : m_Mesh(MakeCleanCopy(source, tolerances, enlargement)), m_Splitter(*m_Mesh)
+{
+    for (const SMeshSelection& ofMaterial : m_Splitter.SelectByMaterial())
+        for (SMeshSelection& selection : m_Splitter.LimitVertices(ofMaterial))
+            m_Selections.push_back(std::move(selection));
+}
+
+CMwNodRef<CPlugModelMesh> CMeshPartsForVisuals::Next()
+{
+    if (m_Next == m_Selections.size()) return {};
+    const CMwNodRef<CPlugModelMesh> part = m_Splitter.Extract(m_Selections[m_Next++]);
+    CompactInfluences(*part);
+    return part;
 }

@@ -3,7 +3,17 @@
 #include "plug/model/convert_params.h"
 #include "plug/model/mesh/splitting.h"
 
-// Clean meshes of one material each and no more vertices than a visual can have, with normals in place of smoothing
-// groups. The enlargement is that of CleanMesh.
-CMeshList SplitMeshForVisuals(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances,
-                              float enlargement);
+// Makes clean meshes of one material each and no more vertices than a visual can have, with normals in place of
+// smoothing groups. The enlargement is that of CleanMesh.
+class CMeshPartsForVisuals {
+public:
+    CMeshPartsForVisuals(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances, float enlargement);
+
+    CMwNodRef<CPlugModelMesh> Next(); // null after the last one
+
+private:
+    const CMwNodRef<CPlugModelMesh> m_Mesh;
+    CMeshSplitter m_Splitter;
+    std::vector<SMeshSelection> m_Selections;
+    size_t m_Next = 0;
+};

@@ -50,13 +50,21 @@ TEST(MeshMaterials, ThoseThatLookTheSameCountAsOne)
     EXPECT_EQ(same->PolyMaterialIndices, (std::vector<u32>{ 0, 1, 0, 2 }));
 }
 
+static auto Extract(const CPlugModelMesh& mesh, const std::vector<SMeshSelection>& selections)
+{
+    CMeshSplitter splitter(mesh);
+    std::vector<CMwNodRef<CPlugModelMesh>> parts;
+    for (const SMeshSelection& selection : selections) parts.push_back(splitter.Extract(selection));
+    return parts;
+}
+
 TEST(MeshSplitting, EveryMaterialGetsItsPart)
 {
     const auto mesh = MakeCube();
     mesh->PolyFormat.IsMaterialIndex = true;
     mesh->Materials = { { CMwId("A"), {} }, { CMwId("B"), {} }, { CMwId("C"), {} } };
     mesh->PolyMaterialIndices = { 2, 0, 2, kNoMaterial, 0, 0 };
-    const CMeshList parts = SplitMeshByMaterial(*mesh);
+    const auto parts = Extract(*mesh, CMeshSplitter(*mesh).SelectByMaterial());
     ASSERT_EQ(parts.size(), 4u);
     const std::vector<u32> polyCounts{ parts[0]->GetPolyCount(), parts[1]->GetPolyCount(), parts[2]->GetPolyCount(),
                                        parts[3]->GetPolyCount() };
@@ -75,14 +83,16 @@ TEST(MeshSplitting, PartsStayBelowTheVertexLimit)
     mesh->ClearPolygons();
     mesh->AddPolygons(3, 8);
     for (u32 i = 0; i < 24; ++i) mesh->PolyGroups[0].VertexIndices[i] = i / 3 + i % 3; // a strip
-    EXPECT_EQ(SplitMeshByVertexLimit(*mesh, 11)[0].Get(), mesh.Get());
+    CMeshSplitter splitter(*mesh);
+    const SMeshSelection whole = splitter.SelectByMaterial().at(0);
+    EXPECT_EQ(splitter.LimitVertices(whole, 11).size(), 1u);
 
-    const CMeshList parts = SplitMeshByVertexLimit(*mesh, 6);
+    const auto parts = Extract(*mesh, splitter.LimitVertices(whole, 6));
     ASSERT_EQ(parts.size(), 3u);
     for (const u32 i : { 0, 1 }) {
         EXPECT_EQ(parts[i]->GetVertexCount(), 5u);
         EXPECT_EQ(parts[i]->GetPolyCount(), 3u);
     }
     EXPECT_EQ(parts[2]->GetPolyCount(), 2u);
-    EXPECT_EQ(SplitMeshByVertexLimit(*mesh, 3).size(), 8u) << "a polygon that is too large stays whole";
+    EXPECT_EQ(splitter.LimitVertices(whole, 3).size(), 8u) << "a polygon that is too large stays whole";
 }
