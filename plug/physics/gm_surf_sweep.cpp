@@ -2,6 +2,7 @@
 
 #include "core/gm/gm_real.h"
 #include "plug/physics/gm_convex_set.h"
+#include "plug/physics/gm_cylinder_sweep.h"
 #include "plug/physics/gm_placed_spheres.h"
 #include "plug/physics/gm_surf_convex.h"
 #include "plug/physics/gm_surf_mesh.h"
@@ -318,67 +319,20 @@ static void PolyhedronMesh(const SGmSurfFilter& filter, const SGmSurfMoving& mov
     sweep.ForEachTriangle(polyhedron.GetBox(toMesh), meet);
 }
 
-namespace {
-struct SCylinder {
-    GmVec3 Base, Up;
-    float Radius, Height;
-};
-} // namespace
-
-// Misses no triangle. These few axes don't follow the rim, though: what passes close to it may be met, or met early.
-static bool SweepCylinder(const SCylinder& cylinder, const GmVec3& motion, const Corners& corners, const GmVec3& normal,
-                          SGmSweptOverlap* overlap)
-{
-    const auto& [base, up, radius, height] = cylinder;
-    const GmVec3 top = base + up * height;
-    const auto update = [&](const GmVec3& dir, const GmVec3& lowest, const GmVec3& highest, float around) {
-        const auto [min, max] = std::minmax({ Dot(dir, corners[0]), Dot(dir, corners[1]), Dot(dir, corners[2]) });
-        return overlap->Update({ dir, Dot(dir, lowest) - around, Dot(dir, highest) + around, min, max, Dot(dir, motion),
-                                 lowest, highest });
-    };
-    if (!update(up, base, top, 0)) return false;
-
-    const GmVec3 edges[] = { corners[1] - corners[0], corners[2] - corners[1], corners[0] - corners[2] };
-    for (GmVec3 dir : { normal, Cross(edges[0], up), Cross(edges[1], up), Cross(edges[2], up) }) {
-        if (!dir.Normalize()) continue;
-        const float along = Dot(dir, up);
-        GmVec3 aside = dir - up * along;
-        aside.Normalize();
-        const GmVec3 &low = along > 0 ? base : top, &high = along > 0 ? top : base;
-        if (!update(dir, low - aside * radius, high + aside * radius, 0)) return false;
-    }
-
-    // From each corner to the axis, at the times when the corner is level with the base or the top.
-    const float climb = Dot(up, motion);
-    const GmVec3 asideMotion = motion - up * climb, middle = base + up * (height / 2);
-    for (const GmVec3& corner : corners) {
-        const float level = Dot(up, corner - base);
-        const GmVec3 aside = base - corner + up * level;
-        if (Length(aside) < 0.00001f) continue;
-        const bool isLevel = std::fabs(climb) < 0.00001f;
-        for (const float time : { isLevel ? 0 : level / climb, isLevel ? -1 : (level - height) / climb }) {
-            GmVec3 dir = aside + asideMotion * time;
-            if (time >= 0 && dir.Normalize() && !update(dir, middle, middle, radius)) return false;
-        }
-    }
-    return true;
-}
-
 static void CylinderMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                          const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {
     const SMeshSweep sweep(filter, moving, target, targetMotion);
     const auto& surf = moving.As<GmSurfVCylinder>();
-    const SCylinder cylinder = { GmVec3(moving.Location.Transl).InverseTransform(target.Location),
+    const GmCylinder cylinder = { GmVec3(moving.Location.Transl).InverseTransform(target.Location),
                                  GmVec3{ 0, 1, 0 }.MultMat3Transposed(target.Location), surf.Radius, surf.Height };
     const auto meet = [&](const GmSurfMesh::STriangle& triangle, const Corners& corners, u32 index) {
         GmVec3 normal;
         SGmSweptOverlap overlap;
-        if (sweep.FindFront(triangle, &normal) && SweepCylinder(cylinder, sweep.Motion, corners, normal, &overlap))
+        if (sweep.FindFront(triangle, &normal) && GmCylinderSweepTest(cylinder, sweep.Motion, corners, normal, &overlap))
             Record(overlap, target.Location, moving.Motion, triangle.SurfaceId, target, index, hits);
     };
-    const float reach = std::max(surf.Radius, surf.Height);
-    sweep.ForEachTriangle({ cylinder.Base, { reach, reach, reach } }, meet);
+    sweep.ForEachTriangle(surf.GetBox(moving.Location).Transform(GmIso4(target.Location).Invert()), meet);
 }
 
 static void RayMesh(const SGmSurfFilter& filter, const SGmRay& ray, const SGmSurfPlaced& target,

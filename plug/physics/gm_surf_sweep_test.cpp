@@ -3,7 +3,9 @@
 #include "plug/physics/gm_convex_set.h"
 #include "plug/physics/gm_surf_convex.h"
 #include "plug/physics/gm_surf_mesh.h"
+#include "tests/allocations.h"
 
+#include <complex>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -110,6 +112,68 @@ template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, con
     EXPECT_TRUE(time > 1 || time >= nearFrom - 1.0f / kSteps) << "met nothing at " << time;
 }
 
+// How near the part of a triangle between two heights comes to the y axis.
+static float GetDistanceFromAxis(std::vector<GmVec3> outline, float low, float high)
+{
+    for (const auto& [level, side] : { std::pair(low, 1.0f), std::pair(high, -1.0f) }) {
+        std::vector<GmVec3> kept;
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const GmVec3 &a = outline[i], &b = outline[(i + 1) % outline.size()];
+            const bool keepsA = (a.y - level) * side >= 0, keepsB = (b.y - level) * side >= 0;
+            if (keepsA) kept.push_back(a);
+            if (keepsA != keepsB) kept.push_back(a + (b - a) * ((level - a.y) / (b.y - a.y)));
+        }
+        outline = kept;
+    }
+    double distance = 1e9, around = 0; // the angle that the outline sweeps about the axis
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const GmVec3 &from = outline[i], &to = outline[(i + 1) % outline.size()];
+        const std::complex<double> a(from.x, from.z), b(to.x, to.z);
+        const double at = a == b ? 0 : std::clamp(std::real(a / (a - b)), 0., 1.);
+        distance = std::min(distance, std::abs(a + (b - a) * at));
+        around += std::arg(b / a);
+    }
+    return std::fabs(around) > kPi ? 0 : float(distance);
+}
+
+TEST(GmSurfSweep, FollowsTheRimOfACylinder)
+{
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> unit(-1, 1), exponent(std::log(0.003f), std::log(6.0f));
+    GmSurfVCylinder cylinder;
+    cylinder.Radius = cylinder.Height = 0.8f;
+    u32 hitCount = 0;
+    for (u32 i = 0; i < 600; ++i) {
+        SCOPED_TRACE(i);
+        // Level and upright edges and motions are the usual ones in a game.
+        const auto getPoint = [&] { return GmVec3{ unit(random), unit(random), unit(random) }; };
+        std::vector<GmVec3> corners = { getPoint(), getPoint(), getPoint() };
+        if (i % 3 == 1) corners[1].y = corners[0].y;
+        if (i % 3 == 2) corners[1] = corners[0] + GmVec3{ 0, 1, 0 };
+        GmVec3 motion = getPoint() * std::exp(exponent(random));
+        if (i % 7 == 0) motion.y = 0;
+        if (i % 7 == 1) motion.x = motion.z = 0;
+        if (i % 7 == 2) motion = {};
+        const GmVec3 from = getPoint() * 1.3f - GmVec3{ 0, 0.4f, 0 } - motion * std::fabs(unit(random));
+
+        const auto mesh = MakeTriangle(corners[0], corners[1], corners[2]);
+        SGmSurfPlaced target = { mesh.get(), {} };
+        if (i % 2) target.Location.RotateX(unit(random)).RotateY(unit(random));
+        mesh->Transform(GmIso4(target.Location).Invert());
+        SGmSurfHitSet hits;
+        GmSurfSweep({ .IsTwoSided = true }, Move(cylinder, from, motion), target, {}, &hits);
+        const auto meets = [&](float time, float near) {
+            std::vector<GmVec3> seen = corners;
+            for (GmVec3& corner : seen) corner -= from + motion * time;
+            return GetDistanceFromAxis(seen, -near, cylinder.Height + near) < cylinder.Radius + near;
+        };
+        EXPECT_TRUE(hits.IsPenetrating ? meets(0, 1e-4f) : !meets(0, -1e-4f));
+        ExpectFirstMeeting(hits, motion, meets);
+        hitCount += !hits.Hits.empty() && !hits.IsPenetrating;
+    }
+    EXPECT_GT(hitCount, 30u);
+}
+
 TEST(GmSurfSweep, AgreesWithAWalkThroughTheStep)
 {
     std::mt19937 random(1);
@@ -207,7 +271,11 @@ TEST(GmSurfMesh, AnswersAsItsTrianglesDo)
             };
             SGmSurfHitSet byTree, byAll;
             CFastBuffer<SGmSurfContact> contactsByTree, contactsByAll;
+            byTree.Hits.reserve(1);
+            contactsByTree.reserve(triangles.size());
+            const CAllocations allocations;
             ask(mesh, &byTree, &contactsByTree);
+            EXPECT_EQ(allocations.GetBytes(), 0u);
             for (const auto& triangle : triangles) ask(*triangle, &byAll, &contactsByAll);
             EXPECT_EQ(contactsByTree.size(), contactsByAll.size());
             EXPECT_EQ(byTree.GetBestTime(), byAll.GetBestTime());

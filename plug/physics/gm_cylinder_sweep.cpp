@@ -1,0 +1,118 @@
+#include "plug/physics/gm_cylinder_sweep.h"
+
+#include "core/gm/gm_distance.h"
+
+#include <algorithm>
+
+namespace {
+
+// Each step looks along some axes, and answers false as soon as the two can't meet.
+struct SCylinderSweep : GmCylinder {
+    bool PassesFlatAxes(const GmVec3& normal) const;
+    bool PassesCornerAxes() const;
+    bool PassesRoundAxes() const;
+
+    const GmVec3& Motion;
+    const std::array<GmVec3, 3>& Corners;
+    SGmSweptOverlap& Overlap;
+
+private:
+    GmVec3 GetTop() const { return Base + Up * Height; }
+    GmVec3 GetEdge(u32 corner) const { return Corners[(corner + 1) % 3] - Corners[corner]; }
+    SGmSweptAxis Project(const GmVec3& dir, const GmVec3& lowest, const GmVec3& highest, float around) const;
+    SGmSweptAxis Project(const GmVec3& dir) const;
+    bool PassesGap(GmVec3 dir) const;
+    bool PassesRim(float level, const GmVec3& corner, const GmVec3& edge, const GmVec3& way) const;
+};
+
+SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir, const GmVec3& lowest, const GmVec3& highest, float around) const
+{
+    const auto [min, max] = std::minmax({ Dot(dir, Corners[0]), Dot(dir, Corners[1]), Dot(dir, Corners[2]) });
+    return { dir, Dot(dir, lowest) - around, Dot(dir, highest) + around, min, max, Dot(dir, Motion), lowest, highest };
+}
+
+SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir) const
+{
+    const float along = Dot(dir, Up);
+    GmVec3 aside = Cross(Cross(Up, dir), Up); // stays level however little of it there is
+    aside.Normalize();
+    const GmVec3 low = along > 0 ? Base : GetTop(), high = along > 0 ? GetTop() : Base;
+    return Project(dir, low - aside * Radius, high + aside * Radius, 0);
+}
+
+// Where one of them meets the other with a flat end or face, or an edge meets the side.
+bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
+{
+    if (!Overlap.Update(Project(Up, Base, GetTop(), 0))) return false;
+    for (GmVec3 dir : { normal, Cross(GetEdge(0), Up), Cross(GetEdge(1), Up), Cross(GetEdge(2), Up) })
+        if (dir.Normalize() && !Overlap.Update(Project(dir))) return false;
+    return true;
+}
+
+// From each corner to the axis, at the times when the corner is level with the base or the top.
+bool SCylinderSweep::PassesCornerAxes() const
+{
+    const float climb = Dot(Up, Motion);
+    const bool isLevel = std::fabs(climb) < 0.00001f;
+    const GmVec3 asideMotion = Motion - Up * climb, middle = Base + Up * (Height / 2);
+    for (const GmVec3& corner : Corners) {
+        const float level = Dot(Up, corner - Base);
+        const GmVec3 aside = Base - corner + Up * level;
+        if (Length(aside) < 0.00001f) continue;
+        for (const float time : { isLevel ? 0 : level / climb, isLevel ? -1 : (level - Height) / climb }) {
+            GmVec3 dir = aside + asideMotion * time;
+            if (time >= 0 && dir.Normalize() && !Overlap.Update(Project(dir, middle, middle, Radius))) return false;
+        }
+    }
+    return true;
+}
+
+// An axis that counts only where it parts the two at the start: it has no say in how they are pushed out of each other.
+bool SCylinderSweep::PassesGap(GmVec3 dir) const
+{
+    if (!dir.Normalize()) return true;
+    const SGmSweptAxis axis = Project(dir);
+    return (axis.MinA <= axis.MaxB && axis.MinB <= axis.MaxA) || Overlap.Update(axis);
+}
+
+// Two points of a rim at most run into the line of an edge. They meet it across both the edge and the rim.
+bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& edge, const GmVec3& way) const
+{
+    GmVec3 across = Cross(edge, way), points[2];
+    if (!across.Normalize()) return true;
+    const GmPlane swept = { across, Dot(across, Base + Up * level - corner) }; // seen from the middle of the rim
+    const u32 count = GmCirclePlaneIntersect({ {}, Up, Radius }, swept, points);
+    return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
+}
+
+// The axes above see the cylinder as a prism, which meets what only passes by. These follow its round: with them, the
+// axis along which the two first touch is among those looked at, and so is one that parts them when they never do.
+bool SCylinderSweep::PassesRoundAxes() const
+{
+    GmVec3 way = Motion;
+    if (!way.Normalize()) way = Up; // at rest, any way tells whether they overlap
+    if (!PassesGap(Cross(Up, way))) return false;
+    for (u32 i = 0; i < 3; ++i) {
+        GmVec3 edge = GetEdge(i);
+        edge.Normalize();
+        // The edge passes by; the corner meets the side, as an upright edge through it would.
+        if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
+        for (const float level : { 0.0f, Height }) {
+            if (!PassesRim(level, Corners[i], edge, way)) return false;
+            // The corner passes by the rim, along whose tangent it crosses that level.
+            const GmVec3 to = Corners[i] - Base - Up * level;
+            const GmVec3 tangent = Cross(to * Dot(Up, way) - way * Dot(Up, to), Up);
+            if (!PassesGap(Cross(tangent, way))) return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+bool GmCylinderSweepTest(const GmCylinder& cylinder, const GmVec3& motion, const std::array<GmVec3, 3>& corners,
+                         const GmVec3& normal, SGmSweptOverlap* overlap)
+{
+    const SCylinderSweep sweep = { cylinder, motion, corners, *overlap };
+    return sweep.PassesFlatAxes(normal) && sweep.PassesCornerAxes() && sweep.PassesRoundAxes();
+}

@@ -1,0 +1,77 @@
+#include "core/gm/gm_random.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "plug/physics/gm_surf_sweep.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// Hills of squares of a metre: a larger mesh covers more ground, so that a query finds as much in any of them.
+static void MakeHills(u32 size, GmSurfMesh* mesh)
+{
+    for (u32 x = 0; x <= size; ++x)
+        for (u32 z = 0; z <= size; ++z) {
+            mesh->Vertices.push_back({ float(x), 0.3f * std::sin(float(x)) * std::cos(float(z)), float(z) });
+            if (x == size || z == size) continue;
+            const u32 a = x * (size + 1) + z, b = a + size + 1;
+            mesh->Triangles.push_back({ .Plane = {}, .Vertices = { a, a + 1, b + 1 } });
+            mesh->Triangles.push_back({ .Plane = {}, .Vertices = { a, b + 1, b } });
+        }
+    mesh->Rebuild();
+}
+
+enum EQuery { SphereContacts, SphereSweep, BoxSweep, RayCast };
+
+// Queries from places all over the mesh. "Found" counts the records of one, and "Faster" is how many times as long it
+// takes to look at the box of every triangle, the least that a query without the tree must do.
+static void QueryMesh(benchmark::State& state, EQuery query)
+{
+    const u32 size = u32(state.range(0));
+    GmSurfMesh mesh;
+    MakeHills(size, &mesh);
+    const SGmSurfPlaced target = { &mesh, {} };
+    const GmSurfSphere sphere;
+    const GmSurfAabb box;
+    SGmSurfMoving moving = { { query == BoxSweep ? static_cast<const GmSurf*>(&box) : &sphere, {} }, { 0.5f, -2, 0.5f } };
+    CFastBuffer<SGmSurfContact> contacts;
+    SGmSurfHitSet hits;
+    hits.KeepsNearest = false;
+
+    u32 seed = 1;
+    size_t found = 0;
+    const auto random = [&] { return GmRandRealSeeded(&seed, 2, float(size - 2)); };
+    const double inTree = ProcessorTime([&] {
+        for (auto _ : state) {
+            const GmVec3 at = moving.Location.Transl = { random(), query == SphereContacts ? 0.5f : 1.5f, random() };
+            contacts.clear();
+            hits.Hits.clear();
+            if (query == SphereContacts)
+                GmSurfFindContacts(moving, target, &contacts);
+            else if (query == RayCast)
+                GmSurfCastRay({}, { at, moving.Motion }, target, {}, &hits);
+            else
+                GmSurfSweep({}, moving, target, {}, &hits);
+            found += contacts.size() + hits.Hits.size();
+        }
+    });
+
+    constexpr u32 kLoopCount = 10;
+    const GmBoxAligned around = sphere.GetBox(moving.Location);
+    const double inLoops = ProcessorTime([&] {
+        for (u32 i = 0; i < kLoopCount; ++i)
+            for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
+                const auto [a, b, c] = mesh.GetCorners(triangle);
+                benchmark::DoNotOptimize(GmBoxAligned().SetMinMax(Min(Min(a, b), c), Max(Max(a, b), c)).Intersects(around));
+            }
+    });
+    const double count = double(state.iterations());
+    state.SetItemsProcessed(state.iterations());
+    state.counters["Found"] = double(found) / count;
+    state.counters["Faster"] = inLoops / kLoopCount / (inTree / count);
+}
+
+// 10,000, 100,000 and a million triangles.
+static void Sizes(benchmark::internal::Benchmark* benchmark) { benchmark->Arg(71)->Arg(224)->Arg(708)->Iterations(200000); }
+BENCHMARK_CAPTURE(QueryMesh, SphereContacts, SphereContacts)->Apply(Sizes);
+BENCHMARK_CAPTURE(QueryMesh, SphereSweep, SphereSweep)->Apply(Sizes);
+BENCHMARK_CAPTURE(QueryMesh, BoxSweep, BoxSweep)->Apply(Sizes);
+BENCHMARK_CAPTURE(QueryMesh, RayCast, RayCast)->Apply(Sizes);
