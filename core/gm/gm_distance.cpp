@@ -4,11 +4,45 @@
 
 #include <algorithm>
 
+constexpr float kParallel = 0.00001f; // a squared sine
+
 bool PointsAreNearlyEqual(const GmVec3& a, const GmVec3& b, float tolerance)
 {
     return RealsAreNearlyEqual(a.x, b.x, tolerance) && RealsAreNearlyEqual(a.y, b.y, tolerance) &&
            RealsAreNearlyEqual(a.z, b.z, tolerance);
 }
+
+float GmLineLineClosest(const GmLine& line, const GmLine& other, GmVec3* onOther)
+{
+    const GmVec3 toLine = line.Point - other.Point;
+    const float cosine = Dot(line.Dir, other.Dir), squaredSine = std::fabs(1 - cosine * cosine);
+    const float along = Dot(line.Dir, toLine), alongOther = Dot(other.Dir, toLine);
+    *onOther = other.Point;
+    if (squaredSine < kParallel) return -along;
+    *onOther += other.Dir * ((alongOther - cosine * along) / squaredSine);
+    return (cosine * alongOther - along) / squaredSine;
+}
+
+float GmRaySegmentClosest(const GmLine& ray, const GmSegment& segment, GmVec3* onSegment)
+{
+    const float cosine = Dot(ray.Dir, segment.Dir);
+    if (std::fabs(1 - cosine * cosine) < kParallel) { // the end that lies further along the ray
+        *onSegment = segment.Center + segment.Dir * (cosine < 0 ? -segment.HalfLength : segment.HalfLength);
+    } else {
+        const float onLine = GmLineLineClosest(ray, { segment.Center, segment.Dir }, onSegment);
+        *onSegment = GmSegmentClosestPoint(segment, ray.Point + ray.Dir * std::max(onLine, 0.0f));
+        if (GmLineProjectParam(ray, *onSegment) < 0) *onSegment = GmSegmentClosestPoint(segment, ray.Point);
+    }
+    return std::max(GmLineProjectParam(ray, *onSegment), 0.0f);
+}
+
+float GmScreenDistanceSquared(const GmMat4& projection, const GmVec3& a, const GmVec3& b)
+{
+    const GmVec3 gap = GmVec3().SetProjected(a, projection) - GmVec3().SetProjected(b, projection);
+    return gap.x * gap.x + gap.y * gap.y;
+}
+
+u32 GmArgMax(std::span<const float> values) { return u32(std::ranges::max_element(values) - values.begin()); }
 
 GmVec3 GmSegmentClosestPoint(const GmSegment& segment, const GmVec3& point)
 {
@@ -22,7 +56,7 @@ float GmSegmentSegmentDistanceSquared(const GmSegment& a, const GmSegment& b, fl
     const float cosine = Dot(a.Dir, b.Dir), alongA = Dot(a.Dir, toA), alongB = Dot(b.Dir, toA);
     const float squaredSine = 1 - cosine * cosine;
     const auto onA = [&](float at) { return std::clamp(at, -a.HalfLength, a.HalfLength); };
-    float s = std::fabs(squaredSine) < 0.00001f ? 0 : onA((cosine * alongB - alongA) / squaredSine);
+    float s = std::fabs(squaredSine) < kParallel ? 0 : onA((cosine * alongB - alongA) / squaredSine);
     const float t = std::clamp(cosine * s + alongB, -b.HalfLength, b.HalfLength);
     s = onA(cosine * t - alongA);
     if (atA) *atA = s;

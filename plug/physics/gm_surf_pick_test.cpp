@@ -1,0 +1,150 @@
+#include "plug/physics/gm_surf_pick.h"
+
+#include "core/gm/gm_distance.h"
+#include "core/gm/gm_mat4.h"
+#include "core/gm/gm_random.h"
+#include "core/gm/gm_triangle.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "tests/nearly.h"
+
+static const GmLine kAlongZ = { {}, { 0, 0, 1 } };
+
+static SGmSurfPickItem Place(const GmSurf& surf, const GmVec3& at, u32 id = 0) { return { { &surf, { {}, at } }, id }; }
+
+static void AddTriangle(GmSurfMesh& mesh, const GmVec3& a, const GmVec3& b, const GmVec3& c)
+{
+    const u32 first = u32(mesh.Vertices.size());
+    mesh.Vertices.insert(mesh.Vertices.end(), { a, b, c });
+    mesh.Triangles.push_back({ .Plane = {}, .Vertices = { first, first + 1, first + 2 } });
+}
+
+TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
+{
+    const GmSurfSphere sphere; // all of radius 1
+    const GmSurfCapsule capsule;
+    GmSurfCircle edgeOn, facing;
+    facing.Normal = { 0, 0, 1 };
+    const struct {
+        const GmSurf& Surf;
+        GmVec3 At;
+        float Time;
+        GmVec3 Point;
+    } cases[] = {
+        { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },      { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
+        { capsule, { 0, 1.4f, 5 }, 4, { 0, 0, 4 } },  { capsule, { 0, 3, 5 }, 5, { 0, 1.5f, 5 } },
+        { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },   { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
+        { edgeOn, { 3, 0, 5 }, 4, { 3, 0, 5 } },
+    };
+    for (const auto& [surf, at, time, point] : cases) {
+        SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);
+        SGmSurfPickResult pick;
+        ASSERT_TRUE(GmSurfPick(kAlongZ, Place(surf, at), &pick));
+        EXPECT_FLOAT_EQ(pick.Time, time);
+        EXPECT_NEARLY(pick.Point, point);
+    }
+}
+
+TEST(GmSurfPick, TakesTheNearestItemWithinTheTolerance)
+{
+    const GmMat4 projection = GmMat4().SetProjection(GmFrustum(), true);
+    const GmSurfSphere sphere;
+    const GmSurfAabb box;
+    GmSurfMesh mesh;
+    AddTriangle(mesh, { -5, -1, 0 }, { 1, -1, 0 }, { 1, 5, 0 });
+    mesh.Rebuild();
+    // The first sphere is missed by a quarter of its distance, the next two by a twentieth.
+    std::vector<SGmSurfPickItem> items = { Place(box, { 0, 0, 1 }, 1), Place(sphere, { 2, 0, 4 }, 2),
+                                           Place(sphere, { 1.4f, 0, 8 }, 3), Place(sphere, { -1.4f, 0, 8 }, 4) };
+    EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.3f), 2u);
+    EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 3u);
+    EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.01f), kNothingPicked);
+
+    const u32 vertexIds[] = { 10, 11, 12 };
+    items.push_back(Place(mesh, { 0, 0, 6 }, 5));
+    items.back().VertexIds = vertexIds;
+    EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 11u);
+    items.back().VertexIds = std::span(vertexIds).first(1);
+    EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 5u);
+}
+
+TEST(GmSurfPick, AgreesWithPlainSearches)
+{
+    u32 seed = 1, hitCount = 0;
+    const auto random = [&](float size) { return GmRandRealSeeded(&seed, -size, size); };
+    const auto getPoint = [&](float size) { return GmVec3{ random(size), random(size), random(size) }; };
+    const auto getLine = [&] {
+        const GmVec3 dir = getPoint(1);
+        return GmLine{ getPoint(5), dir / Length(dir) };
+    };
+    GmSurfMesh mesh;
+    for (u32 i = 0; i < 100; ++i) {
+        const GmVec3 center = getPoint(4), a = center + getPoint(1), b = center + getPoint(1), c = center + getPoint(1);
+        for (u32 twice = 0; twice < 2; ++twice) AddTriangle(mesh, a, b, c); // the first of the two counts
+    }
+    mesh.Rebuild();
+
+    for (u32 i = 0; i < 100; ++i) {
+        const GmLine ray = getLine(), other = getLine();
+        SGmSurfPickResult pick, plain;
+        GmSurfPick(ray, Place(mesh, {}), &pick);
+        for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
+            const auto [a, b, c] = mesh.GetCorners(triangle);
+            GmTriangleHit hit;
+            if (GmIntersectRayTriangleTwoSided(ray.Point, ray.Dir, a, b, c, &hit) && hit.t < plain.Time)
+                plain = { hit.t, {}, s32(triangle.Vertices[0]) };
+        }
+        EXPECT_EQ(pick.Time, plain.Time);
+        EXPECT_EQ(pick.VertexIndex / 3, plain.VertexIndex / 3);
+        hitCount += plain.VertexIndex >= 0;
+
+        GmVec3 point;
+        const GmVec3 onLine = ray.Point + ray.Dir * GmLineLineClosest(ray, other, &point);
+        EXPECT_NEAR(std::fabs(Dot(point - onLine, ray.Dir)) + std::fabs(Dot(point - onLine, other.Dir)), 0, 1e-3f);
+
+        const GmSegment segment = { other.Point, i % 10 ? other.Dir : -ray.Dir, 2 };
+        const GmVec3 onRay = ray.Point + ray.Dir * GmRaySegmentClosest(ray, segment, &point);
+        float least = 1e9f;
+        for (float at = -2; at <= 2; at += 1.0f / 128) {
+            const GmVec3 tried = segment.Center + segment.Dir * at;
+            least = std::min(least, Length(ray.Point + ray.Dir * std::max(0.0f, Dot(ray.Dir, tried - ray.Point)) - tried));
+        }
+        EXPECT_NEAR(Length(point - onRay), least, 0.004f);
+    }
+    EXPECT_GT(hitCount, 10u);
+}
+
+TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
+{
+    // From 1 to 2 along x and y, seen from z = 100.
+    const GmFrustum volume = GmFrustum().SetOrtho({ { 1.5f, 1.5f, 5 }, { 0.5f, 0.5f, 5 } });
+    const GmIso4 frame = { {}, { 0, 0, 100 } };
+    const GmSurfSphere sphere;
+    const GmSurfAabb box;
+    const GmSurfCircle circle;
+    GmSurfCapsule pole;
+    pole.Radius = 0.1f;
+    pole.Length = 40;
+    const struct {
+        const GmSurf& Surf;
+        GmVec3 At;
+        bool IsSelected;
+    } cases[] = {
+        { sphere, { 0.1f, 1.5f, 105 }, true }, { sphere, { 1.5f, 1.5f, 112 }, false },
+        { box, { 1.1f, 1.1f, 105 }, true },    { box, { 0.9f, 1.1f, 105 }, false },
+        { circle, { 0.1f, 1.5f, 105 }, true }, { circle, { 1.5f, 0.9f, 105 }, false },
+        { pole, { 1.5f, -8, 105 }, true },     { pole, { 1.5f, -18.9f, 105 }, true },
+        { pole, { 1.5f, -19.2f, 105 }, false },
+    };
+    for (const auto& [surf, at, isSelected] : cases) {
+        SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);
+        const SGmSurfPickItem twice[] = { Place(surf, at), Place(surf, at) };
+        EXPECT_EQ(GmSurfSelectInVolume(volume, frame, twice).size(), isSelected ? 1u : 0u);
+    }
+
+    GmSurfMesh mesh;
+    AddTriangle(mesh, {}, { 5, 0, 0 }, { 0, 0, 1 });
+    const u32 vertexIds[] = { 12, 11, 10 };
+    SGmSurfPickItem items[] = { Place(mesh, { 1.5f, 1.5f, 105 }, 1), Place(mesh, { 1.5f, 1.5f, 105 }, 2) };
+    items[1].VertexIds = vertexIds;
+    EXPECT_EQ(GmSurfSelectInVolume(volume, frame, items), (CFastBuffer<u32>{ 12, 10 }));
+}
