@@ -38,3 +38,10 @@ void CPlugEngine::OnRegistered()
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })
         CSystemFidParameters::s_BarrierClasses.push_back(classId);
 }
+
+CMwNod* CPlugEngine::GetDefaultIcon()
+{
+    const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
+    auto* const engine = engines ? dynamic_cast<CPlugEngine*>(engines->GetEngine(kId)) : nullptr;
+    return engine ? engine->DefaultIcon.GetOrLoad() : nullptr;
+}

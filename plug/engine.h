@@ -1,10 +1,16 @@
 #pragma once
 
 #include "core/engine.h"
+#include "system/fid_nod_ref.h"
 
 class CPlugEngine : public CMwEngine {
 public:
-    CPlugEngine() : CMwEngine(0x09) {}
+    static constexpr u8 kId = 0x09;
+    CPlugEngine() : CMwEngine(kId) {}
 
     void OnRegistered() override;
+
+    static CMwNod* GetDefaultIcon(); // null unless the program's engine names a file for it
+
+    FidNodRef<CMwNod> DefaultIcon; // shown where a picture is missing
 };

@@ -31,7 +31,8 @@ static void QueryMesh(benchmark::State& state, EQuery query)
     const SGmSurfPlaced target = { &mesh, {} };
     const GmSurfSphere sphere;
     const GmSurfAabb box;
-    SGmSurfMoving moving = { { query == BoxSweep ? static_cast<const GmSurf*>(&box) : &sphere, {} }, { 0.5f, -2, 0.5f } };
+    SGmSurfMoving moving = { { query == BoxSweep ? static_cast<const GmSurf*>(&box) : &sphere, {} },
+                             { 0.5f, -2, 0.5f } };
     CFastBuffer<SGmSurfContact> contacts;
     SGmSurfHitSet hits;
     hits.KeepsNearest = false;
@@ -60,7 +61,8 @@ static void QueryMesh(benchmark::State& state, EQuery query)
         for (u32 i = 0; i < kLoopCount; ++i)
             for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
                 const auto [a, b, c] = mesh.GetCorners(triangle);
-                benchmark::DoNotOptimize(GmBoxAligned().SetMinMax(Min(Min(a, b), c), Max(Max(a, b), c)).Intersects(around));
+                benchmark::DoNotOptimize(
+                    GmBoxAligned().SetMinMax(Min(Min(a, b), c), Max(Max(a, b), c)).Intersects(around));
             }
     });
     const double count = double(state.iterations());
@@ -70,7 +72,10 @@ static void QueryMesh(benchmark::State& state, EQuery query)
 }
 
 // 10,000, 100,000 and a million triangles.
-static void Sizes(benchmark::internal::Benchmark* benchmark) { benchmark->Arg(71)->Arg(224)->Arg(708)->Iterations(200000); }
+static void Sizes(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Arg(71)->Arg(224)->Arg(708)->Iterations(200000);
+}
 BENCHMARK_CAPTURE(QueryMesh, SphereContacts, SphereContacts)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, SphereSweep, SphereSweep)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, BoxSweep, BoxSweep)->Apply(Sizes);

@@ -71,7 +71,8 @@ bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResul
     const GmIso4& place = target.Location;
     switch (target.Surf->Type) {
     case EGmSurfType::Sphere:
-        *result = PickSphere(ray, GmLineProjectParam(ray, place.Transl), place.Transl, target.As<GmSurfSphere>().Radius);
+        *result =
+            PickSphere(ray, GmLineProjectParam(ray, place.Transl), place.Transl, target.As<GmSurfSphere>().Radius);
         return true;
     case EGmSurfType::Capsule:
         *result = PickCapsule(ray, target.As<GmSurfCapsule>(), place);
@@ -86,7 +87,8 @@ bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResul
     }
 }
 
-u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection, float tolerance)
+u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
+                    float tolerance)
 {
     float best = std::numeric_limits<float>::max();
     u32 id = kNothingPicked;

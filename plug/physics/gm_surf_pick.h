@@ -22,7 +22,8 @@ struct SGmSurfPickItem : SGmSurfPlaced {
 bool GmSurfPick(const GmLine& ray, const SGmSurfPlaced& target, SGmSurfPickResult* result);
 
 // The id of the nearest item among those that lie within the tolerance of the ray on the screen.
-u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection, float tolerance);
+u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, const GmMat4& projection,
+                    float tolerance);
 
 // The ids of what reaches into the volume, each once, in the order of the items.
 CFastBuffer<u32> GmSurfSelectInVolume(const GmFrustum& volume, const GmIso4& frame,

@@ -30,9 +30,9 @@ TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
         float Time;
         GmVec3 Point;
     } cases[] = {
-        { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },      { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
-        { capsule, { 0, 1.4f, 5 }, 4, { 0, 0, 4 } },  { capsule, { 0, 3, 5 }, 5, { 0, 1.5f, 5 } },
-        { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },   { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
+        { sphere, { 0, 0, 5 }, 4, { 0, 0, 4 } },     { sphere, { 3, 0, -5 }, -5, { 2, 0, -5 } },
+        { capsule, { 0, 1.4f, 5 }, 4, { 0, 0, 4 } }, { capsule, { 0, 3, 5 }, 5, { 0, 1.5f, 5 } },
+        { facing, { 0.5f, 0, 5 }, 5, { 0, 0, 5 } },  { facing, { 3, 0, 5 }, 5, { 2, 0, 5 } },
         { edgeOn, { 3, 0, 5 }, 4, { 3, 0, 5 } },
     };
     for (const auto& [surf, at, time, point] : cases) {
@@ -106,7 +106,8 @@ TEST(GmSurfPick, AgreesWithPlainSearches)
         float least = 1e9f;
         for (float at = -2; at <= 2; at += 1.0f / 128) {
             const GmVec3 tried = segment.Center + segment.Dir * at;
-            least = std::min(least, Length(ray.Point + ray.Dir * std::max(0.0f, Dot(ray.Dir, tried - ray.Point)) - tried));
+            least =
+                std::min(least, Length(ray.Point + ray.Dir * std::max(0.0f, Dot(ray.Dir, tried - ray.Point)) - tried));
         }
         EXPECT_NEAR(Length(point - onRay), least, 0.004f);
     }
@@ -129,10 +130,10 @@ TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
         GmVec3 At;
         bool IsSelected;
     } cases[] = {
-        { sphere, { 0.1f, 1.5f, 105 }, true }, { sphere, { 1.5f, 1.5f, 112 }, false },
-        { box, { 1.1f, 1.1f, 105 }, true },    { box, { 0.9f, 1.1f, 105 }, false },
-        { circle, { 0.1f, 1.5f, 105 }, true }, { circle, { 1.5f, 0.9f, 105 }, false },
-        { pole, { 1.5f, -8, 105 }, true },     { pole, { 1.5f, -18.9f, 105 }, true },
+        { sphere, { 0.1f, 1.5f, 105 }, true },  { sphere, { 1.5f, 1.5f, 112 }, false },
+        { box, { 1.1f, 1.1f, 105 }, true },     { box, { 0.9f, 1.1f, 105 }, false },
+        { circle, { 0.1f, 1.5f, 105 }, true },  { circle, { 1.5f, 0.9f, 105 }, false },
+        { pole, { 1.5f, -8, 105 }, true },      { pole, { 1.5f, -18.9f, 105 }, true },
         { pole, { 1.5f, -19.2f, 105 }, false },
     };
     for (const auto& [surf, at, isSelected] : cases) {

@@ -325,11 +325,12 @@ static void CylinderMesh(const SGmSurfFilter& filter, const SGmSurfMoving& movin
     const SMeshSweep sweep(filter, moving, target, targetMotion);
     const auto& surf = moving.As<GmSurfVCylinder>();
     const GmCylinder cylinder = { GmVec3(moving.Location.Transl).InverseTransform(target.Location),
-                                 GmVec3{ 0, 1, 0 }.MultMat3Transposed(target.Location), surf.Radius, surf.Height };
+                                  GmVec3{ 0, 1, 0 }.MultMat3Transposed(target.Location), surf.Radius, surf.Height };
     const auto meet = [&](const GmSurfMesh::STriangle& triangle, const Corners& corners, u32 index) {
         GmVec3 normal;
         SGmSweptOverlap overlap;
-        if (sweep.FindFront(triangle, &normal) && GmCylinderSweepTest(cylinder, sweep.Motion, corners, normal, &overlap))
+        if (sweep.FindFront(triangle, &normal) &&
+            GmCylinderSweepTest(cylinder, sweep.Motion, corners, normal, &overlap))
             Record(overlap, target.Location, moving.Motion, triangle.SurfaceId, target, index, hits);
     };
     sweep.ForEachTriangle(surf.GetBox(moving.Location).Transform(GmIso4(target.Location).Invert()), meet);

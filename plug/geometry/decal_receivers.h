@@ -1,0 +1,22 @@
+#pragma once
+
+#include "plug/geometry/tree.h"
+
+// The triangles of one visual, as the decals that lie in its bitmap need them.
+struct SDecalReceiver {
+    struct SVertex {
+        GmVec3 Position, Normal, Tangent;
+        GmVec2 Uv; // in the bitmap
+        GmVec2 LightMapUv;
+    };
+
+    const CPlugBitmap* Bitmap = nullptr;
+    GmIso4 Location; // of the vertices
+    bool HasLightMap = false;
+    std::vector<SVertex> Vertices;
+    std::vector<u32> Indices;
+};
+
+// Of the visible trees below one that stands at the location. A shader takes decals through its first bitmap, with the
+// texture coordinates that its sampler finds in the mesh or generates.
+std::vector<SDecalReceiver> CollectDecalReceivers(CPlugTree& root, const GmIso4& location);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "plug/geometry/tree.h"
+
+// A flat picture, as menus and controls show it.
+struct SPlugSprite {
+    static constexpr float kUsualSize = -1;
+    GmVec2 GetSize() const; // with the usual size spelt out
+
+    GmVec2 Size{ kUsualSize, kUsualSize };
+    GmVec3 Position = {}; // of its middle
+    GmVec4 Color{ 1, 1, 1, 1 };
+    float Skew = 0;
+
+    // The part of the texture that is shown: this rectangle, or one cell of a grid over it, counted row by row.
+    GmRect Texture{ 0, 0, 1, 1 };
+    u32 Cell = 0, Columns = 0, Rows = 0;
+    GmVec2 CellMargin = {}; // around the cell; minus half a texel keeps its neighbours out
+
+    // With a border the picture is a frame of nine parts, whose corners keep their size while the rest stretches.
+    u32 BorderPercentX = 0, BorderPercentY = 0; // of the picture, both sides together
+    GmVec2 BorderSize = {};                     // of one side
+
+    u32 Slot = 0; // one visual holds many sprites; those after this one are dropped
+    bool IsStatic = false;
+    CPlugVisual* Visual = nullptr; // shown in place of all the above
+};
+
+// Makes the tree, or changes the one that is there. The source is an image, a bitmap, a shader or a material; none
+// stands for the engine's default icon. False for anything else, which gives a hidden tree, and for a slot that indices
+// do not reach.
+bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSprite& sprite);
