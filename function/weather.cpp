@@ -6,19 +6,6 @@
 #include "plug/shading/shader.h"
 #include "plug/shading/shader_pass.h"
 
-static void ArchiveFog(SFuncWeatherFog& fog, CClassicArchive& archive)
-{
-    fog.Color.Archive(archive);
-    archive.DoReal(&fog.Start);
-    archive.DoReal(&fog.End);
-    archive.DoReal(&fog.Density);
-    u32 flags = u32(fog.IsByVertex) | u32(fog.Formula) << 1 | u32(fog.Space) << 3;
-    archive.DoNat32(&flags);
-    fog.IsByVertex = flags & 1;
-    fog.Formula = EGxFogFormula(flags >> 1 & 3);
-    fog.Space = EGxFogSpace(flags >> 3 & 1);
-}
-
 // clang-format off
 MW_CLASS_TABLE(CFuncWeather) = {
     .ClassId = 0x05034000,
@@ -126,8 +113,8 @@ MW_CLASS_TABLE(CFuncWeather) = {
                 archive.DoReal(intensity);
         }},
         {0x00E, kSaved, [](Self& weather, CClassicArchive& archive) {
-            ArchiveFog(weather.Fog, archive);
-            ArchiveFog(weather.DayFog, archive);
+            weather.Fog.Archive(archive);
+            weather.DayFog.Archive(archive);
             weather.Id.Archive(archive);
             weather.ArchiveLights(archive);
             weather.ImageLightDirMoon.Archive(archive);
@@ -157,7 +144,7 @@ MW_CLASS_TABLE(CFuncWeather) = {
 
 void CFuncWeather::OnArchiveRead()
 {
-    for (SFuncWeatherFog* fog : { &Fog, &DayFog })
+    for (SGxFogDesc* fog : { &Fog, &DayFog })
         for (float* channel : { &fog->Color.r, &fog->Color.g, &fog->Color.b }) *channel = ClampReal(*channel, 0, 1);
     if (!FuncClouds) FuncClouds = new CFuncClouds;
     if (!FuncClouds->ImageColorMin) FuncClouds->ImageColorMin = ImageLightAmb;
@@ -198,7 +185,7 @@ void CFuncWeather::ReadFormerSkies(CClassicArchive& archive, bool hasSeaWithEach
 void CFuncWeather::ReadFormerOneFog(CClassicArchive& archive)
 {
     ArchiveLights(archive);
-    ArchiveFog(Fog, archive);
+    Fog.Archive(archive);
     ArchiveUnnamed(archive);
     DayFog = Fog;
     MaterialSea1 = MaterialSea0;
@@ -207,8 +194,8 @@ void CFuncWeather::ReadFormerOneFog(CClassicArchive& archive)
 void CFuncWeather::ReadFormerTwoFogs(CClassicArchive& archive)
 {
     ReadFormerSkies(archive);
-    ArchiveFog(Fog, archive);
-    ArchiveFog(DayFog, archive);
+    Fog.Archive(archive);
+    DayFog.Archive(archive);
     ArchiveLights(archive);
     ArchiveUnnamed(archive);
     ReadFormerFlag(archive);
@@ -218,8 +205,8 @@ void CFuncWeather::ReadFormerTwoFogs(CClassicArchive& archive)
 
 void CFuncWeather::ReadFormerFogsFirst(CClassicArchive& archive)
 {
-    ArchiveFog(Fog, archive);
-    ArchiveFog(DayFog, archive);
+    Fog.Archive(archive);
+    DayFog.Archive(archive);
     Id.Archive(archive);
     ArchiveLights(archive);
     ArchiveUnnamed(archive);

@@ -3,19 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/id.h"
 #include "function/clouds.h"
-
-enum class EGxFogFormula : u32 { None, Exp, Exp2, Linear };
-template <> inline constexpr SMwEnum EnumOf<EGxFogFormula> = { "EGxFogFormula", { "None", "Exp", "Exp2", "Linear" } };
-enum class EGxFogSpace : u32 { CameraFarZ, World };
-template <> inline constexpr SMwEnum EnumOf<EGxFogSpace> = { "EGxFogSpace", { "CameraFarZ", "World" } };
-
-struct SFuncWeatherFog {
-    GmColor Color{ 1, 1, 1 };
-    float Start = 0, End = 1, Density = 1;
-    bool IsByVertex = false;
-    EGxFogFormula Formula = EGxFogFormula::Linear;
-    EGxFogSpace Space = EGxFogSpace::CameraFarZ;
-};
+#include "gx/fog.h"
 
 // What a weather looks like: sky, clouds, light, fog and sea.
 class CFuncWeather : public CFunc {
@@ -37,7 +25,7 @@ class CFuncWeather : public CFunc {
     FidNodRef<CPlugFileImg> ImageFogColor, ImageSeaColor;
     FidNodRef<CMwNod> SceneFxFid;
     float CameraFarZ = 31000;
-    SFuncWeatherFog Fog, DayFog;
+    SGxFogDesc Fog, DayFog;
     CMwNodRef<GxFogBlender> FogBlender;
     GmVec2 LDirSpecIntens, LDirSpecPower; // by night and by day
     float SeaTwkReflecIntensNight = 0, SeaTwkReflecIntensDay = 0;

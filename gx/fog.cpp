@@ -31,6 +31,15 @@ MW_CLASS_TABLE(GxFogBlender) = {
 };
 // clang-format on
 
+void SGxFogDesc::Archive(CClassicArchive& archive)
+{
+    u32 flags = u32(IsByVertex) | u32(Formula) << 1 | u32(Space) << 3;
+    DoFields(archive, Color, Start, End, Density, flags);
+    IsByVertex = flags & 1;
+    Formula = EGxFogFormula(flags >> 1 & 3);
+    Space = EGxFogSpace(flags >> 3 & 1);
+}
+
 void GxFogBlender::Blend(GxFog& fog, float time) const
 {
     fog.Enabled = Enabled;

@@ -1,7 +1,24 @@
 #pragma once
 
 #include "core/buffer_key.h"
+#include "core/gm/gm.h"
 #include "core/nod.h"
+
+enum class EGxFogFormula : u32 { None, Exp, Exp2, Linear };
+template <> inline constexpr SMwEnum EnumOf<EGxFogFormula> = { "EGxFogFormula", { "None", "Exp", "Exp2", "Linear" } };
+enum class EGxFogSpace : u32 { CameraFarZ, World };
+template <> inline constexpr SMwEnum EnumOf<EGxFogSpace> = { "EGxFogSpace", { "CameraFarZ", "World" } };
+
+// Fog by a formula, as weathers and zones describe it.
+struct SGxFogDesc {
+    GmColor Color{ 1, 1, 1 };
+    float Start = 0, End = 1, Density = 1;
+    bool IsByVertex = false;
+    EGxFogFormula Formula = EGxFogFormula::Linear;
+    EGxFogSpace Space = EGxFogSpace::CameraFarZ;
+
+    void Archive(CClassicArchive& archive);
+};
 
 // The atmosphere of a zone. Only renderers know what its mode and its numbered parameters mean.
 class GxFog : public CMwNod {

@@ -47,6 +47,13 @@ struct SHmsAtlasRect {
     bool operator==(const SHmsAtlasRect&) const = default;
 };
 
+// Where a bitmap lies that is rendered onto a flat part of a solid.
+struct SHmsSurfaceMapping {
+    GmIso4 UvFrame;  // from texture coordinates, and the height above the surface, to the space of the visual
+    GmIso4 Location; // of the visual in the solid
+    GmScaleOffset2 Window = {};
+};
+
 // Those of a corpus, which also knows where its light lies in the atlas.
 class CHmsSolidVisCst_Static : public CHmsSolidVisCst {
 public:
@@ -60,6 +67,7 @@ public:
     SHmsAtlasRect LightMapRect;
     float SceneValue = -1; // the hue of a team's object, for instance
     u32 SplitIndex = 0;    // its low byte tells the objects of a merged mesh apart
+    std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };
 
 // Those of a moving model.

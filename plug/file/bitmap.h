@@ -50,4 +50,5 @@ class CPlugBitmap : public CPlug {
     float DefaultTexCoordRotate = 0; // in degrees
     CMwNodRef<CPlugSpriteParam> SpriteParam;
     CMwNodRef<CPlugBitmapAtlas> Atlas;
+    CMwNodRef<class CPlugBitmapRender> Render; // given: a renderer draws the pixels
 };

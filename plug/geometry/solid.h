@@ -42,6 +42,7 @@ class CPlugSolid : public CPlug {
     CFastBuffer<float> LodDistances;
     std::optional<SPlugPreLight> PreLight;
     u64 WriteTime = 0;
+    CHmsItem* Item = nullptr;                    // the one that shows it in a scene
     std::unique_ptr<CPlugSolid_HmsData> HmsData; // made by the scene when it first needs it
 
 private:

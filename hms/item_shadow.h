@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/nod.h"
+
+#include <algorithm>
+
+// How the shadow of one item differs from those of its group.
+class CHmsItemShadow : public CMwNod {
+    MW_CLASS(CHmsItemShadow, CMwNod)
+
+    void SetFallOffStart(float distance) { FallOffStart = std::min(distance, FallOffEnd * 0.99f); }
+    void SetFallOffEnd(float distance) { FallOffEnd = std::max(distance, FallOffStart * 1.01f); }
+
+    float Intensity = 1;
+    float FallOffStart = 1000, FallOffEnd = 1100; // it fades between these distances
+    float VolumeMaxZ = 0;
+    CMwNodRef<CHmsShadowGroup> GroupOverride;
+};

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm_box.h"
+#include "core/gm/gm_plane.h"
+#include "core/nod_link.h"
+#include "gx/light.h"
+#include "hms/zone_elem.h"
+
+#include <optional>
+
+// A light's presence in one zone. The light holds it.
+class CHmsCorpusLight : public CHmsZoneElem {
+    MW_CLASS(CHmsCorpusLight, CHmsZoneElem)
+
+    enum ERadius : u32 { kDiffuse, kSpecular, kIndex, kShadow, kFlare, kLargestInUse };
+
+    void SetLocation(const GmIso4& location);
+    std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const; // none of lights without bounds
+    std::optional<GmVec3> GetDirection() const;                       // of suns and spots
+
+    CHmsLight* Light = nullptr;
+    CMwNodRef<CHmsCorpusLight> Companion; // its image in the light's mirror
+
+private:
+    friend CHmsZone;
+    void AttachLight(CHmsLight& light);
+    void Detach();
+
+    GxLight::EKind m_Kind = GxLight::Ambient; // under which the zone lists it
+    u32 m_Place = kNoPlace, m_PlaceInAll = kNoPlace;
+};
+
+// A light in a scene. Its zone is the one that it was placed in; others may add it, and it moves alike in all.
+class CHmsLight : public CHmsPoc {
+    MW_CLASS(CHmsLight, CHmsPoc)
+
+    enum EUpdateType : u32 { Static, Dynamic }; // static ones are part of the scenery
+
+    ~CHmsLight() override;
+    void PlaceInZone(CHmsZone* zone, const GmIso4& location) override;
+    const GmIso4& GetTargetLocation() const override;
+    void SetTargetLocation(const GmIso4& location) override;
+
+    GxLight* GetMainGxLight() const { return MainGxLight.Get(); }
+    void SetMainGxLight(GxLight* light);
+    void SetUpdateType(EUpdateType type) { UpdateType = type; }
+    void SetForceShadowGroup(bool isForced, u32 index);
+    CHmsCorpusLight* FindCorpusLight(const CHmsZone* zone) const;
+
+    EUpdateType UpdateType = Dynamic;
+    CMwNodRef<CPlugBitmap> BitmapFlare, BitmapSprite, BitmapProjector;
+    CFastBuffer<CMwNodRef<CHmsCorpusLight>> CorpusLights; // kept by the zones
+    CMwNodLink<CHmsItem> ItemContainer;                   // which carries the light
+    bool ForceShadowGroup = false, NeverSkipShadow = false;
+    u32 ForceShadowGroupIndex = 0;
+    bool HasMirrorCompanion = false;       // in the zones that it enters from now on
+    GmPlane MirrorPlane{ { 0, 1, 0 }, 0 }; // in the light's own frame
+
+private:
+    void WriteUpdateType(EUpdateType type) { UpdateType = type == Static ? Static : Dynamic; }
+    void SetForceShadowGroupIndex(u32 index) { ForceShadowGroupIndex = std::min(index, 15u); }
+    void ArchiveLight(CClassicArchive& archive, u32 chunk);
+
+    CMwNodRef<GxLight> MainGxLight;
+};
+template <> inline constexpr SMwEnum EnumOf<CHmsLight::EUpdateType> = { "", { "Static", "Dynamic" } };

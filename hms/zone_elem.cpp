@@ -1,0 +1,39 @@
+#include "hms/zone_elem.h"
+
+#include "hms/zone.h"
+
+// clang-format off
+MW_CLASS_TABLE(CHmsZoneElem) = {
+    .ClassId = 0x06008000,
+    .Factory = MwNew<CHmsZoneElem>,
+    .Members = {
+        NODE(Zone, CHmsZone, .Access = kRead),
+        FIELD(Location, .Access = kReadWrite | kAdd | kRemove),
+        FIELD(Vel),
+    },
+};
+
+MW_CLASS_TABLE(CHmsPoc) = {
+    .ClassId = 0x06007000,
+    .Factory = MwNew<CHmsPoc>,
+    .Members = {FIELD(IsActive, SET(SetIsActive))},
+};
+// clang-format on
+
+void CHmsPoc::PlaceInZone(CHmsZone* zone, const GmIso4& location)
+{
+    SetZone(zone);
+    Location = location;
+}
+
+void CHmsPoc::SetIsActive(bool isActive)
+{
+    if (isActive != IsActive) isActive ? Activate() : Deactivate();
+}
+
+void CHmsPoc::SetZone(CHmsZone* zone)
+{
+    if (Zone) SetListed(Zone->m_Pocs, *this, &CHmsPoc::m_PlaceInPocs, false);
+    Zone = zone;
+    if (Zone) SetListed(Zone->m_Pocs, *this, &CHmsPoc::m_PlaceInPocs, true);
+}

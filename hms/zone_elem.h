@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+#include "hms/placed_list.h"
+
+// Whatever has a place in a zone. Files do not hold the place: owners put their elements there again.
+class CHmsZoneElem : public CMwNod {
+    MW_CLASS(CHmsZoneElem, CMwNod)
+
+    CHmsZone* Zone = nullptr; // null again when the zone ends first
+    GmIso4 Location;
+    GmVec3 Vel;
+};
+
+// A point of view, or one that light or sound comes from. Its owner places it and switches it on.
+class CHmsPoc : public CHmsZoneElem {
+    MW_CLASS(CHmsPoc, CHmsZoneElem)
+
+    ~CHmsPoc() override { SetZone(nullptr); }
+
+    virtual void PlaceInZone(CHmsZone* zone, const GmIso4& location); // null: in none
+    virtual void Activate() { IsActive = true; }
+    virtual void Deactivate() { IsActive = false; }
+    virtual const GmIso4& GetTargetLocation() const { return Location; }
+    virtual void SetTargetLocation(const GmIso4& location) { Location = location; }
+
+    void SetIsActive(bool isActive);
+
+    bool IsActive = false;
+
+protected:
+    void SetZone(CHmsZone* zone);
+
+private:
+    friend CHmsZone;
+    u32 m_PlaceInPocs = kNoPlace;
+};

@@ -1,0 +1,79 @@
+#include "hms/zone_overlay.h"
+
+#include "core/archive_fields.h"
+#include "hms/item.h"
+
+// clang-format off
+MW_CLASS_TABLE(CHmsZoneOverlay) = {
+    .ClassId = 0x06009000,
+    .Factory = MwNew<CHmsZoneOverlay>,
+    .Members = {
+        FIELD(PickEnableMode),
+        FIELD(AdaptRatio),
+        FIELD(UseZBuffer),
+        FIELD(DrawRectMin),
+        FIELD(DrawRectMax),
+        VALUE(GmVec3, FrustumCenter, GET(GetFrustumCenter), SET(SetFrustumCenter)),
+        VALUE(GmVec3, FurstrumHfDiag, GET(GetFrustumHalfDiag), SET(SetFrustumHalfDiag)),
+        FIELD(SortOrder, .Access = kRead),
+        FIELD_AS(DescIsClearColorEnable, Desc.IsClearColorEnable),
+        FIELD_AS(DescIsClearDepthEnable, Desc.IsClearDepthEnable),
+        FIELD_AS(DescIsClearStencilEnable, Desc.IsClearStencilEnable),
+        FIELD_AS(DescClearColor, Desc.ClearColor),
+        NODE(CorpusVisibles, CHmsCorpus, .Access = kRead),
+        NODE(In3d_Camera, CHmsCamera),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& overlay, CClassicArchive& archive) {
+            bool adapts = false;
+            DoFields(archive, overlay.Frustum, adapts, GmVec2(), overlay.UseZBuffer, overlay.Desc.ClearColor,
+                     overlay.Desc.ClearAlpha);
+            overlay.AdaptRatio = adapts ? ReSizeX : None;
+        }},
+        {0x001, kSaved, [](Self& overlay, CClassicArchive& archive) {
+            DoFields(archive, overlay.Frustum, overlay.AdaptRatio, overlay.UseZBuffer, overlay.Desc.ClearColor,
+                     overlay.Desc.ClearAlpha);
+        }},
+    },
+};
+// clang-format on
+
+// The six numbers as files hold them: of a perspective view its lower and its upper bounds.
+GmBoxAligned CHmsZoneOverlay::GetFrustumValues() const
+{
+    if (Frustum.IsOrtho) return Frustum.GetBoundingBox();
+    return { { Frustum.XMin, Frustum.YMin, Frustum.ZNear }, { Frustum.XMax, Frustum.YMax, Frustum.ZFar } };
+}
+
+void CHmsZoneOverlay::SetFrustumValues(const GmBoxAligned& values)
+{
+    const auto& [min, max] = values;
+    if (Frustum.IsOrtho)
+        Frustum.SetOrtho(values);
+    else
+        Frustum.SetPerspectiveRect({ min.x, min.y, max.x, max.y }, min.z, max.z);
+}
+
+bool CHmsZoneOverlay::ApplyZoneScale(GmVec3& vector) const
+{
+    const GmVec3 scale = Frustum.GetBoundingBox().HalfDiag;
+    vector = { vector.x * scale.x, vector.y * scale.y, vector.z * scale.z };
+    return true;
+}
+
+void CHmsZoneOverlay::AddCorpus(CHmsCorpus& corpus)
+{
+    CHmsZone::AddCorpus(corpus);
+    OnCorpusVisibilityChanged(corpus);
+}
+
+void CHmsZoneOverlay::RemoveCorpus(CHmsCorpus& corpus)
+{
+    SetListed(CorpusVisibles, corpus, &CHmsCorpus::OverlayIndex, false);
+    CHmsZone::RemoveCorpus(corpus);
+}
+
+void CHmsZoneOverlay::OnCorpusVisibilityChanged(CHmsCorpus& corpus)
+{
+    SetListed(CorpusVisibles, corpus, &CHmsCorpus::OverlayIndex, corpus.GetCategory() && corpus.Item->Groups.IsVisible);
+}

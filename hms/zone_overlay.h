@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/gm/gm_frustum.h"
+#include "hms/zone.h"
+
+// What is wiped before something is drawn.
+struct SHmsClearDesc {
+    bool IsClearColorEnable = false, IsClearDepthEnable = false, IsClearStencilEnable = false;
+    GmColor ClearColor;
+    float ClearAlpha = 1;
+};
+
+// A zone that is drawn as a layer before or behind what the cameras see: a menu, a display, a pass over the screen.
+class CHmsZoneOverlay : public CHmsZone {
+    MW_CLASS(CHmsZoneOverlay, CHmsZone)
+
+    enum EPickEnableMode : u32 { Disabled, Foreground, Always };
+    enum EAdaptRatio : u32 { None, ReSizeX, ReSizeY }; // which axis follows the shape of the screen
+
+    bool ApplyZoneScale(GmVec3& vector) const override; // by half the size of the view
+
+    EPickEnableMode PickEnableMode = Always;
+    EAdaptRatio AdaptRatio = None;
+    bool UseZBuffer = false;
+    GmVec2 DrawRectMin{ -1, -1 }, DrawRectMax{ 1, 1 }; // the screen reaches from -1 to 1
+    GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
+    u32 SortOrder = 0; // in the viewport
+    SHmsClearDesc Desc;
+    CFastBuffer<CHmsCorpus*> CorpusVisibles;
+    CMwNodLink<CHmsCamera> In3d_Camera; // for a layer that is shown in space
+
+protected:
+    CHmsCorpus* NewCorpus() const override { return new CHmsCorpus2d; }
+    void AddCorpus(CHmsCorpus& corpus) override;
+    void RemoveCorpus(CHmsCorpus& corpus) override;
+    void OnCorpusVisibilityChanged(CHmsCorpus& corpus) override;
+    void Classify(CHmsCorpus&) override {} // a layer has no special passes
+
+private:
+    GmBoxAligned GetFrustumValues() const;
+    void SetFrustumValues(const GmBoxAligned& values);
+    GmVec3 GetFrustumCenter() const { return GetFrustumValues().Center; }
+    void SetFrustumCenter(GmVec3 center) { SetFrustumValues({ center, GetFrustumHalfDiag() }); }
+    GmVec3 GetFrustumHalfDiag() const { return GetFrustumValues().HalfDiag; }
+    void SetFrustumHalfDiag(GmVec3 halfDiag) { SetFrustumValues({ GetFrustumCenter(), halfDiag }); }
+};
+template <>
+inline constexpr SMwEnum EnumOf<CHmsZoneOverlay::EPickEnableMode> = { "", { "Disabled", "Foreground", "Always" } };
+template <> inline constexpr SMwEnum EnumOf<CHmsZoneOverlay::EAdaptRatio> = { "", { "None", "ReSizeX", "ReSizeY" } };
