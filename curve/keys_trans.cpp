@@ -62,25 +62,29 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
     if (Xs.empty()) return 0;
     tolerance = std::max(tolerance, 1e-5f);
     float length = 0;
-    struct SStretch {
-        float From, To;
-        bool IsWhole;
+    struct SPlace {
+        float Time;
+        GmVec3 Position;
+        u32 Key;
     };
-    std::vector<SStretch> left{ { from, to, true } }; // the next one last
-    while (!left.empty()) {
-        const auto [a, b, isWhole] = left.back();
-        left.pop_back();
-        u32 keyA = 0, keyB = 0;
-        const GmVec3 start = Evaluate(a, interp, &keyA).Position, end = Evaluate(b, interp, &keyB).Position;
-        const float chord = Length(end - start), middle = (a + b) / 2;
-        const bool isShort = tolerance > chord && !(isWhole && IsClosed) && keyB <= keyA + 1;
-        if (isShort || middle == a || middle == b || !IsRealValid(chord)) {
-            if (samples) samples->push_back({ length, a });
-            if (IsRealValid(chord)) length += chord;
+    const auto placeAt = [&](float time, u32 key) {
+        const GmVec3 position = Evaluate(time, interp, &key).Position;
+        return SPlace{ time, position, key };
+    };
+    SPlace a = placeAt(from, 0);
+    std::vector<SPlace> ends{ placeAt(to, 0) }; // of the stretches that are left; the next one last
+    for (bool isWhole = true; !ends.empty(); isWhole = false) {
+        const SPlace b = ends.back();
+        const float chord = Length(b.Position - a.Position), middle = (a.Time + b.Time) / 2;
+        const bool isShort = tolerance > chord && !(isWhole && IsClosed) && b.Key <= a.Key + 1;
+        if (!isShort && middle != a.Time && middle != b.Time && IsRealValid(chord)) {
+            ends.push_back(placeAt(middle, std::min(a.Key, b.Key))); // its key is not far from theirs
             continue;
         }
-        left.push_back({ middle, b, false });
-        left.push_back({ a, middle, false });
+        if (samples) samples->push_back({ length, a.Time });
+        if (IsRealValid(chord)) length += chord;
+        a = b;
+        ends.pop_back();
     }
     return length;
 }

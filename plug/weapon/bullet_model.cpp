@@ -1,6 +1,6 @@
 #include "plug/weapon/bullet_model.h"
 
-#include "core/archive_fields.h"
+#include "core/chunk_rows.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/shading/effects/decal_model.h"
@@ -32,9 +32,7 @@ CPlugParticleImpactModel& FirstImpact(CImpactsRef& impacts)
 template <class Ref>
 void ReadIntoFirstImpact(CClassicArchive& archive, CImpactsRef& impacts, Ref CPlugParticleImpactModel::*member)
 {
-    Ref nod;
-    archive.DoNodRef(&nod);
-    if (nod) FirstImpact(impacts).*member = nod;
+    if (const Ref nod = ReadField<Ref>(archive)) FirstImpact(impacts).*member = nod;
 }
 
 void ReadDecal(CClassicArchive& archive, CImpactsRef& impacts, bool sizeNeedsPicture)
@@ -156,14 +154,8 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
             bullet.ArchiveSettings(archive, version);
             bullet.ArchiveLaterSettings(archive, version);
         }},
-        {0x002, kReadOnly, [](Self&, CClassicArchive& archive) {
-            u32 version = 0;
-            if (CheckChunkVersion(archive, &version)) DoFields(archive, GmVec4(), GmVec4(), 0.f, 0.f);
-        }},
-        {0x003, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            u32 version = 6;
-            if (CheckChunkVersion(archive, &version)) bullet.ArchiveSounds(archive, version);
-        }},
+        {0x002, kReadOnly, VERSIONED(0, DoFields(archive, GmVec4(), GmVec4(), 0.f, 0.f))},
+        {0x003, kSaved, VERSIONED(6, it.ArchiveSounds(archive, version))},
         {0x004, kReadOnly, [](Self& bullet, CClassicArchive& archive) {
             u32 version = 1;
             if (!CheckChunkVersion(archive, &version)) return;
@@ -181,10 +173,7 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
             if (version >= 1) DoFields(archive, bullet.ParticleModelFire);
             if (version == 1) ReadIntoFirstImpact(archive, bullet.ImpactBounce, kParticles);
         }},
-        {0x006, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            u32 version = 4;
-            if (CheckChunkVersion(archive, &version)) bullet.ArchiveBeam(archive, version);
-        }},
+        {0x006, kSaved, VERSIONED(4, it.ArchiveBeam(archive, version))},
         {0x007, kSaved, [](Self& bullet, CClassicArchive& archive) {
             // Not all readers know version 3, so it is written only where it has something to tell.
             const bool hasUsualTimes = bullet.Bo_SpChargeDuration == kSpChargeDuration &&
@@ -211,7 +200,7 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
             if (version >= 3) DoFields(archive, bullet.BitmapCrosshairTriLaser);
         }},
         // Bullets were objects of the game once, whose base held the id.
-        {0x03008000, kReadOnly, [](Self& bullet, CClassicArchive& archive) { DoFields(archive, bullet.Id); }},
+        {0x03008000, kReadOnly, STORES(it.Id)},
     },
 };
 // clang-format on
@@ -224,13 +213,6 @@ void DoDamage(CClassicArchive& archive, s32& damage)
     float real = float(damage);
     archive.DoReal(&real);
     if (!archive.IsWriting) damage = std::isnan(real) ? 0 : s32(std::clamp<double>(real, INT32_MIN, INT32_MAX));
-}
-
-bool ReadBool(CClassicArchive& archive)
-{
-    bool value = false;
-    archive.DoBool(&value);
-    return value;
 }
 
 void ReadExplosionMode(CClassicArchive& archive, CPlugBulletModel& bullet)
@@ -291,7 +273,7 @@ void CPlugBulletModel::ArchiveSettings(CClassicArchive& archive, u32 version)
 void CPlugBulletModel::ArchiveLaterSettings(CClassicArchive& archive, u32 version)
 {
     // A bullet used to harm either only what it hit, or all that its blow reached.
-    if (version >= 22 && version <= 43) ExplosionDamageRadius = ReadBool(archive) ? 0 : ExplosionBlowRadius;
+    if (version >= 22 && version <= 43) ExplosionDamageRadius = ReadField<bool>(archive) ? 0 : ExplosionBlowRadius;
     if (version >= 23) DoFields(archive, HomingDist, HomingPeriod);
     if (version >= 24) DoFields(archive, HomingMaxAnglularSpeed);
     if (version >= 27) DoFields(archive, GunSpeedCoef, GunSpeedCoefRatioMin, GunSpeedCoefRatioMax);
@@ -310,7 +292,7 @@ void CPlugBulletModel::ArchiveLaterSettings(CClassicArchive& archive, u32 versio
     if (version >= 40) DoFields(archive, ExplosionDetectionRadius_Resting);
     if (version >= 41) DoFields(archive, ExplosionDetectionRadius_Flying);
     if (version >= 42) DoFields(archive, ExplosionOnEndLife);
-    if (version >= 42 && version <= 48) ExplosionOnImpactCount = ReadBool(archive);
+    if (version >= 42 && version <= 48) ExplosionOnImpactCount = ReadField<bool>(archive);
     if (version >= 49) DoFields(archive, ExplosionOnImpactCount);
     if (version >= 43) DoFields(archive, LifeTimeAfterFirstImpact);
     if (version >= 44) DoFields(archive, ExplosionDamageRadius, ExplosionDamageRadiusAttenuation);
@@ -337,7 +319,7 @@ void CPlugBulletModel::ArchiveSounds(CClassicArchive& archive, u32 version)
 
 void CPlugBulletModel::ArchiveBeam(CClassicArchive& archive, u32 version)
 {
-    if (version <= 3 && ReadBool(archive)) BulletType = Beam;
+    if (version <= 3 && ReadField<bool>(archive)) BulletType = Beam;
     DoFields(archive, BeamMaxLength);
     if (version == 0) {
         float width = 0;

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "core/class_info.h"
+
+// The tags of a member with which editors begin a new group.
+inline constexpr u32 kStartsGroup = SMwMemberInfo{}.Tags | 0x4;

@@ -1,0 +1,47 @@
+#include "plug/ambience/flock_model.h"
+
+#include "core/compress.h"
+#include "plug/geometry/solid.h"
+#include "tests/chunk_words.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/members.h"
+
+TEST(FlockModel, SavesTheKnownBytes)
+{
+    CPlugFlockModel flock;
+    flock.OnCreate();
+    EXPECT_EQ(Save(flock).size(), 132u);
+    EXPECT_EQ(ComputeCrc32(Save(flock)), 0xC737208B);
+    ExpectMembersSurviveFile(CPlugFlockModel::ClassInfo);
+}
+
+TEST(FlockModel, ItsAnimationsCanAlwaysBePlayed)
+{
+    using SAnimRange = CPlugFlockModel::SAnimRange;
+    CPlugFlockModel flock;
+    EXPECT_EQ(flock.GetAnimRange(flock.Gliding), SAnimRange(2, 3, 100));
+    EXPECT_EQ(flock.GetAnimRange(flock.Flapping), SAnimRange(4, 17, 50));
+    ASSERT_TRUE(Load(flock, ChunkOf(0x08050001, { 1, -1, 0 }))); // no period, and no frames of its own yet
+    flock.Anim_StandingStar = 9;
+    EXPECT_EQ(flock.GetAnimRange(flock.Standing), SAnimRange(9, 9, 1));
+}
+
+TEST(FlockModel, NamesTheFileOfItsBird)
+{
+    CInstallation files;
+    {
+        const CMwNodRef<CPlugFlockModel> flock = new CPlugFlockModel;
+        const CMwNodRef<CPlugSolid> bird = new CPlugSolid;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Gull.Solid.Kvz", *bird));
+        SMwMemberPath path;
+        ASSERT_EQ(path.SetFromText(*flock, "BirdModelFid"), 0);
+        EXPECT_EQ(flock->ParamSetByPath(path, bird.Nod()), kParamDone);
+        EXPECT_NE(flock->ParamSetByPath(path, flock.Nod()), kParamDone);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Gulls.Kvz", *flock));
+    }
+    files.Restart();
+    const auto flock = LoadNodRefFromFid<CPlugFlockModel>(*files->GetFidByPath(u":data:\\Gulls.Kvz"));
+    ASSERT_TRUE(flock && flock->BirdModelFid);
+    EXPECT_EQ(flock->BirdModelFid->FileName, u"Gull.Solid.Kvz");
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/nod.h"
+#include "plug/physics/surface_id.h"
+
+// How a character gets along on one kind of ground.
+class CPlugCharPhyMaterial : public CMwNod {
+    MW_CLASS(CPlugCharPhyMaterial, CMwNod)
+
+    CPlugCharPhyMaterial() { UpdateSlopeCosines(); }
+    void OnArchiveRead() override { UpdateSlopeCosines(); }
+
+    void SetWalkMaxSlopeAngleDeg(float degrees);
+    void SetSlideMaxSlopeAngleDeg(float degrees);
+
+    u8 MaterialId = 0;                       // the surface id of that ground
+    float WalkMaxSlopeCos, SlideMaxSlopeCos; // the normal of a ground that is flat enough has at least this y
+    float MoveSpeedCoef = 1;
+    float FrictionMax = -1, AccelMax = -1;
+    float Blast = 1;
+    bool Slide = false, Climb = false, WallJump = false, Grapple = false;
+    bool NoUnderWaterWalk = false, WalkSticky = false;
+    float GlideCoef = 1;
+    float MaterialAuxReal = 1;
+
+private:
+    ESurfaceId GetMaterialId() const { return ESurfaceId(MaterialId); }
+    void SetMaterialId(ESurfaceId id) { MaterialId = u8(id); }
+    void UpdateSlopeCosines();
+
+    float WalkMaxSlopeAngleDeg = 60, SlideMaxSlopeAngleDeg = 60;
+};

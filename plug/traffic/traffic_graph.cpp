@@ -1,0 +1,85 @@
+#include "plug/traffic/traffic_graph.h"
+
+#include "core/archive_fields.h"
+#include "core/gm/gm_distance.h"
+#include "plug/traffic/spline_3d.h"
+
+// clang-format off
+MW_CLASS_TABLE(CPlugTrafficFlowDescriptor) = {
+    .ClassId = 0x090DE000,
+    .Factory = MwNew<CPlugTrafficFlowDescriptor>,
+    .Members = {
+        FIELD(InitialRandSeed),
+        FIELD(InitialOffset),
+        FIELD(Speed),
+        FIELD(Density),
+        FIELD(MinVehiclesSpacing),
+        FIELD(DrivingDirection),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& flow, CClassicArchive& archive) {
+            u32 version = 1;
+            if (!CheckChunkVersion(archive, &version)) return;
+            if (version >= 1) DoFields(archive, flow.InitialRandSeed, flow.InitialOffset, flow.MinVehiclesSpacing);
+            DoFields(archive, flow.Speed, flow.Density, flow.DrivingDirection);
+        }},
+    },
+};
+
+MW_CLASS_TABLE(CPlugTrafficGraph) = {
+    .ClassId = 0x090DF000,
+    .Factory = MwNew<CPlugTrafficGraph>,
+    .Members = {
+        NODE(Splines, CPlugSpline3D),
+        NODE(FlowDescriptors, CPlugTrafficFlowDescriptor),
+    },
+    .Chunks = {
+        {0x000, kSaved, [](Self& graph, CClassicArchive& archive) {
+            u32 version = 0;
+            if (!CheckChunkVersion(archive, &version)) return;
+            archive.DoNodList(&graph.Splines);
+            archive.DoNodList(&graph.FlowDescriptors);
+        }},
+    },
+};
+// clang-format on
+
+static bool IsUsable(const CMwNodRef<CPlugSpline3D>& spline) { return spline && spline->GetPointCount() > 0; }
+
+// A map opens also when its traffic is damaged.
+void CPlugTrafficGraph::OnArchiveRead()
+{
+    const auto splines = std::exchange(Splines, {});
+    auto flows = std::exchange(FlowDescriptors, {});
+    flows.resize(splines.size());
+    for (size_t i = 0; i < splines.size(); ++i)
+        if (IsUsable(splines[i]))
+            AddSpline(splines[i].Get(), flows[i] ? flows[i].Get() : new CPlugTrafficFlowDescriptor);
+}
+
+void CPlugTrafficGraph::AddSpline(CPlugSpline3D* spline, CPlugTrafficFlowDescriptor* flow)
+{
+    if (!spline || !flow) return;
+    Splines.emplace_back(spline);
+    FlowDescriptors.emplace_back(flow);
+}
+
+void CPlugTrafficGraph::RemoveSpline(u32 index)
+{
+    if (index < Splines.size()) Splines.erase(Splines.begin() + index);
+    if (index < FlowDescriptors.size()) FlowDescriptors.erase(FlowDescriptors.begin() + index);
+}
+
+s32 CPlugTrafficGraph::FindSplineByEndPoint(const GmVec3& point, bool* isAtStart) const
+{
+    constexpr float kTolerance = 0.002f;
+    for (u32 i = 0; i < Splines.size(); ++i) {
+        if (!IsUsable(Splines[i])) continue;
+        const CFastArray<GmVec3>& points = Splines[i]->GetKeys().Values;
+        const bool isFirst = PointsAreNearlyEqual(point, points.front(), kTolerance);
+        if (!isFirst && !PointsAreNearlyEqual(point, points.back(), kTolerance)) continue;
+        *isAtStart = isFirst;
+        return s32(i);
+    }
+    return -1;
+}

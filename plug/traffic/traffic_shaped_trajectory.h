@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+// The poses along a lane, by the distance driven. The scene makes it from a spline; files do not hold it.
+class CPlugTrafficShapedTrajectory : public CMwNod {
+    MW_CLASS(CPlugTrafficShapedTrajectory, CMwNod)
+
+    struct SPoint {
+        float Distance = 0; // not below that of the point before
+        GmTransQuat Pose;
+    };
+
+    float GetLength() const; // the way back to the start of a closed one counts as much as the step before it
+    // Beyond an end, the pose at that end. The cursor may hold anything; who keeps it finds the next pose at once.
+    GmTransQuat GetLocationAt(float distance, u32* cursor) const;
+
+    bool Closed = false;
+    std::vector<SPoint> Points;
+
+private:
+    u32 GetPointsCount() const { return u32(Points.size()); }
+    u32 GetAllocatedSize() const { return u32(Points.capacity()); }
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+// Particles that a vehicle gives off, where and when: the dust of a wheel, sparks, exhaust, the trail of a light.
+class CPlugVehicleVisEmitterModel : public CMwNod {
+    MW_CLASS(CPlugVehicleVisEmitterModel, CMwNod)
+
+    enum EKind : u32 { Ground, Sparks, Off, LightTrail = 4, Exhaust = 10 }; // all others count as the first
+
+    EKind Kind = Ground;
+    std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // by the level of detail
+    CMwNodRef<CPlugParticleEmitterModel> AlternativeModel;
+    s32 MaterialGroup = -1, Wheel = -1, Light = -1; // -1: none
+    bool NeedsSkid = false, NeedsForcedSkid = false;
+
+    GmIso4 Location;
+    bool AlignToVelocity = false; // then it stands at the offset, which loading takes from the location
+    GmVec3 Offset, BoxHalfSize;
+
+    float BaseRate = 1;
+    GmVec3 RateFactor;
+    float ForcedSkidRate = 0;
+    GmVec3 ParticleVelocity, VelocityFactor, ForcedSkidVelocityFactor;
+
+private:
+    enum class ELayout { PositionOnly, OneModel, Current };
+    void ArchiveSettings(CClassicArchive& archive, ELayout layout);
+};

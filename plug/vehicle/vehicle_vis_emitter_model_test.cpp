@@ -1,0 +1,54 @@
+#include "plug/vehicle/vehicle_vis_emitter_model.h"
+
+#include "tests/chunk_words.h"
+#include "tests/fixtures.h"
+
+constexpr u32 kParticles = ClassIdOf<CPlugParticleEmitterModel>, kEnd = 0xFACADE01;
+
+// The words, then the fourteen reals 1 to 14, then the rest.
+static std::vector<SWord> AroundReals(std::vector<SWord> words, std::vector<SWord> rest = {})
+{
+    for (u32 i = 1; i <= 14; ++i) words.push_back(float(i));
+    words.insert(words.end(), rest.begin(), rest.end());
+    return words;
+}
+
+TEST(VehicleVisEmitterModel, SavesWhatItLoads)
+{
+    const std::vector<u8> file =
+        ChunkOf(0x090E6002,
+                AroundReals({ 1,                                                       // aligned
+                              0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,                // box
+                              0x090E6004, 10,  -1,  -1,  -1,  2,   3,    4, 1, 0,   0, // kind, models, wheel, light,
+                                                                                       // materials, needs skid
+                              0,          0,   1.f, 0,   1.f, 0,   -1.f, 0, 0, 7.f, 8.f, 9.f },
+                            { 0x090E6005, 1, 0x090E6006, -1 }));
+    CPlugVehicleVisEmitterModel emitter;
+    ASSERT_TRUE(Load(emitter, file));
+    EXPECT_EQ(emitter.Kind, emitter.Exhaust);
+    EXPECT_EQ(GmInt3(emitter.Wheel, emitter.Light, emitter.MaterialGroup), GmInt3(2, 3, 4));
+    EXPECT_EQ(emitter.ForcedSkidRate, 5);
+    EXPECT_EQ(emitter.VelocityFactor, GmVec3(9, 10, 11));
+    EXPECT_EQ(ToHex(Save(emitter)), ToHex(file));
+}
+
+TEST(VehicleVisEmitterModel, OldOnesHaveOneModelForTwoLevels)
+{
+    const struct {
+        std::vector<u8> Chunk;
+        GmVec3 Offset;
+    } cases[] = {
+        { ChunkOf(0x0A010000, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1, 0, 0, 7.f, 8.f, 9.f })), {} },
+        { ChunkOf(0x090E6001, AroundReals({ 1, 1, kParticles, kEnd, 2, 3, 4, 1,   0,   0,   1.f,
+                                            0, 0, 0,          1.f,  0, 0, 0, 1.f, 7.f, 8.f, 9.f })),
+          { 7, 8, 9 } },
+    };
+    for (const auto& [chunk, offset] : cases) {
+        CPlugVehicleVisEmitterModel emitter;
+        ASSERT_TRUE(Load(emitter, chunk));
+        const auto& [low, medium, high] = emitter.ParticleModels;
+        EXPECT_TRUE(!low && medium && medium == high);
+        EXPECT_EQ(emitter.Location, GmIso4({}, { 7, 8, 9 }));
+        EXPECT_EQ(emitter.Offset, offset);
+    }
+}
