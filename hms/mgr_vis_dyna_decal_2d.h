@@ -1,0 +1,73 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "core/nod.h"
+#include "core/ring_buffer.h"
+
+struct SHmsDecal2d {
+    GmIso4 Location;
+    GmVec3 Size;
+    u8 Opacity = 0;
+    u8 Kind = 0;        // its place among the manager's kinds
+    u16 Value : 15 = 0; // both for whoever adds it
+    bool Flag : 1 = false;
+};
+
+// Keeps the flat decals of a scene in a grid over the map. Each cell has room for a fixed number: its oldest give way.
+class CHmsMgrVisDynaDecal2d : public CMwNod {
+    MW_CLASS(CHmsMgrVisDynaDecal2d, CMwNod)
+
+    struct SGrid {
+        GmVec3 CellSize{ 1, 1, 1 };
+        GmNat3 CellCounts;
+        GmVec3 Origin;
+        u32 RingCapacity = 64;
+    };
+    struct SCell {
+        GmBoxAligned Box; // with room for its largest decal; empty for the outside cell
+        float Radius = 0, LargestSize = 0;
+        std::unique_ptr<CFastRingBuffer<SHmsDecal2d>> Ring; // only where decals can be
+        std::vector<u32> CountByKind;                       // ends after the last kind that it has seen
+    };
+    struct SKind {
+        u32 Key, RefCount, DecalCount;
+    };
+    struct SDecalRef {
+        SCell* Cell;
+        const SHmsDecal2d* Decal;
+    };
+
+    void Configure(const SGrid& grid);
+    void ResetCells();
+    void ResetCellsAndFlag();
+    void EnsureRings(GmBoxAligned box, const GmIso4& location);
+
+    // Decals name their kinds by place: once the kinds have changed, the cells have to be reset.
+    void AcquireKind(u32 key);
+    void ReleaseKind(u32 key);
+    bool HaveKindsChanged() const { return m_HaveKindsChanged; }
+
+    // False for an unknown kind, or where no decals can be.
+    bool AddDecal(u32 kindKey, const GmIso4& location, float size, bool flag, u32 value, float opacity);
+    void RemoveDecals(std::vector<SDecalRef> decals); // up to the first that is not in its cell
+
+    s32 CellIndex(const GmVec3& point) const; // -1 outside
+    // The cells whose decals may reach into the box: the outside cell first, then by z, y and x.
+    std::vector<SCell*> GetCellRange(const GmBoxAligned& box);
+
+    std::span<const SKind> GetKinds() const { return m_Kinds; }
+    u32 GetDecalCount() const { return m_DecalCount; }
+
+private:
+    float GetIndexAlong(u32 axis, float offset) const;
+    void EnsureRing(SCell& cell) const;
+    void Count(SCell& cell, u32 kind, s32 change);
+
+    SGrid m_Grid;
+    std::vector<SCell> m_Cells; // x runs fastest
+    SCell m_Outside;
+    std::vector<SKind> m_Kinds;
+    bool m_HaveKindsChanged = false;
+    float m_LargestSize = 0;
+    u32 m_DecalCount = 0;
+};
