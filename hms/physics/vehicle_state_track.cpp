@@ -1,0 +1,160 @@
+#include "hms/physics/vehicle_state_track.h"
+
+#include "core/gm/gm_real.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr s32 kMostAhead = 30000; // of the scene's clock
+constexpr s32 kHistory = 2000;
+constexpr size_t kFewestKept = 3;
+constexpr s32 kLongestGap = 1000; // between states that belong to one motion
+constexpr s32 kLongestGuess = 500;
+constexpr s32 kShortestBlend = 50, kLongestBlend = 100;
+
+s32 Between(u32 from, u32 to) { return s32(to - from); }
+float Seconds(s32 milliseconds) { return float(milliseconds) * 0.001f; }
+
+float ClampBetween(float x, float a, float b) { return ClampReal(x, std::min(a, b), std::max(a, b)); }
+
+// Whether a coordinate, drawn over time, turns back so sharply that only a curve follows it.
+bool IsReversal(GmVec2 before, GmVec2 after)
+{
+    constexpr float k135Degrees = 2.3561945f;
+    return AcosClamped(Dot(before, after) / std::sqrt(Dot(before, before) * Dot(after, after))) >= k135Degrees;
+}
+
+} // namespace
+
+bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehicleStateKind kind, u32 now)
+{
+    SVehicleState state;
+    if (!UnpackVehicleState(buffer, &state, kind)) return false;
+    HasReceived = true;
+    Prune(now);
+    if (Between(now, time) > kMostAhead || (!m_States.empty() && Between(m_States[0].Time, time) <= 0)) return false;
+
+    // The velocities that came with it are not used: those of the track fit its positions.
+    m_States.PushFront({ { state.Position, GmMat3().SetFromQuat(state.Orientation), {}, time } });
+    m_States[0].IsJump = IsNewestAJump();
+    if (m_States[0].IsJump || Between(m_States[1].Time, time) >= kLongestGap) {
+        if (m_Mode == EMode::Blending) m_Mode = EMode::Following;
+        return true;
+    }
+    ComputeRates();
+    if (m_Mode == EMode::Extrapolating) StartBlending();
+    return true;
+}
+
+void SVehicleStateTrack::Prune(u32 now)
+{
+    if (!m_States.empty() && Between(now, m_States[0].Time) > kMostAhead) m_States.clear(); // the clock was set back
+    while (m_States.size() > kFewestKept && Between(m_States.back().Time, now) > kHistory) m_States.pop_back();
+}
+
+// Speeds are squared here, and in metres per millisecond.
+bool SVehicleStateTrack::IsNewestAJump() const
+{
+    constexpr float kImpossible = 5.5f, kSlow = 0.00005f, kFastAfterSlow = 0.0001f;
+    const auto velocityInto = [&](size_t i) {
+        return (m_States[i].Position - m_States[i + 1].Position) / float(m_States[i].Time - m_States[i + 1].Time);
+    };
+    if (m_States.size() == 1) return true;
+    const GmVec3 latest = velocityInto(0);
+    const float speed = SquaredLength(latest);
+    if (speed > kImpossible) return true;
+    if (m_States.size() == 2 || m_States[1].IsJump || m_States[2].IsJump) return false;
+
+    const GmVec3 before = velocityInto(1);
+    const float speedBefore = SquaredLength(before), common = Dot(latest, before);
+    if (speedBefore <= kSlow) return speed > kFastAfterSlow;
+    const float onwards = common * common / speedBefore;
+    return common < 0 || onwards > 2 * speedBefore || onwards < 0.2f * speed;
+}
+
+// From the line through the two newest states, or from the parabola through three where a coordinate turns back.
+void SVehicleStateTrack::ComputeRates()
+{
+    STimed& newest = m_States[0];
+    const STimed& previous = m_States[1];
+    const float t2 = Seconds(Between(previous.Time, newest.Time));
+    const GmVec3 step = newest.Position - previous.Position;
+    newest.Velocity = step / t2;
+    newest.HasRates = true;
+    if (m_States.size() == 2 || !previous.HasRates) return;
+
+    const float t1 = Seconds(Between(m_States[2].Time, previous.Time));
+    const GmVec3 stepBefore = previous.Position - m_States[2].Position;
+    for (u32 axis = 0; axis < 3; ++axis) {
+        m_BlendTarget.IsCurved[axis] = newest.IsCurved[axis] = IsReversal({ stepBefore[axis], t1 }, { step[axis], t2 });
+        if (!newest.IsCurved[axis]) continue;
+        newest.Acceleration[axis] = 2 * (step[axis] / t2 - stepBefore[axis] / t1) / (t1 + t2);
+        newest.Velocity[axis] += newest.Acceleration[axis] * t2 / 2;
+    }
+}
+
+void SVehicleStateTrack::StartBlending()
+{
+    const STimed &newest = m_States[0], &previous = m_States[1];
+    const u32 end = m_Shown.Time + u32(std::clamp(Between(m_ExtrapolationStart, m_Shown.Time), kShortestBlend, kLongestBlend));
+    const s32 ahead = Between(newest.Time, end);
+    m_Mode = ahead < 0 ? EMode::Following : EMode::Blending;
+    if (ahead < 0) return;
+    m_BlendSource = m_Shown;
+    m_BlendTarget = { Extrapolate(end) };
+    m_BlendTarget.IsCurved = newest.IsCurved;
+    const float turn = std::min(float(ahead) / float(Between(previous.Time, newest.Time)) + 1, 2.0f);
+    m_BlendTarget.Orientation.SetInterpolated(previous.Orientation, newest.Orientation, turn);
+}
+
+SVehicleStateTrack::SShown SVehicleStateTrack::Extrapolate(u32 time) const
+{
+    const STimed& newest = m_States[0];
+    const float d = Seconds(std::min(Between(newest.Time, time), kLongestGuess));
+    return { newest.Position + newest.Velocity * d + newest.Acceleration * (d * d / 2), newest.Orientation,
+             newest.Velocity + newest.Acceleration * d, time };
+}
+
+SVehicleStateTrack::SShown SVehicleStateTrack::Interpolate(const SShown& from, const STimed& to, u32 time)
+{
+    const float duration = Seconds(Between(from.Time, to.Time));
+    const float t = ClampReal(Seconds(Between(from.Time, time)) / duration, 0, 1), rest = 1 - t;
+    SShown shown;
+    shown.Orientation.SetInterpolated(from.Orientation, to.Orientation, t);
+    for (u32 axis = 0; axis < 3; ++axis) {
+        const float a = from.Position[axis], b = to.Position[axis], va = from.Velocity[axis], vb = to.Velocity[axis];
+        shown.Position[axis] = std::lerp(a, b, t);
+        shown.Velocity[axis] = (b - a) / duration;
+        if (!to.IsCurved[axis]) continue;
+        // A cubic with the velocities of both ends, which is not allowed to overshoot them.
+        const float position = a + (b - a) * t * t * (3 - 2 * t) + (va * rest - vb * t) * t * rest * duration;
+        const float velocity = shown.Velocity[axis] * 6 * t * rest + va * rest * (1 - 3 * t) + vb * t * (3 * t - 2);
+        shown.Position[axis] = ClampBetween(position, a, b);
+        shown.Velocity[axis] = ClampBetween(velocity, va, vb);
+    }
+    return shown;
+}
+
+std::optional<SVehicleStateTrack::SShown> SVehicleStateTrack::GetState(u32 time)
+{
+    if (m_States.empty()) return {};
+    const s32 ahead = Between(m_States[0].Time, time);
+    if (m_States.size() == 1) {
+        m_Mode = EMode::Following;
+        m_Shown = m_States[0];
+    } else if (m_Mode == EMode::Blending && Between(time, m_BlendTarget.Time) > 0) {
+        m_Shown = Interpolate(m_BlendSource, m_BlendTarget, time);
+    } else if (ahead < 0) {
+        m_Mode = EMode::Following;
+        const auto older = std::find_if(m_States.begin() + 1, m_States.end() - 1,
+                                        [&](const STimed& state) { return Between(state.Time, time) >= 0; });
+        m_Shown = older->HasRates ? Interpolate(*older, older[-1], time) : *older;
+    } else {
+        m_Mode = ahead > kLongestGuess ? EMode::Capped : EMode::Extrapolating;
+        m_ExtrapolationStart = m_States[0].Time;
+        m_Shown = Extrapolate(time);
+    }
+    m_Shown.Time = time;
+    return m_Shown;
+}

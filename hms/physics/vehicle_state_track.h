@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/ring_buffer.h"
+#include "hms/physics/vehicle_state.h"
+
+#include <optional>
+
+// The states received of another player's vehicle, and what to show of it at any time: between two states, ahead of
+// the newest one, or on the way from such a guess to what has arrived since. Times are in milliseconds and may wrap.
+class SVehicleStateTrack {
+public:
+    struct SShown {
+        GmVec3 Position;
+        GmMat3 Orientation;
+        GmVec3 Velocity;
+        u32 Time = 0;
+    };
+
+    // False when the state is damaged, not newer than the newest, or far ahead of the scene's clock.
+    bool AddState(CClassicBufferMemory& buffer, u32 time, EVehicleStateKind kind, u32 now);
+    std::optional<SShown> GetState(u32 time); // none before the first state
+
+    bool HasReceived = false; // set by each sound state, for whoever waits for one
+
+private:
+    struct STimed : SShown {
+        GmVec3 Acceleration = {};
+        bool IsJump = false;   // it does not continue the way of those before
+        bool HasRates = false; // else the vehicle stands here until the next state
+        std::array<bool, 3> IsCurved = {};
+    };
+    enum class EMode { Following, Extrapolating, Capped, Blending };
+
+    void Prune(u32 now);
+    bool IsNewestAJump() const;
+    void ComputeRates();
+    void StartBlending();
+    SShown Extrapolate(u32 time) const;
+    static SShown Interpolate(const SShown& from, const STimed& to, u32 time);
+
+    CFastRingBuffer<STimed> m_States; // the newest first
+    EMode m_Mode = EMode::Following;
+    SShown m_Shown, m_BlendSource;
+    STimed m_BlendTarget;
+    u32 m_ExtrapolationStart = 0;
+};
