@@ -18,3 +18,17 @@ u32 GmGridExposedFaces(std::span<u8> masks, std::span<const u8> cells, const GmN
     }
     return faces;
 }
+
+const u8* SByteGrid2d::FindCell(GmVec2 point) const
+{
+    const float i = (point.x - Origin.x) / CellSize.x, j = (point.y - Origin.y) / CellSize.y;
+    if (!(i > -1 && i < float(CountX) && j > -1 && j < float(CountZ))) return nullptr;
+    const size_t index = size_t(j) * CountX + size_t(i);
+    return index < Cells.size() ? &Cells[index] : nullptr;
+}
+
+u8 SByteGrid2d::CellAt(GmVec2 point) const
+{
+    const u8* cell = FindCell(point);
+    return cell ? *cell : Default;
+}

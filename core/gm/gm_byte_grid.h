@@ -33,6 +33,21 @@ private:
     CFastArray<u8> m_Cells;
 };
 
+// A byte for each cell of the ground, and one for all that lies outside. Points are (x, z).
+struct SByteGrid2d {
+    // The first cells also take what lies less than a cell before the origin.
+    bool Contains(GmVec2 point) const { return FindCell(point); }
+    u8 CellAt(GmVec2 point) const;
+
+    GmVec2 CellSize{ 1, 1 }, Origin;
+    u32 CountX = 0, CountZ = 0;
+    u8 Default = 0;
+    CFastArray<u8> Cells; // x runs fastest
+
+private:
+    const u8* FindCell(GmVec2 point) const;
+};
+
 // The faces of full cells that no other one covers: the mask of a cell gets bit 2k for its lower side along axis k and
 // bit 2k + 1 for the upper one. Returns how many there are. The last axis runs fastest.
 u32 GmGridExposedFaces(std::span<u8> masks, std::span<const u8> cells, const GmNat3& count);

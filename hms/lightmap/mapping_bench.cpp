@@ -32,4 +32,12 @@ static void ReassignLightMap(benchmark::State& state)
         state.counters["growth"] = all / Reassign(5000, float(state.range()));
     }
 }
-BENCHMARK(ReassignLightMap)->Arg(1)->Arg(32)->Arg(500)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3)->ReportAggregatesOnly();
+BENCHMARK(ReassignLightMap)
+    ->Arg(1)
+    ->Arg(32)
+    ->Arg(500)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(3)
+    ->ReportAggregatesOnly();

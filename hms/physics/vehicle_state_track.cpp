@@ -97,7 +97,8 @@ void SVehicleStateTrack::ComputeRates()
 void SVehicleStateTrack::StartBlending()
 {
     const STimed &newest = m_States[0], &previous = m_States[1];
-    const u32 end = m_Shown.Time + u32(std::clamp(Between(m_ExtrapolationStart, m_Shown.Time), kShortestBlend, kLongestBlend));
+    const u32 end =
+        m_Shown.Time + u32(std::clamp(Between(m_ExtrapolationStart, m_Shown.Time), kShortestBlend, kLongestBlend));
     const s32 ahead = Between(newest.Time, end);
     m_Mode = ahead < 0 ? EMode::Following : EMode::Blending;
     if (ahead < 0) return;

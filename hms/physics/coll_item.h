@@ -1,0 +1,70 @@
+#pragma once
+
+#include "plug/physics/gm_surf_sweep.h"
+
+#include <functional>
+
+struct SHmsCollItem;
+struct SHmsDynaItem;
+
+enum class EHmsCollCategory : u8 {
+    Static,
+    Continuous, // moves during a step, from PrevLocation to Location
+    Discrete,   // jumps from place to place
+};
+
+// One simple surface of an item, placed in the world. It lasts until its category is updated.
+struct SHmsCollLeaf : SGmSurfPlaced {
+    static constexpr u32 kNoPart = 0xFFFFFFFF;
+    // The surfaces that a collision zone's hits and contacts name are its leaves.
+    static const SHmsCollLeaf* Of(const SGmSurfPlaced* placed) { return static_cast<const SHmsCollLeaf*>(placed); }
+
+    SHmsCollItem* Item = nullptr; // null once that is removed
+    u32 PartId = kNoPart;         // its place in the nearest compound instance: so a car tells its wheels
+    GmVec3 Displacement;          // of a continuous one, which stands where the step begins
+    GmBoxAligned Box;             // around all of its way
+};
+
+// A contact as one of its two items sees it, in that item's own frame.
+struct SHmsCollContactInfo {
+    const SHmsCollLeaf *Leaf = nullptr, *OtherLeaf = nullptr;
+    u8 SurfaceId = 0, OtherSurfaceId = 0;
+    GmVec3 Normal;           // towards the item
+    GmVec3 PointA, PointB;   // on the body whose step found the contact, and on the other side
+    GmVec3 RelativeVelocity; // its own less the other's: against the normal while they approach
+    // Where the groups answer with an impulse, the callback may change these.
+    GmVec3 PushOut;
+    bool Accept = false;
+};
+
+// A surface at a place in a collision zone, which owns the item.
+struct SHmsCollItem {
+    static constexpr u32 kSpecialKind = 19; // what a zone ignores inside its exclusion box
+
+    SHmsCollItem() = default;
+    SHmsCollItem(const SHmsCollItem&) = delete;
+    ~SHmsCollItem();
+
+    static constexpr u32 MaskOfGroup(u32 group) { return group >= 1 && group <= 8 ? 1u << (group - 1) : 0; }
+    u32 GetGroupMask() const { return MaskOfGroup(m_Group); }
+    u32 GetGroup() const { return m_Group; }
+    void SetGroup(u32 group) { m_Group = group; }
+    u32 GetKind() const { return m_Kind; }
+    EHmsCollCategory GetCategory() const { return m_Category; }
+
+    GmIso4 Location, PrevLocation;
+    void* UserData = nullptr;
+    SHmsDynaItem* DynaItem = nullptr; // the body that moves it
+    bool IsFlagged = false;           // for its owner
+    bool FeelsSlightEdges = false;    // also those between faces that are nearly in one plane
+    // Must neither add, remove nor update items or bodies.
+    std::function<void(u64 timeNs, float dt, SHmsCollContactInfo& contact)> ContactCallback;
+
+private:
+    friend class CHmsCollZone;
+    std::shared_ptr<const GmSurf> m_Surface;
+    u32 m_Kind = 0, m_Group = 0;
+    EHmsCollCategory m_Category = EHmsCollCategory::Static;
+    u32 m_Index = 0; // among the items of its category
+    u32 m_FirstLeaf = 0, m_LeafCount = 0;
+};

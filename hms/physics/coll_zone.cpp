@@ -1,0 +1,175 @@
+#include "hms/physics/coll_zone.h"
+
+#include "core/gm/gm_finite.h"
+#include "hms/physics/dyna_item.h"
+#include "plug/physics/gm_surf_compound.h"
+
+template <bool withReserves> u32 CHmsCollZone::CountBytes() const
+{
+    const auto bytesOf = [](const auto& list) {
+        return (withReserves ? list.capacity() : list.size()) * sizeof list[0];
+    };
+    size_t bytes = bytesOf(m_StaticTree.Nodes);
+    for (const SList& list : m_Lists)
+        bytes += bytesOf(list.Items) + list.Items.size() * sizeof(SHmsCollItem) + bytesOf(list.Leaves);
+    return u32(bytes);
+}
+
+// clang-format off
+MW_CLASS_TABLE(CHmsCollZone) = {
+    .ClassId = 0x0602A000,
+    .Members = {
+        ACTION(UpdateStatic),
+        VALUE(u32, AllocatedByteCount, .Access = kRead, GET(CountBytes<true>)),
+        VALUE(u32, UsedByteCount, .Access = kRead, GET(CountBytes<false>)),
+        VALUE(u32, cItemStatic, .Access = kRead, GET(CountItems<kStatic>)),
+        VALUE(u32, cItemContinuous, .Access = kRead, GET(CountItems<kContinuous>)),
+        VALUE(u32, cItemDiscrete, .Access = kRead, GET(CountItems<kDiscrete>)),
+        VALUE(u32, cSurfaceStatic, .Access = kRead, GET(CountLeaves<kStatic>)),
+        VALUE(u32, cSurfaceContinuous, .Access = kRead, GET(CountLeaves<kContinuous>)),
+        VALUE(u32, cSurfaceDiscrete, .Access = kRead, GET(CountLeaves<kDiscrete>)),
+        FIELD(WaterTop),
+        FIELD(WaterBottomDeep),
+        FIELD(WaterBottomShallow),
+        FIELD(WarpExclusionBoxCenter),
+        FIELD(WarpExclusionBoxHalf),
+    },
+};
+// clang-format on
+
+SHmsCollItem::~SHmsCollItem()
+{
+    if (!DynaItem) return;
+    for (SHmsCollItem** link : { &DynaItem->CollItem1, &DynaItem->CollItem2 })
+        if (*link == this) *link = nullptr;
+}
+
+void CHmsCollZone::Init(u32 staticCapacity, u32 continuousCapacity, u32 discreteCapacity)
+{
+    m_Lists[kStatic].Items.reserve(staticCapacity);
+    m_Lists[kContinuous].Items.reserve(continuousCapacity);
+    m_Lists[kDiscrete].Items.reserve(discreteCapacity);
+}
+
+CHmsCollZone::EList CHmsCollZone::ListOf(const SHmsCollItem& item)
+{
+    return item.m_Kind == SHmsCollItem::kSpecialKind ? kSpecial : EList(item.m_Category);
+}
+
+SHmsCollItem* CHmsCollZone::AddItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* userData,
+                                    EHmsCollCategory category, u32 group, const GmIso4& location)
+{
+    auto item = std::make_unique<SHmsCollItem>();
+    item->Location = item->PrevLocation = location;
+    item->UserData = userData;
+    item->m_Surface = std::move(surface);
+    item->m_Kind = kind;
+    item->m_Group = group;
+    item->m_Category = category;
+    if (ListOf(*item) == kSpecial) m_SpecialItem = item.get();
+    auto& items = m_Lists[ListOf(*item)].Items;
+    item->m_Index = u32(items.size());
+    return items.emplace_back(std::move(item)).get();
+}
+
+void CHmsCollZone::RemoveItem(SHmsCollItem* item)
+{
+    if (!item) return;
+    if (item == m_SpecialItem) m_SpecialItem = nullptr;
+    auto& [items, leaves] = m_Lists[ListOf(*item)];
+    for (SHmsCollLeaf& leaf : std::span(leaves).subspan(item->m_FirstLeaf, item->m_LeafCount)) leaf = {};
+    items.back()->m_Index = item->m_Index;
+    std::swap(items[item->m_Index], items.back());
+    items.pop_back();
+}
+
+// Calls use(placed, partId) for each surface that is no compound, always in the same order.
+template <class F> static void Flatten(const GmSurf* surf, const GmIso4& location, u32 partId, const F& use)
+{
+    if (!surf) return;
+    if (surf->Type == EGmSurfType::Compound) {
+        for (const GmSurfCompound::SPart& part : static_cast<const GmSurfCompound*>(surf)->Parts)
+            Flatten(part.Surf.get(), GmIso4().SetMult(part.Location, location), partId, use);
+    } else if (surf->Type == EGmSurfType::CompoundInstance) {
+        const auto& instance = *static_cast<const GmSurfCompoundInstance*>(surf);
+        for (size_t i = 0; i < instance.Locations.size(); ++i)
+            Flatten(instance.GetCompound()->Parts[i].Surf.get(), GmIso4().SetMult(instance.Locations[i], location),
+                    u32(i), use);
+    } else {
+        use(SGmSurfPlaced{ surf, location }, partId);
+    }
+}
+
+// A place that is no number would spoil the boxes of the whole tree.
+static GmBoxAligned BoxOf(const SGmSurfPlaced& placed)
+{
+    const GmBoxAligned box = placed.Surf->GetBox(placed.Location);
+    return AreFinite(box.Center, box.HalfDiag) ? box : GmBoxAligned();
+}
+
+void CHmsCollZone::BuildLeaves(EList list)
+{
+    std::vector<SHmsCollLeaf>& leaves = m_Lists[list].Leaves;
+    leaves.clear();
+    for (const std::unique_ptr<SHmsCollItem>& item : m_Lists[list].Items) {
+        item->m_FirstLeaf = u32(leaves.size());
+        const bool hasLeaves = list == kSpecial ? item.get() == m_SpecialItem : list == kStatic || item->GetGroupMask();
+        const auto add = [&](const SGmSurfPlaced& placed, u32 partId) {
+            leaves.push_back({ placed, item.get(), partId, {}, BoxOf(placed) });
+        };
+        const GmIso4& start = list == kContinuous ? item->PrevLocation : item->Location;
+        if (hasLeaves) Flatten(item->m_Surface.get(), start, SHmsCollLeaf::kNoPart, add);
+        item->m_LeafCount = u32(leaves.size()) - item->m_FirstLeaf;
+    }
+}
+
+void CHmsCollZone::UpdateStatic()
+{
+    constexpr u32 kLeavesPerNode = 2;
+    BuildLeaves(kStatic);
+    BuildLeaves(kSpecial);
+    const std::vector<SHmsCollLeaf>& leaves = m_Lists[kStatic].Leaves;
+    std::vector<GmBoxTreeItem> boxes;
+    for (u32 i = 0; i < leaves.size(); ++i)
+        if (!leaves[i].Box.IsEmpty()) boxes.push_back({ leaves[i].Box, i });
+    m_StaticTree.Build(boxes, kLeavesPerNode);
+}
+
+void CHmsCollZone::UpdateContinuous()
+{
+    BuildLeaves(kContinuous);
+    for (const std::unique_ptr<SHmsCollItem>& item : m_Lists[kContinuous].Items) {
+        if (item->m_LeafCount == 0) continue;
+        SHmsCollLeaf* leaf = &m_Lists[kContinuous].Leaves[item->m_FirstLeaf];
+        Flatten(item->m_Surface.get(), item->Location, SHmsCollLeaf::kNoPart, [&](const SGmSurfPlaced& end, u32) {
+            leaf->Displacement = end.Location.Transl - leaf->Location.Transl;
+            leaf->Box.AddBox(BoxOf(end));
+            ++leaf;
+        });
+    }
+}
+
+u32 CHmsCollZone::UpdateDiscrete()
+{
+    BuildLeaves(kDiscrete);
+    return CountItems<kDiscrete>();
+}
+
+void CHmsCollZone::UpdateAll()
+{
+    UpdateStatic();
+    UpdateContinuous();
+    UpdateDiscrete();
+}
+
+void CHmsCollZone::UpdateItemLeaves(const SHmsCollItem& item)
+{
+    if (ListOf(item) != kDiscrete) return;
+    u32 count = 0;
+    Flatten(item.m_Surface.get(), item.Location, SHmsCollLeaf::kNoPart, [&](const SGmSurfPlaced& placed, u32) {
+        if (count == item.m_LeafCount) return;
+        SHmsCollLeaf& leaf = m_Lists[kDiscrete].Leaves[item.m_FirstLeaf + count++];
+        leaf.Location = placed.Location;
+        leaf.Box = BoxOf(placed);
+    });
+}

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "core/gm/gm_box_tree.h"
+#include "core/gm/gm_byte_grid.h"
+#include "core/nod.h"
+#include "hms/physics/coll_item.h"
+
+#include <optional>
+
+// Which leaves a query may find.
+struct SHmsCollFilter {
+    enum ECategories : u32 { kStatic = 1, kContinuous = 2, kDiscrete = 4, kAll = 7 };
+
+    u32 GroupMask = 0xFF;
+    const SHmsCollItem* Owner = nullptr; // who asks, and is not found
+    u32 Categories = kAll;
+    SGmSurfFilter Surfaces = {};
+};
+
+// The first hit of a query. Without one, the time lies just beyond the end.
+struct SHmsCollHit : SGmSurfHit {
+    explicit operator bool() const { return Surf; }
+    SHmsCollItem* GetItem() const { return Surf ? SHmsCollLeaf::Of(Surf)->Item : nullptr; }
+};
+
+struct SHmsCollProximity {
+    float Distance;
+    const SHmsCollLeaf* Leaf;
+};
+
+// From a rectangle across the direction at the origin to another one at the direction's end.
+struct SHmsSightBeam {
+    struct SLine {
+        GmVec3 Start, End;
+        bool IsBlocked;
+    };
+    GmVec3 Origin, Direction;
+    GmRect AtStart, AtEnd;
+};
+
+// The collision world of a scene. It flattens its items into leaves, picks those that a query may meet by their boxes,
+// and leaves the exact tests to the surfaces. Queries see the items as the last update of their category found them.
+class CHmsCollZone : public CMwNod {
+    MW_CLASS(CHmsCollZone, CMwNod)
+
+    using Leaves = std::vector<const SHmsCollLeaf*>;
+    using Contacts = CFastBuffer<SGmSurfContact>;
+
+    void Init(u32 staticCapacity, u32 continuousCapacity, u32 discreteCapacity);
+    SHmsCollItem* AddItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* userData, EHmsCollCategory category,
+                          u32 group, const GmIso4& location);
+    void RemoveItem(SHmsCollItem* item); // no query finds it from now on
+    const SHmsCollItem* GetSpecialItem() const { return m_SpecialItem; }
+
+    void UpdateStatic();
+    void UpdateContinuous();
+    u32 UpdateDiscrete(); // answers how many such items there are
+    void UpdateAll();
+    void UpdateItemLeaves(const SHmsCollItem& item); // moves those that a discrete item has
+    std::span<const SHmsCollLeaf> GetLeaves(EHmsCollCategory category) const { return m_Lists[u32(category)].Leaves; }
+
+    // The leaves that may be met: static, special, continuous and discrete ones, in this order.
+    Leaves QueryBox(const GmBoxAligned& box, const SHmsCollFilter& filter) const;
+    Leaves QuerySweptBox(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter) const;
+    Leaves QuerySegment(const SGmRay& segment, const SHmsCollFilter& filter) const;
+
+    void FindContacts(const SHmsCollFilter& filter, const SGmRay& segment, SGmSurfHitSet* hits) const;
+    SHmsCollHit FindFirstContact(const SHmsCollFilter& filter, const SGmRay& segment) const;
+    std::vector<SHmsCollHit> FindFirstContacts(const SHmsCollFilter& filter, std::span<const SGmRay> segments) const;
+    void FindSurfaceContacts(const SHmsCollFilter& filter, const SGmSurfMoving& moving, SGmSurfHitSet* hits) const;
+    SHmsCollHit FindFirstSurfaceContact(const SHmsCollFilter& filter, const SGmSurfMoving& moving) const;
+    // These two append.
+    bool CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPlaced& placed, Contacts* contacts) const;
+    void CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const;
+    // The continuous leaves near a segment, and the nearest of them.
+    std::vector<SHmsCollProximity> SweepContinuous(const SHmsCollFilter& filter, const GmSegment& segment,
+                                                   float maxDistance) const;
+    std::optional<SHmsCollProximity> SweepSphere(const SHmsCollFilter& filter, const GmSegment& segment,
+                                                 float radius) const;
+    // The share of five lines through the beam that nothing blocks.
+    float GetVisibleFraction(const SHmsSightBeam& beam, u32 groupMask, const SHmsCollItem* owner,
+                             std::vector<SHmsSightBeam::SLine>* lines = nullptr) const;
+
+    bool HasWaterAt(const GmVec3& point) const { return GetWaterKind(point) != 0; }
+    bool IsInWater(const GmVec3& point, float radius, float* top = nullptr) const;
+    float GetWaterDepth(const GmVec3& point, float* top = nullptr) const; // -1 out of the water, 0 without a grid
+
+    SByteGrid2d WaterGrid; // of kinds: 0 none, 1 deep, 2 shallow
+    float WaterTop = 0, WaterBottomDeep = 0, WaterBottomShallow = 0;
+    float WaterFloor = std::numeric_limits<float>::lowest(); // below it, all of the grid is under water
+    std::vector<GmPlane> WaterPlanes;                        // where each kind has a top of its own
+    GmVec3 WarpExclusionBoxCenter, WarpExclusionBoxHalf{ 0.5f, 0.5f, 0.5f };
+
+private:
+    // One for each category, and one for items of the special kind.
+    enum EList { kStatic, kContinuous, kDiscrete, kSpecial, kListCount };
+    struct SList {
+        std::vector<std::unique_ptr<SHmsCollItem>> Items;
+        std::vector<SHmsCollLeaf> Leaves; // those of an item follow each other
+    };
+    static EList ListOf(const SHmsCollItem& item);
+    void BuildLeaves(EList list);
+    template <class F>
+    void ForEachCandidate(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter,
+                          const F& use) const;
+
+    u32 GetWaterKind(const GmVec3& point) const;
+    float GetWaterBottom(u32 kind) const { return kind == 1 ? WaterBottomDeep : WaterBottomShallow; }
+
+    template <EList list> u32 CountItems() const { return u32(m_Lists[list].Items.size()); }
+    template <EList list> u32 CountLeaves() const { return u32(m_Lists[list].Leaves.size()); }
+    template <bool withReserves> u32 CountBytes() const;
+
+    SList m_Lists[kListCount];
+    SHmsCollItem* m_SpecialItem = nullptr; // the latest of that kind; the others have no leaves
+    GmBoxTree m_StaticTree;
+};

@@ -1,0 +1,208 @@
+#include "hms/physics/contact_response.h"
+
+#include "core/gm/gm_finite.h"
+#include "hms/physics/coll_item.h"
+#include "hms/physics/dyna_item.h"
+#include "plug/physics/surface_id.h"
+
+#include <algorithm>
+#include <optional>
+#include <tuple>
+
+namespace {
+
+struct SGroupRule {
+    u32 First, Second;
+    bool Responds, NotifiesFirst, NotifiesSecond;
+};
+// clang-format off
+constexpr SGroupRule kGroupRules[] = {
+    // groups  impulse  who is told
+    { 1, 3,    false,   true,  false },
+    { 2, 2,    true,    true,  true  },
+    { 2, 3,    false,   true,  false },
+    { 2, 5,    false,   true,  false },
+    { 3, 4,    true,    true,  false },
+    { 4, 5,    true,    false, true  },
+    { 4, 6,    true,    false, false },
+    { 6, 7,    false,   true,  false },
+};
+// clang-format on
+
+std::optional<SGroupRule> FindRule(u32 first, u32 second)
+{
+    for (const SGroupRule& rule : kGroupRules) {
+        if (rule.First == first && rule.Second == second) return rule;
+        if (rule.First == second && rule.Second == first)
+            return SGroupRule{ first, second, rule.Responds, rule.NotifiesSecond, rule.NotifiesFirst };
+    }
+    return {};
+}
+
+struct SCoefficients {
+    float Friction, Restitution;
+};
+SCoefficients GetCoefficients(u8 surfaceId)
+{
+    using enum ESurfaceId;
+    switch (ESurfaceId(surfaceId)) {
+    case Ice:
+    case Rubber:
+    case Test:
+        return { 0, 0 };
+    case SlidingRubber:
+        return { 0, -0.5f };
+    case GolfBall:
+        return { 1, 0.95f };
+    case GolfWall:
+    case GolfGround:
+        return { 1, 0.8f };
+    default:
+        return { 1, 0.5f };
+    }
+}
+
+SHmsCollItem& ItemOf(const SGmSurfPlaced* leaf) { return *SHmsCollLeaf::Of(leaf)->Item; }
+
+GmVec3 VelocityAt(const SHmsCollItem& item, const GmVec3& point)
+{
+    return item.DynaItem ? item.DynaItem->GetPointVelocity(point) : GmVec3();
+}
+
+// The lighter body gives way more, and what is no body does not give way.
+GmVec3 GetFirstsShare(const SGmSurfContact& contact)
+{
+    const SHmsDynaItem *own = ItemOf(contact.First).DynaItem, *other = ItemOf(contact.Second).DynaItem;
+    if (!own) return {};
+    if (!other) return contact.Depth;
+    return contact.Depth * (other->Params->Mass / (own->Params->Mass + other->Params->Mass));
+}
+
+// Each body answers its own velocity alone, as if the other side stood still.
+void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMaterial& material)
+{
+    SHmsDynaItem* body = ItemOf(contact.First).DynaItem;
+    if (!body) return;
+    const GmVec3 velocity = body->GetPointVelocity(contact.PointOnFirst);
+    const float approach = -Dot(velocity, contact.Normal);
+    if (!(approach > 0)) return;
+    const GmVec3 across = contact.Normal * -approach;
+    GmVec3 along = velocity - across;
+    const float grip = material.Friction * Length(across), slip = Length(along);
+    if (slip > grip) along *= grip / slip;
+    const GmVec3 change = -(across + along);
+    const float size = Length(change);
+    if (size <= 1e-5f) return;
+    const GmVec3 dir = change / size;
+    const float impulse = size * (1 + material.Restitution) / body->GetInverseMassAlong(dir, contact.PointOnSecond);
+    body->ApplyImpulseAtPoint(dir * impulse, contact.PointOnSecond);
+}
+
+// One contact between the item of the body that is being moved, which is the first, and another item.
+class CContactResponse {
+public:
+    CContactResponse(const SGmSurfContact& contact, const SGroupRule& rule, u64 timeNs, float dt)
+        : m_Contact(contact), m_Reversed(contact), m_Rule(rule), m_TimeNs(timeNs), m_Dt(dt)
+    {
+        m_Reversed.Reverse();
+    }
+
+    void Run(std::vector<GmVec3>* pushes)
+    {
+        const GmVec3& ownPoint = m_Rule.Responds ? m_Contact.PointOnFirst : m_Contact.PointOnSecond;
+        const GmVec3 velocity = VelocityAt(ItemOf(m_Contact.First), ownPoint) -
+                                VelocityAt(ItemOf(m_Contact.Second), m_Contact.PointOnSecond);
+        GmVec3 push = m_Rule.Responds ? GetFirstsShare(m_Contact) : m_Contact.Depth;
+        const GmVec3 othersPush = m_Rule.Responds ? GetFirstsShare(m_Reversed) : m_Reversed.Depth;
+        if (m_Rule.NotifiesFirst) push = NotifyFirst(m_Contact, velocity, push);
+        if (m_Rule.NotifiesSecond) NotifyFirst(m_Reversed, -velocity, othersPush); // it gives way in its own step
+        if (!m_Rule.Responds) return;
+
+        pushes->push_back(push);
+        if (m_IsRefused) return;
+        const SHmsContactMaterial material(m_Contact.FirstSurfaceId, m_Contact.SecondSurfaceId);
+        ApplyImpulseToFirst(m_Contact, material);
+        ApplyImpulseToFirst(m_Reversed, material);
+    }
+
+private:
+    // Answers the push as the callback leaves it.
+    GmVec3 NotifyFirst(const SGmSurfContact& seen, const GmVec3& velocity, const GmVec3& push)
+    {
+        const SHmsCollItem& item = ItemOf(seen.First);
+        if (!item.ContactCallback) return push;
+        const auto local = [&](GmVec3 v) { return v.MultMat3Transposed(item.Location); };
+        SHmsCollContactInfo info = {
+            .Leaf = SHmsCollLeaf::Of(seen.First),
+            .OtherLeaf = SHmsCollLeaf::Of(seen.Second),
+            .SurfaceId = seen.FirstSurfaceId,
+            .OtherSurfaceId = seen.SecondSurfaceId,
+            .Normal = local(seen.Normal),
+            .PointA = local(m_Contact.PointOnFirst - item.Location.Transl),
+            .PointB = local(m_Contact.PointOnSecond - item.Location.Transl),
+            .RelativeVelocity = local(velocity),
+            .PushOut = local(push),
+            .Accept = m_Rule.Responds,
+        };
+        item.ContactCallback(m_TimeNs, m_Dt, info);
+        m_IsRefused |= !info.Accept;
+        return info.PushOut.MultMat3(item.Location);
+    }
+
+    SGmSurfContact m_Contact, m_Reversed;
+    SGroupRule m_Rule;
+    u64 m_TimeNs;
+    float m_Dt;
+    bool m_IsRefused = false;
+};
+
+// Two that push the same way do not add up.
+GmVec3 Combine(std::span<const GmVec3> pushes)
+{
+    GmVec3 sum;
+    for (const GmVec3& push : pushes) {
+        const float common = Dot(push, sum), squared = SquaredLength(sum);
+        if (common > 0 && squared > 1e-10f) sum -= sum * (std::min(common, squared) / squared);
+        sum += push;
+    }
+    return sum;
+}
+
+} // namespace
+
+u32 GetCollidingGroupMask(u32 group)
+{
+    u32 mask = 0;
+    for (const SGroupRule& rule : kGroupRules) {
+        if (rule.First == group) mask |= SHmsCollItem::MaskOfGroup(rule.Second);
+        if (rule.Second == group) mask |= SHmsCollItem::MaskOfGroup(rule.First);
+    }
+    return mask;
+}
+
+// A surface that does not bounce has the last word.
+SHmsContactMaterial::SHmsContactMaterial(u8 first, u8 second)
+{
+    const SCoefficients a = GetCoefficients(first), b = GetCoefficients(second);
+    Friction = a.Friction * b.Friction;
+    const auto [low, high] = std::minmax(a.Restitution, b.Restitution);
+    Restitution = low > 0 ? low * high : high > 0 ? low : low + high;
+}
+
+GmVec3 ResolveContacts(CFastBuffer<SGmSurfContact>& contacts, u64 timeNs, float dt)
+{
+    std::erase_if(contacts, [](const SGmSurfContact& c) {
+        return !AreFinite(c.Depth, c.Normal, c.PointOnFirst, c.PointOnSecond);
+    });
+    const auto key = [](const SGmSurfContact& c) {
+        const GmVec3 &p = c.PointOnSecond, &n = c.Normal, &d = c.Depth;
+        return std::tie(p.x, p.y, p.z, n.x, n.y, n.z, d.x, d.y, d.z, c.IsOnFace);
+    };
+    std::stable_sort(contacts.begin(), contacts.end(), [&](const auto& a, const auto& b) { return key(a) > key(b); });
+
+    std::vector<GmVec3> pushes;
+    for (const SGmSurfContact& contact : contacts)
+        if (const auto rule = FindRule(ItemOf(contact.First).GetGroup(), ItemOf(contact.Second).GetGroup()))
+            CContactResponse(contact, *rule, timeNs, dt).Run(&pushes);
+    return Combine(pushes);
+}

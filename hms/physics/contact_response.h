@@ -1,0 +1,17 @@
+#pragma once
+
+#include "plug/physics/gm_surf_query.h"
+
+// What happens when a body touches something: the groups of the two items decide who is told and who bounces.
+
+u32 GetCollidingGroupMask(u32 group); // of the groups that have a rule with this one
+
+// Of two surface ids that meet.
+struct SHmsContactMaterial {
+    SHmsContactMaterial(u8 first, u8 second);
+    float Friction, Restitution;
+};
+
+// Answers the contacts that one body's items have, in an order that does not depend on how they were found. Returns
+// the motion that takes this body out of all it lies in.
+GmVec3 ResolveContacts(CFastBuffer<SGmSurfContact>& contacts, u64 timeNs, float dt);
