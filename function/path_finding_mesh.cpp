@@ -3,6 +3,7 @@
 #include "core/gm/gm_real.h"
 
 #include <algorithm>
+#include <optional>
 #include <queue>
 
 namespace {
@@ -12,17 +13,18 @@ u32 s_NextPlaneId = 0;
 GmVec2 FromAbove(const GmVec3& point) { return { point.x, point.z }; }
 float Distance(GmVec2 a, GmVec2 b) { return std::sqrt(Dot(b - a, b - a)); }
 
-} // namespace
-
-std::optional<float> CPfmMesh::SEdge::FindCrossing(GmVec2 from, GmVec2 to) const
+// How far along a way, whose end is 1, its line meets the edge from a to b.
+std::optional<float> FindCrossing(GmVec2 a, GmVec2 b, GmVec2 from, GmVec2 to)
 {
-    const GmVec2 way = to - from, edge = To - From, gap = From - from;
+    const GmVec2 way = to - from, edge = b - a, gap = a - from;
     const float det = way.x * edge.y - way.y * edge.x;
     if (det == 0) return {};
     const float alongEdge = (gap.x * way.y - gap.y * way.x) / det;
     if (!(alongEdge >= 0 && alongEdge <= 1)) return {};
     return (gap.x * edge.y - gap.y * edge.x) / det;
 }
+
+} // namespace
 
 bool CPfmMesh::SPlane::IsBelow(GmVec2 point) const
 {
@@ -56,7 +58,7 @@ CPfmMesh::SStep CPfmMesh::Walk(const SPlane& plane, GmVec2 from, GmVec2 to, floa
         if (edge.GetSide(to) > -tolerance)
             ++passed;
         else if (edge.GetSide(from) >= 0)
-            if (const std::optional<float> at = edge.FindCrossing(from, to))
+            if (const std::optional<float> at = FindCrossing(edge.From, edge.To, from, to))
                 return { SStep::Crossed, plane.Neighbours[i], from + (to - from) * *at };
     }
     return { passed == 3 ? SStep::Inside : SStep::Lost, kNone, {} };
@@ -65,7 +67,7 @@ CPfmMesh::SStep CPfmMesh::Walk(const SPlane& plane, GmVec2 from, GmVec2 to, floa
 void CPfmMesh::Clear()
 {
     m_Planes.clear();
-    m_Visits.clear();
+    m_Nodes.clear();
 }
 
 void CPfmMesh::AddTriangle(const GmVec3& a, const GmVec3& b, const GmVec3& c)
@@ -142,6 +144,7 @@ void CPfmMesh::LinkNeighbours()
         candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
         for (u32 r : candidates) Link(q, r);
     }
+    m_Nodes.clear();
 }
 
 u32 CPfmMesh::FindPlaneIndex(const GmVec3& point) const
@@ -188,31 +191,36 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
     using FOpen = std::pair<float, u32>; // by cost; entries that have become dearer than their triangle are left over
     std::priority_queue<FOpen, std::vector<FOpen>, std::greater<>> open;
     ++m_Search;
-    m_Visits.resize(m_Planes.size());
-    m_Visits[goal] = { m_Search, true, 0, 0, kNone, FromAbove(to) };
+    m_Nodes.reserve(m_Planes.size());
+    for (const SPlane& plane : std::span(m_Planes).subspan(m_Nodes.size()))
+        m_Nodes.push_back(
+            { { plane.Edges[0].From, plane.Edges[1].From, plane.Edges[2].From }, plane.Neighbours, plane.Centroid, {} });
+    m_Nodes[goal].Visit = { m_Search, true, 0, 0, kNone, FromAbove(to) };
     open.push({ 0, goal });
     while (!open.empty()) {
         const u32 at = open.top().second;
         open.pop();
         if (at == start) return true;
-        SVisit& visit = m_Visits[at];
+        auto& [outline, neighbours, centroid, visit] = m_Nodes[at];
         if (!visit.IsOpen) continue;
         visit.IsOpen = false;
         for (u32 i = 0; i < 3; ++i) {
-            const u32 neighbour = m_Planes[at].Neighbours[i];
+            const u32 neighbour = neighbours[i];
             if (neighbour == kNone) continue;
-            const SEdge& edge = m_Planes[at].Edges[i];
+            SVisit& next = m_Nodes[neighbour].Visit;
+            const bool isNew = next.Search != m_Search;
+            if (!isNew && !next.IsOpen) continue;
+            const GmVec2 a = outline[i], b = outline[(i + 1) % 3];
             const GmVec2 straight = FromAbove(from) - visit.Entry;
-            const std::optional<float> along = edge.FindCrossing(visit.Entry, FromAbove(from));
+            const std::optional<float> along = FindCrossing(a, b, visit.Entry, FromAbove(from));
             const bool isOnWay = along && *along >= 0 && *along <= 1;
-            const GmVec2 crossing = isOnWay ? visit.Entry + straight * *along : (edge.From + edge.To) * 0.5f;
+            const GmVec2 crossing = isOnWay ? visit.Entry + straight * *along : (a + b) * 0.5f;
             const float cost = visit.CostG + Distance(visit.Entry, crossing);
-            SVisit& next = m_Visits[neighbour];
             float rest = next.CostH;
-            if (next.Search != m_Search) {
-                const GmVec3 gap = Abs(m_Planes[neighbour].Centroid - from);
+            if (isNew) {
+                const GmVec3 gap = Abs(m_Nodes[neighbour].Centroid - from);
                 rest = std::max({ gap.x, gap.y, gap.z });
-            } else if (!next.IsOpen || !(next.CostH + next.CostG > cost + next.CostH))
+            } else if (!(next.CostH + next.CostG > cost + next.CostH))
                 continue;
             next = { m_Search, true, cost, rest, at, crossing };
             open.push({ rest + cost, neighbour });
@@ -244,8 +252,8 @@ bool CPfmMesh::FindPath(u32 startPlaneId, const GmVec3& from, const GmVec3& to, 
     if (start == kNone || goal == kNone || !Search(start, from, goal, to)) return false;
 
     FRoute route{ { from, start } };
-    for (u32 at = start; at != goal; at = m_Visits[at].Next)
-        route.push_back({ m_Planes[at].Project(m_Visits[at].Entry), at });
+    for (u32 at = start; at != goal; at = m_Nodes[at].Visit.Next)
+        route.push_back({ m_Planes[at].Project(m_Nodes[at].Visit.Entry), at });
     route.push_back({ to, goal });
 
     path->clear();

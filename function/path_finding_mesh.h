@@ -2,8 +2,6 @@
 
 #include "core/gm/gm.h"
 
-#include <optional>
-
 // Where characters can walk: triangles that face up, linked along their edges, and ways over them.
 class CPfmMesh {
 public:
@@ -37,8 +35,6 @@ private:
         {
             return (point.x - From.x) * Direction.y - (point.y - From.y) * Direction.x;
         }
-        // How far along a way, whose end is 1, its line meets the edge.
-        std::optional<float> FindCrossing(GmVec2 from, GmVec2 to) const;
     };
     struct SPlane {
         u32 Id;
@@ -61,6 +57,13 @@ private:
         u32 Next = kNone;           // towards the goal
         GmVec2 Entry;               // where the way crosses into that one
     };
+    // All that a search reads of a triangle once more, close together: over a large mesh it mostly waits for memory.
+    struct SNode {
+        std::array<GmVec2, 3> Outline;
+        std::array<u32, 3> Neighbours;
+        GmVec3 Centroid;
+        SVisit Visit;
+    };
     struct SStep {
         enum { Inside, Crossed, Lost } End = Lost;
         u32 Neighbour = kNone;
@@ -76,6 +79,6 @@ private:
     bool IsVisible(const FRoute::value_type& from, const GmVec3& to) const;
 
     std::vector<SPlane> m_Planes; // by id
-    std::vector<SVisit> m_Visits;
+    std::vector<SNode> m_Nodes;
     u32 m_Search = 0;
 };

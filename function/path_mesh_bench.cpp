@@ -1,5 +1,7 @@
 #include "function/path_finding_mesh.h"
 
+#include "tests/processor_time.h"
+
 #include <benchmark/benchmark.h>
 
 static CPfmMesh MakeField(u32 size)
@@ -14,24 +16,24 @@ static CPfmMesh MakeField(u32 size)
     return mesh;
 }
 
-static void LinkPathMesh(benchmark::State& state)
+// Fields of 10,000 and 100,000 triangles in turn. "Growth" is how many times as long the larger one takes.
+static void UsePathMesh(benchmark::State& state)
 {
-    const CPfmMesh field = MakeField(u32(state.range(0)));
-    for (auto _ : state) {
-        CPfmMesh mesh = field;
-        mesh.LinkNeighbours();
-    }
-    state.SetItemsProcessed(s64(state.iterations()) * field.GetTriangleCount());
+    constexpr u32 kSizes[] = { 71, 224 }, kRouteCount = 10;
+    double linking[2] = {}, routing[2] = {};
+    for (auto _ : state)
+        for (u32 i = 0; i < 2; ++i) {
+            CPfmMesh field = MakeField(kSizes[i]);
+            linking[i] += ProcessorTime([&] { field.LinkNeighbours(); });
+            const float end = float(kSizes[i]) - 0.3f;
+            const GmVec3 from{ 0.2f, 0, 0.7f }, to{ end, 0, end / 2 };
+            std::vector<CPfmMesh::SPathPoint> path;
+            routing[i] += ProcessorTime([&] {
+                for (u32 route = 0; route < kRouteCount; ++route) field.FindPath(field.FindPlane(from), from, to, &path);
+            });
+        }
+    state.counters["LinkGrowth"] = linking[1] / linking[0];
+    state.counters["RouteGrowth"] = routing[1] / routing[0];
+    state.counters["LargeRouteMs"] = routing[1] * 1000 / double(state.iterations() * kRouteCount);
 }
-BENCHMARK(LinkPathMesh)->Arg(71)->Arg(224)->Unit(benchmark::kMillisecond); // 10,000 and 100,000 triangles
-
-static void FindPathAcross(benchmark::State& state)
-{
-    CPfmMesh field = MakeField(u32(state.range(0)));
-    field.LinkNeighbours();
-    const float end = float(state.range(0)) - 0.3f;
-    const GmVec3 from{ 0.2f, 0, 0.7f }, to{ end, 0, end / 2 };
-    std::vector<CPfmMesh::SPathPoint> path;
-    for (auto _ : state) benchmark::DoNotOptimize(field.FindPath(field.FindPlane(from), from, to, &path));
-}
-BENCHMARK(FindPathAcross)->Arg(71)->Arg(224)->Unit(benchmark::kMillisecond);
+BENCHMARK(UsePathMesh)->Iterations(1)->Repetitions(9)->ReportAggregatesOnly()->Unit(benchmark::kMillisecond);
