@@ -21,7 +21,8 @@ static void MakeHills(u32 size, GmSurfMesh* mesh)
 
 enum EQuery { SphereContacts, SphereSweep, BoxSweep, RayCast };
 
-// Queries from places all over the mesh. "Found" counts the records of one, and "Faster" is how many times as long it
+// Queries from random places within a square: one as large as the mesh shows what waiting for memory adds.
+// "Found" counts the records of one, and "Faster" is how many times as long it
 // takes to look at the box of every triangle, the least that a query without the tree must do.
 static void QueryMesh(benchmark::State& state, EQuery query)
 {
@@ -39,7 +40,7 @@ static void QueryMesh(benchmark::State& state, EQuery query)
 
     u32 seed = 1;
     size_t found = 0;
-    const auto random = [&] { return GmRandRealSeeded(&seed, 2, float(size - 2)); };
+    const auto random = [&] { return GmRandRealSeeded(&seed, 2, float(state.range(1) - 2)); };
     const double inTree = ProcessorTime([&] {
         for (auto _ : state) {
             const GmVec3 at = moving.Location.Transl = { random(), query == SphereContacts ? 0.5f : 1.5f, random() };
@@ -74,7 +75,9 @@ static void QueryMesh(benchmark::State& state, EQuery query)
 // 10,000, 100,000 and a million triangles.
 static void Sizes(benchmark::internal::Benchmark* benchmark)
 {
-    benchmark->Arg(71)->Arg(224)->Arg(708)->Iterations(200000);
+    benchmark->ArgNames({ "size", "within" })->Iterations(200000);
+    for (const s64 size : { 71, 224, 708 }) benchmark->Args({ size, 71 });
+    benchmark->Args({ 708, 708 });
 }
 BENCHMARK_CAPTURE(QueryMesh, SphereContacts, SphereContacts)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, SphereSweep, SphereSweep)->Apply(Sizes);
