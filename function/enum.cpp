@@ -2,6 +2,12 @@
 
 #include "core/archive.h"
 #include "core/ref_buffer.h"
+#include "plug/file/bitmap_atlas.h"
+#include "plug/geometry/solid.h"
+#include "plug/geometry/sprite_tree.h"
+#include "plug/geometry/visuals/visual.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 
 #include <algorithm>
@@ -111,4 +117,75 @@ void CFuncEnum::SetWantedCount(u32 count)
     if (count == 0) return;
     Values.resize(count);
     ValuesAtlasYs.resize(count, kNoCell);
+}
+
+static CMwNodRef<CPlugTree> CopyToSize(const CPlugSolid& solid, GmVec2 size)
+{
+    const CMwNodRef<CPlugTree> tree = solid.GetTree() ? solid.GetTree()->DeepCopy() : new CPlugTree;
+    tree->UpdateBBox();
+    const auto scale = [](float wanted, float half) { return half > 0 ? wanted / (2 * half) : 1; };
+    const GmVec3 scales = { scale(size.x, tree->BBox.HalfDiag.x), scale(size.y, tree->BBox.HalfDiag.y), 1 };
+    tree->SetLocation(tree->GetLocationToAncestor().MultLeft(GmIso4().SetDiagTrans(scales, {})));
+    tree->UpdateOwnBBox();
+    return tree;
+}
+
+static const CPlugBitmap* FindBitmapWithAtlas(CPlug* value)
+{
+    if (auto* const material = dynamic_cast<CPlugMaterial*>(value)) value = material->GetShader();
+    if (const auto* const shader = dynamic_cast<CPlugShader*>(value))
+        for (const CMwNodRef<CPlugBitmapApply>& sampler : shader->BitmapApply)
+            if (sampler->Bitmap && sampler->Bitmap->Atlas) return sampler->Bitmap.Get();
+    const auto* const bitmap = dynamic_cast<CPlugBitmap*>(value);
+    return bitmap && bitmap->Atlas ? bitmap : nullptr;
+}
+
+static GmVec2 GetImageSize(const CPlugBitmap& bitmap)
+{
+    return bitmap.Image ? GmVec2{ float(bitmap.Image->Layout().Width), float(bitmap.Image->Layout().Height) } : GmVec2();
+}
+
+bool CFuncEnum::ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite) const
+{
+    const CPlugBitmap* const bitmap = FindBitmapWithAtlas(value);
+    const s32 index = bitmap ? bitmap->Atlas->FindSpriteIndex(name.IsAssigned() ? name : DefaultSpriteName) : -1;
+    if (index < 0) return false;
+    const CPlugBitmapAtlas::SSprite& picture = bitmap->Atlas->Sprites[u32(index)];
+    const GmVec2 imageSize = GetImageSize(*bitmap);
+    if (imageSize.x == 0 || imageSize.y == 0) return false;
+    sprite->Texture = CPlugBitmapAtlas::GetSpriteUVRect(picture, imageSize);
+    sprite->Columns = sprite->Rows = 0;
+    if (DefaultSpriteName.IsAssigned() && picture.Height != 0) {
+        const float ratio = float(picture.Width) / float(picture.Height);
+        const auto [width, height] = sprite->GetSize();
+        sprite->Size = ratio < 1 ? GmVec2{ width * ratio, height } : GmVec2{ width, height / ratio };
+    }
+    return true;
+}
+
+void CFuncEnum::ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const
+{
+    if (index < ValuesAtlasYs.size() && ValuesAtlasYs[index] != kNoCell) sprite->Cell += ValuesAtlasYs[index] * AtlasX;
+    sprite->Columns = AtlasX;
+    sprite->Rows = AtlasY;
+    sprite->Texture = { MinTexCoord.x, MinTexCoord.y, MaxTexCoord.x, MaxTexCoord.y };
+    const auto* const bitmap = dynamic_cast<const CPlugBitmap*>(value);
+    const auto [width, height] = bitmap ? GetImageSize(*bitmap) : TexSize;
+    sprite->CellMargin = width != 0 && height != 0 ? GmVec2{ -0.5f / width, -0.5f / height } : GmVec2();
+}
+
+bool CFuncEnum::CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName) const
+{
+    CPlug* const value = IsValueEmpty(index) ? nullptr : Values[index].Get();
+    if (const auto* const solid = dynamic_cast<CPlugSolid*>(value)) {
+        *tree = CopyToSize(*solid, sprite.GetSize());
+        return true;
+    }
+    const bool isNamed = ChooseNamedPicture(value, spriteName, &sprite);
+    if (!isNamed) ChooseCell(value, index, &sprite);
+    if (!BuildSpriteTree(tree, value, sprite)) return false;
+    const CPlugTree& quad = **tree;
+    if (isNamed && quad.Shader && quad.Shader->GetTexCoordCount() > 1 && quad.Visual->GetTexCoordLayerCount() == 1)
+        quad.Visual->AddTransformedTexCoordLayer(1, 1, 0, 0);
+    return true;
 }

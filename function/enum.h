@@ -5,6 +5,8 @@
 #include "core/id.h"
 #include "curve/func.h"
 
+struct SPlugSprite;
+
 // Pictures for the values of an enumeration, which controls show: bitmaps, shadings or solids, or the cells of one
 // picture.
 class CFuncEnum : public CFunc {
@@ -20,7 +22,12 @@ class CFuncEnum : public CFunc {
     void SetWantedCount(u32 count);
     bool IsValueEmpty(u32 index) const { return index >= Values.size() || !Values[index]; }
 
+    // Makes or changes a tree that shows a value. The sprite says how; which part of the texture is decided here: the
+    // named picture of the value's atlas, else the value's cell, to which the sprite's own is added.
+    bool CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSprite sprite, CMwId spriteName = {}) const;
+
     CMwId Id;
+    CMwId DefaultSpriteName; // with one, the pictures of an atlas keep their proportions; not in files
     CFastBuffer<CMwNodRef<CPlug>> Values;
     CFastArray<u32> ValuesAtlasYs; // the cell of each value
     u32 WantedCount = 0;           // 0: any number of values
@@ -33,5 +40,7 @@ private:
     void SetAtlasX(u32 count);
     void SetAtlasY(u32 count);
     void ArchiveAll(CClassicArchive& archive);
+    bool ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite) const;
+    void ChooseCell(const CPlug* value, u32 index, SPlugSprite* sprite) const;
     void ForgetCells() { ValuesAtlasYs.assign(Values.size(), kNoCell); }
 };

@@ -30,3 +30,10 @@ s32 CPlugBitmapAtlas::FindSpriteIndex(CMwId id) const
     const auto found = std::ranges::find(Sprites, id, &SSprite::Id);
     return id.IsAssigned() && found != Sprites.end() ? s32(found - Sprites.begin()) : -1;
 }
+
+GmRect CPlugBitmapAtlas::GetSpriteUVRect(const SSprite& sprite, GmVec2 imageSize)
+{
+    const float x = float(sprite.X), y = float(sprite.Y);
+    return { x / imageSize.x, y / imageSize.y, (x + float(sprite.Width)) / imageSize.x,
+             (y + float(sprite.Height)) / imageSize.y };
+}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm/gm.h"
+#include "core/gm/gm_2d.h"
 #include "core/id.h"
 #include "plug/plug.h"
 
@@ -16,6 +16,7 @@ class CPlugBitmapAtlas : public CPlug {
     };
 
     s32 FindSpriteIndex(CMwId id) const; // -1 when there is none of that name
+    static GmRect GetSpriteUVRect(const SSprite& sprite, GmVec2 imageSize);
 
     std::vector<SSprite> Sprites;
 };
