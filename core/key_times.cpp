@@ -4,6 +4,17 @@
 
 #include <cmath>
 
+// For a time within the keys. Where they do not ascend, the span holds the time but need not be the first that does.
+static u32 Bisect(const SFastKeyTimes& keys, float time, bool searchForward)
+{
+    u32 first = 0;
+    for (u32 count = keys.size() - 1; count > 1; count -= count / 2) {
+        const float middle = keys[first + count / 2];
+        if (searchForward ? middle + kKeyTolerance < time : middle - kKeyTolerance <= time) first += count / 2;
+    }
+    return first;
+}
+
 bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward)
 {
     if (keys.size() == 0) return false;
@@ -18,7 +29,11 @@ bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool
     }
     u32 i = span->Prev < last ? span->Prev : searchForward ? 0 : last - 1;
     const auto holdsTime = [&] { return keys[i] - kKeyTolerance <= time && time <= keys[i + 1] + kKeyTolerance; };
-    for (u32 left = last; left > 1 && !holdsTime(); --left) i = (i + (searchForward ? 1 : last - 1)) % last;
+    // Few keys are walked through, in whatever order they stand. Of many, only the next span is worth a step.
+    constexpr u32 kFewKeys = 16;
+    for (u32 steps = last < kFewKeys ? last - 1 : 1; steps > 0 && !holdsTime(); --steps)
+        i = searchForward ? (i + 1 < last ? i + 1 : 0) : (i > 0 ? i : last) - 1;
+    if (!holdsTime()) i = Bisect(keys, time, searchForward);
     span->Prev = i;
     span->Next = i + 1;
     return true;

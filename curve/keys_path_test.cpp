@@ -74,6 +74,19 @@ TEST(FuncKeysPath, KindsOfCurves)
     }
 }
 
+// With one key away from the origin, the place is the weight of that key.
+TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
+{
+    const float weights[] = { 1.f / 48, 23.f / 48, 23.f / 48, 1.f / 48 };
+    for (u32 key = 0; key < 4; ++key) {
+        const auto path = MakePath(BetaSpline, { {}, {}, {}, {} });
+        path->CurveParam1 = 0;
+        path->CurveParam2 = 1;
+        path->Values[key].x = 1;
+        EXPECT_FLOAT_EQ(path->EvaluateLocation(1.5f).Transl.x, weights[key]) << key;
+    }
+}
+
 // What an object on the path looks along is how it moves.
 TEST(FuncKeysPath, DirectionsFollowTheCurve)
 {

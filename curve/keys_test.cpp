@@ -53,6 +53,23 @@ TEST(FuncKeys, CurvesInterpolate)
     EXPECT_EQ(MakeCurve({})->Evaluate(1), 0);
 }
 
+TEST(FuncKeys, LongCurvesFindTheSpanThatAWalkFinds)
+{
+    CFuncKeysReal curve;
+    for (u32 i = 0; i < 41; ++i) curve.AppendKey(float(i * 2 / 3), 0); // some share their time
+    const u32 spanCount = 40;
+    for (float time = 0.5f; time < 26; time += 0.5f)
+        for (u32 hint = 0; hint < spanCount; ++hint)
+            for (const bool isForward : { true, false }) {
+                u32 walked = hint;
+                while (time < curve.Xs[walked] || time > curve.Xs[walked + 1])
+                    walked = (walked + (isForward ? 1 : spanCount - 1)) % spanCount;
+                SKeySpan span = { hint };
+                curve.FindKeyFactor(time, &span, isForward);
+                ASSERT_EQ(span.Prev, walked) << time << " from " << hint;
+            }
+}
+
 TEST(FuncKeys, NewKeysReplaceThoseAtTheirTime)
 {
     const struct {
