@@ -142,7 +142,8 @@ static const CPlugBitmap* FindBitmapWithAtlas(CPlug* value)
 
 static GmVec2 GetImageSize(const CPlugBitmap& bitmap)
 {
-    return bitmap.Image ? GmVec2{ float(bitmap.Image->Layout().Width), float(bitmap.Image->Layout().Height) } : GmVec2();
+    return bitmap.Image ? GmVec2{ float(bitmap.Image->Layout().Width), float(bitmap.Image->Layout().Height) }
+                        : GmVec2();
 }
 
 bool CFuncEnum::ChooseNamedPicture(CPlug* value, CMwId name, SPlugSprite* sprite) const

@@ -193,8 +193,10 @@ bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
     ++m_Search;
     m_Nodes.reserve(m_Planes.size());
     for (const SPlane& plane : std::span(m_Planes).subspan(m_Nodes.size()))
-        m_Nodes.push_back(
-            { { plane.Edges[0].From, plane.Edges[1].From, plane.Edges[2].From }, plane.Neighbours, plane.Centroid, {} });
+        m_Nodes.push_back({ { plane.Edges[0].From, plane.Edges[1].From, plane.Edges[2].From },
+                            plane.Neighbours,
+                            plane.Centroid,
+                            {} });
     m_Nodes[goal].Visit = { m_Search, true, 0, 0, kNone, FromAbove(to) };
     open.push({ 0, goal });
     while (!open.empty()) {

@@ -29,7 +29,8 @@ static void UsePathMesh(benchmark::State& state)
             const GmVec3 from{ 0.2f, 0, 0.7f }, to{ end, 0, end / 2 };
             std::vector<CPfmMesh::SPathPoint> path;
             routing[i] += ProcessorTime([&] {
-                for (u32 route = 0; route < kRouteCount; ++route) field.FindPath(field.FindPlane(from), from, to, &path);
+                for (u32 route = 0; route < kRouteCount; ++route)
+                    field.FindPath(field.FindPlane(from), from, to, &path);
             });
         }
     state.counters["LinkGrowth"] = linking[1] / linking[0];

@@ -8,12 +8,28 @@
 
 #include <algorithm>
 
+static bool HoldsSlot(const CMwNod* func, const void* slot)
+{
+    const auto* const list = dynamic_cast<const CFuncShaders*>(func);
+    return list && std::ranges::any_of(list->FuncShaders, [&](const CMwNodRef<CFuncShader>& element) {
+               return &element == slot || HoldsSlot(element.Get(), slot);
+           });
+}
+
+// No list gets into itself, however deep.
+static void SetFuncSlot(void* slot, CMwNod* func)
+{
+    if (!HoldsSlot(func, slot)) MwSetCounted(slot, func);
+}
+
 // clang-format off
 MW_CLASS_TABLE(CFuncShaders) = {
     .ClassId = 0x05014000,
     .Factory = MwNew<CFuncShaders>,
     .Members = {
-        NODE(FuncShaders, CFuncShader, .Access = kReadWrite | kAdd | kRemove, .ElementName = "FuncShader", ADD(AddFunc)),
+        ROW(FuncShaders, ParamKind<decltype(FuncShaders)>, .Offset = offsetof(Self, FuncShaders),
+            .Array = ArrayOps<decltype(FuncShaders)>, .Slot = {ClassIdOf<CFuncShader>, MwGetCounted, SetFuncSlot},
+            .Access = kReadWrite | kAdd | kRemove, .ElementName = "FuncShader", ADD(AddFunc)),
     },
     .Chunks = {
         {0x000, kSaved, [](Self& funcs, CClassicArchive& archive) { archive.DoNodRefs(&funcs.FuncShaders); }},
@@ -73,16 +89,12 @@ void CFuncShaders::OnWatchedNodEvent(const SEvent& event, CMwNod& shader)
 
 CFuncStateRef CFuncShaders::NewCache(CPlugShader&) const { return std::make_unique<SShadersState>(); }
 
-// Tools can put a list into itself: it then runs once.
 template <class F> void CFuncShaders::ForEach(CFuncStateRef& cache, F call)
 {
     SShadersState& state = GetFuncState<SShadersState>(cache);
-    if (m_IsRunning) return;
-    m_IsRunning = true;
     state.Caches.resize(FuncShaders.size());
     for (u32 i = 0; i < FuncShaders.size(); ++i)
         if (FuncShaders[i]) call(*FuncShaders[i], state.Caches[i]);
-    m_IsRunning = false;
 }
 
 void CFuncShaders::Apply(float x, CPlugShader& shader, CFuncStateRef& cache)

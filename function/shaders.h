@@ -24,8 +24,6 @@ class CFuncShaders : public CFuncShader {
 
 private:
     template <class F> void ForEach(CFuncStateRef& cache, F call);
-
-    bool m_IsRunning = false;
 };
 
 enum class EFuncMapFx : u32 { SelfIllumLuminance, LightMapIntensity };

@@ -127,8 +127,14 @@ TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
     EXPECT_TRUE(CFuncShaders::RemoveLayerFuncs(&holder, CMwId("EnvMap")));
     EXPECT_TRUE(funcs->FuncShaders.empty());
 
-    funcs->FuncShaders = { funcs.Get(), layer.Get() }; // as tools can do it
-    funcs->Update(250, *shader, cache);
-    EXPECT_FLOAT_EQ(shader->BitmapApply[0]->TexCoordTransform[4], 0.25f);
-    funcs->FuncShaders.clear();
+    const CMwNodRef<CFuncShaders> outer(new CFuncShaders);
+    funcs->AddFunc(layer.Get());
+    outer->AddFunc(layer.Get());
+    SMwMemberPath first;
+    first.SetFromText(*funcs, "FuncShaders");
+    first.PushIndex(0);
+    for (const auto& [list, func] : { std::pair(outer, funcs), { funcs, funcs }, { funcs, outer } })
+        list->ParamSetByPath(first, func.Nod());
+    EXPECT_EQ(outer->FuncShaders[0].Get(), funcs.Get());
+    EXPECT_EQ(funcs->FuncShaders[0].Get(), layer.Get());
 }
