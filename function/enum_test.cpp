@@ -75,9 +75,8 @@ TEST(FuncEnum, ShowsTheCellOfAValue)
     };
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CQuietEngine>()).DefaultIcon.Nod = MakeBitmap().Get();
-    CMwNodRef<CPlugTree> other;
-    ASSERT_TRUE(func.CreateValueQuad(&other, 9, {}));
-    EXPECT_NEARLY(GetTexels(*other), (GmRect{ 0, 0, 2, 2 }));
+    ASSERT_TRUE(func.CreateValueQuad(&tree, 9, {}));
+    EXPECT_NEARLY(GetTexels(*tree), (GmRect{ 0, 0, 2, 2 }));
 }
 
 TEST(FuncEnum, ShowsANamedPictureInItsProportions)

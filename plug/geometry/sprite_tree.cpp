@@ -128,6 +128,7 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
     }
     if (!*tree) *tree = new CPlugTree;
     CPlugTree& shown = **tree;
+    if (!shown.Visual) shown.Flags.IsVisible = true; // it may be hidden for want of a picture
     if (sprite.Visual) {
         shown.SetVisualAndShading(*sprite.Visual, *shading);
         return true;

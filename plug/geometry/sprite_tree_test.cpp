@@ -29,6 +29,7 @@ TEST(SpriteTree, ShowsOneCellOfAnImage)
     const CMwNodRef<CPlugTree> noPicture = tree;
     EXPECT_FALSE(BuildSpriteTree(&tree, noPicture.Get(), {}));
     EXPECT_FALSE(tree->Flags.IsVisible || tree->Visual);
+    EXPECT_TRUE(BuildSpriteTree(&tree, image.Get(), {}) && tree->Flags.IsVisible);
 }
 
 TEST(SpriteTree, FramesKeepTheirCorners)

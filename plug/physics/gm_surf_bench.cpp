@@ -22,8 +22,8 @@ static void MakeHills(u32 size, GmSurfMesh* mesh)
 enum EQuery { SphereContacts, SphereSweep, BoxSweep, RayCast };
 
 // Queries from random places within a square: one as large as the mesh shows what waiting for memory adds.
-// "Found" counts the records of one, and "Faster" is how many times as long it
-// takes to look at the box of every triangle, the least that a query without the tree must do.
+// "Found" counts the records of one, and "Faster" is how many times as long it takes to look at the box of every
+// triangle, the least that a query without the tree must do.
 static void QueryMesh(benchmark::State& state, EQuery query)
 {
     const u32 size = u32(state.range(0));
