@@ -165,6 +165,22 @@ TEST_F(CollZone, ABallFeelsNoEdgesInAFlatFloor)
     EXPECT_TRUE(felt[0].IsOnFace);
 }
 
+TEST_F(CollZone, EdgesCountWhereTheirFacesLeanEnough)
+{
+    Add(Floor(10), { 0, 0, 5 });
+    SHmsCollItem* ramp = Add(Floor(10), {});
+    SHmsCollItem* item = Add(Ball(1), { 0, 0.5f, 0 }, Discrete);
+    for (auto [degrees, feelsSlight, count] : { std::tuple(5.f, false, 1u), { 5, true, 2 }, { 15, false, 2 } }) {
+        ramp->Location = { GmMat3().RotateZ(degrees * kPi / 180), {} };
+        ramp->Location.Transl = GmVec3{ 0.7f, 0, 0 } + ramp->Location.GetAxisX() * 10; // begins beside the ball
+        item->FeelsSlightEdges = feelsSlight;
+        Zone.UpdateAll();
+        CHmsCollZone::Contacts contacts;
+        Zone.CollideDiscreteItem(*item, 0xFF, &contacts);
+        EXPECT_EQ(contacts.size(), count) << degrees;
+    }
+}
+
 TEST_F(CollZone, CountsTheLinesOfSightThatAreClear)
 {
     for (float y : { -1.414f, 1.414f }) Add(Ball(0.3f), { 1.414f, y, 5 });

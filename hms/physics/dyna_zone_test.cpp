@@ -191,14 +191,19 @@ TEST_F(DynaZone, ACallbackSeesItsOwnFrameAndMayAnswerItself)
     EXPECT_VECTOR(ball.Location.Transl, 9, 0.89f, 0);
 }
 
-TEST_F(DynaZone, TheLighterBodyGivesWayMore)
+TEST_F(DynaZone, TheLighterBodyGivesWayMoreAndEachAnswersItsOwnSpeed)
 {
     Dyna.Gravity = {};
     SHmsDynaParams heavy;
     heavy.Mass = 3;
     const SHmsDynaItem& light = AddBall(At(0, 0, 0), 2);
-    AddBall(At(1.6f, 0, 0), 2).Params = &heavy;
+    SHmsDynaItem& other = AddBall(At(1.6f, 0, 0), 2);
+    other.Params = &heavy;
+    other.LinearVelocity = { -4, 0, 0 };
     Step();
+    EXPECT_VECTOR(light.LinearVelocity, 0, 0, 0);
+    EXPECT_VECTOR(other.LinearVelocity, 1, 0, 0);
+    EXPECT_VECTOR(other.Location.Transl, 1.6f + 0.01f + 0.39f / 4 - 0.01f, 0, 0); // it bounced before its own step
     EXPECT_VECTOR(light.Location.Transl, -0.29f, 0, 0);
 }
 
