@@ -197,6 +197,13 @@ u32 CPlugMaterial::GetVertexRequirements()
     return format;
 }
 
+u32 CPlugMaterial::GetMaxTexCoordCount()
+{
+    u32 count = 0;
+    for (const CPlugShader* shader : GetAllShaders()) count = std::max(count, shader->GetTexCoordCount());
+    return count;
+}
+
 void CPlugMaterial::SFlags::ApplyToTree(CPlugTree& tree) const
 {
     tree.Flags.IsVisible = IsVisible;

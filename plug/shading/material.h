@@ -32,6 +32,7 @@ class CPlugMaterial : public CPlug {
     void SelectVariant(bool night) { m_IsNight = night; }
     std::vector<CPlugShader*> GetAllShaders(); // each entry's for the day, then for the night
     u32 GetVertexRequirements();
+    u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
     void SetBaseMaterial(CPlugMaterial* base); // refuses one that has a base itself

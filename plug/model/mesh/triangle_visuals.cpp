@@ -25,10 +25,7 @@ struct SVertexNeeds {
         const u32 format = material->GetVertexRequirements();
         TangentU = format & VertexFormatBit(EPlugVertexUsage::TangentU);
         TangentV = format & VertexFormatBit(EPlugVertexUsage::TangentV);
-        if (mesh.Materials.size() > 1) return;
-        UvLayerCount = 0;
-        for (const CPlugShader* shader : material->GetAllShaders())
-            UvLayerCount = std::max(UvLayerCount, shader->GetTexCoordCount());
+        if (mesh.Materials.size() == 1) UvLayerCount = material->GetMaxTexCoordCount();
     }
     u32 UvLayerCount;
     bool TangentU, TangentV;

@@ -1,0 +1,40 @@
+#include "core/archive.h"
+#include "plug/crystal/test_crystals.h"
+
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+// The counters are the processor's microseconds for each quad: they stay level while the work grows with the mesh.
+static void EditGrid(benchmark::State& state)
+{
+    const u32 side = u32(state.range(0));
+    const auto measure = [&](const char* name, const auto& step) {
+        const std::clock_t start = std::clock();
+        step();
+        state.counters[name] += double(std::clock() - start) / CLOCKS_PER_SEC * 1e6 / (side * side);
+        state.counters[name].flags = benchmark::Counter::kAvgIterations;
+    };
+    for (auto _ : state) {
+        CCrystal crystal, loaded;
+        CClassicBufferMemory file;
+        measure("build", [&] { BuildGrid(crystal, side, side); });
+        const CElementCounts counts = CountElements(crystal);
+        // Every other row: the border is as long as the mesh is large.
+        const auto half = crystal.Faces.Select([&](const SCrystalFace& face) { return face.Id / side % 2; });
+        measure("separate", [&] { crystal.SeparateFaces(half); });
+        measure("weld", [&] { crystal.WeldFaces(half, 0.001f); });
+        measure("save", [&] {
+            CClassicArchive archive(file, CClassicArchive::Writes);
+            crystal.Archive(archive);
+        });
+        crystal.Clear();
+        measure("load", [&] {
+            CClassicBufferMemory saved(std::move(file.Bytes));
+            CClassicArchive archive(saved, CClassicArchive::Reads);
+            loaded.Archive(archive);
+        });
+        if (CountElements(loaded) != counts) state.SkipWithError("The grid is not what it was");
+    }
+}
+BENCHMARK(EditGrid)->ArgName("side")->Arg(250)->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);

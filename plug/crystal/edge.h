@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/gm/gm_curve.h"
+#include "plug/crystal/vertex.h"
+
+class CCrystalLink;
+
+// Where an edge lies with respect to a selection of faces.
+enum ECrystalEdgeClass : u32 { kEdgeBorder, kEdgeInside, kEdgeOutside, kEdgeOpenInside, kEdgeOpenOutside, kEdgeLoose };
+
+// What an edge says about itself: copied like any value.
+struct SCrystalEdgeData {
+    static constexpr s32 kNoCurve = -1;
+
+    s32 CurveId = kNoCurve;             // edges of one id that meet form a smooth curve
+    u32 Marker = 0;                     // 0: none
+    u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
+    float GuideStart = 0, GuideEnd = 1; // where its two ends lie on its guide
+    bool AuxFlag = false;               // these two are only carried through files
+    std::array<float, 4> AuxValues = { 1, 1, 1, 1 };
+
+    bool operator==(const SCrystalEdgeData&) const = default;
+};
+
+struct SCrystalCurvePoint {
+    GmVec3 Point, Tangent;
+};
+
+// A line between two vertices of a crystal, straight or part of a curve. Faces do not own their edges: an edge borders
+// the faces that have both its ends as corners.
+class CCrystalEdge : public SCrystalElement, public SCrystalEdgeData {
+public:
+    struct SSharedFaces {
+        u32 Count = 0;
+        SCrystalFace* First = nullptr; // of more than two, the last
+        SCrystalFace* Second = nullptr;
+    };
+
+    CCrystalVertex* GetOtherEnd(const CCrystalVertex* end) const { return end == Vertex0 ? Vertex1 : Vertex0; }
+    SSharedFaces GetSharedFaces() const; // in the order in which Vertex0 lists them
+    // Two faces may come in either order, which is much faster at the hub of a large fan.
+    SSharedFaces GetSharedFacesInAnyOrder() const;
+
+    bool IsOnCurve() const { return CurveId != kNoCurve; }
+    bool IsSpecial() const { return IsOnCurve() || Marker != 0; }
+    // Takes over the curve and the marker of an edge that may run the other way.
+    void CopyAttributesFrom(const CCrystalEdge& source, bool isReversed = false);
+
+    // An edge with a guide lies on the guide's curve, between GuideStart and GuideEnd.
+    CCrystalEdge* GetGuide() const { return m_Guide; }
+    bool SetGuide(CCrystalEdge* guide); // refuses one that this edge guides, be it through others
+    void ComputeGuideRange();           // from where the ends are now; a guide without length changes nothing
+    void SnapToGuide();
+    void UpdateShape();
+
+    // From Vertex0 at 0 to Vertex1 at 1. The tangent of a curved edge has length 1, that of a straight one the edge's.
+    SCrystalCurvePoint Evaluate(float t) const;
+    GmCurveSegment GetControlPoints() const;
+    GmVec3 GetEndTangent(const CCrystalVertex* end) const; // at either end, from Vertex0 towards Vertex1
+
+    // The crystal sets the ends, the one with the lower id first. A dead edge has none.
+    CCrystalVertex* Vertex0 = nullptr;
+    CCrystalVertex* Vertex1 = nullptr;
+
+    // As of the crystal's last update.
+    CCrystalEdge* CurvePrev = nullptr; // at Vertex0
+    CCrystalEdge* CurveNext = nullptr; // at Vertex1
+    bool IsStraight = false;
+
+    u32 ClassMark = 0;                 // scratch value of the operations, often an ECrystalEdgeClass
+    CCrystalLink* OwnerLink = nullptr; // which made it for the time of an update
+
+private:
+    friend class CCrystal;
+
+    // Given in the other order, the ends are swapped, and with them all that says which way the edge runs.
+    void SetEnds(CCrystalVertex* first, CCrystalVertex* second);
+    void LeaveEnds();
+    void LeaveGuides();
+
+    CCrystalEdge* m_Guide = nullptr;
+    std::vector<CCrystalEdge*> m_Guided;
+};
+
+using CCrystalEdges = std::span<CCrystalEdge* const>;

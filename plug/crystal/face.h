@@ -1,0 +1,71 @@
+#pragma once
+
+#include "core/nod.h"
+#include "plug/crystal/vertex.h"
+
+class CCrystalLink;
+
+// Curved faces follow the curves along their sides. Files hold the numbers.
+enum class ECrystalFaceKind : u32 { Quad, CurvedQuad, Triangle, CurvedTriangle };
+
+constexpr u32 GetCornerCount(ECrystalFaceKind kind) { return kind < ECrystalFaceKind::Triangle ? 4 : 3; }
+constexpr ECrystalFaceKind GetFaceKind(u32 cornerCount, bool isCurved)
+{
+    return ECrystalFaceKind((cornerCount == 3 ? 2 : 0) + isCurved);
+}
+
+// The corners of a quad stand in its slots row by row, so the way around it leads through these slots.
+inline constexpr std::array<u32, 4> kQuadCycleTable = { 0, 1, 3, 2 };
+
+// Texture coordinates, one pair for each corner slot of a face.
+struct SCrystalUvLayer {
+    std::array<GmVec2, 4> Uv = { { { 0, 0 }, { 1, 0 }, { 0, 1 }, { 1, 1 } } };
+
+    bool operator==(const SCrystalUvLayer&) const = default;
+};
+
+// A triangle or quad of a crystal. Seen from its front, its corners run counter-clockwise.
+struct SCrystalFace : SCrystalElement {
+    static constexpr u32 kMaxUvLayers = 2;
+    static constexpr s32 kNoPlaneGroup = -1;
+
+    bool IsCurved() const { return Kind == ECrystalFaceKind::CurvedQuad || Kind == ECrystalFaceKind::CurvedTriangle; }
+
+    CCrystalVertices GetCorners() const { return { Corners.data(), CornerCount }; } // by slot
+    // Places count the corners on the way around the face, and go on into further rounds.
+    u32 GetSlotAt(u32 place) const { return CornerCount == 4 ? kQuadCycleTable[place % 4] : place % 3; }
+    CCrystalVertex* GetCornerAt(u32 place) const { return Corners[GetSlotAt(place)]; }
+    u32 FindSlot(const CCrystalVertex* vertex) const; // CornerCount for a vertex that is no corner
+    bool HasCorner(const CCrystalVertex* vertex) const { return FindSlot(vertex) < CornerCount; }
+    bool HasDuplicateCorner() const;
+    bool HasSide(const CCrystalVertex* from, const CCrystalVertex* to) const; // in that direction
+    bool HasEdge(const CCrystalEdge& edge) const;
+
+    // The new layer's index; -1 when the face has as many as it can hold.
+    s32 AddUvLayer(const SCrystalUvLayer& layer);
+    s32 AddDefaultUvLayer() { return AddUvLayer({}); }
+    void SetLayerUvs(u32 layer, std::span<const GmVec2> uvs); // from slot 0 on
+    void CopyUvs(const SCrystalFace& source);                 // slot by slot, in place of its own layers
+    void CopyLookFrom(const SCrystalFace& source);            // UV layers, smoothing group and material
+
+    GmVec3 ComputeNormal() const;
+    void UpdateNormal() { Normal = ComputeNormal(); }
+    GmVec3 GetCentre() const;
+
+    // The crystal keeps these three in step with each other and with the vertices. A dead face has no corners.
+    ECrystalFaceKind Kind = ECrystalFaceKind::Quad;
+    u32 CornerCount = 0;
+    std::array<CCrystalVertex*, 4> Corners = {};
+
+    s32 PlaneGroupId = kNoPlaneGroup; // shared by the faces of a portal, which are not part of the solid
+    bool Enabled = true;              // not saved
+    u32 SmoothGroup = 0;              // into the crystal's smoothing factors
+    u32 UvLayerCount = 0;
+    std::array<SCrystalUvLayer, kMaxUvLayers> UvLayers;
+    CMwNodRef<CPlugMaterial> Material;
+    GmVec3 Normal;
+    u32 Mark = 0;                      // scratch value of the operations
+    CCrystalLink* OwnerLink = nullptr; // which made it for the time of an update
+};
+
+using CCrystalFaces = std::span<SCrystalFace* const>;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+// Heights above a quad, in grids of several resolutions. Older crystals gave one to curved quads; files only say that
+// it was there.
+class GxSurfQuadHeight {
+public:
+    struct SPoint {
+        float Height = 0, RowSlope = 0, ColumnSlope = 0; // the slopes along its row and along its column
+        std::array<float, 4> Values = { 1, 1, 1, 1 };
+    };
+    struct SGrid {
+        SPoint& At(u32 row, u32 column) { return Points[row * Columns + column]; }
+
+        u32 Columns = 0, Rows = 0;
+        std::vector<SPoint> Points;
+    };
+
+    void SetDefault(); // a low hill
+    void ComputeSlopes();
+    void Archive(CClassicArchive& archive);
+
+    std::vector<SGrid> Grids;
+};

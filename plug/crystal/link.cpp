@@ -1,0 +1,113 @@
+#include "plug/crystal/link.h"
+
+#include "plug/crystal/crystal.h"
+
+#include <algorithm>
+
+namespace {
+
+// What is curved or loose gives way to what is flat or anchored.
+bool FollowsPartner(const CCrystalVertex& vertex)
+{
+    if (!vertex.Faces.empty()) return std::ranges::any_of(vertex.Faces, &SCrystalFace::IsCurved);
+    return std::ranges::none_of(vertex.Edges, [&](const CCrystalEdge* edge) {
+        return edge->Marker != 0 && edge->GetOtherEnd(&vertex)->Edges.size() > 2;
+    });
+}
+
+// Where the line through two points crosses the frame's plane; nowhere when it runs along it.
+std::optional<GmVec3> CrossMirror(GmVec3 from, GmVec3 to, const GmIso4& frame)
+{
+    from.InverseTransform(frame);
+    to.InverseTransform(frame);
+    if (!(std::fabs(to.z - from.z) > 1e-5f)) return {};
+    return (from + (to - from) * (from.z / (from.z - to.z))).MultIso4(frame);
+}
+
+} // namespace
+
+CCrystalLink::~CCrystalLink()
+{
+    Disable();
+    SetPartner(nullptr);
+    for (CCrystalLink* link : m_PartnerOf) link->m_Partner = nullptr;
+}
+
+void CCrystalLink::Disable()
+{
+    if (!IsEnabled) return;
+    for (size_t i = 0; i < GetSavedCount(); ++i) LinkVertices[i]->Position = SavedPositions[i];
+    SavedPositions.clear();
+    IsEnabled = false;
+    OwnerCrystal->MarkDirty();
+}
+
+void CCrystalLink::SetPartner(CCrystalLink* partner)
+{
+    if (m_Partner) std::erase(m_Partner->m_PartnerOf, this);
+    m_Partner = partner;
+    if (partner) partner->m_PartnerOf.push_back(this);
+}
+
+void CCrystalLink::SetVertices(CCrystalVertices vertices)
+{
+    LinkVertices = std::vector(vertices.begin(), vertices.end());
+    SavedPositions.clear();
+}
+
+void CCrystalLink::RemoveVertex(const CCrystalVertex* vertex)
+{
+    for (size_t i = LinkVertices.size(); i--;) {
+        if (LinkVertices[i] != vertex) continue;
+        RemoveAt(i);
+        if (m_Partner && m_Partner != this) m_Partner->RemoveAt(i);
+    }
+}
+
+void CCrystalLink::RemoveAt(size_t index)
+{
+    if (index < LinkVertices.size()) LinkVertices.erase(LinkVertices.begin() + index);
+    if (index < SavedPositions.size()) SavedPositions.erase(SavedPositions.begin() + index);
+}
+
+void CCrystalLink::RestorePositions()
+{
+    for (size_t i = 0; i < GetSavedCount(); ++i) std::swap(LinkVertices[i]->Position, SavedPositions[i]);
+    PositionsSwapped = !SavedPositions.empty();
+}
+
+// Backwards, since after merging a vertex may be listed twice.
+void CCrystalLink::SwapBackPositions()
+{
+    for (size_t i = GetSavedCount(); i--;) std::swap(LinkVertices[i]->Position, SavedPositions[i]);
+    PositionsSwapped = false;
+}
+
+GmVec3 CCrystalLink::GetOwnPosition(size_t index) const
+{
+    return index < SavedPositions.size() ? SavedPositions[index] : LinkVertices[index]->Position;
+}
+
+void CCrystalLink::Sync()
+{
+    if (!IsActive()) return;
+    for (size_t i = 0; i < std::min(LinkVertices.size(), m_Partner->LinkVertices.size()); ++i) {
+        CCrystalVertex &own = *LinkVertices[i], &other = *m_Partner->LinkVertices[i];
+        own.Position = GetOwnPosition(i);
+        other.Position = m_Partner->GetOwnPosition(i);
+        const GmVec3 otherHere = GmVec3(other.Position).MultIso4(Transform);
+        const GmVec3 ownThere = GmVec3(own.Position).MultIso4(m_Partner->Transform);
+        if (MirrorFrame) {
+            if (const auto crossing = CrossMirror(otherHere, own.Position, *MirrorFrame)) {
+                own.Position = *crossing;
+                other.Position = GmVec3(*crossing).InverseTransform(Transform);
+            }
+        } else if (FollowsPartner(own) == FollowsPartner(other)) {
+            own.Position += (otherHere - own.Position) * 0.5f;
+            other.Position += (ownThere - other.Position) * 0.5f;
+        } else if (FollowsPartner(own))
+            own.Position = otherHere;
+        else
+            other.Position = ownThere;
+    }
+}

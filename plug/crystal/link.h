@@ -1,0 +1,47 @@
+#pragma once
+
+#include "plug/crystal/vertex.h"
+
+#include <optional>
+
+class CCrystal;
+
+// Binds vertices of a crystal to those of a partner link, one by one, so that two meshes which are edited apart meet
+// without a seam. Files keep the vertices and the id; the rest is set by whoever uses the link.
+class CCrystalLink {
+public:
+    explicit CCrystalLink(CCrystal& owner) : OwnerCrystal(&owner) {}
+    CCrystalLink(const CCrystalLink&) = delete;
+    ~CCrystalLink();
+
+    bool IsActive() const { return IsEnabled && m_Partner; }
+    void Disable();                                        // the vertices go back to their saved positions
+    CCrystalLink* GetPartner() const { return m_Partner; } // null once it is destroyed
+    void SetPartner(CCrystalLink* partner);
+
+    void SetVertices(CCrystalVertices vertices);     // without saved positions
+    void RemoveVertex(const CCrystalVertex* vertex); // and what it is bound to, so that the others stay in pairs
+
+    // Exchange the positions of the vertices with the saved ones, and back.
+    void RestorePositions();
+    void SwapBackPositions();
+
+    void Sync(); // moves the vertices of both links together
+
+    CCrystal* const OwnerCrystal;
+    s32 Id = -1;
+    bool IsEnabled = false;
+    GmIso4 Transform;                  // from the partner's side to this one
+    std::optional<GmIso4> MirrorFrame; // the sides meet where z is 0 in it
+    std::vector<CCrystalVertex*> LinkVertices;
+    std::vector<GmVec3> SavedPositions; // none, or where each vertex would be without the link
+    bool PositionsSwapped = false;
+
+private:
+    size_t GetSavedCount() const { return std::min(SavedPositions.size(), LinkVertices.size()); }
+    GmVec3 GetOwnPosition(size_t index) const;
+    void RemoveAt(size_t index);
+
+    CCrystalLink* m_Partner = nullptr;
+    std::vector<CCrystalLink*> m_PartnerOf;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "plug/crystal/crystal.h"
+#include "plug/crystal/tessellation.h"
+#include "plug/model/tree_generator.h"
+
+// An editable mesh as a resource. It saves the mesh with the materials of its faces, and generates a tree that shows it
+// and collides as it does. Without a mesh it counts as empty.
+class CPlugCrystal : public CPlugTreeGenerator {
+    MW_CLASS(CPlugCrystal, CPlugTreeGenerator)
+
+    CPlugCrystal();
+    void OnCreate() override;
+
+    CCrystal* GetCrystal() const { return m_Crystal.get(); }
+    void SetCrystal(std::unique_ptr<CCrystal> crystal);
+    void AddTree(const CPlugTree& tree, const GmIso4& location); // its triangles, joined where they meet
+
+    static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material); // with the UV layers that it needs
+    std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // none for null
+
+    // The solid is made of the enabled faces that are in no plane group.
+    std::vector<CPlugMaterial*> GetMaterials() const; // null among them for faces without one
+    bool HasCollidableFace() const;
+    void Generate(CPlugTree& tree) override;
+    void ClearGenerated(CPlugTree& tree) override;
+    CMwNodRef<CPlugTree> BuildTree(bool isRooted);
+    CMwNodRef<CPlugModelMesh> BuildModelMesh();
+    void BuildCollision(CPlugTree& tree); // a surface that is there already is filled anew, if it is a mesh
+
+    // For the editor: all enabled faces from both sides, in children of one material each.
+    struct SFaceLook {
+        bool WithTexCoords = true;
+        bool IsFlipped = false;
+        GmVec4 Colour = { 1, 1, 1, 1 };
+        bool UseFaceNormal = false;
+    };
+    void RebuildDisplay(CPlugTree& display, u32 level, CPlugMaterial* backMaterial, CPlugMaterial* groupMaterial);
+    static CPlugTree* FindOrCreateDisplayChild(CPlugTree& display, CPlugMaterial* material);
+    // False when the visual has no room for it.
+    bool AppendFaceToVisual(SCrystalFace& face, u32 level, CPlugVisualIndexedTriangles& visual, const SFaceLook& look);
+
+private:
+    std::vector<SCrystalFace*> GetContributingFaces() const;
+    std::vector<SCrystalFace*> GetCollidableFaces() const;
+    const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next face
+
+    void ArchiveCrystal(CClassicArchive& archive);
+    const CCrystalList<SCrystalFace>& GetStoredFaces(CClassicArchive& archive) const;
+    u32 GetVertexCount() const { return m_Crystal ? m_Crystal->Vertices.GetCount() : 0; }
+    u32 GetEdgeCount() const { return m_Crystal ? m_Crystal->Edges.GetCount() : 0; }
+    u32 GetFaceCount() const { return m_Crystal ? m_Crystal->Faces.GetCount() : 0; }
+
+    std::unique_ptr<CCrystal> m_Crystal;
+    SCrystalTessellation m_Tessellation;
+};

@@ -1,0 +1,165 @@
+#include "plug/crystal/plug_crystal.h"
+#include "plug/model/conversion/model_to_solid.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+#include "plug/model/model_tree.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "plug/physics/surface.h"
+#include "plug/shading/material.h"
+
+#include <unordered_map>
+
+namespace {
+
+// Materials in the order in which they were first asked for. Null is one like any other.
+struct SMaterialPlaces {
+    u32 FindOrAdd(CPlugMaterial* material)
+    {
+        const auto [entry, isNew] = Places.try_emplace(material, u32(Materials.size()));
+        if (isNew) Materials.push_back(material);
+        return entry->second;
+    }
+
+    std::vector<CPlugMaterial*> Materials;
+    std::unordered_map<const CPlugMaterial*, u32> Places;
+};
+
+SMaterialPlaces ListMaterials(CCrystalFaces faces)
+{
+    SMaterialPlaces list;
+    for (const SCrystalFace* face : faces) list.FindOrAdd(face->Material.Get());
+    return list;
+}
+
+// Gives the surface the materials that it lacks, and tells where each one is. Its triangles can tell only 256 apart:
+// where there would be more, those that are made of the same stand for each other.
+std::vector<u16> AddToSurface(std::span<CPlugMaterial* const> materials, CPlugSurface& surface)
+{
+    auto& listed = surface.Materials;
+    const auto isMissing = [&](CPlugMaterial* material) { return !std::ranges::count(listed, CMwNodRef(material)); };
+    const bool areTooMany = listed.size() + std::ranges::count_if(materials, isMissing) > 256;
+    std::vector<u16> places;
+    for (CPlugMaterial* material : materials) {
+        const auto found = std::ranges::find_if(listed, [&](const CMwNodRef<CPlugMaterial>& other) {
+            return areTooMany ? GetSurfaceIdOf(other.Get()) == GetSurfaceIdOf(material) : other.Get() == material;
+        });
+        places.push_back(u16(found - listed.begin()));
+        if (found == listed.end()) listed.push_back(material);
+    }
+    return places;
+}
+
+CMwNodRef<CPlugModel> MakeModelFromMesh(CPlugModelMesh* mesh)
+{
+    CMwNodRef<CPlugModel> model = new CPlugModel;
+    model->ModelTree = new CPlugModelTree;
+    model->ModelTree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh), {} });
+    return model;
+}
+
+} // namespace
+
+std::vector<SCrystalFace*> CPlugCrystal::GetContributingFaces() const
+{
+    if (!m_Crystal) return {};
+    return m_Crystal->Faces.Select(
+        [](const SCrystalFace& face) { return face.Enabled && face.PlaneGroupId == SCrystalFace::kNoPlaneGroup; });
+}
+
+std::vector<SCrystalFace*> CPlugCrystal::GetCollidableFaces() const
+{
+    std::vector<SCrystalFace*> faces = GetContributingFaces();
+    std::erase_if(faces, [](const SCrystalFace* face) {
+        return GetSurfaceIdOf(face->Material.Get()) == ESurfaceId::NotCollidable;
+    });
+    return faces;
+}
+
+std::vector<CPlugMaterial*> CPlugCrystal::GetMaterials() const
+{
+    return ListMaterials(GetContributingFaces()).Materials;
+}
+
+bool CPlugCrystal::HasCollidableFace() const { return !GetCollidableFaces().empty(); }
+
+void CPlugCrystal::Generate(CPlugTree& tree)
+{
+    ClearGenerated(tree);
+    if (m_Crystal) tree.AddChild(BuildTree(false).Get());
+}
+
+void CPlugCrystal::ClearGenerated(CPlugTree& tree)
+{
+    tree.DeleteNonRootedChildren();
+    tree.SetVisual(nullptr);
+    tree.Surface = nullptr;
+}
+
+// By way of a model, so that it gets the same visuals and shaders as an imported mesh.
+CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
+{
+    if (m_Crystal) m_Crystal->Update();
+    CFastStringInt error; // none arises from plain triangles
+    CMwNodRef<CPlugTree> tree =
+        ConvertModelTree(*MakeModelFromMesh(BuildModelMesh().Get()), { .IsRooted = isRooted }, &error);
+    BuildCollision(*tree);
+    return tree;
+}
+
+// Every corner gets a vertex of its own; the conversion joins them.
+CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
+{
+    CMwNodRef<CPlugModelMesh> mesh = new CPlugModelMesh;
+    mesh->PolyFormat.IsMaterialIndex = true;
+    mesh->PolyFormat.IsVertexNormal = true;
+    mesh->PolyFormat.UvLayerIds.resize(1);
+    SMaterialPlaces materials;
+    for (SCrystalFace* face : GetContributingFaces()) {
+        const u32 material = materials.FindOrAdd(face->Material.Get());
+        const auto& [vertices, triangles] = Tessellate(*face, 0);
+        for (const auto& triangle : triangles) {
+            const u32 polygon = mesh->AddPolygon(3);
+            mesh->PolyMaterialIndices[polygon] = material;
+            const auto [lists, first, end] = mesh->GetPoly(polygon);
+            for (u32 corner = first; corner < end; ++corner) {
+                const SCrystalTessVertex& vertex = vertices[triangle[corner - first]];
+                lists.VertexIndices[corner] = mesh->AddVertex();
+                mesh->Positions.back() = vertex.Position;
+                lists.Normals[corner] = vertex.Normal;
+                lists.Uvs[corner] = vertex.Uv;
+            }
+        }
+    }
+    for (CPlugMaterial* material : materials.Materials) mesh->Materials.push_back({ {}, material });
+    return mesh;
+}
+
+void CPlugCrystal::BuildCollision(CPlugTree& tree)
+{
+    const std::vector<SCrystalFace*> faces = GetCollidableFaces();
+    if (!tree.Surface && !faces.empty()) {
+        tree.Surface = new CPlugSurface;
+        tree.Surface->SetGmSurf(std::make_shared<GmSurfMesh>());
+        tree.Flags.IsCollidable = true;
+    }
+    GmSurf* const shape = tree.Surface ? tree.Surface->GetGmSurf() : nullptr;
+    if (!shape || shape->Type != EGmSurfType::Mesh) return;
+
+    SMaterialPlaces materials = ListMaterials(faces);
+    const std::vector<u16> places = AddToSurface(materials.Materials, *tree.Surface);
+    GmSurfMesh& mesh = static_cast<GmSurfMesh&>(*shape);
+    mesh.Vertices.clear();
+    mesh.Triangles.clear();
+    for (SCrystalFace* face : faces) {
+        const u16 material = places[materials.FindOrAdd(face->Material.Get())];
+        const u32 first = u32(mesh.Vertices.size());
+        const auto& [vertices, triangles] = Tessellate(*face, 0);
+        for (const SCrystalTessVertex& vertex : vertices) mesh.Vertices.push_back(vertex.Position);
+        for (const auto [a, b, c] : triangles)
+            mesh.Triangles.push_back(
+                { .Plane = {}, .Vertices = { first + a, first + b, first + c }, .MaterialIndex = material });
+    }
+    mesh.WeldVertices(1e-5f);
+    mesh.Rebuild();
+    tree.Surface->UpdateSurfMaterialIdsFromMaterialIndexs();
+}

@@ -1,0 +1,184 @@
+#include "plug/crystal/tessellation.h"
+
+#include "plug/crystal/crystal.h"
+
+namespace {
+
+// A side of a face, from the corner in one slot to that in another.
+class CSide {
+public:
+    CSide(const SCrystalFace& face, u32 from, u32 to) : m_From(face.Corners[from]), m_To(face.Corners[to])
+    {
+        const CCrystalEdge* const edge = CCrystal::FindEdge(m_From, m_To);
+        if (edge && edge->IsOnCurve() && !edge->IsStraight) m_Curve = edge;
+    }
+
+    bool IsCurved() const { return m_Curve; }
+    bool IsGuided() const { return m_Curve && m_Curve->GetGuide(); }
+
+    SCrystalCurvePoint Evaluate(float t) const
+    {
+        if (!m_Curve) return { m_From->Position * (1 - t) + m_To->Position * t, GetChord() };
+        if (m_Curve->Vertex0 == m_From) return m_Curve->Evaluate(t);
+        const auto [point, tangent] = m_Curve->Evaluate(1 - t);
+        return { point, -tangent };
+    }
+
+    // At its start and at its end. A straight side without length takes the direction given.
+    std::array<GmVec3, 2> GetEndTangents(const GmVec3& withoutLength = {}) const
+    {
+        if (!m_Curve) {
+            const GmVec3 tangent = Length(GetChord()) < 1e-5f ? withoutLength : GetChord();
+            return { tangent, tangent };
+        }
+        const float sign = m_Curve->Vertex0 == m_From ? 1 : -1;
+        return { m_Curve->GetEndTangent(m_From) * sign, m_Curve->GetEndTangent(m_To) * sign };
+    }
+
+private:
+    GmVec3 GetChord() const { return m_To->Position - m_From->Position; }
+
+    const CCrystalVertex *m_From, *m_To;
+    const CCrystalEdge* m_Curve = nullptr;
+};
+
+// The curve from one point to another that leaves and arrives with half these tangents.
+GmCurveSegment MakeHermite(const GmVec3& from, const GmVec3& to, const std::array<GmVec3, 2>& tangents)
+{
+    return { to - tangents[0], from, to, from + tangents[1] };
+}
+
+std::array<GmVec3, 2> Blend(const std::array<GmVec3, 2>& a, const std::array<GmVec3, 2>& b, float t)
+{
+    return { a[0] * (1 - t) + b[0] * t, a[1] * (1 - t) + b[1] * t };
+}
+
+float GetFraction(u32 index, u32 count) { return count > 1 ? float(index) / float(count - 1) : 0; }
+
+std::array<GmVec2, 4> GetUvs(const SCrystalFace& face)
+{
+    return face.UvLayerCount ? face.UvLayers[0].Uv : SCrystalUvLayer().Uv;
+}
+
+void TessellateFlat(const CCrystal& crystal, SCrystalFace& face, SCrystalTessellation& result)
+{
+    const auto uv = GetUvs(face);
+    for (u32 slot = 0; slot < face.CornerCount; ++slot) {
+        const CCrystalVertex& corner = *face.Corners[slot];
+        result.Vertices.push_back({ corner.Position, crystal.GetVertexNormal(corner, face), uv[slot] });
+    }
+    result.Triangles.push_back({ 0, 1, 2 });
+    if (face.CornerCount == 4) result.Triangles.push_back({ 1, 3, 2 });
+}
+
+// A net of curves: rows from the left side to the right one, columns from the bottom to the top. False for a quad
+// without curved sides.
+bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count, SCrystalTessellation& result)
+{
+    const CSide bottom(face, 0, 1), top(face, 2, 3), left(face, 0, 2), right(face, 1, 3);
+    const bool areRowsCurved = bottom.IsCurved() || top.IsCurved();
+    const bool areColumnsCurved = left.IsCurved() || right.IsCurved();
+    if (!areRowsCurved && !areColumnsCurved) return false;
+    const u32 columns = areRowsCurved ? count : 2, rows = areColumnsCurved ? count : 2;
+    const auto alongBottom = bottom.GetEndTangents({ 1, 0, 0 }), alongTop = top.GetEndTangents({ 1, 0, 0 });
+    const auto alongLeft = left.GetEndTangents({ 0, 1, 0 }), alongRight = right.GetEndTangents({ 0, 1, 0 });
+    const bool followsColumns = bottom.IsGuided() || top.IsGuided(); // only they end exactly on these two sides
+    const auto uv = GetUvs(face);
+
+    for (u32 row = 0; row < rows; ++row) {
+        const float v = GetFraction(row, rows);
+        const GmCurveSegment rowCurve =
+            MakeHermite(left.Evaluate(v).Point, right.Evaluate(v).Point, Blend(alongBottom, alongTop, v));
+        for (u32 column = 0; column < columns; ++column) {
+            const float u = GetFraction(column, columns);
+            const GmCurveSegment columnCurve =
+                MakeHermite(bottom.Evaluate(u).Point, top.Evaluate(u).Point, Blend(alongLeft, alongRight, u));
+            GmVec3 normal = Cross(CatmullRomTangent(u, rowCurve), CatmullRomTangent(v, columnCurve));
+            if (!normal.Normalize()) normal = crystal.GetVertexNormal(*face.Corners[0], face);
+            const GmVec2 bottomUv = uv[0] + (uv[1] - uv[0]) * u, topUv = uv[2] + (uv[3] - uv[2]) * u;
+            result.Vertices.push_back({ followsColumns ? CatmullRomPoint(v, columnCurve) : CatmullRomPoint(u, rowCurve),
+                                        normal, bottomUv + (topUv - bottomUv) * v });
+            if (row + 1 == rows || column + 1 == columns) continue;
+            const u32 here = row * columns + column, above = here + columns;
+            result.Triangles.push_back({ here, here + 1, above + 1 });
+            result.Triangles.push_back({ here, above + 1, above });
+        }
+    }
+    return true;
+}
+
+// The vertices of a triangle stand in rows along its side from corner 0 to corner 1, each row one shorter.
+u32 GetRowStart(u32 row, u32 count) { return row * (2 * count + 1 - row) / 2; }
+
+void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& result)
+{
+    const auto uv = GetUvs(face);
+    for (u32 row = 0; row < count; ++row)
+        for (u32 column = 0; row + column < count; ++column) {
+            const float u = GetFraction(column, count), v = GetFraction(row, count);
+            result.Vertices.push_back({ {}, {}, uv[0] * (1 - u - v) + uv[1] * u + uv[2] * v });
+            const u32 here = GetRowStart(row, count) + column, above = GetRowStart(row + 1, count) + column;
+            if (row + column + 1 < count) result.Triangles.push_back({ here, here + 1, above });
+            if (row + column + 2 < count) result.Triangles.push_back({ above, here + 1, above + 1 });
+        }
+}
+
+// Sweeps the side that begins at a corner along the other two sides to the corner opposite, and adds what it passes to
+// the vertices.
+void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTessVertex> vertices)
+{
+    const u32 to = (from + 1) % 3, tip = (from + 2) % 3;
+    const CSide startSide(face, from, tip), endSide(face, to, tip);
+    const auto sideTangents = CSide(face, from, to).GetEndTangents();
+    for (u32 line = 0; line < count; ++line) {
+        const SCrystalCurvePoint start = startSide.Evaluate(GetFraction(line, count));
+        const SCrystalCurvePoint end = endSide.Evaluate(GetFraction(line, count));
+        auto tangents = sideTangents;
+        const float limit = 3 * Length(end.Point - start.Point); // or the short lines near the tip would loop
+        if (line > 0 && line + 1 < count)
+            for (GmVec3& tangent : tangents)
+                if (Length(tangent) > limit) tangent *= limit / Length(tangent);
+        const GmCurveSegment curve = MakeHermite(start.Point, end.Point, tangents);
+
+        for (u32 step = 0; line + step < count; ++step) {
+            const float t = GetFraction(step, count - line);
+            GmVec3 normal = Cross(CatmullRomTangent(t, curve), start.Tangent * (1 - t) + end.Tangent * t);
+            normal.Normalize();
+            u32 towards[3]; // how many steps the vertex is from the side opposite each corner
+            towards[from] = count - 1 - line - step, towards[to] = step, towards[tip] = line;
+            SCrystalTessVertex& vertex = vertices[GetRowStart(towards[2], count) + towards[1]];
+            vertex.Position += CatmullRomPoint(t, curve);
+            vertex.Normal += normal;
+        }
+    }
+}
+
+// The mean of the sweeps of its curved sides. False for a triangle without any.
+bool TessellateCurvedTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& result)
+{
+    u32 sweepCount = 0;
+    for (const u32 from : { 0, 2, 1 }) {
+        if (!CSide(face, from, (from + 1) % 3).IsCurved()) continue;
+        if (sweepCount++ == 0) LayOutTriangle(face, count, result);
+        Sweep(face, from, count, result.Vertices);
+    }
+    if (sweepCount > 1)
+        for (SCrystalTessVertex& vertex : result.Vertices) {
+            vertex.Position = vertex.Position / float(sweepCount);
+            vertex.Normal.Normalize();
+        }
+    return sweepCount > 0;
+}
+
+} // namespace
+
+void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalTessellation* result)
+{
+    result->Vertices.clear();
+    result->Triangles.clear();
+    if (!face.IsAlive) return;
+    const u32 count = SubdivisionCount(level);
+    if (face.Kind == ECrystalFaceKind::CurvedQuad && TessellateCurvedQuad(crystal, face, count, *result)) return;
+    if (face.Kind == ECrystalFaceKind::CurvedTriangle && TessellateCurvedTriangle(face, count, *result)) return;
+    TessellateFlat(crystal, face, *result);
+}

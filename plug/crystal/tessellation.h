@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+class CCrystal;
+struct SCrystalFace;
+
+struct SCrystalTessVertex {
+    GmVec3 Position, Normal;
+    GmVec2 Uv;
+};
+
+// The triangles of one face. Used again for the next face, it needs no new memory.
+struct SCrystalTessellation {
+    std::vector<SCrystalTessVertex> Vertices;
+    std::vector<std::array<u32, 3>> Triangles;
+};
+
+// The points along a curved side. Levels above 7 count as 7: a finer quad has more vertices than a visual can hold.
+constexpr u32 SubdivisionCount(u32 level) { return (1u << std::min(level, 7u)) + 1; }
+
+// A flat face gives one or two triangles, a curved one a grid that follows the curves along its sides. The texture
+// coordinates come from the first layer, or from a default layer. The crystal has to be up to date.
+void TessellateFace(const CCrystal& crystal, SCrystalFace& face, u32 level, SCrystalTessellation* result);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "plug/crystal/element_list.h"
+
+class CCrystalEdge;
+struct SCrystalFace;
+
+// A point of a crystal. It knows the faces and edges that meet in it, so no question about neighbours needs a search
+// through the whole mesh.
+class CCrystalVertex : public SCrystalElement {
+public:
+    bool IsUsed() const { return !Edges.empty() || !Faces.empty(); }
+
+    GmVec3 Position;
+    u32 Mark = 0; // scratch value of the operations
+
+    // The crystal keeps these two in step.
+    std::vector<SCrystalFace*> Faces; // once for each corner that is this vertex, in the order in which they were set
+    std::vector<CCrystalEdge*> Edges; // in the order of the crystal's list
+};
+
+using CCrystalVertices = std::span<CCrystalVertex* const>;
