@@ -154,6 +154,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
     if (!form.IsText) {
         const std::string plain = write({ form.Version });
         packed = Deflate({ reinterpret_cast<const u8*>(plain.data()), plain.size() });
+        packed.shrink_to_fit();
     }
     const auto read = [](const std::string& file) {
         CFastStringInt error;
