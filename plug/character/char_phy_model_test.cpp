@@ -24,29 +24,30 @@ TEST(CharPhyModel, ANewOneSavesTheKnownBytes)
 
 TEST(CharPhyModel, MembersSurviveAFile)
 {
-    ExpectMembersSurviveFile(CPlugCharPhyModel::ClassInfo, {
-                                                               "WalkAccelCoefFromMicroStamina",
-                                                               "MicroStaminaWishMoveDistCoefFromAgeMs",
-                                                               "MicroStaminaDurationMaxMs",
-                                                               "MicroStaminaWishMoveDistMaxCoef",
-                                                               "JumpReleasePressDelayMs",
-                                                               "JumpMultiFrameMinDelayBeforeCheckGround",
-                                                               "PowerJumpEnabledUnderground",
-                                                               "PowerJumpInAirState",
-                                                               "PowerJumpFixVel",
-                                                               "PowerJumpDistMax",
-                                                               "StaminaCost_PowerJump",
-                                                               "LaserJumpCoefFromSegmentDist",
-                                                               "ClingUnderground",
-                                                               "FireMaxImmersionDepth",
-                                                               "CamCrouchOffsetY",
-                                                               "AttractorStopJumpHeight",
-                                                               "AttractorMoveMinDist",
-                                                               "GlidingPenaltyFromBlowLastTime",
-                                                               "PvPSurfRadius",
-                                                               "PvPSurfHeight",
-                                                               "Dbg1", // none of these is in files
-                                                           });
+    const std::vector<std::string_view> notInFiles = {
+        "WalkAccelCoefFromMicroStamina",
+        "MicroStaminaWishMoveDistCoefFromAgeMs",
+        "MicroStaminaDurationMaxMs",
+        "MicroStaminaWishMoveDistMaxCoef",
+        "JumpReleasePressDelayMs",
+        "JumpMultiFrameMinDelayBeforeCheckGround",
+        "PowerJumpEnabledUnderground",
+        "PowerJumpInAirState",
+        "PowerJumpFixVel",
+        "PowerJumpDistMax",
+        "StaminaCost_PowerJump",
+        "LaserJumpCoefFromSegmentDist",
+        "ClingUnderground",
+        "FireMaxImmersionDepth",
+        "CamCrouchOffsetY",
+        "AttractorStopJumpHeight",
+        "AttractorMoveMinDist",
+        "GlidingPenaltyFromBlowLastTime",
+        "PvPSurfRadius",
+        "PvPSurfHeight",
+        "Dbg1",
+    };
+    ExpectMembersSurviveFile(CPlugCharPhyModel::ClassInfo, notInFiles);
     ExpectMembersSurviveFile(CPlugCharPhyMaterial::ClassInfo);
     ExpectMembersSurviveFile(CPlugCharPhyRecoilModel::ClassInfo);
     ExpectMembersSurviveFile(CPlugCharPhySpecialProperty::ClassInfo);
