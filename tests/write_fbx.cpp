@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -82,6 +83,8 @@ private:
                        },
                        [&](const std::vector<double>& list) { PutArray('d', list); },
                        [&](const std::vector<s32>& list) { PutArray('i', list); },
+                       [&](const std::vector<float>& list) { PutArray('f', list); },
+                       [&](char letter) { m_File += 'C', Put(letter); },
                    },
                    value);
     }
@@ -131,6 +134,7 @@ std::string WriteText(const std::vector<SFbxTestRecord>& records, u32 version, c
                                      [](s64 number) { return std::to_string(number); },
                                      [](double number) { return Format("%.17g", number); },
                                      [](const std::string& quoted) { return '"' + quoted + '"'; },
+                                     [](char letter) { return std::string(1, letter); },
                                      putArray,
                                  },
                                  value);
@@ -141,6 +145,145 @@ std::string WriteText(const std::vector<SFbxTestRecord>& records, u32 version, c
     return text;
 }
 
+class CSceneWriter {
+public:
+    using CKey = SFbxTestRecord::CValue; // an object is known by a number, or by its name
+
+    explicit CSceneWriter(u32 version) : m_HasIds(version >= 7000)
+    {
+        m_Models["Scene"] = m_HasIds ? CKey(s64(0)) : "Model::Scene";
+    }
+
+    SFbxTestRecord MakeProperties(const CFbxTestProperties& list) const
+    {
+        SFbxTestRecord properties{ m_HasIds ? "Properties70" : "Properties60" };
+        for (const auto& [name, numbers] : list) {
+            SFbxTestRecord property{ m_HasIds ? "P" : "Property", { name, name, "A" } };
+            if (m_HasIds) property.Values.emplace_back("");
+            for (double number : numbers) property.Values.emplace_back(number);
+            properties.Records.push_back(std::move(property));
+        }
+        return properties;
+    }
+
+    void AddNode(const SFbxTestNode& node)
+    {
+        std::vector<SFbxTestRecord> model{ MakeProperties(node.Properties) };
+        if (!m_HasIds) model.insert(model.end(), node.Mesh.begin(), node.Mesh.end());
+        const CKey key = Add("Model", node.Name, node.Mesh.empty() ? "Null" : "Mesh", std::move(model));
+        m_Models.emplace(node.Name, key);
+        for (const std::string& parent : node.Parents) Connect(key, m_Models.at(parent));
+        if (m_HasIds && !node.Mesh.empty()) m_Meshes.emplace(node.Name, Add("Geometry", "", "Mesh", node.Mesh));
+        const auto mesh = m_Meshes.find(node.MeshOf.empty() ? node.Name : node.MeshOf);
+        if (mesh != m_Meshes.end()) Connect(mesh->second, key);
+        for (const std::string& name : node.Materials) {
+            if (!m_Materials.contains(name)) m_Materials[name] = Add("Material", name, "", {});
+            Connect(m_Materials[name], key);
+        }
+        if (!node.Skin.empty()) AddSkin(node, m_HasIds ? mesh->second : key);
+    }
+
+    void AddTake(const SFbxTestTake& take)
+    {
+        const double start = take.Start * kFbxTicksPerSecond, stop = take.Stop * kFbxTicksPerSecond;
+        if (!m_HasIds) {
+            SFbxTestRecord record{ "Take", { take.Name }, { { "LocalTime", { s64(start), s64(stop) } } } };
+            for (const SFbxTestCurve& curve : take.Curves) AddOldCurve(record, curve);
+            return Takes.Records.push_back(std::move(record));
+        }
+        const CKey stack = Add("AnimationStack", take.Name, "",
+                               { MakeProperties({ { "LocalStart", { start } }, { "LocalStop", { stop } } }) });
+        AddLayer(stack, take.Curves, {});
+        if (!take.MoreCurves.empty()) AddLayer(stack, take.MoreCurves, take.MoreProperties);
+    }
+
+    SFbxTestRecord Objects{ "Objects" }, Connections{ "Connections" }, Takes{ "Takes" };
+
+private:
+    CKey Add(const std::string& type, const std::string& name, const std::string& kind,
+             std::vector<SFbxTestRecord> records)
+    {
+        SFbxTestRecord object{ type, { type + "::" + name, kind }, std::move(records) };
+        const CKey key = m_HasIds ? CKey(++m_LastId) : object.Values[0];
+        if (m_HasIds) object.Values.insert(object.Values.begin(), key);
+        Objects.Records.push_back(std::move(object));
+        return key;
+    }
+
+    void Connect(const CKey& child, const CKey& parent, const std::string& property = "")
+    {
+        Connections.Records.push_back(
+            { m_HasIds ? "C" : "Connect", { property.empty() ? "OO" : "OP", child, parent } });
+        if (!property.empty()) Connections.Records.back().Values.emplace_back(property);
+    }
+
+    void AddSkin(const SFbxTestNode& node, const CKey& mesh)
+    {
+        const CKey skin = Add("Deformer", node.Name, "Skin", {});
+        if (!node.SkinningType.empty())
+            Objects.Records.back().Records.push_back({ "SkinningType", { node.SkinningType } });
+        Connect(skin, mesh);
+        for (const auto& [bone, vertices, weights] : node.Skin) {
+            const CKey cluster = Add("Deformer", node.Name + bone, "Cluster",
+                                     { { "Indexes", { vertices } }, { "Weights", { weights } } });
+            Connect(cluster, skin);
+            Connect(m_Models.at(bone), cluster);
+        }
+    }
+
+    void AddLayer(const CKey& stack, const std::vector<SFbxTestCurve>& curves, const CFbxTestProperties& properties)
+    {
+        const CKey layer = Add("AnimationLayer", "", "", { MakeProperties(properties) });
+        Connect(layer, stack);
+        std::map<std::string, CKey> curveNodes;
+        for (const auto& [node, part, axis, keys] : curves) {
+            if (!curveNodes.contains(node + part)) {
+                const CKey& curveNode = curveNodes[node + part] = Add("AnimationCurveNode", "", "", {});
+                Connect(curveNode, layer);
+                Connect(curveNode, m_Models.at(node),
+                        part == 'T'   ? "Lcl Translation"
+                        : part == 'R' ? "Lcl Rotation"
+                                      : "Lcl Scaling");
+            }
+            std::vector<double> times;
+            std::vector<float> values;
+            for (const auto& [time, value] : keys) {
+                times.push_back(time * kFbxTicksPerSecond);
+                values.push_back(float(value));
+            }
+            constexpr s32 kLinear = 4;
+            const CKey curve = Add("AnimationCurve", "", "",
+                                   { { "KeyTime", { times } },
+                                     { "KeyValueFloat", { values } },
+                                     { "KeyAttrFlags", { std::vector{ kLinear } } },
+                                     { "KeyAttrDataFloat", { std::vector<float>(4) } },
+                                     { "KeyAttrRefCount", { std::vector{ s32(keys.size()) } } } });
+            Connect(curve, curveNodes[node + part], std::string("d|") + axis);
+        }
+    }
+
+    static void AddOldCurve(SFbxTestRecord& take, const SFbxTestCurve& curve)
+    {
+        SFbxTestRecord* owner = &take;
+        for (const std::string& name :
+             { "Model::" + curve.Node, std::string("Transform"), { curve.Part }, { curve.Axis } }) {
+            std::vector<SFbxTestRecord>& list = owner->Records;
+            const auto known =
+                std::ranges::find(list, CKey(name), [](const SFbxTestRecord& record) { return record.Values[0]; });
+            owner = known != list.end()
+                        ? &*known
+                        : &list.emplace_back(SFbxTestRecord{ owner == &take ? "Model" : "Channel", { name } });
+        }
+        std::vector<CKey>& values = owner->Records.emplace_back(SFbxTestRecord{ "Key" }).Values;
+        for (const auto& [time, value] : curve.Keys)
+            values.insert(values.end(), { s64(time * kFbxTicksPerSecond), value, 'L' });
+    }
+
+    const bool m_HasIds;
+    s64 m_LastId = 0;
+    std::map<std::string, CKey> m_Models, m_Meshes, m_Materials;
+};
+
 } // namespace
 
 std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestForm& form)
@@ -149,51 +292,19 @@ std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestF
     return CBinaryWriter(form).Write(records);
 }
 
-std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version)
+std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version,
+                                         const std::vector<SFbxTestTake>& takes, const CFbxTestProperties& settings)
 {
-    const bool hasIds = version >= 7000;
-    SFbxTestRecord objects{ "Objects" }, connections{ "Connections" };
-    s64 lastId = 0;
-    // An object is known by a number, or by its name.
-    const auto add = [&](const std::string& type, const std::string& name, const std::string& kind,
-                         std::vector<SFbxTestRecord> records) -> SFbxTestRecord::CValue {
-        SFbxTestRecord object{ type, { type + "::" + name, kind }, std::move(records) };
-        const SFbxTestRecord::CValue key = hasIds ? SFbxTestRecord::CValue(++lastId) : object.Values[0];
-        if (hasIds) object.Values.insert(object.Values.begin(), key);
-        objects.Records.push_back(std::move(object));
-        return key;
-    };
-    const auto connect = [&](const SFbxTestRecord::CValue& child, const SFbxTestRecord::CValue& parent) {
-        connections.Records.push_back({ hasIds ? "C" : "Connect", { "OO", child, parent } });
-    };
-
-    const SFbxTestRecord::CValue scene = hasIds ? SFbxTestRecord::CValue(s64(0)) : "Model::Scene";
-    std::vector<std::pair<std::string, SFbxTestRecord::CValue>> models{ { "Scene", scene } }, meshes, materials;
-    const auto find = [](const auto& list, const std::string& name) {
-        const auto found = std::ranges::find(list, name, [](const auto& entry) { return entry.first; });
-        return found == list.end() ? nullptr : &found->second;
-    };
-    for (const SFbxTestNode& node : nodes) {
-        SFbxTestRecord properties{ hasIds ? "Properties70" : "Properties60" };
-        for (const auto& [name, numbers] : node.Properties) {
-            SFbxTestRecord property{ hasIds ? "P" : "Property", { name, name, "A" } };
-            if (hasIds) property.Values.emplace_back("");
-            for (double number : numbers) property.Values.emplace_back(number);
-            properties.Records.push_back(std::move(property));
-        }
-        std::vector<SFbxTestRecord> model{ std::move(properties) };
-        if (!hasIds) model.insert(model.end(), node.Mesh.begin(), node.Mesh.end());
-        models.emplace_back(node.Name, add("Model", node.Name, node.Mesh.empty() ? "Null" : "Mesh", std::move(model)));
-        const SFbxTestRecord::CValue key = models.back().second;
-        for (const std::string& parent : node.Parents) connect(key, *find(models, parent));
-        if (hasIds && !node.Mesh.empty()) meshes.emplace_back(node.Name, add("Geometry", "", "Mesh", node.Mesh));
-        if (const auto* mesh = find(meshes, node.MeshOf.empty() ? node.Name : node.MeshOf)) connect(*mesh, key);
-        for (const std::string& name : node.Materials) {
-            if (!find(materials, name)) materials.emplace_back(name, add("Material", name, "", {}));
-            connect(*find(materials, name), key);
-        }
-    }
-    return { { "FBXHeaderExtension", {}, { { "FBXVersion", { s64(version) } } } }, objects, connections };
+    CSceneWriter writer(version);
+    for (const SFbxTestNode& node : nodes) writer.AddNode(node);
+    for (const SFbxTestTake& take : takes) writer.AddTake(take);
+    std::vector<SFbxTestRecord> records{ { "FBXHeaderExtension", {}, { { "FBXVersion", { s64(version) } } } } };
+    for (SFbxTestRecord* list : { &writer.Objects, &writer.Connections }) records.push_back(std::move(*list));
+    if (!writer.Takes.Records.empty()) records.push_back(writer.Takes);
+    if (!settings.empty())
+        (version >= 7000 ? records : records[1].Records)
+            .push_back({ "GlobalSettings", {}, { writer.MakeProperties(settings) } });
+    return records;
 }
 
 std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,

@@ -8,7 +8,8 @@
 
 // Small FBX files for tests, in all the forms that programs write.
 struct SFbxTestRecord {
-    using CValue = std::variant<s64, double, std::string, std::vector<double>, std::vector<s32>>;
+    using CValue =
+        std::variant<s64, double, std::string, std::vector<double>, std::vector<s32>, std::vector<float>, char>;
     std::string Name;
     std::vector<CValue> Values = {};
     std::vector<SFbxTestRecord> Records = {};
@@ -21,6 +22,12 @@ struct SFbxTestForm {
 };
 std::string WriteFbx(const std::vector<SFbxTestRecord>& records, const SFbxTestForm& form);
 
+struct SFbxTestCluster {
+    std::string Bone;
+    std::vector<s32> Vertices;
+    std::vector<double> Weights;
+};
+
 struct SFbxTestNode {
     std::string Name;
     std::vector<SFbxTestRecord> Mesh = {}; // none: a plain node
@@ -28,8 +35,31 @@ struct SFbxTestNode {
     std::vector<std::string> Materials = {};
     std::vector<std::string> Parents = { "Scene" };
     std::string MeshOf = {}; // shows the mesh of that node; from version 7 on
+    std::vector<SFbxTestCluster> Skin = {};
+    std::string SkinningType = {};
 };
-std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version);
+
+// Goes straight from key to key.
+struct SFbxTestCurve {
+    std::string Node;
+    char Part;                                   // 'T', 'R' or 'S'
+    char Axis;                                   // 'X', 'Y' or 'Z'
+    std::vector<std::pair<double, double>> Keys; // seconds and value
+};
+using CFbxTestProperties = decltype(SFbxTestNode::Properties);
+struct SFbxTestTake {
+    std::string Name;
+    double Start = 0, Stop = 0;
+    std::vector<SFbxTestCurve> Curves = {};
+    // From version 7 on: a second layer.
+    std::vector<SFbxTestCurve> MoreCurves = {};
+    CFbxTestProperties MoreProperties = {};
+};
+inline constexpr double kFbxTicksPerSecond = 46186158000;
+
+std::vector<SFbxTestRecord> MakeFbxScene(const std::vector<SFbxTestNode>& nodes, u32 version,
+                                         const std::vector<SFbxTestTake>& takes = {},
+                                         const CFbxTestProperties& settings = {});
 
 // A mesh of polygons, with further records such as layers.
 std::vector<SFbxTestRecord> MakeFbxMesh(std::vector<double> vertices, const std::vector<std::vector<s32>>& polygons,

@@ -1,30 +1,41 @@
 #include "importer/readers/reader_fbx.h"
 
-#include "core/text/format.h"
 #include "importer/readers/fbx/mesh.h"
+#include "importer/readers/fbx/skeleton.h"
+#include "importer/readers/fbx/skin.h"
 #include "importer/readers/model_limits.h"
 #include "plug/fbx/scene.h"
 #include "plug/model/mesh/cleaning.h"
 #include "plug/model/mesh/materials.h"
+#include "plug/model/mesh/transform.h"
 #include "plug/model/model_lod_mesh.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
 
 constexpr u32 kMaxPlaces = 8; // of one object: each parent of a node shows it again
+constexpr u32 kMaxInfluences = 8;
 
 class CFbxModelReader {
 public:
-    CFbxModelReader(const CFbxDocument& document, const CFbxScene& scene) : m_Document(document), m_Scene(scene) {}
+    CFbxModelReader(const CFbxScene& scene, const SFbxImportParams& params, const CPlugSkel* skel,
+                    CFastStringInt* error)
+        : m_Scene(scene), m_Params(params), m_Skel(skel), m_Error(error)
+    {
+    }
 
     CMwNodRef<CPlugModelTree> ReadNode(const SFbxObject& object, const SFbxPlace& place, u32 depth = 0);
 
 private:
     CMwNodRef<CPlugModelMesh> ReadMesh(const SFbxObject& object, float enlargement);
+    bool ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) const;
 
-    const CFbxDocument& m_Document;
     const CFbxScene& m_Scene;
+    const SFbxImportParams& m_Params;
+    const CPlugSkel* const m_Skel;
+    CFastStringInt* const m_Error;
     std::map<const SFbxObject*, u32> m_Places;
     size_t m_ElementCount = 0;
 
@@ -45,6 +56,27 @@ CMwId GetMaterialName(std::string_view name)
     return CMwId(end ? name.substr(0, end) : name);
 }
 
+void ScaleMesh(CPlugModelMesh& mesh, float scale)
+{
+    for (GmVec3& position : mesh.Positions) position = IsUsable(position * scale) ? position * scale : GmVec3();
+}
+
+// Bones are named like the joints that they drive.
+bool CFbxModelReader::ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) const
+{
+    if (m_Params.MaxInfluenceCount == 0) return true;
+    if (!ReadFbxSkin(object, std::min(m_Params.MaxInfluenceCount, kMaxInfluences), mesh)) {
+        *m_Error += u"Unsupported Skinning type";
+        return false;
+    }
+    if (!m_Skel || !m_Skel->Retarget) return true;
+    const std::vector<CMwId>& sources = m_Skel->Retarget->SourceJointNames;
+    for (CMwId& bone : mesh.InfluenceIds)
+        if (const auto source = std::ranges::find(sources, bone); source != sources.end())
+            bone = m_Skel->JointNames[m_Skel->Retarget->SourceToTarget[size_t(source - sources.begin())]];
+    return true;
+}
+
 CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object, float enlargement)
 {
     const CFbxRecord* const record = CFbxScene::GetMesh(object);
@@ -58,10 +90,13 @@ CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object, fl
         }
     const auto [known, isNew] = m_Meshes.try_emplace(std::move(key));
     CMwNodRef<CPlugModelMesh>& mesh = known->second;
-    if (isNew && (mesh = ReadFbxMesh(m_Document, *record, materials))) {
-        CompactMaterials(*mesh);
-        CleanMesh(*mesh, {}, enlargement);
-    }
+    if (!isNew) return mesh;
+    mesh = ReadFbxMesh(m_Scene.GetDocument(), *record, materials, m_Params.MaxUvLayerCount);
+    if (!mesh || !ReadSkin(object, *mesh)) return mesh = nullptr;
+    if (m_Params.Scale != 1) ScaleMesh(*mesh, m_Params.Scale);
+    CompactMaterials(*mesh);
+    CleanMesh(*mesh, {}, enlargement);
+    if (m_Params.BaseTransform != GmIso4()) TransformMesh(*mesh, m_Params.BaseTransform);
     return mesh;
 }
 
@@ -70,7 +105,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
     if (depth > kMaxModelDepth) throw CClassicBufferException{ 0, u"Too many levels of nodes" };
     const CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
     tree->Id.SetName(object.Name);
-    GmIso4 location = (place.Global * m_Scene.GetGeometricTransform(object)).ToIso4();
+    GmIso4 location = (place.Global * m_Scene.GetGeometricTransform(object)).ToIso4(m_Params.Scale);
     if (!IsUsable(location)) location = {};
     if (const CMwNodRef<CPlugModelMesh> mesh = ReadMesh(object, GetEnlargement(location))) {
         m_ElementCount += std::max(mesh->GetVertexCount(), mesh->GetPolyCount());
@@ -85,18 +120,24 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
 
 } // namespace
 
+CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view path, const SFbxImportParams& given,
+                                     CFastStringInt* error)
+{
+    const CMwNodRef<CPlugModel> model(new CPlugModel);
+    const bool isRead = ReadFbxScene(file, path, error, [&](const CFbxScene& scene) {
+        SFbxImportParams params = given;
+        if (!(params.Scale > 0)) params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // centimetres
+        CMwNodRef<CPlugSkel> skel;
+        if (!ReadFbxSkeleton(scene, params, &skel, error)) return false;
+        model->LinkedNod = skel.Get();
+        model->ModelTree = CFbxModelReader(scene, params, skel.Get(), error).ReadNode(scene.GetRoot(), {});
+        return bool(model->ModelTree);
+    });
+    return isRead ? model : nullptr;
+}
+
 CMwNodRef<CPlugModelTree> ReadFbxModel(std::string_view file, std::u16string_view path, CFastStringInt* error)
 {
-    const auto fail = [&](const char* text, std::u16string_view reason) {
-        *error += FormatArgs(text, { path, reason });
-        return CMwNodRef<CPlugModelTree>();
-    };
-    try {
-        const CFbxDocument document(file);
-        const CFbxScene scene(document);
-        if (!scene.IsEmpty()) return CFbxModelReader(document, scene).ReadNode(scene.GetRoot(), {});
-    } catch (const CClassicBufferException& failure) {
-        if (CFbxDocument::HasMark(file)) return fail("Unable to import file %1 .Error reported:%2", failure.Text);
-    }
-    return fail("Unable to initialize import for %1", {});
+    const CMwNodRef<CPlugModel> model = ImportFbxModel(file, path, {}, error);
+    return model ? model->ModelTree : nullptr;
 }

@@ -1,10 +1,43 @@
+// Any bytes end in a model, a skeleton and clips, or in none. Start from the files in importer/readers/fbx/seeds:
+// chance alone finds no skin and no take.
 #include "core/log.h"
 #include "importer/readers/reader_fbx.h"
+#include "plug/anim/import/fbx_import.h"
+#include "plug/fbx/takes.h"
+
+#include <algorithm>
+
+// The first take gives the skeleton, and all of them clips.
+static bool ImportAnimation(const CFbxScene& scene)
+{
+    const CFbxTakes takes(scene);
+    const auto isLong = [&](const SFbxTake& take) { // would be imported, and take its time
+        const s64 frameCount = (take.Stop - take.Start) / takes.TicksPerFrame;
+        return frameCount > 40 && frameCount <= SPlugAnimTiming::kMaxKeyCount;
+    };
+    if (takes.List.empty() || std::ranges::any_of(takes.List, isLong)) return false;
+    const CMwId first(takes.List.front().Name), last(takes.List.back().Name);
+    CPlugAnimFile file;
+    CFastStringInt log;
+    if (!ImportFbxSkel(file, scene, first, first, &log) || file.Skels.empty()) return false;
+    file.JointGroups[file.AddJointGroup(first, 0)].SetFullSkeleton(*file.Skels[0]);
+    SPlugAnimClip& clip = file.Clips[file.AddClip(last)];
+    clip.JointGroupIndex = 0;
+    clip.Params.RootRotation = true;
+    return ImportFbxClips(file, scene, 0, first, true, &log);
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const CLogCapture quiet;
+    const std::string_view file(reinterpret_cast<const char*>(data), size);
+    const auto has = [&](const char* word) { return file.find(word) != file.npos; };
     CFastStringInt error;
-    ReadFbxModel({ reinterpret_cast<const char*>(data), size }, u"", &error);
+    ReadFbxModel(file, u"", &error);
+    if (has("Deformer")) {
+        const auto mode = has("Hips") ? SFbxImportParams::FromHips : SFbxImportParams::ByPrefix;
+        ImportFbxModel(file, u"", { 3, 4, mode, "B", -1 }, &error);
+    }
+    if (has("Take") || has("AnimationStack")) ReadFbxScene(file, u"", &error, ImportAnimation);
     return 0;
 }

@@ -1,5 +1,6 @@
 #include "importer/readers/reader_fbx.h"
 
+#include "plug/anim/skel.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 #include "tests/nearly.h"
@@ -259,4 +260,80 @@ TEST(ReaderFbx, SaysWhyItCannot)
         EXPECT_EQ(error, message);
     }
     for (size_t size = 0; size < whole.size(); ++size) Read(whole.substr(0, size)); // ends, whatever it gives
+}
+
+// A leg with a socket and the end of a bone, in inches, and a triangle that it moves.
+static std::vector<SFbxTestNode> MakeSkinnedLeg()
+{
+    const CFbxTestProperties down{ { "Lcl Translation", { 0, -10, 0 } } };
+    return { { .Name = "Hips" },
+             { .Name = "LeftUpLeg", .Properties = down, .Parents = { "Hips" } },
+             { .Name = "LeftLeg", .Properties = down, .Parents = { "LeftUpLeg" } },
+             { .Name = "LeftLeg_End", .Parents = { "LeftLeg" } },
+             { .Name = "#Gun", .Properties = down, .Parents = { "Hips" } },
+             { .Name = "Body",
+               .Mesh = MakeFbxMesh({ 0, 0, 0, 100, 0, 0, 0, 100, 0 }, { { 0, 1, 2 } }),
+               .Skin = { { "Hips", { 0, 7, -1 }, { 0.1, 1, 1 } },
+                         { "LeftUpLeg", { 0, 1 }, { 0.5, 2 } },
+                         { "LeftLeg", { 0 }, { 0.3 } },
+                         { "#Gun", { 0 }, { 0.05 } } } } };
+}
+
+static CMwNodRef<CPlugModel> Import(const std::vector<SFbxTestNode>& nodes, const SFbxImportParams& params,
+                                    CFastStringInt* error, u32 version = 7400)
+{
+    return ImportFbxModel(WriteFbx(MakeFbxScene(nodes, version, {}, { { "UnitScaleFactor", { 2.54 } } }), { version }),
+                          u"a.fbx", params, error);
+}
+
+TEST(ReaderFbx, BindsASkinToTheStandardSkeleton)
+{
+    for (const u32 version : { 6100, 7400 }) {
+        CFastStringInt error;
+        const CMwNodRef<CPlugModel> model =
+            Import(MakeSkinnedLeg(), { 3, 2, SFbxImportParams::FromHips, nullptr, -1 }, &error, version);
+        ASSERT_TRUE(model) << ToUtf8(error);
+        const CPlugSkel& skel = static_cast<const CPlugSkel&>(*model->LinkedNod);
+        EXPECT_EQ(skel.JointNames, (std::vector{ CMwId("Hips"), CMwId("LeftThigh"), CMwId("LeftCalf") }));
+        EXPECT_NEARLY(skel.RefGlobalJoints[2].Transl, (GmVec3{ 0, -0.508f, 0 }));
+        EXPECT_EQ(skel.Sockets.at(0).Name, CMwId("Gun"));
+        EXPECT_NEARLY(skel.Sockets[0].Loc.Transl, (GmVec3{ 0, -0.254f, 0 }));
+
+        const CPlugModelMesh& mesh = *GetMesh(*model->ModelTree->Childs.at(0)).Nod;
+        EXPECT_NEARLY(mesh.Positions[1], (GmVec3{ 2.54f, 0, 0 }));
+        EXPECT_EQ(mesh.InfluenceIds[1], CMwId("LeftThigh"));
+        EXPECT_EQ(mesh.InfluenceIndices, (std::vector<u32>{ 1, 2, 0, 1, 0, 0, 0, 0, 0 }));
+        const float weights[] = { 0.5f / 0.9f, 0.3f / 0.9f, 1, 0, 0, 0 }; // the last of each is what is left
+        for (u32 i = 0; i < 6; ++i) EXPECT_NEAR(mesh.InfluenceWeights.at(i), weights[i], 1e-6);
+    }
+}
+
+TEST(ReaderFbx, TakesLooseJointsByTheirNames)
+{
+    CFastStringInt error;
+    const CMwNodRef<CPlugModel> model = Import(MakeSkinnedLeg(), { .JointNamePrefix = "LeftLeg" }, &error);
+    const CPlugSkel& skel = static_cast<const CPlugSkel&>(*model->LinkedNod);
+    EXPECT_EQ(skel.GetRootCount(), 2u);
+    EXPECT_NEARLY(skel.LocalJoints[1].Trans, (GmVec3{ 0, -20, 0 }));
+    EXPECT_EQ(GetMesh(*model->ModelTree->Childs.at(0)).Nod->VertexInfluenceCount, 0u);
+}
+
+TEST(ReaderFbx, RefusesSkinsAndRigsThatItCannotPlay)
+{
+    const struct {
+        void (*Change)(std::vector<SFbxTestNode>&);
+        const char* Error;
+    } cases[] = {
+        { [](auto& nodes) { nodes.back().SkinningType = "DualQuaternion"; }, "Unsupported Skinning type" },
+        { [](auto& nodes) { nodes.resize(1), nodes[0].Name = "Root"; }, "Skel Root not found : \"Hips\"\r\n" },
+        { [](auto& nodes) { nodes[1].Parents = { "Scene" }, nodes[2].Parents = { "Hips" }; },
+          "Error : humano joint \"LeftCalf\" has unavaible ancestor \"LeftThigh\".\r\n" },
+    };
+    for (const auto& [change, expected] : cases) {
+        std::vector<SFbxTestNode> nodes = MakeSkinnedLeg();
+        change(nodes);
+        CFastStringInt error;
+        EXPECT_FALSE(Import(nodes, { 3, 2, SFbxImportParams::FromHips }, &error));
+        EXPECT_EQ(ToUtf8(error), expected);
+    }
 }

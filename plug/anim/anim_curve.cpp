@@ -1,8 +1,7 @@
 #include "plug/anim/anim_curve.h"
 
 #include "core/gm/gm_real.h"
-
-constexpr float kSameKey = 0.001f;
+#include "plug/anim/anim_pose.h"
 
 template <class Curve> constexpr u32 kCurveKind = 0;
 template <> constexpr u32 kCurveKind<CPlugAnimCurveRealTCB> = 1;
@@ -32,9 +31,22 @@ template <class V, class Key> void CPlugAnimCurve<V, Key>::Archive(CClassicArchi
     }
 }
 
+// The key that lies at a time, else the first one after it.
+template <class Keys> static auto FindKey(Keys& keys, float time, bool* isThere)
+{
+    const auto isBefore = [&](const auto& key) { return time - key.Time >= kSameAnimKey; };
+    const bool isAfterAll = keys.empty() || isBefore(keys.back()); // as when a clip is recorded
+    const auto found = isAfterAll ? keys.end() : std::ranges::partition_point(keys, isBefore);
+    *isThere = found != keys.end() && found->Time - time < kSameAnimKey;
+    return found;
+}
+
 template <class V, class Key> void CPlugAnimCurve<V, Key>::AddKey(float time, const V& value)
 {
-    Track.Keys[Track.InsertKeyAt(time, kSameKey)].Value = value;
+    bool isThere = false;
+    auto key = FindKey(Track.Keys, time, &isThere);
+    if (!isThere) (key = Track.Keys.emplace(key))->Time = time;
+    key->Value = value;
 }
 
 static float Blend(float a, float b, float t) { return a + (b - a) * t; }
@@ -49,8 +61,10 @@ V CPlugAnimCurve<V, Key>::Eval(float time, float period, SKeySpan* span, [[maybe
 {
     constexpr bool isStepped = std::is_same_v<V, s32>;
     const SFastKeyTimes times = Track.GetKeyTimes();
-    if constexpr (isStepped)
-        if (const s32 key = FindKeyNearTime(times, time, kSameKey); key >= 0) return Track.Keys[u32(key)].Value;
+    if constexpr (isStepped) {
+        bool isThere = false;
+        if (const auto key = FindKey(Track.Keys, time, &isThere); isThere) return key->Value;
+    }
     if (!(period > 0 ? FindKeyFactorLooped(times, period, time, span) : FindKeyFactor(times, time, span)))
         return DefaultValue;
     const V from = Track.Keys[span->Prev].Value;
@@ -106,6 +120,16 @@ GmTransQuat SPlugAnimJointTrack::Eval(float time, float period, const GmTransQua
     return result;
 }
 
+GmTransQuat SPlugAnimJointTrack::EvalOffset(float time, float period) const
+{
+    SKeySpan span;
+    const auto eval = [&](const auto& curve) {
+        using V = decltype(curve->DefaultValue);
+        return curve && !curve->Track.Keys.empty() ? curve->Eval(time, period, &span) : V();
+    };
+    return { eval(Rot).Normalize(), { eval(PosX), eval(PosY), eval(PosZ) } };
+}
+
 void SPlugAnimJointTrack::Archive(CClassicArchive& archive)
 {
     DoAnimCurve(archive, &PosX);
@@ -120,10 +144,30 @@ void SPlugAnimBoolTrack::CreateCurves()
     IkRotate.emplace();
 }
 
+void SPlugAnimBoolTrack::AddKey(float time, const SPlugAnimJointIk& ik)
+{
+    if (IkOn) IkOn->AddKey(time, ik.IkOn != 0);
+    if (IkRotate) IkRotate->AddKey(time, ik.IkRotate != 0);
+}
+
+SPlugAnimJointIk SPlugAnimBoolTrack::Eval(float time, float period, SPlugAnimJointIk ik, SKeySpan* span) const
+{
+    if (IkOn) ik.IkOn = u32(IkOn->Eval(time, period, span));
+    if (IkRotate) ik.IkRotate = u32(IkRotate->Eval(time, period, span));
+    return ik;
+}
+
 void SPlugAnimBoolTrack::Archive(CClassicArchive& archive)
 {
     DoAnimCurve(archive, &IkOn);
     DoAnimCurve(archive, &IkRotate);
+}
+
+void SPlugAnimJointChannel::CreateCurves(const GmTransQuat& local, const GmTransQuat& target)
+{
+    Local.CreateCurves(local);
+    Target.CreateCurves(target);
+    Ik.CreateCurves();
 }
 
 void SPlugAnimJointChannel::Archive(CClassicArchive& archive)

@@ -7,6 +7,10 @@
 
 #include <optional>
 
+inline constexpr float kSameAnimKey = 0.001f; // keys that are nearer in time are one
+
+struct SPlugAnimJointIk;
+
 // Editors keep the tension, continuity and bias of each key; what is played goes straight from one key to the next.
 template <class V> struct SPlugAnimKeyTCB : SFastKey<V> {
     float Tension = 0, Continuity = 0, Bias = 0;
@@ -45,6 +49,7 @@ struct SPlugAnimJointTrack {
     void AddKey(float time, const GmTransQuat& pose);
     // The pose, changed where the track has a curve.
     GmTransQuat Eval(float time, float period, const GmTransQuat& pose, const GmVec3& offset, SKeySpan* span) const;
+    GmTransQuat EvalOffset(float time, float period) const; // curves without keys add nothing, whatever their default
     void Archive(CClassicArchive& archive);
 };
 
@@ -53,6 +58,8 @@ struct SPlugAnimBoolTrack {
     std::optional<CPlugAnimCurveBool> IkOn, IkRotate;
 
     void CreateCurves();
+    void AddKey(float time, const SPlugAnimJointIk& ik);
+    SPlugAnimJointIk Eval(float time, float period, SPlugAnimJointIk ik, SKeySpan* span) const;
     void Archive(CClassicArchive& archive);
 };
 
@@ -62,5 +69,6 @@ struct SPlugAnimJointChannel {
     SPlugAnimJointTrack Local, Target;
     SPlugAnimBoolTrack Ik;
 
+    void CreateCurves(const GmTransQuat& local, const GmTransQuat& target);
     void Archive(CClassicArchive& archive);
 };

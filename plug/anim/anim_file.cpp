@@ -12,6 +12,11 @@ MW_CLASS_TABLE(CPlugAnimFile) = {
         VALUE(u32, cBakedClips, .Access = kRead, GET(GetBakedClipCount)),
         VALUE(u32, cEditionClips, .Access = kRead, GET(GetEditionClipCount)),
         VALUE(u32, cClip, .Access = kRead, GET(GetClipCount)),
+        ACTION(Dbg),
+        ACTION(Log),
+        ACTION(CheckIfNeededTransTracks),
+        METHOD(ImportFromXml, "Ok", "XmlFileName", "Message"),
+        METHOD(ImportFbx, "Ok", "FbxFileName", "Message"),
     },
     .Chunks = {
         {0x000, kReadOnly},
@@ -174,6 +179,7 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
             grid.Name.Archive(archive);
             DoIndex(archive, &grid.JointGroup, JointGroups);
             grid.Archive(archive, versions.PoseGrid, versions.Graph);
+            grid.UpdateRefPoseRots(JointGroups[grid.JointGroup]);
         });
         DoRecords(archive, &Graphs, [&](SPlugAnimGraph& graph) { graph.Archive(archive, versions.Graph); });
         DoRecords(archive, &GraphStacks, [&](SPlugAnimGraphStack& stack) {

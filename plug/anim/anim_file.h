@@ -1,76 +1,10 @@
 #pragma once
 
-#include "plug/anim/anim_curve.h"
-#include "plug/anim/anim_node.h"
-#include "plug/anim/skel.h"
+#include "plug/anim/anim_edition_clip.h"
+#include "plug/anim/anim_graph.h"
+#include "plug/anim/anim_pose_grid.h"
 
-// What an animation file holds. Its records name each other by their places in its lists.
-inline constexpr u32 kNoAnimIndex = 0xFFFFFFFF;
-void DoAnimNames(CClassicArchive& archive, std::vector<CMwId>* names);
-
-struct SPlugAnimClipParams {
-    bool Looping = true;
-    float WorldSpeed = 0;
-    float MinPlaySpeed = 0.7f, MaxPlaySpeed = 1.3f, PlaySpeed = 1;
-    bool HasDifferenceClip = false;
-    CMwId DifferenceFromClip;
-    bool RootRotation = false, FootCasting = false, FootCentering = false;
-    u32 AlignOffset = 0;
-
-    void Archive(CClassicArchive& archive, u32 version);
-};
-
-struct SPlugAnimTiming {
-    u32 KeyCount = 0;
-    u32 PeriodMs = 100; // from frame to frame
-    bool Looping = false;
-
-    void Archive(CClassicArchive& archive, u32 version);
-};
-
-// The joints that a clip moves.
-struct SPlugAnimJointGroup {
-    CMwId Name;
-    u32 Skel = kNoAnimIndex;
-    std::vector<u16> Joints;
-    std::vector<float> Weights; // one for each
-};
-
-// Poses at equal distances in time: all joints of the group, frame after frame.
-struct SPlugAnimBakedClip {
-    u32 JointGroup = kNoAnimIndex;
-    SPlugAnimTiming Timing;
-    SPlugAnimClipParams Params;
-    std::vector<GmTransQuat> Frames;
-    std::vector<GmVec4> RootRecords; // one per frame where the root turns
-};
-
-// The curves that editors work on. Baked clips are made from them.
-struct SPlugAnimEditionClip {
-    u32 Skel = kNoAnimIndex;
-    SPlugAnimClipParams Params;
-    float Duration = 0; // in seconds
-    bool Looping = false;
-    std::vector<float> JointWeights; // one per joint of the skeleton
-    struct SChannels {
-        u32 Flags;
-        std::vector<SPlugAnimJointChannel> List;
-    };
-    SChannels Joints{ 0, {} }, Effectors{ 1, {} };
-    SPlugAnimJointTrack RootMotion, Camera, Auxiliary;
-    std::optional<CPlugAnimCurveRealTCB> CameraReals[2];
-
-    void Archive(CClassicArchive& archive, u32 version, u32 paramsVersion);
-
-private:
-    void ArchiveTracks(CClassicArchive& archive, u32 version);
-};
-
-struct SPlugAnimClip {
-    CMwId Name;
-    u32 BakedClip = kNoAnimIndex, EditionClip = kNoAnimIndex;
-    SPlugAnimClipParams Params;
-};
+class CSystemFid;
 
 // Clips that may stand for each other.
 struct SPlugAnimVariantGroup {
@@ -78,90 +12,14 @@ struct SPlugAnimVariantGroup {
     std::vector<CMwId> ClipNames;
 };
 
-struct SPlugAnimPoseGroup {
-    CMwId Name;
-    u32 JointGroup = kNoAnimIndex;
-    u32 PoseCount = 0;
-    std::vector<GmTransQuat> Poses;
-    std::vector<GmVec2> Coords;
-    std::vector<CMwId> PoseNames;
-    bool HasDifferenceClip = false;
-    CMwId DifferenceFromClip;
-
-    void Archive(CClassicArchive& archive);
-};
-
-// Poses over a plane, to blend between: each joint of the group for every place.
-struct SPlugAnimPoseGrid {
-    CMwId Name;
-    u32 JointGroup = kNoAnimIndex;
-    std::vector<float> Xs, Ys;
-    std::vector<GmTransQuat> RefPoseJoints; // one per joint of the skeleton
-    std::vector<GmTransQuat> Poses;
-
-    void Archive(CClassicArchive& archive, u32 version, u32 graphVersion);
-};
-
-struct SPlugAnimStateNode {
-    CMwId Name;
-    std::optional<CPlugAnimNode> Node, AimNode;
-    SPlugAnimTransition Transition;
-    SPlugAnimRootYaw RootYaw;
-
-    void Archive(CClassicArchive& archive, u32 version);
-};
-
-struct SPlugAnimGraphState : SPlugAnimStateNode {
-    struct SCondition {
-        u32 Kind = 0;
-        CMwId Value;
-    };
-    std::vector<SCondition> Conditions;
-    CMwId OnFinishSwitchToState;
-    bool Restart = false;
-
-    void Archive(CClassicArchive& archive, u32 version);
-};
-
-struct SPlugAnimTransitionState : SPlugAnimStateNode {
-    std::vector<CMwId> FromStates;
-    CMwId ToState;
-
-    void Archive(CClassicArchive& archive, u32 version);
-};
-
-struct SPlugAnimGraph {
-    CMwId Name;
-    std::vector<SPlugAnimGraphState> States;
-    std::vector<SPlugAnimTransitionState> TransitionStates;
-    CMwId DefaultState;
-    enum EBlending : u32 { Normal, Additive } Blending = Normal;
-
-    void Archive(CClassicArchive& archive, u32 version);
-};
-
-struct SPlugAnimGraphStack {
-    CMwId Name;
-    std::vector<u32> Graphs;
-};
-
 // Something that begins, goes on and ends: a clip for each.
 struct SPlugAnimPhasedClip {
+    enum EPhase : u32 { Enter, In, Exit, kPhaseCount };
+
     CMwId Name;
-    CMwId ClipNames[3]; // enter, in, exit
+    CMwId ClipNames[kPhaseCount];
     u32 Value = 0;
-};
-
-// All joints of a skeleton at one instant.
-struct SPlugAnimPose {
-    struct SJointIk {
-        u32 IkOn = 0;     // the joint reaches for its global pose
-        u32 IkRotate = 0; // and turns with it
-    };
-    std::vector<SJointIk> Iks;
-    std::vector<GmTransQuat> Locals, Globals;
-
-    void Archive(CClassicArchive& archive);
+    u32 BakedClipIndices[kPhaseCount] = { kNoAnimIndex, kNoAnimIndex, kNoAnimIndex }; // found by CreateCache
 };
 
 struct SPlugAnimSkelPose {
@@ -169,9 +27,58 @@ struct SPlugAnimSkelPose {
     u32 Skel = kNoAnimIndex;
 };
 
-// All animations of a character.
+// All animations of a character. Adding and finding answer a place in a list, or kNoAnimIndex.
 class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
+
+    u32 AddSkel(const CMwId& name);
+    u32 AddJointGroup(const CMwId& name, u32 skel);
+    u32 AddBakedClip(const SPlugAnimTiming& timing, const SPlugAnimClipParams& params, u32 jointGroup);
+    u32 AddEditionClip(u32 skel);
+    u32 AddClip(const CMwId& name, u32 bakedClip = kNoAnimIndex, u32 editionClip = kNoAnimIndex);
+    u32 AddPoseGroup(const CMwId& name, u32 jointGroup, u32 poseCount);
+    u32 AddPoseGrid(const CMwId& name, u32 jointGroup);
+    u32 AddVariantGroup(const CMwId& name);
+    u32 AddPhasedClip(std::string_view name); // with a clip to edit for each phase, for the first skeleton
+    CFastString MakeUniquePhasedClipName(CFastString name) const;
+
+    u32 FindSkel(const CMwId& name) const;
+    u32 FindJointGroup(const CMwId& name) const { return FindAnimRecord(JointGroups, name); }
+    u32 FindJointGroupByMask(u32 skel, std::span<const u32> mask) const; // of just the joints that are not 0 there
+    u32 FindClip(const CMwId& name) const { return FindAnimRecord(Clips, name); }
+    u32 GetBakedClipIndexByClipName(const CMwId& name) const;
+    u32 FindPoseGroup(const CMwId& name) const { return FindAnimRecord(PoseGroups, name); }
+    u32 FindPoseGrid(const CMwId& name) const { return FindAnimRecord(PoseGrids, name); }
+    u32 FindVariantGroup(const CMwId& name) const { return FindAnimRecord(VariantGroups, name); }
+    u32 FindPhasedClip(const CMwId& name) const { return FindAnimRecord(PhasedClips, name); }
+    u32 FindPhasedClipPhase(u32 clip, u32 phase) const { return FindClip(PhasedClips[clip].ClipNames[phase]); }
+
+    // Adds what an XML text describes; what came before a fault stays. The source is for skeletons that ask for one.
+    bool ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log);
+    // For scripts, with a file of the data folder. An FBX file is never ok: only a text can say what to take from it.
+    int ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
+    int ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);
+    // From a rig as it stands at the start of a take. A file without that take gives no skeleton, and does not fail.
+    bool ImportFbxSkel(std::u16string_view path, const CMwId& initPose, const CMwId& name, CFastStringInt* log);
+    // Fills the clips, pose groups and pose grids of a skeleton from the takes of their names.
+    bool ImportFbxClips(std::u16string_view path, u32 skel, const CMwId& initPose, bool allTakes, CFastStringInt* log);
+
+    // With the curves, where both have some; forced, also from another skeleton.
+    void CopyClipParams(u32 clip, u32 other, bool force);
+    void ConvertClipToEdition(u32 clip); // within the limits of the joints
+    // Relative to the root, the first joint goes without what the root's records tell.
+    void BakeEditionClip(u32 clip, bool makeRootRelative);
+    void BakeAllClips(); // those that have only curves
+
+    // What stays may change its place.
+    void DeleteClip(u32 clip);
+    void RemoveAllClips();
+    void RemoveUnused();
+    void DropBakedClipsOfEditionClips();
+
+    // Before playing, and after every change: finds what the records name.
+    void CreateCache(CFastStringInt* log = nullptr);
+    CFastString GetReport() const;
 
     CFastBuffer<CMwNodRef<CPlugSkel>> Skels;
     std::vector<SPlugAnimJointGroup> JointGroups;
@@ -191,6 +98,11 @@ private:
     u32 GetBakedClipCount() const { return u32(BakedClips.size()); }
     u32 GetEditionClipCount() const { return u32(EditionClips.size()); }
     u32 GetClipCount() const { return u32(Clips.size()); }
+    void Log() { ::Log(GetReport()); }
+    void Dbg() {}
+    void CheckIfNeededTransTracks() {}
+
+    u32 GetOrAddJointGroup(const SPlugAnimEditionClip& edition);
     void ArchiveSkels(CClassicArchive& archive, u32 version);
     void ArchiveBody(CClassicArchive& archive, u32 fileVersion);
 };

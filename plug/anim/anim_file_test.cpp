@@ -56,7 +56,7 @@ static CMwNodRef<CPlugAnimFile> MakeFile()
     loco.LocoNodes[1].Type = SPlugAnimLocoNode::Turn;
     state.Node = loco;
     state.AimNode = CPlugAnimNodeAim{ CMwId("Look") };
-    state.Conditions = { { 2, CMwId("Fast") } };
+    state.Conditions = { { state.StateIs, CMwId("Fast") } };
     SPlugAnimTransitionState& transition = graph.TransitionStates.emplace_back();
     transition.Node = CPlugAnimNodeSequence{ { { CMwId("Walk") } } };
     transition.AimNode = CPlugAnimNodeJump();

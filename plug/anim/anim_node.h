@@ -1,13 +1,14 @@
 #pragma once
 
 #include "core/archive.h"
-#include "core/id.h"
+#include "plug/anim/anim_index.h"
 
 #include <limits>
 #include <optional>
 #include <variant>
 
-// What the states of an animation graph play. Clips and pose grids are those of the animation file, by name.
+// What the states of an animation graph play. Clips and pose grids are those of the animation file, by name;
+// CreateCache finds their places, and tells the log of those that are missing.
 
 struct SPlugAnimTransition {
     s32 Duration = 0;
@@ -27,13 +28,17 @@ struct SPlugAnimRootYaw {
 
 struct CPlugAnimNodeClip {
     CMwId ClipName;
+    u32 BakedClipIndex = kNoAnimIndex;
 
+    void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
     void Archive(CClassicArchive& archive, u32) { ClipName.Archive(archive); }
 };
 
 struct CPlugAnimNodeAim {
     CMwId PoseGridName;
+    u32 PoseGridIndex = kNoAnimIndex;
 
+    void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
     void Archive(CClassicArchive& archive, u32) { PoseGridName.Archive(archive); }
 };
 
@@ -56,13 +61,17 @@ struct CPlugAnimNodeLocoGroup {
 
     SPlugAnimTransition Transition;
     std::vector<SPlugAnimLocoNode> LocoNodes;
+    std::vector<u32> TurnNodes;  // the first two of their type
+    u32 IdleNode = kNoAnimIndex; // the last one
 
+    void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
     void Archive(CClassicArchive& archive, u32 version);
 };
 
 struct CPlugAnimNodeJump {
     CPlugAnimNodeClip Start, Phase1, Phase2, EndLoop;
 
+    void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
     void Archive(CClassicArchive& archive, u32 version);
 };
 
@@ -71,11 +80,16 @@ struct CPlugAnimNodeSequence {
 
     std::vector<CPlugAnimNodeClip> Clips;
 
+    void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
     void Archive(CClassicArchive& archive, u32 version);
 };
 
 // Moves by rules of its own, without clips.
 struct CPlugAnimNodeProceduralAttractor {
+    static constexpr float kProceduralParams[] = { 0.3f,  0,    0,    -0.2f, -0.1f, -0.2f, -0.3f,
+                                                   -0.3f, 0.5f, 0.5f, 0.1f,  1.5f,  0.46f, 210 };
+
+    void CreateCache(const CPlugAnimFile&, CFastStringInt*) {}
     void Archive(CClassicArchive&, u32) {}
 };
 

@@ -2,7 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/gm/gm.h"
-#include "core/id.h"
+#include "plug/anim/anim_index.h"
 
 class CClassicArchive;
 
@@ -12,7 +12,11 @@ struct SPlugAnimPhasedClipRef {
     GmVec3 Position; // in the object's space
     float Value1 = 1, Value2 = 1;
     CMwId ClipName;
+    u32 ClipIndex = kNoAnimIndex; // not saved
 
+    bool Equals(const SPlugAnimPhasedClipRef& other) const; // nearly, in their positions
     void Archive(CClassicArchive& archive);
 };
 void DoPhasedClipRefs(CClassicArchive& archive, CFastBuffer<SPlugAnimPhasedClipRef>* refs);
+// Bakes the edited clips of the file again, and finds the clip of each reference.
+void ResolvePhasedClipRefs(std::span<SPlugAnimPhasedClipRef> refs, CPlugAnimFile* file);

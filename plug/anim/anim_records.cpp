@@ -34,7 +34,7 @@ void SPlugAnimClipParams::Archive(CClassicArchive& archive, u32 version)
         archive.DoNat8(&centering);
         FootCentering = centering;
     }
-    if (version >= 5) archive.DoNat32(&AlignOffset);
+    if (version >= 5) archive.DoEnum(&AlignOffset);
 }
 
 static void DoChannels(CClassicArchive& archive, std::vector<SPlugAnimJointChannel>* channels)
@@ -131,11 +131,11 @@ void SPlugAnimStateNode::Archive(CClassicArchive& archive, u32 version)
     Transition.Archive(archive);
 }
 
-// The states that lead to or from this one stand in a list of five places.
 template <class List> static void DoStateList(CClassicArchive& archive, List* list)
 {
     archive.DoCount(list, sizeof(u32));
-    if (!archive.IsWriting && list->size() > 5) archive.ThrowCorrupted("A state with too many conditions");
+    if (!archive.IsWriting && list->size() > SPlugAnimStateNode::kMaxListCount)
+        archive.ThrowCorrupted("A state with too many conditions");
 }
 
 void SPlugAnimGraphState::Archive(CClassicArchive& archive, u32 version)
@@ -146,7 +146,7 @@ void SPlugAnimGraphState::Archive(CClassicArchive& archive, u32 version)
     SPlugAnimStateNode::Archive(archive, version);
     DoStateList(archive, &Conditions);
     for (SCondition& condition : Conditions) {
-        archive.DoNat32(&condition.Kind);
+        archive.DoEnum(&condition.Kind);
         condition.Value.Archive(archive);
     }
     OnFinishSwitchToState.Archive(archive);
@@ -183,11 +183,4 @@ void SPlugAnimGraph::Archive(CClassicArchive& archive, u32 version)
     if (version < 2) return;
     archive.DoCount(&TransitionStates, kSmallestState);
     for (SPlugAnimTransitionState& state : TransitionStates) state.Archive(archive, version);
-}
-
-void SPlugAnimPose::Archive(CClassicArchive& archive)
-{
-    archive.DoArray(&Iks);
-    archive.DoArray(&Locals);
-    archive.DoArray(&Globals);
 }

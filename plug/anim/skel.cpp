@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 
 #include <algorithm>
+#include <numeric>
 
 MW_CLASS_TABLE(CPlugSkel) = {
     .ClassId = 0x090BA000,
@@ -13,7 +14,7 @@ MW_CLASS_TABLE(CPlugSkel) = {
         FIELD(Name),
         VALUE(u32, cJoint, .Access = kRead, GET(GetJointCount)),
         FIELD(JointNames, .ElementName = "JointName"),
-        FIELD(JointParentIndexs, .ElementName = "JointParentIndex"),
+        FIELD(JointParentIndexs, .ElementName = "JointParentIndex", SET(OnParentsWritten)),
         FIELD(RefGlobalJoints, .ElementName = "RefGlobalJoints"),
         ACTION(Log),
         ACTION(BreakDbg),
@@ -47,25 +48,20 @@ void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
     RefGlobalJoints.resize(count);
     JointLods.assign(count, 0);
     std::vector<GmTransQuat> locals(count);
+    if (archive.IsWriting) GlobalIsosToLocals(RefGlobalJoints, locals);
     for (u32 i = 0; i < count; ++i) {
         JointNames[i].Archive(archive);
         u16 parent = u16(JointParentIndexs[i]);
         DoJointIndex(archive, &parent);
         JointParentIndexs[i] = parent;
-        if (archive.IsWriting) locals[i] = GetLocalPose(i);
         locals[i].Rot.Archive(archive);
         locals[i].Trans.Archive(archive);
         if (version >= 1) RefGlobalJoints[i].Archive(archive);
     }
     if (archive.IsWriting) return;
-    const std::vector<u16> order = GetDepthFirstOrder();
-    if (order.size() != count) archive.ThrowCorrupted("Joints that hang on each other");
-    if (version >= 1) return;
-    for (u16 joint : order) {
-        RefGlobalJoints[joint].SetFromTransQuat(locals[joint]);
-        const u32 parent = JointParentIndexs[joint];
-        if (parent != kNoJoint) RefGlobalJoints[joint].MultLeft(RefGlobalJoints[parent]);
-    }
+    UpdateChildren();
+    if (m_ParentsFirst.size() != count) archive.ThrowCorrupted("Joints that hang on each other");
+    if (version == 0) LocalsToGlobalIsos(locals, RefGlobalJoints);
 }
 
 void CPlugSkel::ArchiveBody(CClassicArchive& archive, u32 version)
@@ -116,6 +112,26 @@ u16 CPlugSkel::GetJointIndex(const CMwId& name) const
     return found == JointNames.end() ? kNoJoint : u16(found - JointNames.begin());
 }
 
+u32 CPlugSkel::GetRootCount() const { return u32(std::ranges::count(JointParentIndexs, kNoJoint)); }
+
+std::span<const u16> CPlugSkel::GetChildren(u32 joint) const
+{
+    return std::span(m_ParentsFirst).subspan(m_Children[joint].Start, m_Children[joint].Count);
+}
+
+u16 CPlugSkel::GetChainEnd(u32 joint) const
+{
+    if (!Setup || joint >= Setup->JointInfos.size()) return kNoJoint;
+    const u32 chain = u32(Setup->JointInfos[joint].ChainIndex);
+    return chain < Setup->IkChains.size() ? Setup->IkChains[chain].EndJoint : kNoJoint;
+}
+
+bool CPlugSkel::IsSameAs(const CPlugSkel& other) const
+{
+    return JointNames == other.JointNames && JointParentIndexs == other.JointParentIndexs &&
+           LocalJoints == other.LocalJoints;
+}
+
 u32 CPlugSkel::GetJointDepth(u32 joint) const
 {
     u32 depth = 0;
@@ -129,6 +145,19 @@ bool CPlugSkel::IsJointOrAncestorNamed(u32 joint, const CMwId& name) const
     return joint != kNoJoint;
 }
 
+void CPlugSkel::CopyFrom(const CPlugSkel& other)
+{
+    Name = other.Name;
+    JointNames = other.JointNames;
+    JointParentIndexs = other.JointParentIndexs;
+    RefGlobalJoints = other.RefGlobalJoints;
+    JointLods = other.JointLods;
+    Sockets = other.Sockets;
+    Setup = other.Setup ? other.Setup->Copy() : nullptr;
+    Retarget = other.Retarget;
+    UpdateDerived();
+}
+
 u16 CPlugSkel::AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal)
 {
     JointNames.push_back(name);
@@ -138,35 +167,65 @@ u16 CPlugSkel::AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal)
     return u16(GetJointCount() - 1);
 }
 
-GmTransQuat CPlugSkel::GetLocalPose(u32 joint) const
+// Joints that hang on each other are left out.
+void CPlugSkel::UpdateChildren()
 {
-    GmIso4 local = RefGlobalJoints[joint];
-    const u32 parent = JointParentIndexs[joint];
-    if (parent != kNoJoint) local.MultLeftInverse(RefGlobalJoints[parent]);
-    return { GmQuat().SetFromMat3(local).Normalize(), local.Transl };
+    const auto getParent = [&](u16 joint) { return JointParentIndexs[joint]; };
+    std::vector<u16> byParent(GetJointCount());
+    std::iota(byParent.begin(), byParent.end(), 0);
+    std::ranges::stable_sort(byParent, {}, getParent);
+    const auto addChildren = [&](u32 parent) {
+        const auto children = std::ranges::equal_range(byParent, parent, {}, getParent);
+        const SChildren added{ u16(m_ParentsFirst.size()), u16(children.size()) };
+        m_ParentsFirst.insert(m_ParentsFirst.end(), children.begin(), children.end());
+        return added;
+    };
+    m_ParentsFirst.clear();
+    m_Children.assign(GetJointCount(), {});
+    addChildren(kNoJoint);
+    for (u32 i = 0; i < m_ParentsFirst.size(); ++i) {
+        const u16 joint = m_ParentsFirst[i];
+        m_Children[joint] = addChildren(joint);
+    }
 }
 
 void CPlugSkel::UpdateDerived()
 {
-    LocalJoints.clear();
+    UpdateChildren();
+    LocalJoints.resize(GetJointCount());
+    GlobalIsosToLocals(RefGlobalJoints, LocalJoints);
     RefGlobalTransQuats.clear();
     InvRefGlobalJoints.clear();
-    for (u32 i = 0; i < GetJointCount(); ++i) {
-        const GmIso4& global = RefGlobalJoints[i];
-        LocalJoints.push_back(GetLocalPose(i));
+    for (const GmIso4& global : RefGlobalJoints) {
         RefGlobalTransQuats.push_back({ GmQuat().SetFromMat3(global), global.Transl });
         InvRefGlobalJoints.push_back(GmIso4(global).Invert());
     }
     if (Setup) Setup->UpdateBoneLengths(*this);
 }
 
-// Joints that hang on each other in a circle are left out.
-std::vector<u16> CPlugSkel::GetDepthFirstOrder() const
+// Tools may write any number. A joint that would hang on nothing, or on itself, becomes a root.
+void CPlugSkel::OnParentsWritten(const CFastBuffer<u32>&)
 {
-    const u32 count = GetJointCount();
-    std::vector<std::pair<CFastString, u16>> byName; // without regard to case
+    for (u32& parent : JointParentIndexs)
+        if (parent >= GetJointCount()) parent = kNoJoint;
+    // In every circle some joint hangs on a later one. Among sorted joints it is the one that was written.
+    std::vector<u32> walks(GetJointCount(), kNoJoint); // the start of the first walk that came by
+    for (u32 start = 0; start < GetJointCount(); ++start) {
+        u32 joint = start;
+        for (; joint != kNoJoint && walks[joint] == kNoJoint; joint = JointParentIndexs[joint]) walks[joint] = start;
+        if (joint == kNoJoint || walks[joint] != start) continue;
+        while (JointParentIndexs[joint] < joint) joint = JointParentIndexs[joint];
+        JointParentIndexs[joint] = kNoJoint;
+    }
+    UpdateDerived();
+}
+
+std::vector<u16> SortNodesDepthFirst(std::span<const CMwId> names, std::span<const u32> parents)
+{
+    const u32 count = u32(names.size());
+    std::vector<std::pair<CFastString, u16>> byName;
     for (u32 i = 0; i < count; ++i) {
-        const CFastString* const name = JointNames[i].GetName();
+        const CFastString* const name = names[i].GetName();
         byName.emplace_back(name ? *name : CFastString(), u16(i));
         for (char& c : byName.back().first)
             if (c >= 'A' && c <= 'Z') c = char(c + 32);
@@ -175,7 +234,7 @@ std::vector<u16> CPlugSkel::GetDepthFirstOrder() const
     std::vector<u16> first(count + 1, kNoJoint), next(count, kNoJoint); // below each joint; the roots stand at the end
     for (u32 i = count; i-- > 0;) {
         const u16 joint = byName[i].second;
-        u16& head = first[std::min(JointParentIndexs[joint], count)];
+        u16& head = first[std::min(parents[joint], count)];
         next[joint] = std::exchange(head, joint);
     }
     std::vector<u16> order;
@@ -185,7 +244,7 @@ std::vector<u16> CPlugSkel::GetDepthFirstOrder() const
             joint = first[joint];
             continue;
         }
-        while (joint != kNoJoint && next[joint] == kNoJoint) joint = JointParentIndexs[joint];
+        while (joint != kNoJoint && next[joint] == kNoJoint) joint = parents[joint];
         if (joint != kNoJoint) joint = next[joint];
     }
     return order;
@@ -193,7 +252,7 @@ std::vector<u16> CPlugSkel::GetDepthFirstOrder() const
 
 void CPlugSkel::JointsSort()
 {
-    const std::vector<u16> order = GetDepthFirstOrder();
+    const std::vector<u16> order = SortNodesDepthFirst(JointNames, JointParentIndexs);
     std::vector<u16> places(kNoJoint + 1, kNoJoint);
     for (u32 i = 0; i < order.size(); ++i) places[order[i]] = u16(i);
     const auto sort = [&](auto& list) {
@@ -215,6 +274,22 @@ void CPlugSkel::SetSubtreeLod(const CMwId& joint, u8 lod)
 {
     for (u32 i = 0; i < GetJointCount(); ++i)
         if (JointParentIndexs[i] != kNoJoint && IsJointOrAncestorNamed(JointParentIndexs[i], joint)) JointLods[i] = lod;
+}
+
+void CPlugSkel::SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource)
+{
+    std::vector<GmQuat> offsets;
+    for (u32 joint = 0; joint < GetJointCount(); ++joint) {
+        const GmQuat ofSource = GmQuat().SetFromMat3(source.RefGlobalJoints[targetToSource[joint]]);
+        offsets.push_back(ofSource.Conjugate() * RefGlobalTransQuats[joint].Rot);
+    }
+    Retarget = { source.JointNames, std::move(sourceToTarget), std::move(targetToSource), std::move(offsets) };
+}
+
+void CPlugSkel::AppendJointList(std::span<const u16> joints, CFastString* text) const
+{
+    for (const u16 joint : joints)
+        *text += CFastString(GetJointDepth(joint), '-') + JointNames[joint].GetText() + "\r\n";
 }
 
 CFastString CPlugSkel::GetDebugText() const

@@ -24,7 +24,11 @@ struct SPlugSkelRetarget {
     void Archive(CClassicArchive& archive);
 };
 
-// A hierarchy of joints in its reference pose.
+// Each node before those below it, siblings by name without regard to case. Nodes that hang on each other in a circle
+// are left out.
+std::vector<u16> SortNodesDepthFirst(std::span<const CMwId> names, std::span<const u32> parents);
+
+// A hierarchy of joints in its reference pose. Joints may stand in any order, but never hang on each other.
 class CPlugSkel : public CMwNod {
     MW_CLASS(CPlugSkel, CMwNod)
 
@@ -36,15 +40,36 @@ class CPlugSkel : public CMwNod {
     u32 GetJointCount() const { return u32(JointNames.size()); }
     u16 GetJointIndex(const CMwId& name) const; // kNoJoint when there is none
     u16 GetJointIndex(const char* name) const { return GetJointIndex(CMwId(name)); }
+    u32 GetRootCount() const;
     u32 GetJointDepth(u32 joint) const; // 0 for a root
+    std::span<const u16> GetChildren(u32 joint) const;
+    u16 GetChainEnd(u32 joint) const;            // of the set-up's IK chain that the joint belongs to, or kNoJoint
+    bool IsSameAs(const CPlugSkel& other) const; // in its joints
     bool IsJointOrAncestorNamed(u32 joint, const CMwId& name) const;
 
+    void CopyFrom(const CPlugSkel& other);
     u16 AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal);
     void UpdateDerived(); // after the joints have changed
     void JointsSort();    // each before those below it, siblings by name
     void CreateSetup3dsMaxBiped();
     void SetSubtreeLod(const CMwId& joint, u8 lod); // of all joints below it
+    // Every joint has one in the rig that drives it.
+    void SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource);
+
+    // Local poses are told in the space of the parent, global ones in that of the skeleton: one for each joint.
+    void GlobalIsosToLocals(std::span<const GmIso4> globals, std::span<GmTransQuat> locals) const;
+    void LocalsToGlobalIsos(std::span<const GmTransQuat> locals, std::span<GmIso4> globals) const;
+    void GlobalsToLocals(std::span<const GmTransQuat> globals, std::span<GmTransQuat> locals) const;
+    void LocalsToGlobals(std::span<const GmTransQuat> locals, std::span<GmTransQuat> globals) const;
+    GmTransQuat GetJointGlobal(std::span<const GmTransQuat> locals, u32 joint) const;
+    GmQuat GetJointGlobalRot(std::span<const GmTransQuat> locals, u32 joint) const;
+    struct SChainGlobals {
+        GmTransQuat End, ParentOfStart;
+    };
+    SChainGlobals GetChainGlobals(std::span<const GmTransQuat> locals, u32 end, u32 start) const;
+
     CFastString GetDebugText() const;
+    void AppendJointList(std::span<const u16> joints, CFastString* text) const;
     void Log() { ::Log(GetDebugText()); }
     void BreakDbg() {}
 
@@ -63,6 +88,13 @@ class CPlugSkel : public CMwNod {
 
 private:
     void ArchiveJoints(CClassicArchive& archive, u32 version);
-    std::vector<u16> GetDepthFirstOrder() const;
-    GmTransQuat GetLocalPose(u32 joint) const;
+    void OnParentsWritten(const CFastBuffer<u32>&);
+    void UpdateChildren();
+    GmTransQuat GetPoseBelow(std::span<const GmTransQuat> locals, u32 joint, u32 ancestor) const;
+
+    std::vector<u16> m_ParentsFirst; // all joints: the roots, then the children of each joint in turn
+    struct SChildren {
+        u16 Start = 0, Count = 0; // in that list
+    };
+    std::vector<SChildren> m_Children;
 };

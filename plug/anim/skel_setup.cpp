@@ -13,20 +13,41 @@ MW_CLASS_TABLE(CPlugSkelSetup) = {
         FIELD(LowerJawRotMaxAngleDeg),
         FIELD(LowerJawRotLocalAxis),
         FIELD(FootIKEnabled),
-        FIELD(FootIKEndLodZ),
-        FIELD(FootIkRayStartOffetY),
-        FIELD(FootIKRayRadius),
-        FIELD(FootIKRayLen),
-        FIELD(FootIKSlopeMaxDeg),
-        FIELD(FootIKTargetConvSpeed),
-        FIELD(FootIKCenteringHipsElevation),
-        FIELD(FootIKCenteringCoefMax),
-        FIELD(FootIKCenteringCoefConvSpeed),
+        FIELD_AS(FootIKEndLodZ, FootIKConfig.FootIKEndLodZ),
+        FIELD_AS(FootIkRayStartOffetY, FootIKConfig.FootIkRayStartOffetY),
+        FIELD_AS(FootIKRayRadius, FootIKConfig.FootIKRayRadius),
+        FIELD_AS(FootIKRayLen, FootIKConfig.FootIKRayLen),
+        FIELD_AS(FootIKSlopeMaxDeg, FootIKConfig.FootIKSlopeMaxDeg, SET(SetFootIKSlopeMaxDeg)),
+        FIELD_AS(FootIKTargetConvSpeed, FootIKConfig.FootIKTargetConvSpeed),
+        FIELD_AS(FootIKCenteringHipsElevation, FootIKConfig.FootIKCenteringHipsElevation),
+        FIELD_AS(FootIKCenteringCoefMax, FootIKConfig.FootIKCenteringCoefMax),
+        FIELD_AS(FootIKCenteringCoefConvSpeed, FootIKConfig.FootIKCenteringCoefConvSpeed),
+        METHOD(EdBuildPhysicalBonesSample),
     },
 };
 // clang-format on
 
 using enum EPlugSkelJointRole;
+
+void SPlugSkelFootIKConfig::UpdateSlope()
+{
+    const float angle = FootIKSlopeMaxDeg * kPi / 180;
+    SlopeCos = std::cos(angle);
+    SlopeSin = std::sin(angle);
+}
+
+void CPlugSkelSetup::SetFootIKSlopeMaxDeg(float degrees)
+{
+    FootIKConfig.FootIKSlopeMaxDeg = degrees;
+    FootIKConfig.UpdateSlope();
+}
+
+CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::Copy() const
+{
+    const CMwNodRef<CPlugSkelSetup> copy(new CPlugSkelSetup);
+    static_cast<SPlugSkelSetupJoints&>(*copy) = *this;
+    return copy;
+}
 
 static u16 FindParent(const CPlugSkel& skel, u16 joint)
 {
@@ -113,7 +134,7 @@ bool CPlugSkelSetup::AddFoot(const CPlugSkel& skel, const char* name)
     const u16 foot = skel.GetJointIndex(name);
     const u32 chain = FindChain(*this, foot);
     const auto toe = std::ranges::find(skel.JointParentIndexs, foot);
-    if (chain == IkChains.size() || toe == skel.JointParentIndexs.end()) return false;
+    if (chain == IkChains.size() || toe == skel.JointParentIndexs.end() || Feet.size() == kMaxFeet) return false;
     const GmIso4& place = skel.RefGlobalJoints[foot];
     const auto onGround = [&](GmVec3 point) {
         point.y = 0;
@@ -127,7 +148,7 @@ bool CPlugSkelSetup::AddFoot(const CPlugSkel& skel, const char* name)
 bool CPlugSkelSetup::AddHand(const CPlugSkel& skel, const char* name)
 {
     const u32 chain = FindChain(*this, skel.GetJointIndex(name));
-    if (chain == IkChains.size()) return false;
+    if (chain == IkChains.size() || HandChains.size() == kMaxHands) return false;
     HandChains.push_back(chain);
     return true;
 }
@@ -138,8 +159,8 @@ bool CPlugSkelSetup::AddHandFingers(const CPlugSkel& skel, bool isLeft)
     SPlugSkelHand hand{ skel.GetJointIndex(kStdJoints[first].Name), {} };
     if (hand.HandJoint == kNoJoint) return false;
     for (u32 finger = 0; finger < hand.Fingers.size(); ++finger)
-        for (u32 i = 0; i < 3; ++i) {
-            const u16 joint = skel.GetJointIndex(kStdJoints[first + 1 + finger * 3 + i].Name);
+        for (u32 i = 0; i < kStdJointsPerFinger; ++i) {
+            const u16 joint = skel.GetJointIndex(kStdJoints[first + 1 + finger * kStdJointsPerFinger + i].Name);
             if (joint == kNoJoint) break;
             hand.Fingers[finger].push_back(joint);
         }

@@ -24,8 +24,26 @@ struct SPlugSkelJointInfo {
 // Turns towards a target as far as it may.
 struct SPlugSkelLookIKJoint {
     u16 Joint = kNoJoint;
-    float YawDistMinDeg = 0, YawDistMaxDeg = 0, YawCoef = 0;
-    float PitchDistMinDeg = 0, PitchDistMaxDeg = 0, PitchCoef = 0;
+    float YawDistMinDeg = 0, YawDistMaxDeg = 45, YawCoef = 1;
+    float PitchDistMinDeg = 0, PitchDistMaxDeg = 30, PitchCoef = 1;
+};
+
+// How feet look for the ground, and how the hips follow them.
+struct SPlugSkelFootIKConfig {
+    SPlugSkelFootIKConfig() { UpdateSlope(); }
+    void UpdateSlope(); // after the steepest one has changed
+
+    float FootIKEndLodZ = 0;
+    s32 cCastPerFoot = 2;
+    float FootIkRayStartOffetY = 0.6f;
+    float FootIKRayRadius = 0;
+    float FootIKRayLen = 0.75f;
+    float FootIKSlopeMaxDeg = 30;
+    float SlopeCos, SlopeSin;
+    float FootIKTargetConvSpeed = 8;
+    float FootIKCenteringHipsElevation = 0.05f;
+    float FootIKCenteringCoefMax = 0.8f;
+    float FootIKCenteringCoefConvSpeed = 10;
 };
 
 // Looks for the ground below two points, in the space of its joint.
@@ -36,23 +54,35 @@ struct SPlugSkelFoot {
 
 struct SPlugSkelHand {
     u16 HandJoint = kNoJoint;
-    std::array<std::vector<u16>, 5> Fingers;
+    std::array<std::vector<u16>, kStdFingerCount> Fingers;
 };
 
-// What a skeleton needs beyond its bones to stand on the ground, to look and to reach. Files hold it as part of the
-// skeleton, and less than the whole: the rest follows from the names of the joints.
-class CPlugSkelSetup : public CMwNod {
-    MW_CLASS(CPlugSkelSetup, CMwNod)
+// A capsule between two joints.
+struct SPlugSkelPhysicalBone {
+    u16 JointA = kNoJoint, JointB = kNoJoint;
+    float Radius = 0;
+};
 
-    static CMwNodRef<CPlugSkelSetup> CreateStd(const CPlugSkel& skel);
-    static CMwNodRef<CPlugSkelSetup> Create3dsMaxBiped(const CPlugSkel& skel);
-    void ArchiveIn(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
-    void UpdateBoneLengths(const CPlugSkel& skel);
+// How far a joint turns, in radians: its z axis away from the middle of its range, and about that axis.
+struct SPlugSkelJointLimit {
+    GmQuat RefRot; // from the rest pose to that middle
+    float SwingMax = kPi, TwistMax = kPi;
+};
 
-    // False where the skeleton has no such joint, or not what belongs to it.
-    bool AddFoot(const CPlugSkel& skel, const char* joint);
-    bool AddHand(const CPlugSkel& skel, const char* joint);
-    bool AddHandFingers(const CPlugSkel& skel, bool isLeft);
+// Tells the clip editor which joints follow when a bone is dragged, and about which axes.
+struct SPlugSkelBoneRule {
+    std::vector<u32> Joints;
+    u16 Kind = 0;
+    u32 Flag = 0;
+    s8 CodeA = 0, CodeB = 0;
+    s32 Option = 0;
+};
+
+// What a copy of a set-up takes over.
+struct SPlugSkelSetupJoints {
+    static constexpr u32 kMaxLookIKJoints = 3, kMaxFeet = 4, kMaxHands = 2;
+
+    SPlugSkelSetupJoints() { StdJoints.fill(kNoJoint); }
 
     std::vector<SPlugSkelIkChain> IkChains;
     std::vector<SPlugSkelJointInfo> JointInfos; // one per joint
@@ -60,26 +90,50 @@ class CPlugSkelSetup : public CMwNod {
     std::vector<u32> IkTargets;                 // the end joint of each chain
     u16 RootJoint = kNoJoint, HeadJoint = kNoJoint;
     std::vector<SPlugSkelLookIKJoint> LookIKJoints;
-
-    bool FootIKEnabled = false;
-    float FootIKEndLodZ = 0;
-    float FootIkRayStartOffetY = 0.6f;
-    float FootIKRayRadius = 0;
-    float FootIKRayLen = 0.75f;
-    float FootIKSlopeMaxDeg = 30;
-    float FootIKTargetConvSpeed = 8;
-    float FootIKCenteringHipsElevation = 0.05f;
-    float FootIKCenteringCoefMax = 0.8f;
-    float FootIKCenteringCoefConvSpeed = 10;
     std::vector<SPlugSkelFoot> Feet;
-
     std::vector<u32> HandChains;
     std::vector<SPlugSkelHand> Hands;
     u16 LowerJawJoint = kNoJoint, LowerJawHeadJoint = kNoJoint;
     float LowerJawRotMaxAngleDeg = 20;
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
+    // Built when an editor needs them.
+    std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard one
+    std::vector<u16> MirrorJoints;                // one per joint
+    std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint
+    std::vector<SPlugSkelBoneRule> BoneRulesA, BoneRulesB;
+};
+
+// What a skeleton needs beyond its bones to stand on the ground, to look and to reach. Files hold it as part of the
+// skeleton, and less than the whole: the rest follows from the names of the joints.
+class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
+    MW_CLASS(CPlugSkelSetup, CMwNod)
+
+    static CMwNodRef<CPlugSkelSetup> CreateStd(const CPlugSkel& skel);
+    static CMwNodRef<CPlugSkelSetup> Create3dsMaxBiped(const CPlugSkel& skel);
+    CMwNodRef<CPlugSkelSetup> Copy() const;
+    void ArchiveIn(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
+    void UpdateBoneLengths(const CPlugSkel& skel);
+
+    // False where the skeleton has no such joint or not what belongs to it, and when there are enough.
+    bool AddFoot(const CPlugSkel& skel, const char* joint);
+    bool AddHand(const CPlugSkel& skel, const char* joint);
+    bool AddHandFingers(const CPlugSkel& skel, bool isLeft);
+
+    void BuildStdJointMap(const CPlugSkel& skel); // before all that follows
+    u32 FindStdJoint(u32 joint) const;            // kStdJointCount for other joints
+    void BuildMirrorJoints(const CPlugSkel& skel);
+    void BuildJointLimits();
+    void BuildBoneRules();
+    void EdBuildPhysicalBonesSample();
+
+    bool FootIKEnabled = false;
+    SPlugSkelFootIKConfig FootIKConfig;
+    std::vector<SPlugSkelPhysicalBone> PhysicalBones;
+    std::vector<u16> FingerAndHeadJoints;
+
 private:
+    void SetFootIKSlopeMaxDeg(float degrees);
     void InitJointInfos(const CPlugSkel& skel, const char* upperBody);
     void SetJointRole(const CPlugSkel& skel, const char* joint, EPlugSkelJointRole role);
 };

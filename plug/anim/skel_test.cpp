@@ -1,5 +1,7 @@
 #include "plug/anim/skel.h"
 #include "tests/fixtures.h"
+#include "tests/humanoid.h"
+#include "tests/nearly.h"
 
 #include <gtest/gtest.h>
 
@@ -114,4 +116,31 @@ TEST(StdJoints, AreTheSameOnBothSides)
         EXPECT_LT(joint.Parent, i);
         EXPECT_EQ(kStdJoints[joint.Parent].Mirror, mirrored.Parent);
     }
+}
+
+TEST(Skel, MendsParentsThatToolsWrite)
+{
+    const struct {
+        const char16_t* Parent;
+        u32 Kept;
+    } cases[] = { { u"0", 0 }, { u"5", kNoJoint }, { u"2", kNoJoint }, { u"4", kNoJoint } };
+    for (const auto& [parent, kept] : cases) {
+        const CMwNodRef<CPlugSkel> skel = MakeLeg();
+        ASSERT_EQ(skel->SetMemberText("JointParentIndexs[2]", parent), 0);
+        EXPECT_EQ(skel->JointParentIndexs, (CFastBuffer<u32>{ kNoJoint, 0, kept, 2, 3 }));
+    }
+}
+
+TEST(StdSkel, JointsPointAlongTheirBones)
+{
+    const CMwNodRef<CPlugSkel> skel = MakeHumanoid();
+    for (const char* name :
+         { "LeftCalf", "RightFoot", "Head", "LeftArm", "RightHand", "LeftFinger11", "RightFinger51" }) {
+        const GmVec3 bone = skel->LocalJoints[skel->GetJointIndex(name)].Trans;
+        EXPECT_NEARLY(bone, (GmVec3{ 0, 0, Length(bone) })) << name;
+    }
+    const auto getPlace = [&](const char* name) { return skel->RefGlobalJoints[skel->GetJointIndex(name)]; };
+    EXPECT_NEARLY(getPlace("LeftFoot").GetAxisZ(), (GmVec3{ 0, -1, 0 }));
+    EXPECT_NEARLY(getPlace("LeftThigh").GetAxisX(), (GmVec3{ 1, 0, 0 }));
+    for (const char* hand : { "LeftHand", "RightHand" }) EXPECT_NEARLY(getPlace(hand).GetAxisY(), (GmVec3{ 0, 1, 0 }));
 }

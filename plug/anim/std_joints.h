@@ -17,4 +17,11 @@ struct SPlugStdJoint {
     enum EKind : u32 { Body, Finger, Head } Kind;
 };
 extern const std::array<SPlugStdJoint, kStdJointCount> kStdJoints;
-inline constexpr u32 kStdLeftHand = 14, kStdRightHand = 33; // each followed by three joints for each of five fingers
+
+// Places in that table. A hand is followed by the joints of its fingers, the thumb first.
+inline constexpr u32 kStdHips = 0, kStdSpine = 9, kStdSpine1 = 10, kStdNeck = 49, kStdHead = 50, kStdLowerJaw = 51;
+inline constexpr u32 kStdLeftThigh = 1, kStdLeftCalf = 2, kStdLeftFoot = 3;
+inline constexpr u32 kStdRightThigh = 5, kStdRightCalf = 6, kStdRightFoot = 7;
+inline constexpr u32 kStdLeftArm = 12, kStdLeftForeArm = 13, kStdLeftHand = 14;
+inline constexpr u32 kStdRightArm = 31, kStdRightForeArm = 32, kStdRightHand = 33;
+inline constexpr u32 kStdFingerCount = 5, kStdJointsPerFinger = 3;

@@ -20,8 +20,13 @@ public:
     std::vector<std::string_view> GetTexts() const; // of all values
     std::string_view GetKey(u32 index) const;       // the value as the file spells it, to compare with others
 
-    // All numbers, whether they stand one by one or as an array. For float and s32.
+    // All numbers, whether they stand one by one or as an array. For float, double and s32.
     template <class T> std::vector<T> ReadNumbers() const;
+    template <class T> std::vector<T> ReadList(std::string_view name) const // those of an entry, which may be missing
+    {
+        const CFbxRecord* const list = Find(name);
+        return list ? list->ReadNumbers<T>() : std::vector<T>();
+    }
 
     std::string_view Name;
     std::vector<CFbxRecord> Records;
@@ -42,6 +47,7 @@ public:
     static bool HasMark(std::string_view file); // which a text file need not have
     CFbxDocument(const CFbxDocument&) = delete;
 
+    s64 GetVersion() const; // 7400 for 7.4; 0 for the oldest files
     // Names and texts of a text file hold some characters as entities.
     std::string Decode(std::string_view text) const;
 

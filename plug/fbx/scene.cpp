@@ -1,5 +1,8 @@
 #include "plug/fbx/scene.h"
 
+#include "core/stream.h"
+#include "core/text/format.h"
+
 #include <algorithm>
 #include <set>
 
@@ -31,15 +34,22 @@ const CFbxRecord* FindProperty(const CFbxRecord* owner, std::string_view name, u
     return found;
 }
 
-const CFbxRecord* FindNamed(const CFbxRecord* owner, std::string_view recordName, std::string_view name)
+} // namespace
+
+const CFbxRecord* FindNamedFbxRecord(const CFbxRecord* owner, std::string_view recordName, std::string_view text)
 {
     if (!owner) return nullptr;
     for (const CFbxRecord& record : owner->Records)
-        if (record.Name == recordName && record.GetText(0) == name) return &record;
+        if (record.Name == recordName && record.GetText(0) == text) return &record;
     return nullptr;
 }
 
-} // namespace
+u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name)
+{
+    for (u32 node = 1; node < nodes.size(); ++node)
+        if (nodes[node].Model->Name == name) return node;
+    return kNoFbxNode;
+}
 
 CFbxScene::CFbxScene(const CFbxDocument& document) : m_Document(document)
 {
@@ -120,6 +130,35 @@ CFbxVector CFbxScene::GetVector(const SFbxObject& object, std::string_view prope
     return { record->GetReal(first), record->GetReal(first + 1), record->GetReal(first + 2) };
 }
 
+double CFbxScene::GetNumber(const SFbxObject& object, std::string_view property, double missing) const
+{
+    return GetVector(object, property, { missing, 0, 0 })[0];
+}
+
+// Before version 7 the settings are one of the objects.
+double CFbxScene::GetSetting(std::string_view property, double missing) const
+{
+    const CFbxRecord* settings = m_Document.Root.Find("GlobalSettings");
+    if (!settings && !m_IsOld) settings = m_Document.Root.Find("Objects")->Find("GlobalSettings");
+    return GetNumber({ {}, {}, settings, {} }, property, missing);
+}
+
+std::vector<SFbxNode> CFbxScene::GetNodes() const
+{
+    std::vector<SFbxNode> nodes, waiting{ { &GetRoot(), kNoFbxNode } };
+    std::set<const SFbxObject*> known;
+    while (!waiting.empty()) {
+        const SFbxNode node = waiting.back();
+        waiting.pop_back();
+        if (!known.insert(node.Model).second) continue;
+        for (auto child = node.Model->Children.rbegin(); child != node.Model->Children.rend(); ++child)
+            if (child->Object->Class == "Model" && child->Property.empty())
+                waiting.push_back({ child->Object, u32(nodes.size()) });
+        nodes.push_back(node);
+    }
+    return nodes;
+}
+
 SFbxTransform CFbxScene::GetTransform(const SFbxObject& model) const
 {
     if (m_IsOld) return GetOldTransform(model);
@@ -152,14 +191,14 @@ SFbxTransform CFbxScene::GetOldTransform(const SFbxObject& model) const
     if (!owner->Find("Channel"))
         if (const CFbxRecord* takes = m_Document.Root.Find("Takes")) {
             const CFbxRecord* const current = takes->Find("Current");
-            const CFbxRecord* const take = FindNamed(takes, "Take", current ? current->GetText(0) : ""sv);
-            owner = FindNamed(take, "Model", owner->GetText(0));
+            const CFbxRecord* const take = FindNamedFbxRecord(takes, "Take", current ? current->GetText(0) : ""sv);
+            owner = FindNamedFbxRecord(take, "Model", owner->GetText(0));
         }
-    const CFbxRecord* const channel = FindNamed(owner, "Channel", "Transform");
+    const CFbxRecord* const channel = FindNamedFbxRecord(owner, "Channel", "Transform");
     const auto get = [&](std::string_view name, CFbxVector vector) {
-        const CFbxRecord* const part = FindNamed(channel, "Channel", name);
+        const CFbxRecord* const part = FindNamedFbxRecord(channel, "Channel", name);
         for (u32 i = 0; i < 3; ++i)
-            if (const CFbxRecord* axis = FindNamed(part, "Channel", "XYZ"sv.substr(i, 1)))
+            if (const CFbxRecord* axis = FindNamedFbxRecord(part, "Channel", "XYZ"sv.substr(i, 1)))
                 if (const CFbxRecord* value = axis->Find("Default")) vector[i] = value->GetReal(0);
         return vector;
     };
@@ -179,4 +218,21 @@ const CFbxRecord* CFbxScene::GetMesh(const SFbxObject& model)
     for (const auto& [child, property] : model.Children)
         if (child->Class == "Geometry" && child->Record->GetText(2) == "Mesh") return child->Record;
     return model.Record && model.Record->Find("Vertices") ? model.Record : nullptr;
+}
+
+bool ReadFbxScene(std::string_view file, std::u16string_view path, CFastStringInt* error,
+                  const std::function<bool(const CFbxScene&)>& read)
+{
+    const auto fail = [&](const char* text, std::u16string_view reason) {
+        *error += FormatArgs(text, { path, reason });
+        return false;
+    };
+    try {
+        const CFbxDocument document(file);
+        const CFbxScene scene(document);
+        if (!scene.IsEmpty()) return read(scene);
+    } catch (const CClassicBufferException& failure) {
+        if (CFbxDocument::HasMark(file)) return fail("Unable to import file %1 .Error reported:%2", failure.Text);
+    }
+    return fail("Unable to initialize import for %1", {});
 }

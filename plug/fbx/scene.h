@@ -1,9 +1,11 @@
 #pragma once
 
+#include "core/text/text.h"
 #include "plug/fbx/document.h"
 #include "plug/fbx/transform.h"
 
 #include <deque>
+#include <functional>
 #include <map>
 
 // An object of a scene with all that is connected to it, in the order of the connections.
@@ -18,6 +20,18 @@ struct SFbxObject {
     std::vector<SChild> Children;
 };
 
+inline constexpr u32 kNoFbxNode = 0xFFFFFFFF;
+
+// A model at its place in the tree of a scene.
+struct SFbxNode {
+    const SFbxObject* Model;
+    u32 Parent;
+};
+u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name); // the first one below the root
+
+// The entry of a record, which may be missing itself, that has a text as its first value.
+const CFbxRecord* FindNamedFbxRecord(const CFbxRecord* owner, std::string_view recordName, std::string_view text);
+
 // The objects of an FBX file of any version.
 class CFbxScene {
 public:
@@ -25,6 +39,13 @@ public:
 
     const SFbxObject& GetRoot() const { return m_Objects.front(); }
     bool IsEmpty() const { return m_Objects.size() == 1; }
+    const CFbxDocument& GetDocument() const { return m_Document; }
+    const std::deque<SFbxObject>& GetObjects() const { return m_Objects; }
+    // The root, then each model with all that is below it. One with several parents stands below the first.
+    std::vector<SFbxNode> GetNodes() const;
+
+    double GetNumber(const SFbxObject& object, std::string_view property, double missing) const;
+    double GetSetting(std::string_view property, double missing) const; // of the whole scene
 
     // The transform without animation.
     SFbxTransform GetTransform(const SFbxObject& model) const;
@@ -45,3 +66,8 @@ private:
     std::map<std::string_view, const CFbxRecord*> m_Templates; // properties of a class where objects have none
     bool m_IsOld;                                              // version 5: no properties and no connections
 };
+
+// Hands the scene of a file to a reader. A file that has none, or turns out to be damaged, fails with a text that
+// names its path.
+bool ReadFbxScene(std::string_view file, std::u16string_view path, CFastStringInt* error,
+                  const std::function<bool(const CFbxScene&)>& read);

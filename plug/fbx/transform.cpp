@@ -18,12 +18,32 @@ SFbxMatrix MakeMove(const CFbxVector& move, double sign = 1)
     return matrix;
 }
 
+// The axes as the turns follow each other.
+std::array<u8, 3> GetAxes(u32 order)
+{
+    constexpr std::array<u8, 3> kOrders[] = { { 0, 1, 2 }, { 0, 2, 1 }, { 1, 2, 0 },
+                                              { 1, 0, 2 }, { 2, 0, 1 }, { 2, 1, 0 } };
+    return kOrders[order < std::size(kOrders) ? order : 0];
+}
+
+CFbxVector GetDegrees(const GmMat3& turn, u32 order)
+{
+    const auto [i, j, k] = GetAxes(order);
+    const GmVec3 to[] = { turn.GetAxisX(), turn.GetAxisY(), turn.GetAxisZ() };
+    const double sign = j == (i + 1) % 3 ? 1 : -1, cosine = std::hypot(to[i][i], to[i][j]);
+    const bool isLocked = cosine < 1e-4; // the first and the last turn are about the same axis
+    CFbxVector angles;
+    angles[i] = isLocked ? std::atan2(-sign * to[k][j], to[j][j]) : std::atan2(sign * to[j][k], to[k][k]);
+    angles[j] = std::atan2(-sign * to[i][k], cosine);
+    angles[k] = isLocked ? 0 : std::atan2(sign * to[i][j], to[i][i]);
+    for (double& angle : angles) angle *= 180 / std::numbers::pi;
+    return angles;
+}
+
 SFbxMatrix MakeTurn(const CFbxVector& degrees, u32 order = 0)
 {
-    // The axes as the turns follow each other.
-    constexpr u8 kOrders[][3] = { { 0, 1, 2 }, { 0, 2, 1 }, { 1, 2, 0 }, { 1, 0, 2 }, { 2, 0, 1 }, { 2, 1, 0 } };
     SFbxMatrix turn;
-    for (const u32 axis : kOrders[order < std::size(kOrders) ? order : 0]) {
+    for (const u32 axis : GetAxes(order)) {
         const double angle = degrees[axis] * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
         const u32 from = (axis + 1) % 3, to = (axis + 2) % 3;
         SFbxMatrix single;
@@ -62,18 +82,27 @@ SFbxMatrix SFbxMatrix::operator*(const SFbxMatrix& first) const
     return result;
 }
 
-GmIso4 SFbxMatrix::ToIso4() const
+GmIso4 SFbxMatrix::ToIso4(double unit) const
 {
     const auto axis = [&](u32 j) { return GmVec3{ float(Linear[0][j]), float(Linear[1][j]), float(Linear[2][j]) }; };
     GmIso4 place;
     place.SetFromAxes(axis(0), axis(1), axis(2));
-    place.Transl = { float(Position[0]), float(Position[1]), float(Position[2]) };
+    place.Transl = { float(Position[0] * unit), float(Position[1] * unit), float(Position[2] * unit) };
     return place;
 }
 
 SFbxMatrix SFbxTransform::ToGeometric() const
 {
     return MakeMove(Translation) * MakeTurn(Rotation) * MakeScale(Scaling);
+}
+
+void SFbxTransform::BlendRotation(const CFbxVector& other, double weight, bool isAdded)
+{
+    const auto toQuat = [&](const CFbxVector& degrees) {
+        return GmQuat().SetFromMat3(MakeTurn(degrees, RotationOrder).ToIso4());
+    };
+    const GmQuat own = toQuat(Rotation), goal = isAdded ? own * toQuat(other) : toQuat(other);
+    Rotation = GetDegrees(GmMat3().SetFromQuat(GmQuat().Slerp(own, goal, float(weight)).Normalize()), RotationOrder);
 }
 
 SFbxPlace SFbxPlace::PlaceChild(const SFbxTransform& child) const

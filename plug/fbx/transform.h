@@ -13,7 +13,7 @@ struct SFbxMatrix {
 
     SFbxMatrix operator*(const SFbxMatrix& first) const;
     CFbxVector operator*(const CFbxVector& point) const;
-    GmIso4 ToIso4() const;
+    GmIso4 ToIso4(double unit = 1) const; // the position is multiplied by the unit
 };
 
 // How a node of a scene is moved within its parent. Angles are in degrees.
@@ -25,6 +25,8 @@ struct SFbxTransform {
     u32 InheritType = 0; // 0: turned before the parent's scale, 1: after, 2: without the parent's own scale
 
     SFbxMatrix ToGeometric() const; // of the three plain parts alone
+    // Goes a part of the way to another rotation, or turns further by a part of it.
+    void BlendRotation(const CFbxVector& other, double weight, bool isAdded);
 };
 
 // Where a node stands in the scene, with what its children need to know of it.

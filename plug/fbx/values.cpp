@@ -218,7 +218,15 @@ template <class T> std::vector<T> CFbxRecord::ReadNumbers() const
     return list;
 }
 template std::vector<float> CFbxRecord::ReadNumbers() const;
+template std::vector<double> CFbxRecord::ReadNumbers() const;
 template std::vector<s32> CFbxRecord::ReadNumbers() const;
+
+s64 CFbxDocument::GetVersion() const
+{
+    const CFbxRecord* const header = Root.Find("FBXHeaderExtension");
+    const CFbxRecord* const version = header ? header->Find("FBXVersion") : nullptr;
+    return version ? version->GetInteger(0) : 0;
+}
 
 std::string CFbxDocument::Decode(std::string_view text) const
 {

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr size_t kMaxFbxUvLayers = 2;
-
 struct SPlace {
     u32 Vertex, Polygon, Corner; // the corner counts through the whole mesh
 };
@@ -58,12 +56,6 @@ std::string_view GetChildText(const CFbxRecord& record, std::string_view name)
     return child ? child->GetText(0) : std::string_view();
 }
 
-template <class T> std::vector<T> ReadList(const CFbxRecord& record, std::string_view name)
-{
-    const CFbxRecord* const list = record.Find(name);
-    return list ? list->ReadNumbers<T>() : std::vector<T>();
-}
-
 SElement::EMapping ReadMapping(const CFbxRecord& record)
 {
     const std::string_view mapping = GetChildText(record, "MappingInformationType");
@@ -75,8 +67,9 @@ SElement::EMapping ReadMapping(const CFbxRecord& record)
 
 class CMeshReader {
 public:
-    CMeshReader(const CFbxDocument& document, const CFbxRecord& record)
-        : m_Document(document), m_Record(record), m_Vertices(ReadList<float>(record, "Vertices"))
+    CMeshReader(const CFbxDocument& document, const CFbxRecord& record, u32 maxUvLayerCount)
+        : m_Document(document), m_Record(record), m_MaxUvLayerCount(maxUvLayerCount),
+          m_Vertices(record.ReadList<float>("Vertices"))
     {
         if (record.Find("Layer"))
             ReadLayers();
@@ -94,6 +87,7 @@ private:
 
     const CFbxDocument& m_Document;
     const CFbxRecord& m_Record;
+    const u32 m_MaxUvLayerCount;
     const std::vector<float> m_Vertices; // three numbers for each
     SElement m_Normals, m_Colors;
     std::vector<SElement> m_Uvs;
@@ -108,9 +102,9 @@ SElement CMeshReader::ReadElement(const CFbxRecord& record, std::string_view val
 {
     SElement element{ .Mapping = ReadMapping(record), .Size = size };
     if (GetChildText(record, "ReferenceInformationType") == "Index") return {};
-    element.Values = ReadList<float>(record, values);
+    element.Values = record.ReadList<float>(values);
     if (GetChildText(record, "ReferenceInformationType") != "Direct") {
-        element.Indices = ReadList<s32>(record, indices);
+        element.Indices = record.ReadList<s32>(indices);
         element.IsIndexed = !element.Indices.empty();
     }
     element.Name.SetName(m_Document.Decode(GetChildText(record, "Name")));
@@ -130,14 +124,14 @@ void CMeshReader::ReadLayers()
                 return record.Name == type && record.GetInteger(0) == (index ? index->GetInteger(0) : 0);
             });
             if (element == m_Record.Records.end()) continue;
-            if (type == "LayerElementUV" && m_Uvs.size() < kMaxFbxUvLayers) {
+            if (type == "LayerElementUV" && m_Uvs.size() < m_MaxUvLayerCount) {
                 if (SElement uvs = ReadElement(*element, "UV", "UVIndex", 2)) m_Uvs.push_back(std::move(uvs));
             } else if (isFirst && type == "LayerElementNormal")
                 m_Normals = ReadElement(*element, "Normals", "NormalsIndex", 3);
             else if (isFirst && type == "LayerElementColor")
                 m_Colors = ReadElement(*element, "Colors", "ColorIndex", 4);
             else if (isFirst && type == "LayerElementMaterial")
-                m_Materials = { .Mapping = ReadMapping(*element), .Indices = ReadList<s32>(*element, "Materials") };
+                m_Materials = { .Mapping = ReadMapping(*element), .Indices = element->ReadList<s32>("Materials") };
         }
         isFirst = false;
     }
@@ -146,15 +140,15 @@ void CMeshReader::ReadLayers()
 // Version 5 has one of each, and calls corners polygons.
 void CMeshReader::ReadOldElements()
 {
-    m_Normals = { .Mapping = SElement::ByCorner, .Size = 3, .Values = ReadList<float>(m_Record, "Normals") };
+    m_Normals = { .Mapping = SElement::ByCorner, .Size = 3, .Values = m_Record.ReadList<float>("Normals") };
     if (m_Normals.Values.size() == m_Vertices.size()) m_Normals.Mapping = SElement::ByVertex;
     m_Materials = { .Mapping = GetChildText(m_Record, "MaterialAssignation") == "ByPolygon" ? SElement::ByPolygon
                                                                                             : SElement::AllSame,
-                    .Indices = ReadList<s32>(m_Record, "Materials") };
+                    .Indices = m_Record.ReadList<s32>("Materials") };
     if (const CFbxRecord* info = m_Record.Find("GeometryUVInfo")) {
         SElement uvs = ReadElement(*info, "TextureUV", "TextureUVVerticeIndex", 2);
         if (uvs.Mapping == SElement::ByPolygon) uvs.Mapping = SElement::ByCorner;
-        if (uvs) m_Uvs.push_back(std::move(uvs));
+        if (uvs && m_MaxUvLayerCount != 0) m_Uvs.push_back(std::move(uvs));
     }
 }
 
@@ -220,7 +214,7 @@ CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
     for (const CMwId& material : materials) mesh->Materials.push_back({ material, {} });
 
     // The last corner of a polygon is stored as its complement.
-    const std::vector<s32> indices = ReadList<s32>(m_Record, "PolygonVertexIndex");
+    const std::vector<s32> indices = m_Record.ReadList<s32>("PolygonVertexIndex");
     mesh->AddPolygons(3, CountTriangles(indices));
     std::vector<SPlace> corners;
     u32 polygon = 0, corner = 0;
@@ -240,7 +234,7 @@ CMwNodRef<CPlugModelMesh> CMeshReader::Read(std::span<const CMwId> materials)
 } // namespace
 
 CMwNodRef<CPlugModelMesh> ReadFbxMesh(const CFbxDocument& document, const CFbxRecord& record,
-                                      std::span<const CMwId> materials)
+                                      std::span<const CMwId> materials, u32 maxUvLayerCount)
 {
-    return CMeshReader(document, record).Read(materials);
+    return CMeshReader(document, record, std::min(maxUvLayerCount, kMaxUvLayers)).Read(materials);
 }

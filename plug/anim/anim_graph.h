@@ -1,0 +1,60 @@
+#pragma once
+
+#include "plug/anim/anim_node.h"
+
+// The states that a character goes through, and what it plays in each.
+
+struct SPlugAnimStateNode {
+    static constexpr u32 kMaxListCount = 5; // of the conditions, and of the states to come from
+
+    CMwId Name;
+    std::optional<CPlugAnimNode> Node, AimNode;
+    SPlugAnimTransition Transition;
+    SPlugAnimRootYaw RootYaw;
+
+    void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+struct SPlugAnimGraphState : SPlugAnimStateNode {
+    enum ECondition : u32 { ActionIs, Action2Is, StateIs, StateIsFinished, StateIsDiffFrom };
+    struct SCondition {
+        ECondition Kind = ActionIs;
+        CMwId Value;
+    };
+    std::vector<SCondition> Conditions; // under which it is chosen
+    CMwId OnFinishSwitchToState;
+    bool Restart = false;
+
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+// Is played on the way between states.
+struct SPlugAnimTransitionState : SPlugAnimStateNode {
+    std::vector<CMwId> FromStates;
+    CMwId ToState;
+
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+struct SPlugAnimGraph {
+    CMwId Name;
+    std::vector<SPlugAnimGraphState> States;
+    std::vector<SPlugAnimTransitionState> TransitionStates;
+    CMwId DefaultState;
+    u32 DefaultStateEntry = kNoAnimIndex; // found by CreateCache
+    enum EBlending : u32 { Normal, Additive } Blending = Normal;
+
+    u32 FindState(const CMwId& name) const { return FindAnimRecord(States, name); }
+    u32 FindTransitionState(const CMwId& name) const { return FindAnimRecord(TransitionStates, name); }
+    void CreateCache(const CPlugAnimFile& file, CFastStringInt* log);
+    void Archive(CClassicArchive& archive, u32 version);
+};
+
+// Graphs that play at once, each over those before it.
+struct SPlugAnimGraphStack {
+    CMwId Name;
+    std::vector<u32> Graphs;
+
+    u32 FindGraph(const CPlugAnimFile& file, const CMwId& name) const; // its place in the file
+};

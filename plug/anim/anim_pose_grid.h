@@ -1,0 +1,37 @@
+#pragma once
+
+#include "plug/anim/anim_clip.h"
+
+// Poses at places of a plane: all joints of the group, pose after pose.
+struct SPlugAnimPoseGroup {
+    CMwId Name;
+    u32 JointGroup = kNoAnimIndex;
+    u32 PoseCount = 0;
+    std::vector<GmTransQuat> Poses;
+    std::vector<GmVec2> Coords;
+    std::vector<CMwId> PoseNames;
+    bool HasDifferenceClip = false;
+    CMwId DifferenceFromClip;
+
+    void Archive(CClassicArchive& archive);
+};
+
+// Poses over a plane, to blend between: for each joint of the group what it adds to the reference pose in every cell.
+struct SPlugAnimPoseGrid {
+    size_t GetCellCount() const { return Xs.size() * Ys.size(); }
+    // From the global poses of all joints of the skeleton, cell after cell. Cells beyond them add nothing.
+    void BuildPoses(const SPlugAnimJointGroup& group, const CPlugSkel& skel, std::span<const GmTransQuat> globals);
+    void UpdateRefPoseRots(const SPlugAnimJointGroup& group);
+    void Archive(CClassicArchive& archive, u32 version, u32 graphVersion);
+
+    CMwId Name;
+    u32 JointGroup = kNoAnimIndex;
+    std::vector<float> Xs, Ys;
+    std::vector<GmTransQuat> RefPoseJoints; // global, one per joint of the skeleton
+    std::vector<GmQuat> RefPoseRots;        // of those, one per joint of the group
+    std::vector<GmTransQuat> Poses;
+
+    // The takes that an import looks for; not saved.
+    CMwId RefPose;
+    std::vector<CMwId> PoseNames; // row by row
+};

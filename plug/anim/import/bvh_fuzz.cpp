@@ -1,0 +1,12 @@
+// Any bytes end in a clip that can be saved and loaded, or in a line of the log. Start from plug/anim/import/seeds.
+#include "plug/anim/import/bvh.h"
+#include "system/archive_nod.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    CPlugAnimFile file;
+    CFastStringInt log;
+    const bool hasClip = AnimBvhRead({ reinterpret_cast<const char*>(data), size }, file, &log) != kNoAnimIndex;
+    if (hasClip ? !CloneNodViaArchive(file) : log.empty()) __builtin_trap();
+    return 0;
+}

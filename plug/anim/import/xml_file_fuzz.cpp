@@ -1,0 +1,22 @@
+// Whatever a text leaves in the file can be saved and loaded, and one that fails says why. Start from
+// plug/anim/import/seeds.
+#include "core/text/xml_document.h"
+#include "plug/anim/import/xml_file.h"
+#include "system/archive_nod.h"
+#include "tests/humanoid.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    constexpr std::u16string_view kFolder = u"\\nowhere\\";
+    static const CMwNodRef<CPlugSkel> source = MakeHumanoid();
+    CFastString text(data, data + size);
+    CFastStringInt log;
+    CXmlDocument document;
+    if (!AnimXmlExpandIncludes(kFolder, text, &log) || !document.LoadFromMemory(text) || !document.RootElement())
+        return 0;
+    CPlugAnimFile file;
+    const bool isRead = AnimXmlReadSections(*document.RootElement(), file, kFolder, source.Get(), &log);
+    if ((!isRead && log.empty()) || !CloneNodViaArchive(file)) __builtin_trap();
+    file.CreateCache(&log);
+    return 0;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "core/text/format.h"
+#include "plug/anim/anim_file.h"
+#include "system/xml_values.h"
+
+// What the readers of an animation's XML text share: the way through the elements, and the log.
+class CAnimXmlReader {
+protected:
+    using CElement = const TiXmlElement;
+
+    // What a message names.
+    struct SName : CFastStringInt {
+        SName(const char* text = "") : CFastStringInt(FromUtf8(text)) {}
+        SName(const CMwId& id) : CFastStringInt(FromUtf8(id.GetText())) {}
+        SName(const CFastStringInt& path) : CFastStringInt(path) {}
+    };
+
+    explicit CAnimXmlReader(CFastStringInt* log) : m_Log(log) {}
+
+    bool Fail(const char* format, const SName& first = {}, const SName& second = {}, const SName& third = {}) const
+    {
+        *m_Log += FormatArgs(format, { first, second, third });
+        return false;
+    }
+
+    static bool Is(CElement& element, std::string_view name) { return element.ValueStr() == name; }
+    // The children of a name, or all of them, until one fails.
+    template <class Read> static bool ReadEach(CElement& parent, const char* name, const Read& read)
+    {
+        for (CElement* child = parent.FirstChildElement(); child; child = child->NextSiblingElement())
+            if ((!name || Is(*child, name)) && !read(*child)) return false;
+        return true;
+    }
+
+    // An attribute that has to be there; the message may name its owner.
+    bool RequireId(CElement& element, const char* attribute, CMwId* id, const char* ifAbsent,
+                   const SName& owner = {}) const
+    {
+        return XmlGetAttributeId(element, attribute, id) || Fail(ifAbsent, owner);
+    }
+    // One that may be absent. The message names the owner, then the text.
+    template <class Enum>
+    bool ReadEnum(CElement& element, const char* attribute, std::initializer_list<const char*> names, Enum* value,
+                  const char* ifUnknown, const SName& owner = {}) const
+    {
+        u32 index = *value;
+        const bool isKnown = XmlGetAttributeEnum(element, attribute, names, &index) != EXmlEnum::Unknown;
+        *value = Enum(index);
+        return isKnown || Fail(ifUnknown, owner, element.Attribute(attribute));
+    }
+    static void ReadReals(CElement& element, std::initializer_list<std::pair<const char*, float*>> attributes)
+    {
+        for (const auto& [name, value] : attributes) XmlGetAttributeFloat(element, name, value);
+    }
+
+    CFastStringInt* const m_Log;
+};

@@ -1,0 +1,34 @@
+#include "plug/anim/skel_nodes.h"
+
+CMwNodRef<CPlugSkel> CreateSkelFromNodes(std::span<const SPlugSkelNode> nodes, CFastStringInt* error)
+{
+    std::vector<CMwId> names;
+    std::vector<u32> parents;
+    for (const SPlugSkelNode& node : nodes) {
+        names.emplace_back(node.Name);
+        parents.push_back(node.Parent);
+    }
+    const CMwNodRef<CPlugSkel> skel(new CPlugSkel);
+    std::vector<u16> nearestJoints(nodes.size(), kNoJoint); // the node itself, or the first joint above it
+    for (const u16 index : SortNodesDepthFirst(names, parents)) {
+        const auto& [name, parent, global] = nodes[index];
+        const u16 above = parent == kNoJoint ? kNoJoint : nearestJoints[parent];
+        nearestJoints[index] = above;
+        if (name.find("_End") != name.npos) continue;
+        if (!name.starts_with('#'))
+            nearestJoints[index] = skel->AddJoint(names[index], above, global);
+        else if (above != kNoJoint)
+            skel->Sockets.push_back(
+                { CMwId(name.substr(1)), above, GmIso4(global).MultLeftInverse(skel->RefGlobalJoints[above]) });
+    }
+    if (skel->GetJointCount() == 0) {
+        *error += u"No Joints";
+        return {};
+    }
+    if (skel->GetRootCount() != 1) {
+        Log("more than one root on skel");
+        return {};
+    }
+    skel->UpdateDerived();
+    return skel;
+}

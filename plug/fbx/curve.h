@@ -1,0 +1,37 @@
+#pragma once
+
+#include "plug/fbx/document.h"
+
+// One number of an FBX scene over time. Times are in seconds, slopes in units a second.
+class CFbxCurve {
+public:
+    CFbxCurve() = default;
+    // From an "AnimationCurve", or from the "Channel" of a take before version 7.
+    CFbxCurve(const CFbxDocument& document, const CFbxRecord& record, double ticksPerSecond);
+
+    double Eval(double time, double withoutKeys) const;
+
+private:
+    struct SKey {
+        double Time = 0, Value = 0;
+        u32 Flags = 0; // how it goes on to the next key
+        // Of that span: as it leaves this key, and as it arrives at the next.
+        double Slopes[2] = {};
+        double Weights[2] = { 1. / 3, 1. / 3 };
+    };
+    // What goes on outside the keys.
+    struct SExtension {
+        char Type = 'C';
+        s64 Repetitions = -1; // endless
+    };
+
+    void ReadKeys(const CFbxDocument& document, const CFbxRecord& record);
+    void ReadOldKeys(const CFbxDocument& document, const CFbxRecord& keys);
+    double GetSecant(size_t from, size_t to) const;
+    double GetAutomaticSlope(size_t key) const;
+    double EvalWithin(double time) const;
+    double EvalOutside(double time, bool isAfter) const;
+
+    std::vector<SKey> m_Keys;
+    SExtension m_Before, m_After;
+};

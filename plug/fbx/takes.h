@@ -1,0 +1,71 @@
+#pragma once
+
+#include "plug/fbx/curve.h"
+#include "plug/fbx/scene.h"
+
+// One animation of a scene. Times are in ticks.
+struct SFbxTake {
+    std::string Name;
+    const SFbxObject* Stack = nullptr;  // of its layers, from version 7 on
+    const CFbxRecord* Record = nullptr; // holds its curves before
+    bool HasSpan = false;
+    s64 Start = 0, Stop = 0;
+};
+
+// The animations of a scene, and its clock.
+class CFbxTakes {
+public:
+    explicit CFbxTakes(const CFbxScene& scene);
+
+    const SFbxTake* Find(std::string_view name) const;
+    const SFbxTake* GetCurrent() const; // that the artist last looked at; null without any
+
+    const CFbxScene& Scene;
+    const s64 TicksPerSecond;
+    const s64 TicksPerFrame; // more than none
+    std::vector<SFbxTake> List;
+};
+
+// Tells where some nodes of a scene stand while a take plays.
+class CFbxPlayer {
+public:
+    // The nodes are places in the scene's list of all. Those that are kNoFbxNode are passed over.
+    CFbxPlayer(const CFbxTakes& takes, const SFbxTake* take, std::span<const SFbxNode> all,
+               std::span<const u32> wanted);
+
+    void SetTime(s64 ticks);
+    const SFbxMatrix& GetGlobal(u32 node) const { return m_Nodes[m_Places[node]].Place.Global; }
+
+private:
+    struct SLayer {
+        double Weight = 100; // in percent
+        CFbxCurve WeightCurve;
+        bool IsAdded = true, JoinsTurns = true, MultipliesScales = true;
+    };
+    // What a layer does with the translation, the rotation or the scaling of a node.
+    struct SChannel {
+        u32 Layer = 0;
+        CFbxVector SFbxTransform::*Part = nullptr;
+        CFbxVector WithoutKeys{};
+        std::array<CFbxCurve, 3> Curves = {};
+    };
+    struct SNode {
+        u32 Parent = 0;
+        SFbxTransform Still = {};
+        std::vector<SChannel> Channels = {}; // layer by layer
+        SFbxPlace Place = {};
+    };
+
+    void ReadLayers(const SFbxObject& stack);
+    void ReadChannels(const SFbxObject& model, SNode& node) const;
+    void ReadOldChannels(const CFbxRecord& take, const SFbxObject& model, SNode& node) const;
+    CFbxCurve ReadCurve(const CFbxRecord& record) const;
+    CFbxCurve ReadCurve(const SFbxObject& curveNode, std::string_view property) const;
+    void Apply(const SChannel& channel, double time, SFbxTransform& transform) const;
+
+    const CFbxTakes& m_Takes;
+    std::vector<SLayer> m_Layers;
+    std::map<const SFbxObject*, u32> m_LayerOf; // for each node of curves
+    std::vector<SNode> m_Nodes;                 // the wanted ones and those above them, parents first
+    std::vector<u32> m_Places;                  // among those, for all nodes of the scene
+};
