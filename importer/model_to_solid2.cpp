@@ -3,6 +3,7 @@
 #include "plug/anim/skel.h"
 #include "plug/geometry/light_map_uvs.h"
 #include "plug/model/conversion/flatten_model_tree.h"
+#include "plug/model/conversion/instance_light_maps.h"
 #include "plug/model/conversion/model_tree_copy.h"
 #include "plug/model/mesh/cleaning.h"
 #include "plug/model/mesh/library_material.h"
@@ -125,6 +126,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
     if (!model.ModelTree) return builder.Model;
 
     CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
+    LayoutInstanceLightMapUvs(*tree);
     CFastStringInt ofDamageParts; // an item does without those that do not fit
     if (params.IsPrepareTree) tree = FlattenModelTree(*tree, params.DamagePartPrefix, &ofDamageParts);
     SPlugModelTreeIterator walk(*tree);

@@ -3,6 +3,7 @@
 #include "core/archive.h"
 #include "core/gm/gm_real.h"
 
+#include <algorithm>
 #include <cstring>
 
 // Towards zero, within the numbers of the type.
@@ -77,6 +78,21 @@ GmPacked<4> EncodeDirection16(const GmVec3& dir) { return Join(EncodeDirection<s
 GmVec3 DecodeDirection16(const GmPacked<4>& bytes) { return DecodeDirection(At<SDirection<s16>>(bytes, 0)); }
 
 static constexpr s16 kNoLength = -32768;
+
+u32 EncodeNormal10(const GmVec3& normal)
+{
+    u32 word = 0;
+    for (u32 axis = 0; axis < 3; ++axis)
+        if (const float c = normal[axis]; std::isfinite(c))
+            word |= (u32(s32(std::clamp(c, -1.f, 1.f) * 511)) & 0x3FF) << 10 * axis;
+    return word;
+}
+
+GmVec3 DecodeNormal10(u32 word)
+{
+    const auto field = [&](u32 shift) { return float(s32(word << (22 - shift)) >> 22) / 511.f; };
+    return { field(0), field(10), field(20) };
+}
 
 GmPacked<4> EncodeVectorLog(const GmVec3& v)
 {

@@ -18,6 +18,10 @@ GmVec3 DecodeDirection8(const GmPacked<2>& bytes);
 GmPacked<4> EncodeDirection16(const GmVec3& dir);
 GmVec3 DecodeDirection16(const GmPacked<4>& bytes);
 
+// Three fields of ten bits for components from -1 to 1, cut towards 0.
+u32 EncodeNormal10(const GmVec3& normal);
+GmVec3 DecodeNormal10(u32 word);
+
 // The logarithm of the length, then the direction: as precise for small vectors as for large ones.
 GmPacked<4> EncodeVectorLog(const GmVec3& v);
 GmVec3 DecodeVectorLog(const GmPacked<4>& bytes);

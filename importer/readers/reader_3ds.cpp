@@ -1,6 +1,8 @@
 #include "importer/readers/reader_3ds.h"
 
+#include "importer/readers/material_text.h"
 #include "importer/readers/model_limits.h"
+#include "plug/model/conversion/model_tree_copy.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 #include "system/archive_nod.h"
@@ -324,9 +326,18 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     return tree;
 }
 
+void ReadMaterialFiles(CPlugModelTree& root, const SImportedMaterialFolders& folders)
+{
+    for (const auto& [mesh, location] : CollectModelTreeMeshes(root))
+        for (SPlugModelMeshMaterial& slot : mesh->Materials)
+            if (slot.Name.IsAssigned())
+                slot = { {}, ReadMaterialTextFile(Widen(slot.Name.GetText()) + u".Material.txt", folders) };
+}
+
 } // namespace
 
-CMwNodRef<CPlugModelTree> Read3dsModel(std::span<const u8> file, bool isImportMaterials)
+CMwNodRef<CPlugModelTree> Read3dsModel(std::span<const u8> file, bool isImportMaterials,
+                                       const SImportedMaterialFolders* materialFiles)
 try {
     std::vector<S3dsObject> objects;
     std::vector<S3dsNode> nodes;
@@ -352,6 +363,7 @@ try {
     CMwNodRef<CPlugModelTree> root(new CPlugModelTree);
     root->Id.SetName("CorvaneDummy");
     for (u32 i = 0; i < nodes.size(); ++i) (parents[i] == kRoot ? root : trees[parents[i]])->AddChild(trees[i].Get());
+    if (materialFiles) ReadMaterialFiles(*root, *materialFiles);
     return root;
 } catch (const CClassicBufferException&) {
     return {};

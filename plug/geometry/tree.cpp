@@ -220,8 +220,11 @@ void CPlugTree::Generate(bool force)
     for (CPlugTree* tree : GetSubTrees()) tree->Generate(force);
 }
 
+CPlugTreeGenerator* CPlugTree::GetGenerator() const { return m_Generator.Get(); }
+
 void CPlugTree::SetGenerator(CPlugTreeGenerator* generator, bool generateNow)
 {
+    if (generator && generator->Copies(*this)) return;
     const CMwNodRef<CPlugTreeGenerator> old = std::exchange(m_Generator, generator);
     if (old && (generateNow || generator))
         old->ClearGenerated(*this);
@@ -232,6 +235,7 @@ void CPlugTree::SetGenerator(CPlugTreeGenerator* generator, bool generateNow)
 
 void CPlugTree::CopyFrom(const CPlugTree& source)
 {
+    if (&source == this) return;
     if (m_Generator) m_Generator->ClearGenerated(*this);
     Visual = source.Visual;
     Shader = source.Shader;

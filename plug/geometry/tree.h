@@ -90,7 +90,9 @@ class CPlugTree : public CPlug {
 
     // Runs the generators whose content is missing, or all.
     virtual void Generate(bool force);
-    // Without generating, what the old generator made stays as the tree's own content.
+    CPlugTreeGenerator* GetGenerator() const;
+    // Without generating, what the old generator made stays as the tree's own content. Refuses one that would put the
+    // tree into itself.
     void SetGenerator(CPlugTreeGenerator* generator, bool generateNow);
     void CopyFrom(const CPlugTree& source); // what it shows; its children only as far as they are generated
 

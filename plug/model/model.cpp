@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "plug/geometry/tree.h"
+#include "plug/model/file_model.h"
 #include "plug/model/model_tree.h"
 
 static void DoModelTree(CPlugModel& model, CClassicArchive& archive)
@@ -23,8 +24,12 @@ MW_CLASS_TABLE(CPlugModel) = {
     .Chunks = {
         {0x000, kReadOnly, [](Self& model, CClassicArchive& archive) { DoModelTree(model, archive); }},
         {0x001, kSaved, [](Self& model, CClassicArchive& archive) {
-            archive.DoNodRef(&model.SourceFile);
-            if (!model.SourceFile) DoModelTree(model, archive);
+            // Only a file that can give the tree back stands for it.
+            CMwNodRef<CPlugFileModel> file = model.SourceFile;
+            if (file && !file->CanLoadModel()) file = nullptr;
+            archive.DoNodRef(&file);
+            if (!archive.IsWriting) model.SetSourceFile(file.Get());
+            if (!file) DoModelTree(model, archive);
         }},
         {0x002, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(6 * sizeof(float)); }},
         {0x003, kReadOnly, [](Self&, CClassicArchive& archive) { archive.SkipData(sizeof(float)); }},
@@ -32,6 +37,13 @@ MW_CLASS_TABLE(CPlugModel) = {
         {0x005, kSaved, [](Self& model, CClassicArchive& archive) { archive.DoNodRef(&model.LinkedNod); }},
     },
 };
+
+void CPlugModel::SetSourceFile(CPlugFileModel* file)
+{
+    SourceFile = file;
+    if (!file || ModelTree) return;
+    if (const CMwNodRef<CPlugModel> loaded = file->LoadModel()) ModelTree = loaded->ModelTree;
+}
 
 void CPlugModel::Generate(CPlugTree& tree)
 {

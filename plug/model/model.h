@@ -14,6 +14,8 @@ class CPlugModel : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
 
+    void SetSourceFile(CPlugFileModel* file); // a model without a tree takes that of the file
+
     static inline CMwNodRef<CPlugTree> (*s_ConvertToTree)(CPlugModel&) = nullptr; // set by the importer
 
     CMwNodRef<CPlugModelTree> ModelTree;

@@ -1,5 +1,6 @@
 // The vertices as files hold them: whole records, or only what is in use, with normals and colours in a word each.
 #include "core/archive.h"
+#include "core/gm/gm_packed.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
@@ -7,23 +8,13 @@
 
 namespace {
 
-// Three fields of ten bits. Normals may come from a scaled mesh: beyond the range or too short to keep a direction.
+// Normals may come from a scaled mesh: beyond the range or too short to keep a direction.
 // Others stay as they are, so that what was read is written back as the same word.
 u32 PackNormal(GmVec3 normal)
 {
     const float largest = std::max({ std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z) });
     if (largest > 1 || SquaredLength(normal) < 0.99f) normal.Normalize();
-    u32 word = 0;
-    for (u32 axis = 0; axis < 3; ++axis)
-        if (const float c = normal[axis]; std::isfinite(c))
-            word |= (u32(s32(std::clamp(c, -1.f, 1.f) * 511)) & 0x3FF) << 10 * axis;
-    return word;
-}
-
-GmVec3 UnpackNormal(u32 word)
-{
-    const auto field = [&](u32 shift) { return float(s32(word << (22 - shift)) >> 22) / 511.f; };
-    return { field(0), field(10), field(20) };
+    return EncodeNormal10(normal);
 }
 
 // Bytes that each value takes: none, a packed word, or the value itself.
@@ -50,7 +41,7 @@ SPlugVisual3DVertex Fetch(const u8* from, SForm form)
     from += sizeof vertex.Pos;
     if (form.Normal == sizeof word) {
         std::memcpy(&word, from, sizeof word);
-        vertex.Normal = UnpackNormal(word);
+        vertex.Normal = DecodeNormal10(word);
     } else
         std::memcpy(&vertex.Normal, from, form.Normal);
     from += form.Normal;
@@ -71,7 +62,7 @@ void ArchiveTangents(CClassicArchive& archive, CFastBuffer<GmVec3>& tangents, bo
         archive.DoArray(&words);
         if (!archive.IsWriting) {
             list.resize(words.size());
-            std::ranges::transform(words, list.begin(), UnpackNormal);
+            std::ranges::transform(words, list.begin(), DecodeNormal10);
         }
     } else
         archive.DoArray(&list);

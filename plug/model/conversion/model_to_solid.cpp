@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/model/conversion/flatten_model_tree.h"
+#include "plug/model/conversion/instance_light_maps.h"
 #include "plug/model/conversion/mesh_trees.h"
 #include "plug/model/conversion/model_tree_copy.h"
 #include "plug/model/mesh/cleaning.h"
@@ -22,14 +23,12 @@ namespace {
 const char* FindUnsupported(CPlugModelTree& tree)
 {
     SPlugModelTreeIterator walk(tree);
-    while (const CPlugModelTree* node = walk.Next()) {
-        if (node->InstanceIndex >= 0) return "Models within models cannot be converted yet.";
+    while (const CPlugModelTree* node = walk.Next())
         for (const auto& [lodMesh, lodLocation] : node->LodMeshes)
             for (const SPlugModelLodLevel& level : lodMesh->Levels)
                 for (const auto& [mesh, location] : level.Meshes)
                     if (mesh && (mesh->VertexInfluenceCount > 4 || mesh->InfluenceIds.size() > 256))
                         return "A mesh has more bones than a visual can have.";
-    }
     return nullptr;
 }
 
@@ -162,6 +161,7 @@ CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelC
     CMwNodRef<CPlugTree> result = new CPlugTree;
     if (!model.ModelTree) return result;
     CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
+    LayoutInstanceLightMapUvs(*tree);
     const char* unsupported = FindUnsupported(*tree);
     if (!unsupported && params.IsPrepareTree) {
         tree = PrepareModelTree(*tree, model.VertexPositionsQuantize, params, error);

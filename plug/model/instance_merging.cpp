@@ -1,0 +1,98 @@
+#include "plug/model/instance_merging.h"
+
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/geometry/visuals/visual_sprite.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "plug/physics/surface.h"
+#include "system/archive_nod.h"
+
+namespace {
+
+bool IsMergeable(const CPlugTree* tree)
+{
+    if (tree->Surface && !dynamic_cast<GmSurfMesh*>(tree->Surface->GetGmSurf())) return false;
+    const CPlugVisual* const visual = tree->Visual.Get();
+    if (!visual) return true;
+    const bool hasTriangles = visual->IsKindOf(ClassIdOf<CPlugVisual3D>) && visual->GetIndexCount() > 0;
+    const bool hasFrames = !visual->IndexRanges.empty();
+    return !hasFrames && (hasTriangles || visual->IsKindOf(ClassIdOf<CPlugVisualSprite>));
+}
+
+CMwNodRef<CPlugSurface> MergeSurface(const CPlugSurface& source, std::span<const GmIso4> places)
+{
+    std::vector<GmSurfMesh::SPlacedMesh> parts;
+    for (const GmIso4& place : places) parts.push_back({ static_cast<GmSurfMesh*>(source.GetGmSurf()), place });
+    const auto mesh = std::make_shared<GmSurfMesh>();
+    mesh->BuildFromPlaced(parts);
+    const CMwNodRef<CPlugSurface> merged = new CPlugSurface;
+    merged->Materials = source.Materials;
+    merged->SetGmSurf(mesh);
+    return merged;
+}
+
+CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4> places)
+{
+    std::vector<SPlugVisualMergeEntry> entries;
+    for (const GmIso4& place : places) entries.push_back({ &source, place });
+    auto* const sprites = dynamic_cast<CPlugVisualSprite*>(&source);
+    if (!sprites) {
+        const CMwNodRef<CPlugVisualIndexedTriangles> merged = new CPlugVisualIndexedTriangles;
+        return merged->MergeVisuals(entries) ? merged.Get() : nullptr;
+    }
+
+    const CMwNodRef<CPlugVisualSprite> merged = CloneNodViaArchive(*sprites); // for how they are drawn
+    if (!merged || !merged->MergeVisuals(entries)) return {};
+    merged->SetIsGeometryStatic(sprites->GetFlags().IsGeometryStatic);
+    merged->BitmapAtlas = sprites->BitmapAtlas;
+    for (size_t i = 1; i < places.size(); ++i)
+        std::ranges::copy(sprites->SecondTexCoords, std::back_inserter(merged->SecondTexCoords));
+    return merged.Get();
+}
+
+// False when nothing is left.
+bool KeepLightsAlone(CPlugTree& tree)
+{
+    if (tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) return false;
+    tree.Visual = nullptr;
+    tree.Surface = nullptr;
+    for (const auto& child : CFastBuffer<CMwNodRef<CPlugTree>>(tree.GetChilds()))
+        if (!KeepLightsAlone(*child)) tree.DeleteChild(child.Get());
+    return tree.IsKindOf(ClassIdOf<CPlugTreeLight>) || !tree.GetChilds().empty();
+}
+
+} // namespace
+
+bool HasMergeableKinds(CPlugTree& source) { return std::ranges::all_of(source.GetHierarchy(), IsMergeable); }
+
+CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree* const> instances,
+                                    const CPlugTree& holder)
+{
+    const CMwNodRef<CPlugTree> merged = source.DeepCopy();
+    if (!HasMergeableKinds(*merged)) return {}; // its own generators have run again
+    for (CPlugTree* tree : merged->GetHierarchy()) {
+        if (tree->GetGenerator()) tree->SetGenerator(nullptr, false); // it would make one instance again
+        if (!tree->Visual && !tree->Surface) continue;
+
+        // The node keeps its place within the copy, so the geometry is placed as seen from there.
+        const GmIso4 inCopy = tree->GetLocationToAncestor();
+        GmIso4 fromTop = GmIso4(inCopy).MultLeft(holder.GetLocationToAncestor());
+        if (!fromTop.InvertAffine()) return {};
+        std::vector<GmIso4> places;
+        for (const CPlugTree* instance : instances)
+            places.push_back(instance == &holder
+                                 ? GmIso4()
+                                 : GmIso4(inCopy).MultLeft(instance->GetLocationToAncestor()).MultLeft(fromTop));
+
+        if (tree->Surface) tree->Surface = MergeSurface(*tree->Surface, places);
+        if (!tree->Visual) continue;
+        tree->Visual = MergeVisual(static_cast<CPlugVisual3D&>(*tree->Visual), places);
+        if (!tree->Visual) return {};
+    }
+    return merged;
+}
+
+CMwNodRef<CPlugTree> CopyLights(const CPlugTree& tree)
+{
+    const CMwNodRef<CPlugTree> copy = tree.Copy(true);
+    return KeepLightsAlone(*copy) ? copy : nullptr;
+}

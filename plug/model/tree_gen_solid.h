@@ -1,0 +1,36 @@
+#pragma once
+
+#include "plug/model/tree_generator.h"
+
+// Shows a copy of a solid's tree under each node that has the generator, or one copy with the geometry of all.
+class CPlugTreeGenSolid : public CPlugTreeGenerator {
+    MW_CLASS(CPlugTreeGenSolid, CPlugTreeGenerator)
+
+    CPlugTreeGenSolid();
+    ~CPlugTreeGenSolid() override;
+
+    void Generate(CPlugTree& tree) override; // without merging, one earlier copy stays
+    void ClearGenerated(CPlugTree& tree) override;
+    bool Copies(const CPlugTree& tree) const override;
+
+    CPlugSolid* GetSolid() const;
+    void SetSolid(CPlugSolid* solid); // refuses one that shows this generator
+
+    CMwNodRef<CPlugMaterial> SolidReplaceMaterial;
+    float CustomFuncTreePhase = 0;
+    float CustomFuncTreePeriodScale = 1;
+    struct SSolidFlags {
+        bool MergeInstances : 1 = false;
+        bool UseCustomFuncTree : 1 = false; // only together with a material
+        u32 Others : 30 = 0;
+
+        void Archive(CClassicArchive& archive);
+    } SolidFlags;
+
+private:
+    bool IsShownBy(const CPlugSolid* solid) const;
+    void GenerateForAll(CPlugTree& tree, const CPlugTree& source);
+    void AddCopy(CPlugTree& tree, const CMwNodRef<CPlugTree>& copy) const;
+
+    CMwNodRef<CPlugSolid> Solid;
+};
