@@ -6,7 +6,7 @@
 #include "system/engine.h"
 #include "system/file.h"
 #include "system/paths.h"
-#include "system/zip_writer.h"
+#include "system/zip/zip_writer.h"
 
 #include <algorithm>
 #include <set>

@@ -11,10 +11,11 @@
 
 constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // the full path of the last one
 
-// Empty for files that came with the program.
+// Empty for files that came with the program, or lie in a container.
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
-    const bool isUsers = CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsUserContent(fid);
+    const bool isUsers =
+        !fid.IsInContainer() && CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsUserContent(fid);
     return isUsers ? fid.Folder->GetRoot().GetFullDirName() + CFastStringInt(kList) : CFastStringInt();
 }
 

@@ -70,11 +70,24 @@ bool CSystemFid::IsHeld() const
     return GetRefCount() > 1 + Aliases.size() || std::ranges::any_of(Aliases, &CSystemFid::IsHeld);
 }
 
-bool CSystemFid::Exists() const { return FileExists(GetMaster().GetFullFileName()); }
+void CSystemFid::SetLoader(std::unique_ptr<CSystemLoader> loader)
+{
+    m_Loader = std::move(loader);
+    m_Header = nullptr;
+    UnlinkNod();
+    for (CSystemFid* alias : Aliases) alias->UnlinkNod();
+}
+
+bool CSystemFid::Exists() const { return IsInContainer() || FileExists(GetMaster().GetFullFileName()); }
+
+u64 CSystemFid::GetSize() const
+{
+    return IsInContainer() ? GetMaster().m_Loader->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
+}
 
 bool CSystemFid::CanWrite()
 {
-    if (!Folder || !Folder->CreateOnDisk()) return false;
+    if (IsInContainer() || !Folder || !Folder->CreateOnDisk()) return false;
     const CFastStringInt path = GetMaster().GetFullFileName();
     if (!GetReadOnlyAttribute(path)) return true;
     return CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsUserContent(*this) && SetReadOnly(path, false);
@@ -82,17 +95,19 @@ bool CSystemFid::CanWrite()
 
 bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
 {
-    return DeleteFileForced(GetMaster().GetFullFileName(), evenReadOnly);
+    return !IsInContainer() && DeleteFileForced(GetMaster().GetFullFileName(), evenReadOnly);
 }
 
 std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
 {
+    if (IsInContainer()) return GetMaster().m_Loader->Open();
     auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Reads);
     return file->IsOpen() ? std::move(file) : nullptr;
 }
 
 std::unique_ptr<CSystemFile> CSystemFid::OpenForWriting() const
 {
+    if (IsInContainer()) return nullptr;
     auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Replaces);
     return file->IsOpen() ? std::move(file) : nullptr;
 }
@@ -164,6 +179,8 @@ CMwNod* CSystemFid::GetNod(const CSystemFidParameters& parameters)
     return alias == GetMaster().Aliases.end() ? nullptr : (*alias)->Nod;
 }
 
+bool CSystemFid::HasLoadedNod() const { return Nod || std::ranges::any_of(Aliases, &CSystemFid::HasLoadedNod); }
+
 CSystemFid& CSystemFid::GetUnusedAlias()
 {
     CSystemFid& master = GetMaster();
@@ -177,6 +194,6 @@ CSystemFid& CSystemFid::GetUnusedAlias()
     return alias;
 }
 
-u32 CSystemFidFile::GetByteSize() const { return u32(GetFileSize64(GetFullFileName()) / 1024); }
-bool CSystemFidFile::GetIsReadOnly() const { return GetReadOnlyAttribute(GetFullFileName()); }
+u32 CSystemFidFile::GetByteSize() const { return u32(GetSize() / 1024); }
+bool CSystemFidFile::GetIsReadOnly() const { return IsInContainer() || GetReadOnlyAttribute(GetFullFileName()); }
 CFastStringInt CSystemFidFile::GetShortFileName() const { return PathGetFileNameNoExt(FileName); }

@@ -7,6 +7,14 @@
 
 inline constexpr u32 kNoMedia = 0xFFFFFFFF;
 
+// Has the bytes of a file that is not on the disk, but in a container.
+class CSystemLoader {
+public:
+    virtual ~CSystemLoader() = default;
+    virtual u64 GetSize() const = 0;
+    virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when they are damaged
+};
+
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. Whoever holds a
 // reference keeps it in its folder, also when the file is gone.
 class CSystemFid : public CMwNod {
@@ -23,7 +31,11 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetMaster() { return Master ? *Master : *this; }
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 
+    void SetLoader(std::unique_ptr<CSystemLoader> loader); // null: the disk. What was loaded is no longer this file's
+    bool IsInContainer() const { return GetMaster().m_Loader != nullptr; }
+
     bool Exists() const;
+    u64 GetSize() const;
     bool CanWrite(); // makes the folder, and a read-only file of the user's writable
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
@@ -40,6 +52,7 @@ class CSystemFid : public CMwNod {
     void UnlinkNod();
     CMwNod* GetNod(const CSystemFidParameters& parameters); // loaded under what amounts to these parameters
     CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself when it has none
+    bool HasLoadedNod() const;    // here or in an alias
 
     bool IsHeld() const; // by more than its folder
 
@@ -58,6 +71,7 @@ private:
     const SHeader& GetHeader();
 
     std::unique_ptr<SHeader> m_Header;
+    std::unique_ptr<CSystemLoader> m_Loader;
 };
 
 // The only kind of file id so far: a file with a name in a folder.

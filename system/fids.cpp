@@ -239,7 +239,7 @@ CFastStringInt CSystemFids::MakeNumberedFileName(std::string_view prefix, std::s
 u64 CSystemFidsFolder::GetSize() const
 {
     u64 size = 0;
-    for (const auto& fid : Leaves) size += GetFileSize64(fid->GetFullFileName());
+    for (const auto& fid : Leaves) size += fid->Master ? 0 : fid->GetSize();
     for (const auto& folder : Trees)
         if (folder->IsKindOf(ClassInfo.ClassId)) size += static_cast<const CSystemFidsFolder&>(*folder).GetSize();
     return size;

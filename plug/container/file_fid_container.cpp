@@ -1,0 +1,91 @@
+#include "plug/container/file_fid_container.h"
+
+#include "platform/text.h"
+#include "system/paths.h"
+#include "system/zip/zip_writer.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CPlugFileFidContainer) = {
+    .ClassId = 0x09035000,
+};
+
+bool CPlugFileFidContainer::LoadFromFid(CSystemFid& fid)
+{
+    std::unique_ptr<CClassicBuffer> stream = fid.OpenForReading();
+    return stream && ReadContainer(std::move(stream), fid.GetMaster().FileName);
+}
+
+bool CPlugFileFidContainer::ReadFromBuffer(CClassicBuffer& buffer)
+{
+    return ReadContainer(std::make_unique<CClassicBufferMemory>(buffer.ReadRest()), {});
+}
+
+bool CPlugFileFidContainer::OpenForWriting(CSystemFid& target, CSystemFids* temporaryFolder)
+{
+    if (m_Target || !target.CanWrite()) return false;
+    m_Target = &target;
+    m_TemporaryFolder = temporaryFolder;
+    return true;
+}
+
+static bool IsCompressedKind(std::u16string_view name)
+{
+    constexpr std::string_view kEndings[] = { ".jpg", ".jpeg", ".png", ".webp", ".ogg",     ".mux",
+                                              ".bik", ".avi",  ".zip", ".pak",  ".Pack.Kvz" };
+    return std::ranges::any_of(kEndings,
+                               [&](std::string_view ending) { return StringIntEndsWithNoCase(name, ending); });
+}
+
+bool CPlugFileFidContainer::AddFile(CSystemFid& source, std::u16string_view name)
+{
+    return source.Exists() && Add(source, name, !IsCompressedKind(name));
+}
+
+bool CPlugFileFidContainer::AddEntry(CSystemFid& fid, bool compress)
+{
+    CFastStringInt path;
+    return m_TemporaryFolder && fid.GetRelativePath(*m_TemporaryFolder, &path) && Add(fid, path, compress);
+}
+
+bool CPlugFileFidContainer::Add(CSystemFid& source, std::u16string_view name, bool compress)
+{
+    const CFastStringInt path = ZipEntryPath(name).value_or(u"");
+    if (!m_Target || path.empty() || m_NewEntries.size() == CZipReader::kMaxEntries ||
+        std::ranges::any_of(m_NewEntries, [&](const SNewEntry& entry) { return EqualsNoCase(entry.Path, path); }))
+        return false;
+    m_NewEntries.push_back({ &source, path, compress });
+    return true;
+}
+
+bool CPlugFileFidContainer::MakeArchive(std::span<const SNewEntry> entries, std::vector<u8>* archive)
+{
+    CZipWriter zip;
+    u64 total = 0;
+    for (const auto& [source, path, isCompressed] : entries) {
+        const std::unique_ptr<CClassicBuffer> file = source->OpenForReading();
+        if (!file) return false;
+        total += file->GetSize();
+        if (file->GetSize() > CZipReader::kMaxEntrySize || total > CZipReader::kMaxTotalSize) return false;
+        std::vector<u8> content(file->GetSize());
+        CFastString name = ToUtf8(path);
+        std::ranges::replace(name, '\\', '/');
+        if (!file->ReadAll(content.data(), u32(content.size())) || !zip.AddFile(name, content, isCompressed))
+            return false;
+    }
+    return zip.Close(archive);
+}
+
+bool CPlugFileFidContainer::CloseWriting()
+{
+    const CMwNodRef<CSystemFid> target = std::move(m_Target);
+    m_TemporaryFolder = nullptr;
+    std::vector<u8> archive;
+    if (!target || !MakeArchive(std::exchange(m_NewEntries, {}), &archive)) return false;
+    const std::unique_ptr<CSystemFile> file = target->OpenForWriting();
+    if (!file) return false;
+    if (!WriteContainer(*file, archive)) file->GiveUp();
+    if (!file->Close()) return false;
+    target->UnlinkNod(); // what was loaded from it is of the file before
+    return true;
+}

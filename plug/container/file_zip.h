@@ -1,0 +1,15 @@
+#pragma once
+
+#include "plug/container/file_fid_container.h"
+
+// A zip archive: a skin, light maps, an update.
+class CPlugFileZip : public CPlugFileFidContainer {
+    MW_CLASS(CPlugFileZip, CPlugFileFidContainer)
+
+    // Writes the files of an archive to the disk. An archive that is refused or damaged writes none.
+    static bool ExtractBufferToFolder(CClassicBuffer& buffer, CSystemFids& folder);
+
+private:
+    bool ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name) override;
+    bool WriteContainer(CClassicBuffer& file, std::span<const u8> archive) override;
+};

@@ -1,0 +1,106 @@
+#include "system/fid_container.h"
+
+#include "system/engine.h"
+#include "system/file_operations.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace {
+
+class CEntryLoader : public CSystemLoader {
+public:
+    CEntryLoader(std::shared_ptr<CZipReader> archive, const CZipReader::SEntry& entry)
+        : m_Archive(std::move(archive)), m_Entry(entry)
+    {
+    }
+
+    u64 GetSize() const override { return m_Entry.Size; }
+    std::unique_ptr<CClassicBuffer> Open() const override
+    {
+        std::optional<std::vector<u8>> bytes = m_Archive->Unpack(m_Entry);
+        return bytes ? std::make_unique<CClassicBufferMemory>(std::move(*bytes)) : nullptr;
+    }
+
+private:
+    const std::shared_ptr<CZipReader> m_Archive;
+    const CZipReader::SEntry& m_Entry;
+};
+
+using SFidSet = std::unordered_set<const CSystemFid*>;
+
+// Takes the files out of the tree, and the folders that had nothing else. True when that leaves this one empty.
+bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
+{
+    const auto removeFiles = [&](bool aliases) {
+        return std::erase_if(folder.Leaves, [&](const auto& fid) {
+            return bool(fid->Master) == aliases && fids.contains(&fid->GetMaster()) && !fid->IsHeld();
+        });
+    };
+    size_t removed = removeFiles(true); // before the masters that they hold
+    removed += removeFiles(false);
+    removed += std::erase_if(folder.Trees, [&](const auto& below) {
+        return RemoveFids(*below, fids) && below->GetRefCount() == 1 && !IsDirectory(below->GetFullDirName());
+    });
+    return removed != 0 && folder.Leaves.empty() && folder.Trees.empty();
+}
+
+} // namespace
+
+bool CSystemFidContainer::OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name)
+{
+    std::shared_ptr<CZipReader> archive = CZipReader::Open(std::move(stream));
+    if (!archive) return false;
+    m_Archive = std::move(archive);
+    m_Name = std::move(name);
+    return true;
+}
+
+bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder)
+{
+    if (!folder && CSystemEngine::s_Instance) folder = CSystemEngine::s_Instance->GetFolderByPath(u":data:");
+    if (m_Root || !m_Archive || !folder) return false;
+    m_Place = folder;
+    m_Root = inSubFolder ? &folder->GetOrCreateFolderByPath(m_Name) : folder;
+    for (const CZipReader::SEntry& entry : m_Archive->GetEntries()) {
+        CSystemFid* const fid = m_Root->GetOrCreateFidByPath(entry.Path);
+        if (!fid || fid->Exists()) continue;
+        fid->SetLoader(std::make_unique<CEntryLoader>(m_Archive, entry));
+        m_Fids.push_back(fid);
+    }
+    return true;
+}
+
+void CSystemFidContainer::UninstallAndDeleteFids()
+{
+    if (!m_Root) return;
+    SFidSet fids;
+    for (const auto& fid : m_Fids) {
+        fid->SetLoader(nullptr);
+        fids.insert(fid.Get());
+    }
+    m_Fids.clear();
+    m_Root = nullptr;
+    RemoveFids(*m_Place, fids);
+    m_Place = nullptr;
+}
+
+std::vector<CSystemFid*> CSystemFidContainer::ListFids() const
+{
+    std::vector<CSystemFid*> fids;
+    for (const auto& fid : m_Fids) fids.push_back(fid.Get());
+    return fids;
+}
+
+bool CSystemFidContainer::ClaimsFid(const CSystemFid& fid) const
+{
+    return std::ranges::any_of(m_Fids, [&](const auto& own) { return own.Get() == &fid.GetMaster(); });
+}
+
+bool CSystemFidContainer::IsContentInUse() const
+{
+    constexpr u32 kOwnReferences = 2; // the folder's and this one
+    return std::ranges::any_of(m_Fids, [](const auto& fid) {
+        return fid->HasLoadedNod() || fid->GetRefCount() > kOwnReferences + fid->Aliases.size();
+    });
+}

@@ -1,0 +1,119 @@
+#include "system/zip/zip_reader.h"
+
+#include "core/log.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "system/paths.h"
+#include "system/zip/zip_stream.h"
+
+#include <algorithm>
+
+#include <minizip/unzip.h>
+
+// Other systems take these for devices, whatever their extension is.
+static bool IsDeviceName(std::u16string_view name)
+{
+    name = name.substr(0, name.find(u'.'));
+    if (name.size() == 4 && name[3] >= u'1' && name[3] <= u'9')
+        return EqualsNoCase(name.substr(0, 3), u"COM") || EqualsNoCase(name.substr(0, 3), u"LPT");
+    return EqualsNoCase(name, u"CON") || EqualsNoCase(name, u"PRN") || EqualsNoCase(name, u"AUX") ||
+           EqualsNoCase(name, u"NUL");
+}
+
+std::optional<CFastStringInt> ZipEntryPath(std::u16string_view name)
+{
+    if (name.find_first_of(u"/\\") == 0 || name.find(u':') != name.npos) return {};
+    CFastStringInt path;
+    bool isUsable = IsLegalPath(name);
+    for (size_t start = 0, end; start <= name.size(); start = end + 1) {
+        end = std::min(name.find_first_of(u"/\\", start), name.size());
+        const std::u16string_view component = name.substr(start, end - start);
+        if (component == u"..") return {};
+        const bool isName = IsSingleName(component);
+        if (isName) path.append(path.empty() ? u"" : u"\\").append(component);
+        if (IsDeviceName(component) || (!isName && end == name.size())) isUsable = false;
+    }
+    return isUsable && PathSanitize(path, kPathSeparators) == path ? path : u"";
+}
+
+// Older tools write names in a code page of their own.
+static CFastStringInt DecodeName(const CFastString& bytes)
+{
+    const CFastStringInt name = FromUtf8(bytes);
+    return ToUtf8(name) == bytes ? name : WidenLatin1(bytes);
+}
+
+// All that there is of it is the end of its directory, where minizip does not look for it.
+static bool IsEmptyArchive(CClassicBuffer& stream)
+{
+    CFastString bytes(22, '\0');
+    stream.SetPosition(0);
+    return stream.GetSize() == bytes.size() && stream.ReadAll(bytes.data(), u32(bytes.size())) &&
+           bytes.starts_with("PK\5\6");
+}
+
+std::shared_ptr<CZipReader> CZipReader::Open(std::unique_ptr<CClassicBuffer> stream)
+{
+    const std::shared_ptr<CZipReader> reader(new CZipReader);
+    reader->m_Stream = std::move(stream);
+    const CFastString fault = IsEmptyArchive(*reader->m_Stream) ? "" : reader->ReadDirectory();
+    if (fault.empty()) return reader;
+    const CFastStringInt* const name = reader->m_Stream->GetFileName();
+    Log("Archive refused, " + fault + (name ? " : " + HostPath(*name) : ""));
+    return nullptr;
+}
+
+CZipReader::~CZipReader()
+{
+    if (m_Zip) unzClose(m_Zip);
+}
+
+CFastString CZipReader::ReadDirectory()
+{
+    zlib_filefunc64_def functions = ZipFunctionsOn(*m_Stream);
+    m_Zip = unzOpen2_64("", &functions);
+    unz_global_info64 archive;
+    if (!m_Zip || unzGetGlobalInfo64(m_Zip, &archive) != UNZ_OK) return "it is damaged";
+    if (archive.number_entry > kMaxEntries) return "it has too many entries";
+
+    u64 total = 0;
+    CFastString name(0x10000, '\0');
+    for (u64 i = 0; i < archive.number_entry; ++i) {
+        unz_file_info64 info;
+        unz64_file_pos position;
+        if ((i == 0 ? unzGoToFirstFile(m_Zip) : unzGoToNextFile(m_Zip)) != UNZ_OK ||
+            unzGetCurrentFileInfo64(m_Zip, &info, name.data(), name.size(), nullptr, 0, nullptr, 0) != UNZ_OK ||
+            unzGetFilePos64(m_Zip, &position) != UNZ_OK)
+            return "it is damaged";
+        const std::optional<CFastStringInt> path = ZipEntryPath(DecodeName(name.substr(0, info.size_filename)));
+        if (!path) return "an entry leaves its folder";
+        total += info.uncompressed_size;
+        if (info.uncompressed_size > kMaxEntrySize || total > kMaxTotalSize) return "it holds too much";
+        if (!path->empty())
+            m_Entries.push_back(
+                { *path, u32(info.uncompressed_size), position.pos_in_zip_directory, position.num_of_file });
+    }
+    std::ranges::stable_sort(m_Entries,
+                             [](const SEntry& a, const SEntry& b) { return CompareNoCase(a.Path, b.Path) < 0; });
+    const auto twice =
+        std::ranges::unique(m_Entries, [](const SEntry& a, const SEntry& b) { return EqualsNoCase(a.Path, b.Path); });
+    m_Entries.erase(twice.begin(), twice.end());
+    return {};
+}
+
+std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
+{
+    const unz64_file_pos position = { entry.Place, entry.Number };
+    if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK || unzOpenCurrentFile(m_Zip) != UNZ_OK) return {};
+    // Grown as the bytes arrive: a size alone claims no memory.
+    constexpr u32 kFirstPiece = 0x100000;
+    std::vector<u8> bytes;
+    bool isWhole = true;
+    while (isWhole && bytes.size() < entry.Size) {
+        const u32 done = u32(bytes.size()), piece = std::min(std::max(done, kFirstPiece), entry.Size - done);
+        bytes.resize(done + piece);
+        isWhole = unzReadCurrentFile(m_Zip, bytes.data() + done, piece) == int(piece);
+    }
+    if (unzCloseCurrentFile(m_Zip) != UNZ_OK || !isWhole) return {}; // closing compares the checksum
+    return bytes;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/stream.h"
+
+#include <optional>
+
+// Reads a zip archive, which may follow other data in its stream. Archives come from strangers: one that names a place
+// outside its folder, or holds more than the limits, is refused as a whole.
+class CZipReader {
+public:
+    static constexpr u32 kMaxEntries = 0xFFFF;
+    static constexpr u64 kMaxEntrySize = kMaxBlockSize, kMaxTotalSize = 0x80000000; // unpacked
+
+    struct SEntry {
+        CFastStringInt Path; // leads down from the archive's folder
+        u32 Size;
+        u64 Place, Number; // in the archive's directory
+    };
+
+    static std::shared_ptr<CZipReader> Open(std::unique_ptr<CClassicBuffer> stream); // null and a log line when refused
+    ~CZipReader();
+
+    // The files, ordered by path. Left out: names that no file can have here, and all but the first of a name.
+    const std::vector<SEntry>& GetEntries() const { return m_Entries; }
+    std::optional<std::vector<u8>> Unpack(const SEntry& entry); // nothing when it is damaged
+
+private:
+    CZipReader() = default;
+    CFastString ReadDirectory(); // answers what is wrong with it
+
+    std::unique_ptr<CClassicBuffer> m_Stream;
+    void* m_Zip = nullptr;
+    std::vector<SEntry> m_Entries;
+};
+
+// The name of an entry as a path of the engine. Empty for a folder, a device, or what no file can be called; nothing
+// when it is absolute, names a drive or climbs.
+std::optional<CFastStringInt> ZipEntryPath(std::u16string_view name);
