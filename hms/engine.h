@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/class_registry.h"
 #include "core/engine.h"
 #include "core/id.h"
 #include "hms/config.h"
@@ -8,6 +9,12 @@
 class CHmsEngine : public CMwEngine {
 public:
     CHmsEngine() : CMwEngine(0x06) { Config->OnCreate(); }
+
+    // The ids that its classes once had are for files alone.
+    CMwNod* CreateByClassId(u32 classId) const override
+    {
+        return RemapLegacyClassId(classId) == classId ? CMwEngine::CreateByClassId(classId) : nullptr;
+    }
 
     const CMwId PackedVisualId{ "PackedVisual" };        // the name of meshes that are put together from others
     const CMwNodRef<CHmsConfig> Config = new CHmsConfig; // for viewports that are given no other

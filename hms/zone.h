@@ -64,7 +64,8 @@ class CHmsZone : public CMwNod {
     GmVec3 MRPoint, MRNormal{ 0, 1, 0 };
     std::vector<GmPlane> WaterPlanes; // they stay when their corpora go
 
-    CSystemFidParameters FidParameters; // for what the zone loads
+    CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // given by the game
+    CSystemFidParameters FidParameters;           // for what the zone loads
     s32 IsNight = 0;
     CMwNodLink<CMwNod> UserData;
     CMwNodLink<CHmsCorpus> GeomInstancingCorpus;

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+// The places of a zone from which a renderer takes its environment maps.
+class CHmsMgrVisEnvMap : public CMwNod {
+    MW_CLASS(CHmsMgrVisEnvMap, CMwNod)
+
+    std::vector<GmVec3> ProbePositions;
+};

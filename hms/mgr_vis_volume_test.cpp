@@ -1,0 +1,17 @@
+#include "hms/mgr_vis_volume.h"
+
+#include <gtest/gtest.h>
+
+TEST(HmsMgrVisVolume, AddsWhatHasAStyle)
+{
+    CHmsMgrVisVolume manager;
+    const CHmsMgrVisVolume::SStyle own{ { 9 } };
+    manager.Styles = { { { 1 }, 7 }, { { 2 }, 7 }, { { 3 } } };
+    const CHmsMgrVisVolume::SSource sources[] = { {}, { nullptr, 8 }, { nullptr, 7 }, { &own, 7 } };
+    for (const auto& source : sources) manager.AddVolume({}, source, { 1, 0.5f, 0 }, { -1, 0, 1.5f });
+    ASSERT_EQ(manager.Volumes.size(), 2u);
+    EXPECT_EQ(manager.Volumes[0].StyleWords[0], 1u);
+    EXPECT_EQ(manager.Volumes[1].StyleWords[0], 9u);
+    EXPECT_EQ(manager.Volumes[0].ColorA, 0xFF0000FF);
+    EXPECT_EQ(manager.Volumes[0].ColorB, 0xFFFF7F00);
+}

@@ -1,0 +1,136 @@
+#pragma once
+
+#include "core/commands/cmd.h"
+#include "hms/view/picker.h"
+#include "hms/view/texture_target.h"
+#include "hms/zone_elem.h"
+
+#include <functional>
+
+// What scenes and clips know of a camera. Distances of -1 are not given.
+struct SHmsCameraDesc {
+    GmIso4 Location;
+    float Fov = 60;
+    float DofFocusZ = 100, DofLensSize = 0;
+    float StereoScreenDist = -1;
+    float NearZ = -1, FarZ = -1;
+};
+
+// For choosing levels of detail.
+struct SHmsCameraLodInfo {
+    float GetScreenSize(const GmVec3& position, float size) const; // in pixels
+
+    GmVec3 Position;
+    float PixelScale = 0, HalfSlope = 0; // none in an orthographic view
+};
+
+struct SHmsStereoView {
+    GmFrustum Frustum;
+    GmIso4 Location;
+    float Separation = 0, Convergence = 1;
+};
+
+// A point of view in a zone, with its projection and the part of the screen that it draws into. While it is active,
+// each frame moves it to its next location.
+class CHmsCamera : public CHmsPoc {
+    MW_CLASS(CHmsCamera, CHmsPoc)
+
+    enum EViewportRatio : u32 { None, FovY, FovX }; // which field of view stays when the aspect changes
+    enum EDofLensMode : u32 { Focal, Size };        // which of the two is given
+    enum EPrecalcRender : u32 { kNoPrecalcRender }; // then those of the zone
+
+    CHmsCamera();
+    ~CHmsCamera() override;
+    void PlaceInZone(CHmsZone* zone, const GmIso4& location) override;
+    void Activate() override; // not without a zone
+    void Deactivate() override;
+    const GmIso4& GetTargetLocation() const override { return NextLocation; }
+    void SetTargetLocation(const GmIso4& location) override { NextLocation = location; }
+
+    void SetLocationNow(const GmIso4& location);
+    void ResetLocation() { NextLocation = {}; }
+    void UpdateLocation();
+
+    // Near and far stay apart. The field of view is in degrees, and vertical unless ViewportRatio says otherwise.
+    float GetNearZ() const { return Projection.ZNear; }
+    float GetFarZ() const { return Projection.ZFar; }
+    float GetFov() const;
+    float GetRatioXY() const { return Projection.XMax / Projection.YMax; }
+    void SetNearZ(float z);
+    void SetFarZ(float z);
+    void SetFov(float degrees);
+    void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
+    void UpdateAspect(float viewportAspect);
+
+    const GmRect& GetScissorRect() const { return m_ScissorRect; }
+    void SetScissorRect(const GmRect& rect); // as far as it lies within -1 to 1
+
+    SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
+    void SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce);
+
+    // For viewports and renderers.
+    GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
+    void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
+    void UpdateTargetFpsZClip(float ratio); // of the frame rate to the one aimed at; once a frame
+    SHmsCameraLodInfo GetLodInfo() const;
+    CHmsPrecalcRender* GetPrecalcRender() const;
+    static SHmsStereoView GetStereoEye(SHmsStereoView view, bool isRight);
+    static GmScaleOffset2 GetSplitScreenRect(bool flip, u32 layout);
+
+    GmIso4 NextLocation;
+    GmIso4 ViewIso;                     // from the zone into the view
+    GmIso4 PrevViewIso, PrevViewRotIso; // as it was a moment ago, for the blur of motion
+    static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
+
+    GmFrustum Projection;
+    EViewportRatio ViewportRatio = FovY;
+    GmRect DrawRect = kWholeScreen;
+    GmRect FovRect = kWholeScreen; // what the projection covers, if that is not the draw rectangle
+    bool FovRectEnable = false, ScissorEnable = true;
+
+    bool PickEnable = true, UseViewDependantRendering = true, IsOverlay3d = false, UseZBuffer = true;
+    EPrecalcRender iPrecalcRender = kNoPrecalcRender;
+    CMwNodRef<CHmsPicker> Picker = new CHmsPicker;
+
+    EDofLensMode DofLensMode = Size;
+    float DofFocusZ = 100, DofLensFocal = 0, DofLensSize = 0;
+    float StereoScreenDist = -1; // negative: not given
+    float Desaturate01 = 0;
+
+    // The far plane may be pulled in, and follow the frame rate.
+    bool ZClipEnable = false, TargetFpsEnable = false;
+    float ZClipValue = 200, ZClipMargin = 2, ZClipZBuffer1End = 0.95f, ZClipZBuffer2Start = 0.95f;
+    float TargetFpsZClipSpeed = 0.2f, TargetFpsZClipMinValue = 150;
+
+    bool SubSampleEnable = false, SubSampleRotated = true;
+    SHmsNat2 SubSampleIndex, SubSampleGrid{ 1, 1 };
+
+    CMwNodLink<CHmsViewport> Viewport;                       // which lists the camera
+    std::function<void(CHmsTextureTarget&)> OnTextureRender; // given: it draws into a texture, just after this call
+    std::unique_ptr<CHmsTextureTarget> TextureTarget;        // made by the viewport
+
+private:
+    SHmsNat2 GetViewportSize() const;
+
+    // What is cleared is the viewport's affair.
+    bool GetClearColorEnable() const;
+    void SetClearColorEnable(bool isEnabled);
+    GmColor GetClearColor() const;
+    void SetClearColor(GmColor color);
+    bool GetClearZBuffer() const;
+    void SetClearZBuffer(bool isEnabled);
+    static inline bool s_ClearColorEnable = false; // without a viewport
+
+    void SetDrawRect(const GmRect& rect) { DrawRect = rect; }
+    void SetFovRect(const GmRect& rect) { FovRect = rect; }
+    float GetPrevTimeMax() const { return s_AsyncPrevDeltaTimeMax; }
+    void SetPrevTimeMax(float seconds) { s_AsyncPrevDeltaTimeMax = seconds; }
+    float GetPrevRotationScale() const { return s_AsyncPrevDeltaRotationScale; }
+    void SetPrevRotationScale(float scale) { s_AsyncPrevDeltaRotationScale = scale; }
+
+    GmRect m_ScissorRect = kWholeScreen; // within the draw rectangle
+    u32 m_ZClipFrame = 0;
+    CMwNodRef<CMwCmd> m_UpdateCommand;
+};
+template <> inline constexpr SMwEnum EnumOf<CHmsCamera::EViewportRatio> = { "", { "None", "FovY", "FovX" } };
+template <> inline constexpr SMwEnum EnumOf<CHmsCamera::EDofLensMode> = { "", { "Focal", "Size" } };

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/gm/gm_frustum.h"
+#include "core/nod.h"
+
+// A view that a renderer draws into a bitmap.
+struct SHmsCameraMap {
+    GmIso4 Location;
+    GmFrustum Frustum;
+    CMwNodRef<CPlugBitmap> Bitmap;
+    const void* Owner = nullptr;  // by which whoever added it finds it again
+    CMwNodRef<CMwNod> RenderData; // a renderer's
+};
+
+// The views of a scene that are drawn into bitmaps.
+class CHmsCameraMapArray : public CMwNod {
+public:
+    // The view takes the shape of the bitmap. Its vertical field is in degrees.
+    SHmsCameraMap& AddMap(const GmIso4& location, float fovY, float zNear, float zFar, CPlugBitmap& bitmap,
+                          const void* owner);
+
+    std::vector<SHmsCameraMap> Maps;
+};

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "core/gm/gm_frustum.h"
+#include "core/id.h"
+#include "core/nod_link.h"
+
+#include <optional>
+
+// Between the space that is drawn and that of the view.
+struct SHmsViewTransform {
+    GmIso4 LocalToView, ViewToLocal;
+    bool IsMirrored = false;
+};
+
+// A flat opening in an item, through which another zone is seen and heard. Each corpus of the item places it: the
+// "holder" below is that corpus.
+class CHmsPortal : public CMwNod {
+    MW_CLASS(CHmsPortal, CMwNod)
+
+    enum EVisibility { kNotVisible, kVisible, kEyeInside }; // the last: one stands in it and looks through
+
+    // The rectangle around the mesh, in the holder's space. The z of its frame points to the side it is seen from.
+    struct SOpening {
+        GmIso4 Frame;
+        float HalfWidth = 0, HalfHeight = 0;
+    };
+
+    // The mesh is that of the tree of this name, or of the root without a name. It is looked up again once replaced.
+    void SetGeometry(CPlugTree* root, CMwId name = {});
+    void AttachGeometry();
+    const SOpening* GetOpening(); // none without three vertices that span a plane
+    CPlugTree* GetTree() const;
+
+    EVisibility TestVisible(const GmFrustum& frustum, const GmIso4& holderToView);
+    // What is left of a view to look through the opening with; none when that is nothing.
+    std::optional<GmFrustum> ClipFrustum(const GmFrustum& frustum, const GmIso4& holderToView);
+    SHmsViewTransform GoThrough(const SHmsViewTransform& transform) const;
+
+    CMwNodLink<CHmsZoneElem> Target; // something in the zone beyond
+    GmIso4 ThroughTransform;         // from this zone into that one
+    bool IsMirror = false;
+
+    bool IsActive = true;
+    bool NeedClipping2D = false, NeedClipping3D = false;
+    bool CanSeeThrough = false;
+    float SeeThroughOpacity = 0.5f;
+    bool IsVisualVisible = true, IsPickingPossible = false, CanPassThrough = false;
+
+    bool SoundCanPassThrough = true, IsDirectPathSet = false;
+    s32 DirectOcclusion = 0, IndirectOcclusion = 0, IndirectObstruction = 0;
+    float DirectOcclusionSpectralRatio = 0.25f, DirectOcclusionRatio = 0.5f;
+    float IndirectOcclusionSpectralRatio = 0.25f, IndirectOcclusionRatio = 0.5f;
+    float IndirectObstructionSpectralRatio = 0;
+
+private:
+    CMwNodLink<CPlugTree> m_Root, m_Tree;
+    CMwId m_TreeName;
+    CMwNodLink<CPlugVisual> m_Visual;
+    std::optional<SOpening> m_Opening;
+};
+
+// Whether sight and sound pass between two portals.
+class CHmsPortalProperty : public CMwNod {
+    MW_CLASS(CHmsPortalProperty, CMwNod)
+
+    CMwNodRef<CHmsPortal> Portal1, Portal2;
+    bool Visibility = false, Audibility = false;
+};

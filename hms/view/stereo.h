@@ -1,0 +1,42 @@
+#pragma once
+
+#include "hms/view/camera.h"
+
+#include <algorithm>
+
+// How far apart the two eyes of a viewport are, and where their pictures go.
+class CHmsStereo {
+public:
+    // The larger the screen, the smaller the share of its width that lies between the eyes. In metres.
+    void SetScreenDiagonal(float diagonal, SHmsNat2 size) { EyeSeparation = EyesPerWidth(size) / diagonal; }
+    float GetScreenDiagonal(SHmsNat2 size) const { return EyesPerWidth(size) / EyeSeparation; }
+
+    void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); }
+    void SetStereoSeparation(bool isForced, float scale) { m_ForcedScale = isForced ? std::max(scale, 1e-5f) : -1; }
+    void SetStereoConvergence(float distance) { m_Convergence = std::max(distance, 1e-7f); }
+    void ResetStereo() { m_Strength = 1, m_Convergence = -1; }
+
+    float GetStereoSeparation() const
+    {
+        return (m_ForcedScale > 0 ? m_ForcedScale : UserScale) * EyeSeparation * m_Strength;
+    }
+    float GetStereoConvergence(const CHmsCamera& camera) const
+    {
+        if (m_Convergence > 0) return m_Convergence;
+        return camera.StereoScreenDist >= 0 ? camera.StereoScreenDist : kDefaultConvergence;
+    }
+
+    float EyeSeparation = 0.1f, UserScale = 1;
+    bool IsOutputEnabled = false, IsSuspended = false, IsSideBySide = false;
+    GmScaleOffset2 EyeRect; // from the screen onto the part of the eye that is drawn
+
+private:
+    static constexpr float kEyeDistance = 0.0613f, kDefaultConvergence = 8;
+    static float EyesPerWidth(SHmsNat2 size) // of a screen with a diagonal of 1
+    {
+        return kEyeDistance * std::hypot(float(size.x), float(size.y)) / float(size.x);
+    }
+
+    float m_Strength = 1;
+    float m_ForcedScale = -1, m_Convergence = -1; // negative: not given
+};

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+
+// The screen reaches from -1 to 1. Its x grows to the left and its y upwards, against those of the pixels.
+inline constexpr GmRect kWholeScreen{ -1, -1, 1, 1 };
+
+// A size in pixels, a number of tiles or of sub-samples, or one among them.
+struct SHmsNat2 {
+    u32 x = 0, y = 0;
+
+    u64 GetArea() const { return u64(x) * y; }
+    bool operator==(const SHmsNat2&) const = default;
+};
+
+struct SHmsPixelRect {
+    u32 Left = 0, Top = 0, Width = 0, Height = 0;
+
+    bool operator==(const SHmsPixelRect&) const = default;
+};
+
+// The part of the screen and of the depth buffer that a view is drawn into.
+struct SHmsViewRect {
+    void SetRect(const GmRect& rect);
+    void SetScissor(const GmRect& part) { SetRect(GmRect(part).Map(ScaleOffset)); } // in the present one's -1 to 1
+
+    SHmsPixelRect ToPixels(SHmsNat2 size, bool flipY = false) const; // its corner and its size are rounded
+    SHmsPixelRect ToCoveringPixels(SHmsNat2 size) const;             // each edge is rounded outwards
+
+    GmRect Rect = kWholeScreen;
+    GmScaleOffset2 ScaleOffset, InvScaleOffset; // from -1 to 1 onto the rectangle, and back
+    float DepthEnd = 1;
+};
+
+// From the middle of a pixel to that of one cell of a grid over it, in pixels.
+GmVec2 SubSampleOffset(SHmsNat2 cell, SHmsNat2 grid);
+GmVec2 SubSampleOffsetRotated(SHmsNat2 cell, SHmsNat2 grid); // no two in one row or column

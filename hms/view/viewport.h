@@ -1,0 +1,232 @@
+#pragma once
+
+#include "core/commands/timer.h"
+#include "core/text/text.h"
+#include "hms/view/device.h"
+#include "hms/view/layer_set.h"
+#include "hms/view/portal.h"
+#include "hms/view/stereo.h"
+#include "hms/zone_overlay.h"
+
+class CSystemFids;
+
+// The scene graph's window onto a render device. It knows what makes up a frame and in which order that is drawn
+// (viewport_frame.cpp), and walks zones, portals and trees (viewport_walk.cpp). The drawing itself is left to a
+// renderer's kind of viewport.
+class CHmsViewport : public CMwNod {
+    MW_CLASS(CHmsViewport, CMwNod)
+
+    enum class ECapture : u32 { None, Bmp = 2, Dds, Jpg, Png, Exr, Slot, SlotFloat, SlotOther };
+    enum class EProjectors : u32 { Disable, RenderCube, FlatNoClipZ };
+    enum class EPixelOutput : u32 { Default };
+    enum class EAmbientOcc : u32 { Off, On };
+
+    // Where the drawing is at present.
+    struct STraversal {
+        SHmsViewTransform Transform;
+        GmFrustum Frustum;
+        CHmsCamera* Camera = nullptr;
+        GmFrustum CameraFrustum; // before any portal, and where that lies on the screen
+        SHmsViewRect CameraRect;
+        GmIso4 CameraToEye;
+        SHmsVIdFilter ItemFilter, StaticFilter;
+        bool IsPicking = false, IsIntoTexture = false;
+        u32 PortalDepth = 0;
+        CHmsZone *Zone = nullptr, *OuterZone = nullptr;
+        const STraversal* Carrier = nullptr; // as it is in the zone that carries this one
+        CHmsCorpus* Corpus = nullptr;
+        CPlugTree* Tree = nullptr;
+    };
+    // A moving model, or a part of one.
+    struct SBatchEntry {
+        CPlugVisual& Visual;
+        CPlugMaterial& Material;
+        std::span<GxLight* const> Lights;
+    };
+
+    // Layers join and leave the current set; false for one that is not there.
+    const SHmsLayerSet& GetLayerSet() const { return *m_LayerSet; }
+    void AddUnderlay(CHmsZoneOverlay& zone) { m_LayerSet->Underlays.push_back(&zone); }
+    bool RemoveUnderlay(const CHmsZoneOverlay& zone);
+    void AddCamera(CHmsCamera& camera);
+    bool RemoveCamera(CHmsCamera& camera);                    // the last one takes its place
+    void AddOverlayZone(CHmsZoneOverlay& zone, u32 priority); // before those of a higher one
+    bool RemoveOverlayZone(const CHmsZoneOverlay& zone);      // from the saved sets too
+    const SHmsLayerSet* FindOverlayZone(const CHmsZoneOverlay& zone) const;
+    bool IsOverlayOnTop(const CHmsZoneOverlay& zone) const; // nothing before it takes the pointer
+
+    // A dialog may put all layers aside for its own.
+    void PushLayerSet(SHmsLayerSet& set);
+    void PopLayerSet(SHmsLayerSet& set);
+
+    void Update(u64 nowTicks = GetPerfTicks()); // one frame
+    void RenderCameraAlone(CHmsCamera& camera);
+
+    SHmsNat2 GetSize() const { return m_Size; }
+    float GetAspect() const { return float(m_Size.x) / float(m_Size.y); }
+    void SetFullScreen(bool isFullScreen);
+    void SetConfig(CHmsConfig* config);
+    void SetQualityOverride(bool isOn, bool withFiltering); // finer details, for captures
+    void RemeasureDevice(bool repeat);                      // until the device has warmed up
+    void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
+
+    // How far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. False when no
+    // camera looks at the zone.
+    bool ComputeLodDistances(const CHmsZone& zone, std::span<const GmVec4> spheres, std::span<float> distances) const;
+
+    // For renderers, which decide what of a zone to draw. Without a camera, the first active one and its zone.
+    void WalkZone(CHmsZone& zone);
+    void RenderTree(CPlugTree& tree);
+    void RenderTreeInZone(CPlugTree& tree, const CHmsItem* item, CHmsCamera* camera = nullptr,
+                          CHmsZone* zone = nullptr);
+    void RenderZoneItems(CHmsZone& zone);
+    void RenderBatch(CHmsZone& zone, std::span<const SBatchEntry> entries);
+
+    virtual const SHmsDeviceSettings& GetDeviceSettings() const = 0;
+    virtual void SetDeviceSettings(const SHmsDeviceSettings& settings) = 0;
+    virtual void RequestCapture(ECapture kind) = 0; // of the next frame
+    virtual void ShaderConstantLogBindedValues() = 0;
+
+    static inline bool s_IsDrawingDisabled = false;
+    static inline float s_DepthScale = 1; // by which levels of detail multiply distances
+    static inline float s_Aspect = 1;     // of the last frame
+
+    SHmsDeviceState Device;
+    u32 ResizeLockCount = 0; // the size stays while it is above 0
+    CMwNodLink<CSystemWindow> SystemWindow;
+    CMwNodRef<CHmsConfig> Config;
+    CMwNodRef<CHmsPicker> Picker = new CHmsPicker;
+    SHmsClearDesc ClearDesc{ .IsClearDepthEnable = true, .ClearColor = {} };
+    CHmsStereo Stereo;
+
+    bool AreCamerasDrawn = true, AreOverlaysDrawn = true, AreCorporaWalked = true;
+    u32 MaxSortOrder = 0xFFFFFFFF;            // of the overlays that are drawn
+    CMwNodLink<CHmsZoneOverlay> ExtraOverlay; // before all others, whatever the set
+    static inline bool s_IsExtraOverlayDrawn = true;
+    bool ArePortalsActive = true, IsPickingPossible = true;
+    u32 PortalMaxRecur = 4;
+
+    // The depth scale may follow the frame rate.
+    bool TargetFpsEnable = false;
+    u32 TargetFps = 30;
+    float TargetFpsMinScaleZ = 0.5f, TargetFpsMaxScaleZ = 4, TargetFpsSpeed = 0.2f;
+    float AverageFps = 0;
+
+    // A picture larger than the screen is drawn in tiles.
+    ECapture CaptureKind = ECapture::None; // kept by the renderer
+    CFastStringInt ScreenShotFullName;
+    bool ScreenShotForceRes = false, ScreenShotUseAlpha = false;
+    u32 ScreenShotWidth = 0, ScreenShotHeight = 0, ScreenShotTileX = 1, ScreenShotTileY = 1;
+    std::optional<SHmsNat2> ScreenShotTile; // given: only this one is drawn
+    SHmsDeviceSettings::EFiltering CaptureFiltering = SHmsDeviceSettings::EFiltering::Anisotropic;
+    EPixelOutput PixelOutput = EPixelOutput::Default;
+
+    // Only renderers read these.
+    EProjectors RenderProjectors = EProjectors::Disable;
+    bool PreLoadProjectors = false, EnableLightFlares = true, RenderZoneVPacker = true;
+    SHmsDeviceSettings::EOffer FullScreenMultiSample = {};
+    CMwNodRef<CHmsAmbientOcc> HmsAmbientOcc;
+    EAmbientOcc AmbientOcc = EAmbientOcc::Off;
+    bool MgrParticle_UseCameraMotion = true, MgrParticle_PauseKeepCameraMotion = false;
+
+protected:
+    // The renderer's side: its device,
+    virtual bool TryRestoreDevice() = 0;
+    virtual void OnDeviceLost() = 0;
+    virtual void OnDeviceResized() = 0; // answered with SetSize
+    virtual void EnterFullScreen() = 0;
+    virtual void LeaveFullScreen() = 0;
+    virtual void MeasureDevice() = 0;
+    virtual void RefreshShadowReceiver(CMwNod& receiver) = 0;
+    virtual void OnCameraRemoved(CHmsCamera& camera) = 0;
+    // a frame,
+    virtual void RenderWhileUnavailable() = 0;
+    virtual bool BeginFrame() = 0;
+    virtual bool BeginPass() = 0; // true asks for OnPassFlag
+    virtual void OnPassFlag() = 0;
+    virtual void RenderLayer(std::span<CHmsZoneOverlay* const> zones, bool isOverlay) = 0;
+    virtual void EndFrame() = 0;
+    // a camera,
+    virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
+    virtual void SetCameraMatrices(CHmsTextureTarget& target) = 0;
+    virtual bool NeedsExtraClear(CHmsCamera& camera) = 0;
+    virtual void BeginCamera(CHmsCamera& camera, const SHmsClearDesc& clear) = 0;
+    virtual void EndCamera(CHmsCamera& camera) = 0;
+    virtual void PresentSoloCamera(CHmsCamera& camera) = 0;
+    // a zone,
+    virtual void RenderZone(CHmsZone& zone) = 0;
+    virtual bool CanEnterPortal(CHmsPortal& portal) = 0;
+    virtual void SetScissor(const SHmsPixelRect* pixels) = 0; // null: none
+    virtual void AfterPortal(CHmsPortal& portal) = 0;
+    virtual void AfterZone(CHmsZone& zone) = 0;
+    virtual void AfterZoneLights(CHmsZone& zone) = 0;
+    // and what is in it.
+    virtual void RenderTreeVisual(CPlugTree& tree) = 0;
+    virtual void RenderVisual(CPlugVisual& visual, CPlugShader* shader) = 0;
+    virtual void AddLight(GxLight& light) = 0;
+    virtual void AfterZoneItems() = 0;
+
+    void SetSize(SHmsNat2 size); // the cameras take its shape
+
+    STraversal m_Current;
+    SHmsNat2 m_TileCount{ 1, 1 }, m_Tile;
+    EHmsEye m_StereoEye = EHmsEye::Both; // a renderer that names one eye during the first pass gets a second
+    bool m_DoCamerasOverlap = false;
+    CHmsCamera* m_SoloCamera = nullptr;
+    std::vector<CMwNodLink<CMwNod>> m_ShadowReceivers;
+
+private:
+    class CTraversalScope;
+
+    std::vector<SHmsLayerSet*> GetLayerSets() const; // the current one, then the saved ones
+    SHmsNat2 GetScreenShotTiles() const { return { std::max(ScreenShotTileX, 1u), std::max(ScreenShotTileY, 1u) }; }
+    bool CanDraw() const { return !Device.IsLost && !Device.IsUnavailable; }
+
+    void CountFrame(u64 nowTicks);
+    void FollowTargetFps();
+    bool NeedsResize() const;
+    void DrawTiles();
+    void DrawFrame();
+    void DrawPass();
+    void DrawLayer(bool isOverlay);
+    void DrawCameras();
+    void DrawCamera(CHmsCamera& camera);
+    void ApplyTile(CHmsCamera& camera) const;
+    void ApplyStereoEye(CHmsCamera& camera);
+    void SetUpView(CHmsCamera& camera, const CHmsPrecalcRender* picture);
+    bool DrawIntoTexture(CHmsCamera& camera);
+    void DrawOntoScreen(CHmsCamera& camera);
+
+    void WalkChildZone(CHmsCorpus& corpus);
+    bool WalkPortals(CHmsZone& zone);
+    bool LookThrough(CHmsPortal& portal, CHmsCorpus& holder);
+    void EnterPortal(CHmsPortal& portal, CHmsZone& beyond, const GmFrustum& frustum);
+
+    SHmsLayerSet m_FirstLayerSet;
+    SHmsLayerSet* m_LayerSet = &m_FirstLayerSet;
+    std::vector<SHmsLayerSet*> m_SavedLayerSets; // the oldest first
+    SHmsNat2 m_Size;
+
+    std::optional<u64> m_PrevTicks;
+    std::array<u64, 20> m_FrameTicks = {}; // how long the last frames took
+    u32 m_FrameRingIndex = 0;
+
+    std::optional<float> m_UsualDepthScale; // while the quality is overridden
+    std::optional<SHmsDeviceSettings> m_UsualSettings;
+};
+
+// Of the render engine. This program has none, so the answer is null.
+inline CHmsViewport* GetVisionViewport(u32 /*index*/) { return nullptr; }
+
+// Whatever changes in the traversal lasts as long as this.
+class CHmsViewport::CTraversalScope {
+public:
+    explicit CTraversalScope(CHmsViewport& viewport) : Before(viewport.m_Current), m_Traversal(viewport.m_Current) {}
+    CTraversalScope(const CTraversalScope&) = delete;
+    ~CTraversalScope() { m_Traversal = Before; }
+
+    const STraversal Before;
+
+private:
+    STraversal& m_Traversal;
+};

@@ -1,0 +1,135 @@
+#include "hms/view/viewport.h"
+
+#include "hms/item.h"
+#include "plug/geometry/tree_light.h"
+#include "plug/geometry/visuals/visual.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader.h"
+
+void CHmsViewport::WalkZone(CHmsZone& zone)
+{
+    const CTraversalScope scope(*this);
+    m_Current.OuterZone = std::exchange(m_Current.Zone, &zone);
+    if (AreCorporaWalked)
+        for (CHmsCorpus* corpus : zone.PortalCorpora) WalkChildZone(*corpus);
+    RenderZone(zone);
+    if (AreCorporaWalked && ArePortalsActive && !WalkPortals(zone)) return;
+    AfterZone(zone);
+    AfterZoneLights(zone);
+}
+
+// The limit on portals does not count these, so no zone may be found within itself.
+void CHmsViewport::WalkChildZone(CHmsCorpus& corpus)
+{
+    CHmsZone* const child = corpus.Item->ChildZone.Get();
+    if (!child) return;
+    for (const STraversal* open = &m_Current; open; open = open->Carrier)
+        if (open->Zone == child) return;
+
+    const CTraversalScope scope(*this);
+    m_Current.Carrier = &scope.Before;
+    SHmsViewTransform& transform = m_Current.Transform;
+    transform.ViewToLocal = transform.LocalToView.MultRight(corpus.Location);
+    transform.ViewToLocal.Invert();
+    m_Current.Corpus = &corpus;
+    WalkZone(*child);
+}
+
+// False when the eye has passed into another zone: nothing more of this one is to be seen.
+bool CHmsViewport::WalkPortals(CHmsZone& zone)
+{
+    if (m_Current.PortalDepth >= PortalMaxRecur) return true;
+    for (CHmsCorpus* corpus : zone.PortalCorpora)
+        for (const CMwNodRef<CHmsPortal>& portal : corpus->Item->Portals)
+            if (portal && portal->IsActive && !LookThrough(*portal, *corpus)) return false;
+    return true;
+}
+
+bool CHmsViewport::LookThrough(CHmsPortal& portal, CHmsCorpus& holder)
+{
+    const GmIso4 holderToView = GmIso4().SetMult(holder.Location, m_Current.Transform.LocalToView);
+    const CHmsPortal::EVisibility visibility = portal.TestVisible(m_Current.Frustum, holderToView);
+    if (visibility == CHmsPortal::kNotVisible) return true;
+    const std::optional<GmFrustum> frustum = portal.ClipFrustum(m_Current.Frustum, holderToView);
+    CHmsZone* const beyond = portal.Target ? portal.Target->Zone : nullptr;
+    const bool isEyeInside = visibility == CHmsPortal::kEyeInside && beyond;
+    if (!frustum) return !isEyeInside;
+
+    const CTraversalScope scope(*this);
+    m_Current.Corpus = &holder;
+    if (isEyeInside || (beyond && CanEnterPortal(portal))) {
+        EnterPortal(portal, *beyond, *frustum);
+        if (!isEyeInside) AfterPortal(portal);
+    } else {
+        m_Current.Transform.LocalToView = holderToView;
+        m_Current.Transform.ViewToLocal = GmIso4(holderToView).Invert();
+        RenderTreeVisual(*portal.GetTree());
+    }
+    return !isEyeInside;
+}
+
+void CHmsViewport::EnterPortal(CHmsPortal& portal, CHmsZone& beyond, const GmFrustum& frustum)
+{
+    const CTraversalScope scope(*this);
+    m_Current.Transform = portal.GoThrough(m_Current.Transform);
+    m_Current.Frustum = frustum;
+    m_Current.IsPicking = false;
+    m_Current.Carrier = nullptr;
+    ++m_Current.PortalDepth;
+
+    const auto toScreen =
+        GmScaleOffset2().SetFromRects(m_Current.CameraFrustum.GetWindowAtDepth(1), m_Current.CameraRect.Rect);
+    SHmsViewRect opening;
+    opening.SetRect(frustum.GetWindowAtDepth(1).Map(toScreen));
+    const SHmsPixelRect pixels = opening.ToCoveringPixels(m_Size);
+    SetScissor(&pixels);
+    WalkZone(beyond);
+    SetScissor(nullptr);
+}
+
+void CHmsViewport::RenderTree(CPlugTree& tree)
+{
+    if (tree.IsKindOf(ClassIdOf<CPlugTreeLight>))
+        if (GxLight* light = static_cast<CPlugTreeLight&>(tree).Light.Get()) AddLight(*light);
+    if (!tree.Flags.IsVisible) return;
+    if (tree.Visual) {
+        CPlugTree* const before = std::exchange(m_Current.Tree, &tree);
+        RenderVisual(*tree.Visual, tree.Shader.Get());
+        m_Current.Tree = before;
+    }
+    for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) RenderTree(*child);
+}
+
+void CHmsViewport::RenderTreeInZone(CPlugTree& tree, const CHmsItem* item, CHmsCamera* camera, CHmsZone* zone)
+{
+    if (!CanDraw() || !tree.Flags.IsVisible) return;
+    for (const CMwNodLink<CHmsCamera>& listed : m_LayerSet->Cameras)
+        if (!camera && listed && listed->IsActive) camera = listed.Get();
+    if (!zone && camera) zone = camera->Zone;
+
+    const CTraversalScope scope(*this);
+    m_Current.Camera = camera;
+    m_Current.Zone = zone;
+    m_Current.Corpus = item && zone ? item->FindCorpus(zone) : nullptr;
+    RenderTree(tree);
+}
+
+void CHmsViewport::RenderZoneItems(CHmsZone& zone)
+{
+    if (Device.IsLost) return;
+    for (u32 category = 0; category < kCategoryCount; ++category)
+        for (const CMwNodRef<CHmsCorpus>& corpus : zone.CorpusCats[category])
+            if (CPlugTree* tree = corpus->Item->GetTree())
+                RenderTreeInZone(*tree, corpus->Item, m_Current.Camera, &zone);
+    AfterZoneItems();
+}
+
+void CHmsViewport::RenderBatch(CHmsZone& zone, std::span<const SBatchEntry> entries)
+{
+    if (Device.IsUnavailable) return;
+    const CTraversalScope scope(*this);
+    m_Current.Zone = &zone;
+    for (const SBatchEntry& entry : entries) RenderVisual(entry.Visual, entry.Material.GetShader());
+    for (const SBatchEntry& entry : entries)
+        for (GxLight* light : entry.Lights) AddLight(*light);
+}

@@ -1,0 +1,46 @@
+#include "hms/zone.h"
+
+#include "hms/item.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+// The processor time, for each zone, that it takes to fill some with items and to take these out in random order.
+static double FillAndEmpty(u32 zoneCount, u32 itemsEach)
+{
+    std::vector<CHmsZone> zones(zoneCount);
+    std::vector<std::pair<CHmsZone*, CMwNodRef<CHmsItem>>> coming;
+    for (u32 i = 0; i < zoneCount * itemsEach; ++i) {
+        CHmsItem& item = *coming.emplace_back(&zones[i / itemsEach], new CHmsItem).second;
+        item.CreateDefaultSolid();
+        item.SetVisionStatic(i % 4 != 0);
+        item.SetReflected(i % 3 == 0);
+    }
+    auto leaving = coming;
+    std::ranges::shuffle(leaving, std::mt19937(1));
+    const auto work = [&] {
+        for (const auto& [zone, item] : coming) zone->AddItem(*item, {});
+        for (const auto& [zone, item] : leaving) zone->RemoveItem(*item);
+    };
+    return ProcessorTime(work) / zoneCount;
+}
+
+// "growth" is how many times as long a zone of 100,000 items takes as one of 10,000, which fits into the processor's
+// caches. For "uncached" the small one is one of ten, so that both miss them alike and only the lists differ.
+static void FillAndEmptyZone(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = FillAndEmpty(1, 100000);
+        state.SetIterationTime(large);
+        state.counters["uncached"] = large / FillAndEmpty(10, 10000);
+        state.counters["growth"] = large / FillAndEmpty(1, 10000);
+    }
+}
+BENCHMARK(FillAndEmptyZone)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();
