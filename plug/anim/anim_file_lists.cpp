@@ -132,7 +132,7 @@ public:
     }
 
     // The last record fills each gap. Others may know the records without keeping them.
-    template <class Record> void RemoveUnused(std::vector<Record>& records, const CUsers& others = {}) const
+    template <class Record> void RemoveUnused(std::vector<Record>& records, const CUsers& others = CUsers()) const
     {
         std::vector<u32> newPlaces(records.size(), kNoAnimIndex), oldPlaces(records.size());
         std::iota(oldPlaces.begin(), oldPlaces.end(), 0);
@@ -153,7 +153,7 @@ public:
     }
 
 private:
-    std::vector<u32*> m_Fields = {};
+    std::vector<u32*> m_Fields;
 };
 
 } // namespace
