@@ -93,14 +93,19 @@ float CFuncLightColor::GetBlend(float x) const
     return float(u32(ClampReal(2 * float(FlickCount) * x / FlickPeriod, 0, 1e9f)) & 1);
 }
 
+std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x)
+{
+    if (image.Pixels().empty() || image.Layout().Format != EPlugImgFormat::Bgra) return {};
+    const float width = float(image.Layout().Width);
+    const u32 pixel = image.GetPixel(u32(ClampReal(std::nearbyint(x * width - 0.5f), 0, width - 1)), 0);
+    const auto channel = [pixel](u32 shift) { return float(pixel >> shift & 0xFF) / 255; };
+    return SFuncColor{ { channel(16), channel(8), channel(0) }, channel(24) };
+}
+
 void CFuncLightColor::Apply(float x, GxLight& light, CFuncStateRef&)
 {
     if (Image) {
-        const SPlugImgLayout& layout = Image->Layout();
-        if (Image->Pixels().empty() || layout.Format != EPlugImgFormat::Bgra) return;
-        const float width = float(layout.Width);
-        const u32 pixel = Image->GetPixel(u32(ClampReal(std::nearbyint(x * width - 0.5f), 0, width - 1)), 0);
-        light.Color = { float(pixel >> 16 & 0xFF) / 255, float(pixel >> 8 & 0xFF) / 255, float(pixel & 0xFF) / 255 };
+        if (const std::optional<SFuncColor> color = SampleColorRow(*Image, x)) light.Color = *color;
         return;
     }
     light.Color = BlendColors(Color0, Color1, GetBlend(x));

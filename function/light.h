@@ -2,6 +2,11 @@
 
 #include "curve/color.h"
 
+#include <optional>
+
+// The pixel at x, from 0 to 1, of an image's first row. None where the image has no plain pixels.
+std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x);
+
 enum class EFuncLightType : u32 { Sinus, Flick };
 template <> inline constexpr SMwEnum EnumOf<EFuncLightType> = { "CFuncLight::EFctType", { "Sinus", "Flick" } };
 

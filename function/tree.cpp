@@ -62,7 +62,7 @@ MW_CLASS_TABLE(CFuncTreeSubVisualSequence) = {
             func.SubKeys = new CFuncKeysNatural;
             func.SubKeys->Archive(archive);
         }},
-        {0x001, kSaved, [](Self& func, CClassicArchive& archive) { func.m_Unnamed.Archive(archive); }},
+        {0x001, kSaved, [](Self& func, CClassicArchive& archive) { func.Id.Archive(archive); }},
         {0x002, kSaved, [](Self& func, CClassicArchive& archive) { archive.DoNodRef(&func.SubKeys); }},
         {0x003, kSaved, [](Self& func, CClassicArchive& archive) {
             archive.DoBool(&func.SimpleModeIsLooping);

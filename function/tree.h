@@ -41,13 +41,12 @@ class CFuncTreeTranslate : public CFuncTree {
 class CFuncTreeSubVisualSequence : public CFuncTree {
     MW_CLASS(CFuncTreeSubVisualSequence, CFuncTree)
 
+    CMwId* GetIdPtr() override { return &Id; }
     bool ChangesLocation() const override { return false; }
     void Apply(float x, CPlugTree& tree, CFuncStateRef& state) override;
 
     CMwNodRef<CFuncKeysNatural> SubKeys; // else from the start to the end
     bool SimpleModeIsLooping = false;    // from the end back to the start
     u32 SimpleModeStartIndex = 0, SimpleModeEndIndex = 0;
-
-private:
-    CMwId m_Unnamed;
+    CMwId Id; // by which teams know it
 };

@@ -5,6 +5,7 @@
 #include "game/user_folders.h"
 #include "hms/engine.h"
 #include "importer/command.h"
+#include "motion/engine.h"
 #include "platform/text.h"
 #include "plug/engine.h"
 #include "scene/engine.h"
@@ -19,7 +20,7 @@ std::unique_ptr<CMwEngineMain> StartEngines()
     engines->RegisterEngine(std::make_unique<CPlugEngine>());
     engines->RegisterEngine(std::make_unique<CSystemEngine>());
     engines->RegisterEngine(std::make_unique<CMwEngine>(0x05)); // functions
-    engines->RegisterEngine(std::make_unique<CMwEngine>(0x08)); // motions
+    engines->RegisterEngine(std::make_unique<CMotionEngine>());
     engines->RegisterEngine(std::make_unique<CHmsEngine>());
     engines->RegisterEngine(std::make_unique<CSceneEngine>());
     engines->RegisterEngine(std::make_unique<CGameEngine>());

@@ -18,11 +18,20 @@ MW_CLASS_TABLE(CMwCmdBuffer) = {
     },
 };
 
-void CMwCmd::SelectBuffer(u32 index) { Buffer = &CMwCmdBufferCore::s_Instance->GetBuffer(index); }
+// Without a core there are no frames, and the command never starts.
+void CMwCmd::SelectBuffer(u32 index)
+{
+    CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    CMwCmdBuffer* const former = std::exchange(Buffer, core ? &core->GetBuffer(index) : nullptr);
+    if (former == Buffer || (!m_IsQueued && !m_IsRemovalPending)) return;
+    m_IsQueued = m_IsQueued && Buffer;
+    if (m_IsQueued) Buffer->AddCmd(*this);
+    former->RemoveCmd(*this, true);
+}
 
 void CMwCmd::Start()
 {
-    if (m_IsQueued) return;
+    if (m_IsQueued || !Buffer) return;
     if (!m_IsRemovalPending) Buffer->AddCmd(*this);
     m_IsQueued = true;
     m_IsRemovalPending = false;

@@ -15,9 +15,9 @@ struct STime {
     int Hours, Minutes, Seconds, Hundredths;
 };
 
-STime SplitTime(s32 ms)
+STime SplitTime(s64 ms)
 {
-    const s64 time = std::abs(s64(ms));
+    const s64 time = std::abs(ms);
     return { int(time / kHour), int(time % kHour / kMinute), int(time % kMinute / kSecond), int(time % kSecond / 10) };
 }
 
@@ -53,11 +53,13 @@ CFastString FormatTimeWithHundredths(s32 ms)
                  : Format("%s%d:%.2d.%.2d", sign, minutes, seconds, hundredths);
 }
 
-CFastString FormatTimeHMS(s32 ms)
+CFastString FormatDurationHMS(u32 ms)
 {
     const STime time = SplitTime(ms);
-    return ms == -1 ? "???" : Format("%d:%.2d:%.2d", time.Hours, time.Minutes, time.Seconds);
+    return ms == 0xFFFFFFFF ? "???" : Format("%d:%.2d:%.2d", time.Hours, time.Minutes, time.Seconds);
 }
+
+CFastString FormatTimeHMS(s32 ms) { return FormatDurationHMS(u32(ms == -1 ? ms : std::abs(s64(ms)))); }
 
 CFastString FormatTimeHoursMinutes(s32 ms)
 {
@@ -82,6 +84,14 @@ bool ParseTimeHMS(std::string_view text, s32* ms)
 {
     s64 f[4];
     return Scan(text, "::", f) > 0 && Store(f[0] * kHour + f[1] * kMinute + f[2] * kSecond, ms);
+}
+
+bool ParseDurationHMS(std::string_view text, u32* ms)
+{
+    s64 f[4];
+    if (Scan(text, "::", f) == 0) return false;
+    *ms = u32(std::clamp<s64>(f[0] * kHour + f[1] * kMinute + f[2] * kSecond, 0, 0xFFFFFFFE));
+    return true;
 }
 
 bool ParseTimeHoursMinutes(std::string_view text, s32* ms)

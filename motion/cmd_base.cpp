@@ -1,0 +1,187 @@
+#include "motion/cmd_base.h"
+
+#include "core/chunk_rows.h"
+#include "core/gm/gm_real.h"
+#include "motion/player.h"
+
+#include <algorithm>
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CMotionCmdBaseParams) = {
+    .ClassId = 0x0802D000,
+    .Factory = MwNew<CMotionCmdBaseParams>,
+    .Members = {
+        FIELD(TimeUnit),
+        VALUE(float, Period, GET(GetPeriod), SET(SetPeriod)),
+        FIELD_AS(Phase, Rhythm.Phase),
+    },
+    .Chunks = {{0x000, kSaved, STORES(it.Rhythm.PeriodMs, it.Rhythm.Phase)}},
+};
+
+#define OWN_FIELDS it.m_OwnRhythm.PeriodMs, it.m_OwnRhythm.Phase, it.WaveType, it.IsOnce
+MW_CLASS_TABLE(CMotionCmdBase) = {
+    .ClassId = 0x08029000,
+    .Factory = MwNew<CMotionCmdBase>,
+    .Members = {
+        VALUE(float, Period, GET(GetPeriodSeconds), SET(SetPeriodSeconds)),
+        VALUE(float, Phase, GET(GetPhase), SET(SetPhase)),
+        VALUE(float, Value, .Access = kRead, GET(GetValue)),
+        FIELD(WaveType),
+        FIELD(IsOnce),
+        FIELD(NormedValue, .Access = kRead),
+        FIELD(IsAbsolutePhase),
+        FIELD(LoopCount, .Access = kRead),
+        NODE(CmdBaseParams, CMotionCmdBaseParams, SET(SetCmdBaseParams)),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(OWN_FIELDS)},
+        {0x001, kReadOnly, STORES(OWN_FIELDS, it.IsAbsolutePhase)},
+        {0x002, kSaved, RUNS(DoFields(archive, OWN_FIELDS, it.IsAbsolutePhase); it.ArchiveParams(archive))},
+        {0x0802A000, kReadOnly, RUNS(it.ReadFormer(archive, 0))},
+        {0x0802A001, kReadOnly, RUNS(it.ReadFormer(archive, 1))},
+        {0x0802A002, kReadOnly, RUNS(it.ReadFormer(archive, 2))},
+        {0x0802A003, kReadOnly, RUNS(it.ReadFormer(archive, 3))},
+    },
+};
+// clang-format on
+
+u32 SMotionRhythm::GetOffsetMs() const
+{
+    return TruncateToMs((Phase >= 0 && Phase <= 1 ? Phase : Phase - std::floor(Phase)) * float(GetPeriodMs()));
+}
+
+// Rounded up where it must be: a millisecond short of a period's start, the next frame would count a loop.
+void SMotionRhythm::SetOffsetMs(double offset)
+{
+    Phase = float(offset / GetPeriodMs());
+    while (Phase < 1 && GetOffsetMs() < std::floor(offset)) Phase = std::nextafter(Phase, 1.f);
+}
+
+float CMotionCmdBaseParams::GetUnitMs() const
+{
+    constexpr float kUnitsMs[] = { 1, 1000, 60'000, 3'600'000, 86'400'000 };
+    return kUnitsMs[u32(std::min(TimeUnit, EMotionTimeUnit::Day))];
+}
+
+static float Wave(EMotionWave type, float x)
+{
+    switch (type) {
+    case EMotionWave::Sin:
+        return std::sin(x * (2 * kPi)) * 0.5f + 0.5f;
+    case EMotionWave::Triangle:
+        return x < 0.5f ? 2 * x : 2 - 2 * x;
+    case EMotionWave::Square:
+        return x < 0.5f ? 0 : 1;
+    case EMotionWave::InverseSawTooth:
+        return 1 - x;
+    default:
+        return x;
+    }
+}
+
+static bool IsSawTooth(EMotionWave type)
+{
+    return type == EMotionWave::SawTooth || type > EMotionWave::InverseSawTooth;
+}
+
+// Finds the period that holds the present, and answers how far into it that lies.
+float CMotionCmdBase::Locate()
+{
+    const u64 position = GetPositionMs();
+    m_IndexedPeriodMs = GetRhythm().GetPeriodMs();
+    m_PeriodIndex = position / m_IndexedPeriodMs;
+    return float(u32(position % m_IndexedPeriodMs)) / float(m_IndexedPeriodMs);
+}
+
+void CMotionCmdBase::Start()
+{
+    if (IsQueued()) return;
+    CMwCmd::Start();
+    SMotionRhythm& rhythm = GetRhythm();
+    const u32 period = rhythm.PeriodMs = rhythm.GetPeriodMs(), now = GetTime();
+    if (!IsAbsolutePhase)
+        rhythm.SetOffsetMs(
+            u32(m_StoppedAtMs < now ? period - (now - m_StoppedAtMs) % period : (m_StoppedAtMs - now) % period));
+    m_IsOver = false;
+    LoopCount = 0;
+    NormedValue = Wave(WaveType, Locate());
+}
+
+void CMotionCmdBase::Stop()
+{
+    if (!IsQueued()) return;
+    CMwCmd::Stop();
+    LoopCount = 0;
+    m_StoppedAtMs = GetPositionMs();
+}
+
+void CMotionCmdBase::Run()
+{
+    if (m_IsOver) return; // further steps of the simulation in this frame leave the last value to the tracks
+    const u64 formerIndex = m_PeriodIndex;
+    const u32 formerPeriod = m_IndexedPeriodMs;
+    float x = Locate();
+    LoopCount = m_IndexedPeriodMs == formerPeriod && m_PeriodIndex > formerIndex ? u32(m_PeriodIndex - formerIndex) : 0;
+    if (IsOnce && LoopCount > 0) {
+        x = 1;
+        m_IsOver = Player;
+        if (Player) Player->ScheduleStop();
+    } else if (IsSawTooth(WaveType))
+        m_WrapCount += LoopCount;
+    NormedValue = Wave(WaveType, x);
+}
+
+void CMotionCmdBase::SetClock(EMotionClock clock)
+{
+    const bool restarts = IsQueued() && clock != m_Clock;
+    if (restarts) Stop();
+    m_Clock = clock;
+    if (restarts) Start();
+}
+
+void CMotionCmdBase::SetPeriod(u32 ms)
+{
+    const u32 former = m_OwnRhythm.GetPeriodMs(), period = std::max(ms, 1u), now = GetTime();
+    const float phase = IsRealValid(m_OwnRhythm.Phase) ? m_OwnRhythm.Phase : 0;
+    const auto wrap = [](double value, double length) { return value - std::floor(value / length) * length; };
+    const double position = wrap(now % former + double(WrapRealToRange(phase, 0, 1) * float(former)), former);
+    m_OwnRhythm.PeriodMs = period;
+    m_OwnRhythm.SetOffsetMs(wrap(position * period / former - now % period, period));
+    m_StoppedAtMs = m_StoppedAtMs % former * period / former;
+    Locate();
+}
+
+void CMotionCmdBase::SetPhase(float phase)
+{
+    if (!IsAbsolutePhase && IsQueued()) return;
+    m_OwnRhythm.Phase = ClampReal(phase, 0, 1);
+    if (IsAbsolutePhase) return;
+    m_StoppedAtMs = m_OwnRhythm.GetOffsetMs();
+    NormedValue = Wave(WaveType, m_OwnRhythm.Phase);
+}
+
+void CMotionCmdBase::SetCmdBaseParams(CMotionCmdBaseParams* params)
+{
+    CmdBaseParams = params;
+    if (params) IsAbsolutePhase = true;
+    Locate();
+}
+
+void CMotionCmdBase::ArchiveParams(CClassicArchive& archive)
+{
+    archive.DoNodRef(&CmdBaseParams);
+    if (!archive.IsWriting) SetCmdBaseParams(CmdBaseParams.Get());
+}
+
+// The former class had a length and a speed, and a start within that length.
+void CMotionCmdBase::ReadFormer(CClassicArchive& archive, u32 chunk)
+{
+    const float length = float(ReadField<u32>(archive)), speed = ReadField<float>(archive);
+    m_OwnRhythm.PeriodMs = speed != 0 ? TruncateToMs(length / speed) : SMotionRhythm().PeriodMs;
+    if (chunk >= 1) DoFields(archive, WaveType);
+    if (chunk >= 2) DoFields(archive, IsOnce);
+    if (chunk < 3) return;
+    const float start = float(ReadField<s32>(archive));
+    m_OwnRhythm.Phase = length != 0 ? start / length : 0;
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/commands/cmd.h"
+#include "motion/frame.h"
+
+// A period, and how far into it the clock's 0 lies.
+struct SMotionRhythm {
+    u32 PeriodMs = 1000; // files and tools may leave 0 here
+    float Phase = 0;
+
+    u32 GetPeriodMs() const { return PeriodMs ? PeriodMs : 1000; }
+    u32 GetOffsetMs() const;
+    void SetOffsetMs(double offset);
+};
+
+enum class EMotionTimeUnit : u32 { mSecond, Second, Minute, Hour, Day };
+template <>
+inline constexpr SMwEnum EnumOf<EMotionTimeUnit> = { "ETimeUnit", { "mSecond", "Second", "Minute", "Hour", "Day" } };
+
+// A rhythm that several time bases follow together.
+class CMotionCmdBaseParams : public CMwNod {
+    MW_CLASS(CMotionCmdBaseParams, CMwNod)
+
+    EMotionTimeUnit TimeUnit = EMotionTimeUnit::Second; // in which tools see the period
+    SMotionRhythm Rhythm{ 10000 };
+
+private:
+    float GetUnitMs() const;
+    float GetPeriod() const { return float(Rhythm.PeriodMs) / GetUnitMs(); }
+    void SetPeriod(float units) { Rhythm.PeriodMs = TruncateToMs(units * GetUnitMs()); }
+};
+
+enum class EMotionWave : u32 { Sin, Triangle, Square, SawTooth, InverseSawTooth };
+template <>
+inline constexpr SMwEnum EnumOf<EMotionWave> = { "EWave",
+                                                 { "Sin", "Triangle", "Square", "SawTooth", "InverseSawTooth" } };
+
+// The time base of a player: where in its period the present lies, as the value of a wave from 0 to 1.
+class CMotionCmdBase : public CMwCmd {
+    MW_CLASS(CMotionCmdBase, CMwCmd)
+
+    void Start() override; // where it stopped, unless the phase is absolute
+    void Stop() override;
+    void Run() override;
+
+    // The value goes on from where it is.
+    void SetClock(EMotionClock clock);
+    void SetPeriod(u32 ms); // at least 1
+    void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }
+
+    void SetPhase(float phase); // 0 to 1; of a running base only when it is absolute
+    void SetCmdBaseParams(CMotionCmdBaseParams* params);
+
+    u32 GetTime() const { return GetMotionTime(m_Clock); }
+    float GetPeriodSeconds() const { return float(GetRhythm().GetPeriodMs()) * 0.001f; }
+    float GetPhase() const { return GetRhythm().Phase; }
+    float GetNormedValue() const { return NormedValue; }
+    float GetValue() const { return NormedValue * GetPeriodSeconds(); }
+    // How often the value has fallen from 1 to 0 to go on from there, as only that of the saw-tooth does.
+    u32 GetWrapCount() const { return m_WrapCount; }
+
+    EMotionWave WaveType = EMotionWave::SawTooth;
+    bool IsOnce = false;          // the player stops at the end of the period
+    bool IsAbsolutePhase = false; // the value follows from the clock alone
+    CMotionPlayer* Player = nullptr;
+
+private:
+    SMotionRhythm& GetRhythm() { return CmdBaseParams ? CmdBaseParams->Rhythm : m_OwnRhythm; }
+    const SMotionRhythm& GetRhythm() const { return CmdBaseParams ? CmdBaseParams->Rhythm : m_OwnRhythm; }
+    u64 GetPositionMs() const { return u64(GetTime()) + GetRhythm().GetOffsetMs(); }
+    float Locate();
+    void ArchiveParams(CClassicArchive& archive);
+    void ReadFormer(CClassicArchive& archive, u32 chunk);
+
+    float NormedValue = 0;
+    u32 LoopCount = 0; // ends of periods that the last run passed
+    CMwNodRef<CMotionCmdBaseParams> CmdBaseParams;
+
+    SMotionRhythm m_OwnRhythm;
+    EMotionClock m_Clock = EMotionClock::Game;
+    u64 m_StoppedAtMs = 0;
+    u64 m_PeriodIndex = 0;
+    u32 m_IndexedPeriodMs = 0; // the period which that index counts
+    u32 m_WrapCount = 0;
+    bool m_IsOver = false; // played once, and about to be stopped
+};

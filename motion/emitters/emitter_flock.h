@@ -1,0 +1,22 @@
+#pragma once
+
+#include "motion/managed.h"
+
+// Attracts, repels or releases the birds of a scene around its object.
+class CMotionEmitterFlock : public CMotionManaged {
+    MW_CLASS(CMotionEmitterFlock, CMotionManaged)
+
+    ~CMotionEmitterFlock() override { CMotionEmitterFlock::OnRemovedFromScene(); }
+
+    void OnAddedToScene(SMotionScene& scene) override;
+    void OnRemovedFromScene() override;
+    void UpdateParams(); // only then the birds follow changed values
+
+    CMwNodRef<CPlugFlockModel> FlockModel;
+    float Radius = 10, Power = 2;
+    u32 SpawnCount = 5;
+    bool IsRepulsor = false, IsLandingArea = true;
+
+private:
+    void ArchiveParams(CClassicArchive& archive, u32 version);
+};

@@ -1,0 +1,97 @@
+#include "motion/emitters/emitter_leaves.h"
+
+#include "core/chunk_rows.h"
+#include "core/class_registry.h"
+#include "hms/zone.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CMotionManagerLeaves) = {
+    .ClassId = 0x0804D000,
+    .Factory = MwNew<CMotionManagerLeaves>,
+    .Members = {
+        NODE(MobilLeaves, CSceneMobilLeaves, .Access = kRead, SET(SetMobilLeaves)),
+        FIELD(IsActive, SET(SetIsActive)),
+    },
+    .Chunks = {{0x0804C000, kSaved, STORES(it.MobilLeaves)}}, // files have always held it under the emitter's id
+};
+
+MW_CLASS_TABLE(CMotionEmitterLeaves) = {
+    .ClassId = 0x0804C000,
+    .Factory = MwNew<CMotionEmitterLeaves>,
+    .Members = {
+        NODE(ManagerModel, CMotionManagerLeaves, SET(SetManagerModel)),
+        FIELD(Pos),
+        FIELD(Radius),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& emitter, CClassicArchive& archive) {
+            DoFields(archive, emitter.ManagerModel, emitter.Pos);
+            emitter.Radius = GmVec3{1, 1, 1} * ReadField<float>(archive);
+        }},
+        {0x001, kSaved, STORES(it.ManagerModel, it.Pos, it.Radius)},
+    },
+};
+// clang-format on
+
+CMotionManagerLeaves::CMotionManagerLeaves()
+{
+    MobilLeaves.SetNod(CreateNodByClassId(ClassIdOf<CSceneMobilLeaves>));
+    CMotionManagerLeaves::OnArchiveRead();
+}
+
+void CMotionManagerLeaves::OnArchiveRead()
+{
+    if (MobilLeaves) MobilLeaves.Nod()->SetIdName("ManagerLeaves");
+}
+
+void CMotionManagerLeaves::AddManaged(CMotionManaged& motion)
+{
+    if (!motion.IsKindOf(ClassIdOf<CMotionEmitterLeaves>)) return;
+    m_Emitters.push_back(static_cast<CMotionEmitterLeaves*>(&motion));
+    if (HasMobilAndScene()) Scene->AddLeavesEmitter(*MobilLeaves.Nod(), *m_Emitters.back());
+}
+
+void CMotionManagerLeaves::RemoveManaged(CMotionManaged& motion)
+{
+    if (std::erase(m_Emitters, &motion) && HasMobilAndScene())
+        Scene->RemoveLeavesEmitter(*MobilLeaves.Nod(), static_cast<CMotionEmitterLeaves&>(motion));
+}
+
+CHmsZone* CMotionManagerLeaves::GetZone() const { return m_Zone.Get(); }
+
+void CMotionManagerLeaves::SetZone(CHmsZone* zone)
+{
+    m_Zone = zone;
+    PlaceMobil();
+}
+
+void CMotionManagerLeaves::SetIsActive(bool isActive)
+{
+    IsActive = isActive;
+    PlaceMobil();
+}
+
+void CMotionManagerLeaves::PlaceMobil()
+{
+    if (!HasMobilAndScene()) return;
+    IsActive&& m_Zone ? Scene->AddManagerObject(*MobilLeaves.Nod()) : Scene->RemoveManagerObject(*MobilLeaves.Nod());
+}
+
+// The new one takes over the emitters and the place of the old one.
+void CMotionManagerLeaves::SetMobilLeaves(CMwNod* mobil)
+{
+    const std::vector<CMotionEmitterLeaves*> emitters = m_Emitters;
+    for (CMotionEmitterLeaves* emitter : emitters) RemoveManaged(*emitter);
+    if (HasMobilAndScene()) Scene->RemoveManagerObject(*MobilLeaves.Nod());
+    MobilLeaves.SetNod(mobil);
+    PlaceMobil();
+    for (CMotionEmitterLeaves* emitter : emitters) AddManaged(*emitter);
+}
+
+void CMotionEmitterLeaves::SetManagerModel(CMotionManagerLeaves* model)
+{
+    ManagerModel = model;
+    if (SMotionScene* scene = GetScene()) OnAddedToScene(*scene);
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "motion/managed.h"
+
+// Brings the mobil that draws falling leaves into a scene, and tells it of the emitters.
+class CMotionManagerLeaves : public CMotionManager {
+    MW_CLASS(CMotionManagerLeaves, CMotionManager)
+
+    CMotionManagerLeaves();
+    void OnArchiveRead() override;
+
+    void AddManaged(CMotionManaged& motion) override;
+    void RemoveManaged(CMotionManaged& motion) override;
+    bool HasManaged() const override { return !m_Emitters.empty(); }
+    void SetZone(CHmsZone* zone) override;
+    CHmsZone* GetZone() const override;
+
+    void SetMobilLeaves(CMwNod* mobil);
+    void SetIsActive(bool isActive);
+
+private:
+    bool HasMobilAndScene() const { return MobilLeaves && Scene; }
+    void PlaceMobil();
+
+    CMwNodRef<CSceneMobilLeaves> MobilLeaves;
+    bool IsActive = true;
+    CMwNodLink<CHmsZone> m_Zone;
+    std::vector<CMotionEmitterLeaves*> m_Emitters;
+};
+
+// Lets leaves fall from an ellipsoid on its object.
+class CMotionEmitterLeaves : public CMotionManaged {
+    MW_CLASS(CMotionEmitterLeaves, CMotionManaged)
+
+    ~CMotionEmitterLeaves() override { OnRemovedFromScene(); } // while the mobil still finds it whole
+
+    void SetManagerModel(CMotionManagerLeaves* model);
+
+    GmVec3 Pos, Radius{ 1, 1, 1 };
+    float SpawnFactor = 1; // for one frame
+
+private:
+    CMotionManager* GetManagerModel() const override { return ManagerModel.Get(); }
+
+    CMwNodRef<CMotionManagerLeaves> ManagerModel;
+};

@@ -1,0 +1,79 @@
+#include "motion/emitters/emitter_particles.h"
+
+#include "core/chunk_rows.h"
+#include "plug/shading/effects/particle_emitter.h"
+
+// clang-format off
+MW_CLASS_TABLE(CMotionEmitterParticles) = {
+    .ClassId = 0x08058000,
+    .Factory = MwNew<CMotionEmitterParticles>,
+    .Members = {
+        NODE(EmitterModel, CPlugParticleEmitterModel, SET(SetEmitterModel)),
+        VALUE(bool, IsActive, GET(GetFormerSwitch)),
+        VALUE(bool, IsEventMode, GET(GetFormerSwitch)),
+        VALUE(bool, UseOwnerLoc, GET(GetFormerSwitch)),
+        FIELD_AS(EmitLoc, m_Emission.Loc, SET(SetLoc)),
+        FIELD_AS(EmitHalfSize, m_Emission.HalfSize, SET(SetHalfSize)),
+        FIELD_AS(EmitVel, m_Emission.Vel, SET(SetVel)),
+        FIELD_AS(EmitIntensity, m_Emission.Intensity, SET(SetIntensity)),
+        FIELD_AS(EmitColor, m_Emission.Color, SET(SetColor)),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(it.ReadFormerWithPlace(archive))},
+        {0x001, kSaved, STORES(it.EmitterModel, false, true, it.m_Emission)},
+        {0x002, kReadOnly, STORES(it.EmitterModel, false, true, it.m_Emission, bool())},
+        // Under the id that the flock's emitter has now.
+        {0x0804F000, kReadOnly, RUNS(it.ReadFormer(archive, 0))},
+        {0x0804F001, kReadOnly, RUNS(it.ReadFormer(archive, 1))},
+        {0x0804F002, kReadOnly, RUNS(it.ReadFormer(archive, 2))},
+        {0x0804F003, kReadOnly, STORES(it.EmitterModel, bool(), bool(), OldReals<3>(), it.m_Emission.Intensity,
+                                       it.m_Emission.HalfSize, it.m_Emission.Color)},
+        {0x0804F004, kReadOnly, RUNS(it.ReadFormerWithPlace(archive))},
+    },
+};
+// clang-format on
+
+void SMotionEmission::Archive(CClassicArchive& archive)
+{
+    if (u32 version = 1; CheckChunkVersion(archive, &version) && version == 1)
+        DoFields(archive, Loc, HalfSize, Vel, Intensity, Color);
+}
+
+void CMotionEmitterParticles::ReadFormer(CClassicArchive& archive, u32 chunk)
+{
+    DoFields(archive, EmitterModel, bool(), OldReals<3>());
+    if (chunk >= 1) DoFields(archive, bool(), OldReals<6>(), m_Emission.Intensity);
+    if (chunk >= 2) DoFields(archive, m_Emission.HalfSize, m_Emission.Color);
+}
+
+void CMotionEmitterParticles::ReadFormerWithPlace(CClassicArchive& archive)
+{
+    DoFields(archive, EmitterModel, bool(), bool(), m_Emission.Intensity, m_Emission.Loc.Transl, m_Emission.HalfSize,
+             OldReals<6>(), m_Emission.Vel, m_Emission.Color);
+}
+
+void CMotionEmitterParticles::OnAddedToScene(SMotionScene& scene)
+{
+    OnRemovedFromScene();
+    CMotionManaged::OnAddedToScene(scene);
+    if (GetScene() && EmitterModel) m_Emitter = scene.CreateParticleEmitter(*EmitterModel);
+    UpdateEmitter();
+}
+
+void CMotionEmitterParticles::UpdateEmitter()
+{
+    if (m_Emitter && GetScene()) *m_Emitter = m_Emission;
+}
+
+void CMotionEmitterParticles::OnRemovedFromScene()
+{
+    if (m_Emitter && GetScene()) GetScene()->DestroyParticleEmitter(*m_Emitter);
+    m_Emitter = nullptr;
+    CMotionManaged::OnRemovedFromScene();
+}
+
+void CMotionEmitterParticles::SetEmitterModel(CPlugParticleEmitterModel* model)
+{
+    const CMwNodRef<CPlugParticleEmitterModel> former = std::exchange(EmitterModel, model); // until its emitter is gone
+    if (SMotionScene* scene = GetScene()) OnAddedToScene(*scene);
+}

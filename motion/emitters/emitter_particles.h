@@ -1,0 +1,39 @@
+#pragma once
+
+#include "motion/managed.h"
+
+// Where and how an emitter of particles emits.
+struct SMotionEmission {
+    GmIso4 Loc;
+    GmVec3 Vel, HalfSize{ 1, 1, 1 };
+    float Intensity = 1;
+    GmColor Color{ 1, 1, 1 };
+
+    void Archive(CClassicArchive& archive);
+};
+
+// Keeps an emitter among the particles of its scene, and that in step with its own values.
+class CMotionEmitterParticles : public CMotionManaged {
+    MW_CLASS(CMotionEmitterParticles, CMotionManaged)
+
+    ~CMotionEmitterParticles() override { CMotionEmitterParticles::OnRemovedFromScene(); }
+
+    void OnAddedToScene(SMotionScene& scene) override;
+    void OnRemovedFromScene() override;
+    void SetEmitterModel(CPlugParticleEmitterModel* model);
+    void SetLoc(const GmIso4& location) { m_Emission.Loc = location, UpdateEmitter(); }
+    void SetHalfSize(const GmVec3& halfSize) { m_Emission.HalfSize = halfSize, UpdateEmitter(); }
+    void SetVel(const GmVec3& velocity) { m_Emission.Vel = velocity, UpdateEmitter(); }
+    void SetIntensity(float intensity) { m_Emission.Intensity = intensity, UpdateEmitter(); }
+    void SetColor(const GmColor& color) { m_Emission.Color = color, UpdateEmitter(); }
+
+private:
+    void UpdateEmitter();
+    bool GetFormerSwitch() const { return false; }
+    void ReadFormer(CClassicArchive& archive, u32 chunk);
+    void ReadFormerWithPlace(CClassicArchive& archive);
+
+    CMwNodRef<CPlugParticleEmitterModel> EmitterModel;
+    SMotionEmission m_Emission;
+    SMotionEmission* m_Emitter = nullptr; // the scene's, for as long as that lives
+};

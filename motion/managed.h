@@ -1,0 +1,44 @@
+#pragma once
+
+#include "motion/motion.h"
+
+// Does the work of all motions of one kind in a scene. The scene makes it, anew or as a copy of a model.
+class CMotionManager : public CMwNod {
+    MW_CLASS(CMotionManager, CMwNod)
+
+    virtual void AddManaged(CMotionManaged& motion) = 0;
+    virtual void RemoveManaged(CMotionManaged& motion) = 0;
+    virtual bool HasManaged() const = 0;
+    virtual void SetZone(CHmsZone* zone) = 0; // null: it leaves the scene
+    virtual CHmsZone* GetZone() const { return nullptr; }
+
+    // Kept by the scene.
+    CMotionLink<SMotionScene> Scene;
+    CMwNodRef<CMotionManager> Model;
+    u32 UseCount = 0;
+};
+
+// Does nothing by itself: while its object is in a scene, it belongs to a manager there.
+class CMotionManaged : public CMotion {
+    MW_CLASS(CMotionManaged, CMotion)
+
+    ~CMotionManaged() override { CMotionManaged::OnRemovedFromScene(); }
+
+    void OnAddedToScene(SMotionScene& scene) override;
+    void OnRemovedFromScene() override;
+    CMotionManager* GetManager() const { return m_Manager.Get(); }
+
+protected:
+    // Which manager: the copy of a model, else the one of a class, else none.
+    virtual CMotionManager* GetManagerModel() const { return nullptr; }
+    virtual u32 GetManagerClassId() const { return 0; }
+
+    SMotionScene* GetScene() const { return m_Scene.Get(); }
+
+private:
+    // How it joined, for it may have to leave without its object.
+    CMotionLink<SMotionScene> m_Scene;
+    CMwNodLink<CMotionManager> m_Manager;
+    CMwNodRef<CMotionManager> m_JoinedModel;
+    u32 m_JoinedClassId = 0;
+};

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "motion/owner.h"
+
+// Animates the object of a scene that holds it: a player, a managed motion, or a list of them. It may outlive that
+// object, and then takes another.
+class CMotion : public CMwNod {
+    MW_CLASS(CMotion, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    virtual void Play() {}
+    virtual void Pause() {}
+    virtual void Stop() {}
+    virtual bool IsPlaying() const { return false; }
+    virtual bool IsPaused() const { return false; }
+    virtual bool IsStopped() const { return false; }
+    virtual CMotion* FindById(CMwId id) { return id.IsAssigned() && id == Id ? this : nullptr; }
+    virtual bool IsArchived() const { return IsSaved; } // whether its holder saves it
+
+    // What its object tells it.
+    virtual void SetSceneObject(SMotionOwner* object); // it keeps the one that it has
+    SMotionOwner* GetSceneObject() const { return m_Object.Get(); }
+    virtual void ApplyPlayState() {} // after loading
+    virtual void OnAddedToScene(SMotionScene&) {}
+    virtual void RebindScene() {} // the object has another solid
+    virtual void OnRemovedFromScene() {}
+
+    CMwId Id;
+    bool IsSaved = true;
+
+protected:
+    CMotionLink<SMotionOwner> m_Object;
+};
+
+// Several motions for one object. What the list is told, each of them is.
+class CMotions : public CMotion {
+    MW_CLASS(CMotions, CMotion)
+
+    // Its place in the list. A track gets a player. Other nodes are refused, and so is what holds this list.
+    static constexpr u32 kRefused = 0xFFFFFFFF;
+    u32 AddMotion(CMwNod* nod);
+    void RemoveMotion(u32 index);
+    const CFastArray<CMwNodRef<CMotion>>& GetMotions() const { return m_Motions; }
+
+    void Play() override { Tell(&CMotion::Play); }
+    void Pause() override { Tell(&CMotion::Pause); }
+    void Stop() override { Tell(&CMotion::Stop); }
+    bool IsPlaying() const override;
+    bool IsPaused() const override;
+    bool IsStopped() const override;
+    CMotion* FindById(CMwId id) override;
+    bool IsArchived() const override;
+
+    void SetSceneObject(SMotionOwner* object) override;
+    void ApplyPlayState() override { Tell(&CMotion::ApplyPlayState); }
+    void OnAddedToScene(SMotionScene& scene) override;
+    void RebindScene() override { Tell(&CMotion::RebindScene); }
+    void OnRemovedFromScene() override { Tell(&CMotion::OnRemovedFromScene); }
+
+private:
+    void Tell(void (CMotion::*operation)());
+    bool IsWithin(const CMotion& motion) const;
+    void Append(CMwNod* nod) { AddMotion(nod); }
+    void ArchiveMotions(CClassicArchive& archive);
+
+    CFastArray<CMwNodRef<CMotion>> m_Motions;
+};

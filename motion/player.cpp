@@ -1,0 +1,169 @@
+#include "motion/player.h"
+
+#include "core/chunk_rows.h"
+
+#include <algorithm>
+
+using enum EMotionPlayState;
+
+static void SkipOptionalNod(CClassicArchive& archive) { SkipNods(archive, ReadField<bool>(archive)); }
+
+// clang-format off
+MW_CLASS_TABLE(CMotionPlayer) = {
+    .ClassId = 0x08034000,
+    .Factory = MwNew<CMotionPlayer>,
+    .Members = {
+        ACTION(Play),
+        ACTION(Pause),
+        ACTION(Stop),
+        VALUE(bool, IsPlaying, .Access = kRead, GET(IsPlaying)),
+        VALUE(CMotionCmdBase*, Base, .Access = kRead, GET(GetBase)),
+        VALUE(float, BaseValue, GET(GetBaseValue), SET(IgnoreBaseValue)),
+        FIELD(SavePlayState),
+        VALUE(CFastArray<CMwNodRef<CMotionTrack>>, Tracks, .Access = kRead | kAdd | kRemove,
+              GET(GetTracks), ADD(AppendTrack), SUB(RemoveTrack)),
+        FIELD(IsPhysics, SET(SetPhysics)),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(SkipOptionalNod(archive))},
+        {0x001, kReadOnly, RUNS(SkipOptionalNod(archive); it.Id.Archive(archive))},
+        {0x002, kReadOnly, RUNS(SkipNods(archive, 1); it.ArchivePlayer(archive, false))},
+        {0x003, kReadOnly, RUNS(it.ArchivePlayer(archive, false))},
+        {0x004, kSaved, RUNS(it.ArchivePlayer(archive, true))},
+    },
+};
+// clang-format on
+
+CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMotionPlayer::Stop>(*this)))
+{
+    m_Base->Player = this;
+    m_Base->SelectBuffer(kBufferTimeBase);
+    m_DeferredStop->SelectBuffer(kBufferDeferredStop);
+}
+
+// Others may still hold the base or a track. The object may be half gone, so the tracks just cease.
+CMotionPlayer::~CMotionPlayer()
+{
+    m_DeferredStop->Stop();
+    m_Base->Stop();
+    m_Base->Player = nullptr;
+    for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->DisableCommands();
+}
+
+void CMotionPlayer::Play()
+{
+    if (IsPlaying()) return;
+    m_State = Playing;
+    ApplyPlayState();
+}
+
+void CMotionPlayer::Pause()
+{
+    const EMotionPlayState former = std::exchange(m_State, Paused);
+    m_Base->Stop();
+    if (former == Stopped) ApplyPlayState();
+}
+
+void CMotionPlayer::Stop()
+{
+    m_DeferredStop->Stop();
+    if (std::exchange(m_State, Stopped) == Stopped) return;
+    m_Base->Stop();
+    for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->StopTrack();
+}
+
+void CMotionPlayer::ApplyPlayState()
+{
+    if (IsStopped()) return;
+    if (IsPlaying()) m_Base->Start();
+    for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->Start();
+}
+
+void CMotionPlayer::OnAddedToScene(SMotionScene&)
+{
+    if (SavePlayState == Playing) Play();
+}
+
+void CMotionPlayer::SetSceneObject(SMotionOwner* object)
+{
+    if (m_Object) return;
+    m_Object = object;
+    SelectClock();
+    for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetOwner(object);
+}
+
+// Mobils are part of the game, and stand still with it.
+void CMotionPlayer::SelectClock()
+{
+    using enum EMotionClock;
+    if (m_Object) m_Base->SetClock(!m_Object->GetItem() ? Computer : IsPhysics ? Physics : Game);
+}
+
+void CMotionPlayer::SetPhysics(bool isPhysics)
+{
+    IsPhysics = isPhysics;
+    m_Base->SelectBuffer(isPhysics ? kBufferPhysicsPlayers : kBufferTimeBase);
+    SelectClock();
+    for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetPhysics(isPhysics);
+}
+
+u32 CMotionPlayer::AddTrack(CMotionTrack& track)
+{
+    const u32 index = u32(std::ranges::find(m_Tracks, &track, &CMwNodRef<CMotionTrack>::Get) - m_Tracks.begin());
+    if (index < m_Tracks.size()) return index;
+    m_Tracks.emplace_back(&track);
+    track.TimeBase = m_Base;
+    track.SetOwner(GetSceneObject());
+    track.SetPhysics(IsPhysics);
+    return index;
+}
+
+void CMotionPlayer::AppendTrack(CMotionTrack* track)
+{
+    if (track) AddTrack(*track);
+}
+
+void CMotionPlayer::RemoveTrack(u32 index)
+{
+    if (index >= m_Tracks.size()) return;
+    m_Tracks[index]->StopTrack();
+    m_Tracks.erase(m_Tracks.begin() + index);
+}
+
+void CMotionPlayer::ArchivePlayer(CClassicArchive& archive, bool hasPhysics)
+{
+    if (!archive.IsWriting) Stop();
+    m_Base->Archive(archive);
+    if (archive.IsOutOfStep) return;
+    ArchiveState(archive);
+    if (hasPhysics) DoFields(archive, IsPhysics);
+    if (!archive.IsWriting) SetPhysics(IsPhysics);
+    Id.Archive(archive);
+    ArchiveTracks(archive);
+}
+
+void CMotionPlayer::ArchiveState(CClassicArchive& archive)
+{
+    DoFields(archive, SavePlayState);
+    EMotionPlayState state = SavePlayState == Current ? m_State : SavePlayState;
+    if (SavePlayState == Current) DoFields(archive, state);
+    if (!archive.IsWriting) m_State = std::min(state, Stopped);
+}
+
+void CMotionPlayer::ArchiveTracks(CClassicArchive& archive)
+{
+    CFastArray<CMwNodRef<CMotionTrack>> tracks = m_Tracks;
+    archive.DoNodRefs(&tracks);
+    if (archive.IsWriting) return;
+    m_Tracks.clear();
+    for (const CMwNodRef<CMotionTrack>& track : tracks) AppendTrack(track.Get());
+}
+
+CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionOwner* object, CMotionTrack& track)
+{
+    const CMwNodRef<CMotionPlayer> player = new CMotionPlayer;
+    player->SetSceneObject(object);
+    if (const std::optional<float> period = track.GetPeriod()) player->GetBase()->SetPeriodSeconds(*period);
+    player->AddTrack(track);
+    return player;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "motion/cmd_base.h"
+#include "motion/motion.h"
+#include "motion/tracks/track.h"
+
+enum class EMotionPlayState : u32 { Playing, Paused, Stopped, Current };
+template <>
+inline constexpr SMwEnum EnumOf<EMotionPlayState> = { "EPlayState", { "Playing", "Paused", "Stopped", "Current" } };
+
+// A time base and the tracks that follow it. While it is paused, they go on showing where it stands.
+class CMotionPlayer : public CMotion {
+    MW_CLASS(CMotionPlayer, CMotion)
+
+    CMotionPlayer();
+    ~CMotionPlayer() override;
+
+    void Play() override;
+    void Pause() override;
+    void Stop() override;
+    void ScheduleStop() { m_DeferredStop->Start(); } // once the tracks have had this frame
+    bool IsPlaying() const override { return m_State == EMotionPlayState::Playing; }
+    bool IsPaused() const override { return m_State == EMotionPlayState::Paused; }
+    bool IsStopped() const override { return m_State == EMotionPlayState::Stopped; }
+
+    void SetSceneObject(SMotionOwner* object) override;
+    void ApplyPlayState() override;
+    void OnAddedToScene(SMotionScene& scene) override;
+
+    u32 AddTrack(CMotionTrack& track); // its place
+    void RemoveTrack(u32 index);
+    const CFastArray<CMwNodRef<CMotionTrack>>& GetTracks() const { return m_Tracks; }
+    CMotionCmdBase* GetBase() const { return m_Base.Get(); }
+    void SetPhysics(bool isPhysics); // it runs in the steps of the simulation
+
+    EMotionPlayState SavePlayState = EMotionPlayState::Stopped; // which it has after loading
+
+private:
+    void SelectClock();
+    void AppendTrack(CMotionTrack* track);
+    float GetBaseValue() const { return m_Base->GetValue(); }
+    void IgnoreBaseValue(float) {}
+    void ArchivePlayer(CClassicArchive& archive, bool hasPhysics);
+    void ArchiveState(CClassicArchive& archive);
+    void ArchiveTracks(CClassicArchive& archive);
+
+    bool IsPhysics = false;
+    EMotionPlayState m_State = EMotionPlayState::Stopped;
+    const CMwNodRef<CMotionCmdBase> m_Base = new CMotionCmdBase;
+    const CMwNodRef<CMwCmd> m_DeferredStop;
+    CFastArray<CMwNodRef<CMotionTrack>> m_Tracks;
+};
+
+// With the period of the track, if that has one.
+CMwNodRef<CMotionPlayer> CreateMotionPlayer(SMotionOwner* object, CMotionTrack& track);

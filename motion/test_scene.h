@@ -1,0 +1,146 @@
+#pragma once
+
+#include "core/class_registry.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "hms/item.h"
+#include "hms/zone.h"
+#include "motion/emitters/emitter_particles.h"
+#include "motion/player.h"
+
+#include <algorithm>
+#include <list>
+#include <set>
+
+// For tests and benchmarks: the least that motions need of a scene, and frames that last as long as they are told to.
+class CTestScene : public CMwNod, public SMotionScene {
+public:
+    CTestScene()
+    {
+        Core->IsEnabled = true;
+        Core->StartSimulation(false);
+    }
+
+    void Frame(u32 ms)
+    {
+        Core->Timer.MaxStepMs = ms;
+        Core->SetFixedStep(true, ms, 1);
+        Core->Frame();
+    }
+
+    CMwNod& GetNod() override { return *this; }
+    CMotionManager* GetMotionManager(u32 classId) override
+    {
+        auto found = std::ranges::find(Managers, classId, &CMwNod::GetClassId);
+        CMotionManager& manager = found != Managers.end() ? **found : Adopt(CreateNodByClassId(classId));
+        ++manager.UseCount;
+        return &manager;
+    }
+    void ReleaseMotionManager(u32 classId) override
+    {
+        CMotionManager& manager = **std::ranges::find(Managers, classId, &CMwNod::GetClassId);
+        if (--manager.UseCount == 0) Drop(manager);
+    }
+    CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) override
+    {
+        CMotionManager* manager = FindCopy(model);
+        if (!manager) (manager = &Adopt(model.GetClassInfo().Factory()))->Model = &model;
+        manager->AddManaged(motion);
+        return manager;
+    }
+    void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) override
+    {
+        FindCopy(model)->RemoveManaged(motion);
+        if (!FindCopy(model)->HasManaged()) Drop(*FindCopy(model));
+    }
+    void AddManagerObject(CMwNod& object) override { Members.insert(&object); }
+    void RemoveManagerObject(CMwNod& object) override { Members.erase(&object); }
+    bool HasViewport() const override { return IsRendered; }
+    void SetCameraFarZ(float farZ) override { CameraFarZ = farZ; }
+    CMwNod* FindSea(CHmsZone*) override { return Sea.Get(); }
+    void SetToSeaHeights(CMwNod&, std::span<GmVec3> points) override
+    {
+        for (GmVec3& point : points) point.y = Dot(SeaPlane, { point.x, 1, point.z });
+    }
+    void AddLeavesEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.insert(&emitter); }
+    void RemoveLeavesEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.erase(&emitter); }
+    void AddFlockEmitter(CMotionEmitterFlock& emitter) override { Members.insert(&emitter); }
+    void UpdateFlockEmitter(CMotionEmitterFlock&) override { ++FlockUpdates; }
+    void RemoveFlockEmitter(CMotionEmitterFlock& emitter) override { Members.erase(&emitter); }
+    SMotionEmission* CreateParticleEmitter(CPlugParticleEmitterModel&) override { return &Particles.emplace_back(); }
+    void DestroyParticleEmitter(SMotionEmission& emitter) override
+    {
+        Particles.remove_if([&](const SMotionEmission& other) { return &other == &emitter; });
+    }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CHmsZone> Zone = new CHmsZone;
+    std::vector<CMwNodRef<CMotionManager>> Managers;
+    std::set<const void*> Members; // objects of managers, and emitters of leaves and birds
+    std::list<SMotionEmission> Particles;
+    const CMwNodRef<CMwNod> Sea = new CMwNod;
+    GmVec3 SeaPlane; // its slope along x, its height at the origin, its slope along z
+    bool IsRendered = false;
+    float CameraFarZ = 0;
+    u32 FlockUpdates = 0;
+
+private:
+    CMotionManager* FindCopy(const CMotionManager& model) const
+    {
+        for (const CMwNodRef<CMotionManager>& manager : Managers)
+            if (manager->Model.Get() == &model) return manager.Get();
+        return nullptr;
+    }
+    CMotionManager& Adopt(CMwNod* nod)
+    {
+        CMotionManager& manager = *Managers.emplace_back(static_cast<CMotionManager*>(nod));
+        manager.Scene = this;
+        manager.SetZone(Zone.Get());
+        return manager;
+    }
+    void Drop(CMotionManager& manager)
+    {
+        manager.SetZone(nullptr);
+        std::erase(Managers, CMwNodRef<CMotionManager>(&manager));
+    }
+};
+
+// At the origin of the scene, with an empty tree.
+class CTestMobil : public CMwNod, public SMotionOwner {
+public:
+    explicit CTestMobil(CTestScene& scene) : Scene(scene)
+    {
+        Item->SetSolid(new CPlugSolid);
+        Item->GetSolid()->SetTree(new CPlugTree);
+        scene.Zone->AddItem(*Item, {});
+    }
+
+    template <class T> CMwNodRef<T> Carry(T* motion)
+    {
+        motion->SetSceneObject(this);
+        motion->OnAddedToScene(Scene);
+        return motion;
+    }
+    CMwNodRef<CMotionPlayer> Play(CMotionTrack* track)
+    {
+        const CMwNodRef<CMotionPlayer> player = CreateMotionPlayer(this, *track);
+        player->Play();
+        return player;
+    }
+    template <class T = CPlugTree> T& AddTree(const char* name)
+    {
+        T* const tree = new T;
+        tree->Name.SetName(name);
+        GetTree()->AddChild(tree);
+        return *tree;
+    }
+
+    CMwNod& GetNod() override { return *this; }
+    SMotionScene* GetMotionScene() const override { return &Scene; }
+    CHmsZone* GetZone() const override { return Scene.Zone.Get(); }
+    GmIso4 GetLocation() const override { return *Item->GetLocation(); }
+    void SetLocation(const GmIso4& location) override { Item->SetLocation(location); }
+    CHmsItem* GetItem() const override { return Item.Get(); }
+
+    CTestScene& Scene;
+    const CMwNodRef<CHmsItem> Item = new CHmsItem;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/members/member_path.h"
+#include "motion/tracks/track.h"
+
+// Drives any member of its owner: the value goes into one member of a function, and the result comes from another.
+class CMotionFunc : public CMotionTrack {
+    MW_CLASS(CMotionFunc, CMotionTrack)
+
+    CMotionFunc() { AddFastCall(MwBind<&CMotionFunc::Run>(*this), kBufferFunctions); }
+
+    void SetFunc(CMwNod* func); // and forgets the paths into the former one
+
+    SMwMemberPath TargetPath;            // in the owner
+    SMwMemberPath InputPath, OutputPath; // in the function
+
+private:
+    void Run();
+    void ArchivePaths(CClassicArchive& archive);
+
+    CMwNodRef<CMwNod> Func;
+};

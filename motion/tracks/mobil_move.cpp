@@ -1,0 +1,107 @@
+#include "motion/tracks/mobil_move.h"
+
+#include "core/chunk_rows.h"
+#include "curve/keys_path.h"
+#include "hms/item.h"
+
+// clang-format off
+MW_CLASS_TABLE(CMotionTrackMobilMove) = {
+    .ClassId = 0x08039000,
+    .Factory = MwNew<CMotionTrackMobilMove>,
+    .Members = {
+        NODE(KeysTrans, CFuncKeysTrans),
+        FIELD(IsAbsolute),
+        ACTION(BuildChordLengthParametrization),
+        VALUE(float, ParametrizationDistMax, GET(GetDistMax), SET(SetDistMax)),
+    },
+    .Chunks = {{0x000, kSaved, STORES(it.KeysTrans)}},
+};
+// clang-format on
+
+// Keys with turns are joined by straight lines; the others by a curve, along which the object looks.
+static const CFuncKeysTransQuat* AsPoses(const CFuncKeysTrans& keys)
+{
+    return keys.IsKindOf(ClassIdOf<CFuncKeysTransQuat>) ? static_cast<const CFuncKeysTransQuat*>(&keys) : nullptr;
+}
+
+// The step, so many times over.
+static GmIso4 Repeat(GmIso4 step, u32 count)
+{
+    GmIso4 whole;
+    for (; count != 0; count >>= 1) {
+        if (count & 1) whole.MultLeft(step);
+        step.MultLeft(GmIso4(step)).Orthonormalize();
+    }
+    return whole;
+}
+
+bool CMotionTrackMobilMove::HasKeys() const { return KeysTrans && !KeysTrans->Xs.empty(); }
+
+std::optional<float> CMotionTrackMobilMove::GetPeriod() const
+{
+    if (!KeysTrans) return {};
+    return HasKeys() ? KeysTrans->Xs.back() - KeysTrans->Xs.front() : 1;
+}
+
+// Keys without turns keep what is up in the location, and all its turn where the way has no direction.
+GmIso4 CMotionTrackMobilMove::Evaluate(float value, GmIso4 location)
+{
+    const float time = KeysTrans->Xs.front() + value * *GetPeriod();
+    if (const CFuncKeysTransQuat* poses = AsPoses(*KeysTrans)) {
+        GmTransQuat pose;
+        poses->Evaluate(time, &pose, &m_KeyHint);
+        return location.SetFromTransQuat(pose);
+    }
+    const CFuncKeysTrans::SPoint point = KeysTrans->Evaluate(time, EFuncTransInterp::Cubic, &m_KeyHint);
+    const GmVec3 up = location.GetAxisY();
+    if (Cross(up, point.Velocity).Normalize()) location.SetFromUpDir(up, point.Velocity);
+    location.Transl = point.Position;
+    return location;
+}
+
+GmIso4 CMotionTrackMobilMove::GetKeyLocation(size_t key) const
+{
+    const CFuncKeysTransQuat* const poses = AsPoses(*KeysTrans);
+    return GmIso4().SetFromTransQuat({ poses ? poses->Quats[key] : GmQuat(), KeysTrans->Values[key] });
+}
+
+void CMotionTrackMobilMove::Start()
+{
+    if (HasKeys()) m_ShownLocation = Evaluate(GetValue(), m_ShownLocation);
+    m_ShownWrapCount = GetWrapCount();
+    CMotionTrack::Start();
+}
+
+void CMotionTrackMobilMove::Run()
+{
+    SMotionOwner* const owner = GetOwner();
+    if (!owner || !HasKeys()) return;
+    if (!IsAbsolute) return MoveOn(*owner);
+    const float value = m_ValueByDistance ? m_ValueByDistance->Evaluate(GetValue(), &m_DistanceHint) : GetValue();
+    owner->SetLocation(Evaluate(value, owner->GetLocation()));
+}
+
+// Each wrap of the value joins a copy of the way to the end of the one before.
+void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
+{
+    const GmIso4 location = Evaluate(GetValue(), m_ShownLocation);
+    GmIso4 step = location;
+    if (const u32 wraps = GetWrapCount() - std::exchange(m_ShownWrapCount, GetWrapCount()))
+        step.MultLeft(Repeat(GetKeyLocation(0).Invert().MultLeft(GetKeyLocation(KeysTrans->Xs.size() - 1)), wraps));
+    step.MultLeftInverse(std::exchange(m_ShownLocation, location));
+    if (CHmsItem* item = owner.GetItem()) item->ApplyLocalTransform(step);
+}
+
+void CMotionTrackMobilMove::BuildChordLengthParametrization()
+{
+    if (!KeysTrans) return;
+    m_ValueByDistance = nullptr;
+    std::vector<CFuncKeysTrans::SSample> samples;
+    const EFuncTransInterp interp = AsPoses(*KeysTrans) ? EFuncTransInterp::Linear : EFuncTransInterp::Cubic;
+    const float length = KeysTrans->GetLength(interp, s_ParametrizationDistMax, &samples), duration = *GetPeriod();
+    if (!(length > 1e-5f && duration > 0)) return;
+    samples.push_back({ length, KeysTrans->Xs.back() }); // they only tell where chords begin
+    m_ValueByDistance = new CFuncKeysReal;
+    for (const auto& [distance, time] : samples)
+        m_ValueByDistance->AppendKey(distance / length, (time - KeysTrans->Xs.front()) / duration);
+}

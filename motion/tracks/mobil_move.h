@@ -1,0 +1,34 @@
+#pragma once
+
+#include "motion/tracks/track.h"
+
+// Moves its owner along keys: to the places that they name, or by their steps from wherever it stands.
+class CMotionTrackMobilMove : public CMotionTrack {
+    MW_CLASS(CMotionTrackMobilMove, CMotionTrack)
+
+    CMotionTrackMobilMove() { AddFastCall(MwBind<&CMotionTrackMobilMove::Run>(*this), kBufferMovement); }
+
+    void Start() override;
+    std::optional<float> GetPeriod() const override;
+    void BuildChordLengthParametrization(); // an absolute movement then keeps an even speed
+
+    CMwNodRef<CFuncKeysTrans> KeysTrans;
+    bool IsAbsolute = false;
+    static inline float s_ParametrizationDistMax = 1; // the longest chord
+
+private:
+    void Run();
+    void MoveOn(SMotionOwner& owner);
+    bool HasKeys() const;
+    GmIso4 Evaluate(float value, GmIso4 location);
+    GmIso4 GetKeyLocation(size_t key) const;
+    u32 GetWrapCount() const { return TimeBase ? TimeBase->GetWrapCount() : 0; }
+    float GetDistMax() const { return s_ParametrizationDistMax; }
+    void SetDistMax(float dist) { s_ParametrizationDistMax = dist; }
+
+    CMwNodRef<CFuncKeysReal> m_ValueByDistance;
+    u32 m_KeyHint = 0, m_DistanceHint = 0;
+    // How far a relative movement has got.
+    GmIso4 m_ShownLocation;
+    u32 m_ShownWrapCount = 0;
+};

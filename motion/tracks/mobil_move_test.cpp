@@ -1,0 +1,91 @@
+#include "motion/tracks/mobil_move.h"
+
+#include "curve/keys_path.h"
+#include "motion/test_scene.h"
+#include "tests/nearly.h"
+
+namespace {
+
+struct MotionMove : testing::Test {
+    // A second from each key to the next.
+    CMotionCmdBase& Play(CFuncKeysTrans* keys, std::initializer_list<GmVec3> positions)
+    {
+        for (const GmVec3& position : positions) keys->AppendKey(float(keys->Xs.size()), position);
+        Track->KeysTrans = keys;
+        Player = Mobil.Play(Track.Get());
+        return *Player->GetBase();
+    }
+    GmVec3 After(u32 ms)
+    {
+        Scene.Frame(ms);
+        return Mobil.GetLocation().Transl;
+    }
+
+    CTestScene Scene;
+    CTestMobil Mobil{ Scene };
+    const CMwNodRef<CMotionTrackMobilMove> Track = new CMotionTrackMobilMove;
+    CMwNodRef<CMotionPlayer> Player;
+};
+
+} // namespace
+
+TEST_F(MotionMove, GoesOnFromCycleToCycle)
+{
+    CMotionCmdBase& base = Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });
+    EXPECT_NEARLY(After(250), GmVec3({ 0.5f, 0, 0 }));
+    EXPECT_NEARLY(After(2000), GmVec3({ 4.5f, 0, 0 }));
+    base.SetPeriod(4);
+    EXPECT_NEAR(After(40'000'000).x, 20'000'004.5f, 4);
+}
+
+TEST_F(MotionMove, LosesNoCycleBetweenTheStepsOfTheSimulation)
+{
+    Scene.Core->IsSimulationEnabled = true;
+    Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });
+    Player->SetPhysics(true);
+    EXPECT_NEARLY(After(1500), GmVec3({ 3, 0, 0 }));
+    EXPECT_NEARLY(After(500), GmVec3({ 4, 0, 0 }));
+    EXPECT_NEARLY(After(1), GmVec3({ 4, 0, 0 }));
+}
+
+TEST_F(MotionMove, JoinsCopiesOfAWayThatTurns)
+{
+    auto* const corner = new CFuncKeysTransQuat;
+    corner->InsertKey(0, { {}, { 5, 0, 5 } });
+    corner->InsertKey(1, { GmQuat().SetRotY(kPi / 2), { 5, 0, 6 } });
+    Play(corner, {});
+    EXPECT_NEARLY(After(3000), GmVec3({ 1, 0, 0 })); // three sides of a square
+    EXPECT_NEARLY(After(7000), GmVec3({ 1, 0, 1 }));
+}
+
+TEST_F(MotionMove, StaysOnItsWayUnlessTheValueWraps)
+{
+    CMotionCmdBase& base = Play(new CFuncKeysTransQuat, { { 0, 0, 0 }, { 2, 0, 0 } });
+    base.WaveType = EMotionWave::Triangle;
+    for (u32 period = 0; period < 3; ++period) {
+        EXPECT_NEARLY(After(500), GmVec3({ 2, 0, 0 }));
+        EXPECT_NEARLY(After(500), GmVec3());
+    }
+    base.WaveType = EMotionWave::SawTooth;
+    base.IsOnce = true;
+    EXPECT_NEARLY(After(1200), GmVec3({ 2, 0, 0 }));
+}
+
+TEST_F(MotionMove, LooksAlongKeysWithoutTurns)
+{
+    Play(new CFuncKeysTrans, { { 0, 0, 0 }, { 2, 0, 0 } });
+    EXPECT_NEARLY(After(2500), GmVec3({ 5, 0, 0 }));
+    EXPECT_NEARLY(After(500), GmVec3({ 6, 0, 0 })); // on the first key, which tells no direction
+    EXPECT_NEARLY(Mobil.GetLocation().GetAxisZ(), GmVec3({ 1, 0, 0 }));
+}
+
+TEST_F(MotionMove, KeepsAnEvenSpeedToTheEndOfItsWay)
+{
+    Play(new CFuncKeysTrans, { { 0, 0, 0 }, { 1, 0, 0 }, { 2, 0, 0 } }).IsOnce = true;
+    Track->IsAbsolute = true;
+    Track->SetMemberText("ParametrizationDistMax", u"0.6");
+    Track->BuildChordLengthParametrization();
+    CMotionTrackMobilMove::s_ParametrizationDistMax = 1;
+    EXPECT_NEAR(After(500).x, 0.5f, 0.02f); // by the keys' times it would be 0.4375
+    EXPECT_NEARLY(After(1500), GmVec3({ 2, 0, 0 }));
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "motion/tracks/track.h"
+
+enum class EMotionPitchinMode : u32 { Normal, Simple };
+template <> inline constexpr SMwEnum EnumOf<EMotionPitchinMode> = { "", { "Normal", "Simple" } };
+
+// Lets its owner float. Normally it follows the sea under the vertices of its tree "Assiette", the water line; in the
+// simple mode it just rocks.
+class CMotionTrackMobilPitchin : public CMotionTrack {
+    MW_CLASS(CMotionTrackMobilPitchin, CMotionTrack)
+
+    CMotionTrackMobilPitchin() { AddFastCall(MwBind<&CMotionTrackMobilPitchin::Run>(*this), kBufferFloating); }
+
+    void Start() override;
+    void SetOwner(SMotionOwner* owner) override;
+    void SetSea(CMwNod* sea); // and its player plays
+    void SetPitchinMode(EMotionPitchinMode mode);
+
+    // How fast it rises, pitches and rolls at most, per second; 0: not at all.
+    float Flottaison = 500.01f, Tangage = 1, Roulis = 1;
+    float OffsetHauteur = 0;  // above the water
+    float PeriodDelta = 0.5f; // of the simple mode: by how much the roll is ahead, in radians
+    float MaxAngle = 10;      // in degrees
+
+private:
+    // The plane that fits the sea best.
+    struct SWater {
+        float Height, PitchSlope, RollSlope; // angles along the owner's z and x
+    };
+
+    void Run();
+    void Rock(SMotionOwner& owner) const;
+    void Float(SMotionOwner& owner);
+    SWater MeasureWater(SMotionScene& scene, const GmIso4& location);
+    void Tilt(GmIso4& location, const SWater& water, float seconds) const;
+    void ArchiveSea(CClassicArchive& archive);
+
+    EMotionPitchinMode PitchinMode = EMotionPitchinMode::Normal;
+    CMwNodRef<CSceneToySea> Sea;
+
+    bool m_IsRocking = false;
+    std::vector<GmVec3> m_Samples, m_SamplesOnSea;
+    u32 m_LastTime = 0;
+};

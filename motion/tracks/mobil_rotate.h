@@ -1,0 +1,25 @@
+#pragma once
+
+#include "motion/tracks/track.h"
+
+// Turns its owner on from wherever that stands, by as much as the value has changed.
+class CMotionTrackMobilRotate : public CMotionTrack {
+    MW_CLASS(CMotionTrackMobilRotate, CMotionTrack)
+
+    CMotionTrackMobilRotate() { AddFastCall(MwBind<&CMotionTrackMobilRotate::Run>(*this), kBufferTrees); }
+
+    void Start() override;
+    GmIso4 Turn(GmIso4 location, float step) const; // by that part of the loop
+
+    float LoopAngle = 2 * kPi;
+    GmVec3 Axe{ 0, 1, 0 };   // the whole angle about each axis that is not 0, in this order
+    bool IsLeftMult = false; // about the owner's own axes
+    GmVec3 RotationCenter;
+
+private:
+    void Run();
+    float GetLoopDegrees() const { return LoopAngle * 180 / kPi; }
+    void SetLoopDegrees(float degrees) { LoopAngle = degrees * kPi / 180; }
+
+    float m_ShownValue = 0;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "motion/tracks/track.h"
+
+// Lets its owner's solid grow about the origin.
+class CMotionTrackMobilScale : public CMotionTrack {
+    MW_CLASS(CMotionTrackMobilScale, CMotionTrack)
+
+    CMotionTrackMobilScale() { AddFastCall(MwBind<&CMotionTrackMobilScale::Run>(*this), kBufferTrees); }
+
+    void SetOwner(SMotionOwner* owner) override;
+    void StopTrack() override;
+
+    float ScaleValue = 0; // by how much of its size, at the value 1
+
+private:
+    void Run();
+    CPlugTree* GetTree() const { return GetOwner() ? GetOwner()->GetTree() : nullptr; }
+
+    GmIso4 m_BaseLocation;
+};

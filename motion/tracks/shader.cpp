@@ -1,0 +1,69 @@
+#include "motion/tracks/shader.h"
+
+#include "core/chunk_rows.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader.h"
+
+MW_CLASS_TABLE(CMotionShader) = {
+    .ClassId = 0x0802B000,
+    .Factory = MwNew<CMotionShader>,
+    .Chunks = { { 0x000, kSaved, RUNS(it.ArchiveNods(archive)) } },
+};
+
+CPlugShader* CMotionShader::GetShader() const { return static_cast<CPlugShader*>(GetWatched()); }
+void CMotionShader::SetMaterial(CPlugMaterial* material)
+{
+    Drive(material, material ? material->GetShader() : nullptr);
+}
+void CMotionShader::SetShader(CPlugShader* shader) { Drive(nullptr, shader); }
+
+void CMotionShader::SetFunction(CFuncShader* function)
+{
+    Restore();
+    m_Function = function;
+}
+
+void CMotionShader::Drive(CPlugMaterial* material, CPlugShader* shader)
+{
+    Restore();
+    if (m_Material) m_Material->RemoveDependant(this);
+    m_Material = material;
+    if (m_Material) m_Material->AddDependant(this);
+    Watch(shader);
+}
+
+void CMotionShader::Run()
+{
+    if (m_Function && GetShader()) m_Function->ApplyAt(GetValue(), *GetShader(), m_Cache);
+}
+
+void CMotionShader::Restore()
+{
+    if (m_Cache && m_Function && GetShader()) m_Function->Restore(*GetShader(), m_Cache);
+    m_Cache.reset();
+}
+
+void CMotionShader::OnDependencyReleased(CMwNod& nod)
+{
+    Restore();
+    OnDependencyDestroyed(nod);
+}
+
+void CMotionShader::OnDependencyDestroyed(CMwNod&)
+{
+    m_Cache.reset(); // too late to restore
+    SetMaterial(nullptr);
+    StopTrack();
+}
+
+void CMotionShader::ArchiveNods(CClassicArchive& archive)
+{
+    CMwNod *material = m_Material, *shader = material ? nullptr : GetWatched();
+    CMwNodRef<CFuncShader> function = m_Function;
+    archive.DoNodPtr(&material, ClassIdOf<CPlugMaterial>);
+    archive.DoNodPtr(&shader, ClassIdOf<CPlugShader>);
+    archive.DoNodRef(&function);
+    if (archive.IsWriting) return;
+    material ? SetMaterial(static_cast<CPlugMaterial*>(material)) : SetShader(static_cast<CPlugShader*>(shader));
+    SetFunction(function.Get());
+}

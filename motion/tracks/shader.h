@@ -1,0 +1,29 @@
+#pragma once
+
+#include "curve/func.h"
+#include "motion/tracks/track.h"
+
+// Runs a function over a shader, or over that of a material, and leaves the shader as it found it.
+class CMotionShader : public CMotionTrack {
+    MW_CLASS(CMotionShader, CMotionTrack)
+
+    CMotionShader() { AddFastCall(MwBind<&CMotionShader::Run>(*this), kBufferTrees); }
+    ~CMotionShader() override { SetMaterial(nullptr); }
+
+    void SetMaterial(CPlugMaterial* material);
+    void SetShader(CPlugShader* shader); // of no material
+    void SetFunction(CFuncShader* function);
+    CPlugShader* GetShader() const;
+
+private:
+    void Run();
+    void Restore();
+    void Drive(CPlugMaterial* material, CPlugShader* shader);
+    void OnDependencyReleased(CMwNod& nod) override;
+    void OnDependencyDestroyed(CMwNod& nod) override;
+    void ArchiveNods(CClassicArchive& archive);
+
+    CMwNod* m_Material = nullptr; // watched, as the shader is
+    CMwNodRef<CFuncShader> m_Function;
+    CFuncStateRef m_Cache;
+};

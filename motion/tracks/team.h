@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/id.h"
+#include "motion/tracks/track.h"
+
+// The crews of old boats: who goes where and does what there. Boats convert them when they are loaded; nothing lets
+// their mates walk.
+
+// What the actions of a team choose from.
+struct SMotionTeamNames {
+    CFastArray<CFastString> Mates, Destinations, Anims;
+};
+using SMotionTeamNamesRef = std::shared_ptr<const SMotionTeamNames>;
+
+inline constexpr float kMotionTeamPeriod = 10;
+
+// One mate's part in an action.
+class CMotionTeamActionInfo : public CMotionTrack {
+    MW_CLASS(CMotionTeamActionInfo, CMotionTrack)
+
+    enum EPlace : u32 { kNowhere = 0xFFFFFFFF }; // in a list of names
+    // Files hold the name, tools see the place.
+    struct SChoice {
+        EPlace Place = {};
+        CFastString Name = "None";
+
+        bool Choose(const CFastArray<CFastString>& names, EPlace place);
+        void FindIn(const CFastArray<CFastString>& names);
+    };
+
+    CMwId* GetIdPtr() override { return &Id; }
+    std::optional<float> GetPeriod() const override { return kMotionTeamPeriod; }
+    void SetNames(SMotionTeamNamesRef names);
+
+    CMwId Id;
+    SChoice Mate, Destination, Anim{ kNowhere };
+    float TeamMateSpeed = 1;
+    float AnimAtDestDuration = -1; // in seconds; for ever
+
+private:
+    void ChooseMate(EPlace place);
+    void ChooseDestination(EPlace place);
+    void ChooseAnim(EPlace place);
+
+    SMotionTeamNamesRef m_Names;
+};
+
+class CMotionTeamAction : public CMotionTrack {
+    MW_CLASS(CMotionTeamAction, CMotionTrack)
+
+    CMwId* GetIdPtr() override { return &Id; }
+    std::optional<float> GetPeriod() const override { return kMotionTeamPeriod; }
+    void SetNames(SMotionTeamNamesRef names);
+    void AddTeamMate();
+
+    CMwId Id;
+    CFastBuffer<CMwNodRef<CMotionTeamActionInfo>> TeamMates;
+
+private:
+    SMotionTeamNamesRef m_Names;
+};
+
+// The mates are trees of its owner's solid.
+class CMotionTeamManager : public CMotionTrack {
+    MW_CLASS(CMotionTeamManager, CMotionTrack)
+
+    void OnArchiveRead() override { HandOutNames(); }
+    void SetOwner(SMotionOwner* owner) override;
+    std::optional<float> GetPeriod() const override { return kMotionTeamPeriod; }
+
+    void AddTeamTree(CPlugTree* tree);
+    void RemoveTeamTree(u32 index);
+    void AddMateName(const CFastString& name);
+    void SetFuncPathMesh(CFuncPathMesh* mesh); // its locations are the destinations
+    void SetAnimNames(std::span<const CMwNodRef<CMwNod>> anims);
+    void AddAction();
+    const SMotionTeamNames& GetNames() const { return *m_Names; }
+
+    CFastBuffer<CMwNodRef<CMotionTeamAction>> Actions;
+    CFastBuffer<CMwNodRef<CFuncTreeSubVisualSequence>> AnimList;
+    u32 WalkAnimIndex = 0xFFFFFFFF;
+
+private:
+    void HandOutNames();
+
+    CMwNodLink<CFuncPathMesh> FuncPathMesh;
+    CFastBuffer<CMwNodLink<CPlugTree>> TeamTrees;
+    const std::shared_ptr<SMotionTeamNames> m_Names = std::make_shared<SMotionTeamNames>();
+};

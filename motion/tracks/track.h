@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/commands/cmd_container.h"
+#include "motion/cmd_base.h"
+#include "motion/owner.h"
+
+#include <optional>
+
+// Changes one thing of an object in each frame, by the value of its player's time base. While something that it needs
+// is missing, it does nothing.
+class CMotionTrack : public CMwCmdContainer {
+    MW_CLASS(CMotionTrack, CMwCmdContainer)
+
+    ~CMotionTrack() override { Watch(nullptr); }
+
+    virtual void Start() { EnableCommands(); }
+    virtual void StopTrack() { DisableCommands(); }
+    virtual void SetOwner(SMotionOwner* owner) { m_Owner = owner; }
+    virtual std::optional<float> GetPeriod() const { return {}; } // in seconds: the one that suits it
+    virtual void SetPhysics(bool) {}
+
+    CMwNodRef<CMotionCmdBase> TimeBase; // given by the player
+
+protected:
+    float GetValue() const { return TimeBase ? TimeBase->GetNormedValue() : 0; }
+    SMotionOwner* GetOwner() const { return m_Owner.Get(); }
+    SMotionOwner* GetOwnerInScene() const { return m_Owner && m_Owner->GetMotionScene() ? m_Owner.Get() : nullptr; }
+
+    // The node that it changes, without holding it. The track stops when that goes.
+    void Watch(CMwNod* nod);
+    CMwNod* GetWatched() const { return m_Watched; }
+    void OnDependencyReleased(CMwNod& nod) override { OnDependencyDestroyed(nod); }
+    void OnDependencyDestroyed(CMwNod& nod) override;
+
+private:
+    CMwNod* GetOwnerNod() const { return m_Owner.Nod(); }
+
+    CMotionLink<SMotionOwner> m_Owner;
+    CMwNod* m_Watched = nullptr;
+};

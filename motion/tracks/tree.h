@@ -1,0 +1,47 @@
+#pragma once
+
+#include "curve/func.h"
+#include "motion/tracks/track.h"
+
+// Runs a function over a tree: one that it is given, or that of its owner's solid which has the name.
+class CMotionTrackTree : public CMotionTrack {
+    MW_CLASS(CMotionTrackTree, CMotionTrack)
+
+    void SetTree(CPlugTree* tree);
+    CPlugTree* GetTree() const;
+
+    void Start() override;
+    void SetOwner(SMotionOwner* owner) override;
+    void SetPhysics(bool isPhysics) override { m_Cmd->SelectBuffer(isPhysics ? kBufferPhysicsPlayers : kBufferTrees); }
+
+    CMwNodRef<CFuncTree> FuncTree;
+    CMwId TreeId;
+
+private:
+    void Run();
+
+    CMwCmd* const m_Cmd = &AddFastCall(MwBind<&CMotionTrackTree::Run>(*this), kBufferTrees);
+    CFuncStateRef m_State;
+};
+
+// Likewise over a visual, or that of the tree which has the name.
+class CMotionTrackVisual : public CMotionTrack {
+    MW_CLASS(CMotionTrackVisual, CMotionTrack)
+
+    CMotionTrackVisual() { AddFastCall(MwBind<&CMotionTrackVisual::Run>(*this), kBufferTrees); }
+
+    void SetVisual(CPlugVisual* visual);
+    CPlugVisual* GetVisual() const;
+
+    void Start() override;
+    void SetOwner(SMotionOwner* owner) override;
+    std::optional<float> GetPeriod() const override;
+
+    CMwNodRef<CFuncVisual> FuncVisual;
+    CMwId TreeId;
+
+private:
+    void Run();
+
+    CFuncStateRef m_State;
+};

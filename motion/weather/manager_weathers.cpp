@@ -1,0 +1,201 @@
+#include "motion/weather/manager_weathers.h"
+
+#include "core/chunk_rows.h"
+#include "function/day_time.h"
+#include "function/weather.h"
+#include "hms/zone.h"
+#include "motion/weather/day_time.h"
+#include "motion/weather/weather.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/tree.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CMotionManagerWeathers) = {
+    .ClassId = 0x08053000,
+    .Factory = MwNew<CMotionManagerWeathers>,
+    .Members = {
+        ACTION(SaveInModelFid),
+        FIELD(SiteLatitude, .Min = -90, .Max = 90, SET(SetSiteLatitude)),
+        NODE(FuncWeathers, CFuncWeather, .Access = kReadWrite | kAdd | kRemove),
+        NODE(FuncDayTime, CFuncDayTime, SET(SetFuncDayTime)),
+        VALUE(CMotionTimerLoop*, Timer, .Access = kRead, GET(GetTimer)),
+        VALUE(float, TimeRemapped, .Min = 0, .Max = 1, GET(GetTimeRemapped), SET(WriteTimeRemapped)),
+        NODE(BitmapSpecularDir, CPlugBitmap, SET(SetBitmapSpecularDir)),
+        NODE(BitmapWaterFog, CPlugBitmap),
+        FIELD(ClearMode),
+        FIELD(ClearColor),
+        FIELD(SunMoonIntensity),
+        FIELD(EnableUpdate),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(archive.DoNodRefs(&it.FuncWeathers))},
+        {0x001, kSaved, RUNS(archive.DoNodRefs(&it.FuncWeathers); archive.DoNodRef(&it.BitmapSpecularDir))},
+        {0x002, kSaved, STORES(it.FuncDayTime)},
+        {0x003, kSaved, STORES(it.BitmapWaterFog)},
+    },
+};
+// clang-format on
+
+static CHmsLight* FindLight(CHmsZone& zone, GxLight::EKind kind)
+{
+    CHmsLight* const light = zone.CorpusLights[kind].empty() ? nullptr : zone.CorpusLights[kind].front()->Light;
+    return light && light->GetMainGxLight() && light->GetMainGxLight()->GetLightKind() == kind ? light : nullptr;
+}
+
+void CMotionManagerWeathers::AddManaged(CMotionManaged& motion)
+{
+    m_Motions.push_back(&motion);
+    if (motion.IsKindOf(ClassIdOf<CMotionWeather>)) static_cast<CMotionWeather&>(motion).Classify(FuncWeathers);
+    TellMotion(motion);
+}
+
+void CMotionManagerWeathers::RemoveManaged(CMotionManaged& motion) { std::erase(m_Motions, &motion); }
+void CMotionManagerWeathers::SetZone(CHmsZone* zone) { m_Zone = zone; }
+
+CFuncWeather* CMotionManagerWeathers::GetWeather(u32 index) const
+{
+    return index < FuncWeathers.size() ? FuncWeathers[index].Get() : nullptr;
+}
+
+bool CMotionManagerWeathers::IsShown() const
+{
+    return Scene && Scene->HasViewport() && m_Zone && FindLight(*m_Zone, GxLight::Ambient) &&
+           FindLight(*m_Zone, GxLight::Directional);
+}
+
+void CMotionManagerWeathers::UpdateFrame()
+{
+    if (m_Timer->IsRunning()) UpdateNow();
+}
+
+void CMotionManagerWeathers::UpdateNow()
+{
+    if (!EnableUpdate || !IsShown() || (!GetWeather(m_Current) && !SetCurrentWeather(0))) return;
+    CFuncWeather& weather = *GetWeather(m_Current);
+    const SMotionTimeOfDay time(m_Timer->GetTimeIn01());
+    const bool isNewPeriod = !m_Look || m_Look->Time.Period != time.Period;
+    ShowLights(m_Look.emplace(weather, FuncDayTime.Get(), time, SiteLatitude));
+    if (weather.FogBlender && m_Zone->Fog) weather.FogBlender->Blend(*m_Zone->Fog, time.TimeRemapped);
+    m_Zone->FogDesc = m_Look->Fog;
+    m_Zone->BitmapWaterFog = BitmapWaterFog;
+    if (isNewPeriod)
+        for (CMotionManaged* motion : m_Motions) TellMotion(*motion);
+    ShowStars(weather);
+}
+
+void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
+{
+    GxLight& ambient = *FindLight(*m_Zone, GxLight::Ambient)->GetMainGxLight();
+    ambient.Color = look.AmbientColor;
+    ambient.Intensity = 1;
+
+    CHmsLight& placed = *FindLight(*m_Zone, GxLight::Directional);
+    GmIso4 location = placed.GetTargetLocation();
+    location.SetFromDir(look.LightDir);
+    placed.SetTargetLocation(location);
+    auto& light = static_cast<GxLightDirectional&>(*placed.GetMainGxLight());
+    light.Color = look.LightColor;
+    light.DblSidedRGB = look.DblSidedColor;
+    light.Intensity = SunMoonIntensity;
+    light.SpecularIntens = look.SpecularIntens;
+    light.SpecularPower = look.SpecularPower;
+    light.Flags.IsShadowGen = true;
+    // The sun is a flare, the moon a sprite.
+    light.Flags.HasLensFlare = look.Flare && look.IsSun;
+    light.Flags.HasSprite = look.Flare && !look.IsSun;
+    if (!look.Flare) return;
+    (look.IsSun ? placed.BitmapFlare : placed.BitmapSprite) = look.Flare;
+    light.FlareAngularSize = look.FlareAngularSize;
+}
+
+// A weather that hides the sun hides the stars as well.
+void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
+{
+    const bool isClear = weather.BitmapFlareSun && (!FuncDayTime || FuncDayTime->HdrSunPower > 1);
+    for (CMotionManaged* motion : m_Motions) {
+        if (!motion->IsKindOf(ClassIdOf<CMotionDayTime>)) continue;
+        if (CPlugTree* stars = static_cast<CMotionDayTime*>(motion)->GetStars()) {
+            stars->Flags.IsVisible = EnableStars && isClear && m_Look->Time.Period != EMotionDayPeriod::Day;
+            return;
+        }
+    }
+}
+
+void CMotionManagerWeathers::TellMotion(CMotionManaged& motion)
+{
+    if (!m_Look) return;
+    const EMotionDayPeriod period = m_Look->Time.Period;
+    if (motion.IsKindOf(ClassIdOf<CMotionDayTime>))
+        static_cast<CMotionDayTime&>(motion).SetLook(period == EMotionDayPeriod::Day ? CMotionDayTime::kDay
+                                                                                     : CMotionDayTime::kNight);
+    else if (motion.IsKindOf(ClassIdOf<CMotionWeather>) && GetWeather(m_Current))
+        static_cast<CMotionWeather&>(motion).ApplyWeather(*GetWeather(m_Current), period);
+}
+
+void CMotionManagerWeathers::SetTimeRemapped(float time, bool restart)
+{
+    if (!IsRealValid(time)) return;
+    m_Timer->Stop();
+    m_Timer->SetTimeIn01(GetDayFraction(time));
+    if (restart) m_Timer->Start(m_Timer->GetRate());
+    UpdateNow();
+}
+
+bool CMotionManagerWeathers::SetCurrentWeather(u32 index)
+{
+    if (!GetWeather(index) || !IsShown()) return false;
+    m_Current = index;
+    Scene->SetCameraFarZ(GetWeather(index)->CameraFarZ);
+    for (CMotionManaged* motion : m_Motions) TellMotion(*motion);
+    UpdateNow();
+    return true;
+}
+
+bool CMotionManagerWeathers::SelectWeather(const CFuncWeather* weather)
+{
+    const u32 index =
+        u32(std::ranges::find(FuncWeathers, weather, &CMwNodRef<CFuncWeather>::Get) - FuncWeathers.begin());
+    return GetWeather(index) && (index == m_Current || SetCurrentWeather(index));
+}
+
+void CMotionManagerWeathers::ApplyCurrentWeather()
+{
+    const CFuncWeather* const weather = GetWeather(GetWeather(m_Current) ? m_Current : 0);
+    if (!weather || !m_Zone || !Scene) return;
+    Scene->SetCameraFarZ(weather->CameraFarZ);
+    UpdateNow();
+}
+
+void CMotionManagerWeathers::SetSiteLatitude(float degrees) { SiteLatitude = ClampReal(degrees, -90, 90); }
+
+void CMotionManagerWeathers::SetFuncDayTime(CFuncDayTime* dayTime)
+{
+    FuncDayTime = dayTime;
+    UpdateNow();
+}
+
+void CMotionManagerWeathers::SetBitmapSpecularDir(CPlugBitmap* bitmap)
+{
+    if (!bitmap || (bitmap->Image && bitmap->Image->IsKindOf(ClassIdOf<CPlugFileGen>))) BitmapSpecularDir = bitmap;
+}
+
+void CMotionManagerWeathers::SetCloudSolids(CFuncCloudsSolids* solids)
+{
+    if (CFuncWeather* weather = GetWeather(0); weather && weather->FuncClouds) weather->FuncClouds->Solids = solids;
+}
+
+// The file is lent to this copy for the time of saving.
+bool CMotionManagerWeathers::SaveInModelFid()
+{
+    const CMwNodRef<CSystemFid> fid = Model ? Model->Fid : nullptr;
+    if (!fid) return false;
+    const struct SGiveBack {
+        CSystemFid& Fid;
+        CMwNod& Nod;
+        ~SGiveBack() { Fid.AttachNod(Nod); }
+    } giveBack{ *fid, *Model };
+    fid->AttachNod(*this);
+    return CSystemArchiveNod::SaveNodToFid(*fid, *this, kSaveForReading, true);
+}

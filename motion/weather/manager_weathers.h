@@ -1,0 +1,72 @@
+#pragma once
+
+#include "motion/managed.h"
+#include "motion/weather/timer_loop.h"
+#include "motion/weather/weather_look.h"
+
+#include <optional>
+
+enum class EMotionClearMode : u32 { Fixed, Fog };
+template <> inline constexpr SMwEnum EnumOf<EMotionClearMode> = { "EClearMode", { "Fixed", "Fog" } };
+
+// The time of day and the weather of a zone. Its clock always works; lights, fog and materials follow only in a scene
+// that a renderer shows, which takes the rest from the look.
+class CMotionManagerWeathers : public CMotionManager {
+    MW_CLASS(CMotionManagerWeathers, CMotionManager)
+
+    void AddManaged(CMotionManaged& motion) override;
+    void RemoveManaged(CMotionManaged& motion) override;
+    bool HasManaged() const override { return !m_Motions.empty(); }
+    void SetZone(CHmsZone* zone) override;
+
+    void UpdateFrame(); // only while the clock runs
+    void UpdateNow();
+    const std::optional<SMotionWeatherLook>& GetLook() const { return m_Look; } // of the last update
+    GmColor GetClearColor() const
+    {
+        return ClearMode == EMotionClearMode::Fog && m_Look ? m_Look->Fog.Color : ClearColor;
+    }
+
+    float GetTimeRemapped() const { return m_Look ? m_Look->Time.TimeRemapped : 0; }
+    void SetTimeRemapped(float time, bool restart); // else the clock then stands
+    CMotionTimerLoop* GetTimer() const { return m_Timer.Get(); }
+
+    // False where the weather cannot be shown.
+    bool SetCurrentWeather(u32 index);
+    bool SelectWeather(const CFuncWeather* weather);
+    void ApplyCurrentWeather();
+
+    void SetSiteLatitude(float degrees);
+    void SetFuncDayTime(CFuncDayTime* dayTime);
+    void SetBitmapSpecularDir(CPlugBitmap* bitmap); // only one whose image is generated
+    void SetCloudSolids(CFuncCloudsSolids* solids); // of the first weather
+    bool SaveInModelFid();
+
+    CFastBuffer<CMwNodRef<CFuncWeather>> FuncWeathers;
+    CMwNodRef<CPlugBitmap> BitmapWaterFog;
+    CMwNodRef<CPlugFxLightning> FxLightning; // for the clouds
+    EMotionClearMode ClearMode = EMotionClearMode::Fixed;
+    GmColor ClearColor;
+    float SunMoonIntensity = 1;
+    bool EnableUpdate = true, EnableStars = true;
+
+private:
+    static constexpr u32 kNoWeather = 0xFFFFFFFF;
+
+    CFuncWeather* GetWeather(u32 index) const;
+    bool IsShown() const;
+    void ShowLights(const SMotionWeatherLook& look);
+    void ShowStars(const CFuncWeather& weather);
+    void TellMotion(CMotionManaged& motion);
+    void WriteTimeRemapped(float time) { SetTimeRemapped(time, m_Timer->IsRunning()); }
+
+    float SiteLatitude = 48;
+    CMwNodRef<CFuncDayTime> FuncDayTime;
+    CMwNodRef<CPlugBitmap> BitmapSpecularDir;
+
+    const CMwNodRef<CMotionTimerLoop> m_Timer = new CMotionTimerLoop(CMotionTimerLoop::kOwnRate);
+    CMwNodLink<CHmsZone> m_Zone;
+    std::vector<CMotionManaged*> m_Motions;
+    u32 m_Current = kNoWeather;
+    std::optional<SMotionWeatherLook> m_Look;
+};

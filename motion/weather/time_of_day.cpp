@@ -1,0 +1,51 @@
+#include "motion/weather/time_of_day.h"
+
+#include "core/gm/gm_real.h"
+
+#include <cmath>
+
+using enum EMotionDayPeriod;
+
+// As fractions of the day.
+constexpr float kSunRise = 0.25f, kSunSet = 0.75f;
+constexpr float kDaylight = kSunSet - kSunRise, kNight = 1 - kDaylight;
+constexpr float kTransition = 1.f / 24; // of the daylight: the dawn at its start, and the dusk at its end
+
+SMotionTimeOfDay::SMotionTimeOfDay(float dayFraction) : SunArc(ClampReal((dayFraction - kSunRise) / kDaylight, 0, 1))
+{
+    float share; // of the period
+    if (dayFraction < kSunRise || dayFraction > kSunSet) {
+        Period = Night;
+        share = (dayFraction + (dayFraction < kSunRise) - kSunSet) / kNight;
+    } else if (SunArc < kTransition) {
+        Period = Dawn;
+        share = SunArc / kTransition;
+    } else if (SunArc < 1 - kTransition) {
+        Period = Day;
+        share = (SunArc - kTransition) / (1 - 2 * kTransition);
+    } else {
+        Period = Dusk;
+        share = (SunArc - 1 + kTransition) / kTransition;
+    }
+    TimeRemapped = (float(Period) + share) * 0.25f;
+}
+
+float SMotionTimeOfDay::GetDayFactor() const
+{
+    if (Period == Dawn) return 4 * TimeRemapped - 1;
+    if (Period == Dusk) return 4 - 4 * TimeRemapped;
+    return Period == Day;
+}
+
+float GetDayFraction(float time)
+{
+    constexpr float kTwilight = kTransition * kDaylight, kSlack = 0.001f;
+    if (time < -kSlack || time > 1 + kSlack) time -= std::floor(time);
+    if (time <= 0.25f) {
+        const float fraction = kSunSet + kNight * 4 * time;
+        return fraction > 1 ? fraction - 1 : fraction;
+    }
+    if (time <= 0.5f) return kSunRise + kTwilight * 4 * (time - 0.25f);
+    if (time <= 0.75f) return kSunRise + kTwilight + (kDaylight - 2 * kTwilight) * 4 * (time - 0.5f);
+    return kSunSet - kTwilight + kTwilight * 4 * (time - 0.75f);
+}

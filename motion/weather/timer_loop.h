@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/commands/cmd_container.h"
+
+// The clock of a day, once for the frames and once for the steps of the simulation. It is set while it stands.
+class CMotionTimerLoop : public CMwNod {
+    MW_CLASS(CMotionTimerLoop, CMwNod)
+
+    static constexpr u32 kDayMs = 86'400'000;
+    enum EMode : u32 { kFollowsClock, kOwnRate, kFrozen };
+
+    explicit CMotionTimerLoop(EMode mode = kFollowsClock);
+
+    void Start(float rate);
+    void Stop() { m_Commands.DisableCommands(); }
+    bool IsRunning() const { return m_Commands.IsActive(); }
+    float GetRate() const { return m_Rate; }
+
+    void SetMode(EMode mode);
+    void SetRealTimePhase(u32 ms);
+    void SetTimeIn01(float fraction);
+    float GetTimeIn01() const { return float(GetTimeMs()) / kDayMs; }
+    u32 GetTimeMs() const { return u32(m_TimeMs); }
+    u32 GetPhysicsTimeMs() const { return u32(m_PhysicsTimeMs); }
+
+private:
+    void RunFrame();
+    void RunStep();
+    void Advance(double& timeMs, u32 clockMs, u32 stepMs) const;
+
+    u32 RealTimePhase = 0; // how far it is ahead of the clock that it follows
+    EMode m_Mode;
+    float m_Rate = 1;
+    double m_TimeMs = kDayMs / 2, m_PhysicsTimeMs = kDayMs / 2; // at low rates a frame brings less than 1
+    CMwCmdContainer m_Commands;
+};

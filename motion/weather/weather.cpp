@@ -1,0 +1,63 @@
+#include "motion/weather/weather.h"
+
+#include "core/chunk_rows.h"
+#include "function/weather.h"
+#include "plug/geometry/tree.h"
+#include "plug/shading/material.h"
+
+// clang-format off
+MW_CLASS_TABLE(CMotionWeather) = {
+    .ClassId = 0x08054000,
+    .Factory = MwNew<CMotionWeather>,
+    .Members = {VALUE(CMotionManagerWeathers*, Manager, .Access = kRead, GET(GetManager))},
+    .Chunks = {{0x000, kReadOnly, STORES(OldNod())}},
+};
+// clang-format on
+
+// The skies by the period of the day, then the two seas.
+constexpr u32 kSkyCount = 4;
+constexpr FidNodRef<CPlugMaterial> CFuncWeather::*kMaterials[] = {
+    &CFuncWeather::MaterialSky_Night,   &CFuncWeather::MaterialSky_SunRise, &CFuncWeather::MaterialSky_Day,
+    &CFuncWeather::MaterialSky_SunFall, &CFuncWeather::MaterialSea0,        &CFuncWeather::MaterialSea1,
+};
+
+bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid)
+{
+    return fid && material.Fid && &material.Fid->GetMaster() == &fid->GetMaster();
+}
+
+static std::optional<u32> FindMaterial(const CPlugMaterial& material, std::span<const CMwNodRef<CFuncWeather>> weathers)
+{
+    for (const CMwNodRef<CFuncWeather>& weather : weathers)
+        for (u32 i = 0; weather && i < std::size(kMaterials); ++i)
+            if (IsLoadedFrom(material, (*weather.*kMaterials[i]).Fid)) return i;
+    return {};
+}
+
+void CMotionWeather::OnRemovedFromScene()
+{
+    m_Trees.clear();
+    CMotionManaged::OnRemovedFromScene();
+}
+
+void CMotionWeather::Classify(std::span<const CMwNodRef<CFuncWeather>> weathers)
+{
+    m_Trees.clear();
+    CPlugTree* const root = m_Object ? m_Object->GetTree() : nullptr;
+    if (!root) return;
+    for (CPlugTree* tree : root->GetHierarchy()) {
+        const std::optional<u32> place = tree->Material ? FindMaterial(*tree->Material, weathers) : std::nullopt;
+        if (!place) continue;
+        m_Role = *place < kSkyCount ? kSky : *place == kSkyCount ? kSea0 : kSea1;
+        m_Trees.emplace_back(tree);
+    }
+}
+
+void CMotionWeather::ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period)
+{
+    if (m_Trees.empty()) return;
+    const u32 place = m_Role == kSky ? u32(period) : kSkyCount + (m_Role == kSea1);
+    CPlugMaterial* const material = (weather.*kMaterials[place]).GetOrLoad();
+    for (const CMwNodLink<CPlugTree>& tree : m_Trees)
+        if (tree && material) tree->SetMaterial(material);
+}

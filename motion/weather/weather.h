@@ -1,0 +1,24 @@
+#pragma once
+
+#include "motion/managed.h"
+#include "motion/weather/time_of_day.h"
+
+// On a sky dome or a sea: its trees that show a material of any weather get that of the current one.
+class CMotionWeather : public CMotionManaged {
+    MW_CLASS(CMotionWeather, CMotionManaged)
+
+    void OnRemovedFromScene() override;
+
+    void Classify(std::span<const CMwNodRef<CFuncWeather>> weathers);
+    void ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period);
+
+private:
+    enum ERole { kSky, kSea0, kSea1 };
+
+    u32 GetManagerClassId() const override { return ClassIdOf<CMotionManagerWeathers>; }
+
+    ERole m_Role = kSky;
+    std::vector<CMwNodLink<CPlugTree>> m_Trees;
+};
+
+bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid); // under whatever parameters

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "gx/fog.h"
+#include "motion/weather/time_of_day.h"
+
+// What a weather comes to at one moment. The values of a CFuncDayTime that do not change with time are not repeated.
+struct SMotionWeatherLook {
+    SMotionWeatherLook(CFuncWeather& weather, const CFuncDayTime* dayTime, SMotionTimeOfDay time, float latitude);
+
+    SMotionTimeOfDay Time;
+    GmColor AmbientColor;
+
+    // The sun or the moon, whichever is brighter.
+    bool IsSun;
+    GmVec3 LightDir; // in which it shines
+    GmColor LightColor, DblSidedColor;
+    float SpecularIntens, SpecularPower;
+    CMwNodRef<CPlugBitmap> Flare; // the sun's is not seen at night, the moon's only then
+    float FlareAngularSize;
+
+    bool HasHdrSun;
+    GmColor AtmosphereColors[2];
+    bool AreStarsVisible;
+    GmColor CloudsMinColor, CloudsMaxColor;
+    SGxFogDesc Fog;
+
+    // For the constants of the sea's shader.
+    GmColor WaterColor;
+    float ReflecIntens, ReflecIntensMid, ReflecIntensTM, ReflecIntensTMmid;
+
+private:
+    float Mix(float night, float day) const;
+    void SetLight(CFuncWeather& weather, float latitude);
+    void SetSky(CFuncWeather& weather, const CFuncDayTime* dayTime);
+    void SetFog(CFuncWeather& weather);
+    void SetSea(CFuncWeather& weather);
+};

@@ -1,0 +1,153 @@
+#include "motion/wind/manager_meteo.h"
+
+#include "core/gm/gm_real.h"
+#include "hms/zone.h"
+#include "motion/frame.h"
+#include "motion/wind/wind_blocker.h"
+
+using SFlow = CMotionManagerMeteo::SFlow;
+
+// clang-format off
+MW_CLASS_TABLE(CMotionManagerMeteo) = {
+    .ClassId = 0x08052000,
+    .Factory = MwNew<CMotionManagerMeteo>,
+    .Members = {
+        VALUE(CFastBuffer<CMotionWindBlocker*>, WindBlockers, GET(GetBlockers)),
+        FIELD(WindGlobalDirection, .Min = -kPi, .Max = kPi, SET(SetBaseDirection)),
+        FIELD(WindGlobalIntensity),
+        FIELD(StreamGlobalIntensity),
+        FIELD(BlockerDist),
+        FIELD(TideIn01, .Min = 0, .Max = 1),
+        FIELD(TideBlend, .Access = kRead, .Min = 0, .Max = 1),
+        NODE(MeteoPuffLull, CMotionManagerMeteoPuffLull, .Access = kRead),
+        FIELD(VariationsAmp),
+        FIELD(VariationsTimeFactor),
+        VALUE(CFuncKeysReal*, TideBlendFunc, GET(GetTideBlendFunc)),
+    },
+};
+
+static CCurveRef MakeTideBlend()
+{
+    return MakeCurve({{0, 0}, {0.5f, 0.5f}, {1, 0.666f}, {2.999f, 1}, {3, 0}, {5, 0.333f}, {5.5f, 0.5f}, {5.999f, 1},
+                      {6, 0}, {6.5f, 0.5f}, {7, 0.666f}, {8.999f, 1}, {9, 0}, {11, 0.333f}, {11.5f, 0.5f}, {12, 1}});
+}
+// clang-format on
+
+static SFlow Sample(const GmField2Base* field, GmVec2 point)
+{
+    if (!field) return {};
+    const auto [length, angle] = field->GetVector(point);
+    return { length, angle };
+}
+
+static SFlow BlendWinds(const GmField2Base* from, const GmField2Base* to, float weight, GmVec2 point)
+{
+    const SFlow a = Sample(from, point), b = Sample(to, point);
+    const float turn = from && to ? weight : to ? 1 : 0; // no wind has no direction either
+    return { a.Intensity + (b.Intensity - a.Intensity) * weight, AngleLerp(a.Direction, b.Direction, turn) };
+}
+
+CMotionManagerMeteo::CMotionManagerMeteo() : m_TideBlendByHour(MakeTideBlend())
+{
+    m_Commands.AddFastCall(MwBind<&CMotionManagerMeteo::Update>(*this), kBufferMeteo);
+    m_Commands.AddFastCall(MwBind<&CMotionManagerMeteo::UpdatePuffDisplay>(*this), kBufferPuffDisplay);
+    m_Commands.EnableCommands();
+}
+
+void CMotionManagerMeteo::AddManaged(CMotionManaged& motion)
+{
+    if (motion.IsKindOf(ClassIdOf<CMotionWindBlocker>)) m_Blockers.push_back(static_cast<CMotionWindBlocker*>(&motion));
+}
+
+void CMotionManagerMeteo::RemoveManaged(CMotionManaged& motion) { std::erase(m_Blockers, &motion); }
+
+void CMotionManagerMeteo::SetZone(CHmsZone* zone)
+{
+    m_Zone = zone;
+    if (!MeteoPuffLull) MeteoPuffLull = new CMotionManagerMeteoPuffLull;
+}
+
+CHmsZone* CMotionManagerMeteo::GetZone() const { return m_Zone.Get(); }
+
+void CMotionManagerMeteo::SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs)
+{
+    m_ClockSource = source;
+    m_GetTimeMs = getTimeMs;
+}
+
+void CMotionManagerMeteo::Update()
+{
+    if (!m_ClockSource) return;
+    const u32 now = m_GetTimeMs();
+    if (HasVariations) {
+        m_SteadyDirection = m_BaseDirection;
+        WindGlobalDirection = m_BaseDirection + GetVariation(now);
+    }
+    constexpr s64 kTideHours = 12, kTideMs = kTideHours * 3'600'000;
+    TideIn01 = float(((s64(now) - TideOriginMs) % kTideMs + kTideMs) % kTideMs) / kTideMs;
+    if (TideIn01 >= 1) TideIn01 = 0;
+    TideBlend = m_TideBlendByHour->Evaluate(TideIn01 * kTideHours);
+    if (MeteoPuffLull) MeteoPuffLull->UpdateWind(now, m_SteadyDirection);
+}
+
+void CMotionManagerMeteo::UpdatePuffDisplay()
+{
+    if (m_ClockSource && MeteoPuffLull) MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_SteadyDirection);
+}
+
+float CMotionManagerMeteo::GetVariation(u32 timeMs) const
+{
+    using std::sin;
+    const float b = float(timeMs) * 0.001f / VariationsTimeFactor;
+    if (!IsRealValid(b)) return 0;
+    const float wave =
+        0.3f * sin(2 * b) + sin(sin(b) * sin(3 * (b + 7))) + 0.5f * sin(sin(8.47f * b) + sin(0.8f * b) + 6 * b);
+    return wave * VariationsAmp * kPi / 180;
+}
+
+SFlow CMotionManagerMeteo::GetFieldWind(GmVec2 point) const
+{
+    if (!StreamFields[0]) return {};
+    const float quadrants = ClampReal(WrapRealToRange(-WindGlobalDirection, 0, 2 * kPi) / (kPi / 2), 0, 4);
+    const u32 quadrant = u32(quadrants) % 4;
+    const float share = quadrants - std::floor(quadrants);
+    const GmField2Base *first = AxisWindFields[quadrant].get(), *last = AxisWindFields[(quadrant + 1) % 4].get();
+    const GmField2Base* const diagonal = DiagonalWindFields[quadrant].get();
+    if (!diagonal) return BlendWinds(first, last, share, point);
+    return share < 0.5f ? BlendWinds(first, diagonal, 2 * share, point)
+                        : BlendWinds(diagonal, last, 2 * share - 1, point);
+}
+
+CMotionManagerMeteo::SWind CMotionManagerMeteo::GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker) const
+{
+    SFlow unshaded = GetFieldWind(point);
+    unshaded.Intensity *= WindGlobalIntensity;
+    SWind wind{ unshaded, unshaded };
+    if (MeteoPuffLull) wind.Intensity *= MeteoPuffLull->GetWindFactor(point);
+
+    float factor = 1;
+    const CMotionWindBlocker* strongest = nullptr;
+    for (const CMotionWindBlocker* blocker : m_Blockers) {
+        if (blocker == ownBlocker) continue;
+        const float shading = blocker->ComputeShading(point, wind.Intensity * BlockerDist, wind.Direction);
+        if (shading < factor) factor = shading, strongest = blocker;
+    }
+    if (!strongest) return wind;
+    constexpr float kLeastFactor = 0.01f;
+    factor = std::max(factor, kLeastFactor);
+    wind.Intensity *= factor;
+    wind.Direction = strongest->Deflect(wind.Direction, factor);
+    return wind;
+}
+
+SFlow CMotionManagerMeteo::GetStreamAt(GmVec2 point) const
+{
+    if (!StreamFields[0]) return {};
+    const u32 quarter = u32(ClampReal(TideIn01, 0, 1) * 4);
+    const auto streamOf = [&](u32 field) {
+        const auto [intensity, direction] = Sample(StreamFields[field % 4].get(), point);
+        return GmVec2{ std::sin(direction), std::cos(direction) } * intensity;
+    };
+    const GmVec2 from = streamOf(quarter), stream = from + (streamOf(quarter + 1) - from) * TideBlend;
+    return { std::sqrt(Dot(stream, stream)) * StreamGlobalIntensity, std::atan2(stream.x, stream.y) };
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "core/commands/cmd_container.h"
+#include "core/gm/gm_field.h"
+#include "curve/keys.h"
+#include "motion/managed.h"
+#include "motion/wind/manager_meteo_puff_lull.h"
+
+// Wind and water of a scene, for sailing. Points are (x, z); directions count from z towards x, and that of the wind
+// tells where it comes from.
+class CMotionManagerMeteo : public CMotionManager {
+    MW_CLASS(CMotionManagerMeteo, CMotionManager)
+
+    CMotionManagerMeteo();
+
+    void AddManaged(CMotionManaged& motion) override;
+    void RemoveManaged(CMotionManaged& motion) override;
+    bool HasManaged() const override { return !m_Blockers.empty(); }
+    void SetZone(CHmsZone* zone) override;
+    CHmsZone* GetZone() const override;
+
+    struct SFlow {
+        float Intensity = 0, Direction = 0;
+    };
+    struct SWind : SFlow {
+        SFlow Unshaded; // without puffs, lulls and blockers
+    };
+    SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
+    SFlow GetStreamAt(GmVec2 point) const;
+
+    void SetClockSource(CMwNod* source, SMwBound<u32> getTimeMs); // without one, nothing changes by itself
+    void SetBaseDirection(float direction) { m_BaseDirection = direction; }
+
+    // From whoever sets the water up. Until the first stream field is there, none of them counts.
+    using CFields = std::array<std::shared_ptr<const GmField2Base>, 4>;
+    CFields StreamFields;                       // by the quarter of the tide
+    CFields AxisWindFields, DiagonalWindFields; // by the quadrant of the global direction, negated
+
+    float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
+    float BlockerDist = 1; // the factor of the wind that blockers reckon with
+    bool HasVariations = false;
+    float VariationsAmp = 0, VariationsTimeFactor = 0; // in degrees and seconds
+    u32 TideOriginMs = 0;
+    float TideIn01 = 0.5f;
+    float TideBlend = 0; // from the stream field of this quarter to that of the next
+    CMwNodRef<CMotionManagerMeteoPuffLull> MeteoPuffLull;
+
+private:
+    void Update();
+    void UpdatePuffDisplay();
+    float GetVariation(u32 timeMs) const;
+    SFlow GetFieldWind(GmVec2 point) const;
+    const CFastBuffer<CMotionWindBlocker*>& GetBlockers() const { return m_Blockers; }
+    CFuncKeysReal* GetTideBlendFunc() const { return m_TideBlendByHour.Get(); }
+
+    float WindGlobalDirection = 0; // follows the base direction while there are variations
+    float m_BaseDirection = 0, m_SteadyDirection = 0;
+    const CCurveRef m_TideBlendByHour;
+    CFastBuffer<CMotionWindBlocker*> m_Blockers;
+    CMwNodLink<CHmsZone> m_Zone;
+    CMwNodRef<CMwNod> m_ClockSource;
+    SMwBound<u32> m_GetTimeMs;
+    CMwCmdContainer m_Commands;
+};

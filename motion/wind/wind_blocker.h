@@ -1,0 +1,48 @@
+#pragma once
+
+#include "motion/managed.h"
+
+// An upright segment on its object, such as a sail, that takes wind away: in its shadow, in a turbulence on the other
+// side, and in its wake. The coefficients X stretch each of these along the wind and Y across; the base is the factor
+// at its core. "Awa" is the apparent wind's angle from the bow.
+class CMotionWindBlocker : public CMotionManaged {
+    MW_CLASS(CMotionWindBlocker, CMotionManaged)
+
+    // What is left of the wind at a point; 1 where it is not shaded.
+    float ComputeShading(GmVec2 point, float intensity, float direction) const;
+    float Deflect(float direction, float shading) const; // the wind's direction where so much is left
+
+    // Written by the boat that carries it.
+    float Heading = 0, Velocity = 0;
+    bool HasSecondSegment = false; // a spinnaker
+    bool IsEnabled = true;
+
+    bool UseNewWindShadowing = false;
+    GmVec2 Pos0{ 0, -5 }, Pos1{ 0, 5 }; // x and z
+    float Height = 1;
+    float SecondSegmentCenterRatio = 0.5f, SecondSegmentLength = 0;
+    float WindDirDevCoef = 0, WindDirDevMax = 0;
+
+    float BlockerCoeffX = 1, BlockerCoeffY = 1, BlockerCoeffYMax = 1, BlockerValXCoeff = 1, BlockerOffsetX = 0;
+    float BlockerBase = 0, BlockerBaseXCenter = 0.5f, BlockerBaseXCenterVal = 0.5f, BlockerBaseXMult = 1;
+    float TurbulenceCoeffX = 1, TurbulenceCoeffY = 1, TurbulenceAngleDeviationMult = 1.5f;
+    float TurbulenceBase = 0.5f, TurbulenceBaseXCenter = 0.5f, TurbulenceBaseXCenterVal = 0.5f, TurbulenceBaseXMult = 1;
+    float SillageCoeffX = 1, SillageCoeffY = 1, SillageBase = 0.75f, SillageOffsetMult = 0.5f;
+
+    // For the new shadowing alone.
+    float SizeF7F3Ratio = 1; // the size in a strong wind to that in a light one
+    float BlockerPosRatio = 0.5f, TurbulencePosRatio = 0.5f;
+    float TurbulenceMaxAwa = kPi, TurbulenceFadderAwa = kPi;
+    float SillageMaxAwa = kPi, SillageFadderAwa = kPi;
+    float SillageCoeffYRot = 1, SillageRotAwa = kPi, SillageAngleDeviationDiv = 0;
+
+private:
+    struct SSituation;
+    SSituation Assess(GmVec2 point, float intensity, float direction) const;
+    float GetShadow(const SSituation& at, float direction) const;
+    float GetTurbulence(const SSituation& at) const;
+    float GetWake(const SSituation& at) const;
+
+    u32 GetManagerClassId() const override { return ClassIdOf<CMotionManagerMeteo>; }
+    void ArchiveShape(CClassicArchive& archive, u32 chunk);
+};
