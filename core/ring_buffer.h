@@ -15,10 +15,14 @@ public:
         m_MaxCount = count;
         if (count != 0 && count < this->size()) this->resize(count);
     }
-    void PushFront(T value)
+    void PushFront(T value) { InsertAt(0, std::move(value)); }
+    // False for a place behind the last value, or one from which the value would drop out at once.
+    bool InsertAt(u32 index, T value)
     {
+        if (index > this->size() || (m_MaxCount != 0 && index >= m_MaxCount)) return false;
         if (m_MaxCount != 0 && this->size() == m_MaxCount) this->pop_back();
-        this->push_front(std::move(value));
+        this->insert(this->begin() + index, std::move(value));
+        return true;
     }
 
 private:

@@ -74,3 +74,19 @@ void CFuncShader::Restore(CPlugShader& shader, CFuncStateRef& cache)
 {
     if (!cache) cache = NewCache(shader);
 }
+
+bool CFuncShader::RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer)
+{
+    if (!*holder) return false;
+    if (const CFastString* name = (*holder)->GetLayerName(); name && *name == layer.GetText()) {
+        *holder = nullptr;
+        return true;
+    }
+    CFastArray<CMwNodRef<CFuncShader>>* const funcs = (*holder)->GetFuncs();
+    for (u32 i = 0; funcs && i < funcs->size(); ++i) {
+        if (!RemoveLayerFuncs(&(*funcs)[i], layer)) continue;
+        if (!(*funcs)[i]) funcs->erase(funcs->begin() + i);
+        return true;
+    }
+    return false;
+}

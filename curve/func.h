@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/buffer.h"
 #include "core/id.h"
 #include "core/nod.h"
 
@@ -46,6 +47,11 @@ class CFuncShader : public CFuncPlug {
     void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // before the function lets go of the shader
+
+    virtual const CFastString* GetLayerName() const { return nullptr; }        // of a function that drives one layer
+    virtual CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() { return nullptr; } // of a list of functions
+    // Takes out the first function that drives the layer; false when there is none. The holder may end up empty.
+    static bool RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer);
 };
 
 class CFuncTree : public CFuncPlug {

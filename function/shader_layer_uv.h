@@ -37,6 +37,7 @@ class CFuncShaderLayerUV : public CFuncShader {
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
+    const CFastString* GetLayerName() const override { return &LayerName; }
 
     void OnWatchedNodEvent(const SEvent& event, CMwNod& shader) override; // it is loaded
 

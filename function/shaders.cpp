@@ -2,7 +2,6 @@
 
 #include "core/archive.h"
 #include "curve/keys_trans.h"
-#include "function/shader_layer_uv.h"
 #include "plug/shading/shader.h"
 #include "plug/shading/shader_pass.h"
 
@@ -83,6 +82,7 @@ void CFuncShaders::AddFunc(CFuncShader* func)
 
 void CFuncShaders::OnWatchedNodEvent(const SEvent& event, CMwNod& shader)
 {
+    if (event.Code != CPlugShader::ClassInfo.ClassId) return;
     for (const CMwNodRef<CFuncShader>& func : FuncShaders)
         if (func) func->OnWatchedNodEvent(event, shader);
 }
@@ -110,25 +110,6 @@ void CFuncShaders::Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache)
 void CFuncShaders::Restore(CPlugShader& shader, CFuncStateRef& cache)
 {
     ForEach(cache, [&](CFuncShader& func, CFuncStateRef& own) { func.Restore(shader, own); });
-}
-
-bool CFuncShaders::RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer)
-{
-    CFuncShader* const func = holder->Get();
-    if (!func) return false;
-    if (func->IsKindOf(CFuncShaderLayerUV::ClassInfo.ClassId)) {
-        if (static_cast<CFuncShaderLayerUV*>(func)->LayerName != layer.GetText()) return false;
-        *holder = nullptr;
-        return true;
-    }
-    if (!func->IsKindOf(ClassInfo.ClassId)) return false;
-    CFastArray<CMwNodRef<CFuncShader>>& funcs = static_cast<CFuncShaders*>(func)->FuncShaders;
-    for (u32 i = 0; i < funcs.size(); ++i) {
-        if (!RemoveLayerFuncs(&funcs[i], layer)) continue;
-        if (!funcs[i]) funcs.erase(funcs.begin() + i);
-        return true;
-    }
-    return false;
 }
 
 void CFuncShaderFxFactor::ArchiveFactor(CClassicArchive& archive)

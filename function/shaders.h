@@ -17,8 +17,7 @@ class CFuncShaders : public CFuncShader {
     void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
 
-    // Takes out the first function that drives the layer; false when there is none. The holder may end up empty.
-    static bool RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer);
+    CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() override { return &FuncShaders; }
 
     CFastArray<CMwNodRef<CFuncShader>> FuncShaders;
 

@@ -10,6 +10,7 @@ static const CSystemFileKind s_FileKinds[] = {
     { ".Script.txt", ClassIdOf<CPlugFileTextScript> },
     { ".VHlsl.txt", ClassIdOf<CPlugFileVHlsl> },
     { ".PHlsl.txt", ClassIdOf<CPlugFilePHlsl> },
+    { ".Psh.txt", ClassIdOf<CPlugFilePsh> },
     { ".dds", ClassIdOf<CPlugFileDds> },
     { ".tga", ClassIdOf<CPlugFileTga> },
     { ".jpg", ClassIdOf<CPlugFileJpg> },

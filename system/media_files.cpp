@@ -1,3 +1,6 @@
+#include "system/media_files.h"
+
+#include "system/archive_nod.h"
 #include "system/engine.h"
 
 // Resource files name these by their numbers, which therefore never change.
@@ -56,4 +59,11 @@ void CSystemEngine::LoadMediaFids()
 CSystemFid* CSystemEngine::GetMediaFid(u32 index) const
 {
     return index < m_MediaFids.size() ? m_MediaFids[index].Get() : nullptr;
+}
+
+CMwNodRef<CMwNod> LoadMediaNod(u32 number)
+{
+    CSystemFid* const fid = CSystemEngine::s_Instance->GetMediaFid(number & ~kMediaNumberMark);
+    if (!fid) return {};
+    return fid->Nod ? fid->Nod : CSystemArchiveNod::LoadNodFromFid(*fid);
 }

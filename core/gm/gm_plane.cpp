@@ -40,3 +40,11 @@ bool GmPlane::IntersectPlane(const GmPlane& other, GmLine* line) const
     *line = { point, dir };
     return true;
 }
+
+bool GmPlane::IntersectRayPoint(const GmVec3& origin, const GmVec3& dir, GmVec3* point) const
+{
+    float t;
+    if (!IntersectRay(origin, dir, &t)) return false;
+    *point = origin + dir * t;
+    return true;
+}

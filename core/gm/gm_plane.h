@@ -16,6 +16,7 @@ struct GmPlane {
 
     float GetDistance(const GmVec3& point) const { return Dot(Normal, point) + D; }
     bool IntersectRay(const GmVec3& origin, const GmVec3& dir, float* t) const; // t may be negative
+    bool IntersectRayPoint(const GmVec3& origin, const GmVec3& dir, GmVec3* point) const;
     bool IntersectPlane(const GmPlane& other, GmLine* line) const;
 
     bool operator==(const GmPlane&) const = default;

@@ -213,6 +213,10 @@ TEST(Planes, MeetRaysAndPlanes)
     EXPECT_TRUE(plane.IntersectRay({}, { 1, -1, 0 }, &t));
     EXPECT_EQ(t, -2);
     EXPECT_FALSE(plane.IntersectRay({}, { 1, 0, 0 }, &t));
+    GmVec3 met;
+    EXPECT_TRUE(plane.IntersectRayPoint({ 0, 0, 5 }, { 1, -1, 0 }, &met));
+    EXPECT_FALSE(plane.IntersectRayPoint({}, { 1, 0, 0 }, &met));
+    EXPECT_EQ(met, GmVec3(-2, 2, 5));
 
     GmPlane placed = GmPlane(plane).Transform(kPlace);
     EXPECT_NEAR(placed.GetDistance(GmVec3({ 7, 2, 9 }).MultIso4(kPlace)), 0, 1e-5);

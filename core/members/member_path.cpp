@@ -17,15 +17,19 @@ struct SPlace {
     CMwNod* Owner = nullptr;
     const SMwMemberInfo* Member = nullptr;
     EMwParam Type = {};
-    void* Value = nullptr; // null of members without one; of nodes the node itself
-    void* Slot = nullptr;  // what holds the value, where that is a field of the owner or an element of its list
-    void* Whole = nullptr; // the value of the member that this is a component of
+    void* Value = nullptr;       // null of members without one; of nodes the node itself
+    void* Slot = nullptr;        // what holds the value, where that is a field of the owner or an element of its list
+    void* Whole = nullptr;       // the value of the member that this is a component of
+    CMwNod* ListOwner = nullptr; // where the owner was reached as an element of a list
 
     int EnterMember(CMwNod* owner, const SMwMemberInfo& member, SMwParamValue& room)
     {
         if (!owner) return kParamNotPossible;
         if (!owner->IsKindOf(member.Owner->ClassId)) return kParamOtherClass;
-        *this = { owner, &member, member.Type };
+        *this = { .Owner = owner,
+                  .Member = &member,
+                  .Type = member.Type,
+                  .ListOwner = Member && IsList(Member->Type) ? Owner : nullptr };
         if (member.Get.Run) {
             member.Get.Run(*owner, room);
             Value = const_cast<void*>(room.Ptr);
@@ -304,7 +308,10 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     if (place.Type != EMwParam::Class) {
         // Of a member that the class only takes over there is no value yet.
         if (!place.Value && place.Member->Set.Run && value) return place.Member->Set.Run(*place.Owner, value), 0;
-        return Change(place, value, Assign);
+        const int result = Change(place, value, Assign);
+        if (result == kParamDone && place.ListOwner)
+            place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
+        return result;
     }
     if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run) return SetNod(place, value);
     if (!Accepts(*place.Member, value)) return kParamNotPossible;

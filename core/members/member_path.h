@@ -48,3 +48,7 @@ enum EMwParamResult {
     kParamNoPath = 5,
     kParamNoText = 7, // the kind has no texts, or this is none of its
 };
+
+// When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the
+// member.
+inline constexpr u32 kEventElementWritten = ClassIdOf<CMwNod>;

@@ -70,3 +70,5 @@ void CPlugBitmap::SetUsage(u32 usage)
 {
     if (usage < kUsageCount && usage != 12 && usage != 13 && usage != 25) Usage = usage;
 }
+
+bool CPlugBitmap::HoldsColors() const { return Usage <= 1 || Usage == kRender || Usage == 34 || Usage == 35; }

@@ -10,7 +10,7 @@ template <> inline constexpr SMwEnum EnumOf<EPlugTexAddress> = { "", { "Wrap", "
 class CPlugBitmap : public CPlug {
     MW_CLASS(CPlugBitmap, CPlug)
 
-    enum EUsage : u32 { kColor = 0, kRender = 3, kRenderFloat = 15, kUsageCount = 36 };
+    enum EUsage : u32 { kColor = 0, kRender = 3, kFloat = 14, kRenderFloat = 15, kUsageCount = 36 };
     enum EColorDepth : u32 { kDefaultColorDepth, kColor16b, kColor32b };
     struct SFlags {
         bool IsOneBitAlpha : 1 = false;
@@ -35,6 +35,8 @@ class CPlugBitmap : public CPlug {
 
     void SetImage(CMwNodRef<CPlugFileImg> image);
     u32 GetImageNbComp() const { return Image ? Image->Layout().NbComp : 0; }
+    bool HoldsColors() const; // by its usage
+    bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
     void SetUsage(u32 usage); // not for those that no bitmap can have
 
     CMwNodRef<CPlugFileImg> Image;

@@ -2,6 +2,8 @@
 
 #include "core/archive.h"
 #include "core/bits.h"
+#include "plug/shading/load_parameters.h"
+#include "system/archive_nod.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugBitmapSampler) = {
@@ -37,3 +39,30 @@ MW_CLASS_TABLE(CPlugBitmapSampler) = {
     },
 };
 // clang-format on
+
+void CPlugBitmapSampler::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                                             std::vector<SFidDependency>&)
+{
+    if (!Name.IsAssigned()) return;
+    CPlugParameterReader parameters(source, used);
+    IsSkipped = parameters.Read<SPlugGpuParamSkipSampler>(Name);
+    if (const CMwNodRef<CSystemFid> fid = parameters.Read<SPlugParamBitmap>(Name))
+        if (const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*fid)) SetBitmapFromNod(*nod);
+}
+
+void CPlugBitmapSampler::SetBitmapFromNod(CMwNod& nod)
+{
+    if (nod.IsKindOf(ClassIdOf<CPlugBitmap>)) Bitmap = static_cast<CPlugBitmap*>(&nod);
+    if (!nod.IsKindOf(ClassIdOf<CPlugFileImg>)) return;
+    CPlugFileImg& image = static_cast<CPlugFileImg&>(nod);
+    if (image.Bitmap) {
+        Bitmap = image.Bitmap;
+        return;
+    }
+    // While the copy shares the old image, it would take it for its own.
+    const CMwNodRef<CPlugBitmap> model = Bitmap ? Bitmap : new CPlugBitmap;
+    const CMwNodRef<CPlugFileImg> oldImage = std::exchange(model->Image, nullptr);
+    Bitmap = CloneNodViaArchive(*model);
+    model->Image = oldImage;
+    if (Bitmap) Bitmap->SetImage(&image);
+}

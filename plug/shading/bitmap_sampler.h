@@ -18,6 +18,10 @@ class CPlugBitmapSampler : public CPlug {
     };
 
     CMwId* GetIdPtr() override { return &Name; }
+    // A load can give the sampler of a name another bitmap, or do without it.
+    void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                             std::vector<SFidDependency>& files) override;
+    void SetBitmapFromNod(CMwNod& nod); // a bitmap, or an image that is then shown as the present one is
 
     CMwId Name;
     CMwNodRef<CPlugBitmap> Bitmap;
@@ -25,4 +29,5 @@ class CPlugBitmapSampler : public CPlug {
     EPlugTexAddress TexAddressU = {}, TexAddressV = {}, TexAddressW = {};
     float FixedLodBias = 0;
     SFlags Flags;
+    bool IsSkipped = false; // by the load: the programs do without it if they can
 };

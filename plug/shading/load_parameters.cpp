@@ -30,3 +30,17 @@ bool SPlugShaderFlagChanges::operator==(const SPlugShaderFlagChanges& other) con
            (VIdMask & (VIdValue ^ other.VIdValue)) == 0 && ((RenderFlags ^ other.RenderFlags) & 0xC3F82600) == 0 &&
            ((RenderFlags2 ^ other.RenderFlags2) & 0x000400F0) == 0;
 }
+
+s32 CPlugParameterReader::ReadId(std::string_view name, std::vector<u32> classIds)
+{
+    using SParam_Id = CSystemFidParameters::SParam_Id;
+    const CMwId id(name);
+    const SParam_Id* found = m_Source.GetParam<SParam_Id>(id.Value);
+    m_Used.SetParam(found ? *found : SParam_Id(id, 0, std::move(classIds)));
+    return found ? found->Value : 0;
+}
+
+s32 CPlugParameterReader::ReadIdOfShaders(std::string_view name)
+{
+    return ReadId(name, GetLoadParameterClasses(SPlugGpuParamSkipSampler::kKind));
+}

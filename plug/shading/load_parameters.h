@@ -26,7 +26,28 @@ template <u8 kind, class V> struct SPlugLoadParameter : CSystemFidParameters::SP
 
 // Which flags of a shader are replaced, and by what.
 struct SPlugShaderFlagChanges {
-    static constexpr u32 kNone = 1u << 31;
+    // Bits of Override. Most say that the flag of that name is taken from the words below.
+    enum EOverride : u32 {
+        kVIds = 1 << 0,
+        kShadowDepthBiasExtra = 1 << 1, // the value itself
+        kIsDoubleSided = 1 << 2,
+        kIsFogEyeZEnable = 1 << 3,
+        kShadowRecvGrps = 1 << 4,
+        kTransient = 1 << 5,
+        kTransTreeMip = 1 << 6,
+        kAlpha01SoftEdges = 1 << 7,
+        kAlphaTest = 1 << 8,
+        kShadowCasterDisable = 1 << 9,
+        kAdditiveBlend = 3 << 26,
+        kSortIndex = 1 << 28,
+        kIsInsideTunnel = 1 << 29, // the value itself
+        kNone = 1u << 31,
+    };
+
+    bool IsSet() const { return !(Override & kNone); }
+    bool Has(EOverride change) const { return IsSet() && Override & change; }
+    u32 GetAlphaRef() const { return Override >> 10 & 0xFF; }
+    u32 GetExtraState() const { return (Override >> 18 & 0xFF) | (Override2 & 0x7FFF) << 8; }
 
     u32 Override = kNone | 0x01FC0000, Override2 = 0x7F00;
     u16 VIdMask = 0, VIdValue = 0;
@@ -48,6 +69,32 @@ using SPlugGpuParamSkipInProgram = SPlugLoadParameter<5, bool>;
 using SPlugParamFuncShaders = SPlugLoadParameter<7, std::vector<CMwNodRef<CSystemFid>>>;
 using SPlugParamGpuFx = SPlugLoadParameter<8, SPlugGpuFxValues>;
 using SPlugGpuParamDefineNatural = SPlugLoadParameter<9, u32>; // a name in the program's text; 0 leaves it as it is
+
+// Parts of the named values "Shadow" and "Projector".
+inline constexpr u32 kShadowCountMask = 0xFF, kProjectorIsDeferred = 0x400;
+
+// Reads the parameters of a load, and notes each one that is asked for, set or not: the object depends on them.
+class CPlugParameterReader {
+public:
+    CPlugParameterReader(const CSystemFidParameters& source, CSystemFidParameters& used)
+        : m_Source(source), m_Used(used)
+    {
+    }
+
+    template <class P> auto Read(CMwId name = {})
+    {
+        const P* found = m_Source.GetParam<P>(name.Value);
+        const P param = found ? *found : P(name, {});
+        m_Used.SetParam(param);
+        return param.Value;
+    }
+    s32 ReadId(std::string_view name, std::vector<u32> classIds = {});
+    s32 ReadIdOfShaders(std::string_view name); // what only holds shaders does not depend on it
+
+private:
+    const CSystemFidParameters& m_Source;
+    CSystemFidParameters& m_Used;
+};
 
 // The rest of the engine asks to leave out a sampler by a named value.
 struct SPlugSkipId {

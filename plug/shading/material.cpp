@@ -7,6 +7,7 @@
 #include "plug/shading/material_custom.h"
 #include "plug/shading/material_fx.h"
 #include "plug/shading/shader_apply.h"
+#include "plug/shading/shader_pass.h"
 #include "system/fid.h"
 
 #include <algorithm>
@@ -134,19 +135,26 @@ void CPlugMaterial::ArchiveEntries(CClassicArchive& archive, EEntryForm form)
     }
 }
 
-// The device's generation that the shader's textures ask for. Its programs ask for more once they are compiled.
-static u32 GetRequiredMajor(const CPlugShader& shader)
+// The device's generation that the shader's pixel programs ask for, or else its textures.
+static SPlugDeviceLevel GetShaderRequiredLevel(const CPlugShader& shader)
 {
-    return std::ranges::any_of(shader.BitmapApply, [](const auto& apply) {
+    u32 version = 0;
+    for (const auto& pass : shader.Passes)
+        if (const CPlugFileGPU* program = pass->GetPixelProgram())
+            version = std::max(version, program->Compiled.VersionIdMin);
+    if (version >= SGpuCompiledProgram::kVersion2_0) return { 3 };
+    if (version > 0) return { 2, version & 0xFF };
+    return { std::ranges::any_of(shader.BitmapApply, [](const auto& apply) {
         constexpr u32 kRendered[] = { 3, 15, 22 };
         return apply->AddressFlags & 0x100 || apply->TexArg == 2 || apply->TexOutput == 1 ||
                (apply->Bitmap && std::ranges::count(kRendered, apply->Bitmap->Usage));
-    });
+    }) };
 }
 
 bool CPlugMaterial::AddShader(CPlugShader* shader, u32 minMajor, u32 minQuality)
 {
-    SPlugDeviceLevel level = { GetRequiredMajor(*shader), 0, minQuality };
+    SPlugDeviceLevel level = GetShaderRequiredLevel(*shader);
+    level.Quality = minQuality;
     if (minMajor > level.Major) level = { minMajor, 0, 0 };
     const CMwNodRef<CSystemFid> fid = shader->Fid ? &shader->Fid->GetMaster() : nullptr;
     const SEntry entry = { level, { fid, shader }, { fid, nullptr } };
@@ -186,7 +194,13 @@ std::vector<CPlugShader*> CPlugMaterial::GetAllShaders()
     std::vector<CPlugShader*> shaders;
     for (SEntry& entry : m_Entries)
         for (bool night : { false, true })
-            if (CPlugShader* shader = Load(entry, night)) shaders.push_back(shader);
+            if (CPlugShader* shader = Load(entry, night)) {
+                shaders.push_back(shader);
+                if (CPlugShader* deferred = shader->GetCustomShader(CPlugShader::kTech3DeferredWrite))
+                    shaders.push_back(deferred);
+                const CPlugFileGPU* program = shader->GetVertexProgram();
+                if (program && !program->Compiled.SamplerDecls.empty()) State.NeedsVertexTextures = true;
+            }
     return shaders;
 }
 
@@ -258,9 +272,14 @@ void CPlugMaterial::SetBaseMaterial(CPlugMaterial* base)
     }
     if (!m_Custom) SetCustom(new CPlugMaterialCustom);
     m_Entries = base->m_Entries;
+    DropLoadedShaders();
+}
+
+void CPlugMaterial::DropLoadedShaders()
+{
     for (SEntry& entry : m_Entries)
         for (SVariant* variant : { &entry.Day, &entry.Night })
-            if (variant->Fid) variant->Shader = nullptr; // loaded again, as this material wants it
+            if (variant->Fid) variant->Shader = nullptr;
 }
 
 bool CPlugMaterial::SetCustom(CPlugMaterialCustom* custom)

@@ -30,7 +30,10 @@ class CPlugMaterial : public CPlug {
     s32 GetEntryIndexForDevice() const;
     CPlugShader* GetShader();
     void SelectVariant(bool night) { m_IsNight = night; }
-    std::vector<CPlugShader*> GetAllShaders(); // each entry's for the day, then for the night
+    // Each entry's for the day, then for the night, each followed by the one that draws for it when lighting is
+    // deferred.
+    std::vector<CPlugShader*> GetAllShaders();
+    void DropLoadedShaders(); // they are loaded again, as this material then wants them
     u32 GetVertexRequirements();
     u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
 

@@ -162,6 +162,18 @@ bool CPlugMaterialCustom::SetBitmap(u32 index, CSystemFid& fid, bool checksSize)
         }
     }
     bitmap.Fid = &fid;
+    m_Owner->DropLoadedShaders(); // other materials may share them as they are
+    return true;
+}
+
+bool CPlugMaterialCustom::SetGpuFx(SGpuFx& fx, const GmVec4& value, u32 element)
+{
+    const auto hasParam = [&](const CPlugShader* shader) { return !shader->CollectPassGpuParams(fx.Name).empty(); };
+    if (!m_Owner || element >= fx.Set.Values.size() || std::ranges::none_of(m_Owner->GetAllShaders(), hasParam))
+        return false;
+    fx.Set.Values[element] = value;
+    fx.IsDefault = false;
+    m_Owner->DropLoadedShaders();
     return true;
 }
 

@@ -29,6 +29,8 @@ class CPlugMaterialCustom : public CPlug {
 
     // False, and nothing changes, when the file gives no object, or an image of a size that devices do not take.
     bool SetBitmap(u32 index, CSystemFid& fid, bool checksSize);
+    // False, and nothing changes, when no compiled program of the owner has such a value.
+    bool SetGpuFx(SGpuFx& fx, const GmVec4& value, u32 element);
     CSystemFidParameters GetParameters() const;
     // Null when the file gives no shader.
     static CMwNodRef<CPlugShader> LoadShader(CSystemFid& fid, const CPlugMaterialCustom* custom);

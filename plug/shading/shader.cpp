@@ -1,10 +1,9 @@
 #include "plug/shading/shader.h"
 
 #include "core/bits.h"
-#include "plug/geometry/visuals/vertex_format.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader_pass.h"
-#include "system/fid.h"
+#include "system/archive_nod.h"
 
 #include <algorithm>
 
@@ -185,18 +184,18 @@ MW_CLASS_TABLE(CPlugShader) = {
         BITS(Tech3SelfIllum, Tech3Flags),
         BITS_READ(IsInsideTunnel, Tech3Flags),
         BITS(IgnoreLayerTexCoordIndex, LayerFlags),
-        CUSTOM(ShaderCustomFid_DepthToAlpha, 0),
-        CUSTOM(ShaderCustomFid_DblSideBlackBack, 1),
-        CUSTOM(ShaderCustomFid_Opacity, 2),
-        CUSTOM(ShaderCustomFid_LIndxMDiffuse, 6),
-        CUSTOM(ShaderCustomFid_PeelDepthDiffuse, 11),
-        CUSTOM(ShaderCustomFid_Tech3DeferredWrite, 7),
-        CUSTOM(ShaderCustomFid_Tech3DeferredRead, 9),
-        CUSTOM(ShaderCustomFid_Tech3DeferredDecal, 12),
-        CUSTOM(ShaderCustomFid_LBumpFromMap, 8),
+        CUSTOM(ShaderCustomFid_DepthToAlpha, kDepthToAlpha),
+        CUSTOM(ShaderCustomFid_DblSideBlackBack, kDblSideBlackBack),
+        CUSTOM(ShaderCustomFid_Opacity, kOpacity),
+        CUSTOM(ShaderCustomFid_LIndxMDiffuse, kLIndxMDiffuse),
+        CUSTOM(ShaderCustomFid_PeelDepthDiffuse, kPeelDepthDiffuse),
+        CUSTOM(ShaderCustomFid_Tech3DeferredWrite, kTech3DeferredWrite),
+        CUSTOM(ShaderCustomFid_Tech3DeferredRead, kTech3DeferredRead),
+        CUSTOM(ShaderCustomFid_Tech3DeferredDecal, kTech3DeferredDecal),
+        CUSTOM(ShaderCustomFid_LBumpFromMap, kLBumpFromMap),
         NODE(BitmapShadowOpacity, CPlugBitmap),
         NODE(VHlslIncVertexAnimate, CPlugFileText),
-        NODE(VHlslVertexAnimate, CPlugFileGPUV),
+        NODE(VHlslVertexAnimate, CPlugFileGPUV, SET(SetVertexAnimate)),
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) {
@@ -312,23 +311,6 @@ void CPlugShader::SetSort(bool isCustom, ESortPosition position, s32 index, bool
     RenderFlags.SortZWrite = zWrite && !RenderFlags.IsAlphaBlended;
 }
 
-u32 CPlugShader::GetTexCoordCount() const
-{
-    s32 highest = -1;
-    for (const auto& sampler : BitmapApply) highest = std::max(highest, sampler->TexCoordIndex);
-    return u32(highest) + 1;
-}
-
-u32 CPlugShader::GetVertexRequirements() const
-{
-    u32 format = VertexFormatBit(EPlugVertexUsage::Position);
-    const u32 layerCount = std::min(GetTexCoordCount(), kMaxTexCoordLayers); // files may name any layer
-    for (u32 i = 0; i < layerCount; ++i) format |= VertexFormatBit(TexCoordUsage(i));
-    if (std::ranges::any_of(BitmapApply, [](const auto& sampler) { return sampler->NeedsNormals(); }))
-        format |= VertexFormatBit(EPlugVertexUsage::Normal);
-    return format;
-}
-
 CPlugBitmapApply* CPlugShader::FindSampler(std::string_view name) const
 {
     for (const auto& sampler : BitmapApply)
@@ -346,9 +328,20 @@ CPlugBitmapApply* CPlugShader::GetPreLightGenSampler() const
 void CPlugShader::ArchivePasses(CClassicArchive& archive)
 {
     archive.DoNodRef(&FuncShader);
-    archive.DoCount(&Passes, 4);
-    if (Passes.size() > 2) archive.ThrowCorrupted("A shader of more than two passes");
-    for (auto& pass : Passes) archive.DoNodRef(&pass);
+    CFastBuffer<CMwNodRef<CPlugShaderPass>> passes = Passes;
+    if (m_ExtraPass && passes.size() == 1) passes.push_back(m_ExtraPass);
+    const auto hasOwnProgram = [](const auto& pass) {
+        return std::ranges::any_of(pass->Stages, &CPlugShaderPass::SStage::IsSaved);
+    };
+    if (std::ranges::none_of(passes, hasOwnProgram)) passes.clear();
+    archive.DoCount(&passes, 4);
+    if (passes.size() > 2) archive.ThrowCorrupted("A shader of more than two passes");
+    for (auto& pass : passes) archive.DoNodRef(&pass);
+    if (!archive.IsWriting) {
+        std::erase(passes, nullptr);
+        Passes = passes;
+        m_ExtraPass = nullptr;
+    }
     DropNod(archive);
 }
 
@@ -366,14 +359,26 @@ void CPlugShader::ArchiveCustoms(CClassicArchive& archive)
 
 void CPlugShader::OnArchiveRead()
 {
-    std::erase_if(BitmapApply, [](const auto& sampler) { return !sampler; });
     RenderFlags.Transient = false;
     RenderFlags.StaticLighting = true;
     VIdFlags.VIdReflected = !VIdFlags.VIdRefracted;
     RenderFlags.Changed = SRenderFlags().Changed;
     RenderFlags2.FormerTexCoordCount = 0;
     RenderFlags2.FormerCanUseVisualBBox = false;
+    FitSamplersToPrograms();
     UpdateBlendFlags();
     // Old functions know their layer by its number alone.
     if (CMwNod* func = FuncShader.Nod()) func->OnWatchedNodEvent({ ClassInfo.ClassId, 0 }, *this);
+
+    if (VHlslVertexAnimate) SetVertexAnimate(VHlslVertexAnimate.Get()); // older files hold no more than the program
+    if (!VHlslVertexAnimateFid) return;
+    const CMwNodRef<CPlugShaderPass> pass = Passes.empty() ? new CPlugShaderPass : Passes[0];
+    const CMwNodRef<CPlugFileGPU> program = pass->LoadProgram(*VHlslVertexAnimateFid, {});
+    if (program && !program->IsPixelProgram()) VHlslVertexAnimate = static_cast<CPlugFileGPUV*>(program.Get());
+}
+
+void CPlugShader::SetVertexAnimate(CPlugFileGPUV* program)
+{
+    VHlslVertexAnimate = program;
+    VHlslVertexAnimateFid = program && program->Fid ? &program->Fid->GetMaster() : nullptr;
 }

@@ -5,6 +5,8 @@
 #include "core/id.h"
 #include "plug/plug.h"
 
+struct SPlugShaderFlagChanges;
+
 // How a surface is drawn: its render state, what it asks of a mesh, and up to two passes with programs.
 class CPlugShader : public CPlug {
     MW_CLASS(CPlugShader, CPlug)
@@ -76,13 +78,33 @@ class CPlugShader : public CPlug {
     };
     struct SLayerFlags {
         bool IgnoreLayerTexCoordIndex : 1 = false;
-        u32 Unused : 31 = 0;
+        bool HasLightMask : 1 = false; // follows the samplers
+        u32 Unused : 30 = 0;
     };
 
-    // What is loaded in the shader's place for a special pass: a file, or a shader that is stored with this one.
+    // The special passes in which another shader stands in for this one.
+    enum ECustom : u32 {
+        kDepthToAlpha,
+        kDblSideBlackBack,
+        kOpacity,
+        kSpecIntens,
+        kLightFromMap,
+        kPlaneDToAlpha,
+        kLIndxMDiffuse,
+        kTech3DeferredWrite,
+        kLBumpFromMap,
+        kTech3DeferredRead,
+        kLIndxWithoutInput,
+        kPeelDepthDiffuse,
+        kTech3DeferredDecal,
+        kCustomCount,
+    };
+    // That shader: a file, or one that is stored with this one.
     struct SCustom {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader;
+        CMwNodRef<CPlugShader> Built = {}; // on the first request; not saved
+        bool IsPending = true;
     };
 
     // What a mesh needs, as a format of vertices.
@@ -91,6 +113,23 @@ class CPlugShader : public CPlug {
     CPlugBitmapApply* FindSampler(std::string_view name) const; // in any case
     CPlugBitmapApply* GetPreLightGenSampler() const;            // of the light that is baked for the surface
 
+    // Of the first pass; null without a pass, and for a program that could not be compiled.
+    CPlugFileGPUV* GetVertexProgram() const;
+    CPlugFileGPUP* GetPixelProgram() const;
+    // The next index makes a pass; a pass that is left without programs goes.
+    void SetPassVertexShader(u32 passIndex, CPlugFileGPUV* program);
+    void SetPassPixelShader(u32 passIndex, CPlugFileGPUP* program);
+    bool HasGpuParam(std::string_view param) const; // whether that named value of a load changes the programs
+    bool UsesSpriteExpand() const;
+    // The values of a parameter, once for each program that has it.
+    std::vector<std::span<GmVec4>> CollectPassGpuParams(CMwId name) const;
+
+    CPlugShader* GetCustomShader(ECustom index); // may be this shader, or none
+    // The shader of the same file without these samplers; null when that is this one.
+    CMwNodRef<CPlugShader> LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const;
+    // Whoever computes light maps names the shaders for its passes, and keeps their files.
+    static inline CSystemFid* s_DefaultCustomShaderFids[kCustomCount] = {};
+
     void SetFillMode(EFillMode mode) { RenderFlags.FillMode = mode == LineWired ? Wired : mode; }
     void SetSortIndex(s32 index);
     void SetSort(bool isCustom, ESortPosition position, s32 index, bool zTest, bool zWrite);
@@ -98,6 +137,8 @@ class CPlugShader : public CPlug {
     void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
 
     void OnArchiveRead() override;
+    void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                             std::vector<SFidDependency>& files) override;
     void OnBitsSet() { UpdateBlendFlags(); }
 
     SRenderFlags RenderFlags;
@@ -113,18 +154,32 @@ class CPlugShader : public CPlug {
     CMwNodRef<CPlugFileText> VHlslIncVertexAnimate;
     CMwNodRef<CPlugFileGPUV> VHlslVertexAnimate;
     CMwNodRef<CSystemFid> VHlslVertexAnimateFid;
-    SCustom Customs[13];
+    SCustom Customs[kCustomCount];
 
 protected:
     // Keeps the flags that depend on the blending.
     virtual void UpdateBlendFlags() {}
+    CPlugBitmapApply* GetOpacityBitmapApply() const;
+    void RemoveLayerFuncs(CMwId layer);
+
+    CMwNodRef<CPlugShaderPass> m_ExtraPass; // a second pass that the load had no use for; it is saved all the same
 
 private:
     s32 GetSortIndex() const { return RenderFlags.SortIndex; }
     EFillMode GetFillMode() const { return RenderFlags.FillMode; }
     bool HasAnyShadowRecvGrp() const { return RenderFlags2.ShadowRecvGrps != 0; }
-    bool UsesSpriteExpand() const { return false; } // only a compiled program does
-    bool CanUseVisualBBox() const { return true; }  // unless a program moves the vertices by bones
+    bool CanUseVisualBBox() const; // not when a program moves the vertices by bones
+    void SetVertexAnimate(CPlugFileGPUV* program);
+    void SetPassProgram(u32 passIndex, bool isPixelProgram, CPlugFileGPU* program);
+    void FitSamplersToPrograms();
+
+    void ApplyFlagChanges(const SPlugShaderFlagChanges& changes);
+    void MergeFuncShader(CFuncShader& func);
+    CMwNodRef<CPlugShader> LoadVariant(CSystemFid& fid, const CSystemFidParameters& parameters) const;
+    CMwNodRef<CPlugShader> LoadCustomShaderFromFid(ECustom index) const;
+    CMwNodRef<CPlugShader> BuildCustomShaderVariant(ECustom index) const;
+    CMwNodRef<CPlugShader> BuildLightMapVariant(ECustom index) const;
+
     void ArchivePasses(CClassicArchive& archive);
     void ArchiveCustoms(CClassicArchive& archive);
 };

@@ -143,7 +143,8 @@ bool CPlugShaderApply::SetGlobalAlpha(float alpha)
 
 CPlugBitmap* CPlugShaderApply::GetOpacityBitmap() const
 {
-    return BitmapApply.empty() ? nullptr : BitmapApply[0]->Bitmap.Get();
+    const CPlugBitmapApply* sampler = GetOpacityBitmapApply();
+    return sampler ? sampler->Bitmap.Get() : nullptr;
 }
 
 // Both flags say that the order of drawing matters. A surface that only has holes can write depth, so its own order
@@ -169,9 +170,17 @@ void CPlugShaderApply::SetBlendFromOpacityMap(bool value)
 {
     if (BlendFlags.SetBlendFromOpacityMap == value) return;
     BlendFlags.SetBlendFromOpacityMap = value;
+    if (value)
+        UpdateBlendFromOpacityMap();
+    else
+        SetBlend(kBlendOpaque);
+}
+
+void CPlugShaderApply::UpdateBlendFromOpacityMap()
+{
     const CPlugBitmap* bitmap = GetOpacityBitmap();
-    const bool isBlended = value && bitmap && !bitmap->Flags.NoShaderSetBlendMap && bitmap->GetImageNbComp() >= 4;
-    if (value) BlendFlags.AlphaToCoverage = isBlended && bitmap->Flags.AlphaToCoverage;
+    const bool isBlended = bitmap && !bitmap->Flags.NoShaderSetBlendMap && bitmap->GetImageNbComp() >= 4;
+    BlendFlags.AlphaToCoverage = isBlended && bitmap->Flags.AlphaToCoverage;
     SetBlend(isBlended ? kBlendAlpha : kBlendOpaque);
 }
 
@@ -179,12 +188,14 @@ void CPlugShaderApply::SetShadingSpace(EGxColorSpace space)
 {
     if (BlendFlags.ShadingSpace == space) return;
     BlendFlags.ShadingSpace = space;
-    for (const auto& apply : BitmapApply) {
-        constexpr u32 kColors[] = { 0, 1, 3, 34, 35 };
-        const CPlugBitmap* bitmap = apply->Bitmap.Get();
-        apply->Flags.SrgbToLinear = space == EGxColorSpace::Linear && bitmap && bitmap->Flags.LdrColorSpace &&
-                                    bitmap->GetImageNbComp() >= 3 && std::ranges::count(kColors, bitmap->Usage);
-    }
+    for (const auto& apply : BitmapApply) UpdateSrgbToLinear(*apply);
+}
+
+void CPlugShaderApply::UpdateSrgbToLinear(CPlugBitmapApply& sampler) const
+{
+    const CPlugBitmap* bitmap = sampler.Bitmap.Get();
+    sampler.Flags.SrgbToLinear = BlendFlags.ShadingSpace == EGxColorSpace::Linear && bitmap &&
+                                 bitmap->Flags.LdrColorSpace && bitmap->GetImageNbComp() >= 3 && bitmap->HoldsColors();
 }
 
 CPlugBitmapApply* CPlugShaderApply::AddBitmapApply(const CMwNodRef<CPlugBitmap>& bitmap,

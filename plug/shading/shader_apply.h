@@ -52,18 +52,43 @@ class CPlugShaderApply : public CPlugShaderGeneric {
     void ParkBitmapApply(u32 index);
     bool RestoreParkedBitmapApply(u32 position, CMwId name);
 
+    bool HasShadowPrograms() const;
+    bool HasProjectorProgram() const;
+    CPlugBitmapApply* GetFirstImageSampler() const; // if it can be, one that has a layer of the mesh
+    // How the normals for a light map are found.
+    struct SLightMapNormals {
+        bool MustBeComputed = false;
+        CPlugBitmapApply* Sampler = nullptr; // of normals, or else of colours
+    };
+    SLightMapNormals GetLightMapNormals() const;
+
+    void OnArchiveRead() override;
+    void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                             std::vector<SFidDependency>& files) override;
+
     SBlendFlags BlendFlags;
     SAlphaBlendFlags AlphaBlendFlags;
     SDeferredFlags DeferredFlags;
     float BlendConstant = 1;
+    std::vector<u32> ShadowSamplerIndexes; // of the first four shadow maps
 
 protected:
     void UpdateBlendFlags() override;
 
 private:
     CPlugBitmap* GetOpacityBitmap() const;
+    void UpdateBlendFromOpacityMap();
+    void UpdateSrgbToLinear(CPlugBitmapApply& sampler) const;
     bool IsBlendFromOpacityMap() const { return BlendFlags.SetBlendFromOpacityMap; }
     EGxColorSpace GetShadingSpace() const { return BlendFlags.ShadingSpace; }
+
+    void ResolvePasses();
+    void ReconcileSamplers();
+    void DeriveFromSamplers();
+    void AddShadowSamplers(u32 count);
+    u32 SetUpShadowSampler(u32 index, CMwId name, CPlugBitmapSampler::EFiltering filtering);
+    void ParkUndeclaredSamplers();
+    void NameSamplers();
 
     void ReadFormerFactors(CClassicArchive& archive);
     void ReadFormerBlend(CClassicArchive& archive, u32 chunk);

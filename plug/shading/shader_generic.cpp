@@ -2,6 +2,7 @@
 
 #include "core/bits.h"
 #include "plug/geometry/visuals/vertex_format.h"
+#include "plug/shading/shader_pass.h"
 
 static bool IsNearly(const GmColor& color, float value)
 {
@@ -169,10 +170,28 @@ u32 CPlugShaderGeneric::GetVertexRequirements() const
 {
     u32 format = CPlugShader::GetVertexRequirements();
     const SLighting& use = Colors.Lighting;
-    if (use.IsDisabled) return format;
+    if (use.IsDisabled || (GetVertexProgram() && !GetVertexProgram()->IsGeneratedFromFixedPipe)) return format;
     if (use.UseSpecular || (use.UseDiffuse && (use.UseDiffuseCV || !IsNearly(Colors.DiffuseRGB, 0))))
         format |= VertexFormatBit(EPlugVertexUsage::Normal);
     if (UsesVertexColors(use) || !(use.UseAmbient || use.UseDiffuse || use.UseEmissive))
         format |= VertexFormatBit(EPlugVertexUsage::Color0);
     return format;
+}
+
+bool CPlugShaderGeneric::UsesPreLightV() const
+{
+    if (GetVertexProgram()) return GetVertexProgram()->DependsOnParam("PreLightV");
+    const SLighting& use = Colors.Lighting;
+    return (use.UseAmbient && !IsNearly(Colors.AmbientRGB, 0)) || (use.UseDiffuse && !IsNearly(Colors.DiffuseRGB, 0));
+}
+
+void CPlugShaderGeneric::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                                             std::vector<SFidDependency>& files)
+{
+    CPlugShader::CollectDependencies(source, used, files);
+    if (!UsesPreLightV() || !CPlugParameterReader(source, used).ReadId("PreLightV")) return;
+    SLighting& use = Colors.Lighting;
+    use.UseAmbient = use.UseDiffuse = use.UseEmissive = use.UseEmissiveCV = false;
+    Colors.DiffuseRGB = {};
+    Colors.DiffuseAlpha = 1;
 }

@@ -51,6 +51,9 @@ class CPlugShaderGeneric : public CPlugShader {
     virtual bool SetGlobalAlpha(float alpha);
 
     u32 GetVertexRequirements() const override;
+    bool UsesPreLightV() const; // whether light that is baked into the vertices can stand in for its own
+    void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                             std::vector<SFidDependency>& files) override;
 
     SColors Colors;
 

@@ -2,6 +2,7 @@
 
 #include "core/bits.h"
 #include "plug/shading/bitmap_sampler.h"
+#include "system/archive_nod.h"
 
 #include <algorithm>
 
@@ -47,19 +48,19 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
         BITS(BlendDst, Flags),
         BITS(CullMode, Flags),
         VALUE(bool, IsValid, .Access = kRead, GET(IsValid)),
-        FIELD_AS(VertexShader, Stages[kVertex].Program, .Target = ClassIdOf<CPlugFileGPUV>),
-        FIELD_AS(PixelShader, Stages[kPixel].Program, .Target = ClassIdOf<CPlugFileGPUP>),
+        FIELD_AS(VertexShader, Stages[kVertex].Program, .Target = ClassIdOf<CPlugFileGPUV>, SET(SetVertexShader)),
+        FIELD_AS(PixelShader, Stages[kPixel].Program, .Target = ClassIdOf<CPlugFileGPUP>, SET(SetPixelShader)),
         NODE(VertexSamplers, CPlugBitmapSampler),
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadPrograms(archive);
-            if (pass.Stages[kVertex].Program) archive.DoArray(&pass.Stages[kVertex].Constants);
+            pass.ReadConstants(archive, kVertex);
         }},
         {0x001, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             DropNod(archive);
             pass.ReadPrograms(archive);
-            if (pass.Stages[kVertex].Program) archive.DoArray(&pass.Stages[kVertex].Constants);
+            pass.ReadConstants(archive, kVertex);
         }},
         {0x002, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, false);
@@ -75,7 +76,7 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
             pass.ReadBlend(archive, true);
             DropNod(archive);
             pass.ReadPrograms(archive);
-            if (pass.Stages[kPixel].Program) archive.DoArray(&pass.Stages[kPixel].Constants);
+            pass.ReadConstants(archive, kPixel);
         }},
         {0x005, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, true);
@@ -116,37 +117,194 @@ void CPlugShaderPass::ReadBlend(CClassicArchive& archive, bool hasCullMode)
     Flags.CullMode = ECullMode(words[2] & 3);
 }
 
+void CPlugShaderPass::ArchiveSource(CClassicArchive& archive, EStage stage)
+{
+    CMwNod* source = Stages[stage].IsSaved() ? Stages[stage].Source.Nod() : nullptr;
+    archive.DoNodPtr(&source, stage == kVertex ? ClassIdOf<CPlugFileGPUV> : ClassIdOf<CPlugFileGPUP>);
+    if (!archive.IsWriting) Stages[stage].Source.SetNod(source);
+}
+
 void CPlugShaderPass::ReadPrograms(CClassicArchive& archive)
 {
-    for (SStage& stage : Stages) archive.DoNodRef(&stage.Program);
+    for (EStage stage : { kVertex, kPixel }) ArchiveSource(archive, stage);
+}
+
+// Values without names: they are taken to lie as the program has them now.
+void CPlugShaderPass::ReadConstants(CClassicArchive& archive, EStage index)
+{
+    SStage& stage = Stages[index];
+    if (!stage.Source) return;
+    archive.DoArray(&stage.Constants);
+    const SGpuCompiledProgram& compiled = stage.Source->Compiled;
+    stage.Params.clear();
+    if (stage.Constants.size() >= compiled.ParamValues.size())
+        stage.Params.assign(compiled.Params.begin(), compiled.Params.end());
 }
 
 void CPlugShaderPass::ReadStages(CClassicArchive& archive)
 {
-    for (SStage& stage : Stages) {
-        archive.DoNodRef(&stage.Program);
-        if (stage.Program) DoValues(archive, stage);
+    for (EStage stage : { kVertex, kPixel }) {
+        ArchiveSource(archive, stage);
+        if (Stages[stage].Source) DoValues(archive, Stages[stage]);
     }
 }
 
 void CPlugShaderPass::ArchiveStages(CClassicArchive& archive)
 {
-    for (SStage& stage : Stages) {
-        bool hasFid = bool(stage.Fid);
+    for (EStage index : { kVertex, kPixel }) {
+        SStage& stage = Stages[index];
+        bool hasFid = stage.Fid && stage.IsSaved();
         archive.DoBool(&hasFid);
         if (hasFid)
             archive.DoFid(&stage.Fid);
         else
-            archive.DoNodRef(&stage.Program);
-        if (hasFid || stage.Program) DoValues(archive, stage);
+            ArchiveSource(archive, index);
+        if (hasFid || stage.IsSaved()) DoValues(archive, stage);
     }
 }
 
 std::span<GmVec4> CPlugShaderPass::FindConstants(std::string_view param)
 {
     for (SStage& stage : Stages)
-        for (const SParam& known : stage.Params)
+        for (const SGpuParam& known : stage.Params)
             if (known.FirstRegister < stage.Constants.size() && known.Name.GetText() == param)
                 return std::span(stage.Constants).subspan(known.FirstRegister);
     return {};
+}
+
+CPlugShaderPass::~CPlugShaderPass()
+{
+    for (EStage stage : { kVertex, kPixel }) UseProgram(stage, nullptr);
+}
+
+bool CPlugShaderPass::DependsOnParam(EStage stage, std::string_view param) const
+{
+    return Stages[stage].Program && Stages[stage].Program->DependsOnParam(param);
+}
+
+void CPlugShaderPass::OnArchiveRead()
+{
+    for (SStage& stage : Stages) {
+        if (stage.Source && stage.Source->Fid) stage.Fid = &stage.Source->Fid->GetMaster();
+        if (stage.Fid) stage.Source = LoadNodRefFromFid<CPlugFileGPU>(*stage.Fid);
+        if (stage.Source) stage.Source->EnsureCompiled();
+    }
+}
+
+void CPlugShaderPass::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                                          std::vector<SFidDependency>&)
+{
+    CPlugParameterReader parameters(source, used);
+    for (const SStage& stage : Stages) {
+        if (!stage.Source) continue;
+        for (const SGpuParam& param : stage.Source->Compiled.Params)
+            if (const auto set = parameters.Read<SPlugParamGpuFx>(param.Name); !set.Values.empty())
+                m_GpuFxs.push_back({ param.Name, set.Values });
+    }
+}
+
+CMwNodRef<CPlugFileGPU> CPlugShaderPass::LoadProgram(CSystemFid& fid, std::span<const CMwId> extraSkipNames,
+                                                     CSystemFidParameters* asked) const
+{
+    CSystemFidParameters parameters;
+    TranslateSkipIdsToSkipSamplers<SPlugGpuParamSkipInProgram>(CSystemFidParameters::GetCurrent(), parameters);
+    for (std::span<const CMwId> names : { std::span<const CMwId>(SkipSamplers), extraSkipNames })
+        for (CMwId name : names) {
+            parameters.SetParam(SPlugGpuParamSkipInProgram(name, true));
+            if (asked) asked->SetParam(SPlugGpuParamSkipInProgram(name, true));
+        }
+    const CSystemFidParameters::CPush push(parameters);
+    return LoadNodRefFromFid<CPlugFileGPU>(fid);
+}
+
+void CPlugShaderPass::ResolvePrograms(std::span<const CMwId> extraSkipNames)
+{
+    for (EStage index : { kVertex, kPixel }) {
+        SStage& stage = Stages[index];
+        if (!stage.HasProgram()) continue;
+        const CMwNodRef<CPlugFileGPU> program =
+            stage.Fid ? LoadProgram(*stage.Fid, extraSkipNames, &stage.LoadParams) : stage.Source;
+        if (!program || !UseProgram(index, program.Get())) {
+            m_HasRefusedProgram = true;
+            continue;
+        }
+        UpdateStageConstants(index);
+        ApplyGpuFx(stage);
+    }
+}
+
+bool CPlugShaderPass::UseProgram(EStage stage, CPlugFileGPU* program)
+{
+    if (program && (program->IsPixelProgram() != (stage == kPixel) || !program->EnsureCompiled())) return false;
+    CMwNodRef<CPlugFileGPU>& used = Stages[stage].Program;
+    if (used) used->RemoveWatcher(this);
+    used = program;
+    if (used) used->AddWatcher(this);
+    return true;
+}
+
+void CPlugShaderPass::SetStageProgram(EStage index, CPlugFileGPU* program)
+{
+    if (!UseProgram(index, program)) {
+        m_HasRefusedProgram = true;
+        return;
+    }
+    SStage& stage = Stages[index];
+    stage.Source = program;
+    stage.Fid = program && program->Fid ? &program->Fid->GetMaster() : nullptr;
+    const auto isSame = [](const SGpuParam& a, const SGpuParam& b) {
+        return a.HasSameForm(b) && a.FirstRegister == b.FirstRegister;
+    };
+    if (!program || !std::ranges::equal(stage.Params, program->Compiled.Params, isSame)) {
+        stage.Params.clear();
+        stage.Constants.clear();
+    }
+    if (program) UpdateStageConstants(index);
+}
+
+void CPlugShaderPass::SetVariantOf(EStage stage, CPlugFileGPU* program)
+{
+    const bool hasVariant = program && program->Fid && !SkipSamplers.empty();
+    SetStageProgram(stage, hasVariant ? LoadProgram(program->Fid->GetMaster(), {}).Get() : program);
+}
+
+void CPlugShaderPass::OnWatchedNodEvent(const SEvent& event, CMwNod& program)
+{
+    if (event.Code == ClassIdOf<CPlugFileGPU>) UpdateStageConstants(&program == GetVertexProgram() ? kVertex : kPixel);
+}
+
+// Lays the values out as the program has them. A parameter that kept its form keeps its value.
+void CPlugShaderPass::UpdateStageConstants(EStage index)
+{
+    if (index == kVertex) SyncVertexSamplers();
+    SStage& stage = Stages[index];
+    const SGpuCompiledProgram& compiled = stage.Program->Compiled;
+    CFastBuffer<GmVec4> constants = compiled.ParamValues;
+    for (const SGpuParam& old : stage.Params)
+        if (const SGpuParam* param = compiled.FindParam(old.Name); param && param->HasSameForm(old))
+            std::copy_n(stage.Constants.begin() + old.FirstRegister, old.RegisterCount,
+                        constants.begin() + param->FirstRegister);
+    stage.Params.assign(compiled.Params.begin(), compiled.Params.end());
+    stage.Constants = std::move(constants);
+}
+
+void CPlugShaderPass::SyncVertexSamplers()
+{
+    const auto& declarations = GetVertexProgram()->Compiled.SamplerDecls;
+    VertexSamplers.resize(declarations.size());
+    for (size_t i = 0; i < declarations.size(); ++i) {
+        if (!VertexSamplers[i]) {
+            VertexSamplers[i] = new CPlugBitmapSampler;
+            VertexSamplers[i]->WantedFiltering = CPlugBitmapSampler::Point;
+        }
+        VertexSamplers[i]->Name = declarations[i].Name;
+    }
+}
+
+void CPlugShaderPass::ApplyGpuFx(SStage& stage) const
+{
+    for (const auto& [name, values] : m_GpuFxs)
+        if (const SGpuParam* param = stage.Program->Compiled.FindParam(name))
+            std::copy_n(values.begin(), std::min<size_t>(values.size(), param->RegisterCount),
+                        stage.Constants.begin() + param->FirstRegister);
 }

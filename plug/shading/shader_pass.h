@@ -1,10 +1,8 @@
 #pragma once
 
-#include "core/buffer.h"
-#include "core/gm/gm.h"
-#include "core/id.h"
-#include "plug/plug.h"
 #include "plug/shading/blend.h"
+#include "plug/shading/gpu/file_gpu.h"
+#include "plug/shading/load_parameters.h"
 
 // One drawing of a surface: the programs for its vertices and its pixels, and the values they are given.
 class CPlugShaderPass : public CPlug {
@@ -19,25 +17,40 @@ class CPlugShaderPass : public CPlug {
         u32 iPass : 8 = 0; // the place among the shader's passes
         u32 Unstored : 14 = 0;
     };
-    struct SParam {
-        CMwId Name;
-        u32 ComponentCount = 0, ColumnCount = 0;
-        u32 RegisterCount = 0, FirstRegister = 0;
-    };
-    // A program is known by its file; one that is part of the shader is stored with it.
+    // A program that cannot be compiled is not used, but its file and its values are kept for the next save.
     struct SStage {
         CMwNodRef<CSystemFid> Fid;
-        CMwNodRef<CPlugFileGPU> Program;
-        CFastBuffer<SParam> Params;
-        CFastBuffer<GmVec4> Constants; // by register
+        CMwNodRef<CPlugFileGPU> Source;  // as it was loaded or stored
+        CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
+        CFastBuffer<SGpuParam> Params;
+        CFastBuffer<GmVec4> Constants;   // by register
+        CSystemFidParameters LoadParams; // the samplers that the pass itself had left out
 
-        bool HasProgram() const { return Fid || Program; }
+        bool HasProgram() const { return Fid || Source; }
+        bool IsSaved() const { return HasProgram() && !(Source && Source->IsGeneratedFromFixedPipe); }
     };
-    enum { kVertex, kPixel, kStageCount };
+    enum EStage { kVertex, kPixel, kStageCount };
+
+    ~CPlugShaderPass() override;
 
     SPlugBlend GetBlend() const { return { Flags.BlendSrc, Flags.BlendDst }; }
+    CPlugFileGPUV* GetVertexProgram() const { return static_cast<CPlugFileGPUV*>(Stages[kVertex].Program.Get()); }
+    CPlugFileGPUP* GetPixelProgram() const { return static_cast<CPlugFileGPUP*>(Stages[kPixel].Program.Get()); }
+    bool DependsOnParam(EStage stage, std::string_view param) const;
     // What a program is given from the first register of that parameter on; empty when none has it.
     std::span<GmVec4> FindConstants(std::string_view param);
+
+    // One that cannot be compiled is refused, and the pass is no longer valid.
+    void SetStageProgram(EStage stage, CPlugFileGPU* program);
+    // Loads the programs without the samplers that are not needed, and gives them the values that the load has set.
+    void ResolvePrograms(std::span<const CMwId> extraSkipNames);
+    CMwNodRef<CPlugFileGPU> LoadProgram(CSystemFid& fid, std::span<const CMwId> extraSkipNames,
+                                        CSystemFidParameters* asked = nullptr) const;
+
+    void OnArchiveRead() override;
+    void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                             std::vector<SFidDependency>& files) override;
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& program) override; // it was compiled again
 
     SFlags Flags;
     SStage Stages[kStageCount];
@@ -45,10 +58,27 @@ class CPlugShaderPass : public CPlug {
     CFastArray<CMwId> SkipSamplers; // the programs are loaded without these
 
 private:
-    // Nothing here compiles programs, so a pass that has any is not ready for use.
-    bool IsValid() const { return !Stages[kVertex].HasProgram() && !Stages[kPixel].HasProgram(); }
+    struct SGpuFx {
+        CMwId Name;
+        CFastBuffer<GmVec4> Values;
+    };
+
+    bool IsValid() const { return !m_HasRefusedProgram; }
+    void SetVertexShader(CPlugFileGPU* program) { SetVariantOf(kVertex, program); }
+    void SetPixelShader(CPlugFileGPU* program) { SetVariantOf(kPixel, program); }
+    void SetVariantOf(EStage stage, CPlugFileGPU* program);
+    bool UseProgram(EStage stage, CPlugFileGPU* program);
+    void UpdateStageConstants(EStage stage);
+    void SyncVertexSamplers();
+    void ApplyGpuFx(SStage& stage) const;
+
     void ReadBlend(CClassicArchive& archive, bool hasCullMode);
     void ReadPrograms(CClassicArchive& archive);
+    void ReadConstants(CClassicArchive& archive, EStage stage);
     void ReadStages(CClassicArchive& archive);
     void ArchiveStages(CClassicArchive& archive);
+    void ArchiveSource(CClassicArchive& archive, EStage stage);
+
+    std::vector<SGpuFx> m_GpuFxs;
+    bool m_HasRefusedProgram = false;
 };

@@ -1,6 +1,5 @@
 #include "plug/shading/shader_pass.h"
 
-#include "core/log.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
@@ -11,7 +10,6 @@
 // Nobody can compile the programs here, so the values that they are given must come through as they are.
 TEST(ShaderPass, KeepsProgramsThatItCannotUse)
 {
-    const CLogCapture quiet; // the programs' class is not here
     CInstallation files;
     {
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
@@ -24,7 +22,7 @@ TEST(ShaderPass, KeepsProgramsThatItCannotUse)
         shader->Passes = { pass };
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Water.Shader.Kvz", *shader));
     }
-    files.Disk.Write("app/GameData/Water.VHlsl.txt", "float4 Waves;");
+    files.Disk.Write("app/Water.VHlsl.txt", "float4 Waves;");
     for (int run = 0; run < 2; ++run) {
         files.Restart();
         const CMwNodRef<CPlugShaderApply> shader =

@@ -36,6 +36,14 @@ u32 VertexSize(u32 format)
     return size;
 }
 
+u32 GetTexCoordCode(u32 format, u32 layer) { return format >> kComponents[u32(TexCoordUsage(layer))].Bit & 3; }
+
+u32 WithTexCoordCode(u32 format, u32 layer, u32 code)
+{
+    const u32 bit = kComponents[u32(TexCoordUsage(layer))].Bit;
+    return (format & ~(3u << bit)) | (code & 3) << bit;
+}
+
 u32 PackColor(const GmVec4& color)
 {
     const auto byte = [](float c) { return c > 0 ? u32(std::min(c, 1.f) * 255) : 0; };

@@ -1,6 +1,7 @@
 #include "plug/shading/effects/particle_emitter.h"
 
 #include "core/archive_fields.h"
+#include "core/members/member_path.h"
 #include "curve/envelope.h"
 #include "curve/gradient.h"
 #include "curve/keys.h"
@@ -512,4 +513,15 @@ void CPlugParticleEmitterSubModel::ReadSmoke(CClassicArchive& archive)
     DoFields(archive, SimulatedSmokeFilamentStrengthOverLife, SimulatedSmokeFilamentBaseStrength,
              SimulatedSmokeInfluenceRadius, SimulatedSmokeFilamentPositionRandomRadius,
              SimulatedSmokeFilamentPositionRandomness, SimulatedSmokeGravity, SimulatedSmokeParticleLifeDistance);
+}
+
+void CPlugParticleEmitterModel::OnWatchedNodEvent(const SEvent& event, CMwNod& subModel)
+{
+    if (event.Code != kEventElementWritten || event.Value != CSubModel::ClassInfo.FindMember("IsSolo")->Id()) return;
+    const bool isSolo = static_cast<CSubModel&>(subModel).IsSolo;
+    for (const CMwNodRef<CSubModel>& each : ParticleEmitterSubModels) {
+        if (!each) continue;
+        each->IsSolo = isSolo && each.Get() == &subModel;
+        each->IsActive = each->IsSolo || !isSolo;
+    }
 }

@@ -158,6 +158,8 @@ class CPlugParticleEmitterModel : public CMwNod {
     MW_CLASS(CPlugParticleEmitterModel, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
+    // A kind that is made solo through the list is the only active one, until that is taken back.
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& subModel) override;
 
     CMwId Id;
     bool IsSplashMode = false;

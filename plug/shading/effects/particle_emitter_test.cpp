@@ -89,3 +89,19 @@ TEST(ParticleEmitter, KeepsWhatFormerFilesSayInAnEffect)
     EXPECT_EQ(sub.ViewDistMax, 50);
     EXPECT_EQ(sub.TextureAtlasCount, 12u);
 }
+
+TEST(ParticleEmitter, ShowsOneKindAlone)
+{
+    const CMwNodRef<CPlugParticleEmitterModel> model = new CPlugParticleEmitterModel;
+    for (int i = 0; i < 4; ++i) model->ParticleEmitterSubModels.push_back(new CPlugParticleEmitterSubModel);
+    const auto write = [&](const std::string& path, const char16_t* value) {
+        EXPECT_EQ(model->SetMemberText("ParticleEmitterSubModels" + path, value), 0);
+        std::string states;
+        for (const auto& sub : model->ParticleEmitterSubModels) states += "-a?S"[2 * sub->IsSolo + sub->IsActive];
+        return states;
+    };
+    EXPECT_EQ(write("[2].IsSolo", u"True"), "--S-");
+    EXPECT_EQ(write("[0].IsActive", u"True"), "a-S-");
+    EXPECT_EQ(write("[1].IsSolo", u"True"), "-S--");
+    EXPECT_EQ(write("[3].IsSolo", u"False"), "aaaa");
+}

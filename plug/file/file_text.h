@@ -1,0 +1,14 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "plug/file/file.h"
+
+// A file of text, byte for byte.
+class CPlugFileText : public CPlugFile {
+    MW_CLASS(CPlugFileText, CPlugFile)
+
+    bool ReadFromBuffer(CClassicBuffer& buffer) override; // up to the first character 0
+    bool WriteToBuffer(CClassicBuffer& buffer) override;
+
+    CFastString Text;
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/id.h"
+#include "plug/shading/gpu/constants.h"
+
+// A value that a program takes by name, and where it lies among the values.
+struct SGpuParam {
+    enum EConversion : u32 { None, In01, Inverse, Rgb, Alpha }; // what a renderer does with the value first
+
+    CMwId Name;
+    u32 ComponentCount = 0, ColumnCount = 0;
+    u32 RegisterCount = 0, FirstRegister = 0;
+    EConversion Conversion = None; // not in files
+
+    bool HasSameForm(const SGpuParam& other) const
+    {
+        return Name == other.Name && ComponentCount == other.ComponentCount && ColumnCount == other.ColumnCount &&
+               RegisterCount == other.RegisterCount;
+    }
+};
+
+// What compiling finds out about a program: what it needs, and the code for the device.
+struct SGpuCompiledProgram {
+    static constexpr u32 kVersion1_1 = 0x101, kVersion2_0 = 0x200;
+
+    struct SSamplerDecl {
+        CMwId Name;
+        u32 Stage = 0;
+    };
+    // Registers of the device that are filled before the program runs.
+    struct SLoad {
+        std::optional<EGpuConstant> Constant; // none: a parameter
+        u32 ParamIndex = 0;
+        u32 Register = 0, RegisterCount = 0;
+    };
+
+    const SGpuParam* FindParam(CMwId name) const;
+    s32 IndexOfSamplerDecl(CMwId name) const; // -1 when there is none
+    u32 GetLoadRegisterCount() const { return Loads.empty() ? 0 : Loads.back().Register + Loads.back().RegisterCount; }
+
+    u32 VersionIdMin = kVersion1_1; // the major number in the second byte, the minor one in the first
+    u32 OpCountArith = 0, OpCountTexLd = 0;
+    CFastArray<SSamplerDecl> SamplerDecls;
+    CFastArray<SLoad> Loads;
+    CFastArray<SGpuParam> Params;
+    CFastBuffer<GmVec4> ParamValues;         // the defaults
+    u32 OpacitySampler = 0;                  // of a pixel program
+    u32 DeclaredUsage = 0, RemovedUsage = 0; // of a vertex program, as formats of vertices
+    CFastArray<u8> ByteCode;
+};

@@ -1,0 +1,189 @@
+#include "plug/shading/gpu/file_gpu.h"
+
+#include "core/text/format.h"
+#include "plug/geometry/visuals/vertex_format.h"
+#include "plug/shading/device_level.h"
+#include "plug/shading/load_parameters.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CPlugFileGPU) = {
+    .ClassId = 0x09040000,
+    .Members = {
+        FIELD_AS(VersionIdMin, Compiled.VersionIdMin),
+        FIELD_AS(OpCountArith, Compiled.OpCountArith),
+        FIELD_AS(OpCountTexLd, Compiled.OpCountTexLd),
+        FIELD(IsGeneratedFromFixedPipe),
+    },
+};
+MW_CLASS_TABLE(CPlugFileGPUV) = {.ClassId = 0x09075000};
+MW_CLASS_TABLE(CPlugFileGPUP) = {.ClassId = 0x09076000};
+// clang-format on
+
+namespace {
+
+constexpr std::string_view kEnginePrefix = "DKvz", kTweakPrefix = "DTwk";
+constexpr std::string_view kSkipMap = "SkipMap_", kQualityLess = "QualityLess_", kNatural = "Natural_";
+
+void AddOnce(CFastArray<CFastString>& names, std::string_view name)
+{
+    if (!std::ranges::count(names, name)) names.emplace_back(name);
+}
+
+} // namespace
+
+bool CPlugFileGPU::ReadFromBuffer(CClassicBuffer& buffer)
+{
+    if (!CPlugFileText::ReadFromBuffer(buffer)) return false;
+    IsGeneratedFromFixedPipe = false;
+    CollectEngineDefines();
+    CollectTweakDefines();
+    if (m_IsCompiled) Compile(); // its file is read again
+    return true;
+}
+
+std::vector<std::string_view> CPlugFileGPU::FindWords(std::string_view prefix) const
+{
+    const std::string_view text = Text;
+    std::vector<std::string_view> words;
+    for (size_t at = text.find(prefix); at != text.npos; at = text.find(prefix, at)) {
+        const size_t start = at + prefix.size();
+        at = text.find_first_of(" \t\r\n(){}[],;:!?.=<>+-*/", start);
+        if (at != text.npos) words.push_back(text.substr(start, at - start));
+    }
+    return words;
+}
+
+bool CPlugFileGPU::IsEngineDefine(std::string_view name) const
+{
+    constexpr std::string_view kReserved[] = { "DKvzVersion", "DKvzEditor", "DKvzDeveloperBuild",
+                                               "DKvzDbgLightMapTweak" };
+    return std::ranges::count(GetEngineDefines(), name, &SEngineDefine::Name) || std::ranges::count(kReserved, name);
+}
+
+void CPlugFileGPU::CollectEngineDefines()
+{
+    EngineDefinesUsed.clear();
+    for (std::string_view word : FindWords(kEnginePrefix)) {
+        const CFastString name = CFastString(kEnginePrefix).append(word);
+        if (!IsEngineDefine(name)) continue;
+        AddOnce(EngineDefinesUsed, name);
+        if (word.substr(1).starts_with("GlobalSet_ExtraTexCoordStartAt")) ExtraTexCoordStartAt = word.back() - '0';
+    }
+}
+
+CFastString CPlugFileGPU::WithStage(std::string_view prefix, std::string_view rest) const
+{
+    return CFastString(prefix).append(IsPixelProgram() ? "P" : "V").append(rest);
+}
+
+void CPlugFileGPU::CollectTweakDefines()
+{
+    SkipMaps.clear();
+    for (std::string_view variant : FindWords(WithStage(kTweakPrefix, ""))) ParseTweakDefine(variant);
+    if (!IsPixelProgram()) ParseTweakDefine("QualityLess_Low");
+}
+
+void CPlugFileGPU::ParseTweakDefine(std::string_view variant)
+{
+    constexpr std::string_view kQualities[] = { "VeryLow", "Low", "Medium", "High", "VeryHigh" };
+    if (variant.starts_with(kSkipMap)) AddOnce(SkipMaps, variant.substr(kSkipMap.size()));
+    if (variant.starts_with(kNatural)) AddOnce(Naturals, variant.substr(kNatural.size()));
+    if (!variant.starts_with(kQualityLess)) return;
+    const u32 quality = u32(std::ranges::find(kQualities, variant.substr(kQualityLess.size())) - kQualities);
+    if (quality < std::size(kQualities) && !std::ranges::count(QualityVariants, quality, &SQualityVariant::Quality))
+        QualityVariants.push_back({ WithStage(kTweakPrefix, variant), quality });
+}
+
+void CPlugFileGPU::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                                       std::vector<SFidDependency>&)
+{
+    CPlugParameterReader parameters(source, used);
+    for (const auto& [define, quality] : QualityVariants)
+        if (SPlugDeviceLevel::GetCurrent().Quality < quality) SetDefine(define, "1");
+    for (const CFastString& sampler : SkipMaps) {
+        const bool isSkipped = parameters.Read<SPlugGpuParamSkipInProgram>(CMwId(sampler));
+        if (parameters.ReadIdOfShaders(sampler) || isSkipped)
+            SetDefine(WithStage(kTweakPrefix, kSkipMap) + sampler, "1");
+    }
+    for (const CFastString& name : Naturals)
+        if (const u32 value = parameters.Read<SPlugGpuParamDefineNatural>(CMwId(name)))
+            SetDefine(WithStage(kTweakPrefix, kNatural) + name, std::to_string(s32(value)));
+    SetEngineDefines(parameters);
+}
+
+bool CPlugFileGPU::UsesEngineDefine(std::string_view name) const { return std::ranges::count(EngineDefinesUsed, name); }
+
+bool CPlugFileGPU::DependsOnParam(std::string_view param) const
+{
+    return std::ranges::any_of(GetEngineDefines(), [&](const SEngineDefine& define) {
+        return !param.empty() && define.Param == param && UsesEngineDefine(define.Name);
+    });
+}
+
+s32 CPlugFileGPU::ReadParam(CPlugParameterReader& parameters, std::string_view param) const
+{
+    return DependsOnParam(param) ? parameters.ReadIdOfShaders(param) : 0;
+}
+
+void CPlugFileGPU::SetDefineFromIdParam(std::string_view param, s32 value)
+{
+    const std::span<const SEngineDefine> defines = GetEngineDefines();
+    if (value) SetDefine(std::ranges::find(defines, param, &SEngineDefine::Param)->Name, std::to_string(value));
+}
+
+const CFastString* CPlugFileGPU::FindDefine(std::string_view name) const
+{
+    const auto found = std::ranges::find(Defines, CMwId(name), &SGpuDefine::Name);
+    return found == Defines.end() ? nullptr : &found->Value;
+}
+
+void CPlugFileGPU::SetDefine(std::string_view name, CFastString value)
+{
+    const auto found = std::ranges::find(Defines, CMwId(name), &SGpuDefine::Name);
+    if (found == Defines.end())
+        Defines.push_back({ CMwId(name), std::move(value) });
+    else
+        found->Value = std::move(value);
+}
+
+u32 CPlugFileGPU::GetDefineNatural(std::string_view name, u32 fallback)
+{
+    const CFastString* text = FindDefine(name);
+    u32 value;
+    if (text && ParseNatural(*text, &value)) return value;
+    SetDefineNatural(name, fallback);
+    return fallback;
+}
+
+bool CPlugFileGPU::Compile()
+{
+    SGpuCompiledProgram compiled;
+    if (!s_Compiler || !s_Compiler(*this, &compiled)) return false;
+    TakeCompiled(std::move(compiled));
+    return true;
+}
+
+void CPlugFileGPU::TakeCompiled(SGpuCompiledProgram compiled)
+{
+    Compiled = std::move(compiled);
+    m_IsCompiled = true;
+    NotifyWatchers({ ClassInfo.ClassId, 0 });
+}
+
+bool CPlugFileGPUV::DeclaresUsage() const
+{
+    return Compiled.DeclaredUsage & VertexFormatBit(EPlugVertexUsage::Position);
+}
+
+u32 CPlugFileGPUV::DeriveUsage() const
+{
+    constexpr u32 kFirstLayer = 3;
+    u32 format = Compiled.DeclaredUsage & ~VertexFormatBit(EPlugVertexUsage::Color0);
+    for (u32 layer = 0; layer < kMaxTexCoordLayers; ++layer) {
+        const u32 from = layer + kFirstLayer;
+        format = WithTexCoordCode(format, layer, from < kMaxTexCoordLayers ? GetTexCoordCode(format, from) : 0);
+    }
+    return format;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "plug/shading/gpu/file_gpu.h"
+
+// A vertex program in HLSL. Some of the engine's defines are code that the text expands: for shadows, projectors and
+// baked light.
+class CPlugFileVHlsl : public CPlugFileGPUV {
+    MW_CLASS(CPlugFileVHlsl, CPlugFileGPUV)
+
+    // Whether baked light is scaled by the vertices' second colour. Whoever sets up the view may switch it off.
+    static inline bool s_ModulatesPreLight = true;
+
+    std::string_view GetEntryPointName() const override { return "vsMain"; }
+
+    CFastArray<CFastString> InputUsages; // inputs of which a load chooses the texture layer
+
+private:
+    std::span<const SEngineDefine> GetEngineDefines() const override;
+    void CollectTweakDefines() override;
+    void SetEngineDefines(CPlugParameterReader& parameters) override;
+    void SetTransTreeMipDefine(CPlugParameterReader& parameters);
+    void SetShadowDefines(u32 shadow);
+    void SetProjectorDefines(u32 projector);
+    void SetPreLightDefines();
+    void SetInputUsageDefine(u32 choice);
+};
+
+// A pixel program in HLSL, with code for projectors and water.
+class CPlugFilePHlsl : public CPlugFileGPUP {
+    MW_CLASS(CPlugFilePHlsl, CPlugFileGPUP)
+
+    std::string_view GetEntryPointName() const override { return "psMain"; }
+
+private:
+    std::span<const SEngineDefine> GetEngineDefines() const override;
+    void SetEngineDefines(CPlugParameterReader& parameters) override;
+    void SetProjectorDefines(u32 projector);
+};
+
+// The lines as the body of a macro.
+CFastString GpuMacroLines(std::initializer_list<std::string_view> lines);
+// Tells a program how it gets its shadows. With "Count3" it can take up to three maps.
+CFastString ShadowCountDefineText(u32 shadow, bool count3);

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "plug/geometry/visuals/vertex_format.h"
+#include "plug/shading/gpu/file_gpu.h"
+
+// Writes the small programs that the engine makes while it runs. The caller gives the members of the two structures
+// and the lines of each section; the frame around them is always the same.
+class SGpuProgramTextBuilder {
+public:
+    enum ESection { kComments, kPreamble, kInput, kOutput, kDeclarations, kBody, kSectionCount };
+    enum ETable { kInputs, kOutputs };
+
+    void Begin(CPlugFileGPU& program, std::string_view version); // such as "2_0"
+    SGpuProgramTextBuilder& AddLine(std::string_view line);
+    // Without a name a member is called as its usage is.
+    void AddSemantic(ETable table, EPlugVertexUsage usage, std::string_view name = {});
+    void SetTexCoordSemantic(ETable table, u32 layer, u32 code,
+                             std::string_view name = {}); // code: the floats less one
+    void Build();                                         // replaces the program's text, but does not compile it
+
+    ESection CurrentSection = kBody;
+    bool AutoSemicolon = false;
+
+private:
+    struct SSemanticTable {
+        u32 Format = 0;
+        CFastString Names[u32(EPlugVertexUsage::Count)];
+    };
+
+    bool IsAssembly() const { return m_Program->GetEntryPointName().empty(); }
+    void EmitSemanticLine(ETable table, EPlugVertexUsage usage);
+    CFastString WriteVertexProgram() const;
+    CFastString WritePixelProgram() const;
+
+    CPlugFileGPU* m_Program = nullptr;
+    CFastString m_Header;
+    CFastString m_Sections[kSectionCount];
+    SSemanticTable m_Tables[2];
+};

@@ -1,0 +1,206 @@
+// One file gives many shaders: what a shader takes from the parameters of its load, and the variants that it loads.
+#include "core/class_registry.h"
+#include "curve/func.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/shader.h"
+#include "plug/shading/shader_pass.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+using SParam_Id = CSystemFidParameters::SParam_Id;
+
+void CollectLayerNames(CFuncShader& func, std::vector<CFastString>& names)
+{
+    if (const CFastString* name = func.GetLayerName()) names.push_back(*name);
+    if (const auto* funcs = func.GetFuncs())
+        for (const CMwNodRef<CFuncShader>& part : *funcs)
+            if (part) CollectLayerNames(*part, names);
+}
+
+// A list from a file of its own is shared with other shaders, which must not see it change.
+void Unshare(CMwNodRef<CFuncShader>& func)
+{
+    if (!func || !func->GetFuncs()) return;
+    if (func->Fid) func = CloneNodViaArchive(*func);
+    if (func)
+        for (CMwNodRef<CFuncShader>& part : *func->GetFuncs()) Unshare(part);
+}
+
+CSystemFidParameters ParametersOf(const CPlugShader& shader)
+{
+    return shader.Fid ? shader.Fid->Parameters : CSystemFidParameters();
+}
+
+SPlugParamBitmap BitmapParam(std::string_view name, const CPlugBitmapApply* sampler)
+{
+    return { CMwId(name), sampler && sampler->Bitmap ? sampler->Bitmap->Fid : nullptr };
+}
+
+} // namespace
+
+void CPlugShader::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                                      std::vector<SFidDependency>& files)
+{
+    CPlugParameterReader parameters(source, used);
+    ApplyFlagChanges(parameters.Read<SPlugParamShaderFlags>());
+    RenderFlags2.ComputeFillValue = parameters.ReadIdOfShaders("FillValue") != 0;
+    if (RenderFlags2.ComputeFillValue) SetSort(false, BeforeTrans, 63, true, true);
+    if (const s32 bits = parameters.ReadIdOfShaders("VisibleMaxDist"))
+        VisibleMaxDistAtFov90 = std::bit_cast<float>(bits);
+    if (const s32 bits = parameters.ReadIdOfShaders("VisibleMinScreenHeight"))
+        VisibleMinScreenHeight01 = std::bit_cast<float>(bits);
+    for (const CMwNodRef<CSystemFid>& fid : parameters.Read<SPlugParamFuncShaders>())
+        if (const auto func = fid ? LoadNodRefFromFid<CFuncShader>(*fid) : nullptr) MergeFuncShader(*func);
+
+    for (const auto& pass : Passes)
+        for (const CPlugShaderPass::SStage& stage : pass->Stages) {
+            CSystemFid* const fid = stage.Program ? stage.Program->Fid : nullptr;
+            if (!fid) continue;
+            files.push_back({ fid });
+            RecordSkipIdsFromProgramParams<SPlugGpuParamSkipInProgram>(fid->Parameters, stage.LoadParams, used);
+        }
+    if (Fid) files.push_back({ Fid, true });
+}
+
+void CPlugShader::ApplyFlagChanges(const SPlugShaderFlagChanges& changes)
+{
+    if (!changes.IsSet()) return;
+    using enum SPlugShaderFlagChanges::EOverride;
+    const auto flags = std::bit_cast<SRenderFlags>(changes.RenderFlags);
+    const auto flags2 = std::bit_cast<SRenderFlags2>(changes.RenderFlags2);
+    if (changes.Has(kVIds)) {
+        const u16 kept = std::bit_cast<u16>(VIdFlags) & ~changes.VIdMask;
+        VIdFlags = std::bit_cast<SVIdFlags>(u16(kept | (changes.VIdValue & changes.VIdMask)));
+    }
+    RenderFlags2.ShadowDepthBiasExtra = changes.Has(kShadowDepthBiasExtra);
+    Tech3Flags.IsInsideTunnel = changes.Has(kIsInsideTunnel);
+    if (changes.Has(kSortIndex)) RenderFlags.SortIndex = flags.SortIndex;
+    if (changes.Has(kIsDoubleSided)) RenderFlags.IsDoubleSided = flags.IsDoubleSided;
+    if (changes.Has(kIsFogEyeZEnable)) RenderFlags.IsFogEyeZEnable = flags.IsFogEyeZEnable;
+    if (changes.Has(kShadowRecvGrps)) RenderFlags2.ShadowRecvGrps = flags2.ShadowRecvGrps;
+    if (changes.Has(kTransient)) RenderFlags.Transient = flags.Transient;
+    if (changes.Has(kTransTreeMip)) RenderFlags.TransTreeMip = flags.TransTreeMip;
+    if (changes.Has(kAlpha01SoftEdges)) RenderFlags.Alpha01SoftEdges = flags.Alpha01SoftEdges;
+    if (changes.Has(kShadowCasterDisable)) RenderFlags2.ShadowCasterDisable = flags2.ShadowCasterDisable;
+}
+
+void CPlugShader::RemoveLayerFuncs(CMwId layer)
+{
+    Unshare(FuncShader);
+    while (CFuncShader::RemoveLayerFuncs(&FuncShader, layer))
+        if (FuncShader && FuncShader->GetFuncs() && FuncShader->GetFuncs()->empty()) FuncShader = nullptr;
+}
+
+// The new function takes over the layers that it drives, if the shader has them all.
+void CPlugShader::MergeFuncShader(CFuncShader& func)
+{
+    std::vector<CFastString> layers;
+    CollectLayerNames(func, layers);
+    for (const CFastString& layer : layers) RemoveLayerFuncs(CMwId(layer));
+    if (!std::ranges::all_of(layers, [this](const CFastString& layer) { return FindSampler(layer); })) return;
+    if (!FuncShader) {
+        FuncShader = &func;
+        return;
+    }
+    if (!FuncShader->GetFuncs()) {
+        const CMwNodRef<CFuncShader> list = static_cast<CFuncShader*>(CreateNodByClassId(ClassIdOf<CFuncShaders>));
+        list->GetFuncs()->push_back(std::exchange(FuncShader, list));
+    }
+    Unshare(FuncShader);
+    if (FuncShader) FuncShader->GetFuncs()->push_back(&func);
+}
+
+CPlugShader* CPlugShader::GetCustomShader(ECustom index)
+{
+    SCustom& custom = Customs[index];
+    if (custom.Shader || custom.Built) return custom.Shader ? custom.Shader.Get() : custom.Built.Get();
+    constexpr u32 kSpriteTech3SH = 3;
+    const bool isForLightMaps = index == kLIndxMDiffuse || index == kPeelDepthDiffuse;
+    if (isForLightMaps && !VIdFlags.VIdLightGenP && RenderFlags2.Sprite != kSpriteTech3SH) return nullptr;
+
+    if (custom.Fid && Fid) {
+        if (&custom.Fid->GetMaster() == &Fid->GetMaster()) return this;
+        custom.Built = LoadCustomShaderFromFid(index);
+    } else if (std::exchange(custom.IsPending, false)) {
+        custom.Built = BuildCustomShaderVariant(index);
+        if (custom.Built && (index == kDblSideBlackBack || index == kLIndxWithoutInput))
+            custom.Built->RenderFlags.IsDoubleSided = true;
+    }
+    return custom.Built.Get();
+}
+
+CMwNodRef<CPlugShader> CPlugShader::LoadVariant(CSystemFid& fid, const CSystemFidParameters& parameters) const
+{
+    const CSystemFidParameters::CPush push(parameters);
+    const CMwNodRef<CPlugShader> variant = LoadNodRefFromFid<CPlugShader>(fid.GetMaster());
+    return variant.Get() == this ? nullptr : variant;
+}
+
+CMwNodRef<CPlugShader> CPlugShader::LoadCustomShaderFromFid(ECustom index) const
+{
+    CSystemFidParameters parameters = ParametersOf(*this);
+    const auto* flags = parameters.GetParam<SPlugParamShaderFlags>(CMwId().Value);
+    if (flags && index == kTech3DeferredRead) {
+        SPlugShaderFlagChanges changes = flags->Value;
+        changes.Override &= ~changes.kVIds;
+        changes.VIdMask = 0;
+        parameters.SetParam(SPlugParamShaderFlags(CMwId(), changes));
+    }
+    if (Passes.size() == 1)
+        for (CMwId name : Passes[0]->SkipSamplers) parameters.SetParam(SPlugGpuParamSkipSampler(name, true));
+    return LoadVariant(*Customs[index].Fid, parameters);
+}
+
+CMwNodRef<CPlugShader> CPlugShader::BuildCustomShaderVariant(ECustom index) const
+{
+    if ((index == kLightFromMap || index == kPeelDepthDiffuse) && s_DefaultCustomShaderFids[index])
+        return BuildLightMapVariant(index);
+
+    CSystemFidParameters parameters = ParametersOf(*this);
+    if (index == kLIndxWithoutInput && Customs[kLIndxMDiffuse].Fid) {
+        parameters.SetParam(SPlugGpuParamSkipSampler(CMwId("ILightInput"), true));
+        return LoadVariant(*Customs[kLIndxMDiffuse].Fid, parameters);
+    }
+
+    constexpr std::string_view kParams[] = { "DblSideBlackBack", "Opacity", "SpecIntens", "LightFromMap",
+                                             "PlaneDToAlpha" };
+    if (!Fid || index < kDblSideBlackBack || index > kPlaneDToAlpha) return {};
+    const std::string_view param = kParams[index - kDblSideBlackBack];
+    if (!HasGpuParam(param)) return {};
+    parameters.SetParam(SParam_Id(CMwId(param), 1));
+    return LoadVariant(*Fid, parameters);
+}
+
+// One shader serves all surfaces. It is told which layer has their light maps, and is given their bitmaps.
+CMwNodRef<CPlugShader> CPlugShader::BuildLightMapVariant(ECustom index) const
+{
+    const CPlugBitmapApply* const plain = FindSampler("PreLightGen");
+    const CPlugBitmapApply* const lightMap = plain ? plain : FindSampler("PreLightGenTx");
+    if (!lightMap || UsesSpriteExpand()) return {};
+
+    CSystemFidParameters parameters;
+    parameters.SetParam(SParam_Id(CMwId("TweakVInputUsage"), (lightMap->TexCoordIndex & 15) * 2 + 1));
+    if (plain) parameters.SetParam(BitmapParam("PreLightGen", plain));
+    if (index == kPeelDepthDiffuse) {
+        if (RenderFlags.IsTranslucent)
+            parameters.SetParam(BitmapParam("OpacityInAlpha", GetOpacityBitmapApply()));
+        else
+            parameters.SetParam(SPlugGpuParamSkipSampler(CMwId("OpacityInAlpha"), true));
+    }
+    return LoadVariant(*s_DefaultCustomShaderFids[index], parameters);
+}
+
+CMwNodRef<CPlugShader> CPlugShader::LoadVariantSkippingSamplers(std::span<const CMwId> names, bool requireAll) const
+{
+    if (!Fid) return {};
+    CSystemFidParameters parameters = ParametersOf(*this);
+    for (CMwId name : names) {
+        if (requireAll && !FindSampler(name.GetText())) return {};
+        parameters.SetParam(SPlugGpuParamSkipSampler(name, true));
+    }
+    return LoadVariant(*Fid, parameters);
+}
