@@ -1,5 +1,6 @@
 #include "plug/engine.h"
 
+#include "plug/resource.h"
 #include "system/fid_parameters.h"
 #include "system/file_kinds.h"
 
@@ -40,9 +41,11 @@ void CPlugEngine::OnRegistered()
         CSystemFidParameters::s_BarrierClasses.push_back(classId);
 }
 
-CMwNod* CPlugEngine::GetDefaultIcon()
+static CPlugEngine* FindEngine()
 {
     const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
-    auto* const engine = engines ? dynamic_cast<CPlugEngine*>(engines->GetEngine(kId)) : nullptr;
-    return engine ? engine->DefaultIcon.GetOrLoad() : nullptr;
+    return engines ? dynamic_cast<CPlugEngine*>(engines->GetEngine(CPlugEngine::kId)) : nullptr;
 }
+
+CMwNod* CPlugEngine::GetDefaultIcon() { return FindEngine() ? FindEngine()->DefaultIcon.GetOrLoad() : nullptr; }
+CPlugResource* CPlugEngine::GetResource() { return FindEngine() ? FindEngine()->Resource.GetOrLoad() : nullptr; }

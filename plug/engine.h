@@ -10,7 +10,10 @@ public:
 
     void OnRegistered() override;
 
-    static CMwNod* GetDefaultIcon(); // null unless the program's engine names a file for it
+    // Null unless the program's engine names a file for it.
+    static CMwNod* GetDefaultIcon();
+    static CPlugResource* GetResource();
 
     FidNodRef<CMwNod> DefaultIcon; // shown where a picture is missing
+    FidNodRef<CPlugResource> Resource;
 };

@@ -78,7 +78,7 @@ bool SGameCtnCollectorIcon::BuildFromCollector(const CGameCtnCollector& collecto
             collector.IconFid.Fid ? LoadNodRefFromFid<CPlugFileImg>(*collector.IconFid.Fid) : nullptr;
         if (!image) return false;
         const SPlugImgLayout& layout = image->Layout();
-        if (layout.Format != EPlugImgFormat::Bgra || layout.NbComp < 3) return false;
+        if (layout.Format != EPlugImgFormat::Bgra || layout.NbComp < 3 || !image->IsInSystemMemory()) return false;
         Width = u16(layout.Width);
         Height = u16(layout.Height);
         Pixels.resize(size_t(Width) * Height);

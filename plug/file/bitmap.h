@@ -1,7 +1,10 @@
 #pragma once
 
-#include "core/gm/gm.h"
+#include "core/gm/gm_2d.h"
 #include "plug/file/file_img.h"
+
+class CPlugBitmapRender;
+struct SPlugPixelRequest;
 
 enum class EPlugTexAddress : u32 { Wrap, Mirror, Clamp, BorderSM3 };
 template <> inline constexpr SMwEnum EnumOf<EPlugTexAddress> = { "", { "Wrap", "Mirror", "Clamp", "BorderSM3" } };
@@ -12,6 +15,7 @@ class CPlugBitmap : public CPlug {
 
     enum EUsage : u32 { kColor = 0, kRender = 3, kFloat = 14, kRenderFloat = 15, kUsageCount = 36 };
     enum EColorDepth : u32 { kDefaultColorDepth, kColor16b, kColor32b };
+    enum EPixelUpdate : u32 { kNoUpdate, kCopied, kBlended, kWrittenByOwner, kRendered };
     struct SFlags {
         bool IsOneBitAlpha : 1 = false;
         bool NoShaderSetBlendMap : 1 = false;
@@ -25,12 +29,18 @@ class CPlugBitmap : public CPlug {
         bool RenderTexelsMustPersist : 1 = false;
         bool MipMapAlpha01 : 1 = false;
         bool IgnoreImageAlpha01 : 1 = false;
-        u32 Unused : 10 = 0;
+        bool RenderAutoFitSize : 1 = false;
+        bool RenderAutoFitSS : 1 = false;
+        bool ForceBorderAlpha : 1 = false;
+        bool OriginOption : 1 = false, RenderOption : 1 = false; // a renderer's
+        u32 Unused : 5 = 0;
         bool IsImageFromFile : 1 = false; // may be loaded again
-        u32 UnusedToo : 9 = 0;
+        u32 BorderAlpha : 8 = 0;
+        u32 UnusedToo : 1 = 0;
     };
 
-    ~CPlugBitmap() override { SetImage({}); }
+    CPlugBitmap();
+    ~CPlugBitmap() override;
     void OnArchiveRead() override;
 
     void SetImage(CMwNodRef<CPlugFileImg> image);
@@ -38,6 +48,41 @@ class CPlugBitmap : public CPlug {
     bool HoldsColors() const; // by its usage
     bool HoldsReals() const { return Usage == kFloat || Usage == kRenderFloat; }
     void SetUsage(u32 usage); // not for those that no bitmap can have
+    bool IsLdrColor() const;  // colours of at most eight bits
+    // As the kind of file that the name tells. False for a kind that cannot hold the image.
+    bool SaveImageToFile(std::u16string_view path) const;
+
+    // These give it a new image of its own. Only a device has the pixels of a target.
+    void InitAsRenderTarget(u32 width, u32 height, bool hasAlpha, bool isNonPow2, EPixelUpdate update = kNoUpdate);
+    void InitAsFloatRenderTarget(u32 width, u32 height, u32 nbComp, bool isNonPow2);
+    void InitAsCopyTarget(u32 width, u32 height, bool wantsMips, const CPlugBitmap& source);
+    CPlugFileGen& InitAsGenerated(u32 width, u32 height, EPlugImgFormat format, u32 nbComp,
+                                  EPixelUpdate update = kNoUpdate); // all zeros, for the caller to fill
+    void SetGeneratedImage(const GmVec4& color, u32 width, u32 height, u32 nbComp = 4);
+
+    // Who makes the pixels. A kind starts with an empty request, or with that render.
+    void SetPixelUpdate(EPixelUpdate update, CPlugBitmapRender* render = nullptr);
+    EPixelUpdate GetPixelUpdate() const { return Render ? kRendered : m_PixelUpdate; }
+    SPlugPixelRequest* GetPixelRequest() const { return m_PixelRequest.get(); }
+
+    void SetRenderAutoFit(bool fitsSize, bool fitsSuperSampled);
+    void SetOriginFlags(bool isOriginTop, bool option);
+    void SetRenderOption(bool option);
+    void SetForceBorderAlpha(bool force, float alpha);
+    void SetIsNonPow2Conditional(bool value);
+    void SetRenderRequireBlending(bool value);
+    void SetWantMipMapping(bool value);
+    void SetRenderTexelsMustPersist(bool value);
+    void SetCanBeDeletedFromSystemMemory(bool value);
+    void SetTexFilter(u32 filter); // 0 to 3
+    void SetTexCoordScale(GmVec2 scale);
+    void SetClampedPicture(); // shown once and at full size, like an icon
+    GmIso3 GetTexCoordMatrix() const;
+
+    // To be called after writing into the fields or the image. A renderer clears the mark.
+    void SetChanged();
+    static inline void (*ChangedHook)(CPlugBitmap&) = nullptr;
+    bool IsChanged = true;
 
     CMwNodRef<CPlugFileImg> Image;
     u32 Usage = kColor;
@@ -52,5 +97,14 @@ class CPlugBitmap : public CPlug {
     float DefaultTexCoordRotate = 0; // in degrees
     CMwNodRef<CPlugSpriteParam> SpriteParam;
     CMwNodRef<CPlugBitmapAtlas> Atlas;
-    CMwNodRef<class CPlugBitmapRender> Render; // given: a renderer draws the pixels
+    CMwNodRef<CPlugBitmapRender> Render; // given: a renderer draws the pixels
+    CMwNodRef<CPlugBitmapDecals> Decals;
+
+private:
+    void InitAsTarget(CPlugFileGen* image, EUsage usage, bool isNonPow2);
+    void SetPixelUpdateKind(EPixelUpdate update) { SetPixelUpdate(update); }
+    void OnBitsSet() { SetChanged(); }
+
+    EPixelUpdate m_PixelUpdate = kNoUpdate;
+    std::unique_ptr<SPlugPixelRequest> m_PixelRequest;
 };

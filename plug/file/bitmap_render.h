@@ -1,16 +1,26 @@
 #pragma once
 
+#include "core/gm/gm.h"
 #include "core/nod_link.h"
 #include "plug/plug.h"
 
+enum class EPlugTrigger : u32 { None, Once, EachFrame };
+template <> inline constexpr SMwEnum EnumOf<EPlugTrigger> = { "", { "None", "Once", "EachFrame" } };
+
 // Tells a renderer what to draw into a bitmap. Files hold none: whoever wants the picture makes it anew.
 class CPlugBitmapRender : public CPlug {
-public:
-    enum EKind : u32 { Camera, Water, Hemisphere = 6, SurfaceMapped = 10, LightOcc, LightFromMap };
+    MW_CLASS(CPlugBitmapRender, CPlug)
+
+    enum EKind : u32 { Camera, Water, Solid, Hemisphere = 6, SurfaceMapped = 10, LightOcc, LightFromMap };
 
     explicit CPlugBitmapRender(EKind kind) : Kind(kind) {}
 
     const EKind Kind;
+    EPlugTrigger TriggerRender = EPlugTrigger::EachFrame, TriggerClearRGBA = EPlugTrigger::EachFrame;
+    bool InvertY = false, UseZBuffer = true, OnePixBorder = false, WriteAlpha = true;
+    u32 GutterTexelCount = 0;
+    u32 ClearColor = 0;                  // 0xAARRGGBB
+    u32 VisibleMask = 0, VisibleRef = 0; // what has these bits of the mask is drawn
 };
 
 // What a camera sees.
@@ -21,4 +31,23 @@ class CPlugBitmapRenderCamera : public CPlugBitmapRender {
 
     CMwNodLink<CHmsCamera> Camera;
     u32 Flags = 0, Flags2 = 0; // a renderer's
+};
+
+// Solids, drawn with one shader over a bitmap.
+class CPlugBitmapRenderSolid : public CPlugBitmapRender {
+    MW_CLASS(CPlugBitmapRenderSolid, CPlugBitmapRender)
+
+    struct SSolid {
+        CMwNodRef<CPlugSolid> Solid;
+        GmIso4 Location;
+    };
+
+    CPlugBitmapRenderSolid() : CPlugBitmapRender(EKind::Solid) {}
+    void AddSolid(CPlugSolid& solid, const GmIso4& location);
+
+    EPlugTrigger TriggerBitmap = EPlugTrigger::None, TriggerShader = EPlugTrigger::None,
+                 TriggerSolid = EPlugTrigger::None;
+    CMwNodRef<CPlugBitmap> Bitmap;
+    CMwNodRef<CPlugShader> Shader;
+    std::vector<SSolid> Solids;
 };

@@ -2,6 +2,7 @@
 
 #include "platform/parallel.h"
 
+#include <array>
 #include <squish.h>
 
 static int LibraryFormat(EPlugImgFormat format)
@@ -95,5 +96,75 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
     });
     target.SetPixels(layout, std::move(blocks));
     target.IsTopFirst = true; // blocks cannot always be turned
+    return true;
+}
+
+namespace {
+
+using SBlockPixels = std::array<std::array<u8, 4>, 16>;
+
+// The library reads such a channel only as the alpha of BC3.
+void DecodeChannel(const u8* channel, u32 component, SBlockPixels& pixels)
+{
+    u8 block[16] = {}, rgba[16][4];
+    std::copy_n(channel, 8, block);
+    squish::Decompress(rgba[0], block, squish::kDxt5);
+    for (u32 i = 0; i < 16; ++i) pixels[i][component] = rgba[i][3];
+}
+
+SBlockPixels DecodeBlock(EPlugImgFormat format, const u8* block)
+{
+    using enum EPlugImgFormat;
+    SBlockPixels pixels = {};
+    if (format == Bc4Ati1n) {
+        DecodeChannel(block, 0, pixels);
+    } else if (format == Bc5Ati2n) {
+        DecodeChannel(block, 1, pixels);
+        DecodeChannel(block + 8, 2, pixels);
+    } else {
+        const EPlugImgFormat plain = format == Bc2Dxt2Pm ? Bc2Dxt3 : format == Bc3Dxt4Pm ? Bc3Dxt5 : format;
+        squish::Decompress(pixels[0].data(), block, LibraryFormat(plain));
+        for (auto& pixel : pixels) std::swap(pixel[0], pixel[2]);
+    }
+    return pixels;
+}
+
+void DecodeLevel(const CPlugFileImg& source, const SPlugImgMip& in, u32 nbComp, u8* out)
+{
+    const EPlugImgFormat format = source.Layout().Format;
+    // Where blocks were turned, the rows that fill the last one come first.
+    const u32 filling = source.IsTopFirst || in.Height <= 4 ? 0 : in.Rows * 4 - in.Height;
+    const u8* block = &source.Pixels()[in.Offset];
+    for (u32 row = 0; row < in.Rows; ++row)
+        for (u32 left = 0; left < in.Width; left += 4, block += BytesPerBlock(format)) {
+            const SBlockPixels pixels = DecodeBlock(format, block);
+            for (u32 i = 0; i < 16; ++i)
+                if (const u32 x = left + i % 4, y = row * 4 + i / 4 - filling; x < in.Width && y < in.Height)
+                    std::copy_n(pixels[i].begin(), nbComp, out + (size_t(y) * in.Width + x) * nbComp);
+        }
+}
+
+} // namespace
+
+bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target)
+{
+    using enum EPlugImgFormat;
+    SPlugImgLayout layout = source.Layout();
+    if (!source.IsInSystemMemory() || layout.Shape != SPlugImgLayout::Plane) return false;
+    std::vector<u8> pixels;
+    if (layout.Format == Bgra) {
+        pixels = source.Pixels();
+    } else if (BytesPerBlock(layout.Format)) {
+        layout.NbComp = layout.Format == Bc4Ati1n ? 1 : layout.Format == Bc5Ati2n ? 3 : 4;
+        layout.Format = Bgra;
+        pixels.resize(layout.ByteCount());
+        const std::vector<SPlugImgMip> mips = layout.Mips();
+        for (u32 level = 0; level < layout.MipCount; ++level)
+            DecodeLevel(source, source.Mips()[level], layout.NbComp, &pixels[mips[level].Offset]);
+    } else {
+        return false;
+    }
+    target.SetPixels(layout, std::move(pixels));
+    target.IsTopFirst = source.IsTopFirst;
     return true;
 }

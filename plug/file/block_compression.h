@@ -6,3 +6,6 @@
 // is how normal maps are kept. False for other formats and for pictures without the colours it needs.
 // Effort 0 takes thirty times as long for about one decibel more.
 bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 effort = 1);
+
+// Makes the target a Bgra copy of a picture, with all its levels. False for formats that are neither that nor blocks.
+bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target);

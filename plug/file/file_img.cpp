@@ -1,5 +1,6 @@
 #include "plug/file/file_img.h"
 
+#include "core/gm/gm_real.h"
 #include "platform/parallel.h"
 
 #include <algorithm>
@@ -77,6 +78,13 @@ void CPlugFileImg::SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixel
     m_Pixels.resize(layout.ByteCount());
 }
 
+void CPlugFileImg::SetLayoutOnly(const SPlugImgLayout& layout)
+{
+    m_Layout = layout;
+    m_Mips = layout.Mips();
+    m_Pixels = {};
+}
+
 u32 CPlugFileImg::GetPixel(u32 x, u32 y, u32 level) const
 {
     const SPlugImgMip& mip = m_Mips[level];
@@ -86,6 +94,37 @@ u32 CPlugFileImg::GetPixel(u32 x, u32 y, u32 level) const
     u32 color = count == 4 ? 0 : 0xFF000000;
     for (u32 i = 0; i < count; ++i) color |= u32(pixel[i]) << 8 * i;
     return color;
+}
+
+void CPlugFileImg::SetPixel(u32 x, u32 y, u32 argb)
+{
+    u8* pixel = &m_Pixels[size_t(y) * m_Mips[0].Pitch + size_t(x) * m_Layout.NbComp];
+    for (u32 i = 0; i < m_Layout.NbComp; ++i) pixel[i] = u8(argb >> 8 * i);
+}
+
+bool CPlugFileImg::CopyAt(const CPlugFileImg& source, u32 x, u32 y)
+{
+    const SPlugImgLayout& from = source.m_Layout;
+    if (from.Format != EPlugImgFormat::Bgra || !source.IsInSystemMemory()) return false;
+    if (u64(x) + from.Width > m_Layout.Width || u64(y) + from.Height > m_Layout.Height) return false;
+    for (u32 row = 0; row < from.Height; ++row) {
+        const u32 fromRow = source.IsTopFirst == IsTopFirst ? row : from.Height - 1 - row;
+        for (u32 i = 0; i < from.Width; ++i) SetPixel(x + i, y + row, source.GetPixel(i, fromRow));
+    }
+    return true;
+}
+
+void CPlugFileImg::ConvertColors(std::span<const u8, 256> table)
+{
+    for (size_t at = 0; at < m_Mips[0].Size(); at += m_Layout.NbComp)
+        for (u32 i = 0; i < std::min(m_Layout.NbComp, 3u); ++i) m_Pixels[at + i] = table[m_Pixels[at + i]];
+}
+
+void CPlugFileImg::ScaleColors(float factor)
+{
+    std::array<u8, 256> table;
+    for (u32 i = 0; i < table.size(); ++i) table[i] = u8(ClampReal(float(i) * factor + 0.5f, 0, 255));
+    ConvertColors(table);
 }
 
 template <u32 NbComp> static void HalveLevel(const SPlugImgMip& from, const SPlugImgMip& to, u8* pixels)

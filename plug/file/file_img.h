@@ -38,6 +38,7 @@ struct SPlugImgLayout {
     u32 MipCount = 1;
     EShape Shape = Plane;
 
+    bool operator==(const SPlugImgLayout&) const = default;
     bool IsValid() const; // files may claim anything
     u32 FullMipCount() const;
     u32 FaceCount() const { return Shape == Cube ? 6 : 1; }
@@ -52,6 +53,8 @@ class CPlugFileImg : public CPlugFile {
     bool ReadFromBuffer(CClassicBuffer&) override { return false; } // the kinds of files know how
 
     void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
+    void SetLayoutOnly(const SPlugImgLayout& layout); // of pixels that only a device has
+    bool IsInSystemMemory() const { return !m_Pixels.empty(); }
     const SPlugImgLayout& Layout() const { return m_Layout; }
     const std::vector<SPlugImgMip>& Mips() const { return m_Mips; }
     const std::vector<u8>& Pixels() const { return m_Pixels; } // face after face, each with all its levels
@@ -61,6 +64,11 @@ class CPlugFileImg : public CPlugFile {
     void BuildMips();                       // every smaller version, down to one pixel
     void DropMips(u32 count);               // the largest ones
     void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
+    void SetPixel(u32 x, u32 y, u32 argb);
+    // These change the largest level alone.
+    bool CopyAt(const CPlugFileImg& source, u32 x, u32 y); // false when it does not fit
+    void ConvertColors(std::span<const u8, 256> table);    // alpha stays
+    void ScaleColors(float factor);
 
     void FlipRows();
     bool IsTopFirst = false;       // images from files have the bottom row first

@@ -147,8 +147,10 @@ void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMateria
         SetMaterial(material);
     else if (shader)
         Shader = shader;
-    else if (visual && !Shader)
+    else if (visual && !Shader) {
         Shader = visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) ? new CPlugShaderSprite : new CPlugShaderApply;
+        Shader->OnCreate();
+    }
 }
 
 void CPlugTree::SetVisualAndShading(CPlugVisual& visual, CPlug& shading)

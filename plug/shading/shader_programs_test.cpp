@@ -1,6 +1,9 @@
 #include "function/shader_layer_uv.h"
 #include "function/shaders.h"
-#include "plug/geometry/visuals/vertex_format.h"
+#include "plug/engine.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_sprite.h"
+#include "plug/resource.h"
 #include "plug/shading/gpu/file_hlsl.h"
 #include "plug/shading/gpu/file_psh.h"
 #include "plug/shading/material.h"
@@ -337,4 +340,18 @@ TEST_F(ShaderPrograms, LightMapsFollowTheSamplers)
     CPlugShader::s_DefaultCustomShaderFids[CPlugShader::kLightFromMap] = nullptr;
     ASSERT_TRUE(bake);
     EXPECT_EQ(*bake->GetVertexProgram()->FindDefine("DTwkVInputUsageTc_Map"), "TEXCOORD1");
+}
+
+TEST_F(ShaderPrograms, SpritesGetTheEnginesProgram)
+{
+    struct CQuietEngine : CPlugEngine {
+        void OnRegistered() override {} // changes nothing for other tests
+    };
+    CMwEngineMain engines;
+    CPlugEngine& engine = engines.RegisterEngine(std::make_unique<CQuietEngine>());
+    engine.Resource.Nod = new CPlugResource;
+    engine.Resource.Nod->VHlslDefaultSprites = &Write("Sprites.VHlsl.txt", "300");
+    CPlugTree tree;
+    tree.SetVisual(new CPlugVisualSprite);
+    EXPECT_TRUE(tree.Shader->UsesSpriteExpand());
 }

@@ -1,7 +1,10 @@
 #include "plug/shading/shader_sprite.h"
 
 #include "core/archive.h"
+#include "plug/engine.h"
 #include "plug/geometry/visuals/vertex_format.h"
+#include "plug/resource.h"
+#include "plug/shading/gpu/file_gpu.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugShaderSprite) = {
@@ -23,6 +26,12 @@ CPlugShaderSprite::CPlugShaderSprite()
 {
     SLighting& use = Colors.Lighting;
     use.UseAmbient = use.UseDiffuse = use.UseSpecular = use.UseEmissive = false;
+}
+
+void CPlugShaderSprite::OnCreate()
+{
+    if (CPlugResource* const resource = CPlugEngine::GetResource())
+        SetPassVertexShader(0, dynamic_cast<CPlugFileGPUV*>(resource->VHlslDefaultSprites.GetOrLoad()));
 }
 
 u32 CPlugShaderSprite::GetVertexRequirements() const

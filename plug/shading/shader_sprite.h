@@ -7,6 +7,7 @@ class CPlugShaderSprite : public CPlugShaderApply {
     MW_CLASS(CPlugShaderSprite, CPlugShaderApply)
 
     CPlugShaderSprite();
+    void OnCreate() override; // takes the engine's program for sprites, where there is one
     u32 GetVertexRequirements() const override;
 };
 

@@ -32,3 +32,9 @@ void CPlugVisualIndexed::AppendBoxIndices(u32 boxCount, u32 firstVertex)
         for (u16 corner : kTriangles) GetIndices().push_back(u16(firstVertex + 8 * box + corner));
     MarkIndexationChanged();
 }
+
+void CPlugVisualIndexed::SetIndexMode(u32 mode)
+{
+    m_Flags.StorageMode = mode & 7;
+    MarkIndexationChanged();
+}

@@ -11,6 +11,7 @@ class CPlugVisualIndexed : public CPlugVisual3D {
     std::span<const u16> GetIndexArray() const override { return m_IndexBuffer->Indices; }
     // The triangles of boxes whose eight corners follow each other, four of one side, then four of the other.
     void AppendBoxIndices(u32 boxCount, u32 firstVertex);
+    void SetIndexMode(u32 mode); // how a renderer stores the indices: 0 to 7
 
 protected:
     CPlugVisualIndexed();

@@ -3,6 +3,11 @@
 #include "core/log.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
+#include "plug/geometry/solid.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_sprite.h"
+#include "plug/shading/effects/decal_shape.h"
+#include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -76,4 +81,42 @@ TEST(DecalPlacement, KeysFollowThePosition)
 {
     EXPECT_EQ(DecalMortonKey(1, 0), 0xAAAAAAAAu);
     EXPECT_EQ(DecalMortonKey(0, 1), 0x55555555u);
+}
+
+TEST(DecalShape, AFlatOneLiesAroundItsPivot)
+{
+    SDecalPlacement decal = MakeDecal();
+    auto& sprites = decal.Model->DiffuseA->Atlas->Sprites;
+    sprites[0].Pivot = { 0, 1 };
+    decal.SizeX = 4;
+    EXPECT_EQ(GetDecalLocalBox(decal), GmBoxAligned({ { 2, 0.5f, 0 }, { 2, 0.5f, 0.5f } }));
+    sprites.insert(sprites.begin(), 255, {});
+    EXPECT_EQ(MakeAtlasDecal(decal)->AtlasIndex, 255);
+    sprites.insert(sprites.begin(), 1, {});
+    EXPECT_FALSE(MakeAtlasDecal(decal));
+    EXPECT_TRUE(GetDecalLocalBox(decal).IsEmpty());
+}
+
+TEST(DecalShape, ASpriteOfASolidIsPackedForDrawing)
+{
+    SDecalPlacement decal = MakeDecal();
+    const CMwNodRef<CPlugBitmap> bitmap = std::exchange(decal.Model->DiffuseA, nullptr);
+    const CMwNodRef<CPlugVisualSprite> visual = new CPlugVisualSprite;
+    visual->AddSprite({ .Position = {}, .Size = 4, .XYRatio = 0.5f });
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    tree->SetVisual(visual.Get(), shader.Get());
+    decal.Model->Solid = new CPlugSolid;
+    decal.Model->Solid->SetTree(tree.Get());
+    EXPECT_FALSE(Make3dDecal(decal));
+
+    decal.Id = tree->Name = CMwId("Tuft");
+    EXPECT_EQ(GetDecalLocalBox(decal), GmBoxAligned({ { 0, 0, -2 }, { 1, 1, 2 } }));
+    EXPECT_EQ(FindDecalSpriteBitmap(*decal.Model, decal.Id).value().Id, CMwId("Arrow"));
+    const SDecalDrawItem item = PackDecalDrawItem(Make3dDecal(decal).value(), GmIso4());
+    EXPECT_EQ(item.Aspect, -0.5f);
+    EXPECT_EQ(item.Direction, (std::array<u8, 3>{ 128, 128, 0 }));
+    EXPECT_EQ(item.Uv, (std::array<u16, 2>{ 0xFFFF, 0xFFFF }));
+    EXPECT_EQ(PackDecalUv({ -1, 0.5f }), (std::array<u16, 2>{ 0, 0x8000 }));
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "plug/file/file_img.h"
+
+// An image that the program makes. It has no file of its own, and is stored within its bitmap.
+class CPlugFileGen : public CPlugFileImg {
+    MW_CLASS(CPlugFileGen, CPlugFileImg)
+
+    enum EKind : u32 { kPlain = 0, kRender = 5, kRenderF = 12 }; // only a device has the pixels of the last two
+
+    CPlugFileGen() = default;
+    CPlugFileGen(EKind kind, const SPlugImgLayout& layout);
+
+    void SetFlatColor(const GmVec4& color); // of a Bgra image
+    // For choosing colours: one row of hues; and one hue, with the saturation along the rows and the value across them.
+    void GenerateHueStrip(u32 width, float saturation, float value, float firstHue, float lastHue);
+    void GenerateSvImage(u32 width, u32 height, float hue);
+
+    EKind Kind = kPlain;
+
+private:
+    void ArchiveImage(CClassicArchive& archive);
+};

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "plug/font/text_state.h"
+#include "plug/plug.h"
+
+class CUrlLinks;
+
+struct SPlugFontSize {
+    float Height = 1;
+    float RatioXY = 1; // widens the characters
+};
+
+// Turns a line of text into quads. The screen's left is +x: a line begins at x = 0 and ends at minus its width. Its
+// base is y = 0.
+class CPlugFont : public CPlug {
+    MW_CLASS(CPlugFont, CPlug)
+
+    // In heights of the font.
+    struct SGlyph {
+        float Advance = 0;
+        GmRect Quad;    // from the pen, with x in the direction of writing; a blank has no area
+        GmRect Texture; // at the quad's edges
+    };
+    struct SLine {
+        SPlugFontSize Size = {};
+        float MaxWidth = 0; // above 0: what lies beyond is cut off
+        CUrlLinks* Links = nullptr;
+        bool IsDynamic = false; // the geometry will change often
+    };
+
+    // Replaces the glyphs below the node; without a node it only measures and finds the links. Answers the width of the
+    // whole line, cut or not.
+    float BuildText(CPlugTree* node, std::u16string_view text, const SLine& line, SPlugFontTextState& state) const;
+    // For a text of one line, which needs no state from the line before.
+    float BuildTextOnce(CPlugTree* node, std::u16string_view text, const SLine& line, const GmVec4& color,
+                        bool isEmbossed = false) const;
+    float MeasureText(std::u16string_view text, SPlugFontSize size) const;
+    static void ClearText(CPlugTree& node);
+
+    virtual float GetAscentRatio() const { return 0.5f; }
+
+protected:
+    virtual std::optional<SGlyph> FindGlyph(char16_t character) const = 0; // none: it takes no room
+    virtual float GetKerning(char16_t /*first*/, char16_t /*second*/) const { return 0; }
+    virtual CPlugShader* GetShader() const { return nullptr; }
+};

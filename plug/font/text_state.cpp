@@ -1,0 +1,77 @@
+#include "plug/font/text_state.h"
+
+namespace {
+
+char16_t Lower(char16_t letter) { return letter >= u'A' && letter <= u'Z' ? char16_t(letter - u'A' + u'a') : letter; }
+
+std::optional<float> PeekIntensity(std::u16string_view text)
+{
+    const size_t digit = text.empty() ? text.npos : std::u16string_view(u"0123456789abcdef").find(Lower(text[0]));
+    return digit == text.npos ? std::nullopt : std::optional(float(digit) / 15);
+}
+
+} // namespace
+
+void SPlugFontTextState::Reset(const GmVec4& color, bool isEmbossed)
+{
+    *this = {};
+    Look = m_FirstLook = { color, isEmbossed };
+}
+
+std::optional<char16_t> SPlugFontTextState::TakeCharacter(std::u16string_view& text)
+{
+    while (!text.empty()) {
+        const char16_t character = text[0];
+        const bool isDoubled = text.starts_with(u"$$");
+        text.remove_prefix(isDoubled ? 2 : 1);
+        if (character != u'$' || isDoubled) return character;
+        if (!text.empty()) TakeCode(text);
+    }
+    return std::nullopt;
+}
+
+void SPlugFontTextState::TakeCode(std::u16string_view& text)
+{
+    if (PeekIntensity(text)) return TakeColor(text);
+    const char16_t code = Lower(text[0]);
+    text.remove_prefix(1);
+    if (const size_t kind = std::u16string_view(u"lhp").find(code); kind != text.npos) TakeLink(u32(kind), text);
+    if (code == u's') Look.IsEmbossed = !Look.IsEmbossed;
+    if (code == u'z') Look = m_FirstLook;
+    if (code == u'<') m_KeptLooks.push_back(Look);
+    if (code == u'>' && !m_KeptLooks.empty()) {
+        Look = m_KeptLooks.back();
+        m_KeptLooks.pop_back();
+    }
+}
+
+// Missing digits are 0.
+void SPlugFontTextState::TakeColor(std::u16string_view& text)
+{
+    for (float* component : { &Look.Color.x, &Look.Color.y, &Look.Color.z }) {
+        const std::optional<float> intensity = PeekIntensity(text);
+        *component = intensity.value_or(0);
+        if (intensity) text.remove_prefix(1);
+    }
+}
+
+void SPlugFontTextState::TakeLink(u32 kind, std::u16string_view& text)
+{
+    const size_t end = text.starts_with(u'[') ? text.find(u']') : text.npos;
+    if (end != text.npos) {
+        Link = { kind, CFastStringInt(text.substr(1, end - 1)) };
+        text.remove_prefix(end + 1);
+    } else if (Link) {
+        Link.reset();
+    } else {
+        Link = { kind, {} };
+    }
+}
+
+CFastStringInt StripStyleCodes(std::u16string_view text)
+{
+    CFastStringInt plain;
+    SPlugFontTextState state;
+    while (const std::optional<char16_t> character = state.TakeCharacter(text)) plain += *character;
+    return plain;
+}

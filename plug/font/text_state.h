@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/text/text.h"
+
+#include <optional>
+
+// How the next character of a text looks. Codes in the text change it, and it carries over from line to line:
+//   $f80        a colour, one hexadecimal digit for red, green and blue
+//   $s          embossed, or no longer
+//   $< and $>   keep the look, and go back to it
+//   $z          the look that the text began with
+//   $l $h $p    begin a link, or end it; "[target]" may follow
+//   $$          a "$"
+// Other letters are codes too, but change nothing.
+struct SPlugFontTextState {
+    struct SLook {
+        GmVec4 Color{ 1, 1, 1, 1 };
+        bool IsEmbossed = false;
+    };
+    struct SLink {
+        u32 Kind = 0;          // 0, 1, 2 for "$l", "$h", "$p"
+        CFastStringInt Target; // empty: the link's own text
+        bool HasArea = false;
+    };
+
+    void Reset(const GmVec4& color, bool isEmbossed = false);
+    // Takes the next character to be shown off the text, and follows the codes before it. None at the end.
+    std::optional<char16_t> TakeCharacter(std::u16string_view& text);
+
+    SLook Look;
+    std::optional<SLink> Link;
+
+private:
+    void TakeCode(std::u16string_view& text);
+    void TakeColor(std::u16string_view& text);
+    void TakeLink(u32 kind, std::u16string_view& text);
+
+    SLook m_FirstLook;
+    std::vector<SLook> m_KeptLooks;
+};
+
+CFastStringInt StripStyleCodes(std::u16string_view text);

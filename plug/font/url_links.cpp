@@ -1,0 +1,57 @@
+#include "plug/font/url_links.h"
+
+#include "plug/geometry/tree.h"
+
+void CUrlLinks::Begin(CMwNod* owner)
+{
+    m_Owner = owner;
+    m_IsChanged = m_IsLineEnded = false;
+}
+
+bool CUrlLinks::End()
+{
+    m_Owner = nullptr;
+    return std::exchange(m_IsChanged, false);
+}
+
+void CUrlLinks::OnCharacter(char16_t character, const GmRect& rect, CPlugTree* tree, SPlugFontTextState& state)
+{
+    if (!state.Link) return;
+    SPlugFontTextState::SLink& link = *state.Link;
+    const bool isOnNewLine = std::exchange(m_IsLineEnded, false);
+    const bool goesOn = std::exchange(link.HasArea, true) && !m_Links.empty();
+    if (!goesOn || isOnNewLine) {
+        if (tree && std::ranges::count(m_Links, tree, &SUrlLink::Tree) == 0) tree->AddDependant(this);
+        m_Links.push_back({ rect, tree, m_Owner, goesOn ? u"" : link.Target, link.Kind, goesOn });
+        m_IsChanged = true;
+    }
+    GmRect& area = m_Links.back().Rect;
+    area = { std::min(area.XMin, rect.XMin), std::min(area.YMin, rect.YMin), std::max(area.XMax, rect.XMax),
+             std::max(area.YMax, rect.YMax) };
+    if (!link.Target.empty()) return;
+    const auto first = std::find_if(m_Links.rbegin(), m_Links.rend(), [](auto& each) { return !each.IsContinuation; });
+    if (first != m_Links.rend()) first->Target += character;
+}
+
+bool CUrlLinks::RemoveLinksOf(const CPlugTree* tree)
+{
+    const auto isGoing = [tree](const SUrlLink& link) {
+        return !tree || link.Tree == tree || (link.Tree && link.Tree->GetParent() == tree);
+    };
+    for (const SUrlLink& link : m_Links)
+        if (link.Tree && isGoing(link)) link.Tree->RemoveDependant(this);
+    const bool anyWent = std::erase_if(m_Links, isGoing) > 0;
+    m_IsChanged |= anyWent;
+    return anyWent;
+}
+
+void CUrlLinks::OnDependencyReleased(CMwNod& tree)
+{
+    tree.RemoveDependant(this);
+    OnDependencyDestroyed(tree);
+}
+
+void CUrlLinks::OnDependencyDestroyed(CMwNod& tree)
+{
+    m_IsChanged |= std::erase_if(m_Links, [&](const SUrlLink& link) { return link.Tree == &tree; }) > 0;
+}
