@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CPlugMaterialFxFur) = {
 MW_CLASS_TABLE(CPlugMaterialFxs) = {
     .ClassId = 0x0907D000,
     .Factory = MwNew<CPlugMaterialFxs>,
-    .Members = { NODE(MaterialFxs, CPlugMaterialFx) },
+    .Members = { NODE(MaterialFxs, CPlugMaterialFx, .Access = kReadWrite | kAdd | kRemove, ADD(Add)) },
     .Chunks = {
         {0x000, kSaved, [](Self& fxs, CClassicArchive& archive) {
             archive.DoNodRefs(&fxs.MaterialFxs);
@@ -160,25 +160,40 @@ void CPlugMaterialFxs::Flatten()
             MaterialFxs.push_back(fx);
 }
 
+void CPlugMaterialFxs::Add(CPlugMaterialFx* fx)
+{
+    if (fx && !fx->IsKindOf(ClassInfo.ClassId)) MaterialFxs.push_back(fx);
+}
+
+// Tools can write anything into an element.
+std::vector<CPlugMaterialFx*> CPlugMaterialFxs::GetEffects() const
+{
+    std::vector<CPlugMaterialFx*> effects;
+    for (const auto& fx : MaterialFxs)
+        if (fx && !fx->IsKindOf(ClassInfo.ClassId)) effects.push_back(fx.Get());
+    return effects;
+}
+
 u32 CPlugMaterialFxs::GetKindMask() const
 {
     u32 mask = 0;
-    for (const auto& fx : MaterialFxs) mask |= fx->GetKindMask();
+    for (const CPlugMaterialFx* fx : GetEffects()) mask |= fx->GetKindMask();
     return mask;
 }
 
 void CPlugMaterialFxs::ApplyToTree(CPlugTree& tree)
 {
-    for (const auto& fx : MaterialFxs) fx->ApplyToTree(tree);
+    for (CPlugMaterialFx* fx : GetEffects()) fx->ApplyToTree(tree);
 }
 
 void CPlugMaterialFxs::BuildForTree(CPlugTree& tree)
 {
-    for (const auto& fx : MaterialFxs) fx->BuildForTree(tree);
+    for (CPlugMaterialFx* fx : GetEffects()) fx->BuildForTree(tree);
 }
 
 CPlugMaterialFx* CPlugMaterialFxs::GetDynamicFx()
 {
-    const auto found = std::ranges::find_if(MaterialFxs, [](const auto& fx) { return fx->GetKindMask() & kDynamic; });
-    return found == MaterialFxs.end() ? nullptr : (*found)->GetDynamicFx();
+    for (CPlugMaterialFx* fx : GetEffects())
+        if (fx->GetKindMask() & kDynamic) return fx->GetDynamicFx();
+    return nullptr;
 }

@@ -56,6 +56,8 @@ class CPlugMaterialFxs : public CPlugMaterialFx {
 
 private:
     void Flatten();
+    void Add(CPlugMaterialFx* fx); // but no list
+    std::vector<CPlugMaterialFx*> GetEffects() const;
 };
 
 // Things that run into the surface shake it.

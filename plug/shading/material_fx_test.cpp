@@ -1,5 +1,6 @@
 #include "plug/shading/material_fx.h"
 
+#include "core/members/member_path.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
@@ -35,7 +36,15 @@ TEST(MaterialFxs, GiveTheirFlagsToTheMaterial)
     flags->FxFlags.IsVisible = false;
     inner->MaterialFxs = { flags.Get() };
     all->MaterialFxs = { new CPlugMaterialFxFur, inner.Get() };
-    EXPECT_EQ(all->GetKindMask(), 7u);
+    inner->MaterialFxs.push_back(nullptr);
+    EXPECT_EQ(inner->GetKindMask(), 2u);
+
+    CPlugMaterialFxs byTools;
+    SMwMemberPath list;
+    ASSERT_EQ(list.Resolve(nullptr, &byTools, "MaterialFxs"), kParamDone);
+    for (CMwNod* fx : { all->MaterialFxs[0].Nod(), inner.Nod(), flags.Nod() }) byTools.ParamAddByPath(list, fx);
+    EXPECT_EQ(byTools.MaterialFxs.size(), 2u) << "no list";
+    EXPECT_EQ(byTools.GetKindMask(), 7u);
 
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
     material->MaterialFx = all.Get();

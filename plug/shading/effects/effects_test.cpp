@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "core/members/member_path.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/shading/effects/lens.h"
@@ -57,6 +58,12 @@ TEST(ParticleMaterialImpact, HasAModelForEachSurface)
     EXPECT_EQ(loaded->ShareImpactModels(shared, false), 1u);
     EXPECT_EQ(shared.size(), 2u);
     EXPECT_EQ(loaded->ImpactModels[1], loaded->ImpactModels[2]);
+
+    SMwMemberPath list;
+    const u32 surface = 1;
+    ASSERT_EQ(list.Resolve(nullptr, loaded.Get(), "ImpactModels"), kParamDone);
+    EXPECT_EQ(loaded->ParamSubByPath(list, &surface), kParamDone);
+    EXPECT_TRUE(!loaded->ImpactModels[1] && loaded->ImpactModels[2] && loaded->ImpactModels.size() == 45);
 }
 
 TEST(LensFlareArray, HasTheSameDirtEachTime)

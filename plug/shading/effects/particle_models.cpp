@@ -114,7 +114,7 @@ MW_CLASS_TABLE(CPlugParticleMaterialImpactModel) = {
     .ClassId = 0x090B7000,
     .Factory = MwNew<CPlugParticleMaterialImpactModel>,
     .Members = {
-        NODE(ImpactModels, CPlugParticleImpactModel),
+        NODE(ImpactModels, CPlugParticleImpactModel, .Access = kReadWrite | kRemove, SUB(ClearModel)),
         FIELD(DefaultMaterial),
     },
     .Chunks = {
@@ -184,6 +184,11 @@ bool CPlugParticleImpactModel::IsSameAs(const CPlugParticleImpactModel& other) c
 }
 
 CPlugParticleMaterialImpactModel::CPlugParticleMaterialImpactModel() { ImpactModels.resize(kSurfaceNames.size()); }
+
+void CPlugParticleMaterialImpactModel::ClearModel(u32 surface)
+{
+    if (surface < ImpactModels.size()) ImpactModels[surface] = nullptr;
+}
 
 u32 CPlugParticleMaterialImpactModel::ShareImpactModels(CFastBuffer<CMwNodRef<CPlugParticleImpactModel>>& shared,
                                                         bool onlyCounts)

@@ -71,6 +71,9 @@ class CPlugParticleMaterialImpactModel : public CMwNod {
 
     CFastBuffer<CMwNodRef<CPlugParticleImpactModel>> ImpactModels;
     u32 DefaultMaterial = 0;
+
+private:
+    void ClearModel(u32 surface); // the others keep their places
 };
 
 // Where the drops of a splash start, and where they go.
