@@ -41,7 +41,7 @@ TEST(MaterialFxs, GiveTheirFlagsToTheMaterial)
 
     CPlugMaterialFxs byTools;
     SMwMemberPath list;
-    ASSERT_EQ(list.Resolve(nullptr, &byTools, "MaterialFxs"), kParamDone);
+    ASSERT_EQ(list.SetFromText(byTools, "MaterialFxs"), kParamDone);
     for (CMwNod* fx : { all->MaterialFxs[0].Nod(), inner.Nod(), flags.Nod() }) byTools.ParamAddByPath(list, fx);
     EXPECT_EQ(byTools.MaterialFxs.size(), 2u) << "no list";
     EXPECT_EQ(byTools.GetKindMask(), 7u);

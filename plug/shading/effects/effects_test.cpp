@@ -61,7 +61,7 @@ TEST(ParticleMaterialImpact, HasAModelForEachSurface)
 
     SMwMemberPath list;
     const u32 surface = 1;
-    ASSERT_EQ(list.Resolve(nullptr, loaded.Get(), "ImpactModels"), kParamDone);
+    ASSERT_EQ(list.SetFromText(*loaded, "ImpactModels"), kParamDone);
     EXPECT_EQ(loaded->ParamSubByPath(list, &surface), kParamDone);
     EXPECT_TRUE(!loaded->ImpactModels[1] && loaded->ImpactModels[2] && loaded->ImpactModels.size() == 45);
 }
@@ -89,6 +89,7 @@ TEST(LensFlareArray, HasTheSameDirtEachTime)
 
     const CLogCapture log;
     loaded->DirtGens[1]->Count = 0xFFFFFFFF;
+    loaded->DirtGens[0] = loaded->DirtGens[1];
     loaded->GenerateDirt();
     EXPECT_EQ(loaded->DirtSprites.size(), 65536u);
 }

@@ -65,15 +65,16 @@ MW_CLASS_TABLE(CPlugFxLensFlareArray) = {
 
 void CPlugFxLensFlareArray::GenerateDirt()
 {
-    constexpr u32 kMaxCount = 65536;
+    constexpr u32 kMaxCount = 65536; // of all generators together
     DirtSprites.clear();
     const CPlugBitmapAtlas* atlas = Bitmap ? Bitmap->Atlas.Get() : nullptr;
     if (!atlas) return;
     u32 seed = 0;
     for (const auto& dirt : DirtGens) {
         if (atlas->FindSpriteIndex(dirt->AtlasId) < 0) continue;
-        if (dirt->Count > kMaxCount) Log("[Lens] Too many sprites of dirt: " + dirt->AtlasId.GetText());
-        for (u32 i = 0; i < std::min(dirt->Count, kMaxCount); ++i) {
+        const u32 count = std::min(dirt->Count, kMaxCount - u32(DirtSprites.size()));
+        if (count < dirt->Count) Log("[Lens] Too many sprites of dirt: " + dirt->AtlasId.GetText());
+        for (u32 i = 0; i < count; ++i) {
             SPlugFxLensDirtSprite sprite;
             sprite.AtlasId = dirt->AtlasId;
             sprite.X = GmRandRealSeeded(&seed, -1, 1);
