@@ -70,3 +70,5 @@ float CPlugFontBitmap::GetKerning(char16_t first, char16_t second) const
     const auto found = Kernings.find({ first, second });
     return found == Kernings.end() ? 0 : found->second;
 }
+
+CPlugShader* CPlugFontBitmap::GetShader() const { return Shader.Get(); }

@@ -19,5 +19,5 @@ class CPlugFontBitmap : public CPlugFont {
 private:
     std::optional<SGlyph> FindGlyph(char16_t character) const override;
     float GetKerning(char16_t first, char16_t second) const override;
-    CPlugShader* GetShader() const override { return Shader.Get(); }
+    CPlugShader* GetShader() const override;
 };
