@@ -3,19 +3,6 @@
 #include "plug/geometry/solid.h"
 
 // clang-format off
-MW_CLASS_TABLE(CPlugBitmapRender) = {
-    .ClassId = 0x09086000,
-    .Members = {
-        FIELD(TriggerRender),
-        FIELD(TriggerClearRGBA),
-        FIELD(InvertY),
-        FIELD(UseZBuffer),
-        FIELD(OnePixBorder),
-        FIELD(WriteAlpha),
-        FIELD(GutterTexelCount),
-    },
-};
-
 MW_CLASS_TABLE(CPlugBitmapRenderCamera) = {
     .ClassId = 0x09089000,
     .Factory = MwNew<CPlugBitmapRenderCamera>,

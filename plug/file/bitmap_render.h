@@ -9,8 +9,7 @@ template <> inline constexpr SMwEnum EnumOf<EPlugTrigger> = { "", { "None", "Onc
 
 // Tells a renderer what to draw into a bitmap. Files hold none: whoever wants the picture makes it anew.
 class CPlugBitmapRender : public CPlug {
-    MW_CLASS(CPlugBitmapRender, CPlug)
-
+public:
     enum EKind : u32 { Camera, Water, Solid, Hemisphere = 6, SurfaceMapped = 10, LightOcc, LightFromMap };
 
     explicit CPlugBitmapRender(EKind kind) : Kind(kind) {}
