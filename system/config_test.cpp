@@ -123,6 +123,7 @@ TEST(GraphicsFigures, KeepTheirOrder)
     GraphicsAdapter.VendorId = 0x10DE;
     GraphicsAdapter.DeviceId = 0x0400;
     GraphicsAdapter.ShaderLevel = 3;
+    GraphicsAdapter.VertexShaderVersion = 0x300;
     GraphicsAdapter.Description = "b";
     EXPECT_FALSE(LoadGfxDevicePerfs());
     GraphicsAdapter.HasFigures = true;

@@ -5,6 +5,8 @@
 #include "system/file_operations.h"
 #include "system/graphics_adapter.h"
 #include "system/known_folders.h"
+#include "system/machine/memory_monitor.h"
+#include "system/pack_manager.h"
 #include "system/paths.h"
 #include "system/settings.h"
 
@@ -26,6 +28,19 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 CSystemEngine::~CSystemEngine()
 {
     if (s_Instance == this) s_Instance = nullptr;
+}
+
+void CSystemEngine::OnRegistered()
+{
+    m_MemoryMonitor = new CSystemMemoryMonitor;
+    m_MemoryMonitor->Start();
+    m_PackManager = new CSystemPackManager;
+}
+
+void CSystemEngine::Shutdown()
+{
+    m_PackManager = nullptr;
+    m_MemoryMonitor = nullptr;
 }
 
 // A folder of the settings: whole, or below what its first component stands for.

@@ -20,6 +20,8 @@ class CSystemEngine : public CMwEngine {
 
     CSystemEngine();
     ~CSystemEngine() override;
+    void OnRegistered() override; // makes the pack manager and the memory monitor
+    void Shutdown() override;
 
     void SetupFileSystem(std::string_view applicationName, std::u16string_view settingsFileName = {},
                          std::u16string_view userDataMode = {}, std::string_view dataDirDefault = "GameData\\");
@@ -58,4 +60,6 @@ private:
     std::array<CMwNodRef<CSystemFidsDrive>, kDriveCount> m_Drives;
     CMwNodRef<CSystemFids> m_DataFolder;
     std::vector<CMwNodRef<CSystemFid>> m_MediaFids;
+    CMwNodRef<CSystemMemoryMonitor> m_MemoryMonitor;
+    CMwNodRef<CSystemPackManager> m_PackManager;
 };

@@ -157,6 +157,20 @@ CSystemFid* CSystemFids::GetFidByPath(std::u16string_view path, bool lookOnDisk)
     return &folder->AddFid(name);
 }
 
+CSystemFid* CSystemFids::FindFidByNameAndClass(std::u16string_view path, u32 classId)
+{
+    if (classId == 0xFFFFFFFF) return GetFidByPath(path);
+    CSystemFids* const folder = IsLegalPath(path) ? GetFolderByPath(PathGetFolder(path)) : nullptr;
+    if (!folder) return nullptr;
+    folder->Browse(false);
+    const CFastStringInt name = PathGetFileNameNoExt(path);
+    for (const auto& fid : folder->Leaves)
+        if (!fid->Master && EqualsNoCase(PathGetFileNameNoExt(fid->FileName), name) && fid->Exists() &&
+            IsClassIdKindOf(fid->GetContentClassId(), classId))
+            return fid.Get();
+    return nullptr;
+}
+
 CSystemFid* CSystemFids::GetOrCreateFidByPath(std::u16string_view path)
 {
     const CFastStringInt clean = PathSanitize(path, kPathSeparators);

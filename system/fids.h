@@ -20,6 +20,9 @@ class CSystemFids : public CMwNod {
     // of the folder, or hold characters that no name may have, find nothing.
     CSystemFid* GetFidByPath(std::u16string_view path, bool lookOnDisk = true);
     CSystemFids* GetFolderByPath(std::u16string_view path, bool lookOnDisk = true);
+    // The first file of that class, or of one that derives from it, whose name is this one without its extensions.
+    // Without a class, 0xFFFFFFFF, the whole name counts.
+    CSystemFid* FindFidByNameAndClass(std::u16string_view path, u32 classId);
     // Made in the tree, not on the disk. Null for a path without a file's name.
     CSystemFid* GetOrCreateFidByPath(std::u16string_view path);
     CSystemFids& GetOrCreateFolderByPath(std::u16string_view path);

@@ -11,11 +11,12 @@ struct SGraphicsAdapter {
 
     CFastStringInt Error; // why there is none
     u32 VendorId = 0, DeviceId = 0;
-    u64 DriverVersion = 0; // four numbers of 16 bits
-    u32 ShaderLevel = 0;   // 0 to 5
+    u64 DriverVersion = 0;       // four numbers of 16 bits
+    u32 ShaderLevel = 0;         // 0 to 5
+    u32 VertexShaderVersion = 0; // 0: the processor does that work
     u32 VideoMemoryMB = 0, SharedMemoryMB = 0;
     CFastString Description;
-    u32 DesktopWidth = 0, DesktopHeight = 0;
+    u32 DesktopWidth = 0, DesktopHeight = 0, DesktopBytesPerPixel = 0;
     bool HasDxt = false, HasHalfFloatVertexTextures = false;
     u32 LinkedGpuCount = 1;
     std::vector<SMode> Modes; // by width

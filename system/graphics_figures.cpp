@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "system/engine.h"
 #include "system/graphics_adapter.h"
+#include "system/system_info.h"
 
 #include <algorithm>
 
@@ -55,6 +56,13 @@ SRow OfThisMachine()
     return row;
 }
 
+// How much vertex work the processor does for an adapter that does none.
+float EstimateGpuFigureFromCpu()
+{
+    const SSystemInfo& info = GetSystemInfo();
+    return std::min(50.f, 7 * float(info.CpuMHz) / 1000 * (info.ProcessorCount > 1 ? 1.5f : 1)) / 100;
+}
+
 } // namespace
 
 bool LoadGfxDevicePerfs()
@@ -66,6 +74,7 @@ bool LoadGfxDevicePerfs()
         const std::vector<CFastString> lines = ReadTable();
         const auto isOwn = [&](const CFastString& line) { return row.Parse(line) && (row <=> own) == 0; };
         if (std::ranges::none_of(lines, isOwn)) return false;
+        if (GraphicsAdapter.VertexShaderVersion == 0) row.Figures[0] = EstimateGpuFigureFromCpu();
     }
     std::ranges::copy(row.Figures, GraphicsAdapter.Figures);
     GraphicsAdapter.HasFigures = true;

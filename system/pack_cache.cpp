@@ -35,12 +35,7 @@ CSystemFid* ResolveRootRelativePath(std::u16string_view path, std::string_view r
     return CSystemEngine::s_Instance->GetFidByPath(u':' + Widen(root) + u":\\" + CFastStringInt(path));
 }
 
-// A light map belongs to what its name tells; its bytes differ from machine to machine.
-bool IsLightMap(const CSystemFid& fid) { return StringIntEndsWithNoCase(fid.FileName, ".LightMap.zip"); }
-
 CFastString HexOf(const SSha256& checksum) { return CSystemPackDesc::ChecksumToText(checksum).substr(2); }
-
-u32 SizeOf(const CSystemFid& fid) { return u32(GetFileSize64(fid.GetFullFileName())); }
 
 u64 TimeOf(const CSystemFid& fid)
 {
@@ -59,7 +54,7 @@ CFastString ChildText(const TiXmlElement& entry, const char* name)
 CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum)
 {
     const CFastString encoded = UrlEncode(name);
-    if (StringIntEndsWithNoCase(name, ".LightMap.zip")) return Widen(HexOf(checksum) + "_" + encoded);
+    if (IsLightMapName(name)) return Widen(HexOf(checksum) + "_" + encoded);
     SMd5 digest = ComputeMd5(encoded);
     std::ranges::reverse(digest);
     CFastStringInt extension = PathSplit(name).Extensions;
@@ -72,6 +67,7 @@ void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 {
     m_CacheFolder = folder;
     m_CacheMaxBytes = maxBytes;
+    CacheNeedsTrim = true;
 }
 
 void CSystemPackManager::LoadCache()
@@ -79,7 +75,7 @@ void CSystemPackManager::LoadCache()
     if (!m_CacheFolder) return;
     const ERead result = ReadCacheIndex();
     if (result == Done) return;
-    PackDescs.clear();
+    ClearPackDescs();
     if (result != OtherVersion) return;
     DeleteFolder(m_CacheFolder->GetFullDirName(), false, false); // nobody knows what its files hold
     m_CacheFolder->CreateOnDisk();
@@ -116,8 +112,9 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     bool isSame = true;
     u32 size = 0;
     ParseNatural(ChildText(entry, "size"), &size);
-    if (!IsLightMap(*fid) && (size != SizeOf(*fid) || TimeOf(*fid) > indexTime)) {
+    if (!IsLightMapName(fid->FileName) && (size != u32(fid->GetSize()) || TimeOf(*fid) > indexTime)) {
         checksum = ComputeFidChecksum(*fid);
+        if (checksum == SSha256()) return; // perhaps only for now
         isSame = false;
     }
     if (fid->Folder == m_CacheFolder.Get() && !EqualsNoCase(ToAscii(fid->FileName).substr(0, 64), HexOf(checksum))) {
@@ -149,7 +146,7 @@ void CSystemPackManager::SaveCache()
     CFastString text = "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n<cache version=" + CFastString(kVersion) + ">\n";
     for (const auto& desc : PackDescs) {
         CSystemFid* const fid = desc->GetFid();
-        if (!fid || fid->GetContentClassId() == 0xFFFFFFFF || desc->Checksum == CSystemPackDesc::kByUrl) continue;
+        if (!fid || fid->GetContentClassId() == 0xFFFFFFFF || desc->HasMarkerChecksum()) continue;
         if (desc->Checksum == SSha256()) desc->Checksum = ComputeFidChecksum(*fid);
         const auto& [root, path] = GetRootRelativePath(*fid);
         text += "\t<packdesc>\n\t\t<name>";
@@ -157,7 +154,7 @@ void CSystemPackManager::SaveCache()
         text += "</name>\n\t\t<root>" + root + "</root>\n\t\t<file>";
         XmlAppendEncodedInt(text, path);
         text += "</file>\n\t\t<checksum>" + CSystemPackDesc::ChecksumToText(desc->Checksum) +
-                "</checksum>\n\t\t<size>" + std::to_string(SizeOf(*fid)) + "</size>\n";
+                "</checksum>\n\t\t<size>" + std::to_string(u32(fid->GetSize())) + "</size>\n";
         if (!desc->Url.empty()) {
             text += "\t\t<url>";
             XmlAppendEncoded(text, desc->Url);
@@ -174,72 +171,91 @@ void CSystemPackManager::SaveCache()
     IsChanged = !(file && file->WriteAll(text.data(), u32(text.size())) && file->Close());
 }
 
+bool CSystemPackManager::MayTrim(CSystemFid& fid) const
+{
+    const CFastStringInt& name = fid.FileName;
+    if (EqualsNoCase(name, CacheFileName) || EqualsNoCase(name, u"locators.txt") ||
+        StringIntEndsWithNoCase(name, ".tmp") || StringIntEndsWithNoCase(name, ".loc") ||
+        (KeepCacheFile && KeepCacheFile(fid)))
+        return false;
+    const std::vector<CSystemPackDesc*> descs = CollectByFid(fid);
+    if (descs.empty()) return fid.Folder == m_CacheFolder.Get();
+    return std::ranges::none_of(descs,
+                                [&](CSystemPackDesc* desc) { return desc->IsInUse() || HasPendingRequest(*desc); });
+}
+
 void CSystemPackManager::TrimCache()
 {
-    if (!m_CacheFolder) return;
+    if (!m_CacheFolder || !std::exchange(CacheNeedsTrim, false)) return;
     m_CacheFolder->Browse(true);
-    u64 used = 0;
     const std::vector<CSystemFid*> fids = m_CacheFolder->CollectFids();
-    for (const CSystemFid* fid : fids) used += GetFileSize64(fid->GetFullFileName());
+    u64 used = 0;
+    for (const CSystemFid* fid : fids) used += fid->IsInContainer() ? 0 : fid->GetSize();
+    if (used < m_CacheMaxBytes) return;
 
+    const auto remove = [&](CSystemFid& fid) {
+        const u64 size = fid.GetSize();
+        if (!fid.DeleteOnDisk(false)) return;
+        used -= std::min(size, used);
+        for (CSystemPackDesc* desc : CollectByFid(fid)) {
+            desc->SetFid(nullptr);
+            desc->Folder = m_CacheFolder;
+            IsChanged = true;
+        }
+    };
+    const auto isEarlier = [](const SPackedDateTime& a, const SPackedDateTime& b) {
+        return ComparePackedTimes(a, b) < 0;
+    };
     struct SCandidate {
-        CSystemFid* Fid;
-        SPackedDateTime LastUse; // none for a file that nobody knows
+        CMwNodRef<CSystemFid> Fid;
+        SPackedDateTime LastUse;
     };
     std::vector<SCandidate> candidates;
     for (CSystemFid* fid : fids) {
-        const CFastStringInt& name = fid->FileName;
-        if (EqualsNoCase(name, CacheFileName) || EqualsNoCase(name, u"locators.txt") ||
-            StringIntEndsWithNoCase(name, ".tmp") || StringIntEndsWithNoCase(name, ".loc"))
-            continue;
-        SCandidate candidate = { fid, {} };
-        bool isKnown = false, isInUse = false;
-        for (const auto& desc : PackDescs) {
-            if (desc->GetFid() != fid) continue;
-            isKnown = true;
-            isInUse |= desc->IsInUse();
-            if (ComparePackedTimes(desc->LastUse, candidate.LastUse) > 0) candidate.LastUse = desc->LastUse;
-        }
-        if (!isInUse && (isKnown || fid->Folder == m_CacheFolder.Get())) candidates.push_back(candidate);
+        if (!MayTrim(*fid)) continue;
+        const std::vector<CSystemPackDesc*> descs = CollectByFid(*fid);
+        if (descs.empty())
+            remove(*fid); // nobody knows what it is
+        else
+            candidates.push_back({ fid, std::ranges::max(descs, isEarlier, &CSystemPackDesc::LastUse)->LastUse });
     }
-    std::ranges::stable_sort(candidates, [](const SCandidate& a, const SCandidate& b) {
-        return ComparePackedTimes(a.LastUse, b.LastUse) < 0;
-    });
-    for (const auto& [fid, lastUse] : candidates) {
-        if (used < m_CacheMaxBytes) return;
-        const u64 size = GetFileSize64(fid->GetFullFileName());
-        if (!fid->DeleteOnDisk(false)) continue;
-        used -= size;
-        for (const auto& desc : PackDescs) {
-            if (desc->GetFid() != fid) continue;
-            desc->SetFid(nullptr);
-            desc->Folder = m_CacheFolder;
+    std::ranges::stable_sort(candidates, isEarlier, &SCandidate::LastUse);
+    for (const SCandidate& candidate : candidates)
+        if (used >= m_CacheMaxBytes) remove(*candidate.Fid);
+}
+
+// What an interrupted download leaves, and the locator of a file that is gone.
+static bool IsStray(const CSystemFid& fid)
+{
+    if (PathGetLastExtension(fid.FileName).empty() || StringIntEndsWithNoCase(fid.FileName, ".tmp")) return true;
+    CFastStringInt content = fid.GetFullFileName();
+    PathRemoveLastExtension(content);
+    return StringIntEndsWithNoCase(fid.FileName, ".loc") && !FileExists(content);
+}
+
+void CSystemPackManager::ScanFolder(CSystemFids& folder, bool zipsOnly)
+{
+    constexpr size_t kDigits = 64; // a light map's name in the cache: the checksum, '_', its own name
+    folder.Browse(true);
+    for (CSystemFid* fid : zipsOnly ? folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileZip>) : folder.CollectFids()) {
+        if (IsStray(*fid)) {
+            fid->DeleteOnDisk(false);
+            continue;
         }
+        const bool isLightMap = IsLightMapName(fid->FileName);
+        if (!(zipsOnly || isLightMap) || FindByFid(fid)) continue;
+        const CFastString stored = ToAscii(fid->FileName);
+        const SSha256 checksum = isLightMap ? ChecksumFromText(stored.substr(0, kDigits)) : ComputeFidChecksum(*fid);
+        const CFastStringInt name = UrlDecode(stored.substr(std::min(stored.size(), kDigits + 1)));
+        if (checksum != SSha256() && checksum != CSystemPackDesc::kByUrl)
+            FindOrCreatePackDesc(checksum, name, fid, nullptr, true);
+        else if (isLightMap) // another file may be readable next time
+            fid->DeleteOnDisk(false);
     }
 }
 
-void CSystemPackManager::ScanFolder(CSystemFids& folder)
+void CSystemPackManager::RescanCache()
 {
-    folder.Browse(true);
-    for (CSystemFid* fid : folder.CollectFids()) {
-        const CFastStringInt& name = fid->FileName;
-        if (PathGetLastExtension(name).empty() || StringIntEndsWithNoCase(name, ".tmp")) {
-            fid->DeleteOnDisk(false);
-            continue;
-        }
-        if (StringIntEndsWithNoCase(name, ".loc")) {
-            CFastStringInt content = fid->GetFullFileName();
-            PathRemoveLastExtension(content);
-            if (!FileExists(content)) fid->DeleteOnDisk(false);
-            continue;
-        }
-        if (!IsLightMap(*fid) || FindByFid(fid)) continue;
-        // Its name begins with the checksum and a '_'.
-        const CFastString encoded = ToAscii(name);
-        const SSha256 checksum = ChecksumFromText(std::string_view(encoded).substr(0, 64));
-        if (checksum == SSha256())
-            fid->DeleteOnDisk(false);
-        else if (encoded.size() > 65)
-            FindOrCreatePackDesc(checksum, UrlDecode(std::string_view(encoded).substr(65)), fid, nullptr, true);
-    }
+    RemovePackDescsWithoutFile();
+    if (m_CacheFolder) ScanFolder(*m_CacheFolder, false);
 }

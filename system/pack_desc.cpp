@@ -1,8 +1,13 @@
 #include "system/pack_desc.h"
 
+#include "core/class_registry.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/fid_container.h"
 #include "system/file_operations.h"
+#include "system/pack_manager.h"
 #include "system/paths.h"
 
 MW_CLASS_TABLE(CSystemPackDesc) = {
@@ -37,25 +42,58 @@ CSystemPackDesc::~CSystemPackDesc()
 
 void CSystemPackDesc::OnDependencyReleased(CMwNod& released)
 {
-    if (&released == m_Fid) m_Fid = nullptr; // the file went, the content may come back
+    if (&released == m_Fid) { // the file went, the content may come back
+        m_Fid = nullptr;
+        m_Container = nullptr;
+    }
     CMwNod::OnDependencyReleased(released);
 }
 
 void CSystemPackDesc::SetFid(CSystemFid* fid)
 {
     if (fid == m_Fid) return;
+    m_Container = nullptr;
     if (m_Fid) m_Fid->RemoveDependant(this);
     m_Fid = fid;
     if (m_Fid) m_Fid->AddDependant(this);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
 }
 
-void CSystemPackDesc::SetUrl(CFastString url)
+void CSystemPackDesc::NoteChange()
 {
-    const CFastStringInt folder = Folder ? Folder->GetFullDirName(true) : CFastStringInt();
-    if (folder.starts_with(u":data:") || (folder.starts_with(u":user:") && !LocatorFid)) return;
+    if (m_Manager) m_Manager->IsChanged = true;
+}
+
+void CSystemPackDesc::MarkUsed()
+{
+    SetPackedTimeUtcNow(LastUse);
+    NoteChange();
+}
+
+void CSystemPackDesc::SetChecksum(const SSha256& checksum)
+{
+    Checksum = checksum;
+    NoteChange();
+}
+
+void CSystemPackDesc::RecomputeChecksum()
+{
+    if (m_Fid) SetChecksum(ComputeFidChecksum(*m_Fid));
+}
+
+bool CSystemPackDesc::CanTakeUrl() const
+{
+    if (!Folder || (m_Manager && m_Manager->IsInCacheFolder(*this))) return true;
+    const CFastStringInt folder = Folder->GetFullDirName(true);
+    return !folder.starts_with(u":data:") && (!folder.starts_with(u":user:") || LocatorFid);
+}
+
+bool CSystemPackDesc::SetUrl(CFastString url)
+{
+    if (!CanTakeUrl()) return false;
     NormalizeUrlString(url);
     Url = std::move(url);
+    return true;
 }
 
 void CSystemPackDesc::ClearLocator()
@@ -66,12 +104,43 @@ void CSystemPackDesc::ClearLocator()
     AutoUpdate = false;
 }
 
-bool CSystemPackDesc::IsInUse() const { return IsLocked || (m_Fid && (m_Fid->Nod || m_Fid->IsHeld())); }
-
-CFastString CSystemPackDesc::GetSizeText() const
+CSystemFidContainer* CSystemPackDesc::GetContainer() const
 {
-    return Grouped(m_Fid ? u32(GetFileSize64(m_Fid->GetFullFileName())) : 0);
+    return dynamic_cast<CSystemFidContainer*>(m_Container.Get());
 }
+
+CSystemPackDesc::SContent CSystemPackDesc::GetContainerFolder()
+{
+    if (!m_Fid) return {};
+    if (!m_Container) {
+        const u32 classId = m_Fid->GetContentClassId();
+        if (classId == 0xFFFFFFFF || !IsClassIdKindOf(classId, ClassIdOf<CPlugFileFidContainer>))
+            return { .PlainFid = m_Fid };
+        m_Container = CSystemArchiveNod::LoadNodFromFid(*m_Fid);
+    }
+    CSystemFidContainer* const container = GetContainer();
+    if (!container) {
+        Option1 = false;
+        return {};
+    }
+    if (!container->GetRootFolder()) {
+        const CFastStringInt place = u"PackDescContents\\" + PathGetFolder(m_Fid->GetFullFileName());
+        container->Install(&CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(place), true);
+    }
+    return { .Folder = container->GetRootFolder() };
+}
+
+bool CSystemPackDesc::IsInUse()
+{
+    if (IsLocked) return true;
+    if (!m_Fid) return m_Manager && m_Manager->HasPendingRequest(*this);
+    const CSystemFidContainer* const container = GetContainer();
+    const bool isLoaded = container ? container->IsContentInUse() : m_Fid->HasLoadedNod() || m_Fid->IsHeld();
+    if (isLoaded) MarkUsed();
+    return isLoaded;
+}
+
+CFastString CSystemPackDesc::GetSizeText() const { return Grouped(m_Fid ? u32(m_Fid->GetSize()) : 0); }
 
 CFastString CSystemPackDesc::ChecksumToText(const SSha256& checksum)
 {
@@ -95,3 +164,12 @@ SSha256 ComputeFidChecksum(const CSystemFid& fid)
     if (!file || !Sha256OfStream(*file, &checksum)) return {};
     return checksum;
 }
+
+SSha256 ComputeNodChecksum(CMwNod& nod)
+{
+    CClassicBufferMemory file;
+    if (!CSystemArchiveNod::SaveNodToBuffer(file, nod)) return {};
+    return ComputeSha256({ reinterpret_cast<const char*>(file.Bytes.data()), file.Bytes.size() });
+}
+
+bool IsLightMapName(std::u16string_view name) { return StringIntEndsWithNoCase(name, ".LightMap.zip"); }

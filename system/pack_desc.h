@@ -4,24 +4,37 @@
 #include "system/fids.h"
 #include "system/packed_date_time.h"
 
+class CSystemFidContainer;
+
 // A file that players share: known by its content, wherever it lies, and by where it can be had.
 class CSystemPackDesc : public CMwNod {
     MW_CLASS(CSystemPackDesc, CMwNod)
 
-    CSystemPackDesc() = default;
     CSystemPackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid, const SPackedDateTime* lastUse);
     ~CSystemPackDesc() override;
     void OnDependencyReleased(CMwNod& released) override;
 
     void SetFid(CSystemFid* fid);
     CSystemFid* GetFid() const { return m_Fid; } // null when the file is not here
-    void SetUrl(CFastString url);                // kept as it is where files are not downloaded to
+    bool IsReady() const { return m_Fid && IsValid; }
+    void SetChecksum(const SSha256& checksum);
+    void RecomputeChecksum();
+    bool CanTakeUrl() const; // not where files are never downloaded to
+    bool SetUrl(CFastString url);
     void ClearLocator();
-    void MarkUsed() { SetPackedTimeUtcNow(LastUse); }
-    bool IsInUse() const;
+    void MarkUsed();
+    bool IsInUse(); // content that is found loaded counts as used now
 
-    // In place of a content's checksum: known by its address alone.
-    static constexpr SSha256 kByUrl = { 1 };
+    // The files of an archive, which is installed for it, or else the file itself. Neither without a usable file.
+    struct SContent {
+        CSystemFids* Folder = nullptr;
+        CSystemFid* PlainFid = nullptr;
+    };
+    SContent GetContainerFolder();
+
+    // In place of a content's checksum: it is known by its address alone, or it lies in an archive.
+    static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
+    bool HasMarkerChecksum() const { return Checksum == kByUrl || Checksum == kInContainer; }
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
@@ -32,17 +45,30 @@ class CSystemPackDesc : public CMwNod {
     CMwNodRef<CSystemFid> LocatorFid; // told the address
     bool IsLocked = false;            // must not be removed
     bool IsPreferred = false;
-    bool AutoUpdate = false; // to be fetched again when it changes
+    bool AutoUpdate = false;   // to be fetched again when it changes
+    bool IsRemoteOnly = false; // fetched on demand alone
     bool IsValid = true, NeedsValidation = true;
+    bool Option1 = true; // the content may still come; not after its archive proved unusable
+    bool Option2 = true; // the application is told when the content is missed
 
 private:
+    friend CSystemPackManager;
+
+    CSystemFidContainer* GetContainer() const;
+    void NoteChange();
     CFastString GetChecksumText() const { return ChecksumToText(Checksum); }
     CFastStringInt GetFileName() const { return m_Fid ? m_Fid->GetFullFileName() : CFastStringInt(); }
     CFastStringInt GetLocatorFileName() const { return LocatorFid ? LocatorFid->GetFullFileName() : CFastStringInt(); }
     CFastString GetSizeText() const;
 
+    CSystemPackManager* m_Manager = nullptr; // that lists it
     CSystemFid* m_Fid = nullptr;
+    CMwNodRef<CMwNod> m_Container;
 };
 
 SSha256 ChecksumFromText(std::string_view text);   // zeros when it is none
 SSha256 ComputeFidChecksum(const CSystemFid& fid); // zeros when it cannot be read
+SSha256 ComputeNodChecksum(CMwNod& nod);           // of what a file would hold; zeros when it cannot be saved
+
+// A light map belongs to what its name tells; its bytes differ from machine to machine.
+bool IsLightMapName(std::u16string_view name);

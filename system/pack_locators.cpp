@@ -21,7 +21,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForLocator(CSystemFid& locator)
     for (const auto& desc : PackDescs)
         if (desc->LocatorFid.Get() == &locator) return *desc;
     CFastStringInt name;
-    m_StdFolders.GetFidRelativePath(locator, SSystemStdFolders::kRoots, &name);
+    m_StdFolders->GetFidRelativePath(locator, SSystemStdFolders::kRoots, &name);
     PathRemoveLastExtension(name);
     CSystemPackDesc& desc = FindOrCreatePackDesc({}, name, nullptr, nullptr, true);
     desc.LocatorFid = &locator;
@@ -58,13 +58,13 @@ void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
     NormalizeUrlString(url);
     SPackedDateTime date;
     u64 time = 0;
-    if (!IsSharedName(m_StdFolders, name) || url.empty() ||
+    if (!IsSharedName(*m_StdFolders, name) || url.empty() ||
         !ParsePackedTimeDmyHm(date, XmlReadElementText(locator.FirstChildElement("lastupdate"))) ||
         !PackedTimeToFileTime(date, &time))
         return;
     if (timeLimit != 0) time = std::min(time, timeLimit);
 
-    CSystemFid* const fid = m_StdFolders.FindFid(SSystemStdFolders::kRoots, name + u".loc", true);
+    CSystemFid* const fid = m_StdFolders->FindFid(SSystemStdFolders::kRoots, name + u".loc", true);
     u64 ownTime = 0;
     if (!fid || (GetFileLastWriteTime(fid->GetFullFileName(), &ownTime) && ownTime >= time)) return;
     const std::unique_ptr<CSystemFile> file = fid->CanWrite() ? fid->OpenForWriting() : nullptr;

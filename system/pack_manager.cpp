@@ -12,11 +12,38 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 };
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
+constexpr std::string_view kFileScheme = "file://";
 
 template <class Condition> static CSystemPackDesc* FindFirst(const auto& descs, Condition condition)
 {
     const auto found = std::ranges::find_if(descs, [&](const auto& desc) { return condition(*desc); });
     return found == descs.end() ? nullptr : found->Get();
+}
+
+static SSha256 ComputeDescChecksum(const CSystemFid* fid)
+{
+    if (fid && fid->IsInContainer()) return CSystemPackDesc::kInContainer;
+    return fid && !IsLightMapName(fid->FileName) ? ComputeFidChecksum(*fid) : SSha256();
+}
+
+CSystemPackManager::CSystemPackManager()
+{
+    static const SSystemStdFolders s_NoFolders;
+    m_StdFolders = &s_NoFolders;
+    s_Instance = this;
+}
+
+CSystemPackManager::~CSystemPackManager()
+{
+    RemoveAllRequests();
+    ClearPackDescs();
+    if (s_Instance == this) s_Instance = nullptr;
+}
+
+void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 kind)
+{
+    m_StdFolders = &folders;
+    m_StdFolderKind = kind;
 }
 
 CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name) const
@@ -37,6 +64,31 @@ CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
     return fid ? FindFirst(PackDescs, [&](const CSystemPackDesc& desc) { return desc.GetFid() == fid; }) : nullptr;
 }
 
+std::vector<CSystemPackDesc*> CSystemPackManager::CollectByFid(const CSystemFid& fid) const
+{
+    std::vector<CSystemPackDesc*> found;
+    for (const auto& desc : PackDescs)
+        if (desc->GetFid() == &fid) found.push_back(desc.Get());
+    return found;
+}
+
+std::vector<CSystemPackDesc*> CSystemPackManager::CollectAutoUpdate() const
+{
+    std::vector<CSystemPackDesc*> found;
+    for (const auto& desc : PackDescs)
+        if (desc->AutoUpdate && !desc->Url.empty() && !IsInCacheFolder(*desc)) found.push_back(desc.Get());
+    return found;
+}
+
+CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
+{
+    if (!EqualsNoCase(url.substr(0, kFileScheme.size()), kFileScheme)) return nullptr;
+    const CFastStringInt path = PathSanitize(Widen(url.substr(kFileScheme.size())), kPathSeparators);
+    const std::u16string_view base = m_StdFolders->GetPath(m_StdFolderKind);
+    if (!EqualsNoCase(path.substr(0, base.size()), base)) return nullptr;
+    return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
+}
+
 // Of several the preferred one; else one of the same address, or without any; of these the latest file.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool anyFile) const
 {
@@ -46,7 +98,7 @@ CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastS
     std::vector<CSystemPackDesc*> sameUrl, withoutUrl;
     for (const auto& desc : PackDescs) {
         if ((!anyFile && !desc->GetFid()) || !EqualsNoCase(desc->Name, name)) continue;
-        if (desc->Checksum == CSystemPackDesc::kByUrl) return desc.Get();
+        if (desc->HasMarkerChecksum()) return desc.Get();
         if (desc->IsPreferred) preferred = desc.Get();
         if (desc->Url == url)
             sameUrl.push_back(desc.Get());
@@ -77,7 +129,10 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
                           });
     if (found && (!hasChecksum || found->GetFid() == fid)) return *found;
     IsChanged = true;
-    return *PackDescs.emplace_back(new CSystemPackDesc(checksum, name, fid, lastUse));
+    CSystemPackDesc& desc = *PackDescs.emplace_back(new CSystemPackDesc(checksum, name, fid, lastUse));
+    desc.m_Manager = this;
+    if (OnPackDescCreated) OnPackDescCreated(desc);
+    return desc;
 }
 
 CSystemPackDesc* CSystemPackManager::GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name)
@@ -92,8 +147,8 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForFid(CSystemFid& fid)
     if (StringIntEndsWithNoCase(fid.FileName, ".loc")) return GetPackDescForLocator(fid);
     if (CSystemPackDesc* found = FindByFid(&fid)) return *found;
     CFastStringInt name;
-    m_StdFolders.GetFidRelativePath(fid, SSystemStdFolders::kRoots, &name);
-    return FindOrCreatePackDesc(ComputeFidChecksum(fid), name, &fid, nullptr, true);
+    m_StdFolders->GetFidRelativePath(fid, SSystemStdFolders::kRoots, &name);
+    return FindOrCreatePackDesc(ComputeDescChecksum(&fid), name, &fid, nullptr, true);
 }
 
 CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
@@ -103,53 +158,83 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_vie
     if (!desc) {
         CSystemFid* const fid = name.starts_with(u':') ? CSystemEngine::s_Instance->GetFidByPath(name)
                                 : folder               ? folder->GetFidByPath(name)
-                                : searchStdFolders     ? m_StdFolders.FindFid(SSystemStdFolders::kRoots, name)
+                                : searchStdFolders     ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name)
                                                        : nullptr;
-        desc = &FindOrCreatePackDesc(fid ? ComputeFidChecksum(*fid) : SSha256(), name, fid);
+        desc = &FindOrCreatePackDesc(ComputeDescChecksum(fid), name, fid);
     }
     if (!desc->Folder) desc->Folder = folder ? folder : m_CacheFolder.Get();
     if (!url.empty()) desc->SetUrl(url);
     return *desc;
 }
 
+CSystemPackDesc& CSystemPackManager::GetPackDescForUrlAndFolder(const CFastString& url, std::u16string_view folderName,
+                                                                CSystemFids* folder)
+{
+    const CFastStringInt fileName = Widen(url.substr(url.find_last_of("/\\") + 1));
+    return GetPackDescForNameAndUrl(CFastStringInt(folderName) + PathSanitize(fileName, kPathQuestion), url, folder);
+}
+
 CSystemPackDesc* CSystemPackManager::GetPackDescForUrl(std::string_view url, std::string_view extension)
 {
-    const CFastString address(url);
-    for (std::string_view scheme : { "http://", "https://", "file://" }) {
+    for (std::string_view scheme : { "http://", "https://", kFileScheme.data() }) {
         if (!EqualsNoCase(url.substr(0, scheme.size()), scheme) || url.size() <= scheme.size()) continue;
         CFastStringInt name = Widen(url.substr(scheme.size()));
         if (!extension.empty())
             PathEnsureExtension(name, CFastString(extension.starts_with('.') ? "" : ".").append(extension));
         name = PathSanitize(name, kNameFlags);
-        if (scheme != "file://") {
-            CSystemPackDesc& desc = GetPackDescForNameAndUrl(name, address);
-            if (!desc.Url.empty()) desc.IsValid = !desc.NeedsValidation;
-            return &desc;
-        }
-        CSystemPackDesc* desc = FindByName(name, {}, false);
-        if (!desc)
-            if (CSystemFid* fid = m_StdFolders.FindFid(SSystemStdFolders::kRoots, name))
-                desc = &GetPackDescForFid(*fid);
-        if (desc) desc->IsValid = true;
-        return desc;
+        if (scheme == kFileScheme) return GetPackDescForFileUrl(url, name);
+        CSystemPackDesc& desc = GetPackDescForNameAndUrl(name, CFastString(url));
+        if (!desc.Url.empty()) desc.IsValid = !desc.NeedsValidation;
+        return &desc;
     }
     return nullptr;
 }
 
+CSystemPackDesc* CSystemPackManager::GetPackDescForFileUrl(std::string_view url, std::u16string_view name)
+{
+    CSystemPackDesc* desc = FileAddressHook ? FileAddressHook(url) : nullptr;
+    if (!desc) desc = FindByName(name, CFastString(url), false);
+    if (CSystemFid* const fid = desc ? nullptr : FileUrlToFid(url)) desc = &GetPackDescForFid(*fid);
+    if (desc) desc->IsValid = true;
+    return desc;
+}
+
 bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
 {
-    if (desc.IsInUse() || desc.GetRefCount() > 1) return false;
+    if (desc.IsInUse()) return false;
+    if (OnPackDescRemoved) OnPackDescRemoved(desc); // the application may let go of it
+    if (desc.GetRefCount() > 1) return false;
+    RemoveRequestsOf(desc);
     IsChanged = true;
     std::erase_if(PackDescs, [&](const auto& each) { return each.Get() == &desc; });
     return true;
 }
 
+bool CSystemPackManager::RemovePackDescsOfFid(const CSystemFid& fid)
+{
+    bool areGone = true;
+    for (CSystemPackDesc* desc : CollectByFid(fid)) {
+        desc->SetFid(nullptr);
+        areGone &= RemovePackDesc(*desc);
+    }
+    return areGone;
+}
+
 void CSystemPackManager::RemovePackDescsWithoutFile()
 {
-    const auto removed = std::erase_if(PackDescs, [](const auto& desc) {
-        return !(desc->GetFid() && desc->GetFid()->Exists()) && !desc->IsInUse() && desc->GetRefCount() == 1;
-    });
-    IsChanged |= removed != 0;
+    for (size_t i = 0; i < PackDescs.size();) {
+        const CSystemFid* const fid = PackDescs[i]->GetFid();
+        if ((fid && fid->Exists()) || !RemovePackDesc(*PackDescs[i])) ++i;
+    }
+}
+
+void CSystemPackManager::ClearPackDescs()
+{
+    for (const auto& desc : std::exchange(PackDescs, {})) {
+        if (OnPackDescRemoved) OnPackDescRemoved(*desc);
+        RemoveRequestsOf(*desc);
+        desc->m_Manager = nullptr;
+    }
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
@@ -170,7 +255,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (version >= 3 || (version >= 1 && !name.empty())) archive.DoString(&url);
     if (archive.IsWriting) return;
 
-    if (version < 2 && !name.empty()) name.insert(0, m_StdFolders.GetPath(StdFolderKind));
+    if (version < 2 && !name.empty()) name.insert(0, m_StdFolders->GetPath(m_StdFolderKind));
     name = PathSanitize(name, kNameFlags);
     NormalizeUrlString(url);
     if (createFromName)
@@ -180,6 +265,6 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         if (!*desc) *desc = GetOrCreatePackDesc(checksum, name);
     }
     if (!*desc) return;
-    if ((*desc)->Checksum == SSha256()) (*desc)->Checksum = checksum;
+    if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
     if ((*desc)->Url.empty()) (*desc)->SetUrl(url);
 }

@@ -4,28 +4,72 @@
 #include "system/pack_desc.h"
 #include "system/std_folders.h"
 
-#include <tinyxml.h>
+#include <functional>
+
+class TiXmlElement;
+
+// An object that makes do with one file until a better one has been downloaded.
+class CSystemFidListener {
+public:
+    virtual void OnFidReplaced(CSystemFid& old, CSystemFid& fid) = 0;
+
+protected:
+    ~CSystemFidListener() = default;
+};
 
 // Knows every shared content and where it is: in the standard folders, or in the download cache, whose files are named
 // after their checksums. An index spares computing these at each start.
 class CSystemPackManager : public CMwNod {
     MW_CLASS(CSystemPackManager, CMwNod)
 
-    explicit CSystemPackManager(SSystemStdFolders& folders) : m_StdFolders(folders) {}
+    static inline CSystemPackManager* s_Instance = nullptr; // the System engine's
+
+    CSystemPackManager();
+    ~CSystemPackManager() override;
+    void OnDependencyReleased(CMwNod& listener) override { OnDependencyDestroyed(listener); }
+    void OnDependencyDestroyed(CMwNod& listener) override;
+
+    // Names of old references and "file://" addresses lie below the folder of that kind.
+    void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
 
     // One whose file is here goes before the others, and one outside the cache before those within.
     CSystemPackDesc* FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name = {}) const;
     CSystemPackDesc* FindByName(std::u16string_view name, CFastString url = {}, bool anyFile = true) const;
     CSystemPackDesc* FindByFid(const CSystemFid* fid) const;
+    std::vector<CSystemPackDesc*> CollectByFid(const CSystemFid& fid) const;
+    std::vector<CSystemPackDesc*> CollectAutoUpdate() const; // that have an address, outside the cache
+    bool IsInCacheFolder(const CSystemPackDesc& desc) const { return m_CacheFolder && desc.Folder == m_CacheFolder; }
+    CSystemFid* FileUrlToFid(std::string_view url) const;
+
     CSystemPackDesc& FindOrCreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                           const SPackedDateTime* lastUse = nullptr, bool byName = false);
     CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null for neither
     CSystemPackDesc& GetPackDescForFid(CSystemFid& fid);                                     // or for a locator
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
+    CSystemPackDesc& GetPackDescForUrlAndFolder(const CFastString& url, std::u16string_view folderName,
+                                                CSystemFids* folder);
     CSystemPackDesc* GetPackDescForUrl(std::string_view url, std::string_view extension = {}); // null for other schemes
-    bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use
+
+    bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use or held
+    bool RemovePackDescsOfFid(const CSystemFid& fid);
     void RemovePackDescsWithoutFile();
+    void ClearPackDescs();
+
+    // Names are separated by ';': the first that a content's archive holds, or without a content the file tree. After
+    // a leading '*', and for ".", a content that is a single file of the class will do too.
+    struct SResolved {
+        CSystemFid* Fid = nullptr;
+        bool IsMissing = false; // for good; else it may still come
+    };
+    SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
+    CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
+    // While the file may still come, the fallback stands in; a listener, a CSystemFidListener, is told by an update.
+    CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
+                           CMwNod* listener = nullptr);
+    void UpdateRequests(bool releaseUnused); // released: the archives of which nothing is in use
+    bool HasPendingRequest(const CSystemPackDesc& desc) const;
+    void RemoveAllRequests();
 
     // A reference to a content, as maps, replays and profiles hold it.
     void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
@@ -34,7 +78,9 @@ class CSystemPackManager : public CMwNod {
     void LoadCache();
     void SaveCache();
     void TrimCache(); // what was not used for longest goes, until the rest is small enough
-    void ScanFolder(CSystemFids& folder);
+    void ScanFolder(CSystemFids& folder,
+                    bool zipsOnly); // deletes stray files, and takes up archives that it does not know
+    void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
     // Locators are small files that lie where a content belongs and tell its address; a list of them makes many.
@@ -44,20 +90,42 @@ class CSystemPackManager : public CMwNod {
 
     std::vector<CMwNodRef<CSystemPackDesc>> PackDescs;
     CFastStringInt CacheFileName = u"checksum.txt";
-    bool IsChanged = false;                        // the index is to be written
-    s32 StdFolderKind = SSystemStdFolders::kRoots; // that the names of old references are below
+    bool IsChanged = false;        // the index is to be written
+    bool CacheNeedsTrim = true;    // set by whoever puts a file there
+    bool RequireValidation = true; // content is not handed out before it was found valid
+    bool RestrictRemoteOnly = false;
+
+    // For the application.
+    std::function<void(CSystemPackDesc&)> OnPackDescCreated, OnPackDescRemoved, OnPackDescUnused, OnContentMissing;
+    std::function<bool(CSystemFid&)> KeepCacheFile;
+    std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)>
+        ContentHook; // known by address alone
+    std::function<CSystemPackDesc*(std::string_view url)> FileAddressHook;
 
 private:
-    bool IsInCacheFolder(const CSystemPackDesc& desc) const
-    {
-        return m_CacheFolder && desc.Folder.Get() == m_CacheFolder.Get();
-    }
+    struct SPackRequest {
+        CSystemPackDesc* PackDesc;
+        CFastString Names;
+        u32 ClassId;
+        CMwNodRef<CSystemFid> Result; // what the listener has so far
+        CMwNod* Listener;
+        bool Retried; // that is the file itself, not yet found valid
+    };
+    CSystemPackDesc& DropRequest(size_t index);
+    void RemoveRequestsOf(const CSystemPackDesc& desc);
+    void ReportMissing(CSystemPackDesc& desc);
+    bool IsRestricted(const CSystemPackDesc& desc) const;
+    CSystemPackDesc* GetPackDescForFileUrl(std::string_view url, std::u16string_view name);
+
     enum ERead { Done, Unreadable, OtherVersion };
     ERead ReadCacheIndex();
     void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime);
+    bool MayTrim(CSystemFid& fid) const;
     void ReadLocator(const TiXmlElement& locator, u64 timeLimit);
 
-    SSystemStdFolders& m_StdFolders;
+    const SSystemStdFolders* m_StdFolders;
+    s32 m_StdFolderKind = SSystemStdFolders::kNone;
+    std::vector<SPackRequest> m_Requests;
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
 };

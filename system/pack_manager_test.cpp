@@ -1,10 +1,9 @@
 #include "system/pack_manager.h"
 
+#include "system/archive_nod.h"
 #include "tests/installation.h"
 
 #include <gtest/gtest.h>
-
-#include <chrono>
 
 namespace {
 
@@ -24,7 +23,8 @@ public:
             { u"Cache\\", SSystemStdFolders::kOfUser },
         };
         Folders.Register(*Files->GetDataFolder(), *Files->GetUserFolder(), kKinds);
-        Manager = new CSystemPackManager(Folders);
+        Manager = new CSystemPackManager;
+        Manager->SetStdFolders(Folders);
         Manager->SetCacheFolder(Folders.GetFolder(SSystemStdFolders::kOfUser, 2), 10);
     }
 
@@ -68,35 +68,72 @@ TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
     EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user/Maps/c.zip"));
 }
 
-TEST_F(PackManager, TrimsWhatWasNotUsedForLongest)
+TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
 {
-    for (const char* name : { "old.tga", "new.tga", "held.tga", "orphan.tga", "sub/old.tga", "checksum.txt", "x.tmp" })
-        Files.Disk.Write(std::string("user/Cache/") + name, "abc");
-    Describe(u":user:\\Cache\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };
-    Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
-    Describe(u":user:\\Cache\\held.tga").IsLocked = true;
-    const auto names = [&] {
-        std::string text;
-        for (const auto& entry : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user/Cache"))
-            if (entry.is_regular_file()) text += entry.path().filename().string() + " ";
-        return text;
+    const std::vector<std::string> removable = { "orphan1.tga", "orphan2.tga", "sub/old.tga", "a.tga", "new.tga" };
+    const std::vector<std::string> kept = { "locked.tga",   "loaded.txt",   "kept.tga", "sub/a.tga",
+                                            "checksum.txt", "locators.txt", "x.tmp",    "x.loc" };
+    for (const auto& names : { removable, kept })
+        for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
+    Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
+    Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
+    Describe(u":user:\\Cache\\sub\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };
+    Files.Disk.Write("user/Cache/old.tga"); // the namesake of one below
+    Describe(u":user:\\Cache\\old.tga").IsLocked = true;
+    Describe(u":user:\\Cache\\locked.tga").IsLocked = true;
+    const auto loaded = CSystemArchiveNod::LoadNodFromFid(*Describe(u":user:\\Cache\\loaded.txt").GetFid());
+    Manager->KeepCacheFile = [](CSystemFid& fid) { return fid.FileName == u"kept.tga"; };
+
+    const auto exists = [&](const std::string& name) {
+        return std::filesystem::exists(Files.Disk.Host / "user/Cache" / name);
     };
-    Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), 16);
-    Manager->TrimCache(); // 21 bytes: two files go
-    EXPECT_EQ(names().find("orphan"), std::string::npos);
-    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Cache/old.tga"));
-    EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user/Cache/new.tga"));
-    Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), 1);
-    Manager->TrimCache();
-    for (const char* name : { "held.tga", "sub/old.tga", "checksum.txt", "x.tmp" })
-        EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user/Cache" / name)) << name;
-    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Cache/new.tga"));
+    const std::pair<u64, size_t> limitsAndGone[] = {
+        { 14, 0 }, { 13, 2 }, { 11, 3 }, { 10, 4 }, { 1, 5 }
+    }; // of 13 bytes
+    for (const auto& [limit, gone] : limitsAndGone) {
+        Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), limit);
+        Manager->TrimCache();
+        for (size_t i = 0; i < removable.size(); ++i)
+            EXPECT_EQ(exists(removable[i]), i >= gone) << limit << removable[i];
+    }
+    for (const std::string& name : kept) EXPECT_TRUE(exists(name)) << name;
+    EXPECT_TRUE(exists("old.tga"));
+}
+
+TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
+{
+    const SSha256 checksum = ComputeSha256("abc");
+    const std::string lightMap = ToUtf8(CSystemPackManager::MakeCacheFileName(u"Maps\\A b.LightMap.zip", checksum));
+    const std::vector<std::string> stray = { "bare", "x.tmp", "gone.tga.loc", "nameless.LightMap.zip" },
+                                   kept = { "good.zip", "good.zip.loc", "unreadable.zip", lightMap };
+    for (const auto& names : { stray, kept })
+        for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
+    const std::filesystem::path cache = Files.Disk.Host / "user/Cache";
+    std::filesystem::resize_file(cache / "unreadable.zip", 0x100000000); // even for a super user
+    Manager->RescanCache();
+    ASSERT_EQ(Manager->PackDescs.size(), 1u);
+    EXPECT_TRUE(Manager->FindPackDescByChecksum(checksum, u"Maps\\A b.LightMap.zip"));
+    Manager->ScanFolder(*Files->GetFolderByPath(u":user:\\Cache"), true);
+    EXPECT_EQ(Manager->PackDescs.size(), 2u);
+    EXPECT_TRUE(Manager->FindPackDescByChecksum(ComputeSha256("1")));
+    for (const std::string& name : stray) EXPECT_FALSE(std::filesystem::exists(cache / name)) << name;
+    for (const std::string& name : kept) EXPECT_TRUE(std::filesystem::exists(cache / name)) << name;
+}
+
+TEST_F(PackManager, FileAddressesStayInTheirFolder)
+{
+    for (const char* name : { "user/Maps/a.tga", "user/Config/b.tga" }) Files.Disk.Write(name);
+    Manager->SetStdFolders(Folders, 0);
+    ASSERT_TRUE(Manager->GetPackDescForUrl("FILE://Maps/a.tga"));
+    EXPECT_FALSE(Manager->GetPackDescForUrl("file://Config/b.tga"));
+    EXPECT_FALSE(Manager->GetPackDescForUrl("file://Maps/../Config/b.tga"));
 }
 
 TEST_F(PackManager, TakesLocatorsOnlyForSharedFiles)
 {
     std::string list = "<locatorlist>";
-    for (const char* name : { "Maps/good.Map.Kvz", "Config/x", "../x", "Maps/../Config/x", "other" })
+    for (const char* name :
+         { "Maps/good.Map.Kvz", "Config/x", "Config\\x", "../x", "..\\x", "Maps/../Config/x", "other" })
         list += std::string("<locator><name>") + name +
                 "</name><url>http://x/y</url><lastupdate>27/12/2012 10:05</lastupdate></locator>";
     Files.Disk.Write("user/Config/locators.txt", list + "</locatorlist>");
@@ -105,6 +142,8 @@ TEST_F(PackManager, TakesLocatorsOnlyForSharedFiles)
     EXPECT_EQ(Manager->PackDescs[0]->Url, "http://x/y");
     EXPECT_EQ(Files.Disk.Read("user/Maps/good.Map.Kvz.loc"), "http://x/y");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Config"), {}), 1);
+    EXPECT_EQ(Files.Disk.Names(), std::vector<std::string>{ "user" });
+    EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/x.loc"));
 }
 
 TEST_F(PackManager, ReferencesAreReadFromEveryVersion)
@@ -128,6 +167,12 @@ TEST_F(PackManager, ReferencesAreReadFromEveryVersion)
         EXPECT_EQ(read.Get() == desc.Get(), stored[0] != 0) << "without an address it may be another one";
         EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
     }
+    Start();
+    file.Close();
+    CClassicArchive reader(file, CClassicArchive::Reads);
+    CMwNodRef<CSystemPackDesc> read;
+    Manager->ArchivePackDescRef(reader, &read, false);
+    EXPECT_EQ(std::tie(read->Checksum, read->Name, read->Url), std::tie(desc->Checksum, desc->Name, desc->Url));
     EXPECT_EQ(Manager->GetPackDescForUrl("ftp://server/x"), nullptr);
     EXPECT_EQ(Manager->GetPackDescForUrl("https://S/a/b.Map.Kvz", "Map.Kvz")->Name, u"S\\a\\b.Map.Kvz");
 }

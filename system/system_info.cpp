@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "platform/environment.h"
 #include "system/digest.h"
+#include "system/graphics_adapter.h"
 
 #include <algorithm>
 
@@ -62,6 +63,19 @@ void LogMemoryReport()
 {
     LogMemoryStatus("Startup", GetSystemInfo().StartupMemory);
     LogCurrentMemoryStatus("Now");
+}
+
+void LogSystemReport()
+{
+    const SSystemInfo& info = GetSystemInfo();
+    Log("[Sys] Os = " + info.OsName);
+    Log("[Sys] Cpu = " + info.CpuName + " @ " + Grouped(info.CpuMHz) +
+        "MHz (bench)   (Nb=" + Grouped(info.ProcessorCount) + ")");
+    Log("[Sys] SSE2 = " + Grouped(info.CpuSimdLevel > 1));
+    Log("[Sys] Physical memory = " + Grouped(info.TotalPhysicalMiB) + " Mb");
+    Log("[Sys] Windows GDI resolution = " + Grouped(GraphicsAdapter.DesktopWidth) + "x" +
+        Grouped(GraphicsAdapter.DesktopHeight) + "x" + Grouped(8 * GraphicsAdapter.DesktopBytesPerPixel) + "b");
+    LogMemoryReport();
 }
 
 CFastStringInt GetLoginName() { return GetHostLoginName(); }

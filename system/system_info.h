@@ -24,6 +24,7 @@ const SSystemInfo& GetSystemInfo(); // gathered when first asked for
 void LogMemoryStatus(std::string_view title, const SHostMemory& memory);
 void LogCurrentMemoryStatus(std::string_view title);
 void LogMemoryReport();
+void LogSystemReport(); // for an application that keeps a log file; a command's user is not told
 
 CFastStringInt GetLoginName();
 const char* GetSystemLanguageCode();

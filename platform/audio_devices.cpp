@@ -1,0 +1,58 @@
+#include "platform/audio_devices.h"
+
+#include <algorithm>
+
+#include <dlfcn.h>
+
+const SAudioLibrary* GetAudioLibrary()
+{
+    static const SAudioLibrary s_Library = [] {
+        SAudioLibrary library = {};
+        void* const handle = dlopen("libopenal.so.1", RTLD_NOW);
+        const auto find = [&]<class F>(F*& function, const char* name) {
+            function = handle ? reinterpret_cast<F*>(dlsym(handle, name)) : nullptr;
+        };
+        find(library.IsExtensionPresent, "alcIsExtensionPresent");
+        find(library.GetString, "alcGetString");
+        find(library.GetError, "alcGetError");
+        return library;
+    }();
+    return s_Library.IsExtensionPresent && s_Library.GetString && s_Library.GetError ? &s_Library : nullptr;
+}
+
+namespace {
+
+struct SQueries {
+    int Default, List;
+};
+constexpr SQueries kAllPlayback = { 0x1012, 0x1013 }, kPlayback = { 0x1004, 0x1005 }, kCapture = { 0x311, 0x310 };
+
+void AddDevices(const SAudioLibrary& library, SQueries queries, std::vector<std::string>& names)
+{
+    const auto ask = [&](int what) {
+        const char* const text = library.GetString(nullptr, what);
+        return library.GetError(nullptr) == 0 && text ? text : "";
+    };
+    const auto add = [&](const char* name) {
+        if (*name && std::ranges::find(names, name) == names.end()) names.push_back(name);
+    };
+    add(ask(queries.Default));
+    for (const char* name = ask(queries.List); *name; name += std::string_view(name).size() + 1) add(name);
+}
+
+} // namespace
+
+std::vector<std::string> ListAudioDevices(bool playback, bool capture, const SAudioLibrary* library)
+{
+    std::vector<std::string> names;
+    if (!library) return names;
+    const auto has = [&](const char* extension) {
+        const bool isPresent = library->IsExtensionPresent(nullptr, extension);
+        return library->GetError(nullptr) == 0 && isPresent;
+    };
+    const bool listsAll = has("ALC_ENUMERATE_ALL_EXT");
+    if (!listsAll && !has("ALC_ENUMERATION_EXT")) return names;
+    if (playback) AddDevices(*library, listsAll ? kAllPlayback : kPlayback, names);
+    if (capture) AddDevices(*library, kCapture, names);
+    return names;
+}

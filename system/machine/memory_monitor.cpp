@@ -1,0 +1,105 @@
+#include "system/machine/memory_monitor.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/format.h"
+#include "system/fid.h"
+#include "system/nod_handles.h"
+
+#include <algorithm>
+
+// The reports of a debugging viewer that this program does not have; they keep the ids of the other members.
+#define VIEWER_ACTION(name)                                                                                            \
+    ROW(name, EMwParam::Action, .Access = kWrite, .Call = CallOf<&Self::NoEffect>(&Self::NoEffect))
+
+MW_CLASS_TABLE(CSystemMemoryMonitor) = {
+    .ClassId = 0x0B006000,
+    .Factory = MwNew<CSystemMemoryMonitor>,
+    .Members = {
+        FIELD(WantMemoryCheck),
+        FIELD(MemoryCheckPeriod),
+        FIELD(WantCheckpoint),
+        FIELD(CheckpointPeriod),
+        FIELD(TotalBytesAllocatedStr),
+        FIELD(HighWaterCountStr),
+        FIELD(NbNewBetweenCheckpoint),
+        FIELD(NewBytesBetweenCheckpointStr),
+        VIEWER_ACTION(ShowBlockAction),
+        VIEWER_ACTION(ShowBlocksHistogram),
+        VIEWER_ACTION(ShowBlocksTopHigh),
+        VIEWER_ACTION(LogMemoryUsage),
+        VIEWER_ACTION(LogMemoryFragmentation),
+        VALUE(CMwNod*, LogFid, GET(GetNoNod), SET(IgnoreNod)),
+        VALUE(CMwNod*, DetachFromFid, GET(GetNoNod), SET(DetachFromFid)),
+        VALUE(CFastString, Address, GET(GetAddress), SET(SetAddress)),
+        VALUE(CMwNod*, NodFromAddress, .Access = kRead, GET(GetNodFromAddress)),
+        VIEWER_ACTION(AnalyseHistogram),
+        FIELD(LogSizeToAnalyse),
+        FIELD(CountToAnalyse),
+        VIEWER_ACTION(LogNoDbgInfo),
+        VALUE(bool, FragmentedTest, GET(IsFragmented), SET(SetFragmented)),
+        FIELD(FragmentedBufferSizeMb),
+        ACTION(LockBigMem),
+    },
+};
+
+constexpr u64 kMiB = 0x100000;
+
+CSystemMemoryMonitor::~CSystemMemoryMonitor()
+{
+    if (m_Cmd) m_Cmd->Stop();
+}
+
+void CSystemMemoryMonitor::Start()
+{
+    if (m_Cmd || !CMwCmdBufferCore::s_Instance) return;
+    m_Cmd = new CMwCmdFastCall(MwBind<&Self::Update>(*this));
+    m_Cmd->SelectBuffer(1);
+    m_Cmd->Start();
+}
+
+void CSystemMemoryMonitor::Update()
+{
+    const u64 now = GetPerfTicks();
+    if (!WantCheckpoint || TicksToSeconds(now - m_LastCheckpoint) <= CheckpointPeriod) return;
+    m_LastCheckpoint = now;
+    const s64 before = std::exchange(m_Allocated, s64(GetHostAllocatedBytes()));
+    m_HighWater = std::max(m_HighWater, m_Allocated);
+    const auto textOf = [](s64 bytes) { return (bytes < 0 ? "-" : "") + Grouped(u64(std::abs(bytes))); };
+    TotalBytesAllocatedStr = textOf(m_Allocated);
+    HighWaterCountStr = textOf(m_HighWater);
+    NewBytesBetweenCheckpointStr = textOf(m_Allocated - before);
+}
+
+void CSystemMemoryMonitor::LockBigMem() { m_BigBlock = m_BigBlock ? SHostBlock() : TryAllocate(384 * kMiB); }
+
+void CSystemMemoryMonitor::DetachFromFid(CMwNod* nod)
+{
+    if (nod && nod->Fid) nod->Fid->UnlinkNod();
+}
+
+CFastString CSystemMemoryMonitor::GetAddress() const { return Format("0x%08X", m_Address); }
+
+void CSystemMemoryMonitor::SetAddress(const CFastString& text)
+{
+    const bool isHex = text.size() > 2 && text.starts_with("0x");
+    if (!ParseNatural(text.substr(isHex ? 2 : 0), &m_Address, isHex ? 16 : 10)) m_Address = 0;
+}
+
+CMwNod* CSystemMemoryMonitor::GetNodFromAddress() const { return FindNodByHandle(m_Address); }
+
+// Leaves a hole of the blocks' size after each block that it keeps.
+void CSystemMemoryMonitor::SetFragmented(bool isFragmented)
+{
+    m_Fragments.clear();
+    if (!isFragmented) return;
+    constexpr u32 kLimitMiB = 4608;
+    const u32 sizeMiB = std::max(FragmentedBufferSizeMb, 1u);
+    std::vector<SHostBlock> blocks;
+    while (blocks.size() < kLimitMiB / sizeMiB) {
+        SHostBlock block = TryAllocate(sizeMiB * kMiB);
+        if (!block) break;
+        blocks.push_back(std::move(block));
+    }
+    std::sort(blocks.begin(), blocks.end());
+    for (size_t i = 0; i < blocks.size(); i += 2) m_Fragments.push_back(std::move(blocks[i]));
+}

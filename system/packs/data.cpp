@@ -1,0 +1,65 @@
+#include "system/packs/data.h"
+
+#include "core/archive_fields.h"
+#include "system/archive_nod.h"
+#include "system/pack_manager.h"
+
+MW_CLASS_TABLE(CSystemData) = {
+    .ClassId = 0x0B018000,
+    .Members = {
+        FIELD(Url, SET(SetUrlMember)),
+        NODE(PackDesc, CSystemPackDesc, .Access = kRead),
+        NODE(Data, CMwNod, SET(SetData)),
+    },
+};
+
+void CSystemData::SetUrl(const CFastString& url, std::string_view extension)
+{
+    if (url == Url) return;
+    Url = url;
+    Data = nullptr;
+    CSystemPackManager* const manager = CSystemPackManager::s_Instance;
+    PackDesc = manager ? manager->GetPackDescForUrl(Url, extension) : nullptr;
+    if (PackDesc) PackDesc->Option2 = false; // downloads are asked for here
+}
+
+CSystemPackDesc* CSystemData::SetValid(bool isValid)
+{
+    if (PackDesc) PackDesc->IsValid = isValid || !PackDesc->NeedsValidation;
+    return PackDesc.Get();
+}
+
+CSystemFid* CSystemData::GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId)
+{
+    if (classId == 0) return nullptr;
+    if (DataDownloadHook && NeedsDownload()) DataDownloadHook(*PackDesc, DownloadArg);
+    CSystemPackManager* const manager = CSystemPackManager::s_Instance;
+    return PackDesc && manager ? manager->RequestFid(PackDesc.Get(), ".", classId, fallback, listener) : nullptr;
+}
+
+CMwNod* CSystemData::GetData(CSystemFid& key, CSystemFid& fid, u32 classId)
+{
+    if (classId == 0) return nullptr;
+    if (Data) return Data.Get();
+    CSystemFid* const content = GetFid(nullptr, nullptr, classId);
+    CSystemFidParameters parameters;
+    // Until the file is here the descriptor stands in: each address has an object of its own.
+    if (PackDesc && &key != &fid)
+        parameters.SetParam(CSystemFidParameters::SParam_Fid(key, content ? content : PackDesc.Nod()));
+    const CSystemFidParameters::CPush pushed(parameters);
+    Data = CSystemArchiveNod::LoadNodFromFid(content && &key == &fid ? *content : fid);
+    return Data.Get();
+}
+
+void CSystemData::ArchiveUrl(CClassicArchive& archive)
+{
+    CFastString url = Url;
+    DoFields(archive, u8(), url);
+    SetUrl(url);
+}
+
+void CSystemData::ArchiveUrlOrData(CClassicArchive& archive)
+{
+    ArchiveUrl(archive);
+    if (Url.empty()) archive.DoNodRef(&Data);
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/archive.h"
+#include "system/pack_desc.h"
+
+#include <functional>
+
+// A picture or another object that is named by an address and shown while its file may still be on its way. Without an
+// address it just holds the object.
+class CSystemData : public CMwNod {
+    MW_CLASS(CSystemData, CMwNod)
+
+    void SetUrl(const CFastString& url, std::string_view extension = {}); // another address drops the object
+    bool NeedsDownload() const { return PackDesc && !PackDesc->IsReady(); }
+    CSystemPackDesc* SetValid(bool isValid);
+
+    // Both ask for the download while it is needed. See CSystemPackManager::RequestFid.
+    CSystemFid* GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId);
+    // The object of a file, loaded once, with the content in place of the key wherever the file refers to that.
+    CMwNod* GetData(CSystemFid& key, CSystemFid& fid, u32 classId);
+
+    // For the chunks of other classes.
+    void ArchiveUrl(CClassicArchive& archive);
+    void ArchiveUrlOrData(CClassicArchive& archive);
+
+    static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
+    static inline u32 s_DefaultDownloadArg = 1000;
+
+    CFastString Url;
+    CMwNodRef<CSystemPackDesc> PackDesc;
+    CMwNodRef<CMwNod> Data;
+    u32 DownloadArg = s_DefaultDownloadArg;
+
+private:
+    void SetUrlMember(const CFastString& url) { SetUrl(url); }
+    void SetData(CMwNod* data) { Data = data; }
+};

@@ -1,0 +1,170 @@
+// Files that are asked of a content, which may have to be downloaded first.
+#include "core/class_registry.h"
+#include "system/engine.h"
+#include "system/file_kinds.h"
+#include "system/nod_handles.h"
+#include "system/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+constexpr u32 kAnyClass = 0xFFFFFFFF;
+
+static CSystemFid* FindInFolder(CSystemFids& folder, std::u16string_view path, u32 classId)
+{
+    CSystemFid* const fid =
+        classId == kAnyClass ? folder.GetFidByPath(path) : folder.FindFidByNameAndClass(path, classId);
+    return fid && fid->Exists() ? fid : nullptr;
+}
+
+// Names are paths of the engine, or '@' and the handle of a file id.
+static CSystemFid* FindInTree(const std::vector<CFastString>& names, u32 classId)
+{
+    for (const CFastString& name : names) {
+        if (name.starts_with('@')) {
+            const u64 handle = std::strtoull(name.c_str() + 1, nullptr, 0);
+            if (handle == 0) return nullptr;
+            if (auto* const fid = dynamic_cast<CSystemFid*>(FindNodByHandle(handle))) return fid;
+        }
+        CSystemFids* root;
+        CFastStringInt path;
+        if (!CSystemEngine::s_Instance->ResolveDrivePath(Widen(name), &root, &path)) continue;
+        if (CSystemFid* const fid = FindInFolder(*root, path, classId)) return fid;
+    }
+    return nullptr;
+}
+
+CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names,
+                                                                      u32 classId, bool checkValid)
+{
+    const std::vector<CFastString> list = Split(names.substr(names.starts_with('*')), ";", true);
+    const auto answer = [&](CSystemFid* fid) -> SResolved {
+        if (fid && desc) desc->MarkUsed();
+        return { fid, !fid };
+    };
+    if (!desc) return answer(FindInTree(list, classId));
+    if (RequireValidation && checkValid && !desc->IsValid) return {};
+
+    const auto [folder, plainFid] = desc->GetContainerFolder();
+    if (folder) {
+        for (const CFastString& name : list)
+            if (CSystemFid* const fid = FindInFolder(*folder, Widen(name), classId)) return answer(fid);
+        return answer(nullptr);
+    }
+    const auto fitsAsAWhole = [&](u32 own) {
+        return (names.starts_with('*') || names == ".") && classId != kAnyClass && own != kAnyClass &&
+               IsClassIdKindOf(own, classId);
+    };
+    if (plainFid) return answer(fitsAsAWhole(plainFid->GetContentClassId()) ? plainFid : nullptr);
+
+    // Its name may tell that what is on its way will not do.
+    const u32 coming = ClassIdFromFileName(desc->Name);
+    const bool isPlainFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);
+    return { nullptr, !desc->Option1 || (isPlainFile && classId != kAnyClass && !fitsAsAWhole(coming)) };
+}
+
+void CSystemPackManager::ReportMissing(CSystemPackDesc& desc)
+{
+    if (OnContentMissing && desc.Option2 && desc.Checksum != CSystemPackDesc::kByUrl) OnContentMissing(desc);
+}
+
+bool CSystemPackManager::IsRestricted(const CSystemPackDesc& desc) const
+{
+    return RestrictRemoteOnly && desc.IsRemoteOnly && desc.Checksum != CSystemPackDesc::kByUrl;
+}
+
+CSystemFid* CSystemPackManager::RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId,
+                                           CSystemFid* fallback, CMwNod* listener)
+{
+    auto [fid, isMissing] = ResolveFidFromNames(desc, names, classId);
+    if (!desc) return fid ? fid : fallback;
+    if (!fid && !isMissing) ReportMissing(*desc);
+    if (ContentHook && desc->Checksum == CSystemPackDesc::kByUrl) fid = ContentHook(*desc, listener, fid);
+    if (IsRestricted(*desc)) return fallback;
+    if (fid || !fallback) return fid;
+
+    const SResolved unchecked = ResolveFidFromNames(desc, names, classId, false);
+    CSystemFid* const result = unchecked.Fid ? unchecked.Fid : fallback;
+    if (listener && !isMissing && desc->m_Manager == this) {
+        m_Requests.push_back({ desc, CFastString(names), classId, result, listener, unchecked.Fid != nullptr });
+        listener->AddDependant(this);
+    }
+    return result;
+}
+
+void CSystemPackManager::UpdateRequests(bool releaseUnused)
+{
+    for (size_t i = 0; i < m_Requests.size();) {
+        const SPackRequest request = m_Requests[i]; // its listener may change the list
+        auto [fid, isMissing] = ResolveFidFromNames(request.PackDesc, request.Names, request.ClassId);
+        if (fid || isMissing)
+            DropRequest(i);
+        else {
+            if (!request.Retried)
+                fid = ResolveFidFromNames(request.PackDesc, request.Names, request.ClassId, false).Fid;
+            if (fid) {
+                m_Requests[i].Result = fid;
+                m_Requests[i].Retried = true;
+            }
+            ++i;
+        }
+        auto* const listener = dynamic_cast<CSystemFidListener*>(request.Listener);
+        if (fid && listener) listener->OnFidReplaced(*request.Result, *fid);
+    }
+    if (!releaseUnused) return;
+    for (const auto& desc : std::vector(PackDescs)) {
+        if (!desc->m_Container || desc->IsInUse()) continue;
+        desc->m_Container = nullptr;
+        if (OnPackDescUnused) OnPackDescUnused(*desc);
+    }
+}
+
+CSystemFids* CSystemPackManager::ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path,
+                                                     CSystemFids* defaultFolder)
+{
+    if (!desc || desc->Checksum == CSystemPackDesc::kByUrl || path.starts_with('*') || path == "." ||
+        path.find(';') != path.npos || path.ends_with('\\'))
+        return defaultFolder;
+    const auto [root, plainFid] = desc->GetContainerFolder();
+    if ((RequireValidation && !desc->IsValid) || (!root && !plainFid)) ReportMissing(*desc);
+    CSystemFids* const folder = root ? root->GetFolderByPath(Widen(path)) : nullptr;
+    if (folder) desc->MarkUsed();
+    return folder && !IsRestricted(*desc) ? folder : defaultFolder;
+}
+
+bool CSystemPackManager::HasPendingRequest(const CSystemPackDesc& desc) const
+{
+    return std::ranges::count(m_Requests, &desc, &SPackRequest::PackDesc) != 0;
+}
+
+CSystemPackDesc& CSystemPackManager::DropRequest(size_t index)
+{
+    const SPackRequest request = std::move(m_Requests[index]);
+    m_Requests.erase(m_Requests.begin() + std::ptrdiff_t(index));
+    request.Listener->RemoveDependant(this);
+    return *request.PackDesc;
+}
+
+void CSystemPackManager::RemoveRequestsOf(const CSystemPackDesc& desc)
+{
+    for (size_t i = m_Requests.size(); i-- != 0;)
+        if (m_Requests[i].PackDesc == &desc) DropRequest(i);
+}
+
+void CSystemPackManager::RemoveAllRequests()
+{
+    while (!m_Requests.empty()) {
+        CSystemPackDesc& desc = DropRequest(m_Requests.size() - 1);
+        if (OnPackDescUnused) OnPackDescUnused(desc);
+    }
+}
+
+void CSystemPackManager::OnDependencyDestroyed(CMwNod& listener)
+{
+    for (;;) {
+        const auto request = std::ranges::find(m_Requests, &listener, &SPackRequest::Listener);
+        if (request == m_Requests.end()) return;
+        CSystemPackDesc& desc = DropRequest(size_t(request - m_Requests.begin()));
+        if (OnPackDescUnused && !HasPendingRequest(desc)) OnPackDescUnused(desc);
+    }
+}
