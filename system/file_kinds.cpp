@@ -21,3 +21,10 @@ u32 ClassIdFromFileName(std::u16string_view name)
     }
     return found;
 }
+
+std::string_view GetExtensionOfClass(u32 classId)
+{
+    for (const auto& [ending, ownId] : Kinds())
+        if (ownId == classId) return ending;
+    return ".unknown";
+}

@@ -9,3 +9,4 @@ struct CSystemFileKind {
 };
 
 u32 ClassIdFromFileName(std::u16string_view name); // 0xFFFFFFFF when no class knows it
+std::string_view GetExtensionOfClass(u32 classId); // the first that was registered, or ".unknown"
