@@ -137,10 +137,7 @@ u32 CSystemFid::GetContentClassId()
     if (Nod) return Nod->GetClassId();
     CSystemFid& master = GetMaster();
     if (IsKvzFileName(master.FileName)) return master.GetHeader().ClassId;
-    const u32 classId = ClassIdFromFileName(master.FileName);
-    const bool mayBeObject =
-        IsTextFormName(master.FileName) && (classId == 0xFFFFFFFF || classId == ClassIdOf<CPlugFileText>);
-    return mayBeObject ? ClassIdFromXml(master) : classId;
+    return IsTextFormName(master.FileName) ? ClassIdFromXml(master) : ClassIdFromFileName(master.FileName);
 }
 
 std::unique_ptr<CClassicBufferMemory> CSystemFid::OpenHeaderChunk(u32 chunkId)

@@ -35,11 +35,13 @@ std::span<CSystemFid* const> CSystemArchiveNod::GetLoadingFiles() { return s_Loa
 // A text form, or a file of the object's own kind.
 CMwNodRef<CMwNod> CSystemArchiveNod::LoadOtherFile(CSystemFid& fid)
 {
-    const u32 classId = fid.GetMaster().GetContentClassId();
-    if (classId == 0xFFFFFFFF) return {};
-    const bool isText = IsTextFormName(fid.GetMaster().FileName) && !IsClassIdKindOf(classId, ClassIdOf<CPlugFile>);
-    const CMwNodRef<CMwNod> nod =
-        isText ? LoadFromXml(fid.GetMaster()) : CMwNodRef<CMwNod>(CreateNodByClassId(classId));
+    CSystemFid& master = fid.GetMaster();
+    const bool isText = IsTextFormName(master.FileName);
+    CMwNodRef<CMwNod> nod;
+    if (isText)
+        nod = LoadFromXml(master);
+    else if (const u32 classId = master.GetContentClassId(); classId != 0xFFFFFFFF)
+        nod = CreateNodByClassId(classId);
     if (!nod) return {};
     fid.AttachNod(*nod);
     if (isText)

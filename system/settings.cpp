@@ -3,12 +3,13 @@
 #include "system/file.h"
 #include "system/file_operations.h"
 
-static CFastStringInt s_Path;
-static CFastString s_Section;
+static CFastString s_Text, s_Section;
 
 bool SetSettingsFilePath(std::u16string_view path)
 {
-    s_Path = path;
+    CSystemFile file(path, CSystemFile::Reads);
+    s_Text.assign(file.IsOpen() ? file.GetSize() : 0, '\0');
+    if (!file.ReadAll(s_Text.data(), u32(s_Text.size()))) s_Text.clear();
     return FileExists(path) || CSystemFile(path, CSystemFile::Appends).IsOpen();
 }
 
@@ -16,11 +17,7 @@ void SetSettingsSection(std::string_view section) { s_Section = section; }
 
 CFastString ReadIniString(std::string_view key, std::string_view defaultValue)
 {
-    CSystemFile file(s_Path, CSystemFile::Reads);
-    CFastString text(file.IsOpen() ? file.GetSize() : 0, '\0');
-    if (!file.ReadAll(text.data(), u32(text.size()))) return CFastString(defaultValue);
-
-    std::string_view rest = text;
+    std::string_view rest = s_Text;
     if (rest.starts_with(kUtf8Mark)) rest.remove_prefix(kUtf8Mark.size());
     const CFastString header = "[" + s_Section + "]";
     bool isInSection = false;

@@ -4,7 +4,7 @@
 
 // The program's settings: "key=value" lines below "[section]" in a text file.
 
-// Creates a missing file empty. False when there is none afterwards.
+// Reads the file, once for all keys; a missing one is created empty. False when there is none afterwards.
 bool SetSettingsFilePath(std::u16string_view path);
 void SetSettingsSection(std::string_view section);
 

@@ -18,6 +18,7 @@ TEST(Settings, AreReadFromTheirSection)
                               std::string(300, 'x') + "\nTooLong=" + std::string(2048, 'x') + "\nLast=1";
     for (const char* mark : { "", "\xEF\xBB\xBF" }) {
         folder.Write("Tavok.ini", mark + lines);
+        SetSettingsFilePath(folder.Path + u"Tavok.ini");
         EXPECT_EQ(ReadIniString("UserDir"), "/srv/\xC3\xA9t\xC3\xA9");
         EXPECT_EQ(ReadIniString("Empty", "default"), "");
         EXPECT_EQ(ReadIniString("Long"), std::string(300, 'x'));

@@ -9,6 +9,7 @@
 #include "core/text/xml_document.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
+#include "system/file_kinds.h"
 #include "system/paths.h"
 #include "system/xml_values.h"
 
@@ -22,7 +23,12 @@ MW_CLASS_TABLE(CSystemNodWrapper) = {
 constexpr u32 kTextArchivable = 0x400000;
 constexpr u32 kObjectName = 0x01001000;
 
-bool IsTextFormName(std::u16string_view fileName) { return StringIntEndsWithNoCase(fileName, ".kvz.xml"); }
+bool IsTextFormName(std::u16string_view fileName)
+{
+    if (!StringIntEndsWithNoCase(fileName, ".kvz.xml")) return false;
+    const u32 kind = ClassIdFromFileName(fileName);
+    return kind == 0xFFFFFFFF || kind == ClassIdOf<CPlugFileText>;
+}
 
 static bool TakesPart(const SMwMemberInfo& member, CMwNod& nod, u32 tags)
 {

@@ -10,7 +10,7 @@
 // Classes that the root of such a file may be of.
 inline std::vector<u32> TextFormClasses;
 
-bool IsTextFormName(std::u16string_view fileName);
+bool IsTextFormName(std::u16string_view fileName); // not where a kind of file has that ending for itself
 // Only members with one of the tags take part.
 bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);
