@@ -11,7 +11,7 @@
 #include "scene/engine.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/known_folders.h"
+#include "system/machine/known_folders.h"
 
 std::unique_ptr<CMwEngineMain> StartEngines()
 {

@@ -3,7 +3,7 @@
 #include "importer/import_solid.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/known_folders.h"
+#include "system/machine/known_folders.h"
 #include "system/paths.h"
 
 #include <algorithm>

@@ -1,14 +1,14 @@
 #include "system/engine.h"
 
 #include "platform/text.h"
+#include "system/config/settings.h"
 #include "system/corrupted_files.h"
 #include "system/file_operations.h"
 #include "system/graphics_adapter.h"
-#include "system/known_folders.h"
+#include "system/machine/known_folders.h"
 #include "system/machine/memory_monitor.h"
 #include "system/pack_manager.h"
 #include "system/paths.h"
-#include "system/settings.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "core/text/format.h"
 #include "system/engine.h"
 #include "system/graphics_adapter.h"
-#include "system/system_info.h"
+#include "system/machine/system_info.h"
 
 #include <algorithm>
 

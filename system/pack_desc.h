@@ -1,6 +1,6 @@
 #pragma once
 
-#include "system/digest.h"
+#include "system/crypto/digest.h"
 #include "system/fids.h"
 #include "system/packed_date_time.h"
 

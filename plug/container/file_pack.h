@@ -2,7 +2,7 @@
 
 #include "core/archive.h"
 #include "plug/container/file_fid_container.h"
-#include "system/digest.h"
+#include "system/crypto/digest.h"
 
 // Files that somebody publishes as a whole: a title, a skin, media. A pack file is
 //

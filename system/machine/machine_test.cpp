@@ -2,12 +2,12 @@
 #include "core/log.h"
 #include "core/members/member_path.h"
 #include "platform/audio_devices.h"
-#include "system/config_display.h"
+#include "system/config/config_display.h"
 #include "system/graphics_adapter.h"
 #include "system/machine/memory_monitor.h"
 #include "system/machine/nod_system.h"
+#include "system/machine/system_info.h"
 #include "system/nod_handles.h"
-#include "system/system_info.h"
 #include "tests/installation.h"
 
 #include <gtest/gtest.h>

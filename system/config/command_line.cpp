@@ -1,4 +1,4 @@
-#include "system/command_line.h"
+#include "system/config/command_line.h"
 
 #include "platform/text.h"
 

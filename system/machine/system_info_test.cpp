@@ -1,7 +1,7 @@
-#include "system/system_info.h"
+#include "system/machine/system_info.h"
 
 #include "core/log.h"
-#include "system/shell.h"
+#include "system/machine/shell.h"
 #include "tests/temporary_folder.h"
 
 #include <gtest/gtest.h>

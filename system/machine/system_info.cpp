@@ -1,9 +1,9 @@
-#include "system/system_info.h"
+#include "system/machine/system_info.h"
 
 #include "core/log.h"
 #include "core/text/format.h"
 #include "platform/environment.h"
-#include "system/digest.h"
+#include "system/crypto/digest.h"
 #include "system/graphics_adapter.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "system/known_folders.h"
+#include "system/machine/known_folders.h"
 
 #include "platform/environment.h"
 #include "system/paths.h"

@@ -1,4 +1,4 @@
-#include "system/shell.h"
+#include "system/machine/shell.h"
 
 #include "platform/files.h"
 #include "platform/process.h"

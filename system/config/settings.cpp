@@ -1,4 +1,4 @@
-#include "system/settings.h"
+#include "system/config/settings.h"
 
 #include "system/file.h"
 #include "system/file_operations.h"

@@ -1,7 +1,7 @@
-#include "system/blowfish_key.h"
+#include "system/crypto/blowfish_key.h"
 
 #include "core/text/encode.h"
-#include "system/digest.h"
+#include "system/crypto/digest.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "core/text/encode.h"
-#include "system/blowfish_key.h"
-#include "system/digest.h"
-#include "system/rsa_key.h"
+#include "system/crypto/blowfish_key.h"
+#include "system/crypto/digest.h"
+#include "system/crypto/rsa_key.h"
 #include "tests/temporary_folder.h"
 
 #include <gtest/gtest.h>

@@ -1,10 +1,10 @@
-#include "system/config_display.h"
+#include "system/config/config_display.h"
 
 #include "core/archive_fields.h"
 #include "core/gm/gm_real.h"
 #include "system/graphics_adapter.h"
 #include "system/graphics_figures.h"
-#include "system/system_info.h"
+#include "system/machine/system_info.h"
 
 #include <algorithm>
 #include <cmath>

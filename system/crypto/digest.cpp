@@ -1,4 +1,4 @@
-#include "system/digest.h"
+#include "system/crypto/digest.h"
 
 #include <algorithm>
 #include <cstring>

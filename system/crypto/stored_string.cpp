@@ -1,8 +1,8 @@
-#include "system/stored_string.h"
+#include "system/crypto/stored_string.h"
 
 #include "platform/files.h"
-#include "system/blowfish_key.h"
-#include "system/digest.h"
+#include "system/crypto/blowfish_key.h"
+#include "system/crypto/digest.h"
 #include "system/engine.h"
 
 #include <optional>

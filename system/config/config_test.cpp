@@ -1,4 +1,4 @@
-#include "system/config.h"
+#include "system/config/config.h"
 
 #include "system/archive_nod.h"
 #include "system/graphics_adapter.h"

@@ -1,6 +1,6 @@
-#include "system/settings.h"
+#include "system/config/settings.h"
 
-#include "system/known_folders.h"
+#include "system/machine/known_folders.h"
 #include "tests/temporary_folder.h"
 
 #include <gtest/gtest.h>

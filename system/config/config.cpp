@@ -1,12 +1,12 @@
-#include "system/config.h"
+#include "system/config/config.h"
 
 #include "core/archive_fields.h"
 #include "core/id.h"
 #include "platform/files.h"
 #include "system/archive_nod.h"
-#include "system/settings.h"
-#include "system/stored_string.h"
-#include "system/system_info.h"
+#include "system/config/settings.h"
+#include "system/crypto/stored_string.h"
+#include "system/machine/system_info.h"
 
 #include <algorithm>
 

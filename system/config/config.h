@@ -1,6 +1,6 @@
 #pragma once
 
-#include "system/config_display.h"
+#include "system/config/config_display.h"
 #include "system/packed_date_time.h"
 
 #include <array>

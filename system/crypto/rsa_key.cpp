@@ -1,7 +1,7 @@
-#include "system/rsa_key.h"
+#include "system/crypto/rsa_key.h"
 
 #include "core/text/encode.h"
-#include "system/digest.h"
+#include "system/crypto/digest.h"
 
 #define OPENSSL_SUPPRESS_DEPRECATED // enciphering with the private half has no other interface
 #include <openssl/evp.h>
