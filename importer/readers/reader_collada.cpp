@@ -278,7 +278,7 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
         }
     }
     ForEach(primitives.Element, "p", [&](const TiXmlElement* list) {
-        if (primitives.CornerCount * primitives.NumbersPerCorner > m_Document.GetNumbers(list).size())
+        if (primitives.CornerCount > m_Document.GetNumbers(list).size() / primitives.NumbersPerCorner)
             Fail(kBadCorners);
         primitives.TriangleCount += trianglesPerList;
     });
@@ -286,7 +286,7 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
 
 void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle)
 {
-    if (!primitives.PolyCount) return;
+    if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return; // only a list bounds the offsets
     std::vector<u32> tuple(primitives.NumbersPerCorner);
     std::vector<SCorner> corners(3);
     std::vector<GmVec3> positions;

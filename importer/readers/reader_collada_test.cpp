@@ -4,6 +4,7 @@
 #include "importer/readers/collada_document.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
+#include "tests/allocations.h"
 
 #include <gtest/gtest.h>
 
@@ -150,5 +151,19 @@ TEST(ReaderCollada, SaysWhyAFileFails)
         std::string error;
         EXPECT_FALSE(Read(file, &error));
         EXPECT_EQ(error, expected);
+    }
+}
+
+TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
+{
+    const std::string input = R"(<input semantic="VERTEX" source="#v" offset="2147483647"/>)";
+    const std::string parts[] = {
+        R"(<triangles count="2">)" + input + "</triangles>",
+        R"(<polylist count="3">)" + input + "<vcount>4294967295 4294967295 2</vcount><p>0 1 2</p></polylist>",
+    };
+    for (const std::string& part : parts) {
+        const CAllocations allocations;
+        Read(MakeFile(kPositions + part));
+        EXPECT_LT(allocations.GetBytes(), 1u << 20);
     }
 }
