@@ -14,6 +14,8 @@ public:
     static CMwNod* GetDefaultIcon();
     static CPlugResource* GetResource();
 
+    static inline bool s_NoGraphics = false; // a server: it does not keep what only shows
+
     FidNodRef<CMwNod> DefaultIcon; // shown where a picture is missing
     FidNodRef<CPlugResource> Resource;
 };

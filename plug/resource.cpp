@@ -1,5 +1,7 @@
 #include "plug/resource.h"
 
+#include <algorithm>
+
 // clang-format off
 MW_CLASS_TABLE(CPlugResource) = {
     .ClassId = 0x090BE000,
@@ -27,18 +29,26 @@ MW_CLASS_TABLE(CPlugResource) = {
         NODE(DefaultControlStyle, CMwNod),
     },
     .Chunks = {
-        {0x000, kSaved, [](Self& resource, CClassicArchive& archive) {
-            u32 count = u32(ClassInfo.Members.size());
-            archive.DoNat32(&count);
-            for (u32 i = 0; i < count; ++i) {
-                CMwId name(archive.IsWriting ? ClassInfo.Members.begin()[i].Name : "");
-                name.Archive(archive);
-                FidNodRef<CMwNod> unknown;
-                const SMwMemberInfo* member = ClassInfo.FindMember(name.GetText());
-                void* field = member ? reinterpret_cast<char*>(&resource) + member->Offset : nullptr;
-                (field ? *static_cast<FidNodRef<CMwNod>*>(field) : unknown).Archive(archive);
-            }
-        }},
+        {0x000, kSaved, [](Self& resource, CClassicArchive& archive) { ArchiveNamedFids(resource, archive); }},
     },
 };
 // clang-format on
+
+void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive)
+{
+    const std::span<const SMwMemberInfo> members = resource.GetClassInfo().Members;
+    const auto fieldOf = [&](const SMwMemberInfo& member) -> FidNodRef<CMwNod>& {
+        return *reinterpret_cast<FidNodRef<CMwNod>*>(reinterpret_cast<char*>(&resource) + member.Offset);
+    };
+    if (!archive.IsWriting)
+        for (const SMwMemberInfo& member : members) fieldOf(member) = {};
+    u32 count = u32(members.size());
+    archive.DoNat32(&count);
+    for (u32 i = 0; i < count; ++i) {
+        CMwId name(archive.IsWriting ? members[i].Name : "");
+        name.Archive(archive);
+        const auto member = std::ranges::find(members, name.GetText(), &SMwMemberInfo::Name);
+        FidNodRef<CMwNod> unknown;
+        (member != members.end() ? fieldOf(*member) : unknown).Archive(archive);
+    }
+}

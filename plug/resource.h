@@ -11,3 +11,6 @@ class CPlugResource : public CMwNod {
         PHlslCopyColor0, VHlslCommon, VHlslDefaultSprites, VHlslTcFullYCropX, ShaderLineWithZBias, SkinnedPlayer,
         BlockShading, MaterialTech3DecalSprite, MaterialTech3DecalSprite_Diffuse, EditFont_Default, DefaultControlStyle;
 };
+
+// For classes whose members are all a FidNodRef<CMwNod>: each file under its member's name.
+void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive);

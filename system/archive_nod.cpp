@@ -132,17 +132,6 @@ void CSystemArchiveNod::DoFid(CMwNodRef<CSystemFid>* fid)
     fid->SetNod(m_Nodes[index].Nod);
 }
 
-// Names of folders, each within the one before. The last one may end with a separator too.
-static bool LeadsDown(std::u16string_view path)
-{
-    while (!path.empty()) {
-        const std::u16string_view name = path.substr(0, path.find(u'\\'));
-        if (!IsSingleName(name)) return false;
-        path.remove_prefix(std::min(name.size() + 1, path.size()));
-    }
-    return true;
-}
-
 void CSystemArchiveNod::DoFids(CMwNodRef<CSystemFids>* folder)
 {
     CSystemFids* const root = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
@@ -150,8 +139,9 @@ void CSystemArchiveNod::DoFids(CMwNodRef<CSystemFids>* folder)
     if (IsWriting && root && *folder) (*folder)->GetDirNameRelativeTo(*root, &path);
     DoStringInt(&path);
     if (!IsWriting && !LeadsDown(path)) ThrowCorrupted("A folder outside the data folder");
-    if (!IsWriting)
+    if (!IsWriting) {
         *folder = root && !path.empty() ? &root->GetOrCreateFolderByPath(path) : nullptr;
-    else if (!path.empty() && std::ranges::find(m_Folders, path) == m_Folders.end())
+        if (*folder && m_Fid) *folder = &m_Dependencies.Redirect(**folder);
+    } else if (!path.empty() && std::ranges::find(m_Folders, path) == m_Folders.end())
         m_Folders.push_back(path);
 }

@@ -164,6 +164,7 @@ void CSystemFid::AttachNod(CMwNod& nod)
 void CSystemFid::UnlinkNod()
 {
     if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
+    const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true)); // may hold this file
 }
 
 CMwNod* CSystemFid::GetNod(const CSystemFidParameters& parameters)

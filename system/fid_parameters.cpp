@@ -19,19 +19,28 @@ bool CSystemFidParameters::SParam::AppliesTo(u32 classId) const
     return classId == kAnyClass || ClassIdFilter.empty() || IsKindOfOneOf(classId, ClassIdFilter);
 }
 
+size_t CSystemFidParameters::GetPlace(u8 kind, u64 key) const
+{
+    const auto order = [](const auto& param) { return std::pair(param->Kind, param->Key); };
+    return size_t(std::ranges::lower_bound(m_Params, std::pair(kind, key), {}, order) - m_Params.begin());
+}
+
 const CSystemFidParameters::SParam* CSystemFidParameters::Find(u8 kind, u64 key) const
 {
-    const auto found = std::ranges::find_if(m_Params, [&](auto& p) { return p->Kind == kind && p->Key == key; });
-    return found == m_Params.end() ? nullptr : found->get();
+    const size_t place = GetPlace(kind, key);
+    const SParam* param = place < m_Params.size() ? m_Params[place].get() : nullptr;
+    return param && param->Kind == kind && param->Key == key ? param : nullptr;
 }
 
 bool CSystemFidParameters::SetParam(std::shared_ptr<const SParam> param)
 {
-    if (const SParam* held = Find(param->Kind, param->Key)) {
-        if (held->HasSameValue(*param)) return false;
-        std::erase_if(m_Params, [&](auto& p) { return p.get() == held; });
-    }
-    m_Params.insert(std::ranges::upper_bound(m_Params, param->Kind, {}, [](auto& p) { return p->Kind; }), param);
+    const SParam* held = Find(param->Kind, param->Key);
+    if (held && held->HasSameValue(*param)) return false;
+    const auto place = m_Params.begin() + std::ptrdiff_t(GetPlace(param->Kind, param->Key));
+    if (held)
+        *place = std::move(param);
+    else
+        m_Params.insert(place, std::move(param));
     return true;
 }
 
@@ -89,20 +98,24 @@ bool CSystemFidParameters::IsEquivalentTo(const CSystemFidParameters& other, u32
 const CSystemFidParameters& CSystemFidParameters::GetCurrent()
 {
     static const CSystemFidParameters s_None;
-    return s_Current ? *s_Current : s_None;
+    return CPush::s_Innermost ? CPush::s_Innermost->m_Set : s_None;
 }
 
-CSystemFidParameters::CPush::CPush(const CSystemFidParameters& set, bool newOverridesOld)
-    : m_Set(newOverridesOld ? GetCurrent() : set), m_Outer(s_Current)
+CSystemFidParameters::CPush::CPush(const CSystemFidParameters& set, bool newOverridesOld) : m_Set(GetCurrent())
 {
-    for (const auto& param : (newOverridesOld ? set : GetCurrent()).m_Params) m_Set.SetParam(param);
+    for (const auto& param : set.m_Params)
+        if (newOverridesOld || !m_Set.Find(param->Kind, param->Key)) m_Set.SetParam(param);
     m_Set.m_KeepsDefaults = false;
     m_Set.Prune(kAnyClass);
-    s_Current = &m_Set;
 }
 
-CSystemFidParameters::CPush::CPush(u32 classId) : m_Set(GetCurrent()), m_Outer(s_Current)
+CSystemFidParameters::CPush::CPush(u32 classId) : m_Set(GetCurrent()) { m_Set.Prune(classId); }
+
+CSystemFidParameters::CPush::CPush() = default;
+
+CSystemFidParameters::CPush::~CPush()
 {
-    m_Set.Prune(classId);
-    s_Current = &m_Set;
+    CPush** link = &s_Innermost;
+    while (*link != this) link = &(*link)->m_Outer;
+    *link = m_Outer;
 }

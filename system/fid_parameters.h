@@ -11,6 +11,7 @@ class CSystemFids;
 class CSystemFidParameters {
 public:
     class SParam_Fid;
+    class SParam_Fids;
     class SParam_Id;
     class SParam {
     public:
@@ -56,11 +57,10 @@ public:
     static bool IsBarrier(u32 classId);
 
 private:
+    size_t GetPlace(u8 kind, u64 key) const;
     const SParam* Find(u8 kind, u64 key) const;
 
-    static inline const CSystemFidParameters* s_Current = nullptr;
-
-    std::vector<std::shared_ptr<const SParam>> m_Params; // ordered by kind
+    std::vector<std::shared_ptr<const SParam>> m_Params; // ordered by kind, then by key
     bool m_KeepsDefaults;
 };
 
@@ -70,12 +70,16 @@ public:
     // Where both name a key, the given set wins over the outer one, or the outer one over it.
     explicit CPush(const CSystemFidParameters& set, bool newOverridesOld = true);
     explicit CPush(u32 classId); // of the current set only what applies to the class
-    ~CPush() { s_Current = m_Outer; }
+    CPush();                     // no parameters at all
+    ~CPush();                    // also before an inner one, which keeps what it has taken over
     CPush(const CPush&) = delete;
 
 private:
+    friend CSystemFidParameters;
+    static inline CPush* s_Innermost = nullptr;
+
     CSystemFidParameters m_Set;
-    const CSystemFidParameters* const m_Outer;
+    CPush* m_Outer = std::exchange(s_Innermost, this);
 };
 
 // A named value.
@@ -95,13 +99,13 @@ public:
     const s32 Value;
 };
 
-// Another file or object stands in for one, as far as a loader asks for it. Both are held, so that no other object
-// can come to be taken for them.
+// Another file or object stands in for one; without a replacement the parameter says that none does. The two of a
+// replacement are held, so that no other object can come to be taken for them.
 class CSystemFidParameters::SParam_Fid : public SParam {
 public:
     static constexpr u8 kKind = 2;
-    explicit SParam_Fid(CMwNod& original, CMwNod* replacement = nullptr, std::vector<u32> classIdFilter = {})
-        : SParam(kKind, KeyOf(original), std::move(classIdFilter)), Original(&original), Replacement(replacement)
+    explicit SParam_Fid(CMwNod& original, CMwNod* replacement = nullptr, u8 kind = kKind)
+        : SParam(kind, KeyOf(original)), Original(replacement ? &original : nullptr), Replacement(replacement)
     {
     }
     static u64 KeyOf(const CMwNod& original) { return reinterpret_cast<u64>(&original); }
@@ -112,6 +116,13 @@ public:
     }
 
     const CMwNodRef<CMwNod> Original, Replacement;
+};
+
+// The same for a folder and those below it.
+class CSystemFidParameters::SParam_Fids : public SParam_Fid {
+public:
+    static constexpr u8 kKind = 6;
+    explicit SParam_Fids(CMwNod& original, CMwNod* replacement = nullptr) : SParam_Fid(original, replacement, kKind) {}
 };
 
 // A file that shaped an object.

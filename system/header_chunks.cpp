@@ -9,18 +9,20 @@ constexpr u32 kMaxBlock = 0x200000;
 constexpr u32 kMaxChunks = 50;
 constexpr u32 kHeavyBit = 0x80000000;
 
-static void AppendChunks(const CMwClassInfo& info, CMwNod& nod, std::vector<SSystemHeaderChunks::SChunk>& chunks)
+static bool AppendChunks(const CMwClassInfo& info, CMwNod& nod, std::vector<SSystemHeaderChunks::SChunk>& chunks)
 {
-    if (info.ChunkBase) AppendChunks(*info.ChunkBase, nod, chunks);
+    if (info.ChunkBase && !AppendChunks(*info.ChunkBase, nod, chunks)) return false;
     for (const SMwChunkInfo& chunk : info.HeaderChunks) {
         if (!(chunk.Flags & kWrite) || !chunk.Archive.Run) continue;
         CClassicBufferMemory data;
         CSystemArchiveNod archive(data, CClassicArchive::Writes); // one for each chunk: it is read by itself
         chunk.Archive.Run(nod, archive);
+        if (archive.HasWriteFailed) return false;
         if (data.Bytes.empty()) continue;
         const u32 id = chunk.Id < 0x1000 ? info.ClassId | chunk.Id : chunk.Id;
         chunks.push_back({ id, data.GetSize(), (chunk.Flags & kHeavy) != 0, 0, std::move(data.Bytes) });
     }
+    return true;
 }
 
 static u64 BlockSize(const std::vector<SSystemHeaderChunks::SChunk>& chunks)
@@ -41,8 +43,7 @@ bool SSystemHeaderChunks::Build(CMwNod& nod, const std::vector<CFastStringInt>& 
         for (CFastStringInt path : folders) archive.DoStringInt(&path);
         Chunks.push_back({ CMwNod::ClassInfo.ClassId, data.GetSize(), false, 0, std::move(data.Bytes) });
     }
-    AppendChunks(nod.GetClassInfo(), nod, Chunks);
-    return Chunks.size() < kMaxChunks && BlockSize(Chunks) < kMaxBlock;
+    return AppendChunks(nod.GetClassInfo(), nod, Chunks) && Chunks.size() < kMaxChunks && BlockSize(Chunks) < kMaxBlock;
 }
 
 void SSystemHeaderChunks::Archive(CClassicArchive& archive)

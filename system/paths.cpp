@@ -232,6 +232,16 @@ bool IsSingleName(std::u16string_view name)
     return !name.empty() && name != u"." && name != u".." && name.find_first_of(u"\\/:") == name.npos;
 }
 
+bool LeadsDown(std::u16string_view path)
+{
+    while (!path.empty()) {
+        const std::u16string_view name = path.substr(0, path.find(u'\\'));
+        if (!IsSingleName(name)) return false;
+        path.remove_prefix(std::min(name.size() + 1, path.size()));
+    }
+    return true;
+}
+
 bool IsLegalPath(std::u16string_view path)
 {
     return std::ranges::none_of(path, [](char16_t c) {

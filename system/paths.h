@@ -54,6 +54,7 @@ void RemoveTrailingSeparators(CFastStringInt& path);
 bool IsFolderPath(std::u16string_view path);
 bool IsValidFileNameText(std::u16string_view text);
 bool IsSingleName(std::u16string_view name);  // of something in a folder: it leads nowhere else
+bool LeadsDown(std::u16string_view path);     // such names, each within the one before
 bool IsLegalPath(std::u16string_view path);   // PathSanitize would make no other file's name of it
 bool IsKvzFileName(std::u16string_view path); // not that of a pack
 bool StringIntEndsWithNoCase(std::u16string_view text, std::string_view suffix);

@@ -194,11 +194,13 @@ void CSystemArchiveNod::LoadReferences()
         if (!reference.Fid) ThrowMissing("File not found : " + ToUtf8(reference.Path));
         SNode& node = m_Nodes[reference.Node];
         node.IsFid = reference.IsFid;
-        m_Read.push_back(reference.IsFid ? CMwNodRef<CMwNod>(reference.Fid.Get()) : LoadNodFromFid(*reference.Fid));
+        CSystemFid& fid = m_Fid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;
+        m_Read.push_back(reference.IsFid ? CMwNodRef<CMwNod>(&fid) : LoadNodFromFid(fid));
+        if (!m_Read.back() && &fid != reference.Fid.Get()) m_Read.back() = LoadNodFromFid(*reference.Fid);
         node.Nod = m_Read.back().Get();
         if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
         if (reference.IsFid)
-            m_Dependencies.AddNamed(*reference.Fid);
+            m_Dependencies.AddNamed(fid);
         else if (node.Nod->Fid)
             m_Dependencies.AddLoaded(*node.Nod->Fid);
     }

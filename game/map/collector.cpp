@@ -2,6 +2,7 @@
 
 #include "core/text/i18n.h"
 #include "plug/file/bitmap.h"
+#include "plug/skin/game_skin.h"
 #include "system/engine.h"
 
 static CFastStringInt TranslateText(std::u16string_view text)
@@ -91,6 +92,9 @@ MW_CLASS_TABLE(CGameCtnCollector) = {
         {0x004, kSaved, [](Self& collector, CClassicArchive& archive) {
             SGameCtnCollectorIcon icon;
             if (icon.BuildFromCollector(collector)) icon.Archive(archive);
+        }},
+        {ClassIdOf<CPlugGameSkin>, kSaved, [](Self& collector, CClassicArchive& archive) {
+            if (collector.Skin) CPlugGameSkin::ArchiveHeader(collector.Skin, archive);
         }},
         {0x006, kSaved, [](Self& collector, CClassicArchive& archive) { archive.DoNat64(&collector.ExtraHeaderValue); }},
     },

@@ -25,6 +25,7 @@ class CPlugSolid2Model : public CMwNod {
         u32 LodMask = 0xFFFFFFFF;
         CMwNodRef<CPlugVisual> Visual;
         u32 Words[2] = {};
+        bool IsVisible = true; // counts with HasVisibilities; not in files
     };
     struct SLight {
         CMwId Name;

@@ -1,6 +1,9 @@
 #include "plug/shading/library_material.h"
 
-#include "system/fids.h"
+#include "plug/shading/material.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
 
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name)
 {
@@ -14,11 +17,40 @@ std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view na
     return result;
 }
 
+CSystemFid* FindFileInFolders(std::span<CSystemFids* const> folders, std::u16string_view name)
+{
+    for (CSystemFids* folder : folders)
+        if (CSystemFid* fid = folder ? folder->GetFidByPath(name) : nullptr) return fid;
+    return nullptr;
+}
+
 CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16string_view baseName,
                                  std::string_view suffix, std::string_view extension)
 {
-    const CFastStringInt name = CFastStringInt(baseName) + WidenLatin1(suffix) + WidenLatin1(extension);
-    for (CSystemFids* folder : folders)
-        if (CSystemFid* fid = folder->GetFidByPath(name)) return fid;
-    return nullptr;
+    return FindFileInFolders(folders, CFastStringInt(baseName) + WidenLatin1(suffix) + WidenLatin1(extension));
+}
+
+CMwNodRef<CPlugMaterial> CreateMaterialFromLibrary(std::span<const SLibraryMaterial> library,
+                                                   const SDefaultTextures& defaults, CMwId name,
+                                                   std::span<CSystemFids* const> folders)
+{
+    const CFastString text = name.GetText();
+    const std::optional<SLibraryMaterialName> parts = ParseLibraryMaterialName(text);
+    if (!parts) {
+        if (CSystemFid* file = FindFileInFolders(folders, Widen(text + ".Material.kvz")))
+            return LoadNodRefFromFid<CPlugMaterial>(*file);
+        if (text != "Diff_Energy") return {}; // the one name from before the library, whose textures have plain names
+    }
+    const auto material = std::ranges::find(library, CMwId(parts ? parts->Record : "TDSNEM"), &SLibraryMaterial::Name);
+    if (material == library.end() || !material->Template) return {};
+
+    CSystemFidParameters textures;
+    for (const ETextureKind kind : material->TexturesToProvide) {
+        const u32 i = u32(kind);
+        CSystemFid* file = parts ? FindTextureInFolders(folders, Widen(parts->TextureBase), kTextureSuffixes[i], ".dds")
+                                 : FindFileInFolders(folders, Widen(kTextureKindNames[i]) + u".dds");
+        if (file && defaults[i]) textures.SetParam(CSystemFidParameters::SParam_Fid(defaults[i]->GetMaster(), file));
+    }
+    const CSystemFidParameters::CPush push(textures);
+    return LoadNodRefFromFid<CPlugMaterial>(*material->Template);
 }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "core/id.h"
+#include "core/nod.h"
 #include "plug/physics/surface_id.h"
 
+#include <array>
 #include <optional>
 
 class CSystemFid;
@@ -40,6 +42,16 @@ struct SLibraryMaterialName {
 };
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);
 
+CSystemFid* FindFileInFolders(std::span<CSystemFids* const> folders, std::u16string_view name); // the first
 // The first file named base + suffix + extension, in the order of the folders.
 CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16string_view baseName,
                                  std::string_view suffix, std::string_view extension);
+
+// For each kind of texture, the image that templates show unless an artist gives another.
+using SDefaultTextures = std::array<CMwNodRef<CSystemFid>, std::size(kTextureKindNames)>;
+
+// The template of the library's material that the name asks for, with those of its textures that are in the folders.
+// A name of another form is that of a material's file there. Null when there is neither.
+CMwNodRef<CPlugMaterial> CreateMaterialFromLibrary(std::span<const SLibraryMaterial> library,
+                                                   const SDefaultTextures& defaults, CMwId name,
+                                                   std::span<CSystemFids* const> folders);

@@ -1,0 +1,25 @@
+#include "game/map/collector.h"
+
+#include "core/log.h"
+#include "plug/skin/game_skin.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+// Files for reading have no other trace of it.
+TEST(Collector, HasItsSkinInTheHeader)
+{
+    const CLogCapture quiet;
+    CInstallation files;
+    const CMwNodRef<CGameCtnCollector> collector = new CGameCtnCollector;
+    const auto save = [&] { return CSystemArchiveNod::SaveNodToFile(u"Car.kvz", *collector, files->GetDataFolder()); };
+    ASSERT_TRUE(save());
+    EXPECT_FALSE(CPlugGameSkin::LoadFromHeader(*collector->Fid));
+
+    collector->Skin = new CPlugGameSkin;
+    collector->Skin->DirName = "Cars";
+    ASSERT_TRUE(save());
+    for (int i = 0; i < 256; ++i) collector->Skin->AddEntry(nullptr, "Skin", 0);
+    EXPECT_FALSE(save());
+    EXPECT_EQ(CPlugGameSkin::LoadFromHeader(*collector->Fid)->DirName, "Cars");
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "curve/keys.h"
+
+// How a character looks and sounds while it moves, and how its own view sways. Its body comes from a player's skin.
+class CPlugCharVisModel : public CMwNod {
+    MW_CLASS(CPlugCharVisModel, CMwNod)
+
+    CPlugCharVisModel();
+    void OnCreate() override;
+    void CollectDependencies(const CSystemFidParameters&, CSystemFidParameters&,
+                             std::vector<SFidDependency>& files) override;
+
+    // The model of this one's file under the skin that is applied, with its body. Null when there is no usable body.
+    CMwNodRef<CPlugCharVisModel> Instantiate() const;
+
+    static CCurveRef Flat(float value) { return MakeCurve({ { 0, value } }); }
+
+    CMwId ModelId;
+    CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder that holds the body
+    CMwNodRef<CPlugSkinnedPlayerModel> SkinnedPlayerModel;
+    CFastStringInt SkinnedPlayerModelName; // what the body's load had to say
+
+    CMwNodRef<CPlugParticleMaterialImpactModel> JumpMaterialImpact, LandMaterialImpact, WalkStepMaterialImpact;
+    CMwNodRef<CPlugParticleEmitterModel> Particle_JumpPad, Particle_Turbo, Particle_SpeedUp,
+        Particle_Deprecated_InjuredLight, Particle_Deactivated, Particle_DeactivatedShot, Particle_Spawn,
+        Particle_EvolutionInProgress, Particle_EvolutionChange, Particle_ShieldDestroyed;
+    CMwNodRef<CPlugSound> Sound_Notice_Jump, Sound_Notice_JumpChain1, Sound_Notice_JumpChain2, Sound_Notice_WallJump,
+        Sound_Notice_DoubleJump, Sound_Notice_Land, Sound_Notice_Spawn, Sound_Notice_InjuredLight,
+        Sound_Notice_InjuredEliminatedShot, Sound_Notice_InjuredEliminated, Sound_Notice_Fire,
+        Sound_Notice_JumpPadSmall, Sound_Notice_Attractor, Sound_Notice_GestureTaunt, Sound_Notice_Turbo,
+        Sound_Notice_SpeedUp, Sound_Notice_FreeWheeling, Sound_Notice_Evolution, Sound_Notice_BulletHit,
+        Sound_Notice_BackFlipJump, Sound_Notice_FrontFlipJump, Sound_Notice_ZoomIn, Sound_Notice_ZoomOut,
+        Sound_Notice_MissingStamina, Sound_Notice_GesturePointTo, Sound_Notice_JumpPadMed, Sound_Notice_JumpPadBig;
+    CMwNodRef<CPlugSound> Sound_WalkBody, Sound_RunBody, Sound_Breathe, Sound_EvolutionInProgress,
+        Sound_EvolutionChange, Sound_Gliding, Sound_SwimBody, Sound_Swimming, Sound_Attractor, Sound_Slide;
+
+    float JumpViewOffsetPos = 0, JumpViewOffsetAngle = 0;
+    u32 JumpViewOffsetDuration1 = 0, JumpViewOffsetDuration2 = 0;
+    CCurveRef JumpVolumeFromVel, JumpPitchFromVel, WallJumpVolumeFromVel, WallJumpPitchFromVel;
+    float LandViewOffsetPos = 0, LandViewOffsetAngle = 0;
+    u32 LandViewOffsetDuration1 = 0, LandViewOffsetDuration2 = 0;
+    CCurveRef LandVolumeFromVel = Flat(1);
+
+    float ViewBobRollWalkCyclePhase = 0, ViewBobPitchStepPhase = 0;
+    float StrafeSmoothingPeriod = 0.2f, StrafeMaxRollAngle = 0.02f;
+
+    float WalkViewBobOffsetPos = 0, WalkViewBobOffsetRoll = 0, WalkViewBobOffsetPitch = 0;
+    CCurveRef WalkViewBobAmountFromVel = MakeCurve({ { 0.1f, 0 }, { 0.2f, 1 } });
+    CCurveRef WalkStepDistFromVel = Flat(1), WalkStepDistFromVel_Snow;
+    CCurveRef WalkStepBodyVolumeFromVel = Flat(1), WalkStepBodyPitchFromVel = Flat(1);
+    CCurveRef WalkStepImpactVolumeFromVel = Flat(1), WalkStepImpactPitchFromVel = Flat(1);
+    u32 WalkImpactBodyDelay = 150;
+    GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f }; // left, up, front
+
+    float RunViewBobOffsetPos = 0, RunViewBobOffsetRoll = 0, RunViewBobOffsetPitch = 0;
+    CCurveRef RunViewBobAmountFromVel = MakeCurve({ { 10, 0 }, { 15, 1 } });
+    CCurveRef RunStepDistFromVel = Flat(1), RunStepDistFromVel_Snow;
+    CCurveRef RunStepBodyVolumeFromVel = Flat(1), RunStepBodyPitchFromVel = Flat(1);
+    CCurveRef RunStepImpactVolumeFromVel = Flat(1), RunStepImpactPitchFromVel = Flat(1);
+
+    CCurveRef SwimStepDistFromVel = Flat(1);
+    CCurveRef SwimStepBodyVolumeFromVel = Flat(1), SwimStepBodyPitchFromVel = Flat(1);
+    CCurveRef SwimStepImpactVolumeFromVel = Flat(1), SwimStepImpactPitchFromVel = Flat(1);
+    CCurveRef SwimmingVolumeFromVel = Flat(1), SwimmingPitchFromVel = Flat(1);
+    CCurveRef SlideSurfgVolumeFromVel = Flat(1), SlideSurfPitchFromVel = Flat(1);
+
+    u32 HurtViewOffsetDuration = 0;
+    float HurtViewOffsetPos = 0, HurtViewOffsetAngle = 0;
+    GmColor HurtFlashColor{ 0.5f, 0.5f, 0.2f };
+    float HurtFlashAlpha = 1;
+
+    CMwNodRef<CPlugBeamEmitterModel> AttractorModel;
+    GmVec3 AttractorRelPos;
+    CMwNodRef<CPlugShieldEmitterModel> ShieldModel;
+    u32 AimingAfterFireDurationMs = 0;
+
+    // Not in files.
+    u32 HurtBlinkDurationMs = 750;
+    CCurveRef EnergyScaleFromRatio =
+        MakeCurve({ { 0, 0 }, { 0.2f, 0.1f }, { 0.4f, 0.3f }, { 0.6f, 0.8f }, { 0.8f, 3 }, { 1, 8 } });
+    CCurveRef EliminatedTeleportIntens = MakeCurve({ { 0, 1 }, { 1, 1 }, { 2.7f, 0 } }, EFuncRealInterp::SmoothStep);
+    CCurveRef EliminatedHighlight =
+        MakeCurve({ { 0, 0 }, { 0.005f, 6 }, { 0.05f, 6 }, { 0.12f, 1 }, { 0.3f, 0.25f }, { 2.5f, 0 } });
+    GmColor EliminatedHighlightRgb{ 1, 0.8f, 0.4f };
+    CMwNodRef<GxLightBall> TacticalLight;
+    float VisualVCylinderRadius = 0.2f, VisualVCylinderHeight = 2;
+
+private:
+    void SetDummySkinnable(CMwNod* nod);
+};

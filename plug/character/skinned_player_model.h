@@ -1,0 +1,35 @@
+#pragma once
+
+#include "plug/anim/std_joints.h"
+#include "plug/character/team_hues.h"
+#include "plug/geometry/solid2_model.h"
+
+class CSystemFids;
+
+// A player's body as the game shows it, put together from the files of a skin. It is never saved.
+class CPlugSkinnedPlayerModel : public CMwNod {
+    MW_CLASS(CPlugSkinnedPlayerModel, CMwNod)
+
+    struct SOptions {
+        bool WithFakeShadow, WithShieldAndTeleport;
+    };
+    // Each file comes from the first folder that has it. Null for a skin that cannot be used; the reasons, and
+    // warnings, are added to the messages.
+    static CMwNodRef<CPlugSkinnedPlayerModel> Load(std::span<CSystemFids* const> folders, SOptions options,
+                                                   CFastStringInt& messages);
+    static CMwNodRef<CPlugSkinnedPlayerModel> LoadFromFolder(CSystemFids& folder, SOptions options,
+                                                             CFastStringInt& messages);
+
+    // The body at one stage of a character's growth. Stages that a skin leaves out share those of the first it has.
+    struct SEvolution {
+        CMwNodRef<CPlugSolid2Model> Source; // as its file has it
+        CMwNodRef<CPlugSolid2Model> Model;  // with materials and a skeleton of its own
+        s32 MuzzleSocket = -1;
+        u16 RightHandJoint = kNoJoint;
+        std::optional<float> JointLodDistance = {}; // beyond it the joints of level 1 rest
+    };
+    SEvolution Evolutions[3];
+    CMwNodRef<CPlugAnimFile> AnimFile;
+    SPlugTeamHues Hues;
+    CMwNodRef<CPlugMaterial> ShieldMaterial, TeleportMaterial;
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "plug/shading/library_material.h"
+#include "system/fid_nod_ref.h"
+
+// The files that all players' bodies are made with: materials, and images for what a skin leaves out.
+class CPlugSkinnedPlayerResource : public CMwNod {
+    MW_CLASS(CPlugSkinnedPlayerResource, CMwNod)
+
+    // Null unless the program's engine names one.
+    static CPlugSkinnedPlayerResource* Get();
+
+    SDefaultTextures GetImageSlots() const;
+    std::vector<SLibraryMaterial> GetTextureSets() const; // what the materials of a skin's models can ask for
+
+    FidNodRef<CMwNod> Material_BodyAnimSkel_Diffuse_Energy_Specular_Normal, Material_BodyAnimSkel_Energy,
+        Material_BodyAnimSkel_DiffuseTransp_Specular_Normal, Material_BodyAnimSkel_DiffuseTransp_Specular,
+        Material_BodyAnimSkel_ActionMakerOtherFrames, Material_BodyAnimSkel_Shield, Material_BodyAnimSkel_Teleport,
+        Material_BodyAnimSkel_ShowEnergy;
+    FidNodRef<CMwNod> Light_BodyFakeShadow;
+    FidNodRef<CMwNod> Image_DefaultBodyDiffuse, Image_DefaultBodyDiffuseOpacity, Image_DefaultBodyEnergy,
+        Image_DefaultBodySpecular, Image_DefaultBodyNormal, Image_DefaultBodyTeamMask;
+
+private:
+    template <FidNodRef<CMwNod> Self::*File> void SetFile(CMwNod* nod)
+    {
+        if (!nod || nod->Fid) (this->*File).Set(nod);
+    }
+};

@@ -1,0 +1,85 @@
+#include "plug/character/team_hues.h"
+
+#include "core/gm/gm.h"
+#include "plug/file/block_compression.h"
+
+#include <optional>
+
+namespace {
+
+constexpr u32 kMaxTexels = 512 * 512; // more tell nothing new
+
+// An average in which strong colours count, and greys do not.
+class TeamColorStats {
+public:
+    void Add(u32 argb, float weight)
+    {
+        if (weight < 0.00001f) return;
+        const GmVec3 rgb = GmVec3{ float(u8(argb >> 16)), float(u8(argb >> 8)), float(u8(argb)) } / 255;
+        const GmVec3 hsv = GmVec3().SetHsvFromRgb({ rgb.x, rgb.y, rgb.z });
+        const float strength = weight * hsv.y * hsv.z;
+        m_Sum += rgb * strength;
+        m_Total += strength;
+    }
+    float GetHue() const
+    {
+        if (m_Total < 0.1f) return SPlugTeamHues::kUnknown;
+        const GmVec3 average = m_Sum / m_Total;
+        return GmVec3().SetHsvFromRgb({ average.x, average.y, average.z }).x;
+    }
+
+private:
+    GmVec3 m_Sum;
+    float m_Total = 0;
+};
+
+struct SLevels {
+    u32 OfColors = 0, OfMask = 0;
+};
+
+// The largest ones of equal size that are not too large.
+std::optional<SLevels> ChooseLevels(const SPlugImgLayout& colors, const SPlugImgLayout& mask)
+{
+    if (colors.Height * mask.Width != mask.Height * colors.Width) return {};
+    SLevels levels;
+    const auto side = [&](u32 whole) { return std::max(whole >> levels.OfColors, 1u); };
+    while (side(colors.Width) > std::max(mask.Width, 1u)) ++levels.OfColors;
+    if (side(colors.Width) != mask.Width || side(colors.Height) != mask.Height) return {};
+    for (; side(colors.Width) * side(colors.Height) > kMaxTexels; ++levels.OfColors) ++levels.OfMask;
+    return levels;
+}
+
+bool Decode(const CPlugFileImg& image, u32 level, CPlugFileImg& texels)
+{
+    const SPlugImgLayout& layout = image.Layout();
+    if (!BytesPerBlock(layout.Format) || level >= layout.MipCount || !image.IsInSystemMemory()) return false;
+    const SPlugImgMip& mip = image.Mips()[level];
+    const u8* const first = &image.Pixels()[mip.Offset];
+    CPlugFileImg blocks;
+    blocks.SetPixels({ layout.Format, layout.NbComp, mip.Width, mip.Height }, { first, first + mip.Pitch * mip.Rows });
+    blocks.IsTopFirst = image.IsTopFirst;
+    if (!DecodeToBgra(blocks, texels)) return false;
+    if (texels.IsTopFirst) texels.FlipRows();
+    return true;
+}
+
+} // namespace
+
+SPlugTeamHues ComputeTeamHues(const CPlugFileImg& teamMask, const CPlugFileImg& diffuse, const CPlugFileImg& energy)
+{
+    const SPlugImgLayout &size = diffuse.Layout(), &other = energy.Layout();
+    if (size.Width != other.Width || size.Height != other.Height || size.Depth != other.Depth) return {};
+    const std::optional<SLevels> levels = ChooseLevels(size, teamMask.Layout());
+    CPlugFileImg weights, colors, glow;
+    if (!levels || !Decode(teamMask, levels->OfMask, weights) || !Decode(diffuse, levels->OfColors, colors) ||
+        !Decode(energy, levels->OfColors, glow))
+        return {};
+
+    TeamColorStats ofEnergy, ofTeam;
+    for (u32 y = 0; y < weights.Layout().Height; ++y)
+        for (u32 x = 0; x < weights.Layout().Width; ++x) {
+            ofEnergy.Add(glow.GetPixel(x, y), 1);
+            ofTeam.Add(colors.GetPixel(x, y), float(u8(weights.GetPixel(x, y))) / 255);
+        }
+    return { ofEnergy.GetHue(), ofTeam.GetHue() };
+}

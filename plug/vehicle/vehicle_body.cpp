@@ -1,0 +1,279 @@
+#include "plug/vehicle/vehicle_body.h"
+
+#include "core/text/format.h"
+#include "plug/anim/skel.h"
+#include "plug/geometry/solid.h"
+#include "plug/geometry/visuals/vertex_stream.h"
+#include "plug/physics/gm_surf_compound.h"
+#include "plug/vehicle/vehicle_body_trees.h"
+
+namespace {
+
+using enum EPlugVertexUsage;
+using CEntries = std::span<const SPlugVehicleGeomEntry>;
+
+constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
+constexpr size_t kMaxVertices = 65535, kMaxEntries = 256; // that an index and a vertex's byte can name
+constexpr float kMinPartHalfSize = 0.001f;                // a flat part would turn without resistance
+
+struct SPartVertex {
+    GmVec3 Pos, Normal;
+    GmVec2 Uv;
+};
+
+template <class Vertex> u32 FormatOf()
+{
+    u32 format = VertexFormatBit(Position) | VertexFormatBit(Normal) | VertexFormatBit(TexCoord0);
+    if (!std::is_same_v<Vertex, SPartVertex>) format |= VertexFormatBit(BlendIndices);
+    if (std::is_same_v<Vertex, SPlugVehicleDamageVertex>)
+        format |= VertexFormatBit(Position1) | 2 * VertexFormatBit(BlendWeights) | VertexFormatBit(Normal1);
+    return format;
+}
+
+template <class Vertex> std::span<Vertex> RowsOf(CPlugVisual& visual)
+{
+    const SPlugVertexData data = visual.VertexStreams[0]->FindVertexData(Position);
+    return { reinterpret_cast<Vertex*>(data.Data), data.Count };
+}
+
+template <class Vertex> CPlugVisualIndexedTriangles& AddGeometry(CPlugSolid2Model& solid, u32 slot, size_t vertexCount)
+{
+    auto* const visual = new CPlugVisualIndexedTriangles;
+    solid.ShadedGeoms.push_back({ .MaterialIndex = s32(slot), .Visual = visual });
+    visual->VertexStreams.emplace_back(new CPlugVertexStream)->SetFormat(FormatOf<Vertex>(), u32(vertexCount));
+    return *visual;
+}
+
+// The vertices and triangles of an entry, where its visuals have them.
+struct SSource {
+    explicit SSource(const SPlugVehicleGeomEntry& entry)
+    {
+        const CPlugVisualIndexedTriangles& visual = *entry.NormalVisual;
+        const SPlugVisualFrame frame = GetIntactFrame(visual);
+        const auto vertices = visual.GetVertexArray().subspan(frame.FirstVertex);
+        Intact = Damaged = vertices.first(frame.VertexCount);
+        Indices = visual.GetIndexArray().subspan(frame.FirstIndex, frame.IndexCount);
+        if (HasDamageFrame(visual) && vertices.size() == 2 * Intact.size())
+            Damaged = vertices.last(Intact.size());
+        else if (const CPlugVisualIndexedTriangles* damaged = entry.DamageVisual)
+            Damaged = damaged->GetVertexArray().subspan(GetIntactFrame(*damaged).FirstVertex, Intact.size());
+        m_Uvs = visual.FindVertexData<GmVec2>(TexCoord0);
+        m_FirstVertex = frame.FirstVertex;
+    }
+    GmVec2 GetUv(u32 vertex) const { return m_Uvs ? m_Uvs[m_FirstVertex + vertex] : GmVec2(); }
+
+    std::span<const SPlugVisual3DVertex> Intact, Damaged;
+    std::span<const u16> Indices;
+
+private:
+    SPlugVertexValues<const GmVec2> m_Uvs;
+    u32 m_FirstVertex;
+};
+
+size_t CountVertices(CEntries entries)
+{
+    size_t count = 0;
+    for (const SPlugVehicleGeomEntry& entry : entries) count += GetIntactFrame(*entry.NormalVisual).VertexCount;
+    return count;
+}
+
+bool FitsOneVisual(CEntries entries, CFastString& messages)
+{
+    if (const size_t count = CountVertices(entries); count > kMaxVertices)
+        messages = Format("Too many vertexs for primitive :%zu > %zu", count, kMaxVertices);
+    else if (entries.size() > kMaxEntries)
+        messages = Format("Too many trees for primitive :%zu > %zu", entries.size(), kMaxEntries);
+    else
+        return true;
+    return false;
+}
+
+// A piece has its joint where the first of its trees stands. Nothing for a tree that stands there too.
+std::optional<GmIso4> GetLocationInJoint(const CPlugSkel& skel, const SPlugVehicleGeomEntry& entry)
+{
+    const GmIso4& joint = skel.RefGlobalJoints[skel.GetJointIndex(entry.PieceName)];
+    if (joint.IsNearlyEqual(entry.Location)) return {};
+    return GmIso4(entry.Location).MultLeftInverse(joint);
+}
+
+void AddToJoint(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& entry)
+{
+    CPlugSkel& skel = *record.Solid->Skel;
+    u16 joint = skel.GetJointIndex(entry.PieceName);
+    if (joint == kNoJoint) {
+        joint = skel.AddJoint(entry.PieceName, kNoJoint, entry.Location);
+        record.JointBoxes.emplace_back();
+    }
+    GmBoxAligned& box = record.JointBoxes[joint];
+    if (const std::optional<GmIso4> location = GetLocationInJoint(skel, entry))
+        for (const SPlugVisual3DVertex& vertex : entry.NormalVisual->GetVertexArray())
+            box.AddBox({ GmVec3(vertex.Pos).MultIso4(*location), {} });
+    else
+        box.AddBox(entry.NormalVisual->GetBBox());
+}
+
+// A part that comes loose is shown damaged, in the space of its joint.
+void AddPartGeometry(SPlugVehicleVisQuality& record, const SPlugVehicleGeomEntry& entry, u32 slot)
+{
+    const auto name = std::ranges::find(kVehiclePartNames, entry.PieceName.GetText());
+    const SSource source(entry);
+    if (name == std::end(kVehiclePartNames) || source.Damaged.empty()) return;
+    CMwNodRef<CPlugSolid2Model>& solid = record.PartSolids[name - kVehiclePartNames];
+    if (!solid) {
+        solid = new CPlugSolid2Model;
+        solid->Kind = CPlugSolid2Model::kCar;
+        solid->Flags.IsPart = true;
+    }
+    CPlugVisualIndexedTriangles& visual = AddGeometry<SPartVertex>(*solid, slot, source.Damaged.size());
+    const std::span<SPartVertex> rows = RowsOf<SPartVertex>(visual);
+    const GmIso4 location = GetLocationInJoint(*record.Solid->Skel, entry).value_or(GmIso4());
+    for (u32 i = 0; i < rows.size(); ++i) {
+        const SPlugVisual3DVertex& vertex = source.Damaged[i];
+        rows[i] = { GmVec3(vertex.Pos).MultIso4(location), GmVec3(vertex.Normal).MultMat3(location), source.GetUv(i) };
+    }
+    visual.GetIndices().assign(source.Indices.begin(), source.Indices.end());
+    visual.ComputeBBox();
+}
+
+template <class Vertex> void WriteVertices(const SSource source, const GmIso4 location, u8 entry, Vertex* rows)
+{
+    for (u32 i = 0; i < source.Intact.size(); ++i) {
+        Vertex& row = rows[i];
+        row.Pos = GmVec3(source.Intact[i].Pos).MultIso4(location);
+        row.Normal = GmVec3(source.Intact[i].Normal).MultMat3(location);
+        row.Uv = source.GetUv(i);
+        row.Entry = entry;
+        if constexpr (std::is_same_v<Vertex, SPlugVehicleDamageVertex>) {
+            row.DamageOffset = GmVec3(source.Damaged[i].Pos).MultIso4(location) - row.Pos;
+            row.DamagedNormal = GmVec3(source.Damaged[i].Normal).MultMat3(location);
+        }
+    }
+}
+
+template <class Vertex> void MergeMaterialList(SPlugVehicleVisQuality& record, CEntries entries, u32 slot)
+{
+    CPlugSolid2Model& solid = *record.Solid;
+    CPlugVisualIndexedTriangles& visual = AddGeometry<Vertex>(solid, slot, CountVertices(entries));
+    visual.SetSkinInfluenceCount(4);
+    visual.SetIsGeometryStatic(true);
+    visual.SetIsIndexationStatic(true);
+    auto& joints = visual.GetSkin()->Joints;
+    CFastBuffer<u16>& indices = visual.GetIndices();
+
+    size_t firstVertex = 0;
+    for (const SPlugVehicleGeomEntry& entry : entries) {
+        const SSource source(entry);
+        const u32 firstIndex = u32(indices.size());
+        for (SPlugVehicleGlassPart& pane : record.GlassParts) {
+            if (pane.GlassName != entry.PieceName) continue;
+            pane.ShadedGeom = s32(solid.ShadedGeoms.size() - 1);
+            pane.FirstIndex = firstIndex;
+            pane.IndexCount = u32(source.Indices.size());
+        }
+        WriteVertices(source, entry.Location, u8(joints.size()), RowsOf<Vertex>(visual).data() + firstVertex);
+        joints.push_back({ entry.PieceName, solid.Skel->GetJointIndex(entry.PieceName) });
+        indices.insert(indices.end(), source.Indices.begin(), source.Indices.end());
+        for (u16& index : std::span(indices).subspan(firstIndex)) index += u16(firstVertex);
+        firstVertex += source.Intact.size();
+    }
+    visual.ComputeBBox();
+}
+
+// Eight zones lie around the body at half its height, and one on its top.
+void BuildDamageZones(SPlugVehicleVisQuality& record)
+{
+    const GmBoxAligned box = record.Solid->GetBox();
+    const GmVec3 min = box.Min(), max = box.Max(), center = box.Center;
+    const float y = center.y;
+    // clang-format off
+    record.DamageZonePoints = { {
+        { min.x, y, min.z }, { min.x, y, center.z }, { min.x, y, max.z }, { center.x, y, max.z },
+        { max.x, y, max.z }, { max.x, y, center.z }, { max.x, y, min.z }, { center.x, y, min.z },
+        { center.x, max.y, center.z },
+    } };
+    // clang-format on
+    record.SideLocations[0] = { GmMat3().SetRotYQuarterTurns(3), { min.x, y, center.z } };
+    record.SideLocations[1] = { GmMat3().SetRotYQuarterTurns(1), { max.x, y, center.z } };
+    record.Solid->DamageZoneCount = record.kZoneCount;
+
+    for (const CPlugSolid2Model::SShadedGeom& geom : record.Solid->ShadedGeoms) {
+        for (SPlugVehicleDamageVertex& row : RowsOf<SPlugVehicleDamageVertex>(*geom.Visual)) {
+            const SPlugVehicleZoneBinding binding = FindTwoNearestZones(record.DamageZonePoints, row.Pos);
+            std::ranges::copy(binding.Zones, row.Zones);
+            std::ranges::copy(binding.Weights, row.Weights);
+        }
+        geom.Visual->MarkChanged();
+    }
+}
+
+// Each weighs like its box and collides like the ellipsoid within.
+void BuildPartBodies(SPlugVehicleVisQuality& record)
+{
+    for (u32 part = 0; part < kVehiclePartCount; ++part) {
+        if (!record.PartSolids[part]) continue;
+        const GmBoxAligned box = record.PartSolids[part]->GetBox();
+        const GmVec3 half = Max({ kMinPartHalfSize, kMinPartHalfSize, kMinPartHalfSize }, box.HalfDiag);
+        record.PartBodies[part].CenterOfMass = box.Center;
+        record.PartBodies[part].SetBoxInertia(1, half);
+        const auto ellipsoid = std::make_shared<GmSurfEllipsoid>();
+        ellipsoid->Radii = half;
+        const auto compound = std::make_shared<GmSurfCompound>();
+        compound->AddSurface(ellipsoid, { {}, box.Center });
+        record.PartSurfaces[part] = compound;
+    }
+}
+
+bool BuildSkeletonAndMerge(SPlugVehicleVisQuality& record, const SPlugVehicleMaterialLists& lists, bool withDamage,
+                           CFastString& messages)
+{
+    if (!std::ranges::all_of(lists, [&](CEntries entries) { return FitsOneVisual(entries, messages); })) return false;
+    record.Solid->Skel = new CPlugSkel;
+    bool isDamaged = false;
+    for (const CEntries entries : lists)
+        for (const SPlugVehicleGeomEntry& entry : entries) {
+            AddToJoint(record, entry);
+            isDamaged |= withDamage && (entry.DamageVisual || HasDamageFrame(*entry.NormalVisual));
+        }
+    record.Solid->Skel->UpdateDerived();
+
+    const auto merge = isDamaged ? MergeMaterialList<SPlugVehicleDamageVertex> : MergeMaterialList<SPlugVehicleVertex>;
+    for (u32 slot = 0; slot < lists.size(); ++slot)
+        if (!lists[slot].empty()) merge(record, lists[slot], slot);
+    if (!isDamaged) return true;
+
+    for (u32 slot = 0; slot < lists.size(); ++slot)
+        for (const SPlugVehicleGeomEntry& entry : lists[slot]) AddPartGeometry(record, entry, slot);
+    BuildPartBodies(record);
+    BuildDamageZones(record);
+    return true;
+}
+
+} // namespace
+
+bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlugSolid& solid,
+                           const SPlugVehicleBodyOptions& options, SPlugVehicleVisQuality& target,
+                           CFastString& messages)
+{
+    if (!shared) {
+        messages += "No shared visual model.";
+        return false;
+    }
+    SPlugVehicleVisQuality record;
+    record.Solid = new CPlugSolid2Model;
+    record.Solid->Name.SetName(kQualityNames[options.Quality]);
+    record.Solid->Kind = CPlugSolid2Model::kCar;
+    record.Solid->Flags.HasJointFlags = true;
+    record.DamperMinLen = options.DamperMinLen;
+    record.WheelOffsetY = options.WheelOffsetY;
+    std::ranges::copy(shared->PartMotions, record.PartMotions);
+
+    CPlugVehicleBodyTrees trees(shared->Look, options.Quality, options.RefusesOldGeometry, record, messages);
+    if (!trees.AddChildsOf(solid.GetTree())) return false;
+    if (!BuildSkeletonAndMerge(record, trees.Lists, options.WithDamage, messages)) return false;
+
+    const CPlugSkel& skel = *record.Solid->Skel;
+    if (const u16 wheel = skel.GetJointIndex("FRWheel"); trees.WheelMinHeight && wheel != kNoJoint)
+        record.DamperMinLen = skel.RefGlobalJoints[wheel].Transl.y - *trees.WheelMinHeight;
+    target = std::move(record);
+    return true;
+}

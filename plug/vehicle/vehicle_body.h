@@ -1,0 +1,16 @@
+#pragma once
+
+#include "plug/vehicle/vehicle_vis_quality.h"
+
+struct SPlugVehicleBodyOptions {
+    EVehicleQuality Quality = kVehicleHigh;
+    bool WithDamage = true; // where the solid has damaged shapes
+    bool RefusesOldGeometry = false;
+    float DamperMinLen = -2, WheelOffsetY = 0; // where the solid does not tell
+};
+
+// Makes a body of an artist's solid, which has a tree for each piece: one visual for each material, over a skeleton
+// with a joint for each piece. The solid and the shared model stay as they are; after a failure the target does too.
+bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlugSolid& solid,
+                           const SPlugVehicleBodyOptions& options, SPlugVehicleVisQuality& target,
+                           CFastString& messages);

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "plug/vehicle/vehicle_vis_quality.h"
+#include "system/fid_nod_ref.h"
+
+// How a kind of car looks and sounds. Files hold templates; each skin and quality gets an instance with a body.
+class CPlugVehicleVisModel : public CMwNod {
+    MW_CLASS(CPlugVehicleVisModel, CMwNod)
+
+    enum ESound : u32 {
+        kHorn,
+        kWheelSurface,
+        kEngine,
+        kTurbo,
+        kWheelSurfaceFront,
+        kBrakes,
+        kBodySurface,
+        kGearChange,
+        kBrakeLights,
+        kRoar,
+        kVibrations,
+        kSparkles,
+        kSoundCount
+    };
+
+    // With the body of the last folder that has a usable one, else the default one, and with the textures and sounds
+    // of the skin that is applied. Without any body the instance has no solid; its log tells why.
+    CMwNodRef<CPlugVehicleVisModel> CreateInstance(std::span<CSystemFids* const> skinFolders, EVehicleQuality quality);
+
+    // False, and the reason added to the messages, for a body that is too large or too fine for the quality.
+    static bool CheckQualityLimits(const CPlugSolid2Model& body, EVehicleQuality quality, CFastString& messages);
+    // Takes over what a skin's description says about the hinges.
+    static void ReadDescFile(CClassicBuffer* file, SPlugVehicleVisQuality& record, CFastStringInt& log);
+
+    // For artists who try their skin: the body of just the wanted quality, even beyond its limits.
+    static inline bool s_WantsExactQuality = false;
+
+    CMwNodRef<CPlugVehicleVisModelShared> VisModelShared;
+    FidNodRef<CPlugSolid> DefaultVisGeomSolids[kVehicleQualityCount];
+    CMwNodRef<CPlugLocatedSound> Sounds[kSoundCount];
+    CMwNodRef<CPlugLocatedSound> SoundEventGlassSmash, SoundEventBodyImpact;
+    float DefaultDamperMinLen = -2, DefaultWheelOffsetY = 0;
+
+    // Of an instance.
+    SPlugVehicleVisQuality InstanceQuality;
+    CFastStringInt BuildLog;
+
+private:
+    void BuildQuality(std::span<CSystemFids* const> skinFolders, EVehicleQuality quality,
+                      SPlugVehicleVisQuality& target, CFastStringInt& log);
+    bool BuildExactBody(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
+                        CFastStringInt& log) const;
+    bool BuildBestBody(CSystemFids& folder, EVehicleQuality quality, SPlugVehicleVisQuality& target,
+                       CFastStringInt& log) const;
+    void CopyDefaultBody(EVehicleQuality quality, SPlugVehicleVisQuality& target, CFastStringInt& log);
+    bool Convert(const CPlugSolid& solid, EVehicleQuality quality, bool refusesOldGeometry,
+                 SPlugVehicleVisQuality& target, CFastString& messages) const;
+
+    SPlugVehicleVisQuality m_QualityCache[kVehicleQualityCount]; // of the default solids
+};

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "core/gm/gm_frustum.h"
+#include "core/gm/gm_rigid_body.h"
+#include "plug/geometry/solid2_model.h"
+#include "plug/geometry/visuals/vertex_format.h"
+#include "plug/physics/gm_surf.h"
+#include "plug/vehicle/vehicle_vis_model_shared.h"
+
+inline constexpr const char* kVehiclePartNames[kVehiclePartCount] = { "LDoor", "RDoor", "Hood", "Trunk" };
+enum EVehicleQuality : u32 { kVehicleLow, kVehicleMedium, kVehicleHigh, kVehicleQualityCount };
+
+// The geometries of a new body name these in the place of materials.
+enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilot, kSlotWheels, kVehicleSlotCount };
+
+// The rows of a body's vertex streams.
+struct SPlugVehicleVertex {
+    GmVec3 Pos;
+    u8 Entry, Unused[3]; // into the joints of the visual
+    GmVec3 Normal;
+    GmVec2 Uv;
+};
+struct SPlugVehicleDamageVertex {
+    GmVec3 Pos, DamageOffset;
+    float Weights[2]; // how much the damage of each of the two zones moves it
+    u8 Entry, Zones[2], Unused;
+    GmVec3 Normal, DamagedNormal;
+    GmVec2 Uv;
+};
+static_assert(sizeof(SPlugVehicleVertex) == 36 && sizeof(SPlugVehicleDamageVertex) == 68);
+
+// A pane that can break, and which triangles of the body it is.
+struct SPlugVehicleGlassPart {
+    CMwId GlassName;
+    CMwId OwnerPart = {}; // that it moves with
+    s32 ShadedGeom = -1;  // the body has no such pane
+    u32 FirstIndex = 0, IndexCount = 0;
+};
+
+// The same where it lies in memory; valid for as long as the body is held.
+struct SPlugVehicleGlassGeometry {
+    SPlugVertexData Vertices; // all of the visual
+    std::span<const u16> Indices;
+};
+
+struct SPlugVehicleZoneBinding {
+    u8 Zones[2] = {}; // the nearest first
+    float Weights[2] = { 1, 0 };
+};
+// Of equally near points the earlier one counts. Where there is nothing to weigh, the first zone has all the weight.
+SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, const GmVec3& position);
+
+// A car's body at one level of quality, with all that scenes derive from its shape.
+struct SPlugVehicleVisQuality {
+    static constexpr u32 kZoneCount = CPlugVehicleVisModelShared::kDamagePointCount;
+    static constexpr u8 kSideOfZone[kZoneCount] = { 0, 0, 0, 2, 1, 1, 1, 2, 2 }; // into SideLocations; 2 is neither
+
+    SPlugVehicleGlassGeometry GetGlassGeometry(const SPlugVehicleGlassPart& pane) const;
+
+    CMwNodRef<CPlugSolid2Model> Solid;
+    CFastBuffer<GmIso4> ExhaustLocations;
+    CFastBuffer<GmBoxAligned> JointBoxes;
+
+    // What two of the solid's lights have to become for this body. The lights themselves belong to all cars.
+    s32 FakeShadowLightIndex = -1;
+    GmFrustum FakeShadowFrustum;
+    s32 ProjectorLightIndex = -1;
+    GmVec3 ProjectorOffset; // from between the front lights to the left one
+
+    std::array<GmVec3, kZoneCount> DamageZonePoints;
+    GmIso4 SideLocations[2]; // right, left
+    SPlugVehicleGlassPart GlassParts[5] = {
+        { CMwId("LDoorGlass"), CMwId("LDoor") },
+        { CMwId("RDoorGlass"), CMwId("RDoor") },
+        { CMwId("FWShieldGlass") },
+        { CMwId("RWShieldGlass") },
+        { CMwId("TrunkGlass"), CMwId("Trunk") },
+    };
+
+    // The doors, the hood and the trunk once they have come loose.
+    CMwNodRef<CPlugSolid2Model> PartSolids[kVehiclePartCount];
+    GmRigidBodyParams PartBodies[kVehiclePartCount];
+    GmSurfRef PartSurfaces[kVehiclePartCount];
+    SPlugVehiclePartMotion PartMotions[kVehiclePartCount];
+
+    float DamperMinLen = -2, WheelOffsetY = 0;
+};
