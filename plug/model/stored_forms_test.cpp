@@ -1,6 +1,7 @@
 #include "plug/model/decorator.h"
 #include "plug/model/model_fences.h"
 #include "plug/model/tree_gen_solid.h"
+#include "plug/model/tree_gen_text.h"
 
 #include "core/class_registry.h"
 #include "tests/chunk_words.h"
@@ -13,6 +14,7 @@ TEST(ModelResources, MembersSurviveFiles)
     ExpectMembersSurviveFile(CPlugDecoratorSolid::ClassInfo);
     ExpectMembersSurviveFile(CPlugModelFences::ClassInfo, { "DebugEdges" });
     ExpectMembersSurviveFile(CPlugTreeGenSolid::ClassInfo);
+    ExpectMembersSurviveFile(CPlugTreeGenText::ClassInfo);
 }
 
 TEST(ModelResources, EveryChunkHoldsItsFields)
@@ -55,6 +57,11 @@ TEST(ModelResources, EveryChunkHoldsItsFields)
         { 0x0909A001, { kNone, 1 }, "MergeInstances=1 UseCustomFuncTree=0" },
         { 0x0909A002, { kNone, 2, kNone }, "MergeInstances=0 UseCustomFuncTree=1" },
         { 0x0909A003, { kNone, 3, kNone, 0.5f, 2.f }, "CustomFuncTreePhase=0.5 CustomFuncTreePeriodScale=2" },
+
+        { 0x0903F000, { 0, 0.25f, 0.5f, 0.75f, 1.f, 2.f, 3.f, 1, kNone }, "Color.b=0.75 Height=2 RatioXY=3" },
+        { 0x0903F001, { 0, 1.f, 1.f, 1.f, 1.f, 2.f, 3.f, 0, kNone, 4, 1 }, "AlignVertical=4 AlignHorizontal=1" },
+        { 0x0903F002, { 2.f, 3, 4, 5 }, "ClipLength=2 MaxLine=3 ClipLineMin=4 ClipLineMax=5" },
+        { 0x0903F003, { 0, 1 }, "IsSaveGenerated=1 IsToKeepInSaveAsRelease=1" },
     };
     for (const auto& [chunk, words, members] : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << chunk);

@@ -1,0 +1,241 @@
+#include "plug/model/tree_gen_text.h"
+
+#include "core/chunk_rows.h"
+#include "plug/font/font_bitmap.h"
+#include "plug/font/url_links.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_2d.h"
+
+#define LOOK it.Text, it.Color, it.Alpha, it.Height, it.RatioXY, bool(), it.Font
+
+// clang-format off
+MW_CLASS_TABLE(CPlugTreeGenText) = {
+    .ClassId = 0x0903F000,
+    .Factory = MwNew<CPlugTreeGenText>,
+    .Members = {
+        FIELD(Text),
+        NODE(Font, CPlugFont),
+        FIELD(Color),
+        FIELD(Height),
+        FIELD(RatioXY),
+        FIELD(AlignHorizontal),
+        FIELD(AlignVertical),
+        FIELD(ClipLength),
+        FIELD(MaxLine),
+        FIELD(ClipLineMin),
+        FIELD(ClipLineMax),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(LOOK)},
+        {0x001, kSaved, STORES(LOOK, it.AlignVertical, it.AlignHorizontal)},
+        {0x002, kSaved, STORES(it.ClipLength, it.MaxLine, it.ClipLineMin, it.ClipLineMax)},
+        {0x003, kSaved, VERSIONED(0, DoFields(archive, it.ForceEmbossed))},
+    },
+};
+// clang-format on
+
+namespace {
+
+struct SWord {
+    CFastStringInt Text; // with the separators that end it
+    char16_t Last = 0;   // that is shown
+    bool EndsLine = false;
+};
+
+// Takes it off the text. A style code stays whole, whatever the target of a link holds.
+SWord TakeWord(std::u16string_view& text)
+{
+    const auto isSeparator = [](char16_t c) {
+        return std::u16string_view(u" !,-./:;?").find(c) != std::u16string_view::npos;
+    };
+    SPlugFontTextState unused;
+    SWord word;
+    while (!text.empty() && !word.EndsLine) {
+        std::u16string_view rest = text;
+        const std::optional<char16_t> character = unused.TakeCharacter(rest);
+        word.EndsLine = character == u'\n';
+        if (character && !word.EndsLine) {
+            if (isSeparator(word.Last) && !isSeparator(*character)) break;
+            word.Last = *character;
+        }
+        word.Text += text.substr(0, text.size() - rest.size() - word.EndsLine);
+        text = rest;
+    }
+    return word;
+}
+
+} // namespace
+
+void CPlugTreeGenText::ClearGenerated(CPlugTree& tree)
+{
+    tree.DeleteNonRootedChildren();
+    tree.Visual = nullptr;
+    tree.Surface = {};
+}
+
+void CPlugTreeGenText::GenerateWithLinks(CPlugTree& tree, CUrlLinks* links)
+{
+    if (!Font || Text.empty()) return ClearGenerated(tree);
+    if (MaxLine == kSingleLine)
+        BuildSingleLine(tree, links);
+    else
+        BuildLines(tree, links);
+}
+
+u32 CPlugTreeGenText::GetLineCount() const { return MaxLine == kSingleLine ? 1 : Font ? u32(BreakLines(0).size()) : 0; }
+
+// The screen's left is +x.
+float CPlugTreeGenText::GetOffsetX(const GmBoxAligned& box) const
+{
+    switch (box.IsEmpty() ? EAlignHorizontal::None : AlignHorizontal) {
+    case EAlignHorizontal::Left:
+        return -box.Max().x;
+    case EAlignHorizontal::HCenter:
+        return -box.Center.x;
+    case EAlignHorizontal::Right:
+        return -box.Min().x;
+    default:
+        return 0;
+    }
+}
+
+float CPlugTreeGenText::GetOffsetY(const GmBoxAligned& box) const
+{
+    switch (box.IsEmpty() ? EAlignVertical::None : AlignVertical) {
+    case EAlignVertical::Top:
+        return -box.Max().y;
+    case EAlignVertical::VCenter:
+    case EAlignVertical::VCenter2:
+        return -box.Center.y;
+    case EAlignVertical::Bottom:
+        return -box.Min().y;
+    default:
+        return 0;
+    }
+}
+
+// Centred by the font where that knows its measures, so that labels side by side share a base line.
+float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& box) const
+{
+    if (const auto* const font = dynamic_cast<CPlugFontBitmap*>(Font.Get())) {
+        const GmVec2 low = font->BBoxCapitalMin, high = font->BBoxCapitalMax;
+        if (AlignVertical == EAlignVertical::VCenter) return -(font->GetAscentRatio() * Height * 0.5f);
+        if (AlignVertical == EAlignVertical::VCenter2 && high.x >= low.x && high.y >= low.y)
+            return -((low.y + high.y) * Height * 0.5f);
+    }
+    return GetOffsetY(box);
+}
+
+void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
+{
+    tree.DeleteNonRootedChildren();
+    if (links) links->RemoveLinksOf(&tree); // they would be fitted a second time
+    const CPlugFont::SLine line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
+    const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);
+    TextBox = tree.BBox;
+
+    std::vector<CPlugVisual2D*> visuals;
+    GmBoxAligned box; // unlike the node's, in the space of the glyphs
+    for (const auto& child : tree.GetChilds()) {
+        if (child->IsRooted()) continue;
+        visuals.push_back(static_cast<CPlugVisual2D*>(child->Visual.Get()));
+        box.AddBox(child->BBox);
+    }
+    GmIso3 fit;
+    fit.RotL1C1 = ClipLength > 0 && width > ClipLength ? ClipLength / width : 1;
+    if (AlignHorizontal == EAlignHorizontal::HCenter) fit.Transl.x = fit.RotL1C1 * box.HalfDiag.x;
+    if (AlignHorizontal == EAlignHorizontal::Right) fit.Transl.x = 2 * fit.RotL1C1 * box.HalfDiag.x;
+    fit.Transl.y = GetSingleLineOffsetY(box);
+    for (CPlugVisual2D* visual : visuals) {
+        visual->Transform2D(fit);
+        visual->ComputeBBox();
+    }
+    for (SUrlLink& link : links ? links->GetLinks() : std::span<SUrlLink>()) {
+        if (link.Tree != &tree) continue;
+        const GmVec2 low = GmVec2{ link.Rect.XMin, link.Rect.YMin }.MultIso3(fit);
+        const GmVec2 high = GmVec2{ link.Rect.XMax, link.Rect.YMax }.MultIso3(fit);
+        link.Rect = { low.x, low.y, high.x, high.y };
+    }
+    tree.UpdateBBox();
+}
+
+// With a limit, no more than so many.
+std::vector<CFastStringInt> CPlugTreeGenText::BreakLines(u32 limit) const
+{
+    const auto measure = [this](const CFastStringInt& text) { return Font->MeasureText(text, { Height, RatioXY }); };
+    const bool hasLastLine = LastLineTakesRest && MaxLine != 0 && AlignVertical != EAlignVertical::Bottom;
+    std::vector<CFastStringInt> lines;
+    CFastStringInt line, last; // its last character, for the kerning
+    float lineWidth = 0;
+    SWord word;
+    std::u16string_view rest = Text;
+    while ((!rest.empty() || !line.empty() || word.EndsLine) && (!limit || lines.size() < limit)) {
+        if (!word.EndsLine) word = TakeWord(rest);
+        const float width = line.empty() ? measure(word.Text) : measure(last + word.Text) - measure(last);
+        const bool takesRest = hasLastLine && lines.size() + 1 >= MaxLine;
+        const bool wraps = ClipLength > 0 && lineWidth + width > ClipLength && !takesRest;
+        const auto endLine = [&] {
+            lines.push_back(std::exchange(line, {}));
+            lineWidth = 0;
+        };
+        if (wraps) endLine();
+        line += word.Text;
+        lineWidth += width;
+        if (word.Last) last = word.Last;
+        if (!wraps && (word.EndsLine || rest.empty())) endLine();
+        word = { .Text = {}, .EndsLine = wraps && word.EndsLine }; // the break is still to come
+    }
+    return lines;
+}
+
+void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
+{
+    ClearGenerated(tree);
+    const bool keepsLast = AlignVertical == EAlignVertical::Bottom;
+    const std::vector<CFastStringInt> lines = BreakLines(keepsLast                ? 0
+                                                         : ClipLineMax != kNoLine ? ClipLineMax
+                                                                                  : MaxLine);
+    const bool isClipped = ClipLineMin < ClipLineMax && ClipLineMax != kNoLine;
+    const CPlugFont::SLine line = { { Height, RatioXY }, ClipLength, links, DynamicGeometry };
+    SPlugFontTextState state;
+    state.Reset(GetColor(), ForceEmbossed);
+    std::vector<CPlugTree*> shown;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const bool isHidden = isClipped && (i < ClipLineMin || i > ClipLineMax);
+        const bool hasScrolledOut = keepsLast && MaxLine != 0 && i + MaxLine < lines.size();
+        CPlugTree* const child = isHidden || hasScrolledOut ? nullptr : shown.emplace_back(new CPlugTree);
+        if (tree.AddChild(child)) child->Flags.IsRooted = false;
+        Font->BuildText(child, lines[i], line, state); // also a line that is not shown changes the look
+        if (links) links->OnLineEnd(state);
+    }
+    PlaceLines(shown);
+    tree.UpdateBBox();
+    TextBox = tree.BBox;
+}
+
+// One below the other; each is aligned across by itself, and all together up and down.
+void CPlugTreeGenText::PlaceLines(std::span<CPlugTree* const> lines) const
+{
+    GmBoxAligned all;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        CPlugTree& line = *lines[i];
+        line.SetLocation({ {}, { GetOffsetX(line.BBox), -float(i) * Height, 0 } });
+        line.UpdateOwnBBox();
+        all.AddBox(line.BBox);
+    }
+    for (CPlugTree* line : lines) line->Location.Transl.y += GetOffsetY(all);
+}
+
+void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlugFontSize size, const GmVec4& color,
+                    float clipLength)
+{
+    const CMwNodRef<CPlugTreeGenText> generator = new CPlugTreeGenText;
+    generator->Text = std::move(text);
+    generator->Font = font;
+    generator->Height = size.Height;
+    generator->RatioXY = size.RatioXY;
+    generator->Color = { color.x, color.y, color.z };
+    generator->Alpha = color.w;
+    generator->ClipLength = clipLength;
+    tree.SetGenerator(generator.Get(), true);
+}

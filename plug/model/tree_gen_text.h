@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "plug/font/font.h"
+#include "plug/model/tree_generator.h"
+
+// Shows a text under a node: one line that is squeezed into a length, or lines that wrap there.
+class CPlugTreeGenText : public CPlugTreeGenerator {
+    MW_CLASS(CPlugTreeGenText, CPlugTreeGenerator)
+
+    // Which part of the text lies at the node's origin. Without one: where its first base line begins.
+    enum class EAlignHorizontal : u32 { Left, HCenter, Right, None };
+    enum class EAlignVertical : u32 { Top, VCenter, Bottom, None, VCenter2 }; // the last by the capitals
+    static constexpr u32 kSingleLine = 0xFFFFFFFF, kNoLine = 0xFFFFFFFF;
+
+    CPlugTreeGenText() { Flags.IsSaveGenerated = true; }
+
+    void Generate(CPlugTree& tree) override { GenerateWithLinks(tree, nullptr); }
+    void GenerateWithLinks(CPlugTree& tree, CUrlLinks* links);
+    void ClearGenerated(CPlugTree& tree) override;
+    u32 GetLineCount() const; // that the whole text needs
+
+    CFastStringInt Text;
+    CMwNodRef<CPlugFont> Font;
+    GmColor Color{ 1, 1, 1 };
+    float Alpha = 1;
+    bool ForceEmbossed = false;
+    float Height = 0.1f; // also from line to line
+    float RatioXY = 0.9f;
+    EAlignHorizontal AlignHorizontal = EAlignHorizontal::None;
+    EAlignVertical AlignVertical = EAlignVertical::None;
+    float ClipLength = -1;                      // above 0: the width that lines may have
+    u32 MaxLine = kSingleLine;                  // how many are kept: the first, or at the bottom the last; 0: all
+    u32 ClipLineMin = 0, ClipLineMax = kNoLine; // the others are hidden
+
+    // Not saved.
+    bool LastLineTakesRest = false;
+    bool DynamicGeometry = false;
+    GmBoxAligned TextBox; // the node's when it was last generated; of a single line, before it was fitted
+
+private:
+    void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);
+    float GetSingleLineOffsetY(const GmBoxAligned& box) const;
+    std::vector<CFastStringInt> BreakLines(u32 limit) const;
+    void BuildLines(CPlugTree& tree, CUrlLinks* links);
+    void PlaceLines(std::span<CPlugTree* const> lines) const;
+    float GetOffsetX(const GmBoxAligned& box) const;
+    float GetOffsetY(const GmBoxAligned& box) const;
+    GmVec4 GetColor() const { return { Color.r, Color.g, Color.b, Alpha }; }
+};
+template <>
+inline constexpr SMwEnum EnumOf<CPlugTreeGenText::EAlignHorizontal> = { "", { "Left", "HCenter", "Right", "None" } };
+template <>
+inline constexpr SMwEnum EnumOf<CPlugTreeGenText::EAlignVertical> = {
+    "", { "Top", "VCenter", "Bottom", "None", "VCenter2" }
+};
+
+// Gives the node a generator for one line, and runs it.
+void CreateTextTree(CPlugTree& tree, CFastStringInt text, CPlugFont* font, SPlugFontSize size, const GmVec4& color,
+                    float clipLength = -1);

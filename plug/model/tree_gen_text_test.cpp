@@ -1,0 +1,147 @@
+#include "plug/model/tree_gen_text.h"
+
+#include "plug/font/font_bitmap.h"
+#include "plug/font/url_links.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum CPlugTreeGenText::EAlignVertical;
+using EAcross = CPlugTreeGenText::EAlignHorizontal;
+
+// Every character is a square of 1, whose texture tells which it is.
+class TreeGenText : public testing::Test {
+protected:
+    TreeGenText()
+    {
+        for (char16_t c = ' '; c <= 'z'; ++c) m_Font->Glyphs[c] = { 1, { 0, 0, 1, 1 }, { float(c), 0, float(c), 0 } };
+        m_Text->Font = m_Font.Get();
+        m_Text->Height = m_Text->RatioXY = 1;
+        m_Node->SetGenerator(m_Text.Get(), false);
+    }
+
+    // Each ended by a bar.
+    std::string Lines()
+    {
+        m_Node->Generate(true);
+        std::string shown;
+        for (const auto& line : m_Node->GetChilds()) {
+            for (const auto& glyphs : line->GetChilds()) {
+                const auto uvs = glyphs->Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
+                for (u32 i = 0; i < glyphs->Visual->GetVertexCount(); i += 4) shown += char(uvs[i].x);
+            }
+            shown += '|';
+        }
+        return shown;
+    }
+    GmRect Bounds() // within the node
+    {
+        m_Node->Generate(true);
+        const GmVec3 low = m_Node->BBox.Min() - m_Node->Location.Transl,
+                     high = m_Node->BBox.Max() - m_Node->Location.Transl;
+        return { low.x, low.y, high.x, high.y };
+    }
+
+    const CMwNodRef<CPlugFontBitmap> m_Font = new CPlugFontBitmap;
+    const CMwNodRef<CPlugTreeGenText> m_Text = new CPlugTreeGenText;
+    const CMwNodRef<CPlugTree> m_Node = new CPlugTree;
+};
+
+} // namespace
+
+TEST_F(TreeGenText, WrapsAndLimitsLines)
+{
+    constexpr const char16_t* kFive = u"aaa bbb ccc ddd eee";
+    const struct {
+        const char16_t* Text;
+        const char* Lines;
+        u32 LineCount, MaxLine = 0;
+        CPlugTreeGenText::EAlignVertical Align = Top;
+        u32 ClipLineMin = 0, ClipLineMax = CPlugTreeGenText::kNoLine;
+        bool TakesRest = false;
+    } cases[] = {
+        { u"abc, def", "abc, |def|", 2 },
+        { u"a-b/c", "a-b/c|", 1 },
+        { u"a\n\nb\n", "a||b|", 3 },
+        { u"abcdefgh i", "|abcdef|i|", 3 },
+        { u"abc defg\nh", "abc |defg|h|", 3 },
+        { u"a bcdefgh\ni", "a |bcdefg||i|", 4 },
+        { u"a $l[x.y/z]bc$l d", "a bc d|", 1 },
+        { kFive, "aaa |bbb |", 5, 2 },
+        { kFive, "ddd |eee|", 5, 2, Bottom },
+        { kFive, "aaa |bbb cc|", 2, 2, Top, 0, CPlugTreeGenText::kNoLine, true },
+        { kFive, "bbb |ccc |", 5, 0, Bottom, 1, 2 },
+        { kFive, "bbb |", 5, 0, Top, 1, 2 },
+        { kFive, "aaa |bbb |", 5, 0, Top, 2, 2 },
+        { kFive, "ddd |eee|", 5, 2, Bottom, 3, 4 },
+    };
+    m_Text->ClipLength = 6;
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        m_Text->Text = each.Text;
+        m_Text->MaxLine = each.MaxLine;
+        m_Text->AlignVertical = each.Align;
+        m_Text->ClipLineMin = each.ClipLineMin;
+        m_Text->ClipLineMax = each.ClipLineMax;
+        m_Text->LastLineTakesRest = each.TakesRest;
+        EXPECT_EQ(Lines(), each.Lines);
+        EXPECT_EQ(m_Text->GetLineCount(), each.LineCount);
+    }
+    CreateTextTree(*m_Node, u"one line", m_Font.Get(), { 2, 0.5f }, { 1, 1, 1, 1 });
+    EXPECT_EQ(Bounds(), (GmRect{ -8, 0, 0, 2 }));
+    m_Node->SetGenerator(m_Text.Get(), true);
+    m_Text->Font = nullptr;
+    EXPECT_EQ(Lines(), "");
+    EXPECT_EQ(m_Text->GetLineCount(), 0u);
+}
+
+TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
+{
+    m_Node->SetLocation({ {}, { 30, 40, 0 } });
+    m_Font->BBoxCapitalMin = { 0, 0 };
+    m_Font->BBoxCapitalMax = { 1, 0.75f };
+    m_Text->Text = u"ab cd";
+    const struct {
+        u32 MaxLine;
+        float ClipLength;
+        EAcross Across;
+        CPlugTreeGenText::EAlignVertical Align;
+        GmRect Bounds;
+    } cases[] = {
+        { 0, 4, EAcross::None, None, { -3, -1, 0, 1 } },
+        { 0, 4, EAcross::Left, Top, { -3, -2, 0, 0 } },
+        { 0, 4, EAcross::HCenter, VCenter2, { -1.5f, -1, 1.5f, 1 } },
+        { 0, 4, EAcross::Right, Bottom, { 0, 0, 3, 2 } },
+        { CPlugTreeGenText::kSingleLine, 9, EAcross::Left, Top, { -5, -1, 0, 0 } },
+        { CPlugTreeGenText::kSingleLine, 2.5f, EAcross::HCenter, VCenter, { -1.25f, -0.25f, 1.25f, 0.75f } },
+        { CPlugTreeGenText::kSingleLine, 2.5f, EAcross::Right, VCenter2, { 0, -0.375f, 2.5f, 0.625f } },
+    };
+    for (const auto& each : cases) {
+        m_Text->MaxLine = each.MaxLine;
+        m_Text->ClipLength = each.ClipLength;
+        m_Text->AlignHorizontal = each.Across;
+        m_Text->AlignVertical = each.Align;
+        EXPECT_EQ(Bounds(), each.Bounds) << &each - cases;
+    }
+}
+
+TEST_F(TreeGenText, LinksFollowTheirGlyphs)
+{
+    CUrlLinks links;
+    m_Text->Text = u"a$l[to]b c$l";
+    m_Text->ClipLength = 3;
+    m_Text->MaxLine = 0;
+    m_Text->GenerateWithLinks(*m_Node, &links);
+    ASSERT_EQ(links.GetLinks().size(), 2u);
+    EXPECT_EQ(links.GetLinks()[1].Tree, m_Node->GetChilds()[1].Get());
+
+    m_Text->ClipLength = 2;
+    m_Text->MaxLine = CPlugTreeGenText::kSingleLine;
+    m_Text->AlignHorizontal = EAcross::Right;
+    for (u32 i = 0; i < 2; ++i) m_Text->GenerateWithLinks(*m_Node, &links);
+    ASSERT_EQ(links.GetLinks().size(), 1u);
+    EXPECT_EQ(links.GetLinks()[0].Rect, (GmRect{ 0, 0, 1.5f, 1 }));
+}
