@@ -16,6 +16,7 @@ public:
         return RemapLegacyClassId(classId) == classId ? CMwEngine::CreateByClassId(classId) : nullptr;
     }
 
-    const CMwId PackedVisualId{ "PackedVisual" };        // the name of meshes that are put together from others
+    static constexpr const char* kPackedVisualName = "PackedVisual"; // of meshes that are put together from others
+    const CMwId PackedVisualId{ kPackedVisualName };
     const CMwNodRef<CHmsConfig> Config = new CHmsConfig; // for viewports that are given no other
 };

@@ -28,6 +28,7 @@ TEST(HmsEngine, CreatesItsClassesById)
         { 0x06010000, "CHmsViewport", "CMwNod", false },
         { 0x06011000, "CHmsPrecalcRender" },
         { 0x06012000, "CHmsShadowGroup" },
+        { 0x06016000, "CHmsMgrVisDyna", "CMwNod", false },
         { 0x06017000, "CHmsFogPlane", "CHmsZoneElem" },
         { 0x06018000, "CHmsPicker" },
         { 0x0601D000, "CHmsConfig" },
@@ -36,6 +37,8 @@ TEST(HmsEngine, CreatesItsClassesById)
         { 0x06026000, "CHmsAmbientOcc" },
         { 0x06029000, "CHmsDynaZone", "CMwNod", false },
         { 0x0602A000, "CHmsCollZone", "CMwNod", false },
+        { 0x0602C000, "CHmsLightArray" },
+        { 0x0602D000, "CHmsDecalArray" },
         { 0x0602F000, "CHmsMgrVisEnvMap", "CMwNod", false },
         { 0x06032000, "CHmsMgrVisDynaDecal2d", "CMwNod", false },
     };

@@ -286,8 +286,8 @@ EHmsCategory CHmsItem::GetCategory()
 
 void CHmsItem::UpdateCategory()
 {
-    const EHmsCategory category = GetCategory();
-    for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->ChangeCorpusCategory(*corpus, category);
+    GetCategory(); // also without a zone; and anew for each, for a packer may turn the item away
+    for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->ChangeCorpusCategory(*corpus, GetCategory());
 }
 
 void CHmsItem::ClassifyCorpora()

@@ -4,6 +4,7 @@
 #include "core/gm/gm_cone.h"
 #include "gx/light_frustum.h"
 #include "gx/light_spot.h"
+#include "hms/packer/zone_vpacker.h"
 #include "hms/zone.h"
 
 // clang-format off
@@ -60,7 +61,7 @@ void CHmsCorpusLight::SetLocation(const GmIso4& location)
     if (Companion && Light) Companion->Location.SetMult(GmIso4().Reflect(Light->MirrorPlane), Location);
 }
 
-static float GetRadius(const GxLightBall& ball, CHmsCorpusLight::ERadius which)
+float CHmsCorpusLight::GetRadius(const GxLightBall& ball, ERadius which)
 {
     const float radii[] = { ball.Radius, ball.RadiusSpecular, ball.RadiusIndex, ball.RadiusShadow, ball.RadiusFlare };
     if (which < std::size(radii)) return radii[which];
@@ -142,6 +143,14 @@ void CHmsLight::SetMainGxLight(GxLight* light)
     for (const CMwNodRef<CHmsCorpusLight>& each : CorpusLights) each->Zone->Unlist(*each);
     MainGxLight = light;
     for (const CMwNodRef<CHmsCorpusLight>& each : CorpusLights) each->Zone->ListByKind(*each);
+}
+
+void CHmsLight::SetUpdateType(EUpdateType type)
+{
+    if (std::exchange(UpdateType, type) == type) return;
+    for (const CMwNodRef<CHmsCorpusLight>& each : CorpusLights)
+        if (CHmsZoneVPacker* packer = each->Zone->GetVertexPacker())
+            type == Dynamic ? packer->RemoveLight(*each) : packer->AddLight(*each);
 }
 
 void CHmsLight::SetForceShadowGroup(bool isForced, u32 index)

@@ -16,6 +16,7 @@ class CHmsCorpusLight : public CHmsZoneElem {
     enum ERadius : u32 { kDiffuse, kSpecular, kIndex, kShadow, kFlare, kLargestInUse };
 
     void SetLocation(const GmIso4& location);
+    static float GetRadius(const GxLightBall& ball, ERadius which);
     std::optional<GmBoxAligned> GetInfluenceBox(ERadius which) const; // none of lights without bounds
     std::optional<GmVec3> GetDirection() const;                       // of suns and spots
 
@@ -44,7 +45,7 @@ class CHmsLight : public CHmsPoc {
 
     GxLight* GetMainGxLight() const { return MainGxLight.Get(); }
     void SetMainGxLight(GxLight* light);
-    void SetUpdateType(EUpdateType type) { UpdateType = type; }
+    void SetUpdateType(EUpdateType type); // unlike writing the member, it tells the zones' packers
     void SetForceShadowGroup(bool isForced, u32 index);
     CHmsCorpusLight* FindCorpusLight(const CHmsZone* zone) const;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/gm/gm_2d.h"
+#include "hms/dyna_visual.h"
 #include "plug/shading/gpu/constants.h"
 
 #include <optional>
@@ -77,6 +78,8 @@ public:
 
     void SetFactor(bool isEnabled, float value);
     float GetFactor() const { return m_Factor; }
+
+    SHmsDynaVisual Visual;
 
 private:
     float m_Factor = 1; // dims the model

@@ -1,15 +1,30 @@
 #include "hms/zone.h"
 
 #include "core/archive_fields.h"
+#include "hms/geom_batch_set.h"
 #include "hms/item.h"
+#include "hms/mgr_vis_dyna.h"
+#include "hms/packer/zone_vpacker.h"
 #include "hms/render_uses.h"
 #include "hms/sound_source.h"
 
 static constexpr float kSmallestTileH = 0.001f;
 
+static bool IsScenery(EHmsCategory category) { return category == kStatic || category == kStaticCaster; }
+
 // clang-format off
-#define NODE_AT(id, name, ...) {.Owner = &ClassInfo, .Name = #name, .Type = EMwParam::Class, .FixedId = 0x06004000 | id, \
-    .Offset = offsetof(Self, name), TYPE_COLUMNS(decltype(Self::name)) __VA_OPT__(,) __VA_ARGS__}
+#define PACKER_POWER(name, axis) VALUE(u32, name, \
+    .Get = {[](CMwNod& nod, SMwParamValue& out) { \
+        out.Store(static_cast<Self&>(nod).GetPackerPowers().axis); \
+    }, ParamKind<u32>}, \
+    .Set = {[](CMwNod& nod, const void* value) { \
+        static_cast<Self&>(nod).SetPackerPower(&GmNat3::axis, *static_cast<const u32*>(value)); \
+    }, ParamKind<u32>})
+#define PACKER_USAGE(name) VALUE(decltype(SHmsVPackerUsage::name), VPacker##name, .Access = kRead, \
+    .Get = {[](CMwNod& nod, SMwParamValue& out) { \
+        const CHmsZoneVPacker* packer = static_cast<Self&>(nod).GetVertexPacker(); \
+        out.Store(packer ? packer->GetUsage().name : 0); \
+    }, ParamKind<decltype(SHmsVPackerUsage::name)>})
 
 MW_CLASS_TABLE(CHmsZone) = {
     .ClassId = 0x06004000,
@@ -41,12 +56,24 @@ MW_CLASS_TABLE(CHmsZone) = {
         VID_BITS(IVIdRef, ItemFilter.Ref),
         VID_BITS(SVIdMask, StaticFilter.Mask),
         VID_BITS(SVIdRef, StaticFilter.Ref),
-        // The ids from 86 to 98 are those of the vertex packer's members.
-        NODE_AT(99, BitmapWaterFog),
-        NODE_AT(100, BitmapCubeReflectHardSpecA),
-        NODE_AT(101, BitmapCubeReflectHdrAlpha2),
-        NODE_AT(102, UserData, .Access = kRead),
-        NODE_AT(103, GeomInstancingCorpus),
+        PACKER_POWER(VPackerPowerX, x),
+        PACKER_POWER(VPackerPowerY, y),
+        PACKER_POWER(VPackerPowerZ, z),
+        PACKER_USAGE(PercentCellUsed),
+        PACKER_USAGE(AverageObjectPerCell),
+        PACKER_USAGE(AveragePackPerCell),
+        PACKER_USAGE(AverageKVertPerPack),
+        PACKER_USAGE(PercentObjectOutside),
+        PACKER_USAGE(ObjectInside),
+        PACKER_USAGE(ObjectOutside),
+        PACKER_USAGE(NbUnpackableVSpace),
+        ACTION(VPackerForceBBoxUpdate),
+        ACTION(VPackerLogUsageStats),
+        NODE(BitmapWaterFog, CPlugBitmap),
+        NODE(BitmapCubeReflectHardSpecA, CPlugBitmap),
+        NODE(BitmapCubeReflectHdrAlpha2, CPlugBitmap),
+        NODE(UserData, CMwNod, .Access = kRead),
+        NODE(GeomInstancingCorpus, CHmsCorpus),
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self&, CClassicArchive& archive) { DoFields(archive, u32()); }},
@@ -77,6 +104,10 @@ CHmsZone::CHmsZone() { Fog->Enabled = false; }
 
 CHmsZone::~CHmsZone()
 {
+    if (m_GeomBatches) RemoveItem(*m_GeomBatches->Item);
+    m_MgrVisDyna.reset();
+    SetParticleNode(nullptr);
+    DeleteVertexPacker();
     while (!Sounds.empty()) RemoveSound(*Sounds.back());
     while (!m_AllCorpusLights.empty()) RemoveCorpusLight(*m_AllCorpusLights.back()->Light);
     while (!m_Pocs.empty()) m_Pocs.back()->SetZone(nullptr);
@@ -118,6 +149,7 @@ void CHmsZone::AddCorpus(CHmsCorpus& corpus)
     SetListed(CorpusCats[*corpus.m_Category], corpus, &CHmsCorpus::m_Place, true);
     if (MRTileH > kSmallestTileH) RegisterWaterPlane(corpus);
     Classify(corpus);
+    if (m_VertexPacker && IsScenery(*corpus.m_Category)) m_VertexPacker->AddCorpus(corpus);
 }
 
 void CHmsZone::RemoveCorpus(CHmsCorpus& corpus)
@@ -125,6 +157,7 @@ void CHmsZone::RemoveCorpus(CHmsCorpus& corpus)
     const CMwNodRef<CHmsCorpus> held = &corpus;
     SetListed(corpus.m_Category ? CorpusCats[*corpus.m_Category] : AttachedCorpora, corpus, &CHmsCorpus::m_Place,
               false);
+    if (m_VertexPacker) m_VertexPacker->RemoveCorpus(corpus);
     SetSpecialLists(corpus, nullptr);
     corpus.Item->RemoveCorpus(corpus);
     corpus.m_Category.reset();
@@ -140,6 +173,7 @@ void CHmsZone::ChangeCorpusCategory(CHmsCorpus& corpus, EHmsCategory category)
     SetListed(CorpusCats[category], corpus, &CHmsCorpus::m_Place, true);
     corpus.m_Category = category;
     Classify(corpus);
+    if (m_VertexPacker) IsScenery(category) ? m_VertexPacker->AddCorpus(corpus) : m_VertexPacker->RemoveCorpus(corpus);
 }
 
 void CHmsZone::Classify(CHmsCorpus& corpus)
@@ -228,11 +262,13 @@ void CHmsZone::ListByKind(CHmsCorpusLight& corpusLight)
     std::vector<CHmsCorpusLight*>& list = CorpusLights[corpusLight.m_Kind];
     if (corpusLight.m_Kind == GxLight::Ambient && !list.empty()) Unlist(*list[0]);
     SetListed(list, corpusLight, &CHmsCorpusLight::m_Place, true);
+    if (m_VertexPacker && corpusLight.Light->UpdateType == CHmsLight::Static) m_VertexPacker->AddLight(corpusLight);
 }
 
 void CHmsZone::Unlist(CHmsCorpusLight& corpusLight)
 {
     SetListed(CorpusLights[corpusLight.m_Kind], corpusLight, &CHmsCorpusLight::m_Place, false);
+    if (m_VertexPacker) m_VertexPacker->RemoveLight(corpusLight);
 }
 
 void CHmsZone::AddSound(CHmsSoundSource& source)
@@ -248,4 +284,8 @@ void CHmsZone::RemoveSound(CHmsSoundSource& source)
     source.SetZone(nullptr);
 }
 
-void CHmsZone::UpdateTime(u32 now, float dt) { LightingState.UpdateTime(now, dt); }
+void CHmsZone::UpdateTime(u32 now, float dt)
+{
+    if (m_GeomBatches) m_GeomBatches->ResetGeometry();
+    LightingState.UpdateTime(now, dt);
+}

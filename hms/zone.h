@@ -9,6 +9,11 @@
 #include "hms/visual_id.h"
 #include "system/fid_parameters.h"
 
+class CHmsParticleNode;
+class CHmsZoneVPacker;
+class SHmsGeomBatchSet;
+struct SHmsVPackerParams;
+
 // A space in which things are seen, lit and heard, with the lists that renderers walk. It holds neither items nor
 // lights, sounds or cameras: either side may end first, and takes its links with it.
 class CHmsZone : public CMwNod {
@@ -30,6 +35,23 @@ class CHmsZone : public CMwNod {
 
     void AddSound(CHmsSoundSource& source);
     void RemoveSound(CHmsSoundSource& source);
+
+    // The packer gets the scenery and the static lights, now and as they come. With scenery, a new one is made.
+    void SetupVertexPacker(const SHmsVPackerParams& params);
+    void DeleteVertexPacker();
+    CHmsZoneVPacker* GetVertexPacker() const { return m_VertexPacker.get(); }
+    void PreparePackerPicking();
+    std::vector<CHmsCorpus*> GetStaticCorpora();
+
+    CHmsMgrVisDyna& GetMgrVisDyna();
+    void SetParticleNode(CHmsParticleNode* node); // not one of another zone
+    CHmsParticleNode* GetParticleNode() const;
+
+    // See SHmsGeomBatchSet. Each frame begins without instances.
+    CPlugTree& AddBatchModel(CPlugSolid2Model& model);
+    void RemoveBatchModel(const CPlugSolid2Model& model);
+    bool AppendBatchInstance(const CPlugSolid2Model& model, const GmIso4& location, const GmVec4& color);
+    void HideEmptyBatches(); // after the frame's last instance
 
     void SetMRTileH(float height); // the first one that counts finds the water of the corpora that are there
     void SetMRNormal(GmVec3 normal);
@@ -89,6 +111,16 @@ private:
 
     void SetFogFormula(EGxFogFormula formula) { FogDesc.Formula = std::min(formula, EGxFogFormula::Linear); }
     void SetFogSpace(EGxFogSpace space) { FogDesc.Space = std::min(space, EGxFogSpace::World); }
+
+    GmNat3 GetPackerPowers() const;
+    void SetPackerPower(u32 GmNat3::*axis, u32 power);
+    void VPackerForceBBoxUpdate();
+    void VPackerLogUsageStats() {} // tools may ask for it
+
+    std::unique_ptr<CHmsZoneVPacker> m_VertexPacker;
+    std::unique_ptr<CHmsMgrVisDyna> m_MgrVisDyna;
+    std::unique_ptr<SHmsGeomBatchSet> m_GeomBatches;
+    CMwNodRef<CHmsParticleNode> m_ParticleNode;
 
     // Whoever names this zone, listed or not.
     std::vector<CHmsPoc*> m_Pocs;

@@ -87,6 +87,10 @@ class CHmsViewport : public CMwNod {
     virtual void RequestCapture(ECapture kind) = 0; // of the next frame
     virtual void ShaderConstantLogBindedValues() = 0;
 
+    // For moving models, whose materials are loaded as the renderer wants them.
+    virtual void OnModelAdded(CPlugSolid2Model&) {}
+    bool WantsSecondCubeReflect = false;
+
     static inline bool s_IsDrawingDisabled = false;
     static inline float s_DepthScale = 1; // by which levels of detail multiply distances
     static inline float s_Aspect = 1;     // of the last frame

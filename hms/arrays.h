@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+#include "core/ring_buffer.h"
+
+// Many decals of one model. Whoever fills it lists it in a zone, where renderers find it.
+class CHmsDecalArray : public CMwNod {
+    MW_CLASS(CHmsDecalArray, CMwNod)
+
+    struct SDecal {
+        GmMat3 Rotation;
+        GmVec3 Center, HalfDiag;
+        float Opacity = 1;
+        u8 Variant = 0;
+        bool Flag = false;
+    };
+
+    CMwNodRef<CMwNod> Source; // the model
+    CFastRingBuffer<SDecal> Decals;
+    CMwNodRef<CMwNod> RenderData;
+};
+
+// Likewise many small lights of one kind, filled anew for each frame.
+class CHmsLightArray : public CMwNod {
+    MW_CLASS(CHmsLightArray, CMwNod)
+
+    struct SBall {
+        GmColor Color;
+        GmVec3 Position;
+        float Radius = 0;
+    };
+    // It lights what lies between two heights.
+    struct SColumn : SBall {
+        float MinY = 0, MaxY = 0, Size = 0, MinDotN = 0;
+    };
+
+    CMwNodRef<CMwNod> Source; // the light
+    std::vector<SBall> Balls;
+    std::vector<SColumn> Columns;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "gx/light_spot.h"
+#include "hms/packer/batch.h"
+
+// What lies in one cell of the packer's octree. Each of its objects is in a batch, or single.
+struct CHmsVPackerCell : GmOctreeCell {
+    struct SLightBallLoc {
+        CHmsCorpusLight* Corpus;
+        CMwNodRef<GxLightBall> Light;
+        GmVec3 Position;
+    };
+    struct SLightSpotLoc {
+        CHmsCorpusLight* Corpus;
+        CMwNodRef<GxLightSpot> Light;
+        GmVec3 Position, Direction;
+    };
+
+    bool IsInUse() const override;
+
+    // Into the first batch that takes it, else into a new one with the first single object that it can merge with.
+    void Pack(SHmsVPackerObject& object);
+    void Unpack(SHmsVPackerObject& object);
+    void AddLodNode(SHmsVPackerLodNode& node);
+    void RemoveLight(const CHmsCorpusLight& light);
+
+    std::vector<std::unique_ptr<SHmsVPackerBatch>> Batches;
+    std::vector<SHmsVPackerObject*> SingleObjects;
+    std::vector<SHmsVPackerLodNode*> LodNodes;
+    float LargestLodDistance = 0; // beyond it, all of them show their coarsest level
+    std::vector<SLightBallLoc> BallLights;
+    std::vector<SLightSpotLoc> SpotLights;
+    GmBoxAligned LightBox; // around what its lights and all lights below reach
+
+private:
+    SHmsVPackerBatch* FindBatch(const SHmsVPackerObject& object) const;
+    SHmsVPackerObject* FindPartner(const SHmsVPackerObject& object) const;
+    void NewBatch(SHmsVPackerObject& object, SHmsVPackerObject& partner);
+};

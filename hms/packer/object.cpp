@@ -1,0 +1,35 @@
+#include "hms/packer/object.h"
+
+static bool AreOnSamePlane(const GmIso4& a, const GmIso4& b)
+{
+    const GmVec3 upA = a.GetAxisY(), upB = b.GetAxisY();
+    return Dot(upA, upB) >= 0.99f && std::fabs(Dot(upA, a.Transl) - Dot(upB, b.Transl)) <= 0.1f;
+}
+
+bool SHmsVPackerObject::IsPackable() const
+{
+    if (NeedsOwnSpace() || Shader->VisibleMaxDistAtFov90 > 0 || Shader->VisibleMinScreenHeight01 > 0) return false;
+    if (Tree->Flags.UseRenderBefore || !Visual->IsKindOf(ClassIdOf<CPlugVisual3D>)) return false;
+    return static_cast<const CPlugVisual3D&>(*Visual).IsPackable() && Visual->IndexRanges.empty();
+}
+
+bool SHmsVPackerObject::CanMergeWith(const SHmsVPackerObject& other, const GmIso4& location, u32 vertexCount) const
+{
+    constexpr u32 kMaxVertices = 0xFFFF;
+    return Shader == other.Shader && u64(VertexCount) + vertexCount <= kMaxVertices &&
+           Visual->GetPrimitiveKind() == other.Visual->GetPrimitiveKind() &&
+           (GetVertexSpace() != kPlaneY || AreOnSamePlane(Location, location));
+}
+
+SPlugVisualFaceCull SHmsVPackerObject::GetFaceCull() const
+{
+    constexpr SPlugVisualFaceCull::SCone kNoCone = { {}, {}, 2 };
+    const auto* visual = dynamic_cast<const CPlugVisual3D*>(Visual.Get());
+    if (!visual || !visual->GetFaceCull()) return { kNoCone, kNoCone };
+    SPlugVisualFaceCull cull = *visual->GetFaceCull();
+    for (SPlugVisualFaceCull::SCone* cone : { &cull.Backs, &cull.Fronts }) {
+        cone->Apex.MultIso4(Location);
+        cone->Axis.MultMat3(Location);
+    }
+    return cull;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "hms/packer/light_map.h"
+#include "hms/packer/vertex_lighting.h"
+
+// How a game sets up the packer for a map.
+struct SHmsVPackerParams {
+    GmNat3 Powers;    // of two: the cells along each axis
+    GmBoxAligned Box; // which they divide
+    EHmsVertexLighting VertexLighting = EHmsVertexLighting::None;
+    bool ForcesVertexLighting = false;
+    float ColorVertexMin = 0, ColorVertexMax = 1;
+    CHmsVPackerLightMap* LightMap = nullptr; // none leaves the one that is there
+
+    // Only kept, for the game and for renderers.
+    GmNat3 CellSize = {};
+    GmBoxAligned SecondBox = {};
+    bool Flag = false;
+};
+
+// How well the grid fits the scenery.
+struct SHmsVPackerUsage {
+    float PercentCellUsed = 0, AverageObjectPerCell = 0, AveragePackPerCell = 0, AverageKVertPerPack = 0;
+    float PercentObjectOutside = 0;
+    u32 ObjectInside = 0, ObjectOutside = 0, NbUnpackableVSpace = 0;
+    u32 BatchCount = 0, PackedVertexCount = 0;
+};

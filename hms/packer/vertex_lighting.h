@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+#include <deque>
+#include <unordered_map>
+
+// As a map's collection asks for it.
+enum class EHmsVertexLighting : u32 { None, Modulated, Plain }; // by the colours that the vertices had, or not
+
+// Scenery may carry its light in its vertices: baked, or because it shines by itself. Its nodes then get a variant of
+// their shader that reads those colours, and a visual with a stream that holds them.
+class CHmsVPackerVertexLighting {
+public:
+    struct SShaderCacheEntry {
+        CMwNodRef<CPlugShader> Source, Substitute;
+        bool HasAmbient = true;
+        u32 Tech4Mode = 0; // of a program of that technique: 2 when it reads all three colours, else 1
+        u32 Format = 0;    // what the substitute needs of the vertices
+    };
+    struct SColorRange {
+        float Offset, Scale;
+    };
+
+    EHmsVertexLighting GetVertexLighting() const { return m_Mode; }
+
+    CPlugShader& GetVertexLitShader(CPlugShader& shader); // itself when it needs no substitute, or can have none
+    const SShaderCacheEntry* FindShaderCacheEntry(const CPlugShader& substitute) const;
+    void ApplyVertexLitShader(CPlugTree& node);
+    void PrepareVertexLitStreams(CPlugTree& node);
+    // Of triangles. All copies of a visual share one stream, in which the first colour is left free.
+    CMwNodRef<CPlugVisual> GetVertexLitCopy(CPlugVisual& visual, const CPlugShader& shader,
+                                            const SShaderCacheEntry* entry);
+    static void FillVertexColor(CPlugVisual& visual, const GmVec4& color); // the one that it shines with
+
+    static inline SColorRange GlobalVertexColorRange = { 0, 1 };
+
+protected:
+    // Newer devices do without the plain mode, unless it is forced.
+    void SetVertexLighting(EHmsVertexLighting mode, bool isForced);
+
+private:
+    struct SCopy {
+        CMwNodRef<CPlugVisual> Source, Copy;
+    };
+
+    bool IsPrelit(const CPlugShader& shader) const;
+    CMwNodRef<CPlugVertexStream> DeriveStream(const CPlugVisual& visual, const CPlugShader& shader,
+                                              const SShaderCacheEntry* entry) const;
+
+    EHmsVertexLighting m_Mode = EHmsVertexLighting::None;
+    bool m_DropsNormals = false, m_KeepsColors = false;
+    std::deque<SShaderCacheEntry> m_ShaderCache;
+    std::unordered_map<const CPlugVisual*, SCopy> m_Copies;
+};
+
+// The shader of the same file with these parameters on top of those it was loaded by. Null when that fails.
+CMwNodRef<CPlugShader> ReloadShaderWithParams(const CPlugShader& shader, const CSystemFidParameters& parameters);

@@ -1,0 +1,144 @@
+// From the trees of a corpus to the packer's objects, made ready for the way in which they are lit.
+#include "hms/item.h"
+#include "hms/packer/zone_vpacker.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/load_parameters.h"
+#include "system/fid.h"
+
+namespace {
+
+std::optional<u32> GetLightMapLayer(const CPlugShader* shader)
+{
+    const CPlugBitmapApply* const sampler = shader ? shader->GetPreLightGenSampler() : nullptr;
+    if (!sampler || u32(sampler->TexCoordIndex) >= kMaxTexCoordLayers) return {};
+    return sampler->TexCoordIndex;
+}
+
+// Of a shader that was loaded without the sampler of its light map.
+std::optional<u32> GetSkippedLightMapLayer(const CPlugShader& shader)
+{
+    const CMwId name("PreLightGen");
+    const auto* skip = shader.Fid ? shader.Fid->Parameters.GetParam<SPlugGpuParamSkipSampler>(name.Value) : nullptr;
+    if (!skip || !skip->Value) return {};
+    CSystemFidParameters parameters;
+    parameters.SetParam(SPlugGpuParamSkipSampler(name, false));
+    return GetLightMapLayer(ReloadShaderWithParams(shader, parameters).Get());
+}
+
+bool IsDrawn(const CPlugTree& node) { return node.Visual && node.Shader && !node.Shader->VIdFlags.VIdHideAlways; }
+
+} // namespace
+
+class CHmsZoneVPacker::CCollector {
+public:
+    CCollector(CHmsZoneVPacker& packer, CHmsCorpus& corpus, SPackedCorpus& packed)
+        : m_Packer(packer), m_LightMap(packer.GetLightMap()), m_Corpus(corpus), m_Packed(packed)
+    {
+    }
+
+    void Collect(CPlugTree& node, const GmIso4& parent, SHmsVPackerLodNode* lodNode);
+
+private:
+    void AddObject(CPlugTree& node, const GmIso4& parent, const GmIso4& location, SHmsVPackerLodNode* lodNode);
+    void AddLodNode(CPlugTreeVisualMip& node, const GmIso4& parent, const GmIso4& location);
+    void PrepareFinerLevels(const CPlugTreeVisualMip& node, const GmIso4& location);
+    void PrepareNodeLighting(CPlugTree& node, const GmIso4& location);
+    void DoWithoutLightMap(CPlugTree& node, const GmIso4& location);
+    void CompleteVertices(CPlugVisual3D& visual, const CPlugShader& shader) const;
+
+    CHmsZoneVPacker& m_Packer;
+    CHmsVPackerLightMap* const m_LightMap;
+    CHmsCorpus& m_Corpus;
+    SPackedCorpus& m_Packed;
+    const bool m_IsLightMapped = m_LightMap && m_LightMap->HasPlaceFor(m_Corpus);
+};
+
+void CHmsZoneVPacker::CollectObjects(CHmsCorpus& corpus, SPackedCorpus& packed)
+{
+    if (CPlugTree* root = corpus.Item->GetTree())
+        CCollector(*this, corpus, packed).Collect(*root, corpus.Location, nullptr);
+}
+
+void CHmsZoneVPacker::CCollector::Collect(CPlugTree& node, const GmIso4& parent, SHmsVPackerLodNode* lodNode)
+{
+    // A tree that has moved to another item stays with the one that brought it.
+    if (!node.Flags.IsVisible || m_Packer.GetKey(&node)) return;
+    const GmIso4 location = node.Flags.UseLocation ? GmIso4().SetMult(node.Location, parent) : parent;
+    if (IsDrawn(node)) AddObject(node, parent, location, lodNode);
+    if (auto* mip = dynamic_cast<CPlugTreeVisualMip*>(&node); mip && !mip->GetLevels().empty()) {
+        PrepareFinerLevels(*mip, location);
+        if (mip->GetLevels().size() > 1 && !lodNode)
+            AddLodNode(*mip, parent, location);
+        else
+            Collect(*mip->GetLevels().back(), location, lodNode);
+    }
+    for (const CMwNodRef<CPlugTree>& child : node.GetChilds()) Collect(*child, location, lodNode);
+}
+
+void CHmsZoneVPacker::CCollector::AddObject(CPlugTree& node, const GmIso4& parent, const GmIso4& location,
+                                            SHmsVPackerLodNode* lodNode)
+{
+    PrepareNodeLighting(node, location);
+    const CPlugVisual& visual = *node.Visual;
+    const std::optional<u32> layer = m_IsLightMapped ? GetLightMapLayer(node.Shader.Get()) : std::nullopt;
+    m_Packed.Objects.push_back({
+        .Tree = &node,
+        .Visual = node.Visual,
+        .Shader = node.Shader,
+        .Corpus = &m_Corpus,
+        .Location = location,
+        .ParentLocation = parent,
+        .Box = GmBoxAligned(visual.GetBBox()).Transform(location),
+        .VertexCount = visual.GetVertexCount(),
+        .HasLightMapCoords = layer && VertexElementSize(visual.GetVertexFormat(), TexCoordUsage(*layer)),
+        .LodNode = lodNode,
+    });
+    if (lodNode) lodNode->CoarsestBox.AddBox(m_Packed.Objects.back().Box);
+}
+
+void CHmsZoneVPacker::CCollector::AddLodNode(CPlugTreeVisualMip& node, const GmIso4& parent, const GmIso4& location)
+{
+    auto lodNode = std::make_unique<SHmsVPackerLodNode>(SHmsVPackerLodNode{ &node, &m_Corpus, location });
+    const size_t objectCount = m_Packed.Objects.size();
+    Collect(*node.GetLevels().back(), location, lodNode.get());
+    if (m_Packed.Objects.size() == objectCount) return;
+    lodNode->Box = node.BBox.IsEmpty() ? lodNode->CoarsestBox : GmBoxAligned(node.BBox).Transform(parent);
+    m_Packed.LodNodes.push_back(std::move(lodNode));
+}
+
+void CHmsZoneVPacker::CCollector::PrepareFinerLevels(const CPlugTreeVisualMip& node, const GmIso4& location)
+{
+    for (size_t level = 0; level + 1 < node.GetLevels().size(); ++level)
+        for (CPlugTree* tree : node.GetLevels()[level]->GetHierarchy())
+            if (IsDrawn(*tree)) PrepareNodeLighting(*tree, tree->GetLocationToAncestor(&node).MultLeft(location));
+}
+
+void CHmsZoneVPacker::CCollector::PrepareNodeLighting(CPlugTree& node, const GmIso4& location)
+{
+    if (!m_IsLightMapped) DoWithoutLightMap(node, location);
+    if (auto* visual = dynamic_cast<CPlugVisual3D*>(node.Visual.Get())) CompleteVertices(*visual, *node.Shader);
+    m_Packer.ApplyVertexLitShader(node);
+    m_Packer.PrepareVertexLitStreams(node);
+}
+
+// The node gets the variant of its shader that does not sample the light map.
+void CHmsZoneVPacker::CCollector::DoWithoutLightMap(CPlugTree& node, const GmIso4& location)
+{
+    const std::optional<u32> sampled = GetLightMapLayer(node.Shader.Get());
+    if (m_LightMap)
+        if (const std::optional<u32> layer = sampled ? sampled : GetSkippedLightMapLayer(*node.Shader))
+            m_LightMap->SetUpLayer(node, location, *layer);
+    if (!sampled) return;
+    const CMwId skipped[] = { CMwId("PreLightGen") };
+    if (const auto variant = node.Shader->LoadVariantSkippingSamplers(skipped, true)) node.Shader = variant;
+}
+
+// Baking light takes normals, even where drawing does not.
+void CHmsZoneVPacker::CCollector::CompleteVertices(CPlugVisual3D& visual, const CPlugShader& shader) const
+{
+    visual.AddTexCoordLayersForShader(shader);
+    const SShaderCacheEntry* const entry = m_Packer.FindShaderCacheEntry(shader);
+    const bool sourceIsLit = entry && m_Packer.GetVertexLighting() != EHmsVertexLighting::None &&
+                             entry->Source->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Normal);
+    if (sourceIsLit || (m_LightMap && shader.VIdFlags.VIdLightGenP)) visual.SetUseVertexNormal(true);
+}

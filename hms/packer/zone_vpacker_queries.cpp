@@ -1,0 +1,201 @@
+// What the packer is asked: what to draw, which lights reach a place, what can be picked.
+#include "core/gm/gm_color.h"
+#include "hms/item.h"
+#include "hms/packer/zone_vpacker.h"
+#include "hms/zone.h"
+
+#include <numbers>
+
+bool CHmsVPackerOutput::Add(const SRecord& record)
+{
+    if (!m_Trees.insert(record.Tree).second) return false;
+    m_Records.push_back(record);
+    return true;
+}
+
+void CHmsVPackerOutput::Clear()
+{
+    m_Records.clear();
+    m_Trees.clear();
+}
+
+struct CHmsZoneVPacker::SQuery {
+    void ClearOutput()
+    {
+        Output.Clear();
+        if (Bounds) *Bounds = {};
+    }
+
+    bool Admits(const CPlugShader* shader) const
+    {
+        return shader && (!Filter.Mask || (std::bit_cast<u16>(shader->VIdFlags) & Filter.Mask) == Filter.Ref);
+    }
+
+    bool Meets(const GmBoxAligned& box, float radiusScale = 1) const
+    {
+        if (Box) return box.Intersects(*Box);
+        return !Cone || Cone->IntersectsSphere(box.Center, Length(box.HalfDiag) * radiusScale);
+    }
+
+    void Offer(const CHmsVPackerOutput::SRecord& record, const GmBoxAligned& box)
+    {
+        if (Meets(box) && Output.Add(record) && Bounds) Bounds->AddBox(box);
+    }
+
+    // False when nothing in the cell or below it can be met.
+    bool CollectCell(const CHmsVPackerCell& cell)
+    {
+        // The sphere around a box in the cell's corner reaches beyond that around the cell, at most by this much.
+        if (!cell.Box.IsEmpty() && !Meets(cell.Box, std::numbers::sqrt2_v<float>)) return false;
+        for (const auto& batch : cell.Batches)
+            if (batch->GetDrawnEntryCount() && Admits(&batch->GetShader()))
+                Offer({ &batch->GetTree(), batch->GetLocation(), BatchCorpus, batch->GetDrawnEntryCount() },
+                      batch->GetBox());
+        for (const SHmsVPackerObject* object : cell.SingleObjects)
+            if (!object->LodNode && Admits(object->Shader.Get()))
+                Offer({ object->Tree.Get(), object->ParentLocation, object->Corpus, 0 }, object->Box);
+        const auto isAdmitted = [this](const CPlugTree* tree) { return Admits(tree->Shader.Get()); };
+        for (const SHmsVPackerLodNode* node : cell.LodNodes)
+            if (std::ranges::any_of(node->Tree->GetHierarchy(), isAdmitted))
+                Offer({ node->Tree.Get(), node->Location, node->Corpus, 0 }, node->Box);
+        return true;
+    }
+
+    CHmsVPackerOutput& Output;
+    SHmsVIdFilter Filter;
+    GmBoxAligned* Bounds;
+    CHmsCorpus* BatchCorpus;
+    const GmBoxAligned* Box = nullptr;
+    const GmCone* Cone = nullptr;
+};
+
+CHmsCorpus* CHmsZoneVPacker::GetBatchCorpus() const { return m_Item ? m_Item->FindCorpus(m_Zone) : nullptr; }
+
+void CHmsZoneVPacker::QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds)
+{
+    SQuery query{ output, filter, bounds, GetBatchCorpus() };
+    query.ClearOutput();
+    for (const CHmsVPackerCell* cell : GetCells()) query.CollectCell(*cell);
+}
+
+void CHmsZoneVPacker::QueryBox(bool clearsOutput, CHmsVPackerOutput& output, const GmBoxAligned& box,
+                               SHmsVIdFilter filter, GmBoxAligned* bounds)
+{
+    QueryCells({ output, filter, bounds, GetBatchCorpus(), &box }, clearsOutput);
+}
+
+void CHmsZoneVPacker::QueryCone(bool clearsOutput, CHmsVPackerOutput& output, const GmCone& cone, SHmsVIdFilter filter,
+                                GmBoxAligned* bounds)
+{
+    QueryCells({ output, filter, bounds, GetBatchCorpus(), nullptr, &cone }, clearsOutput);
+}
+
+void CHmsZoneVPacker::QueryCells(SQuery query, bool clearsOutput)
+{
+    if (clearsOutput) query.ClearOutput();
+    const auto collect = [&](GmOctreeCell& cell) { return query.CollectCell(static_cast<CHmsVPackerCell&>(cell)); };
+    Descend(collect);
+    if (GetOutsideCell()) collect(*GetOutsideCell());
+}
+
+void CHmsZoneVPacker::QueryLights(BallLights& balls, SpotLights* spots, const GmBoxAligned& box, u32 flags,
+                                  CHmsCorpusLight::ERadius radius) const
+{
+    const auto isWanted = [&](const auto& each) {
+        const float reach = CHmsCorpusLight::GetRadius(*each.Light, radius);
+        return (std::bit_cast<u32>(each.Light->Flags) & flags) == flags &&
+               GmBoxAligned{ each.Position, { reach, reach, reach } }.Intersects(box);
+    };
+    const auto collect = [&](const GmOctreeCell& visited) {
+        const auto& cell = static_cast<const CHmsVPackerCell&>(visited);
+        const bool isBelowTop = cell.Key.IsInGrid() && cell.Key.GetLevel() + 1 < GetLevelCount();
+        if (cell.LightBox.IsEmpty() || (isBelowTop && !cell.LightBox.Intersects(box))) return false;
+        std::ranges::copy_if(cell.BallLights, std::back_inserter(balls), isWanted);
+        if (spots) std::ranges::copy_if(cell.SpotLights, std::back_inserter(*spots), isWanted);
+        return true;
+    };
+    if (GetOutsideCell()) collect(*GetOutsideCell());
+    Descend(collect);
+}
+
+namespace {
+
+struct SPickListWriter {
+    void Add(const CHmsZoneVPacker::SPickRecord& record, GmBoxAligned box)
+    {
+        Boxes.push_back({ box.Transform(record.Location), u32(Records.size()) });
+        Records.push_back(record);
+    }
+
+    // Of levels of detail, the finest.
+    void AddTree(CHmsCorpus* corpus, CPlugTree& tree, GmIso4 location)
+    {
+        if (!tree.Flags.IsVisible) return;
+        if (tree.Flags.UseLocation) location.MultRight(tree.Location);
+        if (tree.Visual) Add({ corpus, &tree, location }, tree.Visual->GetBBox());
+        if (auto* mip = dynamic_cast<CPlugTreeVisualMip*>(&tree); mip && !mip->GetLevels().empty())
+            AddTree(corpus, *mip->GetLevels()[0], location);
+        for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) AddTree(corpus, *child, location);
+    }
+
+    void AddCell(const CHmsVPackerCell& cell, CHmsCorpus* batchCorpus)
+    {
+        for (const auto& batch : cell.Batches) {
+            CPlugTree& tree = batch->GetTree();
+            const auto& entries = tree.Visual->SubVisuals;
+            for (u32 i = 0; i < batch->GetDrawnEntryCount() && i < entries.size(); ++i)
+                Add({ batchCorpus, &tree, batch->GetLocation(), i }, entries[i].Box);
+        }
+        for (const SHmsVPackerObject* object : cell.SingleObjects)
+            if (!object->LodNode)
+                Add({ object->Corpus, object->Tree.Get(), object->Location }, object->Visual->GetBBox());
+        for (const SHmsVPackerLodNode* node : cell.LodNodes)
+            if (Listed.insert(node).second) AddTree(node->Corpus, *node->Tree->GetLevels()[0], node->Location);
+    }
+
+    std::vector<CHmsZoneVPacker::SPickRecord> Records;
+    std::vector<GmBoxTreeItem> Boxes;
+    std::unordered_set<const SHmsVPackerLodNode*> Listed;
+};
+
+} // namespace
+
+void CHmsZoneVPacker::BuildPickList()
+{
+    if (!m_Zone || !PickList.empty()) return;
+    SPickListWriter writer;
+    for (const CHmsVPackerCell* cell : GetCells())
+        if (cell->Key.IsInGrid()) writer.AddCell(*cell, GetBatchCorpus());
+    PickList = std::move(writer.Records);
+    PickTree.Build(writer.Boxes, kLeafSize);
+}
+
+void CHmsZoneVPacker::BuildSurfaces()
+{
+    if (m_Zone && m_LightMap && !HasSurfaces()) SetSurfaces(m_Zone->GetStaticCorpora());
+}
+
+void CHmsZoneVPacker::ClearPickCaches()
+{
+    PickList.clear();
+    PickTree.Clear();
+    SetSurfaces({});
+}
+
+// Dark colours lose their hue, which the image holds too coarsely.
+bool CHmsZoneVPacker::GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position) const
+{
+    constexpr float kThird = 0.33333334f, kDarkest = 0.0004f;
+    GmVec2 uv;
+    if (!m_LightMap || !FindNearestSurface(&uv, point, maxDistance, position)) return false;
+    const u32 texel = m_LightMap->SampleImage(uv);
+    const float r = SrgbByteToLinear(u8(texel >> 16)), g = SrgbByteToLinear(u8(texel >> 8)),
+                b = SrgbByteToLinear(u8(texel));
+    const float grey = r * kThird + g * kThird + b * kThird;
+    const float saturation = ClampReal(CHmsVPackerLightMap::s_Saturation * grey, 0, 1);
+    const auto shown = [&](float c) {
+        return (grey + saturation * (c - grey) + kDarkest) * CHmsVPackerLightMap::s_Scale;
+    };
+    *color = { shown(r), shown(g), shown(b) };
+    return true;
+}
