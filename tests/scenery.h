@@ -57,3 +57,17 @@ inline CMwNodRef<CHmsItem> StaticItemOf(const CMwNodRef<CPlugTree>& root)
 
 // Cells of 16 from -64 to 64.
 inline const SHmsVPackerParams kSmallMap = { { 3, 3, 3 }, { {}, { 64, 64, 64 } } };
+
+// Its image is red: bright in its left half, dark in the right one.
+struct SStandInLightMap : CHmsVPackerLightMap {
+    bool CanComputeOnDevice(const CHmsZone*) const override { return true; }
+    void AddReceiver(CHmsCorpus&) override { ++ReceiverCount; }
+    void RemoveReceiver(CHmsCorpus&) override { --ReceiverCount; }
+    bool HasPlaceFor(const CHmsCorpus&) const override { return HasPlaces; }
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32 layer) override { Layers.push_back(layer); }
+    u32 SampleImage(GmVec2 uv) const override { return uv.x < 0.5f ? 0xFFFF0000 : 0xFF100000; }
+
+    bool HasPlaces = true;
+    int ReceiverCount = 0;
+    std::vector<u32> Layers;
+};

@@ -8,17 +8,6 @@
 
 namespace {
 
-struct SLightMap : CHmsVPackerLightMap {
-    bool CanComputeOnDevice(const CHmsZone*) const override { return true; }
-    void AddReceiver(CHmsCorpus&) override { ++ReceiverCount; }
-    void RemoveReceiver(CHmsCorpus&) override { --ReceiverCount; }
-    bool HasPlaceFor(const CHmsCorpus&) const override { return true; }
-    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {}
-    u32 SampleImage(GmVec2 uv) const override { return uv.x < 0.5f ? 0xFFFF0000 : 0xFF100000; }
-
-    int ReceiverCount = 0;
-};
-
 const GmScaleOffset2 kToLightMap = { { 0.5f, 0.25f }, { 0.25f, 0.5f } };
 
 class NearestSurface : public testing::Test {
@@ -49,7 +38,7 @@ protected:
     }
 
     CHmsZone Zone;
-    const CMwNodRef<SLightMap> LightMap = new SLightMap;
+    const CMwNodRef<SStandInLightMap> LightMap = new SStandInLightMap;
     const CMwNodRef<CPlugShaderApply> Shader = MakeLightMappedShader();
     std::vector<CMwNodRef<CHmsItem>> Items;
 };

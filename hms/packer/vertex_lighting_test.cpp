@@ -181,3 +181,17 @@ TEST_F(VertexLighting, WithoutALightMapNoShaderSamplesOne)
     EXPECT_FALSE(
         Zone.GetMgrVisDyna().GetModels()[row].Prepared->Materials[0]->GetShader()->FindSampler("LightFromMap"));
 }
+
+TEST_F(VertexLighting, TheLightMapHearsOfNodesThatHaveNoPlaceInIt)
+{
+    const CMwNodRef<SStandInLightMap> lightMap = new SStandInLightMap;
+    SetUpPacker(EHmsVertexLighting::None).SetLightMap(lightMap.Get());
+    const auto shader = LoadShader("801", false, "PreLightGen");
+    EXPECT_EQ(Add(*shader).Shader.Get(), shader.Get());
+
+    lightMap->HasPlaces = false;
+    CPlugShader& without = *Add(*shader).Shader;
+    EXPECT_FALSE(without.FindSampler("PreLightGen"));
+    EXPECT_EQ(Add(without).Shader.Get(), &without);
+    EXPECT_EQ(lightMap->Layers, std::vector<u32>(2, 0));
+}
