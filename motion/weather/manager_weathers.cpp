@@ -7,6 +7,7 @@
 #include "motion/weather/day_time.h"
 #include "motion/weather/weather.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/file_gen.h"
 #include "plug/geometry/tree.h"
 
 #include <algorithm>
@@ -176,9 +177,16 @@ void CMotionManagerWeathers::SetFuncDayTime(CFuncDayTime* dayTime)
     UpdateNow();
 }
 
+static bool IsGeneratedForADirection(const CPlugFileImg* image)
+{
+    constexpr u32 kDirectionalKinds[] = { 24, 26 };
+    return image && image->IsKindOf(ClassIdOf<CPlugFileGen>) &&
+           std::ranges::count(kDirectionalKinds, u32(static_cast<const CPlugFileGen*>(image)->Kind));
+}
+
 void CMotionManagerWeathers::SetBitmapSpecularDir(CPlugBitmap* bitmap)
 {
-    if (!bitmap || (bitmap->Image && bitmap->Image->IsKindOf(ClassIdOf<CPlugFileGen>))) BitmapSpecularDir = bitmap;
+    if (!bitmap || IsGeneratedForADirection(bitmap->Image.Get())) BitmapSpecularDir = bitmap;
 }
 
 void CMotionManagerWeathers::SetCloudSolids(CFuncCloudsSolids* solids)

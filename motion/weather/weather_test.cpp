@@ -5,6 +5,7 @@
 #include "motion/weather/manager_weathers.h"
 #include "motion/weather/weather.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/file_gen.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
@@ -166,6 +167,18 @@ TEST_F(MotionWeather, SkiesLampsAndStarsFollowThePeriod)
 
     Mobil.GetTree()->DeleteChilds();
     Manager.SetTimeRemapped(0.625f, false);
+}
+
+TEST_F(MotionWeather, TakesOnlyASpecularBitmapThatIsGeneratedForADirection)
+{
+    for (const u32 kind : { 0, 26 }) {
+        const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+        auto* const image = new CPlugFileGen;
+        image->Kind = CPlugFileGen::EKind(kind);
+        bitmap->SetImage(image);
+        Manager.SetBitmapSpecularDir(bitmap.Get());
+        EXPECT_EQ(bitmap->GetRefCount() > 1, kind == 26);
+    }
 }
 
 TEST_F(MotionWeather, IsSavedIntoTheFileOfItsModel)
