@@ -4,10 +4,10 @@
 #include "system/config/settings.h"
 #include "system/corrupted_files.h"
 #include "system/file_operations.h"
-#include "system/graphics_adapter.h"
+#include "system/machine/graphics_adapter.h"
 #include "system/machine/known_folders.h"
 #include "system/machine/memory_monitor.h"
-#include "system/pack_manager.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
 #include <algorithm>

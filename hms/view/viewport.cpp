@@ -2,7 +2,7 @@
 
 #include "hms/config.h"
 #include "system/fids.h"
-#include "system/graphics_adapter.h"
+#include "system/machine/graphics_adapter.h"
 
 // clang-format off
 #define DEVICE(name, ...) VALUE(decltype(SHmsDeviceSettings::name), name, __VA_ARGS__ __VA_OPT__(,) \

@@ -5,7 +5,7 @@
 #include "hms/item.h"
 #include "hms/view/precalc_render.h"
 #include "plug/geometry/tree_light.h"
-#include "system/graphics_adapter.h"
+#include "system/machine/graphics_adapter.h"
 #include "tests/chunk_words.h"
 #include "tests/installation.h"
 #include "tests/nearly.h"

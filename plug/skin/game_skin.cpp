@@ -8,7 +8,7 @@
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "system/engine.h"
-#include "system/pack_desc.h"
+#include "system/packs/pack_desc.h"
 #include "system/paths.h"
 
 constexpr u32 kOwnClassIds = 0; // of old entries: each has one

@@ -5,7 +5,7 @@
 #include "plug/engine.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_dds.h"
-#include "system/pack_desc.h"
+#include "system/packs/pack_desc.h"
 #include "system/redirects.h"
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"

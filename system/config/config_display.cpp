@@ -2,8 +2,8 @@
 
 #include "core/archive_fields.h"
 #include "core/gm/gm_real.h"
-#include "system/graphics_adapter.h"
-#include "system/graphics_figures.h"
+#include "system/machine/graphics_adapter.h"
+#include "system/machine/graphics_figures.h"
 #include "system/machine/system_info.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "system/config/config.h"
 
 #include "system/archive_nod.h"
-#include "system/graphics_adapter.h"
-#include "system/graphics_figures.h"
+#include "system/machine/graphics_adapter.h"
+#include "system/machine/graphics_figures.h"
 #include "system/text_form.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"

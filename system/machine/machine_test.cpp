@@ -3,7 +3,7 @@
 #include "core/members/member_path.h"
 #include "platform/audio_devices.h"
 #include "system/config/config_display.h"
-#include "system/graphics_adapter.h"
+#include "system/machine/graphics_adapter.h"
 #include "system/machine/memory_monitor.h"
 #include "system/machine/nod_system.h"
 #include "system/machine/system_info.h"

@@ -4,7 +4,7 @@
 #include "core/text/format.h"
 #include "platform/environment.h"
 #include "system/crypto/digest.h"
-#include "system/graphics_adapter.h"
+#include "system/machine/graphics_adapter.h"
 
 #include <algorithm>
 

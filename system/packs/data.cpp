@@ -2,7 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "system/archive_nod.h"
-#include "system/pack_manager.h"
+#include "system/packs/pack_manager.h"
 
 MW_CLASS_TABLE(CSystemData) = {
     .ClassId = 0x0B018000,

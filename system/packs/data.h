@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/archive.h"
-#include "system/pack_desc.h"
+#include "system/packs/pack_desc.h"
 
 #include <functional>
 

@@ -2,8 +2,8 @@
 #include "core/text/format.h"
 #include "system/archive_nod.h"
 #include "system/nod_handles.h"
-#include "system/pack_manager.h"
 #include "system/packs/data.h"
+#include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 #include "tests/write_zip.h"
 

@@ -1,4 +1,4 @@
-#include "system/pack_desc.h"
+#include "system/packs/pack_desc.h"
 
 #include "core/class_registry.h"
 #include "core/text/encode.h"
@@ -7,7 +7,7 @@
 #include "system/engine.h"
 #include "system/fid_container.h"
 #include "system/file_operations.h"
-#include "system/pack_manager.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
 MW_CLASS_TABLE(CSystemPackDesc) = {

@@ -1,8 +1,8 @@
-#include "system/graphics_figures.h"
+#include "system/machine/graphics_figures.h"
 
 #include "core/text/format.h"
 #include "system/engine.h"
-#include "system/graphics_adapter.h"
+#include "system/machine/graphics_adapter.h"
 #include "system/machine/system_info.h"
 
 #include <algorithm>

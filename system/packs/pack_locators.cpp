@@ -1,7 +1,7 @@
 #include "core/text/xml_document.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/pack_manager.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
 #include <algorithm>

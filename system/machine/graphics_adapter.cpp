@@ -1,4 +1,4 @@
-#include "system/graphics_adapter.h"
+#include "system/machine/graphics_adapter.h"
 
 #include "core/text/i18n.h"
 

@@ -5,7 +5,7 @@
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/pack_manager.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
 #include <algorithm>

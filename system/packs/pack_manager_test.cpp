@@ -1,4 +1,4 @@
-#include "system/pack_manager.h"
+#include "system/packs/pack_manager.h"
 
 #include "system/archive_nod.h"
 #include "tests/installation.h"
