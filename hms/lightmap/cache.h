@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+#include "hms/lightmap/mapping.h"
+#include "hms/lightmap/quality.h"
+
+class CHmsLightMapAllocT3;
+
+// What light maps were computed for, and are found again by.
+struct SHmsLightMapCacheKey {
+    u64 ChallengeJointId = 0; // the map
+    CMwId IdCollection, IdDecoration;
+    bool Bump = false;
+    u32 BumpMode = 0;
+
+    bool operator==(const SHmsLightMapCacheKey&) const = default;
+};
+
+// The grid of one atlas.
+struct SHmsLightMapCacheMap {
+    u32 BlockPerMapX = 0, BlockPerMapY = 0;
+    u32 UsedBlockCount = 0;
+    u32 OutsideBlockCountX = 0, OutsideBlockCountY = 0;
+};
+
+// Stored beside computed light maps: all that they depend on, to tell later whether they still serve.
+class CHmsLightMapCache : public CMwNod {
+    MW_CLASS(CHmsLightMapCache, CMwNod)
+
+    // Records the inputs of a computation. Returns IsOnlyIndirectDir0.
+    bool Fill(const SHmsLightMapCacheKey& key, const CHmsLightMapParam& param, EHmsLightMapQuality quality,
+              std::span<const SHmsLightMapReceiver> blocks);
+    // The solid time is when the newest solid of the scene was written. The error names the first difference.
+    bool IsValid(const SHmsLightMapCacheKey& key, EHmsLightMapQuality quality, u64 solidTime,
+                 const CHmsLightMapParam* param, CFastString* error = nullptr) const;
+    bool IsValidIgnoringBump(SHmsLightMapCacheKey key, EHmsLightMapQuality quality, u64 solidTime,
+                             const CHmsLightMapParam* param, CFastString* error = nullptr) const;
+
+    SHmsLightMapCacheKey Key;
+    u32 Version = 1;
+    EHmsLightMapQuality Quality = EHmsLightMapQuality::Default;
+    u64 TimeWriteMostRecentSolid = 0;
+
+    // Where the blocks lie.
+    u32 SortMode = 0, AllocModeT3 = 0;
+    s32 AllocMode = 0;
+    CFastBuffer<SHmsLightMapCacheMap> Maps;
+    CFastBuffer<float> TotalLmSurfaceMeters; // one value; none from the oldest allocator
+    u32 MapSize = 2048;
+    SHmsLightMapMapping Mapping;
+
+    // As in the parameters and their mood.
+    bool AmbDirOccAsRedGreen = false, IsOnlyIndirectDir0 = false, IsSpriteLDirInAlpha = false;
+    u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
+    float LAmbOccPower = 2, LDirOccPower = 2;
+    float MaxHDR = 0; // 0 without HDR
+    u32 BumpNorm = 0, CompressMode = 0;
+    u32 BumpDirNotCanFlipU = 1; // the directions follow an older convention
+};
+
+// The same for the spherical harmonics of the light probes.
+class CHmsLightMapCacheSH : public CMwNod {
+    MW_CLASS(CHmsLightMapCacheSH, CMwNod)
+
+    bool IsValid(const CHmsLightMapAllocT3* allocator, CFastString* error = nullptr) const;
+
+    float WantedTexelByMeter = 16, TotalLmSurfaceMeter = 0;
+    u32 TileEdge = 0;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/nod.h"
+
+// How renderers turn the texels of any light map into light: the mood that was made or loaded last has set it.
+struct SHmsLightMapShadeConstants {
+    float Scale = 1, Param = 1;
+    float Bypass = 0; // 1 when the light map is to have no effect
+    float Offset = 0;
+    float MaxHDR = 0;
+
+    bool operator==(const SHmsLightMapShadeConstants&) const = default;
+};
+
+// The values of a light map that go with the time of day and the weather.
+class CHmsLightMapMood : public CMwNod {
+    MW_CLASS(CHmsLightMapMood, CMwNod)
+
+    CHmsLightMapMood() { PublishShadeConstants(); }
+    void OnArchiveRead() override { PublishShadeConstants(); }
+
+    void PublishShadeConstants() const;
+    static inline SHmsLightMapShadeConstants s_ShadeConstants;
+
+    float LAmbOccPower = 2, LDirOccPower = 2;
+    float ShadeOffset = 0.35f, ShadeTop = 1; // what the darkest and the brightest texel give
+    float ShadeParam = 1;
+    bool ShadeBypass = false;
+    float MaxHDR = 3;
+    float BounceScale = 1;
+    float PeelValue = 1; // the sky's share in indirect light
+    bool PeelSwitch = true;
+    float AuxValue0 = 1, AuxValue1 = 0, AuxValue2 = 0; // only carried along
+};

@@ -1,0 +1,37 @@
+#include "hms/lightmap/param.h"
+
+#include "plug/shading/load_parameters.h"
+
+MW_CLASS_TABLE(CHmsLightMapParam) = {
+    .ClassId = 0x0602B000,
+    .Factory = MwNew<CHmsLightMapParam>,
+};
+
+void CHmsLightMapParam::SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& target,
+                                              bool threeDirTargets, bool withLightIndex)
+{
+    CPlugParameterReader parameters(source, target);
+    IsNight = parameters.ReadId("IsNight") != 0;
+    IsBump = true;
+    SkipTyTz = !threeDirTargets || parameters.ReadId("Skip_PreLightGenTyTz") != 0;
+    ComputeLightIndex = withLightIndex && parameters.ReadId("Skip_LightIndex") == 0;
+
+    // A single target has room for the sky and the sun by day, or for the lamps by night.
+    AmbDirOccAsRedGreen = !threeDirTargets && !IsNight;
+    const bool isLitByLamps = !threeDirTargets && IsNight;
+    LAmbQ = isLitByLamps ? 1 : 256;
+    LDirQ = isLitByLamps ? 25 : 64;
+    LPntQ = AmbDirOccAsRedGreen ? 1 : 25;
+}
+
+bool CHmsLightMapParam::IsOnlyIndirectDir0() const
+{
+    return OnlyIndirectDir0Mode == kAlways || (OnlyIndirectDir0Mode == kByDay && !IsNight);
+}
+
+u32 CHmsLightMapParam::GetAmbientSampleCount(EHmsLightMapQuality quality) const
+{
+    using enum EHmsLightMapQuality;
+    if (quality == VeryFast) return 1;
+    return quality >= Default && quality <= Ultra ? LAmbQ : (LAmbQ + 1) / 2;
+}
