@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "hms/geom_batch_set.h"
 #include "hms/item.h"
+#include "hms/lightmap/probe_partition.h"
 #include "hms/mgr_vis_dyna.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/render_uses.h"

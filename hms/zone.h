@@ -9,6 +9,7 @@
 #include "hms/visual_id.h"
 #include "system/fid_parameters.h"
 
+class CHmsLightProbePartition;
 class CHmsParticleNode;
 class CHmsZoneVPacker;
 class SHmsGeomBatchSet;
@@ -44,6 +45,7 @@ class CHmsZone : public CMwNod {
     std::vector<CHmsCorpus*> GetStaticCorpora();
 
     CHmsMgrVisDyna& GetMgrVisDyna();
+    CHmsLightProbePartition& GetLightProbePartition();
     void SetParticleNode(CHmsParticleNode* node); // not one of another zone
     CHmsParticleNode* GetParticleNode() const;
 
@@ -119,6 +121,7 @@ private:
 
     std::unique_ptr<CHmsZoneVPacker> m_VertexPacker;
     std::unique_ptr<CHmsMgrVisDyna> m_MgrVisDyna;
+    std::unique_ptr<CHmsLightProbePartition> m_LightProbePartition;
     std::unique_ptr<SHmsGeomBatchSet> m_GeomBatches;
     CMwNodRef<CHmsParticleNode> m_ParticleNode;
 

@@ -1,6 +1,7 @@
-// What a zone makes when it is first asked for: the packer of its scenery, its moving models, its batches.
+// What a zone makes when it is first asked for: the packer of its scenery, its moving models, probes and batches.
 #include "hms/geom_batch_set.h"
 #include "hms/item.h"
+#include "hms/lightmap/probe_partition.h"
 #include "hms/mgr_vis_dyna.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/particle_node.h"
@@ -56,6 +57,12 @@ CHmsMgrVisDyna& CHmsZone::GetMgrVisDyna()
 {
     if (!m_MgrVisDyna) m_MgrVisDyna = std::make_unique<CHmsMgrVisDyna>(*this, GetVisionViewport(0));
     return *m_MgrVisDyna;
+}
+
+CHmsLightProbePartition& CHmsZone::GetLightProbePartition()
+{
+    if (!m_LightProbePartition) m_LightProbePartition = std::make_unique<CHmsLightProbePartition>(*this);
+    return *m_LightProbePartition;
 }
 
 void CHmsZone::SetParticleNode(CHmsParticleNode* node)

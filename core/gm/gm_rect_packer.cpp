@@ -1,49 +1,8 @@
 #include "core/gm/gm_rect_packer.h"
 
+#include "core/gm/gm_rect_pack_tree.h"
+
 #include <algorithm>
-#include <optional>
-
-namespace {
-
-// An area that is cut into ever smaller free parts.
-class CPackingArea {
-public:
-    CPackingArea(GmVec2 size, float margin) : m_Free{ { {}, size } }, m_Margin(margin) {}
-
-    // The lower left corner of the rectangle in the first part that has room for it.
-    std::optional<GmVec2> Insert(GmVec2 size)
-    {
-        for (auto part = m_Free.begin(); part != m_Free.end(); ++part) {
-            const auto [corner, room] = *part;
-            const GmVec2 margin{ corner.x > 0 ? m_Margin : 0, corner.y > 0 ? m_Margin : 0 };
-            const GmVec2 taken = size + margin, left = room - taken;
-            if (left.x < 0 || left.y < 0) continue;
-
-            // The larger rest is cut off first, and so comes last.
-            SPart right{ { corner.x + taken.x, corner.y }, { left.x, taken.y } };
-            SPart above{ { corner.x, corner.y + taken.y }, { taken.x, left.y } };
-            const bool isRightLarger = left.x > left.y;
-            if (isRightLarger)
-                right.Size.y = room.y;
-            else
-                above.Size.x = room.x;
-            part = m_Free.erase(part);
-            for (const SPart& rest : { isRightLarger ? right : above, isRightLarger ? above : right })
-                if (rest.Size.x > 0 && rest.Size.y > 0) part = m_Free.insert(part, rest);
-            return corner + margin;
-        }
-        return {};
-    }
-
-private:
-    struct SPart {
-        GmVec2 Corner, Size;
-    };
-    std::vector<SPart> m_Free;
-    const float m_Margin;
-};
-
-} // namespace
 
 std::vector<GmIso3> GmRectPacker::Pack() const
 {
@@ -63,13 +22,13 @@ std::vector<GmIso3> GmRectPacker::Pack() const
 
     const GmRect& largest = Rects[order[0]];
     const auto packInto = [&](GmVec2 size) {
-        CPackingArea area(size, Margin);
+        SRectPackTree<float> tree(size.x, size.y, Margin);
         return std::ranges::all_of(order, [&](size_t i) {
-            const std::optional<GmVec2> corner = area.Insert(Rects[i].GetSize());
-            if (corner)
-                placements[i].Transl =
-                    *corner - GmVec2{ Rects[i].XMin, Rects[i].YMin } + GmVec2{ largest.XMin, largest.YMin };
-            return corner.has_value();
+            const GmRect& rect = Rects[i];
+            const auto place = tree.Add(rect.GetSize().x, rect.GetSize().y);
+            if (place)
+                placements[i].Transl = { place->X - rect.XMin + largest.XMin, place->Y - rect.YMin + largest.YMin };
+            return place.has_value();
         });
     };
     // In the shape of the largest, and at first with no room to spare.

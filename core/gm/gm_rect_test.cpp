@@ -1,3 +1,4 @@
+#include "core/gm/gm_rect_pack_tree.h"
 #include "core/gm/gm_rect_packer.h"
 #include "core/gm/gm_rect_tree.h"
 
@@ -40,6 +41,18 @@ TEST(RectTree, FindsWhatAPlainLoopFinds)
     }
     EXPECT_TRUE(GmRectContainsPoint({ 0, 0, 2, 2 }, { 1, 1 }));
     EXPECT_FALSE(GmRectContainsPoint({ 0, 0, 2, 2 }, { 2, 1 }));
+}
+
+TEST(RectPackTree, FillsItsArea)
+{
+    SRectPackTree<u32> tree(8, 4);
+    const SRectPackTree<u32>::SRect places[] = { { 0, 0, 2, 3 }, { 0, 3, 1, 1 }, { 2, 0, 6, 4 }, { 1, 3, 1, 1 } };
+    for (const auto& [x, y, width, height] : places) {
+        const auto place = tree.Add(width, height);
+        ASSERT_TRUE(place);
+        EXPECT_EQ(std::pair(place->X, place->Y), std::pair(x, y));
+    }
+    EXPECT_FALSE(tree.Add(1, 1));
 }
 
 TEST(RectPacker, EqualSquaresFillASquareFromTheLast)

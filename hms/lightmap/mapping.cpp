@@ -72,20 +72,6 @@ template <class T> std::vector<T> Sorted(const std::vector<T>& items)
     return sorted;
 }
 
-GmRect GetSolidRect(const SPlugPreLight* preLight, EHmsLightMapSet set)
-{
-    if (!preLight) return { 0, 0, 1, 1 };
-    const auto& [min, max] = set == EHmsLightMapSet::First ? preLight->Used : preLight->Reserved;
-    return { min.x, min.y, max.x, max.y };
-}
-
-float GetArea(const SPlugPreLight* preLight)
-{
-    if (!preLight) return 0;
-    const GmVec2 size = preLight->Used.Max - preLight->Used.Min;
-    return preLight->UnitsPerUv * preLight->UnitsPerUv * size.y * size.x;
-}
-
 struct SPlaced {
     SPosition Position;
     float Area;
@@ -96,7 +82,7 @@ std::vector<SPlaced> Place(std::span<const SHmsLightMapReceiver> receivers, cons
 {
     std::vector<SPlaced> placed;
     for (const SHmsLightMapReceiver& receiver : receivers)
-        placed.push_back({ quantiser.Quantise(receiver.Position), GetArea(receiver.PreLight), &receiver });
+        placed.push_back({ quantiser.Quantise(receiver.Position), receiver.GetArea(), &receiver });
     return Sorted(placed);
 }
 
@@ -153,6 +139,20 @@ void DoColumns(CClassicArchive& archive, std::vector<SEntry>& entries, u32 count
 
 } // namespace
 
+GmRect SHmsLightMapReceiver::GetSolidRect(EHmsLightMapSet set) const
+{
+    if (!PreLight) return { 0, 0, 1, 1 };
+    const auto& [min, max] = set == EHmsLightMapSet::First ? PreLight->Used : PreLight->Reserved;
+    return { min.x, min.y, max.x, max.y };
+}
+
+float SHmsLightMapReceiver::GetArea() const
+{
+    if (!PreLight) return 0;
+    const GmVec2 size = PreLight->Used.Max - PreLight->Used.Min;
+    return PreLight->UnitsPerUv * PreLight->UnitsPerUv * size.y * size.x;
+}
+
 void SHmsLightMapMapping::Build(std::span<const SHmsLightMapReceiver> receivers, SHmsAtlasSize atlas)
 {
     if (receivers.empty()) return;
@@ -179,7 +179,7 @@ bool SHmsLightMapMapping::Apply(std::span<const SHmsLightMapReceiver> receivers,
     const auto assign = [&](const SPlaced& placed, const SEntry& entry) {
         CHmsSolidVisCst_Static& constants = *placed.Receiver->Constants;
         constants.LightMapRect = { entry.RectPosition[0], entry.RectPosition[1], entry.RectSize[0], entry.RectSize[1] };
-        constants.SetLightMapTransformFromRect(Atlas, GetSolidRect(placed.Receiver->PreLight, set), set);
+        constants.SetLightMapTransformFromRect(Atlas, placed.Receiver->GetSolidRect(set), set);
     };
     const SQuantiser quantiser(BoxMin, BoxMax);
     const std::vector<SEntry> entries = Version >= kVersionSorted ? Entries : Sorted(Entries);

@@ -7,6 +7,9 @@ struct SPlugPreLight;
 
 // A corpus that gets baked light.
 struct SHmsLightMapReceiver {
+    GmRect GetSolidRect(EHmsLightMapSet set) const; // what its solid uses of those coordinates
+    float GetArea() const;                          // of the first, in square metres
+
     CHmsSolidVisCst_Static* Constants;
     const SPlugPreLight* PreLight; // of its solid, which may have none
     GmVec3 Position;

@@ -2,10 +2,10 @@
 
 #include "core/archive.h"
 #include "core/gm/gm_random.h"
+#include "core/gm/gm_rect_pack_tree.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_gen.h"
-#include "plug/file/rect_pack_tree.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
@@ -58,9 +58,9 @@ static bool PlaceSprites(std::vector<CPlugBitmapAtlas::SSprite>& sprites, u32 wi
     std::vector<CPlugBitmapAtlas::SSprite*> largestFirst;
     for (auto& sprite : sprites) largestFirst.push_back(&sprite);
     std::ranges::stable_sort(largestFirst, std::greater(), [](auto* each) { return each->Width * each->Height; });
-    SRectPackTree tree(width, height);
+    SRectPackTree<u32> tree(width, height);
     return std::ranges::all_of(largestFirst, [&](auto* sprite) {
-        const std::optional<SRectPackTree::SRect> place = tree.Add(sprite->Width, sprite->Height);
+        const auto place = tree.Add(sprite->Width, sprite->Height);
         if (place) sprite->X = place->X, sprite->Y = place->Y;
         return place.has_value();
     });

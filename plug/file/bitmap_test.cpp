@@ -5,7 +5,6 @@
 #include "plug/file/block_compression.h"
 #include "plug/file/file_gen.h"
 #include "plug/file/pixel_request.h"
-#include "plug/file/rect_pack_tree.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 
@@ -122,16 +121,4 @@ TEST(BitmapAtlas, PicksAmongTheSpritesOfAGroup)
     EXPECT_EQ(picked, (std::set<u32>{ 1, 3 }));
     EXPECT_EQ(atlas.PickCell(CMwId("Spark")), 2u);
     EXPECT_EQ(atlas.PickCell(CMwId("Snow")), 0u);
-}
-
-TEST(RectPackTree, FillsItsArea)
-{
-    SRectPackTree tree(8, 4);
-    const SRectPackTree::SRect places[] = { { 0, 0, 2, 3 }, { 0, 3, 1, 1 }, { 2, 0, 6, 4 }, { 1, 3, 1, 1 } };
-    for (const auto& [x, y, width, height] : places) {
-        const auto place = tree.Add(width, height);
-        ASSERT_TRUE(place);
-        EXPECT_EQ(std::pair(place->X, place->Y), std::pair(x, y));
-    }
-    EXPECT_FALSE(tree.Add(1, 1));
 }

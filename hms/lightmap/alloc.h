@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod.h"
+
+#include <array>
+
+// Cuts an atlas into a regular grid, with a cell for each block.
+class CHmsLightMapAlloc : public CMwNod {
+    MW_CLASS(CHmsLightMapAlloc, CMwNod)
+
+    void Init(u32 blockCount, u32 size, u32 outsideX = 0, u32 outsideY = 0);
+    u32 GetAlignShift() const; // cells start at multiples of that power of two
+
+    u32 Width = 2048, Height = 2048; // in texels
+    u32 Cols = 0, Rows = 0;
+    u32 UsedBlockCount = 0; // counted by the light map
+    std::array<u32, 2> OutsideBlockCount{};
+    CFastBuffer<u32> CellX, CellW; // of each column
+    CFastBuffer<u32> CellY, CellH; // of each row
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+#include <span>
+
+class CHmsZone;
+
+// Spreads light probes over a zone: one for each cell of a grid, and one for a whole region where all cells are open.
+class CHmsLightProbePartition : public CMwNod {
+    MW_CLASS(CHmsLightProbePartition, CMwNod)
+
+    struct SDescription {
+        GmNat3 Counts;
+        GmVec3 CellSize, Origin;
+    };
+    // What occupies a cell. Any other number gives it a probe of its own, in its middle.
+    enum EKind : u8 { kEmpty, kOpen, kRaised };
+    // A cell holds the index of its probe or, as long as it has none, the marker and its kind.
+    static constexpr u32 kMarker = 0x80000000;
+
+    struct SLevel {
+        u32& At(GmNat3 cell) { return Cells[(cell.z * Counts.y + cell.y) * Counts.x + cell.x]; }
+
+        GmNat3 Counts;
+        GmVec3 CellSize;
+        GmNat3 Ratio{ 1, 1, 1 }, Span{ 1, 1, 1 }; // a cell in those of the next finer level, and of the finest
+        std::vector<u32> Cells = {};
+    };
+    struct SProbe {
+        GmVec3 Position;
+        u32 Flags; // a bit for each open face (+x, -x, +y ...), then the three sizes of its cell in 8 bits each
+        std::array<u8, 3> Corner; // like the sizes in cells of the finest level
+    };
+    // A column of cells against a wall, and the direction in which that lies.
+    struct SSide {
+        u32 x, yFrom, yTo, z;
+        s32 DirX, DirZ;
+    };
+
+    explicit CHmsLightProbePartition(CHmsZone& zone) : Zone(zone) {}
+
+    bool Setup(const SDescription& description);      // false, and no cells, unless each count is from 1 to 256
+    bool BuildProbes(std::span<const u8> occupancy);  // false unless there is a kind for each cell; x runs fastest
+    void AddSideProbes(std::span<const SSide> sides); // but for those outside the grid
+    void SetShOrder(u32 order);                       // makes room for the light of the probes there are
+
+    CHmsZone& Zone;
+    GmVec3 Origin;
+    std::vector<SLevel> Levels; // from the described grid to a single cell
+    std::vector<SProbe> Probes;
+    u32 ShOrder = 3;
+    std::vector<GmVec3> ShCoefs; // ShOrder squared colours for each probe
+
+private:
+    void PlaceProbes(SLevel& level);
+    u32 AddProbe(const SLevel& level, GmVec3 inCells, u32 closedFaces, GmNat3 corner, GmNat3 size);
+};
