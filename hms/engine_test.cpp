@@ -33,11 +33,13 @@ TEST(HmsEngine, CreatesItsClassesById)
         { 0x06018000, "CHmsPicker" },
         { 0x0601D000, "CHmsConfig" },
         { 0x06020000, "CHmsItemShadow" },
+        { 0x06022000, "CHmsLightMapCache" },
         { 0x06023000, "CHmsLightMapMood" },
         { 0x06024000, "CHmsLightMapAlloc" },
         { 0x06025000, "CHmsCorpus2d", "CHmsCorpus" },
         { 0x06026000, "CHmsAmbientOcc" },
         { 0x06027000, "CHmsLightProbeGrid" },
+        { 0x06028000, "CHmsLightMapCacheSH" },
         { 0x06029000, "CHmsDynaZone", "CMwNod", false },
         { 0x0602A000, "CHmsCollZone", "CMwNod", false },
         { 0x0602B000, "CHmsLightMapParam" },
@@ -45,6 +47,7 @@ TEST(HmsEngine, CreatesItsClassesById)
         { 0x0602D000, "CHmsDecalArray" },
         { 0x0602E000, "CHmsLightProbePartition", "CMwNod", false },
         { 0x0602F000, "CHmsMgrVisEnvMap", "CMwNod", false },
+        { 0x06030000, "CHmsLightMapCacheSmallTest", "CMwNod", false },
         { 0x06032000, "CHmsMgrVisDynaDecal2d", "CMwNod", false },
     };
     const CLogCapture quiet;

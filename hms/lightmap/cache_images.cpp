@@ -1,0 +1,238 @@
+#include "hms/lightmap/cache_images.h"
+
+#include "core/gm/gm_color.h"
+#include "core/gm/gm_real.h"
+#include "hms/lightmap/mapping.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/block_compression.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace {
+
+using STexel = std::array<u8, 4>;        // blue, green, red, alpha
+using SRealTexel = std::array<float, 4>; // red, green, blue, alpha
+
+constexpr u32 kSpriteOversampling = 3;
+
+u8 ToByte(float value) { return u8(ClampReal(value, 0, 1) * 255); }
+STexel GetTexel(const CPlugFileImg& image, u32 x, u32 y) { return std::bit_cast<STexel>(image.GetPixel(x, y)); }
+void SetTexel(CPlugFileImg& image, u32 x, u32 y, STexel texel) { image.SetPixel(x, y, std::bit_cast<u32>(texel)); }
+
+CMwNodRef<CPlugFileImg> NewImageLike(const CPlugFileImg& model, const SPlugImgLayout& layout,
+                                     std::vector<u8> pixels = {})
+{
+    CMwNodRef<CPlugFileImg> image(new CPlugFileImg);
+    image->SetPixels(layout, std::move(pixels));
+    image->IsTopFirst = model.IsTopFirst;
+    return image;
+}
+
+bool HoldsRealTexels(const CPlugFileImg& image)
+{
+    const SPlugImgLayout& layout = image.Layout();
+    return image.IsInSystemMemory() && layout.NbComp == 4 &&
+           (layout.Format == EPlugImgFormat::Rgba16F || layout.Format == EPlugImgFormat::Rgba32F);
+}
+
+// What is infinite or no number counts as no light.
+float HalfToFiniteReal(u16 half)
+{
+    const int exponent = half >> 10 & 31, mantissa = half & 0x3FF;
+    if (exponent == 31) return 0;
+    const float size = std::ldexp(float(exponent ? mantissa | 0x400 : mantissa), std::max(exponent, 1) - 25);
+    return half & 0x8000 ? -size : size;
+}
+
+SRealTexel GetRealTexel(const CPlugFileImg& image, u32 x, u32 y)
+{
+    const u8* const row = &image.Pixels()[size_t(y) * image.Mips()[0].Pitch];
+    SRealTexel texel;
+    if (image.Layout().Format == EPlugImgFormat::Rgba32F) {
+        std::memcpy(&texel, row + x * sizeof texel, sizeof texel);
+        std::ranges::replace_if(
+            texel, [](float value) { return !IsRealValid(value); }, 0.f);
+    } else {
+        std::array<u16, 4> halves;
+        std::memcpy(&halves, row + x * sizeof halves, sizeof halves);
+        std::ranges::transform(halves, texel.begin(), HalfToFiniteReal);
+    }
+    return texel;
+}
+
+// Of the image's first rows and columns.
+CMwNodRef<CPlugFileImg> RealsToSrgb(const CPlugFileImg& reals, u32 width, u32 height, float white)
+{
+    // The curve itself ends a hair below 1.
+    const auto toSrgb = [&](float value) { return value >= white ? u8(255) : ToByte(LinearToSrgb(value / white)); };
+    const auto image = NewImageLike(reals, { EPlugImgFormat::Bgra, 4, width, height });
+    for (u32 y = 0; y < height; ++y)
+        for (u32 x = 0; x < width; ++x) {
+            const auto [red, green, blue, alpha] = GetRealTexel(reals, x, y);
+            SetTexel(*image, x, y, { toSrgb(blue), toSrgb(green), toSrgb(red), ToByte(alpha) });
+        }
+    return image;
+}
+
+CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image)
+{
+    if (HoldsRealTexels(image)) return RealsToSrgb(image, image.Layout().Width, image.Layout().Height, 1);
+    const CMwNodRef<CPlugFileImg> copy(new CPlugFileImg);
+    return DecodeToBgra(image, *copy) ? copy : nullptr;
+}
+
+// Texels along one axis.
+struct SRange {
+    u32 Begin, End;
+};
+
+STexel GetMean(const CPlugFileImg& image, SRange columns, SRange rows)
+{
+    std::array<u64, 4> sums{};
+    for (u32 y = rows.Begin; y < rows.End; ++y)
+        for (u32 x = columns.Begin; x < columns.End; ++x)
+            for (u32 i = 0; u8 channel : GetTexel(image, x, y)) sums[i++] += channel;
+    const u64 count = u64(columns.End - columns.Begin) * (rows.End - rows.Begin);
+    STexel mean;
+    for (u32 i = 0; i < mean.size(); ++i) mean[i] = u8((sums[i] + count / 2) / count);
+    return mean;
+}
+
+// Calls the function with the place of each texel that a block touches; files may claim blocks outside the atlas.
+template <class F>
+void ForTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping& mapping, size_t block, const F& visit)
+{
+    const auto along = [&entry = mapping.Entries[block]](u32 axis, u32 imageSize, u32 atlasSize) {
+        const u32 first = entry.RectPosition[axis], last = first + entry.RectSize[axis];
+        return SRange{ imageSize * first / atlasSize, std::min(imageSize * last / atlasSize + 1, imageSize) };
+    };
+    const SRange columns = along(0, image.Layout().Width, mapping.Atlas.Width);
+    const SRange rows = along(1, image.Layout().Height, mapping.Atlas.Height);
+    for (u32 y = rows.Begin; y < rows.End; ++y)
+        for (u32 x = columns.Begin; x < columns.End; ++x) visit(x, y);
+}
+
+template <class F>
+void ConvertBlock(CPlugFileImg& image, const SHmsLightMapMapping& mapping, size_t block, const F& convert)
+{
+    if (mapping.Bytes[block] == 0 || mapping.Bytes[block] == 255) return;
+    ForTexelsOfBlock(image, mapping, block, [&](u32 x, u32 y) {
+        const auto [blue, green, red, alpha] = GetTexel(image, x, y);
+        SetTexel(image, x, y, { convert(blue), convert(green), convert(red), alpha });
+    });
+}
+
+float GetBrightness(const CPlugFileImg& image, u32 x, u32 y)
+{
+    const STexel texel = GetTexel(image, x, y);
+    return float(texel[0] + texel[1] + texel[2]) / (3 * 255);
+}
+
+CMwNodRef<CPlugFileImg> CopyTargetResized(const CPlugBitmap* target)
+{
+    const CPlugFileImg* const image = target ? target->Image.Get() : nullptr;
+    if (!image || std::min(image->Layout().Width, image->Layout().Height) < kSmallLightMapSize) return nullptr;
+    return CopyImageResized(*image, kSmallLightMapSize);
+}
+
+} // namespace
+
+CMwNodRef<CPlugFileImg> CopyImageResized(const CPlugFileImg& image, u32 size)
+{
+    const CMwNodRef<CPlugFileImg> source = CopyAsBgra(image);
+    if (!source) return nullptr;
+    const SPlugImgLayout& from = source->Layout();
+    if (from.Width == size && from.Height == size && from.MipCount == 1) return source;
+    const auto covered = [size](u32 i, u32 side) {
+        return SRange{ i * side / size, std::max((i + 1) * side / size, i * side / size + 1) };
+    };
+    const auto copy = NewImageLike(image, { EPlugImgFormat::Bgra, from.NbComp, size, size });
+    for (u32 y = 0; y < size; ++y)
+        for (u32 x = 0; x < size; ++x)
+            SetTexel(*copy, x, y, GetMean(*source, covered(x, from.Width), covered(y, from.Height)));
+    return copy;
+}
+
+void NormaliseBlocks(CPlugFileImg& image, SHmsLightMapMapping& mapping)
+{
+    mapping.Bytes.assign(mapping.IsUsable() ? mapping.Entries.size() : 0, 0);
+    for (size_t block = 0; block < mapping.Bytes.size(); ++block) {
+        u8& brightest = mapping.Bytes[block];
+        ForTexelsOfBlock(image, mapping, block, [&](u32 x, u32 y) {
+            const STexel texel = GetTexel(image, x, y);
+            brightest = std::max({ brightest, texel[0], texel[1], texel[2] });
+        });
+        ConvertBlock(image, mapping, block, [&](u8 channel) { return u8(channel * 255 / brightest); });
+    }
+}
+
+void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping)
+{
+    if (!mapping.IsUsable()) return;
+    for (size_t block = 0; block < std::min(mapping.Entries.size(), mapping.Bytes.size()); ++block)
+        ConvertBlock(image, mapping, block,
+                     [&](u8 channel) { return u8((channel * mapping.Bytes[block] + 127) / 255); });
+}
+
+CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference)
+{
+    constexpr u32 kSize = kSmallLightMapSize, kDirectionCount = 3;
+    const CMwNodRef<CPlugFileImg> whole = CopyImageResized(reference, kSize);
+    if (!whole) return nullptr;
+    const auto ratios = NewImageLike(reference, { EPlugImgFormat::Bgra, kDirectionCount, kSize, kSize });
+    for (u32 direction = 0; direction < kDirectionCount && direction < targets.size(); ++direction) {
+        const CMwNodRef<CPlugFileImg> part = CopyTargetResized(targets[direction].Get());
+        if (!part) break;
+        for (u32 y = 0; y < kSize; ++y)
+            for (u32 x = 0; x < kSize; ++x) {
+                const float light = GetBrightness(*whole, x, y);
+                const float ratio = light > 0.001f ? GetBrightness(*part, x, y) / light : 1;
+                STexel texel = GetTexel(*ratios, x, y);
+                texel[2 - direction] = ToByte(ratio / kDirectionCount);
+                SetTexel(*ratios, x, y, texel);
+            }
+    }
+    return ratios;
+}
+
+SHmsPackedSprites PackSprites(const CPlugFileImg& image)
+{
+    const u32 width = image.Layout().Width / kSpriteOversampling, height = image.Layout().Height / kSpriteOversampling;
+    if (!HoldsRealTexels(image) || width == 0 || height == 0) return {};
+    float brightest = 0.01f;
+    for (u32 y = 0; y < height; ++y)
+        for (u32 x = 0; x < width; ++x) {
+            const SRealTexel texel = GetRealTexel(image, x, y);
+            brightest = std::max({ brightest, texel[0], texel[1], texel[2] });
+        }
+    return { RealsToSrgb(image, width, height, brightest), brightest };
+}
+
+CMwNodRef<CPlugFileImg> UnpackSprites(const SHmsPackedSprites& packed)
+{
+    const u32 width = packed.Image->Layout().Width, height = packed.Image->Layout().Height;
+    const SPlugImgLayout layout{ EPlugImgFormat::Rgba16F, 4, width * kSpriteOversampling,
+                                 height * kSpriteOversampling };
+    if (!layout.IsValid()) return nullptr;
+    const auto toHalf = [&](u8 channel) { return FloatToHalf(SrgbByteToLinear(channel) * packed.Scale); };
+    std::vector<u8> pixels(layout.ByteCount());
+    for (u32 y = 0; y < height; ++y)
+        for (u32 x = 0; x < width; ++x) {
+            const auto [blue, green, red, alpha] = GetTexel(*packed.Image, x, y);
+            const u16 halves[] = { toHalf(red), toHalf(green), toHalf(blue), FloatToHalf(float(alpha) / 255) };
+            std::memcpy(&pixels[(size_t(y) * layout.Width + x) * sizeof halves], halves, sizeof halves);
+        }
+    return NewImageLike(*packed.Image, layout, std::move(pixels));
+}
+
+bool ShowImage(CPlugBitmap& bitmap, CMwNodRef<CPlugFileImg> image)
+{
+    if (!image) return false;
+    bitmap.Flags.WantMipMapping = image->Layout().MipCount > 1;
+    bitmap.Flags.IsImageFromFile = false;
+    bitmap.SetImage(std::move(image));
+    bitmap.SetChanged();
+    return true;
+}

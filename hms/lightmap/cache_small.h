@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hms/lightmap/cache.h"
+
+// The light maps that a map carries in its own file, for machines that have not computed them: small and lossy.
+struct SHmsLightMapCacheSmall {
+    enum EDiffuseFormat : u32 { kJpeg = 2, kNormalisedWebP = 5 }; // other numbers mean JPEG too
+
+    bool IsEmpty() const { return !Cache || Diffuse.empty() || Bump.empty(); }
+    bool IsValid(const SHmsLightMapCacheKey& key, EHmsLightMapQuality quality, u64 solidTime,
+                 const CHmsLightMapParam* param, CFastString* error = nullptr) const;
+    bool CheckDiffuseFormat(CFastString* error = nullptr) const; // whether it is as good as a new one would be
+    void Archive(CClassicArchive& archive);
+
+    void Clear();
+    void SetCache(CHmsLightMapCache* cache); // before the images; none clears all
+
+    // These need codecs (SImageCodecHooks). Without them they fail, and leave no bytes or the bitmap as it was.
+    bool SetDiffuseWebP(const CPlugFileImg& image);
+    bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
+    bool SetSprite(const CPlugFileImg* hdrImage); // none: the map has no sprites
+    bool DecodeDiffuse(CPlugBitmap& bitmap) const;
+    bool DecodeBump(CPlugBitmap& bitmap) const;
+    bool DecodeSprite(CPlugBitmap& bitmap) const;
+
+    CMwNodRef<CHmsLightMapCache> Cache;
+    CFastBuffer<u8> Diffuse, Bump, Sprite;   // encoded
+    u32 DiffuseQuality = 0, BumpQuality = 0; // in percent
+    EDiffuseFormat DiffuseFormat = kNormalisedWebP;
+    SHmsAtlasSize DiffuseSize, BumpSize, SpriteSize;
+    float SpriteScale = 0; // the sprites' colours were divided by it
+    bool IsFilled = false; // not merely read
+    u32 ByteSize = 0;      // in the file last read or written
+
+private:
+    void ReadUncompressed(CClassicArchive& archive, u32 version);
+    void DoCompressedPart(CClassicArchive& archive, u32 version);
+    void DoSprite(CClassicArchive& archive);
+};

@@ -1,0 +1,242 @@
+#include "hms/lightmap/cache_small.h"
+
+#include "core/archive_fields.h"
+#include "core/compress.h"
+#include "hms/lightmap/alloc_t3.h"
+#include "hms/lightmap/cache_small_tuning.h"
+#include "hms/lightmap/param.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/image_codecs.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+namespace {
+
+using SBytes = CFastBuffer<u8>;
+constexpr EHmsLightMapQuality kQuality = EHmsLightMapQuality::Default;
+
+// Stands in for one codec while it lives: the layout, then the pixels as they are.
+class CPlainCodec {
+public:
+    explicit CPlainCodec(EImageCodec codec) : m_Hooks(SImageCodecHooks::Of(codec)) { m_Hooks = { Encode, Decode }; }
+    ~CPlainCodec() { m_Hooks = {}; }
+
+    static std::vector<u8> Encode(const CPlugFileImg& image, u32)
+    {
+        std::vector<u8> bytes(sizeof(SPlugImgLayout));
+        std::memcpy(bytes.data(), &image.Layout(), bytes.size());
+        bytes.insert(bytes.end(), image.Pixels().begin(), image.Pixels().end());
+        return bytes;
+    }
+    static CMwNodRef<CPlugFileImg> Decode(std::span<const u8> bytes)
+    {
+        SPlugImgLayout layout;
+        std::memcpy(static_cast<void*>(&layout), bytes.data(), sizeof layout);
+        CMwNodRef<CPlugFileImg> image(new CPlugFileImg);
+        image->SetPixels(layout, { bytes.begin() + sizeof layout, bytes.end() });
+        return image;
+    }
+
+private:
+    SImageCodecHooks& m_Hooks;
+};
+
+CMwNodRef<CPlugFileImg> Grey(u8 value, u32 size = 1024)
+{
+    CMwNodRef<CPlugFileImg> image(new CPlugFileImg);
+    image->SetPixels({ EPlugImgFormat::Bgra, 3, size, size }, std::vector<u8>(size * size * 3, value));
+    return image;
+}
+
+// Its first block covers texels 5 to 10 of a small image both ways; its second one runs out of the atlas.
+SHmsLightMapCacheSmall WithTwoBlocks()
+{
+    SHmsLightMapCacheSmall small;
+    small.SetCache(new CHmsLightMapCache);
+    small.Cache->Fill(small.Cache->Key, CHmsLightMapParam(), kQuality, {});
+    small.Cache->Mapping.Version = 3;
+    small.Cache->Mapping.Entries = { { {}, 0, { 11, 11 }, { 10, 10 } }, { {}, 0, { 2040, 2040 }, { 100, 100 } } };
+    return small;
+}
+
+template <class F> std::vector<u8> Written(const F& write)
+{
+    CClassicBufferMemory buffer;
+    CClassicArchive archive(buffer, CClassicArchive::Writes);
+    write(archive);
+    return buffer.Bytes;
+}
+
+SHmsLightMapCacheSmall Read(std::vector<u8> bytes)
+{
+    CClassicBufferMemory buffer(std::move(bytes));
+    CClassicArchive archive(buffer, CClassicArchive::Reads);
+    SHmsLightMapCacheSmall small;
+    small.Archive(archive);
+    EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
+    return small;
+}
+
+} // namespace
+
+TEST(LightMapCacheSmall, ReadsEachVersionAndWritesTheLast)
+{
+    CHmsLightMapCache cache;
+    cache.Key.ChallengeJointId = 42;
+    const auto stored = [&](u32 version) {
+        return Written([&](CClassicArchive& archive) {
+            DoFields(archive, version, 2u, u8(1), u8(2));
+            if (version >= 3) DoFields(archive, 1u, u8(3));
+            DoCompressedBlock(archive, 9, [&](CClassicArchive& block) {
+                cache.Archive(block);
+                DoFields(block, 85u);
+                if (version >= 3) DoFields(block, 512u, 256u, 128u, 64u, 40u);
+                if (version >= 4) DoFields(block, 5u);
+                DoFields(block, 1u, u8(4), 32u, 16u, 2.5f);
+            });
+        });
+    };
+    for (u32 version : { 2, 3, 4 }) {
+        SCOPED_TRACE(version);
+        SHmsLightMapCacheSmall small = Read(stored(version));
+        EXPECT_EQ(small.Cache->Key.ChallengeJointId, 42u);
+        EXPECT_EQ(small.IsEmpty(), version < 3);
+        EXPECT_EQ(small.DiffuseSize.Height, version < 3 ? 1024u : 256u);
+        EXPECT_EQ(small.DiffuseFormat, version < 4 ? 2u : 5u);
+        EXPECT_EQ(std::tuple(small.Sprite, small.SpriteSize.Height, small.SpriteScale),
+                  std::tuple(SBytes{ 4 }, 16u, 2.5f));
+    }
+
+    SHmsLightMapCacheSmall small = Read(stored(4));
+    const auto write = [&](CClassicArchive& archive) { small.Archive(archive); };
+    EXPECT_EQ(small.ByteSize, stored(4).size() - 8); // the two counts are left out
+    EXPECT_EQ(Written(write), stored(4));
+    small.Cache = nullptr;
+    EXPECT_EQ(Written(write), Hex("04 00 00 00  00 00 00 00  00 00 00 00"));
+    EXPECT_EQ(small.Diffuse, (SBytes{ 1, 2 }));
+    EXPECT_FALSE(Read(Written(write)).Cache);
+
+    // This kind of archive carries no nodes.
+    small = Read(
+        Written([](CClassicArchive& archive) { DoFields(archive, 1u, 1u, u8(1), 85u, 1u, u8(4), 32u, 16u, 2.5f); }));
+    EXPECT_EQ(std::tuple(small.DiffuseQuality, small.SpriteScale, small.ByteSize), std::tuple(85u, 2.5f, 202u));
+}
+
+TEST(LightMapCacheSmall, SaysWhyItDoesNotServe)
+{
+    SHmsLightMapCacheSmall small = WithTwoBlocks();
+    CHmsLightMapParam param;
+    param.OutsideBlockMode = 1;
+    SHmsLightMapCacheKey key; // without bump, unlike the cache's
+    const auto validity = [&] {
+        CFastString error;
+        return small.IsValid(key, kQuality, 0, &param, &error) && small.CheckDiffuseFormat(&error) ? "valid" : error;
+    };
+    small.Diffuse = { 1 };
+    EXPECT_EQ(validity(), "empty cache");
+    small.Bump = { 1 };
+    small.DiffuseQuality = 90;
+    EXPECT_EQ(validity(), "DiffuseWebp quality is not enough, we want 91% (90% was saved)");
+    small.DiffuseQuality = 91;
+    EXPECT_EQ(validity(), "valid");
+    small.DiffuseFormat = SHmsLightMapCacheSmall::kJpeg;
+    EXPECT_EQ(validity(), "Diffuse format has changed, we want 5% (2% was saved)");
+    param.AllocT3Sprite = std::make_unique<CHmsLightMapAllocT3>();
+    EXPECT_EQ(validity(), "missing or wrong sprite alloc");
+    key.ChallengeJointId = 1;
+    EXPECT_EQ(validity(), "ChallengeJointId has changed");
+}
+
+TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
+{
+    SHmsLightMapCacheSmall small = WithTwoBlocks();
+    const CMwNodRef<CPlugFileImg> image = Grey(17);
+    image->SetPixel(10, 10, 0x003300);
+    CPlugBitmap bitmap;
+    EXPECT_FALSE(small.SetDiffuseWebP(*image));
+    EXPECT_FALSE(small.DecodeDiffuse(bitmap));
+
+    const CPlainCodec codec(EImageCodec::WebP);
+    ASSERT_TRUE(small.SetDiffuseWebP(*image));
+    EXPECT_EQ(small.Cache->Mapping.Bytes, (SBytes{ 0x33, 17 }));
+    const CMwNodRef<CPlugFileImg> stored = CPlainCodec::Decode(small.Diffuse);
+    for (const auto& [at, rgb] :
+         { std::pair{ 4, 0x111111 }, { 5, 0x555555 }, { 10, 0x00FF00 }, { 11, 0x111111 }, { 1023, 0xFFFFFF } })
+        EXPECT_EQ(stored->GetPixel(at, at), 0xFF000000 | rgb) << at;
+    ASSERT_TRUE(small.DecodeDiffuse(bitmap));
+    EXPECT_TRUE(bitmap.Image->Pixels() == image->Pixels());
+}
+
+TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
+{
+    const CPlainCodec codec(EImageCodec::Jpeg);
+    const CMwNodRef<CPlugBitmap> targets[] = { new CPlugBitmap, new CPlugBitmap, new CPlugBitmap };
+    targets[0]->SetImage(Grey(150));
+    targets[1]->SetImage(Grey(50, 512)); // too small: the list ends here
+    targets[2]->SetImage(Grey(100));
+    const CMwNodRef<CPlugFileImg> reference = Grey(100);
+    reference->SetPixel(1, 0, 0);
+    SHmsLightMapCacheSmall small;
+    CPlugBitmap bitmap;
+    ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
+    EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // a half
+    EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, where there is no light to share
+}
+
+TEST(LightMapCacheSmall, SpritesKeepTheirRange)
+{
+    const CPlainCodec codec(EImageCodec::Png);
+    const u16 halves[7 * 3][4] = { { 0x4400, 0x3C00, 0, 0x3800 }, {}, { 0x5000 } }; // 4, 1, 0, 1/2; 32 is outside
+    CPlugFileImg image;
+    image.SetPixels({ EPlugImgFormat::Rgba16F, 4, 7, 3 }, { (const u8*)halves, (const u8*)halves + sizeof halves });
+    SHmsLightMapCacheSmall small;
+    ASSERT_TRUE(small.SetSprite(&image));
+    EXPECT_EQ(small.SpriteSize, (SHmsAtlasSize{ 2, 1 }));
+    EXPECT_EQ(small.SpriteScale, 4);
+    EXPECT_EQ(CPlainCodec::Decode(small.Sprite)->GetPixel(0, 0), 0x7FFF8800u);
+
+    CPlugBitmap bitmap;
+    ASSERT_TRUE(small.DecodeSprite(bitmap));
+    EXPECT_EQ(bitmap.Image->Layout(), (SPlugImgLayout{ EPlugImgFormat::Rgba16F, 4, 6, 3 }));
+    u16 first[4];
+    std::memcpy(first, bitmap.Image->Pixels().data(), sizeof first);
+    for (u32 i = 0; i < 4; ++i) EXPECT_NEAR(first[i], halves[0][i], 40) << i; // 2 %
+
+    small.SpriteSize.Width = 1;
+    EXPECT_FALSE(small.DecodeSprite(bitmap));
+    EXPECT_TRUE(small.SetSprite(nullptr));
+    EXPECT_TRUE(small.Sprite.empty());
+}
+
+TEST(LightMapCacheSmall, TuningStepsThroughTheVariants)
+{
+    const CPlainCodec jpeg(EImageCodec::Jpeg), webP(EImageCodec::WebP);
+    SHmsLightMapCacheSmall small = WithTwoBlocks();
+    const std::vector<u8> old = CPlainCodec::Encode(*Grey(7, 20), 85);
+    small.Diffuse.assign(old.begin(), old.end());
+    small.DiffuseFormat = SHmsLightMapCacheSmall::kJpeg;
+    const CMwNodRef<CPlugFileImg> image = Grey(0, 2048);
+    image->SetPixel(12, 13, 0x404040);
+    CHmsLightMapCacheSmallTest tuning;
+    tuning.Build(*image, {}, *small.Cache, small);
+
+    CPlugBitmap shown, second;
+    ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
+    EXPECT_EQ(shown.Image->Layout().Width, 20u); // what the map has is not encoded again
+    EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
+    ASSERT_TRUE(tuning.SelectDiffuse(3, shown)); // normalised, and back
+    EXPECT_EQ(shown.Image->GetPixel(6, 6), 0xFF101010);
+    ASSERT_TRUE(tuning.SelectDiffuse(6, shown));
+    EXPECT_EQ(shown.Image->Layout().Width, 2048u);
+    EXPECT_FALSE(tuning.SelectDiffuse(2, shown)); // JPEG XR is missing
+    EXPECT_EQ(tuning.Diffuse, 11u);
+
+    ASSERT_TRUE(tuning.SelectBump(0, shown, second));
+    EXPECT_EQ(Member<u32>(tuning, "KBytesTotal"), 3 * 1024u + 1);
+    ASSERT_TRUE(tuning.SelectBump(-2, shown, second));
+    for (const CPlugBitmap* bitmap : { &shown, &second }) EXPECT_EQ(bitmap->Image->GetPixel(0, 0), 0x55555555u);
+    EXPECT_TRUE(tuning.NeedsRefresh);
+}

@@ -1,0 +1,19 @@
+#include "plug/file/image_codecs.h"
+
+SImageCodecHooks& SImageCodecHooks::Of(EImageCodec codec)
+{
+    static SImageCodecHooks s_Hooks[u32(EImageCodec::Png) + 1];
+    return s_Hooks[u32(codec)];
+}
+
+std::vector<u8> EncodeImage(EImageCodec codec, const CPlugFileImg& image, u32 quality)
+{
+    const auto encode = SImageCodecHooks::Of(codec).Encode;
+    return encode ? encode(image, quality) : std::vector<u8>();
+}
+
+CMwNodRef<CPlugFileImg> DecodeImage(EImageCodec codec, std::span<const u8> bytes)
+{
+    const auto decode = SImageCodecHooks::Of(codec).Decode;
+    return decode && !bytes.empty() ? decode(bytes) : nullptr;
+}
