@@ -5,7 +5,7 @@
 #include "plug/engine.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_dds.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
 #include "system/redirects.h"
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"
@@ -201,6 +201,33 @@ TEST_F(GameSkin, ComesInAnArchive)
         EXPECT_EQ(LoadedWidth(paint), 2u);
     }
     EXPECT_FALSE(archive->IsContentInUse());
+}
+
+TEST_F(GameSkin, ComesAsASharedContent)
+{
+    Files->OnRegistered();
+    CSystemPackManager& manager = *CSystemPackManager::s_Instance;
+    manager.SetCacheFolder(Folder(u"Cache"), 1000);
+    CSystemFid* const paint = StoreImage(u"Skin.dds", 1);
+    Skin->AddEntry(paint, "*Other;Paint", kImage);
+    Skin->AddEntry(Folder(u"Sounds"), "Noise\\", 0);
+    const auto shownWith = [&](CSystemPackDesc* content) {
+        const CPlugGameSkin::CScope applied(*Skin, content);
+        return std::to_string(LoadedWidth(paint)) + ToUtf8(ApplyFolderRedirects(*Folder(u"Sounds")).DirName);
+    };
+    CSystemPackDesc& single = manager.GetPackDescForFid(*StoreImage(u"Red.dds", 2));
+    EXPECT_EQ(shownWith(&single), "2Sounds");
+    EXPECT_EQ(shownWith(nullptr), "1Sounds");
+
+    CSystemPackDesc& archive = manager.FindOrCreatePackDesc({ 7 }, u"Red.zip", nullptr);
+    EXPECT_EQ(shownWith(&archive), "1Sounds") << "until it is here";
+    const std::string image = Files.Disk.Read("app/GameData/Red.dds");
+    Files.Disk.Write("app/GameData/Red.zip", ZipOf({ { "paint.dds", image }, { "Noise/Horn.wav", "" } }));
+    archive.SetFid(Data().GetFidByPath(u"Red.zip"));
+    archive.IsValid = true;
+    EXPECT_EQ(shownWith(&archive), "2Noise");
+    manager.RestrictRemoteOnly = archive.IsRemoteOnly = true;
+    EXPECT_EQ(shownWith(&archive), "1Sounds");
 }
 
 TEST_F(GameSkin, TakesBackOnlyWhatItApplied)

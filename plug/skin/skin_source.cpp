@@ -1,33 +1,31 @@
 #include "plug/skin/skin_source.h"
 
-#include "core/class_registry.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
+#include "system/wanted_file.h"
 
 #include <algorithm>
 
-static std::vector<CFastStringInt> SplitNames(std::string_view names)
-{
-    std::vector<CFastStringInt> list;
-    for (const CFastString& name : Split(names.substr(names.starts_with('*')), ";", true)) list.push_back(Widen(name));
-    return list;
-}
-
 CSystemFid* CPlugSkinSource::FindFile(std::string_view names, u32 classId) const
 {
-    if (m_File && (names.starts_with('*') || names == ".") && IsClassIdKindOf(m_File->GetContentClassId(), classId))
-        return m_File;
-    for (const CFastStringInt& name : SplitNames(names))
-        if (CSystemFid* file = m_Folder ? m_Folder->FindFidByNameAndClass(name, classId) : nullptr) return file;
-    return nullptr;
+    if (m_Content && CSystemPackManager::s_Instance)
+        return CSystemPackManager::s_Instance->RequestFid(m_Content, names, classId);
+    const SSystemWantedFile wanted(names, classId);
+    if (m_Folder) return wanted.FindIn(*m_Folder);
+    return m_File && wanted.TakesSingleFile(m_File->GetContentClassId()) ? m_File : nullptr;
 }
 
 CSystemFids* CPlugSkinSource::FindFolder(std::string_view name) const
 {
-    const std::vector<CFastStringInt> names = SplitNames(name);
-    return m_Folder && names.size() == 1 ? m_Folder->GetFolderByPath(names[0]) : nullptr;
+    if (name.starts_with('*')) name.remove_prefix(1);
+    if (name.ends_with('\\')) name.remove_suffix(1);
+    if (name.empty() || name.find(';') != name.npos) return nullptr;
+    if (m_Content && CSystemPackManager::s_Instance)
+        return CSystemPackManager::s_Instance->ResolveFolderInPack(m_Content, name, nullptr);
+    return m_Folder ? m_Folder->GetFolderByPath(Widen(name)) : nullptr;
 }
 
 bool CPlugSkinSource::AreNamesInside(std::string_view names)
 {
-    return names == "." || std::ranges::all_of(SplitNames(names), LeadsDown);
+    return names == "." || std::ranges::all_of(SSystemWantedFile(names).Names, LeadsDown);
 }

@@ -5,31 +5,23 @@
 #include "system/nod_handles.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
+#include "system/wanted_file.h"
 
 #include <algorithm>
 
-constexpr u32 kAnyClass = 0xFFFFFFFF;
-
-static CSystemFid* FindInFolder(CSystemFids& folder, std::u16string_view path, u32 classId)
-{
-    CSystemFid* const fid =
-        classId == kAnyClass ? folder.GetFidByPath(path) : folder.FindFidByNameAndClass(path, classId);
-    return fid && fid->Exists() ? fid : nullptr;
-}
-
 // Names are paths of the engine, or '@' and the handle of a file id.
-static CSystemFid* FindInTree(const std::vector<CFastString>& names, u32 classId)
+static CSystemFid* FindInTree(const SSystemWantedFile& wanted)
 {
-    for (const CFastString& name : names) {
-        if (name.starts_with('@')) {
-            const u64 handle = std::strtoull(name.c_str() + 1, nullptr, 0);
+    for (const CFastStringInt& name : wanted.Names) {
+        if (name.starts_with(u'@')) {
+            const u64 handle = std::strtoull(ToUtf8(name).c_str() + 1, nullptr, 0);
             if (handle == 0) return nullptr;
             if (auto* const fid = dynamic_cast<CSystemFid*>(FindNodByHandle(handle))) return fid;
         }
         CSystemFids* root;
         CFastStringInt path;
-        if (!CSystemEngine::s_Instance->ResolveDrivePath(Widen(name), &root, &path)) continue;
-        if (CSystemFid* const fid = FindInFolder(*root, path, classId)) return fid;
+        if (!CSystemEngine::s_Instance->ResolveDrivePath(name, &root, &path)) continue;
+        if (CSystemFid* const fid = wanted.FindIn(*root, path)) return fid;
     }
     return nullptr;
 }
@@ -37,30 +29,23 @@ static CSystemFid* FindInTree(const std::vector<CFastString>& names, u32 classId
 CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names,
                                                                       u32 classId, bool checkValid)
 {
-    const std::vector<CFastString> list = Split(names.substr(names.starts_with('*')), ";", true);
+    const SSystemWantedFile wanted(names, classId);
     const auto answer = [&](CSystemFid* fid) -> SResolved {
         if (fid && desc) desc->MarkUsed();
         return { fid, !fid };
     };
-    if (!desc) return answer(FindInTree(list, classId));
+    if (!desc) return answer(FindInTree(wanted));
     if (RequireValidation && checkValid && !desc->IsValid) return {};
 
     const auto [folder, plainFid] = desc->GetContainerFolder();
-    if (folder) {
-        for (const CFastString& name : list)
-            if (CSystemFid* const fid = FindInFolder(*folder, Widen(name), classId)) return answer(fid);
-        return answer(nullptr);
-    }
-    const auto fitsAsAWhole = [&](u32 own) {
-        return (names.starts_with('*') || names == ".") && classId != kAnyClass && own != kAnyClass &&
-               IsClassIdKindOf(own, classId);
-    };
-    if (plainFid) return answer(fitsAsAWhole(plainFid->GetContentClassId()) ? plainFid : nullptr);
+    if (folder) return answer(wanted.FindIn(*folder));
+    if (plainFid) return answer(wanted.TakesSingleFile(plainFid->GetContentClassId()) ? plainFid : nullptr);
 
     // Its name may tell that what is on its way will not do.
+    constexpr u32 kAnyClass = SSystemWantedFile::kAnyClass;
     const u32 coming = ClassIdFromFileName(desc->Name);
     const bool isPlainFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);
-    return { nullptr, !desc->Option1 || (isPlainFile && classId != kAnyClass && !fitsAsAWhole(coming)) };
+    return { nullptr, !desc->Option1 || (isPlainFile && classId != kAnyClass && !wanted.TakesSingleFile(coming)) };
 }
 
 void CSystemPackManager::ReportMissing(CSystemPackDesc& desc)

@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "core/ref_buffer.h"
 #include "core/text/format.h"
 #include "system/archive_nod.h"
 #include "system/nod_handles.h"
@@ -155,4 +156,29 @@ TEST_F(PackRequests, DataAsksForItsDownloadUntilItIsValid)
 
     data.SetMemberText("Url", u"");
     EXPECT_FALSE(data.PackDesc || data.Data || data.NeedsDownload());
+}
+
+TEST_F(PackRequests, DataStandsInWhereAFileRefersToTheKey)
+{
+    CSystemFids& user = *Files->GetUserFolder();
+    {
+        const CMwNodRef<CMwRefBuffer> list = new CMwRefBuffer;
+        list->Add(CSystemArchiveNod::LoadNodFromFid(*Fallback).Get());
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Sign.kvz", *list, &user));
+    }
+    CSystemFid& sign = *user.GetFidByPath(u"Sign.kvz");
+    const auto shownBy = [](CMwNod* list) { return list ? static_cast<CMwRefBuffer*>(list)->GetAt(0)->Fid : nullptr; };
+    const CMwNodRef<CMwNod> plain = CSystemArchiveNod::LoadNodFromFid(sign);
+
+    CSystemData arrived, pending;
+    arrived.SetUrl("http://x/motto", "txt");
+    arrived.PackDesc->SetFid(Write("motto.txt", "downloaded"));
+    arrived.SetValid(true);
+    EXPECT_EQ(shownBy(arrived.GetData(*Fallback, sign, kText)), arrived.PackDesc->GetFid());
+
+    pending.SetUrl("http://x/late", "txt");
+    EXPECT_EQ(shownBy(pending.GetData(*Fallback, sign, kText)), Fallback);
+    EXPECT_NE(pending.Data.Get(), plain.Get()) << "each address has an object of its own";
+    EXPECT_EQ(CSystemArchiveNod::LoadNodFromFid(sign).Get(), plain.Get());
+    EXPECT_EQ(shownBy(plain.Get()), Fallback);
 }

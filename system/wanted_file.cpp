@@ -1,0 +1,28 @@
+#include "system/wanted_file.h"
+
+#include "core/class_registry.h"
+
+SSystemWantedFile::SSystemWantedFile(std::string_view names, u32 classId)
+    : ClassId(classId), TakesAnyName(names.starts_with('*') || names == ".")
+{
+    for (const CFastString& name : Split(names.substr(names.starts_with('*')), ";", true)) Names.push_back(Widen(name));
+}
+
+CSystemFid* SSystemWantedFile::FindIn(CSystemFids& folder) const
+{
+    for (const CFastStringInt& name : Names)
+        if (CSystemFid* const fid = FindIn(folder, name)) return fid;
+    return nullptr;
+}
+
+CSystemFid* SSystemWantedFile::FindIn(CSystemFids& folder, std::u16string_view path) const
+{
+    CSystemFid* const fid = folder.FindFidByNameAndClass(path, ClassId);
+    return fid && fid->Exists() ? fid : nullptr;
+}
+
+bool SSystemWantedFile::TakesSingleFile(u32 classIdOfFile) const
+{
+    return TakesAnyName && ClassId != kAnyClass && classIdOfFile != kAnyClass &&
+           IsClassIdKindOf(classIdOfFile, ClassId);
+}
