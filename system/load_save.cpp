@@ -5,6 +5,7 @@
 #include "system/archive_nod.h"
 #include "system/corrupted_files.h"
 #include "system/engine.h"
+#include "system/file_fallback.h"
 #include "system/paths.h"
 #include "system/text_form.h"
 
@@ -46,8 +47,12 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadOtherFile(CSystemFid& fid)
     fid.AttachNod(*nod);
     if (isText)
         nod->OnArchiveRead();
-    else if (!nod->LoadFromFid(fid))
-        return {};
+    else if (!nod->LoadFromFid(fid)) {
+        const auto* const failed = dynamic_cast<CSystemFileWithFallback*>(nod.Get());
+        if (!failed) return {};
+        nod = failed->CreateFallback();
+        fid.AttachNod(*nod);
+    }
     CLoadDependencies dependencies;
     dependencies.Collect(*nod, fid);
     dependencies.Finish(*nod, fid);

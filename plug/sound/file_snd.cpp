@@ -113,7 +113,7 @@ bool CPlugFileSnd::SaveAsWav(std::u16string_view path)
     return file.Close() && isWritten;
 }
 
-CMwNodRef<CPlugFileSnd> CPlugFileSnd::CreateFallback() const { return new CPlugFileSndGen; }
+CMwNodRef<CMwNod> CPlugFileSnd::CreateFallback() const { return new CPlugFileSndGen; }
 
 // The mean counts a level of -3 decibels as a first block, and as a first sample of every block.
 float CPlugFileSnd::GetVolumeRms() const

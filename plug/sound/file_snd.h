@@ -1,6 +1,7 @@
 #pragma once
 
 #include "plug/file/file.h"
+#include "system/file_fallback.h"
 
 // Samples from any place of a file on; zeros where there are none. The file must outlive it.
 class CPlugSndStream {
@@ -17,7 +18,7 @@ private:
 };
 
 // Samples as a sound plays them: 8 bits without a sign or 16 with one. They stay where they are until somebody reads.
-class CPlugFileSnd : public CPlugFile {
+class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileSnd, CPlugFile)
 
     virtual std::unique_ptr<CPlugSndStream> OpenStream() = 0; // null when the samples are not to be had
@@ -28,7 +29,7 @@ class CPlugFileSnd : public CPlugFile {
     bool HasFormat() const { return FormatTag != 0; }
     u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // frames
     float GetDuration() const { return SamplesPerSec ? float(GetSampleCount()) / float(SamplesPerSec) : 0; }
-    CMwNodRef<CPlugFileSnd> CreateFallback() const; // a moment of silence, for a file that does not load
+    CMwNodRef<CMwNod> CreateFallback() const override; // a moment of silence
 
     u32 FormatTag = 0; // 1: plain samples, 0: nothing usable
     u32 Channels = 0;

@@ -1,6 +1,7 @@
 #include "core/log.h"
 #include "plug/sound/file_wav.h"
 #include "plug/sound/mix.h"
+#include "plug/sound/sound.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 
@@ -57,7 +58,6 @@ TEST(FileWav, TrustsOnlyWhatFits)
         EXPECT_EQ(sound.DataSize, dataSize);
         EXPECT_EQ(sound.HasFormat(), dataSize != 0);
         EXPECT_FLOAT_EQ(sound.GetDuration(), float(dataSize / 4) / 44100);
-        EXPECT_NEAR(sound.CreateFallback()->GetDuration(), 0.00145, 0.00001);
     }
     const CLogCapture quiet;
     const std::vector<u8> whole = Hex(kRiff + kStereo + kTenBytes);
@@ -65,6 +65,29 @@ TEST(FileWav, TrustsOnlyWhatFits)
         CPlugFileWav sound;
         Read(sound, std::vector<u8>(whole.begin(), whole.begin() + ptrdiff_t(size)));
         EXPECT_EQ(sound.DataSize, size < 44 ? 0 : (size - 44) / 4 * 4);
+    }
+}
+
+// A sound still loads, and keeps naming its file, when that cannot be played.
+TEST(FileSnd, SilenceStandsForWhatDoesNotLoad)
+{
+    const CLogCapture quiet;
+    CInstallation files;
+    CSystemFids& data = *files->GetDataFolder();
+    for (const std::string name : { "Horn.wav", "Music.ogg" }) {
+        SCOPED_TRACE(name);
+        files.Disk.Write("app/GameData/" + name, "damaged");
+        CSystemFid& file = *data.GetFidByPath(Widen(name));
+        CMwNodRef<CPlugSound> sound = new CPlugSound;
+        sound->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(file);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"A.Sound.kvz", *sound, &data));
+        sound = nullptr;
+        EXPECT_FALSE(file.HasLoadedNod());
+
+        sound = LoadNodRefFromFid<CPlugSound>(*data.GetFidByPath(u"A.Sound.kvz"));
+        ASSERT_TRUE(sound && sound->PlugFile);
+        EXPECT_NEAR(sound->PlugFile->GetDuration(), 0.00145, 0.00001);
+        EXPECT_EQ(sound->PlugFile->Fid, &file);
     }
 }
 
