@@ -152,6 +152,7 @@ void CPlugSkel::CopyFrom(const CPlugSkel& other)
     JointParentIndexs = other.JointParentIndexs;
     RefGlobalJoints = other.RefGlobalJoints;
     JointLods = other.JointLods;
+    LodDistance = other.LodDistance;
     Sockets = other.Sockets;
     Setup = other.Setup ? other.Setup->Copy() : nullptr;
     Retarget = other.Retarget;

@@ -78,6 +78,7 @@ class CPlugSkel : public CMwNod {
     CFastBuffer<u32> JointParentIndexs; // kNoJoint for a root
     CFastBuffer<GmIso4> RefGlobalJoints;
     std::vector<u8> JointLods;
+    std::optional<float> LodDistance; // from the camera: beyond it the joints of level 1 rest. Not saved
     std::vector<SPlugSkelSocket> Sockets;
     CMwNodRef<CPlugSkelSetup> Setup;
     std::optional<SPlugSkelRetarget> Retarget;

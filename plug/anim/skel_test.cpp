@@ -118,6 +118,50 @@ TEST(StdJoints, AreTheSameOnBothSides)
     }
 }
 
+// The skeleton has an order of its own, one leg only, and a joint that is not a standard one.
+TEST(SkelSetup, TablesNameTheJointsThatAreThere)
+{
+    CPlugSkel skel;
+    for (const char* name : { "Tail", "RightHand", "LeftFoot", "LeftCalf", "LeftHand", "LeftThigh", "Hips" })
+        skel.AddJoint(CMwId(name), kNoJoint, {});
+    CPlugSkelSetup setup;
+    setup.BuildStdJointMap(skel);
+    for (int again = 0; again < 2; ++again) {
+        setup.BuildMirrorJoints(skel);
+        setup.EdBuildPhysicalBonesSample();
+        setup.BuildBoneRules();
+    }
+    EXPECT_EQ(setup.MirrorJoints, (std::vector<u16>{ 0, 4, kNoJoint, kNoJoint, 1, kNoJoint, 6 }));
+
+    std::vector<std::tuple<u16, u16, float>> bones;
+    for (const auto& [a, b, radius] : setup.PhysicalBones) bones.emplace_back(a, b, radius);
+    EXPECT_EQ(bones, (decltype(bones){ { 5, 3, 7 }, { 3, 2, 5 } }));
+
+    ASSERT_EQ(setup.BoneRulesA.size(), 42u);
+    EXPECT_EQ(setup.BoneRulesA[1].Joints, std::vector<u32>{ 5 });
+    EXPECT_EQ(setup.BoneRulesA[5].Joints, std::vector<u32>{ kNoJoint });
+}
+
+// Finds a wrong number in the rules, which are written out for both sides.
+TEST(SkelSetup, BoneRulesMoveTheSameJointsOnBothSides)
+{
+    const CMwNodRef<CPlugSkel> skel = MakeHumanoid();
+    CPlugSkelSetup& setup = *skel->Setup;
+    setup.BuildStdJointMap(*skel);
+    setup.BuildBoneRules();
+    setup.BuildMirrorJoints(*skel);
+    for (const auto* rules : { &setup.BoneRulesA, &setup.BoneRulesB }) {
+        ASSERT_EQ(rules->size(), skel->GetJointCount());
+        std::multiset<std::vector<u32>> moved, mirrored;
+        for (SPlugSkelBoneRule rule : *rules) {
+            moved.insert(rule.Joints);
+            for (u32& joint : rule.Joints) joint = setup.MirrorJoints.at(joint);
+            mirrored.insert(rule.Joints);
+        }
+        EXPECT_EQ(moved, mirrored);
+    }
+}
+
 TEST(Skel, MendsParentsThatToolsWrite)
 {
     const struct {

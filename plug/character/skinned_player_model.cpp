@@ -65,7 +65,7 @@ void PrepareSkeleton(SEvolution& evolution)
     if (!skel->Setup) return;
 
     skel->Setup->FootIKConfig.FootIKEndLodZ = kDetailDistance;
-    evolution.JointLodDistance = kDetailDistance;
+    skel->LodDistance = kDetailDistance;
     for (const char* name : { "RightForeArm", "LeftForeArm", "Neck", "LeftCalf", "RightCalf" }) {
         const u16 joint = skel->GetJointIndex(name);
         if (joint == kNoJoint) continue;

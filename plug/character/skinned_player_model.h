@@ -26,7 +26,6 @@ class CPlugSkinnedPlayerModel : public CMwNod {
         CMwNodRef<CPlugSolid2Model> Model;  // with materials and a skeleton of its own
         s32 MuzzleSocket = -1;
         u16 RightHandJoint = kNoJoint;
-        std::optional<float> JointLodDistance = {}; // beyond it the joints of level 1 rest
     };
     SEvolution Evolutions[3];
     CMwNodRef<CPlugAnimFile> AnimFile;

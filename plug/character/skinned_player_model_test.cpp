@@ -123,6 +123,7 @@ TEST_F(SkinnedPlayer, OneEvolutionServesForAll)
     EXPECT_EQ(first.MuzzleSocket, 1);
     EXPECT_EQ(first.RightHandJoint, 2);
     EXPECT_EQ(model.Skel->JointLods, (std::vector<u8>{ 0, 1, 1 }));
+    EXPECT_EQ(model.Skel->LodDistance, 20.f);
     EXPECT_EQ(model.Skel->Setup->FootIKConfig.FootIKEndLodZ, 20);
 
     // What was loaded stays as it was.
