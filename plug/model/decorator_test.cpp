@@ -4,7 +4,10 @@
 #include "plug/geometry/tree_light.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
+#include "plug/shading/bitmap_apply.h"
+#include "plug/shading/load_parameters.h"
 #include "plug/shading/material.h"
+#include "plug/shading/shader_apply.h"
 #include "tests/installation.h"
 #include "tests/surfaces.h"
 
@@ -117,4 +120,26 @@ TEST_F(Decorator, TakesMaterialAndLightFromTheirFiles)
     EXPECT_EQ(m_Wall->Material->Fid, material);
     ASSERT_EQ(m_Wall->GetChilds().size(), 2u);
     EXPECT_FALSE(m_Wall->GetChilds()[1]->Flags.IsVisible || m_OfWall->Material.Nod);
+}
+
+TEST_F(Decorator, KeepsApartATreeWhosePictureAParameterChose)
+{
+    CInstallation installation;
+    CSystemFids& data = *installation->GetDataFolder();
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->BitmapApply.emplace_back(new CPlugBitmapApply)->Name = CMwId("Diffuse");
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(shader.Get());
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Wall.Material.kvz", *material, &data));
+    CSystemFid* const poster = data.GetOrCreateFidByPath(u"Poster.dds");
+    const struct {
+        const char* Sampler;
+        CSystemFid* Picture;
+        bool IsApart;
+    } cases[] = { { "Normal", poster, false }, { "Diffuse", nullptr, false }, { "Diffuse", poster, true } };
+    for (const auto& [sampler, picture, isApart] : cases) {
+        m_OfWall->Material.Set(material.Get());
+        material->Fid->Parameters.SetParam(SPlugParamBitmap(CMwId(sampler), picture));
+        m_Decorator.Apply(m_Solid, 0);
+        EXPECT_EQ(bool(m_Wall->Flags.UseRenderBefore), isApart) << sampler;
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "core/bits.h"
 #include "core/chunk_rows.h"
+#include "core/log.h"
 #include "curve/func.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree_visual_mip.h"
@@ -49,6 +50,26 @@ std::vector<CPlugTree*> CollectShownTrees(const CPlugSolid* solid)
         if (const auto* generator = dynamic_cast<CPlugTreeGenSolid*>(trees[i]->GetGenerator()))
             add(generator->GetSolid());
     return trees;
+}
+
+// Solids that show each other several times multiply: a small file could ask for more nodes than there is memory.
+bool ShowsTooManyNodes(CPlugTree& source)
+{
+    constexpr size_t kMaxNodes = 1 << 18;
+    size_t count = 0;
+    std::vector<CPlugTree*> pending = { &source };
+    while (!pending.empty() && count <= kMaxNodes) {
+        CPlugTree* const root = pending.back();
+        pending.pop_back();
+        for (const CPlugTree* tree : root->GetHierarchy()) {
+            if (!tree->IsRooted()) continue; // made anew, and counted then
+            ++count;
+            const auto* const generator = dynamic_cast<CPlugTreeGenSolid*>(tree->GetGenerator());
+            const CPlugSolid* const shown = generator ? generator->GetSolid() : nullptr;
+            if (shown && shown->GetTree()) pending.push_back(shown->GetTree());
+        }
+    }
+    return count > kMaxNodes;
 }
 
 void AddAsGenerated(CPlugTree& tree, const CMwNodRef<CPlugTree>& made)
@@ -123,6 +144,7 @@ void CPlugTreeGenSolid::Generate(CPlugTree& tree)
     // A node may have been moved into the solid since.
     if (!Solid || !Solid->GetTree() || IsShownBy(Solid.Get())) return;
     CPlugTree& source = *Solid->GetTree();
+    if (ShowsTooManyNodes(source)) return Log("A solid that shows too many nodes: left out.");
     if (source.Name.IsAssigned()) CorrectCopies(tree, source.Name);
     if (SolidFlags.MergeInstances && HasMergeableKinds(source))
         GenerateForAll(tree, source);

@@ -1,6 +1,7 @@
 #include "plug/model/tree_gen_solid.h"
 
 #include "core/class_registry.h"
+#include "core/log.h"
 #include "curve/func.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree_light.h"
@@ -203,6 +204,27 @@ TEST_F(TreeGenSolid, ChangesMaterialAndFunctionOfItsCopiesAlone)
         EXPECT_EQ(std::pair(copy.FuncTree->Period, copy.FuncTree->Phase), std::pair(6.f, 1.f));
     }
     EXPECT_FALSE(own->Material || m_Post->Material);
+}
+
+TEST_F(TreeGenSolid, SolidsWithinSolidsDoNotMultiplyWithoutEnd)
+{
+    const CLogCapture quiet;
+    const auto nodesOfLevels = [&](u32 levels) {
+        CMwNodRef<CPlugTreeGenSolid> generator = m_Generator;
+        for (u32 level = 0; level < levels; ++level) {
+            const CMwNodRef<CPlugSolid> pair = new CPlugSolid;
+            pair->SetTree(new CPlugTree);
+            for (const char* name : { "Left", "Right" })
+                AddChild(*pair->GetTree(), name)->SetGenerator(generator.Get(), false);
+            generator = new CPlugTreeGenSolid;
+            generator->SetSolid(pair.Get());
+        }
+        const CMwNodRef<CPlugTree> scene = new CPlugTree;
+        scene->SetGenerator(generator.Get(), true);
+        return scene->GetHierarchy().size();
+    };
+    EXPECT_EQ(nodesOfLevels(3), 30u);
+    EXPECT_EQ(nodesOfLevels(40), 1u);
 }
 
 TEST_F(TreeGenSolid, NoSolidShowsItself)

@@ -6,6 +6,7 @@
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -14,6 +15,7 @@ public:
     CMwNodRef<CPlugModelTree> Clone(const CPlugModelTree& tree)
     {
         CMwNodRef<CPlugModelTree> copy = CopyModelTreeNodeProperties(tree);
+        if (!MayCopyContent(tree)) return copy;
         const auto isThere = [](const auto& placed) { return bool(placed.Nod); };
         std::ranges::copy_if(tree.LodMeshes, std::back_inserter(copy->LodMeshes), isThere);
         std::ranges::copy_if(tree.Surfaces, std::back_inserter(copy->Surfaces), isThere);
@@ -34,6 +36,16 @@ public:
     }
 
 private:
+    // Models that hold each other several times multiply: a small file could ask for more nodes than there is memory.
+    bool MayCopyContent(const CPlugModelTree& node)
+    {
+        constexpr u32 kMaxRepeats = 1 << 18;
+        if (m_Copied.insert(&node).second || ++m_RepeatCount <= kMaxRepeats) return true;
+        if (m_RepeatCount == kMaxRepeats + 1)
+            Log("[Import] A model that repeats too many nodes: the rest is left out.");
+        return false;
+    }
+
     void AddInstance(CPlugModelTree& parent, const CPlugModel& model, const GmIso4& location)
     {
         if (std::ranges::count(m_Open, &model)) return Log("[Import] A model that contains itself: left out there.");
@@ -50,6 +62,8 @@ private:
 
     std::vector<const CPlugModel*> m_Open; // the models that hold the current node, from the outermost
     s32 m_InstanceCount = 0;
+    std::unordered_set<const CPlugModelTree*> m_Copied;
+    u32 m_RepeatCount = 0;
 };
 
 } // namespace

@@ -57,3 +57,18 @@ TEST(ModelTreeCopy, EndsAtAModelWithinItself)
     EXPECT_TRUE(copy->Childs[0]->Childs.empty());
     model->ModelTree->ChildGens.clear();
 }
+
+TEST(ModelTreeCopy, ModelsWithinModelsDoNotMultiplyWithoutEnd)
+{
+    const CLogCapture log;
+    CMwNodRef<CPlugModel> model = new CPlugModel;
+    model->ModelTree = new CPlugModelTree;
+    for (u32 level = 0; level < 5; ++level) {
+        const CMwNodRef<CPlugModel> outer = new CPlugModel;
+        outer->ModelTree = new CPlugModelTree;
+        outer->ModelTree->ChildGens.assign(100, { model.Get(), {}, {} });
+        model = outer;
+    }
+    EXPECT_EQ(CloneModelTreeWithInstances(*model->ModelTree)->Childs.size(), 100u);
+    EXPECT_EQ(log.Text, "[Import] A model that repeats too many nodes: the rest is left out.\n");
+}
