@@ -33,6 +33,7 @@ TEST(HmsEngine, CreatesItsClassesById)
         { 0x06018000, "CHmsPicker" },
         { 0x0601D000, "CHmsConfig" },
         { 0x06020000, "CHmsItemShadow" },
+        { 0x06021000, "CHmsLightMap" },
         { 0x06022000, "CHmsLightMapCache" },
         { 0x06023000, "CHmsLightMapMood" },
         { 0x06024000, "CHmsLightMapAlloc" },

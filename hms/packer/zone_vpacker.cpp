@@ -42,6 +42,8 @@ void CHmsZoneVPacker::SetParams(const SHmsVPackerParams& params)
 void CHmsZoneVPacker::SetLightMap(CHmsVPackerLightMap* lightMap)
 {
     if (lightMap == m_LightMap.Get() || (lightMap && !lightMap->CanComputeOnDevice(m_Zone))) return;
+    if (m_LightMap && m_Zone)
+        for (CHmsCorpus* corpus : m_Zone->GetStaticCorpora()) m_LightMap->RemoveReceiver(*corpus);
     if (m_LightMap && m_LightMap->ZoneVPacker == this) m_LightMap->ZoneVPacker = nullptr;
     m_LightMap = lightMap;
     if (m_LightMap) m_LightMap->ZoneVPacker = this;

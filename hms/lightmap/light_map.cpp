@@ -1,0 +1,168 @@
+#include "hms/lightmap/light_map.h"
+
+#include "core/gm/gm_real.h"
+#include "hms/corpus.h"
+#include "hms/item.h"
+#include "hms/lightmap/alloc.h"
+#include "hms/lightmap/alloc_t3.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/solid_hms_data.h"
+#include "plug/shading/device_level.h"
+#include "plug/shading/material.h"
+#include "system/config/config_display.h"
+#include "system/fid.h"
+#include "system/fid_parameters.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kLevel = 3; // the one generation of devices that computes light maps
+
+bool IsDeviceRecent() { return SPlugDeviceLevel::GetCurrent().Major >= kLevel; }
+
+// A solid that was prepared for baked light without being cut into tiles takes one.
+u32 CountBlocks(const CPlugSolid& solid) { return std::max(solid.PreLightGenTileCountU, solid.PreLight ? 1u : 0u); }
+
+// The ground around a map. Materials have no name but that of their file.
+bool UsesWarpMaterial(CPlugTree& root)
+{
+    return std::ranges::any_of(root.GetHierarchy(), [](const CPlugTree* node) {
+        return node->Material && node->Material->Fid && node->Material->Fid->GetMaster().FileName.starts_with(u"Warp.");
+    });
+}
+
+} // namespace
+
+CHmsLightMap::CHmsLightMap() { Param.Alloc = new CHmsLightMapAlloc; }
+
+EHmsLightMapQuality CHmsLightMap::QualityFromConfig()
+{
+    if (!s_Display) return EHmsLightMapQuality::Default;
+    // The settings count from "None", and stop at "High".
+    const u32 quality = s_Display->LightMapQuality - 1;
+    return quality <= u32(EHmsLightMapQuality::High) ? EHmsLightMapQuality(quality) : EHmsLightMapQuality::VeryFast;
+}
+
+bool CHmsLightMap::IsDisplayLightMapEnabled() { return GetDisplayCaps(true).IsEnabled && IsDeviceRecent(); }
+
+CHmsLightMap::SDisplayCaps CHmsLightMap::GetDisplayCaps(bool isWanted)
+{
+    constexpr u32 kHighQuality = 3;
+    return { .IsEnabled = isWanted && s_Display && s_Display->LightMapQuality != 0,
+             .HasLightIndex = s_Display && s_Display->LightMapLightIndex,
+             .IsOldGraphics = !IsDeviceRecent() || SPlugDeviceLevel::GetCurrent().Quality < kHighQuality };
+}
+
+void CHmsLightMap::ApplyDisplayLoadParameters(CSystemFidParameters& parameters, const SHmsLightMapCacheKey& key)
+{
+    if (!IsDeviceRecent()) return;
+    const auto set = [&](const char* name, bool value) {
+        parameters.SetParam(CSystemFidParameters::SParam_Id(CMwId(name), value));
+    };
+    if (const SDisplayCaps caps = GetDisplayCaps(key.ChallengeJointId != 0); caps.IsEnabled) {
+        set("Skip_LightIndex", !caps.HasLightIndex);
+        set("Skip_PreLightGenTyTz", caps.IsOldGraphics);
+    } else {
+        set("Skip_PreLightGen", true);
+        set("Skip_LightFromMap", true);
+    }
+}
+
+bool CHmsLightMap::CanUseLevel(u32 level, bool needsExtraCaps, u32 viewportCaps)
+{
+    constexpr u32 kBasicCap = 0x200, kEitherExtraCap = 0x40 | 0x80;
+    if (level != kLevel) return level < kLevel;
+    return viewportCaps & kBasicCap && (!needsExtraCaps || viewportCaps & kEitherExtraCap);
+}
+
+bool CHmsLightMap::CanComputeOnDevice(const CHmsZone* zone) const
+{
+    return GetLevel() >= kLevel && (ZoneVPacker || zone) && IsDisplayLightMapEnabled();
+}
+
+bool CHmsLightMap::IsComputeAllowed() const { return AreTargetsSized && CanComputeOnDevice(nullptr); }
+
+bool CHmsLightMap::IsReadyToCompute(u32 count) const
+{
+    constexpr u32 kFewestSamples = 12;
+    const bool knowsMap =
+        MapKey.ChallengeJointId != 0 && MapKey.IdCollection != CMwId() && MapKey.IdDecoration != CMwId();
+    const u32 sampleCount = std::min(Param.LDirQ, Param.IsNight ? Param.LPntQ : Param.LAmbQ);
+    return IsComputeAllowed() && CacheProvider && CacheRoot && knowsMap && count >= 1 && sampleCount >= kFewestSamples;
+}
+
+bool CHmsLightMap::GetComputeTime(u32* ms) const
+{
+    if (IsComputing) *ms = std::max(Param.ComputeTimeSeconds * 1000, 1u);
+    return IsComputing;
+}
+
+void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
+{
+    constexpr u32 kWarpBlockCount = 6 * 10;
+    if (LightingChanged == ELightingChanged::Untracked) return;
+    if (LightingChanged == ELightingChanged::Done) DropCacheLink();
+    CPlugTree* const root = corpus.Item->GetTree();
+    if (!root) return;
+    CPlugSolid& solid = *corpus.Item->GetSolid();
+    if (!solid.HmsData) solid.HmsData = std::make_unique<CPlugSolid_HmsData>(solid);
+
+    SReceiver receiver = { &corpus, &solid, root->BBox };
+    if (!receiver.Box.IsEmpty()) receiver.Box.Transform(corpus.Location);
+    const bool lightsSprites = PassBitmaps.Sprite && PassBitmaps.SpritePositions && PassBitmaps.SpriteDirections;
+    if (lightsSprites && solid.PreLight && solid.PreLight->Width != 0 && solid.PreLight->Height != 0)
+        ReceiversSecond.push_back(receiver);
+
+    const u32 blockCount = CountBlocks(solid);
+    if (blockCount == 0) return;
+    receiver.IsWarp = blockCount == 1 && UsesWarpMaterial(*root);
+    receiver.Kind = receiver.IsWarp ? kWarpBlockCount : blockCount;
+    Receivers.push_back(receiver);
+    if (PassBitmaps.ShTargets && !receiver.Box.IsEmpty()) ReceiversFlagged.push_back(receiver);
+}
+
+void CHmsLightMap::RemoveReceiver(CHmsCorpus& corpus)
+{
+    if (LightingChanged == ELightingChanged::Untracked) return;
+    if (LightingChanged == ELightingChanged::Done) DropCacheLink();
+    for (CFastBuffer<SReceiver>* list : { &ReceiversSecond, &ReceiversFlagged, &Receivers })
+        std::erase_if(*list, [&](const SReceiver& receiver) { return receiver.Corpus.Get() == &corpus; });
+}
+
+void CHmsLightMap::DropCacheLink()
+{
+    CacheRoot = CompactCacheRoot = {};
+    MapKey.ChallengeJointId = 0;
+}
+
+bool CHmsLightMap::HasPlaceFor(const CHmsCorpus& corpus) const
+{
+    const CPlugSolid* const solid = corpus.Item->GetSolid();
+    return solid && CountBlocks(*solid) != 0;
+}
+
+u32 CHmsLightMap::SampleImage(GmVec2 uv) const
+{
+    const CPlugFileImg* const image = LightMap ? LightMap->Image.Get() : nullptr;
+    if (!image || !image->IsInSystemMemory() || image->Layout().Format != EPlugImgFormat::Bgra) return 0xFF000000;
+    const auto texelAt = [](float at, u32 size) { return std::min(u32(ClampReal(at, 0, 1) * float(size)), size - 1); };
+    const u32 height = image->Layout().Height, y = texelAt(uv.y, height);
+    return image->GetPixel(texelAt(uv.x, image->Layout().Width), image->IsTopFirst ? height - 1 - y : y);
+}
+
+u64 CHmsLightMap::GetMostRecentSolidTime(bool isEnabled) const
+{
+    u64 time = 0;
+    if (isEnabled)
+        for (const SReceiver& receiver : Receivers) time = std::max(time, receiver.Solid->WriteTime);
+    return time;
+}
+
+void CHmsLightMap::ResetAllocation()
+{
+    Param.Alloc->Init(0, 2048);
+    Param.AllocT3 = Param.AllocT3SH = Param.AllocT3Sprite = nullptr;
+}
+
+float CHmsLightMap::GetTexelDensity() const { return Param.AllocT3 ? Param.AllocT3->TexelByMeter : 0; }

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "hms/lightmap/cache.h"
+#include "hms/lightmap/param.h"
+#include "hms/packer/light_map.h"
+
+// The baked light of one scene: the parameters and the resources of the passes that compute it, and the corpora that
+// receive it. Its file holds no results, those go into caches. The passes themselves take a renderer.
+class CHmsLightMap : public CHmsVPackerLightMap {
+    MW_CLASS(CHmsLightMap, CMwNod)
+
+    using FileRef = CMwNodRef<CSystemFid>;
+    using BitmapRef = CMwNodRef<CPlugBitmap>;
+
+    struct SReceiver {
+        CMwNodRef<CHmsCorpus> Corpus;
+        CMwNodRef<CPlugSolid> Solid;
+        GmBoxAligned Box; // in the world
+        u32 Kind = 0;     // how many blocks it takes
+        bool IsWarp = false;
+    };
+    enum class ELightingChanged : u32 {
+        NotYet,
+        Done,      // a receiver more or less makes the cache that of another scene
+        Untracked, // corpora leave the packer only to come back
+    };
+    struct SPassBitmaps {
+        BitmapRef Lighting, ExtraLighting;
+        CMwNodRef<CPlugBitmapArray> ShTargets;
+        BitmapRef Sprite, SpritePeel, SpritePositions, SpriteDirections;
+    };
+    struct SDisplayCaps {
+        bool IsEnabled, HasLightIndex, IsOldGraphics;
+    };
+
+    CHmsLightMap();
+    void OnArchiveRead() override;
+    void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                             std::vector<SFidDependency>&) override;
+
+    // What the user's settings and his device allow. Without settings there are no light maps.
+    static inline const CSystemConfigDisplay* s_Display = nullptr;
+    static EHmsLightMapQuality QualityFromConfig();
+    static bool IsDisplayLightMapEnabled();
+    static SDisplayCaps GetDisplayCaps(bool isWanted);
+    static void ApplyDisplayLoadParameters(CSystemFidParameters& parameters, const SHmsLightMapCacheKey& key);
+    static bool CanUseLevel(u32 level, bool needsExtraCaps, u32 viewportCaps);
+
+    u32 GetLevel() const { return Param.IsHdr ? 3 : 2; } // the generation of devices that it is made for
+    bool CanComputeOnDevice(const CHmsZone* zone) const override;
+    bool IsComputeAllowed() const;
+    bool IsReadyToCompute(u32 count) const;
+    bool AreLightIndexMapsComplete() const;
+    bool IsOnlyIndirectDir0() const { return Param.IsOnlyIndirectDir0(); }
+    void SetAreTargetsSized(bool areSized) { AreTargetsSized = areSized; }
+    void SetOutsideBlockMode(u32 mode) { Param.OutsideBlockMode = mode; }
+    bool GetComputeTime(u32* ms) const; // during a computation, where the scene's clock stands
+
+    void AddReceiver(CHmsCorpus& corpus) override;
+    void RemoveReceiver(CHmsCorpus& corpus) override;
+    bool HasPlaceFor(const CHmsCorpus& corpus) const override;
+    void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nothing is kept of what has no place
+    u32 SampleImage(GmVec2 uv) const override;                  // black without pixels of eight bits in memory
+    u64 GetMostRecentSolidTime(bool isEnabled) const;
+
+    void ResetAllocation();
+    float GetTexelDensity() const; // per metre; 0 before the blocks are placed
+
+    CHmsLightMapParam Param;
+    bool IsComputing = false, AreTargetsSized = true;
+
+    // In the order of their coming: those with blocks, those of them that probes light, and those with sprites.
+    CFastBuffer<SReceiver> Receivers, ReceiversFlagged, ReceiversSecond;
+    ELightingChanged LightingChanged = ELightingChanged::NotYet;
+
+    // Where the results are kept.
+    SHmsLightMapCacheKey MapKey;
+    CMwNodRef<CSystemFids> CacheRoot, CompactCacheRoot;
+    CMwNod* CacheProvider = nullptr; // a renderer's
+
+    // What the passes draw into,
+    BitmapRef LightMap;
+    CMwNodRef<CPlugBitmapArray> DirTargets;
+    BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
+    BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
+    SPassBitmaps PassBitmaps;
+    std::array<BitmapRef, 6> LightIndexMaps;
+    std::array<FileRef, 2> SourceBitmapFiles; // where several lights add up
+
+    // and what they draw with.
+    std::array<FileRef, 10> PassShaders; // by the kind of pass
+    std::array<FileRef, 8> PassShadersVariant, PassShadersVariant2;
+    FileRef IndirectFile;
+    std::array<FileRef, 3> ResourceFiles; // two shaders for spherical harmonics, one for sprites
+    FileRef SharedFile0, SharedFile1;
+    CMwNodRef<CMwNod> PassResource0, PassResource1, PassResource2;
+    CMwNodRef<CPlug> PointsInSphere; // the directions of all samples
+
+private:
+    void DropCacheLink();
+};

@@ -1,0 +1,162 @@
+#include "hms/lightmap/light_map.h"
+
+#include "core/archive_fields.h"
+#include "hms/lightmap/mood.h"
+#include "plug/file/bitmap_array.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kHdrCompression = 3; // 1 and 2 were its forerunners
+
+void DoFiles(CClassicArchive& archive, std::span<CHmsLightMap::FileRef> files)
+{
+    for (CHmsLightMap::FileRef& file : files) archive.DoFid(&file);
+}
+
+void SkipFile(CClassicArchive& archive)
+{
+    CHmsLightMap::FileRef dropped;
+    archive.DoFid(&dropped);
+}
+
+// Each new kind of pass brought new chunks for these two.
+void DoPassShaders(CHmsLightMap& map, CClassicArchive& archive, u32 kindCount)
+{
+    DoFiles(archive, std::span(map.PassShaders).first(kindCount));
+}
+
+void DoVariants(CHmsLightMap& map, CClassicArchive& archive, u32 kindCount)
+{
+    DoFields(archive, map.LightMap, map.PassResource0);
+    for (u32 kind = 0; kind < kindCount; ++kind) {
+        archive.DoFid(&map.PassShadersVariant[kind]);
+        archive.DoFid(&map.PassShadersVariant2[kind]);
+    }
+    DoFiles(archive, map.SourceBitmapFiles);
+    DoFields(archive, map.PassResource1);
+}
+
+void DoLightingTargets(CHmsLightMap& map, CClassicArchive& archive, u32 unusedWordCount)
+{
+    DoFields(archive, map.ColorPeeled, map.PassBitmaps.Lighting, map.PassBitmaps.ExtraLighting);
+    while (unusedWordCount--) DoFields(archive, u32());
+}
+
+void DoLightIndexMaps(CHmsLightMap& map, CClassicArchive& archive, std::initializer_list<u32> indices)
+{
+    for (u32 index : indices) DoField(archive, map.LightIndexMaps[index]);
+}
+
+bool AreAllSet(std::span<const CHmsLightMap::BitmapRef> bitmaps)
+{
+    return std::ranges::all_of(bitmaps, [](const CHmsLightMap::BitmapRef& bitmap) { return bool(bitmap); });
+}
+
+} // namespace
+
+#define FIELDS(...) [](Self& map, CClassicArchive& archive) { DoFields(archive, __VA_ARGS__); }
+
+MW_CLASS_TABLE(CHmsLightMap) = {
+    .ClassId = 0x06021000,
+    .Factory = MwNew<CHmsLightMap>,
+    .Chunks = {
+        {0x000, kReadOnly, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 4); }},
+        {0x001, kSaved, FIELDS(map.PointsInSphere)},
+        {0x002, kSaved, [](Self& map, CClassicArchive& archive) { archive.DoFid(&map.SharedFile0); }},
+        {0x003, kSaved, FIELDS(map.Param.Mood)},
+        {0x004, kReadOnly, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 5); }},
+        {0x005, kReadOnly, [](Self&, CClassicArchive& archive) { SkipFile(archive); }},
+        {0x006, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            map.DirTargets = new CPlugBitmapArray;
+            for (u32 i = 0; i < 3; ++i) DoField(archive, map.DirTargets->Bitmaps.emplace_back());
+            if (!AreAllSet(map.DirTargets->Bitmaps)) map.DirTargets = nullptr;
+        }},
+        {0x007, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 5); }},
+        {0x008, kReadOnly, FIELDS(map.Param.SunDiscDownward)},
+        {0x009, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            archive.DoBool(&map.Param.IsHdr);
+            map.Param.CompressMode = map.Param.IsHdr ? kHdrCompression : 0;
+        }},
+        {0x00A, kReadOnly, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 7); }},
+        {0x00B, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 7); }},
+        {0x00C, kReadOnly, [](Self& map, CClassicArchive& archive) { DoLightingTargets(map, archive, 0); }},
+        {0x00D, kReadOnly, [](Self& map, CClassicArchive& archive) { DoLightingTargets(map, archive, 1); }},
+        {0x00E, kSaved, FIELDS(map.Param.UpperHemisphereOnly, map.Param.SunDiscDownward)},
+        {0x00F, kSaved, [](Self& map, CClassicArchive& archive) { DoLightingTargets(map, archive, 2); }},
+        {0x010, kSaved, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 8); }},
+        {0x011, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 8); }},
+        {0x012, kReadOnly, FIELDS(map.Param.UseAltLightColor, CMwNodRef<CMwNod>())},
+        {0x013, kSaved, FIELDS(map.PassBitmaps.ShTargets)},
+        {0x014, kSaved, FIELDS(map.DirTargets)},
+        {0x015, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 9); }},
+        {0x016, kSaved, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 10); }},
+        {0x017, kSaved, [](Self& map, CClassicArchive& archive) {
+            CHmsLightMapParam& param = map.Param;
+            DoFields(archive, param.IsHdr, param.UseAltLightColor, param.CompressMode);
+            if (!param.IsHdr || !param.UseAltLightColor)
+                param.CompressMode = 0;
+            else if (param.CompressMode == 0)
+                param.CompressMode = kHdrCompression;
+        }},
+        {0x018, kSaved, [](Self& map, CClassicArchive& archive) {
+            DoFields(archive, map.PassBitmaps.Sprite, map.PassBitmaps.SpritePositions, map.PassBitmaps.SpritePeel);
+            DoFiles(archive, map.ResourceFiles);
+        }},
+        {0x019, kSaved, FIELDS(map.ShadowMap, map.ShadowMap2)},
+        {0x01A, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            SkipNods(archive, 1);
+            DoLightIndexMaps(map, archive, { 4, 5 });
+        }},
+        {0x01B, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            SkipNods(archive, 1);
+            DoLightIndexMaps(map, archive, { 0, 4, 5 });
+        }},
+        {0x01C, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            bool isByDay = false;
+            archive.DoBool(&isByDay);
+            map.Param.OnlyIndirectDir0Mode = isByDay ? CHmsLightMapParam::kByDay : CHmsLightMapParam::kNever;
+        }},
+        {0x01D, kSaved, FIELDS(map.Param.IsSpriteLDirInAlpha)},
+        {0x01E, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            DoPassShaders(map, archive, 10);
+            SkipFile(archive);
+        }},
+        {0x01F, kSaved, FIELDS(map.PassResource2)},
+        {0x020, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            DoLightIndexMaps(map, archive, { 1, 3 });
+            SkipNods(archive, 2);
+        }},
+        {0x021, kReadOnly, [](Self& map, CClassicArchive& archive) {
+            DoLightIndexMaps(map, archive, { 0, 1, 3, 4, 5 });
+            SkipNods(archive, 2);
+        }},
+        {0x022, kSaved, [](Self& map, CClassicArchive& archive) { archive.DoFid(&map.SharedFile1); }},
+        {0x023, kSaved, FIELDS(map.ExtraTarget)},
+        {0x024, kSaved, FIELDS(map.PassBitmaps.SpriteDirections)},
+        {0x025, kSaved, FIELDS(map.Param.OnlyIndirectDir0Mode)},
+        {0x026, kReadOnly, FIELDS(map.LightIndexMaps[2])},
+        {0x027, kSaved, FIELDS(map.Param.IndirectPeelFlag, map.Param.ComputeTimeSeconds)},
+        {0x028, kSaved, FIELDS(map.LightIndexMaps)},
+        {0x029, kSaved, [](Self& map, CClassicArchive& archive) {
+            u32 version = 0;
+            if (CheckChunkVersion(archive, &version)) archive.DoFid(&map.IndirectFile);
+        }},
+    },
+};
+
+void CHmsLightMap::OnArchiveRead()
+{
+    if (Param.CompressMode == 1 || Param.CompressMode == 2) Param.CompressMode = kHdrCompression;
+    if (!Param.Mood) Param.Mood = new CHmsLightMapMood;
+}
+
+void CHmsLightMap::CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
+                                       std::vector<SFidDependency>&)
+{
+    const bool hasThreeDirTargets = DirTargets && DirTargets->Bitmaps.size() == 3 && AreAllSet(DirTargets->Bitmaps);
+    Param.SetFromLoadParameters(source, used, hasThreeDirTargets, AreLightIndexMapsComplete());
+}
+
+bool CHmsLightMap::AreLightIndexMapsComplete() const { return AreAllSet(LightIndexMaps); }

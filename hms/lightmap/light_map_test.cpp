@@ -1,0 +1,238 @@
+#include "hms/lightmap/light_map.h"
+
+#include "hms/lightmap/alloc.h"
+#include "hms/lightmap/alloc_t3.h"
+#include "plug/file/bitmap_array.h"
+#include "plug/file/file_gen.h"
+#include "plug/shading/device_level.h"
+#include "plug/shading/material.h"
+#include "system/config/config_display.h"
+#include "system/fid_parameters.h"
+#include "system/fids.h"
+#include "tests/light_mapped.h"
+#include "tests/nearly.h"
+#include "tests/scenery.h"
+
+namespace {
+
+class LightMapInZone : public testing::Test {
+protected:
+    LightMapInZone()
+    {
+        CHmsLightMap::s_Display = &Display;
+        Map->Param.IsHdr = true;
+        Map->MapKey = { 1, CMwId("Valley"), CMwId("Day") };
+        Map->CacheRoot = new CSystemFids;
+        Params.LightMap = Map.Get();
+        Zone.SetupVertexPacker(Params);
+    }
+    ~LightMapInZone() override
+    {
+        CHmsLightMap::s_Display = nullptr;
+        SPlugDeviceLevel::SetCurrent(Device.Major, Device.Minor, Device.Quality);
+    }
+
+    // Its solid tells its number by its time.
+    CPlugSolid& NewSolid(std::optional<SPlugPreLight> preLight = SPlugPreLight())
+    {
+        CPlugSolid& solid = *Items.emplace_back(StaticItemOf(NodeOf(RandomMesh(3), *Shader)))->GetSolid();
+        solid.PreLight = preLight;
+        solid.WriteTime = Items.size();
+        return solid;
+    }
+    void PlaceAll()
+    {
+        for (const auto& item : Items) Zone.AddItem(*item, PlaceAt({ 20, 0, 0 }));
+    }
+    static std::string NumbersOf(const CFastBuffer<CHmsLightMap::SReceiver>& receivers)
+    {
+        std::string numbers;
+        for (const auto& receiver : receivers) numbers += std::to_string(receiver.Solid->WriteTime);
+        return numbers;
+    }
+
+    const SPlugDeviceLevel Device = SPlugDeviceLevel::GetCurrent();
+    CSystemConfigDisplay Display;
+    const CMwNodRef<CHmsLightMap> Map = new CHmsLightMap;
+    SHmsVPackerParams Params = kSmallMap;
+    CHmsZone Zone;
+    const CMwNodRef<CPlugShaderApply> Shader = MakeLightMappedShader();
+    std::vector<CMwNodRef<CHmsItem>> Items;
+};
+
+} // namespace
+
+TEST_F(LightMapInZone, ReceiversFollowTheScenery)
+{
+    auto& bitmaps = Map->PassBitmaps;
+    bitmaps.ShTargets = new CPlugBitmapArray;
+    bitmaps.Sprite = bitmaps.SpritePositions = bitmaps.SpriteDirections = new CPlugBitmap;
+    SPlugPreLight sprites;
+    sprites.Width = sprites.Height = 4;
+    const GmVec3 center = NewSolid().GetTree()->BBox.Center;
+    NewSolid(sprites);
+    NewSolid().GetTree()->BBox = {};
+    NewSolid();
+    NewSolid(std::nullopt);
+    PlaceAll();
+    EXPECT_EQ(NumbersOf(Map->Receivers), "1234");
+    EXPECT_EQ(NumbersOf(Map->ReceiversFlagged), "124");
+    EXPECT_EQ(NumbersOf(Map->ReceiversSecond), "2");
+    EXPECT_NEARLY(Map->Receivers[0].Box.Center, (center + GmVec3{ 20, 0, 0 }));
+    EXPECT_TRUE(Map->HasPlaceFor(*Items[0]->FindCorpus(&Zone)));
+    EXPECT_FALSE(Map->HasPlaceFor(*Items[4]->FindCorpus(&Zone)));
+    EXPECT_EQ(Map->GetMostRecentSolidTime(true), 4u);
+    EXPECT_EQ(Map->GetMostRecentSolidTime(false), 0u);
+
+    Items[1] = nullptr;
+    EXPECT_EQ(NumbersOf(Map->Receivers), "134");
+    EXPECT_EQ(NumbersOf(Map->ReceiversFlagged), "14");
+    EXPECT_TRUE(Map->ReceiversSecond.empty());
+    Zone.SetupVertexPacker(Params);
+    EXPECT_EQ(Map->Receivers.size(), 3u) << "a new packer brings the same corpora";
+    Zone.DeleteVertexPacker();
+    EXPECT_TRUE(Map->Receivers.empty());
+}
+
+TEST_F(LightMapInZone, TheGroundAroundAMapTakesSixtyBlocks)
+{
+    const CMwNodRef<CSystemFid> file = new CSystemFid(u"Warp.Material.kvz");
+    const CMwNodRef<CPlugMaterial> warp = new CPlugMaterial;
+    NewSolid();
+    NewSolid().GetTree()->Material = warp;
+    CPlugSolid& tiled = NewSolid();
+    tiled.GetTree()->Material = warp;
+    tiled.PreLightGenTileCountU = 3;
+    warp->Fid = file.Get();
+    PlaceAll();
+    warp->Fid = nullptr;
+    std::vector<u32> kinds;
+    for (const auto& receiver : Map->Receivers) kinds.push_back(receiver.Kind);
+    EXPECT_EQ(kinds, (std::vector<u32>{ 1, 60, 3 }));
+}
+
+TEST_F(LightMapInZone, OnlyAChangeAfterTheLightingPartsWithTheCache)
+{
+    using enum CHmsLightMap::ELightingChanged;
+    for (const auto state : { NotYet, Untracked, Done }) {
+        const auto expectCacheAfterChange = [&] {
+            EXPECT_EQ(bool(std::exchange(Map->CacheRoot, new CSystemFids)), state != Done);
+            EXPECT_EQ(std::exchange(Map->MapKey.ChallengeJointId, 1) != 0, state != Done);
+        };
+        Map->LightingChanged = state;
+        NewSolid();
+        PlaceAll();
+        EXPECT_EQ(Map->Receivers.empty(), state == Untracked);
+        expectCacheAfterChange();
+        Items.clear();
+        expectCacheAfterChange();
+    }
+}
+
+TEST_F(LightMapInZone, WhatAComputationNeeds)
+{
+    EXPECT_FALSE(Map->IsReadyToCompute(1)) << "no renderer";
+    Map->CacheProvider = &Zone;
+    const auto isReadyWith = [&](auto& field, auto value) {
+        const auto old = std::exchange(field, value);
+        const bool isReady = Map->IsReadyToCompute(1);
+        field = old;
+        return isReady;
+    };
+    EXPECT_TRUE(isReadyWith(Map->Param.LAmbQ, 12));
+    EXPECT_FALSE(isReadyWith(Map->Param.LAmbQ, 11));
+    EXPECT_FALSE(isReadyWith(Map->Param.LDirQ, 11));
+    EXPECT_TRUE(isReadyWith(Map->Param.LPntQ, 1));
+    Map->Param.IsNight = true;
+    EXPECT_TRUE(isReadyWith(Map->Param.LAmbQ, 1));
+    EXPECT_FALSE(isReadyWith(Map->Param.LPntQ, 11));
+    EXPECT_FALSE(isReadyWith(Map->Param.IsHdr, false));
+    EXPECT_FALSE(isReadyWith(Map->AreTargetsSized, false));
+    EXPECT_FALSE(isReadyWith(Map->ZoneVPacker, nullptr));
+    EXPECT_FALSE(isReadyWith(Map->CacheRoot, nullptr));
+    EXPECT_FALSE(isReadyWith(Map->MapKey.ChallengeJointId, 0));
+    EXPECT_FALSE(isReadyWith(Map->MapKey.IdDecoration, CMwId()));
+    EXPECT_FALSE(isReadyWith(Display.LightMapQuality, 0));
+    EXPECT_FALSE(isReadyWith(CHmsLightMap::s_Display, nullptr));
+    EXPECT_FALSE(Map->IsReadyToCompute(0));
+}
+
+TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
+{
+    using enum EHmsLightMapQuality;
+    Display.LightMapQuality = 0;
+    for (const auto quality : { VeryFast, VeryFast, Fast, Default, High, VeryFast }) {
+        EXPECT_EQ(CHmsLightMap::QualityFromConfig(), quality) << Display.LightMapQuality;
+        ++Display.LightMapQuality;
+    }
+
+    const auto skipped = [&] {
+        CSystemFidParameters parameters;
+        CHmsLightMap::ApplyDisplayLoadParameters(parameters, Map->MapKey);
+        std::string names;
+        for (const std::string name : { "LightIndex", "PreLightGenTyTz", "PreLightGen", "LightFromMap" })
+            if (parameters.GetIdParamValue(CMwId("Skip_" + name))) names += name + ' ';
+        return names;
+    };
+    Display.LightMapLightIndex = false;
+    EXPECT_EQ(skipped(), "LightIndex ");
+    Display.LightMapLightIndex = true;
+    SPlugDeviceLevel::SetCurrent(3, 16, 2);
+    EXPECT_EQ(skipped(), "PreLightGenTyTz ");
+    Map->MapKey = {};
+    EXPECT_EQ(skipped(), "PreLightGen LightFromMap ");
+
+    CHmsLightMap::s_Display = nullptr;
+    EXPECT_EQ(CHmsLightMap::QualityFromConfig(), Default);
+}
+
+TEST(LightMap, LevelsThatAViewportCanUse)
+{
+    const struct {
+        u32 Level;
+        bool NeedsExtra;
+        u32 Caps;
+        bool CanUse;
+    } cases[] = { { 2, true, 0, true },      { 3, false, 0xC0, false }, { 3, false, 0x200, true },
+                  { 3, true, 0x200, false }, { 3, true, 0x240, true },  { 3, true, 0x280, true },
+                  { 4, false, 0x2C0, false } };
+    for (const auto& [level, needsExtra, caps, canUse] : cases)
+        EXPECT_EQ(CHmsLightMap::CanUseLevel(level, needsExtra, caps), canUse) << level << ' ' << caps;
+}
+
+TEST(LightMap, TheClockStandsOnlyWhileItComputes)
+{
+    CHmsLightMap map;
+    u32 ms = 5;
+    EXPECT_TRUE(!map.GetComputeTime(&ms) && ms == 5);
+    map.IsComputing = true;
+    EXPECT_TRUE(map.GetComputeTime(&ms) && ms == 250000);
+    map.Param.ComputeTimeSeconds = 0;
+    EXPECT_TRUE(map.GetComputeTime(&ms) && ms == 1);
+}
+
+TEST(LightMap, ForgetsItsAllocation)
+{
+    CHmsLightMap map;
+    map.Param.Alloc->Init(10, 512);
+    map.Param.AllocT3.reset(new CHmsLightMapAllocT3);
+    map.Param.AllocT3->TexelByMeter = 6;
+    EXPECT_EQ(map.GetTexelDensity(), 6);
+    map.ResetAllocation();
+    EXPECT_EQ(map.GetTexelDensity(), 0);
+    EXPECT_EQ(map.Param.Alloc->Width, 2048u);
+    EXPECT_EQ(map.Param.Alloc->Cols, 0u);
+}
+
+TEST(LightMap, SamplesStayInsideItsImage)
+{
+    CHmsLightMap map;
+    map.LightMap = new CPlugBitmap;
+    map.LightMap->InitAsRenderTarget(2, 2, true, false);
+    EXPECT_EQ(map.SampleImage({}), 0xFF000000);
+    CPlugFileImg& image = map.LightMap->InitAsGenerated(2, 2, EPlugImgFormat::Bgra, 4);
+    for (u32 i = 0; i < 4; ++i) image.SetPixel(i % 2, i / 2, i);
+    EXPECT_EQ(map.SampleImage({ 0.6f, 0.4f }), 1u);
+    EXPECT_EQ(map.SampleImage({ -3, 1 }), 2u);
+    EXPECT_EQ(map.SampleImage({ 1e30f, NAN }), 1u);
+}
