@@ -1,10 +1,13 @@
 #include "hms/lightmap/light_map.h"
 
 #include "core/gm/gm_real.h"
+#include "core/text/format.h"
 #include "hms/corpus.h"
 #include "hms/item.h"
 #include "hms/lightmap/alloc.h"
 #include "hms/lightmap/alloc_t3.h"
+#include "hms/lightmap/cache_small.h"
+#include "hms/lightmap/cache_small_tuning.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/solid_hms_data.h"
 #include "plug/shading/device_level.h"
@@ -31,6 +34,14 @@ bool UsesWarpMaterial(CPlugTree& root)
         return node->Material && node->Material->Fid && node->Material->Fid->GetMaster().FileName.starts_with(u"Warp.");
     });
 }
+
+template <class Enum> const char* NameOf(Enum value)
+{
+    const auto& names = EnumOf<Enum>.Values;
+    return names.begin()[std::min<size_t>(value, names.size() - 1)];
+}
+
+u32 KBytes(u32 byteCount) { return u32((u64(byteCount) + 1023) / 1024); }
 
 } // namespace
 
@@ -133,6 +144,7 @@ void CHmsLightMap::RemoveReceiver(CHmsCorpus& corpus)
 void CHmsLightMap::DropCacheLink()
 {
     CacheRoot = CompactCacheRoot = {};
+    CacheRootByteSize = 0;
     MapKey.ChallengeJointId = 0;
 }
 
@@ -166,3 +178,37 @@ void CHmsLightMap::ResetAllocation()
 }
 
 float CHmsLightMap::GetTexelDensity() const { return Param.AllocT3 ? Param.AllocT3->TexelByMeter : 0; }
+
+CHmsLightMap::SCacheSize CHmsLightMap::GetCacheByteSize() const
+{
+    if (CacheMode == ECacheMode::Full) return { .Total = CacheRootByteSize };
+    SCacheSize size;
+    if (SmallCacheData) {
+        size.Diffuse = u32(SmallCacheData->Diffuse.size());
+        size.Bump = u32(SmallCacheData->Bump.size());
+        // One that was never saved does not know its whole size.
+        size.Other = SmallCacheData->ByteSize - std::min(SmallCacheData->ByteSize, size.Diffuse + size.Bump);
+    }
+    if (SmallCacheTest) {
+        size.Diffuse = SmallCacheTest->GetDiffuseByteCount();
+        size.Bump = SmallCacheTest->GetBumpByteCount();
+    }
+    size.Total = size.Diffuse + size.Bump + size.Other;
+    return size;
+}
+
+CHmsLightMap::SCacheTexts CHmsLightMap::DescribeCache() const
+{
+    const SCacheSize size = GetCacheByteSize();
+    SCacheTexts texts = { Format("Lightmap: %016lX", MapKey.ChallengeJointId), "Local_2k",
+                          Format("%u KBytes", KBytes(size.Total)) };
+    if (CacheMode == ECacheMode::Small) {
+        using Test = CHmsLightMapCacheSmallTest;
+        texts.Formats =
+            Format("Diff_%s   Bump_%s", NameOf(SmallCacheTest ? SmallCacheTest->Diffuse : Test::kOldDiffuse),
+                   NameOf(SmallCacheTest ? SmallCacheTest->Bump : Test::kUsualBump));
+    }
+    if (size.Bump != 0)
+        texts.Size += Format(" = %u + %u + %u", KBytes(size.Diffuse), KBytes(size.Bump), KBytes(size.Other));
+    return texts;
+}

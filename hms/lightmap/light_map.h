@@ -5,6 +5,8 @@
 #include "hms/lightmap/param.h"
 #include "hms/packer/light_map.h"
 
+struct SHmsLightMapCacheSmall;
+
 // The baked light of one scene: the parameters and the resources of the passes that compute it, and the corpora that
 // receive it. Its file holds no results, those go into caches. The passes themselves take a renderer.
 class CHmsLightMap : public CHmsVPackerLightMap {
@@ -29,6 +31,14 @@ class CHmsLightMap : public CHmsVPackerLightMap {
         BitmapRef Lighting, ExtraLighting;
         CMwNodRef<CPlugBitmapArray> ShTargets;
         BitmapRef Sprite, SpritePeel, SpritePositions, SpriteDirections;
+    };
+    enum class ECacheMode : u32 { Small, Full };
+    struct SCacheSize {
+        u32 Total = 0;
+        u32 Diffuse = 0, Bump = 0, Other = 0; // known for small caches
+    };
+    struct SCacheTexts {
+        CFastString Label, Formats, Size;
     };
     struct SDisplayCaps {
         bool IsEnabled, HasLightIndex, IsOldGraphics;
@@ -67,6 +77,9 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void ResetAllocation();
     float GetTexelDensity() const; // per metre; 0 before the blocks are placed
 
+    SCacheSize GetCacheByteSize() const; // of the one in use
+    SCacheTexts DescribeCache() const;
+
     CHmsLightMapParam Param;
     bool IsComputing = false, AreTargetsSized = true;
 
@@ -77,7 +90,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // Where the results are kept.
     SHmsLightMapCacheKey MapKey;
     CMwNodRef<CSystemFids> CacheRoot, CompactCacheRoot;
+    u32 CacheRootByteSize = 0;
     CMwNod* CacheProvider = nullptr; // a renderer's
+    ECacheMode CacheMode = ECacheMode::Full;
+    const SHmsLightMapCacheSmall* SmallCacheData = nullptr; // the map's
+    CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest;   // given: its variants are shown in place of that
 
     // What the passes draw into,
     BitmapRef LightMap;

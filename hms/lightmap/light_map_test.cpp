@@ -2,6 +2,8 @@
 
 #include "hms/lightmap/alloc.h"
 #include "hms/lightmap/alloc_t3.h"
+#include "hms/lightmap/cache_small.h"
+#include "hms/lightmap/cache_small_tuning.h"
 #include "plug/file/bitmap_array.h"
 #include "plug/file/file_gen.h"
 #include "plug/shading/device_level.h"
@@ -235,4 +237,28 @@ TEST(LightMap, SamplesStayInsideItsImage)
     EXPECT_EQ(map.SampleImage({ 0.6f, 0.4f }), 1u);
     EXPECT_EQ(map.SampleImage({ -3, 1 }), 2u);
     EXPECT_EQ(map.SampleImage({ 1e30f, NAN }), 1u);
+}
+
+TEST(LightMap, DescribesTheCacheInUse)
+{
+    SHmsLightMapCacheSmall small;
+    small.Diffuse.resize(2048);
+    small.Bump.resize(1025);
+    small.ByteSize = 3100;
+    CHmsLightMap map;
+    map.MapKey.ChallengeJointId = 0x1'0000'002A;
+    map.CacheRootByteSize = 5000;
+    map.SmallCacheData = &small;
+    const auto describe = [&] { return map.DescribeCache().Formats + ", " + map.DescribeCache().Size; };
+    EXPECT_EQ(map.DescribeCache().Label, "Lightmap: 000000010000002A");
+    EXPECT_EQ(describe(), "Local_2k, 5 KBytes");
+
+    map.CacheMode = CHmsLightMap::ECacheMode::Small;
+    EXPECT_EQ(describe(), "Diff_1k_jpg_q85_   Bump_Int_1k_jpg_q40, 4 KBytes = 2 + 2 + 1");
+    small.ByteSize = 0;
+    EXPECT_EQ(map.GetCacheByteSize().Total, 3073u);
+
+    map.SmallCacheTest = new CHmsLightMapCacheSmallTest;
+    map.SmallCacheTest->Diffuse = CHmsLightMapCacheSmallTest::EDiffuse(11);
+    EXPECT_EQ(describe(), "Diff_2k_jxr_q85_   Bump_Int_1k_jpg_q40, 0 KBytes");
 }
