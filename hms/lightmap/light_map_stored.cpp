@@ -1,6 +1,6 @@
 #include "hms/lightmap/light_map.h"
 
-#include "core/archive_fields.h"
+#include "core/chunk_rows.h"
 #include "hms/lightmap/mood.h"
 #include "plug/file/bitmap_array.h"
 
@@ -56,42 +56,40 @@ bool AreAllSet(std::span<const CHmsLightMap::BitmapRef> bitmaps)
 
 } // namespace
 
-#define FIELDS(...) [](Self& map, CClassicArchive& archive) { DoFields(archive, __VA_ARGS__); }
-
 MW_CLASS_TABLE(CHmsLightMap) = {
     .ClassId = 0x06021000,
     .Factory = MwNew<CHmsLightMap>,
     .Chunks = {
-        {0x000, kReadOnly, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 4); }},
-        {0x001, kSaved, FIELDS(map.PointsInSphere)},
-        {0x002, kSaved, [](Self& map, CClassicArchive& archive) { archive.DoFid(&map.SharedFile0); }},
-        {0x003, kSaved, FIELDS(map.Param.Mood)},
-        {0x004, kReadOnly, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 5); }},
-        {0x005, kReadOnly, [](Self&, CClassicArchive& archive) { SkipFile(archive); }},
+        {0x000, kReadOnly, RUNS(DoVariants(it, archive, 4))},
+        {0x001, kSaved, STORES(it.PointsInSphere)},
+        {0x002, kSaved, RUNS(archive.DoFid(&it.SharedFile0))},
+        {0x003, kSaved, STORES(it.Param.Mood)},
+        {0x004, kReadOnly, RUNS(DoVariants(it, archive, 5))},
+        {0x005, kReadOnly, RUNS(SkipFile(archive))},
         {0x006, kReadOnly, [](Self& map, CClassicArchive& archive) {
             map.DirTargets = new CPlugBitmapArray;
             for (u32 i = 0; i < 3; ++i) DoField(archive, map.DirTargets->Bitmaps.emplace_back());
             if (!AreAllSet(map.DirTargets->Bitmaps)) map.DirTargets = nullptr;
         }},
-        {0x007, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 5); }},
-        {0x008, kReadOnly, FIELDS(map.Param.SunDiscDownward)},
+        {0x007, kReadOnly, RUNS(DoPassShaders(it, archive, 5))},
+        {0x008, kReadOnly, STORES(it.Param.SunDiscDownward)},
         {0x009, kReadOnly, [](Self& map, CClassicArchive& archive) {
             archive.DoBool(&map.Param.IsHdr);
             map.Param.CompressMode = map.Param.IsHdr ? kHdrCompression : 0;
         }},
-        {0x00A, kReadOnly, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 7); }},
-        {0x00B, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 7); }},
-        {0x00C, kReadOnly, [](Self& map, CClassicArchive& archive) { DoLightingTargets(map, archive, 0); }},
-        {0x00D, kReadOnly, [](Self& map, CClassicArchive& archive) { DoLightingTargets(map, archive, 1); }},
-        {0x00E, kSaved, FIELDS(map.Param.UpperHemisphereOnly, map.Param.SunDiscDownward)},
-        {0x00F, kSaved, [](Self& map, CClassicArchive& archive) { DoLightingTargets(map, archive, 2); }},
-        {0x010, kSaved, [](Self& map, CClassicArchive& archive) { DoVariants(map, archive, 8); }},
-        {0x011, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 8); }},
-        {0x012, kReadOnly, FIELDS(map.Param.UseAltLightColor, CMwNodRef<CMwNod>())},
-        {0x013, kSaved, FIELDS(map.PassBitmaps.ShTargets)},
-        {0x014, kSaved, FIELDS(map.DirTargets)},
-        {0x015, kReadOnly, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 9); }},
-        {0x016, kSaved, [](Self& map, CClassicArchive& archive) { DoPassShaders(map, archive, 10); }},
+        {0x00A, kReadOnly, RUNS(DoVariants(it, archive, 7))},
+        {0x00B, kReadOnly, RUNS(DoPassShaders(it, archive, 7))},
+        {0x00C, kReadOnly, RUNS(DoLightingTargets(it, archive, 0))},
+        {0x00D, kReadOnly, RUNS(DoLightingTargets(it, archive, 1))},
+        {0x00E, kSaved, STORES(it.Param.UpperHemisphereOnly, it.Param.SunDiscDownward)},
+        {0x00F, kSaved, RUNS(DoLightingTargets(it, archive, 2))},
+        {0x010, kSaved, RUNS(DoVariants(it, archive, 8))},
+        {0x011, kReadOnly, RUNS(DoPassShaders(it, archive, 8))},
+        {0x012, kReadOnly, STORES(it.Param.UseAltLightColor, CMwNodRef<CMwNod>())},
+        {0x013, kSaved, STORES(it.PassBitmaps.ShTargets)},
+        {0x014, kSaved, STORES(it.DirTargets)},
+        {0x015, kReadOnly, RUNS(DoPassShaders(it, archive, 9))},
+        {0x016, kSaved, RUNS(DoPassShaders(it, archive, 10))},
         {0x017, kSaved, [](Self& map, CClassicArchive& archive) {
             CHmsLightMapParam& param = map.Param;
             DoFields(archive, param.IsHdr, param.UseAltLightColor, param.CompressMode);
@@ -104,7 +102,7 @@ MW_CLASS_TABLE(CHmsLightMap) = {
             DoFields(archive, map.PassBitmaps.Sprite, map.PassBitmaps.SpritePositions, map.PassBitmaps.SpritePeel);
             DoFiles(archive, map.ResourceFiles);
         }},
-        {0x019, kSaved, FIELDS(map.ShadowMap, map.ShadowMap2)},
+        {0x019, kSaved, STORES(it.ShadowMap, it.ShadowMap2)},
         {0x01A, kReadOnly, [](Self& map, CClassicArchive& archive) {
             SkipNods(archive, 1);
             DoLightIndexMaps(map, archive, { 4, 5 });
@@ -118,12 +116,12 @@ MW_CLASS_TABLE(CHmsLightMap) = {
             archive.DoBool(&isByDay);
             map.Param.OnlyIndirectDir0Mode = isByDay ? CHmsLightMapParam::kByDay : CHmsLightMapParam::kNever;
         }},
-        {0x01D, kSaved, FIELDS(map.Param.IsSpriteLDirInAlpha)},
+        {0x01D, kSaved, STORES(it.Param.IsSpriteLDirInAlpha)},
         {0x01E, kReadOnly, [](Self& map, CClassicArchive& archive) {
             DoPassShaders(map, archive, 10);
             SkipFile(archive);
         }},
-        {0x01F, kSaved, FIELDS(map.PassResource2)},
+        {0x01F, kSaved, STORES(it.PassResource2)},
         {0x020, kReadOnly, [](Self& map, CClassicArchive& archive) {
             DoLightIndexMaps(map, archive, { 1, 3 });
             SkipNods(archive, 2);
@@ -132,13 +130,13 @@ MW_CLASS_TABLE(CHmsLightMap) = {
             DoLightIndexMaps(map, archive, { 0, 1, 3, 4, 5 });
             SkipNods(archive, 2);
         }},
-        {0x022, kSaved, [](Self& map, CClassicArchive& archive) { archive.DoFid(&map.SharedFile1); }},
-        {0x023, kSaved, FIELDS(map.ExtraTarget)},
-        {0x024, kSaved, FIELDS(map.PassBitmaps.SpriteDirections)},
-        {0x025, kSaved, FIELDS(map.Param.OnlyIndirectDir0Mode)},
-        {0x026, kReadOnly, FIELDS(map.LightIndexMaps[2])},
-        {0x027, kSaved, FIELDS(map.Param.IndirectPeelFlag, map.Param.ComputeTimeSeconds)},
-        {0x028, kSaved, FIELDS(map.LightIndexMaps)},
+        {0x022, kSaved, RUNS(archive.DoFid(&it.SharedFile1))},
+        {0x023, kSaved, STORES(it.ExtraTarget)},
+        {0x024, kSaved, STORES(it.PassBitmaps.SpriteDirections)},
+        {0x025, kSaved, STORES(it.Param.OnlyIndirectDir0Mode)},
+        {0x026, kReadOnly, STORES(it.LightIndexMaps[2])},
+        {0x027, kSaved, STORES(it.Param.IndirectPeelFlag, it.Param.ComputeTimeSeconds)},
+        {0x028, kSaved, STORES(it.LightIndexMaps)},
         {0x029, kSaved, [](Self& map, CClassicArchive& archive) {
             u32 version = 0;
             if (CheckChunkVersion(archive, &version)) archive.DoFid(&map.IndirectFile);

@@ -53,8 +53,7 @@ struct SListingArchive : CClassicArchive {
 
     void DoNodPtr(CMwNod** nod, u32 expectedClass) override
     {
-        const bool takesAny = expectedClass == ClassIdOf<CMwNod> || expectedClass == ClassIdOf<CPlug>;
-        *nod = Give(takesAny ? new CPlugBitmap : CreateNodByClassId(expectedClass));
+        *nod = Give(expectedClass == ClassIdOf<CMwNod> ? new CPlugBitmap : CreateNodByClassId(expectedClass));
     }
     void DoFid(CMwNodRef<CSystemFid>* fid) override { fid->SetNod(Give(new CSystemFid)); }
     CMwNod* Give(CMwNod* nod)

@@ -1,6 +1,6 @@
 #include "system/config/config.h"
 
-#include "core/archive_fields.h"
+#include "core/chunk_rows.h"
 #include "core/id.h"
 #include "platform/files.h"
 #include "system/archive_nod.h"
@@ -99,11 +99,6 @@ void DoField(CClassicArchive& archive, SOldCacheSize& old)
     FIELD_AS(FileTransferEnable##kind##Download, Transfers[kind].Download),                                            \
         FIELD_AS(FileTransferEnable##kind##Upload, Transfers[kind].Upload),                                            \
         FIELD_AS(FileTransferEnable##kind##Locators, Transfers[kind].Locators)
-#define FIELDS(...)                                                                                                    \
-    [](Self& config, CClassicArchive& archive) {                                                                       \
-        (void)config;                                                                                                  \
-        DoFields(archive, __VA_ARGS__);                                                                                \
-    }
 #define OLD_DISPLAY(layout)                                                                                            \
     [](Self& config, CClassicArchive& archive) { ReadOldDisplay(*config.Display, archive, layout); }
 
@@ -188,19 +183,25 @@ MW_CLASS_TABLE(CSystemConfig) = {
     },
     .Chunks = {
         {0x000, kLegacy, OLD_DISPLAY(kByIndex)},
-        {0x001, kLegacy, FIELDS(CFastString(), CFastString(), config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress)},
-        {0x002, kLegacy, FIELDS(CFastString())},
+        {0x001, kLegacy, STORES(CFastString(), CFastString(), it.NetworkUseProxy, it.NetworkProxyLogin,
+            it.NetworkProxyPassword, CFastString(), it.NetworkServerPort, it.NetworkClientPort,
+            it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress)},
+        {0x002, kLegacy, STORES(CFastString())},
         {0x003, kReadOnly},
-        {0x004, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, u32(), u32(), u32())},
-        {0x005, kLegacy, FIELDS(config.Qor3SeaQuality, config.Qor3TeamMate, config.Qor3Stem)},
+        {0x004, kLegacy, STORES(it.AudioEnabled, it.AudioSoundVolume, it.AudioMusicVolume, it.AudioAcceleration_Dx9,
+            it.AudioQuality3d_Dx9, it.AudioUseEFX, u32(), u32(), u32())},
+        {0x005, kLegacy, STORES(it.Qor3SeaQuality, it.Qor3TeamMate, it.Qor3Stem)},
         {0x006, kLegacy, OLD_DISPLAY(kSize)},
-        {0x007, kLegacy, FIELDS(CFastString(), CFastString(), CFastString(), bool(), u64())},
-        {0x008, kCurrent, FIELDS(config.Language)},
-        {0x009, kCurrent, FIELDS(CFastString(), CFastString(), CFastString(), CFastString(), CFastString(), CFastString())},
+        {0x007, kLegacy, STORES(CFastString(), CFastString(), CFastString(), bool(), u64())},
+        {0x008, kCurrent, STORES(it.Language)},
+        {0x009, kCurrent, STORES(CFastString(), CFastString(), CFastString(), CFastString(), CFastString(),
+            CFastString())},
         {0x00A, kLegacy, OLD_DISPLAY(kSpareBool)},
-        {0x00B, kCurrent, FIELDS(config.Qor3SeaQuality, config.Qor3TeamMate, config.Qor3Stem, config.Qor3BoatQuality)},
-        {0x00C, kLegacy, FIELDS(config.IsIgnorePlayerSkins)},
-        {0x00D, kLegacy, FIELDS(CFastString(), CFastString(), config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
+        {0x00B, kCurrent, STORES(it.Qor3SeaQuality, it.Qor3TeamMate, it.Qor3Stem, it.Qor3BoatQuality)},
+        {0x00C, kLegacy, STORES(it.IsIgnorePlayerSkins)},
+        {0x00D, kLegacy, STORES(CFastString(), CFastString(), it.NetworkUseProxy, it.NetworkProxyLogin,
+            it.NetworkProxyPassword, CFastString(), it.NetworkServerPort, it.NetworkClientPort,
+            it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress, u32())},
         {0x00E, kLegacy, [](Self& config, CClassicArchive& archive) {
             DoFields(archive, config.SkCarQuality, config.SkCarParticlesQuality, config.SkOpponents);
             config.SkCarQuality = std::max(config.SkCarQuality, 1u);
@@ -215,23 +216,28 @@ MW_CLASS_TABLE(CSystemConfig) = {
             DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents);
             config.SkOpponents = 1;
         }},
-        {0x011, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents)},
-        {0x012, kLegacy, FIELDS(CFastString(), CFastString(), CFastString(), bool(), u32())},
-        {0x013, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow})},
+        {0x011, kLegacy, STORES(SOldCarQuality{it.SkCarQuality}, it.SkCarParticlesQuality, u32(), it.SkOpponents)},
+        {0x012, kLegacy, STORES(CFastString(), CFastString(), CFastString(), bool(), u32())},
+        {0x013, kLegacy, STORES(SOldCarQuality{it.SkCarQuality}, it.SkCarParticlesQuality, u32(), it.SkOpponents,
+            SOldShadow{it.PlayerShadow})},
         {0x014, kLegacy, OLD_DISPLAY(kSync)},
         {0x015, kLegacy, OLD_DISPLAY(kCursor)},
         {0x016, kLegacy, OLD_DISPLAY(kAntialiasing)},
         {0x017, kLegacy, OLD_DISPLAY(kDepth)},
         {0x018, kLegacy, OLD_DISPLAY(kVertexBool)},
         {0x019, kLegacy, OLD_DISPLAY(kVertexProcess)},
-        {0x01A, kLegacy, FIELDS(CFastString(), CFastString(), config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), bool())},
+        {0x01A, kLegacy, STORES(CFastString(), CFastString(), it.NetworkUseProxy, it.NetworkProxyLogin,
+            it.NetworkProxyPassword, CFastString(), it.NetworkServerPort, it.NetworkClientPort,
+            it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress, u32(), bool())},
         {0x01B, kLegacy, [](Self& config, CClassicArchive& archive) {
             DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow}, config.Display->OptimizePartDyna);
             config.Display->OptimizePartDyna = false;
         }},
-        {0x01C, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow}, config.Display->OptimizePartDyna)},
-        {0x01D, kLegacy, FIELDS(config.IsIgnorePlayerSkins, config.IsSkipRollingDemo)},
-        {0x01E, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow})},
+        {0x01C, kLegacy, STORES(SOldCarQuality{it.SkCarQuality}, it.SkCarParticlesQuality, u32(), it.SkOpponents,
+            SOldShadow{it.PlayerShadow}, it.Display->OptimizePartDyna)},
+        {0x01D, kLegacy, STORES(it.IsIgnorePlayerSkins, it.IsSkipRollingDemo)},
+        {0x01E, kLegacy, STORES(SOldCarQuality{it.SkCarQuality}, it.SkCarParticlesQuality, u32(), it.SkOpponents,
+            SOldShadow{it.PlayerShadow})},
         {0x01F, kLegacy, OLD_DISPLAY(kParticles)},
         {0x020, kCurrent, [](Self& config, CClassicArchive& archive) {
             archive.DoBool(&config.IsSafeMode);
@@ -241,27 +247,57 @@ MW_CLASS_TABLE(CSystemConfig) = {
             DoFields(archive, float(), float(), config.InputsAlternateMethod);
             config.InputsFreezeUnusedAxes = true;
         }},
-        {0x022, kLegacy, FIELDS(float(), float(), config.InputsAlternateMethod, config.InputsFreezeUnusedAxes)},
-        {0x023, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.AutoUpdateLocatorDBUrl)},
-        {0x024, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, CFastString(), config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
-        {0x025, kLegacy, FIELDS(config.AudioSpeakerConfig)},
-        {0x026, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX)},
-        {0x027, kLegacy, FIELDS(bool())},
-        {0x028, kLegacy, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, config.AudioDisableDoppler, config.AudioSpeakerConfig)},
-        {0x029, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl)},
-        {0x02A, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl)},
-        {0x02B, kCurrent, FIELDS(config.Advertising_Enabled, config.Advertising_DisabledByUser, config.Advertising_TunningCoef)},
-        {0x02C, kLegacy, FIELDS(SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, SOldShadow{config.PlayerShadow})},
-        {0x02D, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32())},
-        {0x02E, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
-        {0x02F, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
-        {0x030, kLegacy, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, SOldCacheSize{config.FileTransferMaxCacheSize}, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocator, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
-        {0x031, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
-        {0x032, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
-        {0x033, kLegacy, FIELDS(config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, SOldShadow{config.PlayerShadow})},
-        {0x034, kLegacy, FIELDS(config.SkCarQuality, config.SkCarParticlesQuality, u32(), config.SkOpponents, config.SkMaxOpponents, SOldShadow{config.PlayerShadow}, config.SkBackgroundQuality)},
-        {0x035, kLegacy, FIELDS(bool(), config.NetworkLastUsedMSEnabled)},
-        {0x036, kLegacy, FIELDS(config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkServerBroadcastLength, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress, u32(), config.NetworkUseNatUPnP)},
+        {0x022, kLegacy, STORES(float(), float(), it.InputsAlternateMethod, it.InputsFreezeUnusedAxes)},
+        {0x023, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.AutoUpdateLocatorDBUrl)},
+        {0x024, kLegacy, STORES(it.NetworkUseProxy, it.NetworkProxyLogin, it.NetworkProxyPassword, CFastString(),
+            it.NetworkServerPort, it.NetworkClientPort, it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress,
+            u32())},
+        {0x025, kLegacy, STORES(it.AudioSpeakerConfig)},
+        {0x026, kLegacy, STORES(it.AudioEnabled, it.AudioSoundVolume, it.AudioMusicVolume, it.AudioGlobalQuality,
+            it.AudioAcceleration_Dx9, it.AudioQuality3d_Dx9, it.AudioUseEFX)},
+        {0x027, kLegacy, STORES(bool())},
+        {0x028, kLegacy, STORES(it.AudioEnabled, it.AudioSoundVolume, it.AudioMusicVolume, it.AudioGlobalQuality,
+            it.AudioAcceleration_Dx9, it.AudioQuality3d_Dx9, it.AudioUseEFX, it.AudioDisableDoppler,
+            it.AudioSpeakerConfig)},
+        {0x029, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.AutoUpdateFromLocatorAtInternetConnection,
+            it.AutoUpdateLocatorDBUrl, it.BlackListUrl)},
+        {0x02A, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.EnableLocators,
+            it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl, it.BlackListUrl)},
+        {0x02B, kCurrent, STORES(it.Advertising_Enabled, it.Advertising_DisabledByUser, it.Advertising_TunningCoef)},
+        {0x02C, kLegacy, STORES(SOldCarQuality{it.SkCarQuality}, it.SkCarParticlesQuality, u32(), it.SkOpponents,
+            it.SkMaxOpponents, SOldShadow{it.PlayerShadow})},
+        {0x02D, kLegacy, STORES(it.NetworkUseProxy, it.NetworkProxyLogin, it.NetworkProxyPassword,
+            it.NetworkServerPort, it.NetworkClientPort, it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress,
+            u32())},
+        {0x02E, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.EnableLocators,
+            it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl, it.BlackListUrl,
+            it.EnableCrashLogUpload)},
+        {0x02F, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.FileTransferOption, it.EnableLocators,
+            it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl, it.BlackListUrl,
+            it.EnableCrashLogUpload)},
+        {0x030, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.FileTransferOption, it.EnableLocators,
+            it.AutoUpdateFromLocator, it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl,
+            it.BlackListUrl, it.EnableCrashLogUpload)},
+        {0x031, kLegacy, STORES(it.NetworkUseProxy, it.NetworkProxyLogin, it.NetworkProxyPassword,
+            it.NetworkServerPort, it.NetworkClientPort, it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress,
+            u32(), it.NetworkUseNatUPnP)},
+        {0x032, kLegacy, STORES(it.NetworkUseProxy, it.NetworkProxyLogin, it.NetworkProxyPassword,
+            it.NetworkServerPort, it.NetworkP2PServerPort, it.NetworkClientPort, it.NetworkForceUseLocalAddress,
+            it.NetworkForceServerAddress, u32(), it.NetworkUseNatUPnP)},
+        {0x033, kLegacy, STORES(it.SkCarQuality, it.SkCarParticlesQuality, u32(), it.SkOpponents, it.SkMaxOpponents,
+            SOldShadow{it.PlayerShadow})},
+        {0x034, kLegacy, STORES(it.SkCarQuality, it.SkCarParticlesQuality, u32(), it.SkOpponents, it.SkMaxOpponents,
+            SOldShadow{it.PlayerShadow}, it.SkBackgroundQuality)},
+        {0x035, kLegacy, STORES(bool(), it.NetworkLastUsedMSEnabled)},
+        {0x036, kLegacy, STORES(it.NetworkUseProxy, it.NetworkProxyLogin, it.NetworkProxyPassword,
+            it.NetworkServerPort, it.NetworkP2PServerPort, it.NetworkClientPort, it.NetworkServerBroadcastLength,
+            it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress, u32(), it.NetworkUseNatUPnP)},
         {0x037, kLegacy, [](Self& config, CClassicArchive& archive) {
             CFastString plain;
             archive.DoString(&plain);
@@ -279,7 +315,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             const bool isDefault = config.NetworkDownloadRate == 131072 && config.NetworkUploadRate == 16384;
             config.NetworkSpeed = isDefault ? 3 : kUnknownSpeed;
         }},
-        {0x03A, kCurrent, FIELDS(config.PeriodicText1, config.PeriodicText2, config.PeriodSeconds, config.PeriodLastDate)},
+        {0x03A, kCurrent, STORES(it.PeriodicText1, it.PeriodicText2, it.PeriodSeconds, it.PeriodLastDate)},
         {0x03B, kLegacy, [](Self& config, CClassicArchive& archive) {
             u32 version = 0;
             if (!CheckChunkVersion(archive, &version)) return;
@@ -294,37 +330,47 @@ MW_CLASS_TABLE(CSystemConfig) = {
                      config.PlayerInfoDisplaySize);
             config.PlayerInfoDisplaySize = 3;
         }},
-        {0x03E, kCurrent, FIELDS(config.StampDate, config.StampValue)},
-        {0x03F, kLegacy, FIELDS(config.ProfileCredential)},
-        {0x040, kLegacy, FIELDS(config.InputsAlternateMethod, config.InputsFreezeUnusedAxes, config.InputsEnableRumble)},
-        {0x041, kLegacy, FIELDS(CFastString())},
-        {0x042, kLegacy, FIELDS(bool())},
-        {0x043, kLegacy, FIELDS(bool(), config.NetworkLastUsedMSEnabled, config.NetworkLastUsedMSAddress, config.NetworkLastUsedMSPath)},
+        {0x03E, kCurrent, STORES(it.StampDate, it.StampValue)},
+        {0x03F, kLegacy, STORES(it.ProfileCredential)},
+        {0x040, kLegacy, STORES(it.InputsAlternateMethod, it.InputsFreezeUnusedAxes, it.InputsEnableRumble)},
+        {0x041, kLegacy, STORES(CFastString())},
+        {0x042, kLegacy, STORES(bool())},
+        {0x043, kLegacy, STORES(bool(), it.NetworkLastUsedMSEnabled, it.NetworkLastUsedMSAddress,
+            it.NetworkLastUsedMSPath)},
         {0x044, kLegacy, [](Self& config, CClassicArchive& archive) {
             DoFields(archive, config.NetworkLastUsedMSEnabled, config.NetworkLastUsedMSAddress, config.NetworkLastUsedMSPath);
             archive.DoArray(&config.SavedValues);
         }},
-        {0x045, kCurrent, FIELDS(config.InputsAlternateMethod, config.InputsFreezeUnusedAxes, config.InputsEnableRumble, config.InputsCaptureKeyboard)},
-        {0x046, kLegacy, FIELDS(config.ProfileCredential, config.ProfileOption3)},
-        {0x047, kCurrent, FIELDS(config.ExtraOption)},
-        {0x048, kCurrent, FIELDS(config.ProfileEnableMulti, config.ProfileName)},
-        {0x049, kCurrent, FIELDS(config.SavedDate)},
-        {0x04A, kCurrent, FIELDS(config.IsIgnorePlayerSkins, config.IsSkipRollingDemo, config.PlayerInfoOption, config.PlayerInfoDisplayType, config.PlayerInfoDisplaySize)},
-        {0x04B, kLegacy, FIELDS(config.ProfileCredential, config.ProfileOption1, config.ProfileOption2, bool(), config.ProfileOption3)},
-        {0x04C, kLegacy, FIELDS(bool(), bool())},
-        {0x04D, kLegacy, FIELDS(config.ProfileCredential, config.ProfileOption1, config.ProfileOption2, config.ProfileOption3)},
+        {0x045, kCurrent, STORES(it.InputsAlternateMethod, it.InputsFreezeUnusedAxes, it.InputsEnableRumble,
+            it.InputsCaptureKeyboard)},
+        {0x046, kLegacy, STORES(it.ProfileCredential, it.ProfileOption3)},
+        {0x047, kCurrent, STORES(it.ExtraOption)},
+        {0x048, kCurrent, STORES(it.ProfileEnableMulti, it.ProfileName)},
+        {0x049, kCurrent, STORES(it.SavedDate)},
+        {0x04A, kCurrent, STORES(it.IsIgnorePlayerSkins, it.IsSkipRollingDemo, it.PlayerInfoOption,
+            it.PlayerInfoDisplayType, it.PlayerInfoDisplaySize)},
+        {0x04B, kLegacy, STORES(it.ProfileCredential, it.ProfileOption1, it.ProfileOption2, bool(), it.ProfileOption3)},
+        {0x04C, kLegacy, STORES(bool(), bool())},
+        {0x04D, kLegacy, STORES(it.ProfileCredential, it.ProfileOption1, it.ProfileOption2, it.ProfileOption3)},
         {0x04E, kCurrent, [](Self& config, CClassicArchive& archive) {
             archive.DoCount(&config.ProfileNames, 4);
             for (CFastString& name : config.ProfileNames) archive.DoString(&name);
         }},
-        {0x04F, kCurrent, FIELDS(config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, config.AudioDisableDoppler, config.AudioOption, config.AudioSpeakerConfig, config.AudioDevice_Oal)},
-        {0x050, kCurrent, FIELDS(config.EdDontConnect)},
-        {0x051, kCurrent, FIELDS(config.SavedText)},
-        {0x052, kCurrent, FIELDS(config.SkCarQuality, config.SkCarParticlesQuality, config.PlayerShadow, config.PlayerOcclusion, config.SkOpponents, config.SkMaxOpponents, config.SkBackgroundQuality)},
-        {0x053, kLegacy, FIELDS(config.AudioSoundHdr)},
-        {0x054, kCurrent, FIELDS(config.FileTransferEnableDownload, config.FileTransferEnableUpload, config.FileTransferMaxCacheSize, config.FileTransferOption, config.EnableLocators, config.AutoUpdateFromLocator, config.AutoUpdateFromLocatorAtInternetConnection, config.AutoUpdateLocatorDBUrl, config.BlackListUrl, config.EnableCrashLogUpload)},
-        {0x055, kCurrent, FIELDS(config.ProfileCredential, config.ProfileOption1, config.ProfileOption2, config.ProfileOption3, config.ProfileOption4)},
-        {0x056, kCurrent, FIELDS(config.AudioSoundHdr, config.AudioUseHRTF, s32(), s32(), bool(), bool())},
+        {0x04F, kCurrent, STORES(it.AudioEnabled, it.AudioSoundVolume, it.AudioMusicVolume, it.AudioGlobalQuality,
+            it.AudioAcceleration_Dx9, it.AudioQuality3d_Dx9, it.AudioUseEFX, it.AudioDisableDoppler, it.AudioOption,
+            it.AudioSpeakerConfig, it.AudioDevice_Oal)},
+        {0x050, kCurrent, STORES(it.EdDontConnect)},
+        {0x051, kCurrent, STORES(it.SavedText)},
+        {0x052, kCurrent, STORES(it.SkCarQuality, it.SkCarParticlesQuality, it.PlayerShadow, it.PlayerOcclusion,
+            it.SkOpponents, it.SkMaxOpponents, it.SkBackgroundQuality)},
+        {0x053, kLegacy, STORES(it.AudioSoundHdr)},
+        {0x054, kCurrent, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
+            it.FileTransferMaxCacheSize, it.FileTransferOption, it.EnableLocators, it.AutoUpdateFromLocator,
+            it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl, it.BlackListUrl,
+            it.EnableCrashLogUpload)},
+        {0x055, kCurrent, STORES(it.ProfileCredential, it.ProfileOption1, it.ProfileOption2, it.ProfileOption3,
+            it.ProfileOption4)},
+        {0x056, kCurrent, STORES(it.AudioSoundHdr, it.AudioUseHRTF, s32(), s32(), bool(), bool())},
         {0x057, kCurrent, [](Self& config, CClassicArchive& archive) {
             CFastString password = archive.IsWriting ? EncipherStoredString(config.NetworkProxyPassword) : "";
             DoFields(archive, config.NetworkUseProxy, config.NetworkProxyLogin, password, config.NetworkServerPort,
@@ -337,11 +383,12 @@ MW_CLASS_TABLE(CSystemConfig) = {
             if (!archive.IsWriting && !DecipherStoredString(password, &config.NetworkProxyPassword))
                 config.NetworkProxyPassword = password; // written by hand
         }},
-        {0x058, kCurrent, FIELDS(config.SkinTextureDefinitionMode)},
+        {0x058, kCurrent, STORES(it.SkinTextureDefinitionMode)},
         {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {
             for (auto& [download, upload, locators] : config.Transfers) DoFields(archive, download, upload, locators);
         }},
-        {0x05A, kCurrent, FIELDS(config.DisableReplayRecording, config.MiscFlag1, config.MiscFlag2, config.MiscFlag3, config.MiscValue1, config.MiscValue2, config.MiscValue3, config.MiscText1, config.MiscText2, config.MiscReal1, config.MiscReal2)},
+        {0x05A, kCurrent, STORES(it.DisableReplayRecording, it.MiscFlag1, it.MiscFlag2, it.MiscFlag3, it.MiscValue1,
+            it.MiscValue2, it.MiscValue3, it.MiscText1, it.MiscText2, it.MiscReal1, it.MiscReal2)},
         {0x05B, kCurrent, [](Self& config, CClassicArchive& archive) {
             u32 version = 1;
             if (CheckChunkVersion(archive, &version)) archive.DoString(&config.AntiCheatServerUrl);

@@ -1,6 +1,6 @@
 #include "system/config/config_display.h"
 
-#include "core/archive_fields.h"
+#include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
 #include "system/machine/graphics_adapter.h"
 #include "system/machine/graphics_figures.h"
@@ -49,11 +49,6 @@ u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive) // th
 } // namespace
 
 #define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
-#define FIELDS(...)                                                                                                    \
-    [](Self& display, CClassicArchive& archive) {                                                                      \
-        (void)display;                                                                                                 \
-        DoFields(archive, __VA_ARGS__);                                                                                \
-    }
 
 MW_CLASS_TABLE(CSystemConfigDisplay) = {
     .ClassId = 0x0B013000,
@@ -141,14 +136,14 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
                      display.IgnoreDriverCrashes);
             display.GpuSync = OldGpuSync(sync);
         }},
-        {0x004, kCurrent, FIELDS(bool())},
-        {0x005, kCurrent, FIELDS(display.EnableFullscreenGDI)},
-        {0x006, kLegacy, FIELDS(u32())},
+        {0x004, kCurrent, STORES(bool())},
+        {0x005, kCurrent, STORES(it.EnableFullscreenGDI)},
+        {0x006, kLegacy, STORES(u32())},
         {0x007, kLegacy, [](Self& display, CClassicArchive& archive) { ReadOldQuality(display, archive); }},
-        {0x008, kCurrent, FIELDS(display.ZClip, display.ZClipAuto, display.ZClipNbBlock)},
-        {0x009, kCurrent, FIELDS(display.WaterReflect, u32(), display.PostFxEnable, bool())},
-        {0x00A, kLegacy, FIELDS(bool(), bool())},
-        {0x00B, kCurrent, FIELDS(display.DisableZBufferRange, display.AgpUseFactor)},
+        {0x008, kCurrent, STORES(it.ZClip, it.ZClipAuto, it.ZClipNbBlock)},
+        {0x009, kCurrent, STORES(it.WaterReflect, u32(), it.PostFxEnable, bool())},
+        {0x00A, kLegacy, STORES(bool(), bool())},
+        {0x00B, kCurrent, STORES(it.DisableZBufferRange, it.AgpUseFactor)},
         {0x00C, kLegacy, [](Self& display, CClassicArchive& archive) {
             DoFields(archive, display.Customize, display.Preset);
             ReadOldQuality(display, archive);
@@ -157,34 +152,35 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
             DoFields(archive, display.AutoScale, display.Customize, display.Preset);
             ReadOldQuality(display, archive);
         }},
-        {0x00E, kLegacy, FIELDS(bool())},
-        {0x00F, kCurrent, FIELDS(bool())},
-        {0x010, kCurrent, FIELDS(display.GeomLodScaleZ)},
-        {0x011, kLegacy, FIELDS(bool())},
-        {0x012, kLegacy, FIELDS(bool())},
-        {0x013, kLegacy, FIELDS(u32())},
-        {0x014, kLegacy, FIELDS(bool())},
-        {0x015, kCurrent, FIELDS(display.DisableWindowedAntiAlias)},
-        {0x016, kCurrent, FIELDS(display.EnableCheckLags)},
-        {0x017, kCurrent, FIELDS(display.EnableRenderReadBack)},
-        {0x018, kCurrent, FIELDS(u32(8))},
-        {0x019, kCurrent, FIELDS(u32())},
-        {0x01A, kLegacy, FIELDS(bool())},
-        {0x01B, kCurrent, FIELDS(display.LightFromMap)},
-        {0x01C, kCurrent, FIELDS(display.MultiThreadEnable, display.MultiThreadCountMax)},
-        {0x01D, kLegacy, FIELDS(u32())},
-        {0x01E, kLegacy, FIELDS(bool())},
-        {0x01F, kLegacy, FIELDS(display.StereoscopyByDefault)},
-        {0x020, kCurrent, FIELDS(display.StereoscopyByDefault, display.StereoscopyAdvanced)},
-        {0x021, kCurrent, FIELDS(display.WaterGeomArvenna)},
+        {0x00E, kLegacy, STORES(bool())},
+        {0x00F, kCurrent, STORES(bool())},
+        {0x010, kCurrent, STORES(it.GeomLodScaleZ)},
+        {0x011, kLegacy, STORES(bool())},
+        {0x012, kLegacy, STORES(bool())},
+        {0x013, kLegacy, STORES(u32())},
+        {0x014, kLegacy, STORES(bool())},
+        {0x015, kCurrent, STORES(it.DisableWindowedAntiAlias)},
+        {0x016, kCurrent, STORES(it.EnableCheckLags)},
+        {0x017, kCurrent, STORES(it.EnableRenderReadBack)},
+        {0x018, kCurrent, STORES(u32(8))},
+        {0x019, kCurrent, STORES(u32())},
+        {0x01A, kLegacy, STORES(bool())},
+        {0x01B, kCurrent, STORES(it.LightFromMap)},
+        {0x01C, kCurrent, STORES(it.MultiThreadEnable, it.MultiThreadCountMax)},
+        {0x01D, kLegacy, STORES(u32())},
+        {0x01E, kLegacy, STORES(bool())},
+        {0x01F, kLegacy, STORES(it.StereoscopyByDefault)},
+        {0x020, kCurrent, STORES(it.StereoscopyByDefault, it.StereoscopyAdvanced)},
+        {0x021, kCurrent, STORES(it.WaterGeomArvenna)},
         {0x022, kLegacy, [](Self& display, CClassicArchive& archive) {
             display.ShaderQuality = OldShaderLevel(ReadOldPreset(display, archive));
         }},
-        {0x023, kLegacy, FIELDS(u32(), bool())},
-        {0x024, kLegacy, FIELDS(u32(), bool(), display.LightMapLightIndex)},
-        {0x025, kCurrent, FIELDS(display.DeferredAA, display.FxBloomHdr)},
-        {0x026, kCurrent, FIELDS(bool(), display.GpuSync, display.EmulateCursorGDI, display.VertexProcess, display.OptimizePartDyna, display.IgnoreDriverCrashes)},
-        {0x027, kLegacy, FIELDS(display.LightMapQuality)},
+        {0x023, kLegacy, STORES(u32(), bool())},
+        {0x024, kLegacy, STORES(u32(), bool(), it.LightMapLightIndex)},
+        {0x025, kCurrent, STORES(it.DeferredAA, it.FxBloomHdr)},
+        {0x026, kCurrent, STORES(bool(), it.GpuSync, it.EmulateCursorGDI, it.VertexProcess, it.OptimizePartDyna,
+            it.IgnoreDriverCrashes)},
+        {0x027, kLegacy, STORES(it.LightMapQuality)},
         {0x028, kLegacy, [](Self& display, CClassicArchive& archive) {
             const u32 shader = ReadOldPreset(display, archive);
             display.ShaderQuality = shader >= 4 && shader <= 6 ? shader - 3 : 0;
@@ -195,21 +191,24 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
                      display.RefreshRate, display.DisplaySync, isFull);
             display.DisplayMode = !isFull;
         }},
-        {0x02A, kCurrent, FIELDS(display.AutoScale, display.Customize, display.Preset, display.TexturesQuality, display.ShaderQuality, display.Shadows, display.FilterAnisoQ)},
+        {0x02A, kCurrent, STORES(it.AutoScale, it.Customize, it.Preset, it.TexturesQuality, it.ShaderQuality,
+            it.Shadows, it.FilterAnisoQ)},
         {0x02B, kLegacy},
-        {0x02C, kCurrent, FIELDS(display.VehicleReflect)},
-        {0x02D, kCurrent, FIELDS(display.FxMotionBlur)},
-        {0x02E, kCurrent, FIELDS(display.EnableD3D9Ex)},
-        {0x02F, kCurrent, FIELDS(display.MaxFps)},
-        {0x030, kCurrent, FIELDS(display.LightMapSizeMax, display.LightMapQuality, display.LightMapQualityUltra, display.LightMapLightIndex)},
-        {0x031, kCurrent, FIELDS(display.TextureDecals_3D, display.TextureDecals_2D)},
+        {0x02C, kCurrent, STORES(it.VehicleReflect)},
+        {0x02D, kCurrent, STORES(it.FxMotionBlur)},
+        {0x02E, kCurrent, STORES(it.EnableD3D9Ex)},
+        {0x02F, kCurrent, STORES(it.MaxFps)},
+        {0x030, kCurrent, STORES(it.LightMapSizeMax, it.LightMapQuality, it.LightMapQualityUltra,
+            it.LightMapLightIndex)},
+        {0x031, kCurrent, STORES(it.TextureDecals_3D, it.TextureDecals_2D)},
         {0x032, kCurrent, [](Self& display, CClassicArchive& archive) {
             if (archive.IsWriting) display.FixupsVersion = 2;
             archive.DoNat32(&display.FixupsVersion);
         }},
-        {0x033, kCurrent, FIELDS(display.DisableHdrCubeRenderMipMap)},
-        {0x034, kLegacy, FIELDS(display.Width, display.Height, display.ColorDepth, u32(), display.Antialiasing, display.RefreshRate, display.DisplaySync, display.DisplayMode)},
-        {0x035, kCurrent, FIELDS(display.FxMotionBlurIntens)},
+        {0x033, kCurrent, STORES(it.DisableHdrCubeRenderMipMap)},
+        {0x034, kLegacy, STORES(it.Width, it.Height, it.ColorDepth, u32(), it.Antialiasing, it.RefreshRate,
+            it.DisplaySync, it.DisplayMode)},
+        {0x035, kCurrent, STORES(it.FxMotionBlurIntens)},
         {0x036, kCurrent, [](Self& display, CClassicArchive& archive) {
             u32 version = 0;
             if (CheckChunkVersion(archive, &version)) DoFields(archive, display.Width, display.Height, display.ColorDepth, u32(), display.Antialiasing, display.RefreshRate, display.DisplaySync, display.DisplayMode, display.TripleBuffer);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "plug/plug.h"
+
+// Ready-made sets of directions that are spread evenly, for whoever samples light. Other tools make them.
+class CPlugPointsInSphereOpt : public CPlug {
+    MW_CLASS(CPlugPointsInSphereOpt, CPlug)
+
+    struct SSet {
+        u32 PointCount = 0, FirstPoint = 0;
+    };
+
+    u32 GetMaxPointCount() const { return Sets.empty() ? 0 : Sets.back().PointCount; }
+    // Of the sets whose count is a multiple of the step, the nearest; of two as near, the smaller. Empty without one.
+    std::span<const GmVec3> GetPoints(u32 wantedCount, u32 step = 1) const;
+    std::span<const GmVec3> FindSet(u32 count) const;
+
+    CFastBuffer<SSet> Sets; // the smallest first
+    CFastBuffer<GmVec3> Points;
+};
