@@ -1,5 +1,6 @@
 #include "hms/particle_node.h"
 
+#include "core/gm/gm_random.h"
 #include "tests/nearly.h"
 #include "tests/scenery.h"
 
@@ -105,6 +106,7 @@ TEST_F(ParticleNode, SpawnsTakeTheAmbientLightUnlessTheyAreGivenAColour)
 
 TEST_F(ParticleNode, SamplesSpreadOverTheArea)
 {
+    GmRandSeed(1); // whatever other tests have drawn
     const auto mesh = SkinnedTriangles({ 1, 2, 5 });
     const s32 index = Node->GetSurfaceSampler(*mesh);
     ASSERT_EQ(index, 0);

@@ -115,7 +115,8 @@ MW_CLASS_TABLE(CSystemConfig) = {
         FIELD(NetworkServerPort),
         FIELD(NetworkP2PServerPort),
         FIELD(NetworkClientPort),
-        CHOICE(NetworkSpeed, "|NetworkSpeed|Custom", "|NetworkSpeed|Modem 56Kb", "|NetworkSpeed|DSL 2Mb", "|NetworkSpeed|DSL 8Mb", "|NetworkSpeed|DSL 20Mb", "|NetworkSpeed|Fiber 100Mb"),
+        CHOICE(NetworkSpeed, "|NetworkSpeed|Custom", "|NetworkSpeed|Modem 56Kb", "|NetworkSpeed|DSL 2Mb",
+            "|NetworkSpeed|DSL 8Mb", "|NetworkSpeed|DSL 20Mb", "|NetworkSpeed|Fiber 100Mb"),
         FIELD(NetworkDownloadRate),
         FIELD(NetworkUploadRate),
         FIELD(NetworkForceUseLocalAddress),
@@ -151,8 +152,10 @@ MW_CLASS_TABLE(CSystemConfig) = {
         CHOICE(Qor3BoatQuality, "|BoatQuality|All Low", "|BoatQuality|Low Opponents", "|BoatQuality|All High"),
         CHOICE(Qor3TeamMate, "|TeamMates|None", "|TeamMates|My Boat", "|TeamMates|All Boats"),
         CHOICE(Qor3Stem, "|TeamMates|None", "|TeamMates|My Boat", "|TeamMates|All Boats"),
-        CHOICE(SkCarQuality, "|CarQuality|All Low", "|CarQuality|Medium, Low Opponents", "|CarQuality|High, Medium Opponents", "|CarQuality|All High"),
-        CHOICE(SkCarParticlesQuality, "|CarParticlesQuality|All Low", "|CarParticlesQuality|All Medium", "|CarParticlesQuality|High, Medium Opponents", "|CarParticlesQuality|All High"),
+        CHOICE(SkCarQuality, "|CarQuality|All Low", "|CarQuality|Medium, Low Opponents",
+            "|CarQuality|High, Medium Opponents", "|CarQuality|All High"),
+        CHOICE(SkCarParticlesQuality, "|CarParticlesQuality|All Low", "|CarParticlesQuality|All Medium",
+            "|CarParticlesQuality|High, Medium Opponents", "|CarParticlesQuality|All High"),
         CHOICE(PlayerShadow, "|PlayerShadow|None", "|PlayerShadow|Me", "|PlayerShadow|All"),
         CHOICE(PlayerOcclusion, "|PlayerOcclusion|None", "|PlayerOcclusion|Me", "|PlayerOcclusion|All"),
         CHOICE(SkOpponents, "|Opponents|Always Visible", "|Opponents|Hide Too Close"),
@@ -169,7 +172,9 @@ MW_CLASS_TABLE(CSystemConfig) = {
         FIELD(AudioUseEFX),
         FIELD(AudioUseHRTF),
         FIELD(AudioDisableDoppler),
-        CHOICE(AudioSpeakerConfig, "|Speaker|Use system config", "|Speaker|Mono", "|Speaker|Headphone", "|Speaker|Stereo min", "|Speaker|Stereo narrow", "|Speaker|Stereo wide", "|Speaker|Stereo max", "|Speaker|Quad", "|Speaker|Surround", "|Speaker|5.1", "|Speaker|7.1", "|Speaker|No speakers"),
+        CHOICE(AudioSpeakerConfig, "|Speaker|Use system config", "|Speaker|Mono", "|Speaker|Headphone",
+            "|Speaker|Stereo min", "|Speaker|Stereo narrow", "|Speaker|Stereo wide", "|Speaker|Stereo max",
+            "|Speaker|Quad", "|Speaker|Surround", "|Speaker|5.1", "|Speaker|7.1", "|Speaker|No speakers"),
         FIELD(InputsAlternateMethod),
         FIELD(InputsCaptureKeyboard),
         FIELD(InputsFreezeUnusedAxes),
@@ -213,7 +218,8 @@ MW_CLASS_TABLE(CSystemConfig) = {
             config.InputsFreezeUnusedAxes = true;
         }},
         {0x010, kLegacy, [](Self& config, CClassicArchive& archive) {
-            DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents);
+            DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(),
+                config.SkOpponents);
             config.SkOpponents = 1;
         }},
         {0x011, kLegacy, STORES(SOldCarQuality{it.SkCarQuality}, it.SkCarParticlesQuality, u32(), it.SkOpponents)},
@@ -230,7 +236,8 @@ MW_CLASS_TABLE(CSystemConfig) = {
             it.NetworkProxyPassword, CFastString(), it.NetworkServerPort, it.NetworkClientPort,
             it.NetworkForceUseLocalAddress, it.NetworkForceServerAddress, u32(), bool())},
         {0x01B, kLegacy, [](Self& config, CClassicArchive& archive) {
-            DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(), config.SkOpponents, SOldShadow{config.PlayerShadow}, config.Display->OptimizePartDyna);
+            DoFields(archive, SOldCarQuality{config.SkCarQuality}, config.SkCarParticlesQuality, u32(),
+                config.SkOpponents, SOldShadow{config.PlayerShadow}, config.Display->OptimizePartDyna);
             config.Display->OptimizePartDyna = false;
         }},
         {0x01C, kLegacy, STORES(SOldCarQuality{it.SkCarQuality}, it.SkCarParticlesQuality, u32(), it.SkOpponents,
@@ -310,7 +317,10 @@ MW_CLASS_TABLE(CSystemConfig) = {
             config.ProfileName = name.GetText(true);
         }},
         {0x039, kLegacy, [](Self& config, CClassicArchive& archive) {
-            DoFields(archive, config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword, config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort, config.NetworkServerBroadcastLength, config.NetworkForceUseLocalAddress, config.NetworkForceServerAddress,
+            DoFields(archive, config.NetworkUseProxy, config.NetworkProxyLogin, config.NetworkProxyPassword,
+                config.NetworkServerPort, config.NetworkP2PServerPort, config.NetworkClientPort,
+                config.NetworkServerBroadcastLength, config.NetworkForceUseLocalAddress,
+                config.NetworkForceServerAddress,
                      config.NetworkDownloadRate, config.NetworkUploadRate, config.NetworkUseNatUPnP);
             const bool isDefault = config.NetworkDownloadRate == 131072 && config.NetworkUploadRate == 16384;
             config.NetworkSpeed = isDefault ? 3 : kUnknownSpeed;
@@ -319,7 +329,9 @@ MW_CLASS_TABLE(CSystemConfig) = {
         {0x03B, kLegacy, [](Self& config, CClassicArchive& archive) {
             u32 version = 0;
             if (!CheckChunkVersion(archive, &version)) return;
-            DoFields(archive, config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume, config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX, config.AudioDisableDoppler, config.AudioSpeakerConfig, config.AudioDevice_Oal);
+            DoFields(archive, config.AudioEnabled, config.AudioSoundVolume, config.AudioMusicVolume,
+                config.AudioGlobalQuality, config.AudioAcceleration_Dx9, config.AudioQuality3d_Dx9, config.AudioUseEFX,
+                config.AudioDisableDoppler, config.AudioSpeakerConfig, config.AudioDevice_Oal);
         }},
         {0x03C, kLegacy, [](Self& config, CClassicArchive& archive) {
             archive.DoNat32(&config.PlayerInfoDisplaySize);
@@ -338,7 +350,8 @@ MW_CLASS_TABLE(CSystemConfig) = {
         {0x043, kLegacy, STORES(bool(), it.NetworkLastUsedMSEnabled, it.NetworkLastUsedMSAddress,
             it.NetworkLastUsedMSPath)},
         {0x044, kLegacy, [](Self& config, CClassicArchive& archive) {
-            DoFields(archive, config.NetworkLastUsedMSEnabled, config.NetworkLastUsedMSAddress, config.NetworkLastUsedMSPath);
+            DoFields(archive, config.NetworkLastUsedMSEnabled, config.NetworkLastUsedMSAddress,
+                config.NetworkLastUsedMSPath);
             archive.DoArray(&config.SavedValues);
         }},
         {0x045, kCurrent, STORES(it.InputsAlternateMethod, it.InputsFreezeUnusedAxes, it.InputsEnableRumble,

@@ -58,16 +58,23 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
         FIELD(StereoscopyByDefault),
         FIELD(StereoscopyAdvanced),
         FIELD(RefreshRate),
-        CHOICE(DisplaySync, "|DisplaySync|None", "|DisplaySync|1 Interval", "|DisplaySync|2 Intervals", "|DisplaySync|3 Intervals"),
+        CHOICE(DisplaySync, "|DisplaySync|None", "|DisplaySync|1 Interval", "|DisplaySync|2 Intervals",
+            "|DisplaySync|3 Intervals"),
         CHOICE(TripleBuffer, "|TripleBuffering|Off", "|TripleBuffering|On"),
         CHOICE(AutoScale, "|GfxAuto|Faster", "|GfxAuto|Normal", "|GfxAuto|Nicer"),
         FIELD(Customize),
-        CHOICE(Preset, "|DisplayPreset|None", "|DisplayPreset|Very Fast", "|DisplayPreset|Fast", "|DisplayPreset|Nice", "|DisplayPreset|Very Nice"),
-        CHOICE(Antialiasing, "|Antialiasing|None", "|Antialiasing| 2 samples", "|Antialiasing| 4 samples", "|Antialiasing| 6 samples", "|Antialiasing| 8 samples", "|Antialiasing|16 samples"),
+        CHOICE(Preset, "|DisplayPreset|None", "|DisplayPreset|Very Fast", "|DisplayPreset|Fast", "|DisplayPreset|Nice",
+            "|DisplayPreset|Very Nice"),
+        CHOICE(Antialiasing, "|Antialiasing|None", "|Antialiasing| 2 samples", "|Antialiasing| 4 samples",
+            "|Antialiasing| 6 samples", "|Antialiasing| 8 samples", "|Antialiasing|16 samples"),
         CHOICE(DeferredAA, "|DeferredAntialiasing|None", "|DeferredAntialiasing| FXAA"),
-        CHOICE(ShaderQuality, "|ShaderQuality|Very Fast", "|ShaderQuality|Fast", "|ShaderQuality|Nice", "|ShaderQuality|Very Nice"),
-        CHOICE(TexturesQuality, "|TexturesQuality|Very Low", "|TexturesQuality|Low", "|TexturesQuality|Medium", "|TexturesQuality|High"),
-        CHOICE(FilterAnisoQ, "|MaxFiltering|Bilinear", "|MaxFiltering|Trilinear", "|MaxFiltering|Anisotropic  2x", "|MaxFiltering|Anisotropic  4x", "|MaxFiltering|Anisotropic  8x", "|MaxFiltering|Anisotropic 16x", "|MaxFiltering|Aniso 16x everywhere"),
+        CHOICE(ShaderQuality, "|ShaderQuality|Very Fast", "|ShaderQuality|Fast", "|ShaderQuality|Nice",
+            "|ShaderQuality|Very Nice"),
+        CHOICE(TexturesQuality, "|TexturesQuality|Very Low", "|TexturesQuality|Low", "|TexturesQuality|Medium",
+            "|TexturesQuality|High"),
+        CHOICE(FilterAnisoQ, "|MaxFiltering|Bilinear", "|MaxFiltering|Trilinear", "|MaxFiltering|Anisotropic  2x",
+            "|MaxFiltering|Anisotropic  4x", "|MaxFiltering|Anisotropic  8x", "|MaxFiltering|Anisotropic 16x",
+            "|MaxFiltering|Aniso 16x everywhere"),
         CHOICE(ZClip, "|ZClip|Disable", "|ZClip|Auto", "|ZClip|Fixed"),
         CHOICE(ZClipAuto, "|ZClipAuto|Near", "|ZClipAuto|Medium", "|ZClipAuto|Far"),
         FIELD(ZClipNbBlock),
@@ -83,14 +90,17 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
         CHOICE(FxMotionBlur, "|FxMotionBlur|Off", "|FxMotionBlur|On"),
         FIELD(FxMotionBlurIntens, .Max = 1),
         CHOICE(LightMapSizeMax, "|LightMapSizeMax|Auto", "|LightMapSizeMax|1k^2"),
-        CHOICE(LightMapQuality, "|LightMapQuality|None", "|LightMapQuality|Very Fast", "|LightMapQuality|Fast", "|LightMapQuality|Default", "|LightMapQuality|High"),
+        CHOICE(LightMapQuality, "|LightMapQuality|None", "|LightMapQuality|Very Fast", "|LightMapQuality|Fast",
+            "|LightMapQuality|Default", "|LightMapQuality|High"),
         FIELD(LightMapQualityUltra),
         FIELD(LightMapLightIndex),
         CHOICE(Shadows, "|Shadows|None", "|Shadows|Minimum", "|Shadows|Medium", "|Shadows|High", "|Shadows|Very High"),
-        CHOICE(GpuSync, "|GpuSync|None", "|GpuSync|3 Frames", "|GpuSync|2 Frames", "|GpuSync|1 Frame", "|GpuSync|Immediate"),
+        CHOICE(GpuSync, "|GpuSync|None", "|GpuSync|3 Frames", "|GpuSync|2 Frames", "|GpuSync|1 Frame",
+            "|GpuSync|Immediate"),
         FIELD(GpuSyncTimeOut),
         FIELD(MaxFps),
-        CHOICE(VertexProcess, "|VertexProcess|Hardware", "|VertexProcess|SoftwareVertexShader", "|VertexProcess|Software"),
+        CHOICE(VertexProcess, "|VertexProcess|Hardware", "|VertexProcess|SoftwareVertexShader",
+            "|VertexProcess|Software"),
         FIELD(EmulateCursorGDI),
         FIELD(OptimizePartDyna),
         FIELD(IgnoreDriverCrashes),
@@ -111,7 +121,8 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
             u32 shader = 0, sync = 0;
             SOldScreen screen;
             DoFields(archive, display.Width, display.Height, display.ColorDepth, display.TexturesQuality, u32(), shader,
-                     display.Antialiasing, display.RefreshRate, screen.Syncs, screen.IsFull, screen.Filter, display.Shadows,
+                     display.Antialiasing, display.RefreshRate, screen.Syncs, screen.IsFull, screen.Filter,
+                         display.Shadows,
                      u32(), bool(), sync, display.EmulateCursorGDI, display.VertexProcess, display.OptimizePartDyna);
             screen.Apply(display);
             display.FilterAnisoQ = screen.Filter == 2;
@@ -211,7 +222,9 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
         {0x035, kCurrent, STORES(it.FxMotionBlurIntens)},
         {0x036, kCurrent, [](Self& display, CClassicArchive& archive) {
             u32 version = 0;
-            if (CheckChunkVersion(archive, &version)) DoFields(archive, display.Width, display.Height, display.ColorDepth, u32(), display.Antialiasing, display.RefreshRate, display.DisplaySync, display.DisplayMode, display.TripleBuffer);
+            if (CheckChunkVersion(archive, &version)) DoFields(archive, display.Width, display.Height,
+                display.ColorDepth, u32(), display.Antialiasing, display.RefreshRate, display.DisplaySync,
+                display.DisplayMode, display.TripleBuffer);
         }},
     },
 };
