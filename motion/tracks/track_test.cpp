@@ -66,7 +66,7 @@ TEST_F(MotionTracks, RunFunctionsOverWhatTheyWatchUntilItGoes)
     auto* const blink = new CMotionLight;
     blink->FuncLight = new CFuncLightIntensity;
     blink->SetLight(light.Get());
-    const auto players = { Mobil.Play(slide), Mobil.Play(blink) };
+    [[maybe_unused]] const auto players = { Mobil.Play(slide), Mobil.Play(blink) };
     Scene.Frame(400);
     EXPECT_EQ(door.Location.Transl.x, 0.4f);
     EXPECT_LT(light->Intensity, 1);
