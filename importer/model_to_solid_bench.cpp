@@ -108,6 +108,7 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         memory = PeakMemory();
 
         const auto corners = GetCorners(*solid);
+        malloc_trim(0); // so that they too have to be given their memory
         const std::clock_t librariesStart = std::clock();
         runParser(file);
         std::vector<u8> body;
