@@ -124,5 +124,5 @@ void CFuncTreeSubVisualSequence::Apply(float x, CPlugTree& tree, CFuncStateRef&)
     constexpr u32 kLast = 0xFFF;
     tree.SubVisual.SubVisualIndex1 = std::min(first, kLast);
     tree.SubVisual.SubVisualIndex2 = std::min(second, kLast);
-    tree.SubVisual.Blend = u32(ClampReal(blend, 0, 1) * 255);
+    tree.SubVisual.Blend = UnitToByte(blend);
 }

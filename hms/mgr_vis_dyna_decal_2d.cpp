@@ -1,13 +1,11 @@
 #include "hms/mgr_vis_dyna_decal_2d.h"
 
+#include "core/gm/gm_by_axis.h"
 #include "core/gm/gm_real.h"
 
 #include <algorithm>
 
 MW_CLASS_TABLE(CHmsMgrVisDynaDecal2d) = { .ClassId = 0x06032000 };
-
-static GmVec3 ToReals(const GmNat3& n) { return { float(n.x), float(n.y), float(n.z) }; }
-static GmVec3 Scaled(const GmVec3& a, const GmVec3& b) { return { a.x * b.x, a.y * b.y, a.z * b.z }; }
 
 void CHmsMgrVisDynaDecal2d::Configure(const SGrid& grid)
 {
@@ -89,7 +87,7 @@ bool CHmsMgrVisDynaDecal2d::AddDecal(u32 kindKey, const GmIso4& location, float 
 
     if (!cell.Ring->empty() && cell.Ring->size() == cell.Ring->GetMaxCount()) Count(cell, cell.Ring->back().Kind, -1);
     const GmVec3 sizes = { size, size, size };
-    cell.Ring->PushFront({ location, sizes, u8(ClampReal(opacity, 0, 1) * 255), u8(kind), u16(value & 0x7FFF), flag });
+    cell.Ring->PushFront({ location, sizes, UnitToByte(opacity), u8(kind), u16(value & 0x7FFF), flag });
     Count(cell, u32(kind), 1);
     if (!cell.Box.IsEmpty() && size > cell.LargestSize) {
         cell.LargestSize = size;

@@ -1,6 +1,7 @@
 #include "hms/zone_overlay.h"
 
 #include "core/archive_fields.h"
+#include "core/gm/gm_by_axis.h"
 #include "hms/item.h"
 
 // clang-format off
@@ -57,7 +58,7 @@ void CHmsZoneOverlay::SetFrustumValues(const GmBoxAligned& values)
 bool CHmsZoneOverlay::ApplyZoneScale(GmVec3& vector) const
 {
     const GmVec3 scale = Frustum.GetBoundingBox().HalfDiag;
-    vector = { vector.x * scale.x, vector.y * scale.y, vector.z * scale.z };
+    vector = Scaled(vector, scale);
     return true;
 }
 

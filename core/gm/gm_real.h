@@ -6,10 +6,11 @@
 
 // The tolerance grows with the numbers, from 1 up.
 bool RealsAreNearlyEqual(float a, float b, float tolerance = 1e-5f);
-bool IsRealValid(float x);                             // neither infinite nor no number
-float ClampReal(float x, float low, float high);       // no number: low
-float WrapRealToRange(float x, float low, float high); // high itself wraps to low
-float AngleLerp(float a, float b, float t);            // the short way round, in [-pi, pi)
+bool IsRealValid(float x);                                             // neither infinite nor no number
+float ClampReal(float x, float low, float high);                       // no number: low
+inline u8 UnitToByte(float x) { return u8(ClampReal(x, 0, 1) * 255); } // 0.5 gives 127
+float WrapRealToRange(float x, float low, float high);                 // high itself wraps to low
+float AngleLerp(float a, float b, float t);                            // the short way round, in [-pi, pi)
 float AcosClamped(float x);
 bool SafeDivide(float* quotient, float a, float b); // false where the quotient would overflow
 

@@ -17,7 +17,6 @@ using SRealTexel = std::array<float, 4>; // red, green, blue, alpha
 
 constexpr u32 kSpriteOversampling = 3;
 
-u8 ToByte(float value) { return u8(ClampReal(value, 0, 1) * 255); }
 STexel GetTexel(const CPlugFileImg& image, u32 x, u32 y) { return std::bit_cast<STexel>(image.GetPixel(x, y)); }
 void SetTexel(CPlugFileImg& image, u32 x, u32 y, STexel texel) { image.SetPixel(x, y, std::bit_cast<u32>(texel)); }
 
@@ -66,12 +65,12 @@ SRealTexel GetRealTexel(const CPlugFileImg& image, u32 x, u32 y)
 CMwNodRef<CPlugFileImg> RealsToSrgb(const CPlugFileImg& reals, u32 width, u32 height, float white)
 {
     // The curve itself ends a hair below 1.
-    const auto toSrgb = [&](float value) { return value >= white ? u8(255) : ToByte(LinearToSrgb(value / white)); };
+    const auto toSrgb = [&](float value) { return value >= white ? u8(255) : UnitToByte(LinearToSrgb(value / white)); };
     const auto image = NewImageLike(reals, { EPlugImgFormat::Bgra, 4, width, height });
     for (u32 y = 0; y < height; ++y)
         for (u32 x = 0; x < width; ++x) {
             const auto [red, green, blue, alpha] = GetRealTexel(reals, x, y);
-            SetTexel(*image, x, y, { toSrgb(blue), toSrgb(green), toSrgb(red), ToByte(alpha) });
+            SetTexel(*image, x, y, { toSrgb(blue), toSrgb(green), toSrgb(red), UnitToByte(alpha) });
         }
     return image;
 }
@@ -190,7 +189,7 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
                 const float light = GetBrightness(*whole, x, y);
                 const float ratio = light > 0.001f ? GetBrightness(*part, x, y) / light : 1;
                 STexel texel = GetTexel(*ratios, x, y);
-                texel[2 - direction] = ToByte(ratio / kDirectionCount);
+                texel[2 - direction] = UnitToByte(ratio / kDirectionCount);
                 SetTexel(*ratios, x, y, texel);
             }
     }

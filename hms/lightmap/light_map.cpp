@@ -174,7 +174,9 @@ u64 CHmsLightMap::GetMostRecentSolidTime(bool isEnabled) const
 void CHmsLightMap::ResetAllocation()
 {
     Param.Alloc->Init(0, 2048);
-    Param.AllocT3 = Param.AllocT3SH = Param.AllocT3Sprite = nullptr;
+    Param.AllocT3 = nullptr;
+    Param.AllocT3SH = nullptr;
+    Param.AllocT3Sprite = nullptr;
 }
 
 float CHmsLightMap::GetTexelDensity() const { return Param.AllocT3 ? Param.AllocT3->TexelByMeter : 0; }

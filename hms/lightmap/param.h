@@ -1,9 +1,8 @@
 #pragma once
 
 #include "core/nod.h"
+#include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/quality.h"
-
-class CHmsLightMapAllocT3;
 
 // All that one computation of light maps is told. The light map that it is part of stores what files keep of it.
 class CHmsLightMapParam : public CMwNod {
@@ -24,7 +23,7 @@ class CHmsLightMapParam : public CMwNod {
     float WantedTexelByMeter = 8;
     u32 OutsideBlockMode = 0; // unless it is 1, a cache must have used outside blocks
     CMwNodRef<CHmsLightMapAlloc> Alloc;
-    std::shared_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
+    std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite; // each made on its first use
 
     // The samples.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25; // for the ambient, each directional and each point light

@@ -1,5 +1,7 @@
 #include "hms/lightmap/probe_partition.h"
 
+#include "core/gm/gm_by_axis.h"
+
 #include <algorithm>
 
 MW_CLASS_TABLE(CHmsLightProbePartition) = { .ClassId = 0x0602E000 };
@@ -14,9 +16,6 @@ constexpr u32 kMostCells = 256; // along an axis: a probe names its corner in by
 constexpr u32 kAllFaces = 0x3F;
 
 u32 GetFace(u32 axis, s32 direction) { return direction == 0 ? 0 : 1 << (2 * axis + (direction < 0)); }
-GmNat3 Scaled(GmNat3 a, GmNat3 b) { return { a.x * b.x, a.y * b.y, a.z * b.z }; }
-GmVec3 Scaled(GmVec3 a, GmVec3 b) { return { a.x * b.x, a.y * b.y, a.z * b.z }; }
-GmVec3 ToReals(GmNat3 n) { return { float(n.x), float(n.y), float(n.z) }; }
 
 template <class Visit> void ForEachCell(SLevel& level, const Visit& visit)
 {

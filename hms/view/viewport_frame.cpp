@@ -1,6 +1,7 @@
 #include "hms/view/viewport.h"
 
 #include "core/gm/gm_real.h"
+#include "core/gm/gm_rect_tree.h"
 #include "hms/config.h"
 #include "hms/view/precalc_render.h"
 
@@ -35,11 +36,6 @@ float SharedArea(const GmRect& a, const GmRect& b)
 {
     return std::max(0.f, std::min(a.XMax, b.XMax) - std::max(a.XMin, b.XMin)) *
            std::max(0.f, std::min(a.YMax, b.YMax) - std::max(a.YMin, b.YMin));
-}
-
-GmRect Union(const GmRect& a, const GmRect& b)
-{
-    return { std::min(a.XMin, b.XMin), std::min(a.YMin, b.YMin), std::max(a.XMax, b.XMax), std::max(a.YMax, b.YMax) };
 }
 
 // What a camera looks at directly leaves out whatever is only to be seen in mirrors and shadows.

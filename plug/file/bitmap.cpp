@@ -202,7 +202,7 @@ void CPlugBitmap::SetRenderOption(bool option)
 void CPlugBitmap::SetForceBorderAlpha(bool force, float alpha)
 {
     Flags.ForceBorderAlpha = force;
-    Flags.BorderAlpha = u8(ClampReal(alpha, 0, 1) * 255);
+    Flags.BorderAlpha = UnitToByte(alpha);
     SetChanged();
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 u32 ToArgb(const GmColor& color, float alpha = 1)
 {
-    const auto byte = [](float value) { return u32(ClampReal(value, 0, 1) * 255); };
+    const auto byte = [](float value) { return u32(UnitToByte(value)); };
     return byte(alpha) << 24 | byte(color.r) << 16 | byte(color.g) << 8 | byte(color.b);
 }
 

@@ -124,7 +124,7 @@ private:
     void GenerateAll() { Generate(true); }
     void ReplaceGenerator(CPlugTreeGenerator* generator) { SetGenerator(generator, true); }
     float GetSubVisualBlend() const { return float(SubVisual.Blend) / 255; }
-    void SetSubVisualBlend(float blend) { SubVisual.Blend = u32(ClampReal(blend, 0, 1) * 255); }
+    void SetSubVisualBlend(float blend) { SubVisual.Blend = UnitToByte(blend); }
     GmVec3 GetBBoxMin() const { return BBox.Min(); }
     GmVec3 GetBBoxMax() const { return BBox.Max(); }
 

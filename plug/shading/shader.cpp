@@ -1,5 +1,6 @@
 #include "plug/shading/shader.h"
 
+#include "core/archive_fields.h"
 #include "core/bits.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader_pass.h"
@@ -46,12 +47,6 @@ void UpgradeSortPosition(CPlugShader& shader)
             flags.SortPosition == CPlugShader::BeforeAlpha01 ? CPlugShader::BeforeTrans : CPlugShader::Ending;
 }
 
-void DropNod(CClassicArchive& archive)
-{
-    CMwNodRef<CMwNod> dropped;
-    archive.DoNodRef(&dropped);
-}
-
 // Bits that follow from the others are left out: loading computes them again.
 void ReadFormer(CPlugShader& shader, CClassicArchive& archive, const SFormerFlags& former)
 {
@@ -59,7 +54,7 @@ void ReadFormer(CPlugShader& shader, CClassicArchive& archive, const SFormerFlag
     for (u32 i = 0; i < former.WordCount; ++i) archive.DoNat32(&words[i]);
     float dropped;
     if (former.More >= SFormerFlags::Real) archive.DoReal(&dropped);
-    if (former.More >= SFormerFlags::RealNod) DropNod(archive);
+    if (former.More >= SFormerFlags::RealNod) SkipNods(archive, 1);
     if (former.More >= SFormerFlags::RealNodVIds) DoBits(archive, &shader.VIdFlags);
 
     const u64 from = (u64(words[1]) << 32 | words[0]) ^ former.Inverted;
@@ -88,7 +83,7 @@ void DoFlags(CPlugShader& shader, CClassicArchive& archive)
     DoBits(archive, &shader.RenderFlags2);
     float unused = 1;
     archive.DoReal(&unused);
-    DropNod(archive);
+    SkipNods(archive, 1);
     DoBits(archive, &shader.VIdFlags);
 }
 
@@ -342,7 +337,7 @@ void CPlugShader::ArchivePasses(CClassicArchive& archive)
         Passes = passes;
         m_ExtraPass = nullptr;
     }
-    DropNod(archive);
+    SkipNods(archive, 1);
 }
 
 void CPlugShader::ArchiveCustoms(CClassicArchive& archive)

@@ -8,8 +8,6 @@
 
 namespace {
 
-u8 ToByte(float channel) { return u8(ClampReal(channel, 0, 1) * 255); }
-
 } // namespace
 
 // clang-format off
@@ -238,11 +236,11 @@ GmColor CPlugShaderApply::GetTexOpConstRGB() const
 
 void CPlugShaderApply::SetTexOpConstRGB(const GmColor& color)
 {
-    m_TexOpConst =
-        (m_TexOpConst & 0xFF000000) | u32(ToByte(color.r)) << 16 | u32(ToByte(color.g)) << 8 | ToByte(color.b);
+    m_TexOpConst = (m_TexOpConst & 0xFF000000) | u32(UnitToByte(color.r)) << 16 | u32(UnitToByte(color.g)) << 8 |
+                   UnitToByte(color.b);
 }
 
 void CPlugShaderApply::SetTexOpConstAlpha(float alpha)
 {
-    m_TexOpConst = (m_TexOpConst & 0xFFFFFF) | u32(ToByte(alpha)) << 24;
+    m_TexOpConst = (m_TexOpConst & 0xFFFFFF) | u32(UnitToByte(alpha)) << 24;
 }

@@ -1,5 +1,6 @@
 #include "plug/shading/shader_pass.h"
 
+#include "core/archive_fields.h"
 #include "core/bits.h"
 #include "plug/shading/bitmap_sampler.h"
 #include "system/archive_nod.h"
@@ -24,12 +25,6 @@ void DoValues(CClassicArchive& archive, CPlugShaderPass::SStage& stage)
     for (const auto& param : stage.Params)
         if (u64(param.FirstRegister) + param.RegisterCount > stage.Constants.size())
             archive.ThrowCorrupted("A program's parameter without values");
-}
-
-void DropNod(CClassicArchive& archive)
-{
-    CMwNodRef<CMwNod> dropped;
-    archive.DoNodRef(&dropped);
 }
 
 } // namespace
@@ -58,23 +53,23 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
             pass.ReadConstants(archive, kVertex);
         }},
         {0x001, kReadOnly, [](Self& pass, CClassicArchive& archive) {
-            DropNod(archive);
+            SkipNods(archive, 1);
             pass.ReadPrograms(archive);
             pass.ReadConstants(archive, kVertex);
         }},
         {0x002, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, false);
-            DropNod(archive);
+            SkipNods(archive, 1);
             pass.ReadPrograms(archive);
         }},
         {0x003, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, true);
-            DropNod(archive);
+            SkipNods(archive, 1);
             pass.ReadPrograms(archive);
         }},
         {0x004, kReadOnly, [](Self& pass, CClassicArchive& archive) {
             pass.ReadBlend(archive, true);
-            DropNod(archive);
+            SkipNods(archive, 1);
             pass.ReadPrograms(archive);
             pass.ReadConstants(archive, kPixel);
         }},
