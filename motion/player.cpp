@@ -37,8 +37,8 @@ MW_CLASS_TABLE(CMotionPlayer) = {
 CMotionPlayer::CMotionPlayer() : m_DeferredStop(new CMwCmdFastCall(MwBind<&CMotionPlayer::Stop>(*this)))
 {
     m_Base->Player = this;
-    m_Base->SelectBuffer(kBufferTimeBase);
-    m_DeferredStop->SelectBuffer(kBufferDeferredStop);
+    m_Base->SelectBuffer(kMomentTimeBase);
+    m_DeferredStop->SelectBuffer(kMomentDeferredStop);
 }
 
 // Others may still hold the base or a track. The object may be half gone, so the tracks just cease.
@@ -102,7 +102,7 @@ void CMotionPlayer::SelectClock()
 void CMotionPlayer::SetPhysics(bool isPhysics)
 {
     IsPhysics = isPhysics;
-    m_Base->SelectBuffer(isPhysics ? kBufferPhysicsPlayers : kBufferTimeBase);
+    m_Base->SelectBuffer(isPhysics ? kMomentPhysicsPlayers : kMomentTimeBase);
     SelectClock();
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetPhysics(isPhysics);
 }

@@ -16,7 +16,7 @@ using enum EMotionPlayState;
 namespace {
 
 struct CRecordingTrack : CMotionTrack {
-    CRecordingTrack() { AddFastCall(MwBind<&CRecordingTrack::Run>(*this), kBufferFloating); }
+    CRecordingTrack() { AddFastCall(MwBind<&CRecordingTrack::Run>(*this), kMomentFloating); }
     void Run() { Values.push_back(GetValue()); }
 
     std::vector<float> Values;

@@ -1,6 +1,7 @@
 #include "scene/engine.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "curve/input_values.h"
 #include "system/fid_parameters.h"
 #include "system/packed_date_time.h"
@@ -20,8 +21,7 @@ CSceneEngine::~CSceneEngine()
 void CSceneEngine::OnRegistered()
 {
     if (!FindFuncInputValue(s_LocalDayTime)) FuncInputValues.emplace_back(s_LocalDayTime, 0.f);
-    constexpr u32 kDayTimeBuffer = 29;
-    m_DayTimeCmd = &CMwCmdBufferCore::s_Instance->GetBuffer(kDayTimeBuffer)
+    m_DayTimeCmd = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentFloating)
                         .AddFastCall(MwBind<&CSceneEngine::UpdateLocalDayTime>(*this));
     CSystemFidParameters::s_BarrierClasses.push_back(0x0A03A000); // CSceneFxNod
 }

@@ -32,7 +32,7 @@ bool IsTextFormName(std::u16string_view fileName)
 
 static bool TakesPart(const SMwMemberInfo& member, CMwNod& nod, u32 tags)
 {
-    return (member.Access & kReadWrite) == kReadWrite && (member.Tags & kTextArchivable) && (member.Tags & tags) &&
+    return (member.Access & kReadWrite) == kReadWrite && (member.GetTags() & kTextArchivable) && (member.GetTags() & tags) &&
            (member.Id() != kObjectName || nod.GetIdPtr());
 }
 

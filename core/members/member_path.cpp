@@ -120,13 +120,18 @@ bool Accepts(const SMwMemberInfo& member, const void* value)
 int Call(const SPlace& place, std::span<const SMwArgValue> args)
 {
     const SMwCall& call = place.Member->Call;
+    MwMethodErrorText.clear();
     if (!call.Run || args.size() != call.Types.size()) return kParamNotPossible;
     for (size_t i = 0; i < args.size(); ++i) {
         const SMwArgType& type = call.Types[i];
         if (args[i].Type != type.Type || !args[i].Ptr) return kParamNotPossible;
         if (type.Type != EMwParam::Class || type.IsOut) continue;
         const CMwNod* nod = MwGetPointer(args[i].Ptr);
-        if (nod && !nod->IsKindOf(type.Target)) return kParamNotPossible;
+        if (nod && !nod->IsKindOf(type.Target)) {
+            const CMwClassInfo* expected = GetClassInfoById(type.Target);
+            MwMethodErrorText = Format("Parameter is not a %s.", expected ? expected->Name : "known object");
+            return kParamFailed;
+        }
     }
     return call.Run(*place.Owner, args);
 }

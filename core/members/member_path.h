@@ -40,14 +40,17 @@ private:
     int Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_view text);
 };
 
-// What reading or writing by a path answers; a method may answer others.
-enum EMwParamResult {
+// What reading, writing and calling by a path answer.
+enum EMwParamResult : int {
     kParamDone = 0,
     kParamOtherClass = 1,  // the object has no such member
     kParamNotPossible = 2, // beyond the end, nothing held there, not writable, wrong arguments
     kParamNoPath = 5,
     kParamNoText = 7, // the kind has no texts, or this is none of its
+    kParamFailed = 8, // a method did not do its work; MwMethodErrorText may say why
 };
+
+inline CFastString MwMethodErrorText;
 
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the
 // member.

@@ -23,14 +23,20 @@ class CTestMembers : public CMwNod {
         ++AddedParts;
     }
     void Reset() { Count = 0; }
-    int FindPart(const CFastString& name, u32& index, CTestMembers*& part)
+    EMwParamResult FindPart(const CFastString& name, u32& index, CTestMembers*& part)
     {
         for (index = 0; index < Parts.size(); ++index)
             if (Parts[index]->Name == CMwId(name)) {
                 part = Parts[index].Get();
-                return 0;
+                return kParamDone;
             }
-        return 8;
+        return kParamFailed;
+    }
+
+    CTestMembers* GetPart(EMobility mobility, u32& count) const
+    {
+        count = u32(Parts.size());
+        return mobility == EMobility::Dynamic ? Parts.back().Get() : nullptr;
     }
 
     CMwId Name;
@@ -64,6 +70,7 @@ template <> inline constexpr SMwEnum EnumOf<EMobility> = { "EMobility::", { "Sta
 MW_CLASS_TABLE(CTestMembers) = {
     .ClassId = 0x01FF4000,
     .Factory = MwNew<CTestMembers>,
+    .MemberTags = kForScripts,
     .Members = {
         FIELD(Name),
         FIELD(IsOpen),
@@ -87,8 +94,9 @@ MW_CLASS_TABLE(CTestMembers) = {
         NODE(Parts, CTestMembers, ADD(AddPart)),
         FIELD(Weights, .Access = kRead | kAdd | kRemove),
         VALUE(GmVec3, Scaled, GET(GetScaled), SET(SetScaled)),
-        ACTION(Reset),
+        ACTION(Reset, .Tags = kForTools),
         METHOD(FindPart, "Name", "Index", "Part"),
+        METHOD(GetPart, "Part", "Mobility", "Count"),
     },
 };
 
@@ -210,6 +218,32 @@ TEST(MemberPaths, CallMethods)
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
     path.Args.pop_back();
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);
+}
+
+// What a function returns comes before its arguments.
+TEST(MemberPaths, CallFunctions)
+{
+    CTestMembers nod;
+    nod.Parts = { new CTestMembers };
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(nod, "GetPart"), 0);
+    CMwNod* part = nullptr;
+    EMobility mobility = EMobility::Dynamic;
+    u32 count = 0;
+    path.Args = { { EMwParam::Class, &part }, { EMwParam::Enum, &mobility }, { EMwParam::Natural, &count } };
+    EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamDone);
+    EXPECT_EQ(part, nod.Parts[0].Get());
+    EXPECT_EQ(count, 1u);
+    const std::span<const SMwArgType> types = path.GetTarget().Member->Call.Types;
+    EXPECT_TRUE(types[0].IsOut && !types[1].IsOut && types[2].IsOut);
+    EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindMember("Mobility")->Enum);
+}
+
+TEST(MemberPaths, TagsAreThoseOfTheClassUnlessARowSaysOthers)
+{
+    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("GetPart")->GetTags(), kForScripts);
+    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("Reset")->GetTags(), kForTools);
+    EXPECT_EQ(CTestMembers::ClassInfo.FindMember("IdName")->GetTags(), kForTools); // a row of the parent
 }
 
 TEST(MemberKinds, ReadBackTheirTexts)

@@ -3,4 +3,4 @@
 #include "core/class_info.h"
 
 // The tags of a member with which editors begin a new group.
-inline constexpr u32 kStartsGroup = SMwMemberInfo{}.Tags | 0x4;
+inline constexpr u32 kStartsGroup = kForTools | 0x4;

@@ -1,11 +1,11 @@
 #include "hms/view/camera.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "core/gm/gm_real.h"
 #include "hms/view/precalc_render.h"
 #include "hms/view/viewport.h"
 
-static constexpr u32 kUpdateBuffer = 33;
 static constexpr float kSmallestDepth = 0.01f;
 static constexpr float kLastZClip = 0.99f; // of the far distance
 
@@ -89,7 +89,7 @@ void CHmsCamera::Activate()
     if (!Zone) return;
     CHmsPoc::Activate();
     if (!CMwCmdBufferCore::s_Instance) return; // then there are no frames
-    m_UpdateCommand->SelectBuffer(kUpdateBuffer);
+    m_UpdateCommand->SelectBuffer(kMomentCameras);
     m_UpdateCommand->Start();
 }
 

@@ -7,7 +7,7 @@
 class CMotionFunc : public CMotionTrack {
     MW_CLASS(CMotionFunc, CMotionTrack)
 
-    CMotionFunc() { AddFastCall(MwBind<&CMotionFunc::Run>(*this), kBufferFunctions); }
+    CMotionFunc() { AddFastCall(MwBind<&CMotionFunc::Run>(*this), kMomentFunctions); }
 
     void SetFunc(CMwNod* func); // and forgets the paths into the former one
 

@@ -7,7 +7,7 @@
 class CMotionLight : public CMotionTrack {
     MW_CLASS(CMotionLight, CMotionTrack)
 
-    CMotionLight() { AddFastCall(MwBind<&CMotionLight::Run>(*this), kBufferFunctions); }
+    CMotionLight() { AddFastCall(MwBind<&CMotionLight::Run>(*this), kMomentFunctions); }
 
     void SetLight(GxLight* light);
     void SetOwner(SMotionOwner* owner) override;

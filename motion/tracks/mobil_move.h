@@ -6,7 +6,7 @@
 class CMotionTrackMobilMove : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilMove, CMotionTrack)
 
-    CMotionTrackMobilMove() { AddFastCall(MwBind<&CMotionTrackMobilMove::Run>(*this), kBufferMovement); }
+    CMotionTrackMobilMove() { AddFastCall(MwBind<&CMotionTrackMobilMove::Run>(*this), kMomentMovement); }
 
     void Start() override;
     std::optional<float> GetPeriod() const override;

@@ -10,7 +10,7 @@ template <> inline constexpr SMwEnum EnumOf<EMotionPitchinMode> = { "", { "Norma
 class CMotionTrackMobilPitchin : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilPitchin, CMotionTrack)
 
-    CMotionTrackMobilPitchin() { AddFastCall(MwBind<&CMotionTrackMobilPitchin::Run>(*this), kBufferFloating); }
+    CMotionTrackMobilPitchin() { AddFastCall(MwBind<&CMotionTrackMobilPitchin::Run>(*this), kMomentFloating); }
 
     void Start() override;
     void SetOwner(SMotionOwner* owner) override;

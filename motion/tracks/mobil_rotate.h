@@ -6,7 +6,7 @@
 class CMotionTrackMobilRotate : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilRotate, CMotionTrack)
 
-    CMotionTrackMobilRotate() { AddFastCall(MwBind<&CMotionTrackMobilRotate::Run>(*this), kBufferTrees); }
+    CMotionTrackMobilRotate() { AddFastCall(MwBind<&CMotionTrackMobilRotate::Run>(*this), kMomentTrees); }
 
     void Start() override;
     GmIso4 Turn(GmIso4 location, float step) const; // by that part of the loop

@@ -6,7 +6,7 @@
 class CMotionTrackMobilScale : public CMotionTrack {
     MW_CLASS(CMotionTrackMobilScale, CMotionTrack)
 
-    CMotionTrackMobilScale() { AddFastCall(MwBind<&CMotionTrackMobilScale::Run>(*this), kBufferTrees); }
+    CMotionTrackMobilScale() { AddFastCall(MwBind<&CMotionTrackMobilScale::Run>(*this), kMomentTrees); }
 
     void SetOwner(SMotionOwner* owner) override;
     void StopTrack() override;

@@ -7,7 +7,7 @@
 class CMotionShader : public CMotionTrack {
     MW_CLASS(CMotionShader, CMotionTrack)
 
-    CMotionShader() { AddFastCall(MwBind<&CMotionShader::Run>(*this), kBufferTrees); }
+    CMotionShader() { AddFastCall(MwBind<&CMotionShader::Run>(*this), kMomentTrees); }
     ~CMotionShader() override { SetMaterial(nullptr); }
 
     void SetMaterial(CPlugMaterial* material);

@@ -12,7 +12,7 @@ class CMotionTrackTree : public CMotionTrack {
 
     void Start() override;
     void SetOwner(SMotionOwner* owner) override;
-    void SetPhysics(bool isPhysics) override { m_Cmd->SelectBuffer(isPhysics ? kBufferPhysicsPlayers : kBufferTrees); }
+    void SetPhysics(bool isPhysics) override { m_Cmd->SelectBuffer(isPhysics ? kMomentPhysicsPlayers : kMomentTrees); }
 
     CMwNodRef<CFuncTree> FuncTree;
     CMwId TreeId;
@@ -20,7 +20,7 @@ class CMotionTrackTree : public CMotionTrack {
 private:
     void Run();
 
-    CMwCmd* const m_Cmd = &AddFastCall(MwBind<&CMotionTrackTree::Run>(*this), kBufferTrees);
+    CMwCmd* const m_Cmd = &AddFastCall(MwBind<&CMotionTrackTree::Run>(*this), kMomentTrees);
     CFuncStateRef m_State;
 };
 
@@ -28,7 +28,7 @@ private:
 class CMotionTrackVisual : public CMotionTrack {
     MW_CLASS(CMotionTrackVisual, CMotionTrack)
 
-    CMotionTrackVisual() { AddFastCall(MwBind<&CMotionTrackVisual::Run>(*this), kBufferTrees); }
+    CMotionTrackVisual() { AddFastCall(MwBind<&CMotionTrackVisual::Run>(*this), kMomentTrees); }
 
     void SetVisual(CPlugVisual* visual);
     CPlugVisual* GetVisual() const;

@@ -20,8 +20,8 @@ MW_CLASS_TABLE(CMotionTimerLoop) = {
 
 CMotionTimerLoop::CMotionTimerLoop(EMode mode) : m_Mode(mode)
 {
-    m_Commands.AddFastCall(MwBind<&CMotionTimerLoop::RunFrame>(*this), kBufferDayClock);
-    m_Commands.AddFastCall(MwBind<&CMotionTimerLoop::RunStep>(*this), kBufferPhysicsDayClock);
+    m_Commands.AddFastCall(MwBind<&CMotionTimerLoop::RunFrame>(*this), kMomentUpdate);
+    m_Commands.AddFastCall(MwBind<&CMotionTimerLoop::RunStep>(*this), kMomentPhysicsDayClock);
 }
 
 void CMotionTimerLoop::Start(float rate)

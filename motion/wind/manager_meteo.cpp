@@ -49,8 +49,8 @@ static SFlow BlendWinds(const GmField2Base* from, const GmField2Base* to, float 
 
 CMotionManagerMeteo::CMotionManagerMeteo() : m_TideBlendByHour(MakeTideBlend())
 {
-    m_Commands.AddFastCall(MwBind<&CMotionManagerMeteo::Update>(*this), kBufferMeteo);
-    m_Commands.AddFastCall(MwBind<&CMotionManagerMeteo::UpdatePuffDisplay>(*this), kBufferPuffDisplay);
+    m_Commands.AddFastCall(MwBind<&CMotionManagerMeteo::Update>(*this), kMomentMeteo);
+    m_Commands.AddFastCall(MwBind<&CMotionManagerMeteo::UpdatePuffDisplay>(*this), kMomentContainers);
     m_Commands.EnableCommands();
 }
 

@@ -56,8 +56,8 @@ class CPlugAnimFile : public CMwNod {
     // Adds what an XML text describes; what came before a fault stays. The source is for skeletons that ask for one.
     bool ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log);
     // For scripts, with a file of the data folder. An FBX file is never ok: only a text can say what to take from it.
-    int ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
-    int ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);
+    EMwParamResult ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message);
+    EMwParamResult ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message);
     // From a rig as it stands at the start of a take. A file without that take gives no skeleton, and does not fail.
     bool ImportFbxSkel(std::u16string_view path, const CMwId& initPose, const CMwId& name, CFastStringInt* log);
     // Fills the clips, pose groups and pose grids of a skeleton from the takes of their names.

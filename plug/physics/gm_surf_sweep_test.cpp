@@ -260,7 +260,7 @@ TEST(GmSurfMesh, AnswersAsItsTrianglesDo)
     const GmSurfConvexPolyhedron prism;
     const GmSurfVCylinder cylinder;
     u32 hitCount = 0;
-    for (u32 i = 0; i < 50; ++i)
+    for (u32 i = 0; i < 100; ++i)
         for (const GmSurf* surf : std::initializer_list<const GmSurf*>{ &sphere, &box, &prism, &cylinder, nullptr }) {
             const SGmSurfMoving moving = Move(surf ? *surf : sphere, getPoint(8), getPoint(9));
             const auto ask = [&](const GmSurfMesh& target, SGmSurfHitSet* hits, CFastBuffer<SGmSurfContact>* contacts) {

@@ -1,6 +1,7 @@
 #include "system/machine/memory_monitor.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "core/text/format.h"
 #include "system/fid.h"
 #include "system/nod_handles.h"
@@ -53,7 +54,7 @@ void CSystemMemoryMonitor::Start()
 {
     if (m_Cmd || !CMwCmdBufferCore::s_Instance) return;
     m_Cmd = new CMwCmdFastCall(MwBind<&Self::Update>(*this));
-    m_Cmd->SelectBuffer(1);
+    m_Cmd->SelectBuffer(kMomentHousekeeping);
     m_Cmd->Start();
 }
 

@@ -1,6 +1,7 @@
 // From the file that describes an animation to its elements.
 #include "plug/anim/import/xml_file.h"
 
+#include "core/members/member_path.h"
 #include "core/text/format.h"
 #include "core/text/xml_document.h"
 #include "system/engine.h"
@@ -69,11 +70,10 @@ bool AnimXmlLoadDocument(const CSystemFid& fid, std::u16string_view folder, CXml
 }
 
 // The answer of a method that scripts call with a file that is not there.
-int FailForMissingFile(const CFastStringInt& name, CFastStringInt& message)
+EMwParamResult FailForMissingFile(const CFastStringInt& name, CFastStringInt& message)
 {
-    constexpr int kMethodFailed = 8;
     message += u"File not found " + name;
-    return kMethodFailed;
+    return kParamFailed;
 }
 
 CSystemFid* FindDataFile(const CFastStringInt& name)
@@ -100,17 +100,17 @@ bool CPlugAnimFile::ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFas
     return !document.RootElement() || AnimXmlReadSections(*document.RootElement(), *this, folder, source, log);
 }
 
-int CPlugAnimFile::ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message)
+EMwParamResult CPlugAnimFile::ImportFromXml(bool& ok, const CFastStringInt& name, CFastStringInt& message)
 {
     const CSystemFid* const fid = FindDataFile(name);
     if (!fid) return FailForMissingFile(name, message);
     ok = ReadXml(*fid, nullptr, &message);
-    return 0;
+    return kParamDone;
 }
 
-int CPlugAnimFile::ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message)
+EMwParamResult CPlugAnimFile::ImportFbx(bool& ok, const CFastStringInt& name, CFastStringInt& message)
 {
     if (!FindDataFile(name)) return FailForMissingFile(name, message);
     ok = false;
-    return 0;
+    return kParamDone;
 }
