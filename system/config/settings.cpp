@@ -1,19 +1,24 @@
 #include "system/config/settings.h"
 
+#include "core/log.h"
 #include "system/file.h"
-#include "system/file_operations.h"
 
 static CFastString s_Text, s_Section;
 
-bool SetSettingsFilePath(std::u16string_view path)
+void SetSettingsFilePath(std::u16string_view path)
 {
     CSystemFile file(path, CSystemFile::Reads);
     s_Text.assign(file.IsOpen() ? file.GetSize() : 0, '\0');
     if (!file.ReadAll(s_Text.data(), u32(s_Text.size()))) s_Text.clear();
-    return FileExists(path) || CSystemFile(path, CSystemFile::Appends).IsOpen();
 }
 
-void SetSettingsSection(std::string_view section) { s_Section = section; }
+void SetSettingsSection(std::string_view section)
+{
+    s_Section = section;
+    const CFastString header = "[" + s_Section + "]";
+    if (!Trim(s_Text).empty() && !MatchWildcard(s_Text, "*" + header + "*", false))
+        Log("The settings do not count: none stand below " + header + ".");
+}
 
 CFastString ReadIniString(std::string_view key, std::string_view defaultValue)
 {

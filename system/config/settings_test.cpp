@@ -9,8 +9,8 @@ TEST(Settings, AreReadFromTheirSection)
 {
     const CTemporaryFolder folder;
     SetSettingsSection("DrovaSphere");
-    EXPECT_TRUE(SetSettingsFilePath(folder.Path + u"Tavok.ini"));
-    EXPECT_EQ(folder.Names(), std::vector<std::string>{ "Tavok.ini" });
+    SetSettingsFilePath(folder.Path + u"Tavok.ini");
+    EXPECT_TRUE(folder.Names().empty());
     EXPECT_EQ(ReadIniString("UserDir", "Drova"), "Drova");
 
     const std::string lines = "[Other]\nUserDir=no\n[drovasphere]\r\n userdir = \"/srv/\xC3\xA9t\xC3\xA9\" \r\nEmpty=\n"
