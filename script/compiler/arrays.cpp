@@ -92,7 +92,7 @@ CScriptCompiler::SValue CScriptCompiler::SortArray(const SNode* node)
 CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into)
 {
     const SNode *receiver = (*node)[0], *written = (*node)[1];
-    STarget array = Target(receiver, false);
+    STarget array = Target(receiver, false, !receiver->HasEffects && !(written && written->HasEffects));
     const bool isScripts = array.Type->Kind == Type::Array, isEngines = array.Type->Kind == Type::ParamArray;
     const SValue list = isEngines ? Load(array) : None();
     const SValue argument = written ? Expression(written) : None();

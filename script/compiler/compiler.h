@@ -19,7 +19,7 @@ private:
 
     // Where a value stands when it has been computed. A passing one has its slot for itself.
     struct SValue {
-        const SScriptType* Type;
+        const SScriptType* Type = nullptr;
         u32 Slot = 0;
         bool IsPassing = false;
     };
@@ -37,11 +37,11 @@ private:
         enum EKind { Value, Variable, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
-        SValue Base = {};               // the value or variable, or the object or list that holds it
-        SValue Index = {};              // of an item
-        u32 Number = 0;                 // of a component or member
-        std::unique_ptr<STarget> Whole; // that it is a part of
-        u32 Borrowed = 0;               // where the whole is while a part of it is
+        SValue Base = {};                    // the value or variable, or the object or list that holds it
+        SValue Index = {};                   // of an item
+        u32 Number = 0;                      // of a component or member
+        std::unique_ptr<STarget> Whole = {}; // that it is a part of
+        u32 Borrowed = 0;                    // where the whole is while a part of it is
     };
 
     struct SLoop {
@@ -160,9 +160,10 @@ private:
     const SScriptType* FindItem(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
-    STarget Target(const SNode* node, bool isAssigned);
-    STarget MemberTarget(const SNode* node);
-    STarget ItemTarget(const SNode* node);
+    // Safe: nothing that is evaluated before the change has effects.
+    STarget Target(const SNode* node, bool isAssigned, bool isSafe);
+    STarget MemberTarget(const SNode* node, bool isSafe);
+    STarget ItemTarget(const SNode* node, bool isSafe);
     SValue Load(const STarget& target);
     u32 Borrow(STarget& target); // its value in a slot, to be changed there and given back
     void GiveBack(STarget& target, u32 slot);

@@ -205,7 +205,7 @@ void CScriptCompiler::Assign(const SNode* node)
     const SNode *place = (*node)[0], *source = (*node)[1];
     const SVariable* const variable = place->Kind == Node::Identifier ? FindVariable(place->Name) : nullptr;
     const SValue value = Expression(source, variable && !variable->IsReadOnly ? variable->Slot : kAny);
-    STarget target = Target(place, true);
+    STarget target = Target(place, true, !place->HasEffects);
     if (m_HasErrors) return;
     if (!target.IsWritable) return AddError(node, "Trying to set a read-only value");
     const bool fits = value.Type->IsAssignableTo(*target.Type), isClass = target.Type->Kind == EScriptType::Class;

@@ -142,7 +142,7 @@ CScriptCompiler::SValue CScriptCompiler::Item(const SNode* node, u32 into)
     return value;
 }
 
-CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssigned)
+CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssigned, bool isSafe)
 {
     const bool hasPlace = node->Kind == Node::Identifier || node->Kind == Node::Member || node->Kind == Node::Index;
     STarget target;
@@ -166,12 +166,12 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.IsWritable = !variable->IsReadOnly;
         target.Base = { variable->Type, variable->Slot };
     } else
-        target = node->Kind == Node::Index ? ItemTarget(node) : MemberTarget(node);
+        target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
     if (!isAssigned) --m_Level;
     return target;
 }
 
-CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node)
+CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool isSafe)
 {
     STarget target{ .Type = TypeOf(Type::Void) };
     const SScriptType* type;
@@ -179,7 +179,7 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node)
         type = FindMember(node, node->Name, ContextClass(), &target.Number);
         target.Base.Slot = kThis;
     } else {
-        auto whole = std::make_unique<STarget>(Target((*node)[0], false));
+        auto whole = std::make_unique<STarget>(Target((*node)[0], false, isSafe));
         type = FindPart(node, whole->Type, &target.Number);
         if (type && whole->Type->Kind != Type::Class) {
             target.Kind = STarget::Component;
@@ -199,13 +199,14 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node)
     return target;
 }
 
-CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node)
+CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isSafe)
 {
     STarget target{ .Type = TypeOf(Type::Void) };
-    auto whole = std::make_unique<STarget>(Target((*node)[0], false));
+    auto whole = std::make_unique<STarget>(Target((*node)[0], false, isSafe));
     const SScriptType* const array = whole->Type;
     if (array->Kind == Type::ParamArray) target.Base = Load(*whole);
-    target.Index = Own(Expression((*node)[1]));
+    target.Index = Expression((*node)[1]);
+    if (!isSafe) target.Index = Own(target.Index);
     const SScriptType* const type = FindItem(node, array, target.Index.Type);
     if (!type) return target;
     target.Type = type;

@@ -325,7 +325,7 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
         NEXT;
     }
     L_SetItem : {
-        SScriptArray& list = OwnArrayAt(op->To);
+        SScriptArray& list = to.Held->RefCount == 1 ? static_cast<SScriptArray&>(*to.Held) : OwnArrayAt(op->To);
         const u32 index = b.Word;
         if (index >= list.Values.size())
             FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");

@@ -2,7 +2,9 @@
 
 #include "script/compilation.h"
 
+#include <array>
 #include <deque>
+#include <memory>
 
 // What stands at each place of a node, in brackets; lists hold their items in the order of the text.
 enum class EScriptNode : u8 {
