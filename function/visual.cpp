@@ -48,7 +48,7 @@ MW_CLASS_TABLE(CFuncVisualBlendShapeSequence) = {
 
 namespace {
 
-// The visual as it was, and how much each vertex moves.
+// The visual as it was, and how much each vertex moves. It stays with the visual, whoever lets that shiver.
 struct SShiverState : CFuncState {
     std::vector<GmVec3> Positions, Normals;
     std::vector<float> Shares;
@@ -102,12 +102,12 @@ void CFuncVisualShiver::ArchivePlane(CClassicArchive& archive, u32 plane)
 void CFuncVisualShiver::SetPlaneNormal(const GmVec3& normal) { (Planes[0].Normal = normal).Normalize(); }
 void CFuncVisualShiver::SetPlane2Normal(const GmVec3& normal) { (Planes[1].Normal = normal).Normalize(); }
 
-void CFuncVisualShiver::Apply(float x, CPlugVisual& visual, CFuncStateRef& state)
+void CFuncVisualShiver::Apply(float x, CPlugVisual& visual, CFuncStateRef&)
 {
     if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
     const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     if (!positions) return;
-    SShiverState& shiver = GetFuncState<SShiverState>(state);
+    SShiverState& shiver = GetFuncState<SShiverState>(static_cast<CPlugVisual3D&>(visual).DeformState);
 
     const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : shiver.Frame + 1;
     if (frame == shiver.Frame) return;
@@ -131,7 +131,7 @@ void CFuncVisualBlendShapeSequence::Apply(float x, CPlugVisual& visual, CFuncSta
     if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
     CPlugBlendShapes* shapes = static_cast<CPlugVisual3D&>(visual).GetBlendShapes();
     if (!shapes) return;
-    const std::vector<float> values = Keys->Evaluate(Keys->Xs.empty() ? 0 : x * Keys->Xs.back());
+    const std::vector<float> values = Keys->Evaluate(Keys->GetKeyCount() ? x * Keys->Track.GetLastTime() : 0);
     CFastArray<float> blend(shapes->BlendVals.size());
     std::copy_n(values.begin(), std::min(values.size(), blend.size()), blend.begin());
     shapes->SetBlendVals(blend);

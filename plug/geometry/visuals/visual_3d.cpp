@@ -47,6 +47,7 @@ void CPlugVisual3D::SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices)
 {
     ResizeVertexArrays(u32(vertices.size()));
     m_Vertices = std::move(vertices);
+    DeformState = nullptr;
     MarkChanged();
 }
 
