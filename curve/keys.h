@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/buffer_key.h"
+#include "core/gm/gm_real.h"
 #include "curve/func.h"
 
 // Values at given times, in their order: a list of records, whose kinds differ in what a key carries.
@@ -24,10 +25,10 @@ class CFuncKeys : public CFunc {
         return true;
     }
 
-    // The place of a new, empty key. One that is nearly there already gives way.
-    static constexpr u32 kNoKey = 0xFFFFFFFF; // for a time that is no number
+    // The place of a new, empty key. One that is nearly there already gives way. A time that is no number gets none.
+    static constexpr u32 kNoKey = 0xFFFFFFFF;
     u32 InsertKeyTime(float time);
-    void AddKey(float time); // at the end, whatever its time; not for one that is no number
+    void AddKey(float time); // at the end, even out of order
     void RemoveKey(u32 index);
     void ClearKeys() { m_Keys->Clear(); }
 
@@ -55,17 +56,15 @@ public:
 
     CFuncKeysOf() : CFuncKeys(&Track) {}
 
-    u32 InsertKey(const SKey& key)
+    u32 InsertKey(SKey key)
     {
         const u32 index = InsertKeyTime(key.Time);
-        if (index != kNoKey) Track.Keys[index] = key;
+        if (index != kNoKey) Track.Keys[index] = std::move(key);
         return index;
     }
-    void AppendKey(const SKey& key)
+    void AppendKey(SKey key)
     {
-        const u32 count = GetKeyCount();
-        AddKey(key.Time);
-        if (GetKeyCount() > count) Track.Keys.back() = key;
+        if (IsRealValid(key.Time)) Track.Keys.push_back(std::move(key));
     }
 
     CFastBufferKey<SKey> Track;
@@ -75,8 +74,9 @@ enum class EFuncRealInterp : u32 { None, Linear, Hermite, SmoothStep };
 template <>
 inline constexpr SMwEnum EnumOf<EFuncRealInterp> = { "ERealInterp::", { "None", "Linear", "Hermite", "SmoothStep" } };
 
-// A curve: engines, sounds, characters and vehicles are tuned with them.
 using SCurveKey = SFastKey<float>;
+
+// A curve: engines, sounds, characters and vehicles are tuned with them.
 class CFuncKeysReal : public CFuncKeysOf<SCurveKey> {
     MW_CLASS(CFuncKeysReal, CFuncKeys)
 

@@ -45,11 +45,12 @@ TEST(FuncVisual, ShiversOnceAFrame)
         shiver.Apply(0, *flag, state);
         EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, top);
     }
-    // A state that has served one visual says nothing about another one.
+    // A state that goes on to another visual leaves the first as it was.
     const auto other = MakeFlag();
     other->GetVertexArray()[1].Pos.x = 100;
     shiver.Apply(0, *other, state);
     EXPECT_EQ(other->GetVertexArray()[1].Pos.x, 100);
+    EXPECT_EQ(flag->GetVertexArray()[1].Pos.z, 0);
 }
 
 TEST(FuncVisual, GoesThroughItsShapes)

@@ -53,10 +53,10 @@ TEST(TextForm, KeepsCurves)
     TextFormClasses = { ClassIdOf<CFuncKeysReal>, ClassIdOf<CFuncKeysNatural> };
     const CMwNodRef<CFuncKeysNatural> steps = new CFuncKeysNatural;
     steps->AppendKey({ 3, 7 });
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\Curve.kvz.xml", *MakeCurve({ { 0, 1 }, { 2, 5 } })));
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\Steps.kvz.xml", *steps));
-    const CMwNodRef<CMwNod> curve = CSystemArchiveNod::LoadNodFromPath(u":user:\Curve.kvz.xml"),
-                            naturals = CSystemArchiveNod::LoadNodFromPath(u":user:\Steps.kvz.xml");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Curve.kvz.xml", *MakeCurve({ { 0, 1 }, { 2, 5 } })));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Steps.kvz.xml", *steps));
+    const CMwNodRef<CMwNod> curve = CSystemArchiveNod::LoadNodFromPath(u":user:\\Curve.kvz.xml"),
+                            naturals = CSystemArchiveNod::LoadNodFromPath(u":user:\\Steps.kvz.xml");
     ASSERT_TRUE(curve && naturals);
     EXPECT_EQ(static_cast<CFuncKeysReal&>(*curve).Track.Keys, (CFastBuffer<SCurveKey>{ { 0, 1 }, { 2, 5 } }));
     EXPECT_EQ(static_cast<CFuncKeysNatural&>(*naturals).Track.Keys, steps->Track.Keys);

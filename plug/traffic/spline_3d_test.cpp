@@ -132,6 +132,14 @@ TEST(Spline3D, SurvivesAFile)
     EXPECT_TRUE(Load(loaded, ChunkOf(0x090CF001, { 0, -1, 3, -1 })));
 }
 
+TEST(Spline3D, ADamagedLaneIsSampledCoarsely)
+{
+    const auto spline = SplineThrough({ {}, { 1e12f, 0, 0 }, { 2e12f, 0, 1 } });
+    spline->UpdateSamples();
+    EXPECT_LT(spline->GetSamples().size(), 200'001u);
+    EXPECT_GT(spline->GetLength(), 1.9e12f);
+}
+
 TEST(Spline3D, ACountAloneClaimsNoMemory)
 {
     const CLogCapture quiet;

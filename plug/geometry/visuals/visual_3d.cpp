@@ -47,7 +47,6 @@ void CPlugVisual3D::SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices)
 {
     ResizeVertexArrays(u32(vertices.size()));
     m_Vertices = std::move(vertices);
-    DeformState = nullptr;
     MarkChanged();
 }
 

@@ -2,7 +2,6 @@
 
 #include "core/gm/gm_2d.h"
 #include "core/gm/gm_box_tree.h"
-#include "curve/func.h"
 #include "plug/geometry/visuals/visual.h"
 
 // As files hold it.
@@ -83,7 +82,6 @@ class CPlugVisual3D : public CPlugVisual {
     std::span<SPlugVisual3DVertex> GetVertexArray() { return m_Vertices; }
     std::span<const SPlugVisual3DVertex> GetVertexArray() const { return m_Vertices; }
     void SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices); // takes them over
-    CFuncStateRef DeformState; // of a function that moves the vertices: where they were
     void FillVertexColor(const GmVec4& color);
     void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
     // Takes over the vertices with their textures and tangents; vertex i becomes targets[i], or none for 0xFFFF.
