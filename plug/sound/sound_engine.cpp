@@ -20,8 +20,8 @@ void ArchiveCurves(CClassicArchive& archive, FCurves curves)
 void FillEmptyCurves(FCurves curves, std::initializer_list<float> times, float value)
 {
     for (const CMwNodRef<CFuncKeysReal>* curve : curves)
-        if ((*curve)->Xs.empty())
-            for (float time : times) (*curve)->AppendKey(time, value);
+        if ((*curve)->GetKeyCount() == 0)
+            for (float time : times) (*curve)->AppendKey({ time, value });
 }
 
 bool BeginsWith(std::string_view text, std::string_view start)
@@ -185,7 +185,8 @@ void CPlugSoundEngine2::LoadAndParseFileSnd()
         std::optional<SLoop> loop = ParseLoopName(fid->FileName);
         if (!loop) continue;
         loop->File = LoadNodRefFromFid<CPlugFileSnd>(*fid);
-        if (!loop->File || loop->File->Channels != 1) continue;
+        const bool isSilence = loop->File && loop->File->IsKindOf(ClassIdOf<CPlugFileSndGen>); // it could not be read
+        if (!loop->File || isSilence || loop->File->Channels != 1) continue;
         LoopRpm[loop->Kind].Add(loop->Rpm);
         LoopRpmAll.Add(loop->Rpm);
         Loops.push_back(std::move(*loop));

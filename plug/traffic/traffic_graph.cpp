@@ -1,6 +1,6 @@
 #include "plug/traffic/traffic_graph.h"
 
-#include "core/archive_fields.h"
+#include "plug/physics/known_version.h"
 #include "core/gm/gm_distance.h"
 #include "plug/traffic/spline_3d.h"
 
@@ -18,8 +18,7 @@ MW_CLASS_TABLE(CPlugTrafficFlowDescriptor) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& flow, CClassicArchive& archive) {
-            u32 version = 1;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 1);
             if (version >= 1) DoFields(archive, flow.InitialRandSeed, flow.InitialOffset, flow.MinVehiclesSpacing);
             DoFields(archive, flow.Speed, flow.Density, flow.DrivingDirection);
         }},
@@ -35,8 +34,7 @@ MW_CLASS_TABLE(CPlugTrafficGraph) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& graph, CClassicArchive& archive) {
-            u32 version = 0;
-            if (!CheckChunkVersion(archive, &version)) return;
+            DoKnownVersion(archive, 0);
             archive.DoNodList(&graph.Splines);
             archive.DoNodList(&graph.FlowDescriptors);
         }},
@@ -75,9 +73,9 @@ s32 CPlugTrafficGraph::FindSplineByEndPoint(const GmVec3& point, bool* isAtStart
     constexpr float kTolerance = 0.002f;
     for (u32 i = 0; i < Splines.size(); ++i) {
         if (!IsUsable(Splines[i])) continue;
-        const CFastArray<GmVec3>& points = Splines[i]->GetKeys().Values;
-        const bool isFirst = PointsAreNearlyEqual(point, points.front(), kTolerance);
-        if (!isFirst && !PointsAreNearlyEqual(point, points.back(), kTolerance)) continue;
+        const CPlugSpline3D& spline = *Splines[i];
+        const bool isFirst = PointsAreNearlyEqual(point, spline.GetPoint(0), kTolerance);
+        if (!isFirst && !PointsAreNearlyEqual(point, spline.GetPoint(spline.GetPointCount() - 1), kTolerance)) continue;
         *isAtStart = isFirst;
         return s32(i);
     }
