@@ -1,30 +1,40 @@
 #include "system/config/settings.h"
 
 #include "core/log.h"
+#include "platform/text.h"
 #include "system/file.h"
 
-static CFastString s_Text, s_Section;
-
-void SetSettingsFilePath(std::u16string_view path)
+// Editors of other systems also save 16-bit texts, and mark them.
+static CFastString DecodeText(CFastString bytes)
 {
-    CSystemFile file(path, CSystemFile::Reads);
-    s_Text.assign(file.IsOpen() ? file.GetSize() : 0, '\0');
-    if (!file.ReadAll(s_Text.data(), u32(s_Text.size()))) s_Text.clear();
+    const bool isLowFirst = bytes.starts_with("\xFF\xFE");
+    if (!isLowFirst && !bytes.starts_with("\xFE\xFF"))
+        return bytes.starts_with(kUtf8Mark) ? bytes.substr(kUtf8Mark.size()) : bytes;
+    CFastStringInt text;
+    for (size_t i = 2; i + 1 < bytes.size(); i += 2)
+        text += char16_t(u8(bytes[i + !isLowFirst]) | u8(bytes[i + isLowFirst]) << 8);
+    return ToHostText(text);
 }
 
-void SetSettingsSection(std::string_view section)
+void CSystemSettings::SetSettingsFilePath(std::u16string_view path)
 {
-    s_Section = section;
-    const CFastString header = "[" + s_Section + "]";
-    if (!Trim(s_Text).empty() && !MatchWildcard(s_Text, "*" + header + "*", false))
+    CSystemFile file(path, CSystemFile::Reads);
+    CFastString bytes(file.IsOpen() ? file.GetSize() : 0, '\0');
+    m_Text = file.ReadAll(bytes.data(), u32(bytes.size())) ? DecodeText(std::move(bytes)) : CFastString();
+}
+
+void CSystemSettings::SetSettingsSection(std::string_view section)
+{
+    m_Section = section;
+    const CFastString header = "[" + m_Section + "]";
+    if (!Trim(m_Text).empty() && !MatchWildcard(m_Text, "*" + header + "*", false))
         Log("The settings do not count: none stand below " + header + ".");
 }
 
-CFastString ReadIniString(std::string_view key, std::string_view defaultValue)
+CFastString CSystemSettings::ReadIniString(std::string_view key, std::string_view defaultValue) const
 {
-    std::string_view rest = s_Text;
-    if (rest.starts_with(kUtf8Mark)) rest.remove_prefix(kUtf8Mark.size());
-    const CFastString header = "[" + s_Section + "]";
+    std::string_view rest = m_Text;
+    const CFastString header = "[" + m_Section + "]";
     bool isInSection = false;
     while (!rest.empty()) {
         const size_t end = std::min(rest.find('\n'), rest.size());
