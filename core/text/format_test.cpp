@@ -1,6 +1,7 @@
 #include "core/text/format.h"
 
 #include "core/archive.h"
+#include "core/log.h"
 #include "tests/fixtures.h"
 
 #include <clocale>
@@ -138,6 +139,7 @@ TEST_P(Numbers, InTextArchives)
 // Also those that are no digits, or too many.
 TEST(TextArchives, ReadBackEveryNumber)
 {
+    const CLogCapture quiet;
     const auto readNatural = [](std::string_view line) {
         CClassicBufferMemory buffer;
         buffer.Bytes.assign(line.begin(), line.end());
