@@ -32,8 +32,8 @@ bool IsTextFormName(std::u16string_view fileName)
 
 static bool TakesPart(const SMwMemberInfo& member, CMwNod& nod, u32 tags)
 {
-    return (member.Access & kReadWrite) == kReadWrite && (member.GetTags() & kTextArchivable) && (member.GetTags() & tags) &&
-           (member.Id() != kObjectName || nod.GetIdPtr());
+    return (member.Access & kReadWrite) == kReadWrite && (member.GetTags() & kTextArchivable) &&
+           (member.GetTags() & tags) && (member.Id() != kObjectName || nod.GetIdPtr());
 }
 
 // The two directions keep what they need on the way down.
