@@ -19,16 +19,14 @@ void CMotionShader::SetShader(CPlugShader* shader) { Drive(nullptr, shader); }
 
 void CMotionShader::SetFunction(CFuncShader* function)
 {
-    Restore();
+    Restore(GetShader());
     m_Function = function;
 }
 
 void CMotionShader::Drive(CPlugMaterial* material, CPlugShader* shader)
 {
-    Restore();
-    if (m_Material) m_Material->RemoveDependant(this);
-    m_Material = material;
-    if (m_Material) m_Material->AddDependant(this);
+    Restore(GetShader());
+    m_Material.SetNod(material);
     Watch(shader);
 }
 
@@ -37,28 +35,22 @@ void CMotionShader::Run()
     if (m_Function && GetShader()) m_Function->ApplyAt(GetValue(), *GetShader(), m_Cache);
 }
 
-void CMotionShader::Restore()
+void CMotionShader::Restore(CPlugShader* shader)
 {
-    if (m_Cache && m_Function && GetShader()) m_Function->Restore(*GetShader(), m_Cache);
+    if (m_Cache && m_Function && shader) m_Function->Restore(*shader, m_Cache);
     m_Cache.reset();
 }
 
-void CMotionShader::OnDependencyReleased(CMwNod& nod)
+void CMotionShader::OnWatchedEnds(CMwNod* shader)
 {
-    Restore();
-    OnDependencyDestroyed(nod);
-}
-
-void CMotionShader::OnDependencyDestroyed(CMwNod&)
-{
-    m_Cache.reset(); // too late to restore
+    Restore(static_cast<CPlugShader*>(shader));
     SetMaterial(nullptr);
     StopTrack();
 }
 
 void CMotionShader::ArchiveNods(CClassicArchive& archive)
 {
-    CMwNod *material = m_Material, *shader = material ? nullptr : GetWatched();
+    CMwNod *material = m_Material.Nod(), *shader = material ? nullptr : GetWatched();
     CMwNodRef<CFuncShader> function = m_Function;
     archive.DoNodPtr(&material, ClassIdOf<CPlugMaterial>);
     archive.DoNodPtr(&shader, ClassIdOf<CPlugShader>);
