@@ -4,8 +4,8 @@
 
 #include <algorithm>
 #include <charconv>
-#include <libdeflate.h>
 #include <limits>
+#include <zlib.h>
 
 void ThrowDamagedFbx(const char* reason) { throw CClassicBufferException{ 0, WidenLatin1(reason) }; }
 
@@ -56,22 +56,34 @@ template <class T, class Number> T Convert(Number number)
 
 template <class Number, class T> void AppendNumbers(std::string_view bytes, bool isBigEndian, std::vector<T>& list)
 {
-    const size_t first = list.size(), count = bytes.size() / sizeof(Number);
-    list.resize(first + count);
-    for (size_t i = 0; i < count; ++i)
-        list[first + i] = Convert<T>(LoadFbx<Number>(bytes.data() + i * sizeof(Number), isBigEndian));
+    for (; bytes.size() >= sizeof(Number); bytes.remove_prefix(sizeof(Number)))
+        list.push_back(Convert<T>(LoadFbx<Number>(bytes.data(), isBigEndian)));
 }
 
-std::unique_ptr<char[]> Unpack(std::string_view packed, u64 size)
+// Unpacks piece by piece, so that the array is never in memory as the file has it.
+template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
 {
-    const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> unpacker(
-        libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
-    if (!unpacker) throw std::bad_alloc();
-    std::unique_ptr<char[]> bytes(new char[size]);
-    if (libdeflate_zlib_decompress(unpacker.get(), packed.data(), packed.size(), bytes.get(), size, nullptr) !=
-        LIBDEFLATE_SUCCESS)
-        ThrowDamagedFbx("A damaged array");
-    return bytes;
+    struct SStream : z_stream {
+        SStream() : z_stream{}
+        {
+            if (inflateInit(this) != Z_OK) throw std::bad_alloc();
+        }
+        ~SStream() { inflateEnd(this); }
+    } stream;
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+    stream.avail_in = u32(packed.size());
+    char piece[1 << 15];
+    while (size) {
+        const u32 wanted = u32(std::min<u64>(size, sizeof piece));
+        stream.next_out = reinterpret_cast<Bytef*>(piece);
+        stream.avail_out = wanted;
+        while (stream.avail_out) {
+            const int result = inflate(&stream, Z_NO_FLUSH);
+            if (stream.avail_out && result != Z_OK) ThrowDamagedFbx("A damaged array");
+        }
+        use(std::string_view(piece, wanted));
+        size -= wanted;
+    }
 }
 
 // The spelling of a number that is none is left to the program that wrote it: "nan", "1.#INF", "-1.#IND".
@@ -193,13 +205,14 @@ template <class T> std::vector<T> CFbxRecord::ReadNumbers() const
     while (!bytes.Left.empty()) {
         const SFbxBinaryValue value = TakeFbxValue(bytes);
         WithFbxNumberType(value.Kind, [&]<class Number>(Number) {
-            if (!value.IsPacked) return AppendNumbers<Number>(value.Bytes, isBigEndian, list);
+            const auto append = [&](std::string_view piece) { AppendNumbers<Number>(piece, isBigEndian, list); };
+            if (!value.IsPacked) return append(value.Bytes);
             u64& room = m_Document->m_RoomForArrays;
-            const u64 size = u64(value.Count) * sizeof(Number),
-                      asked = u64(value.Count) * std::max(sizeof(Number), sizeof(T));
-            if (asked > room) ThrowDamagedFbx("Arrays larger than the file can hold");
-            room -= asked;
-            AppendNumbers<Number>({ Unpack(value.Bytes, size).get(), size }, isBigEndian, list);
+            const u64 size = u64(value.Count) * std::max(sizeof(Number), sizeof(T));
+            if (size > room) ThrowDamagedFbx("Arrays larger than the file can hold");
+            room -= size;
+            list.reserve(list.size() + value.Count);
+            Unpack(value.Bytes, u64(value.Count) * sizeof(Number), append);
         });
     }
     return list;
