@@ -16,7 +16,7 @@ using SPlaces = std::vector<SRectPackTree<u32>::SRect>; // by block
 
 constexpr u32 kBorder = 1; // around each surface, so that filtering takes no light from its neighbours
 constexpr u32 kSmallestSide = 2 * kBorder + 2;
-constexpr u32 kLargestSide = 0xFFFF; // stored places have 16 bits
+constexpr u32 kLargestSide = 0x8000; // stored places have 16 bits
 
 u32 WholeTexels(float texels) { return u32(std::nearbyint(ClampReal(texels - 0.5f, 0, 2 * kLargestSide))); }
 
@@ -46,18 +46,18 @@ GmVec2 GetExtent(const SHmsLightMapBlock& block, EHmsLightMapSet set)
 
 bool HasRoomFor(size_t blockCount, SHmsAtlasSize atlas)
 {
-    return blockCount <= u64(atlas.Width / kSmallestSide) * (atlas.Height / kSmallestSide);
+    return std::max(atlas.Width, atlas.Height) <= kLargestSide &&
+           blockCount <= u64(atlas.Width / kSmallestSide) * (atlas.Height / kSmallestSide);
 }
 
 // The largest of a power of two in texels that has no more than that many; twice as high as wide, or square. A larger
 // one only where small blocks need more than their share.
 SHmsAtlasSize GetAtlasFor(float texelCount, size_t blockCount)
 {
-    constexpr u32 kMostSide = kLargestSide / 2 + 1;
-    const u32 side = std::clamp(WholeTexels(std::sqrt(texelCount)), 1u, kMostSide);
+    const u32 side = std::clamp(WholeTexels(std::sqrt(texelCount)), 1u, kLargestSide);
     u32 power = u32(std::bit_width(side * side)) - 1;
     const auto atlas = [&]() -> SHmsAtlasSize { return { 1u << power / 2, 1u << (power + 1) / 2 }; };
-    while (!HasRoomFor(blockCount, atlas()) && atlas().Width < kMostSide) ++power;
+    while (!HasRoomFor(blockCount, atlas()) && atlas().Width < kLargestSide) ++power;
     return atlas();
 }
 

@@ -257,9 +257,10 @@ TEST(LightMapAtlas, GrowsAroundSprites)
               (GmScaleOffset2{ { 27.f / 109, 8.f / 109 }, { 0.5f / 109, 100.5f / 109 } }));
     EXPECT_FALSE(scene.Constants[2].GetAllocTransform()) << "it has none";
 
-    scene.AddSprites(1, 5000);
-    ASSERT_TRUE(allocate());
-    EXPECT_EQ(scene.Alloc.Size, (SHmsAtlasSize{ 5000, 5000 }));
     scene.AddSprites(0x80000000, 2);
     EXPECT_FALSE(allocate());
+    SScene tower;
+    tower.AddSprites(1, 5000);
+    ASSERT_TRUE(tower.Alloc.AllocateBlocksSync(tower.Blocks, { FixedBlocks }));
+    EXPECT_EQ(tower.Alloc.Size, (SHmsAtlasSize{ 5000, 5000 }));
 }

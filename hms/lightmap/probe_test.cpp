@@ -1,3 +1,4 @@
+#include "core/log.h"
 #include "hms/lightmap/probe_grid.h"
 #include "hms/lightmap/probe_partition.h"
 #include "hms/zone.h"
@@ -27,6 +28,7 @@ protected:
 
 TEST(LightProbeGrid, OldProbesAreSavedInTheNewForm)
 {
+    const CLogCapture quiet;
     std::vector<SWord> old = { 2, 1, 1 };
     for (u32 i = 0; i < 12; ++i) old.push_back(float(i));
     std::vector<SWord> saved = old;

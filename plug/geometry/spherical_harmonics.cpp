@@ -13,7 +13,8 @@ MW_CLASS_TABLE(CPlugSphericalHarmonics) = {
         {0x000, kSaved, [](Self& light, CClassicArchive& archive) {
             archive.DoNat32(&light.BandCount);
             archive.DoArray(&light.Coefs);
-            if (light.Coefs.size() % 3 != 0 || light.Coefs.size() / 3 != u64(light.BandCount) * light.BandCount)
+            const u64 functionCount = u64(light.BandCount) * light.BandCount;
+            if (!archive.IsWriting && (light.Coefs.size() % 3 != 0 || light.Coefs.size() / 3 != functionCount))
                 archive.ThrowCorrupted("Spherical harmonics with a wrong number of coefficients");
         }},
     },

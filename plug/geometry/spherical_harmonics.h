@@ -6,8 +6,8 @@
 
 #include <array>
 
-// The light that comes from each direction: a function on the sphere for each of red, green and blue. Band l adds 2 l +
-// 1 coefficients to those before it, from m = -l to l.
+// The light that comes from each direction: a function on the sphere for each of red, green and blue. In each band l
+// the coefficients run from m = -l to l.
 class CPlugSphericalHarmonics : public CPlug {
     MW_CLASS(CPlugSphericalHarmonics, CPlug)
 

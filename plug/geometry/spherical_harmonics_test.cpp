@@ -47,7 +47,7 @@ TEST(SphericalHarmonics, FactorsGoByTheBand)
 {
     for (const auto& [index, band] : { std::pair(0u, 0u), { 1, 1 }, { 3, 1 }, { 4, 2 }, { 8, 2 }, { 9, 3 } })
         EXPECT_EQ(ShBandOfIndex(index), band);
-    EXPECT_FLOAT_EQ(ShCosineLobeFactor(24), -0.0416667f);
+    EXPECT_FLOAT_EQ(ShCosineLobeFactor(24), -1.f / 24);
     EXPECT_NEAR(ShWindow(kShLanczos, 1, 3), 0.826993f, 1e-6f);
     EXPECT_NEAR(ShWindow(kShHann, 3, 3), 0, 1e-6f);
     EXPECT_NEAR(ShWindow(kShHann, 1, 2, 0.5f), 0.8535534f, 1e-6f);
