@@ -58,12 +58,10 @@ public:
     // Null for kinds that scripts do not know.
     const SScriptType* OfMember(const SMwMemberInfo& member);
     const SScriptType* OfElement(const SMwMemberInfo& array);
+    const SScriptType* OfArgument(const SMwArgType& argument);
 
 private:
-    const SScriptType* OfKind(const SMwMemberInfo& member, EMwParam kind);
+    const SScriptType* OfKind(EMwParam kind, u32 classId);
 
     std::map<SScriptType, char> m_Types;
 };
-
-// Here, then in the parents: of a member, or of what a method takes.
-const SMwEnum* FindScriptEnum(const CMwClassInfo& info, std::string_view name);

@@ -29,12 +29,76 @@ void CScriptCompiler::Compile(const CScriptParseTree& tree)
     m_Script.CodePlaces.reserve(enough);
     m_Script.Places.reserve(enough);
     const SNode& root = *tree.Root;
-    if (const SNode* labels = root[2])
-        for (const SNode* label : labels->Items) m_Labels[(*label)[0]->Name].push_back(label);
-    if (const SNode* chunks = root[1]) AddError(chunks->Items[0], "Functions are not supported yet.");
     if (const SNode* directives = root[0]) AddError(directives->Items[0], "Directives are not supported yet.");
+    const std::vector<SNode*> none, &chunks = root[1] ? root[1]->Items : none;
+    AddLabels(root[2]);
+    for (const SNode* chunk : chunks) AddLabels((*chunk)[1]);
+    m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
+    for (const SNode* chunk : chunks) {
+        if ((*chunk)[0])
+            for (const SNode* global : (*chunk)[0]->Items) Global(global);
+        Function((*chunk)[2]);
+    }
+    if (m_HasErrors) return;
+    BeginFunction(0);
     if (root[3]) Body(root[3]);
     Emit(EOp::End);
+}
+
+void CScriptCompiler::AddLabels(const SNode* labels)
+{
+    if (!labels) return;
+    for (const SNode* label : labels->Items) m_Labels[(*label)[0]->Name].push_back(label);
+}
+
+void CScriptCompiler::Global(const SNode* node)
+{
+    if (node->Kind != EScriptNode::Declare) return AddError(node, "The global section can only contain declarations.");
+    if ((*node)[3] || (*node)[4]) return AddError(node, "You can not declare traits as global variables.");
+    if ((*node)[2]) return AddError(node, "You can not declare global variables with initial values.");
+    const std::string_view name = (*node)[0]->Name;
+    if (m_Globals.contains(name)) return AddError(node, "Global variable " + CFastString(name) + " already declared.");
+    if (!(*node)[1]) return AddError(node, "Global declaration must specify a type.");
+    m_Globals.emplace(name, u32(m_Script.Globals.size()));
+    m_Script.Globals.push_back(ReadType((*node)[1]));
+}
+
+void CScriptCompiler::BeginFunction(u32 index)
+{
+    m_Function = index;
+    CurrentFunction().Begin = Here();
+    CurrentFunction().FrameSize = 1; // for what leads nowhere
+    m_FreePlain.clear();
+    m_FreeHeld.clear();
+    m_FreePairs.clear();
+    m_Place = 0;
+    m_HasReturn = false;
+}
+
+void CScriptCompiler::Function(const SNode* node)
+{
+    const CFastString name((*node)[1]->Name);
+    const SScriptType* const type = ReadType((*node)[0]);
+    const u32 index = u32(m_Script.Functions.size());
+    m_Script.Functions.push_back({ name, type });
+    m_FunctionsOfName[(*node)[1]->Name].push_back(index);
+    BeginFunction(index);
+    std::vector<SDeclared> parameters;
+    if ((*node)[2])
+        for (const SNode* parameter : (*node)[2]->Items) {
+            const SScriptType* const one = ReadType((*parameter)[0]);
+            const u32 slot = u32(parameters.size());
+            CurrentFunction().Parameters.push_back(one);
+            if (one->IsHeld()) CurrentFunction().HeldSlots.push_back(slot);
+            parameters.push_back({ (*parameter)[1], one, slot });
+        }
+    CurrentFunction().FrameSize = u32(parameters.size()) + 1;
+    Body((*node)[3], parameters);
+    if (type->Kind != EScriptType::Void && !m_HasReturn)
+        AddError(node, "The function " + name + " must return a value");
+    const SValue value = Passing(type);
+    SetDefault(type, value.Slot);
+    Emit(EOp::Return, 0, value.Slot);
 }
 
 void CScriptCompiler::AddMessage(const SNode* node, CFastString text, bool isError)
@@ -92,7 +156,7 @@ const SScriptType* CScriptCompiler::ReadType(const SNode* node)
     }
     case EScriptNode::TypeEnum: {
         const CMwClassInfo* info = (*node)[0] ? (*node)[0]->Class : ContextClass();
-        const SMwEnum* found = info ? FindScriptEnum(*info, (*node)[1]->Name) : nullptr;
+        const SMwEnum* found = info ? info->FindEnum((*node)[1]->Name) : nullptr;
         if (found) return types.Get({ .Kind = EScriptType::Enum, .Enum = found });
         AddError(node, "Enum type unknown");
         return types.Get(EScriptType::Void);
@@ -143,7 +207,7 @@ void CScriptCompiler::Begin(const SNode* node)
 {
     m_Place = u32(m_Script.Places.size());
     m_Script.Places.push_back({ node->Line, node->Column, u32(m_Script.Files.size() - 1), m_Level, Here() });
-    m_Script.DeepestLevel = std::max(m_Script.DeepestLevel, m_Level);
+    CurrentFunction().DeepestLevel = std::max(CurrentFunction().DeepestLevel, m_Level);
 }
 
 void CScriptCompiler::KeepPlace()
@@ -161,8 +225,9 @@ u32 CScriptCompiler::NewSlot(const SScriptType* type)
         free.pop_back();
         return slot;
     }
-    if (type->IsHeld()) m_Script.HeldSlots.push_back(m_Script.FrameSize);
-    return m_Script.FrameSize++;
+    SScriptFunction& function = CurrentFunction();
+    if (type->IsHeld()) function.HeldSlots.push_back(function.FrameSize);
+    return function.FrameSize++;
 }
 
 u32 CScriptCompiler::NewPair()
@@ -172,7 +237,7 @@ u32 CScriptCompiler::NewPair()
         m_FreePairs.pop_back();
         return slot;
     }
-    return std::exchange(m_Script.FrameSize, m_Script.FrameSize + 2);
+    return std::exchange(CurrentFunction().FrameSize, CurrentFunction().FrameSize + 2);
 }
 
 void CScriptCompiler::FreeSlot(const SScriptType* type, u32 slot)

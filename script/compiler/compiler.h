@@ -34,7 +34,7 @@ private:
 
     // What an assignment or a method changes. Its operands are known already; they run once.
     struct STarget {
-        enum EKind { Value, Variable, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
+        enum EKind { Value, Variable, Global, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
         SValue Base = {};                    // the value or variable, or the object or list that holds it
@@ -59,6 +59,11 @@ private:
     };
 
     // compiler.cpp
+    void AddLabels(const SNode* labels);
+    void Global(const SNode* node);
+    void Function(const SNode* node);
+    void BeginFunction(u32 index);
+    SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
     // Messages follow the text, also where what comes later runs first.
     template <class F> std::vector<SScriptCompilationMessage> Apart(F&& compile)
     {
@@ -105,7 +110,7 @@ private:
         const SScriptType* Type;
         u32 Slot;
     };
-    void Body(const SNode* list, std::initializer_list<SDeclared> variables = {});
+    void Body(const SNode* list, const std::vector<SDeclared>& variables = {});
     bool Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements);
     bool Statement(const SNode* node);
     void Declare(const SNode* node);
@@ -145,7 +150,10 @@ private:
     SValue Concatenation(const SNode* node, u32 into);
     SValue Cast(const SNode* node);
     SValue Is(const SNode* node, u32 into);
-    SValue Call(const SNode* node);
+
+    // calls.cpp
+    SValue Call(const SNode* node, u32 into);
+    const SMwMemberInfo* FindMethod(const SNode* node, const SValue& object);
     SValue Binary(EOp code, EScriptType type, const SValue& a, const SValue& b, u32 into, u32 detail = 0);
     SValue ToReal(const SValue& value);
     bool TakeNumber(const SValue& value, u32* number); // of a literal that was just written, which goes
@@ -187,6 +195,11 @@ private:
     u32 m_StatementCount = 0;        // that labels inserted
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
+
+    std::unordered_map<std::string_view, u32> m_Globals;
+    std::unordered_map<std::string_view, std::vector<u32>> m_FunctionsOfName;
+    u32 m_Function = 0;       // the current one
+    bool m_HasReturn = false; // of a value
 
     std::vector<SVariable> m_Variables;
     std::unordered_map<std::string_view, u32> m_Newest; // of the variables of a name

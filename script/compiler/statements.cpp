@@ -5,7 +5,7 @@
 using Node = EScriptNode;
 
 // Runs a list of statements, or what counts as one when none are written.
-void CScriptCompiler::Body(const SNode* list, std::initializer_list<SDeclared> variables)
+void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& variables)
 {
     const u32 step = Emit(EOp::Step);
     if (!list) return;
@@ -210,7 +210,7 @@ void CScriptCompiler::Assign(const SNode* node)
     if (m_HasErrors) return;
     if (!target.IsWritable) return AddError(node, "Trying to set a read-only value");
     const bool fits = value.Type->IsAssignableTo(*target.Type), isClass = target.Type->Kind == EScriptType::Class;
-    const bool isVariable = target.Kind == STarget::Variable;
+    const bool isVariable = target.Kind == STarget::Variable || target.Kind == STarget::Global;
     if (node->Kind == Node::Assign) {
         if (!fits) return AddError(node, "Trying to set a value with an incompatible type");
         if (isClass && isVariable)
@@ -271,8 +271,21 @@ void CScriptCompiler::Assert(const SNode* node)
 
 void CScriptCompiler::Return(const SNode* node)
 {
-    if ((*node)[0]) AddError(node, "Invalid return in main() : must return nothing");
-    Emit(EOp::End);
+    const SScriptType* const type = CurrentFunction().Type;
+    if (m_Function == 0) {
+        if ((*node)[0]) AddError(node, "Invalid return in main() : must return nothing");
+        Emit(EOp::End);
+    } else if (!(*node)[0]) {
+        if (type->Kind != EScriptType::Void)
+            AddError(node, "Invalid return : the function is not of type Void, thus awaiting a returned expression");
+        Emit(EOp::Return);
+    } else {
+        const SValue value = Expression((*node)[0]);
+        if (!value.Type->IsAssignableTo(*type)) AddError(node, "Return is not matching the function type");
+        m_HasReturn = true;
+        Emit(EOp::Return, 0, value.Slot);
+        Free(value);
+    }
     m_Place = kAny;
 }
 

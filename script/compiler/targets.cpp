@@ -9,6 +9,11 @@ using Type = EScriptType;
 CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 {
     if (const SVariable* variable = FindVariable(node->Name)) return { variable->Type, variable->Slot };
+    if (const auto global = m_Globals.find(node->Name); global != m_Globals.end()) {
+        const SValue value = Passing(m_Script.Globals[global->second], into);
+        Emit(EOp::GetGlobal, value.Slot, global->second);
+        return value;
+    }
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
@@ -165,6 +170,12 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.Type = variable->Type;
         target.IsWritable = !variable->IsReadOnly;
         target.Base = { variable->Type, variable->Slot };
+    } else if (const auto global = node->Kind == Node::Identifier ? m_Globals.find(node->Name) : m_Globals.end();
+               global != m_Globals.end()) {
+        target.Kind = STarget::Global;
+        target.Type = m_Script.Globals[global->second];
+        target.IsWritable = true;
+        target.Number = global->second;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
     if (!isAssigned) --m_Level;
@@ -228,6 +239,11 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
         return ReadMember(target.Base.Slot, target.Number, target.Type, kAny);
     case STarget::ListItem:
         return ReadItem(target.Base, target.Index, target.Type, kAny);
+    case STarget::Global: {
+        const SValue value = Passing(target.Type);
+        Emit(EOp::GetGlobal, value.Slot, target.Number);
+        return value;
+    }
     default:
         break;
     }
@@ -244,6 +260,11 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
 
 u32 CScriptCompiler::Borrow(STarget& target)
 {
+    if (target.Kind == STarget::Global) {
+        const u32 slot = NewSlot(target.Type);
+        Emit(EOp::TakeGlobal, slot, target.Number);
+        return slot;
+    }
     if (target.Kind != STarget::Item) return Load(target).Slot;
     target.Borrowed = Borrow(*target.Whole);
     if (!target.Whole->Type->IsList() || target.Index.Type->Kind != Type::Integer) {
@@ -266,6 +287,7 @@ void CScriptCompiler::GiveBack(STarget& target, u32 slot)
              target.Index.Slot);
         Free(value);
         return GiveBack(*target.Whole, target.Borrowed);
+    case STarget::Global:
     case STarget::Member:
     case STarget::ListItem:
         Store(target, value);
@@ -283,6 +305,9 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
         return;
     case STarget::Variable:
         return MoveTo(target.Type, target.Base.Slot, value);
+    case STarget::Global:
+        Emit(EOp::SetGlobal, target.Number, value.Slot);
+        return;
     case STarget::Member:
         if (target.Type->Kind != Type::ParamArray) Emit(EOp::SetMember, target.Base.Slot, value.Slot, target.Number);
         return;

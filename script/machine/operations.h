@@ -65,8 +65,11 @@
     X(LessReal)                                                                                                        \
     X(LessEqualReal)                                                                                                   \
     X(EqualReal)                                                                                                       \
-    X(GetItem) /* B of the list A */                                                                                   \
-    X(SetItem) /* B of the list To becomes A */                                                                        \
+    X(GetItem)  /* B of the list A */                                                                                  \
+    X(SetItem)  /* B of the list To becomes A */                                                                       \
+    X(Call)     /* the function A, whose result goes to To, at level B; its arguments follow */                        \
+    X(Argument) /* A */                                                                                                \
+    X(Return)   /* A, or nothing */                                                                                    \
     X(End)                                                                                                             \
     X(Pause)     /* then goes on at To */                                                                              \
     X(SetAlarm)  /* A milliseconds from now */                                                                         \
@@ -125,6 +128,10 @@
     X(RemoveFromList) /* index B; To tells whether it was there */                                                     \
     X(ClearList)      /* A */                                                                                          \
     X(CheckListCount) /* of A is still B */                                                                            \
+    X(GetGlobal)      /* A of the globals */                                                                           \
+    X(SetGlobal)      /* the global To becomes A */                                                                    \
+    X(TakeGlobal)     /* A, which waits to be set again */                                                             \
+    X(CallMethod)     /* B of the object A; its arguments follow, the result first */                                  \
     X(IsOfClass)      /* B itself; Detail is the answer for Null */
 
 enum class EScriptOperation : u16 {
