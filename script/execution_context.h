@@ -27,7 +27,6 @@ private:
     void Fail(const SScriptFailure& failure);
     u64 AllSteps() const;
     void Work(u64 amount);
-    void ReleaseFrame(const SScriptFunction& function);
     void ReleaseAll();
     void Enter(u32 function, u32 level, const SScriptOperation* call);
     const SScriptOperation& Leave(const SScriptOperation& op);

@@ -27,6 +27,7 @@ struct SScriptFunction {
 class CScript {
 public:
     CScript(const SScriptCompilationParams& params) : Params(params) {}
+    u32 MaxLevel() const { return u32(Params.MaxDepth); } // -1: none
     ~CScript();
     CScript(const CScript&) = delete;
 

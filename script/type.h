@@ -40,6 +40,10 @@ struct SScriptType {
         return Kind == EScriptType::Class || Kind == EScriptType::Text || Kind == EScriptType::Array ||
                Kind == EScriptType::ParamArray;
     }
+    bool IsVector() const
+    {
+        return Kind == EScriptType::Vec2 || Kind == EScriptType::Vec3 || Kind == EScriptType::Int3;
+    }
     bool IsAssignableTo(const SScriptType& target) const;
     bool IsKeyOf(const SScriptType& array) const;
 };

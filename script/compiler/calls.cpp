@@ -74,7 +74,8 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
             if (!std::ranges::equal(values, function.Parameters, fits)) continue;
             const SValue result = Passing(function.Type, into);
             Emit(EOp::Call, result.Slot, index, m_Level);
-            for (const SValue& value : values) Emit(EOp::Argument, 0, value.Slot);
+            for (const SValue& value : values)
+                Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kHeld));
             m_Place = 0;
             free();
             return result;

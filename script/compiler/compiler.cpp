@@ -98,7 +98,7 @@ void CScriptCompiler::Function(const SNode* node)
         AddError(node, "The function " + name + " must return a value");
     const SValue value = Passing(type);
     SetDefault(type, value.Slot);
-    Emit(EOp::Return, 0, value.Slot);
+    Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
 }
 
 void CScriptCompiler::AddMessage(const SNode* node, CFastString text, bool isError)
@@ -165,15 +165,6 @@ const SScriptType* CScriptCompiler::ReadType(const SNode* node)
         AddError(node, "Type unknown");
         return types.Get(EScriptType::Void);
     }
-}
-
-// Numbers move by themselves: the processor waits where it reads more than was just written.
-CScriptCompiler::EOp CScriptCompiler::Fitting(const SScriptType* type, EOp word, EOp vector, EOp held)
-{
-    if (type->IsHeld()) return held;
-    const bool isVector =
-        type->Kind == EScriptType::Vec2 || type->Kind == EScriptType::Vec3 || type->Kind == EScriptType::Int3;
-    return isVector ? vector : word;
 }
 
 u32 CScriptCompiler::Emit(EOp code, u32 to, u32 a, u32 b, u32 detail)

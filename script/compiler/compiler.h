@@ -85,7 +85,11 @@ private:
     u32 Here() const { return u32(m_Script.Code.size()); }
     u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
     u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, Detail(type)); }
-    static EOp Fitting(const SScriptType* type, EOp word, EOp vector, EOp held);
+    // Numbers move by themselves: the processor waits where it reads more than was just written.
+    template <class T> static T Fitting(const SScriptType* type, T word, T vector, T held)
+    {
+        return type->IsHeld() ? held : type->IsVector() ? vector : word;
+    }
     u32 Detail(const SScriptType* type);
     u32 MemberIndex(const SMwMemberInfo& member);
     void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
@@ -209,7 +213,6 @@ private:
 
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
-    u32 m_BodyStep = kAny; // the last operation, where that counts a body whose first statement follows
-    u32 m_JumpEnd = kAny;  // the last operation that a jump leads to
-    u32 m_Place = 0;       // what ran last; 0 where only the run can tell, kAny where nothing gets to
+    u32 m_JumpEnd = kAny; // the last operation that a jump leads to
+    u32 m_Place = 0;      // what ran last; 0 where only the run can tell, kAny where nothing gets to
 };

@@ -303,11 +303,6 @@ constexpr SArithmetic kArithmetic[] = {
     { Node::Mod, Type::Integer, Type::Integer, EOp::ModInteger, Type::Integer },
 };
 
-bool IsVector(const SScriptType* type)
-{
-    return type->Kind == Type::Vec2 || type->Kind == Type::Vec3 || type->Kind == Type::Int3;
-}
-
 } // namespace
 
 CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
@@ -326,7 +321,7 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
                           { .Slot = number }, into);
         b = Word(Type::Integer, number, kAny);
     }
-    if (sign == Node::Mul && IsVector(b.Type) && !IsVector(a.Type)) std::swap(a, b);
+    if (sign == Node::Mul && b.Type->IsVector() && !a.Type->IsVector()) std::swap(a, b);
     if (sign == Node::Mul && is(a, Type::Int3) && is(b, Type::Real))
         a = Binary(EOp::ToReals, Type::Vec3, a, {}, kAny, 3);
     const bool isScaled = sign == Node::Mul && (is(a, Type::Vec2) || is(a, Type::Vec3));

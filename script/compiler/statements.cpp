@@ -7,9 +7,8 @@ using Node = EScriptNode;
 // Runs a list of statements, or what counts as one when none are written.
 void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& variables)
 {
-    const u32 step = Emit(EOp::Step);
+    Emit(EOp::Step);
     if (!list) return;
-    m_BodyStep = step;
     Begin(list);
     ++m_Level;
     const size_t outerScope = std::exchange(m_ScopeBegin, m_Variables.size());
@@ -25,7 +24,6 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
         }
         m_Label = label;
     }
-    m_BodyStep = kAny;
     for (size_t i = 0; i < variables.size(); ++i) m_Variables[m_ScopeBegin + i].Slot = kAny; // whoever declared them
     CloseScope(m_ScopeBegin);
     m_ScopeBegin = outerScope;
@@ -68,11 +66,10 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
 bool CScriptCompiler::Statement(const SNode* node)
 {
     // The first statement of a body counts together with it.
-    if (m_BodyStep + 1 == Here())
-        m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place };
+    if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
+        m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kAny ? 0 : m_Place };
     else
         Emit(EOp::Step);
-    m_BodyStep = kAny;
     Begin(node);
     ++m_Level;
     bool isKnown = true;
@@ -283,7 +280,7 @@ void CScriptCompiler::Return(const SNode* node)
         const SValue value = Expression((*node)[0]);
         if (!value.Type->IsAssignableTo(*type)) AddError(node, "Return is not matching the function type");
         m_HasReturn = true;
-        Emit(EOp::Return, 0, value.Slot);
+        Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
         Free(value);
     }
     m_Place = kAny;

@@ -325,24 +325,24 @@ struct SArgument {
                 list.push_back(get(item));
             return &list;
         };
-        switch (kind) {
-        case EMwParam::Bool:
+        switch (u32(kind)) {
+        case u32(EMwParam::Bool):
             Flag = value.Word != 0;
             return &Flag;
-        case EMwParam::Class:
+        case u32(EMwParam::Class):
             Nod = nod;
             return &Nod;
-        case EMwParam::String:
+        case u32(EMwParam::String):
             Text = ToUtf8(TextOf(value));
             return &Text;
-        case EMwParam::StringInt:
+        case u32(EMwParam::StringInt):
             Wide = TextOf(value);
             return &Wide;
-        case ParamKind<CFastBuffer<s32>>:
+        case u32(ParamKind<CFastBuffer<s32>>):
             return fill(Integers, [](const SScriptSlot& item) { return item.Integer; });
-        case ParamKind<CFastBuffer<float>>:
+        case u32(ParamKind<CFastBuffer<float>>):
             return fill(Reals, [](const SScriptSlot& item) { return item.Real; });
-        case ParamKind<CFastBuffer<CFastStringInt>>:
+        case u32(ParamKind<CFastBuffer<CFastStringInt>>):
             return fill(Texts, TextOf);
         default:
             Plain = value;
@@ -387,26 +387,26 @@ void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* fr
             array->Add(slot);
         }
     };
-    switch (type.Type) {
-    case EMwParam::Bool:
+    switch (u32(type.Type)) {
+    case u32(EMwParam::Bool):
         to.Word = *static_cast<const bool*>(from);
         break;
-    case EMwParam::Class:
+    case u32(EMwParam::Class):
         SetHeld(to, FindPath(*static_cast<CMwNod* const*>(from), called));
         break;
-    case EMwParam::String:
+    case u32(EMwParam::String):
         SetHeld(to, new SScriptText(FromUtf8(*static_cast<const CFastString*>(from))));
         break;
-    case EMwParam::StringInt:
+    case u32(EMwParam::StringInt):
         SetHeld(to, new SScriptText(*static_cast<const CFastStringInt*>(from)));
         break;
-    case ParamKind<CFastBuffer<s32>>:
+    case u32(ParamKind<CFastBuffer<s32>>):
         take(*static_cast<const CFastBuffer<s32>*>(from), [](SScriptSlot& slot, s32 item) { slot.Integer = item; });
         break;
-    case ParamKind<CFastBuffer<float>>:
+    case u32(ParamKind<CFastBuffer<float>>):
         take(*static_cast<const CFastBuffer<float>*>(from), [](SScriptSlot& slot, float item) { slot.Real = item; });
         break;
-    case ParamKind<CFastBuffer<CFastStringInt>>:
+    case u32(ParamKind<CFastBuffer<CFastStringInt>>):
         take(*static_cast<const CFastBuffer<CFastStringInt>*>(from),
              [](SScriptSlot& slot, const CFastStringInt& item) { SetHeld(slot, new SScriptText(item)); });
         break;

@@ -8,7 +8,7 @@
 // Each is a few instructions of the run loop.
 #define SCRIPT_SHORT_OPERATIONS(X)                                                                                     \
     X(Step)   /* counts one instruction */                                                                             \
-    X(Enter)  /* counts two: a body, of place A, and its first statement */                                            \
+    X(Enter)  /* counts two, such as a body and its first statement; A is the place between */                         \
     X(Mark)   /* the place is A */                                                                                     \
     X(Jump)   /* to the operation To, with place B if there is one */                                                  \
     X(JumpIf) /* A, to To; so all that follow */                                                                       \
@@ -139,6 +139,9 @@ enum class EScriptOperation : u16 {
     SCRIPT_SHORT_OPERATIONS(X) SCRIPT_LONG_OPERATIONS(X)
 #undef X
 };
+
+// How much of a slot a value takes: the detail of arguments and results.
+constexpr u32 kWord = 0, kVector = 1, kHeld = 2;
 
 constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for
 

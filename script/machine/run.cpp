@@ -42,17 +42,11 @@ u64 CScriptExecutionContext::AllSteps() const
     return m_Script.Params.MaxInstructions == -1 ? ~0ull : u64(m_Script.Params.MaxInstructions) + 1;
 }
 
-void CScriptExecutionContext::ReleaseFrame(const SScriptFunction& function)
-{
-    for (const u32 slot : function.HeldSlots) Release(std::exchange(m_Frame[slot].Held, nullptr));
-}
-
 void CScriptExecutionContext::ReleaseAll()
 {
-    for (; !m_Calls.empty(); m_Calls.pop_back()) {
-        m_Frame = &m_Slots[m_Calls.back().Frame];
-        ReleaseFrame(*m_Calls.back().Function);
-    }
+    for (const SCall& call : m_Calls)
+        for (const u32 slot : call.Function->HeldSlots) Release(m_Slots[call.Frame + slot].Held);
+    m_Calls.clear();
     for (size_t i = 0; i < m_Globals.size(); ++i)
         if (m_Script.Globals[i]->IsHeld()) Release(m_Globals[i].Held);
     m_Globals.clear();
@@ -64,7 +58,7 @@ void CScriptExecutionContext::ReleaseAll()
 bool CScriptExecutionContext::NeedsLevels() const
 {
     const SCall& call = m_Calls.back();
-    return m_Script.Params.MaxDepth != -1 && call.Level + call.Function->DeepestLevel > u32(m_Script.Params.MaxDepth);
+    return call.Level + call.Function->DeepestLevel > m_Script.MaxLevel();
 }
 
 void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation* call)
@@ -80,8 +74,12 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
     m_Frame = &m_Slots[frame];
     for (const u32 slot : function.HeldSlots) m_Frame[slot].Held = nullptr;
     for (size_t i = 0; i < function.Parameters.size(); ++i) {
-        m_Frame[i] = caller[call[1 + i].A];
-        if (function.Parameters[i]->IsHeld()) Retain(m_Frame[i].Held);
+        const SScriptSlot& value = caller[call[1 + i].A];
+        if (call[1 + i].Detail == kWord)
+            m_Frame[i].Word = value.Word;
+        else
+            m_Frame[i] = value;
+        if (call[1 + i].Detail == kHeld) Retain(value.Held);
     }
     m_Calls.push_back({ &function, call, frame, level });
 }
@@ -90,17 +88,16 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
 const SScriptOperation& CScriptExecutionContext::Leave(const SScriptOperation& op)
 {
     const SCall call = m_Calls.back();
-    const bool isHeld = call.Function->Type->IsHeld();
-    const SScriptSlot result = m_Frame[op.A];
-    if (isHeld) Retain(result.Held);
-    ReleaseFrame(*call.Function);
     m_Calls.pop_back();
-    m_Frame = &m_Slots[m_Calls.back().Frame];
+    SScriptSlot* const frame = std::exchange(m_Frame, &m_Slots[m_Calls.back().Frame]);
     SScriptSlot& to = m_Frame[call.Operation->To];
-    if (isHeld)
-        Release(std::exchange(to.Held, result.Held));
+    if (op.Detail == kWord)
+        to.Word = frame[op.A].Word;
+    else if (op.Detail == kVector)
+        to = frame[op.A];
     else
-        to = result;
+        SetHeld(to, frame[op.A].Held);
+    for (const u32 slot : call.Function->HeldSlots) Release(std::exchange(frame[slot].Held, nullptr));
     return call.Operation[1 + call.Function->Parameters.size()];
 }
 
@@ -161,7 +158,7 @@ void CScriptExecutionContext::CheckLevel(u32 operation) const
 {
     const auto [first, last] = std::ranges::equal_range(m_Script.Places, operation, {}, &SScriptPlace::Operation);
     for (auto place = first; place != last; ++place)
-        if (m_Calls.back().Level + place->Level > u32(m_Script.Params.MaxDepth))
+        if (m_Calls.back().Level + place->Level > m_Script.MaxLevel())
             FailForResources(u32(place - m_Script.Places.begin()));
 }
 
