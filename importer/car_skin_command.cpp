@@ -53,14 +53,14 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     source.Browse(false);
     CZipWriter zip;
     std::set<CFastString> entries;
-    std::vector<CMwNodRef<CSystemFid>> solids;
+    CImportRun run;
     const std::vector<CMwNodRef<CSystemFid>> files(source.Leaves.begin(), source.Leaves.end());
     for (CMwNodRef<CSystemFid> file : files) {
         if (!file->Exists()) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
         if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
             CFastStringInt error;
-            file = ImportSolid(*file, temp, false, solids, &error);
+            file = ImportSolid(*file, temp, false, run, &error);
             if (!file) throw SCarSkinError{ error };
         }
         const CFastString entry = ToNarrow(file->FileName);

@@ -1,8 +1,6 @@
 #include "importer/command.h"
 
 #include "core/log.h"
-#include "core/stream.h"
-#include "core/text/format.h"
 
 struct SCommand {
     std::string_view Word;
@@ -28,21 +26,10 @@ void CCommandResult::Replace(CFastStringInt message, bool isFailure)
 
 void CCommandResult::Append(std::u16string_view text, bool isFailure)
 {
+    if (!m_Text.empty() && !m_Text.ends_with(u'\n')) m_Text += u"\r\n";
     m_Text += text;
     m_IsTextFailure |= isFailure;
     m_HasFailed |= isFailure;
-}
-
-void CCommandResult::FailByException()
-{
-    try {
-        throw;
-    } catch (const CClassicBufferException& exception) {
-        Fail(FormatArgs(exception.Code == 1 ? "Error : cannot read %1" : "Error : damaged data in %1",
-                        { exception.Text }));
-    } catch (const std::exception& exception) {
-        Fail(FormatArgs("Error : %1", { FromUtf8(exception.what()) }));
-    }
 }
 
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)

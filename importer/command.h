@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text/text.h"
+#include "importer/import_run.h"
 
 // What a command line leaves: the text for standard output, and whether everything went well.
 class CCommandResult {
@@ -8,14 +8,14 @@ public:
     // The last message counts. A failure that gives way to another message goes to standard error.
     void Say(CFastStringInt message) { Replace(std::move(message), false); }
     void Fail(CFastStringInt message) { Replace(std::move(message), true); }
-    void Append(std::u16string_view text, bool isFailure);
-    // Does one part of the work, such as one file. An exception fails that part and leaves the others alone.
+    void Append(std::u16string_view text, bool isFailure); // what stands there already keeps its place
+    // Does one part of the work. An exception fails that part and leaves the others alone.
     template <class Work> void Try(Work work)
     {
         try {
             work();
         } catch (...) {
-            FailByException();
+            Fail(u"Error : " + DescribeException());
         }
     }
 
@@ -23,7 +23,6 @@ public:
     bool HasFailed() const { return m_HasFailed; }
 
 private:
-    void FailByException();
     void Replace(CFastStringInt message, bool isFailure);
 
     CFastStringInt m_Text;

@@ -1,5 +1,7 @@
 #include "importer/import_object.h"
 
+#include "core/log.h"
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/user_folders.h"
@@ -8,10 +10,11 @@
 #include "importer/model_to_solid2.h"
 #include "importer/object_parameters.h"
 #include "importer/readers/read_model.h"
-#include "importer/texture_conversion.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"
 #include "plug/anim/anim_file.h"
+#include "plug/geometry/visuals/visual.h"
+#include "plug/model/conversion/flatten_model_tree.h"
 #include "plug/model/conversion/model_tree_copy.h"
 #include "plug/model/mesh/collision.h"
 #include "plug/model/mesh/materials.h"
@@ -27,13 +30,22 @@
 
 namespace {
 
+CFastString ListCollections()
+{
+    CFastString names;
+    for (const char* name : EnumOf<EGameCollection>.Values)
+        if (*name != '_') names += (names.empty() ? "" : ", ") + CFastString(name);
+    return names;
+}
+
 // Ends the import of a file with a text for its line.
 struct SFailure {};
 
 class CObjectImport {
 public:
-    CObjectImport(const CFastStringInt& path, CFastStringInt& message)
-        : m_Path(path), m_Stem(PathCanonical(PathStripAllExtensions(path))), m_Message(message)
+    CObjectImport(std::u16string_view path, CImportRun& run, CFastStringInt& message)
+        : m_Path(path.substr(std::min(path.find_first_not_of(u'\\'), path.size()))),
+          m_Stem(PathCanonical(PathStripAllExtensions(m_Path))), m_Run(run), m_Message(message)
     {
     }
     void Run();
@@ -49,6 +61,7 @@ private:
     CMwNodRef<CPlugAnimFile> LoadAnimation();
     CMwNodRef<CPlugSolid2Model> MakeSolid(const CPlugModel& model);
     void ConvertTextures(const CPlugSolid2Model& solid);
+    void ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind);
     CMwNodRef<CPlugSurface> MakeSurface(CPlugModelTree& tree);
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
                    const CMwNodRef<CPlugSurface>& surface, const CMwNodRef<CPlugAnimFile>& animation);
@@ -56,6 +69,7 @@ private:
 
     const CFastStringInt m_Path; // "Kyrel\Sub\Rock.fbx"
     const CFastStringInt m_Stem; // "Kyrel\Sub\Rock"
+    CImportRun& m_Run;
     CFastStringInt& m_Message;
     CSystemFids* m_Work = nullptr;
     CSystemFids* m_Blocks = nullptr;
@@ -95,14 +109,19 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
 CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
 {
     CFastStringInt error;
-    const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_' };
-    const CMwNodRef<CPlugSolid2Model> solid = ConvertModelTreeToSolid2Model(model, params, m_Materials, &error);
-    if (!solid) {
+    const CMwNodRef<CPlugSolid2Model> solid =
+        ConvertModelTreeToSolid2Model(model, { .IsPrepareTree = true, .IsModelUsedUp = true }, m_Materials, &error);
+    const bool isEmpty = solid && solid->ShadedGeoms.empty();
+    if (isEmpty) error = kNothingToShow;
+    if (!solid || isEmpty) {
         m_Message =
             FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
         Fail();
     }
-    solid->OwnBox = solid->GetBox();
+    for (const CPlugSolid2Model::SShadedGeom& geom : solid->ShadedGeoms) {
+        const SPlugVisualFrame intact = geom.Visual->GetFrames()[0];
+        solid->OwnBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
+    }
     solid->Flags.HasOwnBox = true;
     SPackedDateTime now;
     SetPackedTimeUtcNow(now);
@@ -125,34 +144,31 @@ STextureConversion GetConversion(ETextureKind kind)
     }
 }
 
-// Converts what the materials ask for and the artist provides in the folder "Texture" beside the source.
-void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
+// Takes what the artist provides. The item does without the rest.
+void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind)
 {
-    const CFastStringInt folder = PathGetFolder(m_Path) + u"Texture\\";
     CSystemFids* const sources = m_Work->GetFolderByPath(folder);
-    if (!sources) return;
+    const char* const suffix = kTextureSuffixes[u32(kind)];
+    CSystemFid* source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".dds");
+    if (!source) source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".tga");
+    if (!source)
+        return Log("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
+                   HostPath(m_Work->GetFullDirName() + folder));
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
     if (!targets.CreateOnDisk()) Fail(FormatArgs("Cannot create %1", { folder }));
+    const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(PathGetFileNameNoExt(source->FileName) + u".dds");
+    if (!m_Run.ConvertTexture(*source, *target, GetConversion(kind), &m_Message)) Fail();
+}
 
-    std::vector<std::pair<CSystemFid*, EPlugImgFormat>> done;
+void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
+{
     for (const CMwId& material : solid.MaterialIds) {
         const auto name = ParseLibraryMaterialName(material.GetText());
         if (!name || name->TextureBase.empty()) continue;
         const auto record = std::ranges::find(m_Materials, CMwId(name->Record), &SLibraryMaterial::Name);
         if (record == m_Materials.end()) continue;
-        for (const ETextureKind kind : record->TexturesToProvide) {
-            const CFastStringInt base = Widen(name->TextureBase);
-            const char* const suffix = kTextureSuffixes[u32(kind)];
-            CSystemFid* source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".dds");
-            if (!source) source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".tga");
-            const STextureConversion conversion = GetConversion(kind);
-            if (!source || std::ranges::count(done, std::pair(source, conversion.Format))) continue;
-            done.emplace_back(source, conversion.Format);
-            const CMwNodRef<CSystemFid> target =
-                targets.GetOrCreateFidByPath(PathGetFileNameNoExt(source->FileName) + u".dds");
-            CFastStringInt error;
-            if (!ConvertTextureToDds(*source, *target, conversion, &error)) Fail(error);
-        }
+        for (const ETextureKind kind : record->TexturesToProvide)
+            ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromForeignText(name->TextureBase), kind);
     }
 }
 
@@ -196,28 +212,33 @@ void CObjectImport::SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSol
 
 void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
 {
-    const CMwNodRef<CSystemFid> file = m_Blocks->GetOrCreateFidByPath(name);
-    if (!CSystemArchiveNod::SaveNodToFid(*file, nod, kSaveCompressed | kSaveForReading, true))
-        Fail(FormatArgs("Cannot write Blocks\\%1", { name }));
+    if (!m_Run.Save(nod, *m_Blocks->GetOrCreateFidByPath(name), &m_Message)) Fail();
 }
 
 void CObjectImport::Run()
 {
     const size_t end = m_Path.find(u'\\');
     const CFastStringInt collection = m_Path.substr(0, end == m_Path.npos ? 0 : end);
-    if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned())
+    if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
+        Log("The first folder is a collection: " + ListCollections());
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");
+    }
     FindFolders();
     const CMwNodRef<CSystemFid> source = m_Work->GetFidByPath(m_Path);
     if (!source) Fail(FormatArgs("%1 not found in work objects folder", { m_Path }));
     const CCrashNote importing("importing \"" + HostPath(source->GetFullFileName()) + "\"");
+    if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
+        Log("Collada files do not name their materials as items need it: export as FBX.");
     CollectMaterials(collection);
 
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);
     if (!model) Fail();
     constexpr float kSwitchDistances[] = { 1 };
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
+    CFastStringInt ofDamageParts; // an item does without those that do not fit
+    model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     const CMwNodRef<CPlugAnimFile> animation = LoadAnimation();
+    const CMwNodRef<CPlugSurface> surface = MakeSurface(*model->ModelTree);
     const CMwNodRef<CPlugSolid2Model> solid = MakeSolid(*model);
     ConvertTextures(*solid);
     if (animation) Save(*solid, m_Stem + u".Solid2Model.kvz");
@@ -228,7 +249,7 @@ void CObjectImport::Run()
     item->PageName = "Objects";
     item->Flags.IsFreelyAnchorable = true;
     item->KeepIconFid = false;
-    SetModels(*item, solid, MakeSurface(*model->ModelTree), animation);
+    SetModels(*item, solid, surface, animation);
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
@@ -240,12 +261,14 @@ void CObjectImport::Run()
 
 } // namespace
 
-bool ImportObject(const CFastStringInt& path, CFastStringInt* message)
+bool ImportObject(std::u16string_view path, CImportRun& run, CFastStringInt* message)
 {
     try {
-        CObjectImport(path, *message).Run();
+        CObjectImport(path, run, *message).Run();
         return true;
     } catch (const SFailure&) {
-        return false;
+    } catch (...) {
+        *message = DescribeException();
     }
+    return false;
 }

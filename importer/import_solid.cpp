@@ -8,7 +8,6 @@
 #include "platform/files.h"
 #include "plug/model/conversion/model_to_solid.h"
 #include "plug/model/model_tree.h"
-#include "system/archive_nod.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -21,32 +20,39 @@ static bool HasMesh(CPlugModelTree& model)
     return false;
 }
 
-CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials,
-                                  std::vector<CMwNodRef<CSystemFid>>& written, CFastStringInt* error)
+// False, with the reason unless the reader has given it already.
+static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials, CImportRun& run,
+                      CFastStringInt* error, CFastStringInt* why)
+{
+    const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
+    if (!model) return false;
+    const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
+    const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
+    if (!why->empty()) return false;
+    if (!HasMesh(*model->ModelTree))
+        Log(HostPath(source.GetFullFileName()) +
+            " : the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
+    else if (std::ranges::none_of(solid->GetTree()->GetHierarchy(), [](CPlugTree* tree) { return bool(tree->Visual); }))
+        *why = kNothingToShow;
+    solid->SetVisualFlags(true);
+    return why->empty() && run.Save(*solid, target, why);
+}
+
+CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool withMaterials, CImportRun& run,
+                                  CFastStringInt* error)
 {
     const CFastString path = HostPath(source.GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
-    const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, withMaterials, error);
-    if (!model) return {};
-    if (!HasMesh(*model->ModelTree))
-        Log(path + " : the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
-
+    const CMwNodRef<CSystemFid> target =
+        folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
     CFastStringInt why;
-    const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_' };
-    const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, &why);
-    solid->SetVisualFlags(true);
-
-    const CFastStringInt name = PathStripAllExtensions(source.FileName) + u".solid.kvz";
-    const CMwNodRef<CSystemFid> target = folder.GetOrCreateFidByPath(name);
-    if (why.empty() && std::ranges::find(written, target.Get(), &CMwNodRef<CSystemFid>::Get) != written.end())
-        why = FormatArgs("%1 holds another of these files already.", { name });
-    if (why.empty() && !CSystemArchiveNod::SaveNodToFid(*target, *solid, kSaveCompressed | kSaveForReading, true))
-        why = FormatArgs("Cannot write %1.", { name });
-    if (!why.empty()) {
+    try {
+        if (MakeSolid(source, *target, withMaterials, run, error, &why)) return target;
+    } catch (...) {
+        why = DescribeException();
+    }
+    if (!why.empty())
         *error = FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
                             { FromUtf8(path), why });
-        return {};
-    }
-    written.push_back(target);
-    return target;
+    return {};
 }

@@ -19,8 +19,7 @@ TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
     EXPECT_EQ(program.Run({}), 1);
     EXPECT_EQ(program.Output, kUsage);
     EXPECT_EQ(program.Errors, "");
-    EXPECT_EQ(program.Folder.Names(), (std::vector<std::string>{ "Tavok.ini", "home" }));
-    EXPECT_EQ(program.Folder.Read("Tavok.ini"), "");
+    EXPECT_EQ(program.Folder.Names(), (std::vector<std::string>{ "home" }));
     const std::filesystem::path user = program.Folder.Host / "home/DrovaSphere";
     for (const char* folder : { "Maps/My Maps", "Blocks", "Skins/Vehicles/ArenaPlayer", "Tmp" })
         EXPECT_TRUE(is_directory(user / folder)) << folder;
@@ -87,5 +86,7 @@ TEST(Importer, AFailureIsNeverForgotten)
     result.Say(u"Saved c");
     EXPECT_TRUE(result.HasFailed());
     EXPECT_EQ(result.GetText(), u"Saved c");
+    result.Append(u"d : Saved\r\n", false);
+    EXPECT_EQ(result.GetText(), u"Saved c\r\nd : Saved\r\n");
     EXPECT_EQ(log.Text, "a.3ds is damaged\nError : damaged data in b.3ds\n");
 }

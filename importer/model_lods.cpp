@@ -1,5 +1,6 @@
 #include "importer/model_lods.h"
 
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
@@ -18,6 +19,7 @@ std::optional<u32> ParseLodSuffix(std::string_view name)
     const auto suffix = std::search(name.begin(), name.end(), kSuffix.begin(), kSuffix.end(), isSame);
     if (suffix == name.end()) return {};
     name.remove_prefix(size_t(suffix - name.begin()) + kSuffix.size());
+    name.remove_prefix(std::min(name.find_first_not_of(" \t"), name.size()));
     u32 level = 0;
     const auto result = std::from_chars(name.data(), name.data() + name.size(), level);
     return result.ec == std::errc::result_out_of_range ? 0x7FFFFFFF : level;
@@ -71,7 +73,7 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
             if (i + 1 < count) lodMesh->Levels[i].Distance = distances[i];
             for (const CPlugModelTree* const levelNode : nodes[i])
                 if (!AddMesh(lodMesh->Levels[i], *levelNode)) {
-                    *error += Widen(levelNode->Id.GetText() + " has more than one mesh. ");
+                    *error += FromForeignText(levelNode->Id.GetText()) + u" has more than one mesh. ";
                     return false;
                 }
         }

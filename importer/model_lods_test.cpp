@@ -44,6 +44,7 @@ TEST(ModelLods, NamesTellTheLevels)
         SResult Expected;
     } cases[] = {
         { { "A_lod0", "Mesh", "A_LOD1_hi" }, { { 1, 1 }, { "Mesh" }, "" } },
+        { { "A_LOD 0", "A_LOD 1" }, { { 1, 1 }, {}, "" } },
         { { "A_LODX", "B_LOD0" }, { { 2 }, {}, "" } },
         { { "A_LOD1" }, { {}, { "A_LOD1" }, "" } },
         { { "A_LOD2" }, { {}, { "A_LOD2" }, "too many lods (2 > 2) " } },

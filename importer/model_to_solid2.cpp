@@ -1,17 +1,21 @@
 #include "importer/model_to_solid2.h"
 
+#include "core/text/foreign_text.h"
+#include "core/text/format.h"
 #include "plug/anim/skel.h"
 #include "plug/geometry/light_map_uvs.h"
 #include "plug/model/conversion/flatten_model_tree.h"
 #include "plug/model/conversion/instance_light_maps.h"
 #include "plug/model/conversion/model_tree_copy.h"
 #include "plug/model/mesh/cleaning.h"
+#include "plug/model/mesh/influences.h"
 #include "plug/model/mesh/library_material.h"
 #include "plug/model/mesh/merging.h"
 #include "plug/model/mesh/splitting_for_visuals.h"
 #include "plug/model/mesh/visuals.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
+#include "plug/shading/material.h"
 
 #include <algorithm>
 
@@ -41,6 +45,10 @@ public:
 
     bool SetUpLightMap()
     {
+        if (!Model->Materials.empty() && !Model->MaterialIds.empty()) {
+            *m_Error += u"Materials of the engine and of the library do not mix in one model.";
+            return false;
+        }
         std::vector<SPlugVisualLayer> layers;
         std::vector<SPlugPreLight::SGeom> nearest;
         for (const auto& [visual, layer, lodMask] : m_LightMapped) {
@@ -57,16 +65,20 @@ public:
     const CMwNodRef<CPlugSolid2Model> Model = new CPlugSolid2Model;
 
 private:
-    bool AddMesh(const CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
+    bool AddMesh(CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
     {
-        CMeshPartsForVisuals parts(mesh, m_Params.Tolerances, GetEnlargement(location));
+        if (const char* why = FindUnsupportedInfluences(mesh)) {
+            *m_Error += Widen(why);
+            return false;
+        }
+        CMeshPartsForVisuals parts(mesh, m_Params, GetEnlargement(location));
         while (const auto part = parts.Next()) {
             if (!part->GetVertexCount()) continue; // all of its polygons were without area
-            const SLibraryMaterial* const material = PrepareForLibraryMaterial(*part, m_Library, m_Error);
-            if (!material) return false;
-            const s32 materialIndex = AddMaterial(part->Materials[0].Name);
-            const auto lightMap =
-                std::ranges::find(material->UvLayers, EUvLayer::Lightmap, &SLibraryMaterial::SUvLayer::Kind);
+            CPlugMaterial* const engineMaterial = part->Materials.empty() ? nullptr : part->Materials[0].Material.Get();
+            if (engineMaterial && !engineMaterial->Flags.IsVisible && !engineMaterial->Flags.IsShadowCaster) continue;
+            SMaterialUse use;
+            if (!(engineMaterial ? UseMaterial(*part, *engineMaterial, use) : UseLibraryMaterial(*part, use)))
+                return false;
             for (const auto& visual : BuildVisualsFromMesh(*part, m_Params)) {
                 if (visual->GetSkin()) {
                     if (!BindSkin(*visual->GetSkin())) return false;
@@ -75,19 +87,41 @@ private:
                     visual->ComputeBBox();
                 }
                 Model->ShadedGeoms.push_back(
-                    { .MaterialIndex = materialIndex, .LodMask = lodMask, .Visual = visual.Get() });
-                if (lightMap != material->UvLayers.end())
-                    m_LightMapped.push_back({ visual.Get(), lightMap->Flag, lodMask });
+                    { .MaterialIndex = use.Index, .LodMask = lodMask, .Visual = visual.Get() });
+                if (use.LightMapLayer >= 0) m_LightMapped.push_back({ visual.Get(), u32(use.LightMapLayer), lodMask });
             }
         }
         return true;
     }
 
-    s32 AddMaterial(CMwId name)
+    struct SMaterialUse {
+        s32 Index = -1;
+        s32 LightMapLayer = -1; // none
+    };
+    bool UseLibraryMaterial(CPlugModelMesh& part, SMaterialUse& use)
     {
-        const auto found = std::ranges::find(Model->MaterialIds, name);
-        const s32 index = s32(found - Model->MaterialIds.begin());
-        if (found == Model->MaterialIds.end()) Model->MaterialIds.push_back(name);
+        const SLibraryMaterial* const material = PrepareForLibraryMaterial(part, m_Library, m_Error);
+        if (!material) return false;
+        use.Index = FindOrAdd(Model->MaterialIds, part.Materials[0].Name);
+        const auto lightMap =
+            std::ranges::find(material->UvLayers, EUvLayer::Lightmap, &SLibraryMaterial::SUvLayer::Kind);
+        if (lightMap != material->UvLayers.end()) use.LightMapLayer = lightMap->Flag;
+        return true;
+    }
+    bool UseMaterial(CPlugModelMesh& part, CPlugMaterial& material, SMaterialUse& use)
+    {
+        if (!PrepareForMaterial(part, material, m_Error)) return false;
+        use.Index = FindOrAdd(Model->Materials, CMwNodRef<CPlugMaterial>(&material));
+        if (const CPlugShader* shader = material.GetShader())
+            use.LightMapLayer = GetShaderLightMapUvLayer(*shader).value_or(-1);
+        return true;
+    }
+
+    template <class T> static s32 FindOrAdd(CFastBuffer<T>& list, const T& element)
+    {
+        const auto found = std::ranges::find(list, element);
+        const s32 index = s32(found - list.begin());
+        if (found == list.end()) list.push_back(element);
         return index;
     }
 
@@ -96,7 +130,7 @@ private:
         for (auto& joint : skin.Joints) {
             joint.Index = Model->Skel ? Model->Skel->GetJointIndex(joint.Name) : kNoJoint;
             if (joint.Index != kNoJoint) continue;
-            *m_Error += Widen("Influence not found in skel :" + joint.Name.GetText() + "\r\n");
+            *m_Error += FormatArgs("Influence not found in skel :%1\r\n", { FromForeignText(joint.Name.GetText()) });
             return false;
         }
         return true;

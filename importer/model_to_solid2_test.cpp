@@ -5,6 +5,8 @@
 #include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
+#include "plug/shading/material.h"
+#include "tests/light_mapped.h"
 
 #include <gtest/gtest.h>
 
@@ -103,4 +105,24 @@ TEST(ModelToSolid2, SkinsKnowTheirJoints)
     const auto [model, error] = Convert(tree.Get(), skel.Get());
     ASSERT_TRUE(model) << error;
     EXPECT_EQ(model->ShadedGeoms[0].Visual->GetSkin()->Joints[0].Index, 1);
+}
+
+TEST(ModelToSolid2, TakesMaterialsOfTheEngine)
+{
+    const auto mesh = MakeObject("");
+    const CMwNodRef<CPlugMaterial> material(new CPlugMaterial(MakeLightMappedShader(1, "PreLightGenTx").Get()));
+    mesh->Materials = { { {}, material } };
+    const CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
+    tree->LodMeshes = { { new CPlugModelLodMesh(mesh.Get()), {} } };
+    const auto [model, error] = Convert(tree.Get());
+    ASSERT_TRUE(model) << error;
+    EXPECT_EQ(model->Materials, CFastBuffer<CMwNodRef<CPlugMaterial>>{ material });
+    EXPECT_EQ(model->ShadedGeoms.at(0).MaterialIndex, 0);
+    EXPECT_TRUE(model->PreLight);
+
+    mesh->InfluenceIds.resize(257);
+    EXPECT_EQ(Convert(tree.Get()).Error, "A mesh has more bones than a visual can have.");
+    material->Flags.IsVisible = material->Flags.IsShadowCaster = false;
+    mesh->InfluenceIds.clear();
+    EXPECT_TRUE(Convert(tree.Get()).Model->ShadedGeoms.empty());
 }

@@ -35,6 +35,7 @@ CMwNodRef<CPlugSolid> Convert(const CMwNodRef<CPlugModelTree>& tree)
     SPlugModelConvertParams params;
     params.IsPrepareTree = true;
     params.DamagePartPrefix = '_';
+    params.IsModelUsedUp = true;
     CFastStringInt error;
     CPlugModel model;
     model.ModelTree = tree;

@@ -1,7 +1,9 @@
+#include "core/log.h"
 #include "core/text/format.h"
 #include "importer/command.h"
 #include "importer/import_object.h"
 #include "importer/material_libraries.h"
+#include "platform/files.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
@@ -15,13 +17,17 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     const CSystemFids* const found = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder + folder);
     const auto names = found ? ListFiles(found->GetFullDirName(), name) : std::nullopt;
     const bool isPattern = name.find_first_of(u"*?") != name.npos;
-    if (!names || (names->empty() && !isPattern)) return result.Fail(FormatArgs("File not found : %1", { pattern }));
-    for (const CFastStringInt& file : *names)
-        result.Try([&] {
-            CFastStringInt message;
-            const bool isDone = ImportObject(folder + file, &message);
-            result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !isDone);
-        });
+    if (!names || (names->empty() && !isPattern)) {
+        Log("Looked for it in " +
+            HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kWorkFolder + folder));
+        return result.Fail(FormatArgs("File not found : %1", { pattern }));
+    }
+    CImportRun run;
+    for (const CFastStringInt& file : *names) {
+        CFastStringInt message;
+        const bool isDone = ImportObject(folder + file, run, &message);
+        result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !isDone);
+    }
 }
 
 void RunObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)

@@ -27,12 +27,12 @@ std::string MakeTga(u16 width, u16 height, u8 bitsPerPixel = 24)
 struct SArtist : CProgram {
     SArtist() { Write("Kyrel/Sub/Rock.fbx", MakeRock({ "_TDSN_Rock" })); }
 
-    static std::string MakeRock(const std::vector<std::string>& materials, u32 uvLayerCount = 2)
+    static std::string MakeRock(const std::vector<std::string>& materials, u32 uvLayerCount = 2, double halfSize = 1)
     {
         std::vector<SFbxTestNode> nodes;
         for (const std::string& material : materials)
             nodes.push_back(
-                { .Name = "Rock" + material, .Mesh = MakeFbxCube(1, uvLayerCount), .Materials = { material } });
+                { .Name = "Rock" + material, .Mesh = MakeFbxCube(halfSize, uvLayerCount), .Materials = { material } });
         return WriteFbx(MakeFbxScene(nodes, 7400), {});
     }
     void Write(const std::string& name, std::string_view content)
@@ -104,6 +104,43 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
     EXPECT_TRUE(item->PhyModel->IsKindOf(ClassIdOf<CPlugSurface>));
 }
 
+TEST(ObjectCommand, NoSourceReplacesTheItemOfAnother)
+{
+    SArtist artist;
+    for (const char* name : { "Rock.v2.fbx", "Stone.fbx" })
+        artist.Write(std::string("Kyrel/Sub/") + name, SArtist::MakeRock({ "_TDSN_Gr\xC3\xB6\xC3\x9F"
+                                                                           "e" }));
+    artist.Write("Kyrel/Sub/Texture/Gr\xC3\xB6\xC3\x9F"
+                 "e_D.tga",
+                 MakeTga(8, 8));
+    EXPECT_EQ(artist.Run({ "Object", "\\Kyrel\\Sub\\*.fbx" }), 1);
+    EXPECT_EQ(artist.Output, "\\Kyrel\\Sub\\Rock.fbx : Saved Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz\n"
+                             "\\Kyrel\\Sub\\Rock.v2.fbx : Rock.ObjectInfo.kvz holds another of these files already.\n"
+                             "\\Kyrel\\Sub\\Stone.fbx : Saved Blocks\\Kyrel\\Sub\\Stone.ObjectInfo.kvz\n");
+    EXPECT_TRUE(artist.Has("Kyrel/Sub/Texture/Gr\xC3\xB6\xC3\x9F"
+                           "e_D.dds"));
+    EXPECT_NE(artist.Errors.find("no texture Rock_D.dds or .tga in "), std::string::npos);
+}
+
+// The door's damaged pose lies open on the ground.
+TEST(ObjectCommand, NobodyCollidesWithTheDamagedPose)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Rock.fbx",
+                 WriteFbx(MakeFbxScene({ { .Name = "Door", .Mesh = MakeFbxCube(1, 2), .Materials = { "_TDSN_A" } },
+                                         { .Name = "_Door",
+                                           .Mesh = MakeFbxCube(1, 2),
+                                           .Properties = { { "Lcl Translation", { 0, 3, 0 } } },
+                                           .Materials = { "_TDSN_A" } } },
+                                       7400),
+                          {}));
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
+    const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
+    EXPECT_EQ(static_cast<CPlugSolid2Model&>(*item->VisModelStatic).GetBox(), (GmBoxAligned{ {}, { 1, 1, 1 } }));
+    const auto& surface = static_cast<const GmSurfCompound&>(*static_cast<CPlugSurface&>(*item->PhyModel).GetGmSurf());
+    EXPECT_EQ(static_cast<const GmSurfMesh&>(*surface.Parts.at(0).Surf).Triangles.size(), 12u);
+}
+
 TEST(ObjectCommand, SaysWhyItCannot)
 {
     SArtist artist;
@@ -112,12 +149,14 @@ TEST(ObjectCommand, SaysWhyItCannot)
     artist.Write("Kyrel/Foo.fbx", SArtist::MakeRock({ "Foo" }));
     artist.Write("Kyrel/Odd/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
     artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(1000, 1000));
+    artist.Write("Kyrel/Tiny.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, 0.001));
     const std::pair<const char*, const char*> cases[] = {
         { "Rock.fbx", "Rock.fbx : Object source asset must be located in a SubFolder of a Collection.\n" },
         { "Kyrel\\None\\x.fbx", "File not found : Kyrel\\None\\x.fbx" },
         { "Kyrel\\Typo.fbx", "File not found : Kyrel\\Typo.fbx" },
         { "Kyrel\\Flat.fbx", "Mesh : not enough UvLayers for material (1 < 2)" },
         { "Kyrel\\Foo.fbx", "Mesh : material not found : Foo" },
+        { "Kyrel\\Tiny.fbx", "Nothing is left to show" },
         { "Kyrel\\Odd\\Rock.fbx", "Rock_D.tga : Non power of 2 dimensions (1000,1000) : \n" },
     };
     for (const auto& [argument, message] : cases) {
@@ -127,7 +166,7 @@ TEST(ObjectCommand, SaysWhyItCannot)
     EXPECT_FALSE(artist.Has("Kyrel/Odd/Rock.ObjectInfo.kvz"));
 
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/*.fbx" }), 1);
-    EXPECT_EQ(std::ranges::count(artist.Output, '\n'), 4); // one of the two files has a message of two lines each
+    EXPECT_EQ(std::ranges::count(artist.Output, '\n'), 6); // each of the three files has a message of two lines
     for (const char* name : { "A", "C" })
         artist.Write(std::string("Kyrel/Row/") + name + ".fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
     artist.Write("Kyrel/Row/B.fbx", SArtist::MakeRock({ "Foo" }));
@@ -145,7 +184,7 @@ TEST(ObjectCommand, TakesOverTheParameters)
     SArtist artist;
     artist.Write("Kyrel/Sub/Rock.xml", R"(<Item AuthorName="ada">
         <Pivots Gen="FromBoxFaceCenters"><Pivot Pos="1 2 3"/><Pivot Pos="4 5 6"/></Pivots>
-        <Cube Center="0 1 0" Size="4"/><GridSnap HStep="8" VStep="2" HOffset="2" VOffset="1"/></Item>)");
+        <Cube Center="0 1 0" Size="4"/><GridSnap HStep="8" VStep="1e999" HOffset="2" VOffset="1"/></Item>)");
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
     const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
     ASSERT_TRUE(item);
@@ -154,6 +193,7 @@ TEST(ObjectCommand, TakesOverTheParameters)
     EXPECT_EQ(item->PivotPositions[3], (GmVec3{ 0, 1, 0 }));
     EXPECT_EQ(item->PivotPositions[7], (GmVec3{ 4, 5, 6 }));
     EXPECT_EQ(item->CubeSize, (GmVec3{ 4, 4, 4 }));
+    EXPECT_TRUE(std::isfinite(item->GridVerticalSize));
     EXPECT_EQ(item->GridOffset, (GmVec3{ 2, 1, 2 }));
     EXPECT_EQ(item->Ident.Author, CMwId("ada"));
 

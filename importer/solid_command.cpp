@@ -17,16 +17,15 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     const auto names = ListFiles(folder, PathGetFileName(pattern));
     if (!names || names->empty()) return result.Fail(u"Error : no file found.");
 
-    std::vector<CMwNodRef<CSystemFid>> written;
-    for (const CFastStringInt& name : *names)
-        result.Try([&] {
-            const CMwNodRef<CSystemFid> source = CSystemEngine::s_Instance->GetFidByPath(folder + name);
-            CFastStringInt error;
-            if (!source)
-                result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
-            else if (const auto solid = ImportSolid(*source, *source->Folder, true, written, &error))
-                result.Say(FormatArgs("Saved %1", { solid->FileName }));
-            else
-                result.Fail(error);
-        });
+    CImportRun run;
+    for (const CFastStringInt& name : *names) {
+        const CMwNodRef<CSystemFid> source = CSystemEngine::s_Instance->GetFidByPath(folder + name);
+        CFastStringInt error;
+        if (!source)
+            result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
+        else if (const auto solid = ImportSolid(*source, *source->Folder, true, run, &error))
+            result.Say(FormatArgs("Saved %1", { solid->FileName }));
+        else
+            result.Fail(error);
+    }
 }

@@ -3,6 +3,7 @@
 #include "tests/fixtures.h"
 #include "tests/program.h"
 #include "tests/write_3ds.h"
+#include "tests/write_fbx.h"
 
 #include <gtest/gtest.h>
 
@@ -105,7 +106,7 @@ TEST(SolidCommand, SaysWhyItCannot)
         { outside, "Error : file not found (or not in base): " + outside },
         { "GameData/a.txt", "Unsupported file format." },
         { "GameData/.3ds", "Unsupported file format." },
-        { "GameData/b.3ds", "Failed to import file \"" + path + "\": " },
+        { "GameData/b.3ds", "Failed to import file \"" + path + "\": There is no mesh in it." },
     };
     for (const auto& [argument, message] : cases) {
         EXPECT_EQ(program.Run({ "Solid", argument.c_str() }), 1);
@@ -127,6 +128,35 @@ TEST(SolidCommand, GoesOnAfterAFileThatFails)
     Write(program, "c.2.3ds", box);
     EXPECT_EQ(program.Run({ "Solid", "c*.3ds" }), 1);
     EXPECT_NE(program.Output.find("c.solid.kvz holds another of these files already."), std::string::npos);
+}
+
+// Two squares whose corners are doubled where they meet. Damaged, they are turned by 90 degrees.
+TEST(SolidCommand, DamagedPartsKeepTheirShape)
+{
+    const std::vector<double> intact{ 0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0, 1, 0, 0, 2, 0, 0, 2, 1, 0, 1, 1, 0 };
+    std::vector<double> damaged;
+    for (size_t i = 0; i < intact.size(); i += 3) damaged.insert(damaged.end(), { -intact[i + 1], intact[i], 0 });
+    const std::vector<std::vector<s32>> squares{ { 0, 1, 2, 3 }, { 4, 5, 6, 7 } };
+    CProgram program;
+    program.Folder.Write("Door.fbx",
+                         WriteFbx(MakeFbxScene({ { .Name = "Door", .Mesh = MakeFbxMesh(intact, squares) },
+                                                 { .Name = "_Door", .Mesh = MakeFbxMesh(damaged, squares) } },
+                                               7400),
+                                  {}));
+    ASSERT_EQ(program.Run({ "Solid", "Door.fbx" }), 0) << program.Output;
+    const std::string file = program.Folder.Read("Door.solid.kvz");
+    const auto solid = LoadFile<CPlugSolid>({ file.begin(), file.end() });
+    const CPlugVisualIndexedTriangles& triangles = GetTriangles(*solid->GetTree()->GetChilds().at(0));
+    const std::vector<SPlugVisualFrame> frames = triangles.GetFrames();
+    ASSERT_EQ(frames.size(), 2u);
+    for (const SPlugVisualFrame& frame : frames) {
+        float area = 0;
+        const std::span<const u16> indices = triangles.GetIndexArray();
+        const auto corner = [&](size_t i) { return triangles.GetVertexArray()[frame.FirstVertex + indices[i]].Pos; };
+        for (size_t i = 0; i < indices.size(); i += 3)
+            area += Length(Cross(corner(i + 1) - corner(i), corner(i + 2) - corner(i))) / 2;
+        EXPECT_NEAR(area, 2, 1e-3f);
+    }
 }
 
 TEST(SolidCommand, KeepsRoundAndSharpEdges)

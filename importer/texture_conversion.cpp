@@ -1,7 +1,6 @@
 #include "importer/texture_conversion.h"
 
 #include "core/class_registry.h"
-#include "core/log.h"
 #include "core/text/format.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
@@ -17,7 +16,6 @@ static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
     const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
     if (nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) && nod->LoadFromFid(fid))
         return static_cast<CPlugFileImg*>(nod.Get());
-    Log("Not an image that can be read : " + ToUtf8(fid.FileName));
     return {};
 }
 
@@ -30,7 +28,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         return false;
     };
     const CMwNodRef<CPlugFileImg> image = ReadImage(source);
-    if (!image) return false;
+    if (!image) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
     if (!std::has_single_bit(width) || !std::has_single_bit(height))
         return fail(Format(" : Non power of 2 dimensions (%u,%u) : \r\n", width, height));

@@ -1,5 +1,6 @@
 #include "importer/texture_conversion.h"
 
+#include "importer/import_run.h"
 #include "plug/file/file_dds.h"
 #include "plug/file/file_tga.h"
 #include "tests/installation.h"
@@ -88,4 +89,23 @@ TEST(TextureConversion, TakesTexturesAsTheyAre)
     EXPECT_EQ(installation.Disk.Read("user/Out.dds"), "not even a picture");
     EXPECT_EQ(ToUtf8(message), "");
     EXPECT_FALSE(ConvertTextureToDds(*folder.GetOrCreateFidByPath(u"None.tga"), target, { Bc1Dxt1 }, &message));
+}
+
+TEST(TextureConversion, RunsOnceForAllItemsOfACommand)
+{
+    CInstallation installation;
+    CSystemFids& folder = *installation->GetUserFolder();
+    CSystemFid &source = *folder.GetOrCreateFidByPath(u"Rock_D.tga"),
+               &target = *folder.GetOrCreateFidByPath(u"Out.dds");
+    ASSERT_TRUE(folder.CreateOnDisk());
+    CFastStringInt error;
+    for (const u32 size : { 8, 9 }) {
+        CImportRun run;
+        WriteTga(source, size, size, 3, 0);
+        EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
+        WriteTga(source, 17 - size, 17 - size, 3, 0); // nobody looks at it
+        EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
+    }
+    const CFastStringInt once = u"Rock_D.tga : Non power of 2 dimensions (9,9) : \r\n";
+    EXPECT_EQ(error, once + once);
 }

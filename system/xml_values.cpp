@@ -18,7 +18,7 @@ static bool ParseReals(std::string_view text, std::span<float> values)
     std::vector<float> parsed(values.size());
     if (words.size() < parsed.size()) return false;
     for (size_t i = 0; i < parsed.size(); ++i)
-        if (!ParseReal(words[i], &parsed[i])) return false;
+        if (!ParseReal(words[i], &parsed[i]) || !std::isfinite(parsed[i])) return false;
     std::ranges::copy(parsed, values.begin());
     return true;
 }

@@ -33,11 +33,12 @@ bool CColladaDocument::Load(std::string_view text, CFastString* error)
     elements += text.substr(copied);
     if (m_Elements.LoadFromMemory(elements)) return true;
 
-    // Only the whole text has the error in its true place.
-    CXmlTree whole;
-    whole.LoadFromMemory(text);
-    *error = whole.ErrorDesc();
-    if (whole.ErrorRow()) Log(Format("%s (line %d, column %d)", whole.ErrorDesc(), whole.ErrorRow(), whole.ErrorCol()));
+    // An attribute may hold a '>'. And only the whole text has an error in its true place.
+    m_Lists.clear();
+    if (m_Elements.LoadFromMemory(text)) return true;
+    *error = m_Elements.ErrorDesc();
+    if (m_Elements.ErrorRow())
+        Log(Format("%s (line %d, column %d)", error->c_str(), m_Elements.ErrorRow(), m_Elements.ErrorCol()));
     return false;
 }
 
@@ -73,7 +74,8 @@ static bool TakeUntil(const char* end, std::string_view* list)
 
 bool TakeNumber(std::string_view* list, u32* number)
 {
-    const std::string_view text = SkipBlanks(*list);
+    std::string_view text = SkipBlanks(*list);
+    if (text.starts_with('+')) text.remove_prefix(1);
     u64 value = 0;
     const char* const after = ReadDigits(text.data(), text.data() + text.size(), &value);
     if (after == text.data() || after - text.data() > 10 || value >> 32) return false;

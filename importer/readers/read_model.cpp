@@ -1,5 +1,6 @@
 #include "importer/readers/read_model.h"
 
+#include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "importer/readers/reader_3ds.h"
@@ -49,9 +50,11 @@ CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, 
         else
             why = u"The file cannot be read.";
         if (model->ModelTree) return model;
+        if (why.empty()) why = u"There is no mesh in it.";
         *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { file.Path, why });
         return {};
     }
+    Log(HostPath(fid.GetFullFileName()) + " : neither .3ds, .DAE nor .fbx");
     *error = texts.Translate(u"Unsupported file format.");
     return {};
 }

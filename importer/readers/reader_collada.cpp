@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -115,6 +116,7 @@ public:
     CMwNodRef<CPlugModelTree> Read();
 
     CFastStringInt Warning; // the last of what reading survives
+    std::set<std::string_view> Skipped;
 
 private:
     void ReadUnit(const TiXmlElement* asset);
@@ -128,6 +130,7 @@ private:
     void ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* triangle);
     CMwNodRef<CPlugModelTree> ReadScene(const TiXmlElement* scene);
     CMwNodRef<CPlugModelTree> ReadNode(const TiXmlElement* element);
+    void NoteSkipped(const TiXmlElement* node);
     template <size_t Count> bool ReadFloats(const TiXmlElement* element, std::array<float, Count>* numbers) const;
 
     const CColladaDocument& m_Document;
@@ -375,6 +378,21 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
                                [&](float& number) { return TakeNumber(&list, &number) && std::isfinite(number); });
 }
 
+// What other programs would show, and this reader does not.
+void CColladaReader::NoteSkipped(const TiXmlElement* node)
+{
+    for (const char* name : { "instance_controller", "instance_node" })
+        if (node->FirstChildElement(name)) Skipped.insert(name);
+    ForEach(node, "scale", [&](const TiXmlElement* scale) {
+        if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) Skipped.insert("scale");
+    });
+    const TiXmlElement* const first = node->FirstChildElement("rotate");
+    ForEach(node, "rotate", [&](const TiXmlElement* rotate) {
+        if (std::array<float, 4> v; rotate != first && ReadFloats(rotate, &v) && v[3] != 0)
+            Skipped.insert("rotate after the first one");
+    });
+}
+
 CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
 {
     const CMwNodRef<CPlugModelTree> tree(new CPlugModelTree);
@@ -405,6 +423,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
             tree->LodMeshes.push_back({ new CPlugModelLodMesh(geometry->second.Get()), {} });
         }
     }
+    NoteSkipped(element);
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
     return tree->LodMeshes.empty() && tree->Childs.empty() ? CMwNodRef<CPlugModelTree>() : tree;
 }
@@ -433,6 +452,8 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
     try {
         CMwNodRef<CPlugModelTree> tree = reader.Read();
         if (!reader.Warning.empty()) Log(ToUtf8(reader.Warning));
+        for (const std::string_view name : reader.Skipped)
+            Log("Nodes without their \"" + CFastString(name) + "\": apply transforms and instances before the export.");
         return tree;
     } catch (const CClassicBufferException& failure) {
         *error = failure.Text;

@@ -74,7 +74,7 @@ TEST(ReaderCollada, PolygonsOfAllKindsBecomeTriangles)
         <vertices><input semantic="POSITION" source="#p"/></vertices>)";
     const auto tree = Read(MakeFile(concave + R"(<polylist count="5">
         <input semantic="VERTEX" source="#v" offset="1"/><input semantic="TEXCOORD" source="#t" offset="0"/>
-        <vcount>4 3 2 0 3</vcount><p>0 0 1 1 2 2 3 3   1 0 2 1 3 3   0 0 0 0   0 4 0 1 0 2</p></polylist>)"));
+        <vcount>+4 3 2 0 3</vcount><p note="a > b">0 0 1 1 2 2 3 3   1 0 2 1 3 3   0 0 0 0   0 4 0 1 0 2</p></polylist>)"));
     ASSERT_TRUE(tree);
     const CPlugModelMesh& mesh = MeshOf(*tree->Childs[0]);
     const SPlugModelMeshPolyGroup& triangles = mesh.PolyGroups[0];

@@ -5,8 +5,6 @@
 #include "importer/readers/fbx/skin.h"
 #include "importer/readers/model_limits.h"
 #include "plug/fbx/scene.h"
-#include "plug/model/mesh/cleaning.h"
-#include "plug/model/mesh/materials.h"
 #include "plug/model/mesh/transform.h"
 #include "plug/model/model_lod_mesh.h"
 
@@ -29,7 +27,7 @@ public:
     CMwNodRef<CPlugModelTree> ReadNode(const SFbxObject& object, const SFbxPlace& place, u32 depth = 0);
 
 private:
-    CMwNodRef<CPlugModelMesh> ReadMesh(const SFbxObject& object, float enlargement);
+    CMwNodRef<CPlugModelMesh> ReadMesh(const SFbxObject& object);
     bool ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) const;
 
     const CFbxScene& m_Scene;
@@ -39,14 +37,8 @@ private:
     std::map<const SFbxObject*, u32> m_Places;
     size_t m_ElementCount = 0;
 
-    // Nodes may share a mesh, each with its own materials and scale.
-    struct SMeshKey {
-        const CFbxRecord* Record;
-        float Enlargement;
-        std::vector<u32> Materials;
-        auto operator<=>(const SMeshKey&) const = default;
-    };
-    std::map<SMeshKey, CMwNodRef<CPlugModelMesh>> m_Meshes;
+    // Nodes may share a mesh, each with its own materials.
+    std::map<std::pair<const CFbxRecord*, std::vector<u32>>, CMwNodRef<CPlugModelMesh>> m_Meshes;
 };
 
 // "Wood__2" is the second copy of "Wood".
@@ -77,25 +69,24 @@ bool CFbxModelReader::ReadSkin(const SFbxObject& object, CPlugModelMesh& mesh) c
     return true;
 }
 
-CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object, float enlargement)
+// As the file has it: parts that show one mesh in two states are matched vertex by vertex.
+CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
 {
     const CFbxRecord* const record = CFbxScene::GetMesh(object);
     if (!record) return {};
     std::vector<CMwId> materials;
-    SMeshKey key{ record, enlargement, {} };
+    std::vector<u32> names;
     for (const auto& [child, property] : object.Children)
         if (child->Class == "Material") {
             materials.push_back(GetMaterialName(child->Name));
-            key.Materials.push_back(materials.back().Value);
+            names.push_back(materials.back().Value);
         }
-    const auto [known, isNew] = m_Meshes.try_emplace(std::move(key));
+    const auto [known, isNew] = m_Meshes.try_emplace({ record, std::move(names) });
     CMwNodRef<CPlugModelMesh>& mesh = known->second;
     if (!isNew) return mesh;
     mesh = ReadFbxMesh(m_Scene.GetDocument(), *record, materials, m_Params.MaxUvLayerCount);
     if (!mesh || !ReadSkin(object, *mesh)) return mesh = nullptr;
     if (m_Params.Scale != 1) ScaleMesh(*mesh, m_Params.Scale);
-    CompactMaterials(*mesh);
-    CleanMesh(*mesh, {}, enlargement);
     if (m_Params.BaseTransform != GmIso4()) TransformMesh(*mesh, m_Params.BaseTransform);
     return mesh;
 }
@@ -107,7 +98,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
     tree->Id.SetName(object.Name);
     GmIso4 location = (place.Global * m_Scene.GetGeometricTransform(object)).ToIso4(m_Params.Scale);
     if (!IsUsable(location)) location = {};
-    if (const CMwNodRef<CPlugModelMesh> mesh = ReadMesh(object, GetEnlargement(location))) {
+    if (const CMwNodRef<CPlugModelMesh> mesh = ReadMesh(object)) {
         m_ElementCount += std::max(mesh->GetVertexCount(), mesh->GetPolyCount());
         if (m_ElementCount > kMaxModelElements) throw CClassicBufferException{ 0, u"Too many polygons" };
         tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), location });

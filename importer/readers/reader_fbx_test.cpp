@@ -148,9 +148,11 @@ TEST(ReaderFbx, NodesShareAMeshWithTheirOwnMaterials)
                { .Name = "B", .Materials = { "Stone", "__Wood__2" }, .Parents = { "Scene", "A" }, .MeshOf = "A" } });
     ASSERT_EQ(root->Childs.size(), 2u);
     const CPlugModelMesh &a = *GetMesh(*root->Childs[0]).Nod, &b = *GetMesh(*root->Childs[1]).Nod;
-    ASSERT_EQ(a.Materials.size(), 1u); // the other one shows nowhere
-    EXPECT_EQ(a.Materials[0].Name.GetText(), "Stone");
-    EXPECT_EQ(b.Materials.at(0).Name.GetText(), "__Wood__2");
+    const auto getMaterial = [](const CPlugModelMesh& mesh) {
+        return mesh.Materials.at(mesh.PolyMaterialIndices.at(0)).Name.GetText();
+    };
+    EXPECT_EQ(getMaterial(a), "Stone");
+    EXPECT_EQ(getMaterial(b), "__Wood__2");
     EXPECT_EQ(root->Childs[0]->Childs.size(), 1u); // a node shows under each of its parents
 }
 
@@ -194,6 +196,29 @@ TEST(ReaderFbx, ReadsElementsInEveryMappingAndReference)
             EXPECT_TRUE(isFound);
         }
     }
+}
+
+// What shows a part in two states is matched vertex by vertex.
+TEST(ReaderFbx, KeepsTheVerticesOfTheFile)
+{
+    const std::vector<double> corners{ 5, 0, 0, 0, 0, 0, 0, 1, 0, 9, 9, 9, 0, 0, 0, 0, 1, 0, -5, 0, 0 };
+    const CMwNodRef<CPlugModelTree> root =
+        Read({ { .Name = "A", .Mesh = MakeFbxMesh(corners, { { 0, 1, 2 }, { 4, 5, 6 } }) } });
+    const std::vector<GmVec3>& positions = GetMesh(*root->Childs[0]).Nod->Positions;
+    ASSERT_EQ(positions.size(), 7u);
+    for (u32 i = 0; i < 7; ++i) EXPECT_EQ(positions[i].x, corners[3 * i]);
+}
+
+TEST(ReaderFbx, TextFilesHoldCommentsAndMarks)
+{
+    std::string text = WriteFbx(MakeFbxScene({ { .Name = "A", .Mesh = MakeFbxCube() } }, 7400), { 7400, true });
+    const size_t list = text.find("a: ");
+    ASSERT_NE(list, text.npos);
+    text.insert(list + 3, "; corners: { 1, 2 }\n");
+    text.insert(list, "; the list\n");
+    const CMwNodRef<CPlugModelTree> root = Read("\xEF\xBB\xBF" + text);
+    ASSERT_TRUE(root);
+    EXPECT_NEAR(GetArea(*GetMesh(*root->Childs[0]).Nod), 24, 1e-5);
 }
 
 TEST(ReaderFbx, ConcavePolygonsKeepTheirArea)

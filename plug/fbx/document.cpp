@@ -126,9 +126,14 @@ private:
     // "*3 { a: 1,2,3 }" is a record with three values.
     bool ReadArray(CFbxRecord& record)
     {
-        const char* const end = std::find(m_At, m_End, '}');
+        SkipBlanks();
+        const char* end = std::find(m_At, m_End, '}');
         const char* const colon = std::find(m_At, end, ':');
-        if (end == m_End || colon == end || std::find(colon, end, ';') != end) return false;
+        for (const char* at = colon; (at = std::find(at, end, ';')) != end;) { // comments may hold braces
+            at = std::find(at, m_End, '\n');
+            if (at > end) end = std::find(at, m_End, '}');
+        }
+        if (end == m_End || colon == end) return false;
         record.m_Values = { colon + 1, end };
         m_At = end + 1;
         return true;

@@ -223,6 +223,7 @@ const CFbxRecord* CFbxScene::GetMesh(const SFbxObject& model)
 bool ReadFbxScene(std::string_view file, std::u16string_view path, CFastStringInt* error,
                   const std::function<bool(const CFbxScene&)>& read)
 {
+    if (file.starts_with(kUtf8Mark)) file.remove_prefix(kUtf8Mark.size());
     const auto fail = [&](const char* text, std::u16string_view reason) {
         *error += FormatArgs(text, { path, reason });
         return false;

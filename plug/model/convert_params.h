@@ -20,5 +20,6 @@ struct SPlugModelConvertParams {
     bool IsBakeMeshLocations = true;   // the vertices are moved in place of a tree
     bool IsOptimizeVertexOrder = true; // for the caches of graphics cards
     bool IsNameTreeAfterMaterial = false;
+    bool IsModelUsedUp = false; // nobody needs it afterwards: its meshes change in place of copies
     SPlugModelMeshTolerances Tolerances = {};
 };

@@ -1,5 +1,6 @@
 #include "plug/shading/library_material.h"
 
+#include "core/text/foreign_text.h"
 #include "plug/shading/material.h"
 #include "system/archive_nod.h"
 
@@ -37,7 +38,7 @@ CMwNodRef<CPlugMaterial> CreateMaterialFromLibrary(std::span<const SLibraryMater
     const CFastString text = name.GetText();
     const std::optional<SLibraryMaterialName> parts = ParseLibraryMaterialName(text);
     if (!parts) {
-        if (CSystemFid* file = FindFileInFolders(folders, Widen(text + ".Material.kvz")))
+        if (CSystemFid* file = FindFileInFolders(folders, FromForeignText(text) + u".Material.kvz"))
             return LoadNodRefFromFid<CPlugMaterial>(*file);
         if (text != "Diff_Energy") return {}; // the one name from before the library, whose textures have plain names
     }
@@ -47,8 +48,9 @@ CMwNodRef<CPlugMaterial> CreateMaterialFromLibrary(std::span<const SLibraryMater
     CSystemFidParameters textures;
     for (const ETextureKind kind : material->TexturesToProvide) {
         const u32 i = u32(kind);
-        CSystemFid* file = parts ? FindTextureInFolders(folders, Widen(parts->TextureBase), kTextureSuffixes[i], ".dds")
-                                 : FindFileInFolders(folders, Widen(kTextureKindNames[i]) + u".dds");
+        CSystemFid* file =
+            parts ? FindTextureInFolders(folders, FromForeignText(parts->TextureBase), kTextureSuffixes[i], ".dds")
+                  : FindFileInFolders(folders, WidenLatin1(kTextureKindNames[i]) + u".dds");
         if (file && defaults[i]) textures.SetParam(CSystemFidParameters::SParam_Fid(defaults[i]->GetMaster(), file));
     }
     const CSystemFidParameters::CPush push(textures);

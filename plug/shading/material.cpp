@@ -96,12 +96,12 @@ void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
     Flags.Former = 0;
 }
 
-void CPlugMaterial::ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasWords)
+void CPlugMaterial::ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasUvLayers)
 {
     archive.DoNodRef(&m_Base);
     if (m_Base) return;
     ArchiveEntries(archive, form);
-    if (hasWords) archive.DoArray(&m_Words);
+    if (hasUvLayers) archive.DoArray(&m_UvLayers);
 }
 
 void CPlugMaterial::ArchiveEntries(CClassicArchive& archive, EEntryForm form)

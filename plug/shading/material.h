@@ -36,6 +36,8 @@ class CPlugMaterial : public CPlug {
     void DropLoadedShaders(); // they are loaded again, as this material then wants them
     u32 GetVertexRequirements();
     u32 GetMaxTexCoordCount(); // the most texture layers that any of its shaders reads
+    // Which layers of a mesh with more than those it takes, counted from 1.
+    std::span<const u32> GetUvLayers() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }
     void SetBaseMaterial(CPlugMaterial* base); // refuses one that has a base itself
@@ -80,7 +82,7 @@ class CPlugMaterial : public CPlug {
 private:
     enum EEntryForm { kNodes, kFiles, kEither, kVariants, kQuality }; // each adds to the one before
     void ArchiveEntries(CClassicArchive& archive, EEntryForm form);
-    void ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasWords);
+    void ArchiveShaders(CClassicArchive& archive, EEntryForm form, bool hasUvLayers);
     void ArchiveFlags(CClassicArchive& archive);
     void AbsorbFlags();
     CPlugShader* Load(SEntry& entry, bool night);
@@ -89,6 +91,6 @@ private:
     bool m_IsNight = false;
     CMwNodRef<CPlugMaterial> m_Base;
     CMwNodRef<CPlugMaterialCustom> m_Custom;
-    CFastBuffer<u32> m_Words;
+    CFastBuffer<u32> m_UvLayers;
     float m_StoredReal = 1;
 };

@@ -1,8 +1,8 @@
 #include "system/config/settings.h"
 
+#include "core/log.h"
 #include "platform/text.h"
 #include "system/file.h"
-#include "system/file_operations.h"
 
 // Editors of other systems also save 16-bit texts, and mark them.
 static CFastString DecodeText(CFastString bytes)
@@ -16,12 +16,19 @@ static CFastString DecodeText(CFastString bytes)
     return ToHostText(text);
 }
 
-bool CSystemSettings::SetSettingsFilePath(std::u16string_view path)
+void CSystemSettings::SetSettingsFilePath(std::u16string_view path)
 {
     CSystemFile file(path, CSystemFile::Reads);
     CFastString bytes(file.IsOpen() ? file.GetSize() : 0, '\0');
     m_Text = file.ReadAll(bytes.data(), u32(bytes.size())) ? DecodeText(std::move(bytes)) : CFastString();
-    return FileExists(path) || CSystemFile(path, CSystemFile::Appends).IsOpen();
+}
+
+void CSystemSettings::SetSettingsSection(std::string_view section)
+{
+    m_Section = section;
+    const CFastString header = "[" + m_Section + "]";
+    if (!Trim(m_Text).empty() && !MatchWildcard(m_Text, "*" + header + "*", false))
+        Log("The settings do not count: none stand below " + header + ".");
 }
 
 CFastString CSystemSettings::ReadIniString(std::string_view key, std::string_view defaultValue) const

@@ -1,5 +1,6 @@
 #include "plug/model/conversion/flatten_model_tree.h"
 
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "plug/model/conversion/model_tree_copy.h"
 #include "plug/model/model_lod_mesh.h"
@@ -26,7 +27,8 @@ bool AddDamageFrame(CPlugModelTree& intact, const CPlugModelTree& damaged, CFast
 {
     if (!HasOneLodMesh(intact) || !HasOneLodMesh(damaged)) return false;
     const auto fail = [&](const CFastString& why) {
-        *error += Widen("Can't generate damage part from " + intact.Id.GetText() + why + "\r\n");
+        *error +=
+            u"Can't generate damage part from " + FromForeignText(intact.Id.GetText()) + WidenLatin1(why) + u"\r\n";
         return false;
     };
     const auto &levels = intact.LodMeshes[0].Nod->Levels, &damagedLevels = damaged.LodMeshes[0].Nod->Levels;

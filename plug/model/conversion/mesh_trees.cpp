@@ -56,7 +56,7 @@ void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location
     }
 }
 
-void ExportMeshTrees(const CPlugModelMesh& source, const GmIso4& location, CPlugTree& tree,
+void ExportMeshTrees(CPlugModelMesh& source, const GmIso4& location, CPlugTree& tree,
                      const SPlugModelConvertParams& params)
 {
     const float enlargement = GetEnlargement(GmIso4(location).MultLeft(tree.GetLocationToAncestor()));
@@ -65,7 +65,7 @@ void ExportMeshTrees(const CPlugModelMesh& source, const GmIso4& location, CPlug
         SPlugModelMeshMaterial Material;
     };
     std::vector<SPart> parts;
-    CMeshPartsForVisuals meshes(source, params.Tolerances, enlargement);
+    CMeshPartsForVisuals meshes(source, params, enlargement);
     while (const auto part = meshes.Next()) {
         const auto material = part->Materials.empty() ? SPlugModelMeshMaterial() : part->Materials[0];
         const CPlugMaterial* const engineMaterial = material.Material.Get();

@@ -12,5 +12,5 @@ void ExportLodMeshTrees(const CPlugModelLodMesh& lodMesh, const GmIso4& location
 
 // Shows a mesh, its vertices moved by the location: in the tree itself, or in a tree below it for each visual that the
 // mesh needs.
-void ExportMeshTrees(const CPlugModelMesh& mesh, const GmIso4& location, CPlugTree& tree,
+void ExportMeshTrees(CPlugModelMesh& mesh, const GmIso4& location, CPlugTree& tree,
                      const SPlugModelConvertParams& params);

@@ -10,6 +10,7 @@
 #include "plug/model/mesh/cleaning.h"
 #include "plug/model/mesh/collision.h"
 #include "plug/model/mesh/grid_splitting.h"
+#include "plug/model/mesh/influences.h"
 #include "plug/model/mesh/merging.h"
 #include "plug/model/mesh/quantizing.h"
 #include "plug/model/model_lod_mesh.h"
@@ -19,7 +20,6 @@
 
 namespace {
 
-// What models from resource files may hold, and the conversion cannot make yet.
 const char* FindUnsupported(CPlugModelTree& tree)
 {
     SPlugModelTreeIterator walk(tree);
@@ -27,8 +27,7 @@ const char* FindUnsupported(CPlugModelTree& tree)
         for (const auto& [lodMesh, lodLocation] : node->LodMeshes)
             for (const SPlugModelLodLevel& level : lodMesh->Levels)
                 for (const auto& [mesh, location] : level.Meshes)
-                    if (mesh && (mesh->VertexInfluenceCount > 4 || mesh->InfluenceIds.size() > 256))
-                        return "A mesh has more bones than a visual can have.";
+                    if (const char* why = mesh ? FindUnsupportedInfluences(*mesh) : nullptr) return why;
     return nullptr;
 }
 

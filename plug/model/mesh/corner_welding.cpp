@@ -92,8 +92,11 @@ bool CCornerWelder::Matches(const SCorner& a, const SCorner& b) const
     }
     if (m_HasTangents) {
         const SPlugModelMeshTangent &tangentA = a.Lists->Tangents[a.Place], &tangentB = b.Lists->Tangents[b.Place];
-        return tangentA.Handedness == tangentB.Handedness && Dot(tangentA.TangentU, tangentB.TangentU) > 0 &&
-               Dot(tangentA.TangentV, tangentB.TangentV) > 0;
+        const auto areAlike = [](const GmVec3& a, const GmVec3& b) { // without an area in the texture there are none
+            return Dot(a, b) > 0 || (a == GmVec3() && b == GmVec3());
+        };
+        return tangentA.Handedness == tangentB.Handedness && areAlike(tangentA.TangentU, tangentB.TangentU) &&
+               areAlike(tangentA.TangentV, tangentB.TangentV);
     }
     return true;
 }

@@ -14,3 +14,9 @@ void CompactInfluences(CPlugModelMesh& mesh)
     mesh.InfluenceIds = std::move(used);
     for (u32& influence : mesh.InfluenceIndices) influence = newIndices[influence];
 }
+
+const char* FindUnsupportedInfluences(const CPlugModelMesh& mesh)
+{
+    const bool isTooMuch = mesh.VertexInfluenceCount > 4 || mesh.InfluenceIds.size() > 256;
+    return isTooMuch ? "A mesh has more bones than a visual can have." : nullptr;
+}

@@ -1,7 +1,10 @@
 #include "plug/model/mesh/library_material.h"
 
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
+#include "plug/geometry/visuals/visual.h"
 #include "plug/model/model_mesh.h"
+#include "plug/shading/material.h"
 
 #include <algorithm>
 
@@ -13,8 +16,15 @@ static const SLibraryMaterial* FindLibraryMaterial(CMwId name, std::span<const S
     const CMwId record = parsed ? CMwId(parsed->Record) : name;
     const auto material = std::ranges::find(library, record, &SLibraryMaterial::Name);
     if (material != library.end()) return &*material;
-    *error += Widen("Mesh : material not found : " + record.GetText(true));
+    *error += u"Mesh : material not found : " + FromForeignText(record.GetText(true));
     return nullptr;
+}
+
+static bool HasUvLayers(const CPlugModelMesh& mesh, u32 count, CFastStringInt* error)
+{
+    const u32 ofMesh = mesh.PolyFormat.UvLayerCount();
+    if (ofMesh < count) *error += Widen(Format("Mesh : not enough UvLayers for material (%u < %u)", ofMesh, count));
+    return ofMesh >= count;
 }
 
 const SLibraryMaterial* PrepareForLibraryMaterial(CPlugModelMesh& mesh, std::span<const SLibraryMaterial> library,
@@ -27,11 +37,8 @@ const SLibraryMaterial* PrepareForLibraryMaterial(CPlugModelMesh& mesh, std::spa
     const SLibraryMaterial* const material = FindLibraryMaterial(mesh.Materials[0].Name, library, error);
     if (!material) return nullptr;
     const u32 count = u32(material->UvLayers.size()), ofMesh = mesh.PolyFormat.UvLayerCount();
-    if (ofMesh < count) {
-        *error += Widen(Format("Mesh : not enough UvLayers for material (%u < %u)", ofMesh, count));
-        return nullptr;
-    }
-    if (!mesh.PolyFormat.IsVertexTangent) mesh.ComputeTangents();
+    if (!HasUvLayers(mesh, count, error)) return nullptr;
+    if (count && !mesh.PolyFormat.IsVertexTangent) mesh.ComputeTangents();
     if (ofMesh > count) {
         std::vector<u32> layers(count, 1);
         for (const auto [kind, target] : material->UvLayers)
@@ -39,4 +46,16 @@ const SLibraryMaterial* PrepareForLibraryMaterial(CPlugModelMesh& mesh, std::spa
         mesh.RemapUvLayers(layers);
     }
     return material;
+}
+
+bool PrepareForMaterial(CPlugModelMesh& mesh, CPlugMaterial& material, CFastStringInt* error)
+{
+    const u32 count = material.GetMaxTexCoordCount(), ofMesh = mesh.PolyFormat.UvLayerCount();
+    if (!HasUvLayers(mesh, count, error)) return false;
+    const u32 kTangents = VertexFormatBit(EPlugVertexUsage::TangentU) | VertexFormatBit(EPlugVertexUsage::TangentV);
+    if (!mesh.PolyFormat.IsVertexTangent && (material.GetVertexRequirements() & kTangents)) mesh.ComputeTangents();
+    const std::span<const u32> layers = material.GetUvLayers();
+    const auto isThere = [&](u32 layer) { return layer - 1 < ofMesh; };
+    if (ofMesh > count && !layers.empty() && std::ranges::all_of(layers, isThere)) mesh.RemapUvLayers(layers);
+    return true;
 }

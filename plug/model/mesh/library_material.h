@@ -3,9 +3,13 @@
 #include "core/text/text.h"
 #include "plug/shading/library_material.h"
 
+class CPlugMaterial;
 class CPlugModelMesh;
 
 // Gives a mesh of one material the UV layers and tangents that its library material needs. Null, and why, when the mesh
 // lacks something.
 const SLibraryMaterial* PrepareForLibraryMaterial(CPlugModelMesh& mesh, std::span<const SLibraryMaterial> library,
                                                   CFastStringInt* error);
+
+// The same for a material that the engine has already.
+bool PrepareForMaterial(CPlugModelMesh& mesh, CPlugMaterial& material, CFastStringInt* error);

@@ -41,7 +41,7 @@ TEST(MeshLibraryMaterial, SaysWhatAMeshLacks)
         EXPECT_EQ(isPrepared, error.empty());
         EXPECT_EQ(ToUtf8(error), expectedError);
         if (!error.empty()) continue;
-        EXPECT_TRUE(mesh.PolyFormat.IsVertexTangent);
+        EXPECT_EQ(mesh.PolyFormat.IsVertexTangent, !uvs.empty());
         EXPECT_EQ(std::vector(meshUvs.begin(), meshUvs.begin() + mesh.PolyFormat.UvLayerCount()), uvs) << name;
     }
 }

@@ -16,19 +16,20 @@ static void ReplaceSmoothingGroupsByNormals(CPlugModelMesh& mesh)
     mesh.PolySmoothingGroups.clear();
 }
 
-static CMwNodRef<CPlugModelMesh> MakeCleanCopy(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances,
+static CMwNodRef<CPlugModelMesh> MakeCleanMesh(CPlugModelMesh& source, const SPlugModelConvertParams& params,
                                                float enlargement)
 {
-    const CMwNodRef<CPlugModelMesh> mesh = source.Copy();
-    CleanMesh(*mesh, tolerances, enlargement);
+    const bool isFree = params.IsModelUsedUp && source.GetRefCount() == 1;
+    const CMwNodRef<CPlugModelMesh> mesh = isFree ? CMwNodRef<CPlugModelMesh>(&source) : source.Copy();
+    CleanMesh(*mesh, params.Tolerances, enlargement);
     CompactMaterialsByLook(*mesh);
     ReplaceSmoothingGroupsByNormals(*mesh);
     return mesh;
 }
 
-CMeshPartsForVisuals::CMeshPartsForVisuals(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances,
+CMeshPartsForVisuals::CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugModelConvertParams& params,
                                            float enlargement)
-    : m_Mesh(MakeCleanCopy(source, tolerances, enlargement)), m_Splitter(*m_Mesh)
+    : m_Mesh(MakeCleanMesh(source, params, enlargement)), m_Splitter(*m_Mesh)
 {
     for (const SMeshSelection& ofMaterial : m_Splitter.SelectByMaterial())
         for (SMeshSelection& selection : m_Splitter.LimitVertices(ofMaterial))

@@ -4,10 +4,10 @@
 #include "plug/model/mesh/splitting.h"
 
 // Makes clean meshes of one material each and no more vertices than a visual can have, with normals in place of
-// smoothing groups. The enlargement is that of CleanMesh.
+// smoothing groups. The enlargement is that of CleanMesh. A source that is used up changes, unless others hold it too.
 class CMeshPartsForVisuals {
 public:
-    CMeshPartsForVisuals(const CPlugModelMesh& source, const SPlugModelMeshTolerances& tolerances, float enlargement);
+    CMeshPartsForVisuals(CPlugModelMesh& source, const SPlugModelConvertParams& params, float enlargement);
 
     CMwNodRef<CPlugModelMesh> Next(); // null after the last one
 

@@ -69,6 +69,12 @@ private:
     }
     u32 GetLine(double distance) const { return u32(std::clamp(distance * m_LinesPerUnit, 0.0, m_LineCount - 1.0)); }
     bool IsEar(const SCorner& corner);
+    void AddInward(u32 corner)
+    {
+        const SPoint& point = m_Corners[corner].Point;
+        m_Cells[GetLine(point.y - m_Low.y) * m_LineCount + GetLine(point.x - m_Low.x)].push_back(corner);
+    }
+    u32 FindLeastCorner(u32 first, u32 count);
 
     std::vector<SCorner> m_Corners;
     SPoint m_Low;
@@ -96,10 +102,7 @@ CEarCutter::CEarCutter(const CFlatPolygon& polygon) : m_Low(polygon[0]), m_Tests
     const double size = std::max(high.x - m_Low.x, high.y - m_Low.y);
     if (size > 0) m_LinesPerUnit = m_LineCount / size;
     m_Cells.resize(size_t(m_LineCount) * m_LineCount);
-    for (const u32 i : inward) {
-        const SPoint& point = m_Corners[i].Point;
-        m_Cells[GetLine(point.y - m_Low.y) * m_LineCount + GetLine(point.x - m_Low.x)].push_back(i);
-    }
+    for (const u32 i : inward) AddInward(i);
 }
 
 bool CEarCutter::IsEar(const SCorner& corner)
@@ -123,22 +126,37 @@ bool CEarCutter::IsEar(const SCorner& corner)
     return true;
 }
 
+// The one without which the outline changes least.
+u32 CEarCutter::FindLeastCorner(u32 first, u32 count)
+{
+    m_TestsLeft -= std::min<u64>(m_TestsLeft, count);
+    u32 least = first;
+    for (u32 corner = first; count--; corner = m_Corners[corner].Next)
+        if (std::fabs(GetTurn(m_Corners[corner])) < std::fabs(GetTurn(m_Corners[least]))) least = corner;
+    return least;
+}
+
 void CEarCutter::Cut(std::vector<std::array<u32, 3>>& triangles)
 {
     u32 left = u32(m_Corners.size()), corner = 1;
-    for (u32 sinceLastEar = 0; left > 3 && sinceLastEar < left && m_TestsLeft; ++sinceLastEar) {
+    for (u32 sinceLastEar = 0; left > 3 && m_TestsLeft;) {
+        const bool isStuck = sinceLastEar == left; // where the outline crosses itself
+        if (isStuck) corner = FindLeastCorner(corner, left);
         SCorner& ear = m_Corners[corner];
-        if (IsEar(ear)) {
-            triangles.push_back({ ear.Previous, corner, ear.Next });
+        if (isStuck || IsEar(ear)) {
+            if (GetTurn(ear) >= 0) triangles.push_back({ ear.Previous, corner, ear.Next });
             m_Corners[ear.Previous].Next = ear.Next;
             m_Corners[ear.Next].Previous = ear.Previous;
             ear.IsCut = true;
             --left;
             sinceLastEar = 0;
-        }
+            for (const u32 neighbour : { ear.Previous, ear.Next })
+                if (isStuck && GetTurn(m_Corners[neighbour]) < 0) AddInward(neighbour);
+        } else
+            ++sinceLastEar;
         corner = ear.Next;
     }
-    // A triangle is left, or what crosses itself.
+    // A triangle is left, or a tangle.
     const u32 first = corner;
     for (corner = m_Corners[first].Next; left > 2; --left) {
         const u32 next = m_Corners[corner].Next;

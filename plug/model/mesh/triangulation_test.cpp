@@ -80,7 +80,20 @@ TEST(Triangulation, ATangleEnds)
     const auto random = [&] { return GmRandRealSeeded(&state, 0, 1); };
     std::vector<GmVec3> corners(10000);
     for (GmVec3& corner : corners) corner = { random(), random(), 0 };
-    EXPECT_EQ(Split(corners).size(), corners.size() - 2);
+    EXPECT_FALSE(Split(corners).empty());
+}
+
+// A star of 200 rays, on one of which two corners have changed places.
+TEST(Triangulation, ACrossingSpoilsOnlyItsPlace)
+{
+    std::vector<GmVec3> star;
+    for (int i = 0; i < 400; ++i) {
+        const float angle = float(i) * kPi / 200, radius = i % 2 ? 1 : 10;
+        star.push_back({ radius * std::cos(angle), radius * std::sin(angle), 0 });
+    }
+    const float whole = GetAreas(star).second;
+    std::swap(star[100], star[101]);
+    EXPECT_NEAR(GetAreas(star).second, whole, 0.05f * whole);
 }
 
 TEST(Triangulation, EditableMeshesKeepTheirTriangles)

@@ -1,23 +1,52 @@
 #include "plug/model/mesh/visuals.h"
 
 #include "core/log.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_atlas.h"
 #include "plug/geometry/visuals/visual_lines.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/model/model_mesh.h"
+#include "plug/shading/material.h"
+#include "plug/shading/material_custom.h"
+#include "system/archive_nod.h"
 
 #include <bit>
+
+// The first picture of the material that names the sprites in it, else the last picture.
+static CMwNodRef<CPlugBitmap> FindSpriteBitmap(const CPlugModelMesh& mesh)
+{
+    CPlugMaterial* const material = mesh.Materials.empty() ? nullptr : mesh.Materials[0].Material.Get();
+    const CPlugMaterialCustom* const custom = material ? material->GetCustom() : nullptr;
+    CMwNodRef<CPlugBitmap> bitmap;
+    if (!custom) return bitmap;
+    for (const CPlugMaterialCustom::SBitmap& slot : custom->Bitmaps) {
+        const auto loaded = slot.Fid ? LoadNodRefFromFid<CPlugBitmap>(*slot.Fid) : nullptr;
+        if (loaded) bitmap = loaded;
+        if (loaded && loaded->Atlas) break;
+    }
+    return bitmap;
+}
 
 static CMwNodRef<CPlugVisual3D> BuildSprites(const CPlugModelMesh& mesh)
 {
     const SPlugModelMeshSpriteFormat& format = mesh.SpriteFormat;
     const auto& flags = format.Flags;
-    if (flags.SpriteIsTextureSubId) Log("Can't find texture atlas in given Material.Kvz");
+    const CMwNodRef<CPlugBitmap> bitmap = flags.SpriteIsTextureSubId ? FindSpriteBitmap(mesh) : nullptr;
+    const CPlugBitmapAtlas* const atlas = bitmap ? bitmap->Atlas.Get() : nullptr;
+    if (flags.SpriteIsTextureSubId && !atlas) Log("Can't find texture atlas in given Material.Kvz");
     const CMwNodRef<CPlugVisualSprite> visual = new CPlugVisualSprite;
     CPlugSpriteParam& param = visual->GetSpriteParam();
-    param.SetFlags(std::bit_cast<CPlugSpriteParam::SFlags>(u32(flags.SpriteParams)));
-    param.GlobalDirection = format.GlobalDirection;
-    param.PivotPoint = format.PivotPoint;
-    visual->SetAtlasGrid(format.TextureAtlasColumns, format.TextureAtlasRows);
+    if (bitmap && bitmap->SpriteParam)
+        param.CopyFrom(*bitmap->SpriteParam);
+    else {
+        param.SetFlags(std::bit_cast<CPlugSpriteParam::SFlags>(u32(flags.SpriteParams)));
+        param.GlobalDirection = format.GlobalDirection;
+        param.PivotPoint = format.PivotPoint;
+    }
+    if (atlas)
+        visual->BitmapAtlas = bitmap;
+    else
+        visual->SetAtlasGrid(format.TextureAtlasColumns, format.TextureAtlasRows);
     visual->SetIsGeometryStatic(true);
     visual->SetVertexCount(u32(mesh.SpriteVertexIndices.size()));
     for (u32 i = 0; i < visual->GetRecordCount(); ++i) {
@@ -27,6 +56,12 @@ static CMwNodRef<CPlugVisual3D> BuildSprites(const CPlugModelMesh& mesh)
         if (flags.SpriteIsRotAngle) sprite.Rotation = mesh.SpriteRotAngles[i];
         if (flags.SpriteIsXYRatio) sprite.XYRatio = mesh.SpriteXYRatios[i];
         if (flags.SpriteIsTextureAtlas) sprite.TextureIndex = s32(mesh.SpriteTextureAtlases[i]);
+        if (atlas) {
+            const CMwId name = mesh.SpriteTextureSubIds[i];
+            sprite.TextureIndex = atlas->FindSpriteIndex(name);
+            if (sprite.TextureIndex < 0)
+                Log("Can't find texture sub. name \"" + name.GetText() + "\" in atlas of texture");
+        }
         visual->SetSprite(i, sprite);
     }
     return visual.Get();

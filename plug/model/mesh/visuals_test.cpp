@@ -1,10 +1,17 @@
 #include "plug/model/mesh/visuals.h"
 
+#include "core/log.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_atlas.h"
 #include "plug/geometry/visuals/blend_shapes.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/geometry/visuals/visual_lines.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/model/mesh/test_meshes.h"
+#include "plug/shading/material.h"
+#include "plug/shading/material_custom.h"
+#include "system/archive_nod.h"
+#include "tests/installation.h"
 
 #include <gtest/gtest.h>
 
@@ -118,4 +125,31 @@ TEST(MeshVisuals, SpritesAndLines)
     const auto sprites = Build<CPlugVisualSprite>(mesh);
     EXPECT_EQ(sprites->GetSprite(0).Position, (GmVec3{ 4, 5, 6 }));
     EXPECT_EQ(sprites->GetSprite(0).Size, 7);
+}
+
+TEST(MeshVisuals, SpritesFindTheirPictures)
+{
+    CInstallation installation;
+    ASSERT_TRUE(installation->GetUserFolder()->CreateOnDisk());
+    const CMwNodRef<CSystemFid> file = installation->GetUserFolder()->GetOrCreateFidByPath(u"Leaves.Bitmap.kvz");
+    const CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);
+    bitmap->Atlas = new CPlugBitmapAtlas;
+    bitmap->Atlas->Sprites = { { .Id = CMwId("Oak") }, { .Id = CMwId("Elm") } };
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *bitmap, kSaveForReading, false));
+    const CMwNodRef<CPlugMaterialCustom> custom(new CPlugMaterialCustom);
+    custom->Bitmaps.push_back({ CMwId("Diffuse"), file });
+
+    CPlugModelMesh mesh;
+    mesh.Positions.resize(2);
+    mesh.Materials = { { {}, new CPlugMaterial } };
+    ASSERT_TRUE(mesh.Materials[0].Material->SetCustom(custom.Get()));
+    mesh.SpriteFormat.Flags.SpriteIsTextureSubId = true;
+    mesh.SetSpriteCount(2);
+    mesh.SpriteTextureSubIds = { CMwId("Elm"), CMwId("Fir") };
+    const CLogCapture log;
+    const auto sprites = Build<CPlugVisualSprite>(mesh);
+    EXPECT_TRUE(sprites->BitmapAtlas);
+    EXPECT_EQ(sprites->GetSprite(0).TextureIndex, 1);
+    EXPECT_EQ(sprites->GetSprite(1).TextureIndex, -1);
+    EXPECT_NE(log.Text.find("\"Fir\""), std::string::npos);
 }

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "platform/text.h"
+
+// A name that another program wrote: UTF-8 today, Latin-1 in old files.
+inline CFastStringInt FromForeignText(std::string_view text)
+{
+    return FromHostText(text) ? FromUtf8(text) : WidenLatin1(text);
+}
