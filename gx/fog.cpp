@@ -2,6 +2,8 @@
 
 #include "core/archive_fields.h"
 
+#include <cmath>
+
 static constexpr float GxFog::*kParams[] = { &GxFog::FogStart,  &GxFog::FogEnd,    &GxFog::FogParam2,
                                              &GxFog::FogParam3, &GxFog::FogParam4, &GxFog::FogParam5,
                                              &GxFog::FogParam6, &GxFog::FogParam7, &GxFog::FogParam8 };
@@ -51,6 +53,8 @@ void GxFogBlender::Blend(GxFog& fog, float time) const
     if (!from && !to) return;
     if (!from) from = to;
     if (!to) to = from;
-    const float share = from == to ? 0 : span.Factor;
+    const SFastKeyTimes times = Keys.GetKeyTimes();
+    const bool areTogether = std::fabs(times[span.Next] - times[span.Prev]) < kKeyTolerance;
+    const float share = from == to || areTogether ? 0 : span.Factor;
     for (float GxFog::*param : kParams) fog.*param = (1 - share) * from->*param + share * to->*param;
 }

@@ -5,9 +5,10 @@
 #include "plug/light.h"
 
 SHmsDynaVisual::SHmsDynaVisual(CPlugSolid2Model& model)
-    : Model(&model), GeomVisible(model.Flags.HasVisibilities ? model.ShadedGeoms.size() : 0, 1),
-      DamageValues(model.DamageZoneCount), Box(model.GetBox())
+    : Model(&model), DamageValues(model.DamageZoneCount), Box(model.GetBox())
 {
+    if (model.Flags.HasVisibilities)
+        for (const CPlugSolid2Model::SShadedGeom& geom : model.ShadedGeoms) GeomVisible.push_back(geom.IsVisible);
     for (const CPlugSolid2Model::SLight& light : model.Lights) {
         SHmsDynaLightRecord& record = LightRecords.emplace_back();
         record.Light = light.Light;

@@ -22,7 +22,7 @@ MW_CLASS_TABLE(CHmsItem) = {
         CORPUS(0),
         CORPUS(1),
         NODE(Portals, CHmsPortal, .Access = kRead),
-        NODE(SceneMobil, CMwNod, .Access = kRead),
+        NODE(SceneMobil, CSceneMobil, .Access = kRead),
         SWITCH(IsVisionStatic, Flags, SetVisionStatic),
         SWITCH(IsStatic, Flags, SetIsStatic),
         SWITCH(IsBackground, Flags, SetIsBackground),

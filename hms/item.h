@@ -98,8 +98,10 @@ class CHmsItem : public CMwNod {
     SGroups Groups;
     u16 VIdFlags = 0;
     CFastArray<CMwNodRef<CHmsPortal>> Portals;
-    CMwNodLink<CHmsZone> ChildZone; // drawn where the item is
-    CMwNod* SceneMobil = nullptr;   // which owns the item
+    CMwNodLink<CHmsZone> ChildZone;    // drawn where the item is
+    CSceneMobil* SceneMobil = nullptr; // which owns the item
+    u8 LightMapDensity = 255, DecalDensity = 255;
+    u64 DecalSetMask = ~u64(); // of the decal sets, those that may cover it
     CMwNodRef<CHmsItemShadow> ItemShadow;
     std::array<GmIso4, 2>* LocationMirror = nullptr; // both follow SetLocation
 

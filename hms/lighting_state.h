@@ -3,6 +3,7 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
+#include <bit>
 #include <optional>
 
 // What the shaders of a whole zone get. The zone keeps the clock; weather, clouds, maps and menus write the rest, and
@@ -19,8 +20,8 @@ struct SHmsLightingState {
     };
     // For the blocks of a map that carry its number.
     struct SGroup {
-        float Values[4] = { 0, 1, 1, 1 };
-        u32 Words[2] = {};
+        float Hue = 0, Intensity = 0;
+        std::array<float, 4> AtlasCoords = {};
     };
     using SWind = std::array<float, 12>;
     static constexpr SWind kNoWind = { 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 1 };
@@ -32,7 +33,8 @@ struct SHmsLightingState {
         0.5f, 0.6f, 0, 1,
         0.15f, 0.15f, 0.15f, 1, 1, 1,                // two colours for the screen
         0.0196066f, 0.0196066f, 0.0196066f, 1, 1, 1, // and in linear form
-        0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f, 1,   // from 16
+        0.9f, 0, 0, 0, 1, 1, 1, -1, 1, 1, 0.1f,      // from 16
+        std::bit_cast<float>(1u),                    // a whole number
         25000, 50, 0.25f, 5, 0.125f,                 // from 28
         1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 0.75f, 1, 1, 0 // from 33
     };
@@ -48,7 +50,7 @@ struct SHmsLightingState {
     std::optional<STransition> Transition;
     float BoShieldSizeScale = 1;
     u32 GroupCount = 1;
-    std::array<SGroup, 16> Groups;
+    std::array<SGroup, 16> Groups = { SGroup{ 0, 1, { 1, 1 } } };
     float AuxReal0 = 0, AuxReal1 = 0;
     bool SceneFlagA = true, SceneFlagB = true; // not in menus
 };

@@ -187,6 +187,7 @@ CMwNodRef<CPlugSolid> CHmsMgrVisDyna::BuildSolidFromModel(const CPlugSolid2Model
     const CMwNodRef<CPlugTreeVisualMip> mip = new CPlugTreeVisualMip;
     for (const CPlugSolid2Model::SShadedGeom& geom : model.ShadedGeoms) {
         const CMwNodRef<CPlugTree> tree = newTree();
+        tree->Flags.IsVisible = tree->Flags.IsShadowCaster = geom.IsVisible || !model.Flags.HasVisibilities;
         const size_t material = size_t(geom.MaterialIndex);
         tree->SetVisual(geom.Visual.Get(), nullptr,
                         material < model.Materials.size() ? model.Materials[material].Get() : nullptr);

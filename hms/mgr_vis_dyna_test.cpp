@@ -79,6 +79,21 @@ TEST_F(MovingModels, AnInstanceHasItsOwnLevelAndPose)
     EXPECT_EQ(constants.Visual.JointFlags[0], 1u);
 }
 
+TEST_F(MovingModels, HiddenPartsStayHidden)
+{
+    for (bool isVisible : { true, false })
+        Model->ShadedGeoms.push_back({ -1, ~0u, RandomMesh(3).Get(), {}, isVisible });
+    for (bool counts : { true, false }) {
+        Model->Flags.HasVisibilities = counts;
+        EXPECT_EQ(SHmsDynaVisual(*Model).GeomVisible, counts ? std::vector<u32>({ 1, 0 }) : std::vector<u32>());
+        const CMwNodRef<CPlugSolid> solid = CHmsMgrVisDyna::BuildSolidFromModel(*Model);
+        const CPlugTree& hidden = *solid->GetTree()->GetChilds().at(1);
+        EXPECT_EQ(hidden.Flags.IsVisible, !counts);
+        EXPECT_EQ(hidden.Flags.IsShadowCaster, !counts);
+        EXPECT_TRUE(solid->GetTree()->GetChilds()[0]->Flags.IsVisible);
+    }
+}
+
 TEST_F(MovingModels, LightsFollowTheirInstanceAndLeaveWithIt)
 {
     AddLamp({ 0, 0, 2 });

@@ -73,7 +73,7 @@ MW_CLASS_TABLE(CHmsZone) = {
         NODE(BitmapWaterFog, CPlugBitmap),
         NODE(BitmapCubeReflectHardSpecA, CPlugBitmap),
         NODE(BitmapCubeReflectHdrAlpha2, CPlugBitmap),
-        NODE(UserData, CMwNod, .Access = kRead),
+        NODE(UserData, CSceneSector, .Access = kRead),
         NODE(GeomInstancingCorpus, CHmsCorpus),
     },
     .Chunks = {

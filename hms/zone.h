@@ -91,7 +91,7 @@ class CHmsZone : public CMwNod {
     CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // given by the game
     CSystemFidParameters FidParameters;           // for what the zone loads
     s32 IsNight = 0;
-    CMwNodLink<CMwNod> UserData;
+    CMwNodLink<CSceneSector> UserData; // whose zone it is
     CMwNodLink<CHmsCorpus> GeomInstancingCorpus;
 
 protected:

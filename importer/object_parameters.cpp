@@ -37,7 +37,7 @@ bool LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item, CFastString
         *message += u"Failed to open xml Anim file\r\n";
         return false;
     }
-    CXmlDocument document;
+    CXmlTree document;
     if (!document.LoadFromBuffer(*buffer) || !document.RootElement()) {
         *message = FromUtf8(HostPath(file.GetFullFileName())) +
                    Widen(Format("\r\nFailed to parse xml file (row %d, column %d) :%s.\r\n", document.ErrorRow(),

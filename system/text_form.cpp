@@ -6,7 +6,7 @@
 #include "core/members/member_path.h"
 #include "core/text/format.h"
 #include "core/text/units.h"
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_kinds.h"
@@ -32,8 +32,8 @@ bool IsTextFormName(std::u16string_view fileName)
 
 static bool TakesPart(const SMwMemberInfo& member, CMwNod& nod, u32 tags)
 {
-    return (member.Access & kReadWrite) == kReadWrite && (member.GetTags() & kTextArchivable) && (member.GetTags() & tags) &&
-           (member.Id() != kObjectName || nod.GetIdPtr());
+    return (member.Access & kReadWrite) == kReadWrite && (member.GetTags() & kTextArchivable) &&
+           (member.GetTags() & tags) && (member.Id() != kObjectName || nod.GetIdPtr());
 }
 
 // The two directions keep what they need on the way down.
@@ -263,7 +263,7 @@ const CMwClassInfo* ClassInfoFromXmlElement(const TiXmlElement* root)
     return info && std::ranges::count(TextFormClasses, info->ClassId) ? info : nullptr;
 }
 
-bool ParseFidXml(const CSystemFid& fid, CXmlDocument& document)
+bool ParseFidXml(const CSystemFid& fid, CXmlTree& document)
 {
     CFastString error;
     if (XmlLoadFidText(fid, &document, &error)) return true;
@@ -287,7 +287,7 @@ bool ReadMembersXml(const TiXmlElement& element, CMwNod& nod, CSystemFids* folde
 
 bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
 {
-    CXmlDocument old, document;
+    CXmlTree old, document;
     const bool isOld = fid.Exists() && ParseFidXml(fid, old) && old.RootElement();
     const CMwClassInfo* const oldClass = isOld ? FindClassInfoByName(old.RootElement()->Value()) : nullptr;
     if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false; // somebody wrote it
@@ -301,7 +301,7 @@ bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
 
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags)
 {
-    CXmlDocument document;
+    CXmlTree document;
     if (!ParseFidXml(fid, document)) return {};
     const CMwClassInfo* const info = ClassInfoFromXmlElement(document.RootElement());
     const CMwNodRef<CMwNod> nod(info && info->Factory ? info->Factory() : nullptr);
@@ -315,7 +315,7 @@ CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags)
 
 u32 ClassIdFromXml(const CSystemFid& fid)
 {
-    CXmlDocument document;
+    CXmlTree document;
     if (!fid.Exists() || !ParseFidXml(fid, document)) return 0xFFFFFFFF;
     const CMwClassInfo* const info = ClassInfoFromXmlElement(document.RootElement());
     if (!info || !info->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return info ? info->ClassId : 0xFFFFFFFF;

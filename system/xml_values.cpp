@@ -139,14 +139,14 @@ std::vector<TiXmlElement*> XmlFindElementsByName(TiXmlElement& element, std::str
     return found;
 }
 
-bool XmlLoadFidText(const CSystemFid& fid, CXmlDocument* document, CFastString* error)
+bool XmlLoadFidText(const CSystemFid& fid, CXmlTree* document, CFastString* error)
 {
     const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
     if (!file) *error += "Failed to open xml file\r\n";
     return file && document->LoadFromBuffer(*file);
 }
 
-bool XmlSaveFid(const CXmlDocument& document, CSystemFid& fid, CFastString* error)
+bool XmlSaveFid(const CXmlTree& document, CSystemFid& fid, CFastString* error)
 {
     const std::unique_ptr<CSystemFile> file = fid.CanWrite() ? fid.OpenForWriting() : nullptr;
     if (!file) *error += "Failed to open buffer";

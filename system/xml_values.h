@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/id.h"
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 
 class CSystemFid;
 
@@ -30,5 +30,5 @@ void XmlSetAttributeId(TiXmlElement& element, const char* name, CMwId id);
 std::vector<TiXmlElement*> XmlFindElementsByName(TiXmlElement& element, std::string_view name);
 
 // The reason of a failure is added to the error text.
-bool XmlLoadFidText(const CSystemFid& fid, CXmlDocument* document, CFastString* error);
-bool XmlSaveFid(const CXmlDocument& document, CSystemFid& fid, CFastString* error);
+bool XmlLoadFidText(const CSystemFid& fid, CXmlTree* document, CFastString* error);
+bool XmlSaveFid(const CXmlTree& document, CSystemFid& fid, CFastString* error);

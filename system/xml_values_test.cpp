@@ -4,7 +4,7 @@
 
 TEST(XmlValues, AreReadWholeOrNotAtAll)
 {
-    CXmlDocument document;
+    CXmlTree document;
     ASSERT_TRUE(document.LoadFromMemory("<a color='ff8000' two='1 2' n='8' kind='Moving'>1 2.5 x 3 4</a>"));
     const TiXmlElement& a = *document.RootElement();
     GmVec3 color, three = { 7, 7, 7 };

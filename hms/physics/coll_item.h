@@ -67,4 +67,5 @@ private:
     EHmsCollCategory m_Category = EHmsCollCategory::Static;
     u32 m_Index = 0; // among the items of its category
     u32 m_FirstLeaf = 0, m_LeafCount = 0;
+    u32 m_TreeNode = 0; // of one that moves and has leaves
 };

@@ -9,9 +9,9 @@ template <bool withReserves> u32 CHmsCollZone::CountBytes() const
     const auto bytesOf = [](const auto& list) {
         return (withReserves ? list.capacity() : list.size()) * sizeof list[0];
     };
-    size_t bytes = bytesOf(m_StaticTree.Nodes);
-    for (const SList& list : m_Lists)
-        bytes += bytesOf(list.Items) + list.Items.size() * sizeof(SHmsCollItem) + bytesOf(list.Leaves);
+    size_t bytes = 0;
+    for (const auto& [items, leaves, tree] : m_Lists)
+        bytes += bytesOf(items) + items.size() * sizeof(SHmsCollItem) + bytesOf(leaves) + bytesOf(tree.Nodes);
     return u32(bytes);
 }
 
@@ -76,7 +76,7 @@ void CHmsCollZone::RemoveItem(SHmsCollItem* item)
 {
     if (!item) return;
     if (item == m_SpecialItem) m_SpecialItem = nullptr;
-    auto& [items, leaves] = m_Lists[ListOf(*item)];
+    auto& [items, leaves, tree] = m_Lists[ListOf(*item)];
     for (SHmsCollLeaf& leaf : std::span(leaves).subspan(item->m_FirstLeaf, item->m_LeafCount)) leaf = {};
     items.back()->m_Index = item->m_Index;
     std::swap(items[item->m_Index], items.back());
@@ -123,6 +123,39 @@ void CHmsCollZone::BuildLeaves(EList list)
     }
 }
 
+// Rounding must not make it smaller than the boxes that it stands for.
+GmBoxAligned CHmsCollZone::GetBoxInTree(EList list, const SHmsCollItem& item) const
+{
+    GmBoxAligned box;
+    for (const SHmsCollLeaf& leaf : std::span(m_Lists[list].Leaves).subspan(item.m_FirstLeaf, item.m_LeafCount))
+        box.AddBox(leaf.Box);
+    if (!box.IsEmpty()) box.HalfDiag += (Abs(box.Center) + box.HalfDiag) * 1e-5f;
+    return box;
+}
+
+void CHmsCollZone::BuildTreeOfItems(EList list)
+{
+    auto& [items, leaves, tree] = m_Lists[list];
+    std::vector<GmBoxTreeItem> boxes;
+    for (const std::unique_ptr<SHmsCollItem>& item : items)
+        if (item->m_LeafCount != 0) boxes.push_back({ GetBoxInTree(list, *item), item->m_FirstLeaf });
+    tree.Build(boxes, 1);
+    for (u32 i = 0; i < tree.Nodes.size(); ++i)
+        if (tree.Nodes[i].IsLeaf()) leaves[tree.Nodes[i].GetItem()].Item->m_TreeNode = i;
+}
+
+// The boxes above it only grow until the tree is built again.
+static void MoveInTree(GmBoxTree& tree, u32 node, const GmBoxAligned& box)
+{
+    for (u32 above = 0; above != node;) {
+        const u32 length = tree.Nodes[above].GetLength();
+        const bool holdsIt = node - above < length;
+        if (holdsIt) tree.Nodes[above].Box.AddBox(box);
+        above += holdsIt ? 1 : length;
+    }
+    tree.Nodes[node].Box = box;
+}
+
 void CHmsCollZone::UpdateStatic()
 {
     constexpr u32 kLeavesPerNode = 2;
@@ -132,7 +165,7 @@ void CHmsCollZone::UpdateStatic()
     std::vector<GmBoxTreeItem> boxes;
     for (u32 i = 0; i < leaves.size(); ++i)
         if (!leaves[i].Box.IsEmpty()) boxes.push_back({ leaves[i].Box, i });
-    m_StaticTree.Build(boxes, kLeavesPerNode);
+    m_Lists[kStatic].Tree.Build(boxes, kLeavesPerNode);
 }
 
 void CHmsCollZone::UpdateContinuous()
@@ -147,11 +180,13 @@ void CHmsCollZone::UpdateContinuous()
             ++leaf;
         });
     }
+    BuildTreeOfItems(kContinuous);
 }
 
 u32 CHmsCollZone::UpdateDiscrete()
 {
     BuildLeaves(kDiscrete);
+    BuildTreeOfItems(kDiscrete);
     return CountItems<kDiscrete>();
 }
 
@@ -172,4 +207,5 @@ void CHmsCollZone::UpdateItemLeaves(const SHmsCollItem& item)
         leaf.Location = placed.Location;
         leaf.Box = BoxOf(placed);
     });
+    if (count != 0) MoveInTree(m_Lists[kDiscrete].Tree, item.m_TreeNode, GetBoxInTree(kDiscrete, item));
 }

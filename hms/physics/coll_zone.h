@@ -98,9 +98,13 @@ private:
     struct SList {
         std::vector<std::unique_ptr<SHmsCollItem>> Items;
         std::vector<SHmsCollLeaf> Leaves; // those of an item follow each other
+        GmBoxTree Tree;                   // of static leaves, or of the first leaves of what moves
     };
     static EList ListOf(const SHmsCollItem& item);
     void BuildLeaves(EList list);
+    void BuildTreeOfItems(EList list);
+    GmBoxAligned GetBoxInTree(EList list, const SHmsCollItem& item) const;
+    template <class F> static void ForEachMovingLeaf(const SList& list, const GmBoxAligned& bounds, const F& use);
     template <class F>
     void ForEachCandidate(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter,
                           const F& use) const;
@@ -114,5 +118,4 @@ private:
 
     SList m_Lists[kListCount];
     SHmsCollItem* m_SpecialItem = nullptr; // the latest of that kind; the others have no leaves
-    GmBoxTree m_StaticTree;
 };

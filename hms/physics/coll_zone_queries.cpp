@@ -1,11 +1,27 @@
 #include "hms/physics/coll_zone.h"
 
+#include "hms/physics/reused_list.h"
+
 #include <algorithm>
 
 static bool Passes(const SHmsCollLeaf& leaf, const SHmsCollFilter& filter)
 {
     return leaf.Item && leaf.Item != filter.Owner && (leaf.Item->GetGroupMask() & filter.GroupMask) &&
            !leaf.Box.IsEmpty();
+}
+
+// In the order of the items, which is part of the answers.
+template <class F> void CHmsCollZone::ForEachMovingLeaf(const SList& list, const GmBoxAligned& bounds, const F& use)
+{
+    const std::span leaves(list.Leaves);
+    SHmsReusedList<u32> firstLeaves;
+    for (GmBoxTreeBoxQuery query(list.Tree, bounds); query.Next();) firstLeaves.push_back(query.Current);
+    std::ranges::sort(firstLeaves);
+    for (const u32 first : firstLeaves)
+        for (const SHmsCollLeaf& leaf : leaves.subspan(first)) {
+            if (!leaf.Item || leaf.Item != leaves[first].Item) break;
+            if (leaf.Box.Intersects(bounds)) use(leaf);
+        }
 }
 
 // What stands still is picked by the box around the whole motion, the few others by the motion itself.
@@ -17,20 +33,18 @@ void CHmsCollZone::ForEachCandidate(const GmBoxAligned& box, const GmVec3& displ
     const GmVec3 half = displacement * 0.5f;
     const GmBoxAligned bounds = { box.Center + half, box.HalfDiag + Abs(half) };
     if (filter.Categories & SHmsCollFilter::kStatic) {
-        for (GmBoxTreeBoxQuery query(m_StaticTree, bounds); query.Next();)
+        for (GmBoxTreeBoxQuery query(m_Lists[kStatic].Tree, bounds); query.Next();)
             if (const SHmsCollLeaf& leaf = m_Lists[kStatic].Leaves[query.Current]; Passes(leaf, filter)) use(leaf);
         if (!bounds.IsInside({ WarpExclusionBoxCenter, WarpExclusionBoxHalf }))
             for (const SHmsCollLeaf& leaf : m_Lists[kSpecial].Leaves)
                 if (leaf.Box.Intersects(bounds) && Passes(leaf, filter)) use(leaf);
     }
-    for (const EList list : { kContinuous, kDiscrete }) {
-        if (!(filter.Categories >> list & 1)) continue;
-        for (const SHmsCollLeaf& leaf : m_Lists[list].Leaves) {
-            if (!leaf.Box.Intersects(bounds) || !Passes(leaf, filter)) continue;
-            const GmBoxAligned widened = { leaf.Box.Center, leaf.Box.HalfDiag + box.HalfDiag };
-            if (widened.IntersectsSegment(bounds.Center, half)) use(leaf);
-        }
-    }
+    const auto useIfOnTheWay = [&](const SHmsCollLeaf& leaf) {
+        const GmBoxAligned widened = { leaf.Box.Center, leaf.Box.HalfDiag + box.HalfDiag };
+        if (Passes(leaf, filter) && widened.IntersectsSegment(bounds.Center, half)) use(leaf);
+    };
+    for (const EList list : { kContinuous, kDiscrete })
+        if (filter.Categories >> list & 1) ForEachMovingLeaf(m_Lists[list], bounds, useIfOnTheWay);
 }
 
 CHmsCollZone::Leaves CHmsCollZone::QuerySweptBox(const GmBoxAligned& box, const GmVec3& displacement,
@@ -109,16 +123,21 @@ bool CHmsCollZone::CollectOverlaps(const SHmsCollFilter& filter, const SGmSurfPl
 static void DropEdgesBesideFaces(CHmsCollZone::Contacts& contacts, size_t first, bool feelsSlightEdges)
 {
     constexpr float kCos10Degrees = 0.98480775f, kCos30Degrees = 0.8660254f;
-    const auto faces = contacts.begin() + ptrdiff_t(first);
-    const auto edges = std::stable_partition(faces, contacts.end(), std::mem_fn(&SGmSurfContact::IsOnFace));
-    const auto isBesideFace = [&](const SGmSurfContact& edge) {
-        return std::any_of(faces, edges, [&](const SGmSurfContact& face) {
+    SHmsReusedList<SGmSurfContact> edges;
+    const auto takeEdge = [&](const SGmSurfContact& contact) {
+        if (!contact.IsOnFace) edges.push_back(contact);
+        return !contact.IsOnFace;
+    };
+    contacts.erase(std::remove_if(contacts.begin() + ptrdiff_t(first), contacts.end(), takeEdge), contacts.end());
+    const size_t faceCount = contacts.size() - first;
+    for (const SGmSurfContact& edge : edges) {
+        const auto isBesideIt = [&](const SGmSurfContact& face) {
             const bool isSamePlane = feelsSlightEdges ? edge.SecondNormal.IsNearlyEqual(face.SecondNormal)
                                                       : Dot(edge.SecondNormal, face.SecondNormal) > kCos10Degrees;
             return isSamePlane || Dot(edge.Normal, face.Normal) > kCos30Degrees;
-        });
-    };
-    contacts.erase(std::remove_if(edges, contacts.end(), isBesideFace), contacts.end());
+        };
+        if (std::ranges::none_of(std::span(contacts).subspan(first, faceCount), isBesideIt)) contacts.push_back(edge);
+    }
 }
 
 void CHmsCollZone::CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, Contacts* contacts) const
@@ -127,7 +146,8 @@ void CHmsCollZone::CollideDiscreteItem(const SHmsCollItem& item, u32 groupMask, 
     const auto leaves = std::span(m_Lists[kDiscrete].Leaves).subspan(item.m_FirstLeaf, item.m_LeafCount);
     GmBoxAligned bounds;
     for (const SHmsCollLeaf& leaf : leaves) bounds.AddBox(leaf.Box);
-    const Leaves candidates = QueryBox(bounds, { groupMask, &item });
+    SHmsReusedList<const SHmsCollLeaf*> candidates;
+    ForEachCandidate(bounds, {}, { groupMask, &item }, [&](const SHmsCollLeaf& leaf) { candidates.push_back(&leaf); });
     for (const SHmsCollLeaf& leaf : leaves) {
         const size_t first = contacts->size();
         for (const SHmsCollLeaf* candidate : candidates) GmSurfFindContacts(leaf, *candidate, contacts);

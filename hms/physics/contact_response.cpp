@@ -3,6 +3,7 @@
 #include "core/gm/gm_finite.h"
 #include "hms/physics/coll_item.h"
 #include "hms/physics/dyna_item.h"
+#include "hms/physics/reused_list.h"
 #include "plug/physics/surface_id.h"
 
 #include <algorithm>
@@ -98,6 +99,14 @@ void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMateria
     body->ApplyImpulseAtPoint(dir * impulse, contact.PointOnSecond);
 }
 
+// Two that push the same way do not add up.
+void AddPush(GmVec3& sum, const GmVec3& push)
+{
+    const float common = Dot(push, sum), squared = SquaredLength(sum);
+    if (common > 0 && squared > 1e-10f) sum -= sum * (std::min(common, squared) / squared);
+    sum += push;
+}
+
 // One contact between the item of the body that is being moved, which is the first, and another item.
 class CContactResponse {
 public:
@@ -107,7 +116,7 @@ public:
         m_Reversed.Reverse();
     }
 
-    void Run(std::vector<GmVec3>* pushes)
+    void Run(GmVec3* pushes)
     {
         const GmVec3& ownPoint = m_Rule.Responds ? m_Contact.PointOnFirst : m_Contact.PointOnSecond;
         const GmVec3 velocity = VelocityAt(ItemOf(m_Contact.First), ownPoint) -
@@ -118,7 +127,7 @@ public:
         if (m_Rule.NotifiesSecond) NotifyFirst(m_Reversed, -velocity, othersPush); // it gives way in its own step
         if (!m_Rule.Responds) return;
 
-        pushes->push_back(push);
+        AddPush(*pushes, push);
         if (m_IsRefused) return;
         const SHmsContactMaterial material(m_Contact.FirstSurfaceId, m_Contact.SecondSurfaceId);
         ApplyImpulseToFirst(m_Contact, material);
@@ -156,18 +165,6 @@ private:
     bool m_IsRefused = false;
 };
 
-// Two that push the same way do not add up.
-GmVec3 Combine(std::span<const GmVec3> pushes)
-{
-    GmVec3 sum;
-    for (const GmVec3& push : pushes) {
-        const float common = Dot(push, sum), squared = SquaredLength(sum);
-        if (common > 0 && squared > 1e-10f) sum -= sum * (std::min(common, squared) / squared);
-        sum += push;
-    }
-    return sum;
-}
-
 } // namespace
 
 u32 GetCollidingGroupMask(u32 group)
@@ -189,20 +186,22 @@ SHmsContactMaterial::SHmsContactMaterial(u8 first, u8 second)
     Restitution = low > 0 ? low * high : high > 0 ? low : low + high;
 }
 
-GmVec3 ResolveContacts(CFastBuffer<SGmSurfContact>& contacts, u64 timeNs, float dt)
+GmVec3 ResolveContacts(std::span<const SGmSurfContact> contacts, u64 timeNs, float dt)
 {
-    std::erase_if(contacts, [](const SGmSurfContact& c) {
-        return !AreFinite(c.Depth, c.Normal, c.PointOnFirst, c.PointOnSecond);
-    });
-    const auto key = [](const SGmSurfContact& c) {
-        const GmVec3 &p = c.PointOnSecond, &n = c.Normal, &d = c.Depth;
-        return std::tie(p.x, p.y, p.z, n.x, n.y, n.z, d.x, d.y, d.z, c.IsOnFace);
+    const auto key = [](const SGmSurfContact* c) {
+        const GmVec3 &p = c->PointOnSecond, &n = c->Normal, &d = c->Depth;
+        return std::tie(p.x, p.y, p.z, n.x, n.y, n.z, d.x, d.y, d.z, c->IsOnFace);
     };
-    std::stable_sort(contacts.begin(), contacts.end(), [&](const auto& a, const auto& b) { return key(a) > key(b); });
+    SHmsReusedList<const SGmSurfContact*> sorted;
+    for (const SGmSurfContact& c : contacts)
+        if (AreFinite(c.Depth, c.Normal, c.PointOnFirst, c.PointOnSecond)) sorted.push_back(&c);
+    std::ranges::sort(sorted, [&](const SGmSurfContact* a, const SGmSurfContact* b) {
+        return key(a) > key(b) || (key(a) == key(b) && a < b);
+    });
 
-    std::vector<GmVec3> pushes;
-    for (const SGmSurfContact& contact : contacts)
-        if (const auto rule = FindRule(ItemOf(contact.First).GetGroup(), ItemOf(contact.Second).GetGroup()))
-            CContactResponse(contact, *rule, timeNs, dt).Run(&pushes);
-    return Combine(pushes);
+    GmVec3 pushes;
+    for (const SGmSurfContact* contact : sorted)
+        if (const auto rule = FindRule(ItemOf(contact->First).GetGroup(), ItemOf(contact->Second).GetGroup()))
+            CContactResponse(*contact, *rule, timeNs, dt).Run(&pushes);
+    return pushes;
 }

@@ -14,4 +14,4 @@ struct SHmsContactMaterial {
 
 // Answers the contacts that one body's items have, in an order that does not depend on how they were found. Returns
 // the motion that takes this body out of all it lies in.
-GmVec3 ResolveContacts(CFastBuffer<SGmSurfContact>& contacts, u64 timeNs, float dt);
+GmVec3 ResolveContacts(std::span<const SGmSurfContact> contacts, u64 timeNs, float dt);

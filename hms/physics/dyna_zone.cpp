@@ -40,6 +40,7 @@ void CHmsDynaZone::RemoveBody(SHmsDynaItem* body)
 
 void CHmsDynaZone::Step(u32 timeMs, float dt)
 {
+    Time = timeMs;
     for (const std::unique_ptr<SHmsDynaItem>& body : m_Bodies) StepBody(*body, timeMs, dt);
 }
 

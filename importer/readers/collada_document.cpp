@@ -34,7 +34,7 @@ bool CColladaDocument::Load(std::string_view text, CFastString* error)
     if (m_Elements.LoadFromMemory(elements)) return true;
 
     // Only the whole text has the error in its true place.
-    CXmlDocument whole;
+    CXmlTree whole;
     whole.LoadFromMemory(text);
     *error = whole.ErrorDesc();
     if (whole.ErrorRow()) Log(Format("%s (line %d, column %d)", whole.ErrorDesc(), whole.ErrorRow(), whole.ErrorCol()));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 
 // The elements of a Collada file. Its lists of numbers, which are nearly all of it, stay in the text.
 class CColladaDocument {
@@ -12,7 +12,7 @@ public:
     std::string_view GetNumbers(const TiXmlElement* element) const; // empty for no element
 
 private:
-    CXmlDocument m_Elements;
+    CXmlTree m_Elements;
     std::vector<std::string_view> m_Lists;
 };
 

@@ -290,7 +290,7 @@ bool CPlugVehicleVisModel::CheckQualityLimits(const CPlugSolid2Model& body, EVeh
 
 void CPlugVehicleVisModel::ReadDescFile(CClassicBuffer* file, SPlugVehicleVisQuality& record, CFastStringInt& log)
 {
-    CXmlDocument desc;
+    CXmlTree desc;
     if (!file || !desc.LoadFromBuffer(*file)) {
         log += file ? u"Failed to parse desc file\r\n" : u"Failed to open desc file\r\n";
         return;

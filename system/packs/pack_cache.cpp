@@ -1,7 +1,7 @@
 // The download cache and its index.
 #include "core/text/encode.h"
 #include "core/text/format.h"
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -86,7 +86,7 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex()
 {
     const CSystemFid* const index = CSystemEngine::s_Instance->FindConfigFile(CacheFileName);
     const std::unique_ptr<CClassicBuffer> file = index ? index->OpenForReading() : nullptr;
-    CXmlDocument document;
+    CXmlTree document;
     if (!file || !document.LoadFromBuffer(*file) || !document.RootElement()) return Unreadable;
     const TiXmlElement& cache = *document.RootElement();
     if (cache.ValueStr() != "cache") return Done;

@@ -1,4 +1,4 @@
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
@@ -33,7 +33,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForLocator(CSystemFid& locator)
 
 bool CSystemPackManager::ReadLocatorList(CClassicBuffer& file, u64 timeLimit)
 {
-    CXmlDocument document;
+    CXmlTree document;
     if (!document.LoadFromBuffer(file) || !document.RootElement()) return false;
     if (document.RootElement()->ValueStr() != "locatorlist") return true;
     for (auto* locator = document.RootElement()->FirstChildElement("locator"); locator;

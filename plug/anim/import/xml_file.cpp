@@ -3,7 +3,7 @@
 
 #include "core/members/member_path.h"
 #include "core/text/format.h"
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 #include "system/engine.h"
 #include "system/paths.h"
 
@@ -53,7 +53,7 @@ bool SIncludes::Append(std::string_view text)
     return true;
 }
 
-bool AnimXmlLoadDocument(const CSystemFid& fid, std::u16string_view folder, CXmlDocument* document, CFastStringInt* log)
+bool AnimXmlLoadDocument(const CSystemFid& fid, std::u16string_view folder, CXmlTree* document, CFastStringInt* log)
 {
     const std::unique_ptr<CClassicBuffer> buffer = fid.OpenForReading();
     if (!buffer) {
@@ -95,7 +95,7 @@ bool AnimXmlExpandIncludes(std::u16string_view folder, CFastString& text, CFastS
 bool CPlugAnimFile::ReadXml(const CSystemFid& fid, const CPlugSkel* source, CFastStringInt* log)
 {
     const CFastStringInt folder = PathGetFolder(fid.GetFullFileName());
-    CXmlDocument document;
+    CXmlTree document;
     if (!AnimXmlLoadDocument(fid, folder, &document, log)) return false;
     return !document.RootElement() || AnimXmlReadSections(*document.RootElement(), *this, folder, source, log);
 }

@@ -1,6 +1,6 @@
 // Whatever a text leaves in the file can be saved and loaded, and one that fails says why. Start from
 // plug/anim/import/seeds.
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 #include "plug/anim/import/xml_file.h"
 #include "system/archive_nod.h"
 #include "tests/humanoid.h"
@@ -11,7 +11,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     static const CMwNodRef<CPlugSkel> source = MakeHumanoid();
     CFastString text(data, data + size);
     CFastStringInt log;
-    CXmlDocument document;
+    CXmlTree document;
     if (!AnimXmlExpandIncludes(kFolder, text, &log) || !document.LoadFromMemory(text) || !document.RootElement())
         return 0;
     CPlugAnimFile file;

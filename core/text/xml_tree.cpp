@@ -1,4 +1,4 @@
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 
 #include "core/text/format.h"
 
@@ -31,13 +31,13 @@ static bool IsTooMuch(std::string_view text)
     return false;
 }
 
-bool CXmlDocument::Fail(int error)
+bool CXmlTree::Fail(int error)
 {
     SetError(error, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
     return false;
 }
 
-bool CXmlDocument::LoadFromBuffer(CClassicBuffer& buffer)
+bool CXmlTree::LoadFromBuffer(CClassicBuffer& buffer)
 {
     CFastString text(buffer.GetSize(), '\0');
     if (!buffer.ReadAll(text.data(), u32(text.size()))) return Fail(TIXML_ERROR_OPENING_FILE);
@@ -46,7 +46,7 @@ bool CXmlDocument::LoadFromBuffer(CClassicBuffer& buffer)
     return isLoaded;
 }
 
-bool CXmlDocument::LoadFromMemory(std::string_view text)
+bool CXmlTree::LoadFromMemory(std::string_view text)
 {
     Clear();
     if (text.empty()) return Fail(TIXML_ERROR_DOCUMENT_EMPTY);
@@ -63,7 +63,7 @@ bool CXmlDocument::LoadFromMemory(std::string_view text)
     return !Error();
 }
 
-bool CXmlDocument::SaveToBuffer(CClassicBuffer& buffer) const
+bool CXmlTree::SaveToBuffer(CClassicBuffer& buffer) const
 {
     TiXmlPrinter printer;
     printer.SetIndent("\t");

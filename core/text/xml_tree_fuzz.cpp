@@ -1,9 +1,9 @@
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 
 // Whatever loads can be saved.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
-    CXmlDocument document;
+    CXmlTree document;
     if (!document.LoadFromMemory({ reinterpret_cast<const char*>(data), size })) return 0;
     XmlReadElementTextInt(document.RootElement());
     CClassicBufferMemory buffer;

@@ -7,7 +7,7 @@
 
 // An XML text in an engine stream. Its error tells why an operation failed. Element texts keep every blank, and
 // line ends are line feeds.
-class CXmlDocument : public TiXmlDocument {
+class CXmlTree : public TiXmlDocument {
 public:
     bool LoadFromBuffer(CClassicBuffer& buffer);
     bool LoadFromMemory(std::string_view text);

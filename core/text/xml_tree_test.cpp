@@ -1,18 +1,18 @@
-#include "core/text/xml_document.h"
+#include "core/text/xml_tree.h"
 
 #include <gtest/gtest.h>
 
-static std::string SaveXml(const CXmlDocument& document)
+static std::string SaveXml(const CXmlTree& document)
 {
     CClassicBufferMemory buffer;
     EXPECT_TRUE(document.SaveToBuffer(buffer));
     return { buffer.Bytes.begin(), buffer.Bytes.end() };
 }
 
-TEST(XmlDocument, KeepsTextsAndMark)
+TEST(XmlTree, KeepsTextsAndMark)
 {
     const std::string mark(kUtf8Mark);
-    CXmlDocument document;
+    CXmlTree document;
     ASSERT_TRUE(document.LoadFromMemory(
         mark + "<a on=\"Yes\" off='no' none=''> x\r\r\ny<!-- c --><b/><![CDATA[<z>]]>&amp;\xC3\xA9</a>"));
     const TiXmlElement* root = document.RootElement();
@@ -29,7 +29,7 @@ TEST(XmlDocument, KeepsTextsAndMark)
     EXPECT_EQ(SaveXml(document), "<a />\n");
 }
 
-TEST(XmlDocument, RefusesWhatItCannotParse)
+TEST(XmlTree, RefusesWhatItCannotParse)
 {
     std::string deep, wide = "<a";
     for (int i = 0; i < 200000; ++i) deep += "<a b='/>'>";
@@ -47,13 +47,13 @@ TEST(XmlDocument, RefusesWhatItCannotParse)
         { "</a><!-- <a> -->" + deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
     };
     for (const auto& [text, error] : cases) {
-        CXmlDocument document;
+        CXmlTree document;
         EXPECT_FALSE(document.LoadFromMemory(text)) << text.substr(0, 20);
         EXPECT_EQ(document.ErrorId(), error);
     }
 }
 
-TEST(XmlDocument, Colours)
+TEST(XmlTree, Colours)
 {
     GmVec4 color;
     EXPECT_TRUE(XmlParseColor("F08", &color));
