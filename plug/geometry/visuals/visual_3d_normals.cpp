@@ -77,6 +77,12 @@ SHolders FindWidestPair(const CPlanes& planes)
     for (u32 i = 0; i < planes.size(); ++i) angles.emplace_back(AcosClamped(Dot(mean, planes[i].Normal)), i);
     std::ranges::sort(angles, std::greater());
 
+    // Around a tube the outermost front has an opposite one, which the search below would meet last.
+    const u32 outermost = angles[0].second;
+    for (u32 i = 0; i < planes.size(); ++i)
+        if (const float cosine = Dot(planes[outermost].Normal, planes[i].Normal); cosine <= kOpposite)
+            return { outermost, i, outermost, cosine };
+
     SHolders widest;
     float widestAngle = 0;
     for (const auto& [angleA, a] : angles) {
@@ -86,7 +92,6 @@ SHolders FindWidestPair(const CPlanes& planes)
             const float cosine = Dot(planes[a].Normal, planes[b].Normal);
             if (cosine >= widest.Cosine) continue;
             widest = { a, b, a, cosine };
-            if (cosine <= kOpposite) return widest;    // no cone holds those
             widestAngle = AcosClamped(cosine) - 1e-3f; // less what rounding may hide
         }
     }
