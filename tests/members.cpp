@@ -126,7 +126,7 @@ private:
         if (found == AllClasses().end() || member.Slot.Target == ClassIdOf<CSystemFid>) return nullptr;
         CMwNod* const nod = Nods.emplace_back((*found)->Factory()).Get();
         if (nod->IsKindOf(ClassIdOf<CFuncKeysReal>))
-            static_cast<CFuncKeysReal&>(*nod).InsertKey(1, NextReal(member));
+            static_cast<CFuncKeysReal&>(*nod).InsertKey({ 1, NextReal(member) });
         else if (nod->GetIdPtr())
             nod->SetIdName(member.Name);
         if (nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some holders drop one without sprites
