@@ -68,6 +68,14 @@ bool CSystemArchiveNod::WritePlace(CMwNod* nod, u32* index)
     return false;
 }
 
+// What only its owner makes comes back as the class that it extends, unless it has more to store.
+static u32 GetStoredClassId(const CMwNod& nod)
+{
+    const CMwClassInfo* info = &nod.GetClassInfo();
+    while (!info->Factory && info->Base && std::empty(info->Chunks)) info = info->Base;
+    return info->ClassId;
+}
+
 void CSystemArchiveNod::WriteNod(CMwNod* nod)
 {
     u32 index;
@@ -82,7 +90,7 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
         m_References.push_back({ &fid->GetMaster(), index, false });
         return;
     }
-    u32 classId = nod->GetClassId();
+    u32 classId = GetStoredClassId(*nod);
     DoNat32Hex(&classId);
     DoChunks(index);
 }

@@ -1,7 +1,9 @@
 #include "plug/geometry/tree.h"
 
 #include "core/bits.h"
+#include "core/log.h"
 #include "plug/geometry/visuals/visual.h"
+#include "plug/model/generated_size.h"
 #include "plug/model/tree_generator.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_sprite.h"
@@ -84,7 +86,7 @@ bool CPlugTree::AddChild(CPlugTree* child)
 CPlugTree* CPlugTree::AddVisualChild(CPlugVisual* visual)
 {
     CPlugTree* child = new CPlugTree;
-    child->SetVisual(visual);
+    child->SetVisual(visual, nullptr, nullptr, true);
     AddChild(child);
     return child;
 }
@@ -140,7 +142,7 @@ CPlugTree* CPlugTree::FindById(CMwId name)
     return found == trees.end() ? nullptr : *found;
 }
 
-void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMaterial* material)
+void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMaterial* material, bool givesHint)
 {
     Visual = visual;
     if (material)
@@ -151,6 +153,7 @@ void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMateria
         Shader = visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) ? new CPlugShaderSprite : new CPlugShaderApply;
         Shader->OnCreate();
     }
+    if (visual && givesHint) visual->SetShaderHint(Shader.Get());
 }
 
 void CPlugTree::SetVisualAndShading(CPlugVisual& visual, CPlug& shading)
@@ -207,7 +210,47 @@ void CPlugTree::PruneVisibilityFlags()
     if (!isShadowCaster || isHollow) Flags.IsShadowCaster = false;
 }
 
+namespace {
+
+// Solids and models that show each other several times multiply: a small file could ask for more nodes than there is
+// memory. So all that generates within an outermost generation shares one budget.
+class CGeneration {
+public:
+    CGeneration()
+    {
+        if (!s_Depth++) s_NodesLeft = 1 << 18;
+    }
+    ~CGeneration() { --s_Depth; }
+
+    // What runs within another one is counted with it.
+    static void Run(CPlugTreeGenerator& generator, CPlugTree& tree)
+    {
+        const struct SRun {
+            const bool IsOutermost = !std::exchange(s_IsRunning, true);
+            ~SRun() { s_IsRunning = !IsOutermost; }
+        } run;
+        const double count = run.IsOutermost ? CountGeneratedNodes(generator) : 0;
+        if (count > s_NodesLeft) return Log("A generator of too many nodes: left out.");
+        s_NodesLeft -= count;
+        generator.Generate(tree);
+    }
+
+private:
+    static inline thread_local u32 s_Depth = 0;
+    static inline thread_local double s_NodesLeft = 0;
+    static inline thread_local bool s_IsRunning = false;
+};
+
+} // namespace
+
 void CPlugTree::Generate(bool force)
+{
+    const CGeneration generation;
+    if (RunGenerators(force)) UpdateBBoxesAbove();
+}
+
+// True when one has run here or below.
+bool CPlugTree::RunGenerators(bool force)
 {
     const auto isRooted = [](const auto& child) { return child->Flags.IsRooted; };
     const bool isMissing = !Visual && std::ranges::all_of(m_Childs, isRooted);
@@ -215,11 +258,25 @@ void CPlugTree::Generate(bool force)
     const auto mayCorrect = [&] {
         return m_Generator->IsKindOf(ClassIdOf<CPlugTreeGenSolid>) && std::ranges::any_of(m_Childs, isRooted);
     };
-    if (m_Generator && (force || isMissing || mayCorrect())) {
-        m_Generator->Generate(*this);
-        UpdateBBox();
-    }
-    for (CPlugTree* tree : GetSubTrees()) tree->Generate(force);
+    const bool isOwnDue = m_Generator && (force || isMissing || mayCorrect());
+    if (isOwnDue) RunOwnGenerator();
+    bool hasRunBelow = false;
+    for (CPlugTree* tree : GetSubTrees())
+        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // what was just made is whole
+    if (hasRunBelow) UpdateOwnBBox();
+    return isOwnDue || hasRunBelow;
+}
+
+void CPlugTree::RunOwnGenerator()
+{
+    const CGeneration generation;
+    generation.Run(*m_Generator, *this);
+    UpdateBBox();
+}
+
+void CPlugTree::UpdateBBoxesAbove()
+{
+    for (CPlugTree* tree = m_Parent; tree; tree = tree->m_Parent) tree->UpdateOwnBBox();
 }
 
 CPlugTreeGenerator* CPlugTree::GetGenerator() const { return m_Generator.Get(); }
@@ -232,7 +289,9 @@ void CPlugTree::SetGenerator(CPlugTreeGenerator* generator, bool generateNow)
         old->ClearGenerated(*this);
     else if (!generator)
         for (CPlugTree* tree : GetHierarchy()) tree->Flags.IsRooted = true;
-    if (generator && generateNow) generator->Generate(*this);
+    if (!generator || !generateNow) return;
+    RunOwnGenerator();
+    UpdateBBoxesAbove();
 }
 
 void CPlugTree::CopyFrom(const CPlugTree& source)
@@ -251,30 +310,18 @@ void CPlugTree::CopyFrom(const CPlugTree& source)
         if (!child->Flags.IsRooted) AddChild(child->Copy(true).Get());
 }
 
-void CPlugTree::CopyContentFrom(const CPlugTree& source, bool withGenerated)
+CPlugTree::CPlugTree(const CPlugTree& source)
+    : CPlug(), Name(source.Name), Flags(source.Flags), Location(source.Location), BBox(source.BBox),
+      Visual(source.Visual), SubVisual(source.SubVisual), SplitVisualIndex(source.SplitVisualIndex),
+      SplitVisualCount(source.SplitVisualCount), Shader(source.Shader), Material(source.Material),
+      Surface(source.Surface), FuncTree(source.FuncTree), m_Generator(source.m_Generator)
 {
-    Name = source.Name;
-    Flags = source.Flags;
-    Location = source.Location;
-    BBox = source.BBox;
-    Visual = source.Visual;
-    SubVisual = source.SubVisual;
-    SplitVisualIndex = source.SplitVisualIndex;
-    SplitVisualCount = source.SplitVisualCount;
-    Shader = source.Shader;
-    Material = source.Material;
-    Surface = source.Surface;
-    FuncTree = source.FuncTree;
-    m_Generator = source.m_Generator;
-    for (const auto& child : source.m_Childs)
-        if (withGenerated || child->Flags.IsRooted) AddChild(child->Copy(withGenerated).Get());
 }
 
-CMwNodRef<CPlugTree> CPlugTree::Copy(bool withGenerated) const
+void CPlugTree::AddCopiesOf(const CFastBuffer<CMwNodRef<CPlugTree>>& childs, bool withGenerated)
 {
-    const CMwNodRef<CPlugTree> copy = static_cast<CPlugTree*>(GetClassInfo().Factory());
-    copy->CopyContentFrom(*this, withGenerated);
-    return copy;
+    for (const auto& child : childs)
+        if (withGenerated || child->Flags.IsRooted) AddChild(child->Copy(withGenerated).Get());
 }
 
 CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const

@@ -45,6 +45,15 @@ CPlugTreeFrustum::CPlugTreeFrustum()
     Flags.TestBBoxVisibility = false;
 }
 
+CMwNodRef<CPlugTree> CPlugTreeFrustum::Copy(bool withGenerated) const
+{
+    const CMwNodRef<CPlugTreeFrustum> copy = CopyAs(*this, withGenerated);
+    if (Visual) copy->Visual = Visual->NewInstance();
+    for (const auto& child : copy->GetChilds())
+        if (child->Visual) child->Visual = child->Visual->NewInstance();
+    return copy.Get();
+}
+
 void CPlugTreeFrustum::OnArchiveRead()
 {
     CPlugTree::OnArchiveRead();

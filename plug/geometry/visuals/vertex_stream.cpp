@@ -48,6 +48,17 @@ void CPlugVertexStream::RemoveVertices(u32 first, u32 count)
     MarkChanged();
 }
 
+void CPlugVertexStream::RemapVertices(std::span<const u32> sources)
+{
+    const size_t stride = VertexSize(m_Format);
+    const std::vector<u8> old = std::exchange(m_Data, {});
+    m_Data.reserve(sources.size() * stride);
+    for (u32 source : sources)
+        m_Data.insert(m_Data.end(), old.data() + source * stride, old.data() + (source + 1) * stride);
+    m_VertexCount = u32(sources.size());
+    MarkChanged();
+}
+
 SPlugVertexData CPlugVertexStream::FindVertexData(EPlugVertexUsage usage)
 {
     const u32 size = VertexElementSize(GetFormat(), usage);
