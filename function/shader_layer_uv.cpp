@@ -246,10 +246,10 @@ void CFuncShaderLayerUV::SetBitmapCopy(CPlugBitmap* bitmap)
     if (Flags.SignalType == CopySubTexture) m_BitmapCopy = bitmap;
 }
 
-void CFuncShaderLayerUV::OnWatchedNodEvent(const SEvent& event, CMwNod& shader)
+void CFuncShaderLayerUV::OnShaderLoaded(CPlugShader& shader)
 {
-    if (event.Code != CPlugShader::ClassInfo.ClassId || LayerIndex < 0) return;
-    const auto& layers = static_cast<CPlugShader&>(shader).BitmapApply;
+    if (LayerIndex < 0) return;
+    const auto& layers = shader.BitmapApply;
     if (u32(LayerIndex) < layers.size()) LayerName = layers[u32(LayerIndex)]->Name.GetText(true);
     LayerIndex = -1;
 }

@@ -37,9 +37,8 @@ class CFuncShaderLayerUV : public CFuncShader {
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
+    void OnShaderLoaded(CPlugShader& shader) override;
     const CFastString* GetLayerName() const override { return &LayerName; }
-
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& shader) override; // it is loaded
 
     void SetSignalType(ESignalType type); // a new one starts with values of its own
 

@@ -34,6 +34,7 @@ void CMotionShader::Drive(CPlugMaterial* material, CPlugShader* shader)
 
 void CMotionShader::Run()
 {
+    if (m_Material && m_Material->GetShader() != GetShader()) SetMaterial(m_Material);
     if (m_Function && GetShader()) m_Function->ApplyAt(GetValue(), *GetShader(), m_Cache);
 }
 
@@ -49,9 +50,10 @@ void CMotionShader::OnDependencyReleased(CMwNod& nod)
     OnDependencyDestroyed(nod);
 }
 
-void CMotionShader::OnDependencyDestroyed(CMwNod&)
+void CMotionShader::OnDependencyDestroyed(CMwNod& nod)
 {
-    m_Cache.reset(); // too late to restore
+    m_Cache.reset();                                             // too late to restore
+    if (m_Material && m_Material != &nod) return Watch(nullptr); // it yields another one
     SetMaterial(nullptr);
     StopTrack();
 }
