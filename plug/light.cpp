@@ -5,6 +5,7 @@
 #include "gx/light_frustum.h"
 #include "gx/light_spot.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/block_compression.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugLight) = {
@@ -80,7 +81,8 @@ void CPlugLight::UpdateColorFromProjector()
 {
     if (!Light || Light->GetLightKind() == GxLight::Frustum || !BitmapProjector) return;
     const CPlugFileImg* image = BitmapProjector->Image.Get();
-    if (!image || image->Layout().Format != EPlugImgFormat::Bgra || image->Pixels().empty()) return;
-    const u32 argb = image->GetPixel(0, 0, image->Layout().MipCount - 1);
+    CPlugFileImg average;
+    if (!image || !DecodeLevelToBgra(*image, image->Layout().MipCount - 1, average)) return;
+    const u32 argb = average.GetPixel(0, 0);
     Light->Color = { u8(argb >> 16) / 255.f, u8(argb >> 8) / 255.f, u8(argb) / 255.f };
 }

@@ -2,6 +2,7 @@
 
 #include "gx/light_frustum.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/block_compression.h"
 #include "plug/geometry/tree_light.h"
 #include "tests/fixtures.h"
 
@@ -68,6 +69,11 @@ TEST(PlugLight, OnlyAFrustumKeepsItsColorBehindAnImage)
     resource.MakeBall();
     resource.OnArchiveRead();
     EXPECT_EQ(resource.GetLight()->Color, (GmColor{ 1, 0, 0.2f }));
+
+    image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 3, .Width = 1, .Height = 1 }, { 0, 0, 255 });
+    ASSERT_TRUE(CompressToBlocks(*image, EPlugImgFormat::Bc1Dxt1, *image));
+    resource.OnArchiveRead();
+    EXPECT_EQ(resource.GetLight()->Color, (GmColor{ 1, 0, 0 }));
 }
 
 TEST(PlugLight, TreesShareTheLightOrCopyIt)

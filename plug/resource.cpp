@@ -34,21 +34,32 @@ MW_CLASS_TABLE(CPlugResource) = {
 };
 // clang-format on
 
+void ArchiveNamedFids(std::span<const SPlugNamedFid> files, CClassicArchive& archive)
+{
+    struct SStored {
+        CMwId Name;
+        FidNodRef<CMwNod> File;
+    };
+    std::vector<SStored> stored;
+    if (archive.IsWriting)
+        for (const auto& [name, file] : files) stored.push_back({ CMwId(name), *file });
+    archive.DoCount(&stored, 2 * sizeof(u32));
+    for (auto& [name, file] : stored) {
+        name.Archive(archive);
+        file.Archive(archive);
+    }
+    if (archive.IsWriting) return;
+    for (const auto& [name, file] : files) {
+        const auto found = std::ranges::find(stored, name, [](const SStored& each) { return each.Name.GetText(); });
+        *file = found != stored.end() ? found->File : FidNodRef<CMwNod>();
+    }
+}
+
 void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive)
 {
-    const std::span<const SMwMemberInfo> members = resource.GetClassInfo().Members;
-    const auto fieldOf = [&](const SMwMemberInfo& member) -> FidNodRef<CMwNod>& {
-        return *reinterpret_cast<FidNodRef<CMwNod>*>(reinterpret_cast<char*>(&resource) + member.Offset);
-    };
-    if (!archive.IsWriting)
-        for (const SMwMemberInfo& member : members) fieldOf(member) = {};
-    u32 count = u32(members.size());
-    archive.DoNat32(&count);
-    for (u32 i = 0; i < count; ++i) {
-        CMwId name(archive.IsWriting ? members[i].Name : "");
-        name.Archive(archive);
-        const auto member = std::ranges::find(members, name.GetText(), &SMwMemberInfo::Name);
-        FidNodRef<CMwNod> unknown;
-        (member != members.end() ? fieldOf(*member) : unknown).Archive(archive);
-    }
+    std::vector<SPlugNamedFid> files;
+    for (const SMwMemberInfo& member : resource.GetClassInfo().Members)
+        files.push_back({ member.Name, reinterpret_cast<FidNodRef<CMwNod>*>(reinterpret_cast<char*>(&resource) +
+                                                                            member.Offset) });
+    ArchiveNamedFids(files, archive);
 }

@@ -12,5 +12,10 @@ class CPlugResource : public CMwNod {
         BlockShading, MaterialTech3DecalSprite, MaterialTech3DecalSprite_Diffuse, EditFont_Default, DefaultControlStyle;
 };
 
-// For classes whose members are all a FidNodRef<CMwNod>: each file under its member's name.
-void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive);
+// Files find theirs by name, so that members can come and go.
+struct SPlugNamedFid {
+    const char* Name;
+    FidNodRef<CMwNod>* File;
+};
+void ArchiveNamedFids(std::span<const SPlugNamedFid> files, CClassicArchive& archive);
+void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive); // all its members, each a FidNodRef<CMwNod>

@@ -139,6 +139,10 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         if (fid.Nod != &nod) fid.AttachNod(nod);
         return true;
     }
+    // A picture or a sound is a file of its own kind. As a resource it would be empty, unless its class knows better.
+    if (nod.IsKindOf(ClassIdOf<CPlugFile>) &&
+        nod.GetClassInfo().ChunkIds().size() == CMwNod::ClassInfo.ChunkIds().size())
+        return fid.CanWrite() && nod.SaveToFid(fid);
     if (options == kSaveForReading) options |= u32(fid.Text) * kSaveAsText | u32(fid.Compressed) * kSaveCompressed;
 
     CClassicBufferMemory head;

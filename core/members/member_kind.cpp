@@ -203,7 +203,9 @@ CFastStringInt ValueToText(EMwParam kind, const void* value, std::span<const cha
         return As<bool>(value) ? u"True" : u"False";
     case EMwParam::Enum: {
         const u32 index = As<u32>(value);
-        return index < valueNames.size() ? Widen(valueNames[index]) : u"Index hors limite!!";
+        if (index < valueNames.size()) return Widen(valueNames[index]);
+        if (reader == ETextFor::Files || valueNames.empty()) return Widen(std::to_string(index));
+        return u"Index hors limite!!";
     }
     case EMwParam::Integer:
     case EMwParam::Natural:
@@ -237,8 +239,11 @@ bool ValueFromText(EMwParam kind, std::u16string_view text, std::span<const char
     case EMwParam::Enum: {
         const auto found =
             std::ranges::find_if(valueNames, [&](const char* name) { return EqualsNoCase(name, narrow); });
-        value->Store(found == valueNames.end() ? 0 : u32(found - valueNames.begin()));
-        return found != valueNames.end();
+        u32 index = u32(found - valueNames.begin());
+        const bool isNumber = found == valueNames.end() && ParseNatural(narrow, &index) && index >= valueNames.size();
+        const bool isKnown = found != valueNames.end() || isNumber;
+        value->Store(isKnown ? index : 0);
+        return isKnown;
     }
     // Whatever follows the digits is ignored, so an integer always reads as something.
     case EMwParam::Integer:

@@ -1,7 +1,9 @@
 #include "game/map/collector.h"
 
 #include "core/log.h"
+#include "game/map/object_info.h"
 #include "plug/skin/game_skin.h"
+#include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 
 #include <gtest/gtest.h>
@@ -22,4 +24,17 @@ TEST(Collector, HasItsSkinInTheHeader)
     for (int i = 0; i < 256; ++i) collector->Skin->AddEntry(nullptr, "Skin", 0);
     EXPECT_FALSE(save());
     EXPECT_EQ(CPlugGameSkin::LoadFromHeader(*collector->Fid)->DirName, "Cars");
+}
+
+TEST(ObjectInfo, KnowsThePackOfItsDefaultSkin)
+{
+    CInstallation files;
+    files->OnRegistered();
+    files.Disk.Write("app/GameData/Red.zip", "skin");
+    CGameCtnObjectInfo info;
+    EXPECT_EQ(info.GetDefaultSkinPackDesc(), nullptr);
+    info.DefaultSkinFid = files->GetDataFolder()->GetOrCreateFidByPath(u"Red.zip");
+    CSystemPackDesc* const skin = info.GetDefaultSkinPackDesc();
+    ASSERT_TRUE(skin);
+    EXPECT_EQ(skin, &CSystemPackManager::s_Instance->GetPackDescForFid(*info.DefaultSkinFid.Fid));
 }

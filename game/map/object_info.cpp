@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/bits.h"
 #include "game/map/attributes.h"
+#include "system/packs/pack_manager.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnObjectInfo) = {
@@ -157,6 +158,13 @@ void CGameCtnObjectInfo::ArchiveViewpoint(CClassicArchive& archive)
     archive.DoReal(&PainterGroundMargin);
     archive.DoReal(&OrbitalCenterHeightFromGround);
     archive.DoReal(&OrbitalRadiusBase);
+}
+
+CSystemPackDesc* CGameCtnObjectInfo::GetDefaultSkinPackDesc()
+{
+    if (!DefaultSkinPackDesc && DefaultSkinFid.Fid && CSystemPackManager::s_Instance)
+        DefaultSkinPackDesc = &CSystemPackManager::s_Instance->GetPackDescForFid(*DefaultSkinFid.Fid);
+    return DefaultSkinPackDesc.Get();
 }
 
 CGameAttributes* CGameCtnObjectInfo::GetBaseAttributesOfClass(u32 classId) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/gm/gm.h"
+#include "core/nod_link.h"
 #include "game/map/collector.h"
 
 class CGameAttributes;
@@ -17,7 +18,8 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
     CGameCtnObjectInfo();
 
     CGameAttributes* GetBaseAttributesOfClass(u32 classId) const;
-    GmIso4 GetPivotLocation(u32 index) const; // the identity for a pivot that is not there
+    GmIso4 GetPivotLocation(u32 index) const;  // the identity for a pivot that is not there
+    CSystemPackDesc* GetDefaultSkinPackDesc(); // null without a default skin
 
     EObjectInfoType ObjectInfoType = EObjectInfoType::Vehicle;
     CMwNodRef<CMwNod> PhyModel, VisModel, VisModelStatic;
@@ -52,7 +54,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
 
 private:
     void ArchiveViewpoint(CClassicArchive& archive);
-    CSystemPackDesc* DefaultSkinPackDesc = nullptr; // of the default skin, once somebody looked for it
+    CMwNodLink<CSystemPackDesc> DefaultSkinPackDesc; // once somebody has asked for it
 };
 
 // Whether one cube is made of whole ones of the other, and how many along each axis.

@@ -84,7 +84,8 @@ u32 CPlugAnimFile::GetOrAddJointGroup(const SPlugAnimEditionClip& edition)
 void CPlugAnimFile::BakeEditionClip(u32 clip, bool makeRootRelative)
 {
     if (Clips[clip].EditionClip == kNoAnimIndex) return;
-    const SPlugAnimEditionClip& edition = EditionClips[Clips[clip].EditionClip];
+    SPlugAnimEditionClip& edition = EditionClips[Clips[clip].EditionClip];
+    edition.IsBaked = true;
     const u32 group = GetOrAddJointGroup(edition), frameCount = CountFrames(edition.Duration);
     Clips[clip].BakedClip = AddBakedClip({ frameCount, kBakedPeriodMs, edition.Looping }, edition.Params, group);
     SPlugAnimBakedClip& baked = BakedClips.back();
@@ -119,4 +120,17 @@ void CPlugAnimFile::DropBakedClipsOfEditionClips()
     for (SPlugAnimClip& clip : Clips)
         if (clip.EditionClip != kNoAnimIndex) clip.BakedClip = kNoAnimIndex;
     RemoveUnused();
+}
+
+void CPlugAnimFile::BakeChangedClips()
+{
+    bool areThere = false;
+    for (SPlugAnimClip& clip : Clips) {
+        if (clip.EditionClip == kNoAnimIndex || EditionClips[clip.EditionClip].IsBaked) continue;
+        clip.BakedClip = kNoAnimIndex;
+        areThere = true;
+    }
+    if (areThere) RemoveUnused();
+    BakeAllClips();
+    CreateCache();
 }

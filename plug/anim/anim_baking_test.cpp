@@ -135,8 +135,15 @@ TEST_F(AnimBaking, ObjectsFindTheirPhasedClips)
     EXPECT_EQ(refs[1].ClipIndex, kNoAnimIndex);
     ASSERT_EQ(File.BakedClips.size(), 6u);
 
+    // Once more only what has changed is baked.
+    for (SPlugAnimBakedClip& baked : File.BakedClips) baked.RootRecords.clear();
+    File.EditionClips[1].AddRootMotionKey(0, {});
+    ResolvePhasedClipRefs(refs, &File);
+    const auto isBakedAgain = [](const SPlugAnimBakedClip& baked) { return !baked.RootRecords.empty(); };
+    EXPECT_EQ(std::ranges::count_if(File.BakedClips, isBakedAgain), 1);
+    EXPECT_TRUE(isBakedAgain(File.BakedClips.at(File.PhasedClips[0].BakedClipIndices[SPlugAnimPhasedClip::In])));
+
     File.DeleteClip(0);
-    File.CreateCache();
     EXPECT_EQ(File.PhasedClips[0].BakedClipIndices[SPlugAnimPhasedClip::Enter], kNoAnimIndex);
     const SPlugAnimBakedClip& in = File.BakedClips.at(File.PhasedClips[1].BakedClipIndices[SPlugAnimPhasedClip::In]);
     EXPECT_EQ(in.Name.GetText(), "Open_1_In");

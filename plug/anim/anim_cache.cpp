@@ -3,7 +3,7 @@
 
 static void LogMissing(CFastStringInt* log, const char* what, const CMwId& name)
 {
-    if (log) *log += Widen(what + (" not found : " + name.GetText()) + "\r\n");
+    if (log) *log += FromUtf8(what + (" not found : " + name.GetText()) + "\r\n");
 }
 
 void CPlugAnimNodeClip::CreateCache(const CPlugAnimFile& file, CFastStringInt* log)

@@ -10,9 +10,9 @@ void SPlugAnimEditionClip::CreateCurves(const CPlugSkel& skel)
         channel.Name = skel.JointNames[joint];
         channel.CreateCurves(skel.LocalJoints[joint], skel.RefGlobalTransQuats[joint]);
     };
-    Joints.List.clear();
+    ChangeChannels(JointLayer).clear();
     Effectors.List.clear();
-    for (const CMwId& name : skel.JointNames) addChannel(Joints, skel.GetJointIndex(name));
+    for (u32 joint = 0; joint < skel.GetJointCount(); ++joint) addChannel(Joints, u16(joint));
     for (const u32 joint : { kStdHips, kStdLeftFoot, kStdRightFoot, kStdLeftHand, kStdRightHand })
         addChannel(Effectors, skel.GetJointIndex(kStdJoints[joint].Name));
     RootMotion.CreateCurves({});
@@ -26,7 +26,7 @@ void SPlugAnimEditionClip::CopyFrom(const CPlugAnimFile& file, const SPlugAnimEd
     const u32 skel = takeSkel ? other.Skel : Skel;
     if (skel != other.Skel && !file.Skels[skel]->IsSameAs(*file.Skels[other.Skel])) return;
     *this = other;
-    Skel = skel;
+    Change(Skel) = skel;
 }
 
 GmTransQuat SPlugAnimEditionClip::EvalTrack(const SPlugAnimJointTrack& track, float time) const
@@ -54,8 +54,10 @@ void SPlugAnimEditionClip::EvalPose(const CPlugSkel& skel, float time, SPlugAnim
             givenIks.emplace_back(end, pose->Iks[end]);
 
     SKeySpan span; // most curves have their keys at the same times
+    u32 next = 0;
     for (const SPlugAnimJointChannel& channel : Joints.List) {
-        const u16 joint = skel.GetJointIndex(channel.Name);
+        const u16 joint = skel.GetJointIndex(channel.Name, next);
+        next = joint + 1u;
         if (joint == kNoJoint) continue;
         pose->Locals[joint] = channel.Local.Eval(time, GetPeriod(), pose->Locals[joint], {}, &span);
         pose->Globals[joint] = channel.Target.Eval(time, GetPeriod(), pose->Globals[joint], {}, &span);
@@ -92,7 +94,7 @@ void SPlugAnimEditionClip::ApplyEffectors(const CPlugSkel& skel, float time, SPl
 
 void SPlugAnimEditionClip::AddCameraKey(float time, const GmTransQuat& pose, GmVec2 reals)
 {
-    Camera.AddKey(time, pose);
+    Change(Camera).AddKey(time, pose);
     if (CameraReals[0]) CameraReals[0]->AddKey(time, reals.x);
     if (CameraReals[1]) CameraReals[1]->AddKey(time, reals.y);
 }
@@ -104,13 +106,13 @@ u32 SPlugAnimEditionClip::FindChannel(const CPlugSkel& skel, ELayer layer, u32 j
 
 void SPlugAnimEditionClip::AddChannelKey(ELayer layer, u32 channel, float time, const GmTransQuat& pose)
 {
-    GetChannels(layer)[channel].Local.AddKey(time, pose);
-    GetChannels(layer)[channel].Target.AddKey(time, pose);
+    ChangeChannels(layer)[channel].Local.AddKey(time, pose);
+    ChangeChannels(layer)[channel].Target.AddKey(time, pose);
 }
 
 void SPlugAnimEditionClip::AddChannelKeyRelative(ELayer layer, u32 channel, float time, const GmTransQuat& offset)
 {
-    const SPlugAnimJointTrack& target = GetChannels(layer)[channel].Target;
+    const SPlugAnimJointTrack& target = ChangeChannels(layer)[channel].Target;
     const GmTransQuat now = layer == JointLayer ? EvalTrack(target, time) : target.EvalOffset(time, GetPeriod());
     AddChannelKey(layer, channel, time, { now.Rot * offset.Rot, now.Trans + offset.Trans });
 }
@@ -118,8 +120,10 @@ void SPlugAnimEditionClip::AddChannelKeyRelative(ELayer layer, u32 channel, floa
 void SPlugAnimEditionClip::AddPoseKeys(const CPlugSkel& skel, ELayer layer, float time, const SPlugAnimPose& pose,
                                        std::span<const u32> mask)
 {
-    for (SPlugAnimJointChannel& channel : GetChannels(layer)) {
-        const u16 joint = skel.GetJointIndex(channel.Name);
+    u32 next = 0;
+    for (SPlugAnimJointChannel& channel : ChangeChannels(layer)) {
+        const u16 joint = skel.GetJointIndex(channel.Name, next);
+        next = joint + 1u;
         if (joint == kNoJoint || (!mask.empty() && !mask[joint])) continue;
         channel.Local.AddKey(time, pose.Locals[joint]);
         channel.Target.AddKey(time, pose.Globals[joint]);
@@ -130,12 +134,13 @@ void SPlugAnimEditionClip::AddPoseKeys(const CPlugSkel& skel, ELayer layer, floa
 std::vector<CFastBufferKeyBase*> SPlugAnimEditionClip::GetCurves(ELayer layer)
 {
     std::vector<CFastBufferKeyBase*> curves;
+    IsBaked = false;
     const auto add = [&](auto&... curve) { ((curve ? curves.push_back(&curve->Track) : void()), ...); };
     const auto addTrack = [&](SPlugAnimJointTrack& track) { add(track.PosX, track.PosY, track.PosZ, track.Rot); };
     switch (layer) {
     case JointLayer:
     case EffectorLayer:
-        for (SPlugAnimJointChannel& channel : GetChannels(layer)) {
+        for (SPlugAnimJointChannel& channel : ChangeChannels(layer)) {
             addTrack(channel.Local);
             addTrack(channel.Target);
             add(channel.Ik.IkOn, channel.Ik.IkRotate);

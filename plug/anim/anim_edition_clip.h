@@ -20,9 +20,9 @@ struct SPlugAnimEditionClip {
     GmTransQuat EvalCameraTrack(float time, GmVec2* reals) const;
     GmTransQuat EvalAuxTrack(float time) const { return EvalTrack(Auxiliary, time); }
 
-    void AddRootMotionKey(float time, const GmTransQuat& pose) { RootMotion.AddKey(time, pose); }
+    void AddRootMotionKey(float time, const GmTransQuat& pose) { Change(RootMotion).AddKey(time, pose); }
     void AddCameraKey(float time, const GmTransQuat& pose, GmVec2 reals);
-    void AddAuxKey(float time, const GmTransQuat& pose) { Auxiliary.AddKey(time, pose); }
+    void AddAuxKey(float time, const GmTransQuat& pose) { Change(Auxiliary).AddKey(time, pose); }
 
     // For the two layers that have channels. The mask has an entry for each joint; an empty one lets all through.
     u32 FindChannel(const CPlugSkel& skel, ELayer layer, u32 joint) const;
@@ -52,12 +52,18 @@ struct SPlugAnimEditionClip {
     SChannels Effectors{ 1, {} }; // their targets are offsets for the hips, then for the feet and the hands
     SPlugAnimJointTrack RootMotion, Camera, Auxiliary;
     std::optional<CPlugAnimCurveRealTCB> CameraReals[2];
+    bool IsBaked = false; // as it is now. The operations clear it, and so does whoever changes a field by hand
 
 private:
     float GetPeriod() const { return Looping ? Duration : -1; }
-    std::vector<SPlugAnimJointChannel>& GetChannels(ELayer layer)
+    template <class T> T& Change(T& field)
     {
-        return (layer == JointLayer ? Joints : Effectors).List;
+        IsBaked = false;
+        return field;
+    }
+    std::vector<SPlugAnimJointChannel>& ChangeChannels(ELayer layer)
+    {
+        return Change(layer == JointLayer ? Joints : Effectors).List;
     }
     GmTransQuat EvalTrack(const SPlugAnimJointTrack& track, float time) const;
     void ApplyEffectors(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const;

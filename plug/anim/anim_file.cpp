@@ -104,6 +104,7 @@ void CPlugAnimFile::ArchiveSkels(CClassicArchive& archive, u32 version)
     archive.DoCount(&skels, kSmallestSkel);
     for (CMwNodRef<CPlugSkel>& skel : skels) {
         if (!archive.IsWriting) skel = new CPlugSkel;
+        skel->IsInAnimFile = true;
         skel->ArchiveBody(archive, version);
         if (version < 2) skel->CreateSetup3dsMaxBiped();
     }
@@ -138,7 +139,8 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
             group.Weights.assign(group.Joints.size(), 1);
         if (archive.IsWriting) return;
         const u32 jointCount = Skels[group.Skel]->GetJointCount();
-        if (std::ranges::any_of(group.Joints, [&](u16 joint) { return joint >= jointCount; }))
+        if (group.Weights.size() != group.Joints.size() ||
+            std::ranges::any_of(group.Joints, [&](u16 joint) { return joint >= jointCount; }))
             archive.ThrowCorrupted("A group of joints that the skeleton does not have");
     });
     if (fileVersion < 7) SkipFormerRecords(archive, versions.Timing);
@@ -169,16 +171,22 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
         if (versions.Clip >= 3) clip.Params.Archive(archive, versions.ClipParams);
     });
 
+    const auto countJoints = [&](u32 group) { return JointGroups[group].Joints.size(); };
     if (fileVersion >= 4) {
         DoRecords(archive, &PoseGroups, [&](SPlugAnimPoseGroup& group) {
             group.Name.Archive(archive);
             DoIndex(archive, &group.JointGroup, JointGroups);
             group.Archive(archive);
+            if (!archive.IsWriting && group.Poses.size() != u64(group.PoseCount) * countJoints(group.JointGroup))
+                archive.ThrowCorrupted("A group of other poses than it tells");
         });
         DoRecords(archive, &PoseGrids, [&](SPlugAnimPoseGrid& grid) {
             grid.Name.Archive(archive);
             DoIndex(archive, &grid.JointGroup, JointGroups);
             grid.Archive(archive, versions.PoseGrid, versions.Graph);
+            if (!archive.IsWriting && !grid.Poses.empty() &&
+                grid.Poses.size() < grid.GetCellCount() * countJoints(grid.JointGroup))
+                archive.ThrowCorrupted("A grid of fewer poses than cells");
             grid.UpdateRefPoseRots(JointGroups[grid.JointGroup]);
         });
         DoRecords(archive, &Graphs, [&](SPlugAnimGraph& graph) { graph.Archive(archive, versions.Graph); });
@@ -205,6 +213,8 @@ void CPlugAnimFile::ArchiveBody(CClassicArchive& archive, u32 fileVersion)
         DoRecords(archive, &SkelPoses, [&](SPlugAnimSkelPose& pose) {
             pose.Pose.Archive(archive);
             DoIndex(archive, &pose.Skel, Skels);
+            if (!archive.IsWriting && pose.Pose.Locals.size() != Skels[pose.Skel]->GetJointCount())
+                archive.ThrowCorrupted("A pose of another skeleton");
         });
     if (fileVersion == 0) archive.SkipData(4);
 }

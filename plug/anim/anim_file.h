@@ -32,6 +32,7 @@ class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
 
     u32 AddSkel(const CMwId& name);
+    u32 TakeSkel(CMwNodRef<CPlugSkel> skel); // whose joints stay in their order from now on
     u32 AddJointGroup(const CMwId& name, u32 skel);
     u32 AddBakedClip(const SPlugAnimTiming& timing, const SPlugAnimClipParams& params, u32 jointGroup);
     u32 AddEditionClip(u32 skel);
@@ -70,13 +71,14 @@ class CPlugAnimFile : public CMwNod {
     void BakeEditionClip(u32 clip, bool makeRootRelative);
     void BakeAllClips(); // those that have only curves
 
-    // What stays may change its place.
+    // What stays may change its place. All that names it follows.
     void DeleteClip(u32 clip);
     void RemoveAllClips();
     void RemoveUnused();
     void DropBakedClipsOfEditionClips();
+    void BakeChangedClips(); // since they were baked, or read from a file
 
-    // Before playing, and after every change: finds what the records name.
+    // Before playing, and after every change by hand: finds what the records name.
     void CreateCache(CFastStringInt* log = nullptr);
     CFastString GetReport() const;
 

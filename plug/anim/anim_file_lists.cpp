@@ -13,7 +13,15 @@ template <class Record> static u32 AddRecord(std::vector<Record>& records, const
 
 u32 CPlugAnimFile::AddSkel(const CMwId& name)
 {
-    Skels.emplace_back(new CPlugSkel)->Name = name;
+    const CMwNodRef<CPlugSkel> skel = new CPlugSkel;
+    skel->Name = name;
+    return TakeSkel(skel);
+}
+
+u32 CPlugAnimFile::TakeSkel(CMwNodRef<CPlugSkel> skel)
+{
+    skel->IsInAnimFile = true;
+    Skels.push_back(std::move(skel));
     return u32(Skels.size() - 1);
 }
 
@@ -164,6 +172,7 @@ void CPlugAnimFile::DeleteClip(u32 index)
     Clips.erase(Clips.begin() + index);
     CUsers().Add(Clips, &SPlugAnimClip::EditionClip).Erase(EditionClips, clip.EditionClip);
     CUsers().Add(Clips, &SPlugAnimClip::BakedClip).Erase(BakedClips, clip.BakedClip);
+    CreateCache();
 }
 
 void CPlugAnimFile::RemoveAllClips()
@@ -186,6 +195,7 @@ void CPlugAnimFile::RemoveUnused()
         .Add(EditionClips, &SPlugAnimEditionClip::Skel)
         .Add(SkelPoses, &SPlugAnimSkelPose::Skel)
         .RemoveUnused(Skels);
+    CreateCache();
 }
 
 CFastString CPlugAnimFile::GetReport() const

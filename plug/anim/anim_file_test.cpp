@@ -108,6 +108,10 @@ TEST(AnimFile, RefusesRecordsThatAreNotThere)
         [](auto& file) { file.BakedClips[0].Timing.KeyCount = 4; },
         [](auto& file) { file.Clips[0].EditionClip = 1; },
         [](auto& file) { file.GraphStacks[0].Graphs[0] = 1; },
+        [](auto& file) { file.JointGroups[0].Weights.pop_back(); },
+        [](auto& file) { file.PoseGroups[0].PoseCount = 2; },
+        [](auto& file) { file.PoseGrids[0].Poses.pop_back(); },
+        [](auto& file) { file.SkelPoses[0].Pose.Locals = {}; },
         [](auto& file) { std::get<CPlugAnimNodeLocoGroup>(*file.Graphs[0].States[0].Node).LocoNodes.resize(9); },
         [](auto& file) { file.Graphs[0].States[0].Conditions.resize(6); },
     };

@@ -29,7 +29,6 @@ void DoPhasedClipRefs(CClassicArchive& archive, CFastBuffer<SPlugAnimPhasedClipR
 void ResolvePhasedClipRefs(std::span<SPlugAnimPhasedClipRef> refs, CPlugAnimFile* file)
 {
     if (!file) return;
-    file->DropBakedClipsOfEditionClips();
-    file->BakeAllClips();
+    file->BakeChangedClips();
     for (SPlugAnimPhasedClipRef& ref : refs) ref.ClipIndex = file->FindPhasedClip(ref.ClipName);
 }

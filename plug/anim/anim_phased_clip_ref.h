@@ -18,5 +18,5 @@ struct SPlugAnimPhasedClipRef {
     void Archive(CClassicArchive& archive);
 };
 void DoPhasedClipRefs(CClassicArchive& archive, CFastBuffer<SPlugAnimPhasedClipRef>* refs);
-// Bakes the edited clips of the file again, and finds the clip of each reference.
+// Bakes the clips of the file that have changed, and finds the clip of each reference.
 void ResolvePhasedClipRefs(std::span<SPlugAnimPhasedClipRef> refs, CPlugAnimFile* file);

@@ -29,7 +29,7 @@ struct SPlugAnimPoseGrid {
     std::vector<float> Xs, Ys;
     std::vector<GmTransQuat> RefPoseJoints; // global, one per joint of the skeleton
     std::vector<GmQuat> RefPoseRots;        // of those, one per joint of the group
-    std::vector<GmTransQuat> Poses;
+    std::vector<GmTransQuat> Poses;         // none before an import has found them
 
     // The takes that an import looks for; not saved.
     CMwId RefPose;

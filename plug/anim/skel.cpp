@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "core/log.h"
+#include "core/members/member_path.h"
 #include "core/text/format.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ MW_CLASS_TABLE(CPlugSkel) = {
         VALUE(u32, cJoint, .Access = kRead, GET(GetJointCount)),
         FIELD(JointNames, .ElementName = "JointName"),
         FIELD(JointParentIndexs, .ElementName = "JointParentIndex", SET(OnParentsWritten)),
-        FIELD(RefGlobalJoints, .ElementName = "RefGlobalJoints"),
+        FIELD(RefGlobalJoints, .ElementName = "RefGlobalJoints", SET(OnPoseWritten)),
         ACTION(Log),
         ACTION(BreakDbg),
         ACTION(CreateSetup3dsMaxBiped),
@@ -139,10 +140,19 @@ u32 CPlugSkel::GetJointDepth(u32 joint) const
     return depth;
 }
 
-bool CPlugSkel::IsJointOrAncestorNamed(u32 joint, const CMwId& name) const
+std::vector<bool> CPlugSkel::FindSubtree(const CMwId& name) const
 {
-    while (joint != kNoJoint && JointNames[joint] != name) joint = JointParentIndexs[joint];
-    return joint != kNoJoint;
+    enum EState : u8 { Unknown, Outside, Inside };
+    std::vector<EState> states(GetJointCount());
+    for (u32 i = 0; i < GetJointCount(); ++i) {
+        u32 end = i; // of the way up to what is known
+        while (end != kNoJoint && states[end] == Unknown && JointNames[end] != name) end = JointParentIndexs[end];
+        const EState state = end == kNoJoint ? Outside : states[end] == Unknown ? states[end] = Inside : states[end];
+        for (u32 joint = i; joint != end; joint = JointParentIndexs[joint]) states[joint] = state;
+    }
+    std::vector<bool> isInside;
+    for (const EState state : states) isInside.push_back(state == Inside);
+    return isInside;
 }
 
 void CPlugSkel::CopyFrom(const CPlugSkel& other)
@@ -251,30 +261,48 @@ std::vector<u16> SortNodesDepthFirst(std::span<const CMwId> names, std::span<con
     return order;
 }
 
-void CPlugSkel::JointsSort()
+EMwParamResult CPlugSkel::JointsSort()
 {
+    if (IsInAnimFile) return kParamNotPossible;
     const std::vector<u16> order = SortNodesDepthFirst(JointNames, JointParentIndexs);
-    std::vector<u16> places(kNoJoint + 1, kNoJoint);
+    std::vector<u16> places(GetJointCount(), kNoJoint);
     for (u32 i = 0; i < order.size(); ++i) places[order[i]] = u16(i);
     const auto sort = [&](auto& list) {
         auto sorted = list;
-        for (u32 i = 0; i < order.size(); ++i) sorted[i] = list[order[i]];
+        for (u32 i = 0; i < std::min(order.size(), list.size()); ++i) sorted[i] = list[order[i]];
         list = std::move(sorted);
     };
-    for (u32& parent : JointParentIndexs) parent = places[parent];
-    for (SPlugSkelSocket& socket : Sockets) socket.JointIndex = places[socket.JointIndex];
+    const auto renumber = [&](auto& joint) {
+        if (joint < places.size()) joint = places[joint];
+    };
+
+    std::ranges::for_each(JointParentIndexs, renumber);
+    for (SPlugSkelSocket& socket : Sockets) renumber(socket.JointIndex);
     sort(JointNames);
     sort(JointParentIndexs);
     sort(RefGlobalJoints);
+    sort(JointLods);
+    if (Retarget) {
+        std::ranges::for_each(Retarget->SourceToTarget, renumber);
+        sort(Retarget->TargetToSource);
+        sort(Retarget->RotOffsets);
+    }
+    if (Setup) {
+        Setup->ForEachJoint(renumber);
+        sort(Setup->JointInfos);
+        sort(Setup->MirrorJoints);
+    }
     UpdateDerived();
+    return kParamDone;
 }
 
 void CPlugSkel::CreateSetup3dsMaxBiped() { Setup = CPlugSkelSetup::Create3dsMaxBiped(*this); }
 
 void CPlugSkel::SetSubtreeLod(const CMwId& joint, u8 lod)
 {
+    const std::vector<bool> isInside = FindSubtree(joint);
     for (u32 i = 0; i < GetJointCount(); ++i)
-        if (JointParentIndexs[i] != kNoJoint && IsJointOrAncestorNamed(JointParentIndexs[i], joint)) JointLods[i] = lod;
+        if (JointParentIndexs[i] != kNoJoint && isInside[JointParentIndexs[i]]) JointLods[i] = lod;
 }
 
 void CPlugSkel::SetRetarget(const CPlugSkel& source, std::vector<u32> sourceToTarget, std::vector<u32> targetToSource)

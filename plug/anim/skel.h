@@ -39,18 +39,25 @@ class CPlugSkel : public CMwNod {
     CMwId* GetIdPtr() override { return &Name; }
     u32 GetJointCount() const { return u32(JointNames.size()); }
     u16 GetJointIndex(const CMwId& name) const; // kNoJoint when there is none
+    // The same at once where it is the likely one: lists of names mostly follow the joints.
+    u16 GetJointIndex(const CMwId& name, u32 likely) const
+    {
+        return likely < GetJointCount() && JointNames[likely] == name ? u16(likely) : GetJointIndex(name);
+    }
     u16 GetJointIndex(const char* name) const { return GetJointIndex(CMwId(name)); }
     u32 GetRootCount() const;
     u32 GetJointDepth(u32 joint) const; // 0 for a root
     std::span<const u16> GetChildren(u32 joint) const;
     u16 GetChainEnd(u32 joint) const;            // of the set-up's IK chain that the joint belongs to, or kNoJoint
     bool IsSameAs(const CPlugSkel& other) const; // in its joints
-    bool IsJointOrAncestorNamed(u32 joint, const CMwId& name) const;
+    std::vector<bool> FindSubtree(const CMwId& name) const; // true for the joint of that name and all below it
 
     void CopyFrom(const CPlugSkel& other);
     u16 AddJoint(const CMwId& name, u16 parent, const GmIso4& refGlobal);
     void UpdateDerived(); // after the joints have changed
-    void JointsSort();    // each before those below it, siblings by name
+    // Each before those below it, siblings by name. Not for the skeletons of animation files, whose records tell joints
+    // by their places.
+    EMwParamResult JointsSort();
     void CreateSetup3dsMaxBiped();
     void SetSubtreeLod(const CMwId& joint, u8 lod); // of all joints below it
     // Every joint has one in the rig that drives it.
@@ -82,6 +89,7 @@ class CPlugSkel : public CMwNod {
     std::vector<SPlugSkelSocket> Sockets;
     CMwNodRef<CPlugSkelSetup> Setup;
     std::optional<SPlugSkelRetarget> Retarget;
+    bool IsInAnimFile = false;
 
     // Derived from the reference pose.
     std::vector<GmIso4> InvRefGlobalJoints;
@@ -90,6 +98,7 @@ class CPlugSkel : public CMwNod {
 private:
     void ArchiveJoints(CClassicArchive& archive, u32 version);
     void OnParentsWritten(const CFastBuffer<u32>&);
+    void OnPoseWritten(const CFastBuffer<GmIso4>&) { UpdateDerived(); }
     void UpdateChildren();
     GmTransQuat GetPoseBelow(std::span<const GmTransQuat> locals, u32 joint, u32 ancestor) const;
 

@@ -85,8 +85,8 @@ CMwNodRef<CPlugSkelSetup> CPlugSkelSetup::Create3dsMaxBiped(const CPlugSkel& ske
 void CPlugSkelSetup::InitJointInfos(const CPlugSkel& skel, const char* upperBody)
 {
     JointInfos.resize(skel.GetJointCount());
-    for (u32 i = 0; i < JointInfos.size(); ++i)
-        JointInfos[i].IsUpperBody = skel.IsJointOrAncestorNamed(i, CMwId(upperBody));
+    const std::vector<bool> isUpperBody = skel.FindSubtree(CMwId(upperBody));
+    for (u32 i = 0; i < JointInfos.size(); ++i) JointInfos[i].IsUpperBody = isUpperBody[i];
 }
 
 void CPlugSkelSetup::SetJointRole(const CPlugSkel& skel, const char* name, EPlugSkelJointRole role)

@@ -120,6 +120,8 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     bool AddHand(const CPlugSkel& skel, const char* joint);
     bool AddHandFingers(const CPlugSkel& skel, bool isLeft);
 
+    template <class F> void ForEachJoint(const F& use); // whatever names one by its place in the skeleton
+
     void BuildStdJointMap(const CPlugSkel& skel); // before all that follows
     u32 FindStdJoint(u32 joint) const;            // kStdJointCount for other joints
     void BuildMirrorJoints(const CPlugSkel& skel);
@@ -137,3 +139,25 @@ private:
     void InitJointInfos(const CPlugSkel& skel, const char* upperBody);
     void SetJointRole(const CPlugSkel& skel, const char* joint, EPlugSkelJointRole role);
 };
+
+template <class F> void CPlugSkelSetup::ForEachJoint(const F& use)
+{
+    for (SPlugSkelIkChain& chain : IkChains)
+        for (u16* joint : { &chain.RootJoint, &chain.MidJoint, &chain.EndJoint }) use(*joint);
+    for (u32& joint : IkTargets) use(joint);
+    for (u16* joint : { &RootJoint, &HeadJoint, &LowerJawJoint, &LowerJawHeadJoint }) use(*joint);
+    for (SPlugSkelLookIKJoint& look : LookIKJoints) use(look.Joint);
+    for (SPlugSkelHand& hand : Hands) {
+        use(hand.HandJoint);
+        for (std::vector<u16>& finger : hand.Fingers)
+            for (u16& joint : finger) use(joint);
+    }
+    for (u16& joint : StdJoints) use(joint);
+    for (u16& joint : MirrorJoints) use(joint);
+    for (std::vector<SPlugSkelBoneRule>* rules : { &BoneRulesA, &BoneRulesB })
+        for (SPlugSkelBoneRule& rule : *rules)
+            for (u32& joint : rule.Joints) use(joint);
+    for (SPlugSkelPhysicalBone& bone : PhysicalBones)
+        for (u16* joint : { &bone.JointA, &bone.JointB }) use(*joint);
+    for (u16& joint : FingerAndHeadJoints) use(joint);
+}

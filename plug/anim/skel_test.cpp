@@ -1,4 +1,6 @@
 #include "plug/anim/skel.h"
+
+#include "core/members/member_path.h"
 #include "tests/fixtures.h"
 #include "tests/humanoid.h"
 #include "tests/nearly.h"
@@ -94,12 +96,38 @@ TEST(Skel, SortsJointsByName)
     } joints[] = { { "b", 3 }, { "c", 3 }, { "z", 4 }, { "Root", kNoJoint }, { "A", 3 } };
     for (const auto& [name, parent] : joints) skel.AddJoint(CMwId(name), parent, {});
     skel.Sockets = { { CMwId("Hat"), 0, {} } };
-    skel.JointsSort();
+    skel.JointLods = { 1, 2, 3, 0, 4 };
+    skel.Setup = new CPlugSkelSetup;
+    skel.Setup->HeadJoint = 1;
+    skel.Setup->JointInfos.resize(5);
+    skel.Setup->JointInfos[1].Role = EPlugSkelJointRole::Head;
+    skel.Retarget = { {}, { 2, kNoJoint }, { 5, 6, 7, 8, 9 }, {} };
+    EXPECT_EQ(skel.JointsSort(), kParamDone);
     std::string names;
     for (const CMwId& name : skel.JointNames) names += name.GetText();
     EXPECT_EQ(names, "RootAzbc");
     EXPECT_EQ(skel.JointParentIndexs, (CFastBuffer<u32>{ kNoJoint, 0, 1, 0, 0 }));
     EXPECT_EQ(skel.Sockets[0].JointIndex, 3);
+    EXPECT_EQ(skel.JointLods, (std::vector<u8>{ 0, 4, 3, 1, 2 }));
+    EXPECT_EQ(skel.Setup->HeadJoint, 4);
+    EXPECT_EQ(skel.Setup->JointInfos[4].Role, EPlugSkelJointRole::Head);
+    EXPECT_EQ(skel.Retarget->SourceToTarget, (std::vector<u32>{ 2, kNoJoint }));
+    EXPECT_EQ(skel.Retarget->TargetToSource, (std::vector<u32>{ 8, 9, 7, 5, 6 }));
+
+    skel.IsInAnimFile = true;
+    EXPECT_EQ(skel.JointsSort(), kParamNotPossible);
+}
+
+TEST(Skel, FollowsItsReferencePose)
+{
+    CPlugSkel skel;
+    skel.AddJoint(CMwId("Hips"), kNoJoint, {});
+    skel.UpdateDerived();
+    const GmIso4 raised = { {}, { 0, 1, 0 } };
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(skel, "RefGlobalJoints[0]"), 0);
+    ASSERT_EQ(skel.ParamSetByPath(path, &raised), kParamDone);
+    EXPECT_EQ(skel.LocalJoints[0].Trans, raised.Transl);
 }
 
 TEST(StdJoints, AreTheSameOnBothSides)

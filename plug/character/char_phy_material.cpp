@@ -1,6 +1,6 @@
 #include "plug/character/char_phy_material.h"
 
-#include "core/archive_fields.h"
+#include "plug/physics/known_version.h"
 #include "core/gm/gm.h"
 #include "core/members/member_tags.h"
 
@@ -32,8 +32,7 @@ MW_CLASS_TABLE(CPlugCharPhyMaterial) = {
                               material.Grapple);
         }},
         {0x001, kSaved, [](Self& material, CClassicArchive& archive) {
-            u32 version = 9;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 9);
             DoFields(archive, material.MaterialId);
             if (version < 3) SkipNods(archive, 2);
             DoFields(archive, material.Blast, material.Slide, material.Climb, material.WallJump, material.Grapple);

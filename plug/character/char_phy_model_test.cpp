@@ -269,3 +269,13 @@ TEST(CharPhySpecialProperty, OldOnesKeepTheUsualJump)
     ExpectMembers(special,
                   "SpecialType=2 TurboVal=4 FreeWheelingDuration=30 JumpPadDestinationOffset.y=5 TrajectoryCurve=0.5");
 }
+
+TEST(CharPhyModel, NewerOnesGiveNoObject)
+{
+    CPlugCharPhyModel model;
+    std::string file = ToHex(SaveFile(model));
+    ASSERT_TRUE(LoadFile<CPlugCharPhyModel>(Hex(file)));
+    file.replace(file.find("0D 90 0C 09 02"), 14, "0D 90 0C 09 03");
+    const CLogCapture quiet;
+    EXPECT_FALSE(LoadFile<CPlugCharPhyModel>(Hex(file)));
+}

@@ -1,6 +1,7 @@
 #include "plug/character/char_phy_special_property.h"
 
-#include "core/archive_fields.h"
+#include "plug/physics/known_version.h"
+
 
 // clang-format off
 MW_CLASS_TABLE(CPlugCharPhySpecialProperty) = {
@@ -20,8 +21,7 @@ MW_CLASS_TABLE(CPlugCharPhySpecialProperty) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& special, CClassicArchive& archive) {
-            u32 version = 3;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 3);
             DoFields(archive, special.SpecialType);
             if (version < 2) DoFields(archive, GmVec3());
             DoFields(archive, special.JumpPadFixedVel, special.SpeedUpDuration, special.SpeedUpCoef,

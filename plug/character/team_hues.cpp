@@ -51,14 +51,7 @@ std::optional<SLevels> ChooseLevels(const SPlugImgLayout& colors, const SPlugImg
 
 bool Decode(const CPlugFileImg& image, u32 level, CPlugFileImg& texels)
 {
-    const SPlugImgLayout& layout = image.Layout();
-    if (!BytesPerBlock(layout.Format) || level >= layout.MipCount || !image.IsInSystemMemory()) return false;
-    const SPlugImgMip& mip = image.Mips()[level];
-    const u8* const first = &image.Pixels()[mip.Offset];
-    CPlugFileImg blocks;
-    blocks.SetPixels({ layout.Format, layout.NbComp, mip.Width, mip.Height }, { first, first + mip.Pitch * mip.Rows });
-    blocks.IsTopFirst = image.IsTopFirst;
-    if (!DecodeToBgra(blocks, texels)) return false;
+    if (!BytesPerBlock(image.Layout().Format) || !DecodeLevelToBgra(image, level, texels)) return false;
     if (texels.IsTopFirst) texels.FlipRows();
     return true;
 }

@@ -168,3 +168,15 @@ bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target)
     target.IsTopFirst = source.IsTopFirst;
     return true;
 }
+
+bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& target)
+{
+    const SPlugImgLayout& layout = source.Layout();
+    if (level >= layout.MipCount || !source.IsInSystemMemory()) return false;
+    const SPlugImgMip& mip = source.Mips()[level];
+    const u8* const first = &source.Pixels()[mip.Offset];
+    CPlugFileImg single;
+    single.SetPixels({ layout.Format, layout.NbComp, mip.Width, mip.Height }, { first, first + mip.Pitch * mip.Rows });
+    single.IsTopFirst = source.IsTopFirst;
+    return DecodeToBgra(single, target);
+}

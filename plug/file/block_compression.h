@@ -9,3 +9,4 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
 
 // Makes the target a Bgra copy of a picture, with all its levels. False for formats that are neither that nor blocks.
 bool DecodeToBgra(const CPlugFileImg& source, CPlugFileImg& target);
+bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& target); // that one alone

@@ -1,6 +1,7 @@
 #include "plug/file/file.h"
 
 #include "system/fid.h"
+#include "system/paths.h"
 
 MW_CLASS_TABLE(CPlugFile) = {
     .ClassId = 0x09020000,
@@ -16,7 +17,7 @@ bool CPlugFile::LoadFromFid(CSystemFid& fid)
 bool CPlugFile::SaveToFid(CSystemFid& fid)
 {
     CClassicBufferMemory content;
-    if (!WriteToBuffer(content)) return false;
+    if (IsKvzFileName(fid.FileName) || !WriteToBuffer(content)) return false;
     const std::unique_ptr<CClassicBuffer> buffer = fid.OpenForWriting();
     return buffer && buffer->WriteAll(content.Bytes.data(), content.GetSize()) && buffer->Close();
 }

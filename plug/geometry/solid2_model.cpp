@@ -133,7 +133,7 @@ void CPlugSolid2Model::Log()
 
 void CPlugSolid2Model::SkelJointsSort()
 {
-    if (!Skel) return;
+    if (!Skel || Skel->IsInAnimFile) return;
     Skel->JointsSort();
     for (const SShadedGeom& geom : ShadedGeoms)
         if (SPlugVisualSkin* skin = geom.Visual->GetSkin())

@@ -83,3 +83,21 @@ BENCHMARK_CAPTURE(QueryMesh, SphereContacts, SphereContacts)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, SphereSweep, SphereSweep)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, BoxSweep, BoxSweep)->Apply(Sizes);
 BENCHMARK_CAPTURE(QueryMesh, RayCast, RayCast)->Apply(Sizes);
+
+// A wall across x, four vertices to each face, as an editable mesh gives it.
+static void WeldWall(benchmark::State& state)
+{
+    GmSurfMesh wall;
+    const auto size = float(state.range());
+    for (float y = 0; y < size; ++y)
+        for (float z = 0; z < size; ++z)
+            for (const GmVec3& corner : { GmVec3{ 0, y, z }, { 0, y + 1, z }, { 0, y + 1, z + 1 }, { 0, y, z + 1 } })
+                wall.Vertices.push_back(corner);
+    for (auto _ : state) {
+        GmSurfMesh welded = wall;
+        welded.WeldVertices(1e-5f);
+        state.counters["Vertices"] = double(welded.Vertices.size());
+    }
+    state.counters["Faces"] = size * size;
+}
+BENCHMARK(WeldWall)->Unit(benchmark::kMillisecond)->Arg(100)->Arg(300);

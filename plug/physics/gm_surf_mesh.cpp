@@ -1,9 +1,12 @@
 #include "plug/physics/gm_surf_mesh.h"
 
 #include "core/archive.h"
+#include "core/gm/gm_point_cells.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <set>
 
 // The tree of older files: read over, since it is built again.
 static void SkipOldTree(CClassicArchive& archive)
@@ -123,23 +126,36 @@ void GmSurfMesh::Transform(const GmIso4& location)
 // Each vertex joins the first one near it among those that lie further along x, or next after it.
 void GmSurfMesh::WeldVertices(float maxSquaredDistance)
 {
-    std::vector<u32> unique; // the first vertex of each place, the greatest x first
+    constexpr u32 kNone = 0xFFFFFFFF;
+    const auto placeOf = [this](u32 vertex) {
+        const float x = Vertices[vertex].x;
+        return std::pair(std::isnan(x) ? std::numeric_limits<float>::infinity() : -x, vertex);
+    };
+    std::set<std::pair<float, u32>> unique; // the first vertex of each place, the greatest x first
+    std::vector<u32> inCells;               // the same as they come
+    GmPointCells cells(std::sqrt(maxSquaredDistance));
     std::vector<u32> sameAs(Vertices.size());
     for (u32 i = 0; i < Vertices.size(); ++i) {
-        const GmVec3 vertex = Vertices[i];
-        auto at = std::ranges::partition_point(unique, [&](u32 other) {
-            const float ahead = Vertices[other].x - vertex.x;
-            return ahead > 0 && ahead * ahead > maxSquaredDistance; // too far whatever the rest
-        });
-        const auto isNear = [&](u32 other) { return SquaredLength(vertex - Vertices[other]) <= maxSquaredDistance; };
-        while (at != unique.end() && !isNear(*at) && Vertices[*at].x >= vertex.x) ++at;
-        if (at == unique.end() || !isNear(*at)) at = unique.insert(at, i);
-        sameAs[i] = *at;
+        const auto isNear = [&](u32 other) {
+            return SquaredLength(Vertices[i] - Vertices[other]) <= maxSquaredDistance;
+        };
+        const auto own = placeOf(i), none = std::pair(own.first, kNone);
+        auto found = none;
+        for (const u32 place : cells.Find(Vertices[i]))
+            if (const auto other = placeOf(inCells[place]); other < found && isNear(other.second)) found = other;
+        const auto next = unique.upper_bound(own);
+        if (found == none && next != unique.end() && isNear(next->second)) found = *next;
+        if (found == none) {
+            found = *unique.insert(next, own);
+            cells.Add(Vertices[i]);
+            inCells.push_back(i);
+        }
+        sameAs[i] = found.second;
     }
 
     std::vector<u32> places(Vertices.size());
     CFastBuffer<GmVec3> welded;
-    for (u32 vertex : unique) {
+    for (const auto& [place, vertex] : unique) {
         places[vertex] = u32(welded.size());
         welded.push_back(Vertices[vertex]);
     }

@@ -139,6 +139,25 @@ TEST(FileSnd, IsWrittenAsWav)
     EXPECT_EQ(files.Disk.Read("user/A.wav"), whole);
 }
 
+// It stays what it was, and can still be played.
+TEST(FileSnd, IsSavedAsASoundThatPlaysIt)
+{
+    CInstallation files;
+    CPlugFileSndGen made;
+    files.Disk.Write("user/A.wav");
+    ASSERT_TRUE(made.SaveAsWav(files.Disk.Path + u"user\\A.wav"));
+    const CMwNodRef<CMwNod> wav = CSystemArchiveNod::LoadNodFromPath(u":user:\\A.wav");
+    ASSERT_TRUE(wav);
+    EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Sound.kvz", *wav));
+    EXPECT_TRUE(static_cast<CPlugFileWav&>(*wav).OpenStream());
+    EXPECT_FALSE(CSystemArchiveNod::SaveNodToFile(u":user:\\B.Sound.kvz", made));
+
+    files.Restart();
+    const CMwNodRef<CMwNod> sound = CSystemArchiveNod::LoadNodFromPath(u":user:\\A.Sound.kvz");
+    ASSERT_TRUE(sound && sound->IsKindOf(ClassIdOf<CPlugSound>));
+    EXPECT_EQ(static_cast<CPlugSound&>(*sound).PlugFile->GetSampleCount(), 32u);
+}
+
 static CMwNodRef<CPlugFileSnd> Make(std::vector<u8> samples, bool is16Bit, u32 samplesPerSec)
 {
     const CMwNodRef<CPlugFileSndGen> sound(new CPlugFileSndGen);

@@ -185,7 +185,8 @@ void CPlugSoundEngine2::LoadAndParseFileSnd()
         std::optional<SLoop> loop = ParseLoopName(fid->FileName);
         if (!loop) continue;
         loop->File = LoadNodRefFromFid<CPlugFileSnd>(*fid);
-        if (!loop->File || loop->File->Channels != 1) continue;
+        const bool isSilence = loop->File && loop->File->IsKindOf(ClassIdOf<CPlugFileSndGen>); // it could not be read
+        if (!loop->File || isSilence || loop->File->Channels != 1) continue;
         LoopRpm[loop->Kind].Add(loop->Rpm);
         LoopRpmAll.Add(loop->Rpm);
         Loops.push_back(std::move(*loop));

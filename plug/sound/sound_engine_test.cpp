@@ -16,6 +16,7 @@ TEST(SoundEngine2, FindsItsLoopsByName)
         files.Disk.Write("app/GameData/Loops/" + std::string(name) + ".wav");
         ASSERT_TRUE(sound.SaveAsWav(folder + Widen(name) + u".wav"));
     }
+    files.Disk.Write("app/GameData/Loops/loop_9000_acc_eng.wav", "damaged");
     CPlugSoundEngine2 sound;
     sound.LoopsFolder = files->GetDataFolder()->GetFolderByPath(u"Loops");
     const std::vector<u8> file = Save(sound);

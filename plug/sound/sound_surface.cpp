@@ -66,9 +66,11 @@ void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponen
 {
     if (!nod)
         Component = {};
-    else if (nod->IsKindOf(ClassIdOf<CPlugSoundEngineComponent>))
-        Component = CloneNodViaArchive(static_cast<CPlugSoundEngineComponent&>(*nod));
-    else if (nod->IsKindOf(ClassIdOf<CPlugFileSnd>) && !Component) {
+    else if (nod->IsKindOf(ClassIdOf<CPlugSoundEngineComponent>)) {
+        auto& source = static_cast<CPlugSoundEngineComponent&>(*nod);
+        Component = CloneNodViaArchive(source);
+        if (Component) Component->PlugFile = source.PlugFile; // samples made in memory have no stored form
+    } else if (nod->IsKindOf(ClassIdOf<CPlugFileSnd>) && !Component) {
         Component = new CPlugSoundEngineComponent;
         Component->PlugFile = static_cast<CPlugFileSnd*>(nod);
         tune(*Component);

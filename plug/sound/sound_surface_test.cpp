@@ -39,9 +39,12 @@ TEST(SoundSurface, TakesFilesAndComponents)
     EXPECT_EQ(sound.Texture[3].Component->FadeInStartRpm, 30);
     set("Texture[3]", other);
     EXPECT_EQ(sound.Texture[3].Component->PlugFile.Nod(), file.Get());
+    set("Texture[4]", file);
     set("Texture[3]", nullptr);
     EXPECT_FALSE(sound.Texture[3].Component);
     set("Skid[0]", component);
     ASSERT_TRUE(sound.Skid[0].Component);
     EXPECT_NE(sound.Skid[0].Component.Nod(), component.Get());
+    set("Skid[1]", sound.Texture[4].Component.Nod());
+    EXPECT_EQ(sound.Skid[1].Component->PlugFile.Nod(), file.Get());
 }

@@ -1,6 +1,6 @@
 #include "plug/traffic/spline_3d.h"
 
-#include "core/chunk_rows.h"
+#include "plug/physics/known_version.h"
 #include "core/gm/gm_distance.h"
 
 #include <algorithm>
@@ -17,8 +17,7 @@ MW_CLASS_TABLE(CPlugSpline3D) = {
     .Chunks = {
         {0x000, kSaved, STORES(OldNod(), CMwId(), false)},
         {0x001, kSaved, [](Self& spline, CClassicArchive& archive) {
-            u32 version = 3;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 3);
             bool isClosed = spline.IsClosed();
             if (version >= 1) DoFields(archive, isClosed);
             if (version >= 1) archive.DoArray(&spline.Keys->Values);

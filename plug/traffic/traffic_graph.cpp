@@ -1,6 +1,6 @@
 #include "plug/traffic/traffic_graph.h"
 
-#include "core/archive_fields.h"
+#include "plug/physics/known_version.h"
 #include "core/gm/gm_distance.h"
 #include "plug/traffic/spline_3d.h"
 
@@ -18,8 +18,7 @@ MW_CLASS_TABLE(CPlugTrafficFlowDescriptor) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& flow, CClassicArchive& archive) {
-            u32 version = 1;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 1);
             if (version >= 1) DoFields(archive, flow.InitialRandSeed, flow.InitialOffset, flow.MinVehiclesSpacing);
             DoFields(archive, flow.Speed, flow.Density, flow.DrivingDirection);
         }},
@@ -35,8 +34,7 @@ MW_CLASS_TABLE(CPlugTrafficGraph) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& graph, CClassicArchive& archive) {
-            u32 version = 0;
-            if (!CheckChunkVersion(archive, &version)) return;
+            DoKnownVersion(archive, 0);
             archive.DoNodList(&graph.Splines);
             archive.DoNodList(&graph.FlowDescriptors);
         }},

@@ -1,6 +1,7 @@
 #include "plug/traffic/traffic_object_params.h"
 
-#include "core/chunk_rows.h"
+#include "plug/physics/known_version.h"
+
 
 // clang-format off
 MW_CLASS_TABLE(CPlugTrafficObjectParams) = {
@@ -20,8 +21,7 @@ MW_CLASS_TABLE(CPlugTrafficObjectParams) = {
     .Chunks = {
         {0x000, kSaved, STORES(it.DefaultSpeed, it.TrafficPathType)},
         {0x001, kSaved, [](Self& params, CClassicArchive& archive) {
-            u32 version = 6;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 6);
             DoFields(archive, params.DefaultSpeed, params.TrafficPathType, params.TrafficModel);
             if (version >= 1) DoFields(archive, params.BaseOffset);
             if (version == 2) DoFields(archive, u32());

@@ -1,6 +1,7 @@
 #include "plug/traffic/traffic_squares.h"
 
-#include "core/chunk_rows.h"
+#include "plug/physics/known_version.h"
+
 
 // clang-format off
 MW_CLASS_TABLE(CPlugTrafficPathSquares) = {
@@ -14,8 +15,7 @@ MW_CLASS_TABLE(CPlugTrafficPathSquares) = {
     .Chunks = {
         {0x000, kSaved, RUNS(it.ArchiveSquares(archive))},
         {0x001, kSaved, [](Self& path, CClassicArchive& archive) {
-            u32 version = 1;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 1);
             path.ArchiveSquares(archive);
             if (version == 0) DoFields(archive, u32());
         }},

@@ -1,6 +1,6 @@
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 
-#include "plug/vehicle/vehicle_archive.h"
+#include "plug/physics/known_version.h"
 
 #include <algorithm>
 

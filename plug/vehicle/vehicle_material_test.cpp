@@ -1,5 +1,6 @@
 #include "plug/vehicle/vehicle_material.h"
 
+#include "core/members/member_path.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
@@ -20,6 +21,15 @@ TEST(VehicleMaterial, KeepsTheLowByteOfItsId)
     CPlugVehicleMaterial::ClassInfo.FindMember("MaterialId")->Set.Run(material, &id);
     EXPECT_EQ(material.MaterialId, 44);
     EXPECT_EQ(Member<u32>(material, "MaterialId"), 44u);
+}
+
+TEST(VehicleMaterial, ShowsItsIdAsANumber)
+{
+    CPlugVehicleMaterial material;
+    CFastStringInt text;
+    EXPECT_EQ(material.SetMemberText("MaterialId", u"9"), kParamDone);
+    EXPECT_EQ(material.GetMemberText("MaterialId", &text), kParamDone);
+    EXPECT_EQ(text, u"9");
 }
 
 TEST(VehicleMaterial, OldFilesGiveTheirVibration)

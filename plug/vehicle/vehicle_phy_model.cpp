@@ -5,7 +5,7 @@
 #include "core/text/format.h"
 #include "plug/geometry/solid.h"
 #include "plug/physics/tree_surfaces.h"
-#include "plug/vehicle/vehicle_archive.h"
+#include "plug/physics/known_version.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 #include "plug/vehicle/vehicle_material.h"
 

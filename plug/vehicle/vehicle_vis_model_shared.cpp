@@ -1,8 +1,9 @@
 #include "plug/vehicle/vehicle_vis_model_shared.h"
 
 #include "curve/noise.h"
-#include "plug/vehicle/vehicle_archive.h"
+#include "plug/physics/known_version.h"
 #include "plug/vehicle/vehicle_material.h"
+#include "system/archive_nod.h"
 
 #include <algorithm>
 
@@ -85,11 +86,12 @@ void ReadExtraNodsAndIndices(CShared& model, CClassicArchive& archive)
     for (size_t variant = 0; variant < model.SharedEntries.size(); ++variant) archive.DoArray(&unused);
 }
 
-// From before the groups were objects of their own.
+// From before the groups were objects of their own. A file has no more of them now than of all objects.
 void ReadPlainMaterialGroups(CShared& model, CClassicArchive& archive)
 {
-    u32 count = 0;
-    for (archive.DoNat32(&count); count != 0; --count)
+    u32 count = ReadField<u32>(archive);
+    if (model.MaterialGroups.size() + count > kMaxNodeCount) archive.ThrowCorrupted("Too many material groups");
+    for (; count != 0; --count)
         archive.DoArray(&model.MaterialGroups.emplace_back(new CPlugVehicleMaterialGroup)->MaterialIds);
 }
 

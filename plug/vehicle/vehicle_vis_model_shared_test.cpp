@@ -97,3 +97,14 @@ TEST(VehicleVisModelShared, RearLightsOfOldFilesAreDetails)
     EXPECT_TRUE(model.Look.MaterialDetails);
     EXPECT_EQ(model.Look.MaterialLightRear, model.Look.MaterialDetails);
 }
+
+TEST(VehicleVisModelShared, EmptyMaterialGroupsAreNoWayToFillTheMemory)
+{
+    for (const auto& [count, isFine] : { std::pair("50 C3 00 00", true), { "51 C3 00 00", false } }) {
+        std::string groups;
+        for (u32 i = 0; i < 50001; ++i) groups += "00 00 00 00 ";
+        if (isFine) groups.resize(50000 * 12);
+        CPlugVehicleVisModelShared model;
+        EXPECT_EQ(Load(model, std::string("0C 80 0E 09 ") + count + groups + kEnd), isFine);
+    }
+}

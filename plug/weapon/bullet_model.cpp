@@ -1,6 +1,6 @@
 #include "plug/weapon/bullet_model.h"
 
-#include "core/chunk_rows.h"
+#include "plug/physics/known_version.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/shading/decals/decal_model.h"
@@ -142,31 +142,27 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self&, CClassicArchive& archive) {
-            u32 version = 1;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 1);
             SkipNods(archive, 1);
             DoFields(archive, GmVec4(), GmVec4(), 0.f, 0.f, 0.f, 0.f);
             if (version >= 1) SkipNods(archive, 1);
         }},
         {0x001, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            u32 version = 51;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 51);
             bullet.ArchiveSettings(archive, version);
             bullet.ArchiveLaterSettings(archive, version);
         }},
         {0x002, kReadOnly, VERSIONED(0, DoFields(archive, GmVec4(), GmVec4(), 0.f, 0.f))},
         {0x003, kSaved, VERSIONED(6, it.ArchiveSounds(archive, version))},
         {0x004, kReadOnly, [](Self& bullet, CClassicArchive& archive) {
-            u32 version = 1;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 1);
             ReadDecal(archive, bullet.ExplosionBullet, false);
             if (version < 1) return;
             ReadDecal(archive, bullet.ImpactBounce, true);
             DoFields(archive, u32(), u32());
         }},
         {0x005, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            u32 version = 2;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 2);
             constexpr auto kParticles = &CPlugParticleImpactModel::ParticleModel;
             DoFields(archive, bullet.ParticleModelAlive);
             if (version <= 1) ReadIntoFirstImpact(archive, bullet.ExplosionBullet, kParticles);
@@ -185,14 +181,12 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
             if (version >= 3) DoFields(archive, bullet.Bo_SpChargeDuration, bullet.Bo_SpInactivityDelayBeforeCharge);
         }},
         {0x008, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            u32 version = 1;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 1);
             DoFields(archive, bullet.ImpactBounce, bullet.ExplosionBullet);
             if (version >= 1) DoFields(archive, bullet.ExplosionSurface);
         }},
         {0x009, kSaved, [](Self& bullet, CClassicArchive& archive) {
-            u32 version = 3;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 3);
             DoFields(archive, bullet.BitmapCrosshair);
             if (version >= 1) DoFields(archive, bullet.Icon, bullet.Name);
             if (version >= 2) DoFields(archive, bullet.SizeXScreenPercent, bullet.SizeYScreenPercent,

@@ -1,6 +1,7 @@
 #include "plug/weapon/turret_object_params.h"
 
-#include "core/archive_fields.h"
+#include "plug/physics/known_version.h"
+
 
 // clang-format off
 MW_CLASS_TABLE(CPlugTurretObjectParams) = {
@@ -20,8 +21,7 @@ MW_CLASS_TABLE(CPlugTurretObjectParams) = {
     },
     .Chunks = {
         {0x000, kSaved, [](Self& turret, CClassicArchive& archive) {
-            u32 version = 3;
-            if (!CheckChunkVersion(archive, &version)) return;
+            const u32 version = DoKnownVersion(archive, 3);
             DoFields(archive, u8(), turret.ShootPeriod, turret.MinShootDistance, turret.MaxShootDistance,
                               turret.BulletOffset);
             if (version >= 1) DoFields(archive, turret.GunId);

@@ -55,7 +55,7 @@ std::vector<u32> CollectJoints(std::span<const SFbxNode> nodes)
 
 void AppendNamed(CFastStringInt* log, const char* format, const CMwId& name)
 {
-    *log += FormatArgs(format, { Widen(name.GetText()) });
+    *log += FormatArgs(format, { FromUtf8(name.GetText()) });
 }
 
 const SFbxTake* FindInitTake(const CFbxTakes& takes, const CMwId& name, CFastStringInt* log)
@@ -116,7 +116,7 @@ bool CFbxClipImport::UpdateRotOffsets(const CMwId& initPose)
     player.SetTime(0);
     CFastString reason;
     const CMwNodRef<CPlugSkel> converted = ConvertRig(player, m_Retarget.SourceJointNames, m_Sources, &reason);
-    *m_Log += Widen(reason);
+    *m_Log += FromUtf8(reason);
     if (!converted) return false;
     if (converted->GetJointCount() != m_Skel.GetJointCount()) {
         AppendNamed(m_Log, "Skel \"%1\" has other joints than its source\r\n", m_Skel.Name);
@@ -310,11 +310,11 @@ bool ImportFbxSkel(CPlugAnimFile& file, const CFbxScene& scene, const CMwId& ini
     CFastString reason;
     const CMwNodRef<CPlugSkel> skel = ConvertRig(player, names, joints, &reason);
     if (!skel) {
-        *log = Widen(reason);
+        *log = FromUtf8(reason);
         return false;
     }
     skel->Name = name;
-    file.Skels.push_back(skel);
+    file.TakeSkel(skel);
     return true;
 }
 

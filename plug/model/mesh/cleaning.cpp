@@ -1,11 +1,11 @@
 #include "plug/model/mesh/cleaning.h"
 
+#include "core/gm/gm_point_cells.h"
 #include "core/radix_sort.h"
 #include "plug/model/mesh/materials.h"
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>
-#include <bit>
 #include <numeric>
 #include <optional>
 
@@ -26,57 +26,6 @@ bool IsTriangleWellShaped(const GmVec3& a, const GmVec3& b, const GmVec3& c, flo
            !(areaTolerance > 0 && squaredArea < areaTolerance * areaTolerance);
 }
 
-// Finds points near another one. For walls and floors, where thousands have the same x.
-class CPointCells {
-public:
-    CPointCells(const std::vector<GmVec3>& points, float reach)
-        : m_Reach(reach * 1.001), m_LinesPerLength(1 / (8 * m_Reach)), m_Starts(std::bit_ceil(points.size()) + 1),
-          m_Points(points.size())
-    {
-        const auto startOf = [&](const GmVec3& point) -> u32& {
-            return m_Starts[Cell(Line(point.x), Line(point.y), Line(point.z))];
-        };
-        for (const GmVec3& point : points) ++startOf(point);
-        std::partial_sum(m_Starts.begin(), m_Starts.end(), m_Starts.begin());
-        for (u32 i = u32(points.size()); i--;) m_Points[--startOf(points[i])] = i;
-    }
-
-    // All within reach that come from first up to end, and others, in the order of the points.
-    const std::vector<u32>& Find(const GmVec3& point, u32 first, u32 end)
-    {
-        m_Found.clear();
-        const auto forLines = [&](float x, auto call) {
-            const s64 last = Line(x + m_Reach);
-            for (s64 line = Line(x - m_Reach); line <= last; ++line) call(line);
-        };
-        forLines(point.x, [&](s64 x) {
-            forLines(point.y, [&](s64 y) { forLines(point.z, [&](s64 z) { FindInCell(Cell(x, y, z), first, end); }); });
-        });
-        std::ranges::sort(m_Found);
-        return m_Found;
-    }
-
-private:
-    void FindInCell(u32 cell, u32 first, u32 end)
-    {
-        const auto cellEnd = m_Points.begin() + m_Starts[cell + 1];
-        auto found = std::lower_bound(m_Points.begin() + m_Starts[cell], cellEnd, first);
-        for (; found != cellEnd && *found < end; ++found) m_Found.push_back(*found);
-    }
-
-    // Lines run along all axes; cells are the cubes between them. Some share a number.
-    s64 Line(double x) const { return s64(std::max(-1e15, std::min(1e15, x * m_LinesPerLength))); }
-    u32 Cell(s64 x, s64 y, s64 z) const
-    {
-        const u64 mixed = (u64(x) * 0x9E3779B97F4A7C15 ^ u64(y)) * 0xD6E8FEB86659FD93;
-        return u32((mixed >> 32) + u64(z)) & u32(m_Starts.size() - 2); // neighbours stand together in memory
-    }
-
-    double m_Reach, m_LinesPerLength;
-    std::vector<u32> m_Starts, m_Points; // the points of cell i come from place m_Starts[i] on
-    std::vector<u32> m_Found;
-};
-
 std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
 {
     std::vector<float> xs;
@@ -91,7 +40,7 @@ std::vector<u32> OrderByX(const std::vector<GmVec3>& positions)
 std::vector<u32> FindAnchors(std::vector<GmVec3>& positions, float toleranceX, float squaredReach)
 {
     constexpr u32 kManyPoints = 32; // to look at, one by one
-    std::optional<CPointCells> cells;
+    std::optional<GmPointCells> cells;
     const u32 count = u32(positions.size());
     std::vector<u32> anchors(count);
     std::iota(anchors.begin(), anchors.end(), 0);
@@ -112,7 +61,10 @@ std::vector<u32> FindAnchors(std::vector<GmVec3>& positions, float toleranceX, f
         if (end - anchor <= kManyPoints) {
             for (u32 other = anchor + 1; other < end; ++other) joinIfNear(other);
         } else {
-            if (!cells) cells.emplace(positions, std::sqrt(squaredReach));
+            if (!cells) {
+                cells.emplace(std::sqrt(squaredReach), count);
+                for (const GmVec3& each : positions) cells->Add(each);
+            }
             for (const u32 other : cells->Find(position, anchor + 1, end)) joinIfNear(other);
         }
         if (joined) positions[anchor] = sum * (1.f / float(joined + 1));

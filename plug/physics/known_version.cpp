@@ -1,4 +1,4 @@
-#include "plug/vehicle/vehicle_archive.h"
+#include "plug/physics/known_version.h"
 
 #include "core/log.h"
 #include "core/text/format.h"
@@ -7,6 +7,6 @@ u32 DoKnownVersion(CClassicArchive& archive, u32 newest)
 {
     u32 version = newest;
     if (CheckChunkVersion(archive, &version)) return version;
-    Log(Format("Vehicle data of a newer program : version %u, known up to %u", version, newest));
+    Log(Format("Physics data of a newer program : version %u, known up to %u", version, newest));
     throw CClassicBufferException{ 2, {} };
 }

@@ -1,0 +1,60 @@
+#include "core/gm/gm_point_cells.h"
+
+#include <algorithm>
+#include <bit>
+
+static constexpr u32 kNone = 0xFFFFFFFF;
+
+// The reach is a little wider than asked for, since distances are rounded. Most searches stay within one or two cells.
+GmPointCells::GmPointCells(double reach, size_t expectedCount)
+    : m_Reach(std::clamp(reach * 1.001, 0.0, 1e30)), m_CellSize(std::max(8 * m_Reach, 1e-4))
+{
+    m_Points.reserve(expectedCount);
+    SetListCount(std::bit_ceil(std::max<size_t>(expectedCount, 16)));
+}
+
+// Round coordinates are common, and lie in the middle of a cell. What is no number is in the first.
+s64 GmPointCells::GetLine(double coordinate) const
+{
+    const double line = std::floor(coordinate / m_CellSize + 0.5);
+    return line > -1e15 ? s64(std::min(line, 1e15)) : s64(-1e15);
+}
+
+u32 GmPointCells::GetCell(s64 x, s64 y, s64 z)
+{
+    const u64 mixed = (u64(x) * 0x9E3779B97F4A7C15 ^ u64(y)) * 0xD6E8FEB86659FD93;
+    return u32(mixed >> 32) + u32(z); // neighbours stand together in memory
+}
+
+void GmPointCells::SetListCount(size_t count)
+{
+    m_Lasts.assign(count, kNone);
+    for (u32 i = 0; i < m_Points.size(); ++i) m_Points[i].Previous = std::exchange(GetLast(m_Points[i].Cell), i);
+}
+
+void GmPointCells::Add(const GmVec3& point)
+{
+    if (m_Points.size() == m_Lasts.size()) SetListCount(m_Lasts.size() * 2);
+    const u32 cell = GetCell(GetLine(point.x), GetLine(point.y), GetLine(point.z));
+    m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });
+}
+
+const std::vector<u32>& GmPointCells::Find(const GmVec3& point, u32 first, u32 end)
+{
+    m_Found.clear();
+    s64 low[3], high[3];
+    for (u32 axis = 0; axis < 3; ++axis) {
+        low[axis] = GetLine(point[axis] - m_Reach);
+        high[axis] = GetLine(point[axis] + m_Reach);
+    }
+    for (s64 x = low[0]; x <= high[0]; ++x)
+        for (s64 y = low[1]; y <= high[1]; ++y)
+            for (s64 z = low[2]; z <= high[2]; ++z) {
+                const u32 cell = GetCell(x, y, z);
+                for (u32 i = GetLast(cell); i != kNone && i >= first; i = m_Points[i].Previous)
+                    if (i < end && m_Points[i].Cell == cell) m_Found.push_back(i);
+            }
+    std::ranges::sort(m_Found);
+    m_Found.erase(std::unique(m_Found.begin(), m_Found.end()), m_Found.end()); // two cells may have one number
+    return m_Found;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "plug/shading/library_material.h"
+#include "system/fid_nod_ref.h"
+
+// The files that the surfaces of blocks are shaded with: a material, and images for what an artist leaves out.
+class CPlugBlockShadingResource : public CMwNod {
+    MW_CLASS(CPlugBlockShadingResource, CMwNod)
+
+    SDefaultTextures GetImageSlots() const;
+    SLibraryMaterial GetTextureSet() const; // all that these surfaces can ask for
+
+    FidNodRef<CMwNod> Material_TDiffSpecNorm, Image_DefaultDiffuse, Image_DefaultSpecular, Image_DefaultNormal;
+};
