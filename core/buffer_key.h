@@ -67,4 +67,5 @@ public:
 template <class V> struct SFastKey {
     float Time = 0;
     V Value{};
+    bool operator==(const SFastKey&) const = default;
 };

@@ -73,12 +73,13 @@ void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u
     archive.DoData(compressed.data(), sizes[1]);
 }
 
-std::vector<u8> ReadCompressedBlock(CClassicArchive& archive)
+std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize)
 {
     u32 sizes[2];
     for (u32& size : sizes) archive.DoNat32(&size);
     std::vector<u8> data;
-    if (!Inflate(archive.ReadBlock(sizes[1]), &data, std::min(sizes[0], kMaxBlockSize)) || data.size() != sizes[0])
+    if (sizes[0] > std::min<u64>(maxSize, kMaxBlockSize) || !Inflate(archive.ReadBlock(sizes[1]), &data, sizes[0]) ||
+        data.size() != sizes[0])
         archive.ThrowCorrupted("Damaged compressed block");
     return data;
 }

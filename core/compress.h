@@ -7,7 +7,7 @@ enum class EZlib : s8 { Stream = 15, Gzip = 31, Raw = -15 }; // zlib's own numbe
 std::vector<u8> Deflate(std::span<const u8> data, int level = -1, EZlib form = EZlib::Stream,
                         std::span<const u8> dictionary = {});
 // False when the data is damaged or would give more than maxSize bytes.
-bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize = kMaxBlockSize, EZlib form = EZlib::Stream,
+bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib form = EZlib::Stream,
              std::span<const u8> dictionary = {});
 
 u32 ComputeCrc32(std::span<const u8> data);
@@ -15,13 +15,13 @@ bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // from th
 
 // A zlib stream behind its two sizes.
 void WriteCompressedBlock(CClassicArchive& archive, int level, std::span<const u8> data);
-std::vector<u8> ReadCompressedBlock(CClassicArchive& archive);
+std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize);
 
 // Archives what the function does as one such block. Names inside are the block's own.
-template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, F content)
+template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, u32 maxSize, F content)
 {
     CClassicBufferMemory bytes;
-    if (!archive.IsWriting) bytes.Bytes = ReadCompressedBlock(archive);
+    if (!archive.IsWriting) bytes.Bytes = ReadCompressedBlock(archive, maxSize);
     CClassicArchive inner(bytes, archive.IsWriting ? CClassicArchive::Writes : CClassicArchive::Reads);
     content(inner);
     if (archive.IsWriting) WriteCompressedBlock(archive, level, bytes.Bytes);

@@ -79,7 +79,7 @@ TEST(Zlib, BlocksInsideAnArchive)
     CClassicBufferMemory buffer;
     const auto archiveAll = [&](CClassicArchive archive) {
         name.Archive(archive);
-        DoCompressedBlock(archive, 9, [&](CClassicArchive& block) {
+        DoCompressedBlock(archive, 9, kMaxBlockSize, [&](CClassicArchive& block) {
             inner.Archive(block);
             block.DoArray(&weights);
         });

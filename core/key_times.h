@@ -8,7 +8,7 @@ struct SFastKeyTimes {
     SFastKeyTimes(const float* first, u32 stride, u32 count) : m_First(first), m_Stride(stride), m_Count(count) {}
 
     u32 size() const { return m_Count; }
-    float operator[](u32 i) const
+    const float& operator[](u32 i) const
     {
         return *reinterpret_cast<const float*>(reinterpret_cast<const char*>(m_First) + size_t(i) * m_Stride);
     }

@@ -8,7 +8,7 @@
 static CMwNodRef<CFuncKeysReal> MakeConstant(float value)
 {
     const CMwNodRef<CFuncKeysReal> curve(new CFuncKeysReal);
-    curve->AppendKey(0, value);
+    curve->AppendKey({ 0, value });
     return curve;
 }
 

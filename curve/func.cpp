@@ -11,6 +11,8 @@ static void ArchiveFields(CFuncPlug& func, CClassicArchive& archive, u32 count)
 {
     archive.DoReal(&func.Period);
     if (count > 1) archive.DoReal(&func.Phase);
+    func.SetPeriod(func.Period);
+    func.SetPhase(func.Phase);
     if (count > 2) archive.DoBool(&func.AutoCreateMotion);
     if (count > 3) archive.DoBool(&func.RandomizePhase);
     if (count > 4) func.InputVal.Archive(archive);
@@ -53,8 +55,9 @@ float CFuncPlug::GetCyclicInput(u32 timeMs) const
 {
     if (const float* value = FindFuncInputValue(InputVal)) return *value;
     if (Period <= 0) return 0;
-    const float cycles = float(double(timeMs) / 1000 / Period);
-    return cycles - std::trunc(cycles);
+    const double cycles = double(timeMs) / 1000 / Period; // a float would lose the fraction within days
+    const float input = float(cycles - std::trunc(cycles));
+    return input < 1 ? input : 0;
 }
 
 CFuncStateRef CFuncShader::NewCache(CPlugShader&) const { return std::make_unique<CFuncState>(); }

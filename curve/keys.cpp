@@ -1,35 +1,50 @@
 #include "curve/keys.h"
 
-#include "core/archive.h"
+#include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
+#include "curve/key_parts.h"
 
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
 
+namespace {
+
+struct SKeyTime {
+    float Time = 0;
+};
+
+// The times, wherever the kind keeps them.
+constexpr SMwArrayOps kTimeOps = {
+    [](const void* keys) { return (*static_cast<CFastBufferKeyBase* const*>(keys))->GetKeyCount(); },
+    [](void* keys, u32 index) -> void* {
+        const SFastKeyTimes times = (*static_cast<CFastBufferKeyBase* const*>(keys))->GetKeyTimes();
+        return index < times.size() ? const_cast<float*>(&times[index]) : nullptr;
+    },
+    [](void*, const void*) { return false; },
+    [](void*, u32) { return false; },
+};
+
+} // namespace
+
 // clang-format off
 MW_CLASS_TABLE(CFuncKeys) = {
     .ClassId = 0x05002000,
-    .Factory = MwNew<CFuncKeys>,
+    .Factory = MwNew<CFuncKeysOf<SKeyTime>>,
     .Members = {
-        FIELD(Xs, .Access = kReadWrite | kAdd, .ElementName = "X", ADD(AddKey), SUB(RemoveKey)),
+        ROW(Xs, ParamKind<CFastArray<float>>, .Offset = offsetof(Self, m_Keys), .Array = &kTimeOps,
+            .Access = kReadWrite | kAdd, .ElementName = "X", ADD(AddKey), SUB(RemoveKey)),
         ACTION(Reset),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self&, CClassicArchive& archive) {
-            CFastString unused;
-            archive.DoString(&unused);
-        }},
-        {0x001, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Xs); }},
-        {0x002, kReadOnly, [](Self&, CClassicArchive& archive) {
-            float unused = 0;
-            archive.DoReal(&unused);
-            archive.DoReal(&unused);
-        }},
-        {0x003, kSaved, [](Self& keys, CClassicArchive& archive) { keys.Id.Archive(archive); }},
+        {0x000, kReadOnly, STORES(CFastString())},
+        {0x001, kSaved, RUNS(it.ArchiveTimes(archive))},
+        {0x002, kReadOnly, STORES(OldReals<2>())},
+        {0x003, kSaved, STORES(it.Id)},
     },
 };
 
+#define STORES_PART(part) RUNS(DoKeyPart<&SKey::part>(archive, it.Track.Keys))
 MW_CLASS_TABLE(CFuncKeysReal) = {
     .ClassId = 0x0501A000,
     .Factory = MwNew<CFuncKeysReal>,
@@ -39,23 +54,18 @@ MW_CLASS_TABLE(CFuncKeysReal) = {
         FIELD(ForcedTangentMinX),
         FIELD(ForceTangentMaxX),
         FIELD(ForcedTangentMaxX),
-        KEY_VALUES(Ys),
+        KEY_PART(Ys, Value),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Values); }},
-        {0x001, kReadOnly, [](Self& keys, CClassicArchive& archive) {
-            archive.DoArray(&keys.Values);
-            bool isOff = false;
-            archive.DoBool(&isOff);
-            keys.RealInterp = isOff ? EFuncRealInterp::None : EFuncRealInterp::Linear;
+        {0x000, kReadOnly, STORES_PART(Value)},
+        {0x001, kReadOnly, [](Self& it, CClassicArchive& archive) {
+            DoKeyPart<&SKey::Value>(archive, it.Track.Keys);
+            it.RealInterp = ReadField<bool>(archive) ? EFuncRealInterp::None : EFuncRealInterp::Linear;
         }},
-        {0x002, kSaved, [](Self& keys, CClassicArchive& archive) {
-            archive.DoArray(&keys.Values);
-            archive.DoEnum(&keys.RealInterp);
-            archive.DoBool(&keys.ForceTangentMinX);
-            archive.DoBool(&keys.ForceTangentMaxX);
-            archive.DoReal(&keys.ForcedTangentMinX);
-            archive.DoReal(&keys.ForcedTangentMaxX);
+        {0x002, kSaved, [](Self& it, CClassicArchive& archive) {
+            DoKeyPart<&SKey::Value>(archive, it.Track.Keys);
+            DoFields(archive, it.RealInterp, it.ForceTangentMinX, it.ForceTangentMaxX, it.ForcedTangentMinX,
+                     it.ForcedTangentMaxX);
         }},
     },
 };
@@ -63,101 +73,98 @@ MW_CLASS_TABLE(CFuncKeysReal) = {
 MW_CLASS_TABLE(CFuncKeysNatural) = {
     .ClassId = 0x05030000,
     .Factory = MwNew<CFuncKeysNatural>,
-    .Members = {KEY_VALUES(Naturals, .ElementName = "N")},
-    .Chunks = {{0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Values); }}},
+    .Members = {KEY_PART(Naturals, Value, .ElementName = "N")},
+    .Chunks = {{0x000, kSaved, STORES_PART(Value)}},
 };
 
 MW_CLASS_TABLE(CFuncKeysReals) = {
     .ClassId = 0x0502A000,
     .Factory = MwNew<CFuncKeysReals>,
-    .Chunks = {
-        {0x000, kSaved, [](Self& keys, CClassicArchive& archive) {
-            archive.DoNat32(&keys.RealCount);
-            archive.DoArray(&keys.Values);
-        }},
-    },
+    .Chunks = {{0x000, kSaved, RUNS(it.ArchiveReals(archive))}},
 };
 
 MW_CLASS_TABLE(CFuncKeysCmd) = {
     .ClassId = 0x05008000,
     .Factory = MwNew<CFuncKeysCmd>,
-    .Chunks = {{0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoNodRefs(&keys.Values); }}},
+    .Chunks = {{0x000, kSaved, STORES_PART(Value)}},
 };
 
 MW_CLASS_TABLE(CFuncKeysVisual) = {
     .ClassId = 0x05012000,
     .Factory = MwNew<CFuncKeysVisual>,
-    .Chunks = {{0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoNodRefs(&keys.Values); }}},
+    .Chunks = {{0x000, kSaved, STORES_PART(Value)}},
 };
 // clang-format on
 
-void CFuncKeys::Archive(CClassicArchive& archive)
+void CFuncKeys::ArchiveTimes(CClassicArchive& archive)
 {
-    CFunc::Archive(archive);
-    if (archive.IsWriting) return;
-    if (GetValueCount() != Xs.size()) archive.ThrowCorrupted("Keys without values");
-    if (!std::ranges::all_of(Xs, IsRealValid)) archive.ThrowCorrupted("Keys without time");
+    const SFastKeyTimes keys = GetTimes();
+    CFastArray<float> times;
+    for (u32 i = 0; archive.IsWriting && i < keys.size(); ++i) times.push_back(keys[i]);
+    if (!archive.IsWriting) archive.DoArray(&times);
+    if (!std::ranges::all_of(times, IsRealValid)) archive.ThrowCorrupted("Keys without time");
+    if (archive.IsWriting) return archive.DoArray(&times);
+    ClearKeys();
+    for (const float time : times) AddKey(time);
 }
 
 u32 CFuncKeys::InsertKeyTime(float time)
 {
+    if (!IsRealValid(time)) return kNoKey;
+    const SFastKeyTimes times = GetTimes();
+    const u32 count = times.size();
     u32 index = 0;
-    if (!Xs.empty() && !(Xs[0] > time)) {
-        index = u32(Xs.size());
-        for (u32 k = 0; k + 1 < Xs.size(); ++k)
-            if (Xs[k] <= time && time <= Xs[k + 1]) {
-                index = time - Xs[k] < kKeyTolerance ? k : k + 1;
+    if (count > 0 && !(times[0] > time)) {
+        index = count;
+        for (u32 k = 0; k + 1 < count; ++k)
+            if (times[k] <= time && time <= times[k + 1]) {
+                index = time - times[k] < kKeyTolerance ? k : k + 1;
                 break;
             }
-        const bool isEqualToLast = index == Xs.size() && !(Xs.back() < time);
+        const bool isEqualToLast = index == count && !(times[count - 1] < time);
         if (isEqualToLast) --index;
-        if (index < Xs.size() && std::fabs(Xs[index] - time) < kKeyTolerance) RemoveKey(index);
+        if (index < count && std::fabs(times[index] - time) < kKeyTolerance) RemoveKey(index);
     }
-    Xs.insert(Xs.begin() + index, time);
-    InsertValue(index);
+    m_Keys->InsertKey(index, time);
     return index;
 }
 
 void CFuncKeys::AddKey(float time)
 {
-    Xs.push_back(time);
-    InsertValue(u32(Xs.size()) - 1);
+    if (IsRealValid(time)) m_Keys->InsertKey(GetKeyCount(), time);
 }
 
 void CFuncKeys::RemoveKey(u32 index)
 {
-    if (index >= Xs.size()) return;
-    Xs.erase(Xs.begin() + index);
-    RemoveValue(index);
-}
-
-void CFuncKeys::ClearKeys()
-{
-    while (!Xs.empty()) RemoveKey(u32(Xs.size()) - 1);
+    if (index < GetKeyCount()) m_Keys->RemoveKey(index);
 }
 
 void CFuncKeysReal::OnCreate()
 {
     ClearKeys();
-    AppendKey(0, 0);
-    AppendKey(1, 1);
+    AppendKey({ 0, 0 });
+    AppendKey({ 1, 1 });
 }
 
 CCurveRef MakeCurve(std::initializer_list<SCurveKey> keys, EFuncRealInterp interp)
 {
     const CCurveRef curve(new CFuncKeysReal);
     curve->RealInterp = interp;
-    for (const SCurveKey& key : keys) curve->AppendKey(key.Time, key.Value);
+    for (const SCurveKey& key : keys) curve->AppendKey(key);
     return curve;
 }
+
+void SFormerNumber::Archive(CClassicArchive& archive) { Curve = FlatCurve(ReadField<float>(archive)); }
 
 CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFactor)
 {
     if (!curve) return nullptr;
     const CCurveRef copy(new CFuncKeysReal);
     copy->CopyFromByArchive(*curve);
-    for (float& time : copy->Xs) time = std::clamp(time * timeFactor, -FLT_MAX, FLT_MAX); // files refuse others
-    for (float& value : copy->Values) value *= valueFactor;
+    for (auto& [time, value] : copy->Track.Keys) {
+        time = std::clamp(time * timeFactor, -FLT_MAX, FLT_MAX); // files refuse others
+        value *= valueFactor;
+    }
     return copy;
 }
 
@@ -173,16 +180,18 @@ float CFuncKeysReal::Evaluate(float time, u32* hint) const
 // A cubic between two keys whose slopes follow from their neighbours.
 float CFuncKeysReal::Hermite(const SKeySpan& span) const
 {
+    const CFastBuffer<SCurveKey>& keys = Track.Keys;
     const u32 i0 = span.Prev, i1 = span.Next;
-    if (i0 == i1) return Values[i0];
-    const float length = Xs[i1] - Xs[i0];
-    const u32 before = i0 ? i0 - 1 : 0, after = i1 + 1 < Xs.size() ? i1 + 1 : i1;
-    const float tangent0 = ForceTangentMinX && i0 == 0 ? ForcedTangentMinX
-                                                       : (Values[i1] - Values[before]) / (Xs[i1] - Xs[before]) * length;
-    const float tangent1 = ForceTangentMaxX && i1 + 1 == Xs.size()
+    if (i0 == i1) return keys[i0].Value;
+    const SCurveKey &from = keys[i0], &to = keys[i1];
+    const SCurveKey &before = keys[i0 ? i0 - 1 : 0], &after = keys[i1 + 1 < keys.size() ? i1 + 1 : i1];
+    const float length = to.Time - from.Time;
+    const float tangent0 =
+        ForceTangentMinX && i0 == 0 ? ForcedTangentMinX : (to.Value - before.Value) / (to.Time - before.Time) * length;
+    const float tangent1 = ForceTangentMaxX && i1 + 1 == keys.size()
                                ? ForcedTangentMaxX
-                               : (Values[after] - Values[i0]) / (Xs[after] - Xs[i0]) * length;
-    const float a = Values[i0], b = Values[i1], s = span.Factor;
+                               : (after.Value - from.Value) / (after.Time - from.Time) * length;
+    const float a = from.Value, b = to.Value, s = span.Factor;
     return a + s * tangent0 + s * s * (3 * (b - a) - 2 * tangent0 - tangent1) +
            s * s * s * (2 * (a - b) + tangent0 + tangent1);
 }
@@ -192,7 +201,7 @@ bool CFuncKeysReal::Interpolate(float time, float* value, SKeySpan* span, EFuncR
 {
     *value = 0;
     if (!FindKeyFactor(time, span, searchForward)) return false;
-    const float from = Values[span->Prev], to = Values[span->Next];
+    const float from = Track.Keys[span->Prev].Value, to = Track.Keys[span->Next].Value;
     float factor = span->Factor;
     switch (interp) {
     case EFuncRealInterp::None:
@@ -211,21 +220,24 @@ bool CFuncKeysReal::Interpolate(float time, float* value, SKeySpan* span, EFuncR
     return true;
 }
 
-u32 CFuncKeysReals::GetValueCount() const
+void CFuncKeysReals::ArchiveReals(CClassicArchive& archive)
 {
-    if (RealCount == 0) return Values.empty() ? u32(Xs.size()) : 0xFFFFFFFF;
-    return Values.size() % RealCount ? 0xFFFFFFFF : u32(Values.size() / RealCount);
-}
-
-void CFuncKeysReals::InsertValue(u32 index)
-{
-    Values.insert(Values.begin() + size_t(index) * RealCount, RealCount, 0.f);
-}
-
-void CFuncKeysReals::RemoveValue(u32 index)
-{
-    const auto first = Values.begin() + size_t(index) * RealCount;
-    Values.erase(first, first + RealCount);
+    constexpr u32 kMostReals = 0x10000;
+    std::vector<float> reals; // of all keys
+    for (SKey& key : std::span(Track.Keys).first(archive.IsWriting ? Track.Keys.size() : 0)) {
+        key.Value.resize(RealCount);
+        reals.insert(reals.end(), key.Value.begin(), key.Value.end());
+    }
+    archive.DoNat32(&RealCount);
+    archive.DoArray(&reals);
+    if (archive.IsWriting) return;
+    if (RealCount > kMostReals || reals.size() != u64(RealCount) * GetKeyCount())
+        archive.ThrowCorrupted("Keys without values");
+    auto next = reals.begin();
+    for (SKey& key : Track.Keys) {
+        key.Value.assign(next, next + RealCount);
+        next += RealCount;
+    }
 }
 
 std::vector<float> CFuncKeysReals::Evaluate(float time, u32* hint) const
@@ -233,8 +245,8 @@ std::vector<float> CFuncKeysReals::Evaluate(float time, u32* hint) const
     std::vector<float> result(RealCount);
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return result;
-    const float *const from = &Values[size_t(span.Prev) * RealCount], *const to =
-                                                                          &Values[size_t(span.Next) * RealCount];
-    for (u32 i = 0; i < RealCount; ++i) result[i] = from[i] * (1 - span.Factor) + to[i] * span.Factor;
+    const std::vector<float>&from = Track.Keys[span.Prev].Value, &to = Track.Keys[span.Next].Value;
+    for (size_t i = 0; i < std::min({ result.size(), from.size(), to.size() }); ++i)
+        result[i] = from[i] * (1 - span.Factor) + to[i] * span.Factor;
     return result;
 }

@@ -1,18 +1,17 @@
 #pragma once
 
-#include "core/buffer.h"
-#include "core/key_times.h"
+#include "core/buffer_key.h"
+#include "core/gm/gm_real.h"
 #include "curve/func.h"
 
-// Values at given times, in their order. The kinds differ in what a key carries; each key has one value, whatever is
-// added or removed.
+// Values at given times, in their order: a list of records, whose kinds differ in what a key carries.
 class CFuncKeys : public CFunc {
     MW_CLASS(CFuncKeys, CFunc)
 
     CMwId* GetIdPtr() override { return &Id; }
-    void Archive(CClassicArchive& archive) override;
 
-    SFastKeyTimes GetTimes() const { return { Xs.data(), sizeof(float), u32(Xs.size()) }; }
+    SFastKeyTimes GetTimes() const { return m_Keys->GetKeyTimes(); }
+    u32 GetKeyCount() const { return GetTimes().size(); }
     bool FindKeyFactor(float time, SKeySpan* span, bool searchForward = true) const
     {
         return ::FindKeyFactor(GetTimes(), time, span, searchForward);
@@ -26,70 +25,59 @@ class CFuncKeys : public CFunc {
         return true;
     }
 
-    u32 InsertKeyTime(float time); // a key that is nearly there already gives way; the new one's value is empty
-    void AddKey(float time);       // at the end, whatever its time
+    // The place of a new, empty key. One that is nearly there already gives way. A time that is no number gets none.
+    static constexpr u32 kNoKey = 0xFFFFFFFF;
+    u32 InsertKeyTime(float time);
+    void AddKey(float time); // at the end, even out of order
     void RemoveKey(u32 index);
-    void ClearKeys();
+    void ClearKeys() { m_Keys->Clear(); }
 
     // For displays of keys.
     virtual bool HasKeyDurations() const { return false; }
     virtual float GetKeyDuration(u32) const { return 0; }
     virtual bool GetKeyName(u32, CFastString*) const { return false; }
 
-    CFastArray<float> Xs;
     CMwId Id;
 
 protected:
-    virtual u32 GetValueCount() const { return u32(Xs.size()); }
-    virtual void InsertValue(u32) {}
-    virtual void RemoveValue(u32) {}
+    explicit CFuncKeys(CFastBufferKeyBase* keys) : m_Keys(keys) {}
 
 private:
     void Reset() { ClearKeys(); }
+    void ArchiveTimes(CClassicArchive& archive);
+
+    CFastBufferKeyBase* const m_Keys; // those of the kind
 };
 
-// Tools change values where they are; only with a key they come and go.
-template <class V>
-inline constexpr SMwArrayOps KeyValueOps = {
-    VectorOps<V>.Count,
-    VectorOps<V>.At,
-    [](void*, const void*) { return false; },
-    [](void*, u32) { return false; },
-};
-// clang-format off
-#define KEY_VALUES(name, ...) ROW(name, ParamKind<decltype(Self::Values)>, .Offset = offsetof(Self, Values), \
-    .Array = &KeyValueOps<decltype(Self::Values)> __VA_OPT__(,) __VA_ARGS__)
-// clang-format on
-
-// A kind whose keys carry one value each.
-template <class T> class CFuncKeysOf : public CFuncKeys {
+// A kind by its record, which begins with its Time.
+template <class TKey> class CFuncKeysOf : public CFuncKeys {
 public:
-    u32 InsertKey(float time, const T& value)
+    using SKey = TKey;
+
+    CFuncKeysOf() : CFuncKeys(&Track) {}
+
+    u32 InsertKey(SKey key)
     {
-        const u32 index = InsertKeyTime(time);
-        Values[index] = value;
+        const u32 index = InsertKeyTime(key.Time);
+        if (index != kNoKey) Track.Keys[index] = std::move(key);
         return index;
     }
-    void AppendKey(float time, const T& value)
+    void AppendKey(SKey key)
     {
-        AddKey(time);
-        Values.back() = value;
+        if (IsRealValid(key.Time)) Track.Keys.push_back(std::move(key));
     }
 
-    CFastArray<T> Values;
-
-protected:
-    u32 GetValueCount() const override { return u32(Values.size()); }
-    void InsertValue(u32 index) override { Values.insert(Values.begin() + index, T()); }
-    void RemoveValue(u32 index) override { Values.erase(Values.begin() + index); }
+    CFastBufferKey<SKey> Track;
 };
 
 enum class EFuncRealInterp : u32 { None, Linear, Hermite, SmoothStep };
 template <>
 inline constexpr SMwEnum EnumOf<EFuncRealInterp> = { "ERealInterp::", { "None", "Linear", "Hermite", "SmoothStep" } };
 
+using SCurveKey = SFastKey<float>;
+
 // A curve: engines, sounds, characters and vehicles are tuned with them.
-class CFuncKeysReal : public CFuncKeysOf<float> {
+class CFuncKeysReal : public CFuncKeysOf<SCurveKey> {
     MW_CLASS(CFuncKeysReal, CFuncKeys)
 
     void OnCreate() override; // the ramp from (0, 0) to (1, 1)
@@ -107,37 +95,38 @@ private:
 };
 
 using CCurveRef = CMwNodRef<CFuncKeysReal>;
-struct SCurveKey {
-    float Time, Value;
-};
 CCurveRef MakeCurve(std::initializer_list<SCurveKey> keys, EFuncRealInterp interp = EFuncRealInterp::Linear);
 // A copy, since a curve may have other holders or a file of its own. None for none.
 CCurveRef ScaledCurve(const CCurveRef& curve, float timeFactor, float valueFactor);
+inline CCurveRef FlatCurve(float value) { return MakeCurve({ { 0, value } }); }
 inline float EvaluateCurve(const CCurveRef& curve, float time) { return curve ? curve->Evaluate(time) : 0; }
 
-class CFuncKeysNatural : public CFuncKeysOf<u32> {
+inline constexpr double kKmhPerMps = 3.6; // some older curves are in the other unit
+struct SFormerNumber {                    // for lists of fields: read where there is a curve now
+    CCurveRef& Curve;
+    void Archive(CClassicArchive& archive);
+};
+
+class CFuncKeysNatural : public CFuncKeysOf<SFastKey<u32>> {
     MW_CLASS(CFuncKeysNatural, CFuncKeys)
 };
 
 // The same number of reals for each key.
-class CFuncKeysReals : public CFuncKeys {
+class CFuncKeysReals : public CFuncKeysOf<SFastKey<std::vector<float>>> {
     MW_CLASS(CFuncKeysReals, CFuncKeys)
 
-    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // zeros without keys
+    std::vector<float> Evaluate(float time, u32* hint = nullptr) const; // 0 where nothing is
 
     u32 RealCount = 0;
-    CFastArray<float> Values; // key after key
 
-protected:
-    u32 GetValueCount() const override;
-    void InsertValue(u32 index) override;
-    void RemoveValue(u32 index) override;
+private:
+    void ArchiveReals(CClassicArchive& archive);
 };
 
-class CFuncKeysCmd : public CFuncKeysOf<CMwNodRef<CMwCmd>> {
+class CFuncKeysCmd : public CFuncKeysOf<SFastKey<CMwNodRef<CMwCmd>>> {
     MW_CLASS(CFuncKeysCmd, CFuncKeys)
 };
 
-class CFuncKeysVisual : public CFuncKeysOf<CMwNodRef<CPlugVisual>> {
+class CFuncKeysVisual : public CFuncKeysOf<SFastKey<CMwNodRef<CPlugVisual>>> {
     MW_CLASS(CFuncKeysVisual, CFuncKeys)
 };

@@ -12,7 +12,7 @@ static void EvaluateCurve(benchmark::State& state)
     const u32 keys = u32(state.range(0));
     const bool hasHint = state.range(1);
     const CMwNodRef<CFuncKeysReal> curve(new CFuncKeysReal);
-    for (u32 i = 0; i < keys; ++i) curve->AppendKey(float(i), float(i % 7));
+    for (u32 i = 0; i < keys; ++i) curve->AppendKey({ float(i), float(i % 7) });
 
     constexpr u32 kSteps = 10000;
     const float step = float(keys) / kSteps;

@@ -1,6 +1,7 @@
 #include "curve/keys_path.h"
 
-#include "core/archive.h"
+#include "core/chunk_rows.h"
+#include "curve/key_parts.h"
 
 #include <algorithm>
 
@@ -11,7 +12,7 @@ MW_CLASS_TABLE(CFuncKeysTransQuat) = {
     .ClassId = 0x05004000,
     .Factory = MwNew<CFuncKeysTransQuat>,
     .Members = {METHOD(AddTransQuatKey, "X", "Pos", "Dir", "Up")},
-    .Chunks = {{0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Quats); }}},
+    .Chunks = {{0x000, kSaved, RUNS(DoKeyPart<&SKey::Rot>(archive, it.Track.Keys))}},
 };
 
 MW_CLASS_TABLE(CFuncKeysPath) = {
@@ -40,46 +41,25 @@ MW_CLASS_TABLE(CFuncKeysPath) = {
 };
 // clang-format on
 
-u32 CFuncKeysTransQuat::InsertKey(float time, const GmTransQuat& pose)
-{
-    const u32 index = CFuncKeysTrans::InsertKey(time, pose.Trans);
-    Quats[index] = pose.Rot;
-    return index;
-}
-
 void CFuncKeysTransQuat::AddTransQuatKey(float time, const GmVec3& pos, const GmVec3& dir, const GmVec3& up)
 {
-    InsertKey(time, { GmQuat().SetFromMat3(GmMat3().SetFromDirUp(dir, up)), pos });
+    InsertKey({ time, pos, GmQuat().SetFromMat3(GmMat3().SetFromDirUp(dir, up)) });
 }
 
 bool CFuncKeysTransQuat::Evaluate(float time, GmTransQuat* pose, u32* hint) const
 {
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return false;
-    const GmVec3 &from = Values[span.Prev], &to = Values[span.Next];
-    pose->Trans = from + (to - from) * span.Factor;
-    pose->Rot.Slerp(Quats[span.Prev], Quats[span.Next], span.Factor);
+    const SKey &from = Track.Keys[span.Prev], &to = Track.Keys[span.Next];
+    pose->Trans = from.Trans + (to.Trans - from.Trans) * span.Factor;
+    pose->Rot.Slerp(from.Rot, to.Rot, span.Factor);
     return true;
-}
-
-u32 CFuncKeysTransQuat::GetValueCount() const { return Quats.size() == Values.size() ? u32(Quats.size()) : 0xFFFFFFFF; }
-
-void CFuncKeysTransQuat::InsertValue(u32 index)
-{
-    CFuncKeysTrans::InsertValue(index);
-    Quats.insert(Quats.begin() + index, GmQuat());
-}
-
-void CFuncKeysTransQuat::RemoveValue(u32 index)
-{
-    CFuncKeysTrans::RemoveValue(index);
-    Quats.erase(Quats.begin() + index);
 }
 
 // Only the parameters that the kind of curve has are stored.
 void CFuncKeysPath::ArchiveCurve(CClassicArchive& archive)
 {
-    archive.DoArray(&Tangents);
+    DoKeyPart<&SKey::Tangent>(archive, Track.Keys);
     archive.DoEnum(&DrawMode);
     if (DrawMode == BSplineTension || DrawMode == BSplineBias || DrawMode == BetaSpline) archive.DoReal(&CurveParam1);
     if (DrawMode == BetaSpline) archive.DoReal(&CurveParam2);
@@ -101,58 +81,30 @@ void CFuncKeysPath::ArchiveEnds(CClassicArchive& archive)
     }
 }
 
-u32 CFuncKeysPath::GetValueCount() const
-{
-    return Tangents.size() == Quats.size() ? CFuncKeysTransQuat::GetValueCount() : 0xFFFFFFFF;
-}
-
-void CFuncKeysPath::InsertValue(u32 index)
-{
-    CFuncKeysTransQuat::InsertValue(index);
-    Tangents.insert(Tangents.begin() + index, GmVec3());
-}
-
-void CFuncKeysPath::RemoveValue(u32 index)
-{
-    CFuncKeysTransQuat::RemoveValue(index);
-    Tangents.erase(Tangents.begin() + index);
-}
-
-u32 CFuncKeysPath::InsertKey(float time, const GmTransQuat& pose, const GmVec3& tangent)
-{
-    const u32 index = CFuncKeysTransQuat::InsertKey(time, pose);
-    Tangents[index] = tangent;
-    return index;
-}
-
 GmIso4 CFuncKeysPath::EvaluateLocation(float time, u32* hint) const
 {
-    if (Values.size() == 1) return GmIso4().SetFromTransQuat(GetKey(0));
+    if (Track.Keys.size() == 1) return GmIso4().SetFromTransQuat(Track.Keys[0].GetPose());
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return {};
+    // Beyond the ends the object stays as it is there.
+    if (span.Prev == span.Next) span = span.Prev > 0 ? SKeySpan{ span.Prev - 1, span.Prev, 1 } : SKeySpan{ 0, 1, 0 };
 
     GmIso4 place;
     place.Transl = EvaluatePosition(span);
-    // Beyond the ends the object stays turned as it is there.
-    u32 from = span.Prev;
-    float factor = span.Factor;
-    if (span.Prev == span.Next) {
-        factor = from > 0 ? 1 : 0;
-        from -= from > 0;
-    }
     if (UseTangentOrientation)
-        place.SetFromDirUp(EvaluateDirection(from, factor), { 0, 1, 0 });
+        place.SetFromDirUp(EvaluateDirection(span), { 0, 1, 0 });
     else
-        place.SetFromQuat(EvaluateTurn(from, factor));
+        place.SetFromQuat(EvaluateTurn(span));
     return place;
 }
 
-GmQuat CFuncKeysPath::EvaluateTurn(u32 from, float factor) const
+GmQuat CFuncKeysPath::EvaluateTurn(const SKeySpan& span) const
 {
-    const u32 to = from + 1;
-    const GmQuat& before = from > 0 ? Quats[from - 1] : Start ? Start->Rot : Quats.back();
-    const GmQuat& after = to + 1 < Quats.size() ? Quats[to + 1] : End ? End->Rot : Quats.front();
-    return GmQuat().SquadSegment(before, Quats[from], Quats[to], after, factor);
+    const CFastBuffer<SKey>& keys = Track.Keys;
+    const u32 from = span.Prev, to = span.Next;
+    const GmQuat& before = from > 0 ? keys[from - 1].Rot : Start ? Start->Rot : keys.back().Rot;
+    const GmQuat& after = to + 1 < keys.size() ? keys[to + 1].Rot : End ? End->Rot : keys.front().Rot;
+    return GmQuat().SquadSegment(before, keys[from].Rot, keys[to].Rot, after, span.Factor);
 }
 
 bool CFuncKeysPath::IsBetaSpline() const { return DrawMode == BezierSpline || DrawMode == BetaSpline; }
@@ -179,11 +131,13 @@ static bool GetBetaWeights(float u, float skew, float tension, GmVec4* weights, 
 
 GmVec3 CFuncKeysPath::BlendNeighbours(const SKeySpan& span, const GmVec4& weights) const
 {
-    const CFastArray<GmVec3>& p = Values;
+    const CFastBuffer<SKey>& keys = Track.Keys;
     const u32 a = span.Prev, b = span.Next;
-    const GmVec3 before = a > 0 ? p[a - 1] : Start ? Start->Trans : p[0] * 2 - p[1];
-    const GmVec3 after = b + 1 < p.size() ? p[b + 1] : End ? End->Trans : p[b] * 2 - p[b - 1];
-    return before * weights.x + p[a] * weights.y + p[b] * weights.z + after * weights.w;
+    const GmVec3 before = a > 0 ? keys[a - 1].Trans : Start ? Start->Trans : keys[0].Trans * 2 - keys[1].Trans;
+    const GmVec3 after = b + 1 < keys.size() ? keys[b + 1].Trans
+                         : End               ? End->Trans
+                                             : keys[b].Trans * 2 - keys[b - 1].Trans;
+    return before * weights.x + keys[a].Trans * weights.y + keys[b].Trans * weights.z + after * weights.w;
 }
 
 GmVec3 CFuncKeysPath::EvaluatePosition(const SKeySpan& span) const
@@ -192,62 +146,62 @@ GmVec3 CFuncKeysPath::EvaluatePosition(const SKeySpan& span) const
     GmVec4 weights, slopes;
     if (IsBetaSpline() && GetBetaWeights(u, CurveParam2, CurveParam1, &weights, &slopes))
         return BlendNeighbours(span, weights);
-    const GmVec3 &from = Values[span.Prev], &to = Values[span.Next];
-    if (span.Prev == span.Next) return from;
-    if (HasStoredTangents()) return SHermiteCurve{ from, to, Tangents[span.Prev], Tangents[span.Next] }.GetPosition(u);
+    const SKey &from = Track.Keys[span.Prev], &to = Track.Keys[span.Next];
+    if (HasStoredTangents()) return SHermiteCurve{ from.Trans, to.Trans, from.Tangent, to.Tangent }.GetPosition(u);
     if (DrawMode == BSplineTension || DrawMode == BSplineBias) return GetTensionCurve(span.Prev).GetPosition(u);
-    return from * (1 - u) + to * u;
+    return from.Trans * (1 - u) + to.Trans * u;
 }
 
-GmVec3 CFuncKeysPath::EvaluateDirection(u32 from, float factor) const
+GmVec3 CFuncKeysPath::EvaluateDirection(const SKeySpan& span) const
 {
-    const CFastArray<GmVec3>& p = Values;
+    const CFastBuffer<SKey>& keys = Track.Keys;
+    const u32 from = span.Prev;
     GmVec4 weights, slopes;
-    if (IsBetaSpline() && GetBetaWeights(factor, CurveParam2, CurveParam1, &weights, &slopes))
-        return BlendNeighbours({ from, from + 1, factor }, slopes);
-    if (HasStoredTangents()) return GetTangentCurve(from).GetVelocity(factor);
-    if (DrawMode != BSplineTension && DrawMode != BSplineBias) return p[from + 1] - p[from];
+    if (IsBetaSpline() && GetBetaWeights(span.Factor, CurveParam2, CurveParam1, &weights, &slopes))
+        return BlendNeighbours(span, slopes);
+    if (HasStoredTangents()) return GetTangentCurve(from).GetVelocity(span.Factor);
+    if (DrawMode != BSplineTension && DrawMode != BSplineBias) return keys[from + 1].Trans - keys[from].Trans;
     SHermiteCurve curve = GetTensionCurve(from);
-    if (DrawMode == BSplineTension && from > 0)
-        curve.FromTangent = (p[from + 1] - p[from - 1]) * ((1 - CurveParam1) / 2); // objects turn without a jerk
-    return curve.GetVelocity(factor);
+    if (DrawMode == BSplineTension && from > 0) // objects turn without a jerk
+        curve.FromTangent = (keys[from + 1].Trans - keys[from - 1].Trans) * ((1 - CurveParam1) / 2);
+    return curve.GetVelocity(span.Factor);
 }
 
 // Tangents from the neighbouring keys.
 SHermiteCurve CFuncKeysPath::GetTensionCurve(u32 from) const
 {
-    const CFastArray<GmVec3>& p = Values;
-    const u32 to = from + 1;
+    const CFastBuffer<SKey>& keys = Track.Keys;
+    const GmVec3 &a = keys[from].Trans, &b = keys[from + 1].Trans;
     const float slack = (1 - CurveParam1) / 2;
-    SHermiteCurve curve{ p[from], p[to], {}, {} };
+    SHermiteCurve curve{ a, b, {}, {} };
     if (from == 0)
-        curve.FromTangent = Start ? (p[0] - Start->Trans) * 0.5f : p[1] - p[0];
+        curve.FromTangent = Start ? (a - Start->Trans) * 0.5f : b - a;
     else if (DrawMode == BSplineBias)
-        curve.FromTangent = (p[from] - p[from - 1]) * ((1 + CurveParam1) / 2);
+        curve.FromTangent = (a - keys[from - 1].Trans) * ((1 + CurveParam1) / 2);
     else
-        curve.FromTangent = (p[to] - p[from]) * slack;
-    if (to + 1 < p.size())
-        curve.ToTangent = (p[to + 1] - p[from]) * slack;
+        curve.FromTangent = (b - a) * slack;
+    if (from + 2 < keys.size())
+        curve.ToTangent = (keys[from + 2].Trans - a) * slack;
     else
-        curve.ToTangent = End ? (End->Trans - p[from]) * 0.5f : p[to] - p[from];
+        curve.ToTangent = End ? (End->Trans - a) * 0.5f : b - a;
     return curve;
 }
 
 // The stored tangents, as long as the neighbouring keys are apart.
 SHermiteCurve CFuncKeysPath::GetTangentCurve(u32 from) const
 {
-    const CFastArray<GmVec3>& p = Values;
-    const u32 to = from + 1;
-    SHermiteCurve curve{ p[from], p[to], Tangents[from], Tangents[to] };
+    const CFastBuffer<SKey>& keys = Track.Keys;
+    const SKey &a = keys[from], &b = keys[from + 1];
+    SHermiteCurve curve{ a.Trans, b.Trans, a.Tangent, b.Tangent };
     if (from > 0) {
         curve.FromTangent.Normalize();
-        curve.FromTangent *= Length(p[to] - p[from - 1]);
+        curve.FromTangent *= Length(b.Trans - keys[from - 1].Trans);
     } else if (Start)
-        curve.FromTangent = (p[1] - Start->Trans) * 0.5f;
-    if (to + 1 < p.size()) {
+        curve.FromTangent = (b.Trans - Start->Trans) * 0.5f;
+    if (from + 2 < keys.size()) {
         curve.ToTangent.Normalize();
-        curve.ToTangent *= Length(p[to + 1] - p[from]);
+        curve.ToTangent *= Length(keys[from + 2].Trans - a.Trans);
     } else if (End)
-        curve.ToTangent = (End->Trans - p[from]) * 0.5f;
+        curve.ToTangent = (End->Trans - a.Trans) * 0.5f;
     return curve;
 }

@@ -8,19 +8,10 @@
 class CFuncKeysTransQuat : public CFuncKeysTrans {
     MW_CLASS(CFuncKeysTransQuat, CFuncKeysTrans)
 
-    u32 InsertKey(float time, const GmTransQuat& pose);
     void AddTransQuatKey(float time, const GmVec3& pos, const GmVec3& dir, const GmVec3& up);
 
-    GmTransQuat GetKey(u32 index) const { return { Quats[index], Values[index] }; }
     bool Evaluate(float time, GmTransQuat* pose, u32* hint = nullptr) const; // false without keys
     using CFuncKeysTrans::Evaluate;
-
-    CFastArray<GmQuat> Quats;
-
-protected:
-    u32 GetValueCount() const override;
-    void InsertValue(u32 index) override;
-    void RemoveValue(u32 index) override;
 };
 
 enum class EFuncPathDrawMode : u32 { Line, BSpline, BSplineTension, BSplineBias, BezierSpline, BetaSpline, Hermite };
@@ -33,20 +24,13 @@ inline constexpr SMwEnum EnumOf<EFuncPathDrawMode> = { "CFuncKeysPath::EPathDraw
 class CFuncKeysPath : public CFuncKeysTransQuat {
     MW_CLASS(CFuncKeysPath, CFuncKeysTransQuat)
 
-    u32 InsertKey(float time, const GmTransQuat& pose, const GmVec3& tangent);
     GmIso4 EvaluateLocation(float time, u32* hint = nullptr) const; // the identity without keys
 
-    CFastArray<GmVec3> Tangents;
     EFuncPathDrawMode DrawMode = EFuncPathDrawMode::BSplineTension;
     float CurveParam1 = 0; // tension or bias
     float CurveParam2 = 1; // skew
     bool UseTangentOrientation = false;
     std::optional<GmTransQuat> Start, End; // further points that only shape the curve
-
-protected:
-    u32 GetValueCount() const override;
-    void InsertValue(u32 index) override;
-    void RemoveValue(u32 index) override;
 
 private:
     void ArchiveCurve(CClassicArchive& archive);
@@ -55,8 +39,8 @@ private:
     bool IsBetaSpline() const;
     bool HasStoredTangents() const;
     GmVec3 EvaluatePosition(const SKeySpan& span) const;
-    GmVec3 EvaluateDirection(u32 from, float factor) const;
-    GmQuat EvaluateTurn(u32 from, float factor) const;
+    GmVec3 EvaluateDirection(const SKeySpan& span) const;
+    GmQuat EvaluateTurn(const SKeySpan& span) const;
     SHermiteCurve GetTensionCurve(u32 from) const;
     SHermiteCurve GetTangentCurve(u32 from) const;
     GmVec3 BlendNeighbours(const SKeySpan& span, const GmVec4& weights) const;

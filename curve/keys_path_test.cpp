@@ -12,8 +12,10 @@ static CMwNodRef<CFuncKeysPath> MakePath(EFuncPathDrawMode mode, std::initialize
 {
     const CMwNodRef<CFuncKeysPath> path(new CFuncKeysPath);
     path->DrawMode = mode;
-    for (const GmVec3& point : points)
-        path->InsertKey(float(path->Xs.size()), { GmQuat().SetRotY(3 * float(path->Xs.size())), point }, { 1, 1, 0 });
+    for (const GmVec3& point : points) {
+        const float time = float(path->GetKeyCount());
+        path->InsertKey({ time, point, GmQuat().SetRotY(3 * time), { 1, 1, 0 } });
+    }
     return path;
 }
 
@@ -27,7 +29,7 @@ TEST(FuncKeysPath, StoresTurnsWithTheirRealPartFirst)
         00 40 00 05  01 00 00 00  00 00 80 3F  00 00 00 00  00 00 00 00  00 00 00 00  01 DE CA FA)";
     CFuncKeysTransQuat keys;
     ASSERT_TRUE(Load(keys, kPose));
-    EXPECT_EQ(keys.GetKey(0), (GmTransQuat{ {}, { 0, 0, 1 } }));
+    EXPECT_EQ(keys.Track.Keys[0].GetPose(), (GmTransQuat{ {}, { 0, 0, 1 } }));
     EXPECT_EQ(ToHex(Save(keys)), ToHex(Hex(kPose)));
 
     const auto path = MakePath(BetaSpline, { {}, { 1, 0, 0 }, { 1, 1, 0 } });
@@ -41,12 +43,10 @@ TEST(FuncKeysPath, StoresTurnsWithTheirRealPartFirst)
 TEST(FuncKeysPath, KeysAreReplacedWhole)
 {
     const auto path = MakePath(Line, { {}, { 1, 0, 0 } });
-    path->InsertKey(0.999996f, { {}, { 2, 0, 0 } }, { 0, 1, 0 });
-    EXPECT_EQ(path->Values.size(), 2u);
-    EXPECT_EQ(path->Quats.size(), 2u);
-    EXPECT_EQ(path->Tangents, (CFastArray<GmVec3>{ { 1, 1, 0 }, { 0, 1, 0 } }));
+    path->InsertKey({ 0.999996f, { 2, 0, 0 }, {}, { 0, 1, 0 } });
+    ASSERT_EQ(path->GetKeyCount(), 2u);
+    EXPECT_EQ(path->Track.Keys[1].Tangent, GmVec3({ 0, 1, 0 }));
     path->AddTransQuatKey(3, {}, { 1, 0, 0 }, { 0, 1, 0 });
-    EXPECT_EQ(path->Tangents.size(), 3u);
     GmTransQuat pose;
     ASSERT_TRUE(path->Evaluate(2, &pose));
     EXPECT_NEAR(pose.Trans.x, 1, 1e-5f);
@@ -82,8 +82,21 @@ TEST(FuncKeysPath, BetaSplinesWeighFourKeys)
         const auto path = MakePath(BetaSpline, { {}, {}, {}, {} });
         path->CurveParam1 = 0;
         path->CurveParam2 = 1;
-        path->Values[key].x = 1;
+        path->Track.Keys[key].Trans.x = 1;
         EXPECT_FLOAT_EQ(path->EvaluateLocation(1.5f).Transl.x, weights[key]) << key;
+    }
+}
+
+// Beta-splines pass by their ends, too: objects wait where they set off, and stay where they arrive.
+TEST(FuncKeysPath, NothingJumpsAtTheEnds)
+{
+    for (u32 mode = 0; mode <= u32(Hermite); ++mode) {
+        const auto path = MakePath(EFuncPathDrawMode(mode), { {}, { 6, 0, 0 }, { 12, 0, 0 } });
+        for (const auto& [end, inside] : { std::pair(0.f, 1e-3f), { 2.f, 1.999f } }) {
+            const float x = path->EvaluateLocation(end).Transl.x;
+            EXPECT_NEAR(x, path->EvaluateLocation(inside).Transl.x, 0.02f) << mode;
+            EXPECT_EQ(x, path->EvaluateLocation(end * 9 - 8).Transl.x) << mode;
+        }
     }
 }
 
@@ -106,7 +119,7 @@ TEST(FuncKeysPath, DirectionsFollowTheCurve)
 TEST(FuncKeysPath, ExtremeSkewGivesPlaces)
 {
     const auto path = MakePath(BetaSpline, { {}, { 1, 0, 0 }, { 1, 1, 0 } });
-    path->Quats = { {}, GmQuat().SetRotY(kPi), {} };
+    for (u32 key : { 0, 1, 2 }) path->Track.Keys[key].Rot = key == 1 ? GmQuat().SetRotY(kPi) : GmQuat();
     path->CurveParam2 = -1;
     for (float time = -0.5f; time < 3; time += 0.25f) {
         const GmIso4 place = path->EvaluateLocation(time);

@@ -21,7 +21,9 @@ TEST(FuncKeys, ACurveIsStoredWithItsKeys)
     std::string damaged = kCurve;
     damaged.replace(damaged.find("00 00 80 3F"), 11, "00 00 C0 7F"); // a time that is no number
     EXPECT_FALSE(Load(curve, damaged));
-    EXPECT_FALSE(Load(curve, "01 20 00 05  01 00 00 00  00 00 00 00  01 DE CA FA")); // a key without value
+    damaged = kCurve;
+    damaged.replace(damaged.find("02 A0 01 05  02"), 15, "02 A0 01 05  01"); // a key without value
+    EXPECT_FALSE(Load(curve, damaged));
 }
 
 TEST(FuncKeys, CurvesInterpolate)
@@ -56,13 +58,13 @@ TEST(FuncKeys, CurvesInterpolate)
 TEST(FuncKeys, LongCurvesFindTheSpanThatAWalkFinds)
 {
     CFuncKeysReal curve;
-    for (u32 i = 0; i < 41; ++i) curve.AppendKey(float(i * 2 / 3), 0); // some share their time
+    for (u32 i = 0; i < 41; ++i) curve.AppendKey({ float(i * 2 / 3) }); // some share their time
     const u32 spanCount = 40;
     for (float time = 0.5f; time < 26; time += 0.5f)
         for (u32 hint = 0; hint < spanCount; ++hint)
             for (const bool isForward : { true, false }) {
                 u32 walked = hint;
-                while (time < curve.Xs[walked] || time > curve.Xs[walked + 1])
+                while (time < curve.GetTimes()[walked] || time > curve.GetTimes()[walked + 1])
                     walked = (walked + (isForward ? 1 : spanCount - 1)) % spanCount;
                 SKeySpan span = { hint };
                 curve.FindKeyFactor(time, &span, isForward);
@@ -79,14 +81,15 @@ TEST(FuncKeys, NewKeysReplaceThoseAtTheirTime)
     for (const auto& [time, count, index] : cases) {
         SCOPED_TRACE(time);
         const auto curve = MakeCurve({ { 0, 0 }, { 1, 1 }, { 2, 2 } });
-        EXPECT_EQ(curve->InsertKey(time, 7), index);
-        EXPECT_EQ(curve->Xs.size(), count);
-        EXPECT_EQ(curve->Values.at(index), 7);
-        EXPECT_EQ(curve->Values.size(), count);
+        EXPECT_EQ(curve->InsertKey({ time, 7 }), index);
+        EXPECT_EQ(curve->GetKeyCount(), count);
+        EXPECT_EQ(curve->Track.Keys.at(index).Value, 7);
     }
-    const auto single = MakeCurve({ { 0, 1 } });
-    single->InsertKey(0, 2);
-    EXPECT_EQ(single->Values, CFastArray<float>{ 2 });
+    const auto single = FlatCurve(1);
+    single->InsertKey({ 0, 2 });
+    single->InsertKey({ NAN, 3 });
+    single->AppendKey({ INFINITY, 3 });
+    EXPECT_EQ(single->Track.Keys, (CFastBuffer<SCurveKey>{ { 0, 2 } }));
 }
 
 TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
@@ -102,14 +105,15 @@ TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
     curve->ParamAddByPath(times, &time);
     curve->ParamSubByPath(times, &missing);
     curve->ParamSubByPath(times, &first);
-    EXPECT_EQ(curve->Xs, (CFastArray<float>{ 1, 2 }));
-    EXPECT_EQ(curve->Values, (CFastArray<float>{ 2, 0 }));
+    curve->SetMemberText("Ys[1]", u"5");
+    curve->SetMemberText("Xs[1]", u"3");
+    EXPECT_EQ(curve->Track.Keys, (CFastBuffer<SCurveKey>{ { 1, 2 }, { 3, 5 } }));
 }
 
 TEST(FuncKeys, AWayHasALength)
 {
     CFuncKeysTrans way;
-    for (u32 i = 0; i < 3; ++i) way.AppendKey(float(i), { float(i), 0, 0 });
+    for (u32 i = 0; i < 3; ++i) way.AppendKey({ float(i), { float(i), 0, 0 } });
     EXPECT_EQ(way.Evaluate(0.5f, EFuncTransInterp::Cubic).Position.x, 0.4375f);
     std::vector<CFuncKeysTrans::SSample> samples;
     EXPECT_FLOAT_EQ(way.GetLength(EFuncTransInterp::Cubic, 0.6f, &samples), 2);
@@ -120,4 +124,35 @@ TEST(FuncKeys, AWayHasALength)
         EXPECT_FLOAT_EQ(samples[i].Time, expected[i].second);
     }
     EXPECT_NEAR(way.GetLength(EFuncTransInterp::Linear, 0), 2, 1e-3);
+
+    way.Track.Keys[2].Trans.x = 1e12f; // a chord of a metre would fill the memory
+    samples.clear();
+    EXPECT_FLOAT_EQ(way.GetLength(EFuncTransInterp::Linear, 1, &samples), 1e12f);
+    EXPECT_LT(samples.size(), 2'100'000u);
+}
+
+TEST(FuncPlug, CyclesStaySmoothHoweverLongTheProgramRuns)
+{
+    struct CPlainFunc : CFuncPlug {
+    } func;
+    constexpr u32 kFortyDays = 3'456'000'000;
+    for (const u32 ms : { 0u, 250u, 999u }) EXPECT_FLOAT_EQ(func.GetCyclicInput(kFortyDays + ms), float(ms) / 1000);
+
+    const auto withPeriod = [](const std::string& period) { return "00 B0 00 05 " + period + " 01 DE CA FA"; };
+    for (const char* period : { "00 00 C0 7F", "CA 02 00 00", "00 00 80 BF" }) { // no number, 1e-42 and -1
+        ASSERT_TRUE(Load(func, withPeriod(period)));
+        const float input = func.GetCyclicInput(12345);
+        EXPECT_TRUE(input >= 0 && input < 1) << period;
+    }
+}
+
+TEST(FuncKeys, ListsOfRealsAreLimited)
+{
+    const auto chunks = [](const std::string& count) {
+        return "01 20 00 05  00 00 00 00  00 A0 02 05 " + count + " 00 00 00 00  01 DE CA FA";
+    };
+    CFuncKeysReals keys;
+    EXPECT_FALSE(Load(keys, chunks("FF FF FF FF")));
+    ASSERT_TRUE(Load(keys, chunks("02 00 00 00")));
+    EXPECT_EQ(keys.Evaluate(0), std::vector<float>(2));
 }

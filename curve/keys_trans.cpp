@@ -1,7 +1,8 @@
 #include "curve/keys_trans.h"
 
-#include "core/archive.h"
+#include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
+#include "curve/key_parts.h"
 
 #include <algorithm>
 
@@ -9,10 +10,10 @@
 MW_CLASS_TABLE(CFuncKeysTrans) = {
     .ClassId = 0x05003000,
     .Factory = MwNew<CFuncKeysTrans>,
-    .Members = {KEY_VALUES(Trans, .ElementName = "Trans")},
+    .Members = {KEY_PART(Trans, Trans, .ElementName = "Trans")},
     .Chunks = {
-        {0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoArray(&keys.Values); }},
-        {0x001, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoBool(&keys.IsClosed); }},
+        {0x000, kSaved, RUNS(DoKeyPart<&SKey::Trans>(archive, it.Track.Keys))},
+        {0x001, kSaved, STORES(it.IsClosed)},
     },
 };
 // clang-format on
@@ -40,28 +41,34 @@ CFuncKeysTrans::SPoint CFuncKeysTrans::Evaluate(float time, EFuncTransInterp int
 {
     SKeySpan span;
     if (!FindKeyFactorFrom(hint, time, &span)) return {};
-    const GmVec3 &a = Values[span.Prev], &b = Values[span.Next];
+    const CFastBuffer<SKey>& keys = Track.Keys;
+    const GmVec3 &a = keys[span.Prev].Trans, &b = keys[span.Next].Trans;
     const float u = span.Factor;
     if (interp == EFuncTransInterp::Linear) return { a * (1 - u) + b * u, {}, {} };
 
-    const u32 count = u32(Values.size());
+    const u32 count = u32(keys.size());
     const u32 before = span.Prev > 0 ? span.Prev - 1 : IsClosed && count > 1 ? count - 2 : 0;
     const u32 after = span.Next + 1 < count ? span.Next + 1 : IsClosed && count > 1 ? 1 : count - 1;
-    const SHermiteCurve curve{ a, b, (b - Values[before]) * 0.5f, (Values[after] - a) * 0.5f };
+    const SHermiteCurve curve{ a, b, (b - keys[before].Trans) * 0.5f, (keys[after].Trans - a) * 0.5f };
     return { curve.GetPosition(u), curve.GetVelocity(u), curve.GetAcceleration(u) };
 }
 
 float CFuncKeysTrans::GetLength(EFuncTransInterp interp, float tolerance, std::vector<SSample>* samples) const
 {
-    return Xs.empty() ? 0 : GetLengthBetween(interp, Xs.front(), Xs.back(), tolerance, samples);
+    const CFastBuffer<SKey>& keys = Track.Keys;
+    return keys.empty() ? 0 : GetLengthBetween(interp, keys.front().Time, keys.back().Time, tolerance, samples);
 }
 
 float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, float to, float tolerance,
                                        std::vector<SSample>* samples) const
 {
-    if (Xs.empty()) return 0;
-    tolerance = std::max(tolerance, 1e-5f);
-    float length = 0;
+    if (Track.Keys.empty()) return 0;
+    constexpr double kMostChords = 1e6;
+    double keyDistances = 0;
+    for (size_t i = 1; i < Track.Keys.size(); ++i)
+        keyDistances += Length(Track.Keys[i].Trans - Track.Keys[i - 1].Trans);
+    tolerance = std::max({ tolerance, 1e-5f, float(keyDistances / kMostChords) });
+    double length = 0;
     struct SPlace {
         float Time;
         GmVec3 Position;
@@ -81,10 +88,10 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
             ends.push_back(placeAt(middle, std::min(a.Key, b.Key))); // its key is not far from theirs
             continue;
         }
-        if (samples) samples->push_back({ length, a.Time });
+        if (samples) samples->push_back({ float(length), a.Time });
         if (IsRealValid(chord)) length += chord;
         a = b;
         ends.pop_back();
     }
-    return length;
+    return float(length);
 }

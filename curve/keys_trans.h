@@ -14,8 +14,18 @@ struct SHermiteCurve {
 
 enum class EFuncTransInterp : u32 { Linear, Cubic };
 
+// The kinds with poses and paths also use the rest.
+struct SFuncWayKey {
+    float Time = 0;
+    GmVec3 Trans{};
+    GmQuat Rot{};
+    GmVec3 Tangent{};
+
+    GmTransQuat GetPose() const { return { Rot, Trans }; }
+};
+
 // A way through points: splines, camera paths, moving objects.
-class CFuncKeysTrans : public CFuncKeysOf<GmVec3> {
+class CFuncKeysTrans : public CFuncKeysOf<SFuncWayKey> {
     MW_CLASS(CFuncKeysTrans, CFuncKeys)
 
     struct SPoint {
@@ -24,7 +34,8 @@ class CFuncKeysTrans : public CFuncKeysOf<GmVec3> {
     };
     SPoint Evaluate(float time, EFuncTransInterp interp, u32* hint = nullptr) const; // the origin without keys
 
-    // The length of the way, in chords shorter than the tolerance. Samples tell where each begins.
+    // The length of the way, in chords shorter than the tolerance, of which the keys' distances take at most a million.
+    // Samples tell where each begins.
     struct SSample {
         float Distance, Time;
     };

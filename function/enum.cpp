@@ -84,6 +84,7 @@ void CFuncEnum::OnArchiveRead()
 {
     SetAtlasX(AtlasX);
     SetAtlasY(AtlasY);
+    WantedCount = std::min(WantedCount, kMaxCount);
     for (const CMwNodRef<CPlug>& value : Values) PrepareValue(value.Nod());
 }
 

@@ -1,6 +1,7 @@
 #include "function/keys_sound.h"
 
-#include "core/archive.h"
+#include "core/chunk_rows.h"
+#include "curve/key_parts.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
 #include "system/fid.h"
@@ -9,13 +10,14 @@
 MW_CLASS_TABLE(CFuncKeysSound) = {
     .ClassId = 0x05013000,
     .Factory = MwNew<CFuncKeysSound>,
-    .Chunks = {{0x000, kSaved, [](Self& keys, CClassicArchive& archive) { archive.DoNodRefs(&keys.Values); }}},
+    .Chunks = {{0x000, kSaved, RUNS(DoKeyPart<&SKey::Value>(archive, it.Track.Keys))}},
 };
 // clang-format on
 
 CPlugFileSnd* CFuncKeysSound::GetFile(u32 index) const
 {
-    return index < Values.size() && Values[index] ? Values[index]->PlugFile.Get() : nullptr;
+    const CPlugSound* const sound = index < GetKeyCount() ? Track.Keys[index].Value.Get() : nullptr;
+    return sound ? sound->PlugFile.Get() : nullptr;
 }
 
 float CFuncKeysSound::GetKeyDuration(u32 index) const

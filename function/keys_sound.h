@@ -3,7 +3,7 @@
 #include "curve/keys.h"
 
 // Sounds at given times.
-class CFuncKeysSound : public CFuncKeysOf<CMwNodRef<CPlugSound>> {
+class CFuncKeysSound : public CFuncKeysOf<SFastKey<CMwNodRef<CPlugSound>>> {
     MW_CLASS(CFuncKeysSound, CFuncKeys)
 
     bool HasKeyDurations() const override { return true; }

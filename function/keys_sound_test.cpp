@@ -8,13 +8,13 @@
 TEST(FuncKeys, SoundsShowTheirLengthAndFile)
 {
     CFuncKeysSound keys;
-    keys.AppendKey(0, new CPlugSound);
+    keys.AppendKey({ 0, new CPlugSound });
     CFastString name = "none";
     EXPECT_FALSE(keys.GetKeyName(0, &name));
     EXPECT_EQ(keys.GetKeyDuration(0), 0);
     const CMwNodRef<CPlugFileSndGen> file(new CPlugFileSndGen);
     file->AllocPcm(11025, 1, true, 22050);
-    keys.Values[0]->PlugFile = file.Get();
+    keys.Track.Keys[0].Value->PlugFile = file.Get();
     EXPECT_EQ(keys.GetKeyDuration(0), 0.5f);
     EXPECT_TRUE(keys.GetKeyName(0, &name));
     EXPECT_EQ(name, ""); // made in memory

@@ -3,6 +3,7 @@
 #include "core/archive.h"
 #include "core/bits.h"
 #include "core/gm/gm_real.h"
+#include "core/members/member_tags.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/shader.h"
 
@@ -25,8 +26,10 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
     .Factory = MwNew<CFuncShaderLayerUV>,
     .Members = {
         FIELD(LayerName),
-        ROW(LayerEnum, EMwParam::Enum, .Access = kRead, // the choice of a shader's layers; there is no tool for it here
-            .Get = {[](CMwNod&, SMwParamValue& out) { out.Store(0u); }, EMwParam::Enum}),
+        ROW(LayerEnum, EMwParam::Enum, .Tags = kNotInTextFiles, // they have the name
+            .Get = {[](CMwNod& nod, SMwParamValue& out) { out.Store(static_cast<Self&>(nod).GetLayerEnum()); }, EMwParam::Enum},
+            .Set = {[](CMwNod& nod, const void* value) {
+                static_cast<Self&>(nod).SetLayerEnum(*static_cast<const u32*>(value)); }, EMwParam::Enum}),
         VALUE(ESignalType, SignalType, GET(GetSignalType), SET(SetSignalType)),
         WORDS(Base, GmVec2, 0),
         WORDS(Amplitude, GmVec2, 2),
@@ -128,8 +131,9 @@ MW_CLASS_TABLE(CFuncShaderLayerUV) = {
 namespace {
 
 struct SLayerState : CFuncState {
-    SLayerState(u32 layer) : Layer(layer) {}
+    SLayerState(u32 layer, const CFastString& name) : Layer(layer), Name(name) {}
     u32 Layer;
+    CFastString Name; // that it was found by
 };
 
 } // namespace
@@ -248,10 +252,18 @@ void CFuncShaderLayerUV::SetBitmapCopy(CPlugBitmap* bitmap)
 
 void CFuncShaderLayerUV::OnShaderLoaded(CPlugShader& shader)
 {
-    if (LayerIndex < 0) return;
-    const auto& layers = shader.BitmapApply;
-    if (u32(LayerIndex) < layers.size()) LayerName = layers[u32(LayerIndex)]->Name.GetText(true);
-    LayerIndex = -1;
+    m_Shader = &shader;
+    if (LayerIndex >= 0) SetLayerEnum(u32(std::exchange(LayerIndex, -1)));
+}
+
+u32 CFuncShaderLayerUV::GetLayerEnum() const
+{
+    return m_Shader && !m_Shader->BitmapApply.empty() ? GetLayer(*m_Shader) : 0;
+}
+
+void CFuncShaderLayerUV::SetLayerEnum(u32 layer)
+{
+    if (m_Shader && layer < m_Shader->BitmapApply.size()) LayerName = m_Shader->BitmapApply[layer]->Name.GetText(true);
 }
 
 u32 CFuncShaderLayerUV::GetLayer(const CPlugShader& shader) const
@@ -265,13 +277,14 @@ u32 CFuncShaderLayerUV::GetLayer(const CPlugShader& shader) const
 
 CFuncStateRef CFuncShaderLayerUV::NewCache(CPlugShader& shader) const
 {
-    return std::make_unique<SLayerState>(GetLayer(shader));
+    return std::make_unique<SLayerState>(GetLayer(shader), LayerName);
 }
 
-static CPlugBitmapApply* FindLayer(const CPlugShader& shader, CFuncStateRef& cache)
+CPlugBitmapApply* CFuncShaderLayerUV::FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const
 {
     const SLayerState* state = dynamic_cast<SLayerState*>(cache.get());
-    if (state && state->Layer < shader.BitmapApply.size()) return shader.BitmapApply[state->Layer].Get();
+    if (state && state->Name == LayerName && state->Layer < shader.BitmapApply.size())
+        return shader.BitmapApply[state->Layer].Get();
     cache = nullptr; // the next call looks for the layer again
     return nullptr;
 }
@@ -292,6 +305,7 @@ void CFuncShaderLayerUV::Apply(float x, CPlugShader& shader, CFuncStateRef& cach
     CFastBuffer<float>& transform = layer->TexCoordTransform;
     switch (Flags.SignalType) {
     case CopySubTexture:
+        if (layer->Bitmap) RequestSubTexture(u, *layer->Bitmap);
         return;
     case Reset:
         transform.clear();
@@ -343,13 +357,19 @@ std::array<float, 6> CFuncShaderLayerUV::GetTransform(float u) const
     }
 }
 
+u32 CFuncShaderLayerUV::GetSubTexture(float u) const
+{
+    const u32 last = GetNbSubTexture() - 1;
+    const float at = std::nearbyint(u * float(GetNbSubTexture()) * 0.99999f - 0.5f);
+    return std::min(u32(ClampReal(at, 0, float(last))), last);
+}
+
 std::array<float, 6> CFuncShaderLayerUV::GetSubTextureTransform(float u) const
 {
-    const u32 count = m_Words[0], perLine = m_Words[1], perColumn = m_Words[2];
-    const u32 lines = perColumn ? perColumn : (count - 1) / perLine + 1;
+    const u32 perLine = GetNbSubTexturePerLine(), perColumn = m_Words[2],
+              lines = perColumn ? perColumn : GetLineCount();
     const float width = 1 / float(perLine), height = 1 / float(lines);
-    const float at = ClampReal(std::nearbyint(u * float(count) * 0.99999f - 0.5f), 0, float(count - 1));
-    const u32 cell = std::min(u32(at), count - 1), line = cell / perLine;
+    const u32 cell = GetSubTexture(u), line = cell / perLine;
     return { width,
              0,
              0,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/gm/gm.h"
+#include "core/nod_link.h"
 #include "core/text/text.h"
 #include "curve/func.h"
 
@@ -18,7 +19,7 @@ class CFuncShaderLayerUV : public CFuncShader {
         Rotate,
         TransSubTexture,
         TransLinearScale,
-        CopySubTexture, // done by renderers
+        CopySubTexture,
         Scale,
         Reset,
         TransSubTexture2,
@@ -37,7 +38,7 @@ class CFuncShaderLayerUV : public CFuncShader {
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
-    void OnShaderLoaded(CPlugShader& shader) override;
+    void OnShaderLoaded(CPlugShader& shader) override; // with this function
     const CFastString* GetLayerName() const override { return &LayerName; }
 
     void SetSignalType(ESignalType type); // a new one starts with values of its own
@@ -65,12 +66,17 @@ private:
     ESignalType GetSignalType() const { return Flags.SignalType; }
     float GetAngleStart() const { return Get<float>(2); }
     float GetAngleEnd() const { return Get<float>(3); }
-    u32 GetNbSubTexture() const { return m_Words[0]; }
-    u32 GetNbSubTexturePerLine() const { return m_Words[1]; }
+    // The words may have come as those of another type.
+    u32 GetNbSubTexture() const { return std::max(m_Words[0], 1u); }
+    u32 GetNbSubTexturePerLine() const { return std::max(m_Words[1], 1u); }
+    u32 GetLineCount() const { return (GetNbSubTexture() - 1) / GetNbSubTexturePerLine() + 1; }
+    u32 GetSubTexture(float u) const;
     void SetAngleStart(float degrees);
     void SetAngleEnd(float degrees);
     void SetNbSubTexture(u32 count);
     void SetNbSubTexturePerLine(u32 count);
+    u32 GetLayerEnum() const;
+    void SetLayerEnum(u32 layer);
     CPlugBitmap* GetBitmapCopy() const;
     void SetBitmapCopy(CPlugBitmap* bitmap);
 
@@ -84,11 +90,14 @@ private:
     void ReadFormerHead(CClassicArchive& archive);
 
     u32 GetLayer(const CPlugShader& shader) const;
+    CPlugBitmapApply* FindLayer(const CPlugShader& shader, CFuncStateRef& cache) const;
     std::array<float, 6> GetTransform(float u) const; // 2 x 2 and an offset
     std::array<float, 6> GetSubTextureTransform(float u) const;
+    void RequestSubTexture(float u, CPlugBitmap& target) const;
 
     std::array<u32, 6> m_Words{};
     CMwNodRef<CPlugBitmap> m_BitmapCopy;
+    CMwNodLink<CPlugShader> m_Shader; // whose layers tools choose from
 };
 template <>
 inline constexpr SMwEnum EnumOf<CFuncShaderLayerUV::ESignalType> = {

@@ -2,6 +2,9 @@
 
 #include "core/members/member_path.h"
 #include "function/shader_layer_uv.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_img.h"
+#include "plug/file/pixel_request.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
 
@@ -93,6 +96,18 @@ TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
     shader->FuncShader = funcs.Get();
     shader->OnArchiveRead();
     EXPECT_EQ(func->LayerName, "Water");
+
+    // Tools choose among the layers of that shader.
+    shader->BitmapApply.push_back(new CPlugBitmapApply);
+    shader->BitmapApply[1]->Name = CMwId("Foam");
+    SMwMemberPath path;
+    path.SetFromText(*func, "LayerEnum");
+    const u32 second = 1;
+    EXPECT_EQ(func->ParamSetByPath(path, &second), kParamDone);
+    EXPECT_EQ(func->LayerName, "Foam");
+    SMwParamValue value;
+    func->ParamGetByPath(path, &value);
+    EXPECT_EQ(*static_cast<const u32*>(value.Ptr), 1u);
 }
 
 TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
@@ -106,6 +121,50 @@ TEST(FuncShaderLayerUV, KeepsItsBitmapApartFromItsNumbers)
     EXPECT_EQ(MemberValue(*func, "BitmapCopy"), static_cast<CMwNod*>(bitmap.Get()));
     func->SetSignalType(CFuncShaderLayerUV::TransLinear);
     EXPECT_EQ(bitmap->GetRefCount(), 1u);
+}
+
+// Six words serve all types: files and members of another type leave any numbers in them.
+TEST(FuncShaderLayerUV, NoSubTexturesAreOne)
+{
+    const auto func = MakeFunc(CFuncShaderLayerUV::TransSubTexture);
+    func->SetMemberText("Base", u"0 0");
+    const auto shader = MakeShader();
+    CFuncStateRef cache;
+    func->ApplyAt(0.6f, *shader, cache);
+    EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform, (CFastBuffer<float>{ 1, 0, 0, 1, 0, 0 }));
+}
+
+TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
+{
+    const auto func = MakeFunc(CFuncShaderLayerUV::CopySubTexture);
+    const CMwNodRef<CPlugBitmap> pictures(new CPlugBitmap), shown(new CPlugBitmap);
+    pictures->SetGeneratedImage({}, 16, 8); // four, in two lines
+    const auto shader = MakeShader();
+    shader->BitmapApply[0]->Bitmap = shown;
+    CFuncStateRef cache;
+    func->SetMemberText("NbSubTexture", u"4");
+    func->SetMemberText("NbSubTexturePerLine", u"2");
+    func->ApplyAt(0.6f, *shader, cache);
+    EXPECT_FALSE(shown->GetPixelRequest()); // there are none yet
+
+    SMwMemberPath path;
+    path.SetFromText(*func, "BitmapCopy");
+    func->ParamSetByPath(path, static_cast<CMwNod*>(pictures.Get()));
+    func->ApplyAt(0.6f, *shader, cache);
+    ASSERT_EQ(shown->GetPixelUpdate(), CPlugBitmap::kCopied);
+    SPlugPixelRequest& copy = *shown->GetPixelRequest();
+    EXPECT_EQ(shown->Image->Layout().Width, 8u);
+    EXPECT_TRUE(copy.IsWanted && copy.Source == pictures && copy.Rects.at(0).X0 == 0 && copy.Rects[0].Y1 == 8);
+    copy.IsWanted = false;
+    func->ApplyAt(0.7f, *shader, cache);
+    EXPECT_FALSE(copy.IsWanted); // it has that one
+
+    func->SetMemberText("EnableBlending", u"1");
+    func->ApplyAt(0.875f, *shader, cache);
+    ASSERT_EQ(shown->GetPixelUpdate(), CPlugBitmap::kBlended);
+    const SPlugPixelRequest& blend = *shown->GetPixelRequest();
+    EXPECT_TRUE(blend.IsWanted && blend.A.X0 == 8 && blend.A.Y0 == 4 && blend.B.X0 == 0 && blend.B.Y0 == 0);
+    EXPECT_NEAR(blend.WeightOfA, 0.5f, 1e-3f);
 }
 
 TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)

@@ -110,9 +110,10 @@ void CFuncTreeSubVisualSequence::Apply(float x, CPlugTree& tree, CFuncStateRef&)
     float blend = 0;
     if (SubKeys) {
         SKeySpan span;
-        if (SubKeys->Xs.empty() || !SubKeys->FindKeyFactor(x * SubKeys->Xs.back(), &span)) return;
-        first = SubKeys->Values[span.Prev];
-        second = SubKeys->Values[span.Next];
+        const auto& keys = SubKeys->Track.Keys;
+        if (keys.empty() || !SubKeys->FindKeyFactor(x * keys.back().Time, &span)) return;
+        first = keys[span.Prev].Value;
+        second = keys[span.Next].Value;
         blend = span.Factor;
     } else {
         const u32 start = SimpleModeStartIndex, end = std::max(start, SimpleModeEndIndex);

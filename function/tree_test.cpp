@@ -75,8 +75,8 @@ TEST(FuncTree, ShowsFramesInTurn)
         EXPECT_EQ(tree->SubVisual.Blend, blend) << start << ' ' << x;
     }
     sequence.SubKeys = new CFuncKeysNatural;
-    sequence.SubKeys->AppendKey(0, 3);
-    sequence.SubKeys->AppendKey(2, 7);
+    sequence.SubKeys->AppendKey({ 0, 3 });
+    sequence.SubKeys->AppendKey({ 2, 7 });
     sequence.Apply(0.2f, *tree, state);
     EXPECT_EQ(tree->SubVisual.SubVisualIndex1, 3u);
     EXPECT_EQ(tree->SubVisual.SubVisualIndex2, 7u);

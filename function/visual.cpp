@@ -2,11 +2,13 @@
 
 #include "core/archive.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/nod_link.h"
 #include "curve/keys.h"
 #include "plug/geometry/visuals/blend_shapes.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
+#include <map>
 
 // clang-format off
 MW_CLASS_TABLE(CFuncVisualShiver) = {
@@ -48,18 +50,39 @@ MW_CLASS_TABLE(CFuncVisualBlendShapeSequence) = {
 
 namespace {
 
-// The visual as it was, and how much each vertex moves.
-struct SShiverState : CFuncState {
-    std::vector<GmVec3> Positions, Normals;
-    std::vector<float> Shares;
-    SFuncShiverPlane Planes[2]; // that the shares were made for
-    u32 Frame = 0;
+// A visual as it was, and how much each vertex moves. All who let that visual shiver share this; the last one leaves it
+// as it was.
+struct SShiver {
+    static std::shared_ptr<SShiver> Of(CPlugVisual& visual)
+    {
+        static std::map<const CPlugVisual*, std::weak_ptr<SShiver>> shivers;
+        std::erase_if(shivers, [](const auto& entry) { return entry.second.expired(); });
+        std::weak_ptr<SShiver>& known = shivers[&visual];
+        std::shared_ptr<SShiver> shiver = known.lock();
+        if (!shiver || !shiver->Visual)
+            known = shiver = std::make_shared<SShiver>(visual); // another one at its address
+        return shiver;
+    }
 
-    void TakeFrom(const CPlugVisual& visual)
+    explicit SShiver(CPlugVisual& visual) : Visual(&visual) { Take(); }
+    ~SShiver()
+    {
+        const auto positions = GetPositions();
+        if (positions.Count != Positions.size()) return;
+        for (u32 i = 0; i < positions.Count; ++i) positions[i] = Positions[i];
+        if (Visual) Visual->MarkChanged();
+    }
+
+    SPlugVertexValues<GmVec3> GetPositions() const
+    {
+        return Visual ? Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position) : SPlugVertexValues<GmVec3>();
+    }
+
+    void Take()
     {
         const auto take = [&](EPlugVertexUsage usage, std::vector<GmVec3>& values) {
             values.clear();
-            if (const auto data = visual.FindVertexData<GmVec3>(usage))
+            if (const auto data = Visual->FindVertexData<GmVec3>(usage))
                 for (const GmVec3& value : data) values.push_back(value);
         };
         take(EPlugVertexUsage::Position, Positions);
@@ -79,6 +102,16 @@ struct SShiverState : CFuncState {
                 Shares[i] *= distance > plane.MinDist ? 1 - std::exp(plane.MinDist - distance) : 0;
             }
     }
+
+    const CMwNodLink<CPlugVisual> Visual;
+    std::vector<GmVec3> Positions, Normals;
+    std::vector<float> Shares;
+    SFuncShiverPlane Planes[2]; // that the shares were made for
+    u32 Frame = 0;
+};
+
+struct SShiverState : CFuncState {
+    std::shared_ptr<SShiver> Shiver;
 };
 
 } // namespace
@@ -107,12 +140,14 @@ void CFuncVisualShiver::Apply(float x, CPlugVisual& visual, CFuncStateRef& state
     if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
     const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     if (!positions) return;
-    SShiverState& shiver = GetFuncState<SShiverState>(state);
+    std::shared_ptr<SShiver>& shared = GetFuncState<SShiverState>(state).Shiver;
+    if (!shared || shared->Visual.Get() != &visual) shared = SShiver::Of(visual);
+    SShiver& shiver = *shared;
 
     const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : shiver.Frame + 1;
     if (frame == shiver.Frame) return;
     shiver.Frame = frame;
-    if (shiver.Positions.size() != positions.Count) shiver.TakeFrom(visual);
+    if (shiver.Positions.size() != positions.Count) shiver.Take();
     shiver.UpdateShares(Planes);
 
     visual.SetIsGeometryStatic(false);
@@ -131,7 +166,7 @@ void CFuncVisualBlendShapeSequence::Apply(float x, CPlugVisual& visual, CFuncSta
     if (!visual.IsKindOf(CPlugVisual3D::ClassInfo.ClassId)) return;
     CPlugBlendShapes* shapes = static_cast<CPlugVisual3D&>(visual).GetBlendShapes();
     if (!shapes) return;
-    const std::vector<float> values = Keys->Evaluate(Keys->Xs.empty() ? 0 : x * Keys->Xs.back());
+    const std::vector<float> values = Keys->Evaluate(Keys->GetKeyCount() ? x * Keys->Track.GetLastTime() : 0);
     CFastArray<float> blend(shapes->BlendVals.size());
     std::copy_n(values.begin(), std::min(values.size(), blend.size()), blend.begin());
     shapes->SetBlendVals(blend);

@@ -19,7 +19,7 @@ struct SFuncShiverPlane {
 class CFuncVisualShiver : public CFuncVisual {
     MW_CLASS(CFuncVisualShiver, CFuncVisual)
 
-    void Apply(float x, CPlugVisual& visual, CFuncStateRef& state) override; // once a frame
+    void Apply(float x, CPlugVisual& visual, CFuncStateRef& state) override; // once a frame for each visual
 
     EFuncShiverType ShiverType = EFuncShiverType::Normal;
     GmVec3 Axis{ 0, 0, 1 };

@@ -36,6 +36,21 @@ TEST(FuncVisual, ShiversOnceAFrame)
     shiver.Apply(0.5f, *flag, state);
     EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, -top);
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.y, 3);
+
+    // Whoever comes next finds the flag as it was.
+    for (u32 user = 0; user < 4; ++user) {
+        ++core->FrameCount;
+        CFuncStateRef own;
+        shiver.Apply(0, *flag, own);
+        shiver.Apply(0, *flag, state);
+        EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, top);
+    }
+    // A state that goes on to another visual leaves the first as it was.
+    const auto other = MakeFlag();
+    other->GetVertexArray()[1].Pos.x = 100;
+    shiver.Apply(0, *other, state);
+    EXPECT_EQ(other->GetVertexArray()[1].Pos.x, 100);
+    EXPECT_EQ(flag->GetVertexArray()[1].Pos.z, 0);
 }
 
 TEST(FuncVisual, GoesThroughItsShapes)
@@ -47,8 +62,7 @@ TEST(FuncVisual, GoesThroughItsShapes)
     face->SetBlendShapes(shapes.Get());
     CFuncVisualBlendShapeSequence sequence;
     sequence.Keys->RealCount = 1; // fewer than there are shapes
-    sequence.Keys->Values = { 0, 1 };
-    sequence.Keys->Xs = { 0, 4 };
+    sequence.Keys->Track.Keys = { { 0, { 0 } }, { 4, { 1 } } };
     CFuncVisualBlendShapeSequence copy;
     ASSERT_TRUE(Load(copy, Save(sequence)));
     CFuncStateRef state;

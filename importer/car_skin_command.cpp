@@ -48,7 +48,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     CSystemFids& temp = FindUserFolder(u"Temp\\");
     const CSystemFids& skins = FindUserFolder(u"Skins\\Vehicles\\CarCommon\\");
     const CFastStringInt path = skins.GetFullDirName() + name + u".zip", hostPath = FromUtf8(HostPath(path));
-    if (!IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
+    if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
     source.Browse(false);
     CZipWriter zip;

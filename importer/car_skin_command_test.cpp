@@ -1,3 +1,4 @@
+#include "platform/text.h"
 #include "tests/program.h"
 #include "tests/write_3ds.h"
 
@@ -14,6 +15,7 @@ struct SSkinFolders : CProgram {
         Write("Src/body.3ds", { reinterpret_cast<const char*>(box.data()), box.size() });
         Write("Src/icon.tga", "an icon");
         Write("Src/x.fbx", std::string(100000, 'x'));
+        Write("Src/\xC3\xA9t\xC3\xA9.txt", "summer");
         Write("Src/More/left.out", "");
     }
 
@@ -32,6 +34,8 @@ std::vector<std::pair<std::string, std::string>> ReadZip(const std::filesystem::
         unz_file_info info;
         char name[256];
         unzGetCurrentFileInfo(zip, &info, name, sizeof name, nullptr, 0, nullptr, 0);
+        constexpr uLong kUtf8Name = 0x800;
+        EXPECT_TRUE(!(info.flag & kUtf8Name) || FromHostText(name)) << "no program opens such an archive";
         std::string content(info.uncompressed_size, '\0');
         unzOpenCurrentFile(zip);
         EXPECT_EQ(unzReadCurrentFile(zip, content.data(), unsigned(content.size())), int(content.size()));
@@ -50,11 +54,12 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
     const auto entries = ReadZip(program.Zip);
-    ASSERT_EQ(entries.size(), 3u);
+    ASSERT_EQ(entries.size(), 4u);
     EXPECT_EQ(entries[0], std::pair(std::string("body.solid.kvz"), program.Read("Temp/body.solid.kvz")));
     EXPECT_TRUE(entries[0].second.starts_with("KVZ"));
     EXPECT_EQ(entries[1], std::pair(std::string("icon.tga"), program.Read("Src/icon.tga")));
     EXPECT_EQ(entries[2], std::pair(std::string("x.fbx"), program.Read("Src/x.fbx")));
+    EXPECT_EQ(entries[3], std::pair(std::string("\xE9t\xE9.txt"), std::string("summer")));
 }
 
 TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
@@ -72,6 +77,7 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     EXPECT_TRUE(program.Output.starts_with("Error : Failed to import file \"")) << program.Output;
     EXPECT_EQ(program.Read("Skins/Vehicles/CarCommon/MySkin.zip"), old);
 
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "" }), 1);
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "..\\..\\x" }), 1);
     EXPECT_TRUE(program.Output.starts_with("Error : Unable to create zip \"")) << program.Output;
     EXPECT_FALSE(exists(program.User / "Skins/x.zip"));

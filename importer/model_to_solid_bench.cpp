@@ -163,7 +163,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestForm& form)
     };
     const auto readNumbers = [&](const std::string& file) {
         std::vector<u8> unpacked;
-        if (!form.IsText) Inflate(packed, &unpacked);
+        if (!form.IsText) Inflate(packed, &unpacked, kMaxBlockSize);
         std::vector<double> numbers;
         const char *at = file.data(), *const end = form.IsText ? at + file.size() : at;
         while (at != end) {

@@ -72,6 +72,25 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
     EXPECT_EQ(last_write_time(solid), time);
 }
 
+// The host has more files than a tree that knows names in any case; and it goes through links before it goes up.
+TEST(SolidCommand, ConvertsTheFileThatWasNamed)
+{
+    CProgram program;
+    for (const char* name : { "cars/truck.3ds", "Cars/truck.3ds", "cars/real/sub/x", "cars/real/other.3ds",
+                              "cars/other.3ds", "home/DrovaSphere/a/box.3ds", "home/DrovaSphere/a/Box.3ds" })
+        Write(program, name, WriteBox());
+    create_directory_symlink(program.Folder.Host / "cars/real/sub", program.Folder.Host / "cars/link");
+    current_path(program.Folder.Host / "cars");
+    for (const char* argument : { "../Cars/truck.3ds", "link/../other.3ds" }) {
+        EXPECT_EQ(program.Run({ "Solid", argument }), 1);
+        EXPECT_EQ(program.Output, "Error : file not found (or not in base): " + std::string(argument));
+    }
+    EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/box.3ds" }), 0);
+    EXPECT_EQ(program.Output, "Saved box.solid.kvz");
+    for (const char* solid : { "cars/truck.solid.kvz", "Cars/truck.solid.kvz", "cars/other.solid.kvz" })
+        EXPECT_FALSE(exists(program.Folder.Host / solid));
+}
+
 TEST(SolidCommand, SaysWhyItCannot)
 {
     CProgram program;

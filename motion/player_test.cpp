@@ -162,8 +162,8 @@ TEST(Motions, RefuseThemselvesAndWhatIsNoMotion)
 TEST(MotionEngine, MakesMotionsOfResources)
 {
     auto* const keys = new CFuncKeysTrans;
-    keys->AppendKey(1, {});
-    keys->AppendKey(3.5f, {});
+    keys->AppendKey({ 1 });
+    keys->AppendKey({ 3.5f });
     auto* const flicker = new CFuncLightIntensity;
     flicker->Period = 0.0004f;
     const std::pair<CMwNodRef<CMwNod>, const char*> cases[] = {

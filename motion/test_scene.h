@@ -6,13 +6,20 @@
 #include "hms/zone.h"
 #include "motion/emitters/emitter_particles.h"
 #include "motion/player.h"
+#include "plug/file/bitmap.h"
 
 #include <algorithm>
 #include <list>
 #include <set>
 
 // For tests and benchmarks: the least that motions need of a scene, and frames that last as long as they are told to.
-class CTestScene : public CMwNod, public SMotionScene {
+class CTestScene : public CMwNod,
+                   public SMotionScene,
+                   public SMotionSky,
+                   public SMotionSeas,
+                   public SMotionLeaves,
+                   public SMotionFlocks,
+                   public SMotionParticles {
 public:
     CTestScene()
     {
@@ -54,20 +61,36 @@ public:
     }
     void AddManagerObject(CMwNod& object) override { Members.insert(&object); }
     void RemoveManagerObject(CMwNod& object) override { Members.erase(&object); }
+
+    SMotionSky* GetMotionSky() override { return this; }
     bool HasViewport() const override { return IsRendered; }
     void SetCameraFarZ(float farZ) override { CameraFarZ = farZ; }
+    void SetClearColor(const GmColor& color) override { ClearColor = color; }
+    void SetClouds(const SMotionClouds* clouds) override { Clouds = clouds ? clouds->Solids : decltype(Clouds)(); }
+    void SetRain(CPlugBitmap* drop) override { Rain = drop; }
+    void SetRainWind(const GmVec3&) override {}
+    void SetFx(CMwNod* effect) override { Fx = effect; }
+    void RefreshFx() override {}
+
+    SMotionSeas* GetMotionSeas() override { return this; }
     CMwNod* FindSea(CHmsZone*) override { return Sea.Get(); }
-    void SetToSeaHeights(CMwNod&, std::span<GmVec3> points) override
+    void SetToHeights(CMwNod&, std::span<GmVec3> points) override
     {
         for (GmVec3& point : points) point.y = Dot(SeaPlane, { point.x, 1, point.z });
     }
-    void AddLeavesEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.insert(&emitter); }
-    void RemoveLeavesEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.erase(&emitter); }
-    void AddFlockEmitter(CMotionEmitterFlock& emitter) override { Members.insert(&emitter); }
-    void UpdateFlockEmitter(CMotionEmitterFlock&) override { ++FlockUpdates; }
-    void RemoveFlockEmitter(CMotionEmitterFlock& emitter) override { Members.erase(&emitter); }
-    SMotionEmission* CreateParticleEmitter(CPlugParticleEmitterModel&) override { return &Particles.emplace_back(); }
-    void DestroyParticleEmitter(SMotionEmission& emitter) override
+
+    SMotionLeaves* GetMotionLeaves() override { return this; }
+    void AddEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.insert(&emitter); }
+    void RemoveEmitter(CMwNod&, CMotionEmitterLeaves& emitter) override { Members.erase(&emitter); }
+
+    SMotionFlocks* GetMotionFlocks() override { return this; }
+    void AddEmitter(CMotionEmitterFlock& emitter) override { Members.insert(&emitter); }
+    void UpdateEmitter(CMotionEmitterFlock&) override { ++FlockUpdates; }
+    void RemoveEmitter(CMotionEmitterFlock& emitter) override { Members.erase(&emitter); }
+
+    SMotionParticles* GetMotionParticles() override { return this; }
+    SMotionEmission* CreateEmitter(CPlugParticleEmitterModel&) override { return &Particles.emplace_back(); }
+    void DestroyEmitter(SMotionEmission& emitter) override
     {
         Particles.remove_if([&](const SMotionEmission& other) { return &other == &emitter; });
     }
@@ -81,6 +104,10 @@ public:
     GmVec3 SeaPlane; // its slope along x, its height at the origin, its slope along z
     bool IsRendered = false;
     float CameraFarZ = 0;
+    GmColor ClearColor;
+    std::vector<CMwNodRef<CPlugSolid>> Clouds;
+    CMwNodRef<CPlugBitmap> Rain;
+    CMwNodRef<CMwNod> Fx;
     u32 FlockUpdates = 0;
 
 private:

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/folder_names.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -18,6 +19,7 @@ namespace {
 
 constexpr s64 kUnixEpoch = 11644473600; // 1970 in seconds since 1601
 constexpr u64 kTicksPerSecond = 10000000;
+constexpr const char* kTemporary = "Fbx"; // how the names of unfinished files begin
 
 u64 ToFileTime(s64 seconds, s64 nanoseconds)
 {
@@ -40,34 +42,66 @@ bool IsReadOnly(const std::string& path)
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Opens a new file whose name begins with the path given, which receives the rest of it.
-int CreateNumbered(std::string& path)
+// Makes a new file whose name begins with the path given, which receives the rest of it. -1 when it cannot be made.
+template <class Make> int MakeNumbered(std::string& path, Make make)
 {
     static u32 s_Number = u32(getpid()) << 8;
     for (;;) {
         char rest[16];
         std::snprintf(rest, sizeof rest, "%X.tmp", ++s_Number);
         const std::string name = path + rest;
-        const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (file < 0 && errno == EEXIST) continue;
+        const int result = make(name.c_str());
+        if (result < 0 && errno == EEXIST) continue;
         path = name;
-        return file;
+        return result;
     }
+}
+
+int CreateNumbered(std::string& path, mode_t mode = 0666)
+{
+    return MakeNumbered(path,
+                        [mode](const char* name) { return open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
+}
+
+std::string DescriptorPath(int file) { return "/proc/self/fd/" + std::to_string(file); }
+
+// A file without a name: nothing stays of it when the program is killed. Not every file system has them.
+int CreateNameless(const std::string& folder, mode_t mode)
+{
+    const int file = open(folder.empty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode);
+    if (file < 0 || Exists(DescriptorPath(file))) return file;
+    close(file); // it could not be named later
+    return -1;
+}
+
+bool GiveName(int file, std::string& path)
+{
+    return MakeNumbered(path, [from = DescriptorPath(file)](const char* name) {
+               return linkat(AT_FDCWD, from.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW);
+           }) == 0;
+}
+
+// What a link leads to, whether or not that exists.
+std::string BehindLinks(std::string path)
+{
+    std::error_code error;
+    for (std::filesystem::path target; !(target = std::filesystem::read_symlink(path, error)).empty();)
+        path = (std::filesystem::path(path).parent_path() / target).string();
+    return path;
 }
 
 bool IsGone(int error) { return error == ENOENT || error == ENOTDIR; }
 
-// The entry of that name in any case, the first in byte order.
-std::string FindNoCase(const std::string& folder, std::string_view name)
+// Exact names first, each then in any case. What is missing stays as it was written.
+std::string Resolve(const std::string& path)
 {
-    const CFolderHandle handle(opendir(folder.empty() ? "." : folder.c_str()));
-    const std::optional<std::u16string> wanted = FromHostText(name);
-    std::string found;
-    while (const dirent* entry = handle && wanted ? readdir(handle.get()) : nullptr) {
-        const std::optional<std::u16string> other = FromHostText(entry->d_name);
-        if (other && EqualsNoCase(*wanted, *other) && (found.empty() || entry->d_name < found)) found = entry->d_name;
-    }
-    return found;
+    if (path.empty() || Exists(path) || errno != ENOENT) return path;
+    const size_t end = path.find_last_not_of('/') + 1, start = path.rfind('/', end - 1) + 1;
+    const std::string name = path.substr(start, end - start), rest = path.substr(end);
+    const std::string written = path.substr(0, start), folder = Resolve(written);
+    if (folder != written && Exists(folder + name)) return folder + name + rest;
+    const std::string found = FindNoCase(folder, name);
+    return folder + (found.empty() ? name : found) + rest;
 }
 
 // True when the folder is one of those that the path leads through.
@@ -95,21 +129,7 @@ std::string HostPath(std::u16string_view path)
     if (path.find_first_of(std::u16string_view(u":\0", 2)) != path.npos) return {};
     std::string host = ToHostText(path);
     std::ranges::replace(host, '\\', '/');
-    if (host.empty() || Exists(host) || errno != ENOENT) return host;
-
-    std::string found;
-    for (size_t at = 0; at < host.size();) {
-        const size_t end = std::min(host.find('/', at), host.size());
-        std::string name = host.substr(at, end - at);
-        if (!name.empty() && !Exists(found + name)) {
-            name = FindNoCase(found, name);
-            if (name.empty()) return found + host.substr(at);
-        }
-        found += name;
-        if (end < host.size()) found += '/';
-        at = end + 1;
-    }
-    return found;
+    return Resolve(host);
 }
 
 u64 CurrentFileTime()
@@ -164,9 +184,9 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
                             ToFileTime(status.st_mtim.tv_sec, status.st_mtim.tv_nsec) });
     }
 
-    std::ranges::sort(entries, [](const SFileEntry& a, const SFileEntry& b) {
+    std::ranges::sort(entries, [pattern](const SFileEntry& a, const SFileEntry& b) {
         const int order = CompareNoCase(a.Name, b.Name);
-        return order != 0 ? order < 0 : a.Name < b.Name;
+        return order != 0 ? order < 0 : std::pair(a.Name != pattern, a.Name) < std::pair(b.Name != pattern, b.Name);
     });
     const auto isCopy = [](const SFileEntry& a, const SFileEntry& b) { return EqualsNoCase(a.Name, b.Name); };
     entries.erase(std::unique(entries.begin(), entries.end(), isCopy), entries.end());
@@ -177,6 +197,39 @@ bool HasEntries(std::u16string_view folder)
 {
     std::error_code error;
     return !std::filesystem::is_empty(HostPath(folder), error) && !(error && IsGone(error.value()));
+}
+
+static bool IsSamePlace(const std::filesystem::path& a, const std::filesystem::path& b)
+{
+    if (a == b) return true;
+    std::error_code error;
+    const bool exists = std::filesystem::exists(a, error);
+    if (exists != std::filesystem::exists(b, error)) return false;
+    if (exists && std::filesystem::is_directory(a, error)) return std::filesystem::equivalent(a, b, error);
+    // Names of what exists are spelt as the host has them: another case is another file.
+    const std::string name = a.filename(), other = b.filename();
+    const bool isSameName = name == other || (!exists && EqualsNoCase(FromHostText(name).value_or(u""),
+                                                                      FromHostText(other).value_or(u"/")));
+    return isSameName && IsSamePlace(a.parent_path(), b.parent_path());
+}
+
+bool IsSamePlace(std::u16string_view a, std::u16string_view b)
+{
+    const auto place = [](std::u16string_view path) {
+        std::string host = HostPath(path);
+        while (host.size() > 1 && host.ends_with('/')) host.pop_back();
+        std::error_code error;
+        return std::filesystem::absolute(host, error);
+    };
+    return IsSamePlace(place(a), place(b));
+}
+
+bool IsInFolder(std::u16string_view path, std::u16string_view folder)
+{
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(FolderOf(HostPath(path)), error),
+                                outer = error ? real : std::filesystem::canonical(HostPath(folder), error);
+    return !error && std::ranges::mismatch(outer, real).in1 == outer.end();
 }
 
 ECreated CreateFolder(std::u16string_view path)
@@ -212,7 +265,7 @@ bool CopyFile(std::u16string_view source, std::u16string_view target, bool repla
 {
     const std::string from = HostPath(source), to = HostPath(target);
     if (IsReadOnly(to) || (!replace && Exists(to))) return false;
-    std::string copy = FolderOf(to) + "Fbx";
+    std::string copy = FolderOf(to) + kTemporary;
     const int file = CreateNumbered(copy);
     if (file < 0) return false;
     close(file);
@@ -273,25 +326,26 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     m_File = open(host.c_str(), O_WRONLY | O_CLOEXEC | (mode == Appends ? O_CREAT : 0), 0666);
     if (mode == Appends) return IsOpen();
 
-    // What is written stands beside the file until it is complete. A link stays: the file behind it is replaced.
+    // What is written stands apart until it is complete. A link stays: the file behind it is replaced.
     const bool exists = IsOpen();
     if (exists) {
         fstat(m_File, &old);
         close(std::exchange(m_File, -1));
-        std::error_code error;
-        host = std::filesystem::canonical(host, error);
-        if (error) return false;
     } else if (errno != ENOENT)
         return false;
-    std::string temporary = FolderOf(host) + "Fbx";
-    m_File = CreateNumbered(temporary);
-    if (!IsOpen()) return false;
+    host = BehindLinks(host);
+    const mode_t rights = exists ? 0600 : 0666; // nobody else opens it before it has the rights of the old one
+    m_File = CreateNameless(FolderOf(host), rights);
+    if (!IsOpen()) m_File = CreateNumbered(m_Temporary = FolderOf(host) + kTemporary, rights);
+    if (!IsOpen()) {
+        m_Temporary.clear();
+        return false;
+    }
     if (exists) {
         [[maybe_unused]] const int owned = fchown(m_File, old.st_uid, old.st_gid); // for a super user
         fchmod(m_File, old.st_mode & 07777);
     }
     m_Target = std::move(host);
-    m_Temporary = std::move(temporary);
     return true;
 }
 
@@ -330,12 +384,19 @@ bool CHostFile::Flush() { return fsync(m_File) == 0; }
 bool CHostFile::Close()
 {
     if (!IsOpen()) return true;
+    const std::string target = std::exchange(m_Target, {});
+    std::string temporary = std::exchange(m_Temporary, {});
+    if (!target.empty()) {
+        // An exception on its way through the owner has cut the data short.
+        m_HasFailed |= std::uncaught_exceptions() > m_Exceptions;
+        // The disk has the new content before the old one goes: a power cut leaves one of them.
+        m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);
+        if (!m_HasFailed && temporary.empty())
+            m_HasFailed = !GiveName(m_File, temporary = FolderOf(target) + kTemporary);
+    }
     m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
-    const std::string temporary = std::exchange(m_Temporary, {});
-    if (temporary.empty()) return !m_HasFailed;
-    // An exception on its way through the owner has cut the data short.
-    if (!m_HasFailed && std::uncaught_exceptions() <= m_Exceptions && rename(temporary.c_str(), m_Target.c_str()) == 0)
-        return true;
-    unlink(temporary.c_str());
+    if (target.empty()) return !m_HasFailed;
+    if (!m_HasFailed && rename(temporary.c_str(), target.c_str()) == 0) return true;
+    if (!temporary.empty()) unlink(temporary.c_str());
     return false;
 }

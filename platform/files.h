@@ -40,6 +40,10 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
 
 bool HasEntries(std::u16string_view folder); // also when nobody can tell
 
+// True when both lead to the same file or folder, whether or not it exists.
+bool IsSamePlace(std::u16string_view a, std::u16string_view b);
+bool IsInFolder(std::u16string_view path, std::u16string_view folder); // wherever links lead on the way
+
 enum class ECreated { Now, Before, Failed };
 ECreated CreateFolder(std::u16string_view path);
 bool RemoveFolder(std::u16string_view path, bool withContent);

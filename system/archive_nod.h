@@ -40,6 +40,10 @@ public:
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
     static std::span<CSystemFid* const> GetLoadingFiles(); // outermost first
 
+    // Files whose objects are of these classes may refer to each other in a ring: the last gets the first unfinished.
+    // The classes hold such references by links, which keep nothing alive.
+    static inline std::vector<u32> RingClasses = { ClassIdOf<CGameCtnBlockInfo> };
+
     CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter = R);
     ~CSystemArchiveNod() override;
 
@@ -64,10 +68,11 @@ private:
         CFastStringInt Path = {}; // of a file that is not there
     };
 
+    static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded
     static CMwNodRef<CMwNod> LoadOtherFile(CSystemFid& fid);
     static CMwNodRef<CMwNod> Clone(CMwNod& nod);
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, std::vector<u8>& body);
-    CMwNodRef<CMwNod> ReadFile();
+    CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // lets go of it when it has all
     void DoHeader();
     void WriteReferences();
     void ReadReferences();
@@ -80,6 +85,7 @@ private:
     CMwNod* ReadNod(u32 expectedClass);
     void DoChunks(u32 index);
 
+    std::unique_ptr<CClassicBufferMemory> m_Body;
     CSystemFids* m_Folder = nullptr; // the file's
     CSystemFid* m_Fid = nullptr;     // of the object being loaded
     bool m_Embeds = false;

@@ -110,7 +110,15 @@ TEST(ResourceFile, DamagedOnesDoNotLoad)
         { "250 MB in 8 bytes", "4B 56 5A 06 00 42 55 43 52 00 30 FF 01 00 00 00 00 01 00 00 00 00 00 00 00"
                                "00 00 00 0F 08 00 00 00 15 01 DE CA FA 11 00 00" },
     };
-    for (const auto& [what, bytes] : cases) {
+    // A folder of 140 characters in another: a path that no system takes.
+    std::string folders = head + "02 00 00 00 01 00 00 00 00 00 00 00 ";
+    for (int i = 0; i < 2; ++i) {
+        folders += "01 00 00 00 8C 00 00 00 ";
+        for (int j = 0; j < 140; ++j) folders += "41 ";
+    }
+    std::vector<std::pair<const char*, std::string>> all(std::begin(cases), std::end(cases));
+    all.emplace_back("folders of 280 characters", folders + "00 00 00 00" + ann + body);
+    for (const auto& [what, bytes] : all) {
         const CLogCapture quiet;
         EXPECT_FALSE(LoadFile<CTestFamily>(Hex(bytes))) << what;
     }

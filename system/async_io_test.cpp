@@ -1,8 +1,13 @@
 #include "system/async_io.h"
 
+#include "core/commands/cmd_buffer_core.h"
+#include "system/engine.h"
+#include "tests/fixtures.h"
 #include "tests/temporary_folder.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 using AsyncIOData = CSystemFile::AsyncIOData;
 
@@ -45,4 +50,40 @@ TEST(AsyncIO, ChangesOnlyWhilePumpedAndEndsWithItsFile)
     EXPECT_EQ(first->Status, AsyncIOData::Cancelled);
     EXPECT_EQ(second->Status, AsyncIOData::Cancelled);
     EXPECT_EQ(file.StartAsyncWrite("3", 1, 0), nullptr);
+}
+
+TEST(AsyncIO, AFileTakesItsRequestsAlong)
+{
+    const CTemporaryFolder folder;
+    const std::string content(1000000, 'x');
+    auto file = std::make_unique<CSystemFile>(folder.Path + u"a", CSystemFile::Appends);
+    std::vector<std::unique_ptr<AsyncIOData>> requests;
+    for (u32 i = 0; i < 10; ++i)
+        requests.push_back(file->StartAsyncWrite(content.data(), u32(content.size()), i * u32(content.size())));
+    file.reset();
+    PumpAsyncIOCompletions();
+    EXPECT_EQ(requests.back()->Status, AsyncIOData::Cancelled);
+}
+
+TEST(AsyncIO, FramesTellWhatHasFinished)
+{
+    const CTemporaryFolder folder;
+    folder.Write("a", "text");
+    const auto core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    CSystemEngine engine;
+    engine.OnRegistered();
+    core->Frame();
+    CSystemFile file(folder.Path + u"a", CSystemFile::Reads);
+    std::string read(4, '-');
+    const auto request = file.StartAsyncRead(read.data(), 4, 0);
+    core->Frame();
+    EXPECT_TRUE(Member<bool>(engine, "AnalyzerHasReadDuringPreviousFrame"));
+    for (int i = 0; i < 5000 && request->Status == AsyncIOData::Pending; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        core->Frame();
+    }
+    EXPECT_EQ(read, "text");
+    EXPECT_FALSE(Member<bool>(engine, "AnalyzerHasWrittenDuringPreviousFrame"));
+    engine.Shutdown();
 }

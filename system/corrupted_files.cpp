@@ -6,6 +6,7 @@
 #include "system/engine.h"
 #include "system/file.h"
 #include "system/file_operations.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -46,7 +47,9 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     CFastStringInt path = FromUtf8(text);
     std::ranges::replace(path, u'/', u'\\');
     if (!EqualsNoCase(path.substr(0, root.size()), root) || !FileExists(path)) return;
+    // The list may come from whoever can write to the drive: it names nothing outside, not even by a link.
+    const CFastStringInt name = path.substr(root.size());
+    if (!LeadsDown(name) || !IsInFolder(path, root)) return;
     SetReadOnly(path, false);
-    if (MoveFileEnsuringFolder(path, root + u"CorruptedFiles\\" + path.substr(root.size())))
-        DeleteFileForced(listPath, true);
+    if (MoveFileEnsuringFolder(path, root + u"CorruptedFiles\\" + name)) DeleteFileForced(listPath, true);
 }

@@ -60,3 +60,19 @@ TEST(CorruptedFiles, AreMovedAfterTheyCrashedTheProgram)
     EXPECT_FALSE(std::filesystem::exists(user / "Cars/Bad.Test.Kvz"));
     EXPECT_FALSE(std::filesystem::exists(user / "CorruptedFiles.txt"));
 }
+
+// Others may be able to write the list.
+TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
+{
+    CInstallation files;
+    files.Disk.Write("home/private");
+    files.Disk.Write("user/own");
+    const std::filesystem::path user = files.Disk.Host / "user";
+    std::filesystem::create_directory_symlink(files.Disk.Host / "home", user / "link");
+    for (const char* path : { "../home/private", "link/private", "x/../../home/private", "own" }) {
+        files.Disk.Write("user/CorruptedFiles.txt", (user / path).string());
+        files.Restart();
+        EXPECT_TRUE(std::filesystem::exists(files.Disk.Host / "home/private")) << path;
+    }
+    EXPECT_TRUE(std::filesystem::exists(user / "CorruptedFiles/own"));
+}

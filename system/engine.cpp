@@ -1,7 +1,9 @@
 #include "system/engine.h"
 
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "platform/text.h"
-#include "system/config/settings.h"
+#include "system/async_io.h"
 #include "system/corrupted_files.h"
 #include "system/file_operations.h"
 #include "system/machine/graphics_adapter.h"
@@ -14,6 +16,11 @@
 
 MW_CLASS_TABLE(CSystemEngine) = {
     .ClassId = 0x0B000000,
+    .Members = {
+        ACTION(SynchUpdate),
+        FIELD(AnalyzerHasReadDuringPreviousFrame, .Access = kRead),
+        FIELD(AnalyzerHasWrittenDuringPreviousFrame, .Access = kRead),
+    },
 };
 
 constexpr const char* kDriveNames[] = { ":resource:", ":user:", ":data:", ":shared:", ":temp:" };
@@ -27,11 +34,18 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 
 CSystemEngine::~CSystemEngine()
 {
+    CSystemFids::ForgetRemoved();
+    if (m_SynchCmd) m_SynchCmd->Stop();
     if (s_Instance == this) s_Instance = nullptr;
 }
 
 void CSystemEngine::OnRegistered()
 {
+    if (CMwCmdBufferCore::s_Instance) {
+        m_SynchCmd = new CMwCmdFastCall(MwBind<&CSystemEngine::SynchUpdate>(*this));
+        m_SynchCmd->SelectBuffer(kMomentHousekeeping);
+        m_SynchCmd->Start();
+    }
     m_MemoryMonitor = new CSystemMemoryMonitor;
     m_MemoryMonitor->Start();
     m_PackManager = new CSystemPackManager;
@@ -40,38 +54,45 @@ void CSystemEngine::OnRegistered()
 void CSystemEngine::Shutdown()
 {
     m_PackManager = nullptr;
+    if (m_SynchCmd) m_SynchCmd->Stop();
     m_MemoryMonitor = nullptr;
+}
+
+void CSystemEngine::SynchUpdate()
+{
+    PumpAsyncIOCompletions();
+    CSystemFids::ForgetRemoved();
+    AnalyzerHasReadDuringPreviousFrame = std::exchange(CSystemFile::s_HasRead, false);
+    AnalyzerHasWrittenDuringPreviousFrame = std::exchange(CSystemFile::s_HasWritten, false);
 }
 
 // A folder of the settings: whole, or below what its first component stands for.
 static CFastStringInt ExpandFolder(CFastStringInt folder, std::u16string_view name, const CFastStringInt& named,
                                    const CFastStringInt& application, const CFastStringInt& otherwise)
 {
+    std::ranges::replace(folder, u'/', u'\\');
     const auto takeOff = [&](std::u16string_view prefix) {
         const size_t at = folder.find(prefix);
         if (at != folder.npos) folder.erase(at, prefix.size());
         return at != folder.npos;
     };
-    const bool isWhole = folder.find(u':') != folder.npos || folder.starts_with(u'/') || folder.starts_with(u'\\');
+    const bool isWhole = folder.find(u':') != folder.npos || folder.starts_with(u'\\');
     CFastStringInt path = isWhole ? u"" : takeOff(name) ? named : takeOff(u"{exe}\\") ? application : otherwise;
     PathAppendFolder(path, folder);
     return PathSanitize(path, kPathFolder | kPathSeparators | kPathDrive | kPathLong);
 }
 
-SSystemFolders ComputeUserFolders(std::string_view applicationName, std::u16string_view settingsFileName,
+SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,
                                   std::u16string_view userDataMode)
 {
     SSystemFolders folders;
     folders.Application = GetCurrentDirectoryFolder();
     folders.Resource = folders.Application + u"Resource\\";
-    SetSettingsFilePath(folders.Application +
-                        CFastStringInt(settingsFileName.empty() ? u"Tavok.ini" : settingsFileName));
-    SetSettingsSection(applicationName);
-    const CFastStringInt user = FromUtf8(ReadIniString("UserDir", applicationName));
+    const CFastStringInt user = FromUtf8(settings.ReadIniString("UserDir", applicationName));
     if (user.empty()) return folders;
 
     if (userDataMode.empty() || EqualsNoCase(userDataMode, u"userdocs")) {
-        CFastStringInt common = FromUtf8(ReadIniString("CommonDir"));
+        CFastStringInt common = FromUtf8(settings.ReadIniString("CommonDir"));
         if (common.empty()) common = u"{commondata}\\" + Widen(applicationName);
         folders.User =
             ExpandFolder(user, u"{userdocs}\\", GetDocumentsFolder(), folders.Application, GetUserProfileFolder());
@@ -90,10 +111,16 @@ SSystemFolders ComputeUserFolders(std::string_view applicationName, std::u16stri
 void CSystemEngine::SetupFileSystem(std::string_view applicationName, std::u16string_view settingsFileName,
                                     std::u16string_view userDataMode, std::string_view dataDirDefault)
 {
-    const SSystemFolders folders = ComputeUserFolders(applicationName, settingsFileName, userDataMode);
+    m_Settings.SetSettingsFilePath(GetCurrentDirectoryFolder() +
+                                   CFastStringInt(settingsFileName.empty() ? u"Tavok.ini" : settingsFileName));
+    m_Settings.SetSettingsSection(applicationName);
+    m_Distribution = m_Settings.ReadIniString("Distro");
+    m_WindowTitle = m_Settings.ReadIniString("WindowTitle");
+    if (m_WindowTitle.empty()) m_WindowTitle = kProductName;
+    const SSystemFolders folders = ComputeUserFolders(m_Settings, applicationName, userDataMode);
     if (!folders.Shared.empty()) CreateDirectoryRecursive(folders.Shared);
     CreateDrives(folders);
-    SetDataFolder(FromUtf8(ReadIniString("DataDir", dataDirDefault)));
+    SetDataFolder(FromUtf8(m_Settings.ReadIniString("DataDir", dataDirDefault)));
 }
 
 void CSystemEngine::CreateDrives(const SSystemFolders& folders)
@@ -146,39 +173,47 @@ bool CSystemEngine::ResolveDrivePath(std::u16string_view path, CSystemFids** roo
         const bool isDriveItself = EqualsNoCase(whole + u'\\', directory);
         if (!isDriveItself && !EqualsNoCase(std::u16string_view(whole).substr(0, directory.size()), directory))
             continue;
+        const CFastStringInt relative = isDriveItself ? u"" : whole.substr(directory.size());
+        // Two folders may differ only in case, and a ".." may lead elsewhere behind a link.
+        if (!hasDriveName && !IsSamePlace(path, directory + relative)) continue;
         *root = drive.Get();
-        *relativePath = isDriveItself ? u"" : whole.substr(directory.size());
+        *relativePath = relative;
         return true;
     }
     return false;
 }
 
-CSystemFid* CSystemEngine::GetFidByPath(std::u16string_view path) const
+static CFastStringInt PathOf(const CSystemFid& fid) { return fid.GetFullFileName(); }
+static CFastStringInt PathOf(const CSystemFids& folder) { return folder.GetFullDirName(); }
+
+template <class Find> auto CSystemEngine::FindByPath(std::u16string_view path, Find find) const
 {
     CSystemFids* root;
     CFastStringInt relative;
-    return ResolveDrivePath(path, &root, &relative) ? root->GetFidByPath(relative) : nullptr;
+    auto* const found = ResolveDrivePath(path, &root, &relative) ? find(*root, relative) : nullptr;
+    return found && (path.starts_with(u':') || IsSamePlace(path, PathOf(*found))) ? found : nullptr;
+}
+
+CSystemFid* CSystemEngine::GetFidByPath(std::u16string_view path) const
+{
+    return FindByPath(path, [](CSystemFids& root, const CFastStringInt& rest) { return root.GetFidByPath(rest); });
 }
 
 CSystemFids* CSystemEngine::GetFolderByPath(std::u16string_view path) const
 {
-    CSystemFids* root;
-    CFastStringInt relative;
-    return ResolveDrivePath(path, &root, &relative) ? root->GetFolderByPath(relative) : nullptr;
+    return FindByPath(path, [](CSystemFids& root, const CFastStringInt& rest) { return root.GetFolderByPath(rest); });
 }
 
 CSystemFid* CSystemEngine::CreateFidByPath(std::u16string_view path) const
 {
-    CSystemFids* root;
-    CFastStringInt relative;
-    return ResolveDrivePath(path, &root, &relative) ? root->GetOrCreateFidByPath(relative) : nullptr;
+    return FindByPath(path,
+                      [](CSystemFids& root, const CFastStringInt& rest) { return root.GetOrCreateFidByPath(rest); });
 }
 
 CSystemFids* CSystemEngine::CreateFolderByPath(std::u16string_view path) const
 {
-    CSystemFids* root;
-    CFastStringInt relative;
-    return ResolveDrivePath(path, &root, &relative) ? &root->GetOrCreateFolderByPath(relative) : nullptr;
+    return FindByPath(
+        path, [](CSystemFids& root, const CFastStringInt& rest) { return &root.GetOrCreateFolderByPath(rest); });
 }
 
 void CSystemEngine::AttachNodToFakeFid(CMwNod& nod, std::u16string_view name) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/engine.h"
+#include "system/config/settings.h"
 #include "system/fids.h"
 
 #include <array>
@@ -9,9 +10,9 @@
 struct SSystemFolders {
     CFastStringInt Resource, Application, User, Shared;
 };
-// From the settings file in the current directory, which is made when it is missing. The mode "exe" keeps all beside
-// the program; any other text but "userdocs" and nothing is the folder to keep it in.
-SSystemFolders ComputeUserFolders(std::string_view applicationName, std::u16string_view settingsFileName = {},
+// The program's data lies in the current directory. The mode "exe" keeps the user's beside it; any other text but
+// "userdocs" and nothing is the folder to keep it in.
+SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,
                                   std::u16string_view userDataMode = {});
 
 // Owns the file tree: the drives that engine paths begin with, and the folder of the program's data.
@@ -33,7 +34,18 @@ class CSystemEngine : public CMwEngine {
     void SetDataFolder(std::u16string_view relativePath);
     bool IsUserContent(const CSystemFid& fid) const; // the user may change it
 
-    // Paths begin with a drive's name or its directory, or lie below the current directory.
+    // What the program says of itself: to servers, in documents and in menus.
+    static constexpr const char *kProductName = "DrovaSphere", *kVersion = "3.3.0", *kBuildDate = "2012-12-20-xx_xx",
+                                *kBuildInfo = "Date=2012-12-20-xx_xx Svn=48009 GameVersion=3.3.0";
+    const CFastString& GetDistribution() const { return m_Distribution; } // both come from the settings
+    const CFastString& GetWindowTitle() const { return m_WindowTitle; }
+    const CSystemSettings& GetSettings() const { return m_Settings; }
+
+    // Once per frame: completes what was read and written beside the engine.
+    void SynchUpdate();
+
+    // Paths begin with a drive's name or its directory, or lie below the current directory. They lead where the host
+    // says: none finds a file that only the tree, which knows names in any case, would take for the one meant.
     bool ResolveDrivePath(std::u16string_view path, CSystemFids** root, CFastStringInt* relativePath) const;
     CSystemFid* GetFidByPath(std::u16string_view path) const;
     CSystemFids* GetFolderByPath(std::u16string_view path) const;
@@ -56,10 +68,15 @@ class CSystemEngine : public CMwEngine {
 private:
     enum EDrive { Resource, User, Data, Shared, Temp, kDriveCount };
     void LoadMediaFids();
+    template <class Find> auto FindByPath(std::u16string_view path, Find find) const;
 
     std::array<CMwNodRef<CSystemFidsDrive>, kDriveCount> m_Drives;
     CMwNodRef<CSystemFids> m_DataFolder;
     std::vector<CMwNodRef<CSystemFid>> m_MediaFids;
     CMwNodRef<CSystemMemoryMonitor> m_MemoryMonitor;
     CMwNodRef<CSystemPackManager> m_PackManager;
+    CMwNodRef<CMwCmdFastCall> m_SynchCmd;
+    bool AnalyzerHasReadDuringPreviousFrame = false, AnalyzerHasWrittenDuringPreviousFrame = false;
+    CSystemSettings m_Settings;
+    CFastString m_Distribution, m_WindowTitle;
 };

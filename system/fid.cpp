@@ -29,6 +29,7 @@ MW_CLASS_TABLE(CSystemFidFile) = {
         FIELD(FileName, SET(SetFileName)),
         VALUE(CFastStringInt, FullFileName, .Access = kRead, GET(GetFullName)),
         VALUE(CFastStringInt, ShortFileName, .Access = kRead, GET(GetShortFileName)),
+        METHOD(CopyToFileRelative, "Copied", "Path"),
     },
 };
 
@@ -112,6 +113,20 @@ std::unique_ptr<CSystemFile> CSystemFid::OpenForWriting() const
     return file->IsOpen() ? std::move(file) : nullptr;
 }
 
+bool CSystemFid::WriteContent(std::span<const u8> content, std::span<const u8> more)
+{
+    const std::unique_ptr<CSystemFile> file = CanWrite() ? OpenForWriting() : nullptr;
+    if (!file) return false;
+    const bool isWritten =
+        file->WriteAll(content.data(), u32(content.size())) && file->WriteAll(more.data(), u32(more.size()));
+    return file->Close() && isWritten;
+}
+
+bool CSystemFid::WriteContent(std::string_view text)
+{
+    return WriteContent({ reinterpret_cast<const u8*>(text.data()), text.size() });
+}
+
 bool CSystemFid::CopyContentTo(CSystemFid& target) const
 {
     if (&target == this) return true;
@@ -190,6 +205,12 @@ CSystemFid& CSystemFid::GetUnusedAlias()
     alias.Master = &master;
     master.Aliases.push_back(&alias);
     return alias;
+}
+
+bool CSystemFidFile::CopyToFileRelative(const CFastStringInt& path)
+{
+    CSystemFid* const target = Folder && LeadsDown(path) ? Folder->GetOrCreateFidByPath(path) : nullptr;
+    return target && target->CanWrite() && CopyContentTo(*target);
 }
 
 u32 CSystemFidFile::GetByteSize() const { return u32(GetSize() / 1024); }

@@ -40,6 +40,9 @@ class CSystemFid : public CMwNod {
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
     std::unique_ptr<CSystemFile> OpenForWriting() const;    // the old content stays until a successful Close
+    // Everything that a write needs. When it fails the file keeps its old content.
+    bool WriteContent(std::span<const u8> content, std::span<const u8> more = {});
+    bool WriteContent(std::string_view text);
     bool CopyContentTo(CSystemFid& target) const;
 
     // What the file tells without loading it.
@@ -79,6 +82,8 @@ class CSystemFidFile : public CSystemFid {
     MW_CLASS(CSystemFidFile, CSystemFid)
 
     using CSystemFid::CSystemFid;
+
+    bool CopyToFileRelative(const CFastStringInt& path); // as seen from its folder
 
 private:
     u32 GetByteSize() const; // in KiB

@@ -2,7 +2,7 @@
 
 #include "system/archive_nod.h"
 
-// A file and the object in it, which is loaded when somebody first wants it.
+// A file and the object in it, which is loaded when somebody first wants it. One that does not load is not tried again.
 template <class T> class FidNodRef {
 public:
     FidNodRef() = default;
@@ -11,9 +11,12 @@ public:
     T* GetOrLoad() { return static_cast<T*>(GetOrLoadNod()); } // null when the file does not give a T
     CMwNod* GetOrLoadNod()
     {
-        if (!Nod && Fid) {
+        if (!Nod && Fid && Fid != m_Failed) {
             const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*Fid);
-            if (nod && nod->IsKindOf(ClassIdOf<T>)) Nod.SetNod(nod.Get());
+            if (nod && nod->IsKindOf(ClassIdOf<T>))
+                Nod.SetNod(nod.Get());
+            else
+                m_Failed = Fid;
         }
         return Nod.Nod();
     }
@@ -31,6 +34,9 @@ public:
 
     CMwNodRef<T> Nod;
     CMwNodRef<CSystemFid> Fid;
+
+private:
+    CMwNodRef<CSystemFid> m_Failed;
 };
 template <class T> inline constexpr EMwParam ParamKind<FidNodRef<T>> = EMwParam::Class;
 template <class T>

@@ -141,7 +141,7 @@ CSystemFids* CSystemFids::GetFolderByPath(std::u16string_view path, bool lookOnD
 
 CSystemFids& CSystemFids::GetOrCreateFolderByPath(std::u16string_view path)
 {
-    return *Walk(PathSanitize(path, kPathFolder | kPathSeparators), Create);
+    return *Walk(PathSanitize(path, kPathFolder | kPathSeparators | kPathLong), Create);
 }
 
 CSystemFid* CSystemFids::GetFidByPath(std::u16string_view path, bool lookOnDisk)
@@ -173,13 +173,17 @@ CSystemFid* CSystemFids::FindFidByNameAndClass(std::u16string_view path, u32 cla
 
 CSystemFid* CSystemFids::GetOrCreateFidByPath(std::u16string_view path)
 {
-    const CFastStringInt clean = PathSanitize(path, kPathSeparators);
+    const CFastStringInt clean = PathSanitize(path, kPathSeparators | kPathLong);
     const CFastStringInt name = PathGetFileName(clean);
     if (name.empty()) return nullptr;
     CSystemFids& folder = *Walk(clean, Create);
     const auto known = Find(folder.Leaves, name);
     return known != folder.Leaves.end() ? known->Get() : &folder.AddFid(name);
 }
+
+static std::vector<CMwNodRef<CMwNod>> s_Removed;
+
+void CSystemFids::ForgetRemoved() { s_Removed.clear(); }
 
 void CSystemFids::Browse(bool recursive)
 {
@@ -190,15 +194,19 @@ void CSystemFids::Browse(bool recursive)
     std::erase_if(Leaves, [&](const auto& fid) {
         const bool stays =
             fid->Master ? fid->Nod != nullptr : fid->IsHeld() || Find(files, fid->FileName) != files.end();
-        if (!stays) fid->Folder = nullptr;
-        return !stays;
+        if (stays) return false;
+        fid->Folder = nullptr;
+        s_Removed.push_back(fid.Get());
+        return true;
     });
     for (const SFileEntry& file : files)
         if (Find(Leaves, file.Name) == Leaves.end()) AddFid(file.Name);
     std::erase_if(Trees, [&](const auto& folder) {
         const bool stays = folder->IsHeld() || Find(folders, folder->DirName) != folders.end();
-        if (!stays) folder->Parent = nullptr;
-        return !stays;
+        if (stays) return false;
+        folder->Parent = nullptr;
+        s_Removed.push_back(folder.Get());
+        return true;
     });
     for (const SFileEntry& folder : folders) Walk(folder.Name + u'\\', Create);
     if (recursive)
@@ -215,14 +223,19 @@ std::vector<CSystemFid*> CSystemFids::CollectFids()
     return fids;
 }
 
-std::vector<CSystemFid*> CSystemFids::GetAllChildFidByClassId(u32 classId)
+std::vector<CSystemFid*> CSystemFids::GetAllChildFidByClassId(u32 classId, std::span<const u32> furtherClassIds)
 {
     std::vector<CSystemFid*> fids = CollectFids();
+    if (classId == 0xFFFFFFFF) return fids;
+    const auto isWanted = [&](u32 id) {
+        return IsClassIdKindOf(id, classId) ||
+               std::ranges::any_of(furtherClassIds, [id](u32 further) { return IsClassIdKindOf(id, further); });
+    };
     std::erase_if(fids, [&](CSystemFid* fid) {
-        if (!StringIntEndsWithNoCase(fid->FileName, ".loc")) return !IsClassIdKindOf(fid->GetContentClassId(), classId);
+        if (!StringIntEndsWithNoCase(fid->FileName, ".loc")) return !isWanted(fid->GetContentClassId());
         CFastStringInt path = fid->GetFullFileName();
         PathRemoveLastExtension(path);
-        return FileExists(path) || !IsClassIdKindOf(ClassIdFromFileName(path), classId);
+        return FileExists(path) || !isWanted(ClassIdFromFileName(path));
     });
     return fids;
 }
@@ -230,7 +243,7 @@ std::vector<CSystemFid*> CSystemFids::GetAllChildFidByClassId(u32 classId)
 bool CSystemFids::CreateOnDisk()
 {
     const CFastStringInt path = GetFullDirName();
-    return CreateDirectoryRecursive(path) != ECreated::Failed;
+    return IsLegalPath(path) && CreateDirectoryRecursive(path) != ECreated::Failed; // one drive has no disk
 }
 
 CFastStringInt CSystemFids::MakeNumberedFileName(std::string_view prefix, std::string_view extension,

@@ -27,12 +27,15 @@ class CSystemFids : public CMwNod {
     CSystemFid* GetOrCreateFidByPath(std::u16string_view path);
     CSystemFids& GetOrCreateFolderByPath(std::u16string_view path);
 
-    // Brings the tree in line with the disk; a folder that cannot be read stays as it was.
+    // Brings the tree in line with the disk; a folder that cannot be read stays as it was. What goes with it lives on
+    // until the engine's next frame: whoever looked it up may still be at work on it.
     void Browse(bool recursive);
+    static void ForgetRemoved();
     // The files below, without aliases and what the host's file manager leaves behind.
     std::vector<CSystemFid*> CollectFids();
-    // Those of a class or of one that derives from it. A locator counts as the file that it stands for.
-    std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId);
+    // Those of a class or of one that derives from it, or of a further one; all for 0xFFFFFFFF. A locator counts as the
+    // file that it stands for.
+    std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId, std::span<const u32> furtherClassIds = {});
     bool CreateOnDisk();
     // The first free name from "Shot01.jpg" to "Shot99.jpg"; when there is none, that of the oldest file.
     CFastStringInt MakeNumberedFileName(std::string_view prefix, std::string_view extension,

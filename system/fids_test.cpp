@@ -1,5 +1,6 @@
 #include "system/fids.h"
 
+#include "core/log.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/test_classes.h"
@@ -28,10 +29,12 @@ TEST(FileTree, FollowsTheDisk)
     EXPECT_EQ(Names(user), (std::vector<std::string>{ ":user:\\A", ":user:\\a.dummy", ":user:\\b", ":user:\\sub\\C" }));
     EXPECT_EQ(user.GetFidByPath(u"SUB\\c"), held.Get());
 
+    const CSystemFid& lookedUp = *user.GetFidByPath(u"b");
     std::filesystem::remove_all(files.Disk.Host / "user/Sub");
     std::filesystem::remove(files.Disk.Host / "user/b");
     user.Browse(true);
     EXPECT_EQ(Names(user), (std::vector<std::string>{ ":user:\\A", ":user:\\a.dummy", ":user:\\sub\\C" }));
+    EXPECT_EQ(lookedUp.FileName, u"b") << "until the next frame";
     std::filesystem::rename(files.Disk.Host / "user", files.Disk.Host / "unmounted");
     user.Browse(true);
     EXPECT_EQ(Names(user).size(), 3u) << "a folder that cannot be read is not an empty one";
@@ -46,6 +49,50 @@ TEST(FileTree, NeverAnswersWithAnotherFile)
     for (const char16_t* path : { u"a*b", u"a?b", u"..\\secret", u"x\\..\\..\\secret", u"" })
         EXPECT_EQ(user.GetFidByPath(path), nullptr) << ToUtf8(path);
     EXPECT_TRUE(user.GetFidByPath(u".\\x\\..\\a_b"));
+    EXPECT_EQ(user.GetOrCreateFidByPath(u"\t..\\secret")->GetFullFileName(true), u":user:\\secret");
+}
+
+// The host tells two folders apart that the tree takes for one, and goes through links before it goes up.
+TEST(FileTree, PathsLeadWhereTheHostSays)
+{
+    CInstallation files;
+    for (const char* name :
+         { "APP/a", "app/Cars/a", "app/cars/a", "app/cars/b", "app/real/sub/x", "app/real/c", "app/c" })
+        files.Disk.Write(name);
+    std::filesystem::create_directory_symlink(files.Disk.Host / "app/real/sub", files.Disk.Host / "app/link");
+    const struct {
+        const char16_t *Path, *Found;
+    } cases[] = {
+        { u"app\\cars\\a", u":data:\\cars\\a" },
+        { u"app\\Cars\\a", u"" },
+        { u"app\\CARS\\b", u"" }, // the first in byte order has none
+        { u"app\\link\\x", u":data:\\link\\x" },
+        { u"app\\link\\..\\c", u"" },
+        { u"app\\cars\\..\\c", u":data:\\c" },
+        { u"APP\\a", u"" },
+    };
+    for (const auto& [path, found] : cases)
+        for (const bool creates : { false, true }) {
+            const CFastStringInt whole = files.Disk.Path + path;
+            const CSystemFid* const fid = creates ? files->CreateFidByPath(whole) : files->GetFidByPath(whole);
+            EXPECT_EQ(ToUtf8(fid ? fid->GetFullFileName(true) : u""), ToUtf8(found)) << ToUtf8(path);
+        }
+    // What is not there yet has no case of its own.
+    CSystemFid* const fid = files->CreateFidByPath(files.Disk.Path + u"app\\New\\d");
+    EXPECT_EQ(files->CreateFidByPath(files.Disk.Path + u"app\\new\\D"), fid);
+}
+
+TEST(FileTree, ObjectsWithoutAFileStayInMemory)
+{
+    CInstallation files;
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(files.Disk.Host);
+    const CMwNodRef<CMwNod> nod(new CMwNod);
+    files->AttachNodToFakeFid(*nod, u"a.Kvz");
+    const CLogCapture quiet;
+    EXPECT_FALSE(CSystemArchiveNod::SaveNodToFid(*nod->Fid, *nod));
+    EXPECT_EQ(files.Disk.Names(), std::vector<std::string>());
+    std::filesystem::current_path(before);
 }
 
 TEST(FileTree, DrivesAreNamedOrFoundByTheirFolders)
@@ -133,6 +180,7 @@ TEST(SystemFolders, ComeFromTheSettings)
     } cases[] = {
         { "", u"", h + u"Game\\", h + u"shared\\Game\\" },
         { "UserDir={exe}\\Files\nCommonDir=/srv/all", u"", a + u"Files\\", u"\\srv\\all\\" },
+        { "UserDir={userdocs}/Files\nCommonDir={exe}/all", u"", h + u"Documents\\Files\\", a + u"all\\" },
         { "UserDir=", u"", u"", u"" },
         { "", u"EXE", a + u"UserData\\", a + u"CommonData\\" },
         { "", u"/srv/x", u"\\srv\\x\\UserData\\", u"\\srv\\x\\CommonData\\" },
@@ -140,7 +188,10 @@ TEST(SystemFolders, ComeFromTheSettings)
     for (const auto& [settings, mode, user, shared] : cases) {
         SCOPED_TRACE(settings);
         app.Write("Tavok.ini", "[Game]\n" + settings);
-        const SSystemFolders folders = ComputeUserFolders("Game", u"", mode);
+        CSystemSettings file;
+        file.SetSettingsFilePath(a + u"Tavok.ini");
+        file.SetSettingsSection("Game");
+        const SSystemFolders folders = ComputeUserFolders(file, "Game", mode);
         EXPECT_EQ(ToUtf8(folders.Application), ToUtf8(a));
         EXPECT_EQ(ToUtf8(folders.User), ToUtf8(user));
         EXPECT_EQ(ToUtf8(folders.Shared), ToUtf8(shared));

@@ -28,6 +28,11 @@ void CSystemFile::SetReadCallback(CReadCallback* callback, u32 step)
     s_Progress = { callback, step, 0, 0, s_Progress.IsTelling };
 }
 
+void CSystemFile::RemoveReadCallback(const CReadCallback& callback)
+{
+    if (s_Progress.Callback == &callback) SetReadCallback(nullptr, 0);
+}
+
 bool CSystemFile::Open(std::u16string_view path, EMode mode)
 {
     Close();

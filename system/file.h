@@ -11,6 +11,7 @@ public:
 
     CSystemFile() = default;
     CSystemFile(std::u16string_view path, EMode mode) { Open(path, mode); }
+    ~CSystemFile() override { Close(); } // and cancels what is pending
 
     bool Open(std::u16string_view path, EMode mode); // below 4 GiB
     bool IsOpen() const { return m_File.IsOpen(); }
@@ -41,6 +42,7 @@ public:
         ~CReadCallback() = default;
     };
     static void SetReadCallback(CReadCallback* callback, u32 step);
+    static void RemoveReadCallback(const CReadCallback& callback); // leaves the one of somebody else
 
     // Whether any file was read or written since the engine last looked.
     static inline bool s_HasRead = false, s_HasWritten = false;

@@ -162,4 +162,16 @@ TEST(SystemFile, KeepsTheOldFileWhenTheDiskIsFullOrTheProcessDies)
               }),
               -1);
     EXPECT_EQ(folder.Read("a"), "old");
+    EXPECT_EQ(folder.Names().size(), 1u) << "nothing stays of what was begun";
+}
+
+TEST(SystemFile, LinksStay)
+{
+    const CTemporaryFolder folder;
+    folder.Write("sub/old");
+    std::filesystem::create_symlink("sub/old", folder.Host / "a");
+    std::filesystem::create_symlink("sub/new", folder.Host / "b");
+    for (const char16_t* name : { u"a", u"b" }) EXPECT_TRUE(WriteFile(folder.Path + name, "x", CSystemFile::Replaces));
+    EXPECT_TRUE(is_symlink(folder.Host / "a") && is_symlink(folder.Host / "b"));
+    EXPECT_EQ(folder.Read("sub/old") + folder.Read("sub/new"), "xx");
 }

@@ -13,6 +13,7 @@
 #include <optional>
 
 static std::vector<CSystemFid*> s_LoadingFiles;
+constexpr size_t kMaxLoadingFiles = 1024; // files that need files; each takes its share of the stack
 
 namespace {
 
@@ -23,15 +24,16 @@ struct SLoadingFile {
     const CCrashNote Note;
 };
 
-bool IsBeingLoaded(CSystemFid& fid)
-{
-    return std::ranges::find(s_LoadingFiles, &fid.GetMaster(), [](CSystemFid* f) { return &f->GetMaster(); }) !=
-           s_LoadingFiles.end();
-}
-
 } // namespace
 
 std::span<CSystemFid* const> CSystemArchiveNod::GetLoadingFiles() { return s_LoadingFiles; }
+
+CSystemFid* CSystemArchiveNod::FindLoading(const CSystemFid& fid)
+{
+    const auto found =
+        std::ranges::find(s_LoadingFiles, &fid.GetMaster(), [](auto* file) { return &file->GetMaster(); });
+    return found == s_LoadingFiles.end() ? nullptr : *found;
+}
 
 // A text form, or a file of the object's own kind.
 CMwNodRef<CMwNod> CSystemArchiveNod::LoadOtherFile(CSystemFid& fid)
@@ -63,21 +65,27 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
 {
     std::optional<CSystemFidParameters::CPush> ofClass;
     if (!CSystemFidParameters::GetCurrent().IsDefault()) ofClass.emplace(fid.GetMaster().GetContentClassId());
-    if (IsBeingLoaded(fid)) {
+    if (const CSystemFid* const loading = FindLoading(fid)) {
+        CMwNod* const nod = loading->Nod;
+        if (nod && std::ranges::any_of(RingClasses, [nod](u32 id) { return nod->IsKindOf(id); })) return nod;
         Log("A file that holds itself : " + HostPath(fid.GetFullFileName()));
         return {};
     }
     if (CMwNod* loaded = fid.GetNod(CSystemFidParameters::GetCurrent())) return loaded;
+    if (s_LoadingFiles.size() >= kMaxLoadingFiles) {
+        Log("Files that need files without end : " + HostPath(fid.GetFullFileName()));
+        return {};
+    }
     const CMwNodRef<CSystemFid> target(&fid.GetUnusedAlias());
     const SLoadingFile loading(*target);
     try {
         if (!IsKvzFileName(target->GetMaster().FileName)) return LoadOtherFile(*target);
-        const std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
+        std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
         if (!file) return {};
         CSystemArchiveNod archive(*file, Reads);
         archive.m_Fid = target.Get();
         archive.m_Folder = target->Folder;
-        const CMwNodRef<CMwNod> nod = archive.ReadFile();
+        const CMwNodRef<CMwNod> nod = archive.ReadFile(std::move(file));
         target->Text = archive.IsText;
         target->Compressed = archive.m_IsCompressed;
         target->HoldsMoreThanNod = archive.IsIncomplete;
@@ -153,11 +161,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         if (!archive.Compose(nod, options, head, body)) return false;
     }
     if (!ifChanged || !HoldsExactly(fid, head.Bytes, body)) {
-        if (!fid.CanWrite()) return false;
-        const std::unique_ptr<CSystemFile> file = fid.OpenForWriting();
-        const bool isWritten =
-            file && file->WriteAll(head.Bytes.data(), head.GetSize()) && file->WriteAll(body.data(), u32(body.size()));
-        if (!file || !file->Close() || !isWritten) {
+        if (!fid.WriteContent(head.Bytes, body)) {
             Log("Cannot write file " + HostPath(fid.GetFullFileName()));
             return false;
         }

@@ -48,6 +48,57 @@ TEST(ResourceFiles, ReferToEachOther)
     }
 }
 
+// Each file needs the one before it.
+TEST(ResourceFiles, LoadInLongChainsButNotInEndlessOnes)
+{
+    CInstallation files;
+    const auto nameOf = [](int number) { return std::to_string(10000 + number) + ".Kvz"; };
+    const auto load = [&](int number) { return LoadFamily(u":user:\\" + Widen(nameOf(number))); };
+    {
+        const CMwNodRef<CTestFamily> first(new CTestFamily), second(new CTestFamily);
+        second->Best = first;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\10000.Kvz", *first));
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\10001.Kvz", *second));
+    }
+    const CFastString second = files.Disk.Read("user/10001.Kvz");
+    for (int i = 2; i <= 1024; ++i) {
+        CFastString file = second;
+        Replace(file, nameOf(0), nameOf(i - 1));
+        files.Disk.Write("user/" + nameOf(i), file);
+    }
+    const CLogCapture log;
+    EXPECT_FALSE(load(1024));
+    EXPECT_NE(log.Text.find("Files that need files without end"), log.Text.npos);
+    EXPECT_TRUE(load(1023));
+}
+
+TEST(ResourceFiles, InARingLoadForClassesThatExpectIt)
+{
+    CInstallation files;
+    const auto save = [](CTestFamily& nod, const char16_t* path) {
+        return CSystemArchiveNod::SaveNodToFile(path, nod);
+    };
+    {
+        const CMwNodRef<CTestFamily> ann(new CTestFamily), bob(new CTestFamily);
+        ASSERT_TRUE(save(*ann, u":user:\\Ann.Kvz"));
+        bob->Best = ann;
+        ASSERT_TRUE(save(*bob, u":user:\\Bob.Kvz"));
+        ann->Best = bob;
+        ASSERT_TRUE(save(*ann, u":user:\\Ann.Kvz"));
+        ann->Best = {};
+    }
+    for (const bool isExpected : { false, true }) {
+        const CLogCapture quiet;
+        if (isExpected) CSystemArchiveNod::RingClasses.push_back(ClassIdOf<CTestFamily>);
+        const CMwNodRef<CTestFamily> ann = LoadFamily(u":user:\\Ann.Kvz");
+        ASSERT_EQ(bool(ann), isExpected);
+        if (!ann) continue;
+        EXPECT_EQ(ann->Best->Best.Get(), ann.Get());
+        ann->Best->Best = {};
+    }
+    CSystemArchiveNod::RingClasses.pop_back();
+}
+
 // Stays as it is, down to its inode, when the bytes would be the same.
 TEST(ResourceFiles, AreReplacedOnlyWhenTheyChange)
 {

@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr bool IsControl(char16_t c) { return c < 32 || c == 127; }
 constexpr char16_t WithBackslash(char16_t c) { return c == '/' ? u'\\' : c; }
 
 CFastStringInt WithBackslashes(std::u16string_view path)
@@ -52,6 +53,11 @@ CFastStringInt ResolveDots(std::u16string_view path, bool keepsClimbs)
 CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
 {
     if (flags & kPathUrl) return PathSanitize(WidenLatin1(UrlEncode(path)), flags & ~kPathUrl);
+    if (std::ranges::any_of(path, IsControl)) { // they go first: none may hide the dots behind it
+        CFastStringInt clean(path);
+        std::erase_if(clean, IsControl);
+        return PathSanitize(clean, flags);
+    }
     CFastStringInt out;
     out.reserve(path.size() + 1);
     int prefix = 2; // characters in which a drive or a root may stand
@@ -75,7 +81,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
             out += flags & kPathQuestion ? c : u'_';
         else if (std::u16string_view(u"\"*<>|").find(c) != std::u16string_view::npos)
             out += u'_';
-        else if (c >= 32 && c != 127)
+        else
             out += c;
 
         hasDots |= c == '.' && isAfterSeparator && (next == '.' || next == '\\' || (next == 0 && flags & kPathFolder));
@@ -229,7 +235,8 @@ bool IsValidFileNameText(std::u16string_view text) { return text.find_first_of(u
 
 bool IsSingleName(std::u16string_view name)
 {
-    return !name.empty() && name != u"." && name != u".." && name.find_first_of(u"\\/:") == name.npos;
+    return !name.empty() && name != u"." && name != u".." && name.find_first_of(u"\\/:") == name.npos &&
+           std::ranges::none_of(name, IsControl);
 }
 
 bool LeadsDown(std::u16string_view path)
@@ -245,7 +252,7 @@ bool LeadsDown(std::u16string_view path)
 bool IsLegalPath(std::u16string_view path)
 {
     return std::ranges::none_of(path, [](char16_t c) {
-        return c < 32 || c == 127 || std::u16string_view(u"\"*:<>?|").find(c) != std::u16string_view::npos;
+        return IsControl(c) || std::u16string_view(u"\"*:<>?|").find(c) != std::u16string_view::npos;
     });
 }
 

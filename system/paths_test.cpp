@@ -32,6 +32,7 @@ TEST(Paths, AreCleaned)
         { u"a\\b", 0, u"a_b" },
         { u"a\\", 1, u"a\\" },
         { u"a\tb\x7F", 0, u"ab" },
+        { u"\t..\\x\\.\x1F.\\y", 2, u"x\\y" },
         { u"a b/\u00E9", 64, u"a+b%2f%c3%a9" },
     };
     for (const auto& [path, flags, clean] : cases)

@@ -132,6 +132,28 @@ static CFastStringInt ReadName(CClassicArchive& archive)
     return name;
 }
 
+namespace {
+
+// A folder of the file's table. It is looked for once, however many files of it are named.
+struct SStoredFolder {
+    u32 Parent;
+    CFastStringInt Name;
+    bool IsResolved = false;
+    CFastStringInt Path = {};
+    CMwNodRef<CSystemFids> Found[2] = {}; // below each of the places where files are looked for
+};
+
+void ResolveFolder(std::span<SStoredFolder> folders, u32 index, std::span<CSystemFids* const, 2> roots)
+{
+    SStoredFolder& folder = folders[index];
+    folder.IsResolved = true;
+    for (u32 i = index; i != 0; i = folders[i].Parent) folder.Path.insert(0, folders[i].Name + u'\\');
+    for (size_t i = 0; i < roots.size(); ++i)
+        if (roots[i]) folder.Found[i] = index == 0 ? roots[i] : roots[i]->GetFolderByPath(folder.Path);
+}
+
+} // namespace
+
 void CSystemArchiveNod::ReadReferences()
 {
     u32 count = 0, level = 0;
@@ -140,34 +162,32 @@ void CSystemArchiveNod::ReadReferences()
     if (count >= m_NodeCount) ThrowCorrupted("More files than objects");
     DoNat32(&level);
 
-    struct SFolder {
-        u32 Parent;
-        CFastStringInt Name;
-    };
-    std::vector<SFolder> folders(1);
-    const auto readFolders = [&](const auto& self, u32 parent, u32 depth) -> void {
-        if (depth > kMaxFolderDepth) ThrowCorrupted("Folders nested too deep");
+    std::vector<SStoredFolder> folders(1);
+    const auto readFolders = [&](const auto& self, u32 parent, u32 depth, size_t pathSize) -> void {
+        if (depth > kMaxFolderDepth || pathSize > kMaxPath) ThrowCorrupted("Folders nested too deep");
         u32 folderCount = 0;
         for (DoNat32(&folderCount); folderCount != 0; --folderCount) {
             folders.push_back({ parent, ReadName(*this) });
-            self(self, u32(folders.size() - 1), depth + 1);
+            self(self, u32(folders.size() - 1), depth + 1, pathSize + folders.back().Name.size() + 1);
         }
     };
-    readFolders(readFolders, 0, 0);
+    readFolders(readFolders, 0, 0, 0);
 
+    // Files are looked for as seen from the file itself, on its own drive; only then from the data folder.
     CSystemEngine* const engine = CSystemEngine::s_Instance;
-    CSystemFids* const dataFolder = engine ? engine->GetDataFolder() : nullptr;
-    CSystemFids* const root = m_Folder ? m_Folder->GetAncestor(level) : nullptr;
+    CSystemFids* const roots[] = { m_Folder ? m_Folder->GetAncestor(level) : nullptr,
+                                   engine ? engine->GetDataFolder() : nullptr };
     m_Nodes.resize(m_NodeCount);
     for (; count != 0; --count) {
         SReference& reference = m_References.emplace_back();
         u32 kind = 0, mediaIndex = 0, isFid = 0, folder = 0;
+        CFastStringInt name;
         DoNat32(&kind);
         kind &= ~2u;
         if (kind == kMediaFile)
             DoNat32(&mediaIndex);
         else if (kind == kDiskFile)
-            reference.Path = ReadName(*this);
+            name = ReadName(*this);
         else
             ThrowCorrupted("File of an unknown kind");
         DoNat32(&reference.Node);
@@ -181,10 +201,11 @@ void CSystemArchiveNod::ReadReferences()
         }
         DoNat32(&folder);
         if (folder >= folders.size()) ThrowCorrupted("Folder beyond the file's table");
-        for (; folder != 0; folder = folders[folder].Parent) reference.Path.insert(0, folders[folder].Name + u'\\');
-        // Seen from the file itself, on its own drive; only then from the data folder.
-        if (root) reference.Fid = root->GetFidByPath(reference.Path);
-        if (!reference.Fid && dataFolder) reference.Fid = dataFolder->GetFidByPath(reference.Path);
+        SStoredFolder& stored = folders[folder];
+        if (!stored.IsResolved) ResolveFolder(folders, folder, roots);
+        for (size_t i = 0; i < std::size(roots) && !reference.Fid; ++i)
+            if (stored.Found[i]) reference.Fid = stored.Found[i]->GetFidByPath(name);
+        if (!reference.Fid) reference.Path = stored.Path + name;
     }
 }
 
@@ -195,9 +216,11 @@ void CSystemArchiveNod::LoadReferences()
         SNode& node = m_Nodes[reference.Node];
         node.IsFid = reference.IsFid;
         CSystemFid& fid = m_Fid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;
-        m_Read.push_back(reference.IsFid ? CMwNodRef<CMwNod>(&fid) : LoadNodFromFid(fid));
-        if (!m_Read.back() && &fid != reference.Fid.Get()) m_Read.back() = LoadNodFromFid(*reference.Fid);
-        node.Nod = m_Read.back().Get();
+        const bool isOther = &fid != reference.Fid.Get();
+        CMwNodRef<CMwNod>& nod = m_Read.emplace_back(reference.IsFid ? &fid : nullptr);
+        if (!nod && !(isOther && FindLoading(fid))) nod = LoadNodFromFid(fid); // what stands in must not need itself
+        if (!nod && isOther) nod = LoadNodFromFid(*reference.Fid);
+        node.Nod = nod.Get();
         if (!node.Nod) ThrowMissing("Cannot load " + HostPath(reference.Fid->GetFullFileName()));
         if (reference.IsFid)
             m_Dependencies.AddNamed(fid);
@@ -229,23 +252,22 @@ bool CSystemArchiveNod::Compose(CMwNod& root, u32 options, CClassicBufferMemory&
     return !HasWriteFailed && !body.empty();
 }
 
-CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile()
+CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> file)
 {
     DoHeader();
     CMwNodRef<CMwNod> root(CreateNodByClassId(m_ClassId));
     if (!root) ThrowMissing("Object of a class that is not available");
     if (m_Fid) m_Fid->AttachNod(*root); // the link goes with the object when its load fails
     ReadReferences();
-    LoadReferences();
-    CClassicBuffer* const file = Buffer;
-    std::unique_ptr<CClassicBufferMemory> body;
     if (m_IsCompressed) {
-        body = ReadLzoBlock(*file);
-        if (!body) throw CClassicBufferException(); // it said why
-        Buffer = body.get();
-    }
+        m_Body = ReadLzoBlock(*Buffer);
+        if (!m_Body) throw CClassicBufferException(); // it said why
+    } else if (file)
+        m_Body = std::make_unique<CClassicBufferMemory>(file->ReadRest());
+    if (m_Body) Buffer = m_Body.get();
+    file = nullptr; // others are loaded now, which may be many
+    LoadReferences();
     DoRoot(*root);
-    Buffer = file;
     if (m_Fid) m_Dependencies.Finish(*root, *m_Fid);
     return root;
 }

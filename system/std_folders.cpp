@@ -44,13 +44,14 @@ void SSystemStdFolders::Refresh(s32 kind)
     refresh(GetFolder(kInData, kind), [](auto) { return false; });
 }
 
-std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId)
+std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds)
 {
     Refresh(kind);
     CSystemFids *const user = GetFolder(kOfUser, kind), *const data = GetFolder(kInData, kind);
     std::vector<CSystemFid*> fids;
-    if (user) fids = user->GetAllChildFidByClassId(classId);
-    if (data && data != user) std::ranges::copy(data->GetAllChildFidByClassId(classId), std::back_inserter(fids));
+    if (user) fids = user->GetAllChildFidByClassId(classId, furtherClassIds);
+    if (data && data != user)
+        std::ranges::copy(data->GetAllChildFidByClassId(classId, furtherClassIds), std::back_inserter(fids));
     std::ranges::stable_sort(fids, [](auto* a, auto* b) { return CompareNoCase(a->FileName, b->FileName) < 0; });
     return fids;
 }
@@ -97,6 +98,12 @@ s32 SSystemStdFolders::FindKindOfFid(const CSystemFid& fid) const
 {
     CFastStringInt path;
     return m_Roots.User && fid.GetRelativePath(*m_Roots.User, &path) ? FindKindOfPath(path) : kNone;
+}
+
+bool SSystemStdFolders::IsSharedName(std::u16string_view path) const
+{
+    const s32 kind = FindKindOfPath(path);
+    return IsLegalPath(path) && LeadsDown(path) && kind != kRoots && GetPath(kind) != u"Config\\";
 }
 
 bool SSystemStdFolders::GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const

@@ -24,7 +24,7 @@ public:
 
     // Reads the disk again: data once, what the user may change every 30 seconds.
     void Refresh(s32 kind);
-    std::vector<CSystemFid*> ListFids(s32 kind, u32 classId); // refreshed, by name
+    std::vector<CSystemFid*> ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds = {}); // by name
     // Created: in the user's folder.
     CSystemFid* FindFid(s32 kind, std::u16string_view path, bool create = false) const;
     // Outside both roots the path counts as one below the kind's folders.
@@ -33,6 +33,8 @@ public:
     // The kind that names most of the path. Exact: only one that names it whole.
     s32 FindKindOfPath(std::u16string_view path, bool exact = false) const;
     s32 FindKindOfFid(const CSystemFid& fid) const; // of a file of the user
+    // What players share. Names that come from others may lead to no other file of the user.
+    bool IsSharedName(std::u16string_view path) const;
     bool GetFidRelativePath(const CSystemFid& fid, s32 kind, CFastStringInt* path) const;
 
 private:

@@ -222,23 +222,34 @@ private:
         if (kind == EMwParam::Real) {
             std::vector<float> values;
             XmlGetTextFloatList(element, &values);
-            return std::ranges::all_of(values, [&](float value) {
-                value = ConvertUnit(unit, value);
-                return nod.ParamAddByPath(path, &value) == kParamDone;
-            });
+            for (u32 i = 0; i < values.size(); ++i) {
+                const float value = ConvertUnit(unit, values[i]);
+                if (!PutValue(nod, path, i, &value)) return false;
+            }
+            return true;
         }
+        u32 index = 0;
         for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement())
-            if (!ReadElement(*child, nod, path, member, kind)) return false;
+            if (!ReadElement(*child, nod, path, index++, member, kind)) return false;
         return true;
     }
 
-    bool ReadElement(const TiXmlElement& element, CMwNod& nod, const SMwMemberPath& list, const SMwMemberInfo& member,
-                     EMwParam kind)
+    // At the end of the list; or, where nothing can be added, into the element that is there already.
+    bool PutValue(CMwNod& nod, const SMwMemberPath& list, u32 index, const void* value)
+    {
+        SMwMemberPath element = list;
+        element.PushIndex(index);
+        return nod.ParamAddByPath(list, value) == kParamDone || nod.ParamSetByPath(element, value) == kParamDone ||
+               Fail("Invalid xml param value in array");
+    }
+
+    bool ReadElement(const TiXmlElement& element, CMwNod& nod, const SMwMemberPath& list, u32 index,
+                     const SMwMemberInfo& member, EMwParam kind)
     {
         SMwParamValue value;
         if (kind != EMwParam::Class)
             return ValueFromText(kind, XmlReadElementTextInt(&element), member.ValueNames(), &value)
-                       ? nod.ParamAddByPath(list, value.Ptr) == kParamDone
+                       ? PutValue(nod, list, index, value.Ptr)
                        : Fail("Invalid xml param value in array");
         if (const char* const name = element.Attribute("Name")) { // one that is there already
             SMwMemberPath path = list;

@@ -1,6 +1,7 @@
 #include "system/text_form.h"
 
 #include "core/log.h"
+#include "curve/keys.h"
 #include "system/archive_nod.h"
 #include "tests/installation.h"
 #include "tests/test_classes.h"
@@ -43,6 +44,22 @@ TEST(TextForm, KeepsEveryMember)
     EXPECT_EQ(nod->Part->Count, 5);
     ASSERT_EQ(nod->Parts.size(), 1u);
     EXPECT_EQ(nod->Parts[0]->Count, 5);
+}
+
+// Tools add keys by their times; the values follow into the keys that are there then.
+TEST(TextForm, KeepsCurves)
+{
+    CInstallation files;
+    TextFormClasses = { ClassIdOf<CFuncKeysReal>, ClassIdOf<CFuncKeysNatural> };
+    const CMwNodRef<CFuncKeysNatural> steps = new CFuncKeysNatural;
+    steps->AppendKey({ 3, 7 });
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Curve.kvz.xml", *MakeCurve({ { 0, 1 }, { 2, 5 } })));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Steps.kvz.xml", *steps));
+    const CMwNodRef<CMwNod> curve = CSystemArchiveNod::LoadNodFromPath(u":user:\\Curve.kvz.xml"),
+                            naturals = CSystemArchiveNod::LoadNodFromPath(u":user:\\Steps.kvz.xml");
+    ASSERT_TRUE(curve && naturals);
+    EXPECT_EQ(static_cast<CFuncKeysReal&>(*curve).Track.Keys, (CFastBuffer<SCurveKey>{ { 0, 1 }, { 2, 5 } }));
+    EXPECT_EQ(static_cast<CFuncKeysNatural&>(*naturals).Track.Keys, steps->Track.Keys);
 }
 
 TEST(TextForm, GoesOnAfterWhatItCannotRead)

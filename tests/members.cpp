@@ -121,7 +121,7 @@ private:
         if (found == AllClasses().end() || member.Slot.Target == ClassIdOf<CSystemFid>) return nullptr;
         m_Nod = (*found)->Factory();
         if (m_Nod->IsKindOf(ClassIdOf<CFuncKeysReal>))
-            static_cast<CFuncKeysReal&>(*m_Nod).InsertKey(1, NextReal(member));
+            static_cast<CFuncKeysReal&>(*m_Nod).InsertKey({ 1, NextReal(member) });
         else if (m_Nod->GetIdPtr())
             m_Nod->SetIdName(member.Name);
         if (m_Nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some holders drop one without sprites

@@ -2,6 +2,8 @@
 
 #include "core/class_info.h"
 
+// The tags of a member that text files leave out.
+inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 // The tags of a member with which editors begin a new group.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
 

@@ -69,7 +69,8 @@ void SHmsLightMapCacheSmall::Archive(CClassicArchive& archive)
     if (version >= kVersionWithBump) archive.DoArray(&Bump);
     if (Diffuse.empty() && Bump.empty()) return;
     const auto start = archive.Buffer->GetPosition();
-    DoCompressedBlock(archive, kCompressionLevel, [&](CClassicArchive& block) { DoCompressedPart(block, version); });
+    DoCompressedBlock(archive, kCompressionLevel, kMaxBlockSize,
+                      [&](CClassicArchive& block) { DoCompressedPart(block, version); });
     ByteSize = u32(sizeof version + Diffuse.size() + Bump.size() + (archive.Buffer->GetPosition() - start));
 }
 

@@ -122,7 +122,7 @@ template <class... Field>
 void DoColumns(CClassicArchive& archive, std::vector<SEntry>& entries, u32 count, const Field&... fields)
 {
     const u64 size = u64(count) * (sizeof(fields(entries[0])) + ...);
-    std::vector<u8> block = archive.IsWriting ? std::vector<u8>(size) : ReadCompressedBlock(archive);
+    std::vector<u8> block = archive.IsWriting ? std::vector<u8>(size) : ReadCompressedBlock(archive, size);
     if (block.size() != size) archive.ThrowCorrupted("Light-map block of a wrong size");
     entries.resize(count);
     u8* at = block.data();
@@ -210,5 +210,6 @@ void SHmsLightMapMapping::Archive(CClassicArchive& archive)
     DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectPosition));
     DoColumns(archive, Entries, count, std::mem_fn(&SEntry::RectSize));
     if (Version >= kVersionWithBytes)
-        DoCompressedBlock(archive, kCompressionLevel, [&](CClassicArchive& block) { block.DoArray(&Bytes); });
+        DoCompressedBlock(archive, kCompressionLevel, kMaxBlockSize,
+                          [&](CClassicArchive& block) { block.DoArray(&Bytes); });
 }

@@ -35,16 +35,16 @@ void CMotionEmitterFlock::OnAddedToScene(SMotionScene& scene)
 {
     OnRemovedFromScene();
     CMotionManaged::OnAddedToScene(scene);
-    if (GetScene()) scene.AddFlockEmitter(*this);
+    if (SMotionFlocks* flocks = GetFlocks()) flocks->AddEmitter(*this);
 }
 
 void CMotionEmitterFlock::OnRemovedFromScene()
 {
-    if (GetScene()) GetScene()->RemoveFlockEmitter(*this);
+    if (SMotionFlocks* flocks = GetFlocks()) flocks->RemoveEmitter(*this);
     CMotionManaged::OnRemovedFromScene();
 }
 
 void CMotionEmitterFlock::UpdateParams()
 {
-    if (GetScene()) GetScene()->UpdateFlockEmitter(*this);
+    if (SMotionFlocks* flocks = GetFlocks()) flocks->UpdateEmitter(*this);
 }

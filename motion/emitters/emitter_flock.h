@@ -18,5 +18,6 @@ class CMotionEmitterFlock : public CMotionManaged {
     bool IsRepulsor = false, IsLandingArea = true;
 
 private:
+    SMotionFlocks* GetFlocks() const { return GetScene() ? GetScene()->GetMotionFlocks() : nullptr; }
     void ArchiveParams(CClassicArchive& archive, u32 version);
 };

@@ -50,13 +50,14 @@ void CMotionManagerLeaves::AddManaged(CMotionManaged& motion)
 {
     if (!motion.IsKindOf(ClassIdOf<CMotionEmitterLeaves>)) return;
     m_Emitters.push_back(static_cast<CMotionEmitterLeaves*>(&motion));
-    if (HasMobilAndScene()) Scene->AddLeavesEmitter(*MobilLeaves.Nod(), *m_Emitters.back());
+    if (SMotionLeaves* leaves = GetLeaves()) leaves->AddEmitter(*MobilLeaves.Nod(), *m_Emitters.back());
 }
 
 void CMotionManagerLeaves::RemoveManaged(CMotionManaged& motion)
 {
-    if (std::erase(m_Emitters, &motion) && HasMobilAndScene())
-        Scene->RemoveLeavesEmitter(*MobilLeaves.Nod(), static_cast<CMotionEmitterLeaves&>(motion));
+    SMotionLeaves* const leaves = GetLeaves();
+    if (std::erase(m_Emitters, &motion) && leaves)
+        leaves->RemoveEmitter(*MobilLeaves.Nod(), static_cast<CMotionEmitterLeaves&>(motion));
 }
 
 CHmsZone* CMotionManagerLeaves::GetZone() const { return m_Zone.Get(); }
@@ -76,7 +77,10 @@ void CMotionManagerLeaves::SetIsActive(bool isActive)
 void CMotionManagerLeaves::PlaceMobil()
 {
     if (!HasMobilAndScene()) return;
-    IsActive&& m_Zone ? Scene->AddManagerObject(*MobilLeaves.Nod()) : Scene->RemoveManagerObject(*MobilLeaves.Nod());
+    if (IsActive && m_Zone)
+        Scene->AddManagerObject(*MobilLeaves.Nod());
+    else
+        Scene->RemoveManagerObject(*MobilLeaves.Nod());
 }
 
 // The new one takes over the emitters and the place of the old one.

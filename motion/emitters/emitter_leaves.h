@@ -20,6 +20,7 @@ class CMotionManagerLeaves : public CMotionManager {
 
 private:
     bool HasMobilAndScene() const { return MobilLeaves && Scene; }
+    SMotionLeaves* GetLeaves() const { return HasMobilAndScene() ? Scene->GetMotionLeaves() : nullptr; }
     void PlaceMobil();
 
     CMwNodRef<CSceneMobilLeaves> MobilLeaves;

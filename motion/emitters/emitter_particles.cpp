@@ -56,18 +56,18 @@ void CMotionEmitterParticles::OnAddedToScene(SMotionScene& scene)
 {
     OnRemovedFromScene();
     CMotionManaged::OnAddedToScene(scene);
-    if (GetScene() && EmitterModel) m_Emitter = scene.CreateParticleEmitter(*EmitterModel);
+    if (GetParticles() && EmitterModel) m_Emitter = GetParticles()->CreateEmitter(*EmitterModel);
     UpdateEmitter();
 }
 
 void CMotionEmitterParticles::UpdateEmitter()
 {
-    if (m_Emitter && GetScene()) *m_Emitter = m_Emission;
+    if (m_Emitter && GetParticles()) *m_Emitter = m_Emission;
 }
 
 void CMotionEmitterParticles::OnRemovedFromScene()
 {
-    if (m_Emitter && GetScene()) GetScene()->DestroyParticleEmitter(*m_Emitter);
+    if (m_Emitter && GetParticles()) GetParticles()->DestroyEmitter(*m_Emitter);
     m_Emitter = nullptr;
     CMotionManaged::OnRemovedFromScene();
 }

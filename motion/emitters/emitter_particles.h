@@ -28,6 +28,7 @@ class CMotionEmitterParticles : public CMotionManaged {
     void SetColor(const GmColor& color) { m_Emission.Color = color, UpdateEmitter(); }
 
 private:
+    SMotionParticles* GetParticles() const { return GetScene() ? GetScene()->GetMotionParticles() : nullptr; }
     void UpdateEmitter();
     bool GetFormerSwitch() const { return false; }
     void ReadFormer(CClassicArchive& archive, u32 chunk);

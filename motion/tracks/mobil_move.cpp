@@ -35,18 +35,18 @@ static GmIso4 Repeat(GmIso4 step, u32 count)
     return whole;
 }
 
-bool CMotionTrackMobilMove::HasKeys() const { return KeysTrans && !KeysTrans->Xs.empty(); }
+bool CMotionTrackMobilMove::HasKeys() const { return KeysTrans && KeysTrans->GetKeyCount() > 0; }
 
 std::optional<float> CMotionTrackMobilMove::GetPeriod() const
 {
     if (!KeysTrans) return {};
-    return HasKeys() ? KeysTrans->Xs.back() - KeysTrans->Xs.front() : 1;
+    return HasKeys() ? KeysTrans->Track.GetLastTime() - KeysTrans->Track.GetFirstTime() : 1;
 }
 
 // Keys without turns keep what is up in the location, and all its turn where the way has no direction.
 GmIso4 CMotionTrackMobilMove::Evaluate(float value, GmIso4 location)
 {
-    const float time = KeysTrans->Xs.front() + value * *GetPeriod();
+    const float time = KeysTrans->Track.GetFirstTime() + value * *GetPeriod();
     if (const CFuncKeysTransQuat* poses = AsPoses(*KeysTrans)) {
         GmTransQuat pose;
         poses->Evaluate(time, &pose, &m_KeyHint);
@@ -61,8 +61,7 @@ GmIso4 CMotionTrackMobilMove::Evaluate(float value, GmIso4 location)
 
 GmIso4 CMotionTrackMobilMove::GetKeyLocation(size_t key) const
 {
-    const CFuncKeysTransQuat* const poses = AsPoses(*KeysTrans);
-    return GmIso4().SetFromTransQuat({ poses ? poses->Quats[key] : GmQuat(), KeysTrans->Values[key] });
+    return GmIso4().SetFromTransQuat(KeysTrans->Track.Keys[key].GetPose());
 }
 
 void CMotionTrackMobilMove::Start()
@@ -87,7 +86,7 @@ void CMotionTrackMobilMove::MoveOn(SMotionOwner& owner)
     const GmIso4 location = Evaluate(GetValue(), m_ShownLocation);
     GmIso4 step = location;
     if (const u32 wraps = GetWrapCount() - std::exchange(m_ShownWrapCount, GetWrapCount()))
-        step.MultLeft(Repeat(GetKeyLocation(0).Invert().MultLeft(GetKeyLocation(KeysTrans->Xs.size() - 1)), wraps));
+        step.MultLeft(Repeat(GetKeyLocation(0).Invert().MultLeft(GetKeyLocation(KeysTrans->GetKeyCount() - 1)), wraps));
     step.MultLeftInverse(std::exchange(m_ShownLocation, location));
     if (CHmsItem* item = owner.GetItem()) item->ApplyLocalTransform(step);
 }
@@ -100,8 +99,8 @@ void CMotionTrackMobilMove::BuildChordLengthParametrization()
     const EFuncTransInterp interp = AsPoses(*KeysTrans) ? EFuncTransInterp::Linear : EFuncTransInterp::Cubic;
     const float length = KeysTrans->GetLength(interp, s_ParametrizationDistMax, &samples), duration = *GetPeriod();
     if (!(length > 1e-5f && duration > 0)) return;
-    samples.push_back({ length, KeysTrans->Xs.back() }); // they only tell where chords begin
+    samples.push_back({ length, KeysTrans->Track.GetLastTime() }); // they only tell where chords begin
     m_ValueByDistance = new CFuncKeysReal;
     for (const auto& [distance, time] : samples)
-        m_ValueByDistance->AppendKey(distance / length, (time - KeysTrans->Xs.front()) / duration);
+        m_ValueByDistance->AppendKey({ distance / length, (time - KeysTrans->Track.GetFirstTime()) / duration });
 }

@@ -10,7 +10,7 @@ struct MotionMove : testing::Test {
     // A second from each key to the next.
     CMotionCmdBase& Play(CFuncKeysTrans* keys, std::initializer_list<GmVec3> positions)
     {
-        for (const GmVec3& position : positions) keys->AppendKey(float(keys->Xs.size()), position);
+        for (const GmVec3& position : positions) keys->AppendKey({ float(keys->GetKeyCount()), position });
         Track->KeysTrans = keys;
         Player = Mobil.Play(Track.Get());
         return *Player->GetBase();
@@ -51,8 +51,8 @@ TEST_F(MotionMove, LosesNoCycleBetweenTheStepsOfTheSimulation)
 TEST_F(MotionMove, JoinsCopiesOfAWayThatTurns)
 {
     auto* const corner = new CFuncKeysTransQuat;
-    corner->InsertKey(0, { {}, { 5, 0, 5 } });
-    corner->InsertKey(1, { GmQuat().SetRotY(kPi / 2), { 5, 0, 6 } });
+    corner->InsertKey({ 0, { 5, 0, 5 } });
+    corner->InsertKey({ 1, { 5, 0, 6 }, GmQuat().SetRotY(kPi / 2) });
     Play(corner, {});
     EXPECT_NEARLY(After(3000), GmVec3({ 1, 0, 0 })); // three sides of a square
     EXPECT_NEARLY(After(7000), GmVec3({ 1, 0, 1 }));

@@ -80,7 +80,10 @@ bool HasModel(CMwNod& sea)
 // A sea that was made from a model is found again in the scene.
 void CMotionTrackMobilPitchin::ArchiveSea(CClassicArchive& archive)
 {
-    archive.IsWriting&& Sea&& HasModel(*Sea.Nod()) ? SkipNods(archive, 1) : archive.DoNodRef(&Sea);
+    if (archive.IsWriting && Sea && HasModel(*Sea.Nod()))
+        SkipNods(archive, 1);
+    else
+        archive.DoNodRef(&Sea);
 }
 
 void CMotionTrackMobilPitchin::SetSea(CMwNod* sea)
@@ -108,8 +111,9 @@ void CMotionTrackMobilPitchin::SetPitchinMode(EMotionPitchinMode mode)
 void CMotionTrackMobilPitchin::Start()
 {
     m_LastTime = 0;
-    if (const SMotionOwner* owner = GetOwnerInScene(); owner && !Sea)
-        Sea.SetNod(owner->GetMotionScene()->FindSea(owner->GetZone()));
+    const SMotionOwner* const owner = GetOwnerInScene();
+    if (SMotionSeas* seas = owner ? owner->GetMotionScene()->GetMotionSeas() : nullptr; seas && !Sea)
+        Sea.SetNod(seas->FindSea(owner->GetZone()));
     CMotionTrack::Start();
 }
 
@@ -117,7 +121,8 @@ void CMotionTrackMobilPitchin::Run()
 {
     SMotionOwner* const owner = GetOwnerInScene();
     if (owner && m_IsRocking) Rock(*owner);
-    if (owner && Sea && !m_Samples.empty()) Float(*owner);
+    SMotionSeas* const seas = owner ? owner->GetMotionScene()->GetMotionSeas() : nullptr;
+    if (seas && Sea && !m_Samples.empty()) Float(*owner, *seas);
 }
 
 void CMotionTrackMobilPitchin::Rock(SMotionOwner& owner) const
@@ -129,13 +134,13 @@ void CMotionTrackMobilPitchin::Rock(SMotionOwner& owner) const
     owner.SetLocation(location);
 }
 
-void CMotionTrackMobilPitchin::Float(SMotionOwner& owner)
+void CMotionTrackMobilPitchin::Float(SMotionOwner& owner, SMotionSeas& seas)
 {
     constexpr u32 kLongestStepMs = 500;
     const u32 now = GetMotionTime(EMotionClock::Game), stepMs = now - std::exchange(m_LastTime, now);
     if (stepMs == 0) return;
     GmIso4 location = owner.GetLocation();
-    const SWater water = MeasureWater(*owner.GetMotionScene(), location);
+    const SWater water = MeasureWater(seas, location);
     const float height = water.Height + OffsetHauteur, seconds = float(stepMs) * 0.001f;
     float& y = location.Transl.y;
     if (stepMs > kLongestStepMs) // or the clock went back
@@ -147,11 +152,11 @@ void CMotionTrackMobilPitchin::Float(SMotionOwner& owner)
     owner.SetLocation(location);
 }
 
-CMotionTrackMobilPitchin::SWater CMotionTrackMobilPitchin::MeasureWater(SMotionScene& scene, const GmIso4& location)
+CMotionTrackMobilPitchin::SWater CMotionTrackMobilPitchin::MeasureWater(SMotionSeas& seas, const GmIso4& location)
 {
     m_SamplesOnSea = m_Samples;
     for (GmVec3& sample : m_SamplesOnSea) sample.MultIso4(location);
-    scene.SetToSeaHeights(*Sea.Nod(), m_SamplesOnSea);
+    seas.SetToHeights(*Sea.Nod(), m_SamplesOnSea);
 
     const GmVec3 center = Mean(m_Samples);
     const float height = Mean(m_SamplesOnSea).y, count = float(m_Samples.size());

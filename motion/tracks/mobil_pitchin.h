@@ -31,8 +31,8 @@ private:
 
     void Run();
     void Rock(SMotionOwner& owner) const;
-    void Float(SMotionOwner& owner);
-    SWater MeasureWater(SMotionScene& scene, const GmIso4& location);
+    void Float(SMotionOwner& owner, SMotionSeas& seas);
+    SWater MeasureWater(SMotionSeas& seas, const GmIso4& location);
     void Tilt(GmIso4& location, const SWater& water, float seconds) const;
     void ArchiveSea(CClassicArchive& archive);
 

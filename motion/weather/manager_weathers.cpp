@@ -9,6 +9,7 @@
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/tree.h"
+#include "plug/shading/effects/weather.h"
 
 #include <algorithm>
 
@@ -53,7 +54,12 @@ void CMotionManagerWeathers::AddManaged(CMotionManaged& motion)
 }
 
 void CMotionManagerWeathers::RemoveManaged(CMotionManaged& motion) { std::erase(m_Motions, &motion); }
-void CMotionManagerWeathers::SetZone(CHmsZone* zone) { m_Zone = zone; }
+
+void CMotionManagerWeathers::SetZone(CHmsZone* zone)
+{
+    if (!zone) HideSky();
+    m_Zone = zone;
+}
 
 CFuncWeather* CMotionManagerWeathers::GetWeather(u32 index) const
 {
@@ -62,7 +68,7 @@ CFuncWeather* CMotionManagerWeathers::GetWeather(u32 index) const
 
 bool CMotionManagerWeathers::IsShown() const
 {
-    return Scene && Scene->HasViewport() && m_Zone && FindLight(*m_Zone, GxLight::Ambient) &&
+    return GetSky() && GetSky()->HasViewport() && m_Zone && FindLight(*m_Zone, GxLight::Ambient) &&
            FindLight(*m_Zone, GxLight::Directional);
 }
 
@@ -73,7 +79,15 @@ void CMotionManagerWeathers::UpdateFrame()
 
 void CMotionManagerWeathers::UpdateNow()
 {
-    if (!EnableUpdate || !IsShown() || (!GetWeather(m_Current) && !SetCurrentWeather(0))) return;
+    if (!EnableUpdate || !IsShown()) return;
+    if (GetWeather(m_Current))
+        Update();
+    else
+        SetCurrentWeather(0);
+}
+
+void CMotionManagerWeathers::Update()
+{
     CFuncWeather& weather = *GetWeather(m_Current);
     const SMotionTimeOfDay time(m_Timer->GetTimeIn01());
     const bool isNewPeriod = !m_Look || m_Look->Time.Period != time.Period;
@@ -81,9 +95,33 @@ void CMotionManagerWeathers::UpdateNow()
     if (weather.FogBlender && m_Zone->Fog) weather.FogBlender->Blend(*m_Zone->Fog, time.TimeRemapped);
     m_Zone->FogDesc = m_Look->Fog;
     m_Zone->BitmapWaterFog = BitmapWaterFog;
-    if (isNewPeriod)
+    if (isNewPeriod || !m_IsSkyShown)
         for (CMotionManaged* motion : m_Motions) TellMotion(*motion);
     ShowStars(weather);
+    if (!std::exchange(m_IsSkyShown, true)) ShowSky(weather);
+    constexpr GmVec3 kRainWind{ 0.3f, 0, 0 };
+    GetSky()->SetRainWind(kRainWind);
+    GetSky()->SetClearColor(GetClearColor());
+    GetSky()->RefreshFx();
+}
+
+void CMotionManagerWeathers::ShowSky(CFuncWeather& weather)
+{
+    SMotionSky& sky = *GetSky();
+    sky.SetCameraFarZ(weather.CameraFarZ);
+    const std::optional<SMotionClouds> clouds = LoadClouds(weather, FxLightning.Get());
+    sky.SetClouds(clouds ? &*clouds : nullptr);
+    sky.SetRain(weather.BitmapRainFid.GetOrLoad());
+    sky.SetFx(weather.SceneFxFid.GetOrLoad());
+}
+
+void CMotionManagerWeathers::HideSky()
+{
+    SMotionSky* const sky = GetSky();
+    if (!std::exchange(m_IsSkyShown, false) || !sky) return;
+    sky->SetClouds(nullptr);
+    sky->SetRain(nullptr);
+    sky->SetFx(nullptr);
 }
 
 void CMotionManagerWeathers::ShowLights(const SMotionWeatherLook& look)
@@ -132,7 +170,7 @@ void CMotionManagerWeathers::TellMotion(CMotionManaged& motion)
         static_cast<CMotionDayTime&>(motion).SetLook(period == EMotionDayPeriod::Day ? CMotionDayTime::kDay
                                                                                      : CMotionDayTime::kNight);
     else if (motion.IsKindOf(ClassIdOf<CMotionWeather>) && GetWeather(m_Current))
-        static_cast<CMotionWeather&>(motion).ApplyWeather(*GetWeather(m_Current), period);
+        static_cast<CMotionWeather&>(motion).ApplyWeather(*GetWeather(m_Current), period, FxLightning.Get());
 }
 
 void CMotionManagerWeathers::SetTimeRemapped(float time, bool restart)
@@ -148,9 +186,8 @@ bool CMotionManagerWeathers::SetCurrentWeather(u32 index)
 {
     if (!GetWeather(index) || !IsShown()) return false;
     m_Current = index;
-    Scene->SetCameraFarZ(GetWeather(index)->CameraFarZ);
-    for (CMotionManaged* motion : m_Motions) TellMotion(*motion);
-    UpdateNow();
+    m_IsSkyShown = false;
+    Update();
     return true;
 }
 
@@ -164,8 +201,8 @@ bool CMotionManagerWeathers::SelectWeather(const CFuncWeather* weather)
 void CMotionManagerWeathers::ApplyCurrentWeather()
 {
     const CFuncWeather* const weather = GetWeather(GetWeather(m_Current) ? m_Current : 0);
-    if (!weather || !m_Zone || !Scene) return;
-    Scene->SetCameraFarZ(weather->CameraFarZ);
+    if (!weather || !m_Zone || !GetSky()) return;
+    GetSky()->SetCameraFarZ(weather->CameraFarZ);
     UpdateNow();
 }
 

@@ -9,8 +9,8 @@
 enum class EMotionClearMode : u32 { Fixed, Fog };
 template <> inline constexpr SMwEnum EnumOf<EMotionClearMode> = { "EClearMode", { "Fixed", "Fog" } };
 
-// The time of day and the weather of a zone. Its clock always works; lights, fog and materials follow only in a scene
-// that a renderer shows, which takes the rest from the look.
+// The time of day and the weather of a zone. Its clock always works; sky, lights, fog and materials follow only in a
+// scene that a renderer shows, which takes the rest from the look.
 class CMotionManagerWeathers : public CMotionManager {
     MW_CLASS(CMotionManagerWeathers, CMotionManager)
 
@@ -54,7 +54,11 @@ private:
     static constexpr u32 kNoWeather = 0xFFFFFFFF;
 
     CFuncWeather* GetWeather(u32 index) const;
+    SMotionSky* GetSky() const { return Scene ? Scene->GetMotionSky() : nullptr; }
     bool IsShown() const;
+    void Update();
+    void ShowSky(CFuncWeather& weather);
+    void HideSky();
     void ShowLights(const SMotionWeatherLook& look);
     void ShowStars(const CFuncWeather& weather);
     void TellMotion(CMotionManaged& motion);
@@ -68,5 +72,6 @@ private:
     CMwNodLink<CHmsZone> m_Zone;
     std::vector<CMotionManaged*> m_Motions;
     u32 m_Current = kNoWeather;
+    bool m_IsSkyShown = false; // with the current weather
     std::optional<SMotionWeatherLook> m_Look;
 };

@@ -2,7 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "function/weather.h"
-#include "plug/geometry/tree.h"
+#include "plug/geometry/solid.h"
 #include "plug/shading/material.h"
 
 // clang-format off
@@ -24,6 +24,15 @@ constexpr FidNodRef<CPlugMaterial> CFuncWeather::*kMaterials[] = {
 bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid)
 {
     return fid && material.Fid && &material.Fid->GetMaster() == &fid->GetMaster();
+}
+
+std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning)
+{
+    if (!weather.FuncClouds || !weather.FuncClouds->Solids) return {};
+    SMotionClouds clouds{ *weather.FuncClouds, {}, lightning, bool(weather.BitmapFlareSun) };
+    for (FidNodRef<CPlugSolid>& solid : weather.FuncClouds->Solids->SolidFids)
+        if (CPlugSolid* loaded = solid.GetOrLoad()) clouds.Solids.emplace_back(loaded);
+    return clouds.Solids.empty() ? std::nullopt : std::optional(std::move(clouds));
 }
 
 static std::optional<u32> FindMaterial(const CPlugMaterial& material, std::span<const CMwNodRef<CFuncWeather>> weathers)
@@ -53,9 +62,13 @@ void CMotionWeather::Classify(std::span<const CMwNodRef<CFuncWeather>> weathers)
     }
 }
 
-void CMotionWeather::ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period)
+void CMotionWeather::ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period, CPlugFxLightning* lightning)
 {
-    if (m_Trees.empty()) return;
+    if (m_Trees.empty()) {
+        const std::optional<SMotionClouds> clouds = m_Object ? LoadClouds(weather, lightning) : std::nullopt;
+        if (clouds) m_Object->SetClouds(*clouds);
+        return;
+    }
     const u32 place = m_Role == kSky ? u32(period) : kSkyCount + (m_Role == kSea1);
     CPlugMaterial* const material = (weather.*kMaterials[place]).GetOrLoad();
     for (const CMwNodLink<CPlugTree>& tree : m_Trees)

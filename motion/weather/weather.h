@@ -3,14 +3,17 @@
 #include "motion/managed.h"
 #include "motion/weather/time_of_day.h"
 
-// On a sky dome or a sea: its trees that show a material of any weather get that of the current one.
+#include <optional>
+
+// On a sky dome or a sea: its trees that show a material of any weather get that of the current one. On a cloud layer:
+// that gets the clouds.
 class CMotionWeather : public CMotionManaged {
     MW_CLASS(CMotionWeather, CMotionManaged)
 
     void OnRemovedFromScene() override;
 
     void Classify(std::span<const CMwNodRef<CFuncWeather>> weathers);
-    void ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period);
+    void ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period, CPlugFxLightning* lightning);
 
 private:
     enum ERole { kSky, kSea0, kSea1 };
@@ -21,4 +24,5 @@ private:
     std::vector<CMwNodLink<CPlugTree>> m_Trees;
 };
 
+std::optional<SMotionClouds> LoadClouds(CFuncWeather& weather, CPlugFxLightning* lightning); // none without solids
 bool IsLoadedFrom(const CPlugMaterial& material, const CMwNodRef<CSystemFid>& fid); // under whatever parameters

@@ -169,6 +169,40 @@ TEST_F(MotionWeather, SkiesLampsAndStarsFollowThePeriod)
     Manager.SetTimeRemapped(0.625f, false);
 }
 
+TEST_F(MotionWeather, CloudsRainAndEffectComeAndGoWithTheirWeather)
+{
+    struct CCloudLayer : CTestMobil {
+        using CTestMobil::CTestMobil;
+        void SetClouds(const SMotionClouds& clouds) override { Solids = clouds.Solids.size(); }
+        size_t Solids = 0;
+    } ownLayer(Scene);
+    const CMwNodRef<CMotion> motion = ownLayer.Carry<CMotion>(new CMotionWeather);
+    const CMwNodRef<CFuncWeather> storm = new CFuncWeather;
+    storm->FuncClouds->Solids = new CFuncCloudsSolids;
+    storm->FuncClouds->Solids->SolidFids.emplace_back().Nod = new CPlugSolid;
+    storm->BitmapRainFid.Nod = new CPlugBitmap;
+    storm->SceneFxFid.Nod = new CMwNod;
+    Manager.FuncWeathers = { Weather, storm };
+    Manager.ClearColor = { 1, 0, 0 };
+    Scene.IsRendered = true;
+    const auto isStormy = [&] { return Scene.Clouds.size() == 1 && Scene.Rain && Scene.Fx; };
+    const auto isClear = [&] { return Scene.Clouds.empty() && !Scene.Rain && !Scene.Fx; };
+
+    Manager.UpdateNow();
+    EXPECT_TRUE(isClear());
+    EXPECT_EQ(Scene.ClearColor, Manager.ClearColor);
+    EXPECT_TRUE(Manager.SelectWeather(storm.Get()));
+    EXPECT_TRUE(isStormy());
+    EXPECT_EQ(ownLayer.Solids, 1u);
+    Manager.SetZone(nullptr);
+    EXPECT_TRUE(isClear());
+    Manager.SetZone(Scene.Zone.Get());
+    Manager.UpdateNow();
+    EXPECT_TRUE(isStormy());
+    EXPECT_TRUE(Manager.SelectWeather(Weather.Get()));
+    EXPECT_TRUE(isClear());
+}
+
 TEST_F(MotionWeather, TakesOnlyASpecularBitmapThatIsGeneratedForADirection)
 {
     for (const u32 kind : { 0, 26 }) {

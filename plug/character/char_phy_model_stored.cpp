@@ -9,20 +9,16 @@ namespace {
 
 // Older forms of a curve, to be listed among the fields. They are only ever read.
 
-struct SConstant { // one value for all inputs
-    void Archive(CClassicArchive& archive) { Curve = MakeCurve({ { 0, ReadField<float>(archive) } }); }
-    CCurveRef& Curve;
-};
-
-constexpr float kKmhPerMps = 3.6f;
-
 struct SInputsInMps { // asked with metres a second
-    void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), kKmhPerMps, 1); }
+    void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }
     CCurveRef& Curve;
 };
 
 struct SValuesInKmh {
-    void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), 1, 1 / kKmhPerMps); }
+    void Archive(CClassicArchive& archive)
+    {
+        Curve = ScaledCurve(ReadField<CCurveRef>(archive), 1, float(1 / kKmhPerMps));
+    }
     CCurveRef& Curve;
 };
 
@@ -34,7 +30,7 @@ struct SOldList {
 // The first version of each chunk had one friction for all speeds.
 void DoFriction(CClassicArchive& archive, u32 version, CCurveRef& curve)
 {
-    if (version == 0) return DoFields(archive, SConstant{ curve });
+    if (version == 0) return DoFields(archive, SFormerNumber{ curve });
     DoFields(archive, curve);
 }
 
@@ -218,7 +214,7 @@ void CPlugCharPhyModel::ArchiveDoubleJump(CClassicArchive& archive)
 void CPlugCharPhyModel::ArchiveJump(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, JumpHeightFromSpeed);
-    if (version < 6) DoFields(archive, SConstant{ JumpSpeedDropFromHSpeed });
+    if (version < 6) DoFields(archive, SFormerNumber{ JumpSpeedDropFromHSpeed });
     if (version >= 6) DoFields(archive, JumpSpeedDropFromHSpeed);
     if (version >= 1) DoFields(archive, JumpInputPitchAngle);
     if (version >= 2) DoFields(archive, JumpTrigger, JumpAuxNat);
@@ -241,7 +237,7 @@ void CPlugCharPhyModel::ArchiveStamina(CClassicArchive& archive, u32 version)
 {
     DoFields(archive, StaminaMaxDefault);
     if (version < 2) DoFields(archive, 0.f);
-    if (version < 13) DoFields(archive, SConstant{ StaminaGainRateFromSpeed_Walk });
+    if (version < 13) DoFields(archive, SFormerNumber{ StaminaGainRateFromSpeed_Walk });
     DoFields(archive, StaminaLossRateWhenRunning, StaminaAuxCurve);
     if (version >= 1 && version <= 11) DoFields(archive, StaminaCost_Jump);
     if (version >= 2 && version <= 13) DoFields(archive, OldNod());
@@ -264,8 +260,8 @@ void CPlugCharPhyModel::ArchiveGliding(CClassicArchive& archive, u32 version)
     DoFields(archive, GlidingAccelCoefFromVerticalSpeed, GlidingAccelCoefFromDistanceToGround,
              GlidingAccelCoefFromGlidingDuration);
     if (version == 1 || version == 2)
-        DoFields(archive, SConstant{ GlidingVerticalAccelBaseFromHSpeed },
-                 SConstant{ GlidingForwardAccelBaseFromHSpeed });
+        DoFields(archive, SFormerNumber{ GlidingVerticalAccelBaseFromHSpeed },
+                 SFormerNumber{ GlidingForwardAccelBaseFromHSpeed });
     if (version >= 2) DoFields(archive, GlidingAuxNat);
     if (version >= 3)
         DoFields(archive, GlidingEnduranceCoef, GlidingForwardAccelBaseFromHSpeed, GlidingVerticalAccelBaseFromHSpeed);
@@ -342,7 +338,7 @@ void CPlugCharPhyModel::ArchiveSlideSurf(CClassicArchive& archive, u32 version)
 
 void CPlugCharPhyModel::ReadFirstBasics(CClassicArchive& archive)
 {
-    DoFields(archive, OldReals<7>(), SConstant{ WalkFrictionFromSpeed }, SConstant{ FallFrictionFromSpeed },
+    DoFields(archive, OldReals<7>(), SFormerNumber{ WalkFrictionFromSpeed }, SFormerNumber{ FallFrictionFromSpeed },
              WalkGravity, FallGravity, EyesHeight, 0.f);
 }
 
@@ -351,7 +347,7 @@ void CPlugCharPhyModel::ReadBasics(CClassicArchive& archive, u32 version)
     ReadFirstBasics(archive);
     DoFields(archive, 0.f, 0.f, DoubleJump);
     if (version >= 2) DoFields(archive, OldReals<3>());
-    if (version >= 2) FlyFrictionFromSpeed = MakeCurve({ { 0, WalkFrictionFromSpeed->Values[0] } });
+    if (version >= 2) FlyFrictionFromSpeed = FlatCurve(WalkFrictionFromSpeed->Track.Keys[0].Value);
     if (version >= 3) DoFields(archive, false, 0.f, DoubleJumpReqSpeedMin, DoubleJumpReqSpeedMax);
     if (version >= 4) DoFields(archive, u32());
     if (version >= 5) DoFields(archive, WallJump, WallJumpCheckDist, 0.f, 0.f);
@@ -374,16 +370,16 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(0, 33, 0.f);
     in(0, 34, 0.f);
     in(0, 40, 0.f);
-    in(0, 30, SConstant{ WalkFrictionFromSpeed });
+    in(0, 30, SFormerNumber{ WalkFrictionFromSpeed });
     in(0, 34, SInputsInMps{ WalkFrictionFromSpeed }, WalkGravity);
     in(3, 40, 0.f, 0.f);
     in(5, 5, u32(), 0.f, 0.f);
     in(4, 34, 0.f, 0.f, ClimbWallCheckDist);
     in(0, 40, false, OldReals<3>());
     in(1, 40, u32());
-    in(7, 34, 0.f, SConstant{ JumpSpeedDropFromHSpeed });
+    in(7, 34, 0.f, SFormerNumber{ JumpSpeedDropFromHSpeed });
     in(8, 40, 0.f);
-    in(0, 34, 0.f, SConstant{ FallFrictionFromSpeed }, FallGravity);
+    in(0, 34, 0.f, SFormerNumber{ FallFrictionFromSpeed }, FallGravity);
     in(0, 34, DoubleJump, 0.f, DoubleJumpReqSpeedMin, DoubleJumpReqSpeedMax);
     in(2, 34, u32());
     in(0, 34, WallJump, WallJumpCheckDist, 0.f, 0.f);
@@ -393,7 +389,7 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(0, 34, 0.f, 0.f);
     in(0, 40, u8());
     in(5, 40, GroundCheckDist);
-    in(0, 34, 0.f, 0.f, SConstant{ FlyFrictionFromSpeed }, 0.f);
+    in(0, 34, 0.f, 0.f, SFormerNumber{ FlyFrictionFromSpeed }, 0.f);
     in(0, 5, u32(), 0.f, 0.f);
     in(0, 40, EyesHeight, 0.f);
     in(3, 40, ActionEventMinDeltaTime);
@@ -402,7 +398,7 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(11, 34, OldNod());
     in(12, 34, OldNod(), SInputsInMps{ SlideAccelFromSpeed });
     in(12, 34, SInputsInMps{ ClimbAccelFromSpeed }, SInputsInMps{ FlyAccelFromSpeed });
-    in(13, 34, SConstant{ ClimbFrictionFromSpeed }, AuxCurve1);
+    in(13, 34, SFormerNumber{ ClimbFrictionFromSpeed }, AuxCurve1);
     in(14, 40, 0.f);
     in(15, 34, SInputsInMps{ JumpHeightFromSpeed }, OldNod(), DoubleJumpHeight);
     in(15, 34, WallJumpHeight, WallJumpDist, u8(), 0.f, 0.f);
@@ -411,7 +407,7 @@ void CPlugCharPhyModel::ReadAllInOne(CClassicArchive& archive, u32 version)
     in(38, 40, CommonFrictionFromMaxSpeedExceed);
     in(17, 40, RestSpeed);
     in(18, 34, WallJumpEasy);
-    in(19, 34, SInputsInMps{ SwimAccelFromSpeed }, SConstant{ SwimFrictionFromSpeed }, 0.f, 0.f);
+    in(19, 34, SInputsInMps{ SwimAccelFromSpeed }, SFormerNumber{ SwimFrictionFromSpeed }, 0.f, 0.f);
     in(20, 34, AttractorMaxLength, 0.f, 0.f);
     in(21, 34, AttractorRadius, 0.f, false, false, 0.f, false, AttractorCheckRaycast, false);
     in(22, 34, ClimbKeepPressed);

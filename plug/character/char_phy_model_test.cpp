@@ -152,8 +152,8 @@ TEST(CharPhyModel, OldChunksAreConverted)
     CPlugCharPhyModel model;
     ASSERT_TRUE(
         Load(model, ChunkOf(0x090C9012, { 18, N, N, 0, 0, 0, 0, N, N, N, N, N, 0, N, N, N, N, 0, N, 0.5f, N, N, 0 })));
-    EXPECT_EQ(model.WalkSpeedCoefFromImmersionDepth->Xs, CFastArray<float>({ 0, 0.1f, 0.6f, 1 }));
-    EXPECT_EQ(model.WalkSpeedCoefFromImmersionDepth->Values, CFastArray<float>({ 1, 0.5f, 0.5f, 0.3f }));
+    EXPECT_EQ(model.WalkSpeedCoefFromImmersionDepth->Track.Keys,
+              CFastBuffer<SCurveKey>({ { 0, 1 }, { 0.1f, 0.5f }, { 0.6f, 0.5f }, { 1, 0.3f } }));
 }
 
 TEST(CharPhyModel, ConvertingACurveLeavesTheLoadedOneAlone)
@@ -179,11 +179,11 @@ TEST(CharPhyModel, ConvertingACurveLeavesTheLoadedOneAlone)
     for (const char16_t* name : { u":data:\\First.Kvz", u":data:\\Second.Kvz" }) {
         const auto model = LoadNodRefFromFid<CPlugCharPhyModel>(*files->GetFidByPath(name));
         ASSERT_TRUE(model);
-        EXPECT_FLOAT_EQ(model->SlideAccelFromSpeed->Xs[0], 36);
-        EXPECT_FLOAT_EQ(model->ClimbAccelFromSpeed->Xs[0], 36);
+        EXPECT_FLOAT_EQ(model->SlideAccelFromSpeed->Track.Keys[0].Time, 36);
+        EXPECT_FLOAT_EQ(model->ClimbAccelFromSpeed->Track.Keys[0].Time, 36);
         EXPECT_FALSE(model->FlyAccelFromSpeed);
     }
-    EXPECT_EQ(curve->Xs[0], 10);
+    EXPECT_EQ(curve->Track.Keys[0].Time, 10);
 }
 
 TEST(CharPhyModel, KeepsOnlyMaterialsAmongItsMaterials)

@@ -15,8 +15,6 @@ class CPlugCharVisModel : public CMwNod {
     // The model of this one's file under the skin that is applied, with its body. Null when there is no usable body.
     CMwNodRef<CPlugCharVisModel> Instantiate() const;
 
-    static CCurveRef Flat(float value) { return MakeCurve({ { 0, value } }); }
-
     CMwId ModelId;
     CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder that holds the body
     CMwNodRef<CPlugSkinnedPlayerModel> SkinnedPlayerModel;
@@ -41,30 +39,30 @@ class CPlugCharVisModel : public CMwNod {
     CCurveRef JumpVolumeFromVel, JumpPitchFromVel, WallJumpVolumeFromVel, WallJumpPitchFromVel;
     float LandViewOffsetPos = 0, LandViewOffsetAngle = 0;
     u32 LandViewOffsetDuration1 = 0, LandViewOffsetDuration2 = 0;
-    CCurveRef LandVolumeFromVel = Flat(1);
+    CCurveRef LandVolumeFromVel = FlatCurve(1);
 
     float ViewBobRollWalkCyclePhase = 0, ViewBobPitchStepPhase = 0;
     float StrafeSmoothingPeriod = 0.2f, StrafeMaxRollAngle = 0.02f;
 
     float WalkViewBobOffsetPos = 0, WalkViewBobOffsetRoll = 0, WalkViewBobOffsetPitch = 0;
     CCurveRef WalkViewBobAmountFromVel = MakeCurve({ { 0.1f, 0 }, { 0.2f, 1 } });
-    CCurveRef WalkStepDistFromVel = Flat(1), WalkStepDistFromVel_Snow;
-    CCurveRef WalkStepBodyVolumeFromVel = Flat(1), WalkStepBodyPitchFromVel = Flat(1);
-    CCurveRef WalkStepImpactVolumeFromVel = Flat(1), WalkStepImpactPitchFromVel = Flat(1);
+    CCurveRef WalkStepDistFromVel = FlatCurve(1), WalkStepDistFromVel_Snow;
+    CCurveRef WalkStepBodyVolumeFromVel = FlatCurve(1), WalkStepBodyPitchFromVel = FlatCurve(1);
+    CCurveRef WalkStepImpactVolumeFromVel = FlatCurve(1), WalkStepImpactPitchFromVel = FlatCurve(1);
     u32 WalkImpactBodyDelay = 150;
     GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f }; // left, up, front
 
     float RunViewBobOffsetPos = 0, RunViewBobOffsetRoll = 0, RunViewBobOffsetPitch = 0;
     CCurveRef RunViewBobAmountFromVel = MakeCurve({ { 10, 0 }, { 15, 1 } });
-    CCurveRef RunStepDistFromVel = Flat(1), RunStepDistFromVel_Snow;
-    CCurveRef RunStepBodyVolumeFromVel = Flat(1), RunStepBodyPitchFromVel = Flat(1);
-    CCurveRef RunStepImpactVolumeFromVel = Flat(1), RunStepImpactPitchFromVel = Flat(1);
+    CCurveRef RunStepDistFromVel = FlatCurve(1), RunStepDistFromVel_Snow;
+    CCurveRef RunStepBodyVolumeFromVel = FlatCurve(1), RunStepBodyPitchFromVel = FlatCurve(1);
+    CCurveRef RunStepImpactVolumeFromVel = FlatCurve(1), RunStepImpactPitchFromVel = FlatCurve(1);
 
-    CCurveRef SwimStepDistFromVel = Flat(1);
-    CCurveRef SwimStepBodyVolumeFromVel = Flat(1), SwimStepBodyPitchFromVel = Flat(1);
-    CCurveRef SwimStepImpactVolumeFromVel = Flat(1), SwimStepImpactPitchFromVel = Flat(1);
-    CCurveRef SwimmingVolumeFromVel = Flat(1), SwimmingPitchFromVel = Flat(1);
-    CCurveRef SlideSurfgVolumeFromVel = Flat(1), SlideSurfPitchFromVel = Flat(1);
+    CCurveRef SwimStepDistFromVel = FlatCurve(1);
+    CCurveRef SwimStepBodyVolumeFromVel = FlatCurve(1), SwimStepBodyPitchFromVel = FlatCurve(1);
+    CCurveRef SwimStepImpactVolumeFromVel = FlatCurve(1), SwimStepImpactPitchFromVel = FlatCurve(1);
+    CCurveRef SwimmingVolumeFromVel = FlatCurve(1), SwimmingPitchFromVel = FlatCurve(1);
+    CCurveRef SlideSurfgVolumeFromVel = FlatCurve(1), SlideSurfPitchFromVel = FlatCurve(1);
 
     u32 HurtViewOffsetDuration = 0;
     float HurtViewOffsetPos = 0, HurtViewOffsetAngle = 0;

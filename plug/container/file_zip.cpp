@@ -24,8 +24,7 @@ bool CPlugFileZip::ExtractBufferToFolder(CClassicBuffer& buffer, CSystemFids& fo
     const auto extract = [&](const CZipReader::SEntry& entry) {
         const std::optional<std::vector<u8>> bytes = zip->Unpack(entry);
         CSystemFid* const fid = folder.GetOrCreateFidByPath(entry.Path);
-        const std::unique_ptr<CSystemFile> file = bytes && fid && fid->CanWrite() ? fid->OpenForWriting() : nullptr;
-        return file && file->WriteAll(bytes->data(), entry.Size) && file->Close();
+        return bytes && fid && fid->WriteContent(*bytes);
     };
     return zip && std::ranges::all_of(zip->GetEntries(), isSound) && std::ranges::all_of(zip->GetEntries(), extract);
 }

@@ -20,8 +20,8 @@ void ArchiveCurves(CClassicArchive& archive, FCurves curves)
 void FillEmptyCurves(FCurves curves, std::initializer_list<float> times, float value)
 {
     for (const CMwNodRef<CFuncKeysReal>* curve : curves)
-        if ((*curve)->Xs.empty())
-            for (float time : times) (*curve)->AppendKey(time, value);
+        if ((*curve)->GetKeyCount() == 0)
+            for (float time : times) (*curve)->AppendKey({ time, value });
 }
 
 bool BeginsWith(std::string_view text, std::string_view start)

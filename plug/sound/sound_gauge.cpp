@@ -108,7 +108,7 @@ void SPlugSoundGaugeCurves::EnsureDefaults()
 {
     if (!Filling) {
         Filling = new CFuncKeysReal;
-        Filling->AppendKey(0, 1);
+        Filling->AppendKey({ 0, 1 });
     }
     if (!Emptying) Emptying = Filling;
     if (!OnStopFilling) OnStopFilling = Filling;

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CPlugSpline3D) = {
             const u32 version = DoKnownVersion(archive, 3);
             bool isClosed = spline.IsClosed();
             if (version >= 1) DoFields(archive, isClosed);
-            if (version >= 1) archive.DoArray(&spline.Keys->Values);
+            if (version >= 1) spline.ArchivePoints(archive);
             if (version == 0) DoFields(archive, OldNod());
             if (version <= 1) DoFields(archive, CMwId());
             if (version >= 3) archive.DoArray(&spline.ExtraValues);
@@ -30,21 +30,34 @@ MW_CLASS_TABLE(CPlugSpline3D) = {
 };
 // clang-format on
 
+void CPlugSpline3D::ArchivePoints(CClassicArchive& archive)
+{
+    CFastArray<GmVec3> points;
+    for (const SPoint& point : Points()) points.push_back(point.Trans);
+    archive.DoArray(&points);
+    if (archive.IsWriting) return;
+    Points().clear();
+    for (const GmVec3& point : points) Points().push_back({ 0, point });
+}
+
 void CPlugSpline3D::OnPointsChanged(bool isClosed)
 {
-    CFastArray<float>& times = Keys->Xs;
-    while (times.size() < GetPointCount()) times.push_back(float(times.size()));
-    times.resize(GetPointCount());
+    float time = 0;
+    for (SPoint& point : Points()) point.Time = time++;
     Keys->IsClosed = isClosed && GetPointCount() >= 3;
     m_Samples.clear();
 }
 
+bool CPlugSpline3D::DoEndsMeet() const
+{
+    return GetPointCount() > 0 && PointsAreNearlyEqual(GetPoint(0), GetPoint(GetPointCount() - 1));
+}
+
 void CPlugSpline3D::AddPoint(GmVec3 point)
 {
-    CFastArray<GmVec3>& points = Keys->Values;
-    if (IsClosed() || (!points.empty() && PointsAreNearlyEqual(point, points.back()))) return;
-    points.push_back(point);
-    OnPointsChanged(PointsAreNearlyEqual(point, points.front()));
+    if (IsClosed() || (GetPointCount() > 0 && PointsAreNearlyEqual(point, Points().back().Trans))) return;
+    Points().push_back({ 0, point });
+    OnPointsChanged(DoEndsMeet());
 }
 
 void CPlugSpline3D::CloseLoop()
@@ -55,19 +68,19 @@ void CPlugSpline3D::CloseLoop()
 void CPlugSpline3D::RemoveLastPoint()
 {
     if (GetPointCount() == 0) return;
-    Keys->Values.pop_back();
+    Points().pop_back();
     OnPointsChanged(false);
 }
 
 void CPlugSpline3D::Translate(GmVec3 offset)
 {
-    for (GmVec3& point : Keys->Values) point += offset;
+    for (SPoint& point : Points()) point.Trans += offset;
     OnPointsChanged(IsClosed());
 }
 
 void CPlugSpline3D::CopyFrom(const CPlugSpline3D& other)
 {
-    Keys->Values = other.Keys->Values;
+    Points() = other.Points();
     OnPointsChanged(other.IsClosed());
 }
 
@@ -76,25 +89,24 @@ void CPlugSpline3D::AppendSpline(const CPlugSpline3D& other, bool isReversed) { 
 
 void CPlugSpline3D::Join(const CPlugSpline3D& other, bool isReversed, bool isInFront)
 {
-    std::vector<GmVec3> added = other.Keys->Values; // a copy: the other one may be this one
+    std::vector<SPoint> added = other.Points(); // a copy: the other one may be this one
     if (added.empty()) return;
     if (isReversed) std::ranges::reverse(added);
-    CFastArray<GmVec3>& points = Keys->Values;
     if (isInFront)
-        points.insert(points.begin(), added.begin(), added.end() - 1);
+        Points().insert(Points().begin(), added.begin(), added.end() - 1);
     else
-        points.insert(points.end(), added.begin() + 1, added.end());
-    OnPointsChanged(!points.empty() && PointsAreNearlyEqual(points.front(), points.back()));
+        Points().insert(Points().end(), added.begin() + 1, added.end());
+    OnPointsChanged(DoEndsMeet());
 }
 
 CMwNodRef<CPlugSpline3D> CPlugSpline3D::SplitAt(u32 index)
 {
     CMwNodRef<CPlugSpline3D> rest;
-    if (CFastArray<GmVec3>& points = Keys->Values; index < points.size()) {
+    if (index < GetPointCount()) {
         rest = new CPlugSpline3D;
-        rest->Keys->Values.assign(points.begin() + index, points.end());
+        rest->Points().assign(Points().begin() + index, Points().end());
         rest->OnPointsChanged(false);
-        points.resize(index);
+        Points().resize(index);
     }
     OnPointsChanged(false);
     return rest;
@@ -102,9 +114,12 @@ CMwNodRef<CPlugSpline3D> CPlugSpline3D::SplitAt(u32 index)
 
 void CPlugSpline3D::UpdateSamples()
 {
-    constexpr float kLongestChord = 1;
+    // A lane through a whole map stays far below the count; a damaged one may go on for ever.
+    constexpr float kLongestChord = 1, kMostChords = 100'000;
     if (!m_Samples.empty()) return;
-    Keys->GetLength(EFuncTransInterp::Cubic, kLongestChord, &m_Samples);
+    float distance = 0;
+    for (u32 i = 1; i < GetPointCount(); ++i) distance += Length(GetPoint(i) - GetPoint(i - 1));
+    Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, distance / kMostChords), &m_Samples);
     if (IsClosed()) TrimClosingSamples();
 }
 

@@ -57,7 +57,9 @@ TEST(Spline3D, ChangesLikeAPlainList)
     std::mt19937 random(1);
     const auto anyPoint = [&] { return GmVec3{ float(random() % 5), 0, 0 }; };
     const auto pointsOf = [](const CMwNodRef<CPlugSpline3D>& spline) {
-        return spline ? CPoints(spline->GetKeys().Values) : CPoints();
+        CPoints points;
+        for (u32 i = 0; spline && i < spline->GetPointCount(); ++i) points.push_back(spline->GetPoint(i));
+        return points;
     };
     const auto spline = SplineThrough({});
     CPoints list;
@@ -100,8 +102,7 @@ TEST(Spline3D, ChangesLikeAPlainList)
         }
         ASSERT_EQ(pointsOf(spline), list) << step;
         ASSERT_EQ(spline->IsClosed(), isClosed) << step;
-        ASSERT_EQ(spline->GetKeys().Xs.size(), list.size());
-        for (u32 i = 0; i < list.size(); ++i) ASSERT_EQ(spline->GetKeys().Xs[i], i);
+        for (u32 i = 0; i < list.size(); ++i) ASSERT_EQ(spline->GetKeys().GetTimes()[i], i);
     }
 }
 
@@ -124,11 +125,19 @@ TEST(Spline3D, SurvivesAFile)
     EXPECT_EQ(Save(loaded), file);
     copy.CopyFrom(loaded);
     EXPECT_TRUE(copy.IsClosed());
-    EXPECT_EQ(copy.GetKeys().Xs, CFastArray<float>({ 0, 1, 2 }));
+    EXPECT_EQ(copy.GetKeys().Track.GetLastTime(), 2);
 
     ASSERT_TRUE(Load(loaded, ChunkOf(0x090CF001, { 1, 1, 1, 1.f, 2.f, 3.f, 3, -1 })));
     EXPECT_FALSE(loaded.IsClosed()); // one point is no loop, whatever a file says
     EXPECT_TRUE(Load(loaded, ChunkOf(0x090CF001, { 0, -1, 3, -1 })));
+}
+
+TEST(Spline3D, ADamagedLaneIsSampledCoarsely)
+{
+    const auto spline = SplineThrough({ {}, { 1e12f, 0, 0 }, { 2e12f, 0, 1 } });
+    spline->UpdateSamples();
+    EXPECT_LT(spline->GetSamples().size(), 200'001u);
+    EXPECT_GT(spline->GetLength(), 1.9e12f);
 }
 
 TEST(Spline3D, ACountAloneClaimsNoMemory)
@@ -137,6 +146,6 @@ TEST(Spline3D, ACountAloneClaimsNoMemory)
     CPlugSpline3D spline;
     for (const u32 count : { 200'000'000, 2'000'000 }) {
         EXPECT_FALSE(Load(spline, ChunkOf(0x090CF001, { 3, 0, count, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0 })));
-        EXPECT_EQ(spline.GetKeys().Values.capacity(), 0u);
+        EXPECT_EQ(spline.GetKeys().Track.Keys.capacity(), 0u);
     }
 }

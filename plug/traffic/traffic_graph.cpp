@@ -73,9 +73,9 @@ s32 CPlugTrafficGraph::FindSplineByEndPoint(const GmVec3& point, bool* isAtStart
     constexpr float kTolerance = 0.002f;
     for (u32 i = 0; i < Splines.size(); ++i) {
         if (!IsUsable(Splines[i])) continue;
-        const CFastArray<GmVec3>& points = Splines[i]->GetKeys().Values;
-        const bool isFirst = PointsAreNearlyEqual(point, points.front(), kTolerance);
-        if (!isFirst && !PointsAreNearlyEqual(point, points.back(), kTolerance)) continue;
+        const CPlugSpline3D& spline = *Splines[i];
+        const bool isFirst = PointsAreNearlyEqual(point, spline.GetPoint(0), kTolerance);
+        if (!isFirst && !PointsAreNearlyEqual(point, spline.GetPoint(spline.GetPointCount() - 1), kTolerance)) continue;
         *isAtStart = isFirst;
         return s32(i);
     }

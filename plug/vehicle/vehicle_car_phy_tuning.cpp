@@ -8,20 +8,9 @@ namespace {
 
 using CTuning = CPlugVehicleCarPhyTuning;
 
-// The next four stand in lists of fields. This one is the version of a chunk that has had no other.
+// The next three stand in lists of fields. This one is the version of a chunk that has had no other.
 struct SFirstVersion {
     void Archive(CClassicArchive& archive) { DoKnownVersion(archive, 0); }
-};
-
-// One number where there is a curve now.
-struct SOldConstant {
-    CCurveRef& Curve;
-    void Archive(CClassicArchive& archive)
-    {
-        float value = 0;
-        archive.DoReal(&value);
-        Curve = MakeCurve({ { 0, value } });
-    }
 };
 
 // Two runs of fields that many layouts have in their midst.
@@ -78,7 +67,7 @@ void DoAdherence(CTuning& it, CClassicArchive& archive)
     const u32 version = DoKnownVersion(archive, 6);
     DoFields(archive, it.DragForceFromFrontSpeed);
     if (version < 5) // it was drawn over metres a second
-        it.DragForceFromFrontSpeed = ScaledCurve(it.DragForceFromFrontSpeed, float(kKmhPerSpeed), 1);
+        it.DragForceFromFrontSpeed = ScaledCurve(it.DragForceFromFrontSpeed, float(kKmhPerMps), 1);
     if (version == 1 || version == 2) DoFields(archive, OldNod());
     if (version >= 2)
         DoFields(archive, it.AdherenceVel_VelYMin, it.AdherenceVel_VelYMax, it.AdherenceVel_VelHMin,
@@ -106,8 +95,8 @@ void ReadOldWallHitDuration(CCurveRef& curve, CClassicArchive& archive)
 {
     u32 duration = 0;
     DoFields(archive, duration, u32());
-    curve = curve && !curve->Values.empty() ? ScaledCurve(curve, 1, 1) : MakeCurve({ { 0, 0 } });
-    curve->Values[0] = float(duration);
+    curve = curve && curve->GetKeyCount() > 0 ? ScaledCurve(curve, 1, 1) : FlatCurve(0);
+    curve->Track.Keys[0].Value = float(duration);
 }
 
 void DoHandling(CTuning& it, CClassicArchive& archive)
@@ -379,7 +368,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
             it.DamperLengthMin, it.DamperLengthMax, it.DamperLengthRest, OldReals<3>())},
         {0x001, kSaved, STORES(it.Id)},
         {0x002, kSaved, STORES(it.Mass, it.CenterOfMassZNormed, it.CenterOfMassY)},
-        {0x003, kReadOnly, STORES(0.f, it.SideFrictionCoef, SOldConstant{it.SideSlipTorqueFromSpeed})},
+        {0x003, kReadOnly, STORES(0.f, it.SideFrictionCoef, SFormerNumber{it.SideSlipTorqueFromSpeed})},
         {0x004, kReadOnly, STORES(bool())},
         {0x005, kSaved, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.GroundGravityCoef);
@@ -404,7 +393,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         }},
         {0x00D, kSaved, STORES(it.TireMaterial)},
         {0x00E, kSaved, STORES(it.DamperModel)},
-        {0x00F, kReadOnly, STORES(SOldConstant{it.SteerFrictionFromSpeed})},
+        {0x00F, kReadOnly, STORES(SFormerNumber{it.SteerFrictionFromSpeed})},
         {0x010, kSaved, STORES(it.GameplayModel, it.SideFrictionScale)},
         {0x011, kReadOnly, STORES(OldReals<9>())},
         {0x012, kReadOnly, STORES(OldReals<4>())},
@@ -419,7 +408,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
             it.BodyRestCoef_Concrete, 0.f, it.WheelRestCoef_Concrete, 0.f, it.WheelRestCoef_Metal)},
         {0x01A, kReadOnly, STORES(0.f)},
         {0x01B, kReadOnly, STORES(0.f)},
-        {0x01C, kReadOnly, STORES(0.f, SOldConstant{it.MaxSideFrictionFromSpeed}, it.SideSlipLimitSliding, 0.f,
+        {0x01C, kReadOnly, STORES(0.f, SFormerNumber{it.MaxSideFrictionFromSpeed}, it.SideSlipLimitSliding, 0.f,
             it.IdleFrictionForce, it.DamperTension)},
         {0x01D, kSaved, STORES(it.AirGravityCoef, it.PitchFromDriveCoef)},
         {0x01E, kReadOnly, STORES(it.AirControlDuration)},
@@ -429,7 +418,7 @@ MW_CLASS_TABLE(CPlugVehicleCarPhyTuning) = {
         {0x022, kReadOnly, STORES(OldReals<2>())},
         {0x023, kSaved, STORES(it.AngularSpeedImpulseScale, it.SteerSmoothSpeed)},
         {0x024, kSaved, STORES(it.AccelCurve)},
-        {0x025, kReadOnly, STORES(SOldConstant{it.DriveLossFromSpeed}, OldReals<2>())},
+        {0x025, kReadOnly, STORES(SFormerNumber{it.DriveLossFromSpeed}, OldReals<2>())},
         {0x026, kSaved, STORES(it.NormalYRamp1Min, it.NormalYRamp1Max, it.NormalYRamp2Min, it.NormalYRamp2Max)},
         {0x027, kSaved, STORES(it.SideFrictionSteerCoef, it.SideSlipBlend)},
         {0x028, kSaved, STORES(0.f, it.MaxSideFrictionFromSpeed, it.SideSlipLimitSliding, 0.f, it.IdleFrictionForce,

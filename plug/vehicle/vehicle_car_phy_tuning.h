@@ -20,9 +20,8 @@ enum class EVehicleDamperModel : u32 { Old01, Old02, Model03, Model04, None };
 template <> inline constexpr SMwEnum EnumOf<EVehicleDamperModel> = { "", { "Old01", "Old02", "03", "04", "None" } };
 
 // Fields and files hold metres a second; designers, and the curves that they draw, think in kilometres an hour.
-inline constexpr double kKmhPerSpeed = 3.6;
-constexpr float SpeedFromKmh(double kmh) { return float(kmh / kKmhPerSpeed); }
-constexpr float SpeedToKmh(float speed) { return float(speed * kKmhPerSpeed); }
+constexpr float SpeedFromKmh(double kmh) { return float(kmh / kKmhPerMps); }
+constexpr float SpeedToKmh(float speed) { return float(speed * kKmhPerMps); }
 inline float EvaluateAtSpeed(const CCurveRef& curve, float speed) { return EvaluateCurve(curve, SpeedToKmh(speed)); }
 
 // The lists of a file may differ in length: the last entry stands for all gears beyond it, and 0 for none.

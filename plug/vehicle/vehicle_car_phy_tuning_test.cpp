@@ -11,6 +11,7 @@ namespace {
 
 using CTuning = CPlugVehicleCarPhyTuning;
 using CReals = std::vector<float>;
+using CKeys = CFastBuffer<SCurveKey>;
 
 const std::string kEnd = " 01 DE CA FA", kOne = " 00 00 80 3F ", kTwo = " 00 00 00 40 ";
 // The first object within a file: a curve through (0, 0) and (10, 2).
@@ -85,7 +86,10 @@ TEST(CarTuning, OldChunksAreBroughtUpToDate)
         std::string Data;
         bool (*Holds)(const CTuning&);
     } cases[] = {
-        { 0x003, kOne + kOne + kTwo, [](auto& it) { return it.SideSlipTorqueFromSpeed->Values == CReals{ 2 }; } },
+        { 0x003, kOne + kOne + kTwo,
+          [](auto& it) {
+              return it.SideSlipTorqueFromSpeed->Track.Keys == CKeys{ { 0, 2 } };
+          } },
         { 0x005, kTwo, [](auto& it) { return it.AirGravityCoef == 2; } },
         { 0x008, kOne + kTwo, [](auto& it) { return it.TurboRedAccelCoef == 2; } },
         { 0x00A, kOne + kOne, [](auto& it) { return it.AirAngularFluidFrictionCoef2 == 0; } },
@@ -98,14 +102,16 @@ TEST(CarTuning, OldChunksAreBroughtUpToDate)
         { 0x07E, Blanks(1), [](auto& it) { return it.CameraModels.empty(); } },
         { 0x089, Word(4) + kCurve + Blanks(15),
           [](auto& it) {
-              const CFuncKeysReal& drag = *it.DragForceFromFrontSpeed;
-              return drag.Xs == CReals{ 0, 36 } && drag.Values == CReals{ 0, 2 };
+              return it.DragForceFromFrontSpeed->Track.Keys == CKeys{ { 0, 0 }, { 36, 2 } };
           } },
-        { 0x089, Word(5) + kCurve + Blanks(15), [](auto& it) { return it.DragForceFromFrontSpeed->Xs[1] == 10; } },
+        { 0x089, Word(5) + kCurve + Blanks(15),
+          [](auto& it) { return it.DragForceFromFrontSpeed->Track.GetLastTime() == 10; } },
         { 0x08A, Word(1) + Blanks(8) + kTwo,
           [](auto& it) { return it.Normal_InputSteerSensitivity == 2 && it.Drifting_InputSteerSensitivity == 2; } },
         { 0x08B, Word(5) + Blanks(11) + Word(300) + Word(0),
-          [](auto& it) { return it.AntiWallHitDurationFromSpeed->Values == CReals{ 300 }; } },
+          [](auto& it) {
+              return it.AntiWallHitDurationFromSpeed->Track.Keys == CKeys{ { 0, 300 } };
+          } },
         { 0x08D, Word(3) + Blanks(3) + kOne + kTwo + Blanks(2),
           [](auto& it) { return it.AfterJumpOrientationForceDuration == 1 && it.AfterJumpOrientationForceCoef == 0; } },
     };
@@ -127,7 +133,7 @@ TEST(CarTuning, AnOldCurveOfTwoTuningsIsConvertedOnce)
     ASSERT_TRUE(Load(list, Word(0x0A030000) + Word(10) + Word(2) + tuningWith(1, asSecond) + tuningWith(3, Word(2)) +
                                Word(0) + kEnd));
     for (u32 i : { 0, 1 })
-        EXPECT_EQ(static_cast<CTuning&>(*list.Tunings.at(i)).DragForceFromFrontSpeed->Xs, (CReals{ 0, 36 }));
+        EXPECT_EQ(static_cast<CTuning&>(*list.Tunings.at(i)).DragForceFromFrontSpeed->Track.GetLastTime(), 36);
 }
 
 TEST(CarTuning, ReadsEveryVersionAndRefusesTheNext)

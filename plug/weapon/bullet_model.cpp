@@ -353,5 +353,5 @@ void CPlugBulletModel::CreateDefaultEnergyCurve()
 void CPlugBulletModel::EnsureSoundCurves()
 {
     for (CCurveRef* curve : { &SoundAliveVolumeFromRemainingLifeTime, &SoundAlivePitchFromRemainingLifeTime })
-        if (!*curve) *curve = MakeCurve({ { 0, 1 } });
+        if (!*curve) *curve = FlatCurve(1);
 }

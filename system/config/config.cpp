@@ -4,8 +4,9 @@
 #include "core/id.h"
 #include "platform/files.h"
 #include "system/archive_nod.h"
-#include "system/config/settings.h"
+#include "system/crypto/blowfish_key.h"
 #include "system/crypto/stored_string.h"
+#include "system/engine.h"
 #include "system/machine/system_info.h"
 
 #include <algorithm>
@@ -309,6 +310,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             CFastString plain;
             archive.DoString(&plain);
             config.ProfileCredential = EncipherStoredString(plain);
+            WipeText(plain);
         }},
         {0x038, kLegacy, [](Self& config, CClassicArchive& archive) {
             CMwId name;
@@ -421,7 +423,12 @@ CSystemConfig::CSystemConfig() : Display(new CSystemConfigDisplay), DisplaySafe(
     ResetToDefaults();
 }
 
-void CSystemConfig::ReadLanguage() { Language = ReadIniString("Language", GetSystemLanguageCode()); }
+void CSystemConfig::ReadLanguage()
+{
+    const CFastString host = GetSystemLanguageCode();
+    Language =
+        CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetSettings().ReadIniString("Language", host) : host;
+}
 
 void CSystemConfig::ResetToDefaults()
 {

@@ -1,25 +1,33 @@
 #include "system/config/settings.h"
 
+#include "platform/text.h"
 #include "system/file.h"
 #include "system/file_operations.h"
 
-static CFastString s_Text, s_Section;
+// Editors of other systems also save 16-bit texts, and mark them.
+static CFastString DecodeText(CFastString bytes)
+{
+    const bool isLowFirst = bytes.starts_with("\xFF\xFE");
+    if (!isLowFirst && !bytes.starts_with("\xFE\xFF"))
+        return bytes.starts_with(kUtf8Mark) ? bytes.substr(kUtf8Mark.size()) : bytes;
+    CFastStringInt text;
+    for (size_t i = 2; i + 1 < bytes.size(); i += 2)
+        text += char16_t(u8(bytes[i + !isLowFirst]) | u8(bytes[i + isLowFirst]) << 8);
+    return ToHostText(text);
+}
 
-bool SetSettingsFilePath(std::u16string_view path)
+bool CSystemSettings::SetSettingsFilePath(std::u16string_view path)
 {
     CSystemFile file(path, CSystemFile::Reads);
-    s_Text.assign(file.IsOpen() ? file.GetSize() : 0, '\0');
-    if (!file.ReadAll(s_Text.data(), u32(s_Text.size()))) s_Text.clear();
+    CFastString bytes(file.IsOpen() ? file.GetSize() : 0, '\0');
+    m_Text = file.ReadAll(bytes.data(), u32(bytes.size())) ? DecodeText(std::move(bytes)) : CFastString();
     return FileExists(path) || CSystemFile(path, CSystemFile::Appends).IsOpen();
 }
 
-void SetSettingsSection(std::string_view section) { s_Section = section; }
-
-CFastString ReadIniString(std::string_view key, std::string_view defaultValue)
+CFastString CSystemSettings::ReadIniString(std::string_view key, std::string_view defaultValue) const
 {
-    std::string_view rest = s_Text;
-    if (rest.starts_with(kUtf8Mark)) rest.remove_prefix(kUtf8Mark.size());
-    const CFastString header = "[" + s_Section + "]";
+    std::string_view rest = m_Text;
+    const CFastString header = "[" + m_Section + "]";
     bool isInSection = false;
     while (!rest.empty()) {
         const size_t end = std::min(rest.find('\n'), rest.size());

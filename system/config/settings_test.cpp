@@ -8,23 +8,30 @@
 TEST(Settings, AreReadFromTheirSection)
 {
     const CTemporaryFolder folder;
-    SetSettingsSection("DrovaSphere");
-    EXPECT_TRUE(SetSettingsFilePath(folder.Path + u"Tavok.ini"));
+    CSystemSettings settings;
+    settings.SetSettingsSection("DrovaSphere");
+    EXPECT_TRUE(settings.SetSettingsFilePath(folder.Path + u"Tavok.ini"));
     EXPECT_EQ(folder.Names(), std::vector<std::string>{ "Tavok.ini" });
-    EXPECT_EQ(ReadIniString("UserDir", "Drova"), "Drova");
+    EXPECT_EQ(settings.ReadIniString("UserDir", "Drova"), "Drova");
 
     const std::string lines = "[Other]\nUserDir=no\n[drovasphere]\r\n userdir = \"/srv/\xC3\xA9t\xC3\xA9\" \r\nEmpty=\n"
                               "Long=" +
                               std::string(300, 'x') + "\nTooLong=" + std::string(2048, 'x') + "\nLast=1";
-    for (const char* mark : { "", "\xEF\xBB\xBF" }) {
-        folder.Write("Tavok.ini", mark + lines);
-        SetSettingsFilePath(folder.Path + u"Tavok.ini");
-        EXPECT_EQ(ReadIniString("UserDir"), "/srv/\xC3\xA9t\xC3\xA9");
-        EXPECT_EQ(ReadIniString("Empty", "default"), "");
-        EXPECT_EQ(ReadIniString("Long"), std::string(300, 'x'));
-        EXPECT_EQ(ReadIniString("TooLong", "default"), "default");
-        EXPECT_EQ(ReadIniString("Last"), "1");
-        EXPECT_EQ(ReadIniString("Missing", "default"), "default");
+    const CFastStringInt wide = FromUtf8(lines);
+    std::string wideLines("\xFF\xFE"), swappedLines("\xFE\xFF");
+    for (const char16_t c : wide) {
+        wideLines.append({ char(c), char(c >> 8) });
+        swappedLines.append({ char(c >> 8), char(c) });
+    }
+    for (const std::string& content : { lines, "\xEF\xBB\xBF" + lines, wideLines, swappedLines }) {
+        folder.Write("Tavok.ini", content);
+        settings.SetSettingsFilePath(folder.Path + u"Tavok.ini");
+        EXPECT_EQ(settings.ReadIniString("UserDir"), "/srv/\xC3\xA9t\xC3\xA9");
+        EXPECT_EQ(settings.ReadIniString("Empty", "default"), "");
+        EXPECT_EQ(settings.ReadIniString("Long"), std::string(300, 'x'));
+        EXPECT_EQ(settings.ReadIniString("TooLong", "default"), "default");
+        EXPECT_EQ(settings.ReadIniString("Last"), "1");
+        EXPECT_EQ(settings.ReadIniString("Missing", "default"), "default");
     }
 }
 

@@ -18,14 +18,17 @@ CBlowfishKey::CBlowfishKey(std::span<const u8, 16> key) : m_Key(std::make_unique
 
 CBlowfishKey::~CBlowfishKey() { OPENSSL_cleanse(m_Key.get(), sizeof *m_Key); }
 
+void WipeText(CFastString& text) { OPENSSL_cleanse(text.data(), text.size()); }
+
 static u8* Bytes(CFastString& text) { return reinterpret_cast<u8*>(text.data()); }
 
 CFastString CBlowfishKey::EncryptString(std::string_view plain) const
 {
     u8 vector[kBlock];
     RandomBytes(vector);
-    CFastString bytes(reinterpret_cast<char*>(vector), kBlock);
-    bytes += plain;
+    CFastString bytes;
+    bytes.reserve(plain.size() + 2 * kBlock); // never copied as it grows: no plain text stays in freed memory
+    bytes.append(reinterpret_cast<char*>(vector), kBlock).append(plain);
     bytes.resize((bytes.size() + kBlock - 1) / kBlock * kBlock);
     BF_cbc_encrypt(Bytes(bytes) + kBlock, Bytes(bytes) + kBlock, long(bytes.size() - kBlock), m_Key.get(), vector,
                    BF_ENCRYPT);

@@ -6,6 +6,8 @@
 
 struct bf_key_st;
 
+void WipeText(CFastString& text); // before it goes: others may get its memory
+
 // Enciphers texts that files keep: a random vector and the blocks after it, as upper-case hexadecimal digits.
 class CBlowfishKey {
 public:

@@ -21,15 +21,20 @@ static std::optional<CBlowfishKey> UserKey()
     }
     RandomBytes(key);
     if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {}; // before it holds anything
-    const std::unique_ptr<CSystemFile> file = fid->OpenForWriting();
-    if (!file || !file->WriteAll(key.data(), u32(key.size())) || !file->Close()) return {};
+    if (!fid->WriteContent(key)) return {};
     return std::optional<CBlowfishKey>(std::in_place, key);
 }
 
 CFastString EncipherStoredString(std::string_view plain)
 {
     const std::optional<CBlowfishKey> key = plain.empty() ? std::nullopt : UserKey();
-    return key ? key->EncryptString(CFastString(plain) += kCheck) : CFastString();
+    if (!key) return {};
+    CFastString text;
+    text.reserve(plain.size() + kCheck.size()); // never copied as it grows: no copy stays in freed memory
+    text.append(plain).append(kCheck);
+    CFastString cipher = key->EncryptString(text);
+    WipeText(text);
+    return cipher;
 }
 
 bool DecipherStoredString(std::string_view text, CFastString* plain)

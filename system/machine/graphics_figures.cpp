@@ -103,7 +103,5 @@ bool WriteGfxDevicePerfsFile()
 
     CFastString text = "1\r\n" + CFastString(kColumns);
     for (const CFastString& each : lines) text += "\r\n" + each;
-    CSystemFid* const fid = CSystemEngine::s_Instance->CreateConfigFile(WidenLatin1(kFileName));
-    const std::unique_ptr<CSystemFile> file = fid->CanWrite() ? fid->OpenForWriting() : nullptr;
-    return file && file->WriteAll(text.data(), u32(text.size())) && file->Close();
+    return CSystemEngine::s_Instance->CreateConfigFile(WidenLatin1(kFileName))->WriteContent(text);
 }

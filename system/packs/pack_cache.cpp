@@ -166,9 +166,7 @@ void CSystemPackManager::SaveCache()
         text += "\t</packdesc>\n";
     }
     text += "</cache>";
-    CSystemFid* const index = CSystemEngine::s_Instance->CreateConfigFile(CacheFileName);
-    const std::unique_ptr<CSystemFile> file = index->CanWrite() ? index->OpenForWriting() : nullptr;
-    IsChanged = !(file && file->WriteAll(text.data(), u32(text.size())) && file->Close());
+    IsChanged = !CSystemEngine::s_Instance->CreateConfigFile(CacheFileName)->WriteContent(text);
 }
 
 bool CSystemPackManager::MayTrim(CSystemFid& fid) const

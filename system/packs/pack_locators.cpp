@@ -42,14 +42,6 @@ bool CSystemPackManager::ReadLocatorList(CClassicBuffer& file, u64 timeLimit)
     return true;
 }
 
-// Lists come from the network: they may name what players share, nothing else of the user's.
-static bool IsSharedName(const SSystemStdFolders& folders, std::u16string_view name)
-{
-    const s32 kind = folders.FindKindOfPath(name);
-    return IsLegalPath(name) && name.find(u"..") == name.npos && kind != SSystemStdFolders::kRoots &&
-           folders.GetPath(kind) != u"Config\\";
-}
-
 void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
 {
     CFastStringInt name = XmlReadElementTextInt(locator.FirstChildElement("name"));
@@ -58,7 +50,7 @@ void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
     NormalizeUrlString(url);
     SPackedDateTime date;
     u64 time = 0;
-    if (!IsSharedName(*m_StdFolders, name) || url.empty() ||
+    if (!m_StdFolders->IsSharedName(name) || url.empty() ||
         !ParsePackedTimeDmyHm(date, XmlReadElementText(locator.FirstChildElement("lastupdate"))) ||
         !PackedTimeToFileTime(date, &time))
         return;
@@ -67,8 +59,7 @@ void CSystemPackManager::ReadLocator(const TiXmlElement& locator, u64 timeLimit)
     CSystemFid* const fid = m_StdFolders->FindFid(SSystemStdFolders::kRoots, name + u".loc", true);
     u64 ownTime = 0;
     if (!fid || (GetFileLastWriteTime(fid->GetFullFileName(), &ownTime) && ownTime >= time)) return;
-    const std::unique_ptr<CSystemFile> file = fid->CanWrite() ? fid->OpenForWriting() : nullptr;
-    if (!file || !file->WriteAll(url.data(), u32(url.size())) || !file->Close()) return;
+    if (!fid->WriteContent(url)) return;
 
     CSystemPackDesc* desc = FindByName(name);
     if (!desc || IsInCacheFolder(*desc)) {

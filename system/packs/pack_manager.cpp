@@ -158,8 +158,9 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_vie
     if (!desc) {
         CSystemFid* const fid = name.starts_with(u':') ? CSystemEngine::s_Instance->GetFidByPath(name)
                                 : folder               ? folder->GetFidByPath(name)
-                                : searchStdFolders     ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name)
-                                                       : nullptr;
+                                : searchStdFolders && m_StdFolders->IsSharedName(name)
+                                    ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name)
+                                    : nullptr;
         desc = &FindOrCreatePackDesc(ComputeDescChecksum(fid), name, fid);
     }
     if (!desc->Folder) desc->Folder = folder ? folder : m_CacheFolder.Get();

@@ -176,3 +176,20 @@ TEST_F(PackManager, ReferencesAreReadFromEveryVersion)
     EXPECT_EQ(Manager->GetPackDescForUrl("ftp://server/x"), nullptr);
     EXPECT_EQ(Manager->GetPackDescForUrl("https://S/a/b.Map.Kvz", "Map.Kvz")->Name, u"S\\a\\b.Map.Kvz");
 }
+
+// Maps name contents of their own; who plays one offers these files to others.
+TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
+{
+    for (const char* name : { "user/Maps/a", "user/Config/a", "user/a" }) Files.Disk.Write(name, "secret");
+    for (const auto& [name, isShared] :
+         { std::pair(u"Maps\\a", true), { u"Config\\a", false }, { u"a", false }, { u"Maps\\..\\Config\\a", false } }) {
+        CMwNodRef<CSystemPackDesc> desc(new CSystemPackDesc({}, name, nullptr, nullptr)), read;
+        CClassicBufferMemory file;
+        CClassicArchive writer(file, CClassicArchive::Writes), reader(file, CClassicArchive::Reads);
+        Manager->ArchivePackDescRef(writer, &desc, true);
+        file.Close();
+        Manager->ArchivePackDescRef(reader, &read, true);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->GetFid() != nullptr, isShared) << ToUtf8(name);
+    }
+}

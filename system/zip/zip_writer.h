@@ -9,7 +9,7 @@ public:
     ~CZipWriter();
     CZipWriter(const CZipWriter&) = delete;
 
-    bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true); // UTF-8; dated now
+    bool AddFile(const CFastString& name, std::span<const u8> content, bool compress = true); // dated now
     bool Close(std::vector<u8>* archive);
 
 private:

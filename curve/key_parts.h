@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/archive.h"
+#include "core/buffer_column.h"
+
+// Files and tools see each part of the keys as a list of its own, beside that of the times.
+
+template <auto Part> void DoKeyPart(CClassicArchive& archive, auto& keys)
+{
+    using TPart = ColumnType<Part>;
+    CFastArray<TPart> parts;
+    if (archive.IsWriting)
+        for (const auto& key : keys) parts.push_back(key.*Part);
+    if constexpr (std::is_trivially_copyable_v<TPart>)
+        archive.DoArray(&parts);
+    else
+        archive.DoNodRefs(&parts);
+    if (archive.IsWriting) return;
+    if (parts.size() != keys.size()) archive.ThrowCorrupted("Keys without values");
+    for (size_t i = 0; i < parts.size(); ++i) keys[i].*Part = std::move(parts[i]);
+}
+
+// Tools change parts where they are; only with a key they come and go.
+template <class List, auto Part>
+inline constexpr SMwArrayOps KeyPartOps = {
+    ColumnOps<List, Part>.Count,
+    ColumnOps<List, Part>.At,
+    [](void*, const void*) { return false; },
+    [](void*, u32) { return false; },
+};
+// clang-format off
+#define KEY_PART(name, part, ...) ROW(name, ParamKind<CFastArray<ColumnType<&SKey::part>>>, .Offset = offsetof(Self, Track.Keys), \
+    .Array = &KeyPartOps<decltype(Self::Track.Keys), &SKey::part> __VA_OPT__(,) __VA_ARGS__)
+// clang-format on

@@ -1,0 +1,23 @@
+#include "script/compilation.h"
+
+#include "core/text/format.h"
+
+#include <algorithm>
+
+bool SScriptCompilationLog::HasErrors() const
+{
+    return std::ranges::any_of(Messages, &SScriptCompilationMessage::IsError);
+}
+
+// The last line speaks of a failure after warnings, too: those who show it count on that.
+CFastString SScriptCompilationLog::GetText() const
+{
+    CFastString text;
+    for (const SScriptCompilationMessage& message : Messages) {
+        text += message.IsError ? "ERROR[" : "WARNING[";
+        if (!message.FileName.empty()) text += ToUtf8(message.FileName) + " : ";
+        text += Format("%d, %d] ", message.Line, message.Column) + message.Text + "\r\n";
+    }
+    text += Messages.empty() ? "Script compilation ended successfully.\r\n" : "Script compilation failed.\r\n";
+    return text;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/text/text.h"
+
+// A class that scripts know by another name than the program's.
+struct SScriptClassAlias {
+    const char* ClassName;
+    const char* ScriptName;
+};
+
+// What a script may see and do, said by whoever lets it run.
+struct SScriptCompilationParams {
+    u32 ContextClassId = 0;  // the class of the object that the script runs for
+    u32 AccessMask = 0x4000; // members whose tags share a bit with it are there for the script
+    bool AllowSuspension = true;
+    s32 MaxInstructions = 1'000'000; // between two pauses; -1: any number
+    s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
+    std::span<const SScriptClassAlias> ClassAliases = {};
+};
+
+struct SScriptCompilationMessage {
+    CFastStringInt FileName; // empty: the text itself
+    s32 Line, Column;        // after what it is about, both from 1
+    CFastString Text;
+    bool IsError;
+};
+
+struct SScriptCompilationLog {
+    std::vector<SScriptCompilationMessage> Messages;
+
+    bool HasErrors() const;
+    CFastString GetText() const; // one line for each message, then whether it all went well
+};

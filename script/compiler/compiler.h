@@ -1,0 +1,201 @@
+#pragma once
+
+#include "script/parser/parse_tree.h"
+#include "script/script.h"
+
+#include <unordered_map>
+
+// Checks a parsed text and writes its program. After an error it goes on, so that the log tells everything at once; the
+// program is of no use then.
+class CScriptCompiler {
+public:
+    CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_Log(&log) {}
+    void Compile(const CScriptParseTree& tree);
+
+private:
+    using EOp = EScriptOperation;
+    using SNode = SScriptNode;
+    static constexpr u32 kAny = 0xFFFFFFFF;
+
+    // Where a value stands when it has been computed. A passing one has its slot for itself.
+    struct SValue {
+        const SScriptType* Type = nullptr;
+        u32 Slot = 0;
+        bool IsPassing = false;
+    };
+
+    struct SVariable {
+        CFastString Name;
+        const SScriptType* Type;
+        u32 Slot;
+        bool IsReadOnly;
+        u32 Hidden; // the variable of that name further out, or kAny
+    };
+
+    // What an assignment or a method changes. Its operands are known already; they run once.
+    struct STarget {
+        enum EKind { Value, Variable, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
+        const SScriptType* Type = nullptr;
+        bool IsWritable = false;
+        SValue Base = {};                    // the value or variable, or the object or list that holds it
+        SValue Index = {};                   // of an item
+        u32 Number = 0;                      // of a component or member
+        std::unique_ptr<STarget> Whole = {}; // that it is a part of
+        u32 Borrowed = 0;                    // where the whole is while a part of it is
+    };
+
+    struct SLoop {
+        std::vector<u32> Breaks, Continues; // the jumps that leave it, or its body
+    };
+
+    // The text of a label, and that of the label it was inserted into.
+    struct SLabel {
+        const SNode* Text;
+        const SLabel* Outer;
+    };
+    struct SInserted {
+        const SNode* Node;
+        const SLabel* Label;
+    };
+
+    // compiler.cpp
+    // Messages follow the text, also where what comes later runs first.
+    template <class F> std::vector<SScriptCompilationMessage> Apart(F&& compile)
+    {
+        SScriptCompilationLog apart;
+        SScriptCompilationLog* const log = std::exchange(m_Log, &apart);
+        compile();
+        m_Log = log;
+        return std::move(apart.Messages);
+    }
+    void Add(const std::vector<SScriptCompilationMessage>& messages);
+    void AddMessage(const SNode* node, CFastString text, bool isError);
+    void AddError(const SNode* node, CFastString text) { AddMessage(node, std::move(text), true); }
+    void AddWarning(const SNode* node, CFastString text) { AddMessage(node, std::move(text), false); }
+    const SScriptType* TypeOf(EScriptType kind) { return m_Script.Types.Get(kind); }
+    const SScriptType* ReadType(const SNode* node);
+    const CMwClassInfo* ContextClass() const;
+    const char* ScriptName(const CMwClassInfo& info) const;
+
+    u32 Here() const { return u32(m_Script.Code.size()); }
+    u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
+    u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, Detail(type)); }
+    u32 Detail(const SScriptType* type);
+    u32 MemberIndex(const SMwMemberInfo& member);
+    void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
+    void SetJumps(const std::vector<u32>& operations);
+    void Begin(const SNode* node); // of an element: errors from now on are reported there
+    void KeepPlace();              // because other ways join here
+
+    u32 NewSlot(const SScriptType* type);
+    u32 NewPair();
+    void FreeSlot(const SScriptType* type, u32 slot);
+    void Free(const SValue& value);
+    SValue Passing(const SScriptType* type, u32 into = kAny);
+    void MoveTo(const SScriptType* type, u32 slot, const SValue& value);
+
+    const SVariable* FindVariable(const CFastString& name) const;
+    void AddVariable(const CFastString& name, const SScriptType* type, u32 slot, bool isReadOnly);
+    void CloseScope(size_t variableCount);
+
+    // statements.cpp
+    struct SDeclared {
+        const SNode* Name;
+        const SScriptType* Type;
+        u32 Slot;
+    };
+    void Body(const SNode* list, std::initializer_list<SDeclared> variables = {});
+    bool Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements);
+    bool Statement(const SNode* node);
+    void Declare(const SNode* node);
+    void Assign(const SNode* node);
+    void If(const SNode* node);
+    void While(const SNode* node);
+    void For(const SNode* node);
+    void ForEach(const SNode* node);
+    void Switch(const SNode* node);
+    void SwitchType(const SNode* node);
+    void Return(const SNode* node);
+    void Sleep(const SNode* node);
+    void Wait(const SNode* node);
+    void Meanwhile(const SNode* node);
+    void Exec(const SNode* node);
+    void Assert(const SNode* node);
+    template <class F, class G> void Count(u32 pair, F&& body, G&& next);
+    void LeaveLoop(const SNode* node, bool isBreak);
+    void EndLoop(u32 exit, u32 exitPlace);
+    u32 JumpUnless(const SValue& condition);
+
+    // expressions.cpp
+    SValue Expression(const SNode* node, u32 into = kAny);
+    SValue Own(const SValue& value);                        // a copy, if it is a variable's
+    SValue Protected(const SNode* node, const SNode* next); // the same where the next value may change variables
+    SValue AsText(const SValue& value);
+    void SetDefault(const SScriptType* type, u32 slot);
+    SValue Word(EScriptType kind, u32 word, u32 into);
+    SValue Vector(const SNode* node, u32 into);
+    SValue Array(const SNode* node);
+    SValue Constant(const SScriptType* type, SScriptPayload* payload, u32 into);
+    SValue Enumeration(const SNode* node, u32 into);
+    SValue Arithmetic(const SNode* node, u32 into);
+    SValue Negation(const SNode* node, u32 into);
+    SValue Logic(const SNode* node);
+    SValue Comparison(const SNode* node, u32 into);
+    SValue Concatenation(const SNode* node, u32 into);
+    SValue Cast(const SNode* node);
+    SValue Is(const SNode* node, u32 into);
+    SValue Call(const SNode* node);
+    SValue Binary(EOp code, EScriptType type, const SValue& a, const SValue& b, u32 into, u32 detail = 0);
+    SValue ToReal(const SValue& value);
+    bool TakeNumber(const SValue& value, u32* number); // of a literal that was just written, which goes
+    SValue Evaluate(const SNode* node, u32 into);
+    SValue None() { return { TypeOf(EScriptType::Void) }; }
+
+    // targets.cpp
+    SValue Identifier(const SNode* node, u32 into);
+    SValue Member(const SNode* node, u32 into);
+    SValue Item(const SNode* node, u32 into);
+    const SScriptType* FindMember(const SNode* node, const CFastString& name, const CMwClassInfo* info, u32* member);
+    const SScriptType* FindPart(const SNode* node, const SScriptType* whole, u32* part);
+    const SScriptType* FindItem(const SNode* node, const SScriptType* array, const SScriptType* index);
+    SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
+    SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
+    // Safe: nothing that is evaluated before the change has effects.
+    STarget Target(const SNode* node, bool isAssigned, bool isSafe);
+    STarget MemberTarget(const SNode* node, bool isSafe);
+    STarget ItemTarget(const SNode* node, bool isSafe);
+    SValue Load(const STarget& target);
+    u32 Borrow(STarget& target); // its value in a slot, to be changed there and given back
+    void GiveBack(STarget& target, u32 slot);
+    void Store(STarget& target, const SValue& value);
+    void Free(const STarget& target);
+
+    // arrays.cpp
+    SValue ReadArray(const SNode* node, u32 into);
+    SValue ChangeArray(const SNode* node, u32 into);
+    SValue SortArray(const SNode* node);
+
+    CScript& m_Script;
+    SScriptCompilationLog* m_Log;
+    const CScriptParseTree* m_Tree = nullptr;
+    std::unordered_map<const SScriptType*, u32> m_Details;
+    std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
+    std::unordered_map<std::string_view, std::vector<const SNode*>> m_Labels;
+    std::deque<SLabel> m_OpenLabels;
+    const SLabel* m_Label = nullptr; // that the current statement comes from
+    u32 m_StatementCount = 0;        // that labels inserted
+    bool m_IsExhausted = false;
+    bool m_HasErrors = false;
+
+    std::vector<SVariable> m_Variables;
+    std::unordered_map<CFastString, u32> m_Newest; // of the variables of a name
+    size_t m_ScopeBegin = 0;
+    std::vector<SLoop> m_Loops;
+    u32 m_LoopDepth = 0; // "meanwhile" takes jumps, but does not allow them
+
+    std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
+    u32 m_Level = 0;
+    u32 m_BodyStep = kAny; // the last operation, where that counts a body whose first statement follows
+    u32 m_JumpEnd = kAny;  // the last operation that a jump leads to
+    u32 m_Place = 0;       // what ran last; 0 where only the run can tell, kAny where nothing gets to
+};

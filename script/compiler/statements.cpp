@@ -1,0 +1,551 @@
+#include "script/compiler/compiler.h"
+
+#include <algorithm>
+
+using Node = EScriptNode;
+
+// Runs a list of statements, or what counts as one when none are written.
+void CScriptCompiler::Body(const SNode* list, std::initializer_list<SDeclared> variables)
+{
+    const u32 step = Emit(EOp::Step);
+    if (!list) return;
+    m_BodyStep = step;
+    Begin(list);
+    ++m_Level;
+    const size_t outerScope = std::exchange(m_ScopeBegin, m_Variables.size());
+    for (const SDeclared& variable : variables) AddVariable(variable.Name->Name, variable.Type, variable.Slot, true);
+    std::vector<SInserted> statements;
+    if (Flatten(*list, m_Label, statements)) {
+        const SLabel* const label = m_Label;
+        for (const SInserted& statement : statements) {
+            m_Label = statement.Label;
+            if (Statement(statement.Node)) continue;
+            AddError(list, "Instruction invalide");
+            break;
+        }
+        m_Label = label;
+    }
+    m_BodyStep = kAny;
+    for (size_t i = 0; i < variables.size(); ++i) m_Variables[m_ScopeBegin + i].Slot = kAny; // whoever declared them
+    CloseScope(m_ScopeBegin);
+    m_ScopeBegin = outerScope;
+    --m_Level;
+}
+
+// Puts the texts of labels in the place of their names.
+bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements)
+{
+    constexpr u32 kMaxStatements = 1'000'000;
+    for (const SNode* node : list.Items) {
+        if (node->Kind != Node::LabelCall) {
+            statements.push_back({ node, label });
+            continue;
+        }
+        const auto found = m_Labels.find((*node)[0]->Name);
+        if (found == m_Labels.end()) continue;
+        std::span<const SNode* const> texts = found->second;
+        if (node->Integer) texts = texts.last(1);
+        for (const SNode* text : texts) {
+            u32 depth = m_Level + text->Depth;
+            for (const SLabel* open = label; open; open = open->Outer, ++depth) {
+                if (open->Text != text) continue;
+                AddError(node, "Recursive Label '" + (*node)[0]->Name + "' is not allowed");
+                return false;
+            }
+            m_StatementCount += 1 + u32((*text)[1]->Items.size());
+            if (m_StatementCount > kMaxStatements || depth > CScriptParseTree::kMaxDepth) {
+                if (!m_IsExhausted) AddError(node, "memory exhausted");
+                m_IsExhausted = true;
+            }
+            if (m_IsExhausted) return false;
+            if (!Flatten(*(*text)[1], &m_OpenLabels.emplace_back(SLabel{ text, label }), statements)) return false;
+        }
+    }
+    return true;
+}
+
+// False for what is no statement.
+bool CScriptCompiler::Statement(const SNode* node)
+{
+    // The first statement of a body counts together with it.
+    if (m_BodyStep + 1 == Here())
+        m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place };
+    else
+        Emit(EOp::Step);
+    m_BodyStep = kAny;
+    Begin(node);
+    ++m_Level;
+    bool isKnown = true;
+    switch (node->Kind) {
+    case Node::List:
+        Body(node);
+        break;
+    case Node::If:
+        If(node);
+        break;
+    case Node::For:
+        For(node);
+        break;
+    case Node::ForEach:
+        ForEach(node);
+        break;
+    case Node::While:
+        While(node);
+        break;
+    case Node::Break:
+        LeaveLoop(node, true);
+        break;
+    case Node::Continue:
+        LeaveLoop(node, false);
+        break;
+    case Node::Return:
+        Return(node);
+        break;
+    case Node::Switch:
+        Switch(node);
+        break;
+    case Node::SwitchType:
+        SwitchType(node);
+        break;
+    case Node::Declare:
+        Declare(node);
+        break;
+    case Node::Assign:
+    case Node::AssignRef:
+        Assign(node);
+        break;
+    case Node::Exec:
+        Exec(node);
+        break;
+    case Node::Sleep:
+        Sleep(node);
+        break;
+    case Node::Wait:
+        Wait(node);
+        break;
+    case Node::Meanwhile:
+        Meanwhile(node);
+        break;
+    case Node::Assert:
+        Assert(node);
+        break;
+    case Node::Yield:
+        if (!m_Script.Params.AllowSuspension) AddError(node, "'yield'is not allowed in this script.");
+        Emit(EOp::Pause, Here() + 1);
+        break;
+    case Node::Log: {
+        const SValue value = Expression((*node)[0]);
+        Emit(EOp::Log, 0, value.Slot, 0, value.Type);
+        Free(value);
+        break;
+    }
+    case Node::Text:
+    case Node::ArraySortKey:
+        isKnown = false;
+        break;
+    default:
+        const SValue value = Expression(node);
+        if (value.Type->Kind != EScriptType::Void) AddWarning(node, "This value will be discarded");
+        Free(value);
+    }
+    --m_Level;
+    return isKnown;
+}
+
+void CScriptCompiler::Declare(const SNode* node)
+{
+    const SNode *name = (*node)[0], *alias = (*node)[3], *owner = (*node)[4];
+    const SNode* const initial = (*node)[2] ? (*(*node)[2])[1] : nullptr;
+    const SScriptType* type = nullptr;
+    SValue value{};
+    if (const SNode* written = (*node)[1]) {
+        type = ReadType(written);
+        if (initial) {
+            value = Expression(initial);
+            if (!value.Type->IsAssignableTo(*type))
+                return AddError(node, "Initial value is incompatible with the type of the declaration.");
+        }
+    } else {
+        if (!initial) return AddError(node, "Declaration must specify either a type or an initial value.");
+        value = Expression(initial);
+        type = value.Type;
+    }
+    if (type->Kind == EScriptType::ParamArray) return AddError(node, "ParamArrays can not be put in variables.");
+    if (owner) {
+        const SScriptType* object = Expression(owner).Type;
+        return AddError(node, object->Kind != EScriptType::Class ? "Declare requires an object"
+                              : object->ClassId == 0             ? "Null object does not support attribute declaration."
+                                                     : "This object does not support attribute declaration.");
+    }
+    if (node->Integer) return AddError(node, "You can not use special modes for local declarations.");
+    if (initial) {
+        const bool isClass = type->Kind == EScriptType::Class, isRef = (*node)[2]->Kind == Node::AssignRef;
+        if (isRef && !isClass)
+            return AddError(node,
+                            "The declared value has to be directly affected. You should use \"=\" instead of \"<=>\"");
+        if (!isRef && isClass)
+            AddWarning(node, "The declared value is a class. You should use \"<=>\" instead of \"=\"");
+    }
+    if (alias) return AddError(node, "You can not use an alias for local variables.");
+    if (const SVariable* known = FindVariable(name->Name); known && known >= &m_Variables[m_ScopeBegin])
+        return AddError(node, "The variable " + name->Name + " has already been declared in the same bloc.");
+    if (!value.IsPassing) {
+        const u32 slot = NewSlot(type);
+        if (initial)
+            MoveTo(type, slot, value);
+        else
+            SetDefault(type, slot);
+        value.Slot = slot;
+    }
+    AddVariable(name->Name, type, value.Slot, false);
+}
+
+void CScriptCompiler::Assign(const SNode* node)
+{
+    const SNode *place = (*node)[0], *source = (*node)[1];
+    const SVariable* const variable = place->Kind == Node::Identifier ? FindVariable(place->Name) : nullptr;
+    const SValue value = Expression(source, variable && !variable->IsReadOnly ? variable->Slot : kAny);
+    STarget target = Target(place, true, !place->HasEffects);
+    if (m_HasErrors) return;
+    if (!target.IsWritable) return AddError(node, "Trying to set a read-only value");
+    const bool fits = value.Type->IsAssignableTo(*target.Type), isClass = target.Type->Kind == EScriptType::Class;
+    const bool isVariable = target.Kind == STarget::Variable;
+    if (node->Kind == Node::Assign) {
+        if (!fits) return AddError(node, "Trying to set a value with an incompatible type");
+        if (isClass && isVariable)
+            AddWarning(node, "You can not set class variables. Did you mean to use \"<=>\" instead ?");
+    } else {
+        if (!fits) AddError(node, "Trying to set a value with an incompatible class type");
+        if (!isClass)
+            AddError(node, "Dynamic equivalence only applies to objects. Did you mean to use \"=\" instead ?");
+        else if (!isVariable)
+            AddError(node, "Dynamic equivalence only applies to a local class variable. Did you mean to use \"=\" "
+                           "instead ?");
+    }
+    Store(target, value);
+    Free(target);
+    Free(value);
+}
+
+void CScriptCompiler::Exec(const SNode* node)
+{
+    if (m_Script.Params.AccessMask != 0x80) return AddError(node, "Command not allowed");
+    // The second text is evaluated first.
+    SValue second{ TypeOf(EScriptType::Text) };
+    const auto messages = Apart([&] {
+        if ((*node)[1]) second = Expression((*node)[1]);
+    });
+    const SValue first = Expression((*node)[0]);
+    if (first.Type->Kind != EScriptType::Text)
+        return AddError((*node)[0], "The first parameter of 'exec' must be a text");
+    Add(messages);
+    if (second.Type->Kind != EScriptType::Text) AddError((*node)[1], "The second parameter of 'exec' must be a text");
+    Free(first);
+    Free(second);
+}
+
+void CScriptCompiler::Assert(const SNode* node)
+{
+    const SNode* const written = (*node)[0];
+    const SValue condition = Protected(written, (*node)[1]);
+    const EScriptType kind = condition.Type->Kind;
+    if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
+    const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
+    // Numbers hold unless they are 0, objects unless they are none.
+    SValue holds = condition;
+    if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
+        holds = Passing(TypeOf(EScriptType::Boolean));
+        const SValue none = Passing(condition.Type);
+        const bool canHold = kind == EScriptType::Real || kind == EScriptType::Class;
+        SetDefault(condition.Type, none.Slot);
+        if (canHold) Emit(EOp::Equal, holds.Slot, condition.Slot, none.Slot, condition.Type);
+        Emit(canHold ? EOp::Not : EOp::SetWord, holds.Slot, canHold ? holds.Slot : 0);
+        Free(none);
+    }
+    Emit(EOp::Assert, 0, holds.Slot, message.Slot);
+    if (holds.Slot != condition.Slot) Free(holds);
+    Free(message);
+    Free(condition);
+}
+
+void CScriptCompiler::Return(const SNode* node)
+{
+    if ((*node)[0]) AddError(node, "Invalid return in main() : must return nothing");
+    Emit(EOp::End);
+    m_Place = kAny;
+}
+
+// Comparisons of integers jump by themselves.
+u32 CScriptCompiler::JumpUnless(const SValue& condition)
+{
+    static constexpr std::pair<EOp, EOp> kJumps[] = {
+        { EOp::LessInteger, EOp::JumpUnlessLess },
+        { EOp::LessEqualInteger, EOp::JumpUnlessLessEqual },
+        { EOp::EqualInteger, EOp::JumpUnlessEqual },
+        { EOp::NotEqualInteger, EOp::JumpUnlessNotEqual },
+        { EOp::LessIntegerBy, EOp::JumpUnlessLessBy },
+        { EOp::LessEqualIntegerBy, EOp::JumpUnlessLessEqualBy },
+        { EOp::EqualIntegerBy, EOp::JumpUnlessEqualBy },
+        { EOp::NotEqualIntegerBy, EOp::JumpUnlessNotEqualBy },
+        { EOp::GreaterIntegerBy, EOp::JumpUnlessGreaterBy },
+        { EOp::GreaterEqualIntegerBy, EOp::JumpUnlessGreaterEqualBy },
+        { EOp::Not, EOp::JumpIf },
+    };
+    SScriptOperation& last = m_Script.Code.back();
+    const auto jump = std::ranges::find(kJumps, last.Code, &std::pair<EOp, EOp>::first);
+    if (jump != std::end(kJumps) && condition.IsPassing && last.To == condition.Slot && m_JumpEnd != Here()) {
+        last.Code = jump->second;
+        Free(condition);
+        return Here() - 1;
+    }
+    Free(condition);
+    return Emit(EOp::JumpUnless, 0, condition.Slot);
+}
+
+void CScriptCompiler::If(const SNode* node)
+{
+    const SValue condition = Expression((*node)[0]);
+    if (condition.Type->Kind != EScriptType::Boolean) AddError(node, "if statement condition has to be boolean");
+    const u32 otherwise = JumpUnless(condition), decided = m_Place;
+    Body((*node)[1]);
+    const bool goesOn = m_Place != kAny;
+    const u32 end = goesOn ? Emit(EOp::Jump, 0, 0, m_Place) : 0;
+    SetJump(otherwise);
+    m_Place = decided;
+    Body((*node)[2]);
+    if (!goesOn) return;
+    KeepPlace();
+    SetJump(end);
+}
+
+void CScriptCompiler::LeaveLoop(const SNode* node, bool isBreak)
+{
+    if (m_LoopDepth == 0)
+        return AddError(node, CFastString(isBreak ? "break" : "continue") + " instruction outside any loop structure");
+    SLoop& loop = m_Loops.back();
+    (isBreak ? loop.Breaks : loop.Continues).push_back(Emit(EOp::Jump, 0, 0, m_Place));
+    m_Place = kAny;
+}
+
+// What follows the loop is reached when its condition fails, unless that never happens, and from every "break".
+void CScriptCompiler::EndLoop(u32 exit, u32 exitPlace)
+{
+    if (exit != kAny) SetJump(exit);
+    m_Place = exit != kAny ? exitPlace : kAny;
+    if (!m_Loops.back().Breaks.empty()) {
+        KeepPlace();
+        SetJumps(m_Loops.back().Breaks);
+    }
+    m_Loops.pop_back();
+}
+
+void CScriptCompiler::While(const SNode* node)
+{
+    const SNode* const written = (*node)[0];
+    const u32 head = Here();
+    u32 exit = kAny;
+    if (written->Kind == Node::True)
+        Begin(written);
+    else {
+        const SValue condition = Expression(written);
+        if (condition.Type->Kind != EScriptType::Boolean) AddError(node, "while loop condition has to be boolean");
+        exit = JumpUnless(condition);
+    }
+    const u32 decided = m_Place;
+    m_Loops.emplace_back();
+    ++m_LoopDepth;
+    Body((*node)[1]);
+    --m_LoopDepth;
+    Emit(EOp::Jump, head);
+    for (const u32 jump : m_Loops.back().Continues) m_Script.Code[jump].To = head;
+    EndLoop(exit, decided);
+}
+
+// Every run of the script checks the condition and runs the body once.
+void CScriptCompiler::Meanwhile(const SNode* node)
+{
+    const u32 head = Here();
+    SValue condition{};
+    const auto messages = Apart([&] { condition = Expression((*node)[0]); });
+    const u32 exit = JumpUnless(condition), decided = m_Place;
+    m_Loops.emplace_back();
+    Body((*node)[1]);
+    Add(messages);
+    if (condition.Type->Kind != EScriptType::Boolean) AddError(node, "meanwhile loop condition has to be boolean");
+    Emit(EOp::Pause, head);
+    for (const u32 jump : m_Loops.back().Continues) m_Script.Code[jump].To = head;
+    EndLoop(exit, decided);
+}
+
+// Runs the body for the numbers from that in the pair's first slot to that in its second one.
+template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& next)
+{
+    KeepPlace();
+    const u32 begin = Emit(EOp::ForBegin, 0, pair), head = Here();
+    m_Loops.emplace_back();
+    ++m_LoopDepth;
+    body();
+    --m_LoopDepth;
+    SLoop& loop = m_Loops.back();
+    if (!loop.Continues.empty()) {
+        KeepPlace();
+        SetJumps(loop.Continues);
+    }
+    next();
+    Emit(EOp::ForNext, head, pair, m_Place == kAny ? 0 : m_Place);
+    m_FreePairs.push_back(pair);
+    EndLoop(begin, 0);
+}
+
+void CScriptCompiler::For(const SNode* node)
+{
+    const SScriptType* const integer = TypeOf(EScriptType::Integer);
+    const SNode *first = (*node)[1], *last = (*node)[2];
+    const u32 pair = NewPair();
+    const SValue begin = Expression(first, pair);
+    MoveTo(integer, pair, begin);
+    Free(begin);
+    const SValue end = Expression(last, pair + 1);
+    MoveTo(integer, pair + 1, end);
+    Free(end);
+    if (begin.Type != integer) AddError(first, "for loop begin has to be integer");
+    if (end.Type != integer) AddError(last, "for loop end has to be integer");
+    const auto body = [&] { Body((*node)[3], { { (*node)[0], integer, pair } }); };
+    Count(pair, body, [] {});
+}
+
+void CScriptCompiler::ForEach(const SNode* node)
+{
+    const SNode *written = (*node)[1], *key = (*node)[3];
+    const SScriptType* const integer = TypeOf(EScriptType::Integer);
+    const SValue array = Own(Expression(written)); // what the loop does to a variable does not change the loop
+    const bool isScripts = array.Type->Kind == EScriptType::Array;
+    if (!isScripts && array.Type->Kind != EScriptType::ParamArray)
+        return AddError(written, "foreach loop requires an array");
+    const SScriptType* type = isScripts ? array.Type->Value : m_Script.Types.OfElement(*array.Type->Member);
+    if (!type) return AddError(written, "Unable to loop on this kind of param array ");
+    const bool isList = !isScripts || array.Type->IsList();
+    const SScriptType* const keyType = isList ? integer : array.Type->Key;
+    const u32 pair = NewPair(), valueSlot = NewSlot(type), keySlot = key && !isList ? NewSlot(keyType) : pair;
+    const SValue count = isScripts ? SValue{} : Passing(integer);
+    Emit(EOp::SetWord, pair, 0);
+    Emit(isScripts ? EOp::Count : EOp::CountList, pair + 1, array.Slot);
+    Emit(EOp::AddIntegerBy, pair + 1, pair + 1, u32(-1));
+    const auto body = [&] {
+        if (isScripts)
+            Emit(type->IsHeld() ? EOp::GetItemHeld : EOp::GetItem, valueSlot, array.Slot, pair);
+        else {
+            Emit(EOp::CountList, count.Slot, array.Slot);
+            Emit(type->Kind == EScriptType::Class ? EOp::GetItemPath : EOp::GetListItem, valueSlot, array.Slot, pair,
+                 integer);
+        }
+        if (key && !isList) Emit(EOp::KeyAt, keySlot, array.Slot, pair);
+        const SDeclared value{ (*node)[0], type, valueSlot };
+        if (key)
+            Body((*node)[2], { value, { key, keyType, keySlot } });
+        else
+            Body((*node)[2], { value });
+    };
+    Count(pair, body, [&] {
+        if (!isScripts) Emit(EOp::CheckListCount, 0, array.Slot, count.Slot);
+    });
+    if (!isScripts) Free(count);
+    if (key && !isList) FreeSlot(keyType, keySlot);
+    FreeSlot(type, valueSlot);
+    Free(array);
+}
+
+void CScriptCompiler::Switch(const SNode* node)
+{
+    const SNode& cases = *(*node)[1];
+    const SValue value = Protected((*node)[0], &cases);
+    const SValue isIt = Passing(TypeOf(EScriptType::Boolean));
+    std::vector<u32> ends;
+    for (const SNode* one : cases.Items) {
+        const SValue other = Expression((*one)[0]);
+        if (!other.Type->IsAssignableTo(*value.Type)) AddError((*one)[0], "switch case value has a different type");
+        Emit(EOp::Equal, isIt.Slot, value.Slot, other.Slot, value.Type);
+        Free(other);
+        const u32 next = Emit(EOp::JumpUnless, 0, isIt.Slot), decided = m_Place;
+        Body((*one)[1]);
+        if (m_Place != kAny) ends.push_back(Emit(EOp::Jump, 0, 0, m_Place));
+        SetJump(next);
+        m_Place = decided;
+    }
+    Body((*node)[2]);
+    if (!ends.empty()) KeepPlace();
+    SetJumps(ends);
+    Free(isIt);
+    Free(value);
+}
+
+void CScriptCompiler::SwitchType(const SNode* node)
+{
+    const SNode* const alias = (*node)[3];
+    const SValue value = Own(Expression((*node)[0]));
+    if (value.Type->Kind != EScriptType::Class) AddError(node, "switchtype requires a Class object");
+    const auto body = [&](const SNode* list, const SScriptType* type) {
+        if (alias)
+            Body(list, { { alias, type, value.Slot } });
+        else
+            Body(list);
+    };
+    const SValue isIt = Passing(TypeOf(EScriptType::Boolean));
+    std::vector<u32> ends;
+    const u32 decided = m_Place;
+    for (const SNode* one : (*node)[1]->Items) {
+        const u32 classId = (*one)[0]->Class->ClassId;
+        Emit(EOp::IsOfClass, isIt.Slot, value.Slot, classId);
+        const u32 next = Emit(EOp::JumpUnless, 0, isIt.Slot);
+        body((*one)[1], m_Script.Types.Class(classId));
+        if (m_Place != kAny) ends.push_back(Emit(EOp::Jump, 0, 0, m_Place));
+        SetJump(next);
+        m_Place = decided;
+    }
+    body((*node)[2], value.Type);
+    if (!ends.empty()) KeepPlace();
+    SetJumps(ends);
+    Free(isIt);
+    Free(value);
+}
+
+void CScriptCompiler::Sleep(const SNode* node)
+{
+    const SValue duration = Expression((*node)[0]);
+    if (!m_Script.Params.AllowSuspension) AddError(node, "'sleep' and 'wait' are not allowed in this script.");
+    if (duration.Type->Kind != EScriptType::Integer) AddError(node, "sleep duration has to be integer");
+    const SValue alarm = Passing(TypeOf(EScriptType::Integer));
+    Emit(EOp::SetAlarm, alarm.Slot, duration.Slot);
+    const u32 pause = Emit(EOp::Pause, Here() + 1);
+    Emit(EOp::JumpIfDue, Here() + 2, alarm.Slot);
+    Emit(EOp::Jump, pause);
+    Free(alarm);
+    Free(duration);
+}
+
+void CScriptCompiler::Wait(const SNode* node)
+{
+    const SNode *awaited = (*node)[0], *limit = (*node)[1];
+    // The time is evaluated first, and once.
+    SValue time{ TypeOf(EScriptType::Integer) };
+    const SValue alarm = Passing(time.Type);
+    const auto messages = Apart([&] {
+        if (!limit) return;
+        time = Expression(limit);
+        Emit(EOp::SetAlarm, alarm.Slot, time.Slot);
+        Free(time);
+    });
+    const u32 head = Here();
+    const SValue condition = Expression(awaited);
+    if (!m_Script.Params.AllowSuspension) AddError(node, "'sleep' and 'wait' are not allowed in this script.");
+    if (condition.Type->Kind != EScriptType::Boolean) AddError(awaited, "wait condition has to be Boolean");
+    Add(messages);
+    if (time.Type->Kind != EScriptType::Integer) AddError(limit, "wait timeout has to be Integer");
+    const u32 isMet = Emit(EOp::JumpIf, 0, condition.Slot);
+    const u32 isLate = limit ? Emit(EOp::JumpIfDue, 0, alarm.Slot) : isMet;
+    Emit(EOp::Pause, head);
+    SetJump(isMet);
+    SetJump(isLate);
+    Free(condition);
+    Free(alarm);
+}

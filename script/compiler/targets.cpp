@@ -1,0 +1,316 @@
+// Variables, members and items: what has a name or a place, and can be read or changed.
+#include "script/compiler/compiler.h"
+
+#include "core/class_registry.h"
+
+using Node = EScriptNode;
+using Type = EScriptType;
+
+CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
+{
+    if (const SVariable* variable = FindVariable(node->Name)) return { variable->Type, variable->Slot };
+    u32 member = 0;
+    const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
+    return type ? ReadMember(kThis, member, type, into) : None();
+}
+
+// Null, after an error, for what scripts do not know or may not see.
+const SScriptType* CScriptCompiler::FindMember(const SNode* node, const CFastString& name, const CMwClassInfo* info,
+                                               u32* member)
+{
+    if (!info) {
+        AddError(node, "Unknown variable " + name + ".");
+        return nullptr;
+    }
+    const SMwMemberInfo* const found = info->FindMember(name);
+    if (!found || !(found->GetTags() & m_Script.Params.AccessMask) || found->Access == kHidden) {
+        AddError(node, "The member or variable " + name + " does not exist.");
+        return nullptr;
+    }
+    const SScriptType* const type = m_Script.Types.OfMember(*found);
+    if (!type) AddError(node, "The parameter " + name + " cannot be handled by scripts (yet).");
+    *member = MemberIndex(*found);
+    return type;
+}
+
+// The type of what "Whole.Name" is: a component, whose index is the part, or a member.
+const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptType* whole, u32* part)
+{
+    const SNode* const written = (*node)[0];
+    const CFastString& name = (*node)[1]->Name;
+    switch (whole->Kind) {
+    case Type::Vec2:
+    case Type::Vec3:
+    case Type::Int3:
+        *part = name.size() == 1 ? u32(name[0] - 'X') : kAny;
+        if (*part < (whole->Kind == Type::Vec2 ? 2u : 3u))
+            return TypeOf(whole->Kind == Type::Int3 ? Type::Integer : Type::Real);
+        AddError(written, "Vectors only have .X .Y and .Z members");
+        return nullptr;
+    case Type::Class:
+        if (whole->ClassId != 0) return FindMember(node, name, GetClassInfoById(whole->ClassId), part);
+        AddError(written, "The class Null has no members.");
+        return nullptr;
+    default:
+        AddError(written, "The dot operator '.' must be applied to a class or a vector");
+        return nullptr;
+    }
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadMember(u32 object, u32 member, const SScriptType* type, u32 into)
+{
+    const bool isPath = type->Kind == Type::Class || type->Kind == Type::ParamArray;
+    const SValue value = Passing(type, into);
+    Emit(isPath ? EOp::GetPath : EOp::GetMember, value.Slot, object, member);
+    return value;
+}
+
+CScriptCompiler::SValue CScriptCompiler::Member(const SNode* node, u32 into)
+{
+    const SValue whole = Expression((*node)[0]);
+    u32 part = 0;
+    const SScriptType* const type = FindPart(node, whole.Type, &part);
+    if (!type) return None();
+    if (whole.Type->Kind != Type::Class) return Binary(EOp::GetComponent, type->Kind, whole, { .Slot = part }, into);
+    const SValue value = ReadMember(whole.Slot, part, type, into);
+    Free(whole);
+    return value;
+}
+
+const SScriptType* CScriptCompiler::FindItem(const SNode* node, const SScriptType* array, const SScriptType* index)
+{
+    const CFastString wrong = "The index between square brackets '[]' is not valid";
+    const bool isInteger = index->Kind == Type::Integer;
+    const bool isName = index->Kind == Type::Class || index->Kind == Type::Ident;
+    switch (array->Kind) {
+    case Type::Array:
+        if (!array->IsList()) {
+            if (!index->IsAssignableTo(*array->Key)) AddError((*node)[1], wrong);
+        } else if (!isInteger && !(isName && array->Value->Kind == Type::Class))
+            AddError((*node)[1], wrong + " : Lists require Integer or Idents or Class");
+        return array->Value;
+    case Type::ParamArray: {
+        if (!isInteger && !isName) AddError((*node)[1], wrong + " : ParamArrays require Integer or Ident or Class");
+        const SScriptType* const type = m_Script.Types.OfElement(*array->Member);
+        if (!type) AddError(node, "Can not access this kind of parameter array.");
+        return type;
+    }
+    case Type::Vec2:
+    case Type::Vec3:
+    case Type::Int3:
+        if (!isInteger) AddError((*node)[1], wrong + " : Vectors require Integer");
+        return TypeOf(array->Kind == Type::Int3 ? Type::Integer : Type::Real);
+    default:
+        AddError((*node)[0], "Square brackets '[]' must apply to an array or a vector");
+        return nullptr;
+    }
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SValue& index, const SScriptType* type,
+                                                  u32 into)
+{
+    const SValue value = Passing(type, into);
+    switch (array.Type->Kind) {
+    case Type::Array: {
+        SValue at = index;
+        if (!array.Type->IsList() || index.Type->Kind != Type::Integer) {
+            at = Passing(TypeOf(Type::Integer));
+            Emit(EOp::FindKey, at.Slot, array.Slot, index.Slot, index.Type);
+        }
+        Emit(type->IsHeld() ? EOp::GetItemHeld : EOp::GetItem, value.Slot, array.Slot, at.Slot);
+        if (at.Slot != index.Slot) Free(at);
+        break;
+    }
+    case Type::ParamArray:
+        Emit(type->Kind == Type::Class ? EOp::GetItemPath : EOp::GetListItem, value.Slot, array.Slot, index.Slot,
+             index.Type);
+        break;
+    default:
+        Emit(EOp::GetComponentAt, value.Slot, array.Slot, index.Slot, array.Type->Kind == Type::Vec2 ? 2 : 3);
+    }
+    return value;
+}
+
+CScriptCompiler::SValue CScriptCompiler::Item(const SNode* node, u32 into)
+{
+    const SValue array = Protected((*node)[0], (*node)[1]), index = Expression((*node)[1]);
+    const SScriptType* const type = FindItem(node, array.Type, index.Type);
+    if (!type) return None();
+    const SValue value = ReadItem(array, index, type, into);
+    Free(index);
+    Free(array);
+    return value;
+}
+
+CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssigned, bool isSafe)
+{
+    const bool hasPlace = node->Kind == Node::Identifier || node->Kind == Node::Member || node->Kind == Node::Index;
+    STarget target;
+    target.Type = TypeOf(Type::Void);
+    if (!hasPlace) {
+        if (isAssigned)
+            AddError(node, "Assigned expression has to be an LValue.");
+        else {
+            target.Base = Expression(node);
+            target.Type = target.Base.Type;
+        }
+        return target;
+    }
+    if (!isAssigned) {
+        Begin(node);
+        ++m_Level;
+    }
+    if (const SVariable* variable = node->Kind == Node::Identifier ? FindVariable(node->Name) : nullptr) {
+        target.Kind = STarget::Variable;
+        target.Type = variable->Type;
+        target.IsWritable = !variable->IsReadOnly;
+        target.Base = { variable->Type, variable->Slot };
+    } else
+        target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
+    if (!isAssigned) --m_Level;
+    return target;
+}
+
+CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool isSafe)
+{
+    STarget target{ .Type = TypeOf(Type::Void) };
+    const SScriptType* type;
+    if (node->Kind == Node::Identifier) {
+        type = FindMember(node, node->Name, ContextClass(), &target.Number);
+        target.Base.Slot = kThis;
+    } else {
+        auto whole = std::make_unique<STarget>(Target((*node)[0], false, isSafe));
+        type = FindPart(node, whole->Type, &target.Number);
+        if (type && whole->Type->Kind != Type::Class) {
+            target.Kind = STarget::Component;
+            target.Type = type;
+            target.IsWritable = whole->IsWritable;
+            target.Whole = std::move(whole);
+            return target;
+        }
+        if (type) target.Base = Load(*whole);
+    }
+    if (!type) return target;
+    // Lists count as writable when they take or lose elements.
+    const u32 access = m_Script.Members[target.Number]->Access;
+    target.Kind = STarget::Member;
+    target.Type = type;
+    target.IsWritable = access & (type->Kind == Type::ParamArray ? kWrite | kAdd | kRemove : kWrite);
+    return target;
+}
+
+CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isSafe)
+{
+    STarget target{ .Type = TypeOf(Type::Void) };
+    auto whole = std::make_unique<STarget>(Target((*node)[0], false, isSafe));
+    const SScriptType* const array = whole->Type;
+    if (array->Kind == Type::ParamArray) target.Base = Load(*whole);
+    target.Index = Expression((*node)[1]);
+    if (!isSafe) target.Index = Own(target.Index);
+    const SScriptType* const type = FindItem(node, array, target.Index.Type);
+    if (!type) return target;
+    target.Type = type;
+    target.Kind = array->Kind == Type::Array        ? STarget::Item
+                  : array->Kind == Type::ParamArray ? STarget::ListItem
+                                                    : STarget::ComponentAt;
+    target.IsWritable = array->Kind == Type::ParamArray ? array->Member->Access & kWrite : whole->IsWritable;
+    target.Whole = std::move(whole);
+    return target;
+}
+
+CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
+{
+    switch (target.Kind) {
+    case STarget::Value:
+    case STarget::Variable:
+        return target.Base;
+    case STarget::Member:
+        return ReadMember(target.Base.Slot, target.Number, target.Type, kAny);
+    case STarget::ListItem:
+        return ReadItem(target.Base, target.Index, target.Type, kAny);
+    default:
+        break;
+    }
+    const SValue whole = Load(*target.Whole);
+    SValue value;
+    if (target.Kind == STarget::Component) {
+        value = Passing(target.Type);
+        Emit(EOp::GetComponent, value.Slot, whole.Slot, target.Number);
+    } else
+        value = ReadItem(whole, target.Index, target.Type, kAny);
+    if (target.Whole->Kind != STarget::Variable && target.Whole->Kind != STarget::Value) Free(whole);
+    return value;
+}
+
+u32 CScriptCompiler::Borrow(STarget& target)
+{
+    if (target.Kind != STarget::Item) return Load(target).Slot;
+    target.Borrowed = Borrow(*target.Whole);
+    if (!target.Whole->Type->IsList() || target.Index.Type->Kind != Type::Integer) {
+        const SValue at = Passing(TypeOf(Type::Integer));
+        Emit(EOp::FindKey, at.Slot, target.Borrowed, target.Index.Slot, target.Index.Type);
+        Free(target.Index);
+        target.Index = at;
+    }
+    const u32 slot = NewSlot(target.Type);
+    Emit(EOp::TakeItem, slot, target.Borrowed, target.Index.Slot);
+    return slot;
+}
+
+void CScriptCompiler::GiveBack(STarget& target, u32 slot)
+{
+    const SValue value{ target.Type, slot, target.Kind != STarget::Variable };
+    switch (target.Kind) {
+    case STarget::Item:
+        Emit(target.Type->IsHeld() ? EOp::SetItemHeld : EOp::SetItem, target.Borrowed, slot, target.Index.Slot);
+        Free(value);
+        return GiveBack(*target.Whole, target.Borrowed);
+    case STarget::Member:
+    case STarget::ListItem:
+        Store(target, value);
+        break;
+    default:
+        break;
+    }
+    Free(value);
+}
+
+void CScriptCompiler::Store(STarget& target, const SValue& value)
+{
+    switch (target.Kind) {
+    case STarget::Value:
+        return;
+    case STarget::Variable:
+        return MoveTo(target.Type, target.Base.Slot, value);
+    case STarget::Member:
+        if (target.Type->Kind != Type::ParamArray) Emit(EOp::SetMember, target.Base.Slot, value.Slot, target.Number);
+        return;
+    case STarget::ListItem:
+        Emit(EOp::SetListItem, target.Base.Slot, value.Slot, target.Index.Slot, target.Index.Type);
+        return;
+    default:
+        break;
+    }
+    const u32 whole = Borrow(*target.Whole);
+    if (target.Kind == STarget::Component)
+        Emit(EOp::SetComponent, whole, value.Slot, target.Number);
+    else if (target.Kind == STarget::ComponentAt)
+        Emit(EOp::SetComponentAt, whole, value.Slot, target.Index.Slot, target.Whole->Type->Kind == Type::Vec2 ? 2 : 3);
+    else {
+        SValue at = target.Index;
+        if (!target.Whole->Type->IsList() || at.Type->Kind != Type::Integer) {
+            at = Passing(TypeOf(Type::Integer));
+            Emit(EOp::FindOrAddKey, at.Slot, whole, target.Index.Slot, target.Index.Type);
+        }
+        Emit(target.Type->IsHeld() ? EOp::SetItemHeld : EOp::SetItem, whole, value.Slot, at.Slot);
+        if (at.Slot != target.Index.Slot) Free(at);
+    }
+    GiveBack(*target.Whole, whole);
+}
+
+void CScriptCompiler::Free(const STarget& target)
+{
+    Free(target.Index);
+    Free(target.Base);
+    if (target.Whole) Free(*target.Whole);
+}

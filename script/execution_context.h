@@ -1,0 +1,71 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "script/script.h"
+
+enum class EScriptExecState { Running, Ended, Stopped, Error, Suspended };
+
+// One run of a script for an object. It goes on where it paused, with all its values.
+class CScriptExecutionContext {
+public:
+    CScriptExecutionContext(const CScript& script, CMwNod* thisObject);
+    ~CScriptExecutionContext();
+    CScriptExecutionContext(const CScriptExecutionContext&) = delete;
+
+    void Execute(u32 nowMs); // until it pauses, ends or fails
+    void Reset();            // the next run starts the script anew
+    void Stop();
+
+    EScriptExecState GetState() const { return m_State; }
+    const CFastStringInt& GetErrorText() const { return m_ErrorText; }
+    CFastStringInt TakeLog();
+
+private:
+    template <bool ChecksLevels> void Run();
+    void CheckLevel(u32 operation) const;
+    void Fail(const SScriptFailure& failure);
+    u64 AllSteps() const;
+    void Work(u64 amount);
+    void ReleaseFrame();
+
+    // The long operations.
+#define X(name) void name(const SScriptOperation& op);
+    SCRIPT_LONG_OPERATIONS(X)
+#undef X
+
+    const SScriptType& TypeOf(const SScriptOperation& op) const { return *m_Script.DetailTypes[op.Detail]; }
+    SScriptArray& ArrayAt(u32 slot) const { return *static_cast<SScriptArray*>(m_Frame[slot].Held); }
+    SScriptArray& OwnArrayAt(u32 slot); // which no other slot shares
+    void RemoveAt(u32 array, u32 index);
+    u32 FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType);
+    u32 FindValueIn(const SScriptArray& array, const SScriptSlot& value);
+    bool AreEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);
+
+    void AppendText(const SScriptType& type, const SScriptSlot& value, CFastStringInt& text);
+    void AppendListText(const SMwMemberInfo& member, const SScriptSlot& list, CFastStringInt& text);
+
+    // Engine objects are found anew at each use, by their way from the script's own.
+    CMwNod* Resolve(const SScriptSlot& object);
+    bool IsNamed(const CMwNod* nod, const SScriptSlot& key, const SScriptType& keyType);
+    const SMwMemberPath& MemberPath(u32 object, u32 member);
+    const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);
+    const void* Read(const SMwMemberPath& path, SMwParamValue& room);
+    void Write(const SMwMemberPath& path, const void* value);
+    void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);
+    u32 CountOf(const SScriptSlot& list);
+    template <class F> u32 FindElement(const SScriptSlot& list, F&& isIt);
+
+    const CScript& m_Script;
+    CMwNodLink<CMwNod> m_This;
+    EScriptExecState m_State = EScriptExecState::Running;
+    CFastStringInt m_ErrorText, m_LogText;
+    std::vector<SScriptSlot> m_Slots;
+    SScriptSlot* m_Frame = nullptr;
+    u32 m_NextOperation = 0;
+    u32 m_Place = 0; // what ran last, where the code does not tell
+    u64 m_StepsLeft = 0;
+    u64 m_Work = 0; // since the last pause
+    u32 m_Now = 0;
+    SMwMemberPath m_Path;     // room for the one that is looked up
+    CScriptTypes m_ListTypes; // of elements that are printed
+};

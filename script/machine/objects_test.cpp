@@ -1,0 +1,90 @@
+#include "tests/scripts.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// An object with two parts, of which the second comes next.
+CMwNodRef<CTestScripted> MakeObject()
+{
+    CMwNodRef<CTestScripted> nod = new CTestScripted;
+    for (const char* name : { "Left", "Right" }) {
+        nod->Parts.push_back(new CTestScripted);
+        nod->Parts.back()->Id.SetName(name);
+    }
+    nod->Next = nod->Parts[1];
+    nod->Weights = { 1, 2, 3 };
+    return nod;
+}
+
+} // namespace
+
+TEST(ScriptObjects, MembersAreReadAndWritten)
+{
+    const struct {
+        const char *Text, *Log, *Error = "";
+    } cases[] = {
+        { "Speed = 99; Speed += 1; log(Speed); Height = -5; log(Height); Weight = 1.5; log(Weight * 2); log(Now);",
+          "100\n-5\n3.0\n12\n" },
+        { "IsOpen = True; log(IsOpen); Weather = ::Weather::Rainy; log(Weather); log(Weather == ::Weather::Sunny);",
+          "True\nWeather::Rainy\nFalse\n" },
+        { "Title = \"é\"; Login = Title ^ \"x\"; log(Login); Pos.Y = 2.; log(Pos); Pos[2] = 1.; log(Pos.Z);"
+          "Cell = <1, 2, 3>; log(Cell);",
+          "éx\n<0.0, 2.0, 0.0>\n1.0\n<1, 2, 3>\n" },
+        { "Next.Height = 3; log(Parts[1].Height); log(Next.Id); declare N <=> Next; N.Height = 4; log(Next.Height);",
+          "3\nRight\n4\n" },
+        { "log(Parts); log(Next); log(Parts[Next.Id] == Next); log(Parts[Parts[0]] == Next); log(Next.Next);",
+          "[(CTestScripted*)Left, (CTestScripted*)Right]\n(CTestScripted*)Right\nTrue\nFalse\n(CTestScripted*)Null\n" },
+        { "foreach (I => P in Parts) { P.Height = I + 1; log(P.Id ^ P.Height); }", "Left1\nRight2\n" },
+        { "log(Weights.count); Weights.add(5.); Weights[0] = 4.; log(Weights); declare B = Weights.remove(2.); log(B);"
+          "log(Weights.keyof(5.)); log(Weights.existskey(3)); Weights.clear(); log(Weights);",
+          "3\n[4.0, 2.0, 3.0, 5.0]\nTrue\n2\nFalse\n[]\n" },
+        { "Parts.add(Next); log(Parts.count); log(Parts.removekey(Next.Id)); log(Parts.exists(Next));"
+          "Parts.clear(); log(Parts.count);",
+          "3\nTrue\nTrue\n0\n" },
+        { "switchtype (Next as N) { case CTestScripted: { log(N.Id); } } log(Next is CMwNod); log(Null is "
+          "CTestScripted);",
+          "Right\nTrue\nTrue\n" },
+        { "switchtype (Next.Next) { case CTestScripted: { log(1); } default: { log(2); } }", "2\n" },
+        { "declare L = [Parts[1], Parts[0]]; log(L.keyof(Next)); log(L.existskey(\"Left\")); log(L[Next].Id);",
+          "0\nTrue\nRight\n" },
+        // What cannot be done stops the script, and changes nothing.
+        { "Speed = 200;", "", "[1, 12] Integer out of range for param (NaturalRange) : Speed" },
+        { "Next.Speed = -1;", "", "[1, 5] Integer out of range for param (NaturalRange) : Next.Speed" },
+        { "log(Next.Next.Speed);", "",
+          "[1, 9] Invalid access to parameter (Null object or elem not found in array) : Next.Next.Speed" },
+        { "log(Weights[3]);", "",
+          "[1, 14] Invalid access to parameter (Null object or elem not found in array) : Weights[3]" },
+        { "declare CTestScripted N; N.Height = 1;", "", "[1, 27] Can not acces to member of Null value." },
+        { "declare CTestScripted N; log(N.Height);", "", "[1, 31] Can not acces to member of Null value." },
+        { "foreach (W, Weights) { Weights.add(W); }", "",
+          "[1, 37] The array used in a foreach loop has changed during the loop. Do not remove or add elems inside "
+          "foreach loops!" },
+    };
+    for (const auto& [text, log, error] : cases) {
+        SCOPED_TRACE(text);
+        const CMwNodRef<CTestScripted> nod = MakeObject();
+        const SScriptResult result = RunScript(text, nod.Get());
+        EXPECT_EQ(result.Log, log);
+        EXPECT_EQ(result.Error, error);
+        if (*error != 0) {
+            EXPECT_EQ(nod->Speed + nod->Next->Speed, 0u);
+            EXPECT_EQ(nod->Height, 0);
+        } else
+            EXPECT_EQ(RunScript(WithPauses(text), MakeObject().Get()).Log, log);
+    }
+}
+
+TEST(ScriptObjects, TheObjectMayEndBeforeTheScript)
+{
+    SScriptCompilationLog log;
+    const auto script = CompileScript("yield; Speed = 1;", { .ContextClassId = ClassIdOf<CTestScripted> }, &log);
+    ASSERT_TRUE(script);
+    CMwNodRef<CTestScripted> nod = MakeObject();
+    CScriptExecutionContext context(*script, nod.Get());
+    context.Execute(0);
+    nod = {};
+    context.Execute(1);
+    EXPECT_EQ(ToUtf8(context.GetErrorText()),
+              "[1, 17] Invalid access to parameter (Null object or elem not found in array) : Speed");
+}

@@ -1,0 +1,245 @@
+#include "script/machine/value.h"
+
+#include "core/gm/gm_real.h"
+
+#include <algorithm>
+#include <numeric>
+
+void FailScript(CFastString text) { throw SScriptFailure{ std::move(text) }; }
+
+void FailForResources(u32 place)
+{
+    throw SScriptFailure{
+        "This script is consumming too many ressources. It has been stopped to prevent performance issues.", place
+    };
+}
+
+void CheckScriptReals(const SScriptSlot& slot, u32 count)
+{
+    constexpr const char* kTypes[] = { "", "Real", "Vec2", "Vec3" };
+    if (!std::all_of(slot.Reals, slot.Reals + count, IsRealValid))
+        FailScript(CFastString("Operation returned an invalid ") + kTypes[count] + " value.");
+}
+
+void DestroyScriptPayload(SScriptPayload* payload)
+{
+    switch (payload->Kind) {
+    case SScriptPayload::Text:
+        delete static_cast<SScriptText*>(payload);
+        break;
+    case SScriptPayload::Array:
+        delete static_cast<SScriptArray*>(payload);
+        break;
+    case SScriptPayload::Path:
+        delete static_cast<SScriptPath*>(payload);
+        break;
+    }
+}
+
+SScriptText::SScriptText(CFastStringInt text) : SScriptPayload(Text)
+{
+    const u64 bytes = sizeof *this + 2 * text.capacity();
+    SScriptMemory::Take(bytes);
+    m_Taken = bytes;
+    m_Text = std::move(text);
+}
+
+void SScriptText::Append(std::u16string_view more)
+{
+    const size_t size = m_Text.size() + more.size();
+    if (size > m_Text.capacity()) {
+        const size_t capacity = std::max(size, 2 * m_Text.capacity());
+        const u64 bytes = 2 * (capacity - m_Text.capacity());
+        SScriptMemory::Take(bytes);
+        m_Taken += bytes;
+        m_Text.reserve(capacity);
+    }
+    m_Text += more;
+    m_Hash = 0;
+}
+
+u32 SScriptText::Hash() const
+{
+    if (m_Hash == 0) m_Hash = u32(std::hash<CFastStringInt>()(m_Text)) | 1;
+    return m_Hash;
+}
+
+SScriptPath::SScriptPath(SMwMemberPath path) : SScriptPayload(SScriptPayload::Path), Path(std::move(path))
+{
+    SScriptMemory::Take(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry));
+}
+
+SScriptPath::~SScriptPath() { SScriptMemory::Free(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry)); }
+
+SScriptArray::SScriptArray(const SScriptArray& other) : SScriptPayload(Array), Type(other.Type)
+{
+    Reserve(other.Values.size());
+    Values = other.Values;
+    Keys = other.Keys;
+    if (Type.Value->IsHeld())
+        for (const SScriptSlot& value : Values) Retain(value.Held);
+    if (Type.Key->IsHeld())
+        for (const SScriptSlot& key : Keys) Retain(key.Held);
+}
+
+SScriptArray::~SScriptArray()
+{
+    if (Type.Value->IsHeld())
+        for (const SScriptSlot& value : Values) Release(value.Held);
+    if (Type.Key->IsHeld())
+        for (const SScriptSlot& key : Keys) Release(key.Held);
+    SScriptMemory::Free(m_Taken);
+}
+
+void SScriptArray::Reserve(size_t count)
+{
+    const u64 bytes = (count - Values.capacity()) * sizeof(SScriptSlot) * (Type.IsList() ? 1 : 2);
+    SScriptMemory::Take(bytes);
+    m_Taken += bytes;
+    Values.reserve(count);
+    if (!Type.IsList()) Keys.reserve(count);
+}
+
+void SScriptArray::Add(const SScriptSlot& value, const SScriptSlot& key)
+{
+    if (Values.size() == Values.capacity()) Reserve(std::max<size_t>(4, 2 * Values.size()));
+    Values.push_back(value);
+    if (Type.Value->IsHeld()) Retain(value.Held);
+    if (Type.IsList()) return;
+    Keys.push_back(key);
+    if (Type.Key->IsHeld()) Retain(key.Held);
+}
+
+void SScriptArray::RemoveAt(u32 index)
+{
+    if (Type.Value->IsHeld()) Release(Values[index].Held);
+    Values.erase(Values.begin() + index);
+    if (Type.IsList()) return;
+    if (Type.Key->IsHeld()) Release(Keys[index].Held);
+    Keys.erase(Keys.begin() + index);
+    m_Buckets.clear();
+}
+
+void SScriptArray::Reverse()
+{
+    std::ranges::reverse(Values);
+    std::ranges::reverse(Keys);
+    m_Buckets.clear();
+}
+
+namespace {
+
+// Reals that are no numbers come last.
+bool IsLess(EScriptType kind, const SScriptSlot& a, const SScriptSlot& b)
+{
+    switch (kind) {
+    case EScriptType::Text:
+        return TextOf(a) < TextOf(b);
+    case EScriptType::Real:
+        return a.Real < b.Real || (b.Real != b.Real && a.Real == a.Real);
+    default:
+        return a.Integer < b.Integer;
+    }
+}
+
+u32 HashOf(const SScriptType& type, const SScriptSlot& key)
+{
+    constexpr u32 kSpread = 0x9E3779B1;
+    if (type.Kind == EScriptType::Text) return key.Held ? static_cast<SScriptText*>(key.Held)->Hash() : 1;
+    if (type.Kind == EScriptType::Real) return key.Real == 0 ? 0 : key.Word * kSpread; // 0 and -0 are equal
+    if (type.Kind == EScriptType::Int3)
+        return ((u32(key.Integers[0]) * kSpread + u32(key.Integers[1])) * kSpread + u32(key.Integers[2])) * kSpread;
+    return key.Word * kSpread;
+}
+
+bool CanHash(EScriptType kind)
+{
+    return kind == EScriptType::Integer || kind == EScriptType::Real || kind == EScriptType::Text ||
+           kind == EScriptType::Ident || kind == EScriptType::Enum || kind == EScriptType::Boolean ||
+           kind == EScriptType::Int3;
+}
+
+} // namespace
+
+void SScriptArray::Sort(bool byKey)
+{
+    std::vector<SScriptSlot>& sorted = byKey ? Keys : Values;
+    const EScriptType kind = (byKey ? Type.Key : Type.Value)->Kind;
+    const auto isLess = [&](const SScriptSlot& a, const SScriptSlot& b) { return IsLess(kind, a, b); };
+    if (Type.IsList()) {
+        std::ranges::stable_sort(sorted, isLess);
+        return;
+    }
+    std::vector<u32> order(Values.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, isLess, [&](u32 index) -> const SScriptSlot& { return sorted[index]; });
+    const std::vector<SScriptSlot> values = Values, keys = Keys;
+    for (size_t i = 0; i < order.size(); ++i) {
+        Values[i] = values[order[i]];
+        Keys[i] = keys[order[i]];
+    }
+    m_Buckets.clear();
+}
+
+// Open addressing; the first of equal keys keeps its bucket.
+void SScriptArray::Index(u32 first) const
+{
+    const u32 mask = u32(m_Buckets.size() - 1);
+    for (u32 i = first; i < Count(); ++i) {
+        u32 at = HashOf(*Type.Key, Keys[i]) >> 1 & mask;
+        while (m_Buckets[at] != kNotFound && !AreScriptValuesEqual(*Type.Key, Keys[m_Buckets[at]], Keys[i]))
+            at = (at + 1) & mask;
+        if (m_Buckets[at] == kNotFound) m_Buckets[at] = i;
+    }
+    m_Indexed = Count();
+}
+
+u32 SScriptArray::FindKey(const SScriptSlot& key) const
+{
+    constexpr u32 kFewKeys = 16;
+    if (Count() <= kFewKeys || !CanHash(Type.Key->Kind)) {
+        for (u32 i = 0; i < Count(); ++i)
+            if (AreScriptValuesEqual(*Type.Key, Keys[i], key)) return i;
+        return kNotFound;
+    }
+    if (m_Buckets.size() < 2 * size_t(Count())) {
+        m_Buckets.assign(std::bit_ceil(4 * size_t(Count())), kNotFound);
+        Index(0);
+    } else if (m_Indexed < Count())
+        Index(m_Indexed);
+    const u32 mask = u32(m_Buckets.size() - 1);
+    u32 at = HashOf(*Type.Key, key) >> 1 & mask;
+    while (m_Buckets[at] != kNotFound && !AreScriptValuesEqual(*Type.Key, Keys[m_Buckets[at]], key))
+        at = (at + 1) & mask;
+    return m_Buckets[at];
+}
+
+bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b)
+{
+    const auto areNear = [&](u32 count) {
+        for (u32 i = 0; i < count; ++i)
+            if (!RealsAreNearlyEqual(a.Reals[i], b.Reals[i])) return false;
+        return true;
+    };
+    switch (type.Kind) {
+    case EScriptType::Void:
+        return true;
+    case EScriptType::Real:
+        return a.Real == b.Real;
+    case EScriptType::Text:
+        return a.Held == b.Held || TextOf(a) == TextOf(b);
+    case EScriptType::Vec2:
+        return areNear(2);
+    case EScriptType::Vec3:
+        return areNear(3);
+    case EScriptType::Int3:
+        return std::ranges::equal(a.Integers, b.Integers);
+    case EScriptType::Class:
+    case EScriptType::Array:
+    case EScriptType::ParamArray:
+    case EScriptType::Iso4:
+        return false;
+    default:
+        return a.Word == b.Word;
+    }
+}

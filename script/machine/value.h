@@ -1,0 +1,132 @@
+#pragma once
+
+#include "core/members/member_path.h"
+#include "script/type.h"
+
+// What stops a script. The context adds the place where that is not given.
+struct SScriptFailure {
+    CFastString Text; // UTF-8
+    u32 Place = 0;
+};
+[[noreturn]] void FailScript(CFastString text);
+[[noreturn]] void FailForResources(u32 place = 0);
+
+// All values of all scripts share one limit; who asks for more than that is stopped.
+struct SScriptMemory {
+    static inline u64 s_Limit = 512u << 20;
+    static inline u64 s_Used = 0;
+
+    static void Take(u64 bytes)
+    {
+        if (s_Used + bytes > s_Limit) FailForResources();
+        s_Used += bytes;
+    }
+    static void Free(u64 bytes) { s_Used -= bytes; }
+};
+
+// The part of a value that does not fit into its slot. Slots share it until one of them changes it.
+struct SScriptPayload {
+    enum EKind : u8 { Text, Array, Path };
+
+    explicit SScriptPayload(EKind kind) : Kind(kind) {}
+    u32 RefCount = 0;
+    const EKind Kind;
+};
+void DestroyScriptPayload(SScriptPayload* payload);
+
+// One value. Its type is known to whoever reads it; nothing but zeros is the default of every type but Ident.
+union SScriptSlot {
+    u32 Word;
+    s32 Integer;
+    float Real;
+    float Reals[3];
+    s32 Integers[3];
+    SScriptPayload* Held;
+};
+static_assert(sizeof(SScriptSlot) == 16);
+
+void CheckScriptReals(const SScriptSlot& slot, u32 count); // fails for what is infinite or no number
+
+inline void Retain(SScriptPayload* payload)
+{
+    if (payload) ++payload->RefCount;
+}
+inline void Release(SScriptPayload* payload)
+{
+    if (payload && --payload->RefCount == 0) DestroyScriptPayload(payload);
+}
+inline void SetHeld(SScriptSlot& slot, SScriptPayload* payload)
+{
+    Retain(payload);
+    Release(std::exchange(slot.Held, payload));
+}
+
+class CScriptSlotGuard {
+public:
+    CScriptSlotGuard(SScriptSlot& slot, const SScriptType& type) : m_Slot(type.IsHeld() ? &slot : nullptr) {}
+    CScriptSlotGuard(const CScriptSlotGuard&) = delete;
+    ~CScriptSlotGuard()
+    {
+        if (m_Slot) Release(m_Slot->Held);
+    }
+
+private:
+    SScriptSlot* const m_Slot;
+};
+
+struct SScriptText : SScriptPayload {
+    explicit SScriptText(CFastStringInt text);
+    ~SScriptText() { SScriptMemory::Free(m_Taken); }
+
+    void Append(std::u16string_view more);
+    u32 Hash() const;
+    const CFastStringInt& Get() const { return m_Text; }
+
+private:
+    CFastStringInt m_Text;
+    u64 m_Taken = 0;
+    mutable u32 m_Hash = 0; // 0: not computed
+};
+inline const CFastStringInt& TextOf(const SScriptSlot& slot)
+{
+    static const CFastStringInt s_Empty;
+    return slot.Held ? static_cast<const SScriptText*>(slot.Held)->Get() : s_Empty;
+}
+
+// The way to an object, or to a list that one holds, from the object that the script runs for. Null has none.
+struct SScriptPath : SScriptPayload {
+    explicit SScriptPath(SMwMemberPath path);
+    ~SScriptPath();
+
+    const SMwMemberPath Path;
+};
+
+// The elements of an array in the order they came; beside them their keys, unless it is a list.
+struct SScriptArray : SScriptPayload {
+    explicit SScriptArray(const SScriptType& type) : SScriptPayload(Array), Type(type) {}
+    SScriptArray(const SScriptArray& other);
+    ~SScriptArray();
+
+    static constexpr u32 kNotFound = 0xFFFFFFFF;
+
+    u32 Count() const { return u32(Values.size()); }
+    void Add(const SScriptSlot& value, const SScriptSlot& key = {});
+    void RemoveAt(u32 index);
+    void Reverse();
+    void Sort(bool byKey);
+    u32 FindKey(const SScriptSlot& key) const; // not for keys that are objects
+
+    const SScriptType& Type;
+    std::vector<SScriptSlot> Values, Keys;
+
+private:
+    void Reserve(size_t count);
+    void Index(u32 first) const;
+
+    u64 m_Taken = 0;
+    mutable std::vector<u32> m_Buckets; // of the places by key; empty: none made since the last removal
+    mutable u32 m_Indexed = 0;
+};
+
+// Objects are equal when the context says so, arrays never.
+bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);

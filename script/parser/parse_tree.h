@@ -1,0 +1,135 @@
+#pragma once
+
+#include "script/compilation.h"
+
+#include <array>
+#include <deque>
+#include <memory>
+
+// What stands at each place of a node, in brackets; lists hold their items in the order of the text.
+enum class EScriptNode : u8 {
+    Program,        // directives, chunks, labels, body of main
+    Chunk,          // declarations, labels, function
+    EnumValue,      // class, name of the enumeration, name of the value
+    List,           // items
+    Identifier,     // Name
+    RequireContext, // class, version
+    Setting,        // name, value, description
+    Const,          // name, value
+    Include,        // file, alias
+    Section,        // Text is its name, Name its body
+    Extends,        // file
+    Integer,
+    Real,
+    True,
+    False,
+    Vec2, // components
+    Vec3,
+    Null,
+    This,
+    Text,
+    Array,    // list of values or pairs
+    KeyValue, // key, value
+    NullId,
+    TypeVoid,
+    TypeBoolean,
+    TypeInteger,
+    TypeReal,
+    TypeText,
+    TypeVec2,
+    TypeVec3,
+    TypeInt3,
+    TypeIso4,
+    TypeArray, // type of the values, type of the keys
+    TypeClass,
+    TypeEnum, // class, name
+    TypeIdent,
+    If,      // condition, body, other body
+    For,     // name, begin, end, body
+    ForEach, // name, array, body, name of the key
+    While,   // condition, body
+    Break,
+    Continue,
+    Return,     // value
+    Switch,     // value, cases, default
+    Case,       // value, body
+    SwitchType, // value, cases, default, alias
+    CaseType,   // class, body
+    Or,         // left, right; so all operators
+    And,
+    Not,
+    Negate,
+    Add,
+    Sub,
+    Mul,
+    Div,
+    Mod,
+    Concat,
+    Cast,       // class, value
+    Is,         // class, value
+    ArrayCount, // array, argument
+    ArrayAdd,
+    ArrayRemove,
+    ArrayRemoveKey,
+    ArrayExists,
+    ArrayExistsKey,
+    ArraySort,
+    ArraySortKey,
+    ArrayKeyOf,
+    ArrayClear,
+    Lower,
+    LowerEqual,
+    Equal,
+    Greater,
+    GreaterEqual,
+    NotEqual,
+    Declare, // name, type, an Assign or AssignRef of the first value, alias, owner; Integer is the storage
+    Assign,  // target, value
+    AssignRef,
+    Function, // type, name, parameters, body
+    Param,    // type, name
+    Call,     // name, arguments, object or name space; Integer: 1 for a name space
+    Member,   // object, name
+    Index,    // array, index
+    Exec,     // first text, second text
+    Sleep,    // duration
+    Wait,     // condition, time
+    Yield,
+    Meanwhile, // condition, body
+    Log,       // value
+    Assert,    // condition, message
+    LabelCall, // name; Integer: 1 for the last text of that name alone
+    LabelText, // name, statements
+};
+
+struct SScriptNode {
+    EScriptNode Kind;
+    bool HasEffects = false; // evaluating it may change what stands left of it
+    u16 Depth = 1;
+    s32 Line = 0, Column = 0; // after the text, or the first value, that it was made of
+    union {
+        s32 Integer = 0;
+        float Real;
+    };
+    std::array<SScriptNode*, 5> Parts = {};
+    const CMwClassInfo* Class = nullptr;
+    CFastString Name;
+    CFastStringInt Text;
+    std::vector<SScriptNode*> Items;
+
+    const SScriptNode* operator[](u32 part) const { return Parts[part]; }
+};
+
+// A text as the grammar sees it. Nodes live as long as their tree.
+class CScriptParseTree {
+public:
+    static constexpr u32 kMaxDepth = 2000;
+
+    CFastStringInt FileName;
+    const SScriptNode* Root = nullptr; // none when the text ends in the middle of things
+    std::deque<SScriptNode> Nodes;
+};
+
+// Messages go to the log; a tree whose parsing gave errors is of no use.
+std::unique_ptr<CScriptParseTree> ParseScriptText(std::string_view text, std::span<const SScriptClassAlias> aliases,
+                                                  const CFastStringInt& fileName, SScriptCompilationLog& log);

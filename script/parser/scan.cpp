@@ -1,0 +1,194 @@
+#include "script/parser/scan.h"
+
+#include "core/class_registry.h"
+#include "script/parser/grammar.h"
+
+#include <algorithm>
+#include <charconv>
+#include <limits>
+#include <unordered_map>
+
+namespace {
+
+constexpr size_t kMaxText = 65535, kMaxSectionName = 1023;
+
+const CMwClassInfo* FindClass(std::string_view name)
+{
+    static const auto s_Classes = [] {
+        std::unordered_map<std::string_view, const CMwClassInfo*> classes;
+        for (const CMwClassInfo* info : AllClasses()) classes.emplace(info->Name, info);
+        return classes;
+    }();
+    const auto found = s_Classes.find(name);
+    return found == s_Classes.end() ? nullptr : found->second;
+}
+
+} // namespace
+
+void CScriptScan::Advance(std::string_view matched)
+{
+    for (const char c : matched) {
+        if (c != '\n' && c != '\r') {
+            ++m_Column;
+            m_LineBreak = 0;
+        } else if (m_LineBreak != 0 && c != m_LineBreak)
+            m_LineBreak = 0;
+        else {
+            ++m_Line;
+            m_Column = 1;
+            m_LineBreak = c;
+        }
+    }
+}
+
+void CScriptScan::AddMessage(std::string_view message, bool isError)
+{
+    if (m_IsOver) return;
+    m_Log.Messages.push_back({ m_Tree.FileName, m_Line, m_Column, CFastString(message), isError });
+}
+
+int CScriptScan::Fail(std::string_view message)
+{
+    AddMessage(message);
+    return TAVOK_LEX_ERROR;
+}
+
+bool CScriptScan::Append(std::string_view bytes)
+{
+    if (m_Bytes.size() + bytes.size() > kMaxText) return false;
+    m_Bytes += bytes;
+    return true;
+}
+
+SScriptNode* CScriptScan::Word(std::string_view word, int* token)
+{
+    const CMwClassInfo* info = nullptr;
+    if (word.size() > 3 && (word[0] == 'C' || word.starts_with("Gx"))) {
+        const auto known = std::ranges::find(m_Aliases, word, &SScriptClassAlias::ScriptName);
+        info = FindClass(known == m_Aliases.end() ? word : known->ClassName);
+        const auto former = std::ranges::find(m_Aliases, word, &SScriptClassAlias::ClassName);
+        if (former != m_Aliases.end())
+            AddMessage(CFastString("This class name is deprecated, please use ") + former->ScriptName + " instead",
+                       false);
+    }
+    *token = info ? DROVASCRIPT_TYPE_CLASS : DROVASCRIPT_IDENT;
+    SScriptNode* node = New(info ? EScriptNode::TypeClass : EScriptNode::Identifier);
+    node->Class = info;
+    node->Name = word;
+    return node;
+}
+
+// The smallest integer is written as the negation of the one after the largest.
+SScriptNode* CScriptScan::Natural(std::string_view digits)
+{
+    constexpr u32 kSmallest = 0x80000000;
+    u32 value = 0;
+    const bool fits = std::from_chars(digits.begin(), digits.end(), value).ec == std::errc();
+    return New(EScriptNode::Integer, {}, fits && value <= kSmallest ? s32(value) : s32(kSmallest - 1));
+}
+
+SScriptNode* CScriptScan::Float(std::string_view digits)
+{
+    SScriptNode* node = New(EScriptNode::Real);
+    if (std::from_chars(digits.begin(), digits.end(), node->Real).ec == std::errc::result_out_of_range) {
+        const bool isSmall = digits.find_first_not_of('0') >= std::min(digits.find('.'), digits.size());
+        node->Real = isSmall ? 0 : std::numeric_limits<float>::infinity();
+    }
+    return node;
+}
+
+SScriptNode* CScriptScan::TakeText()
+{
+    SScriptNode* node = New(EScriptNode::Text);
+    node->Text = FromUtf8(m_Bytes);
+    m_Bytes.clear();
+    return node;
+}
+
+void CScriptScan::EndSectionName()
+{
+    m_SectionName = m_Bytes.substr(0, kMaxSectionName);
+    m_Bytes.clear();
+    SectionDepth = 0;
+}
+
+SScriptNode* CScriptScan::TakeSection()
+{
+    SScriptNode* node = New(EScriptNode::Section);
+    node->Text = FromUtf8(m_SectionName);
+    node->Name = std::move(m_Bytes);
+    m_Bytes.clear();
+    return node;
+}
+
+SScriptNode* CScriptScan::New(EScriptNode kind, std::initializer_list<SScriptNode*> parts, s32 integer)
+{
+    SScriptNode& node = m_Tree.Nodes.emplace_back();
+    node.Kind = kind;
+    node.Line = m_Line;
+    node.Column = m_Column;
+    node.Integer = integer;
+    node.HasEffects = kind == EScriptNode::Call || kind == EScriptNode::ArrayAdd || kind == EScriptNode::ArrayRemove ||
+                      kind == EScriptNode::ArrayRemoveKey || kind == EScriptNode::ArrayClear;
+    std::ranges::copy(parts, node.Parts.begin());
+    for (const SScriptNode* part : parts) Hold(node, part);
+    return &node;
+}
+
+SScriptNode* CScriptScan::NewAt(const SScriptNode* place, EScriptNode kind, std::initializer_list<SScriptNode*> parts,
+                                s32 integer)
+{
+    SScriptNode* node = New(kind, parts, integer);
+    if (place) {
+        node->Line = place->Line;
+        node->Column = place->Column;
+    }
+    return node;
+}
+
+// Whoever walks the tree calls itself for each level.
+void CScriptScan::Hold(SScriptNode& node, const SScriptNode* part)
+{
+    if (!part) return;
+    node.HasEffects |= part->HasEffects;
+    node.Depth = std::max(node.Depth, u16(part->Depth + 1));
+    if (node.Depth <= CScriptParseTree::kMaxDepth || m_IsOver) return;
+    m_Line = part->Line;
+    m_Column = part->Column;
+    AddMessage("memory exhausted");
+    m_IsOver = true;
+}
+
+SScriptNode* CScriptScan::Append(SScriptNode* list, SScriptNode* item)
+{
+    if (!list) list = New(EScriptNode::List);
+    list->Items.push_back(item);
+    Hold(*list, item);
+    return Place(list);
+}
+
+SScriptNode* CScriptScan::Pair(SScriptNode* list, SScriptNode* key, SScriptNode* value)
+{
+    SScriptNode* pair = NewAt(key, EScriptNode::KeyValue, { key, value });
+    if (!list) list = NewAt(key, EScriptNode::List, {});
+    list->Items.push_back(pair);
+    Hold(*list, pair);
+    return list;
+}
+
+SScriptNode* CScriptScan::Place(SScriptNode* node) const
+{
+    if (!node) return node;
+    node->Line = m_Line;
+    node->Column = m_Column;
+    return node;
+}
+
+SScriptNode* CScriptScan::Negated(SScriptNode* number) const
+{
+    if (number->Kind == EScriptNode::Real)
+        number->Real = -number->Real;
+    else
+        number->Integer = s32(-u32(number->Integer));
+    return number;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "script/parser/parse_tree.h"
+
+// The state that scanner and grammar share while a text is parsed.
+class CScriptScan {
+public:
+    CScriptScan(CScriptParseTree& tree, std::span<const SScriptClassAlias> aliases, SScriptCompilationLog& log)
+        : m_Tree(tree), m_Aliases(aliases), m_Log(log)
+    {
+    }
+
+    // For the scanner.
+    void Advance(std::string_view matched);
+    int Fail(std::string_view message); // gives the token of errors
+    bool IsOver() const { return m_IsOver; }
+    SScriptNode* Word(std::string_view word, int* token);
+    SScriptNode* Natural(std::string_view digits);
+    SScriptNode* Float(std::string_view digits);
+    SScriptNode* TakeText();
+    SScriptNode* TakeSection();
+    bool Append(std::string_view bytes); // false when the text gets too long
+    void EndSectionName();
+
+    void* Scanner = nullptr;
+    u32 SectionDepth = 0;
+
+    // For the grammar. A new node stands where the scanner is, or where another node does.
+    SScriptNode* New(EScriptNode kind, std::initializer_list<SScriptNode*> parts = {}, s32 integer = 0);
+    SScriptNode* NewAt(const SScriptNode* place, EScriptNode kind, std::initializer_list<SScriptNode*> parts,
+                       s32 integer = 0);
+    SScriptNode* Append(SScriptNode* list, SScriptNode* item); // a new list when there is none
+    SScriptNode* Pair(SScriptNode* list, SScriptNode* key, SScriptNode* value);
+    SScriptNode* Place(SScriptNode* node) const;
+    SScriptNode* Negated(SScriptNode* number) const;
+    void AddMessage(std::string_view message, bool isError = true);
+    void SetRoot(const SScriptNode* root) { m_Tree.Root = root; }
+
+private:
+    void Hold(SScriptNode& node, const SScriptNode* part);
+
+    CScriptParseTree& m_Tree;
+    const std::span<const SScriptClassAlias> m_Aliases;
+    SScriptCompilationLog& m_Log;
+    s32 m_Line = 1, m_Column = 1;
+    char m_LineBreak = 0; // the first half of what may be a line break of two characters
+    bool m_IsOver = false;
+    CFastString m_Bytes, m_SectionName; // of the text or section that is being read
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "script/compilation.h"
+#include "script/machine/operations.h"
+#include "script/machine/value.h"
+
+// An element of the text: where errors are reported, and how many others it lies within.
+struct SScriptPlace {
+    s32 Line, Column;
+    u32 File;
+    u32 Level;
+    u32 Operation; // the first that belongs to it
+};
+
+// A checked program, ready for any number of contexts, which end before it does.
+class CScript {
+public:
+    CScript(const SScriptCompilationParams& params) : Params(params) {}
+    ~CScript();
+    CScript(const CScript&) = delete;
+
+    SScriptCompilationParams Params;
+    std::vector<SScriptOperation> Code;
+    std::vector<u32> CodePlaces; // beside the code: what ran last when it begins; 0 where only the run can tell
+    std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);
+    std::vector<CFastStringInt> Files;
+    std::vector<SScriptPayload*> Constants;
+    std::vector<const SScriptType*> DetailTypes; // by an operation's Detail
+    std::vector<const SMwMemberInfo*> Members;
+    CScriptTypes Types;
+
+    u32 FrameSize = 0;
+    std::vector<u32> HeldSlots; // of the frame
+    u32 DeepestLevel = 0;
+};
+
+// Null when the text has errors; the log says which.
+std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
+                                       SScriptCompilationLog* log);

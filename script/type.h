@@ -1,0 +1,69 @@
+#pragma once
+
+#include "core/class_info.h"
+
+#include <compare>
+#include <map>
+
+enum class EScriptType : u8 {
+    Void,
+    Boolean,
+    Integer,
+    Real,
+    Class,
+    Text,
+    Enum,
+    Array,
+    ParamArray, // a list that an engine object holds
+    Vec2,
+    Vec3,
+    Int3,
+    Iso4,
+    Ident,
+};
+
+// What a value is. Types of one table that are equal are the same object.
+struct SScriptType {
+    EScriptType Kind = EScriptType::Void;
+    u32 ClassId = 0; // 0: that of Null
+    const SMwEnum* Enum = nullptr;
+    const SMwMemberInfo* Member = nullptr; // of an engine array
+    const SScriptType* Value = nullptr;
+    const SScriptType* Key = nullptr; // Void: a list
+
+    auto operator<=>(const SScriptType&) const = default;
+
+    bool IsList() const { return Kind == EScriptType::Array && Key->Kind == EScriptType::Void; }
+    // Whether values are counted objects behind a slot.
+    bool IsHeld() const
+    {
+        return Kind == EScriptType::Class || Kind == EScriptType::Text || Kind == EScriptType::Array ||
+               Kind == EScriptType::ParamArray;
+    }
+    bool IsAssignableTo(const SScriptType& target) const;
+    bool IsKeyOf(const SScriptType& array) const;
+};
+
+class CScriptTypes {
+public:
+    const SScriptType* Get(const SScriptType& type) { return &m_Types.emplace(type, 0).first->first; }
+    const SScriptType* Get(EScriptType kind) { return Get({ .Kind = kind }); }
+    const SScriptType* Class(u32 classId) { return Get({ .Kind = EScriptType::Class, .ClassId = classId }); }
+    const SScriptType* Array(const SScriptType* value, const SScriptType* key)
+    {
+        return Get({ .Kind = EScriptType::Array, .Value = value, .Key = key });
+    }
+    const SScriptType* List(const SScriptType* value) { return Array(value, Get(EScriptType::Void)); }
+
+    // Null for kinds that scripts do not know.
+    const SScriptType* OfMember(const SMwMemberInfo& member);
+    const SScriptType* OfElement(const SMwMemberInfo& array);
+
+private:
+    const SScriptType* OfKind(const SMwMemberInfo& member, EMwParam kind);
+
+    std::map<SScriptType, char> m_Types;
+};
+
+// Here, then in the parents: of a member, or of what a method takes.
+const SMwEnum* FindScriptEnum(const CMwClassInfo& info, std::string_view name);
