@@ -1,29 +1,28 @@
 #pragma once
 
+#include "core/bound.h"
 #include "core/nod.h"
 
 // Points to a node without holding it, and to nothing once that is gone.
-class CMwNodLinkBase : private CMwNod {
+class CMwNodLinkBase {
 public:
     explicit CMwNodLinkBase(CMwNod* nod = nullptr) { SetNod(nod); }
     CMwNodLinkBase(const CMwNodLinkBase& other) : CMwNodLinkBase(other.m_Nod) {}
     CMwNodLinkBase& operator=(const CMwNodLinkBase& other) { return SetNod(other.m_Nod), *this; }
-    ~CMwNodLinkBase() override { SetNod(nullptr); }
+    virtual ~CMwNodLinkBase() { SetNod(nullptr); }
 
     explicit operator bool() const { return m_Nod; }
     CMwNod* Nod() const { return m_Nod; }
-    void SetNod(CMwNod* nod)
-    {
-        if (m_Nod) m_Nod->RemoveDependant(this);
-        m_Nod = nod;
-        if (m_Nod) m_Nod->AddDependant(this);
-    }
+    void SetNod(CMwNod* nod);
 
 private:
-    void OnDependencyReleased(CMwNod&) override { SetNod(nullptr); }
-    void OnDependencyDestroyed(CMwNod&) override { m_Nod = nullptr; }
+    friend CMwNod;
+    // The link is empty by now. The node is given if it can still be used: its last reference went, and it ends next.
+    virtual void OnNodEnds(CMwNod* /*released*/) {}
 
     CMwNod* m_Nod = nullptr;
+    CMwNodLinkBase** m_Place = nullptr; // in the list of the node: what points to this link
+    CMwNodLinkBase* m_Next = nullptr;
 };
 
 template <class T> class CMwNodLink : public CMwNodLinkBase {
@@ -41,4 +40,16 @@ inline constexpr SMwNodSlot NodSlot<CMwNodLink<T>> = {
     ClassIdOf<T>,
     [](void* slot) { return static_cast<CMwNodLink<T>*>(slot)->Nod(); },
     [](void* slot, CMwNod* nod) { static_cast<CMwNodLink<T>*>(slot)->SetNod(nod); },
+};
+
+// Also tells its owner when the node goes, as OnNodEnds says:
+//   CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CHmsPortal::OnTreeEnds, CMwNod*>(*this) };
+template <class T> class CMwNodWatch : public CMwNodLink<T> {
+public:
+    explicit CMwNodWatch(SMwBound<void, CMwNod*> onEnd, T* nod = nullptr) : CMwNodLink<T>(nod), m_OnEnd(onEnd) {}
+
+private:
+    void OnNodEnds(CMwNod* released) override { m_OnEnd(released); }
+
+    SMwBound<void, CMwNod*> m_OnEnd;
 };

@@ -21,9 +21,9 @@ MW_CLASS_TABLE(CMwRefBuffer) = {
             archive.DoNat32(&version);
             archive.DoCount(&list.Nods, sizeof(u32));
             for (SMwRefBufferItem& item : list.Nods) {
-                archive.DoNodPtr(&item.Nod, ClassIdOf<CMwNod>);
-                // Nothing else holds what a file gives.
-                if (!archive.IsWriting) item.Held = item.Nod;
+                CMwNod* nod = item.Nod.Get();
+                archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
+                if (!archive.IsWriting) item = nod; // held in any case: nothing else holds what a file gives
             }
         }},
         {0x001, kSaved, [](Self& list, CClassicArchive& archive) { list.Id.Archive(archive); }},
@@ -50,18 +50,19 @@ CMwNod* CMwRefBuffer::FindById(CMwId id) const
     const auto found = std::ranges::find_if(Nods, [&](const SMwRefBufferItem& item) {
         return item.Nod && item.Nod->GetIdPtr() && item.Nod->GetId() == id;
     });
-    return found == Nods.end() ? nullptr : found->Nod;
+    return found == Nods.end() ? nullptr : found->Nod.Get();
 }
 
 bool CMwRefBuffer::RemoveMismatching()
 {
-    return std::erase_if(Nods, [&](const SMwRefBufferItem& item) { return !Accepts(item.Nod); }) != 0;
+    return std::erase_if(Nods, [&](const SMwRefBufferItem& item) { return !Accepts(item.Nod.Get()); }) != 0;
 }
 
 void CMwRefBuffer::SetUseAddRefRelease(bool use)
 {
     UseAddRefRelease = use;
-    for (SMwRefBufferItem& item : Nods) item = { item.Nod, use };
+    for (SMwRefBufferItem& item : Nods)
+        if (use || !item.Held || item.Held->GetRefCount() > 1) item = { item.Nod.Get(), use };
 }
 
 MW_CLASS_TABLE(CMwRefBufferSelect) = {

@@ -2,19 +2,19 @@
 
 #include "core/buffer.h"
 #include "core/id.h"
-#include "core/nod.h"
+#include "core/nod_link.h"
 
 // A node that is held or, where lists would hold each other, only pointed at.
 struct SMwRefBufferItem {
     SMwRefBufferItem(CMwNod* nod = nullptr, bool isHeld = true) : Nod(nod), Held(isHeld ? nod : nullptr) {}
-    CMwNod* Nod;
+    CMwNodLink<CMwNod> Nod;
     CMwNodRef<CMwNod> Held;
 };
 template <> inline constexpr EMwParam ParamKind<SMwRefBufferItem> = EMwParam::Class;
 template <>
 inline constexpr SMwNodSlot NodSlot<SMwRefBufferItem> = {
     ClassIdOf<CMwNod>,
-    [](void* slot) { return static_cast<SMwRefBufferItem*>(slot)->Nod; },
+    [](void* slot) { return static_cast<SMwRefBufferItem*>(slot)->Nod.Get(); },
     [](void* slot, CMwNod* nod) {
         SMwRefBufferItem& item = *static_cast<SMwRefBufferItem*>(slot);
         item = { nod, bool(item.Held) };
@@ -32,12 +32,12 @@ class CMwRefBuffer : public CMwNod {
     void Add(CMwNod* nod);
     void SetAt(CMwNod* nod, u32 index);
     void RemoveAt(u32 index);
-    CMwNod* GetAt(u32 index) const { return index < Nods.size() ? Nods[index].Nod : nullptr; }
+    CMwNod* GetAt(u32 index) const { return index < Nods.size() ? Nods[index].Nod.Get() : nullptr; }
     u32 GetCount() const { return u32(Nods.size()); }
     CMwNod* FindById(CMwId id) const;
     bool RemoveMismatching(); // what a file held of another class, or not at all; true when there was any
 
-    void SetUseAddRefRelease(bool use);
+    void SetUseAddRefRelease(bool use); // what nobody else holds stays held
 
     CMwId Id;
     u32 NodClassId; // 0: any

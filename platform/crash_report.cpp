@@ -104,10 +104,20 @@ void LeaveText(const std::string& path, const std::string& text)
     close(file);
 }
 
+// Ends the process after the handler that calls it.
+void DieOf(int signal)
+{
+    ::signal(signal, SIG_DFL);
+    raise(signal);
+}
+
 void OnCrash(int signal, siginfo_t* info, void* context)
 {
-    static std::atomic_flag s_IsReporting;
-    while (s_IsReporting.test_and_set()) pause(); // another thread reports, and ends the process
+    static std::atomic<pid_t> s_Reporter = 0;
+    if (pid_t reporter = 0; !s_Reporter.compare_exchange_strong(reporter, gettid())) {
+        while (reporter != gettid()) pause(); // another thread reports, and ends the process
+        return DieOf(signal);                 // the report itself crashed
+    }
     const auto crashed = std::bit_cast<const void*>(static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_RIP]);
     const SCalls calls(crashed);
     const char* const name = std::ranges::find(kSignals, signal, [](const auto& row) { return row.Number; })->Name;
@@ -127,8 +137,21 @@ void OnCrash(int signal, siginfo_t* info, void* context)
             _exit(1);
         }
     }
-    ::signal(signal, SIG_DFL);
-    raise(signal); // ends the process after this handler
+    DieOf(signal);
+}
+
+constexpr size_t kStackSize = 0x10000;
+
+void UseStack(char* memory) // null: none
+{
+    const stack_t stack = { memory, memory ? 0 : SS_DISABLE, kStackSize };
+    sigaltstack(&stack, nullptr);
+}
+
+bool HasStack()
+{
+    stack_t stack;
+    return sigaltstack(nullptr, &stack) == 0 && !(stack.ss_flags & SS_DISABLE);
 }
 
 } // namespace
@@ -146,14 +169,23 @@ void StartCrashReports(const std::string& folder)
     s_ProgramArgument = "/exe=" + path;
 
     void* frame;
-    backtrace(&frame, 1);         // loads what it needs
-    static char s_Stack[0x10000]; // the usual one may be what has run out
-    const stack_t stack = { s_Stack, 0, sizeof s_Stack };
-    sigaltstack(&stack, nullptr);
+    backtrace(&frame, 1);            // loads what it needs
+    static char s_Stack[kStackSize]; // the usual one may be what has run out
+    UseStack(s_Stack);
     struct sigaction action = {};
     action.sa_sigaction = OnCrash;
     action.sa_flags = SA_SIGINFO | SA_ONSTACK;
     for (const auto& [number, name] : kSignals) sigaction(number, &action, nullptr);
+}
+
+CCrashStack::CCrashStack() : m_Stack(HasStack() ? nullptr : std::make_unique_for_overwrite<char[]>(kStackSize))
+{
+    if (m_Stack) UseStack(m_Stack.get());
+}
+
+CCrashStack::~CCrashStack()
+{
+    if (m_Stack) UseStack(nullptr);
 }
 
 void KeepForCrashReport(std::string_view line)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -7,6 +8,17 @@
 // the folder; a program beside this one whose name ends in "Launcher" is told of it. The process then dies by the
 // signal that stopped it, so that scripts see the failure.
 void StartCrashReports(const std::string& folder);
+
+// A stack for the report while one lives, for the threads that StartCrashReports does not know.
+class CCrashStack {
+public:
+    CCrashStack();
+    ~CCrashStack();
+    CCrashStack(const CCrashStack&) = delete;
+
+private:
+    const std::unique_ptr<char[]> m_Stack;
+};
 
 // The report ends with the last lines of the log.
 void KeepForCrashReport(std::string_view line);

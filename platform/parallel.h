@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/crash_report.h"
 #include "platform/types.h"
 
 #include <algorithm>
@@ -15,6 +16,10 @@ template <class F> void ParallelFor(u32 count, F&& work)
         for (u32 i = next++; i < count; i = next++) work(i);
     };
     std::vector<std::jthread> others;
-    for (u32 i = 1; i < std::min(count, std::thread::hardware_concurrency()); ++i) others.emplace_back(run);
+    for (u32 i = 1; i < std::min(count, std::thread::hardware_concurrency()); ++i)
+        others.emplace_back([&run] {
+            const CCrashStack stack;
+            run();
+        });
     run();
 }

@@ -1,5 +1,7 @@
 #include "system/async_io.h"
 
+#include "core/commands/cmd_buffer_core.h"
+
 #include <algorithm>
 #include <chrono>
 #include <condition_variable>
@@ -141,11 +143,13 @@ void SleepAlertable(u32 duration)
 {
     const auto end = steady_clock::now() + milliseconds(duration);
     for (;;) {
-        const auto left = ceil<milliseconds>(end - steady_clock::now());
+        const auto left = std::max(ceil<milliseconds>(end - steady_clock::now()), 0ms);
+        const auto slice = std::min(left, left / 10 + 1ms);
         if (CWorker::s_IsStarted)
-            CWorker::Get().Pump(std::max(left, 0ms));
+            CWorker::Get().Pump(slice);
         else
-            std::this_thread::sleep_for(left);
-        if (left <= 0ms) return;
+            std::this_thread::sleep_for(slice);
+        if (left == 0ms) return;
+        MwHighFreqTick(0);
     }
 }

@@ -175,7 +175,7 @@ CSystemFid* CSystemFids::GetOrCreateFidByPath(std::u16string_view path)
 {
     const CFastStringInt clean = PathSanitize(path, kPathSeparators | kPathLong);
     const CFastStringInt name = PathGetFileName(clean);
-    if (name.empty()) return nullptr;
+    if (!IsSingleName(name)) return nullptr;
     CSystemFids& folder = *Walk(clean, Create);
     const auto known = Find(folder.Leaves, name);
     return known != folder.Leaves.end() ? known->Get() : &folder.AddFid(name);

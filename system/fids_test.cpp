@@ -50,6 +50,7 @@ TEST(FileTree, NeverAnswersWithAnotherFile)
         EXPECT_EQ(user.GetFidByPath(path), nullptr) << ToUtf8(path);
     EXPECT_TRUE(user.GetFidByPath(u".\\x\\..\\a_b"));
     EXPECT_EQ(user.GetOrCreateFidByPath(u"\t..\\secret")->GetFullFileName(true), u":user:\\secret");
+    for (const char16_t* path : { u"", u".", u"x\\..", u"x\\" }) EXPECT_EQ(user.GetOrCreateFidByPath(path), nullptr);
 }
 
 // The host tells two folders apart that the tree takes for one, and goes through links before it goes up.

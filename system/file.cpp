@@ -1,5 +1,6 @@
 #include "system/file.h"
 
+#include "core/commands/cmd_buffer_core.h"
 #include "system/file_operations.h"
 
 #include <algorithm>
@@ -21,6 +22,16 @@ static void CountRead(u32 size)
     s_Progress.IsTelling = true;
     s_Progress.Callback->OnFileRead(s_Progress.Total);
     s_Progress.IsTelling = false;
+}
+
+// The engine stays responsive while much is read or written.
+static void TickAfter(u32 size)
+{
+    static thread_local u32 t_Size = 0;
+    t_Size += size;
+    if (t_Size <= 0x40000) return;
+    t_Size = 0;
+    MwHighFreqTick(1);
 }
 
 void CSystemFile::SetReadCallback(CReadCallback* callback, u32 step)
@@ -71,6 +82,7 @@ u32 CSystemFile::Read(void* data, u32 size)
     }
     const u32 done = u32(out - static_cast<u8*>(data));
     CountRead(done);
+    TickAfter(done);
     return done;
 }
 
@@ -80,6 +92,7 @@ u32 CSystemFile::Write(const void* data, u32 size)
     if (size > 0xFFFFFFFF - m_Position) GiveUp(); // nobody could read it
     const u32 done = m_File.Write(data, std::min(size, 0xFFFFFFFF - m_Position), m_Position);
     m_Position += done;
+    TickAfter(done);
     return done;
 }
 

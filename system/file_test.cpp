@@ -1,5 +1,5 @@
-#include "system/file.h"
-
+#include "core/commands/cmd_buffer_core.h"
+#include "system/async_io.h"
 #include "tests/temporary_folder.h"
 
 #include <gtest/gtest.h>
@@ -72,6 +72,30 @@ TEST(SystemFile, TellsHowMuchWasRead)
     CSystemFile::SetReadCallback(nullptr, 0);
     ReadFile(totals.Path);
     EXPECT_EQ(totals.Seen, (std::vector<u64>{ 1200, 2400 }));
+}
+
+TEST(SystemFile, LetsTheEngineRunMeanwhile)
+{
+    struct SCalls {
+        void Add() { ++Count; }
+        u32 Count = 0;
+    } calls;
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    core->AddHighFreqFastCall(MwBind<&SCalls::Add>(calls));
+    const CTemporaryFolder folder;
+    const auto write = [&](u32 size) {
+        return WriteFile(folder.Path + u"a", std::string(size, 'x'), CSystemFile::Replaces);
+    };
+    EXPECT_TRUE(write(1000));
+    EXPECT_EQ(calls.Count, 0u);
+    EXPECT_TRUE(write(1'000'000));
+    EXPECT_EQ(calls.Count, 1u);
+    SleepAlertable(15);
+    EXPECT_GT(calls.Count, 1u);
+    const u32 before = calls.Count;
+    EXPECT_EQ(ReadFile(folder.Path + u"a").size(), 1'000'000u);
+    EXPECT_EQ(calls.Count, before + 1);
 }
 
 TEST(SystemFile, FindsNamesInAnyCase)

@@ -1,49 +1,45 @@
 #include "system/nod_handles.h"
 
+#include "core/nod_link.h"
+
 #include <unordered_map>
 
 namespace {
 
-class CHandleTable : public CMwNod {
-public:
-    ~CHandleTable() override
-    {
-        for (const auto& [nod, handle] : Handles) nod->RemoveDependant(this);
-    }
-
-    void OnDependencyReleased(CMwNod& released) override
-    {
-        OnDependencyDestroyed(released);
-        released.DropDependant(this);
-    }
-
-    void OnDependencyDestroyed(CMwNod& nod) override
-    {
-        Nods.erase(Handles.at(&nod));
-        Handles.erase(&nod);
-    }
-
-    std::unordered_map<CMwNod*, u32> Handles;
-    std::unordered_map<u64, CMwNod*> Nods;
-    u32 Next = 0x10000000;
+struct SHandle : CMwNodLinkBase {
+    void OnNodEnds(CMwNod*) override;
+    u32 Number = 0;
 };
 
-CHandleTable s_Table;
+struct SHandles {
+    std::unordered_map<const CMwNod*, SHandle> ByNod;
+    std::unordered_map<u64, CMwNod*> Nods;
+    u32 Next = 0x10000000;
+} s_Handles;
+
+void SHandle::OnNodEnds(CMwNod*)
+{
+    const auto entry = s_Handles.Nods.find(Number);
+    const CMwNod* const nod = entry->second;
+    s_Handles.Nods.erase(entry);
+    s_Handles.ByNod.erase(nod); // and with it this one
+}
 
 } // namespace
 
 u32 GetNodHandle(CMwNod& nod)
 {
-    const auto [entry, isNew] = s_Table.Handles.try_emplace(&nod, s_Table.Next);
-    if (isNew) {
-        s_Table.Nods[s_Table.Next++] = &nod;
-        nod.AddDependant(&s_Table);
+    SHandle& handle = s_Handles.ByNod[&nod];
+    if (!handle) {
+        handle.SetNod(&nod);
+        handle.Number = s_Handles.Next++;
+        s_Handles.Nods[handle.Number] = &nod;
     }
-    return entry->second;
+    return handle.Number;
 }
 
 CMwNod* FindNodByHandle(u64 handle)
 {
-    const auto found = s_Table.Nods.find(handle);
-    return found == s_Table.Nods.end() ? nullptr : found->second;
+    const auto found = s_Handles.Nods.find(handle);
+    return found == s_Handles.Nods.end() ? nullptr : found->second;
 }

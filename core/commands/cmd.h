@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/bound.h"
 #include "core/nod.h"
 
 class CMwCmdBuffer;
@@ -22,20 +23,6 @@ private:
     bool m_IsQueued = false;
     bool m_IsRemovalPending = false; // stopped, but still in the buffer's list
 };
-
-// A method of an object, comparable so that it can be found again.
-template <class R> struct SMwBound {
-    void* Object = nullptr;
-    R (*Function)(void*) = nullptr;
-
-    R operator()() const { return Function(Object); }
-    bool operator==(const SMwBound&) const = default;
-};
-template <auto Method, class T> auto MwBind(T& object)
-{
-    using Result = decltype((object.*Method)());
-    return SMwBound<Result>{ &object, [](void* nod) -> Result { return (static_cast<T*>(nod)->*Method)(); } };
-}
 
 class CMwCmdFastCall : public CMwCmd {
     MW_CLASS(CMwCmdFastCall, CMwCmd)

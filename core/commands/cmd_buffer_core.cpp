@@ -20,7 +20,13 @@ MW_CLASS_TABLE(CMwCmdBufferCore) = {
     },
 };
 
-CMwNodRef<CMwCmdBufferCore> CMwCmdBufferCore::CreateGlobal() { return s_Instance = new CMwCmdBufferCore; }
+static constinit thread_local bool t_RunsFrames = false;
+
+CMwNodRef<CMwCmdBufferCore> CMwCmdBufferCore::CreateGlobal()
+{
+    t_RunsFrames = true;
+    return s_Instance = new CMwCmdBufferCore;
+}
 
 CMwCmdBufferCore::CMwCmdBufferCore() : m_HighFreqBuffer(new CMwCmdBuffer), m_ResyncCalls(new CMwCmdBuffer)
 {
@@ -44,7 +50,6 @@ CMwCmdBuffer& CMwCmdBufferCore::GetBuffer(u32 index)
 void CMwCmdBufferCore::Frame()
 {
     if (!IsEnabled) return;
-    DisallowHighFreq();
     AdvanceTime();
     if (IsSimulationEnabled) RunSimulation();
     for (const CMwNodRef<CMwCmdBuffer>& buffer : m_AsyncBuffers) {
@@ -52,7 +57,6 @@ void CMwCmdBufferCore::Frame()
         MwHighFreqTick(1);
     }
     ++FrameCount;
-    AllowHighFreqAndTick(1);
 }
 
 void CMwCmdBufferCore::AdvanceTime()
@@ -177,7 +181,7 @@ void CMwCmdBufferCore::RemoveHighFreqFastCall(SMwBound<void> call)
 void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
 {
     constexpr float kMinSeconds = 0.01f;
-    if (m_HighFreqAllowCount <= 0 || !IsEnabled || m_IsInHighFreq || ++m_HighFreqCallCount < minCalls) return;
+    if (!IsEnabled || m_IsInHighFreq || ++m_HighFreqCallCount < minCalls) return;
     m_HighFreqCallCount = 0;
     if (minCalls != 0) {
         const u64 now = GetPerfTicks();
@@ -192,16 +196,7 @@ void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
     m_HighFreqBuffer->RunCategory(0);
 }
 
-void CMwCmdBufferCore::AllowHighFreqAndTick(u32 minCalls)
-{
-    ++m_HighFreqAllowCount;
-    HighFreqTick(minCalls);
-}
-
 void MwHighFreqTick(u32 minCalls)
 {
-    CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    if (!core) return;
-    core->AllowHighFreqAndTick(minCalls);
-    core->DisallowHighFreq();
+    if (t_RunsFrames && CMwCmdBufferCore::s_Instance) CMwCmdBufferCore::s_Instance->HighFreqTick(minCalls);
 }

@@ -47,8 +47,6 @@ class CMwCmdBufferCore : public CMwNod {
     CMwCmdFastCall& AddHighFreqFastCall(SMwBound<void> call) { return m_HighFreqBuffer->AddFastCall(call); }
     void RemoveHighFreqFastCall(SMwBound<void> call);
     void HighFreqTick(u32 minCalls); // at most every 10 ms, and not before that many calls; 0: now
-    void AllowHighFreqAndTick(u32 minCalls);
-    void DisallowHighFreq() { --m_HighFreqAllowCount; }
 
     u32 GetComputerTime() const { return Timer.NowMs; }
     u32 GetGameTime() const { return ScaledTimer.Current; }
@@ -80,10 +78,10 @@ private:
     bool m_IsStepFixed = false;
     u32 m_FixedStepMs = 0, m_FixedStepFraction = 0, m_FixedStepAccumulator = 0;
     u64 m_LastHighFreqTicks = 0;
-    s32 m_HighFreqAllowCount = 0;
     u32 m_HighFreqCallCount = 0;
     bool m_IsInHighFreq = false;
 };
 
-// For long operations: lets the high-frequency calls through when it is time.
+// For long operations: runs the high-frequency calls when it is time, and on the thread that runs the frames. So these
+// calls must be able to run within anything that reads a file.
 void MwHighFreqTick(u32 minCalls);

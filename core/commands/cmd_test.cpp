@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 struct CNoting : CMwCmd {
@@ -129,6 +131,24 @@ TEST_F(Commands, HighFrequencyCallsAreLimited)
     EXPECT_EQ(Log, "!!");
 }
 
+TEST_F(Commands, HighFrequencyCallsRunWithinFrames)
+{
+    Core->AddHighFreqFastCall(MwBind<&Commands_HighFrequencyCallsRunWithinFrames_Test::Note>(*this));
+    EXPECT_EQ(Frame(), "!");
+    EXPECT_EQ(Frame(), ""); // too soon
+    std::thread([] { MwHighFreqTick(0); }).join();
+    EXPECT_EQ(Log, ""); // not of other threads
+    struct CThrowing : CMwCmd {
+        void Run() override { throw 5; }
+    };
+    const CMwNodRef<CMwCmd> throwing(new CThrowing);
+    throwing->SelectBuffer(0);
+    throwing->Start();
+    EXPECT_THROW(Frame(), int);
+    MwHighFreqTick(0);
+    EXPECT_EQ(Log, "!");
+}
+
 TEST_F(Commands, ContainersStartTheirsTogether)
 {
     {
@@ -201,5 +221,19 @@ TEST_F(Commands, RoutinesGoOnFromFrameToFrame)
     Frame();
     EXPECT_THROW(Frame(), int);
     EXPECT_EQ(Log, "FD");
+    EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
+}
+
+TEST_F(Commands, RoutinesMayRunManyThatEndAtOnce)
+{
+    struct SMany {
+        CMwRoutine One() { co_return; }
+        CMwRoutine Run()
+        {
+            for (int i = 0; i < 200'000; ++i) co_await One();
+        }
+    } many;
+    const CMwNodRef<CMwCmdFiber> fiber(new CMwCmdFiber(MwBind<&SMany::Run>(many)));
+    fiber->Run();
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
 }

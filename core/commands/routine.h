@@ -17,11 +17,10 @@ public:
 
         struct SReturnToParent {
             bool await_ready() noexcept { return false; }
-            std::coroutine_handle<> await_suspend(std::coroutine_handle<promise_type> self) noexcept
+            void await_suspend(std::coroutine_handle<promise_type> self) noexcept
             {
                 promise_type& routine = self.promise();
-                if (!routine.Parent) return std::noop_coroutine();
-                return routine.Root->Current = routine.Parent;
+                if (routine.Parent) routine.Root->Current = routine.Parent;
             }
             void await_resume() noexcept {}
         };
@@ -51,19 +50,24 @@ public:
     bool Resume()
     {
         if (!m_Handle || m_Handle.done()) return false;
-        m_Handle.promise().Current.resume();
+        // Each comes back here before the next one runs: they do not stand on each other's stack frames.
+        std::coroutine_handle<promise_type>& current = m_Handle.promise().Current;
+        for (std::coroutine_handle<promise_type> last; last != current;) {
+            last = current;
+            last.resume();
+        }
         if (!m_Handle.done()) return true;
         await_resume();
         return false;
     }
 
     bool await_ready() const { return false; }
-    std::coroutine_handle<> await_suspend(std::coroutine_handle<promise_type> parent)
+    void await_suspend(std::coroutine_handle<promise_type> parent)
     {
         promise_type& routine = m_Handle.promise();
         routine.Parent = parent;
         routine.Root = parent.promise().Root;
-        return routine.Root->Current = m_Handle;
+        routine.Root->Current = m_Handle;
     }
     void await_resume() const
     {

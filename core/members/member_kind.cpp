@@ -250,7 +250,7 @@ bool ValueFromText(EMwParam kind, std::u16string_view text, std::span<const char
         parse(s32(), ParseInteger);
         return true;
     case EMwParam::Natural:
-        return parse(u32(), [](auto digits, u32* out) { return !digits.empty() && ParseNatural(digits, out); });
+        return parse(u32(), [](auto digits, u32* out) { return ParseNatural(digits, out); });
     case EMwParam::Real:
         return parse(float(), ParseReal);
     case EMwParam::String:

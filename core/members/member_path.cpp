@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <optional>
 
 using SEntry = SMwMemberPath::SEntry;
 
@@ -137,10 +138,18 @@ int Call(const SPlace& place, std::span<const SMwArgValue> args)
     return call.Run(*place.Owner, args);
 }
 
+// A class that takes its list over gets it when an element was written.
+void TakeListOver(const SPlace& place)
+{
+    if (IsList(place.Member->Type) && place.Member->Set.Run)
+        place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+}
+
 int SetNod(const SPlace& place, const void* value)
 {
     if (!place.Slot || !place.Member->Slot.Set || !Accepts(*place.Member, value)) return kParamNotPossible;
     place.Member->Slot.Set(place.Slot, static_cast<CMwNod*>(const_cast<void*>(value)));
+    TakeListOver(place);
     return kParamDone;
 }
 
@@ -160,7 +169,7 @@ int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
     if (!place.Whole) return kParamNotPossible;
     if (IsList(kind)) {
         if (!place.Member->Offset || !change(place.Type, place.Value, value)) return kParamNotPossible;
-        place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+        TakeListOver(place);
         return kParamDone;
     }
     SMwParamValue whole;
@@ -207,6 +216,30 @@ int Remove(const SPlace& place, const void* value)
     return member.Array->Remove(place.Slot, *static_cast<const u32*>(value)) ? kParamDone : kParamNotPossible;
 }
 
+CMwId IdFromText(std::string_view text)
+{
+    CMwId id;
+    id.SetText(text);
+    return id;
+}
+
+// The entry that leads from a list to the node: its id, or its index where the id leads to an earlier element.
+std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
+{
+    const SMwArrayOps* ops = list.Member->Array;
+    const auto get = list.Member->Slot.Get;
+    if (!ops || !get || !list.Value) return {};
+    const CMwId id = target.GetId();
+    bool isIdFree = id.IsAssigned();
+    for (u32 i = 0; i < ops->Count(list.Value); ++i) {
+        const CMwNod* const element = get(ops->At(list.Value, i));
+        if (element == &target)
+            return isIdFree ? SEntry{ SEntry::IdKey, nullptr, id.Value } : SEntry{ SEntry::Index, nullptr, i };
+        if (element && element->GetId() == id) isIdFree = false;
+    }
+    return {};
+}
+
 // The component that a token names, or the number of components.
 u32 FindComponent(EMwParam type, std::string_view token)
 {
@@ -241,7 +274,7 @@ int SMwMemberPath::Resolve(const CMwClassInfo* info, CMwNod* nod, std::string_vi
             u32 index = 0;
             if (isLast && (selector == "count" || selector == "add" || selector == "remove")) return 0;
             if (selector.starts_with("##"))
-                PushIdKey(CMwId(std::string_view(selector).substr(2)));
+                PushIdKey(IdFromText(std::string_view(selector).substr(2)));
             else if (ParseNatural(selector, &index))
                 PushIndex(index);
             else
@@ -339,6 +372,24 @@ int CMwNod::ParamSubByPath(const SMwMemberPath& path, const void* value)
     SPlace place;
     if (const int result = Follow(*this, path.Entries, room, place)) return result;
     return IsList(place.Type) ? Remove(place, value) : Change(place, value, SubValue);
+}
+
+bool CMwNod::FindChildPath(const CMwNod& target, SMwMemberPath* path)
+{
+    for (const CMwClassInfo* info = &GetClassInfo(); info; info = info->ParentInfo)
+        for (const SMwMemberInfo& member : info->Members) {
+            SMwParamValue room;
+            SPlace place;
+            if (ElementKind(member.Type) != EMwParam::Class || !(member.Access & kRead) ||
+                !(member.GetTags() & kSeenByScripts) || place.EnterMember(this, member, room) != kParamDone)
+                continue;
+            const std::optional<SEntry> element = IsList(member.Type) ? FindElement(place, target) : std::nullopt;
+            if (!element && place.Nod() != &target) continue;
+            path->Push(member);
+            if (element) path->Entries.push_back(*element);
+            return true;
+        }
+    return false;
 }
 
 int CMwNod::GetMemberText(std::string_view pathText, std::u16string* text)

@@ -22,6 +22,7 @@ class CTestMembers : public CMwNod {
         Parts.push_back(part);
         ++AddedParts;
     }
+    void SetParts(const CFastBuffer<CMwNodRef<CTestMembers>>&) { ++TakenLists; }
     void Reset() { Count = 0; }
     EMwParamResult FindPart(const CFastString& name, u32& index, CTestMembers*& part)
     {
@@ -43,7 +44,7 @@ class CTestMembers : public CMwNod {
     bool IsOpen = false;
     EMobility Mobility = EMobility::Static;
     s32 Offset = 0;
-    u32 Count = 0, AddedParts = 0;
+    u32 Count = 0, AddedParts = 0, TakenLists = 0;
     float Weight = 0;
     CFastString Label;
     CFastStringInt Title;
@@ -90,8 +91,8 @@ MW_CLASS_TABLE(CTestMembers) = {
         FIELD(Place),
         FIELD(UvPlace),
         NODE(Main, CTestMembers),
-        NODE(Watched, CMwNod),
-        NODE(Parts, CTestMembers, ADD(AddPart)),
+        NODE(Watched, CMwNod, .Tags = kForTools),
+        NODE(Parts, CTestMembers, SET(SetParts), ADD(AddPart)),
         FIELD(Weights, .Access = kRead | kAdd | kRemove),
         VALUE(GmVec3, Scaled, GET(GetScaled), SET(SetScaled)),
         ACTION(Reset, .Tags = kForTools),
@@ -187,6 +188,11 @@ TEST(MemberPaths, NodesKeepTheirClassAndCount)
     EXPECT_EQ(nod.ParamAddByPath(parts, part.Get()), kParamDone);
     EXPECT_EQ(nod.ParamAddByPath(parts, other.Get()), kParamNotPossible);
     EXPECT_EQ(nod.AddedParts, 1u);
+    SMwMemberPath element;
+    element.SetFromText(nod, "Parts[0]");
+    EXPECT_EQ(nod.ParamSetByPath(element, nullptr), kParamDone);
+    EXPECT_FALSE(nod.Parts[0]);
+    EXPECT_EQ(nod.TakenLists, 1u); // the class is told
     const u32 first = 0, beyond = 7;
     const float weight = 2.5f;
     EXPECT_EQ(nod.ParamSubByPath(parts, &beyond), kParamNotPossible);
@@ -237,6 +243,30 @@ TEST(MemberPaths, CallFunctions)
     const std::span<const SMwArgType> types = path.GetTarget().Member->Call.Types;
     EXPECT_TRUE(types[0].IsOut && !types[1].IsOut && types[2].IsOut);
     EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindMember("Mobility")->Enum);
+    EXPECT_EQ(types[1].Enum, CTestMembers::ClassInfo.FindEnum("EMobility::"));
+}
+
+TEST(MemberPaths, LeadToTheChildrenThatScriptsSee)
+{
+    CTestMembers nod;
+    const CMwNodRef<CMwNod> watched(new CMwNod);
+    nod.Main = new CTestMembers;
+    nod.Watched = watched.Get();
+    for (const char* name : { "Door", "Wall", "Door", "#7", "" })
+        nod.Parts.emplace_back(new CTestMembers)->Name.SetText(name);
+    const auto wayTo = [&nod](const CMwNod* target) {
+        SMwMemberPath path, again;
+        if (!nod.FindChildPath(*target, &path)) return CFastString("none");
+        SMwParamValue found;
+        EXPECT_EQ(again.SetFromText(nod, path.ToText()), 0);
+        EXPECT_EQ(nod.ParamGetByPath(again, &found), kParamDone);
+        EXPECT_EQ(found.Ptr, target);
+        return path.ToText();
+    };
+    EXPECT_EQ(wayTo(nod.Main.Get()), "Main");
+    EXPECT_EQ(wayTo(watched.Get()), "none"); // tools alone see it
+    const char* const ways[] = { "Parts[##Door]", "Parts[##Wall]", "Parts[2]", "Parts[###7]", "Parts[4]" };
+    for (size_t i = 0; i < std::size(ways); ++i) EXPECT_EQ(wayTo(nod.Parts[i].Get()), ways[i]);
 }
 
 TEST(MemberPaths, TagsAreThoseOfTheClassUnlessARowSaysOthers)

@@ -35,14 +35,14 @@ template <class T> bool ParseWhole(std::string_view text, T* value, int base)
     *value = 0;
     const CFastString digits = WithoutBlanks(text);
     const char *begin = digits.data(), *end = begin + digits.size();
-    if (begin == end) return true;
-    if (*begin == '+') ++begin;
+    if (begin == end) return false;
+    const bool isNegative = *begin == '-';
+    if (isNegative || *begin == '+') ++begin;
     if (base == 16 && end - begin > 1 && begin[0] == '0' && (begin[1] | 32) == 'x') begin += 2;
-    s64 wide = 0;
-    if (std::from_chars(begin, end, wide, base).ec == std::errc::result_out_of_range)
-        wide = *begin == '-' ? std::numeric_limits<s64>::min() : std::numeric_limits<s64>::max();
-    const s64 lowest = std::is_signed_v<T> ? std::numeric_limits<T>::min() : -s64(std::numeric_limits<T>::max());
-    *value = T(std::clamp<s64>(wide, lowest, std::numeric_limits<T>::max())); // "-1" is the highest natural
+    u64 size = 0;
+    if (std::from_chars(begin, end, size, base).ec == std::errc::result_out_of_range) size = ~u64(0);
+    size = std::min(size, u64(std::numeric_limits<T>::max()) + (std::is_signed_v<T> && isNegative));
+    *value = T(isNegative ? 0 - size : size); // "-1" is the highest natural
     return *value != 0 || digits.find_first_not_of('0') == digits.npos;
 }
 
@@ -105,6 +105,7 @@ CFastStringInt FormatArgs(std::u16string_view format, std::span<const std::u16st
 
 bool ParseInteger(std::string_view text, s32* value) { return ParseWhole(text, value, 10); }
 bool ParseNatural(std::string_view text, u32* value, int base) { return ParseWhole(text, value, base); }
+bool ParseNatural(std::string_view text, u64* value, int base) { return ParseWhole(text, value, base); }
 
 bool ParseReal(std::string_view text, float* value)
 {

@@ -30,4 +30,5 @@ inline CFastStringInt FormatArgs(std::string_view format, std::initializer_list<
 // Blanks anywhere in the text are ignored. Values beyond the type's range give its limit; failures give 0.
 bool ParseInteger(std::string_view text, s32* value);
 bool ParseNatural(std::string_view text, u32* value, int base = 10);
+bool ParseNatural(std::string_view text, u64* value, int base = 10);
 bool ParseReal(std::string_view text, float* value); // an exponent may be written with d or e

@@ -1,9 +1,11 @@
 #include "core/text/format.h"
 
 #include "core/archive.h"
+#include "core/log.h"
 #include "tests/fixtures.h"
 
 #include <clocale>
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -79,8 +81,11 @@ TEST_P(Numbers, WholeNumbers)
     EXPECT_TRUE(ParseInteger("-1 234", &integer));
     EXPECT_EQ(integer, -1234);
     EXPECT_TRUE(ParseInteger("000", &integer));
-    EXPECT_FALSE(ParseInteger("0x", &integer));
-    EXPECT_EQ(integer, 0);
+    for (const char* none : { "0x", "", " \r\n" }) {
+        EXPECT_FALSE(ParseInteger(none, &integer)) << none;
+        EXPECT_EQ(integer, 0);
+        EXPECT_FALSE(ParseNatural(none, &natural)) << none;
+    }
 }
 
 TEST_P(Numbers, AsTexts)
@@ -129,6 +134,35 @@ TEST_P(Numbers, InTextArchives)
     EXPECT_EQ(id, 0xFACADE01);
     EXPECT_TRUE(yes);
     EXPECT_EQ(line, text);
+}
+
+// Also those that are no digits, or too many.
+TEST(TextArchives, ReadBackEveryNumber)
+{
+    const CLogCapture quiet;
+    const auto readNatural = [](std::string_view line) {
+        CClassicBufferMemory buffer;
+        buffer.Bytes.assign(line.begin(), line.end());
+        CClassicArchive reader(buffer, CClassicArchive::Reads);
+        reader.IsText = true;
+        u32 value = 5;
+        reader.DoNat32(&value);
+        return value;
+    };
+    EXPECT_EQ(readNatural("4294967296\r\n"), 4294967295u);
+    EXPECT_EQ(readNatural("-1\r\n"), 4294967295u);
+    EXPECT_THROW(readNatural("many\r\n"), CClassicBufferException);
+
+    for (float real : { HUGE_VALF, -HUGE_VALF, NAN, 3e38f }) {
+        CClassicBufferMemory buffer;
+        CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
+        writer.IsText = reader.IsText = true;
+        writer.DoReal(&real);
+        buffer.Close();
+        float back = 0;
+        reader.DoReal(&back);
+        EXPECT_TRUE(back == real || (std::isnan(back) && std::isnan(real))) << real;
+    }
 }
 
 TEST(Messages, TakeTheirArguments)

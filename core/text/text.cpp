@@ -113,16 +113,17 @@ bool MatchWildcard(std::string_view text, std::string_view pattern, bool caseSen
 bool Replace(CFastString& text, std::string_view what, std::string_view with, u32 start, u32 count)
 {
     if (what.empty()) return false;
-    bool found = false;
-    size_t at = start;
-    do {
-        at = text.find(what, at);
-        if (at == text.npos) break;
-        text.replace(at, what.size(), with);
-        at += with.size();
-        found = true;
-    } while (count != 0 && --count != 0);
-    return found;
+    CFastString out;
+    size_t done = 0;
+    for (size_t at = start; (at = text.find(what, at)) != text.npos;) {
+        out.append(text, done, at - done).append(with);
+        done = at += what.size();
+        if (count <= 1) break;
+        --count;
+    }
+    if (done == 0) return false;
+    text = out.append(text, done);
+    return true;
 }
 
 std::vector<CFastString> Split(std::string_view text, std::string_view separators, bool mergeRuns)

@@ -15,14 +15,6 @@ MW_CLASS_TABLE(CMotionFunc) = {
 
 namespace {
 
-const SMwMemberInfo* FindMemberById(u32 id)
-{
-    if (const CMwClassInfo* info = GetClassInfoById(id & ~0xFFFu))
-        for (const SMwMemberInfo& member : info->Members)
-            if (member.Id() == id) return &member;
-    return nullptr;
-}
-
 // False when the entry leads nowhere in this program.
 bool ArchiveEntry(CClassicArchive& archive, u32 kind, SEntry& entry)
 {
@@ -31,7 +23,7 @@ bool ArchiveEntry(CClassicArchive& archive, u32 kind, SEntry& entry)
     if (kind == SEntry::Member) {
         u32 id = entry.Info ? entry.Info->Id() : 0;
         archive.DoNat32Hex(&id);
-        if (!archive.IsWriting) entry.Info = FindMemberById(id);
+        if (!archive.IsWriting) entry.Info = GetMemberInfoById(id);
         return entry.Info;
     }
     if (kind == SEntry::Index) return archive.DoNat32(&entry.Value), true;

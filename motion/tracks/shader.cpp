@@ -19,48 +19,40 @@ void CMotionShader::SetShader(CPlugShader* shader) { Drive(nullptr, shader); }
 
 void CMotionShader::SetFunction(CFuncShader* function)
 {
-    Restore();
+    Restore(GetShader());
     m_Function = function;
 }
 
 void CMotionShader::Drive(CPlugMaterial* material, CPlugShader* shader)
 {
-    Restore();
-    if (m_Material) m_Material->RemoveDependant(this);
-    m_Material = material;
-    if (m_Material) m_Material->AddDependant(this);
+    Restore(GetShader());
+    m_Material.SetNod(material);
     Watch(shader);
 }
 
 void CMotionShader::Run()
 {
-    if (m_Material && m_Material->GetShader() != GetShader()) SetMaterial(m_Material);
+    if (m_Material && m_Material->GetShader() != GetShader()) SetMaterial(m_Material.Get());
     if (m_Function && GetShader()) m_Function->ApplyAt(GetValue(), *GetShader(), m_Cache);
 }
 
-void CMotionShader::Restore()
+void CMotionShader::Restore(CPlugShader* shader)
 {
-    if (m_Cache && m_Function && GetShader()) m_Function->Restore(*GetShader(), m_Cache);
+    if (m_Cache && m_Function && shader) m_Function->Restore(*shader, m_Cache);
     m_Cache.reset();
 }
 
-void CMotionShader::OnDependencyReleased(CMwNod& nod)
+void CMotionShader::OnWatchedEnds(CMwNod* shader)
 {
-    Restore();
-    OnDependencyDestroyed(nod);
-}
-
-void CMotionShader::OnDependencyDestroyed(CMwNod& nod)
-{
-    m_Cache.reset();                                             // too late to restore
-    if (m_Material && m_Material != &nod) return Watch(nullptr); // it yields another one
+    Restore(static_cast<CPlugShader*>(shader));
+    if (m_Material) return; // it yields another one
     SetMaterial(nullptr);
     StopTrack();
 }
 
 void CMotionShader::ArchiveNods(CClassicArchive& archive)
 {
-    CMwNod *material = m_Material, *shader = material ? nullptr : GetWatched();
+    CMwNod *material = m_Material.Nod(), *shader = material ? nullptr : GetWatched();
     CMwNodRef<CFuncShader> function = m_Function;
     archive.DoNodPtr(&material, ClassIdOf<CPlugMaterial>);
     archive.DoNodPtr(&shader, ClassIdOf<CPlugShader>);

@@ -18,13 +18,13 @@ class CMotionShader : public CMotionTrack {
 
 private:
     void Run();
-    void Restore();
+    void Restore(CPlugShader* shader);
     void Drive(CPlugMaterial* material, CPlugShader* shader);
-    void OnDependencyReleased(CMwNod& nod) override;
-    void OnDependencyDestroyed(CMwNod& nod) override;
+    void OnWatchedEnds(CMwNod* shader) override;
+    void OnMaterialEnds(CMwNod*) { OnWatchedEnds(GetWatched()); }
     void ArchiveNods(CClassicArchive& archive);
 
-    CPlugMaterial* m_Material = nullptr; // watched, as the shader is
+    CMwNodWatch<CPlugMaterial> m_Material{ MwBind<&CMotionShader::OnMaterialEnds, CMwNod*>(*this) };
     CMwNodRef<CFuncShader> m_Function;
     CFuncStateRef m_Cache;
 };

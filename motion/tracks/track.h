@@ -11,8 +11,6 @@
 class CMotionTrack : public CMwCmdContainer {
     MW_CLASS(CMotionTrack, CMwCmdContainer)
 
-    ~CMotionTrack() override { Watch(nullptr); }
-
     virtual void Start() { EnableCommands(); }
     virtual void StopTrack() { DisableCommands(); }
     virtual void SetOwner(SMotionOwner* owner) { m_Owner = owner; }
@@ -27,14 +25,13 @@ protected:
     SMotionOwner* GetOwnerInScene() const { return m_Owner && m_Owner->GetMotionScene() ? m_Owner.Get() : nullptr; }
 
     // The node that it changes, without holding it. The track stops when that goes.
-    void Watch(CMwNod* nod);
-    CMwNod* GetWatched() const { return m_Watched; }
-    void OnDependencyReleased(CMwNod& nod) override { OnDependencyDestroyed(nod); }
-    void OnDependencyDestroyed(CMwNod& nod) override;
+    void Watch(CMwNod* nod) { m_Watched.SetNod(nod); }
+    CMwNod* GetWatched() const { return m_Watched.Nod(); }
+    virtual void OnWatchedEnds(CMwNod* /*released*/) { StopTrack(); }
 
 private:
     CMwNod* GetOwnerNod() const { return m_Owner.Nod(); }
 
     CMotionLink<SMotionOwner> m_Owner;
-    CMwNod* m_Watched = nullptr;
+    CMwNodWatch<CMwNod> m_Watched{ MwBind<&CMotionTrack::OnWatchedEnds, CMwNod*>(*this) };
 };

@@ -21,7 +21,7 @@ void CUrlLinks::OnCharacter(char16_t character, const GmRect& rect, CPlugTree* t
     const bool isOnNewLine = std::exchange(m_IsLineEnded, false);
     const bool goesOn = std::exchange(link.HasArea, true) && !m_Links.empty();
     if (!goesOn || isOnNewLine) {
-        if (tree && std::ranges::count(m_Links, tree, &SUrlLink::Tree) == 0) tree->AddDependant(this);
+        if (tree && !IsWatched(tree)) m_Trees.emplace_back(MwBind<&CUrlLinks::OnTreeEnds, CMwNod*>(*this), tree);
         m_Links.push_back({ rect, tree, m_Owner, goesOn ? u"" : link.Target, link.Kind, goesOn });
         m_IsChanged = true;
     }
@@ -38,20 +38,18 @@ bool CUrlLinks::RemoveLinksOf(const CPlugTree* tree)
     const auto isGoing = [tree](const SUrlLink& link) {
         return !tree || link.Tree == tree || (link.Tree && link.Tree->GetParent() == tree);
     };
-    for (const SUrlLink& link : m_Links)
-        if (link.Tree && isGoing(link)) link.Tree->RemoveDependant(this);
     const bool anyWent = std::erase_if(m_Links, isGoing) > 0;
     m_IsChanged |= anyWent;
     return anyWent;
 }
 
-void CUrlLinks::OnDependencyReleased(CMwNod& tree)
+bool CUrlLinks::IsWatched(const CPlugTree* tree) const
 {
-    tree.RemoveDependant(this);
-    OnDependencyDestroyed(tree);
+    return std::ranges::count(m_Trees, tree, &CMwNodWatch<CPlugTree>::Get) != 0;
 }
 
-void CUrlLinks::OnDependencyDestroyed(CMwNod& tree)
+void CUrlLinks::OnTreeEnds(CMwNod*)
 {
-    m_IsChanged |= std::erase_if(m_Links, [&](const SUrlLink& link) { return link.Tree == &tree; }) > 0;
+    std::erase_if(m_Trees, [](const auto& tree) { return !tree; });
+    m_IsChanged |= std::erase_if(m_Links, [&](const SUrlLink& link) { return link.Tree && !IsWatched(link.Tree); }) > 0;
 }

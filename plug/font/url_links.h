@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/gm/gm_2d.h"
-#include "core/nod.h"
+#include "core/nod_link.h"
 #include "plug/font/text_state.h"
 
 // The area that a link covers on one line.
@@ -15,11 +15,10 @@ struct SUrlLink {
 };
 
 // Collects the links of the texts that fonts build, in their order. Those of a tree go with the tree.
-class CUrlLinks : private CMwNod {
+class CUrlLinks {
 public:
     CUrlLinks() = default;
     CUrlLinks(const CUrlLinks&) = delete;
-    ~CUrlLinks() override { RemoveLinksOf(nullptr); }
 
     void Begin(CMwNod* owner);
     bool End();                                // whether areas came or went since Begin
@@ -31,10 +30,11 @@ public:
     std::span<SUrlLink> GetLinks() { return m_Links; }
 
 private:
-    void OnDependencyReleased(CMwNod& tree) override;
-    void OnDependencyDestroyed(CMwNod& tree) override;
+    bool IsWatched(const CPlugTree* tree) const;
+    void OnTreeEnds(CMwNod*);
 
     std::vector<SUrlLink> m_Links;
+    std::vector<CMwNodWatch<CPlugTree>> m_Trees;
     CMwNod* m_Owner = nullptr;
     bool m_IsChanged = false, m_IsLineEnded = false;
 };

@@ -24,6 +24,10 @@ void CScriptCompiler::Compile(const CScriptParseTree& tree)
 {
     m_Tree = &tree;
     m_Script.Files.push_back(tree.FileName);
+    const size_t enough = tree.Nodes.size() / 2; // for most texts
+    m_Script.Code.reserve(enough);
+    m_Script.CodePlaces.reserve(enough);
+    m_Script.Places.reserve(enough);
     const SNode& root = *tree.Root;
     if (const SNode* labels = root[2])
         for (const SNode* label : labels->Items) m_Labels[(*label)[0]->Name].push_back(label);
@@ -97,6 +101,15 @@ const SScriptType* CScriptCompiler::ReadType(const SNode* node)
         AddError(node, "Type unknown");
         return types.Get(EScriptType::Void);
     }
+}
+
+// Numbers move by themselves: the processor waits where it reads more than was just written.
+CScriptCompiler::EOp CScriptCompiler::Fitting(const SScriptType* type, EOp word, EOp vector, EOp held)
+{
+    if (type->IsHeld()) return held;
+    const bool isVector =
+        type->Kind == EScriptType::Vec2 || type->Kind == EScriptType::Vec3 || type->Kind == EScriptType::Int3;
+    return isVector ? vector : word;
 }
 
 u32 CScriptCompiler::Emit(EOp code, u32 to, u32 a, u32 b, u32 detail)
@@ -181,16 +194,16 @@ CScriptCompiler::SValue CScriptCompiler::Passing(const SScriptType* type, u32 in
 
 void CScriptCompiler::MoveTo(const SScriptType* type, u32 slot, const SValue& value)
 {
-    if (value.Slot != slot) Emit(type->IsHeld() ? EOp::MoveHeld : EOp::Move, slot, value.Slot);
+    if (value.Slot != slot) Emit(Fitting(type, EOp::Move, EOp::MoveVector, EOp::MoveHeld), slot, value.Slot);
 }
 
-const CScriptCompiler::SVariable* CScriptCompiler::FindVariable(const CFastString& name) const
+const CScriptCompiler::SVariable* CScriptCompiler::FindVariable(std::string_view name) const
 {
     const auto found = m_Newest.find(name);
     return found == m_Newest.end() || found->second == kAny ? nullptr : &m_Variables[found->second];
 }
 
-void CScriptCompiler::AddVariable(const CFastString& name, const SScriptType* type, u32 slot, bool isReadOnly)
+void CScriptCompiler::AddVariable(std::string_view name, const SScriptType* type, u32 slot, bool isReadOnly)
 {
     u32& newest = m_Newest.try_emplace(name, kAny).first->second;
     m_Variables.push_back({ name, type, slot, isReadOnly, newest });

@@ -25,7 +25,7 @@ private:
     };
 
     struct SVariable {
-        CFastString Name;
+        std::string_view Name;
         const SScriptType* Type;
         u32 Slot;
         bool IsReadOnly;
@@ -80,6 +80,7 @@ private:
     u32 Here() const { return u32(m_Script.Code.size()); }
     u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
     u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, Detail(type)); }
+    static EOp Fitting(const SScriptType* type, EOp word, EOp vector, EOp held);
     u32 Detail(const SScriptType* type);
     u32 MemberIndex(const SMwMemberInfo& member);
     void SetJump(u32 operation) { m_Script.Code[operation].To = m_JumpEnd = Here(); }
@@ -94,8 +95,8 @@ private:
     SValue Passing(const SScriptType* type, u32 into = kAny);
     void MoveTo(const SScriptType* type, u32 slot, const SValue& value);
 
-    const SVariable* FindVariable(const CFastString& name) const;
-    void AddVariable(const CFastString& name, const SScriptType* type, u32 slot, bool isReadOnly);
+    const SVariable* FindVariable(std::string_view name) const;
+    void AddVariable(std::string_view name, const SScriptType* type, u32 slot, bool isReadOnly);
     void CloseScope(size_t variableCount);
 
     // statements.cpp
@@ -155,7 +156,7 @@ private:
     SValue Identifier(const SNode* node, u32 into);
     SValue Member(const SNode* node, u32 into);
     SValue Item(const SNode* node, u32 into);
-    const SScriptType* FindMember(const SNode* node, const CFastString& name, const CMwClassInfo* info, u32* member);
+    const SScriptType* FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info, u32* member);
     const SScriptType* FindPart(const SNode* node, const SScriptType* whole, u32* part);
     const SScriptType* FindItem(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
@@ -188,7 +189,7 @@ private:
     bool m_HasErrors = false;
 
     std::vector<SVariable> m_Variables;
-    std::unordered_map<CFastString, u32> m_Newest; // of the variables of a name
+    std::unordered_map<std::string_view, u32> m_Newest; // of the variables of a name
     size_t m_ScopeBegin = 0;
     std::vector<SLoop> m_Loops;
     u32 m_LoopDepth = 0; // "meanwhile" takes jumps, but does not allow them

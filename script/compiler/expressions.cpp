@@ -34,7 +34,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
     case Node::NullId:
         return Word(Type::Ident, CMwId::kUnassigned, into);
     case Node::Text:
-        return Constant(TypeOf(Type::Text), new SScriptText(node->Text), into);
+        return Constant(TypeOf(Type::Text), new SScriptText(*node->Text), into);
     case Node::This:
         return Constant(m_Script.Types.Class(m_Script.Params.ContextClassId), new SScriptPath({}), into);
     case Node::Null: {
@@ -197,7 +197,7 @@ CScriptCompiler::SValue CScriptCompiler::ToReal(const SValue& value)
 CScriptCompiler::SValue CScriptCompiler::Enumeration(const SNode* node, u32 into)
 {
     const CMwClassInfo* const info = (*node)[0] ? (*node)[0]->Class : ContextClass();
-    const CFastString &name = (*node)[1]->Name, &value = (*node)[2]->Name;
+    const CFastString name((*node)[1]->Name), value((*node)[2]->Name);
     if (const SMwEnum* found = info ? FindScriptEnum(*info, name) : nullptr) {
         const auto at =
             std::ranges::find(found->Values, value, [](const char* text) { return std::string_view(text); });
@@ -472,12 +472,12 @@ CScriptCompiler::SValue CScriptCompiler::Is(const SNode* node, u32 into)
 
 CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node)
 {
-    const CFastString& name = (*node)[0]->Name;
+    const CFastString name((*node)[0]->Name);
     if (const SNode* arguments = (*node)[1])
         for (const SNode* argument : arguments->Items) Free(Expression(argument));
     if (const SNode* object = (*node)[2]) {
         if (node->Integer) {
-            AddError(node, "Namespace " + object->Name + " was not found ");
+            AddError(node, "Namespace " + CFastString(object->Name) + " was not found ");
             return None();
         }
         if (Expression(object).Type->Kind != Type::Class) {

@@ -49,7 +49,7 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
             u32 depth = m_Level + text->Depth;
             for (const SLabel* open = label; open; open = open->Outer, ++depth) {
                 if (open->Text != text) continue;
-                AddError(node, "Recursive Label '" + (*node)[0]->Name + "' is not allowed");
+                AddError(node, "Recursive Label '" + CFastString((*node)[0]->Name) + "' is not allowed");
                 return false;
             }
             m_StatementCount += 1 + u32((*text)[1]->Items.size());
@@ -188,7 +188,8 @@ void CScriptCompiler::Declare(const SNode* node)
     }
     if (alias) return AddError(node, "You can not use an alias for local variables.");
     if (const SVariable* known = FindVariable(name->Name); known && known >= &m_Variables[m_ScopeBegin])
-        return AddError(node, "The variable " + name->Name + " has already been declared in the same bloc.");
+        return AddError(node,
+                        "The variable " + CFastString(name->Name) + " has already been declared in the same bloc.");
     if (!value.IsPassing) {
         const u32 slot = NewSlot(type);
         if (initial)
@@ -392,7 +393,8 @@ template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& 
         SetJumps(loop.Continues);
     }
     next();
-    Emit(EOp::ForNext, head, pair, m_Place == kAny ? 0 : m_Place);
+    Emit(m_Script.Code[head].Code == EOp::Enter ? EOp::ForNextEnter : EOp::ForNext, head, pair,
+         m_Place == kAny ? 0 : m_Place);
     m_FreePairs.push_back(pair);
     EndLoop(begin, 0);
 }
@@ -433,7 +435,7 @@ void CScriptCompiler::ForEach(const SNode* node)
     Emit(EOp::AddIntegerBy, pair + 1, pair + 1, u32(-1));
     const auto body = [&] {
         if (isScripts)
-            Emit(type->IsHeld() ? EOp::GetItemHeld : EOp::GetItem, valueSlot, array.Slot, pair);
+            Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), valueSlot, array.Slot, pair);
         else {
             Emit(EOp::CountList, count.Slot, array.Slot);
             Emit(type->Kind == EScriptType::Class ? EOp::GetItemPath : EOp::GetListItem, valueSlot, array.Slot, pair,

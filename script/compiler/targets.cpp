@@ -15,20 +15,20 @@ CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 }
 
 // Null, after an error, for what scripts do not know or may not see.
-const SScriptType* CScriptCompiler::FindMember(const SNode* node, const CFastString& name, const CMwClassInfo* info,
+const SScriptType* CScriptCompiler::FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info,
                                                u32* member)
 {
     if (!info) {
-        AddError(node, "Unknown variable " + name + ".");
+        AddError(node, "Unknown variable " + CFastString(name) + ".");
         return nullptr;
     }
     const SMwMemberInfo* const found = info->FindMember(name);
     if (!found || !(found->GetTags() & m_Script.Params.AccessMask) || found->Access == kHidden) {
-        AddError(node, "The member or variable " + name + " does not exist.");
+        AddError(node, "The member or variable " + CFastString(name) + " does not exist.");
         return nullptr;
     }
     const SScriptType* const type = m_Script.Types.OfMember(*found);
-    if (!type) AddError(node, "The parameter " + name + " cannot be handled by scripts (yet).");
+    if (!type) AddError(node, "The parameter " + CFastString(name) + " cannot be handled by scripts (yet).");
     *member = MemberIndex(*found);
     return type;
 }
@@ -37,7 +37,7 @@ const SScriptType* CScriptCompiler::FindMember(const SNode* node, const CFastStr
 const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptType* whole, u32* part)
 {
     const SNode* const written = (*node)[0];
-    const CFastString& name = (*node)[1]->Name;
+    const std::string_view name = (*node)[1]->Name;
     switch (whole->Kind) {
     case Type::Vec2:
     case Type::Vec3:
@@ -117,7 +117,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SVa
             at = Passing(TypeOf(Type::Integer));
             Emit(EOp::FindKey, at.Slot, array.Slot, index.Slot, index.Type);
         }
-        Emit(type->IsHeld() ? EOp::GetItemHeld : EOp::GetItem, value.Slot, array.Slot, at.Slot);
+        Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), value.Slot, array.Slot, at.Slot);
         if (at.Slot != index.Slot) Free(at);
         break;
     }
@@ -262,7 +262,8 @@ void CScriptCompiler::GiveBack(STarget& target, u32 slot)
     const SValue value{ target.Type, slot, target.Kind != STarget::Variable };
     switch (target.Kind) {
     case STarget::Item:
-        Emit(target.Type->IsHeld() ? EOp::SetItemHeld : EOp::SetItem, target.Borrowed, slot, target.Index.Slot);
+        Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), target.Borrowed, slot,
+             target.Index.Slot);
         Free(value);
         return GiveBack(*target.Whole, target.Borrowed);
     case STarget::Member:
@@ -302,7 +303,7 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
             at = Passing(TypeOf(Type::Integer));
             Emit(EOp::FindOrAddKey, at.Slot, whole, target.Index.Slot, target.Index.Type);
         }
-        Emit(target.Type->IsHeld() ? EOp::SetItemHeld : EOp::SetItem, whole, value.Slot, at.Slot);
+        Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), whole, value.Slot, at.Slot);
         if (at.Slot != target.Index.Slot) Free(at);
     }
     GiveBack(*target.Whole, whole);

@@ -23,13 +23,15 @@
     X(JumpUnlessNotEqualBy)                                                                                            \
     X(JumpUnlessGreaterBy)                                                                                             \
     X(JumpUnlessGreaterEqualBy)                                                                                        \
-    X(ShortAnd) /* unless A, with place B */                                                                           \
-    X(ShortOr)  /* if A, with place B */                                                                               \
-    X(ForBegin) /* if A lies behind its end, the slot after it */                                                      \
-    X(ForNext)  /* with the next A, and place B if there is one, unless A is at its end */                             \
-    X(SetWord)  /* to A itself */                                                                                      \
-    X(SetZero)  /* To: all of its components */                                                                        \
+    X(ShortAnd)     /* unless A, with place B */                                                                       \
+    X(ShortOr)      /* if A, with place B */                                                                           \
+    X(ForBegin)     /* if A lies behind its end, the slot after it */                                                  \
+    X(ForNext)      /* with the next A, and place B if there is one, unless A is at its end */                         \
+    X(ForNextEnter) /* the same, to an Enter, which it does too */                                                     \
+    X(SetWord)      /* to A itself */                                                                                  \
+    X(SetZero)      /* To: all of its components */                                                                    \
     X(Move)                                                                                                            \
+    X(MoveVector) /* */                                                                                                \
     X(MoveHeld)                                                                                                        \
     X(Drop)     /* To */                                                                                               \
     X(Constant) /* A of the constants */                                                                               \
@@ -94,6 +96,8 @@
     X(NewArray) /* type */                                                                                             \
     X(Append)   /* to To the value A with the key B */                                                                 \
     X(Reverse)  /* To */                                                                                               \
+    X(GetVectorItem)                                                                                                   \
+    X(SetVectorItem)                                                                                                   \
     X(GetItemHeld)                                                                                                     \
     X(SetItemHeld)                                                                                                     \
     X(TakeItem)     /* out of A, whose element B waits to be set again */                                              \

@@ -208,6 +208,16 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
         ++a.Integer;
         op = code + op->To;
         GO;
+    L_ForNextEnter:
+        place = op->B ? op->B : place;
+        if ((&a)[0].Integer >= (&a)[1].Integer) NEXT;
+        ++a.Integer;
+        op = code + op->To;
+        if (!ChecksLevels && stepsLeft >= 2) {
+            stepsLeft -= 2;
+            ++op;
+        }
+        GO;
     L_SetWord:
         to.Word = op->A;
         NEXT;
@@ -215,6 +225,9 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
         to = { .Integers = {} };
         NEXT;
     L_Move:
+        to.Word = a.Word;
+        NEXT;
+    L_MoveVector:
         to = a;
         NEXT;
     L_MoveHeld:
@@ -321,7 +334,7 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
         const SScriptArray& list = static_cast<const SScriptArray&>(*a.Held);
         const u32 index = b.Word;
         if (index >= list.Values.size()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
-        to = list.Values[index];
+        to.Word = list.Values[index].Word;
         NEXT;
     }
     L_SetItem : {
@@ -329,7 +342,7 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
         const u32 index = b.Word;
         if (index >= list.Values.size())
             FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
-        list.Values[index] = a;
+        list.Values[index].Word = a.Word;
         NEXT;
     }
     L_SetAlarm:

@@ -246,6 +246,22 @@ void CScriptExecutionContext::Append(const SScriptOperation& op)
 void CScriptExecutionContext::AddItem(const SScriptOperation& op) { OwnArrayAt(op.To).Add(m_Frame[op.A]); }
 void CScriptExecutionContext::Reverse(const SScriptOperation& op) { ArrayAt(op.To).Reverse(); }
 
+void CScriptExecutionContext::GetVectorItem(const SScriptOperation& op)
+{
+    const SScriptArray& list = ArrayAt(op.A);
+    const u32 index = m_Frame[op.B].Word;
+    if (index >= list.Count()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
+    m_Frame[op.To] = list.Values[index];
+}
+
+void CScriptExecutionContext::SetVectorItem(const SScriptOperation& op)
+{
+    SScriptArray& list = OwnArrayAt(op.To);
+    const u32 index = m_Frame[op.B].Word;
+    if (index >= list.Count()) FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
+    list.Values[index] = m_Frame[op.A];
+}
+
 void CScriptExecutionContext::GetItemHeld(const SScriptOperation& op)
 {
     const SScriptArray& list = ArrayAt(op.A);

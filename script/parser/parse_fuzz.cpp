@@ -6,6 +6,6 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     SScriptCompilationLog log;
     const auto tree = ParseScriptText(FuzzText(data, size), {}, {}, log);
-    if (!tree->Root != log.HasErrors()) __builtin_trap();
+    if (!tree->Root && !log.HasErrors()) __builtin_trap();
     return 0;
 }

@@ -17,7 +17,7 @@ enum class EScriptNode : u8 {
     Setting,        // name, value, description
     Const,          // name, value
     Include,        // file, alias
-    Section,        // Text is its name, Name its body
+    Section,        // Text is its name, Name its text
     Extends,        // file
     Integer,
     Real,
@@ -113,8 +113,8 @@ struct SScriptNode {
     };
     std::array<SScriptNode*, 5> Parts = {};
     const CMwClassInfo* Class = nullptr;
-    CFastString Name;
-    CFastStringInt Text;
+    const CFastStringInt* Text = nullptr;
+    std::string_view Name;
     std::vector<SScriptNode*> Items;
 
     const SScriptNode* operator[](u32 part) const { return Parts[part]; }
@@ -127,7 +127,11 @@ public:
 
     CFastStringInt FileName;
     const SScriptNode* Root = nullptr; // none when the text ends in the middle of things
+
+    CFastString Source; // names are parts of it
     std::deque<SScriptNode> Nodes;
+    std::deque<CFastStringInt> Texts;
+    std::deque<CFastString> Sections;
 };
 
 // Messages go to the log; a tree whose parsing gave errors is of no use.

@@ -100,7 +100,7 @@ SScriptNode* CScriptScan::Float(std::string_view digits)
 SScriptNode* CScriptScan::TakeText()
 {
     SScriptNode* node = New(EScriptNode::Text);
-    node->Text = FromUtf8(m_Bytes);
+    node->Text = &m_Tree.Texts.emplace_back(FromUtf8(m_Bytes));
     m_Bytes.clear();
     return node;
 }
@@ -115,9 +115,8 @@ void CScriptScan::EndSectionName()
 SScriptNode* CScriptScan::TakeSection()
 {
     SScriptNode* node = New(EScriptNode::Section);
-    node->Text = FromUtf8(m_SectionName);
-    node->Name = std::move(m_Bytes);
-    m_Bytes.clear();
+    node->Text = &m_Tree.Texts.emplace_back(FromUtf8(m_SectionName));
+    node->Name = m_Tree.Sections.emplace_back(std::exchange(m_Bytes, {}));
     return node;
 }
 

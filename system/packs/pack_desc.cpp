@@ -35,27 +35,11 @@ CSystemPackDesc::CSystemPackDesc(const SSha256& checksum, std::u16string_view na
         PackedTimeFromFileTime(LastUse, time);
 }
 
-CSystemPackDesc::~CSystemPackDesc()
-{
-    if (m_Fid) m_Fid->RemoveDependant(this);
-}
-
-void CSystemPackDesc::OnDependencyReleased(CMwNod& released)
-{
-    if (&released == m_Fid) { // the file went, the content may come back
-        m_Fid = nullptr;
-        m_Container = nullptr;
-    }
-    CMwNod::OnDependencyReleased(released);
-}
-
 void CSystemPackDesc::SetFid(CSystemFid* fid)
 {
-    if (fid == m_Fid) return;
+    if (fid == GetFid()) return;
     m_Container = nullptr;
-    if (m_Fid) m_Fid->RemoveDependant(this);
-    m_Fid = fid;
-    if (m_Fid) m_Fid->AddDependant(this);
+    m_Fid.SetNod(fid);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
 }
 
@@ -115,7 +99,7 @@ CSystemPackDesc::SContent CSystemPackDesc::GetContainerFolder()
     if (!m_Container) {
         const u32 classId = m_Fid->GetContentClassId();
         if (classId == 0xFFFFFFFF || !IsClassIdKindOf(classId, ClassIdOf<CPlugFileFidContainer>))
-            return { .PlainFid = m_Fid };
+            return { .PlainFid = GetFid() };
         m_Container = CSystemArchiveNod::LoadNodFromFid(*m_Fid);
     }
     CSystemFidContainer* const container = GetContainer();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "system/crypto/digest.h"
 #include "system/fids.h"
 #include "system/packed_date_time.h"
@@ -11,11 +12,9 @@ class CSystemPackDesc : public CMwNod {
     MW_CLASS(CSystemPackDesc, CMwNod)
 
     CSystemPackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid, const SPackedDateTime* lastUse);
-    ~CSystemPackDesc() override;
-    void OnDependencyReleased(CMwNod& released) override;
 
     void SetFid(CSystemFid* fid);
-    CSystemFid* GetFid() const { return m_Fid; } // null when the file is not here
+    CSystemFid* GetFid() const { return m_Fid.Get(); } // null when the file is not here
     bool IsReady() const { return m_Fid && IsValid; }
     void SetChecksum(const SSha256& checksum);
     void RecomputeChecksum();
@@ -61,8 +60,10 @@ private:
     CFastStringInt GetLocatorFileName() const { return LocatorFid ? LocatorFid->GetFullFileName() : CFastStringInt(); }
     CFastString GetSizeText() const;
 
+    void OnFidEnds(CMwNod*) { m_Container = nullptr; } // the content may come back
+
     CSystemPackManager* m_Manager = nullptr; // that lists it
-    CSystemFid* m_Fid = nullptr;
+    CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_Container;
 };
 

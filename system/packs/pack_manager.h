@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/archive.h"
+#include "core/nod_link.h"
 #include "system/packs/pack_desc.h"
 #include "system/std_folders.h"
 
@@ -26,8 +27,6 @@ class CSystemPackManager : public CMwNod {
 
     CSystemPackManager();
     ~CSystemPackManager() override;
-    void OnDependencyReleased(CMwNod& listener) override { OnDependencyDestroyed(listener); }
-    void OnDependencyDestroyed(CMwNod& listener) override;
 
     // Names of old references and "file://" addresses lie below the folder of that kind.
     void SetStdFolders(const SSystemStdFolders& folders, s32 kind = SSystemStdFolders::kRoots);
@@ -108,10 +107,11 @@ private:
         CFastString Names;
         u32 ClassId;
         CMwNodRef<CSystemFid> Result; // what the listener has so far
-        CMwNod* Listener;
+        CMwNodWatch<CMwNod> Listener;
         bool Retried; // that is the file itself, not yet found valid
     };
     CSystemPackDesc& DropRequest(size_t index);
+    void OnListenerEnds(CMwNod*);
     void RemoveRequestsOf(const CSystemPackDesc& desc);
     void ReportMissing(CSystemPackDesc& desc);
     bool IsRestricted(const CSystemPackDesc& desc) const;

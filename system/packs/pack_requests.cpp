@@ -71,8 +71,8 @@ CSystemFid* CSystemPackManager::RequestFid(CSystemPackDesc* desc, std::string_vi
     const SResolved unchecked = ResolveFidFromNames(desc, names, classId, false);
     CSystemFid* const result = unchecked.Fid ? unchecked.Fid : fallback;
     if (listener && !isMissing && desc->m_Manager == this) {
-        m_Requests.push_back({ desc, CFastString(names), classId, result, listener, unchecked.Fid != nullptr });
-        listener->AddDependant(this);
+        const CMwNodWatch<CMwNod> watch(MwBind<&CSystemPackManager::OnListenerEnds, CMwNod*>(*this), listener);
+        m_Requests.push_back({ desc, CFastString(names), classId, result, watch, unchecked.Fid != nullptr });
     }
     return result;
 }
@@ -93,7 +93,7 @@ void CSystemPackManager::UpdateRequests(bool releaseUnused)
             }
             ++i;
         }
-        auto* const listener = dynamic_cast<CSystemFidListener*>(request.Listener);
+        auto* const listener = dynamic_cast<CSystemFidListener*>(request.Listener.Get());
         if (fid && listener) listener->OnFidReplaced(*request.Result, *fid);
     }
     if (!releaseUnused) return;
@@ -124,10 +124,9 @@ bool CSystemPackManager::HasPendingRequest(const CSystemPackDesc& desc) const
 
 CSystemPackDesc& CSystemPackManager::DropRequest(size_t index)
 {
-    const SPackRequest request = std::move(m_Requests[index]);
+    CSystemPackDesc& desc = *m_Requests[index].PackDesc;
     m_Requests.erase(m_Requests.begin() + std::ptrdiff_t(index));
-    request.Listener->RemoveDependant(this);
-    return *request.PackDesc;
+    return desc;
 }
 
 void CSystemPackManager::RemoveRequestsOf(const CSystemPackDesc& desc)
@@ -144,10 +143,11 @@ void CSystemPackManager::RemoveAllRequests()
     }
 }
 
-void CSystemPackManager::OnDependencyDestroyed(CMwNod& listener)
+void CSystemPackManager::OnListenerEnds(CMwNod*)
 {
     for (;;) {
-        const auto request = std::ranges::find(m_Requests, &listener, &SPackRequest::Listener);
+        const auto request =
+            std::ranges::find(m_Requests, nullptr, [](const auto& each) { return each.Listener.Get(); });
         if (request == m_Requests.end()) return;
         CSystemPackDesc& desc = DropRequest(size_t(request - m_Requests.begin()));
         if (OnPackDescUnused && !HasPendingRequest(desc)) OnPackDescUnused(desc);

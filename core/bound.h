@@ -1,0 +1,17 @@
+#pragma once
+
+// A method of an object, comparable so that it can be found again.
+template <class R, class... A> struct SMwBound {
+    void* Object = nullptr;
+    R (*Function)(void*, A...) = nullptr;
+
+    R operator()(A... arguments) const { return Function(Object, arguments...); }
+    bool operator==(const SMwBound&) const = default;
+};
+template <auto Method, class... A, class T> auto MwBind(T& object)
+{
+    using Result = decltype((object.*Method)(A()...));
+    return SMwBound<Result, A...>{ &object, [](void* nod, A... arguments) -> Result {
+                                      return (static_cast<T*>(nod)->*Method)(arguments...);
+                                  } };
+}
