@@ -41,7 +41,7 @@ MW_CLASS_TABLE(CPlugTree) = {
         FIELD(SplitVisualCount),
         FIELD_AS(Generator, m_Generator, SET(ReplaceGenerator)),
         NODE(Material, CPlugMaterial),
-        NODE(Shader, CPlugShader),
+        NODE(Shader, CPlugShader, GET(GetShader), SET(SetShader)),
         NODE(Surface, CPlugSurface),
         ACTION(UpdateBBox),
         ROW(Generate, EMwParam::Action, .Access = kWrite, .Call = CallOf<&Self::GenerateAll>(&Self::GenerateAll)),
@@ -149,7 +149,7 @@ void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMateria
         SetMaterial(material);
     else if (shader)
         Shader = shader;
-    else if (visual && !Shader) {
+    else if (visual && !GetShader()) {
         Shader = visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) ? new CPlugShaderSprite : new CPlugShaderApply;
         Shader->OnCreate();
     }
@@ -160,14 +160,18 @@ void CPlugTree::SetVisualAndShading(CPlugVisual& visual, CPlug& shading)
 {
     Material = nullptr;
     SetVisual(&visual, dynamic_cast<CPlugShader*>(&shading), dynamic_cast<CPlugMaterial*>(&shading));
-    if (Shader) visual.SetUseVertexColor(Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
+    if (const CPlugShader* shader = GetShader())
+        visual.SetUseVertexColor(shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 
 void CPlugTree::SetMaterial(CPlugMaterial* material)
 {
     Material = material;
-    if (material) Shader = material->GetShader();
+    if (material) Shader = nullptr;
 }
+
+void CPlugTree::SetShader(CPlugShader* shader) { Shader = shader; }
+CPlugShader* CPlugTree::GetShader() const { return Shader || !Material ? Shader.Get() : Material->GetShader(); }
 
 void CPlugTree::SetLocation(const GmIso4& location)
 {
@@ -348,9 +352,6 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     if (generator && archive.Letter == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease) generator = {};
     const bool isAllSaved = !generator || generator->Flags.IsSaveGenerated;
     CMwNodRef<CPlugVisual> visual = isAllSaved ? Visual : nullptr;
-    // The material's own comes from there.
-    CMwNodRef<CPlugShader> shader =
-        archive.IsWriting && Material && Material->GetShader() == Shader.Get() ? nullptr : Shader;
     CFastBuffer<CMwNodRef<CPlugTree>> childs;
     for (const auto& child : m_Childs)
         if (isAllSaved || child->Flags.IsRooted) childs.push_back(child);
@@ -358,7 +359,7 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     archive.DoNodRef(&generator);
     archive.DoNodRef(&visual);
     archive.DoNodRef(&Material);
-    archive.DoNodRef(&shader);
+    archive.DoNodRef(&Shader);
     archive.DoNodRef(&Surface);
     archive.DoNodRef(&FuncTree);
     archive.DoNodList(&childs);
@@ -366,7 +367,6 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
 
     m_Generator = generator;
     Visual = visual;
-    Shader = shader || !Material ? shader : Material->GetShader();
     DeleteChilds();
     for (const auto& child : childs)
         if (child && !AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");

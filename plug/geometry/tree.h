@@ -75,7 +75,9 @@ class CPlugTree : public CPlug {
                    bool givesHint = false);
     // With a material or a shader, which decides whether the vertices have colours.
     void SetVisualAndShading(CPlugVisual& visual, CPlug& shading);
-    void SetMaterial(CPlugMaterial* material); // and the shader that it yields
+    void SetMaterial(CPlugMaterial* material); // in place of a shader
+    // Its own, or else what the material yields now: that changes with the device, the time of day and every edit.
+    CPlugShader* GetShader() const;
 
     void SetLocation(const GmIso4& location); // and uses it
     // Places what this tree shows in the space of an ancestor's content; null: in that around the solid.
@@ -110,7 +112,7 @@ class CPlugTree : public CPlug {
     CMwNodRef<CPlugVisual> Visual;
     SSubVisual SubVisual;
     u32 SplitVisualIndex = 0, SplitVisualCount = 0;
-    CMwNodRef<CPlugShader> Shader;
+    CMwNodRef<CPlugShader> Shader; // its own
     CMwNodRef<CPlugMaterial> Material;
     CMwNodRef<CPlugSurface> Surface;
     CMwNodRef<CFuncTree> FuncTree;
@@ -132,6 +134,7 @@ private:
     void RunOwnGenerator();
     void UpdateBBoxesAbove();
     void ArchiveContent(CClassicArchive& archive);
+    void SetShader(CPlugShader* shader);
     void GenerateAll() { Generate(true); }
     void ReplaceGenerator(CPlugTreeGenerator* generator) { SetGenerator(generator, true); }
     float GetSubVisualBlend() const { return float(SubVisual.Blend) / 255; }

@@ -1,6 +1,7 @@
 #include "plug/geometry/visuals/vertex_stream.h"
 
 #include "core/bits.h"
+#include "plug/renderer.h"
 
 MW_CLASS_TABLE(CPlugVertexStream) = {
     .ClassId = 0x09056000,
@@ -71,7 +72,7 @@ void CPlugVertexStream::MarkChanged()
 {
     if (m_Flags.DirtyVision) return;
     m_Flags.DirtyVision = true;
-    if (ChangedHook && !m_Flags.IsSilent) ChangedHook(*this);
+    if (!m_Flags.IsSilent) CPlugRenderer::TellChanged(*this);
 }
 
 void CPlugVertexStream::ArchiveVertices(CClassicArchive& archive)

@@ -21,7 +21,6 @@ class CPlugVertexStream : public CPlug {
     SPlugVertexData FindVertexData(EPlugVertexUsage usage);
 
     void MarkChanged();
-    static inline void (*ChangedHook)(CPlugVertexStream&) = nullptr; // a renderer's
 
 private:
     void ArchiveVertices(CClassicArchive& archive);

@@ -1,7 +1,9 @@
 #include "plug/geometry/visuals/visual.h"
 
 #include "core/bits.h"
+#include "core/members/member_tags.h"
 #include "plug/geometry/visuals/vertex_stream.h"
+#include "plug/renderer.h"
 
 #include <algorithm>
 
@@ -16,7 +18,7 @@ MW_CLASS_TABLE(CPlugVisual) = {
         BITS(UseVertexNormal, m_Flags),
         BITS(UseVertexColor, m_Flags),
         NODE(FuncVisual, CFuncVisual),
-        NODE(VertexStreams, CPlugVertexStream),
+        NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kNeverNull),
         VALUE(u32, cBone, .Access = kRead, GET(cBone)),
     },
     .Chunks = {
@@ -212,7 +214,7 @@ void CPlugVisual::MarkChanged()
     OnGeometryChanged();
     if (m_Flags.IsGeometryChanged) return;
     m_Flags.IsGeometryChanged = true;
-    if (ChangedHook) ChangedHook(*this);
+    CPlugRenderer::TellChanged(*this);
 }
 
 void CPlugVisual::MarkIndexationChanged()
@@ -220,12 +222,12 @@ void CPlugVisual::MarkIndexationChanged()
     OnGeometryChanged();
     if (m_Flags.IsIndexationChanged || !m_Flags.IsIndexationStatic) return;
     m_Flags.IsIndexationChanged = true;
-    if (ChangedHook) ChangedHook(*this);
+    CPlugRenderer::TellChanged(*this);
 }
 
 void CPlugVisual::MarkStructureChanged()
 {
     if (m_Flags.IsStructureChanged) return;
     m_Flags.IsStructureChanged = true;
-    if (ChangedHook) ChangedHook(*this);
+    CPlugRenderer::TellChanged(*this);
 }

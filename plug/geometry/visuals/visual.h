@@ -129,8 +129,7 @@ class CPlugVisual : public CPlug {
     // To be called after writing into the vertices or the indices.
     void MarkChanged();
     void MarkIndexationChanged();
-    void MarkStructureChanged();                               // other layers, streams or uses
-    static inline void (*ChangedHook)(CPlugVisual&) = nullptr; // a renderer's
+    void MarkStructureChanged(); // other layers, streams or uses
 
     CFastBuffer<SPlugSubVisual> SubVisuals;
     CFastBuffer<SPlugVisualIndexRange> IndexRanges;
