@@ -27,7 +27,7 @@ void CSystemArchiveNod::DoRoot(CMwNod& root)
 {
     if (m_Nodes.empty()) m_Nodes.resize(1);
     m_Nodes[0].Nod = &root;
-    m_Places = { { &root, 0 } };
+    m_Places[&root] = 0;
     DoChunks(0);
 }
 
@@ -47,7 +47,16 @@ void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
     if (IsWriting)
         WriteNod(*nod);
     else
-        *nod = ReadNod(expectedClass);
+        *nod = ReadNod(ReadPlace(), expectedClass);
+}
+
+void CSystemArchiveNod::SkipHolder(CClassicArchive& archive)
+{
+    auto* const file = dynamic_cast<CSystemArchiveNod*>(&archive);
+    if (!file) return;
+    if (archive.IsWriting) return file->WriteNod(nullptr);
+    const u32 index = file->ReadPlace();
+    if (index == kNoNode || !file->m_Nodes[index].IsOpen) file->ReadNod(index, ClassIdOf<CMwNod>);
 }
 
 // Writes the place of an object or file; true when it is met for the first time.
@@ -95,9 +104,8 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
     DoChunks(index);
 }
 
-CMwNod* CSystemArchiveNod::ReadNod(u32 expectedClass)
+CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
 {
-    u32 index = ReadPlace();
     if (index == kNoNode) return nullptr;
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
