@@ -190,8 +190,23 @@ TEST_F(LightMapInZone, WhatAComputationNeeds)
     EXPECT_FALSE(isReadyWith(Display.LightMapQuality, 0));
     EXPECT_FALSE(isReadyWith(CHmsLightMap::s_Display, nullptr));
     EXPECT_FALSE(Map->IsReadyToCompute(0));
+}
+
+TEST_F(LightMapInZone, WithoutRendererNobodyTakesIt)
+{
+    EXPECT_TRUE(Map->CanComputeOnDevice(&Zone));
     Renderer.reset();
-    EXPECT_FALSE(Map->IsReadyToCompute(1));
+    Zone.DeleteVertexPacker();
+    Zone.SetupVertexPacker(Params);
+    EXPECT_FALSE(Zone.GetVertexPacker()->GetLightMap());
+    NewSolid();
+    PlaceAll();
+    EXPECT_TRUE(Map->Receivers.empty());
+
+    Map->CacheProvider = &Zone;
+    Map->ZoneVPacker = Zone.GetVertexPacker();
+    EXPECT_FALSE(Map->CanComputeOnDevice(&Zone) || Map->IsComputeAllowed() || Map->IsReadyToCompute(1));
+    for (u32 level = 0; level < 5; ++level) EXPECT_FALSE(CHmsLightMap::CanUseLevel(level, false)) << level;
 }
 
 TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
@@ -225,7 +240,6 @@ TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
 
 TEST(LightMap, LevelsThatARendererCanUse)
 {
-    EXPECT_FALSE(CHmsLightMap::CanUseLevel(2, false)) << "without renderer";
     CRecordingRenderer renderer;
     const struct {
         u32 Level;
