@@ -13,7 +13,7 @@
 #include <lzo/lzo1x.h>
 
 static constexpr SNetFormType kOwnTypes[] = {
-    // class                                  type  signed sequenced splittable
+    // class, number, then whether it is signed, sequenced and splittable
     { &CNetFormQuerrySessions::ClassInfo, 0, false, false, false },
     { &CNetFormEnumSessions::ClassInfo, 1, false, false, false },
     { &CNetFormPing::ClassInfo, 2, true, true, false },
@@ -25,7 +25,7 @@ constinit const std::span<const SNetFormType> kNetFormTypes = kOwnTypes;
 namespace {
 
 constexpr u8 kMark = 0x80, kCompressed = 1, kSplit = 2, kLast = 4;
-constexpr u32 kMaxHeader = 8, kMaxWhole = 1392, kPartSize = 1389, kMaxParts = 255;
+constexpr u32 kMaxHeader = 8, kMaxPartHeader = 11, kMaxWhole = 1392, kPartSize = 1389, kMaxParts = 255;
 constexpr u32 kPlainHeader = 0x00010000; // of format 1; plus 1 when compressed
 
 // It finds damage; it keeps no secret.
@@ -139,7 +139,7 @@ std::vector<FNetPacket> CNetForm::BuildPackets(const SNetEncodedForm& form, SNet
     const SNetFormType* const type = form.Type;
     std::vector<FNetPacket> packets(1);
     const auto begin = [&](FNetPacket& packet, size_t size) {
-        packet.reserve(headRoom + 12 + size);
+        packet.reserve(headRoom + kMaxPartHeader + size);
         packet.resize(headRoom);
     };
     if (!type) {
@@ -156,7 +156,11 @@ std::vector<FNetPacket> CNetForm::BuildPackets(const SNetEncodedForm& form, SNet
         ++numbering->SplitMessagesSent;
         numbering->SplitPartsSent += u32(count);
     }
-    const u16 number = type->IsSequenced && numbering ? u16(numbering->SendingCounter++) : u16(0);
+    u16 number = 0;
+    if (type->IsSequenced && numbering) {
+        number = u16(numbering->SendingCounter);
+        numbering->SendingCounter = u16(number + 1);
+    }
     for (size_t i = 0; i < packets.size(); ++i) {
         const std::span<const u8> part =
             isSplit ? body.subspan(i * kPartSize, std::min<size_t>(kPartSize, body.size() - i * kPartSize)) : body;

@@ -9,7 +9,7 @@
 struct SNetNumbering {
     explicit SNetNumbering(u16 window) : Received(window) {}
 
-    u32 SendingCounter = 0; // its lower half is sent
+    u32 SendingCounter = 0;
     u32 SplitMessagesSent = 0, SplitPartsSent = 0;
     CNetReceivedNumbers Received;
     CNetParts Parts;

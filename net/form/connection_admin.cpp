@@ -70,7 +70,7 @@ void CNetFormConnectionAdmin::ArchiveFields(SNetFormCursor& fields)
     fields.DoRanged(&type, 0, Version >= 8 ? 0xFF : 0xFFFFFFFF); // it once took four bytes
     Type = ENetAdmin(type);
     // A server of any version may refuse us.
-    const bool isKnown = (Version >= 1 && Version <= kVersion) || (Type == ENetAdmin::Answer && !fields.IsWriting);
+    const bool isKnown = (Version >= 1 && Version <= kVersion) || Type == ENetAdmin::Answer;
     if (!isKnown) fields.Refuse("an unknown version");
     switch (Type) {
     case ENetAdmin::Request:

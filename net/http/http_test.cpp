@@ -5,12 +5,17 @@
 #include "net/http/script.h"
 #include "net/http/upnp.h"
 #include "net/socket/address.h"
+#include "platform/process.h"
+#include "system/async_io.h"
 #include "system/config/config.h"
+#include "tests/temporary_folder.h"
 #include "tests/web_server.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <iterator>
+#include <sstream>
 
 namespace {
 
@@ -103,19 +108,49 @@ TEST_F(NetHttp, AnswersAndFailures)
     }
 }
 
-TEST_F(NetHttp, APortThatNobodyServesIsNoConnection)
+static u16 FindUnusedPort()
 {
     CHostSocket socket;
     SSockAddr address = { kLoopbackAddress };
     socket.Open(CHostSocket::Stream);
     socket.Bind(address);
     socket.GetLocalAddress(&address);
+    return address.Port;
+}
+
+TEST_F(NetHttp, APortThatNobodyServesIsNoConnection)
+{
     CNetHttpClient client;
-    ASSERT_TRUE(client.Connect("127.0.0.1", address.Port));
+    ASSERT_TRUE(client.Connect("127.0.0.1", FindUnusedPort()));
     const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
     client.WaitForRequests(10000);
     EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 029");
     EXPECT_EQ(result->HttpError, 12029u);
+}
+
+TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
+{
+    const CTemporaryFolder folder;
+    const auto run = [&](const std::string& command) {
+        std::istringstream words(command);
+        return StartHostProgram({ std::istream_iterator<std::string>(words), {} }, folder.Host.string());
+    };
+    const s32 maker = run("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -keyout key -out "
+                          "certificate -subj /CN=localhost");
+    while (!GetHostExitCode(maker)) SleepAlertable(10);
+    const u16 port = FindUnusedPort();
+    const s32 server = run("openssl s_server -quiet -www -naccept 1 -key key -cert certificate -accept 127.0.0.1:" +
+                           std::to_string(port));
+    CNetHttpClient client;
+    ASSERT_TRUE(client.Connect("localhost", port, {}, true));
+    for (int i = 0; i < 500; ++i) {
+        const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
+        client.WaitForRequests(10000);
+        if (result->HttpError != 12029) break; // it has started
+        SleepAlertable(10);
+    }
+    EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 045");
+    while (!GetHostExitCode(server)) SleepAlertable(10);
 }
 
 TEST_F(NetHttp, RequestsHaveTheHeadersThatServersExpect)

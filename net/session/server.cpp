@@ -152,18 +152,18 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    m_ByAddress.try_emplace(peer, client.get()); // many use one port for both; others may already use it for datagrams
+    m_ByAddress.try_emplace(peer, client); // many use one port for both; others may already use it for datagrams
     m_Clients.push_back(client);
     m_NewConnections.push_back(GetNow());
 }
 
-void CNetServer::SetAddress(SNetServerConnection& client, const SSockAddr& address)
+void CNetServer::SetAddress(const SNetServerConnectionRef& client, const SSockAddr& address)
 {
-    SSockAddr& current = client.Connection->ClientInfo->Remote;
-    if (const auto known = m_ByAddress.find(current); known != m_ByAddress.end() && known->second == &client)
+    SSockAddr& current = client->Connection->ClientInfo->Remote;
+    if (const auto known = m_ByAddress.find(current); known != m_ByAddress.end() && known->second == client)
         m_ByAddress.erase(known);
     current = address;
-    m_ByAddress[address] = &client;
+    m_ByAddress[address] = client;
 }
 
 void CNetServer::Poll()
@@ -210,7 +210,7 @@ void CNetServer::PollUdp()
                 HandleUnknownDatagram(datagram, sender);
                 continue;
             }
-            const SNetServerConnectionRef client = FindClient(*known->second->Connection);
+            const SNetServerConnectionRef client = known->second;
             if (const CMwNodRef<CNetNod> form = client->Connection->ReadDatagram(datagram))
                 TakeForm(client, *form, ENetChannel::Udp);
         }
@@ -332,7 +332,7 @@ void CNetServer::Maintain()
         if (client->QueuedForms != 0 || at == m_Clients.end()) continue;
         if (u32(at - m_Clients.begin()) < m_NextToSend) --m_NextToSend;
         m_Clients.erase(at);
-        std::erase_if(m_ByAddress, [&](const auto& entry) { return entry.second == client.get(); });
+        std::erase_if(m_ByAddress, [&](const auto& entry) { return entry.second == client; });
     }
 }
 

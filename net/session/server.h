@@ -90,7 +90,7 @@ private:
         return gameTime - (s32(NetTimeOffset) <= 0 || NetTimeOffset <= gameTime ? NetTimeOffset : 0);
     }
     void Maintain();
-    void SetAddress(SNetServerConnection& client, const SSockAddr& address);
+    void SetAddress(const SNetServerConnectionRef& client, const SSockAddr& address);
     void MarkGameTimeChange();
     std::vector<CMwNodRef<CNetConnection>> GetConnections() const override;
     void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
@@ -100,9 +100,9 @@ private:
     u32 P2PPort = 0;
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;
-    std::map<SSockAddr, SNetServerConnection*> m_ByAddress;  // where their datagrams come from
-    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners; // for players, then for transfers between them
+    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // where their datagrams come from
+    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // for players, then for transfers between them
     std::deque<std::pair<CMwNodRef<CNetNod>, SNetServerConnectionRef>> m_Queue; // for the frame to handle
-    u32 m_GameTimeChange = 0;                                                   // real time
     u32 m_RequestCount = 0;
+    u32 m_GameTimeChange = 0; // in real time
 };

@@ -187,11 +187,12 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         const auto& test = static_cast<const CNetFormConnectionAdmin&>(*form);
         if (test.Version != CNetFormConnectionAdmin::kVersion || test.Type != ENetAdmin::UdpTest) return;
         if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // of those without an id
-        const auto client =
+        const auto found =
             std::ranges::find(m_Clients, test.Token, [](const auto& c) { return c->Connection->ConnectionId; });
         constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;
-        if (client == m_Clients.end() || !((*client)->Connection->State & kTestable)) return;
-        SetAddress(**client, sender);
-        AnswerUdpTest(**client);
+        if (found == m_Clients.end() || !((*found)->Connection->State & kTestable)) return;
+        const SNetServerConnectionRef client = *found;
+        SetAddress(client, sender);
+        AnswerUdpTest(*client);
     }
 }
