@@ -22,14 +22,13 @@ class CNetTestMessage : public CNetNod {
 
 MW_CLASS_TABLE(CNetTestMessage) = {
     .ClassId = 0x12FF1000,
-    .Factory = MwNew<CNetTestMessage>,
 };
 
 SNetSessionConfig TestMessageConfig()
 {
     static const std::vector<SNetFormType> s_Types = [] {
         std::vector<SNetFormType> types(kNetFormTypes.begin(), kNetFormTypes.end());
-        types.push_back({ &CNetTestMessage::ClassInfo, 4, true, true, true });
+        types.push_back({ &CNetTestMessage::ClassInfo, MwNew<CNetTestMessage>, 4, true, true, true });
         return types;
     }();
     SNetSessionConfig config;

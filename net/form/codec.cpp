@@ -1,6 +1,5 @@
 #include "net/form/codec.h"
 
-#include "core/class_registry.h"
 #include "core/log.h"
 #include "net/form/connection_admin.h"
 #include "net/form/sessions.h"
@@ -13,12 +12,12 @@
 #include <lzo/lzo1x.h>
 
 static constexpr SNetFormType kOwnTypes[] = {
-    // class, number, then whether it is signed, sequenced and splittable
-    { &CNetFormQuerrySessions::ClassInfo, 0, false, false, false },
-    { &CNetFormEnumSessions::ClassInfo, 1, false, false, false },
-    { &CNetFormPing::ClassInfo, 2, true, true, false },
-    { &CNetFormConnectionAdmin::ClassInfo, 3, true, false, false },
-    { &CNetFormRpcCall::ClassInfo, 8, true, true, false },
+    // class, maker, number, then whether it is signed, sequenced and splittable
+    { &CNetFormQuerrySessions::ClassInfo, MwNew<CNetFormQuerrySessions>, 0, false, false, false },
+    { &CNetFormEnumSessions::ClassInfo, MwNew<CNetFormEnumSessions>, 1, false, false, false },
+    { &CNetFormPing::ClassInfo, MwNew<CNetFormPing>, 2, true, true, false },
+    { &CNetFormConnectionAdmin::ClassInfo, MwNew<CNetFormConnectionAdmin>, 3, true, false, false },
+    { &CNetFormRpcCall::ClassInfo, MwNew<CNetFormRpcCall>, 8, true, true, false },
 };
 constinit const std::span<const SNetFormType> kNetFormTypes = kOwnTypes;
 
@@ -68,10 +67,9 @@ bool Unpack(std::span<const u8> data, u32 size, std::vector<u8>* out)
     return lzo1x_decompress_safe(data.data(), data.size(), out->data(), &length, nullptr) == LZO_E_OK && length == size;
 }
 
-CMwNodRef<CNetNod> Read(const CMwClassInfo& info, CClassicBufferMemory& body)
+CMwNodRef<CNetNod> Read(const SNetFormType& type, CClassicBufferMemory& body)
 {
-    if (!info.Factory || !info.IsKindOf(ClassIdOf<CNetNod>)) return {};
-    const CMwNodRef<CNetNod> form(static_cast<CNetNod*>(info.Factory()));
+    const CMwNodRef<CNetNod> form(static_cast<CNetNod*>(type.Create()));
     CClassicArchive archive(body, CClassicArchive::Reads);
     try {
         form->Archive(archive);
@@ -94,10 +92,11 @@ CMwNodRef<CNetNod> DecodePlain(const FNetPacket& packet, const SNetSessionConfig
     } else if (header != kPlainHeader)
         return {};
     const u32 classId = reader.Take<u32>();
-    const auto info = std::ranges::find(AllClasses(), classId, &CMwClassInfo::ClassId); // and not a word if unknown
-    if (info == AllClasses().end()) return {};
+    const auto type =
+        std::ranges::find(config.FormTypes, classId, [](const SNetFormType& known) { return known.Class->ClassId; });
+    if (type == config.FormTypes.end()) return {};
     CClassicBufferMemory body(std::vector<u8>(reader.Rest.begin(), reader.Rest.end()));
-    return Read(**info, body);
+    return Read(*type, body);
 }
 
 } // namespace
@@ -221,7 +220,7 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
     std::vector<u8>& source = flags & kCompressed ? unpacked : isSplit ? joined : packet;
     CClassicBufferMemory body(std::move(source));
     body.SetPosition(body.GetSize() - u32(reader.Rest.size()));
-    const CMwNodRef<CNetNod> form = Read(*type->Class, body);
+    const CMwNodRef<CNetNod> form = Read(*type, body);
     if (!form || !type->IsSequenced) return form;
     numbering->Received.Record(number);
     if (config.SequenceWindow != 0)

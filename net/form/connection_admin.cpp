@@ -2,7 +2,6 @@
 
 MW_CLASS_TABLE(CNetFormConnectionAdmin) = {
     .ClassId = 0x12010000,
-    .Factory = MwNew<CNetFormConnectionAdmin>,
 };
 
 namespace {

@@ -4,7 +4,6 @@
 
 MW_CLASS_TABLE(CNetServerInfo) = {
     .ClassId = 0x12002000,
-    .Factory = MwNew<CNetServerInfo>,
     .Members = {
         FIELD(GameID),
         FIELD(GameVersion),
@@ -21,7 +20,6 @@ MW_CLASS_TABLE(CNetServerInfo) = {
 
 MW_CLASS_TABLE(CNetClientInfo) = {
     .ClassId = 0x12003000,
-    .Factory = MwNew<CNetClientInfo>,
     .Members = {
         FIELD(GameID),
         FIELD(GameVersion),

@@ -2,15 +2,17 @@
 
 #include "platform/sockets.h"
 
+class CMwNod;
 struct CMwClassInfo;
 
 // How the messages of a class travel.
 struct SNetFormType {
     const CMwClassInfo* Class;
-    u8 TypeNumber;     // stands for the class in packets
-    bool IsSigned;     // damage is noticed
-    bool IsSequenced;  // numbered: repeats and stragglers are noticed
-    bool IsSplittable; // into several datagrams
+    CMwNod* (*Create)(); // here alone: neither files nor scripts hold messages
+    u8 TypeNumber;       // stands for the class in packets
+    bool IsSigned;       // damage is noticed
+    bool IsSequenced;    // numbered: repeats and stragglers are noticed
+    bool IsSplittable;   // into several datagrams
 };
 extern const std::span<const SNetFormType> kNetFormTypes; // of the sessions' own messages
 

@@ -2,17 +2,14 @@
 
 MW_CLASS_TABLE(CNetFormQuerrySessions) = {
     .ClassId = 0x12007000,
-    .Factory = MwNew<CNetFormQuerrySessions>,
 };
 
 MW_CLASS_TABLE(CNetFormEnumSessions) = {
     .ClassId = 0x12008000,
-    .Factory = MwNew<CNetFormEnumSessions>,
 };
 
 MW_CLASS_TABLE(CNetFormRpcCall) = {
     .ClassId = 0x12021000,
-    .Factory = MwNew<CNetFormRpcCall>,
 };
 
 void CNetFormQuerrySessions::ArchiveFields(SNetFormCursor& fields)

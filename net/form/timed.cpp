@@ -12,7 +12,6 @@ MW_CLASS_TABLE(CNetFormTimed) = {
 
 MW_CLASS_TABLE(CNetFormPing) = {
     .ClassId = 0x12009000,
-    .Factory = MwNew<CNetFormPing>,
 };
 
 void CNetNod::Archive(CClassicArchive& archive)
