@@ -299,6 +299,24 @@ TEST_F(NetSession, RemoteCallsAreAnswered)
                                                   "3 failed: Answer too long.", "4 failed: Disconnected" }));
 }
 
+// While a map loads, no frame handles what players send.
+TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
+{
+    constexpr u32 kCalls = 20;
+    StartServer();
+    CTestClient& client = Join();
+    Run(20);
+    u32 answers = 0;
+    client.OnRemoteAnswer = [&](u32, bool, const CFastString&) { ++answers; };
+    for (u32 i = 0; i < kCalls; ++i) client.CallRpc(i, CFastString(1000000, 'x'));
+    const SNetServerConnectionRef player = Server->GetClients().front();
+    for (int i = 0; i < 500; ++i) MwHighFreqTick(0);
+    EXPECT_LE(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes + 1001000);
+    EXPECT_GT(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes / 2);
+    for (int i = 0; i < 1000 && answers < kCalls; ++i) Run(1);
+    EXPECT_EQ(answers, kCalls);
+}
+
 // What a player measures: real time there and back, and the difference of the clocks.
 TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
 {
