@@ -31,7 +31,7 @@ class CNetConnection : public CMwNod {
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
     bool TcpSend(u32* budget); // true while more waits
     // What is received while no frame handles it waits with the sender, once there is much of it.
-    static constexpr u32 kMaxQueuedBytes = 0x1000000;
+    static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
     u32 CountQueued(); // adds the latest message, and says how much that is
     CMwNodRef<CNetNod> TcpReceive();
