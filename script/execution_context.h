@@ -59,6 +59,7 @@ private:
     void Write(const SMwMemberPath& path, const void* value);
     void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
+    CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);
     SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& called);
     void GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,
                      const SScriptType& scriptType);

@@ -447,6 +447,67 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
         if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
 
+void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
+{
+    const SScriptTrait& trait = m_Script.Traits[op.B];
+    SScriptSlot& owner = m_Frame[op.To];
+    CMwNod* const nod = Resolve(owner);
+    if (!nod) FailScript("Null object does not support declaration of attribute " + trait.Name + ".");
+    if (SScriptPath* path = FindPath(nod, PathOf(owner))) SetHeld(owner, path);
+    SScriptTraitsSet* const traits = nod->GetScriptTraits();
+    CScriptTraitStorage* const storage = traits ? traits->Get(trait.Kind) : nullptr;
+    if (traits && trait.Kind != EScriptTraitKind::Local && !IsPersistable(*trait.Type))
+        FailScript("This type is not allowed as persistent attribute.");
+    if (!storage)
+        FailScript(CFastString("The objects of type ") + nod->GetClassInfo().Name +
+                   " does not support declaration of attribute " + trait.Name + ".");
+    const CScriptTraitStorage::SVariable* const known = storage->Find(trait.Name);
+    if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
+        FailScript("Persistent storage limit reached.");
+    if (known && !AreSameScriptTypes(*known->Type, *trait.Type))
+        FailScript("A trait named " + trait.Name +
+                   " already exists with a different type. Check that all declarations are consistent.");
+}
+
+// Null once the object is gone, or others have changed what it keeps under that name.
+CScriptTraitStorage* CScriptExecutionContext::FindStorage(const SScriptSlot& owner, const SScriptTrait& trait)
+{
+    CMwNod* const nod = Resolve(owner);
+    SScriptTraitsSet* const traits = nod ? nod->GetScriptTraits() : nullptr;
+    CScriptTraitStorage* const storage = traits ? traits->Get(trait.Kind) : nullptr;
+    const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
+    if (known && AreSameScriptTypes(*known->Type, *trait.Type)) return storage;
+    if (!trait.IsReadOnly) FailScript("Variable " + trait.Alias + " has been undefined since its declaration");
+    return nullptr;
+}
+
+void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
+{
+    const SScriptTrait& trait = m_Script.Traits[op.B];
+    const CScriptTraitStorage* const storage = FindStorage(m_Frame[op.A], trait);
+    const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
+    SScriptSlot value =
+        known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
+    const CScriptSlotGuard guard(value, *trait.Type);
+    if (trait.Type->Kind == EScriptType::Array) Work(static_cast<SScriptArray*>(value.Held)->Count());
+    if (trait.Type->Kind == EScriptType::Real) CheckScriptReals(value, 1);
+    if (trait.Type->Kind == EScriptType::Vec2) CheckScriptReals(value, 2);
+    if (trait.Type->Kind == EScriptType::Vec3) CheckScriptReals(value, 3);
+    if (trait.Type->IsHeld())
+        SetHeld(m_Frame[op.To], value.Held);
+    else
+        m_Frame[op.To] = value;
+}
+
+void CScriptExecutionContext::SetTrait(const SScriptOperation& op)
+{
+    const SScriptTrait& trait = m_Script.Traits[op.B];
+    const SScriptSlot& value = m_Frame[op.A];
+    if (trait.Type->Kind == EScriptType::Array) Work(static_cast<SScriptArray*>(value.Held)->Count());
+    CScriptTraitStorage* const storage = FindStorage(m_Frame[op.To], trait);
+    if (storage && !storage->Set(trait.Name, *trait.Type, value)) FailScript("Persistent storage limit reached.");
+}
+
 void CScriptExecutionContext::IsOfClass(const SScriptOperation& op)
 {
     const CMwNod* const nod = Resolve(m_Frame[op.A]);
