@@ -165,6 +165,10 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     const SPlugPixelRequest& blend = *shown->GetPixelRequest();
     EXPECT_TRUE(blend.IsWanted && blend.A.X0 == 8 && blend.A.Y0 == 4 && blend.B.X0 == 0 && blend.B.Y0 == 0);
     EXPECT_NEAR(blend.WeightOfA, 0.5f, 1e-3f);
+
+    shader->BitmapApply[0]->Bitmap = pictures; // these are not cut out of themselves
+    func->ApplyAt(0.6f, *shader, cache);
+    EXPECT_EQ(pictures->Image->Layout().Width, 16u);
 }
 
 TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)

@@ -219,6 +219,7 @@ private:
                   EMwUnit unit)
     {
         const EMwParam kind = ElementKind(member.Type);
+        if (kind != EMwParam::Class) Clear(nod, path, member);
         if (kind == EMwParam::Real) {
             std::vector<float> values;
             XmlGetTextFloatList(element, &values);
@@ -232,6 +233,14 @@ private:
         for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement())
             if (!ReadElement(*child, nod, path, index++, member, kind)) return false;
         return true;
+    }
+
+    // Values take the place of those that a new object has; its objects may be named.
+    static void Clear(CMwNod& nod, const SMwMemberPath& list, const SMwMemberInfo& member)
+    {
+        SMwParamValue value;
+        const bool isThere = member.Array && nod.ParamGetByPath(list, &value) == kParamDone;
+        for (u32 count = isThere ? member.Array->Count(value.Ptr) : 0; count-- > 0;) nod.ParamSubByPath(list, &count);
     }
 
     // At the end of the list; or, where nothing can be added, into the element that is there already.
