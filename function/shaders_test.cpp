@@ -84,6 +84,15 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
+// Texts hold all its members, whatever the type.
+TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
+{
+    const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);
+    for (const auto& [member, text] : { std::pair("Amplitude", u"1 0"), { "AngleStart", u"1" }, { "AngleEnd", u"0" } })
+        EXPECT_EQ(scroll->SetMemberText(member, text), kParamDone);
+    EXPECT_EQ(Member<GmVec2>(*scroll, "Amplitude"), (GmVec2{ 1, 0 }));
+}
+
 TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);

@@ -1,6 +1,7 @@
 #include "system/text_form.h"
 
 #include "core/log.h"
+#include "curve/curves.h"
 #include "curve/keys.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 #include "system/archive_nod.h"
@@ -74,6 +75,15 @@ TEST(TextForm, ListsReplaceThoseOfANewObject)
     text.Parse("<Car><GearRatios>300 200</GearRatios></Car>");
     EXPECT_TRUE(ReadMembersXml(*text.RootElement(), car, nullptr, &errors)) << errors;
     EXPECT_EQ(car.GearRatios, (CFastBuffer<float>{ 300, 200 }));
+
+    // Two lists may be the columns of one.
+    CFuncCurvesReal curves, copy;
+    curves.Items = { { 1, FlatCurve(5) }, { 2, FlatCurve(6) } };
+    TiXmlElement element("Curves");
+    EXPECT_TRUE(WriteMembersXml(curves, element, &errors) && ReadMembersXml(element, copy, nullptr, &errors)) << errors;
+    ASSERT_EQ(copy.Items.size(), 2u);
+    EXPECT_EQ(copy.Items[1].X, 2);
+    EXPECT_EQ(EvaluateCurve(copy.Items[1].Curve, 0), 6);
 }
 
 TEST(TextForm, GoesOnAfterWhatItCannotRead)
