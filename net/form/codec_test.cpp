@@ -143,6 +143,18 @@ TEST(NetCodec, PartsAreJoinedInAnyOrder)
     EXPECT_EQ(receiver.Received.Lost, 0u);
 }
 
+TEST(NetCodec, PartsOfTheOldestMessagesGoWhenTheyBecomeTooMany)
+{
+    constexpr u16 kFirst = 65000, kCount = 4000;
+    const std::vector<u8> part(1389);
+    std::vector<u8> message;
+    CNetParts parts;
+    for (u16 i = 0; i < kCount; ++i) ASSERT_EQ(parts.Add(u16(kFirst + i), 0, false, part, &message), CNetParts::Kept);
+    EXPECT_EQ(parts.Add(kFirst, 1, true, part, &message), CNetParts::Kept);
+    EXPECT_EQ(parts.Add(u16(kFirst + kCount - 1), 1, true, part, &message), CNetParts::Complete);
+    EXPECT_EQ(message.size(), 2 * part.size());
+}
+
 TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 {
     SNetNumbering sender(2048), receiver(2048);

@@ -157,6 +157,23 @@ TEST_F(NetSession, AServerCanRefuse)
     EXPECT_TRUE(Server->GetClients().empty());
 }
 
+TEST_F(NetSession, PlayersHearWhyNobodyAnswers)
+{
+    const SSockAddr address = { kLoopbackAddress, StartServer().Info->LocalTcp.Port };
+    Server = nullptr;
+    CTestClient client;
+    ASSERT_TRUE(client.Start(LoopbackConfig()));
+    const CMwNodRef<CNetServerInfo> info(new CNetServerInfo);
+    info->RemoteTcp = info->RemoteUdp = address;
+    client.Connect(*info, std::make_shared<CNetRequestData>(), true, true);
+    for (int i = 0; i < 5; ++i) {
+        Run(1);
+        client.SendAndMaintain();
+    }
+    EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Connection to " + SockAddrToString(address) +
+                                                     " failed or disconnected from server (10061)" });
+}
+
 TEST_F(NetSession, OldProgramsAreToldToUpgrade)
 {
     StartServer();
@@ -297,6 +314,24 @@ TEST_F(NetSession, RemoteCallsAreAnswered)
     client.Disconnect();
     EXPECT_EQ(answers, (std::vector<CFastString>{ "1 failed: Remote calls are not available.", "2 re: <call/>",
                                                   "3 failed: Answer too long.", "4 failed: Disconnected" }));
+}
+
+// While a map loads, no frame handles what players send.
+TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
+{
+    constexpr u32 kCalls = 8;
+    StartServer();
+    CTestClient& client = Join();
+    Run(20);
+    u32 answers = 0;
+    client.OnRemoteAnswer = [&](u32, bool, const CFastString&) { ++answers; };
+    for (u32 i = 0; i < kCalls; ++i) client.CallRpc(i, CFastString(1000000, 'x'));
+    const SNetServerConnectionRef player = Server->GetClients().front();
+    for (int i = 0; i < 100; ++i) MwHighFreqTick(0);
+    EXPECT_LE(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes + 1001000);
+    EXPECT_GT(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes / 2);
+    for (int i = 0; i < 1000 && answers < kCalls; ++i) Run(1);
+    EXPECT_EQ(answers, kCalls);
 }
 
 // What a player measures: real time there and back, and the difference of the clocks.
