@@ -105,7 +105,7 @@ void SNetFormCursor::DoAddress(SSockAddr* address)
 
 void SNetFormCursor::DoMwId(CMwId* id)
 {
-    enum : u8 { kNone, kName, kUniqueName, kNumber };
+    constexpr u8 kNone = 0, kName = 1, kUniqueName = 2, kNumber = 3;
     constexpr u32 kMaxName = 1024;
     u8 kind = id->IsNumber() ? kNumber : id->IsAssigned() ? u8(id->Value >> 30) : kNone;
     DoNat8(&kind);
