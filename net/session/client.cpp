@@ -280,7 +280,6 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
         return;
     }
     const CNetConnection::EStateClass before = held->GetStateClass();
-    const bool wasClosed = held->State == CNetConnection::Closed;
     held->Disconnect();
     if (held == m_Main) {
         m_Main = nullptr;
@@ -289,7 +288,7 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
     }
     if (before == CNetConnection::IsUp)
         OnDisconnected(*held, message);
-    else if (notify && !wasClosed)
+    else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
 }
 

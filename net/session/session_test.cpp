@@ -29,6 +29,7 @@ public:
     std::vector<CFastString> Ends;
     u32 Pings = 0;
     CFastString Refusal;
+    bool EndsWithPing = false;
 
 protected:
     void OnDisconnected(SNetServerConnection&, const CFastString& reason) override { Ends.push_back(reason); }
@@ -36,6 +37,7 @@ protected:
     {
         Pings += form.IsKindOf(ClassIdOf<CNetFormPing>);
         CNetServer::HandleFormAtOnce(form, client);
+        if (EndsWithPing) DisconnectAll();
     }
     bool CheckRequest(CNetConnection&, const CNetRequestData&, CFastString* answer) override
     {
@@ -316,6 +318,25 @@ TEST_F(NetSession, RemoteCallsAreAnswered)
                                                   "3 failed: Answer too long.", "4 failed: Disconnected" }));
 }
 
+TEST_F(NetSession, EverythingMayEndWhileMessagesAreHandled)
+{
+    StartServer();
+    for (int i = 0; i < 3; ++i) Join();
+    Run(20);
+    Server->EndsWithPing = true;
+    for (const auto& client : Clients) {
+        CNetFormPing byUdp, byTcp(false, true);
+        client->Send(byTcp);
+        client->Send(byUdp);
+        client->CallRpc(1, "<call/>");
+        client->SendAndMaintain();
+    }
+    Server->ReceiveAndDispatch();
+    EXPECT_TRUE(Server->GetClients().empty());
+    Run(10);
+    for (const auto& client : Clients) EXPECT_EQ(client->Ends.size(), 1u);
+}
+
 // While a map loads, no frame handles what players send.
 TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
 {
@@ -334,7 +355,6 @@ TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
     EXPECT_EQ(answers, kCalls);
 }
 
-// What a player measures: real time there and back, and the difference of the clocks.
 TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
 {
     StartServer();
@@ -347,12 +367,11 @@ TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
     const u32 seen = client.TimeSync.LatestReception;
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
-    CNetConnection& second = client.Connect(*address, std::make_shared<CNetRequestData>(), false, false);
-    second.RequestData->Kind = CNetRequestData::kEmpty;
+    CNetConnection& second = client.Connect(*address, nullptr, false, false); // it asks for nothing
     Run(20);
     ASSERT_EQ(second.State, CNetConnection::Connected);
     client.Send(ping, &second);
     Run(5);
-    EXPECT_GT(second.Traffic.FormsIn.Total, 1u);
+    EXPECT_EQ(second.Traffic.FormsIn.Total, 1u);
     EXPECT_EQ(client.TimeSync.LatestReception, seen);
 }
