@@ -21,12 +21,17 @@ public:
     CFastStringInt TakeLog();
 
 private:
-    template <bool ChecksLevels> void Run();
+    template <bool ChecksLevels>
+    bool Run(); // false when the run is over, else levels matter no longer, or from here on
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
+    const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;
     void Work(u64 amount);
-    void ReleaseFrame();
+    void ReleaseAll();
+    void Enter(u32 function, u32 level, const SScriptOperation* call);
+    const SScriptOperation& Leave(const SScriptOperation& op);
+    bool NeedsLevels() const;
 
     // The long operations.
 #define X(name) void name(const SScriptOperation& op);
@@ -53,14 +58,24 @@ private:
     void Write(const SMwMemberPath& path, const void* value);
     void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
+    SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& called);
+    void GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,
+                     const SScriptType& scriptType);
     template <class F> u32 FindElement(const SScriptSlot& list, F&& isIt);
 
     const CScript& m_Script;
     CMwNodLink<CMwNod> m_This;
     EScriptExecState m_State = EScriptExecState::Running;
     CFastStringInt m_ErrorText, m_LogText;
-    std::vector<SScriptSlot> m_Slots;
-    SScriptSlot* m_Frame = nullptr;
+    struct SCall {
+        const SScriptFunction* Function;
+        const SScriptOperation* Operation; // that called it
+        u32 Frame;                         // its first slot
+        u32 Level;
+    };
+    std::vector<SCall> m_Calls;
+    std::vector<SScriptSlot> m_Slots, m_Globals;
+    SScriptSlot* m_Frame = nullptr; // of the newest call
     u32 m_NextOperation = 0;
     u32 m_Place = 0; // what ran last, where the code does not tell
     u64 m_StepsLeft = 0;

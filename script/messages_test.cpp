@@ -153,6 +153,21 @@ constexpr struct {
     { "foreach (V, Forecast) { log(1); }", "[1, 21] Unable to loop on this kind of param array \n" },
     { "***A*** *** +++A+++ *** main() { +++A+++ }", "[1, 20] Recursive Label 'A' is not allowed\n" },
     { "***A*** *** if (True) { ---A--- } *** main() { +++A+++ }", "[1, 32] Recursive Label 'A' is not allowed\n" },
+    // Functions and globals
+    { "Integer F() { log(1); } main() { log(1); }", "[1, 24] The function F must return a value\n" },
+    { "Integer F() { return 1.; } main() { log(1); }", "[1, 25] Return is not matching the function type\n" },
+    { "Integer F() { return; return 1; }",
+      "[1, 22] Invalid return : the function is not of type Void, thus awaiting a returned expression\n" },
+    { "Void F(Real A) { log(A); } main() { F(1); }", "[1, 38] Incorrect arguments to call the function F\n" },
+    { "Reset(1);", "[1, 6] The function Reset takes no arguments\n" },
+    { "declare B = Measure(\"\", <1., 1., 1.>, True);",
+      "[1, 20] Some out-arguments used when calling the function Measure are not writable\n" },
+    { "log(1); Void F() { log(1); }", "[1, 8] The global section can only contain declarations.\n" },
+    { "declare Integer A for This; Void F() { log(1); }", "[1, 28] You can not declare traits as global variables.\n" },
+    { "declare Integer A = 1; Void F() { log(1); }",
+      "[1, 23] You can not declare global variables with initial values.\n" },
+    { "declare Integer A; declare Integer A; Void F() { log(1); }", "[1, 38] Global variable A already declared.\n" },
+    { "declare A; Void F() { log(1); }", "[1, 11] Global declaration must specify a type.\n" },
 };
 
 } // namespace

@@ -12,10 +12,22 @@ struct SScriptPlace {
     u32 Operation; // the first that belongs to it
 };
 
+// Its frame begins with the parameters.
+struct SScriptFunction {
+    CFastString Name;
+    const SScriptType* Type;
+    std::vector<const SScriptType*> Parameters = {};
+    u32 Begin = 0; // its first operation
+    u32 FrameSize = 0;
+    std::vector<u32> HeldSlots = {};
+    u32 DeepestLevel = 0;
+};
+
 // A checked program, ready for any number of contexts, which end before it does.
 class CScript {
 public:
     CScript(const SScriptCompilationParams& params) : Params(params) {}
+    u32 MaxLevel() const { return u32(Params.MaxDepth); } // -1: none
     ~CScript();
     CScript(const CScript&) = delete;
 
@@ -29,9 +41,8 @@ public:
     std::vector<const SMwMemberInfo*> Members;
     CScriptTypes Types;
 
-    u32 FrameSize = 0;
-    std::vector<u32> HeldSlots; // of the frame
-    u32 DeepestLevel = 0;
+    std::vector<SScriptFunction> Functions; // the first is main
+    std::vector<const SScriptType*> Globals;
 };
 
 // Null when the text has errors; the log says which.

@@ -18,6 +18,8 @@ constexpr SWork kWorks[] = {
       "local s = 0 for i = 1, 20000000 do s = s + i % 7 end" },
     { "while", "declare S = 0; declare I = 0; while (I < 10000000) { I = I + 1; S = S + I % 7; }",
       "local s, i = 0, 0 while i < 10000000 do i = i + 1 s = s + i % 7 end" },
+    { "calls", "Integer F(Integer N) { if (N < 2) return N; return F(N - 1) + F(N - 2); } main() { log(F(32)); }",
+      "local function f(n) if n < 2 then return n end return f(n - 1) + f(n - 2) end f(32)" },
     { "list",
       "declare Integer[] A; for (I, 0, 999) { A.add(I); }"
       "for (K, 1, 10000) { for (I, 1, 999) { A[I] = A[I - 1] + 1; } }",

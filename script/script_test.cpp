@@ -59,6 +59,22 @@ constexpr SProgram kPrograms[] = {
       "T);"
       "log(V); log(D); log(R); log(P); declare X = Integer[Text]; log(X); log(Null == Null);",
       "0\n<0.0, 0.0, 0.0>\nNullId\n[]\n*UNPRINTABLE DATA*\n[]\nTrue\n" },
+    // Functions; arguments run from the last to the first.
+    { "Integer G(Integer N) { log(N); return N; } Integer F(Integer A, Integer B) { return A - B; }"
+      "Text F(Real A, Real B) { return \"\" ^ A ^ B; } main() { log(F(G(1), G(2))); log(F(1., 2.)); log([G(3), G(4)]); "
+      "}",
+      "2\n1\n-1\n1.02.0\n4\n3\n[3, 4]\n" },
+    { "declare Integer N; declare Text[] T; Void Add(Text X) { N += 1; T.add(X); T[0] = X; if (N > 1) { return; } "
+      "log(N); }"
+      "main() { Add(\"a\"); Add(\"b\"); log(N); log(T); }",
+      "1\n2\n[b, b]\n" },
+    { "declare Integer N; Boolean Next() { N += 1; return N < 3; } Integer Fib(Integer I) { if (I < 2) { return I; }"
+      "return Fib(I - 1) + Fib(I - 2); } main() { while (Next()) { log(N); } wait(!Next()); log(N);"
+      "N = 0; meanwhile (Next()) { log(Fib(N + 5)); } log(Fib(8)); }",
+      "1\n2\n4\n8\n13\n21\n" },
+    { "Integer[] F(Integer[] A) { declare B = A; B.add(1); return B; } main() { declare C = [0]; log(F(F(C))); log(C); "
+      "}",
+      "[0, 1, 1]\n[0]\n" },
     // Errors name what ran last.
     { "log(1 / 0);", "", "[1, 10] Division by zero" },
     { "declare Z = 0.;\nlog(1. / Z);", "", "[2, 11] Division by zero" },
@@ -109,6 +125,18 @@ TEST(Script, StopsWhatNeedsTooMuchOfAnything)
         EXPECT_EQ(RunScript(text).Error, error);
     }
     EXPECT_EQ(SScriptMemory::s_Used, 0u);
+}
+
+// Each call of a function lies three levels within the one before.
+TEST(Script, NestsCallsUpToTheLimit)
+{
+    const auto run = [](const char* calls) {
+        return RunScript(
+            CFastString("Integer F(Integer N) {\n\tif (N == 0) return 0;\n\treturn F(N - 1);\n}\nmain() { ") + calls +
+            " }");
+    };
+    EXPECT_EQ(run("log(F(264)); log(F(264));").Log, "0\n0\n");
+    EXPECT_EQ(run("log(F(265));").Error, "[2, 7] " TOO_MUCH);
 }
 
 TEST(Script, SleepsUntilItsTime)

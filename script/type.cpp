@@ -20,13 +20,13 @@ bool SScriptType::IsKeyOf(const SScriptType& array) const
            (array.Value->Kind == EScriptType::Class && (Kind == EScriptType::Class || Kind == EScriptType::Text));
 }
 
-const SScriptType* CScriptTypes::OfKind(const SMwMemberInfo& member, EMwParam kind)
+const SScriptType* CScriptTypes::OfKind(EMwParam kind, u32 classId)
 {
     switch (kind) {
     case EMwParam::Bool:
         return Get(EScriptType::Boolean);
     case EMwParam::Class:
-        return Class(member.TargetClass());
+        return Class(classId);
     case EMwParam::Integer:
     case EMwParam::Natural:
         return Get(EScriptType::Integer);
@@ -52,20 +52,23 @@ const SScriptType* CScriptTypes::OfKind(const SMwMemberInfo& member, EMwParam ki
 const SScriptType* CScriptTypes::OfMember(const SMwMemberInfo& member)
 {
     if (member.Type == EMwParam::Enum) return Get({ .Kind = EScriptType::Enum, .Enum = member.Enum });
-    if (!IsList(member.Type)) return OfKind(member, member.Type);
+    if (!IsList(member.Type)) return OfKind(member.Type, member.TargetClass());
     const bool isCategorized = u32(member.Type) == u32(ElementKind(member.Type)) + 3;
     return isCategorized ? nullptr : Get({ .Kind = EScriptType::ParamArray, .Member = &member });
 }
 
 const SScriptType* CScriptTypes::OfElement(const SMwMemberInfo& array)
 {
-    return OfKind(array, ElementKind(array.Type));
+    return OfKind(ElementKind(array.Type), array.TargetClass());
 }
 
-const SMwEnum* FindScriptEnum(const CMwClassInfo& info, std::string_view name)
+// Methods take lists as buffers of numbers and texts.
+const SScriptType* CScriptTypes::OfArgument(const SMwArgType& argument)
 {
-    for (const CMwClassInfo* at = &info; at; at = at->ParentInfo)
-        for (const SMwMemberInfo& member : at->Members)
-            if (member.Enum && member.Enum->Name == name) return member.Enum;
-    return nullptr;
+    if (argument.Type == EMwParam::Enum) return Get({ .Kind = EScriptType::Enum, .Enum = argument.Enum });
+    const EMwParam element = ElementKind(argument.Type);
+    if (element == argument.Type) return OfKind(argument.Type, argument.Target);
+    const bool isBuffer = u32(argument.Type) == u32(element) + 2;
+    const bool isKnown = element == EMwParam::Integer || element == EMwParam::Real || element == EMwParam::StringInt;
+    return isBuffer && isKnown ? List(OfKind(element, 0)) : nullptr;
 }

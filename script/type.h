@@ -40,6 +40,10 @@ struct SScriptType {
         return Kind == EScriptType::Class || Kind == EScriptType::Text || Kind == EScriptType::Array ||
                Kind == EScriptType::ParamArray;
     }
+    bool IsVector() const
+    {
+        return Kind == EScriptType::Vec2 || Kind == EScriptType::Vec3 || Kind == EScriptType::Int3;
+    }
     bool IsAssignableTo(const SScriptType& target) const;
     bool IsKeyOf(const SScriptType& array) const;
 };
@@ -58,12 +62,10 @@ public:
     // Null for kinds that scripts do not know.
     const SScriptType* OfMember(const SMwMemberInfo& member);
     const SScriptType* OfElement(const SMwMemberInfo& array);
+    const SScriptType* OfArgument(const SMwArgType& argument);
 
 private:
-    const SScriptType* OfKind(const SMwMemberInfo& member, EMwParam kind);
+    const SScriptType* OfKind(EMwParam kind, u32 classId);
 
     std::map<SScriptType, char> m_Types;
 };
-
-// Here, then in the parents: of a member, or of what a method takes.
-const SMwEnum* FindScriptEnum(const CMwClassInfo& info, std::string_view name);

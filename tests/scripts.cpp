@@ -2,6 +2,8 @@
 
 #include "core/text/format.h"
 
+#include <algorithm>
+
 MW_CLASS_TABLE(CTestScripted) = {
     .ClassId = ClassIdOf<CTestScripted>,
     .Factory = MwNew<CTestScripted>,
@@ -20,13 +22,54 @@ MW_CLASS_TABLE(CTestScripted) = {
         FIELD(Secret, .Tags = kForTools),
         FIELD(Now, .Access = kRead),
         NODE(Next, CTestScripted),
+        NODE(Other, CMwNod, .Access = kRead),
         NODE(Parts, CTestScripted, .Access = kRead | kAdd | kRemove),
         NODE(Fixed, CTestScripted, .Access = kRead),
         FIELD(Weights, .Access = kReadWrite | kAdd | kRemove),
+        ACTION(Reset),
+        ACTION(Save),
+        METHOD(PartCreate, "Part", "Name"),
+        METHOD(Measure, "Length", "Text", "Pos", "IsLong"),
+        METHOD(Has, "Result", "Part"),
+        METHOD(Joined, "Texts", "Texts", "Numbers"),
         FIELD(Forecast),
         FIELD(Color),
     },
 };
+
+EMwParamResult CTestScripted::Save()
+{
+    MwMethodErrorText = "Disk full";
+    return kParamFailed;
+}
+
+EMwParamResult CTestScripted::PartCreate(CTestScripted*& part, const CMwId& name)
+{
+    MwMethodErrorText = "Too many parts.";
+    if (Parts.size() >= 3) return kParamFailed;
+    part = Parts.emplace_back(new CTestScripted).Get();
+    part->Id = name;
+    return kParamDone;
+}
+
+s32 CTestScripted::Measure(const CFastStringInt& text, const GmVec3& pos, bool& isLong) const
+{
+    isLong = text.size() > 3;
+    return s32(text.size()) + s32(pos.z);
+}
+
+bool CTestScripted::Has(CTestScripted* part) const
+{
+    return std::ranges::count(Parts, part, &CMwNodRef<CTestScripted>::Get) != 0;
+}
+
+CFastBuffer<CFastStringInt> CTestScripted::Joined(const CFastBuffer<CFastStringInt>& texts,
+                                                  const CFastBuffer<s32>& numbers) const
+{
+    CFastBuffer<CFastStringInt> all = texts;
+    for (const s32 number : numbers) all.push_back(WidenLatin1(Format("%d", number)));
+    return all;
+}
 
 CFastString ScriptMessages(std::string_view text, SScriptCompilationParams params)
 {
@@ -54,10 +97,12 @@ CFastString WithPauses(std::string_view text)
 {
     CFastString out;
     bool isText = false;
+    s32 depth = text.find("main()") == text.npos; // globals are no statements
     for (const char c : text) {
         out += c;
         isText ^= c == '"';
-        if (c == ';' && !isText) out += " yield;";
+        depth += (c == '{') - (c == '}');
+        if (c == ';' && !isText && depth != 0) out += " yield;";
     }
     return out;
 }

@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "core/gm/gm.h"
 #include "core/id.h"
+#include "core/members/member_path.h"
 #include "script/execution_context.h"
 
 enum class EWeather : u32 { Sunny, Rainy };
@@ -13,6 +14,13 @@ class CTestScripted : public CMwNod {
     MW_CLASS(CTestScripted, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
+
+    void Reset() { Speed = 0; }
+    EMwParamResult Save();
+    EMwParamResult PartCreate(CTestScripted*& part, const CMwId& name); // up to 3
+    s32 Measure(const CFastStringInt& text, const GmVec3& pos, bool& isLong) const;
+    bool Has(CTestScripted* part) const;
+    CFastBuffer<CFastStringInt> Joined(const CFastBuffer<CFastStringInt>& texts, const CFastBuffer<s32>& numbers) const;
 
     CMwId Id;
     u32 Speed = 0; // up to 100
@@ -27,6 +35,7 @@ class CTestScripted : public CMwNod {
     u32 Secret = 7;
     u32 Now = 12;
     CMwNodRef<CTestScripted> Next;
+    CMwNodRef<CMwNod> Other;
     CFastBuffer<CMwNodRef<CTestScripted>> Parts, Fixed;
     CFastBuffer<float> Weights;
     CFastBuffer<EWeather> Forecast; // scripts know lists of neither enumerations nor colours

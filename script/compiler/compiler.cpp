@@ -9,37 +9,49 @@ CScript::~CScript()
     for (SScriptPayload* constant : Constants) Release(constant);
 }
 
-std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
-                                       SScriptCompilationLog* log)
+void CScriptCompiler::BeginFunction(u32 index)
 {
-    if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
-    const std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, *log);
-    if (log->HasErrors()) return nullptr;
-    auto script = std::make_unique<CScript>(params);
-    CScriptCompiler(*script, *log).Compile(*tree);
-    return log->HasErrors() ? nullptr : std::move(script);
+    m_Function = index;
+    CurrentFunction().Begin = Here();
+    CurrentFunction().FrameSize = 1; // for what leads nowhere
+    m_FreePlain.clear();
+    m_FreeHeld.clear();
+    m_FreePairs.clear();
+    m_Place = 0;
+    m_HasReturn = false;
 }
 
-void CScriptCompiler::Compile(const CScriptParseTree& tree)
+void CScriptCompiler::Function(const SNode* node)
 {
-    m_Tree = &tree;
-    m_Script.Files.push_back(tree.FileName);
-    const size_t enough = tree.Nodes.size() / 2; // for most texts
-    m_Script.Code.reserve(enough);
-    m_Script.CodePlaces.reserve(enough);
-    m_Script.Places.reserve(enough);
-    const SNode& root = *tree.Root;
-    if (const SNode* labels = root[2])
-        for (const SNode* label : labels->Items) m_Labels[(*label)[0]->Name].push_back(label);
-    if (const SNode* chunks = root[1]) AddError(chunks->Items[0], "Functions are not supported yet.");
-    if (const SNode* directives = root[0]) AddError(directives->Items[0], "Directives are not supported yet.");
-    if (root[3]) Body(root[3]);
-    Emit(EOp::End);
+    const CFastString name((*node)[1]->Name);
+    if (m_Required && m_Required->FindMember(name))
+        AddWarning(node, "Overriding " + name + ", which is a system variable or function.");
+    const SScriptType* const type = ReadType((*node)[0]);
+    const u32 index = u32(m_Script.Functions.size());
+    m_Script.Functions.push_back({ name, type });
+    m_Library->Functions[(*node)[1]->Name].push_back(index);
+    BeginFunction(index);
+    std::vector<SDeclared> parameters;
+    if ((*node)[2])
+        for (const SNode* parameter : (*node)[2]->Items) {
+            const SScriptType* const one = ReadType((*parameter)[0]);
+            const u32 slot = u32(parameters.size());
+            CurrentFunction().Parameters.push_back(one);
+            if (one->IsHeld()) CurrentFunction().HeldSlots.push_back(slot);
+            parameters.push_back({ (*parameter)[1], one, slot });
+        }
+    CurrentFunction().FrameSize = u32(parameters.size()) + 1;
+    Body((*node)[3], parameters);
+    if (type->Kind != EScriptType::Void && !m_HasReturn)
+        AddError(node, "The function " + name + " must return a value");
+    const SValue value = Passing(type);
+    SetDefault(type, value.Slot);
+    Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
 }
 
 void CScriptCompiler::AddMessage(const SNode* node, CFastString text, bool isError)
 {
-    m_Log->Messages.push_back({ m_Tree->FileName, node->Line, node->Column, std::move(text), isError });
+    m_Log->Messages.push_back({ m_Script.Files[m_File], node->Line, node->Column, std::move(text), isError });
     m_HasErrors |= isError;
 }
 
@@ -92,7 +104,7 @@ const SScriptType* CScriptCompiler::ReadType(const SNode* node)
     }
     case EScriptNode::TypeEnum: {
         const CMwClassInfo* info = (*node)[0] ? (*node)[0]->Class : ContextClass();
-        const SMwEnum* found = info ? FindScriptEnum(*info, (*node)[1]->Name) : nullptr;
+        const SMwEnum* found = info ? info->FindEnum((*node)[1]->Name) : nullptr;
         if (found) return types.Get({ .Kind = EScriptType::Enum, .Enum = found });
         AddError(node, "Enum type unknown");
         return types.Get(EScriptType::Void);
@@ -101,15 +113,6 @@ const SScriptType* CScriptCompiler::ReadType(const SNode* node)
         AddError(node, "Type unknown");
         return types.Get(EScriptType::Void);
     }
-}
-
-// Numbers move by themselves: the processor waits where it reads more than was just written.
-CScriptCompiler::EOp CScriptCompiler::Fitting(const SScriptType* type, EOp word, EOp vector, EOp held)
-{
-    if (type->IsHeld()) return held;
-    const bool isVector =
-        type->Kind == EScriptType::Vec2 || type->Kind == EScriptType::Vec3 || type->Kind == EScriptType::Int3;
-    return isVector ? vector : word;
 }
 
 u32 CScriptCompiler::Emit(EOp code, u32 to, u32 a, u32 b, u32 detail)
@@ -123,7 +126,7 @@ u32 CScriptCompiler::Detail(const SScriptType* type)
 {
     const auto [detail, isNew] = m_Details.try_emplace(type, u32(m_Script.DetailTypes.size()));
     if (isNew) m_Script.DetailTypes.push_back(type);
-    if (detail->second == 0x10000) AddError(m_Tree->Root, "memory exhausted");
+    if (detail->second == 0x10000) AddError(m_Root, "memory exhausted");
     return detail->second;
 }
 
@@ -142,8 +145,8 @@ void CScriptCompiler::SetJumps(const std::vector<u32>& operations)
 void CScriptCompiler::Begin(const SNode* node)
 {
     m_Place = u32(m_Script.Places.size());
-    m_Script.Places.push_back({ node->Line, node->Column, u32(m_Script.Files.size() - 1), m_Level, Here() });
-    m_Script.DeepestLevel = std::max(m_Script.DeepestLevel, m_Level);
+    m_Script.Places.push_back({ node->Line, node->Column, m_File, m_Level, Here() });
+    CurrentFunction().DeepestLevel = std::max(CurrentFunction().DeepestLevel, m_Level);
 }
 
 void CScriptCompiler::KeepPlace()
@@ -161,8 +164,9 @@ u32 CScriptCompiler::NewSlot(const SScriptType* type)
         free.pop_back();
         return slot;
     }
-    if (type->IsHeld()) m_Script.HeldSlots.push_back(m_Script.FrameSize);
-    return m_Script.FrameSize++;
+    SScriptFunction& function = CurrentFunction();
+    if (type->IsHeld()) function.HeldSlots.push_back(function.FrameSize);
+    return function.FrameSize++;
 }
 
 u32 CScriptCompiler::NewPair()
@@ -172,7 +176,7 @@ u32 CScriptCompiler::NewPair()
         m_FreePairs.pop_back();
         return slot;
     }
-    return std::exchange(m_Script.FrameSize, m_Script.FrameSize + 2);
+    return std::exchange(CurrentFunction().FrameSize, CurrentFunction().FrameSize + 2);
 }
 
 void CScriptCompiler::FreeSlot(const SScriptType* type, u32 slot)

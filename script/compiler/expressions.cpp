@@ -98,7 +98,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
     case Node::NotEqual:
         return Comparison(node, into);
     case Node::Call:
-        return Call(node);
+        return Call(node, into);
     default:
         break; // the name of a type: its default
     }
@@ -198,7 +198,7 @@ CScriptCompiler::SValue CScriptCompiler::Enumeration(const SNode* node, u32 into
 {
     const CMwClassInfo* const info = (*node)[0] ? (*node)[0]->Class : ContextClass();
     const CFastString name((*node)[1]->Name), value((*node)[2]->Name);
-    if (const SMwEnum* found = info ? FindScriptEnum(*info, name) : nullptr) {
+    if (const SMwEnum* found = info ? info->FindEnum(name) : nullptr) {
         const auto at =
             std::ranges::find(found->Values, value, [](const char* text) { return std::string_view(text); });
         if (at != found->Values.end()) {
@@ -303,11 +303,6 @@ constexpr SArithmetic kArithmetic[] = {
     { Node::Mod, Type::Integer, Type::Integer, EOp::ModInteger, Type::Integer },
 };
 
-bool IsVector(const SScriptType* type)
-{
-    return type->Kind == Type::Vec2 || type->Kind == Type::Vec3 || type->Kind == Type::Int3;
-}
-
 } // namespace
 
 CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
@@ -326,7 +321,7 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
                           { .Slot = number }, into);
         b = Word(Type::Integer, number, kAny);
     }
-    if (sign == Node::Mul && IsVector(b.Type) && !IsVector(a.Type)) std::swap(a, b);
+    if (sign == Node::Mul && b.Type->IsVector() && !a.Type->IsVector()) std::swap(a, b);
     if (sign == Node::Mul && is(a, Type::Int3) && is(b, Type::Real))
         a = Binary(EOp::ToReals, Type::Vec3, a, {}, kAny, 3);
     const bool isScaled = sign == Node::Mul && (is(a, Type::Vec2) || is(a, Type::Vec3));
@@ -468,23 +463,4 @@ CScriptCompiler::SValue CScriptCompiler::Is(const SNode* node, u32 into)
         return None();
     }
     return Binary(EOp::IsOfClass, Type::Boolean, value, { .Slot = (*node)[0]->Class->ClassId }, into, true);
-}
-
-CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node)
-{
-    const CFastString name((*node)[0]->Name);
-    if (const SNode* arguments = (*node)[1])
-        for (const SNode* argument : arguments->Items) Free(Expression(argument));
-    if (const SNode* object = (*node)[2]) {
-        if (node->Integer) {
-            AddError(node, "Namespace " + CFastString(object->Name) + " was not found ");
-            return None();
-        }
-        if (Expression(object).Type->Kind != Type::Class) {
-            AddError(node, name + " is not a valid method call.");
-            return None();
-        }
-    }
-    AddError(node, "Function " + name + " not found");
-    return None();
 }

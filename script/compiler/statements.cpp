@@ -5,11 +5,10 @@
 using Node = EScriptNode;
 
 // Runs a list of statements, or what counts as one when none are written.
-void CScriptCompiler::Body(const SNode* list, std::initializer_list<SDeclared> variables)
+void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& variables)
 {
-    const u32 step = Emit(EOp::Step);
+    Emit(EOp::Step);
     if (!list) return;
-    m_BodyStep = step;
     Begin(list);
     ++m_Level;
     const size_t outerScope = std::exchange(m_ScopeBegin, m_Variables.size());
@@ -17,15 +16,17 @@ void CScriptCompiler::Body(const SNode* list, std::initializer_list<SDeclared> v
     std::vector<SInserted> statements;
     if (Flatten(*list, m_Label, statements)) {
         const SLabel* const label = m_Label;
+        const u32 file = m_File;
         for (const SInserted& statement : statements) {
             m_Label = statement.Label;
+            m_File = m_Label ? m_Label->File : file;
             if (Statement(statement.Node)) continue;
             AddError(list, "Instruction invalide");
             break;
         }
         m_Label = label;
+        m_File = file;
     }
-    m_BodyStep = kAny;
     for (size_t i = 0; i < variables.size(); ++i) m_Variables[m_ScopeBegin + i].Slot = kAny; // whoever declared them
     CloseScope(m_ScopeBegin);
     m_ScopeBegin = outerScope;
@@ -43,9 +44,9 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
         }
         const auto found = m_Labels.find((*node)[0]->Name);
         if (found == m_Labels.end()) continue;
-        std::span<const SNode* const> texts = found->second;
+        std::span<const SLabelText> texts = found->second;
         if (node->Integer) texts = texts.last(1);
-        for (const SNode* text : texts) {
+        for (const auto& [text, file] : texts) {
             u32 depth = m_Level + text->Depth;
             for (const SLabel* open = label; open; open = open->Outer, ++depth) {
                 if (open->Text != text) continue;
@@ -58,7 +59,8 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
                 m_IsExhausted = true;
             }
             if (m_IsExhausted) return false;
-            if (!Flatten(*(*text)[1], &m_OpenLabels.emplace_back(SLabel{ text, label }), statements)) return false;
+            if (!Flatten(*(*text)[1], &m_OpenLabels.emplace_back(SLabel{ text, file, label }), statements))
+                return false;
         }
     }
     return true;
@@ -68,11 +70,10 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
 bool CScriptCompiler::Statement(const SNode* node)
 {
     // The first statement of a body counts together with it.
-    if (m_BodyStep + 1 == Here())
-        m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place };
+    if (m_Script.Code.back().Code == EOp::Step && m_JumpEnd != Here())
+        m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kAny ? 0 : m_Place };
     else
         Emit(EOp::Step);
-    m_BodyStep = kAny;
     Begin(node);
     ++m_Level;
     bool isKnown = true;
@@ -155,6 +156,10 @@ bool CScriptCompiler::Statement(const SNode* node)
 void CScriptCompiler::Declare(const SNode* node)
 {
     const SNode *name = (*node)[0], *alias = (*node)[3], *owner = (*node)[4];
+    if (m_Required && m_Required->FindMember(name->Name))
+        AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a system variable or function.");
+    if (m_Library->Constants.contains(name->Name))
+        AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Const.");
     const SNode* const initial = (*node)[2] ? (*(*node)[2])[1] : nullptr;
     const SScriptType* type = nullptr;
     SValue value{};
@@ -210,7 +215,7 @@ void CScriptCompiler::Assign(const SNode* node)
     if (m_HasErrors) return;
     if (!target.IsWritable) return AddError(node, "Trying to set a read-only value");
     const bool fits = value.Type->IsAssignableTo(*target.Type), isClass = target.Type->Kind == EScriptType::Class;
-    const bool isVariable = target.Kind == STarget::Variable;
+    const bool isVariable = target.Kind == STarget::Variable || target.Kind == STarget::Global;
     if (node->Kind == Node::Assign) {
         if (!fits) return AddError(node, "Trying to set a value with an incompatible type");
         if (isClass && isVariable)
@@ -271,8 +276,21 @@ void CScriptCompiler::Assert(const SNode* node)
 
 void CScriptCompiler::Return(const SNode* node)
 {
-    if ((*node)[0]) AddError(node, "Invalid return in main() : must return nothing");
-    Emit(EOp::End);
+    const SScriptType* const type = CurrentFunction().Type;
+    if (m_Function == 0) {
+        if ((*node)[0]) AddError(node, "Invalid return in main() : must return nothing");
+        Emit(EOp::End);
+    } else if (!(*node)[0]) {
+        if (type->Kind != EScriptType::Void)
+            AddError(node, "Invalid return : the function is not of type Void, thus awaiting a returned expression");
+        Emit(EOp::Return);
+    } else {
+        const SValue value = Expression((*node)[0]);
+        if (!value.Type->IsAssignableTo(*type)) AddError(node, "Return is not matching the function type");
+        m_HasReturn = true;
+        Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
+        Free(value);
+    }
     m_Place = kAny;
 }
 

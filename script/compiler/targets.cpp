@@ -9,9 +9,31 @@ using Type = EScriptType;
 CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 {
     if (const SVariable* variable = FindVariable(node->Name)) return { variable->Type, variable->Slot };
+    if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end()) {
+        const SValue value = Passing(m_Script.Globals[global->second], into);
+        Emit(EOp::GetGlobal, value.Slot, global->second);
+        return value;
+    }
+    if (const auto known = m_Library->Constants.find(node->Name); known != m_Library->Constants.end())
+        return ReadConstant(known->second, into);
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant, u32 into)
+{
+    if (constant.Type->IsHeld()) return Constant(constant.Type, constant.Value.Held, into);
+    const SValue value = Passing(constant.Type, into);
+    Emit(EOp::SetWord, value.Slot, constant.Value.Word);
+    if (!constant.Type->IsVector()) return value;
+    const SValue part = Passing(TypeOf(Type::Integer));
+    for (u32 i = 1; i < 3; ++i) {
+        Emit(EOp::SetWord, part.Slot, u32(constant.Value.Integers[i]));
+        Emit(EOp::SetComponent, value.Slot, part.Slot, i);
+    }
+    Free(part);
+    return value;
 }
 
 // Null, after an error, for what scripts do not know or may not see.
@@ -165,6 +187,14 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.Type = variable->Type;
         target.IsWritable = !variable->IsReadOnly;
         target.Base = { variable->Type, variable->Slot };
+    } else if (node->Kind == Node::Identifier && m_Library->Globals.contains(node->Name)) {
+        target.Kind = STarget::Global;
+        target.Number = m_Library->Globals[node->Name];
+        target.Type = m_Script.Globals[target.Number];
+        target.IsWritable = true;
+    } else if (node->Kind == Node::Identifier && m_Library->Constants.contains(node->Name)) {
+        target.Base = ReadConstant(m_Library->Constants[node->Name], kAny);
+        target.Type = target.Base.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
     if (!isAssigned) --m_Level;
@@ -228,6 +258,11 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
         return ReadMember(target.Base.Slot, target.Number, target.Type, kAny);
     case STarget::ListItem:
         return ReadItem(target.Base, target.Index, target.Type, kAny);
+    case STarget::Global: {
+        const SValue value = Passing(target.Type);
+        Emit(EOp::GetGlobal, value.Slot, target.Number);
+        return value;
+    }
     default:
         break;
     }
@@ -244,6 +279,11 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
 
 u32 CScriptCompiler::Borrow(STarget& target)
 {
+    if (target.Kind == STarget::Global) {
+        const u32 slot = NewSlot(target.Type);
+        Emit(EOp::TakeGlobal, slot, target.Number);
+        return slot;
+    }
     if (target.Kind != STarget::Item) return Load(target).Slot;
     target.Borrowed = Borrow(*target.Whole);
     if (!target.Whole->Type->IsList() || target.Index.Type->Kind != Type::Integer) {
@@ -266,6 +306,7 @@ void CScriptCompiler::GiveBack(STarget& target, u32 slot)
              target.Index.Slot);
         Free(value);
         return GiveBack(*target.Whole, target.Borrowed);
+    case STarget::Global:
     case STarget::Member:
     case STarget::ListItem:
         Store(target, value);
@@ -283,6 +324,9 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
         return;
     case STarget::Variable:
         return MoveTo(target.Type, target.Base.Slot, value);
+    case STarget::Global:
+        Emit(EOp::SetGlobal, target.Number, value.Slot);
+        return;
     case STarget::Member:
         if (target.Type->Kind != Type::ParamArray) Emit(EOp::SetMember, target.Base.Slot, value.Slot, target.Number);
         return;

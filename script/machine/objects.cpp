@@ -1,6 +1,7 @@
 // The operations on engine objects and the lists that they hold.
 #include "script/execution_context.h"
 
+#include "core/buffer.h"
 #include "core/gm/gm_real.h"
 #include "core/members/member_kind.h"
 #include "core/text/format.h"
@@ -302,6 +303,148 @@ void CScriptExecutionContext::CheckListCount(const SScriptOperation& op)
     if (CountOf(m_Frame[op.A]) != m_Frame[op.B].Word)
         FailScript("The array used in a foreach loop has changed during the loop. Do not remove or add elems inside "
                    "foreach loops!");
+}
+
+namespace {
+
+// Room for what a method takes or gives, in the form that it expects.
+struct SArgument {
+    SScriptSlot Plain{ .Integers = {} };
+    bool Flag = false;
+    CMwNod* Nod = nullptr;
+    CFastString Text;
+    CFastStringInt Wide;
+    CFastBuffer<s32> Integers;
+    CFastBuffer<float> Reals;
+    CFastBuffer<CFastStringInt> Texts;
+
+    void* Set(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
+    {
+        const auto fill = [&](auto& list, auto&& get) -> void* {
+            for (const SScriptSlot& item : static_cast<const SScriptArray*>(value.Held)->Values)
+                list.push_back(get(item));
+            return &list;
+        };
+        switch (u32(kind)) {
+        case u32(EMwParam::Bool):
+            Flag = value.Word != 0;
+            return &Flag;
+        case u32(EMwParam::Class):
+            Nod = nod;
+            return &Nod;
+        case u32(EMwParam::String):
+            Text = ToUtf8(TextOf(value));
+            return &Text;
+        case u32(EMwParam::StringInt):
+            Wide = TextOf(value);
+            return &Wide;
+        case u32(ParamKind<CFastBuffer<s32>>):
+            return fill(Integers, [](const SScriptSlot& item) { return item.Integer; });
+        case u32(ParamKind<CFastBuffer<float>>):
+            return fill(Reals, [](const SScriptSlot& item) { return item.Real; });
+        case u32(ParamKind<CFastBuffer<CFastStringInt>>):
+            return fill(Texts, TextOf);
+        default:
+            Plain = value;
+            return &Plain;
+        }
+    }
+};
+
+} // namespace
+
+// An object that a method gives is looked for from the object called, then on the way back to the script's own.
+SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath& called)
+{
+    if (!nod) return nullptr;
+    if (nod == m_This.Nod()) return new SScriptPath({});
+    SMwMemberPath path;
+    for (path.Entries = called.Entries;; path.Entries.pop_back()) {
+        SMwParamValue room;
+        const bool isObject = path.Entries.empty() || path.GetTarget().Type == EMwParam::Class;
+        CMwNod* const holder = !isObject              ? nullptr
+                               : path.Entries.empty() ? m_This.Nod()
+                                                      : static_cast<CMwNod*>(const_cast<void*>(Read(path, room)));
+        SMwMemberPath rest;
+        if (holder && holder->FindChildPath(*nod, &rest)) {
+            path.Entries.insert(path.Entries.end(), rest.Entries.begin(), rest.Entries.end());
+            return new SScriptPath(std::move(path));
+        }
+        if (path.Entries.empty()) return nullptr;
+    }
+}
+
+void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called,
+                                          SScriptSlot& to, const SScriptType& scriptType)
+{
+    const auto take = [&](const auto& list, auto&& add) {
+        auto* const array = new SScriptArray(scriptType);
+        SetHeld(to, array);
+        for (const auto& item : list) {
+            SScriptSlot slot{ .Integers = {} };
+            const CScriptSlotGuard guard(slot, *scriptType.Value);
+            add(slot, item);
+            array->Add(slot);
+        }
+    };
+    switch (u32(type.Type)) {
+    case u32(EMwParam::Bool):
+        to.Word = *static_cast<const bool*>(from);
+        break;
+    case u32(EMwParam::Class):
+        SetHeld(to, FindPath(*static_cast<CMwNod* const*>(from), called));
+        break;
+    case u32(EMwParam::String):
+        SetHeld(to, new SScriptText(FromUtf8(*static_cast<const CFastString*>(from))));
+        break;
+    case u32(EMwParam::StringInt):
+        SetHeld(to, new SScriptText(*static_cast<const CFastStringInt*>(from)));
+        break;
+    case u32(ParamKind<CFastBuffer<s32>>):
+        take(*static_cast<const CFastBuffer<s32>*>(from), [](SScriptSlot& slot, s32 item) { slot.Integer = item; });
+        break;
+    case u32(ParamKind<CFastBuffer<float>>):
+        take(*static_cast<const CFastBuffer<float>*>(from), [](SScriptSlot& slot, float item) { slot.Real = item; });
+        break;
+    case u32(ParamKind<CFastBuffer<CFastStringInt>>):
+        take(*static_cast<const CFastBuffer<CFastStringInt>*>(from),
+             [](SScriptSlot& slot, const CFastStringInt& item) { SetHeld(slot, new SScriptText(item)); });
+        break;
+    default:
+        std::memcpy(&to, from, KindOf(type.Type).Size);
+        break;
+    }
+    if (type.Type == EMwParam::Real) CheckScriptReals(to, 1);
+    if (type.Type == EMwParam::Vec2) CheckScriptReals(to, 2);
+    if (type.Type == EMwParam::Vec3) CheckScriptReals(to, 3);
+}
+
+void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
+{
+    const SMwMemberInfo& method = *m_Script.Members[op.B];
+    const std::span<const SMwArgType> types = method.Call.Types;
+    std::vector<SArgument> arguments(types.size());
+    std::vector<SMwArgValue> values;
+    for (size_t i = 0; i < types.size(); ++i) {
+        const SScriptSlot& slot = m_Frame[(&op)[1 + i].A];
+        const bool isNod = types[i].Type == EMwParam::Class;
+        const bool isResult = i == 0 && types[0].IsOut;
+        SScriptSlot value = isResult ? DefaultScriptValue(TypeOf((&op)[1])) : slot;
+        values.push_back({ types[i].Type, arguments[i].Set(types[i].Type, value, isNod ? Resolve(value) : nullptr) });
+        if (isResult && TypeOf((&op)[1]).IsHeld()) Release(value.Held);
+    }
+    SMwMemberPath path = MemberPath(op.A, op.B);
+    path.Args = std::move(values);
+    Work(path.Entries.size());
+    const int result = m_This ? m_This->ParamSetByPath(path, nullptr) : int(kParamNoPath);
+    if (result != kParamDone)
+        FailScript(CFastString("The procedure ") + method.Name + " failed to complete : \n\t" +
+                   (result == kParamFailed ? MwMethodErrorText : ""));
+    const std::vector<SMwArgValue> given = std::move(path.Args);
+    path.Args.clear();
+    path.Entries.pop_back(); // now it leads to the object
+    for (size_t i = 0; i < types.size(); ++i)
+        if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
 
 void CScriptExecutionContext::IsOfClass(const SScriptOperation& op)

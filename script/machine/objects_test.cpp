@@ -13,6 +13,7 @@ CMwNodRef<CTestScripted> MakeObject()
         nod->Parts.back()->Id.SetName(name);
     }
     nod->Next = nod->Parts[1];
+    nod->Other = new CMwNod;
     nod->Weights = { 1, 2, 3 };
     return nod;
 }
@@ -48,6 +49,14 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
         { "switchtype (Next.Next) { case CTestScripted: { log(1); } default: { log(2); } }", "2\n" },
         { "declare L = [Parts[1], Parts[0]]; log(L.keyof(Next)); log(L.existskey(\"Left\")); log(L[Next].Id);",
           "0\nTrue\nRight\n" },
+        { "Speed = 5; Reset(); log(Speed); declare B = False; log(Measure(\"abcd\", <0., 0., 2.>, B)); log(B);"
+          "log(Next.Measure(\"\", <0., 0., 0.>, B)); log(B); log(Has(Next)); log(Has(Null)); log(Has(This));"
+          "log(Joined([\"a\"], [1, 2]));",
+          "0\n6\nTrue\n0\nFalse\nTrue\nFalse\nFalse\n[a, 1, 2]\n" },
+        { "declare P <=> PartCreate(Parts[0].Id); P.Height = 5; log(Parts[2].Height); log(P);"
+          "declare Q <=> Next.PartCreate(NullId); log(Q == Parts[1].Parts[0]); Q.Height = 6; "
+          "log(Next.Parts[0].Height);",
+          "5\n(CTestScripted*)Left\nTrue\n6\n" },
         // What cannot be done stops the script, and changes nothing.
         { "Speed = 200;", "", "[1, 12] Integer out of range for param (NaturalRange) : Speed" },
         { "Next.Speed = -1;", "", "[1, 5] Integer out of range for param (NaturalRange) : Next.Speed" },
@@ -57,6 +66,12 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "[1, 14] Invalid access to parameter (Null object or elem not found in array) : Weights[3]" },
         { "declare CTestScripted N; N.Height = 1;", "", "[1, 27] Can not acces to member of Null value." },
         { "declare CTestScripted N; log(N.Height);", "", "[1, 31] Can not acces to member of Null value." },
+        { "Save();", "", "[1, 5] The procedure Save failed to complete : \n\tDisk full" },
+        { "declare N <=> Next; N = PartCreate(NullId); N = PartCreate(NullId);", "",
+          "[1, 66] The procedure PartCreate failed to complete : \n\tToo many parts." },
+        { "log(Has(cast(CTestScripted, Other)));", "",
+          "[1, 34] The procedure Has failed to complete : \n\tParameter is not a CTestScripted." },
+        { "declare CTestScripted N; N.Reset();", "", "[1, 27] Can not acces to member of Null value." },
         { "foreach (W, Weights) { Weights.add(W); }", "",
           "[1, 37] The array used in a foreach loop has changed during the loop. Do not remove or add elems inside "
           "foreach loops!" },

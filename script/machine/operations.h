@@ -8,7 +8,7 @@
 // Each is a few instructions of the run loop.
 #define SCRIPT_SHORT_OPERATIONS(X)                                                                                     \
     X(Step)   /* counts one instruction */                                                                             \
-    X(Enter)  /* counts two: a body, of place A, and its first statement */                                            \
+    X(Enter)  /* counts two, such as a body and its first statement; A is the place between */                         \
     X(Mark)   /* the place is A */                                                                                     \
     X(Jump)   /* to the operation To, with place B if there is one */                                                  \
     X(JumpIf) /* A, to To; so all that follow */                                                                       \
@@ -65,8 +65,11 @@
     X(LessReal)                                                                                                        \
     X(LessEqualReal)                                                                                                   \
     X(EqualReal)                                                                                                       \
-    X(GetItem) /* B of the list A */                                                                                   \
-    X(SetItem) /* B of the list To becomes A */                                                                        \
+    X(GetItem)  /* B of the list A */                                                                                  \
+    X(SetItem)  /* B of the list To becomes A */                                                                       \
+    X(Call)     /* the function A, whose result goes to To, at level B; its arguments follow */                        \
+    X(Argument) /* A */                                                                                                \
+    X(Return)   /* A, or nothing */                                                                                    \
     X(End)                                                                                                             \
     X(Pause)     /* then goes on at To */                                                                              \
     X(SetAlarm)  /* A milliseconds from now */                                                                         \
@@ -125,6 +128,10 @@
     X(RemoveFromList) /* index B; To tells whether it was there */                                                     \
     X(ClearList)      /* A */                                                                                          \
     X(CheckListCount) /* of A is still B */                                                                            \
+    X(GetGlobal)      /* A of the globals */                                                                           \
+    X(SetGlobal)      /* the global To becomes A */                                                                    \
+    X(TakeGlobal)     /* A, which waits to be set again */                                                             \
+    X(CallMethod)     /* B of the object A; its arguments follow, the result first */                                  \
     X(IsOfClass)      /* B itself; Detail is the answer for Null */
 
 enum class EScriptOperation : u16 {
@@ -132,6 +139,9 @@ enum class EScriptOperation : u16 {
     SCRIPT_SHORT_OPERATIONS(X) SCRIPT_LONG_OPERATIONS(X)
 #undef X
 };
+
+// How much of a slot a value takes: the detail of arguments and results.
+constexpr u32 kWord = 0, kVector = 1, kHeld = 2;
 
 constexpr u32 kThis = 0xFFFFFFFF; // in place of a slot: the object that the script runs for
 

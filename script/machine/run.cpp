@@ -34,7 +34,7 @@ CScriptExecutionContext::CScriptExecutionContext(const CScript& script, CMwNod* 
 {
 }
 
-CScriptExecutionContext::~CScriptExecutionContext() { ReleaseFrame(); }
+CScriptExecutionContext::~CScriptExecutionContext() { ReleaseAll(); }
 
 // The one that goes beyond the limit still begins.
 u64 CScriptExecutionContext::AllSteps() const
@@ -42,16 +42,68 @@ u64 CScriptExecutionContext::AllSteps() const
     return m_Script.Params.MaxInstructions == -1 ? ~0ull : u64(m_Script.Params.MaxInstructions) + 1;
 }
 
-void CScriptExecutionContext::ReleaseFrame()
+void CScriptExecutionContext::ReleaseAll()
 {
-    if (m_Frame)
-        for (const u32 slot : m_Script.HeldSlots) Release(std::exchange(m_Frame[slot].Held, nullptr));
-    m_Frame = nullptr;
+    for (const SCall& call : m_Calls)
+        for (const u32 slot : call.Function->HeldSlots) Release(m_Slots[call.Frame + slot].Held);
+    m_Calls.clear();
+    for (size_t i = 0; i < m_Globals.size(); ++i)
+        if (m_Script.Globals[i]->IsHeld()) Release(m_Globals[i].Held);
+    m_Globals.clear();
+    SScriptMemory::Free(m_Slots.size() * sizeof(SScriptSlot));
+    m_Slots.clear();
+}
+
+// What lies deeper than it may is only looked for where a function reaches that deep.
+bool CScriptExecutionContext::NeedsLevels() const
+{
+    const SCall& call = m_Calls.back();
+    return call.Level + call.Function->DeepestLevel > m_Script.MaxLevel();
+}
+
+void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation* call)
+{
+    const SScriptFunction& function = m_Script.Functions[index];
+    const u32 frame = m_Calls.empty() ? 0 : m_Calls.back().Frame + m_Calls.back().Function->FrameSize;
+    if (frame + function.FrameSize > m_Slots.size()) {
+        const size_t size = std::max<size_t>(frame + function.FrameSize, 2 * m_Slots.size());
+        SScriptMemory::Take((size - m_Slots.size()) * sizeof(SScriptSlot));
+        m_Slots.resize(size, SScriptSlot{ .Integers = {} });
+    }
+    SScriptSlot* const caller = m_Calls.empty() ? nullptr : &m_Slots[m_Calls.back().Frame];
+    m_Frame = &m_Slots[frame];
+    for (const u32 slot : function.HeldSlots) m_Frame[slot].Held = nullptr;
+    for (size_t i = 0; i < function.Parameters.size(); ++i) {
+        const SScriptSlot& value = caller[call[1 + i].A];
+        if (call[1 + i].Detail == kWord)
+            m_Frame[i].Word = value.Word;
+        else
+            m_Frame[i] = value;
+        if (call[1 + i].Detail == kHeld) Retain(value.Held);
+    }
+    m_Calls.push_back({ &function, call, frame, level });
+}
+
+// Hands the result over, and gives the operation after the call.
+const SScriptOperation& CScriptExecutionContext::Leave(const SScriptOperation& op)
+{
+    const SCall call = m_Calls.back();
+    m_Calls.pop_back();
+    SScriptSlot* const frame = std::exchange(m_Frame, &m_Slots[m_Calls.back().Frame]);
+    SScriptSlot& to = m_Frame[call.Operation->To];
+    if (op.Detail == kWord)
+        to.Word = frame[op.A].Word;
+    else if (op.Detail == kVector)
+        to = frame[op.A];
+    else
+        SetHeld(to, frame[op.A].Held);
+    for (const u32 slot : call.Function->HeldSlots) Release(std::exchange(frame[slot].Held, nullptr));
+    return call.Operation[1 + call.Function->Parameters.size()];
 }
 
 void CScriptExecutionContext::Reset()
 {
-    ReleaseFrame();
+    ReleaseAll();
     m_State = EScriptExecState::Running;
     m_ErrorText.clear();
     m_LogText.clear();
@@ -84,16 +136,14 @@ void CScriptExecutionContext::Execute(u32 nowMs)
     if (m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended) return;
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
-    if (!m_Frame) {
-        m_Slots.assign(m_Script.FrameSize, SScriptSlot{ .Integers = {} });
-        m_Frame = m_Slots.data();
+    if (m_Calls.empty()) {
+        for (const SScriptType* type : m_Script.Globals) m_Globals.push_back(DefaultScriptValue(*type));
+        Enter(0, 0, nullptr);
+        m_NextOperation = m_Script.Functions[0].Begin;
     }
-    const s32 maxLevel = m_Script.Params.MaxDepth;
-    if (maxLevel == -1 || m_Script.DeepestLevel <= u32(maxLevel))
-        Run<false>();
-    else
-        Run<true>();
-    if (m_State != EScriptExecState::Suspended) ReleaseFrame();
+    while (NeedsLevels() ? Run<true>() : Run<false>()) {
+    }
+    if (m_State != EScriptExecState::Suspended) ReleaseAll();
 }
 
 void CScriptExecutionContext::Work(u64 amount)
@@ -108,18 +158,38 @@ void CScriptExecutionContext::CheckLevel(u32 operation) const
 {
     const auto [first, last] = std::ranges::equal_range(m_Script.Places, operation, {}, &SScriptPlace::Operation);
     for (auto place = first; place != last; ++place)
-        if (place->Level > u32(m_Script.Params.MaxDepth)) FailForResources(u32(place - m_Script.Places.begin()));
+        if (m_Calls.back().Level + place->Level > m_Script.MaxLevel())
+            FailForResources(u32(place - m_Script.Places.begin()));
+}
+
+// What ran last in the script's own text, where the current element is of another.
+const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
+{
+    for (size_t i = m_Calls.size(); i-- > 1;)
+        for (auto operation = size_t(m_Calls[i].Operation - m_Script.Code.data()); operation-- > 0;) {
+            const u32 place = m_Script.CodePlaces[operation + 1];
+            if (place == 0) continue;
+            if (m_Script.Places[place].File == 0) return m_Script.Places[place];
+            break;
+        }
+    return m_Script.Places[0];
 }
 
 void CScriptExecutionContext::Fail(const SScriptFailure& failure)
 {
     const SScriptPlace& place = m_Script.Places[m_Place];
-    m_ErrorText = WidenLatin1(Format("[%d, %d] ", place.Line, place.Column)) + FromUtf8(failure.Text);
+    CFastString where = Format("[%d, %d] ", place.Line, place.Column);
+    if (place.File != 0) {
+        const SScriptPlace& own = FindOwnPlace();
+        where = "[" + ToUtf8(m_Script.Files[place.File]) +
+                Format(" : %d, %d][Called from : %d, %d] ", place.Line, place.Column, own.Line, own.Column);
+    }
+    m_ErrorText = FromUtf8(where + failure.Text);
     m_State = EScriptExecState::Error;
 }
 
 // One jump from each operation to the next: the processor foresees these better than a common one.
-template <bool ChecksLevels> void CScriptExecutionContext::Run()
+template <bool ChecksLevels> bool CScriptExecutionContext::Run()
 {
 #define X(name) &&L_##name,
     static const void* const kLabels[] = { SCRIPT_SHORT_OPERATIONS(X) SCRIPT_LONG_OPERATIONS(X) };
@@ -146,7 +216,7 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
 
     const SScriptOperation* const code = m_Script.Code.data();
     const SScriptOperation* op = code + m_NextOperation;
-    SScriptSlot* const r = m_Frame;
+    SScriptSlot* r = m_Frame;
     u64 stepsLeft = m_StepsLeft;
     u32 place = m_Place;
     try {
@@ -350,16 +420,34 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
         NEXT;
     L_JumpIfDue:
         JUMP_IF(s32(m_Now - a.Word) >= 0);
+    L_Call:
+        Enter(op->A, m_Calls.back().Level + op->B, op);
+        op = code + m_Calls.back().Function->Begin;
+        goto L_OtherFrame;
+    L_Return : {
+        const u32 known = m_Script.CodePlaces[size_t(op - code)];
+        place = known ? known : place;
+        op = &Leave(*op);
+    }
+    L_OtherFrame:
+        r = m_Frame;
+        if (NeedsLevels() == ChecksLevels) GO;
+        m_NextOperation = u32(op - code);
+        m_Place = place;
+        m_StepsLeft = stepsLeft;
+        return true;
+    L_Argument: // belongs to the call before it
+        NEXT;
     L_Pause:
         m_NextOperation = op->To;
         m_Place = place;
         m_StepsLeft = AllSteps();
         m_Work = 0;
         m_State = EScriptExecState::Suspended;
-        return;
+        return false;
     L_End:
         m_State = EScriptExecState::Ended;
-        return;
+        return false;
 #define X(name)                                                                                                        \
     L_##name : name(*op);                                                                                              \
     NEXT;
@@ -369,6 +457,7 @@ template <bool ChecksLevels> void CScriptExecutionContext::Run()
         const u32 known = m_Script.CodePlaces[size_t(op - code)];
         m_Place = failure.Place ? failure.Place : known ? known : place;
         Fail(failure);
+        return false;
     }
 #undef GO
 #undef NEXT

@@ -14,6 +14,14 @@ void FailForResources(u32 place)
     };
 }
 
+SScriptSlot DefaultScriptValue(const SScriptType& type)
+{
+    SScriptSlot value{ .Integers = {} };
+    if (type.Kind == EScriptType::Ident) value.Word = CMwId::kUnassigned;
+    if (type.Kind == EScriptType::Array) SetHeld(value, new SScriptArray(type));
+    return value;
+}
+
 void CheckScriptReals(const SScriptSlot& slot, u32 count)
 {
     constexpr const char* kTypes[] = { "", "Real", "Vec2", "Vec3" };

@@ -45,6 +45,7 @@ union SScriptSlot {
 };
 static_assert(sizeof(SScriptSlot) == 16);
 
+SScriptSlot DefaultScriptValue(const SScriptType& type);   // which the caller holds
 void CheckScriptReals(const SScriptSlot& slot, u32 count); // fails for what is infinite or no number
 
 inline void Retain(SScriptPayload* payload)

@@ -146,6 +146,24 @@ void CScriptExecutionContext::ScaleIntegers(const SScriptOperation& op)
 }
 #undef FOR_COMPONENTS
 
+void CScriptExecutionContext::GetGlobal(const SScriptOperation& op)
+{
+    if (m_Script.Globals[op.A]->IsHeld())
+        SetHeld(m_Frame[op.To], m_Globals[op.A].Held);
+    else
+        m_Frame[op.To] = m_Globals[op.A];
+}
+
+void CScriptExecutionContext::SetGlobal(const SScriptOperation& op)
+{
+    if (m_Script.Globals[op.To]->IsHeld())
+        SetHeld(m_Globals[op.To], m_Frame[op.A].Held);
+    else
+        m_Globals[op.To] = m_Frame[op.A];
+}
+
+void CScriptExecutionContext::TakeGlobal(const SScriptOperation& op) { std::swap(m_Frame[op.To], m_Globals[op.A]); }
+
 void CScriptExecutionContext::GetComponent(const SScriptOperation& op)
 {
     m_Frame[op.To].Integer = m_Frame[op.A].Integers[op.B];

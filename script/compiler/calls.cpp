@@ -1,0 +1,124 @@
+// Calls of the script's own functions, and of what engine objects do.
+#include "script/compiler/compiler.h"
+
+#include "core/class_registry.h"
+
+#include <algorithm>
+
+using Type = EScriptType;
+
+// A method or an action that the script may see.
+const SMwMemberInfo* CScriptCompiler::FindMethod(const SNode* node, const SValue& object)
+{
+    const CMwClassInfo* const info = !(*node)[2]            ? ContextClass()
+                                     : object.Type->ClassId ? GetClassInfoById(object.Type->ClassId)
+                                                            : nullptr;
+    const SMwMemberInfo* const member = info ? info->FindMember((*node)[0]->Name) : nullptr;
+    const bool isCall = member && (member->Type == EMwParam::Proc || member->Type == EMwParam::Action);
+    return isCall && member->GetTags() & m_Script.Params.AccessMask ? member : nullptr;
+}
+
+// The first that takes the arguments: of the text itself, then of those it includes. 0: none.
+u32 CScriptCompiler::FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown)
+{
+    const std::string_view name = (*node)[0]->Name, space = node->Integer ? (*node)[2]->Name : std::string_view();
+    const auto fits = [](const SValue& value, const SScriptType* type) { return value.Type->IsAssignableTo(*type); };
+    const auto search = [&](const SLibrary& library) -> u32 {
+        const auto found = library.Functions.find(name);
+        if (found == library.Functions.end()) return 0;
+        *isKnown = true;
+        for (const u32 index : found->second)
+            if (std::ranges::equal(arguments, m_Script.Functions[index].Parameters, fits)) return index;
+        return 0;
+    };
+    if (const u32 own = node->Integer ? 0 : search(*m_Library)) return own;
+    for (const auto& [includedAs, library] : m_Library->Includes)
+        if (const u32 index = includedAs == space ? search(*library) : 0) return index;
+    return 0;
+}
+
+// Arguments run from the last to the first.
+CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
+{
+    const CFastString name((*node)[0]->Name);
+    SValue object{ TypeOf(Type::Class), kThis };
+    const auto ofObject = Apart([&] {
+        if ((*node)[2] && !node->Integer) object = Protected((*node)[2], (*node)[1]);
+    });
+    const SMwMemberInfo* const method = node->Integer ? nullptr : FindMethod(node, object);
+    const std::span<const SMwArgType> types = method ? method->Call.Types : std::span<const SMwArgType>();
+    const bool hasResult = !types.empty() && types[0].IsOut;
+
+    const std::vector<SNode*> none, &written = (*node)[1] ? (*node)[1]->Items : none;
+    std::vector<SValue> values(written.size());
+    std::vector<STarget> outs(written.size());
+    std::vector<std::vector<SScriptCompilationMessage>> messages(written.size());
+    const auto firstEffect = std::ranges::find_if(written, &SNode::HasEffects);
+    for (size_t i = written.size(); i-- > 0;)
+        messages[i] = Apart([&] {
+            const size_t type = i + hasResult;
+            if (type < types.size() && types[type].IsOut) {
+                outs[i] = Target(written[i], false, false);
+                values[i] = Own(Load(outs[i]));
+            } else
+                values[i] = Expression(written[i]);
+            if (written.begin() + i > firstEffect) values[i] = Own(values[i]);
+        });
+    for (const auto& ofArgument : messages) Add(ofArgument);
+    Add(ofObject);
+    const auto& includes = m_Library->Includes;
+    if (node->Integer &&
+        std::ranges::count(includes, (*node)[2]->Name, &std::pair<std::string_view, SLibrary*>::first) == 0) {
+        AddError(node, "Namespace " + CFastString((*node)[2]->Name) + " was not found ");
+        return None();
+    }
+    if (object.Type->Kind != Type::Class) {
+        AddError(node, name + " is not a valid method call.");
+        return None();
+    }
+
+    const auto free = [&] {
+        for (size_t i = 0; i < values.size(); ++i) {
+            Free(values[i]);
+            Free(outs[i]);
+        }
+        Free(object);
+    };
+    bool isKnown = false;
+    if (const u32 index = object.Slot == kThis ? FindFunction(node, values, &isKnown) : 0) {
+        const SValue result = Passing(m_Script.Functions[index].Type, into);
+        Emit(EOp::Call, result.Slot, index, m_Level);
+        for (const SValue& value : values)
+            Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kHeld));
+        m_Place = 0;
+        free();
+        return result;
+    }
+    if (method && method->Type == EMwParam::Action && !written.empty()) {
+        AddError(node, "The function " + name + " takes no arguments");
+        return None();
+    }
+    bool fits = method && written.size() + hasResult == types.size(), isWritable = true;
+    for (size_t i = 0; fits && isWritable && i < written.size(); ++i) {
+        const SMwArgType& argument = types[i + hasResult];
+        const SScriptType* const type = m_Script.Types.OfArgument(argument);
+        fits = type && values[i].Type->IsAssignableTo(*type);
+        isWritable = !argument.IsOut || outs[i].IsWritable;
+    }
+    const SScriptType* const type = hasResult ? m_Script.Types.OfArgument(types[0]) : TypeOf(Type::Void);
+    if (!fits || !isWritable || !type) {
+        AddError(node, isKnown || (method && !fits) ? "Incorrect arguments to call the function " + name
+                       : method && !isWritable
+                           ? "Some out-arguments used when calling the function " + name + " are not writable"
+                           : "Function " + name + " not found");
+        return None();
+    }
+    const SValue result = Passing(type, into);
+    Emit(EOp::CallMethod, result.Slot, object.Slot, MemberIndex(*method));
+    if (hasResult) Emit(EOp::Argument, 0, result.Slot, 0, type);
+    for (size_t i = 0; i < values.size(); ++i) Emit(EOp::Argument, 0, values[i].Slot, 0, values[i].Type);
+    for (size_t i = 0; i < values.size(); ++i)
+        if (types[i + hasResult].IsOut) Store(outs[i], values[i]);
+    free();
+    return result;
+}
