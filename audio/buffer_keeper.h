@@ -9,6 +9,7 @@ class CAudioBufferKeeper : public CMwNod {
 
     explicit CAudioBufferKeeper(CPlugFileSnd& file);
 
+    virtual void Prepare() {}              // now, so that the first sound starts without a delay
     const std::vector<s16>& GetMonoLoop(); // for engines: with the first sample once more at the end
     u32 GetAllocSize() const { return AllocSize + u32(m_MonoLoop.size() * sizeof(s16)); }
 

@@ -13,6 +13,7 @@
 #include "system/fid.h"
 
 #include <algorithm>
+#include <cstring>
 
 // clang-format off
 MW_CLASS_TABLE(CAudioPort) = {
@@ -65,11 +66,16 @@ MW_CLASS_TABLE(CAudioPortNull) = {.ClassId = 0x10008000};
 
 CAudioPort::CAudioPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CAudioPort::Update>(*this)))
 {
+    m_LastUpdateMs = GetTimeMs();
     m_UpdateCommand->SelectBuffer(kMomentSounds);
     m_UpdateCommand->Start();
 }
 
-CAudioPort::~CAudioPort() { m_UpdateCommand->Stop(); }
+CAudioPort::~CAudioPort()
+{
+    m_UpdateCommand->Stop();
+    for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset(); // whoever holds it further hears nothing
+}
 
 void CAudioPort::ApplyConfig(const CSystemConfig& config)
 {
@@ -123,9 +129,13 @@ void CAudioPort::DestroySound(CAudioSound* sound)
     sound->Stop();
     const u32 index = sound->IndexInPort;
     if (index >= Sounds.size()) return;
-    const CMwNodRef<CAudioSound> last = sound; // whoever holds it further has a sound without a port's care
-    if (CHmsSoundSource* source = sound->HmsSoundSource.Get())
-        source->IsBusy = source->AudioSoundBacking && source->AudioSoundBacking.Get() != sound;
+    const CMwNodRef<CAudioSound> last = sound;
+    if (MuteAllSoundsExpectThis.Get() == sound) MuteAllSoundsExpectThis = nullptr;
+    if (CHmsSoundSource* source = sound->HmsSoundSource.Get()) {
+        for (CMwNodLink<CAudioSound>* link : { &source->AudioSoundMain, &source->AudioSoundBacking })
+            if (link->Get() == sound) *link = nullptr;
+        source->IsBusy = source->AudioSoundMain || source->AudioSoundBacking;
+    }
     RemoveFromPlayList(sound);
     sound->IndexInPort = 0xFFFFFFFF;
     sound->Voice.reset();
@@ -285,7 +295,10 @@ void CAudioPort::SetPlugSoundLoaded(bool load, CPlugSound* resource)
     }
     std::vector<CMwNodRef<CAudioBufferKeeper>> keepers;
     const CMwNodRef<CAudioSound> sound = MakeSound(*resource);
-    for (CPlugFileSnd* file : CAudioVoice(*sound).CollectFileSnds()) keepers.push_back(GetKeeper(*file));
+    for (CPlugFileSnd* file : CAudioVoice(*sound).CollectFileSnds()) {
+        keepers.push_back(GetKeeper(*file));
+        keepers.back()->Prepare();
+    }
     m_Loaded.emplace_back(resource, std::move(keepers));
 }
 
@@ -319,14 +332,22 @@ std::vector<CPlugFileSnd*> CAudioPort::CollectSoundFiles() const
 
 u32 CAudioPort::GetTimeMs() const
 {
-    if (m_FixedTimeMs != kNoFixedTime) return m_FixedTimeMs + m_FixedTimeOffsetMs;
+    if (m_FixedTimeMs != kNoFixedTime) return m_FixedTimeMs;
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     return core ? core->GetComputerTime() : 0;
+}
+
+void CAudioPort::SetFixedTime(u32 ms)
+{
+    m_FixedTimeMs = ms;
+    m_LastUpdateMs = GetTimeMs(); // no time goes by between two clocks
+    SetRendersInSteps(IsCapturing || ms != kNoFixedTime);
 }
 
 void CAudioPort::AdvanceFixedTime(u32 ms)
 {
     if (ms == 0) return;
+    if (m_FixedTimeMs == kNoFixedTime) SetFixedTime(0);
     m_FixedTimeMs += ms;
     Update();
 }
@@ -337,7 +358,19 @@ void CAudioPort::StartCapture(std::u16string_view fileName, u32 durationMs)
     IsCapturing = 1;
     m_CaptureEndMs = GetTimeMs() + durationMs;
     m_CaptureFileName = fileName;
-    SetCapture(true);
+    m_Captured.clear();
+    SetRendersInSteps(true);
+}
+
+void CAudioPort::EndCapture()
+{
+    IsCapturing = 0;
+    SetRendersInSteps(m_FixedTimeMs != kNoFixedTime);
+    const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
+    if (m_Captured.empty() || !file->AllocPcm(m_Captured.size() / 2, 2, true, kSamplesPerSec)) return;
+    std::memcpy(file->Samples.data(), m_Captured.data(), file->Samples.size());
+    CapturedFileSnds.emplace_back(file.Get());
+    if (!m_CaptureFileName.empty()) file->SaveAsWav(m_CaptureFileName);
 }
 
 void CAudioPort::EdRefreshAllSounds()

@@ -59,9 +59,9 @@ class CAudioPort : public CMwNod {
 
     // Videos are made in steps of a time of their own.
     u32 GetTimeMs() const;
-    void SetFixedTime(u32 ms) { m_FixedTimeMs = ms; } // kNoFixedTime: the engine's clock
+    static constexpr u32 kNoFixedTime = 0xFFFFFFFF; // the engine's clock
+    void SetFixedTime(u32 ms);
     void AdvanceFixedTime(u32 ms);
-    static constexpr u32 kNoFixedTime = 0xFFFFFFFF;
     void StartCapture(std::u16string_view fileName, u32 durationMs);
 
     virtual bool CanCreateSounds() const { return true; }
@@ -85,12 +85,13 @@ protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetSourceCount() const { return 256; }
-    virtual void SetCapture(bool) {}
-    virtual void Render(u32 /*ms*/) {} // of a capture or a fixed time
+    virtual void SetRendersInSteps(bool) {} // of a capture or a fixed time, in place of what is heard now
+    virtual void Render(u32 /*ms*/) {}
 
+    std::vector<s16> m_Captured; // both channels in turns
+    static constexpr u32 kSamplesPerSec = 44100;
     u32 IsCapturing = 0;
-    CFastBuffer<CMwNodRef<CPlugFileSnd>> CapturedFileSnds;
-    CFastStringInt m_CaptureFileName;
+    CFastBuffer<CMwNodRef<CAudioBufferKeeper>> BufferKeepers;
 
 private:
     struct STriggeredBalance {
@@ -113,6 +114,7 @@ private:
     const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
     SHeard Hear(CAudioSound& sound);
     void DropUnusedKeepers();
+    void EndCapture();
 
     u32 GetNbMaxSounds() const { return GetSourceCount(); }
     CFastString GetEstimatedVolume() const;
@@ -142,14 +144,15 @@ private:
     std::vector<SEditedFile> m_EditedFiles;
     u32 AudioEditor_EditedIndex = 0;
 
-    CFastBuffer<CMwNodRef<CAudioBufferKeeper>> BufferKeepers;
     std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
     std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // the last one holds
     std::vector<STriggeredBalance> m_TriggeredBalances;
     std::vector<CAudioSound*> m_PlayList;
     std::vector<SHeard> m_Heard;
+    CFastBuffer<CMwNodRef<CPlugFileSnd>> CapturedFileSnds;
+    CFastStringInt m_CaptureFileName;
     u32 m_NextAudioGroupId = 0;
-    u32 m_FixedTimeMs = kNoFixedTime, m_FixedTimeOffsetMs = 0;
+    u32 m_FixedTimeMs = kNoFixedTime;
     u32 m_LastUpdateMs = 0, m_CaptureEndMs = 0;
     float CurSoundVolumeRms = 0, CurSoundHdrCorrection = 1;
     float AnalyzerAudioTimePerSec = 0, m_LongestUpdate = 0;

@@ -133,7 +133,8 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
     SAudioVoiceMix mix = { .Gain = GetGain(sound, balance),
                            .Pitch = std::max(sound.Pitch * resource.Pitch * (balance ? balance->Pitch : 1), 0.f) };
     if (resource.Mode < EPlugSoundMode::In3d) {
-        mix.Position = { -sound.Pan, 0, 0 }; // x is to the left
+        const float pan = ClampReal(sound.Pan, -1, 1);
+        mix.Position = { -pan, 0, std::sqrt(1 - pan * pan) }; // x is to the left
     } else {
         const CHmsListener* nearest = nullptr;
         mix.Position = sound.Position;
@@ -147,6 +148,8 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
             mix.Velocity = (sound.Velocity - nearest->Vel).MultMat3Transposed(nearest->Location);
             distance = Length(place);
         }
+        const bool hasDoppler = resource.EnableDoppler && !SettingDisableDoppler;
+        mix.Velocity *= hasDoppler ? resource.DopplerFactor * (balance ? balance->DopplerFactor : 1) : 0;
         if (sound.HmsSoundSource && nearest && sound.HmsSoundSource->Zone != nearest->Zone) mix.Gain = 0;
 
         const float reference = std::max(resource.RefDistance * (balance ? balance->DistanceFactor : 1), 0.001f);
@@ -175,7 +178,7 @@ void CAudioPort::Update()
 {
     const u64 start = GetPerfTicks();
     const u32 now = GetTimeMs(), ms = now - std::exchange(m_LastUpdateMs, now);
-    const float seconds = ms < 10000 ? float(ms) / 1000 : 0; // else another clock
+    const float seconds = float(ms) / 1000;
     UpdateSources();
     UpdateBalance(now);
 
@@ -199,16 +202,13 @@ void CAudioPort::Update()
         for (const SHeard& heard : m_Heard)
             if (heard.Mix.IsHeard == isHeard) heard.Sound->Voice->SetMix(heard.Mix);
 
-    if (ms < 10000 && (IsCapturing || m_FixedTimeMs != kNoFixedTime)) Render(ms);
+    if (IsCapturing || m_FixedTimeMs != kNoFixedTime) Render(ms);
     for (const SHeard& heard : m_Heard) {
         heard.Sound->Voice->Advance(seconds);
         UpdateFade(*heard.Sound, seconds);
         if (heard.Sound->IsOneShot && !heard.Sound->IsActuallyPlaying()) heard.Sound->Stop();
     }
-    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) {
-        IsCapturing = 0;
-        SetCapture(false);
-    }
+    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) EndCapture();
     DropUnusedKeepers();
     const float took = TicksToSeconds(GetPerfTicks() - start);
     m_LongestUpdate = std::max(m_LongestUpdate, took);

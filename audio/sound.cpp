@@ -38,11 +38,12 @@ CAudioSound::CAudioSound(CPlugSound& resource, CAudioPort& port)
 void CAudioSound::Play(float param)
 {
     constexpr u32 kMomentMs = 50;
+    if (!Voice) return; // the port let go of it
     const u32 now = std::max(m_Port.GetTimeMs(), 1u);
     if (IsPlaying() && now - m_StartTimeMs <= kMomentMs) return;
     PlayParam = param;
     m_StartTimeMs = now;
-    if (Voice) Voice->Start();
+    Voice->Start();
 }
 
 void CAudioSound::Stop()

@@ -157,7 +157,6 @@ void CInputPortDx8::Update()
 void CInputPortDx8::UpdateCursor()
 {
     constexpr u32 kIdleMs = 5000;
-    const bool isCaptured = IsMouseCaptured() && MouseVisibility != EMouseVisibility::ForceHide;
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const bool isIdle = core && m_LastMouseMoveTime + kIdleMs < core->GetComputerTime();
     const bool isAlwaysSeen =
@@ -166,7 +165,7 @@ void CInputPortDx8::UpdateCursor()
     if (MouseVisibility != EMouseVisibility::Auto) isShown = MouseVisibility == EMouseVisibility::ForceShow;
     if (!m_IsFocused || IsDoingIME) isShown = true;
     if (std::exchange(m_IsCursorShown, isShown) != isShown) m_Window->ShowCursor(isShown);
-    if (isCaptured && !isShown) MouseMoved(true, 0.5f, 0.5f);
+    if (IsMouseCaptured() && !isShown) MouseMoved(true, 0.5f, 0.5f);
 }
 
 void CInputPortDx8::MouseMoved(bool isInside, float x, float y)

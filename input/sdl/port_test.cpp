@@ -239,8 +239,11 @@ TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
     ASSERT_TRUE(pad.CanRumble);
     pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 }); // 60 Hz, for a tenth more is divided by
     Rumble.clear();
-    for (u32 now = 100000; now < 100200; now += 10) pad.PollHardware(now, true);
-    ASSERT_EQ(Rumble.size(), 4u);
+    for (u32 now = 100000; now < 100200; now += 10) {
+        pad.PollHardware(now, true);
+        pad.RumbleRequests[0].Intensity -= 0.001f; // SDL tells the pad what changes
+    }
+    ASSERT_EQ(Rumble.size(), 4u) << "every 50 ms";
     EXPECT_NEAR(Rumble[0].second, 32767, 1);
     EXPECT_NEAR(Rumble[0].first, 32767 / 8, 2);
 }
