@@ -85,6 +85,8 @@ protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetSourceCount() const { return 256; }
+    // Where the listener is imposes its sound; null: nothing does.
+    virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
     virtual void SetRendersInSteps(bool) {} // of a capture or a fixed time, in place of what is heard now
     virtual void Render(u32 /*ms*/) {}
 

@@ -181,6 +181,9 @@ void CAudioPort::Update()
     const float seconds = float(ms) / 1000;
     UpdateSources();
     UpdateBalance(now);
+    const auto imposing = std::ranges::find_if(
+        HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return listener && listener->AudioEnvironment; });
+    UpdateEnvironment(imposing == HmsListeners.end() ? nullptr : (*imposing)->AudioEnvironment.Get(), seconds);
 
     m_Heard.clear();
     for (const CMwNodRef<CAudioSound>& sound : Sounds)

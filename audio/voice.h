@@ -14,8 +14,8 @@ struct SAudioTrack {
 // How a sound is heard now.
 struct SAudioVoiceMix {
     float Gain = 0, Pitch = 1;
-    GmVec3 Position, Velocity; // from the listener: x to its left, z ahead of it
-    bool IsHeard = false;      // worth one of the device's sources
+    GmVec3 Position = {}, Velocity = {}; // from the listener: x to its left, z ahead of it
+    bool IsHeard = false;                // worth one of the device's sources
 };
 
 // Plays a sound, to whoever listens. This one runs through its time in silence, as any voice does while louder ones

@@ -13,7 +13,7 @@
     X(alcGetProcAddress) X(alcGetEnumValue) X(alcCaptureOpenDevice) X(alcCaptureCloseDevice) \
     X(alGetError) X(alGetString) X(alGetInteger) X(alIsExtensionPresent) X(alGetProcAddress) X(alGetEnumValue) \
     X(alGenSources) X(alDeleteSources) X(alGenBuffers) X(alDeleteBuffers) X(alBufferData) \
-    X(alSourcei) X(alSourcef) X(alSource3f) X(alSourcePlay) X(alSourceStop) X(alGetSourcei) \
+    X(alSourcei) X(alSourcef) X(alSource3f) X(alSource3i) X(alSourcePlay) X(alSourceStop) X(alGetSourcei) \
     X(alSourceQueueBuffers) X(alSourceUnqueueBuffers) X(alListenerfv) X(alDistanceModel)
 
 // OpenAL, as far as it is used here. Programs without sound run without it.

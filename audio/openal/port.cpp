@@ -98,6 +98,8 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
     const float forwardAndUp[] = { 0, 0, 1, 0, 1, 0 };
     m_Oal->alListenerfv(AL_ORIENTATION, forwardAndUp);
     m_Oal->alDistanceModel(AL_NONE);
+    if (SettingUseEFX && m_Extensions.HasEfx) m_Room = std::make_unique<COalRoom>(*m_Oal);
+    CurrentEnvironment = nullptr;
     return true;
 }
 
@@ -108,6 +110,7 @@ void COalAudioPort::CloseDevice()
     for (const CMwNodRef<CAudioSound>& sound : Sounds) static_cast<COalVoice&>(*sound->Voice).ReleaseSources();
     for (const CMwNodRef<CAudioBufferKeeper>& keeper : BufferKeepers)
         static_cast<COalAudioBufferKeeper&>(*keeper).ReleaseBuffer();
+    m_Room.reset();
     m_Oal->alcMakeContextCurrent(nullptr);
     if (m_Context) m_Oal->alcDestroyContext(m_Context);
     m_Oal->alcCloseDevice(m_Device);
@@ -131,6 +134,22 @@ void COalAudioPort::SetRendersInSteps(bool inSteps)
     if (!m_Device || inSteps == m_IsLoopback || (inSteps && !m_Extensions.HasLoopback())) return;
     m_RenderRest = 0;
     if (!OpenDevice(inSteps) && inSteps) OpenDevice(false);
+}
+
+// From one place to another the sound changes within about a second.
+void COalAudioPort::UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds)
+{
+    const bool isFirst = environment && !CurrentEnvironment;
+    if (!environment) CurrentEnvironment = nullptr;
+    if (!m_Room || !environment) return;
+    if (isFirst) CurrentEnvironment = new CPlugAudioEnvironment;
+    const bool hasChanged = CurrentEnvironment->BlendTowards(*environment, isFirst ? 1 : std::min(seconds * 3, 1.f));
+    if (hasChanged || isFirst) m_Room->Set(*CurrentEnvironment);
+}
+
+void COalAudioPort::ConnectToRoom(u32 source, EAudioRoomFx send) const
+{
+    if (m_Room) m_Room->Connect(source, CurrentEnvironment ? send : EAudioRoomFx::None); // else in the open
 }
 
 void COalAudioPort::Render(u32 ms)

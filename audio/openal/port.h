@@ -2,6 +2,7 @@
 
 #include "audio/buffer_keeper.h"
 #include "audio/openal/device.h"
+#include "audio/openal/room.h"
 #include "audio/port.h"
 
 // The port that is heard, over OpenAL.
@@ -13,6 +14,7 @@ class COalAudioPort : public CAudioPort {
     bool Init(); // on the device of that name, else on the system's own; false when there is no sound
 
     const SOal& GetLibrary() const { return *m_Oal; }
+    void ConnectToRoom(u32 source, EAudioRoomFx send) const;
     void EnumerateDevices();
 
     CFastString DeviceName;
@@ -23,6 +25,7 @@ protected:
     std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override;
     CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file) override;
     u32 GetSourceCount() const override { return Manager_MonoSources; }
+    void UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds) override;
     void SetRendersInSteps(bool inSteps) override;
     void Render(u32 ms) override;
 
@@ -31,7 +34,7 @@ private:
     void CloseDevice();
     void EnumerateDevicesNames_WriteToLog();
     void EnumerateDevices_WriteToLog();
-    bool IsEfxEnabled() const { return false; } // rooms do not sound yet
+    bool IsEfxEnabled() const { return m_Room != nullptr; }
     u32 GetAvailableSources() const;
     CFastString GetSoundsText() const;
 
@@ -39,6 +42,7 @@ private:
     ALCdevice* m_Device = nullptr;
     ALCcontext* m_Context = nullptr;
     SOalExtensions m_Extensions;
+    std::unique_ptr<COalRoom> m_Room;
     bool m_IsLoopback = false;
     u32 m_RenderRest = 0; // of a sample, in thousandths
     u32 Manager_MonoSources = 0, Manager_StereoSources = 0;

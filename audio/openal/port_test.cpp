@@ -1,5 +1,7 @@
 #include "audio/openal/port.h"
 
+#include "hms/sound_source.h"
+#include "plug/sound/audio_environment.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -28,7 +30,7 @@ struct OalPort : testing::Test {
     {
         const auto& captured =
             *static_cast<const CFastBuffer<CMwNodRef<CPlugFileSnd>>*>(MemberValue(*Port, "CapturedFileSnds"));
-        const std::vector<u8>& bytes = static_cast<const CPlugFileSndGen&>(*captured.at(0)).Samples;
+        const std::vector<u8>& bytes = static_cast<const CPlugFileSndGen&>(*captured.back()).Samples;
         const s16* const samples = reinterpret_cast<const s16*>(bytes.data());
         SLoudness sum;
         const u32 begin = from * 441 / 10, count = length * 441 / 10;
@@ -70,6 +72,25 @@ TEST_F(OalPort, ASoundAtTheLeftIsSilentOnTheRight)
     const SLoudness heard = Measure(100, 300);
     EXPECT_GT(heard.Left, 1000);
     EXPECT_LT(heard.Right, heard.Left / 100);
+}
+
+TEST_F(OalPort, RoomsGiveSoundsBack)
+{
+    ASSERT_TRUE(Port->Init());
+    const CMwNodRef<CHmsListener> ear = new CHmsListener;
+    for (const bool isInRoom : { false, true }) {
+        if (isInRoom) ear->AudioEnvironment = new CPlugAudioEnvironment;
+        Port->AddHmsListener(ear.Get());
+        CAudioSound& sound = *Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Ambiance);
+        Port->SetFixedTime(0);
+        Port->StartCapture(u"", 500);
+        sound.Play();
+        for (int i = 0; i < 25; ++i) {
+            if (i == 10) sound.Stop();
+            Port->AdvanceFixedTime(20);
+        }
+        EXPECT_EQ(Measure(300, 100).Left > 10, isInRoom) << "what is left after it stopped";
+    }
 }
 
 TEST_F(OalPort, AFadeIsHalfWayThroughAfterHalfItsTime)

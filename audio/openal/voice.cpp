@@ -38,6 +38,7 @@ void COalVoice::Place(u32 source, const SAudioVoiceMix& mix, float gain, float p
     m_Oal.alSourcef(source, AL_PITCH, std::max(mix.Pitch * pitch, 0.001f));
     m_Oal.alSource3f(source, AL_POSITION, mix.Position.x, mix.Position.y, mix.Position.z);
     m_Oal.alSource3f(source, AL_VELOCITY, mix.Velocity.x, mix.Velocity.y, mix.Velocity.z);
+    m_Port.ConnectToRoom(source, m_Sound.PlugSound->RoomFxSend);
 }
 
 void COalVoice::Start(SSource& source, CPlugFileSnd& file)
@@ -71,12 +72,15 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
 // By the device, which plays what it was given a little later.
 bool COalVoice::HasEnded() const
 {
-    if (m_Sources.empty()) return CAudioVoice::HasEnded();
-    return std::ranges::none_of(m_Sources, [&](const SSource& source) {
-        int state = AL_STOPPED;
-        if (source.Id) m_Oal.alGetSourcei(source.Id, AL_SOURCE_STATE, &state);
-        return state == AL_PLAYING;
-    });
+    bool isOnDevice = false;
+    for (const SSource& source : m_Sources) {
+        if (!source.Id) continue;
+        isOnDevice = true;
+        int state = 0;
+        m_Oal.alGetSourcei(source.Id, AL_SOURCE_STATE, &state);
+        if (state == AL_PLAYING) return false;
+    }
+    return isOnDevice || CAudioVoice::HasEnded();
 }
 
 void COalEngineVoice::ReleaseSources()

@@ -16,7 +16,7 @@
     X(JoystickPath) X(JoystickNumAxes) X(JoystickNumButtons) X(JoystickNumHats) X(JoystickGetAxis) \
     X(JoystickGetAxisInitialState) X(JoystickGetButton) X(JoystickGetHat) X(JoystickHasRumble) X(JoystickRumble) \
     X(JoystickAttachVirtualEx) X(JoystickDetachVirtual) X(JoystickSetVirtualAxis) X(JoystickSetVirtualButton) \
-    X(JoystickUpdate) X(PushEvent)
+    X(JoystickUpdate) X(PushEvent) X(CreateWindow) X(DestroyWindow)
 
 // SDL, as far as it is used here. Programs that hear no user run without it and don't pay for it.
 struct SSdl {

@@ -4,7 +4,8 @@
 #include "input/device.h"
 #include "input/keys.h"
 #include "input/sdl/scan_codes.h"
-#include "input/window.h"
+#include "input/sdl/window.h"
+#include "system/machine/shell.h"
 
 #include <gtest/gtest.h>
 
@@ -172,6 +173,44 @@ TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
     for (int frame = 0; frame < 4; ++frame) Core->Frame();
     NextEvents();
     EXPECT_EQ(Port->GetInputState(Input("_LShift")).Value, 0u);
+}
+
+// To assign it to an action.
+TEST_F(SdlInput, TellsWhichKeyWasPressed)
+{
+    AddPad();
+    SDL_Joystick* const joystick = GetSdl()->JoystickOpen(0);
+    Start();
+    Port->SetActionMap(nullptr, EInputsMode::Config);
+    NextEvents();
+    GetSdl()->JoystickSetVirtualAxis(joystick, 1, 10000);
+    EXPECT_EQ(NextEvents(), "") << "only touched";
+    GetSdl()->JoystickSetVirtualAxis(joystick, 1, -32768);
+    EXPECT_EQ(NextEvents(), "Internal=3f800000 ");
+    EXPECT_EQ(Input("Internal")->DeviceIndex, 2);
+    EXPECT_EQ(Input("Internal")->ObjectIndex, 1);
+    Key(SDL_SCANCODE_A, true);
+    EXPECT_EQ(NextEvents(), "Internal=1 ");
+    EXPECT_EQ(Input("Internal")->ObjectIndex, s32(SInputKey("A")));
+    GetSdl()->JoystickClose(joystick);
+}
+
+TEST_F(SdlInput, RunsWithAWindowOfSdl)
+{
+    ASSERT_EQ(GetSdl()->InitSubSystem(SDL_INIT_VIDEO), 0);
+    SDL_Window* const shown = GetSdl()->CreateWindow("", 0, 0, 320, 200, SDL_WINDOW_HIDDEN);
+    CInputWindowSdl window(*GetSdl(), shown);
+    EXPECT_EQ(window.GetSize().Width, 320);
+    Port = new CInputPortDx8;
+    EXPECT_TRUE(Port->Init(&window));
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    for (int frame = 0; frame < 4; ++frame) Core->Frame();
+    EXPECT_FALSE(Port->IsKeyDown(SInputKey("A")));
+    GetSdl()->SetClipboardText("\xC3\xA9"); // as another program does
+    EXPECT_EQ(GetClipboardText(), u"\u00E9");
+    Port = {};
+    GetSdl()->DestroyWindow(shown);
+    GetSdl()->QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 TEST_F(SdlInput, PadsKeepTheirIdsAndPlaces)
