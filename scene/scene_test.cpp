@@ -184,12 +184,12 @@ TEST(Scenes, MayEndInAnyOrder)
 TEST(SceneMood, StoresNoPlaceOfAnAmbientLight)
 {
     CSceneMood mood;
-    mood.Entries.resize(1);
-    mood.Entries[0].Light = new CSceneLight;
-    mood.Entries[0].Light->CreateAmbient({});
-    const size_t ambient = SaveFile(mood, 0).size();
-    mood.Entries[0].Light->CreateBall({});
-    EXPECT_GT(SaveFile(mood, 0).size(), ambient + 48);
+    const CMwNodRef<CSceneLight> light = new CSceneLight;
+    mood.Entries.push_back({ .Light = light });
+    light->CreateAmbient({});
+    const size_t ofAmbient = Save(mood).size() - Save(*light).size();
+    light->CreateBall({});
+    EXPECT_EQ(Save(mood).size() - Save(*light).size(), ofAmbient + sizeof(GmIso4));
 }
 
 TEST(SceneConfig, AppliesTheNextLowerLevel)
@@ -221,6 +221,13 @@ TEST(SceneMotions, ShareManagersThatComeAndGo)
     EXPECT_EQ(managers(), 1u);
     scene->RemoveObject(*boats[1]);
     EXPECT_EQ(managers(), 0u);
+    scene->AddObject(*boats[1]); // also for motions that come and go while their object is here
+    EXPECT_EQ(managers(), 1u);
+    boats[1]->SetMotion(nullptr);
+    EXPECT_EQ(managers(), 0u);
+    boats[1]->SetMotion(new CMotionWindBlocker);
+    EXPECT_EQ(managers(), 1u);
+    boats[1]->RemoveFromScene();
     scene->ExcludedMotionManagerClasses = { ClassIdOf<CMotionManagerMeteo> };
     scene->AddObject(*boats[0]);
     EXPECT_EQ(managers(), 0u);

@@ -220,8 +220,9 @@ void CSceneMobil::OnRemovedFromScene()
 void CSceneMobil::BringLinkedObject(CSceneObjectLink& link)
 {
     if (!link.Object) return;
+    if (link.Object->Scene != Scene) link.Object->RemoveFromScene();
     Scene->AddObject(*link.Object, GetSceneLocation());
-    if (link.Object->Scene == Scene) link.SetScene(Scene);
+    link.SetScene(Scene);
 }
 
 CSceneObjectLink* CSceneMobil::AttachLinkedObject(CSceneObject& object, CSceneObjectLink* given)
