@@ -137,6 +137,23 @@ TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)
     EXPECT_EQ(Member<float>(motor, "Rpm"), 2000);
 }
 
+TEST_F(AudioPort, AMoodHasItsBirds)
+{
+    const CMwNodRef<CPlugSoundMood> mood = new CPlugSoundMood;
+    MakeResource(1000, mood.Get());
+    mood->IsLooping = true;
+    mood->EventSounds.push_back(Second->PlugFile);
+    mood->EventPeriods.push_back(2);
+    Create(*mood).Play();
+    u32 heard = 0;
+    for (u32 i = 0; i < 1000; ++i) {
+        const u32 before = CountPlaying();
+        Port->AdvanceFixedTime(100);
+        heard += CountPlaying() > before;
+    }
+    EXPECT_NEAR(heard, 50, 10) << "within 100 seconds";
+}
+
 // What a component says of its volume and pitch by the speed.
 TEST_F(AudioPort, EnginesMixTheirComponentsBySpeed)
 {

@@ -185,6 +185,9 @@ void CAudioPort::Update()
         HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return listener && listener->AudioEnvironment; });
     UpdateEnvironment(imposing == HmsListeners.end() ? nullptr : (*imposing)->AudioEnvironment.Get(), seconds);
 
+    for (size_t i = 0; i < Sounds.size(); ++i) // which may start others
+        if (const CMwNodRef<CAudioSound> sound = Sounds[i]; sound->IsPlaying()) sound->OnFrame(seconds);
+
     m_Heard.clear();
     for (const CMwNodRef<CAudioSound>& sound : Sounds)
         if (sound->IsPlaying()) m_Heard.push_back(Hear(*sound));

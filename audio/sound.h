@@ -20,6 +20,7 @@ class CAudioSound : public CMwNod {
 
     // Kinds of sounds say which files are heard now, and take what a scene's object does.
     virtual void OnStart() {}
+    virtual void OnFrame(float /*seconds*/) {} // while it plays
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
     virtual bool IsEndless() const { return PlugSound->IsLooping; }
     virtual void TakeSourceValues(const CHmsSoundSource&) {}
