@@ -104,6 +104,13 @@ TEST_F(AudioPort, FadesOutForGood)
     Port->AdvanceFixedTime(100);
     EXPECT_FALSE(sound.IsPlaying());
     EXPECT_EQ(sound.Fade.Level, 1);
+
+    sound.Play(); // as the music of the menus when a race begins
+    Port->FadeOut(&sound, 1, true);
+    Port->AdvanceFixedTime(500);
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+    Port->AdvanceFixedTime(600);
+    EXPECT_TRUE(Port->Sounds.empty());
 }
 
 TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)

@@ -207,11 +207,16 @@ void CAudioPort::Update()
 
     if (IsCapturing || m_FixedTimeMs != kNoFixedTime) Render(ms);
     for (const SHeard& heard : m_Heard) {
-        heard.Sound->Voice->Advance(seconds);
-        UpdateFade(*heard.Sound, seconds);
-        if (heard.Sound->IsOneShot && !heard.Sound->IsActuallyPlaying()) heard.Sound->Stop();
+        CAudioSound& sound = *heard.Sound;
+        sound.Voice->Advance(seconds);
+        UpdateFade(sound, seconds);
+        if (sound.IsActuallyPlaying()) continue;
+        if (sound.IsReleased)
+            DestroySound(&sound);
+        else if (sound.IsOneShot)
+            sound.Stop();
     }
-    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) EndCapture();
+    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) StopCapture();
     DropUnusedKeepers();
     const float took = TicksToSeconds(GetPerfTicks() - start);
     m_LongestUpdate = std::max(m_LongestUpdate, took);

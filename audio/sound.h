@@ -34,7 +34,8 @@ class CAudioSound : public CMwNod {
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Menus;
     u32 AudioGroupId = kNoGroup; // those of one object
     float PlayParam = -1;
-    bool KeepFlag = false, IsOneShot = false;
+    bool IsOneShot = false;
+    bool IsReleased = false;                    // nobody follows it further: the port destroys it when it has ended
     CMwNodLink<CHmsSoundSource> HmsSoundSource; // that wants to be heard
     bool IsOfSource = false;                    // made for one, with which it ends
     std::unique_ptr<CAudioVoice> Voice;
