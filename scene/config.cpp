@@ -3,7 +3,6 @@
 #include "core/chunk_rows.h"
 #include "hms/engine.h"
 #include "hms/view/viewport.h"
-#include "plug/shading/device_level.h"
 
 #include <algorithm>
 
@@ -52,10 +51,10 @@ std::array<CSceneConfigVision*, 4> CSceneConfig::GetVisions() const
     return { VisionPC0.Get(), VisionPC1.Get(), VisionPC2.Get(), VisionPC3.Get() };
 }
 
-void CSceneConfig::ApplyVision(CHmsViewport& viewport) const
+void CSceneConfig::ApplyVision(CHmsViewport& viewport, u32 level) const
 {
     const std::array<CSceneConfigVision*, 4> visions = GetVisions();
-    for (u32 count = std::min(SPlugDeviceLevel::GetCurrent().Major, 3u) + 1; count != 0; --count)
+    for (u32 count = std::min(level, 3u) + 1; count != 0; --count)
         if (visions[count - 1]) return visions[count - 1]->ApplyTo(viewport);
 }
 

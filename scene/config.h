@@ -2,6 +2,7 @@
 
 #include "core/nod_link.h"
 #include "hms/config.h"
+#include "plug/shading/device_level.h"
 
 // How a viewport runs while it shows a scene.
 class CSceneConfigVision : public CMwNod {
@@ -25,7 +26,8 @@ private:
 class CSceneConfig : public CMwNod {
     MW_CLASS(CSceneConfig, CMwNod)
 
-    void ApplyVision(CHmsViewport& viewport) const; // that of the device's level, else of the next lower one
+    // That of the level, else of the next lower one.
+    void ApplyVision(CHmsViewport& viewport, u32 level = SPlugDeviceLevel::GetCurrent().Major) const;
     void UnapplyAll();
 
     CMwNodRef<CSceneConfigVision> VisionPC0, VisionPC1, VisionPC2, VisionPC3;

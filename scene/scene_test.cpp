@@ -4,18 +4,25 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "hms/item.h"
+#include "motion/wind/manager_meteo.h"
+#include "motion/wind/wind_blocker.h"
+#include "plug/engine.h"
+#include "plug/geometry/tree_light.h"
+#include "plug/sound/sound.h"
 #include "scene/config.h"
 #include "scene/mood.h"
 #include "scene/object_list.h"
 #include "scene/objects/link.h"
 #include "scene/objects/location.h"
-#include "scene/objects/toy.h"
+#include "scene/objects/solid_mobil.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/light.h"
 #include "scene/pocs/listener.h"
+#include "scene/pocs/sound_manager.h"
 #include "scene/pocs/sound_source.h"
 #include "scene/scene2d.h"
 #include "tests/fixtures.h"
+#include "tests/recording_viewport.h"
 #include "tests/scenery.h"
 
 #include <algorithm>
@@ -320,4 +327,130 @@ TEST(SceneListener, EstimatesItsVelocity)
         listener.SetVelocity({});
         EXPECT_NEAR(listener.GetHmsListener().Vel.x, x == 0 ? 0 : 20, 0.01f); // a jump is left out
     }
+}
+
+// A lamp below a hidden node.
+TEST(SceneMobil, ShinesAsItsSolidSays)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    for (const bool onlyWhenVisible : { false, true }) {
+        const CMwNodRef<CSceneMobil> mobil = NewMobil();
+        const CMwNodRef<CPlugTree> hidden = new CPlugTree;
+        const CMwNodRef<CPlugTreeLight> lamp = new CPlugTreeLight;
+        const CMwNodRef<CPlugLight> resource = new CPlugLight;
+        resource->MakeBall();
+        resource->ResourceFlags.SceneLightOnlyWhenTreeVisible = onlyWhenVisible;
+        lamp->SetLight(resource.Get());
+        hidden->Flags.IsVisible = false;
+        hidden->AddChild(lamp.Get());
+        mobil->AddTree(hidden.Get());
+        scene->AddObject(*mobil);
+        EXPECT_EQ(scene->Lights.size(), onlyWhenVisible ? 1u : 2u);
+        scene->RemoveObject(*mobil);
+        EXPECT_EQ(scene->Lights.size(), 1u);
+        EXPECT_TRUE(mobil->GetLinks().empty());
+    }
+}
+
+TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
+{
+    const CMwNodRef<CPlugSolid> model = NewSolid();
+    model->Sounds.Models = { new CPlugSound };
+    model->Sounds.ModelIndexs = { 0 };
+    model->Sounds.Locations = { PlaceAt({ 0, 1, 0 }) };
+    for (const bool isServer : { false, true }) {
+        CPlugEngine::s_NoGraphics = isServer;
+        const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+        CPlugEngine::s_NoGraphics = false;
+        const CMwNodRef<CSceneMobilSolid> mobils[2] = {
+            new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),
+            new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),
+        };
+        EXPECT_EQ(mobils[0]->Handle, mobils[1]->Handle);
+        for (const auto& mobil : mobils) scene->AddObject(*mobil, { PlaceAt({ 1, 0, 0 }) });
+        EXPECT_EQ(scene->Sounds.size(), isServer ? 0u : 2u);
+        mobils[0]->SetLocation(PlaceAt({ 2, 0, 0 }));
+        scene->Update(10, 0.01f);
+        if (!isServer) EXPECT_EQ(scene->Sounds[0]->GetLocation().Transl, (GmVec3{ 2, 1, 0 }));
+        scene->RemoveObject(*mobils[0]);
+        EXPECT_EQ(scene->Sounds.size(), isServer ? 0u : 1u);
+        EXPECT_TRUE(mobils[0]->Item->GetCorpora().empty());
+    }
+}
+
+TEST(SceneCamera, KeepsItsOverlaysByPriority)
+{
+    CRecordingViewport viewport;
+    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+    CMwNodRef<CScene2d> layers[3] = { NewScene<CScene2d>(), NewScene<CScene2d>(), NewScene<CScene2d>() };
+    camera->AddOverlay(*layers[0], 18); // before there is a viewport
+    camera->SetViewport(&viewport);
+    camera->AddOverlay(*layers[1], 18);
+    camera->AddOverlay(*layers[2], 5);
+    const auto& shown = viewport.GetLayerSet().Overlays;
+    ASSERT_EQ(shown.size(), 3u);
+    for (u32 i = 0; i < 3; ++i) EXPECT_EQ(shown[i].Get(), layers[(i + 2) % 3]->GetZone());
+    layers[0] = nullptr;
+    EXPECT_EQ(Member<CFastArray<CScene2d*>>(*camera, "Overlays").size(), 2u);
+    EXPECT_EQ(std::ranges::count(shown, nullptr, &CMwNodLink<CHmsZoneOverlay>::Nod), 0);
+    camera->SetViewport(nullptr);
+    EXPECT_TRUE(shown.empty());
+}
+
+TEST(SceneSounds, StartFortyOfAKindAndUseSilentOnesAgain)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    auto& manager = *scene->GetManager<CSceneSoundManager>();
+    const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    const CMwNodRef<CSceneMobil> mobil = NewMobil();
+    scene->AddObject(*mobil);
+    for (u32 i = 0; i < 41; ++i) manager.PlaySound({ .Sound = sound.Get(), .Mobil = mobil.Get(), .IsAttached = true });
+    EXPECT_EQ(scene->Sounds.size(), 40u);
+    mobil->SetLocation(PlaceAt({ 7, 0, 0 }));
+    scene->Update(10, 0.01f);
+    EXPECT_EQ(scene->Sounds[39]->GetLocation().Transl.x, 7);
+
+    scene->Sounds[3]->Stop();
+    manager.PlaySound({ .Sound = sound.Get(), .Location = PlaceAt({ 1, 2, 3 }) });
+    EXPECT_EQ(scene->Sounds.size(), 40u);
+    EXPECT_EQ(scene->Sounds[3]->GetLocation().Transl.z, 3);
+
+    scene->NewSector(); // the manager stays, and what it plays
+    EXPECT_EQ(scene->GetManager<CSceneSoundManager>(), &manager);
+    scene->RemoveObject(*mobil);
+    EXPECT_FALSE(scene->Sounds[39]->IsBusy());
+}
+
+TEST(SceneConfig, AppliesTheNextLowerLevel)
+{
+    CRecordingViewport viewport;
+    const CMwNodRef<CHmsConfig> usual = viewport.Config;
+    CSceneConfig config;
+    config.VisionPC0 = new CSceneConfigVision;
+    config.VisionPC3 = new CSceneConfigVision;
+    config.ApplyVision(viewport, 2);
+    EXPECT_EQ(viewport.Config, config.VisionPC0->HmsConfig);
+    config.UnapplyAll();
+    EXPECT_NE(viewport.Config, config.VisionPC0->HmsConfig);
+}
+
+TEST(SceneMotions, ShareManagersThatComeAndGo)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneMobil> boats[2] = { NewMobil(), NewMobil() };
+    const auto managers = [&] {
+        return Member<CFastBuffer<CMwNodRef<CMotionManager>>>(*scene, "MotionManagers").size();
+    };
+    for (const auto& boat : boats) {
+        boat->SetMotion(new CMotionWindBlocker);
+        scene->AddObject(*boat);
+        EXPECT_EQ(managers(), 1u);
+    }
+    scene->RemoveObject(*boats[0]);
+    EXPECT_EQ(managers(), 1u);
+    scene->RemoveObject(*boats[1]);
+    EXPECT_EQ(managers(), 0u);
+    scene->ExcludedMotionManagerClasses = { ClassIdOf<CMotionManagerMeteo> };
+    scene->AddObject(*boats[0]);
+    EXPECT_EQ(managers(), 0u);
 }

@@ -4,6 +4,8 @@
 
 #include <functional>
 
+struct CScriptLibraryDefined;
+
 // A class that scripts know by another name than the program's.
 struct SScriptClassAlias {
     const char* ClassName;
@@ -15,10 +17,14 @@ struct SScriptCompilationParams {
     u32 ContextClassId = 0;  // the class of the object that the script runs for
     u32 AccessMask = 0x4000; // members whose tags share a bit with it are there for the script
     bool AllowSuspension = true;
+    bool MetadataWritable = false;
     s32 MaxInstructions = 1'000'000; // between two pauses; -1: any number
     s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
+    // Of the program's libraries these may be included.
+    std::vector<CFastString> EngineLibraries = {};
+    std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // set by the engine
     // Finds a text that is extended or included, by the name that the script gives it.
     std::function<bool(const CFastStringInt& name, CFastString* text)> FindText = {};
 };

@@ -3,6 +3,10 @@
 #include "script/compilation.h"
 #include "script/machine/operations.h"
 #include "script/machine/value.h"
+#include "script/setting.h"
+#include "script/traits/storage.h"
+
+class CScriptLibraryFunction;
 
 // An element of the text: where errors are reported, and how many others it lies within.
 struct SScriptPlace {
@@ -17,10 +21,20 @@ struct SScriptFunction {
     CFastString Name;
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
-    u32 Begin = 0; // its first operation
+    const CScriptLibraryFunction* Native = nullptr; // of the program, without operations
+    u32 Begin = 0;                                  // its first operation
     u32 FrameSize = 0;
     std::vector<u32> HeldSlots = {};
     u32 DeepestLevel = 0;
+};
+
+// A variable that belongs to an object.
+struct SScriptTrait {
+    CFastString Name;  // as the object knows it
+    CFastString Alias; // as the script does
+    const SScriptType* Type;
+    EScriptTraitKind Kind;
+    bool IsReadOnly;
 };
 
 // A checked program, ready for any number of contexts, which end before it does.
@@ -43,6 +57,8 @@ public:
 
     std::vector<SScriptFunction> Functions; // the first is main
     std::vector<const SScriptType*> Globals;
+    CScriptSettings Settings;
+    std::vector<SScriptTrait> Traits;
 };
 
 // Null when the text has errors; the log says which.

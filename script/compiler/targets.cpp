@@ -8,7 +8,10 @@ using Type = EScriptType;
 
 CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 {
-    if (const SVariable* variable = FindVariable(node->Name)) return { variable->Type, variable->Slot };
+    if (const SVariable* variable = FindVariable(node->Name)) {
+        if (variable->Trait != kAny) return ReadTrait(variable->Slot, variable->Trait, into);
+        return { variable->Type, variable->Slot };
+    }
     if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end()) {
         const SValue value = Passing(m_Script.Globals[global->second], into);
         Emit(EOp::GetGlobal, value.Slot, global->second);
@@ -16,9 +19,24 @@ CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
     }
     if (const auto known = m_Library->Constants.find(node->Name); known != m_Library->Constants.end())
         return ReadConstant(known->second, into);
+    if (const u32 setting = FindSetting(node->Name); setting != kAny) return ReadSetting(setting, into);
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadTrait(u32 owner, u32 trait, u32 into)
+{
+    const SValue value = Passing(m_Script.Traits[trait].Type, into);
+    Emit(EOp::GetTrait, value.Slot, owner, trait);
+    return value;
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadSetting(u32 index, u32 into)
+{
+    const SValue value = Passing(TypeOf(m_Script.Settings[index]->Value.Type), into);
+    Emit(EOp::GetSetting, value.Slot, index);
+    return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant, u32 into)
@@ -183,7 +201,8 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         ++m_Level;
     }
     if (const SVariable* variable = node->Kind == Node::Identifier ? FindVariable(node->Name) : nullptr) {
-        target.Kind = STarget::Variable;
+        target.Kind = variable->Trait == kAny ? STarget::Variable : STarget::Trait;
+        target.Number = variable->Trait;
         target.Type = variable->Type;
         target.IsWritable = !variable->IsReadOnly;
         target.Base = { variable->Type, variable->Slot };
@@ -194,6 +213,9 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.IsWritable = true;
     } else if (node->Kind == Node::Identifier && m_Library->Constants.contains(node->Name)) {
         target.Base = ReadConstant(m_Library->Constants[node->Name], kAny);
+        target.Type = target.Base.Type;
+    } else if (const u32 setting = node->Kind == Node::Identifier ? FindSetting(node->Name) : kAny; setting != kAny) {
+        target.Base = ReadSetting(setting, kAny);
         target.Type = target.Base.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
@@ -258,6 +280,8 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
         return ReadMember(target.Base.Slot, target.Number, target.Type, kAny);
     case STarget::ListItem:
         return ReadItem(target.Base, target.Index, target.Type, kAny);
+    case STarget::Trait:
+        return ReadTrait(target.Base.Slot, target.Number, kAny);
     case STarget::Global: {
         const SValue value = Passing(target.Type);
         Emit(EOp::GetGlobal, value.Slot, target.Number);
@@ -307,6 +331,7 @@ void CScriptCompiler::GiveBack(STarget& target, u32 slot)
         Free(value);
         return GiveBack(*target.Whole, target.Borrowed);
     case STarget::Global:
+    case STarget::Trait:
     case STarget::Member:
     case STarget::ListItem:
         Store(target, value);
@@ -326,6 +351,9 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
         return MoveTo(target.Type, target.Base.Slot, value);
     case STarget::Global:
         Emit(EOp::SetGlobal, target.Number, value.Slot);
+        return;
+    case STarget::Trait:
+        Emit(EOp::SetTrait, target.Base.Slot, value.Slot, target.Number);
         return;
     case STarget::Member:
         if (target.Type->Kind != Type::ParamArray) Emit(EOp::SetMember, target.Base.Slot, value.Slot, target.Number);

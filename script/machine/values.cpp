@@ -3,6 +3,7 @@
 
 #include "core/class_registry.h"
 #include "core/text/format.h"
+#include "script/library.h"
 
 #include <algorithm>
 #include <cmath>
@@ -162,6 +163,31 @@ void CScriptExecutionContext::SetGlobal(const SScriptOperation& op)
         m_Globals[op.To] = m_Frame[op.A];
 }
 
+void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
+{
+    const CScriptSetting::SValue& value = m_Script.Settings[op.A]->Value;
+    if (value.Type == EScriptType::Text)
+        SetHeld(m_Frame[op.To], new SScriptText(value.Text));
+    else
+        m_Frame[op.To].Word = value.Word;
+    CheckScriptValue(value.Type, m_Frame[op.To]);
+}
+
+void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
+{
+    const SScriptFunction& function = m_Script.Functions[op.A];
+    std::vector<SScriptSlot> arguments;
+    for (size_t i = 0; i < function.Parameters.size(); ++i) arguments.push_back(m_Frame[(&op)[1 + i].A]);
+    SScriptSlot result = DefaultScriptValue(*function.Type);
+    const CScriptSlotGuard guard(result, *function.Type);
+    function.Native->Invoke(*this, arguments, result);
+    CheckScriptValue(function.Type->Kind, result);
+    if (function.Type->IsHeld())
+        SetHeld(m_Frame[op.To], result.Held);
+    else
+        m_Frame[op.To] = result;
+}
+
 void CScriptExecutionContext::TakeGlobal(const SScriptOperation& op) { std::swap(m_Frame[op.To], m_Globals[op.A]); }
 
 void CScriptExecutionContext::GetComponent(const SScriptOperation& op)
@@ -264,44 +290,46 @@ void CScriptExecutionContext::Append(const SScriptOperation& op)
 void CScriptExecutionContext::AddItem(const SScriptOperation& op) { OwnArrayAt(op.To).Add(m_Frame[op.A]); }
 void CScriptExecutionContext::Reverse(const SScriptOperation& op) { ArrayAt(op.To).Reverse(); }
 
+namespace {
+
+SScriptSlot& ItemToRead(SScriptArray& list, const SScriptSlot& index)
+{
+    if (index.Word >= list.Count()) FailScript(Format("Out of bounds access at [%d]", index.Integer));
+    return list.Values[index.Word];
+}
+
+SScriptSlot& ItemToSet(SScriptArray& list, const SScriptSlot& index)
+{
+    if (index.Word >= list.Count())
+        FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
+    return list.Values[index.Word];
+}
+
+} // namespace
+
 void CScriptExecutionContext::GetVectorItem(const SScriptOperation& op)
 {
-    const SScriptArray& list = ArrayAt(op.A);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
-    m_Frame[op.To] = list.Values[index];
+    m_Frame[op.To] = ItemToRead(ArrayAt(op.A), m_Frame[op.B]);
 }
 
 void CScriptExecutionContext::SetVectorItem(const SScriptOperation& op)
 {
-    SScriptArray& list = OwnArrayAt(op.To);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
-    list.Values[index] = m_Frame[op.A];
+    ItemToSet(OwnArrayAt(op.To), m_Frame[op.B]) = m_Frame[op.A];
 }
 
 void CScriptExecutionContext::GetItemHeld(const SScriptOperation& op)
 {
-    const SScriptArray& list = ArrayAt(op.A);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
-    SetHeld(m_Frame[op.To], list.Values[index].Held);
+    SetHeld(m_Frame[op.To], ItemToRead(ArrayAt(op.A), m_Frame[op.B]).Held);
 }
 
 void CScriptExecutionContext::SetItemHeld(const SScriptOperation& op)
 {
-    SScriptArray& list = OwnArrayAt(op.To);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
-    SetHeld(list.Values[index], m_Frame[op.A].Held);
+    SetHeld(ItemToSet(OwnArrayAt(op.To), m_Frame[op.B]), m_Frame[op.A].Held);
 }
 
 void CScriptExecutionContext::TakeItem(const SScriptOperation& op)
 {
-    SScriptArray& list = OwnArrayAt(op.A);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
-    std::swap(m_Frame[op.To], list.Values[index]);
+    std::swap(m_Frame[op.To], ItemToRead(OwnArrayAt(op.A), m_Frame[op.B]));
 }
 
 u32 CScriptExecutionContext::FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType)
