@@ -4,8 +4,8 @@
 #include "scene/objects/location.h"
 #include "scene/pocs/light.h"
 #include "scene/scene2d.h"
-#include "scene/test_scenes.h"
 #include "tests/fixtures.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 

@@ -15,9 +15,9 @@
 #include "scene/pocs/light.h"
 #include "scene/pocs/listener.h"
 #include "scene/scene2d.h"
-#include "scene/test_scenes.h"
 #include "tests/fixtures.h"
 #include "tests/recording_viewport.h"
+#include "tests/scenes.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

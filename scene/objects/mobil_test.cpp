@@ -11,8 +11,8 @@
 #include "scene/objects/solid_mobil.h"
 #include "scene/pocs/light.h"
 #include "scene/pocs/sound_source.h"
-#include "scene/test_scenes.h"
 #include "tests/fixtures.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 

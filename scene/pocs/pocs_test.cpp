@@ -5,9 +5,9 @@
 #include "scene/pocs/sound_manager.h"
 #include "scene/pocs/sound_source.h"
 #include "scene/scene2d.h"
-#include "scene/test_scenes.h"
 #include "tests/fixtures.h"
 #include "tests/recording_viewport.h"
+#include "tests/scenes.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
