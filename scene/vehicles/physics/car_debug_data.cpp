@@ -1,7 +1,7 @@
 #include "scene/vehicles/physics/car_debug_data.h"
 
 #include "core/stream.h"
-#include "scene/vehicles/physics/car_phy.h"
+#include "scene/vehicles/physics/vehicle_car_phy.h"
 
 namespace {
 

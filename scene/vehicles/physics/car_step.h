@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scene/vehicles/physics/car_phy.h"
+#include "scene/vehicles/physics/vehicle_car_phy.h"
 
 // One sub-step of a car, with what held when it began. Vectors are those of the car's frame.
 struct SCarPhyStep {

@@ -2,7 +2,7 @@
 
 #include "core/nod_link.h"
 #include "hms/physics/dyna_zone.h"
-#include "scene/vehicles/physics/car_phy.h"
+#include "scene/vehicles/physics/vehicle_car_phy.h"
 
 // Owns the physics of all cars of a scene, and ties them to its two zones.
 class CSceneMgrVehiclePhy : public CMwNod {

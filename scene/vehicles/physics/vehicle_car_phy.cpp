@@ -1,4 +1,4 @@
-#include "scene/vehicles/physics/car_phy.h"
+#include "scene/vehicles/physics/vehicle_car_phy.h"
 
 #include "core/gm/gm_finite.h"
 #include "core/log.h"
