@@ -47,6 +47,7 @@ class CFuncShader : public CFuncPlug {
     void ApplyAt(float x, CPlugShader& shader, CFuncStateRef& cache);           // makes the cache when it is missing
     virtual void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache); // by the global clock
     virtual void Restore(CPlugShader& shader, CFuncStateRef& cache); // before the function lets go of the shader
+    virtual void OnShaderLoaded(CPlugShader&) {}                     // whose function it is
 
     virtual const CFastString* GetLayerName() const { return nullptr; }        // of a function that drives one layer
     virtual CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() { return nullptr; } // of a list of functions

@@ -68,10 +68,8 @@ MW_CLASS_TABLE(CFuncDayTime) = {
             archive.DoNat32(&day.FogMatterCount);
             if (day.FogMatterCount > kMaxFogMatters) archive.ThrowCorrupted("Too many fog matters");
             for (u32 i = 0; i < day.FogMatterCount; ++i) {
-                SFuncFogMatter& matter = day.FogMatters[i];
-                matter.Id.Archive(archive);
-                archive.DoReal(&matter.Density);
-                matter.ColorLinear.Archive(archive);
+                day.FogMatters[i].Id.Archive(archive);
+                day.FogMatters[i].Archive(archive);
             }
         }},
         {0x007, kSaved, [](Self& day, CClassicArchive& archive) {

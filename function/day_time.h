@@ -1,12 +1,9 @@
 #pragma once
 
-#include "core/gm/gm.h"
-#include "core/id.h"
 #include "curve/func.h"
+#include "plug/shading/effects/fog.h"
 
-struct SFuncFogMatter {
-    float Density = 0.001f;
-    GmColor ColorLinear{ 1, 1, 1 };
+struct SFuncFogMatter : SFogMatter {
     CMwId Id;
 };
 

@@ -187,7 +187,8 @@ bool CFuncEnum::CreateValueQuad(CMwNodRef<CPlugTree>* tree, u32 index, SPlugSpri
     if (!isNamed) ChooseCell(value, index, &sprite);
     if (!BuildSpriteTree(tree, value, sprite)) return false;
     const CPlugTree& quad = **tree;
-    if (isNamed && quad.Shader && quad.Shader->GetTexCoordCount() > 1 && quad.Visual->GetTexCoordLayerCount() == 1)
+    if (isNamed && quad.GetShader() && quad.GetShader()->GetTexCoordCount() > 1 &&
+        quad.Visual->GetTexCoordLayerCount() == 1)
         quad.Visual->AddTransformedTexCoordLayer(1, 1, 0, 0);
     return true;
 }

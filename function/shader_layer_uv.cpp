@@ -250,10 +250,9 @@ void CFuncShaderLayerUV::SetBitmapCopy(CPlugBitmap* bitmap)
     if (Flags.SignalType == CopySubTexture) m_BitmapCopy = bitmap;
 }
 
-void CFuncShaderLayerUV::OnWatchedNodEvent(const SEvent& event, CMwNod& shader)
+void CFuncShaderLayerUV::OnShaderLoaded(CPlugShader& shader)
 {
-    if (event.Code != CPlugShader::ClassInfo.ClassId) return;
-    m_Shader = static_cast<CPlugShader*>(&shader);
+    m_Shader = &shader;
     if (LayerIndex >= 0) SetLayerEnum(u32(std::exchange(LayerIndex, -1)));
 }
 

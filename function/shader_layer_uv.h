@@ -38,9 +38,8 @@ class CFuncShaderLayerUV : public CFuncShader {
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
+    void OnShaderLoaded(CPlugShader& shader) override; // with this function
     const CFastString* GetLayerName() const override { return &LayerName; }
-
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& shader) override; // it is loaded, with this function
 
     void SetSignalType(ESignalType type); // a new one starts with values of its own
 

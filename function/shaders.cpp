@@ -80,11 +80,10 @@ void CFuncShaders::AddFunc(CFuncShader* func)
         FuncShaders.push_back(func);
 }
 
-void CFuncShaders::OnWatchedNodEvent(const SEvent& event, CMwNod& shader)
+void CFuncShaders::OnShaderLoaded(CPlugShader& shader)
 {
-    if (event.Code != CPlugShader::ClassInfo.ClassId) return;
     for (const CMwNodRef<CFuncShader>& func : FuncShaders)
-        if (func) func->OnWatchedNodEvent(event, shader);
+        if (func) func->OnShaderLoaded(shader);
 }
 
 CFuncStateRef CFuncShaders::NewCache(CPlugShader&) const { return std::make_unique<SShadersState>(); }
@@ -124,11 +123,18 @@ void CFuncShaderFxFactor::ArchiveFactor(CClassicArchive& archive)
 void CFuncShaderTweakKeysTranss::Apply(float x, CPlugShader& shader, CFuncStateRef& cache)
 {
     STweakState& state = GetFuncState<STweakState>(cache);
-    state.Hints.resize(KeysTranss.size());
+    const u32 count = u32(KeysTranss.size());
+    state.Hints.resize(count);
+    // The program may have been made for fewer bones.
+    CPlugFileGPUV* const program = shader.GetVertexProgram();
+    if (program && program->GetDefineNatural("DBoneCount", count) < count) {
+        program->SetDefineNatural("DBoneCount", count);
+        program->Compile();
+    }
     for (const CMwNodRef<CPlugShaderPass>& pass : shader.Passes) {
         const std::span<GmVec4> bones = pass ? pass->FindConstants("BoneTransInVisuals") : std::span<GmVec4>();
-        if (bones.size() < KeysTranss.size()) continue;
-        for (u32 i = 0; i < KeysTranss.size(); ++i) {
+        if (bones.size() < count) continue;
+        for (u32 i = 0; i < count; ++i) {
             GmVec3 at;
             if (KeysTranss[i]) at = KeysTranss[i]->Evaluate(x, EFuncTransInterp::Cubic, &state.Hints[i]).Position;
             bones[i] = { at.x, at.y, at.z, 0 };

@@ -10,12 +10,11 @@ class CFuncShaders : public CFuncShader {
 
     void AddFunc(CFuncShader* func); // neither another list, nor one that is there already
 
-    void OnWatchedNodEvent(const SEvent& event, CMwNod& shader) override;
-
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
     void Update(u32 timeMs, CPlugShader& shader, CFuncStateRef& cache) override;
     void Restore(CPlugShader& shader, CFuncStateRef& cache) override;
+    void OnShaderLoaded(CPlugShader& shader) override;
 
     CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() override { return &FuncShaders; }
 

@@ -31,7 +31,7 @@ std::optional<GmPlane> CHmsCorpus::GetWaterPlane() const
     if (!Item || !Item->GetTree()) return {};
     for (const CPlugTree* tree : Item->GetTree()->GetHierarchy()) {
         if (!tree->Visual || !SHmsRenderUses(*tree).Has(CPlugBitmapRender::Water)) continue;
-        if (tree->Shader->RenderFlags2.VertexSpace != kPlaneY) continue;
+        if (tree->GetShader()->RenderFlags2.VertexSpace != kPlaneY) continue;
         GmPlane plane{ { 0, 1, 0 }, -tree->Visual->GetBBox().Center.y };
         return plane.Transform(tree->GetLocationToAncestor()).Transform(Location);
     }

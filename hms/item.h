@@ -84,7 +84,6 @@ class CHmsItem : public CMwNod {
 
     CCallback* GetCallback(u32 index) const { return m_Callbacks[index]; }
     void SetCallback(u32 index, CCallback* callback); // not one for the other index
-    static inline void* s_GlobalCallback = nullptr;   // a renderer's
 
     // While it crosses a portal, an item is in two zones. Null for a zone stands for the first one.
     std::span<CHmsCorpus* const> GetCorpora() const { return { m_Corpora, size_t(!!m_Corpora[0] + !!m_Corpora[1]) }; }

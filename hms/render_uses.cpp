@@ -6,8 +6,8 @@
 
 void SHmsRenderUses::Add(const CPlugTree& tree)
 {
-    if (!tree.Shader) return;
-    for (const CMwNodRef<CPlugBitmapApply>& sampler : tree.Shader->BitmapApply)
+    if (!tree.GetShader()) return;
+    for (const CMwNodRef<CPlugBitmapApply>& sampler : tree.GetShader()->BitmapApply)
         if (sampler && sampler->Bitmap && sampler->Bitmap->Render) m_Kinds |= 1u << sampler->Bitmap->Render->Kind;
 }
 

@@ -1,8 +1,10 @@
 #include "plug/engine.h"
 
+#include "plug/font/font.h"
 #include "plug/resource.h"
 #include "system/fid_parameters.h"
 #include "system/file_kinds.h"
+#include "system/media_files.h"
 
 // Also kinds that this program cannot read yet: a file knows its class without being loaded.
 static const CSystemFileKind s_FileKinds[] = {
@@ -49,3 +51,12 @@ static CPlugEngine* FindEngine()
 
 CMwNod* CPlugEngine::GetDefaultIcon() { return FindEngine() ? FindEngine()->DefaultIcon.GetOrLoad() : nullptr; }
 CPlugResource* CPlugEngine::GetResource() { return FindEngine() ? FindEngine()->Resource.GetOrLoad() : nullptr; }
+
+CMwNodRef<CPlugFont> CPlugEngine::LoadDefaultFont()
+{
+    constexpr u32 kArial = kMediaNumberMark + 5;
+    CPlugResource* const resource = GetResource();
+    const bool isNamed = resource && resource->EditFont_Default;
+    const CMwNodRef<CMwNod> font = isNamed ? resource->EditFont_Default.GetOrLoad() : LoadMediaNod(kArial);
+    return font && font->IsKindOf(ClassIdOf<CPlugFont>) ? static_cast<CPlugFont*>(font.Get()) : nullptr;
+}

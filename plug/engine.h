@@ -13,6 +13,8 @@ public:
     // Null unless the program's engine names a file for it.
     static CMwNod* GetDefaultIcon();
     static CPlugResource* GetResource();
+    // The font that the resources name, or else the engine's own.
+    static CMwNodRef<CPlugFont> LoadDefaultFont();
 
     static inline bool s_NoGraphics = false; // a server: it does not keep what only shows
 

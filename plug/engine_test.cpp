@@ -1,7 +1,12 @@
+#include "plug/engine.h"
+
 #include "core/class_registry.h"
 #include "core/log.h"
-#include "core/nod.h"
+#include "plug/font/font_bitmap.h"
+#include "plug/resource.h"
 #include "system/file_kinds.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
 
 #include <gtest/gtest.h>
 
@@ -32,4 +37,28 @@ TEST(PlugEngine, CreatesTheClassesOfSolids)
     }
     for (u32 classId : { 0x09006000, 0x0906A000, 0x0904A000, 0x0900A000, 0x090A1000 })
         EXPECT_FALSE(CreateNodByClassId(classId)) << std::hex << classId;
+}
+
+TEST(PlugEngine, HasADefaultFont)
+{
+    struct CQuietEngine : CPlugEngine {
+        void OnRegistered() override {} // changes nothing for other tests
+    };
+    CInstallation files;
+    for (const char* path : { "app/Resource/Media/Font/Arial.Font.kvz", "app/Own.Font.kvz" }) {
+        const std::vector<u8> font = SaveFile(*CMwNodRef<CPlugFontBitmap>(new CPlugFontBitmap));
+        files.Disk.Write(path, std::string(font.begin(), font.end()));
+    }
+    files.Restart();
+    const CMwNodRef<CPlugFont> font = CPlugEngine::LoadDefaultFont();
+    ASSERT_TRUE(font && font->Fid);
+    EXPECT_EQ(font->Fid->FileName, u"Arial.Font.kvz");
+
+    CMwEngineMain engines;
+    CPlugEngine& engine = engines.RegisterEngine(std::make_unique<CQuietEngine>());
+    engine.Resource.Nod = new CPlugResource;
+    engine.Resource.Nod->EditFont_Default = files->CreateFidByPath(u":data:\\Own.Font.kvz");
+    const CMwNodRef<CPlugFont> own = CPlugEngine::LoadDefaultFont();
+    ASSERT_TRUE(own && own->Fid);
+    EXPECT_EQ(own->Fid->FileName, u"Own.Font.kvz");
 }

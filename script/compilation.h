@@ -2,6 +2,8 @@
 
 #include "core/text/text.h"
 
+#include <functional>
+
 // A class that scripts know by another name than the program's.
 struct SScriptClassAlias {
     const char* ClassName;
@@ -16,6 +18,9 @@ struct SScriptCompilationParams {
     s32 MaxInstructions = 1'000'000; // between two pauses; -1: any number
     s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
     std::span<const SScriptClassAlias> ClassAliases = {};
+    bool RequireContextRequired = false;
+    // Finds a text that is extended or included, by the name that the script gives it.
+    std::function<bool(const CFastStringInt& name, CFastString* text)> FindText = {};
 };
 
 struct SScriptCompilationMessage {

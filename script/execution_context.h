@@ -25,6 +25,7 @@ private:
     bool Run(); // false when the run is over, else levels matter no longer, or from here on
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
+    const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;
     void Work(u64 amount);
     void ReleaseAll();

@@ -8,6 +8,16 @@
 inline std::string FuzzText(const u8* data, size_t size)
 {
     static constexpr const char* kWords[] = {
+        "Integer F(Integer N) {",
+        "Text G(Text T) {",
+        "F(",
+        "G(",
+        "PartCreate(",
+        "Has(",
+        "Measure(",
+        "Joined(",
+        "Reset();",
+        "return ",
         "main() {",
         "if (",
         "else ",

@@ -27,7 +27,7 @@ void CSystemArchiveNod::DoRoot(CMwNod& root)
 {
     if (m_Nodes.empty()) m_Nodes.resize(1);
     m_Nodes[0].Nod = &root;
-    m_Places = { { &root, 0 } };
+    m_Places[&root] = 0;
     DoChunks(0);
 }
 
@@ -47,7 +47,16 @@ void CSystemArchiveNod::DoNodPtr(CMwNod** nod, u32 expectedClass)
     if (IsWriting)
         WriteNod(*nod);
     else
-        *nod = ReadNod(expectedClass);
+        *nod = ReadNod(ReadPlace(), expectedClass);
+}
+
+void CSystemArchiveNod::SkipHolder(CClassicArchive& archive)
+{
+    auto* const file = dynamic_cast<CSystemArchiveNod*>(&archive);
+    if (!file) return;
+    if (archive.IsWriting) return file->WriteNod(nullptr);
+    const u32 index = file->ReadPlace();
+    if (index == kNoNode || !file->m_Nodes[index].IsOpen) file->ReadNod(index, ClassIdOf<CMwNod>);
 }
 
 // Writes the place of an object or file; true when it is met for the first time.
@@ -68,6 +77,14 @@ bool CSystemArchiveNod::WritePlace(CMwNod* nod, u32* index)
     return false;
 }
 
+// What only its owner makes comes back as the class that it extends, unless it has more to store.
+static u32 GetStoredClassId(const CMwNod& nod)
+{
+    const CMwClassInfo* info = &nod.GetClassInfo();
+    while (!info->Factory && info->Base && std::empty(info->Chunks)) info = info->Base;
+    return info->ClassId;
+}
+
 void CSystemArchiveNod::WriteNod(CMwNod* nod)
 {
     u32 index;
@@ -82,14 +99,13 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
         m_References.push_back({ &fid->GetMaster(), index, false });
         return;
     }
-    u32 classId = nod->GetClassId();
+    u32 classId = GetStoredClassId(*nod);
     DoNat32Hex(&classId);
     DoChunks(index);
 }
 
-CMwNod* CSystemArchiveNod::ReadNod(u32 expectedClass)
+CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
 {
-    u32 index = ReadPlace();
     if (index == kNoNode) return nullptr;
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");

@@ -16,6 +16,10 @@ enum ESystemSave : u32 {
     kSaveForReading = 8, // letter R: without what only editors need. Alone: text and compressed as the file id says
 };
 
+// A copy with copies of all that the object holds, but for those that both are to share; other files are referred to
+// as the object does.
+template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared = {});
+
 // An object with all that it holds, as a resource file has it. Every object stands where it is first met; from then
 // on it is named by its place in the file's table of nodes.
 class CSystemArchiveNod : public CClassicArchive {
@@ -52,8 +56,12 @@ public:
     void DoFid(CMwNodRef<CSystemFid>* fid) override;
     void DoFids(CMwNodRef<CSystemFids>* folder) override; // named as seen from the data folder
 
+    // For a class that names its holder: written as none, and dropped when read.
+    static void SkipHolder(CClassicArchive& archive);
+    std::shared_ptr<void> MobilTable; // of DoMobilPtr
+
 private:
-    template <class T> friend CMwNodRef<T> CloneNodViaArchive(T& nod);
+    template <class T> friend CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared);
 
     struct SNode {
         CMwNod* Nod = nullptr;
@@ -70,7 +78,7 @@ private:
 
     static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded
     static CMwNodRef<CMwNod> LoadOtherFile(CSystemFid& fid);
-    static CMwNodRef<CMwNod> Clone(CMwNod& nod);
+    static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared);
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, std::vector<u8>& body);
     CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // lets go of it when it has all
     void DoHeader();
@@ -82,7 +90,7 @@ private:
     bool WritePlace(CMwNod* nod, u32* index);
     u32 ReadPlace();
     void WriteNod(CMwNod* nod);
-    CMwNod* ReadNod(u32 expectedClass);
+    CMwNod* ReadNod(u32 index, u32 expectedClass);
     void DoChunks(u32 index);
 
     std::unique_ptr<CClassicBufferMemory> m_Body;
@@ -106,10 +114,9 @@ private:
     CLoadDependencies m_Dependencies;
 };
 
-// A copy with copies of all that the object holds; other files are referred to as the object does.
-template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod)
+template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared)
 {
-    return static_cast<T*>(CSystemArchiveNod::Clone(nod).Get());
+    return static_cast<T*>(CSystemArchiveNod::Clone(nod, shared).Get());
 }
 
 // Null as well when the file holds an object of another class.

@@ -183,10 +183,17 @@ bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSy
     return false;
 }
 
-CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod)
+CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared)
 {
     CClassicBufferMemory body;
     CSystemArchiveNod writer(body, Writes, E);
+    writer.m_Nodes.resize(1);
+    for (CMwNod* each : shared) {
+        const u32 index = u32(writer.m_Nodes.size());
+        if (!writer.m_Places.try_emplace(each, index).second) continue;
+        writer.m_Nodes.push_back({ each });
+        writer.m_References.push_back({ nullptr, index, false });
+    }
     writer.DoRoot(nod);
     if (writer.HasWriteFailed) return {};
     body.Close();

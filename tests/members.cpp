@@ -55,14 +55,19 @@ std::string Describe(CMwNod& nod, const SMwMemberPath& path)
 // Makes values that differ from each other.
 class COwnValues {
 public:
+    explicit COwnValues(bool mustTakeAll) : m_MustTakeAll(mustTakeAll) {}
+    std::vector<CMwNodRef<CMwNod>> Nods;
+
     void Give(CMwNod& nod, const SMwMemberInfo& member)
     {
         const SMwMemberPath path = PathTo(member);
         const bool isList = IsList(member.Type);
         const void* const value = Make(member, isList ? nullptr : MemberValue(nod, member.Name));
         if (!value) return;
+        const auto set = [&] { return isList ? nod.ParamAddByPath(path, value) : nod.ParamSetByPath(path, value); };
+        if (!m_MustTakeAll) return void(set());
         const std::string before = Describe(nod, path);
-        EXPECT_EQ(isList ? nod.ParamAddByPath(path, value) : nod.ParamSetByPath(path, value), kParamDone);
+        EXPECT_EQ(set(), kParamDone);
         if (member.Type == EMwParam::Class) return; // another node may well have the same chunks
         EXPECT_NE(Describe(nod, path), before) << "does not take a value";
     }
@@ -119,14 +124,14 @@ private:
                                                                                : info->IsKindOf(member.TargetClass()));
         });
         if (found == AllClasses().end() || member.Slot.Target == ClassIdOf<CSystemFid>) return nullptr;
-        m_Nod = (*found)->Factory();
-        if (m_Nod->IsKindOf(ClassIdOf<CFuncKeysReal>))
-            static_cast<CFuncKeysReal&>(*m_Nod).InsertKey({ 1, NextReal(member) });
-        else if (m_Nod->GetIdPtr())
-            m_Nod->SetIdName(member.Name);
-        if (m_Nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some holders drop one without sprites
-            (static_cast<CPlugBitmap&>(*m_Nod).Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
-        return m_Nod.Get();
+        CMwNod* const nod = Nods.emplace_back((*found)->Factory()).Get();
+        if (nod->IsKindOf(ClassIdOf<CFuncKeysReal>))
+            static_cast<CFuncKeysReal&>(*nod).InsertKey({ 1, NextReal(member) });
+        else if (nod->GetIdPtr())
+            nod->SetIdName(member.Name);
+        if (nod->IsKindOf(ClassIdOf<CPlugBitmap>)) // some holders drop one without sprites
+            (static_cast<CPlugBitmap&>(*nod).Atlas = new CPlugBitmapAtlas)->Sprites.resize(1);
+        return nod;
     }
 
     // No default has such digits.
@@ -146,20 +151,21 @@ private:
         }
     }
 
+    const bool m_MustTakeAll;
     u32 m_Count = 0;
     SMwParamValue m_Value;
-    CMwNodRef<CMwNod> m_Nod;
 };
 
 } // namespace
 
-void GiveMembersOwnValues(CMwNod& nod)
+std::vector<CMwNodRef<CMwNod>> GiveMembersOwnValues(CMwNod& nod, bool mustTakeAll)
 {
-    COwnValues values;
+    COwnValues values(mustTakeAll);
     for (const SMwMemberInfo* member : ValueMembers(nod.GetClassInfo())) {
         SCOPED_TRACE(member->Name);
         values.Give(nod, *member);
     }
+    return std::move(values.Nods);
 }
 
 void ExpectMembersSurviveFile(const CMwClassInfo& info, const std::vector<std::string_view>& notStored)
@@ -167,7 +173,7 @@ void ExpectMembersSurviveFile(const CMwClassInfo& info, const std::vector<std::s
     SCOPED_TRACE(info.Name);
     for (std::string_view name : notStored) EXPECT_TRUE(info.FindMember(name)) << "no member " << name;
     const CMwNodRef<CMwNod> untouched(info.Factory()), saved(info.Factory()), loaded(info.Factory());
-    GiveMembersOwnValues(*saved);
+    const auto held = GiveMembersOwnValues(*saved);
     const std::vector<u8> file = Save(*saved);
     ASSERT_TRUE(Load(*loaded, file));
     for (const SMwMemberInfo* member : ValueMembers(info)) {

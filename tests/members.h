@@ -5,8 +5,9 @@
 #include <string_view>
 
 // Gives each member that tools can write a value that is neither the one it had nor that of another member. Lists get
-// one element more. A member for a file, or for nodes of a class that cannot be created stays as it is.
-void GiveMembersOwnValues(CMwNod& nod);
+// one element more. A member for a file, or for nodes of a class that cannot be created stays as it is. Answers the
+// nodes that were given: some members only look at theirs.
+std::vector<CMwNodRef<CMwNod>> GiveMembersOwnValues(CMwNod& nod, bool mustTakeAll = true);
 
 // An object of the class, with values of its own in all members, is saved and loaded. Each member must come back as it
 // was, but those named, which must have their defaults; and the loaded object must save the same bytes.

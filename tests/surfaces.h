@@ -1,5 +1,6 @@
 #pragma once
 
+#include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
 // A mesh over a surface that is given as a function: at(u, v) for u and v from 0 to 1 is a position. Texture layer 0
@@ -29,4 +30,25 @@ inline GmVec3 TorusAt(float u, float v)
 {
     const float a = 2 * kPi * u, b = 2 * kPi * v, r = 3 + std::cos(b);
     return { r * std::cos(a), r * std::sin(a), std::sin(b) };
+}
+
+// The same vertices in a stream.
+inline CMwNodRef<CPlugVisualIndexedTriangles> MoveToStream(const CPlugVisualIndexedTriangles& source)
+{
+    using enum EPlugVertexUsage;
+    CMwNodRef<CPlugVisualIndexedTriangles> visual = source.NewInstance();
+    const CMwNodRef<CPlugVertexStream> stream = new CPlugVertexStream;
+    stream->SetFormat(source.GetVertexFormat() | VertexFormatBit(Color0), source.GetVertexCount());
+    visual->SetVertexCount(0);
+    visual->RemoveTexCoordLayers();
+    visual->VertexStreams = { stream };
+    const auto copy = [&]<class T>(EPlugVertexUsage usage, T) {
+        const auto from = source.FindVertexData<T>(usage);
+        const auto to = visual->FindVertexData<T>(usage);
+        for (u32 i = 0; i < to.Count; ++i) to[i] = from[i];
+    };
+    for (const auto usage : { Position, Normal, TangentU, TangentV }) copy(usage, GmVec3());
+    copy(TexCoord0, GmVec2());
+    visual->FillVertexColor({ 1, 1, 1, 1 });
+    return visual;
 }

@@ -2,6 +2,7 @@
 
 #include "core/class_registry.h"
 #include "core/members/member_kind.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 
 #include <algorithm>
@@ -115,7 +116,7 @@ int Follow(CMwNod& nod, std::span<const SEntry> entries, SMwParamValue& room, SP
 bool Accepts(const SMwMemberInfo& member, const void* value)
 {
     const CMwNod* nod = static_cast<const CMwNod*>(value);
-    return !nod || nod->IsKindOf(member.TargetClass());
+    return nod ? nod->IsKindOf(member.TargetClass()) : !(member.Access & kNeverNull);
 }
 
 int Call(const SPlace& place, std::span<const SMwArgValue> args)

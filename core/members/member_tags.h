@@ -6,3 +6,6 @@
 inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 // The tags of a member with which editors begin a new group.
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
+
+// Part of a member's access: null is refused, by each element where the member is a list.
+inline constexpr u32 kNeverNull = 0x100;

@@ -10,6 +10,7 @@
 #include "hms/lightmap/cache_small_tuning.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/solid_hms_data.h"
+#include "plug/renderer.h"
 #include "plug/shading/device_level.h"
 #include "plug/shading/material.h"
 #include "system/config/config_display.h"
@@ -80,16 +81,20 @@ void CHmsLightMap::ApplyDisplayLoadParameters(CSystemFidParameters& parameters, 
     }
 }
 
-bool CHmsLightMap::CanUseLevel(u32 level, bool needsExtraCaps, u32 viewportCaps)
+bool CHmsLightMap::CanUseLevel(u32 level, bool needsExtraCaps)
 {
-    constexpr u32 kBasicCap = 0x200, kEitherExtraCap = 0x40 | 0x80;
+    using Renderer = CPlugRenderer;
+    if (!Renderer::Get()) return false;
     if (level != kLevel) return level < kLevel;
-    return viewportCaps & kBasicCap && (!needsExtraCaps || viewportCaps & kEitherExtraCap);
+    const u32 caps = Renderer::Get()->GetDevice().Caps;
+    return caps & Renderer::kLightMaps &&
+           (!needsExtraCaps || caps & (Renderer::kDepthShadows | Renderer::kFilteredShadows));
 }
 
 bool CHmsLightMap::CanComputeOnDevice(const CHmsZone* zone) const
 {
-    return GetLevel() >= kLevel && (ZoneVPacker || zone) && IsDisplayLightMapEnabled();
+    return GetLevel() >= kLevel && CanUseLevel(GetLevel(), false) && (ZoneVPacker || zone) &&
+           IsDisplayLightMapEnabled();
 }
 
 bool CHmsLightMap::IsComputeAllowed() const { return AreTargetsSized && CanComputeOnDevice(nullptr); }

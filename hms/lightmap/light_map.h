@@ -49,13 +49,14 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>&) override;
 
-    // What the user's settings and his device allow. Without settings there are no light maps.
+    // What the user's settings and his device allow. Without settings there are no light maps, without a renderer none
+    // is computed.
     static inline const CSystemConfigDisplay* s_Display = nullptr;
     static EHmsLightMapQuality QualityFromConfig();
     static bool IsDisplayLightMapEnabled();
     static SDisplayCaps GetDisplayCaps(bool isWanted);
     static void ApplyDisplayLoadParameters(CSystemFidParameters& parameters, const SHmsLightMapCacheKey& key);
-    static bool CanUseLevel(u32 level, bool needsExtraCaps, u32 viewportCaps);
+    static bool CanUseLevel(u32 level, bool needsExtraCaps);
 
     u32 GetLevel() const { return Param.IsHdr ? 3 : 2; } // the generation of devices that it is made for
     bool CanComputeOnDevice(const CHmsZone* zone) const override;

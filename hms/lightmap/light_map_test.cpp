@@ -13,6 +13,7 @@
 #include "system/fids.h"
 #include "tests/light_mapped.h"
 #include "tests/nearly.h"
+#include "tests/recording_renderer.h"
 #include "tests/scenery.h"
 
 namespace {
@@ -31,7 +32,7 @@ protected:
     ~LightMapInZone() override
     {
         CHmsLightMap::s_Display = nullptr;
-        SPlugDeviceLevel::SetCurrent(Device.Major, Device.Minor, Device.Quality);
+        SPlugDeviceLevel::SetQuality(Device.Quality);
     }
 
     // Its solid tells its number by its time.
@@ -54,6 +55,7 @@ protected:
     }
 
     const SPlugDeviceLevel Device = SPlugDeviceLevel::GetCurrent();
+    std::optional<CRecordingRenderer> Renderer{ std::in_place };
     CSystemConfigDisplay Display;
     const CMwNodRef<CHmsLightMap> Map = new CHmsLightMap;
     SHmsVPackerParams Params = kSmallMap;
@@ -133,7 +135,7 @@ TEST_F(LightMapInZone, OnlyAChangeAfterTheLightingPartsWithTheCache)
 
 TEST_F(LightMapInZone, WhatAComputationNeeds)
 {
-    EXPECT_FALSE(Map->IsReadyToCompute(1)) << "no renderer";
+    EXPECT_FALSE(Map->IsReadyToCompute(1)) << "no cache";
     Map->CacheProvider = &Zone;
     const auto isReadyWith = [&](auto& field, auto value) {
         const auto old = std::exchange(field, value);
@@ -157,6 +159,8 @@ TEST_F(LightMapInZone, WhatAComputationNeeds)
     EXPECT_FALSE(isReadyWith(Display.LightMapQuality, 0));
     EXPECT_FALSE(isReadyWith(CHmsLightMap::s_Display, nullptr));
     EXPECT_FALSE(Map->IsReadyToCompute(0));
+    Renderer.reset();
+    EXPECT_FALSE(Map->IsReadyToCompute(1));
 }
 
 TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
@@ -179,7 +183,7 @@ TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
     Display.LightMapLightIndex = false;
     EXPECT_EQ(skipped(), "LightIndex ");
     Display.LightMapLightIndex = true;
-    SPlugDeviceLevel::SetCurrent(3, 16, 2);
+    SPlugDeviceLevel::SetQuality(2);
     EXPECT_EQ(skipped(), "PreLightGenTyTz ");
     Map->MapKey = {};
     EXPECT_EQ(skipped(), "PreLightGen LightFromMap ");
@@ -188,8 +192,10 @@ TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
     EXPECT_EQ(CHmsLightMap::QualityFromConfig(), Default);
 }
 
-TEST(LightMap, LevelsThatAViewportCanUse)
+TEST(LightMap, LevelsThatARendererCanUse)
 {
+    EXPECT_FALSE(CHmsLightMap::CanUseLevel(2, false)) << "without renderer";
+    CRecordingRenderer renderer;
     const struct {
         u32 Level;
         bool NeedsExtra;
@@ -198,8 +204,10 @@ TEST(LightMap, LevelsThatAViewportCanUse)
     } cases[] = { { 2, true, 0, true },      { 3, false, 0xC0, false }, { 3, false, 0x200, true },
                   { 3, true, 0x200, false }, { 3, true, 0x240, true },  { 3, true, 0x280, true },
                   { 4, false, 0x2C0, false } };
-    for (const auto& [level, needsExtra, caps, canUse] : cases)
-        EXPECT_EQ(CHmsLightMap::CanUseLevel(level, needsExtra, caps), canUse) << level << ' ' << caps;
+    for (const auto& [level, needsExtra, caps, canUse] : cases) {
+        renderer.Device.Caps = caps;
+        EXPECT_EQ(CHmsLightMap::CanUseLevel(level, needsExtra), canUse) << level << ' ' << caps;
+    }
 }
 
 TEST(LightMap, TheClockStandsOnlyWhileItComputes)

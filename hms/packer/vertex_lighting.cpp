@@ -103,13 +103,13 @@ auto CHmsVPackerVertexLighting::FindShaderCacheEntry(const CPlugShader& substitu
 
 void CHmsVPackerVertexLighting::ApplyVertexLitShader(CPlugTree& node)
 {
-    if (node.Shader) node.Shader = &GetVertexLitShader(*node.Shader);
+    if (CPlugShader* shader = node.GetShader()) node.Shader = &GetVertexLitShader(*shader);
 }
 
 void CHmsVPackerVertexLighting::PrepareVertexLitStreams(CPlugTree& node)
 {
-    if (!node.Visual || !node.Shader) return;
-    const CPlugShader& shader = *node.Shader;
+    if (!node.Visual || !node.GetShader()) return;
+    const CPlugShader& shader = *node.GetShader();
     const SShaderCacheEntry* const entry = IsPrelit(shader) ? FindShaderCacheEntry(shader) : nullptr;
     const bool shines = shader.Tech3Flags.Tech3SelfIllum, isPrelit = entry && entry->Format & VertexFormatBit(Color0);
     if (!shines && !isPrelit) return;

@@ -9,6 +9,7 @@
 #include "plug/shading/shader_pass.h"
 #include "system/archive_nod.h"
 #include "tests/installation.h"
+#include "tests/recording_renderer.h"
 #include "tests/scenery.h"
 
 #include <gtest/gtest.h>
@@ -31,9 +32,6 @@ bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result)
 
 class VertexLighting : public testing::Test {
 protected:
-    VertexLighting() { CPlugFileGPU::s_Compiler = Compile; }
-    ~VertexLighting() override { CPlugFileGPU::s_Compiler = nullptr; }
-
     CHmsZoneVPacker& SetUpPacker(EHmsVertexLighting mode)
     {
         SHmsVPackerParams params = kSmallMap;
@@ -78,6 +76,7 @@ protected:
         return *Items.back()->GetTree();
     }
 
+    CRecordingRenderer Renderer{ Compile };
     CInstallation Files;
     CHmsZone Zone;
     const CMwNodRef<CPlugVisualIndexedTriangles> Mesh = RandomMesh(3);

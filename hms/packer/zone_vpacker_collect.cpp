@@ -25,7 +25,10 @@ std::optional<u32> GetSkippedLightMapLayer(const CPlugShader& shader)
     return GetLightMapLayer(ReloadShaderWithParams(shader, parameters).Get());
 }
 
-bool IsDrawn(const CPlugTree& node) { return node.Visual && node.Shader && !node.Shader->VIdFlags.VIdHideAlways; }
+bool IsDrawn(const CPlugTree& node)
+{
+    return node.Visual && node.GetShader() && !node.GetShader()->VIdFlags.VIdHideAlways;
+}
 
 } // namespace
 
@@ -80,11 +83,11 @@ void CHmsZoneVPacker::CCollector::AddObject(CPlugTree& node, const GmIso4& paren
 {
     PrepareNodeLighting(node, location);
     const CPlugVisual& visual = *node.Visual;
-    const std::optional<u32> layer = m_IsLightMapped ? GetLightMapLayer(node.Shader.Get()) : std::nullopt;
+    const std::optional<u32> layer = m_IsLightMapped ? GetLightMapLayer(node.GetShader()) : std::nullopt;
     m_Packed.Objects.push_back({
         .Tree = &node,
         .Visual = node.Visual,
-        .Shader = node.Shader,
+        .Shader = node.GetShader(),
         .Corpus = &m_Corpus,
         .Location = location,
         .ParentLocation = parent,
@@ -116,7 +119,7 @@ void CHmsZoneVPacker::CCollector::PrepareFinerLevels(const CPlugTreeVisualMip& n
 void CHmsZoneVPacker::CCollector::PrepareNodeLighting(CPlugTree& node, const GmIso4& location)
 {
     if (!m_IsLightMapped) DoWithoutLightMap(node, location);
-    if (auto* visual = dynamic_cast<CPlugVisual3D*>(node.Visual.Get())) CompleteVertices(*visual, *node.Shader);
+    if (auto* visual = dynamic_cast<CPlugVisual3D*>(node.Visual.Get())) CompleteVertices(*visual, *node.GetShader());
     m_Packer.ApplyVertexLitShader(node);
     m_Packer.PrepareVertexLitStreams(node);
 }
@@ -124,13 +127,13 @@ void CHmsZoneVPacker::CCollector::PrepareNodeLighting(CPlugTree& node, const GmI
 // The node gets the variant of its shader that does not sample the light map.
 void CHmsZoneVPacker::CCollector::DoWithoutLightMap(CPlugTree& node, const GmIso4& location)
 {
-    const std::optional<u32> sampled = GetLightMapLayer(node.Shader.Get());
+    const std::optional<u32> sampled = GetLightMapLayer(node.GetShader());
     if (m_LightMap)
-        if (const std::optional<u32> layer = sampled ? sampled : GetSkippedLightMapLayer(*node.Shader))
+        if (const std::optional<u32> layer = sampled ? sampled : GetSkippedLightMapLayer(*node.GetShader()))
             m_LightMap->SetUpLayer(node, location, *layer);
     if (!sampled) return;
     const CMwId skipped[] = { CMwId("PreLightGen") };
-    if (const auto variant = node.Shader->LoadVariantSkippingSamplers(skipped, true)) node.Shader = variant;
+    if (const auto variant = node.GetShader()->LoadVariantSkippingSamplers(skipped, true)) node.Shader = variant;
 }
 
 // Baking light takes normals, even where drawing does not.

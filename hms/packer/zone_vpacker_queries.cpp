@@ -54,7 +54,7 @@ struct CHmsZoneVPacker::SQuery {
         for (const SHmsVPackerObject* object : cell.SingleObjects)
             if (!object->LodNode && Admits(object->Shader.Get()))
                 Offer({ object->Tree.Get(), object->ParentLocation, object->Corpus, 0 }, object->Box);
-        const auto isAdmitted = [this](const CPlugTree* tree) { return Admits(tree->Shader.Get()); };
+        const auto isAdmitted = [this](const CPlugTree* tree) { return Admits(tree->GetShader()); };
         for (const SHmsVPackerLodNode* node : cell.LodNodes)
             if (std::ranges::any_of(node->Tree->GetHierarchy(), isAdmitted))
                 Offer({ node->Tree.Get(), node->Location, node->Corpus, 0 }, node->Box);

@@ -94,7 +94,7 @@ void CHmsViewport::RenderTree(CPlugTree& tree)
     if (!tree.Flags.IsVisible) return;
     if (tree.Visual) {
         CPlugTree* const before = std::exchange(m_Current.Tree, &tree);
-        RenderVisual(*tree.Visual, tree.Shader.Get());
+        RenderVisual(*tree.Visual, tree.GetShader());
         m_Current.Tree = before;
     }
     for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) RenderTree(*child);

@@ -32,6 +32,7 @@ void CMotionShader::Drive(CPlugMaterial* material, CPlugShader* shader)
 
 void CMotionShader::Run()
 {
+    if (m_Material && m_Material->GetShader() != GetShader()) SetMaterial(m_Material.Get());
     if (m_Function && GetShader()) m_Function->ApplyAt(GetValue(), *GetShader(), m_Cache);
 }
 
@@ -44,6 +45,7 @@ void CMotionShader::Restore(CPlugShader* shader)
 void CMotionShader::OnWatchedEnds(CMwNod* shader)
 {
     Restore(static_cast<CPlugShader*>(shader));
+    if (m_Material) return; // it yields another one
     SetMaterial(nullptr);
     StopTrack();
 }

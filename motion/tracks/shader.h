@@ -3,7 +3,8 @@
 #include "curve/func.h"
 #include "motion/tracks/track.h"
 
-// Runs a function over a shader, or over that of a material, and leaves the shader as it found it.
+// Runs a function over a shader, or over the one that a material yields at the time, and leaves the shader as it found
+// it.
 class CMotionShader : public CMotionTrack {
     MW_CLASS(CMotionShader, CMotionTrack)
 

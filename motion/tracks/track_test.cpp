@@ -20,6 +20,11 @@
 
 namespace {
 
+struct CDimming : CFuncShader {
+    void Apply(float x, CPlugShader& shader, CFuncStateRef&) override { shader.VisibleMaxDistAtFov90 = x; }
+    void Restore(CPlugShader& shader, CFuncStateRef&) override { shader.VisibleMaxDistAtFov90 = -1; }
+};
+
 struct MotionTracks : testing::Test {
     CTestScene Scene;
     CTestMobil Mobil{ Scene };
@@ -79,10 +84,6 @@ TEST_F(MotionTracks, RunFunctionsOverWhatTheyWatchUntilItGoes)
 
 TEST_F(MotionTracks, LeaveAShaderAsTheyFoundIt)
 {
-    struct CDimming : CFuncShader {
-        void Apply(float x, CPlugShader& shader, CFuncStateRef&) override { shader.VisibleMaxDistAtFov90 = x; }
-        void Restore(CPlugShader& shader, CFuncStateRef&) override { shader.VisibleMaxDistAtFov90 = -1; }
-    };
     const CMwNodRef<CPlugShader> shader = new CPlugShaderApply;
     for (const bool materialGoesFirst : { false, true }) {
         CMwNodRef<CPlugMaterial> material = new CPlugMaterial(shader.Get());
@@ -98,6 +99,24 @@ TEST_F(MotionTracks, LeaveAShaderAsTheyFoundIt)
             player = nullptr;
         Scene.Frame(100);
         EXPECT_EQ(shader->VisibleMaxDistAtFov90, -1);
+    }
+}
+
+TEST_F(MotionTracks, FollowAMaterialToAnotherShader)
+{
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(new CPlugShaderApply);
+    auto* const track = new CMotionShader;
+    track->SetMaterial(material.Get());
+    track->SetFunction(new CDimming);
+    const auto player = Mobil.Play(track);
+    for (int i = 0; i < 2; ++i) {
+        Scene.Frame(200);
+        EXPECT_GT(material->GetShader()->VisibleMaxDistAtFov90, 0);
+        const CMwNodRef<CPlugShader> old = i ? nullptr : material->GetShader(); // else it goes at once
+        material->AddShader(new CPlugShaderApply);
+        Scene.Frame(200);
+        EXPECT_GT(material->GetShader()->VisibleMaxDistAtFov90, 0);
+        EXPECT_TRUE(!old || old->VisibleMaxDistAtFov90 == -1);
     }
 }
 

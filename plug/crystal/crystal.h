@@ -119,7 +119,6 @@ public:
     void BuildDefaultShape();
 
     // crystal_update.cpp
-    static void UpdateEdgeCurve(CCrystalEdge& edge);
     CCrystalLink* AddLink(s32 id = -1);
     void RebuildLink(CCrystalLink& link); // welds a copy of what lies around the partner's vertices to this mesh
     void DeleteLinkOwned(const CCrystalLink& link);

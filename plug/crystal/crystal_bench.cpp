@@ -38,3 +38,32 @@ static void EditGrid(benchmark::State& state)
     }
 }
 BENCHMARK(EditGrid)->ArgName("side")->Arg(250)->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// Edges that guide each other in one chain, and curves that all begin at one vertex. The time for each stays level.
+static void LoadEdges(benchmark::State& state)
+{
+    const bool isChain = state.range(0);
+    CCrystal crystal;
+    CCrystalVertex* const hub = crystal.AddVertex({});
+    for (u32 i = 0; i < u32(state.range(1)); ++i) {
+        CCrystalVertex* const end = crystal.AddVertex({ 1, float(i), 0 });
+        CCrystalEdge* const edge = crystal.AddEdge(isChain ? crystal.AddVertex({ 0, float(i), 0 }) : hub, end);
+        edge->CurveId = s32(i);
+        if (isChain && i) crystal.Edges.GetById(i - 1)->SetGuide(edge);
+    }
+    CClassicBufferMemory file;
+    CClassicArchive writer(file, CClassicArchive::Writes);
+    crystal.Archive(writer);
+    for (auto _ : state) {
+        CCrystal loaded;
+        CClassicBufferMemory saved{ std::vector<u8>(file.Bytes) };
+        CClassicArchive archive(saved, CClassicArchive::Reads);
+        loaded.Archive(archive);
+    }
+    state.counters["edges/s"] =
+        benchmark::Counter(double(state.range(1)), benchmark::Counter::kIsIterationInvariantRate);
+}
+BENCHMARK(LoadEdges)
+    ->ArgNames({ "chain", "edges" })
+    ->ArgsProduct({ { 0, 1 }, { 20000, 80000 } })
+    ->Unit(benchmark::kMillisecond);

@@ -216,9 +216,15 @@ void CCrystal::ReadElements(CClassicArchive& archive, u32 version)
         static_cast<SCrystalEdgeData&>(*edge) = stored.Data;
         edge->SetEnds(first, second);
     }
-    for (CCrystalEdge* edge : Edges) // one that would close a ring of guides goes without
-        if (const u32 guide = edges[edge->Id].Guide; guide != kNoGuide)
-            edge->SetGuide(GetStored(archive, Edges, guide));
+    // From the last guide of each chain down. An edge that would close a ring, or make the chain too long, goes
+    // without.
+    std::vector<std::pair<CCrystalEdge*, CCrystalEdge*>> chain;
+    for (CCrystalEdge* edge : Edges) {
+        for (u32 guide; (guide = std::exchange(edges[edge->Id].Guide, kNoGuide)) != kNoGuide;
+             edge = chain.back().second)
+            chain.emplace_back(edge, GetStored(archive, Edges, guide));
+        for (; !chain.empty(); chain.pop_back()) chain.back().first->SetGuide(chain.back().second);
+    }
     if (version < 11) NumberMarkers(*this);
 }
 

@@ -1,24 +1,50 @@
 #include "plug/crystal/crystal.h"
 
-// Of the first two edges of the curve at the end, the other one.
-static CCrystalEdge* FindCurveNeighbour(const CCrystalEdge& edge, const CCrystalVertex& end)
-{
-    CCrystalEdge* first = nullptr;
-    for (CCrystalEdge* other : end.Edges) {
-        if (other->CurveId != edge.CurveId) continue;
-        if (first) return first == &edge ? other : first;
-        first = other;
-    }
-    return nullptr;
-}
+#include <unordered_map>
 
-void CCrystal::UpdateEdgeCurve(CCrystalEdge& edge)
+namespace {
+
+// Where curves go on: the first two edges of each one at each vertex.
+class CCurveJoints {
+public:
+    explicit CCurveJoints(const CCrystalList<CCrystalEdge>& edges)
+    {
+        for (CCrystalEdge* edge : edges) {
+            if (!edge->IsOnCurve()) continue;
+            for (const CCrystalVertex* end : { edge->Vertex0, edge->Vertex1 }) {
+                auto& [first, second] = m_Joints[GetKey(*edge, *end)];
+                if (!first)
+                    first = edge;
+                else if (!second && first != edge)
+                    second = edge;
+            }
+        }
+    }
+    CCrystalEdge* FindNeighbour(const CCrystalEdge& edge, const CCrystalVertex& end) const
+    {
+        if (!edge.IsOnCurve()) return nullptr;
+        const auto [first, second] = m_Joints.at(GetKey(edge, end));
+        return second && first != &edge ? first : second;
+    }
+
+private:
+    static u64 GetKey(const CCrystalEdge& edge, const CCrystalVertex& end)
+    {
+        return u64(end.Id) << 32 | u32(edge.CurveId);
+    }
+
+    std::unordered_map<u64, std::array<CCrystalEdge*, 2>> m_Joints;
+};
+
+void UpdateEdgeCurve(CCrystalEdge& edge, const CCurveJoints& joints)
 {
-    edge.CurvePrev = edge.IsOnCurve() ? FindCurveNeighbour(edge, *edge.Vertex0) : nullptr;
-    edge.CurveNext = edge.IsOnCurve() ? FindCurveNeighbour(edge, *edge.Vertex1) : nullptr;
+    edge.CurvePrev = joints.FindNeighbour(edge, *edge.Vertex0);
+    edge.CurveNext = joints.FindNeighbour(edge, *edge.Vertex1);
     const auto [count, first, second] = edge.GetSharedFacesInAnyOrder();
     edge.IsStraight = !edge.GetGuide() && ((first && !first->IsCurved()) || (second && !second->IsCurved()));
 }
+
+} // namespace
 
 // While curves and guides are worked out, what lies beyond the links is part of the mesh.
 void CCrystal::Update()
@@ -29,7 +55,8 @@ void CCrystal::Update()
     for (const auto& link : Links)
         if (link->IsActive()) RebuildLink(*link);
 
-    for (CCrystalEdge* edge : Edges) UpdateEdgeCurve(*edge);
+    const CCurveJoints joints(Edges);
+    for (CCrystalEdge* edge : Edges) UpdateEdgeCurve(*edge, joints);
     for (CCrystalEdge* edge : Edges) edge->UpdateShape();
     for (SCrystalFace* face : Faces) face->UpdateNormal();
 

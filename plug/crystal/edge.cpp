@@ -5,6 +5,9 @@
 
 #include <algorithm>
 
+// Each question about a guided edge goes up to the last guide.
+constexpr u32 kMaxGuideDepth = 256;
+
 namespace {
 
 u32 ReverseDirection(u32 direction) { return direction == 1 ? 2 : direction == 2 ? 1 : direction; }
@@ -115,8 +118,9 @@ void CCrystalEdge::LeaveGuides()
 bool CCrystalEdge::SetGuide(CCrystalEdge* guide)
 {
     if (guide && (!guide->IsAlive || !IsAlive)) return false;
+    u32 depth = 0;
     for (const CCrystalEdge* above = guide; above; above = above->m_Guide)
-        if (above == this) return false;
+        if (above == this || ++depth > kMaxGuideDepth) return false;
     if (m_Guide) std::erase(m_Guide->m_Guided, this);
     m_Guide = guide;
     if (guide) guide->m_Guided.push_back(this);

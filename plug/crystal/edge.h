@@ -48,8 +48,9 @@ public:
 
     // An edge with a guide lies on the guide's curve, between GuideStart and GuideEnd.
     CCrystalEdge* GetGuide() const { return m_Guide; }
-    bool SetGuide(CCrystalEdge* guide); // refuses one that this edge guides, be it through others
-    void ComputeGuideRange();           // from where the ends are now; a guide without length changes nothing
+    // Refuses one that this edge guides, be it through others, and one that hundreds guide in turn.
+    bool SetGuide(CCrystalEdge* guide);
+    void ComputeGuideRange(); // from where the ends are now; a guide without length changes nothing
     void SnapToGuide();
     void UpdateShape();
 

@@ -8,6 +8,7 @@
 #include "plug/file/block_compression.h"
 #include "plug/file/file_gen.h"
 #include "plug/file/pixel_request.h"
+#include "plug/renderer.h"
 #include "system/archive_nod.h"
 #include "system/file_kinds.h"
 
@@ -66,6 +67,8 @@ MW_CLASS_TABLE(CPlugBitmap) = {
             archive.DoNodRef(&bitmap.SpriteParam);
         }},
         {0x001, kSaved | kSkippable, [](Self& bitmap, CClassicArchive& archive) { archive.DoNodRef(&bitmap.Atlas); }},
+        {0x002, kSaved | kSkippable, [](Self& bitmap, CClassicArchive& archive) { archive.DoNodRef(&bitmap.Decals); },
+                [](Self& bitmap) { return bool(bitmap.Decals); }},
     },
 };
 // clang-format on
@@ -267,5 +270,5 @@ GmIso3 CPlugBitmap::GetTexCoordMatrix() const
 void CPlugBitmap::SetChanged()
 {
     IsChanged = true;
-    if (ChangedHook) ChangedHook(*this);
+    CPlugRenderer::TellChanged(*this);
 }

@@ -81,7 +81,6 @@ class CPlugBitmap : public CPlug {
 
     // To be called after writing into the fields or the image. A renderer clears the mark.
     void SetChanged();
-    static inline void (*ChangedHook)(CPlugBitmap&) = nullptr;
     bool IsChanged = true;
 
     CMwNodRef<CPlugFileImg> Image;

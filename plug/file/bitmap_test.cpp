@@ -7,6 +7,7 @@
 #include "plug/file/pixel_request.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/recording_renderer.h"
 
 #include <gtest/gtest.h>
 
@@ -49,22 +50,19 @@ TEST(GeneratedImage, IsStoredWithinItsBitmap)
 
 TEST(Bitmap, TellsTheRendererOfRealChanges)
 {
-    static u32 s_Count;
-    s_Count = 0;
-    CPlugBitmap::ChangedHook = [](CPlugBitmap&) { ++s_Count; };
+    CRecordingRenderer renderer;
     CPlugBitmap source, target;
     source.InitAsGenerated(8, 8, Bgra, 3).BuildMips();
     for (u32 i = 0; i < 2; ++i) target.InitAsCopyTarget(4, 2, true, source);
     EXPECT_EQ(target.Image->Layout(), (SPlugImgLayout{ Bgra, 3, 4, 2, 1, 3 }));
-    EXPECT_EQ(s_Count, 2u);
+    EXPECT_EQ(renderer.Changed.size(), 2u);
 
     const CMwNodRef<CPlugBitmapRenderSolid> render = new CPlugBitmapRenderSolid;
     for (u32 i = 0; i < 2; ++i) target.SetPixelUpdate(target.kRendered, render.Get());
-    EXPECT_EQ(s_Count, 3u);
+    EXPECT_EQ(renderer.Changed.size(), 3u);
     EXPECT_EQ(Member<u32>(target, "PixelUpdate"), 4u);
     target.SetPixelUpdate(target.kBlended);
     EXPECT_TRUE(!target.Render && target.GetPixelRequest());
-    CPlugBitmap::ChangedHook = nullptr;
 }
 
 TEST(Bitmap, BecomesAFileAndPartOfAnAtlas)

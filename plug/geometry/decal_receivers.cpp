@@ -10,8 +10,9 @@ using SVertex = SDecalReceiver::SVertex;
 
 const CPlugBitmapApply* FindDecalSampler(const CPlugTree& tree)
 {
-    if (!tree.Flags.IsVisible || !tree.Visual || !tree.Shader || tree.Shader->VIdFlags.VIdBackground) return nullptr;
-    for (const CMwNodRef<CPlugBitmapApply>& sampler : tree.Shader->BitmapApply)
+    const CPlugShader* const shader = tree.GetShader();
+    if (!tree.Flags.IsVisible || !tree.Visual || !shader || shader->VIdFlags.VIdBackground) return nullptr;
+    for (const CMwNodRef<CPlugBitmapApply>& sampler : shader->BitmapApply)
         if (sampler->Bitmap) return sampler.Get();
     return nullptr;
 }
@@ -76,7 +77,8 @@ bool Fill(const CPlugTree& tree, const CPlugBitmapApply& sampler, SDecalReceiver
     receiver->Vertices.resize(visual.GetVertexCount());
     if (!Copy(visual, EPlugVertexUsage::Position, &SVertex::Position, receiver)) return false;
     Copy(visual, EPlugVertexUsage::Normal, &SVertex::Normal, receiver);
-    receiver->HasLightMap = CopyLayer(visual, tree.Shader->GetPreLightGenSampler(), &SVertex::LightMapUv, receiver);
+    receiver->HasLightMap =
+        CopyLayer(visual, tree.GetShader()->GetPreLightGenSampler(), &SVertex::LightMapUv, receiver);
     const bool hasUvs = CopyLayer(visual, &sampler, &SVertex::Uv, receiver);
     const bool hasTangents = Copy(visual, EPlugVertexUsage::TangentU, &SVertex::Tangent, receiver);
 

@@ -112,8 +112,7 @@ void CPlugSolid2Model::CopyFrom(const CPlugSolid2Model& source)
     Materials = source.Materials;
     MaterialIds = source.MaterialIds;
     ShadedGeoms = source.ShadedGeoms;
-    for (SShadedGeom& geom : ShadedGeoms)
-        if (CPlugVisual* copy = geom.Visual->NewInstance()) geom.Visual = copy;
+    for (SShadedGeom& geom : ShadedGeoms) geom.Visual = geom.Visual->NewInstance();
     LodDistances = source.LodDistances;
     LodThresholds = source.LodThresholds;
     Lights = source.Lights;

@@ -36,7 +36,7 @@ void CPlugSolid_HmsData::CollectTree(const CPlugTree& tree, GmIso4 place)
         const auto& levels = static_cast<const CPlugTreeVisualMip&>(tree).GetLevels();
         if (!levels.empty()) CollectTree(*levels[0], place); // the finest
     }
-    if (tree.Visual && tree.Shader) AddVisual(*tree.Visual, place, *tree.Shader);
+    if (tree.Visual && tree.GetShader()) AddVisual(*tree.Visual, place, *tree.GetShader());
 }
 
 void CPlugSolid_HmsData::AddVisual(const CPlugVisual& visual, const GmIso4& place, const CPlugShader& shader)

@@ -1,7 +1,9 @@
 #include "plug/geometry/tree.h"
 
 #include "core/bits.h"
+#include "core/log.h"
 #include "plug/geometry/visuals/visual.h"
+#include "plug/model/generated_size.h"
 #include "plug/model/tree_generator.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_sprite.h"
@@ -39,7 +41,7 @@ MW_CLASS_TABLE(CPlugTree) = {
         FIELD(SplitVisualCount),
         FIELD_AS(Generator, m_Generator, SET(ReplaceGenerator)),
         NODE(Material, CPlugMaterial),
-        NODE(Shader, CPlugShader),
+        NODE(Shader, CPlugShader, GET(GetShader), SET(SetShader)),
         NODE(Surface, CPlugSurface),
         ACTION(UpdateBBox),
         ROW(Generate, EMwParam::Action, .Access = kWrite, .Call = CallOf<&Self::GenerateAll>(&Self::GenerateAll)),
@@ -84,7 +86,7 @@ bool CPlugTree::AddChild(CPlugTree* child)
 CPlugTree* CPlugTree::AddVisualChild(CPlugVisual* visual)
 {
     CPlugTree* child = new CPlugTree;
-    child->SetVisual(visual);
+    child->SetVisual(visual, nullptr, nullptr, true);
     AddChild(child);
     return child;
 }
@@ -140,31 +142,36 @@ CPlugTree* CPlugTree::FindById(CMwId name)
     return found == trees.end() ? nullptr : *found;
 }
 
-void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMaterial* material)
+void CPlugTree::SetVisual(CPlugVisual* visual, CPlugShader* shader, CPlugMaterial* material, bool givesHint)
 {
     Visual = visual;
     if (material)
         SetMaterial(material);
     else if (shader)
         Shader = shader;
-    else if (visual && !Shader) {
+    else if (visual && !GetShader()) {
         Shader = visual->IsKindOf(ClassIdOf<CPlugVisualSprite>) ? new CPlugShaderSprite : new CPlugShaderApply;
         Shader->OnCreate();
     }
+    if (visual && givesHint) visual->SetShaderHint(Shader.Get());
 }
 
 void CPlugTree::SetVisualAndShading(CPlugVisual& visual, CPlug& shading)
 {
     Material = nullptr;
     SetVisual(&visual, dynamic_cast<CPlugShader*>(&shading), dynamic_cast<CPlugMaterial*>(&shading));
-    if (Shader) visual.SetUseVertexColor(Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
+    if (const CPlugShader* shader = GetShader())
+        visual.SetUseVertexColor(shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 
 void CPlugTree::SetMaterial(CPlugMaterial* material)
 {
     Material = material;
-    if (material) Shader = material->GetShader();
+    if (material) Shader = nullptr;
 }
+
+void CPlugTree::SetShader(CPlugShader* shader) { Shader = shader; }
+CPlugShader* CPlugTree::GetShader() const { return Shader || !Material ? Shader.Get() : Material->GetShader(); }
 
 void CPlugTree::SetLocation(const GmIso4& location)
 {
@@ -207,7 +214,47 @@ void CPlugTree::PruneVisibilityFlags()
     if (!isShadowCaster || isHollow) Flags.IsShadowCaster = false;
 }
 
+namespace {
+
+// Solids and models that show each other several times multiply: a small file could ask for more nodes than there is
+// memory. So all that generates within an outermost generation shares one budget.
+class CGeneration {
+public:
+    CGeneration()
+    {
+        if (!s_Depth++) s_NodesLeft = 1 << 18;
+    }
+    ~CGeneration() { --s_Depth; }
+
+    // What runs within another one is counted with it.
+    static void Run(CPlugTreeGenerator& generator, CPlugTree& tree)
+    {
+        const struct SRun {
+            const bool IsOutermost = !std::exchange(s_IsRunning, true);
+            ~SRun() { s_IsRunning = !IsOutermost; }
+        } run;
+        const double count = run.IsOutermost ? CountGeneratedNodes(generator) : 0;
+        if (count > s_NodesLeft) return Log("A generator of too many nodes: left out.");
+        s_NodesLeft -= count;
+        generator.Generate(tree);
+    }
+
+private:
+    static inline thread_local u32 s_Depth = 0;
+    static inline thread_local double s_NodesLeft = 0;
+    static inline thread_local bool s_IsRunning = false;
+};
+
+} // namespace
+
 void CPlugTree::Generate(bool force)
+{
+    const CGeneration generation;
+    if (RunGenerators(force)) UpdateBBoxesAbove();
+}
+
+// True when one has run here or below.
+bool CPlugTree::RunGenerators(bool force)
 {
     const auto isRooted = [](const auto& child) { return child->Flags.IsRooted; };
     const bool isMissing = !Visual && std::ranges::all_of(m_Childs, isRooted);
@@ -215,11 +262,25 @@ void CPlugTree::Generate(bool force)
     const auto mayCorrect = [&] {
         return m_Generator->IsKindOf(ClassIdOf<CPlugTreeGenSolid>) && std::ranges::any_of(m_Childs, isRooted);
     };
-    if (m_Generator && (force || isMissing || mayCorrect())) {
-        m_Generator->Generate(*this);
-        UpdateBBox();
-    }
-    for (CPlugTree* tree : GetSubTrees()) tree->Generate(force);
+    const bool isOwnDue = m_Generator && (force || isMissing || mayCorrect());
+    if (isOwnDue) RunOwnGenerator();
+    bool hasRunBelow = false;
+    for (CPlugTree* tree : GetSubTrees())
+        if (!isOwnDue || tree->IsRooted()) hasRunBelow |= tree->RunGenerators(force); // what was just made is whole
+    if (hasRunBelow) UpdateOwnBBox();
+    return isOwnDue || hasRunBelow;
+}
+
+void CPlugTree::RunOwnGenerator()
+{
+    const CGeneration generation;
+    generation.Run(*m_Generator, *this);
+    UpdateBBox();
+}
+
+void CPlugTree::UpdateBBoxesAbove()
+{
+    for (CPlugTree* tree = m_Parent; tree; tree = tree->m_Parent) tree->UpdateOwnBBox();
 }
 
 CPlugTreeGenerator* CPlugTree::GetGenerator() const { return m_Generator.Get(); }
@@ -232,7 +293,9 @@ void CPlugTree::SetGenerator(CPlugTreeGenerator* generator, bool generateNow)
         old->ClearGenerated(*this);
     else if (!generator)
         for (CPlugTree* tree : GetHierarchy()) tree->Flags.IsRooted = true;
-    if (generator && generateNow) generator->Generate(*this);
+    if (!generator || !generateNow) return;
+    RunOwnGenerator();
+    UpdateBBoxesAbove();
 }
 
 void CPlugTree::CopyFrom(const CPlugTree& source)
@@ -251,30 +314,18 @@ void CPlugTree::CopyFrom(const CPlugTree& source)
         if (!child->Flags.IsRooted) AddChild(child->Copy(true).Get());
 }
 
-void CPlugTree::CopyContentFrom(const CPlugTree& source, bool withGenerated)
+CPlugTree::CPlugTree(const CPlugTree& source)
+    : CPlug(), Name(source.Name), Flags(source.Flags), Location(source.Location), BBox(source.BBox),
+      Visual(source.Visual), SubVisual(source.SubVisual), SplitVisualIndex(source.SplitVisualIndex),
+      SplitVisualCount(source.SplitVisualCount), Shader(source.Shader), Material(source.Material),
+      Surface(source.Surface), FuncTree(source.FuncTree), m_Generator(source.m_Generator)
 {
-    Name = source.Name;
-    Flags = source.Flags;
-    Location = source.Location;
-    BBox = source.BBox;
-    Visual = source.Visual;
-    SubVisual = source.SubVisual;
-    SplitVisualIndex = source.SplitVisualIndex;
-    SplitVisualCount = source.SplitVisualCount;
-    Shader = source.Shader;
-    Material = source.Material;
-    Surface = source.Surface;
-    FuncTree = source.FuncTree;
-    m_Generator = source.m_Generator;
-    for (const auto& child : source.m_Childs)
-        if (withGenerated || child->Flags.IsRooted) AddChild(child->Copy(withGenerated).Get());
 }
 
-CMwNodRef<CPlugTree> CPlugTree::Copy(bool withGenerated) const
+void CPlugTree::AddCopiesOf(const CFastBuffer<CMwNodRef<CPlugTree>>& childs, bool withGenerated)
 {
-    const CMwNodRef<CPlugTree> copy = static_cast<CPlugTree*>(GetClassInfo().Factory());
-    copy->CopyContentFrom(*this, withGenerated);
-    return copy;
+    for (const auto& child : childs)
+        if (withGenerated || child->Flags.IsRooted) AddChild(child->Copy(withGenerated).Get());
 }
 
 CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
@@ -301,9 +352,6 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     if (generator && archive.Letter == CClassicArchive::R && !generator->Flags.IsToKeepInSaveAsRelease) generator = {};
     const bool isAllSaved = !generator || generator->Flags.IsSaveGenerated;
     CMwNodRef<CPlugVisual> visual = isAllSaved ? Visual : nullptr;
-    // The material's own comes from there.
-    CMwNodRef<CPlugShader> shader =
-        archive.IsWriting && Material && Material->GetShader() == Shader.Get() ? nullptr : Shader;
     CFastBuffer<CMwNodRef<CPlugTree>> childs;
     for (const auto& child : m_Childs)
         if (isAllSaved || child->Flags.IsRooted) childs.push_back(child);
@@ -311,7 +359,7 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     archive.DoNodRef(&generator);
     archive.DoNodRef(&visual);
     archive.DoNodRef(&Material);
-    archive.DoNodRef(&shader);
+    archive.DoNodRef(&Shader);
     archive.DoNodRef(&Surface);
     archive.DoNodRef(&FuncTree);
     archive.DoNodList(&childs);
@@ -319,7 +367,6 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
 
     m_Generator = generator;
     Visual = visual;
-    Shader = shader || !Material ? shader : Material->GetShader();
     DeleteChilds();
     for (const auto& child : childs)
         if (child && !AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");

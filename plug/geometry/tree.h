@@ -54,6 +54,7 @@ class CPlugTree : public CPlug {
     CMwId* GetIdPtr() override { return &Name; }
 
     const CFastBuffer<CMwNodRef<CPlugTree>>& GetChilds() const { return m_Childs; }
+    virtual std::vector<CPlugTree*> GetSubTrees() const; // the children, and whatever else stands below
     CPlugTree* GetParent() const { return m_Parent; }
     bool IsRooted() const { return !m_Parent || Flags.IsRooted; }
     bool IsAncestorOrSelfOf(const CPlugTree& tree) const;
@@ -68,11 +69,15 @@ class CPlugTree : public CPlug {
     std::vector<CPlugTree*> GetHierarchy();
     CPlugTree* FindById(CMwId name); // null for an unassigned one
 
-    // Without shader and material, a visual gets a shader of its own, unless the tree has one.
-    void SetVisual(CPlugVisual* visual, CPlugShader* shader = nullptr, CPlugMaterial* material = nullptr);
+    // Without shader and material, a visual gets a shader of its own, unless the tree has one. With the hint the visual
+    // says how its shader is to colour it: lines and points by their vertices.
+    void SetVisual(CPlugVisual* visual, CPlugShader* shader = nullptr, CPlugMaterial* material = nullptr,
+                   bool givesHint = false);
     // With a material or a shader, which decides whether the vertices have colours.
     void SetVisualAndShading(CPlugVisual& visual, CPlug& shading);
-    void SetMaterial(CPlugMaterial* material); // and the shader that it yields
+    void SetMaterial(CPlugMaterial* material); // in place of a shader
+    // Its own, or else what the material yields now: that changes with the device, the time of day and every edit.
+    CPlugShader* GetShader() const;
 
     void SetLocation(const GmIso4& location); // and uses it
     // Places what this tree shows in the space of an ancestor's content; null: in that around the solid.
@@ -89,14 +94,15 @@ class CPlugTree : public CPlug {
     virtual void RenderBefore(SPlugTreeView&) {}
 
     // Runs the generators whose content is missing, or all.
-    virtual void Generate(bool force);
+    void Generate(bool force);
     CPlugTreeGenerator* GetGenerator() const;
     // Without generating, what the old generator made stays as the tree's own content. Refuses one that would put the
     // tree into itself.
     void SetGenerator(CPlugTreeGenerator* generator, bool generateNow);
     void CopyFrom(const CPlugTree& source); // what it shows; its children only as far as they are generated
 
-    CMwNodRef<CPlugTree> Copy(bool withGenerated) const;
+    // Visuals, shadings and surfaces are shared. What only an owner makes is copied as the tree that it extends.
+    virtual CMwNodRef<CPlugTree> Copy(bool withGenerated) const { return CopyAs(*this, withGenerated); }
     CMwNodRef<CPlugTree> DeepCopy() const; // generators make their part again
 
     CMwId Name;
@@ -106,21 +112,29 @@ class CPlugTree : public CPlug {
     CMwNodRef<CPlugVisual> Visual;
     SSubVisual SubVisual;
     u32 SplitVisualIndex = 0, SplitVisualCount = 0;
-    CMwNodRef<CPlugShader> Shader;
+    CMwNodRef<CPlugShader> Shader; // its own
     CMwNodRef<CPlugMaterial> Material;
     CMwNodRef<CPlugSurface> Surface;
     CMwNodRef<CFuncTree> FuncTree;
 
 protected:
-    // The trees below, whatever they are to this one.
-    virtual std::vector<CPlugTree*> GetSubTrees() const;
-    // Visuals, shadings and surfaces are shared.
-    virtual void CopyContentFrom(const CPlugTree& source, bool withGenerated);
+    CPlugTree(const CPlugTree& source); // without the trees below
+    template <class T> static CMwNodRef<T> CopyAs(const T& source, bool withGenerated)
+    {
+        const CMwNodRef<T> copy = new T(source);
+        copy->AddCopiesOf(source.GetChilds(), withGenerated);
+        return copy;
+    }
     bool Adopt(CPlugTree* tree);
     static void Abandon(CPlugTree& tree) { tree.m_Parent = nullptr; }
 
 private:
+    void AddCopiesOf(const CFastBuffer<CMwNodRef<CPlugTree>>& childs, bool withGenerated);
+    bool RunGenerators(bool force);
+    void RunOwnGenerator();
+    void UpdateBBoxesAbove();
     void ArchiveContent(CClassicArchive& archive);
+    void SetShader(CPlugShader* shader);
     void GenerateAll() { Generate(true); }
     void ReplaceGenerator(CPlugTreeGenerator* generator) { SetGenerator(generator, true); }
     float GetSubVisualBlend() const { return float(SubVisual.Blend) / 255; }

@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "plug/geometry/visuals/visual_grid.h"
+#include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 
 #include <algorithm>
@@ -45,6 +46,15 @@ CPlugTreeFrustum::CPlugTreeFrustum()
     Flags.TestBBoxVisibility = false;
 }
 
+CMwNodRef<CPlugTree> CPlugTreeFrustum::Copy(bool withGenerated) const
+{
+    const CMwNodRef<CPlugTreeFrustum> copy = CopyAs(*this, withGenerated);
+    if (Visual) copy->Visual = Visual->NewInstance();
+    for (const auto& child : copy->GetChilds())
+        if (child->Visual) child->Visual = child->Visual->NewInstance();
+    return copy.Get();
+}
+
 void CPlugTreeFrustum::OnArchiveRead()
 {
     CPlugTree::OnArchiveRead();
@@ -77,7 +87,7 @@ void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 po
         grid->SetGrid(ownX, ownZ, 100, 100);
         grid->AddTexCoordLayer();
         grid->SetUseVertexColor(usesColor);
-        tree.SetVisual(grid.Get(), shader.Get());
+        tree.SetVisual(grid.Get(), shader.Get(), shader ? nullptr : material.Get());
         tree.Material = material;
         return grid;
     };

@@ -10,6 +10,7 @@ class CPlugTreeFrustum : public CPlugTree {
     MW_CLASS(CPlugTreeFrustum, CPlugTree)
 
     CPlugTreeFrustum();
+    CMwNodRef<CPlugTree> Copy(bool withGenerated) const override; // with grids of its own, for other views
 
     // How many visuals share how many points. There is at least one, with two points a side; the points become a
     // multiple of the visuals.

@@ -2,6 +2,7 @@
 #include "plug/geometry/tree_view_dep.h"
 #include "plug/geometry/tree_visual_plane.h"
 #include "plug/geometry/visuals/visual_grid.h"
+#include "plug/shading/shader.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -66,6 +67,20 @@ TEST(TreeFrustum, KeepsToWholeGrids)
     EXPECT_EQ(SaveFile(*loaded), file);
 }
 
+TEST(TreeFrustum, CopiesFollowOtherViews)
+{
+    const CMwNodRef<CPlugTreeFrustum> tree(new CPlugTreeFrustum);
+    tree->ResetGrid(1, 1, 4, 4);
+    u32 fillCount = 0;
+    tree->AfterFillHook = [&](CPlugTreeFrustum&) { ++fillCount; };
+    const CMwNodRef<CPlugTree> copy = tree->DeepCopy();
+    const std::vector<u8> before = Save(*tree);
+    SPlugTreeView view = LookDown(1);
+    copy->UpdateForView(view);
+    EXPECT_EQ(fillCount, 1u);
+    EXPECT_EQ(ToHex(Save(*tree)), ToHex(before));
+}
+
 TEST(TreeVisualPlane, DrawsLinesOverARectangle)
 {
     const CMwNodRef<CPlugTreeVisualPlane> tree(new CPlugTreeVisualPlane);
@@ -85,6 +100,10 @@ TEST(TreeVisualPlane, DrawsLinesOverARectangle)
     EXPECT_EQ(lines.GetVertexArray()[8].Pos, GmVec3(-1, -2.5f, 0));
     EXPECT_EQ(CPlugTreeVisualPlane::GetLineCount(5, 0, 0), 0u);
     EXPECT_TRUE(LoadFile<CPlugTree>(SaveFile(*tree)));
+
+    const CPlugTreeVisualGrider grider;
+    const CPlugTree& drawn = *grider.GetChilds()[1];
+    EXPECT_TRUE(drawn.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 
 TEST(TreeViewDep, RunsItsOwnersCallback)
@@ -96,6 +115,15 @@ TEST(TreeViewDep, RunsItsOwnersCallback)
     EXPECT_TRUE(tree->Flags.UseRenderBefore);
     tree->RenderBefore(view);
     EXPECT_FALSE(view.IsShown);
+
+    const CMwNodRef<CPlugTree> parent(new CPlugTree); // to others it is a plain tree
+    parent->AddChild(tree.Get());
+    const std::vector<u8> file = SaveFile(*parent);
+    const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(file);
+    ASSERT_TRUE(loaded);
+    for (const CMwNodRef<CPlugTree>& copy : { loaded, parent->DeepCopy() })
+        EXPECT_EQ(ToHex(SaveFile(*copy)), ToHex(file));
+
     tree->SetRenderCallback({});
     EXPECT_FALSE(tree->Flags.UseRenderBefore);
 }

@@ -20,6 +20,8 @@ MW_CLASS_TABLE(CPlugTreeLight) = {
 };
 // clang-format on
 
+CPlugTreeLight::CPlugTreeLight(const CPlugTreeLight& source) : CPlugTree(source) { SetLight(source.PlugLight.Get()); }
+
 void CPlugTreeLight::OnCreate()
 {
     const CMwNodRef<CPlugLight> resource = new CPlugLight;
@@ -37,10 +39,4 @@ void CPlugTreeLight::SetLight(CPlugLight* resource)
     Light->CopyFromByArchive(*shared);
     if (Light->GetLightKind() == GxLight::Frustum)
         static_cast<GxLightFrustum&>(*Light).ProjectorExtra = resource->ProjectorExtra;
-}
-
-void CPlugTreeLight::CopyContentFrom(const CPlugTree& source, bool withGenerated)
-{
-    CPlugTree::CopyContentFrom(source, withGenerated);
-    SetLight(static_cast<const CPlugTreeLight&>(source).PlugLight.Get());
 }

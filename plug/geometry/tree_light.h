@@ -7,6 +7,9 @@
 class CPlugTreeLight : public CPlugTree {
     MW_CLASS(CPlugTreeLight, CPlugTree)
 
+    CPlugTreeLight() = default;
+    CPlugTreeLight(const CPlugTreeLight& source);
+    CMwNodRef<CPlugTree> Copy(bool withGenerated) const override { return CopyAs(*this, withGenerated).Get(); }
     void OnCreate() override;
     void OnArchiveRead() override { SetLight(PlugLight.Get()); }
 
@@ -14,7 +17,4 @@ class CPlugTreeLight : public CPlugTree {
 
     CMwNodRef<CPlugLight> PlugLight;
     CMwNodRef<GxLight> Light; // the one that shines: the resource's, or a copy of it
-
-protected:
-    void CopyContentFrom(const CPlugTree& source, bool withGenerated) override;
 };

@@ -47,11 +47,11 @@ std::vector<CPlugTree*> CPlugTreeVisualMip::GetSubTrees() const
     return trees;
 }
 
-void CPlugTreeVisualMip::CopyContentFrom(const CPlugTree& source, bool withGenerated)
+CMwNodRef<CPlugTree> CPlugTreeVisualMip::Copy(bool withGenerated) const
 {
-    CPlugTree::CopyContentFrom(source, withGenerated);
-    const auto& mip = static_cast<const CPlugTreeVisualMip&>(source);
-    for (size_t i = 0; i < mip.m_Trees.size(); ++i) AddLevel(mip.m_Trees[i]->Copy(withGenerated).Get(), mip.m_FarZs[i]);
+    const CMwNodRef<CPlugTreeVisualMip> copy = CopyAs(*this, withGenerated);
+    for (size_t i = 0; i < m_Trees.size(); ++i) copy->AddLevel(m_Trees[i]->Copy(withGenerated).Get(), m_FarZs[i]);
+    return copy.Get();
 }
 
 void CPlugTreeVisualMip::ArchiveLevels(CClassicArchive& archive)

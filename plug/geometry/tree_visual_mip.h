@@ -6,7 +6,11 @@
 class CPlugTreeVisualMip : public CPlugTree {
     MW_CLASS(CPlugTreeVisualMip, CPlugTree)
 
+    CPlugTreeVisualMip() = default;
+    CPlugTreeVisualMip(const CPlugTreeVisualMip& source) : CPlugTree(source) {} // without the levels
     ~CPlugTreeVisualMip() override;
+    CMwNodRef<CPlugTree> Copy(bool withGenerated) const override;
+    std::vector<CPlugTree*> GetSubTrees() const override;
 
     // Levels stand by rising distance; one of the same distance comes after.
     bool AddLevel(CPlugTree* tree, float farZ);
@@ -14,10 +18,6 @@ class CPlugTreeVisualMip : public CPlugTree {
 
     const CFastArray<CMwNodRef<CPlugTree>>& GetLevels() const { return m_Trees; }
     const CFastArray<float>& GetFarZs() const { return m_FarZs; }
-
-protected:
-    std::vector<CPlugTree*> GetSubTrees() const override;
-    void CopyContentFrom(const CPlugTree& source, bool withGenerated) override;
 
 private:
     void ArchiveLevels(CClassicArchive& archive);

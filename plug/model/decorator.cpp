@@ -67,8 +67,8 @@ constexpr s32 kHighLevel = 2;
 // A tree that shows a picture which the load of its material chose is not packed with others.
 void MatchFidParameters(CPlugTree& tree, const CSystemFidParameters& parameters)
 {
-    if (!tree.Shader) return;
-    for (const auto& sampler : tree.Shader->BitmapApply) {
+    if (!tree.GetShader()) return;
+    for (const auto& sampler : tree.GetShader()->BitmapApply) {
         const auto* chosen = sampler ? parameters.GetParam<SPlugParamBitmap>(sampler->Name.Value) : nullptr;
         if (chosen && chosen->Value) tree.Flags.UseRenderBefore = true;
     }

@@ -4,7 +4,6 @@
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
-#include "system/archive_nod.h"
 
 namespace {
 
@@ -40,10 +39,9 @@ CMwNodRef<CPlugVisual> MergeVisual(CPlugVisual3D& source, std::span<const GmIso4
         return merged->MergeVisuals(entries) ? merged.Get() : nullptr;
     }
 
-    const CMwNodRef<CPlugVisualSprite> merged = CloneNodViaArchive(*sprites); // for how they are drawn
-    if (!merged || !merged->MergeVisuals(entries)) return {};
+    const CMwNodRef<CPlugVisualSprite> merged = sprites->NewInstance(); // for how they are drawn
+    if (!merged->MergeVisuals(entries)) return {};
     merged->SetIsGeometryStatic(sprites->GetFlags().IsGeometryStatic);
-    merged->BitmapAtlas = sprites->BitmapAtlas;
     for (size_t i = 1; i < places.size(); ++i)
         std::ranges::copy(sprites->SecondTexCoords, std::back_inserter(merged->SecondTexCoords));
     return merged.Get();

@@ -1,7 +1,9 @@
 #include "plug/model/model.h"
 
 #include "core/archive.h"
+#include "core/log.h"
 #include "plug/geometry/tree.h"
+#include "plug/model/conversion/model_to_solid.h"
 #include "plug/model/file_model.h"
 #include "plug/model/model_tree.h"
 
@@ -48,12 +50,11 @@ void CPlugModel::SetSourceFile(CPlugFileModel* file)
 void CPlugModel::Generate(CPlugTree& tree)
 {
     ClearGenerated(tree);
-    if (!ModelTree || !s_ConvertToTree) return;
-    tree.AddChild(s_ConvertToTree(*this).Get());
+    if (!ModelTree) return;
+    CFastStringInt error;
+    tree.AddChild(ConvertModelTree(*this, { .IsRooted = false }, &error).Get());
+    if (!error.empty()) Log(ToUtf8(error));
     tree.PruneVisibilityFlags();
-    CPlugTree* root = &tree;
-    while (root->GetParent()) root = root->GetParent();
-    root->UpdateBBox();
 }
 
 void CPlugModel::ClearGenerated(CPlugTree& tree) { tree.DeleteNonRootedChildren(); }

@@ -16,8 +16,6 @@ class CPlugModel : public CPlugTreeGenerator {
 
     void SetSourceFile(CPlugFileModel* file); // a model without a tree takes that of the file
 
-    static inline CMwNodRef<CPlugTree> (*s_ConvertToTree)(CPlugModel&) = nullptr; // set by the importer
-
     CMwNodRef<CPlugModelTree> ModelTree;
     float ExportScale = 1;
     CFastString Origin;                   // where it comes from

@@ -62,11 +62,6 @@ TEST(Model, SavesTheTreeThatItsFileCannotGiveBack)
 
 TEST(Model, ReplacesWhatItGenerated)
 {
-    const auto convert = std::exchange(CPlugModel::s_ConvertToTree, [](CPlugModel&) {
-        const CMwNodRef<CPlugTree> tree(new CPlugTree);
-        tree->Flags.IsRooted = false;
-        return tree;
-    });
     const CMwNodRef<CPlugModel> model(new CPlugModel);
     const CMwNodRef<CPlugTree> tree(new CPlugTree);
     model->Generate(*tree);
@@ -76,5 +71,4 @@ TEST(Model, ReplacesWhatItGenerated)
         model->Generate(*tree);
         EXPECT_EQ(tree->GetChilds().size(), 1u);
     }
-    CPlugModel::s_ConvertToTree = convert;
 }

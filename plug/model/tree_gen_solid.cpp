@@ -2,10 +2,8 @@
 
 #include "core/bits.h"
 #include "core/chunk_rows.h"
-#include "core/log.h"
 #include "curve/func.h"
 #include "plug/geometry/solid.h"
-#include "plug/geometry/tree_visual_mip.h"
 #include "plug/model/instance_merging.h"
 #include "plug/shading/material.h"
 #include "system/archive_nod.h"
@@ -42,34 +40,15 @@ std::vector<CPlugTree*> CollectShownTrees(const CPlugSolid* solid)
     std::vector<CPlugTree*> trees;
     std::set<const CPlugSolid*> seen;
     const auto add = [&](const CPlugSolid* shown) {
-        if (shown && shown->GetTree() && seen.insert(shown).second)
-            std::ranges::copy(shown->GetTree()->GetHierarchy(), std::back_inserter(trees));
+        if (shown && shown->GetTree() && seen.insert(shown).second) trees.push_back(shown->GetTree());
     };
     add(solid);
-    for (size_t i = 0; i < trees.size(); ++i)
+    for (size_t i = 0; i < trees.size(); ++i) {
         if (const auto* generator = dynamic_cast<CPlugTreeGenSolid*>(trees[i]->GetGenerator()))
             add(generator->GetSolid());
-    return trees;
-}
-
-// Solids that show each other several times multiply: a small file could ask for more nodes than there is memory.
-bool ShowsTooManyNodes(CPlugTree& source)
-{
-    constexpr size_t kMaxNodes = 1 << 18;
-    size_t count = 0;
-    std::vector<CPlugTree*> pending = { &source };
-    while (!pending.empty() && count <= kMaxNodes) {
-        CPlugTree* const root = pending.back();
-        pending.pop_back();
-        for (const CPlugTree* tree : root->GetHierarchy()) {
-            if (!tree->IsRooted()) continue; // made anew, and counted then
-            ++count;
-            const auto* const generator = dynamic_cast<CPlugTreeGenSolid*>(tree->GetGenerator());
-            const CPlugSolid* const shown = generator ? generator->GetSolid() : nullptr;
-            if (shown && shown->GetTree()) pending.push_back(shown->GetTree());
-        }
+        std::ranges::copy_if(trees[i]->GetSubTrees(), std::back_inserter(trees), &CPlugTree::IsRooted);
     }
-    return count > kMaxNodes;
+    return trees;
 }
 
 void AddAsGenerated(CPlugTree& tree, const CMwNodRef<CPlugTree>& made)
@@ -108,9 +87,8 @@ bool CollectEmptyInstances(CPlugTree& tree, const CPlugTreeGenerator& generator,
         if (!std::ranges::all_of(tree.GetChilds(), [](const auto& child) { return child->IsRooted(); })) return false;
         instances.push_back(&tree);
     }
-    const auto collect = [&](const auto& below) { return CollectEmptyInstances(*below, generator, instances); };
-    const auto* const mip = dynamic_cast<CPlugTreeVisualMip*>(&tree);
-    return std::ranges::all_of(tree.GetChilds(), collect) && (!mip || std::ranges::all_of(mip->GetLevels(), collect));
+    return std::ranges::all_of(tree.GetSubTrees(),
+                               [&](CPlugTree* below) { return CollectEmptyInstances(*below, generator, instances); });
 }
 
 } // namespace
@@ -144,7 +122,6 @@ void CPlugTreeGenSolid::Generate(CPlugTree& tree)
     // A node may have been moved into the solid since.
     if (!Solid || !Solid->GetTree() || IsShownBy(Solid.Get())) return;
     CPlugTree& source = *Solid->GetTree();
-    if (ShowsTooManyNodes(source)) return Log("A solid that shows too many nodes: left out.");
     if (source.Name.IsAssigned()) CorrectCopies(tree, source.Name);
     if (SolidFlags.MergeInstances && HasMergeableKinds(source))
         GenerateForAll(tree, source);

@@ -6,6 +6,8 @@
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/geometry/visuals/visual_sprite.h"
+#include "plug/model/model.h"
+#include "plug/model/model_tree.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
 #include "tests/collision_shapes.h"
@@ -209,13 +211,17 @@ TEST_F(TreeGenSolid, ChangesMaterialAndFunctionOfItsCopiesAlone)
 TEST_F(TreeGenSolid, SolidsWithinSolidsDoNotMultiplyWithoutEnd)
 {
     const CLogCapture quiet;
-    const auto nodesOfLevels = [&](u32 levels) {
+    const auto nodesOfLevels = [&](u32 levels, bool withModels = false) {
         CMwNodRef<CPlugTreeGenSolid> generator = m_Generator;
         for (u32 level = 0; level < levels; ++level) {
             const CMwNodRef<CPlugSolid> pair = new CPlugSolid;
             pair->SetTree(new CPlugTree);
+            const CMwNodRef<CPlugModel> model = new CPlugModel; // shows both where models take part
+            model->ModelTree = new CPlugModelTree;
+            model->ModelTree->ChildGens.assign(2, { generator.Get(), {}, {} });
+            if (withModels) pair->GetTree()->SetGenerator(model.Get(), false);
             for (const char* name : { "Left", "Right" })
-                AddChild(*pair->GetTree(), name)->SetGenerator(generator.Get(), false);
+                if (!withModels) AddChild(*pair->GetTree(), name)->SetGenerator(generator.Get(), false);
             generator = new CPlugTreeGenSolid;
             generator->SetSolid(pair.Get());
         }
@@ -225,12 +231,23 @@ TEST_F(TreeGenSolid, SolidsWithinSolidsDoNotMultiplyWithoutEnd)
     };
     EXPECT_EQ(nodesOfLevels(3), 30u);
     EXPECT_EQ(nodesOfLevels(40), 1u);
+    EXPECT_EQ(nodesOfLevels(3, true), 37u);
+    EXPECT_EQ(nodesOfLevels(40, true), 1u);
 }
 
 TEST_F(TreeGenSolid, NoSolidShowsItself)
 {
     m_Post->SetGenerator(m_Generator.Get(), true);
     EXPECT_FALSE(m_Post->GetGenerator());
+
+    const CLogCapture quiet;
+    const CMwNodRef<CPlugModel> model = new CPlugModel;
+    model->ModelTree = new CPlugModelTree;
+    model->ModelTree->ChildGens = { { m_Generator.Get(), {}, {} } };
+    m_Post->Visual = nullptr;
+    m_Post->SetGenerator(model.Get(), true);
+    EXPECT_TRUE(m_Post->GetChilds().empty());
+    m_Post->SetGenerator(nullptr, true);
 
     const CMwNodRef<CPlugSolid> fence = new CPlugSolid;
     fence->SetTree(MakeScene(false).Get());

@@ -11,11 +11,9 @@ struct SPlugDeviceLevel {
 
     CFastString GetName(bool withQuality) const; // "PC3_0_High"
 
-    static const SPlugDeviceLevel& GetMax() { return s_Max; }
     static const SPlugDeviceLevel& GetCurrent() { return s_Current; }
-    static void SetMax(u32 major, u32 minor);
-    static void SetCurrent(u32 major, u32 minor, u32 quality); // no more than the device can
+    static void SetQuality(u32 quality) { s_Current.Quality = quality; }
 
 private:
-    static SPlugDeviceLevel s_Max, s_Current;
+    static SPlugDeviceLevel s_Current;
 };

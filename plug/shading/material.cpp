@@ -83,10 +83,7 @@ MW_CLASS_TABLE(CPlugMaterial) = {
 CPlugMaterial::CPlugMaterial() = default;
 CPlugMaterialCustom* CPlugMaterial::GetCustom() const { return m_Custom.Get(); }
 CPlugMaterial::CPlugMaterial(CPlugShader* shader) { AddShader(shader); }
-CPlugMaterial::~CPlugMaterial()
-{
-    if (m_Custom) m_Custom->SetOwner(nullptr);
-}
+CPlugMaterial::~CPlugMaterial() { SetCustom(nullptr); }
 
 void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
 {
@@ -178,8 +175,10 @@ s32 CPlugMaterial::GetEntryIndexForDevice() const
 CPlugShader* CPlugMaterial::Load(SEntry& entry, bool night)
 {
     SVariant& variant = night && entry.Night.Fid && entry.Night.Fid != entry.Day.Fid ? entry.Night : entry.Day;
-    if (!variant.Shader && variant.Fid)
+    if (!variant.Shader && variant.Fid && !variant.IsBroken) {
         variant.Shader = CPlugMaterialCustom::LoadShader(*variant.Fid, m_Base ? m_Custom.Get() : nullptr);
+        variant.IsBroken = !variant.Shader;
+    }
     return variant.Shader.Get();
 }
 
@@ -192,6 +191,7 @@ CPlugShader* CPlugMaterial::GetShader()
 std::vector<CPlugShader*> CPlugMaterial::GetAllShaders()
 {
     std::vector<CPlugShader*> shaders;
+    State.NeedsVertexTextures = false;
     for (SEntry& entry : m_Entries)
         for (bool night : { false, true })
             if (CPlugShader* shader = Load(entry, night)) {
@@ -279,26 +279,26 @@ void CPlugMaterial::DropLoadedShaders()
 {
     for (SEntry& entry : m_Entries)
         for (SVariant* variant : { &entry.Day, &entry.Night })
-            if (variant->Fid) variant->Shader = nullptr;
+            if (variant->Fid) *variant = { variant->Fid, nullptr };
 }
 
 bool CPlugMaterial::SetCustom(CPlugMaterialCustom* custom)
 {
     if (custom && custom->GetOwner() && custom->GetOwner() != this) return false;
     if (custom) custom->SetOwner(this);
-    if (m_Custom && m_Custom.Get() != custom) m_Custom->SetOwner(nullptr);
+    if (m_Custom && m_Custom.Get() != custom && m_Custom->GetOwner() == this) m_Custom->SetOwner(nullptr);
     m_Custom = custom;
     return true;
 }
 
 void CPlugMaterial::OnArchiveRead()
 {
+    if (!SetCustom(m_Custom.Get())) m_Custom = {};
     if (m_Base) {
         Flags.Inherited = m_Base->Flags.Inherited;
         State.NeedsVertexTextures = m_Base->State.NeedsVertexTextures;
         SetBaseMaterial(m_Base.Get());
     }
-    SetCustom(m_Custom.Get());
     AbsorbFlags();
     for (SEntry& entry : m_Entries)
         if (entry.Level.Major == 3) entry.Level.Minor = 0;

@@ -18,6 +18,7 @@ class CPlugMaterial : public CPlug {
     struct SVariant {
         CMwNodRef<CSystemFid> Fid;
         CMwNodRef<CPlugShader> Shader; // loaded when it is first needed
+        bool IsBroken = false;         // the file gave none
     };
     struct SEntry {
         SPlugDeviceLevel Level; // the lowest that it is for

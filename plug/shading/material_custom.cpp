@@ -148,7 +148,8 @@ void CPlugMaterialCustom::SetOwner(CPlugMaterial* owner)
 bool CPlugMaterialCustom::SetBitmap(u32 index, CSystemFid& fid, bool checksSize)
 {
     SBitmap& bitmap = Bitmaps[index];
-    if (!m_Owner || bitmap.Fid.Get() == &fid) return false;
+    if (!m_Owner) return false;
+    if (bitmap.Fid.Get() == &fid) return true;
     const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(fid);
     if (!nod) return false;
     const auto* image = nod->IsKindOf(ClassIdOf<CPlugFileImg>) ? static_cast<CPlugFileImg*>(nod.Get()) : nullptr;

@@ -118,7 +118,7 @@ MW_CLASS_TABLE(CPlugMaterialFxGenCV) = {
 void CPlugMaterialFxFlags::ApplyToTree(CPlugTree& tree)
 {
     FxFlags.ApplyToTree(tree);
-    if (tree.Visual && tree.Shader) FxFlags.ApplyToVisual(*tree.Visual, tree.Shader->GetVertexRequirements());
+    if (tree.Visual && tree.GetShader()) FxFlags.ApplyToVisual(*tree.Visual, tree.GetShader()->GetVertexRequirements());
 }
 
 void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
@@ -133,6 +133,8 @@ void CPlugMaterialFxFur::BuildForTree(CPlugTree& tree)
     };
     std::vector<STriangle> triangles;
     CFastBuffer<u16>& indices = visual.GetIndices();
+    if (std::ranges::any_of(indices, [&](u16 index) { return index >= vertices.size(); }))
+        return; // they lie in streams
     for (size_t i = 0; i + 3 <= indices.size(); i += 3) {
         const float shell = std::nearbyint(float(ShellCount) * vertices[indices[i]].Color.x);
         triangles.push_back(

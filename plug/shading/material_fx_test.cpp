@@ -24,6 +24,11 @@ TEST(MaterialFxFur, DrawsShellsFromTheInside)
     EXPECT_TRUE(std::ranges::equal(visual->GetIndexArray(), expected));
     EXPECT_EQ(visual->GetVertexArray()[1].Color, GmVec4(0.625f, 0.625f, 0.625f, 1));
 
+    const CMwNodRef<CPlugVisualIndexedTriangles> bare = new CPlugVisualIndexedTriangles;
+    bare->GetIndices() = { 0, 1, 2 };
+    tree->SetVisual(bare.Get());
+    fur->BuildForTree(*tree); // there are no vertices to read
+
     fur->ShellCount = 0;
     EXPECT_EQ(fur->GetKindMask(), 0u);
 }

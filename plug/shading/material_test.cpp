@@ -1,6 +1,7 @@
 #include "plug/shading/material.h"
 
 #include "core/log.h"
+#include "core/ref_buffer.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/shading/material_custom.h"
@@ -24,10 +25,10 @@ TEST(Material, ChoosesTheShaderForTheDevice)
     const SPlugDeviceLevel full = { 3, 16, 4 };
     EXPECT_EQ(SPlugDeviceLevel::GetCurrent(), full);
     for (auto [quality, entry] : { std::pair(4u, 2), { 2u, 1 } }) {
-        SPlugDeviceLevel::SetCurrent(3, 16, quality);
+        SPlugDeviceLevel::SetQuality(quality);
         EXPECT_EQ(material->GetEntryIndexForDevice(), entry);
     }
-    SPlugDeviceLevel::SetCurrent(3, 16, 4);
+    SPlugDeviceLevel::SetQuality(4);
 
     const CMwNodRef<CPlugMaterial> future = new CPlugMaterial;
     EXPECT_EQ(future->GetEntryIndexForDevice(), -1);
@@ -82,15 +83,31 @@ TEST(Material, FormerSurfaceWord)
     EXPECT_EQ(material->Flags.Former, 0u);
 }
 
-// A tree finds the material's shader again; it is not stored twice.
+// A tree asks its material, which may yield another shader at any time.
 TEST(Material, GivesTreesTheirShader)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(new CPlugShaderApply);
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     tree->SetVisual(nullptr, nullptr, material.Get());
     const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(SaveFile(*tree));
-    ASSERT_TRUE(loaded && loaded->Shader);
-    EXPECT_EQ(loaded->Shader.Get(), loaded->Material->GetShader());
+    ASSERT_TRUE(loaded && loaded->GetShader());
+    EXPECT_FALSE(loaded->Shader) << "stored twice";
+    const CMwNodRef<CPlugShaderApply> next = new CPlugShaderApply;
+    loaded->Material->AddShader(next.Get());
+    EXPECT_EQ(loaded->GetShader(), next.Get());
+}
+
+TEST(Material, LeavesACustomOneToItsOwner)
+{
+    const std::string withCustom = "00 90 07 09  07 90 07 09  02 00 00 00", end = "01 DE CA FA";
+    const CMwNodRef<CMwRefBuffer> materials = new CMwRefBuffer;
+    ASSERT_TRUE(Load(*materials, "00 60 02 01  00 00 00 00  01 00 00 00  0A 00 00 00  02 00 00 00"
+                                 "01 00 00 00" +
+                                     withCustom + "00 A0 03 09" + end + end + "03 00 00 00" + withCustom + end + end));
+    auto& first = static_cast<CPlugMaterial&>(*materials->GetAt(0));
+    EXPECT_FALSE(static_cast<CPlugMaterial&>(*materials->GetAt(1)).GetCustom());
+    materials->RemoveAt(1);
+    EXPECT_EQ(first.GetCustom()->GetOwner(), &first);
 }
 
 TEST(Material, TellsWhatTheVerticesNeed)

@@ -2,7 +2,10 @@
 
 #include "core/archive_fields.h"
 #include "core/bits.h"
+#include "curve/func.h"
+#include "plug/renderer.h"
 #include "plug/shading/bitmap_apply.h"
+#include "plug/shading/material.h"
 #include "plug/shading/shader_pass.h"
 #include "system/archive_nod.h"
 
@@ -151,7 +154,7 @@ MW_CLASS_TABLE(CPlugShader) = {
                "Pos Rad Col0 Tex0", "Pos Rad Col0 Tex0 Tex1"),
         BITS_CHOICE(GeomExpand, RenderFlags2, "SpriteTech3", "None"),
         BITS(AutoSkipDiffuseWithoutA, RenderFlags2),
-        NODE(FuncShader, CFuncShader),
+        NODE(FuncShader, CFuncShader, SET(SetFuncShader)),
         BITS(VIdReflected, VIdFlags),
         BITS(VIdReflectMirror, VIdFlags),
         BITS(VIdRefracted, VIdFlags),
@@ -295,7 +298,45 @@ MW_CLASS_TABLE(CPlugShader) = {
 };
 // clang-format on
 
-void CPlugShader::SetSortIndex(s32 index) { RenderFlags.SortIndex = std::clamp(index, -63, 63); }
+void CPlugShader::MarkChanged()
+{
+    const bool isKnown = RenderFlags.Changed & 1;
+    RenderFlags.Changed = SRenderFlags().Changed;
+    if (!isKnown) CPlugRenderer::TellChanged(*this);
+}
+
+void CPlugShader::OnBitsSet()
+{
+    UpdateBlendFlags();
+    MarkChanged();
+}
+
+void CPlugShader::SetFillMode(EFillMode mode)
+{
+    RenderFlags.FillMode = mode == LineWired ? Wired : mode;
+    MarkChanged();
+}
+
+void CPlugShader::SetShadowRecvGroups(u32 mask)
+{
+    RenderFlags2.ShadowRecvGrps = mask;
+    MarkChanged();
+}
+
+void CPlugShader::SetSortIndex(s32 index)
+{
+    RenderFlags.SortIndex = std::clamp(index, -63, 63);
+    MarkChanged();
+}
+
+void CPlugShader::SetFuncShader(CFuncShader* func)
+{
+    const bool wasSingle = FuncShader && !FuncShader->GetFuncs();
+    if (auto* const funcs = func ? func->GetFuncs() : nullptr;
+        funcs && wasSingle && !std::ranges::count(*funcs, FuncShader))
+        funcs->push_back(FuncShader);
+    FuncShader = func;
+}
 
 void CPlugShader::SetSort(bool isCustom, ESortPosition position, s32 index, bool zTest, bool zWrite)
 {
@@ -352,6 +393,12 @@ void CPlugShader::ArchiveCustoms(CClassicArchive& archive)
     }
 }
 
+bool CPlugShader::SaveToFid(CSystemFid& fid)
+{
+    const CMwNodRef<CPlugMaterial> material(new CPlugMaterial(this));
+    return CSystemArchiveNod::SaveNodToFid(fid, *material, kSaveForReading, true);
+}
+
 void CPlugShader::OnArchiveRead()
 {
     RenderFlags.Transient = false;
@@ -363,7 +410,7 @@ void CPlugShader::OnArchiveRead()
     FitSamplersToPrograms();
     UpdateBlendFlags();
     // Old functions know their layer by its number alone.
-    if (CMwNod* func = FuncShader.Nod()) func->OnWatchedNodEvent({ ClassInfo.ClassId, 0 }, *this);
+    if (FuncShader) FuncShader->OnShaderLoaded(*this);
 
     if (VHlslVertexAnimate) SetVertexAnimate(VHlslVertexAnimate.Get()); // older files hold no more than the program
     if (!VHlslVertexAnimateFid) return;

@@ -26,7 +26,7 @@ class CPlugShader : public CPlug {
         bool IsFogEyeZEnable : 1 = false;
         bool IsFogPlaneEnable : 1 = false;
         bool StaticLighting : 1 = true;
-        u32 Changed : 2 = 3; // a renderer's
+        u32 Changed : 2 = 3; // both bits, until a renderer clears them
         bool SortCustom : 1 = false;
         s32 SortIndex : 7 = 0;
         ESortPosition SortPosition : 2 = Beginning;
@@ -130,16 +130,21 @@ class CPlugShader : public CPlug {
     // Whoever computes light maps names the shaders for its passes, and keeps their files.
     static inline CSystemFid* s_DefaultCustomShaderFids[kCustomCount] = {};
 
-    void SetFillMode(EFillMode mode) { RenderFlags.FillMode = mode == LineWired ? Wired : mode; }
+    void SetFillMode(EFillMode mode);
     void SetSortIndex(s32 index);
     void SetSort(bool isCustom, ESortPosition position, s32 index, bool zTest, bool zWrite);
-    void SetShadowRecvGroups(u32 mask) { RenderFlags2.ShadowRecvGrps = mask; }
+    void SetShadowRecvGroups(u32 mask);
     void ShadowRecvSwitchAllGrp() { SetShadowRecvGroups(RenderFlags2.ShadowRecvGrps ? 0 : kAllGroups); }
 
+    void SetFuncShader(CFuncShader* func); // a list takes in the single function that was there
+
+    // To be called after writing into the fields or the samplers. A renderer clears the mark.
+    void MarkChanged();
+
+    bool SaveToFid(CSystemFid& fid) override; // as a material
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
-    void OnBitsSet() { UpdateBlendFlags(); }
 
     SRenderFlags RenderFlags;
     SRenderFlags2 RenderFlags2;
@@ -163,6 +168,8 @@ protected:
     void RemoveLayerFuncs(CMwId layer);
 
     CMwNodRef<CPlugShaderPass> m_ExtraPass; // a second pass that the load had no use for; it is saved all the same
+
+    void OnBitsSet();
 
 private:
     s32 GetSortIndex() const { return RenderFlags.SortIndex; }

@@ -2,13 +2,10 @@
 
 #include "core/bits.h"
 #include "core/gm/gm_real.h"
+#include "core/members/member_tags.h"
 #include "plug/file/bitmap.h"
 
 #include <algorithm>
-
-namespace {
-
-} // namespace
 
 // clang-format off
 MW_CLASS_TABLE(CPlugShaderApply) = {
@@ -23,7 +20,7 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
         FIELD(BlendConstant, .Min = 0, .Max = 1),
         BITS(AlphaCmpPass, BlendFlags),
         BITS(AlphaRef, BlendFlags),
-        NODE(BitmapApply, CPlugBitmapApply),
+        NODE(BitmapApply, CPlugBitmapApply, .Access = kReadWrite | kNeverNull),
         VALUE(GmColor, TexOpConstRGB, GET(GetTexOpConstRGB), SET(SetTexOpConstRGB)),
         VALUE(float, TexOpConstAlpha, GET(GetTexOpConstAlpha), SET(SetTexOpConstAlpha)),
         BITS(StencilToFillOnce, BlendFlags),
@@ -106,16 +103,19 @@ void CPlugShaderApply::ReadFormerBlend(CClassicArchive& archive, u32 chunk)
 void CPlugShaderApply::ReadFormerLayers(CClassicArchive& archive)
 {
     u32 kind = 0, dropped = 0;
+    bool isTransparent = false;
     archive.DoNat32Hex(&kind);
     archive.DoNat32(&dropped);
     for (int i = 0; i < 5; ++i) {
         CMwNodRef<CPlugBitmapApply> layer;
         archive.DoNodRef(&layer);
-        if (layer) BitmapApply.push_back(layer);
+        if (!layer) continue;
+        BitmapApply.push_back(layer);
+        isTransparent |= layer->Bitmap && layer->Bitmap->GetImageNbComp() >= 4;
     }
     const SLighting& use = Colors.Lighting;
     const bool isFaint = use.UseDiffuse && !use.UseDiffuseCV && Colors.DiffuseAlpha < 0.99f;
-    SetBlend(kind & 1 ? kBlendAdditive : kind & 6 || isFaint ? kBlendAlpha : kBlendOpaque);
+    SetBlend(kind & 1 ? kBlendAdditive : kind & 6 || isTransparent || isFaint ? kBlendAlpha : kBlendOpaque);
 }
 
 void CPlugShaderApply::SetBlend(const SPlugBlend& blend, EGxBlendOp op)
@@ -123,13 +123,14 @@ void CPlugShaderApply::SetBlend(const SPlugBlend& blend, EGxBlendOp op)
     BlendFlags.BlendSrc = blend.Src;
     BlendFlags.BlendDst = blend.Dst;
     BlendFlags.BlendOp = op;
-    UpdateBlendFlags();
+    OnBitsSet();
 }
 
 void CPlugShaderApply::SetAlphaTest(ECompare compare, u32 reference)
 {
     BlendFlags.AlphaCmpPass = compare;
     BlendFlags.AlphaRef = reference;
+    MarkChanged();
 }
 
 bool CPlugShaderApply::SetGlobalAlpha(float alpha)
@@ -187,6 +188,7 @@ void CPlugShaderApply::SetShadingSpace(EGxColorSpace space)
     if (BlendFlags.ShadingSpace == space) return;
     BlendFlags.ShadingSpace = space;
     for (const auto& apply : BitmapApply) UpdateSrgbToLinear(*apply);
+    MarkChanged();
 }
 
 void CPlugShaderApply::UpdateSrgbToLinear(CPlugBitmapApply& sampler) const
@@ -204,6 +206,7 @@ CPlugBitmapApply* CPlugShaderApply::AddBitmapApply(const CMwNodRef<CPlugBitmap>&
     apply->TextureOp = textureOp;
     apply->TexCoordIndex = texCoordIndex;
     BitmapApply.push_back(apply);
+    MarkChanged();
     return apply;
 }
 

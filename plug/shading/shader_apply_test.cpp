@@ -1,8 +1,11 @@
 #include "plug/shading/shader_apply.h"
 
 #include "core/log.h"
+#include "core/members/member_path.h"
+#include "core/ref_buffer.h"
 #include "plug/file/bitmap.h"
 #include "tests/fixtures.h"
+#include "tests/recording_renderer.h"
 
 #include <gtest/gtest.h>
 
@@ -127,6 +130,36 @@ TEST(ShaderApply, KeepsSamplersThatItDoesNotNeedNow)
     EXPECT_EQ(shader->FindSampler("diffuse")->TexCoordIndex, 0);
 }
 
+TEST(ShaderApply, TellsTheRendererOnceThatItChanged)
+{
+    CRecordingRenderer renderer;
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    void (*const changes[])(CPlugShaderApply&) = {
+        [](CPlugShaderApply& changed) { changed.SetMemberText("BiasZ", u"4"); },
+        [](CPlugShaderApply& changed) { changed.SetMemberText("AlphaRef", u"4"); },
+        [](CPlugShaderApply& changed) { changed.SetFillMode(CPlugShader::Wired); },
+        [](CPlugShaderApply& changed) { changed.SetBlend(kBlendAlpha); },
+        [](CPlugShaderApply& changed) { changed.AddBitmapApply({}, CPlugBitmapApply::Modulate, 0); },
+    };
+    for (const auto& change : changes) {
+        shader->RenderFlags.Changed = 0; // as a renderer does
+        for (int i = 0; i < 2; ++i) change(*shader);
+    }
+    EXPECT_EQ(renderer.Changed, std::vector<const CPlug*>(std::size(changes), shader.Get()));
+}
+
+TEST(ShaderApply, TakesNoEmptySampler)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->AddBitmapApply({}, CPlugBitmapApply::Modulate, 0);
+    SMwMemberPath list, first;
+    ASSERT_EQ(list.SetFromText(*shader, "BitmapApply"), 0);
+    ASSERT_EQ(first.SetFromText(*shader, "BitmapApply[0]"), 0);
+    EXPECT_EQ(shader->ParamAddByPath(list, nullptr), kParamNotPossible);
+    EXPECT_EQ(shader->ParamSetByPath(first, nullptr), kParamNotPossible);
+    EXPECT_EQ(shader->GetTexCoordCount(), 1u);
+}
+
 // What older files say in other words.
 TEST(ShaderApply, ReadsFormerFlags)
 {
@@ -165,6 +198,26 @@ TEST(ShaderApply, ReadsFormerFlags)
         std::u16string text;
         shader->GetMemberText(member, &text);
         EXPECT_EQ(ToUtf8(text), ToUtf8(value));
+    }
+}
+
+// Once a shader had five layers in fixed places, and blended as their textures wanted.
+TEST(ShaderApply, ReadsFormerLayers)
+{
+    for (const auto& [nbComp, blend] : { std::pair(3u, kBlendOpaque), { 4u, kBlendAlpha } }) {
+        const CMwNodRef<CPlugBitmapApply> layer = new CPlugBitmapApply;
+        layer->Bitmap = new CPlugBitmap;
+        layer->Bitmap->SetGeneratedImage({ 1, 1, 1, 1 }, 1, 1, nbComp);
+        CMwRefBuffer holder;
+        holder.Add(layer.Get());
+        const std::vector<u8> held = Save(holder), end = Hex("FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF 01DECAFA");
+        std::vector<u8> file = Hex("01 30 06 09  00 00 00 00  00 00 00 00");
+        file.insert(file.end(), held.begin() + 20, held.end() - 12); // without what is the holder's
+        file.insert(file.end(), end.begin(), end.end());
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        ASSERT_TRUE(Load(*shader, file));
+        EXPECT_EQ(shader->BitmapApply.size(), 1u);
+        EXPECT_EQ(shader->GetBlend(), blend);
     }
 }
 

@@ -76,6 +76,7 @@ void CPlugShader::SetPassProgram(u32 passIndex, bool isPixelProgram, CPlugFileGP
     if (std::ranges::none_of(pass.Stages, &CPlugShaderPass::SStage::HasProgram))
         Passes.erase(Passes.begin() + passIndex);
     for (u32 i = 0; i < Passes.size(); ++i) Passes[i]->Flags.iPass = i;
+    MarkChanged();
 }
 
 u32 CPlugShader::GetTexCoordCount() const

@@ -1,3 +1,5 @@
+#include "core/log.h"
+#include "core/members/member_path.h"
 #include "function/shader_layer_uv.h"
 #include "function/shaders.h"
 #include "plug/engine.h"
@@ -12,6 +14,7 @@
 #include "plug/shading/shader_pass.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/recording_renderer.h"
 
 #include <gtest/gtest.h>
 
@@ -43,9 +46,6 @@ std::string SamplersOf(const CPlugShader& shader)
 
 class ShaderPrograms : public testing::Test {
 protected:
-    ShaderPrograms() { CPlugFileGPU::s_Compiler = CompileDirectives; }
-    ~ShaderPrograms() override { CPlugFileGPU::s_Compiler = nullptr; }
-
     CSystemFid& Fid(const std::string& name) { return *Files->CreateFidByPath(u":data:\\" + FromUtf8(name)); }
     CSystemFid& Write(const std::string& name, const std::string& text)
     {
@@ -94,6 +94,7 @@ protected:
         return func;
     }
 
+    std::optional<CRecordingRenderer> Renderer{ CompileDirectives };
     CInstallation Files;
 };
 
@@ -129,7 +130,7 @@ TEST_F(ShaderPrograms, SamplersFollowTheDeclarations)
 
 TEST_F(ShaderPrograms, WithoutACompilerNothingIsLost)
 {
-    CPlugFileGPU::s_Compiler = nullptr;
+    Renderer.reset();
     SaveShader(NewShader("801", Declare("A"), "B A"));
     const std::string file = Files.Disk.Read("app/Wall.Shader.Kvz");
     const Shader shader = LoadShader();
@@ -239,6 +240,8 @@ TEST_F(ShaderPrograms, AMaterialGivesItsOwnValuesAndBitmaps)
     const Shader shared = LoadShader();
     const CMwNodRef<CPlugMaterial> base = new CPlugMaterial(shared.Get()), material = new CPlugMaterial;
     material->SetBaseMaterial(base.Get());
+    CPlugTree tree;
+    tree.SetMaterial(material.Get());
     CPlugMaterialCustom& custom = *material->GetCustom();
     custom.GpuFxColors = { { CMwId("Tint"), true, false, { 3, { {} } } },
                            { CMwId("Other"), true, false, { 3, { {} } } } };
@@ -247,14 +250,76 @@ TEST_F(ShaderPrograms, AMaterialGivesItsOwnValuesAndBitmaps)
     EXPECT_TRUE(custom.SetGpuFx(custom.GpuFxColors[0], { 1, 0, 0, 1 }, 0));
     const std::vector<u8> pixel = Hex("00 00 02 00 00 00 00 00 00 00 00 00 01 00 01 00 18 00  01 02 03");
     custom.Bitmaps = { { CMwId("Diffuse"), {} } };
-    ASSERT_TRUE(custom.SetBitmap(0, Write("Brick.tga", { pixel.begin(), pixel.end() }), true));
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(custom.SetBitmap(0, Write("Brick.tga", { pixel.begin(), pixel.end() }), true));
+    }
 
-    const CPlugShader& own = *material->GetShader();
+    const CPlugShader& own = *tree.GetShader();
     EXPECT_EQ(own.CollectPassGpuParams(CMwId("Tint")).at(0)[0], GmVec4(1, 0, 0, 1));
     ASSERT_TRUE(own.BitmapApply[0]->Bitmap);
     EXPECT_EQ(own.BitmapApply[0]->Bitmap->Image->Fid, &Fid("Brick.tga"));
     EXPECT_EQ(shared->CollectPassGpuParams(CMwId("Tint")).at(0)[0], GmVec4(1, 1, 1, 1));
     EXPECT_FALSE(shared->BitmapApply[0]->Bitmap);
+}
+
+TEST_F(ShaderPrograms, ABrokenFileIsReadOnce)
+{
+    SaveShader(new CPlugShaderApply);
+    const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(LoadShader().Get());
+    material->DropLoadedShaders();
+    Write("Wall.Shader.Kvz", "damaged");
+    const CLogCapture log;
+    EXPECT_FALSE(material->GetShader());
+    const std::string text = log.Text;
+    EXPECT_NE(text, "");
+    EXPECT_EQ(material->GetVertexRequirements(), 0u);
+    EXPECT_EQ(log.Text, text);
+}
+
+TEST_F(ShaderPrograms, AMissingProgramIsEmpty)
+{
+    const auto program = LoadNodRefFromFid<CPlugFileVHlsl>(Fid("None.VHlsl.txt"));
+    ASSERT_TRUE(program);
+    EXPECT_EQ(program->Text, "");
+    EXPECT_EQ(program->QualityVariants.size(), 1u);
+}
+
+TEST_F(ShaderPrograms, AShaderIsSavedAsAMaterial)
+{
+    const Shader shader = new CPlugShaderApply;
+    shader->SetBlend(kBlendAdditive);
+    ASSERT_TRUE(shader->SaveToFid(Fid("Glow.Material.Kvz")));
+    const auto material = LoadNodRefFromFid<CPlugMaterial>(Fid("Glow.Material.Kvz"));
+    ASSERT_TRUE(material && material->GetShader());
+    EXPECT_EQ(static_cast<CPlugShaderApply*>(material->GetShader())->GetBlend(), kBlendAdditive);
+}
+
+TEST_F(ShaderPrograms, AListOfFunctionsTakesInTheOneThatWasThere)
+{
+    const Shader shader = new CPlugShaderApply;
+    const CMwNodRef<CFuncShader> first = NewFunc("A");
+    const CMwNodRef<CFuncShaders> list = new CFuncShaders;
+    SMwMemberPath func;
+    ASSERT_EQ(func.SetFromText(*shader, "FuncShader"), 0);
+    for (CMwNod* value : { first.Nod(), list.Nod(), list.Nod() }) shader->ParamSetByPath(func, value);
+    ASSERT_EQ(list->FuncShaders.size(), 1u);
+    EXPECT_EQ(list->FuncShaders[0], first);
+}
+
+TEST_F(ShaderPrograms, AProgramIsMadeForAllBones)
+{
+    const Shader shader = NewShader("801", "", "");
+    SaveShader(shader);
+    const Shader loaded = LoadShader();
+    CPlugFileGPUV& program = *loaded->GetVertexProgram();
+    program.SetDefineNatural("DBoneCount", 2);
+    program.Text = "841"; // what the next compilation will see
+    CFuncShaderTweakKeysTranss func;
+    func.KeysTranss.resize(3);
+    CFuncStateRef state;
+    func.ApplyAt(0, *loaded, state);
+    EXPECT_EQ(*program.FindDefine("DBoneCount"), "3");
+    EXPECT_EQ(program.Compiled.DeclaredUsage, 0x841u);
 }
 
 TEST_F(ShaderPrograms, ValuesFollowTheirParameters)

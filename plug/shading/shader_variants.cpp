@@ -106,10 +106,7 @@ void CPlugShader::MergeFuncShader(CFuncShader& func)
         FuncShader = &func;
         return;
     }
-    if (!FuncShader->GetFuncs()) {
-        const CMwNodRef<CFuncShader> list = static_cast<CFuncShader*>(CreateNodByClassId(ClassIdOf<CFuncShaders>));
-        list->GetFuncs()->push_back(std::exchange(FuncShader, list));
-    }
+    if (!FuncShader->GetFuncs()) SetFuncShader(static_cast<CFuncShader*>(CreateNodByClassId(ClassIdOf<CFuncShaders>)));
     Unshare(FuncShader);
     if (FuncShader) FuncShader->GetFuncs()->push_back(&func);
 }
@@ -122,10 +119,12 @@ CPlugShader* CPlugShader::GetCustomShader(ECustom index)
     const bool isForLightMaps = index == kLIndxMDiffuse || index == kPeelDepthDiffuse;
     if (isForLightMaps && !VIdFlags.VIdLightGenP && RenderFlags2.Sprite != kSpriteTech3SH) return nullptr;
 
-    if (custom.Fid && Fid) {
-        if (&custom.Fid->GetMaster() == &Fid->GetMaster()) return this;
+    const bool isFile = custom.Fid && Fid;
+    if (isFile && &custom.Fid->GetMaster() == &Fid->GetMaster()) return this;
+    if (!std::exchange(custom.IsPending, false)) return nullptr;
+    if (isFile)
         custom.Built = LoadCustomShaderFromFid(index);
-    } else if (std::exchange(custom.IsPending, false)) {
+    else {
         custom.Built = BuildCustomShaderVariant(index);
         if (custom.Built && (index == kDblSideBlackBack || index == kLIndxWithoutInput))
             custom.Built->RenderFlags.IsDoubleSided = true;

@@ -3,7 +3,7 @@
 #include "core/compress.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
-#include "plug/shading/effects/decal_model.h"
+#include "plug/shading/decals/decal_model.h"
 #include "plug/shading/effects/particle_models.h"
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"

@@ -18,6 +18,25 @@ const SMwMemberInfo* CScriptCompiler::FindMethod(const SNode* node, const SValue
     return isCall && member->GetTags() & m_Script.Params.AccessMask ? member : nullptr;
 }
 
+// The first that takes the arguments: of the text itself, then of those it includes. 0: none.
+u32 CScriptCompiler::FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown)
+{
+    const std::string_view name = (*node)[0]->Name, space = node->Integer ? (*node)[2]->Name : std::string_view();
+    const auto fits = [](const SValue& value, const SScriptType* type) { return value.Type->IsAssignableTo(*type); };
+    const auto search = [&](const SLibrary& library) -> u32 {
+        const auto found = library.Functions.find(name);
+        if (found == library.Functions.end()) return 0;
+        *isKnown = true;
+        for (const u32 index : found->second)
+            if (std::ranges::equal(arguments, m_Script.Functions[index].Parameters, fits)) return index;
+        return 0;
+    };
+    if (const u32 own = node->Integer ? 0 : search(*m_Library)) return own;
+    for (const auto& [includedAs, library] : m_Library->Includes)
+        if (const u32 index = includedAs == space ? search(*library) : 0) return index;
+    return 0;
+}
+
 // Arguments run from the last to the first.
 CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
 {
@@ -47,7 +66,9 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
         });
     for (const auto& ofArgument : messages) Add(ofArgument);
     Add(ofObject);
-    if (node->Integer) {
+    const auto& includes = m_Library->Includes;
+    if (node->Integer &&
+        std::ranges::count(includes, (*node)[2]->Name, &std::pair<std::string_view, SLibrary*>::first) == 0) {
         AddError(node, "Namespace " + CFastString((*node)[2]->Name) + " was not found ");
         return None();
     }
@@ -64,22 +85,15 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
         Free(object);
     };
     bool isKnown = false;
-    if (const auto found = m_FunctionsOfName.find(name); found != m_FunctionsOfName.end() && !(*node)[2])
-        for (const u32 index : found->second) {
-            const SScriptFunction& function = m_Script.Functions[index];
-            const auto fits = [](const SValue& value, const SScriptType* type) {
-                return value.Type->IsAssignableTo(*type);
-            };
-            isKnown = true;
-            if (!std::ranges::equal(values, function.Parameters, fits)) continue;
-            const SValue result = Passing(function.Type, into);
-            Emit(EOp::Call, result.Slot, index, m_Level);
-            for (const SValue& value : values)
-                Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kHeld));
-            m_Place = 0;
-            free();
-            return result;
-        }
+    if (const u32 index = object.Slot == kThis ? FindFunction(node, values, &isKnown) : 0) {
+        const SValue result = Passing(m_Script.Functions[index].Type, into);
+        Emit(EOp::Call, result.Slot, index, m_Level);
+        for (const SValue& value : values)
+            Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kHeld));
+        m_Place = 0;
+        free();
+        return result;
+    }
     if (method && method->Type == EMwParam::Action && !written.empty()) {
         AddError(node, "The function " + name + " takes no arguments");
         return None();

@@ -9,60 +9,6 @@ CScript::~CScript()
     for (SScriptPayload* constant : Constants) Release(constant);
 }
 
-std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
-                                       SScriptCompilationLog* log)
-{
-    if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
-    const std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, *log);
-    if (log->HasErrors()) return nullptr;
-    auto script = std::make_unique<CScript>(params);
-    CScriptCompiler(*script, *log).Compile(*tree);
-    return log->HasErrors() ? nullptr : std::move(script);
-}
-
-void CScriptCompiler::Compile(const CScriptParseTree& tree)
-{
-    m_Tree = &tree;
-    m_Script.Files.push_back(tree.FileName);
-    const size_t enough = tree.Nodes.size() / 2; // for most texts
-    m_Script.Code.reserve(enough);
-    m_Script.CodePlaces.reserve(enough);
-    m_Script.Places.reserve(enough);
-    const SNode& root = *tree.Root;
-    if (const SNode* directives = root[0]) AddError(directives->Items[0], "Directives are not supported yet.");
-    const std::vector<SNode*> none, &chunks = root[1] ? root[1]->Items : none;
-    AddLabels(root[2]);
-    for (const SNode* chunk : chunks) AddLabels((*chunk)[1]);
-    m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
-    for (const SNode* chunk : chunks) {
-        if ((*chunk)[0])
-            for (const SNode* global : (*chunk)[0]->Items) Global(global);
-        Function((*chunk)[2]);
-    }
-    if (m_HasErrors) return;
-    BeginFunction(0);
-    if (root[3]) Body(root[3]);
-    Emit(EOp::End);
-}
-
-void CScriptCompiler::AddLabels(const SNode* labels)
-{
-    if (!labels) return;
-    for (const SNode* label : labels->Items) m_Labels[(*label)[0]->Name].push_back(label);
-}
-
-void CScriptCompiler::Global(const SNode* node)
-{
-    if (node->Kind != EScriptNode::Declare) return AddError(node, "The global section can only contain declarations.");
-    if ((*node)[3] || (*node)[4]) return AddError(node, "You can not declare traits as global variables.");
-    if ((*node)[2]) return AddError(node, "You can not declare global variables with initial values.");
-    const std::string_view name = (*node)[0]->Name;
-    if (m_Globals.contains(name)) return AddError(node, "Global variable " + CFastString(name) + " already declared.");
-    if (!(*node)[1]) return AddError(node, "Global declaration must specify a type.");
-    m_Globals.emplace(name, u32(m_Script.Globals.size()));
-    m_Script.Globals.push_back(ReadType((*node)[1]));
-}
-
 void CScriptCompiler::BeginFunction(u32 index)
 {
     m_Function = index;
@@ -78,10 +24,12 @@ void CScriptCompiler::BeginFunction(u32 index)
 void CScriptCompiler::Function(const SNode* node)
 {
     const CFastString name((*node)[1]->Name);
+    if (m_Required && m_Required->FindMember(name))
+        AddWarning(node, "Overriding " + name + ", which is a system variable or function.");
     const SScriptType* const type = ReadType((*node)[0]);
     const u32 index = u32(m_Script.Functions.size());
     m_Script.Functions.push_back({ name, type });
-    m_FunctionsOfName[(*node)[1]->Name].push_back(index);
+    m_Library->Functions[(*node)[1]->Name].push_back(index);
     BeginFunction(index);
     std::vector<SDeclared> parameters;
     if ((*node)[2])
@@ -103,7 +51,7 @@ void CScriptCompiler::Function(const SNode* node)
 
 void CScriptCompiler::AddMessage(const SNode* node, CFastString text, bool isError)
 {
-    m_Log->Messages.push_back({ m_Tree->FileName, node->Line, node->Column, std::move(text), isError });
+    m_Log->Messages.push_back({ m_Script.Files[m_File], node->Line, node->Column, std::move(text), isError });
     m_HasErrors |= isError;
 }
 
@@ -178,7 +126,7 @@ u32 CScriptCompiler::Detail(const SScriptType* type)
 {
     const auto [detail, isNew] = m_Details.try_emplace(type, u32(m_Script.DetailTypes.size()));
     if (isNew) m_Script.DetailTypes.push_back(type);
-    if (detail->second == 0x10000) AddError(m_Tree->Root, "memory exhausted");
+    if (detail->second == 0x10000) AddError(m_Root, "memory exhausted");
     return detail->second;
 }
 
@@ -197,7 +145,7 @@ void CScriptCompiler::SetJumps(const std::vector<u32>& operations)
 void CScriptCompiler::Begin(const SNode* node)
 {
     m_Place = u32(m_Script.Places.size());
-    m_Script.Places.push_back({ node->Line, node->Column, u32(m_Script.Files.size() - 1), m_Level, Here() });
+    m_Script.Places.push_back({ node->Line, node->Column, m_File, m_Level, Here() });
     CurrentFunction().DeepestLevel = std::max(CurrentFunction().DeepestLevel, m_Level);
 }
 

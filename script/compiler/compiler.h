@@ -10,7 +10,7 @@
 class CScriptCompiler {
 public:
     CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_Log(&log) {}
-    void Compile(const CScriptParseTree& tree);
+    void Compile(std::unique_ptr<CScriptParseTree> tree);
 
 private:
     using EOp = EScriptOperation;
@@ -51,6 +51,7 @@ private:
     // The text of a label, and that of the label it was inserted into.
     struct SLabel {
         const SNode* Text;
+        u32 File;
         const SLabel* Outer;
     };
     struct SInserted {
@@ -58,9 +59,41 @@ private:
         const SLabel* Label;
     };
 
-    // compiler.cpp
-    void AddLabels(const SNode* labels);
+    struct SLabelText {
+        const SNode* Node;
+        u32 File;
+    };
+
+    struct SConstant {
+        const SScriptType* Type;
+        SScriptSlot Value;
+    };
+    // What a text offers: that of the script itself with all that it extends, or an included one.
+    struct SLibrary {
+        std::unordered_map<std::string_view, std::vector<u32>> Functions;
+        std::unordered_map<std::string_view, u32> Globals;
+        std::unordered_map<std::string_view, SConstant> Constants;
+        std::unordered_map<CFastStringInt, std::string_view> Sections;
+        std::vector<std::pair<std::string_view, SLibrary*>> Includes; // with their name spaces
+    };
+    struct SText {
+        const SNode* Root;
+        u32 File;
+    };
+
+    // texts.cpp
+    SText Open(std::unique_ptr<CScriptParseTree> tree);
+    bool Extend(std::vector<SText>& texts);
+    std::unique_ptr<CScriptParseTree> Parse(std::string_view source, const CFastStringInt& name);
+    void AddLabels(const SNode* labels, u32 file);
+    void Chunks(const SText& text);
     void Global(const SNode* node);
+    void Directive(const SNode* node);
+    void Include(const SNode* node);
+    SLibrary* CompileLibrary(const SNode* node, std::string_view source);
+    const SScriptType* Literal(const SNode* node, SScriptSlot& value);
+
+    // compiler.cpp
     void Function(const SNode* node);
     void BeginFunction(u32 index);
     SScriptFunction& CurrentFunction() { return m_Script.Functions[m_Function]; }
@@ -158,6 +191,7 @@ private:
     // calls.cpp
     SValue Call(const SNode* node, u32 into);
     const SMwMemberInfo* FindMethod(const SNode* node, const SValue& object);
+    u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);
     SValue Binary(EOp code, EScriptType type, const SValue& a, const SValue& b, u32 into, u32 detail = 0);
     SValue ToReal(const SValue& value);
     bool TakeNumber(const SValue& value, u32* number); // of a literal that was just written, which goes
@@ -166,6 +200,7 @@ private:
 
     // targets.cpp
     SValue Identifier(const SNode* node, u32 into);
+    SValue ReadConstant(const SConstant& constant, u32 into);
     SValue Member(const SNode* node, u32 into);
     SValue Item(const SNode* node, u32 into);
     const SScriptType* FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info, u32* member);
@@ -190,18 +225,24 @@ private:
 
     CScript& m_Script;
     SScriptCompilationLog* m_Log;
-    const CScriptParseTree* m_Tree = nullptr;
+    std::vector<std::unique_ptr<CScriptParseTree>> m_Trees;
+    const SNode* m_Root = nullptr;
+    u32 m_File = 0; // that the current element stands in
+    std::deque<SLibrary> m_Libraries;
+    SLibrary* m_Library = nullptr; // the current one
+    std::vector<CFastStringInt> m_OpenIncludes;
+    u32 m_IncludeCount = 0;
+    const CMwClassInfo* m_Required = nullptr; // of #RequireContext
+    std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
-    std::unordered_map<std::string_view, std::vector<const SNode*>> m_Labels;
+    std::unordered_map<std::string_view, std::vector<SLabelText>> m_Labels;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // that the current statement comes from
     u32 m_StatementCount = 0;        // that labels inserted
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
 
-    std::unordered_map<std::string_view, u32> m_Globals;
-    std::unordered_map<std::string_view, std::vector<u32>> m_FunctionsOfName;
     u32 m_Function = 0;       // the current one
     bool m_HasReturn = false; // of a value
 

@@ -16,13 +16,16 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
     std::vector<SInserted> statements;
     if (Flatten(*list, m_Label, statements)) {
         const SLabel* const label = m_Label;
+        const u32 file = m_File;
         for (const SInserted& statement : statements) {
             m_Label = statement.Label;
+            m_File = m_Label ? m_Label->File : file;
             if (Statement(statement.Node)) continue;
             AddError(list, "Instruction invalide");
             break;
         }
         m_Label = label;
+        m_File = file;
     }
     for (size_t i = 0; i < variables.size(); ++i) m_Variables[m_ScopeBegin + i].Slot = kAny; // whoever declared them
     CloseScope(m_ScopeBegin);
@@ -41,9 +44,9 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
         }
         const auto found = m_Labels.find((*node)[0]->Name);
         if (found == m_Labels.end()) continue;
-        std::span<const SNode* const> texts = found->second;
+        std::span<const SLabelText> texts = found->second;
         if (node->Integer) texts = texts.last(1);
-        for (const SNode* text : texts) {
+        for (const auto& [text, file] : texts) {
             u32 depth = m_Level + text->Depth;
             for (const SLabel* open = label; open; open = open->Outer, ++depth) {
                 if (open->Text != text) continue;
@@ -56,7 +59,8 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
                 m_IsExhausted = true;
             }
             if (m_IsExhausted) return false;
-            if (!Flatten(*(*text)[1], &m_OpenLabels.emplace_back(SLabel{ text, label }), statements)) return false;
+            if (!Flatten(*(*text)[1], &m_OpenLabels.emplace_back(SLabel{ text, file, label }), statements))
+                return false;
         }
     }
     return true;
@@ -152,6 +156,10 @@ bool CScriptCompiler::Statement(const SNode* node)
 void CScriptCompiler::Declare(const SNode* node)
 {
     const SNode *name = (*node)[0], *alias = (*node)[3], *owner = (*node)[4];
+    if (m_Required && m_Required->FindMember(name->Name))
+        AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a system variable or function.");
+    if (m_Library->Constants.contains(name->Name))
+        AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Const.");
     const SNode* const initial = (*node)[2] ? (*(*node)[2])[1] : nullptr;
     const SScriptType* type = nullptr;
     SValue value{};

@@ -9,14 +9,31 @@ using Type = EScriptType;
 CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 {
     if (const SVariable* variable = FindVariable(node->Name)) return { variable->Type, variable->Slot };
-    if (const auto global = m_Globals.find(node->Name); global != m_Globals.end()) {
+    if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end()) {
         const SValue value = Passing(m_Script.Globals[global->second], into);
         Emit(EOp::GetGlobal, value.Slot, global->second);
         return value;
     }
+    if (const auto known = m_Library->Constants.find(node->Name); known != m_Library->Constants.end())
+        return ReadConstant(known->second, into);
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant, u32 into)
+{
+    if (constant.Type->IsHeld()) return Constant(constant.Type, constant.Value.Held, into);
+    const SValue value = Passing(constant.Type, into);
+    Emit(EOp::SetWord, value.Slot, constant.Value.Word);
+    if (!constant.Type->IsVector()) return value;
+    const SValue part = Passing(TypeOf(Type::Integer));
+    for (u32 i = 1; i < 3; ++i) {
+        Emit(EOp::SetWord, part.Slot, u32(constant.Value.Integers[i]));
+        Emit(EOp::SetComponent, value.Slot, part.Slot, i);
+    }
+    Free(part);
+    return value;
 }
 
 // Null, after an error, for what scripts do not know or may not see.
@@ -170,12 +187,14 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.Type = variable->Type;
         target.IsWritable = !variable->IsReadOnly;
         target.Base = { variable->Type, variable->Slot };
-    } else if (const auto global = node->Kind == Node::Identifier ? m_Globals.find(node->Name) : m_Globals.end();
-               global != m_Globals.end()) {
+    } else if (node->Kind == Node::Identifier && m_Library->Globals.contains(node->Name)) {
         target.Kind = STarget::Global;
-        target.Type = m_Script.Globals[global->second];
+        target.Number = m_Library->Globals[node->Name];
+        target.Type = m_Script.Globals[target.Number];
         target.IsWritable = true;
-        target.Number = global->second;
+    } else if (node->Kind == Node::Identifier && m_Library->Constants.contains(node->Name)) {
+        target.Base = ReadConstant(m_Library->Constants[node->Name], kAny);
+        target.Type = target.Base.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
     if (!isAssigned) --m_Level;

@@ -162,10 +162,29 @@ void CScriptExecutionContext::CheckLevel(u32 operation) const
             FailForResources(u32(place - m_Script.Places.begin()));
 }
 
+// What ran last in the script's own text, where the current element is of another.
+const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
+{
+    for (size_t i = m_Calls.size(); i-- > 1;)
+        for (auto operation = size_t(m_Calls[i].Operation - m_Script.Code.data()); operation-- > 0;) {
+            const u32 place = m_Script.CodePlaces[operation + 1];
+            if (place == 0) continue;
+            if (m_Script.Places[place].File == 0) return m_Script.Places[place];
+            break;
+        }
+    return m_Script.Places[0];
+}
+
 void CScriptExecutionContext::Fail(const SScriptFailure& failure)
 {
     const SScriptPlace& place = m_Script.Places[m_Place];
-    m_ErrorText = WidenLatin1(Format("[%d, %d] ", place.Line, place.Column)) + FromUtf8(failure.Text);
+    CFastString where = Format("[%d, %d] ", place.Line, place.Column);
+    if (place.File != 0) {
+        const SScriptPlace& own = FindOwnPlace();
+        where = "[" + ToUtf8(m_Script.Files[place.File]) +
+                Format(" : %d, %d][Called from : %d, %d] ", place.Line, place.Column, own.Line, own.Column);
+    }
+    m_ErrorText = FromUtf8(where + failure.Text);
     m_State = EScriptExecState::Error;
 }
 

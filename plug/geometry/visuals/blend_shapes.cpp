@@ -23,6 +23,12 @@ MW_CLASS_TABLE(CPlugBlendShapes) = {
     },
 };
 
+CPlugBlendShapes::CPlugBlendShapes(const CPlugBlendShapes& source)
+    : CPlug(), BlendVals(source.BlendVals), Shapes(source.Shapes), RestVertices(source.RestVertices),
+      NormalizeNormals(source.NormalizeNormals), BlendNormals(source.BlendNormals), m_Id(source.m_Id)
+{
+}
+
 void CPlugBlendShapes::ArchiveShapes(CClassicArchive& archive)
 {
     archive.DoArray(&RestVertices);
@@ -74,20 +80,22 @@ void CPlugBlendShapes::SetBlendVals(const CFastArray<float>& values)
 
 void CPlugBlendShapes::Apply(CPlugVisual3D& visual)
 {
-    const std::span<SPlugVisual3DVertex> vertices = visual.GetVertexArray();
-    if (RestVertices.size() != vertices.size() || BlendVals.size() != Shapes.size()) return;
-    std::vector<bool> isTouched(vertices.size());
-    for (size_t i = 0; i < vertices.size(); ++i) {
-        vertices[i].Pos = RestVertices[i].Pos;
-        if (BlendNormals) vertices[i].Normal = {};
+    const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    const auto normals = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Normal);
+    if (RestVertices.size() != positions.Count || BlendVals.size() != Shapes.size()) return;
+    const bool blendsNormals = BlendNormals && normals;
+    std::vector<bool> isTouched(positions.Count);
+    for (u32 i = 0; i < positions.Count; ++i) {
+        positions[i] = RestVertices[i].Pos;
+        if (blendsNormals) normals[i] = {};
     }
 
     const auto add = [&](const SShape& shape, const SKey& key, float factor) {
         for (size_t i = 0; i < shape.VertexIndices.size(); ++i) {
             const u32 vertex = shape.VertexIndices[i];
-            vertices[vertex].Pos += key.Deltas[i].Pos * factor;
-            if (!BlendNormals) continue;
-            vertices[vertex].Normal += key.Deltas[i].Normal * factor;
+            positions[vertex] += key.Deltas[i].Pos * factor;
+            if (!blendsNormals) continue;
+            normals[vertex] += key.Deltas[i].Normal * factor;
             isTouched[vertex] = true;
         }
     };
@@ -108,11 +116,11 @@ void CPlugBlendShapes::Apply(CPlugVisual3D& visual)
         add(Shapes[s], to, t);
     }
 
-    for (size_t i = 0; i < vertices.size() && BlendNormals; ++i) {
+    for (u32 i = 0; i < normals.Count && blendsNormals; ++i) {
         if (!isTouched[i])
-            vertices[i].Normal = RestVertices[i].Normal;
+            normals[i] = RestVertices[i].Normal;
         else if (NormalizeNormals)
-            vertices[i].Normal.Normalize();
+            normals[i].Normalize();
     }
     visual.MarkChanged();
 }
@@ -128,6 +136,27 @@ void CPlugBlendShapes::NegNormals()
 {
     for (SRestVertex& vertex : RestVertices) vertex.Normal = -vertex.Normal;
     ForEachDelta([](SDelta& delta) { delta.Normal = -delta.Normal; });
+}
+
+void CPlugBlendShapes::RemapVertices(std::span<const u32> sources)
+{
+    const CFastArray<SRestVertex> old = RestVertices;
+    if (!sources.empty() && *std::ranges::max_element(sources) >= old.size()) return; // shapes of other vertices
+    RestVertices.clear();
+    for (u32 source : sources) RestVertices.push_back(old[source]);
+    for (SShape& shape : Shapes) {
+        const SShape was = shape;
+        std::vector<std::vector<u32>> deltas(old.size()); // of each vertex
+        for (u32 i = 0; i < was.VertexIndices.size(); ++i) deltas[was.VertexIndices[i]].push_back(i);
+        shape.VertexIndices.clear();
+        for (SKey& key : shape.Keys) key.Deltas.clear();
+        for (u32 vertex = 0; vertex < sources.size(); ++vertex)
+            for (u32 delta : deltas[sources[vertex]]) {
+                shape.VertexIndices.push_back(vertex);
+                for (size_t k = 0; k < shape.Keys.size(); ++k)
+                    shape.Keys[k].Deltas.push_back(was.Keys[k].Deltas[delta]);
+            }
+    }
 }
 
 void CPlugBlendShapes::TransformRigid(const GmIso4& place)

@@ -27,11 +27,14 @@ class CPlugBlendShapes : public CPlug {
         CFastArray<SKey> Keys;         // by ascending weight
     };
 
+    CPlugBlendShapes() = default;
+    CPlugBlendShapes(const CPlugBlendShapes& source); // of no visual yet
     CMwId* GetIdPtr() override { return &m_Id; }
 
     void SetBlendVals(const CFastArray<float>& values); // moves the visual at once
     void Apply(CPlugVisual3D& visual);                  // nothing unless the vertices are those of the visual
     void NegNormals();
+    void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
     void TransformRigid(const GmIso4& place);
     void TransformByMatrix(const GmIso4& matrix); // may scale, shear and mirror
 

@@ -1,6 +1,7 @@
 #include "core/log.h"
 #include "core/members/member_path.h"
 #include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/visual_triangles.h"
 #include "tests/fixtures.h"
 #include "tests/surfaces.h"
 
@@ -79,4 +80,22 @@ TEST(BlendShapes, DamagedOnesAreRefused)
     EXPECT_FALSE(isLoaded([](CPlugBlendShapes& shapes) { shapes.Shapes[0].VertexIndices[0] = 4; }));
     EXPECT_FALSE(isLoaded([](CPlugBlendShapes& shapes) { shapes.Shapes[0].Keys[0].Deltas.clear(); }));
     EXPECT_FALSE(isLoaded([](CPlugBlendShapes& shapes) { shapes.Shapes[0].Keys[0].Weight = 2; }));
+}
+
+// Each triangle of its own vertices turns by swapping two of them.
+TEST(BlendShapes, TurnInsideOutWithTheirVisual)
+{
+    CPlugVisualTriangles visual;
+    visual.SetVertexArray(
+        { { {}, { 0, 0, 1 }, {} }, { { 1, 0, 0 }, { 0, 0, 1 }, {} }, { { 0, 1, 0 }, { 0, 0, 1 }, {} } });
+    const CMwNodRef<CPlugBlendShapes> shapes = new CPlugBlendShapes;
+    for (const auto& [position, normal, color] : visual.GetVertexArray())
+        shapes->RestVertices.push_back({ position, normal });
+    shapes->Shapes = { { CMwId("Up"), { 1 }, { { 1, { { { 0, 0, 5 }, {} } } } } } };
+    visual.SetBlendShapes(shapes.Get());
+    visual.Inverse();
+    shapes->SetBlendVals({ 1 });
+    EXPECT_EQ(visual.GetVertexArray()[0].Pos, GmVec3(1, 0, 5));
+    EXPECT_EQ(visual.GetVertexArray()[1].Pos, GmVec3());
+    EXPECT_EQ(visual.GetVertexArray()[1].Normal, GmVec3(0, 0, -1));
 }

@@ -7,6 +7,9 @@
 class CPlugIndexBuffer : public CPlug {
     MW_CLASS(CPlugIndexBuffer, CPlug)
 
+    CPlugIndexBuffer() = default;
+    CPlugIndexBuffer(const CPlugIndexBuffer& source) : CPlug(), Indices(source.Indices), m_Flags(source.m_Flags) {}
+
     CFastBuffer<u16> Indices;
 
 private:

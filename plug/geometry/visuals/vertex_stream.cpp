@@ -1,6 +1,7 @@
 #include "plug/geometry/visuals/vertex_stream.h"
 
 #include "core/bits.h"
+#include "plug/renderer.h"
 
 MW_CLASS_TABLE(CPlugVertexStream) = {
     .ClassId = 0x09056000,
@@ -48,6 +49,17 @@ void CPlugVertexStream::RemoveVertices(u32 first, u32 count)
     MarkChanged();
 }
 
+void CPlugVertexStream::RemapVertices(std::span<const u32> sources)
+{
+    const size_t stride = VertexSize(m_Format);
+    const std::vector<u8> old = std::exchange(m_Data, {});
+    m_Data.reserve(sources.size() * stride);
+    for (u32 source : sources)
+        m_Data.insert(m_Data.end(), old.data() + source * stride, old.data() + (source + 1) * stride);
+    m_VertexCount = u32(sources.size());
+    MarkChanged();
+}
+
 SPlugVertexData CPlugVertexStream::FindVertexData(EPlugVertexUsage usage)
 {
     const u32 size = VertexElementSize(GetFormat(), usage);
@@ -60,7 +72,7 @@ void CPlugVertexStream::MarkChanged()
 {
     if (m_Flags.DirtyVision) return;
     m_Flags.DirtyVision = true;
-    if (ChangedHook && !m_Flags.IsSilent) ChangedHook(*this);
+    if (!m_Flags.IsSilent) CPlugRenderer::TellChanged(*this);
 }
 
 void CPlugVertexStream::ArchiveVertices(CClassicArchive& archive)

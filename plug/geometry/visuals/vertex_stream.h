@@ -17,10 +17,10 @@ class CPlugVertexStream : public CPlug {
     u32 GetVertexCount() const { return m_VertexCount; }
     void InsertVertices(u32 first, u32 count); // all zeros
     void RemoveVertices(u32 first, u32 count);
+    void RemapVertices(std::span<const u32> sources); // the new vertex i is the old vertex sources[i]
     SPlugVertexData FindVertexData(EPlugVertexUsage usage);
 
     void MarkChanged();
-    static inline void (*ChangedHook)(CPlugVertexStream&) = nullptr; // a renderer's
 
 private:
     void ArchiveVertices(CClassicArchive& archive);

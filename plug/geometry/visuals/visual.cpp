@@ -1,7 +1,9 @@
 #include "plug/geometry/visuals/visual.h"
 
 #include "core/bits.h"
+#include "core/members/member_tags.h"
 #include "plug/geometry/visuals/vertex_stream.h"
+#include "plug/renderer.h"
 
 #include <algorithm>
 
@@ -16,7 +18,7 @@ MW_CLASS_TABLE(CPlugVisual) = {
         BITS(UseVertexNormal, m_Flags),
         BITS(UseVertexColor, m_Flags),
         NODE(FuncVisual, CFuncVisual),
-        NODE(VertexStreams, CPlugVertexStream),
+        NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kNeverNull),
         VALUE(u32, cBone, .Access = kRead, GET(cBone)),
     },
     .Chunks = {
@@ -35,6 +37,7 @@ CPlugVisual::CPlugVisual(const CPlugVisual& source)
       m_Flags(source.m_Flags), m_BBox(source.m_BBox), m_TexCoordLayers(source.m_TexCoordLayers), m_Skin(source.m_Skin)
 {
     for (const auto& stream : source.VertexStreams) VertexStreams.emplace_back(new CPlugVertexStream(*stream));
+    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true; // to a renderer
 }
 
 u32 CPlugVisual::GetVertexCount() const
@@ -211,7 +214,7 @@ void CPlugVisual::MarkChanged()
     OnGeometryChanged();
     if (m_Flags.IsGeometryChanged) return;
     m_Flags.IsGeometryChanged = true;
-    if (ChangedHook) ChangedHook(*this);
+    CPlugRenderer::TellChanged(*this);
 }
 
 void CPlugVisual::MarkIndexationChanged()
@@ -219,12 +222,12 @@ void CPlugVisual::MarkIndexationChanged()
     OnGeometryChanged();
     if (m_Flags.IsIndexationChanged || !m_Flags.IsIndexationStatic) return;
     m_Flags.IsIndexationChanged = true;
-    if (ChangedHook) ChangedHook(*this);
+    CPlugRenderer::TellChanged(*this);
 }
 
 void CPlugVisual::MarkStructureChanged()
 {
     if (m_Flags.IsStructureChanged) return;
     m_Flags.IsStructureChanged = true;
-    if (ChangedHook) ChangedHook(*this);
+    CPlugRenderer::TellChanged(*this);
 }

@@ -77,7 +77,7 @@ class CPlugVisual : public CPlug {
 
     // The code by which a renderer chooses how to draw.
     virtual u32 GetPrimitiveKind() const { return 12; }
-    virtual CPlugVisual* NewInstance() const { return nullptr; } // a copy, from the kinds that can be copied
+    virtual CPlugVisual* NewInstance() const = 0; // a copy with vertices, skin and shapes of its own
     virtual void SetShaderHint(CPlugShader*) {}
 
     // Vertices. New ones are all zeros.
@@ -129,8 +129,7 @@ class CPlugVisual : public CPlug {
     // To be called after writing into the vertices or the indices.
     void MarkChanged();
     void MarkIndexationChanged();
-    void MarkStructureChanged();                               // other layers, streams or uses
-    static inline void (*ChangedHook)(CPlugVisual&) = nullptr; // a renderer's
+    void MarkStructureChanged(); // other layers, streams or uses
 
     CFastBuffer<SPlugSubVisual> SubVisuals;
     CFastBuffer<SPlugVisualIndexRange> IndexRanges;

@@ -37,6 +37,7 @@ class CPlugVisualLines2D : public CPlugVisual2D {
     MW_CLASS(CPlugVisualLines2D, CPlugVisual2D)
 
     u32 GetPrimitiveKind() const override { return 13; }
+    CPlugVisualLines2D* NewInstance() const override { return new CPlugVisualLines2D(*this); }
     void AddLine(GmVec2 from, GmVec2 to, const GmVec4& color); // whoever adds some marks the visual changed when done
 };
 
@@ -45,6 +46,7 @@ class CPlugVisualQuads2D : public CPlugVisual2D {
     MW_CLASS(CPlugVisualQuads2D, CPlugVisual2D)
 
     u32 GetPrimitiveKind() const override { return 14; }
+    CPlugVisualQuads2D* NewInstance() const override { return new CPlugVisualQuads2D(*this); }
     u32 GetIndexCount() const override;
     void CopyIndicesTo(u16* indices) const override;
 

@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/shading/shader_generic.h"
 
 #include <algorithm>
@@ -35,7 +36,12 @@ MW_CLASS_TABLE(CPlugVisual3D) = {
     },
 };
 
-CPlugVisual3D::CPlugVisual3D(const CPlugVisual3D& source) : CPlugVisual(source), m_Vertices(source.m_Vertices) {}
+CPlugVisual3D::CPlugVisual3D(const CPlugVisual3D& source)
+    : CPlugVisual(source), m_Vertices(source.m_Vertices), m_TangentsU(source.m_TangentsU),
+      m_TangentsV(source.m_TangentsV), m_FaceCull(source.m_FaceCull)
+{
+    if (source.BlendShapes) SetBlendShapes(new CPlugBlendShapes(*source.BlendShapes));
+}
 
 CPlugVisual3D::~CPlugVisual3D()
 {
@@ -52,7 +58,8 @@ void CPlugVisual3D::SetVertexArray(CFastBuffer<SPlugVisual3DVertex> vertices)
 
 void CPlugVisual3D::FillVertexColor(const GmVec4& color)
 {
-    for (SPlugVisual3DVertex& vertex : m_Vertices) vertex.Color = color;
+    for (GmVec4& value : FindVertexData<GmVec4>(EPlugVertexUsage::Color0)) value = color;
+    for (u32& word : FindVertexData<u32>(EPlugVertexUsage::Color0)) word = PackColor(color);
     MarkChanged();
 }
 
@@ -63,12 +70,15 @@ void CPlugVisual3D::ResizeVertexArrays(u32 count)
 
 void CPlugVisual3D::RemapVertices(std::span<const u32> sources)
 {
-    ForEachVertexList([&](auto& list, u32 width) {
+    const auto remap = [&](auto& list, u32 width) {
         const auto old = std::exchange(list, {});
         list.reserve(sources.size() * width);
         for (u32 source : sources)
             list.insert(list.end(), &old[size_t(source) * width], &old[size_t(source) * width] + width);
-    });
+    };
+    for (const auto& stream : VertexStreams) stream->RemapVertices(sources);
+    if (VertexStreams.empty()) ForEachVertexList(remap);
+    if (BlendShapes) BlendShapes->RemapVertices(sources);
     MarkChanged();
 }
 
@@ -154,6 +164,7 @@ u32 CPlugVisual3D::GetVertexSizeBytes() const
 void CPlugVisual3D::NegNormals()
 {
     for (GmVec3& normal : FindVertexData<GmVec3>(EPlugVertexUsage::Normal)) normal = -normal;
+    if (BlendShapes) BlendShapes->NegNormals();
     MarkChanged();
 }
 
@@ -171,7 +182,6 @@ void CPlugVisual3D::TransformByLocation(const GmIso4& matrix)
     if (matrix.IsMirroring()) { // the triangles turn round, but the normals still point outwards
         Inverse();
         NegNormals();
-        if (BlendShapes) BlendShapes->NegNormals();
     }
     const GmMat3 forNormals = GmMat3().SetForNormals(matrix);
     for (GmVec3& position : FindVertexData<GmVec3>(EPlugVertexUsage::Position)) position.MultIso4(matrix);

@@ -95,7 +95,7 @@ class CPlugVisual3D : public CPlugVisual {
 
     virtual void TransformVertices(const GmIso4& place); // neither scaled nor sheared
     virtual void TransformByLocation(const GmIso4& matrix);
-    void NegNormals();
+    void NegNormals(); // those of the blend shapes too
 
     // From a layer of two floats; false without such a layer. The report says how many vertices failed and how many
     // lie on a mirrored seam, and stays as it is when there is nothing to say.
@@ -116,7 +116,7 @@ class CPlugVisual3D : public CPlugVisual {
     std::optional<SPlugVisual3DVertex> InterpolateAtUv(GmVec2 uv, u32 layer, u32* cursor = nullptr) const;
 
     // Visuals combined into this one, each as a sub-visual. False, and nothing changed, when the vertices would be more
-    // than indices can name.
+    // than indices can name, or their skins do not fit together.
     virtual bool IsPackable() const { return false; }                     // worth combining
     bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries);    // in place of what was here
     bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual); // before that one
@@ -129,7 +129,7 @@ class CPlugVisual3D : public CPlugVisual {
 
 protected:
     CPlugVisual3D() = default;
-    CPlugVisual3D(const CPlugVisual3D& source); // without tangents and blend shapes
+    CPlugVisual3D(const CPlugVisual3D& source);
 
     template <class F> void ForEachVertexList(F change)
     {

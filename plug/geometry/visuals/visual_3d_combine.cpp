@@ -53,6 +53,39 @@ void CopyValue(const u8* from, u32 fromSize, u8* to, u32 toSize)
     }
 }
 
+using CJoints = CFastBuffer<SPlugVisualSkin::SJoint>;
+
+// Adds the joints that are new to the list, and answers where each one stands there.
+std::vector<u32> JoinJoints(CJoints& all, const CJoints& added)
+{
+    std::vector<u32> places;
+    for (const auto& joint : added) {
+        const auto isSame = [&](const auto& other) {
+            return other.Name == joint.Name && (joint.Name.IsAssigned() || other.Index == joint.Index);
+        };
+        places.push_back(u32(std::ranges::find_if(all, isSame) - all.begin()));
+        if (places.back() == all.size()) all.push_back(joint);
+    }
+    return places;
+}
+
+// Whether one skin can hold all: with as many influences for each vertex, and joints that a byte can name.
+bool CanShareSkin(std::span<CPlugVisual3D* const> visuals)
+{
+    const auto formatOf = [](CPlugVisual3D& visual) { return visual.GetSkin() ? visual.GetFlags().SkinFormat : 0; };
+    constexpr size_t kMaxJoints = 0x100;
+    CJoints joints;
+    for (CPlugVisual3D* visual : visuals) {
+        if (formatOf(*visual) != formatOf(*visuals[0])) return false;
+        const SPlugVisualSkin* const skin = visual->GetSkin();
+        if (!skin) continue;
+        if (!visual->VertexStreams.empty() || skin->Joints.size() > kMaxJoints) return false;
+        JoinJoints(joints, skin->Joints);
+        if (joints.size() > kMaxJoints) return false;
+    }
+    return true;
+}
+
 } // namespace
 
 // The entry's vertices as they look in its place, from vertex first on.
@@ -82,24 +115,27 @@ void CPlugVisual3D::FillFrom(const SPlugVisualMergeEntry& entry, u32 first)
     if (const auto stamps = FindVertexData<u32>(EPlugVertexUsage::BlendIndices); stamps && entry.Stamp)
         for (u32 i = 0; i < source.GetVertexCount(); ++i) stamps[first + i] = *entry.Stamp;
 
-    // Joints are numbers in the visual's own list.
-    const SPlugVisualSkin* const skin = source.GetSkin();
-    const auto nameOf = &SPlugVisualSkin::SJoint::Name;
-    if (m_Skin && skin && source.m_Flags.SkinFormat == m_Flags.SkinFormat &&
-        std::ranges::equal(skin->Joints, m_Skin->Joints, {}, nameOf, nameOf))
-        std::ranges::copy(skin->Vertices,
-                          m_Skin->Vertices.begin() + size_t(first) * GetSkinVertexSize(m_Flags.SkinFormat));
+    if (!m_Skin || !source.m_Skin) return;
+    const std::vector<u32> joints = JoinJoints(m_Skin->Joints, source.m_Skin->Joints);
+    const u32 size = GetSkinVertexSize(m_Flags.SkinFormat), influenceCount = std::min<u32>(m_Flags.SkinFormat, 4);
+    const std::span<const u8> values = source.m_Skin->Vertices;
+    for (size_t i = 0; i < values.size(); ++i) {
+        const bool isJoint = i % size < influenceCount && values[i] < joints.size(); // the others are weights
+        m_Skin->Vertices[size_t(first) * size + i] = isJoint ? u8(joints[values[i]]) : values[i];
+    }
 }
 
 bool CPlugVisual3D::MergeVisuals(std::span<const SPlugVisualMergeEntry> entries)
 {
     if (entries.empty()) return true;
     u64 vertexCount = 0;
+    std::vector<CPlugVisual3D*> visuals;
     for (const SPlugVisualMergeEntry& entry : entries) {
         if (entry.Visual == this) return false;
         vertexCount += entry.Visual->GetVertexCount();
+        visuals.push_back(entry.Visual);
     }
-    if (vertexCount > kMaxVertices) return false;
+    if (vertexCount > kMaxVertices || !CanShareSkin(visuals)) return false;
     if (entries[0].Shader)
         for (const SPlugVisualMergeEntry& entry : entries) entry.Visual->AddTexCoordLayersForShader(*entries[0].Shader);
 
@@ -167,6 +203,7 @@ bool CPlugVisual3D::InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisu
     const u32 oldCount = GetVertexCount(), count = entry.Visual->GetVertexCount();
     if (!oldCount) return MergeVisuals({ &entry, 1 });
     if (entry.Visual == this || !IndexRanges.empty() || u64(oldCount) + count > kMaxVertices) return false;
+    if (!CanShareSkin(std::array{ this, entry.Visual })) return false;
 
     if (SubVisuals.empty()) SubVisuals.push_back({ m_BBox });
     subVisual = std::min(subVisual, u32(SubVisuals.size()));

@@ -89,3 +89,31 @@ TEST(Combine, RefusesWhatIndicesCannotName)
     EXPECT_FALSE(visual.AppendVisual({ large.Get() }));
     EXPECT_TRUE(Save(visual) == before);
 }
+
+// Joints are numbers in each visual's own list.
+TEST(Combine, SkinsKeepTheirJoints)
+{
+    const auto makeSkinned = [](std::vector<const char*> joints) {
+        auto visual = MakeSquare(1, 1);
+        visual->SetSkinInfluenceCount(2);
+        for (const char* name : joints) visual->GetSkin()->Joints.push_back({ CMwId(name), 0 });
+        for (size_t i = 0; i < visual->GetSkin()->Vertices.size(); i += 8)
+            visual->GetSkin()->Vertices[i] = u8(joints.size() - 1);
+        return visual;
+    };
+    const auto body = makeSkinned({ "Root", "Left" }), hand = makeSkinned({ "Right", "Left", "Right2" });
+    const SPlugVisualMergeEntry entries[] = { { body.Get() }, { hand.Get() } };
+    CPlugVisualIndexedTriangles merged;
+    ASSERT_TRUE(merged.MergeVisuals(entries));
+    ASSERT_TRUE(body->AppendVisual({ hand.Get() }));
+    for (CPlugVisual3D* visual : { &merged, body.Get() }) {
+        const SPlugVisualSkin& skin = *visual->GetSkin();
+        for (u32 i = 0; i < 8; ++i)
+            EXPECT_EQ(skin.Joints.at(skin.Vertices[i * 8]).Name.GetText(), i < 4 ? "Left" : "Right2") << i;
+    }
+
+    const auto plain = MakeSquare(1, 1), crowd = makeSkinned({ "Root" });
+    for (u32 i = 0; i < 254; ++i) crowd->GetSkin()->Joints.push_back({ CMwId("Joint" + std::to_string(i)), 0 });
+    EXPECT_FALSE(body->AppendVisual({ plain.Get() }));
+    EXPECT_FALSE(body->AppendVisual({ crowd.Get() }));
+}

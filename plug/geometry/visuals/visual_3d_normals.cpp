@@ -8,24 +8,29 @@
 // Each face counts once, whatever its size.
 void CPlugVisual3D::ComputeNormals()
 {
+    const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    const auto normals = FindVertexData<GmVec3>(EPlugVertexUsage::Normal);
+    if (!positions || !normals) return;
     std::vector<u16> room;
     const std::span<const u16> indices = GetTriangles(room);
-    for (SPlugVisual3DVertex& vertex : m_Vertices) vertex.Normal = {};
+    for (GmVec3& normal : normals) normal = {};
     for (const SPlugVisualFrame& frame : GetFrames())
         for (u32 i = frame.FirstIndex; i + 3 <= frame.FirstIndex + frame.IndexCount; i += 3) {
-            SPlugVisual3DVertex* const vertices = &m_Vertices[frame.FirstVertex];
-            SPlugVisual3DVertex &a = vertices[indices[i]], &b = vertices[indices[i + 1]], &c = vertices[indices[i + 2]];
-            GmVec3 normal = Cross(b.Pos - a.Pos, c.Pos - a.Pos);
+            const u32 a = frame.FirstVertex + indices[i], b = frame.FirstVertex + indices[i + 1],
+                      c = frame.FirstVertex + indices[i + 2];
+            GmVec3 normal = Cross(positions[b] - positions[a], positions[c] - positions[a]);
             if (!normal.Normalize()) continue;
-            for (SPlugVisual3DVertex* corner : { &a, &b, &c }) corner->Normal += normal;
+            for (u32 corner : { a, b, c }) normals[corner] += normal;
         }
-    for (SPlugVisual3DVertex& vertex : m_Vertices) vertex.Normal.Normalize();
+    for (GmVec3& normal : normals) normal.Normalize();
     MarkChanged();
 }
 
 namespace {
 
 using CPlanes = std::vector<GmPlane>;
+
+constexpr float kOpposite = -0.99f; // the cosine between the fronts of two triangles
 
 CPlanes CollectPlanes(const CPlugVisual3D& visual)
 {
@@ -71,6 +76,12 @@ SHolders FindWidestPair(const CPlanes& planes)
     std::vector<std::pair<float, u32>> angles;
     for (u32 i = 0; i < planes.size(); ++i) angles.emplace_back(AcosClamped(Dot(mean, planes[i].Normal)), i);
     std::ranges::sort(angles, std::greater());
+
+    // Around a tube the outermost front has an opposite one, which the search below would meet last.
+    const u32 outermost = angles[0].second;
+    for (u32 i = 0; i < planes.size(); ++i)
+        if (const float cosine = Dot(planes[outermost].Normal, planes[i].Normal); cosine <= kOpposite)
+            return { outermost, i, outermost, cosine };
 
     SHolders widest;
     float widestAngle = 0;
@@ -122,7 +133,7 @@ std::optional<SPlugVisualFaceCull> FindFaceCull(CPlanes planes, const GmVec3& ce
 {
     if (planes.empty() || FaceAllSides(planes)) return {};
     SHolders holders = FindWidestPair(planes);
-    if (holders.Cosine <= -0.99f) return {};
+    if (holders.Cosine <= kOpposite) return {};
     const GmVec3 first = planes[holders.First].Normal, second = planes[holders.Second].Normal;
     GmVec3 axis = -(first + second);
     axis.Normalize();

@@ -240,13 +240,17 @@ void CPlugVisual3D::FreeTriangleTrees()
 
 SPlugVisual3DVertex CPlugVisual3D::InterpolateVertex(const SPlugVisualPoint& point) const
 {
-    const SPlugVisual3DVertex &a = m_Vertices[point.Vertices[0]], &b = m_Vertices[point.Vertices[1]],
-                              &c = m_Vertices[point.Vertices[2]];
-    const auto mixed = [&](const auto& x, const auto& y, const auto& z) {
-        return GmTriangleInterpolate(x, y, z, point.U, point.V);
+    const auto [a, b, c] = point.Vertices;
+    const auto mix = [&](const auto& values, auto* mixed) {
+        if (values) *mixed = GmTriangleInterpolate(values[a], values[b], values[c], point.U, point.V);
     };
-    SPlugVisual3DVertex vertex = { mixed(a.Pos, b.Pos, c.Pos), mixed(a.Normal, b.Normal, c.Normal),
-                                   mixed(a.Color, b.Color, c.Color) };
+    SPlugVisual3DVertex vertex = { {}, { 0, 1, 0 }, { 1, 1, 1, 1 } };
+    mix(FindVertexData<GmVec3>(EPlugVertexUsage::Position), &vertex.Pos);
+    mix(FindVertexData<GmVec3>(EPlugVertexUsage::Normal), &vertex.Normal);
+    mix(FindVertexData<GmVec4>(EPlugVertexUsage::Color0), &vertex.Color);
+    if (const auto words = FindVertexData<u32>(EPlugVertexUsage::Color0)) // as streams hold them
+        vertex.Color = GmTriangleInterpolate(UnpackColor(words[a]), UnpackColor(words[b]), UnpackColor(words[c]),
+                                             point.U, point.V);
     vertex.Normal.Normalize();
     return vertex;
 }

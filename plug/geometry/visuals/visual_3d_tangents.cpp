@@ -95,11 +95,11 @@ CFastString Describe(SCounts counts, u32 vertexCount)
 bool CPlugVisual3D::ComputeTangents(u32 layer, bool wantsU, bool wantsV, CFastString* report)
 {
     SVertexLists lists;
-    lists.Uvs = FindVertexData<GmVec2>(TexCoordUsage(layer));
+    lists.Positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    if (lists.Positions) lists.Uvs = FindVertexData<GmVec2>(TexCoordUsage(layer));
     m_TangentsU.assign(lists.Uvs && wantsU ? GetRecordCount() : 0, {});
     m_TangentsV.assign(lists.Uvs && wantsV ? GetRecordCount() : 0, {});
     if (!lists.Uvs) return false;
-    lists.Positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     lists.Normals = FindVertexData<GmVec3>(EPlugVertexUsage::Normal);
     if (wantsU) lists.TangentsU = FindVertexData<GmVec3>(EPlugVertexUsage::TangentU);
     if (wantsV) lists.TangentsV = FindVertexData<GmVec3>(EPlugVertexUsage::TangentV);

@@ -20,7 +20,7 @@ static std::vector<u8> MakeFile(bool isPacked)
 }
 
 // Changes bytes of a sound file, two for the place and one for the value. What still loads must bear everything that
-// the program does with visuals.
+// the program does with visuals, be its vertices in records or in a stream.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const std::vector<u8> s_Files[] = { MakeFile(false), MakeFile(true) };
@@ -29,26 +29,29 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     for (size_t i = 1; i + 2 < size; i += 3) file[(data[i] | data[i + 1] << 8) % file.size()] = data[i + 2];
 
     const CLogCapture quiet;
-    CPlugVisualIndexedTriangles visual, whole;
+    CPlugVisualIndexedTriangles whole;
+    CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
     CClassicBufferMemory buffer(std::move(file));
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     try {
-        visual.Archive(archive);
+        visual->Archive(archive);
     } catch (const CClassicBufferException&) {
         return 0;
     }
-    visual.ComputeBBox();
-    visual.ComputeNormals();
-    visual.ComputeTangents(0, true, true);
-    visual.ComputeFaceCull();
+    if (data[0] & 2) visual = MoveToStream(*visual);
+    visual->ComputeBBox();
+    visual->ComputeNormals();
+    visual->ComputeTangents(0, true, true);
+    visual->ComputeFaceCull();
+    visual->InterpolateAtUv({ 0.5f, 0.5f }, 0);
     for (bool useTree : { false, true }) {
         SPlugVisualRay ray = { { 9, 1, 0 }, { -1, 0, 0 } };
         ray.UseTriangleTree = useTree;
-        visual.RayIntersect(ray);
+        visual->RayIntersect(ray);
     }
-    whole.AppendVisual({ &visual });
-    whole.AppendVisual({ &visual });
+    whole.AppendVisual({ visual.Get() });
+    whole.AppendVisual({ visual.Get() });
     if (!whole.SubVisuals.empty()) whole.RemoveSubVisual(0);
-    visual.TransformByLocation(GmIso4().SetDiagTrans({ -1, 1, 2 }, {}));
+    visual->TransformByLocation(GmIso4().SetDiagTrans({ -1, 1, 2 }, {}));
     return 0;
 }

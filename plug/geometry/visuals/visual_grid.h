@@ -6,10 +6,8 @@
 class CPlugVisualGrid : public CPlugVisual3D {
     MW_CLASS(CPlugVisualGrid, CPlugVisual3D)
 
-    CPlugVisualGrid() = default;
-
     u32 GetPrimitiveKind() const override { return 0; }
-    CPlugVisual* NewInstance() const override { return new CPlugVisualGrid(*this); }
+    CPlugVisualGrid* NewInstance() const override { return new CPlugVisualGrid(*this); }
     u32 GetIndexCount() const override;
     void CopyIndicesTo(u16* indices) const override;
     void Inverse() override;
@@ -21,9 +19,6 @@ class CPlugVisualGrid : public CPlugVisual3D {
     u32 GetPointCountZ() const { return NbPointZ; }
     void SetDefaultTexCoords(u32 layer); // from 0 to 1 along both sides
     void Courbificateur();               // a sine wave along the order of the vertices
-
-protected:
-    CPlugVisualGrid(const CPlugVisualGrid& source) = default;
 
 private:
     void SetNbPointX(u32 count);
@@ -42,4 +37,6 @@ private:
 // The same under an id of its own, as files name it.
 class CPlugVisualPath : public CPlugVisualGrid {
     MW_CLASS(CPlugVisualPath, CPlugVisualGrid)
+
+    CPlugVisualPath* NewInstance() const override { return new CPlugVisualPath(*this); }
 };

@@ -18,9 +18,8 @@ MW_CLASS_TABLE(CPlugVisualIndexed) = {
 CPlugVisualIndexed::CPlugVisualIndexed() : m_IndexBuffer(new CPlugIndexBuffer) {}
 
 CPlugVisualIndexed::CPlugVisualIndexed(const CPlugVisualIndexed& source)
-    : CPlugVisual3D(source), m_IndexBuffer(new CPlugIndexBuffer)
+    : CPlugVisual3D(source), m_IndexBuffer(new CPlugIndexBuffer(*source.m_IndexBuffer))
 {
-    GetIndices() = source.m_IndexBuffer->Indices;
 }
 
 void CPlugVisualIndexed::AppendBoxIndices(u32 boxCount, u32 firstVertex)

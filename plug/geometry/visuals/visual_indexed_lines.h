@@ -11,6 +11,7 @@ class CPlugVisualIndexedLines : public CPlugVisualIndexed {
 
     void OnArchiveRead() override;
     u32 GetPrimitiveKind() const override { return 1; }
+    CPlugVisualIndexedLines* NewInstance() const override { return new CPlugVisualIndexedLines(*this); }
     void SetShaderHint(CPlugShader* shader) override { ShowVertexColors(shader); }
     void Inverse() override {}
     void TransformVertices(const GmIso4& place) override { TransformByLocation(place); }

@@ -10,13 +10,10 @@ class CPlugVisualIndexedStrip : public CPlugVisualIndexed {
     explicit CPlugVisualIndexedStrip(const CPlugVisualIndexedTriangles& triangles); // the same surface
 
     u32 GetPrimitiveKind() const override { return 3; }
-    CPlugVisual* NewInstance() const override { return new CPlugVisualIndexedStrip(*this); }
+    CPlugVisualIndexedStrip* NewInstance() const override { return new CPlugVisualIndexedStrip(*this); }
     u32 GetIndexCount() const override;
     void CopyIndicesTo(u16* indices) const override;
     void Inverse() override;
 
     u32 GetTriangleCount() const { return GetIndexCount() / 3; }
-
-protected:
-    CPlugVisualIndexedStrip(const CPlugVisualIndexedStrip& source) = default;
 };

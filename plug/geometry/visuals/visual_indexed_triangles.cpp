@@ -1,7 +1,6 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
 #include "core/archive.h"
-#include "plug/geometry/visuals/blend_shapes.h"
 
 #include <algorithm>
 
@@ -25,7 +24,6 @@ void CPlugVisualIndexedTriangles::Inverse()
     CFastBuffer<u16>& indices = GetIndices();
     for (size_t i = 0; i + 2 < indices.size(); i += 3) std::swap(indices[i], indices[i + 1]);
     NegNormals();
-    if (GetBlendShapes()) GetBlendShapes()->NegNormals();
     MarkIndexationChanged();
 }
 

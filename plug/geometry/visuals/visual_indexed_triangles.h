@@ -6,10 +6,8 @@
 class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
     MW_CLASS(CPlugVisualIndexedTriangles, CPlugVisualIndexed)
 
-    CPlugVisualIndexedTriangles() = default;
-
     u32 GetPrimitiveKind() const override { return 2; }
-    CPlugVisual* NewInstance() const override { return new CPlugVisualIndexedTriangles(*this); }
+    CPlugVisualIndexedTriangles* NewInstance() const override { return new CPlugVisualIndexedTriangles(*this); }
     u32 GetIndexCount() const override { return u32(GetIndexArray().size()); }
     void CopyIndicesTo(u16* indices) const override { std::ranges::copy(GetIndexArray(), indices); }
     std::span<const u16> GetTriangles(std::vector<u16>&) const override { return GetIndexArray(); }
@@ -38,7 +36,6 @@ class CPlugVisualIndexedTriangles : public CPlugVisualIndexed {
 protected:
     u32 InsertTriangles(u32 firstIndex, const CPlugVisual3D& source, u32 firstVertex) override;
     u32 RemoveTriangles(u32 firstIndex, u32 endIndex, u32 vertexCount) override;
-    CPlugVisualIndexedTriangles(const CPlugVisualIndexedTriangles& source) = default;
 
 private:
     struct SRing {

@@ -7,6 +7,7 @@ class CPlugVisualLines : public CPlugVisual3D {
     MW_CLASS(CPlugVisualLines, CPlugVisual3D)
 
     u32 GetPrimitiveKind() const override { return 4; }
+    CPlugVisualLines* NewInstance() const override { return new CPlugVisualLines(*this); }
     void SetShaderHint(CPlugShader* shader) override { ShowVertexColors(shader); }
     void Inverse() override {}
 

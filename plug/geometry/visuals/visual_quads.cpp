@@ -19,7 +19,7 @@ void CPlugVisualQuads::CopyIndicesTo(u16* indices) const
 
 void CPlugVisualQuads::Inverse()
 {
-    std::vector<u32> order(GetRecordCount());
+    std::vector<u32> order(GetVertexCount());
     std::iota(order.begin(), order.end(), 0);
     for (u32 i = 0; i + 1 < order.size() / 4 * 4; i += 2) std::swap(order[i], order[i + 1]);
     RemapVertices(order);

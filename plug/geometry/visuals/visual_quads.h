@@ -6,10 +6,8 @@
 class CPlugVisualQuads : public CPlugVisual3D {
     MW_CLASS(CPlugVisualQuads, CPlugVisual3D)
 
-    CPlugVisualQuads() = default;
-
     u32 GetPrimitiveKind() const override { return 6; }
-    CPlugVisual* NewInstance() const override { return new CPlugVisualQuads(*this); }
+    CPlugVisualQuads* NewInstance() const override { return new CPlugVisualQuads(*this); }
     u32 GetIndexCount() const override;
     void CopyIndicesTo(u16* indices) const override;
     void Inverse() override;
@@ -26,9 +24,6 @@ class CPlugVisualQuads : public CPlugVisual3D {
     // each other along z, then y, then x.
     void AddCellFaces(std::span<const u8> cells, const GmNat3& gridSize, const GmVec3& cellSize, const GmVec3& origin,
                       const GmVec4& color);
-
-protected:
-    CPlugVisualQuads(const CPlugVisualQuads& source) = default;
 
 private:
     void AddBoxFace(const GmBoxAligned& box, u32 axis, bool isFar, const GmVec4& color);

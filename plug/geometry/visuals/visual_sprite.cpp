@@ -34,6 +34,15 @@ MW_CLASS_TABLE(CPlugVisualSprite) = {
 };
 
 CPlugVisualSprite::CPlugVisualSprite() : SpriteParam(new CPlugSpriteParam) { SpriteParam->Owner = this; }
+CPlugVisualSprite::CPlugVisualSprite(const CPlugVisualSprite& source)
+    : CPlugVisual3D(source), SecondTexCoords(source.SecondTexCoords), BitmapAtlas(source.BitmapAtlas),
+      SpriteParam(new CPlugSpriteParam), UseTextureAtlas(source.UseTextureAtlas), SpriteIndexTC1(source.SpriteIndexTC1),
+      m_Columns(source.m_Columns), m_Rows(source.m_Rows)
+{
+    SpriteParam->CopyFrom(*source.SpriteParam);
+    SpriteParam->Owner = this;
+}
+
 CPlugVisualSprite::~CPlugVisualSprite() { SpriteParam->Owner = nullptr; }
 
 void CPlugVisualSprite::SetSpriteParam(CPlugSpriteParam* param)

@@ -18,9 +18,11 @@ class CPlugVisualSprite : public CPlugVisual3D {
     };
 
     CPlugVisualSprite();
+    CPlugVisualSprite(const CPlugVisualSprite& source);
     ~CPlugVisualSprite() override;
 
     u32 GetPrimitiveKind() const override { return 7; }
+    CPlugVisualSprite* NewInstance() const override { return new CPlugVisualSprite(*this); }
     void Inverse() override {}
     void TransformVertices(const GmIso4& place) override;
     void TransformByLocation(const GmIso4& matrix) override { TransformVertices(matrix); }

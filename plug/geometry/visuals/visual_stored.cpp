@@ -82,6 +82,8 @@ const char* CPlugVisual::FindFault() const
     for (const auto& stream : VertexStreams)
         if (!stream || stream->GetVertexCount() != VertexStreams[0]->GetVertexCount())
             return "Vertex streams of different lengths";
+    if (!VertexStreams.empty() && GetVertexCount() && !FindVertexData<GmVec3>(EPlugVertexUsage::Position))
+        return "Vertex streams without positions";
     if (!AreIndicesInside()) return "Indices beyond the vertices";
     if (!AreSubVisualsInside()) return "Parts beyond the visual";
     if (!IsSkinWhole()) return "A skin of other vertices or joints";

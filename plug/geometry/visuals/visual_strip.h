@@ -8,6 +8,7 @@ class CPlugVisualStrip : public CPlugVisual3D {
     MW_CLASS(CPlugVisualStrip, CPlugVisual3D)
 
     u32 GetPrimitiveKind() const override { return 8; }
+    CPlugVisualStrip* NewInstance() const override { return new CPlugVisualStrip(*this); }
     u32 GetVertexCount() const override { return 2 * RailLength; }
     std::span<const SPlugVisual3DVertex> NextVertexBlock(s32* cursor) const override;
     u32 GetIndexCount() const override;

@@ -1,5 +1,7 @@
 #include "plug/geometry/visuals/visual_triangles.h"
 
+#include "plug/geometry/visuals/blend_shapes.h"
+
 #include <numeric>
 
 MW_CLASS_TABLE(CPlugVisualTriangles) = {
@@ -11,11 +13,12 @@ void CPlugVisualTriangles::CopyIndicesTo(u16* indices) const { std::iota(indices
 
 void CPlugVisualTriangles::Inverse()
 {
-    const u32 count = GetRecordCount() / 3 * 3;
-    std::vector<u32> order(GetRecordCount());
+    std::vector<u32> order(GetVertexCount());
     std::iota(order.begin(), order.end(), 0);
-    for (u32 i = 0; i < count; i += 3) std::swap(order[i], order[i + 1]);
+    for (u32 i = 0; i + 2 < order.size(); i += 3) std::swap(order[i], order[i + 1]);
     RemapVertices(order);
-    for (u32 i = 0; i < count; ++i) m_Vertices[i].Normal = -m_Vertices[i].Normal;
+    const auto normals = FindVertexData<GmVec3>(EPlugVertexUsage::Normal);
+    for (u32 i = 0; i < normals.Count / 3 * 3; ++i) normals[i] = -normals[i];
+    if (GetBlendShapes()) GetBlendShapes()->NegNormals();
     MarkChanged();
 }

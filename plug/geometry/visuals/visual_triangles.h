@@ -6,14 +6,9 @@
 class CPlugVisualTriangles : public CPlugVisual3D {
     MW_CLASS(CPlugVisualTriangles, CPlugVisual3D)
 
-    CPlugVisualTriangles() = default;
-
     u32 GetPrimitiveKind() const override { return 9; }
-    CPlugVisual* NewInstance() const override { return new CPlugVisualTriangles(*this); }
+    CPlugVisualTriangles* NewInstance() const override { return new CPlugVisualTriangles(*this); }
     u32 GetIndexCount() const override { return GetVertexCount() <= 0x10000 ? GetVertexCount() : 0; }
     void CopyIndicesTo(u16* indices) const override;
     void Inverse() override;
-
-protected:
-    CPlugVisualTriangles(const CPlugVisualTriangles& source) = default;
 };

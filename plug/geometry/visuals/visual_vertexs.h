@@ -6,13 +6,8 @@
 class CPlugVisualVertexs : public CPlugVisual3D {
     MW_CLASS(CPlugVisualVertexs, CPlugVisual3D)
 
-    CPlugVisualVertexs() = default;
-
     u32 GetPrimitiveKind() const override { return 10; }
     void SetShaderHint(CPlugShader* shader) override { ShowVertexColors(shader); }
-    CPlugVisual* NewInstance() const override { return new CPlugVisualVertexs(*this); }
+    CPlugVisualVertexs* NewInstance() const override { return new CPlugVisualVertexs(*this); }
     void Inverse() override { NegNormals(); }
-
-protected:
-    CPlugVisualVertexs(const CPlugVisualVertexs& source) = default;
 };

@@ -175,14 +175,6 @@ CMwNodRef<CPlugTree> ConvertModelTree(const CPlugModel& model, const SPlugModelC
     return result;
 }
 
-// So models that stand in a scene show themselves.
-static const auto s_ConvertToTree = CPlugModel::s_ConvertToTree = [](CPlugModel& model) {
-    CFastStringInt error;
-    CMwNodRef<CPlugTree> tree = ConvertModelTree(model, { .IsRooted = false }, &error);
-    if (!error.empty()) Log(ToUtf8(error));
-    return tree;
-};
-
 CMwNodRef<CPlugSolid> ConvertModelToSolid(const CPlugModel& model, const SPlugModelConvertParams& params,
                                           CFastStringInt* error)
 {

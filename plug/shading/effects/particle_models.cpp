@@ -3,7 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/gm/gm_real.h"
 #include "plug/physics/surface_id.h"
-#include "plug/shading/effects/decal_model.h"
+#include "plug/shading/decals/decal_model.h"
 
 #include <algorithm>
 

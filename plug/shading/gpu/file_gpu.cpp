@@ -2,10 +2,12 @@
 
 #include "core/text/format.h"
 #include "plug/geometry/visuals/vertex_format.h"
+#include "plug/renderer.h"
 #include "plug/shading/device_level.h"
 #include "plug/shading/load_parameters.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 // clang-format off
 MW_CLASS_TABLE(CPlugFileGPU) = {
@@ -26,9 +28,10 @@ namespace {
 constexpr std::string_view kEnginePrefix = "DKvz", kTweakPrefix = "DTwk";
 constexpr std::string_view kSkipMap = "SkipMap_", kQualityLess = "QualityLess_", kNatural = "Natural_";
 
-void AddOnce(CFastArray<CFastString>& names, std::string_view name)
+void RemoveRepeated(CFastArray<CFastString>& names)
 {
-    if (!std::ranges::count(names, name)) names.emplace_back(name);
+    std::unordered_set<CFastString> known;
+    std::erase_if(names, [&](const CFastString& name) { return !known.insert(name).second; });
 }
 
 } // namespace
@@ -41,6 +44,13 @@ bool CPlugFileGPU::ReadFromBuffer(CClassicBuffer& buffer)
     CollectTweakDefines();
     if (m_IsCompiled) Compile(); // its file is read again
     return true;
+}
+
+CMwNodRef<CMwNod> CPlugFileGPU::CreateFallback() const
+{
+    const CMwNodRef<CPlugFileGPU> program = static_cast<CPlugFileGPU*>(GetClassInfo().Factory());
+    program->CollectTweakDefines();
+    return program.Get();
 }
 
 std::vector<std::string_view> CPlugFileGPU::FindWords(std::string_view prefix) const
@@ -68,7 +78,7 @@ void CPlugFileGPU::CollectEngineDefines()
     for (std::string_view word : FindWords(kEnginePrefix)) {
         const CFastString name = CFastString(kEnginePrefix).append(word);
         if (!IsEngineDefine(name)) continue;
-        AddOnce(EngineDefinesUsed, name);
+        if (!UsesEngineDefine(name)) EngineDefinesUsed.push_back(name);
         if (word.substr(1).starts_with("GlobalSet_ExtraTexCoordStartAt")) ExtraTexCoordStartAt = word.back() - '0';
     }
 }
@@ -82,14 +92,15 @@ void CPlugFileGPU::CollectTweakDefines()
 {
     SkipMaps.clear();
     for (std::string_view variant : FindWords(WithStage(kTweakPrefix, ""))) ParseTweakDefine(variant);
+    for (CFastArray<CFastString>* names : { &SkipMaps, &Naturals }) RemoveRepeated(*names);
     if (!IsPixelProgram()) ParseTweakDefine("QualityLess_Low");
 }
 
 void CPlugFileGPU::ParseTweakDefine(std::string_view variant)
 {
     constexpr std::string_view kQualities[] = { "VeryLow", "Low", "Medium", "High", "VeryHigh" };
-    if (variant.starts_with(kSkipMap)) AddOnce(SkipMaps, variant.substr(kSkipMap.size()));
-    if (variant.starts_with(kNatural)) AddOnce(Naturals, variant.substr(kNatural.size()));
+    if (variant.starts_with(kSkipMap)) SkipMaps.emplace_back(variant.substr(kSkipMap.size()));
+    if (variant.starts_with(kNatural)) Naturals.emplace_back(variant.substr(kNatural.size()));
     if (!variant.starts_with(kQualityLess)) return;
     const u32 quality = u32(std::ranges::find(kQualities, variant.substr(kQualityLess.size())) - kQualities);
     if (quality < std::size(kQualities) && !std::ranges::count(QualityVariants, quality, &SQualityVariant::Quality))
@@ -160,7 +171,7 @@ u32 CPlugFileGPU::GetDefineNatural(std::string_view name, u32 fallback)
 bool CPlugFileGPU::Compile()
 {
     SGpuCompiledProgram compiled;
-    if (!s_Compiler || !s_Compiler(*this, &compiled)) return false;
+    if (!CPlugRenderer::Get() || !CPlugRenderer::Get()->Compile(*this, &compiled)) return false;
     TakeCompiled(std::move(compiled));
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "plug/file/file_text.h"
 #include "plug/shading/gpu/compiled_program.h"
+#include "system/file_fallback.h"
 
 class CPlugParameterReader;
 
@@ -13,14 +14,11 @@ struct SGpuDefine {
 // The text of a vertex or pixel program. One file gives many programs: the text names the defines that it reacts to,
 // and each load sets them by its parameters. Those that begin with "DKvz" are the engine's; those that begin with
 // "DTwk" are the text's own variants: by quality, without a sampler, or with a number.
-class CPlugFileGPU : public CPlugFileText {
+class CPlugFileGPU : public CPlugFileText, public CSystemFileWithFallback {
     MW_CLASS(CPlugFileGPU, CPlugFileText)
 
-    // Makes code for a device; this program has none. Without it HLSL is never compiled, and of assembly only the
-    // directives are read. False: the text is faulty.
-    static inline bool (*s_Compiler)(const CPlugFileGPU& file, SGpuCompiledProgram* result) = nullptr;
-
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
+    CMwNodRef<CMwNod> CreateFallback() const override; // a program without text
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;
 
@@ -34,7 +32,8 @@ class CPlugFileGPU : public CPlugFileText {
     u32 GetDefineNatural(std::string_view name, u32 fallback); // a define that is no number becomes the fallback
     void SetDefineNatural(std::string_view name, u32 value) { SetDefine(name, std::to_string(value)); }
 
-    // A failure leaves what was compiled before. Watchers hear of a success.
+    // Without a renderer HLSL is never compiled, and of assembly only the directives are read. A failure leaves what
+    // was compiled before. Watchers hear of a success.
     virtual bool Compile();
     bool EnsureCompiled() { return m_IsCompiled || Compile(); }
 

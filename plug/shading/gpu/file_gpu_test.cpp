@@ -56,13 +56,13 @@ TEST(GpuProgram, HasVariantsByQuality)
     const char* text = "DTwkPQualityLess_VeryLow DTwkPQualityLess_Low DTwkPQualityLess_Medium DTwkPQualityLess_High "
                        "DTwkPQualityLess_High DTwkPQualityLess_VeryHigh DTwkPQualityLess_Ultra DTwkVQualityLess_High ";
     EXPECT_EQ(DefinesOf(LoadText<CPlugFilePHlsl>(text)), Texts());
-    SPlugDeviceLevel::SetCurrent(3, 16, 2);
+    SPlugDeviceLevel::SetQuality(2);
     EXPECT_EQ(DefinesOf(LoadText<CPlugFilePHlsl>(text)),
               (Texts{ "DTwkPQualityLess_High=1", "DTwkPQualityLess_VeryHigh=1" }));
-    SPlugDeviceLevel::SetCurrent(3, 16, 0);
+    SPlugDeviceLevel::SetQuality(0);
     EXPECT_EQ(DefinesOf(LoadText<CPlugFileVHlsl>("")), Texts{ "DTwkVQualityLess_Low=1" });
     EXPECT_EQ(DefinesOf(LoadText<CPlugFilePHlsl>("")), Texts());
-    SPlugDeviceLevel::SetCurrent(before.Major, before.Minor, before.Quality);
+    SPlugDeviceLevel::SetQuality(before.Quality);
 }
 
 TEST(GpuProgram, HasVariantsWithoutSamplersAndWithNumbers)

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/format.h"
+#include "plug/renderer.h"
 #include "system/fid.h"
 
 #include <algorithm>
@@ -224,7 +225,8 @@ bool CPlugFilePsh::Compile()
         isInOrder = false;
         Log("Bad line in pixel program " + (Fid ? ToUtf8(Fid->GetMaster().FileName) + " " : "") + ": " + line);
     }
-    if (s_Compiler && !(s_Compiler(*this, &reader.Program) && isInOrder)) return false;
+    CPlugRenderer* const renderer = CPlugRenderer::Get();
+    if (renderer && !(renderer->Compile(*this, &reader.Program) && isInOrder)) return false;
     TakeCompiled(std::move(reader.Program));
     return true;
 }

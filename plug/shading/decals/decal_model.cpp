@@ -1,4 +1,4 @@
-#include "plug/shading/effects/decal_model.h"
+#include "plug/shading/decals/decal_model.h"
 
 #include "core/bits.h"
 #include "core/gm/gm_real.h"

@@ -1,4 +1,4 @@
-#include "plug/shading/effects/decal_shape.h"
+#include "plug/shading/decals/decal_shape.h"
 
 #include "plug/file/bitmap_atlas.h"
 #include "plug/geometry/solid.h"
@@ -32,8 +32,7 @@ std::optional<SAtlasDecal> MakeAtlasDecal(const SDecalRef& decal)
 {
     const std::optional<u8> cell = decal.Model ? FindCell(decal.Model->DiffuseA.Get(), decal.Id) : std::nullopt;
     if (!cell) return std::nullopt;
-    const GmVec3 size = { decal.SizeX, decal.SizeY, decal.SizeZ };
-    return SAtlasDecal{ decal.Model.Get(), size, decal.ExtraValue, *cell, decal.ExtraFlag };
+    return SAtlasDecal{ decal.Model.Get(), decal.Size, decal.Opacity, *cell, decal.FlipU };
 }
 
 std::optional<S3dDecal> Make3dDecal(const SDecalRef& decal)
@@ -45,14 +44,14 @@ std::optional<S3dDecal> Make3dDecal(const SDecalRef& decal)
         const auto sprite = GetFirstSprite(tree);
         const std::optional<u8> cell = sprite ? AsByte(sprite->TextureIndex) : std::nullopt;
         if (!cell) return std::nullopt;
-        return S3dDecal{ model, decal.SizeX * sprite->Size, sprite->XYRatio, *cell, true, tree };
+        return S3dDecal{ model, decal.Size.x * sprite->Size, sprite->XYRatio, *cell, true, tree };
     }
     if (!model->SpriteBitmap3d) return S3dDecal{ model, 0, 0, 0, true, nullptr };
     const std::optional<u8> cell = FindCell(model->SpriteBitmap3d.Get(), decal.Id);
     if (!cell) return std::nullopt;
     const CPlugBitmapAtlas::SSprite& sprite = model->SpriteBitmap3d->Atlas->Sprites[*cell];
     const float aspect = sprite.Height ? float(sprite.Width) / float(sprite.Height) : 1;
-    return S3dDecal{ model, decal.SizeX, aspect, *cell, sprite.Flags != 0, nullptr };
+    return S3dDecal{ model, decal.Size.x, aspect, *cell, sprite.Flags != 0, nullptr };
 }
 
 GmBoxAligned GetDecalLocalBox(const SDecalRef& decal)
@@ -62,7 +61,7 @@ GmBoxAligned GetDecalLocalBox(const SDecalRef& decal)
         const std::optional<SAtlasDecal> flat = MakeAtlasDecal(decal);
         if (!flat) return {};
         const GmVec2 pivot = bitmap->Atlas->Sprites[flat->AtlasIndex].Pivot;
-        return { { (0.5f - pivot.x) * decal.SizeX, (pivot.y - 0.5f) * decal.SizeY, 0 }, flat->Size * 0.5f };
+        return { { (0.5f - pivot.x) * decal.Size.x, (pivot.y - 0.5f) * decal.Size.y, 0 }, flat->Size * 0.5f };
     }
     if (!decal.Model->Solid && !decal.Model->SpriteBitmap3d) return {};
     if (const std::optional<S3dDecal> sprite = Make3dDecal(decal)) {
@@ -70,15 +69,15 @@ GmBoxAligned GetDecalLocalBox(const SDecalRef& decal)
         return { { 0, 0, -half }, { sprite->Aspect * half, sprite->Aspect * half, half } };
     }
     const CPlugTree* body = decal.Model->Solid ? decal.Model->Solid->FindTreeById(decal.Id) : nullptr;
-    return body && !body->BBox.IsEmpty() ? GmBoxAligned{ {}, body->BBox.HalfDiag * decal.SizeX } : GmBoxAligned();
+    return body && !body->BBox.IsEmpty() ? GmBoxAligned{ {}, body->BBox.HalfDiag * decal.Size.x } : GmBoxAligned();
 }
 
 std::optional<SDecalSprite> FindDecalSpriteBitmap(const CPlugDecalModel& model, CMwId treeId)
 {
     const CPlugTree* tree = model.Solid ? model.Solid->FindTreeById(treeId) : nullptr;
     const auto sprite = GetFirstSprite(tree);
-    if (!sprite || !tree->Shader) return std::nullopt;
-    for (const auto& sampler : tree->Shader->BitmapApply) {
+    if (!sprite || !tree->GetShader()) return std::nullopt;
+    for (const auto& sampler : tree->GetShader()->BitmapApply) {
         CPlugBitmap* const bitmap = sampler->Bitmap.Get();
         if (!bitmap || !bitmap->Atlas) continue;
         if (u32(sprite->TextureIndex) >= bitmap->Atlas->Sprites.size()) break;

@@ -1,22 +1,22 @@
 #pragma once
 
 #include "core/gm/gm.h"
-#include "plug/shading/effects/decal_model.h"
+#include "plug/shading/decals/decal_model.h"
 
 // A decal on a surface: of which model, which of its pictures or bodies, how large.
 struct SDecalRef {
     CMwNodRef<CPlugDecalModel> Model;
     CMwId Id; // a sprite of the atlas, or a tree of the model's solid
-    float SizeX = 0, SizeY = 0, SizeZ = 0;
-    float ExtraValue = 1;
-    bool ExtraFlag = false;
+    GmVec3 Size{ 1, 1, 1 };
+    float Opacity = 1;
+    bool FlipU = false;
 };
 struct SDecalPlacement : SDecalRef {
-    float U = 0, V = 0; // in the layer of decals, from 0 to 1
+    float U = 0, V = 0; // on the bitmap that carries the decal, from 0 to 1
     GmMat3 Orientation;
 };
 
-// Files name the models by their place in the list.
+// Files name the models by their place in the list. A decal may have none.
 void ArchiveDecalPlacements(std::span<const CMwNodRef<CPlugDecalModel>> models,
                             std::vector<SDecalPlacement>& placements, CClassicArchive& archive, u32 version);
 

@@ -1,4 +1,4 @@
-#include "plug/shading/effects/decal_placement.h"
+#include "plug/shading/decals/decal_placement.h"
 
 #include "core/log.h"
 #include "plug/file/bitmap.h"
@@ -6,7 +6,8 @@
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_sprite.h"
-#include "plug/shading/effects/decal_shape.h"
+#include "plug/shading/decals/bitmap_decals.h"
+#include "plug/shading/decals/decal_shape.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
 
@@ -24,7 +25,6 @@ SDecalPlacement MakeDecal()
     decal.Model->DiffuseA->Atlas = new CPlugBitmapAtlas;
     decal.Model->DiffuseA->Atlas->Sprites.resize(1);
     decal.Model->DiffuseA->Atlas->Sprites[0].Id = decal.Id = CMwId("Arrow");
-    decal.SizeX = decal.SizeY = decal.SizeZ = 1;
     return decal;
 }
 
@@ -38,8 +38,8 @@ TEST(DecalPlacement, FaultsAreNamedAndCounted)
     } cases[] = {
         { [](SDecalPlacement& decal) { decal.U = 1.00005f; }, "" },
         { [](SDecalPlacement& decal) { decal.U = 1.0002f; }, "2 Invalid Position" },
-        { [](SDecalPlacement& decal) { decal.SizeZ = 1e-16f; }, "2 Null Size" },
-        { [](SDecalPlacement& decal) { decal.SizeY = std::numeric_limits<float>::quiet_NaN(); }, "2 Invalid Size" },
+        { [](SDecalPlacement& decal) { decal.Size.z = 1e-16f; }, "2 Null Size" },
+        { [](SDecalPlacement& decal) { decal.Size.y = std::numeric_limits<float>::quiet_NaN(); }, "2 Invalid Size" },
         { [](SDecalPlacement& decal) { decal.Id = CMwId("Bow"); }, "2 Can't find AtlasId \"Bow\"" },
         { [](SDecalPlacement& decal) { decal.Model->Flags.IsObsolete = true; }, "2 Invalid Model" },
         { [](SDecalPlacement& decal) { decal.Model = {}; }, "2 Null Model" },
@@ -77,6 +77,23 @@ TEST(DecalPlacement, NamesItsModelByItsPlace)
     EXPECT_THROW(ArchiveDecalPlacements({ models, 1 }, loaded, again, 0), CClassicBufferException);
 }
 
+TEST(BitmapDecals, AreSavedWithTheirBitmap)
+{
+    SDecalPlacement decal = MakeDecal();
+    decal.FlipU = true;
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->Decals = new CPlugBitmapDecals;
+    bitmap->Decals->DecalSets = { {}, { decal, {}, decal } };
+
+    const CMwNodRef<CPlugBitmap> loaded = LoadFile<CPlugBitmap>(SaveFile(*bitmap));
+    ASSERT_TRUE(loaded && loaded->Decals);
+    const auto& sets = loaded->Decals->DecalSets;
+    ASSERT_TRUE(sets.size() == 2 && sets[1].size() == 3);
+    EXPECT_FALSE(sets[1][1].Model);
+    EXPECT_EQ(ValidateDecalPlacement(sets[1][2]), EDecalFault::None);
+    EXPECT_TRUE(sets[1][2].FlipU);
+}
+
 TEST(DecalPlacement, KeysFollowThePosition)
 {
     EXPECT_EQ(DecalMortonKey(1, 0), 0xAAAAAAAAu);
@@ -88,7 +105,7 @@ TEST(DecalShape, AFlatOneLiesAroundItsPivot)
     SDecalPlacement decal = MakeDecal();
     auto& sprites = decal.Model->DiffuseA->Atlas->Sprites;
     sprites[0].Pivot = { 0, 1 };
-    decal.SizeX = 4;
+    decal.Size.x = 4;
     EXPECT_EQ(GetDecalLocalBox(decal), GmBoxAligned({ { 2, 0.5f, 0 }, { 2, 0.5f, 0.5f } }));
     sprites.insert(sprites.begin(), 255, {});
     EXPECT_EQ(MakeAtlasDecal(decal)->AtlasIndex, 255);

@@ -1,4 +1,4 @@
-#include "plug/shading/effects/decal_placement.h"
+#include "plug/shading/decals/decal_placement.h"
 
 #include "core/archive.h"
 #include "core/gm/gm_real.h"
@@ -12,17 +12,18 @@
 void ArchiveDecalPlacements(std::span<const CMwNodRef<CPlugDecalModel>> models,
                             std::vector<SDecalPlacement>& placements, CClassicArchive& archive, u32 version)
 {
+    constexpr u32 kNoModel = 0xFFFFFFFF;
     archive.DoCount(&placements, 68);
     for (SDecalPlacement& decal : placements) {
-        u32 index = u32(std::ranges::find(models, decal.Model) - models.begin());
+        u32 index = decal.Model ? u32(std::ranges::find(models, decal.Model) - models.begin()) : kNoModel;
         archive.DoNat32(&index);
-        if (index >= models.size()) archive.ThrowCorrupted("A decal of an unknown model");
-        decal.Model = models[index];
+        if (index != kNoModel && index >= models.size()) archive.ThrowCorrupted("A decal of an unknown model");
+        decal.Model = index != kNoModel ? models[index] : nullptr;
         decal.Id.Archive(archive);
-        for (float* value : { &decal.SizeX, &decal.SizeY, &decal.SizeZ, &decal.ExtraValue, &decal.U, &decal.V })
-            archive.DoReal(value);
+        decal.Size.Archive(archive);
+        for (float* value : { &decal.Opacity, &decal.U, &decal.V }) archive.DoReal(value);
         decal.Orientation.Archive(archive);
-        if (version >= 2) archive.DoBool(&decal.ExtraFlag);
+        if (version >= 2) archive.DoBool(&decal.FlipU);
         if (version >= 1 || archive.IsWriting) continue;
         GmMat3& turn = decal.Orientation; // older ones are mirrored
         for (float* value : { &turn.RotL1C1, &turn.RotL2C1, &turn.RotL3C1 }) *value = -*value;
@@ -39,9 +40,9 @@ EDecalFault ValidateDecalRef(const SDecalRef& decal)
 
     const CPlugBitmapAtlas* atlas = (isFlat ? model->DiffuseA : model->SpriteBitmap3d)->Atlas.Get();
     if (!atlas || atlas->FindSpriteIndex(decal.Id) < 0) return EDecalFault::UnknownAtlasId;
-    for (float size : { decal.SizeX, decal.SizeY, decal.SizeZ })
-        if (!IsRealValid(size)) return EDecalFault::InvalidSize;
-    const bool isNull = isFlat ? decal.SizeX * decal.SizeY * decal.SizeZ < 1e-15f : decal.SizeX < 1e-7f;
+    const GmVec3& size = decal.Size;
+    if (!IsRealValid(size.x) || !IsRealValid(size.y) || !IsRealValid(size.z)) return EDecalFault::InvalidSize;
+    const bool isNull = isFlat ? size.x * size.y * size.z < 1e-15f : size.x < 1e-7f;
     return isNull ? EDecalFault::NullSize : EDecalFault::None;
 }
 

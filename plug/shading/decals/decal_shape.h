@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/gm/gm_box.h"
-#include "plug/shading/effects/decal_placement.h"
+#include "plug/shading/decals/decal_placement.h"
 
 #include <optional>
 
@@ -11,9 +11,9 @@
 struct SAtlasDecal {
     CPlugDecalModel* Model;
     GmVec3 Size;
-    float ExtraValue;
+    float Opacity;
     u8 AtlasIndex;
-    bool ExtraFlag;
+    bool FlipU;
 };
 std::optional<SAtlasDecal> MakeAtlasDecal(const SDecalRef& decal);
 

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "plug/shading/decals/decal_placement.h"
+
+// The decals that an editor has put on the surfaces with one bitmap: sets of them, to choose from.
+class CPlugBitmapDecals : public CPlug {
+    MW_CLASS(CPlugBitmapDecals, CPlug)
+
+    void RebuildDecalModels(); // those of the sets, in the order of their first use
+
+    std::vector<std::vector<SDecalPlacement>> DecalSets;
+    CFastBuffer<CMwNodRef<CPlugDecalModel>> DecalModels;
+    u32 CellSizeX = 0, CellSizeY = 0, CellSizeZ = 0;
+
+private:
+    u32 GetDecalSetCount() const { return u32(DecalSets.size()); }
+    void ArchiveSets(CClassicArchive& archive);
+};

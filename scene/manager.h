@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/nod.h"
+
+// A service of a scene, such as its sounds or its particles. The scene makes it by its class id, calls it in each
+// frame and ends it. It finds the other managers through the scene, for any of them may be missing.
+class CSceneManager : public CMwNod {
+public:
+    virtual void Attach(CScene& scene) { m_Scene = &scene; }
+    virtual void Detach() { m_Scene = nullptr; } // once the scene is empty
+    CScene* GetScene() const { return m_Scene; }
+
+    virtual void BeginFrame() {}
+    virtual void UpdateSim() {}
+    virtual void EndSim() {}
+    virtual void UpdateVis() {}
+    virtual void OnObjectRemoved(CSceneMobil&) {}
+
+private:
+    CScene* m_Scene = nullptr;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/id.h"
+#include "core/nod.h"
+
+// The lights of a scene at a time of the day or in an ambience, each with the sector that it lights.
+class CSceneMood : public CMwNod {
+    MW_CLASS(CSceneMood, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Name; }
+
+    void ApplyToScene(CScene3d& scene) const; // lights of sectors that it lacks stay out
+    void SetFromMoods(const CSceneMoods& moods);
+
+    struct SEntry {
+        CMwId SectorId;
+        GmIso4 Location; // not that of an ambient light
+        CMwNodRef<CSceneLight> Light;
+
+        void Archive(CClassicArchive& archive);
+    };
+
+    CMwId Name;
+    std::vector<SEntry> Entries;
+};
+
+// An older form: several moods, of which a scene takes the first.
+class CSceneMoods : public CMwNod {
+    MW_CLASS(CSceneMoods, CMwNod)
+
+    struct SEntry {
+        CFastString SectorName;
+        GmIso4 Location;
+        CMwNodRef<CSceneLight> Light;
+
+        void Archive(CClassicArchive& archive);
+    };
+    struct SMood {
+        CFastString Name;
+        std::vector<SEntry> Entries;
+
+        void Archive(CClassicArchive& archive);
+    };
+
+    std::vector<SMood> Moods;
+};

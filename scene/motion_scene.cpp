@@ -1,0 +1,104 @@
+// What scenes do for motions: managers, and the objects that they fill a scene with.
+#include "core/class_registry.h"
+#include "motion/managed.h"
+#include "scene/scene.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+
+bool CScene::IsExcluded(const CMwClassInfo& info) const
+{
+    return !info.IsKindOf(ClassIdOf<CMotionManager>) ||
+           std::ranges::any_of(ExcludedMotionManagerClasses, [&info](u32 id) { return info.IsKindOf(id); });
+}
+
+CMotionManager* CScene::AdoptMotionManager(CMwNodRef<CMotionManager> manager, CHmsZone* zone)
+{
+    if (!manager) return nullptr;
+    MotionManagers.push_back(manager);
+    manager->Scene = this;
+    if (zone) manager->SetZone(zone);
+    return manager.Get();
+}
+
+void CScene::DropMotionManager(CMotionManager& manager)
+{
+    const CMwNodRef<CMotionManager> held = &manager;
+    std::erase(MotionManagers, held);
+    manager.SetZone(nullptr);
+    manager.Scene = nullptr;
+}
+
+static CMwNodRef<CMotionManager> CopyManager(CMotionManager& model)
+{
+    const CMwNodRef<CMotionManager> copy = CloneNodViaArchive(model);
+    if (copy) copy->Model = &model;
+    return copy;
+}
+
+CMotionManager* CScene::GetMotionManager(u32 classId)
+{
+    const auto isOfClass = [classId](const auto& manager) { return manager->IsKindOf(classId); };
+    const auto found = std::ranges::find_if(MotionManagers, isOfClass);
+    CMotionManager* manager = found != MotionManagers.end() ? found->Get() : nullptr;
+    if (!manager) {
+        const CMwClassInfo* const info = GetClassInfoById(classId);
+        if (!info || IsExcluded(*info)) return nullptr;
+        const auto model = std::ranges::find_if(MotionManagerModels, isOfClass);
+        CMwNodRef<CMotionManager> created;
+        if (model != MotionManagerModels.end())
+            created = CopyManager(**model);
+        else
+            created.SetNod(CreateNodByClassId(classId));
+        manager = AdoptMotionManager(created, GetDefaultZone());
+        if (!manager) return nullptr;
+    }
+    ++manager->UseCount;
+    return manager;
+}
+
+void CScene::ReleaseMotionManager(u32 classId)
+{
+    const auto isOfClass = [classId](const auto& manager) { return manager->IsKindOf(classId); };
+    const auto found = std::ranges::find_if(MotionManagers, isOfClass);
+    if (found != MotionManagers.end() && --(*found)->UseCount == 0) DropMotionManager(**found);
+}
+
+CMotionManager* CScene::AddManagedMotion(CMotionManager& model, CMotionManaged& motion)
+{
+    if (IsExcluded(model.GetClassInfo())) return nullptr;
+    const auto found = std::ranges::find(MotionManagers, &model, [](const auto& each) { return each->Model.Get(); });
+    CMotionManager* manager = found != MotionManagers.end() ? found->Get() : nullptr;
+    if (!manager) {
+        const SMotionOwner* const owner = motion.GetSceneObject();
+        manager = AdoptMotionManager(CopyManager(model), owner ? owner->GetZone() : GetDefaultZone());
+    }
+    if (manager) manager->AddManaged(motion);
+    return manager;
+}
+
+void CScene::RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion)
+{
+    const auto found = std::ranges::find(MotionManagers, &model, [](const auto& each) { return each->Model.Get(); });
+    if (found == MotionManagers.end()) return;
+    const CMwNodRef<CMotionManager> manager = *found;
+    manager->RemoveManaged(motion);
+    if (!manager->HasManaged()) DropMotionManager(*manager);
+}
+
+void CScene::AddMotionManagerModel(CMotionManager* model)
+{
+    if (model && !std::ranges::count(MotionManagerModels, CMwNodRef(model))) MotionManagerModels.emplace_back(model);
+}
+
+void CScene::AddManagerObject(CMwNod& object)
+{
+    if (!object.IsKindOf(ClassIdOf<CSceneObject>)) return;
+    static_cast<CSceneObject&>(object).IsSavedWithScene = false;
+    AddObject(static_cast<CSceneObject&>(object));
+}
+
+void CScene::RemoveManagerObject(CMwNod& object)
+{
+    if (object.IsKindOf(ClassIdOf<CSceneObject>)) RemoveObject(static_cast<CSceneObject&>(object));
+}

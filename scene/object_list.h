@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/archive_fields.h"
+#include "scene/objects/mobil_ptr.h"
+#include "scene/scene.h"
+#include "scene/sector.h"
+
+// One of a scene's lists in a file: the objects that are saved with the scene, then where they stand. What hangs on a
+// mobil is saved by its link.
+template <class T>
+void ArchiveObjectList(CClassicArchive& archive, CScene& scene, CFastBuffer<CMwNodRef<T>>& list, bool useTable = false)
+{
+    struct SPlace {
+        CMwNodRef<CSceneSector> Sector;
+        GmIso4 Location;
+    };
+    CFastBuffer<CMwNodRef<T>> objects;
+    std::vector<SPlace> places;
+    for (const CMwNodRef<T>& object : list) {
+        if (!object->IsSavedWithScene || object->IsLinked) continue;
+        objects.push_back(object);
+        const SSceneLocation location = object->GetSceneLocation();
+        places.push_back({ location.Sector, location.Location });
+    }
+    if constexpr (std::is_same_v<T, CSceneMobil>)
+        if (useTable) {
+            archive.DoCount(&objects, sizeof(u32));
+            for (CMwNodRef<T>& object : objects) DoMobilPtr(archive, &object, true);
+        }
+    if (!useTable) archive.DoNodList(&objects);
+    archive.DoCount(&places, sizeof(u32) + sizeof(GmIso4));
+    if (places.size() != objects.size()) archive.ThrowCorrupted("Objects without a place, or places without one");
+    for (size_t i = 0; i < places.size(); ++i) {
+        DoFields(archive, places[i].Sector, places[i].Location);
+        if (!archive.IsWriting && objects[i])
+            scene.AddObject(*objects[i], { places[i].Location, places[i].Sector.Get() });
+    }
+}
+
+template <class T> void RemoveAllObjects(CScene& scene, CFastBuffer<CMwNodRef<T>>& list)
+{
+    while (!list.empty()) scene.RemoveObject(*list.back());
+}

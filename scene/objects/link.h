@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/commands/cmd.h"
+#include "scene/objects/object.h"
+
+struct SHmsCameraDesc;
+
+// Makes an object follow a mobil, or one tree of its solid, while both are in a scene. The mobil holds it.
+class CSceneObjectLink : public CMwNod {
+    MW_CLASS(CSceneObjectLink, CMwNod)
+
+    CSceneObjectLink();
+    ~CSceneObjectLink() override;
+
+    virtual void Update(); // once a frame
+    virtual void GetCameraDesc(SHmsCameraDesc* desc) const;
+
+    void SetMobil(CSceneMobil* mobil);
+    void SetTree(CPlugTree* tree);
+    void SetMobilTreeId(CMwId id);
+    void SetIsActive2(bool isActive);
+    void SetScene(CScene* scene); // in which the mobil is, or null
+    bool GetIsToSave() const { return IsToSave; }
+    void SetIsToSave(bool isToSave);
+
+    CMwNodRef<CSceneObject> Object;
+    GmIso4 RelativeLocation;
+    bool IsFromModel = false;
+    bool UseOnlyMobilPosition = false, UseOnlyMobilTreePosition = false; // without their turns
+    bool UseTreeVisibilityForPoc = false;                                // a hidden tree switches it off
+
+private:
+    CPlugTree* ResolveTree();
+    void RefreshCommand();
+    bool IsTreeInMobil() const;
+    void OnTreeEnds(CMwNod*);
+    bool GetIsDynamic() const { return m_UpdateCmd->IsQueued(); }
+    void SetObject(CMwNod* object);
+    void ArchivePlaced(CClassicArchive& archive);
+    void ArchiveObject(CClassicArchive& archive);
+
+    bool IsToSave = true; // then it finds its tree again by name
+    bool IsActive2 = false;
+    CMwNodLink<CSceneMobil> Mobil;
+    CMwId MobilTreeId;
+    CMwId m_Unused; // but stored
+    CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CSceneObjectLink::OnTreeEnds, CMwNod*>(*this) };
+    CScene* m_Scene = nullptr;
+    const CMwNodRef<CMwCmd> m_UpdateCmd;
+};

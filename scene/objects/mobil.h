@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "scene/objects/object.h"
+
+// An object with a shape: an item of the scene graph, whose solid it shows. Other objects hang on it by links, and
+// what its solid asks for, lights and motions, lives while the mobil is in a scene.
+class CSceneMobil : public CSceneObject {
+    MW_CLASS(CSceneMobil, CSceneObject)
+
+    CSceneMobil();
+    ~CSceneMobil() override;
+    void OnCreate() override;
+
+    CPlugSolid* GetSolid() const;
+    CPlugTree* GetTree() const;
+    virtual void SetSolid(CPlugSolid* solid); // null: an invisible one; not one that belongs to an item already
+    void SetTree(CPlugTree* tree);
+    void AddTree(CPlugTree* tree);
+    CPlugTree& FindOrCreateTree(CMwId name);
+
+    virtual bool GetIsVisible() const;
+    virtual void SetIsVisible(bool isVisible);
+    virtual bool GetPlayerType() const { return false; }
+    virtual bool IsAnimated() const;
+
+    // An object on this one. Null for this mobil itself, and for one that carries it.
+    CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
+    void RemoveLink(u32 index);
+    void RemoveLink(CSceneObjectLink& link);
+    u32 FindLinkByObjectId(CMwId id) const; // kNoPlace
+    const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
+
+    // Another one that looks alike and shares what this one refers to. Null for those that cannot be copied.
+    virtual CMwNodRef<CSceneMobil> Duplicate();
+    virtual void ClearModel() { Model = nullptr; }
+    CSceneMobil* GetModel() const { return Model.Get(); }
+
+    // What has changed since the mobil was copied from its model. Each class adds what it knows, by its own version.
+    void ArchiveState(CClassicArchive& archive);
+    virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
+    virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
+
+    // The motions and lights that the solid asks for.
+    void BuildSolidObjects();
+    void RebuildSolidObjects();
+    void AddMotionSolid(CMotion* motion);
+
+    CSceneSector* GetSector() const override;
+    const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;
+    using CSceneObject::SetLocation;
+    void SetLocation(const GmIso4& location, CSceneSector* sector) override;
+    void GetBBox(GmBoxAligned* box) const override;
+    void AddToSector(CSceneSector& sector, const GmIso4& location) override;
+    void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
+    void RemoveFromSector(CSceneSector& sector) override;
+    CHmsItem* GetItem() const override;
+
+    const CMwNodRef<CHmsItem> Item;
+
+private:
+    friend class CScene;
+    void Show() { SetIsVisible(true); }
+    void Hide() { SetIsVisible(false); }
+    CSceneObject* GetNoObject() const { return nullptr; }
+    CMwNod* GetSolidModel() const;
+    void SetSolidModel(CMwNod* model);
+    void RemoveLinkByHand(u32 index);
+    void LinkForceUpdateAll();
+    u32 GetCastedShadows() const;
+    void SetCastedShadows(u32 count);
+    bool GetSelfShadow() const;
+    void SetSelfShadow(bool isOn);
+
+    bool Carries(const CSceneObject& object) const;
+    void BringLinkedObject(CSceneObjectLink& link);
+    void RemoveAutoLinks();
+    void BuildSolidMotions();
+    void BuildSolidLights();
+    CPlugSolid& GetOrCreateSolid();
+    void ArchiveLinks(CClassicArchive& archive, bool ofModel);
+    void ArchiveItem(CClassicArchive& archive);
+
+    CMwNodRef<CSceneMobil> Model; // which it was copied from
+    CMwNodRef<CMotion> MotionSolid;
+    CFastBuffer<CMwNodRef<CSceneObjectLink>> Links;
+    SSceneLocation m_Added; // where the scene put it: an item joins a zone once it has a solid
+};

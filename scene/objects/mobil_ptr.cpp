@@ -1,0 +1,65 @@
+#include "scene/objects/mobil_ptr.h"
+
+#include "core/archive.h"
+#include "scene/objects/mobil.h"
+#include "system/archive_nod.h"
+
+#include <unordered_map>
+
+namespace {
+
+constexpr u32 kNone = 0xFFFFFFFF, kWithoutModel = 0xFFFFFFFE;
+
+struct SMobilTable {
+    std::vector<CMwNodRef<CSceneMobil>> Mobils; // null while one is being read
+    std::unordered_map<const CSceneMobil*, u32> Places;
+};
+
+SMobilTable& TableOf(CSystemArchiveNod& archive)
+{
+    if (!archive.MobilTable) archive.MobilTable = std::make_shared<SMobilTable>();
+    return *static_cast<SMobilTable*>(archive.MobilTable.get());
+}
+
+void DoByModel(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil)
+{
+    CMwNodRef<CSceneMobil> model = *mobil ? (*mobil)->GetModel() : nullptr;
+    archive.DoNodRef(&model);
+    if (!model) return archive.DoNodRef(mobil);
+    if (!archive.IsWriting) *mobil = model->Duplicate();
+    if (!*mobil) archive.ThrowCorrupted("A copy of a mobil that cannot be copied");
+    (*mobil)->ArchiveState(archive);
+}
+
+} // namespace
+
+void DoMobilPtr(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil, bool useTable)
+{
+    auto* const file = dynamic_cast<CSystemArchiveNod*>(&archive);
+    if (!useTable || !file) return DoByModel(archive, mobil);
+    SMobilTable& table = TableOf(*file);
+    if (archive.IsWriting) {
+        u32 index = !*mobil ? kNone : !(*mobil)->GetModel() ? kWithoutModel : u32(table.Places.size());
+        const bool isInTable = index < kWithoutModel;
+        const bool isNew = !isInTable || table.Places.try_emplace(mobil->Get(), index).second;
+        if (!isNew) index = table.Places.at(mobil->Get());
+        archive.DoNat32(&index);
+        if (index == kWithoutModel) return archive.DoNodRef(mobil);
+        if (isInTable && isNew) DoByModel(archive, mobil);
+        return;
+    }
+    u32 index = 0;
+    archive.DoNat32(&index);
+    *mobil = nullptr;
+    if (index == kNone) return;
+    if (index == kWithoutModel) return archive.DoNodRef(mobil);
+    if (index < table.Mobils.size() && table.Mobils[index]) {
+        *mobil = table.Mobils[index];
+        return;
+    }
+    if (index != table.Mobils.size()) archive.ThrowCorrupted("A mobil beyond the table, or within itself");
+    table.Mobils.emplace_back();
+    CMwNodRef<CSceneMobil> read;
+    DoByModel(archive, &read);
+    *mobil = table.Mobils[index] = read;
+}

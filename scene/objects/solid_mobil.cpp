@@ -1,0 +1,18 @@
+#include "scene/objects/solid_mobil.h"
+
+#include "hms/item.h"
+#include "scene/scene.h"
+
+MW_CLASS_TABLE(CSceneMobilSolid) = { .ClassId = 0x0A10F000 };
+
+void CSceneMobilSolid::AddToSector(CSceneSector&, const GmIso4& location)
+{
+    auto* const manager = Scene->GetManager<CSceneMgrSolidVis>();
+    if (manager) m_Instance = std::make_unique<CSceneSolidVisInstance>(*manager, *Handle, *Item, location, false);
+}
+
+void CSceneMobilSolid::OnRemovedFromScene()
+{
+    m_Instance = nullptr;
+    IsInScene = false;
+}

@@ -1,0 +1,94 @@
+#include "scene/objects/solid_vis.h"
+
+#include "hms/item.h"
+#include "hms/zone.h"
+#include "motion/emitters/emitter_particles.h"
+#include "plug/shading/effects/particle_emitter.h"
+#include "plug/sound/sound.h"
+#include "scene/pocs/sound_manager.h"
+#include "scene/pocs/sound_source.h"
+#include "scene/scene.h"
+
+#include <unordered_map>
+
+// clang-format off
+MW_CLASS_TABLE(CSceneObjectVisModelHandle) = { .ClassId = 0x0A059000 };
+MW_CLASS_TABLE(CSceneSolidVisModelHandle) = { .ClassId = 0x0A091000 };
+
+MW_CLASS_TABLE(CSceneMgrSolidVis) = {
+    .ClassId = 0x0A05F000,
+    .Factory = MwNew<CSceneMgrSolidVis>,
+    .Members = {
+        VALUE(u32, cSolidVis, .Access = kRead, GET(CountInstances)),
+        VALUE(u32, cSolidVisDynamic, .Access = kRead, GET(CountDynamic)),
+    },
+};
+// clang-format on
+
+static std::unordered_map<const CPlugSolid*, CSceneSolidVisModelHandle*> s_Handles; // by model, in all scenes
+
+CSceneSolidVisModelHandle::CSceneSolidVisModelHandle(CPlugSolid& model) : m_Model(&model) { s_Handles[&model] = this; }
+CSceneSolidVisModelHandle::~CSceneSolidVisModelHandle() { s_Handles.erase(m_Model.Get()); }
+CMwNod* CSceneSolidVisModelHandle::GetModel() const { return m_Model.Get(); }
+CPlugSolid& CSceneSolidVisModelHandle::GetSolid() const { return *m_Model; }
+
+CMwNodRef<CSceneSolidVisModelHandle> CSceneSolidVisModelHandle::OfModel(CPlugSolid& model)
+{
+    const auto found = s_Handles.find(&model);
+    return found != s_Handles.end() ? found->second : new CSceneSolidVisModelHandle(model);
+}
+
+CSceneSolidVisInstance::CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const CSceneSolidVisModelHandle& handle,
+                                               CHmsItem& item, const GmIso4& location, bool isStatic)
+    : m_Manager(&manager), m_Model(&handle.GetSolid()), m_Item(item), m_Place(kNoPlace), m_PlaceInDynamic(kNoPlace)
+{
+    SetListed(manager.m_Instances, *this, &CSceneSolidVisInstance::m_Place, true);
+    if (!isStatic) SetListed(manager.m_Dynamic, *this, &CSceneSolidVisInstance::m_PlaceInDynamic, true);
+    const CMwNodRef<CPlugSolid> solid = CPlugSolid::CreateFromModel(m_Model.Get());
+    item.SetSolid(solid.Get());
+    CScene* const scene = manager.GetScene();
+    if (!scene) return;
+    if (CHmsZone* zone = scene->GetDefaultZone()) zone->AddItem(item, location);
+
+    if (SMotionParticles* particles = scene->GetMotionParticles())
+        for (u32 index : m_Model->Particles.ModelIndexs)
+            m_Emitters.push_back(
+                particles->CreateEmitter(static_cast<CPlugParticleEmitterModel&>(*m_Model->Particles.Models[index])));
+    if (auto* sounds = scene->GetManager<CSceneSoundManager>())
+        for (u32 index : m_Model->Sounds.ModelIndexs)
+            m_Sources.emplace_back(
+                sounds->CreateSoundSource(static_cast<CPlugSound*>(m_Model->Sounds.Models[index].Get()),
+                                          EAudioBalanceGroup::Ambiance, CHmsSoundSource::kNone, location, {}, true));
+    PlaceAt(location);
+}
+
+CSceneSolidVisInstance::~CSceneSolidVisInstance()
+{
+    if (!m_Manager) return;
+    SetListed(m_Manager->m_Instances, *this, &CSceneSolidVisInstance::m_Place, false);
+    SetListed(m_Manager->m_Dynamic, *this, &CSceneSolidVisInstance::m_PlaceInDynamic, false);
+    for (const CMwNodRef<CSceneSoundSource>& source : m_Sources)
+        if (source) source->RemoveFromScene();
+    SMotionParticles* const particles = m_Manager->GetScene() ? m_Manager->GetScene()->GetMotionParticles() : nullptr;
+    for (SMotionEmission* emitter : m_Emitters)
+        if (emitter && particles) particles->DestroyEmitter(*emitter);
+    while (!m_Item.GetCorpora().empty()) m_Item.GetCorpora()[0]->Zone->RemoveItem(m_Item);
+}
+
+void CSceneSolidVisInstance::PlaceAt(const GmIso4& location)
+{
+    for (size_t i = 0; i < m_Emitters.size(); ++i)
+        if (m_Emitters[i]) m_Emitters[i]->Loc = GmIso4(m_Model->Particles.Locations[i]).MultLeft(location);
+    for (size_t i = 0; i < m_Sources.size(); ++i)
+        if (m_Sources[i]) m_Sources[i]->SetLocation(GmIso4(m_Model->Sounds.Locations[i]).MultLeft(location));
+}
+
+void CSceneSolidVisInstance::Follow()
+{
+    if (const GmIso4* location = m_Item.GetLocation()) PlaceAt(*location);
+}
+
+void CSceneMgrSolidVis::UpdateSim()
+{
+    for (CSceneSolidVisInstance* instance : m_Dynamic) instance->Follow();
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+#include "scene/manager.h"
+
+// A model that objects of scenes show. Whoever shows the same one shares the handle.
+class CSceneObjectVisModelHandle : public CMwNod {
+    MW_CLASS(CSceneObjectVisModelHandle, CMwNod)
+
+    virtual CMwNod* GetModel() const = 0;
+};
+
+class CSceneSolidVisModelHandle : public CSceneObjectVisModelHandle {
+    MW_CLASS(CSceneSolidVisModelHandle, CSceneObjectVisModelHandle)
+
+    static CMwNodRef<CSceneSolidVisModelHandle> OfModel(CPlugSolid& model);
+    ~CSceneSolidVisModelHandle() override;
+    CMwNod* GetModel() const override;
+    CPlugSolid& GetSolid() const;
+
+private:
+    explicit CSceneSolidVisModelHandle(CPlugSolid& model);
+
+    const CMwNodRef<CPlugSolid> m_Model;
+};
+
+// An item that shows a model, with the sounds and particles that the model places. It lasts as long as this.
+class CSceneSolidVisInstance {
+public:
+    CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const CSceneSolidVisModelHandle& handle, CHmsItem& item,
+                           const GmIso4& location, bool isStatic);
+    CSceneSolidVisInstance(const CSceneSolidVisInstance&) = delete;
+    ~CSceneSolidVisInstance();
+
+    void Follow(); // moves them with the item
+
+private:
+    friend CSceneMgrSolidVis;
+    void PlaceAt(const GmIso4& location);
+
+    CMwNodLink<CSceneMgrSolidVis> m_Manager;
+    const CMwNodRef<CPlugSolid> m_Model;
+    CHmsItem& m_Item;
+    std::vector<CMwNodRef<CSceneSoundSource>> m_Sources;
+    std::vector<struct SMotionEmission*> m_Emitters;
+    u32 m_Place, m_PlaceInDynamic;
+};
+
+// Shows the many objects of a scene that only differ in their place.
+class CSceneMgrSolidVis : public CSceneManager {
+    MW_CLASS(CSceneMgrSolidVis, CSceneManager)
+
+    void UpdateSim() override;
+
+private:
+    friend CSceneSolidVisInstance;
+    u32 CountInstances() const { return u32(m_Instances.size()); }
+    u32 CountDynamic() const { return u32(m_Dynamic.size()); }
+
+    std::vector<CSceneSolidVisInstance*> m_Instances, m_Dynamic;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "hms/view/camera.h"
+#include "scene/pocs/poc.h"
+
+// A point of view that a viewport draws. It carries an ear, and shows 2D scenes over its picture.
+class CSceneCamera : public CScenePoc {
+    MW_CLASS(CSceneCamera, CScenePoc)
+
+    CSceneCamera();
+    ~CSceneCamera() override;
+
+    CHmsCamera& GetHmsCamera() const { return static_cast<CHmsCamera&>(GetHmsPoc()); }
+    SHmsCameraDesc GetCameraDesc(bool withNear, bool withFar) const;
+    void SetFromCameraDesc(const SHmsCameraDesc& desc, const GmVec3& velocity, bool atOnce);
+    void ApplySceneSettings(); // those of a 3D scene: how far it sees, and on which colour
+
+    // Those of a lower priority lie below. Without a viewport they wait for one.
+    void AddOverlay(CScene2d& scene, u32 priority = 18);
+    void RemoveOverlay(CScene2d& scene);
+    void SetViewport(CHmsViewport* viewport); // which draws the camera and its overlays, or null
+
+    void Activate() override;
+    void Deactivate() override;
+    void SetLocation(const GmIso4& location, CSceneSector* sector) override;
+    using CSceneObject::SetLocation;
+    void SetVelocity(const GmVec3& velocity) override;
+    void AddToSector(CSceneSector& sector, const GmIso4& location) override;
+    void OnAddedToScene() override;
+
+    CMwNodRef<CSceneListener> Listener;
+
+private:
+    void OnOverlayEnds(CMwNod* released);
+    void AppendOverlay(CScene2d* scene);
+    void RemoveOverlayAt(u32 index);
+    u32 GetPrecalcRenderIndex() const { return GetHmsCamera().iPrecalcRender; }
+    void SetPrecalcRenderIndex(u32 index) { GetHmsCamera().iPrecalcRender = CHmsCamera::EPrecalcRender(index); }
+    u32 GetPrecalcRenderCount() const;
+
+    CFastArray<CScene2d*> Overlays;               // in the order in which they were added
+    std::vector<CMwNodWatch<CScene2d>> m_Watches; // likewise
+};

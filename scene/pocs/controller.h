@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/nod.h"
+
+struct SHmsCameraDesc;
+
+// Decides where a camera stands and how it looks. Whoever owns both asks it once a frame.
+class CSceneController : public CMwNod {
+    MW_CLASS(CSceneController, CMwNod)
+
+    virtual void Update(u32 /*timeMs*/, float /*period*/) {}
+    virtual void GetCameraDesc(SHmsCameraDesc*) {}
+};

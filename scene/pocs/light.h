@@ -1,0 +1,26 @@
+#pragma once
+
+#include "hms/light.h"
+#include "scene/pocs/poc.h"
+
+// A light in a scene. It shines from the start.
+class CSceneLight : public CScenePoc {
+    MW_CLASS(CSceneLight, CScenePoc)
+
+    CSceneLight();
+
+    CHmsLight& GetHmsLight() const { return static_cast<CHmsLight&>(GetHmsPoc()); }
+    GxLight* GetGxLight() const { return GetHmsLight().GetMainGxLight(); }
+    void SetGxLight(GxLight* light) { GetHmsLight().SetMainGxLight(light); }
+    GxLight::EKind GetLightKind() const;
+
+    // Take the place of the light that was there.
+    void CreateAmbient(const GmColor& color);
+    void CreateDirectional(const GmColor& color);
+    void CreateBall(const GmColor& color);
+    void SetRadius(float radius); // of a ball and its kinds
+
+    void AddToSector(CSceneSector& sector, const GmIso4& location) override;
+    void RemoveFromSector(CSceneSector& sector) override;
+    GxLight* GetLight() const override { return GetGxLight(); }
+};

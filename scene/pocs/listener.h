@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/ring_buffer.h"
+#include "hms/sound_source.h"
+#include "scene/pocs/poc.h"
+
+// The ear of a scene, as a rule that of a camera.
+class CSceneListener : public CScenePoc {
+    MW_CLASS(CSceneListener, CScenePoc)
+
+    CSceneListener() : CScenePoc(new CHmsListener) {}
+
+    CHmsListener& GetHmsListener() const { return static_cast<CHmsListener&>(GetHmsPoc()); }
+    void SetVelocity(const GmVec3& velocity) override; // none: estimated from its own way
+
+private:
+    void Sample();
+    GmVec3 GetEstimate() const;
+
+    CFastRingBuffer<GmVec3> m_Samples{ 5 };
+    u32 m_LastTime = 0;
+    GmIso4 m_LastLocation;
+    bool m_HadSector = false;
+};

@@ -1,0 +1,139 @@
+#include "scene/pocs/sound_manager.h"
+
+#include "hms/item.h"
+#include "plug/sound/sound.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/sound_source.h"
+#include "scene/scene.h"
+
+MW_CLASS_TABLE(CSceneSoundManager) = { .ClassId = 0x0A01E000, .Factory = MwNew<CSceneSoundManager> };
+
+CMwNodRef<CSceneSoundSource> CSceneSoundManager::AddSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
+                                                           const GmIso4& location)
+{
+    const CMwNodRef<CSceneSoundSource> source = new CSceneSoundSource;
+    source->IsSavedWithScene = false;
+    source->SetSound(sound, category, index);
+    if (GetScene()) GetScene()->AddObject(*source, { location });
+    return source;
+}
+
+// One that is silent, else a new one; none while too many play already.
+CSceneSoundSource* CSceneSoundManager::FindOneShot(const SSceneSoundShot& shot)
+{
+    constexpr u32 kMaxAtOnce = 40;
+    auto& sources = m_OneShots[shot.Sound];
+    std::erase_if(sources, [this](const auto& source) { return source->Scene != GetScene(); });
+    u32 busyCount = 0;
+    CSceneSoundSource* silent = nullptr;
+    for (const CMwNodRef<CSceneSoundSource>& source : sources)
+        source->IsBusy() ? void(++busyCount) : void(silent = source.Get());
+    if (busyCount >= kMaxAtOnce) return nullptr;
+    if (silent) return silent;
+    sources.push_back(AddSource(shot.Sound, shot.Category, shot.Index, {}));
+    sources.back()->m_IsOneShot = true;
+    return sources.back().Get();
+}
+
+void CSceneSoundManager::PlaySound(const SSceneSoundShot& shot)
+{
+    constexpr float kSilent = 0.00001f;
+    if (!GetScene() || !shot.Sound || !(shot.Volume > kSilent)) return;
+    if (shot.Mobil && shot.Mobil->Scene != GetScene()) return;
+    CSceneSoundSource* const source = FindOneShot(shot);
+    if (!source) return;
+
+    SetFollowed(*source, shot.IsAttached || shot.Anchor ? shot.Mobil : nullptr, shot.Anchor);
+    source->m_Relative = shot.Location;
+    GmIso4 location = shot.Location;
+    if (shot.Mobil) location.MultLeft(shot.Mobil->GetLocation());
+    if (shot.Anchor) location.MultLeft(*shot.Anchor);
+    source->SetLocation(location);
+
+    CHmsSoundSource& hmsSource = source->GetHmsSource();
+    hmsSource.ResetPlayback();
+    hmsSource.Volume = shot.Volume;
+    hmsSource.Pitch = shot.Pitch;
+    hmsSource.Variant = shot.Variant;
+    hmsSource.SurfaceId = shot.Variant >> 16;
+    hmsSource.Impact = shot.Variant & 0xFFFF;
+    hmsSource.BalanceGroup = shot.Category;
+    hmsSource.AudioGroupId = shot.Index;
+    source->Play();
+}
+
+CSceneSoundSource* CSceneSoundManager::CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
+                                                         const GmIso4& location, const GmVec3& velocity, bool isActive)
+{
+    const CMwNodRef<CSceneSoundSource> source = AddSource(sound, category, index, location);
+    if (!source->Scene) return nullptr;
+    source->SetVelocity(velocity);
+    if (isActive) source->Activate();
+    return source.Get();
+}
+
+CSceneSoundSource* CSceneSoundManager::CreateAttachedSoundSource(CPlugSound* sound, EAudioBalanceGroup category,
+                                                                 u32 index, CSceneMobil& mobil, const GmIso4& relative,
+                                                                 bool isActive)
+{
+    CSceneSoundSource* const source = CreateSoundSource(sound, category, index, relative, {}, isActive);
+    if (!source) return nullptr;
+    SetFollowed(*source, &mobil, nullptr);
+    source->m_Relative = relative;
+    return source;
+}
+
+void CSceneSoundManager::DestroySoundSource(CSceneSoundSource& source)
+{
+    const CMwNodRef<CSceneSoundSource> held = &source;
+    SetFollowed(source, nullptr, nullptr);
+    source.RemoveFromScene();
+}
+
+void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil,
+                                     const std::shared_ptr<const GmIso4>& anchor)
+{
+    source.m_Mobil = mobil;
+    source.m_Anchor = anchor;
+    SetListed(m_Attached, source, &CSceneSoundSource::m_PlaceInAttached, mobil || anchor);
+}
+
+// False for one that has nothing to follow any more, or has fallen silent.
+bool CSceneSoundManager::Follow(CSceneSoundSource& source)
+{
+    if (source.Scene != GetScene() || (source.m_IsOneShot && !source.IsBusy())) return false;
+    if (const CSceneMobil* mobil = source.m_Mobil.Get(); mobil && mobil->Scene == GetScene()) {
+        source.SetLocation(GmIso4(source.m_Relative).MultLeft(mobil->GetLocation()));
+        if (const GmVec3* velocity = mobil->Item->GetVelocity()) source.SetVelocity(*velocity);
+        return true;
+    }
+    const std::shared_ptr<const GmIso4> anchor = source.m_Anchor.lock();
+    if (anchor) source.SetLocation(GmIso4(source.m_Relative).MultLeft(*anchor));
+    return bool(anchor);
+}
+
+void CSceneSoundManager::UpdateVis()
+{
+    for (size_t i = 0; i < m_Attached.size();) {
+        const CMwNodRef<CSceneSoundSource> source = m_Attached[i];
+        if (Follow(*source)) {
+            ++i;
+            continue;
+        }
+        if (source->IsBusy()) source->Deactivate();
+        SetFollowed(*source, nullptr, nullptr);
+    }
+}
+
+void CSceneSoundManager::OnObjectRemoved(CSceneMobil& mobil)
+{
+    for (size_t i = 0; i < m_Attached.size();) {
+        const CMwNodRef<CSceneSoundSource> source = m_Attached[i];
+        if (source->m_Mobil.Get() != &mobil) {
+            ++i;
+            continue;
+        }
+        source->Deactivate();
+        SetFollowed(*source, nullptr, nullptr);
+    }
+}

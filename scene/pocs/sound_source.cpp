@@ -1,0 +1,45 @@
+#include "scene/pocs/sound_source.h"
+
+#include "core/chunk_rows.h"
+#include "plug/sound/sound.h"
+#include "scene/objects/mobil.h"
+
+// clang-format off
+MW_CLASS_TABLE(CSceneSoundSource) = {
+    .ClassId = 0x0A00E000,
+    .Factory = MwNew<CSceneSoundSource>,
+    .Members = {
+        ACTION(Play),
+        ACTION(Stop),
+        VALUE(CPlugSound*, PlugSound, GET(GetSound), SET(ReplaceSound)),
+    },
+    .Chunks = {{0x000, kSaved, STORES(it.GetHmsSource())}},
+};
+// clang-format on
+
+CPlugSound* CSceneSoundSource::GetSound() const { return GetHmsSource().PlugSound.Get(); }
+
+void CSceneSoundSource::SetSound(CPlugSound* sound, EAudioBalanceGroup category, u32 index)
+{
+    CHmsSoundSource& source = GetHmsSource();
+    source.PlugSound = sound;
+    source.BalanceGroup = category;
+    source.AudioGroupId = index;
+}
+
+void CSceneSoundSource::ReplaceSound(CPlugSound* sound)
+{
+    if (sound) SetSound(sound, GetHmsSource().BalanceGroup, CHmsSoundSource::kNone);
+}
+
+void CSceneSoundSource::Activate()
+{
+    CScenePoc::Activate();
+    Play();
+}
+
+void CSceneSoundSource::Deactivate()
+{
+    CScenePoc::Deactivate();
+    Stop();
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "hms/sound_source.h"
+#include "scene/pocs/poc.h"
+
+// A sound somewhere in a scene. It plays while it is active.
+class CSceneSoundSource : public CScenePoc {
+    MW_CLASS(CSceneSoundSource, CScenePoc)
+
+    CSceneSoundSource() : CScenePoc(new CHmsSoundSource) {}
+
+    CHmsSoundSource& GetHmsSource() const { return static_cast<CHmsSoundSource&>(GetHmsPoc()); }
+    CPlugSound* GetSound() const;
+    void SetSound(CPlugSound* sound, EAudioBalanceGroup category, u32 index);
+    bool IsBusy() const { return GetHmsSource().NeedsUpdate(); }
+    void Play() { GetHmsSource().Play = true, GetHmsSource().Stop = false; }
+    void Stop() { GetHmsSource().Stop = true, GetHmsSource().Play = false; }
+
+    void Activate() override;
+    void Deactivate() override;
+    void GetBBox(GmBoxAligned* box) const override { *box = { {}, { 1, 1, 1 } }; }
+
+private:
+    friend class CSceneSoundManager;
+    void ReplaceSound(CPlugSound* sound);
+
+    // What it follows, for the manager.
+    bool m_IsOneShot = false;
+    CMwNodLink<CSceneMobil> m_Mobil;
+    std::weak_ptr<const GmIso4> m_Anchor;
+    GmIso4 m_Relative;
+    u32 m_PlaceInAttached = kNoPlace;
+};

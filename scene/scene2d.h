@@ -1,0 +1,35 @@
+#pragma once
+
+#include "hms/zone_overlay.h"
+#include "scene/scene.h"
+
+// A layer over the picture of a camera, with one sector: an interface, a text, a display.
+class CScene2d : public CScene {
+    MW_CLASS(CScene2d, CScene)
+
+    ~CScene2d() override { CScene2d::Clear(); }
+    void OnCreate() override { SetOverlayRect(OverlayMin, OverlayMax); }
+
+    CSceneSector* GetDefaultSector() const override { return Sector.Get(); }
+    CHmsZoneOverlay* GetZone() const { return Zone.Get(); }
+    void SetOverlayRect(GmVec2 min, GmVec2 max); // on the screen, which reaches from -1 to 1
+
+    // The mobil "InterfaceRoot" that was added last.
+    CSceneMobil* GetInterfaceRoot() const;
+    void SetVisible(bool isVisible); // the layer and its root
+
+    void AddObject(CSceneObject& object, const SSceneLocation& location = {}) override;
+
+protected:
+    void Clear() override;
+
+private:
+    void SetOverlayMin(GmVec2 min) { SetOverlayRect(min, OverlayMax); }
+    void SetOverlayMax(GmVec2 max) { SetOverlayRect(OverlayMin, max); }
+    void ArchiveContent(CClassicArchive& archive, u32 version);
+
+    GmVec2 OverlayMin{ -1, -1 }, OverlayMax{ 1, 1 };
+    CMwNodRef<CSceneSector> Sector;
+    CMwNodRef<CHmsZoneOverlay> Zone;
+    CMwNodLink<CSceneObject> m_InterfaceRoot;
+};

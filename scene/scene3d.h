@@ -1,0 +1,48 @@
+#pragma once
+
+#include "scene/scene.h"
+#include "scene/sector.h"
+
+// A scene in space: sectors, each lit and seen on its own, with physics.
+class CScene3d : public CScene {
+    MW_CLASS(CScene3d, CScene)
+
+    CScene3d();
+    ~CScene3d() override;
+    void OnCreate() override { NewSector(); }
+
+    CSceneSector* GetDefaultSector() const override { return Sectors.empty() ? nullptr : Sectors[0].Get(); }
+    CSceneSector& NewSector(bool withAmbientLight = true);
+    void AddSector(CSceneSector& sector, bool withAmbientLight);
+
+    void SetCameraFarZ(float farZ);
+    void SetCameraClearColor(const GmColor& color);
+
+    CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
+    CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
+    float CameraFarZ = 1500;
+    GmColor CameraClearColor;
+
+protected:
+    void AdoptSector(CSceneSector& sector) override;
+    bool SetObjectListed(CSceneObject& object, bool isListed) override;
+    void Clear() override;
+
+private:
+    float GetEdCamFocusZ() const { return m_EdCamLens.DofFocusZ; }
+    void SetEdCamFocusZ(float z) { m_EdCamLens.DofFocusZ = z; }
+    float GetEdCamLensSize() const { return m_EdCamLens.DofLensSize; }
+    void SetEdCamLensSize(float size) { m_EdCamLens.DofLensSize = size; }
+    void AppendSector(CSceneSector* sector);
+    void ReadOldSectors(CClassicArchive& archive);
+    void ReadOldPlacedObjects(CClassicArchive& archive);
+    void ReadOldMood(CClassicArchive& archive);
+    void ReadOldMoods(CClassicArchive& archive);
+    void ArchiveEdCam(CClassicArchive& archive);
+    void ArchiveContent(CClassicArchive& archive, u32 version);
+
+    u32 m_SectorNameCounter = 0;
+    // The editor's camera, which scenes keep.
+    GmVec3 m_EdCamPosition, m_EdCamSecond;
+    SHmsCameraDesc m_EdCamLens{ .Fov = 90, .DofFocusZ = 10, .DofLensSize = 0.02f };
+};

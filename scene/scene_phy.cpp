@@ -1,0 +1,41 @@
+#include "scene/scene_phy.h"
+
+#include "core/class_registry.h"
+#include "hms/physics/coll_zone.h"
+#include "plug/anim/anim_file.h"
+
+// clang-format off
+MW_CLASS_TABLE(CScenePhy) = {
+    .ClassId = 0x0A073000,
+    .Members = {
+        NODE(MgrCollision, CHmsCollZone, .Access = kRead),
+        NODE(MgrCharPhy, CSceneMgrCharPhy, .Access = kRead),
+        NODE(MgrVehiclePhy, CSceneMgrVehiclePhy, .Access = kRead),
+        NODE(MgrBulletPhy, CSceneMgrBulletPhy, .Access = kRead),
+        NODE(MgrTrafficPhy, CSceneMgrTrafficPhy, .Access = kRead),
+        NODE(MgrDynamics, CHmsDynaZone, .Access = kRead),
+    },
+};
+// clang-format on
+
+CScenePhy::CScenePhy() : AnimFile(new CPlugAnimFile) {}
+CScenePhy::~CScenePhy() = default;
+
+void CScenePhy::CreateManager(u32 classId)
+{
+    DeleteManager(classId);
+    if (classId == ClassIdOf<CHmsCollZone>) {
+        MgrCollision = new CHmsCollZone;
+        MgrCollision->Init(9000, 9000, 256);
+    } else if (classId == ClassIdOf<CSceneMgrCharPhy>)
+        MgrCharPhy.SetNod(CreateNodByClassId(classId));
+    else if (classId == ClassIdOf<CSceneMgrBulletPhy>)
+        MgrBulletPhy.SetNod(CreateNodByClassId(classId));
+}
+
+void CScenePhy::DeleteManager(u32 classId)
+{
+    if (classId == ClassIdOf<CHmsCollZone>) MgrCollision = nullptr;
+    if (classId == ClassIdOf<CSceneMgrCharPhy>) MgrCharPhy.SetNod(nullptr);
+    if (classId == ClassIdOf<CSceneMgrBulletPhy>) MgrBulletPhy.SetNod(nullptr);
+}

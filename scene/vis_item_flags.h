@@ -1,0 +1,14 @@
+#pragma once
+
+#include "hms/item.h"
+
+// What a car's or a character's visual wants of the item that shows it. The player's settings have the last word.
+struct SSceneVisItemFlags {
+    bool IsVisible = true, HasOcclusion = false, HasShadow = false;
+    bool IsLocalPlayer = false;
+
+    struct SShadowCounts {
+        u8 LocalPlayer, Others; // textures into which the item casts its shadow
+    };
+    void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
+};

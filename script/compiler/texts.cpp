@@ -1,0 +1,272 @@
+// The texts of a script: its own, those that it extends and those that it includes, with their directives.
+#include "script/compiler/compiler.h"
+
+#include "core/class_registry.h"
+#include "core/text/format.h"
+
+#include <algorithm>
+
+using Node = EScriptNode;
+
+std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
+                                       SScriptCompilationLog* log)
+{
+    if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
+    std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, *log);
+    if (log->HasErrors()) return nullptr;
+    auto script = std::make_unique<CScript>(params);
+    CScriptCompiler(*script, *log).Compile(std::move(tree));
+    return log->HasErrors() ? nullptr : std::move(script);
+}
+
+namespace {
+
+const std::vector<SScriptNode*>& ItemsOf(const SScriptNode* list)
+{
+    static const std::vector<SScriptNode*> s_None;
+    return list ? list->Items : s_None;
+}
+
+} // namespace
+
+void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
+{
+    const size_t enough = tree->Nodes.size() / 2; // for most texts
+    m_Script.Code.reserve(enough);
+    m_Script.CodePlaces.reserve(enough);
+    m_Script.Places.reserve(enough);
+    m_Root = tree->Root;
+    m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
+    m_Library = &m_Libraries.emplace_back();
+    std::vector<SText> texts = { Open(std::move(tree)) };
+    while (Extend(texts)) {
+    }
+    std::ranges::reverse(texts); // the one that extends nothing comes first
+
+    for (const SText& text : texts) {
+        m_File = text.File;
+        for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
+    }
+    if (m_Script.Params.RequireContextRequired && !m_Required) {
+        m_File = 0;
+        return AddError(m_Root, "You must add a \"#RequireContext \" directive at the begining of your script.");
+    }
+    for (const SText& text : texts) {
+        AddLabels((*text.Root)[2], text.File);
+        for (const SNode* chunk : ItemsOf((*text.Root)[1])) AddLabels((*chunk)[1], text.File);
+    }
+    if (m_HasErrors) return;
+    for (const SText& text : texts) Chunks(text);
+    if (m_HasErrors) return;
+    for (const SText& text : std::span(texts).subspan(1))
+        if (const SNode* main = (*text.Root)[3]) {
+            m_File = text.File;
+            return AddError(main, "Having a main() function is forbidden in scripts using Extends.");
+        }
+    m_File = texts[0].File;
+    BeginFunction(0);
+    if (const SNode* main = (*texts[0].Root)[3]) Body(main);
+    Emit(EOp::End);
+}
+
+CScriptCompiler::SText CScriptCompiler::Open(std::unique_ptr<CScriptParseTree> tree)
+{
+    m_Script.Files.push_back(tree->FileName);
+    m_Trees.push_back(std::move(tree));
+    return { m_Trees.back()->Root, u32(m_Script.Files.size() - 1) };
+}
+
+// Adds the text that the last one extends, if there is one.
+bool CScriptCompiler::Extend(std::vector<SText>& texts)
+{
+    const SNode* extends = nullptr;
+    m_File = texts.back().File;
+    for (const SNode* directive : ItemsOf((*texts.back().Root)[0])) {
+        if (directive->Kind != Node::Extends) continue;
+        if (extends) return AddError(extends, "A script file can only have one #Extends directive"), false;
+        extends = directive;
+    }
+    if (!extends) return false;
+    const CFastStringInt& name = *(*extends)[0]->Text;
+    for (const SText& text : std::span(texts).subspan(1))
+        if (m_Script.Files[text.File] == name)
+            return AddError(extends,
+                            "Recursive #Extends directives : \"" + ToUtf8(name) + "\" has already been extended"),
+                   false;
+    CFastString source;
+    if (!m_Script.Params.FindText || !m_Script.Params.FindText(name, &source))
+        return AddError(extends, "Failed to find #Extends file"), false;
+    std::unique_ptr<CScriptParseTree> tree = Parse(source, name);
+    if (!tree) return false;
+    texts.push_back(Open(std::move(tree)));
+    return true;
+}
+
+// Null after errors.
+std::unique_ptr<CScriptParseTree> CScriptCompiler::Parse(std::string_view source, const CFastStringInt& name)
+{
+    SScriptCompilationLog log;
+    auto tree = ParseScriptText(source, m_Script.Params.ClassAliases, name, log);
+    Add(log.Messages);
+    m_HasErrors |= log.HasErrors();
+    return log.HasErrors() ? nullptr : std::move(tree);
+}
+
+void CScriptCompiler::AddLabels(const SNode* labels, u32 file)
+{
+    for (const SNode* label : ItemsOf(labels)) m_Labels[(*label)[0]->Name].push_back({ label, file });
+}
+
+void CScriptCompiler::Chunks(const SText& text)
+{
+    m_File = text.File;
+    for (const SNode* chunk : ItemsOf((*text.Root)[1])) {
+        for (const SNode* global : ItemsOf((*chunk)[0])) Global(global);
+        Function((*chunk)[2]);
+    }
+}
+
+void CScriptCompiler::Global(const SNode* node)
+{
+    if (node->Kind != EScriptNode::Declare) return AddError(node, "The global section can only contain declarations.");
+    if ((*node)[3] || (*node)[4]) return AddError(node, "You can not declare traits as global variables.");
+    if ((*node)[2]) return AddError(node, "You can not declare global variables with initial values.");
+    const std::string_view name = (*node)[0]->Name;
+    if (m_Library->Globals.contains(name))
+        return AddError(node, "Global variable " + CFastString(name) + " already declared.");
+    if (!(*node)[1]) return AddError(node, "Global declaration must specify a type.");
+    // Texts share their globals of one name and type.
+    const SScriptType* const type = ReadType((*node)[1]);
+    const auto [shared, isNew] = m_Globals.try_emplace({ name, type }, u32(m_Script.Globals.size()));
+    if (isNew) m_Script.Globals.push_back(type);
+    m_Library->Globals.emplace(name, shared->second);
+}
+
+void CScriptCompiler::Directive(const SNode* node)
+{
+    switch (node->Kind) {
+    case Node::RequireContext: {
+        const CMwClassInfo &written = *(*node)[0]->Class, *const context = ContextClass();
+        if (m_Required) return AddError(node, "Multiple execution contexts required. You can only require one.");
+        if (!context || !context->IsKindOf(written.ClassId))
+            return AddError(node, CFastString("This script requires an execution context of type ") + written.Name);
+        m_Required = &written;
+        if ((*node)[1] && (*node)[1]->Integer != 0)
+            AddError(node, Format("The version number %d is no supported. Check your game for upgrades, or adapt the "
+                                  "scrpit.",
+                                  (*node)[1]->Integer));
+        return;
+    }
+    case Node::Const: {
+        const CFastString name((*node)[0]->Name);
+        if (m_Library->Constants.contains(name)) return AddError(node, "A #Const named " + name + " already exists.");
+        SScriptSlot value{ .Integers = {} };
+        const SScriptType* const type = Literal((*node)[1], value);
+        if (type->IsHeld()) m_Script.Constants.push_back(value.Held);
+        m_Library->Constants.emplace((*node)[0]->Name, SConstant{ type, value });
+        return;
+    }
+    case Node::Setting:
+        return AddError(node, "Settings are not supported yet.");
+    case Node::Include:
+        return Include(node);
+    case Node::Section:
+        m_Library->Sections.try_emplace(*node->Text, node->Name);
+        return;
+    default:
+        return;
+    }
+}
+
+void CScriptCompiler::Include(const SNode* node)
+{
+    constexpr u32 kMaxDepth = 100, kMaxIncludes = 1000;
+    const CFastStringInt& name = *(*node)[0]->Text;
+    const auto section = m_Library->Sections.find(name);
+    CFastString source;
+    const bool isFound = section != m_Library->Sections.end()
+                             ? (source = section->second, true)
+                             : m_Script.Params.FindText && m_Script.Params.FindText(name, &source);
+    const bool isOpen = std::ranges::count(m_OpenIncludes, name) != 0 || m_OpenIncludes.size() >= kMaxDepth;
+    SLibrary* library = nullptr;
+    if (isFound && !isOpen && ++m_IncludeCount <= kMaxIncludes) {
+        m_OpenIncludes.push_back(name);
+        library = CompileLibrary(node, source);
+        m_OpenIncludes.pop_back();
+    }
+    if (!library) return AddError(node, "Include \"" + ToUtf8(name) + "\" was not found, or failed to compile.");
+    const SNode* const alias = (*node)[1];
+    const std::string_view space = alias ? alias->Name : std::string_view();
+    if (alias && std::ranges::count(m_Library->Includes, space, &std::pair<std::string_view, SLibrary*>::first) != 0)
+        AddWarning(alias, "Namespace " + CFastString(space) + " already exists : namespaces merged.");
+    m_Library->Includes.push_back({ space, library });
+}
+
+CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, std::string_view source)
+{
+    const CFastStringInt& name = *(*node)[0]->Text;
+    std::unique_ptr<CScriptParseTree> tree = Parse(source, name);
+    if (!tree) return nullptr;
+    const CFastString start = "Include \"" + ToUtf8(name) + "\" should not have ";
+    if ((*tree->Root)[3]) return AddError(node, start + "a Main"), nullptr;
+    const auto isWrong = [](const SNode* directive) {
+        return directive->Kind != Node::Const && directive->Kind != Node::Include && directive->Kind != Node::Section;
+    };
+    if (std::ranges::any_of(ItemsOf((*tree->Root)[0]), isWrong))
+        return AddError(node, start + "Directives except #Include or #Const"), nullptr;
+
+    SLibrary* const includer = std::exchange(m_Library, &m_Libraries.emplace_back());
+    const u32 file = m_File;
+    const SText text = Open(std::move(tree));
+    m_File = text.File;
+    for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
+    Chunks(text);
+    m_File = file;
+    return std::exchange(m_Library, includer);
+}
+
+// The value of a constant, which the caller holds.
+const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& value)
+{
+    const auto word = [&](EScriptType kind, u32 word) {
+        value.Word = word;
+        return TypeOf(kind);
+    };
+    switch (node->Kind) {
+    case Node::Integer:
+        return word(EScriptType::Integer, u32(node->Integer));
+    case Node::Real:
+        return word(EScriptType::Real, u32(node->Integer));
+    case Node::True:
+        return word(EScriptType::Boolean, 1);
+    case Node::False:
+        return word(EScriptType::Boolean, 0);
+    case Node::Vec2:
+    case Node::Vec3:
+        for (u32 i = 0; i < (node->Kind == Node::Vec2 ? 2 : 3); ++i) value.Reals[i] = (*node)[i]->Real;
+        return TypeOf(node->Kind == Node::Vec2 ? EScriptType::Vec2 : EScriptType::Vec3);
+    case Node::Text:
+        SetHeld(value, new SScriptText(*node->Text));
+        return TypeOf(EScriptType::Text);
+    case Node::Array:
+        break;
+    default:
+        return word(EScriptType::Void, 0);
+    }
+    SScriptArray* array = nullptr;
+    for (const SNode* item : (*node)[0]->Items) {
+        const bool hasKey = item->Kind == Node::KeyValue;
+        SScriptSlot one{ .Integers = {} }, key{ .Integers = {} };
+        const SScriptType* const keyType = hasKey ? Literal((*item)[0], key) : TypeOf(EScriptType::Void);
+        const SScriptType* const type = Literal(hasKey ? (*item)[1] : item, one);
+        const CScriptSlotGuard ofKey(key, *keyType), ofValue(one, *type);
+        if (!array) SetHeld(value, array = new SScriptArray(*m_Script.Types.Array(type, keyType)));
+        if (keyType != array->Type.Key || type != array->Type.Value) {
+            AddError(node, CFastString("Every ") + (keyType != array->Type.Key ? "key" : "value") +
+                               " of a literal-array has to be of same type");
+            break;
+        }
+        array->Add(one, key);
+    }
+    return &array->Type;
+}

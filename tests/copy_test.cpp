@@ -1,0 +1,87 @@
+#include "core/class_registry.h"
+#include "core/log.h"
+#include "plug/anim/skel.h"
+#include "plug/geometry/solid2_model.h"
+#include "plug/geometry/tree_visual_mip.h"
+#include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/visual_3d.h"
+#include "plug/model/model_lod_mesh.h"
+#include "plug/model/model_mesh.h"
+#include "tests/fixtures.h"
+#include "tests/members.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The classes that are copied in a way of their own. All others go through an archive.
+template <class T, auto copyOf> CMwNodRef<CMwNod> CopyAs(CMwNod& nod) { return copyOf(static_cast<T&>(nod)).Get(); }
+template <class T> CMwNodRef<T> CopyInto(const T& source)
+{
+    const CMwNodRef<T> copy = new T;
+    copy->CopyFrom(source);
+    return copy;
+}
+const struct {
+    const CMwClassInfo& Info;
+    CMwNodRef<CMwNod> (*Copy)(CMwNod&);
+} kOwnWays[] = {
+    { CPlugTree::ClassInfo, CopyAs<CPlugTree, [](auto& tree) { return tree.DeepCopy(); }> },
+    { CPlugVisual::ClassInfo, CopyAs<CPlugVisual, [](auto& visual) { return CMwNodRef(visual.NewInstance()); }> },
+    { CPlugSolid2Model::ClassInfo, CopyAs<CPlugSolid2Model, CopyInto<CPlugSolid2Model>> },
+    { CPlugSkel::ClassInfo, CopyAs<CPlugSkel, CopyInto<CPlugSkel>> },
+    { CPlugModelMesh::ClassInfo, CopyAs<CPlugModelMesh, [](auto& mesh) { return mesh.Copy(); }> },
+    { CPlugModelLodMesh::ClassInfo, CopyAs<CPlugModelLodMesh, [](auto& mesh) { return mesh.DeepCopy(); }> },
+};
+
+CMwNodRef<CMwNod> Copy(CMwNod& nod)
+{
+    for (const auto& [info, copy] : kOwnWays)
+        if (nod.IsKindOf(info.ClassId)) return copy(nod);
+    return CloneNodViaArchive(nod);
+}
+
+// What no member gives a visual.
+void Furnish(CPlugVisual& visual)
+{
+    visual.SetVertexCount(4);
+    visual.AddTexCoordLayer(1);
+    visual.AddTexCoordLayer();
+    visual.SetSkinInfluenceCount(2);
+    visual.GetSkin()->Joints = { { CMwId("Arm"), 3 } };
+    visual.SubVisuals.resize(1);
+    visual.SetBBox({ { 1, 2, 3 }, { 4, 5, 6 } });
+}
+
+void Furnish(CPlugVisual3D& visual)
+{
+    for (SPlugVisual3DVertex& vertex : visual.GetVertexArray()) vertex = { { 1, 2, 3 }, { 0, 0, 1 }, { 1, 0, 0, 1 } };
+    visual.ComputeTangents(1, true, true);
+    const CMwNodRef<CPlugBlendShapes> shapes = new CPlugBlendShapes;
+    shapes->RestVertices.resize(4);
+    shapes->Shapes = { { CMwId("Smile"), { 2 }, { { 1, { { { 1, 0, 0 }, {} } } } } } };
+    shapes->BlendVals = { 0.5f };
+    visual.SetBlendShapes(shapes.Get());
+}
+
+} // namespace
+
+// Scenes show copies, players paint them and editors change them while others look on.
+TEST(Copies, KeepTheSavedFormOfEveryClass)
+{
+    const CLogCapture quiet;
+    for (const CMwClassInfo* info : CollectCreatableClasses(CMwNod::ClassInfo)) {
+        if (info->IsKindOf(ClassIdOf<CSystemFid>)) continue; // named, never copied
+        SCOPED_TRACE(info->Name);
+        const CMwNodRef<CMwNod> made(info->Factory()), nod(info->Factory());
+        std::vector<CMwNodRef<CMwNod>> held;
+        if (info != &CPlugSkel::ClassInfo) held = GiveMembersOwnValues(*made, false); // its lists are of one length
+        if (auto* const visual = dynamic_cast<CPlugVisual*>(made.Get())) Furnish(*visual);
+        if (auto* const visual = dynamic_cast<CPlugVisual3D*>(made.Get())) Furnish(*visual);
+        EXPECT_TRUE(Load(*nod, Save(*made))); // files round some values
+        const CMwNodRef<CMwNod> copy = Copy(*nod);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(copy->GetClassId(), info->ClassId);
+        EXPECT_EQ(ToHex(Save(*copy)), ToHex(Save(*nod)));
+    }
+}
