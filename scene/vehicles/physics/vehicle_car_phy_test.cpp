@@ -1,6 +1,9 @@
 #include "core/gm/gm_finite.h"
 #include "core/log.h"
+#include "core/ref_buffer.h"
 #include "core/stream.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_gen.h"
 #include "plug/vehicle/vehicle_material.h"
 #include "scene/vehicles/physics/car_step_07.h"
 #include "scene/vehicles/physics/car_world.h"
@@ -157,6 +160,98 @@ TEST(CarPhy, ImpulsesAndSpeedLimits)
     }
     car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // too much at once
     EXPECT_EQ(car.Body->LinearVelocity, GmVec3());
+}
+
+TEST(CarPhy, WaterCarriesASlowCarAndThrowsAFastOneBack)
+{
+    for (const EVehicleGameplayModel gameplay : { Model05, Model07 })
+        for (const float speed : { 0.f, SpeedFromKmh(300) }) {
+            const auto model = MakeModel(gameplay);
+            SCarWorld world;
+            world.Coll.WaterTop = 100;
+            world.Coll.WaterGrid.Default = 1;
+            CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, speed ? 99.4f : 90, 0 } });
+            car.Body->LinearVelocity = { 0, -2, speed };
+            world.Step();
+            EXPECT_EQ(car.IsInWater, speed == 0);
+            if (speed) {
+                EXPECT_NEAR(car.Body->LinearVelocity.y, -0.05f, 0.05f); // what it has fallen since
+                continue;
+            }
+            world.Step(200);
+            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // v * 3.6 v = 1
+        }
+}
+
+TEST(CarPhy, BumpsShakeTheCar)
+{
+    for (const EVehicleGameplayModel gameplay : { Model02, Model07 }) {
+        float shakes[2] = {};
+        for (const bool hasBumps : { false, true }) {
+            const auto model = MakeLivelyModel(gameplay);
+            auto& material = static_cast<CPlugVehicleMaterial&>(*model->Materials->GetAt(0));
+            if (hasBumps) {
+                material.M7_BumpCellSize = 1;
+                material.M7_BumpReplacementMax = 0.05f;
+                material.VibrationSpeedCoef = 0.1f;
+                material.MaterialHeightDetailBitmap = new CPlugBitmap;
+                CPlugFileGen& heights =
+                    material.MaterialHeightDetailBitmap->InitAsGenerated(4, 4, EPlugImgFormat::Bgra, 4);
+                for (u32 x = 0; x < 4; ++x) heights.SetPixel(x, 1, 0xFFFFFFFF);
+            }
+            SCarWorld world;
+            const CSceneVehicleCarPhy& car = world.AddCar(*model);
+            car.Body->LinearVelocity = { 0, 0, 20 };
+            for (int i = 0; i < 100; ++i) {
+                world.Step();
+                shakes[hasBumps] = std::max(shakes[hasBumps], std::fabs(car.Body->AngularVelocity.x));
+            }
+        }
+        EXPECT_GT(shakes[1], shakes[0] + 0.02f) << "model " << int(gameplay) + 1;
+    }
+}
+
+TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
+{
+    const auto model = MakeModel();
+    model->Tuning.AntiWallHitDurationFromSpeed = MakeCurve({ { 0, 0 }, { 36, 200 } });
+    SCarWorld world;
+    CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, 5, 0 } });
+    constexpr s64 kNow = 7'000'000'000;
+    for (const s64 ms : { 200, 400, 500, 500 }) { // AntiWallHitDurationMax
+        SHmsCollContactInfo wall = { .Normal = { 1, 0, 0 },
+                                     .PointB = { -1, 0.5f, 0 },
+                                     .RelativeVelocity = { -10, 0, 0 } };
+        car.OnContact(kNow, wall);
+        EXPECT_EQ(car.AntiWallHitUntil, kNow + ms * 1'000'000);
+    }
+}
+
+// An edge between two pieces of ground must not stop a car that stands on its wheels.
+TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
+{
+    const struct {
+        GmVec3 Point, Expected;
+        bool IsWheel;
+    } cases[] = {
+        { { 1, 0.01f, 1.05f }, { 0, 0.9f, 0.4f }, true }, // under a wheel: as it is
+        { { 0.1f, 0.1f, 0 }, { 0, 0.9f, 0.4f }, false },  // under the body: too
+        { { 1, 0.4f, 0 }, { -1, 0, 0 }, false },          // beside it: towards the car
+        { { 0.6f, 0.9f, 0 }, { -0.8f, -0.6f, 0 }, false },
+    };
+    const auto model = MakeModel();
+    model->Tuning.NormalEnv = true;
+    SCarWorld world;
+    CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, 5, 0 } });
+    car.ThreeWheelsContact = true;
+    for (const auto& [point, expected, isWheel] : cases) {
+        SHmsCollLeaf leaf;
+        leaf.PartId = isWheel ? 1 : 0;
+        SHmsCollContactInfo contact = { .Leaf = &leaf, .Normal = { 0, 0.9f, 0.4f }, .PointB = point };
+        car.OnContact(0, contact);
+        EXPECT_GT(Dot(contact.Normal, expected), 0.9f)
+            << point.x << ": " << contact.Normal.x << ' ' << contact.Normal.y;
+    }
 }
 
 TEST(CarPhy, TurboPads)
@@ -338,6 +433,26 @@ TEST(CarPhy, ABurnoutEndsThoughItsPedalsAreHeld)
     EXPECT_EQ(modes[1], std::pair(Burnout, 1000u));
     EXPECT_EQ(modes[2], std::pair(AfterBurnout, 500u));
     EXPECT_EQ(modes[3].first, None);
+}
+
+TEST(CarPhy, ACarThatRollsAndSteersMakesDonuts)
+{
+    for (const float side : { -1.f, 1.f }) {
+        const auto model = MakeLivelyModel(Model06);
+        SCarWorld world;
+        CSceneVehicleCarPhy& car = world.AddCar(*model);
+        world.Step(100);
+        car.Body->LinearVelocity = { 0, 0, 5 };
+        world.Inputs = { 1, 1, side };
+        world.Step(150);
+        EXPECT_EQ(car.BurnoutMode, ECarBurnout::Donut);
+        const GmVec3& place = car.Body->Location.Transl;
+        EXPECT_NEAR(Length(place - car.DonutPivot), car.DonutRadius, 0.1f);
+        EXPECT_GT(-side * place.x, 5);
+        world.Inputs.Steer = 0;
+        world.Step(20);
+        EXPECT_EQ(car.BurnoutMode, ECarBurnout::Burnout);
+    }
 }
 
 TEST(CarPhy, StepsTakeNoMemory)
