@@ -1,5 +1,9 @@
 #include "hms/lighting_state.h"
 
+#include "core/gm/gm_real.h"
+
+#include <algorithm>
+
 void SHmsLightingState::UpdateTime(u32 now, float dt)
 {
     constexpr u32 kLongestExact = 1 << 24; // shaders get the time as a float
@@ -26,4 +30,23 @@ void SHmsLightingState::STransition::Update(float level, u32 time)
         if (LastTimeAbove != 0) share = 1 - progressSince(LastTimeAbove);
     }
     Weight = share * share;
+}
+
+void SHmsLightingState::UpdateWind(SWind& wind, const std::array<float, 8>* effect) const
+{
+    if (!effect) return void(std::fill_n(&wind[4], 4, 0.f));
+    const auto& w = *effect;
+    float inverse = 0, velocity = 0; // also when w[5] is 0
+    SafeDivide(&inverse, 1, w[5]);
+    SafeDivide(&velocity, w[6], w[5]);
+    const float angle = w[7] * (2 * kPi), share = ClampReal(w[1], 0, 1);
+    wind = { w[2], w[3], inverse, inverse };
+    wind[4] = share;
+    wind[5] = 1 - share;
+    wind[6] = ClampReal(w[4], 0, 1);
+    wind[7] = std::max(w[0], 0.f);
+    wind[8] = std::sin(angle) * velocity;
+    wind[9] = std::cos(angle) * velocity;
+    wind[10] = float(ElapsedTime) * 0.001f;
+    wind[11] = 1;
 }

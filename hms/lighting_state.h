@@ -27,6 +27,7 @@ struct SHmsLightingState {
     static constexpr SWind kNoWind = { 1, 1, 1, 1, 0, 0, 0, 0, 0, 0, 0, 1 };
 
     void UpdateTime(u32 now, float dt);
+    void UpdateWind(SWind& wind, const std::array<float, 8>* effect) const; // by the weather's, if it has one
 
     // clang-format off
     std::array<float, 47> EnvValues = {

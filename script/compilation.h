@@ -4,6 +4,8 @@
 
 #include <functional>
 
+struct CScriptLibraryDefined;
+
 // A class that scripts know by another name than the program's.
 struct SScriptClassAlias {
     const char* ClassName;
@@ -19,6 +21,9 @@ struct SScriptCompilationParams {
     s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
+    // Of the program's libraries these may be included.
+    std::vector<CFastString> EngineLibraries = {};
+    std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // set by the engine
     // Finds a text that is extended or included, by the name that the script gives it.
     std::function<bool(const CFastStringInt& name, CFastString* text)> FindText = {};
 };

@@ -16,6 +16,7 @@ public:
     void Reset();            // the next run starts the script anew
     void Stop();
 
+    const CScript& GetScript() const { return m_Script; }
     EScriptExecState GetState() const { return m_State; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     CFastStringInt TakeLog();

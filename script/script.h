@@ -3,6 +3,9 @@
 #include "script/compilation.h"
 #include "script/machine/operations.h"
 #include "script/machine/value.h"
+#include "script/setting.h"
+
+class CScriptLibraryFunction;
 
 // An element of the text: where errors are reported, and how many others it lies within.
 struct SScriptPlace {
@@ -17,7 +20,8 @@ struct SScriptFunction {
     CFastString Name;
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
-    u32 Begin = 0; // its first operation
+    const CScriptLibraryFunction* Native = nullptr; // of the program, without operations
+    u32 Begin = 0;                                  // its first operation
     u32 FrameSize = 0;
     std::vector<u32> HeldSlots = {};
     u32 DeepestLevel = 0;
@@ -43,6 +47,7 @@ public:
 
     std::vector<SScriptFunction> Functions; // the first is main
     std::vector<const SScriptType*> Globals;
+    CScriptSettings Settings;
 };
 
 // Null when the text has errors; the log says which.

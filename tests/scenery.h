@@ -65,9 +65,13 @@ struct SStandInLightMap : CHmsVPackerLightMap {
     void RemoveReceiver(CHmsCorpus&) override { --ReceiverCount; }
     bool HasPlaceFor(const CHmsCorpus&) const override { return HasPlaces; }
     void SetUpLayer(CPlugTree&, const GmIso4&, u32 layer) override { Layers.push_back(layer); }
-    u32 SampleImage(GmVec2 uv) const override { return uv.x < 0.5f ? 0xFFFF0000 : 0xFF100000; }
+    std::optional<u32> SampleImage(GmVec2 uv) const override
+    {
+        if (!HasLight) return std::nullopt;
+        return uv.x < 0.5f ? 0xFFFF0000 : 0xFF100000;
+    }
 
-    bool HasPlaces = true;
+    bool HasPlaces = true, HasLight = true;
     int ReceiverCount = 0;
     std::vector<u32> Layers;
 };

@@ -16,7 +16,7 @@ using SPlaces = std::vector<SRectPackTree<u32>::SRect>; // by block
 
 constexpr u32 kBorder = 1; // around each surface, so that filtering takes no light from its neighbours
 constexpr u32 kSmallestSide = 2 * kBorder + 2;
-constexpr u32 kLargestSide = 0xFFFF; // stored places have 16 bits
+constexpr u32 kLargestSide = 0x8000; // stored places have 16 bits
 
 u32 WholeTexels(float texels) { return u32(std::nearbyint(ClampReal(texels - 0.5f, 0, 2 * kLargestSide))); }
 
@@ -44,12 +44,21 @@ GmVec2 GetExtent(const SHmsLightMapBlock& block, EHmsLightMapSet set)
     return extent.x > 0 && extent.y > 0 && IsRealValid(extent.x * extent.y) ? extent : GmVec2();
 }
 
-// The largest of a power of two in texels that has no more than that many; twice as high as wide, or square.
-SHmsAtlasSize GetAtlasFor(float texelCount)
+bool HasRoomFor(size_t blockCount, SHmsAtlasSize atlas)
 {
-    const u32 side = std::clamp(WholeTexels(std::sqrt(texelCount)), 1u, kLargestSide / 2 + 1);
-    const u32 power = u32(std::bit_width(side * side)) - 1;
-    return { 1u << power / 2, 1u << (power + 1) / 2 };
+    return std::max(atlas.Width, atlas.Height) <= kLargestSide &&
+           blockCount <= u64(atlas.Width / kSmallestSide) * (atlas.Height / kSmallestSide);
+}
+
+// The largest of a power of two in texels that has no more than that many; twice as high as wide, or square. A larger
+// one only where small blocks need more than their share.
+SHmsAtlasSize GetAtlasFor(float texelCount, size_t blockCount)
+{
+    const u32 side = std::clamp(WholeTexels(std::sqrt(texelCount)), 1u, kLargestSide);
+    u32 power = u32(std::bit_width(side * side)) - 1;
+    const auto atlas = [&]() -> SHmsAtlasSize { return { 1u << power / 2, 1u << (power + 1) / 2 }; };
+    while (!HasRoomFor(blockCount, atlas()) && atlas().Width < kLargestSide) ++power;
+    return atlas();
 }
 
 u32 GetAttemptLimit(EHmsLightMapQuality quality)
@@ -92,7 +101,7 @@ struct SSurfaces {
 
     std::optional<SPlaces> TryPack(float texelByMeter, SHmsAtlasSize atlas) const
     {
-        SRectPackTree<u32> tree(atlas.Width, atlas.Height);
+        SRectPackTree<u32> tree(atlas.Width, atlas.Height, 0, kSmallestSide - 1);
         SPlaces places(Extents.size());
         float owed = 0;
         for (u32 i : Order) {
@@ -131,7 +140,7 @@ std::optional<SPlaces> TryPackFixed(std::span<const SHmsAtlasSize> sizes, std::s
 // From the middle of its first texel to that of its last.
 GmScaleOffset2 GetSpriteTransform(const SRectPackTree<u32>::SRect& place, float side)
 {
-    const auto scale = [side](u32 texels) { return float(std::max(texels, 1u) - 1) / side; };
+    const auto scale = [side](u32 texels) { return float(texels - 1) / side; };
     const auto offset = [side](u32 start) { return (float(start) + 0.5f) / side; };
     return { { scale(place.Width), scale(place.Height) }, { offset(place.X), offset(place.Y) } };
 }
@@ -139,7 +148,7 @@ GmScaleOffset2 GetSpriteTransform(const SRectPackTree<u32>::SRect& place, float 
 } // namespace
 
 CMwRoutine CHmsLightMapAllocT3::AllocateBlocks(std::vector<SHmsLightMapBlock> blocks, SRequest request,
-                                               SHmsYieldOnTimeOut* slice)
+                                               SHmsYieldOnTimeOut& slice)
 {
     *this = { .IsAllocated = blocks.empty(),
               .Size = { request.MapSize, request.MapSize },
@@ -157,19 +166,21 @@ CMwRoutine CHmsLightMapAllocT3::AllocateBlocks(std::vector<SHmsLightMapBlock> bl
 
 bool CHmsLightMapAllocT3::AllocateBlocksSync(std::vector<SHmsLightMapBlock> blocks, const SRequest& request)
 {
-    AllocateBlocks(std::move(blocks), request, nullptr).Resume();
+    SHmsYieldOnTimeOut slice{ .IsSafeMode = true };
+    AllocateBlocks(std::move(blocks), request, slice).Resume();
     return IsAllocated;
 }
 
 CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort& sorter, SRequest request,
-                                                  SHmsYieldOnTimeOut* slice)
+                                                  SHmsYieldOnTimeOut& slice)
 {
     const bool isSizedByDensity = request.Mode == EMode::WantedDensity;
     const EHmsLightMapSet set = isSizedByDensity ? EHmsLightMapSet::Second : EHmsLightMapSet::First;
     const SSurfaces surfaces(blocks, set, sorter);
     TotalLmSurfaceMeter = surfaces.TotalArea;
-    if (isSizedByDensity) Size = GetAtlasFor(TotalLmSurfaceMeter * (WantedTexelByMeter * WantedTexelByMeter));
-    if (blocks.size() > u64(Size.Width / kSmallestSide) * (Size.Height / kSmallestSide)) co_return;
+    if (isSizedByDensity)
+        Size = GetAtlasFor(TotalLmSurfaceMeter * (WantedTexelByMeter * WantedTexelByMeter), blocks.size());
+    if (!HasRoomFor(blocks.size(), Size)) co_return;
 
     // The search is for a share of the texels per square metre that would fill the atlas without a gap.
     float gapless = float(Size.Width) * float(Size.Height) / TotalLmSurfaceMeter;
@@ -178,15 +189,13 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
     u32 attempts = 0;
     std::optional<SPlaces> best;
     for (; !best; ++attempts) { // at share 0 all have the smallest size, for which there is room
+        co_await slice.YieldWhenDue();
         high = low;
         low = high > FLT_MIN ? high * 0.9f : 0;
         best = surfaces.TryPack(std::sqrt(low * gapless), Size);
     }
     for (; attempts < GetAttemptLimit(request.Quality); ++attempts) {
-        if (slice && slice->IsTimeOut()) {
-            co_await NextFrame();
-            slice->Restart();
-        }
+        co_await slice.YieldWhenDue();
         const float middle = (low + high) / 2;
         std::optional<SPlaces> places = surfaces.TryPack(std::sqrt(middle * gapless), Size);
         (places ? low : high) = middle;
@@ -216,14 +225,14 @@ void CHmsLightMapAllocT3::AllocateFixedBlocks(SBlocks blocks, CFastRadixSort& so
         longest = std::max({ longest, sizes[i].Width, sizes[i].Height });
     }
     sorter.SortNat32(areas);
-    const std::vector<u32> order = LargestFirst(sorter);
+    std::vector<u32> order = LargestFirst(sorter);
+    while (!order.empty() && areas[order.back()] == 0) order.pop_back(); // they have no sprites
 
     const u32 tightest = WholeTexels(std::sqrt(float(totalArea) + 0.5f) * 1.01f) + 1;
     for (u32 side = std::max(tightest, longest); side <= kLargestSide && !IsAllocated; ++side) {
         const std::optional<SPlaces> places = TryPackFixed(sizes, order, side);
         if (!places) continue;
-        for (size_t i = 0; i < blocks.size(); ++i)
-            blocks[i].Constants->SetAllocTransform(GetSpriteTransform((*places)[i], float(side)));
+        for (u32 i : order) blocks[i].Constants->SetAllocTransform(GetSpriteTransform((*places)[i], float(side)));
         Size = { side, side };
         IsAllocated = true;
     }

@@ -18,7 +18,7 @@ public:
     enum class EMode : u32 {
         FixedAtlas,    // the surfaces, as fine as they fit into MapSize
         WantedDensity, // their second coordinates, in an atlas that is sized for WantedTexelByMeter
-        FixedBlocks,   // sprites: each solid has its size in texels, and the atlas grows until all fit
+        FixedBlocks,   // sprites: the solids that have them tell their size, and the atlas grows until all fit
     };
     struct SRequest {
         EMode Mode = EMode::FixedAtlas;
@@ -27,9 +27,8 @@ public:
         float WantedTexelByMeter = 8;
     };
 
-    // Waits for the next frame whenever the slice, if there is one, is used up. Constants are written only at the very
-    // end: they, the slice and the allocator must live as long as the routine.
-    CMwRoutine AllocateBlocks(std::vector<SHmsLightMapBlock> blocks, SRequest request, SHmsYieldOnTimeOut* slice);
+    // Constants are written only at the very end: they, the slice and the allocator must live as long as the routine.
+    CMwRoutine AllocateBlocks(std::vector<SHmsLightMapBlock> blocks, SRequest request, SHmsYieldOnTimeOut& slice);
     bool AllocateBlocksSync(std::vector<SHmsLightMapBlock> blocks, const SRequest& request); // answers IsAllocated
 
     // Of the last allocation.
@@ -41,6 +40,6 @@ public:
 
 private:
     CMwRoutine AllocateWithScale(std::span<const SHmsLightMapBlock> blocks, class CFastRadixSort& sorter,
-                                 SRequest request, SHmsYieldOnTimeOut* slice);
+                                 SRequest request, SHmsYieldOnTimeOut& slice);
     void AllocateFixedBlocks(std::span<const SHmsLightMapBlock> blocks, CFastRadixSort& sorter);
 };

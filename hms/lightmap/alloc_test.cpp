@@ -7,7 +7,9 @@
 
 #include <algorithm>
 #include <deque>
+#include <numeric>
 #include <random>
+#include <ranges>
 
 namespace {
 
@@ -63,6 +65,31 @@ void ExpectApartWithBorders(const SScene& scene)
         }
     }
 }
+
+// Cuts a free part in two until one has the size of the rectangle, and searches all parts each time.
+struct SPlainTree {
+    u32 X, Y, Width, Height;
+    bool IsTaken = false;
+    std::unique_ptr<SPlainTree> First = {}, Second = {};
+
+    const SPlainTree* Add(u32 width, u32 height)
+    {
+        if (First) {
+            const SPlainTree* const place = First->Add(width, height);
+            return place ? place : Second->Add(width, height);
+        }
+        if (IsTaken || Width < width || Height < height) return nullptr;
+        if (Width == width && Height == height) {
+            IsTaken = true;
+            return this;
+        }
+        const bool isVertical = Height - height < Width - width;
+        First.reset(isVertical ? new SPlainTree{ X, Y, width, Height } : new SPlainTree{ X, Y, Width, height });
+        Second.reset(isVertical ? new SPlainTree{ X + width, Y, Width - width, Height }
+                                : new SPlainTree{ X, Y + height, Width, Height - height });
+        return First->Add(width, height);
+    }
+};
 
 } // namespace
 
@@ -127,7 +154,7 @@ TEST(LightMapAtlas, IsTheSameInAnyOrderAndOverSeveralFrames)
 
     std::ranges::shuffle(shuffled.Blocks, std::mt19937());
     SHmsYieldOnTimeOut slice;
-    CMwRoutine routine = shuffled.Alloc.AllocateBlocks(shuffled.Blocks, request, &slice);
+    CMwRoutine routine = shuffled.Alloc.AllocateBlocks(shuffled.Blocks, request, slice);
     u32 frames = 0;
     for (slice.Start -= std::chrono::seconds(1); routine.Resume(); ++frames)
         EXPECT_EQ(shuffled.GetRects()[0], SHmsAtlasRect());
@@ -148,6 +175,50 @@ TEST(LightMapAtlas, IsSizedForTheWantedDensityOfTheSecondCoordinates)
     EXPECT_FALSE(scene.Constants[0].GetLightMapTransform());
 }
 
+TEST(LightMapAtlas, OfWantedDensityHasRoomForAllItsBlocks)
+{
+    const struct {
+        u32 Count;
+        float Side;
+        u32 AtlasSide;
+    } cases[] = { { 1, 32, 256 }, { 1, 0.4f, 4 }, { 200, 0.3f, 64 } };
+    for (const auto& [count, side, atlasSide] : cases) {
+        SScene scene;
+        for (u32 i = 0; i < count; ++i) scene.Add(side, side);
+        EXPECT_TRUE(scene.Alloc.AllocateBlocksSync(scene.Blocks, { WantedDensity, Default, 2048, 8 }));
+        EXPECT_EQ(scene.Alloc.Size, (SHmsAtlasSize{ atlasSide, atlasSide })) << side;
+    }
+}
+
+// Stored light maps rely on it.
+TEST(LightMapAtlas, PlacesBlocksAsEver)
+{
+    SScene scene;
+    scene.Add(32, 16);
+    scene.Add(16, 16);
+    scene.Add(16, 16);
+    ASSERT_TRUE(scene.Alloc.AllocateBlocksSync(scene.Blocks, { FixedAtlas, Default, 2048 }));
+    EXPECT_EQ(scene.GetRects(), (std::vector<SHmsAtlasRect>{
+                                    { 1, 1, 2042, 1020 }, { 1023, 1023, 1020, 1020 }, { 1, 1023, 1020, 1020 } }));
+
+    for (const u32 count : { 20, 300, 1500 }) {
+        SCOPED_TRACE(count);
+        SScene many;
+        many.AddRandom(count);
+        ASSERT_TRUE(many.Alloc.AllocateBlocksSync(many.Blocks, { FixedAtlas, High, 512 }));
+        std::vector<u32> order(count);
+        std::iota(order.begin(), order.end(), 0);
+        std::ranges::stable_sort(order, {}, [&](u32 i) { return many.Blocks[i].GetArea(); });
+        SPlainTree tree{ 0, 0, 512, 512 };
+        for (const u32 i : std::views::reverse(order)) {
+            const SHmsAtlasRect rect = many.GetRects()[i];
+            const SPlainTree* const place = tree.Add(rect.Width + 2, rect.Height + 2);
+            ASSERT_TRUE(place);
+            ASSERT_EQ(std::pair(place->X + 1, place->Y + 1), std::pair(u32(rect.x), u32(rect.y)));
+        }
+    }
+}
+
 TEST(LightMapAtlas, EndsOnOddSurfacesAndWhenFull)
 {
     for (const float width : { 0.f, -3.f, 1e-5f, 1e30f, NAN, INFINITY }) {
@@ -164,6 +235,10 @@ TEST(LightMapAtlas, EndsOnOddSurfacesAndWhenFull)
         EXPECT_FALSE(scene.Alloc.AllocateBlocksSync(scene.Blocks, { FixedAtlas, Default, 8 }));
         EXPECT_EQ(scene.GetRects(), before);
     }
+    SScene scene;
+    scene.Add(1, 1);
+    const std::vector<SHmsLightMapBlock> tooMany(512 * 512 + 1, scene.Blocks[0]);
+    EXPECT_FALSE(scene.Alloc.AllocateBlocksSync(tooMany, { FixedAtlas, Default, 2048 }));
 }
 
 TEST(LightMapAtlas, GrowsAroundSprites)
@@ -180,8 +255,12 @@ TEST(LightMapAtlas, GrowsAroundSprites)
     EXPECT_EQ(scene.Alloc.Size, (SHmsAtlasSize{ 109, 109 }));
     EXPECT_EQ(scene.Constants[1].GetAllocTransform(),
               (GmScaleOffset2{ { 27.f / 109, 8.f / 109 }, { 0.5f / 109, 100.5f / 109 } }));
-    EXPECT_EQ(scene.Constants[2].GetAllocTransform().value().Scale, GmVec2());
+    EXPECT_FALSE(scene.Constants[2].GetAllocTransform()) << "it has none";
 
     scene.AddSprites(0x80000000, 2);
     EXPECT_FALSE(allocate());
+    SScene tower;
+    tower.AddSprites(1, 5000);
+    ASSERT_TRUE(tower.Alloc.AllocateBlocksSync(tower.Blocks, { FixedBlocks }));
+    EXPECT_EQ(tower.Alloc.Size, (SHmsAtlasSize{ 5000, 5000 }));
 }

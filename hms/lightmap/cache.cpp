@@ -74,7 +74,7 @@ void DoComputation(CClassicArchive& archive, CHmsLightMapCache& cache, u32 versi
     if (version == 1) DoFields(archive, cache.MapSize);
     if (version < 2) return;
     DoFields(archive, cache.Mapping);
-    if (!archive.IsWriting) cache.MapSize = cache.Mapping.Atlas.Width;
+    if (!archive.IsWriting && cache.Mapping.Atlas.Width != 0) cache.MapSize = cache.Mapping.Atlas.Width;
 }
 
 void DoKey(CClassicArchive& archive, SHmsLightMapCacheKey& key, u32 version)

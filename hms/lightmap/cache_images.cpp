@@ -169,8 +169,8 @@ void NormaliseBlocks(CPlugFileImg& image, SHmsLightMapMapping& mapping)
 
 void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {
-    if (!mapping.IsUsable()) return;
-    for (size_t block = 0; block < std::min(mapping.Entries.size(), mapping.Bytes.size()); ++block)
+    if (!mapping.IsUsable() || mapping.Bytes.size() != mapping.Entries.size()) return;
+    for (size_t block = 0; block < mapping.Bytes.size(); ++block)
         ConvertBlock(image, mapping, block,
                      [&](u8 channel) { return u8((channel * mapping.Bytes[block] + 127) / 255); });
 }

@@ -31,6 +31,13 @@ bool Encode(CFastBuffer<u8>& bytes, EImageCodec codec, const CPlugFileImg* image
     return !bytes.empty();
 }
 
+// Null for an image of another size than the cache says: whoever made the file may claim anything.
+CMwNodRef<CPlugFileImg> DecodeSized(EImageCodec codec, std::span<const u8> bytes, SHmsAtlasSize size)
+{
+    const CMwNodRef<CPlugFileImg> image = DecodeImage(codec, bytes);
+    return image && SizeOf(*image) == size ? image : nullptr;
+}
+
 } // namespace
 
 bool SHmsLightMapCacheSmall::IsValid(const SHmsLightMapCacheKey& key, EHmsLightMapQuality quality, u64 solidTime,
@@ -114,7 +121,8 @@ void SHmsLightMapCacheSmall::Clear()
 void SHmsLightMapCacheSmall::SetCache(CHmsLightMapCache* cache)
 {
     if (!cache) return Clear();
-    Cache = cache;
+    Cache = new CHmsLightMapCache; // the full light maps keep theirs, which has another key and no maxima of blocks
+    Cache->CopyFromByArchive(*cache);
     Cache->Key.Bump = true;
     Cache->Key.BumpMode = 1; // the compact form
     IsFilled = true;
@@ -151,22 +159,22 @@ bool SHmsLightMapCacheSmall::SetSprite(const CPlugFileImg* hdrImage)
 
 bool SHmsLightMapCacheSmall::DecodeDiffuse(CPlugBitmap& bitmap) const
 {
-    if (DiffuseFormat != kNormalisedWebP) return ShowImage(bitmap, DecodeImage(EImageCodec::Jpeg, Diffuse));
-    const CMwNodRef<CPlugFileImg> image = Cache ? DecodeImage(EImageCodec::WebP, Diffuse) : nullptr;
+    if (DiffuseFormat != kNormalisedWebP)
+        return ShowImage(bitmap, DecodeSized(EImageCodec::Jpeg, Diffuse, DiffuseSize));
+    const auto image = Cache ? DecodeSized(EImageCodec::WebP, Diffuse, DiffuseSize) : nullptr;
     if (image) DenormaliseBlocks(*image, Cache->Mapping);
     return ShowImage(bitmap, image);
 }
 
 bool SHmsLightMapCacheSmall::DecodeBump(CPlugBitmap& bitmap) const
 {
-    return ShowImage(bitmap, DecodeImage(EImageCodec::Jpeg, Bump));
+    return ShowImage(bitmap, DecodeSized(EImageCodec::Jpeg, Bump, BumpSize));
 }
 
 bool SHmsLightMapCacheSmall::DecodeSprite(CPlugBitmap& bitmap) const
 {
-    const CMwNodRef<CPlugFileImg> image = DecodeImage(EImageCodec::Png, Sprite);
-    if (!image || SizeOf(*image) != SpriteSize || !ShowImage(bitmap, UnpackSprites({ image, SpriteScale })))
-        return false;
+    const CMwNodRef<CPlugFileImg> image = DecodeSized(EImageCodec::Png, Sprite, SpriteSize);
+    if (!image || !ShowImage(bitmap, UnpackSprites({ image, SpriteScale }))) return false;
     bitmap.SetUsage(CPlugBitmap::kFloat);
     return true;
 }

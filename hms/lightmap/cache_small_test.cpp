@@ -55,7 +55,8 @@ CMwNodRef<CPlugFileImg> Grey(u8 value, u32 size = 1024)
 SHmsLightMapCacheSmall WithTwoBlocks()
 {
     SHmsLightMapCacheSmall small;
-    small.SetCache(new CHmsLightMapCache);
+    CHmsLightMapCache cache;
+    small.SetCache(&cache);
     small.Cache->Fill(small.Cache->Key, CHmsLightMapParam(), kQuality, {});
     small.Cache->Mapping.Version = 3;
     small.Cache->Mapping.Entries = { { {}, 0, { 11, 11 }, { 10, 10 } }, { {}, 0, { 2040, 2040 }, { 100, 100 } } };
@@ -168,6 +169,33 @@ TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
         EXPECT_EQ(stored->GetPixel(at, at), 0xFF000000 | rgb) << at;
     ASSERT_TRUE(small.DecodeDiffuse(bitmap));
     EXPECT_TRUE(bitmap.Image->Pixels() == image->Pixels());
+
+    small.Cache->Mapping.Bytes.pop_back();
+    ASSERT_TRUE(small.DecodeDiffuse(bitmap));
+    EXPECT_TRUE(bitmap.Image->Pixels() == stored->Pixels()) << "maxima of other blocks";
+    const CPlugFileImg* const shown = bitmap.Image.Get();
+    small.DiffuseSize.Height = 512;
+    EXPECT_FALSE(small.DecodeDiffuse(bitmap)) << "not of the size that it claims";
+    EXPECT_EQ(bitmap.Image.Get(), shown);
+}
+
+TEST(LightMapCacheSmall, LeavesTheFullOneAsItWas)
+{
+    const CPlainCodec codec(EImageCodec::WebP);
+    CHmsLightMapParam param;
+    param.OutsideBlockMode = 1;
+    CHmsLightMapCache full;
+    const SHmsLightMapCacheKey key{ .ChallengeJointId = 7, .Bump = true, .BumpMode = 0 };
+    full.Fill(key, param, kQuality, {});
+    full.Mapping = WithTwoBlocks().Cache->Mapping;
+    const auto before = Save(full);
+    SHmsLightMapCacheSmall small;
+    small.SetCache(&full);
+    ASSERT_TRUE(small.SetDiffuseWebP(*Grey(17)));
+    EXPECT_EQ(small.Cache->Mapping.Bytes, (SBytes{ 17, 17 }));
+    EXPECT_EQ(small.Cache->Key.BumpMode, 1u);
+    EXPECT_TRUE(full.IsValid(key, kQuality, 0, &param));
+    EXPECT_EQ(Save(full), before);
 }
 
 TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
@@ -184,6 +212,8 @@ TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)
     ASSERT_TRUE(small.SetBump(targets, *reference) && small.DecodeBump(bitmap));
     EXPECT_EQ(bitmap.Image->GetPixel(0, 0), 0xFF7F0000); // a half
     EXPECT_EQ(bitmap.Image->GetPixel(1, 0), 0xFF550000); // a third, where there is no light to share
+    small.BumpSize.Width = 1023;
+    EXPECT_FALSE(small.DecodeBump(bitmap));
 }
 
 TEST(LightMapCacheSmall, SpritesKeepTheirRange)

@@ -134,6 +134,9 @@ TEST(LightMapCache, KeepsOnlyTheBlocksOfItsLastComputation)
     ASSERT_TRUE(Load(loaded, Save(it.Cache)));
     EXPECT_TRUE(loaded.Mapping.Entries.empty());
     EXPECT_EQ(loaded.MapSize, 256u);
+    CHmsLightMapCache empty, copy;
+    ASSERT_TRUE(Load(copy, Save(empty)));
+    EXPECT_EQ(copy.MapSize, 2048u);
 }
 
 TEST(LightMapCache, ReadsEveryOldLayout)

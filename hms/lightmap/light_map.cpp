@@ -124,26 +124,29 @@ void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
     CPlugSolid& solid = *corpus.Item->GetSolid();
     if (!solid.HmsData) solid.HmsData = std::make_unique<CPlugSolid_HmsData>(solid);
 
-    SReceiver receiver = { &corpus, &solid, root->BBox };
-    if (!receiver.Box.IsEmpty()) receiver.Box.Transform(corpus.Location);
+    GmBoxAligned box = root->BBox;
+    if (!box.IsEmpty()) box.Transform(corpus.Location);
+    const SPlugPreLight* const preLight = solid.PreLight ? &*solid.PreLight : nullptr;
+    const SHmsLightMapBlock block = { { &corpus.GetVisCst(), preLight, box.Center },
+                                      corpus.Item->LightMapDensity,
+                                      solid.WriteTime };
+    CHmsLightMapReceivers::SReceiver receiver = { block, &corpus, &solid, box };
     const bool lightsSprites = PassBitmaps.Sprite && PassBitmaps.SpritePositions && PassBitmaps.SpriteDirections;
-    if (lightsSprites && solid.PreLight && solid.PreLight->Width != 0 && solid.PreLight->Height != 0)
-        ReceiversSecond.push_back(receiver);
+    if (lightsSprites && preLight && preLight->Width != 0 && preLight->Height != 0) ReceiversSecond.Add(receiver);
 
     const u32 blockCount = CountBlocks(solid);
     if (blockCount == 0) return;
     receiver.IsWarp = blockCount == 1 && UsesWarpMaterial(*root);
     receiver.Kind = receiver.IsWarp ? kWarpBlockCount : blockCount;
-    Receivers.push_back(receiver);
-    if (PassBitmaps.ShTargets && !receiver.Box.IsEmpty()) ReceiversFlagged.push_back(receiver);
+    Receivers.Add(receiver);
+    if (PassBitmaps.ShTargets && !box.IsEmpty()) ReceiversFlagged.Add(receiver);
 }
 
 void CHmsLightMap::RemoveReceiver(CHmsCorpus& corpus)
 {
     if (LightingChanged == ELightingChanged::Untracked) return;
     if (LightingChanged == ELightingChanged::Done) DropCacheLink();
-    for (CFastBuffer<SReceiver>* list : { &ReceiversSecond, &ReceiversFlagged, &Receivers })
-        std::erase_if(*list, [&](const SReceiver& receiver) { return receiver.Corpus.Get() == &corpus; });
+    for (CHmsLightMapReceivers* list : { &ReceiversSecond, &ReceiversFlagged, &Receivers }) list->Remove(corpus);
 }
 
 void CHmsLightMap::DropCacheLink()
@@ -159,10 +162,10 @@ bool CHmsLightMap::HasPlaceFor(const CHmsCorpus& corpus) const
     return solid && CountBlocks(*solid) != 0;
 }
 
-u32 CHmsLightMap::SampleImage(GmVec2 uv) const
+std::optional<u32> CHmsLightMap::SampleImage(GmVec2 uv) const
 {
-    const CPlugFileImg* const image = LightMap ? LightMap->Image.Get() : nullptr;
-    if (!image || !image->IsInSystemMemory() || image->Layout().Format != EPlugImgFormat::Bgra) return 0xFF000000;
+    const CPlugFileImg* const image = ScratchImage.Get();
+    if (!image || !image->IsInSystemMemory() || image->Layout().Format != EPlugImgFormat::Bgra) return std::nullopt;
     const auto texelAt = [](float at, u32 size) { return std::min(u32(ClampReal(at, 0, 1) * float(size)), size - 1); };
     const u32 height = image->Layout().Height, y = texelAt(uv.y, height);
     return image->GetPixel(texelAt(uv.x, image->Layout().Width), image->IsTopFirst ? height - 1 - y : y);
@@ -172,7 +175,7 @@ u64 CHmsLightMap::GetMostRecentSolidTime(bool isEnabled) const
 {
     u64 time = 0;
     if (isEnabled)
-        for (const SReceiver& receiver : Receivers) time = std::max(time, receiver.Solid->WriteTime);
+        for (const auto& receiver : Receivers) time = std::max(time, receiver.WriteTime);
     return time;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/gm/gm_box.h"
 #include "hms/lightmap/cache.h"
 #include "hms/lightmap/param.h"
+#include "hms/lightmap/receivers.h"
 #include "hms/packer/light_map.h"
 
 struct SHmsLightMapCacheSmall;
@@ -15,13 +15,6 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     using FileRef = CMwNodRef<CSystemFid>;
     using BitmapRef = CMwNodRef<CPlugBitmap>;
 
-    struct SReceiver {
-        CMwNodRef<CHmsCorpus> Corpus;
-        CMwNodRef<CPlugSolid> Solid;
-        GmBoxAligned Box; // in the world
-        u32 Kind = 0;     // how many blocks it takes
-        bool IsWarp = false;
-    };
     enum class ELightingChanged : u32 {
         NotYet,
         Done,      // a receiver more or less makes the cache that of another scene
@@ -72,7 +65,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void RemoveReceiver(CHmsCorpus& corpus) override;
     bool HasPlaceFor(const CHmsCorpus& corpus) const override;
     void SetUpLayer(CPlugTree&, const GmIso4&, u32) override {} // nothing is kept of what has no place
-    u32 SampleImage(GmVec2 uv) const override;                  // black without pixels of eight bits in memory
+    std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
     void ResetAllocation();
@@ -84,8 +77,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CHmsLightMapParam Param;
     bool IsComputing = false, AreTargetsSized = true;
 
-    // In the order of their coming: those with blocks, those of them that probes light, and those with sprites.
-    CFastBuffer<SReceiver> Receivers, ReceiversFlagged, ReceiversSecond;
+    // Those with blocks, those of them that probes light, and those with sprites.
+    CHmsLightMapReceivers Receivers, ReceiversFlagged, ReceiversSecond;
     ELightingChanged LightingChanged = ELightingChanged::NotYet;
 
     // Where the results are kept.
@@ -99,6 +92,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     // What the passes draw into,
     BitmapRef LightMap;
+    CMwNodRef<CPlugFileImg> ScratchImage; // a copy of that in eight bits, once there is light in it
     CMwNodRef<CPlugBitmapArray> DirTargets;
     BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling

@@ -47,10 +47,10 @@ protected:
     {
         for (const auto& item : Items) Zone.AddItem(*item, PlaceAt({ 20, 0, 0 }));
     }
-    static std::string NumbersOf(const CFastBuffer<CHmsLightMap::SReceiver>& receivers)
+    static std::string NumbersOf(const CHmsLightMapReceivers& receivers)
     {
         std::string numbers;
-        for (const auto& receiver : receivers) numbers += std::to_string(receiver.Solid->WriteTime);
+        for (const auto& receiver : receivers) numbers += std::to_string(receiver.WriteTime);
         return numbers;
     }
 
@@ -82,7 +82,7 @@ TEST_F(LightMapInZone, ReceiversFollowTheScenery)
     EXPECT_EQ(NumbersOf(Map->Receivers), "1234");
     EXPECT_EQ(NumbersOf(Map->ReceiversFlagged), "124");
     EXPECT_EQ(NumbersOf(Map->ReceiversSecond), "2");
-    EXPECT_NEARLY(Map->Receivers[0].Box.Center, (center + GmVec3{ 20, 0, 0 }));
+    EXPECT_NEARLY(Map->Receivers.begin()->Position, (center + GmVec3{ 20, 0, 0 }));
     EXPECT_TRUE(Map->HasPlaceFor(*Items[0]->FindCorpus(&Zone)));
     EXPECT_FALSE(Map->HasPlaceFor(*Items[4]->FindCorpus(&Zone)));
     EXPECT_EQ(Map->GetMostRecentSolidTime(true), 4u);
@@ -96,6 +96,37 @@ TEST_F(LightMapInZone, ReceiversFollowTheScenery)
     EXPECT_EQ(Map->Receivers.size(), 3u) << "a new packer brings the same corpora";
     Zone.DeleteVertexPacker();
     EXPECT_TRUE(Map->Receivers.empty());
+}
+
+TEST_F(LightMapInZone, ReceiversKeepTheirOrderWhileManyComeAndGo)
+{
+    Map->PassBitmaps.ShTargets = new CPlugBitmapArray;
+    for (u32 i = 0; i < 50; ++i) {
+        NewSolid();
+        Items[i]->LightMapDensity = u8(200 - i);
+    }
+    std::vector<u32> present;
+    std::mt19937 random(5);
+    for (u32 step = 1; step <= 5000; ++step) {
+        const u32 i = random() % 50;
+        if (std::erase(present, i) != 0) {
+            Zone.RemoveItem(*Items[i]);
+        } else {
+            Zone.AddItem(*Items[i], PlaceAt({ float(i), 0, 0 }));
+            present.push_back(i);
+        }
+        if (step % 100 != 0) continue;
+        for (const CHmsLightMapReceivers* list : { &Map->Receivers, &Map->ReceiversFlagged }) {
+            ASSERT_EQ(list->size(), present.size());
+            for (auto expected = present.begin(); const auto& receiver : *list) {
+                const u32 number = *expected++;
+                EXPECT_EQ(receiver.WriteTime, number + 1);
+                EXPECT_EQ(receiver.Density, 200 - number);
+                EXPECT_NEARLY(receiver.Position,
+                              (Items[number]->GetTree()->BBox.Center + GmVec3{ float(number), 0, 0 }));
+            }
+        }
+    }
 }
 
 TEST_F(LightMapInZone, TheGroundAroundAMapTakesSixtyBlocks)
@@ -159,8 +190,23 @@ TEST_F(LightMapInZone, WhatAComputationNeeds)
     EXPECT_FALSE(isReadyWith(Display.LightMapQuality, 0));
     EXPECT_FALSE(isReadyWith(CHmsLightMap::s_Display, nullptr));
     EXPECT_FALSE(Map->IsReadyToCompute(0));
+}
+
+TEST_F(LightMapInZone, WithoutRendererNobodyTakesIt)
+{
+    EXPECT_TRUE(Map->CanComputeOnDevice(&Zone));
     Renderer.reset();
-    EXPECT_FALSE(Map->IsReadyToCompute(1));
+    Zone.DeleteVertexPacker();
+    Zone.SetupVertexPacker(Params);
+    EXPECT_FALSE(Zone.GetVertexPacker()->GetLightMap());
+    NewSolid();
+    PlaceAll();
+    EXPECT_TRUE(Map->Receivers.empty());
+
+    Map->CacheProvider = &Zone;
+    Map->ZoneVPacker = Zone.GetVertexPacker();
+    EXPECT_FALSE(Map->CanComputeOnDevice(&Zone) || Map->IsComputeAllowed() || Map->IsReadyToCompute(1));
+    for (u32 level = 0; level < 5; ++level) EXPECT_FALSE(CHmsLightMap::CanUseLevel(level, false)) << level;
 }
 
 TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
@@ -194,7 +240,6 @@ TEST_F(LightMapInZone, TheSettingsChooseQualityAndSamplers)
 
 TEST(LightMap, LevelsThatARendererCanUse)
 {
-    EXPECT_FALSE(CHmsLightMap::CanUseLevel(2, false)) << "without renderer";
     CRecordingRenderer renderer;
     const struct {
         u32 Level;
@@ -234,14 +279,14 @@ TEST(LightMap, ForgetsItsAllocation)
     EXPECT_EQ(map.Param.Alloc->Cols, 0u);
 }
 
-TEST(LightMap, SamplesStayInsideItsImage)
+TEST(LightMap, SamplesStayInsideTheCopyOfItsLight)
 {
     CHmsLightMap map;
     map.LightMap = new CPlugBitmap;
-    map.LightMap->InitAsRenderTarget(2, 2, true, false);
-    EXPECT_EQ(map.SampleImage({}), 0xFF000000);
     CPlugFileImg& image = map.LightMap->InitAsGenerated(2, 2, EPlugImgFormat::Bgra, 4);
     for (u32 i = 0; i < 4; ++i) image.SetPixel(i % 2, i / 2, i);
+    EXPECT_FALSE(map.SampleImage({}));
+    map.ScratchImage = &image;
     EXPECT_EQ(map.SampleImage({ 0.6f, 0.4f }), 1u);
     EXPECT_EQ(map.SampleImage({ -3, 1 }), 2u);
     EXPECT_EQ(map.SampleImage({ 1e30f, NAN }), 1u);

@@ -15,6 +15,8 @@ MW_CLASS_TABLE(CHmsLightProbeGrid) = {
             DoFields(archive, grid.CountX, grid.CountY, grid.CountZ, grid.Frame);
             DoFields(archive, grid.ShOrder, grid.FloatsPerProbe, grid.ProbeCount);
             archive.DoArray(&grid.Coefs);
+            if (!archive.IsWriting && grid.Coefs.size() != u64(grid.ProbeCount) * grid.FloatsPerProbe)
+                archive.ThrowCorrupted("Light probes with a wrong number of values");
         }},
     },
 };

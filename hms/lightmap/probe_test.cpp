@@ -1,3 +1,4 @@
+#include "core/log.h"
 #include "hms/lightmap/probe_grid.h"
 #include "hms/lightmap/probe_partition.h"
 #include "hms/zone.h"
@@ -27,6 +28,7 @@ protected:
 
 TEST(LightProbeGrid, OldProbesAreSavedInTheNewForm)
 {
+    const CLogCapture quiet;
     std::vector<SWord> old = { 2, 1, 1 };
     for (u32 i = 0; i < 12; ++i) old.push_back(float(i));
     std::vector<SWord> saved = old;
@@ -44,6 +46,10 @@ TEST(LightProbeGrid, OldProbesAreSavedInTheNewForm)
     old[15] = 0x10000001;
     CHmsLightProbeGrid grid;
     EXPECT_FALSE(Load(grid, ChunkOf(0x06027000, old)));
+    saved.erase(saved.begin() + 19, saved.end());
+    saved[17] = 1000;
+    saved[18] = 0;
+    EXPECT_FALSE(Load(grid, ChunkOf(0x06027001, saved))) << "a thousand probes without values";
 }
 
 TEST_F(LightProbes, LevelsHalveDownToOneCell)
@@ -63,14 +69,14 @@ TEST_F(LightProbes, LevelsHalveDownToOneCell)
         EXPECT_EQ(counts, expected);
     }
     EXPECT_FALSE(Partition.Setup({ { 4, 0, 4 }, { 1, 1, 1 }, {} }));
-    EXPECT_FALSE(Partition.Setup({ { 257, 1, 1 }, { 1, 1, 1 }, {} }));
+    EXPECT_FALSE(Partition.Setup({ { 256, 1, 1 }, { 1, 1, 1 }, {} }));
     EXPECT_FALSE(Partition.BuildProbes({}));
 }
 
 TEST_F(LightProbes, OpenSpaceHasOneProbe)
 {
-    Partition.Setup({ { 256, 3, 2 }, { 1, 1, 1 }, {} });
-    ASSERT_TRUE(Partition.BuildProbes(std::vector<u8>(256 * 3 * 2, 1)));
+    Partition.Setup({ { 255, 3, 2 }, { 1, 1, 1 }, {} });
+    ASSERT_TRUE(Partition.BuildProbes(std::vector<u8>(255 * 3 * 2, 1)));
     ASSERT_EQ(Zone.GetLightProbePartition().Probes.size(), 1u);
     ExpectProbe(0, { 128, 2, 1 }, Flags(0x3F, 255, 4, 2), { 0, 0, 0 }); // 256 would reach into the next size
     for (const auto& level : Partition.Levels) EXPECT_EQ(level.Cells, std::vector<u32>(level.Cells.size(), 0));

@@ -1,13 +1,34 @@
 #pragma once
 
-#include <chrono>
+#include "platform/types.h"
 
-// How long a computation may keep the engine's thread before it waits for the next frame.
+#include <chrono>
+#include <coroutine>
+
+// How long a computation may keep the engine's thread before it waits for the next frame: to be asked between any two
+// pieces of work, by co_await slice.YieldWhenDue().
 struct SHmsYieldOnTimeOut {
     using Clock = std::chrono::steady_clock;
 
     void Restart() { Start = Clock::now(); }
     bool IsTimeOut() const { return Clock::now() - Start > std::chrono::milliseconds(300); }
+    // After an error at once, for whoever drives the computation has to decide how it goes on.
+    bool ShouldYield() const { return RenderErrorCount != 0 || (!IsSafeMode && IsTimeOut()); }
+
+    struct SYield {
+        bool await_ready() const { return !Slice.ShouldYield(); }
+        void await_suspend(std::coroutine_handle<>) { HasWaited = true; }
+        void await_resume() const
+        {
+            if (HasWaited) Slice.Restart();
+        }
+
+        SHmsYieldOnTimeOut& Slice;
+        bool HasWaited = false;
+    };
+    SYield YieldWhenDue() { return { *this }; }
 
     Clock::time_point Start = Clock::now();
+    u32 RenderErrorCount = 0;
+    bool IsSafeMode = false; // runs to its end in one go
 };

@@ -3,6 +3,8 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
+#include <optional>
+
 class CHmsZoneVPacker;
 
 // What the packer asks of the light map that lights its scenery, and tells it.
@@ -14,7 +16,7 @@ public:
     virtual bool HasPlaceFor(const CHmsCorpus& corpus) const = 0;
     // For a node of a corpus that has no place, whose shader would read its light by that texture layer.
     virtual void SetUpLayer(CPlugTree& node, const GmIso4& location, u32 layer) = 0;
-    virtual u32 SampleImage(GmVec2 uv) const = 0; // 0xAARRGGBB, in sRGB
+    virtual std::optional<u32> SampleImage(GmVec2 uv) const = 0; // 0xAARRGGBB, in sRGB; none before it has light
 
     CHmsZoneVPacker* ZoneVPacker = nullptr;
     // For the colours that particles take from the image. The computation sets them.

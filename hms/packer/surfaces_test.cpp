@@ -149,4 +149,7 @@ TEST_F(NearestSurface, SplashesTakeTheBakedLight)
     EXPECT_NEARLY(node->Spawns[0].LightColor, (GmColor{ 1.0004f, 0.0004f, 0.0004f }));
     EXPECT_NEARLY(node->Spawns[1].LightColor, (GmColor{ grey + 64 * grey * grey + 0.0004f, others, others }));
     EXPECT_EQ(node->Spawns[2].LightColor, GmColor());
+    LightMap->HasLight = false;
+    node->Update(1010, 0.01f);
+    EXPECT_EQ(node->Spawns[0].LightColor, GmColor());
 }

@@ -188,9 +188,10 @@ bool CHmsZoneVPacker::GetLightMapColorAt(GmColor* color, const GmVec3& point, fl
     constexpr float kThird = 0.33333334f, kDarkest = 0.0004f;
     GmVec2 uv;
     if (!m_LightMap || !FindNearestSurface(&uv, point, maxDistance, position)) return false;
-    const u32 texel = m_LightMap->SampleImage(uv);
-    const float r = SrgbByteToLinear(u8(texel >> 16)), g = SrgbByteToLinear(u8(texel >> 8)),
-                b = SrgbByteToLinear(u8(texel));
+    const std::optional<u32> texel = m_LightMap->SampleImage(uv);
+    if (!texel) return false;
+    const float r = SrgbByteToLinear(u8(*texel >> 16)), g = SrgbByteToLinear(u8(*texel >> 8)),
+                b = SrgbByteToLinear(u8(*texel));
     const float grey = r * kThird + g * kThird + b * kThird;
     const float saturation = ClampReal(CHmsVPackerLightMap::s_Saturation * grey, 0, 1);
     const auto shown = [&](float c) {

@@ -20,3 +20,14 @@ class CPlugPointsInSphereOpt : public CPlug {
     CFastBuffer<SSet> Sets; // the smallest first
     CFastBuffer<GmVec3> Points;
 };
+
+// A set of directions dealt out into columns. Each is spread as widely as it can be, so that a few columns alone give a
+// fair picture of all.
+struct SPointColumns {
+    void Build(std::span<const GmVec3> points, u32 columnCount); // one column at least
+    u32 RowsInColumn(u32 column) const { return u32(Grid.size()) / ColumnCount + (column < Grid.size() % ColumnCount); }
+
+    u32 ColumnCount = 1;
+    std::vector<u32> Grid;        // row by row, the index of each point
+    std::vector<u32> CellOfPoint; // and back
+};

@@ -87,10 +87,11 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
     bool isKnown = false;
     if (const u32 index = object.Slot == kThis ? FindFunction(node, values, &isKnown) : 0) {
         const SValue result = Passing(m_Script.Functions[index].Type, into);
-        Emit(EOp::Call, result.Slot, index, m_Level);
+        const bool isNative = m_Script.Functions[index].Native;
+        Emit(isNative ? EOp::CallLibrary : EOp::Call, result.Slot, index, m_Level);
         for (const SValue& value : values)
             Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kHeld));
-        m_Place = 0;
+        if (!isNative) m_Place = 0;
         free();
         return result;
     }

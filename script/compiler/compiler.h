@@ -89,7 +89,10 @@ private:
     void Chunks(const SText& text);
     void Global(const SNode* node);
     void Directive(const SNode* node);
+    void Setting(const SNode* node);
+    u32 FindSetting(std::string_view name) const;
     void Include(const SNode* node);
+    SLibrary* FindNative(const CFastStringInt& name);
     SLibrary* CompileLibrary(const SNode* node, std::string_view source);
     const SScriptType* Literal(const SNode* node, SScriptSlot& value);
 
@@ -201,6 +204,7 @@ private:
     // targets.cpp
     SValue Identifier(const SNode* node, u32 into);
     SValue ReadConstant(const SConstant& constant, u32 into);
+    SValue ReadSetting(u32 index, u32 into);
     SValue Member(const SNode* node, u32 into);
     SValue Item(const SNode* node, u32 into);
     const SScriptType* FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info, u32* member);

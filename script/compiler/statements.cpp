@@ -160,6 +160,8 @@ void CScriptCompiler::Declare(const SNode* node)
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a system variable or function.");
     if (m_Library->Constants.contains(name->Name))
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Const.");
+    if (FindSetting(name->Name) != kAny)
+        AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Setting.");
     const SNode* const initial = (*node)[2] ? (*(*node)[2])[1] : nullptr;
     const SScriptType* type = nullptr;
     SValue value{};

@@ -16,9 +16,17 @@ CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
     }
     if (const auto known = m_Library->Constants.find(node->Name); known != m_Library->Constants.end())
         return ReadConstant(known->second, into);
+    if (const u32 setting = FindSetting(node->Name); setting != kAny) return ReadSetting(setting, into);
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadSetting(u32 index, u32 into)
+{
+    const SValue value = Passing(TypeOf(m_Script.Settings[index]->Value.Type), into);
+    Emit(EOp::GetSetting, value.Slot, index);
+    return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant, u32 into)
@@ -194,6 +202,9 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.IsWritable = true;
     } else if (node->Kind == Node::Identifier && m_Library->Constants.contains(node->Name)) {
         target.Base = ReadConstant(m_Library->Constants[node->Name], kAny);
+        target.Type = target.Base.Type;
+    } else if (const u32 setting = node->Kind == Node::Identifier ? FindSetting(node->Name) : kAny; setting != kAny) {
+        target.Base = ReadSetting(setting, kAny);
         target.Type = target.Base.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);

@@ -3,6 +3,7 @@
 
 #include "core/class_registry.h"
 #include "core/text/format.h"
+#include "script/library.h"
 
 #include <algorithm>
 
@@ -157,17 +158,18 @@ void CScriptCompiler::Directive(const SNode* node)
                                   (*node)[1]->Integer));
         return;
     }
-    case Node::Const: {
+    case Node::Const:
+    case Node::Setting: {
         const CFastString name((*node)[0]->Name);
+        if (FindSetting(name) != kAny) return AddError(node, "A #Setting named " + name + " already exists.");
         if (m_Library->Constants.contains(name)) return AddError(node, "A #Const named " + name + " already exists.");
+        if (node->Kind == Node::Setting) return Setting(node);
         SScriptSlot value{ .Integers = {} };
         const SScriptType* const type = Literal((*node)[1], value);
         if (type->IsHeld()) m_Script.Constants.push_back(value.Held);
         m_Library->Constants.emplace((*node)[0]->Name, SConstant{ type, value });
         return;
     }
-    case Node::Setting:
-        return AddError(node, "Settings are not supported yet.");
     case Node::Include:
         return Include(node);
     case Node::Section:
@@ -176,6 +178,60 @@ void CScriptCompiler::Directive(const SNode* node)
     default:
         return;
     }
+}
+
+void CScriptCompiler::Setting(const SNode* node)
+{
+    const SNode *const written = (*node)[1], *const description = (*node)[2];
+    CScriptSetting::SValue value{ .Word = u32(written->Integer) };
+    switch (written->Kind) {
+    case Node::Integer:
+        value.Type = EScriptType::Integer;
+        break;
+    case Node::Real:
+        value.Type = EScriptType::Real;
+        break;
+    case Node::True:
+    case Node::False:
+        value.Type = EScriptType::Boolean;
+        value.Word = written->Kind == Node::True;
+        break;
+    case Node::Text:
+        value.Type = EScriptType::Text;
+        value.Text = *written->Text;
+        break;
+    default:
+        return AddError(node, "Invalid type of #Setting.");
+    }
+    CScriptSetting& setting = *m_Script.Settings.emplace_back(new CScriptSetting);
+    setting.Name = (*node)[0]->Name;
+    setting.Value = setting.DefaultValue = value;
+    if (description) setting.Desc = *description->Text;
+}
+
+u32 CScriptCompiler::FindSetting(std::string_view name) const
+{
+    for (u32 i = 0; i < m_Script.Settings.size(); ++i)
+        if (m_Script.Settings[i]->Name == name) return i;
+    return kAny;
+}
+
+// A library of the program, if the script may include it.
+CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& name)
+{
+    const CFastString text = ToUtf8(name);
+    const SScriptCompilationParams& params = m_Script.Params;
+    if (!params.FindLibrary || std::ranges::count(params.EngineLibraries, text) == 0) return nullptr;
+    const CScriptLibraryDefined* const library = params.FindLibrary(text);
+    if (!library) return nullptr;
+    SLibrary& included = m_Libraries.emplace_back();
+    for (const auto& function : library->Functions) {
+        std::vector<const SScriptType*> parameters;
+        const SScriptType* const type = function->Declare(m_Script.Types, &parameters);
+        included.Functions[function->Name].push_back(u32(m_Script.Functions.size()));
+        m_Script.Functions.push_back({ function->Name, type, parameters, function.get() });
+    }
+    return &included;
 }
 
 void CScriptCompiler::Include(const SNode* node)
@@ -188,8 +244,8 @@ void CScriptCompiler::Include(const SNode* node)
                              ? (source = section->second, true)
                              : m_Script.Params.FindText && m_Script.Params.FindText(name, &source);
     const bool isOpen = std::ranges::count(m_OpenIncludes, name) != 0 || m_OpenIncludes.size() >= kMaxDepth;
-    SLibrary* library = nullptr;
-    if (isFound && !isOpen && ++m_IncludeCount <= kMaxIncludes) {
+    SLibrary* library = FindNative(name);
+    if (!library && isFound && !isOpen && ++m_IncludeCount <= kMaxIncludes) {
         m_OpenIncludes.push_back(name);
         library = CompileLibrary(node, source);
         m_OpenIncludes.pop_back();

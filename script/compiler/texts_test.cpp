@@ -95,6 +95,10 @@ TEST(ScriptTexts, DirectivesTellWhatIsWrong)
         { "#Const A [1]\nA.add(1); declare A = 1;",
           "[2, 2] This array cannot be modified.\nWarning [2, 25] Overriding A, which is a #Const.\n" },
         { "#Const A 1\nA = 2;", "[2, 7] Trying to set a read-only value\n" },
+        { "#Setting S 1 as \"s\"\n#Const S 1\n#Setting S 1", "[2, 11] A #Setting named S already exists.\n"
+                                                             "[3, 13] A #Setting named S already exists.\n" },
+        { "#Setting S <1., 2.>", "[1, 20] Invalid type of #Setting.\n" },
+        { "#Setting S 1\nS = 2;", "[2, 7] Trying to set a read-only value\n" },
         { "#Include \"None\"", "[1, 16] Include \"None\" was not found, or failed to compile.\n" },
         { "#Include \"Main\"", "[1, 16] Include \"Main\" should not have a Main\n"
                                "[1, 16] Include \"Main\" was not found, or failed to compile.\n" },

@@ -131,8 +131,10 @@
     X(GetGlobal)      /* A of the globals */                                                                           \
     X(SetGlobal)      /* the global To becomes A */                                                                    \
     X(TakeGlobal)     /* A, which waits to be set again */                                                             \
-    X(CallMethod)     /* B of the object A; its arguments follow, the result first */                                  \
-    X(IsOfClass)      /* B itself; Detail is the answer for Null */
+    X(GetSetting)                                                                                                      \
+    X(CallLibrary) /* the function A; its arguments follow */                                                          \
+    X(CallMethod)  /* B of the object A; its arguments follow, the result first */                                     \
+    X(IsOfClass)   /* B itself; Detail is the answer for Null */
 
 enum class EScriptOperation : u16 {
 #define X(name) name,

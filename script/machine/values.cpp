@@ -3,6 +3,7 @@
 
 #include "core/class_registry.h"
 #include "core/text/format.h"
+#include "script/library.h"
 
 #include <algorithm>
 #include <cmath>
@@ -160,6 +161,31 @@ void CScriptExecutionContext::SetGlobal(const SScriptOperation& op)
         SetHeld(m_Globals[op.To], m_Frame[op.A].Held);
     else
         m_Globals[op.To] = m_Frame[op.A];
+}
+
+void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
+{
+    const CScriptSetting::SValue& value = m_Script.Settings[op.A]->Value;
+    if (value.Type == EScriptType::Text)
+        SetHeld(m_Frame[op.To], new SScriptText(value.Text));
+    else
+        m_Frame[op.To].Word = value.Word;
+    if (value.Type == EScriptType::Real) CheckScriptReals(m_Frame[op.To], 1);
+}
+
+void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
+{
+    const SScriptFunction& function = m_Script.Functions[op.A];
+    std::vector<SScriptSlot> arguments;
+    for (size_t i = 0; i < function.Parameters.size(); ++i) arguments.push_back(m_Frame[(&op)[1 + i].A]);
+    SScriptSlot result = DefaultScriptValue(*function.Type);
+    const CScriptSlotGuard guard(result, *function.Type);
+    function.Native->Invoke(*this, arguments, result);
+    if (function.Type->Kind == EScriptType::Real) CheckScriptReals(result, 1);
+    if (function.Type->IsHeld())
+        SetHeld(m_Frame[op.To], result.Held);
+    else
+        m_Frame[op.To] = result;
 }
 
 void CScriptExecutionContext::TakeGlobal(const SScriptOperation& op) { std::swap(m_Frame[op.To], m_Globals[op.A]); }

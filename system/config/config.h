@@ -10,6 +10,8 @@
 class CSystemConfig : public CMwNod {
     MW_CLASS(CSystemConfig, CMwNod)
 
+    static inline CSystemConfig* s_Instance = nullptr; // the application's, while there is one
+
     CSystemConfig();
     void OnArchiveRead() override;
 

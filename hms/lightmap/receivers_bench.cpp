@@ -1,0 +1,45 @@
+#include "hms/lightmap/receivers.h"
+
+#include "hms/corpus.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <random>
+
+// The processor time, for each list, that it takes to empty some in random order.
+static double Empty(u32 listCount, u32 receiversEach)
+{
+    std::vector<CHmsLightMapReceivers> lists(listCount);
+    std::vector<std::pair<CHmsLightMapReceivers*, CMwNodRef<CHmsCorpus>>> leaving;
+    for (u32 i = 0; i < listCount * receiversEach; ++i) {
+        CHmsLightMapReceivers& list = lists[i / receiversEach];
+        const CMwNodRef<CHmsCorpus> corpus = new CHmsCorpus;
+        list.Add({ {}, corpus });
+        leaving.emplace_back(&list, corpus);
+    }
+    std::ranges::shuffle(leaving, std::mt19937(1));
+    return ProcessorTime([&] {
+               for (const auto& [list, corpus] : leaving) list->Remove(*corpus);
+           }) /
+           listCount;
+}
+
+// "growth" is how many times as long 50,000 take as 5,000, which fit into the processor's caches. For "uncached" these
+// are one list of ten, so that both miss them alike.
+static void EmptyLightMapReceivers(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double all = Empty(1, 50000);
+        state.SetIterationTime(all);
+        state.counters["uncached"] = all / Empty(10, 5000);
+        state.counters["growth"] = all / Empty(1, 5000);
+    }
+}
+BENCHMARK(EmptyLightMapReceivers)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(5)
+    ->ReportAggregatesOnly();

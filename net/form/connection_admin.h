@@ -1,0 +1,74 @@
+#pragma once
+
+#include "net/form/infos.h"
+
+// What the two ends tell each other while they connect. Games add kinds of their own, with data of derived types.
+struct CNetRequestData {
+    virtual ~CNetRequestData() = default;
+
+    static constexpr u8 kIdentity = 1, kEmpty = 2;
+    u8 Kind = 0;
+    CNetClientInfo Client;
+};
+struct CNetAnswerData {
+    virtual ~CNetAnswerData() = default;
+
+    u8 Kind = 0; // that of the request
+    bool Accepted = false;
+    CFastString Message;
+    u32 Token = 0xFFFFFFFF; // by which the server knows the client's datagrams; none
+};
+struct CNetConnectChallengeData {
+    virtual ~CNetConnectChallengeData() = default;
+    u8 Kind = 0;
+};
+struct CNetConnectResponseData {
+    virtual ~CNetConnectResponseData() = default;
+    u8 Kind = 0;
+};
+
+// How the data of each is written and read. When reading, the function makes the object of that kind.
+template <class T> using FNetHandshakeData = void (*)(std::shared_ptr<T>&, u8 kind, SNetFormCursor&, u32 version);
+struct SNetHandshake {
+    FNetHandshakeData<CNetRequestData> Request;
+    FNetHandshakeData<CNetAnswerData> Answer;
+    FNetHandshakeData<CNetConnectChallengeData> Challenge;
+    FNetHandshakeData<CNetConnectResponseData> Response;
+};
+
+enum class ENetAdmin : u32 {
+    Request,
+    Answer,
+    UdpTest, // datagrams as long as they get
+    UdpTestReply,
+    UdpResult,
+    ValueAndPayload,
+    Value,
+    Connected,
+    Challenge,
+    Response,
+};
+
+// Makes, tests and ends connections.
+class CNetFormConnectionAdmin : public CNetNod {
+    MW_CLASS(CNetFormConnectionAdmin, CNetNod)
+
+    static constexpr u32 kVersion = 9;
+    static SNetHandshake s_Handshake; // the game puts its own here
+
+    explicit CNetFormConnectionAdmin(ENetAdmin type = ENetAdmin::Value) : Type(type) {}
+    void ArchiveFields(SNetFormCursor& fields) override;
+    bool IsReliable() const override { return Type != ENetAdmin::UdpTest && Type != ENetAdmin::UdpTestReply; }
+    bool IsCompressed() const override { return Type == ENetAdmin::ValueAndPayload; }
+
+    u32 Version = kVersion;
+    ENetAdmin Type;
+    std::shared_ptr<CNetRequestData> Request;
+    std::shared_ptr<CNetAnswerData> Answer;
+    std::shared_ptr<CNetConnectChallengeData> Challenge;
+    std::shared_ptr<CNetConnectResponseData> Response;
+    u32 Token = 0;
+    bool IsUdpWorking = false;
+    u32 Value = 0;
+    std::vector<u8> Payload;
+};

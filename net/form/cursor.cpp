@@ -1,0 +1,97 @@
+#include "net/form/cursor.h"
+
+#include <algorithm>
+
+void SNetFormCursor::Refuse(const char* what) const
+{
+    throw CClassicBufferException{ 0, WidenLatin1(CFastString("Message refused: ") + what) };
+}
+
+// Asked before the archive, which reports to the log what is missing: peers do not write there.
+void SNetFormCursor::Need(u64 size) const
+{
+    if (!IsWriting) Check(size <= Archive.Buffer->GetSize() - Archive.Buffer->GetPosition(), "it breaks off");
+}
+
+void SNetFormCursor::DoNat8(u8* value, u8 max)
+{
+    Need(sizeof *value);
+    Archive.DoNat8(value);
+    Check(*value <= max, "a value out of range");
+}
+
+void SNetFormCursor::DoNat16(u16* value)
+{
+    Need(sizeof *value);
+    Archive.DoNat16(value);
+}
+
+void SNetFormCursor::DoNat32(u32* value, u32 min, u32 max)
+{
+    Need(sizeof *value);
+    Archive.DoNat32(value);
+    Check(min <= *value && *value <= max, "a value out of range");
+}
+
+void SNetFormCursor::DoBool8(bool* value)
+{
+    u8 byte = *value;
+    DoNat8(&byte, 1);
+    *value = byte != 0;
+}
+
+void SNetFormCursor::DoBool32(bool* value)
+{
+    u32 word = *value;
+    DoNat32(&word);
+    *value = word != 0;
+}
+
+void SNetFormCursor::DoRanged(u32* value, u32 min, u32 max)
+{
+    Check(!IsWriting || *value <= max, "too long");
+    if (max <= 0xFF) {
+        u8 narrow = u8(*value);
+        DoNat8(&narrow);
+        *value = narrow;
+    } else if (max <= 0xFFFF) {
+        u16 narrow = u16(*value);
+        DoNat16(&narrow);
+        *value = narrow;
+    } else
+        DoNat32(value);
+    Check(min <= *value && *value <= max, "a length out of range");
+}
+
+void SNetFormCursor::DoText(CFastString* text, u32 min, u32 max)
+{
+    u32 length = u32(std::min<size_t>(text->size(), 0xFFFFFFFF));
+    DoRanged(&length, min, max);
+    Need(length);
+    text->resize(length);
+    Archive.DoData(text->data(), length);
+    const auto isControl = [](char c) { return u8(c) == 127 || (u8(c) < 32 && c != '\t' && c != '\n' && c != '\r'); };
+    Check(std::ranges::none_of(*text, isControl), "a control character in a text");
+}
+
+void SNetFormCursor::DoBytes(std::vector<u8>* bytes, u32 max)
+{
+    u32 size = u32(std::min<size_t>(bytes->size(), 0xFFFFFFFF));
+    DoRanged(&size, 0, max);
+    Need(size);
+    bytes->resize(size);
+    Archive.DoData(bytes->data(), size);
+}
+
+void SNetFormCursor::DoFixed(void* data, u32 size)
+{
+    Need(size);
+    Archive.DoData(data, size);
+}
+
+void SNetFormCursor::DoAddress(SSockAddr* address)
+{
+    Need(6);
+    Archive.DoNat32(&address->Ip);
+    Archive.DoNat16(&address->Port);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "net/form/nod.h"
+
+// Who a server is and where it is reached.
+class CNetServerInfo : public CNetNod {
+    MW_CLASS(CNetServerInfo, CNetNod)
+
+    CNetServerInfo() = default;
+    CNetServerInfo(CFastString gameId, CFastString gameVersion);
+    void ArchiveFields(SNetFormCursor& fields) override; // the receiver fills in the remote addresses
+    bool IsReliable() const override { return true; }
+
+    void SetAddresses(u32 ip, u16 tcpPort, u16 udpPort);
+
+    CFastString GameID, GameVersion, SessionTitleId, HostName;
+    SSockAddr LocalTcp, LocalUdp, RemoteTcp, RemoteUdp;
+
+private:
+    CFastString GetLocalIP() const;
+    CFastString GetRemoteIP() const;
+    u32 GetLocalUDPPort() const { return LocalUdp.Port; }
+    u32 GetLocalTCPPort() const { return LocalTcp.Port; }
+    u32 GetRemoteUDPPort() const { return RemoteUdp.Port; }
+    u32 GetRemoteTCPPort() const { return RemoteTcp.Port; }
+};
+
+class CNetClientInfo : public CNetNod {
+    MW_CLASS(CNetClientInfo, CNetNod)
+
+    CNetClientInfo() = default;
+    CNetClientInfo(CFastString gameId, CFastString gameVersion);
+    void ArchiveFields(SNetFormCursor& fields) override;
+    void ArchiveWithAddresses(SNetFormCursor& fields);
+    bool IsReliable() const override { return true; }
+
+    CFastString GameID, GameVersion, HostName;
+    SSockAddr Local, Remote; // where datagrams come from, once one came
+
+private:
+    CFastString GetLocalIP() const;
+    CFastString GetRemoteIP() const;
+};

@@ -1,0 +1,48 @@
+#include "net/form/parts.h"
+
+CNetParts::EResult CNetParts::Add(u16 number, u8 index, bool isLast, std::span<const u8> part, std::vector<u8>* message)
+{
+    constexpr size_t kOverhead = 128; // what a part takes beside its bytes
+    const auto [at, isNew] = m_Messages.try_emplace(number);
+    Started += isNew;
+    SMessage& pending = at->second;
+    const bool isBehindLast = pending.Count != 0 && index >= pending.Count;
+    const bool isSecondLast = isLast && (pending.Count != 0 || (!isNew && pending.Parts.rbegin()->first > index));
+    if (isBehindLast || isSecondLast || !pending.Parts.try_emplace(index, part.begin(), part.end()).second)
+        return Refused;
+    ++Received;
+    if (isLast) pending.Count = index + 1u;
+    pending.Bytes += part.size() + kOverhead;
+    m_Bytes += part.size() + kOverhead;
+    if (pending.Parts.size() == pending.Count) {
+        message->clear();
+        for (const auto& [i, bytes] : pending.Parts) message->insert(message->end(), bytes.begin(), bytes.end());
+        Drop(at);
+        ++Completed;
+        return Complete;
+    }
+    while (m_Bytes > kMaxBytes) Drop(FindOldest(number));
+    return Kept;
+}
+
+void CNetParts::DropBefore(u16 number)
+{
+    while (!m_Messages.empty()) {
+        const auto oldest = FindOldest(number);
+        if (s16(u16(oldest->first - number)) >= 0) break;
+        Drop(oldest);
+    }
+}
+
+// The numbers go round: the oldest is the first one after those opposite of the newest.
+CNetParts::FMessages::iterator CNetParts::FindOldest(u16 newest)
+{
+    const auto oldest = m_Messages.lower_bound(u16(newest + 0x8000));
+    return oldest == m_Messages.end() ? m_Messages.begin() : oldest;
+}
+
+void CNetParts::Drop(FMessages::iterator message)
+{
+    m_Bytes -= message->second.Bytes;
+    m_Messages.erase(message);
+}

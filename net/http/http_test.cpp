@@ -1,0 +1,246 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/compress.h"
+#include "core/members/member_path.h"
+#include "net/http/client.h"
+#include "net/http/script.h"
+#include "net/http/upnp.h"
+#include "net/socket/address.h"
+#include "platform/process.h"
+#include "system/async_io.h"
+#include "system/config/config.h"
+#include "tests/temporary_folder.h"
+#include "tests/web_server.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <iterator>
+#include <sstream>
+
+namespace {
+
+std::string Answer(const std::string& status, const std::string& body, const std::string& headers = {})
+{
+    return "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" +
+           headers + "\r\n" + body;
+}
+
+std::string Zipped(std::string_view text)
+{
+    const std::vector<u8> bytes = Deflate({ reinterpret_cast<const u8*>(text.data()), text.size() }, -1, EZlib::Gzip);
+    return { bytes.begin(), bytes.end() };
+}
+
+// By the path: what servers do.
+std::string AnswerByPath(const std::string& request)
+{
+    const std::string path = request.substr(request.find(' ') + 1, request.find(" HTTP") - request.find(' ') - 1);
+    const bool isRest = request.find("Range: bytes=4-") != request.npos;
+    if (path == "/ranges" && isRest) return Answer("206 Partial Content", "456789", "Content-Range: bytes 4-9/10\r\n");
+    if (path == "/ranges" || path == "/whole") return Answer("200 OK", "0123456789");
+    if (path == "/part") return Answer("206 Partial Content", "456", "Content-Range: bytes 4-6/10\r\n");
+    if (path == "/later") return Answer("206 Partial Content", "6789", "Content-Range: bytes 1600-1603/1604\r\n");
+    if (path == "/moved") return Answer("302 Found", "", "Location: /whole\r\n");
+    if (path == "/zipped") return Answer("200 OK", Zipped("plain"), "Content-Encoding: gzip\r\n");
+    if (path == "/unzippable") return Answer("200 OK", "plain", "Content-Encoding: gzip\r\n");
+    if (path == "/page") return Answer("200 OK", "<p>", "Content-Type: text/html\r\n");
+    if (path == "/cut") return Answer("200 OK", "0123456789").substr(0, Answer("200 OK", "0123456789").size() - 3);
+    if (path == "/dated") return Answer("200 OK", "", "Last-Modified: Thu, 27 Dec 2012 10:05:09 GMT\r\n");
+    if (path == "/silent") return "";
+    if (path == "/with%20blank") return Answer("200 OK", "found");
+    return Answer("404 Not Found", "nothing here");
+}
+
+class NetHttp : public testing::Test {
+protected:
+    NetHttp() { Core->IsEnabled = true; }
+
+    CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    CScriptedWebServer Web{ AnswerByPath };
+};
+
+} // namespace
+
+TEST_F(NetHttp, AnswersAndFailures)
+{
+    using enum CNetHttpResult::EStatus;
+    const struct {
+        const char* Path;
+        u32 RangeStart;
+        bool AllowRedirect, RefuseText;
+        CNetHttpResult::EStatus Status;
+        u32 Error;
+        const char *LastError, *Body;
+    } cases[] = {
+        { "/whole", 0, true, false, Done, 0, "", "0123456789" },
+        { "/ranges", 4, true, false, Done, 0, "", "456789" },
+        { "/whole", 4, true, false, Done, 0, "", "0123456789" }, // it knows no ranges
+        { "/part", 0, true, false, Error, 206, "Request unknown Error: 206", "" },
+        { "/later", 4, true, false, Error, 2, "Unable to restart download at range: 1 600", "" },
+        { "/moved", 0, true, false, Done, 0, "", "0123456789" },
+        { "/moved", 0, false, false, Error, 12156, "Redirect not allowed.", "" },
+        { "/whole", 0, false, false, Done, 0, "", "0123456789" },
+        { "/zipped", 0, true, false, Done, 0, "", "plain" },
+        { "/unzippable", 0, true, false, Error, 12175, "Failed in call to Gzip_Decompress", "plain" },
+        { "/page", 0, true, true, Error, 12156, "No text allowed.", "" },
+        { "/cut", 0, true, false, Error, 0, "", "0123456" },
+        { "/silent", 0, true, false, Error, 12031, "Failed in async operation, Error: 12 031", "" },
+        { "with blank", 0, true, false, Done, 0, "", "found" },
+        { "/none", 0, true, false, Error, 404, "Request unknown Error: 404", "" },
+    };
+    for (const auto& it : cases) {
+        SCOPED_TRACE(it.Path);
+        CNetHttpClient client;
+        ASSERT_TRUE(client.Connect("127.0.0.1", Web.Port));
+        const CMwNodRef<CNetHttpResult> result(
+            client.RequestGet(it.Path, true, it.AllowRedirect, it.RefuseText, it.RangeStart));
+        u32 callbacks = 0;
+        result->OnFinished = [&](CNetHttpResult&) { ++callbacks; };
+        Web.TakeRequests();
+        client.WaitForRequests(10000);
+        EXPECT_EQ(callbacks, 1u);
+        EXPECT_EQ(result->Status, it.Status);
+        EXPECT_EQ(result->HttpError, it.Error);
+        EXPECT_EQ(client.LastError, it.LastError);
+        EXPECT_EQ(result->Body, it.Body);
+        if (it.RangeStart != 0 && it.Status == Done) EXPECT_EQ(result->RangeStart, 10 - result->Body.size());
+        if (!it.AllowRedirect) EXPECT_EQ(Web.TakeRequests().size(), 1u) << "the other address was asked";
+    }
+}
+
+static u16 FindUnusedPort()
+{
+    CHostSocket socket;
+    SSockAddr address = { kLoopbackAddress };
+    socket.Open(CHostSocket::Stream);
+    socket.Bind(address);
+    socket.GetLocalAddress(&address);
+    return address.Port;
+}
+
+TEST_F(NetHttp, APortThatNobodyServesIsNoConnection)
+{
+    CNetHttpClient client;
+    ASSERT_TRUE(client.Connect("127.0.0.1", FindUnusedPort()));
+    const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
+    client.WaitForRequests(10000);
+    EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 029");
+    EXPECT_EQ(result->HttpError, 12029u);
+}
+
+TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)
+{
+    const CTemporaryFolder folder;
+    const auto run = [&](const std::string& command) {
+        std::istringstream words(command);
+        return StartHostProgram({ std::istream_iterator<std::string>(words), {} }, folder.Host.string());
+    };
+    const s32 maker = run("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -keyout key -out "
+                          "certificate -subj /CN=localhost");
+    while (!GetHostExitCode(maker)) SleepAlertable(10);
+    const u16 port = FindUnusedPort();
+    const s32 server = run("openssl s_server -quiet -www -naccept 1 -key key -cert certificate -accept 127.0.0.1:" +
+                           std::to_string(port));
+    CNetHttpClient client;
+    ASSERT_TRUE(client.Connect("localhost", port, {}, true));
+    for (int i = 0; i < 500; ++i) {
+        const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
+        client.WaitForRequests(10000);
+        if (result->HttpError != 12029) break; // it has started
+        SleepAlertable(10);
+    }
+    EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 045");
+    while (!GetHostExitCode(server)) SleepAlertable(10);
+}
+
+TEST_F(NetHttp, RequestsHaveTheHeadersThatServersExpect)
+{
+    CSystemConfig config;
+    config.NetworkUseProxy = true;
+    config.NetworkProxyLogin = "name";
+    config.NetworkProxyPassword = "secret";
+    CSystemConfig::s_Instance = &config;
+    CNetHttpClient client;
+    CSystemConfig::s_Instance = nullptr;
+    ASSERT_TRUE(client.Connect("127.0.0.1", Web.Port, ENetHttpContext::Menu));
+    client.SetAcceptLanguage("en_US");
+    client.RequestPost("/whole", CFastString(2000, 'x'));
+    client.WaitForRequests(10000);
+    const std::vector<std::string> requests = Web.TakeRequests();
+    ASSERT_EQ(requests.size(), 1u);
+    const std::string& request = requests[0];
+    EXPECT_TRUE(request.starts_with("POST /whole HTTP/1.1\r\n"));
+    for (const char* expected :
+         { "\r\nUser-Agent: DrovaSphere/3.3.0 (Windows; rv: ", "; context: menu)\r\n", "\r\nAccept: */*\r\n",
+           "\r\nAccept-Language: en-US,en\r\n", "\r\nContent-Type: application/binary\r\n", "\r\nPragma: no-cache\r\n",
+           "\r\nCache-Control: no-cache\r\n", "\r\nContent-Length: 2000\r\n" })
+        EXPECT_NE(request.find(expected), request.npos) << expected << "\nin\n" << request;
+    for (const char* unwanted : { "Expect", "Accept-Encoding", "uthorization", "name", "secret" })
+        EXPECT_EQ(request.find(unwanted), request.npos) << unwanted;
+}
+
+TEST_F(NetHttp, HeadTellsTheDate)
+{
+    CNetHttpClient client;
+    ASSERT_TRUE(client.Connect("127.0.0.1", Web.Port));
+    const CMwNodRef<CNetHttpResult> dated(client.RequestHead("/dated")), undated(client.RequestHead("/whole"));
+    client.WaitForRequests(10000);
+    EXPECT_EQ(dated->Status, CNetHttpResult::EStatus::Done);
+    EXPECT_EQ(FormatPackedTimeDmyHm(dated->LastModified), "27/12/2012 10:05");
+    EXPECT_EQ(undated->HttpError, 12150u);
+}
+
+TEST_F(NetHttp, ScriptsMakeRequests)
+{
+    CNetScriptHttpManager manager;
+    manager.SlotsAvailable = 3;
+    EXPECT_TRUE(manager.IsValidUrl("HTTP://example.com"));
+    EXPECT_FALSE(manager.IsValidUrl("ftp://example.com"));
+    CNetScriptHttpRequest *whole = nullptr, *cut = nullptr, *missing = nullptr, *none = nullptr;
+    EXPECT_EQ(manager.CreateGet(none, "ftp://example.com"), kParamFailed);
+    EXPECT_EQ(MwMethodErrorText, "Invalid URL");
+    EXPECT_EQ(manager.CreatePost(whole, Web.GetUrl() + "/whole", "data"), kParamDone);
+    EXPECT_EQ(manager.CreateGet(cut, Web.GetUrl() + "/cut"), kParamDone);
+    EXPECT_EQ(manager.CreateGet(missing, Web.GetUrl() + "/none"), kParamDone);
+    EXPECT_EQ(manager.CreateGet(none, Web.GetUrl() + "/whole"), kParamFailed) << "none is given back";
+    EXPECT_EQ(MwMethodErrorText, "Unable to create the request");
+    for (CNetScriptHttpRequest* request : { whole, cut, missing }) request->Client->WaitForRequests(10000);
+    manager.Update();
+    EXPECT_TRUE(whole->IsCompleted);
+    EXPECT_EQ(whole->StatusCode, 200u);
+    EXPECT_EQ(whole->Result, "0123456789");
+    EXPECT_EQ(cut->StatusCode, 12030u);
+    EXPECT_EQ(missing->StatusCode, 404u);
+    manager.Destroy(whole);
+    manager.Destroy(whole);
+    EXPECT_EQ(manager.SlotsAvailable, 0u);
+}
+
+TEST(NetUPnP, ARouterIsToldToLeadThePortHere)
+{
+    constexpr const char* kDescription =
+        "<?xml version=\"1.0\"?><root xmlns=\"urn:schemas-upnp-org:device-1-0\"><device><deviceType>"
+        "urn:schemas-upnp-org:device:InternetGatewayDevice:1</deviceType><serviceList><service><serviceType>"
+        "urn:schemas-upnp-org:service:WANIPConnection:1</serviceType><controlURL>/control</controlURL>"
+        "</service></serviceList></device></root>";
+    CScriptedWebServer router([&](const std::string& request) {
+        if (request.starts_with("GET")) return Answer("200 OK", kDescription);
+        const bool isAdded = request.find("#AddPortMapping") != request.npos;
+        return Answer("200 OK", isAdded ? "<s:Envelope><s:Body><u:AddPortMappingResponse/></s:Body></s:Envelope>"
+                                        : "<s:Envelope><s:Body><u:DeletePortMappingResponse/></s:Body></s:Envelope>");
+    });
+    CNetUPnP upnp(router.GetUrl() + "/description.xml");
+    ASSERT_TRUE(upnp.Init());
+    router.TakeRequests();
+    const SSockAddr client = { kLoopbackAddress, 2350 };
+    EXPECT_FALSE(upnp.SetPortMapping(2, 2350, client, "x"));
+    EXPECT_TRUE(router.TakeRequests().empty());
+    EXPECT_TRUE(upnp.SetPortMapping(CNetUPnP::Tcp, 2350, client, "Drova & <Sphere>"));
+    const std::vector<std::string> requests = router.TakeRequests();
+    ASSERT_EQ(requests.size(), 2u);
+    EXPECT_NE(requests[0].find("#DeletePortMapping"), std::string::npos);
+    for (const char* expected :
+         { "#AddPortMapping", "<NewExternalPort>2350<", "<NewProtocol>TCP<", "<NewInternalClient>127.0.0.1<",
+           "<NewPortMappingDescription>Drova &amp; &lt;Sphere&gt;<" })
+        EXPECT_NE(requests[1].find(expected), std::string::npos) << expected;
+}

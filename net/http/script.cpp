@@ -1,0 +1,99 @@
+#include "net/http/script.h"
+
+#include "core/commands/cmd.h"
+#include "core/members/member_path.h"
+#include "platform/web.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CNetScriptHttpRequest) = {
+    .ClassId = 0x12032000,
+    .Members = {
+        FIELD(Result, .Access = kRead),
+        FIELD(StatusCode, .Access = kRead),
+        FIELD(IsCompleted, .Access = kRead),
+    },
+};
+
+MW_CLASS_TABLE(CNetScriptHttpManager) = {
+    .ClassId = 0x12031000,
+    .Members = {
+        METHOD(CreateGet, "Request", "Url"),
+        METHOD(CreatePost, "Request", "Url", "Resource"),
+        METHOD(Destroy, "Request"),
+        METHOD(IsValidUrl, "Result", "Url"),
+        NODE(Requests, CNetScriptHttpRequest, .Access = kRead),
+        FIELD(SlotsAvailable, .Access = kRead),
+    },
+};
+
+void CNetScriptHttpRequest::Update()
+{
+    constexpr u32 kDone = 200, kBrokenOff = 12030;
+    if (IsCompleted || (HttpResult && !HttpResult->IsFinished())) return;
+    IsCompleted = true;
+    StatusCode = kBrokenOff;
+    if (!HttpResult) return;
+    const bool isWhole = HttpResult->Status == CNetHttpResult::EStatus::Done;
+    if (isWhole || HttpResult->HttpError != 0) StatusCode = isWhole ? kDone : HttpResult->HttpError;
+    Result = std::move(HttpResult->Body);
+    HttpResult = nullptr;
+}
+
+bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
+{
+    CFastString clean = url;
+    NormalizeUrlString(clean);
+    return std::ranges::any_of(std::initializer_list<std::string_view>{ "http://", "https://", "file://" },
+                               [&](std::string_view scheme) {
+                                   return EqualsNoCase(std::string_view(clean).substr(0, scheme.size()), scheme);
+                               });
+}
+
+EMwParamResult CNetScriptHttpManager::CreateGet(CNetScriptHttpRequest*& request, const CFastString& url)
+{
+    return Create(request, url, nullptr);
+}
+
+EMwParamResult CNetScriptHttpManager::CreatePost(CNetScriptHttpRequest*& request, const CFastString& url,
+                                                 const CFastString& resource)
+{
+    return Create(request, url, &resource);
+}
+
+EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, const CFastString& url,
+                                             const CFastString* resource)
+{
+    if (!IsValidUrl(url)) {
+        MwMethodErrorText = "Invalid URL";
+        return kParamFailed;
+    }
+    const SHttpUrl parts = ParseHttpUrl(url);
+    auto client = std::make_unique<CNetHttpClient>();
+    if (SlotsAvailable == 0 || !client->Connect(parts.Server, parts.Port, {}, parts.IsSecure)) {
+        MwMethodErrorText = "Unable to create the request";
+        return kParamFailed;
+    }
+    --SlotsAvailable;
+    const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
+    created->HttpResult = resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path);
+    created->Client = std::move(client);
+    Requests.push_back(created);
+    request = created.Get();
+    return kParamDone;
+}
+
+void CNetScriptHttpManager::Destroy(CNetScriptHttpRequest* request)
+{
+    std::erase_if(Requests, [&](const CMwNodRef<CNetScriptHttpRequest>& known) {
+        if (known.Get() != request) return false;
+        known->Client = nullptr; // whoever still looks at it sees it end
+        return true;
+    });
+}
+
+void CNetScriptHttpManager::Update()
+{
+    for (const CMwNodRef<CNetScriptHttpRequest>& request : Requests) request->Update();
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "net/http/client.h"
+
+// A web request of a script, which looks at it until it is completed.
+class CNetScriptHttpRequest : public CMwNod {
+    MW_CLASS(CNetScriptHttpRequest, CMwNod)
+
+    void Update();
+
+    CFastString Result;
+    u32 StatusCode = 0; // 200 for a whole answer
+    bool IsCompleted = false;
+    std::unique_ptr<CNetHttpClient> Client;
+    CMwNodRef<CNetHttpResult> HttpResult;
+};
+
+// Makes the web requests of a page's scripts.
+class CNetScriptHttpManager : public CMwNod {
+    MW_CLASS(CNetScriptHttpManager, CMwNod)
+
+    bool IsValidUrl(const CFastString& url) const;
+    EMwParamResult CreateGet(CNetScriptHttpRequest*& request, const CFastString& url);
+    EMwParamResult CreatePost(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString& resource);
+    void Destroy(CNetScriptHttpRequest* request);
+    void Update(); // each frame
+
+    u32 SlotsAvailable = 0; // how many can still be created; none is ever given back
+
+private:
+    EMwParamResult Create(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString* resource);
+
+    CFastBuffer<CMwNodRef<CNetScriptHttpRequest>> Requests;
+};

@@ -1,0 +1,319 @@
+#include "net/session/client.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/text/format.h"
+#include "net/form/timed.h"
+#include "net/socket/address.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CNetClient) = {
+    .ClassId = 0x1200D000,
+    .Members = {
+        NODE(Connections, CNetConnection, .Access = kRead),
+        VALUE(u32, NbrNewConnections, .Access = kRead, GET(GetNewConnectionCount)),
+        VALUE(u32, NbrConnections, .Access = kRead, GET(GetConnectionCount)),
+        FIELD_AS(NbrConnectionsInProgress, NbrConnectionsPending, .Access = kRead),
+        FIELD(NbrConnectionsDone, .Access = kRead),
+        FIELD(NbrConnectionsDisconnecting, .Access = kRead),
+        NET_RATE_ROWS,
+        NET_TRAFFIC_ROWS,
+        FIELD_AS(TimeLatestHumanPing, TimeSync.HumanPing, .Access = kRead),
+        FIELD_AS(TimeLatestGamePing, TimeSync.GamePing, .Access = kRead),
+        FIELD_AS(TimeLatestEpsilon, TimeSync.LatestEpsilon, .Access = kRead),
+        FIELD_AS(TimeSmoothedEpsilon, TimeSync.SmoothedEpsilon, .Access = kRead),
+        FIELD_AS(LatestTimeSynchronization, TimeSync.LatestSynchronization, .Access = kRead),
+        FIELD_AS(LatestTimeSyncReception, TimeSync.LatestReception, .Access = kRead),
+        FIELD_AS(TimeNotifyDiscontinuity, TimeSync.NotifyDiscontinuity),
+        FIELD_AS(PrevDiscontinuityTime, TimeSync.PrevDiscontinuityTime, .Access = kRead),
+        FIELD_AS(TimeCorrectionWeight, TimeSync.CorrectionWeight, SET(SetTimeCorrectionWeight)),
+        FIELD_AS(TimeThreshold, TimeSync.Threshold),
+        FIELD_AS(TimeSmoothing, TimeSync.Smoothing),
+        FIELD_AS(TimeLookahead, TimeSync.Lookahead),
+    },
+};
+
+CNetClient::CNetClient(CFastString gameId, CFastString gameVersion)
+    : Info(std::move(gameId), std::move(gameVersion)), TimeSync(m_Core)
+{
+}
+
+CNetClient::~CNetClient()
+{
+    for (const CMwNodRef<CNetConnection>& connection : GetConnections()) connection->CloseSockets();
+    m_Core.RemoveHighFreqFastCall(MwBind<&CNetClient::Tick>(*this));
+    m_Core.UnregisterResyncCall(MwBind<&CNetClient::ResetTimeSync>(*this));
+    if (m_JumpCommand) m_JumpCommand->Stop();
+}
+
+bool CNetClient::Start(const SNetSessionConfig& config)
+{
+    Config = config;
+    Info.Local = { ChooseLocalAddress(config.BindAddress, &Info.HostName).Ip };
+    u16 udpPort = config.ClientUdpPort;
+    if (config.UseUdp && !Udp.Open(&udpPort, config.BindAddress)) return false;
+    Info.Local.Port = udpPort;
+    m_TcpPort = config.ClientTcpPort;
+    m_Core.AddHighFreqFastCall(MwBind<&CNetClient::Tick>(*this));
+    m_Core.RegisterResyncCall(MwBind<&CNetClient::ResetTimeSync>(*this));
+    m_JumpCommand = &m_Core.GetBuffer(kMomentClockJumps).AddFastCall(MwBind<&CNetClient::ApplyClockJump>(*this));
+    StartTrimming();
+    return true;
+}
+
+CNetConnection& CNetClient::Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, bool testUdp,
+                                    bool isMain)
+{
+    const CMwNodRef<CNetConnection> connection(new CNetConnection(*this, server));
+    if (request) {
+        request->Client.GameID = Info.GameID;
+        request->Client.GameVersion = Info.GameVersion;
+        request->Client.HostName = Info.HostName;
+        request->Client.Local = Info.Local;
+        request->Client.Remote = Info.Remote;
+        connection->RequestData = std::move(request);
+    }
+    connection->WantsUdpTest = testUdp;
+    m_NewConnections.push_back(GetNow());
+    Connections.push_back(connection);
+    if (isMain) {
+        if (m_Main) Disconnect(m_Main.Get(), false, {}, true);
+        m_Main = connection;
+    }
+    StartConnection(*connection);
+    return *connection;
+}
+
+void CNetClient::StartConnection(CNetConnection& connection)
+{
+    if (connection.State <= CNetConnection::Connecting && !OpenTcp(connection))
+        Disconnect(&connection, true, "TCP initialization failed.");
+}
+
+bool CNetClient::OpenTcp(CNetConnection& connection)
+{
+    constexpr int kAttempts = 100;
+    for (int i = 0; i < kAttempts; ++i) {
+        CNetTcpUnconnectedClientSocket socket;
+        if (!socket.Open(Config.TcpNoDelay, &m_TcpPort, Config.BindAddress)) return false;
+        try {
+            connection.Tcp = socket.Connect(connection.ServerInfo->RemoteTcp);
+        } catch (const CNetSystemError& error) {
+            if (error.Kind != CNetSystemError::AddressInUse) return false;
+            ++m_TcpPort; // an earlier connection from there to that server is not quite over
+            continue;
+        }
+        connection.State = CNetConnection::Connecting;
+        ++NbrConnectionsPending;
+        return true;
+    }
+    return false;
+}
+
+void CNetClient::Tick()
+{
+    m_IsTicking = true;
+    Receive();
+    SendAll();
+    m_IsTicking = false;
+}
+
+void CNetClient::ReceiveAndDispatch()
+{
+    Receive();
+    while (!m_Queue.empty()) {
+        const auto [form, connection] = std::move(m_Queue.front());
+        m_Queue.pop_front();
+        OnForm(*form, *connection);
+    }
+    while (!m_Unconnected.empty()) {
+        const auto [form, sender] = std::move(m_Unconnected.front());
+        m_Unconnected.pop_front();
+        OnUnconnectedForm(*form, sender);
+    }
+}
+
+void CNetClient::SendAndMaintain()
+{
+    SendAll();
+    Maintain();
+}
+
+void CNetClient::Receive()
+{
+    for (const CMwNodRef<CNetConnection>& connection : GetConnections())
+        if (connection->IsUsable()) GoOnConnecting(*connection);
+    for (const CMwNodRef<CNetConnection>& connection : GetReadableConnections()) ReceiveTcp(*connection);
+    if (Config.UseUdp) ReceiveUdp();
+}
+
+void CNetClient::ReceiveTcp(CNetConnection& connection)
+{
+    try {
+        while (!connection.DisconnectPending) {
+            const CMwNodRef<CNetNod> form = connection.TcpReceive();
+            if (!form) break;
+            TakeForm(*form, connection, ENetChannel::Tcp);
+        }
+    } catch (const CNetSystemError& error) {
+        if (connection.State == CNetConnection::Disconnecting)
+            connection.CloseSockets();
+        else
+            OnNetworkError(connection, error);
+    }
+}
+
+void CNetClient::ReceiveUdp()
+{
+    FNetPacket datagram;
+    SSockAddr sender;
+    try {
+        for (u32 i = 0; i < NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i) {
+            const CMwNodRef<CNetConnection> connection = FindConnectionByAddress(sender);
+            // The answer to the test comes before datagrams are known to work.
+            if (connection && connection->IsUsable() &&
+                (connection->UdpOk || connection->State == CNetConnection::TestingUdp)) {
+                if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
+                    TakeForm(*form, *connection, ENetChannel::Udp);
+                continue;
+            }
+            OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
+            if (CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false))
+                m_Unconnected.emplace_back(std::move(form), sender);
+        }
+    } catch (const CNetSystemError&) {
+        return; // what is left is read next time
+    }
+}
+
+void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel channel)
+{
+    const bool isTcp = channel == ENetChannel::Tcp;
+    const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
+    if (isStamped && &connection == m_Main.Get() && form.IsKindOf(ClassIdOf<CNetFormTimed>))
+        TimeSync.AddSample(static_cast<const CNetFormTimed&>(form), isTcp);
+    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
+    if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
+        const ENetAdmin type = static_cast<const CNetFormConnectionAdmin&>(form).Type;
+        if (type != ENetAdmin::ValueAndPayload && type != ENetAdmin::Value) return OnForm(form, connection);
+    }
+    m_Queue.emplace_back(&form, &connection);
+}
+
+bool CNetClient::Send(CNetNod& form, CNetConnection* connection)
+{
+    if (!connection) connection = m_Main.Get();
+    if (!connection || !connection->IsUsable()) return false;
+    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) &&
+        (form.IsReliable() ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
+        auto& timed = static_cast<CNetFormTimed&>(form);
+        timed.OriginTime = m_Core.ScaledTimer.ValueNow();
+        timed.OriginValue = GetNow();
+        timed.PeerReceiveTime = timed.PeerSendTime = 0;
+        timed.ClockRate = 0;
+    }
+    try {
+        return connection->Send(form);
+    } catch (const CNetSystemError& error) {
+        OnNetworkError(*connection, error);
+        return false;
+    }
+}
+
+bool CNetClient::FlushConnection(CNetConnection& connection, u32 budget)
+{
+    SendStep(connection, &budget);
+    return connection.IsTCPSaturated;
+}
+
+void CNetClient::QuerySessions(const SSockAddr& address)
+{
+    CNetFormQuerrySessions query;
+    query.GameID = Info.GameID;
+    query.GameVersion = Info.GameVersion;
+    query.QueryTime = GetNow();
+    const auto encoded = CNetForm::Encode(query, Config);
+    if (!encoded) return;
+    try {
+        Udp.SendTo(address, CNetForm::BuildPackets(*encoded, nullptr, false).front());
+    } catch (const CNetSystemError&) {
+        return; // nobody will answer
+    }
+}
+
+bool CNetClient::CallRpc(u32 callId, CFastString request)
+{
+    CNetFormRpcCall call;
+    call.CallId = callId;
+    call.Text = std::move(request);
+    call.IsRequest = true;
+    m_PendingCalls.push_back(callId);
+    if (Send(call)) return true;
+    std::erase(m_PendingCalls, callId);
+    return false;
+}
+
+void CNetClient::OnNetworkError(CNetConnection& connection, const CNetSystemError& error)
+{
+    if (error.Kind == CNetSystemError::AddressInUse) {
+        ++m_TcpPort;
+        return StartConnection(connection);
+    }
+    const CFastString name = "Connection to " + SockAddrToString(connection.GetPeerAddress());
+    Disconnect(&connection, true,
+               error.Kind == CNetSystemError::ClosedByPeer
+                   ? name + " closed by server"
+                   : name + Format(" failed or disconnected from server (%u)", error.Code));
+}
+
+void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFastString& message, bool force)
+{
+    const CMwNodRef<CNetConnection> held(connection ? connection : m_Main.Get());
+    if (!held) return;
+    held->DisconnectPending = m_IsTicking && !force;
+    if (held->DisconnectPending) {
+        held->DisconnectReason = message;
+        return;
+    }
+    const CNetConnection::EStateClass before = held->GetStateClass();
+    const bool wasClosed = held->State == CNetConnection::Closed;
+    held->Disconnect();
+    if (held == m_Main) {
+        m_Main = nullptr;
+        for (const u32 callId : std::exchange(m_PendingCalls, {}))
+            if (OnRemoteAnswer) OnRemoteAnswer(callId, false, "Disconnected");
+    }
+    if (before == CNetConnection::IsUp)
+        OnDisconnected(*held, message);
+    else if (notify && !wasClosed)
+        OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
+}
+
+void CNetClient::Maintain()
+{
+    NbrConnectionsPending = NbrConnectionsDone = NbrConnectionsDisconnecting = 0;
+    for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
+        if (connection->DisconnectPending && connection->State != CNetConnection::Closed)
+            Disconnect(connection.Get(), true, CFastString(connection->DisconnectReason));
+        if (connection->State == CNetConnection::Disconnecting && connection->DisconnectDeadline < GetNow())
+            connection->CloseSockets();
+        if (connection->State != CNetConnection::Closed) {
+            CountState(*connection, CNetConnection::Greeting);
+            continue;
+        }
+        const bool isQueued =
+            std::ranges::any_of(m_Queue, [&](const auto& entry) { return entry.second == connection; });
+        const auto at = std::ranges::find(Connections, connection);
+        if (isQueued || at == Connections.end()) continue;
+        if (u32(at - Connections.begin()) < m_NextToSend) --m_NextToSend;
+        Connections.erase(at);
+    }
+}
+
+CNetConnection* CNetClient::FindConnectionByAddress(const SSockAddr& address) const
+{
+    for (const CMwNodRef<CNetConnection>& connection : Connections)
+        if (connection->GetPeerAddress() == address && connection->IsUsable()) return connection.Get();
+    return nullptr;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "net/form/sessions.h"
+#include "net/session/clock_sync.h"
+#include "net/session/connection.h"
+
+// Joins a game. One of its connections is the one to the server that it plays on: that one sets the game clock and
+// answers remote calls.
+class CNetClient : public CNetEndpoint {
+    MW_CLASS(CNetClient, CNetEndpoint)
+
+    CNetClient(CFastString gameId, CFastString gameVersion);
+    ~CNetClient() override;
+
+    bool Start(const SNetSessionConfig& config);
+    // Without a request the server is only told that somebody is there.
+    CNetConnection& Connect(CNetServerInfo& server, std::shared_ptr<CNetRequestData> request, bool testUdp,
+                            bool isMain);
+    // No connection: the main one. Not forced, it waits for the end of what is being done.
+    virtual void Disconnect(CNetConnection* connection = nullptr, bool notify = true, const CFastString& message = {},
+                            bool force = false);
+    bool Send(CNetNod& form, CNetConnection* connection = nullptr);
+    bool FlushConnection(CNetConnection& connection, u32 budget); // true while more waits
+    bool CallRpc(u32 callId, CFastString request);
+    void QuerySessions(const SSockAddr& address);
+
+    void ReceiveAndDispatch(); // by the game, early in each frame and late
+    void SendAndMaintain();
+
+    CNetConnection* GetMainConnection() const { return m_Main.Get(); }
+    void SetTimeCorrectionWeight(float weight) { TimeSync.SetCorrectionWeight(weight); }
+
+    // What the server answered to a remote call, or why there is no answer.
+    std::function<void(u32 callId, bool isSuccess, const CFastString& text)> OnRemoteAnswer;
+
+    CNetClientInfo Info;
+    CNetClockSync TimeSync;
+
+protected:
+    virtual CNetConnection* FindConnectionByAddress(const SSockAddr& address) const;
+    virtual void OnForm(CNetNod& form, CNetConnection& connection);
+    virtual void OnUnconnectedForm(CNetNod& form, const SSockAddr& sender);
+    virtual void OnTcpConnected(CNetConnection& connection);
+    virtual void OnConnectionAccepted(CNetConnection& connection, const CNetAnswerData& answer);
+    virtual void OnConnectionRefused(CNetConnection& connection, const CNetAnswerData* answer);
+    virtual void OnChallenge(CNetConnection&, const CNetConnectChallengeData*) {}
+    virtual void OnUdpTestSucceeded(CNetConnection& connection) { EndUdpTest(connection, true); }
+    virtual void OnUdpTestFailed(CNetConnection& connection) { EndUdpTest(connection, false); }
+    virtual void OnConnected(CNetConnection& connection);
+    virtual void OnConnectionFailed(CNetConnection&, const CFastString& /*message*/) {}
+    virtual void OnDisconnected(CNetConnection&, const CFastString& /*message*/) {}
+    virtual void OnSessionFound(CNetServerInfo&, u32 /*ping*/) {}
+
+private:
+    void StartConnection(CNetConnection& connection);
+    bool OpenTcp(CNetConnection& connection);
+    void Tick();
+    void Receive();
+    void ReceiveTcp(CNetConnection& connection);
+    void ReceiveUdp();
+    void TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel channel);
+    void GoOnConnecting(CNetConnection& connection);
+    void EndUdpTest(CNetConnection& connection, bool isUdpWorking);
+    void Establish(CNetConnection& connection);
+    void HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection);
+    void HandleRemoteAnswer(const CNetFormRpcCall& call);
+    void Maintain();
+    void ApplyClockJump() { TimeSync.ApplyJump(); }
+    void ResetTimeSync() { TimeSync.Reset(); }
+    std::vector<CMwNodRef<CNetConnection>> GetConnections() const override { return Connections; }
+    void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
+    u32 GetConnectionCount() const { return u32(Connections.size()); }
+
+    CFastBuffer<CMwNodRef<CNetConnection>> Connections;
+    CMwNodRef<CNetConnection> m_Main;
+    std::deque<std::pair<CMwNodRef<CNetNod>, CMwNodRef<CNetConnection>>> m_Queue; // for the frame to handle
+    std::deque<std::pair<CMwNodRef<CNetNod>, SSockAddr>> m_Unconnected;
+    std::vector<u32> m_PendingCalls;
+    CMwNodRef<CMwCmdFastCall> m_JumpCommand;
+    u16 m_TcpPort = 0; // where the search for a free one begins
+};

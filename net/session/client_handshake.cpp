@@ -1,0 +1,108 @@
+#include "net/session/client.h"
+
+#include "net/form/timed.h"
+
+#include <algorithm>
+
+void CNetClient::GoOnConnecting(CNetConnection& connection)
+{
+    constexpr u32 kTestTime = 3000, kTestInterval = 500;
+    if (connection.State == CNetConnection::Greeting) OnTcpConnected(connection);
+    if (connection.State != CNetConnection::TestingUdp) return;
+    const u32 now = GetNow();
+    const bool hasBegun = connection.DisconnectDeadline != 0;
+    if (!Config.UseUdp || (hasBegun && connection.DisconnectDeadline < now)) return OnUdpTestFailed(connection);
+    if (hasBegun && now < connection.NextUdpTest) return;
+    if (!hasBegun) connection.DisconnectDeadline = now + kTestTime;
+    connection.NextUdpTest = now + kTestInterval;
+    CNetFormConnectionAdmin test(ENetAdmin::UdpTest);
+    test.Token = connection.ConnectionId;
+    Send(test, &connection);
+}
+
+void CNetClient::OnTcpConnected(CNetConnection& connection)
+{
+    if (!connection.RequestData) return Establish(connection);
+    connection.State = CNetConnection::Requested;
+    CNetFormConnectionAdmin request(ENetAdmin::Request);
+    request.Request = connection.RequestData;
+    Send(request, &connection);
+}
+
+void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnswerData& answer)
+{
+    if (answer.Kind == CNetRequestData::kEmpty) connection.ConnectionId = answer.Token;
+    if (connection.WantsUdpTest)
+        connection.State = CNetConnection::TestingUdp;
+    else
+        Establish(connection);
+}
+
+void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswerData* answer)
+{
+    Disconnect(&connection, true, answer && !answer->Message.empty() ? answer->Message : "Connection not allowed.");
+}
+
+void CNetClient::EndUdpTest(CNetConnection& connection, bool isUdpWorking)
+{
+    connection.UdpOk = isUdpWorking;
+    connection.DisconnectDeadline = 0;
+    CNetFormConnectionAdmin result(ENetAdmin::UdpResult);
+    result.IsUdpWorking = isUdpWorking;
+    Send(result, &connection);
+    if (connection.IsUsable()) Establish(connection);
+}
+
+void CNetClient::Establish(CNetConnection& connection)
+{
+    connection.State = CNetConnection::Connected;
+    OnConnected(connection);
+}
+
+void CNetClient::OnConnected(CNetConnection& connection)
+{
+    if (connection.WantsUdpTest && connection.RequestData) return; // the server knows by the result of the test
+    CNetFormConnectionAdmin notice(ENetAdmin::Connected);
+    Send(notice, &connection);
+}
+
+void CNetClient::OnForm(CNetNod& form, CNetConnection& connection)
+{
+    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) {
+        const auto& ping = static_cast<const CNetFormPing&>(form);
+        CNetFormPing answer(true, ping.ViaTcp);
+        if (!ping.IsAnswer) Send(answer, &connection);
+    } else if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>))
+        HandleAdmin(static_cast<const CNetFormConnectionAdmin&>(form), connection);
+    else if (form.IsKindOf(ClassIdOf<CNetFormRpcCall>) && &connection == m_Main.Get())
+        HandleRemoteAnswer(static_cast<const CNetFormRpcCall&>(form));
+}
+
+void CNetClient::HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection)
+{
+    if (form.Type == ENetAdmin::UdpResult) connection.UdpOk = false;
+    if (form.Type == ENetAdmin::UdpTestReply && connection.State == CNetConnection::TestingUdp &&
+        form.Token == connection.ConnectionId)
+        return OnUdpTestSucceeded(connection);
+    if (connection.State != CNetConnection::Requested) return;
+    if (form.Type == ENetAdmin::Challenge) return OnChallenge(connection, form.Challenge.get());
+    if (form.Type != ENetAdmin::Answer) return;
+    if (form.Answer && form.Answer->Accepted)
+        OnConnectionAccepted(connection, *form.Answer);
+    else
+        OnConnectionRefused(connection, form.Answer.get());
+}
+
+void CNetClient::HandleRemoteAnswer(const CNetFormRpcCall& call)
+{
+    if (call.IsRequest || std::erase(m_PendingCalls, call.CallId) == 0) return;
+    if (OnRemoteAnswer) OnRemoteAnswer(call.CallId, call.IsSuccess, call.Text);
+}
+
+void CNetClient::OnUnconnectedForm(CNetNod& form, const SSockAddr& sender)
+{
+    if (!form.IsKindOf(ClassIdOf<CNetFormEnumSessions>)) return;
+    const auto& answer = static_cast<const CNetFormEnumSessions&>(form);
+    answer.Info->RemoteTcp = answer.Info->RemoteUdp = sender;
+    OnSessionFound(*answer.Info, GetNow() - answer.QueryTime);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/stats_value.h"
+
+#include <deque>
+
+class CMwCmdBufferCore;
+class CNetFormTimed;
+
+// Keeps the game clock in step with the server's. Small differences change its rate for a while; large ones make it
+// jump at the beginning of a frame.
+class CNetClockSync {
+public:
+    explicit CNetClockSync(CMwCmdBufferCore& core);
+
+    void AddSample(const CNetFormTimed& answer, bool viaTcp);
+    void ApplyJump();
+    void Reset();
+    void SetCorrectionWeight(float weight); // near 1: everything known is forgotten
+
+    s32 HumanPing = -1;                           // ms; the way there and back, with the time the server took
+    s32 GamePing = -1;                            // without it
+    float LatestEpsilon = 0, SmoothedEpsilon = 0; // how far the server is ahead, ms
+    u32 LatestSynchronization = 0, LatestReception = 0;
+    bool NotifyDiscontinuity = false;
+    u32 PrevDiscontinuityTime = 0;
+    float CorrectionWeight = 1, Threshold = 200, Smoothing = 0.8f;
+    u32 Lookahead = 2000; // ms in which a difference goes
+
+private:
+    void Forget();
+    void Record(float epsilon, u32 gameTime, u32 realTime, float serverRate);
+    bool Steer(float serverRate, s64 epsilon, bool viaTcp); // false when the clock has to jump
+    void SetRate(float rate);
+
+    CMwCmdBufferCore& m_Core;
+    CMwStatsValue m_Stats;
+    std::deque<float> m_Epsilons;
+    u32 m_LastGameTime = 0, m_LastRealTime = 0; // of the latest one
+    bool m_IsJumpPending = false;
+    u32 m_JumpTarget = 0;
+    float m_JumpRate = 1;
+};

@@ -1,0 +1,206 @@
+#include "net/session/connection.h"
+
+#include "core/log.h"
+
+#include <algorithm>
+#include <cstring>
+
+MW_CLASS_TABLE(CNetConnection) = {
+    .ClassId = 0x1200F000,
+    .Members = {
+        FIELD(ClientToServer, .Access = kRead),
+        VALUE(CNetNod*, Info, .Access = kRead, GET(GetInfo)),
+        VALUE(u32, TCPPort, .Access = kRead, GET(GetTCPPort)),
+        VALUE(u32, UDPPort, .Access = kRead, GET(GetUDPPort)),
+        FIELD(State, .Access = kRead),
+        VALUE(bool, Broken, .Access = kRead, GET(HasState<Closed>)),
+        VALUE(bool, ConnectionTCP, .Access = kRead, GET(HasState<Connecting>)),
+        VALUE(bool, ConnectionWaiting, .Access = kRead, GET(HasState<Challenged>)),
+        VALUE(bool, ConnectionRequest, .Access = kRead, GET(HasState<Requested>)),
+        VALUE(bool, TestingUDP, .Access = kRead, GET(HasState<TestingUdp>)),
+        VALUE(bool, Synchronisation, .Access = kRead, GET(HasState<0>)), // no longer a state
+        VALUE(bool, Connected, .Access = kRead, GET(HasState<Connected>)),
+        VALUE(bool, CanReceiveTCP, .Access = kRead, GET(HasState<0xFC>)),
+        VALUE(bool, CanSendTCP, .Access = kRead, GET(HasState<0x7C>)),
+        VALUE(bool, CanReceiveUDP, .Access = kRead, GET(HasStateAndUdp<0xFE>)),
+        VALUE(bool, CanSendUDP, .Access = kRead, GET(HasStateAndUdp<0x7E>)),
+        VALUE(u32, TCPEmissionQueue, .Access = kRead, GET(GetQueueLength)),
+        FIELD(WasUDPPacketDropped, .Access = kRead),
+        FIELD(IsTCPSaturated, .Access = kRead),
+        FIELD(LatestNetworkActivity, .Access = kRead),
+        FIELD(LatestUDPActivity, .Access = kRead),
+        NET_TRAFFIC_ROWS,
+        FIELD_AS(ReceptionPacketLoss, Numbering.Received.Lost, .Access = kRead),
+        FIELD_AS(ReceptionPacketTotalWithoutLoss, Numbering.Received.Total, .Access = kRead),
+        FIELD_AS(ReceptionCounter, Numbering.Received.Expected, .Access = kRead),
+        FIELD_AS(SendingCounter, Numbering.SendingCounter, .Access = kRead),
+        ACTION(Disconnect),
+    },
+};
+
+CNetConnection::CNetConnection(CNetEndpoint& owner, CNetServerInfo& server)
+    : ClientToServer(true), ServerInfo(&server), Numbering(owner.Config.SequenceWindow), m_Owner(owner),
+      m_Frames(owner.Config.MaxPacketSize)
+{
+}
+
+CNetConnection::CNetConnection(CNetEndpoint& owner, CNetClientInfo& client, CNetTcpConnectedSocket socket)
+    : ClientToServer(false), ClientInfo(&client), State(Greeting), Tcp(std::move(socket)),
+      Numbering(owner.Config.SequenceWindow), m_Owner(owner), m_Frames(owner.Config.MaxPacketSize)
+{
+}
+
+CNetConnection::~CNetConnection() = default;
+
+CNetConnection::EStateClass CNetConnection::GetStateClass() const
+{
+    if (State == Connected) return IsUp;
+    return State == Closed || State == Disconnecting ? IsEnding : SettingUp;
+}
+
+float CNetConnection::GetLossRatio() const
+{
+    const CNetReceivedNumbers& received = Numbering.Received;
+    return received.Total ? float(received.Lost) / float(received.Total) : 0;
+}
+
+bool CNetConnection::Send(CNetNod& form, FNetSent onSent)
+{
+    if (!IsUsable()) return false;
+    const std::unique_ptr<SNetEncodedForm> encoded = CNetForm::Encode(form, m_Owner.Config);
+    return encoded && Send(form, *encoded, std::move(onSent));
+}
+
+bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent)
+{
+    if (!IsUsable()) return false;
+    // The test of the way for datagrams goes that way before it is known to work.
+    const bool isUdpOpen = m_Owner.Udp.IsOpen() && (UdpOk || form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>));
+    if (!form.IsReliable() && isUdpOpen) return SendUdp(CNetForm::BuildPackets(encoded, &Numbering, true), onSent);
+    FNetPacket frame = std::move(CNetForm::BuildPackets(encoded, &Numbering, false, sizeof(u32)).front());
+    const u32 length = u32(frame.size() - sizeof length);
+    std::memcpy(frame.data(), &length, sizeof length);
+    m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onSent));
+    return true;
+}
+
+bool CNetConnection::SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent)
+{
+    if (packets.empty() || packets.front().size() > kMaxDatagramSize) {
+        Log("[Net] Message refused: too long for datagrams");
+        return false;
+    }
+    for (const FNetPacket& packet : packets) {
+        WasUDPPacketDropped = !m_Owner.Udp.SendTo(GetPeerAddress(), packet);
+        CountSent(u32(packet.size()), ENetChannel::Udp, onSent);
+        CountFormSent(ENetChannel::Udp);
+    }
+    return true;
+}
+
+bool CNetConnection::TcpSend(u32* budget)
+{
+    constexpr u32 kMost = 16384;
+    WasUDPPacketDropped = false;
+    if (State == Connecting && Tcp.Writable()) {
+        State = Greeting;
+        LatestNetworkActivity = m_Owner.GetNow();
+    }
+    const bool isLimited = NetSettings.SendRateLimitEnabled;
+    const u32 limit = isLimited ? std::min(*budget, kMost) : kMost;
+    u32 total = 0;
+    const bool maySend = State & 0x7C && !DisconnectPending;
+    while (maySend && m_Queue.GetFirst() && (!isLimited || total < limit)) {
+        CNetSendQueue::SEntry& entry = *m_Queue.GetFirst();
+        const auto rest = std::span(entry.Bytes).subspan(entry.Sent);
+        const u32 sent = Tcp.Send(rest.first(std::min<size_t>(rest.size(), limit)));
+        if (sent == 0) break;
+        total += sent;
+        entry.Sent += sent;
+        CountSent(sent, ENetChannel::Tcp, entry.OnSent);
+        if (entry.Sent < entry.Bytes.size()) continue;
+        CountFormSent(ENetChannel::Tcp);
+        m_Queue.PopFirst();
+    }
+    *budget -= std::min(*budget, total);
+    return IsTCPSaturated = m_Queue.GetFirst() && IsUsable();
+}
+
+CMwNodRef<CNetNod> CNetConnection::TcpReceive()
+{
+    while (State & 0xFC) {
+        FNetPacket frame;
+        const CNetFrameReader::EResult result = m_Frames.Next(&frame);
+        if (result == CNetFrameReader::Damaged)
+            throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(1)", 10000 };
+        if (result == CNetFrameReader::Complete) {
+            const u32 size = u32(sizeof(u32) + frame.size());
+            const CMwNodRef<CNetNod> form = CNetForm::DecodePacket(frame, m_Owner.Config, &Numbering, true);
+            if (form) {
+                CountFormReceived(*form, size, ENetChannel::Tcp);
+                return form;
+            }
+            if (GetStateClass() == SettingUp)
+                throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };
+            continue; // that message is lost
+        }
+        u8 room[16384];
+        const std::span<const u8> received = Tcp.Receive(room);
+        if (received.empty()) break;
+        LatestNetworkActivity = m_Owner.GetNow();
+        CountReceived(u32(received.size()), ENetChannel::Tcp);
+        m_Frames.Add(received);
+    }
+    return {};
+}
+
+CMwNodRef<CNetNod> CNetConnection::ReadDatagram(FNetPacket& datagram)
+{
+    const u32 size = u32(datagram.size());
+    LatestNetworkActivity = LatestUDPActivity = m_Owner.GetNow();
+    CountReceived(size, ENetChannel::Udp);
+    CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, m_Owner.Config, &Numbering, false);
+    if (form) CountFormReceived(*form, size, ENetChannel::Udp);
+    return form;
+}
+
+void CNetConnection::Disconnect()
+{
+    DisconnectDeadline = 0;
+    if (State == Created || State == Connecting || GetStateClass() == IsEnding) return CloseSockets();
+    m_Queue.Clear();
+    State = Disconnecting;
+    DisconnectDeadline = m_Owner.GetNow() + NetSettings.DisconnectGraceTime;
+    if (!Tcp.ShutdownSend()) CloseSockets();
+}
+
+void CNetConnection::CloseSockets()
+{
+    State = Closed;
+    Tcp.Close();
+}
+
+void CNetConnection::CountSent(u32 bytes, ENetChannel channel, const FNetSent& onSent)
+{
+    Traffic.PacketsOut.Add(channel);
+    m_Owner.OnPacketSent(bytes, channel);
+    if (onSent) onSent(bytes, channel);
+}
+
+void CNetConnection::CountFormSent(ENetChannel channel)
+{
+    Traffic.FormsOut.Add(channel);
+    m_Owner.OnFormSent(channel);
+}
+
+void CNetConnection::CountReceived(u32 bytes, ENetChannel channel)
+{
+    Traffic.PacketsIn.Add(channel);
+    m_Owner.OnPacketReceived(bytes, channel);
+}
+
+void CNetConnection::CountFormReceived(CNetNod& form, u32 bytes, ENetChannel channel)
+{
+    Traffic.FormsIn.Add(channel);
+    m_Owner.OnFormReceived(form, bytes, channel);
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "net/form/codec.h"
+#include "net/form/connection_admin.h"
+#include "net/session/endpoint.h"
+#include "net/session/frame_reader.h"
+#include "net/session/send_queue.h"
+
+// One end of what joins a server and a client: TCP for what must arrive, the owner's socket for the rest.
+class CNetConnection : public CMwNod {
+    MW_CLASS(CNetConnection, CMwNod)
+
+    enum EState : u32 {
+        Created = 0,
+        Closed = 1,
+        Connecting = 2, // by TCP
+        Greeting = 4,   // the request is still to come
+        Challenged = 8,
+        Requested = 16, // sent by the client, accepted by the server
+        TestingUdp = 32,
+        Connected = 64,
+        Disconnecting = 128, // nothing more is sent; what the peer sent before is still read
+    };
+
+    CNetConnection(CNetEndpoint& owner, CNetServerInfo& server);
+    CNetConnection(CNetEndpoint& owner, CNetClientInfo& client, CNetTcpConnectedSocket socket);
+    ~CNetConnection() override;
+
+    // False when the message cannot be sent, now or ever.
+    bool Send(CNetNod& form, FNetSent onSent = {});
+    bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
+    bool TcpSend(u32* budget); // true while more waits
+    CMwNodRef<CNetNod> TcpReceive();
+    CMwNodRef<CNetNod> ReadDatagram(FNetPacket& datagram);
+
+    void Disconnect();
+    void CloseSockets();
+
+    enum EStateClass { SettingUp, IsUp, IsEnding };
+    EStateClass GetStateClass() const;
+    bool IsUsable() const { return !DisconnectPending && GetStateClass() != IsEnding; }
+    SSockAddr GetPeerAddress() const { return ServerInfo ? ServerInfo->RemoteUdp : ClientInfo->Remote; }
+    float GetLossRatio() const;
+
+    bool ClientToServer;
+    const CMwNodRef<CNetServerInfo> ServerInfo; // one of them: the peer's
+    const CMwNodRef<CNetClientInfo> ClientInfo;
+    u32 State = Created;
+    bool UdpOk = false;
+    bool WasUDPPacketDropped = false, IsTCPSaturated = false;
+    u32 LatestNetworkActivity = 0, LatestUDPActivity = 0;
+    u32 DisconnectDeadline = 0;     // 0: none
+    bool DisconnectPending = false; // wanted where it could not be done at once
+    CFastString DisconnectReason;
+    std::shared_ptr<CNetRequestData> RequestData;
+    u32 ConnectionId = 0; // given by the server; datagrams name it while their way is tested
+    u32 NextUdpTest = 0;
+    bool WantsUdpTest = false;
+    CNetTcpConnectedSocket Tcp;
+    SNetTraffic Traffic;
+    SNetNumbering Numbering;
+
+private:
+    template <u32 Mask> bool HasState() const { return State & Mask; }
+    template <u32 Mask> bool HasStateAndUdp() const { return State & Mask && UdpOk; }
+    CNetNod* GetInfo() const { return ServerInfo ? static_cast<CNetNod*>(ServerInfo.Get()) : ClientInfo.Get(); }
+    u32 GetTCPPort() const { return Tcp.GetLocalPort(); }
+    u32 GetUDPPort() const { return m_Owner.Udp.GetLocalPort(); }
+    u32 GetQueueLength() const { return m_Queue.GetCount(); }
+    bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent);
+    void CountSent(u32 bytes, ENetChannel channel, const FNetSent& onSent);
+    void CountFormSent(ENetChannel channel);
+    void CountReceived(u32 bytes, ENetChannel channel);
+    void CountFormReceived(CNetNod& form, u32 bytes, ENetChannel channel);
+
+    CNetEndpoint& m_Owner;
+    CNetSendQueue m_Queue;
+    CNetFrameReader m_Frames;
+};

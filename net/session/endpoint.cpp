@@ -1,0 +1,99 @@
+#include "net/session/endpoint.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "net/session/connection.h"
+
+#include <algorithm>
+
+CNetEndpoint::CNetEndpoint() : m_Core(*CMwCmdBufferCore::s_Instance) {}
+
+CNetEndpoint::~CNetEndpoint()
+{
+    if (m_TrimCommand) m_TrimCommand->Stop();
+}
+
+void CNetEndpoint::StartTrimming()
+{
+    m_TrimCommand = &m_Core.GetBuffer(kMomentHousekeeping).AddFastCall(MwBind<&CNetEndpoint::TrimWindows>(*this));
+}
+
+u32 CNetEndpoint::GetNow() const { return m_Core.Timer.GetClockTimeMs(); }
+
+void CNetEndpoint::OnPacketSent(u32 bytes, ENetChannel channel)
+{
+    m_Sent.Push(bytes, channel, GetNow());
+    Traffic.PacketsOut.Add(channel);
+}
+
+void CNetEndpoint::OnFormSent(ENetChannel channel) { Traffic.FormsOut.Add(channel); }
+
+void CNetEndpoint::OnPacketReceived(u32 bytes, ENetChannel channel)
+{
+    m_Received.Push(bytes, channel, GetNow());
+    Traffic.PacketsIn.Add(channel);
+}
+
+void CNetEndpoint::OnFormReceived(CNetNod&, u32, ENetChannel channel) { Traffic.FormsIn.Add(channel); }
+
+bool CNetEndpoint::IsSendingSaturated() const
+{
+    return std::ranges::any_of(GetConnections(), [](const CMwNodRef<CNetConnection>& connection) {
+        return connection->IsUsable() && (connection->IsTCPSaturated || connection->WasUDPPacketDropped);
+    });
+}
+
+std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() const
+{
+    std::vector<CMwNodRef<CNetConnection>> connections = GetConnections();
+    std::erase_if(connections, [](const CMwNodRef<CNetConnection>& connection) {
+        return connection->DisconnectPending || !(connection->State & 0xFC);
+    });
+    std::vector<const CHostSocket*> sockets;
+    for (const CMwNodRef<CNetConnection>& connection : connections) sockets.push_back(&connection->Tcp.Host());
+    const std::vector<bool> isReadable = FindReadableSockets(sockets);
+    size_t index = 0;
+    std::erase_if(connections, [&](const CMwNodRef<CNetConnection>&) { return !isReadable[index++]; });
+    return connections;
+}
+
+// Each connection gets the first share in turn.
+void CNetEndpoint::SendAll()
+{
+    const u32 now = GetNow();
+    const CNetSendPace::SRound round = Pace.BeginRound(now);
+    if (round.Budget == 0) return;
+    const std::vector<CMwNodRef<CNetConnection>> connections = GetConnections();
+    u32 left = round.Budget;
+    for (size_t i = 0; i < connections.size() && left != 0; ++i) {
+        m_NextToSend %= connections.size();
+        SendStep(*connections[m_NextToSend++], &left);
+    }
+    Pace.EndRound(round, left, now);
+}
+
+void CNetEndpoint::SendStep(CNetConnection& connection, u32* budget)
+{
+    if (!connection.IsUsable()) return;
+    try {
+        connection.TcpSend(budget);
+    } catch (const CNetSystemError& error) {
+        OnNetworkError(connection, error);
+    }
+}
+
+void CNetEndpoint::CountState(const CNetConnection& connection, u32 doneFrom)
+{
+    ++(connection.State == CNetConnection::Disconnecting ? NbrConnectionsDisconnecting
+       : connection.State >= doneFrom                    ? NbrConnectionsDone
+                                                         : NbrConnectionsPending);
+}
+
+void CNetEndpoint::TrimWindows()
+{
+    constexpr u32 kWindow = 1000;
+    const u32 now = m_Core.Timer.NowMs, oldest = now - std::min(now, kWindow);
+    m_Sent.Expire(oldest);
+    m_Received.Expire(oldest);
+    while (!m_NewConnections.empty() && m_NewConnections.front() <= oldest) m_NewConnections.pop_front();
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/nod.h"
+#include "net/form/session_config.h"
+#include "net/form/transfer_rate.h"
+#include "net/session/send_pace.h"
+#include "net/socket/sockets.h"
+
+class CMwCmdBufferCore;
+class CMwCmdFastCall;
+class CNetConnection;
+class CNetNod;
+
+struct SNetCount {
+    u32 Total = 0, Udp = 0, Tcp = 0;
+    void Add(ENetChannel channel)
+    {
+        ++Total;
+        ++(channel == ENetChannel::Tcp ? Tcp : Udp);
+    }
+};
+struct SNetTraffic {
+    SNetCount PacketsIn, PacketsOut, FormsIn, FormsOut;
+};
+
+// The rows of a class that has a member `Traffic`.
+// clang-format off
+#define NET_COUNT_ROWS(name, count) FIELD_AS(name##Total, Traffic.count.Total, .Access = kRead), \
+    FIELD_AS(UDP##name##Total, Traffic.count.Udp, .Access = kRead), FIELD_AS(TCP##name##Total, Traffic.count.Tcp, .Access = kRead)
+#define NET_TRAFFIC_ROWS NET_COUNT_ROWS(ReceptionPacket, PacketsIn), NET_COUNT_ROWS(SendingPacket, PacketsOut), \
+    NET_COUNT_ROWS(ReceptionNod, FormsIn), NET_COUNT_ROWS(SendingNod, FormsOut)
+#define NET_RATE_ROWS VALUE(u32, SendingDataRate, .Access = kRead, GET(GetSendingRate)), \
+    VALUE(u32, TCPSendingDataRate, .Access = kRead, GET(GetSendingRateOf<ENetChannel::Tcp>)), \
+    VALUE(u32, UDPSendingDataRate, .Access = kRead, GET(GetSendingRateOf<ENetChannel::Udp>)), \
+    VALUE(u32, ReceivingDataRate, .Access = kRead, GET(GetReceivingRate)), \
+    VALUE(u32, TCPReceivingDataRate, .Access = kRead, GET(GetReceivingRateOf<ENetChannel::Tcp>)), \
+    VALUE(u32, UDPReceivingDataRate, .Access = kRead, GET(GetReceivingRateOf<ENetChannel::Udp>))
+// clang-format on
+
+// What a server and a client have in common: the socket for datagrams, what went by, and whose turn it is to send.
+class CNetEndpoint : public CMwNod {
+public:
+    CNetEndpoint();
+    ~CNetEndpoint() override;
+
+    virtual void OnPacketSent(u32 bytes, ENetChannel channel);
+    virtual void OnFormSent(ENetChannel channel);
+    virtual void OnPacketReceived(u32 bytes, ENetChannel channel);
+    virtual void OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channel);
+
+    bool IsSendingSaturated() const;
+    u32 GetNow() const; // real time, not that of the frame
+
+    SNetSessionConfig Config;
+    CNetUDP Udp;
+    CNetSendPace Pace;
+    SNetTraffic Traffic;
+    u32 NbrConnectionsPending = 0, NbrConnectionsDone = 0, NbrConnectionsDisconnecting = 0;
+
+protected:
+    u32 GetSendingRate() const { return m_Sent.GetTotal(); }
+    u32 GetReceivingRate() const { return m_Received.GetTotal(); }
+    template <ENetChannel C> u32 GetSendingRateOf() const { return m_Sent.GetTotal(C); }
+    template <ENetChannel C> u32 GetReceivingRateOf() const { return m_Received.GetTotal(C); }
+    u32 GetNewConnectionCount() const { return u32(m_NewConnections.size()); }
+
+    virtual std::vector<CMwNodRef<CNetConnection>> GetConnections() const = 0;
+    // Ends the connection with a message for the error.
+    virtual void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) = 0;
+    std::vector<CMwNodRef<CNetConnection>> GetReadableConnections() const;
+    void SendAll();
+    void SendStep(CNetConnection& connection, u32* budget);
+    void CountState(const CNetConnection& connection, u32 doneFrom); // from that state on it counts as done
+    void StartTrimming();
+
+    CMwCmdBufferCore& m_Core;
+    bool m_IsTicking = false; // among the high-frequency calls: what ends connections waits for Maintain
+    u32 m_NextToSend = 0;
+    std::deque<u32> m_NewConnections; // when each of the last second began
+
+private:
+    void TrimWindows();
+
+    CNetTransferInfoQueue m_Sent, m_Received;
+    CMwNodRef<CMwCmdFastCall> m_TrimCommand;
+};

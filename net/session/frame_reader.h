@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <span>
+#include <vector>
+
+// Cuts what TCP brings back into the packets that were sent: each stands behind its length.
+class CNetFrameReader {
+public:
+    explicit CNetFrameReader(u32 maxSize) : m_MaxSize(maxSize) {}
+
+    void Add(std::span<const u8> bytes);
+    enum EResult { Incomplete, Complete, Damaged };
+    EResult Next(std::vector<u8>* frame);
+
+private:
+    const u32 m_MaxSize;
+    std::vector<u8> m_Bytes;
+    size_t m_Done = 0;
+};

@@ -1,0 +1,25 @@
+#include "net/session/send_queue.h"
+
+void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onSent)
+{
+    ++m_Joined;
+    SEntry entry{ std::move(bytes), std::move(onSent) };
+    if (m_First)
+        m_Others.emplace(m_Joined + priority, std::move(entry));
+    else
+        m_First = std::move(entry);
+}
+
+void CNetSendQueue::PopFirst()
+{
+    m_First.reset();
+    if (m_Others.empty()) return;
+    m_First = std::move(m_Others.begin()->second);
+    m_Others.erase(m_Others.begin());
+}
+
+void CNetSendQueue::Clear()
+{
+    m_First.reset();
+    m_Others.clear();
+}

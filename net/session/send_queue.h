@@ -1,0 +1,33 @@
+#pragma once
+
+#include "net/form/transfer_rate.h"
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <vector>
+
+// Told of the bytes of a message as they leave.
+using FNetSent = std::function<void(u32 bytes, ENetChannel channel)>;
+
+// What waits to be sent by TCP. The smallest priority goes first, but each message that joins moves those before it up
+// by one, so that none waits for ever. What is being sent is never overtaken.
+class CNetSendQueue {
+public:
+    struct SEntry {
+        std::vector<u8> Bytes;
+        FNetSent OnSent;
+        size_t Sent = 0;
+    };
+
+    void Push(u32 priority, std::vector<u8> bytes, FNetSent onSent);
+    SEntry* GetFirst() { return m_First ? &*m_First : nullptr; }
+    void PopFirst();
+    void Clear();
+    u32 GetCount() const { return u32(m_Others.size()) + m_First.has_value(); }
+
+private:
+    std::optional<SEntry> m_First;
+    std::multimap<u64, SEntry> m_Others; // by their priority when the first message of all joined
+    u64 m_Joined = 0;
+};

@@ -1,0 +1,353 @@
+#include "net/session/server.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "core/text/format.h"
+#include "net/form/timed.h"
+#include "net/socket/address.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CNetServer) = {
+    .ClassId = 0x1200C000,
+    .Members = {
+        FIELD(P2PPort, .Access = kRead),
+        FIELD(AcceptConnections, SET(SetAcceptConnections)),
+        VALUE(u32, NbrNewConnections, .Access = kRead, GET(GetNewConnectionCount)),
+        VALUE(u32, NbrConnections, .Access = kRead, GET(GetConnectionCount)),
+        FIELD(NbrConnectionsDone, .Access = kRead),
+        FIELD(NbrConnectionsPending, .Access = kRead),
+        FIELD(NbrConnectionsDisconnecting, .Access = kRead),
+        NET_RATE_ROWS,
+        NET_TRAFFIC_ROWS,
+    },
+};
+
+CNetServer::CNetServer(CFastString gameId, CFastString gameVersion)
+    : Info(new CNetServerInfo(std::move(gameId), std::move(gameVersion)))
+{
+}
+
+CNetServer::~CNetServer()
+{
+    m_Core.RemoveHighFreqFastCall(MwBind<&CNetServer::Tick>(*this));
+    m_Core.UnregisterResyncCall(MwBind<&CNetServer::MarkGameTimeChange>(*this));
+}
+
+bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
+{
+    Config = config;
+    const SSockAddr local = ChooseLocalAddress(config.BindAddress, &Info->HostName);
+    Info->LocalTcp = Info->LocalUdp = { local.Ip };
+    u16 p2pPort = config.P2PPort;
+    if (!OpenSockets(hasFixedPorts) || !OpenTcpListener(&p2pPort, hasFixedPorts)) {
+        CloseListeners();
+        return false;
+    }
+    P2PPort = p2pPort;
+    Info->RemoteTcp = Info->LocalTcp;
+    Info->RemoteUdp = Info->LocalUdp;
+    m_Core.AddHighFreqFastCall(MwBind<&CNetServer::Tick>(*this));
+    m_Core.RegisterResyncCall(MwBind<&CNetServer::MarkGameTimeChange>(*this));
+    StartTrimming();
+    SetAcceptConnections(config.AcceptConnections);
+    return true;
+}
+
+// Both sockets get the same port unless it is fixed: players behind a router need to open only one.
+bool CNetServer::OpenSockets(bool hasFixedPorts)
+{
+    u16 udpPort = Config.UdpPort, tcpPort = Config.TcpPort;
+    for (;;) {
+        if (Config.UseUdp) {
+            if (!Udp.Open(&udpPort, Config.BindAddress)) return Log("UDP initialization failed."), false;
+            if (hasFixedPorts && Config.UdpPort != 0 && udpPort != Config.UdpPort)
+                return Log("UDP initialization failed. (port already in use)"), false;
+            Info->LocalUdp.Port = udpPort;
+            if (tcpPort == 0 && !hasFixedPorts) tcpPort = udpPort;
+        }
+        if (!OpenTcpListener(&tcpPort, hasFixedPorts)) return false;
+        Info->LocalTcp.Port = tcpPort;
+        if (hasFixedPorts || !Config.UseUdp || udpPort == tcpPort) return true;
+        CloseListeners();
+        udpPort = tcpPort = std::max(udpPort, tcpPort);
+    }
+}
+
+bool CNetServer::OpenTcpListener(u16* port, bool isFixed)
+{
+    const u16 wanted = *port;
+    if (wanted != 0 && std::ranges::find(m_Listeners, wanted, &CNetSocket::GetLocalPort) != m_Listeners.end())
+        return false;
+    CNetTcpUnconnectedServerSocket listener;
+    if (!listener.Open(Config.TcpNoDelay, port, Config.BindAddress)) return Log("TCP initialization failed."), false;
+    if (isFixed && wanted != 0 && *port != wanted)
+        return Log("TCP initialization failed. (port already in use)"), false;
+    m_Listeners.push_back(std::move(listener));
+    return true;
+}
+
+void CNetServer::CloseListeners()
+{
+    Udp.Close();
+    m_Listeners.clear();
+}
+
+void CNetServer::SetAcceptConnections(bool accept)
+{
+    for (CNetTcpUnconnectedServerSocket& listener : m_Listeners)
+        listener.Listen(accept ? NetSettings.ListenBacklog : 0);
+    AcceptConnections = accept;
+}
+
+void CNetServer::Tick()
+{
+    m_IsTicking = true;
+    Poll();
+    SendAll();
+    m_IsTicking = false;
+}
+
+void CNetServer::ReceiveAndDispatch()
+{
+    if (AcceptConnections) Accept();
+    Poll();
+    while (!m_Queue.empty()) {
+        const auto [form, client] = std::move(m_Queue.front());
+        m_Queue.pop_front();
+        --client->QueuedForms;
+        HandleForm(*form, *client);
+    }
+}
+
+void CNetServer::SendAndMaintain()
+{
+    SendAll();
+    Maintain();
+}
+
+void CNetServer::Accept()
+{
+    for (CNetTcpUnconnectedServerSocket& listener : m_Listeners) {
+        CNetTcpConnectedSocket socket;
+        SSockAddr peer;
+        try {
+            while (listener.Accept(Config.TcpNoDelay, &socket, &peer)) AddClient(std::move(socket), peer);
+        } catch (const CNetSystemError&) {
+            return;
+        }
+    }
+}
+
+void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
+{
+    const auto isFrom = [&](const auto& client) {
+        return client->Peer == peer && client->Connection->State != CNetConnection::Closed;
+    };
+    if (std::ranges::any_of(m_Clients, isFrom)) return;
+    const CMwNodRef<CNetClientInfo> info(new CNetClientInfo);
+    const auto client = std::make_shared<SNetServerConnection>();
+    client->Peer = peer;
+    client->Connection = new CNetConnection(*this, *info, std::move(socket));
+    client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
+    client->Data = CreateConnectionData(*client->Connection);
+    info->Remote = peer;
+    m_ByAddress.try_emplace(peer, client); // many use one port for both; others may already use it for datagrams
+    m_Clients.push_back(client);
+    m_NewConnections.push_back(GetNow());
+}
+
+void CNetServer::SetAddress(const SNetServerConnectionRef& client, const SSockAddr& address)
+{
+    SSockAddr& current = client->Connection->ClientInfo->Remote;
+    if (const auto known = m_ByAddress.find(current); known != m_ByAddress.end() && known->second == client)
+        m_ByAddress.erase(known);
+    current = address;
+    m_ByAddress[address] = client;
+}
+
+void CNetServer::Poll()
+{
+    const std::vector<CMwNodRef<CNetConnection>> readable = GetReadableConnections();
+    auto next = readable.begin(); // in the order of the clients
+    for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
+        const bool isReadable = next != readable.end() && *next == client->Connection;
+        if (isReadable) ++next;
+        if (!client->Connection->DisconnectPending && client->Connection->State != CNetConnection::Closed)
+            PollTcp(client, isReadable);
+    }
+    if (Config.UseUdp) PollUdp();
+}
+
+void CNetServer::PollTcp(const SNetServerConnectionRef& client, bool isReadable)
+{
+    CNetConnection& connection = *client->Connection;
+    try {
+        while (isReadable && !connection.DisconnectPending) {
+            const CMwNodRef<CNetNod> form = connection.TcpReceive();
+            if (!form) break;
+            TakeForm(client, *form, ENetChannel::Tcp);
+        }
+        if (connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow())
+            throw CNetSystemError{ CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 };
+    } catch (const CNetSystemError& error) {
+        if (connection.State == CNetConnection::Disconnecting)
+            connection.CloseSockets();
+        else
+            OnNetworkError(connection, error);
+    }
+}
+
+void CNetServer::PollUdp()
+{
+    FNetPacket datagram;
+    SSockAddr sender;
+    try {
+        for (u32 i = 0; i < NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i) {
+            const auto known = m_ByAddress.find(sender);
+            if (known == m_ByAddress.end() || !known->second->Connection->IsUsable()) {
+                OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
+                HandleUnknownDatagram(datagram, sender);
+                continue;
+            }
+            const SNetServerConnectionRef client = known->second;
+            if (const CMwNodRef<CNetNod> form = client->Connection->ReadDatagram(datagram))
+                TakeForm(client, *form, ENetChannel::Udp);
+        }
+    } catch (const CNetSystemError&) {
+        return; // what is left is read next time
+    }
+}
+
+void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
+{
+    const bool isTcp = channel == ENetChannel::Tcp;
+    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
+        const auto& timed = static_cast<const CNetFormTimed&>(form);
+        client->OriginTime = timed.OriginTime;
+        client->OriginValue = timed.OriginValue;
+        client->ReceiveNetTime = ToNetTime(m_Core.ScaledTimer.ValueNow());
+        client->ReceiveClock = GetNow();
+    }
+    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
+    if (form.IsHandledAtOnce()) return HandleFormAtOnce(form, *client);
+    m_Queue.emplace_back(&form, client);
+    ++client->QueuedForms;
+}
+
+// False for what is no answer to a fresh message of the client: its clock would be set wrong.
+bool CNetServer::StampTimedForm(CNetFormTimed& form, const SNetServerConnection& client) const
+{
+    constexpr u32 kLongest = 5000;
+    const u32 now = ToNetTime(m_Core.ScaledTimer.ValueNow());
+    if (client.ReceiveClock <= m_GameTimeChange || GetNow() - client.ReceiveClock >= kLongest ||
+        now < client.ReceiveNetTime)
+        return false;
+    form.OriginTime = client.OriginTime;
+    form.OriginValue = client.OriginValue;
+    form.PeerReceiveTime = client.ReceiveNetTime;
+    form.PeerSendTime = now;
+    form.ClockRate = m_Core.GetSimulationRelativeSpeed();
+    return true;
+}
+
+bool CNetServer::SendForm(SNetServerConnection& client, CNetNod& form)
+{
+    CNetConnection& connection = *client.Connection;
+    if (!connection.IsUsable()) return false;
+    if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && !StampTimedForm(static_cast<CNetFormTimed&>(form), client))
+        return false;
+    try {
+        return connection.Send(form);
+    } catch (const CNetSystemError& error) {
+        OnNetworkError(connection, error);
+        return false;
+    }
+}
+
+void CNetServer::SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form)
+{
+    const std::unique_ptr<SNetEncodedForm> encoded = CNetForm::Encode(form, Config);
+    if (!encoded) return;
+    for (const SNetServerConnectionRef& client : std::vector(clients.begin(), clients.end())) {
+        try {
+            client->Connection->Send(form, *encoded);
+        } catch (const CNetSystemError& error) {
+            OnNetworkError(*client->Connection, error);
+        }
+    }
+}
+
+void CNetServer::OnNetworkError(CNetConnection& connection, const CNetSystemError& error)
+{
+    const CFastString name = "Connection from " + SockAddrToString(connection.GetPeerAddress());
+    const SNetServerConnectionRef client = FindClient(connection);
+    if (!client) return;
+    DisconnectClient(*client, error.Kind == CNetSystemError::CallFailed
+                                  ? name + Format(" disconnected from client (%u)", error.Code)
+                              : error.Kind == CNetSystemError::ClosedByPeer ? name + " closed by client"
+                                                                            : name + " : Unknown error");
+}
+
+void CNetServer::DisconnectClient(SNetServerConnection& client, const CFastString& reason)
+{
+    CNetConnection& connection = *client.Connection;
+    connection.DisconnectPending = m_IsTicking;
+    if (m_IsTicking) {
+        connection.DisconnectReason = reason;
+        return;
+    }
+    const CNetConnection::EStateClass before = connection.GetStateClass();
+    if (before == CNetConnection::IsEnding) return;
+    connection.Disconnect();
+    if (before == CNetConnection::IsUp) OnDisconnected(client, reason);
+}
+
+void CNetServer::DisconnectAll()
+{
+    m_Queue.clear();
+    for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
+        DisconnectClient(*client, "Disconnection of all clients from server");
+        client->Connection->CloseSockets();
+    }
+    m_Clients.clear();
+    m_ByAddress.clear();
+    NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = m_NextToSend = 0;
+}
+
+void CNetServer::Maintain()
+{
+    NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = 0;
+    for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
+        CNetConnection& connection = *client->Connection;
+        if (connection.DisconnectPending && connection.GetStateClass() != CNetConnection::IsEnding)
+            DisconnectClient(*client, CFastString(connection.DisconnectReason));
+        if (connection.State == CNetConnection::Disconnecting && connection.DisconnectDeadline < GetNow())
+            connection.CloseSockets();
+        if (connection.State != CNetConnection::Closed) {
+            CountState(connection, CNetConnection::Connected);
+            continue;
+        }
+        const auto at = std::ranges::find(m_Clients, client);
+        if (client->QueuedForms != 0 || at == m_Clients.end()) continue;
+        if (u32(at - m_Clients.begin()) < m_NextToSend) --m_NextToSend;
+        m_Clients.erase(at);
+        std::erase_if(m_ByAddress, [&](const auto& entry) { return entry.second == client; });
+    }
+}
+
+void CNetServer::MarkGameTimeChange() { m_GameTimeChange = GetNow(); }
+
+std::vector<CMwNodRef<CNetConnection>> CNetServer::GetConnections() const
+{
+    std::vector<CMwNodRef<CNetConnection>> connections;
+    for (const SNetServerConnectionRef& client : m_Clients) connections.push_back(client->Connection);
+    return connections;
+}
+
+SNetServerConnectionRef CNetServer::FindClient(const CNetConnection& connection) const
+{
+    const auto found =
+        std::ranges::find(m_Clients, &connection, [](const auto& client) { return client->Connection.Get(); });
+    return found == m_Clients.end() ? nullptr : *found;
+}

@@ -1,0 +1,108 @@
+#pragma once
+
+#include "net/form/sessions.h"
+#include "net/session/connection.h"
+
+#include <map>
+
+class CNetFormTimed;
+class CNetFormPing;
+
+// One client of a server.
+struct SNetServerConnection {
+    // What the game keeps for each.
+    struct SData {
+        virtual ~SData() = default;
+    };
+
+    CMwNodRef<CNetConnection> Connection;
+    SSockAddr Peer; // by TCP
+    std::unique_ptr<SData> Data;
+    u32 OriginTime = 0, OriginValue = 0;      // of its latest timed message
+    u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time when that came
+    u32 QueuedForms = 0;
+};
+using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
+
+// Takes in the players of a game, and answers those who look for one. The game derives its own: what it does not
+// answer itself goes to the base.
+class CNetServer : public CNetEndpoint {
+    MW_CLASS(CNetServer, CNetEndpoint)
+
+    CNetServer(CFastString gameId, CFastString gameVersion);
+    ~CNetServer() override;
+
+    // With fixed ports there is no search for free ones. A message tells what failed.
+    bool Start(bool hasFixedPorts, const SNetSessionConfig& config);
+    void SetAcceptConnections(bool accept);
+
+    void ReceiveAndDispatch(); // by the game, early in each frame and late
+    void SendAndMaintain();
+
+    bool SendForm(SNetServerConnection& client, CNetNod& form);
+    void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form); // written once for all
+    void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
+    void DisconnectAll();
+    const std::vector<SNetServerConnectionRef>& GetClients() const { return m_Clients; }
+
+    // Runs what a client calls from afar. The text of the answer may be as long as CNetFormRpcCall allows.
+    std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
+
+    const CMwNodRef<CNetServerInfo> Info;
+    u32 NetTimeOffset = 0; // game time is told less by it
+
+protected:
+    virtual void OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client);
+    virtual void OnChallengeResponse(CNetRequestData&, CNetConnectResponseData&, SNetServerConnection&) {}
+    virtual void OnConnected(SNetServerConnection&) {}
+    virtual void OnDisconnected(SNetServerConnection&, const CFastString& /*reason*/) {}
+    virtual bool CheckRequest(CNetConnection&, const CNetRequestData&, CFastString* /*answer*/) { return true; }
+    virtual bool CheckIdentityRequest(CNetConnection&, CFastString* /*answer*/) { return true; }
+    virtual void HandleForm(CNetNod& form, SNetServerConnection& client);
+    virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // among the high-frequency calls
+    virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
+
+    void SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerConnection& client);
+    void SendChallenge(std::shared_ptr<CNetConnectChallengeData> challenge, SNetServerConnection& client);
+
+private:
+    bool OpenSockets(bool hasFixedPorts);
+    bool OpenTcpListener(u16* port, bool isFixed);
+    void CloseListeners();
+    void Tick();
+    void Accept();
+    void AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer);
+    void Poll();
+    void PollTcp(const SNetServerConnectionRef& client, bool isReadable);
+    void PollUdp();
+    void TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel);
+    void HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& sender);
+    void HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection& client);
+    void HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnection& client);
+    void AnswerPing(const CNetFormPing& ping, SNetServerConnection& client);
+    void AnswerUdpTest(SNetServerConnection& client);
+    bool MayJoinUnasked(CNetConnection& connection);
+    void Establish(SNetServerConnection& client);
+    void RejectClient(SNetServerConnection& client);
+    bool StampTimedForm(CNetFormTimed& form, const SNetServerConnection& client) const;
+    u32 ToNetTime(u32 gameTime) const
+    {
+        return gameTime - (s32(NetTimeOffset) <= 0 || NetTimeOffset <= gameTime ? NetTimeOffset : 0);
+    }
+    void Maintain();
+    void SetAddress(const SNetServerConnectionRef& client, const SSockAddr& address);
+    void MarkGameTimeChange();
+    std::vector<CMwNodRef<CNetConnection>> GetConnections() const override;
+    void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
+    SNetServerConnectionRef FindClient(const CNetConnection& connection) const;
+    u32 GetConnectionCount() const { return u32(m_Clients.size()); }
+
+    u32 P2PPort = 0;
+    bool AcceptConnections = false;
+    std::vector<SNetServerConnectionRef> m_Clients;
+    std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // where their datagrams come from
+    std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // for players, then for transfers between them
+    std::deque<std::pair<CMwNodRef<CNetNod>, SNetServerConnectionRef>> m_Queue; // for the frame to handle
+    u32 m_RequestCount = 0;
+    u32 m_GameTimeChange = 0; // in real time
+};

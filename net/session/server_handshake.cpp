@@ -1,0 +1,198 @@
+#include "net/session/server.h"
+
+#include "net/form/timed.h"
+#include "net/socket/address.h"
+#include "system/crypto/digest.h"
+
+#include <algorithm>
+
+void CNetServer::RejectClient(SNetServerConnection& client)
+{
+    if (client.Connection->IsUsable()) DisconnectClient(client);
+}
+
+void CNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)
+{
+    if (client.Connection->GetStateClass() != CNetConnection::IsUp) return RejectClient(client);
+    if (form.IsKindOf(ClassIdOf<CNetFormPing>)) AnswerPing(static_cast<const CNetFormPing&>(form), client);
+}
+
+void CNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
+{
+    const bool isAdmin = form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>);
+    if (!isAdmin && client.Connection->GetStateClass() != CNetConnection::IsUp) return RejectClient(client);
+    if (isAdmin)
+        HandleAdmin(static_cast<CNetFormConnectionAdmin&>(form), client);
+    else if (form.IsKindOf(ClassIdOf<CNetFormPing>))
+        AnswerPing(static_cast<const CNetFormPing&>(form), client);
+    else if (form.IsKindOf(ClassIdOf<CNetFormRpcCall>))
+        HandleRemoteCall(static_cast<const CNetFormRpcCall&>(form), client);
+}
+
+void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection& client)
+{
+    CNetConnection& connection = *client.Connection;
+    const u32 state = connection.State;
+    const bool isTestable = state == CNetConnection::Requested || state == CNetConnection::TestingUdp;
+    if (form.Version != CNetFormConnectionAdmin::kVersion) {
+        const auto answer = std::make_shared<CNetAnswerData>();
+        answer->Kind = CNetRequestData::kEmpty;
+        answer->Message = "Please upgrade your application.";
+        answer->Token = connection.ConnectionId;
+        return SendAnswer(answer, client);
+    }
+    switch (form.Type) {
+    case ENetAdmin::Request:
+        if (state != CNetConnection::Greeting || connection.RequestData) return;
+        connection.RequestData = std::move(form.Request);
+        if (connection.RequestData) return OnConnectionRequest(*connection.RequestData, client);
+        return SendAnswer(std::make_shared<CNetAnswerData>(), client);
+    case ENetAdmin::Response:
+        if (state > CNetConnection::Challenged) return;
+        if (state != CNetConnection::Challenged) break;
+        if (form.Response && connection.RequestData)
+            return OnChallengeResponse(*connection.RequestData, *form.Response, client);
+        return SendAnswer(std::make_shared<CNetAnswerData>(), client);
+    case ENetAdmin::UdpTest:
+        if (isTestable && form.Token == connection.ConnectionId) return AnswerUdpTest(client);
+        break;
+    case ENetAdmin::UdpResult:
+        if (state == CNetConnection::Connected) {
+            connection.UdpOk = false;
+            return;
+        }
+        if (!isTestable) return RejectClient(client);
+        connection.UdpOk = form.IsUdpWorking && Config.UseUdp;
+        return Establish(client);
+    case ENetAdmin::Connected:
+        if (isTestable || (state == CNetConnection::Greeting && MayJoinUnasked(connection))) return Establish(client);
+        break;
+    default:
+        return RejectClient(client);
+    }
+    if (state != CNetConnection::Connected) RejectClient(client); // a straggler of the handshake does no harm later
+}
+
+// Without a request of its own a client is checked all the same, as one that told nothing.
+bool CNetServer::MayJoinUnasked(CNetConnection& connection)
+{
+    CFastString unsent;
+    return !connection.RequestData && CheckRequest(connection, {}, &unsent);
+}
+
+void CNetServer::Establish(SNetServerConnection& client)
+{
+    client.Connection->DisconnectDeadline = 0;
+    client.Connection->State = CNetConnection::Connected;
+    OnConnected(client);
+}
+
+void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client)
+{
+    CNetConnection& connection = *client.Connection;
+    CNetClientInfo& info = *connection.ClientInfo;
+    info.GameID = request.Client.GameID;
+    info.GameVersion = request.Client.GameVersion;
+    info.HostName = request.Client.HostName;
+    info.Local = request.Client.Local;
+
+    const auto answer = std::make_shared<CNetAnswerData>();
+    if (request.Kind == CNetRequestData::kIdentity) {
+        answer->Kind = request.Kind;
+        answer->Accepted = CheckIdentityRequest(connection, &answer->Message);
+    } else if (request.Kind == CNetRequestData::kEmpty) {
+        u16 random = 0;
+        RandomBytes({ reinterpret_cast<u8*>(&random), sizeof random });
+        connection.ConnectionId = u32(random | 0x8000) << 16 | (++m_RequestCount & 0xFFFF);
+        answer->Kind = request.Kind;
+        answer->Accepted = CheckRequest(connection, request, &answer->Message);
+        answer->Token = connection.ConnectionId;
+    }
+    SendAnswer(answer, client);
+}
+
+void CNetServer::SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerConnection& client)
+{
+    CNetFormConnectionAdmin form(ENetAdmin::Answer);
+    const bool isAccepted = answer->Accepted;
+    form.Answer = std::move(answer);
+    SendForm(client, form);
+    if (!client.Connection->IsUsable()) return;
+    if (isAccepted) {
+        client.Connection->State = CNetConnection::Requested;
+        return;
+    }
+    u32 budget = 4096; // the client is told why before it is sent away
+    SendStep(*client.Connection, &budget);
+    RejectClient(client);
+}
+
+void CNetServer::SendChallenge(std::shared_ptr<CNetConnectChallengeData> challenge, SNetServerConnection& client)
+{
+    CNetFormConnectionAdmin form(ENetAdmin::Challenge);
+    form.Challenge = std::move(challenge);
+    SendForm(client, form);
+    if (client.Connection->IsUsable()) client.Connection->State = CNetConnection::Challenged;
+}
+
+void CNetServer::AnswerUdpTest(SNetServerConnection& client)
+{
+    client.Connection->State = CNetConnection::TestingUdp;
+    CNetFormConnectionAdmin reply(ENetAdmin::UdpTestReply);
+    reply.Token = client.Connection->ConnectionId;
+    SendForm(client, reply);
+}
+
+void CNetServer::AnswerPing(const CNetFormPing& ping, SNetServerConnection& client)
+{
+    if (ping.IsAnswer) return;
+    CNetFormPing answer(true, ping.ViaTcp);
+    SendForm(client, answer);
+}
+
+void CNetServer::HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnection& client)
+{
+    if (!call.IsRequest) return;
+    CNetFormRpcCall answer;
+    answer.CallId = call.CallId;
+    answer.Text = "Remote calls are not available.";
+    if (OnRemoteCall) {
+        answer.Text.clear();
+        answer.IsSuccess = OnRemoteCall(client, call.Text, &answer.Text);
+    }
+    if (answer.Text.size() > CNetFormRpcCall::kMaxText) {
+        answer.IsSuccess = false;
+        answer.Text = "Answer too long.";
+    }
+    SendForm(client, answer);
+}
+
+// Somebody looks for servers, or a client's datagrams show for the first time where they come from.
+void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& sender)
+{
+    const CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false);
+    if (!form) return;
+    if (form->IsKindOf(ClassIdOf<CNetFormQuerrySessions>)) {
+        const auto& query = static_cast<const CNetFormQuerrySessions&>(*form);
+        if (query.GameID != Info->GameID) return;
+        CNetFormEnumSessions answer(*Info, query.QueryTime);
+        const auto encoded = CNetForm::Encode(answer, Config);
+        if (!encoded) return;
+        try {
+            Udp.SendTo(sender, CNetForm::BuildPackets(*encoded, nullptr, false).front());
+        } catch (const CNetSystemError&) {
+            return; // no address to answer to
+        }
+    } else if (form->IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
+        const auto& test = static_cast<const CNetFormConnectionAdmin&>(*form);
+        if (test.Version != CNetFormConnectionAdmin::kVersion || test.Type != ENetAdmin::UdpTest) return;
+        if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // of those without an id
+        const auto found =
+            std::ranges::find(m_Clients, test.Token, [](const auto& c) { return c->Connection->ConnectionId; });
+        constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;
+        if (found == m_Clients.end() || !((*found)->Connection->State & kTestable)) return;
+        const SNetServerConnectionRef client = *found;
+        SetAddress(client, sender);
+        AnswerUdpTest(*client);
+    }
+}

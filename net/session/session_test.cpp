@@ -1,0 +1,323 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "net/form/timed.h"
+#include "net/session/client.h"
+#include "net/session/server.h"
+#include "net/socket/address.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+SNetSessionConfig LoopbackConfig(bool useUdp = true)
+{
+    SNetSessionConfig config;
+    config.UseUdp = useUdp;
+    config.P2PPort = 0;
+    config.BindAddress = { kLoopbackAddress };
+    return config;
+}
+
+class CTestServer : public CNetServer {
+public:
+    CTestServer() : CNetServer("DrovaSphere", "3.3.0") {}
+    ~CTestServer() override { DisconnectAll(); }
+
+    using CNetServer::SendForm;
+    std::vector<CFastString> Ends;
+    u32 Pings = 0;
+    CFastString Refusal;
+
+protected:
+    void OnDisconnected(SNetServerConnection&, const CFastString& reason) override { Ends.push_back(reason); }
+    void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client) override
+    {
+        Pings += form.IsKindOf(ClassIdOf<CNetFormPing>);
+        CNetServer::HandleFormAtOnce(form, client);
+    }
+    bool CheckRequest(CNetConnection&, const CNetRequestData&, CFastString* answer) override
+    {
+        *answer = Refusal;
+        return Refusal.empty();
+    }
+};
+
+class CTestClient : public CNetClient {
+public:
+    explicit CTestClient(u32 version = CNetFormConnectionAdmin::kVersion)
+        : CNetClient("DrovaSphere", "3.3.0"), Version(version)
+    {
+    }
+
+    const u32 Version; // of the protocol
+    std::vector<CFastString> Ends, Sessions;
+
+protected:
+    void OnTcpConnected(CNetConnection& connection) override
+    {
+        if (Version == CNetFormConnectionAdmin::kVersion) return CNetClient::OnTcpConnected(connection);
+        connection.State = CNetConnection::Requested;
+        CNetFormConnectionAdmin request(ENetAdmin::Request);
+        request.Version = Version;
+        request.Request = connection.RequestData;
+        Send(request, &connection);
+    }
+    void OnConnectionFailed(CNetConnection&, const CFastString& message) override { Ends.push_back(message); }
+    void OnDisconnected(CNetConnection&, const CFastString& message) override { Ends.push_back(message); }
+    void OnSessionFound(CNetServerInfo& server, u32) override
+    {
+        Sessions.push_back(server.GameID + ' ' + SockAddrToString(server.RemoteTcp));
+    }
+};
+
+// A server and its clients in one process, 10 ms a frame.
+class NetSession : public testing::Test {
+protected:
+    NetSession()
+    {
+        Core->IsEnabled = true;
+        Core->SetFixedStep(true, 10);
+        Core->StartSimulation(true);
+        Core->Frame();
+    }
+
+    void Run(int frames)
+    {
+        for (int i = 0; i < frames; ++i) {
+            Core->Frame();
+            for (const auto& client : Clients) client->ReceiveAndDispatch();
+            if (Server) Server->ReceiveAndDispatch();
+            for (const auto& client : Clients) client->SendAndMaintain();
+            if (Server) Server->SendAndMaintain();
+        }
+    }
+
+    CTestServer& StartServer(bool useUdp = true)
+    {
+        Server = std::make_unique<CTestServer>();
+        EXPECT_TRUE(Server->Start(false, LoopbackConfig(useUdp)));
+        return *Server;
+    }
+
+    CTestClient& Join(bool useUdp = true, u32 version = CNetFormConnectionAdmin::kVersion,
+                      u8 kind = CNetRequestData::kEmpty)
+    {
+        Clients.push_back(std::make_unique<CTestClient>(version));
+        CTestClient& client = *Clients.back();
+        EXPECT_TRUE(client.Start(LoopbackConfig(useUdp)));
+        auto request = std::make_shared<CNetRequestData>();
+        request->Kind = kind;
+        const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+        address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
+        client.Connect(*address, request, useUdp, true);
+        return client;
+    }
+
+    CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    std::unique_ptr<CTestServer> Server;
+    std::vector<std::unique_ptr<CTestClient>> Clients;
+};
+
+u32 StateOf(const CTestClient& client) { return client.GetMainConnection() ? client.GetMainConnection()->State : 0; }
+
+} // namespace
+
+TEST_F(NetSession, ClientsConnect)
+{
+    for (const bool useUdp : { true, false }) {
+        SCOPED_TRACE(useUdp);
+        StartServer(useUdp);
+        for (int i = 0; i < 3; ++i) Join(useUdp);
+        Run(20);
+        ASSERT_EQ(Server->GetClients().size(), 3u);
+        for (const auto& client : Server->GetClients()) EXPECT_EQ(client->Connection->State, CNetConnection::Connected);
+        for (const auto& client : Clients) {
+            ASSERT_EQ(StateOf(*client), CNetConnection::Connected);
+            EXPECT_EQ(client->GetMainConnection()->UdpOk, useUdp);
+        }
+        Clients.front()->Disconnect();
+        Run(5);
+        EXPECT_EQ(Server->GetClients().size(), 2u);
+        Server->DisconnectAll();
+        Run(5);
+        EXPECT_TRUE(std::ranges::all_of(Clients, [](const auto& client) { return client->Ends.size() == 1; }));
+        Clients.clear();
+    }
+}
+
+TEST_F(NetSession, AServerCanRefuse)
+{
+    StartServer().Refusal = "Full.";
+    const CTestClient& client = Join();
+    Run(10);
+    EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Full." });
+    Run(10);
+    EXPECT_TRUE(Server->GetClients().empty());
+}
+
+TEST_F(NetSession, OldProgramsAreToldToUpgrade)
+{
+    StartServer();
+    const CTestClient& client = Join(true, 8);
+    Run(20);
+    EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Please upgrade your application." });
+}
+
+TEST_F(NetSession, WhoSaysNothingIsSentAway)
+{
+    StartServer();
+    CNetTcpUnconnectedClientSocket socket;
+    u16 port = 0;
+    ASSERT_TRUE(socket.Open(true, &port, { kLoopbackAddress }));
+    const CNetTcpConnectedSocket silent = socket.Connect({ kLoopbackAddress, Server->Info->LocalTcp.Port });
+    Run(5);
+    ASSERT_EQ(Server->GetClients().size(), 1u);
+    const SNetServerConnectionRef client = Server->GetClients().front();
+    Run(1490);
+    EXPECT_EQ(client->Connection->State, CNetConnection::Greeting);
+    Core->SetFixedStep(true, 200);
+    Core->Frame();
+    MwHighFreqTick(0);
+    EXPECT_EQ(client->Connection->DisconnectReason,
+              "Connection from 127.0.0.1:" + std::to_string(port) + " disconnected from client (10904)");
+    Run(50);
+    EXPECT_TRUE(Server->GetClients().empty());
+}
+
+TEST_F(NetSession, ServersAreFoundByTheirGame)
+{
+    StartServer();
+    CTestClient client, other;
+    other.Info.GameID = "DrovaSphere2";
+    const SSockAddr address = { kLoopbackAddress, Server->Info->LocalUdp.Port };
+    for (CTestClient* seeker : { &client, &other }) {
+        ASSERT_TRUE(seeker->Start(LoopbackConfig()));
+        seeker->QuerySessions(address);
+    }
+    Run(2);
+    client.ReceiveAndDispatch();
+    other.ReceiveAndDispatch();
+    EXPECT_EQ(client.Sessions, std::vector<CFastString>{ "DrovaSphere " + SockAddrToString(address) });
+    EXPECT_TRUE(other.Sessions.empty());
+}
+
+TEST_F(NetSession, BothPortsMoveUpTogether)
+{
+    CNetTcpUnconnectedServerSocket taken;
+    u16 port = 0;
+    ASSERT_TRUE(taken.Open(true, &port, { kLoopbackAddress }));
+    SNetSessionConfig config = LoopbackConfig();
+    config.TcpPort = config.UdpPort = port;
+    {
+        CTestServer server;
+        ASSERT_TRUE(server.Start(false, config));
+        EXPECT_GT(server.Info->LocalTcp.Port, port);
+        EXPECT_EQ(server.Info->LocalUdp.Port, server.Info->LocalTcp.Port);
+    }
+    CLogCapture log;
+    CTestServer server;
+    EXPECT_FALSE(server.Start(true, config));
+    EXPECT_EQ(log.Text, "TCP initialization failed. (port already in use)\n");
+}
+
+TEST_F(NetSession, APortIsFreeAgainAtOnce)
+{
+    StartServer();
+    Join();
+    Run(20);
+    SNetSessionConfig config = LoopbackConfig();
+    config.TcpPort = config.UdpPort = Server->Info->LocalTcp.Port;
+    Server = nullptr;
+    CTestServer next;
+    EXPECT_TRUE(next.Start(true, config));
+}
+
+// Strangers send rubbish to the server while a player plays.
+TEST_F(NetSession, GoodMessagesArriveAmongBadOnes)
+{
+    CLogCapture log;
+    StartServer();
+    CTestClient& client = Join();
+    Join(true, CNetFormConnectionAdmin::kVersion, CNetRequestData::kIdentity); // without an id
+    Run(400);
+    std::vector<SSockAddr> addresses;
+    for (const auto& known : Server->GetClients()) addresses.push_back(known->Connection->GetPeerAddress());
+    ASSERT_EQ(addresses.size(), 2u);
+
+    CNetUDP stranger;
+    u16 port = 0;
+    ASSERT_TRUE(stranger.Open(&port, { kLoopbackAddress }));
+    const SSockAddr server = { kLoopbackAddress, Server->Info->LocalUdp.Port };
+    CNetFormConnectionAdmin test(ENetAdmin::UdpTest);
+    const FNetPacket forged = CNetForm::BuildPackets(*CNetForm::Encode(test, LoopbackConfig()), nullptr, false)[0];
+    FNetPacket damaged = forged;
+    damaged[100] ^= 1;
+    const std::vector<FNetPacket> bad = { {},     FNetPacket(1), FNetPacket(1401), FNetPacket(3000, 0x80),
+                                          forged, damaged,       { 0x80, 3 } };
+    constexpr u32 kPings = 300;
+    Server->Pings = 0;
+    for (u32 i = 0; i < kPings; ++i) {
+        for (const FNetPacket& packet : bad) {
+            stranger.SendTo(server, packet);
+            client.Udp.SendTo(server, packet);
+        }
+        CNetFormPing ping;
+        ASSERT_TRUE(client.Send(ping));
+        if (i % 4 == 0) Run(1);
+    }
+    Run(50);
+    EXPECT_EQ(Server->Pings, kPings);
+    for (size_t i = 0; i < addresses.size(); ++i)
+        EXPECT_EQ(Server->GetClients()[i]->Connection->GetPeerAddress(), addresses[i]);
+    EXPECT_EQ(log.Text, "");
+}
+
+TEST_F(NetSession, RemoteCallsAreAnswered)
+{
+    StartServer();
+    CTestClient& client = Join();
+    std::vector<CFastString> answers;
+    client.OnRemoteAnswer = [&](u32 id, bool isSuccess, const CFastString& text) {
+        answers.push_back(std::to_string(id) + (isSuccess ? " " : " failed: ") + text.substr(0, 40));
+    };
+    Run(20);
+    client.CallRpc(1, "<call/>");
+    Run(5);
+    Server->OnRemoteCall = [](SNetServerConnection&, const CFastString& request, CFastString* response) {
+        *response = request == "long" ? CFastString(2 << 20, 'x') : "re: " + request;
+        return true;
+    };
+    client.CallRpc(2, "<call/>");
+    Run(5);
+    client.CallRpc(3, "long");
+    Run(5);
+    client.CallRpc(4, "<call/>");
+    client.Disconnect();
+    EXPECT_EQ(answers, (std::vector<CFastString>{ "1 failed: Remote calls are not available.", "2 re: <call/>",
+                                                  "3 failed: Answer too long.", "4 failed: Disconnected" }));
+}
+
+// What a player measures: real time there and back, and the difference of the clocks.
+TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
+{
+    StartServer();
+    CTestClient& client = Join();
+    Run(20);
+    CNetFormPing ping(false, true);
+    client.Send(ping);
+    Run(5);
+    EXPECT_GE(client.TimeSync.HumanPing, 0);
+    const u32 seen = client.TimeSync.LatestReception;
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
+    CNetConnection& second = client.Connect(*address, std::make_shared<CNetRequestData>(), false, false);
+    second.RequestData->Kind = CNetRequestData::kEmpty;
+    Run(20);
+    ASSERT_EQ(second.State, CNetConnection::Connected);
+    client.Send(ping, &second);
+    Run(5);
+    EXPECT_GT(second.Traffic.FormsIn.Total, 1u);
+    EXPECT_EQ(client.TimeSync.LatestReception, seen);
+}

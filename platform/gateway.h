@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <memory>
+#include <string>
+
+// The router that leads from the local network to all others.
+class CHostGateway {
+public:
+    virtual ~CHostGateway() = default;
+    virtual bool AddPortMapping(const char* protocol, u16 port, const std::string& client, u16 clientPort,
+                                const std::string& description) = 0;
+    virtual bool RemovePortMapping(const char* protocol, u16 port) = 0;
+};
+
+// The library behind it is loaded when it is first asked for.
+bool CanFindGateways();
+std::unique_ptr<CHostGateway> FindGateway(); // waits for a second; null when none answers
+std::unique_ptr<CHostGateway> OpenGateway(const std::string& descriptionUrl);

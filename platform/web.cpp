@@ -1,0 +1,254 @@
+#include "platform/web.h"
+
+#include <algorithm>
+
+#include <curl/curl.h>
+#include <dlfcn.h>
+#include <strings.h>
+
+namespace {
+
+struct SCurl {
+    decltype(&curl_global_init) GlobalInit;
+    decltype(&curl_easy_init) EasyInit;
+    decltype(&curl_easy_setopt) EasySet;
+    decltype(&curl_easy_getinfo) EasyGet;
+    decltype(&curl_easy_cleanup) EasyCleanup;
+    decltype(&curl_multi_init) MultiInit;
+    decltype(&curl_multi_setopt) MultiSet;
+    decltype(&curl_multi_add_handle) MultiAdd;
+    decltype(&curl_multi_remove_handle) MultiRemove;
+    decltype(&curl_multi_perform) MultiPerform;
+    decltype(&curl_multi_poll) MultiPoll;
+    decltype(&curl_multi_info_read) MultiRead;
+    decltype(&curl_share_init) ShareInit;
+    decltype(&curl_share_setopt) ShareSet;
+    decltype(&curl_slist_append) ListAppend;
+    decltype(&curl_slist_free_all) ListFree;
+    decltype(&curl_getdate) GetDate;
+
+    CURLM* Multi = nullptr;
+    CURLSH* Cookies = nullptr; // of all requests
+};
+
+const SCurl* LoadCurl()
+{
+    static SCurl s_Curl = {};
+    void* const library = dlopen("libcurl.so.4", RTLD_NOW);
+    if (!library) return nullptr;
+    bool isWhole = true;
+    const auto find = [&]<class F>(F*& function, const char* name) {
+        function = reinterpret_cast<F*>(dlsym(library, name));
+        isWhole = isWhole && function;
+    };
+    find(s_Curl.GlobalInit, "curl_global_init");
+    find(s_Curl.EasyInit, "curl_easy_init");
+    find(s_Curl.EasySet, "curl_easy_setopt");
+    find(s_Curl.EasyGet, "curl_easy_getinfo");
+    find(s_Curl.EasyCleanup, "curl_easy_cleanup");
+    find(s_Curl.MultiInit, "curl_multi_init");
+    find(s_Curl.MultiSet, "curl_multi_setopt");
+    find(s_Curl.MultiAdd, "curl_multi_add_handle");
+    find(s_Curl.MultiRemove, "curl_multi_remove_handle");
+    find(s_Curl.MultiPerform, "curl_multi_perform");
+    find(s_Curl.MultiPoll, "curl_multi_poll");
+    find(s_Curl.MultiRead, "curl_multi_info_read");
+    find(s_Curl.ShareInit, "curl_share_init");
+    find(s_Curl.ShareSet, "curl_share_setopt");
+    find(s_Curl.ListAppend, "curl_slist_append");
+    find(s_Curl.ListFree, "curl_slist_free_all");
+    find(s_Curl.GetDate, "curl_getdate");
+    if (!isWhole || s_Curl.GlobalInit(CURL_GLOBAL_DEFAULT) != CURLE_OK) return nullptr;
+    s_Curl.Multi = s_Curl.MultiInit();
+    s_Curl.Cookies = s_Curl.ShareInit();
+    if (!s_Curl.Multi || !s_Curl.Cookies) return nullptr;
+    s_Curl.MultiSet(s_Curl.Multi, CURLMOPT_MAX_HOST_CONNECTIONS, 6L);
+    s_Curl.ShareSet(s_Curl.Cookies, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
+    return &s_Curl;
+}
+
+const SCurl* GetCurl()
+{
+    static const SCurl* const s_Curl = LoadCurl();
+    return s_Curl;
+}
+
+u32 ErrorNumber(CURLcode code, long verifyResult)
+{
+    switch (code) {
+    case CURLE_OK:
+    case CURLE_PARTIAL_FILE:
+        return 0;
+    case CURLE_COULDNT_RESOLVE_PROXY:
+    case CURLE_COULDNT_RESOLVE_HOST:
+        return 12007;
+    case CURLE_COULDNT_CONNECT:
+        return 12029;
+    case CURLE_OPERATION_TIMEDOUT:
+        return 12002;
+    case CURLE_GOT_NOTHING:
+    case CURLE_SEND_ERROR:
+    case CURLE_RECV_ERROR:
+        return 12031;
+    case CURLE_UNSUPPORTED_PROTOCOL:
+    case CURLE_WEIRD_SERVER_REPLY:
+        return 12152;
+    case CURLE_SSL_CONNECT_ERROR:
+        return 12157;
+    case CURLE_TOO_MANY_REDIRECTS:
+        return 12156;
+    case CURLE_SSL_CERTPROBLEM:
+        return 12044;
+    case CURLE_PEER_FAILED_VERIFICATION:
+        if (verifyResult == 9 || verifyResult == 10) return 12037; // its time has not come, or is over
+        return verifyResult == 1 ? 12038 : 12045;                  // of another name; by nobody known
+    default:
+        return 12004;
+    }
+}
+
+bool IsLoopback(const std::string& url)
+{
+    const size_t host = url.find("://") + 3;
+    return url.compare(host, 4, "127.") == 0 || strncasecmp(url.c_str() + host, "localhost", 9) == 0;
+}
+
+class CCurlTransfer : public CWebTransfer {
+public:
+    CCurlTransfer(const SCurl& curl, SWebRequest request);
+    ~CCurlTransfer() override;
+
+    std::string GetHeader(const char* name) const override;
+    void End(CURLcode code);
+
+private:
+    template <class T> void Set(CURLoption option, T value) { m_Curl.EasySet(m_Handle, option, value); }
+    static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
+    static size_t OnData(char* data, size_t, size_t size, void* transfer);
+
+    const SCurl& m_Curl;
+    const SWebRequest m_Request;
+    CURL* const m_Handle;
+    curl_slist* m_HeaderList = nullptr;
+    std::vector<std::string> m_Answer; // the lines of the latest answer's head
+};
+
+CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
+    : m_Curl(curl), m_Request(std::move(request)), m_Handle(curl.EasyInit())
+{
+    Set(CURLOPT_URL, m_Request.Url.c_str());
+    Set(CURLOPT_PRIVATE, this);
+    Set(CURLOPT_NOSIGNAL, 1L);
+    Set(CURLOPT_CONNECTTIMEOUT, 60L);
+    Set(CURLOPT_TCP_KEEPALIVE, 1L); // a server may think as long as it likes; a dead one is noticed
+    Set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+    Set(CURLOPT_SHARE, m_Curl.Cookies);
+    Set(CURLOPT_COOKIEFILE, "");
+    Set(CURLOPT_USERAGENT, m_Request.UserAgent.c_str());
+    Set(CURLOPT_FOLLOWLOCATION, long(m_Request.FollowsRedirects));
+    Set(CURLOPT_MAXREDIRS, 10L);
+    Set(CURLOPT_PROTOCOLS_STR, "http,https");
+    Set(CURLOPT_REDIR_PROTOCOLS_STR, m_Request.Url.starts_with("https") ? "https" : "http,https");
+    if (IsLoopback(m_Request.Url)) Set(CURLOPT_PROXY, "");
+    if (!m_Request.ProxyUser.empty()) {
+        Set(CURLOPT_PROXYUSERNAME, m_Request.ProxyUser.c_str());
+        Set(CURLOPT_PROXYPASSWORD, m_Request.ProxyPassword.c_str());
+    }
+    if (m_Request.Method == SWebRequest::Head) Set(CURLOPT_NOBODY, 1L);
+    if (m_Request.Method == SWebRequest::Post) {
+        Set(CURLOPT_POST, 1L);
+        Set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(m_Request.Body.size()));
+        Set(CURLOPT_POSTFIELDS, m_Request.Body.c_str());
+    }
+    // Not CURLOPT_RESUME_FROM: that fails where a server sends the whole.
+    if (m_Request.RangeStart != 0) Set(CURLOPT_RANGE, (std::to_string(m_Request.RangeStart) + "-").c_str());
+    for (const std::string& header : m_Request.Headers) m_HeaderList = m_Curl.ListAppend(m_HeaderList, header.c_str());
+    m_HeaderList = m_Curl.ListAppend(m_HeaderList, "Expect:"); // none: it costs a second, or the answer
+    Set(CURLOPT_HTTPHEADER, m_HeaderList);
+    Set(CURLOPT_HEADERFUNCTION, &CCurlTransfer::OnHeader);
+    Set(CURLOPT_HEADERDATA, this);
+    Set(CURLOPT_WRITEFUNCTION, &CCurlTransfer::OnData);
+    Set(CURLOPT_WRITEDATA, this);
+    m_Curl.MultiAdd(m_Curl.Multi, m_Handle);
+}
+
+CCurlTransfer::~CCurlTransfer()
+{
+    m_Curl.MultiRemove(m_Curl.Multi, m_Handle);
+    m_Curl.EasyCleanup(m_Handle);
+    m_Curl.ListFree(m_HeaderList);
+}
+
+// Each answer on the way has a head: those that only lead elsewhere are followed first.
+size_t CCurlTransfer::OnHeader(char* data, size_t, size_t size, void* transfer)
+{
+    CCurlTransfer& self = *static_cast<CCurlTransfer*>(transfer);
+    std::string line(data, size);
+    while (!line.empty() && (line.back() == '\r' || line.back() == '\n')) line.pop_back();
+    if (line.starts_with("HTTP/")) {
+        self.m_Answer.clear();
+        self.HttpStatus = 0;
+    }
+    if (!line.empty()) return self.m_Answer.push_back(std::move(line)), size;
+    long status = 0;
+    self.m_Curl.EasyGet(self.m_Handle, CURLINFO_RESPONSE_CODE, &status);
+    const bool leadsOn = status / 100 == 3 && self.m_Request.FollowsRedirects && !self.GetHeader("Location").empty();
+    if (status >= 200 && !leadsOn) self.HttpStatus = u32(status);
+    return size;
+}
+
+size_t CCurlTransfer::OnData(char* data, size_t, size_t size, void* transfer)
+{
+    static_cast<CCurlTransfer*>(transfer)->Received.append(data, size);
+    return size;
+}
+
+std::string CCurlTransfer::GetHeader(const char* name) const
+{
+    const std::string start = std::string(name) + ":";
+    const auto line = std::ranges::find_if(
+        m_Answer, [&](const std::string& text) { return strncasecmp(text.c_str(), start.c_str(), start.size()) == 0; });
+    if (line == m_Answer.end()) return {};
+    const size_t value = line->find_first_not_of(" \t", start.size());
+    return value == line->npos ? "" : line->substr(value, line->find_last_not_of(" \t") + 1 - value);
+}
+
+void CCurlTransfer::End(CURLcode code)
+{
+    long verifyResult = 0;
+    m_Curl.EasyGet(m_Handle, CURLINFO_SSL_VERIFYRESULT, &verifyResult);
+    Error = ErrorNumber(code, verifyResult);
+    IsShort = code == CURLE_PARTIAL_FILE;
+    HasEnded = true;
+}
+
+} // namespace
+
+bool IsWebAvailable() { return GetCurl(); }
+
+std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request)
+{
+    const SCurl* const curl = GetCurl();
+    return curl ? std::make_unique<CCurlTransfer>(*curl, std::move(request)) : nullptr;
+}
+
+void PerformWebTransfers(int waitMs)
+{
+    const SCurl* const curl = GetCurl();
+    if (!curl) return;
+    int count = 0;
+    if (waitMs > 0) curl->MultiPoll(curl->Multi, nullptr, 0, waitMs, nullptr);
+    curl->MultiPerform(curl->Multi, &count);
+    while (const CURLMsg* message = curl->MultiRead(curl->Multi, &count)) {
+        if (message->msg != CURLMSG_DONE) continue;
+        CCurlTransfer* transfer = nullptr;
+        curl->EasyGet(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+        transfer->End(message->data.result);
+    }
+}
+
+u32 ParseWebDate(const std::string& text)
+{
+    const time_t seconds = GetCurl() ? GetCurl()->GetDate(text.c_str(), nullptr) : 0;
+    return seconds > 0 && seconds <= 0xFFFFFFFF ? u32(seconds) : 0;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+struct SWebRequest {
+    enum EMethod { Get, Post, Head };
+
+    std::string Url; // http or https
+    EMethod Method = Get;
+    std::string UserAgent;
+    std::vector<std::string> Headers;
+    std::string Body; // of a post
+    u32 RangeStart = 0;
+    bool FollowsRedirects = true;
+    std::string ProxyUser, ProxyPassword; // never told to the server
+};
+
+// A request on its way. Nothing happens outside of PerformWebTransfers, and nothing more once it is destroyed.
+class CWebTransfer {
+public:
+    virtual ~CWebTransfer() = default;
+    virtual std::string GetHeader(const char* name) const = 0; // of the final answer
+
+    u32 HttpStatus = 0; // 0 until the headers of the final answer are complete
+    std::string Received;
+    bool HasEnded = false;
+    u32 Error = 0;        // in the numbers that players and scripts know
+    bool IsShort = false; // it broke off before the announced end
+};
+
+// Several go on at the same time; those to one server share their connections. The library behind them is loaded when
+// it is first asked for.
+bool IsWebAvailable();
+std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
+void PerformWebTransfers(int waitMs = 0); // as long as nothing comes
+
+u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 when it is none

@@ -1,0 +1,34 @@
+#include "plug/geometry/points_in_sphere_opt.h"
+
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+// The processor time that it takes to deal out that many directions.
+static double Deal(u32 count)
+{
+    std::mt19937 random(count);
+    std::uniform_real_distribution<float> within(-1, 1);
+    std::vector<GmVec3> points(count);
+    for (GmVec3& point : points) point = { within(random), within(random), within(random) };
+    SPointColumns columns;
+    return ProcessorTime([&] { columns.Build(points, 9); });
+}
+
+// "growth" is how many times as long 2,048 take as 1,024.
+static void DealDirectionsIntoColumns(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double all = Deal(2048);
+        state.SetIterationTime(all);
+        state.counters["growth"] = all / Deal(1024);
+    }
+}
+BENCHMARK(DealDirectionsIntoColumns)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(5)
+    ->ReportAggregatesOnly();

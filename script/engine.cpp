@@ -1,0 +1,140 @@
+#include "script/engine.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+class CSin : public CScriptLibraryFunction {
+public:
+    CSin() : CScriptLibraryFunction("Sin") {}
+    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
+    {
+        const SScriptType* const real = types.Get(EScriptType::Real);
+        parameters->push_back(real);
+        return real;
+    }
+    void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
+    {
+        result.Real = std::sin(arguments[0].Real);
+    }
+};
+
+const CScriptLibraryDefined& MathLib()
+{
+    static const CScriptLibraryDefined s_Library = [] {
+        CScriptLibraryDefined library{ "MathLib", {} };
+        library.Functions.push_back(std::make_unique<CSin>());
+        return library;
+    }();
+    return s_Library;
+}
+const CScriptLibraryDefined s_TextLib{ "TextLib", {} };
+
+// Takes an element of a list of owners out, which ends it. The last one takes its place.
+template <class T> bool Take(std::vector<std::unique_ptr<T>>& list, const T* wanted)
+{
+    const auto found = std::ranges::find(list, wanted, &std::unique_ptr<T>::get);
+    if (found == list.end()) return false;
+    const std::unique_ptr<T> taken = std::move(*found);
+    *found = std::move(list.back());
+    list.pop_back();
+    return true;
+}
+
+} // namespace
+
+CScriptEngine::CScriptEngine() : CMwEngine(0x11)
+{
+    RegisterLibrary(MathLib());
+    RegisterLibrary(s_TextLib);
+}
+
+CScriptEngine::~CScriptEngine() { m_Contexts.clear(); }
+
+CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationParams params,
+                                      SScriptCompilationLog* log)
+{
+    constexpr size_t kMaxFailures = 100;
+    params.FindLibrary = [this](std::string_view name) { return GetLibrary(name); };
+    log->Messages.clear();
+    if (std::unique_ptr<CScript> script = ::CompileScript(text, params, log))
+        return m_Scripts.emplace_back(std::move(script)).get();
+    if (m_Failures.size() == kMaxFailures) m_Failures.erase(m_Failures.begin());
+    m_Failures.push_back({ FromUtf8(text), *log });
+    return nullptr;
+}
+
+int CScriptEngine::DestroyScript(CScript* script)
+{
+    if (std::ranges::count(m_Scripts, script, &std::unique_ptr<CScript>::get) == 0) return -1;
+    Later([this, script] {
+        DestroyContextsOfScript(*script);
+        Take(m_Scripts, script);
+    });
+    return 0;
+}
+
+CScriptExecutionContext* CScriptEngine::CreateContext(CScript& script, CMwNod* thisObject)
+{
+    return m_Contexts.emplace_back(std::make_unique<CScriptExecutionContext>(script, thisObject)).get();
+}
+
+int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
+{
+    if (std::ranges::count(m_Contexts, context, &std::unique_ptr<CScriptExecutionContext>::get) == 0) return -1;
+    Later([this, context] { Take(m_Contexts, context); });
+    return 0;
+}
+
+void CScriptEngine::DestroyContextsOfScript(CScript& script)
+{
+    Later([this, &script] {
+        std::erase_if(m_Contexts, [&](const auto& context) { return &context->GetScript() == &script; });
+    });
+}
+
+void CScriptEngine::StopContext(CScriptExecutionContext& context)
+{
+    Later([&context] { context.Stop(); });
+}
+
+void CScriptEngine::ExecuteContext(CScriptExecutionContext& context, u32 nowMs)
+{
+    if (std::ranges::count(m_Running, &context) != 0) return;
+    m_Running.push_back(&context);
+    context.Execute(nowMs);
+    m_Running.pop_back();
+    if (!m_Running.empty()) return;
+    for (const std::function<void()>& action : std::exchange(m_Pending, {})) action();
+}
+
+void CScriptEngine::Later(std::function<void()> action)
+{
+    if (m_Running.empty())
+        action();
+    else
+        m_Pending.push_back(std::move(action));
+}
+
+u32 CScriptEngine::RegisterLibrary(const CScriptLibraryDefined& library)
+{
+    const auto found = std::ranges::find(m_Libraries, library.Name, &CScriptLibraryDefined::Name);
+    const u32 index = u32(found - m_Libraries.begin());
+    if (found == m_Libraries.end()) m_Libraries.push_back(&library);
+    return index;
+}
+
+void CScriptEngine::UnregisterLibrary(const CScriptLibraryDefined& library)
+{
+    const auto found = std::ranges::find(m_Libraries, library.Name, &CScriptLibraryDefined::Name);
+    if (found == m_Libraries.end()) return;
+    *found = m_Libraries.back();
+    m_Libraries.pop_back();
+}
+
+const CScriptLibraryDefined* CScriptEngine::GetLibrary(std::string_view name) const
+{
+    const auto found = std::ranges::find(m_Libraries, name, &CScriptLibraryDefined::Name);
+    return found == m_Libraries.end() ? nullptr : *found;
+}

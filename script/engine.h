@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/engine.h"
+#include "script/execution_context.h"
+#include "script/library.h"
+
+// The way to all scripts of the program. What a script does to scripts and contexts, its own among them, happens when
+// its slice has returned.
+class CScriptEngine : public CMwEngine {
+public:
+    CScriptEngine();
+    ~CScriptEngine() override;
+
+    CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
+    int DestroyScript(CScript* script); // with its contexts; -1 when there is none like it
+
+    CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
+    int DestroyContext(CScriptExecutionContext* context);
+    void DestroyContextsOfScript(CScript& script);
+    void ExecuteContext(CScriptExecutionContext& context, u32 nowMs);
+    void StopContext(CScriptExecutionContext& context);
+    CScriptExecutionContext* GetRunningContext() const { return m_Running.empty() ? nullptr : m_Running.back(); }
+
+    // Libraries belong to whoever registers them. The index is that of the one with the name.
+    u32 RegisterLibrary(const CScriptLibraryDefined& library);
+    void UnregisterLibrary(const CScriptLibraryDefined& library);
+    const CScriptLibraryDefined* GetLibrary(std::string_view name) const;
+
+    struct SFailure {
+        CFastStringInt Source;
+        SScriptCompilationLog Log;
+    };
+    std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100
+
+private:
+    void Later(std::function<void()> action);
+
+    std::vector<std::unique_ptr<CScript>> m_Scripts;
+    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts;
+    std::vector<const CScriptLibraryDefined*> m_Libraries;
+    std::vector<SFailure> m_Failures;
+    std::vector<CScriptExecutionContext*> m_Running;
+    std::vector<std::function<void()>> m_Pending;
+};

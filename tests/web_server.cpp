@@ -1,0 +1,70 @@
+#include "tests/web_server.h"
+
+#include <chrono>
+
+static void Pause() { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }
+
+CScriptedWebServer::CScriptedWebServer(std::function<std::string(const std::string&)> answer)
+    : m_Answer(std::move(answer))
+{
+    SSockAddr address = { 0x7F000001 };
+    m_Listener.Open(CHostSocket::Stream);
+    m_Listener.Bind(address);
+    m_Listener.Listen(100);
+    m_Listener.GetLocalAddress(&address);
+    Port = address.Port;
+    m_Thread = std::thread([this] { Run(); });
+}
+
+CScriptedWebServer::~CScriptedWebServer()
+{
+    m_IsOver = true;
+    m_Thread.join();
+}
+
+std::vector<std::string> CScriptedWebServer::TakeRequests()
+{
+    const std::lock_guard lock(m_Mutex);
+    return std::exchange(m_Requests, {});
+}
+
+void CScriptedWebServer::Run()
+{
+    while (!m_IsOver) {
+        CHostSocket socket;
+        SSockAddr peer;
+        if (m_Listener.Accept(&socket, &peer) == 0)
+            Serve(socket);
+        else
+            Pause();
+    }
+}
+
+void CScriptedWebServer::Serve(CHostSocket& socket)
+{
+    std::string request;
+    const auto isWhole = [&] {
+        const size_t head = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
+        if (head == request.npos) return false;
+        return length >= head || request.size() >= head + 4 + std::stoul(request.substr(length + 16));
+    };
+    while (!isWhole() && !m_IsOver) {
+        u8 room[4096];
+        u32 received = 0;
+        const u32 error = socket.Receive(room, &received);
+        if (error == 0 && received == 0) return;
+        request.append(reinterpret_cast<const char*>(room), received);
+        if (error != 0) Pause();
+    }
+    const std::string answer = m_Answer(request);
+    {
+        const std::lock_guard lock(m_Mutex);
+        m_Requests.push_back(std::move(request));
+    }
+    for (size_t at = 0; at < answer.size() && !m_IsOver;) {
+        u32 sent = 0;
+        const std::span<const u8> rest(reinterpret_cast<const u8*>(answer.data()) + at, answer.size() - at);
+        if (socket.Send(rest, &sent) != 0) Pause();
+        at += sent;
+    }
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/sockets.h"
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+// Answers each request with what a test gives it, then closes the connection.
+class CScriptedWebServer {
+public:
+    explicit CScriptedWebServer(std::function<std::string(const std::string& request)> answer);
+    ~CScriptedWebServer();
+
+    std::string GetUrl() const { return "http://127.0.0.1:" + std::to_string(Port); }
+    std::vector<std::string> TakeRequests();
+
+    u16 Port = 0;
+
+private:
+    void Run();
+    void Serve(CHostSocket& socket);
+
+    const std::function<std::string(const std::string&)> m_Answer;
+    CHostSocket m_Listener;
+    std::mutex m_Mutex;
+    std::vector<std::string> m_Requests;
+    std::atomic<bool> m_IsOver = false;
+    std::thread m_Thread;
+};
