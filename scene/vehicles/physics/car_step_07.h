@@ -15,13 +15,12 @@ public:
     float Adherence = 0, RollAdherence = 0, AntiSteerUp = 0, Grip = 0;
 
 private:
-    // In the middle of a unit of the simulation's time.
+    // Whether that moment was less, or at most, so long ago.
     bool IsBefore(s64 start, u32 durationMs) const { return start >= 0 && Now < start + s64(durationMs) * 1'000'000; }
     bool IsWithin(s64 start, u32 durationMs) const { return start >= 0 && Now <= start + s64(durationMs) * 1'000'000; }
     float GetThrottle() const { return Car.CurGear != 0 ? Car.SmoothGas : Car.SmoothBrake; }
     float GetBrake() const { return Car.CurGear != 0 ? Car.SmoothBrake : Car.SmoothGas; }
     float GetRawThrottle() const { return Car.CurGear != 0 ? Inputs.Gas : Inputs.Brake; }
-    bool IsReverseWanted() const { return Car.WantsReverseGearSmoothed >= 0.9f; }
 
     // The body: car_step_07.cpp.
     void UpdateGroundReferential();
@@ -46,17 +45,23 @@ private:
     float ComputeTurboForce(float accelCurve, float pedal) const;
     float ComputeAccelForce(float accelCurve, float pedal, float accelAdherence) const;
     void ApplyWheelForces07(float accelAdherence);
-    void AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, float clampX, float clampZ,
-                       ECarForce kind);
+    struct SDrive { // what all wheels share
+        GmVec3 Right{ 1, 0, 0 }, Up{ 0, 1, 0 }, Forward{ 0, 0, 1 };
+        float SteerSin = 0, SteerCos = 1;
+        float Accel = 0, Turbo = 0, Brake = 0;
+        float BackCoef = 1, Lateral = 0, Transfer = 0; // these only in a drift
+    };
+    SDrive GetDrive(float accelAdherence) const;
+    float ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward, const GmVec3& point,
+                             float steerSin, float steerCos);
+    void AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind);
 
-    // Dampers, spin, engine and gears: car_step_07_engine.cpp.
+    // Dampers and spin: car_step_07_dampers.cpp.
     void UpdateWheelDamper07(SCarPhyWheel& wheel);
     void ApplyDamperForces07();
     float GetDamperActivity(const SCarPhyWheel& wheel) const;
     void PitchAfterJump(float frontForce, float backForce);
     void UpdateWheelSpin07(SCarPhyWheel& wheel);
-    s32 ChooseGear(float speed, float wheelRpm) const;
-    s32 ShiftDown(s32 gear, float speed) const;
 
     void ApplyMaterialBumps07(); // car_contacts_07.cpp
 

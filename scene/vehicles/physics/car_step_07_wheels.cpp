@@ -94,89 +94,59 @@ float CCarStep07::ComputeAccelForce(float accelCurve, float pedal, float accelAd
            (Car.IsInWater ? 0.5f : 1) * accelCurve * takeOff * wall * accelAdherence;
 }
 
-void CCarStep07::ApplyWheelForces07(float accelAdherence)
+CCarStep07::SDrive CCarStep07::GetDrive(float accelAdherence) const
 {
-    const bool isForward = Car.CurGear != 0, isDrifting = Car.IsDrifting;
-    const float backCoef = isDrifting ? 1 - EvaluateCurve(Tuning.Drifting_BackCoefIntensityFromSpeed, HSpeedKmh) *
-                                                (1 - Car.SlippingBackCoef)
-                                      : 1;
-    GmVec3 x = { 1, 0, 0 }, y = { 0, 1, 0 }, z = { 0, 0, 1 };
+    SDrive drive;
     if (Tuning.UseRealGroundReferential) {
-        x = Car.ToLocal(Car.GroundRight);
-        y = Car.ToLocal(Car.GroundNormal);
-        z = Car.ToLocal(Car.GroundForward);
+        drive.Right = Car.ToLocal(Car.GroundRight);
+        drive.Up = Car.ToLocal(Car.GroundNormal);
+        drive.Forward = Car.ToLocal(Car.GroundForward);
     }
+    drive.SteerSin = std::sin(Car.SteerAngle);
+    drive.SteerCos = std::cos(Car.SteerAngle);
+    const bool isForward = Car.CurGear != 0;
     const float pedal = isForward ? Car.SmoothGas : -Car.SmoothBrake;
     const float accelCurve = EvaluateCurve(isForward ? Tuning.AccelCurve : Tuning.AccelCurveRear, FrontSpeedKmh);
-    const float turboForce = ComputeTurboForce(accelCurve, pedal);
-    const float accelForce = ComputeAccelForce(accelCurve, pedal, accelAdherence);
-    const float wallTransfer = Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1;
-    const float torqueGrip = std::max(Tuning.AdherenceMin_ForTorque, Grip);
-    const float materialGrip = Car.GroundMaterialCoefs.Grip, mass = Car.MassProps.Mass;
-    const float centerY = Car.MassProps.CenterOfMass.y;
-    const float brake = EvaluateCurve(isDrifting ? Tuning.Drifting_VehicleBrakeForce_FromVehicleBrakeSpeed
-                                                 : Tuning.Normal_VehicleBrakeForce_FromVehicleBrakeSpeed,
-                                      VehicleBrakeSpeed) *
-                        materialGrip;
-    const float vehicleLateral =
-        isDrifting && isForward
-            ? EvaluateCurve(Tuning.Drifting_VehicleLateralForce_FromVehicleLateralSpeed, LateralSpeedKmh)
-            : 0;
-    const float slipLateral =
-        isDrifting ? Tuning.Drifting_VehicleLateralSpeedMin : Tuning.Normal_VehicleLateralSpeedMax;
-    const float slipBrake = isDrifting ? Tuning.Drifting_VehicleBrakeSpeedMin : Tuning.Normal_VehicleBrakeSpeedMax;
-    const float steerSin = std::sin(Car.SteerAngle), steerCos = std::cos(Car.SteerAngle);
+    drive.Turbo = ComputeTurboForce(accelCurve, pedal);
+    drive.Accel = ComputeAccelForce(accelCurve, pedal, accelAdherence);
+
+    const float brake = EvaluateCurve(Car.IsDrifting ? Tuning.Drifting_VehicleBrakeForce_FromVehicleBrakeSpeed
+                                                     : Tuning.Normal_VehicleBrakeForce_FromVehicleBrakeSpeed,
+                                      VehicleBrakeSpeed);
+    drive.Brake = brake * Car.GroundMaterialCoefs.Grip * Grip * (Velocity.z < 0 ? 1 : -1) * Car.MassProps.Mass;
+    if (!Car.IsDrifting) return drive;
+
+    drive.BackCoef -= EvaluateCurve(Tuning.Drifting_BackCoefIntensityFromSpeed, HSpeedKmh) * (1 - Car.SlippingBackCoef);
+    if (!isForward) return drive;
+    drive.Lateral = EvaluateCurve(Tuning.Drifting_VehicleLateralForce_FromVehicleLateralSpeed, LateralSpeedKmh);
+    drive.Transfer = accelAdherence * (Now < Car.AntiWallHitUntil ? Tuning.AntiWallHitSpeedTransfertCoef : 1) *
+                     Car.SmoothGas * Tuning.Drifting_TransfertForceCoef;
+    return drive;
+}
+
+void CCarStep07::ApplyWheelForces07(float accelAdherence)
+{
+    const SDrive drive = GetDrive(accelAdherence);
     float lift = 0;
-
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
-        const GmVec3& ground = wheel.ModelWheel->GroundPoint;
         const bool isFront = wheel.ModelWheel->WheelIsSteering;
-        const GmVec3 point = { ground.x, centerY + (ground.y - centerY) * Tuning.Rollover * RollAdherence, ground.z };
+        const GmVec3 &x = drive.Right, &z = drive.Forward, &ground = wheel.ModelWheel->GroundPoint;
+        const float s = isFront ? drive.SteerSin : 0, c = isFront ? drive.SteerCos : 1;
+        const GmVec3 forward = x * s + z * c, center = { ground.x, Car.MassProps.CenterOfMass.y, ground.z };
+        const GmVec3 point = center + GmVec3{ 0, (ground.y - center.y) * Tuning.Rollover * RollAdherence, 0 };
         wheel.SteerAngle = isFront ? Car.SteerAngle : 0;
-        const float s = isFront ? steerSin : 0, c = isFront ? steerCos : 1;
-        const GmVec3 forward = x * s + z * c, lateral = x * c - z * s;
         wheel.WorldForward = Car.ToWorld(forward);
-        wheel.WorldLateral = Car.ToWorld(lateral);
-        const GmVec3 velocity = Car.Body->GetLocalPointVelocity(point);
-        wheel.ForwardSpeed = Dot(velocity, forward);
-        const float slide = Dot(velocity, lateral), slideKmh = std::fabs(SpeedToKmh(slide));
+        wheel.WorldLateral = Car.ToWorld(x * c - z * s);
+        lift += ApplyLateralForces(wheel, drive, forward, point, s, c);
 
-        const float drifting = EvaluateCurve(Tuning.Drifting_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
-        const float share = std::fabs(c) < 1e-5f ? 1 : c; // of the slide that the wheel meets; divided by below
-        float lateralGrip, torqueLateral;
-        if (isDrifting) {
-            torqueLateral = share * (isFront ? 1 : backCoef) * drifting + vehicleLateral;
-            lateralGrip = materialGrip * torqueLateral;
-        } else {
-            const float normal = EvaluateCurve(Tuning.Normal_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
-            torqueLateral = lateralGrip = share * (drifting + (normal - drifting) * Adherence) * materialGrip;
-        }
-        if (isDrifting && isForward) { // part of the slide becomes speed
-            const GmVec3 dir = NormalizedOr(velocity, {});
-            const float transfer = accelAdherence * wallTransfer * std::fabs(Dot(dir, lateral)) *
-                                   std::fabs(mass * lateralGrip) * Dot(dir, forward) * Car.SmoothGas *
-                                   Tuning.Drifting_TransfertForceCoef;
-            if (transfer > 0) AddWheelForce(forward, point, transfer, 0, -1, -1, ECarForce::Fake);
-        }
-        wheel.Slipping = slideKmh >= slipLateral || VehicleBrakeSpeed >= slipBrake ? 1 : 0;
-
-        const float against = slide < 0 ? mass : -mass;
-        const float force = lateralGrip * Grip * against, torque = torqueLateral * against * torqueGrip;
-        const float liftBefore = Car.Body->Force.y, clamp = Tuning.SteerTorqueZMax;
-        AddWheelForce(x, point, force, torque, -1, clamp, ECarForce::Left);
-        AddWheelForce(z, point, -s * force / share, -s * torque / share, -1, clamp, ECarForce::Front);
-        lift += Car.Body->Force.y - liftBefore;
-
-        const float brakeForce = brake * Grip * (Velocity.z < 0 ? mass : -mass);
-        Car.AddForceWithScaledTorque(z * brakeForce, point, Tuning.BrakeTorqueCoef, ECarForce::Brake);
-        wheel.LateralForce = force;
-        wheel.BrakeForce = brakeForce;
+        wheel.BrakeForce = drive.Brake;
+        Car.AddForceWithScaledTorque(z * drive.Brake, point, Tuning.BrakeTorqueCoef, ECarForce::Brake);
         if (DrivingWheelsInContact == 0) continue;
         if (wheel.IsDriving)
-            Car.AddForceWithScaledTorque(forward * (accelForce / float(DrivingWheels)), point, Tuning.AccelTorqueCoef,
+            Car.AddForceWithScaledTorque(forward * (drive.Accel / float(DrivingWheels)), point, Tuning.AccelTorqueCoef,
                                          ECarForce::Accel);
-        Car.AddForceWithScaledTorque(forward * (turboForce / float(Car.WheelCount) * Grip),
-                                     { ground.x, centerY, ground.z }, Tuning.AccelTorqueCoef, ECarForce::Accel);
+        Car.AddForceWithScaledTorque(forward * (drive.Turbo / float(Car.WheelCount) * Grip), center,
+                                     Tuning.AccelTorqueCoef, ECarForce::Accel);
     }
 
     const float slowDown = EvaluateCurve(Tuning.SteerSlowDownFromSpeed, std::fabs(FrontSpeedKmh));
@@ -185,22 +155,59 @@ void CCarStep07::ApplyWheelForces07(float accelAdherence)
     if (lift > 0 && antiLift > 1e-5f) Car.Body->Force.y -= lift * antiLift;
 
     if (SCarDebugData* data = Car.DebugData.get()) {
-        data->DriveReferential[0] = Car.ToWorld(x);
-        data->DriveReferential[1] = Car.ToWorld(y);
-        data->DriveReferential[2] = Car.ToWorld(z);
-        data->TurboForce = turboForce;
-        data->AccelForce = accelForce;
+        std::ranges::transform(std::array{ drive.Right, drive.Up, drive.Forward }, data->DriveReferential,
+                               [&](const GmVec3& axis) { return Car.ToWorld(axis); });
+        data->TurboForce = drive.Turbo;
+        data->AccelForce = drive.Accel;
         data->SlippingBackCoef = Car.SlippingBackCoef;
     }
 }
 
-// The force acts at the centre of mass; what turns the car is given apart. A negative limit is none.
-void CCarStep07::AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, float clampX,
-                               float clampZ, ECarForce kind)
+// The tyre holds against its slide. Answers how much that lifts the car.
+float CCarStep07::ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward,
+                                     const GmVec3& point, float steerSin, float steerCos)
+{
+    const GmVec3 velocity = Car.Body->GetLocalPointVelocity(point);
+    const GmVec3 lateral = drive.Right * steerCos - drive.Forward * steerSin;
+    wheel.ForwardSpeed = Dot(velocity, forward);
+    const float slide = Dot(velocity, lateral), slideKmh = std::fabs(SpeedToKmh(slide));
+    const float mass = Car.MassProps.Mass, materialGrip = Car.GroundMaterialCoefs.Grip;
+
+    const float share = std::fabs(steerCos) < 1e-5f ? 1 : steerCos; // divided by below
+    const float drifting = EvaluateCurve(Tuning.Drifting_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
+    float grip, torqueGrip;
+    if (Car.IsDrifting) {
+        torqueGrip = share * (wheel.ModelWheel->WheelIsSteering ? 1 : drive.BackCoef) * drifting + drive.Lateral;
+        grip = materialGrip * torqueGrip;
+        const GmVec3 dir = NormalizedOr(velocity, {}); // part of the slide becomes speed
+        const float transfer =
+            drive.Transfer * std::fabs(Dot(dir, lateral)) * std::fabs(mass * grip) * Dot(dir, forward);
+        if (transfer > 0) AddWheelForce(forward, point, transfer, 0, ECarForce::Fake);
+    } else {
+        const float normal = EvaluateCurve(Tuning.Normal_WheelLateralForce_FromWheelLateralSpeed, slideKmh);
+        torqueGrip = grip = share * (drifting + (normal - drifting) * Adherence) * materialGrip;
+    }
+    const float slipLateral =
+        Car.IsDrifting ? Tuning.Drifting_VehicleLateralSpeedMin : Tuning.Normal_VehicleLateralSpeedMax;
+    const float slipBrake = Car.IsDrifting ? Tuning.Drifting_VehicleBrakeSpeedMin : Tuning.Normal_VehicleBrakeSpeedMax;
+    wheel.Slipping = slideKmh >= slipLateral || VehicleBrakeSpeed >= slipBrake ? 1 : 0;
+
+    const float against = slide < 0 ? mass : -mass, liftBefore = Car.Body->Force.y;
+    const float force = grip * Grip * against;
+    const float torque = torqueGrip * against * std::max(Tuning.AdherenceMin_ForTorque, Grip);
+    const float toFront = -steerSin / share;
+    AddWheelForce(drive.Right, point, force, torque, ECarForce::Left);
+    AddWheelForce(drive.Forward, point, toFront * force, toFront * torque, ECarForce::Front);
+    wheel.LateralForce = force;
+    return Car.Body->Force.y - liftBefore;
+}
+
+// The force acts at the centre of mass; what turns the car is given apart, and rolls it only so much.
+void CCarStep07::AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind)
 {
     Car.AddForce(dir * force, kind);
     GmVec3 turn = Cross(point - Car.MassProps.CenterOfMass, dir * torque);
-    if (clampX >= 0) turn.x = ClampReal(turn.x, -clampX, clampX);
-    if (clampZ >= 0) turn.z = ClampReal(turn.z, -clampZ, clampZ);
+    const float limit = Tuning.SteerTorqueZMax;
+    if (limit >= 0) turn.z = ClampReal(turn.z, -limit, limit);
     Car.Body->AddLocalTorque(turn);
 }
