@@ -201,6 +201,7 @@ void CCarStep07::ApplyMaterialBumps07()
                                      .Normal = { 0, 1, 0 },
                                      .PointA = point,
                                      .PointB = point,
+                                     .RelativeVelocity = {},
                                      .PushOut = { 0, height * share, 0 } };
         Car.RecordContact(bump, &wheel, false);
         OnBodyContact07(Car, Now, bump, &wheel);

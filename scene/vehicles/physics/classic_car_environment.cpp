@@ -58,7 +58,8 @@ void CClassicCarStep::ApplyBumpMaps()
                                          .Normal = { 0, 1, 0 },
                                          .PointA = center,
                                          .PointB = center,
-                                         .RelativeVelocity = { 0, -fall, 0 } };
+                                         .RelativeVelocity = { 0, -fall, 0 },
+                                         .PushOut = {} };
             Car.ProcessWheelContact(wheel, bump);
         }
     }

@@ -1,4 +1,4 @@
-#include "scene/vehicles/physics/car_world.h"
+#include "tests/car_world.h"
 #include "tests/processor_time.h"
 
 #include <benchmark/benchmark.h>
@@ -8,7 +8,10 @@
 static double DriveCars(u32 count, const EVehicleGameplayModel* gameplay)
 {
     constexpr u32 kSteps = 1000;
-    const CMwNodRef<STestCarModel> model = new STestCarModel(gameplay ? *gameplay : EVehicleGameplayModel::Model07);
+    const EVehicleGameplayModel used = gameplay ? *gameplay : EVehicleGameplayModel::Model07;
+    const CMwNodRef<STestCarModel> model = new STestCarModel(used);
+    if (used != EVehicleGameplayModel::Model07) model->Tuning.DamperModel = EVehicleDamperModel::Model03;
+    model->Tuning.MaxDistPerStep = 100; // so that no step has parts
     SCarWorld world;
     world.Inputs = { 1, 0, 0.2f };
     for (u32 i = 0; i < count; ++i) {

@@ -6,8 +6,8 @@
 #include "plug/file/file_gen.h"
 #include "plug/vehicle/vehicle_material.h"
 #include "scene/vehicles/physics/car_step_07.h"
-#include "scene/vehicles/physics/car_world.h"
 #include "tests/allocations.h"
+#include "tests/car_world.h"
 
 #include <gtest/gtest.h>
 
