@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
+#include "core/log.h"
 #include "curve/key_parts.h"
 
 #include <algorithm>
@@ -25,6 +26,13 @@ constexpr SMwArrayOps kTimeOps = {
     [](void*, u32) { return false; },
 };
 
+// Tools write times where they are. One that is no number becomes that of the key before.
+void CheckTimes(CFastBufferKeyBase& keys)
+{
+    for (u32 i = 0; i < keys.GetKeyCount(); ++i)
+        if (!IsRealValid(keys.GetKeyTime(i))) keys.SetKeyTime(i, i > 0 ? keys.GetKeyTime(i - 1) : 0);
+}
+
 } // namespace
 
 // clang-format off
@@ -33,7 +41,9 @@ MW_CLASS_TABLE(CFuncKeys) = {
     .Factory = MwNew<CFuncKeysOf<SKeyTime>>,
     .Members = {
         ROW(Xs, ParamKind<CFastArray<float>>, .Offset = offsetof(Self, m_Keys), .Array = &kTimeOps,
-            .Access = kReadWrite | kAdd, .ElementName = "X", ADD(AddKey), SUB(RemoveKey)),
+            .Access = kReadWrite | kAdd, .ElementName = "X",
+            .Set = {[](CMwNod& nod, const void*) { CheckTimes(*static_cast<Self&>(nod).m_Keys); }, ParamKind<CFastArray<float>>},
+            ADD(AddKey), SUB(RemoveKey)),
         ACTION(Reset),
     },
     .Chunks = {
@@ -102,7 +112,10 @@ void CFuncKeys::ArchiveTimes(CClassicArchive& archive)
     CFastArray<float> times;
     for (u32 i = 0; archive.IsWriting && i < keys.size(); ++i) times.push_back(keys[i]);
     if (!archive.IsWriting) archive.DoArray(&times);
-    if (!std::ranges::all_of(times, IsRealValid)) archive.ThrowCorrupted("Keys without time");
+    if (!std::ranges::all_of(times, IsRealValid)) {
+        if (!archive.IsWriting) archive.ThrowCorrupted("Keys without time");
+        if (!std::exchange(archive.HasWriteFailed, true)) Log("[Archive] Keys without time: not saved.");
+    }
     if (archive.IsWriting) return archive.DoArray(&times);
     ClearKeys();
     for (const float time : times) AddKey(time);
@@ -228,11 +241,12 @@ void CFuncKeysReals::ArchiveReals(CClassicArchive& archive)
         key.Value.resize(RealCount);
         reals.insert(reals.end(), key.Value.begin(), key.Value.end());
     }
-    archive.DoNat32(&RealCount);
+    u32 count = RealCount;
+    archive.DoNat32(&count);
     archive.DoArray(&reals);
     if (archive.IsWriting) return;
-    if (RealCount > kMostReals || reals.size() != u64(RealCount) * GetKeyCount())
-        archive.ThrowCorrupted("Keys without values");
+    if (count > kMostReals || reals.size() != u64(count) * GetKeyCount()) archive.ThrowCorrupted("Keys without values");
+    RealCount = count;
     auto next = reals.begin();
     for (SKey& key : Track.Keys) {
         key.Value.assign(next, next + RealCount);

@@ -1,5 +1,6 @@
 #include "curve/keys.h"
 
+#include "core/log.h"
 #include "core/members/member_path.h"
 #include "curve/keys_trans.h"
 #include "tests/fixtures.h"
@@ -108,6 +109,12 @@ TEST(FuncKeys, ToolsAddAndRemoveWholeKeys)
     curve->SetMemberText("Ys[1]", u"5");
     curve->SetMemberText("Xs[1]", u"3");
     EXPECT_EQ(curve->Track.Keys, (CFastBuffer<SCurveKey>{ { 1, 2 }, { 3, 5 } }));
+    curve->SetMemberText("Xs[1]", u"1e99"); // beyond every number: no file could hold it
+    EXPECT_EQ(curve->Track.Keys[1].Time, 1);
+
+    const CLogCapture quiet;
+    curve->Track.Keys[1].Time = NAN;
+    EXPECT_TRUE(SaveFile(*curve).empty());
 }
 
 TEST(FuncKeys, AWayHasALength)
@@ -153,6 +160,7 @@ TEST(FuncKeys, ListsOfRealsAreLimited)
     };
     CFuncKeysReals keys;
     EXPECT_FALSE(Load(keys, chunks("FF FF FF FF")));
+    EXPECT_EQ(keys.RealCount, 0u);
     ASSERT_TRUE(Load(keys, chunks("02 00 00 00")));
     EXPECT_EQ(keys.Evaluate(0), std::vector<float>(2));
 }

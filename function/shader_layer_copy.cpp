@@ -8,7 +8,7 @@
 void CFuncShaderLayerUV::RequestSubTexture(float u, CPlugBitmap& target) const
 {
     const CPlugFileImg* const image = m_BitmapCopy ? m_BitmapCopy->Image.Get() : nullptr;
-    if (!image) return;
+    if (!image || &target == m_BitmapCopy.Get()) return;
     const SPlugImgLayout& source = image->Layout();
     const u32 perLine = GetNbSubTexturePerLine(), width = source.Width / perLine,
               height = source.Height / GetLineCount();

@@ -228,16 +228,17 @@ void CFuncShaderLayerUV::ResetWords()
     }
 }
 
+// Other types have their amplitude there, which texts hold by both names.
 void CFuncShaderLayerUV::SetAngleStart(float degrees)
 {
     Set(2, degrees);
-    Set(3, std::max(GetAngleEnd(), degrees));
+    if (Flags.SignalType == Rotate) Set(3, std::max(GetAngleEnd(), degrees));
 }
 
 void CFuncShaderLayerUV::SetAngleEnd(float degrees)
 {
     Set(3, degrees);
-    Set(2, std::min(GetAngleStart(), degrees));
+    if (Flags.SignalType == Rotate) Set(2, std::min(GetAngleStart(), degrees));
 }
 
 void CFuncShaderLayerUV::SetNbSubTexture(u32 count) { m_Words[0] = std::max(count, 1u); }

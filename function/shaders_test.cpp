@@ -84,6 +84,15 @@ TEST(FuncShaderLayerUV, StoresItsTypeAlone)
     EXPECT_EQ(shader->BitmapApply[0]->TexCoordTransform[0], 1);
 }
 
+// Texts hold all its members, whatever the type.
+TEST(FuncShaderLayerUV, MembersThatShareANumberLeaveItAlone)
+{
+    const auto scroll = MakeFunc(CFuncShaderLayerUV::TransLinear);
+    for (const auto& [member, text] : { std::pair("Amplitude", u"1 0"), { "AngleStart", u"1" }, { "AngleEnd", u"0" } })
+        EXPECT_EQ(scroll->SetMemberText(member, text), kParamDone);
+    EXPECT_EQ(Member<GmVec2>(*scroll, "Amplitude"), (GmVec2{ 1, 0 }));
+}
+
 TEST(FuncShaderLayerUV, OldOnesLearnTheNameOfTheirLayer)
 {
     const auto func = MakeFunc(CFuncShaderLayerUV::Rotate);
@@ -165,6 +174,10 @@ TEST(FuncShaderLayerUV, AsksForThePictureThatItsLayerIsToShow)
     const SPlugPixelRequest& blend = *shown->GetPixelRequest();
     EXPECT_TRUE(blend.IsWanted && blend.A.X0 == 8 && blend.A.Y0 == 4 && blend.B.X0 == 0 && blend.B.Y0 == 0);
     EXPECT_NEAR(blend.WeightOfA, 0.5f, 1e-3f);
+
+    shader->BitmapApply[0]->Bitmap = pictures; // these are not cut out of themselves
+    func->ApplyAt(0.6f, *shader, cache);
+    EXPECT_EQ(pictures->Image->Layout().Width, 16u);
 }
 
 TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)

@@ -106,6 +106,7 @@ void CFuncTreeTranslate::Apply(float x, CPlugTree& tree, CFuncStateRef&)
 
 void CFuncTreeSubVisualSequence::Apply(float x, CPlugTree& tree, CFuncStateRef&)
 {
+    constexpr u32 kLast = 0xFFF;
     u32 first = 0, second = 0;
     float blend = 0;
     if (SubKeys) {
@@ -116,13 +117,12 @@ void CFuncTreeSubVisualSequence::Apply(float x, CPlugTree& tree, CFuncStateRef&)
         second = keys[span.Next].Value;
         blend = span.Factor;
     } else {
-        const u32 start = SimpleModeStartIndex, end = std::max(start, SimpleModeEndIndex);
+        const u32 start = std::min(SimpleModeStartIndex, kLast), end = std::clamp(SimpleModeEndIndex, start, kLast);
         const float at = float(start) + float(end - start + SimpleModeIsLooping) * ClampReal(x, 0, 1);
         first = std::min(u32(at), end);
         second = first < end ? first + 1 : SimpleModeIsLooping ? start : end;
         if (first != second) blend = at - float(first);
     }
-    constexpr u32 kLast = 0xFFF;
     tree.SubVisual.SubVisualIndex1 = std::min(first, kLast);
     tree.SubVisual.SubVisualIndex2 = std::min(second, kLast);
     tree.SubVisual.Blend = UnitToByte(blend);

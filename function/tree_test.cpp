@@ -60,7 +60,7 @@ TEST(FuncTree, ShowsFramesInTurn)
         u32 First, Second, Blend;
     } cases[] = {
         { 2, 5, false, 0.5f, 3, 4, 127 }, { 2, 5, false, 1, 5, 5, 0 },   { 2, 5, true, 0.99f, 5, 2, 244 },
-        { 5, 2, false, 0.5f, 5, 5, 0 },   { 5, 2, true, 0.5f, 5, 5, 0 }, { 9999, 9999, false, 0, 4095, 4095, 0 },
+        { 5, 2, false, 0.5f, 5, 5, 0 },   { 5, 2, true, 0.5f, 5, 5, 0 }, { 9999, ~0u, false, 1, 4095, 4095, 0 },
     };
     const auto tree = MakeTree();
     CFuncStateRef state;

@@ -8,7 +8,7 @@
 #include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
-#include <map>
+#include <unordered_map>
 
 // clang-format off
 MW_CLASS_TABLE(CFuncVisualShiver) = {
@@ -55,18 +55,17 @@ namespace {
 struct SShiver {
     static std::shared_ptr<SShiver> Of(CPlugVisual& visual)
     {
-        static std::map<const CPlugVisual*, std::weak_ptr<SShiver>> shivers;
-        std::erase_if(shivers, [](const auto& entry) { return entry.second.expired(); });
-        std::weak_ptr<SShiver>& known = shivers[&visual];
+        std::weak_ptr<SShiver>& known = All()[&visual];
         std::shared_ptr<SShiver> shiver = known.lock();
         if (!shiver || !shiver->Visual)
             known = shiver = std::make_shared<SShiver>(visual); // another one at its address
         return shiver;
     }
 
-    explicit SShiver(CPlugVisual& visual) : Visual(&visual) { Take(); }
+    explicit SShiver(CPlugVisual& visual) : Visual(&visual), Key(&visual) { Take(); }
     ~SShiver()
     {
+        if (const auto own = All().find(Key); own != All().end() && own->second.expired()) All().erase(own);
         const auto positions = GetPositions();
         if (positions.Count != Positions.size()) return;
         for (u32 i = 0; i < positions.Count; ++i) positions[i] = Positions[i];
@@ -103,7 +102,15 @@ struct SShiver {
             }
     }
 
+    using FAll = std::unordered_map<const CPlugVisual*, std::weak_ptr<SShiver>>;
+    static FAll& All()
+    {
+        static FAll& s_All = *new FAll; // states may last until the program ends
+        return s_All;
+    }
+
     const CMwNodLink<CPlugVisual> Visual;
+    const CPlugVisual* const Key;
     std::vector<GmVec3> Positions, Normals;
     std::vector<float> Shares;
     SFuncShiverPlane Planes[2]; // that the shares were made for

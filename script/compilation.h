@@ -17,6 +17,7 @@ struct SScriptCompilationParams {
     u32 ContextClassId = 0;  // the class of the object that the script runs for
     u32 AccessMask = 0x4000; // members whose tags share a bit with it are there for the script
     bool AllowSuspension = true;
+    bool MetadataWritable = false;
     s32 MaxInstructions = 1'000'000; // between two pauses; -1: any number
     s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
     std::span<const SScriptClassAlias> ClassAliases = {};

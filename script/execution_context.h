@@ -57,8 +57,10 @@ private:
     const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);
     const void* Read(const SMwMemberPath& path, SMwParamValue& room);
     void Write(const SMwMemberPath& path, const void* value);
+    void TakeValue(EMwParam kind, const void* value, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
+    CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);
     SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& called);
     void GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,
                      const SScriptType& scriptType);

@@ -95,7 +95,7 @@ constexpr struct {
     { "declare X = Parts;", "[1, 19] ParamArrays can not be put in variables.\n" },
     { "declare X for 1 = 1;", "[1, 21] Declare requires an object\n" },
     { "declare X for Null = 1;", "[1, 24] Null object does not support attribute declaration.\n" },
-    { "declare X for This = 1;", "[1, 24] This object does not support attribute declaration.\n" },
+    { "declare X for Other = 1;", "[1, 25] This object does not support attribute declaration.\n" },
     { "declare persistent X = 1;", "[1, 26] You can not use special modes for local declarations.\n" },
     { "declare X <=> 1;",
       "[1, 17] The declared value has to be directly affected. You should use \"=\" instead of \"<=>\"\n" },

@@ -4,6 +4,7 @@
 #include "script/machine/operations.h"
 #include "script/machine/value.h"
 #include "script/setting.h"
+#include "script/traits/storage.h"
 
 class CScriptLibraryFunction;
 
@@ -27,6 +28,15 @@ struct SScriptFunction {
     u32 DeepestLevel = 0;
 };
 
+// A variable that belongs to an object.
+struct SScriptTrait {
+    CFastString Name;  // as the object knows it
+    CFastString Alias; // as the script does
+    const SScriptType* Type;
+    EScriptTraitKind Kind;
+    bool IsReadOnly;
+};
+
 // A checked program, ready for any number of contexts, which end before it does.
 class CScript {
 public:
@@ -48,6 +58,7 @@ public:
     std::vector<SScriptFunction> Functions; // the first is main
     std::vector<const SScriptType*> Globals;
     CScriptSettings Settings;
+    std::vector<SScriptTrait> Traits;
 };
 
 // Null when the text has errors; the log says which.

@@ -15,7 +15,7 @@ public:
             const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*Fid);
             if (nod && nod->IsKindOf(ClassIdOf<T>))
                 Nod.SetNod(nod.Get());
-            else
+            else if (Fid->Exists() && CSystemArchiveNod::GetLoadingFiles().empty()) // else it may load later
                 m_Failed = Fid;
         }
         return Nod.Nod();

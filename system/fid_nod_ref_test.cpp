@@ -8,6 +8,24 @@
 
 #include <algorithm>
 
+namespace {
+
+// Asks for a file while its own is read.
+class CTestAsking : public CMwNod {
+    MW_CLASS(CTestAsking, CMwNod)
+
+    void OnArchiveRead() override
+    {
+        if (auto* const ref = std::exchange(s_Ref, nullptr)) ref->GetOrLoad();
+    }
+
+    static inline FidNodRef<CMwNod>* s_Ref = nullptr;
+};
+
+} // namespace
+
+MW_CLASS_TABLE(CTestAsking) = { .ClassId = 0x01FFB000, .Factory = MwNew<CTestAsking> };
+
 // Weathers ask for their images in every frame.
 TEST(FidNodRef, AFileThatDoesNotLoadIsReadOnce)
 {
@@ -19,5 +37,16 @@ TEST(FidNodRef, AFileThatDoesNotLoadIsReadOnce)
     for (u32 frame = 0; frame < 3; ++frame) EXPECT_FALSE(ref.GetOrLoad());
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1) << log.Text;
     ref.Fid = files->GetFidByPath(u":user:\\Sound.Kvz");
+    EXPECT_TRUE(ref.GetOrLoad());
+}
+
+TEST(FidNodRef, AFileMayLoadLater)
+{
+    CInstallation files;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Ring.Kvz", *CMwNodRef<CMwNod>(new CTestAsking)));
+    FidNodRef<CMwNod> ref(files->GetFidByPath(u":user:\\Ring.Kvz"));
+    CTestAsking::s_Ref = &ref;
+    const CLogCapture quiet;
+    EXPECT_TRUE(CSystemArchiveNod::LoadNodFromPath(u":user:\\Ring.Kvz"));
     EXPECT_TRUE(ref.GetOrLoad());
 }

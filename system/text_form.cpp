@@ -219,28 +219,39 @@ private:
                   EMwUnit unit)
     {
         const EMwParam kind = ElementKind(member.Type);
+        u32 count = 0;
         if (kind == EMwParam::Real) {
             std::vector<float> values;
             XmlGetTextFloatList(element, &values);
-            for (u32 i = 0; i < values.size(); ++i) {
-                const float value = ConvertUnit(unit, values[i]);
-                if (!PutValue(nod, path, i, &value)) return false;
+            for (const float number : values) {
+                const float value = ConvertUnit(unit, number);
+                if (!PutValue(nod, path, count++, &value)) return false;
             }
-            return true;
-        }
-        u32 index = 0;
-        for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement())
-            if (!ReadElement(*child, nod, path, index++, member, kind)) return false;
+        } else
+            for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement())
+                if (!ReadElement(*child, nod, path, count++, member, kind)) return false;
+        if (kind != EMwParam::Class) Shorten(nod, path, member, count);
         return true;
     }
 
-    // At the end of the list; or, where nothing can be added, into the element that is there already.
-    bool PutValue(CMwNod& nod, const SMwMemberPath& list, u32 index, const void* value)
+    // Elements take the place of those that are there: a new object may have some, and lists may be columns of one.
+    static bool Put(CMwNod& nod, const SMwMemberPath& list, u32 index, const void* value)
     {
         SMwMemberPath element = list;
         element.PushIndex(index);
-        return nod.ParamAddByPath(list, value) == kParamDone || nod.ParamSetByPath(element, value) == kParamDone ||
-               Fail("Invalid xml param value in array");
+        return nod.ParamSetByPath(element, value) == kParamDone || nod.ParamAddByPath(list, value) == kParamDone;
+    }
+
+    static void Shorten(CMwNod& nod, const SMwMemberPath& list, const SMwMemberInfo& member, u32 count)
+    {
+        SMwParamValue value;
+        if (!member.Array || nod.ParamGetByPath(list, &value) != kParamDone) return;
+        for (u32 last = member.Array->Count(value.Ptr); last-- > count;) nod.ParamSubByPath(list, &last);
+    }
+
+    bool PutValue(CMwNod& nod, const SMwMemberPath& list, u32 index, const void* value)
+    {
+        return Put(nod, list, index, value) || Fail("Invalid xml param value in array");
     }
 
     bool ReadElement(const TiXmlElement& element, CMwNod& nod, const SMwMemberPath& list, u32 index,
@@ -260,7 +271,11 @@ private:
         }
         CMwNodRef<CMwNod> held;
         if (!ReadNod(element, member, &held)) return false;
-        return (held && nod.ParamAddByPath(list, held.Nod()) == kParamDone) || Fail("Invalid xml param in array");
+        const auto add = [&] {
+            return member.Access & kAdd ? nod.ParamAddByPath(list, held.Nod()) == kParamDone
+                                        : Put(nod, list, index, held.Nod());
+        };
+        return (held && add()) || Fail("Invalid xml param in array");
     }
 
     const u32 m_Tags;

@@ -1,7 +1,9 @@
 #include "system/text_form.h"
 
 #include "core/log.h"
+#include "curve/curves.h"
 #include "curve/keys.h"
+#include "plug/vehicle/vehicle_car_phy_tuning.h"
 #include "system/archive_nod.h"
 #include "tests/installation.h"
 #include "tests/test_classes.h"
@@ -53,13 +55,35 @@ TEST(TextForm, KeepsCurves)
     TextFormClasses = { ClassIdOf<CFuncKeysReal>, ClassIdOf<CFuncKeysNatural> };
     const CMwNodRef<CFuncKeysNatural> steps = new CFuncKeysNatural;
     steps->AppendKey({ 3, 7 });
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Curve.kvz.xml", *MakeCurve({ { 0, 1 }, { 2, 5 } })));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Curve.kvz.xml",
+                                                 *MakeCurve({ { 0, 1 }, { 1, -INFINITY }, { 2, NAN }, { 3, 5 } })));
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Steps.kvz.xml", *steps));
     const CMwNodRef<CMwNod> curve = CSystemArchiveNod::LoadNodFromPath(u":user:\\Curve.kvz.xml"),
                             naturals = CSystemArchiveNod::LoadNodFromPath(u":user:\\Steps.kvz.xml");
     ASSERT_TRUE(curve && naturals);
-    EXPECT_EQ(static_cast<CFuncKeysReal&>(*curve).Track.Keys, (CFastBuffer<SCurveKey>{ { 0, 1 }, { 2, 5 } }));
+    EXPECT_EQ(static_cast<CFuncKeysReal&>(*curve).Track.Keys,
+              (CFastBuffer<SCurveKey>{ { 0, 1 }, { 1, -INFINITY }, { 2, 0 }, { 3, 5 } }));
     EXPECT_EQ(static_cast<CFuncKeysNatural&>(*naturals).Track.Keys, steps->Track.Keys);
+}
+
+// A new car has gears already.
+TEST(TextForm, ListsReplaceThoseOfANewObject)
+{
+    CPlugVehicleCarPhyTuning car;
+    CFastString errors;
+    TiXmlDocument text;
+    text.Parse("<Car><GearRatios>300 200</GearRatios></Car>");
+    EXPECT_TRUE(ReadMembersXml(*text.RootElement(), car, nullptr, &errors)) << errors;
+    EXPECT_EQ(car.GearRatios, (CFastBuffer<float>{ 300, 200 }));
+
+    // Two lists may be the columns of one.
+    CFuncCurvesReal curves, copy;
+    curves.Items = { { 1, FlatCurve(5) }, { 2, FlatCurve(6) } };
+    TiXmlElement element("Curves");
+    EXPECT_TRUE(WriteMembersXml(curves, element, &errors) && ReadMembersXml(element, copy, nullptr, &errors)) << errors;
+    ASSERT_EQ(copy.Items.size(), 2u);
+    EXPECT_EQ(copy.Items[1].X, 2);
+    EXPECT_EQ(EvaluateCurve(copy.Items[1].Curve, 0), 6);
 }
 
 TEST(TextForm, GoesOnAfterWhatItCannotRead)

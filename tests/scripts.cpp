@@ -7,6 +7,7 @@
 MW_CLASS_TABLE(CTestScripted) = {
     .ClassId = ClassIdOf<CTestScripted>,
     .Factory = MwNew<CTestScripted>,
+    .ScriptDeclareFlags = 0x13,
     .MemberTags = kForScripts,
     .Members = {
         ID_FIELD(Id, .Access = kRead),

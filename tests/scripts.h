@@ -14,6 +14,7 @@ class CTestScripted : public CMwNod {
     MW_CLASS(CTestScripted, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
+    SScriptTraitsSet* GetScriptTraits() override { return &Traits; }
 
     void Reset() { Speed = 0; }
     EMwParamResult Save();
@@ -22,6 +23,7 @@ class CTestScripted : public CMwNod {
     bool Has(CTestScripted* part) const;
     CFastBuffer<CFastStringInt> Joined(const CFastBuffer<CFastStringInt>& texts, const CFastBuffer<s32>& numbers) const;
 
+    SScriptTraitsSet Traits;
     CMwId Id;
     u32 Speed = 0; // up to 100
     s32 Height = 0;

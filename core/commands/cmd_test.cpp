@@ -224,6 +224,25 @@ TEST_F(Commands, RoutinesGoOnFromFrameToFrame)
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
 }
 
+TEST_F(Commands, RoutinesMayWaitForOneThatHasBegun)
+{
+    struct SAwaiting {
+        CMwRoutine Run(CMwRoutine other)
+        {
+            co_await other;
+            co_await other; // it has ended by now
+            Log += '!';
+        }
+        std::string& Log;
+    } awaiting{ Log };
+    SLoading loading{ Log };
+    CMwRoutine load = loading.Load();
+    load.Resume();
+    CMwRoutine routine = awaiting.Run(std::move(load));
+    while (routine.Resume()) Log += '|';
+    EXPECT_EQ(Log, "|F.|:D!");
+}
+
 TEST_F(Commands, RoutinesMayRunManyThatEndAtOnce)
 {
     struct SMany {

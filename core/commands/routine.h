@@ -61,13 +61,14 @@ public:
         return false;
     }
 
-    bool await_ready() const { return false; }
+    // One that has begun already goes on from where it is.
+    bool await_ready() const { return m_Handle.done(); }
     void await_suspend(std::coroutine_handle<promise_type> parent)
     {
-        promise_type& routine = m_Handle.promise();
-        routine.Parent = parent;
-        routine.Root = parent.promise().Root;
-        routine.Root->Current = m_Handle;
+        promise_type* const root = parent.promise().Root;
+        m_Handle.promise().Parent = parent;
+        root->Current = m_Handle.promise().Current;
+        for (auto each = root->Current; each != parent; each = each.promise().Parent) each.promise().Root = root;
     }
     void await_resume() const
     {

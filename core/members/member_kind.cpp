@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -57,6 +58,8 @@ template <class T> const T& As(const void* value) { return *static_cast<const T*
 CFastString RealToText(float value, ETextFor reader, const char* rounded)
 {
     if (reader == ETextFor::Users) return Format(rounded, double(value));
+    if (std::isnan(value)) return "0"; // readers take digits alone, and a list has to keep its places
+    if (std::isinf(value)) return value > 0 ? "1e99" : "-1e99";
     char digits[32];
     return CFastString(digits, std::to_chars(digits, std::end(digits), value).ptr);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hms/lightmap/cache.h"
+#include "hms/lightmap/cache/cache.h"
 #include "hms/lightmap/param.h"
 #include "hms/lightmap/receivers.h"
 #include "hms/packer/light_map.h"

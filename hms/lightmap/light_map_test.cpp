@@ -2,8 +2,8 @@
 
 #include "hms/lightmap/alloc.h"
 #include "hms/lightmap/alloc_t3.h"
-#include "hms/lightmap/cache_small.h"
-#include "hms/lightmap/cache_small_tuning.h"
+#include "hms/lightmap/cache/cache_small.h"
+#include "hms/lightmap/cache/cache_small_tuning.h"
 #include "plug/file/bitmap_array.h"
 #include "plug/file/file_gen.h"
 #include "plug/shading/device_level.h"

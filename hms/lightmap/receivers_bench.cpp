@@ -15,9 +15,10 @@ static double Empty(u32 listCount, u32 receiversEach)
     std::vector<std::pair<CHmsLightMapReceivers*, CMwNodRef<CHmsCorpus>>> leaving;
     for (u32 i = 0; i < listCount * receiversEach; ++i) {
         CHmsLightMapReceivers& list = lists[i / receiversEach];
-        const CMwNodRef<CHmsCorpus> corpus = new CHmsCorpus;
-        list.Add({ {}, corpus });
-        leaving.emplace_back(&list, corpus);
+        CHmsLightMapReceivers::SReceiver receiver{};
+        receiver.Corpus = new CHmsCorpus;
+        leaving.emplace_back(&list, receiver.Corpus);
+        list.Add(std::move(receiver));
     }
     std::ranges::shuffle(leaving, std::mt19937(1));
     return ProcessorTime([&] {

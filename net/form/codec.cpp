@@ -221,6 +221,7 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
     CClassicBufferMemory body(std::move(source));
     body.SetPosition(body.GetSize() - u32(reader.Rest.size()));
     const CMwNodRef<CNetNod> form = Read(*type, body);
+    if (form && numbering) numbering->LatestSize = body.GetSize();
     if (!form || !type->IsSequenced) return form;
     numbering->Received.Record(number);
     if (config.SequenceWindow != 0)

@@ -12,6 +12,7 @@ struct SNetNumbering {
     u32 SendingCounter = 0;
     u32 SplitMessagesSent = 0, SplitPartsSent = 0;
     CNetReceivedNumbers Received;
+    u32 LatestSize = 0; // of the latest message, unpacked
     CNetParts Parts;
 };
 

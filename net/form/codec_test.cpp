@@ -1,3 +1,4 @@
+#include "core/id.h"
 #include "core/log.h"
 #include "net/form/codec.h"
 #include "net/form/connection_admin.h"
@@ -143,6 +144,18 @@ TEST(NetCodec, PartsAreJoinedInAnyOrder)
     EXPECT_EQ(receiver.Received.Lost, 0u);
 }
 
+TEST(NetCodec, PartsOfTheOldestMessagesGoWhenTheyBecomeTooMany)
+{
+    constexpr u16 kFirst = 65000, kCount = 4000;
+    const std::vector<u8> part(1389);
+    std::vector<u8> message;
+    CNetParts parts;
+    for (u16 i = 0; i < kCount; ++i) ASSERT_EQ(parts.Add(u16(kFirst + i), 0, false, part, &message), CNetParts::Kept);
+    EXPECT_EQ(parts.Add(kFirst, 1, true, part, &message), CNetParts::Kept);
+    EXPECT_EQ(parts.Add(u16(kFirst + kCount - 1), 1, true, part, &message), CNetParts::Complete);
+    EXPECT_EQ(message.size(), 2 * part.size());
+}
+
 TEST(NetCodec, CompressedMessagesKeepTheirBytes)
 {
     SNetNumbering sender(2048), receiver(2048);
@@ -218,4 +231,27 @@ TEST(NetNumbers, WhatComesByTcpIsNeverLate)
     EXPECT_TRUE(Decode(heldUp, receiver, true));
     EXPECT_EQ(receiver.Received.Expected, 10001u);
     EXPECT_EQ(receiver.Received.Lost, 0u);
+}
+
+TEST(NetCursor, IdsStandByThemselves)
+{
+    const struct {
+        CMwId Id;
+        const char* Bytes;
+    } cases[] = {
+        { CMwId(), "00" },
+        { CMwId("Sea"), "01 03 00 00 00 53 65 61" },
+        { CMwId::FromUniqueName("Sea"), "02 03 00 00 00 53 65 61" },
+        { CMwId::FromNumber(5), "03 05 00 00 00" },
+    };
+    for (const auto& [id, bytes] : cases) {
+        SCOPED_TRACE(bytes);
+        CClassicBufferMemory written, stored(Hex(bytes));
+        CClassicArchive writer(written, CClassicArchive::Writes), reader(stored, CClassicArchive::Reads);
+        CMwId copy = id, read("other");
+        SNetFormCursor(writer).DoMwId(&copy);
+        SNetFormCursor(reader).DoMwId(&read);
+        EXPECT_EQ(ToHex(written.Bytes), ToHex(Hex(bytes)));
+        EXPECT_EQ(read, id);
+    }
 }

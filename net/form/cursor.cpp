@@ -1,5 +1,7 @@
 #include "net/form/cursor.h"
 
+#include "core/id.h"
+
 #include <algorithm>
 
 void SNetFormCursor::Refuse(const char* what) const
@@ -67,6 +69,11 @@ void SNetFormCursor::DoText(CFastString* text, u32 min, u32 max)
 {
     u32 length = u32(std::min<size_t>(text->size(), 0xFFFFFFFF));
     DoRanged(&length, min, max);
+    DoCharacters(text, length);
+}
+
+void SNetFormCursor::DoCharacters(CFastString* text, u32 length)
+{
     Need(length);
     text->resize(length);
     Archive.DoData(text->data(), length);
@@ -94,4 +101,25 @@ void SNetFormCursor::DoAddress(SSockAddr* address)
     Need(6);
     Archive.DoNat32(&address->Ip);
     Archive.DoNat16(&address->Port);
+}
+
+void SNetFormCursor::DoMwId(CMwId* id)
+{
+    constexpr u8 kNone = 0, kName = 1, kUniqueName = 2, kNumber = 3;
+    constexpr u32 kMaxName = 1024;
+    u8 kind = id->IsNumber() ? kNumber : id->IsAssigned() ? u8(id->Value >> 30) : kNone;
+    DoNat8(&kind);
+    kind &= 7;
+    if (kind == kNumber) {
+        u32 number = id->Value;
+        DoNat32(&number);
+        *id = CMwId::FromNumber(number);
+    } else if (kind == kName || kind == kUniqueName) {
+        CFastString name = id->GetText();
+        u32 length = u32(name.size());
+        DoNat32(&length, 0, kMaxName);
+        DoCharacters(&name, length);
+        *id = kind == kName ? CMwId(name) : CMwId::FromUniqueName(name);
+    } else
+        *id = {};
 }

@@ -19,12 +19,14 @@ public:
     void DoBytes(std::vector<u8>* bytes, u32 max);
     void DoFixed(void* data, u32 size);
     void DoAddress(SSockAddr* address);
+    void DoMwId(CMwId* id); // by itself: messages share no table of names
     [[noreturn]] void Refuse(const char* what) const;
 
     CClassicArchive& Archive;
     const bool IsWriting;
 
 private:
+    void DoCharacters(CFastString* text, u32 length);
     void Need(u64 size) const;
     void Check(bool holds, const char* what) const
     {

@@ -5,6 +5,7 @@
 #include "net/http/script.h"
 #include "net/http/upnp.h"
 #include "net/socket/address.h"
+#include "net/socket/sockets.h"
 #include "platform/process.h"
 #include "system/async_io.h"
 #include "system/config/config.h"
@@ -126,6 +127,30 @@ TEST_F(NetHttp, APortThatNobodyServesIsNoConnection)
     client.WaitForRequests(10000);
     EXPECT_EQ(client.LastError, "Failed in async operation, Error: 12 029");
     EXPECT_EQ(result->HttpError, 12029u);
+}
+
+TEST_F(NetHttp, AnAnswerThatStopsIsGivenUp)
+{
+    const u32 timeout = std::exchange(CNetHttpClient::s_Timeout, 100);
+    CNetTcpUnconnectedServerSocket listener;
+    u16 port = 0;
+    ASSERT_TRUE(listener.Open(true, &port, { kLoopbackAddress }));
+    CNetHttpClient client;
+    ASSERT_TRUE(client.Connect("127.0.0.1", port));
+    const CMwNodRef<CNetHttpResult> result(client.RequestGet("/"));
+    client.WaitForRequests(50);
+    CNetTcpConnectedSocket socket;
+    SSockAddr peer;
+    ASSERT_TRUE(listener.Accept(true, &socket, &peer));
+    client.WaitForRequests(200);
+    EXPECT_FALSE(result->IsFinished()) << "it may take its time to begin";
+    const std::string_view begun = "HTTP/1.1 200 OK\r\nContent-Length: 10\r\n\r\n01234";
+    socket.Send({ reinterpret_cast<const u8*>(begun.data()), begun.size() });
+    client.WaitForRequests(5000);
+    EXPECT_EQ(client.LastError, "Request timeout.");
+    EXPECT_EQ(result->HttpError, 12002u);
+    EXPECT_EQ(result->Body, "01234");
+    CNetHttpClient::s_Timeout = timeout;
 }
 
 TEST_F(NetHttp, AServerThatNobodyVouchesForIsRefused)

@@ -9,6 +9,7 @@
 
 MW_CLASS_TABLE(CNetScriptHttpRequest) = {
     .ClassId = 0x12032000,
+    .MemberTags = kForScripts,
     .Members = {
         FIELD(Result, .Access = kRead),
         FIELD(StatusCode, .Access = kRead),
@@ -18,6 +19,7 @@ MW_CLASS_TABLE(CNetScriptHttpRequest) = {
 
 MW_CLASS_TABLE(CNetScriptHttpManager) = {
     .ClassId = 0x12031000,
+    .MemberTags = kForScripts,
     .Members = {
         METHOD(CreateGet, "Request", "Url"),
         METHOD(CreatePost, "Request", "Url", "Resource"),

@@ -123,8 +123,9 @@ void CNetClient::ReceiveAndDispatch()
 {
     Receive();
     while (!m_Queue.empty()) {
-        const auto [form, connection] = std::move(m_Queue.front());
+        const auto [form, connection, size] = std::move(m_Queue.front());
         m_Queue.pop_front();
+        connection->QueuedBytes -= size;
         OnForm(*form, *connection);
     }
     while (!m_Unconnected.empty()) {
@@ -166,6 +167,7 @@ void CNetClient::ReceiveTcp(CNetConnection& connection)
 
 void CNetClient::ReceiveUdp()
 {
+    constexpr u32 kMaxUnconnected = 1000;
     FNetPacket datagram;
     SSockAddr sender;
     try {
@@ -179,6 +181,7 @@ void CNetClient::ReceiveUdp()
                 continue;
             }
             OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
+            if (m_Unconnected.size() >= kMaxUnconnected) continue;
             if (CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false))
                 m_Unconnected.emplace_back(std::move(form), sender);
         }
@@ -198,7 +201,7 @@ void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel
         const ENetAdmin type = static_cast<const CNetFormConnectionAdmin&>(form).Type;
         if (type != ENetAdmin::ValueAndPayload && type != ENetAdmin::Value) return OnForm(form, connection);
     }
-    m_Queue.emplace_back(&form, &connection);
+    m_Queue.push_back({ &form, &connection, connection.CountQueued() });
 }
 
 bool CNetClient::Send(CNetNod& form, CNetConnection* connection)
@@ -277,7 +280,6 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
         return;
     }
     const CNetConnection::EStateClass before = held->GetStateClass();
-    const bool wasClosed = held->State == CNetConnection::Closed;
     held->Disconnect();
     if (held == m_Main) {
         m_Main = nullptr;
@@ -286,7 +288,7 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
     }
     if (before == CNetConnection::IsUp)
         OnDisconnected(*held, message);
-    else if (notify && !wasClosed)
+    else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
 }
 
@@ -302,10 +304,8 @@ void CNetClient::Maintain()
             CountState(*connection, CNetConnection::Greeting);
             continue;
         }
-        const bool isQueued =
-            std::ranges::any_of(m_Queue, [&](const auto& entry) { return entry.second == connection; });
         const auto at = std::ranges::find(Connections, connection);
-        if (isQueued || at == Connections.end()) continue;
+        if (connection->QueuedBytes != 0 || at == Connections.end()) continue;
         if (u32(at - Connections.begin()) < m_NextToSend) --m_NextToSend;
         Connections.erase(at);
     }

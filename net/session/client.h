@@ -73,7 +73,12 @@ private:
 
     CFastBuffer<CMwNodRef<CNetConnection>> Connections;
     CMwNodRef<CNetConnection> m_Main;
-    std::deque<std::pair<CMwNodRef<CNetNod>, CMwNodRef<CNetConnection>>> m_Queue; // for the frame to handle
+    struct SQueued {
+        CMwNodRef<CNetNod> Form;
+        CMwNodRef<CNetConnection> Connection;
+        u32 Size;
+    };
+    std::deque<SQueued> m_Queue; // for the frame to handle
     std::deque<std::pair<CMwNodRef<CNetNod>, SSockAddr>> m_Unconnected;
     std::vector<u32> m_PendingCalls;
     CMwNodRef<CMwCmdFastCall> m_JumpCommand;

@@ -128,7 +128,7 @@ bool CNetConnection::TcpSend(u32* budget)
 
 CMwNodRef<CNetNod> CNetConnection::TcpReceive()
 {
-    while (State & 0xFC) {
+    while (State & 0xFC && QueuedBytes < kMaxQueuedBytes) {
         FNetPacket frame;
         const CNetFrameReader::EResult result = m_Frames.Next(&frame);
         if (result == CNetFrameReader::Damaged)
@@ -154,11 +154,20 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive()
     return {};
 }
 
+u32 CNetConnection::CountQueued()
+{
+    constexpr u32 kOverhead = 256; // of the object
+    const u32 size = Numbering.LatestSize + kOverhead;
+    QueuedBytes += size;
+    return size;
+}
+
 CMwNodRef<CNetNod> CNetConnection::ReadDatagram(FNetPacket& datagram)
 {
     const u32 size = u32(datagram.size());
     LatestNetworkActivity = LatestUDPActivity = m_Owner.GetNow();
     CountReceived(size, ENetChannel::Udp);
+    if (QueuedBytes >= kMaxQueuedBytes) return {};
     CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, m_Owner.Config, &Numbering, false);
     if (form) CountFormReceived(*form, size, ENetChannel::Udp);
     return form;

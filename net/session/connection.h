@@ -30,8 +30,13 @@ class CNetConnection : public CMwNod {
     bool Send(CNetNod& form, FNetSent onSent = {});
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onSent = {});
     bool TcpSend(u32* budget); // true while more waits
+    // What is received while no frame handles it waits with the sender, once there is much of it.
+    static constexpr u32 kMaxQueuedBytes = 0x400000;
+    u32 QueuedBytes = 0;
+    u32 CountQueued(); // adds the latest message, and says how much that is
     CMwNodRef<CNetNod> TcpReceive();
     CMwNodRef<CNetNod> ReadDatagram(FNetPacket& datagram);
+    bool HasUnreadFrames() const { return !m_Frames.IsEmpty(); }
 
     void Disconnect();
     void CloseSockets();

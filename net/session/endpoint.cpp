@@ -53,7 +53,9 @@ std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() co
     for (const CMwNodRef<CNetConnection>& connection : connections) sockets.push_back(&connection->Tcp.Host());
     const std::vector<bool> isReadable = FindReadableSockets(sockets);
     size_t index = 0;
-    std::erase_if(connections, [&](const CMwNodRef<CNetConnection>&) { return !isReadable[index++]; });
+    std::erase_if(connections, [&](const CMwNodRef<CNetConnection>& connection) {
+        return !isReadable[index++] && !connection->HasUnreadFrames();
+    });
     return connections;
 }
 

@@ -113,9 +113,9 @@ void CNetServer::ReceiveAndDispatch()
     if (AcceptConnections) Accept();
     Poll();
     while (!m_Queue.empty()) {
-        const auto [form, client] = std::move(m_Queue.front());
+        const auto [form, client, size] = std::move(m_Queue.front());
         m_Queue.pop_front();
-        --client->QueuedForms;
+        client->Connection->QueuedBytes -= size;
         HandleForm(*form, *client);
     }
 }
@@ -231,8 +231,7 @@ void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, 
     }
     if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
     if (form.IsHandledAtOnce()) return HandleFormAtOnce(form, *client);
-    m_Queue.emplace_back(&form, client);
-    ++client->QueuedForms;
+    m_Queue.push_back({ &form, client, client->Connection->CountQueued() });
 }
 
 // False for what is no answer to a fresh message of the client: its clock would be set wrong.
@@ -329,7 +328,7 @@ void CNetServer::Maintain()
             continue;
         }
         const auto at = std::ranges::find(m_Clients, client);
-        if (client->QueuedForms != 0 || at == m_Clients.end()) continue;
+        if (connection.QueuedBytes != 0 || at == m_Clients.end()) continue;
         if (u32(at - m_Clients.begin()) < m_NextToSend) --m_NextToSend;
         m_Clients.erase(at);
         std::erase_if(m_ByAddress, [&](const auto& entry) { return entry.second == client; });

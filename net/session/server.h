@@ -20,7 +20,6 @@ struct SNetServerConnection {
     std::unique_ptr<SData> Data;
     u32 OriginTime = 0, OriginValue = 0;      // of its latest timed message
     u32 ReceiveNetTime = 0, ReceiveClock = 0; // game time and real time when that came
-    u32 QueuedForms = 0;
 };
 using SNetServerConnectionRef = std::shared_ptr<SNetServerConnection>;
 
@@ -102,7 +101,12 @@ private:
     std::vector<SNetServerConnectionRef> m_Clients;
     std::map<SSockAddr, SNetServerConnectionRef> m_ByAddress; // where their datagrams come from
     std::vector<CNetTcpUnconnectedServerSocket> m_Listeners;  // for players, then for transfers between them
-    std::deque<std::pair<CMwNodRef<CNetNod>, SNetServerConnectionRef>> m_Queue; // for the frame to handle
+    struct SQueued {
+        CMwNodRef<CNetNod> Form;
+        SNetServerConnectionRef Client;
+        u32 Size;
+    };
+    std::deque<SQueued> m_Queue; // for the frame to handle
     u32 m_RequestCount = 0;
     u32 m_GameTimeChange = 0; // in real time
 };

@@ -29,6 +29,7 @@ public:
     std::vector<CFastString> Ends;
     u32 Pings = 0;
     CFastString Refusal;
+    bool EndsWithPing = false;
 
 protected:
     void OnDisconnected(SNetServerConnection&, const CFastString& reason) override { Ends.push_back(reason); }
@@ -36,6 +37,7 @@ protected:
     {
         Pings += form.IsKindOf(ClassIdOf<CNetFormPing>);
         CNetServer::HandleFormAtOnce(form, client);
+        if (EndsWithPing) DisconnectAll();
     }
     bool CheckRequest(CNetConnection&, const CNetRequestData&, CFastString* answer) override
     {
@@ -155,6 +157,23 @@ TEST_F(NetSession, AServerCanRefuse)
     EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Full." });
     Run(10);
     EXPECT_TRUE(Server->GetClients().empty());
+}
+
+TEST_F(NetSession, PlayersHearWhyNobodyAnswers)
+{
+    const SSockAddr address = { kLoopbackAddress, StartServer().Info->LocalTcp.Port };
+    Server = nullptr;
+    CTestClient client;
+    ASSERT_TRUE(client.Start(LoopbackConfig()));
+    const CMwNodRef<CNetServerInfo> info(new CNetServerInfo);
+    info->RemoteTcp = info->RemoteUdp = address;
+    client.Connect(*info, std::make_shared<CNetRequestData>(), true, true);
+    for (int i = 0; i < 5; ++i) {
+        Run(1);
+        client.SendAndMaintain();
+    }
+    EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Connection to " + SockAddrToString(address) +
+                                                     " failed or disconnected from server (10061)" });
 }
 
 TEST_F(NetSession, OldProgramsAreToldToUpgrade)
@@ -299,7 +318,43 @@ TEST_F(NetSession, RemoteCallsAreAnswered)
                                                   "3 failed: Answer too long.", "4 failed: Disconnected" }));
 }
 
-// What a player measures: real time there and back, and the difference of the clocks.
+TEST_F(NetSession, EverythingMayEndWhileMessagesAreHandled)
+{
+    StartServer();
+    for (int i = 0; i < 3; ++i) Join();
+    Run(20);
+    Server->EndsWithPing = true;
+    for (const auto& client : Clients) {
+        CNetFormPing byUdp, byTcp(false, true);
+        client->Send(byTcp);
+        client->Send(byUdp);
+        client->CallRpc(1, "<call/>");
+        client->SendAndMaintain();
+    }
+    Server->ReceiveAndDispatch();
+    EXPECT_TRUE(Server->GetClients().empty());
+    Run(10);
+    for (const auto& client : Clients) EXPECT_EQ(client->Ends.size(), 1u);
+}
+
+// While a map loads, no frame handles what players send.
+TEST_F(NetSession, WhatNobodyHandlesWaitsWithItsSender)
+{
+    constexpr u32 kCalls = 8;
+    StartServer();
+    CTestClient& client = Join();
+    Run(20);
+    u32 answers = 0;
+    client.OnRemoteAnswer = [&](u32, bool, const CFastString&) { ++answers; };
+    for (u32 i = 0; i < kCalls; ++i) client.CallRpc(i, CFastString(1000000, 'x'));
+    const SNetServerConnectionRef player = Server->GetClients().front();
+    for (int i = 0; i < 100; ++i) MwHighFreqTick(0);
+    EXPECT_LE(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes + 1001000);
+    EXPECT_GT(player->Connection->QueuedBytes, CNetConnection::kMaxQueuedBytes / 2);
+    for (int i = 0; i < 1000 && answers < kCalls; ++i) Run(1);
+    EXPECT_EQ(answers, kCalls);
+}
+
 TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
 {
     StartServer();
@@ -312,12 +367,11 @@ TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
     const u32 seen = client.TimeSync.LatestReception;
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
-    CNetConnection& second = client.Connect(*address, std::make_shared<CNetRequestData>(), false, false);
-    second.RequestData->Kind = CNetRequestData::kEmpty;
+    CNetConnection& second = client.Connect(*address, nullptr, false, false); // it asks for nothing
     Run(20);
     ASSERT_EQ(second.State, CNetConnection::Connected);
     client.Send(ping, &second);
     Run(5);
-    EXPECT_GT(second.Traffic.FormsIn.Total, 1u);
+    EXPECT_EQ(second.Traffic.FormsIn.Total, 1u);
     EXPECT_EQ(client.TimeSync.LatestReception, seen);
 }

@@ -29,12 +29,13 @@ private:
         const SScriptType* Type;
         u32 Slot;
         bool IsReadOnly;
-        u32 Hidden; // the variable of that name further out, or kAny
+        u32 Hidden;       // the variable of that name further out, or kAny
+        u32 Trait = kAny; // given: the slot holds the object that it belongs to
     };
 
     // What an assignment or a method changes. Its operands are known already; they run once.
     struct STarget {
-        enum EKind { Value, Variable, Global, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
+        enum EKind { Value, Variable, Global, Trait, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
         SValue Base = {};                    // the value or variable, or the object or list that holds it
@@ -154,6 +155,7 @@ private:
     bool Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements);
     bool Statement(const SNode* node);
     void Declare(const SNode* node);
+    bool CheckOwner(const SNode* node, const SScriptType& owner);
     void Assign(const SNode* node);
     void If(const SNode* node);
     void While(const SNode* node);
@@ -205,6 +207,7 @@ private:
     SValue Identifier(const SNode* node, u32 into);
     SValue ReadConstant(const SConstant& constant, u32 into);
     SValue ReadSetting(u32 index, u32 into);
+    SValue ReadTrait(u32 owner, u32 trait, u32 into);
     SValue Member(const SNode* node, u32 into);
     SValue Item(const SNode* node, u32 into);
     const SScriptType* FindMember(const SNode* node, std::string_view name, const CMwClassInfo* info, u32* member);

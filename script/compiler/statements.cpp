@@ -1,5 +1,7 @@
 #include "script/compiler/compiler.h"
 
+#include "core/class_registry.h"
+
 #include <algorithm>
 
 using Node = EScriptNode;
@@ -178,13 +180,12 @@ void CScriptCompiler::Declare(const SNode* node)
         type = value.Type;
     }
     if (type->Kind == EScriptType::ParamArray) return AddError(node, "ParamArrays can not be put in variables.");
+    SValue object{};
     if (owner) {
-        const SScriptType* object = Expression(owner).Type;
-        return AddError(node, object->Kind != EScriptType::Class ? "Declare requires an object"
-                              : object->ClassId == 0             ? "Null object does not support attribute declaration."
-                                                     : "This object does not support attribute declaration.");
-    }
-    if (node->Integer) return AddError(node, "You can not use special modes for local declarations.");
+        object = Own(Expression(owner));
+        if (!CheckOwner(node, *object.Type)) return;
+    } else if (node->Integer)
+        return AddError(node, "You can not use special modes for local declarations.");
     if (initial) {
         const bool isClass = type->Kind == EScriptType::Class, isRef = (*node)[2]->Kind == Node::AssignRef;
         if (isRef && !isClass)
@@ -193,10 +194,13 @@ void CScriptCompiler::Declare(const SNode* node)
         if (!isRef && isClass)
             AddWarning(node, "The declared value is a class. You should use \"<=>\" instead of \"=\"");
     }
-    if (alias) return AddError(node, "You can not use an alias for local variables.");
-    if (const SVariable* known = FindVariable(name->Name); known && known >= &m_Variables[m_ScopeBegin])
-        return AddError(node,
-                        "The variable " + CFastString(name->Name) + " has already been declared in the same bloc.");
+    if (alias && !owner) return AddError(node, "You can not use an alias for local variables.");
+    const std::string_view known = alias ? alias->Name : name->Name;
+    if (const SVariable* other = FindVariable(known); other && other >= &m_Variables[m_ScopeBegin])
+        return AddError(node, "The variable " + CFastString(known) + " has already been declared in the same bloc.");
+    const EScriptTraitKind kind{ u8(node->Integer) };
+    if (kind != EScriptTraitKind::Local && type->Kind == EScriptType::Class)
+        return AddError(node, "You cannot declare classes with persitence or network");
     if (!value.IsPassing) {
         const u32 slot = NewSlot(type);
         if (initial)
@@ -205,19 +209,50 @@ void CScriptCompiler::Declare(const SNode* node)
             SetDefault(type, slot);
         value.Slot = slot;
     }
-    AddVariable(name->Name, type, value.Slot, false);
+    if (!owner) return AddVariable(name->Name, type, value.Slot, false);
+    const bool isReadOnly =
+        kind == EScriptTraitKind::NetRead || (kind == EScriptTraitKind::Metadata && !m_Script.Params.MetadataWritable);
+    const u32 trait = u32(m_Script.Traits.size());
+    m_Script.Traits.push_back({ CFastString(name->Name), CFastString(known), type, kind, isReadOnly });
+    Emit(EOp::DeclareTrait, object.Slot, value.Slot, trait);
+    FreeSlot(type, value.Slot);
+    AddVariable(known, type, object.Slot, isReadOnly);
+    m_Variables.back().Trait = trait;
+}
+
+// Whether scripts may declare such variables for objects of the class.
+bool CScriptCompiler::CheckOwner(const SNode* node, const SScriptType& owner)
+{
+    const CMwClassInfo* const info =
+        owner.Kind == EScriptType::Class && owner.ClassId ? GetClassInfoById(owner.ClassId) : nullptr;
+    if (!info) {
+        AddError(node, owner.Kind != EScriptType::Class ? "Declare requires an object"
+                                                        : "Null object does not support attribute declaration.");
+        return false;
+    }
+    constexpr std::pair<u32, const char*> kKinds[] = {
+        { 0x01, "attribute declaration" },   { 0x02, "persistent variables" }, { 0x08, "network read variables" },
+        { 0x04, "network write variables" }, { 0x10, "metadata variables" },
+    };
+    const u32 flags = info->GetScriptDeclareFlags();
+    const auto& [flag, name] = kKinds[flags & 0x01 ? node->Integer : 0];
+    if (flags & 0x01 && flags & flag) return true;
+    AddError(node, CFastString("This object does not support ") + name + ".");
+    return false;
 }
 
 void CScriptCompiler::Assign(const SNode* node)
 {
     const SNode *place = (*node)[0], *source = (*node)[1];
     const SVariable* const variable = place->Kind == Node::Identifier ? FindVariable(place->Name) : nullptr;
-    const SValue value = Expression(source, variable && !variable->IsReadOnly ? variable->Slot : kAny);
+    const bool isOwn = variable && !variable->IsReadOnly && variable->Trait == kAny;
+    const SValue value = Expression(source, isOwn ? variable->Slot : kAny);
     STarget target = Target(place, true, !place->HasEffects);
     if (m_HasErrors) return;
     if (!target.IsWritable) return AddError(node, "Trying to set a read-only value");
     const bool fits = value.Type->IsAssignableTo(*target.Type), isClass = target.Type->Kind == EScriptType::Class;
-    const bool isVariable = target.Kind == STarget::Variable || target.Kind == STarget::Global;
+    const bool isVariable =
+        target.Kind == STarget::Variable || target.Kind == STarget::Global || target.Kind == STarget::Trait;
     if (node->Kind == Node::Assign) {
         if (!fits) return AddError(node, "Trying to set a value with an incompatible type");
         if (isClass && isVariable)

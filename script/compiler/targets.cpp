@@ -8,7 +8,10 @@ using Type = EScriptType;
 
 CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 {
-    if (const SVariable* variable = FindVariable(node->Name)) return { variable->Type, variable->Slot };
+    if (const SVariable* variable = FindVariable(node->Name)) {
+        if (variable->Trait != kAny) return ReadTrait(variable->Slot, variable->Trait, into);
+        return { variable->Type, variable->Slot };
+    }
     if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end()) {
         const SValue value = Passing(m_Script.Globals[global->second], into);
         Emit(EOp::GetGlobal, value.Slot, global->second);
@@ -20,6 +23,13 @@ CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadTrait(u32 owner, u32 trait, u32 into)
+{
+    const SValue value = Passing(m_Script.Traits[trait].Type, into);
+    Emit(EOp::GetTrait, value.Slot, owner, trait);
+    return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadSetting(u32 index, u32 into)
@@ -191,7 +201,8 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         ++m_Level;
     }
     if (const SVariable* variable = node->Kind == Node::Identifier ? FindVariable(node->Name) : nullptr) {
-        target.Kind = STarget::Variable;
+        target.Kind = variable->Trait == kAny ? STarget::Variable : STarget::Trait;
+        target.Number = variable->Trait;
         target.Type = variable->Type;
         target.IsWritable = !variable->IsReadOnly;
         target.Base = { variable->Type, variable->Slot };
@@ -269,6 +280,8 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
         return ReadMember(target.Base.Slot, target.Number, target.Type, kAny);
     case STarget::ListItem:
         return ReadItem(target.Base, target.Index, target.Type, kAny);
+    case STarget::Trait:
+        return ReadTrait(target.Base.Slot, target.Number, kAny);
     case STarget::Global: {
         const SValue value = Passing(target.Type);
         Emit(EOp::GetGlobal, value.Slot, target.Number);
@@ -318,6 +331,7 @@ void CScriptCompiler::GiveBack(STarget& target, u32 slot)
         Free(value);
         return GiveBack(*target.Whole, target.Borrowed);
     case STarget::Global:
+    case STarget::Trait:
     case STarget::Member:
     case STarget::ListItem:
         Store(target, value);
@@ -337,6 +351,9 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
         return MoveTo(target.Type, target.Base.Slot, value);
     case STarget::Global:
         Emit(EOp::SetGlobal, target.Number, value.Slot);
+        return;
+    case STarget::Trait:
+        Emit(EOp::SetTrait, target.Base.Slot, value.Slot, target.Number);
         return;
     case STarget::Member:
         if (target.Type->Kind != Type::ParamArray) Emit(EOp::SetMember, target.Base.Slot, value.Slot, target.Number);

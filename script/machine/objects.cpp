@@ -19,61 +19,79 @@ void FailForPath(const SMwMemberPath& path)
     FailScript("Invalid access to parameter (Null object or elem not found in array) : " + path.ToText());
 }
 
-// A slot's value in the form that members take.
-class CEngineValue {
-public:
-    CEngineValue(EMwParam kind, const SScriptSlot& value, CMwNod* nod) : m_Flag(value.Word != 0)
+// Room for a value in the form that members and methods take.
+struct SEngineValue {
+    SScriptSlot Plain{ .Integers = {} };
+    bool Flag = false;
+    CMwNod* Nod = nullptr;
+    CFastString Text;
+    CFastStringInt Wide;
+    CFastBuffer<s32> Integers;
+    CFastBuffer<float> Reals;
+    CFastBuffer<CFastStringInt> Texts;
+
+    // A node is a member's value itself, and as an argument the address of a pointer to it.
+    const void* ForMember(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
     {
-        switch (kind) {
-        case EMwParam::Bool:
-            Ptr = &m_Flag;
-            break;
-        case EMwParam::Class:
-            Ptr = nod;
-            break;
-        case EMwParam::String:
-            Ptr = &(m_Text = ToUtf8(TextOf(value)));
-            break;
-        case EMwParam::StringInt:
-            Ptr = &TextOf(value);
-            break;
+        return kind == EMwParam::Class ? nod : Set(kind, value, nullptr);
+    }
+
+    void* Set(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
+    {
+        const auto fill = [&](auto& list, auto&& get) -> void* {
+            for (const SScriptSlot& item : static_cast<const SScriptArray*>(value.Held)->Values)
+                list.push_back(get(item));
+            return &list;
+        };
+        switch (u32(kind)) {
+        case u32(EMwParam::Bool):
+            Flag = value.Word != 0;
+            return &Flag;
+        case u32(EMwParam::Class):
+            Nod = nod;
+            return &Nod;
+        case u32(EMwParam::String):
+            Text = ToUtf8(TextOf(value));
+            return &Text;
+        case u32(EMwParam::StringInt):
+            Wide = TextOf(value);
+            return &Wide;
+        case u32(ParamKind<CFastBuffer<s32>>):
+            return fill(Integers, [](const SScriptSlot& item) { return item.Integer; });
+        case u32(ParamKind<CFastBuffer<float>>):
+            return fill(Reals, [](const SScriptSlot& item) { return item.Real; });
+        case u32(ParamKind<CFastBuffer<CFastStringInt>>):
+            return fill(Texts, TextOf);
         default:
-            Ptr = &value;
-            break;
+            Plain = value;
+            return &Plain;
         }
     }
-    CEngineValue(const CEngineValue&) = delete;
-
-    const void* Ptr;
-
-private:
-    bool m_Flag;
-    CFastString m_Text;
 };
 
-bool IsEqual(EMwParam kind, const void* element, const CEngineValue& value)
+bool IsEqual(EMwParam kind, const void* element, const void* value)
 {
     const auto areNear = [&](u32 count) {
         for (u32 i = 0; i < count; ++i)
-            if (!RealsAreNearlyEqual(static_cast<const float*>(element)[i], static_cast<const float*>(value.Ptr)[i]))
+            if (!RealsAreNearlyEqual(static_cast<const float*>(element)[i], static_cast<const float*>(value)[i]))
                 return false;
         return true;
     };
     switch (kind) {
     case EMwParam::Class:
-        return element == value.Ptr;
+        return element == value;
     case EMwParam::Real:
-        return *static_cast<const float*>(element) == *static_cast<const float*>(value.Ptr);
+        return *static_cast<const float*>(element) == *static_cast<const float*>(value);
     case EMwParam::String:
-        return *static_cast<const CFastString*>(element) == *static_cast<const CFastString*>(value.Ptr);
+        return *static_cast<const CFastString*>(element) == *static_cast<const CFastString*>(value);
     case EMwParam::StringInt:
-        return *static_cast<const CFastStringInt*>(element) == *static_cast<const CFastStringInt*>(value.Ptr);
+        return *static_cast<const CFastStringInt*>(element) == *static_cast<const CFastStringInt*>(value);
     case EMwParam::Vec2:
         return areNear(2);
     case EMwParam::Vec3:
         return areNear(3);
     default:
-        return std::memcmp(element, value.Ptr, KindOf(kind).Size) == 0;
+        return std::memcmp(element, value, KindOf(kind).Size) == 0;
     }
 }
 
@@ -114,33 +132,30 @@ CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
     return static_cast<CMwNod*>(const_cast<void*>(Read(PathOf(object), room)));
 }
 
-void CScriptExecutionContext::ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to)
+// All but nodes and lists.
+void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, SScriptSlot& to)
 {
-    SMwParamValue room;
-    const void* const value = Read(path, room);
-    switch (kind) {
-    case EMwParam::Bool:
+    const auto take = [&](const auto& text, auto&& widen) {
+        Work(text.size());
+        SetHeld(to, new SScriptText(widen(text)));
+    };
+    if (kind == EMwParam::Bool)
         to.Word = *static_cast<const bool*>(value);
-        break;
-    case EMwParam::String: {
-        const auto& text = *static_cast<const CFastString*>(value);
-        Work(text.size());
-        SetHeld(to, new SScriptText(FromUtf8(text)));
-        break;
-    }
-    case EMwParam::StringInt: {
-        const auto& text = *static_cast<const CFastStringInt*>(value);
-        Work(text.size());
-        SetHeld(to, new SScriptText(text));
-        break;
-    }
-    default:
+    else if (kind == EMwParam::String)
+        take(*static_cast<const CFastString*>(value), FromUtf8);
+    else if (kind == EMwParam::StringInt)
+        take(*static_cast<const CFastStringInt*>(value), std::identity());
+    else
         std::memcpy(&to, value, KindOf(kind).Size);
-        break;
-    }
     if (kind == EMwParam::Real) CheckScriptReals(to, 1);
     if (kind == EMwParam::Vec2) CheckScriptReals(to, 2);
     if (kind == EMwParam::Vec3) CheckScriptReals(to, 3);
+}
+
+void CScriptExecutionContext::ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to)
+{
+    SMwParamValue room;
+    TakeValue(kind, Read(path, room), to);
 }
 
 // The object's slot is kThis for a member that is named by itself.
@@ -175,7 +190,7 @@ void CScriptExecutionContext::SetMember(const SScriptOperation& op)
     CMwNod* const nod = member.Type == EMwParam::Class ? Resolve(value) : nullptr;
     const SMwMemberPath& path = MemberPath(op.To, op.B);
     CheckRange(path, member, value);
-    Write(path, CEngineValue(member.Type, value, nod).Ptr);
+    Write(path, SEngineValue().ForMember(member.Type, value, nod));
 }
 
 u32 CScriptExecutionContext::CountOf(const SScriptSlot& list)
@@ -248,7 +263,7 @@ void CScriptExecutionContext::SetListItem(const SScriptOperation& op)
     const SScriptSlot& value = m_Frame[op.A];
     CMwNod* const nod = kind == EMwParam::Class ? Resolve(value) : nullptr;
     const SMwMemberPath& path = ItemPath(op.To, op.B, TypeOf(op));
-    Write(path, CEngineValue(kind, value, nod).Ptr);
+    Write(path, SEngineValue().ForMember(kind, value, nod));
 }
 
 void CScriptExecutionContext::CountList(const SScriptOperation& op) { m_Frame[op.To].Word = CountOf(m_Frame[op.A]); }
@@ -259,7 +274,7 @@ void CScriptExecutionContext::AddToList(const SScriptOperation& op)
     const EMwParam kind = ElementKind(ListOf(list).Type);
     CMwNod* const nod = kind == EMwParam::Class ? Resolve(value) : nullptr;
     CountOf(list);
-    if (m_This->ParamAddByPath(PathOf(list), CEngineValue(kind, value, nod).Ptr) != kParamDone)
+    if (m_This->ParamAddByPath(PathOf(list), SEngineValue().ForMember(kind, value, nod)) != kParamDone)
         FailForPath(PathOf(list));
 }
 
@@ -267,7 +282,8 @@ void CScriptExecutionContext::FindInList(const SScriptOperation& op)
 {
     const SScriptSlot &list = m_Frame[op.A], &value = m_Frame[op.B];
     const EMwParam kind = ElementKind(ListOf(list).Type);
-    const CEngineValue wanted(kind, value, kind == EMwParam::Class ? Resolve(value) : nullptr);
+    SEngineValue room;
+    const void* const wanted = room.ForMember(kind, value, kind == EMwParam::Class ? Resolve(value) : nullptr);
     m_Frame[op.To].Word = FindElement(list, [&](const void* element) { return IsEqual(kind, element, wanted); });
 }
 
@@ -305,54 +321,6 @@ void CScriptExecutionContext::CheckListCount(const SScriptOperation& op)
                    "foreach loops!");
 }
 
-namespace {
-
-// Room for what a method takes or gives, in the form that it expects.
-struct SArgument {
-    SScriptSlot Plain{ .Integers = {} };
-    bool Flag = false;
-    CMwNod* Nod = nullptr;
-    CFastString Text;
-    CFastStringInt Wide;
-    CFastBuffer<s32> Integers;
-    CFastBuffer<float> Reals;
-    CFastBuffer<CFastStringInt> Texts;
-
-    void* Set(EMwParam kind, const SScriptSlot& value, CMwNod* nod)
-    {
-        const auto fill = [&](auto& list, auto&& get) -> void* {
-            for (const SScriptSlot& item : static_cast<const SScriptArray*>(value.Held)->Values)
-                list.push_back(get(item));
-            return &list;
-        };
-        switch (u32(kind)) {
-        case u32(EMwParam::Bool):
-            Flag = value.Word != 0;
-            return &Flag;
-        case u32(EMwParam::Class):
-            Nod = nod;
-            return &Nod;
-        case u32(EMwParam::String):
-            Text = ToUtf8(TextOf(value));
-            return &Text;
-        case u32(EMwParam::StringInt):
-            Wide = TextOf(value);
-            return &Wide;
-        case u32(ParamKind<CFastBuffer<s32>>):
-            return fill(Integers, [](const SScriptSlot& item) { return item.Integer; });
-        case u32(ParamKind<CFastBuffer<float>>):
-            return fill(Reals, [](const SScriptSlot& item) { return item.Real; });
-        case u32(ParamKind<CFastBuffer<CFastStringInt>>):
-            return fill(Texts, TextOf);
-        default:
-            Plain = value;
-            return &Plain;
-        }
-    }
-};
-
-} // namespace
-
 // An object that a method gives is looked for from the object called, then on the way back to the script's own.
 SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath& called)
 {
@@ -377,53 +345,35 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
 void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called,
                                           SScriptSlot& to, const SScriptType& scriptType)
 {
-    const auto take = [&](const auto& list, auto&& add) {
+    const auto take = [&](const auto& list) {
         auto* const array = new SScriptArray(scriptType);
         SetHeld(to, array);
         for (const auto& item : list) {
             SScriptSlot slot{ .Integers = {} };
             const CScriptSlotGuard guard(slot, *scriptType.Value);
-            add(slot, item);
+            TakeValue(ParamKind<std::remove_cvref_t<decltype(item)>>, &item, slot);
             array->Add(slot);
         }
     };
     switch (u32(type.Type)) {
-    case u32(EMwParam::Bool):
-        to.Word = *static_cast<const bool*>(from);
-        break;
     case u32(EMwParam::Class):
-        SetHeld(to, FindPath(*static_cast<CMwNod* const*>(from), called));
-        break;
-    case u32(EMwParam::String):
-        SetHeld(to, new SScriptText(FromUtf8(*static_cast<const CFastString*>(from))));
-        break;
-    case u32(EMwParam::StringInt):
-        SetHeld(to, new SScriptText(*static_cast<const CFastStringInt*>(from)));
-        break;
+        return SetHeld(to, FindPath(*static_cast<CMwNod* const*>(from), called));
     case u32(ParamKind<CFastBuffer<s32>>):
-        take(*static_cast<const CFastBuffer<s32>*>(from), [](SScriptSlot& slot, s32 item) { slot.Integer = item; });
-        break;
+        return take(*static_cast<const CFastBuffer<s32>*>(from));
     case u32(ParamKind<CFastBuffer<float>>):
-        take(*static_cast<const CFastBuffer<float>*>(from), [](SScriptSlot& slot, float item) { slot.Real = item; });
-        break;
+        return take(*static_cast<const CFastBuffer<float>*>(from));
     case u32(ParamKind<CFastBuffer<CFastStringInt>>):
-        take(*static_cast<const CFastBuffer<CFastStringInt>*>(from),
-             [](SScriptSlot& slot, const CFastStringInt& item) { SetHeld(slot, new SScriptText(item)); });
-        break;
+        return take(*static_cast<const CFastBuffer<CFastStringInt>*>(from));
     default:
-        std::memcpy(&to, from, KindOf(type.Type).Size);
-        break;
+        TakeValue(type.Type, from, to);
     }
-    if (type.Type == EMwParam::Real) CheckScriptReals(to, 1);
-    if (type.Type == EMwParam::Vec2) CheckScriptReals(to, 2);
-    if (type.Type == EMwParam::Vec3) CheckScriptReals(to, 3);
 }
 
 void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
 {
     const SMwMemberInfo& method = *m_Script.Members[op.B];
     const std::span<const SMwArgType> types = method.Call.Types;
-    std::vector<SArgument> arguments(types.size());
+    std::vector<SEngineValue> arguments(types.size());
     std::vector<SMwArgValue> values;
     for (size_t i = 0; i < types.size(); ++i) {
         const SScriptSlot& slot = m_Frame[(&op)[1 + i].A];
@@ -445,6 +395,65 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     path.Entries.pop_back(); // now it leads to the object
     for (size_t i = 0; i < types.size(); ++i)
         if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
+}
+
+void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
+{
+    const SScriptTrait& trait = m_Script.Traits[op.B];
+    SScriptSlot& owner = m_Frame[op.To];
+    CMwNod* const nod = Resolve(owner);
+    if (!nod) FailScript("Null object does not support declaration of attribute " + trait.Name + ".");
+    if (SScriptPath* path = FindPath(nod, PathOf(owner))) SetHeld(owner, path);
+    SScriptTraitsSet* const traits = nod->GetScriptTraits();
+    CScriptTraitStorage* const storage = traits ? traits->Get(trait.Kind) : nullptr;
+    if (traits && trait.Kind != EScriptTraitKind::Local && !IsPersistable(*trait.Type))
+        FailScript("This type is not allowed as persistent attribute.");
+    if (!storage)
+        FailScript(CFastString("The objects of type ") + nod->GetClassInfo().Name +
+                   " does not support declaration of attribute " + trait.Name + ".");
+    const CScriptTraitStorage::SVariable* const known = storage->Find(trait.Name);
+    if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
+        FailScript("Persistent storage limit reached.");
+    if (known && !AreSameScriptTypes(*known->Type, *trait.Type))
+        FailScript("A trait named " + trait.Name +
+                   " already exists with a different type. Check that all declarations are consistent.");
+}
+
+// Null once the object is gone, or others have changed what it keeps under that name.
+CScriptTraitStorage* CScriptExecutionContext::FindStorage(const SScriptSlot& owner, const SScriptTrait& trait)
+{
+    CMwNod* const nod = Resolve(owner);
+    SScriptTraitsSet* const traits = nod ? nod->GetScriptTraits() : nullptr;
+    CScriptTraitStorage* const storage = traits ? traits->Get(trait.Kind) : nullptr;
+    const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
+    if (known && AreSameScriptTypes(*known->Type, *trait.Type)) return storage;
+    if (!trait.IsReadOnly) FailScript("Variable " + trait.Alias + " has been undefined since its declaration");
+    return nullptr;
+}
+
+void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
+{
+    const SScriptTrait& trait = m_Script.Traits[op.B];
+    const CScriptTraitStorage* const storage = FindStorage(m_Frame[op.A], trait);
+    const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
+    SScriptSlot value =
+        known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
+    const CScriptSlotGuard guard(value, *trait.Type);
+    if (trait.Type->Kind == EScriptType::Array) Work(static_cast<SScriptArray*>(value.Held)->Count());
+    CheckScriptValue(trait.Type->Kind, value);
+    if (trait.Type->IsHeld())
+        SetHeld(m_Frame[op.To], value.Held);
+    else
+        m_Frame[op.To] = value;
+}
+
+void CScriptExecutionContext::SetTrait(const SScriptOperation& op)
+{
+    const SScriptTrait& trait = m_Script.Traits[op.B];
+    const SScriptSlot& value = m_Frame[op.A];
+    if (trait.Type->Kind == EScriptType::Array) Work(static_cast<SScriptArray*>(value.Held)->Count());
+    CScriptTraitStorage* const storage = FindStorage(m_Frame[op.To], trait);
+    if (storage && !storage->Set(trait.Name, *trait.Type, value)) FailScript("Persistent storage limit reached.");
 }
 
 void CScriptExecutionContext::IsOfClass(const SScriptOperation& op)

@@ -131,6 +131,9 @@
     X(GetGlobal)      /* A of the globals */                                                                           \
     X(SetGlobal)      /* the global To becomes A */                                                                    \
     X(TakeGlobal)     /* A, which waits to be set again */                                                             \
+    X(DeclareTrait)   /* B of the traits for the object To, where that lacks it with the value A */                    \
+    X(GetTrait)       /* B of the object A */                                                                          \
+    X(SetTrait)       /* B of the object To becomes A */                                                               \
     X(GetSetting)                                                                                                      \
     X(CallLibrary) /* the function A; its arguments follow */                                                          \
     X(CallMethod)  /* B of the object A; its arguments follow, the result first */                                     \

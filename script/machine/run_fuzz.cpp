@@ -11,6 +11,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     nod->Next = nod->Parts[1];
     nod->Weights = { 1, 2 };
     RunScript(FuzzText(data, size), nod.Get(), { .MaxInstructions = 10'000 });
+    nod = {}; // with what the script declared for it
     if (SScriptMemory::s_Used != 0) __builtin_trap();
     return 0;
 }

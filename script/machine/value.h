@@ -45,8 +45,16 @@ union SScriptSlot {
 };
 static_assert(sizeof(SScriptSlot) == 16);
 
-SScriptSlot DefaultScriptValue(const SScriptType& type);   // which the caller holds
-void CheckScriptReals(const SScriptSlot& slot, u32 count); // fails for what is infinite or no number
+SScriptSlot DefaultScriptValue(const SScriptType& type); // which the caller holds
+// These fail for what is infinite or no number.
+void CheckScriptReals(const SScriptSlot& slot, u32 count);
+inline void CheckScriptValue(EScriptType type, const SScriptSlot& slot)
+{
+    CheckScriptReals(slot, type == EScriptType::Real   ? 1
+                           : type == EScriptType::Vec2 ? 2
+                           : type == EScriptType::Vec3 ? 3
+                                                       : 0);
+}
 
 inline void Retain(SScriptPayload* payload)
 {

@@ -170,7 +170,7 @@ void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
         SetHeld(m_Frame[op.To], new SScriptText(value.Text));
     else
         m_Frame[op.To].Word = value.Word;
-    if (value.Type == EScriptType::Real) CheckScriptReals(m_Frame[op.To], 1);
+    CheckScriptValue(value.Type, m_Frame[op.To]);
 }
 
 void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
@@ -181,7 +181,7 @@ void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
     SScriptSlot result = DefaultScriptValue(*function.Type);
     const CScriptSlotGuard guard(result, *function.Type);
     function.Native->Invoke(*this, arguments, result);
-    if (function.Type->Kind == EScriptType::Real) CheckScriptReals(result, 1);
+    CheckScriptValue(function.Type->Kind, result);
     if (function.Type->IsHeld())
         SetHeld(m_Frame[op.To], result.Held);
     else
@@ -290,44 +290,46 @@ void CScriptExecutionContext::Append(const SScriptOperation& op)
 void CScriptExecutionContext::AddItem(const SScriptOperation& op) { OwnArrayAt(op.To).Add(m_Frame[op.A]); }
 void CScriptExecutionContext::Reverse(const SScriptOperation& op) { ArrayAt(op.To).Reverse(); }
 
+namespace {
+
+SScriptSlot& ItemToRead(SScriptArray& list, const SScriptSlot& index)
+{
+    if (index.Word >= list.Count()) FailScript(Format("Out of bounds access at [%d]", index.Integer));
+    return list.Values[index.Word];
+}
+
+SScriptSlot& ItemToSet(SScriptArray& list, const SScriptSlot& index)
+{
+    if (index.Word >= list.Count())
+        FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
+    return list.Values[index.Word];
+}
+
+} // namespace
+
 void CScriptExecutionContext::GetVectorItem(const SScriptOperation& op)
 {
-    const SScriptArray& list = ArrayAt(op.A);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
-    m_Frame[op.To] = list.Values[index];
+    m_Frame[op.To] = ItemToRead(ArrayAt(op.A), m_Frame[op.B]);
 }
 
 void CScriptExecutionContext::SetVectorItem(const SScriptOperation& op)
 {
-    SScriptArray& list = OwnArrayAt(op.To);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
-    list.Values[index] = m_Frame[op.A];
+    ItemToSet(OwnArrayAt(op.To), m_Frame[op.B]) = m_Frame[op.A];
 }
 
 void CScriptExecutionContext::GetItemHeld(const SScriptOperation& op)
 {
-    const SScriptArray& list = ArrayAt(op.A);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
-    SetHeld(m_Frame[op.To], list.Values[index].Held);
+    SetHeld(m_Frame[op.To], ItemToRead(ArrayAt(op.A), m_Frame[op.B]).Held);
 }
 
 void CScriptExecutionContext::SetItemHeld(const SScriptOperation& op)
 {
-    SScriptArray& list = OwnArrayAt(op.To);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript("Out of bounds access. To add a value to a list, use the \"add\" keyword.");
-    SetHeld(list.Values[index], m_Frame[op.A].Held);
+    SetHeld(ItemToSet(OwnArrayAt(op.To), m_Frame[op.B]), m_Frame[op.A].Held);
 }
 
 void CScriptExecutionContext::TakeItem(const SScriptOperation& op)
 {
-    SScriptArray& list = OwnArrayAt(op.A);
-    const u32 index = m_Frame[op.B].Word;
-    if (index >= list.Count()) FailScript(Format("Out of bounds access at [%d]", s32(index)));
-    std::swap(m_Frame[op.To], list.Values[index]);
+    std::swap(m_Frame[op.To], ItemToRead(OwnArrayAt(op.A), m_Frame[op.B]));
 }
 
 u32 CScriptExecutionContext::FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType)

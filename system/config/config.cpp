@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/id.h"
+#include "core/members/member_tags.h"
 #include "platform/files.h"
 #include "system/archive_nod.h"
 #include "system/crypto/blowfish_key.h"
@@ -108,8 +109,8 @@ MW_CLASS_TABLE(CSystemConfig) = {
     .Factory = MwNew<CSystemConfig>,
     .Members = {
         FIELD(IsSafeMode),
-        NODE(Display, CSystemConfigDisplay),
-        NODE(DisplaySafe, CSystemConfigDisplay),
+        NODE(Display, CSystemConfigDisplay, .Access = kReadWrite | kNeverNull),
+        NODE(DisplaySafe, CSystemConfigDisplay, .Access = kReadWrite | kNeverNull),
         FIELD(NetworkUseProxy),
         FIELD(NetworkProxyLogin),
         FIELD(NetworkProxyPassword, .Tags = kNotInTexts),

@@ -1,7 +1,7 @@
-#include "hms/lightmap/cache_small_tuning.h"
+#include "hms/lightmap/cache/cache_small_tuning.h"
 
-#include "hms/lightmap/cache_images.h"
-#include "hms/lightmap/cache_small.h"
+#include "hms/lightmap/cache/cache_images.h"
+#include "hms/lightmap/cache/cache_small.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/image_codecs.h"
 

@@ -1,9 +1,9 @@
-#include "hms/lightmap/cache_small.h"
+#include "hms/lightmap/cache/cache_small.h"
 
 #include "core/archive_fields.h"
 #include "core/compress.h"
 #include "hms/lightmap/alloc_t3.h"
-#include "hms/lightmap/cache_small_tuning.h"
+#include "hms/lightmap/cache/cache_small_tuning.h"
 #include "hms/lightmap/param.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/image_codecs.h"

@@ -1,4 +1,4 @@
-#include "hms/lightmap/cache.h"
+#include "hms/lightmap/cache/cache.h"
 
 #include "hms/lightmap/alloc.h"
 #include "hms/lightmap/alloc_t3.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hms/lightmap/cache.h"
+#include "hms/lightmap/cache/cache.h"
 
 // The light maps that a map carries in its own file, for machines that have not computed them: small and lossy.
 struct SHmsLightMapCacheSmall {

@@ -1,4 +1,4 @@
-#include "hms/lightmap/cache.h"
+#include "hms/lightmap/cache/cache.h"
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"

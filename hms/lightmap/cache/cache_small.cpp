@@ -1,10 +1,10 @@
-#include "hms/lightmap/cache_small.h"
+#include "hms/lightmap/cache/cache_small.h"
 
 #include "core/archive_fields.h"
 #include "core/compress.h"
 #include "core/text/format.h"
 #include "hms/lightmap/alloc_t3.h"
-#include "hms/lightmap/cache_images.h"
+#include "hms/lightmap/cache/cache_images.h"
 #include "hms/lightmap/param.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/image_codecs.h"

@@ -1,4 +1,4 @@
-#include "hms/lightmap/cache_images.h"
+#include "hms/lightmap/cache/cache_images.h"
 
 #include "core/gm/gm_color.h"
 #include "core/gm/gm_real.h"

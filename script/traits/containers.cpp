@@ -1,0 +1,76 @@
+#include "script/traits/containers.h"
+
+#include "core/chunk_rows.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CScriptTraitsPersistent) = {
+    .ClassId = 0x11001000,
+    .Factory = MwNew<CScriptTraitsPersistent>,
+    .Members = {
+        VALUE(u32, PersistentTraitsCount, .Access = kRead, GET(GetCount)),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(it.ArchiveContainers(archive))},
+        {0x0313C000, kReadOnly, RUNS(it.ArchiveContainers(archive))},
+    },
+};
+
+MW_CLASS_TABLE(CScriptTraitsMetadata) = {
+    .ClassId = 0x11002000,
+    .Factory = MwNew<CScriptTraitsMetadata>,
+    .Members = {
+        VALUE(u32, MetadataTraitsCount, .Access = kRead, GET(GetCount)),
+        ACTION(ClearMetadata),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(it.ArchiveStorage(archive))},
+        {0x11001000, kReadOnly, RUNS(it.ArchiveStorage(archive))},
+        {0x0313C000, kReadOnly, RUNS(it.ArchiveStorage(archive))},
+    },
+};
+
+CScriptTraitStorage& CScriptTraitsPersistent::GetContainer(const CFastString& name)
+{
+    for (const std::unique_ptr<SContainer>& container : m_Containers)
+        if (container->Name == name) return container->Storage;
+    return m_Containers.emplace_back(new SContainer{ name, CScriptTraitStorage(Limit) })->Storage;
+}
+
+u32 CScriptTraitsPersistent::GetCount() const
+{
+    u32 count = 0;
+    for (const std::unique_ptr<SContainer>& container : m_Containers) count += container->Storage.GetCount();
+    return count;
+}
+
+void CScriptTraitsPersistent::ArchiveContainers(CClassicArchive& archive)
+{
+    u32 version = 1, count = u32(m_Containers.size());
+    if (!CheckChunkVersion(archive, &version)) return;
+    archive.DoNat32(&count);
+    for (u32 i = 0; i < count; ++i) {
+        CFastString name = archive.IsWriting ? m_Containers[i]->Name : CFastString();
+        archive.DoString(&name);
+        if (version >= 1)
+            GetContainer(name).Archive(archive);
+        else
+            CScriptTraitStorage::SkipOld(archive);
+    }
+}
+
+void CScriptTraitsMetadata::ArchiveStorage(CClassicArchive& archive)
+{
+    u32 version = 2;
+    if (!CheckChunkVersion(archive, &version)) return;
+    if (version >= 2) return Storage.Archive(archive);
+    u32 count = 0;
+    archive.DoNat32(&count);
+    for (u32 i = 0; i < count; ++i) { // of several containers the last one stays
+        DoFields(archive, CFastString());
+        if (version == 1)
+            Storage.Archive(archive);
+        else
+            CScriptTraitStorage::SkipOld(archive);
+    }
+}

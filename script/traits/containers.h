@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/nod.h"
+#include "script/traits/storage.h"
+
+// The variables that scripts keep with a player, by the name of whom they belong to.
+class CScriptTraitsPersistent : public CMwNod {
+    MW_CLASS(CScriptTraitsPersistent, CMwNod)
+
+    CScriptTraitStorage& GetContainer(const CFastString& name);
+    u32 GetCount() const; // of the variables of all containers
+
+    u32 Limit = 0; // of new containers
+
+private:
+    struct SContainer {
+        CFastString Name;
+        CScriptTraitStorage Storage;
+    };
+    std::vector<std::unique_ptr<SContainer>> m_Containers;
+
+    void ArchiveContainers(CClassicArchive& archive);
+};
+
+// The variables that scripts keep with a map.
+class CScriptTraitsMetadata : public CMwNod {
+    MW_CLASS(CScriptTraitsMetadata, CMwNod)
+
+    u32 GetCount() const { return Storage.GetCount(); }
+    void ClearMetadata() { Storage.Clear(); }
+
+    CScriptTraitStorage Storage{ 10240 };
+
+private:
+    void ArchiveStorage(CClassicArchive& archive);
+};

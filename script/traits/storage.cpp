@@ -1,0 +1,246 @@
+#include "script/traits/storage.h"
+
+#include "core/archive_fields.h"
+
+#include <algorithm>
+
+using Type = EScriptType;
+
+const SScriptType* ImportScriptType(CScriptTypes& types, const SScriptType& type)
+{
+    SScriptType imported = type;
+    if (type.Value) imported.Value = ImportScriptType(types, *type.Value);
+    if (type.Key) imported.Key = ImportScriptType(types, *type.Key);
+    return types.Get(imported);
+}
+
+bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b)
+{
+    if (a.Kind == Type::Array && b.Kind == Type::Array)
+        return AreSameScriptTypes(*a.Value, *b.Value) && AreSameScriptTypes(*a.Key, *b.Key);
+    return a == b;
+}
+
+bool IsPersistable(const SScriptType& type)
+{
+    if (type.Kind == Type::Array)
+        return IsPersistable(*type.Value) && (type.Key->Kind == Type::Void || IsPersistable(*type.Key));
+    return type.Kind == Type::Boolean || type.Kind == Type::Integer || type.Kind == Type::Real ||
+           type.Kind == Type::Text || type.IsVector();
+}
+
+// Arrays know their type, so each table has its own.
+SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value)
+{
+    SScriptSlot copy = value;
+    if (type.Kind != Type::Array) {
+        if (type.IsHeld()) Retain(copy.Held);
+        return copy;
+    }
+    copy.Held = nullptr;
+    auto* const array = new SScriptArray(imported);
+    SetHeld(copy, array);
+    const auto& source = static_cast<const SScriptArray&>(*value.Held);
+    try {
+        for (u32 i = 0; i < source.Count(); ++i) {
+            SScriptSlot item = ImportScriptValue(*imported.Value, *type.Value, source.Values[i]);
+            const CScriptSlotGuard ofItem(item, *imported.Value);
+            SScriptSlot key{ .Integers = {} };
+            if (!type.IsList()) key = ImportScriptValue(*imported.Key, *type.Key, source.Keys[i]);
+            const CScriptSlotGuard ofKey(key, *imported.Key);
+            array->Add(item, key);
+        }
+    } catch (...) {
+        Release(array);
+        throw;
+    }
+    return copy;
+}
+
+namespace {
+
+u32 CostOf(const SScriptType& type) { return type.Kind == Type::Array ? CostOf(*type.Key) + CostOf(*type.Value) : 4; }
+
+u32 CostOf(const SScriptType& type, const SScriptSlot& value)
+{
+    switch (type.Kind) {
+    case Type::Boolean:
+    case Type::Integer:
+    case Type::Real:
+        return 4;
+    case Type::Text:
+        return u32(TextOf(value).size());
+    case Type::Vec2:
+        return 8;
+    case Type::Vec3:
+    case Type::Int3:
+        return 12;
+    default:
+        return 0;
+    }
+}
+
+// About as many bytes as the value takes in a file.
+u64 SizeOf(const SScriptType& type, const SScriptSlot& value)
+{
+    if (type.Kind != Type::Array) return 4 + CostOf(type, value);
+    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    u64 size = 4;
+    for (const SScriptSlot& item : array.Values) size += SizeOf(*type.Value, item);
+    for (const SScriptSlot& key : array.Keys) size += SizeOf(*type.Key, key);
+    return size;
+}
+
+const SScriptType* ArchiveType(CClassicArchive& archive, CScriptTypes& types, const SScriptType* type, u32 depth = 0)
+{
+    constexpr u32 kMaxDepth = 100;
+    u32 kind = type ? u32(type->Kind) : 0;
+    archive.DoNat32(&kind);
+    if (depth > kMaxDepth) archive.ThrowCorrupted("script type");
+    if (kind != u32(Type::Array)) return types.Get(Type(kind <= u32(Type::Ident) ? kind : 0));
+    const SScriptType* const key = ArchiveType(archive, types, type ? type->Key : nullptr, depth + 1);
+    return types.Array(ArchiveType(archive, types, type ? type->Value : nullptr, depth + 1), key);
+}
+
+void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot& value)
+{
+    switch (type.Kind) {
+    case Type::Boolean: {
+        bool flag = value.Word != 0;
+        archive.DoBool(&flag);
+        value.Word = flag;
+        break;
+    }
+    case Type::Integer:
+        archive.DoInteger(&value.Integer);
+        break;
+    case Type::Real:
+        archive.DoReal(&value.Real);
+        break;
+    case Type::Text: {
+        CFastStringInt text = TextOf(value);
+        archive.DoStringInt(&text);
+        if (!archive.IsWriting) SetHeld(value, new SScriptText(std::move(text)));
+        break;
+    }
+    case Type::Vec2:
+    case Type::Vec3:
+        for (u32 i = 0; i < (type.Kind == Type::Vec2 ? 2 : 3); ++i) archive.DoReal(&value.Reals[i]);
+        break;
+    case Type::Int3:
+        for (s32& component : value.Integers) archive.DoInteger(&component);
+        break;
+    default: {
+        auto& array = static_cast<SScriptArray&>(*value.Held);
+        u32 count = array.Count();
+        archive.DoNat32(&count);
+        if (!archive.IsWriting) archive.CheckRoomFor(4 * u64(count)); // every element takes some bytes
+        for (u32 i = 0; i < count; ++i) {
+            SScriptSlot key{ .Integers = {} }, item = key;
+            if (archive.IsWriting) {
+                if (!type.IsList()) ArchiveValue(archive, *type.Key, array.Keys[i]);
+                ArchiveValue(archive, *type.Value, array.Values[i]);
+                continue;
+            }
+            if (!type.IsList()) key = DefaultScriptValue(*type.Key);
+            const CScriptSlotGuard ofKey(key, *type.Key);
+            if (!type.IsList()) ArchiveValue(archive, *type.Key, key);
+            item = DefaultScriptValue(*type.Value);
+            const CScriptSlotGuard ofItem(item, *type.Value);
+            ArchiveValue(archive, *type.Value, item);
+            array.Add(item, key);
+        }
+    }
+    }
+}
+
+} // namespace
+
+const CScriptTraitStorage::SVariable* CScriptTraitStorage::Find(std::string_view name) const
+{
+    const auto found = std::ranges::find(m_Variables, name, &SVariable::Name);
+    return found == m_Variables.end() ? nullptr : &*found;
+}
+
+u32 CScriptTraitStorage::GetUsed() const
+{
+    u32 used = 0;
+    for (const SVariable& variable : m_Variables)
+        used += CostOf(*variable.Type) + CostOf(*variable.Type, variable.Value);
+    return used;
+}
+
+bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value)
+{
+    constexpr u64 kMaxSize = 1 << 20; // which the limit does not see
+    const SVariable* const known = Find(name);
+    if (Limit != 0) {
+        const u32 former = known ? CostOf(*known->Type) + CostOf(*known->Type, known->Value) : 0;
+        u64 size = SizeOf(type, value);
+        for (const SVariable& other : m_Variables)
+            if (&other != known) size += SizeOf(*other.Type, other.Value);
+        if (GetUsed() - former + u64(CostOf(type)) + CostOf(type, value) > Limit || size > kMaxSize) return false;
+    }
+    const SScriptType* const own = ImportScriptType(m_Types, type);
+    const SScriptSlot copy = ImportScriptValue(*own, type, value);
+    SVariable& variable =
+        known ? m_Variables[size_t(known - m_Variables.data())] : m_Variables.emplace_back(SVariable{ name, own, {} });
+    if (known && variable.Type->IsHeld()) Release(variable.Value.Held);
+    variable.Type = own;
+    variable.Value = copy;
+    return true;
+}
+
+void CScriptTraitStorage::CopyFrom(const CScriptTraitStorage& other)
+{
+    Clear();
+    Limit = 0;
+    for (const SVariable& variable : other.m_Variables) Set(variable.Name, *variable.Type, variable.Value);
+    Limit = other.Limit;
+}
+
+void CScriptTraitStorage::Clear()
+{
+    for (const SVariable& variable : m_Variables)
+        if (variable.Type->IsHeld()) Release(variable.Value.Held);
+    m_Variables.clear();
+    m_Types = {};
+}
+
+void CScriptTraitStorage::Archive(CClassicArchive& archive)
+{
+    u32 count = GetCount();
+    archive.DoNat32(&count);
+    if (!archive.IsWriting) {
+        archive.CheckRoomFor(12 * u64(count));
+        Clear();
+    }
+    for (u32 i = 0; i < count; ++i) {
+        CFastString name = archive.IsWriting ? m_Variables[i].Name : CFastString();
+        archive.DoString(&name);
+        const SScriptType* const type =
+            ArchiveType(archive, m_Types, archive.IsWriting ? m_Variables[i].Type : nullptr);
+        if (archive.IsWriting) {
+            ArchiveValue(archive, *type, m_Variables[i].Value);
+            continue;
+        }
+        if (!IsPersistable(*type)) archive.ThrowCorrupted("script type");
+        try {
+            m_Variables.push_back({ name, type, DefaultScriptValue(*type) });
+            ArchiveValue(archive, *type, m_Variables.back().Value);
+        } catch (const SScriptFailure&) { // there is no memory for it
+            archive.ThrowCorrupted("script value");
+        }
+    }
+}
+
+void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
+{
+    DoFields(archive, CFastString());
+    CScriptTypes types;
+    const SScriptType* const type = ArchiveType(archive, types, nullptr);
+    if (!IsPersistable(*type)) archive.ThrowCorrupted("script type");
+    SScriptSlot value = DefaultScriptValue(*type);
+    const CScriptSlotGuard guard(value, *type);
+    ArchiveValue(archive, *type, value);
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "script/machine/value.h"
+
+class CClassicArchive;
+
+enum class EScriptTraitKind : u8 { Local, Persistent, NetRead, NetWrite, Metadata };
+
+// The same type as an object of another table, and a value that belongs to it, which the caller holds.
+const SScriptType* ImportScriptType(CScriptTypes& types, const SScriptType& type);
+SScriptSlot ImportScriptValue(const SScriptType& imported, const SScriptType& type, const SScriptSlot& value);
+bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b);
+bool IsPersistable(const SScriptType& type);
+
+// Variables that scripts have declared for an object, and that outlive them.
+class CScriptTraitStorage {
+public:
+    struct SVariable {
+        CFastString Name;
+        const SScriptType* Type;
+        SScriptSlot Value;
+    };
+
+    explicit CScriptTraitStorage(u32 limit = 0) : Limit(limit) {}
+    CScriptTraitStorage(const CScriptTraitStorage&) = delete;
+    ~CScriptTraitStorage() { Clear(); }
+
+    const SVariable* Find(std::string_view name) const;
+    // Adds it or gives it another type and value. False, and nothing changes, beyond the limit.
+    bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
+    void CopyFrom(const CScriptTraitStorage& other);
+    void Clear();
+    void Archive(CClassicArchive& archive);
+    static void SkipOld(CClassicArchive& archive); // one variable of the first files, after its first name
+
+    u32 GetCount() const { return u32(m_Variables.size()); }
+    u32 GetUsed() const; // as the limit counts: the elements of arrays cost nothing
+
+    u32 Limit; // 0: none
+
+private:
+    std::vector<SVariable> m_Variables;
+    CScriptTypes m_Types;
+};
+
+// What an object offers to scripts that declare variables for it: CMwNod::GetScriptTraits.
+struct SScriptTraitsSet {
+    CScriptTraitStorage Local;
+    CScriptTraitStorage *Persistent = nullptr, *NetRead = nullptr, *NetWrite = nullptr, *Metadata = nullptr;
+
+    CScriptTraitStorage* Get(EScriptTraitKind kind)
+    {
+        CScriptTraitStorage* const storages[] = { &Local, Persistent, NetRead, NetWrite, Metadata };
+        return storages[u32(kind)];
+    }
+};

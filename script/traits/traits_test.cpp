@@ -1,0 +1,66 @@
+#include "script/traits/containers.h"
+#include "tests/fixtures.h"
+#include "tests/scripts.h"
+
+#include <gtest/gtest.h>
+
+// An Integer "Best" = 5 and a list "T" of the text "é".
+constexpr const char* kSavedMetadata = R"(
+    00 20 00 11  02 00 00 00  02 00 00 00
+    04 00 00 00 42 65 73 74  02 00 00 00  05 00 00 00
+    01 00 00 00 54  07 00 00 00  00 00 00 00  05 00 00 00  01 00 00 00  05 00 00 00 EF BB BF C3 A9
+    01 DE CA FA)";
+
+TEST(ScriptTraits, MetadataSavesWhatItLoads)
+{
+    CScriptTraitsMetadata traits;
+    ASSERT_TRUE(Load(traits, kSavedMetadata));
+    EXPECT_EQ(Member<u32>(traits, "MetadataTraitsCount"), 2u);
+    EXPECT_EQ(traits.Storage.GetUsed(), 16u);
+    EXPECT_EQ(ToHex(Save(traits)), ToHex(Hex(kSavedMetadata)));
+    const char* const damaged[] = {
+        // A list of nothing with 0x0FFFFFFF elements, and one of integers.
+        "00 20 00 11  02 00 00 00  01 00 00 00  01 00 00 00 54  07 00 00 00  00 00 00 00  00 00 00 00  FF FF FF 0F  01 "
+        "DE CA FA",
+        "00 20 00 11  02 00 00 00  01 00 00 00  01 00 00 00 54  07 00 00 00  00 00 00 00  02 00 00 00  FF FF FF 0F  01 "
+        "DE CA FA",
+    };
+    for (const char* bytes : damaged) EXPECT_FALSE(Load(traits, bytes));
+    CFastString nested = "00 20 00 11  02 00 00 00  01 00 00 00  01 00 00 00 54 ";
+    for (u32 i = 0; i < 100'000; ++i) nested += "07 00 00 00 ";
+    EXPECT_FALSE(Load(traits, nested));
+}
+
+TEST(ScriptTraits, ScriptsDeclareThemForObjects)
+{
+    CMwNodRef<CTestScripted> nod = new CTestScripted;
+    CScriptTraitsPersistent player;
+    player.Limit = 10240;
+    nod->Traits.Persistent = &player.GetContainer("Game");
+    const auto run = [&](const char* text) { return RunScript(text, nod.Get(), { .MetadataWritable = true }); };
+    EXPECT_EQ(run("declare persistent Integer Best for This = 3; log(Best); Best += 1; declare N as M for This = [1];"
+                  "M.add(2); M[0] = 5; log(M);")
+                  .Log,
+              "3\n[5, 2]\n");
+    EXPECT_EQ(run("declare persistent Integer Best for This = 3; log(Best); declare Integer[] N for This; log(N);").Log,
+              "4\n[5, 2]\n");
+    EXPECT_EQ(run("declare persistent Real Best for This;").Error,
+              "[1, 38] A trait named Best already exists with a different type. Check that all declarations are "
+              "consistent.");
+    EXPECT_EQ(run("declare persistent Integer Best for Next;").Error,
+              "[1, 41] Null object does not support declaration of attribute Best.");
+    EXPECT_EQ(run("declare metadata Integer A for This;").Error,
+              "[1, 36] The objects of type CTestScripted does not support declaration of attribute A.");
+    const SScriptResult full =
+        run("declare T = \"01234567\"; for (I, 1, 9) { T = T ^ T; }"
+            "declare persistent Text A for This = T; declare persistent Text B for This = T; log(1);"
+            "declare persistent Text C for This = T;");
+    EXPECT_EQ(full.Log, "1\n");
+    EXPECT_TRUE(full.Error.ends_with("Persistent storage limit reached.")) << full.Error;
+    EXPECT_EQ(ScriptMessages("declare netwrite Integer A for This;"),
+              "[1, 37] This object does not support network write variables.\n");
+    EXPECT_EQ(ScriptMessages("declare netread Integer A for This;"),
+              "[1, 36] This object does not support network read variables.\n");
+    EXPECT_EQ(ScriptMessages("declare metadata Integer A for This; A = 1;"),
+              "[1, 44] Trying to set a read-only value\n");
+}
