@@ -111,11 +111,11 @@ void CCarStep07::UpdateGroundReferential()
     u32 touching = 0, recent = 0;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
         touching += IsWithin(wheel.TouchTime, Tuning.KeepContactDuration);
-        wheel.HasRecentContact = IsWithin(wheel.ContactTime, Tuning.DrivingWheelContactWindow);
+        const bool isRecent = IsWithin(wheel.ContactTime, Tuning.DrivingWheelContactWindow);
         wheel.IsDriving = Car.IsWheelDriving(wheel);
-        recent += wheel.HasRecentContact;
+        recent += isRecent;
         DrivingWheels += wheel.IsDriving;
-        DrivingWheelsInContact += wheel.HasRecentContact && wheel.IsDriving;
+        DrivingWheelsInContact += isRecent && wheel.IsDriving;
     }
     Car.ThreeWheelsContact = touching > 2;
     if (recent > 2) Car.Last3WheelsContactTime = Now;

@@ -6,7 +6,6 @@ using enum SCarPhyState::ERpmMode;
 
 void CClassicCarStep::UpdateWheelsAndEngine()
 {
-    Car.LocalVelocity = Velocity;
     for (SCarPhyWheel& wheel : Car.GetWheels()) {
         UpdateWheelSpin(wheel);
         UpdateWheelVisual(wheel);
@@ -101,7 +100,6 @@ void CClassicCarStep::UpdateEngine06(bool hasGas)
 
 void CClassicCarStep::UpdateTakeOff06(bool hasGas, s32 gear, bool isLimited)
 {
-    Car.TakeOffLimited = isLimited;
     Car.RpmSlipFactor = 1;
     Car.TargetRpm = std::fabs(Velocity.z) * ValueOfGear(Tuning.GearRatios, u32(gear));
     if (!isLimited && hasGas) {
@@ -112,7 +110,6 @@ void CClassicCarStep::UpdateTakeOff06(bool hasGas, s32 gear, bool isLimited)
     if (Car.CurRPM > Car.TargetRpm) return;
     Car.RpmUpdtMode = kDriving;
     Car.CurRPM = Car.TargetRpm;
-    Car.TakeOffLimited = false;
 }
 
 void CClassicCarStep::UpdateDriving06(bool hasGas)
@@ -144,7 +141,6 @@ void CClassicCarStep::BeginTakeOff06(bool hasGas)
                : Tuning.M6_SpeedLimitNegForTakeOffFront < speed && speed < Tuning.M6_SpeedLimitPositiveForTakeOffFront;
     if (!isSlow) return;
     Car.RpmUpdtMode = isRear ? kTakeOffRear : kTakeOff;
-    Car.TakeOffLimited = false;
     if (isRear == (Car.CurGear == 0)) return;
     Car.CurGear = isRear ? 0 : 1;
     Car.DeclutchTimer = 0.025f;
@@ -195,8 +191,7 @@ void CClassicCarStep::UpdateWheelVisual(SCarPhyWheel& wheel)
     if (wheel.ModelWheel->WheelIsSteering) {
         const float limit =
             Tuning.SteerAngleMaxFromSpeed ? EvaluateAtSpeed(Tuning.SteerAngleMaxFromSpeed, std::fabs(Velocity.z)) : 30;
-        wheel.SteerTarget = -Car.CurSteer * limit * (kPi / 180);
-        GmApproach(&wheel.SteerAngle, wheel.SteerTarget, 1, Dt);
+        GmApproach(&wheel.SteerAngle, -Car.CurSteer * limit * (kPi / 180), 1, Dt);
     } else
         wheel.SteerAngle = 0;
     UpdateDamper(wheel);

@@ -43,11 +43,10 @@ struct SCarPhyWheel {
     s64 ContactTime = -1, TouchTime = -1;        // on the ground, and anywhere
 
     float AngularSpeed = 0, RotationAngle = 0;
-    float SteerAngle = 0, SteerTarget = 0;
-    float ForwardSpeed = 0;
+    float SteerAngle = 0, ForwardSpeed = 0;
     bool IsSlipping = false;
     float Slipping = 0;
-    bool HasRecentContact = false, IsDriving = false;
+    bool IsDriving = false;
     float LateralForce = 0, BrakeForce = 0;
     GmVec3 WorldForward, WorldLateral, PointVelocity;
 
@@ -76,7 +75,6 @@ struct SCarPhyState {
     bool IsInWater = false;
     bool NoEngine = false;
     bool AnySlipping = false;
-    GmVec3 LocalVelocity;
 
     // In the air.
     s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
@@ -96,7 +94,7 @@ struct SCarPhyState {
     float DeclutchTimer = 0, GearChangeLock = 0; // in seconds
     ERpmMode RpmUpdtMode = kDriving;
     float RpmRate = 0, TargetRpm = 0;
-    bool TakeOffLimited = false, WantsReverse = false;
+    bool WantsReverse = false;
 
     // Models "02" to "06".
     s64 LastSlipTime = -1, SlipStartTime = -1, SlipDuration = 0, LastSteerInputTime = -1;
