@@ -133,8 +133,14 @@ void CPlugSolid2Model::Log()
 void CPlugSolid2Model::SkelJointsSort()
 {
     if (!Skel || Skel->IsInAnimFile) return;
+    const CFastBuffer<CMwId> names = Skel->JointNames;
     Skel->JointsSort();
     for (const SShadedGeom& geom : ShadedGeoms)
         if (SPlugVisualSkin* skin = geom.Visual->GetSkin())
-            for (auto& joint : skin->Joints) joint.Index = Skel->GetJointIndex(joint.Name);
+            for (auto& joint : skin->Joints) {
+                u16 place = Skel->GetJointIndex(joint.Name);
+                if (place == kNoJoint && u32(joint.Index) < names.size()) // it bears another name there
+                    place = Skel->GetJointIndex(names[u32(joint.Index)]);
+                if (place != kNoJoint) joint.Index = place;
+            }
 }
