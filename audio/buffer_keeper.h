@@ -9,8 +9,9 @@ class CAudioBufferKeeper : public CMwNod {
 
     explicit CAudioBufferKeeper(CPlugFileSnd& file);
 
-    virtual void Prepare() {}              // now, so that the first sound starts without a delay
-    const std::vector<s16>& GetMonoLoop(); // for engines: with the first sample once more at the end
+    virtual void Prepare() {}                     // now, so that the first sound starts without a delay
+    virtual void Forget() { m_MonoLoop.clear(); } // the file has changed; nothing may play it now
+    const std::vector<s16>& GetMonoLoop();        // for engines: with the first sample once more at the end
     u32 GetAllocSize() const { return AllocSize + u32(m_MonoLoop.size() * sizeof(s16)); }
 
     CMwNodRef<CPlugFileSnd> PlugFileSnd;

@@ -165,29 +165,27 @@ CAudioSound* CAudioPort::FindFreeOneShot(const CPlugSound& resource)
 }
 
 void CAudioPort::PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId,
-                             GmVec3 position, GmVec3 direction, bool keep)
+                             GmVec3 position, GmVec3 direction)
 {
     CAudioSound* const sound = resource ? FindFreeOneShot(*resource) : nullptr;
     if (!sound) return;
     sound->IsOneShot = true;
     sound->BalanceGroup = group;
     sound->AudioGroupId = audioGroupId;
-    sound->KeepFlag = keep;
     sound->Position = position;
     sound->Direction = direction;
     if (sound->IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti*>(sound)->Variant = variant;
     sound->Play();
 }
 
-void CAudioPort::PlayOneShotVariant(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId,
-                                    bool keep)
+void CAudioPort::PlayOneShotVariant(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId)
 {
-    PlayOneShot(resource, variant, group, audioGroupId, {}, {}, keep);
+    PlayOneShot(resource, variant, group, audioGroupId, {}, {});
 }
 
-void CAudioPort::PlayOneShot2d(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId, bool keep)
+void CAudioPort::PlayOneShot2d(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId)
 {
-    PlayOneShotVariant(resource, CAudioSoundMulti::kAny, group, audioGroupId, keep);
+    PlayOneShotVariant(resource, CAudioSoundMulti::kAny, group, audioGroupId);
 }
 
 void CAudioPort::DestroyOneShotSounds(bool includePlaying, const CPlugSound* onlyThis)
@@ -223,11 +221,12 @@ void CAudioPort::FadeIn(CAudioSound* sound, float seconds)
     FadeSound(sound, 0.001f, 1, seconds, false);
 }
 
-void CAudioPort::FadeOut(CAudioSound* sound, float seconds, bool keep)
+void CAudioPort::FadeOut(CAudioSound* sound, float seconds, bool release)
 {
-    if (!sound) return;
-    if (keep) sound->KeepFlag = true;
     FadeSound(sound, 1, 0, seconds, true);
+    if (!sound || !release) return;
+    sound->IsReleased = true;
+    if (!sound->IsPlaying()) DestroySound(sound);
 }
 
 void CAudioPort::InsertInPlayList(CAudioSound* sound, u32 position)
@@ -362,15 +361,23 @@ void CAudioPort::StartCapture(std::u16string_view fileName, u32 durationMs)
     SetRendersInSteps(true);
 }
 
-void CAudioPort::EndCapture()
+void CAudioPort::StopCapture()
 {
-    IsCapturing = 0;
+    if (!std::exchange(IsCapturing, 0)) return;
     SetRendersInSteps(m_FixedTimeMs != kNoFixedTime);
-    const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
-    if (m_Captured.empty() || !file->AllocPcm(m_Captured.size() / 2, 2, true, kSamplesPerSec)) return;
-    std::memcpy(file->Samples.data(), m_Captured.data(), file->Samples.size());
-    CapturedFileSnds.emplace_back(file.Get());
-    if (!m_CaptureFileName.empty()) file->SaveAsWav(m_CaptureFileName);
+    const CMwNodRef<CPlugFileSnd> sound = TakeCaptured();
+    if (!sound) return;
+    CapturedFileSnds.push_back(sound);
+    if (!m_CaptureFileName.empty()) sound->SaveAsWav(m_CaptureFileName);
+}
+
+CMwNodRef<CPlugFileSnd> CAudioPort::TakeCaptured()
+{
+    const CMwNodRef<CPlugFileSndGen> sound = new CPlugFileSndGen;
+    if (m_Captured.empty() || !sound->AllocPcm(m_Captured.size() / 2, 2, true, kSamplesPerSec)) return nullptr;
+    std::memcpy(sound->Samples.data(), m_Captured.data(), sound->Samples.size());
+    m_Captured.clear();
+    return sound.Get();
 }
 
 void CAudioPort::EdRefreshAllSounds()

@@ -28,16 +28,14 @@ class CAudioPort : public CMwNod {
 
     // Sounds that nobody follows further.
     void PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId, GmVec3 position,
-                     GmVec3 direction, bool keep = false);
-    void PlayOneShotVariant(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId,
-                            bool keep = false);
-    void PlayOneShot2d(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId = CAudioSound::kNoGroup,
-                       bool keep = false);
+                     GmVec3 direction);
+    void PlayOneShotVariant(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId);
+    void PlayOneShot2d(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId = CAudioSound::kNoGroup);
     void DestroyOneShotSounds(bool includePlaying, const CPlugSound* onlyThis = nullptr);
 
     void FadeSound(CAudioSound* sound, float from, float to, float seconds, bool stopAtEnd);
     void FadeIn(CAudioSound* sound, float seconds);
-    void FadeOut(CAudioSound* sound, float seconds, bool keep = false);
+    void FadeOut(CAudioSound* sound, float seconds, bool release = false); // released: it goes when it has ended
 
     // Of the music that was put in order, only the first that plays is heard.
     static constexpr u32 kAtEnd = 0xFFFFFFFF;
@@ -62,7 +60,11 @@ class CAudioPort : public CMwNod {
     static constexpr u32 kNoFixedTime = 0xFFFFFFFF; // the engine's clock
     void SetFixedTime(u32 ms);
     void AdvanceFixedTime(u32 ms);
-    void StartCapture(std::u16string_view fileName, u32 durationMs);
+    // Into a file, if it has a name. Whoever makes a video takes the sound of each step.
+    static constexpr u32 kNoEnd = 0x7FFFFFFF;
+    void StartCapture(std::u16string_view fileName, u32 durationMs = kNoEnd);
+    void StopCapture();
+    CMwNodRef<CPlugFileSnd> TakeCaptured(); // since the last time; null for nothing
 
     virtual bool CanCreateSounds() const { return true; }
     virtual void EdRefreshAllSounds(); // after their resources were edited
@@ -116,7 +118,6 @@ private:
     const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
     SHeard Hear(CAudioSound& sound);
     void DropUnusedKeepers();
-    void EndCapture();
 
     u32 GetNbMaxSounds() const { return GetSourceCount(); }
     CFastString GetEstimatedVolume() const;

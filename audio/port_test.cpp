@@ -104,6 +104,13 @@ TEST_F(AudioPort, FadesOutForGood)
     Port->AdvanceFixedTime(100);
     EXPECT_FALSE(sound.IsPlaying());
     EXPECT_EQ(sound.Fade.Level, 1);
+
+    sound.Play(); // as the music of the menus when a race begins
+    Port->FadeOut(&sound, 1, true);
+    Port->AdvanceFixedTime(500);
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+    Port->AdvanceFixedTime(600);
+    EXPECT_TRUE(Port->Sounds.empty());
 }
 
 TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)
@@ -128,6 +135,23 @@ TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)
     CAudioSound& motor = Create(*engine);
     motor.SetMemberText("RpmNormalised", u"0.25");
     EXPECT_EQ(Member<float>(motor, "Rpm"), 2000);
+}
+
+TEST_F(AudioPort, AMoodHasItsBirds)
+{
+    const CMwNodRef<CPlugSoundMood> mood = new CPlugSoundMood;
+    MakeResource(1000, mood.Get());
+    mood->IsLooping = true;
+    mood->EventSounds.push_back(Second->PlugFile);
+    mood->EventPeriods.push_back(2);
+    Create(*mood).Play();
+    u32 heard = 0;
+    for (u32 i = 0; i < 1000; ++i) {
+        const u32 before = CountPlaying();
+        Port->AdvanceFixedTime(100);
+        heard += CountPlaying() > before;
+    }
+    EXPECT_NEAR(heard, 50, 10) << "within 100 seconds";
 }
 
 // What a component says of its volume and pitch by the speed.

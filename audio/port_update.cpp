@@ -185,6 +185,9 @@ void CAudioPort::Update()
         HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return listener && listener->AudioEnvironment; });
     UpdateEnvironment(imposing == HmsListeners.end() ? nullptr : (*imposing)->AudioEnvironment.Get(), seconds);
 
+    for (size_t i = 0; i < Sounds.size(); ++i) // which may start others
+        if (const CMwNodRef<CAudioSound> sound = Sounds[i]; sound->IsPlaying()) sound->OnFrame(seconds);
+
     m_Heard.clear();
     for (const CMwNodRef<CAudioSound>& sound : Sounds)
         if (sound->IsPlaying()) m_Heard.push_back(Hear(*sound));
@@ -207,11 +210,16 @@ void CAudioPort::Update()
 
     if (IsCapturing || m_FixedTimeMs != kNoFixedTime) Render(ms);
     for (const SHeard& heard : m_Heard) {
-        heard.Sound->Voice->Advance(seconds);
-        UpdateFade(*heard.Sound, seconds);
-        if (heard.Sound->IsOneShot && !heard.Sound->IsActuallyPlaying()) heard.Sound->Stop();
+        CAudioSound& sound = *heard.Sound;
+        sound.Voice->Advance(seconds);
+        UpdateFade(sound, seconds);
+        if (sound.IsActuallyPlaying()) continue;
+        if (sound.IsReleased)
+            DestroySound(&sound);
+        else if (sound.IsOneShot)
+            sound.Stop();
     }
-    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) EndCapture();
+    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) StopCapture();
     DropUnusedKeepers();
     const float took = TicksToSeconds(GetPerfTicks() - start);
     m_LongestUpdate = std::max(m_LongestUpdate, took);

@@ -20,6 +20,7 @@ class CAudioSound : public CMwNod {
 
     // Kinds of sounds say which files are heard now, and take what a scene's object does.
     virtual void OnStart() {}
+    virtual void OnFrame(float /*seconds*/) {} // while it plays
     virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
     virtual bool IsEndless() const { return PlugSound->IsLooping; }
     virtual void TakeSourceValues(const CHmsSoundSource&) {}
@@ -34,7 +35,8 @@ class CAudioSound : public CMwNod {
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Menus;
     u32 AudioGroupId = kNoGroup; // those of one object
     float PlayParam = -1;
-    bool KeepFlag = false, IsOneShot = false;
+    bool IsOneShot = false;
+    bool IsReleased = false;                    // nobody follows it further: the port destroys it when it has ended
     CMwNodLink<CHmsSoundSource> HmsSoundSource; // that wants to be heard
     bool IsOfSource = false;                    // made for one, with which it ends
     std::unique_ptr<CAudioVoice> Voice;

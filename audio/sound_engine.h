@@ -18,6 +18,7 @@ class CAudioSoundEngine : public CAudioSound {
     bool IsEndless() const override { return true; }
     void TakeSourceValues(const CHmsSoundSource& source) override;
 
+    void ForgetLoops() { m_Loops.clear(); } // their files may have changed
     // What follows of it, as the engine runs now.
     void Render(std::span<s16> samples);
 

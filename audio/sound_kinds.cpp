@@ -1,5 +1,6 @@
 #include "audio/sound_kinds.h"
 
+#include "audio/port.h"
 #include "core/gm/gm_random.h"
 #include "core/gm/gm_real.h"
 #include "hms/sound_source.h"
@@ -73,6 +74,24 @@ void CAudioSoundGauge::GetTracks(std::vector<SAudioTrack>* tracks) const
     tracks->push_back({ isFast && fast ? fast : slow,
                         read(gauge.VolumeFromRate, rate) * read(gauge.VolumeFromRatio, Ratio),
                         read(gauge.PitchFromRate, rate) * read(gauge.PitchFromRatio, Ratio) });
+}
+
+// A bird, a creaking door: each comes about once in its period.
+void CAudioSoundMood::OnFrame(float seconds)
+{
+    const CPlugSoundMood& mood = static_cast<const CPlugSoundMood&>(*PlugSound);
+    const size_t count = std::min(mood.EventSounds.size(), mood.EventPeriods.size());
+    for (size_t i = m_Events.size(); i < count; ++i) {
+        m_Events.push_back({ new CPlugSound, GmRandReal(0, mood.EventPeriods[i]) });
+        m_Events[i].Sound->PlugFile = mood.EventSounds[i];
+        m_Events[i].Sound->Mode = EPlugSoundMode::Static2d;
+        m_Events[i].Sound->Volume = mood.Volume;
+    }
+    for (size_t i = 0; i < count; ++i) {
+        if (!(mood.EventPeriods[i] > 0) || (m_Events[i].Wait -= seconds) > 0) continue;
+        m_Events[i].Wait = mood.EventPeriods[i] * GmRandReal(0.5f, 1.5f);
+        m_Port.PlayOneShot2d(m_Events[i].Sound.Get(), BalanceGroup, AudioGroupId);
+    }
 }
 
 void CAudioSoundMood::GetTracks(std::vector<SAudioTrack>* tracks) const

@@ -32,9 +32,17 @@ class CAudioSoundMood : public CAudioSound {
     MW_CLASS(CAudioSoundMood, CAudioSound)
 
     using CAudioSound::CAudioSound;
+    void OnFrame(float seconds) override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
 
     float InsideFactor = 0; // how much the listener is inside
+
+private:
+    struct SEvent {
+        CMwNodRef<CPlugSound> Sound;
+        float Wait; // in seconds
+    };
+    std::vector<SEvent> m_Events;
 };
 
 // Plays one of several files.

@@ -1,6 +1,8 @@
 #include "audio/openal/device.h"
 
 #include "core/chunk_rows.h"
+#include "core/log.h"
+#include "core/text/format.h"
 #include "platform/audio_devices.h"
 
 #include <algorithm>
@@ -40,20 +42,36 @@ MW_CLASS_TABLE(COalDevice) = {
 };
 // clang-format on
 
-const char* GetAlcErrorName(int error)
+// From 0xA001 on.
+using FErrorNames = const char* const[5];
+static constexpr FErrorNames kAlcErrors = { "No device", "Invalid context ID", "bad enum", "bad value",
+                                            "Out of memory" };
+static constexpr FErrorNames kAlErrors = { "Invalid Name paramater", "Invalid enum parameter", "Invalid value",
+                                           "Illegal call (invalid operation)", "Out of memory" };
+
+static bool HasFailed(int error, FErrorNames& names, const char* call, const std::source_location& place)
 {
-    static constexpr const char* kNames[] = { "No device", "Invalid context ID", "bad enum", "bad value",
-                                              "Out of memory" };
-    if (error == 0) return "No Error";
-    return error >= 0xA001 && error <= 0xA005 ? kNames[error - 0xA001] : "Unkown error";
+    if (error == 0) return false;
+    const u32 index = u32(error) - 0xA001;
+    Log(Format("[Audio] %s == 0x%x '%s'\n\r  @ %s:%u", call, u32(error),
+               index < std::size(names) ? names[index] : "Unkown error", place.file_name(), place.line()));
+    return true;
 }
 
-const char* GetAlErrorName(int error)
+bool HasAlcFailed(const SOal& oal, ALCdevice* device, const char* call, std::source_location place)
 {
-    static constexpr const char* kNames[] = { "Invalid Name paramater", "Invalid enum parameter", "Invalid value",
-                                              "Illegal call (invalid operation)", "Out of memory" };
-    if (error == 0) return "No Error";
-    return error >= 0xA001 && error <= 0xA005 ? kNames[error - 0xA001] : "Unkown error";
+    return HasFailed(oal.alcGetError(device), kAlcErrors, call, place);
+}
+
+bool HasAlFailed(const SOal& oal, const char* call, std::source_location place)
+{
+    return HasFailed(oal.alGetError(), kAlErrors, call, place);
+}
+
+int GetHrtfAttribute(const SOal& oal, ALCdevice* device)
+{
+    const int attribute = oal.alcGetEnumValue(device, "ALC_HRTF_SOFT");
+    return attribute ? attribute : oal.alcGetEnumValue(device, "ALC_HRTF_SOFTX");
 }
 
 static bool HasAllEffects(const SOal& oal)
@@ -99,8 +117,6 @@ static bool HasAllEffects(const SOal& oal)
 SOalExtensions ProbeOalExtensions(const SOal& oal, ALCdevice* device)
 {
     SOalExtensions found;
-    for (const char* name : { "ALC_HRTF_SOFT", "ALC_HRTF_SOFTX" })
-        if (found.HrtfAttribute == 0) found.HrtfAttribute = oal.alcGetEnumValue(device, name);
     if (oal.alcIsExtensionPresent(device, "ALC_SOFT_loopback") ||
         oal.alcIsExtensionPresent(device, "ALC_SOFTX_loopback_device")) {
         const auto find = [&]<class F>(F& function, const char* name) {

@@ -5,6 +5,8 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
+#include <source_location>
+
 // What a device can do, for the menus that let the player choose one.
 class COalDevice : public CMwNod {
     MW_CLASS(COalDevice, CMwNod)
@@ -25,12 +27,15 @@ void EnumerateOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& dev
 // The extensions of a device whose context is current. Both their final and their draft names are known.
 struct SOalExtensions {
     bool HasXRam = false, HasEfx = false;
-    int HrtfAttribute = 0; // 0: none
     LPALCLOOPBACKOPENDEVICESOFT LoopbackOpenDevice = nullptr;
     LPALCRENDERSAMPLESSOFT RenderSamples = nullptr;
     bool HasLoopback() const { return LoopbackOpenDevice && RenderSamples; }
 };
 SOalExtensions ProbeOalExtensions(const SOal& oal, ALCdevice* device);
 
-const char* GetAlcErrorName(int error);
-const char* GetAlErrorName(int error);
+int GetHrtfAttribute(const SOal& oal, ALCdevice* device); // 0 when it has none
+
+// True, and a line in the log, when the call before has failed.
+bool HasAlcFailed(const SOal& oal, ALCdevice* device, const char* call,
+                  std::source_location place = std::source_location::current());
+bool HasAlFailed(const SOal& oal, const char* call, std::source_location place = std::source_location::current());

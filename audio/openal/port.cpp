@@ -71,17 +71,21 @@ bool COalAudioPort::OpenDevice(bool isLoopback)
         if (!DeviceName.empty()) m_Device = m_Oal->alcOpenDevice(DeviceName.c_str());
         if (!m_Device) m_Device = m_Oal->alcOpenDevice(nullptr);
     }
-    if (!m_Device) return false;
+    if (!m_Device) {
+        HasAlcFailed(*m_Oal, nullptr, "alcOpenDevice");
+        return false;
+    }
 
     std::vector<int> attributes = { ALC_FREQUENCY, kSamplesPerSec };
     if (isLoopback)
         attributes.insert(attributes.end(),
                           { ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT });
-    if (const int hrtf = m_Oal->alcGetEnumValue(m_Device, "ALC_HRTF_SOFT"))
+    if (const int hrtf = GetHrtfAttribute(*m_Oal, m_Device))
         attributes.insert(attributes.end(), { hrtf, SettingUseHRTF });
     attributes.push_back(0);
     m_Context = m_Oal->alcCreateContext(m_Device, attributes.data());
     if (!m_Context || !m_Oal->alcMakeContextCurrent(m_Context)) {
+        HasAlcFailed(*m_Oal, m_Device, "alcCreateContext");
         CloseDevice();
         return false;
     }
@@ -201,6 +205,7 @@ u32 COalAudioBufferKeeper::GetBuffer()
     const std::unique_ptr<CPlugSndStream> stream = file.GetSampleCount() ? PlugFileSnd->OpenStream() : nullptr;
     if (!stream) return 0;
     const bool is16Bit = file.BitsPerSample == 16, isStereo = file.Channels == 2;
+    m_Oal.alGetError();
     m_Oal.alGenBuffers(1, &m_Buffer);
     if (file.Channels > 2) { // the first channel
         const std::vector<s16>& samples = GetMonoLoop();
@@ -215,6 +220,7 @@ u32 COalAudioBufferKeeper::GetBuffer()
                        : is16Bit ? AL_FORMAT_MONO16
                                  : AL_FORMAT_MONO8;
     m_Oal.alBufferData(m_Buffer, format, samples.data(), s32(samples.size()), s32(file.SamplesPerSec));
+    HasAlFailed(m_Oal, "alBufferData");
     return m_Buffer;
 }
 

@@ -57,6 +57,11 @@ class COalAudioBufferKeeper : public CAudioBufferKeeper {
     ~COalAudioBufferKeeper() override { ReleaseBuffer(); }
 
     void Prepare() override { GetBuffer(); }
+    void Forget() override
+    {
+        ReleaseBuffer();
+        CAudioBufferKeeper::Forget();
+    }
     u32 GetBuffer(); // of the device; 0 when the file has no samples
     void ReleaseBuffer();
 

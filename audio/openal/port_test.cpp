@@ -2,6 +2,7 @@
 
 #include "hms/sound_source.h"
 #include "plug/sound/audio_environment.h"
+#include "plug/sound/sound_engine.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -25,13 +26,16 @@ struct OalPort : testing::Test {
     struct SLoudness {
         double Left = 0, Right = 0;
     };
-    // Of the part of a capture that begins there, in milliseconds.
-    SLoudness Measure(u32 from, u32 length) const
+    const s16* Captured() const
     {
         const auto& captured =
             *static_cast<const CFastBuffer<CMwNodRef<CPlugFileSnd>>*>(MemberValue(*Port, "CapturedFileSnds"));
-        const std::vector<u8>& bytes = static_cast<const CPlugFileSndGen&>(*captured.back()).Samples;
-        const s16* const samples = reinterpret_cast<const s16*>(bytes.data());
+        return reinterpret_cast<const s16*>(static_cast<const CPlugFileSndGen&>(*captured.back()).Samples.data());
+    }
+    // Of the part of a capture that begins there, in milliseconds.
+    SLoudness Measure(u32 from, u32 length) const
+    {
+        const s16* const samples = Captured();
         SLoudness sum;
         const u32 begin = from * 441 / 10, count = length * 441 / 10;
         for (u32 i = begin; i < begin + count; ++i) {
@@ -70,6 +74,7 @@ TEST_F(OalPort, ASoundAtTheLeftIsSilentOnTheRight)
     sound.Play();
     for (int i = 0; i < 25; ++i) Port->AdvanceFixedTime(20);
     const SLoudness heard = Measure(100, 300);
+    EXPECT_FALSE(Port->TakeCaptured()) << "it has ended";
     EXPECT_GT(heard.Left, 1000);
     EXPECT_LT(heard.Right, heard.Left / 100);
 }
@@ -91,6 +96,27 @@ TEST_F(OalPort, RoomsGiveSoundsBack)
         }
         EXPECT_EQ(Measure(300, 100).Left > 10, isInRoom) << "what is left after it stopped";
     }
+}
+
+TEST_F(OalPort, EnginesSoundHigherTheFasterTheyRun)
+{
+    ASSERT_TRUE(Port->Init());
+    const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
+    engine->Components.push_back(new CPlugSoundEngineComponent);
+    engine->Components[0]->PlugFile = Resource->PlugFile;
+    CAudioSound& sound = *Port->CreateSound(engine.Get(), EAudioBalanceGroup::Player);
+    sound.Play();
+    const auto countWaves = [&](const char16_t* rpm) {
+        sound.SetMemberText("Rpm", rpm);
+        Port->SetFixedTime(0);
+        Port->StartCapture(u"", 1000);
+        for (int i = 0; i < 50; ++i) Port->AdvanceFixedTime(20);
+        u32 count = 0;
+        for (u32 i = 22050; i < 44000; ++i) count += Captured()[i * 2] < 0 && Captured()[i * 2 + 2] >= 0;
+        return count;
+    };
+    EXPECT_NEAR(countWaves(u"1000"), 110, 3); // the recording's 441 Hz, at half the speed, for half a second
+    EXPECT_NEAR(countWaves(u"9000"), 440, 5);
 }
 
 TEST_F(OalPort, AFadeIsHalfWayThroughAfterHalfItsTime)

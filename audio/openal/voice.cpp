@@ -61,11 +61,16 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
     for (size_t i = 0; i < m_Sources.size(); ++i) {
         SSource& source = m_Sources[i];
         CPlugFileSnd* const file = i < tracks.size() ? tracks[i].File : nullptr;
-        const bool isNew = file && (!source.Keeper || source.Keeper->PlugFileSnd.Get() != file);
+        if (!file) { // nothing on this track now
+            if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
+            source = {};
+            continue;
+        }
+        const bool isNew = !source.Keeper || source.Keeper->PlugFileSnd.Get() != file;
         if (isNew) Start(source, *file);
-        if (source.Id && file) Place(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
-        if (source.Id && !file) m_Oal.alSourceStop(source.Id);
-        if (isNew && source.Id) m_Oal.alSourcePlay(source.Id);
+        if (!source.Id) continue;
+        Place(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
+        if (isNew) m_Oal.alSourcePlay(source.Id);
     }
 }
 
@@ -81,6 +86,12 @@ bool COalVoice::HasEnded() const
         if (state == AL_PLAYING) return false;
     }
     return isOnDevice || CAudioVoice::HasEnded();
+}
+
+void COalEngineVoice::RefreshStaticProperties()
+{
+    ReleaseSources();
+    static_cast<CAudioSoundEngine&>(m_Sound).ForgetLoops();
 }
 
 void COalEngineVoice::ReleaseSources()

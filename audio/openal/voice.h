@@ -39,6 +39,7 @@ public:
     ~COalEngineVoice() override { ReleaseSources(); }
 
     void SetMix(const SAudioVoiceMix& mix) override;
+    void RefreshStaticProperties() override;
     void ReleaseSources() override;
 
 private:

@@ -61,8 +61,8 @@ void CAudioPort::StepVariant(s32 step)
         current = variants[i];
         if (!WriteOver(*file, *variants[i])) continue;
         file->ReGenerate();
-        std::erase_if(BufferKeepers, [&](const auto& keeper) { return keeper->PlugFileSnd.Get() == file; });
         EdRefreshAllSounds();
+        GetKeeper(*file)->Forget();
         return;
     }
 }
