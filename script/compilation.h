@@ -4,12 +4,19 @@
 
 #include <functional>
 
+class CSystemFid;
 struct CScriptLibraryDefined;
 
 // A class that scripts know by another name than the program's.
 struct SScriptClassAlias {
     const char* ClassName;
     const char* ScriptName;
+};
+
+// A text that others extend or include, with its file if it has one.
+struct SScriptSource {
+    CFastString Text;
+    CSystemFid* File = nullptr;
 };
 
 // What a script may see and do, said by whoever lets it run.
@@ -26,7 +33,7 @@ struct SScriptCompilationParams {
     std::vector<CFastString> EngineLibraries = {};
     std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // set by the engine
     // Finds a text that is extended or included, by the name that the script gives it.
-    std::function<bool(const CFastStringInt& name, CFastString* text)> FindText = {};
+    std::function<bool(const CFastStringInt& name, SScriptSource* source)> FindText = {};
 };
 
 struct SScriptCompilationMessage {
@@ -41,4 +48,10 @@ struct SScriptCompilationLog {
 
     bool HasErrors() const;
     CFastString GetText() const; // one line for each message, then whether it all went well
+};
+
+struct SScriptDependency {
+    CFastStringInt FileName; // as the text that needs it calls it
+    u32 Depth;               // of includes within each other; what a script extends stands at 0 beside it
+    CSystemFid* File;
 };

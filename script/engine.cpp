@@ -65,6 +65,13 @@ CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationP
     return nullptr;
 }
 
+std::vector<SScriptDependency> CScriptEngine::GetScriptDependencies(std::string_view text, CSystemFid* file,
+                                                                    SScriptCompilationParams params) const
+{
+    params.FindLibrary = [this](std::string_view name) { return GetLibrary(name); };
+    return ListScriptDependencies(text, file, params);
+}
+
 int CScriptEngine::DestroyScript(CScript* script)
 {
     if (std::ranges::count(m_Scripts, script, &std::unique_ptr<CScript>::get) == 0) return -1;

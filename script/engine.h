@@ -12,6 +12,9 @@ public:
     ~CScriptEngine() override;
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
+    // The text without a file is "Main".
+    std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
+                                                         SScriptCompilationParams params) const;
     int DestroyScript(CScript* script); // with its contexts; -1 when there is none like it
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);

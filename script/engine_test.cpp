@@ -4,6 +4,26 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+// What a camera effect shows to its script.
+class CTestEffect : public CMwNod {
+    MW_CLASS(CTestEffect, CMwNod)
+
+    GmVec3 OffsetPos, OffsetRot;
+    float Now = 0;
+};
+
+MW_CLASS_TABLE(CTestEffect) = {
+    .ClassId = 0x01FFD000,
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD(Now, .Access = kRead),
+        FIELD(OffsetPos),
+        FIELD(OffsetRot),
+    },
+};
+
 TEST(ScriptEngine, RunsScriptsWithLibrariesAndSettings)
 {
     CScriptEngine engine;
@@ -96,5 +116,50 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
         context = engine.CreateContext(*script, nullptr);
         engine.ExecuteContext(*context, 0);
         engine.UnregisterLibrary(library);
+    }
+}
+
+// As the program writes them for new effects and plug-ins. Users begin with the lines that are commented out.
+TEST(ScriptEngine, DefaultTextsRun)
+{
+    CFastString effect = "#RequireContext CGameCtnMediaBlockCameraEffectScript\n#Include \"MathLib\" as MathLib\n"
+                         "// each frame, the script may update\n"
+                         "// - OffsetPos[0], OffsetPos[1], OffsetPos[2] (in meters)\n"
+                         "// - OffsetRot[0], OffsetRot[1], OffsetRot[2] (pitch, yaw, rolll in radians)\n\n"
+                         "while(True) {\n//\tOffsetPos[1] = MathLib::Sin(1.*Now*6);\n"
+                         "//\tOffsetRot[0] = MathLib::Sin(1.*Now*2);\n\tyield;\n}";
+    CFastString uncommented = effect;
+    Replace(uncommented, "//\t", "\t", 0, kAll);
+    const struct {
+        CFastString Text;
+        float Offset, Turn;
+    } cases[] = {
+        { "#RequireContext CGameCtnEditorPluginScriptHandler\n\nwhile(True)\n{\n\tyield;\n}", 0, 0 },
+        { effect, 0, 0 },
+        { uncommented, std::sin(3.f), std::sin(1.f) },
+    };
+    const SScriptClassAlias aliases[] = { { "CTestEffect", "CGameCtnMediaBlockCameraEffectScript" },
+                                          { "CTestEffect", "CGameCtnEditorPluginScriptHandler" } };
+    for (const auto& [text, offset, turn] : cases) {
+        SCOPED_TRACE(text);
+        CScriptEngine engine;
+        SScriptCompilationLog log;
+        CScript* const script = engine.CompileScript(text,
+                                                     { .ContextClassId = 0x01FFD000,
+                                                       .ClassAliases = aliases,
+                                                       .RequireContextRequired = true,
+                                                       .EngineLibraries = { "MathLib", "TextLib" } },
+                                                     &log);
+        ASSERT_TRUE(script);
+        EXPECT_EQ(log.GetText(), "Script compilation ended successfully.\r\n");
+        CTestEffect nod;
+        CScriptExecutionContext* const context = engine.CreateContext(*script, &nod);
+        for (const float now : { 0.25f, 0.5f }) {
+            nod.Now = now;
+            engine.ExecuteContext(*context, u32(now * 1000));
+        }
+        EXPECT_EQ(context->GetState(), EScriptExecState::Suspended);
+        EXPECT_FLOAT_EQ(nod.OffsetPos.y, offset);
+        EXPECT_FLOAT_EQ(nod.OffsetRot.x, turn);
     }
 }

@@ -65,3 +65,7 @@ public:
 // Null when the text has errors; the log says which.
 std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
                                        SScriptCompilationLog* log);
+// The text itself, what it extends, then what they include, each with its own includes behind it. What is not found or
+// cannot be used is left out.
+std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSystemFid* file,
+                                                      const SScriptCompilationParams& params);
