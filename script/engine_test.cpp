@@ -10,8 +10,11 @@
 class CTestEffect : public CMwNod {
     MW_CLASS(CTestEffect, CMwNod)
 
+    void Leave() { std::exchange(OnLeave, {})(); }
+
     GmVec3 OffsetPos, OffsetRot;
     float Now = 0;
+    std::function<void()> OnLeave;
 };
 
 MW_CLASS_TABLE(CTestEffect) = {
@@ -21,6 +24,7 @@ MW_CLASS_TABLE(CTestEffect) = {
         FIELD(Now, .Access = kRead),
         FIELD(OffsetPos),
         FIELD(OffsetRot),
+        ACTION(Leave),
     },
 };
 
@@ -99,24 +103,72 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
     CScriptEngine engine;
     CScript* script = nullptr;
     CScriptExecutionContext* context = nullptr;
+    CMwNodRef<CTestEffect> nod;
     const std::function<void()> actions[] = {
         [&] { engine.DestroyScript(script); },
         [&] { engine.DestroyContext(context); },
         [&] { engine.StopContext(*context); },
         [&] { engine.ExecuteContext(*context, 0); },
+        [&] { nod = {}; },
     };
-    for (const std::function<void()>& action : actions) {
-        CScriptLibraryDefined library{ "Game", {} };
-        library.Functions.push_back(std::make_unique<CQuit>(action));
-        engine.RegisterLibrary(library);
-        SScriptCompilationLog log;
-        script = engine.CompileScript("#Include \"Game\"\nmain() { declare T = \"a\"; Quit(); T = T ^ T; yield; }",
-                                      { .EngineLibraries = { "Game" } }, &log);
-        ASSERT_TRUE(script) << log.GetText();
-        context = engine.CreateContext(*script, nullptr);
-        engine.ExecuteContext(*context, 0);
-        engine.UnregisterLibrary(library);
+    for (const std::function<void()>& action : actions)
+        for (const char* call : { "Quit()", "Leave()", "This.Leave()" }) {
+            CScriptLibraryDefined library{ "Game", {} };
+            library.Functions.push_back(std::make_unique<CQuit>(action));
+            engine.RegisterLibrary(library);
+            nod = new CTestEffect;
+            nod->OnLeave = action;
+            SScriptCompilationLog log;
+            script = engine.CompileScript(CFastString("#Include \"Game\"\nmain() { declare T = \"a\"; ") + call +
+                                              "; T = T ^ Now; yield; }",
+                                          { .ContextClassId = 0x01FFD000, .EngineLibraries = { "Game" } }, &log);
+            ASSERT_TRUE(script) << log.GetText();
+            context = engine.CreateContext(*script, nod.Get());
+            engine.ExecuteContext(*context, 0);
+            engine.UnregisterLibrary(library);
+        }
+    EXPECT_EQ(context->GetState(), EScriptExecState::Error);
+    EXPECT_TRUE(context->GetErrorText().ends_with(u" : Now")); // the object is gone
+}
+
+namespace {
+
+class CDigits : public CScriptLibraryFunction {
+public:
+    CDigits() : CScriptLibraryFunction("Digits") {}
+    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
+    {
+        parameters->push_back(types.Get(EScriptType::Integer));
+        return types.List(types.Get(EScriptType::Integer));
     }
+    void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
+    {
+        for (s32 rest = arguments[0].Integer; rest != 0; rest /= 10)
+            static_cast<SScriptArray&>(*result.Held).Add({ .Integer = rest % 10 });
+    }
+};
+
+} // namespace
+
+TEST(ScriptEngine, ScriptsShareALibrary)
+{
+    CScriptEngine engine;
+    CScriptLibraryDefined library{ "Numbers", {} };
+    library.Functions.push_back(std::make_unique<CDigits>());
+    engine.RegisterLibrary(library);
+    std::vector<CScriptExecutionContext*> contexts;
+    for (const char* first : { "declare Text[Text] A;", "declare Real[][] A; declare Int3 B;" }) {
+        SScriptCompilationLog log;
+        CScript* const script = engine.CompileScript(
+            CFastString("#Include \"Numbers\" as N\nmain() { ") + first +
+                " declare Integer[][] All; for (I, 12, 13) { All.add(N::Digits(I)); yield; } log(All); }",
+            { .EngineLibraries = { "Numbers" } }, &log);
+        ASSERT_TRUE(script) << log.GetText();
+        contexts.push_back(engine.CreateContext(*script, nullptr));
+    }
+    for (u32 now = 0; now < 3; ++now)
+        for (CScriptExecutionContext* context : contexts) engine.ExecuteContext(*context, now);
+    for (CScriptExecutionContext* context : contexts) EXPECT_EQ(context->TakeLog(), u"[[2, 1], [3, 1]]\n");
 }
 
 // As the program writes them for new effects and plug-ins. Users begin with the lines that are commented out.

@@ -30,6 +30,7 @@ TEST(ScriptTexts, IncludeFunctionsAndGlobalsOfOthers)
         { "Lib.Script.txt", "Integer Half(Integer N) {\n\treturn 1 / N;\n}" },
         { "Count", "#Const Step 2\n#Include \"Half\"\ndeclare Integer N;\nInteger Next() { N += Step; return N; }" },
         { "Half", "Integer Half(Integer N) { return N / 2; }" },
+        { "Twice", "#Include \"Count\"\nInteger Twice() { Next(); return Next(); }" },
     };
     const struct {
         const char *Text, *Log, *Error = "";
@@ -38,6 +39,7 @@ TEST(ScriptTexts, IncludeFunctionsAndGlobalsOfOthers)
           "[Lib.Script.txt : 2, 14][Called from : 3, 25] Division by zero" },
         { "#Include \"Count\"\n#Include \"Half\" as H\nmain() { log(Next()); log(Next()); log(H::Half(9)); }",
           "2\n4\n4\n" },
+        { "#Include \"Twice\"\nmain() { log(Twice()); }", "4\n" },
         // Texts share a global of one name and type.
         { "#Include \"Count\" as C\ndeclare Integer N; Void F() { N = 5; } main() { F(); log(C::Next()); log(N); }",
           "7\n7\n" },
