@@ -53,6 +53,7 @@ class CScene : public CMwNod, public SMotionScene {
     void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
     void AddManagerObject(CMwNod& object) override;
     void RemoveManagerObject(CMwNod& object) override;
+    SMotionParticles* GetMotionParticles() override;
 
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils;
     CFastBuffer<CMwNodRef<CSceneCamera>> Cameras;
