@@ -30,6 +30,7 @@ public:
     u32 GetSeed() const { return m_Seed; }
     void SetZone(CHmsZone* zone); // which is given the lights and the solids
 
+    std::span<const std::unique_ptr<SSceneParticleLink>> GetLinks() const { return m_Links; }
     SSceneParticleLink& AddLink(SSceneParticleEmitter& emitter);
     void RemoveLink(SSceneParticleLink& link);
     void ResetLink(SSceneParticleLink& link);

@@ -154,7 +154,7 @@ SSceneParticleBeams::SSceneParticleBeams(CSubModel& model, u32 seed)
     : SSceneParticleLights(model, seed), m_Lines(*new CPlugVisualIndexedLines)
 {
     SetVisual(m_Lines);
-    m_Lines.SetIsWorldWidth(true);
+    m_Lines.SetIndexMode(1);
     m_Lines.AddTexCoordLayer();
     m_Lines.SetUseVertexColor(model.Shader &&
                               model.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
