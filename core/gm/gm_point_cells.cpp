@@ -1,5 +1,7 @@
 #include "core/gm/gm_point_cells.h"
 
+#include "core/gm/gm_finite.h"
+
 #include <algorithm>
 #include <bit>
 
@@ -13,11 +15,12 @@ GmPointCells::GmPointCells(double reach, size_t expectedCount)
     SetListCount(std::bit_ceil(std::max<size_t>(expectedCount, 16)));
 }
 
-// Round coordinates are common, and lie in the middle of a cell. What is no number is in the first.
+// Round coordinates are common, and lie in the middle of a cell. Far out, only equal ones are within reach of each
+// other.
 s64 GmPointCells::GetLine(double coordinate) const
 {
     const double line = std::floor(coordinate / m_CellSize + 0.5);
-    return line > -1e15 ? s64(std::min(line, 1e15)) : s64(-1e15);
+    return std::fabs(line) < 1e15 ? s64(line) : std::bit_cast<s32>(float(coordinate));
 }
 
 u32 GmPointCells::GetCell(s64 x, s64 y, s64 z)
@@ -35,13 +38,16 @@ void GmPointCells::SetListCount(size_t count)
 void GmPointCells::Add(const GmVec3& point)
 {
     if (m_Points.size() == m_Lasts.size()) SetListCount(m_Lasts.size() * 2);
-    const u32 cell = GetCell(GetLine(point.x), GetLine(point.y), GetLine(point.z));
+    // Each of those that are nowhere goes into another list.
+    const u32 cell =
+        AreFinite(point) ? GetCell(GetLine(point.x), GetLine(point.y), GetLine(point.z)) : u32(m_Points.size());
     m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });
 }
 
 const std::vector<u32>& GmPointCells::Find(const GmVec3& point, u32 first, u32 end)
 {
     m_Found.clear();
+    if (!AreFinite(point)) return m_Found;
     s64 low[3], high[3];
     for (u32 axis = 0; axis < 3; ++axis) {
         low[axis] = GetLine(point[axis] - m_Reach);

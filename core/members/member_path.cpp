@@ -194,14 +194,20 @@ int Change(const SPlace& place, const void* value, FChange change)
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
 }
 
+// Lists that are only read are the business of their class alone, and so is the length of those that follow others.
+bool MayResize(const SMwMemberInfo& member, u32 access)
+{
+    return member.Access & (kWrite | access) && !(member.Access & kFixedLength);
+}
+
 int Append(const SPlace& place, const void* value)
 {
     const SMwMemberInfo& member = *place.Member;
     const bool isNod = ElementKind(place.Type) == EMwParam::Class;
     if (isNod ? !Accepts(member, value) : !value) return kParamNotPossible;
     if (member.Add.Run) return member.Add.Run(*place.Owner, value), kParamDone;
-    if (!member.Array || !place.Slot || !member.Array->Add(place.Slot, isNod ? nullptr : value))
-        return kParamNotPossible;
+    if (!member.Array || !place.Slot || !MayResize(member, kAdd)) return kParamNotPossible;
+    if (!member.Array->Add(place.Slot, isNod ? nullptr : value)) return kParamNotPossible;
     void* const last = member.Array->At(place.Slot, member.Array->Count(place.Slot) - 1);
     if (isNod) member.Slot.Set(last, static_cast<CMwNod*>(const_cast<void*>(value)));
     return kParamDone;
@@ -212,7 +218,7 @@ int Remove(const SPlace& place, const void* value)
     const SMwMemberInfo& member = *place.Member;
     if (!value) return kParamNotPossible;
     if (member.Sub.Run) return member.Sub.Run(*place.Owner, value), kParamDone;
-    if (!member.Array || !place.Slot) return kParamNotPossible;
+    if (!member.Array || !place.Slot || !MayResize(member, kRemove)) return kParamNotPossible;
     return member.Array->Remove(place.Slot, *static_cast<const u32*>(value)) ? kParamDone : kParamNotPossible;
 }
 

@@ -9,3 +9,5 @@ inline constexpr u32 kStartsGroup = kForTools | 0x4;
 
 // Part of a member's access: null is refused, by each element where the member is a list.
 inline constexpr u32 kNeverNull = 0x100;
+// The same of a list that stays as long as others: its elements change, none comes or goes.
+inline constexpr u32 kFixedLength = 0x200;

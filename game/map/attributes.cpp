@@ -1,6 +1,7 @@
 #include "game/map/attributes.h"
 
 #include "core/archive.h"
+#include "core/members/member_tags.h"
 
 #include <algorithm>
 
@@ -25,7 +26,7 @@ MW_CLASS_TABLE(CGameAttributes) = {
     .ClassId = 0x030FE000,
     .Factory = MwNew<CGameAttributes>,
     .Members = {
-        NODE(Attributes, CGameAttribute, .ElementName = "Attribute"),
+        NODE(Attributes, CGameAttribute, .Access = kReadWrite | kNeverNull, .ElementName = "Attribute"),
         METHOD(HasAttribute, "Name", "Result"),
     },
     .Chunks = {

@@ -103,7 +103,9 @@ auto CHmsVPackerVertexLighting::FindShaderCacheEntry(const CPlugShader& substitu
 
 void CHmsVPackerVertexLighting::ApplyVertexLitShader(CPlugTree& node)
 {
-    if (CPlugShader* shader = node.GetShader()) node.Shader = &GetVertexLitShader(*shader);
+    CPlugShader* const shader = node.GetShader();
+    CPlugShader* const lit = shader ? &GetVertexLitShader(*shader) : nullptr;
+    if (lit != shader) node.Shader = lit; // else the tree goes on to follow its material
 }
 
 void CHmsVPackerVertexLighting::PrepareVertexLitStreams(CPlugTree& node)

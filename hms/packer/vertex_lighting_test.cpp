@@ -134,6 +134,17 @@ TEST_F(VertexLighting, NodesGetTheColoursThatTheirSubstituteReads)
     CPlugFileVHlsl::s_ModulatesPreLight = true;
 }
 
+TEST_F(VertexLighting, ANodeWithoutSubstituteGoesOnToFollowItsMaterial)
+{
+    SetUpPacker(EHmsVertexLighting::Modulated);
+    const auto shader = LoadShader("201");
+    const auto node = NodeOf(Mesh, *shader);
+    node->SetMaterial(new CPlugMaterial(shader.Get()));
+    Zone.AddItem(*Items.emplace_back(StaticItemOf(node)), PlaceAt({ 8, 8, 8 }));
+    EXPECT_FALSE(node->Shader);
+    EXPECT_EQ(node->GetShader(), shader.Get());
+}
+
 TEST_F(VertexLighting, NodesOfOneMeshShareAllButTheirLight)
 {
     SetUpPacker(EHmsVertexLighting::Modulated);

@@ -3,6 +3,7 @@
 #include "core/archive.h"
 #include "core/log.h"
 #include "core/members/member_path.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 
 #include <algorithm>
@@ -14,9 +15,11 @@ MW_CLASS_TABLE(CPlugSkel) = {
     .Members = {
         FIELD(Name),
         VALUE(u32, cJoint, .Access = kRead, GET(GetJointCount)),
-        FIELD(JointNames, .ElementName = "JointName"),
-        FIELD(JointParentIndexs, .ElementName = "JointParentIndex", SET(OnParentsWritten)),
-        FIELD(RefGlobalJoints, .ElementName = "RefGlobalJoints", SET(OnPoseWritten)),
+        FIELD(JointNames, .Access = kReadWrite | kFixedLength, .ElementName = "JointName"),
+        FIELD(JointParentIndexs, .Access = kReadWrite | kFixedLength, .ElementName = "JointParentIndex",
+              SET(OnParentsWritten)),
+        FIELD(RefGlobalJoints, .Access = kReadWrite | kFixedLength, .ElementName = "RefGlobalJoints",
+              SET(OnPoseWritten)),
         ACTION(Log),
         ACTION(BreakDbg),
         ACTION(CreateSetup3dsMaxBiped),

@@ -128,6 +128,14 @@ TEST(Skel, FollowsItsReferencePose)
     ASSERT_EQ(path.SetFromText(skel, "RefGlobalJoints[0]"), 0);
     ASSERT_EQ(skel.ParamSetByPath(path, &raised), kParamDone);
     EXPECT_EQ(skel.LocalJoints[0].Trans, raised.Transl);
+
+    // A joint is an entry in each of its lists, so none grows or shrinks alone.
+    const u32 first = 0;
+    for (const char* list : { "JointNames", "JointParentIndexs", "RefGlobalJoints" }) {
+        path.SetFromText(skel, list);
+        EXPECT_EQ(skel.ParamAddByPath(path, &raised), kParamNotPossible) << list;
+        EXPECT_EQ(skel.ParamSubByPath(path, &first), kParamNotPossible) << list;
+    }
 }
 
 TEST(StdJoints, AreTheSameOnBothSides)

@@ -1,6 +1,8 @@
 #include "plug/geometry/solid2_model.h"
 
 #include "core/log.h"
+#include "core/members/member_path.h"
+#include "plug/anim/skel.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
 
@@ -68,6 +70,32 @@ TEST(Solid2Model, RefusesMaterialsThatAreNotThere)
         model->ShadedGeoms[0].MaterialIndex = index;
         EXPECT_FALSE(LoadFile<CPlugSolid2Model>(SaveFile(*model)));
     }
+}
+
+TEST(Solid2Model, CopiesShareTheirMeshesAsTheSourceDoes)
+{
+    const CMwNodRef<CPlugSolid2Model> model = MakeModel(), copy = new CPlugSolid2Model;
+    model->ShadedGeoms.push_back(model->ShadedGeoms[0]);
+    copy->CopyFrom(*model);
+    EXPECT_NE(copy->ShadedGeoms[0].Visual, model->ShadedGeoms[0].Visual);
+    EXPECT_EQ(ToHex(SaveFile(*copy)), ToHex(SaveFile(*model)));
+}
+
+TEST(Solid2Model, SkinsFollowTheirJointsWhenTheseAreSorted)
+{
+    const CMwNodRef<CPlugSolid2Model> model = MakeModel();
+    model->Skel = new CPlugSkel;
+    for (const char* name : { "b", "a" }) model->Skel->AddJoint(CMwId(name), kNoJoint, {});
+    CPlugVisual& visual = *model->ShadedGeoms[0].Visual;
+    visual.SetSkinInfluenceCount(1);
+    auto& joints = visual.GetSkin()->Joints;
+    joints = { { CMwId("a"), 1 }, { CMwId("Renamed"), 0 } };
+    SMwMemberPath path;
+    path.SetFromText(*model, "SkelJointsSort");
+    ASSERT_EQ(model->ParamSetByPath(path, nullptr), kParamDone);
+    EXPECT_EQ(joints[0].Index, 0);
+    EXPECT_EQ(joints[1].Index, 1);
+    EXPECT_TRUE(LoadFile<CPlugSolid2Model>(SaveFile(*model)));
 }
 
 TEST(PreLight, MeasuresTheTexture)

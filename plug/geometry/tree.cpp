@@ -1,9 +1,8 @@
 #include "plug/geometry/tree.h"
 
 #include "core/bits.h"
-#include "core/log.h"
 #include "plug/geometry/visuals/visual.h"
-#include "plug/model/generated_size.h"
+#include "plug/model/generation.h"
 #include "plug/model/tree_generator.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_sprite.h"
@@ -91,27 +90,30 @@ CPlugTree* CPlugTree::AddVisualChild(CPlugVisual* visual)
     return child;
 }
 
+// Children end when they have left the list: whoever is told may look through the tree.
 void CPlugTree::DeleteChild(CPlugTree* child)
 {
-    std::erase_if(m_Childs, [child](const auto& held) {
-        if (held.Get() == child) child->m_Parent = nullptr;
-        return held.Get() == child;
-    });
+    const auto found = std::ranges::find(m_Childs, child, &CMwNodRef<CPlugTree>::Get);
+    if (found == m_Childs.end()) return;
+    const CMwNodRef<CPlugTree> held = child;
+    child->m_Parent = nullptr;
+    m_Childs.erase(found);
 }
 
 void CPlugTree::DeleteChilds()
 {
-    for (const auto& child : m_Childs) child->m_Parent = nullptr;
-    m_Childs.clear();
+    const auto children = std::exchange(m_Childs, {});
+    for (const auto& child : children) child->m_Parent = nullptr;
 }
 
 void CPlugTree::DeleteNonRootedChildren()
 {
-    std::erase_if(m_Childs, [](const auto& child) {
-        const bool isRooted = child->Flags.IsRooted;
-        if (!isRooted) child->m_Parent = nullptr;
-        return !isRooted;
-    });
+    const auto children = std::exchange(m_Childs, {});
+    for (const auto& child : children)
+        if (child->Flags.IsRooted)
+            m_Childs.push_back(child);
+        else
+            child->m_Parent = nullptr;
 }
 
 std::vector<CPlugTree*> CPlugTree::GetSubTrees() const
@@ -214,42 +216,9 @@ void CPlugTree::PruneVisibilityFlags()
     if (!isShadowCaster || isHollow) Flags.IsShadowCaster = false;
 }
 
-namespace {
-
-// Solids and models that show each other several times multiply: a small file could ask for more nodes than there is
-// memory. So all that generates within an outermost generation shares one budget.
-class CGeneration {
-public:
-    CGeneration()
-    {
-        if (!s_Depth++) s_NodesLeft = 1 << 18;
-    }
-    ~CGeneration() { --s_Depth; }
-
-    // What runs within another one is counted with it.
-    static void Run(CPlugTreeGenerator& generator, CPlugTree& tree)
-    {
-        const struct SRun {
-            const bool IsOutermost = !std::exchange(s_IsRunning, true);
-            ~SRun() { s_IsRunning = !IsOutermost; }
-        } run;
-        const double count = run.IsOutermost ? CountGeneratedNodes(generator) : 0;
-        if (count > s_NodesLeft) return Log("A generator of too many nodes: left out.");
-        s_NodesLeft -= count;
-        generator.Generate(tree);
-    }
-
-private:
-    static inline thread_local u32 s_Depth = 0;
-    static inline thread_local double s_NodesLeft = 0;
-    static inline thread_local bool s_IsRunning = false;
-};
-
-} // namespace
-
 void CPlugTree::Generate(bool force)
 {
-    const CGeneration generation;
+    const CPlugGeneration generation;
     if (RunGenerators(force)) UpdateBBoxesAbove();
 }
 
@@ -273,7 +242,7 @@ bool CPlugTree::RunGenerators(bool force)
 
 void CPlugTree::RunOwnGenerator()
 {
-    const CGeneration generation;
+    const CPlugGeneration generation;
     generation.Run(*m_Generator, *this);
     UpdateBBox();
 }

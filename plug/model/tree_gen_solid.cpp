@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "curve/func.h"
 #include "plug/geometry/solid.h"
+#include "plug/model/generation.h"
 #include "plug/model/instance_merging.h"
 #include "plug/shading/material.h"
 #include "system/archive_nod.h"
@@ -137,7 +138,9 @@ void CPlugTreeGenSolid::GenerateForAll(CPlugTree& tree, const CPlugTree& source)
     if (!CollectEmptyInstances(*top, *this, instances)) return;
     if (!std::ranges::count(instances, &tree)) instances = { &tree };
 
-    const CMwNodRef<CPlugTree> merged = instances.size() > 1 ? MergeInstances(source, instances, tree) : nullptr;
+    const size_t otherCount = instances.size() - 1;
+    const CMwNodRef<CPlugTree> merged = otherCount ? MergeInstances(source, instances, tree) : nullptr;
+    if (otherCount && !merged && !CPlugGeneration::MayFillOthers(*this, otherCount)) instances = { &tree };
     const CMwNodRef<CPlugTree> lights = merged ? CopyLights(*merged) : nullptr;
     for (CPlugTree* instance : instances) {
         if (!merged)

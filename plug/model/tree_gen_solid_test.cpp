@@ -189,6 +189,17 @@ TEST_F(TreeGenSolid, WhatCannotBeMergedIsCopied)
     }
 }
 
+TEST_F(TreeGenSolid, CopiesForAllAreLeftOutWhenTheyAreTooMany)
+{
+    const CLogCapture quiet;
+    m_Post->Visual = MakeSquare(150); // 300 of them are no mesh
+    for (u32 i = 0; i < 1000; ++i) AddChild(*m_Post, "Part");
+    const auto scene = MakeScene(true);
+    for (u32 i = 0; i < 300; ++i) AddChild(*scene, "Node")->SetGenerator(m_Generator.Get(), false);
+    scene->Generate(false);
+    EXPECT_LT(scene->GetHierarchy().size(), 1u << 18);
+}
+
 TEST_F(TreeGenSolid, ChangesMaterialAndFunctionOfItsCopiesAlone)
 {
     m_Post->FuncTree.SetNod(CreateNodByClassId(ClassIdOf<CFuncTreeRotate>));

@@ -1,5 +1,6 @@
-#include "plug/model/generated_size.h"
+#include "plug/model/generation.h"
 
+#include "core/log.h"
 #include "plug/geometry/solid.h"
 #include "plug/model/model.h"
 #include "plug/model/model_tree.h"
@@ -9,6 +10,9 @@
 #include <unordered_map>
 
 namespace {
+
+thread_local u32 s_Depth = 0, s_RunDepth = 0;
+thread_local double s_NodesLeft = 0;
 
 // Looks at each generator once, however often it is shown.
 class CCounter {
@@ -45,6 +49,38 @@ private:
     std::unordered_map<const CMwNod*, double> m_Known;
 };
 
+// How many nodes the generator makes, with all that it shows in turn: infinite when it shows itself.
+bool TakeFromBudget(const CPlugTreeGenerator& generator, size_t times)
+{
+    const double count = CCounter().CountOf(&generator) * double(times);
+    const bool isThere = count <= s_NodesLeft;
+    if (isThere)
+        s_NodesLeft -= count;
+    else
+        Log("A generator of too many nodes: left out.");
+    return isThere;
+}
+
 } // namespace
 
-double CountGeneratedNodes(const CPlugTreeGenerator& generator) { return CCounter().CountOf(&generator); }
+CPlugGeneration::CPlugGeneration()
+{
+    if (!s_Depth++) s_NodesLeft = 1 << 18;
+}
+
+CPlugGeneration::~CPlugGeneration() { --s_Depth; }
+
+// What runs within another one is counted with it.
+void CPlugGeneration::Run(CPlugTreeGenerator& generator, CPlugTree& tree)
+{
+    const struct SRun {
+        SRun() { ++s_RunDepth; }
+        ~SRun() { --s_RunDepth; }
+    } run;
+    if (s_RunDepth > 1 || TakeFromBudget(generator, 1)) generator.Generate(tree);
+}
+
+bool CPlugGeneration::MayFillOthers(const CPlugTreeGenerator& generator, size_t treeCount)
+{
+    return s_RunDepth != 1 || TakeFromBudget(generator, treeCount);
+}
