@@ -17,6 +17,11 @@ Corpora GetScenery(CHmsZone& zone)
     return { corpora.begin(), corpora.end() };
 }
 
+void PrepareSurfaces(CHmsZone& zone)
+{
+    if (zone.GetVertexPacker()) zone.GetVertexPacker()->BuildSurfaces();
+}
+
 bool CanCarryDecals(const CHmsItem& item)
 {
     return item.Flags.IsVisionStatic && !item.Flags.IsBackground && item.Groups.IsVisible && item.GetSolid() &&
@@ -44,6 +49,7 @@ CMwRoutine CreateBitmapsDecalsLayer(CMwNodRef<CHmsZone> zone, FDecalGenerator ge
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds kSlice(300);
     Corpora scenery = GetScenery(*zone);
+    PrepareSurfaces(*zone);
     Clock::time_point start = Clock::now();
     decals = {};
     for (size_t i = 0; i < scenery.size(); ++i) {
@@ -52,6 +58,7 @@ CMwRoutine CreateBitmapsDecalsLayer(CMwNodRef<CHmsZone> zone, FDecalGenerator ge
             start = Clock::now();
             if (Corpora now = GetScenery(*zone); now != scenery) {
                 scenery = std::move(now);
+                PrepareSurfaces(*zone);
                 decals = {};
                 i = size_t(-1);
                 continue;

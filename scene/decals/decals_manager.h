@@ -28,6 +28,9 @@ class CSceneDecalsManager : public CSceneManager {
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 
+    // As the display settings want it.
+    void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
+    void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
     bool GetIsVisible() const;
     void SetVisible(bool isVisible);
     void EdShowHide() { SetVisible(!GetIsVisible()); }
@@ -61,8 +64,6 @@ private:
     void Build(SDecalLayer::EGroup group, const SGeneratedDecals& generated);
     void ReplaceArrays(SDecalLayer::EGroup group, std::vector<CMwNodRef<CHmsDecalArray>> arrays);
     void SetLightmapState(ELightmap state);
-    void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
-    void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
     void SetEnabled(SDrawParams& params, bool isEnabled);
     void SetShowOverflows(bool isShown) { ShowOverflows = isShown, DrawSync(); }
     void SetEdShowHelpers(bool isShown) { EdShowHelpers = isShown, DrawSync(); }

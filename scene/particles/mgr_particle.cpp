@@ -19,6 +19,7 @@ MW_CLASS_TABLE(CSceneMgrParticle) = {
     .Chunks = { { 0x000, kSaved } },
 };
 
+// It is still kept for the particles that follow it.
 void SSceneParticleEmitter::Reset()
 {
     static_cast<SSceneParticleEmitterState&>(*this) = {};
@@ -208,7 +209,7 @@ void CSceneMgrParticle::UpdateVis()
 void CSceneMgrParticle::Update(u32 time)
 {
     if (m_Groups.empty()) return;
-    if (time < m_LastTime) OnTimeReset();
+    if (time < m_LastTime) OnTimeReset(time);
     const u32 previousTime = std::exchange(m_LastTime, time);
     for (const auto& group : m_Groups)
         if (auto* gpu = dynamic_cast<SSceneParticleGpu*>(group.get())) gpu->Views = m_Views;
@@ -226,9 +227,11 @@ void CSceneMgrParticle::FreePendingEmitters(u32 time)
     });
 }
 
-// As when a replay starts again.
-void CSceneMgrParticle::OnTimeReset()
+// As when a replay starts again. Emitters that are at work go on from the next frame.
+void CSceneMgrParticle::OnTimeReset(u32 time)
 {
+    for (const auto& [key, emitter] : m_Emitters)
+        if (emitter->StartTime != kNoTime) emitter->StartTime = std::min(emitter->StartTime, time + 1);
     for (const auto& group : m_Groups) group->Reset();
     if (CHmsMgrVisDynaDecal2d* decals = m_Decals2d.Get()) decals->ResetCells();
     if (CHmsParticleNode* node = GetGpuSystem()) node->ClearPending();

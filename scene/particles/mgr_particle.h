@@ -89,7 +89,7 @@ private:
     void LinkEmitter(SSceneParticleEmitter& emitter);
     void UnlinkEmitter(SSceneParticleEmitter& emitter);
     void FreePendingEmitters(u32 time);
-    void OnTimeReset();
+    void OnTimeReset(u32 time);
     CHmsParticleNode* GetGpuSystem() const;
 
     struct SImpactUse {

@@ -243,6 +243,8 @@ TEST_F(SceneParticles, GoWhenTheClockJumpsBack)
     Particles->Update(500);
     EXPECT_EQ(Particles->GetEmitterCount(), 1u);
     EXPECT_FALSE(Particles->ItemParticles->GetTree()->Flags.IsVisible);
+    Particles->Update(520);
+    EXPECT_EQ(Sprites().size(), 1u); // of the other one
 }
 
 TEST_F(SceneParticles, ShineInTheZone)
