@@ -29,6 +29,8 @@ struct SScriptCompilationParams {
     s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
+    bool DebuggerVisible = false;
+    bool KeepSource = false;
     // Of the program's libraries these may be included.
     std::vector<CFastString> EngineLibraries = {};
     std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // set by the engine
@@ -46,7 +48,8 @@ struct SScriptCompilationMessage {
 struct SScriptCompilationLog {
     std::vector<SScriptCompilationMessage> Messages;
 
-    bool HasErrors() const;
+    const SScriptCompilationMessage* FirstError() const; // null: none
+    bool HasErrors() const { return FirstError(); }
     CFastString GetText() const; // one line for each message, then whether it all went well
 };
 

@@ -117,6 +117,16 @@ void CScriptEngine::DestroyContextsOfScript(CScript& script)
     });
 }
 
+std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 accessMask) const
+{
+    std::vector<CScriptExecutionContext*> contexts;
+    for (const auto& context : m_Contexts) {
+        const SScriptCompilationParams& params = context->GetScript().Params;
+        if (params.DebuggerVisible && (params.AccessMask & ~accessMask) == 0) contexts.push_back(context.get());
+    }
+    return contexts;
+}
+
 void CScriptEngine::StopContext(CScriptExecutionContext& context)
 {
     Later([&context] { context.Stop(); });

@@ -26,6 +26,8 @@ public:
     void DestroyContextsOfScript(CScript& script);
     void ExecuteContext(CScriptExecutionContext& context, u32 nowMs);
     void StopContext(CScriptExecutionContext& context);
+    // Those that a debugger may show, of scripts that see no members but those of the mask.
+    std::vector<CScriptExecutionContext*> ListDebuggableContexts(u32 accessMask) const;
     CScriptExecutionContext* GetRunningContext() const { return m_Running.empty() ? nullptr : m_Running.back(); }
 
     // Libraries belong to whoever registers them. The index is that of the one with the name.

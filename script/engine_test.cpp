@@ -1,5 +1,6 @@
 #include "script/engine.h"
 
+#include "core/text/format.h"
 #include "tests/scripts.h"
 
 #include <gtest/gtest.h>
@@ -78,6 +79,40 @@ TEST(ScriptEngine, RunsOneFunctionWithStartValues)
     for (u32 now = 0; now < 3; ++now) engine.ExecuteContext(*context, now);
     EXPECT_EQ(context->TakeLog(), u"a2\n");
     EXPECT_EQ(context->GetState(), EScriptExecState::Ended);
+}
+
+TEST(ScriptEngine, ShowsScriptsToADebugger)
+{
+    CScriptEngine engine;
+    SScriptCompilationLog log;
+    const char* const text = "#BeginSection \"S\"\nVoid F() {\n yield; }\n#EndSection\n#Include \"S\"\n"
+                             "main() { F(); yield; log(1 / 0); }";
+    CScript* const script = engine.CompileScript(text, { .DebuggerVisible = true, .KeepSource = true }, &log);
+    CScript* const hidden = engine.CompileScript("yield;", {}, &log);
+    ASSERT_TRUE(script && hidden) << log.GetText();
+    EXPECT_EQ(script->Source, WidenLatin1(text));
+    CScriptExecutionContext* const context = engine.CreateContext(*script, nullptr);
+    engine.CreateContext(*hidden, nullptr);
+    EXPECT_EQ(engine.ListDebuggableContexts(0xFFFFFFFF), std::vector{ context });
+    EXPECT_TRUE(engine.ListDebuggableContexts(0x80).empty());
+    const auto position = [&] {
+        const SScriptPosition now = context->GetPosition();
+        return Format("%s %d %d", ToUtf8(now.FileName).c_str(), now.Line, now.Column);
+    };
+    CFastString positions = position();
+    for (u32 i = 0; i < 3; ++i) {
+        engine.ExecuteContext(*context, i);
+        positions += "," + position();
+    }
+    engine.StopContext(*context);
+    EXPECT_EQ(positions + "," + position(), " 0 0,S 3 8, 6 21, 6 31, 6 31");
+
+    EXPECT_FALSE(engine.CompileScript("Now = 1;\nlog(2);", {}, &log));
+    const std::vector<CScriptEngine::SFailure> failures = engine.TakeFailedCompilations();
+    ASSERT_EQ(failures.size(), 1u);
+    EXPECT_EQ(failures[0].Source, u"Now = 1;\nlog(2);");
+    EXPECT_EQ(failures[0].Log.FirstError()->Column, 4);
+    EXPECT_TRUE(engine.TakeFailedCompilations().empty());
 }
 
 namespace {

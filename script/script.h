@@ -47,6 +47,7 @@ public:
     CScript(const CScript&) = delete;
 
     SScriptCompilationParams Params;
+    CFastStringInt Source; // if that is kept
     std::vector<SScriptOperation> Code;
     std::vector<u32> CodePlaces; // beside the code: what ran last when it begins; 0 where only the run can tell
     std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);

@@ -127,6 +127,19 @@ TEST(Script, StopsWhatNeedsTooMuchOfAnything)
     EXPECT_EQ(SScriptMemory::s_Used, 0u);
 }
 
+TEST(Script, OthersMayHoldAllMemory)
+{
+    SScriptCompilationLog log;
+    const auto script = CompileScript("log(1);", {}, &log);
+    ASSERT_TRUE(script);
+    CScriptExecutionContext context(*script, nullptr);
+    const u64 limit = std::exchange(SScriptMemory::s_Limit, SScriptMemory::s_Used);
+    context.Execute(0);
+    EXPECT_EQ(ScriptMessages("log(\"a\");"), "[1, 10] memory exhausted\n");
+    SScriptMemory::s_Limit = limit;
+    EXPECT_EQ(ToUtf8(context.GetErrorText()), "[0, 0] " TOO_MUCH);
+}
+
 // Each call of a function lies three levels within the one before.
 TEST(Script, NestsCallsUpToTheLimit)
 {

@@ -17,7 +17,13 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, *log);
     if (log->HasErrors()) return nullptr;
     auto script = std::make_unique<CScript>(params);
-    CScriptCompiler(*script, *log).Compile(std::move(tree));
+    const s32 line = tree->Root->Line, column = tree->Root->Column;
+    try {
+        CScriptCompiler(*script, *log).Compile(std::move(tree));
+    } catch (const SScriptFailure&) { // running scripts hold all of it
+        log->Messages.push_back({ {}, line, column, "memory exhausted", true });
+    }
+    if (params.KeepSource) script->Source = FromUtf8(text);
     return log->HasErrors() ? nullptr : std::move(script);
 }
 

@@ -191,12 +191,17 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
     return true;
 }
 
-void CScriptTraitStorage::CopyFrom(const CScriptTraitStorage& other)
+bool CScriptTraitStorage::CopyFrom(const CScriptTraitStorage& other)
 {
     Clear();
     Limit = 0;
-    for (const SVariable& variable : other.m_Variables) Set(variable.Name, *variable.Type, variable.Value);
+    try {
+        for (const SVariable& variable : other.m_Variables) Set(variable.Name, *variable.Type, variable.Value);
+    } catch (const SScriptFailure&) {
+        Clear();
+    }
     Limit = other.Limit;
+    return GetCount() == other.GetCount();
 }
 
 void CScriptTraitStorage::Clear()
