@@ -206,7 +206,7 @@ void CClassicCarStep::UpdateDamper(SCarPhyWheel& wheel)
         wheel.DamperSpeed = (wheel.DamperLength - old) / Dt;
     } else if (Tuning.DamperModel == EVehicleDamperModel::Model04) {
         wheel.DamperLength = std::max(old - wheel.DamperPush, 0.f);
-        wheel.DamperSpeed = rest != 0 ? (wheel.DamperLength - old) / (rest * Dt) : 0;
+        wheel.DamperSpeed = rest > 0 ? (wheel.DamperLength - old) / (rest * Dt) : 0;
         wheel.DamperLength += (1 - Car.GetNormedDamperLength(wheel)) * Dt * Tuning.DamperTension;
     } else
         return;

@@ -47,7 +47,7 @@ void SCarPhyWheel::Roll(float dt)
 float CSceneVehicleCarPhy::GetNormedDamperLength(const SCarPhyWheel& wheel) const
 {
     const float rest = Tuning->DamperLengthRest;
-    return rest != 0 ? ClampReal(wheel.DamperLength / rest, 0, 1) : 1;
+    return rest > 0 ? ClampReal(wheel.DamperLength / rest, 0, 1) : 1;
 }
 
 void CSceneVehicleCarPhy::PlaceWheel(SCarPhyWheel& wheel, float offsetY)
