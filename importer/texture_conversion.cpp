@@ -22,11 +22,12 @@ static CMwNodRef<CPlugFileImg> ReadImage(CSystemFid& fid)
 bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
                          CFastStringInt* message)
 {
-    if (StringIntEndsWithNoCase(source.FileName, ".dds")) return source.CopyContentTo(target);
     const auto fail = [&](std::string_view why) {
         *message += source.FileName + WidenLatin1(why);
         return false;
     };
+    if (StringIntEndsWithNoCase(source.FileName, ".dds"))
+        return source.CopyContentTo(target) || fail(" : Cannot be copied\r\n");
     const CMwNodRef<CPlugFileImg> image = ReadImage(source);
     if (!image) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);

@@ -17,7 +17,7 @@ void ArchiveObjectList(CClassicArchive& archive, CScene& scene, CFastBuffer<CMwN
     CFastBuffer<CMwNodRef<T>> objects;
     std::vector<SPlace> places;
     for (const CMwNodRef<T>& object : list) {
-        if (!object->IsSavedWithScene || object->IsLinked) continue;
+        if (!object->IsSavedWithScene || object->Carrier) continue;
         objects.push_back(object);
         const SSceneLocation location = object->GetSceneLocation();
         places.push_back({ location.Sector, location.Location });

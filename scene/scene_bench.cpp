@@ -4,6 +4,7 @@
 #include "plug/geometry/solid.h"
 #include "scene/objects/link.h"
 #include "scene/objects/mobil.h"
+#include "tests/processor_time.h"
 
 #include <algorithm>
 #include <benchmark/benchmark.h>
@@ -19,20 +20,22 @@ static std::vector<CMwNodRef<CSceneMobil>> NewMobils(u32 count)
     return mobils;
 }
 
-static void FillAndEmptyAScene(benchmark::State& state)
+// Mobils come, and leave in random order.
+static double FillAndEmpty(u32 count)
 {
     const CMwNodRef<CScene3d> scene = new CScene3d;
     scene->NewSector();
-    auto mobils = NewMobils(u32(state.range(0)));
-    std::ranges::shuffle(mobils, std::mt19937(1));
-    for (auto _ : state) {
-        for (const auto& mobil : mobils) scene->AddObject(*mobil);
-        for (const auto& mobil : mobils) scene->RemoveObject(*mobil);
-    }
+    const auto coming = NewMobils(count);
+    auto leaving = coming;
+    std::ranges::shuffle(leaving, std::mt19937(1));
+    return ProcessorTime([&] {
+        for (const auto& mobil : coming) scene->AddObject(*mobil);
+        for (const auto& mobil : leaving) scene->RemoveObject(*mobil);
+    });
 }
-BENCHMARK(FillAndEmptyAScene)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-static void FrameWithObjectsOnLinks(benchmark::State& state)
+// A hundred frames with objects that follow a mobil.
+static double RunFrames(u32 count)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;
@@ -40,7 +43,25 @@ static void FrameWithObjectsOnLinks(benchmark::State& state)
     scene->NewSector();
     const CMwNodRef<CSceneMobil> carrier = NewMobils(1)[0];
     scene->AddObject(*carrier);
-    for (const auto& mobil : NewMobils(u32(state.range(0)))) carrier->AttachLinkedObject(*mobil);
-    for (auto _ : state) core->Frame();
+    for (const auto& mobil : NewMobils(count)) carrier->AttachLinkedObject(*mobil);
+    return ProcessorTime([&] {
+        for (u32 frame = 0; frame < 100; ++frame) core->Frame();
+    });
 }
-BENCHMARK(FrameWithObjectsOnLinks)->Arg(1000)->Arg(10000)->Unit(benchmark::kMicrosecond);
+
+// "growth" is how many times as long it takes with ten times the objects. Those of the small scenes fit into the
+// processor's caches, so that it is more than ten; hms/zone_bench.cpp says how much of that is the zone's.
+template <double (*Run)(u32), u32 Count> static void Scene(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = Run(Count);
+        state.SetIterationTime(large);
+        state.counters["growth"] = large / Run(Count / 10);
+    }
+}
+static void SetUp(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(15)->ReportAggregatesOnly();
+}
+BENCHMARK(Scene<FillAndEmpty, 100000>)->Apply(SetUp);
+BENCHMARK(Scene<RunFrames, 10000>)->Apply(SetUp);

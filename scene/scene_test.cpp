@@ -1,58 +1,27 @@
-#include "scene/scene3d.h"
-
-#include "core/class_registry.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
+#include "curve/keys_path.h"
 #include "hms/item.h"
+#include "motion/player.h"
+#include "motion/tracks/mobil_move.h"
 #include "motion/wind/manager_meteo.h"
 #include "motion/wind/wind_blocker.h"
-#include "plug/engine.h"
-#include "plug/geometry/tree_light.h"
-#include "plug/sound/sound.h"
 #include "scene/config.h"
 #include "scene/mood.h"
-#include "scene/object_list.h"
 #include "scene/objects/link.h"
 #include "scene/objects/location.h"
 #include "scene/objects/solid_mobil.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/light.h"
 #include "scene/pocs/listener.h"
-#include "scene/pocs/sound_manager.h"
-#include "scene/pocs/sound_source.h"
 #include "scene/scene2d.h"
 #include "tests/fixtures.h"
 #include "tests/recording_viewport.h"
-#include "tests/scenery.h"
+#include "tests/scenes.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <zlib.h>
-
-namespace {
-
-CMwNodRef<CPlugSolid> NewSolid()
-{
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(new CPlugTree);
-    return solid;
-}
-
-CMwNodRef<CSceneMobil> NewMobil()
-{
-    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
-    mobil->SetSolid(NewSolid().Get());
-    return mobil;
-}
-
-template <class T> CMwNodRef<T> NewScene()
-{
-    const CMwNodRef<T> scene = new T;
-    scene->OnCreate();
-    return scene;
-}
-
-} // namespace
 
 TEST(SceneFiles, HoldNewObjectsAsTheyAlwaysDid)
 {
@@ -99,34 +68,23 @@ TEST(SceneFiles, KeepWhatStandsInAScene)
     scene->AddObject(*lamp, { PlaceAt({ 3, 0, 0 }) });
     EXPECT_EQ(scene->Lights.size(), 2u);
 
+    const CMwNodRef<CSceneMobil> bare = new CSceneMobil;
+    scene->AddObject(*bare, { PlaceAt({ 4, 0, 0 }) });
+    scene->AddObject(*new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*NewSolid()))); // its owner makes it anew
+
     const std::vector<u8> file = SaveFile(*scene);
     const CMwNodRef<CScene3d> loaded = LoadFile<CScene3d>(file);
     ASSERT_TRUE(loaded);
-    ASSERT_EQ(loaded->Mobils.size(), 3u);
+    ASSERT_EQ(loaded->Mobils.size(), 4u);
     EXPECT_EQ(loaded->Lights.size(), 2u);
     EXPECT_EQ(loaded->Sectors[0]->GetZone()->CorpusLights[GxLight::Ambient].size(), 1u);
-    for (u32 i = 0; i < 3; ++i) EXPECT_EQ(loaded->Mobils[i]->GetLocation(), PlaceAt({ float(i + 1), 0, 0 }));
+    loaded->Mobils[3]->SetSolid(NewSolid().Get());
+    for (u32 i = 0; i < 4; ++i) EXPECT_EQ(loaded->Mobils[i]->GetLocation(), PlaceAt({ float(i + 1), 0, 0 }));
+    loaded->Mobils[3]->RemoveFromScene();
+    bare->RemoveFromScene();
     EXPECT_TRUE(loaded->Mobils[0]->GetModel());
     EXPECT_EQ(loaded->Mobils[0]->GetModel(), loaded->Mobils[1]->GetModel());
-    EXPECT_EQ(ToHex(SaveFile(*loaded)), ToHex(file));
-}
-
-TEST(SceneFiles, OldCameraPlacementsGiveTheirRange)
-{
-    const struct {
-        const char* Stored;
-        float NearZ, FarZ;
-    } cases[] = {
-        { "01 00 00 00  00 00 00 00 00 00 00 00 00 00 C8 42  00 00 00 00 00 00 00 00 00 00 48 42", 50, 150 },
-        { "00 00 00 00  00 00 00 00 00 00 00 00 00 00 80 3F  00 00 00 00 00 00 00 00 00 00 48 44", 1, 800 },
-    };
-    for (const auto& [stored, nearZ, farZ] : cases) {
-        CSceneLocationCamera placement;
-        ASSERT_TRUE(Load(placement, std::string("00 60 03 0A ") + stored + "01 DE CA FA"));
-        EXPECT_EQ(placement.GetCameraDesc().NearZ, nearZ);
-        EXPECT_EQ(placement.GetCameraDesc().FarZ, farZ);
-        EXPECT_EQ(placement.GetCameraDesc().DofLensSize, 3);
-    }
+    EXPECT_EQ(ToHex(SaveFile(*loaded)), ToHex(SaveFile(*scene)));
 }
 
 // After any sequence of steps, the lists, places and zones are those that a plain model has.
@@ -143,6 +101,7 @@ TEST(Scenes, KeepTheirListsInStep)
                 if (link->Object.Get() == &object) return mobil.Get();
         return nullptr;
     };
+    const auto objectOf = [](const auto& link) { return link->Object.Get(); };
     for (u32 step = 0; step < 10000; ++step) {
         CSceneMobil& mobil = *mobils[random() % mobils.size()];
         CSceneMobil& other = *mobils[random() % mobils.size()];
@@ -155,7 +114,7 @@ TEST(Scenes, KeepTheirListsInStep)
             scene.RemoveObject(mobil);
             break;
         case 2:
-            if (!carrierOf(other)) mobil.AttachLinkedObject(other);
+            mobil.AttachLinkedObject(other);
             break;
         case 3:
             if (!mobil.GetLinks().empty()) mobil.RemoveLink(0);
@@ -163,7 +122,8 @@ TEST(Scenes, KeepTheirListsInStep)
         }
         for (const auto& each : mobils) {
             const CSceneMobil* const carrier = carrierOf(*each);
-            ASSERT_EQ(each->IsLinked, carrier != nullptr);
+            ASSERT_EQ(each->Carrier.Get(), carrier);
+            ASSERT_EQ(carrier ? std::ranges::count(carrier->GetLinks(), each.Get(), objectOf) : 0, carrier ? 1 : 0);
             ASSERT_EQ(each->IsInScene, each->Scene != nullptr);
             ASSERT_EQ(each->Item->GetCorpora().size(), each->Scene ? 1u : 0u);
             if (each->Scene) ASSERT_EQ(each->GetZone(), each->Scene->GetDefaultZone());
@@ -173,252 +133,71 @@ TEST(Scenes, KeepTheirListsInStep)
     }
 }
 
-TEST(Scenes, RefuseCirclesOfMobils)
+// A scene and what stands in it, each held by its reference alone.
+static std::vector<CMwNodRef<CMwNod>> SetAScene(CHmsViewport& viewport)
 {
-    const CLogCapture log;
-    const CMwNodRef<CSceneMobil> a = NewMobil(), b = NewMobil();
-    EXPECT_TRUE(a->AttachLinkedObject(*b));
-    EXPECT_FALSE(b->AttachLinkedObject(*a));
-    EXPECT_FALSE(a->AttachLinkedObject(*a));
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    scene->AddObject(*a);
-    EXPECT_EQ(scene->Mobils.size(), 2u);
+    const CMwNodRef<CScene2d> layer = NewScene<CScene2d>();
+    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+    const CMwNodRef<CSceneMobil> mobil = NewMobil(), carried = NewMobil();
+    const CMwNodRef<CSceneLight> light = new CSceneLight;
+    const CMwNodRef<CPlugTree> arm = &mobil->FindOrCreateTree(CMwId("Arm"));
+    const CMwNodRef<CSceneObjectLink> link = mobil->AttachLinkedObject(*carried);
+    link->SetTree(arm.Get());
+    carried->AttachLinkedObject(*light);
+    camera->Listener = new CSceneListener;
+    camera->SetViewport(&viewport);
+    camera->AddOverlay(*layer);
+    scene->AddObject(*camera);
+    scene->AddObject(*mobil);
+    camera->Activate();
+    return { scene.Get(),
+             layer.Get(),
+             camera.Get(),
+             mobil.Get(),
+             carried.Get(),
+             light.Get(),
+             arm.Get(),
+             link.Get(),
+             camera->Listener.Get(),
+             scene->Sectors[0].Get() };
 }
 
 TEST(Scenes, MayEndInAnyOrder)
 {
-    for (u32 first = 0; first < 4; ++first) {
-        CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-        CMwNodRef<CScene2d> layer = NewScene<CScene2d>();
-        CMwNodRef<CSceneCamera> camera = new CSceneCamera;
-        CMwNodRef<CSceneMobil> mobil = NewMobil();
-        const CMwNodRef<CSceneObjectLink> link = mobil->AttachLinkedObject(*NewMobil());
-        scene->AddObject(*camera);
-        scene->AddObject(*mobil);
-        camera->AddOverlay(*layer);
-        if (first == 0) scene = nullptr;
-        if (first == 1) layer = nullptr;
-        if (first == 2) scene->RemoveObject(*camera), camera = nullptr;
-        if (first == 3) scene->RemoveObject(*mobil), mobil = nullptr;
-        EXPECT_EQ(layer ? 1u : 0u, camera ? Member<CFastArray<CScene2d*>>(*camera, "Overlays").size() : 1u);
-        link->Update();
-    }
-}
-
-TEST(Scenes, PlaceAMobilOnceItHasASolid)
-{
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
-    scene->AddObject(*mobil, { PlaceAt({ 4, 5, 6 }) });
-    EXPECT_FALSE(mobil->GetSector());
-    mobil->SetSolid(NewSolid().Get());
-    EXPECT_EQ(mobil->GetSector(), scene->GetDefaultSector());
-    EXPECT_EQ(mobil->GetLocation().Transl, (GmVec3{ 4, 5, 6 }));
-}
-
-TEST(Scenes, ShowTheFirstFourCameras)
-{
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    std::vector<CMwNodRef<CSceneCamera>> cameras;
-    for (float ratio : { 1.f, 3.f, 2.f, 1.5f, 9.f }) {
-        cameras.emplace_back(new CSceneCamera);
-        scene->AddObject(*cameras.back());
-        cameras.back()->Activate();
-        cameras.back()->GetHmsCamera().SetRatioXY(ratio);
-    }
-    scene->Update(100, 0.01f);
-    ASSERT_EQ(scene->GetCameraViews().size(), 4u);
-    EXPECT_NEAR(scene->GetCameraViews()[3].Ratio, 1.5f, 1e-5f);
-    EXPECT_NEAR(scene->GetMaxViewRatio(), 3, 1e-5f);
-
-    scene->RemoveObject(*cameras[0]);
-    EXPECT_FALSE(cameras[0]->GetIsActive());
-    scene->AddObject(*cameras[0]);
-    EXPECT_TRUE(cameras[0]->GetIsActive());
-}
-
-TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
-{
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    const CMwNodRef<CSceneMobil> mobil = NewMobil();
-    CPlugTree& arm = mobil->FindOrCreateTree(CMwId("Arm"));
-    arm.SetLocation(PlaceAt({ 0, 1, 0 }));
-    const CMwNodRef<CSceneLight> light = new CSceneLight;
-    light->CreateBall({});
-    CSceneObjectLink& link = *mobil->AttachLinkedObject(*light);
-    link.RelativeLocation = PlaceAt({ 0, 0, 1 });
-    link.SetMobilTreeId(arm.Name);
-    scene->AddObject(*mobil);
-    mobil->SetLocation(PlaceAt({ 5, 0, 0 }));
-    core->Frame();
-    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 1, 1 }));
-
-    const CMwNodRef<CPlugTree> other = new CPlugTree; // it finds its tree again by name
-    const CMwNodRef<CPlugTree> second = new CPlugTree;
-    second->Name = arm.Name;
-    second->SetLocation(PlaceAt({ 0, 3, 0 }));
-    other->AddChild(second.Get());
-    const CMwNodRef<CPlugTree> former = mobil->GetTree();
-    mobil->SetTree(other.Get());
-    core->Frame();
-    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 3, 1 }));
+    std::mt19937 random(1);
+    for (u32 run = 0; run < 300; ++run) {
+        CRecordingViewport viewport;
+        std::vector<CMwNodRef<CMwNod>> held = SetAScene(viewport);
+        std::ranges::shuffle(held, random);
+        while (!held.empty()) {
+            if (held.back()->IsKindOf(ClassIdOf<CSceneObject>) && random() % 2)
+                static_cast<CSceneObject&>(*held.back()).RemoveFromScene();
+            held.pop_back();
+            core->Frame();
+        }
+    }
 }
 
-// The state that the tests' class adds to a mobil's.
-class CTestStateMobil : public CSceneMobil {
-    MW_CLASS(CTestStateMobil, CSceneMobil)
-    u32 GetStateVersion(u32 classId) const override { return classId == ClassInfo.ClassId ? 7 : 0; }
-    bool ArchiveClassState(CClassicArchive& archive, u32 classId, u32 version) override
-    {
-        if (classId != ClassInfo.ClassId) return false;
-        EXPECT_EQ(version, 7u);
-        archive.DoNat32(&State);
-        return true;
-    }
-    u32 State = 0;
-};
-MW_CLASS_TABLE(CTestStateMobil) = { .ClassId = 0x01FF8000, .Factory = MwNew<CTestStateMobil> };
-
-TEST(SceneMobil, KeepsItsStateByClass)
+TEST(Scenes, LeavePlacesThatAreInNone)
 {
-    const auto run = [](CSceneMobil& mobil, CClassicBufferMemory& buffer, CClassicArchive::EDirection direction) {
-        CSystemArchiveNod archive(buffer, direction);
-        mobil.ArchiveState(archive);
-    };
-    CTestStateMobil source, target;
-    CSceneMobil plain;
-    source.State = 5;
-    source.Id = CMwId("A");
-    CClassicBufferMemory buffer;
-    run(source, buffer, CClassicArchive::Writes);
-    CClassicBufferMemory again(buffer.Bytes), foreign(buffer.Bytes);
-    run(target, again, CClassicArchive::Reads);
-    EXPECT_EQ(target.State, 5u);
-    EXPECT_EQ(target.Id, source.Id);
-    EXPECT_THROW(run(plain, foreign, CClassicArchive::Reads), CClassicBufferException);
+    CSceneLocation place;
+    place.SetLocation(PlaceAt({ 1, 0, 0 }), NewScene<CScene3d>()->GetDefaultSector());
+    EXPECT_FALSE(place.GetSector());
+    EXPECT_EQ(place.GetSceneLocation().Location, GmIso4());
 }
 
 TEST(SceneMood, StoresNoPlaceOfAnAmbientLight)
 {
     CSceneMood mood;
-    mood.Entries.resize(1);
-    mood.Entries[0].Light = new CSceneLight;
-    mood.Entries[0].Light->CreateAmbient({});
-    const size_t ambient = SaveFile(mood, 0).size();
-    mood.Entries[0].Light->CreateBall({});
-    EXPECT_GT(SaveFile(mood, 0).size(), ambient + 48);
-}
-
-TEST(SceneListener, EstimatesItsVelocity)
-{
-    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
-    core->IsEnabled = true;
-    core->StartSimulation(false);
-    core->Timer.MaxStepMs = 1000;
-    core->SetFixedStep(true, 100);
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    CSceneListener listener;
-    listener.AddToSector(*scene->GetDefaultSector(), {});
-    for (float x : { 0.f, 2.f, 4.f, 100.f }) {
-        core->Frame();
-        listener.SetLocation(PlaceAt({ x, 0, 0 }), nullptr);
-        listener.SetVelocity({});
-        EXPECT_NEAR(listener.GetHmsListener().Vel.x, x == 0 ? 0 : 20, 0.01f); // a jump is left out
-    }
-}
-
-// A lamp below a hidden node.
-TEST(SceneMobil, ShinesAsItsSolidSays)
-{
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    for (const bool onlyWhenVisible : { false, true }) {
-        const CMwNodRef<CSceneMobil> mobil = NewMobil();
-        const CMwNodRef<CPlugTree> hidden = new CPlugTree;
-        const CMwNodRef<CPlugTreeLight> lamp = new CPlugTreeLight;
-        const CMwNodRef<CPlugLight> resource = new CPlugLight;
-        resource->MakeBall();
-        resource->ResourceFlags.SceneLightOnlyWhenTreeVisible = onlyWhenVisible;
-        lamp->SetLight(resource.Get());
-        hidden->Flags.IsVisible = false;
-        hidden->AddChild(lamp.Get());
-        mobil->AddTree(hidden.Get());
-        scene->AddObject(*mobil);
-        EXPECT_EQ(scene->Lights.size(), onlyWhenVisible ? 1u : 2u);
-        scene->RemoveObject(*mobil);
-        EXPECT_EQ(scene->Lights.size(), 1u);
-        EXPECT_TRUE(mobil->GetLinks().empty());
-    }
-}
-
-TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
-{
-    const CMwNodRef<CPlugSolid> model = NewSolid();
-    model->Sounds.Models = { new CPlugSound };
-    model->Sounds.ModelIndexs = { 0 };
-    model->Sounds.Locations = { PlaceAt({ 0, 1, 0 }) };
-    for (const bool isServer : { false, true }) {
-        CPlugEngine::s_NoGraphics = isServer;
-        const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-        CPlugEngine::s_NoGraphics = false;
-        const CMwNodRef<CSceneMobilSolid> mobils[2] = {
-            new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),
-            new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),
-        };
-        EXPECT_EQ(mobils[0]->Handle, mobils[1]->Handle);
-        for (const auto& mobil : mobils) scene->AddObject(*mobil, { PlaceAt({ 1, 0, 0 }) });
-        EXPECT_EQ(scene->Sounds.size(), isServer ? 0u : 2u);
-        mobils[0]->SetLocation(PlaceAt({ 2, 0, 0 }));
-        scene->Update(10, 0.01f);
-        if (!isServer) EXPECT_EQ(scene->Sounds[0]->GetLocation().Transl, (GmVec3{ 2, 1, 0 }));
-        scene->RemoveObject(*mobils[0]);
-        EXPECT_EQ(scene->Sounds.size(), isServer ? 0u : 1u);
-        EXPECT_TRUE(mobils[0]->Item->GetCorpora().empty());
-    }
-}
-
-TEST(SceneCamera, KeepsItsOverlaysByPriority)
-{
-    CRecordingViewport viewport;
-    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
-    CMwNodRef<CScene2d> layers[3] = { NewScene<CScene2d>(), NewScene<CScene2d>(), NewScene<CScene2d>() };
-    camera->AddOverlay(*layers[0], 18); // before there is a viewport
-    camera->SetViewport(&viewport);
-    camera->AddOverlay(*layers[1], 18);
-    camera->AddOverlay(*layers[2], 5);
-    const auto& shown = viewport.GetLayerSet().Overlays;
-    ASSERT_EQ(shown.size(), 3u);
-    for (u32 i = 0; i < 3; ++i) EXPECT_EQ(shown[i].Get(), layers[(i + 2) % 3]->GetZone());
-    layers[0] = nullptr;
-    EXPECT_EQ(Member<CFastArray<CScene2d*>>(*camera, "Overlays").size(), 2u);
-    EXPECT_EQ(std::ranges::count(shown, nullptr, &CMwNodLink<CHmsZoneOverlay>::Nod), 0);
-    camera->SetViewport(nullptr);
-    EXPECT_TRUE(shown.empty());
-}
-
-TEST(SceneSounds, StartFortyOfAKindAndUseSilentOnesAgain)
-{
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    auto& manager = *scene->GetManager<CSceneSoundManager>();
-    const CMwNodRef<CPlugSound> sound = new CPlugSound;
-    const CMwNodRef<CSceneMobil> mobil = NewMobil();
-    scene->AddObject(*mobil);
-    for (u32 i = 0; i < 41; ++i) manager.PlaySound({ .Sound = sound.Get(), .Mobil = mobil.Get(), .IsAttached = true });
-    EXPECT_EQ(scene->Sounds.size(), 40u);
-    mobil->SetLocation(PlaceAt({ 7, 0, 0 }));
-    scene->Update(10, 0.01f);
-    EXPECT_EQ(scene->Sounds[39]->GetLocation().Transl.x, 7);
-
-    scene->Sounds[3]->Stop();
-    manager.PlaySound({ .Sound = sound.Get(), .Location = PlaceAt({ 1, 2, 3 }) });
-    EXPECT_EQ(scene->Sounds.size(), 40u);
-    EXPECT_EQ(scene->Sounds[3]->GetLocation().Transl.z, 3);
-
-    scene->NewSector(); // the manager stays, and what it plays
-    EXPECT_EQ(scene->GetManager<CSceneSoundManager>(), &manager);
-    scene->RemoveObject(*mobil);
-    EXPECT_FALSE(scene->Sounds[39]->IsBusy());
+    const CMwNodRef<CSceneLight> light = new CSceneLight;
+    mood.Entries.push_back({ .Light = light });
+    light->CreateAmbient({});
+    const size_t ofAmbient = Save(mood).size() - Save(*light).size();
+    light->CreateBall({});
+    EXPECT_EQ(Save(mood).size() - Save(*light).size(), ofAmbient + sizeof(GmIso4));
 }
 
 TEST(SceneConfig, AppliesTheNextLowerLevel)
@@ -450,7 +229,37 @@ TEST(SceneMotions, ShareManagersThatComeAndGo)
     EXPECT_EQ(managers(), 1u);
     scene->RemoveObject(*boats[1]);
     EXPECT_EQ(managers(), 0u);
+    scene->AddObject(*boats[1]); // also for motions that come and go while their object is here
+    EXPECT_EQ(managers(), 1u);
+    boats[1]->SetMotion(nullptr);
+    EXPECT_EQ(managers(), 0u);
+    boats[1]->SetMotion(new CMotionWindBlocker);
+    EXPECT_EQ(managers(), 1u);
+    boats[1]->RemoveFromScene();
     scene->ExcludedMotionManagerClasses = { ClassIdOf<CMotionManagerMeteo> };
     scene->AddObject(*boats[0]);
     EXPECT_EQ(managers(), 0u);
+}
+
+TEST(SceneMotions, MoveAMobilAndWhatHangsOnIt)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    core->StartSimulation(false);
+    core->Timer.MaxStepMs = 500;
+    core->SetFixedStep(true, 500, 1);
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneMobil> mobil = NewMobil();
+    const CMwNodRef<CSceneLight> light = new CSceneLight;
+    light->CreateBall({});
+    mobil->AttachLinkedObject(*light);
+    scene->AddObject(*mobil);
+    const CMwNodRef<CMotionTrackMobilMove> track = new CMotionTrackMobilMove;
+    track->KeysTrans = new CFuncKeysTransQuat;
+    track->KeysTrans->AppendKey({ 0, {} });
+    track->KeysTrans->AppendKey({ 1, { 2, 0, 0 } });
+    mobil->SetMotion(track.Get())->Play();
+    core->Frame();
+    EXPECT_NEAR(mobil->GetLocation().Transl.x, 1, 1e-3f);
+    EXPECT_EQ(light->GetLocation(), mobil->GetLocation());
 }

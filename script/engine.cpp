@@ -80,6 +80,22 @@ CScriptExecutionContext* CScriptEngine::CreateContext(CScript& script, CMwNod* t
     return m_Contexts.emplace_back(std::make_unique<CScriptExecutionContext>(script, thisObject)).get();
 }
 
+CScriptExecutionContext* CScriptEngine::CreateContextForFunction(CScript& script, std::string_view function,
+                                                                 std::vector<CScriptSetting::SValue> startValues,
+                                                                 CMwNod* thisObject)
+{
+    const auto takes = [](const CScriptSetting::SValue& value, const SScriptType* type) {
+        return value.Type == type->Kind;
+    };
+    for (u32 i = 1; i < script.Functions.size(); ++i) {
+        const SScriptFunction& one = script.Functions[i];
+        if (one.Name != function || one.IsIncluded || !std::ranges::equal(startValues, one.Parameters, takes)) continue;
+        m_Contexts.push_back(std::make_unique<CScriptExecutionContext>(script, thisObject, i, std::move(startValues)));
+        return m_Contexts.back().get();
+    }
+    return nullptr;
+}
+
 int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
 {
     if (std::ranges::count(m_Contexts, context, &std::unique_ptr<CScriptExecutionContext>::get) == 0) return -1;

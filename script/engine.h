@@ -15,6 +15,10 @@ public:
     int DestroyScript(CScript* script); // with its contexts; -1 when there is none like it
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
+    // Null when no function of the name takes the values.
+    CScriptExecutionContext* CreateContextForFunction(CScript& script, std::string_view function,
+                                                      std::vector<CScriptSetting::SValue> startValues,
+                                                      CMwNod* thisObject);
     int DestroyContext(CScriptExecutionContext* context);
     void DestroyContextsOfScript(CScript& script);
     void ExecuteContext(CScriptExecutionContext& context, u32 nowMs);

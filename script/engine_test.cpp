@@ -36,6 +36,26 @@ TEST(ScriptEngine, RunsScriptsWithLibrariesAndSettings)
     EXPECT_EQ(engine.DestroyScript(script), -1);
 }
 
+TEST(ScriptEngine, RunsOneFunctionWithStartValues)
+{
+    CScriptEngine engine;
+    SScriptCompilationLog log;
+    CScript* const script = engine.CompileScript(
+        "declare Integer N;\nVoid F(Integer A, Text B) { yield; N += A; log(B ^ N); }\nVoid F(Integer A) { log(A); }"
+        "main() { log(0); }",
+        {}, &log);
+    ASSERT_TRUE(script) << log.GetText();
+    const CScriptSetting::SValue two{ .Type = EScriptType::Integer, .Word = 2 },
+        text{ .Type = EScriptType::Text, .Text = u"a" };
+    EXPECT_FALSE(engine.CreateContextForFunction(*script, "F", { text }, nullptr));
+    EXPECT_FALSE(engine.CreateContextForFunction(*script, "G", { two }, nullptr));
+    CScriptExecutionContext* const context = engine.CreateContextForFunction(*script, "F", { two, text }, nullptr);
+    ASSERT_TRUE(context);
+    for (u32 now = 0; now < 3; ++now) engine.ExecuteContext(*context, now);
+    EXPECT_EQ(context->TakeLog(), u"a2\n");
+    EXPECT_EQ(context->GetState(), EScriptExecState::Ended);
+}
+
 namespace {
 
 // What a script can do to itself through the program.

@@ -8,7 +8,13 @@ enum class EScriptExecState { Running, Ended, Stopped, Error, Suspended };
 // One run of a script for an object. It goes on where it paused, with all its values.
 class CScriptExecutionContext {
 public:
-    CScriptExecutionContext(const CScript& script, CMwNod* thisObject);
+    CScriptExecutionContext(const CScript& script, CMwNod* thisObject)
+        : CScriptExecutionContext(script, thisObject, 0, {})
+    {
+    }
+    // Runs one function instead of main, with values of the types that it takes.
+    CScriptExecutionContext(const CScript& script, CMwNod* thisObject, u32 function,
+                            std::vector<CScriptSetting::SValue> startValues);
     ~CScriptExecutionContext();
     CScriptExecutionContext(const CScriptExecutionContext&) = delete;
 
@@ -30,6 +36,7 @@ private:
     u64 AllSteps() const;
     void Work(u64 amount);
     void ReleaseAll();
+    void Begin();
     void Enter(u32 function, u32 level, const SScriptOperation* call);
     const SScriptOperation& Leave(const SScriptOperation& op);
     bool NeedsLevels() const;
@@ -67,6 +74,8 @@ private:
     template <class F> u32 FindElement(const SScriptSlot& list, F&& isIt);
 
     const CScript& m_Script;
+    const u32 m_Function;
+    const std::vector<CScriptSetting::SValue> m_StartValues;
     CMwNodLink<CMwNod> m_This;
     EScriptExecState m_State = EScriptExecState::Running;
     CFastStringInt m_ErrorText, m_LogText;

@@ -22,6 +22,7 @@ struct SScriptFunction {
     const SScriptType* Type;
     std::vector<const SScriptType*> Parameters = {};
     const CScriptLibraryFunction* Native = nullptr; // of the program, without operations
+    bool IsIncluded = false;                        // from a library
     u32 Begin = 0;                                  // its first operation
     u32 FrameSize = 0;
     std::vector<u32> HeldSlots = {};

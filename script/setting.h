@@ -18,7 +18,7 @@ class CScriptSetting : public CMwNod {
     struct SValue {
         EScriptType Type = EScriptType::Void;
         u32 Word = 0; // all but texts
-        CFastStringInt Text;
+        CFastStringInt Text = {};
 
         bool operator==(const SValue&) const = default;
     };

@@ -71,15 +71,15 @@ static CFastStringInt ExpandFolder(CFastStringInt folder, std::u16string_view na
                                    const CFastStringInt& application, const CFastStringInt& otherwise)
 {
     std::ranges::replace(folder, u'/', u'\\');
+    if (!folder.ends_with(u'\\')) folder += u'\\';
     const auto takeOff = [&](std::u16string_view prefix) {
         const size_t at = folder.find(prefix);
         if (at != folder.npos) folder.erase(at, prefix.size());
         return at != folder.npos;
     };
     const bool isWhole = folder.find(u':') != folder.npos || folder.starts_with(u'\\');
-    CFastStringInt path = isWhole ? u"" : takeOff(name) ? named : takeOff(u"{exe}\\") ? application : otherwise;
-    PathAppendFolder(path, folder);
-    return PathSanitize(path, kPathFolder | kPathSeparators | kPathDrive | kPathLong);
+    const CFastStringInt path = isWhole ? u"" : takeOff(name) ? named : takeOff(u"{exe}\\") ? application : otherwise;
+    return PathSanitize(path + folder, kPathFolder | kPathSeparators | kPathDrive | kPathLong);
 }
 
 SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,

@@ -182,6 +182,7 @@ TEST(SystemFolders, ComeFromTheSettings)
         { "", u"", h + u"Game\\", h + u"shared\\Game\\" },
         { "UserDir={exe}\\Files\nCommonDir=/srv/all", u"", a + u"Files\\", u"\\srv\\all\\" },
         { "UserDir={userdocs}/Files\nCommonDir={exe}/all", u"", h + u"Documents\\Files\\", a + u"all\\" },
+        { "UserDir={userdocs}\nCommonDir={exe}", u"", h + u"Documents\\", a },
         { "UserDir=", u"", u"", u"" },
         { "", u"EXE", a + u"UserData\\", a + u"CommonData\\" },
         { "", u"/srv/x", u"\\srv\\x\\UserData\\", u"\\srv\\x\\CommonData\\" },

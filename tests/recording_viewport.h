@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "hms/view/viewport.h"
+#include "plug/geometry/tree.h"
 #include "system/machine/graphics_adapter.h"
 
 #include <map>

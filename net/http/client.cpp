@@ -118,7 +118,7 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
     request.UserAgent = m_UserAgent;
     if (!m_Language.empty()) request.Headers.push_back(m_Language);
     if (!allowCache) request.Headers.insert(request.Headers.end(), { "Pragma: no-cache", "Cache-Control: no-cache" });
-    if (request.Method == SWebRequest::Post) request.Headers.push_back("Content-Type: application/binary");
+    if (request.Method == SWebRequest::Post) request.Headers.emplace_back("Content-Type: application/binary");
     request.Body = std::move(data);
     request.RangeStart = rangeStart;
     request.FollowsRedirects = allowRedirect;

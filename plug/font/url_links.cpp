@@ -21,7 +21,8 @@ void CUrlLinks::OnCharacter(char16_t character, const GmRect& rect, CPlugTree* t
     const bool isOnNewLine = std::exchange(m_IsLineEnded, false);
     const bool goesOn = std::exchange(link.HasArea, true) && !m_Links.empty();
     if (!goesOn || isOnNewLine) {
-        if (tree && !IsWatched(tree)) m_Trees.emplace_back(MwBind<&CUrlLinks::OnTreeEnds, CMwNod*>(*this), tree);
+        if (tree && !std::ranges::count(m_Trees, tree, &SShown::Tree))
+            m_Trees.push_back({ tree, CMwNodWatch<CPlugTree>(MwBind<&CUrlLinks::OnTreeEnds, CMwNod*>(*this), tree) });
         m_Links.push_back({ rect, tree, m_Owner, goesOn ? u"" : link.Target, link.Kind, goesOn });
         m_IsChanged = true;
     }
@@ -43,13 +44,9 @@ bool CUrlLinks::RemoveLinksOf(const CPlugTree* tree)
     return anyWent;
 }
 
-bool CUrlLinks::IsWatched(const CPlugTree* tree) const
-{
-    return std::ranges::count(m_Trees, tree, &CMwNodWatch<CPlugTree>::Get) != 0;
-}
-
 void CUrlLinks::OnTreeEnds(CMwNod*)
 {
-    std::erase_if(m_Trees, [](const auto& tree) { return !tree; });
-    m_IsChanged |= std::erase_if(m_Links, [&](const SUrlLink& link) { return link.Tree && !IsWatched(link.Tree); }) > 0;
+    const auto ended = std::ranges::find_if(m_Trees, [](const SShown& shown) { return !shown.Watch; });
+    m_IsChanged |= std::erase_if(m_Links, [&](const SUrlLink& link) { return link.Tree == ended->Tree; }) > 0;
+    m_Trees.erase(ended);
 }

@@ -30,11 +30,14 @@ public:
     std::span<SUrlLink> GetLinks() { return m_Links; }
 
 private:
-    bool IsWatched(const CPlugTree* tree) const;
+    struct SShown {
+        const CPlugTree* Tree; // also when it has ended
+        CMwNodWatch<CPlugTree> Watch;
+    };
     void OnTreeEnds(CMwNod*);
 
     std::vector<SUrlLink> m_Links;
-    std::vector<CMwNodWatch<CPlugTree>> m_Trees;
+    std::vector<SShown> m_Trees;
     CMwNod* m_Owner = nullptr;
     bool m_IsChanged = false, m_IsLineEnded = false;
 };

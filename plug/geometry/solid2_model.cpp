@@ -7,6 +7,8 @@
 #include "plug/geometry/visuals/visual.h"
 #include "plug/shading/material.h"
 
+#include <map>
+
 // clang-format off
 MW_CLASS_TABLE(CPlugSolid2Model) = {
     .ClassId = 0x090BB000,
@@ -112,7 +114,12 @@ void CPlugSolid2Model::CopyFrom(const CPlugSolid2Model& source)
     Materials = source.Materials;
     MaterialIds = source.MaterialIds;
     ShadedGeoms = source.ShadedGeoms;
-    for (SShadedGeom& geom : ShadedGeoms) geom.Visual = geom.Visual->NewInstance();
+    std::map<const CPlugVisual*, CMwNodRef<CPlugVisual>> copies; // geometries may share one, in other materials
+    for (SShadedGeom& geom : ShadedGeoms) {
+        CMwNodRef<CPlugVisual>& copy = copies[geom.Visual.Get()];
+        if (!copy) copy = geom.Visual->NewInstance();
+        geom.Visual = copy;
+    }
     LodDistances = source.LodDistances;
     LodThresholds = source.LodThresholds;
     Lights = source.Lights;

@@ -72,6 +72,15 @@ TEST(Solid2Model, RefusesMaterialsThatAreNotThere)
     }
 }
 
+TEST(Solid2Model, CopiesShareTheirMeshesAsTheSourceDoes)
+{
+    const CMwNodRef<CPlugSolid2Model> model = MakeModel(), copy = new CPlugSolid2Model;
+    model->ShadedGeoms.push_back(model->ShadedGeoms[0]);
+    copy->CopyFrom(*model);
+    EXPECT_NE(copy->ShadedGeoms[0].Visual, model->ShadedGeoms[0].Visual);
+    EXPECT_EQ(ToHex(SaveFile(*copy)), ToHex(SaveFile(*model)));
+}
+
 TEST(Solid2Model, SkinsFollowTheirJointsWhenTheseAreSorted)
 {
     const CMwNodRef<CPlugSolid2Model> model = MakeModel();

@@ -90,27 +90,30 @@ CPlugTree* CPlugTree::AddVisualChild(CPlugVisual* visual)
     return child;
 }
 
+// Children end when they have left the list: whoever is told may look through the tree.
 void CPlugTree::DeleteChild(CPlugTree* child)
 {
-    std::erase_if(m_Childs, [child](const auto& held) {
-        if (held.Get() == child) child->m_Parent = nullptr;
-        return held.Get() == child;
-    });
+    const auto found = std::ranges::find(m_Childs, child, &CMwNodRef<CPlugTree>::Get);
+    if (found == m_Childs.end()) return;
+    const CMwNodRef<CPlugTree> held = child;
+    child->m_Parent = nullptr;
+    m_Childs.erase(found);
 }
 
 void CPlugTree::DeleteChilds()
 {
-    for (const auto& child : m_Childs) child->m_Parent = nullptr;
-    m_Childs.clear();
+    const auto children = std::exchange(m_Childs, {});
+    for (const auto& child : children) child->m_Parent = nullptr;
 }
 
 void CPlugTree::DeleteNonRootedChildren()
 {
-    std::erase_if(m_Childs, [](const auto& child) {
-        const bool isRooted = child->Flags.IsRooted;
-        if (!isRooted) child->m_Parent = nullptr;
-        return !isRooted;
-    });
+    const auto children = std::exchange(m_Childs, {});
+    for (const auto& child : children)
+        if (child->Flags.IsRooted)
+            m_Childs.push_back(child);
+        else
+            child->m_Parent = nullptr;
 }
 
 std::vector<CPlugTree*> CPlugTree::GetSubTrees() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "plug/file/file.h"
 #include "system/file_fallback.h"
 
@@ -39,7 +40,7 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     u32 BitsPerSample = 0;
     u32 DataSize = 0;
     u32 LoopStart = 0xFFFFFFFF, LoopEnd = 0xFFFFFFFF; // none
-    CMwNod* Keeper = nullptr;
+    CMwNodLink<CMwNod> Keeper; // who has its samples ready to be played
 
 protected:
     void SetPcmFormat(u32 channels, u32 bitsPerSample, u32 samplesPerSec);

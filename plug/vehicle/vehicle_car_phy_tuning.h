@@ -330,7 +330,7 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float InertiaPitchCoef = 0.1f;
     float InertiaRollCoef = 0.1f;
     float SlipBrakeFactor = 0.5f;
-    float M6_Param08 = 0.2f;
+    float BrakeSlideGripCoef = 0.2f;
     float ReverseBrakeMaxSlide = 100;
     float ReverseBrakeMax = 50;
     CCurveRef LateralRollFromAccel = MakeCurve({ { 0, 0 }, { 1, 0.8f }, { 10, 1 }, { 20, 1 }, { 30, 1 } });

@@ -158,10 +158,10 @@ void CSceneObjectLink::GetCameraDesc(SHmsCameraDesc* desc) const
     desc->DofLensSize = 0.02f;
 }
 
-// What followed a tree goes with it.
+// What followed a tree goes with it, unless the mobil has been given another tree of that name.
 void CSceneObjectLink::OnTreeEnds(CMwNod*)
 {
-    if (!IsToSave) return;
+    if (!IsToSave || ResolveTree()) return;
     MobilTreeId = {};
     if (Mobil) Mobil->RemoveLink(*this);
 }

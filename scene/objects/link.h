@@ -36,7 +36,6 @@ private:
     void OnTreeEnds(CMwNod*);
     bool GetIsDynamic() const { return m_UpdateCmd->IsQueued(); }
     void SetObject(CMwNod* object);
-    void ArchivePlaced(CClassicArchive& archive);
     void ArchiveObject(CClassicArchive& archive);
 
     bool IsToSave = true; // then it finds its tree again by name

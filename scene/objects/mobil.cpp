@@ -172,6 +172,11 @@ const GmIso4* CSceneMobil::GetLocationPtr(const CSceneSector* sector) const
     return Item->GetLocation(sector ? sector->GetZone() : nullptr);
 }
 
+SSceneLocation CSceneMobil::GetSceneLocation() const
+{
+    return GetSector() ? CSceneObject::GetSceneLocation() : m_Added;
+}
+
 void CSceneMobil::SetLocation(const GmIso4& location, CSceneSector* sector)
 {
     if (!IsInScene) return;
@@ -208,40 +213,37 @@ void CSceneMobil::OnRemovedFromScene()
     const auto links = Links;
     for (const CMwNodRef<CSceneObjectLink>& link : links) {
         link->SetScene(nullptr);
-        if (link->Object) link->Object->RemoveFromScene();
+        if (link->Object) Scene->RemoveObject(*link->Object);
     }
 }
 
 void CSceneMobil::BringLinkedObject(CSceneObjectLink& link)
 {
     if (!link.Object) return;
+    if (link.Object->Scene != Scene) link.Object->RemoveFromScene();
     Scene->AddObject(*link.Object, GetSceneLocation());
     link.SetScene(Scene);
-}
-
-// By way of however many others.
-bool CSceneMobil::Carries(const CSceneObject& object) const
-{
-    return &object == this || std::ranges::any_of(Links, [&](const CMwNodRef<CSceneObjectLink>& link) {
-        const CSceneObject* const linked = link->Object.Get();
-        if (linked == &object) return true;
-        return linked && linked->IsKindOf(ClassIdOf<CSceneMobil>) &&
-               static_cast<const CSceneMobil*>(linked)->Carries(object);
-    });
 }
 
 CSceneObjectLink* CSceneMobil::AttachLinkedObject(CSceneObject& object, CSceneObjectLink* given)
 {
     const CMwNodRef<CSceneObjectLink> link = given;
-    if (object.IsKindOf(ClassIdOf<CSceneMobil>) && static_cast<CSceneMobil&>(object).Carries(*this)) {
+    for (const CSceneMobil* carrier = this; carrier; carrier = carrier->Carrier.Get()) {
+        if (carrier != &object) continue;
         if (&object != this) Log("[Scene] Two mobils cannot hang on each other.");
         return nullptr;
+    }
+    const CMwNodRef<CSceneObject> held = &object;
+    if (CSceneMobil* carrier = object.Carrier.Get()) {
+        const auto present = std::ranges::find(carrier->Links, held, [](const auto& each) { return each->Object; });
+        if (carrier == this && !link) return present->Get();
+        carrier->RemoveLink(u32(present - carrier->Links.begin()));
     }
     CSceneObjectLink& added = *Links.emplace_back(link ? link : CMwNodRef(new CSceneObjectLink));
     if (!link) added.SetIsActive2(true);
     added.Object = &object;
     added.SetMobil(this);
-    object.IsLinked = true;
+    object.Carrier = this;
     if (IsInScene) BringLinkedObject(added);
     return &added;
 }
@@ -254,7 +256,7 @@ void CSceneMobil::RemoveLink(u32 index)
     link->SetScene(nullptr);
     link->SetMobil(nullptr);
     if (!link->Object) return;
-    link->Object->IsLinked = false;
+    link->Object->Carrier = nullptr;
     if (const CMwNodRef<CSceneObject> object = link->Object; object->Scene) {
         link->Object = nullptr;
         object->RemoveFromScene();

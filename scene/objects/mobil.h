@@ -24,7 +24,7 @@ class CSceneMobil : public CSceneObject {
     virtual bool GetPlayerType() const { return false; }
     virtual bool IsAnimated() const;
 
-    // An object on this one. Null for this mobil itself, and for one that carries it.
+    // An object on this one, and no longer on another. Null for this mobil itself, and for one that carries it.
     CSceneObjectLink* AttachLinkedObject(CSceneObject& object, CSceneObjectLink* link = nullptr);
     void RemoveLink(u32 index);
     void RemoveLink(CSceneObjectLink& link);
@@ -41,12 +41,11 @@ class CSceneMobil : public CSceneObject {
     virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
     virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
 
-    // The motions and lights that the solid asks for.
-    void BuildSolidObjects();
-    void RebuildSolidObjects();
+    void RebuildSolidObjects(); // the motions and lights that the solid asks for
     void AddMotionSolid(CMotion* motion);
 
     CSceneSector* GetSector() const override;
+    SSceneLocation GetSceneLocation() const override; // where it was put, while it has no solid
     const GmIso4* GetLocationPtr(const CSceneSector* sector = nullptr) const override;
     using CSceneObject::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;
@@ -73,8 +72,8 @@ private:
     bool GetSelfShadow() const;
     void SetSelfShadow(bool isOn);
 
-    bool Carries(const CSceneObject& object) const;
     void BringLinkedObject(CSceneObjectLink& link);
+    void BuildSolidObjects();
     void RemoveAutoLinks();
     void BuildSolidMotions();
     void BuildSolidLights();

@@ -52,12 +52,15 @@ void CSceneObject::OnAddedToScene()
     if (Motion) Motion->OnAddedToScene(*Scene);
 }
 
+static void LeaveScene(CMotion& motion)
+{
+    motion.OnRemovedFromScene();
+    motion.Stop();
+}
+
 void CSceneObject::OnRemovedFromScene()
 {
-    if (Motion) {
-        Motion->OnRemovedFromScene();
-        Motion->Stop();
-    }
+    if (Motion) LeaveScene(*Motion);
     IsInScene = false;
 }
 
@@ -69,21 +72,21 @@ void CSceneObject::RemoveFromScene()
 CMotion* CSceneObject::SetMotion(CMwNod* nod, bool isMerged)
 {
     const CMwNodRef<CMotion> motion = CreateMotionFromNode(this, nod);
-    if (!isMerged || !motion || !Motion) {
+    if (motion == Motion) return motion.Get();
+    const bool isList = Motion && Motion->IsKindOf(ClassIdOf<CMotions>);
+    if (!isMerged || !motion || !Motion || (isList && motion->IsKindOf(ClassIdOf<CMotions>))) {
+        if (Motion && IsInScene) LeaveScene(*Motion);
         Motion = motion;
-        return motion.Get();
+    } else {
+        if (!isList) {
+            const CMwNodRef<CMotions> both = new CMotions;
+            both->SetSceneObject(this);
+            both->AddMotion(Motion.Get());
+            Motion = both.Get();
+        }
+        static_cast<CMotions&>(*Motion).AddMotion(motion.Get());
     }
-    if (Motion->IsKindOf(ClassIdOf<CMotions>) && motion->IsKindOf(ClassIdOf<CMotions>)) {
-        Motion = motion;
-        return motion.Get();
-    }
-    if (!Motion->IsKindOf(ClassIdOf<CMotions>)) {
-        const CMwNodRef<CMotions> both = new CMotions;
-        both->SetSceneObject(this);
-        both->AddMotion(Motion.Get());
-        Motion = both.Get();
-    }
-    static_cast<CMotions&>(*Motion).AddMotion(motion.Get());
+    if (motion && IsInScene) motion->OnAddedToScene(*Scene);
     return motion.Get();
 }
 

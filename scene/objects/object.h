@@ -24,7 +24,7 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     virtual void SetLocation(const GmIso4& location, CSceneSector* sector) = 0;
     virtual void SetVelocity(const GmVec3&) {}
     virtual void GetBBox(GmBoxAligned*) const {} // left as it is by what has none
-    SSceneLocation GetSceneLocation() const;
+    virtual SSceneLocation GetSceneLocation() const;
 
     // For the scene, which is set before and cleared after.
     virtual void AddToSector(CSceneSector&, const GmIso4& /*location*/) {}
@@ -48,9 +48,9 @@ class CSceneObject : public CMwNod, public SMotionOwner {
     CScene* Scene = nullptr;
     CMwId Id;
     bool IsSavedWithScene = true; // not what the engine makes while it runs
-    bool IsLinked = false;        // hangs on a mobil, whose link saves it
     bool IsFromSolid = false;     // made for a mobil, as its solid asks
     bool IsInScene = false;
+    CMwNodLink<CSceneMobil> Carrier; // on which it hangs by a link, which saves it
 
 private:
     friend CScene;

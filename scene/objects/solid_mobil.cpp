@@ -7,6 +7,7 @@ MW_CLASS_TABLE(CSceneMobilSolid) = { .ClassId = 0x0A10F000 };
 
 void CSceneMobilSolid::AddToSector(CSceneSector&, const GmIso4& location)
 {
+    m_Instance = nullptr;
     auto* const manager = Scene->GetManager<CSceneMgrSolidVis>();
     if (manager) m_Instance = std::make_unique<CSceneSolidVisInstance>(*manager, *Handle, *Item, location, false);
 }

@@ -7,7 +7,11 @@
 class CSceneMobilSolid : public CSceneMobil {
     MW_CLASS(CSceneMobilSolid, CSceneMobil)
 
-    explicit CSceneMobilSolid(CMwNodRef<CSceneSolidVisModelHandle> handle) : Handle(std::move(handle)) {}
+    // Whoever makes it knows the model; files do not hold it.
+    explicit CSceneMobilSolid(CMwNodRef<CSceneSolidVisModelHandle> handle) : Handle(std::move(handle))
+    {
+        IsSavedWithScene = false;
+    }
 
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void OnAddedToScene() override { IsInScene = true; }

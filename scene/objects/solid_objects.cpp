@@ -138,10 +138,12 @@ void CSceneMobil::BuildSolidLights()
         if (!lamp.Light) continue;
         const CPlugLight::SResourceFlags flags =
             lamp.PlugLight ? lamp.PlugLight->ResourceFlags : CPlugLight::SResourceFlags();
-        bool isVisible = true;
-        for (const CPlugTree* above = tree->GetParent(); above; above = above->GetParent())
+        bool isVisible = true, isPartOfLamp = false;
+        for (const CPlugTree* above = tree->GetParent(); above; above = above->GetParent()) {
             isVisible = isVisible && above->Flags.IsVisible;
-        if (!isVisible && flags.SceneLightOnlyWhenTreeVisible) continue;
+            isPartOfLamp = isPartOfLamp || above->IsKindOf(ClassIdOf<CPlugTreeLight>);
+        }
+        if (isPartOfLamp || (!isVisible && flags.SceneLightOnlyWhenTreeVisible)) continue;
 
         const CMwNodRef<CSceneLight> light = CreateLight(lamp, *Item, mirror);
         const CMwNodRef<CSceneObjectLink> link = new CSceneObjectLink;

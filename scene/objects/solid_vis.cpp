@@ -9,6 +9,7 @@
 #include "scene/pocs/sound_source.h"
 #include "scene/scene.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 // clang-format off
@@ -38,6 +39,19 @@ CMwNodRef<CSceneSolidVisModelHandle> CSceneSolidVisModelHandle::OfModel(CPlugSol
     return found != s_Handles.end() ? found->second : new CSceneSolidVisModelHandle(model);
 }
 
+// What a model places. Its file may name things that it does not hold.
+template <class T> static std::vector<std::pair<T*, GmIso4>> GetPlaced(const CPlugSolid::SPlacements& placements)
+{
+    std::vector<std::pair<T*, GmIso4>> placed;
+    for (size_t i = 0; i < std::min(placements.ModelIndexs.size(), placements.Locations.size()); ++i) {
+        const u32 index = placements.ModelIndexs[i];
+        CMwNod* const model = index < placements.Models.size() ? placements.Models[index].Get() : nullptr;
+        if (model && model->IsKindOf(ClassIdOf<T>))
+            placed.emplace_back(static_cast<T*>(model), placements.Locations[i]);
+    }
+    return placed;
+}
+
 CSceneSolidVisInstance::CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const CSceneSolidVisModelHandle& handle,
                                                CHmsItem& item, const GmIso4& location, bool isStatic)
     : m_Manager(&manager), m_Model(&handle.GetSolid()), m_Item(item), m_Place(kNoPlace), m_PlaceInDynamic(kNoPlace)
@@ -51,14 +65,13 @@ CSceneSolidVisInstance::CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const
     if (CHmsZone* zone = scene->GetDefaultZone()) zone->AddItem(item, location);
 
     if (SMotionParticles* particles = scene->GetMotionParticles())
-        for (u32 index : m_Model->Particles.ModelIndexs)
-            m_Emitters.push_back(
-                particles->CreateEmitter(static_cast<CPlugParticleEmitterModel&>(*m_Model->Particles.Models[index])));
+        for (const auto& [model, place] : GetPlaced<CPlugParticleEmitterModel>(m_Model->Particles))
+            if (SMotionEmission* emitter = particles->CreateEmitter(*model)) m_Emitters.push_back({ emitter, place });
     if (auto* sounds = scene->GetManager<CSceneSoundManager>())
-        for (u32 index : m_Model->Sounds.ModelIndexs)
-            m_Sources.emplace_back(
-                sounds->CreateSoundSource(static_cast<CPlugSound*>(m_Model->Sounds.Models[index].Get()),
-                                          EAudioBalanceGroup::Ambiance, CHmsSoundSource::kNone, location, {}, true));
+        for (const auto& [model, place] : GetPlaced<CPlugSound>(m_Model->Sounds))
+            m_Sources.push_back({ sounds->CreateSoundSource(model, EAudioBalanceGroup::Ambiance, CHmsSoundSource::kNone,
+                                                            location, {}, true),
+                                  place });
     PlaceAt(location);
 }
 
@@ -67,20 +80,17 @@ CSceneSolidVisInstance::~CSceneSolidVisInstance()
     if (!m_Manager) return;
     SetListed(m_Manager->m_Instances, *this, &CSceneSolidVisInstance::m_Place, false);
     SetListed(m_Manager->m_Dynamic, *this, &CSceneSolidVisInstance::m_PlaceInDynamic, false);
-    for (const CMwNodRef<CSceneSoundSource>& source : m_Sources)
-        if (source) source->RemoveFromScene();
+    for (const auto& [source, place] : m_Sources) source->RemoveFromScene();
     SMotionParticles* const particles = m_Manager->GetScene() ? m_Manager->GetScene()->GetMotionParticles() : nullptr;
-    for (SMotionEmission* emitter : m_Emitters)
-        if (emitter && particles) particles->DestroyEmitter(*emitter);
+    for (const auto& [emitter, place] : m_Emitters)
+        if (particles) particles->DestroyEmitter(*emitter);
     while (!m_Item.GetCorpora().empty()) m_Item.GetCorpora()[0]->Zone->RemoveItem(m_Item);
 }
 
 void CSceneSolidVisInstance::PlaceAt(const GmIso4& location)
 {
-    for (size_t i = 0; i < m_Emitters.size(); ++i)
-        if (m_Emitters[i]) m_Emitters[i]->Loc = GmIso4(m_Model->Particles.Locations[i]).MultLeft(location);
-    for (size_t i = 0; i < m_Sources.size(); ++i)
-        if (m_Sources[i]) m_Sources[i]->SetLocation(GmIso4(m_Model->Sounds.Locations[i]).MultLeft(location));
+    for (const auto& [emitter, place] : m_Emitters) emitter->Loc = GmIso4(place).MultLeft(location);
+    for (const auto& [source, place] : m_Sources) source->SetLocation(GmIso4(place).MultLeft(location));
 }
 
 void CSceneSolidVisInstance::Follow()

@@ -42,8 +42,9 @@ private:
     CMwNodLink<CSceneMgrSolidVis> m_Manager;
     const CMwNodRef<CPlugSolid> m_Model;
     CHmsItem& m_Item;
-    std::vector<CMwNodRef<CSceneSoundSource>> m_Sources;
-    std::vector<struct SMotionEmission*> m_Emitters;
+    // With their places on the item.
+    std::vector<std::pair<CMwNodRef<CSceneSoundSource>, GmIso4>> m_Sources;
+    std::vector<std::pair<struct SMotionEmission*, GmIso4>> m_Emitters;
     u32 m_Place, m_PlaceInDynamic;
 };
 

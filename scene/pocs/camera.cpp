@@ -122,7 +122,7 @@ void CSceneCamera::Deactivate()
 void CSceneCamera::SetLocation(const GmIso4& location, CSceneSector* sector)
 {
     CScenePoc::SetLocation(location, sector);
-    if (Listener) Listener->SetLocation(location, sector);
+    if (Listener) Listener->SetLocation(location, GetSector());
 }
 
 void CSceneCamera::SetVelocity(const GmVec3& velocity)
@@ -141,4 +141,10 @@ void CSceneCamera::OnAddedToScene()
 {
     ApplySceneSettings();
     CScenePoc::OnAddedToScene();
+}
+
+void CSceneCamera::OnRemovedFromScene()
+{
+    CScenePoc::OnRemovedFromScene();
+    if (Listener) Listener->GetHmsListener().PlaceInZone(nullptr, {});
 }

@@ -28,6 +28,7 @@ class CSceneCamera : public CScenePoc {
     void SetVelocity(const GmVec3& velocity) override;
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
 
     CMwNodRef<CSceneListener> Listener;
 

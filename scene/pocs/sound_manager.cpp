@@ -57,8 +57,7 @@ void CSceneSoundManager::PlaySound(const SSceneSoundShot& shot)
     hmsSource.Variant = shot.Variant;
     hmsSource.SurfaceId = shot.Variant >> 16;
     hmsSource.Impact = shot.Variant & 0xFFFF;
-    hmsSource.BalanceGroup = shot.Category;
-    hmsSource.AudioGroupId = shot.Index;
+    source->SetSound(shot.Sound, shot.Category, shot.Index);
     source->Play();
 }
 

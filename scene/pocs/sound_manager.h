@@ -12,7 +12,7 @@ struct SSceneSoundShot {
     u32 Index = CHmsSoundSource::kNone;
     u32 Variant = CHmsSoundSource::kNone; // two halves for sounds of surfaces: which one, and how hard
     float Volume = 1, Pitch = 1;
-    GmIso4 Location;
+    GmIso4 Location = {};
     CSceneMobil* Mobil = nullptr;
     bool IsAttached = false;
     std::shared_ptr<const GmIso4> Anchor = {}; // a place that it follows for as long as somebody holds it

@@ -1,8 +1,10 @@
 #include "scene/pocs/sound_source.h"
 
 #include "core/chunk_rows.h"
+#include "hms/zone.h"
 #include "plug/sound/sound.h"
 #include "scene/objects/mobil.h"
+#include "scene/sector.h"
 
 // clang-format off
 MW_CLASS_TABLE(CSceneSoundSource) = {
@@ -43,3 +45,18 @@ void CSceneSoundSource::Deactivate()
     CScenePoc::Deactivate();
     Stop();
 }
+
+void CSceneSoundSource::SetLocation(const GmIso4& location, CSceneSector* sector)
+{
+    if (sector && sector != GetSector()) return AddToSector(*sector, location);
+    CScenePoc::SetLocation(location, nullptr);
+}
+
+// Heard are the sounds that the zone lists.
+void CSceneSoundSource::AddToSector(CSceneSector& sector, const GmIso4& location)
+{
+    GetHmsSource().SetTargetLocation(location);
+    sector.GetZone()->AddSound(GetHmsSource());
+}
+
+void CSceneSoundSource::RemoveFromSector(CSceneSector& sector) { sector.GetZone()->RemoveSound(GetHmsSource()); }

@@ -18,6 +18,10 @@ class CSceneSoundSource : public CScenePoc {
 
     void Activate() override;
     void Deactivate() override;
+    using CSceneObject::SetLocation;
+    void SetLocation(const GmIso4& location, CSceneSector* sector) override;
+    void AddToSector(CSceneSector& sector, const GmIso4& location) override;
+    void RemoveFromSector(CSceneSector& sector) override;
     void GetBBox(GmBoxAligned* box) const override { *box = { {}, { 1, 1, 1 } }; }
 
 private:

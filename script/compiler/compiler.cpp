@@ -28,7 +28,7 @@ void CScriptCompiler::Function(const SNode* node)
         AddWarning(node, "Overriding " + name + ", which is a system variable or function.");
     const SScriptType* const type = ReadType((*node)[0]);
     const u32 index = u32(m_Script.Functions.size());
-    m_Script.Functions.push_back({ name, type });
+    m_Script.Functions.push_back({ .Name = name, .Type = type, .IsIncluded = m_Library != &m_Libraries.front() });
     m_Library->Functions[(*node)[1]->Name].push_back(index);
     BeginFunction(index);
     std::vector<SDeclared> parameters;

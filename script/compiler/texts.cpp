@@ -229,7 +229,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& nam
         std::vector<const SScriptType*> parameters;
         const SScriptType* const type = function->Declare(m_Script.Types, &parameters);
         included.Functions[function->Name].push_back(u32(m_Script.Functions.size()));
-        m_Script.Functions.push_back({ function->Name, type, parameters, function.get() });
+        m_Script.Functions.push_back({ function->Name, type, parameters, function.get(), true });
     }
     return &included;
 }

@@ -31,7 +31,7 @@
     X(SetWord)      /* to A itself */                                                                                  \
     X(SetZero)      /* To: all of its components */                                                                    \
     X(Move)                                                                                                            \
-    X(MoveVector) /* */                                                                                                \
+    X(MoveVector)                                                                                                      \
     X(MoveHeld)                                                                                                        \
     X(Drop)     /* To */                                                                                               \
     X(Constant) /* A of the constants */                                                                               \

@@ -29,8 +29,10 @@ s32 Remainder(s32 a, s32 b)
 
 } // namespace
 
-CScriptExecutionContext::CScriptExecutionContext(const CScript& script, CMwNod* thisObject)
-    : m_Script(script), m_This(thisObject), m_StepsLeft(AllSteps())
+CScriptExecutionContext::CScriptExecutionContext(const CScript& script, CMwNod* thisObject, u32 function,
+                                                 std::vector<CScriptSetting::SValue> startValues)
+    : m_Script(script), m_Function(function), m_StartValues(std::move(startValues)), m_This(thisObject),
+      m_StepsLeft(AllSteps())
 {
 }
 
@@ -73,7 +75,7 @@ void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation
     SScriptSlot* const caller = m_Calls.empty() ? nullptr : &m_Slots[m_Calls.back().Frame];
     m_Frame = &m_Slots[frame];
     for (const u32 slot : function.HeldSlots) m_Frame[slot].Held = nullptr;
-    for (size_t i = 0; i < function.Parameters.size(); ++i) {
+    for (size_t i = 0; call && i < function.Parameters.size(); ++i) {
         const SScriptSlot& value = caller[call[1 + i].A];
         if (call[1 + i].Detail == kWord)
             m_Frame[i].Word = value.Word;
@@ -131,16 +133,24 @@ void CScriptExecutionContext::Log(const SScriptOperation& op)
     if (m_LogText.size() > 2 * kMaxLog) m_LogText.erase(0, m_LogText.size() - kMaxLog);
 }
 
+void CScriptExecutionContext::Begin()
+{
+    for (const SScriptType* type : m_Script.Globals) m_Globals.push_back(DefaultScriptValue(*type));
+    Enter(m_Function, 0, nullptr);
+    for (size_t i = 0; i < m_StartValues.size(); ++i)
+        if (m_StartValues[i].Type == EScriptType::Text)
+            SetHeld(m_Frame[i], new SScriptText(m_StartValues[i].Text));
+        else
+            m_Frame[i].Word = m_StartValues[i].Word;
+    m_NextOperation = m_Script.Functions[m_Function].Begin;
+}
+
 void CScriptExecutionContext::Execute(u32 nowMs)
 {
     if (m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended) return;
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
-    if (m_Calls.empty()) {
-        for (const SScriptType* type : m_Script.Globals) m_Globals.push_back(DefaultScriptValue(*type));
-        Enter(0, 0, nullptr);
-        m_NextOperation = m_Script.Functions[0].Begin;
-    }
+    if (m_Calls.empty()) Begin();
     while (NeedsLevels() ? Run<true>() : Run<false>()) {
     }
     if (m_State != EScriptExecState::Suspended) ReleaseAll();
@@ -425,6 +435,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         op = code + m_Calls.back().Function->Begin;
         goto L_OtherFrame;
     L_Return : {
+        if (m_Calls.size() == 1) goto L_End;
         const u32 known = m_Script.CodePlaces[size_t(op - code)];
         place = known ? known : place;
         op = &Leave(*op);

@@ -6,6 +6,7 @@
 #include "system/paths.h"
 
 static CFastStringInt s_Clipboard;
+static SSystemClipboard s_SystemClipboard;
 
 static bool Start(const std::vector<std::string>& arguments, bool wait, const std::string& folder = {})
 {
@@ -39,9 +40,17 @@ bool ShellExecuteProgram(std::u16string_view program, std::span<const CFastStrin
     return Start(texts, wait, HostPath(folder));
 }
 
-const CFastStringInt& GetClipboardText() { return s_Clipboard; }
+void SetSystemClipboard(const SSystemClipboard& clipboard) { s_SystemClipboard = clipboard; }
+
+const CFastStringInt& GetClipboardText()
+{
+    if (s_SystemClipboard.Get) s_Clipboard = FilterText(s_SystemClipboard.Get());
+    return s_Clipboard;
+}
 
 void SetClipboardText(std::u16string_view text)
 {
-    if (!text.empty()) s_Clipboard = FilterText(text);
+    if (text.empty()) return;
+    s_Clipboard = FilterText(text);
+    if (s_SystemClipboard.Set) s_SystemClipboard.Set(s_Clipboard);
 }

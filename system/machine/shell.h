@@ -10,6 +10,11 @@ bool ShellShowInExplorer(std::u16string_view path);
 bool ShellExecuteProgram(std::u16string_view program, std::span<const CFastStringInt> arguments, bool wait,
                          std::u16string_view folder = {});
 
-// Between the parts of this program: without a window there is no other clipboard.
+// Between the parts of this program, and with others while a window gives the desktop's.
 const CFastStringInt& GetClipboardText();
 void SetClipboardText(std::u16string_view text); // an empty text changes nothing
+struct SSystemClipboard {
+    CFastStringInt (*Get)() = nullptr;
+    void (*Set)(std::u16string_view text) = nullptr;
+};
+void SetSystemClipboard(const SSystemClipboard& clipboard);

@@ -1,3 +1,4 @@
+#include "core/members/member_path.h"
 #include "tests/fixtures.h"
 #include "tests/surfaces.h"
 
@@ -54,4 +55,17 @@ TEST(VertexStream, NeedsPositions)
     visual->ComputeNormals();
     EXPECT_FALSE(visual->ComputeTangents(0, true, true));
     EXPECT_FALSE(LoadFile<CPlugVisualIndexedTriangles>(SaveFile(*visual)));
+}
+
+TEST(VertexStream, JoinsNoVisualOfOtherVertices)
+{
+    const auto visual = MakeSurface(1, 1, TorusAt);
+    const CMwNodRef<CPlugVertexStream> stream = new CPlugVertexStream;
+    SMwMemberPath streams;
+    ASSERT_EQ(streams.SetFromText(*visual, "VertexStreams"), 0);
+    for (const u32 count : { 1, 4 }) {
+        stream->SetFormat(visual->GetVertexFormat(), count);
+        visual->ParamAddByPath(streams, stream.Nod());
+        EXPECT_EQ(visual->VertexStreams.size(), count == 4 ? 1u : 0u);
+    }
 }

@@ -18,7 +18,13 @@ MW_CLASS_TABLE(CPlugVisual) = {
         BITS(UseVertexNormal, m_Flags),
         BITS(UseVertexColor, m_Flags),
         NODE(FuncVisual, CFuncVisual),
-        NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kNeverNull),
+        NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kNeverNull,
+             .Add = {[](CMwNod& nod, const void* stream) { // one with other vertices does not stay
+                 Self& visual = static_cast<Self&>(nod);
+                 MwSetCounted(&visual.VertexStreams.emplace_back(), static_cast<CMwNod*>(const_cast<void*>(stream)));
+                 if (visual.FindFault()) visual.VertexStreams.pop_back();
+                 visual.MarkStructureChanged();
+             }, EMwParam::Class}),
         VALUE(u32, cBone, .Access = kRead, GET(cBone)),
     },
     .Chunks = {

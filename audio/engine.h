@@ -1,0 +1,21 @@
+#pragma once
+
+#include "audio/port.h"
+#include "core/engine.h"
+
+// Owns the port through which the program is heard.
+class CAudioEngine : public CMwEngine {
+public:
+    CAudioEngine() : CMwEngine(0x10) {}
+    void Shutdown() override { Port = {}; }
+
+    // Null where there is no sound at all: on servers, and while assets are imported.
+    static CAudioPort* GetPort()
+    {
+        const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
+        const CAudioEngine* const engine = engines ? static_cast<CAudioEngine*>(engines->GetEngine(0x10)) : nullptr;
+        return engine ? engine->Port.Get() : nullptr;
+    }
+
+    CMwNodRef<CAudioPort> Port;
+};

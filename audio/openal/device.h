@@ -1,0 +1,41 @@
+#pragma once
+
+#include "audio/openal/library.h"
+#include "core/buffer.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+#include <source_location>
+
+// What a device can do, for the menus that let the player choose one.
+class COalDevice : public CMwNod {
+    MW_CLASS(COalDevice, CMwNod)
+
+    CFastString DeviceSpecifier, OtherNames;
+    bool CanCapture = false;
+    CFastString AlExtensions, AlcExtensions;
+    u32 VersionMajor = 0, VersionMinor = 0;
+    bool IsSync = false;
+    u32 RefreshPeriod = 0, MixFrequency = 0, NbMonoSources = 0, NbStereoSources = 0;
+    u32 XRAMFree = 0, XRAMSize = 0;
+    u32 EFX_VersionMajor = 0, EFX_VersionMinor = 0, EFX_MaxAuxSends = 0;
+};
+
+// Opens each device for a moment. Those of the list are known and stay as they are.
+void EnumerateOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& devices);
+
+// The extensions of a device whose context is current. Both their final and their draft names are known.
+struct SOalExtensions {
+    bool HasXRam = false, HasEfx = false;
+    LPALCLOOPBACKOPENDEVICESOFT LoopbackOpenDevice = nullptr;
+    LPALCRENDERSAMPLESSOFT RenderSamples = nullptr;
+    bool HasLoopback() const { return LoopbackOpenDevice && RenderSamples; }
+};
+SOalExtensions ProbeOalExtensions(const SOal& oal, ALCdevice* device);
+
+int GetHrtfAttribute(const SOal& oal, ALCdevice* device); // 0 when it has none
+
+// True, and a line in the log, when the call before has failed.
+bool HasAlcFailed(const SOal& oal, ALCdevice* device, const char* call,
+                  std::source_location place = std::source_location::current());
+bool HasAlFailed(const SOal& oal, const char* call, std::source_location place = std::source_location::current());

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "audio/buffer_keeper.h"
+#include "audio/openal/device.h"
+#include "audio/openal/room.h"
+#include "audio/port.h"
+
+// The port that is heard, over OpenAL.
+class COalAudioPort : public CAudioPort {
+    MW_CLASS(COalAudioPort, CAudioPort)
+
+    ~COalAudioPort() override;
+    void ApplyConfig(const CSystemConfig& config) override;
+    bool Init(); // on the device of that name, else on the system's own; false when there is no sound
+
+    const SOal& GetLibrary() const { return *m_Oal; }
+    void ConnectToRoom(u32 source, EAudioRoomFx send) const;
+    void EnumerateDevices();
+
+    CFastString DeviceName;
+    bool SettingUseEFX = true, SettingUseHRTF = false;
+    CFastArray<CMwNodRef<COalDevice>> OalDevices;
+
+protected:
+    std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override;
+    CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file) override;
+    u32 GetSourceCount() const override { return Manager_MonoSources; }
+    void UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds) override;
+    void SetRendersInSteps(bool inSteps) override;
+    void Render(u32 ms) override;
+
+private:
+    bool OpenDevice(bool isLoopback);
+    void CloseDevice();
+    void EnumerateDevicesNames_WriteToLog();
+    void EnumerateDevices_WriteToLog();
+    bool IsEfxEnabled() const { return m_Room != nullptr; }
+    u32 GetAvailableSources() const;
+    CFastString GetSoundsText() const;
+
+    const SOal* m_Oal = nullptr;
+    ALCdevice* m_Device = nullptr;
+    ALCcontext* m_Context = nullptr;
+    SOalExtensions m_Extensions;
+    std::unique_ptr<COalRoom> m_Room;
+    bool m_IsLoopback = false;
+    u32 m_RenderRest = 0; // of a sample, in thousandths
+    u32 Manager_MonoSources = 0, Manager_StereoSources = 0;
+    CFastStringInt OpenALDllPath = u"libopenal.so.1";
+    CMwNodRef<CPlugAudioEnvironment> CurrentEnvironment;
+};
+
+class COalAudioBufferKeeper : public CAudioBufferKeeper {
+    MW_CLASS(COalAudioBufferKeeper, CAudioBufferKeeper)
+
+    COalAudioBufferKeeper(CPlugFileSnd& file, const SOal& oal) : CAudioBufferKeeper(file), m_Oal(oal) {}
+    ~COalAudioBufferKeeper() override { ReleaseBuffer(); }
+
+    void Prepare() override { GetBuffer(); }
+    void Forget() override
+    {
+        ReleaseBuffer();
+        CAudioBufferKeeper::Forget();
+    }
+    u32 GetBuffer(); // of the device; 0 when the file has no samples
+    void ReleaseBuffer();
+
+private:
+    u32 GetNbUses() const { return GetRefCount() - 1; }
+
+    const SOal& m_Oal;
+    u32 m_Buffer = 0;
+};
+
+// The port that suits the machine: a silent one where it has no sound.
+CMwNodRef<CAudioPort> MakeAudioPort(const CSystemConfig& config);

@@ -1,0 +1,133 @@
+#include "audio/openal/port.h"
+
+#include "hms/sound_source.h"
+#include "plug/sound/audio_environment.h"
+#include "plug/sound/sound_engine.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+// A device without hardware; what it would play is rendered into memory.
+struct OalPort : testing::Test {
+    OalPort()
+    {
+        setenv("ALSOFT_DRIVERS", "null", 1);
+        Resource->Volume = 1;
+        const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
+        file->AllocPcm(44100, 1, true, 44100);
+        s16* const samples = reinterpret_cast<s16*>(file->Samples.data());
+        for (u32 i = 0; i < 44100; ++i) samples[i] = s16(8000 * std::sin(i * 2 * M_PI / 100));
+        Resource->PlugFile = file.Get();
+    }
+    struct SLoudness {
+        double Left = 0, Right = 0;
+    };
+    const s16* Captured() const
+    {
+        const auto& captured =
+            *static_cast<const CFastBuffer<CMwNodRef<CPlugFileSnd>>*>(MemberValue(*Port, "CapturedFileSnds"));
+        return reinterpret_cast<const s16*>(static_cast<const CPlugFileSndGen&>(*captured.back()).Samples.data());
+    }
+    // Of the part of a capture that begins there, in milliseconds.
+    SLoudness Measure(u32 from, u32 length) const
+    {
+        const s16* const samples = Captured();
+        SLoudness sum;
+        const u32 begin = from * 441 / 10, count = length * 441 / 10;
+        for (u32 i = begin; i < begin + count; ++i) {
+            sum.Left += std::pow(samples[i * 2], 2);
+            sum.Right += std::pow(samples[i * 2 + 1], 2);
+        }
+        return { std::sqrt(sum.Left / count), std::sqrt(sum.Right / count) };
+    }
+    const CMwNodRef<COalAudioPort> Port = new COalAudioPort;
+    const CMwNodRef<CPlugSound> Resource = new CPlugSound;
+};
+
+} // namespace
+
+TEST_F(OalPort, KnowsWhatItsDevicesCanDo)
+{
+    EXPECT_EQ(Save(*CMwNodRef<COalDevice>(new COalDevice)).size(), 144u);
+    ASSERT_TRUE(Port->Init());
+    Port->EnumerateDevices();
+    Port->EnumerateDevices();
+    ASSERT_EQ(Port->OalDevices.size(), 1u);
+    const COalDevice& device = *Port->OalDevices[0];
+    EXPECT_EQ(device.DeviceSpecifier, "No Output");
+    EXPECT_EQ(device.NbMonoSources, 255u);
+    EXPECT_EQ(device.NbStereoSources, 1u);
+    EXPECT_EQ(device.EFX_VersionMajor, 1u);
+}
+
+TEST_F(OalPort, ASoundAtTheLeftIsSilentOnTheRight)
+{
+    ASSERT_TRUE(Port->Init());
+    CAudioSound& sound = *Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Ambiance);
+    sound.Position = { 5, 0, 0 };
+    Port->SetFixedTime(0);
+    Port->StartCapture(u"", 500);
+    sound.Play();
+    for (int i = 0; i < 25; ++i) Port->AdvanceFixedTime(20);
+    const SLoudness heard = Measure(100, 300);
+    EXPECT_FALSE(Port->TakeCaptured()) << "it has ended";
+    EXPECT_GT(heard.Left, 1000);
+    EXPECT_LT(heard.Right, heard.Left / 100);
+}
+
+TEST_F(OalPort, RoomsGiveSoundsBack)
+{
+    ASSERT_TRUE(Port->Init());
+    const CMwNodRef<CHmsListener> ear = new CHmsListener;
+    for (const bool isInRoom : { false, true }) {
+        if (isInRoom) ear->AudioEnvironment = new CPlugAudioEnvironment;
+        Port->AddHmsListener(ear.Get());
+        CAudioSound& sound = *Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Ambiance);
+        Port->SetFixedTime(0);
+        Port->StartCapture(u"", 500);
+        sound.Play();
+        for (int i = 0; i < 25; ++i) {
+            if (i == 10) sound.Stop();
+            Port->AdvanceFixedTime(20);
+        }
+        EXPECT_EQ(Measure(300, 100).Left > 10, isInRoom) << "what is left after it stopped";
+    }
+}
+
+TEST_F(OalPort, EnginesSoundHigherTheFasterTheyRun)
+{
+    ASSERT_TRUE(Port->Init());
+    const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
+    engine->Components.push_back(new CPlugSoundEngineComponent);
+    engine->Components[0]->PlugFile = Resource->PlugFile;
+    CAudioSound& sound = *Port->CreateSound(engine.Get(), EAudioBalanceGroup::Player);
+    sound.Play();
+    const auto countWaves = [&](const char16_t* rpm) {
+        sound.SetMemberText("Rpm", rpm);
+        Port->SetFixedTime(0);
+        Port->StartCapture(u"", 1000);
+        for (int i = 0; i < 50; ++i) Port->AdvanceFixedTime(20);
+        u32 count = 0;
+        for (u32 i = 22050; i < 44000; ++i) count += Captured()[i * 2] < 0 && Captured()[i * 2 + 2] >= 0;
+        return count;
+    };
+    EXPECT_NEAR(countWaves(u"1000"), 110, 3); // the recording's 441 Hz, at half the speed, for half a second
+    EXPECT_NEAR(countWaves(u"9000"), 440, 5);
+}
+
+TEST_F(OalPort, AFadeIsHalfWayThroughAfterHalfItsTime)
+{
+    ASSERT_TRUE(Port->Init());
+    Resource->Mode = EPlugSoundMode::Static2d;
+    CAudioSound& sound = *Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Menus);
+    Port->SetFixedTime(0);
+    Port->StartCapture(u"", 900);
+    sound.Play();
+    Port->FadeOut(&sound, 1);
+    for (int i = 0; i < 90; ++i) Port->AdvanceFixedTime(10);
+    EXPECT_NEAR(Measure(500, 10).Left / Measure(20, 10).Left, 0.5 / 0.97, 0.03);
+}

@@ -1,0 +1,76 @@
+#include "audio/openal/room.h"
+
+#include "core/gm/gm_real.h"
+#include "plug/sound/audio_environment.h"
+
+COalRoom::COalRoom(const SOal& oal) : m_Oal(oal)
+{
+#define OAL_FIND(type, name) name = reinterpret_cast<type>(m_Oal.alGetProcAddress(#name));
+    OAL_EFFECTS(OAL_FIND)
+#undef OAL_FIND
+    alGenEffects(1, &m_Effect);
+    alEffecti(m_Effect, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
+    alGenAuxiliaryEffectSlots(1, &m_Slot);
+    alGenFilters(kSends, m_Filters);
+    for (const u32 filter : m_Filters) alFilteri(filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+}
+
+COalRoom::~COalRoom()
+{
+    alDeleteAuxiliaryEffectSlots(1, &m_Slot);
+    alDeleteEffects(1, &m_Effect);
+    alDeleteFilters(kSends, m_Filters);
+}
+
+void COalRoom::Set(const CPlugAudioEnvironment& e)
+{
+    // What lies outside its range would leave the former value.
+    const struct {
+        int Parameter;
+        float Value, Min, Max;
+    } values[] = {
+        { AL_EAXREVERB_DENSITY, e.Density, 0, 1 },
+        { AL_EAXREVERB_DIFFUSION, e.Diffusion, 0, 1 },
+        { AL_EAXREVERB_GAIN, e.Gain, 0, 1 },
+        { AL_EAXREVERB_GAINHF, e.GainHF, 0, 1 },
+        { AL_EAXREVERB_GAINLF, e.GainLF, 0, 1 },
+        { AL_EAXREVERB_DECAY_TIME, e.DecayTime, 0.1f, 20 },
+        { AL_EAXREVERB_DECAY_HFRATIO, e.DecayHFRatio, 0.1f, 2 },
+        { AL_EAXREVERB_DECAY_LFRATIO, e.DecayLFRatio, 0.1f, 2 },
+        { AL_EAXREVERB_REFLECTIONS_GAIN, e.ReflectionsGain, 0, 3.16f },
+        { AL_EAXREVERB_REFLECTIONS_DELAY, e.ReflectionsDelay, 0, 0.3f },
+        { AL_EAXREVERB_LATE_REVERB_GAIN, e.LateReverbGain, 0, 10 },
+        { AL_EAXREVERB_LATE_REVERB_DELAY, e.LateReverbDelay, 0, 0.1f },
+        { AL_EAXREVERB_ECHO_TIME, e.EchoTime, 0.075f, 0.25f },
+        { AL_EAXREVERB_ECHO_DEPTH, e.EchoDepth, 0, 1 },
+        { AL_EAXREVERB_MODULATION_TIME, e.ModulationTime, 0.04f, 4 },
+        { AL_EAXREVERB_MODULATION_DEPTH, e.ModulationDepth, 0, 1 },
+        { AL_EAXREVERB_AIR_ABSORPTION_GAINHF, e.AirAbsorptionGainHF, 0.892f, 1 },
+        { AL_EAXREVERB_HFREFERENCE, e.HFReference, 1000, 20000 },
+        { AL_EAXREVERB_LFREFERENCE, e.LFReference, 20, 1000 },
+        { AL_EAXREVERB_ROOM_ROLLOFF_FACTOR, e.ReverbRoomRolloffFactor, 0, 10 },
+    };
+    for (const auto& [parameter, value, min, max] : values) alEffectf(m_Effect, parameter, ClampReal(value, min, max));
+    alEffecti(m_Effect, AL_EAXREVERB_DECAY_HFLIMIT, e.DecayHFLimit);
+    alAuxiliaryEffectSloti(m_Slot, AL_EFFECTSLOT_EFFECT, s32(m_Effect));
+
+    const std::pair<float, float> sends[kSends] = {
+        { 0, 0 },
+        { e.RoomFxLowGain, e.RoomFxLowGainHF },
+        { e.RoomFxMidGain, e.RoomFxMidGainHF },
+        { e.RoomFxHighGain, e.RoomFxHighGainHF },
+        { e.RoomFxMusicGain, e.RoomFxMusicGainHF },
+        { e.RoomFxUIGain, e.RoomFxUIGainHF },
+    };
+    for (u32 i = 0; i < kSends; ++i) {
+        alFilterf(m_Filters[i], AL_LOWPASS_GAIN, ClampReal(sends[i].first, 0, 1));
+        alFilterf(m_Filters[i], AL_LOWPASS_GAINHF, ClampReal(sends[i].second, 0, 1));
+    }
+}
+
+void COalRoom::Connect(u32 source, EAudioRoomFx send) const
+{
+    const bool isSent = send != EAudioRoomFx::None && u32(send) < kSends;
+    m_Oal.alSource3i(source, AL_AUXILIARY_SEND_FILTER, isSent ? s32(m_Slot) : AL_EFFECTSLOT_NULL, 0,
+                     isSent ? s32(m_Filters[u32(send)]) : AL_FILTER_NULL);
+}

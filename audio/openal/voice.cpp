@@ -1,0 +1,131 @@
+#include "audio/openal/voice.h"
+
+#include "audio/sound_engine.h"
+
+#include <algorithm>
+#include <cmath>
+
+u32 COalVoice::MakeSource()
+{
+    u32 source = 0;
+    m_Oal.alGetError();
+    m_Oal.alGenSources(1, &source);
+    return m_Oal.alGetError() == AL_NO_ERROR ? source : 0;
+}
+
+void COalVoice::ReleaseSources()
+{
+    for (const SSource& source : m_Sources)
+        if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
+    m_Sources.clear();
+}
+
+void COalVoice::Stop()
+{
+    ReleaseSources();
+    CAudioVoice::Stop();
+}
+
+void COalVoice::SetPlayCursor(float seconds)
+{
+    CAudioVoice::SetPlayCursor(seconds);
+    ReleaseSources(); // they begin there
+}
+
+void COalVoice::Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)
+{
+    m_Oal.alSourcef(source, AL_GAIN, std::max(mix.Gain * gain, 0.f));
+    m_Oal.alSourcef(source, AL_PITCH, std::max(mix.Pitch * pitch, 0.001f));
+    m_Oal.alSource3f(source, AL_POSITION, mix.Position.x, mix.Position.y, mix.Position.z);
+    m_Oal.alSource3f(source, AL_VELOCITY, mix.Velocity.x, mix.Velocity.y, mix.Velocity.z);
+    m_Port.ConnectToRoom(source, m_Sound.PlugSound->RoomFxSend);
+}
+
+void COalVoice::Start(SSource& source, CPlugFileSnd& file)
+{
+    if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
+    source = { MakeSource(), m_Port.GetKeeper(file) };
+    const u32 buffer = static_cast<COalAudioBufferKeeper&>(*source.Keeper).GetBuffer();
+    if (!source.Id || !buffer) return;
+    m_Oal.alSourcei(source.Id, AL_BUFFER, s32(buffer));
+    m_Oal.alSourcei(source.Id, AL_LOOPING, m_Sound.IsEndless());
+    m_Oal.alSourcef(source.Id, AL_SEC_OFFSET, std::fmod(m_Cursor, std::max(file.GetDuration(), 0.001f)));
+}
+
+void COalVoice::SetMix(const SAudioVoiceMix& mix)
+{
+    CAudioVoice::SetMix(mix);
+    if (!mix.IsHeard || !IsActuallyPlaying()) return ReleaseSources();
+    const std::vector<SAudioTrack> tracks = GetTracks();
+    m_Sources.resize(std::max(m_Sources.size(), tracks.size()));
+    for (size_t i = 0; i < m_Sources.size(); ++i) {
+        SSource& source = m_Sources[i];
+        CPlugFileSnd* const file = i < tracks.size() ? tracks[i].File : nullptr;
+        if (!file) { // nothing on this track now
+            if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
+            source = {};
+            continue;
+        }
+        const bool isNew = !source.Keeper || source.Keeper->PlugFileSnd.Get() != file;
+        if (isNew) Start(source, *file);
+        if (!source.Id) continue;
+        Place(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
+        if (isNew) m_Oal.alSourcePlay(source.Id);
+    }
+}
+
+// By the device, which plays what it was given a little later.
+bool COalVoice::HasEnded() const
+{
+    bool isOnDevice = false;
+    for (const SSource& source : m_Sources) {
+        if (!source.Id) continue;
+        isOnDevice = true;
+        int state = 0;
+        m_Oal.alGetSourcei(source.Id, AL_SOURCE_STATE, &state);
+        if (state == AL_PLAYING) return false;
+    }
+    return isOnDevice || CAudioVoice::HasEnded();
+}
+
+void COalEngineVoice::RefreshStaticProperties()
+{
+    ReleaseSources();
+    static_cast<CAudioSoundEngine&>(m_Sound).ForgetLoops();
+}
+
+void COalEngineVoice::ReleaseSources()
+{
+    if (m_Source) m_Oal.alDeleteSources(1, &m_Source);
+    if (m_Buffers[0]) m_Oal.alDeleteBuffers(kBlocks, m_Buffers);
+    m_Source = m_Buffers[0] = 0;
+}
+
+void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)
+{
+    CAudioVoice::SetMix(mix);
+    if (!mix.IsHeard || !IsActuallyPlaying()) return ReleaseSources();
+    u32 ready[kBlocks];
+    int count = 0;
+    if (!m_Source) {
+        if (!(m_Source = MakeSource())) return;
+        m_Oal.alGenBuffers(kBlocks, m_Buffers);
+        std::ranges::copy(m_Buffers, ready);
+        count = kBlocks;
+    } else {
+        m_Oal.alGetSourcei(m_Source, AL_BUFFERS_PROCESSED, &count);
+        count = std::min(count, s32(kBlocks));
+        if (count > 0) m_Oal.alSourceUnqueueBuffers(m_Source, count, ready);
+    }
+    Place(m_Source, mix, 1, 1);
+    CAudioSoundEngine& engine = static_cast<CAudioSoundEngine&>(m_Sound);
+    for (int i = 0; i < count; ++i) {
+        s16 samples[kBlockSize];
+        engine.Render(samples);
+        m_Oal.alBufferData(ready[i], AL_FORMAT_MONO16, samples, sizeof samples, CAudioSoundEngine::kSamplesPerSec);
+        m_Oal.alSourceQueueBuffers(m_Source, 1, &ready[i]);
+    }
+    int state = 0;
+    m_Oal.alGetSourcei(m_Source, AL_SOURCE_STATE, &state);
+    if (state != AL_PLAYING) m_Oal.alSourcePlay(m_Source); // also after a frame that took too long
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "audio/openal/port.h"
+
+// Plays each track of a sound on a source of the device, while the sound is worth it.
+class COalVoice : public CAudioVoice {
+public:
+    COalVoice(CAudioSound& sound, COalAudioPort& port) : CAudioVoice(sound), m_Port(port), m_Oal(port.GetLibrary()) {}
+    ~COalVoice() override { ReleaseSources(); }
+
+    void Stop() override;
+    void SetPlayCursor(float seconds) override;
+    void RefreshStaticProperties() override { ReleaseSources(); }
+    void SetMix(const SAudioVoiceMix& mix) override;
+    virtual void ReleaseSources(); // the device goes, or louder sounds need them
+
+protected:
+    bool HasEnded() const override;
+    u32 MakeSource(); // 0: there is none left
+    void Place(u32 source, const SAudioVoiceMix& mix, float gain, float pitch);
+
+    COalAudioPort& m_Port;
+    const SOal& m_Oal;
+
+private:
+    struct SSource {
+        u32 Id = 0;
+        CMwNodRef<CAudioBufferKeeper> Keeper = {};
+    };
+    void Start(SSource& source, CPlugFileSnd& file);
+
+    std::vector<SSource> m_Sources; // one for each track
+};
+
+// An engine's sound is made while it is heard.
+class COalEngineVoice : public COalVoice {
+public:
+    using COalVoice::COalVoice;
+    ~COalEngineVoice() override { ReleaseSources(); }
+
+    void SetMix(const SAudioVoiceMix& mix) override;
+    void RefreshStaticProperties() override;
+    void ReleaseSources() override;
+
+private:
+    static constexpr u32 kBlocks = 4, kBlockSize = 1024;
+    u32 m_Source = 0;
+    u32 m_Buffers[kBlocks] = {};
+};

@@ -1,0 +1,173 @@
+#pragma once
+
+#include "audio/sound.h"
+#include "core/buffer.h"
+
+class CAudioBufferKeeper;
+class CHmsListener;
+class CMwCmdFastCall;
+class CPlugAudioBalance;
+class CSystemConfig;
+class CSystemFid;
+struct SPlugAudioBalanceGroup;
+
+// All that is heard goes through the port. It owns the sounds, and each frame it works out how loud and from where they
+// are heard; its voices play them on a device.
+class CAudioPort : public CMwNod {
+    MW_CLASS(CAudioPort, CMwNod)
+
+    CAudioPort();
+    ~CAudioPort() override;
+    virtual void ApplyConfig(const CSystemConfig& config);
+
+    // Null when the device cannot play it. It does not play yet.
+    CAudioSound* CreateSound(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId = CAudioSound::kNoGroup,
+                             bool allowLowQuality = false);
+    void DestroySound(CAudioSound* sound);
+    u32 NewAudioGroupId() { return m_NextAudioGroupId++; }
+
+    // Sounds that nobody follows further.
+    void PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId, GmVec3 position,
+                     GmVec3 direction);
+    void PlayOneShotVariant(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId);
+    void PlayOneShot2d(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId = CAudioSound::kNoGroup);
+    void DestroyOneShotSounds(bool includePlaying, const CPlugSound* onlyThis = nullptr);
+
+    void FadeSound(CAudioSound* sound, float from, float to, float seconds, bool stopAtEnd);
+    void FadeIn(CAudioSound* sound, float seconds);
+    void FadeOut(CAudioSound* sound, float seconds, bool release = false); // released: it goes when it has ended
+
+    // Of the music that was put in order, only the first that plays is heard.
+    static constexpr u32 kAtEnd = 0xFFFFFFFF;
+    void InsertInPlayList(CAudioSound* sound, u32 position = kAtEnd);
+    void RemoveFromPlayList(CAudioSound* sound);
+
+    // How loud the groups are. The last one pushed holds; a triggered one comes over it for a moment.
+    void PushBalance(CPlugAudioBalance* balance);
+    void RemoveBalance(CPlugAudioBalance* balance);
+    void TriggerBalance(CPlugAudioBalance* balance);
+
+    void AddHmsListener(CHmsListener* listener);
+    void RemoveHmsListener(CHmsListener* listener);
+
+    void SetPlugSoundLoaded(bool load, CPlugSound* resource); // so that it starts without a delay
+    CMwNodRef<CAudioBufferKeeper> GetKeeper(CPlugFileSnd& file);
+    std::vector<CPlugSound*> CollectPlugSounds() const; // those that have a file
+    std::vector<CPlugFileSnd*> CollectSoundFiles() const;
+
+    // Videos are made in steps of a time of their own.
+    u32 GetTimeMs() const;
+    static constexpr u32 kNoFixedTime = 0xFFFFFFFF; // the engine's clock
+    void SetFixedTime(u32 ms);
+    void AdvanceFixedTime(u32 ms);
+    // Into a file, if it has a name. Whoever makes a video takes the sound of each step.
+    static constexpr u32 kNoEnd = 0x7FFFFFFF;
+    void StartCapture(std::u16string_view fileName, u32 durationMs = kNoEnd);
+    void StopCapture();
+    CMwNodRef<CPlugFileSnd> TakeCaptured(); // since the last time; null for nothing
+
+    virtual bool CanCreateSounds() const { return true; }
+    virtual void EdRefreshAllSounds(); // after their resources were edited
+    void Update();
+
+    enum class EQuality : u32 { Low, Normal, High };
+    EQuality SettingQuality = EQuality::Normal;
+    u32 SettingUpdatePeriod = 0, SettingSoundsPerUpdate = 0, SettingMaxSimultaneousSounds = 0; // 0: no limit
+    bool SettingDisableDoppler = false;
+    float SettingSoundHdrFactor = 0;
+    bool IsEnabled = true;
+    float SoundVolume = 1, MusicVolume = 1; // linear
+    bool AutoQueueMusic = false;
+    CMwNodLink<CMwNod> MuteAllSoundsExpectThis;
+    CMwNodRef<CPlugAudioBalance> CurBalance;
+    CFastBuffer<CMwNodRef<CAudioSound>> Sounds;
+    CFastBuffer<CMwNodLink<CHmsListener>> HmsListeners;
+
+protected:
+    virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
+    virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
+    virtual u32 GetSourceCount() const { return 256; }
+    // Where the listener is imposes its sound; null: nothing does.
+    virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
+    virtual void SetRendersInSteps(bool) {} // of a capture or a fixed time, in place of what is heard now
+    virtual void Render(u32 /*ms*/) {}
+
+    std::vector<s16> m_Captured; // both channels in turns
+    static constexpr u32 kSamplesPerSec = 44100;
+    u32 IsCapturing = 0;
+    CFastBuffer<CMwNodRef<CAudioBufferKeeper>> BufferKeepers;
+
+private:
+    struct STriggeredBalance {
+        CMwNodRef<CPlugAudioBalance> Balance;
+        u32 StartMs, EndMs;
+    };
+    struct SHeard {
+        CAudioSound* Sound;
+        SAudioVoiceMix Mix;
+        float Priority;
+    };
+
+    CMwNodRef<CAudioSound> MakeSound(CPlugSound& resource);
+    CAudioSound* FindFreeOneShot(const CPlugSound& resource);
+    void UpdateSources();
+    void UpdateSource(CHmsSoundSource& source);
+    void UpdateBalance(u32 now);
+    void UpdateFade(CAudioSound& sound, float seconds);
+    float GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const;
+    const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
+    SHeard Hear(CAudioSound& sound);
+    void DropUnusedKeepers();
+
+    u32 GetNbMaxSounds() const { return GetSourceCount(); }
+    CFastString GetEstimatedVolume() const;
+    u32 GetKeepersMem() const;
+    u32 GetFadingCount() const;
+    float GetNoStreamTime() const { return 0; } // files are held whole
+    u32 GetNoStreamBytes() const { return 0; }
+    u32 GetLongestSlice() const { return u32(m_LongestUpdate * 1000); }
+    u32 GetAutoDuckedCount() const { return m_UnheardCount; }
+
+    // For designers who look for the best recording: audio/tuning/.
+    void LoadExternalSoundParam();
+    void SaveExternalSoundParam();
+    void LoadAndApplyExternalSoundParam();
+    void AudioEditor_Start();
+    void AudioEditor_Stop();
+    void AudioEditor_NextVariant() { StepVariant(1); }
+    void AudioEditor_PrevVariant() { StepVariant(-1); }
+    void AudioEditor_DeleteVariant();
+    void StepVariant(s32 step);
+    CPlugFileSnd* GetEditedSnd() const;
+    CSystemFid* GetCurVariant() const;
+    struct SEditedFile {
+        CMwNodLink<CPlugFileSnd> File;
+        CMwNodLink<CSystemFid> Variant; // that was written over it; none before the first step
+    };
+    std::vector<SEditedFile> m_EditedFiles;
+    u32 AudioEditor_EditedIndex = 0;
+
+    std::vector<std::pair<CMwNodRef<CPlugSound>, std::vector<CMwNodRef<CAudioBufferKeeper>>>> m_Loaded;
+    std::vector<CMwNodRef<CPlugAudioBalance>> m_Balances; // the last one holds
+    std::vector<STriggeredBalance> m_TriggeredBalances;
+    std::vector<CAudioSound*> m_PlayList;
+    std::vector<SHeard> m_Heard;
+    CFastBuffer<CMwNodRef<CPlugFileSnd>> CapturedFileSnds;
+    CFastStringInt m_CaptureFileName;
+    u32 m_NextAudioGroupId = 0;
+    u32 m_FixedTimeMs = kNoFixedTime;
+    u32 m_LastUpdateMs = 0, m_CaptureEndMs = 0;
+    float CurSoundVolumeRms = 0, CurSoundHdrCorrection = 1;
+    float AnalyzerAudioTimePerSec = 0, m_LongestUpdate = 0;
+    u32 m_UnheardCount = 0;
+    CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CAudioPort::EQuality> = {
+    "", { "|AudioQuality|Low", "|AudioQuality|Normal", "|AudioQuality|High" }
+};
+
+// Where nobody hears anything. Its sounds take their time all the same.
+class CAudioPortNull : public CAudioPort {
+    MW_CLASS(CAudioPortNull, CAudioPort)
+};

@@ -1,0 +1,250 @@
+#include "audio/port.h"
+
+#include "audio/sound_engine.h"
+#include "audio/sound_kinds.h"
+#include "hms/sound_source.h"
+#include "hms/zone.h"
+#include "plug/sound/audio_balance.h"
+#include "plug/sound/sound_engine.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+// The silent port, in steps of its own time.
+struct AudioPort : testing::Test {
+    AudioPort() { Port->SetFixedTime(1000); }
+
+    static CMwNodRef<CPlugSound> MakeResource(u32 ms, CPlugSound* resource = new CPlugSound)
+    {
+        const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
+        file->AllocPcm(ms, 1, true, 1000);
+        resource->PlugFile = file.Get();
+        resource->Mode = EPlugSoundMode::Static2d;
+        return resource;
+    }
+    CAudioSound& Create(CPlugSound& resource) { return *Port->CreateSound(&resource, EAudioBalanceGroup::Menus); }
+    u32 CountPlaying() const
+    {
+        return u32(std::ranges::count_if(Port->Sounds, [](const auto& sound) { return sound->IsPlaying(); }));
+    }
+
+    const CMwNodRef<CAudioPort> Port = new CAudioPortNull;
+    const CMwNodRef<CPlugSound> Second = MakeResource(1000);
+};
+
+} // namespace
+
+TEST_F(AudioPort, ASilentSoundEndsWithItsFile)
+{
+    CAudioSound& sound = Create(*Second);
+    sound.Play();
+    Port->AdvanceFixedTime(900);
+    EXPECT_TRUE(sound.IsActuallyPlaying());
+    EXPECT_NEAR(Member<float>(sound, "PlayCursorUi"), 0.9f, 0.01f);
+    Port->AdvanceFixedTime(200);
+    EXPECT_FALSE(sound.IsActuallyPlaying());
+    EXPECT_TRUE(sound.IsPlaying()) << "nobody stopped it";
+}
+
+TEST_F(AudioPort, PlaysAgainButNotWithinAMoment)
+{
+    CAudioSound& sound = Create(*Second);
+    sound.Play(1);
+    Port->AdvanceFixedTime(40);
+    sound.Play(2);
+    EXPECT_EQ(sound.PlayParam, 1);
+    Port->AdvanceFixedTime(20);
+    sound.Play(3);
+    EXPECT_EQ(sound.PlayParam, 3);
+    Port->SetFixedTime(0); // a video begins
+    sound.Play(4);
+    sound.Play(5);
+    EXPECT_EQ(sound.PlayParam, 4);
+    EXPECT_TRUE(sound.IsPlaying());
+    sound.Stop();
+    EXPECT_EQ(sound.PlayParam, -1);
+}
+
+TEST_F(AudioPort, ShowsVolumesInDecibels)
+{
+    CAudioSound& sound = Create(*Second);
+    sound.SetMemberText("VolumedB", u"-42");
+    EXPECT_NEAR(sound.Volume, 0.00794f, 0.00001f);
+    sound.Volume = 0.0005f;
+    EXPECT_FLOAT_EQ(Member<float>(sound, "VolumedB"), -327.67f);
+}
+
+TEST_F(AudioPort, SevenOneShotsOfAKindPlayAtOnce)
+{
+    for (int i = 0; i < 8; ++i) Port->PlayOneShot2d(Second.Get(), EAudioBalanceGroup::Menus);
+    EXPECT_EQ(CountPlaying(), 7u);
+    Port->AdvanceFixedTime(1100);
+    EXPECT_EQ(CountPlaying(), 0u);
+    Port->PlayOneShot2d(Second.Get(), EAudioBalanceGroup::Menus);
+    EXPECT_EQ(CountPlaying(), 1u);
+    EXPECT_EQ(Port->Sounds.size(), 7u) << "those that ended play again";
+    Port->DestroyOneShotSounds(false);
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+}
+
+TEST_F(AudioPort, FadesOutForGood)
+{
+    CAudioSound& sound = Create(*MakeResource(5000));
+    Port->FadeIn(&sound, 1);
+    Port->AdvanceFixedTime(500);
+    EXPECT_NEAR(sound.Fade.Level, 0.5f, 0.01f);
+    Port->FadeOut(&sound, 1);
+    Port->AdvanceFixedTime(500);
+    Port->FadeIn(&sound, 1); // too late
+    EXPECT_NEAR(sound.Fade.Level, 0.001f, 0.0001f);
+    Port->AdvanceFixedTime(100);
+    EXPECT_FALSE(sound.IsPlaying());
+    EXPECT_EQ(sound.Fade.Level, 1);
+
+    sound.Play(); // as the music of the menus when a race begins
+    Port->FadeOut(&sound, 1, true);
+    Port->AdvanceFixedTime(500);
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+    Port->AdvanceFixedTime(600);
+    EXPECT_TRUE(Port->Sounds.empty());
+}
+
+TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)
+{
+    const CMwNodRef<CPlugMusic> music = new CPlugMusic;
+    EXPECT_EQ(Create(*music).GetClassId(), ClassIdOf<CAudioSound>);
+    music->AdditionalTracks.resize(2);
+    CAudioSound& tracks = Create(*music);
+    ASSERT_EQ(tracks.GetClassId(), ClassIdOf<CAudioMusic>);
+    EXPECT_EQ(static_cast<CAudioMusic&>(tracks).TracksEnabled, (CFastArray<u32>{ 1, 0, 0 }));
+
+    const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;
+    surface->MaxSpeed = 200;
+    CAudioSound& rolling = Create(*surface);
+    rolling.SetMemberText("SpeedNormalised", u"0.5");
+    EXPECT_EQ(Member<float>(rolling, "Speed"), 100);
+    surface->MaxSpeed = 0;
+    EXPECT_EQ(Member<float>(rolling, "SpeedNormalised"), 0);
+
+    const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
+    engine->MaxRpm = 8000;
+    CAudioSound& motor = Create(*engine);
+    motor.SetMemberText("RpmNormalised", u"0.25");
+    EXPECT_EQ(Member<float>(motor, "Rpm"), 2000);
+}
+
+TEST_F(AudioPort, AMoodHasItsBirds)
+{
+    const CMwNodRef<CPlugSoundMood> mood = new CPlugSoundMood;
+    MakeResource(1000, mood.Get());
+    mood->IsLooping = true;
+    mood->EventSounds.push_back(Second->PlugFile);
+    mood->EventPeriods.push_back(2);
+    Create(*mood).Play();
+    u32 heard = 0;
+    for (u32 i = 0; i < 1000; ++i) {
+        const u32 before = CountPlaying();
+        Port->AdvanceFixedTime(100);
+        heard += CountPlaying() > before;
+    }
+    EXPECT_NEAR(heard, 50, 10) << "within 100 seconds";
+}
+
+// What a component says of its volume and pitch by the speed.
+TEST_F(AudioPort, EnginesMixTheirComponentsBySpeed)
+{
+    CPlugSoundEngineComponent component;
+    component.MaxVolume = 0.8f;
+    for (const auto& [rpm, gain, pitch] : { std::tuple(0.f, 0.f, 0.5f),
+                                            { 1000, 0.4f, 0.5f },
+                                            { 5000, 0.8f, 1.25f },
+                                            { 9000, 0.4f, 2 },
+                                            { 12000, 0, 2 } }) {
+        const SAudioTrack track = TrackOfComponent(&component, rpm);
+        EXPECT_FLOAT_EQ(track.Gain, gain) << rpm;
+        EXPECT_FLOAT_EQ(track.Pitch, pitch) << rpm;
+    }
+}
+
+TEST_F(AudioPort, SourcesOfAScenePlayAndEnd)
+{
+    const CMwNodRef<CHmsZone> zone = new CHmsZone;
+    const CMwNodRef<CHmsListener> ear = new CHmsListener;
+    CMwNodRef<CHmsSoundSource> source = new CHmsSoundSource;
+    ear->PlaceInZone(zone.Get(), {});
+    Port->AddHmsListener(ear.Get());
+    source->PlugSound = Second;
+    source->PlaceInZone(zone.Get(), {});
+    zone->AddSound(*source);
+    source->Play = true;
+    Port->AdvanceFixedTime(10);
+    ASSERT_TRUE(source->AudioSoundMain);
+    EXPECT_TRUE(source->IsBusy && source->AudioSoundMain->IsActuallyPlaying());
+    Port->AdvanceFixedTime(1100);
+    Port->AdvanceFixedTime(10);
+    EXPECT_FALSE(source->IsBusy || source->AudioSoundMain);
+
+    Second->IsLooping = true;
+    source->Play = true;
+    Port->AdvanceFixedTime(10);
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+    source = {};
+    Port->AdvanceFixedTime(10);
+    EXPECT_TRUE(Port->Sounds.empty()) << "a vehicle that is gone falls silent";
+}
+
+TEST_F(AudioPort, TheUpperOfTwoEqualBalancesGoesFirst)
+{
+    const CMwNodRef<CPlugAudioBalance> menu = new CPlugAudioBalance, race = new CPlugAudioBalance;
+    for (CPlugAudioBalance* balance : { menu.Get(), race.Get(), menu.Get() }) Port->PushBalance(balance);
+    Port->RemoveBalance(menu.Get());
+    Port->AdvanceFixedTime(1);
+    EXPECT_EQ(Port->CurBalance, race);
+    Port->TriggerBalance(menu.Get());
+    Port->AdvanceFixedTime(1);
+    EXPECT_NE(Port->CurBalance, race);
+    Port->AdvanceFixedTime(5000);
+    EXPECT_EQ(Port->CurBalance, race);
+}
+
+TEST_F(AudioPort, KeepsItsTableInOrder)
+{
+    std::mt19937 random(1);
+    const CMwNodRef<CPlugSound> resources[] = { Second, MakeResource(50), MakeResource(300) };
+    for (u32 step = 0; step < 5000; ++step) {
+        CAudioSound* const any = Port->Sounds.empty() ? nullptr : Port->Sounds[random() % Port->Sounds.size()].Get();
+        CPlugSound* const resource = resources[random() % 3].Get();
+        switch (random() % 9) {
+        case 0:
+        case 1:
+            Port->CreateSound(resource, EAudioBalanceGroup::Music)->Play();
+            break;
+        case 2:
+            Port->DestroySound(any);
+            break;
+        case 3:
+            Port->FadeOut(any, 0.1f);
+            break;
+        case 4:
+            Port->InsertInPlayList(any, random() % 3);
+            break;
+        case 5:
+            Port->PlayOneShot2d(resource, EAudioBalanceGroup::Menus);
+            break;
+        case 6:
+            Port->DestroyOneShotSounds(random() % 2);
+            break;
+        case 7:
+            Port->MuteAllSoundsExpectThis = any;
+            break;
+        case 8:
+            Port->AdvanceFixedTime(random() % 100);
+            break;
+        }
+        for (u32 i = 0; i < Port->Sounds.size(); ++i) ASSERT_EQ(Port->Sounds[i]->IndexInPort, i);
+    }
+}

@@ -1,0 +1,227 @@
+#include "audio/port.h"
+#include "audio/sound_engine.h"
+#include "audio/sound_kinds.h"
+#include "core/commands/timer.h"
+#include "core/gm/gm_real.h"
+#include "hms/sound_source.h"
+#include "hms/zone.h"
+#include "plug/sound/audio_balance.h"
+
+#include <algorithm>
+#include <set>
+
+// What the objects of the scenes want of their sounds.
+void CAudioPort::UpdateSources()
+{
+    std::set<CHmsZone*> zones;
+    for (const CMwNodLink<CHmsListener>& listener : HmsListeners)
+        if (listener && listener->Zone) zones.insert(listener->Zone);
+    for (CHmsZone* zone : zones)
+        for (size_t i = 0; i < zone->Sounds.size(); ++i) UpdateSource(*zone->Sounds[i]);
+
+    for (size_t i = Sounds.size(); i-- > 0;) {
+        CAudioSound& sound = *Sounds[i];
+        if (sound.IsOfSource && (!sound.HmsSoundSource || !sound.IsActuallyPlaying())) DestroySound(&sound);
+    }
+}
+
+void CAudioPort::UpdateSource(CHmsSoundSource& source)
+{
+    const auto start = [&](CMwNodLink<CAudioSound>& link, CPlugSound* resource, EAudioBalanceGroup group) {
+        if (!link || link->PlugSound.Get() != resource) {
+            DestroySound(link.Get());
+            link = CreateSound(resource, group, source.AudioGroupId, source.UseLowQuality);
+        }
+        if (!link) return;
+        link->HmsSoundSource = &source;
+        link->IsOfSource = true;
+        link->TakeSourceValues(source);
+        link->Play();
+        source.IsBusy = true;
+    };
+    if (std::exchange(source.Play, false) && source.PlugSound) {
+        start(source.AudioSoundMain, source.PlugSound.Get(), source.BalanceGroup);
+        start(source.AudioSoundBacking, source.PlugSound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
+    }
+    const bool stops = std::exchange(source.Stop, false);
+    for (const CMwNodLink<CAudioSound>& sound : { source.AudioSoundMain, source.AudioSoundBacking }) {
+        if (!sound) continue;
+        if (stops) {
+            sound->Stop();
+            continue;
+        }
+        sound->Position = source.Location.Transl;
+        sound->Velocity = source.Vel;
+        sound->Volume = source.Volume;
+        sound->Pitch = source.Pitch;
+        sound->PriorityAdjustement = source.PriorityAdjustement;
+        sound->TakeSourceValues(source);
+    }
+}
+
+static void Blend(SPlugAudioBalanceGroup& group, const SPlugAudioBalanceGroup& other, float weight)
+{
+    const auto blend = [&](float SPlugAudioBalanceGroup::*field) {
+        group.*field += (other.*field - group.*field) * weight;
+    };
+    for (auto field :
+         { &SPlugAudioBalanceGroup::Volume, &SPlugAudioBalanceGroup::Pitch, &SPlugAudioBalanceGroup::DistanceFactor,
+           &SPlugAudioBalanceGroup::RolloffFactor, &SPlugAudioBalanceGroup::DopplerFactor })
+        blend(field);
+}
+
+void CAudioPort::UpdateBalance(u32 now)
+{
+    std::erase_if(m_TriggeredBalances, [&](const STriggeredBalance& entry) {
+        return s32(now - entry.EndMs) > s32(entry.Balance->ReleaseDuration * 1000);
+    });
+    CurBalance = m_Balances.empty() ? nullptr : m_Balances.back();
+    if (m_TriggeredBalances.empty()) return;
+
+    const CMwNodRef<CPlugAudioBalance> base = CurBalance;
+    CurBalance = new CPlugAudioBalance;
+    const auto copy = [&](const CPlugAudioBalance& from, float weight) {
+        for (u32 i = 0; i < CPlugAudioBalance::kGroupCount; ++i) {
+            Blend(CurBalance->Focused[i], from.Focused[i], weight);
+            Blend(CurBalance->Others[i], from.Others[i], weight);
+        }
+    };
+    if (base) copy(*base, 1);
+    for (const STriggeredBalance& entry : m_TriggeredBalances) {
+        const auto part = [](u32 ms, float seconds) {
+            return seconds > 0 ? ClampReal(float(ms) / (seconds * 1000), 0, 1) : 1;
+        };
+        const bool isReleased = s32(now - entry.EndMs) > 0;
+        copy(*entry.Balance, isReleased ? 1 - part(now - entry.EndMs, entry.Balance->ReleaseDuration)
+                                        : part(now - entry.StartMs, entry.Balance->AttackDuration));
+    }
+}
+
+// Null where no balance applies.
+const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) const
+{
+    const EAudioBalanceGroup group =
+        sound.BalanceGroup == EAudioBalanceGroup::Auto ? sound.PlugSound->BalanceGroup : sound.BalanceGroup;
+    const u32 index = CPlugAudioBalance::IndexOf(group);
+    if (!CurBalance || index >= CPlugAudioBalance::kGroupCount) return nullptr;
+    const bool isFocused = std::ranges::any_of(HmsListeners, [&](const CMwNodLink<CHmsListener>& listener) {
+        return listener && listener->AudioGroupIdOfInterrest != CAudioSound::kNoGroup &&
+               listener->AudioGroupIdOfInterrest == sound.AudioGroupId;
+    });
+    return isFocused ? &CurBalance->Focused[index] : &CurBalance->Others[index];
+}
+
+float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
+{
+    const bool isMusic =
+        sound.BalanceGroup == EAudioBalanceGroup::Music ||
+        (sound.BalanceGroup == EAudioBalanceGroup::Auto && sound.PlugSound->BalanceGroup == EAudioBalanceGroup::Music);
+    if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
+    if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end() &&
+        *std::ranges::find_if(m_PlayList, [](const CAudioSound* s) { return s->IsPlaying() && !s->Fade.StopsAtEnd; }) !=
+            &sound)
+        return 0;
+    return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
+           (isMusic ? MusicVolume : SoundVolume);
+}
+
+// Where the nearest listener hears it, and how loud.
+CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
+{
+    const CPlugSound& resource = *sound.PlugSound;
+    const SPlugAudioBalanceGroup* const balance = FindBalance(sound);
+    SAudioVoiceMix mix = { .Gain = GetGain(sound, balance),
+                           .Pitch = std::max(sound.Pitch * resource.Pitch * (balance ? balance->Pitch : 1), 0.f) };
+    if (resource.Mode < EPlugSoundMode::In3d) {
+        const float pan = ClampReal(sound.Pan, -1, 1);
+        mix.Position = { -pan, 0, std::sqrt(1 - pan * pan) }; // x is to the left
+    } else {
+        const CHmsListener* nearest = nullptr;
+        mix.Position = sound.Position;
+        float distance = Length(mix.Position);
+        for (const CMwNodLink<CHmsListener>& listener : HmsListeners) {
+            if (!listener) continue;
+            const GmVec3 place = GmVec3(sound.Position).InverseTransform(listener->Location);
+            if (nearest && Length(place) >= distance) continue;
+            nearest = listener.Get();
+            mix.Position = place;
+            mix.Velocity = (sound.Velocity - nearest->Vel).MultMat3Transposed(nearest->Location);
+            distance = Length(place);
+        }
+        const bool hasDoppler = resource.EnableDoppler && !SettingDisableDoppler;
+        mix.Velocity *= hasDoppler ? resource.DopplerFactor * (balance ? balance->DopplerFactor : 1) : 0;
+        if (sound.HmsSoundSource && nearest && sound.HmsSoundSource->Zone != nearest->Zone) mix.Gain = 0;
+
+        const float reference = std::max(resource.RefDistance * (balance ? balance->DistanceFactor : 1), 0.001f);
+        const float rolloff = resource.RolloffFactor * (balance ? balance->RolloffFactor : 1);
+        const float way = ClampReal(distance, reference, std::max(resource.MaxDistanceOmni, reference));
+        mix.Gain *= reference / (reference + rolloff * (way - reference));
+        if (resource.VolumeFromDistance) mix.Gain *= resource.VolumeFromDistance->Evaluate(distance);
+        if (sound.IsKindOf(ClassIdOf<CAudioSoundEngine>)) static_cast<CAudioSoundEngine&>(sound).Distance = distance;
+        if (sound.IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti&>(sound).Distance = distance;
+    }
+    return { &sound, mix, mix.Gain * resource.Priority * sound.PriorityAdjustement };
+}
+
+void CAudioPort::UpdateFade(CAudioSound& sound, float seconds)
+{
+    CAudioSound::SFade& fade = sound.Fade;
+    const float step = fade.Rate * seconds;
+    fade.Level += ClampReal(fade.Target - fade.Level, -step, step);
+    if (fade.Level != fade.Target) return;
+    fade.Rate = 0;
+    if (fade.StopsAtEnd) sound.Stop();
+}
+
+// Once a frame, for each port alike.
+void CAudioPort::Update()
+{
+    const u64 start = GetPerfTicks();
+    const u32 now = GetTimeMs(), ms = now - std::exchange(m_LastUpdateMs, now);
+    const float seconds = float(ms) / 1000;
+    UpdateSources();
+    UpdateBalance(now);
+    const auto imposing = std::ranges::find_if(
+        HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return listener && listener->AudioEnvironment; });
+    UpdateEnvironment(imposing == HmsListeners.end() ? nullptr : (*imposing)->AudioEnvironment.Get(), seconds);
+
+    for (size_t i = 0; i < Sounds.size(); ++i) // which may start others
+        if (const CMwNodRef<CAudioSound> sound = Sounds[i]; sound->IsPlaying()) sound->OnFrame(seconds);
+
+    m_Heard.clear();
+    for (const CMwNodRef<CAudioSound>& sound : Sounds)
+        if (sound->IsPlaying()) m_Heard.push_back(Hear(*sound));
+    const u32 sources =
+        SettingMaxSimultaneousSounds ? std::min(SettingMaxSimultaneousSounds, GetSourceCount()) : GetSourceCount();
+    if (m_Heard.size() > sources)
+        std::ranges::nth_element(m_Heard, m_Heard.begin() + sources, std::greater(), &SHeard::Priority);
+    m_UnheardCount = 0;
+    float power = 0;
+    for (u32 i = 0; i < m_Heard.size(); ++i) {
+        m_Heard[i].Mix.IsHeard = i < sources && m_Heard[i].Mix.Gain > 0;
+        m_UnheardCount += !m_Heard[i].Mix.IsHeard;
+        power += m_Heard[i].Mix.Gain * m_Heard[i].Mix.Gain;
+    }
+    CurSoundVolumeRms = std::sqrt(power);
+    // The quiet ones first: they give their sources back.
+    for (const bool isHeard : { false, true })
+        for (const SHeard& heard : m_Heard)
+            if (heard.Mix.IsHeard == isHeard) heard.Sound->Voice->SetMix(heard.Mix);
+
+    if (IsCapturing || m_FixedTimeMs != kNoFixedTime) Render(ms);
+    for (const SHeard& heard : m_Heard) {
+        CAudioSound& sound = *heard.Sound;
+        sound.Voice->Advance(seconds);
+        UpdateFade(sound, seconds);
+        if (sound.IsActuallyPlaying()) continue;
+        if (sound.IsReleased)
+            DestroySound(&sound);
+        else if (sound.IsOneShot)
+            sound.Stop();
+    }
+    if (IsCapturing && s32(now - m_CaptureEndMs) >= 0) StopCapture();
+    DropUnusedKeepers();
+    const float took = TicksToSeconds(GetPerfTicks() - start);
+    m_LongestUpdate = std::max(m_LongestUpdate, took);
+    if (seconds > 0) AnalyzerAudioTimePerSec += (took / seconds - AnalyzerAudioTimePerSec) * 0.05f;
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "audio/voice.h"
+#include "core/nod_link.h"
+#include "plug/sound/sound.h"
+
+// Plays a sound resource, as often as it is told to. The port makes, owns and places it.
+class CAudioSound : public CMwNod {
+    MW_CLASS(CAudioSound, CMwNod)
+
+    static constexpr u32 kNoGroup = 0xFFFFFFFF;
+
+    CAudioSound(CPlugSound& resource, CAudioPort& port);
+
+    void Play(float param = -1); // again: from the beginning, but not within a moment
+    void Stop();
+    bool IsPlaying() const { return m_StartTimeMs != 0; } // it was asked to
+    bool IsActuallyPlaying() const { return IsPlaying() && Voice && Voice->IsActuallyPlaying(); }
+    void SetPlayCursor(float seconds);
+
+    // Kinds of sounds say which files are heard now, and take what a scene's object does.
+    virtual void OnStart() {}
+    virtual void OnFrame(float /*seconds*/) {} // while it plays
+    virtual void GetTracks(std::vector<SAudioTrack>* tracks) const { tracks->push_back({ PlugSound->PlugFile.Get() }); }
+    virtual bool IsEndless() const { return PlugSound->IsLooping; }
+    virtual void TakeSourceValues(const CHmsSoundSource&) {}
+
+    GmVec3 Position, Direction = { 0, 0, 1 }, Velocity;
+    float Pan = 0;
+    float Volume = 1; // linear
+    float Pitch = 1;
+    CMwNodRef<CPlugSound> PlugSound;
+    bool UseLowQuality;
+    float PriorityAdjustement = 1;
+    EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Menus;
+    u32 AudioGroupId = kNoGroup; // those of one object
+    float PlayParam = -1;
+    bool IsOneShot = false;
+    bool IsReleased = false;                    // nobody follows it further: the port destroys it when it has ended
+    CMwNodLink<CHmsSoundSource> HmsSoundSource; // that wants to be heard
+    bool IsOfSource = false;                    // made for one, with which it ends
+    std::unique_ptr<CAudioVoice> Voice;
+
+    struct SFade {
+        float Level = 1, Target = 1, Rate = 0; // per second
+        bool StopsAtEnd = false;
+    } Fade;
+    u32 IndexInPort = 0xFFFFFFFF;
+
+protected:
+    CAudioPort& m_Port;
+
+private:
+    void PlayAgain() { Play(); }
+    void RefreshStaticProperties();
+    float GetPlayCursor() const { return Voice ? Voice->GetPlayCursor() : 0; }
+    float GetPlayCursorUi() const;
+    void SetPlayCursorUi(float part);
+
+    u32 m_StartTimeMs = 0; // 0: not started
+};

@@ -1,0 +1,129 @@
+#include "audio/sound_engine.h"
+
+#include "audio/buffer_keeper.h"
+#include "audio/port.h"
+#include "audio/sound_kinds.h"
+#include "core/gm/gm_real.h"
+#include "hms/sound_source.h"
+#include "plug/sound/sound_engine.h"
+
+#include <algorithm>
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CAudioSoundEngine) = {
+    .ClassId = 0x10005000,
+    .Members = {
+        VALUE(float, RpmNormalised, .Min = 0, .Max = 1, GET(GetRpmNormalised), SET(SetRpmNormalised)),
+        FIELD(Rpm),
+        FIELD(Accel, .Min = 0, .Max = 1),
+        FIELD(VehicleSpeed),
+        FIELD(Alpha, .Min = -1, .Max = 1),
+    },
+};
+// clang-format on
+
+CAudioSoundEngine::~CAudioSoundEngine() = default;
+
+float CAudioSoundEngine::GetMaxRpm() const
+{
+    return PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>)
+               ? static_cast<const CPlugSoundEngine&>(*PlugSound).MaxRpm
+               : static_cast<const CPlugSoundEngine2&>(*PlugSound).EdMaxRpm;
+}
+
+float CAudioSoundEngine::GetRpmNormalised() const
+{
+    const float max = GetMaxRpm();
+    return max == 0 ? 0 : Rpm / max;
+}
+
+void CAudioSoundEngine::TakeSourceValues(const CHmsSoundSource& source)
+{
+    Rpm = source.RpmOrSpeed;
+    Accel = source.Accel;
+    Alpha = source.Alpha;
+    VehicleSpeed = Length(source.Vel);
+}
+
+// Of the loops of one view with the same throttle, the two next to the speed are heard.
+static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EPerspective kind, bool isThrottled,
+                          float rpm, float gain, std::span<SAudioTrack> tracks)
+{
+    const std::vector<CPlugSoundEngine2::SLoop>& loops = engine.Loops;
+    const u32 none = u32(loops.size());
+    u32 below = none, above = none;
+    for (u32 i = 0; i < loops.size(); ++i) {
+        if (loops[i].Kind != kind || (loops[i].Throttle > 0) != isThrottled) continue;
+        if (loops[i].Rpm <= rpm && (below == none || loops[i].Rpm > loops[below].Rpm)) below = i;
+        if (loops[i].Rpm > rpm && (above == none || loops[i].Rpm < loops[above].Rpm)) above = i;
+    }
+    const float share = below == none   ? 1
+                        : above == none ? 0
+                                        : (rpm - loops[below].Rpm) / (loops[above].Rpm - loops[below].Rpm);
+    if (below != none) tracks[below].Gain += gain * (1 - share);
+    if (above != none) tracks[above].Gain += gain * share;
+}
+
+// One track for each loop, also for those that are silent now: their place is that of their buffer.
+void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
+{
+    const auto read = [](const CMwNodRef<CFuncKeysReal>& curve, float at) { return curve ? curve->Evaluate(at) : 1; };
+    const auto common = [&](const auto& engine) {
+        return read(engine.Volume_Speed, VehicleSpeed) * read(engine.Volume_Distance, Distance) *
+               read(engine.Volume_Rpm, Rpm) * read(engine.Volume_Accel, Accel);
+    };
+    if (PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>)) {
+        const CPlugSoundEngine& engine = static_cast<const CPlugSoundEngine&>(*PlugSound);
+        const float gain = common(engine);
+        for (const CMwNodRef<CPlugSoundEngineComponent>& component : engine.Components) {
+            tracks->push_back(TrackOfComponent(component.Get(), Rpm));
+            tracks->back().Gain *= gain;
+        }
+    } else {
+        const CPlugSoundEngine2& engine = static_cast<const CPlugSoundEngine2&>(*PlugSound);
+        const float rpm = engine.ClampRpm ? ClampReal(Rpm, engine.LoopRpmAll.Min, engine.LoopRpmAll.Max) : Rpm;
+        for (const CPlugSoundEngine2::SLoop& loop : engine.Loops)
+            tracks->push_back({ loop.File.Get(), 0, loop.Rpm > 0 ? rpm / loop.Rpm : 1 });
+        const float gain = common(engine), throttle = ClampReal(Accel, 0, 1);
+        const struct {
+            CPlugSoundEngine2::EPerspective Kind;
+            const CMwNodRef<CFuncKeysReal>&ByRpm, &ByAccel;
+        } views[] = {
+            { CPlugSoundEngine2::Exhaust, engine.VolPersp_Rpm_Exhaust, engine.VolPersp_Accel_Exhaust },
+            { CPlugSoundEngine2::Engine, engine.VolPersp_Rpm_Engine, engine.VolPersp_Accel_Engine },
+            { CPlugSoundEngine2::Body, engine.VolPersp_Rpm_Body, engine.VolPersp_Accel_Body },
+        };
+        for (const auto& [kind, byRpm, byAccel] : views) {
+            const float ofView = gain * read(byRpm, Rpm) * read(byAccel, Accel);
+            AddNeighbours(engine, kind, true, rpm, ofView * throttle, *tracks);
+            AddNeighbours(engine, kind, false, rpm, ofView * (1 - throttle), *tracks);
+        }
+    }
+    if (tracks->size() > kMaxLoops) tracks->resize(kMaxLoops);
+}
+
+void CAudioSoundEngine::PrepareLoops(std::span<const SAudioTrack> tracks)
+{
+    m_Loops.assign(tracks.size(), {});
+    m_Keepers.assign(tracks.size(), {});
+    for (u32 i = 0; i < tracks.size(); ++i) {
+        if (!tracks[i].File) continue;
+        m_Keepers[i] = m_Port.GetKeeper(*tracks[i].File);
+        const std::vector<s16>& samples = m_Keepers[i]->GetMonoLoop();
+        m_Loops[i].Samples[0] = samples.data();
+        m_Loops[i].Length = u32(samples.size()) - 1;
+        m_Loops[i].RateFactor = 256.f * float(tracks[i].File->SamplesPerSec) / kSamplesPerSec;
+    }
+}
+
+void CAudioSoundEngine::Render(std::span<s16> samples)
+{
+    std::vector<SAudioTrack> tracks;
+    GetTracks(&tracks);
+    if (m_Loops.size() != tracks.size()) PrepareLoops(tracks);
+    CAudioSoundEngine_Mixer& mixer = GetEngineMixer(EMixerGains::Integer, !UseLowQuality);
+    mixer.Reset();
+    for (u32 i = 0; i < tracks.size(); ++i) mixer.AddVoice(tracks[i].Gain, tracks[i].Pitch, m_Loops[i], 0);
+    mixer.Mix(samples, m_Filter);
+}

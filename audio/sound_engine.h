@@ -1,0 +1,38 @@
+#pragma once
+
+#include "audio/mixer/engine_mixer.h"
+#include "audio/sound.h"
+
+class CAudioBufferKeeper;
+
+// The sound of a vehicle's engine, mixed from loops that were recorded at different speeds.
+class CAudioSoundEngine : public CAudioSound {
+    MW_CLASS(CAudioSoundEngine, CAudioSound)
+
+    static constexpr u32 kSamplesPerSec = 44100;
+
+    using CAudioSound::CAudioSound; // a CPlugSoundEngine or a CPlugSoundEngine2
+    ~CAudioSoundEngine() override;
+
+    void GetTracks(std::vector<SAudioTrack>* tracks) const override;
+    bool IsEndless() const override { return true; }
+    void TakeSourceValues(const CHmsSoundSource& source) override;
+
+    void ForgetLoops() { m_Loops.clear(); } // their files may have changed
+    // What follows of it, as the engine runs now.
+    void Render(std::span<s16> samples);
+
+    float Rpm = 0, Accel = 0, VehicleSpeed = 0, Alpha = 0;
+    float Distance = 0; // from the listener
+
+private:
+    float GetMaxRpm() const;
+    float GetRpmNormalised() const;
+    void SetRpmNormalised(float part) { Rpm = GetMaxRpm() * part; }
+    void PrepareLoops(std::span<const SAudioTrack> tracks);
+
+    static constexpr u32 kMaxLoops = 50;
+    std::vector<SEngineLoopBuffer> m_Loops; // one for each track
+    std::vector<CMwNodRef<CAudioBufferKeeper>> m_Keepers;
+    SEngineMixFilter m_Filter;
+};

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "audio/sound.h"
+#include "core/buffer.h"
+#include "plug/physics/surface_id.h"
+#include "plug/sound/sound_gauge.h"
+#include "plug/sound/sound_multi.h"
+#include "plug/sound/sound_surface.h"
+
+// Several tracks that run together, each heard or not.
+class CAudioMusic : public CAudioSound {
+    MW_CLASS(CAudioMusic, CAudioSound)
+
+    CAudioMusic(CPlugMusic& resource, CAudioPort& port);
+    void GetTracks(std::vector<SAudioTrack>* tracks) const override;
+
+    CFastArray<u32> TracksEnabled; // the resource's own track, then the additional ones
+};
+
+// What a gauge does is heard by how fast it fills or empties.
+class CAudioSoundGauge : public CAudioSound {
+    MW_CLASS(CAudioSoundGauge, CAudioSound)
+
+    using CAudioSound::CAudioSound;
+    void GetTracks(std::vector<SAudioTrack>* tracks) const override;
+
+    float FullRatio = -1, GradingRatio = -1;
+    float Ratio = 1, Rate = 0;
+};
+
+class CAudioSoundMood : public CAudioSound {
+    MW_CLASS(CAudioSoundMood, CAudioSound)
+
+    using CAudioSound::CAudioSound;
+    void OnFrame(float seconds) override;
+    void GetTracks(std::vector<SAudioTrack>* tracks) const override;
+
+    float InsideFactor = 0; // how much the listener is inside
+
+private:
+    struct SEvent {
+        CMwNodRef<CPlugSound> Sound;
+        float Wait; // in seconds
+    };
+    std::vector<SEvent> m_Events;
+};
+
+// Plays one of several files.
+class CAudioSoundMulti : public CAudioSound {
+    MW_CLASS(CAudioSoundMulti, CAudioSound)
+
+    static constexpr u32 kAny = 0xFFFFFFFF;
+
+    using CAudioSound::CAudioSound;
+    void OnStart() override;
+    void GetTracks(std::vector<SAudioTrack>* tracks) const override;
+    void TakeSourceValues(const CHmsSoundSource& source) override;
+
+    u32 Variant = kAny;
+    float Distance = 0; // from the listener, by which files are liked
+
+private:
+    u32 m_Drawn = 0;
+    float m_Gain = 1, m_Pitch = 1;
+};
+
+// Something that hits a surface, rolls or slides over it.
+class CAudioSoundSurface : public CAudioSound {
+    MW_CLASS(CAudioSoundSurface, CAudioSound)
+
+    using CAudioSound::CAudioSound;
+    void GetTracks(std::vector<SAudioTrack>* tracks) const override;
+    bool IsEndless() const override { return Impact == 0 && CAudioSound::IsEndless(); }
+    void TakeSourceValues(const CHmsSoundSource& source) override;
+
+    ESurfaceId SurfaceId = ESurfaceId::Concrete;
+    u32 Impact = 0; // 1: a small one, 2: a big one
+    float Speed = 0, SkidIntensity = 0;
+
+private:
+    const CPlugSoundSurface& Resource() const { return static_cast<const CPlugSoundSurface&>(*PlugSound); }
+    float GetSpeedNormalised() const { return Resource().MaxSpeed == 0 ? 0 : Speed / Resource().MaxSpeed; }
+    void SetSpeedNormalised(float part) { Speed = Resource().MaxSpeed * part; }
+};
+
+// A file that is heard, and how high, by the speed of what it belongs to.
+SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpm);

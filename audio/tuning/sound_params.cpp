@@ -1,0 +1,295 @@
+#include "audio/port.h"
+#include "core/members/member_kind.h"
+#include "core/members/member_path.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/xml_values.h"
+
+// The values that sound designers tune while the game runs, in a file of the user's folder.
+
+namespace {
+
+struct SGroup {
+    const char* Name;
+    std::vector<const char*> Members;
+};
+struct SSchema {
+    u32 ClassId;
+    const char* Element;
+    const std::vector<SGroup>& Groups;
+    std::vector<const char*> Parts; // members whose objects are elements of their own
+};
+
+const SSchema* FindSchema(const CMwNod& nod)
+{
+    static const std::vector<SGroup> s_Sound = {
+        { "Wav", { "PlugFile", "IsLooping", "IsContinuous" } },
+        { "Volume", { "Volume", "MinDistance", "MaxDistance", "VolumedB", "RefDistance", "MaxDistanceOmni" } },
+        { "Doppler", { "EnableDoppler", "DopplerFactor" } },
+        { "Other", { "MaxRpm", "MaxSpeed", "SmallImpactAttenuation", "BigImpactAttenuation", "ForceUseRandom" } },
+    };
+    static const std::vector<SGroup> s_Component = {
+        { "Wav", { "PlugFile" } },
+        { "Volume",
+          { "MinVolume", "MaxVolume", "FadeInStartRpm", "FadeInEndRpm", "FadeOutStartRpm", "FadeOutEndRpm" } },
+        { "Pitch", { "MinPitch", "MaxPitch", "PitchShiftStartRpm", "PitchShiftEndRpm" } },
+    };
+    static const std::vector<SGroup> s_Curve = {
+        { "Keys", { "Xs[0]", "Xs[1]", "Xs[2]" } },
+        { "Values", { "Reals[0]", "Reals[1]", "Reals[2]" } },
+    };
+    static const SSchema s_Schemas[] = {
+        { ClassIdOf<CPlugSoundEngine>,
+          "Sound",
+          s_Sound,
+          { "Components", "Volume_Speed", "Volume_Distance", "Volume_Rpm", "Volume_Accel", "Alpha_Speed",
+            "Alpha_Distance", "Alpha_Rpm", "Alpha_Accel" } },
+        { ClassIdOf<CPlugSoundSurface>, "Sound", s_Sound, { "Texture", "Skid" } },
+        { ClassIdOf<CPlugSound>, "Sound", s_Sound, {} },
+        { ClassIdOf<CPlugSoundEngineComponent>, "Component", s_Component, {} },
+        { ClassIdOf<CFuncKeysReal>, "KeysReal", s_Curve, {} },
+    };
+    for (const SSchema& schema : s_Schemas)
+        if (nod.IsKindOf(schema.ClassId)) return &schema;
+    return nullptr;
+}
+
+// XML takes no brackets in names: "Xs[0]" is the attribute Xs-0-.
+CFastString ToAttribute(CFastString member)
+{
+    for (char& c : member)
+        if (c == '[' || c == ']') c = '-';
+    return member;
+}
+CFastString ToMember(CFastString attribute)
+{
+    bool opens = true;
+    for (char& c : attribute)
+        if (c == '-') c = std::exchange(opens, !opens) ? '[' : ']';
+    return attribute;
+}
+
+struct SMember {
+    SMwMemberPath Path;
+    EMwParam Type = {};
+    const SMwMemberInfo* Info = nullptr;
+    SMwParamValue Value = {};
+};
+// The file calls the values of curves "Reals".
+CFastString CurrentName(std::string_view name)
+{
+    return name.starts_with("Reals[") ? "Ys" + CFastString(name.substr(5)) : CFastString(name);
+}
+bool FindMember(CMwNod& nod, std::string_view stored, u32 access, SMember* member)
+{
+    const CFastString name = CurrentName(stored);
+    if (member->Path.SetFromText(nod, name) != 0 || member->Path.Entries.empty()) return false;
+    const SMwMemberPath::STarget target = member->Path.GetTarget();
+    member->Type = target.Type;
+    member->Info = target.Member;
+    return (target.Member->Access & access) == access;
+}
+bool ReadMember(CMwNod& nod, std::string_view name, u32 access, SMember* member)
+{
+    return FindMember(nod, name, access, member) && nod.ParamGetByPath(member->Path, &member->Value) == kParamDone;
+}
+CMwNod* NodOf(const SMember& member) { return static_cast<CMwNod*>(const_cast<void*>(member.Value.Ptr)); }
+
+// The objects of a member, one or a list of them.
+std::vector<CMwNod*> GetParts(CMwNod& nod, const CFastString& name)
+{
+    std::vector<CMwNod*> parts;
+    SMember member;
+    if (!FindMember(nod, name, kRead, &member) || ElementKind(member.Type) != EMwParam::Class) return parts;
+    if (!IsList(member.Type)) {
+        if (ReadMember(nod, name, kRead, &member)) parts.push_back(NodOf(member));
+        return parts;
+    }
+    for (;;) {
+        SMember element;
+        if (!ReadMember(nod, name + '[' + std::to_string(parts.size()) + ']', kRead, &element)) return parts;
+        parts.push_back(NodOf(element));
+    }
+}
+
+TiXmlElement& GetOrAdd(TiXmlElement& parent, const char* name)
+{
+    TiXmlElement* const known = parent.FirstChildElement(name);
+    return known ? *known : *parent.InsertEndChild(TiXmlElement(name))->ToElement();
+}
+
+class CTable {
+public:
+    explicit CTable(CSystemFids& folder) : m_Folder(folder) {}
+
+    // Empty for what lies in no file of the disk.
+    CFastString NameOf(const CSystemFid* fid) const
+    {
+        CFastStringInt path;
+        if (!fid || fid->IsInContainer() || !fid->GetMaster().IsKindOf(ClassIdOf<CSystemFidFile>)) return {};
+        return fid->GetMaster().GetRelativePath(m_Folder, &path) ? ToUtf8(path) : CFastString();
+    }
+
+    void Write(CMwNod* nod, TiXmlElement& parent, s32 index) const
+    {
+        const SSchema* const schema = nod ? FindSchema(*nod) : nullptr;
+        const CFastString name = nod ? NameOf(nod->Fid) : CFastString();
+        if (!schema || (name.empty() && index < 0)) return;
+        TiXmlElement& element = FindElement(parent, schema->Element, name, index);
+        if (name.empty())
+            element.RemoveAttribute("Name");
+        else
+            element.SetAttribute("Name", name.c_str());
+        if (index < 0)
+            element.RemoveAttribute("Index");
+        else
+            element.SetAttribute("Index", index);
+        for (const SGroup& group : schema->Groups) {
+            TiXmlElement& values = GetOrAdd(element, group.Name);
+            for (const char* member : group.Members) WriteMember(*nod, member, values);
+        }
+        for (const char* part : schema->Parts) {
+            TiXmlElement& group = FindPart(element, part);
+            const std::vector<CMwNod*> nods = GetParts(*nod, part);
+            for (u32 i = 0; i < nods.size(); ++i) Write(nods[i], group, s32(i));
+        }
+    }
+
+    void Read(CMwNod& nod, const TiXmlElement& element) const
+    {
+        for (const TiXmlElement* group = element.FirstChildElement(); group; group = group->NextSiblingElement()) {
+            if (group->ValueStr() != "SubGroup") {
+                for (const TiXmlAttribute* value = group->FirstAttribute(); value; value = value->Next())
+                    ReadMemberText(nod, ToMember(value->Name()), value->ValueStr());
+                continue;
+            }
+            const char* const name = group->Attribute("Name");
+            const std::vector<CMwNod*> nods = name ? GetParts(nod, name) : std::vector<CMwNod*>();
+            u32 index = 0;
+            for (const TiXmlElement* part = group->FirstChildElement(); part && index < nods.size(); ++index) {
+                int given = 0;
+                if (part->QueryIntAttribute("Index", &given) == TIXML_SUCCESS) index = u32(given);
+                if (index < nods.size() && nods[index]) Read(*nods[index], *part);
+                part = part->NextSiblingElement();
+            }
+        }
+    }
+
+private:
+    static TiXmlElement& FindElement(TiXmlElement& parent, const char* kind, const CFastString& name, s32 index)
+    {
+        s32 place = 0;
+        for (TiXmlElement* element = parent.FirstChildElement(kind); element; ++place) {
+            const char* const known = element->Attribute("Name");
+            int given = place;
+            element->QueryIntAttribute("Index", &given);
+            if (!name.empty() && known ? EqualsNoCase(known, name) : name.empty() && given == index) return *element;
+            element = element->NextSiblingElement(kind);
+        }
+        return *parent.InsertEndChild(TiXmlElement(kind))->ToElement();
+    }
+
+    static TiXmlElement& FindPart(TiXmlElement& parent, const char* name)
+    {
+        for (TiXmlElement* part = parent.FirstChildElement("SubGroup"); part;
+             part = part->NextSiblingElement("SubGroup"))
+            if (const char* known = part->Attribute("Name"); known && std::string_view(known) == name) return *part;
+        TiXmlElement& part = *parent.InsertEndChild(TiXmlElement("SubGroup"))->ToElement();
+        part.SetAttribute("Name", name);
+        return part;
+    }
+
+    void WriteMember(CMwNod& nod, const char* name, TiXmlElement& values) const
+    {
+        SMember member;
+        if (!ReadMember(nod, name, kReadWrite, &member)) return;
+        CFastString text;
+        if (member.Type == EMwParam::Class) {
+            const CMwNod* const held = NodOf(member);
+            text = held ? NameOf(held->Fid) : "";
+            if (held && text.empty()) return;
+        } else if (HasText(member.Type))
+            text = ToUtf8(ValueToText(member.Type, member.Value.Ptr, member.Info->ValueNames(), ETextFor::Files));
+        else
+            return;
+        values.SetAttribute(ToAttribute(name).c_str(), text.c_str());
+    }
+
+    void ReadMemberText(CMwNod& nod, const CFastString& name, const CFastString& text) const
+    {
+        SMember member;
+        if (!FindMember(nod, name, kWrite, &member)) return;
+        if (member.Type != EMwParam::Class || text.empty()) {
+            nod.SetMemberText(CurrentName(name), FromUtf8(text));
+            return;
+        }
+        CSystemFid* const fid = m_Folder.GetFidByPath(FromUtf8(text));
+        const CMwNodRef<CMwNod> held = fid ? CSystemArchiveNod::LoadNodFromFid(*fid) : nullptr;
+        if (held) nod.ParamSetByPath(member.Path, held.Get());
+    }
+
+    CSystemFids& m_Folder;
+};
+
+struct SParamsFile {
+    SParamsFile()
+    {
+        if (!CSystemEngine::s_Instance) return;
+        Folder = CSystemEngine::s_Instance->GetUserFolder();
+        Fid = Folder->GetOrCreateFidByPath(u"SoundParams.xml");
+        CFastString error;
+        if (!Fid->Exists() || !XmlLoadFidText(*Fid, &Document, &error)) return;
+        Root = Document.RootElement();
+        if (Root && Root->ValueStr() != "KvzSounds") Root = nullptr;
+    }
+    void ForEachSound(auto run)
+    {
+        if (!Root) return;
+        for (const TiXmlElement* sound = Root->FirstChildElement("Sound"); sound;
+             sound = sound->NextSiblingElement("Sound"))
+            if (const char* name = sound->Attribute("Name"))
+                if (CSystemFid* fid = Folder->GetFidByPath(FromUtf8(name))) run(*fid, *sound);
+    }
+
+    CSystemFids* Folder = nullptr;
+    CSystemFid* Fid = nullptr;
+    CXmlTree Document;
+    TiXmlElement* Root = nullptr; // null: there is no such file
+};
+
+} // namespace
+
+// Into the sounds that are loaded.
+void CAudioPort::LoadExternalSoundParam()
+{
+    SParamsFile file;
+    if (!file.Root) return;
+    file.ForEachSound([&](CSystemFid& fid, const TiXmlElement& sound) {
+        const CTable table(*file.Folder);
+        if (fid.Nod) table.Read(*fid.Nod, sound);
+        for (const CSystemFid* alias : fid.Aliases)
+            if (alias->Nod) table.Read(*alias->Nod, sound);
+    });
+    EdRefreshAllSounds();
+}
+
+// Into the files of all sounds that it names.
+void CAudioPort::LoadAndApplyExternalSoundParam()
+{
+    SParamsFile file;
+    file.ForEachSound([&](CSystemFid& fid, const TiXmlElement& element) {
+        const CMwNodRef<CPlugSound> sound = LoadNodRefFromFid<CPlugSound>(fid);
+        if (!sound) return;
+        CTable(*file.Folder).Read(*sound, element);
+        CSystemArchiveNod::SaveNodToFid(fid, *sound);
+    });
+}
+
+void CAudioPort::SaveExternalSoundParam()
+{
+    SParamsFile file;
+    if (!file.Root) return; // designers begin it by hand
+    for (CPlugSound* sound : CollectPlugSounds()) CTable(*file.Folder).Write(sound, *file.Root, -1);
+    CFastString error;
+    XmlSaveFid(file.Document, *file.Fid, &error);
+}

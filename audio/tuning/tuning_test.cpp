@@ -1,0 +1,77 @@
+#include "audio/port.h"
+#include "audio/sound_engine.h"
+#include "plug/sound/sound_engine.h"
+#include "system/archive_nod.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SoundTuning : testing::Test {
+    void Run(const char* action) { EXPECT_EQ(Port->SetMemberText(action, u""), 0) << action; }
+
+    const CInstallation Installation;
+    const CMwNodRef<CAudioPort> Port = new CAudioPortNull;
+};
+
+} // namespace
+
+TEST_F(SoundTuning, KeepsWhatADesignerHears)
+{
+    const CMwNodRef<CPlugSoundEngine> made = new CPlugSoundEngine;
+    made->Components.push_back(new CPlugSoundEngineComponent);
+    CSystemFid& fid = *Installation->GetUserFolder()->GetOrCreateFidByPath(u"Sounds\\Motor.Sound.kvz");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(fid, *made));
+    const CMwNodRef<CPlugSoundEngine> motor = LoadNodRefFromFid<CPlugSoundEngine>(fid);
+    ASSERT_TRUE(motor);
+    Port->CreateSound(motor.Get(), EAudioBalanceGroup::Player);
+
+    Run("SaveExternalSoundParam");
+    EXPECT_FALSE(std::filesystem::exists(Installation.Disk.Host / "user/SoundParams.xml"));
+    Installation.Disk.Write("user/SoundParams.xml", "<KvzSounds/>");
+    motor->Volume = 0.123f;
+    motor->Components[0]->MaxPitch = 3;
+    Run("SaveExternalSoundParam");
+    const std::string saved = Installation.Disk.Read("user/SoundParams.xml");
+    EXPECT_NE(saved.find("Reals-2-=\"1\""), saved.npos) << saved;
+    Run("SaveExternalSoundParam");
+    EXPECT_EQ(Installation.Disk.Read("user/SoundParams.xml"), saved);
+
+    motor->Volume = 1;
+    motor->Components[0]->MaxPitch = 1;
+    Run("LoadExternalSoundParam");
+    EXPECT_NEAR(motor->Volume, 0.123f, 0.001f);
+    EXPECT_EQ(motor->Components[0]->MaxPitch, 3);
+    Run("LoadAndApplyExternalSoundParam");
+    EXPECT_NEAR(static_cast<CPlugSound&>(*LoadFile(SaveFile(*motor), ClassIdOf<CPlugSound>)).Volume, 0.123f, 0.001f);
+}
+
+// The folder holds the recordings a, b and c; a is the one that is used.
+TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
+{
+    std::filesystem::create_directories(Installation.Disk.Host / "user/Horn");
+    const CMwNodRef<CPlugFileSndGen> recording = new CPlugFileSndGen;
+    for (const char16_t* name : { u"a", u"b", u"c" }) {
+        recording->AllocPcm(44100 * (name[0] - u'a' + 1), 1, true, 44100); // a takes one second, b two, c three
+        ASSERT_TRUE(recording->SaveAsWav(Installation.Disk.Path + u"user\\Horn\\" + name + u".wav"));
+    }
+    const std::string original = Installation.Disk.Read("user/Horn/a.wav");
+    const CMwNodRef<CPlugSound> horn = new CPlugSound;
+    horn->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*Installation->GetUserFolder()->GetFidByPath(u"Horn\\a.wav"));
+    ASSERT_TRUE(horn->PlugFile);
+    Port->CreateSound(horn.Get(), EAudioBalanceGroup::Player);
+
+    Run("AudioEditor_NextVariant"); // nothing is edited yet
+    EXPECT_EQ(horn->PlugFile->GetDuration(), 1);
+    Run("AudioEditor_Start");
+    for (const float seconds : { 2, 3, 2 }) {
+        Run("AudioEditor_NextVariant");
+        EXPECT_EQ(horn->PlugFile->GetDuration(), seconds);
+    }
+    EXPECT_EQ(Installation.Disk.Read("user/Horn/a.wav.bak"), original);
+    Run("AudioEditor_DeleteVariant");
+    EXPECT_FALSE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/b.wav"));
+    EXPECT_EQ(horn->PlugFile->GetDuration(), 3);
+}

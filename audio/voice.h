@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "plug/sound/file_snd.h"
+
+class CAudioSound;
+
+// One of the files that a sound plays at the same time.
+struct SAudioTrack {
+    CPlugFileSnd* File = nullptr;
+    float Gain = 1, Pitch = 1;
+};
+
+// How a sound is heard now.
+struct SAudioVoiceMix {
+    float Gain = 0, Pitch = 1;
+    GmVec3 Position = {}, Velocity = {}; // from the listener: x to its left, z ahead of it
+    bool IsHeard = false;                // worth one of the device's sources
+};
+
+// Plays a sound, to whoever listens. This one runs through its time in silence, as any voice does while louder ones
+// have all the sources.
+class CAudioVoice {
+public:
+    explicit CAudioVoice(CAudioSound& sound) : m_Sound(sound) {}
+    virtual ~CAudioVoice() = default;
+
+    void Start();
+    virtual void Stop() { m_IsPlaying = false; }
+    bool IsActuallyPlaying() const { return m_IsPlaying; }
+    virtual void SetPlayCursor(float seconds) { m_Cursor = seconds; }
+    float GetPlayCursor() const { return m_Cursor; }
+    float GetDuration() const; // of the longest track; 0 for a sound that has no end
+    std::vector<CPlugFileSnd*> CollectFileSnds() const;
+    virtual void RefreshStaticProperties() {}
+
+    virtual void SetMix(const SAudioVoiceMix& mix) { m_Pitch = mix.Pitch; }
+    void Advance(float seconds);
+
+protected:
+    virtual bool HasEnded() const { return m_Cursor >= GetDuration(); }
+    std::vector<SAudioTrack> GetTracks() const;
+
+    CAudioSound& m_Sound;
+    float m_Cursor = 0; // in seconds of the file
+
+private:
+    float m_Pitch = 1;
+    bool m_IsPlaying = false;
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+#include "input/desc.h"
+
+class CInputDevice;
+
+struct SInputBindingsEntry {
+    struct SAction {
+        EInputValueKind Kind = EInputValueKind::Button;
+        s32 DeviceIndex = -1;
+        CFastString Name;
+        bool operator==(const SAction&) const = default;
+    };
+    SAction Action;
+    u32 ActionIndex = 0xFFFFFFFF; // none while the game does not know the action
+    CMwId DeviceId;
+    u32 Param = 0; // the game's
+    u32 ObjectIndex = 0;
+};
+
+// The key assignments of a player. Those of the parent hold where there are none.
+class CInputBindingsConfig : public CMwNod {
+    MW_CLASS(CInputBindingsConfig, CMwNod)
+
+    // The game names its actions anew; then the assignments of those that are gone can go too.
+    void ResetActions();
+    void AddAction(const SInputDesc* action); // ignored where the parents have it
+    void ResolveLoadedActions();
+    const SInputDesc* GetAction(u32 index) const { return index < m_Actions.size() ? m_Actions[index] : nullptr; }
+
+    // An object of a device triggers one action. No device means any.
+    void Bind(const SInputDesc* action, const CInputDevice& device, u32 param, u32 object);
+    void Unbind(const SInputDesc* action, CMwId device, u32 param);
+    void RemoveDevice(CMwId device);
+    bool HasDevice(CMwId device) const;
+    std::vector<SInputBindingsEntry> GetBindings(const SInputDesc* action, CMwId device, u32 param) const;
+    const SInputDesc* FindActionForObject(CMwId device, u32 object, u32* param) const;
+
+    CFastString Name;
+    u32 Version = 0;
+    CMwNodRef<CInputBindingsConfig> Parent;
+
+private:
+    u32 IndexOfAction(const SInputDesc* action) const;
+    CInputBindingsConfig* FindOwner(const SInputDesc* action, u32* index);
+
+    std::vector<SInputBindingsEntry> m_Bindings;
+    std::vector<const SInputDesc*> m_Actions;
+    std::vector<CMwId> m_DeviceIds;
+};

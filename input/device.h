@@ -1,0 +1,81 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/id.h"
+#include "core/nod.h"
+#include "input/desc.h"
+
+enum class EInputDeviceKind : u32 { Keyboard, Mouse, Pad };
+enum class EInputObjectKind : u32 { XAxis, YAxis, ZAxis, XRotation, YRotation, ZRotation, Slider, Hat, Button, Key };
+
+struct SInputObjectInfo {
+    EInputObjectKind Kind;
+    u32 Instance = 0; // among those of its kind
+    EInputValueKind ValueKind = EInputValueKind::Button;
+    CFastStringInt Name = {};
+};
+
+struct SInputRumbleRequest {
+    u32 EndTime = 0; // of the clock in ms; 0: until the game takes it back
+    float Intensity = 0, Frequency = 0;
+};
+
+// A keyboard, a mouse or a game controller: its keys, buttons and axes are objects with a number.
+class CInputDevice : public CMwNod {
+    MW_CLASS(CInputDevice, CMwNod)
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    explicit CInputDevice(CInputPort& port) : Port(port) {}
+
+    virtual EInputDeviceKind GetKind() const = 0;
+    virtual u32 GetObjectCount() const = 0;
+    virtual SInputObjectInfo GetObjectInfo(u32 index) const = 0;
+    virtual u32 FindObject(EInputObjectKind kind, u32 instance) const = 0;
+    virtual bool HasAxes() const { return true; }
+
+    virtual void ReadHardwareCurState() = 0;
+    virtual u32 GetObjectState(u32 index) const = 0; // a value as SInputValue has it, of the object's value kind
+
+    virtual bool Acquire() = 0;
+    virtual void Release() = 0;
+    virtual bool PollHardware(u32 now, bool force) = 0; // false when it does not answer
+
+    struct SRumble {
+        float Magnitude, Frequency;
+    };
+    SRumble MixRumble(u32 now);
+
+    bool InputNotAvailable = true;
+    bool MustBePolled = true;
+    bool Disabled = true; // the window has no focus
+    CFastStringInt DeviceModelName, InstanceName;
+    CMwId DeviceModelId, InstanceId;
+    bool CanRumble = false;
+    std::vector<SInputRumbleRequest> RumbleRequests;
+
+protected:
+    CInputPort& Port;
+};
+
+// Also knows the pointer, and how fast it flicks what it drags.
+class CInputDeviceMouse : public CInputDevice {
+    MW_CLASS(CInputDeviceMouse, CInputDevice)
+
+    using CInputDevice::CInputDevice;
+    EInputDeviceKind GetKind() const override { return EInputDeviceKind::Mouse; }
+
+    void BeginKineticDrag();
+    void UpdateKinetic();
+
+    bool IsInsideWindow = false;
+    GmVec2 PosInViewport; // from (1, 1) in the top left corner to (-1, -1)
+    GmVec2 Delta, PrevPos;
+    bool IsTap = false; // the drag may still be a click
+    GmVec2 KineticScrollVel;
+
+private:
+    static constexpr u32 kNoDrag = 0xFFFFFFFF;
+    u32 m_PressTime = kNoDrag;
+    GmVec2 m_PressPos;
+};

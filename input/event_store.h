@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/id.h"
+#include "input/desc.h"
+
+#include <deque>
+
+class SInputEventStore;
+
+struct SInputEvent : SInputValue {
+    u32 Time = 0;
+};
+
+// Walks the events of a stretch of time, oldest first. It stops when the store is cleared meanwhile.
+class SInputEventIterator {
+public:
+    bool Next(SInputEvent* event);
+
+private:
+    friend SInputEventStore;
+    const SInputEventStore* m_Store = nullptr;
+    u64 m_Next = 0; // counted from the first event that the store ever had
+    u32 m_To = 0, m_Generation = 0;
+};
+
+// What happened to the inputs, in the order of time. A full store drops its oldest events, but each input keeps its
+// last one, so that no key stays pressed.
+class SInputEventStore {
+public:
+    static constexpr u32 kLatest = 0xFFFFFFFF, kMaxSlots = 256;
+
+    explicit SInputEventStore(u32 limit = 0, bool hasFixedSlots = false) // limit 0: none
+        : m_Limit(limit), m_HasFixedSlots(hasFixedSlots)
+    {
+    }
+
+    void Clear();      // the events; inputs keep their slots
+    void ResetSlots(); // everything
+    // Gives the slot of that name to the input.
+    bool RegisterInput(const SInputDesc* input, CMwId name);
+    void UnbindInputs(); // the slots keep their names, under which inputs are bound again
+
+    // False for an input that has no slot and gets none.
+    bool AddEvent(const SInputValue& value, u32 time);
+    bool AddEventIfChanged(const SInputValue& value, u32 time);
+    void SetStateFrame(u32 time) { m_StateFrame = time; } // events no longer enter before it
+
+    // The last event at that time.
+    SInputEvent GetState(const SInputDesc* input, u32 time = kLatest) const;
+    SInputEventIterator Iterate(u32 from, u32 to) const; // after the one, up to the other
+    std::vector<const SInputDesc*> GetInputs() const;    // those that have a slot
+
+    void CopyFrom(const SInputEventStore& other);
+    void Archive(CClassicArchive& archive);
+
+    u32 GetCount() const { return u32(m_Entries.size()); }
+    u32 GetLimit() const { return m_Limit; }
+
+private:
+    friend SInputEventIterator;
+    struct SEntry {
+        u32 Time;
+        u32 Packed; // 24 bits of value, 8 of the slot's index
+    };
+    struct SSlot {
+        const SInputDesc* Input;
+        CMwId Name;
+        std::deque<SEntry> Entries = {};
+        bool HasFormer = false; // the first entry has left the store, or came too late for it
+
+        void Leave(SEntry entry);
+        const SEntry* Find(u32 time) const;
+    };
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    u32 FindOrAddSlot(const SInputDesc* input);
+    u32 AddSlot(const SInputDesc* input, CMwId name);
+    void Insert(SEntry entry);
+    void DropOldest();
+    SInputEvent Unpack(const SEntry& entry) const;
+
+    std::deque<SEntry> m_Entries; // oldest first
+    u64 m_DroppedCount = 0;
+    std::vector<SSlot> m_Slots;
+    SInputValue m_Internal; // the last value of that kind, which does not fit into an entry
+    u32 m_Limit;
+    u32 m_StateFrame = 0, m_Generation = 0;
+    bool m_HasFixedSlots;
+};

@@ -1,0 +1,261 @@
+#include "input/port.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "input/device.h"
+#include "input/replay.h"
+
+#include <algorithm>
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CInputPort) = {
+    .ClassId = 0x13001000,
+    .Members = {
+        FIELD(InputsMode, .Access = kRead),
+        VALUE(CFastString, CurrentActionMap, .Access = kRead, GET(GetActionMapName)),
+        FIELD(IsDoingIME),
+        FIELD(MouseVisibility, SET(SetMouseVisibility)),
+        FIELD(RumbleIntensity),
+        FIELD(PollingEnabled, SET(SetPollingEnabled)),
+        ACTION(DeviceHotPlugUpdate),
+        NODE(ConnectedDevices, CInputDevice, .Access = kRead),
+        VALUE(u32, MaxSampleRate, GET(GetMaxSampleRate), SET(SetMaxSampleRate)),
+        VALUE(u32, MinHistoryLength, .Access = kRead, GET(GetMinHistoryLength)),
+        VALUE(u32, EventInStoreCount, .Access = kRead, GET(GetEventInStoreCount)),
+        NODE(InputsReplay_Replay, CInputReplay),
+        ACTION(InputsReplay_Record),
+        ACTION(InputsReplay_Playback),
+        ACTION(InputsReplay_Stop),
+        ACTION(InputsReplay_Pause),
+        ACTION(InputsReplay_Resume),
+        FIELD(StatsDInputOverflowedLastFrame, .Access = kRead),
+        FIELD(StatsDInputOverflowCount, .Access = kRead),
+        FIELD(StatsDInputEventsLastFrame, .Access = kRead),
+        FIELD(StatsDInputEventsCount, .Access = kRead),
+        FIELD(StatsLatestEvent, .Access = kRead),
+        FIELD(StatsDInputTimedEventsCount, .Access = kRead),
+        FIELD(StatsDInputWrongTimestampAhead, .Access = kRead),
+        VALUE(float, StatsDInputWrongTimestampRatioAhead, .Access = kRead, GET(GetWrongTimestampRatioAhead)),
+        FIELD(StatsDInputWrongTimestampLate, .Access = kRead),
+        VALUE(float, StatsDInputWrongTimestampRatioLate, .Access = kRead, GET(GetWrongTimestampRatioLate)),
+        VALUE(float, StatsDInputWrongTimestampAvgDelta, .Access = kRead, GET(GetWrongTimestampAvgDelta)),
+        FIELD(StatsNbMappedInputsReceived, .Access = kRead),
+    },
+};
+MW_CLASS_TABLE(CInputPortNull) = {.ClassId = 0x13003000};
+// clang-format on
+
+constexpr u32 kReplayFrameMs = 20;
+
+static u32 HumanTime()
+{
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    return core ? core->GetComputerTime() : 0;
+}
+static u32 SimulationTime()
+{
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    return core ? core->GetGameTime() : 0;
+}
+
+CInputPort::CInputPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CInputPort::Update>(*this)))
+{
+    m_UpdateCommand->SelectBuffer(kMomentInput);
+    m_UpdateCommand->Start();
+    if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
+        core->RegisterResyncCall(MwBind<&CInputPort::OnClockJump>(*this));
+}
+
+CInputPort::~CInputPort()
+{
+    m_UpdateCommand->Stop();
+    if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
+        core->UnregisterResyncCall(MwBind<&CInputPort::OnClockJump>(*this));
+}
+
+bool CInputPort::Init(CInputWindow*)
+{
+    MenuInputsMap = CreateActionMap(EActionMapKind::Menu, "MenuInputsMap");
+    return true;
+}
+
+void CInputPort::Update()
+{
+    constexpr u32 kFocusDelayMs = 150; // so that the click into the window does not act on what it hits
+    if (m_FocusGainTime != 0 && !m_IsFocused) {
+        if (m_FocusGainTime + kFocusDelayMs < HumanTime()) {
+            m_IsFocused = true;
+            m_FocusGainTime = 0;
+            ApplyFocus();
+        }
+    } else if (m_IsFocused) {
+        PollDevices();
+        if (m_IsResyncPending) ResyncInputStates(false);
+    }
+    if (Mouse) Mouse->UpdateKinetic();
+}
+
+void CInputPort::ApplyFocus()
+{
+    for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) {
+        const bool isDisabled = !m_IsFocused || (IsDoingIME && device->GetKind() != EInputDeviceKind::Pad);
+        if (std::exchange(device->Disabled, isDisabled) == isDisabled) continue;
+        if (isDisabled)
+            device->Release();
+        else
+            device->Acquire();
+    }
+    m_IsResyncPending = true;
+}
+
+u32 CInputPort::GetEventTime() const { return InputsMode == EInputsMode::Timed ? SimulationTime() : m_Frame; }
+
+SInputEventIterator CInputPort::NextFrameEvents()
+{
+    PollDevices();
+    if (m_IsResyncPending) ResyncInputStates(false);
+    const u32 frame = m_Frame++;
+    EventStore.SetStateFrame(frame);
+    if (!m_IsReplayActive || !InputsReplay_Replay) return EventStore.Iterate(frame - 1, frame);
+
+    if (m_IsPlayback)
+        ++m_ReplayFrame;
+    else
+        RecordFrame(frame);
+    ShowReplayPointer();
+    return InputsReplay_Replay->EventStore.Iterate(m_ReplayFrame - 2, m_ReplayFrame - 1);
+}
+
+SInputValue CInputPort::GetInputState(const SInputDesc* input) const
+{
+    if (m_IsReplayActive && InputsReplay_Replay)
+        return InputsReplay_Replay->EventStore.GetState(input, m_ReplayFrame - 1);
+    return EventStore.GetState(input);
+}
+
+u32 CInputPort::GetInputTime() const { return m_IsReplayActive ? m_ReplayFrame * kReplayFrameMs : HumanTime(); }
+
+u32 CInputPort::GetInputFrameDuration() const
+{
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    return m_IsReplayActive ? kReplayFrameMs : core ? core->Timer.StepMs : 0;
+}
+
+void CInputPort::SetActionMap(SInputActionMap* map, EInputsMode mode)
+{
+    CurrentActionMap = map;
+    EventStore.ResetSlots();
+    for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->Release();
+    SetInputsMode(mode);
+}
+
+void CInputPort::SetInputsMode(EInputsMode mode)
+{
+    ResetEventStore(InputsMode != EInputsMode::Config);
+    ++m_ReplayFrame;
+    InputsMode = mode;
+    m_Frame = 1;
+}
+
+void CInputPort::ResetEventStore(bool forceResync)
+{
+    PollDevices();
+    EventStore.Clear();
+    m_Frame = 1;
+    m_LastPollTime = SimulationTime();
+    if (forceResync || m_IsResyncPending) ResyncInputStates(true);
+}
+
+static bool IsStronger(SInputValue value, SInputValue than)
+{
+    switch (value.Input->Kind) {
+    case EInputValueKind::Button:
+        return value.Value != 0;
+    case EInputValueKind::Axis:
+        return std::abs(value.AsReal()) > std::abs(than.AsReal());
+    case EInputValueKind::Pov:
+        return value.AsReal() > -0.5f;
+    case EInputValueKind::RelativeAxis:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void CInputPort::ResyncInputStates(bool fromReset)
+{
+    m_IsResyncPending = false;
+    if (!CurrentActionMap || InputsMode == EInputsMode::Config) return;
+    for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->ReadHardwareCurState();
+
+    // An input may have several keys: the one that is held counts.
+    std::vector<SInputValue> states;
+    for (u32 i = 0; i < CurrentActionMap->Bindings.size() && i < ConnectedDevices.size(); ++i)
+        for (const auto& [input, object] : CurrentActionMap->Bindings[i]) {
+            auto state = std::ranges::find(states, input, &SInputValue::Input);
+            if (state == states.end())
+                state = states.insert(state, input->Kind == EInputValueKind::Pov ? RealInput(input, kHatCentred)
+                                                                                 : SInputValue{ input });
+            const CInputDevice& device = *ConnectedDevices[i];
+            if (device.InputNotAvailable || object >= device.GetObjectCount()) continue;
+            const SInputValue value = { input, device.GetObjectState(object) };
+            if (CanTakeValue(*input, device.GetObjectInfo(object).ValueKind) && IsStronger(value, *state))
+                *state = value;
+        }
+    const u32 time = fromReset ? 0 : GetEventTime();
+    for (const SInputValue& state : states) EventStore.AddEventIfChanged(state, time);
+}
+
+void CInputPort::SetMouseVisibility(EMouseVisibility visibility)
+{
+    if (std::exchange(MouseVisibility, visibility) == visibility) return;
+    if (Mouse) Mouse->Release();
+    Update();
+}
+
+bool CInputPort::IsMouseCaptured() const
+{
+    return CurrentActionMap && CurrentActionMap->MouseCaptured && MouseVisibility != EMouseVisibility::ForceShow &&
+           !IsDoingIME;
+}
+
+CInputPort::SFoundDevice CInputPort::FindDeviceByKind(EInputDeviceKind kind, u32 n) const
+{
+    for (u32 i = 0; i < ConnectedDevices.size(); ++i)
+        if (ConnectedDevices[i]->GetKind() == kind && n-- == 0) return { ConnectedDevices[i].Get(), i };
+    return {};
+}
+
+CInputPort::SFoundDevice CInputPort::FindDeviceByInstanceId(CMwId id) const
+{
+    for (u32 i = 0; i < ConnectedDevices.size(); ++i)
+        if (ConnectedDevices[i]->InstanceId == id) return { ConnectedDevices[i].Get(), i };
+    return {};
+}
+
+// The simulated time was set anew: events of the other time would never come up, or all at once.
+void CInputPort::OnClockJump()
+{
+    constexpr u32 kBackMs = 150, kForwardMs = 500;
+    if (!CurrentActionMap || InputsMode != EInputsMode::Timed) return;
+    const u32 now = SimulationTime();
+    if (now + kBackMs < m_LastPollTime || m_LastPollTime + kForwardMs < now) ResetEventStore(true);
+}
+
+void CInputPort::SetMaxSampleRate(u32 perSecond) { m_SamplePeriodMs = 1000 / std::clamp(perSecond, 1u, 1000u); }
+
+static float Ratio(u32 part, u32 whole) { return whole ? float(part) / float(whole) : 0; }
+
+float CInputPort::GetWrongTimestampRatioAhead() const
+{
+    return Ratio(StatsDInputWrongTimestampAhead, StatsDInputTimedEventsCount);
+}
+float CInputPort::GetWrongTimestampRatioLate() const
+{
+    return Ratio(StatsDInputWrongTimestampLate, StatsDInputTimedEventsCount);
+}
+float CInputPort::GetWrongTimestampAvgDelta() const
+{
+    return Ratio(m_WrongTimestampDeltaSum, StatsDInputWrongTimestampAhead + StatsDInputWrongTimestampLate);
+}

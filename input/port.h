@@ -1,0 +1,138 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod.h"
+#include "input/action_map.h"
+#include "input/event_store.h"
+
+#include <memory>
+
+class CInputDevice;
+class CInputDeviceMouse;
+class CInputWindow;
+class CMwCmdFastCall;
+class CSystemConfig;
+enum class EInputDeviceKind : u32;
+enum class EInputsMode : u32 { Timed, NotTimed, Config }; // Config: any object is taken, to assign it
+enum class EMouseVisibility : u32 { Auto, ForceHide, ForceShow };
+
+// The devices of the user, what their keys mean, and what has happened to them. Once a frame the game asks for its
+// events; the port itself never calls the game.
+class CInputPort : public CMwNod {
+    MW_CLASS(CInputPort, CMwNod)
+
+    CInputPort();
+    ~CInputPort() override;
+
+    // What the platform adds.
+    virtual void ApplyConfig(const CSystemConfig&) {}
+    virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
+    virtual bool Init(CInputWindow* window); // false: ErrorText says why
+    virtual bool IsKeyDown(u32 /*key*/) const { return false; }
+    virtual void SetPollingEnabled(bool enable) { PollingEnabled = enable; }
+    virtual void ReleaseFocus() {}
+    virtual bool IsHotPlugPending() const { return false; }
+    virtual bool SyncDeviceActionMaps(); // after devices came; true when any map changed
+    virtual void Update();
+    virtual void PollDevices() {}
+
+    // The events of the frame that ends now: those of a replay while one is played.
+    SInputEventIterator NextFrameEvents();
+    SInputValue GetInputState(const SInputDesc* input) const;
+    u32 GetInputTime() const; // for motion that inputs drive
+    u32 GetInputFrameDuration() const;
+
+    void SetActionMap(SInputActionMap* map, EInputsMode mode);
+    void SetInputsMode(EInputsMode mode);
+    void ResetEventStore(bool forceResync);
+    void ResyncInputStates(bool fromReset); // the store agrees with the devices again
+    void SetMouseVisibility(EMouseVisibility visibility);
+    bool IsMouseCaptured() const; // by the current map
+
+    struct SFoundDevice {
+        CInputDevice* Device = nullptr;
+        u32 Index = 0xFFFFFFFF;
+    };
+    SFoundDevice FindDeviceByKind(EInputDeviceKind kind, u32 n) const;
+    SFoundDevice FindDeviceByInstanceId(CMwId id) const;
+
+    enum class EActionMapKind : u32 { Empty, Menu, Text }; // with which bindings it begins
+    SInputActionMap* CreateActionMap(EActionMapKind kind, std::string_view name);
+    void DestroyActionMap(SInputActionMap* map);
+    void AddBinding(SInputActionMap& map, const SInputDesc* input, u32 device, u32 object); // no number: ignored
+    void SetMapKeyboardShared(SInputActionMap& map, bool isShared);
+    void SetMapMouseMode(SInputActionMap& map, bool hasPointer, bool bindModifiers, bool hidesPointer);
+
+    // Records what the inputs of a map do, or plays that back.
+    bool StartInputsRecord(SInputActionMap* map);
+    bool StartInputsPlayback(SInputActionMap* map);
+    bool InputsReplay_Record() { return StartInputsRecord(CurrentActionMap); }
+    bool InputsReplay_Playback() { return StartInputsPlayback(CurrentActionMap); }
+    void InputsReplay_Stop();
+    void InputsReplay_Pause();
+    void InputsReplay_Resume();
+    bool IsReplayActive() const { return m_IsReplayActive; }
+    bool IsPlayingBack() const { return m_IsReplayActive && m_IsPlayback; }
+
+    SInputActionMap* CurrentActionMap = nullptr;
+    SInputActionMap* MenuInputsMap = nullptr;
+    SInputEventStore EventStore{ 256 };
+    CFastArray<CMwNodRef<CInputDevice>> ConnectedDevices;
+    CInputDeviceMouse* Mouse = nullptr; // the first one
+    CMwNodRef<CInputReplay> InputsReplay_Replay;
+    u32 LiveTextChar = 0; // the last one typed, also while a replay is played
+    float RumbleIntensity = 1;
+    bool IsDoingIME = false;
+    bool PollingEnabled = false; // in the background, as rumble needs it
+    CFastString ErrorText;       // what the platform could not do last
+
+protected:
+    void ApplyFocus();
+    u32 GetEventTime() const; // of an event that happens now
+
+    EInputsMode InputsMode = EInputsMode::Timed;
+    EMouseVisibility MouseVisibility = EMouseVisibility::Auto;
+    bool m_IsFocused = false;
+    u32 m_FocusGainTime = 1; // the window has the focus since then; 0: that is dealt with
+    bool m_IsResyncPending = true;
+    u32 m_Frame = 1;
+    u32 m_LastPollTime = 0;
+
+    bool StatsDInputOverflowedLastFrame = false;
+    u32 StatsDInputOverflowCount = 0, StatsDInputEventsLastFrame = 0, StatsDInputEventsCount = 0, StatsLatestEvent = 0;
+    u32 StatsDInputTimedEventsCount = 0, StatsDInputWrongTimestampAhead = 0, StatsDInputWrongTimestampLate = 0;
+    u32 StatsNbMappedInputsReceived = 0, m_WrongTimestampDeltaSum = 0;
+
+private:
+    CFastString GetActionMapName() const { return CurrentActionMap ? CurrentActionMap->Name : "None"; }
+    bool DeviceHotPlugUpdate() { return SyncDeviceActionMaps(); }
+    u32 GetMaxSampleRate() const { return 1000 / m_SamplePeriodMs; }
+    void SetMaxSampleRate(u32 perSecond);
+    u32 GetMinHistoryLength() const { return EventStore.GetLimit() * m_SamplePeriodMs; }
+    u32 GetEventInStoreCount() const { return EventStore.GetCount(); }
+    float GetWrongTimestampRatioAhead() const;
+    float GetWrongTimestampRatioLate() const;
+    float GetWrongTimestampAvgDelta() const;
+
+    void ApplyDefaultMenuBindings(SInputActionMap& map);
+    void ApplyDefaultTextBindings(SInputActionMap& map);
+    void OnClockJump();
+    bool SetupReplay(SInputActionMap* map);
+    void RecordFrame(u32 frame);
+    void ShowReplayPointer();
+
+    std::vector<std::unique_ptr<SInputActionMap>> m_ActionMaps;
+    u32 m_SamplePeriodMs = 6;
+    CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
+
+    bool m_IsReplayActive = false, m_IsPlayback = false, m_HadReplayEvents = false;
+    u32 m_ReplayFrame = 0;
+    SInputActionMap* m_ReplayMap = nullptr;
+};
+template <> inline constexpr SMwEnum EnumOf<EInputsMode> = { "", { "Timed", "NotTimed", "Config" } };
+template <> inline constexpr SMwEnum EnumOf<EMouseVisibility> = { "", { "Auto", "ForceHide", "ForceShow" } };
+
+// Where nobody listens.
+class CInputPortNull : public CInputPort {
+    MW_CLASS(CInputPortNull, CInputPort)
+};

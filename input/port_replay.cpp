@@ -1,0 +1,130 @@
+#include "core/gm/gm_real.h"
+#include "input/device.h"
+#include "input/port.h"
+#include "input/replay.h"
+
+#include <cmath>
+
+// Inputs that replays know by what they do for the game.
+static constexpr struct {
+    const char* Role;
+    SInputName Name;
+} kRoles[] = {
+    { "MouseX", "_MouseX" },
+    { "MouseY", "_MouseY" },
+    { "MouseZ", "_MouseZ" },
+    { "MouseButLeft", "_MouseButLeft" },
+    { "MouseButRight", "_MouseButRight" },
+    { "MouseButMiddle", "_MouseButMiddle" },
+    { "MouseDoubleClick", "_MouseDoubleClick" },
+    { "ModifierCtrl", "_LControl" },
+    { "ModifierAlt", "_LMenu" },
+    { "ModifierShift", "_LShift" },
+    { "TextChar", "_TextChar" },
+    { "MenuUp", "_Up" },
+    { "MenuDown", "_Down" },
+    { "MenuLeft", "_Left" },
+    { "MenuRight", "_Right" },
+    { "MenuSelect", "_Return" },
+    { "MenuCancel", "_Escape" },
+    { "MenuPageUp", "_Prior" },
+    { "MenuPageDown", "_Next" },
+};
+
+bool CInputPort::StartInputsRecord(SInputActionMap* map)
+{
+    InputsReplay_Replay = new CInputReplay;
+    m_IsPlayback = false;
+    return SetupReplay(map);
+}
+
+bool CInputPort::StartInputsPlayback(SInputActionMap* map)
+{
+    if (!InputsReplay_Replay) return false;
+    m_IsPlayback = true;
+    return SetupReplay(map);
+}
+
+// The slots are found by their names, so a replay that was loaded gets its inputs here. Those without a role are
+// numbered in the order of the map.
+bool CInputPort::SetupReplay(SInputActionMap* map)
+{
+    m_ReplayMap = map;
+    SInputEventStore& store = InputsReplay_Replay->EventStore;
+    std::vector<const SInputDesc*> known;
+    for (const auto& [role, name] : kRoles) {
+        store.RegisterInput(Input(name), CMwId(role));
+        known.push_back(Input(name));
+    }
+    u32 number = 0;
+    if (map)
+        for (const std::vector<SInputBinding>& ofDevice : map->Bindings)
+            for (const SInputBinding& binding : ofDevice) {
+                if (std::ranges::find(known, binding.Input) != known.end()) continue;
+                known.push_back(binding.Input);
+                store.RegisterInput(binding.Input, CMwId::FromNumber(number++));
+            }
+    if (Mouse) Mouse->PosInViewport = {};
+    m_ReplayFrame = 1;
+    m_IsReplayActive = true;
+    return true;
+}
+
+void CInputPort::InputsReplay_Stop()
+{
+    if (InputsReplay_Replay) InputsReplay_Replay->EventStore.UnbindInputs();
+    m_ReplayMap = nullptr;
+    m_IsReplayActive = false;
+    m_IsPlayback = true;
+}
+
+void CInputPort::InputsReplay_Pause() { m_IsReplayActive = false; }
+
+void CInputPort::InputsReplay_Resume()
+{
+    if (!InputsReplay_Replay || !m_ReplayMap) return;
+    m_IsReplayActive = true;
+    ShowReplayPointer();
+}
+
+void CInputPort::ShowReplayPointer()
+{
+    if (Mouse)
+        Mouse->PosInViewport = { GetInputState(Input("_MouseX")).AsReal(), GetInputState(Input("_MouseY")).AsReal() };
+}
+
+static bool Differ(const SInputValue& a, const SInputValue& b)
+{
+    switch (a.Input->Kind) {
+    case EInputValueKind::Button:
+        return (a.Value != 0) != (b.Value != 0);
+    case EInputValueKind::Integer:
+        return a.Value != b.Value;
+    case EInputValueKind::Internal:
+        return true;
+    default:
+        return !RealsAreNearlyEqual(a.AsReal(), b.AsReal());
+    }
+}
+
+// Of the pointer only where it is at the end of the frame. However long nothing happens, it takes one frame.
+void CInputPort::RecordFrame(u32 frame)
+{
+    SInputEventStore& store = InputsReplay_Replay->EventStore;
+    bool hasEvents = false;
+    SInputEvent event;
+    for (SInputEventIterator events = EventStore.Iterate(frame - 1, frame); events.Next(&event);) {
+        if (event.Input == Input("_MouseX") || event.Input == Input("_MouseY")) continue;
+        store.AddEvent(event, m_ReplayFrame);
+        hasEvents = true;
+    }
+    for (const SInputDesc* input : store.GetInputs()) {
+        const SInputEvent live = EventStore.GetState(input);
+        if (!Differ(live, store.GetState(input, m_ReplayFrame))) continue;
+        store.AddEventIfChanged(live, m_ReplayFrame);
+        hasEvents = true;
+    }
+    if (m_ReplayFrame < 2) m_HadReplayEvents = true;
+    if (hasEvents || m_HadReplayEvents) ++m_ReplayFrame;
+    m_HadReplayEvents = hasEvents;
+}

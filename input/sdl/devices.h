@@ -1,0 +1,99 @@
+#pragma once
+
+#include "input/device.h"
+#include "input/sdl/library.h"
+
+class CInputPortDx8;
+class CInputWindow;
+
+// All keyboards of the machine as one.
+class CInputDeviceDx8Keyboard : public CInputDevice {
+    MW_CLASS(CInputDeviceDx8Keyboard, CInputDevice)
+
+    CInputDeviceDx8Keyboard(CInputPort& port, const SSdl& sdl, CInputWindow& window);
+
+    EInputDeviceKind GetKind() const override { return EInputDeviceKind::Keyboard; }
+    u32 GetObjectCount() const override;
+    SInputObjectInfo GetObjectInfo(u32 index) const override;
+    u32 FindObject(EInputObjectKind kind, u32 instance) const override;
+    bool HasAxes() const override { return false; }
+    void ReadHardwareCurState() override;
+    u32 GetObjectState(u32 index) const override { return m_State[index]; }
+    bool Acquire() override;
+    void Release() override;
+    bool PollHardware(u32, bool) override { return !InputNotAvailable; }
+
+private:
+    const SSdl& m_Sdl;
+    CInputWindow& m_Window;
+    std::vector<u8> m_State; // by key
+};
+
+class CInputDeviceDx8Mouse : public CInputDeviceMouse {
+    MW_CLASS(CInputDeviceDx8Mouse, CInputDeviceMouse)
+
+    static constexpr u32 kWheel = 2, kFirstButton = 3, kObjectCount = 11;
+    static u32 ObjectOfButton(u32 sdlButton); // kNone for those from the ninth on
+
+    CInputDeviceDx8Mouse(CInputPort& port, CInputWindow& window);
+
+    u32 GetObjectCount() const override { return kObjectCount; }
+    SInputObjectInfo GetObjectInfo(u32 index) const override;
+    u32 FindObject(EInputObjectKind kind, u32 instance) const override;
+    void ReadHardwareCurState() override;
+    u32 GetObjectState(u32 index) const override;
+    bool Acquire() override;
+    void Release() override;
+    bool PollHardware(u32, bool) override { return !InputNotAvailable; }
+
+private:
+    CInputWindow& m_Window;
+    u32 m_Buttons = 0; // as the window has them
+};
+
+// A game controller. Its objects are the axes, then the buttons, then the hats.
+class CInputDeviceDx8Pad : public CInputDevice {
+    MW_CLASS(CInputDeviceDx8Pad, CInputDevice)
+
+    CInputDeviceDx8Pad(CInputPort& port, const SSdl& sdl) : CInputDevice(port), m_Sdl(sdl) {}
+    ~CInputDeviceDx8Pad() override { Attach(nullptr, false); }
+
+    // Also when it is plugged in again.
+    void Attach(SDL_Joystick* joystick, bool enableRumble);
+    bool IsUnplugged() const { return !m_Joystick; }
+    SDL_JoystickID GetJoystickId() const { return m_Joystick ? m_Sdl.JoystickInstanceID(m_Joystick) : -1; }
+
+    EInputDeviceKind GetKind() const override { return EInputDeviceKind::Pad; }
+    u32 GetObjectCount() const override { return u32(m_Objects.size()); }
+    SInputObjectInfo GetObjectInfo(u32 index) const override { return m_Objects[index].Info; }
+    u32 FindObject(EInputObjectKind kind, u32 instance) const override;
+    bool HasAxes() const override;
+    void ReadHardwareCurState() override;
+    u32 GetObjectState(u32 index) const override;
+    bool Acquire() override;
+    void Release() override { InputNotAvailable = true; }
+    bool PollHardware(u32 now, bool force) override;
+
+    // The object that an event is about, kNone when it has none, and its new value.
+    u32 FindObjectOfEvent(const SDL_Event& event) const;
+    u32 GetValueOfEvent(const SDL_Event& event, u32 object) const;
+    // Axes report every tremor: false for one that says nothing new.
+    bool TakeAxisValue(u32 object, float value, u32 time, bool freezeUnused);
+
+private:
+    struct SObject {
+        SInputObjectInfo Info;
+        int Number;          // SDL's, among the axes, buttons or hats
+        float LastValue = 0; // of an axis
+        u32 LastTime = 0;
+    };
+    void ListObjects();
+    void UpdateRumble(u32 now);
+    float ReadAxis(int axis, s16 value) const;
+
+    const SSdl& m_Sdl;
+    SDL_Joystick* m_Joystick = nullptr; // null while it is unplugged
+    std::vector<SObject> m_Objects;
+    u32 m_LastRumble = 0;
+    bool m_IsRumbling = false;
+};

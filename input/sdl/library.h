@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/text/text.h"
+
+#include <SDL2/SDL.h>
+
+// clang-format off
+#define SDL_FUNCTIONS(X) \
+    X(InitSubSystem) X(QuitSubSystem) X(SetHint) X(GetError) X(GetTicks) \
+    X(PumpEvents) X(PeepEvents) X(FlushEvents) \
+    X(GetKeyboardState) X(GetKeyboardFocus) X(GetMouseFocus) X(GetMouseState) X(GetWindowSize) X(GetKeyName) \
+    X(GetKeyFromScancode) X(GetScancodeFromKey) X(ShowCursor) X(SetRelativeMouseMode) X(SetWindowKeyboardGrab) \
+    X(GetClipboardText) X(SetClipboardText) X(free) \
+    X(NumJoysticks) X(JoystickGetDeviceInstanceID) X(JoystickOpen) X(JoystickClose) X(JoystickGetAttached) \
+    X(JoystickInstanceID) X(JoystickGetVendor) X(JoystickGetProduct) X(JoystickGetSerial) X(JoystickName) \
+    X(JoystickPath) X(JoystickNumAxes) X(JoystickNumButtons) X(JoystickNumHats) X(JoystickGetAxis) \
+    X(JoystickGetAxisInitialState) X(JoystickGetButton) X(JoystickGetHat) X(JoystickHasRumble) X(JoystickRumble) \
+    X(JoystickAttachVirtualEx) X(JoystickDetachVirtual) X(JoystickSetVirtualAxis) X(JoystickSetVirtualButton) \
+    X(JoystickUpdate) X(PushEvent) X(CreateWindow) X(DestroyWindow)
+
+// SDL, as far as it is used here. Programs that hear no user run without it and don't pay for it.
+struct SSdl {
+#define SDL_MEMBER(name) decltype(&SDL_##name) name;
+    SDL_FUNCTIONS(SDL_MEMBER)
+#undef SDL_MEMBER
+};
+// clang-format on
+
+// Loaded when it is first asked for. Null when the host has none; the text then says why.
+const SSdl* GetSdl(CFastString* error = nullptr);

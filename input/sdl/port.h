@@ -1,0 +1,66 @@
+#pragma once
+
+#include "input/port.h"
+#include "input/sdl/library.h"
+
+#include <functional>
+
+class CInputDeviceDx8Pad;
+
+// The port of a program with a window. Its name is that of the first system it ran on; files know it by that.
+class CInputPortDx8 : public CInputPort {
+    MW_CLASS(CInputPortDx8, CInputPort)
+
+    ~CInputPortDx8() override;
+
+    // The window must outlive the port.
+    bool Init(CInputWindow* window) override;
+    void ApplyConfig(const CSystemConfig& config) override;
+    void SetAnalogResponse(float sensitivity, float deadZone) override; // of all game controllers
+    bool IsKeyDown(u32 key) const override;
+    void SetPollingEnabled(bool enable) override;
+    void ReleaseFocus() override;
+    bool IsHotPlugPending() const override { return m_IsHotPlugPending; }
+    bool SyncDeviceActionMaps() override;
+    void Update() override;
+    void PollDevices() override;
+
+    // Where the pointer is in the window, from (0, 0) in the lower left corner to (1, 1).
+    void MouseMoved(bool isInside, float x, float y);
+    std::function<void(bool isInside, float x, float y)> MouseMoveHook;
+
+    static float ShapeAxis(s32 raw); // 0 to 65535 to the range from 1 to -1
+
+private:
+    void SetFocused(bool isFocused);
+    void UpdateCursor();
+    void PollInBackground();
+    void AddGameControllers();
+    void Report(const char* what, int line);
+
+    void TakeEvents();
+    bool PrepareDevice(CInputDevice& device, bool* hasChanged);
+    const CInputDevice* DeviceOf(const SDL_Event& event) const;
+    CInputDeviceDx8Pad* FindPad(SDL_JoystickID id) const;
+    void OnDeviceEvent(u32 device, const SDL_Event& event);
+    void OnObject(u32 device, u32 object, u32 value, u32 time);
+    void CaptureObject(u32 device, u32 object, u32 value);
+    bool OnKey(u32 key, const SDL_KeyboardEvent& event);
+    void OnText(const char* text);
+    void OnPointerButton(const SDL_MouseButtonEvent& event);
+    void AddTextChar(u32 code);
+    u32 ConvertTime(u32 time);
+
+    const SSdl* m_Sdl = nullptr;
+    CInputWindow* m_Window = nullptr;
+    CInputDevice* m_Keyboard = nullptr;
+    u32 m_ClockOffset = 0; // from SDL's time stamps to the engine's clock
+    std::vector<SDL_Event> m_Events;
+    bool m_HasOverflowed = false;
+    std::vector<bool> m_HiddenKeys; // pressed for the desktop, not for the game
+
+    bool m_FreezesUnusedAxes = true, m_EnablesRumble = true;
+    bool m_IsHotPlugPending = false, m_IsFocusReleased = false, m_IsCursorShown = true;
+    u32 m_LastMouseMoveTime = 0;
+    float m_LastMouseX = 0, m_LastMouseY = 0;
+};

@@ -1,0 +1,229 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "input/sdl/devices.h"
+#include "input/sdl/port.h"
+#include "input/sdl/scan_codes.h"
+#include "input/window.h"
+
+#include <cmath>
+
+// Takes what concerns the input out of SDL's queue; the rest is for the application.
+void CInputPortDx8::TakeEvents()
+{
+    constexpr int kFullQueue = 65535;
+    static constexpr std::pair<u32, u32> kKinds[] = {
+        { SDL_KEYDOWN, SDL_MOUSEMOTION - 1 },
+        { SDL_MOUSEMOTION, SDL_MOUSEWHEEL },
+        { SDL_JOYAXISMOTION, SDL_JOYBATTERYUPDATED },
+    };
+    m_Events.clear();
+    m_Sdl->PumpEvents();
+    m_HasOverflowed = m_Sdl->PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) >= kFullQueue;
+    SDL_Event batch[32];
+    for (const auto& [first, last] : kKinds)
+        for (int count; (count = m_Sdl->PeepEvents(batch, std::size(batch), SDL_GETEVENT, first, last)) > 0;)
+            m_Events.insert(m_Events.end(), batch, batch + count);
+    for (const SDL_Event& event : m_Events) {
+        if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;
+        if (event.type == SDL_MOUSEBUTTONDOWN) m_IsFocusReleased = false;
+    }
+    if (Mouse->IsInsideWindow && !m_Window->HasPointer()) Mouse->IsInsideWindow = false;
+}
+
+const CInputDevice* CInputPortDx8::DeviceOf(const SDL_Event& event) const
+{
+    if (event.type < SDL_MOUSEMOTION) return m_Keyboard;
+    if (event.type <= SDL_MOUSEWHEEL) return Mouse;
+    return FindPad(event.jdevice.which); // the same place in all events of joysticks
+}
+
+// True when the device can be read.
+bool CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)
+{
+    if (device.Disabled) {
+        if (!device.InputNotAvailable) device.Release();
+        return false;
+    }
+    if (device.InputNotAvailable) {
+        if (!device.Acquire()) return false;
+        *hasChanged = true;
+    }
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    return device.PollHardware(core ? core->Timer.GetClockTimeMs() : 0, true);
+}
+
+void CInputPortDx8::PollDevices()
+{
+    if (!m_Sdl) return;
+    TakeEvents();
+    const bool isListening = CurrentActionMap || InputsMode == EInputsMode::Config;
+    bool hasChanged = m_HasOverflowed;
+    if (isListening) {
+        StatsDInputEventsLastFrame = 0;
+        StatsDInputOverflowedLastFrame = m_HasOverflowed;
+        StatsDInputOverflowCount += m_HasOverflowed;
+    }
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    const bool isTimeStopped =
+        InputsMode == EInputsMode::Timed && core && core->GetSimulationRelativeSpeed() <= 0.0001f;
+    for (u32 i = 0; i < ConnectedDevices.size(); ++i) {
+        const bool isReadable = isListening && PrepareDevice(*ConnectedDevices[i], &hasChanged);
+        for (const SDL_Event& event : m_Events) {
+            if (DeviceOf(event) != ConnectedDevices[i].Get()) continue;
+            if (event.type == SDL_MOUSEMOTION && !IsMouseCaptured()) {
+                const auto [width, height] = m_Window->GetSize();
+                const auto& [x, y] = std::pair(event.motion.x, event.motion.y);
+                MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(x) / float(std::max(width, 1)),
+                           1 - float(y) / float(std::max(height, 1)));
+            }
+            if (event.type == SDL_TEXTINPUT && m_IsFocused && CurrentActionMap) OnText(event.text.text);
+            if (!isReadable) continue;
+            ++StatsDInputEventsLastFrame;
+            ++StatsDInputEventsCount;
+            if (!isTimeStopped) OnDeviceEvent(i, event);
+        }
+    }
+    if (!isListening) return;
+    if (hasChanged) {
+        EventStore.Clear();
+        ResyncInputStates(false);
+    }
+    m_LastPollTime = core ? core->GetGameTime() : 0;
+}
+
+void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
+{
+    const u32 time = event.common.timestamp;
+    const auto real = [](float value) { return std::bit_cast<u32>(value); };
+    switch (event.type) {
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: {
+        const u32 key = KeyOfScanCode(event.key.keysym.scancode);
+        if (key == kNoKey || !OnKey(key, event.key) || event.key.repeat) break;
+        OnObject(device, key, event.key.state == SDL_PRESSED, time);
+        break;
+    }
+    case SDL_MOUSEMOTION:
+        if (event.motion.xrel) OnObject(device, 0, real(float(event.motion.xrel)), time);
+        if (event.motion.yrel) OnObject(device, 1, real(float(event.motion.yrel)), time);
+        break;
+    case SDL_MOUSEWHEEL:
+        if (event.wheel.y == 0) break;
+        OnObject(device, CInputDeviceDx8Mouse::kWheel, real(float(event.wheel.y)), time);
+        if (CurrentActionMap && CurrentActionMap->MousePointer && InputsMode != EInputsMode::Config)
+            EventStore.AddEvent(RealInput(Input("_MouseZ"), float(event.wheel.y)), GetEventTime());
+        break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+        if (event.type == SDL_MOUSEBUTTONDOWN && !Mouse->IsInsideWindow) break; // meant for another window
+        const u32 object = CInputDeviceDx8Mouse::ObjectOfButton(event.button.button);
+        if (object != CInputDevice::kNone) OnObject(device, object, event.button.state == SDL_PRESSED, time);
+        OnPointerButton(event.button);
+        break;
+    }
+    case SDL_JOYAXISMOTION:
+    case SDL_JOYHATMOTION:
+    case SDL_JOYBUTTONDOWN:
+    case SDL_JOYBUTTONUP: {
+        CInputDeviceDx8Pad& pad = *FindPad(event.jdevice.which);
+        const u32 object = pad.FindObjectOfEvent(event);
+        if (object == CInputDevice::kNone) break;
+        const u32 value = pad.GetValueOfEvent(event, object);
+        if (event.type != SDL_JOYAXISMOTION || InputsMode == EInputsMode::Config ||
+            pad.TakeAxisValue(object, std::bit_cast<float>(value), time, m_FreezesUnusedAxes))
+            OnObject(device, object, value, time);
+        break;
+    }
+    }
+}
+
+void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
+{
+    if (InputsMode == EInputsMode::Config) return CaptureObject(device, object, value);
+    const SInputDesc* const input = CurrentActionMap->FindInput(device, object);
+    if (!input) return;
+    ++StatsNbMappedInputsReceived;
+    const u32 converted = InputsMode == EInputsMode::Timed ? ConvertTime(time) : m_Frame;
+    if (CanTakeValue(*input, ConnectedDevices[device]->GetObjectInfo(object).ValueKind))
+        EventStore.AddEvent({ input, value }, converted);
+}
+
+// To assign a key: which object is it that moves?
+void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
+{
+    constexpr float kClearMove = 0.5f;
+    if (EventStore.GetCount() >= 2) return;
+    const EInputValueKind kind = ConnectedDevices[device]->GetObjectInfo(object).ValueKind;
+    const bool isAxis = kind == EInputValueKind::Axis || kind == EInputValueKind::RelativeAxis;
+    if (isAxis && std::abs(std::bit_cast<float>(value)) < kClearMove) return;
+    SInputDesc& input = g_Inputs[SInputName("Internal").Index];
+    input.DeviceIndex = s32(device);
+    input.ObjectIndex = s32(object);
+    EventStore.AddEvent({ &input, value }, m_Frame);
+}
+
+// Into the simulated time, after the last poll and not in the future.
+u32 CInputPortDx8::ConvertTime(u32 time)
+{
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    if (!core) return 0;
+    const u32 now = core->GetGameTime();
+    u32 converted = core->ScaledTimer.ValueAtTimerMs(time + m_ClockOffset);
+    if (converted > now) {
+        ++StatsDInputWrongTimestampAhead;
+        m_WrongTimestampDeltaSum += converted - now;
+        converted = now;
+    }
+    if (converted <= m_LastPollTime) {
+        ++StatsDInputWrongTimestampLate;
+        m_WrongTimestampDeltaSum += m_LastPollTime - converted + 1;
+        converted = m_LastPollTime + 1;
+    }
+    ++StatsDInputTimedEventsCount;
+    StatsLatestEvent = std::max(StatsLatestEvent, converted);
+    return converted;
+}
+
+void CInputPortDx8::AddTextChar(u32 code)
+{
+    LiveTextChar = code;
+    EventStore.AddEvent({ Input("_TextChar"), code }, GetEventTime());
+}
+
+void CInputPortDx8::OnText(const char* text)
+{
+    if (InputsMode == EInputsMode::Config) return;
+    for (const char16_t unit : FromUtf8(text)) AddTextChar(unit);
+}
+
+// Menus and text fields get each press and each repetition as a number. False for keys that are for the desktop:
+// Alt + Tab and Alt + Enter.
+bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
+{
+    constexpr u32 kZero = SInputKey("ABNT_C1"); // for 0 is no key here
+    static constexpr std::pair<s32, u32> kEditing[] = { { SDLK_x, 148 }, { SDLK_c, 149 }, { SDLK_v, 150 },
+                                                        { SDLK_z, 151 }, { SDLK_y, 152 }, { SDLK_a, 154 } };
+    const bool isPressed = event.state == SDL_PRESSED;
+    const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
+    if (isPressed && !event.repeat) m_HiddenKeys[key] = isDesktops && event.keysym.mod & KMOD_ALT;
+    if (m_HiddenKeys[key]) return false;
+    if (!isPressed || InputsMode == EInputsMode::Config) return true;
+    AddTextChar((key == 0 ? kZero : key) << 16);
+    if (event.keysym.mod & KMOD_CTRL)
+        for (const auto& [letter, code] : kEditing)
+            if (event.keysym.sym == letter) AddTextChar(code << 16);
+    return true;
+}
+
+// Clicks of the pointer. The second press of a double click is one in its place, for both run a control's action.
+void CInputPortDx8::OnPointerButton(const SDL_MouseButtonEvent& event)
+{
+    if (!CurrentActionMap || !CurrentActionMap->MousePointer || InputsMode == EInputsMode::Config) return;
+    const bool isPressed = event.state == SDL_PRESSED;
+    const SInputDesc* const input = event.button == SDL_BUTTON_LEFT     ? Input("_MouseButLeft")
+                                    : event.button == SDL_BUTTON_RIGHT  ? Input("_MouseButRight")
+                                    : event.button == SDL_BUTTON_MIDDLE ? Input("_MouseButMiddle")
+                                                                        : nullptr;
+    if (!input) return;
+    const bool isSecond = isPressed && event.button == SDL_BUTTON_LEFT && event.clicks != 0 && event.clicks % 2 == 0;
+    EventStore.AddEvent({ isSecond ? Input("_MouseDoubleClick") : input, isPressed }, GetEventTime());
+}

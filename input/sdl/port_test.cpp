@@ -1,0 +1,288 @@
+#include "input/sdl/port.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "input/device.h"
+#include "input/keys.h"
+#include "input/sdl/scan_codes.h"
+#include "input/sdl/window.h"
+#include "system/machine/shell.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cstring>
+
+namespace {
+
+// Has the focus, as no window has on a machine without a screen.
+class CTestWindow : public CInputWindow {
+public:
+    bool HasFocus() const override { return IsFocused; }
+    bool HasPointer() const override { return true; }
+    std::span<const u8> GetHeldKeys() const override { return Keys; }
+    u32 GetHeldButtons() const override { return 0; }
+    SSize GetSize() const override { return { 800, 600 }; }
+    void ShowCursor(bool) override {}
+    void CaptureMouse(bool) override {}
+    void GrabKeyboard(bool) override {}
+
+    bool IsFocused = true;
+    std::array<u8, SDL_NUM_SCANCODES> Keys = {};
+};
+
+struct SdlInput : testing::Test {
+    SdlInput()
+    {
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
+        Core->SetFixedStep(true, 100);
+        Core->IsEnabled = true;
+        if (GetSdl()) GetSdl()->InitSubSystem(SDL_INIT_JOYSTICK);
+    }
+    ~SdlInput() override
+    {
+        Port = {};
+        if (!GetSdl()) return;
+        while (GetSdl()->NumJoysticks() > 0 && GetSdl()->JoystickDetachVirtual(0) == 0) {
+        }
+        GetSdl()->QuitSubSystem(SDL_INIT_JOYSTICK);
+    }
+    void Start()
+    {
+        Port = new CInputPortDx8;
+        ASSERT_TRUE(Port->Init(&Window)) << Port->ErrorText;
+        for (int frame = 0; frame < 4; ++frame) Core->Frame(); // until the focus counts
+    }
+    int AddPad()
+    {
+        SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                        .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                        .naxes = 6,
+                                        .nbuttons = 10,
+                                        .nhats = 1,
+                                        .vendor_id = 0x045E,
+                                        .product_id = 0x028E };
+        pad.name = "Pad";
+        pad.userdata = &Rumble;
+        pad.Rumble = [](void* user, u16 low, u16 high) {
+            static_cast<std::vector<std::pair<u16, u16>>*>(user)->emplace_back(low, high);
+            return 0;
+        };
+        return GetSdl()->JoystickAttachVirtualEx(&pad);
+    }
+    void Key(SDL_Scancode code, bool isPressed, u32 modifiers = 0, s32 letter = 0)
+    {
+        SDL_Event event = {};
+        event.type = isPressed ? SDL_KEYDOWN : SDL_KEYUP;
+        event.key.state = isPressed;
+        event.key.keysym = { .scancode = code, .sym = letter, .mod = u16(modifiers), .unused = 0 };
+        GetSdl()->PushEvent(&event);
+    }
+    void Button(bool isPressed, u8 clicks)
+    {
+        SDL_Event event = {};
+        event.type = isPressed ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP;
+        event.button.button = SDL_BUTTON_LEFT;
+        event.button.state = isPressed;
+        event.button.clicks = clicks;
+        GetSdl()->PushEvent(&event);
+    }
+    void Move(s32 x, s32 y)
+    {
+        SDL_Event event = {};
+        event.type = SDL_MOUSEMOTION;
+        event.motion.x = x;
+        event.motion.y = y;
+        GetSdl()->PushEvent(&event);
+    }
+    CFastString NextEvents()
+    {
+        CFastString text;
+        SInputEvent event;
+        for (SInputEventIterator events = Port->NextFrameEvents(); events.Next(&event);) {
+            char value[20];
+            std::snprintf(value, sizeof value, event.Value > 9 ? "=%x " : "=%u ", event.Value);
+            text += event.Input->Name + value;
+        }
+        return text;
+    }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    CTestWindow Window;
+    std::vector<std::pair<u16, u16>> Rumble;
+    CMwNodRef<CInputPortDx8> Port;
+};
+
+} // namespace
+
+TEST_F(SdlInput, KeysArriveAsInputsAndAsText)
+{
+    Start();
+    Port->SetActionMap(Port->CreateActionMap(CInputPort::EActionMapKind::Text, "Text"), EInputsMode::NotTimed);
+    NextEvents();
+    Key(SDL_SCANCODE_TAB, true, KMOD_LALT); // goes to another window
+    Key(SDL_SCANCODE_TAB, false, KMOD_LALT);
+    EXPECT_EQ(NextEvents(), "");
+    Key(SDL_SCANCODE_TAB, true);
+    Key(SDL_SCANCODE_TAB, false, KMOD_LALT);
+    EXPECT_EQ(NextEvents(), "_TextChar=7b0000 _Tab=1 _Tab=0 ") << "released, whatever is held by then";
+    Key(SDL_SCANCODE_C, true, KMOD_LCTRL, SDLK_c);
+    EXPECT_EQ(NextEvents(), "_TextChar=150000 _TextChar=950000 _C=1 ");
+    Key(SDL_SCANCODE_0, true);
+    EXPECT_EQ(NextEvents(), "_TextChar=b0000 _0=1 ");
+    Window.Keys[SDL_SCANCODE_0] = true;
+    EXPECT_TRUE(Port->IsKeyDown(SInputKey("0")) && Port->IsKeyDown(SInputKey("ABNT_C1")));
+
+    SDL_Event text = {};
+    text.type = SDL_TEXTINPUT;
+    std::strcpy(text.text.text, "\xC3\xA9");
+    GetSdl()->PushEvent(&text);
+    EXPECT_EQ(NextEvents(), "_TextChar=e9 ");
+    EXPECT_EQ(Port->LiveTextChar, 0xE9u);
+}
+
+TEST_F(SdlInput, TheMouseMovesAPointer)
+{
+    Start();
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    NextEvents();
+    Button(true, 1);
+    EXPECT_EQ(NextEvents(), "") << "outside the window";
+    Move(0, 0);
+    NextEvents();
+    EXPECT_EQ(Port->Mouse->PosInViewport, (GmVec2{ 1, 1 }));
+    EXPECT_EQ(Port->GetInputState(Input("_MouseY")).AsReal(), 1);
+    for (u8 clicks : { 1, 2 }) {
+        Button(true, clicks);
+        Button(false, clicks);
+    }
+    EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseDoubleClick=1 _MouseButLeft=0 ");
+}
+
+TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
+{
+    Start();
+    Port->SetActionMap(Port->CreateActionMap(CInputPort::EActionMapKind::Text, "Text"), EInputsMode::NotTimed);
+    Window.Keys[SDL_SCANCODE_LSHIFT] = true;
+    Key(SDL_SCANCODE_LSHIFT, true);
+    NextEvents();
+    EXPECT_EQ(Port->GetInputState(Input("_LShift")).Value, 1u);
+    Window.IsFocused = false;
+    Core->Frame();
+    Window.Keys = {};
+    Window.IsFocused = true;
+    for (int frame = 0; frame < 4; ++frame) Core->Frame();
+    NextEvents();
+    EXPECT_EQ(Port->GetInputState(Input("_LShift")).Value, 0u);
+}
+
+// To assign it to an action.
+TEST_F(SdlInput, TellsWhichKeyWasPressed)
+{
+    AddPad();
+    SDL_Joystick* const joystick = GetSdl()->JoystickOpen(0);
+    Start();
+    Port->SetActionMap(nullptr, EInputsMode::Config);
+    NextEvents();
+    GetSdl()->JoystickSetVirtualAxis(joystick, 1, 10000);
+    EXPECT_EQ(NextEvents(), "") << "only touched";
+    GetSdl()->JoystickSetVirtualAxis(joystick, 1, -32768);
+    EXPECT_EQ(NextEvents(), "Internal=3f800000 ");
+    EXPECT_EQ(Input("Internal")->DeviceIndex, 2);
+    EXPECT_EQ(Input("Internal")->ObjectIndex, 1);
+    Key(SDL_SCANCODE_A, true);
+    EXPECT_EQ(NextEvents(), "Internal=1 ");
+    EXPECT_EQ(Input("Internal")->ObjectIndex, s32(SInputKey("A")));
+    GetSdl()->JoystickClose(joystick);
+}
+
+TEST_F(SdlInput, RunsWithAWindowOfSdl)
+{
+    ASSERT_EQ(GetSdl()->InitSubSystem(SDL_INIT_VIDEO), 0);
+    SDL_Window* const shown = GetSdl()->CreateWindow("", 0, 0, 320, 200, SDL_WINDOW_HIDDEN);
+    CInputWindowSdl window(*GetSdl(), shown);
+    EXPECT_EQ(window.GetSize().Width, 320);
+    Port = new CInputPortDx8;
+    EXPECT_TRUE(Port->Init(&window));
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    for (int frame = 0; frame < 4; ++frame) Core->Frame();
+    EXPECT_FALSE(Port->IsKeyDown(SInputKey("A")));
+    GetSdl()->SetClipboardText("\xC3\xA9"); // as another program does
+    EXPECT_EQ(GetClipboardText(), u"\u00E9");
+    Port = {};
+    GetSdl()->DestroyWindow(shown);
+    GetSdl()->QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+TEST_F(SdlInput, PadsKeepTheirIdsAndPlaces)
+{
+    AddPad();
+    AddPad();
+    Start();
+    const auto find = [&](u32 n) { return Port->FindDeviceByKind(EInputDeviceKind::Pad, n).Device; };
+    ASSERT_TRUE(find(1));
+    EXPECT_EQ(find(0)->DeviceModelId, CMwId::FromUniqueName("028e045e-0000-0000-0000-504944564944"));
+    EXPECT_EQ(find(0)->DeviceModelId, find(1)->DeviceModelId);
+    const CMwId ids[] = { find(0)->InstanceId, find(1)->InstanceId };
+    EXPECT_NE(ids[0], ids[1]);
+
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    const size_t bindings = Port->MenuInputsMap->Bindings[2].size();
+    GetSdl()->JoystickDetachVirtual(0);
+    NextEvents();
+    EXPECT_TRUE(find(0)->InputNotAvailable);
+    AddPad();
+    NextEvents();
+    EXPECT_TRUE(Port->IsHotPlugPending());
+    Port->SyncDeviceActionMaps();
+    NextEvents();
+    EXPECT_FALSE(find(0)->InputNotAvailable);
+    EXPECT_FALSE(find(2));
+    EXPECT_EQ(Port->MenuInputsMap->Bindings[2].size(), bindings);
+
+    Port = {};
+    Start();
+    EXPECT_EQ(find(0)->InstanceId, ids[0]);
+    EXPECT_EQ(find(1)->InstanceId, ids[1]);
+}
+
+TEST_F(SdlInput, AxesHaveADeadZoneAndASensitivity)
+{
+    CInputPortDx8().SetAnalogResponse(2, 0.2f);
+    for (const auto& [raw, shaped] : { std::pair(16383, 0.75f), { 26213, 0 }, { 65535, -1 }, { 32768, 0 } })
+        EXPECT_NEAR(CInputPortDx8::ShapeAxis(raw), shaped, 1e-4f) << raw;
+}
+
+TEST_F(SdlInput, ATriggerAtRestIsNotPulled)
+{
+    AddPad();
+    SDL_Joystick* const joystick = GetSdl()->JoystickOpen(0);
+    constexpr int kTrigger = 4;
+    GetSdl()->JoystickSetVirtualAxis(joystick, kTrigger, -32768);
+    GetSdl()->JoystickUpdate();
+    Start();
+    CInputDevice& pad = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+    pad.ReadHardwareCurState();
+    EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(kTrigger)), 0);
+    GetSdl()->JoystickSetVirtualAxis(joystick, kTrigger, 32767);
+    GetSdl()->JoystickUpdate();
+    EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(kTrigger)), -1);
+    GetSdl()->JoystickClose(joystick);
+}
+
+TEST_F(SdlInput, QuickTremorsAreForTheLightMotor)
+{
+    AddPad();
+    Start();
+    Port->SetPollingEnabled(true);
+    CInputDevice& pad = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+    ASSERT_TRUE(pad.CanRumble);
+    pad.RumbleRequests.push_back({ .Intensity = 0.5f, .Frequency = 72 }); // 60 Hz, for a tenth more is divided by
+    Rumble.clear();
+    for (u32 now = 100000; now < 100200; now += 10) {
+        pad.PollHardware(now, true);
+        pad.RumbleRequests[0].Intensity -= 0.001f; // SDL tells the pad what changes
+    }
+    ASSERT_EQ(Rumble.size(), 4u) << "every 50 ms";
+    EXPECT_NEAR(Rumble[0].second, 32767, 1);
+    EXPECT_NEAR(Rumble[0].first, 32767 / 8, 2);
+}

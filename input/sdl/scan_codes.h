@@ -1,0 +1,9 @@
+#pragma once
+
+#include "input/keys.h"
+
+#include <SDL2/SDL_scancode.h>
+
+constexpr u32 kNoKey = 0xFFFFFFFF;
+SDL_Scancode ScanCodeOfKey(u32 key); // SDL_SCANCODE_UNKNOWN for keys that no keyboard has today
+u32 KeyOfScanCode(SDL_Scancode code);

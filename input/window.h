@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <span>
+
+// The window that the input belongs to.
+class CInputWindow {
+public:
+    virtual ~CInputWindow() = default;
+
+    virtual bool HasFocus() const = 0;
+    virtual bool HasPointer() const = 0;
+    virtual std::span<const u8> GetHeldKeys() const = 0; // by the host's scan code
+    virtual u32 GetHeldButtons() const = 0;              // of the mouse: left 1, middle 2, right 4
+    struct SSize {
+        s32 Width, Height;
+    };
+    virtual SSize GetSize() const = 0;
+
+    virtual void ShowCursor(bool show) = 0;
+    virtual void CaptureMouse(bool capture) = 0; // it moves without bounds, and nobody sees it
+    virtual void GrabKeyboard(bool grab) = 0;    // the desktop's own keys too
+};

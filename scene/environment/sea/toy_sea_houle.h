@@ -1,0 +1,77 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "core/nod.h"
+#include "plug/file/bitmap.h"
+
+// The heights and the foam of a swell's texture, ready to be sampled. Swells of one texture share it.
+struct SSeaHouleImage {
+    u32 Width = 0, Height = 0;
+    std::vector<s8> Heights;
+    std::vector<u8> Foams; // empty where a renderer draws the foam
+    float MinHeight = -0.5f, MaxHeight = 0.5f;
+    CMwNodRef<CPlugBitmap> FoamBitmap; // for that renderer
+};
+
+struct SSeaPoint {
+    float Height = 0, Foam = 1;
+};
+
+// A swell: a texture of heights that tiles the sea and scrolls with the wind. Sampling changes nothing, so that many
+// threads may do it at once.
+class CSceneToySeaHoule : public CMwNod {
+    MW_CLASS(CSceneToySeaHoule, CMwNod)
+
+    CSceneToySeaHoule() = default;
+    CSceneToySeaHoule(CPlugBitmap* texture, float representedX, float representedZ, float amplitude, float speed);
+    void OnArchiveRead() override { SetWindAngle(0); }
+
+    void SetWindAngle(float angle);
+    void SetTime(u32 timeMs); // to be called for each frame, also after changes of the members
+    void ClearTime() { m_Time = kNoTime; }
+
+    // Flat without a prepared image. Points are (x, z).
+    float SampleHeight(GmVec2 point) const;
+    SSeaPoint SampleHeightAndFoam(GmVec2 point) const;
+
+    // For a renderer: u and v as products with (x, y, z, 1).
+    struct STransform {
+        GmVec4 U, V;
+    };
+    STransform GetGpuTransform() const; // of the foam
+    STransform GetCpuTransform() const; // of the heights
+    GmMat2 GetScaledTurn() const;       // that of the swell, times its amplitude
+    GmVec2 GetTexelsPerMetre() const;
+
+    bool UsedForAssiette = true;
+    CMwNodRef<CPlugBitmap> TextureCPU; // alpha: height + 128, red: foam
+    float RepresentedX = 100, RepresentedZ = 100;
+    float Amplitude = 5; // the height of a texel of 255
+    float Speed = 10;
+    float DistorFactorXZ = 1;
+    float FoamMin = 0, FoamScale = 0;
+    std::shared_ptr<const SSeaHouleImage> Image; // the table prepares it
+
+protected:
+    // The four texels around a point, and where it lies between them.
+    struct STexels {
+        u32 Left, Right, Bottom, Top;
+        float X, Z;
+    };
+
+private:
+    static constexpr u32 kNoTime = 0xFFFFFFFF;
+
+    virtual bool FindTexels(GmVec2 point, STexels* texels) const; // false where the swell is not
+    virtual float GetFoam(float sample) const { return sample * FoamScale + FoamMin; }
+    template <class T> float Interpolate(const std::vector<T>& values, const STexels& texels) const;
+    float GetDelta() const { return m_Delta * (180 / kPi); }
+    void SetDelta(float degrees);
+    double GetScroll(float speed, float represented) const;
+
+    float m_Delta = 0, m_WindAngle = 0; // in radians; the swell runs at the sum
+    float m_Sin = 0, m_Cos = 1;         // of the sum
+    u32 m_Time = kNoTime;
+    float m_Scroll = 0; // in textures, below 1
+    float m_GpuRepresentedX = 100, m_GpuRepresentedZ = 100, m_GpuSpeed = 10, m_GpuAngle = 0;
+};

@@ -1,0 +1,230 @@
+#include "scene/objects/mobil.h"
+
+#include "core/class_registry.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "plug/engine.h"
+#include "plug/geometry/tree_light.h"
+#include "plug/sound/sound.h"
+#include "scene/objects/link.h"
+#include "scene/objects/mobil_ptr.h"
+#include "scene/objects/solid_mobil.h"
+#include "scene/pocs/light.h"
+#include "scene/pocs/sound_source.h"
+#include "tests/fixtures.h"
+#include "tests/scenes.h"
+
+#include <gtest/gtest.h>
+
+TEST(SceneObjectLink, HasItsFormerIdToo)
+{
+    const CLogCapture quiet;
+    const CMwNodRef<CMwNod> link = CreateNodByClassId(0x0A00F000);
+    EXPECT_TRUE(link && link->IsKindOf(ClassIdOf<CSceneObjectLink>));
+    EXPECT_FALSE(CreateNodByClassId(0x0A001000)); // scenes are of two kinds
+}
+
+TEST(Scenes, RefuseCirclesOfMobils)
+{
+    const CLogCapture log;
+    const CMwNodRef<CSceneMobil> a = NewMobil(), b = NewMobil();
+    EXPECT_TRUE(a->AttachLinkedObject(*b));
+    EXPECT_FALSE(b->AttachLinkedObject(*a));
+    EXPECT_FALSE(a->AttachLinkedObject(*a));
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    scene->AddObject(*a);
+    EXPECT_EQ(scene->Mobils.size(), 2u);
+}
+
+TEST(Scenes, PlaceAMobilOnceItHasASolid)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    scene->AddObject(*mobil, { PlaceAt({ 4, 5, 6 }) });
+    EXPECT_FALSE(mobil->GetSector());
+    mobil->SetSolid(NewSolid().Get());
+    EXPECT_EQ(mobil->GetSector(), scene->GetDefaultSector());
+    EXPECT_EQ(mobil->GetLocation().Transl, (GmVec3{ 4, 5, 6 }));
+}
+
+TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneMobil> mobil = NewMobil();
+    CPlugTree& arm = mobil->FindOrCreateTree(CMwId("Arm"));
+    arm.SetLocation(PlaceAt({ 0, 1, 0 }));
+    const CMwNodRef<CSceneLight> light = new CSceneLight;
+    light->CreateBall({});
+    CSceneObjectLink& link = *mobil->AttachLinkedObject(*light);
+    link.RelativeLocation = PlaceAt({ 0, 0, 1 });
+    link.SetMobilTreeId(arm.Name);
+    scene->AddObject(*mobil);
+    mobil->SetLocation(PlaceAt({ 5, 0, 0 }));
+    core->Frame();
+    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 1, 1 }));
+
+    const CMwNodRef<CPlugTree> other = new CPlugTree; // it finds its tree again by name
+    CMwNodRef<CPlugTree> second = new CPlugTree;
+    second->Name = arm.Name;
+    second->SetLocation(PlaceAt({ 0, 3, 0 }));
+    other->AddChild(second.Get());
+    mobil->SetTree(other.Get());
+    core->Frame();
+    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 3, 1 }));
+
+    link.UseTreeVisibilityForPoc = true;
+    for (const bool isVisible : { false, true }) {
+        other->Flags.IsVisible = isVisible;
+        core->Frame();
+        EXPECT_EQ(light->GetIsActive(), isVisible);
+    }
+    other->DeleteChild(second.Get());
+    core->Frame();
+    EXPECT_EQ(light->GetLocation().Transl, (GmVec3{ 5, 0, 1 })); // the tree is elsewhere, not gone
+    second = nullptr;
+    EXPECT_TRUE(mobil->GetLinks().empty());
+    EXPECT_FALSE(light->Scene);
+}
+
+TEST(SceneObjectLink, PlacesOnceWhatHangsOnScenery)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneMobil> mobil = NewMobil(), carried = NewMobil();
+    mobil->Item->SetVisionStatic(true);
+    CSceneObjectLink& link = *mobil->AttachLinkedObject(*carried);
+    link.RelativeLocation = PlaceAt({ 0, 0, 1 });
+    scene->AddObject(*mobil, { PlaceAt({ 5, 0, 0 }) });
+    EXPECT_EQ(carried->GetLocation(), PlaceAt({ 5, 0, 1 }));
+    EXPECT_FALSE(Member<bool>(link, "IsDynamic"));
+    mobil->SetLocation(PlaceAt({ 6, 0, 0 }));
+    core->Frame();
+    EXPECT_EQ(carried->GetLocation(), PlaceAt({ 5, 0, 1 }));
+}
+
+TEST(SceneObjectLink, HoldsAnObjectOnOneMobil)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneMobil> first = NewMobil(), carried = NewMobil();
+    CMwNodRef<CSceneMobil> second = NewMobil();
+    scene->AddObject(*second);
+    const CSceneObjectLink* const link = first->AttachLinkedObject(*carried);
+    EXPECT_EQ(first->AttachLinkedObject(*carried), link);
+    EXPECT_EQ(first->GetLinks().size(), 1u);
+    EXPECT_TRUE(second->AttachLinkedObject(*carried));
+    EXPECT_TRUE(first->GetLinks().empty());
+    EXPECT_EQ(carried->Scene, scene.Get());
+    second->RemoveFromScene();
+    second = nullptr;
+    EXPECT_FALSE(carried->Carrier); // so its next scene saves it
+}
+
+// The state that the tests' class adds to a mobil's.
+class CTestStateMobil : public CSceneMobil {
+    MW_CLASS(CTestStateMobil, CSceneMobil)
+    u32 GetStateVersion(u32 classId) const override { return classId == ClassInfo.ClassId ? 7 : 0; }
+    bool ArchiveClassState(CClassicArchive& archive, u32 classId, u32 version) override
+    {
+        if (classId != ClassInfo.ClassId) return false;
+        EXPECT_EQ(version, 7u);
+        archive.DoNat32(&State);
+        return true;
+    }
+    u32 State = 0;
+};
+MW_CLASS_TABLE(CTestStateMobil) = { .ClassId = 0x01FF8000, .Factory = MwNew<CTestStateMobil> };
+
+TEST(SceneMobil, KeepsItsStateByClass)
+{
+    const auto run = [](CSceneMobil& mobil, CClassicBufferMemory& buffer, CClassicArchive::EDirection direction) {
+        CSystemArchiveNod archive(buffer, direction);
+        mobil.ArchiveState(archive);
+    };
+    CTestStateMobil source, target;
+    CSceneMobil plain;
+    source.State = 5;
+    source.Id = CMwId("A");
+    CClassicBufferMemory buffer;
+    run(source, buffer, CClassicArchive::Writes);
+    CClassicBufferMemory again(buffer.Bytes), foreign(buffer.Bytes);
+    run(target, again, CClassicArchive::Reads);
+    EXPECT_EQ(target.State, 5u);
+    EXPECT_EQ(target.Id, source.Id);
+    EXPECT_THROW(run(plain, foreign, CClassicArchive::Reads), CClassicBufferException);
+
+    CClassicBufferMemory first(Hex("00 00 00 00  03 00 00 00 07 00 00 00")); // the first version had names alone
+    run(plain, first, CClassicArchive::Reads);
+    EXPECT_EQ(plain.Id, CMwId::FromNumber(7));
+    EXPECT_EQ(first.GetPosition(), first.GetSize());
+}
+
+TEST(SceneMobil, IsNamedByItsPlaceInTheTable)
+{
+    const CMwNodRef<CSceneMobil> model = NewMobil();
+    CMwNodRef<CSceneMobil> copy = model->Duplicate(), read[2];
+    CClassicBufferMemory buffer;
+    {
+        CSystemArchiveNod archive(buffer, CClassicArchive::Writes);
+        DoMobilPtr(archive, &copy, true);
+        const size_t once = buffer.GetSize();
+        DoMobilPtr(archive, &copy, true);
+        EXPECT_EQ(buffer.GetSize(), once + 4);
+    }
+    CClassicBufferMemory stored(buffer.Bytes), damaged(Hex("00 28 6B EE"));
+    CSystemArchiveNod archive(stored, CClassicArchive::Reads), ofDamaged(damaged, CClassicArchive::Reads);
+    for (CMwNodRef<CSceneMobil>& each : read) DoMobilPtr(archive, &each, true);
+    EXPECT_TRUE(read[0] && read[0] == read[1]);
+    EXPECT_THROW(DoMobilPtr(ofDamaged, &read[0], true), CClassicBufferException);
+}
+
+// A lamp below a hidden node.
+TEST(SceneMobil, ShinesAsItsSolidSays)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    for (const bool onlyWhenVisible : { false, true }) {
+        const CMwNodRef<CSceneMobil> mobil = NewMobil();
+        const CMwNodRef<CPlugTree> hidden = new CPlugTree;
+        const CMwNodRef<CPlugTreeLight> lamp = new CPlugTreeLight;
+        const CMwNodRef<CPlugLight> resource = new CPlugLight;
+        resource->MakeBall();
+        resource->ResourceFlags.SceneLightOnlyWhenTreeVisible = onlyWhenVisible;
+        lamp->SetLight(resource.Get());
+        hidden->Flags.IsVisible = false;
+        hidden->AddChild(lamp.Get());
+        mobil->AddTree(hidden.Get());
+        scene->AddObject(*mobil);
+        EXPECT_EQ(scene->Lights.size(), onlyWhenVisible ? 1u : 2u);
+        scene->RemoveObject(*mobil);
+        EXPECT_EQ(scene->Lights.size(), 1u);
+        EXPECT_TRUE(mobil->GetLinks().empty());
+    }
+}
+
+TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
+{
+    const CMwNodRef<CPlugSolid> model = NewSolid();
+    model->Sounds.Models = { new CPlugSound };
+    model->Sounds.ModelIndexs = { 5, 0, 0 }; // the first and the last lack something
+    model->Sounds.Locations = { {}, PlaceAt({ 0, 1, 0 }) };
+    for (const bool isServer : { false, true }) {
+        CPlugEngine::s_NoGraphics = isServer;
+        const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+        CPlugEngine::s_NoGraphics = false;
+        const CMwNodRef<CSceneMobilSolid> mobils[2] = {
+            new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),
+            new CSceneMobilSolid(CSceneSolidVisModelHandle::OfModel(*model)),
+        };
+        EXPECT_EQ(mobils[0]->Handle, mobils[1]->Handle);
+        for (const auto& mobil : mobils) scene->AddObject(*mobil, { PlaceAt({ 1, 0, 0 }) });
+        EXPECT_EQ(scene->Sounds.size(), isServer ? 0u : 2u);
+        mobils[0]->SetLocation(PlaceAt({ 2, 0, 0 }));
+        scene->Update(10, 0.01f);
+        if (!isServer) EXPECT_EQ(scene->Sounds[0]->GetLocation().Transl, (GmVec3{ 2, 1, 0 }));
+        scene->RemoveObject(*mobils[0]);
+        EXPECT_EQ(scene->Sounds.size(), isServer ? 0u : 1u);
+        EXPECT_TRUE(mobils[0]->Item->GetCorpora().empty());
+    }
+}

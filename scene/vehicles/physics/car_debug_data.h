@@ -1,0 +1,120 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+#include <memory>
+
+class CClassicBuffer;
+
+// The forces of a car by where they come from, as recordings name them and tools show them.
+enum class ECarForce : u32 {
+    Gravity,
+    Absorber,
+    LateralContactSlowDown,
+    Burnout,
+    DonutYaw,
+    Friction,
+    SideFriction,
+    MaxSideFriction,
+    BackDirt,
+    FrontDirt,
+    SideSlip,
+    SlopeGain,
+    Water,
+    Fake,
+    Accel,
+    External,
+    Inertia,
+    Brake,
+    Tilt,
+    Left,
+    Front,
+    SpeedLimit,
+    Pending = 26,
+};
+
+// Keeps the latest entries; the first lands at index 1.
+template <class T, u32 size> struct SCarDebugRing {
+    u32 Last = 0, Count = 0;
+    T Entries[size] = {};
+
+    T& Add()
+    {
+        if (++Last >= size) Last = 0;
+        if (Count < size) ++Count;
+        return Entries[Last];
+    }
+};
+
+struct SCarDebugForce {
+    u32 Frame;
+    GmVec3 Force, Point;
+    ECarForce Kind;
+};
+
+struct SCarDebugImpulse {
+    u32 Frame;
+    GmVec3 Point, Impulse;
+    u32 Kind;
+};
+
+struct SCarDebugContact {
+    u32 Frame;
+    GmVec3 Point, Normal, PushOut;
+    s32 Wheel; // -1 for the body
+};
+
+struct SCarDebugFrame {
+    template <class T> struct SPerWheel {
+        u32 Count;
+        T Of[4];
+    };
+
+    u32 Frame;
+    GmIso4 Location;
+    GmVec3 LinearVelocity, AngularVelocity;
+    u32 GroundContact;
+    GmVec3 GroundRight, GroundNormal, GroundForward;
+    u32 Unused[6];
+    float Acc, InputAccel, AccelBase, ClutchCoef2;
+    u32 cRecentDrivingWheelGroundContact;
+    SPerWheel<GmIso4> Wheels;
+    SPerWheel<float> DamperLengths;
+    SPerWheel<GmIso4> WheelFrames; // lateral, up and forward
+    SPerWheel<GmVec3> PointVelocities;
+    SPerWheel<GmVec3> WheelForces; // lateral, of the damper, of the brake
+};
+
+// What one car's physics did lately, for tools to draw. A recording on disk is this record as it is in memory.
+struct SCarDebugData {
+    // An empty recording for a file that is missing or damaged. One that is too short gives what it has.
+    static std::unique_ptr<SCarDebugData> Load(CClassicBuffer& file);
+    void Reset();
+
+    u32 FrameCount = 0; // each entry carries its value of that time
+    float Unused1[6] = {};
+    GmVec3 LocalVel, LocalAngularVel;
+    float AccelForce = 0, TurboForce = 0;
+    u32 Unused2 = 0;
+    float SteerAngle = 0, SmoothGas = 0, SmoothBrake = 0, SlippingBackCoef = 0;
+    GmVec3 DriveReferential[3];
+    float SlipAngle = 0, AdherenceBase = 0;
+    float MaxSpeedCoef = 1, AccelCoef = 1, BrakeCoef = 1, Grip = 1;
+    float GlideAngle = 0, InputSteerAngleMax = 0, DragForce = 0;
+    float AerialForceCoef = 0, AerialForce = 0, AerialMoveSpeed = 0;
+    float ClutchRpm = 0;
+    u32 FrictionFlag = 0, DangerZoneStopFlag = 0;
+    s64 Now = 0;
+    float DamperReleaseCoef = 0;
+    float Acc = 0, InputAccel = 0, AccelBase = 0, ClutchCoef2 = 0;
+    u32 cRecentDrivingWheelGroundContact = 0;
+    SCarDebugRing<SCarDebugForce, 10'000> Forces;
+    SCarDebugRing<SCarDebugImpulse, 5'000> Impulses;
+    SCarDebugRing<SCarDebugContact, 5'000> Contacts, FilteredContacts;
+    SCarDebugRing<SCarDebugFrame, 500> FramesBeforeCollision, FramesAfterCollision;
+};
+static_assert(sizeof(SCarDebugData) == 1'596'256 && offsetof(SCarDebugData, Now) == 0xB0);
+static_assert(offsetof(SCarDebugData, Forces) == 0xD0 && offsetof(SCarDebugData, Impulses) == 0x4E2D8);
+static_assert(offsetof(SCarDebugData, Contacts) == 0x753E0 && offsetof(SCarDebugData, FilteredContacts) == 0xAAF48);
+static_assert(offsetof(SCarDebugData, FramesBeforeCollision) == 0xE0AB0);
+static_assert(offsetof(SCarDebugData, FramesAfterCollision) == 0x133308 && sizeof(SCarDebugFrame) == 676);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "scene/vehicles/physics/vehicle_car_phy.h"
+
+// One sub-step of a car, with what held when it began. Vectors are those of the car's frame.
+struct SCarPhyStep {
+    CSceneVehicleCarPhy& Car;
+    s64 Now;    // in nanoseconds
+    s64 TimeMs; // of the whole step
+    float Dt;
+    GmVec3 Force, Velocity, AngularVelocity;
+};
+
+// The gameplay models. The first also runs "02" and "03".
+void StepModel01(const SCarPhyStep& step);
+void StepModel04(const SCarPhyStep& step);
+void StepModel05(const SCarPhyStep& step);
+void StepModel06(const SCarPhyStep& step);
+void StepModel07(const SCarPhyStep& step);
+void OnBodyContact07(CSceneVehicleCarPhy& car, s64 now, SHmsCollContactInfo& contact, SCarPhyWheel* wheel);
+
+// Along the normal, for a body that meets something with that velocity at the end of the arm.
+GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, const GmVec3& velocity,
+                             const GmVec3& normal, const GmVec3& arm, float rotationCoef = 1);
+
+// From 0 at one end to 1 at the other. Where both are one it is a step.
+inline float Ramp(float x, float low, float high)
+{
+    if (!(x >= low)) return 0;
+    return x >= high ? 1 : (x - low) / (high - low);
+}
+inline float SignOf(float x) { return std::signbit(x) ? -1.f : 1.f; }
+inline GmVec3 NormalizedOr(GmVec3 v, const GmVec3& otherwise) { return v.Normalize() ? v : otherwise; }

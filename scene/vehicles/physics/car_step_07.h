@@ -1,0 +1,73 @@
+#pragma once
+
+#include "scene/vehicles/physics/car_step.h"
+
+// Model "07", that of the ordinary car. Speeds are in metres a second unless they are called Kmh.
+class CCarStep07 : SCarPhyStep {
+public:
+    explicit CCarStep07(const SCarPhyStep& step);
+
+    void Run();
+    void UpdateEngine07();
+    void ComputeAdherence();
+
+    GmVec3 Up; // of the car, in the world
+    float Adherence = 0, RollAdherence = 0, AntiSteerUp = 0, Grip = 0;
+
+private:
+    // Whether that moment was less, or at most, so long ago.
+    bool IsBefore(s64 start, u32 durationMs) const { return start >= 0 && Now < start + s64(durationMs) * 1'000'000; }
+    bool IsWithin(s64 start, u32 durationMs) const { return start >= 0 && Now <= start + s64(durationMs) * 1'000'000; }
+    float GetThrottle() const { return Car.CurGear != 0 ? Car.SmoothGas : Car.SmoothBrake; }
+    float GetBrake() const { return Car.CurGear != 0 ? Car.SmoothBrake : Car.SmoothGas; }
+    float GetRawThrottle() const { return Car.CurGear != 0 ? Inputs.Gas : Inputs.Brake; }
+
+    // The body: car_step_07.cpp.
+    void UpdateGroundReferential();
+    void ApplyCeilingStop();
+    void ApplyPendingForce();
+    bool IsWallBehind(const GmVec3& dir) const;
+    float ApplyAerialForces(float tiltShare, float dragForce);
+    void UpdateReverseWish();
+    void ApplyGroundForces(float drag);
+    void ApplyGroundFriction(float accelAdherence);
+    void ApplyGroundAngularFriction();
+    void ApplyAirForces(float dragForce, float tiltShare);
+    void ApplyAirControl07();
+    void ApplyAirControlNewModel7();
+    void ApplyAirFriction();
+
+    // Steering and what the wheels do: car_step_07_wheels.cpp.
+    void UpdateDriftMode();
+    void UpdateInputsAndSteering07();
+    void SteerWithGrip();
+    void SteerInDrift();
+    float ComputeTurboForce(float accelCurve, float pedal) const;
+    float ComputeAccelForce(float accelCurve, float pedal, float accelAdherence) const;
+    void ApplyWheelForces07(float accelAdherence);
+    struct SDrive { // what all wheels share
+        GmVec3 Right{ 1, 0, 0 }, Up{ 0, 1, 0 }, Forward{ 0, 0, 1 };
+        float SteerSin = 0, SteerCos = 1;
+        float Accel = 0, Turbo = 0, Brake = 0;
+        float BackCoef = 1, Lateral = 0, Transfer = 0; // these only in a drift
+    };
+    SDrive GetDrive(float accelAdherence) const;
+    float ApplyLateralForces(SCarPhyWheel& wheel, const SDrive& drive, const GmVec3& forward, const GmVec3& point,
+                             float steerSin, float steerCos);
+    void AddWheelForce(const GmVec3& dir, const GmVec3& point, float force, float torque, ECarForce kind);
+
+    // Dampers and spin: car_step_07_dampers.cpp.
+    void UpdateWheelDamper07(SCarPhyWheel& wheel);
+    void ApplyDamperForces07();
+    float GetDamperActivity(const SCarPhyWheel& wheel) const;
+    void PitchAfterJump(float frontForce, float backForce);
+    void UpdateWheelSpin07(SCarPhyWheel& wheel);
+
+    void ApplyMaterialBumps07(); // car_contacts_07.cpp
+
+    const CPlugVehicleCarPhyTuning& Tuning;
+    const SVehicleInputs& Inputs;
+    const float HSpeed, HSpeedKmh, FrontSpeedKmh, LateralSpeedKmh;
+    float VehicleBrakeSpeed = 0, SlipAngle = 0;
+    u32 DrivingWheels = 0, DrivingWheelsInContact = 0;
+};

@@ -1,0 +1,107 @@
+#include "scene/vehicles/physics/car_step.h"
+
+// Turbo pads and water, for the cars of all models.
+
+const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) const
+{
+    const auto found = std::ranges::find_if(Wheels, [&](const SCarPhyWheel& wheel) {
+        return wheel.HasContact && ESurfaceId(wheel.SurfaceMaterial) == surface;
+    });
+    return found == Wheels.end() ? nullptr : &*found;
+}
+
+// The shares of the period in which the roulette shows 1, 2 and 3.
+static float TurboRouletteLevel(u32 elapsed, u32 period)
+{
+    const float phase = period ? float(elapsed % period) / float(period) : 0;
+    return phase < 0.5714286f ? 0 : phase < 0.85714287f ? 0.5f : 1;
+}
+
+void CSceneVehicleCarPhy::UpdateTurbo(s64 timeMs, float speedKmh)
+{
+    using enum ESurfaceId;
+    constexpr std::pair<ESurfaceId, ECarTurbo> kPads[] = { { Turbo, ECarTurbo::Yellow },
+                                                           { Turbo2, ECarTurbo::Red },
+                                                           { TurboRoulette, ECarTurbo::Roulette } };
+    for (const auto& [surface, kind] : kPads)
+        if (const SCarPhyWheel* const wheel = FindWheelOnSurface(surface)) {
+            TouchTurboPad(*wheel, kind, timeMs, speedKmh);
+            break;
+        }
+    if (FindWheelOnSurface(FreeWheeling)) NoEngine = true;
+
+    if (TurboAccelEnd < timeMs) TurboKind = ECarTurbo::None;
+    const bool isRunning = TurboKind != ECarTurbo::None && TurboAccelEnd != TurboStart;
+    TurboProgress = isRunning ? float(timeMs - TurboStart) / float(TurboAccelEnd - TurboStart) : 0;
+}
+
+void CSceneVehicleCarPhy::TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh)
+{
+    if (kind != TurboKind) {
+        TurboStart = timeMs;
+        TurboRouletteSurface = nullptr;
+        if (Vis) Vis->OnTurbo();
+    }
+    TurboKind = kind;
+    const CPlugVehicleCarPhyTuning& tuning = *Tuning;
+    const float strength = wheel.SurfaceAxis.y; // all of it on a flat pad
+    const bool isRed = kind == ECarTurbo::Red;
+    TurboAccel = (isRed ? tuning.TurboRedAccelCoef : tuning.TurboYellowAccelCoef) * strength;
+    TurboAccelEnd = timeMs + (isRed ? tuning.TurboRedAccelCoefDuration : tuning.TurboYellowAccelCoefDuration);
+    TurboConstant =
+        EvaluateCurve(isRed ? tuning.TurboRedConstantFromSpeed : tuning.TurboYellowConstantFromSpeed, speedKmh) *
+        strength;
+    TurboConstantEnd = timeMs + (isRed ? tuning.TurboRedConstantDuration : tuning.TurboYellowConstantDuration);
+    if (kind != ECarTurbo::Roulette) return;
+
+    if (wheel.SurfaceObject != TurboRouletteSurface) {
+        TurboRouletteSurface = wheel.SurfaceObject;
+        RouletteLevel = TurboRouletteLevel(u32(timeMs - StartTime), s_TurboRoulettePeriodMs);
+    }
+    TurboAccel *= RouletteLevel + 1;
+}
+
+bool CSceneVehicleCarPhy::IsDeepInWater(const GmBoxAligned& box) const
+{
+    const float heights[] = { CollZone->WaterTop, CollZone->WaterBottomDeep, CollZone->WaterBottomShallow };
+    const GmVec2 place = { box.Center.x, box.Center.z };
+    const u8 kind = CollZone->WaterGrid.CellAt(place);
+    const bool isOverWater = CollZone->WaterGrid.Contains(place)
+                                 ? kind != 0 && kind < std::size(heights) && box.Max().y > heights[kind]
+                                 : kind == 1;
+    return isOverWater && CollZone->WaterTop - box.Min().y > 0.5f;
+}
+
+// A fast car skips like a stone, a slower one is thrown up.
+bool CSceneVehicleCarPhy::BounceOffWater(const GmBoxAligned& box)
+{
+    const GmVec3 velocity = Body->LinearVelocity;
+    const float surface = CollZone->WaterTop;
+    const bool isEntering = !HadContactThisStep && surface < box.Max().y && surface - box.Min().y < 0.9f;
+    if (!isEntering || !(velocity.y < -1e-5f)) return false;
+    const float horizontalSpeed = std::sqrt(velocity.x * velocity.x + velocity.z * velocity.z);
+    const bool isRebound = horizontalSpeed > Tuning->WaterReboundMinHSpeed;
+    if (!isRebound && !(Length(velocity) > Tuning->WaterBumpMinSpeed)) return false;
+
+    const float ratio = isRebound ? horizontalSpeed / -velocity.y : 0;
+    const float rebound = EvaluateCurve(Tuning->WaterReboundFromSpeedRatio, ratio);
+    const float slowDown = EvaluateCurve(Tuning->WaterBumpSlowDownFromSpeedRatio, ratio);
+    if (Vis) Vis->OnImpulse(velocity);
+    ApplyLinearImpulse(ToLocal({ -slowDown * velocity.x, -rebound * velocity.y, -slowDown * velocity.z }), 3);
+    return true;
+}
+
+void CSceneVehicleCarPhy::UpdateWater(const GmVec3& forceSoFar)
+{
+    const GmBoxAligned box = GmBoxAligned(PhyModel->BBox).Transform(Body->Location);
+    IsInWater = CollZone && IsDeepInWater(box) && !BounceOffWater(box);
+    if (!IsInWater) return;
+
+    const GmVec3 velocity = Body->GetLocalLinearVelocity(), turning = Body->GetLocalAngularVelocity();
+    GmVec3 force = ToLocal({ 0, -Tuning->WaterGravity, 0 }) - forceSoFar; // in the place of the zone's gravity
+    if (const float speed = Length(velocity); speed > 1e-5f)
+        force -= velocity * EvaluateAtSpeed(Tuning->WaterFrictionFromSpeed, speed);
+    const float friction = Tuning->WaterAngularFriction + Tuning->WaterAngularFrictionSq * Length(turning);
+    AddForce(force, ECarForce::Water);
+    AddTorque(turning * -friction, ECarForce::Water);
+}

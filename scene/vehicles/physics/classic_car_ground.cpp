@@ -1,0 +1,155 @@
+#include "scene/vehicles/physics/classic_car_step.h"
+
+void CClassicCarStep::Begin(bool feelsWater)
+{
+    ApplyBumpMaps();
+    UpdateWheelsAndEngine();
+    const bool isTouching = Car.HasAnyWheelContact();
+    if (!isTouching) Car.Body->AddForce(Car.Body->LinearVelocity * -Tuning.LinearFluidFrictionCoef);
+    Car.Body->GravityScale = isTouching ? Tuning.GroundGravityCoef : Tuning.AirGravityCoef;
+    ComputeSlopeFactors(Force);
+    ComputeSteerInputs();
+    AverageContactMaterial();
+    ApplyIdleAndSideFriction();
+    if (feelsWater) Car.UpdateWater(Force);
+}
+
+void CClassicCarStep::End()
+{
+    bool isDriven = false;
+    for (SCarPhyWheel& wheel : Car.GetWheels()) {
+        wheel.Slipping = wheel.IsSlipping ? 1 : 0;
+        isDriven |= wheel.HasContact && Car.IsWheelDriving(wheel);
+    }
+    UpdateAirControl(isDriven, Car.HasAnyWheelContact());
+    Car.UpdateTurbo(TimeMs, SpeedToKmh(Velocity.z));
+}
+
+GmVec3 CClassicCarStep::GetLateralDir(const SCarPhyWheel& wheel) const
+{
+    const GmVec3& normal = wheel.ContactNormalSum;
+    const GmVec3 dir = NormalizedOr({ normal.y, -normal.x, 0 }, { 1, 0, 0 });
+    if (!wheel.ModelWheel->WheelIsSteering) return dir;
+    return dir * std::cos(SteerAngle) - GmVec3{ 0, 0, std::sin(SteerAngle) };
+}
+
+// The wheel holds against the slide up to a limit.
+CClassicCarStep::SSideSlip CClassicCarStep::ComputeSideSlip(const SCarPhyWheel& wheel, float forceScale,
+                                                            float limitScale) const
+{
+    const GmVec3 dir = GetLateralDir(wheel);
+    const float force = -0.5f * Tuning.SideFrictionCoef * Dot(Velocity, dir) * forceScale;
+    const float limit = EvaluateAtSpeed(Tuning.MaxSideFrictionFromSpeed, Velocity.z) * Car.GetGroundUnder(wheel).Grip *
+                        SlopeFactor * (wheel.IsSlipping ? Tuning.SideSlipLimitSliding : 1) * limitScale;
+    if (!(std::fabs(force) > limit)) return { dir, force, force != 0 ? force / limit : 0, false };
+    const float blend = Tuning.SideSlipBlend;
+    return { dir, (1 - blend) * SignOf(force) * limit + blend * force, SignOf(force), true };
+}
+
+void CClassicCarStep::UpdateReverseWish()
+{
+    if (Car.NoEngine) return;
+    if (Speed < Tuning.ChangeGearMaxSpeed)
+        Car.WantsReverse = Inputs.Brake > 0.1f;
+    else if (Inputs.Gas > 0.1f)
+        Car.WantsReverse = false;
+}
+
+float CClassicCarStep::GetLowSpeedFactor() const
+{
+    const float full = Tuning.LowSpeedSteerSpeed;
+    return full != 0 && Speed <= full ? std::sin(kPi / 2 * Speed / full) : 1;
+}
+
+// The axles hold against the car's turning, and the front one turns it where the driver steers.
+void CClassicCarStep::ApplyAxleYawFriction(float lowSpeedFactor)
+{
+    const std::span<const SCarPhyWheel> wheels = Car.GetWheels();
+    if (wheels.empty()) return;
+    const float arm = 0.5f * (wheels.front().ModelWheel->Center.z - wheels.back().ModelWheel->Center.z);
+    const float limit = EvaluateAtSpeed(Tuning.MaxSideFrictionFromSpeed, Velocity.z) * Ground.Grip;
+    const float steering = EvaluateAtSpeed(Tuning.SteerFrictionFromSpeed, Velocity.z) * (Car.WantsReverse ? -1 : 1) *
+                           lowSpeedFactor * Car.CurSteer;
+    for (const SCarPhyWheel& wheel : wheels) {
+        const bool isFront = wheel.ModelWheel->WheelIsSteering;
+        const float toAxle = isFront ? arm : -arm;
+        float force = -0.5f * Tuning.SideFrictionCoef * (Velocity.x + toAxle * AngularVelocity.y);
+        if (const float size = std::fabs(force); size > limit) {
+            HasAxleSlip = true;
+            AxleLimitSum += limit;
+            AxleExcessSum += size;
+            force = SignOf(force) * (limit * (1 - Tuning.SideFrictionBlend) + size * Tuning.SideFrictionBlend);
+        }
+        force *= Tuning.SideFrictionScale;
+        if (isFront) force -= steering * (wheel.IsSlipping ? Tuning.SideFrictionSteerCoef : 1);
+        Car.AddTorque({ 0, toAxle * force, 0 }, ECarForce::SideFriction);
+    }
+}
+
+void CClassicCarStep::NoteSlip()
+{
+    Car.LastSlipTime = TimeMs;
+    if (!Car.AnySlipping) Car.SlipStartTime = TimeMs;
+    Car.SlipDuration = Car.LastSlipTime - Car.SlipStartTime;
+}
+
+float CClassicCarStep::GetTraction() const
+{
+    if (!HasAxleSlip || !(AxleLimitSum > 1e-5f)) return 1;
+    const float excess = (AxleExcessSum - AxleLimitSum) / AxleLimitSum;
+    return Tuning.TractionExcessScale != 0 ? 1 - ClampReal(excess / Tuning.TractionExcessScale, 0, 1) : 0;
+}
+
+float CClassicCarStep::CapBrake(float force, float max)
+{
+    const float limit = max * Ground.BrakeCoef;
+    if (!(force > limit)) return force;
+    IsBrakeCapped = true;
+    for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = true;
+    return limit;
+}
+
+// Against the motion. Without engine the gas pedal brakes a car that rolls back.
+float CClassicCarStep::GetBrakeForce(float speed, float max)
+{
+    float pedal = 0;
+    if (speed > 0) pedal = Inputs.Brake;
+    if (speed < 0 && Car.NoEngine) pedal = Inputs.Gas;
+    const float size = std::fabs(speed);
+    float force = CapBrake((Tuning.BrakeForceBase + Tuning.BrakeForceSpeedCoef * size) * pedal, max);
+    if (Car.NoEngine && size < 1) force *= size;
+    return speed > 0 ? -force : force;
+}
+
+float CClassicCarStep::LimitSpeed(float force, float speed) const
+{
+    if (speed > Tuning.MaxSpeed * Ground.Speed) return -Tuning.LimitToMaxSpeedForce;
+    if (speed < -Tuning.ReverseMaxSpeed * Ground.Speed) return Tuning.LimitToMaxSpeedForce;
+    return force;
+}
+
+void CClassicCarStep::ApplySideSlip(SCarPhyWheel& wheel)
+{
+    const auto [dir, force, usedGrip, isSlipping] = ComputeSideSlip(wheel, 1, 1);
+    wheel.IsSlipping = isSlipping;
+    HasSideSlip |= isSlipping;
+    Car.AddForce(dir * force, ECarForce::SideSlip);
+    const float torque = -EvaluateAtSpeed(Tuning.SideSlipTorqueFromSpeed, Velocity.z) * SlopeFactor *
+                         EvaluateCurve(Tuning.SideSlipTorqueFromTilt, std::fabs(dir.y)) * usedGrip;
+    Car.AddTorque({ torque * dir.z, 0, -torque * dir.x }, ECarForce::Tilt);
+}
+
+float CClassicCarStep::ApplyDrive(float drive)
+{
+    const float brake = GetBrakeForce(Velocity.z, HasSideSlip ? Tuning.BrakeForceMaxSlide : Tuning.BrakeForceMax);
+    const float force = LimitSpeed(drive + brake, Velocity.z) * DriveSlopeFactor;
+    Car.AddForce({ 0, 0, force }, ECarForce::Fake);
+    ApplySlopeForce();
+    return force;
+}
+
+void CClassicCarStep::ApplySlopeForce()
+{
+    if (Tuning.GroundGravityCoef == 0) return;
+    Car.AddForce({ 0, 0, -Tuning.SlopeForceCoef * Force.z / Tuning.GroundGravityCoef }, ECarForce::SlopeGain);
+}

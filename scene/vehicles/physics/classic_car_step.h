@@ -1,0 +1,76 @@
+#pragma once
+
+#include "scene/vehicles/physics/car_step.h"
+
+// What the gameplay models before "07" share: a frame for the step, and what acts in it. Speeds are in metres a second,
+// times in milliseconds.
+class CClassicCarStep : protected SCarPhyStep {
+public:
+    explicit CClassicCarStep(const SCarPhyStep& step)
+        : SCarPhyStep(step), Tuning(*Car.Tuning), Inputs(*Car.Inputs), Speed(Length(Velocity))
+    {
+    }
+
+protected:
+    void Begin(bool feelsWater);
+    void End();
+
+    // Engine and wheels: classic_car_engine.cpp.
+    void UpdateWheelsAndEngine();
+    void UpdateEngine(float pedal);
+    void UpdateGearsBySpeed(float pedal, bool isShifting);
+    void UpdateEngine06(bool hasGas);
+    void UpdateTakeOff06(bool hasGas, s32 gear, bool isLimited);
+    void UpdateDriving06(bool hasGas);
+    void BeginTakeOff06(bool hasGas);
+    void ChooseGear06();
+    void UpdateWheelSpin(SCarPhyWheel& wheel);
+    void UpdateWheelVisual(SCarPhyWheel& wheel);
+    void UpdateDamper(SCarPhyWheel& wheel);
+    void ApplyDamperForce(const SCarPhyWheel& wheel);
+    void ComputeSteerInputs();
+
+    // What surrounds the car: classic_car_environment.cpp.
+    void ComputeSlopeFactors(const GmVec3& gravity);
+    void AverageContactMaterial();
+    void ApplyBumpMaps();
+    void ApplyIdleAndSideFriction();
+    void UpdateAirControl(bool skipsFriction, bool isOnGround);
+    void TiltInAir();
+    void KeepTurningInAir(GmVec3* friction, bool skipsFriction);
+
+    // On the ground: classic_car_ground.cpp.
+    struct SSideSlip {
+        GmVec3 Dir;
+        float Force;
+        float UsedGrip; // from -1 to 1
+        bool IsSlipping;
+    };
+    GmVec3 GetLateralDir(const SCarPhyWheel& wheel) const;
+    SSideSlip ComputeSideSlip(const SCarPhyWheel& wheel, float forceScale, float limitScale) const;
+    void UpdateReverseWish();
+    void ApplyAxleYawFriction(float lowSpeedFactor);
+    void NoteSlip();
+    float GetLowSpeedFactor() const; // of steering
+    float GetTraction() const;
+    float GetTurboAccel() const { return Car.TurboKind != ECarTurbo::None ? Car.TurboAccel : 0; }
+    float GetPedals() const { return Inputs.Gas - (Car.WantsReverse ? Inputs.Brake : 0); }
+    float CapBrake(float force, float max); // and all wheels slip where that is less
+    float GetBrakeForce(float speed, float max);
+    float LimitSpeed(float force, float speed) const;
+    void ApplySideSlip(SCarPhyWheel& wheel);
+    float ApplyDrive(float drive); // answers the force along the car, with brake and limits
+    void ApplySlopeForce();
+
+    const CPlugVehicleCarPhyTuning& Tuning;
+    const SVehicleInputs& Inputs;
+    const float Speed;
+    float SlopeFactor = 1, DriveSlopeFactor = 1;
+    float SteerAngle = 0;
+    SCarGround Ground; // under the wheels
+    bool IsTouching = false;
+    bool HasSideSlip = false;                  // of a wheel
+    bool HasAxleSlip = false;                  // of a slot in the axle's yaw friction
+    float AxleLimitSum = 0, AxleExcessSum = 0; // over the slots that slip
+    bool IsBrakeCapped = false;
+};

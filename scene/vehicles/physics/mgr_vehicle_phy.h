@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "hms/physics/dyna_zone.h"
+#include "scene/vehicles/physics/vehicle_car_phy.h"
+
+// Owns the physics of all cars of a scene, and ties them to its two zones.
+class CSceneMgrVehiclePhy : public CMwNod {
+    MW_CLASS(CSceneMgrVehiclePhy, CMwNod)
+
+    ~CSceneMgrVehiclePhy() override;
+    void Init(CHmsCollZone& collZone, CHmsDynaZone& dynaZone);
+
+    // Null for a model without a car's tuning. The inputs stay the caller's; the car stands frozen at the origin.
+    CSceneVehicleCarPhy* CreateCar(CPlugVehiclePhyModel& model, const SVehicleInputs& inputs, CVehiclePhyWatcher* vis,
+                                   void* car);
+    void DestroyCar(CSceneVehicleCarPhy*& car); // the last one takes its place in the list
+    void AttachBody(CSceneVehicleCarPhy& car, bool attach);
+
+    std::span<const std::unique_ptr<CSceneVehicleCarPhy>> GetCars() const { return m_Cars; }
+    s32 FirstCarWithBody() const; // -1 for none
+
+private:
+    CMwNodLink<CHmsCollZone> m_CollZone;
+    CMwNodLink<CHmsDynaZone> m_DynaZone;
+    std::vector<std::unique_ptr<CSceneVehicleCarPhy>> m_Cars;
+};

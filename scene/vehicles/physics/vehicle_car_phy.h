@@ -1,0 +1,206 @@
+#pragma once
+
+#include "hms/physics/coll_zone.h"
+#include "hms/physics/dyna_item.h"
+#include "plug/physics/gm_surf_compound.h"
+#include "plug/vehicle/vehicle_car_phy_tuning.h"
+#include "plug/vehicle/vehicle_phy_model.h"
+#include "scene/vehicles/physics/car_debug_data.h"
+
+#include <algorithm>
+
+struct SVehicleInputs {
+    float Gas = 0, Brake = 0, Steer = 0; // the last from -1 to 1
+};
+
+// What shows a car, as its physics sees it.
+class CVehiclePhyWatcher {
+public:
+    virtual void OnContact(const SHmsCollContactInfo& contact, s32 wheel) = 0; // -1 for the body
+    virtual void OnImpulse(const GmVec3& worldVelocity) = 0;                   // by the water
+    virtual void OnTurbo() = 0;
+    virtual void OnPhyGone() = 0;
+
+protected:
+    ~CVehiclePhyWatcher() = default;
+};
+
+// Vectors are those of the car's frame unless they are called world.
+struct SCarPhyWheel {
+    const SPlugVehicleWheel* ModelWheel = nullptr;
+    GmIso4 Location;
+    float DamperLength = 0, DamperSpeed = 0;
+    float DamperPush = 0; // the largest that the damper took over in this step
+    float DamperForce = 0;
+
+    // The contacts of this step.
+    bool HasContact = false; // on the tread
+    GmVec3 ContactPos, ContactNormalSum;
+    // The latest ones.
+    u8 SurfaceMaterial = 0;
+    GmVec3 SurfaceAxis;                          // up, of the touched object
+    const SHmsCollItem* SurfaceObject = nullptr; // only to be compared
+    s64 ContactTime = -1, TouchTime = -1;        // on the ground, and anywhere
+
+    float AngularSpeed = 0, RotationAngle = 0;
+    float SteerAngle = 0, ForwardSpeed = 0;
+    bool IsSlipping = false;
+    float Slipping = 0;
+    bool IsDriving = false;
+    float LateralForce = 0, BrakeForce = 0;
+    GmVec3 WorldForward, WorldLateral, PointVelocity;
+
+    void Roll(float dt); // by its speed
+};
+
+enum class ECarTurbo : u32 { None, Yellow, Red, Roulette };
+enum class ECarBurnout : u32 { None, Burnout, Donut, AfterBurnout };
+template <> inline constexpr SMwEnum EnumOf<ECarBurnout> = { "", { "None", "Burnout", "Donut", "AfterBurnout" } };
+
+// The mean over the materials under the wheels.
+struct SCarGround {
+    float Speed = 1, AccelerationCoef = 1, BrakeCoef = 1, Grip = 1;
+};
+
+// What a reset sets back. Times count the simulation: in nanoseconds where model "07" alone reads them, else in
+// milliseconds; -1 is never.
+struct SCarPhyState {
+    enum ERpmMode : u32 { kTakeOff, kTakeOffFinished, kDeclutched, kDriving, kTakeOffRear, kBurnoutRpm };
+
+    SVehicleInputs PrevInputs;
+    std::array<SCarPhyWheel, 4> Wheels;
+    float CurSteer = 0; // -1 to 1
+    s64 StartTime = -1; // from which the turbo roulette turns
+    bool HadContactThisStep = false, BodyContact = false, SideContact = false;
+    bool IsInWater = false;
+    bool NoEngine = false;
+    bool AnySlipping = false;
+
+    // In the air.
+    s64 LastGroundTime = -1, LastSideContactTime = -1, AirTiltStart = -1;
+    GmVec3 StoredAngularVelocity;
+    bool AirTiltStarted = false, AirTiltStopped = false;
+
+    ECarTurbo TurboKind = ECarTurbo::None;
+    float TurboProgress = 0, TurboAccel = 0, TurboConstant = 0;
+    s64 TurboStart = -1, TurboAccelEnd = -1, TurboConstantEnd = -1;
+    const SHmsCollItem* TurboRouletteSurface = nullptr;
+    float RouletteLevel = 0;
+
+    float CurRPM = 0;
+    s32 CurGear = 1; // 0 is reverse
+    float WantsReverseGearSmoothed = -1;
+    float RpmSlipFactor = 1;
+    float DeclutchTimer = 0, GearChangeLock = 0; // in seconds
+    ERpmMode RpmUpdtMode = kDriving;
+    float RpmRate = 0, TargetRpm = 0;
+    bool WantsReverse = false;
+
+    // Models "02" to "06".
+    s64 LastSlipTime = -1, SlipStartTime = -1, SlipDuration = 0, LastSteerInputTime = -1;
+    bool SteerInputWhileSlipping = false;
+    u32 DriftState = 0;
+    float DriftAngle = 0, DriftStartSide = 0;
+    ECarBurnout BurnoutMode = ECarBurnout::None;
+    s64 BurnoutStartTime = -1, AfterBurnoutStartTime = -1;
+    bool ForcedSkid = false;
+    float DonutDirection = 0, DonutDistance = 0, DonutRadius = 0;
+    GmVec3 DonutNormal, DonutPivot; // world
+    GmVec3 InertiaForce;
+
+    // Model "07".
+    SCarGround GroundMaterialCoefs;
+    GmVec3 GroundRight{ 1, 0, 0 }, GroundNormal{ 0, 1, 0 }, GroundForward{ 0, 0, 1 }; // world
+    s64 LastGroundContactTime = -1, Last3WheelsContactTime = -1;
+    bool GroundContact = false, ThreeWheelsContact = false;
+    s64 DriftBackCoefDisabledUntil = -1, AntiWallHitUntil = -1, LastMovingTime = 0;
+    float Adherence = 0;
+    float SmoothGas = 0, SmoothBrake = 0, SteerAngle = 0;
+    bool CeilingContact = false;
+    GmVec3 CeilingNormalSum;
+    GmVec3 PendingForce, PendingForcePoint; // from outside, for the next step
+    bool IsDrifting = false;
+    s32 DriftDirection = 0;
+    float SlippingBackCoef = 1;
+};
+
+// The driving of one car: adds its forces to a rigid body in each sub-step and answers its contacts. Which of the
+// gameplay models does that is up to the tuning.
+class CSceneVehicleCarPhy : public SCarPhyState {
+public:
+    // The model has to have a car's tuning.
+    CSceneVehicleCarPhy(CPlugVehiclePhyModel& model, const SVehicleInputs& inputs, void* car);
+    CSceneVehicleCarPhy(const CSceneVehicleCarPhy&) = delete;
+
+    void Reset();
+    void OnBodyStep(s64 timeNs, float dt, u32 timeMs);
+    void OnContact(s64 timeNs, SHmsCollContactInfo& contact);
+    // For all models: what the touch leaves behind, and who is told.
+    void NoteContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel);
+
+    std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
+    bool HasAnyWheelContact() const;
+    SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // 1 without a material
+    s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
+    bool IsWheelDriving(const SCarPhyWheel& wheel) const { return PhyModel->IsWheelDriving(u32(IndexOf(&wheel))); }
+    float GetNormedDamperLength(const SCarPhyWheel& wheel) const;
+    void PlaceWheel(SCarPhyWheel& wheel, float offsetY);       // above its place at rest; what collides goes along
+    GmVec3 GetUp() const { return Body->Location.GetAxisY(); } // world
+    GmVec3 ToWorld(GmVec3 v) const { return v.MultMat3(Body->Location); }
+    GmVec3 PointToWorld(GmVec3 p) const { return p.MultIso4(Body->Location); }
+    GmVec3 ToLocal(GmVec3 v) const { return v.MultMat3Transposed(Body->Location); }
+
+    // Forces at the centre of mass unless they have a point.
+    void AddForce(const GmVec3& force, ECarForce kind);
+    void AddTorque(const GmVec3& torque, ECarForce kind);
+    void AddForceAtPoint(const GmVec3& force, const GmVec3& point, ECarForce kind);
+    void AddForceWithScaledTorque(const GmVec3& force, const GmVec3& point, float torqueScale, ECarForce kind);
+    void AddTorqueOfForce(const GmVec3& force, const GmVec3& arm, ECarForce kind);
+    void ApplyImpulse(const GmVec3& impulse, const GmVec3& point, u32 kind);
+    void ApplyLinearImpulse(const GmVec3& impulse, u32 kind);
+
+    // These do nothing unless there is DebugData.
+    void RecordForce(const GmVec3& force, const GmVec3& point, ECarForce kind)
+    {
+        if (DebugData) DebugData->Forces.Add() = { DebugData->FrameCount, ToWorld(force), PointToWorld(point), kind };
+    }
+    void RecordImpulse(const GmVec3& worldImpulse, const GmVec3& worldPoint, u32 kind);
+    void RecordContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel, bool isFiltered);
+    void RecordFrame();
+
+    // What several models share.
+    void UpdateTurbo(s64 timeMs, float speedKmh);
+    void UpdateWater(const GmVec3& forceSoFar);
+    void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
+
+    const CMwNodRef<CPlugVehiclePhyModel> PhyModel;
+    const CMwNodRef<CPlugVehicleCarPhyTuning> Tuning;
+    SHmsDynaParams MassProps;
+    SHmsDynaItem* Body = nullptr;
+    SHmsCollItem* CollItem = nullptr;
+    const CHmsCollZone* CollZone = nullptr;
+    const SVehicleInputs* Inputs;
+    const std::shared_ptr<GmSurfCompoundInstance> CollSurf; // its own: the wheels move in it; may be null
+    CVehiclePhyWatcher* Vis = nullptr;
+    void* const Car; // null for traffic
+    const u32 WheelCount;
+    bool IsFrozen = true, UseRawInputs = false;
+    std::unique_ptr<SCarDebugData> DebugData;
+    u32 LiveIndex = 0;
+
+    static inline u32 s_TurboRoulettePeriodMs = 1000;
+
+private:
+    SCarPhyWheel* GetWheelOf(const SHmsCollContactInfo& contact);
+    void OnBodyContact(SHmsCollContactInfo& contact, SCarPhyWheel* wheel);
+    void BounceBody(const SHmsCollContactInfo& contact);
+    void BounceWheel(const SCarPhyWheel& wheel, const SHmsCollContactInfo& contact, bool isDamperBlocked);
+    void RunModel(const struct SCarPhyStep& step);
+    void EndStep();
+    const SCarPhyWheel* FindWheelOnSurface(ESurfaceId surface) const;
+    void TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh);
+    bool IsDeepInWater(const GmBoxAligned& box) const;
+    bool BounceOffWater(const GmBoxAligned& box);
+
+    bool m_HasReported = false;
+};
