@@ -293,6 +293,19 @@ TEST_F(SceneParticles, EndInAnyOrder)
     Start();
     Particles->Update(0);
     EXPECT_EQ(Sprites().size(), 1u);
+
+    CMwNodRef<CMotionEmitterParticles> motion = new CMotionEmitterParticles;
+    motion->SetEmitterModel(Model.Get());
+    for (bool isSceneFirst : { false, true }) {
+        CMwNodRef<CScene3d> scene = new CScene3d;
+        scene->OnCreate();
+        CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+        mobil->SetMotion(motion.Get());
+        scene->AddObject(*mobil);
+        scene->Update(0, 0);
+        if (isSceneFirst) scene = nullptr;
+        mobil = nullptr;
+    }
 }
 
 TEST_F(SceneParticles, OfTooManyAreRefused)
