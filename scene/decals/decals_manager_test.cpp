@@ -43,6 +43,7 @@ protected:
         return Member<CMwNodRef<CSceneMobil>>(*Decals, "Decal3dMobil")->GetTree()->GetChilds()[group]->GetChilds();
     }
 
+    const CLogCapture Log; // of the memory that each build takes
     const CMwNodRef<CPlugDecalModel> FlatModel = new CPlugDecalModel, SpriteModel = new CPlugDecalModel;
     const CMwNodRef<CScene3d> Scene = new CScene3d;
     CSceneDecalsManager* Decals;
@@ -152,7 +153,6 @@ TEST_F(SceneDecals, KeepTheFormOfTheirFiles)
     LoadLayer(layer, bytes, folder);
     ASSERT_EQ(layer.GetBitmapDecals().size(), 2u);
     EXPECT_TRUE(layer.GetBitmapDecals()[1].IsFlat()); // a model that stands in
-    const CLogCapture log;
     EXPECT_THROW(LoadLayer(layer, Hex("02 00 00 00  00 00 00 00  FF FF 00 00"), folder), CClassicBufferException);
 }
 
