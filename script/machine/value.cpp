@@ -79,7 +79,7 @@ SScriptPath::SScriptPath(SMwMemberPath path) : SScriptPayload(SScriptPayload::Pa
 
 SScriptPath::~SScriptPath() { SScriptMemory::Free(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry)); }
 
-SScriptArray::SScriptArray(const SScriptArray& other) : SScriptPayload(Array), Type(other.Type)
+SScriptArray::SScriptArray(const SScriptArray& other) : SScriptArray(other.Type)
 {
     Reserve(other.Values.size());
     Values = other.Values;
@@ -96,7 +96,7 @@ SScriptArray::~SScriptArray()
         for (const SScriptSlot& value : Values) Release(value.Held);
     if (Type.Key->IsHeld())
         for (const SScriptSlot& key : Keys) Release(key.Held);
-    SScriptMemory::Free(m_Taken);
+    SScriptMemory::Free(sizeof *this + m_Taken);
 }
 
 void SScriptArray::Reserve(size_t count)

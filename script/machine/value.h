@@ -112,7 +112,10 @@ struct SScriptPath : SScriptPayload {
 
 // The elements of an array in the order they came; beside them their keys, unless it is a list.
 struct SScriptArray : SScriptPayload {
-    explicit SScriptArray(const SScriptType& type) : SScriptPayload(Array), Type(type) {}
+    explicit SScriptArray(const SScriptType& type) : SScriptPayload(Array), Type(type)
+    {
+        SScriptMemory::Take(sizeof *this);
+    }
     SScriptArray(const SScriptArray& other);
     ~SScriptArray();
 
