@@ -76,6 +76,7 @@ constexpr SProgram kPrograms[] = {
     { "Integer[] F(Integer[] A) { declare B = A; B.add(1); return B; } main() { declare C = [0]; log(F(F(C))); log(C); "
       "}",
       "[0, 1, 1]\n[0]\n" },
+    { "log(\"a\x01\tb\");", "a\tb\n" }, // logs hold no other control characters
     // Errors name what ran last.
     { "log(1 / 0);", "", "[1, 10] Division by zero" },
     { "declare Z = 0.;\nlog(1. / Z);", "", "[2, 11] Division by zero" },

@@ -129,8 +129,10 @@ CFastStringInt CScriptExecutionContext::TakeLog()
 
 void CScriptExecutionContext::Log(const SScriptOperation& op)
 {
-    AppendText(TypeOf(op), m_Frame[op.A], m_LogText);
-    m_LogText += u'\n';
+    CFastStringInt text;
+    AppendText(TypeOf(op), m_Frame[op.A], text);
+    std::erase_if(text, [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'; });
+    m_LogText += text + u'\n';
     if (m_LogText.size() > 2 * kMaxLog) m_LogText.erase(0, m_LogText.size() - kMaxLog);
 }
 
