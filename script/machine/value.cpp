@@ -211,7 +211,13 @@ u32 SScriptArray::FindKey(const SScriptSlot& key) const
         return kNotFound;
     }
     if (m_Buckets.size() < 2 * size_t(Count())) {
-        m_Buckets.assign(std::bit_ceil(4 * size_t(Count())), kNotFound);
+        const size_t size = std::bit_ceil(4 * size_t(Count()));
+        if (size > m_Buckets.capacity()) {
+            const u64 bytes = (size - m_Buckets.capacity()) * sizeof m_Buckets[0];
+            SScriptMemory::Take(bytes);
+            m_Taken += bytes;
+        }
+        m_Buckets.assign(size, kNotFound);
         Index(0);
     } else if (m_Indexed < Count())
         Index(m_Indexed);

@@ -135,7 +135,7 @@ private:
     void Reserve(size_t count);
     void Index(u32 first) const;
 
-    u64 m_Taken = 0;
+    mutable u64 m_Taken = 0;
     mutable std::vector<u32> m_Buckets; // of the places by key; empty: none made since the last removal
     mutable u32 m_Indexed = 0;
 };
