@@ -181,6 +181,14 @@ TEST(Scenes, MayEndInAnyOrder)
     }
 }
 
+TEST(Scenes, LeavePlacesThatAreInNone)
+{
+    CSceneLocation place;
+    place.SetLocation(PlaceAt({ 1, 0, 0 }), NewScene<CScene3d>()->GetDefaultSector());
+    EXPECT_FALSE(place.GetSector());
+    EXPECT_EQ(place.GetSceneLocation().Location, GmIso4());
+}
+
 TEST(SceneMood, StoresNoPlaceOfAnAmbientLight)
 {
     CSceneMood mood;

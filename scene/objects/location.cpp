@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_angles.h"
+#include "scene/sector.h"
 
 // clang-format off
 MW_CLASS_TABLE(CSceneLocation) = {
@@ -27,6 +28,8 @@ MW_CLASS_TABLE(CSceneLocationCamera) = {
     },
 };
 // clang-format on
+
+CSceneSector* CSceneLocation::GetSector() const { return m_Sector.Get(); }
 
 void CSceneLocation::SetLocation(const GmIso4& location, CSceneSector* sector)
 {

@@ -7,18 +7,18 @@
 class CSceneLocation : public CSceneObject {
     MW_CLASS(CSceneLocation, CSceneObject)
 
-    CSceneSector* GetSector() const override { return m_Sector; }
+    CSceneSector* GetSector() const override;
     const GmIso4* GetLocationPtr(const CSceneSector*) const override { return &Location; }
     using CSceneObject::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;
     void GetBBox(GmBoxAligned* box) const override { *box = { {}, { 1, 1, 1 } }; }
     void AddToSector(CSceneSector& sector, const GmIso4& location) override { SetLocation(location, &sector); }
-    void RemoveFromSector(CSceneSector&) override { m_Sector = nullptr; }
+    void RemoveFromSector(CSceneSector&) override { m_Sector.SetNod(nullptr); }
 
     GmIso4 Location;
 
 private:
-    CSceneSector* m_Sector = nullptr;
+    CMwNodLink<CSceneSector> m_Sector;
 };
 
 // A place from which a camera looks.

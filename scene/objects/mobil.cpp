@@ -228,12 +228,12 @@ void CSceneMobil::BringLinkedObject(CSceneObjectLink& link)
 CSceneObjectLink* CSceneMobil::AttachLinkedObject(CSceneObject& object, CSceneObjectLink* given)
 {
     const CMwNodRef<CSceneObjectLink> link = given;
-    const CMwNodRef<CSceneObject> held = &object;
     for (const CSceneMobil* carrier = this; carrier; carrier = carrier->Carrier.Get()) {
         if (carrier != &object) continue;
         if (&object != this) Log("[Scene] Two mobils cannot hang on each other.");
         return nullptr;
     }
+    const CMwNodRef<CSceneObject> held = &object;
     if (CSceneMobil* carrier = object.Carrier.Get()) {
         const auto present = std::ranges::find(carrier->Links, held, [](const auto& each) { return each->Object; });
         if (carrier == this && !link) return present->Get();

@@ -1,4 +1,6 @@
+#include "audio/port.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/listener.h"
@@ -121,4 +123,29 @@ TEST(SceneSounds, MoveToAnotherSector)
     EXPECT_EQ(source->GetLocation(), PlaceAt({ 1, 0, 0 }));
     source->RemoveFromScene();
     EXPECT_TRUE(other.GetZone()->Sounds.empty());
+}
+
+TEST(SceneSounds, AreHeardByTheEarOfACamera)
+{
+    const CMwNodRef<CAudioPort> port = new CAudioPortNull;
+    port->SetFixedTime(1000);
+    const CMwNodRef<CPlugFileSndGen> second = new CPlugFileSndGen;
+    second->AllocPcm(1000, 1, true, 1000);
+    const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    sound->PlugFile = second.Get();
+
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+    camera->Listener = new CSceneListener;
+    scene->AddObject(*camera);
+    port->AddHmsListener(&camera->Listener->GetHmsListener());
+    for (u32 shot = 0; shot < 2; ++shot) {
+        scene->GetManager<CSceneSoundManager>()->PlaySound({ .Sound = sound.Get() });
+        ASSERT_EQ(scene->Sounds.size(), 1u) << "one that has finished is used again";
+        port->AdvanceFixedTime(10);
+        EXPECT_TRUE(scene->Sounds[0]->GetHmsSource().AudioSoundMain);
+        port->AdvanceFixedTime(1100);
+        port->AdvanceFixedTime(10);
+        EXPECT_FALSE(scene->Sounds[0]->IsBusy());
+    }
 }
