@@ -143,6 +143,7 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
         [&] { engine.DestroyScript(script); },
         [&] { engine.DestroyContext(context); },
         [&] { engine.StopContext(*context); },
+        [&] { engine.DestroyContext(context), engine.StopContext(*context); },
         [&] { engine.ExecuteContext(*context, 0); },
         [&] { nod = {}; },
     };

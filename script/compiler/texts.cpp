@@ -17,11 +17,10 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, *log);
     if (log->HasErrors()) return nullptr;
     auto script = std::make_unique<CScript>(params);
-    const s32 line = tree->Root->Line, column = tree->Root->Column;
     try {
         CScriptCompiler(*script, *log).Compile(std::move(tree));
-    } catch (const SScriptFailure&) { // running scripts hold all of it
-        log->Messages.push_back({ {}, line, column, "memory exhausted", true });
+    } catch (const SScriptFailure&) { // no room for its texts
+        log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
     }
     if (params.KeepSource) script->Source = FromUtf8(text);
     return log->HasErrors() ? nullptr : std::move(script);

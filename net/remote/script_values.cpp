@@ -1,15 +1,10 @@
-#include "script/xml_rpc.h"
+#include "net/remote/script_values.h"
+
+#include "net/remote/remote_control.h"
 
 #include <algorithm>
 
 namespace {
-
-struct SRelease {
-    void operator()(xmlrpc_value* value) const { xmlrpc_DECREF(value); }
-};
-using CValue = std::unique_ptr<xmlrpc_value, SRelease>;
-
-void Fail(xmlrpc_env* env, const char* text) { xmlrpc_env_set_fault(env, -1000, text); }
 
 xmlrpc_value* NewText(xmlrpc_env* env, std::string_view utf8)
 {
@@ -26,12 +21,12 @@ CFastString ReadText(xmlrpc_env* env, const xmlrpc_value* value)
     return { text, length };
 }
 
-void SetMember(xmlrpc_env* env, const CValue& to, const CFastString& name, CValue value)
+void SetMember(xmlrpc_env* env, const CRpcValue& to, const CFastString& name, CRpcValue value)
 {
     if (!env->fault_occurred) xmlrpc_struct_set_value_n(env, to.get(), name.data(), name.size(), value.get());
 }
 
-xmlrpc_value* Finish(xmlrpc_env* env, CValue& value) { return env->fault_occurred ? nullptr : value.release(); }
+xmlrpc_value* Finish(xmlrpc_env* env, CRpcValue& value) { return env->fault_occurred ? nullptr : value.release(); }
 
 xmlrpc_value* NewPlain(xmlrpc_env* env, EScriptType type, u32 word, const CFastStringInt& text)
 {
@@ -70,7 +65,7 @@ CScriptSetting::SValue ReadPlain(xmlrpc_env* env, const xmlrpc_value* value)
     case XMLRPC_TYPE_STRING:
         return { EScriptType::Text, 0, FromUtf8(ReadText(env, value)) };
     default:
-        Fail(env, "Unsupported type.");
+        RpcSetFault(env, "Unsupported type.");
         return {};
     }
 }
@@ -93,7 +88,7 @@ bool AreSupported(xmlrpc_env* env, const CScriptSettings& settings)
 {
     const bool are = std::ranges::none_of(
         settings, [](const auto& setting) { return setting->GetType() == EScriptSettingType::Unsupported; });
-    if (!are) Fail(env, "Unsupported type.");
+    if (!are) RpcSetFault(env, "Unsupported type.");
     return are;
 }
 
@@ -104,13 +99,13 @@ xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, cons
     if (type.Kind != EScriptType::Array)
         return NewPlain(env, type.Kind, value.Word, type.Kind == EScriptType::Text ? TextOf(value) : CFastStringInt());
     const auto& array = static_cast<const SScriptArray&>(*value.Held);
-    CValue items(xmlrpc_array_new(env));
+    CRpcValue items(xmlrpc_array_new(env));
     for (u32 i = 0; i < array.Count() && !env->fault_occurred; ++i) {
-        CValue item(ScriptValueToXmlRpc(env, *type.Value, array.Values[i]));
+        CRpcValue item(ScriptValueToXmlRpc(env, *type.Value, array.Values[i]));
         if (!type.IsList()) {
-            CValue key(item ? ScriptValueToXmlRpc(env, *type.Key, array.Keys[i]) : nullptr);
+            CRpcValue key(item ? ScriptValueToXmlRpc(env, *type.Key, array.Keys[i]) : nullptr);
             if (!key) continue;
-            CValue pair(xmlrpc_struct_new(env));
+            CRpcValue pair(xmlrpc_struct_new(env));
             SetMember(env, pair, "Key", std::move(key));
             SetMember(env, pair, "Value", std::move(item));
             item = std::move(pair);
@@ -123,11 +118,11 @@ xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, cons
 xmlrpc_value* ScriptSettingsToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings)
 {
     if (!AreSupported(env, settings)) return nullptr;
-    CValue values(xmlrpc_struct_new(env));
+    CRpcValue values(xmlrpc_struct_new(env));
     for (const CMwNodRef<CScriptSetting>& setting : settings) {
         const CScriptSetting::SValue& value = setting->Value;
         if (!env->fault_occurred)
-            SetMember(env, values, setting->Name, CValue(NewPlain(env, value.Type, value.Word, value.Text)));
+            SetMember(env, values, setting->Name, CRpcValue(NewPlain(env, value.Type, value.Word, value.Text)));
     }
     return Finish(env, values);
 }
@@ -136,12 +131,12 @@ xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings&
 {
     static constexpr const char* kTypes[] = { "boolean", "int", "double", "string" };
     if (!AreSupported(env, settings)) return nullptr;
-    CValue list(xmlrpc_array_new(env));
+    CRpcValue list(xmlrpc_array_new(env));
     for (const CMwNodRef<CScriptSetting>& setting : settings) {
         if (env->fault_occurred) break;
-        const CValue one(xmlrpc_build_value(env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name.c_str(), "Desc",
-                                            ToUtf8(setting->Desc).c_str(), "Type", kTypes[u32(setting->GetType())],
-                                            "Default", ValueText(setting->Value).c_str()));
+        const CRpcValue one(xmlrpc_build_value(env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name.c_str(), "Desc",
+                                               ToUtf8(setting->Desc).c_str(), "Type", kTypes[u32(setting->GetType())],
+                                               "Default", ValueText(setting->Value).c_str()));
         if (one) xmlrpc_array_append_item(env, list.get(), one.get());
     }
     return Finish(env, list);
@@ -155,7 +150,7 @@ std::vector<SScriptNamedValue> ReadScriptSettingValues(xmlrpc_env* env, xmlrpc_v
         xmlrpc_value *name = nullptr, *value = nullptr;
         xmlrpc_struct_read_member(env, values, u32(i), &name, &value);
         if (env->fault_occurred) return {};
-        const CValue ofName(name), ofValue(value);
+        const CRpcValue ofName(name), ofValue(value);
         read.push_back({ ReadText(env, name), ReadPlain(env, value) });
         if (env->fault_occurred) return {};
     }
@@ -167,8 +162,8 @@ void ApplyScriptSettingValues(xmlrpc_env* env, const CScriptSettings& settings, 
     for (const auto& [name, value] : ReadScriptSettingValues(env, values)) {
         const auto found = std::ranges::find(
             settings, name, [](const auto& setting) -> auto& { return setting->Name; });
-        if (found == settings.end()) return Fail(env, "Unknown setting.");
-        if ((*found)->Value.Type != value.Type) return Fail(env, "Wrong setting type.");
+        if (found == settings.end()) return RpcSetFault(env, "Unknown setting.");
+        if ((*found)->Value.Type != value.Type) return RpcSetFault(env, "Wrong setting type.");
         (*found)->Value = value;
     }
 }

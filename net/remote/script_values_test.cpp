@@ -1,31 +1,24 @@
-#include "script/xml_rpc.h"
+#include "net/remote/script_values.h"
 
 #include "core/text/format.h"
+#include "net/remote/rpc_value.h"
 #include "tests/scripts.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-struct SEnvironment : xmlrpc_env {
-    SEnvironment() { xmlrpc_env_init(this); }
-    ~SEnvironment() { xmlrpc_env_clean(this); }
-};
-
-CFastString FaultOf(const xmlrpc_env& env)
-{
-    return env.fault_occurred ? Format("%d %s", env.fault_code, env.fault_string) : "";
-}
+CFastString FaultOf(const CRpcEnv& env) { return env.IsFault() ? Format("%d %s", env.Code(), env.Text()) : ""; }
 
 // The value as its XML says it, with shorter tags.
-CFastString Shown(xmlrpc_env* env, xmlrpc_value* value)
+template <class F> CFastString Shown(F&& convert)
 {
-    if (!value) return FaultOf(*env);
-    xmlrpc_mem_block* const block = xmlrpc_mem_block_new(env, 0);
-    xmlrpc_serialize_value(env, block, value);
-    xmlrpc_DECREF(value);
-    CFastString text(static_cast<const char*>(xmlrpc_mem_block_contents(block)), xmlrpc_mem_block_size(block));
-    xmlrpc_mem_block_free(block);
+    CRpcEnv env;
+    const CRpcValue value(convert(env));
+    if (!value) return FaultOf(env);
+    const CRpcBlock block(xmlrpc_mem_block_new(env, 0));
+    xmlrpc_serialize_value(env, block.get(), value.get());
+    CFastString text = ToText(block);
     static constexpr std::pair<const char*, const char*> kTags[] = {
         { "\r\n", "" },       { "<value>", "" },    { "</value>", "" },  { "<data>", "" },    { "</data>", "" },
         { "<member>", "" },   { "</member>", " " }, { "<name>", "" },    { "</name>", ":" },  { "<struct>", "{ " },
@@ -35,15 +28,9 @@ CFastString Shown(xmlrpc_env* env, xmlrpc_value* value)
     return text;
 }
 
-template <class F> CFastString Shown(F&& convert)
-{
-    SEnvironment env;
-    return Shown(&env, convert(&env));
-}
-
 } // namespace
 
-TEST(ScriptXmlRpc, SettingsAreDescribedReadAndSet)
+TEST(RemoteScriptValues, SettingsAreDescribedReadAndSet)
 {
     SScriptCompilationLog log;
     const auto script = CompileScript(
@@ -54,10 +41,9 @@ TEST(ScriptXmlRpc, SettingsAreDescribedReadAndSet)
     const auto describe = [&](xmlrpc_env* env) { return ScriptSettingsDescToXmlRpc(env, settings); };
     const auto read = [&](xmlrpc_env* env) { return ScriptSettingsToXmlRpc(env, settings); };
     const auto apply = [&](auto... values) {
-        SEnvironment env;
-        xmlrpc_value* const built = xmlrpc_build_value(&env, values...);
-        ApplyScriptSettingValues(&env, settings, built);
-        xmlrpc_DECREF(built);
+        CRpcEnv env;
+        const CRpcValue built(xmlrpc_build_value(env, values...));
+        ApplyScriptSettingValues(env, settings, built.get());
         return FaultOf(env);
     };
     EXPECT_EQ(Shown(describe), "[{ Name:'TimeLimit' Desc:'Time' Type:'int' Default:'600' }"
@@ -78,7 +64,7 @@ TEST(ScriptXmlRpc, SettingsAreDescribedReadAndSet)
     EXPECT_EQ(Shown(read), "-1000 Unsupported type.");
 }
 
-TEST(ScriptXmlRpc, ArraysKeepTheirKeys)
+TEST(RemoteScriptValues, ArraysKeepTheirKeys)
 {
     const CMwNodRef<CTestScripted> nod = new CTestScripted;
     const SScriptResult result = RunScript("declare Boolean[Text] K for This = [\"a\" => True];"
