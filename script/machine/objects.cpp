@@ -346,6 +346,7 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     if (nod == m_This.Nod()) return new SScriptPath({});
     SMwMemberPath path;
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
+        Work(path.Entries.size());
         SMwParamValue room;
         CMwNod* holder = nullptr; // the call may have ended any of them
         if (path.Entries.empty())
