@@ -2,6 +2,7 @@
 
 #include "core/class_registry.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "core/log.h"
 #include "plug/engine.h"
 #include "plug/geometry/tree_light.h"
@@ -9,6 +10,7 @@
 #include "scene/objects/link.h"
 #include "scene/objects/mobil_ptr.h"
 #include "scene/objects/solid_mobil.h"
+#include "scene/objects/toy.h"
 #include "scene/pocs/light.h"
 #include "scene/pocs/sound_source.h"
 #include "tests/fixtures.h"
@@ -226,5 +228,28 @@ TEST(SceneMobilSolid, SharesItsModelAndWorksOnAServer)
         scene->RemoveObject(*mobils[0]);
         EXPECT_EQ(scene->Sounds.size(), isServer ? 0u : 1u);
         EXPECT_TRUE(mobils[0]->Item->GetCorpora().empty());
+    }
+}
+
+TEST(SceneToy, WorksWhileItIsInAScene)
+{
+    struct SClock : CSceneToy {
+        SClock() { Commands->AddFastCall(MwBind<&SClock::Tick>(*this), kMomentMovement); }
+        void Tick() { ++TickCount; }
+        u32 TickCount = 0;
+    };
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    SClock* const clock = new SClock;
+    const CMwNodRef<CSceneToy> held = clock;
+    core->Frame();
+    EXPECT_EQ(clock->TickCount, 0u);
+    for (u32 stay = 1; stay <= 2; ++stay) {
+        scene->AddObject(*clock);
+        core->Frame();
+        scene->RemoveObject(*clock);
+        core->Frame();
+        EXPECT_EQ(clock->TickCount, stay);
     }
 }
