@@ -2,6 +2,7 @@
 
 #include "core/gm/gm_by_axis.h"
 #include "core/gm/gm_real.h"
+#include "plug/shading/decals/decal_model.h"
 
 #include <algorithm>
 
@@ -50,20 +51,25 @@ void CHmsMgrVisDynaDecal2d::EnsureRings(GmBoxAligned box, const GmIso4& location
     for (SCell* cell : GetCellRange(box.Transform(location))) EnsureRing(*cell);
 }
 
-void CHmsMgrVisDynaDecal2d::AcquireKind(u32 key)
+std::vector<CHmsMgrVisDynaDecal2d::SKind>::iterator CHmsMgrVisDynaDecal2d::FindKind(const CPlugDecalModel& model)
+{
+    return std::ranges::find(m_Kinds, &model, [](const SKind& kind) { return kind.Model.Get(); });
+}
+
+void CHmsMgrVisDynaDecal2d::AcquireKind(CPlugDecalModel& model)
 {
     constexpr size_t kMostKinds = 256; // decals name them by a byte
-    if (const auto kind = std::ranges::find(m_Kinds, key, &SKind::Key); kind != m_Kinds.end()) {
+    if (const auto kind = FindKind(model); kind != m_Kinds.end()) {
         ++kind->RefCount;
     } else if (m_Kinds.size() < kMostKinds) {
-        m_Kinds.push_back({ key, 1, 0 });
+        m_Kinds.push_back({ &model, 1, 0 });
         m_HaveKindsChanged = true;
     }
 }
 
-void CHmsMgrVisDynaDecal2d::ReleaseKind(u32 key)
+void CHmsMgrVisDynaDecal2d::ReleaseKind(const CPlugDecalModel& model)
 {
-    const auto kind = std::ranges::find(m_Kinds, key, &SKind::Key);
+    const auto kind = FindKind(model);
     if (kind == m_Kinds.end() || --kind->RefCount != 0) return;
     m_Kinds.erase(kind);
     m_HaveKindsChanged = true;
@@ -77,10 +83,10 @@ void CHmsMgrVisDynaDecal2d::Count(SCell& cell, u32 kind, s32 change)
     m_DecalCount += change;
 }
 
-bool CHmsMgrVisDynaDecal2d::AddDecal(u32 kindKey, const GmIso4& location, float size, bool flag, u32 value,
-                                     float opacity)
+bool CHmsMgrVisDynaDecal2d::AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag,
+                                     u32 value, float opacity)
 {
-    const size_t kind = size_t(std::ranges::find(m_Kinds, kindKey, &SKind::Key) - m_Kinds.begin());
+    const size_t kind = size_t(FindKind(model) - m_Kinds.begin());
     const s32 index = CellIndex(location.Transl);
     SCell& cell = index < 0 ? m_Outside : m_Cells[index];
     if (kind == m_Kinds.size() || !cell.Ring) return false;

@@ -30,7 +30,8 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
         std::vector<u32> CountByKind;                       // ends after the last kind that it has seen
     };
     struct SKind {
-        u32 Key, RefCount, DecalCount;
+        CMwNodRef<CPlugDecalModel> Model;
+        u32 RefCount, DecalCount;
     };
     struct SDecalRef {
         SCell* Cell;
@@ -43,12 +44,13 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     void EnsureRings(GmBoxAligned box, const GmIso4& location);
 
     // Decals name their kinds by place: once the kinds have changed, the cells have to be reset.
-    void AcquireKind(u32 key);
-    void ReleaseKind(u32 key);
+    void AcquireKind(CPlugDecalModel& model);
+    void ReleaseKind(const CPlugDecalModel& model);
     bool HaveKindsChanged() const { return m_HaveKindsChanged; }
 
     // False for an unknown kind, or where no decals can be.
-    bool AddDecal(u32 kindKey, const GmIso4& location, float size, bool flag, u32 value, float opacity);
+    bool AddDecal(const CPlugDecalModel& model, const GmIso4& location, float size, bool flag, u32 value,
+                  float opacity);
     void RemoveDecals(std::vector<SDecalRef> decals); // up to the first that is not in its cell
 
     s32 CellIndex(const GmVec3& point) const; // -1 outside
@@ -59,6 +61,7 @@ class CHmsMgrVisDynaDecal2d : public CMwNod {
     u32 GetDecalCount() const { return m_DecalCount; }
 
 private:
+    std::vector<SKind>::iterator FindKind(const CPlugDecalModel& model);
     float GetIndexAlong(u32 axis, float offset) const;
     void EnsureRing(SCell& cell) const;
     void Count(SCell& cell, u32 kind, s32 change);

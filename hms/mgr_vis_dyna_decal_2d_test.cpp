@@ -1,10 +1,12 @@
 #include "hms/mgr_vis_dyna_decal_2d.h"
 
 #include "core/gm/gm_random.h"
+#include "plug/shading/decals/decal_model.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -14,15 +16,21 @@ struct Decals2d : testing::Test {
     {
         Manager.Configure({ { 10, 10, 10 }, { 4, 2, 3 }, { 100, 0, 0 } });
         Manager.EnsureRings({ {}, { 5, 100, 100 } }, { {}, { 110, 0, 0 } });
-        Manager.AcquireKind(70);
-        Manager.AcquireKind(71);
+        Manager.AcquireKind(Model(70));
+        Manager.AcquireKind(Model(71));
     }
-    bool Add(u32 key, const GmVec3& at, u32 value = 0, float size = 1, float opacity = 1)
+    CPlugDecalModel& Model(u32 number)
     {
-        return Manager.AddDecal(key, { {}, at }, size, true, value, opacity);
+        if (!Models[number]) Models[number] = new CPlugDecalModel;
+        return *Models[number];
+    }
+    bool Add(u32 model, const GmVec3& at, u32 value = 0, float size = 1, float opacity = 1)
+    {
+        return Manager.AddDecal(Model(model), { {}, at }, size, true, value, opacity);
     }
     CHmsMgrVisDynaDecal2d::SCell& CellAt(const GmVec3& at) { return *Manager.GetCellRange({ at, {} })[0]; }
 
+    std::map<u32, CMwNodRef<CPlugDecalModel>> Models;
     CHmsMgrVisDynaDecal2d Manager;
     const GmVec3 Near{ 115, 15, 25 }, Outside{ 90, 5, 5 };
 };
@@ -88,15 +96,15 @@ TEST_F(Decals2d, KindsLastAsLongAsTheirUsers)
 {
     Manager.ResetCellsAndFlag();
     Add(71, Near);
-    Manager.AcquireKind(70);
-    Manager.ReleaseKind(70);
+    Manager.AcquireKind(Model(70));
+    Manager.ReleaseKind(Model(70));
     EXPECT_FALSE(Manager.HaveKindsChanged());
-    Manager.ReleaseKind(70);
+    Manager.ReleaseKind(Model(70));
     EXPECT_TRUE(Manager.HaveKindsChanged());
-    EXPECT_EQ(Manager.GetKinds()[0].Key, 71u);
+    EXPECT_EQ(Manager.GetKinds()[0].Model.Get(), &Model(71));
     Manager.RemoveDecals({ { &CellAt(Near), &CellAt(Near).Ring->front() } });
     EXPECT_EQ(Manager.GetDecalCount(), 0u);
 
-    for (u32 key = 100; key < 400; ++key) Manager.AcquireKind(key);
+    for (u32 number = 100; number < 400; ++number) Manager.AcquireKind(Model(number));
     EXPECT_EQ(Manager.GetKinds().size(), 256u);
 }

@@ -7,6 +7,7 @@
 struct SHmsParticleSlot {
     CPlugParticleGpuModel::SParams Model;
     CPlugParticleGpuSpawn::SParams Spawn;
+    bool operator==(const SHmsParticleSlot&) const = default;
 };
 
 // Particles to be born at a place in the world.

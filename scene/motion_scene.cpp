@@ -1,6 +1,7 @@
 // What scenes do for motions: managers, and the objects that they fill a scene with.
 #include "core/class_registry.h"
 #include "motion/managed.h"
+#include "scene/particles/mgr_particle.h"
 #include "scene/scene.h"
 #include "system/archive_nod.h"
 
@@ -101,4 +102,10 @@ void CScene::AddManagerObject(CMwNod& object)
 void CScene::RemoveManagerObject(CMwNod& object)
 {
     if (object.IsKindOf(ClassIdOf<CSceneObject>)) RemoveObject(static_cast<CSceneObject&>(object));
+}
+
+SMotionParticles* CScene::GetMotionParticles()
+{
+    auto* const manager = GetManager<CSceneMgrParticle>();
+    return manager ? &manager->GetMotionParticles() : nullptr;
 }

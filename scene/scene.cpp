@@ -23,6 +23,17 @@
         value.Ptr = static_cast<CMwNod*>(static_cast<CScene&>(nod).FindManager(ClassIdOf<type>));        \
     }, EMwParam::Class })
 
+#define HELPER_SWITCH(name, index) \
+    ROW(Helpers_##name, EMwParam::Bool, .Offset = offsetof(Self, Helpers.Switches) + index)
+#define HELPER_MANAGER(name, index) ROW(HelperMgr_##name, EMwParam::Class, .Slot = NodSlot<CMwNod*>, .Access = kRead, \
+    .Get = {[](CMwNod& nod, SMwParamValue& value) {                                                                   \
+        value.Ptr = static_cast<CScene&>(nod).Helpers.Managers[index].Nod();                                          \
+    }, EMwParam::Class})
+#define HELPERS(row) \
+    row(Collision, 0), row(CharPhy, 1), row(CharVis, 2), row(Anim, 3), row(Particle, 4), row(PhyVehicle, 5), \
+    row(Network, 6), row(Sound, 7), row(BulletPhy, 8), row(VisEnvMap, 9), row(TrafficPhy, 10), row(Body, 11), \
+    row(Flock, 12), row(Playground, 13)
+
 MW_CLASS_TABLE(CScene) = {
     .ClassId = 0x0A001000,
     .Members = {
@@ -47,6 +58,8 @@ MW_CLASS_TABLE(CScene) = {
         MANAGER(MgrWeather, CSceneMgrWeather),
         MANAGER(MgrMapColoring, CSceneMgrMapColoring),
         ACTION(LogSceneStats),
+        HELPERS(HELPER_SWITCH),
+        HELPERS(HELPER_MANAGER),
     },
     .Chunks = {
         {0x000, kReadOnly},
@@ -171,6 +184,7 @@ void CScene::CreateDefaultManagers()
 
 void CScene::Clear()
 {
+    Helpers.Clear();
     RemoveAllObjects(*this, Lights);
     RemoveAllObjects(*this, Sounds);
     RemoveAllObjects(*this, Cameras);
@@ -233,6 +247,7 @@ void CScene::BeginFrame(u32 timeMs, float period)
 
 void CScene::UpdateSim()
 {
+    Helpers.UpdateHelperDrawers(*this);
     if (CHmsZone* zone = GetDefaultZone()) zone->UpdateTime(m_Time, m_Period);
     Run(kUpdateSim);
 }
@@ -242,6 +257,7 @@ void CScene::UpdateVis()
     BuildCameraViews();
     Run(kUpdateVis);
     if (CHmsZone* zone = GetDefaultZone()) zone->HideEmptyBatches();
+    Helpers.DrawHelpers(*this);
 }
 
 void CScene::BuildCameraViews()

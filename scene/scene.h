@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "hms/view/camera.h"
 #include "motion/owner.h"
+#include "scene/helpers/scene_helpers.h"
 #include "scene/objects/object.h"
 
 class CSceneManager;
@@ -53,6 +54,7 @@ class CScene : public CMwNod, public SMotionScene {
     void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
     void AddManagerObject(CMwNod& object) override;
     void RemoveManagerObject(CMwNod& object) override;
+    SMotionParticles* GetMotionParticles() override;
 
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils;
     CFastBuffer<CMwNodRef<CSceneCamera>> Cameras;
@@ -62,6 +64,7 @@ class CScene : public CMwNod, public SMotionScene {
     CMwNodRef<CScenePhy> ScenePhy;                              // of 3D scenes
     CFastBuffer<CMwNodRef<CMotionManager>> MotionManagerModels; // copied when a manager of their class is asked for
     CFastArray<u32> ExcludedMotionManagerClasses;               // never made, and no kinds of theirs
+    CSceneHelpers Helpers;
     CFastBuffer<u8> FirstPersonOwners;                          // whose bodies no camera shows in this frame
 
 protected:

@@ -31,6 +31,7 @@ class CPlugParticleGpuSpawn : public CMwNod {
         GmVec3 VelocityLocalInWorld; // not in files
 
         void Archive(CClassicArchive& archive);
+        bool operator==(const SParams&) const = default;
     };
     SParams Params;
 
@@ -62,6 +63,7 @@ class CPlugParticleGpuModel : public CMwNod {
         void ReadLifeAndSize(CClassicArchive& archive, bool isDiameter);
         void ReadAging(CClassicArchive& archive);
         void UpgradePersistence() { PersistenceTime *= (1 - SizeVar * 0.5f) * SizeMax; }
+        bool operator==(const SParams&) const = default;
     };
     SParams Params;
 

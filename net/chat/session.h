@@ -1,0 +1,106 @@
+#pragma once
+
+#include "net/socket/sockets.h"
+#include "xml/writer.h"
+
+#include <deque>
+
+struct SNetXmppSessionParams {
+    CFastString User, Server, Password, Language;
+    SSockAddr ServerAddress, BindAddress;
+    u16 LocalPort = 0;
+    bool NoDelay = true;
+};
+
+struct SNetXmppMessage {
+    CFastString From, Type;
+    CFastStringInt Body;
+};
+
+struct SNetXmppResource {
+    CFastString Name, Show;
+    CFastStringInt Status;
+};
+
+struct SNetXmppRosterItem {
+    CFastString Node, Domain, Jid;
+    std::vector<SNetXmppResource> Resources; // where the friend is present
+    u32 ChangeCount = 0;
+};
+
+struct SNetXmppJid {
+    CFastString Node, Domain, Resource;
+};
+CFastString MakeJid(const CFastString& node, const CFastString& domain);
+bool SplitJid(std::string_view jid, SNetXmppJid* parts); // false when one is missing
+
+struct SNetXmppStanza;
+
+// A player at the server of his instant messages: logs in, then keeps his list of friends, and their messages until
+// somebody fetches them.
+class CNetXmppSession {
+public:
+    CNetXmppSession(const SNetXmppSessionParams& params, CNetTcpConnectedSocket socket);
+
+    bool IsConnected() const { return m_State == Connected; }
+    bool GetError(CFastString* text) const; // none: false
+    void Disconnect();                      // the session ends within the next frames, and is gone
+    bool PopMessage(SNetXmppMessage* message);
+    const std::vector<SNetXmppRosterItem>& GetRoster() const { return m_Roster; }
+    void SendPresence(const CFastString& show, const CFastStringInt& status);
+    void SendMessage(const CFastString& to, const CFastString& type, const CFastStringInt& body);
+
+    void Pump(); // between the socket and the texts
+    void Step();
+    bool IsOver() const { return m_State == Closed; }
+
+private:
+    enum EState : u32 {
+        Closed,
+        SendHeader,
+        AwaitHeader,
+        AwaitFeatures,
+        SendLogin,
+        AwaitLogin,
+        SendNewHeader,
+        AwaitNewHeader,
+        AwaitNewFeatures,
+        SendBinding,
+        AwaitBinding,
+        SendRosterRequest,
+        AwaitRoster,
+        Connected,
+        SendEnd,
+    };
+
+    void WriteHeader();
+    void WriteLogin();
+    void WriteRequest(const char* type, const char* element, const char* xmlns);
+    void OpenStanza(const char* name, const CFastString& to, const CFastString& type);
+    void WriteText(const char* name, const CFastString& text);
+
+    void Read();
+    void Handle(const SNetXmppStanza& stanza);
+    void HandleBinding(const SNetXmppStanza& stanza);
+    void HandleMessage(const SNetXmppStanza& stanza);
+    void HandlePresence(const SNetXmppStanza& stanza);
+    void HandleRosterPush(const SNetXmppStanza& stanza);
+    void AddFriend(const CFastString& jid);
+    void SetError(const char* text) { m_Error = text; }
+
+    const SNetXmppSessionParams m_Params;
+    const CFastString m_BareJid;
+    CFastString m_FullJid; // once the server has named the resource
+    EState m_State = SendHeader;
+    CFastString m_Error;
+    u32 m_RequestId = 0;
+
+    CNetTcpConnectedSocket m_Socket;
+    CFastString m_Output, m_Input;
+    XmlWriter m_Writer{ m_Output };
+    bool m_IsClosed = false;    // by the server
+    bool m_HasNewInput = false; // nothing changes before more arrives
+
+    std::deque<SNetXmppMessage> m_Messages;
+    std::vector<SNetXmppRosterItem> m_Roster;
+};

@@ -1,0 +1,153 @@
+#include "net/remote/ipc.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/text/format.h"
+#include "net/remote/connection.h"
+#include "net/remote/server_calls.h"
+#include "net/socket/address.h"
+
+#include <algorithm>
+#include <sys/socket.h>
+
+constexpr std::string_view kTransport = "kvz://remote";
+
+MW_CLASS_TABLE(CNetIPC) = {
+    .ClassId = 0x12020000,
+    .Factory = MwNew<CNetIPC>,
+    .Members = {
+        FIELD(Port),
+        FIELD(VersionString),
+        FIELD(MaxPacketSize),
+    },
+};
+
+CNetIPC::~CNetIPC()
+{
+    if (!m_TickCommand) return;
+    m_TickCommand->Stop();
+    CMwCmdBufferCore::s_Instance->RemoveHighFreqFastCall(MwBind<&CNetIPC::FlushAll>(*this));
+    RpcUnregisterTransport(kTransport);
+    while (!m_Connections.empty()) Close(m_Connections.back());
+}
+
+bool CNetIPC::Listen(const SSockAddr& allowedPeer, u16 port, SSockAddr bindAddress, int backlog, u32 maxPacketSize)
+{
+    m_AllowedPeer = allowedPeer;
+    MaxPacketSize = maxPacketSize;
+    if (SockAddrIsLoopback(allowedPeer)) bindAddress = { kLoopbackAddress };
+    if (!m_Socket.Open(false, &port, bindAddress)) return false;
+    Port = port;
+    m_Socket.Listen(backlog == -1 ? SOMAXCONN : backlog);
+    xmlrpc_limit_set(XMLRPC_XML_SIZE_LIMIT_ID, maxPacketSize);
+
+    CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    m_TickCommand = &core.GetBuffer(kMomentReceive).AddFastCall(MwBind<&CNetIPC::Tick>(*this));
+    core.AddHighFreqFastCall(MwBind<&CNetIPC::FlushAll>(*this));
+    RpcRegisterTransport(CFastString(kTransport),
+                         [this](u32 handle, const CFastString& target, const CFastString& text) {
+                             return RemoteSend(handle, target, text);
+                         });
+    return true;
+}
+
+// What fails ends this connection and no other.
+template <class F> void CNetIPC::Try(const FConnection& connection, F action)
+{
+    try {
+        if (connection->Socket.IsOpen()) action(*connection);
+    } catch (const CNetSystemError&) {
+        Close(connection);
+    }
+}
+
+void CNetIPC::Close(const FConnection& connection)
+{
+    const FConnection closed = connection;
+    if (std::erase(m_Connections, closed) == 0) return;
+    closed->Socket.Close();
+    if (OnConnection) OnConnection(closed->Auth, true);
+}
+
+void CNetIPC::Tick()
+{
+    if (m_IsInTick) return; // a method may let frames pass
+    m_IsInTick = true;
+    Accept();
+    for (const FConnection& connection : std::vector(m_Connections))
+        Try(connection, [this](CRemoteConnection& each) { Receive(each); });
+    m_IsInTick = false;
+}
+
+void CNetIPC::FlushAll()
+{
+    for (const FConnection& connection : std::vector(m_Connections))
+        Try(connection, std::mem_fn(&CRemoteConnection::Flush));
+}
+
+void CNetIPC::Accept()
+{
+    try {
+        CNetTcpConnectedSocket socket;
+        for (SSockAddr peer; m_Socket.Accept(false, &socket, &peer);) {
+            const bool isAllowed =
+                m_AllowedPeer.Ip == 0 || SockAddrIsLoopback(peer) ||
+                (peer.Ip == m_AllowedPeer.Ip && (m_AllowedPeer.Port == 0 || peer.Port == m_AllowedPeer.Port));
+            if (isAllowed) Greet(std::move(socket));
+            socket.Close();
+        }
+    } catch (const CNetSystemError&) { // who wanted to connect has gone
+    }
+}
+
+void CNetIPC::Greet(CNetTcpConnectedSocket socket)
+{
+    const FConnection connection = std::make_shared<CRemoteConnection>(std::move(socket));
+    m_Connections.push_back(connection);
+    if (OnConnection) OnConnection(connection->Auth, false);
+    CFastString refusal;
+    RpcCheckLogin("User", RpcDefaultPasswords.User, connection->Auth, &refusal);
+    Try(connection, [this](CRemoteConnection& each) { each.Send(0, VersionString); });
+}
+
+// The share of a tick is limited: a tool may send faster than its calls run.
+void CNetIPC::Receive(CRemoteConnection& connection)
+{
+    u8 room[16384];
+    connection.Flush();
+    for (int i = 0; i < 64; ++i) {
+        std::span<const u8> bytes = connection.Socket.Receive(room);
+        if (bytes.empty()) return;
+        while (!bytes.empty())
+            if (connection.Reader.Read(&bytes, MaxPacketSize)) {
+                Handle(connection, connection.Reader.GetHandle(), std::move(connection.Reader.Text));
+                if (!connection.Socket.IsOpen()) return;
+            }
+    }
+}
+
+void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text)
+{
+    constexpr u32 kCallOfTool = 0x80000000;
+    RemoveControlChars(text);
+    if (!(handle & kCallOfTool)) return RpcDeliverAnswer(handle, true, text);
+    CFastString response;
+    RpcProcessRequest(text, &response, connection.Auth);
+    if (connection.Socket.IsOpen()) connection.Send(handle, response);
+}
+
+// "kvz://remote?api=2" goes to the tools that use version 1: the number is a mask.
+bool CNetIPC::RemoteSend(u32 handle, std::string_view target, const CFastString& text)
+{
+    constexpr std::string_view kVersions = "kvz://remote?api=";
+    u32 versions = ~0u;
+    if (target.starts_with(kVersions) && !ParseNatural(target.substr(kVersions.size()), &versions)) versions = 0;
+    bool isSent = false;
+    for (const FConnection& connection : std::vector(m_Connections))
+        if (connection->Auth.CallbacksEnabled && versions >> connection->Auth.ApiIndex & 1)
+            Try(connection, [&](CRemoteConnection& each) {
+                each.Send(handle, text);
+                isSent = true;
+            });
+    return isSent;
+}

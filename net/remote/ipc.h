@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/nod.h"
+#include "net/remote/remote_control.h"
+#include "net/socket/sockets.h"
+
+class CMwCmdFastCall;
+class CRemoteConnection;
+
+// Lets tools reach the remote control over TCP, and the game's own calls reach the tools that want them.
+class CNetIPC : public CMwNod {
+    MW_CLASS(CNetIPC, CMwNod)
+
+    ~CNetIPC() override;
+
+    // Tools of this machine may always connect; others when they have the allowed address, or when it is nothing but
+    // zeros. False when no port could be opened.
+    bool Listen(const SSockAddr& allowedPeer, u16 port, SSockAddr bindAddress, int backlog = 8,
+                u32 maxPacketSize = 0x100000);
+
+    std::function<void(SRpcUser& caller, bool isClosed)> OnConnection;
+    u32 Port = 0;
+    CFastString VersionString = "KVZRemote 2"; // greets every tool
+    u32 MaxPacketSize = 0;
+
+private:
+    using FConnection = std::shared_ptr<CRemoteConnection>; // a loop may still hold one that was closed meanwhile
+
+    void Tick();
+    void FlushAll();
+    void Accept();
+    void Greet(CNetTcpConnectedSocket socket);
+    void Receive(CRemoteConnection& connection);
+    void Handle(CRemoteConnection& connection, u32 handle, CFastString text);
+    bool RemoteSend(u32 handle, std::string_view target, const CFastString& text);
+    template <class F> void Try(const FConnection& connection, F action);
+    void Close(const FConnection& connection);
+
+    SSockAddr m_AllowedPeer;
+    CNetTcpUnconnectedServerSocket m_Socket;
+    CMwNodRef<CMwCmdFastCall> m_TickCommand;
+    std::vector<FConnection> m_Connections;
+    bool m_IsInTick = false;
+};

@@ -1,0 +1,41 @@
+#include "net/remote/message_check.h"
+
+#include <algorithm>
+
+static constexpr int kMaxDepth = 500, kMaxAttributes = 500;
+
+// The end of a start tag, or nothing when it has too many attributes.
+static size_t FindTagEnd(std::string_view xml, size_t at)
+{
+    int attributes = 0;
+    for (; at < xml.size() && xml[at] != '>'; ++at) {
+        if (xml[at] == '=' && ++attributes > kMaxAttributes) return xml.npos;
+        if (xml[at] == '"' || xml[at] == '\'') at = std::min(xml.find(xml[at], at + 1), xml.size() - 1);
+    }
+    return at;
+}
+
+bool IsSafeMessage(std::string_view xml)
+{
+    constexpr struct {
+        std::string_view Begin, End;
+    } kSkipped[] = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" }, { "</", ">" } };
+
+    if (xml.find('\0') != xml.npos) return false; // 16-bit text, in which nothing below would be found
+    int depth = 0;
+    for (size_t at = 0; (at = xml.find('<', at)) != xml.npos;) {
+        const std::string_view tag = xml.substr(at);
+        const auto* const skipped =
+            std::ranges::find_if(kSkipped, [&](auto& each) { return tag.starts_with(each.Begin); });
+        if (skipped != std::end(kSkipped)) {
+            depth -= skipped->Begin == "</";
+            at = xml.find(skipped->End, at + skipped->Begin.size());
+            if (at == xml.npos) return true; // the parser comes no further either
+            continue;
+        }
+        if (tag.starts_with("<!")) return false; // a document type, with its entities
+        at = FindTagEnd(xml, at);
+        if (at == xml.npos || (xml[at - 1] != '/' && ++depth > kMaxDepth)) return false;
+    }
+    return true;
+}

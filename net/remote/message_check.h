@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string_view>
+
+// The XML-RPC library trusts what it reads: it calls itself for each level, compares each attribute with all others and
+// lets entities grow without end. So whatever a stranger sent passes here first.
+bool IsSafeMessage(std::string_view xml);

@@ -1,0 +1,213 @@
+#include "net/remote/remote_control.h"
+
+#include "core/text/encode.h"
+#include "net/remote/message_check.h"
+#include "net/remote/server_calls.h"
+#include "system/crypto/digest.h"
+#include "xml/writer.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <xmlrpc-c/server.h>
+
+namespace {
+
+struct SRpcServer {
+    std::array<xmlrpc_registry*, 3> Registries; // one for each version of the methods
+    std::array<SRpcUser, 3> Users;
+    std::vector<std::unique_ptr<FRpcHandler>> Handlers;
+
+    ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
+};
+
+std::unique_ptr<SRpcServer> s_Server;
+
+xmlrpc_value* Dispatch(xmlrpc_env* fault, xmlrpc_value* parameters, void* handler, void* caller)
+{
+    return (*static_cast<FRpcHandler*>(handler))(fault, parameters, *static_cast<SRpcUser*>(caller));
+}
+
+bool ReadTexts(xmlrpc_env* fault, xmlrpc_value* parameters, CFastString* first, CFastString* second = nullptr)
+{
+    char* texts[2] = {};
+    xmlrpc_decompose_value(fault, parameters, second ? "(ss)" : "(s)", &texts[0], &texts[1]);
+    if (fault->fault_occurred) return false;
+    *first = texts[0];
+    if (second) *second = texts[1];
+    for (char* text : texts) std::free(text);
+    return true;
+}
+
+xmlrpc_value* Answer(xmlrpc_env* fault, const CFastString& refusal)
+{
+    if (refusal.empty()) return xmlrpc_bool_new(fault, true);
+    RpcSetFault(fault, refusal);
+    return nullptr;
+}
+
+template <auto Check> xmlrpc_value* WithLogin(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
+{
+    CFastString login, password, refusal;
+    if (!ReadTexts(fault, parameters, &login, &password)) return nullptr;
+    Check(login, password, caller, &refusal);
+    return Answer(fault, refusal);
+}
+
+xmlrpc_value* EnableCallbacks(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
+{
+    xmlrpc_bool isEnabled;
+    if (!RpcRequireLevel(caller, fault, kRpcUser)) return nullptr;
+    xmlrpc_decompose_value(fault, parameters, "(b)", &isEnabled);
+    if (fault->fault_occurred) return nullptr;
+    if (!RpcHooks.EnableCallbacks) return Answer(fault, "This application doesn't support callbacks.");
+    if (!RpcHooks.EnableCallbacks(isEnabled, caller))
+        return Answer(fault, "The application refused to enable callbacks.");
+    caller.CallbacksEnabled = isEnabled;
+    return Answer(fault, {});
+}
+
+xmlrpc_value* SetApiVersion(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
+{
+    CFastString version;
+    if (!RpcRequireLevel(caller, fault, kRpcUser) || !ReadTexts(fault, parameters, &version)) return nullptr;
+    const int index = RpcHooks.FindApiIndex ? RpcHooks.FindApiIndex(version, caller) : -1;
+    if (index < 0 || index >= int(s_Server->Registries.size()))
+        return Answer(fault, "Unknown or unsupported API version.");
+    caller.ApiIndex = u32(index);
+    return Answer(fault, {});
+}
+
+CFastString RandomPassword()
+{
+    u8 bytes[8];
+    RandomBytes(bytes);
+    return BytesToHex({ reinterpret_cast<const char*>(bytes), sizeof bytes });
+}
+
+} // namespace
+
+void RpcInit(bool hasIntrospection)
+{
+    RpcShutdown();
+    s_Server = std::make_unique<SRpcServer>();
+    CRpcEnv fault;
+    for (xmlrpc_registry*& registry : s_Server->Registries) {
+        registry = xmlrpc_registry_new(fault);
+        if (!hasIntrospection) xmlrpc_registry_disable_introspection(registry);
+    }
+    SRpcPasswords& passwords = RpcDefaultPasswords;
+    for (CFastString* password : { &passwords.SuperAdmin, &passwords.Admin })
+        if (password->empty()) *password = RandomPassword();
+    s_Server->Users = { { { "SuperAdmin", passwords.SuperAdmin, kRpcSuperAdmin },
+                          { "Admin", passwords.Admin, kRpcAdmin },
+                          { "User", passwords.User, kRpcUser } } };
+
+    constexpr u32 kEveryVersion = 255;
+    RpcRegisterMethod("Authenticate", WithLogin<RpcCheckLogin>, kEveryVersion, "b:ss",
+                      "Allow user authentication by specifying a login and a password, to gain access to the set of "
+                      "functionalities corresponding to this authorization level.");
+    RpcRegisterMethod("ChangeAuthPassword", WithLogin<RpcChangePassword>, kEveryVersion, "b:ss",
+                      "Change the password for the specified login/user. Only available to SuperAdmin.");
+    RpcRegisterMethod("EnableCallbacks", EnableCallbacks, kEveryVersion, "b:b",
+                      "Allow the GameServer to call you back.");
+    RpcRegisterMethod("SetApiVersion", SetApiVersion, kEveryVersion, "b:s", "Define the wanted api.");
+    RpcOpenOwnTransports();
+}
+
+void RpcShutdown()
+{
+    if (!s_Server) return;
+    RpcCloseOwnTransports();
+    s_Server.reset();
+}
+
+bool RpcIsInitialized() { return s_Server != nullptr; }
+
+bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const char* signature, const char* help)
+{
+    if (!s_Server) return false;
+    const auto& kept = s_Server->Handlers.emplace_back(std::make_unique<FRpcHandler>(std::move(handler)));
+    CRpcEnv fault;
+    for (u32 i = 0; i < s_Server->Registries.size() && !fault.IsFault(); ++i)
+        if (apiMask >> i & 1)
+            xmlrpc_registry_add_method2(fault, s_Server->Registries[i], name, Dispatch, signature, help, kept.get());
+    return !fault.IsFault();
+}
+
+bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller)
+{
+    const auto refuse = [response](int code, const char* message) {
+        *response = RpcFaultResponse(code, message);
+        return false;
+    };
+    if (!s_Server) return refuse(XMLRPC_REQUEST_REFUSED_ERROR, "RemoteControl not initialized");
+    if (request.size() > xmlrpc_limit_get(XMLRPC_XML_SIZE_LIMIT_ID))
+        return refuse(XMLRPC_LIMIT_EXCEEDED_ERROR, "Request too big");
+    if (!IsSafeMessage(request)) return refuse(XMLRPC_PARSE_ERROR, "XML parsing failed");
+    CRpcEnv fault;
+    xmlrpc_mem_block* output = nullptr;
+    xmlrpc_registry_process_call2(fault, s_Server->Registries[caller.ApiIndex], request.data(), request.size(), &caller,
+                                  &output);
+    if (fault.IsFault()) return refuse(fault.Code(), fault.Text());
+    *response = ToText(CRpcBlock(output));
+    return true;
+}
+
+bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level)
+{
+    if (caller.Level <= level) return true;
+    RpcSetFault(fault, "Permission denied.");
+    return false;
+}
+
+void RpcSetFault(xmlrpc_env* fault, const CFastString& message)
+{
+    constexpr int kRefused = -1000;
+    xmlrpc_env_set_fault(fault, kRefused, message.c_str());
+}
+
+CFastString RpcFaultResponse(int code, std::string_view message)
+{
+    CFastString response = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><methodResponse><fault><value><struct><member>"
+                           "<name>faultCode</name><value><int>" +
+                           std::to_string(code) +
+                           "</int></value></member><member><name>faultString</name><value><string>";
+    XmlAppendEscaped(response, message);
+    return response + "</string></value></member></struct></value></fault></methodResponse>";
+}
+
+SRpcUser* RpcFindUser(std::string_view login)
+{
+    if (!s_Server) return nullptr;
+    const auto user =
+        std::ranges::find_if(s_Server->Users, [&](auto& each) { return EqualsNoCase(each.Login, login); });
+    return user == s_Server->Users.end() ? nullptr : &*user;
+}
+
+bool RpcCheckLogin(const CFastString& login, const CFastString& password, SRpcUser& caller, CFastString* message)
+{
+    const SRpcUser* const user = RpcFindUser(login);
+    *message = !user ? "User unknown." : user->Password != password ? "Password incorrect." : "";
+    if (!message->empty()) return false;
+    caller.Login = login;
+    caller.Password = password;
+    caller.Level = user->Level;
+    return true;
+}
+
+bool RpcChangePassword(const CFastString& login, const CFastString& password, const SRpcUser& caller,
+                       CFastString* message)
+{
+    SRpcUser* const user = RpcFindUser(login);
+    *message = caller.Level != kRpcSuperAdmin ? "Permission denied." : !user ? "User unknown." : "";
+    if (!message->empty()) return false;
+    user->Password = password;
+    return true;
+}
+
+bool RpcDefaultPasswordsInUse()
+{
+    return s_Server && (s_Server->Users[kRpcSuperAdmin].Password == RpcDefaultPasswords.SuperAdmin ||
+                        s_Server->Users[kRpcAdmin].Password == RpcDefaultPasswords.Admin);
+}

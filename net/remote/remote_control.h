@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "net/remote/rpc_value.h"
+
+#include <functional>
+
+// Tools outside the game call its methods by XML-RPC, each with the rights of the user that it logged in as.
+
+enum ERpcLevel : u32 { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }; // each may do all that the next one may
+
+struct SRpcUser {
+    CFastString Login, Password;
+    u32 Level = kRpcNoRights;
+    bool CallbacksEnabled = false;
+    u32 ApiIndex = 0; // the version that its calls go to
+};
+
+// Set before RpcInit. Administrators without one get a password that nobody can guess.
+struct SRpcPasswords {
+    CFastString SuperAdmin, Admin, User = "User";
+};
+inline SRpcPasswords RpcDefaultPasswords;
+
+// Given by an application that calls tools back, or has several versions of its methods.
+struct SRpcHooks {
+    std::function<bool(bool isEnabled, SRpcUser& caller)> EnableCallbacks;         // false: refused
+    std::function<int(const CFastString& version, SRpcUser& caller)> FindApiIndex; // -1: unknown
+};
+inline SRpcHooks RpcHooks;
+
+// Answers a value, or null and a fault.
+using FRpcHandler = std::function<xmlrpc_value*(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)>;
+
+void RpcInit(bool hasIntrospection = true);
+void RpcShutdown();
+bool RpcIsInitialized();
+
+// Bit i of the mask: in version i. A signature names the types of the result and of the parameters, as "b:ss".
+bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const char* signature, const char* help);
+// False when the request could not be processed. The response says so too.
+bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
+
+bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);
+void RpcSetFault(xmlrpc_env* fault, const CFastString& message);
+CFastString RpcFaultResponse(int code, std::string_view message);
+
+SRpcUser* RpcFindUser(std::string_view login);
+bool RpcCheckLogin(const CFastString& login, const CFastString& password, SRpcUser& caller, CFastString* message);
+bool RpcChangePassword(const CFastString& login, const CFastString& password, const SRpcUser& caller,
+                       CFastString* message);
+bool RpcDefaultPasswordsInUse();

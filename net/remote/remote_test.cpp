@@ -1,0 +1,311 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "net/remote/ipc.h"
+#include "net/remote/message_check.h"
+#include "net/remote/server_calls.h"
+#include "net/socket/address.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <thread>
+
+namespace {
+
+constexpr u32 kCall = 0x80000001;
+
+CFastString Call(const char* method, std::initializer_list<const char*> values = {})
+{
+    CFastString xml = CFastString("<?xml version=\"1.0\"?><methodCall><methodName>") + method + "</methodName><params>";
+    for (const char* value : values) xml += CFastString("<param><value>") + value + "</value></param>";
+    return xml + "</params></methodCall>";
+}
+CFastString Framed(u32 handle, const CFastString& text)
+{
+    const u32 header[] = { u32(text.size()), handle };
+    return CFastString(reinterpret_cast<const char*>(header), sizeof header) + text;
+}
+bool Has(const CFastString& text, std::string_view part) { return text.find(part) != text.npos; }
+
+constexpr const char* kTrue = "<boolean>1</boolean>";
+
+struct SMessage {
+    u32 Handle = 0;
+    CFastString Text;
+};
+
+// What connects from outside; the frames of the game run while it waits.
+class CTool {
+public:
+    CTool(CMwCmdBufferCore& core, const CNetIPC& ipc) : m_Core(core)
+    {
+        u16 port = 0;
+        CNetTcpUnconnectedClientSocket socket;
+        EXPECT_TRUE(socket.Open(true, &port, { kLoopbackAddress }));
+        m_Socket = socket.Connect({ kLoopbackAddress, u16(ipc.Port) });
+        Greeting = Read(15);
+    }
+
+    void Send(std::string_view bytes)
+    {
+        while (!bytes.empty()) {
+            bytes.remove_prefix(m_Socket.Send({ reinterpret_cast<const u8*>(bytes.data()), bytes.size() }));
+            m_Core.Frame();
+        }
+    }
+    SMessage Receive()
+    {
+        const CFastString header = Read(8);
+        if (header.size() < 8) return {};
+        u32 numbers[2];
+        std::memcpy(numbers, header.data(), sizeof numbers);
+        return { numbers[1], Read(numbers[0]) };
+    }
+    CFastString Ask(const CFastString& call)
+    {
+        Send(Framed(kCall, call));
+        const SMessage answer = Receive();
+        EXPECT_EQ(answer.Handle, kCall);
+        return answer.Text;
+    }
+    bool IsClosed() { return Receive().Handle == 0 && m_IsClosed; }
+
+    CFastString Greeting;
+
+private:
+    CFastString Read(size_t size)
+    {
+        for (int frame = 0; frame < 2000 && m_Received.size() < size && !m_IsClosed; ++frame) {
+            if (frame > 10) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // small packets may wait
+            m_Core.Frame();
+            u8 room[65536];
+            try {
+                const std::span<const u8> bytes = m_Socket.Receive(room);
+                m_Received.append(bytes.begin(), bytes.end());
+            } catch (const CNetSystemError&) {
+                m_IsClosed = true;
+            }
+        }
+        const CFastString bytes = m_Received.substr(0, size);
+        m_Received.erase(0, size);
+        return bytes;
+    }
+
+    CMwCmdBufferCore& m_Core;
+    CNetTcpConnectedSocket m_Socket;
+    CFastString m_Received;
+    bool m_IsClosed = false;
+};
+
+class Remote : public testing::Test {
+protected:
+    Remote()
+    {
+        Core->IsEnabled = true;
+        Core->SetFixedStep(true, 10);
+        RpcDefaultPasswords = { "root", "secret" };
+        RpcInit();
+        EXPECT_TRUE(Ipc.Listen({}, 0, { kLoopbackAddress }));
+    }
+    ~Remote() override
+    {
+        RpcHooks = {};
+        RpcShutdown();
+    }
+
+    void AllowCallbacks()
+    {
+        RpcHooks.EnableCallbacks = [](bool, SRpcUser&) { return true; };
+        RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) { return version == "2012" ? 1 : -1; };
+    }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    CNetIPC Ipc;
+};
+
+TEST_F(Remote, ToolsLogIn)
+{
+    CTool tool(*Core, Ipc);
+    EXPECT_EQ(tool.Greeting, CFastString("\x0B\0\0\0KVZRemote 2", 15));
+    const CFastString methods = tool.Ask(Call("system.listMethods"));
+    for (const char* name : { "Authenticate", "ChangeAuthPassword", "EnableCallbacks", "SetApiVersion" })
+        EXPECT_TRUE(Has(methods, name)) << name;
+
+    EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "superadmin", "root" })), kTrue)); // logins ignore the case
+    EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "Admin", "Secret" })), "Password incorrect."));
+    EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "new" })), kTrue)); // still a super administrator
+    EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "Admin", "new" })), kTrue));
+    EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "newer" })), "Permission denied."));
+}
+
+TEST_F(Remote, WhatIsRefused)
+{
+    const struct {
+        const char* Method;
+        std::initializer_list<const char*> Values;
+        const char *Code, *Text;
+    } cases[] = {
+        { "ChangeAuthPassword", { "Admin", "x" }, "-1000", "Permission denied." },
+        { "EnableCallbacks", { kTrue }, "-1000", "This application doesn't support callbacks." },
+        { "SetApiVersion", { "2012" }, "-1000", "Unknown or unsupported API version." },
+        { "Authenticate", { "Nobody", "x" }, "-1000", "User unknown." },
+        { "Authenticate", { "Admin" }, "-502", "" },
+        { "Missing", {}, "-506", "" },
+    };
+    CTool tool(*Core, Ipc);
+    for (const auto& [method, values, code, text] : cases) {
+        SCOPED_TRACE(method);
+        const CFastString answer = tool.Ask(Call(method, values));
+        EXPECT_TRUE(Has(answer, code) && Has(answer, text)) << answer;
+    }
+    RpcChangePassword("User", "x", *RpcFindUser("SuperAdmin"), &tool.Greeting);
+    EXPECT_TRUE(Has(CTool(*Core, Ipc).Ask(Call("EnableCallbacks", { kTrue })), "Permission denied."));
+}
+
+TEST_F(Remote, MessagesArriveInAnyPieces)
+{
+    CTool tool(*Core, Ipc);
+    const CFastString call = Call("Authenticate", { "User", "User" });
+    for (const char byte : Framed(kCall, call)) tool.Send({ &byte, 1 });
+    EXPECT_EQ(tool.Receive().Handle, kCall);
+    tool.Send(Framed(kCall + 1, call) + Framed(kCall + 2, call) + Framed(kCall + 3, call));
+    for (u32 i = 1; i <= 3; ++i) EXPECT_EQ(tool.Receive().Handle, kCall + i);
+
+    EXPECT_TRUE(Has(tool.Ask(call + CFastString(Ipc.MaxPacketSize - call.size(), ' ')), kTrue));
+    for (const CFastString& damaged :
+         { Framed(kCall, CFastString(Ipc.MaxPacketSize + 1, ' ')).substr(0, 8), Framed(kCall, ""), Framed(0, call) }) {
+        CTool other(*Core, Ipc);
+        other.Send(damaged);
+        EXPECT_TRUE(other.IsClosed());
+    }
+    EXPECT_TRUE(Has(tool.Ask(call), kTrue));
+}
+
+// Each would exhaust the stack, the time or the memory of the game.
+TEST_F(Remote, HarmfulMessagesAreRefused)
+{
+    const auto repeat = [](std::string_view text, int count) {
+        CFastString all;
+        while (count--) all += text;
+        return all;
+    };
+    const CFastString levels = repeat("<a>", 200000), entities = "<!DOCTYPE a [<!ENTITY b \"cccccccc\">]><a>&b;</a>";
+    CFastString wide = "\xFF\xFE";
+    for (const char c : entities) wide += { c, '\0' };
+    CTool tool(*Core, Ipc);
+    for (const CFastString& message :
+         { levels, "<?x <!-- ?>" + levels, "<a b='<!--'>" + levels, "<a></a <!-- >" + levels,
+           "<a" + repeat(" b='c'", 40000) + "/>", entities, wide }) {
+        SCOPED_TRACE(message.substr(0, 40));
+        EXPECT_FALSE(IsSafeMessage(message));
+        const CFastString answer = tool.Ask(message);
+        EXPECT_TRUE(Has(answer, "<int>-503</int>") || Has(answer, "<i4>-503</i4>")) << answer;
+    }
+    EXPECT_TRUE(IsSafeMessage("<?xml version='1.0'?><!-- <!DOCTYPE --><a b='>'><![CDATA[<!DOCTYPE]]></a>"));
+    EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "User", "User" })), kTrue));
+}
+
+TEST_F(Remote, FaultsAreReadable)
+{
+    EXPECT_EQ(RpcFaultResponse(-509, "Request too big").size(), 275u);
+    EXPECT_TRUE(Has(RpcFaultResponse(-1, "<a> & b"), "<string>&lt;a&gt; &amp; b</string>"));
+}
+
+TEST_F(Remote, ToolsAreCalledBack)
+{
+    AllowCallbacks();
+    CTool first(*Core, Ipc), second(*Core, Ipc), uninterested(*Core, Ipc);
+    for (CTool* tool : { &first, &second }) EXPECT_TRUE(Has(tool->Ask(Call("EnableCallbacks", { kTrue })), kTrue));
+    EXPECT_TRUE(Has(second.Ask(Call("SetApiVersion", { "2012" })), kTrue));
+    const CFastString answer =
+        "<methodResponse><params><param><value><boolean>1</boolean></value></param></params></methodResponse>";
+    const CFastString refusal = RpcFaultResponse(-1, "no & no");
+
+    bool result = false;
+    CFastString fault;
+    RpcPushTarget("kvz://remote");
+    CMwRoutine call = RpcCallString("Greet", "you", &result, &fault);
+    ASSERT_TRUE(call.Resume());
+    EXPECT_EQ(first.Receive().Handle, 2u);
+    EXPECT_EQ(second.Receive().Handle, 2u);
+    first.Send(Framed(2, answer));
+    Core->Frame();
+    EXPECT_FALSE(call.Resume());
+    EXPECT_TRUE(result) << fault;
+
+    // The other answer comes late. The next call is for tools of the second version alone.
+    RpcPushTarget("kvz://remote?api=2");
+    call = RpcCallString("Greet", "you", &result, &fault);
+    ASSERT_TRUE(call.Resume());
+    second.Send(Framed(2, answer));
+    Core->Frame();
+    ASSERT_TRUE(call.Resume());
+    EXPECT_EQ(second.Receive().Handle, 4u);
+    EXPECT_TRUE(Has(first.Ask(Call("Authenticate", { "User", "User" })), kTrue)); // nothing came before
+    CMwRoutine other = RpcCallString("Greet", "me", &result, &fault);
+    EXPECT_FALSE(other.Resume());
+    EXPECT_EQ(fault, "Another call already in progress.");
+    second.Send(Framed(4, refusal));
+    Core->Frame();
+    EXPECT_FALSE(call.Resume());
+    EXPECT_EQ(fault, "no & no");
+
+    call = RpcCallString("Greet", "you", &result, &fault);
+    ASSERT_TRUE(call.Resume());
+    Core->SetFixedStep(true, 15000);
+    Core->Frame();
+    Core->Frame();
+    EXPECT_TRUE(call.Resume());
+    Core->Frame();
+    EXPECT_FALSE(call.Resume());
+    EXPECT_EQ(fault, "Timeout");
+
+    RpcPushTarget("kvz://remote?api=4"); // nobody
+    call = RpcCallString("Greet", "you", &result, &fault);
+    EXPECT_FALSE(call.Resume());
+    EXPECT_EQ(fault, "No working delivery method");
+}
+
+TEST_F(Remote, CallsAreWrittenDownOrRunHere)
+{
+    CFastString text, fault;
+    bool result = true;
+    RpcPushStringifier(&text);
+    EXPECT_FALSE(RpcCallTwoStrings("Authenticate", "Admin", "pw", &result, &fault).Resume());
+    EXPECT_EQ(text.size(), 234u) << text;
+    EXPECT_EQ(fault, "");
+    EXPECT_FALSE(result);
+    EXPECT_TRUE(RpcPopStringifier() && RpcPopStringifier());
+    EXPECT_FALSE(RpcCallString("Authenticate", "Admin", &result, &fault).Resume());
+    EXPECT_EQ(fault, "No working delivery method");
+
+    RpcPushTarget("kvz://loopback");
+    EXPECT_FALSE(RpcPopStringifier());
+    EXPECT_FALSE(RpcCallTwoStrings("ChangeAuthPassword", "Admin", "pw", &result, &fault).Resume());
+    EXPECT_TRUE(result) << fault;
+    EXPECT_EQ(RpcFindUser("Admin")->Password, "pw");
+}
+
+// The call of one tool makes the queue of another one overflow.
+TEST_F(Remote, ToolsThatStopReadingAreLeft)
+{
+    AllowCallbacks();
+    CTool silent(*Core, Ipc), active(*Core, Ipc);
+    silent.Ask(Call("EnableCallbacks", { kTrue }));
+    int closed = 0;
+    Ipc.OnConnection = [&](SRpcUser&, bool isClosed) { closed += isClosed; };
+    RpcPushTarget("kvz://remote");
+    const auto notify = [](xmlrpc_env* fault, xmlrpc_value*, SRpcUser&) {
+        bool result;
+        CFastString text;
+        RpcCallString("Note", CFastString(30000, 'x'), &result, &text).Resume();
+        return xmlrpc_bool_new(fault, true);
+    };
+    ASSERT_TRUE(RpcRegisterMethod("Notify", notify, 255, "b:", "Tells all tools."));
+    int calls = 0;
+    while (closed == 0 && ++calls < 2000) ASSERT_TRUE(Has(active.Ask(Call("Notify")), kTrue));
+    EXPECT_EQ(closed, 1);
+    EXPECT_GT(calls, 300);
+    EXPECT_TRUE(Has(active.Ask(Call("Notify")), kTrue));
+}
+
+} // namespace

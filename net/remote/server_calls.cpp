@@ -1,0 +1,232 @@
+#include "net/remote/server_calls.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/format.h"
+#include "net/remote/message_check.h"
+#include "net/remote/remote_control.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr u32 kCallTimeoutMs = 30000, kMaxHandle = 0xFFFFFF;
+constexpr int kNotRun = -1001;
+constexpr std::string_view kStringifier = "kvz://stringifier", kLoopback = "kvz://loopback";
+
+struct STransport {
+    CFastString Name;
+    FRpcSend Send;
+};
+std::vector<STransport> s_Transports;
+std::vector<CFastString> s_Targets;       // those above the bottom
+std::vector<CFastString*> s_Stringifiers; // their targets name them by number, from 1
+
+u32 s_LastHandle = 0; // each call has its own: a late answer must not reach the next one
+
+// Lives in the routine of its call.
+class CPendingCall {
+public:
+    CPendingCall() { s_Instance = this; }
+    CPendingCall(const CPendingCall&) = delete;
+    ~CPendingCall() { s_Instance = nullptr; }
+
+    void Send(const CFastString& method, xmlrpc_value* parameters);
+    void Complete(bool isSuccess, const CFastString& text);
+    bool IsWaiting() const { return m_IsWaiting; }
+    u32 GetHandle() const { return m_Handle; }
+
+    CRpcValue Result;
+    CFastString Fault;
+
+    static inline CPendingCall* s_Instance = nullptr;
+
+private:
+    bool ReadAnswer(const CFastString& text);
+
+    u32 m_Handle = 0;
+    bool m_IsWaiting = false;
+};
+
+std::vector<STransport>::iterator FindTransport(std::string_view target)
+{
+    return std::ranges::find_if(s_Transports, [&](const STransport& each) { return target.starts_with(each.Name); });
+}
+
+void CPendingCall::Send(const CFastString& method, xmlrpc_value* parameters)
+{
+    CRpcEnv error;
+    const CRpcBlock request(xmlrpc_mem_block_new(error, 0));
+    if (!error.IsFault()) xmlrpc_serialize_call(error, request.get(), method.c_str(), parameters);
+    if (error.IsFault()) {
+        Fault = error.Text();
+        return;
+    }
+    m_Handle = s_LastHandle = s_LastHandle + 2 > kMaxHandle ? 2 : s_LastHandle + 2;
+    m_IsWaiting = true;
+    const CFastString target = s_Targets.empty() ? "kvz://server" : s_Targets.back();
+    const auto transport = FindTransport(target);
+    const FRpcSend send = transport == s_Transports.end() ? FRpcSend() : transport->Send;
+    if (!send || !send(m_Handle, target, ToText(request)))
+        RpcDeliverAnswer(m_Handle, false, "No working delivery method");
+}
+
+bool CPendingCall::ReadAnswer(const CFastString& text)
+{
+    CRpcEnv error;
+    xmlrpc_value* value = nullptr;
+    int code;
+    const char* fault = nullptr;
+    if (IsSafeMessage(text))
+        xmlrpc_parse_response2(error, text.data(), text.size(), &value, &code, &fault);
+    else
+        xmlrpc_env_set_fault(error, XMLRPC_PARSE_ERROR, "XML parsing failed");
+    if (error.IsFault())
+        Fault = error.Text();
+    else if (fault) {
+        Fault = fault;
+        std::free(const_cast<char*>(fault));
+    } else
+        Result.reset(value);
+    return !error.IsFault();
+}
+
+// Who could not run a call may say why in a response too.
+void CPendingCall::Complete(bool isSuccess, const CFastString& text)
+{
+    m_IsWaiting = false;
+    if (!ReadAnswer(text) && !isSuccess) Fault = text;
+}
+
+bool Stringify(u32 handle, const CFastString& target, const CFastString& request)
+{
+    u32 number = 0;
+    const std::string_view prefix = "kvz://stringifier/";
+    if (!target.starts_with(prefix) || !ParseNatural(std::string_view(target).substr(prefix.size()), &number) ||
+        number == 0 || number > s_Stringifiers.size())
+        return false;
+    *s_Stringifiers[number - 1] = request;
+    RpcDeliverAnswer(handle, true, RpcFaultResponse(kNotRun, {}));
+    return true;
+}
+
+bool RunHere(u32 handle, const CFastString&, const CFastString& request)
+{
+    CFastString response;
+    const bool isSuccess = RpcProcessRequest(request, &response, *RpcFindUser("SuperAdmin"));
+    RpcDeliverAnswer(handle, isSuccess, response);
+    return true;
+}
+
+CMwRoutine CallWithTexts(CFastString method, std::vector<CFastString> texts, bool* result, CFastString* fault)
+{
+    *result = false;
+    CRpcEnv error;
+    CRpcValue parameters(xmlrpc_array_new(error));
+    for (const CFastString& text : texts) {
+        const CRpcValue value(error.IsFault() ? nullptr : xmlrpc_string_new_lp(error, text.size(), text.data()));
+        if (!error.IsFault()) xmlrpc_array_append_item(error, parameters.get(), value.get());
+    }
+    CRpcValue answer;
+    if (!error.IsFault()) {
+        co_await RpcCall(std::move(method), std::move(parameters), &answer, fault);
+        if (!answer) co_return;
+        xmlrpc_bool value = false;
+        xmlrpc_read_bool(error, answer.get(), &value);
+        *result = value;
+    }
+    if (error.IsFault()) *fault = error.Text();
+}
+
+} // namespace
+
+void RpcRegisterTransport(const CFastString& name, FRpcSend send)
+{
+    const auto replaced = FindTransport(name);
+    (replaced == s_Transports.end() ? s_Transports.emplace_back() : *replaced) = { name, std::move(send) };
+}
+
+void RpcUnregisterTransport(std::string_view name)
+{
+    const auto transport = FindTransport(name);
+    if (transport != s_Transports.end()) s_Transports.erase(transport);
+}
+
+void RpcOpenOwnTransports()
+{
+    s_LastHandle = 0;
+    RpcRegisterTransport(CFastString(kStringifier), Stringify);
+    RpcRegisterTransport(CFastString(kLoopback), RunHere);
+}
+
+void RpcCloseOwnTransports()
+{
+    RpcUnregisterTransport(kStringifier);
+    RpcUnregisterTransport(kLoopback);
+    s_Targets.clear();
+    s_Stringifiers.clear();
+}
+
+void RpcPushTarget(CFastString target) { s_Targets.push_back(std::move(target)); }
+
+bool RpcPopTargetWithPrefix(std::string_view prefix)
+{
+    if (s_Targets.empty()) return true;
+    if (!s_Targets.back().starts_with(prefix)) return false;
+    s_Targets.pop_back();
+    return true;
+}
+
+void RpcPushStringifier(CFastString* text)
+{
+    s_Stringifiers.push_back(text);
+    RpcPushTarget("kvz://stringifier/" + std::to_string(s_Stringifiers.size()));
+}
+
+bool RpcPopStringifier()
+{
+    const size_t count = s_Targets.size();
+    const bool isPopped = RpcPopTargetWithPrefix("kvz://stringifier/");
+    if (s_Targets.size() < count && !s_Stringifiers.empty()) s_Stringifiers.pop_back();
+    return isPopped;
+}
+
+CMwRoutine RpcCall(CFastString method, CRpcValue parameters, CRpcValue* result, CFastString* fault)
+{
+    result->reset();
+    *fault = !RpcIsInitialized()        ? "Internal error."
+             : CPendingCall::s_Instance ? "Another call already in progress."
+                                        : "";
+    if (!fault->empty()) co_return;
+
+    const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
+    const u32 start = timer.NowMs;
+    CPendingCall call;
+    call.Send(method, parameters.get());
+    while (call.IsWaiting()) {
+        if (timer.NowMs - start > kCallTimeoutMs)
+            call.Complete(false, "Timeout");
+        else
+            co_await NextFrame();
+    }
+    *result = std::move(call.Result);
+    *fault = call.Fault;
+}
+
+CMwRoutine RpcCallString(CFastString method, CFastString text, bool* result, CFastString* fault)
+{
+    std::vector<CFastString> texts{ std::move(text) };
+    return CallWithTexts(std::move(method), std::move(texts), result, fault);
+}
+
+CMwRoutine RpcCallTwoStrings(CFastString method, CFastString text1, CFastString text2, bool* result, CFastString* fault)
+{
+    std::vector<CFastString> texts{ std::move(text1), std::move(text2) };
+    return CallWithTexts(std::move(method), std::move(texts), result, fault);
+}
+
+void RpcDeliverAnswer(u32 handle, bool isSuccess, const CFastString& text)
+{
+    CPendingCall* const call = CPendingCall::s_Instance;
+    if (call && call->IsWaiting() && call->GetHandle() == handle) call->Complete(isSuccess, text);
+}

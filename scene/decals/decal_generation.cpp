@@ -1,0 +1,77 @@
+#include "scene/decals/decal_generation.h"
+
+#include "hms/item.h"
+#include "hms/packer/zone_vpacker.h"
+#include "hms/zone.h"
+
+#include <algorithm>
+#include <chrono>
+
+namespace {
+
+using Corpora = std::vector<CMwNodRef<CHmsCorpus>>; // held, so that no new one can be taken for an old one
+
+Corpora GetScenery(CHmsZone& zone)
+{
+    const std::vector<CHmsCorpus*> corpora = zone.GetStaticCorpora();
+    return { corpora.begin(), corpora.end() };
+}
+
+void PrepareSurfaces(CHmsZone& zone)
+{
+    if (zone.GetVertexPacker()) zone.GetVertexPacker()->BuildSurfaces();
+}
+
+bool CanCarryDecals(const CHmsItem& item)
+{
+    return item.Flags.IsVisionStatic && !item.Flags.IsBackground && item.Groups.IsVisible && item.GetSolid() &&
+           (item.DecalDensity || item.DecalSetMask);
+}
+
+// Those that the generator left without light take that of the nearest surface.
+void FindLight(CHmsZone& zone, std::span<SDecalDrawItem> decals)
+{
+    constexpr float kSearchDistance = 0.1f;
+    constexpr std::array<u16, 2> kUnset = { 0xFFFF, 0xFFFF };
+    if (!zone.GetVertexPacker()) return;
+    for (SDecalDrawItem& decal : decals) {
+        GmVec2 uv;
+        if (decal.Uv == kUnset && zone.GetVertexPacker()->FindNearestSurface(&uv, decal.Position, kSearchDistance))
+            decal.Uv = PackDecalUv(uv);
+    }
+}
+
+} // namespace
+
+CMwRoutine CreateBitmapsDecalsLayer(CMwNodRef<CHmsZone> zone, FDecalGenerator generator, GmVec3 blockSize,
+                                    SGeneratedDecals& decals)
+{
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds kSlice(300);
+    Corpora scenery = GetScenery(*zone);
+    PrepareSurfaces(*zone);
+    Clock::time_point start = Clock::now();
+    decals = {};
+    for (size_t i = 0; i < scenery.size(); ++i) {
+        if (Clock::now() - start >= kSlice) {
+            co_await NextFrame();
+            start = Clock::now();
+            if (Corpora now = GetScenery(*zone); now != scenery) {
+                scenery = std::move(now);
+                PrepareSurfaces(*zone);
+                decals = {};
+                i = size_t(-1);
+                continue;
+            }
+        }
+        CHmsCorpus& corpus = *scenery[i];
+        if (!corpus.Item || !CanCarryDecals(*corpus.Item)) continue;
+        const GmScaleOffset2 lightMap =
+            corpus.VisCst ? corpus.VisCst->GetLightMapTransform().value_or(GmScaleOffset2()) : GmScaleOffset2();
+        const size_t first = decals.Decals3d.size();
+        generator({ *corpus.Item->GetSolid(), corpus.Location, lightMap, float(corpus.Item->DecalDensity) / 255,
+                    corpus.Item->DecalSetMask, blockSize },
+                  decals);
+        FindLight(*zone, std::span(decals.Decals3d).subspan(first));
+    }
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/gm/gm_2d.h"
+#include "scene/decals/layer.h"
+
+#include <functional>
+
+class CHmsZone;
+
+struct SGeneratedDecals {
+    std::vector<SPlugDecal2d> Decals2d;
+    std::vector<SDecalDrawItem> Decals3d;
+    u32 DiscardCount3d = 0;
+};
+
+// One item of the scenery whose materials may carry decals.
+struct SDecalCarrier {
+    CPlugSolid& Solid;
+    GmIso4 Location;
+    GmScaleOffset2 LightMap; // from the solid's own coordinates
+    float Density;           // from 0 to 1
+    u64 SetMask;             // which sets it may have
+    GmVec3 BlockSize;
+};
+using FDecalGenerator = std::function<void(const SDecalCarrier&, SGeneratedDecals&)>; // adds to what is there
+
+// Waits for the next frame every 300 ms. When the scenery has changed meanwhile it begins anew.
+CMwRoutine CreateBitmapsDecalsLayer(CMwNodRef<CHmsZone> zone, FDecalGenerator generator, GmVec3 blockSize,
+                                    SGeneratedDecals& decals);

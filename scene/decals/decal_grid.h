@@ -1,0 +1,25 @@
+#pragma once
+
+#include "hms/arrays.h"
+#include "scene/decals/layer.h"
+
+// The cells by which decals are sorted, so that a renderer draws only those in view.
+struct SDecalGrid {
+    GmVec3 CellSize{ 128, 128, 128 };
+    u32 CellCountX = 16, CellCountY = 8, CellCountZ = 16;
+    GmVec3 Origin{ -512, -512, -512 };
+
+    GmNat3 GetCell(const GmVec3& position) const; // what lies outside, also below, is in the last one
+    GmBoxAligned GetCellBox(const GmNat3& cell) const;
+};
+
+// Decals from many owners, one list after the other.
+template <class T> using SDecalLists = std::vector<std::span<const T>>;
+
+// One array for each cell and model.
+std::vector<CMwNodRef<CHmsDecalArray>> BuildDecalArrays(const SDecalLists<SPlugDecal2d>& lists, const SDecalGrid& grid);
+
+// Below the root a tree for each cell, and there at least one for each bitmap, with its largest sprites first.
+// Answers the cells.
+std::vector<GmNat3> BuildDecalSprites(CPlugTree& root, const SDecalLists<SDecalDrawItem>& lists,
+                                      const SDecalGrid& grid);

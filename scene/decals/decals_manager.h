@@ -1,0 +1,82 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/nod_link.h"
+#include "scene/decals/decal_generation.h"
+#include "scene/decals/decal_grid.h"
+#include "scene/helpers/helper_drawer.h"
+#include "scene/manager.h"
+
+// Draws the decals of a scene: the flat ones by the zone's arrays, the others as sprites of a mobil. Whoever changes
+// some calls Draw afterwards, which builds anew what has changed.
+class CSceneDecalsManager : public CSceneManager {
+    MW_CLASS(CSceneDecalsManager, CSceneManager)
+
+    CSceneDecalsManager();
+    ~CSceneDecalsManager() override;
+
+    void Attach(CScene& scene) override;
+    void Detach() override;
+    void OnObjectRemoved(CSceneMobil& mobil) override;
+    void SetGrid(const SDecalGrid& grid) { m_Draw2d.Grid = m_Draw3d.Grid = grid; }
+
+    // Layers belong to their callers, and may outlive the manager.
+    std::unique_ptr<SDecalLayer> CreateLayer(s32 priority);
+    void AddLayer(SDecalLayer& layer);
+    void RemoveLayer(SDecalLayer& layer);
+    std::span<SDecalLayer* const> GetLayers() const { return m_Layers; } // by priority
+    void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
+    void InvalidateAll();
+
+    // As the display settings want it.
+    void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
+    void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
+    bool GetIsVisible() const;
+    void SetVisible(bool isVisible);
+    void EdShowHide() { SetVisible(!GetIsVisible()); }
+
+    CMwRoutine Draw();
+    void DrawSync();
+    // To be called when the light of the map has been computed: decals are lit like what they lie on. Those that come
+    // from the materials are there only while it is valid.
+    CMwRoutine OnLightmapChange();
+    void SetLightmapValid() { SetLightmapState(Valid); }
+    void SetLightmapInvalid() { SetLightmapState(Invalid); }
+
+    FDecalGenerator Generator; // of decals from the materials of the scenery; without one there are none
+    GmVec3 BlockSize;          // of the map, for the generator
+
+private:
+    enum ELightmap : u32 { Invalid, Valid, Unknown };
+    struct SGroup {
+        CMwNodRef<CPlugTree> Tree; // of its sprites
+        std::vector<GmNat3> SpriteCells;
+        std::vector<CMwNodRef<CHmsDecalArray>> Arrays;
+        bool IsDirty = false;
+    };
+    struct SDrawParams {
+        SDecalGrid Grid;
+        bool IsEnabled = true;
+        u32 DrawnCount = 0;
+    };
+
+    CMwRoutine DrawGroup(SDecalLayer::EGroup group);
+    void Build(SDecalLayer::EGroup group, const SGeneratedDecals& generated);
+    void ReplaceArrays(SDecalLayer::EGroup group, std::vector<CMwNodRef<CHmsDecalArray>> arrays);
+    void SetLightmapState(ELightmap state);
+    void SetEnabled(SDrawParams& params, bool isEnabled);
+    void SetShowOverflows(bool isShown) { ShowOverflows = isShown, DrawSync(); }
+    void SetEdShowHelpers(bool isShown) { EdShowHelpers = isShown, DrawSync(); }
+    void DrawHelpers();
+
+    CMwNodLink<CHmsZone> m_Zone;
+    CMwNodRef<CSceneMobil> Decal3dMobil;
+    std::vector<SDecalLayer*> m_Layers;
+    std::array<SGroup, SDecalLayer::kGroupCount> m_Groups;
+    SDrawParams m_Draw2d, m_Draw3d;
+    u32 DiscardCount3d = 0;
+    bool ShowOverflows = false; // the cells with sprites
+    bool EdShowHelpers = false; // a box around each decal
+    std::unique_ptr<CSceneHelperDrawer> m_HelperDrawer;
+    ELightmap m_Lightmap = Unknown;
+};

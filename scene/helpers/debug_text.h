@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/text/text.h"
+#include "scene/helpers/helper_drawer.h"
+
+// Prints names with their values, line after line.
+class CSceneDebugTextCursor {
+public:
+    CSceneDebugTextCursor(GmVec2 position, const SSceneHelperDrawSet& set, const SSceneDebugTextStyle& style = {});
+
+    void NewLine(float height = 0); // at least that of the style
+    void Print(std::string_view text, bool advancesX = false, bool advancesY = true);
+    void PrintFloat(const char* name, float value);
+    void PrintInt(const char* name, s32 value);
+    void PrintBool(const char* name, bool value);
+    void PrintString(const char* name, const CFastString& text);
+    void PrintId(const char* name, CMwId id); // or without a name
+    void PrintVec3(const char* name, const GmVec3& value, float scale = 1);
+    void PrintPair(std::u16string_view name, std::u16string_view value);
+
+    GmVec2 Position;
+    SSceneDebugTextStyle Style;
+    CFastStringInt Text; // the last one
+
+private:
+    void PrintText(bool advancesX, bool advancesY);
+
+    const SSceneHelperDrawSet& m_Set;
+};
+
+// The last values of something, with their colours.
+struct SSceneDebugGraphSamples {
+    static constexpr u32 kCount = 100;
+    struct SSample {
+        float Value = 0;
+        GmVec4 Color;
+    };
+    std::array<SSample, kCount> Samples;
+    u32 Head = 0; // the next one's place
+};
+
+// A part of the picture, by the cells of a grid that starts at its upper left.
+class CSceneDebugPanel {
+public:
+    struct SPlace {
+        u32 Column = 0, Row = 0, ColumnSpan = 1, RowSpan = 1;
+    };
+    struct SGraph {
+        const char* Name = nullptr;
+        GmVec4 Color{ 1, 1, 1, 1 };
+        float Min = 0, Max = 1;
+        bool Clears = true; // else it is drawn over those before
+    };
+
+    explicit CSceneDebugPanel(const SSceneHelperDrawSet& set) : m_Set(set) {}
+
+    void Layout(const SPlace& place);
+    GmVec3 MapToPanel(float u, float v) const; // from the lower left, both from 0 to 1
+    void DrawBackground();
+    void DrawTitle(std::u16string_view name);
+    void DrawGraph(const SSceneDebugGraphSamples& samples, const SPlace& place, const SGraph& graph);
+    void AddSampleAndDraw(SSceneDebugGraphSamples& samples, float value, const SPlace& place, const SGraph& graph);
+
+    float CellWidth = 0.6f, CellHeight = 0.3f;
+    GmVec2 Offset;
+    float X0 = 0, Y0 = 0, X1 = 0, Y1 = 0;
+
+private:
+    void DrawRect(float y0, float y1, float z, float opacity);
+
+    const SSceneHelperDrawSet& m_Set;
+    u32 m_LabelCount = 0;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+
+// How a line of text stands at its point: from there to the right or the left, or around it, and likewise in height.
+struct SSceneDebugTextStyle {
+    enum EHAlign : u32 { Left, Centered, Right };
+    enum EVAlign : u32 { Below, Middle, Above };
+
+    float TextHeight = 0.03f;
+    GmVec4 Color{ 1, 1, 1, 1 };
+    EHAlign HAlign = Left;
+    EVAlign VAlign = Below;
+    bool IsEmbossed = false;
+};
+
+// What one can draw with. Lines0, Lines2, Triangles1 and Sprites0 show through what stands before them.
+struct SSceneHelperDrawSet {
+    CPlugVisualIndexedLines *Lines0, *Lines1, *Lines2, *Lines3;
+    CPlugVisualIndexedTriangles *Triangles0, *Triangles1;
+    CPlugVisualSprite *Sprites0, *Sprites1;
+    CHmsCamera* Camera; // of the scene; null: it has none
+    CPlugFont* Font;    // null: texts are left out
+    CPlugTree* TextTree;
+
+    // Answers its width. The screen's left is +x.
+    float DrawText(std::u16string_view text, const GmVec3& position, const SSceneDebugTextStyle& style) const;
+};
+
+// Shows lines, boxes and texts of whoever explains what a scene does. In each frame its user takes the set, draws and
+// flushes.
+class CSceneHelperDrawer {
+public:
+    explicit CSceneHelperDrawer(CScene& scene);       // in the scene itself
+    explicit CSceneHelperDrawer(u32 overlayPriority); // over the picture: x from -1.6 to 1.6, y from -0.9 to 0.9
+    ~CSceneHelperDrawer();
+    CSceneHelperDrawer(const CSceneHelperDrawer&) = delete;
+
+    const SSceneHelperDrawSet& TakeDrawSet(); // empty
+    void Flush();
+    void SetVisible(bool isVisible);
+    void SetFont(CPlugFont* font);
+    void LoadConsoleFont();
+
+private:
+    void Init(CScene& scene);
+    template <class T> T* AddVisual(CPlugShader& shader);
+
+    CMwNodRef<CScene2d> m_OwnScene;
+    CMwNodLink<CScene> m_Scene;
+    CMwNodRef<CSceneMobil> m_Mobil;
+    CMwNodRef<CPlugFont> m_Font;
+    std::vector<CPlugTree*> m_Trees; // of the visuals
+    SSceneHelperDrawSet m_Set = {};
+};

@@ -1,0 +1,169 @@
+#include "curve/envelope.h"
+#include "curve/gradient.h"
+#include "plug/shading/shader.h"
+#include "scene/particles/group_kinds.h"
+
+#include <algorithm>
+#include <cmath>
+
+using CSubModel = CPlugParticleEmitterSubModel;
+
+static SSceneParticleMesh::SLimits GetLimits(const CSubModel& model)
+{
+    const u64 sides = model.CircularTrailVertPerPartCount, rings = u64(model.PartChain_MaxPartPerChain) + 2;
+    return { model.PartChain_MaxCount * (sides * rings + 2), 6 * sides * model.PartChain_MaxCount * rings };
+}
+
+SSceneParticleChains::SSceneParticleChains(CSubModel& model, u32 seed)
+    : SSceneParticleGroup(model, seed), m_PartCount(model.PartChain_MaxPartPerChain),
+      m_Chains(model.PartChain_MaxCount), m_Mesh(GetLimits(model), model.CircularTrailVertPerPartCount)
+{
+    m_Capacity = model.PartChain_MaxCount * m_PartCount;
+    m_Parts.resize(m_Capacity);
+    auto* const visual = new CPlugVisualIndexedTriangles;
+    SetVisual(*visual, false);
+    visual->AddTexCoordLayer();
+    visual->SetUseVertexColor(true);
+}
+
+void SSceneParticleChains::Reset()
+{
+    SSceneParticleGroup::Reset();
+    std::ranges::fill(m_Parts, SSceneParticleChainPart());
+    std::ranges::fill(m_Chains, SSceneParticleChain());
+    m_NextChain = 0;
+}
+
+std::span<SSceneParticleChainPart> SSceneParticleChains::GetParts(size_t chain)
+{
+    return std::span(m_Parts).subspan(chain * m_PartCount, m_PartCount);
+}
+
+// Chains are given strictly in turn. While the next one is somebody's, nobody gets one.
+void SSceneParticleChains::StartChain(SSceneParticleLink& link)
+{
+    link.Chain = -1;
+    SSceneParticleChain& chain = m_Chains[m_NextChain];
+    if (chain.Owner) return;
+    chain = { 0, 1, &link };
+    link.Chain = s32(m_NextChain);
+    m_NextChain = (m_NextChain + 1) % u32(m_Chains.size());
+}
+
+s32 SSceneParticleChains::AllocSlot(SSceneParticleLink* link)
+{
+    if (!link) return kNoSlot;
+    if (!IsOwner(*link) || link->IsRestart) StartChain(*link);
+    if (link->Chain == -1) return kNoSlot;
+    SSceneParticleChain& chain = m_Chains[size_t(link->Chain)];
+    chain.Count = std::min(chain.Count + 1, m_PartCount);
+    chain.Head = (chain.Head + 1) % m_PartCount;
+    return s32(u32(link->Chain) * m_PartCount + (chain.Head ? chain.Head : m_PartCount) - 1);
+}
+
+u32 SSceneParticleChains::WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32*)
+{
+    m_Parts[slot] = { time, state.Loc.Transl, state.Loc.GetAxisX(), state.Loc.GetAxisY(), state.Hue };
+    return time;
+}
+
+void SSceneParticleChains::Forget(const SSceneParticleLink& link)
+{
+    for (SSceneParticleChain& chain : m_Chains)
+        if (chain.Owner == &link) chain.Owner = nullptr;
+}
+
+void SSceneParticleChains::WriteTip(const SSceneParticleLink& link, u32 time)
+{
+    if (!IsOwner(link)) return;
+    const SSceneParticleChain& chain = m_Chains[size_t(link.Chain)];
+    WriteParticle(u32(link.Chain) * m_PartCount + chain.Head, time, link.Emitter, nullptr);
+    if (u32& keepUntil = link.Emitter.KeepUntil; m_Model->RelativeToEmitter && keepUntil != kNoTime)
+        keepUntil = std::max(keepUntil, time);
+}
+
+// From the tip to the first part that is dead, which closes the chain.
+bool SSceneParticleChains::Visit(size_t index, u32 time)
+{
+    constexpr float kBehindTip = 0.08f;
+    const u32 life = ParticleToMs(m_Model->Life);
+    const std::span<SSceneParticleChainPart> parts = GetParts(index);
+    SSceneParticleChain& chain = m_Chains[index];
+    const SSceneParticleChainPart& tip = parts[chain.Head];
+    const GmVec3 axis = Cross(tip.AxisX, tip.AxisY);
+    const auto isAlive = [&](const SSceneParticleChainPart& part) {
+        return part.Birth <= time && time - part.Birth < life;
+    };
+    if (!isAlive(tip)) chain = { chain.Head };
+
+    m_Visits.clear();
+    for (u32 k = 0; k < chain.Count; ++k) {
+        SSceneParticleChainPart& part = parts[(chain.Head + m_PartCount - k) % m_PartCount];
+        if (const float behind = Dot(tip.Position - part.Position, axis); k && behind < kBehindTip)
+            part.Position += axis * (behind - kBehindTip);
+        const bool lives = isAlive(part);
+        const float ratio = lives ? float(time - part.Birth) / float(life) : 1;
+        const float radius = m_Model->SizeOverLife->Evaluate(ratio) * m_Model->SizeBirth;
+        const GmColor plain = m_Model->ColorGradient->Evaluate(ratio);
+        const GmVec4 color = m_Model->ColorUseEmitterHue ? ParticleSetHueFullValue(plain, part.Hue)
+                                                         : GmVec4{ plain.r, plain.g, plain.b, 1 };
+        GmVec2 slope;
+        if (k) {
+            const SVisit& before = m_Visits.back();
+            slope = { Length(part.Position - before.Part.Position), radius - before.Radius };
+            if (const float squared = Dot(slope, slope); squared > 1e-10f) slope = slope * (1 / std::sqrt(squared));
+        }
+        m_Visits.push_back({ part, radius, color, lives, slope });
+        if (!lives) chain.Count = k + 1;
+    }
+    return m_Visits.size() > 1;
+}
+
+void SSceneParticleChains::DrawVisits()
+{
+    const u32 sides = m_Mesh.GetSideCount(), count = u32(m_Visits.size());
+    if (!m_Mesh.HasRoom(sides * (count + 1) + 2, 6 * sides * (count + 1))) return;
+    const float cos15 = std::cos(kPi / 12), sin15 = std::sin(kPi / 12), half = std::sqrt(0.5f); // of 45 degrees
+    const auto addRing = [this, sides](const SVisit& visit, const GmVec3& center, float radius, GmVec2 normal,
+                                       bool isFirst) {
+        m_Mesh.AddRing({ center, visit.Part.AxisX, visit.Part.AxisY, radius, visit.Color, normal }, !isFirst);
+        for (const SPlugVisual3DVertex& vertex : m_Mesh.GetLast(sides)) GrowBox(vertex.Pos);
+    };
+    for (u32 k = 0; k < count; ++k) {
+        const SVisit& visit = m_Visits[k];
+        const GmVec3 &position = visit.Part.Position, axis = Cross(visit.Part.AxisX, visit.Part.AxisY);
+        if (k == 0) {
+            GrowBox(position);
+            m_Mesh.AddFrontFan(m_Mesh.GetVertexCount());
+            m_Mesh.AddTip(position + axis * visit.Radius, axis, visit.Color);
+            addRing(visit, position + axis * (visit.Radius * half), visit.Radius * half, { half, half }, true);
+            addRing(visit, position, visit.Radius, { cos15, sin15 }, false);
+        } else if (visit.IsAlive) {
+            GmVec2 normal{ 1, 0 };
+            if (k + 1 < count) {
+                normal = visit.Slope + m_Visits[k + 1].Slope;
+                if (const float squared = Dot(normal, normal); squared > 1e-10f)
+                    normal = normal * (1 / std::sqrt(squared));
+            }
+            addRing(visit, position, visit.Radius, normal, false);
+        } else {
+            GrowBox(position);
+            addRing(visit, position, visit.Radius, { half, -half }, false);
+            m_Mesh.AddBackFan(m_Mesh.GetVertexCount() - sides);
+            m_Mesh.AddTip(position - axis * visit.Radius, -axis, visit.Color);
+        }
+    }
+}
+
+u32 SSceneParticleChains::Evaluate(u32 time)
+{
+    m_Mesh.Clear();
+    u32 count = 0;
+    for (size_t chain = 0; chain < m_Chains.size(); ++chain)
+        if (m_Chains[chain].Count && Visit(chain, time)) {
+            DrawVisits();
+            count += u32(m_Visits.size());
+        }
+    m_Mesh.WriteTo(static_cast<CPlugVisualIndexedTriangles&>(*GetVisual()), m_Model->Shader.Get());
+    return count;
+}

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "core/nod_link.h"
+#include "hms/arrays.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual.h"
+#include "scene/particles/birth.h"
+#include "scene/particles/look.h"
+
+class CHmsZone;
+
+// The particles of one kind in a scene, whoever emits them, and what draws them. Each frame draws them anew from their
+// births. This one serves the kinds that show nothing; the others derive from it, each with its way to keep its
+// particles.
+class SSceneParticleGroup {
+public:
+    // Null, with a line in the log, for a kind that cannot be drawn.
+    static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed);
+
+    SSceneParticleGroup(CPlugParticleEmitterSubModel& model, u32 seed);
+    virtual ~SSceneParticleGroup();
+
+    CPlugParticleEmitterSubModel& GetModel() const { return *m_Model; }
+    CPlugTree* GetTree() const { return m_Tree.Get(); } // null for what is no visual
+    CPlugVisual* GetVisual() const { return m_Visual.Get(); }
+    const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
+    u32 GetCapacity() const { return m_Capacity; }
+    u32 GetLiveCount() const { return m_LiveCount; }
+    u32 GetSeed() const { return m_Seed; }
+    void SetZone(CHmsZone* zone); // which is given the lights and the solids
+
+    std::span<const std::unique_ptr<SSceneParticleLink>> GetLinks() const { return m_Links; }
+    SSceneParticleLink& AddLink(SSceneParticleEmitter& emitter);
+    void RemoveLink(SSceneParticleLink& link);
+    void ResetLink(SSceneParticleLink& link);
+    bool IsUsed() const { return UseCount || !m_Links.empty(); }
+
+    // What the emitters emit up to this time; the frame before ended at the previous one.
+    void Spawn(u32 time, u32 previousTime);
+    virtual void SpawnLink(SSceneParticleLink& link, u32 time, u32 previousTime);
+    void UpdateLinkChain(SSceneParticleLink& link, u32 time);
+    virtual void EmitBurst(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link = nullptr);
+    void EmitOne(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link);
+
+    bool Update(u32 time); // whether it shows something
+    virtual void Reset();  // no particles any more
+
+    struct SMesh {
+        SPlugVertexValues<const GmVec3> Positions;
+        std::span<const u16> Triangles;
+        GmIso4 Location;
+    };
+    virtual void Shatter(u32, const SMesh&, const SSceneParticleEmitterState&) {} // only triangles do
+
+    u32 UseCount = 0; // by the owners of models
+
+protected:
+    static constexpr s32 kNoSlot = -1;
+
+    // The place of a new particle. Strips and chains have none without a link.
+    virtual s32 AllocSlot(SSceneParticleLink*) { return kNoSlot; }
+    // Answers until when the particle may follow its emitter.
+    virtual u32 WriteParticle(u32, u32, const SSceneParticleEmitterState&, u32*) { return 0; }
+    virtual void JoinParticle(u32, SSceneParticleLink&) {} // to its emitter, or to its strip
+    virtual void Forget(const SSceneParticleLink&) {}
+    virtual void WriteTip(const SSceneParticleLink&, u32) {} // of a chain
+    virtual u32 Evaluate(u32) { return 0; }                  // how many it shows at that time
+
+    void SetVisual(CPlugVisual& visual, bool withMaterial = true);
+    void AddLight(const GmVec3& position, const GmVec4& color, float hue, float ratio);
+    void GrowBox(const GmVec3& point) { m_Min = Min(m_Min, point), m_Max = Max(m_Max, point); }
+    bool IsOneParticle() const;
+    bool IsBurst() const;
+    bool IsSpawning(const SSceneParticleEmitter& emitter, u32 time) const;
+    SMotionEmission SampleBirth(const SMotionEmission& emitter, u32* seed) const;
+
+    const CMwNodRef<CPlugParticleEmitterSubModel> m_Model;
+    u32 m_Capacity = 0;
+    u32 m_Cursor = 0;     // the next slot
+    u32 m_WrittenNow = 0; // in this frame, of a kind that has one particle for each emitter
+    u32 m_Seed;
+    CMwNodLink<CHmsZone> m_Zone;
+    CMwNodRef<CPlugSolid2Model> m_Solid; // as the zone knows it
+    std::vector<std::unique_ptr<SSceneParticleLink>> m_Links;
+
+private:
+    void CompleteModel();
+    void EmitPeriodically(SSceneParticleLink& link, u32 time);
+    void EmitAlongWay(SSceneParticleLink& link, u32 time);
+    void EmitAfterWay(SSceneParticleLink& link, u32 time);
+
+    CMwNodRef<CPlugTree> m_Tree;
+    CMwNodRef<CPlugVisual> m_Visual;
+    CMwNodRef<CHmsLightArray> m_Lights;
+    GmVec3 m_Min, m_Max;
+    u32 m_LiveCount = 0;
+};
+
+// The newest particle takes the place of the oldest.
+template <class TParticle> class SSceneParticleRing : public SSceneParticleGroup {
+public:
+    SSceneParticleRing(CPlugParticleEmitterSubModel& model, u32 seed) : SSceneParticleGroup(model, seed)
+    {
+        m_Capacity = model.MaxParticleCount;
+        m_Particles.resize(m_Capacity);
+    }
+
+    void Reset() override
+    {
+        SSceneParticleGroup::Reset();
+        std::ranges::fill(m_Particles, TParticle());
+    }
+
+protected:
+    s32 AllocSlot(SSceneParticleLink*) override
+    {
+        const u32 slot = m_Cursor++;
+        if (m_Cursor == m_Capacity) m_Cursor = 0;
+        return s32(slot);
+    }
+
+    std::vector<TParticle> m_Particles;
+};

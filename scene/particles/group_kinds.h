@@ -1,0 +1,263 @@
+#pragma once
+
+#include "hms/view/camera.h"
+#include "scene/particles/group.h"
+#include "scene/particles/strip_mesh.h"
+
+class CHmsParticleNode;
+
+struct SSceneParticle : SSceneParticleLife {
+    SSceneParticleMotion Motion;
+    GmColor Color;
+    float Hue = 0, Opacity = 0;
+    SSceneParticleSize Size;
+    float Roll = 0, RollSpeed = 0; // in radians
+    s32 AtlasBase = -1;
+    GmVec2 GivenPair;
+    const GmIso4* EmitterLocation = nullptr; // which it follows
+};
+
+// Particles that only shine, and the base of those that are seen too.
+class SSceneParticleLights : public SSceneParticleRing<SSceneParticle> {
+public:
+    using SSceneParticleRing::SSceneParticleRing;
+
+protected:
+    struct SLook {
+        GmVec3 Position;
+        SSceneParticleSize Size;
+        float Roll;
+        GmVec4 Color;
+        s32 AtlasIndex;
+    };
+    virtual void Show(const SSceneParticle&, const SLook&) {}
+
+    u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    void JoinParticle(u32 slot, SSceneParticleLink& link) override;
+    u32 Evaluate(u32 time) override;
+    std::span<const SSceneParticle> GetWrittenNow() const { return std::span(m_Particles).first(m_WrittenNow); }
+
+private:
+    GmColor DrawColor(const SSceneParticleEmitterState& state, u32* seed) const;
+    SLook GetLookAtBirth(const SSceneParticle& particle) const;
+    SLook GetLook(const SSceneParticle& particle, u32 age, float ratio) const;
+    void ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio);
+};
+
+class SSceneParticleSprites : public SSceneParticleLights {
+public:
+    SSceneParticleSprites(CPlugParticleEmitterSubModel& model, u32 seed);
+
+private:
+    void Show(const SSceneParticle& particle, const SLook& look) override;
+    u32 Evaluate(u32 time) override;
+
+    CPlugVisualSprite& m_Sprites;
+    bool m_HasGivenPairs = false;
+};
+
+// A line behind each particle, of those that last for a frame.
+class SSceneParticleBeams : public SSceneParticleLights {
+public:
+    SSceneParticleBeams(CPlugParticleEmitterSubModel& model, u32 seed);
+
+private:
+    u32 Evaluate(u32 time) override;
+
+    CPlugVisualIndexedLines& m_Lines;
+};
+
+struct SSceneParticleSolid : SSceneParticleLife {
+    GmMat3 Rotation;
+    SSceneParticleMotion Motion;
+    float Hue = 0;
+    const GmIso4* EmitterLocation = nullptr;
+};
+
+class SSceneParticleSolids : public SSceneParticleRing<SSceneParticleSolid> {
+public:
+    using SSceneParticleRing::SSceneParticleRing;
+
+private:
+    u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    void JoinParticle(u32 slot, SSceneParticleLink& link) override;
+    u32 Evaluate(u32 time) override;
+};
+
+struct SSceneParticleTriangle : SSceneParticleLife {
+    SSceneParticleMotion Motion;
+    float SpinSpeed = 0;
+    GmVec3 SpinAxis;
+    std::array<GmVec3, 3> Corners; // around the position
+    std::array<GmVec2, 3> Uvs;
+};
+
+class SSceneParticleTriangles : public SSceneParticleRing<SSceneParticleTriangle> {
+public:
+    SSceneParticleTriangles(CPlugParticleEmitterSubModel& model, u32 seed);
+    void Shatter(u32 time, const SMesh& mesh, const SSceneParticleEmitterState& state) override;
+
+private:
+    u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    u32 Evaluate(u32 time) override;
+
+    CPlugVisualTriangles& m_Triangles;
+};
+
+// What the particles of strips have in common: each knows its neighbours, and the newest its emitter.
+struct SSceneParticleNeighbours {
+    s32 Next = -1, Previous = -1; // the newer and the older one
+    SSceneParticleLink* Owner = nullptr;
+};
+struct SSceneParticleStripPart : SSceneParticleNeighbours {
+    bool IsBreak = false; // a strip starts here
+    float U = 0;          // along the strip
+    GmVec3 AxisX, Position;
+    GmColor Color;
+};
+
+template <class TParticle> class SSceneParticleStrips : public SSceneParticleRing<TParticle> {
+protected:
+    SSceneParticleStrips(CPlugParticleEmitterSubModel& model, u32 seed, const SSceneParticleMesh::SLimits& limits);
+
+    s32 AllocSlot(SSceneParticleLink* link) override;
+    void JoinParticle(u32 slot, SSceneParticleLink& link) override;
+    void Forget(const SSceneParticleLink& link) override;
+    u32 Evaluate(u32 time) override;
+
+    virtual TParticle NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) = 0;
+    virtual bool IsAlive(const TParticle&, u32) const { return true; }
+    // Null for the newer one where the strip begins. False when there is no more room.
+    virtual bool Draw(const TParticle& particle, const TParticle* newer, u32 time, bool isHead) = 0;
+
+    SSceneParticleMesh m_Mesh;
+    u32 m_DrawnCount = 0;
+
+private:
+    u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    void DrawStrip(SSceneParticleLink& link, u32 time);
+    void CutFrom(s32 slot);
+};
+
+struct SSceneParticleMark : SSceneParticleStripPart {
+    GmVec3 Forward;
+    GmVec2 GivenPair;
+};
+
+// Flat strips on the ground.
+class SSceneParticleMarks : public SSceneParticleStrips<SSceneParticleMark> {
+public:
+    SSceneParticleMarks(CPlugParticleEmitterSubModel& model, u32 seed);
+
+private:
+    SSceneParticleMark NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    bool Draw(const SSceneParticleMark& mark, const SSceneParticleMark* newer, u32 time, bool isHead) override;
+};
+
+struct SSceneParticleTrail : SSceneParticleStripPart {
+    SSceneParticleLife Life;
+    SSceneParticleMotion Motion;
+    GmVec3 AxisY;
+    float Size = 0, Opacity = 0;
+};
+
+class SSceneParticleTrails : public SSceneParticleStrips<SSceneParticleTrail> {
+protected:
+    using SSceneParticleStrips::SSceneParticleStrips;
+    SSceneParticleTrail NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    bool IsAlive(const SSceneParticleTrail& trail, u32 time) const override { return trail.Life.IsAlive(time); }
+
+    struct SLook {
+        float Ratio, Size;
+        GmVec4 Color;
+    };
+    SLook GetLook(const SSceneParticleTrail& trail, u32 time, bool isHead) const;
+};
+
+// Sheets whose edges rise.
+class SSceneParticleWaterSplashes : public SSceneParticleTrails {
+public:
+    SSceneParticleWaterSplashes(CPlugParticleEmitterSubModel& model, u32 seed);
+
+private:
+    bool Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time, bool isHead) override;
+};
+
+// Tubes around the way of their emitters.
+class SSceneParticleLightTrails : public SSceneParticleTrails {
+public:
+    SSceneParticleLightTrails(CPlugParticleEmitterSubModel& model, u32 seed);
+
+private:
+    bool Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time, bool isHead) override;
+};
+
+struct SSceneParticleChainPart {
+    u32 Birth = 0;
+    GmVec3 Position, AxisX, AxisY;
+    float Hue = 0;
+};
+
+struct SSceneParticleChain {
+    u32 Head = 0;                              // where its tip is, which follows the emitter
+    u32 Count = 0;                             // with the tip
+    const SSceneParticleLink* Owner = nullptr; // without one, the next emitter takes it
+};
+
+// Tubes along chains that hang on their emitters.
+class SSceneParticleChains : public SSceneParticleGroup {
+public:
+    SSceneParticleChains(CPlugParticleEmitterSubModel& model, u32 seed);
+    void Reset() override;
+
+private:
+    struct SVisit {
+        SSceneParticleChainPart Part;
+        float Radius;
+        GmVec4 Color;
+        bool IsAlive;
+        GmVec2 Slope; // from the one before: along, and outwards
+    };
+
+    s32 AllocSlot(SSceneParticleLink* link) override;
+    u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    void Forget(const SSceneParticleLink& link) override;
+    void WriteTip(const SSceneParticleLink& link, u32 time) override;
+    u32 Evaluate(u32 time) override;
+
+    // A chain whose tip has died is free, even if its emitter still names it.
+    bool IsOwner(const SSceneParticleLink& link) const
+    {
+        return link.Chain != -1 && m_Chains[size_t(link.Chain)].Owner == &link;
+    }
+    void StartChain(SSceneParticleLink& link);
+    std::span<SSceneParticleChainPart> GetParts(size_t chain);
+    bool Visit(size_t chain, u32 time);
+    void DrawVisits();
+
+    const u32 m_PartCount; // of each chain
+    std::vector<SSceneParticleChainPart> m_Parts;
+    std::vector<SSceneParticleChain> m_Chains;
+    std::vector<SVisit> m_Visits;
+    u32 m_NextChain = 0;
+    SSceneParticleMesh m_Mesh;
+};
+
+// Particles that the graphics processor moves: a renderer gets the orders.
+class SSceneParticleGpu : public SSceneParticleGroup {
+public:
+    using SSceneParticleGroup::SSceneParticleGroup;
+
+    void SpawnLink(SSceneParticleLink& link, u32 time, u32 previousTime) override;
+    void EmitBurst(u32 time, const SSceneParticleEmitterState& state, SSceneParticleLink* link) override;
+
+    static constexpr u32 kNoSlot = 0xFFFFFFFF;
+    u32 Slot = kNoSlot; // among the emitters of the renderer's node
+    std::span<const SHmsCameraLodInfo> Views;
+
+private:
+    CHmsParticleNode* GetNode() const; // null as long as it does not know this kind
+    float GetVisibility(const GmVec3& position) const;
+    void Order(const SSceneParticleEmitterState& state, float count, u32 time, float interval, const GmVec3& from);
+    u32 Evaluate(u32) override { return 1; } // nobody here knows how many there are
+};

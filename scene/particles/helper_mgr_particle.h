@@ -1,0 +1,14 @@
+#pragma once
+
+#include "scene/helpers/scene_helpers.h"
+
+// Shows the axes of the emitters at work, and counts what the particles take.
+class CSceneHelperMgrParticle : public CSceneHelperMgr {
+    MW_CLASS(CSceneHelperMgrParticle, CSceneHelperMgr)
+
+    bool CanShow(const CScene& scene) const override;
+    void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
+
+private:
+    bool Emitters = true;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "hms/arrays.h"
+#include "plug/shading/effects/particle_emitter.h"
+
+// How particles look at a part of their life, from 0 to 1.
+
+struct SSceneParticleSize {
+    float x = 0, y = 0;
+};
+SSceneParticleSize ParticleEvalSize(const CPlugParticleEmitterSubModel& model, SSceneParticleSize atBirth, float ratio);
+
+// With the opacity last. A negative hue is none.
+GmVec4 ParticleEvalColor(const CPlugParticleEmitterSubModel& model, const GmColor& atBirth, float hue, float opacity,
+                         float ratio);
+GmColor ParticleSetHue(const GmColor& color, float hue);
+GmVec4 ParticleSetHueFullValue(const GmColor& color, float hue); // the brightness becomes the opacity
+GmColor ParticleGetHueCode(float hue);                           // from which shaders take the hue
+
+CHmsLightArray::SBall ParticleEvalLight(const CPlugParticleEmitterSubModel& model, const GmVec3& position,
+                                        const GmVec4& color, float hue, float ratio);
+
+s32 ParticleAtlasIndex(const CPlugParticleEmitterSubModel& model, u32 age, s32 base); // age in ms

@@ -1,0 +1,111 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "hms/mgr_vis_dyna_decal_2d.h"
+#include "hms/view/camera.h"
+#include "scene/particles/group.h"
+#include "scene/pocs/sound_manager.h"
+
+class CHmsParticleNode;
+
+// Something that hits a surface.
+struct SSceneParticleImpact {
+    GmVec3 Point, Vector, Normal; // the last is of length 1
+    u32 Surface = 0;              // its material
+    float Hue = 0;
+    GmVec2 GivenPair{ -1, -1 };
+    GmColor GivenColor{ -1, -1, -1 };
+    SSceneSoundShot Sound{ .Sound = nullptr, .Location = {} }; // how loud, and where: at the point if not on a mobil
+};
+
+// All particles of a scene that the processor moves. Whoever emits some acquires the groups of the model, creates an
+// emitter, and writes its state in each frame.
+class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
+    MW_CLASS(CSceneMgrParticle, CSceneManager)
+
+    CSceneMgrParticle();
+    ~CSceneMgrParticle() override;
+
+    void Attach(CScene& scene) override;
+    void Detach() override { Clear(), CSceneManager::Detach(); }
+    void UpdateVis() override;
+    void Update(u32 time);
+    void Clear(); // owners may still give back their emitters and models
+
+    // A group for each kind of particles that the model has. Emitters have no others than those that are there.
+    void AcquireModelGroups(const CPlugParticleEmitterModel& model);
+    void ReleaseModelGroups(const CPlugParticleEmitterModel& model);
+    SSceneParticleGroup* FindGroup(const CPlugParticleEmitterSubModel& subModel) const;
+
+    SSceneParticleEmitter& CreateEmitterInstance(CPlugParticleEmitterModel& model); // not active yet
+    void DestroyEmitterInstance(SSceneParticleEmitter& emitter);                    // once what follows it is gone
+
+    // Between the frames.
+    void SpawnEmitter(SSceneParticleEmitter& emitter, u32 time);
+    void UpdateEmitterChains(SSceneParticleEmitter& emitter, u32 time);
+
+    // Without an emitter: strips and chains need one, and show nothing.
+    void EmitModel(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleEmitterState& state);
+    void EmitModelAt(const CPlugParticleEmitterModel& model, u32 time, const GmVec3& position);
+    void ShatterMesh(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleGroup::SMesh& mesh,
+                     const SSceneParticleEmitterState& state);
+
+    // What the surface's model of the set gives, and the default one where that lacks something. Owners add the models
+    // before, for their groups.
+    void AddImpactModel(CPlugParticleImpactModel& impact);
+    void RemoveImpactModel(const CPlugParticleImpactModel& impact);
+    void AddImpactModels(const CPlugParticleMaterialImpactModel& set);
+    void RemoveImpactModels(const CPlugParticleMaterialImpactModel& set);
+    void SpawnMaterialImpact(const CPlugParticleMaterialImpactModel& set, u32 time, const SSceneParticleImpact& impact);
+
+    // Flat decals, which the game keeps for its map. One that would cover another takes its place, or is left out.
+    void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
+    void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group, float opacity);
+
+    // A renderer's node for what the graphics processor moves, unless the zone has one.
+    void AttachGpuSystem(CHmsParticleNode* node);
+    void DetachGpuSystem();
+    bool UpdateGpuModels(); // whether the node got other emitters
+    // For whoever loads a map: what will be heard and drawn.
+    std::vector<CPlugSound*> GetImpactSounds() const;
+    std::vector<CPlugShader*> GetShaders() const;
+
+    SMotionParticles& GetMotionParticles() { return *this; }
+    std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }
+    size_t GetEmitterCount() const { return m_Emitters.size(); } // with those that wait
+    size_t GetPendingEmitterCount() const { return m_PendingEmitters.size(); }
+
+    CMwNodRef<CHmsItem> ItemParticles; // whose tree holds those of the groups
+    GmColor DustColor{ 150 / 255.f, 112 / 255.f, 96 / 255.f };
+
+private:
+    // Motions only have a model: their emitters come with the groups, and are at work at once.
+    SMotionEmission* CreateEmitter(CPlugParticleEmitterModel& model) override;
+    void DestroyEmitter(SMotionEmission& emitter) override;
+
+    void SetZone(CHmsZone* zone);
+    SSceneParticleGroup* FindOrCreateGroup(CPlugParticleEmitterSubModel& subModel);
+    void DestroyUnusedGroup(SSceneParticleGroup& group);
+    void LinkEmitter(SSceneParticleEmitter& emitter);
+    void UnlinkEmitter(SSceneParticleEmitter& emitter);
+    void FreePendingEmitters(u32 time);
+    void OnTimeReset(u32 time);
+    CHmsParticleNode* GetGpuSystem() const;
+
+    struct SImpactUse {
+        CMwNodRef<CPlugParticleImpactModel> Model;
+        u32 Count;
+    };
+    std::vector<SImpactUse>::iterator FindImpactUse(const CPlugParticleImpactModel& impact);
+
+    CMwNodLink<CHmsZone> m_Zone;
+    CMwNodLink<CHmsMgrVisDynaDecal2d> m_Decals2d;
+    std::vector<SHmsCameraLodInfo> m_Views;
+    std::vector<SImpactUse> m_ImpactUses;
+    u32 m_Seed = 0;
+    u32 m_LastTime = 0;
+    std::unordered_map<const SSceneParticleEmitter*, std::unique_ptr<SSceneParticleEmitter>> m_Emitters;
+    std::vector<SSceneParticleEmitter*> m_PendingEmitters; // that particles still follow
+    std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;
+    std::unordered_map<const CPlugParticleEmitterSubModel*, SSceneParticleGroup*> m_GroupsByModel;
+};

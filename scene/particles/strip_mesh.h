@@ -1,0 +1,46 @@
+#pragma once
+
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+
+// What the strips, tubes and chains of a group become in a frame. The room is given once, and what does not fit is left
+// out; so indices always name a vertex.
+class SSceneParticleMesh {
+public:
+    struct SLimits {
+        u64 VertexCount, IndexCount;
+    };
+    struct STube {
+        GmVec3 Center, AxisX, AxisY;
+        float Radius;
+        GmVec4 Color;
+        GmVec2 Normal; // outwards, and along the tube
+    };
+
+    explicit SSceneParticleMesh(const SLimits& limits, u32 sideCount = 0);
+
+    void Clear();
+    bool HasRoom(u32 vertexCount, u32 indexCount) const;
+    u32 GetSideCount() const { return u32(m_Ring.size()); }
+    u32 GetVertexCount() const { return u32(m_Vertices.size()); }
+    std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }
+    void AddVertex(const SPlugVisual3DVertex& vertex, GmVec2 uv, GmVec2 secondUv = {});
+    void AddIndices(std::initializer_list<u32> indices, u32 first);
+
+    // Of tubes with so many sides. Each ring closes the segment after the one before.
+    bool AddRing(const STube& tube, bool isConnected);
+    void AddTip(const GmVec3& position, const GmVec3& axis, const GmVec4& color);
+    void AddFrontFan(u32 tip); // to the ring that follows
+    void AddBackFan(u32 ring); // to the tip that follows
+
+    void WriteTo(CPlugVisualIndexedTriangles& visual, const CPlugShader* shader) const;
+
+private:
+    GmVec2 GetUvAcross() const { return { float(m_Vertices.size() % 4) / 3, 0 }; }
+
+    u32 m_MaxVertices, m_MaxIndices;
+    std::vector<GmVec2> m_Ring; // the sides' directions
+    std::vector<SPlugVisual3DVertex> m_Vertices;
+    std::vector<GmVec2> m_Uvs, m_SecondUvs;
+    std::vector<GmVec3> m_Tangents; // along the tubes
+    std::vector<u16> m_Indices;
+};

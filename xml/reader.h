@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/text/text.h"
+
+namespace XML {
+
+// Why a text cannot be read, and where.
+struct ParseException {
+    enum ECode : u32 { NotWellFormed = 1, InvalidValue = 2, PrematureEof = 3 } Code;
+    u32 Line = 1, Column = 1;
+    size_t Offset = 0;
+};
+
+} // namespace XML
+
+class XmlReader;
+
+// What reads an element of that name; without a name, every other one.
+template <class T> struct XmlBinding {
+    const char* Name;
+    void (*Read)(XmlReader& reader, T& target);
+};
+
+// Reads XML as it arrives. A text that ends too early is PrematureEof: it can be read anew once there is more.
+// It keeps no tree, and a view of the input alone.
+class XmlReader {
+public:
+    explicit XmlReader(std::string_view input) : m_Input(input) {}
+
+    // Enters the next element within the current one. False at the end of that one, which is left, and outside of all
+    // elements at the end of the input.
+    bool ReadElement();
+    std::string_view GetName() const { return m_Name; }
+    CFastString GetAttribute(std::string_view name, std::string_view defaultValue = {}) const; // before its content
+    CFastString ReadText(); // of the current element, which is left
+    void Skip() { SkipTo(m_Depth - 1); }
+    size_t GetPosition() const { return m_At; }
+
+    // The elements within the current one, each as the first binding of its name says. Others are skipped.
+    template <class T> void Parse(std::span<const XmlBinding<T>> table, T& target)
+    {
+        while (ReadElement()) {
+            const int outside = m_Depth - 1;
+            const XmlBinding<T>* found = nullptr;
+            for (const XmlBinding<T>& each : table)
+                if (each.Name ? m_Name == each.Name : !found) {
+                    found = &each;
+                    if (each.Name) break;
+                }
+            if (found) found->Read(*this, target);
+            SkipTo(outside);
+        }
+    }
+
+private:
+    enum EToken { StartTag, EndTag, End };
+    struct SAttribute {
+        std::string_view Name, Value; // as it is written
+    };
+
+    EToken Next(CFastString* text);
+    void ReadStartTag();
+    void ReadAttribute();
+    bool SkipMarkup(CFastString* text);
+    void SkipTo(int depth);
+    size_t Find(std::string_view what, size_t from) const;
+    char PeekPastBlanks();
+    [[noreturn]] void Fail(XML::ParseException::ECode code) const;
+
+    const std::string_view m_Input;
+    size_t m_At = 0;
+    int m_Depth = 0;
+    bool m_IsEmpty = false; // the current element has no content
+    std::string_view m_Name;
+    std::vector<SAttribute> m_Attributes;
+};
+
+bool XmlTextToNumber(std::string_view text, s64* number);
+
+// Bindings of fields: XmlText<&SItem::Name>.
+template <class T, class V> T XmlOwnerOf(V T::*);
+template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlText(XmlReader& reader, T& target)
+{
+    target.*Field = reader.ReadText();
+}
+template <auto Field, class T = decltype(XmlOwnerOf(Field))> void XmlFlag(XmlReader& reader, T& target)
+{
+    const CFastString text = reader.ReadText();
+    target.*Field = text == "True" || text == "true";
+}
+// Kept within the bounds, unless both are 0.
+template <auto Field, s64 Min = 0, s64 Max = 0, class T = decltype(XmlOwnerOf(Field))>
+void XmlNumber(XmlReader& reader, T& target)
+{
+    s64 number = 0;
+    XmlTextToNumber(reader.ReadText(), &number);
+    if constexpr (Min != 0 || Max != 0) number = number < Min ? Min : number > Max ? Max : number;
+    target.*Field = std::remove_reference_t<decltype(target.*Field)>(number);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/text/text.h"
+
+void XmlAppendEscaped(CFastString& xml, std::string_view text);
+
+// Writes XML element by element behind a text. Elements that are not inline stand on lines of their own.
+class XmlWriter {
+public:
+    enum EMode { Block, Inline };
+
+    explicit XmlWriter(CFastString& xml) : m_Xml(xml) {}
+
+    void WriteDeclaration(std::string_view version, std::string_view encoding, bool isStandalone);
+    void OpenStartTag(std::string_view name); // attributes may follow
+    void WriteAttribute(std::string_view name, std::string_view value);
+    void CloseStartTag(EMode mode);
+    void StartElement(std::string_view name, EMode mode);
+    void WriteEscaped(std::string_view text) { XmlAppendEscaped(m_Xml, text); }
+    void EndElement(EMode mode);
+
+private:
+    CFastString& m_Xml;
+    std::vector<CFastString> m_Open;
+};
