@@ -14,7 +14,12 @@ MW_CLASS_TABLE(CScenePickerManager) = {
     },
 };
 
-CScenePickerManager::CScenePickerManager() = default;
+CScenePickerManager::CScenePickerManager()
+    : m_Mobil(MwBind<&CScenePickerManager::OnMobilEnds, CMwNod*>(*this)),
+      m_Corpus(MwBind<&CScenePickerManager::OnPartEnds, CMwNod*>(*this)),
+      m_Tree(MwBind<&CScenePickerManager::OnPartEnds, CMwNod*>(*this))
+{
+}
 CScenePickerManager::~CScenePickerManager() = default;
 CSceneMobil* CScenePickerManager::GetHoveredMobil() const { return m_Mobil.Get(); }
 CPlugTree* CScenePickerManager::GetHoveredTree() const { return m_Tree.Get(); }

@@ -34,9 +34,9 @@ private:
     void EndHover(CSceneMobil* mobil);
 
     // Whatever ends first, the mobil gets its leave.
-    CMwNodWatch<CSceneMobil> m_Mobil{ MwBind<&CScenePickerManager::OnMobilEnds, CMwNod*>(*this) };
-    CMwNodWatch<CHmsCorpus> m_Corpus{ MwBind<&CScenePickerManager::OnPartEnds, CMwNod*>(*this) };
-    CMwNodWatch<CPlugTree> m_Tree{ MwBind<&CScenePickerManager::OnPartEnds, CMwNod*>(*this) };
+    CMwNodWatch<CSceneMobil> m_Mobil;
+    CMwNodWatch<CHmsCorpus> m_Corpus;
+    CMwNodWatch<CPlugTree> m_Tree;
     SScenePickInfo m_Info; // of the last event
     std::array<u32, 3> m_Extras = {};
 };
