@@ -16,7 +16,8 @@ struct SSockAddr {
 };
 
 // Errors have the same numbers everywhere: players read them in messages, and scripts compare them.
-constexpr u32 kSocketWouldBlock = 10035, kSocketMessageTooLong = 10040, kSocketAddressInUse = 10048;
+constexpr u32 kSocketWouldBlock = 10035, kSocketMessageTooLong = 10040, kSocketAddressInUse = 10048,
+              kSocketNoRoom = 10055;
 
 // A socket that never waits. Operations return 0 or the number of an error.
 class CHostSocket {

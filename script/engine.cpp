@@ -112,7 +112,10 @@ void CScriptEngine::DestroyContextsOfScript(CScript& script)
 
 void CScriptEngine::StopContext(CScriptExecutionContext& context)
 {
-    Later([&context] { context.Stop(); });
+    Later([this, &context] { // unless it was destroyed in the meantime
+        if (std::ranges::count(m_Contexts, &context, &std::unique_ptr<CScriptExecutionContext>::get) != 0)
+            context.Stop();
+    });
 }
 
 void CScriptEngine::ExecuteContext(CScriptExecutionContext& context, u32 nowMs)

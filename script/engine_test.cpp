@@ -83,6 +83,7 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
         [&] { engine.DestroyScript(script); },
         [&] { engine.DestroyContext(context); },
         [&] { engine.StopContext(*context); },
+        [&] { engine.DestroyContext(context), engine.StopContext(*context); },
         [&] { engine.ExecuteContext(*context, 0); },
     };
     for (const std::function<void()>& action : actions) {

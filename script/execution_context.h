@@ -64,6 +64,7 @@ private:
     const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);
     const void* Read(const SMwMemberPath& path, SMwParamValue& room);
     void Write(const SMwMemberPath& path, const void* value);
+    void WorkToPass(EMwParam kind, const SScriptSlot& value);
     void TakeValue(EMwParam kind, const void* value, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);

@@ -1,3 +1,4 @@
+#include "core/text/format.h"
 #include "tests/scripts.h"
 
 #include <gtest/gtest.h>
@@ -75,6 +76,7 @@ constexpr SProgram kPrograms[] = {
     { "Integer[] F(Integer[] A) { declare B = A; B.add(1); return B; } main() { declare C = [0]; log(F(F(C))); log(C); "
       "}",
       "[0, 1, 1]\n[0]\n" },
+    { "log(\"a\x01\tb\");", "a\tb\n" }, // logs hold no other control characters
     // Errors name what ran last.
     { "log(1 / 0);", "", "[1, 10] Division by zero" },
     { "declare Z = 0.;\nlog(1. / Z);", "", "[2, 11] Division by zero" },
@@ -127,6 +129,45 @@ TEST(Script, StopsWhatNeedsTooMuchOfAnything)
     EXPECT_EQ(SScriptMemory::s_Used, 0u);
 }
 
+// One instruction may be as long as the text. Most of what the script may do is spent before it comes to that.
+TEST(Script, CountsWhatLongStatementsDo)
+{
+    CFastString text = "declare T = \"0123456789\"; declare S = T; declare B = True;"
+                       "for (I, 1, 22) { T = T ^ T; if (I == 19) S = T; } for (I, 1, 3) { B = S == S; }"
+                       "log(1); for (I, 1, 1000) { declare A = [0";
+    for (u32 i = 0; i < 1000; ++i) text += ", 1";
+    const SScriptResult result = RunScript(text + "]; } log(2);");
+    EXPECT_EQ(result.Log, "1\n");
+    EXPECT_TRUE(result.Error.ends_with(TOO_MUCH));
+}
+
+// Variables nest arrays, and use them as keys of themselves, without nesting in the text.
+TEST(Script, BoundsTypesThatGrowFromVariables)
+{
+    for (const char* array : { "declare A%d = [A%d];", "declare A%d = [A%d => A%d];" }) {
+        SCOPED_TRACE(array);
+        CFastString text = "declare A0 = [1];";
+        for (u32 i = 1; i < 2100; ++i) text += Format(array, i, i - 1, i - 1);
+        EXPECT_TRUE(RunScript(text).Error.find("memory exhausted") != CFastString::npos);
+    }
+}
+
+TEST(Script, FailsWhereOthersLeaveNoMemory)
+{
+    SScriptCompilationLog log;
+    const auto script = CompileScript("declare A = [1]; log(A);", {}, &log);
+    ASSERT_TRUE(script);
+    const u64 limit = std::exchange(SScriptMemory::s_Limit, SScriptMemory::s_Used);
+    CScriptExecutionContext context(*script, nullptr);
+    context.Execute(0);
+    EXPECT_EQ(context.GetState(), EScriptExecState::Error);
+    EXPECT_FALSE(CompileScript("log(\"a\");", {}, &log));
+    SScriptMemory::s_Limit = limit;
+    context.Reset();
+    context.Execute(0);
+    EXPECT_EQ(context.TakeLog(), u"[1]\n");
+}
+
 // Each call of a function lies three levels within the one before.
 TEST(Script, NestsCallsUpToTheLimit)
 {
@@ -137,6 +178,8 @@ TEST(Script, NestsCallsUpToTheLimit)
     };
     EXPECT_EQ(run("log(F(264)); log(F(264));").Log, "0\n0\n");
     EXPECT_EQ(run("log(F(265));").Error, "[2, 7] " TOO_MUCH);
+    EXPECT_EQ(RunScript("Void F() { F(); } main() { F(); }").Error,
+              RunScript("Void F() { F(); } Void G() { F(); } main() { F(); }").Error);
 }
 
 TEST(Script, SleepsUntilItsTime)

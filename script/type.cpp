@@ -5,6 +5,7 @@
 
 bool SScriptType::IsAssignableTo(const SScriptType& target) const
 {
+    if (this == &target) return true;
     if (Kind != target.Kind) return false;
     if (Kind == EScriptType::Class)
         return ClassId == 0 || target.ClassId == 0 || IsClassIdKindOf(ClassId, target.ClassId);

@@ -30,6 +30,7 @@ struct SScriptType {
     const SMwMemberInfo* Member = nullptr; // of an engine array
     const SScriptType* Value = nullptr;
     const SScriptType* Key = nullptr; // Void: a list
+    u32 ArrayCount = 0;               // of the arrays that it is made of
 
     auto operator<=>(const SScriptType&) const = default;
 
@@ -55,7 +56,8 @@ public:
     const SScriptType* Class(u32 classId) { return Get({ .Kind = EScriptType::Class, .ClassId = classId }); }
     const SScriptType* Array(const SScriptType* value, const SScriptType* key)
     {
-        return Get({ .Kind = EScriptType::Array, .Value = value, .Key = key });
+        const u32 count = 1 + value->ArrayCount + key->ArrayCount;
+        return Get({ .Kind = EScriptType::Array, .Value = value, .Key = key, .ArrayCount = count });
     }
     const SScriptType* List(const SScriptType* value) { return Array(value, Get(EScriptType::Void)); }
 

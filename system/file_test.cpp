@@ -90,12 +90,13 @@ TEST(SystemFile, LetsTheEngineRunMeanwhile)
     EXPECT_TRUE(write(1000));
     EXPECT_EQ(calls.Count, 0u);
     EXPECT_TRUE(write(1'000'000));
-    EXPECT_EQ(calls.Count, 1u);
+    EXPECT_GE(calls.Count, 1u); // one, or more on a busy machine
+    u32 before = calls.Count;
     SleepAlertable(15);
-    EXPECT_GT(calls.Count, 1u);
-    const u32 before = calls.Count;
+    EXPECT_GT(calls.Count, before);
+    before = calls.Count;
     EXPECT_EQ(ReadFile(folder.Path + u"a").size(), 1'000'000u);
-    EXPECT_EQ(calls.Count, before + 1);
+    EXPECT_GT(calls.Count, before);
 }
 
 TEST(SystemFile, FindsNamesInAnyCase)

@@ -17,6 +17,7 @@ using SPosition = SHmsLightMapMapping::SPosition;
 
 constexpr u32 kVersionWithAreas = 1, kVersionWithBytes = 2, kVersionSorted = 3;
 constexpr int kCompressionLevel = 9;
+constexpr u32 kMostEntries = 1 << 20; // what an atlas of 4096 x 4096 has room for; compressed, billions are as small
 
 // The box takes the middle of the 16 bits, so that what has left it by a little still has a position of its own.
 struct SQuantiser {
@@ -204,6 +205,7 @@ void SHmsLightMapMapping::Archive(CClassicArchive& archive)
     if (!archive.IsWriting) *this = {};
     u32 count = u32(Entries.size());
     DoFields(archive, Version, Atlas.Width, Atlas.Height, BoxMin, BoxMax, count);
+    if (!archive.IsWriting && count > kMostEntries) archive.ThrowCorrupted("Light map with too many blocks");
     const auto axis = [](u32 i) { return [i](SEntry& entry) -> u16& { return entry.Position[i]; }; };
     if (Version >= kVersionWithAreas) DoColumns(archive, Entries, count, std::mem_fn(&SEntry::Area));
     DoColumns(archive, Entries, count, axis(0), axis(1), axis(2));

@@ -101,6 +101,22 @@ TEST(LightMapMapping, FilesHoldColumns)
     EXPECT_THROW(Loaded(File(1, 2, { areas, positions, places, "0200 0300" })), CClassicBufferException);
 }
 
+// A few kilobytes of file would become a gigabyte.
+TEST(LightMapMapping, MoreBlocksThanAnAtlasHoldsAreRefused)
+{
+    constexpr u32 kMost = 4096 / 4 * 4096 / 4;
+    for (u32 count : { kMost, kMost + 1 }) {
+        CClassicBufferMemory file;
+        CClassicArchive archive(file, CClassicArchive::Writes);
+        DoFields(archive, 0u, 4096u, 4096u, GmVec3(), GmVec3(), count);
+        for (const u32 size : { 6, 4, 4 }) WriteCompressedBlock(archive, 9, std::vector<u8>(size_t(count) * size));
+        if (count == kMost)
+            EXPECT_EQ(Loaded(file.Bytes).Entries.size(), count);
+        else
+            EXPECT_THROW(Loaded(file.Bytes), CClassicBufferException);
+    }
+}
+
 TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
 {
     SScene scene({ { 0, 0, 0 }, { 7, 0, 0 } });

@@ -38,7 +38,8 @@ struct SNetSettings {
     int ListenBacklog = 100;
     bool SendRateLimitEnabled = false;
     float SendGainInitial = 0.2f, SendGainStep = 0.02f, SendGainMax = 0.8f;
-    u32 SendGainPeriod = 1000; // ms
-    u32 MinSendBudget = 200;   // bytes
+    u32 SendGainPeriod = 1000;      // ms
+    u32 MinSendBudget = 200;        // bytes
+    u32 MaxUnsentBytes = 0x4000000; // a peer that takes in nothing is given up
 };
 inline SNetSettings NetSettings;

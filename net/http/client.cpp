@@ -70,8 +70,8 @@ bool CNetHttpClient::Connect(const CFastString& server, u32 port, ENetHttpContex
 
 void CNetHttpClient::CloseAll()
 {
+    m_IsConnected = false; // whoever asks again is refused
     while (!Requests.empty()) Finish(*Requests.front());
-    m_IsConnected = false;
 }
 
 void CNetHttpClient::SetAcceptLanguage(std::string_view code)

@@ -109,6 +109,20 @@ TEST_F(NetHttp, AnswersAndFailures)
     }
 }
 
+TEST_F(NetHttp, WhoAsksAgainDoesNotHoldUpTheEnd)
+{
+    CNetHttpClient client;
+    ASSERT_TRUE(client.Connect("127.0.0.1", Web.Port));
+    u32 tries = 0;
+    const std::function<void(CNetHttpResult&)> askAgain = [&](CNetHttpResult&) {
+        if (++tries > 5) return;
+        if (CNetHttpResult* const next = client.RequestGet("/whole")) next->OnFinished = askAgain;
+    };
+    client.RequestGet("/whole")->OnFinished = askAgain;
+    client.CloseAll();
+    EXPECT_EQ(tries, 1u);
+}
+
 static u16 FindUnusedPort()
 {
     CHostSocket socket;

@@ -55,6 +55,7 @@ bool CNetClient::Start(const SNetSessionConfig& config)
     if (config.UseUdp && !Udp.Open(&udpPort, config.BindAddress)) return false;
     Info.Local.Port = udpPort;
     m_TcpPort = config.ClientTcpPort;
+    if (IsStarted()) return true;
     m_Core.AddHighFreqFastCall(MwBind<&CNetClient::Tick>(*this));
     m_Core.RegisterResyncCall(MwBind<&CNetClient::ResetTimeSync>(*this));
     m_JumpCommand = &m_Core.GetBuffer(kMomentClockJumps).AddFastCall(MwBind<&CNetClient::ApplyClockJump>(*this));
@@ -151,9 +152,10 @@ void CNetClient::Receive()
 
 void CNetClient::ReceiveTcp(CNetConnection& connection)
 {
+    u32 budget = CNetConnection::kReceiveBudget;
     try {
         while (!connection.DisconnectPending) {
-            const CMwNodRef<CNetNod> form = connection.TcpReceive();
+            const CMwNodRef<CNetNod> form = connection.TcpReceive(&budget);
             if (!form) break;
             TakeForm(*form, connection, ENetChannel::Tcp);
         }

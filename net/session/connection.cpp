@@ -81,6 +81,8 @@ bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, F
     const u32 length = u32(frame.size() - sizeof length);
     std::memcpy(frame.data(), &length, sizeof length);
     m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onSent));
+    if (m_Queue.GetBytes() > NetSettings.MaxUnsentBytes)
+        throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::Send", kSocketNoRoom };
     return true;
 }
 
@@ -109,24 +111,25 @@ bool CNetConnection::TcpSend(u32* budget)
     const bool isLimited = NetSettings.SendRateLimitEnabled;
     const u32 limit = isLimited ? std::min(*budget, kMost) : kMost;
     u32 total = 0;
-    const bool maySend = State & 0x7C && !DisconnectPending;
-    while (maySend && m_Queue.GetFirst() && (!isLimited || total < limit)) {
+    const auto maySend = [&] { return State & 0x7C && !DisconnectPending; };
+    while (maySend() && m_Queue.GetFirst() && (!isLimited || total < limit)) {
         CNetSendQueue::SEntry& entry = *m_Queue.GetFirst();
         const auto rest = std::span(entry.Bytes).subspan(entry.Sent);
         const u32 sent = Tcp.Send(rest.first(std::min<size_t>(rest.size(), limit)));
         if (sent == 0) break;
         total += sent;
         entry.Sent += sent;
-        CountSent(sent, ENetChannel::Tcp, entry.OnSent);
-        if (entry.Sent < entry.Bytes.size()) continue;
-        CountFormSent(ENetChannel::Tcp);
-        m_Queue.PopFirst();
+        const bool isWhole = entry.Sent == entry.Bytes.size();
+        const FNetSent onSent = entry.OnSent;
+        if (isWhole) m_Queue.PopFirst();
+        CountSent(sent, ENetChannel::Tcp, onSent); // whoever hears of it may end the connection
+        if (isWhole) CountFormSent(ENetChannel::Tcp);
     }
     *budget -= std::min(*budget, total);
     return IsTCPSaturated = m_Queue.GetFirst() && IsUsable();
 }
 
-CMwNodRef<CNetNod> CNetConnection::TcpReceive()
+CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
 {
     while (State & 0xFC && QueuedBytes < kMaxQueuedBytes) {
         FNetPacket frame;
@@ -144,9 +147,11 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive()
                 throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };
             continue; // that message is lost
         }
+        if (*budget == 0) break;
         u8 room[16384];
-        const std::span<const u8> received = Tcp.Receive(room);
+        const std::span<const u8> received = Tcp.Receive(std::span(room).first(std::min<size_t>(sizeof room, *budget)));
         if (received.empty()) break;
+        *budget -= u32(received.size());
         LatestNetworkActivity = m_Owner.GetNow();
         CountReceived(u32(received.size()), ENetChannel::Tcp);
         m_Frames.Add(received);

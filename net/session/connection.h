@@ -34,7 +34,9 @@ class CNetConnection : public CMwNod {
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
     u32 CountQueued(); // adds the latest message, and says how much that is
-    CMwNodRef<CNetNod> TcpReceive();
+    // What a pass reads of one peer: however much that sends, the others have their turn.
+    static constexpr u32 kReceiveBudget = 0x100000;
+    CMwNodRef<CNetNod> TcpReceive(u32* budget);
     CMwNodRef<CNetNod> ReadDatagram(FNetPacket& datagram);
     bool HasUnreadFrames() const { return !m_Frames.IsEmpty(); }
 
@@ -70,7 +72,7 @@ private:
     template <u32 Mask> bool HasStateAndUdp() const { return State & Mask && UdpOk; }
     CNetNod* GetInfo() const { return ServerInfo ? static_cast<CNetNod*>(ServerInfo.Get()) : ClientInfo.Get(); }
     u32 GetTCPPort() const { return Tcp.GetLocalPort(); }
-    u32 GetUDPPort() const { return m_Owner.Udp.GetLocalPort(); }
+    u32 GetUDPPort() const { return State == Closed ? 0 : m_Owner.Udp.GetLocalPort(); } // the owner may be gone
     u32 GetQueueLength() const { return m_Queue.GetCount(); }
     bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent);
     void CountSent(u32 bytes, ENetChannel channel, const FNetSent& onSent);

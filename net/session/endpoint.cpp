@@ -18,6 +18,8 @@ void CNetEndpoint::StartTrimming()
     m_TrimCommand = &m_Core.GetBuffer(kMomentHousekeeping).AddFastCall(MwBind<&CNetEndpoint::TrimWindows>(*this));
 }
 
+bool CNetEndpoint::IsStarted() const { return m_TrimCommand.Get(); }
+
 u32 CNetEndpoint::GetNow() const { return m_Core.Timer.GetClockTimeMs(); }
 
 void CNetEndpoint::OnPacketSent(u32 bytes, ENetChannel channel)

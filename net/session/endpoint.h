@@ -72,6 +72,7 @@ protected:
     void SendStep(CNetConnection& connection, u32* budget);
     void CountState(const CNetConnection& connection, u32 doneFrom); // from that state on it counts as done
     void StartTrimming();
+    bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
     bool m_IsTicking = false; // among the high-frequency calls: what ends connections waits for Maintain

@@ -4,6 +4,7 @@ void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onSent)
 {
     ++m_Joined;
     SEntry entry{ std::move(bytes), std::move(onSent) };
+    m_Bytes += SizeOf(entry);
     if (m_First)
         m_Others.emplace(m_Joined + priority, std::move(entry));
     else
@@ -12,6 +13,7 @@ void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onSent)
 
 void CNetSendQueue::PopFirst()
 {
+    m_Bytes -= SizeOf(*m_First);
     m_First.reset();
     if (m_Others.empty()) return;
     m_First = std::move(m_Others.begin()->second);
@@ -22,4 +24,5 @@ void CNetSendQueue::Clear()
 {
     m_First.reset();
     m_Others.clear();
+    m_Bytes = 0;
 }

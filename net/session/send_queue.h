@@ -25,9 +25,13 @@ public:
     void PopFirst();
     void Clear();
     u32 GetCount() const { return u32(m_Others.size()) + m_First.has_value(); }
+    size_t GetBytes() const { return m_Bytes; } // that it takes
 
 private:
+    static size_t SizeOf(const SEntry& entry) { return sizeof entry + entry.Bytes.size(); }
+
     std::optional<SEntry> m_First;
     std::multimap<u64, SEntry> m_Others; // by their priority when the first message of all joined
     u64 m_Joined = 0;
+    size_t m_Bytes = 0;
 };

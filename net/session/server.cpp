@@ -36,6 +36,7 @@ CNetServer::~CNetServer()
 
 bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
 {
+    CloseListeners(); // those of an earlier start
     Config = config;
     const SSockAddr local = ChooseLocalAddress(config.BindAddress, &Info->HostName);
     Info->LocalTcp = Info->LocalUdp = { local.Ip };
@@ -47,9 +48,11 @@ bool CNetServer::Start(bool hasFixedPorts, const SNetSessionConfig& config)
     P2PPort = p2pPort;
     Info->RemoteTcp = Info->LocalTcp;
     Info->RemoteUdp = Info->LocalUdp;
-    m_Core.AddHighFreqFastCall(MwBind<&CNetServer::Tick>(*this));
-    m_Core.RegisterResyncCall(MwBind<&CNetServer::MarkGameTimeChange>(*this));
-    StartTrimming();
+    if (!IsStarted()) {
+        m_Core.AddHighFreqFastCall(MwBind<&CNetServer::Tick>(*this));
+        m_Core.RegisterResyncCall(MwBind<&CNetServer::MarkGameTimeChange>(*this));
+        StartTrimming();
+    }
     SetAcceptConnections(config.AcceptConnections);
     return true;
 }
@@ -152,7 +155,8 @@ void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
     client->Connection->DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
     client->Data = CreateConnectionData(*client->Connection);
     info->Remote = peer;
-    m_ByAddress.try_emplace(peer, client); // many use one port for both; others may already use it for datagrams
+    SNetServerConnectionRef& known = m_ByAddress[peer];           // many use one port for both
+    if (!known || !known->Connection->IsUsable()) known = client; // others may already use it for datagrams
     m_Clients.push_back(client);
     m_NewConnections.push_back(GetNow());
 }
@@ -182,9 +186,10 @@ void CNetServer::Poll()
 void CNetServer::PollTcp(const SNetServerConnectionRef& client, bool isReadable)
 {
     CNetConnection& connection = *client->Connection;
+    u32 budget = CNetConnection::kReceiveBudget;
     try {
         while (isReadable && !connection.DisconnectPending) {
-            const CMwNodRef<CNetNod> form = connection.TcpReceive();
+            const CMwNodRef<CNetNod> form = connection.TcpReceive(&budget);
             if (!form) break;
             TakeForm(client, *form, ENetChannel::Tcp);
         }
@@ -222,6 +227,9 @@ void CNetServer::PollUdp()
 void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
 {
     const bool isTcp = channel == ENetChannel::Tcp;
+    // Datagrams overtake the end of the handshake, which goes by TCP.
+    const bool isEarly = !isTcp && client->Connection->GetStateClass() == CNetConnection::SettingUp;
+    if (isEarly && !form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return;
     if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && (isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms)) {
         const auto& timed = static_cast<const CNetFormTimed&>(form);
         client->OriginTime = timed.OriginTime;
@@ -304,11 +312,12 @@ void CNetServer::DisconnectClient(SNetServerConnection& client, const CFastStrin
 
 void CNetServer::DisconnectAll()
 {
-    m_Queue.clear();
-    for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
+    const std::vector clients(m_Clients);
+    for (const SNetServerConnectionRef& client : clients)
         DisconnectClient(*client, "Disconnection of all clients from server");
-        client->Connection->CloseSockets();
-    }
+    if (m_IsTicking) return; // Maintain does the rest
+    for (const SNetServerConnectionRef& client : clients) client->Connection->CloseSockets();
+    m_Queue.clear();
     m_Clients.clear();
     m_ByAddress.clear();
     NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = m_NextToSend = 0;

@@ -159,6 +159,7 @@ void CNetServer::HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnect
     if (OnRemoteCall) {
         answer.Text.clear();
         answer.IsSuccess = OnRemoteCall(client, call.Text, &answer.Text);
+        RemoveControlChars(answer.Text); // no message holds them
     }
     if (answer.Text.size() > CNetFormRpcCall::kMaxText) {
         answer.IsSuccess = false;

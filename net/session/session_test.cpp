@@ -4,6 +4,7 @@
 #include "net/session/client.h"
 #include "net/session/server.h"
 #include "net/socket/address.h"
+#include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
 
@@ -55,8 +56,15 @@ public:
 
     const u32 Version; // of the protocol
     std::vector<CFastString> Ends, Sessions;
+    bool PingsAtOnce = false;
 
 protected:
+    void OnConnected(CNetConnection& connection) override
+    {
+        CNetClient::OnConnected(connection);
+        CNetFormPing ping;
+        if (PingsAtOnce) Send(ping, &connection);
+    }
     void OnTcpConnected(CNetConnection& connection) override
     {
         if (Version == CNetFormConnectionAdmin::kVersion) return CNetClient::OnTcpConnected(connection);
@@ -251,6 +259,9 @@ TEST_F(NetSession, APortIsFreeAgainAtOnce)
     Server = nullptr;
     CTestServer next;
     EXPECT_TRUE(next.Start(true, config));
+    next.DisconnectAll();
+    EXPECT_TRUE(next.Start(true, config));
+    EXPECT_EQ(next.Info->LocalTcp.Port, config.TcpPort);
 }
 
 // Strangers send rubbish to the server while a player plays.
@@ -312,10 +323,19 @@ TEST_F(NetSession, RemoteCallsAreAnswered)
     Run(5);
     client.CallRpc(3, "long");
     Run(5);
+    CLogCapture log;
+    Server->OnRemoteCall = [](SNetServerConnection&, const CFastString&, CFastString* response) {
+        *response = "a\x01"
+                    "b";
+        return true;
+    };
     client.CallRpc(4, "<call/>");
+    Run(5);
+    EXPECT_EQ(log.Text, "");
+    client.CallRpc(5, "<call/>");
     client.Disconnect();
     EXPECT_EQ(answers, (std::vector<CFastString>{ "1 failed: Remote calls are not available.", "2 re: <call/>",
-                                                  "3 failed: Answer too long.", "4 failed: Disconnected" }));
+                                                  "3 failed: Answer too long.", "4 ab", "5 failed: Disconnected" }));
 }
 
 TEST_F(NetSession, EverythingMayEndWhileMessagesAreHandled)
@@ -335,6 +355,97 @@ TEST_F(NetSession, EverythingMayEndWhileMessagesAreHandled)
     EXPECT_TRUE(Server->GetClients().empty());
     Run(10);
     for (const auto& client : Clients) EXPECT_EQ(client->Ends.size(), 1u);
+}
+
+TEST_F(NetSession, WhoHearsOfSentBytesMayEndTheConnection)
+{
+    StartServer();
+    Join();
+    Run(20);
+    CNetFormConnectionAdmin notice(ENetAdmin::Value);
+    std::vector<int> heard;
+    const auto end = [&, own = std::vector{ 1, 2, 3 }](u32, ENetChannel) {
+        Server->DisconnectAll();
+        heard = own;
+    };
+    for (int i = 0; i < 3; ++i) Server->GetClients().front()->Connection->Send(notice, end);
+    Server->SendAndMaintain();
+    EXPECT_TRUE(Server->GetClients().empty());
+    EXPECT_EQ(heard.size(), 3u);
+}
+
+// A datagram may overtake what the client says by TCP: that its datagrams arrive.
+TEST_F(NetSession, ClientsMaySendAsSoonAsTheyAreConnected)
+{
+    StartServer();
+    CTestClient& client = Join();
+    client.PingsAtOnce = true;
+    Run(20);
+    EXPECT_EQ(StateOf(client), CNetConnection::Connected);
+    EXPECT_TRUE(Server->Ends.empty());
+}
+
+TEST_F(NetSession, OneWhoFloodsLeavesTimeForOthers)
+{
+    StartServer();
+    CTestClient& client = Join();
+    Run(20);
+    std::vector<u8> frames;
+    for (u32 i = 0; i < 100000; ++i) frames.insert(frames.end(), { 2, 0, 0, 0, 0, 0 });
+    u32 sent = 0;
+    while (const u32 count = client.GetMainConnection()->Tcp.Send(frames)) sent += count;
+    ASSERT_GT(sent, 2 * CNetConnection::kReceiveBudget);
+    MwHighFreqTick(0);
+    EXPECT_LE(Member<u32>(*Server, "TCPReceivingDataRate"), CNetConnection::kReceiveBudget + 1000);
+}
+
+TEST_F(NetSession, WhoAsksButNeverReadsIsSentAway)
+{
+    StartServer();
+    CTestClient& client = Join();
+    Run(20);
+    Server->OnRemoteCall = [](SNetServerConnection&, const CFastString&, CFastString* response) {
+        response->assign(CNetFormRpcCall::kMaxText, 'x');
+        return true;
+    };
+    const u32 limit = std::exchange(NetSettings.MaxUnsentBytes, 0x800000);
+    for (u32 i = 0; i < 20 && Server->Ends.empty(); ++i) {
+        client.CallRpc(i, "<call/>");
+        client.FlushConnection(*client.GetMainConnection(), 4096);
+        Server->ReceiveAndDispatch();
+        Server->SendAndMaintain();
+    }
+    NetSettings.MaxUnsentBytes = limit;
+    EXPECT_EQ(Server->Ends.size(), 1u);
+}
+
+TEST_F(NetSession, ConnectionsMayOutliveTheirOwner)
+{
+    StartServer();
+    Join();
+    Run(20);
+    const CMwNodRef<CNetConnection> ofServer = Server->GetClients().front()->Connection,
+                                    ofClient(Clients.front()->GetMainConnection());
+    Server = nullptr;
+    Clients.clear();
+    for (const CMwNodRef<CNetConnection>& connection : { ofServer, ofClient })
+        EXPECT_EQ(Member<u32>(*connection, "UDPPort"), 0u);
+}
+
+// The game hears of it only in its frames.
+TEST_F(NetSession, EverythingMayEndBetweenFrames)
+{
+    StartServer();
+    for (int i = 0; i < 3; ++i) Join();
+    Run(20);
+    Server->EndsWithPing = true;
+    CNetFormPing ping;
+    Clients.front()->Send(ping);
+    MwHighFreqTick(0);
+    EXPECT_TRUE(Server->Ends.empty());
+    Run(10);
+    EXPECT_EQ(Server->Ends.size(), 3u);
+    EXPECT_TRUE(Server->GetClients().empty());
 }
 
 // While a map loads, no frame handles what players send.

@@ -6,6 +6,7 @@
 #include "scene/decals/decal_projection.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene.h"
+#include "system/machine/system_info.h"
 
 #include <algorithm>
 
@@ -141,6 +142,7 @@ CMwRoutine CSceneDecalsManager::Draw()
 {
     const CMwNodRef<CSceneDecalsManager> held = this;
     m_Draw2d.DrawnCount = m_Draw3d.DrawnCount = DiscardCount3d = 0;
+    if (std::ranges::any_of(m_Groups, &SGroup::IsDirty)) LogCurrentMemoryStatus("Before DrawDecals");
     for (u32 group = 0; group < m_Groups.size(); ++group) co_await DrawGroup(SDecalLayer::EGroup(group));
     if (!Decal3dMobil) co_return;
     CPlugTree& root = *Decal3dMobil->GetTree();
@@ -220,6 +222,7 @@ void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecal
     if (!m_Draw3d.IsEnabled) lists3d.clear();
     ReplaceArrays(group, BuildDecalArrays(lists2d, m_Draw2d.Grid));
     m_Groups[group].SpriteCells = BuildDecalSprites(*m_Groups[group].Tree, lists3d, m_Draw3d.Grid);
+    if (m_Draw3d.IsEnabled) LogCurrentMemoryStatus("In DrawDecals");
     m_Groups[group].IsDirty = false;
 }
 

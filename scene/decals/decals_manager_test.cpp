@@ -1,5 +1,6 @@
 #include "scene/decals/decals_manager.h"
 
+#include "core/archive_fields.h"
 #include "core/log.h"
 #include "hms/item.h"
 #include "plug/file/bitmap.h"
@@ -42,6 +43,7 @@ protected:
         return Member<CMwNodRef<CSceneMobil>>(*Decals, "Decal3dMobil")->GetTree()->GetChilds()[group]->GetChilds();
     }
 
+    const CLogCapture Log; // of the memory that each build takes
     const CMwNodRef<CPlugDecalModel> FlatModel = new CPlugDecalModel, SpriteModel = new CPlugDecalModel;
     const CMwNodRef<CScene3d> Scene = new CScene3d;
     CSceneDecalsManager* Decals;
@@ -82,6 +84,15 @@ TEST_F(SceneDecals, PlacedOnesAreDrawn)
     ASSERT_EQ(Trees().size(), 1u);
     EXPECT_EQ(Trees()[0]->GetChilds()[0]->Visual->GetVertexCount(), 1u);
     EXPECT_EQ(Member<u32>(*Decals, "DrawnCount2d"), 2u);
+
+    for (const char* helper : { "EdShowHelpers", "ShowOverflows" }) {
+        Decals->SetMemberText(helper, u"True");
+        EXPECT_EQ(Scene->Mobils.size(), 2u); // that of the decals, and one that explains them
+        const CPlugTree& shown = *Scene->Mobils[1]->GetTree();
+        EXPECT_TRUE(std::ranges::any_of(shown.GetChilds(), [](const auto& tree) { return tree->Flags.IsVisible; }));
+        Decals->SetMemberText(helper, u"False");
+        EXPECT_TRUE(std::ranges::none_of(shown.GetChilds(), [](const auto& tree) { return tree->Flags.IsVisible; }));
+    }
 
     Decals->SetMemberText("EnableDecals2d", u"False");
     EXPECT_TRUE(zone.StaticDecalArrays.empty());
@@ -142,8 +153,30 @@ TEST_F(SceneDecals, KeepTheFormOfTheirFiles)
     LoadLayer(layer, bytes, folder);
     ASSERT_EQ(layer.GetBitmapDecals().size(), 2u);
     EXPECT_TRUE(layer.GetBitmapDecals()[1].IsFlat()); // a model that stands in
-    const CLogCapture log;
     EXPECT_THROW(LoadLayer(layer, Hex("02 00 00 00  00 00 00 00  FF FF 00 00"), folder), CClassicBufferException);
+}
+
+// The models of projects have moved.
+TEST_F(SceneDecals, FindTheirModels)
+{
+    const CInstallation system;
+    CSystemFids& folder = *system->GetDataFolder();
+    SpriteModel->SpriteBitmap3d = nullptr;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*folder.GetOrCreateFidByPath(u"Grass.Kvz"), *SpriteModel));
+    for (const std::u16string path : { u"Grass.Kvz", u":DATA:\\projects\\Grass.Kvz" }) {
+        CClassicBufferMemory buffer;
+        CClassicArchive writer(buffer, CClassicArchive::Writes);
+        u32 version = 1, one = 1, index = 0;
+        std::vector<CFastStringInt> paths = { path };
+        DoFields(writer, version, one, paths[0], one, index, CMwId(), GmIso4(), GmVec3(), 0.5f);
+        SDecalLayer layer(0);
+        LoadLayer(layer, buffer.Bytes, folder);
+        ASSERT_EQ(layer.GetBitmapDecals().size(), 1u);
+        const SBitmapDecal& decal = layer.GetBitmapDecals()[0];
+        EXPECT_EQ(decal.Model->Fid, folder.GetFidByPath(u"Grass.Kvz"));
+        EXPECT_EQ(decal.Opacity, 0.5f);
+        EXPECT_FALSE(decal.FlipU);
+    }
 }
 
 // Maps from before there was a light map name their models likewise.

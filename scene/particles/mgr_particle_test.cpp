@@ -14,6 +14,7 @@
 #include "plug/shading/shader_apply.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
+#include "tests/allocations.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -157,6 +158,27 @@ TEST_F(SceneParticles, AreBornAlongTheWay)
     EXPECT_EQ(SpriteXs().size(), 5u);
 }
 
+TEST_F(SceneParticles, TakeNoMemoryFrameByFrame)
+{
+    Sub.Life = 0.5f;
+    Sub.Light = new GxLightBall;
+    CSubModel& trail = *Model->ParticleEmitterSubModels.emplace_back(new CSubModel);
+    trail.ParticleEmitterSubModel = CSubModel::EKind::MultiState;
+    trail.MultiStateRenderMode = CSubModel::EMultiStateRender::LightTrail;
+    std::vector<SSceneParticleEmitter*> emitters;
+    for (u32 i = 0; i < 20; ++i) emitters.push_back(&Start());
+    const auto run = [&](u32 from, u32 to) {
+        for (u32 time = from; time < to; time += 20) {
+            for (SSceneParticleEmitter* emitter : emitters) emitter->Loc.Transl.x = float(time);
+            Particles->Update(time);
+        }
+    };
+    run(0, 2000);
+    const CAllocations allocations;
+    run(2000, 3000);
+    EXPECT_EQ(allocations.GetBytes(), 0u);
+}
+
 TEST_F(SceneParticles, MayBeRare)
 {
     Sub.SpawnPeriod = 6;
@@ -293,6 +315,19 @@ TEST_F(SceneParticles, EndInAnyOrder)
     Start();
     Particles->Update(0);
     EXPECT_EQ(Sprites().size(), 1u);
+
+    CMwNodRef<CMotionEmitterParticles> motion = new CMotionEmitterParticles;
+    motion->SetEmitterModel(Model.Get());
+    for (bool isSceneFirst : { false, true }) {
+        CMwNodRef<CScene3d> scene = new CScene3d;
+        scene->OnCreate();
+        CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+        mobil->SetMotion(motion.Get());
+        scene->AddObject(*mobil);
+        scene->Update(0, 0);
+        if (isSceneFirst) scene = nullptr;
+        mobil = nullptr;
+    }
 }
 
 TEST_F(SceneParticles, OfTooManyAreRefused)

@@ -18,6 +18,7 @@ void CScriptCompiler::BeginFunction(u32 index)
     m_FreeHeld.clear();
     m_FreePairs.clear();
     m_Place = 0;
+    m_Weighed = Here();
     m_HasReturn = false;
 }
 

@@ -262,5 +262,6 @@ private:
     std::vector<u32> m_FreePlain, m_FreeHeld, m_FreePairs;
     u32 m_Level = 0;
     u32 m_JumpEnd = kAny; // the last operation that a jump leads to
+    u32 m_Weighed = 0;    // where the operations begin that no Weigh of this statement counts yet
     u32 m_Place = 0;      // what ran last; 0 where only the run can tell, kAny where nothing gets to
 };

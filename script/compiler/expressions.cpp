@@ -14,6 +14,12 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
     ++m_Level;
     const SValue value = Evaluate(node, into);
     --m_Level;
+    // A statement counts as one instruction, but may be as long as the text.
+    constexpr u32 kUsual = 256;
+    if (const u32 length = Here() - m_Weighed; length > kUsual) {
+        Emit(EOp::Weigh, 0, length);
+        m_Weighed = Here();
+    }
     return value;
 }
 
@@ -267,6 +273,11 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
         return None();
     }
     const SScriptType* const type = m_Script.Types.Array(items[0].Value, items[0].Key);
+    // Variables can hold arrays of one another, deeper than any text nests.
+    if (type->ArrayCount > CScriptParseTree::kMaxDepth) {
+        AddError(node, "memory exhausted");
+        return None();
+    }
     m_Script.Code[create].Detail = u16(Detail(type));
     return { type, slot, true };
 }
@@ -367,9 +378,11 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     MoveTo(result.Type, result.Slot, a);
     Free(a);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
+    const u32 before = Here() - std::exchange(m_Weighed, Here()); // which runs whether the rest does or not
     const SValue b = Expression((*node)[1], result.Slot);
     MoveTo(result.Type, result.Slot, b);
     Free(b);
+    m_Weighed -= before;
     KeepPlace();
     SetJump(end);
     if (a.Type->Kind != Type::Boolean) AddError((*node)[0], "Boolean operation requires a boolean.");

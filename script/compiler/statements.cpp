@@ -78,6 +78,7 @@ bool CScriptCompiler::Statement(const SNode* node)
         Emit(EOp::Step);
     Begin(node);
     ++m_Level;
+    const u32 before = Here() - std::exchange(m_Weighed, Here());
     bool isKnown = true;
     switch (node->Kind) {
     case Node::List:
@@ -152,6 +153,7 @@ bool CScriptCompiler::Statement(const SNode* node)
         Free(value);
     }
     --m_Level;
+    m_Weighed = Here() - before;
     return isKnown;
 }
 

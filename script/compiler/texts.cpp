@@ -16,7 +16,11 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, *log);
     if (log->HasErrors()) return nullptr;
     auto script = std::make_unique<CScript>(params);
-    CScriptCompiler(*script, *log).Compile(std::move(tree));
+    try {
+        CScriptCompiler(*script, *log).Compile(std::move(tree));
+    } catch (const SScriptFailure&) { // no room for its texts
+        log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
+    }
     return log->HasErrors() ? nullptr : std::move(script);
 }
 

@@ -124,6 +124,17 @@ void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value
     if (!m_This || m_This->ParamSetByPath(path, value) != kParamDone) FailForPath(path);
 }
 
+// The engine gets copies, even of one text that stands in a list many times.
+void CScriptExecutionContext::WorkToPass(EMwParam kind, const SScriptSlot& value)
+{
+    if (kind == EMwParam::String || kind == EMwParam::StringInt) Work(TextOf(value).size());
+    if (!IsList(kind) || !value.Held) return;
+    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    Work(array.Count());
+    if (array.Type.Value->Kind == EScriptType::Text)
+        for (const SScriptSlot& text : array.Values) Work(TextOf(text).size());
+}
+
 CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
 {
     if (!object.Held) return nullptr;
@@ -188,6 +199,7 @@ void CScriptExecutionContext::SetMember(const SScriptOperation& op)
     const SMwMemberInfo& member = *m_Script.Members[op.B];
     const SScriptSlot& value = m_Frame[op.A];
     CMwNod* const nod = member.Type == EMwParam::Class ? Resolve(value) : nullptr;
+    WorkToPass(member.Type, value);
     const SMwMemberPath& path = MemberPath(op.To, op.B);
     CheckRange(path, member, value);
     Write(path, SEngineValue().ForMember(member.Type, value, nod));
@@ -219,7 +231,10 @@ bool CScriptExecutionContext::IsNamed(const CMwNod* nod, const SScriptSlot& key,
 {
     if (!nod || !nod->GetId().IsAssigned()) return false;
     if (keyType.Kind == EScriptType::Ident) return nod->GetId().Value == key.Word;
-    if (keyType.Kind == EScriptType::Text) return nod->GetId().GetText() == ToAscii(TextOf(key));
+    if (keyType.Kind == EScriptType::Text) {
+        Work(TextOf(key).size());
+        return nod->GetId().GetText() == ToAscii(TextOf(key));
+    }
     const CMwNod* const named = Resolve(key);
     return named && named->GetId() == nod->GetId();
 }
@@ -262,6 +277,7 @@ void CScriptExecutionContext::SetListItem(const SScriptOperation& op)
     const EMwParam kind = ElementKind(ListOf(m_Frame[op.To]).Type);
     const SScriptSlot& value = m_Frame[op.A];
     CMwNod* const nod = kind == EMwParam::Class ? Resolve(value) : nullptr;
+    WorkToPass(kind, value);
     const SMwMemberPath& path = ItemPath(op.To, op.B, TypeOf(op));
     Write(path, SEngineValue().ForMember(kind, value, nod));
 }
@@ -273,6 +289,7 @@ void CScriptExecutionContext::AddToList(const SScriptOperation& op)
     const SScriptSlot &list = m_Frame[op.To], &value = m_Frame[op.A];
     const EMwParam kind = ElementKind(ListOf(list).Type);
     CMwNod* const nod = kind == EMwParam::Class ? Resolve(value) : nullptr;
+    WorkToPass(kind, value);
     CountOf(list);
     if (m_This->ParamAddByPath(PathOf(list), SEngineValue().ForMember(kind, value, nod)) != kParamDone)
         FailForPath(PathOf(list));
@@ -282,6 +299,7 @@ void CScriptExecutionContext::FindInList(const SScriptOperation& op)
 {
     const SScriptSlot &list = m_Frame[op.A], &value = m_Frame[op.B];
     const EMwParam kind = ElementKind(ListOf(list).Type);
+    WorkToPass(kind, value);
     SEngineValue room;
     const void* const wanted = room.ForMember(kind, value, kind == EMwParam::Class ? Resolve(value) : nullptr);
     m_Frame[op.To].Word = FindElement(list, [&](const void* element) { return IsEqual(kind, element, wanted); });
@@ -346,6 +364,7 @@ void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* fr
                                           SScriptSlot& to, const SScriptType& scriptType)
 {
     const auto take = [&](const auto& list) {
+        Work(list.size());
         auto* const array = new SScriptArray(scriptType);
         SetHeld(to, array);
         for (const auto& item : list) {
@@ -379,6 +398,7 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
         const SScriptSlot& slot = m_Frame[(&op)[1 + i].A];
         const bool isNod = types[i].Type == EMwParam::Class;
         const bool isResult = i == 0 && types[0].IsOut;
+        if (!isResult) WorkToPass(types[i].Type, slot);
         SScriptSlot value = isResult ? DefaultScriptValue(TypeOf((&op)[1])) : slot;
         values.push_back({ types[i].Type, arguments[i].Set(types[i].Type, value, isNod ? Resolve(value) : nullptr) });
         if (isResult && TypeOf((&op)[1]).IsHeld()) Release(value.Held);

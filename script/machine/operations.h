@@ -134,6 +134,7 @@
     X(DeclareTrait)   /* B of the traits for the object To, where that lacks it with the value A */                    \
     X(GetTrait)       /* B of the object A */                                                                          \
     X(SetTrait)       /* B of the object To becomes A */                                                               \
+    X(Weigh)          /* counts A as work: the operations of a long statement */                                       \
     X(GetSetting)                                                                                                      \
     X(CallLibrary) /* the function A; its arguments follow */                                                          \
     X(CallMethod)  /* B of the object A; its arguments follow, the result first */                                     \

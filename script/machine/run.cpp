@@ -66,6 +66,7 @@ bool CScriptExecutionContext::NeedsLevels() const
 void CScriptExecutionContext::Enter(u32 index, u32 level, const SScriptOperation* call)
 {
     const SScriptFunction& function = m_Script.Functions[index];
+    Work(function.HeldSlots.size());
     const u32 frame = m_Calls.empty() ? 0 : m_Calls.back().Frame + m_Calls.back().Function->FrameSize;
     if (frame + function.FrameSize > m_Slots.size()) {
         const size_t size = std::max<size_t>(frame + function.FrameSize, 2 * m_Slots.size());
@@ -128,8 +129,10 @@ CFastStringInt CScriptExecutionContext::TakeLog()
 
 void CScriptExecutionContext::Log(const SScriptOperation& op)
 {
-    AppendText(TypeOf(op), m_Frame[op.A], m_LogText);
-    m_LogText += u'\n';
+    CFastStringInt text;
+    AppendText(TypeOf(op), m_Frame[op.A], text);
+    std::erase_if(text, [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'; });
+    m_LogText += text + u'\n';
     if (m_LogText.size() > 2 * kMaxLog) m_LogText.erase(0, m_LogText.size() - kMaxLog);
 }
 
@@ -150,8 +153,12 @@ void CScriptExecutionContext::Execute(u32 nowMs)
     if (m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended) return;
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
-    if (m_Calls.empty()) Begin();
-    while (NeedsLevels() ? Run<true>() : Run<false>()) {
+    try {
+        if (m_Calls.empty()) Begin();
+        while (NeedsLevels() ? Run<true>() : Run<false>()) {
+        }
+    } catch (const SScriptFailure& failure) { // there is no room to begin
+        Fail(failure);
     }
     if (m_State != EScriptExecState::Suspended) ReleaseAll();
 }
@@ -166,10 +173,10 @@ void CScriptExecutionContext::Work(u64 amount)
 // Whether an element that begins with this operation lies too deep.
 void CScriptExecutionContext::CheckLevel(u32 operation) const
 {
-    const auto [first, last] = std::ranges::equal_range(m_Script.Places, operation, {}, &SScriptPlace::Operation);
-    for (auto place = first; place != last; ++place)
-        if (m_Calls.back().Level + place->Level > m_Script.MaxLevel())
-            FailForResources(u32(place - m_Script.Places.begin()));
+    const std::span places = std::span(m_Script.Places).subspan(1); // the first stands for none
+    for (const SScriptPlace& place : std::ranges::equal_range(places, operation, {}, &SScriptPlace::Operation))
+        if (m_Calls.back().Level + place.Level > m_Script.MaxLevel())
+            FailForResources(u32(&place - m_Script.Places.data()));
 }
 
 // What ran last in the script's own text, where the current element is of another.

@@ -79,7 +79,7 @@ SScriptPath::SScriptPath(SMwMemberPath path) : SScriptPayload(SScriptPayload::Pa
 
 SScriptPath::~SScriptPath() { SScriptMemory::Free(sizeof *this + Path.Entries.size() * sizeof(SMwMemberPath::SEntry)); }
 
-SScriptArray::SScriptArray(const SScriptArray& other) : SScriptPayload(Array), Type(other.Type)
+SScriptArray::SScriptArray(const SScriptArray& other) : SScriptArray(other.Type)
 {
     Reserve(other.Values.size());
     Values = other.Values;
@@ -96,7 +96,7 @@ SScriptArray::~SScriptArray()
         for (const SScriptSlot& value : Values) Release(value.Held);
     if (Type.Key->IsHeld())
         for (const SScriptSlot& key : Keys) Release(key.Held);
-    SScriptMemory::Free(m_Taken);
+    SScriptMemory::Free(sizeof *this + m_Taken);
 }
 
 void SScriptArray::Reserve(size_t count)
@@ -211,7 +211,13 @@ u32 SScriptArray::FindKey(const SScriptSlot& key) const
         return kNotFound;
     }
     if (m_Buckets.size() < 2 * size_t(Count())) {
-        m_Buckets.assign(std::bit_ceil(4 * size_t(Count())), kNotFound);
+        const size_t size = std::bit_ceil(4 * size_t(Count()));
+        if (size > m_Buckets.capacity()) {
+            const u64 bytes = (size - m_Buckets.capacity()) * sizeof m_Buckets[0];
+            SScriptMemory::Take(bytes);
+            m_Taken += bytes;
+        }
+        m_Buckets.assign(size, kNotFound);
         Index(0);
     } else if (m_Indexed < Count())
         Index(m_Indexed);

@@ -112,7 +112,10 @@ struct SScriptPath : SScriptPayload {
 
 // The elements of an array in the order they came; beside them their keys, unless it is a list.
 struct SScriptArray : SScriptPayload {
-    explicit SScriptArray(const SScriptType& type) : SScriptPayload(Array), Type(type) {}
+    explicit SScriptArray(const SScriptType& type) : SScriptPayload(Array), Type(type)
+    {
+        SScriptMemory::Take(sizeof *this);
+    }
     SScriptArray(const SScriptArray& other);
     ~SScriptArray();
 
@@ -132,7 +135,7 @@ private:
     void Reserve(size_t count);
     void Index(u32 first) const;
 
-    u64 m_Taken = 0;
+    mutable u64 m_Taken = 0;
     mutable std::vector<u32> m_Buckets; // of the places by key; empty: none made since the last removal
     mutable u32 m_Indexed = 0;
 };

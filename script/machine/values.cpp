@@ -103,6 +103,8 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
     Work(text.size() - before);
 }
 
+void CScriptExecutionContext::Weigh(const SScriptOperation& op) { Work(op.A); }
+
 void CScriptExecutionContext::CheckReals(const SScriptOperation& op) { CheckScriptReals(m_Frame[op.To], op.Detail); }
 
 // The result may stand where an operand does.
@@ -166,6 +168,7 @@ void CScriptExecutionContext::SetGlobal(const SScriptOperation& op)
 void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
 {
     const CScriptSetting::SValue& value = m_Script.Settings[op.A]->Value;
+    Work(value.Text.size());
     if (value.Type == EScriptType::Text)
         SetHeld(m_Frame[op.To], new SScriptText(value.Text));
     else

@@ -240,7 +240,11 @@ void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
     CScriptTypes types;
     const SScriptType* const type = ArchiveType(archive, types, nullptr);
     if (!IsPersistable(*type)) archive.ThrowCorrupted("script type");
-    SScriptSlot value = DefaultScriptValue(*type);
-    const CScriptSlotGuard guard(value, *type);
-    ArchiveValue(archive, *type, value);
+    try {
+        SScriptSlot value = DefaultScriptValue(*type);
+        const CScriptSlotGuard guard(value, *type);
+        ArchiveValue(archive, *type, value);
+    } catch (const SScriptFailure&) { // there is no memory for it
+        archive.ThrowCorrupted("script value");
+    }
 }

@@ -99,16 +99,39 @@ STexel GetMean(const CPlugFileImg& image, SRange columns, SRange rows)
     return mean;
 }
 
-// Calls the function with the place of each texel that a block touches; files may claim blocks outside the atlas.
-template <class F>
-void ForTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping& mapping, size_t block, const F& visit)
+struct STexelRect {
+    SRange Columns, Rows;
+};
+
+// The texels that a block touches. Files may claim blocks outside the atlas.
+STexelRect GetTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping& mapping, size_t block)
 {
     const auto along = [&entry = mapping.Entries[block]](u32 axis, u32 imageSize, u32 atlasSize) {
         const u32 first = entry.RectPosition[axis], last = first + entry.RectSize[axis];
-        return SRange{ imageSize * first / atlasSize, std::min(imageSize * last / atlasSize + 1, imageSize) };
+        const u32 begin = std::min(imageSize * first / atlasSize, imageSize);
+        return SRange{ begin, std::clamp(imageSize * last / atlasSize + 1, begin, imageSize) };
     };
-    const SRange columns = along(0, image.Layout().Width, mapping.Atlas.Width);
-    const SRange rows = along(1, image.Layout().Height, mapping.Atlas.Height);
+    return { along(0, image.Layout().Width, mapping.Atlas.Width),
+             along(1, image.Layout().Height, mapping.Atlas.Height) };
+}
+
+// Blocks lie side by side and share texels at their borders alone. Files may claim thousands that cover the whole
+// image, and so hours of work.
+bool AreSideBySide(const CPlugFileImg& image, const SHmsLightMapMapping& mapping)
+{
+    constexpr u64 kMostPerTexel = 64;
+    u64 touched = 0;
+    for (size_t block = 0; block < mapping.Entries.size(); ++block) {
+        const auto [columns, rows] = GetTexelsOfBlock(image, mapping, block);
+        touched += u64(columns.End - columns.Begin) * (rows.End - rows.Begin);
+    }
+    return touched <= kMostPerTexel * image.Layout().Width * image.Layout().Height;
+}
+
+template <class F>
+void ForTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping& mapping, size_t block, const F& visit)
+{
+    const auto [columns, rows] = GetTexelsOfBlock(image, mapping, block);
     for (u32 y = rows.Begin; y < rows.End; ++y)
         for (u32 x = columns.Begin; x < columns.End; ++x) visit(x, y);
 }
@@ -169,7 +192,7 @@ void NormaliseBlocks(CPlugFileImg& image, SHmsLightMapMapping& mapping)
 
 void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {
-    if (!mapping.IsUsable() || mapping.Bytes.size() != mapping.Entries.size()) return;
+    if (!mapping.IsUsable() || mapping.Bytes.size() != mapping.Entries.size() || !AreSideBySide(image, mapping)) return;
     for (size_t block = 0; block < mapping.Bytes.size(); ++block)
         ConvertBlock(image, mapping, block,
                      [&](u8 channel) { return u8((channel * mapping.Bytes[block] + 127) / 255); });

@@ -121,8 +121,10 @@ void SHmsLightMapCacheSmall::Clear()
 void SHmsLightMapCacheSmall::SetCache(CHmsLightMapCache* cache)
 {
     if (!cache) return Clear();
-    Cache = new CHmsLightMapCache; // the full light maps keep theirs, which has another key and no maxima of blocks
-    Cache->CopyFromByArchive(*cache);
+    // The full light maps keep theirs, which has another key and no maxima of blocks.
+    const CMwNodRef<CHmsLightMapCache> copy = new CHmsLightMapCache;
+    copy->CopyFromByArchive(*cache);
+    Cache = copy;
     Cache->Key.Bump = true;
     Cache->Key.BumpMode = 1; // the compact form
     IsFilled = true;

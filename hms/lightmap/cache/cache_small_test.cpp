@@ -177,6 +177,13 @@ TEST(LightMapCacheSmall, BlocksAreStoredAtFullBrightnessAndComeBack)
     small.DiffuseSize.Height = 512;
     EXPECT_FALSE(small.DecodeDiffuse(bitmap)) << "not of the size that it claims";
     EXPECT_EQ(bitmap.Image.Get(), shown);
+
+    // Half an hour of work, if it were done.
+    small.DiffuseSize.Height = 1024;
+    small.Cache->Mapping.Entries.assign(100'000, { {}, 0, {}, { 2048, 2048 } });
+    small.Cache->Mapping.Bytes.assign(100'000, 254);
+    ASSERT_TRUE(small.DecodeDiffuse(bitmap));
+    EXPECT_TRUE(bitmap.Image->Pixels() == stored->Pixels()) << "blocks that all lie on each other";
 }
 
 TEST(LightMapCacheSmall, LeavesTheFullOneAsItWas)
@@ -196,6 +203,8 @@ TEST(LightMapCacheSmall, LeavesTheFullOneAsItWas)
     EXPECT_EQ(small.Cache->Key.BumpMode, 1u);
     EXPECT_TRUE(full.IsValid(key, kQuality, 0, &param));
     EXPECT_EQ(Save(full), before);
+    small.SetCache(small.Cache.Get());
+    EXPECT_EQ(small.Cache->Key.ChallengeJointId, 7u);
 }
 
 TEST(LightMapCacheSmall, BumpHoldsTheShareOfEachDirection)

@@ -137,7 +137,8 @@ struct SEngine07 {
         if (Car.NoEngine) Car.RpmUpdtMode = kDeclutched;
         Gear = ChooseGear();
         const auto [rate, stopsAtClutch] = RunMode();
-        Car.RpmRate += (rate - Car.RpmRate) * Step.Dt * Tuning.RpmChangeSpeedInertia;
+        const float gap = rate - Car.RpmRate, change = gap * Step.Dt * Tuning.RpmChangeSpeedInertia;
+        Car.RpmRate += std::fabs(change) < std::fabs(gap) ? change : gap;
         Car.CurRPM += Step.Dt * Car.RpmRate;
         const bool isPast = (rate > 0 && ClutchRpm < Car.CurRPM) || (rate < 0 && ClutchRpm > Car.CurRPM);
         if (stopsAtClutch && isPast) {

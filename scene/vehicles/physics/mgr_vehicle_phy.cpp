@@ -15,8 +15,13 @@ CSceneMgrVehiclePhy::~CSceneMgrVehiclePhy()
 
 void CSceneMgrVehiclePhy::Init(CHmsCollZone& collZone, CHmsDynaZone& dynaZone)
 {
-    m_CollZone = &collZone;
-    m_DynaZone = &dynaZone;
+    m_CollZone.SetNod(&collZone);
+    m_DynaZone.SetNod(&dynaZone);
+}
+
+void CSceneMgrVehiclePhy::OnZoneEnds(CMwNod*)
+{
+    for (const std::unique_ptr<CSceneVehicleCarPhy>& car : m_Cars) AttachBody(*car, false);
 }
 
 CSceneVehicleCarPhy* CSceneMgrVehiclePhy::CreateCar(CPlugVehiclePhyModel& model, const SVehicleInputs& inputs,
@@ -25,7 +30,6 @@ CSceneVehicleCarPhy* CSceneMgrVehiclePhy::CreateCar(CPlugVehiclePhyModel& model,
     if (!model.GetCarTuning()) return nullptr;
     CSceneVehicleCarPhy& car = *m_Cars.emplace_back(std::make_unique<CSceneVehicleCarPhy>(model, inputs, owner));
     car.LiveIndex = u32(m_Cars.size() - 1);
-    car.CollZone = m_CollZone.Get();
     car.Vis = vis;
     AttachBody(car, true);
     return &car;
@@ -52,9 +56,11 @@ void CSceneMgrVehiclePhy::AttachBody(CSceneVehicleCarPhy& car, bool attach)
         if (m_CollZone) m_CollZone->RemoveItem(car.CollItem);
         car.Body = nullptr;
         car.CollItem = nullptr;
+        car.CollZone = nullptr;
         return;
     }
     if (!m_DynaZone) return;
+    car.CollZone = m_CollZone.Get();
     if (car.CollSurf && m_CollZone) {
         car.CollItem = m_CollZone->AddItem(car.CollSurf, kCarKind, car.Car, EHmsCollCategory::Discrete, kCarGroup, {});
         car.CollItem->ContactCallback = [&car](u64 timeNs, float, SHmsCollContactInfo& contact) {

@@ -21,7 +21,9 @@ class CSceneMgrVehiclePhy : public CMwNod {
     s32 FirstCarWithBody() const; // -1 for none
 
 private:
-    CMwNodLink<CHmsCollZone> m_CollZone;
-    CMwNodLink<CHmsDynaZone> m_DynaZone;
+    void OnZoneEnds(CMwNod*); // all bodies go with it
+
+    CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrVehiclePhy::OnZoneEnds, CMwNod*>(*this) };
+    CMwNodWatch<CHmsDynaZone> m_DynaZone{ MwBind<&CSceneMgrVehiclePhy::OnZoneEnds, CMwNod*>(*this) };
     std::vector<std::unique_ptr<CSceneVehicleCarPhy>> m_Cars;
 };

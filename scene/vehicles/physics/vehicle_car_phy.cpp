@@ -17,7 +17,7 @@ CSceneVehicleCarPhy::CSceneVehicleCarPhy(CPlugVehiclePhyModel& model, const SVeh
     }
 }
 
-void CSceneVehicleCarPhy::Reset()
+void CSceneVehicleCarPhy::ResetState()
 {
     static_cast<SCarPhyState&>(*this) = {};
     for (u32 i = 0; i < WheelCount; ++i) {
@@ -25,6 +25,11 @@ void CSceneVehicleCarPhy::Reset()
         Wheels[i].DamperLength = Tuning->DamperOffset;
         PlaceWheel(Wheels[i], Tuning->DamperOffset);
     }
+}
+
+void CSceneVehicleCarPhy::Reset()
+{
+    ResetState();
     if (Body) {
         Body->Reset();
         Body->GravityScale = Tuning->GameplayModel == EVehicleGameplayModel::Model07 ? 1 : Tuning->GroundGravityCoef;
@@ -42,7 +47,7 @@ void SCarPhyWheel::Roll(float dt)
 float CSceneVehicleCarPhy::GetNormedDamperLength(const SCarPhyWheel& wheel) const
 {
     const float rest = Tuning->DamperLengthRest;
-    return rest != 0 ? ClampReal(wheel.DamperLength / rest, 0, 1) : 1;
+    return rest > 0 ? ClampReal(wheel.DamperLength / rest, 0, 1) : 1;
 }
 
 void CSceneVehicleCarPhy::PlaceWheel(SCarPhyWheel& wheel, float offsetY)
@@ -84,13 +89,22 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
     RecordForce(step.Force, MassProps.CenterOfMass, ECarForce::Gravity);
     if (dt > 0) RunModel(step);
     EndStep();
-    if (AreFinite(Body->Force, Body->Torque)) return;
+    if (IsSound()) return;
 
-    // It would stand still from now on.
+    // It would stand still from now on, also with a better tuning.
     if (!m_HasReported) Log("A car's tuning gives forces that are no numbers : gravity alone moves it");
     m_HasReported = true;
     Body->Force = gravity;
     Body->Torque = {};
+    const s64 startTime = StartTime;
+    ResetState();
+    StartTime = startTime;
+}
+
+bool CSceneVehicleCarPhy::IsSound() const
+{
+    return AreFinite(Body->Force, Body->Torque) && IsRealValid(RpmRate) &&
+           std::ranges::all_of(Wheels, IsRealValid, &SCarPhyWheel::DamperLength);
 }
 
 void CSceneVehicleCarPhy::RunModel(const SCarPhyStep& step)

@@ -197,6 +197,8 @@ private:
     void BounceWheel(const SCarPhyWheel& wheel, const SHmsCollContactInfo& contact, bool isDamperBlocked);
     void RunModel(const struct SCarPhyStep& step);
     void EndStep();
+    bool IsSound() const; // what the step gave and left behind
+    void ResetState();
     const SCarPhyWheel* FindWheelOnSurface(ESurfaceId surface) const;
     void TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh);
     bool IsDeepInWater(const GmBoxAligned& box) const;

@@ -414,6 +414,34 @@ TEST(CarPhy, ForcesThatAreNoNumbersLeaveGravity)
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1) << log.Text;
 }
 
+// Designers change values while they drive.
+TEST(CarPhy, ACarRecoversFromAValueThatWasWrongForAWhile)
+{
+    using CTuning = CPlugVehicleCarPhyTuning;
+    const struct {
+        EVehicleGameplayModel Gameplay;
+        float CTuning::*Value;
+        float Wrong;
+    } cases[] = { { Model06, &CTuning::DamperTension, 250 },
+                  { Model06, &CTuning::DamperLengthRest, NAN },
+                  { Model07, &CTuning::Normal_InputSteerSensitivity, NAN },
+                  { Model07, &CTuning::RpmChangeSpeedInertia, 1000 },
+                  { Model07, &CTuning::RpmGainClutch, NAN } };
+    const CLogCapture log;
+    for (const auto& [gameplay, value, wrong] : cases) {
+        const auto model = MakeLivelyModel(gameplay);
+        SCarWorld world;
+        const CSceneVehicleCarPhy& car = world.AddCar(*model);
+        world.Inputs.Gas = 1;
+        const float right = std::exchange(model->Tuning.*value, wrong);
+        world.Step(60);
+        model->Tuning.*value = right;
+        world.Step(500);
+        EXPECT_GT(car.Body->GetLocalLinearVelocity().z, 15) << "model " << int(gameplay) + 1 << " after " << wrong;
+        EXPECT_GT(car.CurRPM, 5000);
+    }
+}
+
 // Gas and brake are held for longer than the burnout lasts.
 TEST(CarPhy, ABurnoutEndsThoughItsPedalsAreHeld)
 {
@@ -506,6 +534,30 @@ TEST(MgrVehiclePhy, TheLastCarTakesTheFreePlace)
     EXPECT_EQ(third.LiveIndex, 0u);
     EXPECT_EQ(world.Manager.FirstCarWithBody(), 0);
     world.Step(10);
+}
+
+// Whichever of the two zones ends, no car goes on with what it had there.
+TEST(MgrVehiclePhy, CarsOutliveTheirZones)
+{
+    const auto model = MakeModel();
+    const SVehicleInputs inputs;
+    for (const bool isCollFirst : { true, false }) {
+        CMwNodRef<CHmsCollZone> coll = new CHmsCollZone;
+        CMwNodRef<CHmsDynaZone> dyna = new CHmsDynaZone;
+        CSceneMgrVehiclePhy manager;
+        dyna->Init(*coll, 1);
+        manager.Init(*coll, *dyna);
+        CSceneVehicleCarPhy* car = manager.CreateCar(*model, inputs, nullptr, nullptr);
+        car->IsFrozen = false;
+        if (isCollFirst)
+            coll = nullptr;
+        else
+            dyna = nullptr;
+        if (dyna) dyna->Step(0, 0.01f);
+        car->Reset();
+        EXPECT_EQ(manager.FirstCarWithBody(), -1);
+        manager.DestroyCar(car);
+    }
 }
 
 TEST(MgrVehiclePhy, ModelsThatCannotDrive)
