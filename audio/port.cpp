@@ -5,6 +5,8 @@
 #include "audio/sound_kinds.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
+#include "core/gm/gm_real.h"
+#include "core/log.h"
 #include "core/text/format.h"
 #include "hms/sound_source.h"
 #include "plug/sound/audio_balance.h"
@@ -258,7 +260,8 @@ void CAudioPort::TriggerBalance(CPlugAudioBalance* balance)
         std::ranges::find(m_TriggeredBalances, CMwNodRef<CPlugAudioBalance>(balance), &STriggeredBalance::Balance);
     STriggeredBalance& entry =
         known == m_TriggeredBalances.end() ? m_TriggeredBalances.emplace_back(balance, now, now) : *known;
-    const u32 end = now + u32(std::max(balance->AttackDuration + balance->SustainDuration, 0.f) * 1000);
+    if (entry.IsOver(now)) entry.StartMs = entry.EndMs = now;
+    const u32 end = now + u32(ClampReal(balance->AttackDuration + balance->SustainDuration, 0, kLongestBalance) * 1000);
     if (s32(end - entry.EndMs) > 0) entry.EndMs = end;
 }
 
@@ -338,8 +341,10 @@ u32 CAudioPort::GetTimeMs() const
 
 void CAudioPort::SetFixedTime(u32 ms)
 {
+    const u32 captureLeftMs = m_CaptureEndMs - GetTimeMs();
     m_FixedTimeMs = ms;
     m_LastUpdateMs = GetTimeMs(); // no time goes by between two clocks
+    m_CaptureEndMs = m_LastUpdateMs + captureLeftMs;
     SetRendersInSteps(IsCapturing || ms != kNoFixedTime);
 }
 
@@ -368,7 +373,8 @@ void CAudioPort::StopCapture()
     const CMwNodRef<CPlugFileSnd> sound = TakeCaptured();
     if (!sound) return;
     CapturedFileSnds.push_back(sound);
-    if (!m_CaptureFileName.empty()) sound->SaveAsWav(m_CaptureFileName);
+    if (!m_CaptureFileName.empty() && !sound->SaveAsWav(m_CaptureFileName))
+        Log("[Audio] Failed to save " + ToUtf8(m_CaptureFileName));
 }
 
 CMwNodRef<CPlugFileSnd> CAudioPort::TakeCaptured()

@@ -98,9 +98,11 @@ protected:
     CFastBuffer<CMwNodRef<CAudioBufferKeeper>> BufferKeepers;
 
 private:
+    static constexpr float kLongestBalance = 1e6f; // in seconds
     struct STriggeredBalance {
         CMwNodRef<CPlugAudioBalance> Balance;
         u32 StartMs, EndMs;
+        bool IsOver(u32 now) const; // also when the clock was set back
     };
     struct SHeard {
         CAudioSound* Sound;

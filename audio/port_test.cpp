@@ -211,6 +211,47 @@ TEST_F(AudioPort, TheUpperOfTwoEqualBalancesGoesFirst)
     EXPECT_EQ(Port->CurBalance, race);
 }
 
+TEST_F(AudioPort, AChangeOfClockEndsBalancesButNoCapture)
+{
+    Port->SetFixedTime(1000000);
+    const CMwNodRef<CPlugAudioBalance> race = new CPlugAudioBalance;
+    Port->TriggerBalance(race.Get());
+    Port->StartCapture(u"");
+    Port->SetFixedTime(0);
+    Port->AdvanceFixedTime(20);
+    EXPECT_FALSE(Port->CurBalance);
+    EXPECT_TRUE(Member<u32>(*Port, "IsCapturing"));
+}
+
+TEST_F(AudioPort, IsHeardByThoseInItsZone)
+{
+    const CMwNodRef<CHmsZone> zones[] = { new CHmsZone, new CHmsZone };
+    const CMwNodRef<CHmsListener> ears[] = { new CHmsListener, new CHmsListener };
+    for (int i = 0; i < 2; ++i) {
+        GmIso4 place;
+        place.Transl.x = float(i) * 10;
+        ears[i]->PlaceInZone(zones[i].Get(), place);
+        Port->AddHmsListener(ears[i].Get());
+    }
+    const CMwNodRef<CHmsSoundSource> source = new CHmsSoundSource;
+    source->PlugSound = Second;
+    Second->Mode = EPlugSoundMode::In3d;
+    source->PlaceInZone(zones[1].Get(), {});
+    zones[1]->AddSound(*source);
+    source->Play = true;
+    Port->AdvanceFixedTime(10);
+    EXPECT_GT(Member<float>(*Port, "CurSoundVolumeRms"), 0) << "the nearest ear is in another zone";
+}
+
+TEST_F(AudioPort, EndsWhateverItsPitchIs)
+{
+    CAudioSound& sound = Create(*Second);
+    sound.Pitch = NAN;
+    sound.Play();
+    Port->AdvanceFixedTime(1100);
+    EXPECT_FALSE(sound.IsActuallyPlaying());
+}
+
 TEST_F(AudioPort, KeepsItsTableInOrder)
 {
     std::mt19937 random(1);

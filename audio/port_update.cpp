@@ -13,6 +13,7 @@
 // What the objects of the scenes want of their sounds.
 void CAudioPort::UpdateSources()
 {
+    std::erase_if(HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return !listener; });
     std::set<CHmsZone*> zones;
     for (const CMwNodLink<CHmsListener>& listener : HmsListeners)
         if (listener && listener->Zone) zones.insert(listener->Zone);
@@ -70,11 +71,14 @@ static void Blend(SPlugAudioBalanceGroup& group, const SPlugAudioBalanceGroup& o
         blend(field);
 }
 
+bool CAudioPort::STriggeredBalance::IsOver(u32 now) const
+{
+    return now - StartMs > EndMs - StartMs + u32(ClampReal(Balance->ReleaseDuration, 0, kLongestBalance) * 1000);
+}
+
 void CAudioPort::UpdateBalance(u32 now)
 {
-    std::erase_if(m_TriggeredBalances, [&](const STriggeredBalance& entry) {
-        return s32(now - entry.EndMs) > s32(entry.Balance->ReleaseDuration * 1000);
-    });
+    std::erase_if(m_TriggeredBalances, [&](const STriggeredBalance& entry) { return entry.IsOver(now); });
     CurBalance = m_Balances.empty() ? nullptr : m_Balances.back();
     if (m_TriggeredBalances.empty()) return;
 
@@ -140,7 +144,7 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
         mix.Position = sound.Position;
         float distance = Length(mix.Position);
         for (const CMwNodLink<CHmsListener>& listener : HmsListeners) {
-            if (!listener) continue;
+            if (!listener || (sound.HmsSoundSource && sound.HmsSoundSource->Zone != listener->Zone)) continue;
             const GmVec3 place = GmVec3(sound.Position).InverseTransform(listener->Location);
             if (nearest && Length(place) >= distance) continue;
             nearest = listener.Get();
@@ -150,7 +154,7 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
         }
         const bool hasDoppler = resource.EnableDoppler && !SettingDisableDoppler;
         mix.Velocity *= hasDoppler ? resource.DopplerFactor * (balance ? balance->DopplerFactor : 1) : 0;
-        if (sound.HmsSoundSource && nearest && sound.HmsSoundSource->Zone != nearest->Zone) mix.Gain = 0;
+        if (sound.HmsSoundSource && !nearest) mix.Gain = 0; // nobody listens in its zone
 
         const float reference = std::max(resource.RefDistance * (balance ? balance->DistanceFactor : 1), 0.001f);
         const float rolloff = resource.RolloffFactor * (balance ? balance->RolloffFactor : 1);
@@ -160,7 +164,9 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
         if (sound.IsKindOf(ClassIdOf<CAudioSoundEngine>)) static_cast<CAudioSoundEngine&>(sound).Distance = distance;
         if (sound.IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti&>(sound).Distance = distance;
     }
-    return { &sound, mix, mix.Gain * resource.Priority * sound.PriorityAdjustement };
+    const float priority = mix.Gain * resource.Priority * sound.PriorityAdjustement;
+    if (!std::isfinite(priority * mix.Pitch)) return { &sound, {}, 0 }; // edited values: it takes its time in silence
+    return { &sound, mix, priority };
 }
 
 void CAudioPort::UpdateFade(CAudioSound& sound, float seconds)

@@ -56,7 +56,7 @@ void CAudioSound::Stop()
 
 void CAudioSound::SetPlayCursor(float seconds)
 {
-    if (Voice) Voice->SetPlayCursor(std::max(seconds, 0.f));
+    if (Voice) Voice->SetPlayCursor(std::max(0.f, seconds)); // also for what is no number
 }
 
 void CAudioSound::RefreshStaticProperties()

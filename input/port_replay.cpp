@@ -51,6 +51,7 @@ bool CInputPort::SetupReplay(SInputActionMap* map)
 {
     m_ReplayMap = map;
     SInputEventStore& store = InputsReplay_Replay->EventStore;
+    store.UnbindInputs(); // of a map that may be gone
     std::vector<const SInputDesc*> known;
     for (const auto& [role, name] : kRoles) {
         store.RegisterInput(Input(name), CMwId(role));

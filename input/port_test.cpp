@@ -150,6 +150,22 @@ TEST_F(InputPort, RecordsWhatItPlaysBack)
     EXPECT_EQ(seen, "|_Up11|1|_Up00|0");
 }
 
+TEST_F(InputPort, AReplayForgetsTheInputsOfTheLastMap)
+{
+    Add(EInputDeviceKind::Keyboard, "Keyboard");
+    const SInputDesc jump = { .Name = "Jump" };
+    SInputActionMap* const game = Port->CreateActionMap(CInputPort::EActionMapKind::Empty, "Game");
+    game->Add(&jump, 0, 5);
+    const auto hasJump = [&] {
+        const std::vector<const SInputDesc*> inputs = Port->InputsReplay_Replay->EventStore.GetInputs();
+        return std::ranges::find(inputs, &jump) != inputs.end();
+    };
+    Port->StartInputsRecord(game);
+    EXPECT_TRUE(hasJump());
+    Port->StartInputsPlayback(nullptr);
+    EXPECT_FALSE(hasJump());
+}
+
 TEST(InputReplay, RefusesWhatOtherPlayersMadeUp)
 {
     std::vector<u8> file = Hex(kReplay);

@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "curve/input_values.h"
+#include "scene/pocs/picker_manager.h"
 #include "system/fid_parameters.h"
 #include "system/packed_date_time.h"
 
@@ -13,10 +14,14 @@ MW_CLASS_TABLE(CSceneEngine) = {
     .Factory = MwNew<CSceneEngine>,
 };
 
+CSceneEngine::CSceneEngine() : CMwEngine(0x0A), m_PickerManager(new CScenePickerManager) {}
+
 CSceneEngine::~CSceneEngine()
 {
     if (m_DayTimeCmd) m_DayTimeCmd->Stop();
 }
+
+CScenePickerManager& CSceneEngine::GetPickerManager() const { return *m_PickerManager; }
 
 void CSceneEngine::OnRegistered()
 {

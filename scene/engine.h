@@ -6,12 +6,14 @@
 class CSceneEngine : public CMwEngine {
     MW_CLASS(CSceneEngine, CMwEngine)
 
-    CSceneEngine() : CMwEngine(0x0A) {}
+    CSceneEngine();
     ~CSceneEngine() override;
 
     void OnRegistered() override;
     void UpdateLocalDayTime(); // "LocalDayTime" among the functions' inputs: 0 at midnight, 0.5 at noon
+    CScenePickerManager& GetPickerManager() const;
 
 private:
+    const CMwNodRef<CScenePickerManager> m_PickerManager;
     CMwNodRef<CMwCmdFastCall> m_DayTimeCmd; // once a frame
 };

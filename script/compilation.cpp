@@ -4,9 +4,10 @@
 
 #include <algorithm>
 
-bool SScriptCompilationLog::HasErrors() const
+const SScriptCompilationMessage* SScriptCompilationLog::FirstError() const
 {
-    return std::ranges::any_of(Messages, &SScriptCompilationMessage::IsError);
+    const auto found = std::ranges::find_if(Messages, &SScriptCompilationMessage::IsError);
+    return found == Messages.end() ? nullptr : &*found;
 }
 
 // The last line speaks of a failure after warnings, too: those who show it count on that.

@@ -4,12 +4,19 @@
 
 #include <functional>
 
+class CSystemFid;
 struct CScriptLibraryDefined;
 
 // A class that scripts know by another name than the program's.
 struct SScriptClassAlias {
     const char* ClassName;
     const char* ScriptName;
+};
+
+// A text that others extend or include, with its file if it has one.
+struct SScriptSource {
+    CFastString Text;
+    CSystemFid* File = nullptr;
 };
 
 // What a script may see and do, said by whoever lets it run.
@@ -22,11 +29,13 @@ struct SScriptCompilationParams {
     s32 MaxDepth = 800;              // of statements, values and calls within each other; -1: any
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
+    bool DebuggerVisible = false;
+    bool KeepSource = false;
     // Of the program's libraries these may be included.
     std::vector<CFastString> EngineLibraries = {};
     std::function<const CScriptLibraryDefined*(std::string_view name)> FindLibrary = {}; // set by the engine
     // Finds a text that is extended or included, by the name that the script gives it.
-    std::function<bool(const CFastStringInt& name, CFastString* text)> FindText = {};
+    std::function<bool(const CFastStringInt& name, SScriptSource* source)> FindText = {};
 };
 
 struct SScriptCompilationMessage {
@@ -39,6 +48,13 @@ struct SScriptCompilationMessage {
 struct SScriptCompilationLog {
     std::vector<SScriptCompilationMessage> Messages;
 
-    bool HasErrors() const;
+    const SScriptCompilationMessage* FirstError() const; // null: none
+    bool HasErrors() const { return FirstError(); }
     CFastString GetText() const; // one line for each message, then whether it all went well
+};
+
+struct SScriptDependency {
+    CFastStringInt FileName; // as the text that needs it calls it
+    u32 Depth;               // of includes within each other; what a script extends stands at 0 beside it
+    CSystemFid* File;
 };

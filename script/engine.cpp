@@ -65,6 +65,13 @@ CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationP
     return nullptr;
 }
 
+std::vector<SScriptDependency> CScriptEngine::GetScriptDependencies(std::string_view text, CSystemFid* file,
+                                                                    SScriptCompilationParams params) const
+{
+    params.FindLibrary = [this](std::string_view name) { return GetLibrary(name); };
+    return ListScriptDependencies(text, file, params);
+}
+
 int CScriptEngine::DestroyScript(CScript* script)
 {
     if (std::ranges::count(m_Scripts, script, &std::unique_ptr<CScript>::get) == 0) return -1;
@@ -108,6 +115,16 @@ void CScriptEngine::DestroyContextsOfScript(CScript& script)
     Later([this, &script] {
         std::erase_if(m_Contexts, [&](const auto& context) { return &context->GetScript() == &script; });
     });
+}
+
+std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 accessMask) const
+{
+    std::vector<CScriptExecutionContext*> contexts;
+    for (const auto& context : m_Contexts) {
+        const SScriptCompilationParams& params = context->GetScript().Params;
+        if (params.DebuggerVisible && (params.AccessMask & ~accessMask) == 0) contexts.push_back(context.get());
+    }
+    return contexts;
 }
 
 void CScriptEngine::StopContext(CScriptExecutionContext& context)

@@ -12,6 +12,9 @@ public:
     ~CScriptEngine() override;
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
+    // The text without a file is "Main".
+    std::vector<SScriptDependency> GetScriptDependencies(std::string_view text, CSystemFid* file,
+                                                         SScriptCompilationParams params) const;
     int DestroyScript(CScript* script); // with its contexts; -1 when there is none like it
 
     CScriptExecutionContext* CreateContext(CScript& script, CMwNod* thisObject);
@@ -23,6 +26,8 @@ public:
     void DestroyContextsOfScript(CScript& script);
     void ExecuteContext(CScriptExecutionContext& context, u32 nowMs);
     void StopContext(CScriptExecutionContext& context);
+    // Those that a debugger may show, of scripts that see no members but those of the mask.
+    std::vector<CScriptExecutionContext*> ListDebuggableContexts(u32 accessMask) const;
     CScriptExecutionContext* GetRunningContext() const { return m_Running.empty() ? nullptr : m_Running.back(); }
 
     // Libraries belong to whoever registers them. The index is that of the one with the name.

@@ -1,8 +1,33 @@
 #include "script/engine.h"
 
+#include "core/text/format.h"
 #include "tests/scripts.h"
 
 #include <gtest/gtest.h>
+
+#include <cmath>
+
+// What a camera effect shows to its script.
+class CTestEffect : public CMwNod {
+    MW_CLASS(CTestEffect, CMwNod)
+
+    void Leave() { std::exchange(OnLeave, {})(); }
+
+    GmVec3 OffsetPos, OffsetRot;
+    float Now = 0;
+    std::function<void()> OnLeave;
+};
+
+MW_CLASS_TABLE(CTestEffect) = {
+    .ClassId = 0x01FFD000,
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD(Now, .Access = kRead),
+        FIELD(OffsetPos),
+        FIELD(OffsetRot),
+        ACTION(Leave),
+    },
+};
 
 TEST(ScriptEngine, RunsScriptsWithLibrariesAndSettings)
 {
@@ -56,6 +81,40 @@ TEST(ScriptEngine, RunsOneFunctionWithStartValues)
     EXPECT_EQ(context->GetState(), EScriptExecState::Ended);
 }
 
+TEST(ScriptEngine, ShowsScriptsToADebugger)
+{
+    CScriptEngine engine;
+    SScriptCompilationLog log;
+    const char* const text = "#BeginSection \"S\"\nVoid F() {\n yield; }\n#EndSection\n#Include \"S\"\n"
+                             "main() { F(); yield; log(1 / 0); }";
+    CScript* const script = engine.CompileScript(text, { .DebuggerVisible = true, .KeepSource = true }, &log);
+    CScript* const hidden = engine.CompileScript("yield;", {}, &log);
+    ASSERT_TRUE(script && hidden) << log.GetText();
+    EXPECT_EQ(script->Source, WidenLatin1(text));
+    CScriptExecutionContext* const context = engine.CreateContext(*script, nullptr);
+    engine.CreateContext(*hidden, nullptr);
+    EXPECT_EQ(engine.ListDebuggableContexts(0xFFFFFFFF), std::vector{ context });
+    EXPECT_TRUE(engine.ListDebuggableContexts(0x80).empty());
+    const auto position = [&] {
+        const SScriptPosition now = context->GetPosition();
+        return Format("%s %d %d", ToUtf8(now.FileName).c_str(), now.Line, now.Column);
+    };
+    CFastString positions = position();
+    for (u32 i = 0; i < 3; ++i) {
+        engine.ExecuteContext(*context, i);
+        positions += "," + position();
+    }
+    engine.StopContext(*context);
+    EXPECT_EQ(positions + "," + position(), " 0 0,S 3 8, 6 21, 6 31, 6 31");
+
+    EXPECT_FALSE(engine.CompileScript("Now = 1;\nlog(2);", {}, &log));
+    const std::vector<CScriptEngine::SFailure> failures = engine.TakeFailedCompilations();
+    ASSERT_EQ(failures.size(), 1u);
+    EXPECT_EQ(failures[0].Source, u"Now = 1;\nlog(2);");
+    EXPECT_EQ(failures[0].Log.FirstError()->Column, 4);
+    EXPECT_TRUE(engine.TakeFailedCompilations().empty());
+}
+
 namespace {
 
 // What a script can do to itself through the program.
@@ -79,23 +138,116 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
     CScriptEngine engine;
     CScript* script = nullptr;
     CScriptExecutionContext* context = nullptr;
+    CMwNodRef<CTestEffect> nod;
     const std::function<void()> actions[] = {
         [&] { engine.DestroyScript(script); },
         [&] { engine.DestroyContext(context); },
         [&] { engine.StopContext(*context); },
         [&] { engine.DestroyContext(context), engine.StopContext(*context); },
         [&] { engine.ExecuteContext(*context, 0); },
+        [&] { nod = {}; },
     };
-    for (const std::function<void()>& action : actions) {
-        CScriptLibraryDefined library{ "Game", {} };
-        library.Functions.push_back(std::make_unique<CQuit>(action));
-        engine.RegisterLibrary(library);
+    for (const std::function<void()>& action : actions)
+        for (const char* call : { "Quit()", "Leave()", "This.Leave()" }) {
+            CScriptLibraryDefined library{ "Game", {} };
+            library.Functions.push_back(std::make_unique<CQuit>(action));
+            engine.RegisterLibrary(library);
+            nod = new CTestEffect;
+            nod->OnLeave = action;
+            SScriptCompilationLog log;
+            script = engine.CompileScript(CFastString("#Include \"Game\"\nmain() { declare T = \"a\"; ") + call +
+                                              "; T = T ^ Now; yield; }",
+                                          { .ContextClassId = 0x01FFD000, .EngineLibraries = { "Game" } }, &log);
+            ASSERT_TRUE(script) << log.GetText();
+            context = engine.CreateContext(*script, nod.Get());
+            engine.ExecuteContext(*context, 0);
+            engine.UnregisterLibrary(library);
+        }
+    EXPECT_EQ(context->GetState(), EScriptExecState::Error);
+    EXPECT_TRUE(context->GetErrorText().ends_with(u" : Now")); // the object is gone
+}
+
+namespace {
+
+class CDigits : public CScriptLibraryFunction {
+public:
+    CDigits() : CScriptLibraryFunction("Digits") {}
+    const SScriptType* Declare(CScriptTypes& types, std::vector<const SScriptType*>* parameters) const override
+    {
+        parameters->push_back(types.Get(EScriptType::Integer));
+        return types.List(types.Get(EScriptType::Integer));
+    }
+    void Invoke(CScriptExecutionContext&, std::span<const SScriptSlot> arguments, SScriptSlot& result) const override
+    {
+        for (s32 rest = arguments[0].Integer; rest != 0; rest /= 10)
+            static_cast<SScriptArray&>(*result.Held).Add({ .Integer = rest % 10 });
+    }
+};
+
+} // namespace
+
+TEST(ScriptEngine, ScriptsShareALibrary)
+{
+    CScriptEngine engine;
+    CScriptLibraryDefined library{ "Numbers", {} };
+    library.Functions.push_back(std::make_unique<CDigits>());
+    engine.RegisterLibrary(library);
+    std::vector<CScriptExecutionContext*> contexts;
+    for (const char* first : { "declare Text[Text] A;", "declare Real[][] A; declare Int3 B;" }) {
         SScriptCompilationLog log;
-        script = engine.CompileScript("#Include \"Game\"\nmain() { declare T = \"a\"; Quit(); T = T ^ T; yield; }",
-                                      { .EngineLibraries = { "Game" } }, &log);
+        CScript* const script = engine.CompileScript(
+            CFastString("#Include \"Numbers\" as N\nmain() { ") + first +
+                " declare Integer[][] All; for (I, 12, 13) { All.add(N::Digits(I)); yield; } log(All); }",
+            { .EngineLibraries = { "Numbers" } }, &log);
         ASSERT_TRUE(script) << log.GetText();
-        context = engine.CreateContext(*script, nullptr);
-        engine.ExecuteContext(*context, 0);
-        engine.UnregisterLibrary(library);
+        contexts.push_back(engine.CreateContext(*script, nullptr));
+    }
+    for (u32 now = 0; now < 3; ++now)
+        for (CScriptExecutionContext* context : contexts) engine.ExecuteContext(*context, now);
+    for (CScriptExecutionContext* context : contexts) EXPECT_EQ(context->TakeLog(), u"[[2, 1], [3, 1]]\n");
+}
+
+// As the program writes them for new effects and plug-ins. Users begin with the lines that are commented out.
+TEST(ScriptEngine, DefaultTextsRun)
+{
+    CFastString effect = "#RequireContext CGameCtnMediaBlockCameraEffectScript\n#Include \"MathLib\" as MathLib\n"
+                         "// each frame, the script may update\n"
+                         "// - OffsetPos[0], OffsetPos[1], OffsetPos[2] (in meters)\n"
+                         "// - OffsetRot[0], OffsetRot[1], OffsetRot[2] (pitch, yaw, rolll in radians)\n\n"
+                         "while(True) {\n//\tOffsetPos[1] = MathLib::Sin(1.*Now*6);\n"
+                         "//\tOffsetRot[0] = MathLib::Sin(1.*Now*2);\n\tyield;\n}";
+    CFastString uncommented = effect;
+    Replace(uncommented, "//\t", "\t", 0, kAll);
+    const struct {
+        CFastString Text;
+        float Offset, Turn;
+    } cases[] = {
+        { "#RequireContext CGameCtnEditorPluginScriptHandler\n\nwhile(True)\n{\n\tyield;\n}", 0, 0 },
+        { effect, 0, 0 },
+        { uncommented, std::sin(3.f), std::sin(1.f) },
+    };
+    const SScriptClassAlias aliases[] = { { "CTestEffect", "CGameCtnMediaBlockCameraEffectScript" },
+                                          { "CTestEffect", "CGameCtnEditorPluginScriptHandler" } };
+    for (const auto& [text, offset, turn] : cases) {
+        SCOPED_TRACE(text);
+        CScriptEngine engine;
+        SScriptCompilationLog log;
+        CScript* const script = engine.CompileScript(text,
+                                                     { .ContextClassId = 0x01FFD000,
+                                                       .ClassAliases = aliases,
+                                                       .RequireContextRequired = true,
+                                                       .EngineLibraries = { "MathLib", "TextLib" } },
+                                                     &log);
+        ASSERT_TRUE(script);
+        EXPECT_EQ(log.GetText(), "Script compilation ended successfully.\r\n");
+        CTestEffect nod;
+        CScriptExecutionContext* const context = engine.CreateContext(*script, &nod);
+        for (const float now : { 0.25f, 0.5f }) {
+            nod.Now = now;
+            engine.ExecuteContext(*context, u32(now * 1000));
+        }
+        EXPECT_EQ(context->GetState(), EScriptExecState::Suspended);
+        EXPECT_FLOAT_EQ(nod.OffsetPos.y, offset);
+        EXPECT_FLOAT_EQ(nod.OffsetRot.x, turn);
     }
 }

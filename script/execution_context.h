@@ -5,6 +5,11 @@
 
 enum class EScriptExecState { Running, Ended, Stopped, Error, Suspended };
 
+struct SScriptPosition {
+    CFastStringInt FileName; // empty: the script's own text
+    s32 Line, Column;        // 0: nothing ran yet
+};
+
 // One run of a script for an object. It goes on where it paused, with all its values.
 class CScriptExecutionContext {
 public:
@@ -26,12 +31,16 @@ public:
     EScriptExecState GetState() const { return m_State; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     CFastStringInt TakeLog();
+    SScriptPosition GetPosition() const; // of what ran last, also after a stop
+
+    CFastStringInt Name; // for who looks for faults in scripts
 
 private:
     template <bool ChecksLevels>
     bool Run(); // false when the run is over, else levels matter no longer, or from here on
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
+    void KeepPlace(u32 operation, u32 place); // of what ran last before the operation
     const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;
     void Work(u64 amount);

@@ -159,6 +159,7 @@ constexpr struct {
     { "Integer F() { return; return 1; }",
       "[1, 22] Invalid return : the function is not of type Void, thus awaiting a returned expression\n" },
     { "Void F(Real A) { log(A); } main() { F(1); }", "[1, 38] Incorrect arguments to call the function F\n" },
+    { "Integer F() { if (True) return 1; } main() { log(F()); }", "" },
     { "Reset(1);", "[1, 6] The function Reset takes no arguments\n" },
     { "declare B = Measure(\"\", <1., 1., 1.>, True);",
       "[1, 20] Some out-arguments used when calling the function Measure are not writable\n" },
@@ -184,6 +185,7 @@ TEST(ScriptMessages, DependOnWhatTheScriptMayDo)
 {
     const SScriptCompilationParams noContext, noPauses{ .AllowSuspension = false }, mayExec{ .AccessMask = 0x80 };
     const SScriptClassAlias alias{ "CTestScripted", "CScripted" };
+    const SScriptCompilationParams other{ .ContextClassId = ClassIdOf<CTestScripted>, .AccessMask = 0x10000 };
     const SScriptCompilationParams renamed{ .ClassAliases = { &alias, 1 } };
     const struct {
         const char* Text;
@@ -192,6 +194,9 @@ TEST(ScriptMessages, DependOnWhatTheScriptMayDo)
     } cases[] = {
         { "log(Speed);", noContext, "[1, 10] Unknown variable Speed.\n" },
         { "log(::Weather::Sunny);", noContext, "[1, 21] Unknown enum ::Weather::Sunny\n" },
+        { "Reset(); This.Has(This); log(Speed);", other,
+          "[1, 6] Function Reset not found\n[1, 14] Function Has not found\n[1, 35] The member or variable Speed does "
+          "not exist.\n" },
         { "yield;", noPauses, "[1, 7] 'yield'is not allowed in this script.\n" },
         { "sleep(1);", noPauses, "[1, 10] 'sleep' and 'wait' are not allowed in this script.\n" },
         { "wait(True);", noPauses, "[1, 12] 'sleep' and 'wait' are not allowed in this script.\n" },

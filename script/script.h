@@ -47,6 +47,7 @@ public:
     CScript(const CScript&) = delete;
 
     SScriptCompilationParams Params;
+    CFastStringInt Source; // if that is kept
     std::vector<SScriptOperation> Code;
     std::vector<u32> CodePlaces; // beside the code: what ran last when it begins; 0 where only the run can tell
     std::vector<SScriptPlace> Places = std::vector<SScriptPlace>(1);
@@ -65,3 +66,7 @@ public:
 // Null when the text has errors; the log says which.
 std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompilationParams& params,
                                        SScriptCompilationLog* log);
+// The text itself, what it extends, then what they include, each with its own includes behind it. What is not found or
+// cannot be used is left out.
+std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSystemFid* file,
+                                                      const SScriptCompilationParams& params);

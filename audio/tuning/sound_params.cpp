@@ -1,4 +1,5 @@
 #include "audio/port.h"
+#include "core/log.h"
 #include "core/members/member_kind.h"
 #include "core/members/member_path.h"
 #include "system/archive_nod.h"
@@ -281,7 +282,7 @@ void CAudioPort::LoadAndApplyExternalSoundParam()
         const CMwNodRef<CPlugSound> sound = LoadNodRefFromFid<CPlugSound>(fid);
         if (!sound) return;
         CTable(*file.Folder).Read(*sound, element);
-        CSystemArchiveNod::SaveNodToFid(fid, *sound);
+        if (!CSystemArchiveNod::SaveNodToFid(fid, *sound)) Log("[Audio] Failed to save " + ToUtf8(fid.FileName));
     });
 }
 
@@ -291,5 +292,5 @@ void CAudioPort::SaveExternalSoundParam()
     if (!file.Root) return; // designers begin it by hand
     for (CPlugSound* sound : CollectPlugSounds()) CTable(*file.Folder).Write(sound, *file.Root, -1);
     CFastString error;
-    XmlSaveFid(file.Document, *file.Fid, &error);
+    if (!XmlSaveFid(file.Document, *file.Fid, &error)) Log("[Audio] SoundParams.xml: " + error);
 }

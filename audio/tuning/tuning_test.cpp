@@ -74,4 +74,6 @@ TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
     Run("AudioEditor_DeleteVariant");
     EXPECT_FALSE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/b.wav"));
     EXPECT_EQ(horn->PlugFile->GetDuration(), 3);
+    for (int i = 0; i < 3; ++i) Run("AudioEditor_DeleteVariant");
+    EXPECT_TRUE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/a.wav")) << "it is no variant of itself";
 }

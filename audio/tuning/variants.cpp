@@ -27,7 +27,7 @@ static bool KeepOriginal(CSystemFid& edited)
 static bool WriteOver(CPlugFileSnd& file, CSystemFid& variant)
 {
     CSystemFid& edited = file.Fid->GetMaster();
-    if (&variant == &edited || !KeepOriginal(edited)) return false;
+    if (!KeepOriginal(edited)) return false;
     if (!file.IsKindOf(ClassIdOf<CPlugFileWav>)) return variant.CopyContentTo(edited);
     SPlugMixEntry entry = { LoadNodRefFromFid<CPlugFileSnd>(variant) };
     if (!entry.File || entry.File->IsKindOf(ClassIdOf<CPlugFileSndGen>)) return false;
@@ -58,6 +58,7 @@ void CAudioPort::StepVariant(s32 step)
     const auto known = std::ranges::find(variants, current.Get());
     const s32 first = known == variants.end() ? 0 : s32(known - variants.begin());
     for (s32 i = (first + count + step) % count; i != first; i = (i + count + step) % count) {
+        if (variants[i] == &file->Fid->GetMaster()) continue; // never the current one: that can be deleted
         current = variants[i];
         if (!WriteOver(*file, *variants[i])) continue;
         file->ReGenerate();

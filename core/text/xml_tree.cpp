@@ -26,6 +26,11 @@ static bool IsTooMuch(std::string_view text)
                 if (text[at] == '"' || text[at] == '\'') at = std::min(text.find(text[at], at + 1), text.size() - 1);
             }
             if (text[at - 1] != '/' && ++depth > kMaxDepth) return true;
+        } else { // a tag or an end within it, which the parser sees elsewhere, could hide all that follows
+            const std::string_view markup = tag.substr(0, tag.find('>'));
+            if (markup.find('<', 1) != markup.npos) return true;
+            if (markup[1] == '?' && (std::ranges::count(markup, '"') | std::ranges::count(markup, '\'')) & 1)
+                return true;
         }
     }
     return false;

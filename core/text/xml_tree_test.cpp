@@ -45,6 +45,8 @@ TEST(XmlTree, RefusesWhatItCannotParse)
         { deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
         { wide + "/>", TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
         { "</a><!-- <a> -->" + deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
+        { "<?b <!-- ?>" + deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
+        { "<?xml b='>' <!-- '?>" + deep, TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN },
     };
     for (const auto& [text, error] : cases) {
         CXmlTree document;

@@ -66,6 +66,9 @@ CInputPortDx8::~CInputPortDx8()
     CInputPortDx8::SetPollingEnabled(false);
     if (!m_Sdl) return;
     Mouse = nullptr;
+    for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) // whoever holds a pad further has one without a plug
+        if (device->GetKind() == EInputDeviceKind::Pad)
+            static_cast<CInputDeviceDx8Pad*>(device.Get())->Attach(nullptr, false);
     ConnectedDevices.clear();
     SetSystemClipboard({});
     m_Sdl->QuitSubSystem(kSubSystems);

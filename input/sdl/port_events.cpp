@@ -24,6 +24,7 @@ void CInputPortDx8::TakeEvents()
             m_Events.insert(m_Events.end(), batch, batch + count);
     for (const SDL_Event& event : m_Events) {
         if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;
+        if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true; // nobody holds its buttons any more
         if (event.type == SDL_MOUSEBUTTONDOWN) m_IsFocusReleased = false;
     }
     if (Mouse->IsInsideWindow && !m_Window->HasPointer()) Mouse->IsInsideWindow = false;

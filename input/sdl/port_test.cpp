@@ -227,9 +227,15 @@ TEST_F(SdlInput, PadsKeepTheirIdsAndPlaces)
 
     Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
     const size_t bindings = Port->MenuInputsMap->Bindings[2].size();
+    SDL_Joystick* const joystick = GetSdl()->JoystickOpen(0);
+    GetSdl()->JoystickSetVirtualButton(joystick, 0, true);
+    GetSdl()->JoystickClose(joystick);
+    NextEvents();
+    EXPECT_TRUE(Port->GetInputState(Input("_Return")).Value);
     GetSdl()->JoystickDetachVirtual(0);
     NextEvents();
     EXPECT_TRUE(find(0)->InputNotAvailable);
+    EXPECT_FALSE(Port->GetInputState(Input("_Return")).Value) << "nobody holds it any more";
     AddPad();
     NextEvents();
     EXPECT_TRUE(Port->IsHotPlugPending());
@@ -239,7 +245,18 @@ TEST_F(SdlInput, PadsKeepTheirIdsAndPlaces)
     EXPECT_FALSE(find(2));
     EXPECT_EQ(Port->MenuInputsMap->Bindings[2].size(), bindings);
 
+    Window.IsFocused = false;
+    Core->Frame();
+    GetSdl()->JoystickDetachVirtual(0);
+    AddPad();
+    NextEvents();
+    Port->SyncDeviceActionMaps();
+    EXPECT_FALSE(find(2)) << "also while the user is elsewhere";
+    Window.IsFocused = true;
+
+    const CMwNodRef<CInputDevice> kept = find(0);
     Port = {};
+    EXPECT_FALSE(kept->CanRumble) << "it has no plug without its port";
     Start();
     EXPECT_EQ(find(0)->InstanceId, ids[0]);
     EXPECT_EQ(find(1)->InstanceId, ids[1]);

@@ -26,6 +26,7 @@ public:
 
     void Send(u32 handle, const CFastString& text); // without a handle only the size stands in front
     void Flush();
+    bool IsSending() const { return !m_Queue.empty(); } // until the tool reads more
 
     CNetTcpConnectedSocket Socket;
     SRpcUser Auth;

@@ -110,12 +110,12 @@ void CNetIPC::Greet(CNetTcpConnectedSocket socket)
     Try(connection, [this](CRemoteConnection& each) { each.Send(0, VersionString); });
 }
 
-// The share of a tick is limited: a tool may send faster than its calls run.
+// The share of a tick is limited: a tool may send faster than its calls run, or than it reads the answers.
 void CNetIPC::Receive(CRemoteConnection& connection)
 {
     u8 room[16384];
     connection.Flush();
-    for (int i = 0; i < 64; ++i) {
+    for (int i = 0; i < 64 && (i == 0 || !connection.IsSending()); ++i) {
         std::span<const u8> bytes = connection.Socket.Receive(room);
         if (bytes.empty()) return;
         while (!bytes.empty())

@@ -3,6 +3,8 @@
 #include "net/socket/address.h"
 
 #include <benchmark/benchmark.h>
+
+#include <algorithm>
 #include <chrono>
 
 // Calls that a tool sends without waiting, against the same ones in memory.
@@ -25,12 +27,13 @@ static void RemoteCallsAgainstLibrary(benchmark::State& state)
     ipc.Listen({}, 0, { kLoopbackAddress });
     const CFastString call = "<methodCall><methodName>Five</methodName><params></params></methodCall>";
 
+    CFastString response;
+    SRpcUser caller;
+    std::vector<double> library, remote;
     for (auto _ : state) {
-        CFastString response;
-        SRpcUser caller;
-        const double library = seconds([&] {
+        library.push_back(seconds([&] {
             for (int i = 0; i < kCalls; ++i) RpcProcessRequest(call, &response, caller);
-        });
+        }));
 
         const u32 header[] = { u32(call.size()), 0x80000001 };
         CFastString calls;
@@ -40,7 +43,7 @@ static void RemoteCallsAgainstLibrary(benchmark::State& state)
         CNetTcpUnconnectedClientSocket socket;
         socket.Open(true, &port, { kLoopbackAddress });
         CNetTcpConnectedSocket tool = socket.Connect({ kLoopbackAddress, u16(ipc.Port) });
-        const double remote = seconds([&] {
+        remote.push_back(seconds([&] {
             size_t sent = 0, missing = 15 + kCalls * (sizeof header + response.size());
             std::vector<u8> room(1 << 20);
             while (missing != 0) {
@@ -49,9 +52,10 @@ static void RemoteCallsAgainstLibrary(benchmark::State& state)
                 core->Frame();
                 for (size_t size = 1; size != 0; missing -= size) size = tool.Receive(room).size();
             }
-        });
-        state.counters["ratio"] = remote / library;
+        }));
     }
+    for (auto* times : { &library, &remote }) std::ranges::sort(*times);
+    state.counters["ratio"] = remote[remote.size() / 2] / library[library.size() / 2];
     RpcShutdown();
 }
-BENCHMARK(RemoteCallsAgainstLibrary)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(RemoteCallsAgainstLibrary)->Iterations(9)->Unit(benchmark::kMillisecond);

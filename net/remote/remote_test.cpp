@@ -285,7 +285,7 @@ TEST_F(Remote, CallsAreWrittenDownOrRunHere)
     EXPECT_EQ(RpcFindUser("Admin")->Password, "pw");
 }
 
-// The call of one tool makes the queue of another one overflow.
+// Its queue is full; the call of another tool makes it overflow.
 TEST_F(Remote, ToolsThatStopReadingAreLeft)
 {
     AllowCallbacks();
@@ -294,17 +294,23 @@ TEST_F(Remote, ToolsThatStopReadingAreLeft)
     int closed = 0;
     Ipc.OnConnection = [&](SRpcUser&, bool isClosed) { closed += isClosed; };
     RpcPushTarget("kvz://remote");
-    const auto notify = [](xmlrpc_env* fault, xmlrpc_value*, SRpcUser&) {
+    const auto tell = [](size_t size) {
         bool result;
-        CFastString text;
-        RpcCallString("Note", CFastString(30000, 'x'), &result, &text).Resume();
+        CFastString fault;
+        RpcCallString("Note", CFastString(size, 'x'), &result, &fault).Resume();
+    };
+    tell(1 << 24); // more than the network takes
+    for (int i = 0; i < 513; ++i) tell(1);
+    Core->Frame();
+    EXPECT_EQ(closed, 0);
+
+    const auto notify = [&](xmlrpc_env* fault, xmlrpc_value*, SRpcUser&) {
+        tell(1);
         return xmlrpc_bool_new(fault, true);
     };
     ASSERT_TRUE(RpcRegisterMethod("Notify", notify, 255, "b:", "Tells all tools."));
-    int calls = 0;
-    while (closed == 0 && ++calls < 2000) ASSERT_TRUE(Has(active.Ask(Call("Notify")), kTrue));
+    EXPECT_TRUE(Has(active.Ask(Call("Notify")), kTrue));
     EXPECT_EQ(closed, 1);
-    EXPECT_GT(calls, 300);
     EXPECT_TRUE(Has(active.Ask(Call("Notify")), kTrue));
 }
 

@@ -3,6 +3,8 @@
 #include "core/buffer.h"
 #include "scene/objects/object.h"
 
+struct SScenePickInfo;
+
 // An object with a shape: an item of the scene graph, whose solid it shows. Other objects hang on it by links, and
 // what its solid asks for, lights and motions, lives while the mobil is in a scene.
 class CSceneMobil : public CSceneObject {
@@ -40,6 +42,11 @@ class CSceneMobil : public CSceneObject {
     void ArchiveState(CClassicArchive& archive);
     virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
     virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
+
+    // The pointer comes, stays for another frame, and goes.
+    virtual void OnPickEnter(const SScenePickInfo&) {}
+    virtual void OnPickMove(const SScenePickInfo&) {}
+    virtual void OnPickLeave(const SScenePickInfo&) {}
 
     void RebuildSolidObjects(); // the motions and lights that the solid asks for
     void AddMotionSolid(CMotion* motion);

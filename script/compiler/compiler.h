@@ -11,6 +11,7 @@ class CScriptCompiler {
 public:
     CScriptCompiler(CScript& script, SScriptCompilationLog& log) : m_Script(script), m_Log(&log) {}
     void Compile(std::unique_ptr<CScriptParseTree> tree);
+    void List(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies);
 
 private:
     using EOp = EScriptOperation;
@@ -83,7 +84,9 @@ private:
     };
 
     // texts.cpp
+    std::vector<SText> ReadTexts(std::unique_ptr<CScriptParseTree> tree);
     SText Open(std::unique_ptr<CScriptParseTree> tree);
+    void AddDependency(const CFastStringInt& name, const SScriptSource& source);
     bool Extend(std::vector<SText>& texts);
     std::unique_ptr<CScriptParseTree> Parse(std::string_view source, const CFastStringInt& name);
     void AddLabels(const SNode* labels, u32 file);
@@ -94,7 +97,8 @@ private:
     u32 FindSetting(std::string_view name) const;
     void Include(const SNode* node);
     SLibrary* FindNative(const CFastStringInt& name);
-    SLibrary* CompileLibrary(const SNode* node, std::string_view source);
+    SLibrary* FindText(const SNode* node);
+    SLibrary* CompileLibrary(const SNode* node, const SScriptSource& source);
     const SScriptType* Literal(const SNode* node, SScriptSlot& value);
 
     // compiler.cpp
@@ -239,6 +243,7 @@ private:
     SLibrary* m_Library = nullptr; // the current one
     std::vector<CFastStringInt> m_OpenIncludes;
     u32 m_IncludeCount = 0;
+    std::vector<SScriptDependency>* m_Dependencies = nullptr; // given: nothing but these is asked for
     const CMwClassInfo* m_Required = nullptr; // of #RequireContext
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;

@@ -4,6 +4,7 @@
 #include "core/class_registry.h"
 #include "core/text/format.h"
 #include "script/library.h"
+#include "system/fid.h"
 
 #include <algorithm>
 
@@ -21,7 +22,20 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     } catch (const SScriptFailure&) { // no room for its texts
         log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
     }
+    if (params.KeepSource) script->Source = FromUtf8(text);
     return log->HasErrors() ? nullptr : std::move(script);
+}
+
+std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSystemFid* file,
+                                                      const SScriptCompilationParams& params)
+{
+    std::vector<SScriptDependency> dependencies = { { file ? file->FileName : u"Main", 0, file } };
+    if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
+    SScriptCompilationLog log;
+    std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, log);
+    CScript script(params);
+    if (!log.HasErrors()) CScriptCompiler(script, log).List(std::move(tree), dependencies);
+    return dependencies;
 }
 
 namespace {
@@ -41,17 +55,7 @@ void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
     m_Script.CodePlaces.reserve(enough);
     m_Script.Places.reserve(enough);
     m_Root = tree->Root;
-    m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
-    m_Library = &m_Libraries.emplace_back();
-    std::vector<SText> texts = { Open(std::move(tree)) };
-    while (Extend(texts)) {
-    }
-    std::ranges::reverse(texts); // the one that extends nothing comes first
-
-    for (const SText& text : texts) {
-        m_File = text.File;
-        for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
-    }
+    const std::vector<SText> texts = ReadTexts(std::move(tree));
     if (m_Script.Params.RequireContextRequired && !m_Required) {
         m_File = 0;
         return AddError(m_Root, "You must add a \"#RequireContext \" directive at the begining of your script.");
@@ -74,11 +78,38 @@ void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
     Emit(EOp::End);
 }
 
+void CScriptCompiler::List(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies)
+{
+    m_Dependencies = &dependencies;
+    ReadTexts(std::move(tree));
+}
+
+// With all that it extends, the one that extends nothing first, up to their directives.
+std::vector<CScriptCompiler::SText> CScriptCompiler::ReadTexts(std::unique_ptr<CScriptParseTree> tree)
+{
+    m_Script.Functions.push_back({ {}, TypeOf(EScriptType::Void) });
+    m_Library = &m_Libraries.emplace_back();
+    std::vector<SText> texts = { Open(std::move(tree)) };
+    while (Extend(texts)) {
+    }
+    std::ranges::reverse(texts);
+    for (const SText& text : texts) {
+        m_File = text.File;
+        for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
+    }
+    return texts;
+}
+
 CScriptCompiler::SText CScriptCompiler::Open(std::unique_ptr<CScriptParseTree> tree)
 {
     m_Script.Files.push_back(tree->FileName);
     m_Trees.push_back(std::move(tree));
     return { m_Trees.back()->Root, u32(m_Script.Files.size() - 1) };
+}
+
+void CScriptCompiler::AddDependency(const CFastStringInt& name, const SScriptSource& source)
+{
+    if (m_Dependencies) m_Dependencies->push_back({ name, u32(m_OpenIncludes.size()), source.File });
 }
 
 // Adds the text that the last one extends, if there is one.
@@ -98,10 +129,11 @@ bool CScriptCompiler::Extend(std::vector<SText>& texts)
             return AddError(extends,
                             "Recursive #Extends directives : \"" + ToUtf8(name) + "\" has already been extended"),
                    false;
-    CFastString source;
+    SScriptSource source;
     if (!m_Script.Params.FindText || !m_Script.Params.FindText(name, &source))
         return AddError(extends, "Failed to find #Extends file"), false;
-    std::unique_ptr<CScriptParseTree> tree = Parse(source, name);
+    AddDependency(name, source);
+    std::unique_ptr<CScriptParseTree> tree = Parse(source.Text, name);
     if (!tree) return false;
     texts.push_back(Open(std::move(tree)));
     return true;
@@ -149,6 +181,7 @@ void CScriptCompiler::Global(const SNode* node)
 
 void CScriptCompiler::Directive(const SNode* node)
 {
+    if (m_Dependencies && node->Kind != Node::Include && node->Kind != Node::Section) return;
     switch (node->Kind) {
     case Node::RequireContext: {
         const CMwClassInfo &written = *(*node)[0]->Class, *const context = ContextClass();
@@ -238,22 +271,29 @@ CScriptCompiler::SLibrary* CScriptCompiler::FindNative(const CFastStringInt& nam
     return &included;
 }
 
-void CScriptCompiler::Include(const SNode* node)
+// Null also where texts include each other without end.
+CScriptCompiler::SLibrary* CScriptCompiler::FindText(const SNode* node)
 {
     constexpr u32 kMaxDepth = 100, kMaxIncludes = 1000;
     const CFastStringInt& name = *(*node)[0]->Text;
-    const auto section = m_Library->Sections.find(name);
-    CFastString source;
-    const bool isFound = section != m_Library->Sections.end()
-                             ? (source = section->second, true)
-                             : m_Script.Params.FindText && m_Script.Params.FindText(name, &source);
-    const bool isOpen = std::ranges::count(m_OpenIncludes, name) != 0 || m_OpenIncludes.size() >= kMaxDepth;
+    const bool isOpen = std::ranges::count(m_OpenIncludes, name) != 0;
+    if (isOpen || m_OpenIncludes.size() >= kMaxDepth || ++m_IncludeCount > kMaxIncludes) return nullptr;
+    SScriptSource source;
+    if (const auto section = m_Library->Sections.find(name); section != m_Library->Sections.end())
+        source.Text = section->second;
+    else if (!m_Script.Params.FindText || !m_Script.Params.FindText(name, &source))
+        return nullptr;
+    m_OpenIncludes.push_back(name);
+    SLibrary* const library = CompileLibrary(node, source);
+    m_OpenIncludes.pop_back();
+    return library;
+}
+
+void CScriptCompiler::Include(const SNode* node)
+{
+    const CFastStringInt& name = *(*node)[0]->Text;
     SLibrary* library = FindNative(name);
-    if (!library && isFound && !isOpen && ++m_IncludeCount <= kMaxIncludes) {
-        m_OpenIncludes.push_back(name);
-        library = CompileLibrary(node, source);
-        m_OpenIncludes.pop_back();
-    }
+    if (!library) library = FindText(node);
     if (!library) return AddError(node, "Include \"" + ToUtf8(name) + "\" was not found, or failed to compile.");
     const SNode* const alias = (*node)[1];
     const std::string_view space = alias ? alias->Name : std::string_view();
@@ -262,10 +302,10 @@ void CScriptCompiler::Include(const SNode* node)
     m_Library->Includes.push_back({ space, library });
 }
 
-CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, std::string_view source)
+CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, const SScriptSource& source)
 {
     const CFastStringInt& name = *(*node)[0]->Text;
-    std::unique_ptr<CScriptParseTree> tree = Parse(source, name);
+    std::unique_ptr<CScriptParseTree> tree = Parse(source.Text, name);
     if (!tree) return nullptr;
     const CFastString start = "Include \"" + ToUtf8(name) + "\" should not have ";
     if ((*tree->Root)[3]) return AddError(node, start + "a Main"), nullptr;
@@ -275,12 +315,13 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, st
     if (std::ranges::any_of(ItemsOf((*tree->Root)[0]), isWrong))
         return AddError(node, start + "Directives except #Include or #Const"), nullptr;
 
+    AddDependency(name, source);
     SLibrary* const includer = std::exchange(m_Library, &m_Libraries.emplace_back());
     const u32 file = m_File;
     const SText text = Open(std::move(tree));
     m_File = text.File;
     for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
-    Chunks(text);
+    if (!m_Dependencies) Chunks(text);
     m_File = file;
     return std::exchange(m_Library, includer);
 }

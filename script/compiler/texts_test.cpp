@@ -1,3 +1,5 @@
+#include "script/engine.h"
+#include "system/fid.h"
 #include "tests/scripts.h"
 
 #include "core/text/format.h"
@@ -11,10 +13,10 @@ using CTexts = std::map<CFastString, CFastString>;
 SScriptCompilationParams With(const CTexts& texts)
 {
     SScriptCompilationParams params;
-    params.FindText = [texts](const CFastStringInt& name, CFastString* text) {
+    params.FindText = [texts](const CFastStringInt& name, SScriptSource* source) {
         const auto found = texts.find(ToUtf8(name));
         if (found == texts.end()) return false;
-        *text = found->second;
+        source->Text = found->second;
         return true;
     };
     return params;
@@ -28,6 +30,7 @@ TEST(ScriptTexts, IncludeFunctionsAndGlobalsOfOthers)
         { "Lib.Script.txt", "Integer Half(Integer N) {\n\treturn 1 / N;\n}" },
         { "Count", "#Const Step 2\n#Include \"Half\"\ndeclare Integer N;\nInteger Next() { N += Step; return N; }" },
         { "Half", "Integer Half(Integer N) { return N / 2; }" },
+        { "Twice", "#Include \"Count\"\nInteger Twice() { Next(); return Next(); }" },
     };
     const struct {
         const char *Text, *Log, *Error = "";
@@ -36,6 +39,7 @@ TEST(ScriptTexts, IncludeFunctionsAndGlobalsOfOthers)
           "[Lib.Script.txt : 2, 14][Called from : 3, 25] Division by zero" },
         { "#Include \"Count\"\n#Include \"Half\" as H\nmain() { log(Next()); log(Next()); log(H::Half(9)); }",
           "2\n4\n4\n" },
+        { "#Include \"Twice\"\nmain() { log(Twice()); }", "4\n" },
         // Texts share a global of one name and type.
         { "#Include \"Count\" as C\ndeclare Integer N; Void F() { N = 5; } main() { F(); log(C::Next()); log(N); }",
           "7\n7\n" },
@@ -122,4 +126,28 @@ TEST(ScriptTexts, DirectivesTellWhatIsWrong)
               "[1, 8] You must add a \"#RequireContext \" directive at the begining of your script.\n");
     for (const char* endless : { "#Include \"Self\"", "#Include \"0\"" })
         EXPECT_NE(ScriptMessages(endless, params), "");
+}
+
+TEST(ScriptTexts, DependenciesStandInTheOrderOfTheirUse)
+{
+    CSystemFid file(u"Mode.Script.txt");
+    SScriptCompilationParams params = With({ { "Base", "#Include \"B\"\nmain() { log(None); }" },
+                                             { "A", "#Include \"B\"\n#Include \"A\"\n#Include \"None\"" },
+                                             { "B", "#Const C 1" },
+                                             { "HasMain", "log(1);" } });
+    params.FindText = [&file, find = params.FindText](const CFastStringInt& name, SScriptSource* source) {
+        if (name == u"A") source->File = &file;
+        return find(name, source);
+    };
+    params.EngineLibraries = { "MathLib" };
+    const auto list = [&](std::string_view text, CSystemFid* of) {
+        CFastString lines;
+        for (const SScriptDependency& one : CScriptEngine().GetScriptDependencies(text, of, params))
+            lines += Format("%d %s%s\n", one.Depth, ToUtf8(one.FileName).c_str(), one.File ? " in a file" : "");
+        return lines;
+    };
+    EXPECT_EQ(list("#Include \"MathLib\"\n#Include \"A\" as A\n#Include \"HasMain\"\n#Include \"B\"\n#Extends \"Base\"",
+                   &file),
+              "0 Mode.Script.txt in a file\n0 Base\n1 B\n1 A in a file\n2 B\n1 B\n");
+    EXPECT_EQ(list("#Include \"B\"\n main(", nullptr), "0 Main\n");
 }

@@ -346,11 +346,14 @@ SScriptPath* CScriptExecutionContext::FindPath(CMwNod* nod, const SMwMemberPath&
     if (nod == m_This.Nod()) return new SScriptPath({});
     SMwMemberPath path;
     for (path.Entries = called.Entries;; path.Entries.pop_back()) {
+        Work(path.Entries.size());
         SMwParamValue room;
-        const bool isObject = path.Entries.empty() || path.GetTarget().Type == EMwParam::Class;
-        CMwNod* const holder = !isObject              ? nullptr
-                               : path.Entries.empty() ? m_This.Nod()
-                                                      : static_cast<CMwNod*>(const_cast<void*>(Read(path, room)));
+        CMwNod* holder = nullptr; // the call may have ended any of them
+        if (path.Entries.empty())
+            holder = m_This.Nod();
+        else if (path.GetTarget().Type == EMwParam::Class && m_This &&
+                 m_This->ParamGetByPath(path, &room) == kParamDone)
+            holder = static_cast<CMwNod*>(const_cast<void*>(room.Ptr));
         SMwMemberPath rest;
         if (holder && holder->FindChildPath(*nod, &rest)) {
             path.Entries.insert(path.Entries.end(), rest.Entries.begin(), rest.Entries.end());

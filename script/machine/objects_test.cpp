@@ -58,6 +58,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "log(Next.Parts[0].Height);",
           "5\n(CTestScripted*)Left\nTrue\n6\n" },
         // What cannot be done stops the script, and changes nothing.
+        { "declare P <=> Next.PartCreate(Next.Id); Next.Parts.clear(); log(P.Height);", "",
+          "[1, 66] Invalid access to parameter (Null object or elem not found in array) : Next.Parts[##Right].Height" },
         { "Speed = 200;", "", "[1, 12] Integer out of range for param (NaturalRange) : Speed" },
         { "Next.Speed = -1;", "", "[1, 5] Integer out of range for param (NaturalRange) : Next.Speed" },
         { "log(Next.Next.Speed);", "",

@@ -110,7 +110,7 @@ void CScriptExecutionContext::Reset()
     m_State = EScriptExecState::Running;
     m_ErrorText.clear();
     m_LogText.clear();
-    m_NextOperation = m_Place = 0;
+    m_NextOperation = 0;
     m_StepsLeft = AllSteps();
     m_Work = 0;
 }
@@ -136,8 +136,15 @@ void CScriptExecutionContext::Log(const SScriptOperation& op)
     if (m_LogText.size() > 2 * kMaxLog) m_LogText.erase(0, m_LogText.size() - kMaxLog);
 }
 
+SScriptPosition CScriptExecutionContext::GetPosition() const
+{
+    const SScriptPlace& place = m_Script.Places[m_Place];
+    return { m_Script.Files[place.File], place.Line, place.Column };
+}
+
 void CScriptExecutionContext::Begin()
 {
+    m_Place = 0;
     for (const SScriptType* type : m_Script.Globals) m_Globals.push_back(DefaultScriptValue(*type));
     Enter(m_Function, 0, nullptr);
     for (size_t i = 0; i < m_StartValues.size(); ++i)
@@ -190,6 +197,12 @@ const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
             break;
         }
     return m_Script.Places[0];
+}
+
+void CScriptExecutionContext::KeepPlace(u32 operation, u32 place)
+{
+    const u32 known = m_Script.CodePlaces[operation];
+    m_Place = known ? known : place;
 }
 
 void CScriptExecutionContext::Fail(const SScriptFailure& failure)
@@ -458,12 +471,13 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         NEXT;
     L_Pause:
         m_NextOperation = op->To;
-        m_Place = place;
+        KeepPlace(u32(op - code), place);
         m_StepsLeft = AllSteps();
         m_Work = 0;
         m_State = EScriptExecState::Suspended;
         return false;
     L_End:
+        KeepPlace(u32(op - code), place);
         m_State = EScriptExecState::Ended;
         return false;
 #define X(name)                                                                                                        \
@@ -472,8 +486,8 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         SCRIPT_LONG_OPERATIONS(X)
 #undef X
     } catch (const SScriptFailure& failure) {
-        const u32 known = m_Script.CodePlaces[size_t(op - code)];
-        m_Place = failure.Place ? failure.Place : known ? known : place;
+        KeepPlace(u32(op - code), place);
+        if (failure.Place) m_Place = failure.Place;
         Fail(failure);
         return false;
     }

@@ -140,5 +140,7 @@ private:
     mutable u32 m_Indexed = 0;
 };
 
+CFastString ScriptRealText(float real);
+
 // Objects are equal when the context says so, arrays never.
 bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);

@@ -12,13 +12,6 @@ namespace {
 
 void AppendAscii(CFastStringInt& text, std::string_view ascii) { text.append(ascii.begin(), ascii.end()); }
 
-void AppendReal(CFastStringInt& text, float real)
-{
-    const CFastString digits = Format("%g", double(real));
-    AppendAscii(text, digits);
-    if (digits.find('.') == digits.npos) text += u".0";
-}
-
 template <class T, class Append>
 void AppendVector(CFastStringInt& text, std::span<const T> components, Append&& appendOne)
 {
@@ -31,10 +24,16 @@ void AppendVector(CFastStringInt& text, std::span<const T> components, Append&& 
 
 } // namespace
 
+CFastString ScriptRealText(float real)
+{
+    const CFastString digits = Format("%g", double(real));
+    return digits.find('.') == digits.npos ? digits + ".0" : digits;
+}
+
 void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptSlot& value, CFastStringInt& text)
 {
     const size_t before = text.size();
-    const auto real = [&](float component) { AppendReal(text, component); };
+    const auto real = [&](float component) { AppendAscii(text, ScriptRealText(component)); };
     switch (type.Kind) {
     case EScriptType::Void:
         text += u"*Void*";

@@ -191,12 +191,17 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
     return true;
 }
 
-void CScriptTraitStorage::CopyFrom(const CScriptTraitStorage& other)
+bool CScriptTraitStorage::CopyFrom(const CScriptTraitStorage& other)
 {
     Clear();
     Limit = 0;
-    for (const SVariable& variable : other.m_Variables) Set(variable.Name, *variable.Type, variable.Value);
+    try {
+        for (const SVariable& variable : other.m_Variables) Set(variable.Name, *variable.Type, variable.Value);
+    } catch (const SScriptFailure&) {
+        Clear();
+    }
     Limit = other.Limit;
+    return GetCount() == other.GetCount();
 }
 
 void CScriptTraitStorage::Clear()
@@ -240,7 +245,11 @@ void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
     CScriptTypes types;
     const SScriptType* const type = ArchiveType(archive, types, nullptr);
     if (!IsPersistable(*type)) archive.ThrowCorrupted("script type");
-    SScriptSlot value = DefaultScriptValue(*type);
-    const CScriptSlotGuard guard(value, *type);
-    ArchiveValue(archive, *type, value);
+    try {
+        SScriptSlot value = DefaultScriptValue(*type);
+        const CScriptSlotGuard guard(value, *type);
+        ArchiveValue(archive, *type, value);
+    } catch (const SScriptFailure&) { // there is no memory for it
+        archive.ThrowCorrupted("script value");
+    }
 }

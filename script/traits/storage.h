@@ -28,7 +28,7 @@ public:
     const SVariable* Find(std::string_view name) const;
     // Adds it or gives it another type and value. False, and nothing changes, beyond the limit.
     bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
-    void CopyFrom(const CScriptTraitStorage& other);
+    bool CopyFrom(const CScriptTraitStorage& other); // false, and empty, without memory for it
     void Clear();
     void Archive(CClassicArchive& archive);
     static void SkipOld(CClassicArchive& archive); // one variable of the first files, after its first name

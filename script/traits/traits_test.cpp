@@ -64,3 +64,32 @@ TEST(ScriptTraits, ScriptsDeclareThemForObjects)
     EXPECT_EQ(ScriptMessages("declare metadata Integer A for This; A = 1;"),
               "[1, 44] Trying to set a read-only value\n");
 }
+
+// Other scripts and other players may do that at any time.
+TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
+{
+    const struct {
+        const char *Declaration, *Log, *Error;
+    } cases[] = {
+        { "declare persistent Text[] A for This;", "[]\n",
+          "[1, 59] Variable A has been undefined since its declaration" },
+        { "declare metadata Text[] A for This;", "[]\n[]\n", "" }, // what cannot be written has its default
+    };
+    for (const auto& [declaration, text, error] : cases) {
+        SCOPED_TRACE(declaration);
+        CMwNodRef<CTestScripted> nod = new CTestScripted;
+        CScriptTraitStorage storage;
+        nod->Traits.Persistent = nod->Traits.Metadata = &storage;
+        SScriptCompilationLog log;
+        const auto script = CompileScript(CFastString(declaration) + " log(A); yield; log(A);",
+                                          { .ContextClassId = ClassIdOf<CTestScripted> }, &log);
+        ASSERT_TRUE(script) << log.GetText();
+        CScriptExecutionContext context(*script, nod.Get());
+        context.Execute(0);
+        CScriptTypes types;
+        storage.Set("A", *types.Get(EScriptType::Integer), { .Integer = 5 });
+        context.Execute(1);
+        EXPECT_EQ(ToUtf8(context.TakeLog()), text);
+        EXPECT_EQ(ToUtf8(context.GetErrorText()), error);
+    }
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "scene/manager.h"
+
+struct SSceneMapColoringState {
+    float Hue = 0, Intensity = 0;
+    u16 EmblemIndex = 0; // in the order of the emblems' files
+    bool Mirror = false; // the emblem, of a capturable zone
+};
+
+// Colours the bases of a map and what players capture there, and puts their emblems on. Whoever wants colours sets
+// them anew in each frame.
+class CSceneMgrMapColoring : public CSceneManager {
+    MW_CLASS(CSceneMgrMapColoring, CSceneManager)
+
+    void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
+    void ResetStates();
+    void AssignDefaultHues(); // each its own, while they last
+    void SetEmblems(std::span<CSystemFid* const> files);
+
+    static SSceneMapColoringState LerpState(const SSceneMapColoringState& a, const SSceneMapColoringState& b, float t);
+    static void ArchiveState(SSceneMapColoringState& state, CClassicArchive& archive);
+
+    void BeginFrame() override { ResetStates(); }
+    void UpdateVis() override;
+
+    CMwNodRef<CPlugBitmap> EmblemBitmap; // with an atlas
+    CFastBuffer<SSceneMapColoringState> BaseStates, CapturableStates;
+
+private:
+    std::vector<CMwNodLink<CSceneMobil>> m_CapturableMobils;
+    std::vector<CMwNodRef<CSystemFid>> m_EmblemFiles;
+};

@@ -1,0 +1,151 @@
+#include "scene/objects/recorded_states.h"
+
+#include "core/archive_fields.h"
+
+#include <algorithm>
+
+static_assert(sizeof(SSceneCharVisState) == 120 && sizeof(SSceneLocatedState) == 88 && sizeof(SSceneTimedState) == 44);
+
+template <class T> static T Lerp(const T& a, const T& b, float t) { return a + (b - a) * t; }
+
+static float WrapOnce(float angle) { return angle > kPi ? angle - 2 * kPi : angle < -kPi ? angle + 2 * kPi : angle; }
+
+static u32 Shifted(u32 time, s32 delta)
+{
+    return time == kNoTime ? kNoTime : u32(std::clamp<s64>(s64(time) + delta, 0, kNoTime - 1));
+}
+
+static void CheckVersion(const CClassicArchive& archive, u32 version, u32 first, u32 last)
+{
+    if (version < first || version > last) archive.ThrowCorrupted("Unknown version of a recorded state");
+}
+
+void SSceneCharVisState::Archive(CClassicArchive& archive, u32 version)
+{
+    CheckVersion(archive, version, archive.IsWriting, kVersion);
+    if (!archive.IsWriting) *this = {};
+    if (version == 0) return ReadFirstVersion(archive);
+    DoFields(archive, Id, State, Pos, Pitch, Yaw);
+    if (version < 4) DoFields(archive, 0.f);
+    DoFields(archive, Vel, Number, Strafe, StaminaRatio, AttractorTarget, VisFlags, WeaponInfo, ActionTime, EnergyRatio,
+             ColorHues);
+    if (version >= 3) DoFields(archive, Ratio);
+    if (version >= 6) DoFields(archive, ActionParam);
+    if (version >= 7) DoFields(archive, Vector);
+    if (version >= 8) DoFields(archive, CrouchCoef);
+    if (version >= 9) DoFields(archive, Time);
+    if (archive.IsWriting) return;
+    VisFlags &= 0x7FFFFFFF;
+    WeaponInfo &= 0x00FFFFFF;
+    if (version < 5) VisFlags = (VisFlags & 0x1FFFFFFF) | kIsShown;
+}
+
+// Its switches took a byte or a word each.
+void SSceneCharVisState::ReadFirstVersion(CClassicArchive& archive)
+{
+    u32 switches = 0, groundLifeAndWeapon = 0, skin = 0;
+    DoFields(archive, Id, State, Pos, Pitch, Yaw, 0.f, Vel, Number, Strafe, StaminaRatio, AttractorTarget, switches,
+             groundLifeAndWeapon, ActionTime, EnergyRatio, skin, ColorHues);
+    VisFlags = (switches & 0x3F) | (skin & 0xF) << 6 | (groundLifeAndWeapon & 0xFFFF) << 10 | kIsShown;
+    WeaponInfo = groundLifeAndWeapon >> 16 << 8;
+}
+
+void SSceneCharVisState::ShiftTime(s32 delta)
+{
+    Time = Shifted(Time, delta);
+    ActionTime = Shifted(ActionTime, delta);
+}
+
+SSceneCharVisState SSceneCharVisState::Interpolate(const SSceneCharVisState& a, const SSceneCharVisState& b, float t)
+{
+    SSceneCharVisState between = a;
+    for (const auto vector : { &SSceneCharVisState::Pos, &SSceneCharVisState::Vel })
+        between.*vector = Lerp(a.*vector, b.*vector, t);
+    for (const auto angle : { &SSceneCharVisState::Pitch, &SSceneCharVisState::Yaw })
+        between.*angle = WrapOnce(a.*angle + WrapOnce(b.*angle - a.*angle) * t);
+    for (const auto number :
+         { &SSceneCharVisState::Unsaved, &SSceneCharVisState::Number, &SSceneCharVisState::Strafe,
+           &SSceneCharVisState::StaminaRatio, &SSceneCharVisState::CrouchCoef, &SSceneCharVisState::EnergyRatio })
+        between.*number = Lerp(a.*number, b.*number, t);
+    between.Ratio = u16(std::clamp(Lerp(float(a.Ratio), float(b.Ratio), t), 0.f, 65535.f));
+    return between;
+}
+
+void SSceneLocatedState::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Id, Type, Time, Location, Vectors[0], Vectors[1]);
+}
+
+void SSceneLocatedState::ShiftTime(s32 delta) { Time = Shifted(Time, delta); }
+
+SSceneLocatedState SSceneLocatedState::Interpolate(const SSceneLocatedState& a, const SSceneLocatedState& b, float t)
+{
+    SSceneLocatedState between = a;
+    between.Location.SetInterpolated(a.Location, b.Location, t);
+    for (u32 i = 0; i < 2; ++i) between.Vectors[i] = Lerp(a.Vectors[i], b.Vectors[i], t);
+    return between;
+}
+
+void SSceneTimedState::Archive(CClassicArchive& archive, u32 version)
+{
+    CheckVersion(archive, version, 0, kVersion);
+    DoFields(archive, Id, Type, Times[0], Times[1], Vectors[0], Vectors[1]);
+    if (version < 3) DoFields(archive, GmVec3());
+    if (version >= 2) DoFields(archive, Number);
+}
+
+void SSceneTimedState::ShiftTime(s32 delta)
+{
+    for (u32& time : Times) time = Shifted(time, delta);
+}
+
+namespace {
+struct SEventForm {
+    u32 VectorCount = 0;
+    bool HasKind = false, HasNumber = false, HasSwitch = false;
+};
+constexpr SEventForm kPlain, kOfKind = { 0, true }, kPlaced = { 2 }, kPlacedNumber = { 2, true, true },
+                             kPlacedSwitch = { 2, false, false, true }, kPlacedKind = { 3, true };
+constexpr SEventForm kCharacterEvents[] = {
+    kPlacedNumber, kPlacedNumber, kPlacedNumber, kPlacedNumber, kPlain, kPlacedNumber, kPlain, kPlain, kPlain,
+    kPlain,        kOfKind,       kPlain,        kPlain,        kPlain, kPlain,        kPlain, kPlain, kPlain,
+    kPlacedSwitch, kPlacedNumber, kPlacedNumber, kPlain,        kPlain, kPlain,        kPlain, kPlain, kPlain,
+};
+constexpr SEventForm kObjectEvents[] = { kPlain, kPlaced, kPlacedKind, kPlacedKind };
+} // namespace
+
+void SSceneTypedEventList::Archive(CClassicArchive& archive)
+{
+    const std::span<const SEventForm> forms =
+        Owner == Characters ? std::span<const SEventForm>(kCharacterEvents) : kObjectEvents;
+    archive.DoCount(&Events, 3 * sizeof(u32));
+    for (SSceneEvent& event : Events) {
+        DoFields(archive, event.Type, event.Time, event.Id);
+        if (event.Type >= forms.size()) archive.ThrowCorrupted("Unknown type of a recorded event");
+        const SEventForm& form = forms[event.Type];
+        for (u32 i = 0; i < form.VectorCount; ++i) DoFields(archive, event.Vectors[i]);
+        if (form.HasKind) DoFields(archive, event.Kind);
+        if (form.HasNumber) DoFields(archive, event.Number);
+        if (form.HasSwitch) DoFields(archive, event.Switch);
+    }
+}
+
+void SSceneTypedEventList::ShiftTime(s32 delta)
+{
+    for (SSceneEvent& event : Events) event.Time = Shifted(event.Time, delta);
+}
+
+void ReadCharVisStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneCharVisState>* states)
+{
+    recording.SetPosition(offset);
+    CClassicArchive(recording, CClassicArchive::Reads).DoArray(states);
+}
+
+void ReadLocatedAndTimedStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneLocatedState>* located,
+                               CFastBuffer<SSceneTimedState>* timed)
+{
+    recording.SetPosition(offset);
+    CClassicArchive archive(recording, CClassicArchive::Reads);
+    archive.DoArray(located);
+    archive.DoArray(timed);
+}

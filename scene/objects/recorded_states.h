@@ -1,0 +1,97 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+
+class CClassicBuffer;
+
+// What a recording keeps of a scene at one moment: replays and ghosts show it again, with states in between. Times are
+// in milliseconds, and whom a record belongs to stands in bits 20 to 27 of its id.
+inline constexpr u32 kNoTime = u32(-1);
+
+struct SSceneCharVisState {
+    static constexpr u32 kVersion = 9;
+
+    u32 Id = 0;
+    u32 State = 0; // of the body: how it moves
+    u32 Time = 0;
+    GmVec3 Pos;
+    float Pitch = 0, Yaw = 0;
+    GmVec3 Vel;
+    GmVec3 Vector; // kept for the recording alone, like the other numbers without a telling name
+    float Unsaved = 0, Number = 0;
+    float Strafe = 0;
+    float StaminaRatio = 0;
+    GmVec3 AttractorTarget;
+    float CrouchCoef = 0;
+    u32 VisFlags = kIsShown; // from bit 0: 6 switches, 4 bits of the skin, 8 of the ground, 8 of the life counter
+    u32 WeaponInfo = 0;
+    u32 ActionTime = 0;
+    float ActionParam = 0;
+    float EnergyRatio = 1;
+    GmVec2 ColorHues;
+    u16 Ratio = 0; // 65535 stands for 1
+    u16 Padding = 0;
+
+    void Archive(CClassicArchive& archive, u32 version = kVersion); // 0 is only read
+    void ShiftTime(s32 delta);
+    static SSceneCharVisState Interpolate(const SSceneCharVisState& a, const SSceneCharVisState& b, float t);
+
+private:
+    static constexpr u32 kIsShown = 1 << 28;
+    void ReadFirstVersion(CClassicArchive& archive);
+};
+
+struct SSceneLocatedState {
+    u32 Id = 0;
+    u32 Type = 0; // in its lowest byte
+    u32 Time = 0;
+    GmIso4 Location;
+    GmVec3 Vectors[2];
+    u32 Unsaved = 0;
+
+    void Archive(CClassicArchive& archive);
+    void ShiftTime(s32 delta);
+    static SSceneLocatedState Interpolate(const SSceneLocatedState& a, const SSceneLocatedState& b, float t);
+};
+
+struct SSceneTimedState {
+    static constexpr u32 kVersion = 3;
+
+    u32 Id = 0;
+    u32 Type = 0; // in its lowest byte
+    u32 Times[2] = {};
+    GmVec3 Vectors[2];
+    float Number = 0;
+
+    void Archive(CClassicArchive& archive, u32 version = kVersion);
+    void ShiftTime(s32 delta);
+};
+
+// Which of the values an event has depends on its type.
+struct SSceneEvent {
+    u32 Type = 0;
+    u32 Time = 0;
+    u32 Id = 0;
+    GmVec3 Vectors[3];
+    float Number = 0;
+    u8 Kind = 0;
+    bool Switch = false;
+};
+
+// What happened between two moments of a recording.
+struct SSceneTypedEventList {
+    enum EOwner { Characters, Objects };
+
+    explicit SSceneTypedEventList(EOwner owner) : Owner(owner) {}
+    void Archive(CClassicArchive& archive);
+    void ShiftTime(s32 delta);
+
+    EOwner Owner;
+    std::vector<SSceneEvent> Events;
+};
+
+// The states of one sample, which stand in a recording as they are in memory. Damaged ones throw, as in an archive.
+void ReadCharVisStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneCharVisState>* states);
+void ReadLocatedAndTimedStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneLocatedState>* located,
+                               CFastBuffer<SSceneTimedState>* timed);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "hms/view/picker.h"
+
+// What a mobil learns of the pointer that is on it.
+struct SScenePickInfo {
+    CHmsPicker::SResult Pick;
+    CMwNodLink<CSceneSector> Sector;
+    std::array<u32, 3> Extras = {}; // as given with the pointer's position
+};
+
+// Tells mobils when the pointer comes, stays and goes. The viewport finds what lies under it: it draws with this
+// picker.
+class CScenePickerManager : public CMwNod {
+    MW_CLASS(CScenePickerManager, CMwNod)
+
+    CScenePickerManager();
+    ~CScenePickerManager() override;
+
+    // Once a frame. The screen reaches from -1 to 1; at its edges and beyond, nothing is picked.
+    void SetInput(GmVec2 position, bool isEnabled, const std::array<u32, 3>& extras = {});
+    void ProcessHover();
+
+    void Reset(bool isSilent); // nothing is under the pointer, until the next frame is drawn
+    CSceneMobil* GetHoveredMobil() const;
+    CPlugTree* GetHoveredTree() const;
+
+    CMwNodRef<CHmsPicker> Picker = new CHmsPicker;
+
+private:
+    void OnMobilEnds(CMwNod* released);
+    void OnPartEnds(CMwNod*);
+    void EndHover(CSceneMobil* mobil);
+
+    // Whatever ends first, the mobil gets its leave.
+    CMwNodWatch<CSceneMobil> m_Mobil;
+    CMwNodWatch<CHmsCorpus> m_Corpus;
+    CMwNodWatch<CPlugTree> m_Tree;
+    SScenePickInfo m_Info; // of the last event
+    std::array<u32, 3> m_Extras = {};
+};

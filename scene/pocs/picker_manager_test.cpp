@@ -1,0 +1,81 @@
+#include "scene/pocs/picker_manager.h"
+
+#include "hms/item.h"
+#include "tests/scenes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+CFastString s_Events;
+
+struct CNamedMobil : CSceneMobil {
+    explicit CNamedMobil(char name) : Name(name) { SetSolid(NewSolid().Get()); }
+    void OnPickEnter(const SScenePickInfo& info) override
+    {
+        s_Events += { '+', Name };
+        EXPECT_TRUE(info.Sector && info.Pick.Corpus);
+        EXPECT_EQ(info.Extras[1], 8u);
+    }
+    void OnPickMove(const SScenePickInfo&) override { s_Events += Name; }
+    void OnPickLeave(const SScenePickInfo&) override { s_Events += { '-', Name }; }
+    const char Name;
+};
+
+struct ScenePicker : testing::Test {
+    ScenePicker()
+    {
+        s_Events.clear();
+        Scene->AddObject(*A);
+        Scene->AddObject(*B);
+    }
+
+    // What the pointer's mobils are told in a frame after the viewport found that one.
+    CFastString Frame(CSceneMobil* found, float x = 0)
+    {
+        s_Events.clear();
+        Manager->Picker->Result.Corpus = found ? found->Item->GetCorpora()[0] : nullptr;
+        Manager->Picker->Result.Tree = found ? found->GetTree() : nullptr;
+        Manager->SetInput({ x, 0 }, true, { 7, 8, 9 });
+        Manager->ProcessHover();
+        return s_Events;
+    }
+
+    const CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
+    CMwNodRef<CNamedMobil> A = new CNamedMobil('a'), B = new CNamedMobil('b');
+    const CMwNodRef<CScenePickerManager> Manager = new CScenePickerManager;
+};
+} // namespace
+
+TEST_F(ScenePicker, TellsMobilsOfThePointer)
+{
+    EXPECT_EQ(Frame(A.Get()), "+a");
+    EXPECT_EQ(Frame(A.Get()), "a");
+    EXPECT_EQ(Frame(A.Get()), "a");
+    EXPECT_EQ(Frame(B.Get()), "-a+b");
+    EXPECT_EQ(Frame(B.Get(), 1), "-b");
+    EXPECT_EQ(Frame(B.Get(), -1), "");
+    EXPECT_EQ(Frame(B.Get()), "+b");
+    EXPECT_EQ(Frame(nullptr), "-b");
+}
+
+TEST_F(ScenePicker, LeavesWhatEnds)
+{
+    Frame(A.Get());
+    s_Events.clear();
+    Scene->RemoveObject(*A);
+    EXPECT_EQ(s_Events, "-a");
+    Manager->ProcessHover();
+    A = nullptr;
+    EXPECT_EQ(s_Events, "-a"); // once
+
+    Frame(B.Get());
+    s_Events.clear();
+    B->SetTree(new CPlugTree);
+    EXPECT_EQ(s_Events, "-b");
+
+    Frame(B.Get());
+    s_Events.clear();
+    Manager->Reset(true);
+    Manager->ProcessHover();
+    EXPECT_EQ(s_Events, "");
+}
