@@ -6,6 +6,9 @@
 
 namespace {
 
+// Documents with control characters are none.
+CFastString ToXmlText(const CFastStringInt& text) { return ToUtf8(FilterText(text)); }
+
 xmlrpc_value* NewText(xmlrpc_env* env, std::string_view utf8)
 {
     return xmlrpc_string_new_lp(env, utf8.size(), utf8.data());
@@ -38,7 +41,7 @@ xmlrpc_value* NewPlain(xmlrpc_env* env, EScriptType type, u32 word, const CFastS
     case EScriptType::Real:
         return xmlrpc_double_new(env, std::bit_cast<float>(word));
     case EScriptType::Text:
-        return NewText(env, ToUtf8(text));
+        return NewText(env, ToXmlText(text));
     default:
         return nullptr;
     }
@@ -80,7 +83,7 @@ CFastString ValueText(const CScriptSetting::SValue& value)
     case EScriptType::Real:
         return ScriptRealText(std::bit_cast<float>(value.Word));
     default:
-        return ToUtf8(value.Text);
+        return ToXmlText(value.Text);
     }
 }
 
@@ -134,9 +137,9 @@ xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings&
     CRpcValue list(xmlrpc_array_new(env));
     for (const CMwNodRef<CScriptSetting>& setting : settings) {
         if (env->fault_occurred) break;
-        const CRpcValue one(xmlrpc_build_value(env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name.c_str(), "Desc",
-                                               ToUtf8(setting->Desc).c_str(), "Type", kTypes[u32(setting->GetType())],
-                                               "Default", ValueText(setting->Value).c_str()));
+        const CRpcValue one(xmlrpc_build_value(
+            env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name.c_str(), "Desc", ToXmlText(setting->Desc).c_str(), "Type",
+            kTypes[u32(setting->GetType())], "Default", ValueText(setting->Value).c_str()));
         if (one) xmlrpc_array_append_item(env, list.get(), one.get());
     }
     return Finish(env, list);

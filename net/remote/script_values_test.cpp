@@ -59,6 +59,8 @@ TEST(RemoteScriptValues, SettingsAreDescribedReadAndSet)
     EXPECT_NE(apply("i", 1), "");
     EXPECT_EQ(Shown(read), "{ TimeLimit:<i4>300</i4> Title:'ü' Speed:<double>0.5</double> Fast:<boolean>1</boolean> }");
 
+    settings[1]->SetText(u"a\u0001\xD800<");
+    EXPECT_NE(Shown(read).find(" Title:'a\uFFFD&lt;' "), CFastString::npos);
     settings.push_back(new CScriptSetting);
     EXPECT_EQ(Shown(describe), "-1000 Unsupported type.");
     EXPECT_EQ(Shown(read), "-1000 Unsupported type.");
