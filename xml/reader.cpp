@@ -75,7 +75,7 @@ CFastString XmlReader::GetAttribute(std::string_view name, std::string_view defa
 CFastString XmlReader::ReadText()
 {
     CFastString text;
-    const int outside = m_Depth - 1;
+    const int outside = std::max(m_Depth - 1, 0);
     while (m_Depth > outside) {
         if (m_IsEmpty) {
             m_IsEmpty = false;
@@ -104,7 +104,7 @@ XmlReader::EToken XmlReader::Next(CFastString* text)
         if (m_At + 1 == m_Input.size()) Fail(XML::ParseException::PrematureEof);
         if (m_Input[m_At + 1] == '/') {
             m_At = Find(">", m_At) + 1;
-            --m_Depth;
+            m_Depth -= m_Depth > 0; // what surrounds the input may end, too
             return EndTag;
         }
         if (!SkipMarkup(text)) {

@@ -33,7 +33,7 @@ public:
     std::string_view GetName() const { return m_Name; }
     CFastString GetAttribute(std::string_view name, std::string_view defaultValue = {}) const; // before its content
     CFastString ReadText(); // of the current element, which is left
-    void Skip() { SkipTo(m_Depth - 1); }
+    void Skip() { SkipTo(m_Depth > 0 ? m_Depth - 1 : 0); }
     size_t GetPosition() const { return m_At; }
 
     // The elements within the current one, each as the first binding of its name says. Others are skipped.

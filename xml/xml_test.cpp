@@ -91,4 +91,13 @@ TEST(XmlStream, TellsWhereItIsBroken)
     }
 }
 
+// The end of what surrounds the input does not count for the elements behind it.
+TEST(XmlStream, EndsAreNotOwed)
+{
+    XmlReader reader("</stream><a>");
+    EXPECT_FALSE(reader.ReadElement());
+    EXPECT_TRUE(reader.ReadElement());
+    EXPECT_THROW(reader.Skip(), XML::ParseException);
+}
+
 } // namespace

@@ -6,9 +6,11 @@
 #include "scene/decals/decal_projection.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene.h"
+#include "system/config/config.h"
 #include "system/machine/system_info.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 static void AddPlacedDecal(const SBitmapDecal& decal, SGeneratedDecals& decals)
 {
@@ -57,6 +59,10 @@ void CSceneDecalsManager::Attach(CScene& scene)
 {
     CSceneManager::Attach(scene);
     m_Zone = scene.GetDefaultZone();
+    if (const CSystemConfig* const config = CSystemConfig::s_Instance) {
+        m_Draw2d.IsEnabled = config->ActiveDisplay().TextureDecals_2D;
+        m_Draw3d.IsEnabled = config->ActiveDisplay().TextureDecals_3D;
+    }
     Decal3dMobil = new CSceneMobil;
     Decal3dMobil->IsSavedWithScene = false;
     Decal3dMobil->SetSolid(nullptr);
@@ -193,6 +199,7 @@ CMwRoutine CSceneDecalsManager::DrawGroup(SDecalLayer::EGroup group)
     SGeneratedDecals generated;
     if (group == SDecalLayer::Static && m_Lightmap == Valid && Generator && m_Zone)
         co_await CreateBitmapsDecalsLayer(m_Zone.Get(), Generator, BlockSize, generated);
+    if (m_Lightmap != Valid) generated = {};   // scenery has left meanwhile
     if (Decal3dMobil) Build(group, generated); // else the manager ended meanwhile
 }
 
@@ -231,9 +238,9 @@ void CSceneDecalsManager::ReplaceArrays(SDecalLayer::EGroup group, std::vector<C
     std::vector<CMwNodRef<CHmsDecalArray>>& present = m_Groups[group].Arrays;
     if (CHmsZone* zone = m_Zone.Get()) {
         auto& listed = group == SDecalLayer::Static ? zone->StaticDecalArrays : zone->DynamicDecalArrays;
-        std::erase_if(listed, [&present](const auto& each) {
-            return std::ranges::any_of(present, [&each](const auto& ours) { return ours.Get() == each.Get(); });
-        });
+        std::unordered_set<const CHmsDecalArray*> ours; // there may be one for each cell and model
+        for (const auto& array : present) ours.insert(array.Get());
+        std::erase_if(listed, [&ours](const auto& each) { return ours.contains(each.Get()); });
         for (const auto& array : arrays) listed.emplace_back(array.Get());
     }
     present = std::move(arrays);

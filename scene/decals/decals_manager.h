@@ -28,7 +28,7 @@ class CSceneDecalsManager : public CSceneManager {
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 
-    // As the display settings want it.
+    // At first as the display settings want it.
     void SetEnableDecals2d(bool isEnabled) { SetEnabled(m_Draw2d, isEnabled); }
     void SetEnableDecals3d(bool isEnabled) { SetEnabled(m_Draw3d, isEnabled); }
     bool GetIsVisible() const;

@@ -10,6 +10,7 @@
 #include "scene/decals/decal_projection.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
+#include "system/config/config.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/scenery.h"
@@ -102,6 +103,19 @@ TEST_F(SceneDecals, PlacedOnesAreDrawn)
     Scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);
     EXPECT_TRUE(zone.DynamicDecalArrays.empty());
     layer->ClearBitmapDecals(); // they outlive the manager
+}
+
+TEST_F(SceneDecals, AreDrawnAsTheDisplaySettingsSay)
+{
+    CSystemConfig config;
+    config.Display->TextureDecals_2D = false;
+    config.Display->TextureDecals_3D = true;
+    CSystemConfig::s_Instance = &config;
+    Scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);
+    CMwNod& decals = *Scene->CreateManager(ClassIdOf<CSceneDecalsManager>);
+    CSystemConfig::s_Instance = nullptr;
+    EXPECT_FALSE(Member<bool>(decals, "EnableDecals2d"));
+    EXPECT_TRUE(Member<bool>(decals, "EnableDecals3d"));
 }
 
 TEST_F(SceneDecals, LayersStandByPriority)
@@ -258,6 +272,13 @@ TEST_F(SceneDecals, OfMaterialsFollowTheScenery)
         decals.Decals2d.push_back({ FlatModel.Get(), { {}, { 1, 1, 1 } }, 1, 0, false, carrier.Location });
     };
     CMwRoutine build = Decals->OnLightmapChange();
+    ASSERT_TRUE(build.Resume());
+    Decals->SetLightmapInvalid(); // they have lost their light
+    while (build.Resume()) {
+    }
+    EXPECT_TRUE(zone.StaticDecalArrays.empty());
+
+    build = Decals->OnLightmapChange();
     ASSERT_TRUE(build.Resume());
     zone.RemoveItem(*items[0]);
     items.erase(items.begin());

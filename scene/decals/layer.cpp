@@ -29,8 +29,11 @@ CMwNodRef<CPlugDecalModel> LoadModel(CFastStringInt path, CSystemFids& folder)
     CSystemFid* const file = !path.starts_with(u':') ? folder.GetFidByPath(path)
                              : system                ? system->GetFidByPath(path)
                                                      : nullptr;
-    if (file)
-        if (const auto model = LoadNodRefFromFid<CPlugDecalModel>(*file)) return model;
+    return file ? LoadNodRefFromFid<CPlugDecalModel>(*file) : nullptr;
+}
+
+CMwNodRef<CPlugDecalModel> NewStandIn()
+{
     const CMwNodRef<CPlugDecalModel> standIn = new CPlugDecalModel;
     standIn->DiffuseA = new CPlugBitmap;
     standIn->DiffuseA->SetGeneratedImage({ 1, 0, 1, 1 }, 1, 1);
@@ -105,14 +108,17 @@ void SDecalLayer::Archive(CClassicArchive& archive, CSystemFids& folder,
     std::vector<CFastStringInt> paths;
     for (const auto& model : models) paths.push_back(GetModelPath(model.Get(), folder));
     DoList(archive, paths);
+    const CMwNodRef<CPlugDecalModel> standIn = archive.IsWriting ? nullptr : NewStandIn(); // one for all
     if (!archive.IsWriting) {
         models.clear();
-        for (const CFastStringInt& path : paths) models.push_back(LoadModel(path, folder));
+        for (const CFastStringInt& path : paths) {
+            const CMwNodRef<CPlugDecalModel> model = LoadModel(path, folder);
+            models.push_back(model ? model : standIn);
+        }
     }
 
     constexpr u32 kSmallestDecal = 68;
     archive.DoCount(&m_BitmapDecals, kSmallestDecal);
-    CMwNodRef<CPlugDecalModel> standIn;
     for (SBitmapDecal& decal : m_BitmapDecals) {
         const auto place = std::ranges::find(models, decal.Model);
         u32 index = place == models.end() ? kNoModel : u32(place - models.begin());
@@ -123,7 +129,6 @@ void SDecalLayer::Archive(CClassicArchive& archive, CSystemFids& folder,
         if (version >= 1) DoFields(archive, decal.Opacity);
         if (version >= 2) DoFields(archive, decal.FlipU);
         if (archive.IsWriting) continue;
-        if (index >= models.size() && !standIn) standIn = LoadModel(CFastStringInt(kNoFile), folder);
         decal.Model = index < models.size() ? models[index] : standIn;
     }
     if (!archive.IsWriting) Invalidate();

@@ -95,7 +95,6 @@ void CSceneHelperDrawer::Init(CScene& scene)
         each->GetSpriteParam().SetRenderMode(CPlugSpriteParam::RotatedQuad, true);
 
     scene.AddObject(*m_Mobil);
-    m_Set.Camera = scene.Cameras.empty() ? nullptr : &scene.Cameras[0]->GetHmsCamera();
 }
 
 void CSceneHelperDrawer::SetVisible(bool isVisible) { m_Mobil->SetIsVisible(isVisible); }
@@ -124,6 +123,8 @@ const SSceneHelperDrawSet& CSceneHelperDrawer::TakeDrawSet()
             static_cast<CPlugVisualIndexed&>(*tree->Visual).GetIndices().clear();
     }
     if (m_Set.TextTree) m_Set.TextTree->DeleteChilds();
+    const bool hasCamera = m_Scene && !m_Scene->Cameras.empty(); // cameras come and go
+    m_Set.Camera = hasCamera ? &m_Scene->Cameras[0]->GetHmsCamera() : nullptr;
     return m_Set;
 }
 

@@ -122,7 +122,8 @@ bool SSceneParticleChains::Visit(size_t index, u32 time)
 void SSceneParticleChains::DrawVisits()
 {
     const u32 sides = m_Mesh.GetSideCount(), count = u32(m_Visits.size());
-    if (!m_Mesh.HasRoom(sides * (count + 1) + 2, 6 * sides * (count + 1))) return;
+    const u64 sideCount = u64(sides) * (count + 1);
+    if (!m_Mesh.HasRoom(sideCount + 2, 6 * sideCount)) return;
     const float cos15 = std::cos(kPi / 12), sin15 = std::sin(kPi / 12), half = std::sqrt(0.5f); // of 45 degrees
     const auto addRing = [this, sides](const SVisit& visit, const GmVec3& center, float radius, GmVec2 normal,
                                        bool isFirst) {

@@ -115,8 +115,8 @@ public:
 protected:
     s32 AllocSlot(SSceneParticleLink*) override
     {
+        if (m_Cursor >= m_Capacity) m_Cursor = 0; // also after a full frame of a kind with one for each emitter
         const u32 slot = m_Cursor++;
-        if (m_Cursor == m_Capacity) m_Cursor = 0;
         return s32(slot);
     }
 

@@ -77,7 +77,8 @@ void CSceneMgrParticle::SpawnMaterialImpact(const CPlugParticleMaterialImpactMod
     const auto find = [&set](u32 surface) {
         return surface < set.ImpactModels.size() ? set.ImpactModels[surface].Get() : nullptr;
     };
-    const auto choose = [models = { find(impact.Surface), find(set.DefaultMaterial) }](auto has) -> const CImpact* {
+    const std::array models = { find(impact.Surface), find(set.DefaultMaterial) };
+    const auto choose = [&models](auto has) -> const CImpact* {
         const auto found = std::ranges::find_if(models, [has](const CImpact* model) { return model && has(*model); });
         return found == models.end() ? nullptr : *found;
     };

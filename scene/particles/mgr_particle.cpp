@@ -52,7 +52,10 @@ void CSceneMgrParticle::SetZone(CHmsZone* zone)
 
 void CSceneMgrParticle::Clear()
 {
-    for (const auto& [key, emitter] : m_Emitters) emitter->Links.clear();
+    for (const auto& [key, emitter] : m_Emitters) {
+        emitter->Links.clear();
+        emitter->KeepUntil = kNoTime;
+    }
     for (SSceneParticleEmitter* emitter : std::exchange(m_PendingEmitters, {})) m_Emitters.erase(emitter);
     m_GroupsByModel.clear();
     m_Groups.clear();
@@ -165,7 +168,8 @@ void CSceneMgrParticle::SpawnEmitter(SSceneParticleEmitter& emitter, u32 time)
 {
     for (SSceneParticleLink* link : emitter.Links) {
         const CSubModel& model = link->Group.GetModel();
-        if (model.IsActive && model.ParticleEmitterSubModel != CSubModel::EKind::OneParticle &&
+        const CSubModel::EKind kind = model.ParticleEmitterSubModel;
+        if (model.IsActive && kind != CSubModel::EKind::OneParticle && kind != CSubModel::EKind::Gpu &&
             model.SpawnCond != CSubModel::ESpawnCond::None)
             link->Group.SpawnLink(*link, time, m_LastTime);
     }
@@ -208,7 +212,7 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    if (m_Groups.empty()) return;
+    if (m_Groups.empty()) return FreePendingEmitters(kNoTime); // nothing follows them any more
     if (time < m_LastTime) OnTimeReset(time);
     const u32 previousTime = std::exchange(m_LastTime, time);
     for (const auto& group : m_Groups)
@@ -230,8 +234,10 @@ void CSceneMgrParticle::FreePendingEmitters(u32 time)
 // As when a replay starts again. Emitters that are at work go on from the next frame.
 void CSceneMgrParticle::OnTimeReset(u32 time)
 {
-    for (const auto& [key, emitter] : m_Emitters)
+    for (const auto& [key, emitter] : m_Emitters) {
         if (emitter->StartTime != kNoTime) emitter->StartTime = std::min(emitter->StartTime, time + 1);
+        emitter->KeepUntil = kNoTime;
+    }
     for (const auto& group : m_Groups) group->Reset();
     if (CHmsMgrVisDynaDecal2d* decals = m_Decals2d.Get()) decals->ResetCells();
     if (CHmsParticleNode* node = GetGpuSystem()) node->ClearPending();

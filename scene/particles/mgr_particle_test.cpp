@@ -236,6 +236,18 @@ TEST_F(SceneParticles, ReplaceTheOldest)
     EXPECT_EQ(SpriteXs(), (Floats{ 5, 6, 3, 4 }));
 }
 
+// An impact may use a model that has one particle for each emitter.
+TEST_F(SceneParticles, ComeToAFullFrame)
+{
+    Sub.ParticleEmitterSubModel = CSubModel::EKind::OneParticle;
+    Sub.MaxParticleCount = 1;
+    Start();
+    Particles->Update(0);
+    Particles->EmitModelAt(*Model, 0, { 7, 0, 0 });
+    Particles->Update(0);
+    EXPECT_EQ(SpriteXs(), Floats{ 0 });
+}
+
 TEST_F(SceneParticles, FollowTheirEmitter)
 {
     Sub.RelativeToEmitter = true;
@@ -267,6 +279,12 @@ TEST_F(SceneParticles, GoWhenTheClockJumpsBack)
     EXPECT_FALSE(Particles->ItemParticles->GetTree()->Flags.IsVisible);
     Particles->Update(520);
     EXPECT_EQ(Sprites().size(), 1u); // of the other one
+
+    SSceneParticleEmitter& last = Start(520);
+    Particles->Update(540);
+    Particles->Update(0);
+    Particles->DestroyEmitterInstance(last); // nothing follows it any more
+    EXPECT_EQ(Particles->GetEmitterCount(), 1u);
 }
 
 TEST_F(SceneParticles, ShineInTheZone)

@@ -37,6 +37,7 @@ bool SSceneParticleGroup::IsSpawning(const SSceneParticleEmitter& emitter, u32 t
 void SSceneParticleGroup::Spawn(u32 time, u32 previousTime)
 {
     if (m_Model->SpawnCond == None) return;
+    CompleteModel();
     if (IsOneParticle()) m_Cursor = m_WrittenNow = 0;
     for (const auto& link : m_Links) SpawnLink(*link, time, previousTime);
 }

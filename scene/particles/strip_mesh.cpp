@@ -25,7 +25,7 @@ void SSceneParticleMesh::Clear()
     m_Indices.clear();
 }
 
-bool SSceneParticleMesh::HasRoom(u32 vertexCount, u32 indexCount) const
+bool SSceneParticleMesh::HasRoom(u64 vertexCount, u64 indexCount) const
 {
     return m_Vertices.size() + vertexCount <= m_MaxVertices && m_Indices.size() + indexCount <= m_MaxIndices;
 }

@@ -19,7 +19,7 @@ public:
     explicit SSceneParticleMesh(const SLimits& limits, u32 sideCount = 0);
 
     void Clear();
-    bool HasRoom(u32 vertexCount, u32 indexCount) const;
+    bool HasRoom(u64 vertexCount, u64 indexCount) const;
     u32 GetSideCount() const { return u32(m_Ring.size()); }
     u32 GetVertexCount() const { return u32(m_Vertices.size()); }
     std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }

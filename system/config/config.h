@@ -20,6 +20,7 @@ class CSystemConfig : public CMwNod {
     void ApplyNetworkSpeed(u32 speed);
     void ApplyBoatPreset();
     void ApplyCarPreset();
+    const CSystemConfigDisplay& ActiveDisplay() const { return IsSafeMode ? *DisplaySafe : *Display; }
     bool PlayerShadowFor(bool isLocalPlayer) const;
     bool PlayerOcclusionFor(bool isLocalPlayer) const;
     void Flush(); // into its file, when there is something new
@@ -91,5 +92,4 @@ class CSystemConfig : public CMwNod {
 private:
     u32 GetMaxCacheSize() const { return u32(FileTransferMaxCacheSize); }
     void SetMaxCacheSize(u32 size) { FileTransferMaxCacheSize = size; }
-    const CSystemConfigDisplay& ActiveDisplay() const { return IsSafeMode ? *DisplaySafe : *Display; }
 };
