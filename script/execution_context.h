@@ -74,6 +74,7 @@ private:
     const void* Read(const SMwMemberPath& path, SMwParamValue& room);
     void Write(const SMwMemberPath& path, const void* value);
     void WorkToPass(EMwParam kind, const SScriptSlot& value);
+    void WorkToCopy(const SScriptType& type, const SScriptSlot& value);
     void TakeValue(EMwParam kind, const void* value, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);

@@ -3,6 +3,8 @@
 #include "net/remote/remote_control.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace {
 
@@ -31,6 +33,7 @@ void SetMember(xmlrpc_env* env, const CRpcValue& to, const CFastString& name, CR
 
 xmlrpc_value* Finish(xmlrpc_env* env, CRpcValue& value) { return env->fault_occurred ? nullptr : value.release(); }
 
+// Null for what has no form there. The library would write an infinite real without end.
 xmlrpc_value* NewPlain(xmlrpc_env* env, EScriptType type, u32 word, const CFastStringInt& text)
 {
     switch (type) {
@@ -39,7 +42,7 @@ xmlrpc_value* NewPlain(xmlrpc_env* env, EScriptType type, u32 word, const CFastS
     case EScriptType::Integer:
         return xmlrpc_int_new(env, s32(word));
     case EScriptType::Real:
-        return xmlrpc_double_new(env, std::bit_cast<float>(word));
+        return std::isfinite(std::bit_cast<float>(word)) ? xmlrpc_double_new(env, std::bit_cast<float>(word)) : nullptr;
     case EScriptType::Text:
         return NewText(env, ToXmlText(text));
     default:
@@ -63,6 +66,7 @@ CScriptSetting::SValue ReadPlain(xmlrpc_env* env, const xmlrpc_value* value)
     case XMLRPC_TYPE_DOUBLE: {
         xmlrpc_double real = 0;
         xmlrpc_read_double(env, value, &real);
+        if (!(std::abs(real) <= std::numeric_limits<float>::max())) RpcSetFault(env, "Unsupported type.");
         return { EScriptType::Real, std::bit_cast<u32>(float(real)) };
     }
     case XMLRPC_TYPE_STRING:
@@ -123,9 +127,10 @@ xmlrpc_value* ScriptSettingsToXmlRpc(xmlrpc_env* env, const CScriptSettings& set
     if (!AreSupported(env, settings)) return nullptr;
     CRpcValue values(xmlrpc_struct_new(env));
     for (const CMwNodRef<CScriptSetting>& setting : settings) {
+        if (env->fault_occurred) break;
         const CScriptSetting::SValue& value = setting->Value;
-        if (!env->fault_occurred)
-            SetMember(env, values, setting->Name, CRpcValue(NewPlain(env, value.Type, value.Word, value.Text)));
+        if (CRpcValue plain{ NewPlain(env, value.Type, value.Word, value.Text) })
+            SetMember(env, values, setting->Name, std::move(plain));
     }
     return Finish(env, values);
 }

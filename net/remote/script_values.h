@@ -8,7 +8,7 @@
 // Values of scripts as remote controls send and get them. What cannot be done is a fault of the environment. The
 // caller releases what is returned.
 
-// Null, without a fault, for what has no form there: vectors, objects.
+// Null, without a fault, for what has no form there: vectors, objects, infinite reals.
 xmlrpc_value* ScriptValueToXmlRpc(xmlrpc_env* env, const SScriptType& type, const SScriptSlot& value);
 
 xmlrpc_value* ScriptSettingsToXmlRpc(xmlrpc_env* env, const CScriptSettings& settings);     // their values by name

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace {
 
 CFastString FaultOf(const CRpcEnv& env) { return env.IsFault() ? Format("%d %s", env.Code(), env.Text()) : ""; }
@@ -56,11 +58,14 @@ TEST(RemoteScriptValues, SettingsAreDescribedReadAndSet)
     EXPECT_EQ(apply("{s:d}", "TimeLimit", 300.), "-1000 Wrong setting type.");
     EXPECT_EQ(apply("{s:i}", "Timelimit", 1), "-1000 Unknown setting.");
     EXPECT_EQ(apply("{s:i,s:()}", "TimeLimit", 1, "Title"), "-1000 Unsupported type.");
+    EXPECT_EQ(apply("{s:d}", "Speed", 1e39), "-1000 Unsupported type."); // it would be infinite
     EXPECT_NE(apply("i", 1), "");
     EXPECT_EQ(Shown(read), "{ TimeLimit:<i4>300</i4> Title:'ü' Speed:<double>0.5</double> Fast:<boolean>1</boolean> }");
 
     settings[1]->SetText(u"a\u0001\xD800<");
     EXPECT_NE(Shown(read).find(" Title:'a\uFFFD&lt;' "), CFastString::npos);
+    settings[2]->SetReal(HUGE_VALF);
+    EXPECT_EQ(Shown(read).find("Speed"), CFastString::npos);
     settings.push_back(new CScriptSetting);
     EXPECT_EQ(Shown(describe), "-1000 Unsupported type.");
     EXPECT_EQ(Shown(read), "-1000 Unsupported type.");

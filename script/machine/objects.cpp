@@ -109,6 +109,15 @@ void CheckRange(const SMwMemberPath& path, const SMwMemberInfo& member, const SS
                path.ToText());
 }
 
+// Files may keep reals that are no numbers.
+void CheckStoredReals(const SScriptType& type, const SScriptSlot& value)
+{
+    if (type.Kind != EScriptType::Array) return CheckScriptValue(type.Kind, value);
+    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    for (const SScriptSlot& item : array.Values) CheckStoredReals(*type.Value, item);
+    for (const SScriptSlot& key : array.Keys) CheckStoredReals(*type.Key, key);
+}
+
 } // namespace
 
 const void* CScriptExecutionContext::Read(const SMwMemberPath& path, SMwParamValue& room)
@@ -420,6 +429,19 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
         if (types[i].IsOut) GetArgument(types[i], given[i].Ptr, path, m_Frame[(&op)[1 + i].A], TypeOf((&op)[1 + i]));
 }
 
+// What an object keeps is a copy with all inner arrays, also of one array that stands in another many times.
+void CScriptExecutionContext::WorkToCopy(const SScriptType& type, const SScriptSlot& value)
+{
+    constexpr u32 kOfArray = 10; // beside its elements
+    if (type.Kind != EScriptType::Array) return;
+    const auto& array = static_cast<const SScriptArray&>(*value.Held);
+    Work(kOfArray + array.Count());
+    if (type.Value->Kind == EScriptType::Array)
+        for (const SScriptSlot& item : array.Values) WorkToCopy(*type.Value, item);
+    if (type.Key->Kind == EScriptType::Array)
+        for (const SScriptSlot& key : array.Keys) WorkToCopy(*type.Key, key);
+}
+
 void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
 {
     const SScriptTrait& trait = m_Script.Traits[op.B];
@@ -434,7 +456,9 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!storage)
         FailScript(CFastString("The objects of type ") + nod->GetClassInfo().Name +
                    " does not support declaration of attribute " + trait.Name + ".");
+    Work(storage->GetCount());
     const CScriptTraitStorage::SVariable* const known = storage->Find(trait.Name);
+    if (!known) WorkToCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
     if (known && !AreSameScriptTypes(*known->Type, *trait.Type))
@@ -448,6 +472,7 @@ CScriptTraitStorage* CScriptExecutionContext::FindStorage(const SScriptSlot& own
     CMwNod* const nod = Resolve(owner);
     SScriptTraitsSet* const traits = nod ? nod->GetScriptTraits() : nullptr;
     CScriptTraitStorage* const storage = traits ? traits->Get(trait.Kind) : nullptr;
+    if (storage) Work(storage->GetCount());
     const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
     if (known && AreSameScriptTypes(*known->Type, *trait.Type)) return storage;
     if (!trait.IsReadOnly) FailScript("Variable " + trait.Alias + " has been undefined since its declaration");
@@ -459,11 +484,11 @@ void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
     const SScriptTrait& trait = m_Script.Traits[op.B];
     const CScriptTraitStorage* const storage = FindStorage(m_Frame[op.A], trait);
     const CScriptTraitStorage::SVariable* const known = storage ? storage->Find(trait.Name) : nullptr;
+    if (known) WorkToCopy(*known->Type, known->Value);
     SScriptSlot value =
         known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
     const CScriptSlotGuard guard(value, *trait.Type);
-    if (trait.Type->Kind == EScriptType::Array) Work(static_cast<SScriptArray*>(value.Held)->Count());
-    CheckScriptValue(trait.Type->Kind, value);
+    CheckStoredReals(*trait.Type, value);
     if (trait.Type->IsHeld())
         SetHeld(m_Frame[op.To], value.Held);
     else
@@ -474,7 +499,7 @@ void CScriptExecutionContext::SetTrait(const SScriptOperation& op)
 {
     const SScriptTrait& trait = m_Script.Traits[op.B];
     const SScriptSlot& value = m_Frame[op.A];
-    if (trait.Type->Kind == EScriptType::Array) Work(static_cast<SScriptArray*>(value.Held)->Count());
+    WorkToCopy(*trait.Type, value);
     CScriptTraitStorage* const storage = FindStorage(m_Frame[op.To], trait);
     if (storage && !storage->Set(trait.Name, *trait.Type, value)) FailScript("Persistent storage limit reached.");
 }

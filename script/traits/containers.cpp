@@ -32,8 +32,11 @@ MW_CLASS_TABLE(CScriptTraitsMetadata) = {
 
 CScriptTraitStorage& CScriptTraitsPersistent::GetContainer(const CFastString& name)
 {
-    for (const std::unique_ptr<SContainer>& container : m_Containers)
-        if (container->Name == name) return container->Storage;
+    for (const std::unique_ptr<SContainer>& container : m_Containers) {
+        if (container->Name != name) continue;
+        container->Storage.Limit = Limit; // which files do not know
+        return container->Storage;
+    }
     return m_Containers.emplace_back(new SContainer{ name, CScriptTraitStorage(Limit) })->Storage;
 }
 

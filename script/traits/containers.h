@@ -10,7 +10,7 @@ class CScriptTraitsPersistent : public CMwNod {
     CScriptTraitStorage& GetContainer(const CFastString& name);
     u32 GetCount() const; // of the variables of all containers
 
-    u32 Limit = 0; // of new containers
+    u32 Limit = 0; // of each container
 
 private:
     struct SContainer {

@@ -80,7 +80,6 @@ u32 CostOf(const SScriptType& type, const SScriptSlot& value)
     }
 }
 
-// About as many bytes as the value takes in a file.
 u64 SizeOf(const SScriptType& type, const SScriptSlot& value)
 {
     if (type.Kind != Type::Array) return 4 + CostOf(type, value);
@@ -174,11 +173,12 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
 {
     constexpr u64 kMaxSize = 1 << 20; // which the limit does not see
     const SVariable* const known = Find(name);
+    const u64 ownSize = SizeOf(type, value);
     if (Limit != 0) {
         const u32 former = known ? CostOf(*known->Type) + CostOf(*known->Type, known->Value) : 0;
-        u64 size = SizeOf(type, value);
+        u64 size = ownSize;
         for (const SVariable& other : m_Variables)
-            if (&other != known) size += SizeOf(*other.Type, other.Value);
+            if (&other != known) size += other.Size;
         if (GetUsed() - former + u64(CostOf(type)) + CostOf(type, value) > Limit || size > kMaxSize) return false;
     }
     const SScriptType* const own = ImportScriptType(m_Types, type);
@@ -188,6 +188,7 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
     if (known && variable.Type->IsHeld()) Release(variable.Value.Held);
     variable.Type = own;
     variable.Value = copy;
+    variable.Size = ownSize;
     return true;
 }
 
@@ -233,6 +234,7 @@ void CScriptTraitStorage::Archive(CClassicArchive& archive)
         try {
             m_Variables.push_back({ name, type, DefaultScriptValue(*type) });
             ArchiveValue(archive, *type, m_Variables.back().Value);
+            m_Variables.back().Size = SizeOf(*type, m_Variables.back().Value);
         } catch (const SScriptFailure&) { // there is no memory for it
             archive.ThrowCorrupted("script value");
         }

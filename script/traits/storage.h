@@ -19,6 +19,7 @@ public:
         CFastString Name;
         const SScriptType* Type;
         SScriptSlot Value;
+        u64 Size = 0; // about as many bytes as the value takes in a file
     };
 
     explicit CScriptTraitStorage(u32 limit = 0) : Limit(limit) {}

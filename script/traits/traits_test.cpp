@@ -1,3 +1,4 @@
+#include "core/text/format.h"
 #include "script/traits/containers.h"
 #include "tests/fixtures.h"
 #include "tests/scripts.h"
@@ -92,4 +93,41 @@ TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
         EXPECT_EQ(ToUtf8(context.TakeLog()), text);
         EXPECT_EQ(ToUtf8(context.GetErrorText()), error);
     }
+}
+
+// Each use copies all of a variable, however its arrays share what they hold.
+TEST(ScriptTraits, NestedArraysCostWhatTheyHold)
+{
+    CMwNodRef<CTestScripted> nod = new CTestScripted;
+    CScriptTraitStorage storage(10240);
+    nod->Traits.Persistent = &storage;
+    CFastString text = "declare A0 = [1];", type = "Integer[]";
+    for (u32 i = 1; i <= 40; ++i) {
+        text += Format("declare A%u = [A%u, A%u];", i, i - 1, i - 1);
+        type += "[]";
+    }
+    const SScriptResult result = RunScript(text + "declare persistent " + type + " T for This = A40;", nod.Get());
+    EXPECT_NE(result.Error.find("too many ressources"), CFastString::npos) << result.Error;
+}
+
+TEST(ScriptTraits, StoredRealsAreNumbers)
+{
+    CMwNodRef<CTestScripted> nod = new CTestScripted;
+    CScriptTraitsMetadata metadata;
+    nod->Traits.Metadata = &metadata.Storage;
+    ASSERT_TRUE(Load(metadata, "00 20 00 11  02 00 00 00  01 00 00 00  01 00 00 00 54  07 00 00 00  00 00 00 00  "
+                               "03 00 00 00  01 00 00 00  00 00 C0 7F  01 DE CA FA"));
+    EXPECT_TRUE(RunScript("declare metadata Real[] T for This; Weight = T[0];", nod.Get())
+                    .Error.ends_with("Operation returned an invalid Real value."));
+    EXPECT_EQ(nod->Weight, 0);
+}
+
+TEST(ScriptTraits, LoadedContainersKeepTheLimit)
+{
+    CScriptTraitsPersistent saved, loaded;
+    saved.GetContainer("Game");
+    ASSERT_TRUE(Load(loaded, ToHex(Save(saved)).c_str()));
+    loaded.Limit = 10;
+    CScriptTypes types;
+    EXPECT_FALSE(loaded.GetContainer("Game").Set("A", *types.Get(EScriptType::Vec2), { .Reals = {} }));
 }
