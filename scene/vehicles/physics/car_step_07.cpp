@@ -77,24 +77,15 @@ void CCarStep07::ComputeAdherence()
 
 void CCarStep07::UpdateGroundReferential()
 {
-    SCarGround sum = { 0, 0, 0, 0 };
-    GmVec3 normal;
-    bool isSlippery = true;
-    float count = 0;
-    for (const SCarPhyWheel& wheel : Car.GetWheels()) {
-        if (!wheel.HasContact) continue;
-        const SCarGround material = Car.GetGroundUnder(wheel);
-        sum.Speed += material.Speed;
-        sum.AccelerationCoef += material.AccelerationCoef;
-        sum.BrakeCoef += material.BrakeCoef;
-        sum.Grip += material.Grip;
-        isSlippery &= material.Grip < 0.99999f;
-        normal += wheel.ContactNormalSum;
-        ++count;
-    }
-    if (count > 0) {
-        const float grip = isSlippery ? sum.Grip / count : 1;
-        Car.GroundMaterialCoefs = { sum.Speed / count, sum.AccelerationCoef / count, sum.BrakeCoef / count, grip };
+    if (const std::optional<SCarGround> ground = Car.GetAverageGround()) {
+        GmVec3 normal;
+        Car.GroundMaterialCoefs = *ground;
+        for (const SCarPhyWheel& wheel : Car.GetWheels()) {
+            if (!wheel.HasContact) continue;
+            if (Car.GetGroundUnder(wheel).Grip >= 0.99999f)
+                Car.GroundMaterialCoefs.Grip = 1; // one such wheel holds all
+            normal += wheel.ContactNormalSum;
+        }
         Car.LastGroundContactTime = Now;
         normal.Normalize();
         Car.GroundNormal = Car.ToWorld(normal);

@@ -14,20 +14,9 @@ void CClassicCarStep::ComputeSlopeFactors(const GmVec3& gravity)
 
 void CClassicCarStep::AverageContactMaterial()
 {
-    SCarGround sum = { 0, 0, 0, 0 };
-    float count = 0;
-    for (const SCarPhyWheel& wheel : Car.GetWheels()) {
-        if (!wheel.HasContact) continue;
-        const SCarGround material = Car.GetGroundUnder(wheel);
-        sum.Speed += material.Speed;
-        sum.AccelerationCoef += material.AccelerationCoef;
-        sum.BrakeCoef += material.BrakeCoef;
-        sum.Grip += material.Grip;
-        ++count;
-    }
-    IsTouching = count > 0;
-    if (IsTouching)
-        Ground = { sum.Speed / count, sum.AccelerationCoef / count, sum.BrakeCoef / count, sum.Grip / count };
+    const std::optional<SCarGround> ground = Car.GetAverageGround();
+    IsTouching = ground.has_value();
+    if (ground) Ground = *ground;
 }
 
 // Where a point lies along a picture that repeats itself.

@@ -66,6 +66,23 @@ SCarGround CSceneVehicleCarPhy::GetGroundUnder(const SCarPhyWheel& wheel) const
                     : SCarGround();
 }
 
+std::optional<SCarGround> CSceneVehicleCarPhy::GetAverageGround()
+{
+    SCarGround sum = { 0, 0, 0, 0 };
+    float count = 0;
+    for (const SCarPhyWheel& wheel : GetWheels()) {
+        if (!wheel.HasContact) continue;
+        const SCarGround material = GetGroundUnder(wheel);
+        sum.Speed += material.Speed;
+        sum.AccelerationCoef += material.AccelerationCoef;
+        sum.BrakeCoef += material.BrakeCoef;
+        sum.Grip += material.Grip;
+        ++count;
+    }
+    if (count == 0) return {};
+    return SCarGround{ sum.Speed / count, sum.AccelerationCoef / count, sum.BrakeCoef / count, sum.Grip / count };
+}
+
 void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
 {
     RecordFrame();

@@ -141,6 +141,7 @@ public:
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
     bool HasAnyWheelContact() const;
     SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // 1 without a material
+    std::optional<SCarGround> GetAverageGround();               // under the wheels that touch it, if any do
     s32 IndexOf(const SCarPhyWheel* wheel) const { return wheel ? s32(wheel - Wheels.data()) : -1; }
     bool IsWheelDriving(const SCarPhyWheel& wheel) const { return PhyModel->IsWheelDriving(u32(IndexOf(&wheel))); }
     float GetNormedDamperLength(const SCarPhyWheel& wheel) const;
