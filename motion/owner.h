@@ -65,7 +65,8 @@ protected:
 
 class SMotionParticles {
 public:
-    virtual SMotionEmission* CreateEmitter(CPlugParticleEmitterModel& model) = 0; // at work at once; null: refused
+    // At work at once; null: refused. One that its scene has lost may still be written to and given back.
+    virtual std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) = 0;
     virtual void DestroyEmitter(SMotionEmission& emitter) = 0;
 
 protected:

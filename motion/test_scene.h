@@ -89,17 +89,20 @@ public:
     void RemoveEmitter(CMotionEmitterFlock& emitter) override { Members.erase(&emitter); }
 
     SMotionParticles* GetMotionParticles() override { return this; }
-    SMotionEmission* CreateEmitter(CPlugParticleEmitterModel&) override { return &Particles.emplace_back(); }
+    std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel&) override
+    {
+        return Particles.emplace_back(std::make_shared<SMotionEmission>());
+    }
     void DestroyEmitter(SMotionEmission& emitter) override
     {
-        Particles.remove_if([&](const SMotionEmission& other) { return &other == &emitter; });
+        Particles.remove_if([&](const auto& other) { return other.get() == &emitter; });
     }
 
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     const CMwNodRef<CHmsZone> Zone = new CHmsZone;
     std::vector<CMwNodRef<CMotionManager>> Managers;
     std::set<const void*> Members; // objects of managers, and emitters of leaves and birds
-    std::list<SMotionEmission> Particles;
+    std::list<std::shared_ptr<SMotionEmission>> Particles;
     const CMwNodRef<CMwNod> Sea = new CMwNod;
     GmVec3 SeaPlane; // its slope along x, its height at the origin, its slope along z
     bool IsRendered = false;

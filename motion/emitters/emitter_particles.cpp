@@ -62,7 +62,7 @@ void CMotionEmitterParticles::OnAddedToScene(SMotionScene& scene)
 
 void CMotionEmitterParticles::UpdateEmitter()
 {
-    if (m_Emitter && GetParticles()) *m_Emitter = m_Emission;
+    if (m_Emitter) *m_Emitter = m_Emission;
 }
 
 void CMotionEmitterParticles::OnRemovedFromScene()

@@ -36,5 +36,5 @@ private:
 
     CMwNodRef<CPlugParticleEmitterModel> EmitterModel;
     SMotionEmission m_Emission;
-    SMotionEmission* m_Emitter = nullptr; // the scene's, for as long as that lives
+    std::shared_ptr<SMotionEmission> m_Emitter; // the scene's
 };

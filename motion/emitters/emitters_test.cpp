@@ -81,8 +81,8 @@ TEST(MotionEmitters, AreKnownToTheSceneForAsLongAsBothLive)
     smoke->SetEmitterModel(new CPlugParticleEmitterModel);
     smoke->SetMemberText("EmitVel.y", u"2");
     ASSERT_EQ(scene->Particles.size(), 1u);
-    EXPECT_EQ(scene->Particles.front().Intensity, 3);
-    EXPECT_EQ(scene->Particles.front().Vel, GmVec3({ 0, 2, 0 }));
+    EXPECT_EQ(scene->Particles.front()->Intensity, 3);
+    EXPECT_EQ(scene->Particles.front()->Vel, GmVec3({ 0, 2, 0 }));
 
     mobil = nullptr;
     EXPECT_EQ(scene->Members.size(), 1u);

@@ -66,7 +66,7 @@ CSceneSolidVisInstance::CSceneSolidVisInstance(CSceneMgrSolidVis& manager, const
 
     if (SMotionParticles* particles = scene->GetMotionParticles())
         for (const auto& [model, place] : GetPlaced<CPlugParticleEmitterModel>(m_Model->Particles))
-            if (SMotionEmission* emitter = particles->CreateEmitter(*model)) m_Emitters.push_back({ emitter, place });
+            if (const auto emitter = particles->CreateEmitter(*model)) m_Emitters.push_back({ emitter, place });
     if (auto* sounds = scene->GetManager<CSceneSoundManager>())
         for (const auto& [model, place] : GetPlaced<CPlugSound>(m_Model->Sounds))
             m_Sources.push_back({ sounds->CreateSoundSource(model, EAudioBalanceGroup::Ambiance, CHmsSoundSource::kNone,

@@ -44,7 +44,7 @@ private:
     CHmsItem& m_Item;
     // With their places on the item.
     std::vector<std::pair<CMwNodRef<CSceneSoundSource>, GmIso4>> m_Sources;
-    std::vector<std::pair<struct SMotionEmission*, GmIso4>> m_Emitters;
+    std::vector<std::pair<std::shared_ptr<struct SMotionEmission>, GmIso4>> m_Emitters;
     u32 m_Place, m_PlaceInDynamic;
 };
 

@@ -110,7 +110,7 @@ void CSceneMgrParticle::ReleaseModelGroups(const CPlugParticleEmitterModel& mode
 
 SSceneParticleEmitter& CSceneMgrParticle::CreateEmitterInstance(CPlugParticleEmitterModel& model)
 {
-    auto emitter = std::make_unique<SSceneParticleEmitter>(model);
+    auto emitter = std::make_shared<SSceneParticleEmitter>(model);
     SSceneParticleEmitter& created = *emitter;
     created.Seed = u32(GmRandIntSeeded(&m_Seed, 0, 10000));
     m_Emitters[&created] = std::move(emitter);
@@ -147,12 +147,12 @@ void CSceneMgrParticle::DestroyEmitterInstance(SSceneParticleEmitter& emitter)
         m_PendingEmitters.push_back(&emitter);
 }
 
-SMotionEmission* CSceneMgrParticle::CreateEmitter(CPlugParticleEmitterModel& model)
+std::shared_ptr<SMotionEmission> CSceneMgrParticle::CreateEmitter(CPlugParticleEmitterModel& model)
 {
     AcquireModelGroups(model);
     SSceneParticleEmitter& emitter = CreateEmitterInstance(model);
     emitter.SetActive(true, GetScene() ? GetScene()->GetTime() : m_LastTime);
-    return &emitter;
+    return m_Emitters[&emitter];
 }
 
 void CSceneMgrParticle::DestroyEmitter(SMotionEmission& emission)

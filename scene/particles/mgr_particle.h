@@ -80,7 +80,7 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
 
 private:
     // Motions only have a model: their emitters come with the groups, and are at work at once.
-    SMotionEmission* CreateEmitter(CPlugParticleEmitterModel& model) override;
+    std::shared_ptr<SMotionEmission> CreateEmitter(CPlugParticleEmitterModel& model) override;
     void DestroyEmitter(SMotionEmission& emitter) override;
 
     void SetZone(CHmsZone* zone);
@@ -104,7 +104,7 @@ private:
     std::vector<SImpactUse> m_ImpactUses;
     u32 m_Seed = 0;
     u32 m_LastTime = 0;
-    std::unordered_map<const SSceneParticleEmitter*, std::unique_ptr<SSceneParticleEmitter>> m_Emitters;
+    std::unordered_map<const SSceneParticleEmitter*, std::shared_ptr<SSceneParticleEmitter>> m_Emitters;
     std::vector<SSceneParticleEmitter*> m_PendingEmitters; // that particles still follow
     std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;
     std::unordered_map<const CPlugParticleEmitterSubModel*, SSceneParticleGroup*> m_GroupsByModel;

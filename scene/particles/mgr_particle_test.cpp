@@ -346,6 +346,13 @@ TEST_F(SceneParticles, EndInAnyOrder)
         if (isSceneFirst) scene = nullptr;
         mobil = nullptr;
     }
+
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    mobil->SetMotion(motion.Get());
+    Scene->AddObject(*mobil);
+    Scene->DeleteManager(ClassIdOf<CSceneMgrParticle>);
+    Scene->CreateManager(ClassIdOf<CSceneMgrParticle>);
+    motion->SetIntensity(2); // of an emitter that the scene has lost
 }
 
 TEST_F(SceneParticles, OfTooManyAreRefused)
