@@ -220,6 +220,7 @@ void CScriptCompiler::CloseScope(size_t variableCount)
     for (; m_Variables.size() > variableCount; m_Variables.pop_back()) {
         const SVariable& variable = m_Variables.back();
         m_Newest[variable.Name] = variable.Hidden;
-        if (variable.Slot != kAny) FreeSlot(variable.Type, variable.Slot);
+        const bool isTrait = variable.Trait != kAny;
+        if (variable.Slot != kAny) FreeSlot(isTrait ? TypeOf(EScriptType::Class) : variable.Type, variable.Slot);
     }
 }

@@ -249,6 +249,7 @@ private:
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
     std::unordered_map<std::string_view, std::vector<SLabelText>> m_Labels;
+    std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // that the current statement comes from
     u32 m_StatementCount = 0;        // that labels inserted

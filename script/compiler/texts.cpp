@@ -240,6 +240,7 @@ void CScriptCompiler::Setting(const SNode* node)
     default:
         return AddError(node, "Invalid type of #Setting.");
     }
+    m_Settings.emplace((*node)[0]->Name, u32(m_Script.Settings.size()));
     CScriptSetting& setting = *m_Script.Settings.emplace_back(new CScriptSetting);
     setting.Name = (*node)[0]->Name;
     setting.Value = setting.DefaultValue = value;
@@ -248,9 +249,8 @@ void CScriptCompiler::Setting(const SNode* node)
 
 u32 CScriptCompiler::FindSetting(std::string_view name) const
 {
-    for (u32 i = 0; i < m_Script.Settings.size(); ++i)
-        if (m_Script.Settings[i]->Name == name) return i;
-    return kAny;
+    const auto found = m_Settings.find(name);
+    return found == m_Settings.end() ? kAny : found->second;
 }
 
 // A library of the program, if the script may include it.

@@ -66,6 +66,17 @@ TEST(ScriptTraits, ScriptsDeclareThemForObjects)
               "[1, 44] Trying to set a read-only value\n");
 }
 
+// Their owner's place in the frame is free for others then.
+TEST(ScriptTraits, DeclarationsEndWithTheirBlock)
+{
+    CMwNodRef<CTestScripted> nod = new CTestScripted;
+    const SScriptResult result =
+        RunScript("Void Count() { declare Integer N for This; N += 1; log(N); }"
+                  "main() { Count(); Count(); if (True) { declare Real R for This; } declare I = 12345; log(I); }",
+                  nod.Get());
+    EXPECT_EQ(result.Log + result.Error, "1\n2\n12345\n");
+}
+
 // Other scripts and other players may do that at any time.
 TEST(ScriptTraits, AVariableMayChangeItsTypeUnderTheScript)
 {
