@@ -17,6 +17,7 @@ struct SRpcServer {
     std::array<xmlrpc_registry*, 3> Registries; // one for each version of the methods
     std::array<SRpcUser, 3> Users;
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;
+    u32 CallsLeft = 0; // in the request at hand: one may hold many
 
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
 };
@@ -26,6 +27,13 @@ std::shared_ptr<SRpcServer> s_Server; // a method may end it: its call holds it 
 xmlrpc_value* Dispatch(xmlrpc_env* fault, xmlrpc_value* parameters, void* handler, void* caller)
 {
     return (*static_cast<FRpcHandler*>(handler))(fault, parameters, *static_cast<SRpcUser*>(caller));
+}
+
+void CountCall(xmlrpc_env* fault, const char*, xmlrpc_value*, void* server)
+{
+    u32& left = static_cast<SRpcServer*>(server)->CallsLeft;
+    left != 0 ? void(--left)
+              : xmlrpc_env_set_fault(fault, XMLRPC_LIMIT_EXCEEDED_ERROR, "Too many calls in one request");
 }
 
 bool ReadTexts(xmlrpc_env* fault, xmlrpc_value* parameters, CFastString* first, CFastString* second = nullptr)
@@ -95,6 +103,7 @@ void RpcInit(bool hasIntrospection)
     for (xmlrpc_registry*& registry : s_Server->Registries) {
         registry = xmlrpc_registry_new(fault);
         if (!hasIntrospection) xmlrpc_registry_disable_introspection(registry);
+        xmlrpc_registry_set_preinvoke_method(fault, registry, CountCall, s_Server.get());
     }
     SRpcPasswords& passwords = RpcDefaultPasswords;
     for (CFastString* password : { &passwords.SuperAdmin, &passwords.Admin })
@@ -148,6 +157,8 @@ bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUs
     if (!IsSafeMessage(request)) return refuse(XMLRPC_PARSE_ERROR, "XML parsing failed");
     CRpcEnv fault;
     xmlrpc_mem_block* output = nullptr;
+    constexpr u32 kMaxCalls = 500; // thousands of them would hold up the game
+    server->CallsLeft = kMaxCalls;
     xmlrpc_registry_process_call2(fault, server->Registries[caller.ApiIndex], request.data(), request.size(), &caller,
                                   &output);
     if (fault.IsFault()) return refuse(fault.Code(), fault.Text());

@@ -211,6 +211,25 @@ TEST_F(Remote, FaultsAreReadable)
     EXPECT_TRUE(Has(RpcFaultResponse(-1, "<a> & b"), "<string>&lt;a&gt; &amp; b</string>"));
 }
 
+TEST_F(Remote, ARequestHoldsAtMostFiveHundredCalls)
+{
+    CTool tool(*Core, Ipc);
+    CFastString calls;
+    for (u32 i = 0; i < 3000; ++i)
+        calls += "<value><struct><member><name>methodName</name><value>system.listMethods</value></member>"
+                 "<member><name>params</name><value><array><data/></array></value></member></struct></value>";
+    const CFastString answer = tool.Ask("<methodCall><methodName>system.multicall</methodName><params><param><value>"
+                                        "<array><data>" +
+                                        calls + "</data></array></value></param></params></methodCall>");
+    const auto count = [&answer](std::string_view text) {
+        u32 found = 0;
+        for (size_t at = 0; (at = answer.find(text, at)) != answer.npos; ++at) ++found;
+        return found;
+    };
+    EXPECT_EQ(count("<string>Authenticate</string>"), 499u); // the request itself is one
+    EXPECT_EQ(count("Too many calls in one request"), 2501u);
+}
+
 TEST_F(Remote, ToolsAreCalledBack)
 {
     AllowCallbacks();
