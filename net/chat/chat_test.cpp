@@ -134,6 +134,16 @@ TEST_F(Chat, StrangersChangeNothing)
     EXPECT_EQ(Session->GetRoster().size(), 1u);
 }
 
+TEST_F(Chat, WhatIsNoStanzaIsPassed)
+{
+    LogIn();
+    Say(" \n </query>");
+    Say(" <message from='ann@localhost/x'><body>hi</body></message>");
+    SNetXmppMessage message;
+    EXPECT_TRUE(Session->PopMessage(&message));
+    EXPECT_EQ(Error(), "");
+}
+
 TEST_F(Chat, TheStreamEndsBeforeTheConnection)
 {
     LogIn();

@@ -179,9 +179,10 @@ void CNetXmppSession::Read()
     try {
         do {
             SNetXmppStanza stanza;
-            m_HasNewInput = ReadStanza(reader, &stanza);
-            if (!m_HasNewInput) break;
-            done = reader.GetPosition();
+            const bool isStanza = ReadStanza(reader, &stanza);
+            done = reader.GetPosition(); // blanks between stanzas keep the connection alive
+            m_HasNewInput = done < m_Input.size() || isStanza;
+            if (!isStanza) break;
             Handle(stanza);
         } while (IsConnected() && m_Error.empty());
     } catch (const XML::ParseException& error) {

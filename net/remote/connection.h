@@ -30,6 +30,7 @@ public:
 
     CNetTcpConnectedSocket Socket;
     SRpcUser Auth;
+    u32 AskedHandle = 0; // of the last call of the game that it was sent: it may answer no other
     CRemoteMessageReader Reader;
 
 private:

@@ -71,12 +71,13 @@ void CNetIPC::Close(const FConnection& connection)
 
 void CNetIPC::Tick()
 {
-    if (m_IsInTick) return; // a method may let frames pass
-    m_IsInTick = true;
+    const std::shared_ptr<bool> isInTick = m_IsInTick; // a method may end the remote control,
+    if (*isInTick) return;                             // or let frames pass
+    *isInTick = true;
     Accept();
     for (const FConnection& connection : std::vector(m_Connections))
         Try(connection, [this](CRemoteConnection& each) { Receive(each); });
-    m_IsInTick = false;
+    *isInTick = false;
 }
 
 void CNetIPC::FlushAll()
@@ -130,7 +131,10 @@ void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text
 {
     constexpr u32 kCallOfTool = 0x80000000;
     RemoveControlChars(text);
-    if (!(handle & kCallOfTool)) return RpcDeliverAnswer(handle, true, text);
+    if (!(handle & kCallOfTool)) {
+        if (handle == connection.AskedHandle) RpcDeliverAnswer(handle, true, text);
+        return;
+    }
     CFastString response;
     RpcProcessRequest(text, &response, connection.Auth);
     if (connection.Socket.IsOpen()) connection.Send(handle, response);
@@ -146,6 +150,7 @@ bool CNetIPC::RemoteSend(u32 handle, std::string_view target, const CFastString&
     for (const FConnection& connection : std::vector(m_Connections))
         if (connection->Auth.CallbacksEnabled && versions >> connection->Auth.ApiIndex & 1)
             Try(connection, [&](CRemoteConnection& each) {
+                each.AskedHandle = handle;
                 each.Send(handle, text);
                 isSent = true;
             });

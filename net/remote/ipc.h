@@ -40,5 +40,5 @@ private:
     CNetTcpUnconnectedServerSocket m_Socket;
     CMwNodRef<CMwCmdFastCall> m_TickCommand;
     std::vector<FConnection> m_Connections;
-    bool m_IsInTick = false;
+    const std::shared_ptr<bool> m_IsInTick = std::make_shared<bool>(false);
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-static constexpr int kMaxDepth = 500, kMaxAttributes = 500;
+static constexpr int kMaxDepth = 500, kMaxAttributes = 500, kMaxMembers = 5000;
 
 // The end of a start tag, or nothing when it has too many attributes.
 static size_t FindTagEnd(std::string_view xml, size_t at)
@@ -22,20 +22,24 @@ bool IsSafeMessage(std::string_view xml)
     } kSkipped[] = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" }, { "</", ">" } };
 
     if (xml.find('\0') != xml.npos) return false; // 16-bit text, in which nothing below would be found
-    int depth = 0;
+    int depth = 0, members[kMaxDepth + 1] = {};   // of what is open at each level
     for (size_t at = 0; (at = xml.find('<', at)) != xml.npos;) {
         const std::string_view tag = xml.substr(at);
         const auto* const skipped =
             std::ranges::find_if(kSkipped, [&](auto& each) { return tag.starts_with(each.Begin); });
         if (skipped != std::end(kSkipped)) {
-            depth -= skipped->Begin == "</";
+            if (skipped->Begin == "</" && --depth < 0) return false;
             at = xml.find(skipped->End, at + skipped->Begin.size());
             if (at == xml.npos) return true; // the parser comes no further either
             continue;
         }
         if (tag.starts_with("<!")) return false; // a document type, with its entities
+        if (tag.starts_with("<member") && ++members[depth] > kMaxMembers) return false;
         at = FindTagEnd(xml, at);
-        if (at == xml.npos || (xml[at - 1] != '/' && ++depth > kMaxDepth)) return false;
+        if (at == xml.npos) return false;
+        if (xml[at - 1] == '/') continue;
+        if (++depth > kMaxDepth) return false;
+        members[depth] = 0;
     }
     return true;
 }

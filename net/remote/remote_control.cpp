@@ -21,7 +21,7 @@ struct SRpcServer {
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
 };
 
-std::unique_ptr<SRpcServer> s_Server;
+std::shared_ptr<SRpcServer> s_Server; // a method may end it: its call holds it until it returns
 
 xmlrpc_value* Dispatch(xmlrpc_env* fault, xmlrpc_value* parameters, void* handler, void* caller)
 {
@@ -90,7 +90,7 @@ CFastString RandomPassword()
 void RpcInit(bool hasIntrospection)
 {
     RpcShutdown();
-    s_Server = std::make_unique<SRpcServer>();
+    s_Server = std::make_shared<SRpcServer>();
     CRpcEnv fault;
     for (xmlrpc_registry*& registry : s_Server->Registries) {
         registry = xmlrpc_registry_new(fault);
@@ -141,13 +141,14 @@ bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUs
         *response = RpcFaultResponse(code, message);
         return false;
     };
-    if (!s_Server) return refuse(XMLRPC_REQUEST_REFUSED_ERROR, "RemoteControl not initialized");
+    const std::shared_ptr<SRpcServer> server = s_Server;
+    if (!server) return refuse(XMLRPC_REQUEST_REFUSED_ERROR, "RemoteControl not initialized");
     if (request.size() > xmlrpc_limit_get(XMLRPC_XML_SIZE_LIMIT_ID))
         return refuse(XMLRPC_LIMIT_EXCEEDED_ERROR, "Request too big");
     if (!IsSafeMessage(request)) return refuse(XMLRPC_PARSE_ERROR, "XML parsing failed");
     CRpcEnv fault;
     xmlrpc_mem_block* output = nullptr;
-    xmlrpc_registry_process_call2(fault, s_Server->Registries[caller.ApiIndex], request.data(), request.size(), &caller,
+    xmlrpc_registry_process_call2(fault, server->Registries[caller.ApiIndex], request.data(), request.size(), &caller,
                                   &output);
     if (fault.IsFault()) return refuse(fault.Code(), fault.Text());
     *response = ToText(CRpcBlock(output));

@@ -194,7 +194,8 @@ TEST_F(Remote, HarmfulMessagesAreRefused)
     CTool tool(*Core, Ipc);
     for (const CFastString& message :
          { levels, "<?x <!-- ?>" + levels, "<a b='<!--'>" + levels, "<a></a <!-- >" + levels,
-           "<a" + repeat(" b='c'", 40000) + "/>", entities, wide }) {
+           "<a" + repeat(" b='c'", 40000) + "/>",
+           "<struct>" + repeat("<member><name/><value><struct/></value></member>", 20000), entities, wide }) {
         SCOPED_TRACE(message.substr(0, 40));
         EXPECT_FALSE(IsSafeMessage(message));
         const CFastString answer = tool.Ask(message);
@@ -227,6 +228,9 @@ TEST_F(Remote, ToolsAreCalledBack)
     ASSERT_TRUE(call.Resume());
     EXPECT_EQ(first.Receive().Handle, 2u);
     EXPECT_EQ(second.Receive().Handle, 2u);
+    uninterested.Send(Framed(2, answer)); // nobody asked it
+    Core->Frame();
+    ASSERT_TRUE(call.Resume());
     first.Send(Framed(2, answer));
     Core->Frame();
     EXPECT_FALSE(call.Resume());
@@ -283,6 +287,22 @@ TEST_F(Remote, CallsAreWrittenDownOrRunHere)
     EXPECT_FALSE(RpcCallTwoStrings("ChangeAuthPassword", "Admin", "pw", &result, &fault).Resume());
     EXPECT_TRUE(result) << fault;
     EXPECT_EQ(RpcFindUser("Admin")->Password, "pw");
+}
+
+TEST_F(Remote, MethodsMayEndTheServer)
+{
+    auto ipc = std::make_unique<CNetIPC>();
+    ASSERT_TRUE(ipc->Listen({}, 0, { kLoopbackAddress }));
+    CTool tool(*Core, *ipc);
+    const auto end = [&](xmlrpc_env* fault, xmlrpc_value*, SRpcUser&) {
+        ipc.reset();
+        RpcShutdown();
+        return xmlrpc_bool_new(fault, true);
+    };
+    ASSERT_TRUE(RpcRegisterMethod("End", end, 255, "b:", "Ends the server."));
+    tool.Send(Framed(kCall, Call("End")) + Framed(kCall, Call("End")));
+    EXPECT_TRUE(tool.IsClosed());
+    EXPECT_FALSE(RpcIsInitialized());
 }
 
 // Its queue is full; the call of another tool makes it overflow.

@@ -35,6 +35,7 @@ struct SSceneParticleLink : SSceneParticleProgress {
 
     SSceneParticleGroup& Group;
     SSceneParticleEmitter& Emitter;
+    size_t Place = 0; // among the links of the group
 };
 
 struct SSceneParticleEmitter : SSceneParticleEmitterState {
@@ -49,5 +50,6 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     u32 StartTime = kNoTime; // while it is active
     u32 Seed = 0;
     u32 KeepUntil = kNoTime; // the death of the last particle that follows it
+    bool IsPending = false;  // destroyed, but for those
     std::vector<SSceneParticleLink*> Links;
 };

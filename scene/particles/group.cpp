@@ -135,15 +135,17 @@ void SSceneParticleGroup::SetVisual(CPlugVisual& visual, bool withMaterial)
 
 SSceneParticleLink& SSceneParticleGroup::AddLink(SSceneParticleEmitter& emitter)
 {
-    return *m_Links.emplace_back(std::make_unique<SSceneParticleLink>(*this, emitter));
+    SSceneParticleLink& link = *m_Links.emplace_back(std::make_unique<SSceneParticleLink>(*this, emitter));
+    link.Place = m_Links.size() - 1;
+    return link;
 }
 
 // The last one takes its place: the order says who draws first.
 void SSceneParticleGroup::RemoveLink(SSceneParticleLink& link)
 {
     Forget(link);
-    const auto place = std::ranges::find(m_Links, &link, &std::unique_ptr<SSceneParticleLink>::get);
-    std::swap(*place, m_Links.back());
+    const size_t place = m_Links.back()->Place = link.Place;
+    std::swap(m_Links[place], m_Links.back());
     m_Links.pop_back();
 }
 

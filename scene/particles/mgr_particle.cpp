@@ -139,12 +139,13 @@ void CSceneMgrParticle::UnlinkEmitter(SSceneParticleEmitter& emitter)
 void CSceneMgrParticle::DestroyEmitterInstance(SSceneParticleEmitter& emitter)
 {
     const auto found = m_Emitters.find(&emitter);
-    if (found == m_Emitters.end() || std::ranges::count(m_PendingEmitters, &emitter)) return;
+    if (found == m_Emitters.end() || emitter.IsPending) return;
     UnlinkEmitter(emitter);
-    if (emitter.KeepUntil == kNoTime)
-        m_Emitters.erase(found);
-    else
+    emitter.IsPending = emitter.KeepUntil != kNoTime;
+    if (emitter.IsPending)
         m_PendingEmitters.push_back(&emitter);
+    else
+        m_Emitters.erase(found);
 }
 
 std::shared_ptr<SMotionEmission> CSceneMgrParticle::CreateEmitter(CPlugParticleEmitterModel& model)
