@@ -66,15 +66,17 @@ CScriptSetting::SValue ReadPlain(xmlrpc_env* env, const xmlrpc_value* value)
     case XMLRPC_TYPE_DOUBLE: {
         xmlrpc_double real = 0;
         xmlrpc_read_double(env, value, &real);
-        if (!(std::abs(real) <= std::numeric_limits<float>::max())) RpcSetFault(env, "Unsupported type.");
-        return { EScriptType::Real, std::bit_cast<u32>(float(real)) };
+        if (std::abs(real) <= std::numeric_limits<float>::max())
+            return { EScriptType::Real, std::bit_cast<u32>(float(real)) };
+        break;
     }
     case XMLRPC_TYPE_STRING:
         return { EScriptType::Text, 0, FromUtf8(ReadText(env, value)) };
     default:
-        RpcSetFault(env, "Unsupported type.");
-        return {};
+        break;
     }
+    RpcSetFault(env, "Unsupported type.");
+    return {};
 }
 
 CFastString ValueText(const CScriptSetting::SValue& value)
