@@ -1,5 +1,6 @@
 #include "scene/decals/decal_grid.h"
 
+#include "core/gm/gm_by_axis.h"
 #include "plug/engine.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/tree.h"
@@ -126,10 +127,7 @@ GmNat3 SDecalGrid::GetCell(const GmVec3& position) const
 
 GmBoxAligned SDecalGrid::GetCellBox(const GmNat3& cell) const
 {
-    const GmVec3 half = CellSize * 0.5f;
-    const GmVec3 offset{ (float(cell.x) + 0.5f) * CellSize.x, (float(cell.y) + 0.5f) * CellSize.y,
-                         (float(cell.z) + 0.5f) * CellSize.z };
-    return { Origin + offset, half };
+    return { Origin + Scaled(ToReals(cell) + GmVec3{ 0.5f, 0.5f, 0.5f }, CellSize), CellSize * 0.5f };
 }
 
 std::vector<CMwNodRef<CHmsDecalArray>> BuildDecalArrays(const SDecalLists<SPlugDecal2d>& lists, const SDecalGrid& grid)

@@ -1,5 +1,6 @@
 #include "scene/decals/decal_projection.h"
 
+#include "core/gm/gm_triangle.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/zone.h"
 #include "plug/geometry/tree.h"
@@ -60,7 +61,7 @@ std::optional<GmVec2> FindLightMapUv(const SHit& hit)
     const auto uvs = hit.Visual->FindVertexData<GmVec2>(TexCoordUsage(u32(sampler->TexCoordIndex)));
     if (!uvs) return std::nullopt;
     const auto& [a, b, c] = hit.Point.Vertices;
-    const GmVec2 uv = uvs[a] * (1 - hit.Point.U - hit.Point.V) + uvs[b] * hit.Point.U + uvs[c] * hit.Point.V;
+    const GmVec2 uv = GmTriangleInterpolate(uvs[a], uvs[b], uvs[c], hit.Point.U, hit.Point.V);
     const auto toAtlas = hit.Corpus && hit.Corpus->VisCst ? hit.Corpus->VisCst->GetLightMapTransform() : std::nullopt;
     return toAtlas ? toAtlas->Map(uv) : uv;
 }

@@ -17,8 +17,8 @@ void CSceneHelpers::UpdateHelperMgrs(CScene& scene)
     for (size_t i = 0; i < kClasses.size(); ++i) {
         CMwNodRef<CSceneHelperMgr>& manager = Managers[i];
         if (Switches[i] && !manager) {
-            const auto info = std::ranges::find(AllClasses(), kClasses[i], &CMwClassInfo::Name);
-            const CMwNodRef<CMwNod> nod = info != AllClasses().end() && (*info)->Factory ? (*info)->Factory() : nullptr;
+            const CMwClassInfo* const info = FindClassInfoByName(kClasses[i]);
+            const CMwNodRef<CMwNod> nod = info && info->Factory ? info->Factory() : nullptr;
             manager = dynamic_cast<CSceneHelperMgr*>(nod.Get());
         }
         if (manager && (!Switches[i] || !manager->CanShow(scene))) manager = nullptr;

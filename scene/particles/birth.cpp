@@ -1,5 +1,6 @@
 #include "scene/particles/birth.h"
 
+#include "core/gm/gm_by_axis.h"
 #include "core/gm/gm_random.h"
 #include "plug/shading/effects/particle_models.h"
 
@@ -23,19 +24,19 @@ GmVec3 DrawInCube(u32* seed)
 
 GmVec3 DrawOffset(const CSplash& splash, const GmVec3& half, u32* seed)
 {
-    const auto scaled = [&half](const GmVec3& v) { return GmVec3{ half.x * v.x, half.y * v.y, half.z * v.z }; };
     switch (splash.PosType) {
     case CSplash::RandomInZone:
-        return scaled(DrawInCube(seed));
+        return Scaled(half, DrawInCube(seed));
     case CSplash::FixedPosTimeHalfSize:
-        return scaled(splash.Pos);
+        return Scaled(half, splash.Pos);
     case CSplash::RandomInEllipsoid:
         for (;;)
-            if (const GmVec3 point = DrawInCube(seed); SquaredLength(point) <= 1) return scaled(point);
+            if (const GmVec3 point = DrawInCube(seed); SquaredLength(point) <= 1) return Scaled(half, point);
     case CSplash::RandomOnCircleXY:
     case CSplash::RandomOnCircleXZ: {
         const float angle = GmRandRealSeeded(seed, 0, 2 * kPi), x = std::cos(angle), other = std::sin(angle);
-        return scaled(splash.PosType == CSplash::RandomOnCircleXY ? GmVec3{ x, other, 0 } : GmVec3{ x, 0, other });
+        return Scaled(half,
+                      splash.PosType == CSplash::RandomOnCircleXY ? GmVec3{ x, other, 0 } : GmVec3{ x, 0, other });
     }
     default:
         return splash.Pos;
@@ -45,14 +46,21 @@ GmVec3 DrawOffset(const CSplash& splash, const GmVec3& half, u32* seed)
 GmVec3 DrawDirection(const CSplash& splash, u32* seed)
 {
     if (splash.VelAlongDir) return { 0, 0, 1 };
-    const float pitch = (DrawWithin(seed, splash.VelPitchVariation) + splash.VelPitch) * kDegree;
-    const float yaw = (DrawWithin(seed, splash.VelYawVariation) + splash.VelYaw) * kDegree;
-    return { std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw) };
+    const float pitch = DrawWithin(seed, splash.VelPitchVariation) + splash.VelPitch;
+    const float yaw = DrawWithin(seed, splash.VelYawVariation) + splash.VelYaw;
+    return ParticleDirection(pitch, yaw);
 }
 
 } // namespace
 
 float ParticleVary(u32* seed, float value, float variation) { return value + variation * DrawUnit(seed); }
+
+GmVec3 ParticleDirection(float pitch, float yaw)
+{
+    pitch *= kDegree;
+    yaw *= kDegree;
+    return { std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw) };
+}
 
 u32 ParticleToMs(float seconds)
 {
@@ -63,8 +71,7 @@ u32 ParticleToMs(float seconds)
 SMotionEmission ParticleSampleBirth(const CSplash& splash, const SMotionEmission& emitter, u32* seed)
 {
     SMotionEmission birth = emitter;
-    const GmVec3 &half = emitter.HalfSize, &scale = splash.SizeScale;
-    birth.HalfSize = { half.x * scale.x, half.y * scale.y, half.z * scale.z };
+    birth.HalfSize = Scaled(emitter.HalfSize, splash.SizeScale);
 
     GmIso4 place;
     place.Transl = DrawOffset(splash, birth.HalfSize, seed);

@@ -11,7 +11,8 @@ float ParticleVary(u32* seed, float value, float variation);
 // Where one particle starts from what its emitter does, and where it goes.
 SMotionEmission ParticleSampleBirth(const CPlugParticleSplashModel& splash, const SMotionEmission& emitter, u32* seed);
 
-u32 ParticleToMs(float seconds); // 0 for what is no length of time
+GmVec3 ParticleDirection(float pitch, float yaw); // in degrees
+u32 ParticleToMs(float seconds);                  // 0 for what is no length of time
 
 // How something moves after its birth: it falls, and the air holds it back.
 struct SSceneParticleMotion {

@@ -6,7 +6,6 @@
 #include "scene/particles/group_kinds.h"
 
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 
 using CSubModel = CPlugParticleEmitterSubModel;
@@ -57,7 +56,7 @@ u32 SSceneParticleSolids::Evaluate(u32 time)
 static GmVec3 GetNormal(const GmVec3& a, const GmVec3& b, const GmVec3& c)
 {
     GmVec3 normal = Cross(b - a, c - a);
-    if (const float squared = SquaredLength(normal); squared > 1e-10f && squared < FLT_MAX) normal.Normalize();
+    normal.Normalize();
     return normal;
 }
 
@@ -88,7 +87,6 @@ u32 SSceneParticleTriangles::WriteParticle(u32 slot, u32 time, const SSceneParti
 // Each triangle of the mesh flies off on its own.
 void SSceneParticleTriangles::Shatter(u32 time, const SMesh& mesh, const SSceneParticleEmitterState& state)
 {
-    constexpr float kDegree = kPi / 180;
     const CPlugParticleSplashModel* const splash = m_Model->SplashModel.Get();
     if (!splash || mesh.Triangles.size() % 3) return;
     for (size_t i = 0; i < mesh.Triangles.size(); i += 3) {
@@ -110,9 +108,8 @@ void SSceneParticleTriangles::Shatter(u32 time, const SMesh& mesh, const SSceneP
         particle.Motion.Position = center;
         particle.Motion.Velocity = normal * vary(splash->NormalVel, splash->NormalVelVariation) + state.Vel;
         particle.SpinSpeed = ParticleVary(&m_Seed, m_Model->RollSpeedBirth, m_Model->RollSpeedBirthVariation);
-        const float pitch = vary(splash->Pitch, splash->PitchVariation) * kDegree;
-        const float yaw = vary(splash->Yaw, splash->YawVariation) * kDegree;
-        particle.SpinAxis = { std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw) };
+        const float pitch = vary(splash->Pitch, splash->PitchVariation);
+        particle.SpinAxis = ParticleDirection(pitch, vary(splash->Yaw, splash->YawVariation));
         particle.Motion.Acceleration = ParticleDrawWeight(*m_Model, &m_Seed);
         particle.Motion.Friction =
             ParticleVary(&m_Seed, m_Model->FluidFrictionBirth, m_Model->FluidFrictionBirthVariation);

@@ -7,7 +7,6 @@
 #include "scene/particles/group_kinds.h"
 
 #include <algorithm>
-#include <cfloat>
 
 using CSubModel = CPlugParticleEmitterSubModel;
 
@@ -168,9 +167,8 @@ u32 SSceneParticleBeams::Evaluate(u32)
     if (IsOneParticle() && !m_Model->LifePeriodMs_OnePart)
         for (const SSceneParticle& particle : GetWrittenNow()) {
             GmVec3 direction = particle.Motion.Velocity;
-            const float squared = SquaredLength(direction);
-            if (!(squared > 1e-10f && squared < FLT_MAX) || Length(direction) < 0.00001f) continue;
-            direction *= m_Model->BeamLengthMax / Length(direction);
+            if (!direction.Normalize()) continue;
+            direction *= m_Model->BeamLengthMax;
             const GmVec3 head = PlaceInWorld(particle.Motion.Position, particle.EmitterLocation),
                          tail = PlaceInWorld(particle.Motion.Position - direction, particle.EmitterLocation);
             const GmVec4 color = GetColorAtBirth(particle);
