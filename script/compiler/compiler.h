@@ -3,6 +3,7 @@
 #include "script/parser/parse_tree.h"
 #include "script/script.h"
 
+#include <map>
 #include <unordered_map>
 
 // Checks a parsed text and writes its program. After an error it goes on, so that the log tells everything at once; the
