@@ -85,13 +85,8 @@ void ApplyImpulseToFirst(const SGmSurfContact& contact, const SHmsContactMateria
     SHmsDynaItem* body = ItemOf(contact.First).DynaItem;
     if (!body) return;
     const GmVec3 velocity = body->GetPointVelocity(contact.PointOnFirst);
-    const float approach = -Dot(velocity, contact.Normal);
-    if (!(approach > 0)) return;
-    const GmVec3 across = contact.Normal * -approach;
-    GmVec3 along = velocity - across;
-    const float grip = material.Friction * Length(across), slip = Length(along);
-    if (slip > grip) along *= grip / slip;
-    const GmVec3 change = -(across + along);
+    if (!(Dot(velocity, contact.Normal) < 0)) return;
+    const GmVec3 change = ComputeContactStop(velocity, contact.Normal, material.Friction);
     const float size = Length(change);
     if (size <= 1e-5f) return;
     const GmVec3 dir = change / size;
@@ -166,6 +161,15 @@ private:
 };
 
 } // namespace
+
+GmVec3 ComputeContactStop(const GmVec3& velocity, const GmVec3& normal, float friction)
+{
+    const GmVec3 across = normal * Dot(velocity, normal);
+    GmVec3 along = velocity - across;
+    const float grip = friction * Length(across), slip = Length(along);
+    if (slip > grip) along *= grip / slip;
+    return -(across + along);
+}
 
 u32 GetCollidingGroupMask(u32 group)
 {

@@ -12,6 +12,9 @@ struct SHmsContactMaterial {
     float Friction, Restitution;
 };
 
+// The change that stops a velocity against the normal, and along it as far as the friction holds.
+GmVec3 ComputeContactStop(const GmVec3& velocity, const GmVec3& normal, float friction);
+
 // Answers the contacts that one body's items have, in an order that does not depend on how they were found. Returns
 // the motion that takes this body out of all it lies in.
 GmVec3 ResolveContacts(std::span<const SGmSurfContact> contacts, u64 timeNs, float dt);

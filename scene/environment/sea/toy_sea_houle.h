@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/gm/gm_2d.h"
 #include "core/nod.h"
 #include "plug/file/bitmap.h"
 
@@ -40,7 +39,6 @@ class CSceneToySeaHoule : public CMwNod {
     };
     STransform GetGpuTransform() const; // of the foam
     STransform GetCpuTransform() const; // of the heights
-    GmMat2 GetScaledTurn() const;       // that of the swell, times its amplitude
     GmVec2 GetTexelsPerMetre() const;
 
     bool UsedForAssiette = true;

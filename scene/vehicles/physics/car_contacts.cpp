@@ -59,17 +59,12 @@ void CSceneVehicleCarPhy::OnBodyContact(SHmsCollContactInfo& contact, SCarPhyWhe
 void CSceneVehicleCarPhy::BounceBody(const SHmsCollContactInfo& contact)
 {
     const GmVec3 &velocity = contact.RelativeVelocity, &normal = contact.Normal;
-    const float approach = Dot(velocity, normal);
-    if (!(approach < 0)) return;
+    if (!(Dot(velocity, normal) < 0)) return;
     const bool isMetal = ESurfaceId(contact.OtherSurfaceId) == ESurfaceId::Metal;
     const float friction = isMetal ? Tuning->BodyFrictionCoef_Metal : Tuning->BodyFrictionCoef_Concrete;
     const float restitution = isMetal ? Tuning->BodyRestCoef_Metal : Tuning->BodyRestCoef_Concrete;
 
-    const GmVec3 across = normal * approach;
-    GmVec3 along = velocity - across;
-    const float grip = friction * Length(across), slip = Length(along);
-    if (slip > grip) along *= grip / slip;
-    const GmVec3 change = -(across + along);
+    const GmVec3 change = ComputeContactStop(velocity, normal, friction);
     const float size = Length(change);
     if (size <= 1e-5f) return;
     const GmVec3 arm = contact.PointB - MassProps.CenterOfMass;

@@ -125,16 +125,12 @@ struct SContact07 {
     }
 
     // Against which the body is to be stopped; none when it slides off.
-    bool GetStopDirection(const GmVec3& velocity, float approach, GmVec3* dir) const
+    bool GetStopDirection(const GmVec3& velocity, GmVec3* dir) const
     {
         *dir = Contact.Normal;
         const float friction = Class == EClass::Roof ? Tuning.ImpulseFriction : 0;
         if (!(friction > 0)) return true;
-        const GmVec3 across = Contact.Normal * approach;
-        GmVec3 along = velocity - across;
-        const float grip = friction * Length(across), slip = Length(along);
-        if (slip > grip) along *= grip / slip;
-        *dir = -(along + across);
+        *dir = ComputeContactStop(velocity, Contact.Normal, friction);
         return dir->Normalize() && Dot(*dir, velocity) < 0;
     }
 
@@ -142,9 +138,8 @@ struct SContact07 {
     {
         const GmVec3& point = Contact.PointB;
         const GmVec3 velocity = Contact.RelativeVelocity = Car.Body->GetLocalPointVelocity(point);
-        const float approach = Dot(velocity, Contact.Normal);
         GmVec3 dir;
-        if (!(approach < 0) || !GetStopDirection(velocity, approach, &dir)) return;
+        if (!(Dot(velocity, Contact.Normal) < 0) || !GetStopDirection(velocity, &dir)) return;
         const float restitution = Class == EClass::WheelOnGround  ? Tuning.ImpulseGroundWheelRestCoef
                                   : Class == EClass::BodyOnGround ? Tuning.ImpulseGroundBodyRestCoef
                                                                   : Tuning.ImpulseRestCoef;

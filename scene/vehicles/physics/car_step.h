@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hms/physics/contact_response.h"
 #include "scene/vehicles/physics/vehicle_car_phy.h"
 
 // One sub-step of a car, with what held when it began. Vectors are those of the car's frame.
@@ -30,4 +31,7 @@ inline float Ramp(float x, float low, float high)
     return x >= high ? 1 : (x - low) / (high - low);
 }
 inline float SignOf(float x) { return std::signbit(x) ? -1.f : 1.f; }
+// Whether the driver steers into that turn about y or against it: a positive steer turns at a negative rate.
+inline bool SteersInto(float steer, float rate) { return (steer > 1e-5f && rate < 0) || (steer < -1e-5f && rate > 0); }
+inline bool SteersAgainst(float steer, float rate) { return SteersInto(-steer, rate); }
 inline GmVec3 NormalizedOr(GmVec3 v, const GmVec3& otherwise) { return v.Normalize() ? v : otherwise; }

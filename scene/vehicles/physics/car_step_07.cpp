@@ -246,18 +246,14 @@ void CCarStep07::ApplyAirForces(float dragForce, float tiltShare)
         ApplyAirControl07();
 }
 
-// Whether one turns against the other, or with it.
-static bool IsAgainst(float steer, float rate) { return (steer > 1e-5f && rate < 0) || (steer < -1e-5f && rate > 0); }
-static bool IsWith(float steer, float rate) { return IsAgainst(-steer, rate); }
-
 void CCarStep07::ApplyAirControlNewModel7()
 {
     const GmVec3& turning = AngularVelocity;
     GmVec3 coefs = { 1, 1, 1 };
     if (!Car.HadContactThisStep) {
-        if (IsAgainst(Inputs.Steer, turning.y) && std::fabs(turning.y) < Tuning.AirControlMaxAngularSpeedY)
+        if (SteersInto(Inputs.Steer, turning.y) && std::fabs(turning.y) < Tuning.AirControlMaxAngularSpeedY)
             coefs.y = Tuning.AirControlYKeepFrictionCoef;
-        else if (IsWith(Inputs.Steer, turning.y))
+        else if (SteersAgainst(Inputs.Steer, turning.y))
             coefs.y = Tuning.AirControlYStopFrictionCoef;
         if (Inputs.Brake > 1e-5f && turning.x > 0) coefs.x = Tuning.AirControlXStopFrictionCoef;
         coefs.z = EvaluateCurve(Tuning.AirControlZCoefFromAngularSpeed, std::fabs(turning.z));
@@ -277,14 +273,7 @@ void CCarStep07::ApplyAirControl07()
     if (Car.HadContactThisStep)
         stored = turning;
     else {
-        bool isTripled = false;
-        if (!IsAgainst(Inputs.Steer, stored.y)) {
-            isTripled = IsWith(Inputs.Steer, stored.y);
-            stored.y = turning.y;
-        } else if (std::fabs(turning.y) > Tuning.AirControlMaxAngularSpeedY) {
-            isTripled = true;
-            stored.y = turning.y;
-        }
+        const bool isTripled = Car.KeepTurnInAir(turning.y);
         stored.x = Inputs.Brake > 1e-5f && stored.x > 0 ? 0.95f * stored.x : turning.x;
         friction.z *= EvaluateCurve(Tuning.AirControlZCoefFromAngularSpeed, std::fabs(turning.z));
         if (isTripled) friction *= 3;

@@ -5,14 +5,9 @@ void CCarStep07::UpdateWheelDamper07(SCarPhyWheel& wheel)
 {
     wheel.SteerAngle = wheel.ModelWheel->WheelIsSteering ? Car.SteerAngle : 0;
     wheel.ContactNormalSum.Normalize();
-    if (Tuning.DamperModel == EVehicleDamperModel::Model04) {
-        const float old = wheel.DamperLength, rest = Tuning.DamperLengthRest;
-        wheel.DamperLength = std::max(old - wheel.DamperPush, 0.f);
-        wheel.DamperPush = 0;
-        wheel.DamperSpeed = rest > 0 ? (wheel.DamperLength - old) / (rest * Dt) : 0;
-        wheel.DamperLength += Dt * (1 - Car.GetNormedDamperLength(wheel)) * Tuning.DamperTension;
-        Car.PlaceWheel(wheel, Tuning.DamperOffset - wheel.DamperLength);
-    } else if (Tuning.DamperModel == EVehicleDamperModel::None)
+    if (Tuning.DamperModel == EVehicleDamperModel::Model04)
+        Car.UpdateDamper04(wheel, Dt);
+    else if (Tuning.DamperModel == EVehicleDamperModel::None)
         Car.PlaceWheel(wheel, 0);
 }
 

@@ -1,6 +1,6 @@
 #include "scene/vehicles/physics/car_step.h"
 
-// Turbo pads and water, for the cars of all models.
+// Turbo pads, water and air, for the cars of all models.
 
 const SCarPhyWheel* CSceneVehicleCarPhy::FindWheelOnSurface(ESurfaceId surface) const
 {
@@ -104,4 +104,14 @@ void CSceneVehicleCarPhy::UpdateWater(const GmVec3& forceSoFar)
     const float friction = Tuning->WaterAngularFriction + Tuning->WaterAngularFrictionSq * Length(turning);
     AddForce(force, ECarForce::Water);
     AddTorque(turning * -friction, ECarForce::Water);
+}
+
+bool CSceneVehicleCarPhy::KeepTurnInAir(float rate)
+{
+    float& stored = StoredAngularVelocity.y;
+    const bool isInto = SteersInto(Inputs->Steer, stored);
+    if (isInto && !(std::fabs(rate) > Tuning->AirControlMaxAngularSpeedY)) return false;
+    const bool isTripled = isInto || SteersAgainst(Inputs->Steer, stored);
+    stored = rate;
+    return isTripled;
 }

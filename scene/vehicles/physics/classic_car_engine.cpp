@@ -199,18 +199,13 @@ void CClassicCarStep::UpdateWheelVisual(SCarPhyWheel& wheel)
 
 void CClassicCarStep::UpdateDamper(SCarPhyWheel& wheel)
 {
-    const float old = wheel.DamperLength, rest = Tuning.DamperLengthRest;
-    if (Tuning.DamperModel == EVehicleDamperModel::Model03) {
-        wheel.DamperLength -= wheel.DamperPush;
-        wheel.DamperLength += std::min(Tuning.DamperTension * Dt, 1.f) * (rest - wheel.DamperLength);
-        wheel.DamperSpeed = (wheel.DamperLength - old) / Dt;
-    } else if (Tuning.DamperModel == EVehicleDamperModel::Model04) {
-        wheel.DamperLength = std::max(old - wheel.DamperPush, 0.f);
-        wheel.DamperSpeed = rest > 0 ? (wheel.DamperLength - old) / (rest * Dt) : 0;
-        wheel.DamperLength += (1 - Car.GetNormedDamperLength(wheel)) * Dt * Tuning.DamperTension;
-    } else
-        return;
+    if (Tuning.DamperModel == EVehicleDamperModel::Model04) return Car.UpdateDamper04(wheel, Dt);
+    if (Tuning.DamperModel != EVehicleDamperModel::Model03) return;
+    const float old = wheel.DamperLength;
+    wheel.DamperLength -= wheel.DamperPush;
     wheel.DamperPush = 0;
+    wheel.DamperLength += std::min(Tuning.DamperTension * Dt, 1.f) * (Tuning.DamperLengthRest - wheel.DamperLength);
+    wheel.DamperSpeed = (wheel.DamperLength - old) / Dt;
     Car.PlaceWheel(wheel, Tuning.DamperOffset - wheel.DamperLength);
 }
 

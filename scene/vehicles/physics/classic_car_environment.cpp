@@ -120,24 +120,13 @@ void CClassicCarStep::TiltInAir()
 // Shortly after a jump the car keeps the turn that it had on the ground, unless the driver steers against it.
 void CClassicCarStep::KeepTurningInAir(GmVec3* friction, bool skipsFriction)
 {
-    const auto turnsWith = [](float steer, float rate) {
-        return (steer > 1e-5f && rate > 0) || (steer < -1e-5f && rate < 0);
-    };
     GmVec3 turning = AngularVelocity, &stored = Car.StoredAngularVelocity;
-    bool isTripled = false;
-    if (!turnsWith(-Inputs.Steer, stored.y)) {
-        isTripled = turnsWith(Inputs.Steer, stored.y);
-        stored.y = turning.y;
-    } else if (std::fabs(turning.y) > Tuning.AirControlMaxAngularSpeedY) {
-        isTripled = true;
-        stored.y = turning.y;
-    }
+    if (Car.KeepTurnInAir(turning.y)) *friction *= 3;
     turning.y = stored.y;
     if (!Tuning.AirTiltControl && Tuning.GameplayModel >= EVehicleGameplayModel::Model05) {
         stored.x = Inputs.Brake > 1e-5f && stored.x > 0 ? 0 : turning.x;
         turning.x = stored.x;
     }
-    if (isTripled) *friction *= 3;
     if (!skipsFriction)
         friction->z *= EvaluateCurve(Tuning.AirControlZCoefFromAngularSpeed, std::fabs(AngularVelocity.z));
     Car.Body->SetLocalAngularVelocity(turning);

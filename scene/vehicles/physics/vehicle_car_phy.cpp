@@ -57,6 +57,16 @@ void CSceneVehicleCarPhy::PlaceWheel(SCarPhyWheel& wheel, float offsetY)
     if (CollSurf && part < CollSurf->Locations.size()) CollSurf->Locations[part] = wheel.Location;
 }
 
+void CSceneVehicleCarPhy::UpdateDamper04(SCarPhyWheel& wheel, float dt)
+{
+    const float old = wheel.DamperLength, rest = Tuning->DamperLengthRest;
+    wheel.DamperLength = std::max(old - wheel.DamperPush, 0.f);
+    wheel.DamperPush = 0;
+    wheel.DamperSpeed = rest > 0 ? (wheel.DamperLength - old) / (rest * dt) : 0;
+    wheel.DamperLength += dt * (1 - GetNormedDamperLength(wheel)) * Tuning->DamperTension;
+    PlaceWheel(wheel, Tuning->DamperOffset - wheel.DamperLength);
+}
+
 bool CSceneVehicleCarPhy::HasAnyWheelContact() const { return std::ranges::any_of(Wheels, &SCarPhyWheel::HasContact); }
 
 SCarGround CSceneVehicleCarPhy::GetGroundUnder(const SCarPhyWheel& wheel) const

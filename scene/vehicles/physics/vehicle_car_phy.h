@@ -172,6 +172,10 @@ public:
     // What several models share.
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& forceSoFar);
+    void UpdateDamper04(SCarPhyWheel& wheel, float dt);
+    // While the driver steers into the turn that the car had on the ground, it stays. Answers whether friction counts
+    // three times.
+    bool KeepTurnInAir(float rate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 
     const CMwNodRef<CPlugVehiclePhyModel> PhyModel;
