@@ -202,11 +202,11 @@ void CAudioPort::DestroyOneShotSounds(bool includePlaying, const CPlugSound* onl
 
 void CAudioPort::FadeSound(CAudioSound* sound, float from, float to, float seconds, bool stopAtEnd)
 {
-    constexpr float kSilence = 0.001f, kNoTime = 0.00001f;
+    constexpr float kNoTime = 0.00001f;
     if (!sound || !sound->IsPlaying()) return;
     if (stopAtEnd) to = 0;
     if (!(seconds > kNoTime)) {
-        if (stopAtEnd && to < kSilence) sound->Stop();
+        if (stopAtEnd) sound->Stop();
         return;
     }
     CAudioSound::SFade& fade = sound->Fade;

@@ -1,8 +1,7 @@
 #include "audio/port.h"
-#include "audio/sound_engine.h"
-#include "audio/sound_kinds.h"
 #include "core/commands/timer.h"
 #include "core/gm/gm_real.h"
+#include "curve/keys.h"
 #include "hms/sound_source.h"
 #include "hms/zone.h"
 #include "plug/sound/audio_balance.h"
@@ -16,7 +15,7 @@ void CAudioPort::UpdateSources()
     std::erase_if(HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return !listener; });
     std::set<CHmsZone*> zones;
     for (const CMwNodLink<CHmsListener>& listener : HmsListeners)
-        if (listener && listener->Zone) zones.insert(listener->Zone);
+        if (listener->Zone) zones.insert(listener->Zone);
     for (CHmsZone* zone : zones)
         for (size_t i = 0; i < zone->Sounds.size(); ++i) UpdateSource(*zone->Sounds[i]);
 
@@ -101,12 +100,15 @@ void CAudioPort::UpdateBalance(u32 now)
     }
 }
 
+static EAudioBalanceGroup GroupOf(const CAudioSound& sound)
+{
+    return sound.BalanceGroup == EAudioBalanceGroup::Auto ? sound.PlugSound->BalanceGroup : sound.BalanceGroup;
+}
+
 // Null where no balance applies.
 const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) const
 {
-    const EAudioBalanceGroup group =
-        sound.BalanceGroup == EAudioBalanceGroup::Auto ? sound.PlugSound->BalanceGroup : sound.BalanceGroup;
-    const u32 index = CPlugAudioBalance::IndexOf(group);
+    const u32 index = CPlugAudioBalance::IndexOf(GroupOf(sound));
     if (!CurBalance || index >= CPlugAudioBalance::kGroupCount) return nullptr;
     const bool isFocused = std::ranges::any_of(HmsListeners, [&](const CMwNodLink<CHmsListener>& listener) {
         return listener && listener->AudioGroupIdOfInterrest != CAudioSound::kNoGroup &&
@@ -117,16 +119,13 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 
 float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
-    const bool isMusic =
-        sound.BalanceGroup == EAudioBalanceGroup::Music ||
-        (sound.BalanceGroup == EAudioBalanceGroup::Auto && sound.PlugSound->BalanceGroup == EAudioBalanceGroup::Music);
     if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
     if (!sound.Fade.StopsAtEnd && std::ranges::find(m_PlayList, &sound) != m_PlayList.end() &&
         *std::ranges::find_if(m_PlayList, [](const CAudioSound* s) { return s->IsPlaying() && !s->Fade.StopsAtEnd; }) !=
             &sound)
         return 0;
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
-           (isMusic ? MusicVolume : SoundVolume);
+           (GroupOf(sound) == EAudioBalanceGroup::Music ? MusicVolume : SoundVolume);
 }
 
 // Where the nearest listener hears it, and how loud.
@@ -161,8 +160,7 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
         const float way = ClampReal(distance, reference, std::max(resource.MaxDistanceOmni, reference));
         mix.Gain *= reference / (reference + rolloff * (way - reference));
         if (resource.VolumeFromDistance) mix.Gain *= resource.VolumeFromDistance->Evaluate(distance);
-        if (sound.IsKindOf(ClassIdOf<CAudioSoundEngine>)) static_cast<CAudioSoundEngine&>(sound).Distance = distance;
-        if (sound.IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti&>(sound).Distance = distance;
+        sound.Distance = distance;
     }
     const float priority = mix.Gain * resource.Priority * sound.PriorityAdjustement;
     if (!std::isfinite(priority * mix.Pitch)) return { &sound, {}, 0 }; // edited values: it takes its time in silence

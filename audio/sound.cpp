@@ -30,10 +30,7 @@ MW_CLASS_TABLE(CAudioSound) = {
 };
 // clang-format on
 
-CAudioSound::CAudioSound(CPlugSound& resource, CAudioPort& port)
-    : PlugSound(&resource), UseLowQuality(port.SettingQuality == CAudioPort::EQuality::Low), m_Port(port)
-{
-}
+CAudioSound::CAudioSound(CPlugSound& resource, CAudioPort& port) : PlugSound(&resource), m_Port(port) {}
 
 void CAudioSound::Play(float param)
 {

@@ -26,11 +26,12 @@ class CAudioSound : public CMwNod {
     virtual void TakeSourceValues(const CHmsSoundSource&) {}
 
     GmVec3 Position, Direction = { 0, 0, 1 }, Velocity;
+    float Distance = 0; // from the nearest listener
     float Pan = 0;
     float Volume = 1; // linear
     float Pitch = 1;
     CMwNodRef<CPlugSound> PlugSound;
-    bool UseLowQuality;
+    bool UseLowQuality = false;
     float PriorityAdjustement = 1;
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Menus;
     u32 AudioGroupId = kNoGroup; // those of one object

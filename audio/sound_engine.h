@@ -23,7 +23,6 @@ class CAudioSoundEngine : public CAudioSound {
     void Render(std::span<s16> samples);
 
     float Rpm = 0, Accel = 0, VehicleSpeed = 0, Alpha = 0;
-    float Distance = 0; // from the listener
 
 private:
     float GetMaxRpm() const;

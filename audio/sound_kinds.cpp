@@ -64,7 +64,8 @@ void CAudioSoundGauge::GetTracks(std::vector<SAudioTrack>* tracks) const
 {
     const CPlugSoundGauge& gauge = static_cast<const CPlugSoundGauge&>(*PlugSound);
     const float rate = std::abs(Rate);
-    const bool isEmptying = Rate<0, isFast = rate> gauge.FastRate;
+    const bool isEmptying = Rate < 0;
+    const bool isFast = rate > gauge.FastRate;
     const auto read = [&](const SPlugSoundGaugeCurves& curves, float at) {
         const CMwNodRef<CFuncKeysReal>& curve = isEmptying ? curves.Emptying : curves.Filling;
         return curve && curve->GetKeyCount() ? curve->Evaluate(at) : 1;

@@ -57,7 +57,6 @@ class CAudioSoundMulti : public CAudioSound {
     void TakeSourceValues(const CHmsSoundSource& source) override;
 
     u32 Variant = kAny;
-    float Distance = 0; // from the listener, by which files are liked
 
 private:
     u32 m_Drawn = 0;

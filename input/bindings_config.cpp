@@ -7,6 +7,10 @@ static void DoField(CClassicArchive& archive, SInputBindingsEntry::SAction& acti
 {
     DoFields(archive, action.Kind, action.DeviceIndex, action.Name);
 }
+static void DoField(CClassicArchive& archive, SInputBindingsEntry& binding)
+{
+    DoFields(archive, binding.DeviceId, binding.Param, binding.ObjectIndex, binding.Action);
+}
 
 // clang-format off
 MW_CLASS_TABLE(CInputBindingsConfig) = {
@@ -20,13 +24,7 @@ MW_CLASS_TABLE(CInputBindingsConfig) = {
         }},
         {0x001, kSaved, RUNS(DoList(archive, it.m_DeviceIds))},
         {0x002, kSaved | kSkippable, STORES(it.Name, it.Version)},
-        {0x003, kSaved, [](Self& config, CClassicArchive& archive) {
-            u32 version = 1;
-            if (!CheckChunkVersion(archive, &version)) return;
-            archive.DoCount(&config.m_Bindings, 24);
-            for (auto& binding : config.m_Bindings)
-                DoFields(archive, binding.DeviceId, binding.Param, binding.ObjectIndex, binding.Action);
-        }},
+        {0x003, kSaved, VERSIONED(1, DoList(archive, it.m_Bindings, 24))},
     },
 };
 // clang-format on

@@ -48,12 +48,12 @@ MW_CLASS_TABLE(CInputPortNull) = {.ClassId = 0x13003000};
 
 constexpr u32 kReplayFrameMs = 20;
 
-static u32 HumanTime()
+u32 CInputPort::HumanTime()
 {
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     return core ? core->GetComputerTime() : 0;
 }
-static u32 SimulationTime()
+u32 CInputPort::SimulationTime()
 {
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     return core ? core->GetGameTime() : 0;
@@ -155,7 +155,6 @@ void CInputPort::SetInputsMode(EInputsMode mode)
     ResetEventStore(InputsMode != EInputsMode::Config);
     ++m_ReplayFrame;
     InputsMode = mode;
-    m_Frame = 1;
 }
 
 void CInputPort::ResetEventStore(bool forceResync)

@@ -76,7 +76,6 @@ void CInputPort::InputsReplay_Stop()
     if (InputsReplay_Replay) InputsReplay_Replay->EventStore.UnbindInputs();
     m_ReplayMap = nullptr;
     m_IsReplayActive = false;
-    m_IsPlayback = true;
 }
 
 void CInputPort::InputsReplay_Pause() { m_IsReplayActive = false; }

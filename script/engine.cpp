@@ -31,15 +31,19 @@ const CScriptLibraryDefined& MathLib()
 }
 const CScriptLibraryDefined s_TextLib{ "TextLib", {} };
 
+template <class T> bool Has(const std::vector<std::unique_ptr<T>>& list, const T* wanted)
+{
+    return std::ranges::count(list, wanted, &std::unique_ptr<T>::get) != 0;
+}
+
 // Takes an element of a list of owners out, which ends it. The last one takes its place.
-template <class T> bool Take(std::vector<std::unique_ptr<T>>& list, const T* wanted)
+template <class T> void Take(std::vector<std::unique_ptr<T>>& list, const T* wanted)
 {
     const auto found = std::ranges::find(list, wanted, &std::unique_ptr<T>::get);
-    if (found == list.end()) return false;
+    if (found == list.end()) return;
     const std::unique_ptr<T> taken = std::move(*found);
     *found = std::move(list.back());
     list.pop_back();
-    return true;
 }
 
 } // namespace
@@ -49,8 +53,6 @@ CScriptEngine::CScriptEngine() : CMwEngine(0x11)
     RegisterLibrary(MathLib());
     RegisterLibrary(s_TextLib);
 }
-
-CScriptEngine::~CScriptEngine() { m_Contexts.clear(); }
 
 CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationParams params,
                                       SScriptCompilationLog* log)
@@ -74,7 +76,7 @@ std::vector<SScriptDependency> CScriptEngine::GetScriptDependencies(std::string_
 
 int CScriptEngine::DestroyScript(CScript* script)
 {
-    if (std::ranges::count(m_Scripts, script, &std::unique_ptr<CScript>::get) == 0) return -1;
+    if (!Has(m_Scripts, script)) return -1;
     Later([this, script] {
         DestroyContextsOfScript(*script);
         Take(m_Scripts, script);
@@ -105,7 +107,7 @@ CScriptExecutionContext* CScriptEngine::CreateContextForFunction(CScript& script
 
 int CScriptEngine::DestroyContext(CScriptExecutionContext* context)
 {
-    if (std::ranges::count(m_Contexts, context, &std::unique_ptr<CScriptExecutionContext>::get) == 0) return -1;
+    if (!Has(m_Contexts, context)) return -1;
     Later([this, context] { Take(m_Contexts, context); });
     return 0;
 }
@@ -130,8 +132,7 @@ std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 
 void CScriptEngine::StopContext(CScriptExecutionContext& context)
 {
     Later([this, &context] { // unless it was destroyed in the meantime
-        if (std::ranges::count(m_Contexts, &context, &std::unique_ptr<CScriptExecutionContext>::get) != 0)
-            context.Stop();
+        if (Has(m_Contexts, &context)) context.Stop();
     });
 }
 

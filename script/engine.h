@@ -9,7 +9,6 @@
 class CScriptEngine : public CMwEngine {
 public:
     CScriptEngine();
-    ~CScriptEngine() override;
 
     CScript* CompileScript(std::string_view text, SScriptCompilationParams params, SScriptCompilationLog* log);
     // The text without a file is "Main".
@@ -45,7 +44,7 @@ private:
     void Later(std::function<void()> action);
 
     std::vector<std::unique_ptr<CScript>> m_Scripts;
-    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts;
+    std::vector<std::unique_ptr<CScriptExecutionContext>> m_Contexts; // end before their scripts
     std::vector<const CScriptLibraryDefined*> m_Libraries;
     std::vector<SFailure> m_Failures;
     std::vector<CScriptExecutionContext*> m_Running;

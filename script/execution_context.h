@@ -57,8 +57,8 @@ private:
 
     const SScriptType& TypeOf(const SScriptOperation& op) const { return *m_Script.DetailTypes[op.Detail]; }
     SScriptArray& ArrayAt(u32 slot) const { return *static_cast<SScriptArray*>(m_Frame[slot].Held); }
-    SScriptArray& OwnArrayAt(u32 slot); // which no other slot shares
-    void RemoveAt(u32 array, u32 index);
+    SScriptArray& OwnArrayAt(u32 slot);  // which no other slot shares
+    bool RemoveAt(u32 array, u32 index); // false for kNotFound
     u32 FindKeyIn(const SScriptArray& array, const SScriptSlot& key, const SScriptType& keyType);
     u32 FindValueIn(const SScriptArray& array, const SScriptSlot& value);
     bool AreEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);
@@ -73,7 +73,7 @@ private:
     const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);
     const void* Read(const SMwMemberPath& path, SMwParamValue& room);
     void Write(const SMwMemberPath& path, const void* value);
-    void WorkToPass(EMwParam kind, const SScriptSlot& value);
+    CMwNod* WorkToPass(EMwParam kind, const SScriptSlot& value);
     void WorkToCopy(const SScriptType& type, const SScriptSlot& value);
     void TakeValue(EMwParam kind, const void* value, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);

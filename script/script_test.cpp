@@ -168,6 +168,21 @@ TEST(Script, FailsWhereOthersLeaveNoMemory)
     EXPECT_EQ(context.TakeLog(), u"[1]\n");
 }
 
+TEST(Script, ReleasesConstantsThatFoundNoMemory)
+{
+    const u64 limit = SScriptMemory::s_Limit, used = SScriptMemory::s_Used;
+    bool isCompiled = false;
+    for (u32 room = 0; !isCompiled && room < 4096; room += 16) {
+        SScriptMemory::s_Limit = used + room;
+        SScriptCompilationLog log;
+        isCompiled =
+            CompileScript("#Const C [\"a\" => [\"b\"], \"c\" => [\"d\"]]\nmain() { log(C); }", {}, &log) != nullptr;
+        EXPECT_EQ(SScriptMemory::s_Used, used) << room;
+    }
+    SScriptMemory::s_Limit = limit;
+    EXPECT_TRUE(isCompiled);
+}
+
 // Each call of a function lies three levels within the one before.
 TEST(Script, NestsCallsUpToTheLimit)
 {

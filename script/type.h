@@ -3,7 +3,7 @@
 #include "core/class_info.h"
 
 #include <compare>
-#include <map>
+#include <set>
 
 enum class EScriptType : u8 {
     Void,
@@ -51,7 +51,7 @@ struct SScriptType {
 
 class CScriptTypes {
 public:
-    const SScriptType* Get(const SScriptType& type) { return &m_Types.emplace(type, 0).first->first; }
+    const SScriptType* Get(const SScriptType& type) { return &*m_Types.insert(type).first; }
     const SScriptType* Get(EScriptType kind) { return Get({ .Kind = kind }); }
     const SScriptType* Class(u32 classId) { return Get({ .Kind = EScriptType::Class, .ClassId = classId }); }
     const SScriptType* Array(const SScriptType* value, const SScriptType* key)
@@ -69,5 +69,5 @@ public:
 private:
     const SScriptType* OfKind(EMwParam kind, u32 classId);
 
-    std::map<SScriptType, char> m_Types;
+    std::set<SScriptType> m_Types;
 };

@@ -53,16 +53,6 @@ char XmlReader::PeekPastBlanks()
     return m_Input[at];
 }
 
-bool XmlReader::ReadElement()
-{
-    if (m_IsEmpty) {
-        m_IsEmpty = false;
-        --m_Depth;
-        return false;
-    }
-    return Next(nullptr) == StartTag;
-}
-
 CFastString XmlReader::GetAttribute(std::string_view name, std::string_view defaultValue) const
 {
     const auto attribute = std::ranges::find(m_Attributes, name, &SAttribute::Name);
@@ -76,13 +66,7 @@ CFastString XmlReader::ReadText()
 {
     CFastString text;
     const int outside = std::max(m_Depth - 1, 0);
-    while (m_Depth > outside) {
-        if (m_IsEmpty) {
-            m_IsEmpty = false;
-            --m_Depth;
-        } else
-            Next(m_Depth == outside + 1 ? &text : nullptr);
-    }
+    while (m_Depth > outside) Next(m_Depth == outside + 1 ? &text : nullptr);
     return text;
 }
 
@@ -91,25 +75,29 @@ void XmlReader::SkipTo(int depth)
     while (m_Depth > depth) ReadElement();
 }
 
-XmlReader::EToken XmlReader::Next(CFastString* text)
+bool XmlReader::Next(CFastString* text)
 {
+    if (std::exchange(m_IsEmpty, false)) {
+        --m_Depth;
+        return false;
+    }
     for (;;) {
         const size_t tag = std::min(m_Input.find('<', m_At), m_Input.size());
         if (text) AppendDecoded(*text, m_Input.substr(m_At, tag - m_At));
         m_At = tag;
         if (m_At == m_Input.size()) {
             if (m_Depth > 0) Fail(XML::ParseException::PrematureEof);
-            return End;
+            return false;
         }
         if (m_At + 1 == m_Input.size()) Fail(XML::ParseException::PrematureEof);
         if (m_Input[m_At + 1] == '/') {
             m_At = Find(">", m_At) + 1;
             m_Depth -= m_Depth > 0; // what surrounds the input may end, too
-            return EndTag;
+            return false;
         }
         if (!SkipMarkup(text)) {
             ReadStartTag();
-            return StartTag;
+            return true;
         }
     }
 }

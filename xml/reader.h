@@ -29,7 +29,7 @@ public:
 
     // Enters the next element within the current one. False at the end of that one, which is left, and outside of all
     // elements at the end of the input.
-    bool ReadElement();
+    bool ReadElement() { return Next(nullptr); }
     std::string_view GetName() const { return m_Name; }
     CFastString GetAttribute(std::string_view name, std::string_view defaultValue = {}) const; // before its content
     CFastString ReadText(); // of the current element, which is left
@@ -53,12 +53,11 @@ public:
     }
 
 private:
-    enum EToken { StartTag, EndTag, End };
     struct SAttribute {
         std::string_view Name, Value; // as it is written
     };
 
-    EToken Next(CFastString* text);
+    bool Next(CFastString* text); // to the next start of an element, or false at an end; adds the text before it
     void ReadStartTag();
     void ReadAttribute();
     bool SkipMarkup(CFastString* text);

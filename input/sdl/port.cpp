@@ -140,8 +140,7 @@ void CInputPortDx8::ReleaseFocus()
 void CInputPortDx8::SetFocused(bool isFocused)
 {
     if ((m_IsFocused || m_FocusGainTime != 0) == isFocused) return;
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    m_FocusGainTime = isFocused ? std::max(core ? core->GetComputerTime() : 0, 1u) : 0;
+    m_FocusGainTime = isFocused ? std::max(HumanTime(), 1u) : 0;
     if (isFocused) return;
     m_IsFocused = false;
     ApplyFocus();
@@ -160,8 +159,7 @@ void CInputPortDx8::Update()
 void CInputPortDx8::UpdateCursor()
 {
     constexpr u32 kIdleMs = 5000;
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    const bool isIdle = core && m_LastMouseMoveTime + kIdleMs < core->GetComputerTime();
+    const bool isIdle = m_LastMouseMoveTime + kIdleMs < HumanTime();
     const bool isAlwaysSeen =
         !CurrentActionMap || (CurrentActionMap->MousePointer && !CurrentActionMap->PointerAutoHide);
     bool isShown = isAlwaysSeen || (!IsMouseCaptured() && !isIdle);
@@ -181,8 +179,7 @@ void CInputPortDx8::MouseMoved(bool isInside, float x, float y)
     if (!Mouse->IsInsideWindow) Mouse->PrevPos = Mouse->PosInViewport;
     Mouse->IsInsideWindow = isInside;
     if (isInside && (std::abs(x - m_LastMouseX) > kMove || std::abs(y - m_LastMouseY) > kMove)) {
-        const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-        m_LastMouseMoveTime = core ? core->GetComputerTime() : 0;
+        m_LastMouseMoveTime = HumanTime();
         m_LastMouseX = x;
         m_LastMouseY = y;
     }

@@ -72,7 +72,7 @@ void CInputPortDx8::PollDevices()
             if (DeviceOf(event) != ConnectedDevices[i].Get()) continue;
             if (event.type == SDL_MOUSEMOTION && !IsMouseCaptured()) {
                 const auto [width, height] = m_Window->GetSize();
-                const auto& [x, y] = std::pair(event.motion.x, event.motion.y);
+                const s32 x = event.motion.x, y = event.motion.y;
                 MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(x) / float(std::max(width, 1)),
                            1 - float(y) / float(std::max(height, 1)));
             }
@@ -88,7 +88,7 @@ void CInputPortDx8::PollDevices()
         EventStore.Clear();
         ResyncInputStates(false);
     }
-    m_LastPollTime = core ? core->GetGameTime() : 0;
+    m_LastPollTime = SimulationTime();
 }
 
 void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
@@ -125,7 +125,7 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
     case SDL_JOYHATMOTION:
     case SDL_JOYBUTTONDOWN:
     case SDL_JOYBUTTONUP: {
-        CInputDeviceDx8Pad& pad = *FindPad(event.jdevice.which);
+        auto& pad = static_cast<CInputDeviceDx8Pad&>(*ConnectedDevices[device]);
         const u32 object = pad.FindObjectOfEvent(event);
         if (object == CInputDevice::kNone) break;
         const u32 value = pad.GetValueOfEvent(event, object);

@@ -2,10 +2,6 @@
 
 #include <algorithm>
 
-MW_CLASS_TABLE(CNetNod) = {
-    .ClassId = 0x12001000,
-};
-
 MW_CLASS_TABLE(CNetFormTimed) = {
     .ClassId = 0x12004000,
 };
@@ -13,12 +9,6 @@ MW_CLASS_TABLE(CNetFormTimed) = {
 MW_CLASS_TABLE(CNetFormPing) = {
     .ClassId = 0x12009000,
 };
-
-void CNetNod::Archive(CClassicArchive& archive)
-{
-    SNetFormCursor fields(archive);
-    ArchiveFields(fields);
-}
 
 void CNetFormTimed::ArchiveFields(SNetFormCursor& fields)
 {

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "core/commands/cmd.h"
 #include "net/form/transfer_rate.h"
 #include "net/http/result.h"
+
+class CMwCmdFastCall;
 
 // What of the game a request is for; the server is told.
 enum class ENetHttpContext : u32 { None, Browser, Tablet, Menu, InGame };

@@ -1,6 +1,5 @@
 #include "net/http/result.h"
 
-#include "core/commands/cmd.h"
 #include "net/http/client.h"
 #include "platform/web.h"
 

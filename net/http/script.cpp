@@ -1,11 +1,7 @@
 #include "net/http/script.h"
 
-#include "core/commands/cmd.h"
 #include "core/members/member_path.h"
-#include "platform/web.h"
 #include "system/paths.h"
-
-#include <algorithm>
 
 MW_CLASS_TABLE(CNetScriptHttpRequest) = {
     .ClassId = 0x12032000,
@@ -45,12 +41,8 @@ void CNetScriptHttpRequest::Update()
 
 bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
 {
-    CFastString clean = url;
-    NormalizeUrlString(clean);
-    return std::ranges::any_of(std::initializer_list<std::string_view>{ "http://", "https://", "file://" },
-                               [&](std::string_view scheme) {
-                                   return EqualsNoCase(std::string_view(clean).substr(0, scheme.size()), scheme);
-                               });
+    const CFastString scheme = UrlSplit(url).Scheme;
+    return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://") || EqualsNoCase(scheme, "file://");
 }
 
 EMwParamResult CNetScriptHttpManager::CreateGet(CNetScriptHttpRequest*& request, const CFastString& url)

@@ -13,7 +13,7 @@ static const char* ProtocolName(u32 protocol)
 
 bool CNetUPnP::Init()
 {
-    m_IsAvailable = m_IsAvailable || CanFindGateways();
+    m_IsAvailable = CanFindGateways();
     HasGateway();
     return m_IsAvailable;
 }

@@ -12,7 +12,7 @@ namespace {
 
 constexpr u32 kCallTimeoutMs = 30000, kMaxHandle = 0xFFFFFF;
 constexpr int kNotRun = -1001;
-constexpr std::string_view kStringifier = "kvz://stringifier", kLoopback = "kvz://loopback";
+constexpr std::string_view kStringifier = "kvz://stringifier/", kLoopback = "kvz://loopback";
 
 struct STransport {
     CFastString Name;
@@ -101,9 +101,8 @@ void CPendingCall::Complete(bool isSuccess, const CFastString& text)
 bool Stringify(u32 handle, const CFastString& target, const CFastString& request)
 {
     u32 number = 0;
-    const std::string_view prefix = "kvz://stringifier/";
-    if (!target.starts_with(prefix) || !ParseNatural(std::string_view(target).substr(prefix.size()), &number) ||
-        number == 0 || number > s_Stringifiers.size())
+    if (!ParseNatural(std::string_view(target).substr(kStringifier.size()), &number) || number == 0 ||
+        number > s_Stringifiers.size())
         return false;
     *s_Stringifiers[number - 1] = request;
     RpcDeliverAnswer(handle, true, RpcFaultResponse(kNotRun, {}));
@@ -180,13 +179,13 @@ bool RpcPopTargetWithPrefix(std::string_view prefix)
 void RpcPushStringifier(CFastString* text)
 {
     s_Stringifiers.push_back(text);
-    RpcPushTarget("kvz://stringifier/" + std::to_string(s_Stringifiers.size()));
+    RpcPushTarget(CFastString(kStringifier) + std::to_string(s_Stringifiers.size()));
 }
 
 bool RpcPopStringifier()
 {
     const size_t count = s_Targets.size();
-    const bool isPopped = RpcPopTargetWithPrefix("kvz://stringifier/");
+    const bool isPopped = RpcPopTargetWithPrefix(kStringifier);
     if (s_Targets.size() < count && !s_Stringifiers.empty()) s_Stringifiers.pop_back();
     return isPopped;
 }

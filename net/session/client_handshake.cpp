@@ -2,8 +2,6 @@
 
 #include "net/form/timed.h"
 
-#include <algorithm>
-
 void CNetClient::GoOnConnecting(CNetConnection& connection)
 {
     constexpr u32 kTestTime = 3000, kTestInterval = 500;

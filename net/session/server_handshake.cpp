@@ -1,7 +1,6 @@
 #include "net/session/server.h"
 
 #include "net/form/timed.h"
-#include "net/socket/address.h"
 #include "system/crypto/digest.h"
 
 #include <algorithm>

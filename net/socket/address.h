@@ -7,7 +7,7 @@ constexpr SSockAddr SockAddrFromOctets(u8 a, u8 b, u8 c, u8 d, u16 port = 0)
 {
     return { u32(a) << 24 | u32(b) << 16 | u32(c) << 8 | d, port };
 }
-constexpr u32 kAnyAddress = 0, kLoopbackAddress = 0x7F000001, kBroadcastAddress = 0xFFFFFFFF;
+constexpr u32 kLoopbackAddress = 0x7F000001, kBroadcastAddress = 0xFFFFFFFF;
 
 // "10.0.0.1:2350", the port only where there is one.
 CFastString SockAddrToString(const SSockAddr& address, bool withPort = true);

@@ -15,15 +15,18 @@ bool IsKeyOfObjects(const SScriptType* key)
 
 } // namespace
 
+const SScriptType* CScriptCompiler::ElementOf(const SScriptType* array)
+{
+    return array->Kind == Type::ParamArray ? m_Script.Types.OfElement(*array->Member) : array->Value;
+}
+
 CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
 {
     const SNode *receiver = (*node)[0], *written = (*node)[1];
     const SValue array = Protected(receiver, written);
     const SValue argument = written ? Expression(written) : None();
     const bool isScripts = array.Type->Kind == Type::Array, isEngines = array.Type->Kind == Type::ParamArray;
-    const SScriptType* const element = isScripts   ? array.Type->Value
-                                       : isEngines ? m_Script.Types.OfElement(*array.Type->Member)
-                                                   : nullptr;
+    const SScriptType* const element = ElementOf(array.Type);
     const bool fits = element && argument.Type->IsAssignableTo(*element);
     const auto find = [&](u32 place) {
         return Binary(isScripts ? EOp::FindValue : EOp::FindInList, Type::Integer, array, argument, place);
@@ -96,9 +99,7 @@ CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into
     const bool isScripts = array.Type->Kind == Type::Array, isEngines = array.Type->Kind == Type::ParamArray;
     const SValue list = isEngines ? Load(array) : None();
     const SValue argument = written ? Expression(written) : None();
-    const SScriptType* const element = isScripts   ? array.Type->Value
-                                       : isEngines ? m_Script.Types.OfElement(*array.Type->Member)
-                                                   : nullptr;
+    const SScriptType* const element = ElementOf(array.Type);
     const bool fits = element && argument.Type->IsAssignableTo(*element);
     const u32 access = isEngines ? array.Type->Member->Access : 0;
     const SScriptType* result = TypeOf(Type::Boolean);

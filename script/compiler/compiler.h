@@ -3,6 +3,7 @@
 #include "script/parser/parse_tree.h"
 #include "script/script.h"
 
+#include <map>
 #include <unordered_map>
 
 // Checks a parsed text and writes its program. After an error it goes on, so that the log tells everything at once; the
@@ -61,11 +62,6 @@ private:
         const SLabel* Label;
     };
 
-    struct SLabelText {
-        const SNode* Node;
-        u32 File;
-    };
-
     struct SConstant {
         const SScriptType* Type;
         SScriptSlot Value;
@@ -78,7 +74,7 @@ private:
         std::unordered_map<CFastStringInt, std::string_view> Sections;
         std::vector<std::pair<std::string_view, SLibrary*>> Includes; // with their name spaces
     };
-    struct SText {
+    struct SText { // of a file or label
         const SNode* Root;
         u32 File;
     };
@@ -187,6 +183,7 @@ private:
     SValue Word(EScriptType kind, u32 word, u32 into);
     SValue Vector(const SNode* node, u32 into);
     SValue Array(const SNode* node);
+    SScriptPayload* Keep(SScriptPayload* payload); // as long as the script
     SValue Constant(const SScriptType* type, SScriptPayload* payload, u32 into);
     SValue Enumeration(const SNode* node, u32 into);
     SValue Arithmetic(const SNode* node, u32 into);
@@ -211,6 +208,7 @@ private:
     SValue Identifier(const SNode* node, u32 into);
     SValue ReadConstant(const SConstant& constant, u32 into);
     SValue ReadSetting(u32 index, u32 into);
+    SValue ReadGlobal(u32 index, u32 into);
     SValue ReadTrait(u32 owner, u32 trait, u32 into);
     SValue Member(const SNode* node, u32 into);
     SValue Item(const SNode* node, u32 into);
@@ -219,6 +217,8 @@ private:
     const SScriptType* FindItem(const SNode* node, const SScriptType* array, const SScriptType* index);
     SValue ReadMember(u32 object, u32 member, const SScriptType* type, u32 into);
     SValue ReadItem(const SValue& array, const SValue& index, const SScriptType* type, u32 into);
+    // Where in the array in a slot the item is: the index itself, or what the operation finds.
+    SValue PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find);
     // Safe: nothing that is evaluated before the change has effects.
     STarget Target(const SNode* node, bool isAssigned, bool isSafe);
     STarget MemberTarget(const SNode* node, bool isSafe);
@@ -230,6 +230,7 @@ private:
     void Free(const STarget& target);
 
     // arrays.cpp
+    const SScriptType* ElementOf(const SScriptType* array); // null also for what is no array
     SValue ReadArray(const SNode* node, u32 into);
     SValue ChangeArray(const SNode* node, u32 into);
     SValue SortArray(const SNode* node);
@@ -248,7 +249,7 @@ private:
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
-    std::unordered_map<std::string_view, std::vector<SLabelText>> m_Labels;
+    std::unordered_map<std::string_view, std::vector<SText>> m_Labels;
     std::unordered_map<std::string_view, u32> m_Settings;
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // that the current statement comes from

@@ -165,10 +165,15 @@ CScriptCompiler::SValue CScriptCompiler::Word(Type kind, u32 word, u32 into)
     return value;
 }
 
-CScriptCompiler::SValue CScriptCompiler::Constant(const SScriptType* type, SScriptPayload* payload, u32 into)
+SScriptPayload* CScriptCompiler::Keep(SScriptPayload* payload)
 {
     Retain(payload);
-    m_Script.Constants.push_back(payload);
+    return m_Script.Constants.emplace_back(payload);
+}
+
+CScriptCompiler::SValue CScriptCompiler::Constant(const SScriptType* type, SScriptPayload* payload, u32 into)
+{
+    Keep(payload);
     const SValue value = Passing(type, into);
     Emit(EOp::Constant, value.Slot, u32(m_Script.Constants.size() - 1));
     return value;

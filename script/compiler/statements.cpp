@@ -46,7 +46,7 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
         }
         const auto found = m_Labels.find((*node)[0]->Name);
         if (found == m_Labels.end()) continue;
-        std::span<const SLabelText> texts = found->second;
+        std::span<const SText> texts = found->second;
         if (node->Integer) texts = texts.last(1);
         for (const auto& [text, file] : texts) {
             u32 depth = m_Level + text->Depth;
@@ -481,7 +481,7 @@ void CScriptCompiler::ForEach(const SNode* node)
     const bool isScripts = array.Type->Kind == EScriptType::Array;
     if (!isScripts && array.Type->Kind != EScriptType::ParamArray)
         return AddError(written, "foreach loop requires an array");
-    const SScriptType* type = isScripts ? array.Type->Value : m_Script.Types.OfElement(*array.Type->Member);
+    const SScriptType* const type = ElementOf(array.Type);
     if (!type) return AddError(written, "Unable to loop on this kind of param array ");
     const bool isList = !isScripts || array.Type->IsList();
     const SScriptType* const keyType = isList ? integer : array.Type->Key;

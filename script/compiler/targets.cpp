@@ -12,17 +12,21 @@ CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
         if (variable->Trait != kAny) return ReadTrait(variable->Slot, variable->Trait, into);
         return { variable->Type, variable->Slot };
     }
-    if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end()) {
-        const SValue value = Passing(m_Script.Globals[global->second], into);
-        Emit(EOp::GetGlobal, value.Slot, global->second);
-        return value;
-    }
+    if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end())
+        return ReadGlobal(global->second, into);
     if (const auto known = m_Library->Constants.find(node->Name); known != m_Library->Constants.end())
         return ReadConstant(known->second, into);
     if (const u32 setting = FindSetting(node->Name); setting != kAny) return ReadSetting(setting, into);
     u32 member = 0;
     const SScriptType* const type = FindMember(node, node->Name, ContextClass(), &member);
     return type ? ReadMember(kThis, member, type, into) : None();
+}
+
+CScriptCompiler::SValue CScriptCompiler::ReadGlobal(u32 index, u32 into)
+{
+    const SValue value = Passing(m_Script.Globals[index], into);
+    Emit(EOp::GetGlobal, value.Slot, index);
+    return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadTrait(u32 owner, u32 trait, u32 into)
@@ -119,18 +123,20 @@ CScriptCompiler::SValue CScriptCompiler::Member(const SNode* node, u32 into)
 
 const SScriptType* CScriptCompiler::FindItem(const SNode* node, const SScriptType* array, const SScriptType* index)
 {
-    const CFastString wrong = "The index between square brackets '[]' is not valid";
+    const auto addWrong = [&](const char* why) {
+        AddError((*node)[1], CFastString("The index between square brackets '[]' is not valid") + why);
+    };
     const bool isInteger = index->Kind == Type::Integer;
     const bool isName = index->Kind == Type::Class || index->Kind == Type::Ident;
     switch (array->Kind) {
     case Type::Array:
         if (!array->IsList()) {
-            if (!index->IsAssignableTo(*array->Key)) AddError((*node)[1], wrong);
+            if (!index->IsAssignableTo(*array->Key)) addWrong("");
         } else if (!isInteger && !(isName && array->Value->Kind == Type::Class))
-            AddError((*node)[1], wrong + " : Lists require Integer or Idents or Class");
+            addWrong(" : Lists require Integer or Idents or Class");
         return array->Value;
     case Type::ParamArray: {
-        if (!isInteger && !isName) AddError((*node)[1], wrong + " : ParamArrays require Integer or Ident or Class");
+        if (!isInteger && !isName) addWrong(" : ParamArrays require Integer or Ident or Class");
         const SScriptType* const type = m_Script.Types.OfElement(*array->Member);
         if (!type) AddError(node, "Can not access this kind of parameter array.");
         return type;
@@ -138,12 +144,20 @@ const SScriptType* CScriptCompiler::FindItem(const SNode* node, const SScriptTyp
     case Type::Vec2:
     case Type::Vec3:
     case Type::Int3:
-        if (!isInteger) AddError((*node)[1], wrong + " : Vectors require Integer");
+        if (!isInteger) addWrong(" : Vectors require Integer");
         return TypeOf(array->Kind == Type::Int3 ? Type::Integer : Type::Real);
     default:
         AddError((*node)[0], "Square brackets '[]' must apply to an array or a vector");
         return nullptr;
     }
+}
+
+CScriptCompiler::SValue CScriptCompiler::PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find)
+{
+    if (array->IsList() && index.Type->Kind == Type::Integer) return index;
+    const SValue at = Passing(TypeOf(Type::Integer));
+    Emit(find, at.Slot, slot, index.Slot, index.Type);
+    return at;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SValue& index, const SScriptType* type,
@@ -152,11 +166,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SVa
     const SValue value = Passing(type, into);
     switch (array.Type->Kind) {
     case Type::Array: {
-        SValue at = index;
-        if (!array.Type->IsList() || index.Type->Kind != Type::Integer) {
-            at = Passing(TypeOf(Type::Integer));
-            Emit(EOp::FindKey, at.Slot, array.Slot, index.Slot, index.Type);
-        }
+        const SValue at = PlaceOf(index, array.Type, array.Slot, EOp::FindKey);
         Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), value.Slot, array.Slot, at.Slot);
         if (at.Slot != index.Slot) Free(at);
         break;
@@ -211,11 +221,9 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
         target.Number = m_Library->Globals[node->Name];
         target.Type = m_Script.Globals[target.Number];
         target.IsWritable = true;
-    } else if (node->Kind == Node::Identifier && m_Library->Constants.contains(node->Name)) {
-        target.Base = ReadConstant(m_Library->Constants[node->Name], kAny);
-        target.Type = target.Base.Type;
-    } else if (const u32 setting = node->Kind == Node::Identifier ? FindSetting(node->Name) : kAny; setting != kAny) {
-        target.Base = ReadSetting(setting, kAny);
+    } else if (node->Kind == Node::Identifier &&
+               (m_Library->Constants.contains(node->Name) || FindSetting(node->Name) != kAny)) {
+        target.Base = Identifier(node, kAny);
         target.Type = target.Base.Type;
     } else
         target = node->Kind == Node::Index ? ItemTarget(node, isSafe) : MemberTarget(node, isSafe);
@@ -282,11 +290,8 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
         return ReadItem(target.Base, target.Index, target.Type, kAny);
     case STarget::Trait:
         return ReadTrait(target.Base.Slot, target.Number, kAny);
-    case STarget::Global: {
-        const SValue value = Passing(target.Type);
-        Emit(EOp::GetGlobal, value.Slot, target.Number);
-        return value;
-    }
+    case STarget::Global:
+        return ReadGlobal(target.Number, kAny);
     default:
         break;
     }
@@ -310,12 +315,9 @@ u32 CScriptCompiler::Borrow(STarget& target)
     }
     if (target.Kind != STarget::Item) return Load(target).Slot;
     target.Borrowed = Borrow(*target.Whole);
-    if (!target.Whole->Type->IsList() || target.Index.Type->Kind != Type::Integer) {
-        const SValue at = Passing(TypeOf(Type::Integer));
-        Emit(EOp::FindKey, at.Slot, target.Borrowed, target.Index.Slot, target.Index.Type);
-        Free(target.Index);
-        target.Index = at;
-    }
+    const SValue at = PlaceOf(target.Index, target.Whole->Type, target.Borrowed, EOp::FindKey);
+    if (at.Slot != target.Index.Slot) Free(target.Index);
+    target.Index = at;
     const u32 slot = NewSlot(target.Type);
     Emit(EOp::TakeItem, slot, target.Borrowed, target.Index.Slot);
     return slot;
@@ -370,11 +372,7 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
     else if (target.Kind == STarget::ComponentAt)
         Emit(EOp::SetComponentAt, whole, value.Slot, target.Index.Slot, target.Whole->Type->Kind == Type::Vec2 ? 2 : 3);
     else {
-        SValue at = target.Index;
-        if (!target.Whole->Type->IsList() || at.Type->Kind != Type::Integer) {
-            at = Passing(TypeOf(Type::Integer));
-            Emit(EOp::FindOrAddKey, at.Slot, whole, target.Index.Slot, target.Index.Type);
-        }
+        const SValue at = PlaceOf(target.Index, target.Whole->Type, whole, EOp::FindOrAddKey);
         Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), whole, value.Slot, at.Slot);
         if (at.Slot != target.Index.Slot) Free(at);
     }

@@ -203,7 +203,6 @@ void CScriptCompiler::Directive(const SNode* node)
         if (node->Kind == Node::Setting) return Setting(node);
         SScriptSlot value{ .Integers = {} };
         const SScriptType* const type = Literal((*node)[1], value);
-        if (type->IsHeld()) m_Script.Constants.push_back(value.Held);
         m_Library->Constants.emplace((*node)[0]->Name, SConstant{ type, value });
         return;
     }
@@ -326,7 +325,7 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
     return std::exchange(m_Library, includer);
 }
 
-// The value of a constant, which the caller holds.
+// The value of a constant, which the script keeps.
 const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& value)
 {
     const auto word = [&](EScriptType kind, u32 word) {
@@ -347,7 +346,7 @@ const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& valu
         for (u32 i = 0; i < (node->Kind == Node::Vec2 ? 2 : 3); ++i) value.Reals[i] = (*node)[i]->Real;
         return TypeOf(node->Kind == Node::Vec2 ? EScriptType::Vec2 : EScriptType::Vec3);
     case Node::Text:
-        SetHeld(value, new SScriptText(*node->Text));
+        value.Held = Keep(new SScriptText(*node->Text));
         return TypeOf(EScriptType::Text);
     case Node::Array:
         break;
@@ -360,8 +359,7 @@ const SScriptType* CScriptCompiler::Literal(const SNode* node, SScriptSlot& valu
         SScriptSlot one{ .Integers = {} }, key{ .Integers = {} };
         const SScriptType* const keyType = hasKey ? Literal((*item)[0], key) : TypeOf(EScriptType::Void);
         const SScriptType* const type = Literal(hasKey ? (*item)[1] : item, one);
-        const CScriptSlotGuard ofKey(key, *keyType), ofValue(one, *type);
-        if (!array) SetHeld(value, array = new SScriptArray(*m_Script.Types.Array(type, keyType)));
+        if (!array) value.Held = Keep(array = new SScriptArray(*m_Script.Types.Array(type, keyType)));
         if (keyType != array->Type.Key || type != array->Type.Value) {
             AddError(node, CFastString("Every ") + (keyType != array->Type.Key ? "key" : "value") +
                                " of a literal-array has to be of same type");

@@ -2,7 +2,6 @@
 #include "script/execution_context.h"
 
 #include "core/buffer.h"
-#include "core/gm/gm_real.h"
 #include "core/members/member_kind.h"
 #include "core/text/format.h"
 
@@ -72,10 +71,7 @@ struct SEngineValue {
 bool IsEqual(EMwParam kind, const void* element, const void* value)
 {
     const auto areNear = [&](u32 count) {
-        for (u32 i = 0; i < count; ++i)
-            if (!RealsAreNearlyEqual(static_cast<const float*>(element)[i], static_cast<const float*>(value)[i]))
-                return false;
-        return true;
+        return AreScriptRealsNear(static_cast<const float*>(element), static_cast<const float*>(value), count);
     };
     switch (kind) {
     case EMwParam::Class:
@@ -133,15 +129,17 @@ void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value
     if (!m_This || m_This->ParamSetByPath(path, value) != kParamDone) FailForPath(path);
 }
 
-// The engine gets copies, even of one text that stands in a list many times.
-void CScriptExecutionContext::WorkToPass(EMwParam kind, const SScriptSlot& value)
+// The object, if the value is one. All else the engine copies, even one text that stands in a list many times.
+CMwNod* CScriptExecutionContext::WorkToPass(EMwParam kind, const SScriptSlot& value)
 {
+    if (kind == EMwParam::Class) return Resolve(value);
     if (kind == EMwParam::String || kind == EMwParam::StringInt) Work(TextOf(value).size());
-    if (!IsList(kind) || !value.Held) return;
+    if (!IsList(kind) || !value.Held) return nullptr;
     const auto& array = static_cast<const SScriptArray&>(*value.Held);
     Work(array.Count());
     if (array.Type.Value->Kind == EScriptType::Text)
         for (const SScriptSlot& text : array.Values) Work(TextOf(text).size());
+    return nullptr;
 }
 
 CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
@@ -207,8 +205,7 @@ void CScriptExecutionContext::SetMember(const SScriptOperation& op)
 {
     const SMwMemberInfo& member = *m_Script.Members[op.B];
     const SScriptSlot& value = m_Frame[op.A];
-    CMwNod* const nod = member.Type == EMwParam::Class ? Resolve(value) : nullptr;
-    WorkToPass(member.Type, value);
+    CMwNod* const nod = WorkToPass(member.Type, value);
     const SMwMemberPath& path = MemberPath(op.To, op.B);
     CheckRange(path, member, value);
     Write(path, SEngineValue().ForMember(member.Type, value, nod));
@@ -285,8 +282,7 @@ void CScriptExecutionContext::SetListItem(const SScriptOperation& op)
 {
     const EMwParam kind = ElementKind(ListOf(m_Frame[op.To]).Type);
     const SScriptSlot& value = m_Frame[op.A];
-    CMwNod* const nod = kind == EMwParam::Class ? Resolve(value) : nullptr;
-    WorkToPass(kind, value);
+    CMwNod* const nod = WorkToPass(kind, value);
     const SMwMemberPath& path = ItemPath(op.To, op.B, TypeOf(op));
     Write(path, SEngineValue().ForMember(kind, value, nod));
 }
@@ -297,8 +293,7 @@ void CScriptExecutionContext::AddToList(const SScriptOperation& op)
 {
     const SScriptSlot &list = m_Frame[op.To], &value = m_Frame[op.A];
     const EMwParam kind = ElementKind(ListOf(list).Type);
-    CMwNod* const nod = kind == EMwParam::Class ? Resolve(value) : nullptr;
-    WorkToPass(kind, value);
+    CMwNod* const nod = WorkToPass(kind, value);
     CountOf(list);
     if (m_This->ParamAddByPath(PathOf(list), SEngineValue().ForMember(kind, value, nod)) != kParamDone)
         FailForPath(PathOf(list));
@@ -308,9 +303,8 @@ void CScriptExecutionContext::FindInList(const SScriptOperation& op)
 {
     const SScriptSlot &list = m_Frame[op.A], &value = m_Frame[op.B];
     const EMwParam kind = ElementKind(ListOf(list).Type);
-    WorkToPass(kind, value);
     SEngineValue room;
-    const void* const wanted = room.ForMember(kind, value, kind == EMwParam::Class ? Resolve(value) : nullptr);
+    const void* const wanted = room.ForMember(kind, value, WorkToPass(kind, value));
     m_Frame[op.To].Word = FindElement(list, [&](const void* element) { return IsEqual(kind, element, wanted); });
 }
 
@@ -408,11 +402,10 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     std::vector<SMwArgValue> values;
     for (size_t i = 0; i < types.size(); ++i) {
         const SScriptSlot& slot = m_Frame[(&op)[1 + i].A];
-        const bool isNod = types[i].Type == EMwParam::Class;
         const bool isResult = i == 0 && types[0].IsOut;
-        if (!isResult) WorkToPass(types[i].Type, slot);
+        CMwNod* const nod = isResult ? nullptr : WorkToPass(types[i].Type, slot);
         SScriptSlot value = isResult ? DefaultScriptValue(TypeOf((&op)[1])) : slot;
-        values.push_back({ types[i].Type, arguments[i].Set(types[i].Type, value, isNod ? Resolve(value) : nullptr) });
+        values.push_back({ types[i].Type, arguments[i].Set(types[i].Type, value, nod) });
         if (isResult && TypeOf((&op)[1]).IsHeld()) Release(value.Held);
     }
     SMwMemberPath path = MemberPath(op.A, op.B);
@@ -489,10 +482,7 @@ void CScriptExecutionContext::GetTrait(const SScriptOperation& op)
         known ? ImportScriptValue(*trait.Type, *known->Type, known->Value) : DefaultScriptValue(*trait.Type);
     const CScriptSlotGuard guard(value, *trait.Type);
     CheckStoredReals(*trait.Type, value);
-    if (trait.Type->IsHeld())
-        SetHeld(m_Frame[op.To], value.Held);
-    else
-        m_Frame[op.To] = value;
+    SetScriptValue(m_Frame[op.To], *trait.Type, value);
 }
 
 void CScriptExecutionContext::SetTrait(const SScriptOperation& op)

@@ -228,13 +228,13 @@ u32 SScriptArray::FindKey(const SScriptSlot& key) const
     return m_Buckets[at];
 }
 
+bool AreScriptRealsNear(const float* a, const float* b, u32 count)
+{
+    return std::equal(a, a + count, b, [](float x, float y) { return RealsAreNearlyEqual(x, y); });
+}
+
 bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b)
 {
-    const auto areNear = [&](u32 count) {
-        for (u32 i = 0; i < count; ++i)
-            if (!RealsAreNearlyEqual(a.Reals[i], b.Reals[i])) return false;
-        return true;
-    };
     switch (type.Kind) {
     case EScriptType::Void:
         return true;
@@ -243,9 +243,9 @@ bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const S
     case EScriptType::Text:
         return a.Held == b.Held || TextOf(a) == TextOf(b);
     case EScriptType::Vec2:
-        return areNear(2);
+        return AreScriptRealsNear(a.Reals, b.Reals, 2);
     case EScriptType::Vec3:
-        return areNear(3);
+        return AreScriptRealsNear(a.Reals, b.Reals, 3);
     case EScriptType::Int3:
         return std::ranges::equal(a.Integers, b.Integers);
     case EScriptType::Class:

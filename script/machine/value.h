@@ -70,6 +70,14 @@ inline void SetHeld(SScriptSlot& slot, SScriptPayload* payload)
     Release(std::exchange(slot.Held, payload));
 }
 
+inline void SetScriptValue(SScriptSlot& slot, const SScriptType& type, const SScriptSlot& value)
+{
+    if (type.IsHeld())
+        SetHeld(slot, value.Held);
+    else
+        slot = value;
+}
+
 class CScriptSlotGuard {
 public:
     CScriptSlotGuard(SScriptSlot& slot, const SScriptType& type) : m_Slot(type.IsHeld() ? &slot : nullptr) {}
@@ -142,5 +150,6 @@ private:
 
 CFastString ScriptRealText(float real);
 
+bool AreScriptRealsNear(const float* a, const float* b, u32 count);
 // Objects are equal when the context says so, arrays never.
 bool AreScriptValuesEqual(const SScriptType& type, const SScriptSlot& a, const SScriptSlot& b);

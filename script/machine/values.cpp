@@ -150,18 +150,12 @@ void CScriptExecutionContext::ScaleIntegers(const SScriptOperation& op)
 
 void CScriptExecutionContext::GetGlobal(const SScriptOperation& op)
 {
-    if (m_Script.Globals[op.A]->IsHeld())
-        SetHeld(m_Frame[op.To], m_Globals[op.A].Held);
-    else
-        m_Frame[op.To] = m_Globals[op.A];
+    SetScriptValue(m_Frame[op.To], *m_Script.Globals[op.A], m_Globals[op.A]);
 }
 
 void CScriptExecutionContext::SetGlobal(const SScriptOperation& op)
 {
-    if (m_Script.Globals[op.To]->IsHeld())
-        SetHeld(m_Globals[op.To], m_Frame[op.A].Held);
-    else
-        m_Globals[op.To] = m_Frame[op.A];
+    SetScriptValue(m_Globals[op.To], *m_Script.Globals[op.To], m_Frame[op.A]);
 }
 
 void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
@@ -184,10 +178,7 @@ void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
     const CScriptSlotGuard guard(result, *function.Type);
     function.Native->Invoke(*this, arguments, result);
     CheckScriptValue(function.Type->Kind, result);
-    if (function.Type->IsHeld())
-        SetHeld(m_Frame[op.To], result.Held);
-    else
-        m_Frame[op.To] = result;
+    SetScriptValue(m_Frame[op.To], *function.Type, result);
 }
 
 void CScriptExecutionContext::TakeGlobal(const SScriptOperation& op) { std::swap(m_Frame[op.To], m_Globals[op.A]); }
@@ -374,10 +365,12 @@ void CScriptExecutionContext::FindOrAddKey(const SScriptOperation& op)
     m_Frame[op.To].Word = index;
 }
 
-void CScriptExecutionContext::RemoveAt(u32 array, u32 index)
+bool CScriptExecutionContext::RemoveAt(u32 array, u32 index)
 {
+    if (index == SScriptArray::kNotFound) return false;
     Work(ArrayAt(array).Count());
     OwnArrayAt(array).RemoveAt(index);
+    return true;
 }
 
 void CScriptExecutionContext::HasKey(const SScriptOperation& op)
@@ -387,20 +380,13 @@ void CScriptExecutionContext::HasKey(const SScriptOperation& op)
 
 void CScriptExecutionContext::RemoveKey(const SScriptOperation& op)
 {
-    const u32 index = FindKeyIn(ArrayAt(op.A), m_Frame[op.B], TypeOf(op));
-    const bool isThere = index != SScriptArray::kNotFound;
-    if (isThere) RemoveAt(op.A, index);
-    m_Frame[op.To].Word = isThere;
+    m_Frame[op.To].Word = RemoveAt(op.A, FindKeyIn(ArrayAt(op.A), m_Frame[op.B], TypeOf(op)));
 }
 
 void CScriptExecutionContext::KeyAt(const SScriptOperation& op)
 {
     const SScriptArray& array = ArrayAt(op.A);
-    const SScriptSlot& key = array.Keys[m_Frame[op.B].Word];
-    if (array.Type.Key->IsHeld())
-        SetHeld(m_Frame[op.To], key.Held);
-    else
-        m_Frame[op.To] = key;
+    SetScriptValue(m_Frame[op.To], *array.Type.Key, array.Keys[m_Frame[op.B].Word]);
 }
 
 void CScriptExecutionContext::Count(const SScriptOperation& op) { m_Frame[op.To].Word = ArrayAt(op.A).Count(); }
@@ -420,10 +406,7 @@ void CScriptExecutionContext::FindValue(const SScriptOperation& op)
 
 void CScriptExecutionContext::RemoveValue(const SScriptOperation& op)
 {
-    const u32 index = FindValueIn(ArrayAt(op.A), m_Frame[op.B]);
-    const bool isThere = index != SScriptArray::kNotFound;
-    if (isThere) RemoveAt(op.A, index);
-    m_Frame[op.To].Word = isThere;
+    m_Frame[op.To].Word = RemoveAt(op.A, FindValueIn(ArrayAt(op.A), m_Frame[op.B]));
 }
 
 void CScriptExecutionContext::KeyOf(const SScriptOperation& op)
@@ -431,10 +414,7 @@ void CScriptExecutionContext::KeyOf(const SScriptOperation& op)
     const SScriptArray& array = ArrayAt(op.A);
     const u32 index = FindValueIn(array, m_Frame[op.B]);
     if (index == SScriptArray::kNotFound) FailScript("Trying to get key of a value not found in the array.");
-    if (array.Type.Key->IsHeld())
-        SetHeld(m_Frame[op.To], array.Keys[index].Held);
-    else
-        m_Frame[op.To] = array.Keys[index];
+    SetScriptValue(m_Frame[op.To], *array.Type.Key, array.Keys[index]);
 }
 
 void CScriptExecutionContext::Sort(const SScriptOperation& op)

@@ -6,24 +6,8 @@
 #include <algorithm>
 #include <charconv>
 #include <limits>
-#include <unordered_map>
-
-namespace {
 
 constexpr size_t kMaxText = 65535, kMaxSectionName = 1023;
-
-const CMwClassInfo* FindClass(std::string_view name)
-{
-    static const auto s_Classes = [] {
-        std::unordered_map<std::string_view, const CMwClassInfo*> classes;
-        for (const CMwClassInfo* info : AllClasses()) classes.emplace(info->Name, info);
-        return classes;
-    }();
-    const auto found = s_Classes.find(name);
-    return found == s_Classes.end() ? nullptr : found->second;
-}
-
-} // namespace
 
 void CScriptScan::Advance(std::string_view matched)
 {
@@ -65,7 +49,7 @@ SScriptNode* CScriptScan::Word(std::string_view word, int* token)
     const CMwClassInfo* info = nullptr;
     if (word.size() > 3 && (word[0] == 'C' || word.starts_with("Gx"))) {
         const auto known = std::ranges::find(m_Aliases, word, &SScriptClassAlias::ScriptName);
-        info = FindClass(known == m_Aliases.end() ? word : known->ClassName);
+        info = FindClassInfoByName(known == m_Aliases.end() ? word : known->ClassName);
         const auto former = std::ranges::find(m_Aliases, word, &SScriptClassAlias::ClassName);
         if (former != m_Aliases.end())
             AddMessage(CFastString("This class name is deprecated, please use ") + former->ScriptName + " instead",
