@@ -42,6 +42,6 @@ CFastStringInt DescribeException()
     } catch (const CClassicBufferException& exception) {
         return FormatArgs(exception.Code == 1 ? "cannot read %1" : "damaged data in %1", { exception.Text });
     } catch (const std::exception& exception) {
-        return FormatArgs("%1", { FromUtf8(exception.what()) });
+        return FromUtf8(exception.what());
     }
 }

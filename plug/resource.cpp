@@ -59,7 +59,7 @@ void ArchiveNamedFids(CMwNod& resource, CClassicArchive& archive)
 {
     std::vector<SPlugNamedFid> files;
     for (const SMwMemberInfo& member : resource.GetClassInfo().Members)
-        files.push_back({ member.Name, reinterpret_cast<FidNodRef<CMwNod>*>(reinterpret_cast<char*>(&resource) +
-                                                                            member.Offset) });
+        files.push_back(
+            { member.Name, reinterpret_cast<FidNodRef<CMwNod>*>(reinterpret_cast<char*>(&resource) + member.Offset) });
     ArchiveNamedFids(files, archive);
 }

@@ -1,8 +1,8 @@
 #include "plug/character/char_phy_material.h"
 
-#include "plug/physics/known_version.h"
 #include "core/gm/gm.h"
 #include "core/members/member_tags.h"
+#include "plug/physics/known_version.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugCharPhyMaterial) = {

@@ -2,7 +2,6 @@
 
 #include "plug/physics/known_version.h"
 
-
 // clang-format off
 MW_CLASS_TABLE(CPlugCharPhySpecialProperty) = {
     .ClassId = 0x090F2000,

@@ -1,7 +1,7 @@
 #include "plug/traffic/spline_3d.h"
 
-#include "plug/physics/known_version.h"
 #include "core/gm/gm_distance.h"
+#include "plug/physics/known_version.h"
 
 #include <algorithm>
 

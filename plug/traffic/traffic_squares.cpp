@@ -2,7 +2,6 @@
 
 #include "plug/physics/known_version.h"
 
-
 // clang-format off
 MW_CLASS_TABLE(CPlugTrafficPathSquares) = {
     .ClassId = 0x090D0000,

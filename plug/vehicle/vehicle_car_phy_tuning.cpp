@@ -56,8 +56,8 @@ void DoBurnout(CTuning& it, CClassicArchive& archive, bool isOld)
              it.DonutFalloffCoefs[0], it.DonutDistanceLimit);
     if (isOld) DoFields(archive, 0.f);
     DoFields(archive, it.DonutOrbitSpeedMax, it.DonutCoefs[2], it.DonutCoefs[3], it.SlipBrakeFactor, it.BurnoutDuration,
-             it.BurnoutDriveCoef, it.AfterBurnoutDriveCoef, it.AfterBurnoutDuration, it.BrakeSlideGripCoef, it.M6_Param39,
-             it.M6_Param36, it.M6_Param35, it.BurnoutTorqueFromSpeed, it.DonutRollFromLateralSpeed,
+             it.BurnoutDriveCoef, it.AfterBurnoutDriveCoef, it.AfterBurnoutDuration, it.BrakeSlideGripCoef,
+             it.M6_Param39, it.M6_Param36, it.M6_Param35, it.BurnoutTorqueFromSpeed, it.DonutRollFromLateralSpeed,
              it.DonutNormalTolerance, it.SkidWheelSpinSpeed, it.DonutAngleMaxUp, it.DonutAngleMaxDown,
              it.AfterBurnoutBoost);
 }

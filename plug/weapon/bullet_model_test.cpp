@@ -1,6 +1,7 @@
 #include "plug/weapon/bullet_model.h"
 
 #include "core/compress.h"
+#include "core/log.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/shading/decals/decal_model.h"
@@ -39,6 +40,16 @@ TEST(BulletModel, MembersSurviveAFile)
     bullet.Bo_SpChargeDuration = 6000;
     ASSERT_TRUE(Load(loaded, Save(bullet)));
     EXPECT_EQ(loaded.Bo_SpChargeDuration, 6000u);
+}
+
+TEST(BulletModel, NewerFilesGiveNoHalfBullet)
+{
+    for (u32 chunk : { 0x090CD003, 0x090CD006, 0x090CD007 }) {
+        CPlugBulletModel bullet;
+        const CLogCapture log;
+        EXPECT_FALSE(Load(bullet, ChunkOf(chunk, { 99 })));
+        EXPECT_TRUE(log.Text.starts_with("Physics data of a newer program")) << log.Text;
+    }
 }
 
 TEST(BulletModel, KeepsOnlyATriLaserCrosshairWithSprites)

@@ -2,7 +2,6 @@
 
 #include "plug/physics/known_version.h"
 
-
 // clang-format off
 MW_CLASS_TABLE(CPlugTurretObjectParams) = {
     .ClassId = 0x090D6000,
