@@ -105,3 +105,10 @@ TEST(ScriptObjects, TheObjectMayEndBeforeTheScript)
     EXPECT_EQ(ToUtf8(context.GetErrorText()),
               "[1, 17] Invalid access to parameter (Null object or elem not found in array) : Speed");
 }
+
+TEST(ScriptObjects, NamesKeepTheirAccents)
+{
+    const CMwNodRef<CTestScripted> nod = MakeObject();
+    nod->Next->Id.SetName("Été");
+    EXPECT_EQ(RunScript("log(Next.Id); log(Next);", nod.Get()).Log, "Été\n(CTestScripted*)Été\n");
+}

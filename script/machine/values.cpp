@@ -65,7 +65,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
     case EScriptType::Ident: {
         CMwId id;
         id.Value = value.Word;
-        AppendAscii(text, id.IsAssigned() ? id.GetText() : "NullId");
+        text += FromUtf8(id.IsAssigned() ? id.GetText() : "NullId");
         break;
     }
     case EScriptType::Enum: {
@@ -78,7 +78,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
         const CMwClassInfo* info = type.ClassId ? GetClassInfoById(type.ClassId) : nullptr;
         AppendAscii(text, CFastString("(") + (info ? info->Name : "") + "*)");
         const CMwNod* nod = Resolve(value);
-        AppendAscii(text, !nod ? "Null" : nod->GetId().IsAssigned() ? nod->GetId().GetText() : "???");
+        text += FromUtf8(!nod ? "Null" : nod->GetId().IsAssigned() ? nod->GetId().GetText() : "???");
         break;
     }
     case EScriptType::Array: {
