@@ -12,8 +12,10 @@ class CSceneEngine : public CMwEngine {
     void OnRegistered() override;
     void UpdateLocalDayTime(); // "LocalDayTime" among the functions' inputs: 0 at midnight, 0.5 at noon
     CScenePickerManager& GetPickerManager() const;
+    CSceneGlobalMgrVehicleVis& GetGlobalMgrVehicleVis() const;
 
 private:
     const CMwNodRef<CScenePickerManager> m_PickerManager;
+    const CMwNodRef<CSceneGlobalMgrVehicleVis> m_GlobalMgrVehicleVis;
     CMwNodRef<CMwCmdFastCall> m_DayTimeCmd; // once a frame
 };
