@@ -347,8 +347,9 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
     // The first part begins where the caller says: he has one byte.
     ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file", { .RangeStart = 1 }));
     u32 received = 0, total = 0;
-    for (u32 wanted : { 1000u, 2000000u }) {
-        WaitUntil([&] { return download->GetProgress(&received, &total), received > wanted; });
+    for (int stops = 0; stops < 2; ++stops) {
+        const u32 before = received;
+        WaitUntil([&] { return download->GetProgress(&received, &total), received > before + 1000; });
         Master.StopDownload(*download);
         ASSERT_TRUE(download->Stopped);
         EXPECT_FALSE(download->Finished);
