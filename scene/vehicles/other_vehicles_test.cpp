@@ -2,11 +2,13 @@
 #include "core/members/member_path.h"
 #include "core/text/format.h"
 #include "hms/physics/dyna_item.h"
+#include "scene/environment/sea/toy_sea.h"
 #include "scene/vehicles/car_marks.h"
 #include "scene/vehicles/glider_and_ball.h"
-#include "scene/vehicles/speed_boat_tuning.h"
+#include "scene/vehicles/speed_boat.h"
 #include "scene/vehicles/vehicle_script.h"
 #include "tests/fixtures.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 
@@ -73,4 +75,43 @@ TEST(OtherVehicles, ScriptsDriveThem)
     EXPECT_NEAR(std::fabs(body.Force.x), 6, 1e-5f);
     EXPECT_NEAR(body.Torque.y, -6, 1e-5f);
     vehicle->Body = nullptr;
+}
+
+// On a flat sea, with the settings of a new boat.
+TEST(OtherVehicles, SpeedBoatsFloat)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneVehicleSpeedBoat> boat = new CSceneVehicleSpeedBoat;
+    boat->PhyModel = new CPlugVehiclePhyModel;
+    boat->PhyModel->Tunings = new CPlugVehiclePhyTunings;
+    boat->PhyModel->Tunings->Add(new CSceneVehicleSpeedBoatTuning);
+    const SHmsDynaParams params;
+    SHmsDynaItem body(params, nullptr, nullptr, {});
+    boat->Body = &body;
+    scene->AddObject(*boat);
+    const auto step = [&](float height) {
+        body.Reset();
+        body.SetLocation({ {}, { 0, height, 0 } });
+        body.ApplyForces(0, 0.01f, 0, body);
+        return body.Force.y;
+    };
+    EXPECT_EQ(step(0), 0) << "without a sea";
+
+    const CMwNodRef<CSceneToySea> sea = new CSceneToySea;
+    sea->OnCreate();
+    scene->AddObject(*sea);
+    const struct {
+        float Height, Lift;
+    } cases[] = { { 0, 31.5f }, { 0.3f, 5.67f }, { -0.4f, 434.7f }, { -0.5f, 68 }, { 0.7f, 0 } };
+    for (const auto& [height, lift] : cases) EXPECT_NEAR(step(height), lift, 1e-2f) << height;
+
+    boat->SetInputSteer(1);
+    body.Reset();
+    body.SetLocation({});
+    body.LinearVelocity = { 0, 0, 5 };
+    body.ApplyForces(0, 0.01f, 0, body);
+    EXPECT_NEAR(body.Torque.y, -10, 1e-3f);
+    EXPECT_NEAR(body.Torque.z, 10, 1e-3f);
+    boat->RemoveFromScene();
+    EXPECT_FALSE(body.ApplyForces);
 }

@@ -46,7 +46,6 @@ void CSceneVehicleCar::OnAddedToScene()
         m_Vis = visuals->AddVehicle(
             { VisParams, VehicleVisModelhandle.Get(), PhyModel.Get(), GetCarPhy(), GetControlKind(), *this, {} });
         m_Vis->Slot = &m_Vis;
-        if (GetCarPhy()) m_CarPhy->Vis = m_Vis;
     }
     ResetState(true);
     Item->SetSolidNotPickable();

@@ -31,10 +31,11 @@ SVehicleState GetBodyState(const SHmsDynaItem& body)
 } // namespace
 
 SVehicleVis::SVehicleVis(CSceneMgrVehicleVis& manager, const SVehicleVisDesc& desc)
-    : CarPhy(desc.CarPhy), m_Manager(manager), m_Handle(desc.Handle),
+    : m_Manager(manager), m_Handle(desc.Handle),
       m_Model(desc.Handle ? desc.Handle->GetModel() : nullptr), m_Params(desc.Params), m_PhyModel(desc.PhyModel),
       m_Mobil(desc.Mobil), m_IsExtrapolated(desc.Control == CSceneMobil::EControl::Extrapolated)
 {
+    SetCarPhy(desc.CarPhy);
     if (!CarPhy) {
         Sampler = std::make_unique<SSampler>();
         Sampler->Places[0].Location = Sampler->Places[1].Location = desc.Location;
@@ -67,7 +68,7 @@ void SVehicleVis::CreateLook(const GmIso4& location)
 
 SVehicleVis::~SVehicleVis()
 {
-    if (CarPhy) CarPhy->Vis = nullptr;
+    SetCarPhy(nullptr);
     if (Slot) *Slot = nullptr;
     RemovePartBodies(m_Manager.GetCollZone(), m_Manager.GetDynaZone());
     if (!m_VisDyna) return;
@@ -110,6 +111,13 @@ void SVehicleVis::SetLocation(const GmIso4& location)
     NextState.Velocity = {};
     ++NextState.TeleportCount;
     PrevState = CurState = NextState;
+}
+
+void SVehicleVis::SetCarPhy(CSceneVehicleCarPhy* car)
+{
+    if (CarPhy) CarPhy->Vis = nullptr;
+    CarPhy = car;
+    if (CarPhy) CarPhy->Vis = this;
 }
 
 void SVehicleVis::FillFromPhysics(u32 now, float dt)

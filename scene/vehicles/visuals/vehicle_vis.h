@@ -60,6 +60,7 @@ public:
 
     void Reset(bool isFull); // a full one repairs it
     void SetLocation(const GmIso4& location);
+    void SetCarPhy(CSceneVehicleCarPhy* car); // null: it is not simulated any more
     void FillFromPhysics(u32 now, float dt);
     void Update(u32 now, float dt);
     void ApplyDisplay() const;
@@ -85,7 +86,7 @@ public:
     std::unique_ptr<SSampler> Sampler;
     SDisplay Display;
     bool IsDisplayed = true;
-    CSceneVehicleCarPhy* CarPhy;
+    CSceneVehicleCarPhy* CarPhy = nullptr;
     u32 LiveIndex = 0;
     SVehicleVis** Slot = nullptr; // its owner's pointer, which ends with it
 
