@@ -31,7 +31,7 @@ struct SControlTextColors {
     EPaletteColor ColorFromPalette = EPaletteColor::Custom;
     GmColor Color{ 1, 1, 1 };
     float ColorAlpha = 1;
-    CFastStringInt CharAttributes; // formatting codes before every text
+    CFastStringInt CharAttributes = {}; // formatting codes before every text
     bool ForceEmbossed = false;
 
     void Archive(CClassicArchive& archive);
