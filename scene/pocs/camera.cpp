@@ -65,6 +65,18 @@ void CSceneCamera::SetViewport(CHmsViewport* viewport)
     viewport->AddCamera(GetHmsCamera());
     for (CScene2d* scene : Overlays) viewport->AddOverlayZone(*scene->GetZone(), scene->GetZone()->SortOrder);
     ApplySceneSettings();
+    if (GetIsActive()) JoinEffects();
+}
+
+void CSceneCamera::JoinEffects()
+{
+    if (CSceneFxMgr* const effects = GetSceneFxMgr()) effects->AddCamera(GetHmsCamera());
+}
+
+CSceneFxMgr* CSceneCamera::GetSceneFxMgr() const
+{
+    const bool isIn3d = Scene && Scene->IsKindOf(ClassIdOf<CScene3d>);
+    return isIn3d ? static_cast<const CScene3d&>(*Scene).GetSceneFxMgr() : nullptr;
 }
 
 void CSceneCamera::AddOverlay(CScene2d& scene, u32 priority)
@@ -111,6 +123,7 @@ void CSceneCamera::Activate()
 {
     CScenePoc::Activate();
     if (Listener) Listener->Activate();
+    JoinEffects();
 }
 
 void CSceneCamera::Deactivate()
@@ -145,6 +158,7 @@ void CSceneCamera::OnAddedToScene()
 
 void CSceneCamera::OnRemovedFromScene()
 {
+    if (CSceneFxMgr* const effects = GetSceneFxMgr()) effects->RemoveCamera(GetHmsCamera());
     CScenePoc::OnRemovedFromScene();
     if (Listener) Listener->GetHmsListener().PlaceInZone(nullptr, {});
 }

@@ -33,6 +33,8 @@ class CSceneCamera : public CScenePoc {
     CMwNodRef<CSceneListener> Listener;
 
 private:
+    void JoinEffects(); // those of its scene
+    CSceneFxMgr* GetSceneFxMgr() const;
     void OnOverlayEnds(CMwNod* released);
     void AppendOverlay(CScene2d* scene);
     void RemoveOverlayAt(u32 index);
