@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/text/format.h"
+#include "scene/effects/fx_mgr.h"
 #include "scene/mood.h"
 #include "scene/object_list.h"
 #include "scene/objects/location.h"
@@ -142,6 +143,9 @@ void CScene3d::SetFxRoot(CSceneFxNod* root)
     for (const CMwNodRef<CSceneCamera>& camera : Cameras)
         if (camera->GetIsActive()) SceneFxMgr->AddCamera(camera->GetHmsCamera());
 }
+
+CSceneFxMgr* CScene3d::GetSceneFxMgr() const { return SceneFxMgr.Get(); }
+CSceneFxNod* CScene3d::GetFxRoot() const { return SceneFxMgr ? SceneFxMgr->GetRootNod() : nullptr; }
 
 CSceneFx* CScene3d::GetSceneFx(u32 classId, CSceneFxNod** nod) const
 {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "scene/effects/fx_mgr.h"
 #include "scene/scene.h"
 #include "scene/sector.h"
 
@@ -21,8 +20,8 @@ class CScene3d : public CScene {
 
     // The chain of effects behind the cameras; null takes it away.
     void SetFxRoot(CSceneFxNod* root);
-    CSceneFxNod* GetFxRoot() const { return SceneFxMgr ? SceneFxMgr->GetRootNod() : nullptr; }
-    CSceneFxMgr* GetSceneFxMgr() const { return SceneFxMgr.Get(); }
+    CSceneFxNod* GetFxRoot() const;
+    CSceneFxMgr* GetSceneFxMgr() const override;
     CSceneFx* GetSceneFx(u32 classId, CSceneFxNod** nod = nullptr) const;
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default

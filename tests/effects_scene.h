@@ -4,7 +4,7 @@
 #include "plug/file/bitmap.h"
 #include "plug/shading/shader_pass.h"
 #include "scene/effects/fx_compo.h"
-#include "scene/effects/fx_nod.h"
+#include "scene/effects/fx_mgr.h"
 #include "scene/pocs/camera.h"
 #include "system/config/config.h"
 #include "tests/hlsl.h"
@@ -94,9 +94,10 @@ inline std::vector<GmVec4> ConstantOf(const CPlugShader& shader, const char* nam
 }
 inline void ExpectProgramsCompile(const CSceneFxCompo& effect)
 {
+    u32 count = 0;
     for (const auto& shader : effect.GetShaders())
         for (const auto& pass : shader.Shader->Passes)
             for (const auto& stage : pass->Stages)
-                if (stage.Source && !stage.Source->Text.empty())
-                    EXPECT_EQ(GetComplaints(*stage.Source), "") << shader.Label;
+                if (stage.Program && ++count) EXPECT_EQ(GetComplaints(*stage.Program), "") << shader.Label;
+    EXPECT_GT(count, 0u);
 }

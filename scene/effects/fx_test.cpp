@@ -210,9 +210,11 @@ TEST(CameraBlend, LaysTheLastPictureOverTheLiveOne)
     EXPECT_EQ(world.Draw(), "Scene>FxBlend Copy>Screen");
     blend.SetCaptureEnable(false);
     EXPECT_EQ(world.Draw(), "Scene>Screen") << "one processor has no picture yet";
-    blend.SetCaptureEnable(true);
+    world.Scene->Update(0, 0);
     world.Draw(), world.Draw();
-    blend.SetCaptureEnable(false);
+    world.Scene->BeginFrame(0, 0);
+    blend.IsFrozen = true;
+    world.Scene->UpdateVis();
     EXPECT_EQ(world.Draw(), "Scene>Screen Blend>Screen");
     EXPECT_EQ(blend.GetShaders()[1].Shader->Colors.DiffuseAlpha, 0.25f);
     EXPECT_EQ(world.Target().DrawFlags, 3u);

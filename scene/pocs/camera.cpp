@@ -1,6 +1,7 @@
 #include "scene/pocs/camera.h"
 
 #include "hms/view/viewport.h"
+#include "scene/effects/fx_mgr.h"
 #include "scene/pocs/listener.h"
 #include "scene/scene2d.h"
 #include "scene/scene3d.h"
@@ -70,13 +71,7 @@ void CSceneCamera::SetViewport(CHmsViewport* viewport)
 
 void CSceneCamera::JoinEffects()
 {
-    if (CSceneFxMgr* const effects = GetSceneFxMgr()) effects->AddCamera(GetHmsCamera());
-}
-
-CSceneFxMgr* CSceneCamera::GetSceneFxMgr() const
-{
-    const bool isIn3d = Scene && Scene->IsKindOf(ClassIdOf<CScene3d>);
-    return isIn3d ? static_cast<const CScene3d&>(*Scene).GetSceneFxMgr() : nullptr;
+    if (CSceneFxMgr* const effects = Scene ? Scene->GetSceneFxMgr() : nullptr) effects->AddCamera(GetHmsCamera());
 }
 
 void CSceneCamera::AddOverlay(CScene2d& scene, u32 priority)
@@ -158,7 +153,7 @@ void CSceneCamera::OnAddedToScene()
 
 void CSceneCamera::OnRemovedFromScene()
 {
-    if (CSceneFxMgr* const effects = GetSceneFxMgr()) effects->RemoveCamera(GetHmsCamera());
+    if (CSceneFxMgr* const effects = Scene ? Scene->GetSceneFxMgr() : nullptr) effects->RemoveCamera(GetHmsCamera());
     CScenePoc::OnRemovedFromScene();
     if (Listener) Listener->GetHmsListener().PlaceInZone(nullptr, {});
 }

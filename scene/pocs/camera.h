@@ -34,7 +34,6 @@ class CSceneCamera : public CScenePoc {
 
 private:
     void JoinEffects(); // those of its scene
-    CSceneFxMgr* GetSceneFxMgr() const;
     void OnOverlayEnds(CMwNod* released);
     void AppendOverlay(CScene2d* scene);
     void RemoveOverlayAt(u32 index);

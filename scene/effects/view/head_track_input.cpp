@@ -21,10 +21,10 @@ CHeadTrackInput::~CHeadTrackInput()
     if (m_Block) munmap(m_Block, sizeof(SBlock));
 }
 
-bool CHeadTrackInput::Open()
+bool CHeadTrackInput::Open(const char* name)
 {
     if (m_Block) return true;
-    const int file = shm_open("/SkHalvory_VrDesktop", O_RDWR, 0);
+    const int file = shm_open(name, O_RDWR, 0);
     if (file < 0) return false;
     struct stat status;
     if (fstat(file, &status) == 0 && status.st_size >= s64(sizeof(SBlock))) {

@@ -17,7 +17,7 @@ public:
     CHeadTrackInput(const CHeadTrackInput&) = delete;
     ~CHeadTrackInput();
 
-    bool Open(); // false while the other program is not there
+    bool Open(const char* name = "/SkHalvory_VrDesktop"); // false while the other program is not there
     bool IsOpen() const { return m_Block; }
     // False without a new sample. One that makes no sense is taken away too, but changes nothing.
     bool Take(SFxHead* head, u32 command);
