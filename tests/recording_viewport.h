@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "hms/view/viewport.h"
+#include "plug/file/bitmap.h"
 #include "plug/geometry/tree.h"
 #include "plug/shading/shader.h"
 #include "system/machine/graphics_adapter.h"
