@@ -63,6 +63,7 @@ class CScene : public CMwNod, public SMotionScene {
     CFastBuffer<CMwNodRef<CSceneLight>> Lights;
     CFastBuffer<CMwNodRef<CSceneSoundSource>> Sounds;
     CMwNodRef<CSceneConfig> SceneConfig;
+    CMwNodRef<CControlStyleSheet> StyleSheet;                   // of the controls that stand in it
     CMwNodRef<CScenePhy> ScenePhy;                              // of 3D scenes
     CFastBuffer<CMwNodRef<CMotionManager>> MotionManagerModels; // copied when a manager of their class is asked for
     CFastArray<u32> ExcludedMotionManagerClasses;               // never made, and no kinds of theirs
