@@ -86,8 +86,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     // Places the receivers in the atlases: as a stored result has them, or anew. The answer is false when there is
     // nothing to place, no room, or a receiver that has moved since.
-    CMwRoutine UpdateMapping(CMwNodRef<const CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText,
-                             bool* result);
+    CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
     void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
     float GetTexelDensity() const; // per metre; 0 before the blocks are placed

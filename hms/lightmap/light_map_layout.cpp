@@ -12,7 +12,7 @@
 
 #include <cstring>
 
-CMwRoutine CHmsLightMap::UpdateMapping(CMwNodRef<const CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText,
+CMwRoutine CHmsLightMap::UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText,
                                        bool* result)
 {
     *result = false;
