@@ -54,6 +54,7 @@ class CScene : public CMwNod, public SMotionScene {
     void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
     void AddManagerObject(CMwNod& object) override;
     void RemoveManagerObject(CMwNod& object) override;
+    SMotionSeas* GetMotionSeas() override;
     SMotionParticles* GetMotionParticles() override;
 
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils;
@@ -61,6 +62,7 @@ class CScene : public CMwNod, public SMotionScene {
     CFastBuffer<CMwNodRef<CSceneLight>> Lights;
     CFastBuffer<CMwNodRef<CSceneSoundSource>> Sounds;
     CMwNodRef<CSceneConfig> SceneConfig;
+    CMwNodRef<CControlStyleSheet> StyleSheet;                   // of the controls that stand in it
     CMwNodRef<CScenePhy> ScenePhy;                              // of 3D scenes
     CFastBuffer<CMwNodRef<CMotionManager>> MotionManagerModels; // copied when a manager of their class is asked for
     CFastArray<u32> ExcludedMotionManagerClasses;               // never made, and no kinds of theirs
