@@ -25,6 +25,7 @@ protected:
     ~LightMapInZone() override
     {
         CHmsLightMap::s_Display = nullptr;
+        CHmsLightMap::s_Saturation = Saturation;
         SPlugDeviceLevel::SetQuality(Device.Quality);
     }
 
@@ -47,6 +48,7 @@ protected:
         return numbers;
     }
 
+    const float Saturation = CHmsLightMap::s_Saturation;
     const SPlugDeviceLevel Device = SPlugDeviceLevel::GetCurrent();
     std::optional<CRecordingRenderer> Renderer{ std::in_place };
     CSystemConfigDisplay Display;

@@ -98,8 +98,11 @@ CFastString CHmsLightMap::GetCacheFileName(u32 index, bool isCompact)
 void CHmsLightMap::SetCacheLocation(CSystemFids* folder, const SHmsLightMapCacheKey* key, CSystemFids* compactFolder,
                                     std::weak_ptr<SHmsLightMapCacheSmall> smallCache)
 {
-    const SHmsLightMapCacheKey wanted =
-        key ? *key : SHmsLightMapCacheKey{ .Bump = Param.IsBump, .BumpMode = Param.SkipTyTz };
+    SHmsLightMapCacheKey wanted = key ? *key : SHmsLightMapCacheKey();
+    if (!key) {
+        wanted.Bump = Param.IsBump;
+        wanted.BumpMode = Param.SkipTyTz;
+    }
     CacheRoot = folder;
     CompactCacheRoot = compactFolder;
     SmallCacheData = std::move(smallCache);
