@@ -54,6 +54,7 @@ class CScene : public CMwNod, public SMotionScene {
     void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
     void AddManagerObject(CMwNod& object) override;
     void RemoveManagerObject(CMwNod& object) override;
+    SMotionSeas* GetMotionSeas() override;
     SMotionParticles* GetMotionParticles() override;
 
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils;
