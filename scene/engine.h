@@ -13,6 +13,7 @@ class CSceneEngine : public CMwEngine {
     void UpdateLocalDayTime(); // "LocalDayTime" among the functions' inputs: 0 at midnight, 0.5 at noon
     CScenePickerManager& GetPickerManager() const;
     CSceneGlobalMgrVehicleVis& GetGlobalMgrVehicleVis() const;
+    static CScenePickerManager* FindPickerManager(); // null without the engine
 
 private:
     const CMwNodRef<CScenePickerManager> m_PickerManager;
