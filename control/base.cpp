@@ -315,8 +315,8 @@ bool CControlBase::IsVisualSelect() const
 
 void CControlBase::SetReadOnly(bool isReadOnly)
 {
-    if (IsReadOnly == isReadOnly) return;
-    IsReadOnly = isReadOnly;
+    if (!MemberPath.Entries.empty() && !CanAccessBoundMember(true)) isReadOnly = true;
+    if (std::exchange(IsReadOnly, isReadOnly) == isReadOnly) return;
     Draw();
 }
 

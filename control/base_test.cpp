@@ -73,6 +73,11 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
+// Shows a part of what is in it.
+struct CWindow : CControlFrame {
+    GmBoxAligned ComputeBox(bool) override { return IsHidden() ? GmBoxAligned() : Box; }
+};
+
 // What a frame of the engine draws.
 using ControlLayouts = ControlScene;
 
@@ -138,7 +143,6 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     const auto farLeaf = Add(*far, "Leaf", {}, { 1, 1 });
     const auto lost = Add(*empty, "Hidden");
     lost->SetIsVisible(false);
-    // The outer box is that of its content: cut it.
     for (int i = 0; i < 3; ++i) Frame();
     const auto rectOf = [&](CControlBase& control) {
         const u32 index = static_cast<CHmsCorpus2d*>(control.Item->GetCorpora()[0])->ClipRectIndex;
@@ -148,6 +152,19 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     EXPECT_EQ(rectOf(*leaf), (GmRect{ -0.5f, -1, 0.5f, 0 }));
     EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 }));
     EXPECT_EQ(rectOf(*empty), (GmRect{ -2, -2, 2, 2 }));
+
+    const CMwNodRef<CWindow> window = new CWindow;
+    window->OnCreate();
+    window->ClipChildren = true;
+    window->Box = { {}, { 0.25f, 0.75f, 0 } };
+    Root->AddControl(*window);
+    window->AddControl(*outer);
+    for (int i = 0; i < 2; ++i) Frame();
+    EXPECT_EQ(rectOf(*leaf), (GmRect{ -0.25f, -0.75f, 0.25f, 0 }));
+    EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 2, 2, 2, 2 })) << "scrolled out";
+    window->Box.HalfDiag = { 10, 10, 0 };
+    window->Draw();
+    EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 })) << "without being drawn itself";
 }
 
 using Containers = ControlScene;
