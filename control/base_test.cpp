@@ -238,6 +238,23 @@ TEST_F(Containers, OldStatesComeBack)
     EXPECT_THROW(load(*foreign, state), CClassicBufferException);
 }
 
+// A copy has controls of its own, and shows the same object in the same style.
+TEST_F(Containers, CopiesShareWhatTheyShow)
+{
+    const auto model = Add<CControlFrame>("Model");
+    const auto leaf = Add(*model, "Leaf", { 1, 2, 3 });
+    const CMwNodRef<CControlLayout> owner = new CControlLayout;
+    ASSERT_TRUE(leaf->BindMember(owner.Get(), "RatioVertical"));
+    const CMwNodRef<CSceneMobil> copy = model->Duplicate();
+    ASSERT_TRUE(copy);
+    auto* const copied = FindNamed<CTestControl>(static_cast<CControlFrame*>(copy.Get()), "Leaf");
+    ASSERT_TRUE(copied);
+    EXPECT_NE(copied, leaf.Get());
+    EXPECT_EQ(copied->GetOwner(), owner.Get());
+    EXPECT_EQ(copied->GetStackText(), "RatioVertical");
+    EXPECT_EQ(&copied->GetStyleOrDefault(), &leaf->GetStyleOrDefault());
+}
+
 TEST_F(Containers, ScriptsSayWhyTheyAreRefused)
 {
     SMwMemberPath path;

@@ -418,8 +418,10 @@ void CControlContainer::UpdateChildren()
             if (Childs[i]->GetZone() != zone) PlaceChild(i);
     }
     if (Parent && !IsHiddenInternal) Parent->MarkLayoutDirty();
-    for (const CMwNodRef<CControlBase>& child : Childs)
+    for (u32 i = 0; i < Childs.size(); ++i) { // effects that end here may change the list
+        const CMwNodRef<CControlBase> child = Childs[i];
         child->PlacedBox = IsHiddenInternal ? GmBoxAligned() : child->ComputeBox();
+    }
 }
 
 GmBoxAligned CControlContainer::ComputeBox(bool)

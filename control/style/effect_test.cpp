@@ -158,6 +158,8 @@ TEST_F(Effects, AMenuWaitsForTheLastOne)
     controls[6]->SetStyle(NewStyle(nullptr).Get());
     controls[6]->Draw();
     EXPECT_EQ(Root->PendingCount, 7u);
+    inner->RemoveControl(*controls[8]);
+    EXPECT_EQ(Root->PendingCount, 6u);
     for (int frame = 0; fades.back()->EndCount == 0; ++frame) {
         ASSERT_LT(frame, 100);
         EXPECT_GT(Root->PendingCount, 0u);
