@@ -73,10 +73,14 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
+namespace {
+
 // Shows a part of what is in it.
 struct CWindow : CControlFrame {
     GmBoxAligned ComputeBox(bool) override { return IsHidden() ? GmBoxAligned() : Box; }
 };
+
+} // namespace
 
 // What a frame of the engine draws.
 using ControlLayouts = ControlScene;
@@ -167,9 +171,9 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 })) << "without being drawn itself";
 }
 
-using Containers = ControlScene;
+using ControlContainers = ControlScene;
 
-TEST_F(Containers, KeepTheirChildrenInOrder)
+TEST_F(ControlContainers, KeepTheirChildrenInOrder)
 {
     const auto first = Add("Quad"), second = Add("Quad"), third = Add("Quad"), nameless = Add("");
     EXPECT_EQ(second->GetIdName(), "Quad_ 1");
@@ -194,7 +198,7 @@ TEST_F(Containers, KeepTheirChildrenInOrder)
     EXPECT_EQ(FindControlByName(Root.Get(), "Root"), Root.Get());
 }
 
-TEST_F(Containers, OldStatesComeBack)
+TEST_F(ControlContainers, OldStatesComeBack)
 {
     const auto make = [&] {
         const auto frame = CreateControl<CControlFrame>();
@@ -239,7 +243,7 @@ TEST_F(Containers, OldStatesComeBack)
 }
 
 // A copy has controls of its own, and shows the same object in the same style.
-TEST_F(Containers, CopiesShareWhatTheyShow)
+TEST_F(ControlContainers, CopiesShareWhatTheyShow)
 {
     const auto model = Add<CControlFrame>("Model");
     const auto leaf = Add(*model, "Leaf", { 1, 2, 3 });
@@ -255,7 +259,7 @@ TEST_F(Containers, CopiesShareWhatTheyShow)
     EXPECT_EQ(&copied->GetStyleOrDefault(), &leaf->GetStyleOrDefault());
 }
 
-TEST_F(Containers, ScriptsSayWhyTheyAreRefused)
+TEST_F(ControlContainers, ScriptsSayWhyTheyAreRefused)
 {
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*Root, "AddControl"), 0);

@@ -29,7 +29,7 @@ struct CFade : CControlEffect {
     u32 StartCount = 0, EndCount = 0;
 };
 
-struct Effects : ControlScene {
+struct ControlEffects : ControlScene {
     static CMwNodRef<CControlStyle> NewStyle(CControlEffectMaster* master)
     {
         const CMwNodRef<CControlStyle> style = new CControlStyle;
@@ -52,7 +52,7 @@ struct Effects : ControlScene {
 
 } // namespace
 
-TEST_F(Effects, EventsAndTheirOppositesMeetInTheQueue)
+TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
 {
     Master->FocusEffect = Master->SleepingEffect = Master->ActionEffect = new CFade(1);
     const struct {
@@ -79,7 +79,7 @@ TEST_F(Effects, EventsAndTheirOppositesMeetInTheQueue)
     }
 }
 
-TEST_F(Effects, StartWhenTheirDelayIsOver)
+TEST_F(ControlEffects, StartWhenTheirDelayIsOver)
 {
     Master->FocusLostEffect = Master->ActionEffect = new CFade(0.1f);
     const auto control = AddWith(Master.Get());
@@ -96,7 +96,7 @@ TEST_F(Effects, StartWhenTheirDelayIsOver)
     EXPECT_EQ(framesUntil(kEffectFocusLost), 3) << "10 ms";
 }
 
-TEST_F(Effects, WorkOnCopiesOfWhatIsDrawn)
+TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
 {
     Master->HidingEffect = new CFade(0.1f);
     const auto control = AddWith(Master.Get());
@@ -137,7 +137,7 @@ TEST_F(Effects, WorkOnCopiesOfWhatIsDrawn)
     EXPECT_TRUE(control->IsHidden()) << "without waiting";
 }
 
-TEST_F(Effects, AMenuWaitsForTheLastOne)
+TEST_F(ControlEffects, AMenuWaitsForTheLastOne)
 {
     std::vector<CMwNodRef<CFade>> fades;
     std::vector<CMwNodRef<CTestControl>> controls;

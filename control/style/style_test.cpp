@@ -13,8 +13,8 @@ CMwNodRef<CPlugFontBitmap> NewFont()
     return font;
 }
 
-struct Styles : ControlScene {
-    Styles()
+struct ControlStyles : ControlScene {
+    ControlStyles()
     {
         Sheet->MasterStyle = new CControlStyle;
         Sheet->MasterStyle->FontHeight = 0.05f;
@@ -33,7 +33,7 @@ struct Styles : ControlScene {
 
 } // namespace
 
-TEST_F(Styles, TakeColoursAndFontFromTheirSheet)
+TEST_F(ControlStyles, TakeColoursAndFontFromTheirSheet)
 {
     ASSERT_TRUE(Style->SetMemberText("LabelColorFromPalette", u"Color 3") == 0);
     EXPECT_EQ(Style->Label.Color, (GmColor{ 1, 1, 1 })) << "it is of no sheet yet";
@@ -53,7 +53,7 @@ TEST_F(Styles, TakeColoursAndFontFromTheirSheet)
     EXPECT_EQ(copy->Font, Sheet->MasterStyle->Font);
 }
 
-TEST_F(Styles, ControlsFollowTheSheetOfTheirScene)
+TEST_F(ControlStyles, ControlsFollowTheSheetOfTheirScene)
 {
     const auto control = Add("Label");
     control->Style.SetId(CMwId("Title"));
@@ -76,7 +76,7 @@ TEST_F(Styles, ControlsFollowTheSheetOfTheirScene)
     EXPECT_EQ(&other->GetStyleOrDefault(), Style.Get()) << "for good";
 }
 
-TEST_F(Styles, OldLooksLoad)
+TEST_F(ControlStyles, OldLooksLoad)
 {
     // Chunk 0x1B: no font, three looks of version 1; the palette had six colours then.
     const std::string look = "01 00 00 00  06 00 00 00  00 00 00 3F 00 00 00 3F 00 00 00 3F  00 00 80 3F  00 00 00 00 ";
@@ -98,7 +98,7 @@ TEST_F(Styles, OldLooksLoad)
     EXPECT_EQ(sheet->ColorsAlpha[0], 0);
 }
 
-TEST_F(Styles, IconsShowTheMostSimilarState)
+TEST_F(ControlStyles, IconsShowTheMostSimilarState)
 {
     const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
     icons->SetWantedCount(kIconStateCount);
@@ -108,7 +108,7 @@ TEST_F(Styles, IconsShowTheMostSimilarState)
     EXPECT_EQ(shown, "222244");
 }
 
-TEST_F(Styles, TextsStandAtTheEdgeOfTheirBox)
+TEST_F(ControlStyles, TextsStandAtTheEdgeOfTheirBox)
 {
     Style->Font = NewFont().Get();
     Style->FontHeight = Style->FontRatioXY = 1;
@@ -139,7 +139,7 @@ TEST_F(Styles, TextsStandAtTheEdgeOfTheirBox)
     EXPECT_FALSE(tree) << "no font, no text";
 }
 
-TEST_F(Styles, DrawWhatStandsBehindAControl)
+TEST_F(ControlStyles, DrawWhatStandsBehindAControl)
 {
     Style->FocusAreaEnable = true;
     const auto control = Add("Button");
