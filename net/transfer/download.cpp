@@ -104,7 +104,7 @@ void CNetFileTransferDownload::OnSourceLost(bool tellUploads)
 
 void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellUploads)
 {
-    source.EndTransfer();
+    if (ActiveSource == &source) source.StopTransfer(false); // else he would send the whole rest
     source.End();
     m_Peers.erase(source.Peer.Get());
     if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellUploads);
@@ -124,6 +124,8 @@ void CNetFileTransferDownload::RemoveUrlSources()
 
 void CNetFileTransferDownload::ProcessSources()
 {
+    constexpr u32 kRest = 1000; // of those that wait for their turn: there may be very many
+    if (!MayTransfer && Now() < m_RestTime) return;
     u32 untested = 0;
     bool hasSkipped = false, hasStepped = false;
     for (size_t i = 0; i < Sources.size(); ++i) {
@@ -142,7 +144,9 @@ void CNetFileTransferDownload::ProcessSources()
     }
     std::erase(Sources, CMwNodRef<CNetSource>());
     if (hasSkipped && untested == 0 && !Manager.WaitForDownload) SkipServerSource = false;
-    if (!hasStepped && !MayTransfer) IsActive = false;
+    if (hasStepped || MayTransfer) return;
+    IsActive = false;
+    m_RestTime = Now() + kRest;
 }
 
 void CNetFileTransferDownload::UpdateUrlSources()
@@ -246,6 +250,7 @@ bool CNetFileTransferDownload::IsNearlyFinished()
 void CNetFileTransferDownload::ApplyPriorityLevel(u8 level)
 {
     PriorityLevel = level;
+    m_RestTime = 0;
     if (ActiveUrlSource) ActiveUrlSource->UpdatePriority();
     for (const CMwNodRef<CNetSource>& source : Sources) source->AskAgain();
 }

@@ -103,7 +103,7 @@ private:
     u32 SendEfficiency = 0, InstantaneousEfficiency = 0, AverageEfficiency = 0;
     std::deque<SWrite> m_Writes;
     std::unordered_set<const CNetIPSource*> m_Peers; // of the sources
-    u32 m_UrlRestartTime = 0;
+    u32 m_UrlRestartTime = 0, m_RestTime = 0;
 
     // Where two have given parts of a file that proves wrong, nobody knows which: from then on each gives the whole.
     CMwNodRef<CNetIPSource> m_Giver;

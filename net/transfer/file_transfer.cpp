@@ -488,24 +488,16 @@ void CNetFileTransfer::Answer(CNetFileTransferForm& answer, const CNetFileTransf
 {
     answer.DestKey = to.SenderKey;
     answer.DestPlayerId = to.SenderPlayerId;
-    answer.IdUpload = to.IdUpload;
+    answer.IdUpload = answer.Kind == EKind::SourceAnswer ? to.IdUpload : 0;
     answer.IdDownload = to.IdDownload;
     answer.IdSource = to.IdSource;
     if (!SendForm(answer, connection)) OnConnectionClosed(connection);
 }
 
-void CNetFileTransfer::SendSourceAnswer(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason,
-                                        u8 priority)
+void CNetFileTransfer::Refuse(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason)
 {
-    CNetFileTransferForm form(CNetFileTransferForm::SourceAnswer);
-    form.Reason = reason;
-    form.PriorityLevel = priority;
-    Answer(form, to, connection);
-}
-
-void CNetFileTransfer::SendRefusal(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason)
-{
-    CNetFileTransferForm form(CNetFileTransferForm::Answer);
+    const bool isFromUploader = to.Kind == EKind::TransferStart || to.Kind == EKind::Data;
+    CNetFileTransferForm form(isFromUploader ? EKind::SourceAnswer : EKind::Answer);
     form.Reason = reason;
     Answer(form, to, connection);
 }
@@ -549,12 +541,12 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
         else if (upload)
             upload->OnSourceAnswer(form, connection);
         else if (form.NbChannelsAccepted > 0 || form.Reason == EReason::NotNow)
-            SendRefusal(connection, form, form.DestKey == P2PKey ? EReason::UnknownUpload : EReason::UnknownKey);
+            Refuse(connection, form, form.DestKey == P2PKey ? EReason::UnknownUpload : EReason::UnknownKey);
         return;
     }
-    const auto download =
-        std::ranges::find(Downloads, form.IdDownload, [](const auto& each) { return each->IdDownload; });
-    const CMwNodRef<CNetSource> source(download == Downloads.end() ? nullptr : (*download)->FindSource(form.IdSource));
+    const auto found = std::ranges::find(Downloads, form.IdDownload, [](const auto& each) { return each->IdDownload; });
+    const CMwNodRef<CNetFileTransferDownload> download = found == Downloads.end() ? nullptr : *found;
+    const CMwNodRef<CNetSource> source(download ? download->FindSource(form.IdSource) : nullptr);
     const bool isKnown =
         form.DestKey == P2PKey && source && !source->ForceCancel && IsPartner(*source, form, connection);
     if (form.Kind == EKind::Answer || form.Kind == EKind::Locator) {
@@ -563,10 +555,10 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
     }
     if (!connection.IsUsable() || (form.Kind == EKind::Data && form.Bytes.empty())) return;
     if (!isKnown || source->SourceState == CNetSource::EState::Done)
-        SendSourceAnswer(connection, form,
-                         form.DestKey != P2PKey        ? EReason::UnknownKey
-                         : download == Downloads.end() ? EReason::UnknownDownload
-                                                       : EReason::UnknownSource);
+        Refuse(connection, form,
+               form.DestKey != P2PKey ? EReason::UnknownKey
+               : !download            ? EReason::UnknownDownload
+                                      : EReason::UnknownSource);
     else if (form.Kind == EKind::Data)
         source->OnData(form, connection);
     else
@@ -575,7 +567,7 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
 
 void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    const auto refuse = [&](EReason reason) { SendRefusal(connection, form, reason); };
+    const auto refuse = [&](EReason reason) { Refuse(connection, form, reason); };
     if (!connection.IsUsable()) return;
     if (form.DestKey != P2PKey) return refuse(EReason::UnknownKey);
     CMwNodRef<CNetIPSource> peer(FindPeer(form.Address, form.SenderKey));

@@ -76,8 +76,6 @@ class CNetFileTransfer : public CMwNod {
         return *last;
     }
     bool SendTo(const CNetIPSource& peer, CNetFileTransferForm& form, CNetConnection* connection);
-    void SendSourceAnswer(CNetConnection& connection, const CNetFileTransferForm& to,
-                          CNetFileTransferForm::EReason reason, u8 priority = 0);
     bool CanStartDownload() const { return NbOfCurrentDls < Limits.MaxDownloads && Receive.Left > 0; }
     bool CanStartUpload() const { return NbOfCurrentUls < Limits.MaxUploads && Send.Left > 0; }
     void AllocateReceiveChannels(CNetSource& source, u32 wanted);
@@ -142,7 +140,7 @@ private:
     CNetFileTransferUpload* FindUpload(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     void OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection);
     void CreateUpload(const CNetFileTransferForm& form, CNetConnection& connection, CNetIPSource& peer);
-    void SendRefusal(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason);
+    void Refuse(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason);
     void RefuseThroughSession(const CNetFileTransferUpload& upload);
     void Answer(CNetFileTransferForm& answer, const CNetFileTransferForm& to, CNetConnection& connection);
     bool SendForm(CNetFileTransferForm& form, CNetConnection& connection);

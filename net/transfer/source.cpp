@@ -260,22 +260,21 @@ void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& conn
 
 void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnection& connection)
 {
-    CNetFileTransfer& manager = Peer->Manager;
     if (!TakeMessage(form, connection)) return;
+    IdUpload = form.IdUpload;
     // He waits for a connection that neither side can make.
-    if (manager.IsSessionConnection(connection) && !Peer->IsReachableDirectly()) {
+    if (Peer->Manager.IsSessionConnection(connection) && !Peer->IsReachableDirectly()) {
         Peer->CanBeConnectedBy = false;
         ForceCancel = true;
-        return manager.SendSourceAnswer(connection, form, EReason::Unreachable);
+        return SendRefusal(&connection, EReason::Unreachable, 0);
     }
-    IdUpload = form.IdUpload;
     SetOwnsFile(true);
     Download.TakeName(form.Name);
     if (SourceState > EState::RefreshingDownload) return;
     MustSendRequest = false;
     if (form.TotalSize != 0 && Download.ShouldAcceptOffer(form.NbChannels)) return AcceptOffer(form, connection);
     WaitInQueue(NetTransferParams.QueueTimeout);
-    manager.SendSourceAnswer(connection, form, EReason::NotNow, Download.PriorityLevel);
+    SendRefusal(&connection, EReason::NotNow, Download.PriorityLevel);
 }
 
 void CNetSource::AcceptOffer(const CNetFileTransferForm& form, CNetConnection& connection)
@@ -383,9 +382,10 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
     }
     const size_t offset = Download.CurrentOffset + m_Received.size();
     const size_t end = offset + form.Bytes.size();
-    ForceCancel |= end > Download.TotalSize; // more than he announced
-    if (form.DataOffset != offset || ForceCancel) {
-        InterruptTransfer = true;
+    InterruptTransfer |= form.DataOffset != offset;
+    if (InterruptTransfer) return;
+    if (end > Download.TotalSize) { // more than he announced
+        InterruptTransfer = ForceCancel = true;
         return;
     }
     if (m_Received.empty()) m_Received.reserve(std::min<size_t>(kBufferSize, Download.TotalSize - offset));

@@ -87,6 +87,14 @@ protected:
     }
 };
 
+class CPeerTransfer : public CNetFileTransfer {
+public:
+    using CNetFileTransfer::CNetFileTransfer;
+    bool IsSessionConnection(const CNetConnection& connection) const override { return &connection == Session; }
+
+    const CNetConnection* Session = nullptr;
+};
+
 // A player with files, at an address of his own.
 struct SPlayer {
     explicit SPlayer(u8 number, CNetMasterServer* master = nullptr) : Transfer(master)
@@ -122,13 +130,13 @@ struct SPlayer {
         Server.SendAndMaintain();
     }
 
-    CSystemPackDesc& Own(const std::string& content, const char* name = "a.zip")
+    CSystemPackDesc& Own(const std::string& content, const char* name = "a.tga")
     {
         Files.Disk.Write(std::string("user/Skins/") + name, content);
         CSystemFid* const fid = Files->GetFidByPath(u":user:\\Skins\\" + Widen(name));
         return Packs->GetPackDescForFid(*fid);
     }
-    CSystemPackDesc& Want(const std::string& content, const char16_t* name = u"Skins\\a.zip")
+    CSystemPackDesc& Want(const std::string& content, const char16_t* name = u"Skins\\a.tga")
     {
         CSystemPackDesc& desc = *Packs->GetOrCreatePackDesc(ComputeSha256(content), name);
         Packs->RequestFid(&desc, ".", 0xFFFFFFFF);
@@ -149,7 +157,7 @@ struct SPlayer {
     CInstallation Files;
     SSystemStdFolders Folders;
     CMwNodRef<CSystemPackManager> Packs;
-    CNetFileTransfer Transfer;
+    CPeerTransfer Transfer;
     CPeerServer Server{ Transfer };
     CPeerClient Client{ Transfer };
     u32 Bandwidth = 1000000;
@@ -160,7 +168,7 @@ protected:
     FileTransfer()
     {
         Core->IsEnabled = true;
-        Core->SetFixedStep(true, 30);
+        Core->SetFixedStep(true, 100);
         NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
         NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
         for (int i = 0; i < 10; ++i) Core->Frame();
@@ -215,7 +223,7 @@ TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
     EXPECT_TRUE(RunUntil([&] { return first.Transfer.Uploads.empty() && second.Transfer.Uploads.empty(); }));
 
     // It can be had from there.
-    first.Files.Disk.Write("user/Skins/a.zip", "");
+    first.Files.Disk.Write("user/Skins/a.tga", "");
     SPlayer& fourth = AddPlayer();
     fourth.Know(third);
     CSystemPackDesc& copy = fourth.Want(Content);
@@ -257,7 +265,7 @@ TEST(TransferMessages, AreWhatPeersExpect)
     EXPECT_EQ(data.EstimateSize(), 1042u);
 
     CNetFileTransferForm locator(EKind::Locator), read;
-    locator.Name = u"\u00E9.zip";
+    locator.Name = u"\u00E9.tga";
     locator.Url = "http://a/b";
     EXPECT_EQ(locator.EstimateSize(), 40u + 6 + 10);
     ASSERT_TRUE(Load(read, Save(locator)));
@@ -314,7 +322,7 @@ TEST_F(FileTransfer, GoesOnWhereTheConnectionBroke)
 
 TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
 {
-    for (const char16_t* name : { u"Skins\\a.zip", u"x.LightMap.zip" }) {
+    for (const char16_t* name : { u"Skins\\a.tga", u"x.LightMap.zip" }) {
         SCOPED_TRACE(ToNarrow(name));
         Players.clear();
         SPlayer &liar = AddPlayer(), &player = AddPlayer(), &honest = AddPlayer();
@@ -322,7 +330,7 @@ TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
         liar.Own(Content).Name = name;
         std::string wrong = Content;
         ++wrong[2000000];
-        liar.Files.Disk.Write("user/Skins/a.zip", wrong);
+        liar.Files.Disk.Write("user/Skins/a.tga", wrong);
         u32 requests = 0;
         liar.Server.Filter = [&](const CNetFileTransferForm& form) { return requests += form.Kind == EKind::Request; };
         player.Know(liar);
@@ -349,12 +357,12 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
     });
     CNetMasterServer master;
     SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
-    owner.Own(Content).Url = web.GetUrl() + "/a.zip";
+    owner.Own(Content).Url = web.GetUrl() + "/a.tga";
     owner.Transfer.SetUploadEnabled(false); // it is still told
     player.Know(owner);
     bool isBad = true;
     player.Client.Filter = [&](CNetFileTransferForm& form) {
-        if (isBad && form.Kind == EKind::Locator) form.Url = "file://Skins/a.zip";
+        if (isBad && form.Kind == EKind::Locator) form.Url = "file://Skins/a.tga";
         return true;
     };
     CSystemPackDesc& desc = player.Want(Content);
@@ -459,7 +467,8 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     EXPECT_EQ(player.CountCached("p2p"), 0u);
     EXPECT_TRUE(player.Transfer.Downloads.empty());
     EXPECT_EQ(player.Transfer.Receive.Used, 0u);
-    EXPECT_TRUE(RunUntil([&] { return owner.Transfer.Uploads.empty(); }, 100000));
+    Core->SetFixedStep(true, 1000);
+    EXPECT_TRUE(RunUntil([&] { return owner.Transfer.Uploads.empty(); }));
 }
 
 TEST_F(FileTransfer, UrgentPacksStandFirst)
@@ -540,4 +549,204 @@ TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
     EXPECT_EQ(ask(key, known), std::pair(2, 8));
     request.Address = { kLoopbackAddress, 5 };
     EXPECT_EQ(ask(key, known), std::pair(2, 0));
+}
+
+// The one who has it cannot be reached, but hears through the session that he is wanted, and connects himself.
+TEST_F(FileTransfer, TheSessionBringsPeersTogether)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
+    auto identity = std::make_shared<CNetRequestData>();
+    identity->Kind = CNetRequestData::kIdentity;
+    const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity, false, false));
+    ASSERT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::IsUp; }));
+    player.Transfer.Session = session.Get();
+    owner.Transfer.Session = owner.Server.GetClients().at(0)->Connection.Get();
+    const CNetIPSource* const peer = player.Transfer.AddIPSource({ .Address = { owner.Transfer.Address.Ip, 1 },
+                                                                   .Key = owner.Transfer.P2PKey,
+                                                                   .PlayerId = 5,
+                                                                   .GameConnection = session.Get() });
+    const CSystemPackDesc& desc = player.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    EXPECT_FALSE(peer->IsReachableDirectly());
+    EXPECT_TRUE(peer->ConnectionFrom);
+}
+
+TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
+{
+    Core->SetFixedStep(true, 30);
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    u32 first = 0, last = 0;
+    player.Client.Filter = player.Server.Filter = [&](const CNetFileTransferForm& form) {
+        if (form.Kind != EKind::Data) return true;
+        EXPECT_EQ(form.NbChannels, 300u);
+        last = CNetFileTransfer::GetNow();
+        if (first == 0) first = last;
+        return true;
+    };
+    const CSystemPackDesc& desc = player.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    EXPECT_GE(last - first, 9900u); // the first block stands for 30 ms and more
+    EXPECT_LE(last - first, 11000u);
+}
+
+TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    owner.Bandwidth = 5999;
+    player.Bandwidth = 2000;
+    player.Know(owner);
+    player.Want(Content);
+    const auto& uploads = owner.Transfer.Uploads;
+    ASSERT_TRUE(RunUntil([&] { return !uploads.empty() && uploads[0]->NbChannelsUsedValidated == 2; }));
+    const u32 start = CNetFileTransfer::GetNow();
+    EXPECT_EQ(uploads[0]->NbChannelsUsed, 2u);
+    player.Bandwidth = 100000;
+    ASSERT_TRUE(RunUntil([&] { return uploads[0]->NbChannelsUsed > 2; }));
+    EXPECT_GE(CNetFileTransfer::GetNow() - start, 15000u);
+    EXPECT_EQ(uploads[0]->NbChannelsUsed, 5u);
+
+    CNetFileTransferUpload& upload = *uploads[0];
+    for (const auto& [size, channels] : { std::pair(25000u, 2u), std::pair(9999u, 1u), std::pair(3000000u, 300u) }) {
+        upload.TotalSize = size;
+        EXPECT_EQ(upload.GetChannelCeiling(), channels);
+    }
+}
+
+// Three fetch a file each from a fourth one, who then has less to give.
+TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
+{
+    SPlayer& owner = AddPlayer();
+    owner.Bandwidth = 30000;
+    NetTransferParams.MaxChannelPerTransferHigh = 10;
+    owner.Transfer.SetNetworkRates(1000000, 1000000);
+    for (u32 i = 0; i < 3; ++i) {
+        const std::string content = Content + char('a' + i);
+        owner.Own(content, (std::string(1, char('a' + i)) + ".tga").c_str());
+        SPlayer& player = AddPlayer();
+        player.Know(owner);
+        CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"a.tga");
+        player.Transfer.RequestDownload(desc, i * 10);
+    }
+    const auto held = [&] {
+        std::vector<u32> channels;
+        for (const auto& upload : owner.Transfer.Uploads) channels.push_back(upload->NbChannelsUsedValidated);
+        return channels;
+    };
+    ASSERT_TRUE(RunUntil([&] { return held() == std::vector<u32>{ 10, 10, 10 }; }));
+    owner.Bandwidth = 29000;
+    Run(200);
+    EXPECT_EQ(held(), (std::vector<u32>{ 10, 10, 10 })) << "one does not count";
+    owner.Bandwidth = 17000;
+    Run(99);
+    EXPECT_EQ(held(), (std::vector<u32>{ 10, 10, 10 })) << "it may pass";
+    Run(5);
+    EXPECT_EQ(held(), (std::vector<u32>{ 10, 7, 0 }));
+    EXPECT_EQ(owner.Transfer.Send.Used, 17u);
+}
+
+TEST_F(FileTransfer, UpdatesKeepTheirDistance)
+{
+    SPlayer& player = AddPlayer();
+    Run(2);
+    const auto lastUpdate = [&] { return Member<u32>(player.Transfer, "LastUpdateTime"); };
+    const u32 before = lastUpdate();
+    Core->SetFixedStep(true, 29);
+    Run(1);
+    EXPECT_EQ(lastUpdate(), before);
+    Run(1);
+    EXPECT_EQ(lastUpdate(), before + 58);
+}
+
+// Whatever happens to three players, their channels add up, and nothing is left of it in the end.
+TEST_F(FileTransfer, SurvivesAnythingInAnyOrder)
+{
+    constexpr u32 kPacks = 6;
+    std::minstd_rand random(7);
+    const auto below = [&](u32 end) { return u32(random() >> 8) % end; };
+    std::vector<std::string> contents;
+    for (u32 i = 0; i < kPacks; ++i) contents.push_back(Content.substr(i, 5000 + below(300000)));
+    for (u32 i = 0; i < 3; ++i)
+        for (u32 pack = i; pack < kPacks; pack += 3)
+            (i < Players.size() ? *Players[i] : AddPlayer())
+                .Own(contents[pack], (std::to_string(pack) + ".tga").c_str());
+    MeetAll();
+    std::vector<u32> lastSums(3);
+    bool hasAnyArrived = false;
+    for (int step = 0; step < 1500; ++step) {
+        SPlayer& player = *Players[below(3)];
+        CNetFileTransfer& transfer = player.Transfer;
+        const std::string& content = contents[below(kPacks)];
+        CSystemPackDesc* const desc = player.Packs->FindPackDescByChecksum(ComputeSha256(content));
+        switch (below(40)) {
+        case 0:
+            for (const auto& peer : transfer.IPSources)
+                if (peer->ConnectionTo) player.Client.Disconnect(CMwNodRef(peer->ConnectionTo).Get(), true, {}, true);
+            break;
+        case 1:
+            player.Server.DisconnectAll();
+            break;
+        case 2:
+            transfer.SetUploadEnabled(below(4) != 0);
+            break;
+        case 3:
+            transfer.SetDownloadEnabled(below(4) != 0);
+            break;
+        case 4:
+            player.Bandwidth = below(2) * below(400000);
+            break;
+        case 5:
+            if (desc) player.Packs->RemovePackDesc(*desc);
+            break;
+        case 6:
+            if (desc && desc->GetFid()) desc->GetFid()->DeleteOnDisk(true);
+            break;
+        case 7:
+            transfer.RevalidateDownloads();
+            break;
+        case 8:
+            transfer.IsEmissionSaturated = below(2);
+            break;
+        case 9:
+            MeetAll();
+            break;
+        case 10:
+            Core->SetFixedStep(true, 30 + below(3) * 5000);
+            break;
+        case 11:
+            Core->SetFixedStep(true, 100);
+            break;
+        case 12:
+            if (desc) transfer.RequestDownload(*desc, below(3) * 100);
+            break;
+        default:
+            player.Want(content, u"");
+        }
+        Run(1);
+        for (size_t i = 0; i < 3; ++i) {
+            const CNetFileTransfer& each = Players[i]->Transfer;
+            u32 sent = 0, received = 0;
+            for (const auto& upload : each.Uploads) sent += upload->NbChannelsUsed;
+            for (const auto& download : each.Downloads)
+                for (const auto& source : download->Sources) received += source->NbChannelsUsed;
+            ASSERT_EQ(sent, each.Send.Used);
+            ASSERT_EQ(received, each.Receive.Used);
+            const u32 sum = each.Send.Used + each.Send.Left + each.Send.ToRestore;
+            ASSERT_LE(sum, std::max(each.Send.BandwidthLimit / 1000, lastSums[i]));
+            lastSums[i] = sum;
+            hasAnyArrived |= step % 100 == 0 && Players[i]->CountCached(".tga") > 0;
+        }
+    }
+    for (const auto& player : Players) {
+        player->Transfer.ClearAll();
+        EXPECT_TRUE(player->Transfer.Uploads.empty() && player->Transfer.Downloads.empty());
+        EXPECT_EQ(player->Transfer.Send.Used + player->Transfer.Receive.Used, 0u);
+        EXPECT_EQ(player->CountCached("p2p"), 0u);
+    }
+    EXPECT_TRUE(hasAnyArrived);
 }
