@@ -40,7 +40,7 @@ void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float sca
     SetFxConstant(*m_Shader, "IsNan", { float(IsNan) });
     const bool hasWindow = usesCameraWindow && target.Camera;
     SetFxConstant(*m_Shader, "TcScaleTrans", hasWindow ? GetFxCopyWindow(target.Camera->DrawRect) : GmVec4{ 1, 1 });
-    if (target.IsDrawing)
-        target.DrawFullScreen(target.Destination, *m_Shader,
-                              target.kDefault | (source.Flags.IsOriginTop ? target.kFromTop : 0));
+    u32 flags = target.kDefault;
+    if (source.Flags.IsOriginTop) flags |= target.kFromTop;
+    if (target.IsDrawing) target.DrawFullScreen(target.Destination, *m_Shader, flags);
 }

@@ -1,3 +1,4 @@
+#include "core/class_registry.h"
 #include "core/members/member_path.h"
 #include "scene/effects/camera_blend.h"
 #include "scene/effects/overlay.h"
@@ -64,6 +65,9 @@ TEST(SceneFx, RefusesDamagedChains)
         const char *Why, *Rest;
     } cases[] = {
         { "an effect where a node is expected", "FF FF FF FF  01 00 00 00 00 40 07 0A  01 DE CA FA  01 DE CA FA" },
+        { "a chain that names itself",
+          "FF FF FF FF  01 00 00 00 00 A0 03 0A  02 A0 03 0A  00 00 00 00  FF FF FF FF  01 00 00 00  01 DE CA FA "
+          "01 DE CA FA" },
         { "a node where an effect is expected", "01 00 00 00 00 A0 03 0A  01 DE CA FA  FF FF FF FF  01 DE CA FA" },
     };
     for (const auto& [why, rest] : cases) {
@@ -75,8 +79,30 @@ TEST(SceneFx, RefusesDamagedChains)
     EXPECT_TRUE(first->SetInput(second.Get()));
     EXPECT_FALSE(second->SetInput(first.Get()));
     EXPECT_FALSE(first->SetInput(first.Get()));
-    std::vector<u8> file = SaveFile(*first); // its input is the object with the index 1; 0 names the file's own
-    ASSERT_TRUE(LoadFile<CSceneFxNod>(file));
+}
+
+// What former versions stored is read to its end, and what is still known is kept.
+TEST(SceneFx, ReadsOldChunks)
+{
+    const std::string none = " FF FF FF FF ", zero = " 00 00 00 00 ",
+                      reals12 = zero + zero + zero + zero + zero + zero + zero + zero + zero + zero + zero + zero;
+    const struct {
+        u32 ClassId;
+        std::string Chunks;
+    } cases[] = {
+        { ClassIdOf<CSceneFxOverlay>, "00 20 07 0A" + none + "01 20 07 0A 02 00 00 00" + none + none + zero },
+        { ClassIdOf<CSceneFxColors>, "00 40 03 0A  01 40 03 0A  03 40 03 0A  04 40 03 0A  06 40 03 0A  07 40 03 0A" },
+        { ClassIdOf<CSceneFxColors>, "05 40 03 0A" + none + none },
+        { ClassIdOf<CSceneFxColors>, "08 40 03 0A" + reals12 + reals12 + reals12.substr(14) },
+        { ClassIdOf<CSceneFxColors>, "09 40 03 0A" + reals12 + reals12 + reals12 },
+        { ClassIdOf<CSceneFxSuperSample>, "02 50 03 0A" + none },
+        { ClassIdOf<CSceneFxStereoscopy>, "00 30 04 0A" + none + none },
+    };
+    for (const auto& [classId, chunks] : cases) {
+        const CMwNodRef<CMwNod> effect = CreateNodByClassId(classId), fresh = CreateNodByClassId(classId);
+        EXPECT_TRUE(Load(*effect, chunks + " 01 DE CA FA")) << chunks;
+        EXPECT_EQ(ToHex(Save(*effect)), ToHex(Save(*fresh))) << chunks;
+    }
 }
 
 TEST(SceneFx, ScenesKeepTheirChain)

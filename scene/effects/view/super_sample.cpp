@@ -70,15 +70,17 @@ void CSceneFxSuperSample::OnActiveChanged(bool isActive)
 void CSceneFxSuperSample::SetSettings(const SSceneFxSuperSampleSettings& settings)
 {
     m_Settings = settings;
-    if (std::exchange(m_IsHeavy, settings.IsHeavy()) != m_IsHeavy) Rebuild();
+    const bool wasHeavy = std::exchange(m_IsHeavy, settings.IsHeavy());
+    if (m_IsHeavy != wasHeavy) Rebuild();
     ResetAccumulation();
 }
 
 void CSceneFxSuperSample::CreateBitmaps()
 {
     using SDevice = SHmsDeviceState;
-    const u32 caps = Viewport->Device.Caps,
-              needed = SDevice::kBlendsFloats | (m_IsHeavy ? SDevice::kBlendsFloats32 : 0);
+    const u32 caps = Viewport->Device.Caps;
+    u32 needed = SDevice::kBlendsFloats;
+    if (m_IsHeavy) needed |= SDevice::kBlendsFloats32;
     m_BlendsFloats = (caps & needed) == needed;
     AddBitmap("Color", GetSceneColor(caps & SDevice::kHdrScene ? 1 : 0));
     const auto depth = m_IsHeavy ? CPlugBitmap::kColor32b : CPlugBitmap::kColor16b;

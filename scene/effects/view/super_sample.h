@@ -20,7 +20,7 @@ struct SSceneFxSuperSampleSettings {
     bool Progressive = false; // one sample in each frame
     bool FilterOff = false;
     EGxFilter FilterKind = EGxFilter::Box;
-    SGxFilterParams Filter;
+    SGxFilterParams Filter = {};
 };
 
 // Draws the scene many times for one picture, each time a little different, and shows the mean.

@@ -119,6 +119,7 @@ TEST(SuperSample, SumsUpWithoutBlendingAndOverSeveralFrames)
     EXPECT_TRUE(world.Target().IsAccumulating);
     EXPECT_EQ(world.Draw(), "Scene>Color0 Next>FxSS Accum2 Swap:FxSS Accum0,FxSS Accum2 Resolve>Screen");
     EXPECT_FALSE(world.Target().IsAccumulating);
+    ExpectProgramsCompile(effect);
 }
 
 TEST(Stereoscopy, DrawsEachEyeWhereItBelongs)
