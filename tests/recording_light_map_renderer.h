@@ -16,6 +16,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
         const CPlugBitmap* Target = nullptr;
         SDraw Draw = {};
         SShadow Shadow = {};
+        std::vector<SBlock> Blocks = {};
     };
 
     u32 Count(std::string_view what) const { return u32(std::ranges::count(Notes, what, &SNote::What)); }
@@ -34,7 +35,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     {
         if (OnRequest) OnRequest(what);
         if (Error != EError::None || FailsWithoutCode) return false;
-        Notes.push_back({ what, target, std::move(draw), shadow });
+        Notes.push_back({ what, target, draw, shadow, { draw.Blocks.begin(), draw.Blocks.end() } });
         return true;
     }
 
@@ -62,7 +63,9 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     }
     bool ReadBack(CPlugBitmap& target, CPlugFileImg& image) override
     {
-        const SPlugImgLayout& layout = target.Image->Layout();
+        SPlugImgLayout layout = target.Image->Layout();
+        layout.Width = std::min(layout.Width, LargestImage);
+        layout.Height = std::min(layout.Height, LargestImage);
         std::vector<u8> pixels(layout.ByteCount(), Byte);
         if (MakeImage) pixels = MakeImage(target);
         image.SetPixels(layout, std::move(pixels));
@@ -101,6 +104,7 @@ struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     EError Error = EError::None;
     bool FailsWithoutCode = false, IsLost = false, HasShadows = true;
     u32 VisibleTexels = 0;
+    u32 LargestImage = 16; // that it hands back: tests have better things to do than to add up millions of texels
     u8 Byte = 0x3C; // as half reals, about 1
     s8 CompressionError = 0;
 };

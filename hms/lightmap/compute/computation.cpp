@@ -25,6 +25,16 @@ CMwNodRef<GxLight> FindSky(const CHmsZoneVPacker* packer)
     return zone->CorpusLights[GxLight::Ambient][0]->Light->GetMainGxLight();
 }
 
+std::vector<const CHmsCorpusLight*> ListStaticLights(const CHmsZoneVPacker* packer)
+{
+    std::vector<const CHmsCorpusLight*> lights;
+    CHmsZone* const zone = packer ? packer->GetZone() : nullptr;
+    for (u32 kind = 0; zone && kind < zone->CorpusLights.GetCategoryCount(); ++kind)
+        for (const CHmsCorpusLight* light : zone->CorpusLights[kind])
+            if (light->Light->UpdateType == CHmsLight::Static) lights.push_back(light);
+    return lights;
+}
+
 // Of a surface that was loaded while nothing had baked light.
 void AddLightMapSampler(CPlugTree& node)
 {
@@ -43,7 +53,8 @@ void AddLightMapSampler(CPlugTree& node)
 CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMapRenderer* renderer,
                                                  const SRequest& request)
     : m_Map(map), m_Renderer(renderer), m_Request(request), m_SceneryStamp(map.SceneryStamp),
-      m_Sky(FindSky(map.ZoneVPacker)), m_IsComputing(map.IsComputing, true), m_DepthScale(CHmsViewport::s_DepthScale, 1)
+      m_StaticLights(ListStaticLights(map.ZoneVPacker)), m_Sky(FindSky(map.ZoneVPacker)),
+      m_IsComputing(map.IsComputing, true), m_DepthScale(CHmsViewport::s_DepthScale, 1)
 {
     constexpr u32 kTwoSlicesMs = 600;
     if (CMwCmdBufferCore::s_Instance)
@@ -57,7 +68,10 @@ CHmsLightMapComputation::~CHmsLightMapComputation()
     m_Map.LightingChanged = CHmsLightMap::ELightingChanged::Done;
 }
 
-bool CHmsLightMapComputation::IsOutdated() const { return m_SceneryStamp != m_Map.SceneryStamp; }
+bool CHmsLightMapComputation::IsOutdated() const
+{
+    return m_SceneryStamp != m_Map.SceneryStamp || m_StaticLights != ListStaticLights(m_Map.ZoneVPacker);
+}
 
 bool CHmsLightMapComputation::Check(bool hasSucceeded)
 {
@@ -107,7 +121,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLighting()
 CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
 {
     CMwNodRef<CHmsLightMapCache> stored;
-    if (m_Map.LoadCache(m_Request.ChecksSolids))
+    if (m_Map.IsCacheValid(m_Request.ChecksSolids, m_Map.Quality) && m_Map.LoadCache(m_Request.ChecksSolids))
         stored = m_Map.LoadedCache;
     else if (m_Request.AcceptsSmallCache && m_Map.RestoreFromSmallCache(m_Request.ChecksSolids))
         stored = m_Map.SmallCacheData.lock()->Cache;

@@ -133,7 +133,8 @@ private:
     CHmsLightMapRenderer* const m_Renderer;
     const SRequest m_Request;
     u32 m_SceneryStamp;
-    CMwNodRef<GxLight> m_Sky; // of the zone; it may have none
+    std::vector<const CHmsCorpusLight*> m_StaticLights; // to be compared, no more
+    CMwNodRef<GxLight> m_Sky;                           // of the zone; it may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
     CTemporaryValue<bool> m_IsComputing;

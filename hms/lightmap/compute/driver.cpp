@@ -126,7 +126,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
                                                                   bool checksSolids, const EHmsLightMapQuality& wanted,
                                                                   bool acceptsSmallCache)
 {
-    constexpr u32 kMostRetries = 3;
+    constexpr u32 kMostRetries = 3, kMostFailures = 10; // in a row; only a lost device that is known to be so may last
     out = {};
     CHmsLightMapRenderer* const renderer = CHmsLightMapRenderer::Get();
     const auto canUse = [&](EHmsLightMapQuality quality) {
@@ -161,7 +161,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
                                                   .MaxSize = size.MaxSize,
                                                   .StepText = &out.StepText };
     const CTemporaryValue slice(YieldOnTimeOut, SHmsYieldOnTimeOut());
-    u32 retryCount = 0;
+    u32 retryCount = 0, failureCount = 0;
     for (std::optional<SRun> run;;) {
         if (!renderer->CanDraw()) {
             run.reset();
@@ -187,6 +187,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
         out.Progress = Progress.GetShare();
         if (YieldOnTimeOut.RenderErrorCount == 0) {
             out.ErrorText.clear();
+            failureCount = 0;
             if (!isRunning) break;
             if (Quality > VeryFast) co_await NextFrame();
             continue;
@@ -207,6 +208,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
             out.ErrorText = errors.BounceFailCount != 0 ? u"bounce failed => veryfast" : u"unknown render error";
             Quality = VeryFast;
         }
+        if (++failureCount == kMostFailures) break;
         co_await NextFrame();
     }
     reduced.KeepsShadowsOff = out.ShadowsReduced = isReduced;
