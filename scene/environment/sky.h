@@ -1,0 +1,27 @@
+#pragma once
+
+#include "motion/owner.h"
+
+// What the weather changes in a 3D scene, and the clouds and the rain that it brings there.
+class CSceneSky final : public SMotionSky {
+public:
+    explicit CSceneSky(CScene3d& scene);
+    ~CSceneSky();
+
+    bool HasViewport() const override;
+    void SetCameraFarZ(float farZ) override;
+    void SetClearColor(const GmColor& color) override;
+    void SetClouds(const SMotionClouds* clouds) override;
+    void SetRain(CPlugBitmap* drop) override;
+    void SetRainWind(const GmVec3& wind) override;
+    void SetFx(CMwNod*) override {} // scenes have no effects yet
+    void RefreshFx() override {}
+
+    CSceneMobilClouds* GetClouds() const; // null while there are none
+
+private:
+    CScene3d& m_Scene;
+    CMwNodRef<CSceneMobilClouds> m_Clouds;
+    CMwNodRef<CSceneMobilSnow> m_Rain;
+    CMwNodRef<CPlugBitmap> m_Drop;
+};
