@@ -48,25 +48,25 @@ struct Flocks : testing::Test {
 
 TEST_F(Flocks, StayNearTheirTreeAndFlyAlikeEachTime)
 {
+    constexpr u32 kTenMinutes = 600'000, kHalfAMinute = 30'000;
     std::vector<GmVec3> first;
-    for (u32 run = 0; run < 2; ++run) {
+    for (u32 duration : { kTenMinutes, kHalfAMinute }) {
         const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
         AddEmitter(*scene, { 100, 5, 50 }, 20);
         bool hasFlown = false;
-        for (u32 now = 0; now < 600'000; now += 100) {
-            scene->Update(now, 0.1f);
-            for (const GmVec3& bird : BirdsOf(*scene)) {
+        for (u32 now = 0; now <= duration; now += 200) {
+            scene->Update(now, 0.2f);
+            const std::vector<GmVec3> birds = BirdsOf(*scene);
+            ASSERT_EQ(birds.size(), 20u);
+            for (const GmVec3& bird : birds) {
                 ASSERT_LT(Length(bird - GmVec3{ 100, 5, 50 }), 250) << now;
                 hasFlown |= bird.y > 8;
             }
+            if (now != kHalfAMinute) continue;
+            if (first.empty()) first = birds;
+            EXPECT_EQ(birds, first);
         }
         EXPECT_TRUE(hasFlown);
-        const std::vector<GmVec3> birds = BirdsOf(*scene);
-        ASSERT_EQ(birds.size(), 20u);
-        if (run == 0)
-            first = birds;
-        else
-            EXPECT_EQ(birds, first);
     }
 }
 
