@@ -84,7 +84,8 @@ s32 CNetMasterServer::FindLastUnmarkedServer() const
 
 SNetMasterServerRoute& CNetMasterServer::AddRoute(CFastString requestName)
 {
-    return Routes.emplace_back(SNetMasterServerRoute{ .RequestName = std::move(requestName) });
+    Routes.emplace_back().RequestName = std::move(requestName);
+    return Routes.back();
 }
 
 const SNetMasterServerRoute* CNetMasterServer::FindRoute(std::string_view requestName) const

@@ -1,6 +1,7 @@
 #include "scene/environment/sky.h"
 
 #include "plug/file/bitmap.h"
+#include "scene/effects/fx_nod.h"
 #include "scene/environment/mobil_clouds.h"
 #include "scene/environment/mobil_snow.h"
 #include "scene/pocs/camera.h"
@@ -53,4 +54,14 @@ void CSceneSky::SetRain(CPlugBitmap* drop)
 void CSceneSky::SetRainWind(const GmVec3& wind)
 {
     if (m_Rain) m_Rain->SetWind(wind);
+}
+
+void CSceneSky::SetFx(CMwNod* effect)
+{
+    const u32 former = std::exchange(m_FxClassId, effect ? effect->GetClassId() : 0);
+    if (former == m_FxClassId) return;
+    for (u32 classId : { former, m_FxClassId }) {
+        CSceneFxNod* nod = nullptr;
+        if (classId && m_Scene.GetSceneFx(classId, &nod)) nod->SetIsActive(classId == m_FxClassId);
+    }
 }

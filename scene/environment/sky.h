@@ -14,8 +14,8 @@ public:
     void SetClouds(const SMotionClouds* clouds) override;
     void SetRain(CPlugBitmap* drop) override;
     void SetRainWind(const GmVec3& wind) override;
-    void SetFx(CMwNod*) override {} // scenes have no effects yet
-    void RefreshFx() override {}
+    void SetFx(CMwNod* effect) override;
+    void RefreshFx() override {} // effects find the lights and the fog as they are
 
     CSceneMobilClouds* GetClouds() const; // null while there are none
 
@@ -24,4 +24,5 @@ private:
     CMwNodRef<CSceneMobilClouds> m_Clouds;
     CMwNodRef<CSceneMobilSnow> m_Rain;
     CMwNodRef<CPlugBitmap> m_Drop;
+    u32 m_FxClassId = 0;
 };
