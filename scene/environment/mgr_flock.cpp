@@ -43,9 +43,9 @@ struct CSceneMgrFlock::SBird {
     s64 NextDecision = 0;
     float GroundHeight = 0;
     EState State = EState::Standing;
-    GmQuat Orientation;
-    GmIso4 Location;
-    GmVec3 Velocity, AngularVelocity; // in its own frame: to the side, up, ahead; pitch, yaw, roll
+    GmQuat Orientation = {};
+    GmIso4 Location = {};
+    GmVec3 Velocity = {}, AngularVelocity = {}; // in its own frame: to the side, up, ahead; pitch, yaw, roll
     // What its mobil shows.
     EState Shown = EState::Standing;
     s64 ShownSince = 0;

@@ -206,7 +206,9 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     view.IsShown = sprites && kind;
     if (!view.IsShown) return;
     const u32 now = GetMotionTime(EMotionClock::Game), life = kind->GetLife();
-    CPlugVisualSprite::SSprite sprite{ .Size = kind->Diam, .XYRatio = kind->XYRatio };
+    CPlugVisualSprite::SSprite sprite;
+    sprite.Size = kind->Diam;
+    sprite.XYRatio = kind->XYRatio;
     if (kind->WindRotate) {
         const float t = float(now) * 0.001f, gust = (std::sin(t * 0.5f + 2) + std::sin(t * 0.8f)) * 0.5f;
         sprite.Rotation = gust * std::fabs(gust) * 0.25f;
