@@ -1,7 +1,7 @@
 #include "scene/characters/trajectory.h"
 
-#include "hms/physics/coll_zone.h"
 #include "plug/character/char_phy_model.h"
+#include "scene/characters/solid_ground.h"
 
 #include <algorithm>
 
@@ -67,7 +67,6 @@ SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPh
                                    u32 stepMs, const CHmsCollZone* zone, const GmVec3* stopNormal)
 {
     constexpr u32 kFreeMs = 100; // without any force
-    constexpr SHmsCollFilter kWalls = { .GroupMask = 8, .Categories = SHmsCollFilter::kStatic };
     stepMs = std::max(stepMs, 1u);
     const float dt = float(stepMs) * 0.001f;
     const u32 stepCount = durationMs / stepMs;
@@ -89,7 +88,7 @@ SCharTrajectory SimulateTrajectory(const CPlugCharPhyModel& model, const SCharPh
             const GmVec3 way = position - start.Pos;
             if (Dot(*stopNormal, way + move) * Dot(*stopNormal, way) < 0) break;
         }
-        if (zone && zone->FindFirstContact(kWalls, { position, move })) break;
+        if (zone && zone->FindFirstContact(kSolidGround, { position, move })) break;
         position += move;
         way.Positions.push_back(position);
         way.Velocities.push_back(velocity);
