@@ -46,8 +46,7 @@ std::vector<float> CCharJumpSolver::GetFrameFractions() const
 
     std::vector<float> fractions(std::min(count, kMaxCount));
     float sum = 0;
-    for (u32 i = 0; i < fractions.size(); ++i)
-        sum += fractions[i] = EvaluateCurve(coefs, float(i * m_StepMs));
+    for (u32 i = 0; i < fractions.size(); ++i) sum += fractions[i] = EvaluateCurve(coefs, float(i * m_StepMs));
     if (sum > 0.00001f)
         for (float& fraction : fractions) fraction /= sum;
     return fractions;
@@ -117,8 +116,7 @@ float CCharJumpSolver::HorizontalSpeedForDistance(float impulse, float distance)
     if (!(distance > 0) || impulse == 0) return 0;
     const float seconds = AirTime(impulse);
     if (!(seconds > 0)) return 0;
-    return Solve(1.5f * distance / seconds, distance,
-                 [&](float speed) { return HorizontalDistance(seconds, speed); });
+    return Solve(1.5f * distance / seconds, distance, [&](float speed) { return HorizontalDistance(seconds, speed); });
 }
 
 template <class F> static CCurveRef MapCurve(const CCurveRef& curve, const F& map)
@@ -160,8 +158,8 @@ void SCharPhyPreset::Derive(CPlugCharPhyModel& model, std::span<const SCharJumpT
     JumpImpulseFromSpeedAir = MapCurve(model.JumpHeightFromSpeed, [&](float height) {
         return solver.ImpulseWithAirFriction(model.JumpHeightCoef * height);
     });
-    LaserJumpImpulseFromSpeed = MapCurve(model.LaserJumpHeightFromSpeed,
-                                         [&](float height) { return solver.ImpulseWithAirFriction(height); });
+    LaserJumpImpulseFromSpeed =
+        MapCurve(model.LaserJumpHeightFromSpeed, [&](float height) { return solver.ImpulseWithAirFriction(height); });
     DoubleJumpImpulse = solver.ImpulseWithAirFriction(model.DoubleJumpHeight);
     WallJumpImpulseV = solver.ImpulseWithAirFriction(model.WallJumpHeight);
     WallJumpSpeedH = solver.HorizontalSpeedForDistance(WallJumpImpulseV, model.WallJumpDist);

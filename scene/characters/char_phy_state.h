@@ -42,7 +42,10 @@ inline constexpr u32 kCharPhyStateCount = u32(std::size(kCharPhyStateNames));
 #undef CHAR_PHY_STATE_VALUE
 #undef CHAR_PHY_STATE_NAME
 
-inline const char* GetCharPhyStateName(u32 state) { return state < kCharPhyStateCount ? kCharPhyStateNames[state] : ""; }
+inline const char* GetCharPhyStateName(u32 state)
+{
+    return state < kCharPhyStateCount ? kCharPhyStateNames[state] : "";
+}
 
 // A character as the simulation left it. Times are those of its clock, in milliseconds.
 struct SCharPhyState {

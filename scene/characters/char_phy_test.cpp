@@ -67,7 +67,7 @@ TEST(CharTrajectory, LaunchesReachTheirTarget)
         GmVec3 Target;
         float Lift, Speed, Seconds;
     } cases[] = {
-        { { 20, 0, 0 }, 0.3f, 26, 0.825f }, { { 0, 10, 0 }, 0.7f, 44, -1 }, { { 20, 0, 0 }, 0, 100, -1 },
+        { { 20, 0, 0 }, 0.3f, 26, 0.825f }, { { 0, 10, 0 }, 0.7f, 44, -1 },       { { 20, 0, 0 }, 0, 100, -1 },
         { { 20, 0, 0 }, 1, 0, 0 },          { { 2000, 0, 0 }, 0.3f, 284.7f, -1 },
     };
     for (const auto& [target, lift, speed, seconds] : cases) {

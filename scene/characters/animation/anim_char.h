@@ -35,7 +35,7 @@ struct SAnimCharInputs {
     float ForcedClipYaw = 0;
     float CameraDistance = 0;
     bool IsAiming = false, IsLooking = false, IsResting = false;
-    GmTransQuat Root; // applied to the whole pose
+    GmTransQuat Root;                         // applied to the whole pose
     SAnimFootTarget GroundContacts[kMaxFeet]; // for scenes without a collision zone
     float CenteringCoef = 0;
 };
@@ -64,7 +64,7 @@ struct SAnimCharMotion {
     float MoveYaw = 0, UnfilteredYaw = 0;
     float Speed = 0; // in m/s
     float InputMagnitude = 0;
-    u32 InputTime = SAnimCharInputs::kNoTime; // when it was last above a half
+    u32 InputTime = SAnimCharInputs::kNoTime;                                  // when it was last above a half
     u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime }; // the last, and a quick second one
     GmVec3 PrevPos;
 };

@@ -34,7 +34,9 @@ TEST(AnimLayer, TransitionsFollowTheirCurves)
     const struct {
         T::ECurve Curve;
         float Weight;
-    } cases[] = { { T::HardHard, 0.25f }, { T::SoftSoft, 0.15625f }, { T::SoftHard, 0.0859f }, { T::HardSoft, 0.3672f } };
+    } cases[] = {
+        { T::HardHard, 0.25f }, { T::SoftSoft, 0.15625f }, { T::SoftHard, 0.0859f }, { T::HardSoft, 0.3672f }
+    };
     for (const auto& [curve, weight] : cases) EXPECT_NEAR(GetAnimTransitionWeight(curve, 0.1f, 0.4f), weight, 1e-4f);
 }
 
@@ -218,9 +220,9 @@ TEST(AnimLimbs, WallPushesRiseAndFall)
     const struct {
         u32 Time, Duration, Top;
         float Strength;
-    } cases[] = { { 1000, 500, 30, 0 }, { 1015, 500, 30, 0.5f }, { 1030, 500, 30, 1 },  { 1265, 500, 30, 0.5f },
-                  { 1500, 500, 30, 0 }, { 1501, 500, 30, 0 },    { 999, 500, 30, 0 },   { 1000, 0, 30, 0 },
-                  { 1050, 100, 900, 1 } };
+    } cases[] = { { 1000, 500, 30, 0 },    { 1015, 500, 30, 0.5f }, { 1030, 500, 30, 1 },
+                  { 1265, 500, 30, 0.5f }, { 1500, 500, 30, 0 },    { 1501, 500, 30, 0 },
+                  { 999, 500, 30, 0 },     { 1000, 0, 30, 0 },      { 1050, 100, 900, 1 } };
     for (const auto& [time, duration, top, strength] : cases)
         EXPECT_NEAR(AnimPushProfile(time, duration, 1000, top), strength, 1e-5f) << time << " " << duration;
 }
@@ -281,6 +283,116 @@ TEST(AnimAim, TheLookSpreadsOverItsJoints)
     EXPECT_NEAR(getYaw("Hips"), 0, 0.01f);
     EXPECT_NEAR(getYaw("Spine"), 18, 0.01f);
     EXPECT_NEAR(getYaw("Head"), 60, 0.01f);
+}
+
+// Over two columns, the second of which turns the spine by 40 degrees where one aims 90 degrees to the side.
+TEST(AnimAim, PoseGridsBendTheBodyAndLetItGo)
+{
+    const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
+    CPlugAnimFile& file = *held;
+    AddRestClip(file, "Idle", 2, true);
+    const CPlugSkel& skel = *file.Skels[0];
+    SPlugAnimPoseGrid& grid = file.PoseGrids[file.AddPoseGrid(CMwId("Aim"), 0)];
+    grid.Xs = { -90, 0 };
+    grid.Ys = { 0 };
+    grid.Poses.assign(skel.GetJointCount() * 2, {});
+    const u16 spine = skel.GetJointIndex("Spine");
+    grid.Poses[spine * 2].Rot.SetRotY(40 * kPi / 180);
+    SPlugAnimGraphState idle = MakeClipState("Idle", "Idle");
+    idle.AimNode = CPlugAnimNodeAim{ CMwId("Aim") };
+    AddGraph(file, { idle });
+
+    SAnimated character(file);
+    character.Char->Inputs.IsAiming = true;
+    for (const float yaw : { 45.f, 0.f }) {
+        character.Char->Inputs.AimYaw = yaw * kPi / 180;
+        character.Run(80);
+        GmIso4 turn = skel.RefGlobalJoints[spine];
+        turn.Invert().MultLeft(character.Joints[spine]);
+        EXPECT_NEAR(std::atan2(turn.RotL3C1, turn.RotL3C3) * 180 / kPi, yaw * 40 / 90, 0.2f);
+    }
+    EXPECT_LT(GetLargestDifference(character.Joints, skel.RefGlobalJoints), 1e-4f);
+}
+
+TEST(AnimAim, TheRightHandReachesForTheAttractor)
+{
+    const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
+    CPlugAnimFile& file = *held;
+    AddRestClip(file, "Idle", 2, true);
+    SPlugAnimGraphState hang = MakeClipState("Hang", "");
+    hang.Node = CPlugAnimNodeProceduralAttractor();
+    AddGraph(file, { hang });
+    SAnimated character(file);
+    character.Manager->FootGroundIKEnabled = false;
+    GmVec3 way = { 0.5f, 1, 0.5f };
+    way.Normalize();
+    character.Char->Inputs.AttractorDir = way;
+    character.Run(80);
+    const CPlugSkel& skel = *file.Skels[0];
+    GmVec3 arm = character.Joints[skel.GetJointIndex("RightHand")].Transl -
+                 character.Joints[skel.GetJointIndex("RightArm")].Transl;
+    EXPECT_NEAR(Length(arm), 0.55f, 0.01f);
+    ASSERT_TRUE(arm.Normalize());
+    EXPECT_GT(Dot(arm, way), 0.999f);
+}
+
+TEST(AnimLayer, TheWayOfMovingFollowsSpeedAndDirection)
+{
+    const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
+    CPlugAnimFile& file = *held;
+    CPlugAnimNodeLocoGroup group;
+    using Node = SPlugAnimLocoNode;
+    for (const char* clip : { "Idle", "Forward", "Backward", "TurnLeft" }) AddRestClip(file, clip, 4, clip[0] != 'T');
+    group.LocoNodes = { { .Clip = { CMwId("Idle") }, .Type = Node::Idle, .SpeedMax = 1 },
+                        { .Clip = { CMwId("Backward") }, .YawDistMin = 150, .YawDistMax = -150 },
+                        { .Clip = { CMwId("Forward") }, .YawDistMin = -150, .YawDistMax = 150 },
+                        { .Clip = { CMwId("TurnLeft") }, .Type = Node::Turn } };
+    SPlugAnimBakedClip& turn = file.BakedClips[3];
+    for (u32 i = 0; i < 4; ++i) turn.RootRecords.push_back({ 0, 0, 0, kPi / 6 * float(i) });
+    SPlugAnimGraphState move = MakeClipState("Move", "");
+    move.Node = group;
+    AddGraph(file, { move });
+
+    SAnimated character(file);
+    const auto& loco = character.Char->Layers[0].Node.Loco;
+    const struct {
+        float SpeedZ, AimYaw;
+        u32 Node;
+    } cases[] = { { 0, 0, 0 }, { 3, 0, 2 }, { -3, 0, 1 }, { -3, kPi, 2 }, { 3, kPi, 1 } };
+    for (const auto& [speed, yaw, node] : cases) {
+        character.Char->Inputs.LinearVel = { 0, 0, speed };
+        character.Char->Inputs.AimYaw = yaw;
+        character.Run(40);
+        EXPECT_EQ(loco, node) << speed << " " << yaw;
+    }
+
+    SAnimated standing(file);
+    standing.Run(2);
+    standing.Char->Inputs.IsAiming = true;
+    standing.Char->Inputs.AimYaw = 2;
+    standing.Run(1);
+    EXPECT_EQ(standing.Char->Layers[0].Node.Loco, 3u);
+    standing.Run(16);
+    EXPECT_EQ(standing.Char->Layers[0].Node.Loco, 0u);
+    EXPECT_NEAR(GetAnimYaw(standing.Char->Motion.RootOffset.Rot), kPi / 2, 0.01f);
+}
+
+TEST(AnimBones, SwingBackAndSurviveAnything)
+{
+    const CMwNodRef<CPlugSkel> skel = MakeHumanoidOfFile();
+    skel->Setup->SwingingBones = { { 0, skel->GetJointIndex("Head"), kNoJoint } };
+    skel->Setup->SwingParams = { { 100, 0, 1, 5 } };
+    std::vector<GmTransQuat> pose = skel->RefGlobalTransQuats;
+    SAnimBoneState state;
+    AnimPhysicalBonesInit(*skel, {}, pose, { &state, 1 });
+    const GmQuat rest = state.Rot;
+    AnimPhysicalBonesStep(*skel, { 1, 0, 0 }, 0.02f, pose, { &state, 1 });
+    EXPECT_FALSE(state.Rot.IsNearlyEqual(rest));
+    skel->Setup->SwingParams = { { 1e30f, 1e30f, 1e30f, -1e30f } };
+    for (const float dt : { 0.02f, 100.f, 0.02f }) {
+        AnimPhysicalBonesStep(*skel, { 5, 0, 0 }, dt, pose, { &state, 1 });
+        EXPECT_TRUE(std::isfinite(state.Rot.w) && std::isfinite(SquaredLength(state.AngularVel)));
+    }
 }
 
 TEST(AnimBinding, IsSharedAndEndsWithItsLastHolder)

@@ -16,7 +16,9 @@ static void BendUp(const CPlugSkel& skel, const SPlugSkelIkChain& arm, float k, 
     const auto turn = [&](u32 joint, const GmQuat& by) {
         if (joint < pose.size()) pose[joint].Rot = pose[joint].Rot * by;
     };
-    const auto parentOf = [&](u32 joint) { return joint < pose.size() ? skel.JointParentIndexs[joint] : u32(kNoJoint); };
+    const auto parentOf = [&](u32 joint) {
+        return joint < pose.size() ? skel.JointParentIndexs[joint] : u32(kNoJoint);
+    };
     turn(arm.MidJoint, RotZ(k * p[6]));
     turn(arm.EndJoint, RotZ(k * p[7]));
     u32 above = parentOf(arm.RootJoint);

@@ -12,10 +12,14 @@ float GetAnimTransitionWeight(SPlugAnimTransition::ECurve curve, float time, flo
 {
     const float x = time / duration;
     switch (curve) {
-    case SPlugAnimTransition::SoftSoft: return SmoothStep(x);
-    case SPlugAnimTransition::SoftHard: return 2 * SmoothStep(x / 2);
-    case SPlugAnimTransition::HardSoft: return 2 * (SmoothStep(x / 2 + 0.5f) - 0.5f);
-    default: return x;
+    case SPlugAnimTransition::SoftSoft:
+        return SmoothStep(x);
+    case SPlugAnimTransition::SoftHard:
+        return 2 * SmoothStep(x / 2);
+    case SPlugAnimTransition::HardSoft:
+        return 2 * (SmoothStep(x / 2 + 0.5f) - 0.5f);
+    default:
+        return x;
     }
 }
 
@@ -58,9 +62,12 @@ SClipEnd AdvanceClip(const SAnimStepContext& step, u32 index, SAnimClipPlayer& p
 float GetInitialYaw(const SAnimStepContext& step, const SPlugAnimRootYaw& yaw)
 {
     switch (yaw.Type) {
-    case SPlugAnimRootYaw::Aim: return step.Motion.AimYaw;
-    case SPlugAnimRootYaw::Cling: return step.Inputs.ClingYaw;
-    default: return step.FacingYaw;
+    case SPlugAnimRootYaw::Aim:
+        return step.Motion.AimYaw;
+    case SPlugAnimRootYaw::Cling:
+        return step.Inputs.ClingYaw;
+    default:
+        return step.FacingYaw;
     }
 }
 
@@ -76,15 +83,20 @@ void UpdateRootYaw(const SAnimStepContext& step, const SPlugAnimRootYaw& yaw, SA
             player.YawTarget = WrapAngle(aim - std::copysign(std::fabs(distance) - kPi / 4, distance));
         }
         break;
-    case SPlugAnimRootYaw::Aim: player.YawTarget = aim; break;
+    case SPlugAnimRootYaw::Aim:
+        player.YawTarget = aim;
+        break;
     case SPlugAnimRootYaw::Vel:
         high = 1;
         player.YawTarget = WrapAngle(step.Motion.MoveYaw + yaw.YawDelta * kPi / 180);
         if (AngleDistance(player.Yaw, player.YawTarget) > kQuarter)
             player.YawTarget = WrapAngle(player.Yaw + std::copysign(kQuarter, AngleDelta(player.Yaw, aim)));
         break;
-    case SPlugAnimRootYaw::Cling: player.YawTarget = step.Inputs.ClingYaw; break;
-    default: break;
+    case SPlugAnimRootYaw::Cling:
+        player.YawTarget = step.Inputs.ClingYaw;
+        break;
+    default:
+        break;
     }
     ConvergeAngle(&player.Yaw, player.YawTarget, { .Speed = yaw.YawSpeed * kPi / 180, .High = high }, step.Dt);
 }
@@ -299,11 +311,16 @@ bool SAnimLayer::Holds(const SPlugAnimGraphState& state, const SAnimCharInputs& 
     return !state.Conditions.empty() && std::ranges::all_of(state.Conditions, [&](const auto& condition) {
         const CMwId& value = condition.Value;
         switch (condition.Kind) {
-        case SPlugAnimGraphState::ActionIs: return inputs.Actions[0].Id == value;
-        case SPlugAnimGraphState::Action2Is: return inputs.Actions[1].Id == value;
-        case SPlugAnimGraphState::StateIs: return current == value;
-        case SPlugAnimGraphState::StateIsFinished: return m_IsFinished && (!value.IsAssigned() || current == value);
-        case SPlugAnimGraphState::StateIsDiffFrom: return current != value;
+        case SPlugAnimGraphState::ActionIs:
+            return inputs.Actions[0].Id == value;
+        case SPlugAnimGraphState::Action2Is:
+            return inputs.Actions[1].Id == value;
+        case SPlugAnimGraphState::StateIs:
+            return current == value;
+        case SPlugAnimGraphState::StateIsFinished:
+            return m_IsFinished && (!value.IsAssigned() || current == value);
+        case SPlugAnimGraphState::StateIsDiffFrom:
+            return current != value;
         }
         return false;
     });
@@ -353,7 +370,8 @@ void SAnimLayer::SelectState(const SAnimStepContext& step)
 
     if (State && !m_IsOnWay && candidate != State)
         for (const SPlugAnimTransitionState& way : Graph->TransitionStates)
-            if (way.ToState == candidate->Name && std::ranges::find(way.FromStates, State->Name) != way.FromStates.end()) {
+            if (way.ToState == candidate->Name &&
+                std::ranges::find(way.FromStates, State->Name) != way.FromStates.end()) {
                 if (spent.State) m_Spent = spent;
                 return Enter(way, true, step);
             }
@@ -432,8 +450,7 @@ void SAnimLayer::CollectPoseGrids(SAnimPoseGridList* grids) const
     };
     const auto collect = [&](const SPlugAnimStateNode& state, const SAnimNodeState& node, float weight) {
         if (const auto* group = state.Node ? std::get_if<CPlugAnimNodeLocoGroup>(&*state.Node) : nullptr) {
-            if (node.Loco != kNoAnimIndex)
-                add(group->LocoNodes[node.Loco].Aim.PoseGridIndex, weight * node.LocoWeight);
+            if (node.Loco != kNoAnimIndex) add(group->LocoNodes[node.Loco].Aim.PoseGridIndex, weight * node.LocoWeight);
             if (node.PrevLoco != kNoAnimIndex)
                 add(group->LocoNodes[node.PrevLoco].Aim.PoseGridIndex, weight * (1 - node.LocoWeight));
         } else if (const auto* aim = state.AimNode ? std::get_if<CPlugAnimNodeAim>(&*state.AimNode) : nullptr)

@@ -195,8 +195,8 @@ void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& set
         if (pushStart == SAnimCharInputs::kNoTime || time - pushStart > settings.Duration) continue;
         const float strength = AnimPushProfile(time, settings.Duration, pushStart, settings.TopDuration);
         GmTransQuat target = step.Skel.GetJointGlobal(pose, getChain(i).EndJoint);
-        target.Trans += GmVec3{ -settings.HDist * std::sin(yaw), settings.VDist, -settings.HDist * std::cos(yaw) } *
-                        strength;
+        target.Trans +=
+            GmVec3{ -settings.HDist * std::sin(yaw), settings.VDist, -settings.HDist * std::cos(yaw) } * strength;
         AnimReach(step, getChain(i), target, true, pose);
     }
 }

@@ -123,7 +123,8 @@ void CSceneMgrAnim::Step(SAnimChar& character, u32 time, float dt)
     if (character.Debug) character.Debug->FootRays.clear();
     if (FootGroundIKEnabled) AnimFootGroundIK(step, CollZone.Get(), flags, character.Debug.get(), m_Pose);
     if (FootWallIKEnabled)
-        AnimWallPush(step, { WallJumpDuration, WallJumpImpulseTopDuration, WallJumpHDist, WallJumpVDist }, time, m_Pose);
+        AnimWallPush(step, { WallJumpDuration, WallJumpImpulseTopDuration, WallJumpHDist, WallJumpVDist }, time,
+                     m_Pose);
     WriteOutput(step, character);
 }
 

@@ -3,7 +3,7 @@
 
 bool SAnimCharInputs::IsFinite() const
 {
-    const float sums[] = { SquaredLength(Pos), SquaredLength(LinearVel), SquaredLength(MoveInput),
+    const float sums[] = { SquaredLength(Pos),          SquaredLength(LinearVel),  SquaredLength(MoveInput),
                            SquaredLength(AttractorDir), SquaredLength(Root.Trans), Root.Rot.w + Root.Rot.x,
                            Root.Rot.y + Root.Rot.z };
     for (const float sum : sums)

@@ -75,4 +75,3 @@ void ConvergeDirection(GmVec3* value, const GmVec3& target, const SAnimConvergen
     ConvergeVec3(value, target, convergence, dt);
     value->Normalize();
 }
-

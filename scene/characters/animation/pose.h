@@ -2,7 +2,6 @@
 
 #include "plug/anim/anim_pose.h"
 
-
 // A transform that grows out of weighted ones. Turns count the same with either sign: the first one decides.
 struct SAnimTransformSum {
     void Add(const GmTransQuat& transform, float weight);

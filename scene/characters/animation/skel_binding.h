@@ -38,7 +38,7 @@ private:
     SAnimLevelBinding BindLevel(const SPlugAnimJointGroup& group, std::span<const u16> joints, u32 level) const;
 
     u32 m_LevelCount;
-    u16 m_RootJoint; // that carries all others
+    u16 m_RootJoint;                         // that carries all others
     std::vector<SAnimLevelBinding> m_Levels; // those of each joint group in turn
 };
 
