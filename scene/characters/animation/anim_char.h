@@ -89,6 +89,11 @@ struct SAnimCharDebug {
 struct SAnimChar {
     static constexpr u32 kMaxLayers = 4;
 
+    void SetOverrideBinding(CSceneAnimFileSkelBinding* binding) // null for none, and for one of another skeleton
+    {
+        OverrideBinding = binding && binding->Skel == Binding->Skel ? binding : nullptr;
+    }
+
     CMwNodRef<CSceneAnimFileSkelBinding> Binding, OverrideBinding;
     std::span<GmIso4> Output;
     SAnimCharInputs Inputs;

@@ -51,7 +51,7 @@ SAnimChar* CSceneMgrAnim::CreateAnimChar(CSceneAnimFileSkelBinding& binding, CSc
     SAnimChar& character = *m_Chars.emplace_back(std::make_unique<SAnimChar>());
     character.Place = u32(m_Chars.size() - 1);
     character.Binding = &binding;
-    if (overrideBinding && overrideBinding->Skel == binding.Skel) character.OverrideBinding = overrideBinding;
+    character.SetOverrideBinding(overrideBinding);
     character.Output = output;
     character.Inputs = inputs;
     ResetAnimChar(character);
