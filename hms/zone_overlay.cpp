@@ -4,6 +4,9 @@
 #include "core/gm/gm_by_axis.h"
 #include "hms/item.h"
 
+#include <algorithm>
+#include <cfloat>
+
 // clang-format off
 MW_CLASS_TABLE(CHmsZoneOverlay) = {
     .ClassId = 0x06009000,
@@ -53,6 +56,22 @@ void CHmsZoneOverlay::SetFrustumValues(const GmBoxAligned& values)
         Frustum.SetOrtho(values);
     else
         Frustum.SetPerspectiveRect({ min.x, min.y, max.x, max.y }, min.z, max.z);
+}
+
+static constexpr GmRect kFreeClipRect{ FLT_MAX, FLT_MAX, -FLT_MAX, -FLT_MAX };
+
+u32 CHmsZoneOverlay::AllocateClipRect()
+{
+    const auto place = std::ranges::find(ClipRects, kFreeClipRect);
+    const u32 index = u32(place - ClipRects.begin());
+    if (place == ClipRects.end()) ClipRects.emplace_back();
+    ClipRects[index] = kWholeClipRect;
+    return index;
+}
+
+void CHmsZoneOverlay::ReleaseClipRect(u32 index)
+{
+    if (index < ClipRects.size()) ClipRects[index] = kFreeClipRect;
 }
 
 bool CHmsZoneOverlay::ApplyZoneScale(GmVec3& vector) const

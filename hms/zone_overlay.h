@@ -19,6 +19,12 @@ class CHmsZoneOverlay : public CHmsZone {
 
     bool ApplyZoneScale(GmVec3& vector) const override; // by half the size of the view
 
+    // Rectangles to which corpora are clipped, by ClipRectIndex. One turned inside out is free.
+    static constexpr GmRect kWholeClipRect{ -2, -2, 2, 2 };
+    u32 AllocateClipRect();
+    void ReleaseClipRect(u32 index);
+    std::vector<GmRect> ClipRects;
+
     EPickEnableMode PickEnableMode = Always;
     EAdaptRatio AdaptRatio = None;
     bool UseZBuffer = false;

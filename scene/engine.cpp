@@ -23,6 +23,13 @@ CSceneEngine::~CSceneEngine()
 
 CScenePickerManager& CSceneEngine::GetPickerManager() const { return *m_PickerManager; }
 
+CScenePickerManager* CSceneEngine::FindPickerManager()
+{
+    const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
+    const CMwEngine* const engine = engines ? engines->GetEngine(0x0A) : nullptr;
+    return engine ? static_cast<const CSceneEngine*>(engine)->m_PickerManager.Get() : nullptr;
+}
+
 void CSceneEngine::OnRegistered()
 {
     if (!FindFuncInputValue(s_LocalDayTime)) FuncInputValues.emplace_back(s_LocalDayTime, 0.f);

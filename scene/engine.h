@@ -12,6 +12,7 @@ class CSceneEngine : public CMwEngine {
     void OnRegistered() override;
     void UpdateLocalDayTime(); // "LocalDayTime" among the functions' inputs: 0 at midnight, 0.5 at noon
     CScenePickerManager& GetPickerManager() const;
+    static CScenePickerManager* FindPickerManager(); // null without the engine
 
 private:
     const CMwNodRef<CScenePickerManager> m_PickerManager;

@@ -1,8 +1,10 @@
 // What scenes do for motions: managers, and the objects that they fill a scene with.
 #include "core/class_registry.h"
 #include "motion/managed.h"
+#include "scene/environment/sea/toy_sea.h"
 #include "scene/particles/mgr_particle.h"
 #include "scene/scene.h"
+#include "scene/sector.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
@@ -102,6 +104,32 @@ void CScene::AddManagerObject(CMwNod& object)
 void CScene::RemoveManagerObject(CMwNod& object)
 {
     if (object.IsKindOf(ClassIdOf<CSceneObject>)) RemoveObject(static_cast<CSceneObject&>(object));
+}
+
+namespace {
+
+struct SSceneSeas : SMotionSeas {
+    CMwNod* FindSea(CHmsZone* zone) override
+    {
+        const CSceneSector* const sector = zone ? CSceneSector::OfZone(*zone) : nullptr;
+        return sector && sector->Scene ? CSceneToySea::FindIn(*sector->Scene, zone) : nullptr;
+    }
+    void SetToHeights(CMwNod& nod, std::span<GmVec3> points) override
+    {
+        if (!nod.IsKindOf(ClassIdOf<CSceneToySea>)) return;
+        CSceneToySea& sea = static_cast<CSceneToySea&>(nod);
+        sea.UpdateHoulesTime(true);
+        for (GmVec3& point : points) point.y = sea.GetHoules().GetAttitudeHeight({ point.x, point.z });
+        sea.UpdateHoulesTime(false);
+    }
+};
+
+} // namespace
+
+SMotionSeas* CScene::GetMotionSeas()
+{
+    static SSceneSeas s_Seas;
+    return &s_Seas;
 }
 
 SMotionParticles* CScene::GetMotionParticles()

@@ -7,6 +7,8 @@
 #include "motion/managed.h"
 #include "plug/engine.h"
 #include "scene/config.h"
+#include "scene/effects/camera_blend.h"
+#include "scene/effects/fx_mgr.h"
 #include "scene/manager.h"
 #include "scene/object_list.h"
 #include "scene/objects/mobil.h"
@@ -242,6 +244,7 @@ void CScene::BeginFrame(u32 timeMs, float period)
     m_Time = timeMs;
     m_Period = period;
     FirstPersonOwners.clear();
+    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->IsFrozen = false; // clips may freeze it again
     Run(kBeginFrame);
 }
 
@@ -252,11 +255,18 @@ void CScene::UpdateSim()
     Run(kUpdateSim);
 }
 
+CSceneFxCameraBlend* CScene::GetCameraBlend() const
+{
+    const CSceneFxMgr* const effects = GetSceneFxMgr();
+    return effects ? static_cast<CSceneFxCameraBlend*>(effects->FindFx(ClassIdOf<CSceneFxCameraBlend>)) : nullptr;
+}
+
 void CScene::UpdateVis()
 {
     BuildCameraViews();
     Run(kUpdateVis);
     if (CHmsZone* zone = GetDefaultZone()) zone->HideEmptyBatches();
+    if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->SetCaptureEnable(!blend->IsFrozen);
     Helpers.DrawHelpers(*this);
 }
 

@@ -28,6 +28,7 @@ class CScene : public CMwNod, public SMotionScene {
     virtual void RemoveObject(CSceneObject& object);
     virtual CSceneSector* GetDefaultSector() const = 0; // null in a scene that has none yet
     CHmsZone* GetDefaultZone() const;
+    virtual CSceneFxMgr* GetSceneFxMgr() const { return nullptr; } // of a 3D scene that has effects
 
     // What each frame does. The steps may be called one by one, with others between them.
     void Update(u32 timeMs, float period);
@@ -54,6 +55,7 @@ class CScene : public CMwNod, public SMotionScene {
     void RemoveManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
     void AddManagerObject(CMwNod& object) override;
     void RemoveManagerObject(CMwNod& object) override;
+    SMotionSeas* GetMotionSeas() override;
     SMotionParticles* GetMotionParticles() override;
 
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils;
@@ -61,11 +63,12 @@ class CScene : public CMwNod, public SMotionScene {
     CFastBuffer<CMwNodRef<CSceneLight>> Lights;
     CFastBuffer<CMwNodRef<CSceneSoundSource>> Sounds;
     CMwNodRef<CSceneConfig> SceneConfig;
+    CMwNodRef<CControlStyleSheet> StyleSheet;                   // of the controls that stand in it
     CMwNodRef<CScenePhy> ScenePhy;                              // of 3D scenes
     CFastBuffer<CMwNodRef<CMotionManager>> MotionManagerModels; // copied when a manager of their class is asked for
     CFastArray<u32> ExcludedMotionManagerClasses;               // never made, and no kinds of theirs
     CSceneHelpers Helpers;
-    CFastBuffer<u8> FirstPersonOwners;                          // whose bodies no camera shows in this frame
+    CFastBuffer<u8> FirstPersonOwners; // whose bodies no camera shows in this frame
 
 protected:
     virtual void AdoptSector(CSceneSector&) {} // that old files name beside an object
@@ -86,6 +89,7 @@ private:
     void AddMotionManagerModel(CMotionManager* model);
     void ReadOldObjects(CClassicArchive& archive);
     void BuildCameraViews();
+    CSceneFxCameraBlend* GetCameraBlend() const;
     void LogSceneStats() {}
     bool IsExcluded(const CMwClassInfo& info) const;
     CMotionManager* AdoptMotionManager(CMwNodRef<CMotionManager> manager, CHmsZone* zone);

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/text/format.h"
+#include "scene/effects/fx_mgr.h"
 #include "scene/mood.h"
 #include "scene/object_list.h"
 #include "scene/objects/location.h"
@@ -37,6 +38,7 @@ MW_CLASS_TABLE(CScene3d) = {
         VALUE(float, EdCamFocusZ, GET(GetEdCamFocusZ), SET(SetEdCamFocusZ)),
         VALUE(float, EdCamLensSize, GET(GetEdCamLensSize), SET(SetEdCamLensSize)),
         FIELD(CameraClearColor, SET(SetCameraClearColor)),
+        NODE(SceneFxMgr, CSceneFxMgr, .Access = kRead),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(it.ReadOldSectors(archive))},
@@ -60,7 +62,7 @@ MW_CLASS_TABLE(CScene3d) = {
         {0x012, kReadOnly, RUNS(it.ReadOldMoods(archive))},
         {0x013, kReadOnly, RUNS(CFastBuffer<OldNod> nods; DoFields(archive, OldNod()); archive.DoNodRefs(&nods))},
         {0x014, kReadOnly, RUNS(DoFields(archive, u32()); it.m_EdCamPosition = ReadField<GmIso4>(archive).Transl)},
-        {0x015, kReadOnly, STORES(OldNod())}, // the effects
+        {0x015, kReadOnly, RUNS(it.ArchiveFxRoot(archive))},
         {0x016, kReadOnly, RUNS(it.ArchiveContent(archive, 1))},
         {0x017, kReadOnly, RUNS(it.ArchiveContent(archive, 2))},
         {0x018, kReadOnly, RUNS(it.ArchiveContent(archive, 3))},
@@ -78,6 +80,7 @@ void CScene3d::Clear()
 {
     RemoveAllObjects(*this, Locations);
     CScene::Clear();
+    SetFxRoot(nullptr);
     ScenePhy = nullptr;
     for (const CMwNodRef<CSceneSector>& sector : Sectors) sector->Scene = nullptr;
     Sectors.clear();
@@ -127,6 +130,27 @@ void CScene3d::SetCameraClearColor(const GmColor& color)
 {
     CameraClearColor = color;
     for (const CMwNodRef<CSceneCamera>& camera : Cameras) camera->ApplySceneSettings();
+}
+
+void CScene3d::SetFxRoot(CSceneFxNod* root)
+{
+    if (!root) {
+        SceneFxMgr = nullptr;
+        return;
+    }
+    if (!SceneFxMgr) SceneFxMgr = new CSceneFxMgr;
+    SceneFxMgr->SetRootNod(root);
+    for (const CMwNodRef<CSceneCamera>& camera : Cameras)
+        if (camera->GetIsActive()) SceneFxMgr->AddCamera(camera->GetHmsCamera());
+}
+
+CSceneFxMgr* CScene3d::GetSceneFxMgr() const { return SceneFxMgr.Get(); }
+CSceneFxNod* CScene3d::GetFxRoot() const { return SceneFxMgr ? SceneFxMgr->GetRootNod() : nullptr; }
+
+CSceneFx* CScene3d::GetSceneFx(u32 classId, CSceneFxNod** nod) const
+{
+    if (nod) *nod = nullptr;
+    return SceneFxMgr ? SceneFxMgr->FindFx(classId, nod) : nullptr;
 }
 
 void CScene3d::ReadOldSectors(CClassicArchive& archive)
@@ -196,5 +220,12 @@ void CScene3d::ArchiveContent(CClassicArchive& archive, u32 version)
         ReadOldSwitch(archive);
         ReadOldSettings(archive);
     }
-    DoFields(archive, OldNod()); // the effects
+    ArchiveFxRoot(archive);
+}
+
+void CScene3d::ArchiveFxRoot(CClassicArchive& archive)
+{
+    CMwNodRef<CSceneFxNod> root = GetFxRoot();
+    archive.DoNodRef(&root);
+    if (!archive.IsWriting) SetFxRoot(root.Get());
 }

@@ -18,6 +18,12 @@ class CScene3d : public CScene {
     void SetCameraFarZ(float farZ);
     void SetCameraClearColor(const GmColor& color);
 
+    // The chain of effects behind the cameras; null takes it away.
+    void SetFxRoot(CSceneFxNod* root);
+    CSceneFxNod* GetFxRoot() const;
+    CSceneFxMgr* GetSceneFxMgr() const override;
+    CSceneFx* GetSceneFx(u32 classId, CSceneFxNod** nod = nullptr) const;
+
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
     float CameraFarZ = 1500;
@@ -41,6 +47,9 @@ private:
     void ArchiveEdCam(CClassicArchive& archive);
     void ArchiveContent(CClassicArchive& archive, u32 version);
 
+    void ArchiveFxRoot(CClassicArchive& archive);
+
+    CMwNodRef<CSceneFxMgr> SceneFxMgr;
     u32 m_SectorNameCounter = 0;
     // The editor's camera, which scenes keep.
     GmVec3 m_EdCamPosition, m_EdCamSecond;

@@ -2,9 +2,12 @@
 
 #include "core/text/format.h"
 #include "hms/view/viewport.h"
+#include "plug/file/bitmap.h"
 #include "plug/geometry/tree.h"
+#include "plug/shading/shader.h"
 #include "system/machine/graphics_adapter.h"
 
+#include <functional>
 #include <map>
 
 // Draws nothing, and writes down what it is asked for.
@@ -32,12 +35,73 @@ public:
     void RequestCapture(ECapture kind) override { CaptureKind = kind; }
     void ShaderConstantLogBindedValues() override {}
 
-private:
+    // Of effects it notes each drawing, as "what:source>bitmap".
+    std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) override
+    {
+        auto target = std::make_unique<STarget>(*this);
+        target->Camera = &camera;
+        return Note("NewTarget"), std::move(target);
+    }
+    void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2) override { Created.push_back(&bitmap); }
+    void CreateShader(CPlugShader& shader) override { Created.push_back(&shader); }
+    void ClearBitmap(CPlugBitmap& bitmap, const GmVec4&, float) override { Note("Clear>" + NameOf(&bitmap)); }
+    void SwapBitmaps(CPlugBitmap& a, CPlugBitmap& b) override { Note("Swap:" + NameOf(&a) + "," + NameOf(&b)); }
+    std::vector<CPlugShader*> GetUsedShaders() override { return UsedShaders; }
+    void SetShaderAlpha(CPlugShader& shader, u8 alpha) override
+    {
+        Note(Format("Alpha%u:%s", alpha, NameOf(&shader).c_str()));
+    }
+    void SetTextureLodBias(float bias) override { LodBias = bias; }
+
     struct STarget : CHmsTextureTarget {
         explicit STarget(CRecordingViewport& viewport) : Viewport(viewport) {}
         void Render() override { Viewport.Note("Target"); }
+        void CopyScene(CPlugBitmap* out, const SHmsCopyParams& params) override
+        {
+            Draw("Scene", out);
+            CopyParams.push_back(params);
+            if (OnDraw) OnDraw(out, nullptr);
+        }
+        void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) override
+        {
+            Draw(Viewport.NameOf(&shader), out);
+            DrawFlags = flags;
+            if (OnDraw) OnDraw(out, &shader);
+        }
+        void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const>, const SHmsCopyParams&) override
+        {
+            Draw("Trees", out);
+        }
+        void CopyBitmap(CPlugBitmap& out, CPlugBitmap& in, float) override
+        {
+            Draw("Copy:" + Viewport.NameOf(&in), &out);
+        }
+        void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float) override
+        {
+            Draw(Format("Down%u:%s", factor, Viewport.NameOf(&in).c_str()), &out);
+        }
+        void AddUpsampled(CPlugBitmap& out, CPlugBitmap& in, const GmVec4&) override
+        {
+            Draw("Up:" + Viewport.NameOf(&in), &out);
+        }
+        void Blur(CPlugBitmap& bitmap, const SHmsBlur& blur) override { Draw(Format("Blur%g", blur.Radius), &bitmap); }
+        void CopyWindow(CPlugBitmap& out, const GmRect&) override { Draw("Window", &out); }
+        void DrawLensDirt(CPlugBitmap& out, float) override { Draw("Dirt", &out); }
+        void RefreshLights() override { Viewport.Note("LightsMoved"); }
+
+        void Draw(const std::string& what, CPlugBitmap* out) { Viewport.Note(what + '>' + Viewport.NameOf(out)); }
+
         CRecordingViewport& Viewport;
+        std::vector<SHmsCopyParams> CopyParams;
+        u32 DrawFlags = 0;
+        std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw; // to look at what stands at that moment
     };
+    std::vector<const CMwNod*> Created;
+    std::vector<CPlugShader*> UsedShaders;
+    float LodBias = 0;
+
+private:
+    std::string NameOf(const CMwNod* nod) { return nod ? Names[nod] : "Screen"; }
 
     bool Note(const std::string& call, const CMwNod* about = nullptr)
     {
@@ -71,10 +135,6 @@ private:
         for (CHmsZoneOverlay* zone : zones) Note(isOverlay ? "Overlay" : "Underlay", zone);
     }
     void EndFrame() override { Note("End"); }
-    std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera&) override
-    {
-        return Note("NewTarget"), std::make_unique<STarget>(*this);
-    }
     void SetCameraMatrices(CHmsTextureTarget&) override { Note("Matrices"); }
     bool NeedsExtraClear(CHmsCamera&) override { return false; }
     void BeginCamera(CHmsCamera& camera, const SHmsClearDesc&) override

@@ -64,7 +64,11 @@ void CScriptedWebServer::Serve(CHostSocket& socket)
     for (size_t at = 0; at < answer.size() && !m_IsOver;) {
         u32 sent = 0;
         const std::span<const u8> rest(reinterpret_cast<const u8*>(answer.data()) + at, answer.size() - at);
-        if (socket.Send(rest, &sent) != 0) Pause();
+        const u32 error = socket.Send(rest, &sent);
+        if (error == kSocketWouldBlock)
+            Pause();
+        else if (error != 0)
+            return;
         at += sent;
     }
 }

@@ -50,10 +50,13 @@ struct SPlace {
         if (entry.Kind == SEntry::IdKey) {
             if (!Member->Slot.Get) return kParamNotPossible;
             const u32 count = ops->Count(list);
-            for (index = 0; index < count; ++index)
-                if (const CMwNod* nod = Member->Slot.Get(ops->At(list, index));
-                    nod && nod->GetId().Value == entry.Value)
-                    break;
+            const auto isWanted = [&](u32 at) {
+                const CMwNod* const nod = Member->Slot.Get(ops->At(list, at));
+                return nod && nod->GetId().Value == entry.Value;
+            };
+            // The number of an element is often its place.
+            if (index >= count || !isWanted(index))
+                for (index = 0; index < count && !isWanted(index);) ++index;
         }
         void* const element = ops->At(list, index);
         if (!element) return kParamNotPossible;

@@ -9,7 +9,7 @@
 constexpr int kMaxDepth = 500;
 constexpr int kMaxAttributes = 500; // the parser compares each with all before it
 
-static bool IsTooMuch(std::string_view text)
+size_t XmlFindEnd(std::string_view text)
 {
     int depth = 0;
     for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at) {
@@ -17,23 +17,29 @@ static bool IsTooMuch(std::string_view text)
         if (tag.starts_with("<!--") || tag.starts_with("<![CDATA[")) {
             at = text.find(tag[2] == '-' ? "-->" : "]]>", at + 4);
             if (at == text.npos) break;
-        } else if (tag.starts_with("</"))
+            at += 2;
+        } else if (tag.starts_with("</")) {
             depth = std::max(depth - 1, 0);
-        else if (!tag.starts_with("<!") && !tag.starts_with("<?")) {
+            at = std::min(text.find('>', at), text.size());
+        } else if (!tag.starts_with("<!") && !tag.starts_with("<?")) {
             int attributes = 0;
             for (; at < text.size() && text[at] != '>'; ++at) {
-                if (text[at] == '=' && ++attributes > kMaxAttributes) return true;
+                if (text[at] == '=' && ++attributes > kMaxAttributes) return text.npos;
                 if (text[at] == '"' || text[at] == '\'') at = std::min(text.find(text[at], at + 1), text.size() - 1);
             }
-            if (text[at - 1] != '/' && ++depth > kMaxDepth) return true;
+            if (text[at - 1] != '/' && ++depth > kMaxDepth) return text.npos;
         } else { // a tag or an end within it, which the parser sees elsewhere, could hide all that follows
             const std::string_view markup = tag.substr(0, tag.find('>'));
-            if (markup.find('<', 1) != markup.npos) return true;
+            if (markup.find('<', 1) != markup.npos) return text.npos;
             if (markup[1] == '?' && (std::ranges::count(markup, '"') | std::ranges::count(markup, '\'')) & 1)
-                return true;
+                return text.npos;
+            at += markup.size();
         }
+        if (depth > 0) continue;
+        const size_t next = std::min(text.find_first_not_of(kBlanks, at + 1), text.size());
+        if (next == text.size() || text[next] != '<') return next;
     }
-    return false;
+    return text.size();
 }
 
 bool CXmlTree::Fail(int error)
@@ -56,7 +62,9 @@ bool CXmlTree::LoadFromMemory(std::string_view text)
     Clear();
     if (text.empty()) return Fail(TIXML_ERROR_DOCUMENT_EMPTY);
     CFastString clean(text.substr(0, text.find('\0')));
-    if (!RemoveControlChars(clean) || IsTooMuch(clean)) return Fail(TIXML_ERROR_PARSING_UNKNOWN);
+    const size_t end = RemoveControlChars(clean) ? XmlFindEnd(clean) : clean.npos;
+    if (end == clean.npos) return Fail(TIXML_ERROR_PARSING_UNKNOWN);
+    clean.resize(end);
     size_t size = 0;
     for (size_t i = 0; i < clean.size(); ++i)
         if (clean[i] != '\r' || clean[i + 1] != '\n') clean[size++] = clean[i] == '\r' ? '\n' : clean[i];

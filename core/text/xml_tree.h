@@ -19,6 +19,9 @@ private:
     bool m_HasUtf8Mark = false; // kept from load to save
 };
 
+// Where a document ends that other bytes may follow. npos: its levels or attributes are too many for the parser.
+size_t XmlFindEnd(std::string_view text);
+
 CFastString XmlReadElementText(const TiXmlElement* element); // of its own text, without its elements
 CFastStringInt XmlReadElementTextInt(const TiXmlElement* element);
 bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool defaultValue);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 static std::string SaveXml(const CXmlTree& document)
 {
     CClassicBufferMemory buffer;
@@ -53,6 +55,18 @@ TEST(XmlTree, RefusesWhatItCannotParse)
         EXPECT_FALSE(document.LoadFromMemory(text)) << text.substr(0, 20);
         EXPECT_EQ(document.ErrorId(), error);
     }
+}
+
+TEST(XmlTree, EndsBeforeWhatFollows)
+{
+    const char* const cases[][2] = {
+        { "<a><b/><!-- </a> -->x</a> \n", ";1;<<<" },
+        { "<?xml version='1.0'?><a b='/>'/>", "x<a>" },
+        { "<a/><b/><!-- c -->", ";" },
+        { "<a><b></b>;", "" },
+        { "</b><a>x</a>", ";" },
+    };
+    for (const auto& [xml, rest] : cases) EXPECT_EQ(XmlFindEnd(std::string(xml) + rest), strlen(xml)) << xml;
 }
 
 TEST(XmlTree, Colours)

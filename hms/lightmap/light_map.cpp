@@ -149,13 +149,6 @@ void CHmsLightMap::RemoveReceiver(CHmsCorpus& corpus)
     for (CHmsLightMapReceivers* list : { &ReceiversSecond, &ReceiversFlagged, &Receivers }) list->Remove(corpus);
 }
 
-void CHmsLightMap::DropCacheLink()
-{
-    CacheRoot = CompactCacheRoot = {};
-    CacheRootByteSize = 0;
-    MapKey.ChallengeJointId = 0;
-}
-
 bool CHmsLightMap::HasPlaceFor(const CHmsCorpus& corpus) const
 {
     const CPlugSolid* const solid = corpus.Item->GetSolid();
@@ -193,11 +186,11 @@ CHmsLightMap::SCacheSize CHmsLightMap::GetCacheByteSize() const
 {
     if (CacheMode == ECacheMode::Full) return { .Total = CacheRootByteSize };
     SCacheSize size;
-    if (SmallCacheData) {
-        size.Diffuse = u32(SmallCacheData->Diffuse.size());
-        size.Bump = u32(SmallCacheData->Bump.size());
+    if (const auto small = SmallCacheData.lock()) {
+        size.Diffuse = u32(small->Diffuse.size());
+        size.Bump = u32(small->Bump.size());
         // One that was never saved does not know its whole size.
-        size.Other = SmallCacheData->ByteSize - std::min(SmallCacheData->ByteSize, size.Diffuse + size.Bump);
+        size.Other = small->ByteSize - std::min(small->ByteSize, size.Diffuse + size.Bump);
     }
     if (SmallCacheTest) {
         size.Diffuse = SmallCacheTest->GetDiffuseByteCount();

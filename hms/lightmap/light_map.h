@@ -1,10 +1,14 @@
 #pragma once
 
+#include "hms/light.h"
 #include "hms/lightmap/cache/cache.h"
+#include "hms/lightmap/compute/progress.h"
 #include "hms/lightmap/param.h"
 #include "hms/lightmap/receivers.h"
+#include "hms/packer/cell.h"
 #include "hms/packer/light_map.h"
 
+class CHmsLightMapContainer;
 struct SHmsLightMapCacheSmall;
 
 // The baked light of one scene: the parameters and the resources of the passes that compute it, and the corpora that
@@ -36,6 +40,13 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     struct SDisplayCaps {
         bool IsEnabled, HasLightIndex, IsOldGraphics;
     };
+    // In which images the light is kept.
+    enum class EForm : u32 {
+        Single,
+        Directional, // one for each of three directions
+        Compact,     // their mean, and how they share it
+    };
+    enum class EResult : u32 { LightMap, Compact, Harmonics };
 
     CHmsLightMap();
     void OnArchiveRead() override;
@@ -57,6 +68,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool IsReadyToCompute(u32 count) const;
     bool AreLightIndexMapsComplete() const;
     bool IsOnlyIndirectDir0() const { return Param.IsOnlyIndirectDir0(); }
+    bool UsePeeledIndirect() const; // light from other surfaces, layer by layer
+    EForm GetForm() const
+    {
+        return !Param.IsBump ? EForm::Single : Param.SkipTyTz ? EForm::Compact : EForm::Directional;
+    }
     void SetAreTargetsSized(bool areSized) { AreTargetsSized = areSized; }
     void SetOutsideBlockMode(u32 mode) { Param.OutsideBlockMode = mode; }
     bool GetComputeTime(u32* ms) const; // during a computation, where the scene's clock stands
@@ -68,14 +84,55 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     std::optional<u32> SampleImage(GmVec2 uv) const override;
     u64 GetMostRecentSolidTime(bool isEnabled) const;
 
+    // Places the receivers in the atlases: as a stored result has them, or anew. The answer is false when there is
+    // nothing to place, no room, or a receiver that has moved since.
+    CMwRoutine UpdateMapping(CMwNodRef<CHmsLightMapCache> cache, u32 mapSize, CFastStringInt* stepText, bool* result);
+    void LayoutShBlocks(const CHmsLightMapCache* cache, u32 mapSize);
     void ResetAllocation();
     float GetTexelDensity() const; // per metre; 0 before the blocks are placed
+
+    // Results are kept in containers, one for each key; a new one replaces the old one only when it is whole. Where a
+    // function asks whether it checks solids, a result older than one of them does not serve.
+    void SetCacheLocation(CSystemFids* folder, const SHmsLightMapCacheKey* key, CSystemFids* compactFolder,
+                          std::weak_ptr<SHmsLightMapCacheSmall> smallCache);
+    static bool HasCachedLightMap(const SHmsLightMapCacheKey& key, CSystemFids& folder, EHmsLightMapQuality quality);
+    std::optional<EHmsLightMapQuality> GetStoredQuality() const;
+    bool IsCacheValid(bool checksSolids, EHmsLightMapQuality quality) const;
+    bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics have none
+    bool SaveCacheIfReady(); // for a map that has a new key, since it was saved
+    bool LoadCache(bool checksSolids);
+    static CFastString GetCacheFileName(u32 index, bool isCompact);
+
+    // The same with the small cache of the map.
+    bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
+    bool RestoreFromSmallCache(bool checksSolids, u64 time = 0);
+    void BuildSmallCache(); // from the stored result; without codecs it stays as it is
+    // For choosing its codecs.
+    void RefreshFromCache(); // shows the other one of both
+    void BuildSmallCacheTest();
+    bool StepDebugView(s32 step);    // of the mean light,
+    bool StepDebugViewAlt(s32 step); // and of all
 
     SCacheSize GetCacheByteSize() const; // of the one in use
     SCacheTexts DescribeCache() const;
 
     CHmsLightMapParam Param;
+    EHmsLightMapQuality Quality = EHmsLightMapQuality::Default;
     bool IsComputing = false, AreTargetsSized = true;
+    bool IsRenderReady = false; // a renderer has the shaders of all passes
+
+    // What a computation samples, and how far it has come.
+    struct SLightDirect {
+        CMwNodLink<CHmsCorpusLight> Sun;
+        std::vector<CHmsVPackerCell::SLightBallLoc> Balls;
+        std::vector<CHmsVPackerCell::SLightSpotLoc> Spots;
+    };
+    SLightDirect GetLocalLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius);
+    std::vector<GmVec3> Directions, SunDiscDirections, AreaSamples;
+    SHmsLightMapProgress Progress;
+    u32 TileCountX = 1, TileCountY = 1, TileX = 0, TileY = 0;
+    u32 ShCoefCount = 0; // 0 unless it is at the harmonics
+    SHmsYieldOnTimeOut YieldOnTimeOut;
 
     // Those with blocks, those of them that probes light, and those with sprites.
     CHmsLightMapReceivers Receivers, ReceiversFlagged, ReceiversSecond;
@@ -87,13 +144,19 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     u32 CacheRootByteSize = 0;
     CMwNod* CacheProvider = nullptr; // a renderer's
     ECacheMode CacheMode = ECacheMode::Full;
-    const SHmsLightMapCacheSmall* SmallCacheData = nullptr; // the map's
-    CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest;   // given: its variants are shown in place of that
+    CMwNodRef<CHmsLightMapCache> LoadedCache;             // the description of the result under that key
+    CMwNodRef<CHmsLightMapCacheSH> LoadedCacheSH;         // and of its harmonics
+    std::weak_ptr<SHmsLightMapCacheSmall> SmallCacheData; // the map's
+    CMwNodRef<CHmsLightMapCacheSmallTest> SmallCacheTest; // given: its variants are shown in place of that
+    bool ValueRange = false;                              // the light reaches further than usual
+    static inline bool s_IsSingleImage = false;           // for renderers, of the light that is shown
 
     // What the passes draw into,
     BitmapRef LightMap;
     CMwNodRef<CPlugFileImg> ScratchImage; // a copy of that in eight bits, once there is light in it
     CMwNodRef<CPlugBitmapArray> DirTargets;
+    CMwNodRef<CPlugFileImg> CompactAvgImage, CompactIntensImage;
+    BitmapRef ProbeInput;               // where the zone's probes stand, for the peeled light
     BitmapRef ShadowMap, ShadowMap2;    // the second one is a cube
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
@@ -111,4 +174,23 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
 private:
     void DropCacheLink();
+    void PlaceSprites();
+    void BuildProbeInput();
+    void InitSamples(const SLightDirect& direct);
+
+    void FindCacheEntry();
+    void ForgetCacheEntry();
+    bool OpenCacheEntry(const CSystemFid& file);
+    bool OpenShEntry(const CSystemFid& file);
+    bool CheckCache(bool checksSolids, EHmsLightMapQuality quality) const;
+    bool IsShCacheValid() const;
+    bool SaveHarmonics();
+    CMwNodRef<CPlugFileImg> LoadStoredSprites() const;
+    bool LoadCachedImages(bool checksSolids);
+    bool LoadCachedSH();
+    void ShowSprites(const CMwNodRef<CPlugFileImg>& image);
+    void OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall);
+
+    std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // under the key
+    CMwNodRef<CHmsLightMapCache> m_ShownCache;                         // perhaps of another key
 };

@@ -6,65 +6,10 @@
 #include "hms/lightmap/cache/cache_small_tuning.h"
 #include "plug/file/bitmap_array.h"
 #include "plug/file/file_gen.h"
-#include "plug/shading/device_level.h"
 #include "plug/shading/material.h"
-#include "system/config/config_display.h"
 #include "system/fid_parameters.h"
-#include "system/fids.h"
-#include "tests/light_mapped.h"
+#include "tests/light_map_in_zone.h"
 #include "tests/nearly.h"
-#include "tests/recording_renderer.h"
-#include "tests/scenery.h"
-
-namespace {
-
-class LightMapInZone : public testing::Test {
-protected:
-    LightMapInZone()
-    {
-        CHmsLightMap::s_Display = &Display;
-        Map->Param.IsHdr = true;
-        Map->MapKey = { 1, CMwId("Valley"), CMwId("Day") };
-        Map->CacheRoot = new CSystemFids;
-        Params.LightMap = Map.Get();
-        Zone.SetupVertexPacker(Params);
-    }
-    ~LightMapInZone() override
-    {
-        CHmsLightMap::s_Display = nullptr;
-        SPlugDeviceLevel::SetQuality(Device.Quality);
-    }
-
-    // Its solid tells its number by its time.
-    CPlugSolid& NewSolid(std::optional<SPlugPreLight> preLight = SPlugPreLight())
-    {
-        CPlugSolid& solid = *Items.emplace_back(StaticItemOf(NodeOf(RandomMesh(3), *Shader)))->GetSolid();
-        solid.PreLight = preLight;
-        solid.WriteTime = Items.size();
-        return solid;
-    }
-    void PlaceAll()
-    {
-        for (const auto& item : Items) Zone.AddItem(*item, PlaceAt({ 20, 0, 0 }));
-    }
-    static std::string NumbersOf(const CHmsLightMapReceivers& receivers)
-    {
-        std::string numbers;
-        for (const auto& receiver : receivers) numbers += std::to_string(receiver.WriteTime);
-        return numbers;
-    }
-
-    const SPlugDeviceLevel Device = SPlugDeviceLevel::GetCurrent();
-    std::optional<CRecordingRenderer> Renderer{ std::in_place };
-    CSystemConfigDisplay Display;
-    const CMwNodRef<CHmsLightMap> Map = new CHmsLightMap;
-    SHmsVPackerParams Params = kSmallMap;
-    CHmsZone Zone;
-    const CMwNodRef<CPlugShaderApply> Shader = MakeLightMappedShader();
-    std::vector<CMwNodRef<CHmsItem>> Items;
-};
-
-} // namespace
 
 TEST_F(LightMapInZone, ReceiversFollowTheScenery)
 {
@@ -294,14 +239,15 @@ TEST(LightMap, SamplesStayInsideTheCopyOfItsLight)
 
 TEST(LightMap, DescribesTheCacheInUse)
 {
-    SHmsLightMapCacheSmall small;
+    const auto smallCache = std::make_shared<SHmsLightMapCacheSmall>();
+    SHmsLightMapCacheSmall& small = *smallCache;
     small.Diffuse.resize(2048);
     small.Bump.resize(1025);
     small.ByteSize = 3100;
     CHmsLightMap map;
     map.MapKey.ChallengeJointId = 0x1'0000'002A;
     map.CacheRootByteSize = 5000;
-    map.SmallCacheData = &small;
+    map.SmallCacheData = smallCache;
     const auto describe = [&] { return map.DescribeCache().Formats + ", " + map.DescribeCache().Size; };
     EXPECT_EQ(map.DescribeCache().Label, "Lightmap: 000000010000002A");
     EXPECT_EQ(describe(), "Local_2k, 5 KBytes");

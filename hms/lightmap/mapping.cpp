@@ -6,6 +6,7 @@
 #include "core/radix_sort.h"
 #include "plug/geometry/pre_light.h"
 
+#include <algorithm>
 #include <cstring>
 #include <functional>
 #include <queue>
@@ -87,34 +88,130 @@ std::vector<SPlaced> Place(std::span<const SHmsLightMapReceiver> receivers, cons
     return Sorted(placed);
 }
 
+// Entries of which the nearest is taken time and again. They lie halved by position, and so do their halves: the middle
+// of each range stands for the range. Of entries as near the first one counts; the last one takes the place of one
+// taken.
+class CEntryTree {
+public:
+    CEntryTree(const std::vector<SEntry>& entries, const SQuantiser& quantiser)
+        : m_Entries(entries.size()), m_Left(entries.size()), m_Quantiser(quantiser)
+    {
+        for (u32 i = 0; i < entries.size(); ++i) m_Entries[i] = { entries[i], i };
+        Build(0, m_Entries.size());
+        for (size_t i = 0; i < m_Entries.size(); ++i) m_Left[m_Entries[i].Place] = i;
+    }
+
+    struct SNearest {
+        size_t Index = 0;
+        float Distance = std::numeric_limits<float>::infinity(); // squared
+    };
+    SNearest FindNearest(const SPosition& position) const
+    {
+        SNearest nearest;
+        Search(0, m_Entries.size(), position, nearest);
+        return nearest;
+    }
+
+    SEntry Take(size_t index)
+    {
+        SNode& taken = m_Entries[index];
+        m_Left[taken.Place] = m_Left.back();
+        m_Entries[m_Left.back()].Place = taken.Place;
+        m_Left.pop_back();
+        taken.IsTaken = true;
+        for (size_t begin = 0, end = m_Entries.size();;) {
+            const size_t middle = (begin + end) / 2;
+            --m_Entries[middle].LeftCount;
+            if (middle == index) return taken.Entry;
+            (index < middle ? end : begin) = index < middle ? middle : middle + 1;
+        }
+    }
+    bool IsEmpty() const { return m_Left.empty(); }
+
+private:
+    struct SNode {
+        SEntry Entry;
+        u32 Place = 0;
+        bool IsTaken = false;
+        u32 LeftCount = 0; // of the range, which lies between these
+        SPosition Min = {}, Max = {};
+    };
+
+    void Build(size_t begin, size_t end)
+    {
+        if (begin == end) return;
+        const size_t middle = (begin + end) / 2;
+        SPosition min = m_Entries[begin].Entry.Position, max = min;
+        for (size_t i = begin; i < end; ++i)
+            for (u32 axis = 0; axis < 3; ++axis) {
+                min[axis] = std::min(min[axis], m_Entries[i].Entry.Position[axis]);
+                max[axis] = std::max(max[axis], m_Entries[i].Entry.Position[axis]);
+            }
+        u32 widest = 0;
+        const auto widthOf = [&](u32 axis) { return float(max[axis] - min[axis]) * m_Quantiser.Step[axis]; };
+        for (u32 axis : { 1, 2 })
+            if (widthOf(axis) > widthOf(widest)) widest = axis;
+        const auto at = [&](size_t i) { return m_Entries.begin() + std::ptrdiff_t(i); };
+        std::nth_element(at(begin), at(middle), at(end), [widest](const SNode& a, const SNode& b) {
+            return a.Entry.Position[widest] < b.Entry.Position[widest];
+        });
+        m_Entries[middle].LeftCount = u32(end - begin);
+        m_Entries[middle].Min = min;
+        m_Entries[middle].Max = max;
+        Build(begin, middle);
+        Build(middle + 1, end);
+    }
+
+    float GetDistanceTo(size_t begin, size_t end, const SPosition& position) const
+    {
+        const SNode& range = m_Entries[(begin + end) / 2];
+        SPosition inside;
+        for (u32 axis = 0; axis < 3; ++axis)
+            inside[axis] = std::clamp(position[axis], range.Min[axis], range.Max[axis]);
+        return m_Quantiser.GetSquaredDistance(position, inside);
+    }
+
+    void Search(size_t begin, size_t end, const SPosition& position, SNearest& nearest) const
+    {
+        if (begin == end) return;
+        const size_t middle = (begin + end) / 2;
+        const SNode& node = m_Entries[middle];
+        if (node.LeftCount == 0 || GetDistanceTo(begin, end, position) > nearest.Distance) return;
+        const float distance = m_Quantiser.GetSquaredDistance(position, node.Entry.Position);
+        if (!node.IsTaken && (distance < nearest.Distance ||
+                              (distance == nearest.Distance && node.Place < m_Entries[nearest.Index].Place)))
+            nearest = { middle, distance };
+        const bool isBelowFirst =
+            begin != middle &&
+            (middle + 1 == end || GetDistanceTo(begin, middle, position) <= GetDistanceTo(middle + 1, end, position));
+        if (isBelowFirst) Search(begin, middle, position, nearest);
+        Search(middle + 1, end, position, nearest);
+        if (!isBelowFirst) Search(begin, middle, position, nearest);
+    }
+
+    std::vector<SNode> m_Entries;
+    std::vector<size_t> m_Left; // in their places
+    const SQuantiser& m_Quantiser;
+};
+
 // Pairs them off, always the nearest two next. Entries only ever go, so the distance that a receiver once had is a
 // lower bound: it needs to search again only when that bound is the lowest of all.
 template <class Assign>
-void AssignNearest(const std::vector<SPlaced>& receivers, std::vector<SEntry> entries, const SQuantiser& quantiser,
-                   const Assign& assign)
+void AssignNearest(const std::vector<SPlaced>& receivers, const std::vector<SEntry>& available,
+                   const SQuantiser& quantiser, const Assign& assign)
 {
+    CEntryTree entries(available, quantiser);
     using SBound = std::pair<float, size_t>;
     std::priority_queue<SBound, std::vector<SBound>, std::greater<>> waiting;
     for (size_t i = 0; i < receivers.size(); ++i) waiting.push({ 0, i });
-    while (!waiting.empty() && !entries.empty()) {
+    while (!waiting.empty() && !entries.IsEmpty()) {
         const auto [bound, index] = waiting.top();
         waiting.pop();
-        SEntry* nearest = &entries[0];
-        float least = std::numeric_limits<float>::infinity();
-        for (SEntry& entry : entries) {
-            const float distance = quantiser.GetSquaredDistance(receivers[index].Position, entry.Position);
-            if (distance < least) {
-                least = distance;
-                nearest = &entry;
-            }
-        }
-        if (least > bound) {
-            waiting.push({ least, index });
-        } else {
-            assign(receivers[index], *nearest);
-            *nearest = entries.back();
-            entries.pop_back();
-        }
+        const auto [nearest, distance] = entries.FindNearest(receivers[index].Position);
+        if (distance > bound)
+            waiting.push({ distance, index });
+        else
+            assign(receivers[index], entries.Take(nearest));
     }
 }
 
@@ -196,7 +293,7 @@ bool SHmsLightMapMapping::Apply(std::span<const SHmsLightMapReceiver> receivers,
             unmatched.push_back(placed);
         }
     }
-    AssignNearest(unmatched, std::move(available), quantiser, assign);
+    AssignNearest(unmatched, available, quantiser, assign);
     return unmatched.empty();
 }
 

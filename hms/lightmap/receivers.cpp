@@ -16,3 +16,8 @@ void CHmsLightMapReceivers::Remove(const CHmsCorpus& corpus)
     m_List.erase(place->second);
     m_Places.erase(place);
 }
+
+void CHmsLightMapReceivers::MarkPlaced(const CHmsCorpus& corpus)
+{
+    if (const auto place = m_Places.find(&corpus); place != m_Places.end()) place->second->IsPlaced = true;
+}

@@ -23,6 +23,8 @@ public:
 
     void Add(SReceiver receiver); // in place of that of the same corpus
     void Remove(const CHmsCorpus& corpus);
+    void MarkPlaced(const CHmsCorpus& corpus);
+    template <class Block> std::vector<Block> GetBlocks() const { return { m_List.begin(), m_List.end() }; }
 
     auto begin() { return m_List.begin(); }
     auto end() { return m_List.end(); }

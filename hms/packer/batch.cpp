@@ -3,6 +3,7 @@
 #include "hms/corpus.h"
 #include "hms/engine.h"
 #include "hms/packer/vertex_lighting.h"
+#include "plug/geometry/light_map_uvs.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "system/fid_parameters.h"
@@ -41,6 +42,14 @@ CMwNodRef<CPlugShader> LoadSplitVariant(CPlugShader& shader)
     return variant ? variant : &shader;
 }
 
+GmScaleOffset2 GetPlaceOfLight(const CHmsCorpus& corpus, const CPlugShader& shader)
+{
+    if (!corpus.VisCst) return {};
+    const bool isOfSurface = shader.VIdFlags.VIdLightGenP;
+    const auto place = isOfSurface ? corpus.VisCst->GetLightMapTransform() : corpus.VisCst->GetAllocTransform();
+    return place.value_or(GmScaleOffset2());
+}
+
 u32 GetSplitStamp(const CHmsCorpus& corpus)
 {
     const u32 slot = corpus.VisCst ? corpus.VisCst->SplitIndex & 0xFF : 0;
@@ -55,7 +64,14 @@ SHmsVPackerBatch::SHmsVPackerBatch(const SHmsVPackerObject& model)
     if (model.GetVertexSpace() == model.kPlaneY && GmIso4(model.Location).InvertAffine()) m_Location = model.Location;
     m_Tree->Name = CMwId("HmsPackedTree");
     m_Tree->Flags.IsPickable = true;
-    m_Tree->SetVisual(NewMesh(*model.Visual), (m_IsSplit ? LoadSplitVariant(*model.Shader) : model.Shader).Get());
+    m_Tree->Visual = NewMesh(*model.Visual);
+    SetShader(*model.Shader);
+}
+
+void SHmsVPackerBatch::SetShader(CPlugShader& shader)
+{
+    m_Tree->Shader = m_IsSplit ? LoadSplitVariant(shader) : &shader;
+    MarkChanged();
 }
 
 bool SHmsVPackerBatch::CanTake(const SHmsVPackerObject& object) const
@@ -103,8 +119,7 @@ void SHmsVPackerBatch::WriteMesh()
         entry.Visual = static_cast<CPlugVisual3D*>(object->Visual.Get());
         entry.Location.SetMult(object->Location, toBatch);
         entry.Shader = object->Shader.Get();
-        if (const auto& constants = object->Corpus->VisCst)
-            entry.LightMapUv = constants->GetLightMapTransform().value_or(GmScaleOffset2());
+        entry.LightMapUv = GetPlaceOfLight(*object->Corpus, *object->Shader);
         if (m_IsSplit) entry.Stamp = GetSplitStamp(*object->Corpus);
     }
     m_IsWritten = static_cast<CPlugVisual3D&>(*m_Tree->Visual).MergeVisuals(entries);

@@ -13,6 +13,7 @@ public:
     void Remove(SHmsVPackerObject& object);
     void MarkChanged() { m_IsWritten = false; } // an object's place in the light map, for instance
     void UpdateVisibility();                    // after that of an object has changed
+    void SetShader(CPlugShader& shader);        // in place of that of all its objects
 
     // Those that stand in for levels of detail come last, and are not drawn.
     std::vector<SHmsVPackerObject*> GetEntries() const;
@@ -21,6 +22,7 @@ public:
     u32 GetVertexCount() const { return m_VertexCount; }
     const GmIso4& GetLocation() const { return m_Location; }
     const CPlugShader& GetShader() const { return *m_Tree->Shader; }
+    bool IsSplit() const { return m_IsSplit; }
 
     // The first word of each of its visual's sub-visuals says whether that entry is visible.
     CPlugTree& GetTree();

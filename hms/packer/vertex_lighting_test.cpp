@@ -174,6 +174,11 @@ TEST_F(VertexLighting, ASplitShaderGetsTheIndicesOfItsObjects)
     EXPECT_TRUE(batch.Shader->GetVertexProgram()->FindDefine("DKvzVDefinedPC3_VSplitIndex"));
     EXPECT_TRUE(batch.Shader->GetVertexProgram()->FindDefine("DKvzVDefinedPC3_Prelight"));
     EXPECT_EQ(batch.Visual->FindVertexData<u32>(BlendIndices)[3], 0x0306u);
+
+    Items[1]->FindCorpus(&Zone)->GetVisCst().SplitIndex = 8;
+    packer.FillObjectIndexStream();
+    packer.GetCells()[0]->Batches[0]->GetTree();
+    EXPECT_EQ(batch.Visual->FindVertexData<u32>(BlendIndices)[3], 0x0408u);
 }
 
 TEST_F(VertexLighting, WithoutALightMapNoShaderSamplesOne)

@@ -46,6 +46,7 @@ public:
     ~CHmsZoneVPacker() override;
 
     void SetZone(CHmsZone& zone);
+    CHmsZone* GetZone() const { return m_Zone; }
     void SetParams(const SHmsVPackerParams& params); // the grid stays
     const SHmsVPackerParams& GetParams() const { return m_Params; }
     void SetLightMap(CHmsVPackerLightMap* lightMap); // not one that the device cannot show
@@ -63,6 +64,12 @@ public:
     std::vector<CHmsVPackerCell*> GetCells() const; // those of the grid, then the outside one
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const; // GetKey tells the cell of a tree
     SHmsVPackerUsage GetUsage() const;
+
+    // For whoever has changed where baked light lies, or the SplitIndex of objects: merged meshes take over what they
+    // show of that solid, or of all.
+    void UpdateLightMapUVs(const CPlugSolid* solid = nullptr);
+    void FillObjectIndexStream(const CPlugSolid* solid = nullptr);
+    void SetProbeShOrder(bool isFirst); // by which shaders read the light of probes, where they have the choice
 
     // The filter is for the shaders. The bounds grow by what is added to the output, and are cleared with it.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);
@@ -114,6 +121,7 @@ private:
     CHmsVPackerCell& Insert(SHmsVPackerObject& object);
     void RemoveObject(SHmsVPackerObject& object);
     void QueryCells(SQuery query, bool clearsOutput);
+    template <class IsAffected> void MarkBatchesChanged(const CPlugSolid* solid, IsAffected isAffected);
     CHmsCorpus* GetBatchCorpus() const;
 
     SHmsVPackerParams m_Params;

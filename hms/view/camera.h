@@ -5,8 +5,6 @@
 #include "hms/view/texture_target.h"
 #include "hms/zone_elem.h"
 
-#include <functional>
-
 // What scenes and clips know of a camera. Distances of -1 are not given.
 struct SHmsCameraDesc {
     GmIso4 Location = {};
@@ -105,9 +103,9 @@ class CHmsCamera : public CHmsPoc {
     bool SubSampleEnable = false, SubSampleRotated = true;
     SHmsNat2 SubSampleIndex, SubSampleGrid{ 1, 1 };
 
-    CMwNodLink<CHmsViewport> Viewport;                       // which lists the camera
-    std::function<void(CHmsTextureTarget&)> OnTextureRender; // given: it draws into a texture, just after this call
-    std::unique_ptr<CHmsTextureTarget> TextureTarget;        // made by the viewport
+    CMwNodLink<CHmsViewport> Viewport;      // which lists the camera
+    CHmsPostEffects* PostEffects = nullptr; // given: the picture is drawn into a texture, just after their call
+    std::unique_ptr<CHmsTextureTarget> TextureTarget; // made by the viewport
 
 private:
     SHmsNat2 GetViewportSize() const;

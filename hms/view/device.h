@@ -50,6 +50,8 @@ template <> inline constexpr SMwEnum EnumOf<SHmsDeviceSettings::ETnL> = { "", { 
 
 // What a renderer tells of its device and of the window around it.
 struct SHmsDeviceState {
+    enum ECap : u32 { kBlendsFloats = 0x200, kBlendsFloats32 = 0x400, kHdrScene = 0x40000 };
+
     bool IsLost = false;
     bool IsUnavailable = false; // it cannot draw for now
     bool IsResetPending = false;
@@ -58,4 +60,10 @@ struct SHmsDeviceState {
     bool DisableZBufferRange = false; // as the display settings in use say
     bool IsMeasured = false;          // the adapter's figures were measured in this run
     u32 TimeTickToPresent = 0, TimeQueryIssueToFinish = 0;
+    u32 EffectLevel = 0; // by which effects choose what they can do
+    u32 Caps = 0;
+    bool IsOriginTop = false; // of what it draws into textures
+    SHmsPixelRect Window;     // on the desktop
+    SHmsNat2 DesktopSize;
+    GmVec2 HeadTrack; // of whatever watches the player's head
 };

@@ -16,6 +16,7 @@ public:
     void SetStereoConvergence(float distance) { m_Convergence = std::max(distance, 1e-7f); }
     void ResetStereo() { m_Strength = 1, m_Convergence = -1; }
 
+    float GetStereoStrength() const { return m_Strength; }
     float GetStereoSeparation() const
     {
         return (m_ForcedScale > 0 ? m_ForcedScale : UserScale) * EyeSeparation * m_Strength;
@@ -29,6 +30,10 @@ public:
     float EyeSeparation = 0.1f, UserScale = 1;
     bool IsOutputEnabled = false, IsSuspended = false, IsSideBySide = false;
     GmScaleOffset2 EyeRect; // from the screen onto the part of the eye that is drawn
+
+    // As the stereoscopy effect has it.
+    bool IsEffectActive = false;
+    u32 EffectOutput = 0, EffectSplit = 0;
 
 private:
     static constexpr float kEyeDistance = 0.0613f, kDefaultConvergence = 8;

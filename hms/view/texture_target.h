@@ -3,14 +3,53 @@
 #include "core/gm/gm_frustum.h"
 #include "hms/view/view_rect.h"
 
+#include <optional>
+
 // With which eye a pass is drawn.
 enum class EHmsEye : u32 { Left, Right, Both };
 
-// A renderer's texture, for a camera whose picture goes through effects before it is shown.
+// How the picture of the scene is to be drawn.
+struct SHmsCopyParams {
+    static constexpr u32 kFlipped = 1, kClears = 0x1C;
+    static constexpr u32 kWritesRed = 0x08000000, kWritesGreen = 0x10000000, kWritesBlue = 0x20000000,
+                         kWritesAlpha = 0x40000000, kWritesAll = 0x78000000;
+    static constexpr u32 kOfSample = 0x02000000; // one of several that make a picture
+
+    u32 Flags = kWritesAll | 0x5E; // the others are a renderer's
+    GmVec4 ClearColor;
+};
+
+struct SHmsBlur {
+    float Radius = 1;       // in texels
+    float CenterWeight = 2; // over that of the edges
+    GmVec4 Scale{ 1, 1, 1, 1 };
+    u32 AddressMode = 2;
+};
+
+// A renderer's texture, for a camera whose picture goes through effects before it is shown. They draw by its
+// functions: each fills all of the bitmap named first, where null means the screen.
 class CHmsTextureTarget {
 public:
+    enum EDraw : u32 { kFromTop = 1, kDefault = 2 }; // the origin of what is sampled; always given
+    struct SBitmapRequest {
+        u32 Kind;
+        CPlugBitmap* Bitmap;
+        u32 Value;
+    };
+
     virtual ~CHmsTextureTarget() = default;
     virtual void Render() = 0;
+
+    virtual void CopyScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // and what was requested before
+    virtual void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) = 0;
+    virtual void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const> trees, const SHmsCopyParams& params) = 0;
+    virtual void CopyBitmap(CPlugBitmap& out, CPlugBitmap& in, float scale) = 0;
+    virtual void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float scale) = 0; // by 2 or 4, averaged
+    virtual void AddUpsampled(CPlugBitmap& out, CPlugBitmap& in, const GmVec4& scale) = 0;
+    virtual void Blur(CPlugBitmap& bitmap, const SHmsBlur& blur) = 0;
+    virtual void CopyWindow(CPlugBitmap& out, const GmRect& window) = 0;
+    virtual void DrawLensDirt(CPlugBitmap& out, float intensity) = 0;
+    virtual void RefreshLights() = 0; // those of the camera's zone have moved
 
     // Set by the viewport for each pass.
     GmFrustum Projection;
@@ -19,4 +58,31 @@ public:
     EHmsEye StereoEye = EHmsEye::Both;
     bool IsPicking = false, IsTiled = false;
     bool IsCapturing = false; // the picture is taken from the target, not from the screen
+    CHmsCamera* Camera = nullptr;
+
+    // Given by a renderer.
+    bool UsesFirstSceneColor = true; // of the viewport's two
+    u32 StereoPassCount = 1;
+    CPlugBitmap* DepthBitmap = nullptr;
+
+    // Effects hand these on to each other and to the renderer.
+    bool IsDrawing = true;              // false: they only make what they will need
+    CPlugBitmap* Destination = nullptr; // of the effect that draws now
+    float Exposure = 0;                 // in stops
+    std::vector<SBitmapRequest> BitmapRequests;
+    bool IsContinued = false; // another picture of the same moment follows
+    u32 EyeIndex = 0;
+    std::optional<GmIso4> EyeTransform; // from the eye's view into the camera's
+    float SampleSpread = 1, InputMax = 0;
+    bool IsAccumulating = false;
+    float LightScale = 1; // by which the lights were dimmed for this sample
+};
+
+// The effects that a camera's picture goes through.
+class CHmsPostEffects {
+public:
+    virtual void RenderEffects(CHmsTextureTarget& target) = 0;
+
+protected:
+    ~CHmsPostEffects() = default;
 };

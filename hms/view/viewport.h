@@ -87,6 +87,17 @@ class CHmsViewport : public CMwNod {
     virtual void RequestCapture(ECapture kind) = 0; // of the next frame
     virtual void ShaderConstantLogBindedValues() = 0;
 
+    // For post effects. Resources exist once they are created; that may be asked for again.
+    virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
+    virtual void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2 sizeRatio = {}) = 0; // of the screen's; 0: as its image is
+    virtual void CreateShader(CPlugShader& shader) = 0;
+    virtual void ClearBitmap(CPlugBitmap& bitmap, const GmVec4& color, float depth) = 0;
+    virtual void SwapBitmaps(CPlugBitmap& a, CPlugBitmap& b) = 0; // what was last drawn into them
+    virtual std::vector<CPlugShader*> GetUsedShaders() = 0;
+    virtual void SetShaderAlpha(CPlugShader& shader, u8 alpha) = 0;
+    virtual void SetTextureLodBias(float bias) = 0;
+    CMwNodRef<CPlugBitmap> SceneColors[2]; // into which the scene is drawn
+
     // For moving models, whose materials are loaded as the renderer wants them.
     virtual void OnModelAdded(CPlugSolid2Model&) {}
     bool WantsSecondCubeReflect = false;
@@ -151,7 +162,6 @@ protected:
     virtual void RenderLayer(std::span<CHmsZoneOverlay* const> zones, bool isOverlay) = 0;
     virtual void EndFrame() = 0;
     // a camera,
-    virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
     virtual void SetCameraMatrices(CHmsTextureTarget& target) = 0;
     virtual bool NeedsExtraClear(CHmsCamera& camera) = 0;
     virtual void BeginCamera(CHmsCamera& camera, const SHmsClearDesc& clear) = 0;

@@ -3,34 +3,12 @@
 #include "core/gm/gm_real.h"
 #include "core/gm/gm_rect_tree.h"
 #include "hms/config.h"
+#include "hms/view/camera_scope.h"
 #include "hms/view/precalc_render.h"
 
 #include <numeric>
 
 namespace {
-
-// Tiles and eyes change the camera for as long as it is drawn.
-class CCameraScope {
-public:
-    explicit CCameraScope(CHmsCamera& camera) : m_Camera(camera) {}
-    CCameraScope(const CCameraScope&) = delete;
-    ~CCameraScope()
-    {
-        m_Camera.SetLocationNow(m_Location);
-        m_Camera.NextLocation = m_NextLocation;
-        m_Camera.Projection = m_Projection;
-        m_Camera.DrawRect = m_DrawRect;
-        m_Camera.FovRect = m_FovRect;
-        m_Camera.FovRectEnable = m_FovRectEnable;
-    }
-
-private:
-    CHmsCamera& m_Camera;
-    const GmIso4 m_Location = m_Camera.Location, m_NextLocation = m_Camera.NextLocation;
-    const GmFrustum m_Projection = m_Camera.Projection;
-    const GmRect m_DrawRect = m_Camera.DrawRect, m_FovRect = m_Camera.FovRect;
-    const bool m_FovRectEnable = m_Camera.FovRectEnable;
-};
 
 float SharedArea(const GmRect& a, const GmRect& b)
 {
@@ -174,7 +152,7 @@ void CHmsViewport::RenderCameraAlone(CHmsCamera& camera)
 void CHmsViewport::DrawCamera(CHmsCamera& camera)
 {
     const CTraversalScope scope(*this);
-    std::optional<CCameraScope> changes;
+    std::optional<CHmsCameraScope> changes;
     const bool isTiled = m_TileCount.GetArea() > 1, isOneEye = m_StereoEye != EHmsEye::Both;
     if (isTiled || isOneEye) changes.emplace(camera);
     if (isTiled) ApplyTile(camera);
@@ -226,7 +204,7 @@ void CHmsViewport::SetUpView(CHmsCamera& camera, const CHmsPrecalcRender* pictur
 
 bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
 {
-    if (!camera.OnTextureRender || PixelOutput != EPixelOutput::Default) return false;
+    if (!camera.PostEffects || PixelOutput != EPixelOutput::Default) return false;
     if (GetDeviceSettings().TextureRender == SHmsDeviceSettings::ETextureRender::None) return false;
     if (!camera.TextureTarget) camera.TextureTarget = CreateTextureTarget(camera);
     if (!camera.TextureTarget) return false;
@@ -237,12 +215,13 @@ bool CHmsViewport::DrawIntoTexture(CHmsCamera& camera)
     target.Pixels = m_Current.CameraRect.ToPixels(m_Size);
     target.ViewportSize = m_Size;
     SetCameraMatrices(target);
+    target.Camera = &camera;
     target.IsPicking = m_Current.IsPicking;
     target.StereoEye = m_StereoEye;
     target.IsTiled = m_TileCount.GetArea() > 1;
     target.IsCapturing =
         CaptureKind == ECapture::Exr || CaptureKind == ECapture::SlotFloat || CaptureKind == ECapture::SlotOther;
-    camera.OnTextureRender(target);
+    camera.PostEffects->RenderEffects(target);
     m_Current.IsIntoTexture = true;
     if (camera.TextureTarget) camera.TextureTarget->Render(); // unless the call took the camera out
     return true;

@@ -211,7 +211,10 @@ TEST_F(HmsViewport, CamerasDrawIntoTexturesOrFromPictures)
     second.PlaceInZone(&Yard, {});
     second.Activate();
     Viewport.AddCamera(second);
-    Camera.OnTextureRender = [](CHmsTextureTarget& target) { EXPECT_EQ(target.Pixels.Width, 640u); };
+    struct : CHmsPostEffects {
+        void RenderEffects(CHmsTextureTarget& target) override { EXPECT_EQ(target.Pixels.Width, 640u); }
+    } effects;
+    Camera.PostEffects = &effects;
     const std::string rest = "Matrices Target Overlapping:B Zone:Yard After:Yard Lights:Yard EndCamera End";
     EXPECT_EQ(Viewport.Frame(), "Frame Pass NewTarget " + rest);
     EXPECT_EQ(Viewport.Frame(), "Frame Pass " + rest);

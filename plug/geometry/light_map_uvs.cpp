@@ -25,6 +25,11 @@ void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers)
         for (GmVec2& uv : uvs) uv = uv * (0.99f / largest);
 }
 
+const CPlugBitmapApply* GetBakedLightSampler(const CPlugShader& shader)
+{
+    return shader.VIdFlags.VIdLightGenP ? shader.GetPreLightGenSampler() : shader.FindSampler("PreLightGenSprite");
+}
+
 std::optional<s32> GetShaderLightMapUvLayer(const CPlugShader& shader)
 {
     if (!shader.VIdFlags.VIdLightGenP || shader.FindSampler("PreLightGenSprite")) return {};

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 
+class CPlugBitmapApply;
 class CPlugShader;
 class CPlugVisual3D;
 
@@ -16,6 +17,9 @@ struct SPlugVisualLayer {
 // Brings the light-map coordinates of several visuals into the one texture that they share: all by the same factor, and
 // only when some reach beyond it. Sprites have none.
 void NormalizeLightMapUvs(std::span<const SPlugVisualLayer> layers);
+
+// By which a shader reads its baked light: that of the surface, or else that of sprites.
+const CPlugBitmapApply* GetBakedLightSampler(const CPlugShader& shader);
 
 // The layer that a shader's directional light map takes, -1 when its sampler names none. Nothing for a shader without
 // such a map, or one that is lit through the cells of sprites.

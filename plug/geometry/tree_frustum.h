@@ -17,6 +17,7 @@ class CPlugTreeFrustum : public CPlugTree {
     void ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ);
     void UpdateForView(SPlugTreeView& view) override; // hides itself where no ground is in view
     void OnArchiveRead() override;
+    float GetFarZ() const { return FarZ; }
 
     // An owner's: the first does the whole update itself, the others run around the writing of the points.
     std::function<void(CPlugTreeFrustum&, SPlugTreeView&)> ViewHook;

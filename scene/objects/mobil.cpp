@@ -286,10 +286,15 @@ void CSceneMobil::LinkForceUpdateAll()
     for (const CMwNodRef<CSceneObjectLink>& link : Links) link->Update();
 }
 
+void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+{
+    if (const CPlugSolid* solid = GetSolid(); solid && solid->Model) nods.push_back(solid->Model.Get());
+}
+
 CMwNodRef<CSceneMobil> CSceneMobil::Duplicate()
 {
     std::vector<CMwNod*> shared;
-    if (const CPlugSolid* solid = GetSolid(); solid && solid->Model) shared.push_back(solid->Model.Get());
+    CollectReferencedNods(shared);
     const CMwNodRef<CSceneMobil> copy = CloneNodViaArchive(*this, shared);
     if (copy) copy->Model = this;
     return copy;

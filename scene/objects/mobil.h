@@ -35,11 +35,12 @@ class CSceneMobil : public CSceneObject {
 
     // Another one that looks alike and shares what this one refers to. Null for those that cannot be copied.
     virtual CMwNodRef<CSceneMobil> Duplicate();
+    virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // which a copy shares
     virtual void ClearModel() { Model = nullptr; }
     CSceneMobil* GetModel() const { return Model.Get(); }
 
     // What has changed since the mobil was copied from its model. Each class adds what it knows, by its own version.
-    void ArchiveState(CClassicArchive& archive);
+    virtual void ArchiveState(CClassicArchive& archive);
     virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
     virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
 
@@ -65,6 +66,9 @@ class CSceneMobil : public CSceneObject {
 
     const CMwNodRef<CHmsItem> Item;
 
+protected:
+    virtual void ArchiveItem(CClassicArchive& archive); // controls save theirs only with a solid
+
 private:
     friend class CScene;
     void Show() { SetIsVisible(true); }
@@ -86,7 +90,6 @@ private:
     void BuildSolidLights();
     CPlugSolid& GetOrCreateSolid();
     void ArchiveLinks(CClassicArchive& archive, bool ofModel);
-    void ArchiveItem(CClassicArchive& archive);
 
     CMwNodRef<CSceneMobil> Model; // which it was copied from
     CMwNodRef<CMotion> MotionSolid;

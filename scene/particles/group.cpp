@@ -10,6 +10,7 @@
 #include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 #include "scene/particles/group_kinds.h"
+#include "scene/particles/vortex_groups.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -51,6 +52,8 @@ FMake FindKind(const CSubModel& model)
 {
     const CSubModel::EKind kind = model.ParticleEmitterSubModel;
     if (kind == CSubModel::EKind::Gpu) return Make<SSceneParticleGpu>;
+    if (kind == CSubModel::EKind::VortexSim_Particle) return Make<SSceneVortexParticles>;
+    if (kind == CSubModel::EKind::VortexSim_VortexFilament) return Make<SSceneVortexFilaments>;
     if (kind == CSubModel::EKind::Standard || kind == CSubModel::EKind::OneParticle)
         for (const auto& [mode, make] : kPointKinds)
             if (mode == model.StandardRenderMode) return make;

@@ -44,6 +44,9 @@ private:
     void ShowAndLight(const SSceneParticle& particle, const SLook& look, float ratio);
 };
 
+// As the model draws particles, with room for all of them.
+void SetUpParticleSprites(CPlugVisualSprite& sprites, const CPlugParticleEmitterSubModel& model);
+
 class SSceneParticleSprites : public SSceneParticleLights {
 public:
     SSceneParticleSprites(CPlugParticleEmitterSubModel& model, u32 seed);

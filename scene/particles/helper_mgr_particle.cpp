@@ -22,21 +22,16 @@ void DrawEmitters(const CSceneMgrParticle& particles, u32 time, CPlugVisualIndex
         for (const auto& link : group->GetLinks())
             if (link->Emitter.StartTime != kNoTime && time >= link->Emitter.StartTime)
                 lines.AddAxes(link->Emitter.Loc, kLength);
+    for (const auto& group : particles.GetBeamGroups())
+        for (const auto& beam : group->GetActive()) lines.AddLine(beam->Start, beam->End, { 0, 1, 1, 1 });
 }
 
 void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet& set)
 {
-    s32 liveCount = 0, capacity = 0, arrayCount = 0, lightCount = 0;
+    s32 liveCount = 0, capacity = 0, arrayCount = 0, lightCount = 0, beamCount = 0;
     s32 triangleVertices = 0, triangleIndices = 0, spriteCount = 0, lineVertices = 0, lineIndices = 0;
-    for (const auto& group : particles.GetGroups()) {
-        liveCount += s32(group->GetLiveCount());
-        capacity += s32(group->GetCapacity());
-        if (const CHmsLightArray* lights = group->GetLights()) {
-            ++arrayCount;
-            lightCount += s32(lights->Balls.size());
-        }
-        const CPlugVisual* const visual = group->GetVisual();
-        if (!visual) continue;
+    const auto countVisual = [&](const CPlugVisual* visual) {
+        if (!visual) return;
         const s32 vertexCount = s32(visual->GetVertexCount()), indexCount = s32(visual->GetIndexArray().size());
         if (visual->IsKindOf(ClassIdOf<CPlugVisualIndexedTriangles>)) {
             triangleVertices += vertexCount;
@@ -47,6 +42,20 @@ void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet&
             lineVertices += vertexCount;
             lineIndices += indexCount;
         }
+    };
+    for (const auto& group : particles.GetGroups()) {
+        liveCount += s32(group->GetLiveCount());
+        capacity += s32(group->GetCapacity());
+        if (const CHmsLightArray* lights = group->GetLights()) {
+            ++arrayCount;
+            lightCount += s32(lights->Balls.size());
+        }
+        countVisual(group->GetVisual());
+    }
+    for (const auto& group : particles.GetBeamGroups()) {
+        beamCount += s32(group->GetCount());
+        countVisual(group->GetTree().Visual.Get());
+        for (const auto& child : group->GetTree().GetChilds()) countVisual(child->Visual.Get());
     }
 
     CSceneDebugTextCursor cursor({ -0.3f, 0.9f }, set);
@@ -54,6 +63,8 @@ void ShowCounters(const CSceneMgrParticle& particles, const SSceneHelperDrawSet&
     cursor.PrintInt("Particle Emitters", s32(particles.GetEmitterCount()));
     cursor.PrintInt("Pending Particle Emitters", s32(particles.GetPendingEmitterCount()));
     cursor.PrintInt("Particle Groups", s32(particles.GetGroups().size()));
+    cursor.PrintInt("Beam Emitters", beamCount);
+    cursor.PrintInt("Beam Groups", s32(particles.GetBeamGroups().size()));
     cursor.NewLine();
     cursor.PrintInt("cActivePart", liveCount);
     cursor.PrintInt("cMaxPart", capacity);

@@ -6,6 +6,7 @@
 #include "hms/zone.h"
 #include "plug/shading/shader.h"
 #include "scene/particles/group_kinds.h"
+#include "scene/particles/vortex_groups.h"
 #include "scene/scene.h"
 
 #include <algorithm>
@@ -59,6 +60,8 @@ void CSceneMgrParticle::Clear()
     for (SSceneParticleEmitter* emitter : std::exchange(m_PendingEmitters, {})) m_Emitters.erase(emitter);
     m_GroupsByModel.clear();
     m_Groups.clear();
+    m_Beams.Clear();
+    m_Shields.Clear();
     SetDecals2d(nullptr);
     m_ImpactUses.clear();
     if (ItemParticles) SetZone(nullptr);
@@ -202,6 +205,16 @@ void CSceneMgrParticle::ShatterMesh(const CPlugParticleEmitterModel& model, u32 
         if (SSceneParticleGroup* group = subModel ? FindGroup(*subModel) : nullptr) group->Shatter(time, mesh, state);
 }
 
+void CSceneMgrParticle::AddBeamModel(CPlugBeamEmitterModel& model)
+{
+    if (ItemParticles) m_Beams.Acquire(model, *ItemParticles->GetTree());
+}
+
+void CSceneMgrParticle::AddShieldModel(CPlugShieldEmitterModel& model)
+{
+    if (ItemParticles) m_Shields.Acquire(model, *ItemParticles->GetTree());
+}
+
 void CSceneMgrParticle::UpdateVis()
 {
     SetZone(GetScene()->GetDefaultZone());
@@ -213,16 +226,21 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    if (m_Groups.empty()) return FreePendingEmitters(kNoTime); // nothing follows them any more
+    if (m_Groups.empty()) FreePendingEmitters(kNoTime); // nothing follows them any more
+    if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);
     const u32 previousTime = std::exchange(m_LastTime, time);
     for (const auto& group : m_Groups)
         if (auto* gpu = dynamic_cast<SSceneParticleGpu*>(group.get())) gpu->Views = m_Views;
     for (const auto& group : m_Groups) group->Spawn(time, std::min(previousTime, time));
+    MoveVortexGroups(m_Groups, time);
     u32 shownCount = 0;
     for (const auto& group : m_Groups) shownCount += group->Update(time);
     FreePendingEmitters(time);
-    ItemParticles->GetTree()->Flags.IsVisible = shownCount > 0;
+    for (const auto& group : m_Beams.Get()) group->Update(time, m_Views);
+    for (const auto& group : m_Shields.Get()) group->Update(time);
+    const bool hasShapes = !m_Beams.Get().empty() || !m_Shields.Get().empty();
+    ItemParticles->GetTree()->Flags.IsVisible = shownCount > 0 || hasShapes;
 }
 
 void CSceneMgrParticle::FreePendingEmitters(u32 time)

@@ -3,6 +3,7 @@
 #include "core/nod_link.h"
 #include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/view/camera.h"
+#include "scene/particles/beams.h"
 #include "scene/particles/group.h"
 #include "scene/pocs/sound_manager.h"
 
@@ -62,6 +63,15 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void SetDecals2d(CHmsMgrVisDynaDecal2d* decals);
     void AddDecal2d(const CPlugDecalModel& model, const GmIso4& location, float size, CMwId group, float opacity);
 
+    // Beams and shields. Each user of a model acquires it, and then adds what it shows.
+    void AddBeamModel(CPlugBeamEmitterModel& model);
+    void ReleaseBeamModel(const CPlugBeamEmitterModel& model) { m_Beams.Release(model); }
+    std::shared_ptr<SSceneBeam> NewBeam(const CPlugBeamEmitterModel& model) { return m_Beams.Add(model); }
+    std::span<const std::unique_ptr<SSceneBeamGroup>> GetBeamGroups() const { return m_Beams.Get(); }
+    void AddShieldModel(CPlugShieldEmitterModel& model);
+    void ReleaseShieldModel(const CPlugShieldEmitterModel& model) { m_Shields.Release(model); }
+    std::shared_ptr<SSceneShield> NewShield(const CPlugShieldEmitterModel& model) { return m_Shields.Add(model); }
+
     // A renderer's node for what the graphics processor moves, unless the zone has one.
     void AttachGpuSystem(CHmsParticleNode* node);
     void DetachGpuSystem();
@@ -108,4 +118,6 @@ private:
     std::vector<SSceneParticleEmitter*> m_PendingEmitters; // that particles still follow
     std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;
     std::unordered_map<const CPlugParticleEmitterSubModel*, SSceneParticleGroup*> m_GroupsByModel;
+    SSceneShapeGroups<SSceneBeamGroup> m_Beams;
+    SSceneShapeGroups<SSceneShieldGroup> m_Shields;
 };

@@ -119,19 +119,24 @@ u32 SSceneParticleLights::Evaluate(u32 time)
     return count;
 }
 
+void SetUpParticleSprites(CPlugVisualSprite& sprites, const CSubModel& model)
+{
+    CPlugSpriteParam::SFlags flags = sprites.GetSpriteParam().GetFlags();
+    flags.RenderMode = CPlugSpriteParam::RotatedQuad;
+    flags.SortBackToFront = model.SortSprites;
+    sprites.GetSpriteParam().SetFlags(flags);
+    if (model.TextureAtlas != CSubModel::ETextureAtlas::None)
+        sprites.SetAtlasGrid(model.TextureAtlasDimX, model.TextureAtlasDimY);
+    sprites.SetVertexCount(model.MaxParticleCount);
+}
+
 SSceneParticleSprites::SSceneParticleSprites(CSubModel& model, u32 seed)
     : SSceneParticleLights(model, seed), m_Sprites(*new CPlugVisualSprite)
 {
     constexpr u32 kPosTwoTexCoords = 6; // of the shader's forms of sprites
     SetVisual(m_Sprites);
-    CPlugSpriteParam::SFlags flags = m_Sprites.GetSpriteParam().GetFlags();
-    flags.RenderMode = CPlugSpriteParam::RotatedQuad;
-    flags.SortBackToFront = model.SortSprites;
-    m_Sprites.GetSpriteParam().SetFlags(flags);
-    if (model.TextureAtlas != CSubModel::ETextureAtlas::None)
-        m_Sprites.SetAtlasGrid(model.TextureAtlasDimX, model.TextureAtlasDimY);
+    SetUpParticleSprites(m_Sprites, model);
     m_HasGivenPairs = model.Shader && model.Shader->RenderFlags2.Sprite == kPosTwoTexCoords;
-    m_Sprites.SetVertexCount(m_Capacity); // so that no frame has to make room
 }
 
 void SSceneParticleSprites::Show(const SSceneParticle& particle, const SLook& look)

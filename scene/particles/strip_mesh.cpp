@@ -22,6 +22,7 @@ void SSceneParticleMesh::Clear()
     m_Uvs.clear();
     m_SecondUvs.clear();
     m_Tangents.clear();
+    m_SecondTangents.clear();
     m_Indices.clear();
 }
 
@@ -40,6 +41,26 @@ void SSceneParticleMesh::AddVertex(const SPlugVisual3DVertex& vertex, GmVec2 uv,
 void SSceneParticleMesh::AddIndices(std::initializer_list<u32> indices, u32 first)
 {
     for (u32 index : indices) m_Indices.push_back(u16(first + index));
+}
+
+void SSceneParticleMesh::AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool isClosed,
+                                 const GmIso4& location, std::span<const GmVec2> uvs)
+{
+    const u64 rowCount = vertices.size() / perRow, stripCount = isClosed ? rowCount : std::max<u64>(rowCount, 1) - 1;
+    if (perRow < 2 || !HasRoom(vertices.size(), stripCount * (perRow - 1) * 6)) return;
+    const u32 first = GetVertexCount();
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        const auto& [position, normal, color] = vertices[i];
+        const GmVec3 turned = GmVec3(normal).MultMat3(location);
+        AddVertex({ GmVec3(position).MultIso4(location), turned, color }, i < uvs.size() ? uvs[i] : GmVec2());
+        m_Tangents.push_back(Cross(location.GetAxisZ(), turned));
+        m_SecondTangents.push_back(location.GetAxisZ());
+    }
+    for (u32 row = 0; row < stripCount; ++row)
+        for (u32 i = 0; i + 1 < perRow; ++i) {
+            const u32 a = row * perRow + i, b = u32((row + 1) % rowCount) * perRow + i;
+            AddIndices({ a, b + 1, b, a, a + 1, b + 1 }, first);
+        }
 }
 
 bool SSceneParticleMesh::AddRing(const STube& tube, bool isConnected)
@@ -93,6 +114,7 @@ void SSceneParticleMesh::WriteTo(CPlugVisualIndexedTriangles& visual, const CPlu
     if (!m_Tangents.empty() && shader) {
         visual.AddTexCoordLayersForShader(*shader); // tangents too: a visual that was emptied has lost them
         write(EPlugVertexUsage::TangentU, m_Tangents);
+        write(EPlugVertexUsage::TangentV, m_SecondTangents);
     }
     visual.GetIndices().assign(m_Indices.begin(), m_Indices.end());
     visual.MarkChanged();

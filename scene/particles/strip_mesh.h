@@ -20,11 +20,16 @@ public:
 
     void Clear();
     bool HasRoom(u64 vertexCount, u64 indexCount) const;
+    static bool Fits(u64 vertexCount) { return vertexCount <= 0x10000; } // into an empty one
     u32 GetSideCount() const { return u32(m_Ring.size()); }
     u32 GetVertexCount() const { return u32(m_Vertices.size()); }
     std::span<const SPlugVisual3DVertex> GetLast(u32 count) const { return std::span(m_Vertices).last(count); }
     void AddVertex(const SPlugVisual3DVertex& vertex, GmVec2 uv, GmVec2 secondUv = {});
     void AddIndices(std::initializer_list<u32> indices, u32 first);
+
+    // A surface through rows of equal length around z; closed, the last one meets the first. It is left out as a whole.
+    void AddRows(std::span<const SPlugVisual3DVertex> vertices, u32 perRow, bool isClosed, const GmIso4& location,
+                 std::span<const GmVec2> uvs = {});
 
     // Of tubes with so many sides. Each ring closes the segment after the one before.
     bool AddRing(const STube& tube, bool isConnected);
@@ -41,6 +46,7 @@ private:
     std::vector<GmVec2> m_Ring; // the sides' directions
     std::vector<SPlugVisual3DVertex> m_Vertices;
     std::vector<GmVec2> m_Uvs, m_SecondUvs;
-    std::vector<GmVec3> m_Tangents; // along the tubes
+    std::vector<GmVec3> m_Tangents;       // along the tubes, or around the rows
+    std::vector<GmVec3> m_SecondTangents; // along what has rows
     std::vector<u16> m_Indices;
 };

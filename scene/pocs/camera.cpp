@@ -1,6 +1,7 @@
 #include "scene/pocs/camera.h"
 
 #include "hms/view/viewport.h"
+#include "scene/effects/fx_mgr.h"
 #include "scene/pocs/listener.h"
 #include "scene/scene2d.h"
 #include "scene/scene3d.h"
@@ -65,6 +66,12 @@ void CSceneCamera::SetViewport(CHmsViewport* viewport)
     viewport->AddCamera(GetHmsCamera());
     for (CScene2d* scene : Overlays) viewport->AddOverlayZone(*scene->GetZone(), scene->GetZone()->SortOrder);
     ApplySceneSettings();
+    if (GetIsActive()) JoinEffects();
+}
+
+void CSceneCamera::JoinEffects()
+{
+    if (CSceneFxMgr* const effects = Scene ? Scene->GetSceneFxMgr() : nullptr) effects->AddCamera(GetHmsCamera());
 }
 
 void CSceneCamera::AddOverlay(CScene2d& scene, u32 priority)
@@ -111,6 +118,7 @@ void CSceneCamera::Activate()
 {
     CScenePoc::Activate();
     if (Listener) Listener->Activate();
+    JoinEffects();
 }
 
 void CSceneCamera::Deactivate()
@@ -145,6 +153,7 @@ void CSceneCamera::OnAddedToScene()
 
 void CSceneCamera::OnRemovedFromScene()
 {
+    if (CSceneFxMgr* const effects = Scene ? Scene->GetSceneFxMgr() : nullptr) effects->RemoveCamera(GetHmsCamera());
     CScenePoc::OnRemovedFromScene();
     if (Listener) Listener->GetHmsListener().PlaceInZone(nullptr, {});
 }

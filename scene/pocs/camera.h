@@ -33,6 +33,7 @@ class CSceneCamera : public CScenePoc {
     CMwNodRef<CSceneListener> Listener;
 
 private:
+    void JoinEffects(); // those of its scene
     void OnOverlayEnds(CMwNod* released);
     void AppendOverlay(CScene2d* scene);
     void RemoveOverlayAt(u32 index);

@@ -2,6 +2,7 @@
 
 #include "core/gm/gm_color.h"
 #include "core/gm/gm_real.h"
+#include "hms/lightmap/image_math.h"
 #include "hms/lightmap/mapping.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/block_compression.h"
@@ -12,8 +13,7 @@
 
 namespace {
 
-using STexel = std::array<u8, 4>;        // blue, green, red, alpha
-using SRealTexel = std::array<float, 4>; // red, green, blue, alpha
+using STexel = std::array<u8, 4>; // blue, green, red, alpha
 
 constexpr u32 kSpriteOversampling = 3;
 
@@ -29,35 +29,12 @@ CMwNodRef<CPlugFileImg> NewImageLike(const CPlugFileImg& model, const SPlugImgLa
     return image;
 }
 
-bool HoldsRealTexels(const CPlugFileImg& image)
-{
-    const SPlugImgLayout& layout = image.Layout();
-    return image.IsInSystemMemory() && layout.NbComp == 4 &&
-           (layout.Format == EPlugImgFormat::Rgba16F || layout.Format == EPlugImgFormat::Rgba32F);
-}
-
 // What is infinite or no number counts as no light.
-float HalfToFiniteReal(u16 half)
+SRealTexel GetFiniteTexel(const CPlugFileImg& image, u32 x, u32 y)
 {
-    const int exponent = half >> 10 & 31, mantissa = half & 0x3FF;
-    if (exponent == 31) return 0;
-    const float size = std::ldexp(float(exponent ? mantissa | 0x400 : mantissa), std::max(exponent, 1) - 25);
-    return half & 0x8000 ? -size : size;
-}
-
-SRealTexel GetRealTexel(const CPlugFileImg& image, u32 x, u32 y)
-{
-    const u8* const row = &image.Pixels()[size_t(y) * image.Mips()[0].Pitch];
-    SRealTexel texel;
-    if (image.Layout().Format == EPlugImgFormat::Rgba32F) {
-        std::memcpy(&texel, row + x * sizeof texel, sizeof texel);
-        std::ranges::replace_if(
-            texel, [](float value) { return !IsRealValid(value); }, 0.f);
-    } else {
-        std::array<u16, 4> halves;
-        std::memcpy(&halves, row + x * sizeof halves, sizeof halves);
-        std::ranges::transform(halves, texel.begin(), HalfToFiniteReal);
-    }
+    SRealTexel texel = GetRealTexel(image, x, y);
+    std::ranges::replace_if(
+        texel, [](float value) { return !IsRealValid(value); }, 0.f);
     return texel;
 }
 
@@ -69,17 +46,10 @@ CMwNodRef<CPlugFileImg> RealsToSrgb(const CPlugFileImg& reals, u32 width, u32 he
     const auto image = NewImageLike(reals, { EPlugImgFormat::Bgra, 4, width, height });
     for (u32 y = 0; y < height; ++y)
         for (u32 x = 0; x < width; ++x) {
-            const auto [red, green, blue, alpha] = GetRealTexel(reals, x, y);
+            const auto [red, green, blue, alpha] = GetFiniteTexel(reals, x, y);
             SetTexel(*image, x, y, { toSrgb(blue), toSrgb(green), toSrgb(red), UnitToByte(alpha) });
         }
     return image;
-}
-
-CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image)
-{
-    if (HoldsRealTexels(image)) return RealsToSrgb(image, image.Layout().Width, image.Layout().Height, 1);
-    const CMwNodRef<CPlugFileImg> copy(new CPlugFileImg);
-    return DecodeToBgra(image, *copy) ? copy : nullptr;
 }
 
 // Texels along one axis.
@@ -161,6 +131,13 @@ CMwNodRef<CPlugFileImg> CopyTargetResized(const CPlugBitmap* target)
 
 } // namespace
 
+CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image)
+{
+    if (HoldsReals(image)) return RealsToSrgb(image, image.Layout().Width, image.Layout().Height, 1);
+    const CMwNodRef<CPlugFileImg> copy(new CPlugFileImg);
+    return DecodeToBgra(image, *copy) ? copy : nullptr;
+}
+
 CMwNodRef<CPlugFileImg> CopyImageResized(const CPlugFileImg& image, u32 size)
 {
     const CMwNodRef<CPlugFileImg> source = CopyAsBgra(image);
@@ -222,11 +199,11 @@ CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> t
 SHmsPackedSprites PackSprites(const CPlugFileImg& image)
 {
     const u32 width = image.Layout().Width / kSpriteOversampling, height = image.Layout().Height / kSpriteOversampling;
-    if (!HoldsRealTexels(image) || width == 0 || height == 0) return {};
+    if (!HoldsReals(image) || width == 0 || height == 0) return {};
     float brightest = 0.01f;
     for (u32 y = 0; y < height; ++y)
         for (u32 x = 0; x < width; ++x) {
-            const SRealTexel texel = GetRealTexel(image, x, y);
+            const SRealTexel texel = GetFiniteTexel(image, x, y);
             brightest = std::max({ brightest, texel[0], texel[1], texel[2] });
         }
     return { RealsToSrgb(image, width, height, brightest), brightest };

@@ -8,6 +8,8 @@ struct SHmsLightMapMapping;
 
 inline constexpr u32 kSmallLightMapSize = 1024;
 
+CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image); // null when it has no pixels or cannot be read
+
 // A square Bgra copy. Null for an image without pixels, or in a format that cannot be read.
 CMwNodRef<CPlugFileImg> CopyImageResized(const CPlugFileImg& image, u32 size);
 

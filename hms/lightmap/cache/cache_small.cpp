@@ -143,10 +143,15 @@ bool SHmsLightMapCacheSmall::SetDiffuseWebP(const CPlugFileImg& image)
 
 bool SHmsLightMapCacheSmall::SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference)
 {
+    return SetBumpRatios(MakeBumpRatios(targets, reference).Get());
+}
+
+bool SHmsLightMapCacheSmall::SetBumpRatios(const CPlugFileImg* ratios)
+{
     IsFilled = true;
     BumpQuality = kBumpQuality;
     BumpSize = kImageSize;
-    return Encode(Bump, EImageCodec::Jpeg, MakeBumpRatios(targets, reference).Get(), BumpQuality);
+    return Encode(Bump, EImageCodec::Jpeg, ratios, BumpQuality);
 }
 
 bool SHmsLightMapCacheSmall::SetSprite(const CPlugFileImg* hdrImage)

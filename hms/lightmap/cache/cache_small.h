@@ -18,7 +18,8 @@ struct SHmsLightMapCacheSmall {
     // These need codecs (SImageCodecHooks). Without them they fail, and leave no bytes or the bitmap as it was.
     bool SetDiffuseWebP(const CPlugFileImg& image);
     bool SetBump(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
-    bool SetSprite(const CPlugFileImg* hdrImage); // none: the map has no sprites
+    bool SetBumpRatios(const CPlugFileImg* ratios); // as MakeBumpRatios gives them
+    bool SetSprite(const CPlugFileImg* hdrImage);   // none: the map has no sprites
     bool DecodeDiffuse(CPlugBitmap& bitmap) const;
     bool DecodeBump(CPlugBitmap& bitmap) const;
     bool DecodeSprite(CPlugBitmap& bitmap) const;

@@ -6,8 +6,8 @@
 #include "hms/lightmap/cache/cache_small_tuning.h"
 #include "hms/lightmap/param.h"
 #include "plug/file/bitmap.h"
-#include "plug/file/image_codecs.h"
 #include "tests/fixtures.h"
+#include "tests/plain_codec.h"
 
 #include <gtest/gtest.h>
 
@@ -17,32 +17,6 @@ namespace {
 
 using SBytes = CFastBuffer<u8>;
 constexpr EHmsLightMapQuality kQuality = EHmsLightMapQuality::Default;
-
-// Stands in for one codec while it lives: the layout, then the pixels as they are.
-class CPlainCodec {
-public:
-    explicit CPlainCodec(EImageCodec codec) : m_Hooks(SImageCodecHooks::Of(codec)) { m_Hooks = { Encode, Decode }; }
-    ~CPlainCodec() { m_Hooks = {}; }
-
-    static std::vector<u8> Encode(const CPlugFileImg& image, u32)
-    {
-        std::vector<u8> bytes(sizeof(SPlugImgLayout));
-        std::memcpy(bytes.data(), &image.Layout(), bytes.size());
-        bytes.insert(bytes.end(), image.Pixels().begin(), image.Pixels().end());
-        return bytes;
-    }
-    static CMwNodRef<CPlugFileImg> Decode(std::span<const u8> bytes)
-    {
-        SPlugImgLayout layout;
-        std::memcpy(static_cast<void*>(&layout), bytes.data(), sizeof layout);
-        CMwNodRef<CPlugFileImg> image(new CPlugFileImg);
-        image->SetPixels(layout, { bytes.begin() + sizeof layout, bytes.end() });
-        return image;
-    }
-
-private:
-    SImageCodecHooks& m_Hooks;
-};
 
 CMwNodRef<CPlugFileImg> Grey(u8 value, u32 size = 1024)
 {

@@ -1,4 +1,5 @@
 // Many placed visuals as one, drawn in one batch. Each becomes a part that is found, hit and taken out on its own.
+#include "plug/geometry/light_map_uvs.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual_3d.h"
 #include "plug/shading/bitmap_apply.h"
@@ -18,7 +19,7 @@ bool IsTexCoord(EPlugVertexUsage usage)
 
 EPlugVertexUsage FindLightMap(const SPlugVisualMergeEntry& entry)
 {
-    const CPlugBitmapApply* sampler = entry.Shader ? entry.Shader->FindSampler("PreLightGen") : nullptr;
+    const CPlugBitmapApply* sampler = entry.Shader ? GetBakedLightSampler(*entry.Shader) : nullptr;
     return sampler && sampler->TexCoordIndex >= 0 ? TexCoordUsage(u32(sampler->TexCoordIndex))
                                                   : EPlugVertexUsage::Count;
 }

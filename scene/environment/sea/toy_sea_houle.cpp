@@ -128,6 +128,11 @@ CSceneToySeaHoule::STransform CSceneToySeaHoule::GetCpuTransform() const
              { m_Sin / RepresentedZ, 0, -m_Cos / RepresentedZ, -m_Scroll } };
 }
 
+GmMat2 CSceneToySeaHoule::GetCpuTurn() const
+{
+    return { m_Cos * Amplitude, m_Sin * Amplitude, -m_Sin * Amplitude, m_Cos * Amplitude };
+}
+
 GmVec2 CSceneToySeaHoule::GetTexelsPerMetre() const
 {
     return Image ? GmVec2{ float(Image->Width) / RepresentedX, float(Image->Height) / RepresentedZ } : GmVec2();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/gm/gm_2d.h"
 #include "core/nod.h"
 #include "plug/file/bitmap.h"
 
@@ -39,6 +40,7 @@ class CSceneToySeaHoule : public CMwNod {
     };
     STransform GetGpuTransform() const; // of the foam
     STransform GetCpuTransform() const; // of the heights
+    GmMat2 GetCpuTurn() const;          // as wide as the swell is high
     GmVec2 GetTexelsPerMetre() const;
 
     bool UsedForAssiette = true;

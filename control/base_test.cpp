@@ -1,0 +1,240 @@
+#include "control/lookup.h"
+#include "control/style/effect_master.h"
+#include "control/style/style_sheet.h"
+#include "core/class_registry.h"
+#include "core/log.h"
+#include "tests/controls.h"
+#include "tests/fixtures.h"
+
+// New controls and styles, as files have always held them.
+TEST(ControlFiles, HoldNewObjectsAsTheyAlwaysDid)
+{
+    const struct {
+        u32 ClassId;
+        size_t Size;
+    } cases[] = { { ClassIdOf<CControlFrame>, 152 },
+                  { ClassIdOf<CControlStyle>, 604 },
+                  { ClassIdOf<CControlStyleSheet>, 188 },
+                  { ClassIdOf<CControlEffectMaster>, 56 } };
+    for (const auto& [classId, size] : cases) {
+        const CMwNodRef<CMwNod> nod = CreateNodByClassId(classId), loaded = CreateNodByClassId(classId);
+        SCOPED_TRACE(nod->GetClassInfo().Name);
+        const std::vector<u8> file = Save(*nod);
+        EXPECT_EQ(file.size(), size);
+        ASSERT_TRUE(Load(*loaded, file));
+        EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
+    }
+    const std::string frame = ToHex(Save(*CMwNodRef<CMwNod>(new CControlFrame)));
+    EXPECT_TRUE(frame.ends_with(ToHex(Hex("05 20 00 07 00 00 00 00 00 00 00 00 FF FF FF FF 00 00 00 00 00 00 00 00"
+                                          "06 20 00 07 00 00 00 00 00 00 00 00 01 DE CA FA"))))
+        << frame;
+}
+
+// An old file could take the binding from a control whose class has one. What is saved then still loads.
+TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
+{
+    for (const char* flags : { "00 00 00 00", "80 00 00 00" }) { // without, with its member
+        const CMwNodRef<CTestControl> old = new CTestControl, loaded = new CTestControl;
+        const bool isBound = flags[0] == '8';
+        const std::string stack = isBound ? "00 00 00 00  03 00 00 00 61 2E 62 " : "";
+        ASSERT_TRUE(Load(*old, std::string("09 10 00 07 ") + flags + " FF FF FF FF  FF FF FF FF " + stack +
+                                   "FF FF FF FF  FF FF FF FF  FF FF FF FF  01 DE CA FA"));
+        EXPECT_EQ(old->IsStackNeeded, isBound);
+        EXPECT_TRUE(old->IsReadOnly) << "bit 1 is clear";
+        ASSERT_TRUE(Load(*loaded, Save(*old)));
+        EXPECT_EQ(loaded->GetStackText(), isBound ? "a.b" : "");
+    }
+}
+
+TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
+{
+    const struct {
+        EAlignHorizontal Across;
+        EAlignVertical Along;
+        GmVec2 Min, Max;
+    } cases[] = {
+        { EAlignHorizontal::Left, EAlignVertical::Top, { -10, -4 }, { 0, 0 } },
+        { EAlignHorizontal::HCenter, EAlignVertical::VCenter, { -5, -2 }, { 5, 2 } },
+        { EAlignHorizontal::Right, EAlignVertical::Bottom, { 0, 0 }, { 10, 4 } },
+    };
+    for (const auto& [across, along, min, max] : cases) {
+        const CMwNodRef<CTestControl> control = new CTestControl;
+        EXPECT_EQ(Member<GmVec2>(*control, "BoxMin"), (GmVec2{ -1, -1 }));
+        EXPECT_EQ(control->GetSize(), (GmVec2{}));
+        control->SetWidth(3); // of what has no height
+        EXPECT_TRUE(control->Box.IsEmpty());
+        control->AlignHorizontal = across;
+        control->AlignVertical = along;
+        control->SetSize({ 10, 4 });
+        EXPECT_EQ(Member<GmVec2>(*control, "BoxMin"), min);
+        EXPECT_EQ(Member<GmVec2>(*control, "BoxMax"), max);
+        EXPECT_EQ(control->Box.Min().z, 0);
+        EXPECT_EQ(control->Box.Max().z, 0);
+    }
+}
+
+// What a frame of the engine draws.
+using ControlLayouts = ControlScene;
+
+TEST_F(ControlLayouts, OneChangeDrawsOnlyWhatHoldsIt)
+{
+    std::vector<CMwNodRef<CTestControl>> all;
+    for (int i = 0; i < 10; ++i) {
+        const auto frame = Add<CControlFrame>("Frame");
+        for (int k = 0; k < 100; ++k) all.push_back(Add(*frame, "Leaf", { float(i), float(k), 0 }));
+    }
+    for (int i = 0; i < 3; ++i) Frame();
+    const auto countDraws = [&] {
+        u32 count = 0;
+        for (const auto& control : all) count += std::exchange(control->DrawCount, 0);
+        return count;
+    };
+    EXPECT_GT(countDraws(), 0u);
+    Frame();
+    EXPECT_EQ(countDraws(), 0u);
+    const GmBoxAligned before = Root->ComputeBox();
+    all[555]->SetSize({ 200, 1 });
+    all[555]->Draw();
+    Frame();
+    EXPECT_EQ(countDraws(), 1u);
+    EXPECT_GT(Root->ComputeBox().HalfDiag.x, before.HalfDiag.x) << "its ancestors know it";
+    Frame();
+    EXPECT_EQ(countDraws(), 0u);
+}
+
+TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
+{
+    const auto inner = Add<CControlFrame>(*Root, "Inner", { 1, 0, 0 });
+    const auto leaf = Add(*inner, "Leaf", { 0.3f, 0.2f, 0 });
+    Frame();
+    EXPECT_TRUE(leaf->GetLocation().Transl.IsNearlyEqual({ 1.3f, 0.2f, -0.02f }));
+    const GmBoxAligned box = Root->ComputeBox();
+    EXPECT_TRUE(box.Max().IsNearlyEqual({ 1.3f, 0.2f, -0.02f }) && box.Min().IsNearlyEqual({ 0.3f, -0.8f, -0.02f }));
+    leaf->SetIsVisible(false);
+    EXPECT_TRUE(Root->ComputeBox().IsEmpty());
+
+    // A layout needs a cell: a frame with a box of its own.
+    leaf->SetIsVisible(true);
+    leaf->Layout = new CControlLayout;
+    Frame();
+    EXPECT_TRUE(leaf->GetLocation().Transl.IsNearlyEqual({ 1.3f, 0.2f, -0.02f }));
+    inner->IsBoxFromContent = false;
+    inner->Box = { { 0, 0, 0 }, { 5, 5, 0 } };
+    inner->Draw();
+    EXPECT_TRUE(leaf->GetLocation().Transl.IsNearlyEqual({ 6, 0.5f, -0.02f }));
+}
+
+TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
+{
+    const auto clipping = [&](CControlFrame& in, const char* id, const GmVec3& position) {
+        const auto frame = Add<CControlFrame>(in, id, position);
+        frame->ClipChildren = true;
+        return frame;
+    };
+    const auto outer = clipping(*Root, "Outer", {}), inner = clipping(*outer, "Inner", { 0.5f, 0, 0 });
+    const auto far = clipping(*outer, "Far", { 9, 0, 0 }), empty = clipping(*Root, "Empty", {});
+    Add(*outer, "Wide", {}, { 1, 1 });
+    const auto leaf = Add(*inner, "Leaf", {}, { 1, 1 });
+    const auto farLeaf = Add(*far, "Leaf", {}, { 1, 1 });
+    const auto lost = Add(*empty, "Hidden");
+    lost->SetIsVisible(false);
+    // The outer box is that of its content: cut it.
+    for (int i = 0; i < 3; ++i) Frame();
+    const auto rectOf = [&](CControlBase& control) {
+        const u32 index = static_cast<CHmsCorpus2d*>(control.Item->GetCorpora()[0])->ClipRectIndex;
+        const auto& rects = Scene->GetZone()->ClipRects;
+        return index < rects.size() ? rects[index] : GmRect{};
+    };
+    EXPECT_EQ(rectOf(*leaf), (GmRect{ -0.5f, -1, 0.5f, 0 }));
+    EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 }));
+    EXPECT_EQ(rectOf(*empty), (GmRect{ -2, -2, 2, 2 }));
+}
+
+using Containers = ControlScene;
+
+TEST_F(Containers, KeepTheirChildrenInOrder)
+{
+    const auto first = Add("Quad"), second = Add("Quad"), third = Add("Quad"), nameless = Add("");
+    EXPECT_EQ(second->GetIdName(), "Quad_ 1");
+    EXPECT_EQ(third->GetIdName(), "Quad_ 2");
+    const auto& locations = Member<CFastArray<GmIso4>>(*Root, "ChildsRelativeLocations");
+    EXPECT_EQ(locations[0].Transl, (GmVec3{ 0, 0, -0.01f }));
+
+    Root->MoveControl(0, 9);
+    Root->MoveControl(0, 2);
+    EXPECT_EQ(Root->FindIndex(first.Get()), 2u);
+    EXPECT_EQ(Root->AddControl(*first, { 1, 2, 3 }), 3u);
+    EXPECT_EQ(Root->GetChilds().size(), 4u);
+    EXPECT_EQ(first->GetIdName(), "Quad") << "it keeps its name";
+
+    const auto inner = Add<CControlFrame>("Inner"), below = Add<CControlFrame>(*inner, "Below");
+    for (CControlFrame* ring : { inner.Get(), Root.Get() }) EXPECT_EQ(below->AddControl(*ring), kNoPlace);
+    below->AddControl(*first);
+    EXPECT_EQ(Root->FindIndex(first.Get()), kNoPlace);
+    EXPECT_EQ(FindNamed<CTestControl>(Root.Get(), "Quad"), first.Get());
+    EXPECT_FALSE(FindNamed<CControlFrame>(Root.Get(), "Quad"));
+    EXPECT_FALSE(FindControlByName(Root.Get(), "Quad", false));
+    EXPECT_EQ(FindControlByName(Root.Get(), "Root"), Root.Get());
+}
+
+TEST_F(Containers, OldStatesComeBack)
+{
+    const auto make = [&] {
+        const auto frame = CreateControl<CControlFrame>();
+        const auto own = Add<CControlFrame>(*frame, "Own");
+        own->AcceptOwnControls = true;
+        Add(*frame, "A")->State = 0;
+        Add(*Add<CControlFrame>(*frame, ""), "B");
+        Add(*Add<CControlFrame>(*frame, "Nested"), "C");
+        return frame;
+    };
+    const auto frame = make(), restored = make();
+    FindNamed<CTestControl>(frame.Get(), "A")->State = 7;
+    FindNamed<CTestControl>(frame.Get(), "C")->State = 9;
+    Add(*FindNamed<CControlFrame>(frame.Get(), "Own"), "Made");
+    Add(*FindNamed<CControlFrame>(restored.Get(), "Own"), "Former");
+
+    const auto save = [](CControlFrame& control) {
+        CClassicBufferMemory bytes;
+        CSystemArchiveNod archive(bytes, CClassicArchive::Writes);
+        control.ArchiveState(archive);
+        return bytes.Bytes;
+    };
+    const auto load = [](CControlFrame& control, std::vector<u8> state) {
+        CClassicBufferMemory bytes(std::move(state));
+        CSystemArchiveNod archive(bytes, CClassicArchive::Reads);
+        control.ArchiveState(archive);
+    };
+    const std::vector<u8> state = save(*frame);
+    load(*restored, state);
+    EXPECT_EQ(FindNamed<CTestControl>(restored.Get(), "A")->State, 7u);
+    EXPECT_EQ(FindNamed<CTestControl>(restored.Get(), "C")->State, 9u);
+    EXPECT_TRUE(FindNamed<CTestControl>(restored.Get(), "Made"));
+    EXPECT_FALSE(FindNamed<CTestControl>(restored.Get(), "Former"));
+    EXPECT_EQ(save(*restored).size(), state.size());
+
+    const CLogCapture quiet;
+    for (size_t size = 0; size < state.size(); ++size)
+        EXPECT_THROW(load(*make(), { state.begin(), state.begin() + long(size) }), CClassicBufferException) << size;
+    const auto foreign = CreateControl<CControlFrame>();
+    Add<CControlFrame>(*foreign, "A");
+    EXPECT_THROW(load(*foreign, state), CClassicBufferException);
+}
+
+TEST_F(Containers, ScriptsSayWhyTheyAreRefused)
+{
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(*Root, "AddControl"), 0);
+    CMwNod *control = nullptr, *nod = nullptr, *style = Root.Get();
+    CFastString id = "New", label, stack, type = "label";
+    GmVec3 position;
+    path.Args = { { EMwParam::Class, &control }, { EMwParam::String, &id },  { EMwParam::Vec3, &position },
+                  { EMwParam::String, &label },  { EMwParam::Class, &nod },  { EMwParam::String, &stack },
+                  { EMwParam::String, &type },   { EMwParam::Class, &style } };
+    EXPECT_EQ(Root->ParamSetByPath(path, nullptr), 8);
+    EXPECT_EQ(MwMethodErrorText, "Parameter is not a CControlStyle.");
+    style = nullptr;
+    EXPECT_EQ(Root->ParamSetByPath(path, nullptr), 0);
+    EXPECT_FALSE(control);
+    EXPECT_TRUE(Root->GetChilds().empty());
+}

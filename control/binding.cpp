@@ -1,0 +1,165 @@
+#include "control/base.h"
+#include "control/container.h"
+#include "core/members/member_kind.h"
+
+#include <algorithm>
+#include <cmath>
+
+bool CControlBase::BindMember(CMwNod* owner, std::string_view text)
+{
+    if (!IsStackNeeded) return false;
+    const CFastString wanted(text);
+    const bool isResolved = !MemberPath.Entries.empty() || StackText.empty();
+    if (isResolved && owner == m_Owner.Nod() && wanted == StackText) return owner && !wanted.empty();
+    StackText = wanted;
+    m_Owner.SetNod(owner);
+    MemberPath = {};
+    SMwMemberPath path;
+    if (!owner || wanted.empty() || path.SetFromText(*owner, wanted) != 0) return false;
+    if (BindMemberPath(owner, path)) return true;
+    StackText = wanted; // to be tried again in another scene
+    m_Owner.SetNod(owner);
+    return false;
+}
+
+bool CControlBase::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
+{
+    StackText.clear();
+    m_Owner.SetNod(owner);
+    MemberPath = {};
+    if (!IsStackNeeded || !owner || path.Entries.empty()) return false;
+    MemberPath = path;
+    StackText = path.ToText();
+    if (!AcceptsMemberBinding()) {
+        MemberPath = {};
+        return false;
+    }
+    if (!IsContainer() && !CanAccessBoundMember(true)) IsReadOnly = true;
+    return true;
+}
+
+void CControlBase::OnOwnerEnds(CMwNod*) { MemberPath = {}; }
+
+void CControlBase::SetOwnerByHand(CMwNod* owner)
+{
+    if (IsStackNeeded)
+        BindMember(owner, StackText);
+    else
+        m_Owner.SetNod(owner);
+}
+
+bool CControlBase::CanAccessBoundMember(bool forWrite) const
+{
+    const SMwMemberInfo* const member = m_Owner ? MemberPath.GetTarget().Member : nullptr;
+    return member && member->Access & (forWrite ? kWrite : kRead);
+}
+
+bool CControlBase::ReadBoundValue(SMwParamValue* value) const
+{
+    return CanAccessBoundMember(false) && m_Owner.Nod()->ParamGetByPath(MemberPath, value) == kParamDone;
+}
+
+bool CControlBase::WriteBoundValue(const void* value)
+{
+    if (IsReadOnly || !CanAccessBoundMember(true)) return false;
+    const auto heldControl = Hold(this);
+    const auto heldOwner = Hold(m_Owner.Nod());
+    const SMwMemberPath path = MemberPath; // setters may bind the control anew
+    return m_Owner.Nod()->ParamSetByPath(path, value) == kParamDone;
+}
+
+namespace {
+
+// The range of a bound number.
+struct SRange {
+    double Min = 0, Max = 1;
+    bool IsLogarithmic = false;
+
+    double FromRatio(double ratio) const
+    {
+        if (IsLogarithmic) return std::exp(std::log(Min) + (std::log(Max) - std::log(Min)) * ratio);
+        return Min + (Max - Min) * ratio;
+    }
+    double ToRatio(double value) const
+    {
+        if (!IsLogarithmic) return (value - Min) / (Max - Min);
+        return value > 0 ? (std::log(value) - std::log(Min)) / (std::log(Max) - std::log(Min)) : 0;
+    }
+};
+
+std::optional<SRange> FindRange(const SMwMemberPath::STarget& target, const SControlValueRange& given)
+{
+    SRange range;
+    const bool hasOwn = target.Member && target.Type == target.Member->Type && target.Member->Min < target.Member->Max;
+    if (target.Type == EMwParam::Bool) return range;
+    if (target.Type == EMwParam::Real && !hasOwn) return range;
+    if (target.Type != EMwParam::Real && target.Type != EMwParam::Natural && target.Type != EMwParam::Integer)
+        return {};
+    if (hasOwn)
+        range = { target.Member->Min, target.Member->Max };
+    else if (target.Type == EMwParam::Natural)
+        range = { double(given.Min), double(given.Max) };
+    else
+        return {};
+    range.IsLogarithmic = target.Type == EMwParam::Real && given.IsLogarithmic && range.Min > 0;
+    if (range.Min < range.Max) return range;
+    return {};
+}
+
+} // namespace
+
+bool CControlBase::GetBoundValueRatio(float* ratio, const SControlValueRange& given) const
+{
+    *ratio = 0;
+    const SMwMemberPath::STarget target = MemberPath.GetTarget();
+    const std::optional<SRange> range = FindRange(target, given);
+    SMwParamValue value;
+    if (!range || !ReadBoundValue(&value)) return false;
+    const double number = target.Type == EMwParam::Bool      ? *static_cast<const bool*>(value.Ptr)
+                          : target.Type == EMwParam::Real    ? double(*static_cast<const float*>(value.Ptr))
+                          : target.Type == EMwParam::Integer ? *static_cast<const s32*>(value.Ptr)
+                                                             : *static_cast<const u32*>(value.Ptr);
+    *ratio = float(range->ToRatio(number));
+    return true;
+}
+
+bool CControlBase::SetBoundValueRatio(float ratio, const SControlValueRange& given)
+{
+    const SMwMemberPath::STarget target = MemberPath.GetTarget();
+    const std::optional<SRange> range = FindRange(target, given);
+    if (!range) return false;
+    const double part = ratio > 0 ? std::min(double(ratio), 1.) : 0; // no number is 0
+    const double value = range->FromRatio(part);
+    if (target.Type == EMwParam::Bool) {
+        const bool isOn = part > 0.5;
+        return WriteBoundValue(&isOn);
+    }
+    if (target.Type == EMwParam::Real) {
+        const float real = float(value);
+        return WriteBoundValue(&real);
+    }
+    const u32 bits = u32(s64(std::round(value)));
+    return WriteBoundValue(&bits);
+}
+
+static SControlBoundList GetList(const CControlBase& control, bool (*takes)(EMwParam))
+{
+    const SMwMemberPath::STarget target = control.GetMemberPath().GetTarget();
+    SMwParamValue value;
+    if (!target.Member || !IsList(target.Type) || !target.Member->Array || !takes(ElementKind(target.Type))) return {};
+    if (!control.ReadBoundValue(&value) || !value.Ptr) return {};
+    const auto* const room = reinterpret_cast<const std::byte*>(&value);
+    const auto* const list = static_cast<const std::byte*>(value.Ptr);
+    if (list >= room && list < room + sizeof value) return {}; // computed: it ends with the value
+    return { *target.Member, const_cast<void*>(value.Ptr) };
+}
+
+SControlBoundList CControlBase::GetBoundNodeList() const
+{
+    return GetList(*this, [](EMwParam kind) { return kind == EMwParam::Class; });
+}
+
+SControlBoundList CControlBase::GetBoundStringList() const
+{
+    return GetList(*this, [](EMwParam kind) { return kind == EMwParam::String || kind == EMwParam::StringInt; });
+}

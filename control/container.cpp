@@ -1,0 +1,549 @@
+#include "control/container.h"
+
+#include "control/member_control.h"
+#include "control/style/effect_master.h"
+#include "control/style/style.h"
+#include "core/chunk_rows.h"
+#include "core/class_registry.h"
+#include "core/commands/cmd_block.h"
+#include "core/commands/frame_moments.h"
+#include "core/members/member_tags.h"
+#include "core/text/format.h"
+#include "hms/zone_overlay.h"
+#include "scene/scene.h"
+#include "scene/sector.h"
+
+#include <algorithm>
+#include <limits>
+#include <unordered_set>
+
+// The element of the list is the place, not a reference to fill: who stood there moves on.
+static constexpr SMwNodSlot kChildSlot = {
+    ClassIdOf<CControlBase>,
+    MwGetCounted,
+    CControlContainer::SetChildByHand,
+};
+
+// clang-format off
+MW_CLASS_TABLE(CControlContainer) = {
+    .ClassId = 0x07002000,
+    .Members = {
+        ROW(Childs, ParamKind<decltype(Self::Childs)>, .Offset = offsetof(Self, Childs),
+            .Array = ArrayOps<decltype(Self::Childs)>, .Slot = kChildSlot,
+            .Access = kReadWrite | kAdd | kRemove | kNeverNull, ADD(AddByHand), SUB(RemoveByHand)),
+        NODE(CreateScript, CMwCmdBlockMain, SET(SetCreateScript)),
+        FIELD(UseScript),
+        FIELD(AcceptOwnControls),
+        ROW(AddControl, EMwParam::Proc, .Access = kWrite, .Call = CallOf<&Self::AddNewControl>(&Self::AddNewControl),
+            .ArgNames = {"Control", "Id", "Position", "Label", "Nod", "Stack", "Type", "Style"}),
+        METHOD(AddInstance, "Control", "Model", "Id", "Position"),
+        METHOD(AddLabel, "Control", "Id", "Position", "Label", "Style"),
+        METHOD(AddButtonScript, "Control", "Id", "Position", "Label", "Script", "Style"),
+        ROW(RemoveControl, EMwParam::Proc, .Access = kWrite,
+            .Call = CallOf<&Self::RemoveControlByScript>(&Self::RemoveControlByScript), .ArgNames = {"Control"}),
+    },
+    .Chunks = {
+        {0x000, kReadOnly}, {0x001, kReadOnly}, {0x002, kReadOnly}, {0x003, kReadOnly}, {0x004, kReadOnly},
+        {0x005, kSaved, RUNS(it.ArchiveContent(archive))},
+        {0x006, kSaved, VERSIONED(0, DoFields(archive, it.ClipChildren))},
+    },
+};
+// clang-format on
+
+CControlContainer::CControlContainer()
+{
+    AddFocusArea = IsStackNeeded = false;
+    IsReadOnly = IsBoxFromContent = true;
+    MoveCommandsTo(kMomentUpdate, kMomentContainers);
+}
+
+CControlContainer::~CControlContainer()
+{
+    if (m_LayoutCommand) m_LayoutCommand->Stop();
+    m_FocusedChild = nullptr;
+    for (const CMwNodRef<CControlBase>& child : std::exchange(Childs, {})) {
+        child->Parent = nullptr;
+        Unfocus(child.Get());
+        child->RemoveFromScene();
+    }
+}
+
+// Children.
+
+u32 CControlContainer::FindIndex(const CControlBase* child) const
+{
+    const auto found = std::ranges::find(Childs, child, &CMwNodRef<CControlBase>::Get);
+    return !child || found == Childs.end() ? kNoPlace : u32(found - Childs.begin());
+}
+
+// The second "Quad" is "Quad_ 1".
+void CControlContainer::MakeNameUnique(CControlBase& control) const
+{
+    if (!control.Id.IsAssigned() ||
+        std::ranges::none_of(Childs, [&](const auto& child) { return child->Id == control.Id; }))
+        return;
+    const CFastString base = control.Id.GetText();
+    std::unordered_set<CFastString> taken;
+    for (const CMwNodRef<CControlBase>& child : Childs)
+        if (const CFastString* name = child->Id.GetName(); name && name->starts_with(base)) taken.insert(*name);
+    u32 number = 1;
+    while (taken.contains(base + Format("_%2u", number))) ++number;
+    control.Id = CMwId(base + Format("_%2u", number));
+}
+
+u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)
+{
+    if (IsAttachedTo(control)) return kNoPlace;
+    const CMwNodRef<CControlBase> held = &control;
+    if (control.Parent)
+        control.Parent->RemoveControl(control, Scene && control.Scene == Scene);
+    else
+        Unfocus(&control);
+    MakeNameUnique(control);
+    Childs.push_back(held);
+    control.Parent = this;
+    control.UpdateLayoutCommand();
+    if (control.IsInScene) control.UpdateVisibility(false);
+    MarkLayoutDirty();
+    return FindIndex(&control);
+}
+
+u32 CControlContainer::RemoveControl(CControlBase& control, bool keepInScene)
+{
+    const CMwNodRef<CControlBase> held = &control;
+    if (control.Parent == this) Unfocus(&control);
+    const u32 index = FindIndex(&control); // losing the focus may have moved it
+    if (index != kNoPlace) {
+        Childs.erase(Childs.begin() + index);
+        control.Parent = nullptr;
+        control.UpdateLayoutCommand();
+        MarkLayoutDirty();
+    }
+    if (!keepInScene) control.RemoveFromScene();
+    return index;
+}
+
+void CControlContainer::MoveControl(u32 from, u32 to)
+{
+    if (from == to || from >= Childs.size() || to >= Childs.size()) return;
+    const CMwNodRef<CControlBase> child = Childs[from];
+    Childs.erase(Childs.begin() + from);
+    Childs.insert(Childs.begin() + to, child);
+}
+
+void CControlContainer::RemoveAllControls()
+{
+    const auto children = Childs;
+    for (const CMwNodRef<CControlBase>& child : children) RemoveControl(*child);
+}
+
+CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)
+{
+    if (recursive && Id == id) return this;
+    const auto child = std::ranges::find(Childs, id, [](const auto& each) { return each->Id; });
+    if (child != Childs.end()) return child->Get();
+    if (!recursive) return nullptr;
+    for (const CMwNodRef<CControlBase>& each : Childs)
+        if (each->IsContainer())
+            if (CControlBase* found = static_cast<CControlContainer&>(*each).FindControlById(id)) return found;
+    return nullptr;
+}
+
+void CControlContainer::CollectDescendantsOfClass(u32 classId, std::vector<CControlBase*>& found, bool recursive) const
+{
+    for (const CMwNodRef<CControlBase>& child : Childs) {
+        if (child->IsKindOf(classId)) found.push_back(child.Get());
+        if (recursive && child->IsContainer())
+            static_cast<const CControlContainer&>(*child).CollectDescendantsOfClass(classId, found);
+    }
+}
+
+std::vector<u32> CControlContainer::GetSelectedIndices() const
+{
+    std::vector<u32> indices;
+    for (u32 i = 0; i < Childs.size(); ++i)
+        if (Childs[i]->IsSelected) indices.push_back(i);
+    return indices;
+}
+
+u32 CControlContainer::GetFirstSelectedIndex() const
+{
+    const auto found = std::ranges::find(Childs, true, [](const auto& child) { return child->IsSelected; });
+    return found == Childs.end() ? kNoPlace : u32(found - Childs.begin());
+}
+
+// Making children.
+
+CMwNodRef<CControlBase> CControlContainer::CreateControlOfClass(u32 classId) { return ::CreateControl(classId); }
+
+CMwNodRef<CControlBase> CControlContainer::CreateControlByTypeName(std::string_view typeName)
+{
+    constexpr std::pair<std::string_view, u32> kTypes[] = {
+        { "Label", ClassIdOf<CControlLabel> },     { "Button", ClassIdOf<CControlButton> },
+        { "Check", ClassIdOf<CControlButton> },    { "Entry", ClassIdOf<CControlEntry> },
+        { "Quad", ClassIdOf<CControlQuad> },       { "Enum", ClassIdOf<CControlEnum> },
+        { "Slider", ClassIdOf<CControlSlider> },   { "UiRange", ClassIdOf<CControlUiRange> },
+        { "Grid", ClassIdOf<CControlGrid> },       { "UiDockable", ClassIdOf<CControlUiDockable> },
+        { "Overlay", ClassIdOf<CControlOverlay> },
+    };
+    const auto* const type = std::ranges::find(kTypes, typeName, &std::pair<std::string_view, u32>::first);
+    const CMwNodRef<CControlBase> control = type != std::end(kTypes) ? CreateControlOfClass(type->second) : nullptr;
+    if (control && typeName == "Check") ShowAsIcon(*control);
+    return control;
+}
+
+CMwNodRef<CControlBase> CControlContainer::CreateChild(const SNewControl& values)
+{
+    CMwNodRef<CControlBase> control = CreateControlByTypeName(values.Type);
+    if (!control && values.Owner) control = CreateControlForMemberName(values.Owner, values.MemberPath, values.Style);
+    if (!control) return nullptr;
+    if (!values.Id.empty()) control->Id = CMwId(values.Id);
+    if (values.Style) control->SetStyle(values.Style);
+    if (values.Owner || !values.MemberPath.empty()) control->BindMember(values.Owner, values.MemberPath);
+    if (!values.Text.empty())
+        control->SetText(values.Text);
+    else if (control->IsKindOf(ClassIdOf<CControlButton>) && control->GetStyleOrDefault().ButtonDefaultIcons)
+        ShowAsIcon(*control);
+    return control;
+}
+
+// Tools and scripts.
+
+void CControlContainer::SetChildByHand(void* slot, CMwNod* nod)
+{
+    auto* const place = static_cast<CMwNodRef<CControlBase>*>(slot);
+    CControlContainer* const container = *place ? (*place)->Parent : nullptr;
+    if (container && nod)
+        container->PlaceByHand(static_cast<CControlBase&>(*nod), u32(place - container->Childs.data()));
+}
+
+void CControlContainer::PlaceByHand(CControlBase& control, u32 index)
+{
+    if (control.Parent != this && AddControl(control, { 0, 0, -0.01f }) == kNoPlace) return;
+    MoveControl(FindIndex(&control), index);
+    Draw();
+}
+
+// It stays where it was in its old container.
+void CControlContainer::AddByHand(CControlBase* control)
+{
+    GmIso4 location;
+    if (control->Parent && control->Parent != this) control->Parent->GetChildRelativeLocation(&location, *control);
+    if (control->Parent == this)
+        MoveControl(FindIndex(control), u32(Childs.size()) - 1);
+    else
+        AddControl(*control, location.Transl);
+    Draw();
+}
+
+void CControlContainer::RemoveByHand(u32 index)
+{
+    if (index < Childs.size()) RemoveControl(*CMwNodRef<CControlBase>(Childs[index]));
+    Draw();
+}
+
+void CControlContainer::SetCreateScript(CMwCmdBlockMain* script)
+{
+    CreateScript = script;
+    if (!script) UseScript = false;
+}
+
+void CControlContainer::AddFromScript(CMwNodRef<CControlBase> control, const GmVec3& position)
+{
+    if (!control) return;
+    control->IsCreatedByScript = true;
+    AddControl(*control, position);
+    Draw();
+}
+
+void CControlContainer::AddNewControl(CControlBase*& control, const CFastString& id, const GmVec3& position,
+                                      const CFastString& label, CMwNod* owner, const CFastString& stack,
+                                      const CFastString& type, CControlStyle* style)
+{
+    if (!owner && type.empty()) return;
+    const CMwNodRef<CControlBase> created = CreateChild({ id, type, Widen(label), owner, stack, style });
+    AddFromScript(created, position);
+    control = created && created->Parent ? created.Get() : nullptr;
+}
+
+void CControlContainer::AddInstance(CControlBase*& control, CControlBase* model, const CFastString& id,
+                                    const GmVec3& position)
+{
+    control = nullptr;
+    const CMwNodRef<CSceneMobil> copy = model ? model->Duplicate() : nullptr;
+    if (!copy) return;
+    const CMwNodRef<CControlBase> created = static_cast<CControlBase*>(copy.Get());
+    created->Id = CMwId(id);
+    AddFromScript(created, position);
+    control = created->Parent ? created.Get() : nullptr;
+}
+
+void CControlContainer::AddLabel(CControlBase*& control, const CFastString& id, const GmVec3& position,
+                                 const CFastString& label, CControlStyle* style)
+{
+    AddNewControl(control, id, position, label, nullptr, {}, "Label", style);
+}
+
+EMwParamResult CControlContainer::AddButtonScript(CControlBase*&, const CFastString&, const GmVec3&, const CFastString&,
+                                                  const CFastString&, CControlStyle*)
+{
+    return kParamOtherClass; // such scripts never run
+}
+
+void CControlContainer::RemoveControlByScript(CControlBase* control)
+{
+    if (control) RemoveControl(*control);
+}
+
+// The scene.
+
+void CControlContainer::OnAddedToScene()
+{
+    MarkLayoutDirty();
+    CControlBase::OnAddedToScene();
+    UpdateLayoutCommand();
+}
+
+// The root lays all out.
+void CControlContainer::UpdateLayoutCommand()
+{
+    const bool isNeeded = IsInScene && !Parent;
+    if (isNeeded == bool(m_LayoutCommand)) return;
+    if (!isNeeded) return std::exchange(m_LayoutCommand, nullptr)->Stop();
+    m_LayoutCommand = new CMwCmdFastCall(MwBind<&CControlContainer::UpdateDirtyLayout>(*this));
+    m_LayoutCommand->SelectBuffer(kMomentLinks);
+    m_LayoutCommand->Start();
+}
+
+void CControlContainer::OnRemovedFromScene()
+{
+    CControlBase::OnRemovedFromScene();
+    UpdateLayoutCommand();
+    const auto children = Childs;
+    for (const CMwNodRef<CControlBase>& child : children) child->RemoveFromScene();
+}
+
+void CControlContainer::RemoveFromSector(CSceneSector& sector)
+{
+    ReleaseClipRect();
+    CControlBase::RemoveFromSector(sector);
+}
+
+void CControlContainer::UpdateChildrenVisibility(bool force)
+{
+    const auto children = Childs;
+    for (const CMwNodRef<CControlBase>& child : children)
+        if (child->Parent == this) child->UpdateVisibility(force);
+}
+
+void CControlContainer::ApplyStyleSheet(CControlStyleSheet& sheet)
+{
+    CControlBase::ApplyStyleSheet(sheet);
+    for (const CMwNodRef<CControlBase>& child : Childs) child->ApplyStyleSheet(sheet);
+}
+
+void CControlContainer::UpdateEffect()
+{
+    CControlBase::UpdateEffect();
+    if (EffectState && EffectState->HasCurrentEffect()) UpdateChildren();
+}
+
+// Layout.
+
+// Boxes that were computed in the present layout are not computed again by the containers above.
+struct SLayoutPass {
+    SLayoutPass() { s_Number += s_Depth++ == 0; }
+    SLayoutPass(const SLayoutPass&) = delete;
+    ~SLayoutPass() { --s_Depth; }
+    static u32 Current() { return s_Depth ? s_Number : 0; } // 0: none
+
+    static inline u32 s_Number = 0, s_Depth = 0;
+};
+
+void CControlContainer::MarkLayoutDirty()
+{
+    for (CControlContainer* container = this; container; container = container->Parent) {
+        container->IsLayoutDirty = true;
+        container->m_BoxPass = 0;
+    }
+}
+
+void CControlContainer::UpdateDirtyLayout()
+{
+    if (!IsLayoutDirty) return;
+    const auto held = Hold(this);
+    const SLayoutPass pass;
+    const auto children = Childs;
+    for (const CMwNodRef<CControlBase>& child : children)
+        if (child->Parent == this && child->IsContainer()) static_cast<CControlContainer&>(*child).UpdateDirtyLayout();
+    Draw();
+}
+
+void CControlContainer::Draw()
+{
+    const auto held = Hold(this);
+    const u32 state = (IsVisualSelect() ? 2 : 0) | (IsVisualFocus() ? 1 : 0);
+    const u32 changed = std::exchange(m_VisualState, state) ^ state;
+    const auto children = Childs;
+    for (const CMwNodRef<CControlBase>& child : children) {
+        if (!changed || child->Parent != this || !child->InheritVisualStyle || child->IsHiddenInternal) continue;
+        if (changed & 1 && child->EffectState)
+            child->EffectState->PostEvent(state & 1 ? kEffectFocusGained : kEffectFocusLost);
+        child->Draw();
+    }
+    m_BoxPass = 0;
+    UpdateChildren();
+    CControlBase::Draw();
+}
+
+void CControlContainer::Clean()
+{
+    CControlBase::Clean();
+    m_VisualState = 0;
+}
+
+void CControlContainer::PlaceChild(u32 index)
+{
+    const SSceneLocation location = { {}, GetSector() };
+    const CMwNodRef<CControlBase> child = Childs[index];
+    if (child->Scene != Scene) child->RemoveFromScene();
+    if (location.Sector) Scene->AddObject(*child, location);
+}
+
+void CControlContainer::UpdateChildren()
+{
+    if (CHmsZone* zone = GetZone(); zone && Scene) {
+        UpdateClipRect();
+        for (u32 i = 0; i < Childs.size(); ++i)
+            if (Childs[i]->GetZone() != zone) PlaceChild(i);
+    }
+    if (Parent && !IsHiddenInternal) Parent->MarkLayoutDirty();
+    for (const CMwNodRef<CControlBase>& child : Childs)
+        child->PlacedBox = IsHiddenInternal ? GmBoxAligned() : child->ComputeBox();
+}
+
+GmBoxAligned CControlContainer::ComputeBox(bool)
+{
+    if (IsHiddenInternal) return {};
+    const u32 pass = SLayoutPass::Current();
+    if (pass && m_BoxPass == pass) return m_PassBox;
+    m_PassBox = ComputeContentBox();
+    m_BoxPass = pass;
+    return m_PassBox;
+}
+
+GmBoxAligned CControlContainer::ComputeContentBox()
+{
+    GmBoxAligned all;
+    if (!GetZone()) return all;
+    for (u32 i = 0; i < Childs.size(); ++i) {
+        GmBoxAligned box = Childs[i]->GetZone() ? Childs[i]->ComputeBox() : GmBoxAligned();
+        if (!box.IsEmpty()) all.AddBox(box.Transform(ComputeChildRelativeLocation(i, &box)));
+    }
+    return all;
+}
+
+bool CControlContainer::GetChildRelativeLocation(GmIso4* location, const CControlBase& child)
+{
+    const u32 index = FindIndex(&child);
+    if (index == kNoPlace) return false;
+    *location = ComputeChildRelativeLocation(index);
+    return true;
+}
+
+bool CControlContainer::GetDescendantRelativeLocation(GmIso4* location, CControlBase& descendant)
+{
+    *location = {};
+    for (CControlBase* control = &descendant; control->Parent; control = control->Parent) {
+        GmIso4 step;
+        control->Parent->GetChildRelativeLocation(&step, *control);
+        location->MultLeft(step);
+        if (control->Parent == this) return true;
+    }
+    return false;
+}
+
+void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
+{
+    std::vector<u32> path = { index };
+    for (CControlContainer* container = this; container; container = container->Parent) {
+        if (container->EffectState) container->EffectState->NotifyChildPlaced(path, location);
+        if (container->Parent) path.push_back(container->Parent->FindIndex(container));
+    }
+}
+
+void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+{
+    CControlBase::CollectReferencedNods(nods);
+    for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(nods);
+}
+
+void CControlContainer::RelayoutLeaves()
+{
+    const auto children = Childs;
+    for (const CMwNodRef<CControlBase>& child : children)
+        if (child->IsContainer())
+            static_cast<CControlContainer&>(*child).RelayoutLeaves();
+        else
+            child->Relayout();
+}
+
+// Clip rectangles.
+
+static CHmsZoneOverlay* FindOverlay(const CControlBase& control)
+{
+    CHmsZone* const zone = control.GetZone();
+    return zone && zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>) ? static_cast<CHmsZoneOverlay*>(zone) : nullptr;
+}
+
+u32 CControlContainer::GetClipIndexOf(CControlBase* control)
+{
+    CControlContainer* container = !control                 ? nullptr
+                                   : control->IsContainer() ? static_cast<CControlContainer*>(control)
+                                                            : control->Parent;
+    for (; container && !container->ClipChildren; container = container->Parent) container->ReleaseClipRect();
+    if (!container) return kNoPlace;
+    CHmsZoneOverlay* const overlay = FindOverlay(*container);
+    if (container->m_ClipIndex == kNoPlace && overlay && container->IsClipped)
+        container->m_ClipIndex = overlay->AllocateClipRect();
+    return container->m_ClipIndex;
+}
+
+void CControlContainer::UpdateClipRect()
+{
+    CHmsZoneOverlay* const overlay = FindOverlay(*this);
+    if (!ClipChildren || !IsClipped || !overlay || GetClipIndexOf(this) == kNoPlace) return;
+    GmBoxAligned box = ComputeBox();
+    GmRect rect = CHmsZoneOverlay::kWholeClipRect;
+    if (!box.IsEmpty()) {
+        box.Transform(GetLocation());
+        rect = { box.Min().x, box.Min().y, box.Max().x, box.Max().y };
+    }
+    if (const u32 above = GetClipIndexOf(Parent); above != kNoPlace) {
+        const GmRect& clip = overlay->ClipRects[above];
+        rect = { std::max(rect.XMin, clip.XMin), std::max(rect.YMin, clip.YMin), std::min(rect.XMax, clip.XMax),
+                 std::min(rect.YMax, clip.YMax) };
+    }
+    // Nothing in common is no free place: it lies beyond the screen.
+    if (rect.XMin >= rect.XMax || rect.YMin >= rect.YMax) rect = { 2, 2, 2, 2 };
+    if (std::exchange(overlay->ClipRects[m_ClipIndex], rect) != rect) UpdateClipRectsBelow();
+}
+
+void CControlContainer::UpdateClipRectsBelow()
+{
+    for (const CMwNodRef<CControlBase>& child : Childs) {
+        if (!child->IsContainer()) continue;
+        auto& container = static_cast<CControlContainer&>(*child);
+        if (container.ClipChildren && container.IsClipped)
+            container.UpdateClipRect();
+        else
+            container.UpdateClipRectsBelow();
+    }
+}
+
+void CControlContainer::ReleaseClipRect()
+{
+    if (CHmsZoneOverlay* overlay = FindOverlay(*this); overlay && m_ClipIndex != kNoPlace)
+        overlay->ReleaseClipRect(m_ClipIndex);
+    m_ClipIndex = kNoPlace;
+}

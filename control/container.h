@@ -1,0 +1,136 @@
+#pragma once
+
+#include "control/base.h"
+#include "core/buffer.h"
+
+class CMwCmdBlockMain;
+class SControlLinksOwner;
+
+// Holds other controls: brings them into its scene, lays them out, and passes the focus and the input on.
+class CControlContainer : public CControlBase {
+    MW_CLASS(CControlContainer, CControlBase)
+
+    CControlContainer();
+    ~CControlContainer() override;
+
+    // A control comes out of the container that it was in. One that another child has the id of gets a name of its own.
+    // kNoPlace for one that holds this container.
+    virtual u32 AddControl(CControlBase& control, const GmVec3& position = {});
+    virtual u32 RemoveControl(CControlBase& control, bool keepInScene = false); // its former index, or kNoPlace
+    virtual void MoveControl(u32 from, u32 to);
+    void RemoveAllControls();
+    const CFastArray<CMwNodRef<CControlBase>>& GetChilds() const { return Childs; }
+    u32 FindIndex(const CControlBase* child) const; // kNoPlace
+
+    // The first in the order of the children, those in containers included. A container may find itself.
+    CControlBase* FindControlById(CMwId id, bool recursive = true);
+    void CollectDescendantsOfClass(u32 classId, std::vector<CControlBase*>& found, bool recursive = true) const;
+    std::vector<u32> GetSelectedIndices() const;
+    u32 GetFirstSelectedIndex() const; // kNoPlace
+
+    // Not added yet. "Label", "Button", "Check", "Entry", "Quad", "Enum", "Slider", "UiRange", "UiDockable", "Grid" and
+    // "Overlay"; without a type, what fits the member. Null when that gives none.
+    struct SNewControl {
+        std::string_view Id = {}, Type = {};
+        CFastStringInt Text = {};
+        CMwNod* Owner = nullptr;
+        std::string_view MemberPath = {};
+        CControlStyle* Style = nullptr;
+    };
+    CMwNodRef<CControlBase> CreateChild(const SNewControl& values);
+    CMwNodRef<CControlBase> CreateControlByTypeName(std::string_view typeName);
+    virtual CMwNodRef<CControlBase> CreateControlOfClass(u32 classId); // some containers have kinds of their own
+
+    // Where a child stands within the container; the box, if it is known, is the child's.
+    virtual GmIso4 ComputeChildRelativeLocation(u32 /*index*/, const GmBoxAligned* /*box*/ = nullptr) { return {}; }
+    bool GetChildRelativeLocation(GmIso4* location, const CControlBase& child); // false for one that is not here
+    bool GetDescendantRelativeLocation(GmIso4* location, CControlBase& descendant);
+    virtual void OnChildLocationChanged(CControlBase&) {} // when it was moved by others
+
+    // Layout: at the end of a frame, and only below what has changed.
+    void MarkLayoutDirty();
+    void UpdateDirtyLayout();
+    virtual void UpdateChildren();
+    virtual void PlaceChild(u32 index); // into the scene
+    void OnChildPlaced(GmIso4& location, u32 index);
+    void RelayoutLeaves();
+
+    // The focus: control/focus.cpp. Directions 1 and 3 lead to earlier children, 2 and 4 to later ones.
+    virtual bool FocusChild(CControlBase* child, bool onlyIfNotRequested = false);
+    virtual void UnfocusChild(CControlBase& child);
+    virtual CControlBase* FindNextFocusable(u32 direction);
+    CControlBase* GetDeepestFocused();
+    u32 GetFocusedIndex() const { return FindIndex(m_FocusedChild); }
+    bool HandleActionOrUrlLink(const SInputValue& event);
+    virtual SControlLinksOwner* GetUrlLinks() const { return Parent ? Parent->GetUrlLinks() : nullptr; }
+
+    // Rectangles of the overlay that clip what stands in a container.
+    static u32 GetClipIndexOf(CControlBase* control); // of the nearest container that clips; kNoPlace
+
+    void Draw() override;
+    void Clean() override;
+    GmBoxAligned ComputeBox(bool excludeBackground = false) override;
+    void ApplyStyleSheet(CControlStyleSheet& sheet) override;
+    void UpdateEffect() override;
+    void OnLocationChanged() override { UpdateChildren(); }
+    void OnFocusLost() override;
+    bool HasCapturedFocus() const override;
+    bool OnInputEvent(const SInputValue& event) override;
+    void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
+    void RemoveFromSector(CSceneSector& sector) override;
+    void ClearModel() override;
+    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
+
+    // What changes while the program runs: the children of containers that get theirs from code, and the state of each.
+    void ArchiveState(CClassicArchive& archive) override;
+    void ArchiveControlState(CClassicArchive& archive, bool* hasState) override;
+    static void SetChildByHand(void* slot, CMwNod* nod); // for the class table
+
+    bool AcceptOwnControls = false; // its children come from code, and are saved with the state alone
+    bool ClipChildren = false;
+    u32 PendingCount = 0; // of effects that have to end before the menu goes
+    CFastString BaseUrl;  // of the links in texts below
+
+protected:
+    void ArchiveChildren(CClassicArchive& archive);
+    // One child, with all that the container keeps for it. A damaged file may give none.
+    virtual void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child);
+    void UpdateChildrenVisibility(bool force) override;
+    void UpdateLayoutCommand() override;
+
+    bool IsLayoutDirty = true;
+    CFastArray<CMwNodRef<CControlBase>> Childs;
+
+private:
+    friend CControlBase;
+    void ArchiveContent(CClassicArchive& archive);
+    void SetCreateScript(CMwCmdBlockMain* script);
+    GmBoxAligned ComputeContentBox();
+    void CollectOwnControlContainers(std::vector<CMwNodRef<CControlContainer>>& found, bool includeModelled);
+    void MakeNameUnique(CControlBase& control) const;
+    void PlaceByHand(CControlBase& control, u32 index);
+    void AddByHand(CControlBase* control);
+    void RemoveByHand(u32 index);
+    void AddFromScript(CMwNodRef<CControlBase> control, const GmVec3& position);
+    void AddNewControl(CControlBase*& control, const CFastString& id, const GmVec3& position, const CFastString& label,
+                       CMwNod* owner, const CFastString& stack, const CFastString& type, CControlStyle* style);
+    void AddInstance(CControlBase*& control, CControlBase* model, const CFastString& id, const GmVec3& position);
+    void AddLabel(CControlBase*& control, const CFastString& id, const GmVec3& position, const CFastString& label,
+                  CControlStyle* style);
+    EMwParamResult AddButtonScript(CControlBase*& control, const CFastString& id, const GmVec3& position,
+                                   const CFastString& label, const CFastString& script, CControlStyle* style);
+    void RemoveControlByScript(CControlBase* control);
+    void UpdateClipRect();
+    void UpdateClipRectsBelow();
+    void ReleaseClipRect();
+
+    CMwNodRef<CMwCmdBlockMain> CreateScript; // of old files: never run, so that the children stay
+    bool UseScript = false;
+    CControlBase* m_FocusedChild = nullptr;
+    u32 m_VisualState = 0; // with which it was last drawn
+    u32 m_ClipIndex = kNoPlace;
+    CMwNodRef<CMwCmdFastCall> m_LayoutCommand; // of the root
+    u32 m_BoxPass = 0;                         // of the layout in which the box below was computed
+    GmBoxAligned m_PassBox;
+};

@@ -1,0 +1,134 @@
+#include "control/container.h"
+#include "core/chunk_rows.h"
+#include "core/commands/cmd_block.h"
+#include "scene/objects/mobil_ptr.h"
+
+#include <algorithm>
+
+void CControlContainer::ArchiveContent(CClassicArchive& archive)
+{
+    DoFields(archive, AcceptOwnControls, UseScript, CreateScript);
+    if (!AcceptOwnControls) ArchiveChildren(archive);
+}
+
+void CControlContainer::ArchiveChildren(CClassicArchive& archive)
+{
+    std::vector<u32> indices;
+    for (u32 i = 0; archive.IsWriting && i < Childs.size(); ++i) {
+        CControlBase& child = *Childs[i];
+        if (child.IsNotArchived || (UseScript && child.IsCreatedByScript)) continue;
+        child.IsCreatedByScript = false;
+        indices.push_back(i);
+    }
+    DoFields(archive, u32());
+    archive.DoCount(&indices, 2 * sizeof(u32));
+    if (archive.IsWriting) {
+        for (u32 index : indices) ArchiveChild(archive, index, &Childs[index]);
+        return;
+    }
+    for (size_t i = 0; i < indices.size(); ++i) {
+        CMwNodRef<CControlBase> child;
+        ArchiveChild(archive, u32(Childs.size()), &child);
+        if (!child) continue;
+        Childs.push_back(child);
+        child->Parent = this;
+    }
+}
+
+void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CControlBase>* child)
+{
+    enum EEncoding : u32 { Plain = 1, ByModel, InTable };
+    EEncoding encoding = InTable;
+    DoFields(archive, encoding);
+    if (encoding == Plain) {
+        DoFields(archive, *child);
+    } else if (encoding == ByModel || encoding == InTable) {
+        CMwNodRef<CSceneMobil> mobil = child->Get();
+        DoMobilPtr(archive, &mobil, encoding == InTable);
+        if (mobil && !mobil->IsKindOf(ClassIdOf<CControlBase>)) archive.ThrowCorrupted("A child that is no control");
+        if (!archive.IsWriting) *child = static_cast<CControlBase*>(mobil.Get());
+    } else
+        archive.ThrowCorrupted("A child in an unknown form");
+    if (!archive.IsWriting && *child && ((*child)->Parent || IsAttachedTo(**child)))
+        archive.ThrowCorrupted("A control in two containers, or in itself");
+}
+
+void CControlContainer::CollectOwnControlContainers(std::vector<CMwNodRef<CControlContainer>>& found,
+                                                    bool includeModelled)
+{
+    if (AcceptOwnControls) {
+        found.emplace_back(this);
+        return;
+    }
+    for (const CMwNodRef<CControlBase>& child : Childs)
+        if (child->IsContainer() && (includeModelled || !child->GetModel()))
+            static_cast<CControlContainer&>(*child).CollectOwnControlContainers(found, includeModelled);
+}
+
+void CControlContainer::ClearModel()
+{
+    CControlBase::ClearModel();
+    std::vector<CMwNodRef<CControlContainer>> containers;
+    CollectOwnControlContainers(containers, false);
+    for (const CMwNodRef<CControlContainer>& container : containers) container->AcceptOwnControls = false;
+}
+
+void CControlContainer::ArchiveState(CClassicArchive& archive)
+{
+    CControlBase::ArchiveState(archive);
+    u32 version = 3;
+    if (!CheckChunkVersion(archive, &version)) return;
+    std::vector<CMwNodRef<CControlContainer>> containers;
+    CollectOwnControlContainers(containers, version < 2);
+    u32 count = u32(containers.size());
+    DoFields(archive, count);
+    if (archive.IsWriting) {
+        for (const CMwNodRef<CControlContainer>& container : containers) {
+            DoFields(archive, container->Id);
+            container->ArchiveChildren(archive);
+        }
+    } else {
+        for (const CMwNodRef<CControlContainer>& container : containers) container->RemoveAllControls();
+        for (; count > 0; --count) {
+            if (containers.empty()) archive.ThrowCorrupted("Controls for a container that is not there");
+            const auto id = ReadField<CMwId>(archive);
+            const auto place = std::ranges::find(containers, id, [](const auto& container) { return container->Id; });
+            (place == containers.end() ? containers.front() : *place)->ArchiveChildren(archive);
+        }
+    }
+    bool hasState = false;
+    if (version >= 3) ArchiveControlState(archive, &hasState);
+}
+
+// Each child's state has an archive of its own, so that readers without this child can step over it. Those without id
+// could not be found again, and their records would look like the end.
+void CControlContainer::ArchiveControlState(CClassicArchive& archive, bool* hasState)
+{
+    *hasState = true;
+    const auto children = Childs;
+    if (archive.IsWriting) {
+        for (const CMwNodRef<CControlBase>& child : children) {
+            CClassicBufferMemory state;
+            CClassicArchive inner(state, CClassicArchive::Writes, archive.Letter);
+            bool childHasState = false;
+            if (child->Id.IsAssigned()) child->ArchiveControlState(inner, &childHasState);
+            if (state.Bytes.empty()) continue;
+            DoFields(archive, child->Id, u8(childHasState));
+            archive.DoArray(&state.Bytes);
+        }
+        DoFields(archive, CMwId());
+        return;
+    }
+    for (;;) {
+        const auto id = ReadField<CMwId>(archive);
+        if (!id.IsAssigned()) break;
+        bool childHasState = ReadField<u8>(archive) != 0;
+        CClassicBufferMemory state;
+        archive.DoArray(&state.Bytes);
+        CControlBase* const child = FindControlById(id, false);
+        if (!child) continue;
+        CClassicArchive inner(state, CClassicArchive::Reads, archive.Letter);
+        child->ArchiveControlState(inner, &childHasState);
+        if (state.GetPosition() != state.GetSize()) archive.ThrowCorrupted("The state of another control");
+    }
+}

@@ -1,0 +1,273 @@
+#include "control/container.h"
+#include "control/style/effect_master.h"
+#include "control/style/style.h"
+#include "control/text/links_owner.h"
+#include "hms/zone.h"
+#include "input/desc.h"
+#include "plug/geometry/tree.h"
+#include "plug/sound/sound.h"
+#include "scene/engine.h"
+#include "scene/pocs/picker_manager.h"
+
+// A control that is about to hide takes no focus, nor does anything in it.
+bool CControlBase::CanTakeFocus() const
+{
+    if (IsReadOnly) return false;
+    for (const CControlBase* control = this; control; control = control->Parent)
+        if (control->IsHiddenInternal || control->IsHiddenExternal ||
+            (control->EffectState && control->EffectState->IsHiding()))
+            return false;
+    return true;
+}
+
+bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
+{
+    CControlContainer* const container = control.IsContainer() ? static_cast<CControlContainer*>(&control) : nullptr;
+    const bool hasFocus = control.IsFocused && (!container || container->GetDeepestFocused() == container);
+    if (control.CanTakeFocus() && !(onlyIfNotRequested && control.CapturesFocus())) {
+        if (hasFocus) return true;
+        if (control.Parent) return control.Parent->FocusChild(&control, onlyIfNotRequested);
+        if (container) return container->FocusChild(container, onlyIfNotRequested);
+        control.OnFocusGained();
+        return true;
+    }
+    const bool wasPending = control.IsFocusPending;
+    control.IsFocusPending = control.CapturesFocus() && onlyIfNotRequested && !control.IsFocused;
+    if (control.IsFocusPending && !wasPending) control.Draw();
+    return false;
+}
+
+void Unfocus(CControlBase* control)
+{
+    if (!control || !control->HasFocus()) return;
+    if (CControlContainer* parent = control->GetParent())
+        parent->UnfocusChild(*control);
+    else
+        control->OnFocusLost();
+}
+
+void CControlBase::SetIsFocusedByHand(bool isFocused)
+{
+    if (isFocused == IsFocused) return;
+    if (isFocused)
+        FocusControl(*this);
+    else
+        Unfocus(this);
+}
+
+void CControlBase::OnFocusGained()
+{
+    const auto held = Hold(this);
+    IsFocused = true;
+    if (IsStackNeeded) UpdateFromBoundValue();
+    if (IsInScene) m_HoverCommand->Start();
+    m_ValueCommand->Stop(); // what the user edits stays
+    if (EffectState) EffectState->PostEvent(kEffectFocusGained);
+    if (!IsReadOnly && !s_MuteFocusSound) PlaySound(GetStyleOrDefault().FocusSound.Get());
+    if (!IsContainer()) RunCommand(kCommandFocusGained);
+}
+
+void CControlBase::OnFocusLost()
+{
+    const auto held = Hold(this);
+    SetHoveredTree(nullptr);
+    IsFocused = false;
+    if (EffectState) EffectState->PostEvent(kEffectFocusLost);
+    m_HoverCommand->Stop();
+    if (IsStackNeeded && !IsHiddenInternal) m_ValueCommand->Start();
+    RunCommand(kCommandFocusLost);
+    Draw();
+}
+
+// The pointer.
+
+void CControlBase::UpdateHover()
+{
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    SetHoveredTree(picker && picker->GetHoveredMobil() == this ? picker->GetHoveredTree() : nullptr);
+}
+
+void CControlBase::OnPickEnter(const SScenePickInfo&) { FocusControl(*this, true); }
+
+void CControlBase::OnPickLeave(const SScenePickInfo&)
+{
+    if (std::exchange(IsFocusPending, false)) Draw();
+    if (IsFocused && !HasCapturedFocus()) Unfocus(this);
+}
+
+static bool IsPicked(const CScenePickerManager& picker, const CPlugTree* tree)
+{
+    const CPlugTree* const picked = picker.Picker->Result.Tree.Get();
+    return tree && picked && tree->IsAncestorOrSelfOf(*picked);
+}
+
+GmVec3 CControlBase::GetPointerPosition() const
+{
+    const CHmsZone* const zone = GetZone();
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    if (!zone || !picker) return {};
+    const CHmsPicker::SResult& pick = picker->Picker->Result;
+    if (IsPicked(*picker, const_cast<CControlBase*>(this)->GetDisplayTree())) return pick.PickPosZ;
+    GmVec3 position{ pick.InputPos.x, pick.InputPos.y, 0 };
+    zone->ApplyZoneScale(position);
+    return position;
+}
+
+// Input.
+
+bool CControlBase::OnInputEvent(const SInputValue& event)
+{
+    const auto held = Hold(this);
+    constexpr u32 kFreeChar = 0x990000;
+    if (event.Input == Input("_TextChar")) {
+        if (event.Value != kFreeChar || !m_SlotCommands[kCommandTextChar]) return false;
+        RunCommand(kCommandTextChar);
+        return true;
+    }
+    if (event.Value == 0) return false;
+    if (event.Input == Input("_Return")) {
+        if (!IsFocused) return false;
+        OnAction();
+        return true;
+    }
+    if (event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseDoubleClick")) return OnClick(event);
+    if (event.Input != Input("_MouseButRight") || IsReadOnly || !m_SlotCommands[kCommandRightButton]) return false;
+    RunCommand(kCommandRightButton);
+    return true;
+}
+
+// On this control, on another one, which gets the focus, or on none.
+bool CControlBase::OnClick(const SInputValue& event)
+{
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    if (!picker) return false;
+    if (IsFocused && IsPicked(*picker, GetDisplayTree())) {
+        OnAction();
+        return true;
+    }
+    CSceneMobil* const hovered = picker->GetHoveredMobil();
+    if (!hovered || hovered == this || !hovered->IsKindOf(ClassIdOf<CControlBase>)) {
+        if (IsFocusCaptured) Unfocus(this);
+        return false;
+    }
+    const CMwNodRef<CControlBase> other = static_cast<CControlBase*>(hovered);
+    if (other->GetZone() != GetZone() || !other->CanTakeFocus() || !FocusControl(*other)) return false;
+    return !other->CapturesFocus() || other->OnInputEvent(event);
+}
+
+bool CControlBase::IsActionHandledByRoot(const CControlBase& control) const
+{
+    const CControlBase& root = const_cast<CControlBase*>(this)->GetRoot();
+    return &root != this && root.IsActionHandledByRoot(control);
+}
+
+void CControlBase::OnAction()
+{
+    const auto held = Hold(this);
+    if (EffectState && !IsHiddenInternal) EffectState->PostEvent(kEffectAction);
+    if (IsReadOnly || !m_SlotCommands[kCommandAction]) return;
+    if (!IsKindOf(ClassIdOf<CControlButton>)) { // those have sounds of their own
+        const CControlStyle& style = GetStyleOrDefault();
+        const bool leadsBack = style.ActionBackSound && IsActionHandledByRoot(*this);
+        PlaySound(leadsBack ? style.ActionBackSound.Get() : style.ActionSound.Get());
+    }
+    RunCommand(kCommandAction);
+}
+
+// Containers.
+
+// From the root down each container gains the focus, then its child. Any of them may run a command that changes the
+// tree or moves the focus elsewhere: that holds.
+bool CControlContainer::FocusChild(CControlBase* child, bool onlyIfNotRequested)
+{
+    const auto held = Hold(this);
+    const auto heldChild = Hold(child);
+    if (Parent) {
+        if (!Parent->FocusChild(this, onlyIfNotRequested)) return false;
+    } else {
+        if (IsFocused) {
+            const CControlBase* const deepest = GetDeepestFocused();
+            if (onlyIfNotRequested && deepest && deepest->CapturesFocus()) return false;
+            OnFocusLost();
+        }
+        if (IsFocused) return false;
+        OnFocusGained();
+        Draw();
+    }
+    if (!IsFocused || m_FocusedChild) return false;
+    if (child != this && FindIndex(child) != kNoPlace) {
+        m_FocusedChild = child;
+        child->OnFocusGained();
+        if (m_FocusedChild != child) return false;
+        child->Draw();
+    }
+    RunCommand(kCommandFocusGained);
+    return true;
+}
+
+void CControlContainer::UnfocusChild(CControlBase&)
+{
+    if (Parent)
+        Parent->UnfocusChild(*this);
+    else
+        OnFocusLost();
+}
+
+void CControlContainer::OnFocusLost()
+{
+    const auto held = Hold(this);
+    if (const auto child = Hold(std::exchange(m_FocusedChild, nullptr)); child && child->IsFocused)
+        child->OnFocusLost();
+    CControlBase::OnFocusLost();
+}
+
+CControlBase* CControlContainer::GetDeepestFocused()
+{
+    if (!IsFocused) return nullptr;
+    CControlBase* control = this;
+    while (control->IsContainer()) {
+        CControlBase* const child = static_cast<CControlContainer*>(control)->m_FocusedChild;
+        if (!child) break;
+        control = child;
+    }
+    return control;
+}
+
+bool CControlContainer::HasCapturedFocus() const
+{
+    const CControlBase* const deepest = const_cast<CControlContainer*>(this)->GetDeepestFocused();
+    return deepest && deepest->IsFocusCaptured;
+}
+
+bool CControlContainer::OnInputEvent(const SInputValue& event)
+{
+    const auto held = Hold(this);
+    const auto child = Hold(m_FocusedChild);
+    return (child && child->OnInputEvent(event)) || CControlBase::OnInputEvent(event);
+}
+
+bool CControlContainer::HandleActionOrUrlLink(const SInputValue& event)
+{
+    SControlLinksOwner* const links = GetUrlLinks();
+    if (links && event.Value != 0 && event.Input == Input("_MouseButLeft") && links->OpenSelectedLink()) return true;
+    return OnInputEvent(event);
+}
+
+CControlBase* CControlContainer::FindNextFocusable(u32 direction)
+{
+    const bool isBackwards = direction == 1 || direction == 3;
+    const u32 focused = GetFocusedIndex();
+    if (focused != kNoPlace && m_FocusedChild->IsContainer())
+        if (CControlBase* found = static_cast<CControlContainer*>(m_FocusedChild)->FindNextFocusable(direction))
+            return found;
+    const u32 count = u32(Childs.size()), step = isBackwards ? u32(-1) : 1;
+    for (u32 i = focused != kNoPlace ? focused + step : isBackwards ? count - 1 : 0; i < count; i += step) {
+        CControlBase* const child = Childs[i].Get();
+        CControlBase* const found = child->IsContainer()
+                                        ? static_cast<CControlContainer*>(child)->FindNextFocusable(direction)
+                                    : child->CanTakeFocus() ? child
+                                                            : nullptr;
+        if (found) return found;
+    }
+    return nullptr;
+}

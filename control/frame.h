@@ -1,0 +1,26 @@
+#pragma once
+
+#include "control/container.h"
+
+// The usual container: each control has its place in it. One with a layout is also aligned within the frame's box.
+class CControlFrame : public CControlContainer {
+    MW_CLASS(CControlFrame, CControlContainer)
+
+    CControlFrame();
+
+    u32 AddControl(CControlBase& control, const GmVec3& position = {}) override; // a little before the frame
+    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
+    void MoveControl(u32 from, u32 to) override;
+    GmIso4 ComputeChildRelativeLocation(u32 index, const GmBoxAligned* box = nullptr) override;
+    void OnChildLocationChanged(CControlBase& child) override;
+    void UpdateChildren() override;
+
+protected:
+    void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child) override;
+
+    CFastArray<GmIso4> ChildsRelativeLocations;
+
+private:
+    void ReadOldLocations(CClassicArchive& archive);
+    void OnLocationsWritten(const CFastArray<GmIso4>&) { Draw(); }
+};

@@ -1,0 +1,133 @@
+#include "control/lookup.h"
+
+CControlBase* FindControlByName(CControlBase* root, std::string_view name, bool recursive)
+{
+    if (!root) return nullptr;
+    const CMwId id(name);
+    if (root->IsContainer()) return static_cast<CControlContainer*>(root)->FindControlById(id, recursive);
+    return recursive && root->Id == id ? root : nullptr;
+}
+
+void RefreshControl(CControlBase* control)
+{
+    if (control) control->Draw();
+}
+
+void SetControlVisible(CControlBase* control, bool isVisible)
+{
+    if (control && control->GetIsVisible() != isVisible) control->SetIsVisible(isVisible);
+}
+
+void SetControlVisibleAndDraw(CControlBase* control, bool isVisible)
+{
+    if (!control || control->GetIsVisible() == isVisible) return;
+    control->SetIsVisible(isVisible);
+    control->Draw();
+}
+
+void HideAllChildren(CControlContainer* container)
+{
+    if (!container) return;
+    const auto children = container->GetChilds();
+    for (const CMwNodRef<CControlBase>& child : children) child->SetIsVisible(false);
+}
+
+void SetControlDynamic(CControlBase* control, bool isDynamic)
+{
+    if (control) control->IsDynamic = isDynamic;
+}
+
+void SetControlSelected(CControlBase* control, bool isSelected)
+{
+    if (control) control->SetSelected(isSelected);
+}
+
+void SetControlSelectedAndDraw(CControlBase* control, bool isSelected)
+{
+    SetControlSelected(control, isSelected);
+    RefreshControl(control);
+}
+
+void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive)
+{
+    if (!control) return;
+    control->SetReadOnly(isReadOnly);
+    if (!recursive || !control->IsContainer()) return;
+    const auto children = static_cast<CControlContainer*>(control)->GetChilds();
+    for (const CMwNodRef<CControlBase>& child : children) SetControlReadOnly(child.Get(), isReadOnly, true);
+}
+
+void SetControlText(CControlBase* control, const CFastStringInt& text)
+{
+    if (control && control->SetText(text)) control->Draw();
+}
+
+void SetControlToolTip(CControlBase* control, const CFastStringInt& text)
+{
+    if (control) control->ToolTip = text;
+}
+
+bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path)
+{
+    return control && control->BindOwner(owner, path);
+}
+
+static CControlBase* ClearCommandTarget(CControlBase* control, u32 index)
+{
+    CControlBase* const target = control ? control->GetCommandTarget() : nullptr;
+    if (target) target->ClearCommand(index);
+    return target;
+}
+
+CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBound<void> call)
+{
+    CControlBase* const target = ClearCommandTarget(control, index);
+    return target ? target->AddFastCallCommand(index, call) : nullptr;
+}
+
+CMwCmd* SetControlUserCallCommand(CControlBase* control, u32 index, void* user, CMwCmdFastCallUser::FFunction function,
+                                  u32 value)
+{
+    CControlBase* const target = ClearCommandTarget(control, index);
+    return target ? target->AddUserCallCommand(index, user, function, value) : nullptr;
+}
+
+static void SetAvailability(CControlBase* control, bool hasOwner, SControlAvailability state)
+{
+    SetControlVisible(control, !state.IsHidden);
+    SetControlReadOnly(control, !hasOwner || state.IsHidden || state.IsDisabled);
+}
+
+void BindControlMemberAndState(CControlBase* control, CMwNod* owner, std::string_view path, SControlAvailability state)
+{
+    BindControlMember(control, owner, path);
+    SetAvailability(control, owner, state);
+}
+
+void BindControlCommandAndState(CControlBase* control, SMwBound<void> call, SControlAvailability state)
+{
+    SetControlFastCallCommand(control, kCommandAction, call);
+    SetAvailability(control, call.Object, state);
+}
+
+void BindControlUserCommandAndState(CControlBase* control, void* user, CMwCmdFastCallUser::FFunction function,
+                                    u32 value, SControlAvailability state)
+{
+    SetControlUserCallCommand(control, kCommandAction, user, function, value);
+    SetAvailability(control, user, state);
+}
+
+bool FocusNextInDirection(CControlContainer* container, u32 direction)
+{
+    if (!container || direction == 0) return false;
+    if (CControlBase* next = container->FindNextFocusable(direction)) return next->GetParent()->FocusChild(next);
+    Unfocus(container->GetDeepestFocused());
+    CControlBase* const first = container->FindNextFocusable(direction);
+    return first && FocusControl(*first);
+}
+
+bool FocusControlOrCardContent(CControlBase* control)
+{
+    CControlBase* const target = control ? control->GetCommandTarget() : nullptr;
+    return target && FocusControl(*target);
+}

@@ -1,0 +1,44 @@
+#include "control/style/effect.h"
+
+#include "control/style/effect_master.h"
+#include "plug/geometry/visuals/visual_2d.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CControlEffect) = { .ClassId = 0x07005000 };
+
+u32 CControlEffect::GetStartDelay(u32 event) const
+{
+    return event <= kEffectSleeping && event != kEffectShowing ? 10 : 0;
+}
+
+bool CControlEffect::IsVisualControl(const CControlBase& control)
+{
+    constexpr u32 kClasses[] = { ClassIdOf<CControlLabel>, ClassIdOf<CControlButton>, ClassIdOf<CControlEntry>,
+                                 ClassIdOf<CControlEnum>,  ClassIdOf<CControlQuad>,   ClassIdOf<CControlUiRange> };
+    return std::ranges::any_of(kClasses, [&](u32 classId) { return control.IsKindOf(classId); });
+}
+
+void CControlEffect::ModulateTreeColors(CControlBase& control, const SParamEffect& param) const
+{
+    for (CPlugTree* source : control.GetVisualTrees()) {
+        CPlugTree* const copy = control.EffectState ? control.EffectState->FindCopy(*source) : nullptr;
+        if (!copy) continue;
+        const std::vector<CPlugTree*> from = source->GetHierarchy(), to = copy->GetHierarchy();
+        for (size_t i = 0; i < std::min(from.size(), to.size()); ++i) {
+            CPlugVisual *const drawn = from[i]->Visual.Get(), *const shown = to[i]->Visual.Get();
+            if (!drawn || !shown || drawn == shown || drawn->GetRecordCount() != shown->GetRecordCount()) continue;
+            if (drawn->IsKindOf(ClassIdOf<CPlugVisual2D>) && shown->IsKindOf(ClassIdOf<CPlugVisual2D>)) {
+                const auto vertices = static_cast<CPlugVisual2D*>(drawn)->GetVertexArray();
+                const auto copies = static_cast<CPlugVisual2D*>(shown)->GetVertexArray();
+                for (size_t k = 0; k < vertices.size(); ++k) copies[k].Color = ModulateColor(param, vertices[k].Color);
+            } else {
+                const auto colors = drawn->FindVertexData<GmVec4>(EPlugVertexUsage::Color0);
+                const auto copies = shown->FindVertexData<GmVec4>(EPlugVertexUsage::Color0);
+                for (u32 k = 0; k < std::min(colors.Count, copies.Count); ++k)
+                    copies[k] = ModulateColor(param, colors[k]);
+            }
+            shown->MarkChanged();
+        }
+    }
+}

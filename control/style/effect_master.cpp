@@ -1,0 +1,336 @@
+#include "control/style/effect_master.h"
+
+#include "control/container.h"
+#include "core/chunk_rows.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/ref_buffer.h"
+#include "plug/geometry/visuals/visual_2d.h"
+
+#include <algorithm>
+
+// clang-format off
+#define EFFECTS it.FocusEffect, it.FocusGainedEffect, it.FocusLostEffect, it.FocusGainedByAnotherEffect, \
+    it.FocusLostByAnotherEffect, it.SleepingEffect, it.ShowingEffect, it.HidingEffect, it.ActionEffect
+
+MW_CLASS_TABLE(CControlEffectMaster) = {
+    .ClassId = 0x0701C000,
+    .Factory = MwNew<CControlEffectMaster>,
+    .Members = {
+        NODE(FocusEffect, CControlEffect),
+        NODE(FocusGainedEffect, CControlEffect),
+        NODE(FocusLostEffect, CControlEffect),
+        NODE(FocusGainedByAnotherEffect, CControlEffect),
+        NODE(FocusLostByAnotherEffect, CControlEffect),
+        NODE(SleepingEffect, CControlEffect),
+        NODE(ShowingEffect, CControlEffect),
+        NODE(HidingEffect, CControlEffect),
+        NODE(ActionEffect, CControlEffect),
+        NODE(ManagedEffect, CControlEffect),
+        FIELD(UseRefBBox),
+        FIELD(ShowActivated),
+        FIELD(HideActivated),
+        NODE(SpecialEffect, CMwRefBuffer),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(EFFECTS)},
+        {0x001, kReadOnly, STORES(bool(), u32())},
+        {0x002, kSaved, STORES(EFFECTS, it.ManagedEffect)},
+        {0x003, kSaved, STORES(it.SpecialEffect)},
+    },
+};
+// clang-format on
+
+CControlEffect* CControlEffectMaster::EffectByEvent(u32 event) const
+{
+    const CMwNodRef<CControlEffect>* const effects[] = {
+        &FocusEffect,
+        &FocusGainedEffect,
+        &FocusLostEffect,
+        &FocusGainedByAnotherEffect,
+        &FocusLostByAnotherEffect,
+        &ShowingEffect,
+        &HidingEffect,
+        &SleepingEffect,
+        &ActionEffect,
+        &ManagedEffect,
+    };
+    static_assert(std::size(effects) == kEffectSpecial);
+    if (event < kEffectSpecial) return effects[event]->Get();
+    CMwNod* const special = SpecialEffect ? SpecialEffect->GetAt(event - kEffectSpecial) : nullptr;
+    return special && special->IsKindOf(ClassIdOf<CControlEffect>) ? static_cast<CControlEffect*>(special) : nullptr;
+}
+
+u32 CControlEffectMaster::GetEventCount() const
+{
+    return kEffectSpecial + (SpecialEffect ? SpecialEffect->GetCount() : 0);
+}
+
+static bool IsLoopingKind(u32 event) { return event == kEffectSleeping || event >= kEffectSpecial; }
+
+CControlEffectState::CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand)
+    : m_Control(control), m_Master(&master), m_Tree(new CPlugTree)
+{
+    m_Effects.resize(master.GetEventCount());
+    for (u32 event = 0; event < m_Effects.size(); ++event) {
+        CControlEffect* const effect = master.EffectByEvent(event);
+        if (effect && effect->AcceptsControl(control)) m_Effects[event] = { effect, effect->NewParam(control) };
+    }
+    if (!hasCommand) return;
+    m_Command = new CMwCmdFastCall(MwBind<&CControlBase::UpdateEffect>(control));
+    m_Command->SelectBuffer(kMomentTrees);
+    m_Command->Start();
+}
+
+CControlEffectState::~CControlEffectState()
+{
+    if (m_Command) m_Command->Stop();
+    StopCurrent();
+    CPlugTree* const display = m_Control.GetDisplayTree();
+    for (const SCopy& copy : m_Copies)
+        if (CPlugTree* parent = copy.Copy->GetParent()) parent->DeleteChild(copy.Copy.Get());
+    if (display) TakeFlags(*display);
+}
+
+void CControlEffectState::TakeFlags(CPlugTree& display) const
+{
+    display.Flags.IsPickable = m_Tree->Flags.IsPickable;
+    display.Flags.IsVisible = m_Tree->Flags.IsVisible;
+    display.Flags.IsCollidable = false;
+}
+
+u32 CControlEffectState::Now()
+{
+    return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
+}
+
+// The queue.
+
+bool CControlEffectState::Unqueue(u32 event)
+{
+    const auto found = std::ranges::find(m_Queue, event, &SQueued::Event);
+    if (found == m_Queue.end()) return false;
+    m_Queue.erase(found);
+    return true;
+}
+
+std::vector<u32> CControlEffectState::GetQueue() const
+{
+    std::vector<u32> events;
+    for (const SQueued& queued : m_Queue) events.push_back(queued.Event);
+    return events;
+}
+
+bool CControlEffectState::PostEvent(u32 event, bool isCounted)
+{
+    const auto held = shared_from_this();
+    const bool hasEffect = m_Master->EffectByEvent(event);
+    if (event == m_Event && m_Run == ERun::Running) return false;
+    if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
+    // A hide that nobody would end.
+    if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
+    m_IsGone = false;
+    if (event >= kEffectFocusGained && event <= kEffectHiding) {
+        bool isCancelled = Unqueue(((event - 1) ^ 1) + 1); // its opposite
+        if (event == kEffectFocusLost && Unqueue(kEffectFocus)) isCancelled = true;
+        if (event == kEffectShowing) CompleteHide();
+        if (isCancelled) return false;
+    } else if (!hasEffect)
+        return false;
+    m_Queue.push_back({ event, Now() });
+    if (event == kEffectHiding && hasEffect) {
+        m_HasHide = true;
+        m_IsHideCounted = isCounted;
+    }
+    if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
+    return hasEffect;
+}
+
+void CControlEffectState::CompleteHide()
+{
+    if (!std::exchange(m_HasHide, false)) return;
+    Unqueue(kEffectHiding);
+    const auto control = Hold(&m_Control);
+    if (m_Control.MustHide())
+        m_Control.UpdateVisibility(true);
+    else
+        m_IsGone = m_IsHideCounted;
+    if (m_IsHideCounted) m_Control.DecrementRootPendingCount();
+}
+
+void CControlEffectState::StepQueue()
+{
+    const bool isFocused = m_Control.IsVisualFocus();
+    if (m_Run == ERun::Ended) return ChooseNext(isFocused);
+    if (m_Run == ERun::Ending) return;
+    if (!m_Queue.empty() || m_Control.IsHidden())
+        m_Run = ERun::Ending;
+    else if (IsLoopingKind(m_Event)) {
+        const u32 idle = m_Control.GetIdleEffectEvent();
+        if (isFocused)
+            PostEvent(kEffectFocusGained);
+        else if (idle != m_Event)
+            PostEvent(idle);
+    } else if (m_Event == kEffectFocus && !isFocused)
+        PostEvent(kEffectFocusLost);
+}
+
+void CControlEffectState::ChooseNext(bool isFocused)
+{
+    while (!m_Queue.empty() && !m_Master->EffectByEvent(m_Queue[0].Event)) m_Queue.erase(m_Queue.begin());
+    const bool isQueued = !m_Queue.empty();
+    u32 event = isFocused ? u32(kEffectFocus) : m_Control.GetIdleEffectEvent();
+    if (isQueued) {
+        const SQueued& next = m_Queue[0];
+        if (Now() - next.Time < m_Master->EffectByEvent(next.Event)->GetStartDelay(next.Event)) return;
+        event = next.Event;
+    }
+    const u32 former = std::exchange(m_Event, event);
+    if (isQueued) m_Queue.erase(m_Queue.begin());
+    if (former == kEffectHiding && event != kEffectShowing && event != kEffectHiding) CompleteHide();
+    const bool isStill = !isQueued && (m_Control.IsHidden() || m_IsGone);
+    if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
+    if (event == kEffectShowing && !m_Master->ShowActivated) return;
+    if (event == kEffectHiding && !m_Master->HideActivated) return; // hidden when the next event comes
+    StartEffect(event, Now(), !isQueued);
+}
+
+// Running.
+
+bool CControlEffectState::StartEffect(u32 event, u32 startTime, bool isLooping)
+{
+    m_Event = event;
+    m_Run = ERun::Ended;
+    if (event >= m_Effects.size() || !m_Effects[event].Param) return false;
+    StopCurrent();
+    m_Current = &m_Effects[event];
+    m_Current->Effect->OnStart(m_Control, *m_Current->Param);
+    m_IsLooping = isLooping;
+    m_StartTime = startTime;
+    m_Run = ERun::Running;
+    return true;
+}
+
+void CControlEffectState::StopCurrent()
+{
+    if (SEffect* current = std::exchange(m_Current, nullptr)) current->Effect->OnStop(m_Control, *current->Param);
+}
+
+void CControlEffectState::Update()
+{
+    if (m_Event == kEffectManaged) return;
+    const auto held = shared_from_this();
+    const auto control = Hold(&m_Control);
+    bool isChanged = UpdateCopies();
+    StepQueue();
+    if (m_Control.EffectState != held) return; // another style, or none
+    isChanged |= UpdateCopies();
+    if (m_Current && (m_Run != ERun::Ended || isChanged)) RunCurrent();
+}
+
+void CControlEffectState::RunCurrent()
+{
+    constexpr u32 kLongest = 300000; // seconds as floats stay exact
+    CControlEffect& effect = *m_Current->Effect;
+    SParamEffect& param = *m_Current->Param;
+    if (m_Run != ERun::Ended) {
+        const u32 now = Now();
+        if (m_StartTime == 0 || (effect.IsContinousEffect && now - m_StartTime > kLongest)) m_StartTime = now;
+        if (effect.Evaluate(m_Control, param, float(now - m_StartTime) * 0.001f)) {
+            if (!m_IsLooping || m_Run == ERun::Ending)
+                m_Run = ERun::Ended;
+            else if (!effect.IsContinousEffect) {
+                m_StartTime = now;
+                effect.Evaluate(m_Control, param, 0);
+            }
+        }
+    }
+    effect.Apply(m_Control, param);
+}
+
+bool CControlEffectState::RunManagedEffect(float seconds)
+{
+    m_Run = ERun::Running;
+    UpdateCopies();
+    if (!m_Current) return false;
+    const bool isFinished = seconds > -10000 && m_Current->Effect->Evaluate(m_Control, *m_Current->Param, seconds);
+    m_Current->Effect->Apply(m_Control, *m_Current->Param);
+    return isFinished;
+}
+
+void CControlEffectState::NotifyChildPlaced(std::span<const u32> path, GmIso4& location)
+{
+    if (!m_Current) return;
+    auto& container = static_cast<CControlContainer&>(m_Control);
+    m_Current->Effect->ApplyToChildLocation(container, path, *m_Current->Param, location);
+}
+
+// Copies.
+
+// Takes over what a drawing of the same structure shows now.
+static bool Refresh(const CPlugTree& source, CPlugTree& copy)
+{
+    const auto &from = source.GetChilds(), &to = copy.GetChilds();
+    if (from.size() != to.size() || source.Shader != copy.Shader || source.Material != copy.Material ||
+        source.Surface || bool(source.Visual) != bool(copy.Visual))
+        return false;
+    if (source.Visual) {
+        if (!source.Visual->IsKindOf(ClassIdOf<CPlugVisual2D>) || !copy.Visual->IsKindOf(ClassIdOf<CPlugVisual2D>) ||
+            source.Visual->GetRecordCount() != copy.Visual->GetRecordCount())
+            return false;
+        std::ranges::copy(static_cast<const CPlugVisual2D&>(*source.Visual).GetVertexArray(),
+                          static_cast<CPlugVisual2D&>(*copy.Visual).GetVertexArray().begin());
+        const auto uvs = source.Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
+        const auto copied = copy.Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
+        for (u32 i = 0; i < std::min(uvs.Count, copied.Count); ++i) copied[i] = uvs[i];
+        copy.Visual->SetIsGeometryStatic(false);
+        copy.Visual->ComputeBBox();
+        copy.Visual->MarkChanged();
+    }
+    for (size_t i = 0; i < from.size(); ++i)
+        if (!Refresh(*from[i], *to[i])) return false;
+    copy.Location = source.Location;
+    copy.Flags = source.Flags;
+    copy.Flags.IsCollidable = false;
+    return true;
+}
+
+static CMwNodRef<CPlugTree> CopyDrawing(const CPlugTree& source)
+{
+    const CMwNodRef<CPlugTree> copy = source.Copy(true);
+    for (CPlugTree* tree : copy->GetHierarchy()) {
+        tree->SetGenerator(nullptr, false);
+        if (tree->Visual) tree->Visual = tree->Visual->NewInstance();
+    }
+    copy->Flags.IsCollidable = false;
+    return copy;
+}
+
+bool CControlEffectState::UpdateCopies()
+{
+    CPlugTree* const display = m_Control.GetDisplayTree();
+    if (!m_AreTreesDirty || !display) return false;
+    std::vector<SCopy> copies;
+    for (const CMwNodRef<CPlugTree>& source : m_Tree->GetChilds()) {
+        CMwNodRef<CPlugTree> copy = FindCopy(*source);
+        if (!copy || !Refresh(*source, *copy)) copy = CopyDrawing(*source);
+        copies.push_back({ source, copy });
+    }
+    for (const SCopy& old : m_Copies)
+        if (!std::ranges::count(copies, old.Copy, &SCopy::Copy)) display->DeleteChild(old.Copy.Get());
+    for (const SCopy& copy : copies)
+        if (!copy.Copy->GetParent()) display->AddChild(copy.Copy.Get());
+    m_Copies = std::move(copies);
+    TakeFlags(*display);
+    display->PruneVisibilityFlags();
+    display->UpdateBBox();
+    m_AreTreesDirty = false;
+    if (m_Current) m_Current->Effect->OnTreesRebuilt(m_Control, *m_Current->Param);
+    return true;
+}
+
+CPlugTree* CControlEffectState::FindCopy(const CPlugTree& source) const
+{
+    const auto found = std::ranges::find(m_Copies, &source, [](const SCopy& copy) { return copy.Source.Get(); });
+    return found == m_Copies.end() ? nullptr : found->Copy.Get();
+}

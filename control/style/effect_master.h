@@ -1,0 +1,80 @@
+#pragma once
+
+#include "control/style/effect.h"
+#include "core/buffer.h"
+
+// Says which effect plays when, for all controls of a style.
+class CControlEffectMaster : public CMwNod {
+    MW_CLASS(CControlEffectMaster, CMwNod)
+
+    CControlEffect* EffectByEvent(u32 event) const; // null for none
+    u32 GetEventCount() const;
+
+    CMwNodRef<CControlEffect> FocusEffect, FocusGainedEffect, FocusLostEffect;
+    CMwNodRef<CControlEffect> FocusGainedByAnotherEffect, FocusLostByAnotherEffect;
+    CMwNodRef<CControlEffect> SleepingEffect, ShowingEffect, HidingEffect, ActionEffect, ManagedEffect;
+    CMwNodRef<CMwRefBuffer> SpecialEffect;
+    bool UseRefBBox = true, ShowActivated = true, HideActivated = true;
+};
+
+// The effects of one control: what waits, what runs, and the copies of its trees on which it runs.
+class CControlEffectState : public std::enable_shared_from_this<CControlEffectState> {
+public:
+    // Without a command, the owner says when each frame comes.
+    CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool hasCommand = true);
+    ~CControlEffectState();
+
+    // True when an effect will play. A hide that is counted lowers the pending count of the root once, however it ends.
+    bool PostEvent(u32 event, bool isCounted = true);
+    void Update();
+    bool StartEffect(u32 event, u32 startTime, bool isLooping);
+    bool RunManagedEffect(float seconds); // true at its end
+    void MarkTreesDirty() { m_AreTreesDirty = true; }
+    void NotifyChildPlaced(std::span<const u32> path, GmIso4& location);
+
+    CControlEffectMaster* GetMaster() const { return m_Master.Get(); }
+    CPlugTree* GetTree() const { return m_Tree.Get(); }
+    CPlugTree* FindCopy(const CPlugTree& source) const;
+    bool HasCurrentEffect() const { return m_Current; }
+    bool IsHiding() const { return m_HasHide; } // that effect waits or runs
+    void CompleteHide();
+    u32 GetCurrentEvent() const { return m_Event; }
+    std::vector<u32> GetQueue() const;
+
+private:
+    enum class ERun { Running, Ending, Ended };
+    struct SQueued {
+        u32 Event, Time;
+    };
+    struct SEffect {
+        CMwNodRef<CControlEffect> Effect;
+        std::unique_ptr<SParamEffect> Param; // null where the effect does not take the control
+    };
+    struct SCopy {
+        CMwNodRef<CPlugTree> Source, Copy;
+    };
+    static u32 Now();
+    bool Unqueue(u32 event);
+    void StepQueue();
+    void ChooseNext(bool isFocused);
+    void RunCurrent();
+    void StopCurrent();
+    bool UpdateCopies();
+    void TakeFlags(CPlugTree& display) const;
+
+    CControlBase& m_Control;
+    const CMwNodRef<CControlEffectMaster> m_Master;
+    CMwNodRef<CMwCmdFastCall> m_Command;
+    std::vector<SEffect> m_Effects; // by event
+    u32 m_Event = kEffectSleeping;  // of the present effect, or of the last one
+    std::vector<SQueued> m_Queue;   // oldest first
+    ERun m_Run = ERun::Ended;
+    SEffect* m_Current = nullptr;
+    bool m_IsLooping = true;
+    u32 m_StartTime = 0; // 0: that of its first frame
+    bool m_HasHide = false, m_IsHideCounted = false;
+    bool m_IsGone = false; // with its menu, which is about to go: nothing shows it again
+    const CMwNodRef<CPlugTree> m_Tree;
+    std::vector<SCopy> m_Copies;
+    bool m_AreTreesDirty = true;
+};

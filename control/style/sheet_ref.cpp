@@ -1,0 +1,54 @@
+#include "control/style/sheet_ref.h"
+
+#include "control/base.h"
+#include "control/style/style.h"
+#include "control/style/style_sheet.h"
+#include "core/archive_fields.h"
+
+void SControlSheetRefBase::SetNod(CControlBase& control, CMwNod* nod, bool keepId)
+{
+    if (nod == m_Nod.Nod()) return;
+    m_Nod.SetNod(nod);
+    if (keepId) return;
+    m_Id = nod ? nod->GetId() : CMwId();
+    CControlStyleSheet* const sheet = m_Id.IsAssigned() ? control.GetStyleSheet() : nullptr;
+    if (sheet) sheet->FindById(m_Id); // which makes it the style's sheet
+}
+
+CMwNod* SControlSheetRefBase::ResolveNod(const CControlBase& control, u32 classId)
+{
+    CControlStyleSheet* const sheet = m_Id.IsAssigned() ? control.GetStyleSheet() : nullptr;
+    if (!sheet) return m_Nod.Nod();
+    if (CMwNod* nod = m_Nod.Nod()) {
+        const bool isStyle = nod->IsKindOf(ClassIdOf<CControlStyle>);
+        if (!isStyle || static_cast<CControlStyle*>(nod)->OwningSheet.Get() == sheet) return nod;
+    }
+    CMwNod* const found = sheet->FindById(m_Id);
+    m_Nod.SetNod(found && found->IsKindOf(classId) ? found : nullptr);
+    return m_Nod.Nod();
+}
+
+void SControlSheetRefBase::ReleaseIfById()
+{
+    if (m_Id.IsAssigned()) m_Nod.SetNod(nullptr);
+}
+
+void SControlSheetRefBase::ApplySheet(CControlStyleSheet& sheet, u32 classId)
+{
+    CMwNod* const found = m_Id.IsAssigned() ? sheet.FindById(m_Id) : nullptr;
+    if (!found || !found->IsKindOf(classId)) return;
+    m_Nod.SetNod(found);
+    m_Id = {};
+}
+
+void SControlSheetRefBase::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, m_Id);
+    if (m_Id.IsAssigned()) {
+        if (!archive.IsWriting) m_Nod.SetNod(nullptr);
+        return;
+    }
+    CMwNod* nod = m_Nod.Nod();
+    archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
+    m_Nod.SetNod(nod);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+
+class CControlBase;
+class CControlStyleSheet;
+
+// A style or a set of icons that a control uses. Chosen by id, it is the one that the control's present style sheet
+// knows by this id, so that another sheet changes the look of all controls; the node is then only what was found last.
+class SControlSheetRefBase {
+public:
+    CMwNod* GetNod() const { return m_Nod.Nod(); }
+    CMwId GetId() const { return m_Id; }
+    void ReleaseIfById();
+    // For good: from now on the node is not looked up any more.
+    void ApplySheet(CControlStyleSheet& sheet, u32 classId);
+    void Archive(CClassicArchive& archive);
+
+protected:
+    void SetNod(CControlBase& control, CMwNod* nod, bool keepId);
+    CMwNod* ResolveNod(const CControlBase& control, u32 classId);
+    void SetId(CMwId id) { m_Id = id; }
+
+private:
+    CMwNodRef<CMwNod> m_Nod;
+    CMwId m_Id;
+};
+
+template <class T> class SControlSheetRef : public SControlSheetRefBase {
+public:
+    using SControlSheetRefBase::SetId;
+    void Set(CControlBase& control, T* nod, bool keepId = false) { SetNod(control, nod, keepId); }
+    T* Resolve(const CControlBase& control) { return static_cast<T*>(ResolveNod(control, ClassIdOf<T>)); }
+    void ApplySheet(CControlStyleSheet& sheet) { SControlSheetRefBase::ApplySheet(sheet, ClassIdOf<T>); }
+};
+using SControlStyleRef = SControlSheetRef<CControlStyle>;
+using SControlIconRef = SControlSheetRef<CFuncEnum>;

@@ -1,0 +1,153 @@
+#pragma once
+
+#include "control/layout.h"
+#include "core/nod_link.h"
+#include "function/enum.h"
+#include "plug/plug.h"
+
+enum class ETextMode : u32 { Normal, Editable, GrayedOut };
+enum class EControlDisplayType : u32 { Text, Icon, TextAndIcon };
+template <> inline constexpr SMwEnum EnumOf<EControlDisplayType> = { "", { "Text", "Icon", "Text&Icon" } };
+
+// The states of a button's icon: whichever it lacks is replaced by the most similar one.
+enum EIconState : u32 {
+    kIconNormal,
+    kIconSelected,
+    kIconFocused,
+    kIconFocusedSelected,
+    kIconGrayed,
+    kIconGrayedSelected,
+    kIconStateCount
+};
+u32 PickIconState(const CFuncEnum& icons, u32 state);
+
+enum class EPaletteColor : u32 { Custom = 8 }; // below: an entry of the style sheet's palette
+template <>
+inline constexpr SMwEnum EnumOf<EPaletteColor> = {
+    "", { "Color 0", "Color 1", "Color 2", "Color 3", "Color 4", "Color 5", "Color 6", "Color 7", "Custom" }
+};
+
+struct SControlTextColors {
+    EPaletteColor ColorFromPalette = EPaletteColor::Custom;
+    GmColor Color{ 1, 1, 1 };
+    float ColorAlpha = 1;
+    CFastStringInt CharAttributes = {}; // formatting codes before every text
+    bool ForceEmbossed = false;
+
+    void Archive(CClassicArchive& archive);
+};
+
+// How a text looks, with all that the style's sheet adds.
+struct SControlTextLook : SControlTextColors {
+    CPlugFont* Font = nullptr;
+    float Height = 0, RatioXY = 0;
+};
+
+// A text as a control wants it drawn. Its box is empty for a text that starts at the control's place.
+struct SControlText {
+    ETextMode Mode = ETextMode::Normal;
+    CFastStringInt Text;
+    EAlignVertical AlignVertical = EAlignVertical::None;
+    EAlignHorizontal AlignHorizontal = EAlignHorizontal::None;
+    GmBoxAligned Box;
+    bool IsDynamic = false;
+    float ClipLength = -1;
+    u32 MaxLine = CPlugTreeGenText::kSingleLine;
+};
+
+// What else a button or an enumeration shows.
+struct SControlTextIcon {
+    EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
+    CFuncEnum* Icons = nullptr; // null: those of the style
+    u32 State = kIconNormal;
+    CMwId IconId;
+    bool IsButton = true;
+    bool KeepPlacement = false; // the picture stays at the control's place
+};
+
+struct SControlStyleValues {
+    CMwNodRef<CMwCmdBlock> FocusGainedScript, FocusLostScript; // of old files: never run
+    CMwNodRef<CPlugSound> FocusSound;
+    bool FocusAreaEnable = false;
+    CMwNodRef<CPlugMaterial> FocusAreaMaterial, FocusAreaMaterialReadOnly, FocusAreaMaterialSelected,
+        FocusAreaMaterialFocused;
+    float FocusAreaMinWidth = 0.1f, FocusAreaMinHeight = 0.1f;
+    float FocusAreaXMargin = 0, FocusAreaYMargin = 0, FocusAreaZOffset = 0.001f;
+    CMwNodRef<CPlugSolid> FocusAreaSolid; // in place of a flat area; drawn around a square of 1 x 1
+    CMwNodRef<CPlugFont> Font;
+    float FontHeight = 0.1f, FontRatioXY = 0.9f;
+    SControlTextColors Label, Editable{ .Color = { 1, 1, 0 } }, Grayed{ .Color = { 0.5f, 0.5f, 0.5f } };
+    bool FitTextSize = true;
+    float Skew = 0;
+    CMwNodRef<CPlugShader> DefaultShader;
+    CMwNodRef<CPlugSound> ActionSound, ActionBackSound;
+    CMwNodRef<CFuncEnum> ButtonDefaultIcons;
+    CMwId ButtonDefaultIconId;
+    float ButtonIconWidth = 0.1f, ButtonIconHeight = 0.1f;
+    CMwNodRef<CPlugSound> EnumSound;
+    CMwNodRef<CPlugShader> EnumListShader;
+    u32 EnumMaxElemCount = 0;
+    float EnumIconWidth = 0.1f, EnumIconHeight = 0.1f;
+    EControlDisplayType EnumForceDisplayType = EControlDisplayType::Text;
+    CMwNodRef<CFuncEnum> EnumForceIcons;
+    float SliderBarWidth = 0.5f, SliderBarHeight = 0.2f, SliderCursorWidth = 0.2f, SliderCursorHeight = 0.2f;
+    CMwNodRef<CFuncEnum> SliderBarIcons, SliderCursorIcons;
+    CMwNodRef<CPlugSound> SliderSound;
+    bool QuadIsLines = false, QuadIsFill = true;
+    float QuadZ = 0.25f, QuadZLines = -0.25f;
+    GmColor QuadGradientColor0{ 1, 1, 1 }, QuadGradientColor1{ 1, 1, 1 };
+    float QuadGradientColor0Alpha = 1, QuadGradientColor1Alpha = 1;
+    GmColor LineGradientColor0{ 0, 0, 0 }, LineGradientColor1{ 0, 0, 0 };
+    float LineGradientColor0Alpha = 1, LineGradientColor1Alpha = 1;
+    GmColor QuadLinesColor{ 0, 0, 0 };
+    float QuadLinesColorAlpha = 1;
+    GmVec2 Quad_UvTopLeft{ 0, 1 }, Quad_UvBottomRight{ 1, 0 };
+    CMwNodRef<CControlEffectMaster> EffectMaster;
+};
+
+// The look that controls share: texts, icons, highlights, sounds and effects.
+class CControlStyle : public CPlug, public SControlStyleValues {
+    MW_CLASS(CControlStyle, CPlug)
+
+    CControlStyle();
+    ~CControlStyle() override;
+    CMwId* GetIdPtr() override { return &Id; }
+    void OnCreate() override;
+
+    CMwNodRef<CControlStyle> Clone() const; // without id, and as it looks now, whatever the sheet becomes
+    void BakeStyleSheet(const CControlStyleSheet* sheet = nullptr);
+    SControlTextLook GetTextLook(ETextMode mode) const; // by the sheet that it belongs to
+    SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
+    void CopyLabelTextAttributes();
+
+    // What controls draw: control/style/build_text.cpp and focus_area.cpp. The tree is made when there is none.
+    void BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text) const;
+    void BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text,
+                           const SControlTextIcon& icon) const;
+    struct SFocusArea {
+        bool IsReadOnly = false, IsSelected = false, IsFocused = false;
+        bool UseSolid = false, IsDynamic = false;
+        bool UseRawBox = false; // as it was given, not as the content needs it
+    };
+    void BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SFocusArea& area) const;
+
+    CMwId Id;
+    CMwNodLink<CControlStyleSheet> OwningSheet; // which handed it out last, and has its colours
+
+private:
+    const SControlTextColors& GetColors(ETextMode mode) const;
+    void BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText& text) const;
+    void PlaceInBox(CPlugTree& tree, const SControlText& text) const;
+    void SetColorFromPalette(SControlTextColors& colors, EPaletteColor color);
+    void SetLabelPalette(EPaletteColor color) { SetColorFromPalette(Label, color); }
+    void SetEditablePalette(EPaletteColor color) { SetColorFromPalette(Editable, color); }
+    void SetGrayedPalette(EPaletteColor color) { SetColorFromPalette(Grayed, color); }
+    void SetButtonDefaultIcons(CFuncEnum* icons);
+    void ReadOldIcons(CClassicArchive& archive);
+    void ReadOldColors(CClassicArchive& archive, u32 chunk);
+    void ReadOldFocusArea(CClassicArchive& archive, u32 shaderCount);
+    void ReadOldSlider(CClassicArchive& archive);
+};
+
+// The look of controls that have no other. Never null.
+CMwNodRef<CControlStyle> LoadDefaultControlStyle();

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/ref_buffer.h"
+#include "plug/plug.h"
+
+// The styles of a menu, found by their ids, and the colours that they share.
+class CControlStyleSheet : public CPlug {
+    MW_CLASS(CControlStyleSheet, CPlug)
+
+    static constexpr u32 kColorCount = 8;
+
+    CControlStyleSheet();
+    ~CControlStyleSheet() override;
+    void OnCreate() override;
+
+    CMwNod* FindById(CMwId id); // a style or icons; from then on the sheet owns the style
+    CControlStyle* GetStyleById(CMwId id);
+    CMwRefBuffer* GetBuffer() const { return Buffer.Get(); }
+    void SetBuffer(CMwRefBuffer* buffer);
+
+    CMwNodRef<CControlStyle> MasterStyle; // has the font of those that have none
+    CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
+    CFastBuffer<CMwNodRef<CMwNod>> Overrides; // nodes whose ids are not found
+    CFastArray<GmColor> Colors;
+    CFastArray<float> ColorsAlpha;
+
+private:
+    void ReadOldFont(CClassicArchive& archive);
+    void ReadOldBuffer(CClassicArchive& archive);
+    void ReadOldColors(CClassicArchive& archive);
+    void ArchiveColors(CClassicArchive& archive);
+    void ResizePalette();
+
+    CMwNodRef<CMwRefBuffer> Buffer;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "gx/filter_params.h"
+
+#include <vector>
+
+// The kernels by which images are resampled; a number beyond them is a box too.
+enum class EGxFilter : u32 {
+    Box,
+    Triangle,
+    Gaussian,
+    BlackmanHarris,
+    Mitchell,
+    CatmullRom,
+    BSpline,
+    Lanczos,
+    Kaiser,
+    Sinc,
+};
+
+float EvaluateGxFilter(EGxFilter kind, const SGxFilterParams& params, float x);
+// The weights of so many taps, which together span the width. They add up to 1.
+std::vector<float> ComputeGxKernel(EGxFilter kind, const SGxFilterParams& params, float width, u32 tapCount);

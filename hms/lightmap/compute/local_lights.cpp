@@ -1,0 +1,96 @@
+// Which lights a computation has to render, from where, and how much work that is.
+#include "hms/lightmap/compute/sampling.h"
+#include "hms/lightmap/light_map.h"
+#include "hms/packer/zone_vpacker.h"
+#include "hms/zone.h"
+#include "plug/file/bitmap_array.h"
+#include "plug/geometry/points_in_sphere_opt.h"
+#include "plug/renderer.h"
+
+bool CHmsLightMap::UsePeeledIndirect() const
+{
+    const std::span<const u32> counts = SHmsLightMapSampling::Of(Quality).PeeledCounts;
+    const CPlugRenderer* const renderer = CPlugRenderer::Get();
+    return !counts.empty() && counts[0] > 3 && Param.IsHdr && AreTargetsSized && !Param.AmbDirOccAsRedGreen &&
+           PassBitmaps.Lighting && PassBitmaps.ExtraLighting && ColorPeeled && TileCountX <= 1 && TileCountY <= 1 &&
+           renderer && renderer->GetDevice().Caps & (CPlugRenderer::kDepthShadows | CPlugRenderer::kFilteredShadows);
+}
+
+CHmsLightMap::SLightDirect CHmsLightMap::GetLocalLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius)
+{
+    constexpr u32 kDoLighting = 1, kDoSpecular = 8;
+    SLightDirect direct;
+    *receiverBox = {};
+    CHmsZone* const zone = ZoneVPacker ? ZoneVPacker->GetZone() : nullptr;
+    if (!zone) return direct;
+    if (const auto& suns = zone->CorpusLights[GxLight::Directional]; !suns.empty()) direct.Sun = suns[0];
+
+    const bool isFirstTile = TileX == 0 && TileY == 0, isAtHarmonics = ShCoefCount != 0;
+    if (isFirstTile) InitSamples(direct);
+    if (isAtHarmonics) {
+        for (const auto& receiver : Receivers) receiverBox->AddBox(receiver.Box);
+    } else {
+        CHmsVPackerOutput lit;
+        SHmsVIdFilter filter;
+        filter.Mask = WithVId(WithVId(filter.Mask, kVIdOnlyRefracted, false), kVIdLightGenP, true);
+        filter.Ref = WithVId(filter.Ref, kVIdLightGenP, true);
+        ZoneVPacker->QueryAll(lit, filter, receiverBox);
+    }
+    if (Param.AmbDirOccAsRedGreen) return direct;
+    ZoneVPacker->QueryLights(direct.Balls, &direct.Spots, *receiverBox,
+                             kDoLighting | (radius == CHmsCorpusLight::kIndex ? kDoSpecular : 0), radius);
+    if (!isFirstTile || isAtHarmonics) return direct;
+
+    const u32 areaCount = AreTargetsSized ? SHmsLightMapSampling::Of(Quality).AreaCount : 0;
+    const u32 perSample = (ReceiversFlagged.empty() ? 1 : 2) * TileCountX * TileCountY;
+    u32 &balls = Progress[SHmsLightMapProgress::Balls].Total, &spots = Progress[SHmsLightMapProgress::Spots].Total;
+    for (const auto& ball : direct.Balls)
+        balls += GetAreaGrid(*ball.Light, areaCount) && !AreaSamples.empty() ? u32(AreaSamples.size()) : 1;
+    for (const auto& spot : direct.Spots) {
+        const auto grid = GetAreaGrid(*spot.Light, areaCount);
+        spots += grid ? (*grid)[0] * (*grid)[1] : 1;
+    }
+    balls *= perSample;
+    spots *= perSample;
+    return direct;
+}
+
+void CHmsLightMap::InitSamples(const SLightDirect& direct)
+{
+    constexpr u32 kSavingWeight = 32, kIndirectWeight = 10;
+    const SHmsLightMapSampling& sampling = SHmsLightMapSampling::Of(Quality);
+    const bool isPeeled = UsePeeledIndirect(), samples = AreTargetsSized && PointsInSphere;
+    const CPlugPointsInSphereOpt noPoints;
+    const CPlugPointsInSphereOpt& points = samples ? *PointsInSphere : noPoints;
+    Directions = samples && !isPeeled
+                     ? MakeSkyDirections(points, Param.GetAmbientSampleCount(Quality), Param.UpperHemisphereOnly)
+                     : std::vector<GmVec3>();
+    if (ShCoefCount != 0) return;
+
+    SunDiscDirections.clear();
+    if (direct.Sun && AreTargetsSized && !IsOnlyIndirectDir0()) {
+        const auto& sun = static_cast<const GxLightDirectional&>(*direct.Sun->Light->GetMainGxLight());
+        SunDiscDirections = MakeSunDirections(points, sampling.SunCount, direct.Sun->Location, sun.EmittAngularSize,
+                                              Param.SunDiscDownward);
+    }
+    const std::span<const GmVec3> area =
+        samples && sampling.AreaCount >= 4 ? points.GetPoints(sampling.AreaCount) : std::span<const GmVec3>();
+    AreaSamples.assign(area.begin(), area.end());
+
+    using enum SHmsLightMapProgress::EStep;
+    const u32 listCount = ReceiversFlagged.empty() ? 1 : 2;
+    Progress[Saving] = { .Total = 1, .Weight = kSavingWeight };
+    const u32 targetCount = Param.IsBump && DirTargets ? u32(DirTargets->Bitmaps.size()) : 1;
+    Progress[Harmonics].Total = targetCount + listCount - 1;
+    u32& directional = Progress[Directional].Total;
+    if (isPeeled) {
+        Progress[Indirect].Weight = kIndirectWeight;
+        Progress[Indirect].Total = (listCount - 1) * u32(points.GetPoints(sampling.PeeledCounts[0]).size());
+        for (const u32 count : sampling.PeeledCounts) Progress[Indirect].Total += u32(points.GetPoints(count).size());
+    } else if (Directions.size() >= 2) {
+        directional += u32(Directions.size());
+    }
+    directional += listCount * std::max(u32(SunDiscDirections.size()), 1u);
+    for (const auto step : { Saving, Harmonics, Directional, Indirect })
+        Progress[step].Total *= TileCountX * TileCountY;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "hms/view/camera.h"
+
+// Whoever draws one picture in several parts, such as tiles, eyes or samples, changes the camera for as long as it is
+// drawn.
+class CHmsCameraScope {
+public:
+    explicit CHmsCameraScope(CHmsCamera& camera) : m_Camera(camera) {}
+    CHmsCameraScope(const CHmsCameraScope&) = delete;
+    ~CHmsCameraScope()
+    {
+        m_Camera.SetLocationNow(Location);
+        m_Camera.NextLocation = NextLocation;
+        m_Camera.Projection = Projection;
+        m_Camera.DrawRect = DrawRect;
+        m_Camera.FovRect = FovRect;
+        m_Camera.FovRectEnable = FovRectEnable;
+        m_Camera.SubSampleEnable = SubSampleEnable;
+        m_Camera.SubSampleIndex = SubSampleIndex;
+        m_Camera.SubSampleGrid = SubSampleGrid;
+    }
+
+private:
+    CHmsCamera& m_Camera;
+
+public:
+    // As it was before.
+    const GmIso4 Location = m_Camera.Location, NextLocation = m_Camera.NextLocation;
+    const GmFrustum Projection = m_Camera.Projection;
+    const GmRect DrawRect = m_Camera.DrawRect, FovRect = m_Camera.FovRect;
+    const bool FovRectEnable = m_Camera.FovRectEnable, SubSampleEnable = m_Camera.SubSampleEnable;
+    const SHmsNat2 SubSampleIndex = m_Camera.SubSampleIndex, SubSampleGrid = m_Camera.SubSampleGrid;
+};

@@ -1,0 +1,115 @@
+#include "net/master/download.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "net/master/errors.h"
+#include "system/fid.h"
+#include "system/file_operations.h"
+
+#include <algorithm>
+
+static u32 GetClockTime() { return CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs(); }
+
+u64 GetAnswerTime(const CNetHttpResult& result)
+{
+    u64 time = 0;
+    if (PackedTimeToFileTime(result.LastModified, &time)) return time;
+    SPackedDateTime now;
+    SetPackedTimeUtcNow(now);
+    PackedTimeToFileTime(now, &time);
+    return time;
+}
+
+CNetMasterServerDownload::CNetMasterServerDownload(const SNetDownloadOptions& options, FCallback callback)
+    : Options(options), RangeStart(options.RangeStart), m_Callback(std::move(callback))
+{
+    Priority = options.Priority;
+    AllowRedirect = options.AllowRedirect;
+    RefuseText = options.RefuseText;
+}
+
+void CNetMasterServerDownload::GetProgress(u32* received, u32* total) const
+{
+    *received = RangeStart;
+    *total = ExpectedSize;
+    if (!IsRunning()) return;
+    *received = std::max(RangeStart, HttpResult->RangeStart + u32(HttpResult->Body.size()));
+    if (*total == 0 && HttpResult->ExpectedSize != 0) *total = HttpResult->RangeStart + HttpResult->ExpectedSize;
+}
+
+bool CNetMasterServerDownload::TakeLocalFile(const CSystemFid& file)
+{
+    const std::unique_ptr<CClassicBuffer> stream = file.OpenForReading();
+    if (!stream) return false;
+    Data.resize(stream->GetSize());
+    if (!stream->ReadAll(Data.data(), u32(Data.size()))) {
+        Data.clear();
+        return false;
+    }
+    RangeStart = ExpectedSize = u32(Data.size());
+    GetFileLastWriteTime(file.GetFullFileName(), &LastModified);
+    return true;
+}
+
+CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
+{
+    m_StartTime = GetClockTime();
+    if (IsPost) return client.RequestPost(Path, PostBody);
+    return client.RequestGet(Path, false, AllowRedirect, RefuseText, RangeStart);
+}
+
+void CNetMasterServerDownload::TellOwner()
+{
+    if (m_Callback) m_Callback(*this);
+}
+
+bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
+{
+    using enum CNetHttpResult::EStatus;
+    constexpr u32 kLaterRange = 2, kBeyondTheEnd = 416;
+    ElapsedMs += GetClockTime() - m_StartTime;
+    ErrorCode = 0;
+    if (result.Status == Cancelled) {
+        ErrorCode = kNetCancelled;
+        return true;
+    }
+    if (result.Status != Done && result.Status != Stopped) {
+        const bool isOtherFile =
+            result.HttpError == kLaterRange || (RangeStart != 0 && result.HttpError == kBeyondTheEnd);
+        ErrorCode = isOtherFile ? kNetBadReply : result.HttpError != 0 ? s32(result.HttpError) : kNetServerError;
+        if (isOtherFile || !Options.StopOnError) return true;
+        if (!result.ContentEncoding.empty()) result.Body.clear(); // the rest could not be joined to it
+    }
+    if (!TakePart(result)) {
+        ErrorCode = kNetBadReply;
+        return true;
+    }
+    // It may be stopped when all has come.
+    if (result.Status != Done && (result.Status != Stopped || RangeStart == 0 || RangeStart != ExpectedSize))
+        return false;
+    ExpectedSize = RangeStart;
+    if (LastModified == 0) LastModified = GetAnswerTime(result);
+    return true;
+}
+
+// A file that changed on the server between two parts is never put together from both.
+bool CNetMasterServerDownload::TakePart(CNetHttpResult& result)
+{
+    const size_t known = RangeStart - result.RangeStart; // a server without ranges sends all again
+    const u32 whole = result.ExpectedSize != 0 ? result.RangeStart + result.ExpectedSize : 0;
+    u64 modified = 0;
+    PackedTimeToFileTime(result.LastModified, &modified);
+    if (result.Status == CNetHttpResult::EStatus::Done && result.Body.size() < known) return false;
+    if (m_HasPart && modified != 0 && LastModified != 0 && modified != LastModified) return false;
+    if (m_HasPart && whole != 0 && ExpectedSize != 0 && whole != ExpectedSize) return false;
+    if (result.Body.size() <= known) return true;
+    if (whole != 0) ExpectedSize = whole;
+    if (modified != 0) LastModified = modified;
+    m_HasPart = true;
+    result.Body.erase(0, known);
+    RangeStart += u32(result.Body.size());
+    if (Data.empty())
+        Data = std::move(result.Body);
+    else
+        Data += result.Body;
+    return true;
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/text/text.h"
+
+// Beside these, errors are HTTP's own, the numbers of web connections, and what the master server answers.
+enum ENetMasterError : s32 {
+    kNetBadReply = -1,
+    kNetServerError = -2,
+    kNetNotConnected = -3,
+    kNetNoInternet = -4,
+    kNetCancelled = -5,
+    kNetInvalidUrl = -8,
+};
+
+CFastStringInt GetNetMasterErrorText(s32 code); // for the player

@@ -1,0 +1,175 @@
+#pragma once
+
+#include "net/master/download.h"
+#include "net/master/errors.h"
+#include "net/master/request.h"
+#include "net/master/up_to_date_check.h"
+#include "system/crypto/digest.h"
+#include "system/crypto/rsa_key.h"
+#include "system/engine.h"
+
+class CBlowfishKey;
+class CNetMasterHost;
+class CSystemConfig;
+class CSystemPackDesc;
+
+// Where a request goes that is not for everybody's server. What is empty or 0 is as for all others.
+struct SNetMasterServerRoute {
+    enum EAuth : u32 { None, Requests, RequestsAndAttachments }; // what is signed
+
+    CFastString RequestName, Addr, Path;
+    u32 Port = 0;
+    bool UsePath = false; // also an empty one
+    bool RawUrl = false;  // the path is the whole one
+    bool Secure = false;
+    EAuth AuthMode = None;
+    CFastString Session;
+};
+
+struct SNetMasterServerEntry {
+    CFastString Address, Path;
+    u32 Mark = 0; // the game gave up on it
+};
+
+// The game's way to its master server, which knows accounts, titles, servers and rankings, and to files on the web.
+// The game makes the requests and reads the answers.
+class CNetMasterServer : public CMwNod {
+    MW_CLASS(CNetMasterServer, CMwNod)
+
+    CNetMasterServer();
+    ~CNetMasterServer() override;
+    virtual void Shutdown(); // ends all at once; nobody is told
+
+    // Settings
+    virtual void ApplySystemConfig(const CSystemConfig* config);
+    void SetServer(const CFastString& address, const CFastString& path); // empty: the default one
+    void AddServer(const CFastString& address, const CFastString& path);
+    s32 FindServer(const CFastString& address, const CFastString& path) const;
+    s32 FindLastUnmarkedServer() const;
+    SNetMasterServerRoute& AddRoute(CFastString requestName);
+    const SNetMasterServerRoute* FindRoute(std::string_view requestName) const;
+    bool UsesProxy() const;
+    u32 GetReceivingRate() const; // bytes a second
+
+    // The account
+    void SetCredentials(const CFastString& login, const CFastString& password, CFastString accountText,
+                        std::string_view privateKey);
+    void SetPassword(CFastString password);
+    const CFastString& GetLogin() const { return m_AccountLogin; }
+
+    // Tokens are 256 bits that only the holder of a key can read, and that count once.
+    void AddKey(CRsaKey key, u32 expiry, u8 id); // expiry: engine time in ms
+    const CRsaKey* FindKey(u8 id) const;
+    void ClearKeys() { m_Keys.clear(); }
+    bool DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const;
+    bool IsTokenUsed(const CFastString& token) const;
+    bool AddUsedToken(const CFastString& token);
+    void ClearUsedTokens() { m_UsedTokens.clear(); }
+
+    // Requests. Null or false when nothing was sent: LastError says why.
+    CMwNodRef<CNetMasterServerRequest> NewRequest(CFastString name);
+    bool SendRequests(CNetMasterServerRequest& request, bool check, CNetMasterServerRequest::FHandler handler = {});
+    bool ResendRequest(CNetMasterServerRequest& request, CNetMasterServerRequest::FHandler handler = {});
+    CMwNodRef<CNetMasterServerRequest> SendRequestList(CFastString name, std::vector<SNetMasterSubRequest> requests,
+                                                       CNetMasterServerRequest::FHandler handler = {});
+    CFastString BuildEnvelope(std::span<const SNetMasterSubRequest> requests, const CFastString& session, bool check,
+                              SNetMasterServerRoute::EAuth authMode);
+
+    // Files. False, and nothing, for an address that is none. Of a local file the callback is told at once.
+    using FDownload = CMwNodRef<CNetMasterServerDownload>;
+    bool StartGet(FDownload* download, const CFastString& url, const SNetDownloadOptions& options,
+                  CNetMasterServerDownload::FCallback callback = {});
+    bool StartPost(FDownload* download, const CFastString& url, CFastString body, const SNetDownloadOptions& options,
+                   CNetMasterServerDownload::FCallback callback = {});
+    void StopDownload(CNetMasterServerDownload& download) { m_Downloads.Stop(download); }
+    bool ResumeDownload(CNetMasterServerDownload& download) { return m_Downloads.Resume(download); }
+    void CancelDownload(CNetMasterServerDownload& download) { m_Downloads.Cancel(download); }
+    void SetDownloadPriority(CNetMasterServerDownload& download, u32 priority)
+    {
+        m_Downloads.SetPriority(download, priority);
+    }
+    s32 GetWaitingRank(const CNetMasterServerDownload& download, u32 minPriority = 0xFFFFFFFF) const
+    {
+        return m_Downloads.GetWaitingRank(download, minPriority);
+    }
+    u32 CountWaitingDownloads(u32 low, u32 high) const { return m_Downloads.CountWaiting(low, high); }
+
+    using FCheck = CMwNodRef<CNetMasterServerUptoDateCheck>;
+    bool StartUpToDateCheck(FCheck* check, u64 localTime, const CFastString& url, const SNetCheckOptions& options,
+                            CNetMasterServerUptoDateCheck::FCallback callback = {});
+    bool CheckFileUpToDate(FCheck* check, const CSystemFid* fid, const CFastString& url,
+                           const SNetCheckOptions& options, CNetMasterServerUptoDateCheck::FCallback callback = {});
+    bool CheckPackUpToDate(FCheck* check, const CSystemPackDesc& desc, const SNetCheckOptions& options,
+                           CNetMasterServerUptoDateCheck::FCallback callback = {});
+    void CancelCheck(CNetMasterServerUptoDateCheck& check) { m_Checks.Cancel(check); }
+
+    // For the game
+    virtual CMwNodRef<CNetMasterHost> CreateHost() const;
+    virtual CMwNodRef<CNetMasterServerRequest> CreateRequest() const;
+    virtual bool PreHandleResponse(CNetMasterServerRequest&, const CFastString& /*name*/, const TiXmlElement&)
+    {
+        return false;
+    }
+    virtual void HandleContent(CNetMasterServerRequest&, const CFastString& /*name*/, const TiXmlElement&) {}
+    virtual void HandleError(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& error);
+    virtual s32 ParseError(const TiXmlElement& error, CFastStringInt* message) const;
+    virtual void AfterResponse(CNetMasterServerRequest&) {}
+    virtual void OnRequestFinished(CNetMasterServerRequest&) {}
+    virtual CFastStringInt GetErrorText(s32 code) const { return GetNetMasterErrorText(code); }
+
+    // For the queues: a connection of its own for each server and purpose, and what ends with all of them.
+    CNetHttpClient* GetHttpClient(const CFastString& server, u32 port, ENetHttpContext context = {},
+                                  bool isSecure = false);
+    std::weak_ptr<const void> GetLife() const { return m_Life; }
+
+    // Set by the application, and by what the server tells when it is connected.
+    static inline CFastString s_DefaultAddress, s_DefaultPath;
+    static inline u32 s_DefaultPort = 80;
+    static inline u32 s_MaxDownloads = 10, s_MaxUpToDateChecks = 10;
+    static inline bool s_UsesSha256 = false; // for signatures; else MD5
+
+    static constexpr u32 kNoPort = 0xFFFFFFFF, kNeverExpires = 0xFFFFFFFF;
+
+    CFastString ServerAddr, ServerPath = "/online_game";
+    u32 ServerSecurePort = kNoPort, ServerNonSecurePort = kNoPort;
+    s32 LastError = 0;
+    CFastString Login, Pass, Session, Title, Network, TitleNetwork;
+    CFastString AccountTextCiphered, LoginSignature;
+    std::unique_ptr<CBlowfishKey> RequestCipher; // signs what the routes say
+    std::vector<SNetMasterServerEntry> Servers;
+    std::vector<SNetMasterServerRoute> Routes;
+
+private:
+    struct SKey {
+        CRsaKey Key;
+        u32 Expiry;
+        u8 Id;
+    };
+    struct SClient {
+        CFastString Server;
+        u32 Port;
+        ENetHttpContext Context;
+        bool IsSecure;
+        CMwNodRef<CNetHttpClient> Client;
+    };
+
+    CFastString GetGameVersion() const { return CSystemEngine::kVersion; }
+    CFastString Sign(const CFastString& print, const CFastString& attachments);
+    void OnHttpResult(CNetMasterServerRequest& request, CNetHttpResult& result);
+    void DispatchResponse(CNetMasterServerRequest& request);
+    void OnResponse(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& answer);
+
+    u32 m_EnvelopeCounter = 0;
+    CFastString m_AccountLogin; // Login is for everybody to change
+    std::vector<SKey> m_Keys;
+    std::vector<CFastString> m_UsedTokens;
+    CNetMasterServerRequest::FHandler m_DefaultHandler;
+    std::vector<SClient> m_HttpClients;
+    CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };
+    std::shared_ptr<const void> m_Life = std::make_shared<char>();
+    bool DummyUseProxy = false; // shown in the settings
+    CFastString DummyProxyLogin, DummyProxyPass;
+};
+
+CFastString StripUrlQuery(std::string_view url);
+CFastString GetUrlFolder(std::string_view url); // with its last '/'

@@ -1,0 +1,67 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/encode.h"
+#include "net/master/account_rules.h"
+#include "net/master/server.h"
+#include "system/crypto/blowfish_key.h"
+#include "system/crypto/stored_string.h"
+
+#include <algorithm>
+
+void CNetMasterServer::SetCredentials(const CFastString& login, const CFastString& password, CFastString accountText,
+                                      std::string_view privateKey)
+{
+    Login = m_AccountLogin = NormalizeLogin(login, !password.empty());
+    Pass = password;
+    FoldToAscii(Pass, '_');
+    Session = "1";
+    m_EnvelopeCounter = 1;
+
+    ReplaceNonAscii(accountText, 0);
+    for (char& c : accountText)
+        if (c >= 'a' && c <= 'z') c = char(c - 32);
+    AccountTextCiphered = EncipherStoredString(accountText);
+    WipeText(accountText);
+
+    LoginSignature.clear();
+    if (CRsaKey key; key.Import(privateKey, CRsaKey::PrivateKey))
+        key.EncryptString(m_AccountLogin, CRsaKey::Private, &LoginSignature);
+}
+
+void CNetMasterServer::SetPassword(CFastString password)
+{
+    PadPassword(password);
+    Pass = std::move(password);
+}
+
+void CNetMasterServer::AddKey(CRsaKey key, u32 expiry, u8 id) { m_Keys.push_back({ std::move(key), expiry, id }); }
+
+const CRsaKey* CNetMasterServer::FindKey(u8 id) const
+{
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    const auto found =
+        std::ranges::find_if(m_Keys, [&](const SKey& each) { return each.Expiry >= now && each.Id == id; });
+    return found == m_Keys.end() ? nullptr : &found->Key;
+}
+
+bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256* value) const
+{
+    value->fill(0);
+    const CRsaKey* const key = IsTokenUsed(token) ? nullptr : FindKey(keyId);
+    CFastString cipher, digits, bytes;
+    if (!key || !Base64Decode(token, &cipher) || !key->DecryptString(cipher, CRsaKey::Private, &digits)) return false;
+    if (!ParseHexBytes(digits, &bytes) || bytes.size() != value->size()) return false;
+    std::ranges::copy(bytes, value->begin());
+    return true;
+}
+
+bool CNetMasterServer::IsTokenUsed(const CFastString& token) const
+{
+    return std::ranges::find(m_UsedTokens, token) != m_UsedTokens.end();
+}
+
+bool CNetMasterServer::AddUsedToken(const CFastString& token)
+{
+    if (IsTokenUsed(token)) return false;
+    m_UsedTokens.push_back(token);
+    return true;
+}

@@ -1,0 +1,194 @@
+#include "net/master/transfer_queue.h"
+
+#include "net/master/server.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+
+bool CNetMasterTransfer::SetUrl(std::string_view url)
+{
+    SHttpUrl parts = ParseHttpUrl(url);
+    Server = std::move(parts.Server);
+    Path = std::move(parts.Path);
+    Port = parts.Port;
+    IsSecure = parts.IsSecure;
+    ErrorCode = Server.empty() ? kNetInvalidUrl : 0;
+    return !Server.empty();
+}
+
+bool CNetMasterTransferQueue::Start(CNetMasterTransfer& transfer, const CFastString& url, bool mayBeLocal)
+{
+    const bool isLocal = mayBeLocal && EqualsNoCase(std::string_view(url).substr(0, 7), "file://");
+    if (!isLocal) {
+        const bool isUsable = transfer.SetUrl(url);
+        m_Server.LastError = transfer.ErrorCode;
+        if (!isUsable) return false;
+        Insert(&transfer);
+        Pump();
+        return true;
+    }
+    transfer.Path = url;
+    transfer.Port = 0;
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const CSystemFid* const file = packs ? packs->FileUrlToFid(url) : nullptr;
+    if (!file || !transfer.TakeLocalFile(*file)) transfer.ErrorCode = kNetInvalidUrl;
+    m_Server.LastError = transfer.ErrorCode;
+    transfer.Finished = true;
+    transfer.TellOwner();
+    return true;
+}
+
+void CNetMasterTransferQueue::Insert(CMwNodRef<CNetMasterTransfer> transfer)
+{
+    const auto place =
+        std::ranges::upper_bound(m_Transfers, transfer->Priority, {}, [](const auto& each) { return each->Priority; });
+    m_Transfers.insert(place, std::move(transfer));
+}
+
+CNetMasterTransferQueue::FTransfers::iterator CNetMasterTransferQueue::Find(const CNetMasterTransfer& transfer)
+{
+    return std::ranges::find_if(m_Transfers, [&](const auto& each) { return each.Get() == &transfer; });
+}
+
+void CNetMasterTransferQueue::Pump()
+{
+    for (;;) {
+        const auto next = std::ranges::find_if(m_Transfers, [](const auto& each) { return each->IsWaiting(); });
+        if (next == m_Transfers.end()) return;
+        const CMwNodRef<CNetMasterTransfer> transfer = *next;
+        u32 running = 0;
+        CNetMasterTransfer* last = nullptr; // of the least urgent ones the one started last
+        for (const auto& each : m_Transfers) {
+            if (!each->IsRunning()) continue;
+            ++running;
+            if (!each->IsInterruptible()) continue;
+            if (!last || each->Priority != last->Priority || each->m_Turn > last->m_Turn) last = each.Get();
+        }
+        if (running >= m_MaxRunning) {
+            if (last && last->Priority > transfer->Priority) Interrupt(*last); // which comes back here
+            return;
+        }
+        if (Launch(*transfer)) continue;
+        m_Server.LastError = transfer->ErrorCode;
+        const std::weak_ptr<const void> life = m_Server.GetLife();
+        Finish(*transfer);
+        if (life.expired()) return;
+    }
+}
+
+bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
+{
+    CNetHttpClient* const client =
+        m_Server.GetHttpClient(transfer.Server, transfer.Port, transfer.GetContext(), transfer.IsSecure);
+    transfer.HttpResult = client ? transfer.Send(*client) : nullptr;
+    if (!transfer.HttpResult) {
+        transfer.ErrorCode = kNetNoInternet;
+        return false;
+    }
+    transfer.m_Turn = ++m_Turns;
+    transfer.HttpResult->OnFinished = [this, life = m_Server.GetLife(),
+                                       held = CMwNodRef<CNetMasterTransfer>(&transfer)](CNetHttpResult& result) {
+        if (!life.expired()) OnResult(*held, result);
+    };
+    return true;
+}
+
+void CNetMasterTransferQueue::OnResult(CNetMasterTransfer& transfer, CNetHttpResult& result)
+{
+    const std::weak_ptr<const void> life = m_Server.GetLife();
+    const bool isInterrupted = std::exchange(transfer.m_IsInterrupted, false);
+    if (transfer.TakeResult(result))
+        Finish(transfer);
+    else if (isInterrupted)
+        transfer.HttpResult = nullptr;
+    else
+        Pause(transfer);
+    if (!life.expired()) Pump();
+}
+
+void CNetMasterTransferQueue::Finish(CNetMasterTransfer& transfer)
+{
+    const CMwNodRef<CNetMasterTransfer> held(&transfer);
+    transfer.Finished = true;
+    std::erase(m_Transfers, held);
+    transfer.TellOwner();
+}
+
+// It waits again, with what it has, and its owner notices nothing.
+void CNetMasterTransferQueue::Interrupt(CNetMasterTransfer& transfer)
+{
+    transfer.m_IsInterrupted = true;
+    transfer.HttpResult->Stop();
+}
+
+void CNetMasterTransferQueue::Stop(CNetMasterTransfer& transfer)
+{
+    if (transfer.Stopped || transfer.Finished) return;
+    if (transfer.IsRunning()) return transfer.HttpResult->Stop();
+    Pause(transfer);
+}
+
+void CNetMasterTransferQueue::Pause(CNetMasterTransfer& transfer)
+{
+    transfer.Stopped = true;
+    if (!transfer.IsResumable()) return Finish(transfer);
+    transfer.HttpResult = nullptr;
+    transfer.TellOwner();
+}
+
+bool CNetMasterTransferQueue::Resume(CNetMasterTransfer& transfer)
+{
+    if (!transfer.Stopped || transfer.Finished) return false;
+    transfer.Stopped = false;
+    Pump();
+    return true;
+}
+
+void CNetMasterTransferQueue::Cancel(CNetMasterTransfer& transfer)
+{
+    if (transfer.Finished) return;
+    if (transfer.IsRunning()) return transfer.HttpResult->Cancel();
+    transfer.ErrorCode = kNetCancelled;
+    Finish(transfer);
+}
+
+void CNetMasterTransferQueue::SetPriority(CNetMasterTransfer& transfer, u32 priority)
+{
+    const auto found = Find(transfer);
+    if (found == m_Transfers.end()) return;
+    const CMwNodRef<CNetMasterTransfer> held = *found;
+    m_Transfers.erase(found);
+    transfer.Priority = priority;
+    Insert(held);
+    const bool isOvertaken =
+        std::any_of(m_Transfers.begin(), Find(transfer), [](const auto& each) { return each->IsWaiting(); });
+    if (isOvertaken && transfer.IsRunning() && transfer.IsInterruptible())
+        Interrupt(transfer);
+    else
+        Pump();
+}
+
+void CNetMasterTransferQueue::Clear()
+{
+    for (const auto& transfer : std::exchange(m_Transfers, {})) {
+        transfer->ErrorCode = kNetCancelled;
+        transfer->Finished = true;
+    }
+}
+
+s32 CNetMasterTransferQueue::GetWaitingRank(const CNetMasterTransfer& transfer, u32 minPriority) const
+{
+    s32 rank = 0;
+    for (const auto& each : m_Transfers) {
+        if (each.Get() == &transfer) return rank;
+        if (!each->Stopped && (minPriority == 0xFFFFFFFF || each->Priority >= minPriority)) ++rank;
+    }
+    return -1;
+}
+
+u32 CNetMasterTransferQueue::CountWaiting(u32 lowPriority, u32 highPriority) const
+{
+    return u32(std::ranges::count_if(m_Transfers, [&](const auto& each) {
+        return !each->Stopped && each->Priority >= lowPriority && each->Priority <= highPriority;
+    }));
+}

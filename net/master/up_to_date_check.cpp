@@ -1,0 +1,47 @@
+#include "net/master/up_to_date_check.h"
+
+#include "net/master/errors.h"
+#include "system/fid.h"
+#include "system/file_operations.h"
+
+MW_CLASS_TABLE(CNetMasterServerUptoDateCheck) = {
+    .ClassId = 0x12029000,
+};
+
+CNetMasterServerUptoDateCheck::CNetMasterServerUptoDateCheck(u64 localTime, const SNetCheckOptions& options,
+                                                             FCallback callback)
+    : LocalTime(localTime), m_Callback(std::move(callback))
+{
+    Priority = options.Priority;
+    AllowRedirect = options.AllowRedirect;
+    RefuseText = options.RefuseText;
+}
+
+bool CNetMasterServerUptoDateCheck::TakeLocalFile(const CSystemFid& file)
+{
+    if (!GetFileLastWriteTime(file.GetFullFileName(), &RemoteTime)) return false;
+    UpToDate = LocalTime >= RemoteTime;
+    return true;
+}
+
+CNetHttpResult* CNetMasterServerUptoDateCheck::Send(CNetHttpClient& client)
+{
+    return client.RequestHead(Path, false, AllowRedirect, RefuseText);
+}
+
+bool CNetMasterServerUptoDateCheck::TakeResult(CNetHttpResult& result)
+{
+    using enum CNetHttpResult::EStatus;
+    if (result.Status == Done)
+        UpToDate = !PackedTimeToFileTime(result.LastModified, &RemoteTime) || LocalTime >= RemoteTime;
+    else if (result.Status == Stopped || result.Status == Cancelled)
+        ErrorCode = kNetCancelled;
+    else
+        ErrorCode = result.HttpError != 0 ? s32(result.HttpError) : kNetServerError;
+    return true;
+}
+
+void CNetMasterServerUptoDateCheck::TellOwner()
+{
+    if (m_Callback) m_Callback(*this);
+}

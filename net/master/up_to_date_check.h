@@ -1,0 +1,29 @@
+#pragma once
+
+#include "net/master/transfer_queue.h"
+
+struct SNetCheckOptions {
+    u32 Priority = 0;
+    bool AllowRedirect = false, RefuseText = false;
+};
+
+// Asks whether a file at some address is newer than the local one.
+class CNetMasterServerUptoDateCheck : public CNetMasterTransfer {
+    MW_CLASS(CNetMasterServerUptoDateCheck, CMwNod)
+
+    using FCallback = std::function<void(CNetMasterServerUptoDateCheck&)>;
+
+    CNetMasterServerUptoDateCheck(u64 localTime, const SNetCheckOptions& options, FCallback callback);
+
+    u64 LocalTime; // as files count it; 0: there is none
+    u64 RemoteTime = 0;
+    bool UpToDate = false;
+
+private:
+    CNetHttpResult* Send(CNetHttpClient& client) override;
+    bool TakeResult(CNetHttpResult& result) override;
+    bool TakeLocalFile(const CSystemFid& file) override;
+    void TellOwner() override;
+
+    const FCallback m_Callback;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/gm/gm_frustum.h"
+#include "core/id.h"
+#include "plug/file/bitmap_render.h"
+
+// A picture of a scene of its own: the preview of a model, or a map in a menu.
+class CPlugBitmapRenderScene3d : public CPlugBitmapRenderCamera {
+    MW_CLASS(CPlugBitmapRenderScene3d, CPlugBitmapRenderCamera)
+
+    CPlugBitmapRenderScene3d() { CreateOverlayCameraSettings(); }
+    ~CPlugBitmapRenderScene3d() override;
+    void OnArchiveRead() override;
+
+    void CreateCamera(); // in place of the one before; also the scene, when there is none
+    void CreateOverlayCameraSettings();
+
+    CMwNodRef<CScene3d> Scene3d;
+    // Of the next camera.
+    GmIso4 Location;
+    CMwId CameraId;
+    GmFrustum Frustum;
+
+private:
+    void SetScene(CScene3d* scene);
+    void ArchiveScene(CClassicArchive& archive);
+    void RemoveCamera();
+
+    CMwNodRef<CSceneCamera> m_SceneCamera;
+    bool m_HasOwnScene = false; // made for the camera, and not stored
+};

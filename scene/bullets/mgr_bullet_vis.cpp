@@ -1,0 +1,281 @@
+#include "scene/bullets/mgr_bullet_vis.h"
+
+#include "plug/sound/sound.h"
+#include "scene/pocs/sound_source.h"
+#include "scene/scene.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CSceneMgrBulletVis) = { .ClassId = 0x0A088000, .Factory = MwNew<CSceneMgrBulletVis> };
+
+namespace {
+
+float SecondsFrom(u32 start, u32 time) { return std::max(float(s32(time - start)) / 1000, 0.f); }
+
+GmVec4 BeamColor(u8 hue, float strength) { return { ParticleGetHueCode(float(hue) / 255).r, 0, 0, strength }; }
+
+// When a bullet that has just been fired is far enough from the eye.
+u32 GetShownFrom(const SSceneBulletState& state, const CPlugBulletModel& model)
+{
+    const float speed = Length(state.StartVelocity);
+    const bool isHidden = !state.IsResting && state.FireTime == state.StartTime && model.HiddenDist > 0 && speed > 0;
+    return state.StartTime + (isHidden ? ParticleToMs(model.HiddenDist / speed) : 0);
+}
+
+} // namespace
+
+void CSceneMgrBulletVis::SetModels(std::vector<CMwNodRef<CPlugBulletModel>> models)
+{
+    SetParticles(nullptr);
+    m_Models = std::move(models);
+    if (m_Models.size() > kMaxModels) m_Models.resize(kMaxModels);
+    if (GetScene()) SetParticles(GetScene()->GetManager<CSceneMgrParticle>());
+}
+
+// The models' particles are there before the first shot. All that is shown goes with the manager that shows it.
+void CSceneMgrBulletVis::SetParticles(CSceneMgrParticle* particles)
+{
+    if (particles == m_Particles.Get()) return;
+    Clear();
+    const CMwNodRef<CSceneMgrParticle> former = std::exchange(m_Particles, particles);
+    for (const CMwNodRef<CPlugBulletModel>& model : m_Models) {
+        if (!model) continue;
+        for (const auto& impacts : { model->ImpactBounce, model->ExplosionBullet, model->ExplosionSurface }) {
+            if (impacts && former) former->RemoveImpactModels(*impacts);
+            if (impacts && particles) particles->AddImpactModels(*impacts);
+        }
+        for (const auto& emitter : { model->ParticleModelFire, model->ParticleModelAlive }) {
+            if (emitter && former) former->ReleaseModelGroups(*emitter);
+            if (emitter && particles) particles->AcquireModelGroups(*emitter);
+        }
+        if (model->BeamVisualModel && former) former->ReleaseBeamModel(*model->BeamVisualModel);
+        if (model->BeamVisualModel && particles) particles->AddBeamModel(*model->BeamVisualModel);
+    }
+}
+
+void CSceneMgrBulletVis::Clear()
+{
+    for (auto& [id, bullet] : m_Bullets) ReleaseBullet(bullet);
+    m_Bullets.clear();
+    m_Beams.clear();
+}
+
+void CSceneMgrBulletVis::Detach()
+{
+    Clear();
+    SetParticles(nullptr);
+    m_Guns.clear();
+    m_Models.clear();
+    CSceneManager::Detach();
+}
+
+CSceneSoundManager* CSceneMgrBulletVis::GetSounds() const
+{
+    return GetScene() ? GetScene()->GetManager<CSceneSoundManager>() : nullptr;
+}
+
+void CSceneMgrBulletVis::BeginFrame()
+{
+    Guns.clear();
+    Bullets.clear();
+    Events.clear();
+    OwnerOffsets.clear();
+}
+
+void CSceneMgrBulletVis::UpdateVis()
+{
+    SetParticles(GetScene()->GetManager<CSceneMgrParticle>());
+    Update(GetScene()->GetTime(), GetScene()->FirstPersonOwners);
+}
+
+void CSceneMgrBulletVis::Update(u32 time, std::span<const u8> firstPersonOwners)
+{
+    LinkGuns();
+    LinkBullets(time, firstPersonOwners);
+    for (auto& [id, bullet] : m_Bullets) {
+        if (bullet.State->HasEnded && !bullet.IsStopped) {
+            PlaceBullet(bullet, bullet.State->StartTime);
+            if (bullet.Trail) m_Particles->UpdateEmitterChains(*bullet.Trail, bullet.State->StartTime);
+            bullet.IsStopped = true;
+        }
+        PlaceBullet(bullet, time);
+    }
+    UpdateBeams(time);
+    for (const SSceneShotEvent& event : Events) Show(event, firstPersonOwners);
+    for (auto& [id, gun] : m_Guns) gun.State = nullptr;
+    for (auto& [id, bullet] : m_Bullets) bullet.State = nullptr;
+}
+
+const CSceneMgrBulletVis::SGunVis* CSceneMgrBulletVis::FindGun(const SSceneShotId& shot) const
+{
+    const auto found = m_Guns.find(shot.GetGun());
+    return found == m_Guns.end() ? nullptr : &found->second;
+}
+
+GmVec3 CSceneMgrBulletVis::GetOffset(const SSceneShotId& shot, const CPlugBulletModel& model,
+                                     std::span<const u8> firstPersonOwners) const
+{
+    const auto owner = std::ranges::find(OwnerOffsets, shot.GetOwner(), &SSceneOwnerOffset::Owner);
+    if (owner == OwnerOffsets.end()) return {};
+    if (std::ranges::count(firstPersonOwners, owner->Owner) == 0) return owner->Offset;
+    return GmVec3(model.VisualOffsetFirstPerson).RotateByQuat(owner->Orientation);
+}
+
+// Of two states of a gun the first one counts, unless the other one knows better where it is.
+void CSceneMgrBulletVis::LinkGuns()
+{
+    for (const SSceneGunState& state : Guns) {
+        SGunVis& gun = m_Guns[state.GetGun()];
+        if (!gun.State || state.Location != GmIso4()) gun.State = &state;
+    }
+    std::erase_if(m_Guns, [](const auto& each) { return !each.second.State; });
+    for (auto& [key, gun] : m_Guns) *gun.Location = gun.State->Location;
+}
+
+void CSceneMgrBulletVis::LinkBullets(u32 time, std::span<const u8> firstPersonOwners)
+{
+    for (const SSceneBulletState& state : Bullets) {
+        const CPlugBulletModel* const model = FindModel(state.GetModel());
+        if (!model || !FindModel(state.FlightModel)) continue;
+        const auto [place, isNew] = m_Bullets.try_emplace(state.Id);
+        place->second.State = &state;
+        if (!isNew) continue;
+        place->second.Offset = GetOffset(state, *model, firstPersonOwners);
+        CreateBullet(place->second, *model, time);
+    }
+    for (auto each = m_Bullets.begin(); each != m_Bullets.end();)
+        if (each->second.State)
+            ++each;
+        else {
+            ReleaseBullet(each->second);
+            each = m_Bullets.erase(each);
+        }
+}
+
+void CSceneMgrBulletVis::CreateBullet(SBulletVis& bullet, const CPlugBulletModel& model, u32 time)
+{
+    const SSceneBulletState& state = *bullet.State;
+    GmIso4 location = { {}, state.Start };
+    if (state.IsResting) location.SetFromDir({});
+    const SGunVis* const gun = FindGun(state);
+    if (CSceneSoundManager* sounds = GetSounds(); sounds && model.SoundAlive)
+        bullet.Sound = sounds->CreateSoundSource(model.SoundAlive.Get(), EAudioBalanceGroup::Ambiance,
+                                                 gun ? gun->State->SoundIndex : CHmsSoundSource::kNone, location,
+                                                 state.IsResting ? GmVec3() : state.StartVelocity, true);
+    if (!m_Particles || !model.ParticleModelAlive) return;
+    bullet.Trail = &m_Particles->CreateEmitterInstance(*model.ParticleModelAlive);
+    if (!model.WarmUp || s32(time - state.FireTime) < 0) return;
+
+    // What it has left behind by now, as far as that can still be seen.
+    constexpr u32 kStep = 50, kLongest = 60'000;
+    const u32 age = time - state.FireTime, oldest = std::min(ParticleToMs(model.LifeTime), kLongest);
+    for (u32 after = age > oldest ? age - oldest : 0; after == 0 || after < age; after += kStep) {
+        PlaceBullet(bullet, state.FireTime + after);
+        m_Particles->SpawnEmitter(*bullet.Trail, state.FireTime + after);
+    }
+}
+
+void CSceneMgrBulletVis::ReleaseBullet(SBulletVis& bullet)
+{
+    if (bullet.Trail) m_Particles->DestroyEmitterInstance(*bullet.Trail);
+    if (CSceneSoundManager* sounds = GetSounds(); sounds && bullet.Sound) sounds->DestroySoundSource(*bullet.Sound);
+}
+
+void CSceneMgrBulletVis::PlaceBullet(SBulletVis& bullet, u32 time)
+{
+    if (bullet.IsStopped) {
+        if (bullet.Trail) bullet.Trail->SetActive(false, time);
+        if (bullet.Sound) bullet.Sound->Deactivate();
+        return;
+    }
+    const SSceneBulletState& state = *bullet.State;
+    const CPlugBulletModel& model = *FindModel(state.FlightModel);
+    auto [location, velocity] = model.GetLocationAtTime(state.IsResting, state.Start, state.StartVelocity,
+                                                        SecondsFrom(state.StartTime, time), state.TimeFactor);
+    const float age = SecondsFrom(state.FireTime, time);
+    if (age < model.VisualOffsetDuration) location.Transl += bullet.Offset * (1 - age / model.VisualOffsetDuration);
+
+    if (bullet.Trail) {
+        bullet.Trail->Loc = location;
+        bullet.Trail->Vel = velocity;
+        if (const SGunVis* gun = FindGun(state)) bullet.Trail->Hue = float(gun->State->Hue) / 255;
+        const u32 shownFrom = GetShownFrom(state, model);
+        bullet.Trail->SetActive(s32(time - shownFrom) >= 0, shownFrom);
+    }
+    if (!bullet.Sound) return;
+    bullet.Sound->SetLocation(location);
+    bullet.Sound->SetVelocity(velocity);
+    PlaceSound(bullet, model, time);
+}
+
+// As loud and as high as the life that is left makes it.
+void CSceneMgrBulletVis::PlaceSound(const SBulletVis& bullet, const CPlugBulletModel& model, u32 time)
+{
+    const SSceneBulletState& state = *bullet.State;
+    CHmsSoundSource& source = bullet.Sound->GetHmsSource();
+    source.Volume = source.Pitch = 1;
+    if (s32(time - state.FireTime) <= 0) return;
+    float left = model.LifeTime - SecondsFrom(state.FireTime, time);
+    if (s32(state.StartTime - state.FireTime) > 0)
+        left = std::min(left, model.LifeTimeAfterFirstImpact - SecondsFrom(state.StartTime, time));
+    left = std::max(left, 0.f);
+    if (const auto& curve = model.SoundAliveVolumeFromRemainingLifeTime) source.Volume = curve->Evaluate(left);
+    if (const auto& curve = model.SoundAlivePitchFromRemainingLifeTime) source.Pitch = curve->Evaluate(left);
+}
+
+void CSceneMgrBulletVis::UpdateBeams(u32 time)
+{
+    std::erase_if(m_Beams, [time](const SBeamVis& beam) {
+        const s64 age = s32(time - beam.Beam->StartTime);
+        if (age > s64(beam.Duration)) return true;
+        beam.Beam->Color.w = age < 0 ? 0 : beam.Duration ? 1 - float(age) / float(beam.Duration) : 1;
+        return false;
+    });
+}
+
+void CSceneMgrBulletVis::Show(const SSceneShotEvent& event, std::span<const u8> firstPersonOwners)
+{
+    const CPlugBulletModel* const model = FindModel(event.GetModel());
+    const SGunVis* const gun = FindGun(event);
+    if (!model || !gun) return;
+    switch (event.Type) {
+    case SSceneShotEvent::Fire:
+        if (CSceneSoundManager* sounds = GetSounds(); sounds && model->SoundFire)
+            sounds->PlaySound({ .Sound = model->SoundFire.Get(),
+                                .Category = EAudioBalanceGroup::Guns,
+                                .Index = gun->State->SoundIndex,
+                                .Location = { {}, model->SoundFireOffset },
+                                .Anchor = gun->Location });
+        break;
+    case SSceneShotEvent::Beam:
+        if (const auto beam =
+                m_Particles && model->BeamVisualModel ? m_Particles->NewBeam(*model->BeamVisualModel) : nullptr) {
+            *beam = { true, event.Time, event.Point + GetOffset(event, *model, firstPersonOwners), event.End,
+                      BeamColor(gun->State->Hue, 1) };
+            m_Beams.push_back({ beam, model->BeamVisualModel->Duration });
+        }
+        break;
+    case SSceneShotEvent::Hit:
+    case SSceneShotEvent::Bounce:
+        if (m_Particles) ShowHit(event, *model, *gun->State);
+    }
+}
+
+void CSceneMgrBulletVis::ShowHit(const SSceneShotEvent& event, const CPlugBulletModel& model, const SSceneGunState& gun)
+{
+    SSceneParticleImpact impact;
+    impact.Point = event.Point;
+    impact.Vector = event.Vector;
+    impact.Normal = event.Normal;
+    impact.Surface = u32(event.SurfaceId);
+    impact.Sound.Category = EAudioBalanceGroup::Bengs;
+    impact.Sound.Index = gun.SoundIndex;
+    const auto spawn = [&](const CMwNodRef<CPlugParticleMaterialImpactModel>& effect) {
+        if (effect) m_Particles->SpawnMaterialImpact(*effect, event.Time, impact);
+    };
+    if (event.Type == SSceneShotEvent::Bounce) return spawn(model.ImpactBounce);
+    impact.Hue = float(gun.Hue) / 255;
+    if (event.SurfaceId != ESurfaceId::Player && event.SurfaceId != ESurfaceId::Bullet) spawn(model.ExplosionSurface);
+    impact.Point += event.Normal * model.BulletRadius;
+    spawn(model.ExplosionBullet);
+}

@@ -1,0 +1,108 @@
+#pragma once
+
+#include "plug/weapon/bullet_model.h"
+#include "scene/particles/mgr_particle.h"
+
+#include <map>
+
+// What the game tells of its weapons in each frame. The upper bits of an id are those of the gun, and four of the lower
+// ones its model.
+struct SSceneShotId {
+    bool operator==(const SSceneShotId&) const = default;
+    u32 GetGun() const { return Id & 0x0FFFF000; }
+    u32 GetModel() const { return Id >> 8 & 0xF; }
+    u8 GetOwner() const { return u8(Id >> 20); }
+
+    u32 Id = 0;
+};
+struct SSceneGunState : SSceneShotId {
+    u8 Hue = 0;
+    GmIso4 Location;
+    u32 SoundIndex = CHmsSoundSource::kNone; // who is heard
+};
+struct SSceneBulletState : SSceneShotId {
+    u8 FlightModel = 0; // whose way it takes
+    bool HasEnded = false, IsResting = false;
+    u32 FireTime = 0;
+    u32 StartTime = 0; // of its present way: since the last impact, or when it ended
+    GmVec3 Start, StartVelocity;
+    float TimeFactor = 1;
+};
+struct SSceneShotEvent : SSceneShotId {
+    enum EType : u32 { Fire, Beam, Hit, Bounce };
+
+    EType Type = Fire;
+    u32 Time = 0;
+    GmVec3 Point; // of the hit, or where the beam starts
+    GmVec3 End;   // of the beam
+    GmVec3 Vector, Normal;
+    ESurfaceId SurfaceId = {};
+};
+// From where a character's body shoots to where its weapon is seen.
+struct SSceneOwnerOffset {
+    u8 Owner = 0;
+    GmVec3 Offset;
+    GmQuat Orientation;
+};
+
+// Lets the shots of a frame be seen and heard: bullets have trails and sounds for as long as they are listed.
+class CSceneMgrBulletVis : public CSceneManager {
+    MW_CLASS(CSceneMgrBulletVis, CSceneManager)
+
+    static constexpr size_t kMaxModels = 16;
+    void SetModels(std::vector<CMwNodRef<CPlugBulletModel>> models);
+
+    void Detach() override;
+    void BeginFrame() override; // empties the lists
+    void UpdateVis() override;
+    void Update(u32 time, std::span<const u8> firstPersonOwners);
+
+    std::vector<SSceneGunState> Guns;
+    std::vector<SSceneBulletState> Bullets;
+    std::vector<SSceneShotEvent> Events;
+    std::vector<SSceneOwnerOffset> OwnerOffsets;
+
+private:
+    struct SGunVis {
+        std::shared_ptr<GmIso4> Location = std::make_shared<GmIso4>(); // which its sounds follow
+        const SSceneGunState* State = nullptr;                         // during the update
+    };
+    struct SBulletVis {
+        SSceneParticleEmitter* Trail = nullptr;
+        CMwNodRef<CSceneSoundSource> Sound;
+        GmVec3 Offset;
+        bool IsStopped = false;
+        const SSceneBulletState* State = nullptr;
+    };
+    struct SBeamVis {
+        std::shared_ptr<SSceneBeam> Beam;
+        u32 Duration;
+    };
+
+    CSceneSoundManager* GetSounds() const;
+    void Clear();
+    void SetParticles(CSceneMgrParticle* particles);
+    const CPlugBulletModel* FindModel(u32 index) const
+    {
+        return index < m_Models.size() ? m_Models[index].Get() : nullptr;
+    }
+    const SGunVis* FindGun(const SSceneShotId& shot) const;
+    GmVec3 GetOffset(const SSceneShotId& shot, const CPlugBulletModel& model,
+                     std::span<const u8> firstPersonOwners) const;
+
+    void LinkGuns();
+    void LinkBullets(u32 time, std::span<const u8> firstPersonOwners);
+    void CreateBullet(SBulletVis& bullet, const CPlugBulletModel& model, u32 time);
+    void ReleaseBullet(SBulletVis& bullet);
+    void PlaceBullet(SBulletVis& bullet, u32 time);
+    void PlaceSound(const SBulletVis& bullet, const CPlugBulletModel& model, u32 time);
+    void UpdateBeams(u32 time);
+    void Show(const SSceneShotEvent& event, std::span<const u8> firstPersonOwners);
+    void ShowHit(const SSceneShotEvent& event, const CPlugBulletModel& model, const SSceneGunState& gun);
+
+    std::vector<CMwNodRef<CPlugBulletModel>> m_Models;
+    CMwNodRef<CSceneMgrParticle> m_Particles; // which knows the models
+    std::map<u32, SGunVis> m_Guns;
+    std::map<u32, SBulletVis> m_Bullets;
+    std::vector<SBeamVis> m_Beams;
+};

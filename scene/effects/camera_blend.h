@@ -1,0 +1,24 @@
+#pragma once
+
+#include "scene/effects/fx_compo.h"
+
+// Lays the last picture that it has captured over the live one, to fade from one camera to another.
+class CSceneFxCameraBlend : public CSceneFxCompo {
+    MW_CLASS(CSceneFxCameraBlend, CSceneFxCompo)
+
+    void SetCaptureEnable(bool isEnabled);
+    void OnActiveChanged(bool) override { m_CapturedCount = 0; }
+
+    bool CaptureEnable = true;
+    float CaptureWeight = 1; // of the captured picture
+    bool IsFrozen = false;   // wanted anew in each frame: nothing is captured then
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    void OnViewportResized() override { m_CapturedCount = 0; }
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    u32 m_CapturedCount = 0; // up to the number of graphics processors, each of which has its own picture
+};

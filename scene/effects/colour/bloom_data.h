@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/nod.h"
+
+// How a bloom looks.
+class CSceneFxBloomData : public CMwNod {
+    MW_CLASS(CSceneFxBloomData, CMwNod)
+
+    void SetHighInvExponent(float value);
+    void SetLerp(const CSceneFxBloomData& a, const CSceneFxBloomData& b, float t);
+
+    float HighInvExponent = 0.33f; // the larger, the darker a colour may be that still glows
+    float FakeHdrExponent = 0.5f;  // the glow is weaker over bright colours
+    float FakeHdrMin = 0;          // but not weaker than that share
+};

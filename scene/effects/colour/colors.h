@@ -1,0 +1,43 @@
+#pragma once
+
+#include "plug/shading/material.h"
+#include "scene/effects/colour/color_params.h"
+#include "scene/effects/fx_compo.h"
+#include "system/fid_nod_ref.h"
+
+// Recolours the picture, and what is far away in another way. A material holds the program that does it.
+class CSceneFxColors : public CSceneFxCompo {
+    MW_CLASS(CSceneFxColors, CSceneFxCompo)
+
+    bool CanBeActive() const override;
+
+    SSceneFxColorParams UserParams; // written by whoever wants other colours
+    bool ParamUserEnable = true;
+    float UserIntensity = 0;
+    SSceneFxColorParams FarParams;
+    float ZFarIntensity = 0, ParamZFar_StartZ = 100, ParamZFar_StopZ = 1000;
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    void SetMaterialColors(CPlugMaterial* material);
+    void UpdateParams(const CHmsZone* zone);
+    void ArchiveBitmapSbch(CClassicArchive& archive);
+
+    SSceneFxColorParams m_Params; // those of this frame
+    CMwNodRef<CPlugMaterial> MaterialColors;
+    FidNodRef<CPlugBitmap> BitmapDepth;
+
+    // Only kept: nothing is drawn with them.
+    CMwNodRef<CPlugShaderApply> ShaderAutoSaturateWithLight;
+    float CloudsIntensity = 1;
+    CMwNodRef<CPlugBitmap> BitmapSbch;
+    GmVec2 BitmapTcScale{ 0.01f, 0.01f }, BitmapTcPeriod{ 30, 30 };
+    GmVec2 BitmapRangeR, BitmapRangeG, BitmapRangeB, BitmapRangeA;
+};
+
+// For a depth from 0 at the near plane to 1 at the far one: 0 at the start, 1 at the end.
+GmVec4 GetFxDepthScale(const GmFrustum& frustum, float startZ, float stopZ);

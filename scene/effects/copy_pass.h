@@ -1,0 +1,22 @@
+#pragma once
+
+#include "plug/shading/shader_apply.h"
+#include "scene/effects/fx.h"
+
+// Copies a bitmap into an effect's destination, brighter or darker; it can also show where colours are too bright.
+struct SFxCopyPass {
+    enum EChannels : u32 { AsShown, AsStored, OfSource }; // the last one: as its colour space says
+
+    void Draw(CHmsTextureTarget& target, CPlugBitmap& source, float scale, EChannels channels, bool usesCameraWindow);
+
+    bool IsFiltered = false;
+    bool ShowsAlpha = false; // of a source that has it
+    float Exposure = 0;      // in stops
+    bool IsHdrStops = false, IsInf = false, IsNan = false;
+
+private:
+    CMwNodRef<CPlugShaderApply> m_Shader;
+};
+
+std::array<GmVec4, 4> GetFxCopyMatrix(u32 componentCount, bool showsAlpha, float scale); // as the program has it
+GmVec4 GetFxCopyWindow(const GmRect& cameraWindow); // a scale, then a move, of texture coordinates

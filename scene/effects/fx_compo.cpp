@@ -1,0 +1,137 @@
+#include "scene/effects/fx_compo.h"
+
+#include "scene/effects/fx_nod.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CSceneFxCompo) = {
+    .ClassId = 0x0A076000,
+};
+
+void CSceneFxCompo::CreateResources()
+{
+    if (!Viewport) return;
+    if (!HasResources()) {
+        CreateBitmaps();
+        CreateShaders();
+    }
+    if (!m_PreparesResources) return;
+    for (const SBitmap& bitmap : m_Bitmaps)
+        if (bitmap.Bitmap) Viewport->CreateBitmap(*bitmap.Bitmap, bitmap.SizeRatio);
+    for (const SShader& shader : m_Shaders) Viewport->CreateShader(*shader.Shader);
+}
+
+void CSceneFxCompo::Rebuild()
+{
+    if (!HasResources()) return;
+    m_Bitmaps.clear();
+    m_Shaders.clear();
+    m_ViewportSize = {};
+    CreateResources();
+}
+
+void CSceneFxCompo::Render(CSceneFxNod& nod, CHmsTextureTarget& target)
+{
+    if (Viewport && m_ViewportSize != Viewport->GetSize()) {
+        m_ViewportSize = Viewport->GetSize();
+        OnViewportResized();
+    }
+    if (!Draw(nod, target)) nod.PassInputOn(target);
+}
+
+CPlugBitmap& CSceneFxCompo::AddBitmap(const SFxTarget& target)
+{
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    if (target.IsFloat)
+        bitmap->InitAsFloatRenderTarget(target.Size.x, target.Size.y, target.NbComp, true);
+    else
+        bitmap->InitAsRenderTarget(target.Size.x, target.Size.y, target.NbComp == 4, true);
+    bitmap->WantedColorDepth = target.ColorDepth;
+    bitmap->SetRenderOption(false);
+    bitmap->SetRenderAutoFit(target.Mul && target.Div, false);
+    SetDeviceOrigin(*bitmap);
+    m_Bitmaps.push_back({ target.Label, bitmap, { target.Mul, target.Div } });
+    return *bitmap;
+}
+
+void CSceneFxCompo::AddBitmap(const char* label, CMwNodRef<CPlugBitmap> bitmap)
+{
+    m_Bitmaps.push_back({ label, std::move(bitmap), { 1, 1 } });
+}
+
+void CSceneFxCompo::AddBitmaps(std::span<const SFxTarget> targets)
+{
+    for (const SFxTarget& target : targets) AddBitmap(target);
+}
+
+void CSceneFxCompo::SetDeviceOrigin(CPlugBitmap& bitmap) const
+{
+    bitmap.SetOriginFlags(Viewport && Viewport->Device.IsOriginTop, true);
+}
+
+CPlugShaderApply& CSceneFxCompo::AddShader(const SFxPass& pass)
+{
+    const CMwNodRef<CPlugShaderApply> shader = MakeFxShader();
+    for (const SFxPass::SSampler& sampler : pass.Samplers) AddFxSampler(*shader, GetBitmap(sampler.Target), sampler);
+    SetFxPrograms(*shader, pass.PixelProgram, pass.VertexProgram);
+    shader->SetBlend(pass.Blend);
+    AddShader(pass.Label, shader);
+    return *shader;
+}
+
+void CSceneFxCompo::AddShader(const char* label, CMwNodRef<CPlugShaderApply> shader)
+{
+    m_Shaders.push_back({ label, std::move(shader) });
+}
+
+void CSceneFxCompo::AddShaders(std::span<const SFxPass> passes)
+{
+    for (const SFxPass& pass : passes) AddShader(pass);
+}
+
+void CSceneFxCompo::DrawFullScreen(CHmsTextureTarget& target, CPlugShader& shader, u32 flags) const
+{
+    if (target.IsDrawing)
+        target.DrawFullScreen(target.Destination, shader, flags);
+    else if (target.Destination && Viewport)
+        Viewport->CreateBitmap(*target.Destination);
+}
+
+CMwNodRef<CPlugShaderApply> MakeFxShader()
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColorMode(CPlugShaderGeneric::CopyVertex, {});
+    shader->SetShadowRecvGroups(0);
+    shader->RenderFlags.ProjectorReceiver = false;
+    shader->RenderFlags.IsFogEyeZEnable = shader->RenderFlags.IsFogPlaneEnable = false;
+    return shader;
+}
+
+void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram)
+{
+    if (vertexProgram) shader.SetPassVertexShader(0, static_cast<CPlugFileGPUV*>(vertexProgram->Build().Get()));
+    if (pixelProgram) shader.SetPassPixelShader(0, static_cast<CPlugFileGPUP*>(pixelProgram->Build().Get()));
+}
+
+CPlugBitmapApply& AddFxSampler(CPlugShaderApply& shader, const CMwNodRef<CPlugBitmap>& bitmap,
+                               const SFxPass::SSampler& settings)
+{
+    CPlugBitmapApply& sampler = *shader.AddBitmapApply(bitmap, CPlugBitmapApply::ETextureOp(settings.TextureOp), 0);
+    SetUpFxSampler(sampler, bitmap.Get(), settings.Filtering);
+    return sampler;
+}
+
+void SetUpFxSampler(CPlugBitmapSampler& sampler, CPlugBitmap* bitmap, CPlugBitmapSampler::EFiltering filtering)
+{
+    sampler.Bitmap = bitmap;
+    sampler.Flags.UseBitmapDefaults = false;
+    sampler.TexAddressU = sampler.TexAddressV = EPlugTexAddress::Clamp;
+    sampler.TexAddressW = EPlugTexAddress::Wrap;
+    sampler.WantedFiltering = filtering;
+}
+
+void SetFxConstant(const CPlugShader& shader, const char* name, std::span<const GmVec4> values)
+{
+    for (const std::span<GmVec4> registers : shader.CollectPassGpuParams(CMwId(name)))
+        std::ranges::copy(values.first(std::min(values.size(), registers.size())), registers.begin());
+}

@@ -1,0 +1,80 @@
+#include "scene/effects/fx_mgr.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CSceneFxMgr) = {
+    .ClassId = 0x0A086000,
+};
+
+CSceneFxMgr::~CSceneFxMgr()
+{
+    for (const CMwNodLink<CHmsCamera>& camera : m_Cameras)
+        if (camera && camera->PostEffects == this) camera->PostEffects = nullptr;
+    SetRootNod(nullptr);
+}
+
+void CSceneFxMgr::SetRootNod(CSceneFxNod* root)
+{
+    if (root == m_Root.Get()) return;
+    if (m_Root) m_Root->DetachChain();
+    m_Root = root;
+    if (!root) return;
+    for (const CMwNodLink<CHmsCamera>& camera : m_Cameras)
+        if (camera) root->AttachToCamera(*camera);
+    UpdateAlternates();
+}
+
+CSceneFx* CSceneFxMgr::FindFx(u32 classId, CSceneFxNod** nod) const
+{
+    CSceneFxNod* const found = m_Root ? m_Root->FindNodOfClass(classId) : nullptr;
+    if (nod) *nod = found;
+    return found ? found->GetFx() : nullptr;
+}
+
+void CSceneFxMgr::Refresh()
+{
+    if (!m_Root || !m_Root->IsAttached()) return;
+    m_Root->Refresh();
+    UpdateAlternates();
+}
+
+void CSceneFxMgr::AddCamera(CHmsCamera& camera)
+{
+    std::erase_if(m_Cameras, [](const auto& known) { return !known; });
+    const bool isKnown = std::ranges::count(m_Cameras, &camera, &CMwNodLinkBase::Nod);
+    if (!isKnown) m_Cameras.emplace_back(&camera);
+    if (!camera.PostEffects) camera.PostEffects = this;
+    if (m_Root && !(isKnown && m_Root->IsAttached())) m_Root->AttachToCamera(camera);
+}
+
+void CSceneFxMgr::RemoveCamera(CHmsCamera& camera)
+{
+    if (camera.PostEffects == this) camera.PostEffects = nullptr;
+    std::erase_if(m_Cameras, [&](const auto& known) { return known.Nod() == &camera; });
+}
+
+void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
+{
+    if (!m_Root) return;
+    UpdateAlternates();
+    if (m_Root->GetIsActive())
+        m_Root->Render(target);
+    else
+        m_Root->PassInputOn(target);
+}
+
+// A chain may hold two effects that differ only in their place. Samples of one picture want the deeper one, which works
+// on each of them; otherwise the other one saves work.
+void CSceneFxMgr::UpdateAlternates()
+{
+    const CSceneFxNod* const superSample = m_Root->FindNodOfClass(ClassIdOf<CSceneFxSuperSample>);
+    if (!superSample) return;
+    for (u32 classId : { ClassIdOf<CSceneFxDepthOfField>, ClassIdOf<CSceneFxMotionBlur> }) {
+        CSceneFxNod* const first = m_Root->FindNodOfClass(classId);
+        CSceneFxNod* const second = first && first->GetInput() ? first->GetInput()->FindNodOfClass(classId) : nullptr;
+        if (!second) continue;
+        CSceneFxNod& from = superSample->GetIsActive() ? *first : *second;
+        CSceneFxNod& to = superSample->GetIsActive() ? *second : *first;
+        if (from.GetIsActive() && to.ApplyIsActive(true)) from.ApplyIsActive(false);
+    }
+}

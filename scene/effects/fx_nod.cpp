@@ -1,0 +1,218 @@
+#include "scene/effects/fx_nod.h"
+
+#include "core/chunk_rows.h"
+#include "plug/file/bitmap.h"
+#include "scene/scene.h"
+#include "scene/sector.h"
+
+// clang-format off
+MW_CLASS_TABLE(CSceneFxNod) = {
+    .ClassId = 0x0A03A000,
+    .Factory = MwNew<CSceneFxNod>,
+    .Members = {
+        FIELD(IsActive, SET(WriteIsActive)),
+        NODE(Fx, CSceneFx, SET(SetFx)),
+        NODE(NodInput, CSceneFxNod, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(it.Fx)},
+        {0x001, kReadOnly, RUNS(it.ReadOldInputs(archive))},
+        {0x002, kSaved, VERSIONED(0, (DoFields(archive, it.Fx), it.ArchiveInput(archive)))},
+    },
+};
+// clang-format on
+
+CSceneFxNod::~CSceneFxNod()
+{
+    Detach();
+    if (NodInput) NodInput->DetachChain();
+}
+
+void CSceneFxNod::ReadOldInputs(CClassicArchive& archive)
+{
+    CFastBuffer<CMwNodRef<CSceneFxNod>> inputs;
+    archive.DoNodRefs(&inputs);
+    DoFields(archive, u32()); // the one that was in use, of several
+    SetStoredInput(inputs.empty() ? nullptr : inputs[0].Get(), archive);
+}
+
+void CSceneFxNod::ArchiveInput(CClassicArchive& archive)
+{
+    CMwNodRef<CSceneFxNod> input = NodInput;
+    archive.DoNodRef(&input);
+    if (!archive.IsWriting) SetStoredInput(input.Get(), archive);
+}
+
+void CSceneFxNod::SetStoredInput(CSceneFxNod* input, const CClassicArchive& archive)
+{
+    if (!SetInput(input)) archive.ThrowCorrupted("A chain of effects leads back to itself");
+}
+
+bool CSceneFxNod::SetInput(CSceneFxNod* input)
+{
+    for (const CSceneFxNod* node = input; node; node = node->NodInput.Get())
+        if (node == this) return false;
+    if (NodInput) NodInput->DetachChain();
+    NodInput = input;
+    if (!input) return true;
+    input->DetachChain();
+    input->m_Output = this;
+    return true;
+}
+
+void CSceneFxNod::SetFx(CSceneFx* fx)
+{
+    if (!fx || fx == Fx.Get()) return;
+    const bool wasActive = IsActive;
+    ApplyIsActive(false);
+    Fx = fx;
+    if (m_Viewport) Fx->Viewport = m_Viewport.Get();
+    if (wasActive) SetIsActive(true);
+}
+
+bool CSceneFxNod::HasVisVolumes() const
+{
+    const CHmsZone* const zone = m_Scene ? m_Scene->GetDefaultZone() : nullptr;
+    return zone && zone->VisVolumes;
+}
+
+bool CSceneFxNod::SetIsActive(bool isWanted)
+{
+    const bool isAllowed = HasVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
+    const bool isActive = isAllowed && (isWanted || (Fx && Fx->IsAlwaysActive()));
+    return isActive == IsActive || ApplyIsActive(isActive);
+}
+
+bool CSceneFxNod::ApplyIsActive(bool isActive)
+{
+    if (isActive) {
+        if (!CanActivate()) return false;
+        if (Fx) Fx->CreateResources();
+    }
+    if (std::exchange(IsActive, isActive) != isActive && Fx) Fx->OnActiveChanged(isActive);
+    return true;
+}
+
+bool CSceneFxNod::CanActivate()
+{
+    if (!m_Viewport) SetViewport(GetVisionViewport(0));
+    if (!IsAttached()) return false;
+    if (!HasVisVolumes() && !(Fx && Fx->IsAllowedWithoutVisVolume())) return false;
+    if (Fx && !Fx->CanBeActive()) return false;
+    const CSceneFxNod *node = this, *output = m_Output.Get();
+    while (output && output->NodInput.Get() == node) node = std::exchange(output, output->m_Output.Get());
+    return !output || !output->NodInput || !output->NodInput->IsAnyActive();
+}
+
+bool CSceneFxNod::IsAnyActive() const
+{
+    for (const CSceneFxNod* node = this; node; node = node->NodInput.Get())
+        if (node->IsActive) return true;
+    return false;
+}
+
+CSceneFxNod* CSceneFxNod::FindNodOfClass(u32 classId)
+{
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get())
+        if (node->Fx && node->Fx->IsKindOf(classId)) return node;
+    return nullptr;
+}
+
+void CSceneFxNod::SetViewport(CHmsViewport* viewport)
+{
+    m_Viewport = viewport;
+    if (Fx && viewport) Fx->Viewport = viewport;
+}
+
+// Effects make what they need in a first round that draws nothing.
+void CSceneFxNod::AttachToCamera(CHmsCamera& camera)
+{
+    AttachChain(camera);
+    if (!m_Viewport || !camera.PostEffects) return;
+    const std::unique_ptr<CHmsTextureTarget> target = m_Viewport->CreateTextureTarget(camera);
+    if (!target) return;
+    target->Camera = &camera;
+    target->IsDrawing = false;
+    camera.PostEffects->RenderEffects(*target);
+}
+
+void CSceneFxNod::AttachChain(CHmsCamera& camera)
+{
+    CHmsViewport* const viewport = camera.Viewport.Get();
+    const CSceneSector* const sector = camera.Zone ? CSceneSector::OfZone(*camera.Zone) : nullptr;
+    if (!viewport || !sector) return;
+    const bool wasAttached = IsAttached();
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
+        node->SetViewport(viewport);
+        node->m_Scene = sector->Scene;
+    }
+    if (!wasAttached) Refresh();
+}
+
+void CSceneFxNod::Refresh(CScene* owner)
+{
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
+        if (!node->m_Scene) node->m_Scene = owner;
+        owner = node->m_Scene.Get();
+        if (!owner) return;
+        if (node->Fx && node->Fx->WantPreLoad && node->HasVisVolumes() && node->CanActivate())
+            node->Fx->CreateResources();
+        node->SetIsActive(false);
+    }
+}
+
+void CSceneFxNod::Detach()
+{
+    ApplyIsActive(false);
+    m_Viewport = nullptr;
+    m_Scene = nullptr;
+}
+
+void CSceneFxNod::DetachChain()
+{
+    for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) node->Detach();
+}
+
+void CSceneFxNod::Render(CHmsTextureTarget& target)
+{
+    if (Fx)
+        Fx->Render(*this, target);
+    else
+        PassInputOn(target);
+}
+
+void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params)
+{
+    CSceneFxNod* node = NodInput.Get();
+    while (node && !node->IsActive) node = node->NodInput.Get();
+    if (node) {
+        CPlugBitmap* const destination = std::exchange(target.Destination, out);
+        node->Render(target);
+        target.Destination = destination;
+        return;
+    }
+    if (!target.IsDrawing) {
+        if (out && m_Viewport) m_Viewport->CreateBitmap(*out);
+        return;
+    }
+    SHmsCopyParams copy = params ? *params : GetCopyParams();
+    if (out && m_Viewport) {
+        const bool isFlipped = out->Flags.IsOriginTop != m_Viewport->Device.IsOriginTop;
+        copy.Flags = isFlipped ? copy.Flags | copy.kFlipped : copy.Flags & ~copy.kFlipped;
+    }
+    target.CopyScene(out, copy);
+}
+
+void CSceneFxNod::RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params)
+{
+    RenderInputTo(target, m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr, params);
+}
+
+SHmsCopyParams CSceneFxNod::GetCopyParams() const
+{
+    SHmsCopyParams params;
+    if (!m_Viewport) return params;
+    const auto& [r, g, b] = m_Viewport->ClearDesc.ClearColor;
+    params.ClearColor = { r, g, b, m_Viewport->ClearDesc.ClearAlpha };
+    return params;
+}

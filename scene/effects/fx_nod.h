@@ -1,0 +1,54 @@
+#pragma once
+
+#include "scene/effects/fx.h"
+
+// A link of a scene's chain of effects. The first one makes the final picture, and each gets its own from its input.
+class CSceneFxNod : public CMwNod {
+    MW_CLASS(CSceneFxNod, CMwNod)
+
+    ~CSceneFxNod() override;
+
+    CSceneFx* GetFx() const { return Fx.Get(); }
+    void SetFx(CSceneFx* fx); // null changes nothing
+    CSceneFxNod* GetInput() const { return NodInput.Get(); }
+    bool SetInput(CSceneFxNod* input); // false for a chain that would lead back here
+
+    // Switches the effect on or off as far as the scene allows it; some are on wherever they can be. False when it
+    // should change and cannot.
+    bool SetIsActive(bool isWanted);
+    bool ApplyIsActive(bool isActive); // whatever the effect itself wants
+    bool GetIsActive() const { return IsActive; }
+    bool IsAnyActive() const; // here or further down
+
+    // Whole chains, from this node down.
+    void AttachToCamera(CHmsCamera& camera);
+    void Refresh(CScene* owner = nullptr); // those that are always on join, all others stop
+    void DetachChain();
+    bool IsAttached() const { return m_Viewport && m_Scene; }
+    CSceneFxNod* FindNodOfClass(u32 classId);
+
+    void Render(CHmsTextureTarget& target);
+    // What the effect changes: the picture of the next active node, or the scene's own. Null is the screen.
+    void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
+    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // where the scene is drawn
+    SHmsCopyParams GetCopyParams() const;                                                // the usual ones
+    void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
+
+private:
+    bool CanActivate();
+    bool HasVisVolumes() const;
+    void AttachChain(CHmsCamera& camera);
+    void Detach();
+    void SetViewport(CHmsViewport* viewport);
+    void WriteIsActive(bool isActive) { ApplyIsActive(isActive); }
+    void ArchiveInput(CClassicArchive& archive);
+    void ReadOldInputs(CClassicArchive& archive);
+    void SetStoredInput(CSceneFxNod* input, const CClassicArchive& archive);
+
+    bool IsActive = false;
+    CMwNodRef<CSceneFx> Fx;
+    CMwNodRef<CSceneFxNod> NodInput;
+    CMwNodLink<CSceneFxNod> m_Output; // whose input this node is
+    CMwNodLink<CHmsViewport> m_Viewport;
+    CMwNodLink<CScene> m_Scene; // that of the camera
+};

@@ -1,0 +1,261 @@
+#include "core/class_registry.h"
+#include "core/members/member_path.h"
+#include "scene/effects/camera_blend.h"
+#include "scene/effects/overlay.h"
+#include "tests/effects_scene.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// An effect of any class, which draws its name over its input.
+struct CTestFx : CSceneFx {
+    explicit CTestFx(const char* name, u32 classId = 0) : Name(name), Info{ .ClassId = classId }
+    {
+        Info.Base = &CSceneFx::ClassInfo;
+    }
+    const CMwClassInfo& GetClassInfo() const override { return Info; }
+    bool IsAlwaysActive() const override { return IsAlways; }
+    bool CanBeActive() const override { return !IsRefusing && CSceneFx::CanBeActive(); }
+    std::span<const u32> GetLevels() const override { return Levels; }
+    void Render(CSceneFxNod& nod, CHmsTextureTarget& target) override
+    {
+        nod.RenderInput(target);
+        if (!target.IsDrawing) return;
+        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+        static_cast<CRecordingViewport::STarget&>(target).Draw(Name, target.Destination);
+    }
+
+    const char* Name;
+    CMwClassInfo Info;
+    std::vector<u32> Levels;
+    bool IsAlways = false, IsRefusing = false;
+};
+
+// The identifiers of the effects that may stand twice in a chain.
+constexpr u32 kSuperSample = ClassIdOf<CSceneFxSuperSample>, kDepthOfField = ClassIdOf<CSceneFxDepthOfField>;
+
+} // namespace
+
+TEST(SceneFx, NodesKeepTheirInputInFiles)
+{
+    CSceneFxNod fresh;
+    const std::string stored = "02 A0 03 0A  00 00 00 00  FF FF FF FF  FF FF FF FF  01 DE CA FA";
+    EXPECT_EQ(ToHex(Save(fresh)), ToHex(Hex(stored)));
+
+    // Of the old list the first one is taken, whatever the index says.
+    CSceneFxNod old;
+    ASSERT_TRUE(Load(old, R"(
+        01 A0 03 0A  02 00 00 00                            // two inputs
+        01 00 00 00  00 A0 03 0A                            // a node
+            00 A0 03 0A  02 00 00 00  00 40 07 0A  01 DE CA FA // with an overlay
+            01 DE CA FA
+        03 00 00 00  00 A0 03 0A  01 DE CA FA               // and one without
+        01 00 00 00                                         // the index
+        01 DE CA FA)"));
+    ASSERT_TRUE(old.GetInput());
+    EXPECT_TRUE(old.GetInput()->GetFx());
+}
+
+TEST(SceneFx, RefusesDamagedChains)
+{
+    const std::string begin = "02 A0 03 0A  00 00 00 00  ";
+    const struct {
+        const char *Why, *Rest;
+    } cases[] = {
+        { "an effect where a node is expected", "FF FF FF FF  01 00 00 00 00 40 07 0A  01 DE CA FA  01 DE CA FA" },
+        { "a chain that names itself",
+          "FF FF FF FF  01 00 00 00 00 A0 03 0A  02 A0 03 0A  00 00 00 00  FF FF FF FF  01 00 00 00  01 DE CA FA "
+          "01 DE CA FA" },
+        { "a node where an effect is expected", "01 00 00 00 00 A0 03 0A  01 DE CA FA  FF FF FF FF  01 DE CA FA" },
+    };
+    for (const auto& [why, rest] : cases) {
+        CSceneFxNod node;
+        EXPECT_FALSE(Load(node, begin + rest)) << why;
+    }
+
+    const CMwNodRef<CSceneFxNod> first = new CSceneFxNod, second = new CSceneFxNod;
+    EXPECT_TRUE(first->SetInput(second.Get()));
+    EXPECT_FALSE(second->SetInput(first.Get()));
+    EXPECT_FALSE(first->SetInput(first.Get()));
+}
+
+// What former versions stored is read to its end, and what is still known is kept.
+TEST(SceneFx, ReadsOldChunks)
+{
+    const std::string none = " FF FF FF FF ", zero = " 00 00 00 00 ",
+                      reals12 = zero + zero + zero + zero + zero + zero + zero + zero + zero + zero + zero + zero;
+    const struct {
+        u32 ClassId;
+        std::string Chunks;
+    } cases[] = {
+        { ClassIdOf<CSceneFxOverlay>, "00 20 07 0A" + none + "01 20 07 0A 02 00 00 00" + none + none + zero },
+        { ClassIdOf<CSceneFxColors>, "00 40 03 0A  01 40 03 0A  03 40 03 0A  04 40 03 0A  06 40 03 0A  07 40 03 0A" },
+        { ClassIdOf<CSceneFxColors>, "05 40 03 0A" + none + none },
+        { ClassIdOf<CSceneFxColors>, "08 40 03 0A" + reals12 + reals12 + reals12.substr(14) },
+        { ClassIdOf<CSceneFxColors>, "09 40 03 0A" + reals12 + reals12 + reals12 },
+        { ClassIdOf<CSceneFxSuperSample>, "02 50 03 0A" + none },
+        { ClassIdOf<CSceneFxStereoscopy>, "00 30 04 0A" + none + none },
+    };
+    for (const auto& [classId, chunks] : cases) {
+        const CMwNodRef<CMwNod> effect = CreateNodByClassId(classId), fresh = CreateNodByClassId(classId);
+        EXPECT_TRUE(Load(*effect, chunks + " 01 DE CA FA")) << chunks;
+        EXPECT_EQ(ToHex(Save(*effect)), ToHex(Save(*fresh))) << chunks;
+    }
+}
+
+TEST(SceneFx, ScenesKeepTheirChain)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneFxNod> root = new CSceneFxNod, input = new CSceneFxNod;
+    root->SetInput(input.Get());
+    input->SetFx(new CSceneFxOverlay);
+    scene->SetFxRoot(root.Get());
+
+    const CMwNodRef<CScene3d> loaded = LoadFile<CScene3d>(SaveFile(*scene));
+    ASSERT_TRUE(loaded && loaded->GetFxRoot());
+    CSceneFxNod* found = nullptr;
+    EXPECT_TRUE(loaded->GetSceneFx(ClassIdOf<CSceneFxOverlay>, &found));
+    EXPECT_EQ(found, loaded->GetFxRoot()->GetInput());
+
+    scene->SetFxRoot(nullptr);
+    EXPECT_FALSE(scene->GetSceneFxMgr());
+    EXPECT_FALSE(scene->GetSceneFx(ClassIdOf<CSceneFxOverlay>, &found));
+    EXPECT_FALSE(found);
+}
+
+TEST(SceneFx, EachActiveEffectGetsThePictureOfTheNext)
+{
+    SEffectsScene world;
+    const auto nodes = world.SetChain({ new CTestFx("A"), new CTestFx("B"), new CTestFx("C") });
+    EXPECT_EQ(world.Draw(), "Scene>Screen");
+    EXPECT_TRUE(nodes[1]->SetIsActive(true));
+    EXPECT_EQ(world.Draw(), "Scene>Color0 B>Screen");
+    EXPECT_TRUE(nodes[0]->SetIsActive(true));
+    EXPECT_EQ(world.Draw(), "Scene>Color0 B>Color0 A>Screen");
+    nodes[1]->SetFx(new CTestFx("D"));
+    EXPECT_EQ(world.Draw(), "Scene>Color0 D>Color0 A>Screen") << "a new effect takes over at once";
+}
+
+TEST(SceneFx, ANewChainReplacesTheOld)
+{
+    SEffectsScene world;
+    CTestFx* const always = new CTestFx("Always");
+    always->IsAlways = true;
+    const CMwNodRef<CSceneFxNod> old = world.SetChain({ always, new CTestFx("B") })[0];
+    EXPECT_TRUE(old->GetIsActive());
+    EXPECT_TRUE(old->GetInput()->SetIsActive(true));
+
+    world.SetChain({ new CTestFx("New") })[0]->SetIsActive(true);
+    EXPECT_EQ(world.Draw(), "Scene>Color0 New>Screen");
+    for (const CSceneFxNod* node : { old.Get(), old->GetInput() }) {
+        EXPECT_FALSE(node->GetIsActive());
+        EXPECT_FALSE(node->IsAttached());
+    }
+    old->SetIsActive(true);
+    EXPECT_FALSE(old->GetIsActive()) << "nothing to draw for";
+    EXPECT_EQ(old->SetMemberText("IsActive", u"true"), kParamDone);
+    EXPECT_FALSE(old->GetIsActive());
+}
+
+TEST(SceneFx, OnlyScenesOfMapsHaveEffects)
+{
+    SEffectsScene world;
+    CTestFx* const always = new CTestFx("Always");
+    always->IsAlways = true;
+    world.Scene->GetDefaultZone()->VisVolumes = nullptr;
+    CSceneFxNod& node = *world.SetChain({ always })[0];
+    node.SetIsActive(true);
+    EXPECT_FALSE(node.GetIsActive());
+    world.Scene->GetDefaultZone()->VisVolumes = new CHmsMgrVisVolume;
+    world.Scene->GetSceneFxMgr()->Refresh();
+    EXPECT_TRUE(node.GetIsActive());
+}
+
+TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)
+{
+    SEffectsScene world;
+    CTestFx* const second = new CTestFx("Second", kDepthOfField);
+    const auto nodes =
+        world.SetChain({ new CTestFx("First", kDepthOfField), new CTestFx("Samples", kSuperSample), second });
+    nodes[0]->SetIsActive(true);
+    EXPECT_EQ(world.Draw(), "Scene>Color0 First>Screen");
+    nodes[1]->SetIsActive(true);
+    second->IsRefusing = true;
+    EXPECT_EQ(world.Draw(), "Scene>Color0 Samples>Color0 First>Screen") << "until the other one can take over";
+    second->IsRefusing = false;
+    EXPECT_EQ(world.Draw(), "Scene>Color0 Second>Color0 Samples>Screen");
+    nodes[1]->SetIsActive(false);
+    EXPECT_EQ(world.Draw(), "Scene>Color0 First>Screen");
+}
+
+TEST(SceneFx, DevicesAllowLevels)
+{
+    SEffectsScene world;
+    world.Viewport.Device.EffectLevel = 512;
+    const CMwNodRef<CTestFx> effect = new CTestFx("A");
+    world.SetChain({ effect.Get() });
+    EXPECT_FALSE(effect->SetLevel(0)) << "without levels";
+    effect->Levels = { 0, 768 };
+    EXPECT_TRUE(effect->CanBeActive());
+    EXPECT_FALSE(effect->SetLevel(1));
+    EXPECT_FALSE(effect->SetLevel(2));
+    world.Viewport.Device.EffectLevel = 768;
+    EXPECT_TRUE(effect->SetLevel(1));
+    world.Viewport.Device.EffectLevel = 512;
+    EXPECT_FALSE(effect->CanBeActive());
+}
+
+TEST(SceneFx, EndsInAnyOrder)
+{
+    for (u32 order = 0; order < 24; ++order) {
+        SEffectsScene world;
+        world.SetChain({ new CTestFx("A"), new CSceneFxCameraBlend })[0]->SetIsActive(true);
+        CMwNodRef<CMwNod> held[] = { world.Scene.Get(), world.Camera.Get(), world.Scene->GetSceneFxMgr(),
+                                     world.Scene->GetFxRoot() };
+        const CMwNodRef<CHmsCamera> view = &world.Camera->GetHmsCamera();
+        world.Scene = nullptr;
+        world.Camera = nullptr;
+        std::vector<u32> rest = { 0, 1, 2, 3 };
+        for (u32 count = 4, code = order; count > 0; code /= count--) {
+            held[rest[code % count]] = nullptr;
+            rest.erase(rest.begin() + code % count);
+            if (view->PostEffects) world.Viewport.Frame();
+        }
+        EXPECT_FALSE(view->PostEffects);
+    }
+}
+
+TEST(CameraBlend, LaysTheLastPictureOverTheLiveOne)
+{
+    SEffectsScene world;
+    GraphicsAdapter.LinkedGpuCount = 2;
+    CSceneFxCameraBlend& blend = world.Activate<CSceneFxCameraBlend>(new CSceneFxCameraBlend);
+    blend.CaptureWeight = 0.25f;
+    EXPECT_EQ(world.Draw(), "Scene>FxBlend Copy>Screen");
+    blend.SetCaptureEnable(false);
+    EXPECT_EQ(world.Draw(), "Scene>Screen") << "one processor has no picture yet";
+    world.Scene->Update(0, 0);
+    world.Draw(), world.Draw();
+    world.Scene->BeginFrame(0, 0);
+    blend.IsFrozen = true;
+    world.Scene->UpdateVis();
+    EXPECT_EQ(world.Draw(), "Scene>Screen Blend>Screen");
+    EXPECT_EQ(blend.GetShaders()[1].Shader->Colors.DiffuseAlpha, 0.25f);
+    EXPECT_EQ(world.Target().DrawFlags, 3u);
+}
+
+TEST(Overlay, DrawsItsShaderOverThePicture)
+{
+    SEffectsScene world;
+    const CMwNodRef<CSceneFxOverlay> overlay = new CSceneFxOverlay;
+    CSceneFxNod& node = *world.SetChain({ overlay.Get() })[0];
+    EXPECT_FALSE(node.SetIsActive(true)) << "without a shader";
+    overlay->Shader = new CPlugShaderApply;
+    world.Viewport.Names[overlay->Shader.Get()] = "Frost";
+    EXPECT_TRUE(node.SetIsActive(true));
+    EXPECT_EQ(world.Draw(), "Scene>Screen Frost>Screen");
+    overlay->Shader = nullptr;
+    EXPECT_EQ(world.Draw(), "Scene>Screen");
+}

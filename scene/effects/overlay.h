@@ -1,0 +1,13 @@
+#pragma once
+
+#include "scene/effects/fx.h"
+
+// Draws a shader of its owner's choice over the picture.
+class CSceneFxOverlay : public CSceneFx {
+    MW_CLASS(CSceneFxOverlay, CSceneFx)
+
+    bool CanBeActive() const override { return Shader && CSceneFx::CanBeActive(); }
+    void Render(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+    CMwNodRef<CPlugShader> Shader;
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "scene/effects/view/head_track_input.h"
+#include "scene/effects/view/stereoscopy.h"
+
+// Makes the screen a window into the scene: what is seen through it depends on where the player's head is.
+class CSceneFxHeadTrack : public CSceneFxCompo {
+    MW_CLASS(CSceneFxHeadTrack, CSceneFxCompo)
+
+    enum EMode : u32 { Position = 1, Distance, OtherProgram }; // others leave the head where it is
+
+    SFxHead Head;
+    u32 HeadTrackCommand = 0; // for the other program, with the next sample
+    EMode HeadTrackMode = OtherProgram;
+    float HeadEyeSeparation = 0.06f;
+
+protected:
+    void CreateShaders() override { m_Input.Open(); }
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    void UpdateHead();
+
+    CHeadTrackInput m_Input;
+};
+
+// The window's part of the screen, whose centre is 0.
+GmRect GetFxWindowOnScreen(const SHmsDeviceState& device, GmVec2 screenSize);
+SFxEyeCamera GetHeadTrackedEye(const SFxEyeCamera& camera, const SFxHead& head, const GmRect& window);

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "gx/filter.h"
+#include "hms/view/view_rect.h"
+
+// The samples of a pixel: where each lies in it, in which order they are taken, and how much of its neighbours' they
+// are.
+struct SFxSampleGrid {
+    static constexpr u32 kMostPerAxis = 64;
+
+    explicit SFxSampleGrid(SHmsNat2 size = { 1, 1 });
+    u32 GetCount() const { return Size.GetArea(); }
+
+    SHmsNat2 Size;
+    std::vector<SHmsNat2> Cells; // far apart from one to the next
+};
+
+// Spreads each sample over 3 x 3 pixels, column by column.
+struct SFxSampleFilter {
+    SFxSampleFilter() = default;
+    SFxSampleFilter(const SFxSampleGrid& grid, EGxFilter kind, const SGxFilterParams& params);
+    std::array<float, 9> GetWeights(SHmsNat2 cell) const; // row by row; those of all samples add up to 1
+
+    std::vector<float> Across, Down;
+};

@@ -1,0 +1,82 @@
+#include "scene/effects/view/soft_lights.h"
+
+#include "hms/zone.h"
+#include "plug/geometry/points_in_sphere_opt.h"
+
+#include <algorithm>
+
+SFxSoftLight::SFxSoftLight(float angularSize, SHmsNat2 grid)
+{
+    constexpr float kLargestFactor = 8;
+    float reached = 0;
+    for (u32 row = 0; row < grid.y; ++row) {
+        for (u32 column = 0; column < grid.x; ++column) {
+            const float radius = std::sqrt((float(column) + 0.5f) / float(grid.x));
+            const float around = 2 * kPi * (float(row) + (column % 2 ? 0.5f : 0)) / float(grid.y);
+            const float aside = radius * angularSize * kPi / 180;
+            Directions.push_back(
+                { std::sin(aside) * std::cos(around), std::sin(aside) * std::sin(around), std::cos(aside) });
+            reached += std::max(0.f, Directions.back().z);
+        }
+    }
+    const float count = float(Directions.size());
+    Factor = reached * kLargestFactor > count ? count / reached : kLargestFactor;
+}
+
+CFxSoftLights::CFxSoftLights(CHmsZone& zone, SHmsNat2 grid, bool withSphere, const CPlugPointsInSphereOpt* pointSets)
+    : m_Zone(zone)
+{
+    constexpr float kHalfTheSky = 170, kFactorOfAllAround = 4;
+    constexpr u32 kFewestForSphere = 16;
+    if (withSphere && grid.GetArea() >= kFewestForSphere && !zone.CorpusLights[GxLight::Ambient].empty()) {
+        const CMwNodRef<GxLightDirectional> light = new GxLightDirectional;
+        light->EmittAngularSize = 360;
+        m_Sphere = new CHmsLight;
+        m_Sphere->SetMainGxLight(light.Get());
+        zone.AddCorpusLight(*m_Sphere, {});
+    }
+    const std::span<const GmVec3> allAround =
+        pointSets ? pointSets->FindSet(grid.GetArea()) : std::span<const GmVec3>();
+    for (CHmsCorpusLight* const corpusLight : zone.CorpusLights[GxLight::Directional]) {
+        GxLight* const light = corpusLight->Light ? corpusLight->Light->GetMainGxLight() : nullptr;
+        if (!light) continue;
+        SLight& soft = m_Lights.emplace_back(SLight{ corpusLight, light, corpusLight->Location, light->Intensity });
+        const float size = static_cast<const GxLightDirectional&>(*light).EmittAngularSize;
+        if (size >= kHalfTheSky && !allAround.empty()) {
+            soft.Factor = kFactorOfAllAround;
+            soft.Directions.assign(allAround.begin(), allAround.end());
+        } else {
+            SFxSoftLight cone(size, grid);
+            soft.Factor = cone.Factor;
+            soft.Directions = std::move(cone.Directions);
+            for (GmVec3& direction : soft.Directions) direction.MultMat3(soft.Location);
+        }
+        light->Intensity *= soft.Factor;
+    }
+}
+
+CFxSoftLights::~CFxSoftLights()
+{
+    for (; !m_Lights.empty(); m_Lights.pop_back()) { // the last first: two may share what shines
+        const SLight& soft = m_Lights.back();
+        soft.CorpusLight->SetLocation(soft.Location);
+        soft.Light->Intensity = soft.Intensity;
+    }
+    if (m_Sphere) m_Zone.RemoveCorpusLight(*m_Sphere);
+}
+
+void CFxSoftLights::Turn(u32 sample)
+{
+    for (const SLight& soft : m_Lights) {
+        GmIso4 location = soft.Location;
+        location.SetFromDir(soft.Directions[sample]);
+        soft.CorpusLight->SetLocation(location);
+    }
+}
+
+float CFxSoftLights::GetLargestFactor() const
+{
+    float largest = 1;
+    for (const SLight& soft : m_Lights) largest = std::max(largest, soft.Factor);
+    return largest;
+}

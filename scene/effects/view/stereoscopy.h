@@ -1,0 +1,67 @@
+#pragma once
+
+#include "scene/effects/fx_compo.h"
+
+struct SFxEyeCamera {
+    GmFrustum Frustum;
+    GmIso4 Location;
+};
+
+// Draws the picture once for each eye, and puts both together for the screen that shows them.
+class CSceneFxStereoscopy : public CSceneFxCompo {
+    MW_CLASS(CSceneFxStereoscopy, CSceneFxCompo)
+
+    enum EOutput : u32 {
+        LeftRight,
+        RightLeft,
+        RedCyan,
+        TopBottom,
+        BottomTop,
+        LineEvenOdd,
+        LineOddEven,
+        Left,
+        Right,
+        DbgBlend,
+    };
+    enum ESplitRatio : u32 { Screen, Split };
+    enum EAnaglyphColor : u32 { GrayToFull, GrayToHalf, Optimized };
+
+    void OnActiveChanged(bool isActive) override;
+    void SetOutputAndSplit(EOutput output, ESplitRatio split);
+
+    bool ExternalControl = false;
+    std::optional<std::array<SFxEyeCamera, 2>> ExternalEyes; // given while whoever controls it draws
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    void SetOutput(EOutput output) { SetOutputAndSplit(output, SplitRatio); }
+    void SetSplitRatio(ESplitRatio split) { SetOutputAndSplit(Output, split); }
+    float GetEyeSeparation() const { return Viewport ? Viewport->Stereo.EyeSeparation : 0; }
+    float GetUserScale() const { return Viewport ? Viewport->Stereo.UserScale : 0; }
+    void SetUserScale(float scale);
+    float GetGameScale() const { return Viewport ? Viewport->Stereo.GetStereoStrength() : 0; }
+
+    CPlugShaderApply* GetComposition() const; // null: each eye is drawn where it belongs
+    bool NeedsComposition() const;
+    SFxEyeCamera GetEye(SFxEyeCamera camera, bool isRight, const CHmsCamera& focus) const;
+    void DrawEye(CSceneFxNod& nod, CHmsTextureTarget& target, u32 pass) const;
+
+    EOutput Output = RedCyan;
+    u32 MarginPixelCount = 0;
+    ESplitRatio SplitRatio = Screen;
+    EAnaglyphColor AnaglyphColor = Optimized;
+    float AnaglyphColorFactor = 1;
+    CMwNodRef<CPlugFilePHlsl> PHlsl_AnaglyphFullColor, PHlsl_AnaglyphHalfColor, PHlsl_AnaglyphLinear;
+};
+// clang-format off
+template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::EOutput> =
+    { "", { "Left Right", "Right Left", "Red Cyan", "Top Bottom", "Bottom Top", "Line Even Odd", "Line Odd Even", "Left",
+            "Right", "DbgBlend" } };
+template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::ESplitRatio> = { "", { "Screen", "Split" } };
+template <> inline constexpr SMwEnum EnumOf<CSceneFxStereoscopy::EAnaglyphColor> =
+    { "", { "Gray->Full", "Gray->Half", "Optimized" } };
+// clang-format on

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "plug/geometry/points_in_sphere_opt.h"
+#include "scene/effects/fx_compo.h"
+#include "scene/effects/view/sample_grid.h"
+
+class CFxSoftLights;
+
+// How many pictures make one, and what differs between them.
+struct SSceneFxSuperSampleSettings {
+    float GetLodBias() const;
+    bool IsHeavy() const; // the sum needs 32 bits
+
+    u32 PassCount = 1;
+    SHmsNat2 Grid{ 2, 2 };
+    SHmsNat2 LensGrid{ 5, 5 }; // when the lens blurs what is out of focus
+    bool SoftLights = false;   // shadows get soft edges
+    bool SphereLight = false;  // and light comes from all around
+    bool Lens = false;
+    bool Progressive = false; // one sample in each frame
+    bool FilterOff = false;
+    EGxFilter FilterKind = EGxFilter::Box;
+    SGxFilterParams Filter = {};
+};
+
+// Draws the scene many times for one picture, each time a little different, and shows the mean.
+class CSceneFxSuperSample : public CSceneFxCompo {
+    MW_CLASS(CSceneFxSuperSample, CSceneFxCompo)
+
+    void OnArchiveRead() override;
+    bool CanBeActive() const override;
+    void OnActiveChanged(bool isActive) override;
+
+    const SSceneFxSuperSampleSettings& GetSettings() const { return m_Settings; }
+    void SetSettings(const SSceneFxSuperSampleSettings& settings);
+
+    float InputMaxOverride = 0; // from 1 on, the brightest that a sample can be; else it is chosen by the exposure
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    struct SDithered {
+        CMwNodRef<CPlugShaderApply> Shader;
+        u8 Alpha;
+    };
+
+    u32 GetPassCount() const;
+    bool IsOfRightEye(const CHmsTextureTarget& target) const; // each has a sum of its own while it grows
+    void ResetAccumulation() { m_Pass = m_Sample = 0; }
+    void StartAccumulation(const CHmsCamera& camera);
+    void SetSampleConstants(CHmsTextureTarget& target) const;
+    void DrawSample(CSceneFxNod& nod, CHmsTextureTarget& target, CFxSoftLights* lights);
+    static void MoveInLens(CHmsCamera& camera, GmVec2 offset);
+    void CollectDithered();
+    void DitherAlpha() const;
+    void Accumulate(CHmsTextureTarget& target);
+    void ShowSum(CHmsTextureTarget& target);
+
+    SSceneFxSuperSampleSettings m_Settings{ .Grid = { 3, 3 }, .SoftLights = true, .SphereLight = true };
+    bool m_IsHeavy = false;
+    float m_LightScale = 1; // by which the lights are dimmed while the sum is drawn
+    bool m_AlphaDither = true;
+    CMwNodRef<CPlugPointsInSphereOpt> m_PointSets;
+
+    static constexpr u32 kMostLensOffsets = 212; // beyond them they repeat
+    bool m_BlendsFloats = false;
+    SFxSampleGrid m_Grid;
+    std::vector<GmVec2> m_LensOffsets; // none: it has no lens
+    std::optional<SFxSampleFilter> m_Filter;
+    u32 m_Pass = 0, m_Sample = 0;
+    std::vector<SDithered> m_Dithered;
+};

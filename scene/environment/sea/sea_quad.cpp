@@ -1,0 +1,71 @@
+#include "scene/environment/sea/sea_quad.h"
+
+#include "core/gm/gm_plane.h"
+
+namespace {
+
+constexpr GmVec3 kUp{ 0, 1, 0 };
+
+struct SCorner {
+    GmVec3 Dir, Point;
+    float Dist = 0; // along the ray to the lowest water: negative behind the camera, 0 where there is none
+
+    bool IsAhead() const { return Dist > 0; }
+};
+
+// Level, whichever way the camera rolls.
+GmVec3 GetLevelForward(const GmIso4& camera)
+{
+    GmVec3 forward = Cross(camera.GetAxisX(), kUp);
+    if (forward.Normalize()) return forward;
+    forward = { camera.RotL3C1, 0, camera.RotL3C3 };
+    return forward.Normalize() ? forward : GmVec3{ 0, 0, 1 };
+}
+
+} // namespace
+
+std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float waveHeight)
+{
+    GmFrustum wider = view.Frustum;
+    wider.ScaleWindow(1.02f, 1.02f);
+    const GmVec3& eye = view.Camera.Transl;
+    const GmVec3 forward = GetLevelForward(view.Camera);
+    const GmPlane lowest{ kUp, waveHeight / 2 }, highest{ kUp, -std::min(waveHeight / 2, eye.y) };
+
+    const std::array inView = wider.GetCornersAtDepth(wider.ZNear);
+    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the corners one after the other
+    std::array<SCorner, 4> corners;
+    for (u32 i = 0; i < 4; ++i) {
+        SCorner& corner = corners[i];
+        corner.Dir = GmVec3(inView[kRound[i]]).MultMat3(view.Camera);
+        corner.Dir.Normalize();
+        corner.Point = eye;
+        if (lowest.IntersectRay(eye, corner.Dir, &corner.Dist)) corner.Point += corner.Dir * corner.Dist;
+    }
+
+    // Where a side of the view meets the water, that far ahead.
+    const auto setToSide = [&](u32 i, float distance) {
+        const GmPlane across{ forward, -Dot(forward, eye) - distance };
+        GmPlane side;
+        GmLine edge;
+        float along;
+        if (side.SetFromPoints(eye, eye + corners[i].Dir, eye + corners[i ^ 1].Dir) &&
+            side.IntersectPlane(lowest, &edge) && across.IntersectRay(edge.Point, edge.Dir, &along))
+            corners[i].Point = edge.Point + edge.Dir * along;
+        else
+            corners[i].Point = eye + forward * distance;
+    };
+    // The near edge begins where the view enters the highest waves, or below the eye where it looks up.
+    for (u32 i : { 0, 3 }) {
+        SCorner& corner = corners[i];
+        float dist;
+        if (!corner.IsAhead() || corner.Dist > farZ)
+            setToSide(i, 0);
+        else if (highest.IntersectRay(eye, corner.Dir, &dist))
+            corner.Point += forward * std::min(Dot(corner.Dir, forward) * (dist - corner.Dist), 0.f);
+    }
+    // With the horizon in view the water ends at the far distance.
+    if (!corners[1].IsAhead() || !corners[2].IsAhead())
+        for (u32 i : { 1, 2 }) setToSide(i, farZ);
+    return { corners[0].Point, corners[1].Point, corners[2].Point, corners[3].Point };
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <barrier>
+#include <functional>
+#include <thread>
+#include <vector>
+
+struct SSeaRows {
+    u32 First, End;
+};
+// Of equal length, but for one row: those of a later share may be more.
+SSeaRows GetSeaShare(u32 rowCount, u32 share, u32 shareCount);
+
+// Threads that wait to help the one that draws with the rows of a sea.
+class CSeaWorkers {
+public:
+    static constexpr u32 kMaxShares = 4;
+    explicit CSeaWorkers(u32 shareCount); // with that of the thread that draws; fewer where no more threads can be made
+    ~CSeaWorkers();
+
+    using FStep = std::function<void(SSeaRows)>; // must not throw
+    // The first step is done in all rows before the second one begins.
+    void Run(u32 rowCount, const FStep& first, const FStep& second);
+
+private:
+    void Work(u32 share);
+    void Wait() { m_Barrier.arrive_and_wait(); }
+
+    u32 m_ShareCount;
+    std::barrier<> m_Barrier; // before the work, between the steps, and after it
+    u32 m_RowCount = 0;
+    const FStep *m_First = nullptr, *m_Second = nullptr; // null: the threads are to end
+    std::vector<std::jthread> m_Threads;
+};

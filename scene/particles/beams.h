@@ -1,0 +1,137 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "core/nod_link.h"
+#include "hms/view/camera.h"
+#include "plug/geometry/tree.h"
+#include "plug/shading/effects/particle_models.h"
+#include "plug/weapon/shield_emitter_model.h"
+#include "scene/particles/emitter.h"
+#include "scene/particles/strip_mesh.h"
+
+// Beams of light and shields. Who shows one holds it, and writes it in each frame.
+struct SSceneBeam {
+    bool IsActive = false;
+    u32 StartTime = kNoTime;
+    GmVec3 Start, End;
+    GmVec4 Color; // shaders take the hue from its first value, and the strength from the last
+};
+struct SSceneShield {
+    bool IsActive = false;
+    GmVec3 Position, Offset; // of the middle of the cap
+    GmVec3 Direction{ 0, 0, 1 };
+    GmVec4 Color;
+};
+
+// All of one model in a scene, in one mesh that each frame builds anew.
+template <class TModel, class TShape> class SSceneShapeGroup {
+public:
+    using CModel = TModel;
+    using SShape = TShape;
+
+    SSceneShapeGroup(TModel& model, CPlugTree& parent) : m_Model(&model), m_Tree(new CPlugTree)
+    {
+        m_Tree->Flags.IsVisible = false;
+        parent.AddChild(m_Tree.Get());
+    }
+    SSceneShapeGroup(const SSceneShapeGroup&) = delete;
+    ~SSceneShapeGroup()
+    {
+        if (m_Tree->GetParent()) m_Tree->GetParent()->DeleteChild(m_Tree.Get());
+    }
+
+    const TModel& GetModel() const { return *m_Model; }
+    const CPlugTree& GetTree() const { return *m_Tree; }
+    std::shared_ptr<TShape> Add()
+    {
+        auto shape = std::make_shared<TShape>();
+        m_Shapes.push_back(shape);
+        return shape;
+    }
+    std::vector<std::shared_ptr<const TShape>> GetActive() const
+    {
+        std::vector<std::shared_ptr<const TShape>> active;
+        for (const auto& each : m_Shapes)
+            if (const auto shape = each.lock(); shape && shape->IsActive) active.push_back(shape);
+        return active;
+    }
+    size_t GetCount() const
+    {
+        return size_t(std::ranges::count_if(m_Shapes, [](const auto& each) { return !each.expired(); }));
+    }
+
+    u32 UseCount = 0; // by the owners of models
+
+protected:
+    void DropReleased()
+    {
+        std::erase_if(m_Shapes, [](const auto& each) { return each.expired(); });
+    }
+
+    const CMwNodRef<TModel> m_Model;
+    const CMwNodRef<CPlugTree> m_Tree;
+
+private:
+    std::vector<std::weak_ptr<TShape>> m_Shapes;
+};
+
+class SSceneBeamGroup : public SSceneShapeGroup<CPlugBeamEmitterModel, SSceneBeam> {
+public:
+    SSceneBeamGroup(CPlugBeamEmitterModel& model, CPlugTree& parent);
+    void Update(u32 time, std::span<const SHmsCameraLodInfo> views);
+
+private:
+    struct SPlaced; // one that is drawn
+    void DrawLines(std::span<const SPlaced> beams);
+    void DrawTextured(const SPlaced& beam, u32 time);
+    void DrawCylinder(const SPlaced& beam);
+    void DrawRings(const SPlaced& beam);
+    void DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail);
+    void DrawHelices(std::vector<SPlaced>& beams);
+
+    SSceneParticleMesh m_Mesh, m_Helices; // the latter where they are drawn from both sides
+    CMwNodRef<CPlugTree> m_HelixTree;
+};
+
+class SSceneShieldGroup : public SSceneShapeGroup<CPlugShieldEmitterModel, SSceneShield> {
+public:
+    SSceneShieldGroup(CPlugShieldEmitterModel& model, CPlugTree& parent);
+    void Update(u32 time);
+
+private:
+    GmRect GetAtlasCell(u32 time) const;
+};
+
+// The groups of one kind, each for as long as its model has users.
+template <class TGroup> class SSceneShapeGroups {
+public:
+    using CModel = typename TGroup::CModel;
+
+    TGroup* Find(const CModel& model) const
+    {
+        const auto found = std::ranges::find(m_Groups, &model, [](const auto& group) { return &group->GetModel(); });
+        return found == m_Groups.end() ? nullptr : found->get();
+    }
+    void Acquire(CModel& model, CPlugTree& parent)
+    {
+        TGroup* group = Find(model);
+        if (!group) group = m_Groups.emplace_back(std::make_unique<TGroup>(model, parent)).get();
+        ++group->UseCount;
+    }
+    void Release(const CModel& model)
+    {
+        if (TGroup* group = Find(model); group && --group->UseCount == 0)
+            std::erase_if(m_Groups, [group](const auto& each) { return each.get() == group; });
+    }
+    // Null for a model without users. What is left of them is no longer shown when the last user goes.
+    std::shared_ptr<typename TGroup::SShape> Add(const CModel& model) const
+    {
+        TGroup* const group = Find(model);
+        return group ? group->Add() : nullptr;
+    }
+    std::span<const std::unique_ptr<TGroup>> Get() const { return m_Groups; }
+    void Clear() { m_Groups.clear(); }
+
+private:
+    std::vector<std::unique_ptr<TGroup>> m_Groups;
+};

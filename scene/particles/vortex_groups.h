@@ -1,0 +1,67 @@
+#pragma once
+
+#include "scene/particles/group.h"
+
+// Smoke that whirls: filaments turn the air around them, and with it the smoke and each other.
+
+// The filaments of all groups, as they are in one frame.
+struct SSceneVortexField {
+    struct SSegment {
+        GmVec3 Middle, Swirl; // along the segment, as long as it is strong
+        float InverseSquaredCore;
+    };
+    struct SFilament {
+        GmVec3 Center;
+        float SquaredReach;
+        size_t EndSegment; // those before belong to the filaments before
+    };
+    GmVec3 GetVelocity(const GmVec3& point) const; // per second
+
+    std::vector<SSegment> Segments;
+    std::vector<SFilament> Filaments;
+};
+
+struct SSceneVortexParticle : SSceneParticleLife {
+    GmVec3 Position;
+    GmColor Color;
+};
+
+class SSceneVortexParticles : public SSceneParticleRing<SSceneVortexParticle> {
+public:
+    SSceneVortexParticles(CPlugParticleEmitterSubModel& model, u32 seed);
+    void Move(const SSceneVortexField& field, u32 time);
+
+private:
+    u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    u32 Evaluate(u32 time) override;
+
+    CPlugVisualSprite& m_Sprites;
+};
+
+struct SSceneVortexFilament : SSceneParticleLife {
+    struct SSegment {
+        GmVec3 Middle, Direction; // none for one without length
+        float Length = 1, Core = 0;
+    };
+    void UpdateSegments(); // after its points have moved
+
+    std::array<GmVec3, 6> Points;
+    std::array<SSegment, 5> Segments;
+};
+
+class SSceneVortexFilaments : public SSceneParticleRing<SSceneVortexFilament> {
+public:
+    SSceneVortexFilaments(CPlugParticleEmitterSubModel& model, u32 seed);
+    void AddTo(SSceneVortexField& field, u32 time);
+    void Move(const SSceneVortexField& field, u32 time);
+
+private:
+    u32 WriteParticle(u32 slot, u32 time, const SSceneParticleEmitterState& state, u32* seed) override;
+    u32 Evaluate(u32 time) override;
+
+    CPlugVisualIndexedLines& m_Lines;
+    CPlugVisualSprite& m_Sprites;
+};
+
+// Once a frame, by a step that does not depend on its length.
+void MoveVortexGroups(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time);

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "control/frame.h"
+#include "control/style/style.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "hms/item.h"
+#include "scene/engine.h"
+#include "scene/pocs/picker_manager.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
+
+#include <gtest/gtest.h>
+
+// Takes the focus and any member; writes down what happens to it.
+class CTestControl : public CControlBase {
+    MW_CLASS(CTestControl, CControlBase)
+
+    bool AcceptsMemberBinding() const override { return true; }
+    void UpdateFromBoundValue() override
+    {
+        ++UpdateCount;
+        SMwParamValue value;
+        if (ReadBoundValue(&value)) ++ReadCount;
+    }
+    void OnFocusGained() override { s_Log += '+' + GetIdName(), CControlBase::OnFocusGained(); }
+    void OnFocusLost() override { s_Log += '-' + GetIdName(), CControlBase::OnFocusLost(); }
+    void Draw() override { ++DrawCount, CControlBase::Draw(); }
+    void ArchiveControlState(CClassicArchive& archive, bool* hasState) override;
+    std::vector<CPlugTree*> GetVisualTrees() const override { return { Picture.Get() }; }
+
+    u32 UpdateCount = 0, ReadCount = 0, DrawCount = 0;
+    u32 State = 0; // 0: none
+    CMwNodRef<CPlugTree> Picture;
+    static inline CFastString s_Log;
+};
+template <> inline constexpr u32 ClassIdOf<CTestControl> = 0x07FF1000;
+
+// A scene with a frame for the controls, and the frames of the engine.
+class ControlScene : public testing::Test {
+protected:
+    ControlScene()
+    {
+        Core->IsEnabled = true;
+        Core->SetFixedStep(true, 10);
+        Engines.RegisterEngine(std::make_unique<CSceneEngine>());
+        Scene->OnCreate();
+        Root = CreateControl<CControlFrame>();
+        Root->Id = CMwId("Root");
+        Scene->AddObject(*Root);
+        CTestControl::s_Log.clear();
+    }
+    ~ControlScene() override { Root->RemoveFromScene(); }
+
+    void Frame() { Core->Frame(); }
+
+    template <class T = CTestControl>
+    CMwNodRef<T> Add(CControlContainer& container, const char* id, const GmVec3& position = {}, GmVec2 size = { 1, 1 })
+    {
+        const CMwNodRef<T> control = CreateControl<T>();
+        control->Id = CMwId(id);
+        if constexpr (!std::is_base_of_v<CControlContainer, T>) control->SetSize(size);
+        container.AddControl(*control, position);
+        return control;
+    }
+    template <class T = CTestControl> CMwNodRef<T> Add(const char* id) { return Add<T>(*Root, id); }
+
+    // The pointer lies on the control, or on nothing.
+    void Point(CControlBase* control)
+    {
+        CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
+        const bool isSeen = control && !control->Item->GetCorpora().empty();
+        picker.Picker->Result.Corpus = isSeen ? control->Item->GetCorpora()[0] : nullptr;
+        picker.Picker->Result.Tree = isSeen ? control->GetDisplayTree() : nullptr;
+        picker.SetInput({ 0, 0 }, true);
+        picker.ProcessHover();
+    }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    CMwEngineMain Engines;
+    const CMwNodRef<CScene2d> Scene = new CScene2d;
+    CMwNodRef<CControlFrame> Root;
+};

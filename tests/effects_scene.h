@@ -1,0 +1,103 @@
+#pragma once
+
+#include "hms/mgr_vis_volume.h"
+#include "plug/file/bitmap.h"
+#include "plug/shading/shader_pass.h"
+#include "scene/effects/fx_compo.h"
+#include "scene/effects/fx_mgr.h"
+#include "scene/pocs/camera.h"
+#include "system/config/config.h"
+#include "tests/hlsl.h"
+#include "tests/recording_renderer.h"
+#include "tests/recording_viewport.h"
+#include "tests/scenes.h"
+
+// A 3D scene with a camera that a recording viewport draws, on a device that can do everything.
+struct SEffectsScene {
+    SEffectsScene()
+    {
+        Config.Display->PostFxEnable = true;
+        CSystemConfig::s_Instance = &Config;
+        GraphicsAdapter.VideoMemoryMB = 1024;
+        Viewport.Device.EffectLevel = 768;
+        Viewport.Device.Caps = 0xFFFFFFFF;
+        for (CMwNodRef<CPlugBitmap>& bitmap : Viewport.SceneColors) bitmap = new CPlugBitmap;
+        Viewport.Names[Viewport.SceneColors[0].Get()] = "Color0";
+        Viewport.Names[Viewport.SceneColors[1].Get()] = "Color1";
+        Scene->GetDefaultZone()->VisVolumes = new CHmsMgrVisVolume;
+        Scene->AddObject(*Camera);
+        Camera->SetViewport(&Viewport);
+        Camera->Activate();
+    }
+    ~SEffectsScene()
+    {
+        CSystemConfig::s_Instance = nullptr;
+        GraphicsAdapter = {};
+    }
+
+    // The first effect makes the final picture.
+    std::vector<CSceneFxNod*> SetChain(std::initializer_list<CSceneFx*> effects)
+    {
+        std::vector<CSceneFxNod*> nodes;
+        CMwNodRef<CSceneFxNod> root;
+        for (CSceneFx* effect : effects) {
+            const CMwNodRef<CSceneFxNod> node = new CSceneFxNod;
+            node->SetFx(effect);
+            if (nodes.empty())
+                root = node;
+            else
+                nodes.back()->SetInput(node.Get());
+            nodes.push_back(node.Get());
+        }
+        Scene->SetFxRoot(root.Get());
+        return nodes;
+    }
+    template <class T> T& Activate(CMwNodRef<T> effect)
+    {
+        CSceneFxNod* const node = SetChain({ effect.Get() })[0];
+        EXPECT_TRUE(node->SetIsActive(true));
+        EXPECT_TRUE(node->GetIsActive());
+        NameParts(*effect);
+        return *effect;
+    }
+    void NameParts(const CSceneFxCompo& effect)
+    {
+        for (const auto& bitmap : effect.GetBitmaps())
+            if (!Viewport.Names.contains(bitmap.Bitmap.Get())) Viewport.Names[bitmap.Bitmap.Get()] = bitmap.Label;
+        for (const auto& shader : effect.GetShaders()) Viewport.Names[shader.Shader.Get()] = shader.Label;
+    }
+    // What the chain draws in a frame.
+    std::string Draw()
+    {
+        const std::string frame = Viewport.Frame(), begin = "Matrices ", end = "Target";
+        const size_t from = frame.find(begin) + begin.size();
+        const std::string calls = frame.substr(from, frame.rfind(end) - from);
+        return calls.empty() ? calls : calls.substr(0, calls.size() - 1);
+    }
+    CRecordingViewport::STarget& Target()
+    {
+        return static_cast<CRecordingViewport::STarget&>(*Camera->GetHmsCamera().TextureTarget);
+    }
+
+    CSystemConfig Config;
+    CRecordingRenderer Renderer{ FindConstants };
+    CRecordingViewport Viewport;
+    CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
+    CMwNodRef<CSceneCamera> Camera = new CSceneCamera;
+};
+
+// What the programs of a shader were given.
+inline std::vector<GmVec4> ConstantOf(const CPlugShader& shader, const char* name)
+{
+    const auto found = shader.CollectPassGpuParams(CMwId(name));
+    return found.empty() ? std::vector<GmVec4>() : std::vector<GmVec4>(found[0].begin(), found[0].end());
+}
+inline void ExpectProgramsCompile(const CSceneFxCompo& effect)
+{
+    u32 count = 0;
+    for (const auto& shader : effect.GetShaders())
+        for (const auto& pass : shader.Shader->Passes)
+            for (const auto& stage : pass->Stages)
+                if (stage.Program && ++count) EXPECT_EQ(GetComplaints(*stage.Program), "") << shader.Label;
+    EXPECT_GT(count, 0u);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "hms/lightmap/light_map.h"
+#include "plug/shading/device_level.h"
+#include "system/config/config_display.h"
+#include "system/fids.h"
+#include "tests/light_mapped.h"
+#include "tests/recording_renderer.h"
+#include "tests/scenery.h"
+
+#include <gtest/gtest.h>
+
+// A light map that lights a zone, on a device that can compute it.
+class LightMapInZone : public testing::Test {
+protected:
+    LightMapInZone()
+    {
+        CHmsLightMap::s_Display = &Display;
+        Map->Param.IsHdr = true;
+        Map->MapKey = { 1, CMwId("Valley"), CMwId("Day") };
+        Map->CacheRoot = new CSystemFids;
+        Params.LightMap = Map.Get();
+        Zone.SetupVertexPacker(Params);
+    }
+    ~LightMapInZone() override
+    {
+        CHmsLightMap::s_Display = nullptr;
+        CHmsLightMap::s_Saturation = Saturation;
+        SPlugDeviceLevel::SetQuality(Device.Quality);
+    }
+
+    // Its solid tells its number by its time.
+    CPlugSolid& NewSolid(std::optional<SPlugPreLight> preLight = SPlugPreLight())
+    {
+        CPlugSolid& solid = *Items.emplace_back(StaticItemOf(NodeOf(RandomMesh(3), *Shader)))->GetSolid();
+        solid.PreLight = preLight;
+        solid.WriteTime = Items.size();
+        return solid;
+    }
+    void PlaceAll()
+    {
+        for (const auto& item : Items) Zone.AddItem(*item, PlaceAt({ 20, 0, 0 }));
+    }
+    static std::string NumbersOf(const CHmsLightMapReceivers& receivers)
+    {
+        std::string numbers;
+        for (const auto& receiver : receivers) numbers += std::to_string(receiver.WriteTime);
+        return numbers;
+    }
+
+    const float Saturation = CHmsLightMap::s_Saturation;
+    const SPlugDeviceLevel Device = SPlugDeviceLevel::GetCurrent();
+    std::optional<CRecordingRenderer> Renderer{ std::in_place };
+    CSystemConfigDisplay Display;
+    const CMwNodRef<CHmsLightMap> Map = new CHmsLightMap;
+    SHmsVPackerParams Params = kSmallMap;
+    CHmsZone Zone;
+    const CMwNodRef<CPlugShaderApply> Shader = MakeLightMappedShader();
+    std::vector<CMwNodRef<CHmsItem>> Items;
+};

@@ -1,0 +1,109 @@
+#include "xml/header_nod.h"
+
+#include "system/engine.h"
+
+#include <tinyxml.h>
+
+MW_CLASS_TABLE(CHdrComment) = {
+    .ClassId = 0x14009000,
+    .Factory = MwNew<CHdrComment>,
+};
+
+MW_CLASS_TABLE(CHdrDeclaration) = {
+    .ClassId = 0x1400A000,
+    .Factory = MwNew<CHdrDeclaration>,
+};
+
+MW_CLASS_TABLE(CHdrDocument) = {
+    .ClassId = 0x1400B000,
+    .Factory = MwNew<CHdrDocument>,
+};
+
+MW_CLASS_TABLE(CHdrElement) = {
+    .ClassId = 0x1400C000,
+    .Factory = MwNew<CHdrElement>,
+};
+
+MW_CLASS_TABLE(CHdrText) = {
+    .ClassId = 0x1400D000,
+    .Factory = MwNew<CHdrText>,
+};
+
+MW_CLASS_TABLE(CHdrUnknown) = {
+    .ClassId = 0x1400E000,
+    .Factory = MwNew<CHdrUnknown>,
+};
+
+static CSystemFids* GetDataFolder()
+{
+    return CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
+}
+
+static bool IsFile(const CMwNod* nod) { return nod && nod->IsKindOf(ClassIdOf<CSystemFidFile>); }
+
+template <class T> static T* FindFirst(const CXmlNod& parent)
+{
+    for (const auto& child : parent.Children)
+        if (child->IsKindOf(ClassIdOf<T>)) return static_cast<T*>(child.Get());
+    return nullptr;
+}
+
+CMwNod* CHdrText::GetValueNode()
+{
+    const CFastString text = GetText();
+    std::string_view name = TrimRight(text);
+    if (name.starts_with('#')) name.remove_prefix(1);
+    CSystemFids* const folder = GetDataFolder();
+    m_Fid = folder ? folder->GetFidByPath(Widen(name)) : nullptr;
+    const bool isShownByParent =
+        Parent && Parent->IsKindOf(ClassIdOf<CHdrElement>) && static_cast<CHdrElement*>(Parent)->IsFile();
+    if (isShownByParent) return nullptr;
+    return m_Fid ? m_Fid.Nod() : this;
+}
+
+bool CHdrText::AcceptsNod(const CMwNod* nod) const { return IsFile(nod); }
+
+bool CHdrText::SetValueNode(CMwNod* file)
+{
+    if (!IsFile(file)) return false;
+    m_Fid = static_cast<CSystemFid*>(file);
+    const CSystemFids* const folder = GetDataFolder();
+    CFastStringInt path;
+    if (!folder || !m_Fid->GetRelativePath(*folder, &path)) path.clear();
+    SetText(ToNarrow(path));
+    return true;
+}
+
+bool CHdrElement::IsFile() const
+{
+    const CFastString name = GetText();
+    return name == "Model" || name == "import";
+}
+
+bool CHdrElement::AcceptsNod(const CMwNod* nod) const { return IsFile() && ::IsFile(nod); }
+
+bool CHdrElement::SetValueNode(CMwNod* file)
+{
+    if (!IsFile()) return true;
+    if (auto* const text = FindFirst<CHdrText>(*this)) text->SetValueNode(file);
+    return false; // the element is still shown
+}
+
+void CHdrDocument::BuildFromTiXml(TiXmlNode* document)
+{
+    CXmlDocument::BuildFromTiXml(document);
+    if (!Children.empty()) return;
+    auto* const header = new TiXmlElement("Header");
+    header->LinkEndChild(new TiXmlComment(" header file "));
+    header->LinkEndChild(new TiXmlElement("Camera"));
+    header->LinkEndChild(new TiXmlElement("Models"));
+    for (TiXmlNode* node : std::initializer_list<TiXmlNode*>{ new TiXmlDeclaration("1.0", "", "no"), header })
+        AddChild(CreateXmlNodFromTiXml(document->LinkEndChild(node)));
+    m_IsNew = true;
+}
+
+CMwNod* CHdrDocument::GetValueNode()
+{
+    CHdrElement* const element = FindFirst<CHdrElement>(*this);
+    return element ? element->GetValueNode() : this;
+}

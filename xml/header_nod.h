@@ -1,0 +1,52 @@
+#pragma once
+
+#include "xml/nod.h"
+
+class CSystemFid;
+
+// A header document names files of the data folder. Tools see these files, and pointing at another one changes the
+// text.
+
+class CHdrText : public CXmlText {
+    MW_CLASS(CHdrText, CXmlText)
+
+    CMwNod* GetValueNode() override;
+    bool AcceptsNod(const CMwNod* nod) const override;
+    bool SetValueNode(CMwNod* file) override;
+    CSystemFid* GetFid() const { return m_Fid.Get(); }
+
+private:
+    CMwNodLink<CSystemFid> m_Fid;
+};
+
+// "Model" and "import" stand for the file that their text names.
+class CHdrElement : public CXmlElement {
+    MW_CLASS(CHdrElement, CXmlElement)
+
+    bool IsFile() const;
+    bool AcceptsNod(const CMwNod* nod) const override;
+    bool SetValueNode(CMwNod* file) override;
+};
+
+class CHdrDocument : public CXmlDocument {
+    MW_CLASS(CHdrDocument, CXmlDocument)
+
+    void BuildFromTiXml(TiXmlNode* document) override; // an empty one gets a new header
+    bool HasError() const override { return !m_IsNew && CXmlDocument::HasError(); }
+    CMwNod* GetValueNode() override;
+
+private:
+    bool m_IsNew = false;
+};
+
+class CHdrComment : public CXmlComment {
+    MW_CLASS(CHdrComment, CXmlComment)
+};
+
+class CHdrDeclaration : public CXmlDeclaration {
+    MW_CLASS(CHdrDeclaration, CXmlDeclaration)
+};
+
+class CHdrUnknown : public CXmlUnknown {
+    MW_CLASS(CHdrUnknown, CXmlUnknown)
+};

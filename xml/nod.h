@@ -1,0 +1,110 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+class TiXmlAttribute;
+class TiXmlDocument;
+class TiXmlNode;
+
+class CXmlAttribute : public CMwNod {
+    MW_CLASS(CXmlAttribute, CMwNod)
+
+    TiXmlAttribute* Xml = nullptr; // null once its document is gone
+
+private:
+    CFastString GetName() const;
+    CFastString GetValue() const;
+    void SetName(const CFastString& name);
+    void SetValue(const CFastString& value);
+};
+
+// Stands for one node of an XML document, so that tools can look at it and change it. A change that no reader would
+// take leaves everything as it was.
+class CXmlNod : public CMwNod {
+    MW_CLASS(CXmlNod, CMwNod)
+
+    ~CXmlNod() override;
+    virtual void BuildFromTiXml(TiXmlNode* xml);
+    void AddChild(CMwNodRef<CXmlNod> child);
+    void InsertChild(u32 index, CMwNodRef<CXmlNod> child);
+
+    // Tools see an object in place of the node: the node itself, the file that it names, or none.
+    virtual CMwNod* GetValueNode() { return this; }
+    virtual bool AcceptsNod(const CMwNod*) const { return false; }
+    virtual bool SetValueNode(CMwNod*) { return true; } // false: the old one is still shown
+
+    CFastBuffer<CMwNodRef<CXmlNod>> Children;
+    CXmlNod* Parent = nullptr;
+    TiXmlNode* Xml = nullptr; // null once its document is gone
+
+protected:
+    CFastString GetText() const;
+    void Detach(); // from the document, with all below it
+
+    CFastBuffer<CMwNodRef<CXmlAttribute>> Attributes;
+
+private:
+    void Show(CXmlNod& child);
+    void TakeUIChilds(const CFastBuffer<CMwNodLink<CMwNod>>& changed);
+
+    struct SShown {
+        CXmlNod* Child;
+        CMwNodLink<CMwNod> Value;
+    };
+    CFastBuffer<CMwNodLink<CMwNod>> UIChilds;
+    std::vector<SShown> m_Shown; // the same, and whom they stand for
+};
+
+CMwNodRef<CXmlNod> CreateXmlNodFromTiXml(TiXmlNode* xml);
+
+class CXmlDocument : public CXmlNod {
+    MW_CLASS(CXmlDocument, CXmlNod)
+
+    CXmlDocument();
+    ~CXmlDocument() override;
+    void BuildFromTiXml(TiXmlNode* document) override; // which belongs to this one then
+    virtual bool HasError() const;
+
+private:
+    std::unique_ptr<TiXmlNode> m_Document;
+};
+
+class CXmlElement : public CXmlNod {
+    MW_CLASS(CXmlElement, CXmlNod)
+
+    void BuildFromTiXml(TiXmlNode* element) override;
+
+private:
+    void SetName(const CFastString& name);
+};
+
+class CXmlText : public CXmlNod {
+    MW_CLASS(CXmlText, CXmlNod)
+
+protected:
+    void SetText(const CFastString& text);
+};
+
+class CXmlComment : public CXmlNod {
+    MW_CLASS(CXmlComment, CXmlNod)
+
+    CMwNod* GetValueNode() override { return nullptr; }
+
+private:
+    void SetComment(const CFastString& comment);
+};
+
+class CXmlDeclaration : public CXmlNod {
+    MW_CLASS(CXmlDeclaration, CXmlNod)
+
+private:
+    CFastString GetVersion() const;
+    CFastString GetEncoding() const;
+    CFastString GetStandalone() const;
+};
+
+class CXmlUnknown : public CXmlNod {
+    MW_CLASS(CXmlUnknown, CXmlNod)
+};

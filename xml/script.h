@@ -1,0 +1,62 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod.h"
+
+// One element of a document that a script reads.
+class CXmlScriptNode : public CMwNod {
+    MW_CLASS(CXmlScriptNode, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the document knows a shorter way
+
+    CXmlScriptNode* GetFirstChild(const CFastString& name) const;
+    CFastStringInt GetAttributeText(const CFastStringInt& name, const CFastStringInt& defaultValue) const;
+    s32 GetAttributeInteger(const CFastStringInt& name, s32 defaultValue) const;
+    float GetAttributeReal(const CFastStringInt& name, float defaultValue) const;
+    bool GetAttributeBoolean(const CFastStringInt& name, bool defaultValue) const;
+
+    struct SAttribute {
+        CFastStringInt Name, Value;
+    };
+
+    CMwId Id; // its place among the document's nodes
+    CFastStringInt Name, TextContents;
+    CFastBuffer<CMwNodRef<CXmlScriptNode>> Children;
+    std::vector<SAttribute> Attributes;
+
+private:
+    const CFastStringInt* FindAttribute(const CFastStringInt& name) const;
+};
+
+// A copy of a whole document. It never changes.
+class CXmlScriptDocument : public CMwNod {
+    MW_CLASS(CXmlScriptDocument, CMwNod)
+
+    CMwId* GetIdPtr() override { return &Id; }
+    bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
+
+    bool Parse(const CFastString& contents); // false without any element
+    CXmlScriptNode* GetFirstChild(const CFastString& name) const { return Root->GetFirstChild(name); }
+
+    CMwId Id;
+    CMwNodRef<CXmlScriptNode> Root;
+    CFastBuffer<CMwNodRef<CXmlScriptNode>> Nodes; // level by level
+    CFastString TextContents;
+};
+
+// Gives the scripts of a page the XML documents that they read.
+class CXmlScriptManager : public CMwNod {
+    MW_CLASS(CXmlScriptManager, CMwNod)
+
+    bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
+
+    CXmlScriptDocument* Create(const CFastString& contents); // null for what is no XML
+    void Destroy(CXmlScriptDocument* document);
+
+    CFastBuffer<CMwNodRef<CXmlScriptDocument>> Documents;
+
+private:
+    u32 m_NextNumber = 0; // none is used twice: a path to a destroyed document leads nowhere
+};
