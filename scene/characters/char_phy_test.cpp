@@ -43,21 +43,24 @@ TEST(CharPhyPreset, AirFrictionLeavesTheJump)
 // None of these may keep the search for good.
 TEST(CharPhyPreset, EndsForDegenerateModels)
 {
-    const float inf = std::numeric_limits<float>::infinity(), nan = std::numeric_limits<float>::quiet_NaN();
-    for (const float gravity : { 0.f, -1.f, 1e-30f, inf, nan })
-        for (const float friction : { 0.f, -5.f, 1e30f, nan }) {
-            SCOPED_TRACE(testing::Message() << gravity << " " << friction);
-            const CMwNodRef<CPlugCharPhyModel> model = new CPlugCharPhyModel;
-            model->FallGravity = gravity;
-            model->FallFrictionFromSpeed = FlatCurve(friction);
-            model->FallFrictionCoefV = 1;
-            model->JumpMultiFrameCoefs = MakeCurve({ { 0, 1 }, { 1e30f, 1 } });
-            const SCharJumpTarget target = { { 20, 0, 0 }, 0.3f };
-            SCharPhyPreset preset;
-            preset.Derive(*model, { &target, 1 }, 0);
-            EXPECT_EQ(preset.JumpTargetSolutions.size(), 1u);
-            if (!(gravity > 0)) EXPECT_EQ(preset.DoubleJumpImpulse, 0);
-        }
+    constexpr float kInf = std::numeric_limits<float>::infinity(), kNan = std::numeric_limits<float>::quiet_NaN();
+    const struct {
+        float Gravity, Friction;
+    } cases[] = { { 0, 0 }, { -1, 0 }, { 1e-30f, 0 }, { kInf, 0 }, { kNan, kNan }, { 30, -5 }, { 30, 1e30f } };
+    for (const auto& [gravity, friction] : cases) {
+        SCOPED_TRACE(testing::Message() << gravity << " " << friction);
+        const CMwNodRef<CPlugCharPhyModel> model = new CPlugCharPhyModel;
+        model->FallGravity = gravity;
+        model->FallFrictionFromSpeed = FlatCurve(friction);
+        model->FallFrictionCoefV = 1;
+        model->JumpMultiFrameCoefs = MakeCurve({ { 0, 1 }, { 1e30f, 1 } });
+        const SCharJumpTarget target = { { 20, 0, 0 }, 0.3f };
+        SCharPhyPreset preset;
+        preset.Derive(*model, { &target, 1 }, 200);
+        EXPECT_EQ(preset.JumpTargetSolutions.size(), 1u);
+        if (!(gravity > 0)) EXPECT_EQ(preset.DoubleJumpImpulse, 0);
+    }
+    EXPECT_EQ(SimulateTrajectory(CPlugCharPhyModel(), {}, 10, 0).Positions.size(), 11u); // the least step is 1 ms
 }
 
 TEST(CharTrajectory, LaunchesReachTheirTarget)

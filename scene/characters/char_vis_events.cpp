@@ -121,6 +121,28 @@ void AddHit(SCharVisInstance& instance, const SSceneEvent& event)
 
 } // namespace
 
+const char* GetCharNoticeName(u32 event)
+{
+    switch (event) {
+    case kJump:
+        return "Jump";
+    case kJumpChain1:
+        return "JumpChain1";
+    case kJumpChain2:
+        return "JumpChain2";
+    case kWallJump:
+        return "WallJump";
+    case kLand:
+        return "Land";
+    case kBackFlip:
+        return "BackFlipJump";
+    case kFrontFlip:
+        return "FrontFlipJump";
+    default:
+        return nullptr;
+    }
+}
+
 void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent& event)
 {
     constexpr u32 kTauntPause = 5000;

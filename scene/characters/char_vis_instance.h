@@ -88,6 +88,7 @@ struct SCharVisInstance {
     float ViewBlend = 0; // from 1, the view before the last change of state, to 0
     GmVec3 JointOffset;  // of the hand from the view
 
+    std::shared_ptr<SSceneBeam> AttractorVisual; // while it hangs on one
     std::array<CCharSoundSlot, kSoundCount> Sounds;
     std::array<CCharEmitterSlot, kEmitterCount> Emitters;
     u32 ActiveIndex = 0; // in its manager's list

@@ -76,6 +76,8 @@ SCharVisModelEntry::SCharVisModelEntry(CSceneCharVisModelHandle& handle, CHmsZon
     for (const auto& impacts : { model.JumpMaterialImpact, model.LandMaterialImpact, model.WalkStepMaterialImpact })
         if (impacts) particles->AddImpactModels(*impacts);
     ForEachEmitterModel([&](const auto& emitter) { particles->AcquireModelGroups(emitter); });
+    if (model.AttractorModel) particles->AddBeamModel(*model.AttractorModel);
+    if (model.ShieldModel) particles->AddShieldModel(*model.ShieldModel);
 }
 
 SCharVisModelEntry::~SCharVisModelEntry()
@@ -93,6 +95,8 @@ SCharVisModelEntry::~SCharVisModelEntry()
     for (const auto& impacts : { model.JumpMaterialImpact, model.LandMaterialImpact, model.WalkStepMaterialImpact })
         if (impacts) m_Particles->RemoveImpactModels(*impacts);
     ForEachEmitterModel([&](const auto& emitter) { m_Particles->ReleaseModelGroups(emitter); });
+    if (model.AttractorModel) m_Particles->ReleaseBeamModel(*model.AttractorModel);
+    if (model.ShieldModel) m_Particles->ReleaseShieldModel(*model.ShieldModel);
 }
 
 void SCharVisModelEntry::BindCinematics(CPlugAnimFile* library)
@@ -329,6 +333,7 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
     instance.SmoothedSpeed = Smooth(instance.SmoothedSpeed, Length(state.Vel), period, dt);
 
     UpdateLook(instance, now);
+    UpdateAttractor(instance, now);
     if (flags.GetDisplayMode() != 0) UpdateViewOffset(instance, UpdateSteps(instance, now, dt), now, dt);
     UpdateLoops(instance);
     UpdateBreath(instance, now);
@@ -422,6 +427,62 @@ void CSceneMgrCharVis::UpdateWeapon(SCharVisInstance& instance, u32 now)
                                                      emitter ? emitter->Loc : GmIso4{ {}, instance.State.Pos }, now);
 }
 
+void CSceneMgrCharVis::UpdateAttractor(SCharVisInstance& instance, u32 now)
+{
+    const CPlugBeamEmitterModel* const model = instance.ModelHandle->Model->AttractorModel.Get();
+    CSceneMgrParticle* const particles = GetParticles();
+    if (!SCharVisFlags(instance.State).HasAttractor() || !model || !particles) {
+        instance.AttractorVisual = nullptr;
+        return;
+    }
+    if (!instance.AttractorVisual) {
+        instance.AttractorVisual = particles->NewBeam(*model);
+        if (!instance.AttractorVisual) return;
+        instance.AttractorVisual->StartTime = now;
+        instance.AttractorVisual->IsActive = true;
+    }
+    const GmColor color = GmColor().SetRgbFromHsv({ ClampReal(instance.State.ColorHues.x, 0, 1), 0.75f, 1 });
+    instance.AttractorVisual->End = instance.State.AttractorTarget;
+    instance.AttractorVisual->Color = { color.r, color.g, color.b, 1 };
+}
+
+// From the hand; who sees with the character's eyes sees it start at the rim of the picture, or not at all.
+void CSceneMgrCharVis::PlaceAttractor(SCharVisInstance& instance) const
+{
+    const SSceneCharVisState& state = instance.State;
+    SSceneBeam& beam = *instance.AttractorVisual;
+    const CFastBuffer<u8>& owners = GetScene()->FirstPersonOwners;
+    if (std::ranges::find(owners, u8(state.Id >> 20)) == owners.end()) {
+        const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
+        const GmVec3* const hand =
+            player ? instance.GetJoint(player->Evolutions[instance.Skin].RightHandJoint) : nullptr;
+        beam.IsActive = true;
+        beam.Start = state.Pos + (hand ? *hand : GmVec3());
+        return;
+    }
+    constexpr float kFov = 80, kNearZ = 0.2f, kRatio = 1.7777778f, kMargin = 0.1f;
+    const std::span<const SSceneCameraView> views = GetScene()->GetCameraViews();
+    const float fov = views.empty() ? kFov : views[0].Desc.Fov, ratio = views.empty() ? kRatio : views[0].Ratio;
+    const float nearZ = views.empty() || views[0].Desc.NearZ <= 0 ? kNearZ : views[0].Desc.NearZ;
+    const CPlugCharPhyModel* const phyModel = instance.PhyModel.Get();
+    const bool isCrouched = state.State == u32(ECharPhyState::Crouch);
+    const float height = !phyModel ? 1 : isCrouched ? phyModel->CrouchEyesHeight : phyModel->EyesHeight;
+    const GmIso4 eye = { GmMat3().RotateX(state.Pitch).RotateY(state.Yaw), state.Pos + GmVec3{ 0, height, 0 } };
+
+    const GmVec3 start =
+        GmVec3(instance.ModelHandle->Model->AttractorRelPos).MultMat3(GmMat3().RotateY(state.Yaw)) + eye.Transl;
+    const GmVec3 from = GmVec3(start).InverseTransform(eye), to = GmVec3(state.AttractorTarget).InverseTransform(eye);
+    const GmVec3 way = to - from;
+    beam.IsActive = to.z > nearZ && way.z > 1e-5f;
+    if (!beam.IsActive) return;
+    GmVec3 point = from + way * ((nearZ - from.z) / way.z);
+    const float halfHeight = std::tan(fov * kPi / 360) * nearZ + kMargin;
+    const float halfWidth = std::tan(fov * kPi / 360) * nearZ * ratio + kMargin;
+    const float outside = std::hypot(point.x / halfWidth, point.y / halfHeight);
+    if (outside > 1) point.x /= outside, point.y /= outside;
+    beam.Start = point.MultIso4(eye);
+}
+
 static CMwId GetAnimState(u32 state)
 {
     static const CMwId s_Ids[] = {
@@ -508,5 +569,6 @@ void CSceneMgrCharVis::UpdateVis()
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
         instance->IsShown = instance->Mobil->Item->Groups.IsVisible;
         if (!instance->IsShown) instance->Emitters[SCharVisInstance::Weapon].Release();
+        if (instance->AttractorVisual) PlaceAttractor(*instance);
     }
 }

@@ -26,6 +26,8 @@ private:
     const CMwNodLink<CSceneMgrParticle> m_Particles;
 };
 
+const char* GetCharNoticeName(u32 event); // of those that happen somewhere; null for the others
+
 // Shows the characters of a scene: their bodies, sounds and particles, and what they see themselves. In each frame the
 // game tells their states, and what happened to them.
 class CSceneMgrCharVis : public CSceneManager {
@@ -51,6 +53,7 @@ class CSceneMgrCharVis : public CSceneManager {
         CMwNodRef<CPlugParticleEmitterModel> Emitter;
     };
     void SetWeapons(std::vector<SWeapon> weapons);
+    void SetCinematicLibrary(CPlugAnimFile* library); // whose clips states can name
 
     void BeginFrame() override { Events.Events.clear(); }
     void UpdateSim() override;
@@ -64,7 +67,6 @@ class CSceneMgrCharVis : public CSceneManager {
 private:
     static constexpr u32 kSwim = u32(ECharPhyState::Swim);
 
-    void SetCinematicLibrary(CPlugAnimFile* library);
     CSceneMgrAnim* GetMgrAnim() const;
     CSceneSoundManager* GetSounds() const;
     CSceneMgrParticle* GetParticles() const;
@@ -88,6 +90,9 @@ private:
     void UpdateLoops(SCharVisInstance& instance);
     void UpdateBreath(SCharVisInstance& instance, u32 now);
     void UpdateEmitters(SCharVisInstance& instance, u32 now);
+
+    void UpdateAttractor(SCharVisInstance& instance, u32 now);
+    void PlaceAttractor(SCharVisInstance& instance) const;
 
     // char_vis_events.cpp
     void ApplyEvent(SCharVisInstance& instance, const SSceneEvent& event);
