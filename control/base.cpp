@@ -49,7 +49,7 @@ MW_CLASS_TABLE(CControlBase) = {
         VALUE(CPlugTree*, ControlDrawTree, .Access = kRead, GET(GetControlDrawTree)),
         VALUE(GmVec2, BoxMin, GET(GetBoxMin), SET(SetBoxMin)),
         VALUE(GmVec2, BoxMax, GET(GetBoxMax), SET(SetBoxMax)),
-        NODE(Layout, CControlLayout),
+        NODE(Layout, CControlLayout, SET(SetLayout)),
         VALUE(float, ClipLength, .Access = kRead, GET(GetClipLength)),
         ACTION(OnAction),
     },
@@ -280,7 +280,8 @@ bool CControlBase::UpdateVisibility(bool force)
         return false;
     }
     // Its effect hides it in the end.
-    if (isHidden && !force && EffectState && EffectState->PostEvent(kEffectHiding, false)) return false;
+    if (isHidden && !force && EffectState && (EffectState->IsHiding() || EffectState->PostEvent(kEffectHiding, false)))
+        return false;
     const CMwNodRef<CControlBase> held = Hold(this);
     IsHiddenInternal = isHidden;
     UpdateChildrenVisibility(force);
@@ -315,8 +316,8 @@ bool CControlBase::IsVisualSelect() const
 
 void CControlBase::SetReadOnly(bool isReadOnly)
 {
-    if (IsReadOnly == isReadOnly) return;
-    IsReadOnly = isReadOnly;
+    if (!MemberPath.Entries.empty() && !CanAccessBoundMember(true)) isReadOnly = true;
+    if (std::exchange(IsReadOnly, isReadOnly) == isReadOnly) return;
     Draw();
 }
 
@@ -415,6 +416,12 @@ void CControlBase::SetAlignVertical(EAlignVertical align)
     const bool isFrame = GetClassId() == ClassIdOf<CControlFrame>;
     AlignVertical = isFrame ? EAlignVertical::None : align;
     if (!isFrame) Relayout();
+}
+
+void CControlBase::SetLayout(CControlLayout* layout)
+{
+    Layout = layout;
+    if (Parent) Parent->MarkLayoutDirty();
 }
 
 void CControlBase::SetBoxMin(GmVec2 min)
@@ -533,14 +540,6 @@ bool CControlBase::IsAttachedTo(const CControlBase& other) const
     const CControlBase* control = this;
     while (control && control != &other) control = control->Parent;
     return control;
-}
-
-u32 CControlBase::DecrementRootPendingCount()
-{
-    CControlBase& root = GetRoot();
-    if (!root.IsContainer()) return 0;
-    u32& count = static_cast<CControlContainer&>(root).PendingCount;
-    return count > 0 ? --count : 0;
 }
 
 CPlugSound* CControlBase::PlaySound(CPlugSound* sound) const

@@ -131,7 +131,6 @@ class CControlBase : public CSceneToy {
     bool IsContainer() const { return IsKindOf(ClassIdOf<CControlContainer>); }
     CControlContainer* GetParent() const { return Parent; }
     CControlBase& GetRoot();
-    u32 DecrementRootPendingCount();                // when an effect that hides a control has ended
     CPlugSound* PlaySound(CPlugSound* sound) const; // null when it plays
     virtual void ArchiveControlState(CClassicArchive&, bool* hasState) { *hasState = false; }
 
@@ -189,7 +188,7 @@ private:
     void OnVisibilityChanged();
     void OnOwnerEnds(CMwNod*);
     void SetOwnerByHand(CMwNod* owner);
-
+    void SetLayout(CControlLayout* layout);
     CControlStyle* GetOwnStyle() const;
     void SetIsFocusedByHand(bool isFocused);
     void SetIsHiddenByHand(bool isHidden) { SetIsVisible(!isHidden); }

@@ -73,6 +73,15 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
+namespace {
+
+// Shows a part of what is in it.
+struct CWindow : CControlFrame {
+    GmBoxAligned ComputeBox(bool) override { return IsHidden() ? GmBoxAligned() : Box; }
+};
+
+} // namespace
+
 // What a frame of the engine draws.
 using ControlLayouts = ControlScene;
 
@@ -138,7 +147,6 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     const auto farLeaf = Add(*far, "Leaf", {}, { 1, 1 });
     const auto lost = Add(*empty, "Hidden");
     lost->SetIsVisible(false);
-    // The outer box is that of its content: cut it.
     for (int i = 0; i < 3; ++i) Frame();
     const auto rectOf = [&](CControlBase& control) {
         const u32 index = static_cast<CHmsCorpus2d*>(control.Item->GetCorpora()[0])->ClipRectIndex;
@@ -148,11 +156,24 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     EXPECT_EQ(rectOf(*leaf), (GmRect{ -0.5f, -1, 0.5f, 0 }));
     EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 }));
     EXPECT_EQ(rectOf(*empty), (GmRect{ -2, -2, 2, 2 }));
+
+    const CMwNodRef<CWindow> window = new CWindow;
+    window->OnCreate();
+    window->ClipChildren = true;
+    window->Box = { {}, { 0.25f, 0.75f, 0 } };
+    Root->AddControl(*window);
+    window->AddControl(*outer);
+    for (int i = 0; i < 2; ++i) Frame();
+    EXPECT_EQ(rectOf(*leaf), (GmRect{ -0.25f, -0.75f, 0.25f, 0 }));
+    EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 2, 2, 2, 2 })) << "scrolled out";
+    window->Box.HalfDiag = { 10, 10, 0 };
+    window->Draw();
+    EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 })) << "without being drawn itself";
 }
 
-using Containers = ControlScene;
+using ControlContainers = ControlScene;
 
-TEST_F(Containers, KeepTheirChildrenInOrder)
+TEST_F(ControlContainers, KeepTheirChildrenInOrder)
 {
     const auto first = Add("Quad"), second = Add("Quad"), third = Add("Quad"), nameless = Add("");
     EXPECT_EQ(second->GetIdName(), "Quad_ 1");
@@ -177,7 +198,7 @@ TEST_F(Containers, KeepTheirChildrenInOrder)
     EXPECT_EQ(FindControlByName(Root.Get(), "Root"), Root.Get());
 }
 
-TEST_F(Containers, OldStatesComeBack)
+TEST_F(ControlContainers, OldStatesComeBack)
 {
     const auto make = [&] {
         const auto frame = CreateControl<CControlFrame>();
@@ -221,7 +242,24 @@ TEST_F(Containers, OldStatesComeBack)
     EXPECT_THROW(load(*foreign, state), CClassicBufferException);
 }
 
-TEST_F(Containers, ScriptsSayWhyTheyAreRefused)
+// A copy has controls of its own, and shows the same object in the same style.
+TEST_F(ControlContainers, CopiesShareWhatTheyShow)
+{
+    const auto model = Add<CControlFrame>("Model");
+    const auto leaf = Add(*model, "Leaf", { 1, 2, 3 });
+    const CMwNodRef<CControlLayout> owner = new CControlLayout;
+    ASSERT_TRUE(leaf->BindMember(owner.Get(), "RatioVertical"));
+    const CMwNodRef<CSceneMobil> copy = model->Duplicate();
+    ASSERT_TRUE(copy);
+    auto* const copied = FindNamed<CTestControl>(static_cast<CControlFrame*>(copy.Get()), "Leaf");
+    ASSERT_TRUE(copied);
+    EXPECT_NE(copied, leaf.Get());
+    EXPECT_EQ(copied->GetOwner(), owner.Get());
+    EXPECT_EQ(copied->GetStackText(), "RatioVertical");
+    EXPECT_EQ(&copied->GetStyleOrDefault(), &leaf->GetStyleOrDefault());
+}
+
+TEST_F(ControlContainers, ScriptsSayWhyTheyAreRefused)
 {
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*Root, "AddControl"), 0);

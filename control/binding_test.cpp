@@ -18,7 +18,7 @@ struct CRanges : CMwNod {
     void Run() {}
 };
 
-using Bindings = ControlScene;
+using ControlBindings = ControlScene;
 
 } // namespace
 
@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CRanges) = {
 };
 // clang-format on
 
-TEST_F(Bindings, NumbersAreParts)
+TEST_F(ControlBindings, NumbersAreParts)
 {
     const CMwNodRef<CRanges> owner = new CRanges;
     const auto control = Add("Slider");
@@ -86,7 +86,7 @@ TEST_F(Bindings, NumbersAreParts)
     EXPECT_TRUE(control->IsReadOnly) << "nobody can write it";
 }
 
-TEST_F(Bindings, EndWithTheOwner)
+TEST_F(ControlBindings, EndWithTheOwner)
 {
     CMwNodRef<CRanges> owner = new CRanges;
     const auto control = Add("Entry");
@@ -107,7 +107,7 @@ TEST_F(Bindings, EndWithTheOwner)
     EXPECT_FALSE(Root->BindMember(owner.Get(), "Whole")) << "containers show no member";
 }
 
-TEST_F(Bindings, EqualValuesTakeNoMemory)
+TEST_F(ControlBindings, EqualValuesTakeNoMemory)
 {
     const CMwNodRef<CRanges> owner = new CRanges;
     for (int i = 0; i < 1000; ++i) Add("")->BindMember(owner.Get(), i % 2 ? "Whole" : "Real");
@@ -117,7 +117,7 @@ TEST_F(Bindings, EqualValuesTakeNoMemory)
     EXPECT_EQ(allocations.GetBytes(), 0u);
 }
 
-TEST_F(Bindings, ListsAreSeenAsTheyAre)
+TEST_F(ControlBindings, ListsAreSeenAsTheyAre)
 {
     const CMwNodRef<CRanges> owner = new CRanges;
     const auto control = Add("List");

@@ -69,6 +69,7 @@ class CControlContainer : public CControlBase {
 
     void Draw() override;
     void Clean() override;
+    void SetReadOnly(bool) override {} // its controls are, one by one
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
     void ApplyStyleSheet(CControlStyleSheet& sheet) override;
     void UpdateEffect() override;

@@ -6,8 +6,8 @@
 
 namespace {
 
-struct Focus : ControlScene {
-    Focus()
+struct ControlFocus : ControlScene {
+    ControlFocus()
     {
         Inner = Add<CControlFrame>("Inner");
         A = Add("A");
@@ -28,7 +28,7 @@ struct Focus : ControlScene {
 
 } // namespace
 
-TEST_F(Focus, IsOneChainFromTheRoot)
+TEST_F(ControlFocus, IsOneChainFromTheRoot)
 {
     EXPECT_TRUE(FocusControl(*A));
     EXPECT_TRUE(FocusControl(*B));
@@ -50,7 +50,7 @@ TEST_F(Focus, IsOneChainFromTheRoot)
     EXPECT_FALSE(A->HasFocus() || Root->HasFocus());
 }
 
-TEST_F(Focus, StaysOneChainWhateverHappens)
+TEST_F(ControlFocus, StaysOneChainWhateverHappens)
 {
     std::mt19937 random(1);
     std::vector<CMwNodRef<CControlBase>> all = { A.Get(), B.Get(), C.Get(), Inner.Get() };
@@ -100,11 +100,11 @@ TEST_F(Focus, StaysOneChainWhateverHappens)
     EXPECT_GT(focusedCount, 1000u);
 }
 
-TEST_F(Focus, ThePointerGivesItAndOnePressActs)
+TEST_F(ControlFocus, ThePointerGivesItAndOnePressActs)
 {
-    B->AddFastCallCommand(kCommandAction, MwBind<&Focus::CountAction>(*this));
-    EXPECT_FALSE(B->AddFastCallCommand(kCommandAction, MwBind<&Focus::CountAction>(*this))) << "it has one";
-    EXPECT_FALSE(B->AddFastCallCommand(9, MwBind<&Focus::CountAction>(*this)));
+    B->AddFastCallCommand(kCommandAction, MwBind<&ControlFocus::CountAction>(*this));
+    EXPECT_FALSE(B->AddFastCallCommand(kCommandAction, MwBind<&ControlFocus::CountAction>(*this))) << "it has one";
+    EXPECT_FALSE(B->AddFastCallCommand(9, MwBind<&ControlFocus::CountAction>(*this)));
     Point(B.Get());
     EXPECT_TRUE(B->HasFocus());
     EXPECT_TRUE(Root->OnInputEvent(Press("_MouseButLeft")));
@@ -132,9 +132,9 @@ TEST_F(Focus, ThePointerGivesItAndOnePressActs)
     EXPECT_FALSE(C->HasFocus());
 }
 
-TEST_F(Focus, ACommandMayDeleteItsMenu)
+TEST_F(ControlFocus, ACommandMayDeleteItsMenu)
 {
-    B->AddFastCallCommand(kCommandAction, MwBind<&Focus::DropMenu>(*this));
+    B->AddFastCallCommand(kCommandAction, MwBind<&ControlFocus::DropMenu>(*this));
     Point(B.Get());
     EXPECT_TRUE(Root->OnInputEvent(Press("_MouseButLeft")));
     EXPECT_FALSE(B);

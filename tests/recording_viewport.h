@@ -56,10 +56,11 @@ public:
     struct STarget : CHmsTextureTarget {
         explicit STarget(CRecordingViewport& viewport) : Viewport(viewport) {}
         void Render() override { Viewport.Note("Target"); }
-        void CopyScene(CPlugBitmap* out, const SHmsCopyParams& params) override
+        void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) override
         {
             Draw("Scene", out);
             CopyParams.push_back(params);
+            RequestCount = BitmapRequests.size();
             if (OnDraw) OnDraw(out, nullptr);
         }
         void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) override
@@ -93,6 +94,7 @@ public:
 
         CRecordingViewport& Viewport;
         std::vector<SHmsCopyParams> CopyParams;
+        size_t RequestCount = 0; // that the last picture of the scene had
         u32 DrawFlags = 0;
         std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw; // to look at what stands at that moment
     };

@@ -22,7 +22,7 @@ bool CControlEffect::IsVisualControl(const CControlBase& control)
 void CControlEffect::ModulateTreeColors(CControlBase& control, const SParamEffect& param) const
 {
     for (CPlugTree* source : control.GetVisualTrees()) {
-        CPlugTree* const copy = control.EffectState ? control.EffectState->FindCopy(*source) : nullptr;
+        CPlugTree* const copy = source && control.EffectState ? control.EffectState->FindCopy(*source) : nullptr;
         if (!copy) continue;
         const std::vector<CPlugTree*> from = source->GetHierarchy(), to = copy->GetHierarchy();
         for (size_t i = 0; i < std::min(from.size(), to.size()); ++i) {

@@ -140,7 +140,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     m_Queue.push_back({ event, Now() });
     if (event == kEffectHiding && hasEffect) {
         m_HasHide = true;
-        m_IsHideCounted = isCounted;
+        if (isCounted) m_HideRoot.SetNod(&m_Control.GetRoot());
     }
     if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
     return hasEffect;
@@ -154,8 +154,12 @@ void CControlEffectState::CompleteHide()
     if (m_Control.MustHide())
         m_Control.UpdateVisibility(true);
     else
-        m_IsGone = m_IsHideCounted;
-    if (m_IsHideCounted) m_Control.DecrementRootPendingCount();
+        m_IsGone = bool(m_HideRoot);
+    CMwNod* const root = m_HideRoot.Nod();
+    m_HideRoot.SetNod(nullptr);
+    if (!root || !root->IsKindOf(ClassIdOf<CControlContainer>)) return;
+    u32& count = static_cast<CControlContainer*>(root)->PendingCount;
+    if (count > 0) --count;
 }
 
 void CControlEffectState::StepQueue()

@@ -72,8 +72,9 @@ private:
     SEffect* m_Current = nullptr;
     bool m_IsLooping = true;
     u32 m_StartTime = 0; // 0: that of its first frame
-    bool m_HasHide = false, m_IsHideCounted = false;
-    bool m_IsGone = false; // with its menu, which is about to go: nothing shows it again
+    bool m_HasHide = false;
+    CMwNodLink<CMwNod> m_HideRoot; // which counts the hide, wherever the control is by its end
+    bool m_IsGone = false;         // with its menu, which is about to go: nothing shows it again
     const CMwNodRef<CPlugTree> m_Tree;
     std::vector<SCopy> m_Copies;
     bool m_AreTreesDirty = true;

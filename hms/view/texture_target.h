@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/gm/gm_frustum.h"
+#include "core/nod.h"
 #include "hms/view/view_rect.h"
 
 #include <optional>
@@ -30,17 +31,22 @@ struct SHmsBlur {
 // functions: each fills all of the bitmap named first, where null means the screen.
 class CHmsTextureTarget {
 public:
-    enum EDraw : u32 { kFromTop = 1, kDefault = 2 }; // the origin of what is sampled; always given
+    enum EDraw : u32 { kFromTop = 1, kDefault = 2 }; // what is sampled begins at its top; a renderer's
+    // Something else to be drawn with the next picture of the scene, such as its depth.
     struct SBitmapRequest {
         u32 Kind;
-        CPlugBitmap* Bitmap;
+        CMwNodRef<CPlugBitmap> Bitmap;
         u32 Value;
     };
 
     virtual ~CHmsTextureTarget() = default;
     virtual void Render() = 0;
 
-    virtual void CopyScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // and what was requested before
+    void CopyScene(CPlugBitmap* out, const SHmsCopyParams& params)
+    {
+        DrawScene(out, params);
+        BitmapRequests.clear();
+    }
     virtual void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) = 0;
     virtual void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const> trees, const SHmsCopyParams& params) = 0;
     virtual void CopyBitmap(CPlugBitmap& out, CPlugBitmap& in, float scale) = 0;
@@ -76,6 +82,9 @@ public:
     float SampleSpread = 1, InputMax = 0;
     bool IsAccumulating = false;
     float LightScale = 1; // by which the lights were dimmed for this sample
+
+protected:
+    virtual void DrawScene(CPlugBitmap* out, const SHmsCopyParams& params) = 0; // and what is requested
 };
 
 // The effects that a camera's picture goes through.

@@ -44,7 +44,7 @@ void CSceneFxMgr::AddCamera(CHmsCamera& camera)
     const bool isKnown = std::ranges::count(m_Cameras, &camera, &CMwNodLinkBase::Nod);
     if (!isKnown) m_Cameras.emplace_back(&camera);
     if (!camera.PostEffects) camera.PostEffects = this;
-    if (m_Root && !(isKnown && m_Root->IsAttached())) m_Root->AttachToCamera(camera);
+    if (m_Root && !(isKnown && m_Root->IsAttachedTo(camera.Viewport.Get()))) m_Root->AttachToCamera(camera);
 }
 
 void CSceneFxMgr::RemoveCamera(CHmsCamera& camera)

@@ -25,6 +25,7 @@ class CSceneFxNod : public CMwNod {
     void Refresh(CScene* owner = nullptr); // those that are always on join, all others stop
     void DetachChain();
     bool IsAttached() const { return m_Viewport && m_Scene; }
+    bool IsAttachedTo(const CHmsViewport* viewport) const { return IsAttached() && m_Viewport.Get() == viewport; }
     CSceneFxNod* FindNodOfClass(u32 classId);
 
     void Render(CHmsTextureTarget& target);

@@ -21,9 +21,9 @@ struct CTestFx : CSceneFx {
     std::span<const u32> GetLevels() const override { return Levels; }
     void Render(CSceneFxNod& nod, CHmsTextureTarget& target) override
     {
+        target.BitmapRequests.push_back({ 1, new CPlugBitmap, 0 });
         nod.RenderInput(target);
         if (!target.IsDrawing) return;
-        const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
         static_cast<CRecordingViewport::STarget&>(target).Draw(Name, target.Destination);
     }
 
@@ -134,6 +134,7 @@ TEST(SceneFx, EachActiveEffectGetsThePictureOfTheNext)
     EXPECT_EQ(world.Draw(), "Scene>Color0 B>Screen");
     EXPECT_TRUE(nodes[0]->SetIsActive(true));
     EXPECT_EQ(world.Draw(), "Scene>Color0 B>Color0 A>Screen");
+    EXPECT_EQ(world.Target().RequestCount, 2u) << "one of each, and none of the frame before";
     nodes[1]->SetFx(new CTestFx("D"));
     EXPECT_EQ(world.Draw(), "Scene>Color0 D>Color0 A>Screen") << "a new effect takes over at once";
 }
@@ -171,6 +172,18 @@ TEST(SceneFx, OnlyScenesOfMapsHaveEffects)
     world.Scene->GetDefaultZone()->VisVolumes = new CHmsMgrVisVolume;
     world.Scene->GetSceneFxMgr()->Refresh();
     EXPECT_TRUE(node.GetIsActive());
+}
+
+TEST(SceneFx, FollowsItsCameraToAnotherViewport)
+{
+    SEffectsScene world;
+    CRecordingViewport second;
+    const CMwNodRef<CTestFx> effect = new CTestFx("A");
+    world.SetChain({ effect.Get() });
+    EXPECT_EQ(effect->Viewport.Get(), &world.Viewport);
+    world.Camera->SetViewport(&second);
+    EXPECT_EQ(effect->Viewport.Get(), &second);
+    world.Camera->SetViewport(nullptr);
 }
 
 TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)

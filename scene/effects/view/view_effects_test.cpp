@@ -94,12 +94,17 @@ TEST(SuperSample, DrawsAllSamplesAndPutsEverythingBack)
                             "Resolve>Screen Alpha128:Leaves");
     ExpectProgramsCompile(effect);
 
-    settings.Lens = true;
+    settings.Lens = settings.SphereLight = true;
     settings.LensGrid = { 16, 16 }; // more than there are places in the lens; and 32 bits are needed now
     world.Camera->GetHmsCamera().DofLensSize = 0.5f;
     effect.SetSettings(settings);
     world.NameParts(effect);
+    size_t mostSuns = 0;
+    world.Target().OnDraw = [&](CPlugBitmap*, CPlugShader*) {
+        mostSuns = std::max(mostSuns, zone.CorpusLights[GxLight::Directional].size());
+    };
     world.Draw();
+    EXPECT_EQ(mostSuns, 2u) << "one shines from all around";
     EXPECT_EQ(effect.GetBitmaps()[1].Bitmap->WantedColorDepth, CPlugBitmap::kColor32b);
     EXPECT_EQ(light->Intensity, 0.75f);
     EXPECT_EQ(sun.GetTargetLocation(), GmIso4());

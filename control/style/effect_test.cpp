@@ -1,0 +1,171 @@
+#include "control/style/effect_master.h"
+#include "plug/geometry/visuals/visual_2d.h"
+#include "tests/controls.h"
+
+namespace {
+
+// Fades what it shows, and notes when it has ended.
+struct CFade : CControlEffect {
+    explicit CFade(float length) : Length(length) {}
+    struct SParam : SParamEffect {
+        float Alpha = 1;
+    };
+    bool AcceptsControl(const CControlBase&) const override { return true; }
+    std::unique_ptr<SParamEffect> NewParam(CControlBase&) override { return std::make_unique<SParam>(); }
+    void OnStart(CControlBase&, SParamEffect&) override { ++StartCount; }
+    bool Evaluate(CControlBase&, SParamEffect& param, float seconds) override
+    {
+        static_cast<SParam&>(param).Alpha = std::max(0.f, 1 - seconds / Length);
+        EndCount += seconds >= Length;
+        return seconds >= Length;
+    }
+    void Apply(CControlBase& control, SParamEffect& param) override { ModulateTreeColors(control, param); }
+    GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color) const override
+    {
+        return { color.x, color.y, color.z, color.w * static_cast<const SParam&>(param).Alpha };
+    }
+
+    const float Length;
+    u32 StartCount = 0, EndCount = 0;
+};
+
+struct ControlEffects : ControlScene {
+    static CMwNodRef<CControlStyle> NewStyle(CControlEffectMaster* master)
+    {
+        const CMwNodRef<CControlStyle> style = new CControlStyle;
+        style->EffectMaster = master;
+        return style;
+    }
+    CMwNodRef<CTestControl> AddWith(CControlEffectMaster* master, CControlFrame* container = nullptr)
+    {
+        const auto control = Add(container ? *container : *Root, "");
+        control->SetStyle(NewStyle(master).Get());
+        return control;
+    }
+    void Frames(int count)
+    {
+        while (count--) Frame();
+    }
+
+    const CMwNodRef<CControlEffectMaster> Master = new CControlEffectMaster;
+};
+
+} // namespace
+
+TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
+{
+    Master->FocusEffect = Master->SleepingEffect = Master->ActionEffect = new CFade(1);
+    const struct {
+        std::vector<u32> Posted, Queue;
+    } cases[] = {
+        { { kEffectFocusLost, kEffectFocusGained }, {} },
+        { { kEffectFocusLost, kEffectFocusGained, kEffectFocusGained }, { kEffectFocusGained } },
+        { { kEffectFocus, kEffectFocusGained, kEffectFocusLost }, {} },
+        { { kEffectFocus, kEffectFocusLost }, {} },
+        { { kEffectSleeping, kEffectAction }, { kEffectAction } },
+        { { kEffectAction, kEffectSleeping }, { kEffectAction, kEffectSleeping } },
+        { { kEffectAction, kEffectAction }, { kEffectAction } },
+        { { kEffectFocusLostByAnother, kEffectFocusGainedByAnother }, {} },
+        { { kEffectHiding, kEffectShowing }, {} },
+        { { kEffectSpecial }, {} },                                                     // there is none
+        { { kEffectShowing, kEffectFocusLost }, { kEffectShowing, kEffectFocusLost } }, // nor for these: in order yet
+    };
+    for (const auto& [posted, queue] : cases) {
+        const auto control = AddWith(Master.Get());
+        control->Draw();
+        ASSERT_TRUE(control->EffectState);
+        for (u32 event : posted) control->EffectState->PostEvent(event);
+        EXPECT_EQ(control->EffectState->GetQueue(), queue) << "after " << testing::PrintToString(posted);
+    }
+}
+
+TEST_F(ControlEffects, StartWhenTheirDelayIsOver)
+{
+    Master->FocusLostEffect = Master->ActionEffect = new CFade(0.1f);
+    const auto control = AddWith(Master.Get());
+    Frames(5);
+    const auto framesUntil = [&](u32 event) {
+        control->EffectState->PostEvent(event);
+        int frames = 0;
+        for (; control->EffectState->GetCurrentEvent() != event && frames < 20; ++frames) Frame();
+        Frames(60);
+        return frames;
+    };
+    Core->SetFixedStep(true, 4);
+    EXPECT_EQ(framesUntil(kEffectAction), 1);
+    EXPECT_EQ(framesUntil(kEffectFocusLost), 3) << "10 ms";
+}
+
+TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
+{
+    Master->HidingEffect = new CFade(0.1f);
+    const auto control = AddWith(Master.Get());
+    Frames(3);
+    const CMwNodRef<CPlugVisualQuads2D> quad = new CPlugVisualQuads2D;
+    quad->SetQuadCount(1);
+    quad->SetQuad(0, {}, { 1, 1 }, { 1, 1, 1, 1 });
+    control->Picture = new CPlugTree;
+    control->Picture->SetVisual(quad.Get());
+    control->GetDrawTree()->AddChild(control->Picture.Get());
+    control->Draw();
+    Frame();
+    ASSERT_EQ(control->GetTree()->GetChilds().size(), 1u);
+    const auto shownAlpha = [&] {
+        return static_cast<CPlugVisual2D&>(*control->GetTree()->GetChilds()[0]->Visual).GetVertexArray()[0].Color.w;
+    };
+    EXPECT_EQ(shownAlpha(), 1);
+
+    control->SetIsVisible(false);
+    EXPECT_FALSE(control->IsHidden()) << "its effect has to end first";
+    EXPECT_FALSE(control->CanTakeFocus());
+    Frames(7);
+    EXPECT_GT(shownAlpha(), 0.2f);
+    EXPECT_LT(shownAlpha(), 0.8f);
+    EXPECT_EQ(quad->GetVertexArray()[0].Color.w, 1);
+    EXPECT_FALSE(control->IsHidden());
+    Frames(8);
+    EXPECT_TRUE(control->IsHidden());
+
+    control->SetIsVisible(true);
+    EXPECT_FALSE(control->IsHidden());
+    control->SetIsVisible(false);
+    control->SetIsVisible(true); // before the effect has begun
+    Frames(20);
+    EXPECT_FALSE(control->IsHidden());
+    control->SetIsVisible(false);
+    control->RemoveFromScene();
+    EXPECT_TRUE(control->IsHidden()) << "without waiting";
+}
+
+TEST_F(ControlEffects, AMenuWaitsForTheLastOne)
+{
+    std::vector<CMwNodRef<CFade>> fades;
+    std::vector<CMwNodRef<CTestControl>> controls;
+    const auto inner = Add<CControlFrame>("Inner");
+    for (int i = 0; i < 10; ++i) {
+        const CMwNodRef<CControlEffectMaster> master = new CControlEffectMaster;
+        fades.push_back(new CFade(0.05f * float(i + 1)));
+        master->HidingEffect = fades.back().Get();
+        master->HideActivated = i != 5;
+        controls.push_back(AddWith(master.Get(), inner.Get()));
+    }
+    Frames(3);
+    for (const auto& control : controls) Root->PendingCount += control->EffectState->PostEvent(kEffectHiding);
+    EXPECT_EQ(Root->PendingCount, 10u);
+    Frames(4);
+    EXPECT_EQ(Root->PendingCount, 9u) << "one master plays no effect";
+    controls[3]->Clean();
+    controls[6]->SetStyle(NewStyle(nullptr).Get());
+    controls[6]->Draw();
+    EXPECT_EQ(Root->PendingCount, 7u);
+    inner->RemoveControl(*controls[8]);
+    EXPECT_EQ(Root->PendingCount, 6u);
+    for (int frame = 0; fades.back()->EndCount == 0; ++frame) {
+        ASSERT_LT(frame, 100);
+        EXPECT_GT(Root->PendingCount, 0u);
+        Frame();
+    }
+    Frame();
+    EXPECT_EQ(Root->PendingCount, 0u);
+    EXPECT_EQ(fades[5]->StartCount, 0u);
+}
