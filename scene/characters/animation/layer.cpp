@@ -393,7 +393,8 @@ void SAnimLayer::Enter(const SPlugAnimStateNode& state, bool isOnWay, const SAni
 
     const bool isAttractor = state.Node && std::holds_alternative<CPlugAnimNodeProceduralAttractor>(*state.Node);
     const float yaw = isAttractor ? step.FacingYaw : GetInitialYaw(step, state.RootYaw);
-    Node = { .Player = { 0, yaw, yaw } };
+    Node = {};
+    Node.Player = { 0, yaw, yaw };
 
     m_Transition = state.Transition;
     m_Timer = 0;

@@ -286,7 +286,11 @@ void CSceneMgrBody::UpdateGun(SBody& body, u32 now)
     if (wantsToFire && !gun.IsTriggerHeld) {
         --body.Ammo;
         gun.LastShotTime = now;
-        m_Events.push_back({ .Type = kFireEvent, .Time = now, .Id = body.Id, .Kind = u8(BulletModelIndex) });
+        SSceneEvent& event = m_Events.emplace_back();
+        event.Type = kFireEvent;
+        event.Time = now;
+        event.Id = body.Id;
+        event.Kind = u8(BulletModelIndex);
     }
     gun.IsTriggerHeld = wantsToFire;
 }
@@ -305,7 +309,7 @@ void CSceneMgrBody::UpdateSim()
         state.Yaw = AngleLerp(before.Yaw, after.Yaw, weight);
         state.Pitch = AngleLerp(before.Pitch, after.Pitch, weight);
         const bool hasClip = body->Clip != kNoAnimIndex;
-        state.WeaponInfo = (BulletModelIndex + 1 & 0xFF) | (hasClip ? (body->Clip & 0xFFFF) << 8 : 0);
+        state.WeaponInfo = ((BulletModelIndex + 1) & 0xFF) | (hasClip ? (body->Clip & 0xFFFF) << 8 : 0);
         state.ActionTime = hasClip ? body->ClipStart : 0;
     }
     if (auto* visuals = GetScene()->GetManager<CSceneMgrCharVis>())
