@@ -14,8 +14,7 @@
 #include "scene/sector.h"
 
 #include <algorithm>
-#include <limits>
-#include <unordered_set>
+#include <charconv>
 
 // The element of the list is the place, not a reference to fill: who stood there moves on.
 static constexpr SMwNodSlot kChildSlot = {
@@ -76,19 +75,29 @@ u32 CControlContainer::FindIndex(const CControlBase* child) const
     return !child || found == Childs.end() ? kNoPlace : u32(found - Childs.begin());
 }
 
+// Of "Quad_ 7" after "Quad": 7. 0 for names of another form.
+static u32 GetNumberAfter(std::string_view name, std::string_view base)
+{
+    if (name.size() < base.size() + 3 || name[base.size()] != '_' || !name.starts_with(base)) return 0;
+    name.remove_prefix(base.size() + 1);
+    if (name[0] == ' ' && name.size() == 2) name.remove_prefix(1);
+    u32 number = 0;
+    const auto [end, error] = std::from_chars(name.data(), name.data() + name.size(), number);
+    return error == std::errc() && end == name.data() + name.size() && name[0] != '0' ? number : 0;
+}
+
 // The second "Quad" is "Quad_ 1".
 void CControlContainer::MakeNameUnique(CControlBase& control) const
 {
-    if (!control.Id.IsAssigned() ||
-        std::ranges::none_of(Childs, [&](const auto& child) { return child->Id == control.Id; }))
-        return;
+    const auto isSame = [&](const CMwNodRef<CControlBase>& child) { return child->Id == control.Id; };
+    if (!control.Id.IsAssigned() || std::ranges::none_of(Childs, isSame)) return;
     const CFastString base = control.Id.GetText();
-    std::unordered_set<CFastString> taken;
+    std::vector<bool> isTaken(Childs.size() + 2);
     for (const CMwNodRef<CControlBase>& child : Childs)
-        if (const CFastString* name = child->Id.GetName(); name && name->starts_with(base)) taken.insert(*name);
-    u32 number = 1;
-    while (taken.contains(base + Format("_%2u", number))) ++number;
-    control.Id = CMwId(base + Format("_%2u", number));
+        if (const CFastString* name = child->Id.GetName())
+            if (const u32 number = GetNumberAfter(*name, base); number < isTaken.size()) isTaken[number] = true;
+    const auto free = std::find(isTaken.begin() + 1, isTaken.end(), false);
+    control.Id = CMwId(base + Format("_%2u", u32(free - isTaken.begin())));
 }
 
 u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)

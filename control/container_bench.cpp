@@ -1,6 +1,7 @@
 #include "control/frame.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "scene/scene2d.h"
+#include "scene/sector.h"
 #include "tests/processor_time.h"
 
 #include <benchmark/benchmark.h>

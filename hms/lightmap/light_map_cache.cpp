@@ -300,6 +300,15 @@ bool CHmsLightMap::LoadCachedImages(bool checksSolids)
     return true;
 }
 
+void CHmsLightMap::ShowComputed()
+{
+    const bool isSingle = GetForm() == EForm::Single || !DirTargets;
+    const CPlugFileImg* const light = isSingle          ? ImageOf(LightMap)
+                                      : CompactAvgImage ? CompactAvgImage.Get()
+                                                        : ImageOf(DirTargets->Bitmaps[0]);
+    if (light) OnImagesShown(CopyAsBgra(*light), isSingle, ValueRange ? kSaturationOfRange : kSaturation, false);
+}
+
 void CHmsLightMap::ShowSprites(const CMwNodRef<CPlugFileImg>& image)
 {
     if (!PassBitmaps.Sprite) return;

@@ -15,6 +15,26 @@ template <bool withReserves> u32 CHmsCollZone::CountBytes() const
     return u32(bytes);
 }
 
+std::vector<SHmsCollZoneStatistics> CHmsCollZone::GetStatistics() const
+{
+    const auto rowOf = [](const char* name, const auto& list) {
+        return SHmsCollZoneStatistics{ name, list.size(), list.size() * sizeof list[0],
+                                       list.capacity() * sizeof list[0] };
+    };
+    const auto& [standing, continuous, discrete, special] = m_Lists;
+    const size_t count = standing.Items.size() + continuous.Items.size() + discrete.Items.size() + special.Items.size();
+    SHmsCollZoneStatistics tree = rowOf("SurfacesStaticAABBTree", standing.Tree.Nodes);
+    tree.Count = 1;
+    return { { "CollItems", count, count * sizeof(SHmsCollItem), count * sizeof(SHmsCollItem) },
+             rowOf("ItemsStatic", standing.Items),
+             rowOf("ItemsContinuous", continuous.Items),
+             rowOf("ItemsDiscrete", discrete.Items),
+             tree,
+             rowOf("SurfacesStatic", standing.Leaves),
+             rowOf("SurfacesContinuous", continuous.Leaves),
+             rowOf("SurfacesDiscrete", discrete.Leaves) };
+}
+
 // clang-format off
 MW_CLASS_TABLE(CHmsCollZone) = {
     .ClassId = 0x0602A000,

@@ -18,6 +18,12 @@ struct SHmsCollFilter {
     SGmSurfFilter Surfaces = {};
 };
 
+// What one of a zone's lists takes.
+struct SHmsCollZoneStatistics {
+    const char* Name;
+    size_t Count, UsedBytes, ReservedBytes;
+};
+
 // The first hit of a query. Without one, the time lies just beyond the end.
 struct SHmsCollHit : SGmSurfHit {
     explicit operator bool() const { return Surf; }
@@ -59,6 +65,9 @@ class CHmsCollZone : public CMwNod {
     void UpdateAll();
     void UpdateItemLeaves(const SHmsCollItem& item); // moves those that a discrete item has
     std::span<const SHmsCollLeaf> GetLeaves(EHmsCollCategory category) const { return m_Lists[u32(category)].Leaves; }
+
+    const GmBoxTree& GetStaticTree() const { return m_Lists[kStatic].Tree; }
+    std::vector<SHmsCollZoneStatistics> GetStatistics() const;
 
     // The leaves that may be met: static, special, continuous and discrete ones, in this order.
     Leaves QueryBox(const GmBoxAligned& box, const SHmsCollFilter& filter) const;

@@ -36,6 +36,11 @@ void CNetMasterServerDownload::GetProgress(u32* received, u32* total) const
     if (*total == 0 && HttpResult->ExpectedSize != 0) *total = HttpResult->RangeStart + HttpResult->ExpectedSize;
 }
 
+u32 CNetMasterServerDownload::GetElapsedTime() const
+{
+    return m_EarlierTime + (IsRunning() ? GetClockTime() - m_StartTime : 0);
+}
+
 bool CNetMasterServerDownload::TakeLocalFile(const CSystemFid& file)
 {
     const std::unique_ptr<CClassicBuffer> stream = file.OpenForReading();
@@ -66,7 +71,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
 {
     using enum CNetHttpResult::EStatus;
     constexpr u32 kLaterRange = 2, kBeyondTheEnd = 416;
-    ElapsedMs += GetClockTime() - m_StartTime;
+    m_EarlierTime += GetClockTime() - m_StartTime;
     ErrorCode = 0;
     if (result.Status == Cancelled) {
         ErrorCode = kNetCancelled;

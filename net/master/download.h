@@ -21,13 +21,13 @@ public:
 
     bool CanResume() const { return HttpResult && HttpResult->AcceptsRanges; }
     void GetProgress(u32* received, u32* total) const;
+    u32 GetElapsedTime() const; // while it ran, in ms
 
     SNetDownloadOptions Options;
     u32 RangeStart;       // all before it is here
     CFastString Data;     // from the first range start on
     u32 ExpectedSize = 0; // of the whole, when known
     u64 LastModified = 0; // as files count it
-    u32 ElapsedMs = 0;    // while it ran
     bool IsPost = false;
     CFastString PostBody;
 
@@ -42,7 +42,7 @@ private:
     void TellOwner() override;
 
     const FCallback m_Callback;
-    u32 m_StartTime = 0;
+    u32 m_StartTime = 0, m_EarlierTime = 0;
     bool m_HasPart = false;
 };
 

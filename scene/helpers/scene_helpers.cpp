@@ -12,15 +12,21 @@ static constexpr std::array<std::string_view, CSceneHelpers::kCount - 1> kClasse
     "CSceneHelperMgrFlock",
 };
 
+static CMwNodRef<CSceneHelperMgr> MakeHelper(std::string_view className)
+{
+    const CMwClassInfo* const info = FindClassInfoByName(className);
+    CMwNod* (*make)() = info ? info->Factory : nullptr;
+    for (const SSceneHelperMaker* maker = SSceneHelperMaker::s_Head; maker; maker = maker->Next)
+        if (maker->ClassName == className) make = maker->Make;
+    const CMwNodRef<CMwNod> nod = make ? make() : nullptr;
+    return dynamic_cast<CSceneHelperMgr*>(nod.Get());
+}
+
 void CSceneHelpers::UpdateHelperMgrs(CScene& scene)
 {
     for (size_t i = 0; i < kClasses.size(); ++i) {
         CMwNodRef<CSceneHelperMgr>& manager = Managers[i];
-        if (Switches[i] && !manager) {
-            const CMwClassInfo* const info = FindClassInfoByName(kClasses[i]);
-            const CMwNodRef<CMwNod> nod = info && info->Factory ? info->Factory() : nullptr;
-            manager = dynamic_cast<CSceneHelperMgr*>(nod.Get());
-        }
+        if (Switches[i] && !manager) manager = MakeHelper(kClasses[i]);
         if (manager && (!Switches[i] || !manager->CanShow(scene))) manager = nullptr;
     }
 }

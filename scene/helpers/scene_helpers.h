@@ -9,6 +9,19 @@ public:
     virtual void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) = 0;
 };
 
+// Makes a view whose class has no id, and so no table. It stands in the source file of the class.
+struct SSceneHelperMaker {
+    SSceneHelperMaker(std::string_view className, CMwNod* (*make)()) : ClassName(className), Make(make), Next(s_Head)
+    {
+        s_Head = this;
+    }
+
+    const std::string_view ClassName;
+    CMwNod* (*const Make)();
+    const SSceneHelperMaker* const Next;
+    static inline constinit const SSceneHelperMaker* s_Head = nullptr;
+};
+
 // Those of a scene. The class of each is named after its switch: CSceneHelperMgrParticle.
 class CSceneHelpers {
 public:

@@ -66,6 +66,15 @@ CVertices MakeCylinder(u32 sideCount, float radius, float length, const GmVec4& 
 SSceneBeamGroup::SSceneBeamGroup(CPlugBeamEmitterModel& model, CPlugTree& parent)
     : SSceneShapeGroup(model, parent), m_Mesh(kLimits), m_Helices(kLimits)
 {
+    MakeVisuals();
+}
+
+void SSceneBeamGroup::MakeVisuals()
+{
+    const CPlugBeamEmitterModel& model = *m_Model;
+    m_DisplayType = model.DisplayType;
+    m_Tree->DeleteChilds();
+    m_HelixTree = nullptr;
     const auto show = [&model]<class T>(CPlugTree& tree, CMwNodRef<T> visual, CPlugShader* shader) {
         visual->SetIsGeometryStatic(false);
         visual->SetIsIndexationStatic(false);
@@ -218,6 +227,7 @@ void SSceneBeamGroup::DrawHelices(std::vector<SPlaced>& beams)
 void SSceneBeamGroup::Update(u32 time, std::span<const SHmsCameraLodInfo> views)
 {
     DropReleased();
+    if (m_DisplayType != m_Model->DisplayType) MakeVisuals();
     std::vector<SPlaced> beams;
     GmBoxAligned box;
     for (auto& beam : GetActive()) {

@@ -82,6 +82,7 @@ public:
 
 private:
     struct SPlaced; // one that is drawn
+    void MakeVisuals();
     void DrawLines(std::span<const SPlaced> beams);
     void DrawTextured(const SPlaced& beam, u32 time);
     void DrawCylinder(const SPlaced& beam);
@@ -89,7 +90,8 @@ private:
     void DrawHelix(const SPlaced& beam, float startAngle, bool isClockwise, float detail);
     void DrawHelices(std::vector<SPlaced>& beams);
 
-    SSceneParticleMesh m_Mesh, m_Helices; // the latter where they are drawn from both sides
+    CPlugBeamEmitterModel::EDisplayType m_DisplayType; // of the visuals
+    SSceneParticleMesh m_Mesh, m_Helices;              // the latter where they are drawn from both sides
     CMwNodRef<CPlugTree> m_HelixTree;
 };
 

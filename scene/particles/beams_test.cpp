@@ -1,4 +1,6 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_apply.h"
 #include "scene/particles/mgr_particle.h"
 #include "tests/nearly.h"
 #include "tests/scenes.h"
@@ -8,10 +10,10 @@ namespace {
 using CModel = CPlugBeamEmitterModel;
 
 struct Beams : testing::Test {
-    const CPlugVisualIndexedTriangles& Draw(u32 time = 0)
+    const CPlugVisual& Draw(u32 time = 0)
     {
         Particles.Update(time);
-        return static_cast<const CPlugVisualIndexedTriangles&>(*Particles.GetBeamGroups()[0]->GetTree().Visual);
+        return *Particles.GetBeamGroups()[0]->GetTree().Visual;
     }
     std::shared_ptr<SSceneBeam> Add(CModel::EDisplayType type, float length)
     {
@@ -45,6 +47,31 @@ TEST_F(Beams, AreShownWhileTheirOwnerHoldsThem)
     EXPECT_FALSE(Particles.NewBeam(*Model));
 }
 
+TEST_F(Beams, FollowTheirModel)
+{
+    const auto beam = Add(CModel::LinesWide, 10);
+    EXPECT_EQ(Draw().GetVertexCount(), 2u);
+    Model->DisplayType = CModel::Cylinder; // a tool may change it
+    const struct {
+        u32 SideCount, VertexCount;
+    } cases[] = { { 5, 12 }, { 0, 0 }, { 1, 0 }, { 0xFFFFFFFF, 0 } };
+    for (const auto& [sideCount, vertexCount] : cases) {
+        Model->CylinderSideCount = sideCount;
+        EXPECT_EQ(Draw().GetVertexCount(), vertexCount) << sideCount;
+    }
+}
+
+TEST_F(Beams, HelicesInATubeAreSeenFromBothSides)
+{
+    Model->Material = new CPlugMaterial(new CPlugShaderApply);
+    const auto beam = Add(CModel::HelixWithCylinder, 10);
+    EXPECT_EQ(Draw().GetVertexCount(), 12u);
+    const CPlugTree& tree = Particles.GetBeamGroups()[0]->GetTree();
+    ASSERT_EQ(tree.GetChilds().size(), 1u);
+    EXPECT_FALSE(tree.GetShader()->RenderFlags.IsDoubleSided);
+    EXPECT_TRUE(tree.GetChilds()[0]->GetShader()->RenderFlags.IsDoubleSided);
+}
+
 TEST_F(Beams, HaveRingsFromEndToEnd)
 {
     Model->BeamWithCylinders_CoeffLowDef = 0.2f; // without a camera
@@ -71,7 +98,7 @@ TEST_F(Beams, WindAroundTheirWay)
     const auto beam = Add(CModel::DoubleHelix, 1);
     Model->Helix_VerticesCountPerTurn = 30;
     Model->Helix_MaxHelixCount = 0; // the second one is always smooth
-    const auto& mesh = Draw();
+    const auto& mesh = static_cast<const CPlugVisual3D&>(Draw());
     ASSERT_EQ(mesh.GetVertexCount(), 3 * (5 * 10 + 1u));
     for (const SPlugVisual3DVertex& vertex : mesh.GetVertexArray()) {
         const GmVec3 from = vertex.Pos - beam->Start;

@@ -42,6 +42,7 @@ class CSystemPackDesc : public CMwNod {
     SSha256 Checksum = {};            // zeros: not known
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // told the address
+    u32 Kind = 0;                     // what for: the places in CSystemConfig::ETransfer, from 1; 0: unknown
     bool IsLocked = false;            // must not be removed
     bool IsPreferred = false;
     bool AutoUpdate = false;   // to be fetched again when it changes

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "core/text/text.h"
+
+// A rank as results show it, in the user's language: 1st, 2nd, 23rd, 11th. Plain: only the number.
+CFastStringInt FormatOrdinal(u32 number, bool isPlain = false);

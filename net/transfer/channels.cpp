@@ -1,0 +1,136 @@
+// How a player's bandwidth is shared out among transfers.
+#include "net/transfer/file_transfer.h"
+
+#include <algorithm>
+
+u32 CNetFileTransfer::SChannels::Grant(u32 limit, u32 tolerance, u32 grace)
+{
+    constexpr u32 kChannel = 1000;
+    const u32 now = GetNow(), available = limit / kChannel;
+    BandwidthLimit = limit;
+    if (available >= Used) {
+        FirstShortage = 0;
+        ToRestore = std::min(ToRestore, available - Used);
+        Left = available - Used - ToRestore;
+        return 0;
+    }
+    Left = ToRestore = 0;
+    if (available + tolerance >= Used)
+        FirstShortage = 0;
+    else if (FirstShortage == 0)
+        FirstShortage = std::max(now, 1u);
+    else if (now - FirstShortage > grace) {
+        FirstShortage = 0;
+        return Used - available;
+    }
+    return 0;
+}
+
+void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
+{
+    const SNetFileTransferParams& params = NetTransferParams;
+    if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxUploadRateLeft);
+    u32 excess = Send.Grant(limit, params.SendChannelTolerance, params.SendShortageGrace);
+    if (excess == 0) return;
+    for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) { // the least urgent ones first
+        const u32 taken = std::min(Uploads[i]->NbChannelsUsed, excess);
+        if (taken == 0) continue;
+        if (taken < Uploads[i]->NbChannelsUsed)
+            ReduceSendChannels(*Uploads[i], taken);
+        else
+            Uploads[i]->StopTransfer();
+        excess -= taken;
+    }
+    Send.Left = Send.ToRestore = 0;
+}
+
+void CNetFileTransfer::SetReceiveBandwidthLimit(u32 limit)
+{
+    const SNetFileTransferParams& params = NetTransferParams;
+    if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxDownloadRateLeft);
+    u32 excess = Receive.Grant(limit, params.ReceiveChannelTolerance, params.ReceiveShortageGrace);
+    if (excess == 0) return;
+    for (size_t i = Downloads.size(); i-- != 0 && excess != 0;) {
+        CNetSource* const source = Downloads[i]->ActiveSource;
+        const u32 taken = source ? std::min(source->NbChannelsUsed, excess) : 0;
+        if (taken == 0) continue;
+        if (taken < source->NbChannelsUsed) {
+            ShrinkReceiveChannels(*source, taken);
+            source->MustSendUploadAck = source->ForceSending = source->SourceState == CNetSource::EState::Transfer;
+        } else
+            source->StopTransfer(false);
+        excess -= taken;
+    }
+    Receive.Left = 0;
+}
+
+void CNetFileTransfer::AllocateReceiveChannels(CNetSource& source, u32 wanted)
+{
+    ++NbOfCurrentDls;
+    GrowReceiveChannels(source, wanted);
+    source.LastNbChannelsUsedProposition = wanted;
+}
+
+bool CNetFileTransfer::GrowReceiveChannels(CNetSource& source, u32 wanted)
+{
+    const u32 held = source.NbChannelsUsed, most = std::min(wanted, Receive.Left + held);
+    if (most <= held) return false;
+    source.NbChannelsUsed = most;
+    Receive.Used += most - held;
+    Receive.Left -= most - held;
+    source.Download.IsNearFinished = false;
+    return true;
+}
+
+void CNetFileTransfer::ShrinkReceiveChannels(CNetSource& source, u32 count)
+{
+    source.NbChannelsUsed -= count;
+    Receive.Used -= count;
+    Receive.Left += count;
+    source.Download.IsNearFinished = false;
+}
+
+void CNetFileTransfer::ReleaseReceiveChannels(CNetSource& source)
+{
+    --NbOfCurrentDls;
+    ShrinkReceiveChannels(source, source.NbChannelsUsed);
+    source.LastNbChannelsUsedProposition = 0;
+}
+
+void CNetFileTransfer::AllocateSendChannels(CNetFileTransferUpload& upload)
+{
+    ++NbOfCurrentUls;
+    upload.NbChannelsUsedValidated = 0;
+    GrowSendChannels(upload);
+}
+
+void CNetFileTransfer::GrowSendChannels(CNetFileTransferUpload& upload)
+{
+    const u32 held = upload.NbChannelsUsed, most = std::min(upload.GetChannelCeiling(), held + Send.Left);
+    if (most <= held || GetNow() < upload.TimeOut) return;
+    upload.NbChannelsUsed = most;
+    Send.Used += most - held;
+    Send.Left -= most - held;
+}
+
+void CNetFileTransfer::ReduceSendChannels(CNetFileTransferUpload& upload, u32 count)
+{
+    upload.NbChannelsUsed -= count;
+    upload.NbChannelsUsedValidated = std::min(upload.NbChannelsUsedValidated, upload.NbChannelsUsed);
+    Send.Used -= count;
+    Send.ToRestore += count;
+}
+
+void CNetFileTransfer::ReleaseSendChannels(CNetFileTransferUpload& upload)
+{
+    --NbOfCurrentUls;
+    ReduceSendChannels(upload, upload.NbChannelsUsed);
+}
+
+void CNetFileTransfer::OnChannelAnswer(CNetFileTransferUpload& upload, u32 proposed, u32 accepted)
+{
+    upload.NbChannelsUsedValidated = std::min(accepted, upload.NbChannelsUsed);
+    if (accepted >= proposed) return;
+    if (proposed == upload.NbChannelsUsed) ReduceSendChannels(upload, upload.NbChannelsUsed - accepted);
+    upload.TimeOut = GetNow() + NetTransferParams.ChannelCutHold;
+}

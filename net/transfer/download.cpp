@@ -1,0 +1,451 @@
+#include "net/transfer/download.h"
+
+#include "core/gm/gm_random.h"
+#include "net/transfer/file_transfer.h"
+#include "system/file_operations.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CNetFileTransferDownload) = {
+    .ClassId = 0x1201C000,
+    .Members = {
+        VALUE(u32, IdDownload, .Access = kRead, GET(GetIdDownload)),
+        FIELD(DownloadState, .Access = kRead, .Values = {"Download_WaitingSources", "Download_ProcessingSources",
+            "Download_ProcessingSources", "Download_OnTermination", "Download_Done"}),
+        NODE(PackDesc, CSystemPackDesc, .Access = kRead),
+        VALUE(u32, PriorityLevel, .Access = kRead, GET(GetPriorityLevel)),
+        VALUE(u32, PriorityFlags, .Access = kRead, GET(GetPriorityFlags)),
+        NODE(Sources, CNetSource, .Access = kRead),
+        FIELD(NbOfEffectiveSources, .Access = kRead),
+        NODE(ActiveSource, CNetSource, .Access = kRead),
+        NODE(UrlSources, CNetURLSource, .Access = kRead),
+        NODE(ActiveUrlSource, CNetURLSource, .Access = kRead),
+        FIELD(Url, .Access = kRead),
+        FIELD(LastUrlUsed, .Access = kRead),
+        FIELD(AcceptP2P, .Access = kRead),
+        FIELD(AcceptUrl, .Access = kRead),
+        FIELD(SkipServerSource, .Access = kRead),
+        FIELD(IsNearFinished, .Access = kRead),
+        FIELD(TempFileName, .Access = kRead),
+        FIELD(LastWriteTimeout, .Access = kRead),
+        NODE(PackDescUpToDateCheck, CNetMasterServerUptoDateCheck, .Access = kRead),
+        FIELD(PackDescUpToDateChecked, .Access = kRead),
+        FIELD(LastDataMsgTime, .Access = kRead),
+        FIELD(LastDataReception, .Access = kRead),
+        FIELD(LastDataWrite, .Access = kRead),
+        FIELD(SendEfficiency, .Access = kRead),
+        FIELD(InstantaneousEfficiency, .Access = kRead),
+        FIELD(AverageEfficiency, .Access = kRead),
+    },
+};
+
+using EState = CNetFileTransferDownload::EState;
+
+static u32 Now() { return CNetFileTransfer::GetNow(); }
+
+CNetFileTransferDownload::CNetFileTransferDownload(CNetFileTransfer& manager, CSystemPackDesc& packDesc, u16 id)
+    : CNetFileTransferNod(manager), IdDownload(id), PackDesc(&packDesc),
+      SkipServerSource(NetTransferParams.DefaultSkipServerSource)
+{
+}
+
+CNetFileTransferDownload::~CNetFileTransferDownload() { DiscardTempFile(); }
+
+u16 CNetFileTransferDownload::NextSourceId() const
+{
+    static u16 s_Last = 0;
+    return CNetFileTransfer::NextId(&s_Last, [this](u16 id) { return FindSource(id); });
+}
+
+CNetSource* CNetFileTransferDownload::FindSource(u16 id) const
+{
+    const auto found = std::ranges::find_if(Sources, [=](const auto& each) { return each && each->IdSource == id; });
+    return found == Sources.end() ? nullptr : found->Get();
+}
+
+void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
+{
+    if (DownloadState == EState::Done || m_Liars.contains(peer.P2PKey) || !m_Peers.insert(&peer).second) return;
+    CNetSource& source = *Sources.emplace_back(new CNetSource(*this, peer));
+    if (DownloadState >= EState::FinishingWrites) source.End();
+    ++NbOfEffectiveSources;
+    if (!peer.IsServer && Manager.GetKindPriority(*PackDesc) > NetTransferParams.SkipServerPriorityThreshold)
+        SkipServerSource = NetTransferParams.DefaultSkipServerSource;
+    if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
+}
+
+// In random order: not everybody is to ask the same one first.
+void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers)
+{
+    for (const CMwNodRef<CNetIPSource>& peer : peers)
+        if ((peer->IsReachableDirectly() || peer->CanRelay()) &&
+            (AcceptUrl || (peer->IsUploadEnabled && peer->IsReachable())))
+            AddSource(*peer);
+    for (size_t left = Sources.size(); left > 1; --left)
+        std::swap(Sources[size_t(GmRandInt(0, s32(left) - 1))], Sources[left - 1]);
+}
+
+void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromPeer)
+{
+    const bool isKnown =
+        std::ranges::any_of(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
+    if (DownloadState == EState::Done || isKnown) return;
+    UrlSources.emplace_back(new CNetURLSource(*this, url, isFromPeer));
+    ++NbOfEffectiveSources;
+    if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
+}
+
+void CNetFileTransferDownload::OnSourceLost(bool tellUploads)
+{
+    if (--NbOfEffectiveSources == 0 && tellUploads) Manager.ReleaseDownloadPackLink(*this);
+}
+
+void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool tellUploads)
+{
+    if (ActiveSource == &source) source.StopTransfer(false); // else he would send the whole rest
+    source.End();
+    m_Peers.erase(source.Peer.Get());
+    if (std::exchange(source.OwnsFile, false)) OnSourceLost(tellUploads);
+}
+
+void CNetFileTransferDownload::RemoveSources()
+{
+    for (const CMwNodRef<CNetSource>& source : Sources) RemoveSource(*source, false);
+    Sources.clear();
+}
+
+void CNetFileTransferDownload::RemoveUrlSources()
+{
+    for (const CMwNodRef<CNetURLSource>& source : UrlSources) source->End(false);
+    UrlSources.clear();
+}
+
+void CNetFileTransferDownload::ProcessSources()
+{
+    constexpr u32 kRest = 1000; // of those that wait for their turn: there may be very many
+    if (!MayTransfer && Now() < m_RestTime) return;
+    u32 untested = 0;
+    bool hasSkipped = false, hasStepped = false;
+    for (size_t i = 0; i < Sources.size(); ++i) {
+        CNetSource& source = *Sources[i];
+        if (source.IsUseless()) {
+            RemoveSource(source, true);
+            Sources[i] = nullptr;
+            continue;
+        }
+        if (SkipServerSource && source.Peer->IsServer) {
+            hasSkipped = true;
+            continue;
+        }
+        if (source.TestedAtLeastOnce || untested++ < NetTransferParams.MaxUntestedSourcesPerUpdate)
+            hasStepped |= source.Step();
+    }
+    std::erase(Sources, CMwNodRef<CNetSource>());
+    if (hasSkipped && untested == 0 && !Manager.WaitForDownload) SkipServerSource = false;
+    if (hasStepped || MayTransfer) return;
+    IsActive = false;
+    m_RestTime = Now() + kRest;
+}
+
+void CNetFileTransferDownload::UpdateUrlSources()
+{
+    const auto first = std::ranges::find_if(
+        UrlSources, [](const auto& each) { return each->URLSourceState != CNetURLSource::EState::Done; });
+    if (first == UrlSources.end()) return;
+    const CMwNodRef<CNetURLSource> source = *first;
+    if (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer) source->Step();
+}
+
+bool CNetFileTransferDownload::CanStartUrlSource() const
+{
+    return Now() >= m_UrlRestartTime && !ActiveSource && !ActiveUrlSource && Manager.Receive.Left > 0 &&
+           Manager.MasterServer->CountWaitingDownloads(2000, GetUrlPriority()) < NetTransferParams.UrlDownloadsAhead;
+}
+
+void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
+{
+    *done = CurrentOffset;
+    *total = TotalSize;
+    if (ActiveUrlSource && ActiveUrlSource->MasterServerDownload) {
+        u32 received = 0, whole = 0;
+        ActiveUrlSource->MasterServerDownload->GetProgress(&received, &whole);
+        *done = std::max(*done, received);
+        if (*total == 0) *total = whole;
+    } else if (ActiveSource)
+        *done += ActiveSource->GetBufferedSize();
+    *done = std::min(*done, *total);
+}
+
+bool CNetFileTransferDownload::ShouldAcceptOffer(u32 channels) const
+{
+    const u32 left = Manager.Receive.Left;
+    if (!IsActive || !MayTransfer || channels == 0 || left == 0) return false;
+    u32 done, total;
+    GetProgress(&done, &total);
+    const CNetMasterServerDownload* const web = ActiveUrlSource ? ActiveUrlSource->MasterServerDownload.Get() : nullptr;
+    if (web && Manager.MasterServer) {
+        if (web->IsRunning()) return false;
+        const s32 rank = Manager.MasterServer->GetWaitingRank(*web, 2000);
+        if (rank != -1 && u32(rank) < NetTransferParams.UrlQueuePositionLimit) return false;
+        const u32 time = ActiveUrlSource->GetTransferTime();
+        const float webTime = float(total - done) / float(std::max(done, 1u)) * float(time);
+        if (time > 0 && done > 0 && float(total / std::min(left, channels)) > webTime * NetTransferParams.UrlTimeFactor)
+            return false;
+    }
+    if (!ActiveSource) return Manager.CanStartDownload();
+    // Another one has to be quicker by a good deal.
+    const u64 held = ActiveSource->NbChannelsUsed, rest = total - done;
+    if (channels <= held) return false;
+    return held == 0 || rest / std::min<u64>(left + held, channels) + NetTransferParams.NearFinishedTime < rest / held;
+}
+
+void CNetFileTransferDownload::BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer)
+{
+    if (ActiveSource) ActiveSource->StopTransfer(false);
+    if (ActiveUrlSource) ActiveUrlSource->GiveWay();
+    Manager.AllocateReceiveChannels(source, offer.NbChannels);
+    ActiveSource = &source;
+    IsNearFinished = source.InterruptTransfer = false;
+    LastDataMsgTime = offer.TimeStamp;
+    LastDataReception = LastDataWrite = Now();
+    SendEfficiency = InstantaneousEfficiency = AverageEfficiency = 0;
+
+    const bool isOtherFile = !LastUrlUsed.empty() || (TotalSize != 0 && TotalSize != offer.TotalSize);
+    const bool isOtherGiver = CurrentOffset != 0 && m_Giver != source.Peer;
+    if (isOtherFile || (isOtherGiver && m_WantsOneGiver))
+        DiscardTempFile();
+    else
+        m_HasSeveralGivers |= isOtherGiver;
+    m_Giver = source.Peer;
+    TotalSize = offer.TotalSize;
+    LastUrlUsed.clear();
+}
+
+void CNetFileTransferDownload::EndTransfer()
+{
+    ActiveSource = nullptr;
+    IsNearFinished = false;
+    m_UrlRestartTime = Now() + NetTransferParams.UrlRestartDelay;
+}
+
+// The name of a light map would spare it the check.
+void CNetFileTransferDownload::TakeName(const CFastStringInt& name)
+{
+    if (Name.empty() && !IsLightMapName(name)) Name = PathSanitize(name, kPathSeparators | kPathQuestion | kPathLong);
+}
+
+bool CNetFileTransferDownload::IsNearlyFinished()
+{
+    if (DownloadState != EState::ProcessingSources) return DownloadState > EState::ProcessingSources;
+    if (ActiveSource && ActiveSource->SourceState == CNetSource::EState::Transfer && ActiveSource->NbChannelsUsed > 0) {
+        u32 done, total;
+        GetProgress(&done, &total);
+        IsNearFinished |= (total - done) / ActiveSource->NbChannelsUsed < NetTransferParams.NearFinishedTime;
+    }
+    return IsNearFinished;
+}
+
+void CNetFileTransferDownload::ApplyPriorityLevel(u8 level)
+{
+    PriorityLevel = level;
+    m_RestTime = 0;
+    if (ActiveUrlSource) ActiveUrlSource->UpdatePriority();
+    for (const CMwNodRef<CNetSource>& source : Sources) source->AskAgain();
+}
+
+void CNetFileTransferDownload::CheckUpToDate()
+{
+    if (!PackDescUpToDateCheck) {
+        CNetMasterServer* const master = Manager.MasterServer.Get();
+        if (master && master->CheckPackUpToDate(&PackDescUpToDateCheck, *PackDesc, { .Priority = GetUrlPriority() }))
+            return;
+    } else if (!PackDescUpToDateCheck->Finished)
+        return;
+    const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
+    PackDescUpToDateChecked = true;
+    if (check && check->ErrorCode == 0 && !check->UpToDate) return;
+    PackDesc->IsValid = true; // what is here stays in use
+    DownloadState = EState::Done;
+}
+
+void CNetFileTransferDownload::QueueWrite(CFastString data)
+{
+    const u32 offset = CurrentOffset;
+    CurrentOffset += u32(data.size());
+    m_Writes.push_back({ std::move(data), offset });
+}
+
+void CNetFileTransferDownload::OnWriteError()
+{
+    ++Manager.WriteOnDiskError;
+    DiscardTempFile();
+    if (ActiveSource) ActiveSource->InterruptTransfer = true;
+}
+
+bool CNetFileTransferDownload::OpenTempFile()
+{
+    if (m_File.IsOpen()) return true;
+    if (TempFileName.empty() && Manager.DiskCacheDir)
+        TempFileName = CreateTempFileName(Manager.DiskCacheDir->GetFullDirName(), "p2p");
+    return !TempFileName.empty() && m_File.Open(TempFileName, CSystemFile::Appends);
+}
+
+void CNetFileTransferDownload::WriteStep()
+{
+    using enum CSystemFile::AsyncIOData::EStatus;
+    if (m_Writes.empty()) {
+        if (m_File.IsOpen() && LastWriteTimeout < Now()) m_File.Close();
+        return;
+    }
+    if (!OpenTempFile()) {
+        ++Manager.WriteOnDiskError;
+        return;
+    }
+    SWrite& write = m_Writes.front();
+    if (!write.Operation) {
+        const u32 budget = std::max(NetTransferParams.WriteChunkBudget, 4096u) / write.Try;
+        const u32 size = std::min<u32>(budget, u32(write.Data.size()) - write.Issued);
+        write.Operation = m_File.StartAsyncWrite(write.Data.data() + write.Issued, size, write.Offset + write.Issued);
+        if (write.Operation)
+            write.Issued += size;
+        else if (++write.Try > NetTransferParams.MaxWriteTries)
+            OnWriteError();
+        return;
+    }
+    if (write.Operation->Status == Pending) return;
+    LastWriteTimeout = Now() + NetTransferParams.WriteIdleTimeout;
+    if (write.Operation->Status != Done) return OnWriteError();
+    write.Operation = nullptr;
+    Manager.WriteOnDiskError = 0;
+    if (write.Issued == write.Data.size()) m_Writes.pop_front();
+}
+
+void CNetFileTransferDownload::DiscardTempFile()
+{
+    m_Writes.clear();
+    m_File.Close();
+    if (!TempFileName.empty()) DeleteFileForced(std::exchange(TempFileName, {}), true);
+    CurrentOffset = 0;
+    m_Giver = nullptr;
+    m_HasSeveralGivers = false;
+}
+
+void CNetFileTransferDownload::OnDataComplete()
+{
+    for (const CMwNodRef<CNetSource>& source : Sources) source->End();
+    DownloadState = EState::FinishingWrites;
+}
+
+void CNetFileTransferDownload::Restart()
+{
+    DiscardTempFile();
+    for (const CMwNodRef<CNetSource>& source : Sources) source->Restart();
+    DownloadState = EState::ProcessingSources;
+    if (NbOfEffectiveSources == 0) Manager.ReleaseDownloadPackLink(*this);
+}
+
+void CNetFileTransferDownload::FinishWriting()
+{
+    if (!m_File.IsOpen()) return Restart();
+    if (!m_Writes.empty()) return;
+    const bool isWhole = m_File.GetSize() == TotalSize;
+    if (!m_File.Close() || !isWhole) return Restart();
+    DownloadState = EState::OnTermination;
+    Manager.OnDownloadReady(*this);
+}
+
+bool CNetFileTransferDownload::VerifyTempFile()
+{
+    if (IsLightMapName(PackDesc->Name)) return true; // its checksum is not that of its bytes
+    CSystemFile file(TempFileName, CSystemFile::Reads);
+    SSha256 checksum;
+    if (!file.IsOpen() || !Sha256OfStream(file, &checksum)) return false;
+    if (Checksum != SSha256()) return checksum == Checksum;
+    // Its own address has a newer file.
+    Manager.CancelUploadsOf(PackDesc->Checksum);
+    PackDesc->SetChecksum(checksum);
+    Checksum = checksum;
+    return true;
+}
+
+// Null: the file may lie nowhere.
+CSystemFid* CNetFileTransferDownload::FindPlace()
+{
+    CSystemFids* const cache = Manager.DiskCacheDir.Get();
+    CSystemFids* const own = PackDesc->Name.empty() ? nullptr : PackDesc->Folder.Get();
+    if (own && own != cache) {
+        CSystemFid* const fid = own->GetOrCreateFidByPath(PathGetFileName(PackDesc->Name));
+        const bool isFree =
+            fid && (!fid->Exists() || fid == PackDesc->GetFid() || ComputeFidChecksum(*fid) == Checksum);
+        if (isFree) return fid; // else it is a file of the user
+    }
+    return cache ? cache->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(Name, Checksum)) : nullptr;
+}
+
+void CNetFileTransferDownload::VerifyAndStore()
+{
+    const bool isRight = VerifyTempFile();
+    CSystemFid* const place = isRight ? FindPlace() : nullptr;
+    if (place && MoveFileEnsuringFolder(TempFileName, place->GetFullFileName())) {
+        TempFileName.clear();
+        File = place;
+        DownloadState = EState::Done;
+        if (Manager.PackManager) Manager.PackManager->CacheNeedsTrim = true;
+        return;
+    }
+    if (!isRight && !m_HasSeveralGivers && m_Giver) {
+        m_Liars.insert(m_Giver->P2PKey);
+        for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_Giver;
+    }
+    m_WantsOneGiver |= !isRight;
+    Restart();
+}
+
+void CNetFileTransferDownload::Finalise()
+{
+    RemoveUrlSources();
+    RemoveSources();
+    if (!File) return;
+    if (PackDesc->Name.empty()) PackDesc->Name = Name;
+    PackDesc->SetFid(File.Get());
+    PackDesc->IsValid = true;
+    if (!Url.empty() && !PackDesc->LocatorFid && File->Folder) {
+        CSystemFid* const locator = File->Folder->GetOrCreateFidByPath(File->FileName + u".loc");
+        if (locator && locator->WriteContent(Url)) PackDesc->LocatorFid = locator;
+    }
+    if (!Url.empty()) PackDesc->SetUrl(Url);
+    if (PriorityLevel < 200) PackDesc->MarkUsed();
+}
+
+void CNetFileTransferDownload::Cancel()
+{
+    RemoveUrlSources();
+    RemoveSources();
+    const CMwNodRef<CNetMasterServerUptoDateCheck> check = std::exchange(PackDescUpToDateCheck, nullptr);
+    if (check && Manager.MasterServer) Manager.MasterServer->CancelCheck(*check);
+    DiscardTempFile();
+    PackDesc->IsValid = true; // what is here stays in use
+    DownloadState = EState::Done;
+}
+
+// In percent of what the channels allow.
+static u32 EfficiencyOf(u32 size, u32 from, u32 to, u32 channels)
+{
+    return to > from ? u32(u64(size) * 100 / (to - from) / channels) : 100;
+}
+
+void CNetFileTransferDownload::CountBlock(u32 size, u32 timeStamp)
+{
+    const u32 channels = ActiveSource ? ActiveSource->NbChannelsUsed : 0;
+    if (channels == 0) return;
+    SendEfficiency = EfficiencyOf(size, std::exchange(LastDataMsgTime, timeStamp), timeStamp, channels);
+    InstantaneousEfficiency = EfficiencyOf(size, std::exchange(LastDataReception, Now()), Now(), channels);
+}
+
+void CNetFileTransferDownload::CountBuffer(u32 size)
+{
+    const u32 channels = ActiveSource ? ActiveSource->NbChannelsUsed : 0;
+    if (channels != 0) AverageEfficiency = EfficiencyOf(size, std::exchange(LastDataWrite, Now()), Now(), channels);
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "net/transfer/source.h"
+#include "net/transfer/transfer_nod.h"
+#include "net/transfer/url_source.h"
+#include "system/packs/pack_desc.h"
+
+#include <deque>
+#include <unordered_set>
+
+// A shared content that is fetched: from one player or one address at a time, into a temporary file, which takes its
+// place when the checksum is right.
+class CNetFileTransferDownload : public CNetFileTransferNod {
+    MW_CLASS(CNetFileTransferDownload, CNetFileTransferNod)
+
+    enum class EState : u32 {
+        WaitingSources,
+        ProcessingSources,
+        FinishingWrites,
+        OnTermination, // complete, and to be checked when the game has time
+        Done,
+    };
+
+    CNetFileTransferDownload(CNetFileTransfer& manager, CSystemPackDesc& packDesc, u16 id);
+    ~CNetFileTransferDownload() override;
+
+    void AddSource(CNetIPSource& peer);
+    void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
+    void AddUrlSource(const CFastString& url, bool isFromPeer = false);
+    void RemoveSources();
+    void RemoveUrlSources();
+    CNetSource* FindSource(u16 id) const;
+    u16 NextSourceId() const;
+
+    void CheckUpToDate();
+    void WriteStep();
+    void ProcessSources();
+    void UpdateUrlSources();
+    void FinishWriting();
+    void VerifyAndStore();
+    void Finalise();
+    void Cancel();
+
+    bool IsNearlyFinished();
+    void ApplyPriorityLevel(u8 level);
+    u32 GetUrlPriority() const { return PriorityLevel + 2000; } // behind all else that the game fetches
+    void GetProgress(u32* done, u32* total) const;
+
+    // For the sources.
+    bool CanStartUrlSource() const;
+    bool ShouldAcceptOffer(u32 channels) const;
+    void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
+    void EndTransfer();
+    void TakeName(const CFastStringInt& name); // of a peer, where there is none
+    void OnSourceLost(bool tellUploads);
+    void QueueWrite(CFastString data);
+    void DiscardTempFile();
+    void OnDataComplete();
+    void CountBlock(u32 size, u32 timeStamp);
+    void CountBuffer(u32 size);
+
+    const u16 IdDownload;
+    EState DownloadState = EState::WaitingSources;
+    CMwNodRef<CSystemPackDesc> PackDesc; // always there
+    u8 PriorityLevel = 0;                // smaller ones go first
+    enum EPriorityFlag : u8 { kWasUrgent = 2, kWasNormal = 4 };
+    u8 PriorityFlags = 0;
+    CFastBuffer<CMwNodRef<CNetSource>> Sources;
+    u32 NbOfEffectiveSources = 0; // that may have all of it
+    CNetSource* ActiveSource = nullptr;
+    CFastBuffer<CMwNodRef<CNetURLSource>> UrlSources;
+    CNetURLSource* ActiveUrlSource = nullptr;
+    CFastString Url;         // where it came from
+    CFastString LastUrlUsed; // whose bytes the temporary file holds
+    bool AcceptP2P = true, AcceptUrl = true;
+    bool SkipServerSource; // as long as others can be asked
+    bool IsNearFinished = false;
+    bool PackDescUpToDateChecked = true;
+    bool IsActive = false, MayTransfer = false;
+    u32 ExpiryTime = 0, ActivationTime = 0;
+
+private:
+    struct SWrite {
+        CFastString Data;
+        u32 Offset;
+        u32 Issued = 0, Try = 1;
+        std::unique_ptr<CSystemFile::AsyncIOData> Operation = nullptr;
+    };
+    bool OpenTempFile();
+    void OnWriteError();
+    void RemoveSource(CNetSource& source, bool tellUploads);
+    bool VerifyTempFile();
+    CSystemFid* FindPlace();
+    void Restart();
+    u32 GetIdDownload() const { return IdDownload; }
+    u32 GetPriorityLevel() const { return PriorityLevel; }
+    u32 GetPriorityFlags() const { return PriorityFlags; }
+
+    CFastStringInt TempFileName;
+    u32 LastWriteTimeout = 0;
+    CMwNodRef<CNetMasterServerUptoDateCheck> PackDescUpToDateCheck;
+    u32 LastDataMsgTime = 0, LastDataReception = 0, LastDataWrite = 0;
+    u32 SendEfficiency = 0, InstantaneousEfficiency = 0, AverageEfficiency = 0;
+    std::deque<SWrite> m_Writes;
+    std::unordered_set<const CNetIPSource*> m_Peers; // of the sources
+    u32 m_UrlRestartTime = 0, m_RestTime = 0;
+
+    // Where two have given parts of a file that proves wrong, nobody knows which: from then on each gives the whole.
+    CMwNodRef<CNetIPSource> m_Giver;
+    bool m_HasSeveralGivers = false, m_WantsOneGiver = false;
+    std::unordered_set<u32> m_Liars; // by their keys
+};

@@ -1,0 +1,622 @@
+#include "net/transfer/file_transfer.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/gm/gm_random.h"
+#include "net/socket/address.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CNetFileTransfer) = {
+    .ClassId = 0x12018000,
+    .Members = {
+        NODE(IPSources, CNetIPSource, .Access = kRead),
+        NODE(Uploads, CNetFileTransferUpload, .Access = kRead),
+        NODE(Downloads, CNetFileTransferDownload, .Access = kRead),
+        NODE(TerminatedDownloads, CNetFileTransferDownload, .Access = kRead),
+        FIELD(DownloadEnabled, .Access = kRead),
+        FIELD(UploadEnabled, .Access = kRead),
+        FIELD(LocatorsEnabled, .Access = kRead),
+        FIELD(WaitForDownload, .Access = kRead),
+        VALUE(CFastString, IPAddress, .Access = kRead, GET(GetIPAddress)),
+        FIELD(P2PKey, .Access = kRead),
+        VALUE(u32, PlayerUId, .Access = kRead, GET(GetPlayerUId)),
+        FIELD(IsServer, .Access = kRead),
+        FIELD(UploadRate, .Access = kRead),
+        FIELD(DownloadRate, .Access = kRead),
+        FIELD(NbOfCurrentUls, .Access = kRead),
+        FIELD(NbOfCurrentDls, .Access = kRead),
+        FIELD_AS(SendBandwidthLimit, Send.BandwidthLimit, .Access = kRead),
+        FIELD_AS(ReceiveBandwidthLimit, Receive.BandwidthLimit, .Access = kRead),
+        VALUE(u32, TotalSendingSize, .Access = kRead, GET(GetSendingSize)),
+        VALUE(u32, TotalReceivingSize, .Access = kRead, GET(GetReceivingSize)),
+        FIELD_AS(NbSendChannelLeft, Send.Left, .Access = kRead),
+        FIELD_AS(NbSendChannelToRestore, Send.ToRestore, .Access = kRead),
+        FIELD_AS(NbSendChannelUsed, Send.Used, .Access = kRead),
+        FIELD_AS(NbReceiveChannelLeft, Receive.Left, .Access = kRead),
+        FIELD_AS(NbReceiveChannelToRestore, Receive.ToRestore, .Access = kRead),
+        FIELD_AS(NbReceiveChannelUsed, Receive.Used, .Access = kRead),
+        FIELD_AS(FirstTimeNotEnoughSendBandwidth, Send.FirstShortage, .Access = kRead),
+        FIELD_AS(FirstTimeNotEnoughReceiveBandwidth, Receive.FirstShortage, .Access = kRead),
+        FIELD(IsEmissionSaturated, .Access = kRead),
+        FIELD_AS(MaxDownloadRateLeft, Limits.MaxDownloadRateLeft, .Access = kRead),
+        FIELD_AS(MaxDownloadChannelLeft, Limits.MaxDownloadChannelLeft, .Access = kRead),
+        FIELD_AS(MaxUploadRateLeft, Limits.MaxUploadRateLeft, .Access = kRead),
+        FIELD_AS(MaxUploadChannelLeft, Limits.MaxUploadChannelLeft, .Access = kRead),
+        FIELD_AS(MinSizeTransfer, Limits.MinSizeTransfer, .Access = kRead),
+        FIELD_AS(MaxSizeTransfer, Limits.MaxSizeTransfer, .Access = kRead),
+        FIELD_AS(MaxDownloads, Limits.MaxDownloads, .Access = kRead),
+        FIELD_AS(MaxUploads, Limits.MaxUploads, .Access = kRead),
+        FIELD_AS(MaxChannelPerTransfer, Limits.MaxChannelPerTransfer, .Access = kRead),
+        FIELD(NewConnectionTimeoutForDownload, .Access = kRead),
+        FIELD(NewConnectionTimeoutForUpload, .Access = kRead),
+        FIELD(SendMsgThroughServerTimeoutForDownload, .Access = kRead),
+        FIELD(SendMsgThroughServerTimeoutForUpload, .Access = kRead),
+        FIELD(LastUpdateTime, .Access = kRead),
+        FIELD(UpdateDelta, .Access = kRead),
+        FIELD(WriteOnDiskError, .Access = kRead),
+        NODE(Server, CNetServer, .Access = kRead),
+        NODE(Client, CNetClient, .Access = kRead),
+        NODE(MasterServer, CNetMasterServer, .Access = kRead),
+        NODE(PackManager, CSystemPackManager, .Access = kRead),
+        NODE(DiskCacheDir, CSystemFids, .Access = kRead),
+    },
+};
+
+static constexpr u32 kBackground = 200;
+
+static bool HasPassed(u32 time) { return time < CNetFileTransfer::GetNow(); }
+
+CNetFileTransfer::CNetFileTransfer(CNetMasterServer* masterServer)
+    : Limits(ComputeTransferLimits(0, 0)), MasterServer(masterServer)
+{
+    do RandomBytes({ reinterpret_cast<u8*>(&P2PKey), sizeof P2PKey });
+    while (P2PKey == 0);
+    m_TrimCommand = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentHousekeeping)
+                         .AddFastCall(MwBind<&CNetFileTransfer::TrimWindows>(*this));
+}
+
+CNetFileTransfer::~CNetFileTransfer()
+{
+    ClearAll();
+    while (!IPSources.empty()) RemovePeer(*IPSources.back());
+    m_TrimCommand->Stop();
+    if (!PackManager) return;
+    PackManager->OnContentMissing = PackManager->OnPackDescRemoved = PackManager->OnPackDescUnused = nullptr;
+    PackManager->KeepCacheFile = nullptr;
+}
+
+u32 CNetFileTransfer::GetNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+
+void CNetFileTransfer::TrimWindows()
+{
+    constexpr u32 kWindow = 1000;
+    const u32 oldest = GetNow() - std::min(GetNow(), kWindow);
+    m_Sent->Expire(oldest);
+    m_Received.Expire(oldest);
+}
+
+CFastString CNetFileTransfer::GetIPAddress() const { return SockAddrToString(Address); }
+
+void CNetFileTransfer::SetServerAndClient(CNetServer* server, CNetClient* client)
+{
+    Server = server;
+    Client = client;
+}
+
+void CNetFileTransfer::AttachPackManager(CSystemPackManager& packManager, CSystemFids* diskCacheDir, u32 bandwidth)
+{
+    PackManager = &packManager;
+    DiskCacheDir = diskCacheDir;
+    packManager.OnContentMissing = [this](CSystemPackDesc& desc) { RequestDownload(desc, 0); };
+    packManager.OnPackDescRemoved = [this](CSystemPackDesc& desc) { CancelDownloadOfPack(desc); };
+    packManager.OnPackDescUnused = [this](CSystemPackDesc& desc) { SetBackgroundPriority(desc); };
+    packManager.KeepCacheFile = [this](CSystemFid& file) { return IsFileTransferred(file); };
+    if (diskCacheDir) diskCacheDir->Browse(true);
+    Send.BandwidthLimit = Receive.BandwidthLimit = bandwidth;
+}
+
+void CNetFileTransfer::SetNetworkRates(u32 downloadRate, u32 uploadRate)
+{
+    DownloadRate = downloadRate;
+    UploadRate = uploadRate;
+    Limits = ComputeTransferLimits(downloadRate, uploadRate);
+}
+
+void CNetFileTransfer::SetDownloadEnabled(bool enable)
+{
+    DownloadEnabled = enable;
+    for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveSources();
+}
+
+void CNetFileTransfer::SetUploadEnabled(bool enable)
+{
+    UploadEnabled = enable;
+    if (enable) return;
+    for (const auto& upload : Uploads) upload->Shutdown();
+    Uploads.clear();
+}
+
+void CNetFileTransfer::SetLocatorsEnabled(bool enable)
+{
+    LocatorsEnabled = enable;
+    for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveUrlSources();
+}
+
+void CNetFileTransfer::SetKindSwitches(const CSystemConfig* config)
+{
+    if (!config) return;
+    std::ranges::copy(config->Transfers, m_Switches);
+    SetLocatorsEnabled(config->EnableLocators);
+}
+
+const CSystemConfig::STransfer& CNetFileTransfer::GetSwitches(const CSystemPackDesc& desc) const
+{
+    return m_Switches[std::min<u32>(desc.Kind - 1, CSystemConfig::UnknownType)];
+}
+
+u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
+{
+    const SNetFileTransferParams& params = NetTransferParams;
+    const u8 priorities[] = { params.KindPriorityAvatar,  params.KindPriorityMap,     params.KindPriorityMapMod,
+                              params.KindPriorityMapSkin, params.KindPriorityTagSkin, params.KindPriorityVehicleSkin,
+                              params.KindPriorityUnknown };
+    return priorities[std::min<u32>(desc.Kind - 1, CSystemConfig::UnknownType)];
+}
+
+// Peers
+
+CNetIPSource* CNetFileTransfer::FindPeer(const SSockAddr& address, u32 key) const
+{
+    const auto found = std::ranges::find_if(
+        IPSources, [&](const auto& peer) { return peer->P2PKey == key && peer->Address == address; });
+    return found == IPSources.end() ? nullptr : found->Get();
+}
+
+CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
+{
+    constexpr size_t kMaxPeers = 1000;
+    const u32 ip = info.Address.Ip;
+    if (ip == kLoopbackAddress || ip == kBroadcastAddress || ip == 0) return nullptr;
+    CNetIPSource* peer = FindPeer(info.Address, info.Key);
+    const bool isNew = !peer;
+    if (isNew) {
+        if (IPSources.size() >= kMaxPeers) { // whoever plays here stays, else who was silent for longest goes
+            const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
+                return std::pair(each->PlayerUId != CNetFileTransferForm::kNoPlayer, each->LastContactTime);
+            });
+            if ((*oldest)->PlayerUId != CNetFileTransferForm::kNoPlayer) return nullptr;
+            RemovePeer(**oldest);
+        }
+        peer = IPSources.emplace_back(new CNetIPSource(*this, info.Address, info.Key)).Get();
+    } else if (!peer->IsReachableDirectly() && !peer->IsServer && info.IsServer)
+        peer->RestartConnectionTest();
+    peer->DownloadRate = info.DownloadRate;
+    peer->UploadRate = info.UploadRate;
+    peer->IsUploadEnabled = info.IsUploadEnabled;
+    peer->IsServer = info.IsServer;
+    peer->LastContactTime = GetNow();
+    if (!peer->SetPlayer(info.PlayerId, info.GameConnection) && !isNew) return peer;
+    // Not all at once, when many hear of each other.
+    peer->ConnectTimeOut = GetNow() + u32(GmRandReal(0, float(NetTransferParams.ConnectJitter)));
+    for (const auto& download : Downloads)
+        if (download->Checksum != SSha256()) download->AddSource(*peer);
+    return peer;
+}
+
+bool CNetFileTransfer::SetIPSourcePlayer(const SPeer& info)
+{
+    CNetIPSource* const peer = FindPeer(info.Address, info.Key);
+    return peer && peer->SetPlayer(info.PlayerId, info.GameConnection);
+}
+
+void CNetFileTransfer::RemovePeer(CNetIPSource& peer)
+{
+    const CMwNodRef<CNetIPSource> held(&peer);
+    peer.Close();
+    std::erase(IPSources, held);
+}
+
+void CNetFileTransfer::OnConnectionEstablished(CNetConnection& connection)
+{
+    for (const auto& peer : IPSources)
+        if (peer->OnConnectionEstablished(connection)) return;
+}
+
+void CNetFileTransfer::OnConnectionClosed(CNetConnection& connection)
+{
+    const CMwNodRef<CNetConnection> held(&connection);
+    for (const auto& peer : IPSources)
+        if (peer->OnConnectionClosed(connection)) return;
+}
+
+bool CNetFileTransfer::CanOpenConnection(bool isUpload) const
+{
+    return HasPassed(isUpload ? NewConnectionTimeoutForUpload : NewConnectionTimeoutForDownload) && Client &&
+           Client->NbrConnectionsDone < NetTransferParams.MaxClientConnections &&
+           Client->NbrConnectionsPending < NetTransferParams.MaxClientConnectionsInProgress;
+}
+
+bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
+{
+    peer.ConnectTimeOut = GetNow() + NetTransferParams.ConnectRetryDelay;
+    const CMwNodRef<CNetServerInfo> info(new CNetServerInfo(Client->Info.GameID, Client->Info.GameVersion));
+    info->SetAddresses(peer.Address.Ip, peer.Address.Port, peer.Address.Port);
+    auto request = std::make_shared<CNetRequestData>();
+    request->Kind = CNetRequestData::kIdentity;
+    const CMwNodRef<CNetConnection> connection(&Client->Connect(*info, std::move(request), false, false));
+    if (!connection->IsUsable()) return false;
+    peer.ConnectionTo = connection;
+    peer.IsConnecting = true;
+    if (isUpload)
+        NewConnectionTimeoutForUpload = GetNow() + NetTransferParams.NewConnectionDelayForUpload;
+    else
+        NewConnectionTimeoutForDownload = GetNow() + NetTransferParams.NewConnectionDelayForDownload;
+    return true;
+}
+
+bool CNetFileTransfer::CanRelay(bool isUpload) const
+{
+    return HasPassed(isUpload ? SendMsgThroughServerTimeoutForUpload : SendMsgThroughServerTimeoutForDownload);
+}
+
+void CNetFileTransfer::NoteRelayed(CNetIPSource& peer, bool isUpload)
+{
+    peer.ThroughServerTested = true;
+    if (isUpload)
+        SendMsgThroughServerTimeoutForUpload = GetNow() + NetTransferParams.RelayDelayForUpload;
+    else
+        SendMsgThroughServerTimeoutForDownload = GetNow() + NetTransferParams.RelayDelayForDownload;
+}
+
+// Downloads
+
+CNetFileTransferDownload* CNetFileTransfer::FindDownload(const CSystemPackDesc& desc) const
+{
+    const auto found = std::ranges::find_if(Downloads, [&](const auto& each) { return each->PackDesc.Get() == &desc; });
+    return found == Downloads.end() ? nullptr : found->Get();
+}
+
+static void MarkPriority(CNetFileTransferDownload& download, u32 priority)
+{
+    if (priority == 0) download.PriorityFlags |= CNetFileTransferDownload::kWasUrgent;
+    if (priority == 100) download.PriorityFlags |= CNetFileTransferDownload::kWasNormal;
+}
+
+CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& desc, u32 priority)
+{
+    if (CNetFileTransferDownload* const download = FindDownload(desc)) {
+        download->ExpiryTime = GetNow() + NetTransferParams.DownloadLifetime;
+        SetDownloadPriority(*download, priority);
+        return download;
+    }
+    const bool hasRoom =
+        Downloads.size() < NetTransferParams.DownloadDropIndex || priority < NetTransferParams.DownloadDropPriority;
+    return hasRoom ? CreateDownload(desc, priority) : nullptr;
+}
+
+CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc, u32 priority)
+{
+    static u16 s_LastId = 0;
+    const CSystemConfig::STransfer& switches = GetSwitches(desc);
+    const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
+    const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
+    if (desc.HasMarkerChecksum() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
+    desc.IsValid |= !(mayUseUrl && hasUrl && hasFile); // else its address may have a newer one
+    const CMwNodRef<CNetFileTransferDownload> download(
+        new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {
+            return std::ranges::any_of(Downloads, [=](const auto& each) { return each->IdDownload == id; });
+        })));
+    if (desc.IsValid) download->Checksum = desc.Checksum;
+    const bool hasChecksum = download->Checksum != SSha256();
+    download->Name = desc.Name;
+    download->ExpiryTime = GetNow() + NetTransferParams.DownloadLifetime;
+    download->PriorityLevel = u8(std::min(priority + GetKindPriority(desc), 255u));
+    MarkPriority(*download, priority);
+    download->AcceptP2P = IsDownloadEnabled() && switches.Download && hasChecksum;
+    download->AcceptUrl = mayUseUrl;
+    download->PackDescUpToDateChecked = desc.IsValid;
+    if (GetKindPriority(desc) <= NetTransferParams.SkipServerPriorityThreshold) download->SkipServerSource = false;
+    if (hasFile && desc.IsValid) {
+        download->File = desc.GetFid();
+        download->DownloadState = CNetFileTransferDownload::EState::Done;
+    } else if (download->AcceptP2P || download->AcceptUrl) {
+        if (mayUseUrl && hasUrl && !desc.Name.empty()) download->AddUrlSource(desc.Url);
+        if (hasChecksum) {
+            download->ActivationTime = GetNow() + NetTransferParams.ActivationDelay;
+            download->AddSourcesFromPeers(IPSources);
+        }
+    } else
+        return nullptr;
+    InsertDownload(download);
+    return download.Get();
+}
+
+void CNetFileTransfer::InsertDownload(CMwNodRef<CNetFileTransferDownload> download)
+{
+    const auto place = std::ranges::upper_bound(Downloads, download->PriorityLevel, {},
+                                                [](const auto& each) { return each->PriorityLevel; });
+    Downloads.insert(place, std::move(download));
+}
+
+void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
+{
+    const CMwNodRef<CNetFileTransferDownload> held(&download);
+    ReleaseDownloadPackLink(download);
+    std::erase(Downloads, held);
+    std::erase(TerminatedDownloads, held);
+}
+
+// What was needed soon once stays so, and what is nearly there is not held up.
+void CNetFileTransfer::SetDownloadPriority(CNetFileTransferDownload& download, u32 priority)
+{
+    MarkPriority(download, priority);
+    const u8 level = u8(std::min(priority + GetKindPriority(*download.PackDesc), 255u));
+    if (level == download.PriorityLevel) return;
+    const u8 keeping = priority == 100 ? CNetFileTransferDownload::kWasUrgent
+                       : priority >= kBackground
+                           ? CNetFileTransferDownload::kWasUrgent | CNetFileTransferDownload::kWasNormal
+                           : 0;
+    if (level > download.PriorityLevel &&
+        (download.PriorityFlags & keeping || (download.ActiveSource && download.IsNearlyFinished())))
+        return;
+    const CMwNodRef<CNetFileTransferDownload> held(&download);
+    std::erase(Downloads, held);
+    download.ApplyPriorityLevel(level);
+    InsertDownload(held);
+}
+
+void CNetFileTransfer::SetDownloadPriorityFromSession(const CSystemPackDesc& desc)
+{
+    CNetFileTransferDownload* const download = FindDownload(desc);
+    if (!download) return;
+    download->PriorityFlags = 0;
+    if (download->PriorityLevel < 100)
+        MarkPriority(*download, 0);
+    else
+        SetDownloadPriority(*download, kBackground);
+}
+
+void CNetFileTransfer::SetBackgroundPriority(const CSystemPackDesc& desc)
+{
+    if (CNetFileTransferDownload* const download = FindDownload(desc)) SetDownloadPriority(*download, kBackground);
+}
+
+void CNetFileTransfer::ResetDownloadPriorities()
+{
+    ClearPriorityFlags();
+    for (const auto& download : Downloads)
+        download->ApplyPriorityLevel(u8(std::min(kBackground + GetKindPriority(*download->PackDesc), 255u)));
+    std::ranges::stable_sort(Downloads, {}, [](const auto& each) { return each->PriorityLevel; });
+}
+
+void CNetFileTransfer::ClearPriorityFlags()
+{
+    for (const auto& download : Downloads) download->PriorityFlags = 0;
+}
+
+void CNetFileTransfer::RevalidateDownloads()
+{
+    for (const auto& download : std::vector(Downloads.begin(), Downloads.end())) {
+        if (download->IsNearlyFinished()) continue;
+        download->Cancel();
+        RemoveDownload(*download);
+    }
+    ResetDownloadPriorities();
+}
+
+void CNetFileTransfer::CancelDownloadOfPack(CSystemPackDesc& desc)
+{
+    if (CNetFileTransferDownload* const download = FindDownload(desc)) {
+        download->Cancel();
+        RemoveDownload(*download);
+    }
+    CancelUploadsOf(desc.Checksum);
+}
+
+void CNetFileTransfer::CancelUploadsOf(const SSha256& checksum)
+{
+    for (const auto& upload : Uploads) upload->ForceCancel |= upload->Checksum == checksum;
+}
+
+bool CNetFileTransfer::IsFileTransferred(const CSystemFid& file) const
+{
+    const auto isOfFile = [&](const auto& transfer) { return transfer->File.Get() == &file; };
+    return std::ranges::any_of(Downloads, isOfFile) || std::ranges::any_of(Uploads, isOfFile);
+}
+
+void CNetFileTransfer::OnDownloadReady(CNetFileTransferDownload& download)
+{
+    TerminatedDownloads.emplace_back(&download);
+    OnDownloadTerminated(download);
+}
+
+// Uploads of a file that is still on its way here wait for it.
+void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& download)
+{
+    if (download.Checksum == SSha256()) return;
+    for (const auto& upload : Uploads) {
+        if (upload->File || upload->Checksum != download.Checksum) continue;
+        upload->ForceCancel |= !download.File;
+        upload->Name = download.Name;
+        upload->File = download.File;
+        upload->TotalSize = download.TotalSize;
+    }
+}
+
+void CNetFileTransfer::StoreTerminatedDownloads()
+{
+    if (TerminatedDownloads.empty()) return;
+    for (const auto& download : std::exchange(TerminatedDownloads, {}))
+        if (download->DownloadState == CNetFileTransferDownload::EState::OnTermination) download->VerifyAndStore();
+    if (PackManager) PackManager->TrimCache();
+}
+
+void CNetFileTransfer::ClearAll()
+{
+    for (const auto& upload : Uploads) upload->Shutdown();
+    Uploads.clear();
+    for (const auto& download : std::exchange(Downloads, {})) download->Cancel();
+    TerminatedDownloads.clear();
+    Send = Receive = {};
+    SendBudget = NbOfCurrentUls = NbOfCurrentDls = m_SourceMessages = m_QueueAnswers = 0;
+}
+
+// Messages
+
+bool CNetFileTransfer::SendForm(CNetFileTransferForm& form, CNetConnection& connection)
+{
+    form.SenderKey = P2PKey;
+    form.SenderPlayerId = PlayerUId;
+    form.TimeStamp = GetNow();
+    try {
+        return connection.Send(
+            form, [sent = m_Sent](u32 bytes, ENetChannel channel) { sent->Push(bytes, channel, GetNow()); });
+    } catch (const CNetSystemError&) {
+        return false;
+    }
+}
+
+bool CNetFileTransfer::SendTo(const CNetIPSource& peer, CNetFileTransferForm& form, CNetConnection* connection)
+{
+    form.DestKey = peer.P2PKey;
+    form.DestPlayerId = peer.PlayerUId;
+    return connection && SendForm(form, *connection);
+}
+
+void CNetFileTransfer::Answer(CNetFileTransferForm& answer, const CNetFileTransferForm& to, CNetConnection& connection)
+{
+    answer.DestKey = to.SenderKey;
+    answer.DestPlayerId = to.SenderPlayerId;
+    answer.IdUpload = answer.Kind == EKind::SourceAnswer ? to.IdUpload : 0;
+    answer.IdDownload = to.IdDownload;
+    answer.IdSource = to.IdSource;
+    if (!SendForm(answer, connection)) OnConnectionClosed(connection);
+}
+
+void CNetFileTransfer::Refuse(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason)
+{
+    const bool isFromUploader = to.Kind == EKind::TransferStart || to.Kind == EKind::Data;
+    CNetFileTransferForm form(isFromUploader ? EKind::SourceAnswer : EKind::Answer);
+    form.Reason = reason;
+    Answer(form, to, connection);
+}
+
+// Neither side can connect to the other.
+void CNetFileTransfer::RefuseThroughSession(const CNetFileTransferUpload& upload)
+{
+    if (!upload.Peer->CanRelay()) return;
+    CNetFileTransferForm form(CNetFileTransferForm::Answer);
+    form.IdDownload = upload.IdDownload;
+    form.IdSource = upload.IdSource;
+    form.Reason = EReason::Unreachable;
+    SendTo(*upload.Peer, form, upload.Peer->GameConnection.Get());
+}
+
+// Whoever else knows the ids speaks for nobody. A partner with a new key may tell, over the connection that the two
+// have, that he does not know the old one.
+static bool IsPartner(const CNetPeerUser& user, const CNetFileTransferForm& form, const CNetConnection& connection)
+{
+    const bool isRefusal = (form.Kind == CNetFileTransferForm::Answer && !form.Accepted) ||
+                           (form.Kind == CNetFileTransferForm::SourceAnswer && form.NbChannelsAccepted == 0);
+    return form.SenderKey == user.Peer->P2PKey ||
+           (isRefusal && form.Reason == CNetFileTransferForm::UnknownKey && &connection == user.Connection.Get());
+}
+
+CNetFileTransferUpload* CNetFileTransfer::FindUpload(const CNetFileTransferForm& form,
+                                                     const CNetConnection& connection) const
+{
+    const auto found = std::ranges::find(Uploads, form.IdUpload, [](const auto& each) { return each->IdUpload; });
+    const bool isKnown = found != Uploads.end() && !(*found)->ForceCancel && IsPartner(**found, form, connection);
+    return isKnown && form.DestKey == P2PKey ? found->Get() : nullptr;
+}
+
+void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    if (form.Kind == EKind::Request) return OnDownloadRequest(form, connection);
+    if (form.Kind == EKind::SourceAnswer || form.Kind == EKind::Completion) {
+        const CMwNodRef<CNetFileTransferUpload> upload(FindUpload(form, connection));
+        if (upload && form.Kind == EKind::Completion)
+            upload->OnCompletion(form, connection);
+        else if (upload)
+            upload->OnSourceAnswer(form, connection);
+        else if (form.NbChannelsAccepted > 0 || form.Reason == EReason::NotNow)
+            Refuse(connection, form, form.DestKey == P2PKey ? EReason::UnknownUpload : EReason::UnknownKey);
+        return;
+    }
+    const auto found = std::ranges::find(Downloads, form.IdDownload, [](const auto& each) { return each->IdDownload; });
+    const CMwNodRef<CNetFileTransferDownload> download = found == Downloads.end() ? nullptr : *found;
+    const CMwNodRef<CNetSource> source(download ? download->FindSource(form.IdSource) : nullptr);
+    const bool isKnown =
+        form.DestKey == P2PKey && source && !source->ForceCancel && IsPartner(*source, form, connection);
+    if (form.Kind == EKind::Answer || form.Kind == EKind::Locator) {
+        if (!isKnown) return;
+        return form.Kind == EKind::Answer ? source->OnAnswer(form, connection) : source->OnLocator(form, connection);
+    }
+    if (!connection.IsUsable() || (form.Kind == EKind::Data && form.Bytes.empty())) return;
+    if (!isKnown || source->SourceState == CNetSource::EState::Done)
+        Refuse(connection, form,
+               form.DestKey != P2PKey ? EReason::UnknownKey
+               : !download            ? EReason::UnknownDownload
+                                      : EReason::UnknownSource);
+    else if (form.Kind == EKind::Data)
+        source->OnData(form, connection);
+    else
+        source->OnTransferStart(form, connection);
+}
+
+void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    const auto refuse = [&](EReason reason) { Refuse(connection, form, reason); };
+    if (!connection.IsUsable()) return;
+    if (form.DestKey != P2PKey) return refuse(EReason::UnknownKey);
+    CMwNodRef<CNetIPSource> peer(FindPeer(form.Address, form.SenderKey));
+    if (!peer)
+        peer = AddIPSource({ .Address = form.Address,
+                             .Key = form.SenderKey,
+                             .DownloadRate = form.DownloadRate,
+                             .UploadRate = form.UploadRate,
+                             .IsUploadEnabled = form.UploadEnabled,
+                             .IsServer = form.IsServer });
+    if (!peer) return refuse(EReason::UnknownKey);
+    peer->OnMessage(connection);
+    peer->CanBeConnectedBy |= !connection.ClientToServer && !IsSessionConnection(connection);
+    if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kByUrl ||
+        form.Checksum == CSystemPackDesc::kInContainer)
+        return refuse(EReason::UnknownPack);
+    for (const auto& upload : Uploads)
+        if (upload->Peer == peer && upload->IdDownload == form.IdDownload && upload->IdSource == form.IdSource &&
+            upload->Checksum == form.Checksum && !upload->ForceCancel)
+            return CMwNodRef(upload)->OnRepeatedRequest(form, connection);
+
+    CSystemPackDesc* const desc = PackManager ? PackManager->FindPackDescByChecksum(form.Checksum) : nullptr;
+    if (form.AcceptUrl && desc && NetTransferParams.LocatorSwitch && !ParseHttpUrl(desc->Url).Server.empty()) {
+        CNetFileTransferForm answer(CNetFileTransferForm::Locator);
+        answer.Name = desc->Name;
+        answer.Url = desc->Url;
+        return Answer(answer, form, connection);
+    }
+    if (!IsUploadEnabled()) return refuse(EReason::UploadsDisabled);
+    if (!peer->IsReachable()) return refuse(EReason::Unreachable);
+    if (!form.AcceptP2P) return refuse(EReason::OnlyUrlAccepted);
+    const CNetFileTransferDownload* const download = desc ? FindDownload(*desc) : nullptr;
+    const bool hasFile = desc && desc->GetFid() && desc->GetFid()->Exists();
+    const bool isComing = download && download->DownloadState != CNetFileTransferDownload::EState::WaitingSources &&
+                          download->NbOfEffectiveSources > 0;
+    if (!desc || !GetSwitches(*desc).Upload || (!hasFile && !isComing)) return refuse(EReason::UnknownPack);
+    constexpr u32 kMaxUploads = 1000, kMaxUploadsOfAll = 20000; // more are ignored
+    if (peer->CountUsers(ClassIdOf<CNetFileTransferUpload>) >= kMaxUploads || Uploads.size() >= kMaxUploadsOfAll)
+        return;
+
+    static u16 s_LastId = 0;
+    const CMwNodRef<CNetFileTransferUpload> upload(
+        new CNetFileTransferUpload(*this, *peer, form, connection, NextId(&s_LastId, [this](u16 id) {
+            return std::ranges::any_of(Uploads, [=](const auto& each) { return each->IdUpload == id; });
+        })));
+    upload->Name = hasFile ? desc->Name : download->Name;
+    upload->TotalSize = hasFile ? u32(desc->GetFid()->GetSize()) : download->TotalSize;
+    if (hasFile) upload->File = desc->GetFid();
+    const auto place = std::ranges::upper_bound(Uploads, upload->PriorityLevel, {},
+                                                [](const auto& each) { return each->PriorityLevel; });
+    Uploads.insert(place, upload);
+}

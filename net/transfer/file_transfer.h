@@ -1,0 +1,168 @@
+#pragma once
+
+#include "net/session/client.h"
+#include "net/session/server.h"
+#include "net/transfer/download.h"
+#include "net/transfer/params.h"
+#include "net/transfer/upload.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+
+// What a map needs and a player lacks, the others have. This fetches it from them or from the web, and gives them what
+// they lack, within what the game leaves of the player's rates.
+//
+// Bandwidth is given out in channels of one byte per millisecond. The game tells each frame what it leaves, hands over
+// what comes for transfers, and calls Update.
+class CNetFileTransfer : public CMwNod {
+    MW_CLASS(CNetFileTransfer, CMwNod)
+
+    explicit CNetFileTransfer(CNetMasterServer* masterServer);
+    ~CNetFileTransfer() override;
+
+    // The session
+    void SetServerAndClient(CNetServer* server, CNetClient* client);
+    void AttachPackManager(CSystemPackManager& packManager, CSystemFids* diskCacheDir, u32 bandwidth);
+    void SetNetworkRates(u32 downloadRate, u32 uploadRate);
+    void SetDownloadEnabled(bool enable);
+    void SetUploadEnabled(bool enable);
+    void SetLocatorsEnabled(bool enable);
+    void SetKindSwitches(const CSystemConfig* config);
+    struct SPeer {
+        SSockAddr Address;
+        u32 Key = 0;
+        u32 DownloadRate = 0, UploadRate = 0;
+        bool IsUploadEnabled = true, IsServer = false;
+        u8 PlayerId = CNetFileTransferForm::kNoPlayer;
+        CNetConnection* GameConnection = nullptr; // through which the session passes messages on
+    };
+    CNetIPSource* AddIPSource(const SPeer& peer); // null for who cannot be one
+    bool SetIPSourcePlayer(const SPeer& peer);
+    void OnConnectionEstablished(CNetConnection& connection);
+    void OnConnectionClosed(CNetConnection& connection);
+    void OnFormReceived(const CNetFileTransferForm& form, CNetConnection& connection);
+    void AccountReceived(u32 size, ENetChannel channel) { m_Received.Push(size, channel, GetNow()); }
+    void SetReceiveBandwidthLimit(u32 limit);
+    void SetSendBandwidthLimit(u32 limit);
+    void Update();
+    void StoreTerminatedDownloads(); // checks them, which takes its time
+    void ClearAll();                 // but the peers
+
+    // Priorities: 0 needed now, 100, 200 in the background.
+    CNetFileTransferDownload* RequestDownload(CSystemPackDesc& desc, u32 priority);
+    void CancelDownloadOfPack(CSystemPackDesc& desc);
+    void SetDownloadPriority(CNetFileTransferDownload& download, u32 priority);
+    void SetDownloadPriorityFromSession(const CSystemPackDesc& desc);
+    void SetBackgroundPriority(const CSystemPackDesc& desc);
+    void ResetDownloadPriorities();
+    void ClearPriorityFlags();
+    void RevalidateDownloads();
+    CNetFileTransferDownload* FindDownload(const CSystemPackDesc& desc) const;
+    bool IsFileTransferred(const CSystemFid& file) const;
+
+    bool IsDownloadEnabled() const { return DownloadEnabled && NetTransferParams.DownloadSwitch; }
+    bool IsUploadEnabled() const { return UploadEnabled && NetTransferParams.UploadSwitch; }
+    bool IsLocatorsEnabled() const { return LocatorsEnabled && NetTransferParams.LocatorSwitch; }
+
+    // For the game.
+    virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // it waits to be stored
+    virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
+
+    // For the transfers.
+    static u32 GetNow();
+    template <class F> static u16 NextId(u16* last, F isUsed) // never 0, which stands for none
+    {
+        while (++*last == 0 || isUsed(*last)) {
+        }
+        return *last;
+    }
+    bool SendTo(const CNetIPSource& peer, CNetFileTransferForm& form, CNetConnection* connection);
+    bool CanStartDownload() const { return NbOfCurrentDls < Limits.MaxDownloads && Receive.Left > 0; }
+    bool CanStartUpload() const { return NbOfCurrentUls < Limits.MaxUploads && Send.Left > 0; }
+    void AllocateReceiveChannels(CNetSource& source, u32 wanted);
+    bool GrowReceiveChannels(CNetSource& source, u32 wanted);
+    void ShrinkReceiveChannels(CNetSource& source, u32 count);
+    void ReleaseReceiveChannels(CNetSource& source);
+    void AllocateSendChannels(CNetFileTransferUpload& upload);
+    void GrowSendChannels(CNetFileTransferUpload& upload);
+    void ReduceSendChannels(CNetFileTransferUpload& upload, u32 count);
+    void ReleaseSendChannels(CNetFileTransferUpload& upload);
+    void OnChannelAnswer(CNetFileTransferUpload& upload, u32 proposed, u32 accepted);
+    bool CanSendSourceMessage() const { return m_SourceMessages < Limits.MaxSourceMessagesPerUpdate; }
+    bool CanSendQueueAnswer() const { return m_QueueAnswers < Limits.MaxQueueAnswersPerUpdate; }
+    void CountSourceMessage() { ++m_SourceMessages; }
+    void CountQueueAnswer() { ++m_QueueAnswers; }
+    bool CanRelay(bool isUpload) const;
+    void NoteRelayed(CNetIPSource& peer, bool isUpload);
+    bool CanOpenConnection(bool isUpload) const;
+    bool OpenPeerConnection(CNetIPSource& peer, bool isUpload);
+    u8 GetKindPriority(const CSystemPackDesc& desc) const;
+    void OnDownloadReady(CNetFileTransferDownload& download);
+    void ReleaseDownloadPackLink(const CNetFileTransferDownload& download);
+    void CancelUploadsOf(const SSha256& checksum);
+
+    struct SChannels {
+        u32 Left = 0, ToRestore = 0, Used = 0; // given back ones are free again with the next update
+        u32 BandwidthLimit = 0;                // bytes a second
+        u32 FirstShortage = 0;                 // since when there are too few; 0: there are not
+
+        u32 Grant(u32 limit, u32 tolerance, u32 grace); // how many have to be taken from transfers
+    };
+    SChannels Send, Receive;
+    u32 SendBudget = 0; // bytes, for this update
+    SNetTransferLimits Limits;
+    SSockAddr Address; // where this player takes connections
+    u32 P2PKey;
+    u8 PlayerUId = CNetFileTransferForm::kNoPlayer;
+    bool IsServer = false, WaitForDownload = false;
+    bool IsEmissionSaturated = false; // of the game: no data is sent
+    u32 DownloadRate = 0, UploadRate = 0;
+    u32 WriteOnDiskError = 0; // in a row
+    CMwNodLink<CNetMasterServer> MasterServer;
+    CMwNodLink<CSystemPackManager> PackManager;
+    CMwNodRef<CSystemFids> DiskCacheDir;
+    CFastBuffer<CMwNodRef<CNetIPSource>> IPSources;
+    CFastBuffer<CMwNodRef<CNetFileTransferUpload>> Uploads; // both by priority
+    CFastBuffer<CMwNodRef<CNetFileTransferDownload>> Downloads;
+
+private:
+    using EKind = CNetFileTransferForm::EKind;
+    using EReason = CNetFileTransferForm::EReason;
+
+    const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
+    CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
+    void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
+    void RemoveDownload(CNetFileTransferDownload& download);
+    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false: it is to go
+    void UpdateDownloads();
+    void UpdateUploads();
+    void RemovePeer(CNetIPSource& peer);
+    CNetIPSource* FindPeer(const SSockAddr& address, u32 key) const;
+    CNetFileTransferUpload* FindUpload(const CNetFileTransferForm& form, const CNetConnection& connection) const;
+    void OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection);
+    void CreateUpload(const CNetFileTransferForm& form, CNetConnection& connection, CNetIPSource& peer);
+    void Refuse(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason);
+    void RefuseThroughSession(const CNetFileTransferUpload& upload);
+    void Answer(CNetFileTransferForm& answer, const CNetFileTransferForm& to, CNetConnection& connection);
+    bool SendForm(CNetFileTransferForm& form, CNetConnection& connection);
+    void TrimWindows();
+
+    CFastString GetIPAddress() const;
+    u32 GetPlayerUId() const { return PlayerUId; }
+    u32 GetSendingSize() const { return m_Sent->GetTotal(); }
+    u32 GetReceivingSize() const { return m_Received.GetTotal(); }
+
+    CFastBuffer<CMwNodRef<CNetFileTransferDownload>> TerminatedDownloads;
+    bool DownloadEnabled = true, UploadEnabled = true, LocatorsEnabled = true;
+    CSystemConfig::STransfer m_Switches[CSystemConfig::kTransferCount];
+    u32 NbOfCurrentUls = 0, NbOfCurrentDls = 0;
+    // Not before.
+    u32 NewConnectionTimeoutForDownload = 0, NewConnectionTimeoutForUpload = 0;
+    u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
+    u32 LastUpdateTime = 0, UpdateDelta = 0;
+    u32 m_SourceMessages = 0, m_QueueAnswers = 0; // in this update
+    CMwNodLink<CNetServer> Server;
+    CMwNodLink<CNetClient> Client;
+    std::shared_ptr<CNetTransferInfoQueue> m_Sent = std::make_shared<CNetTransferInfoQueue>(); // connections know it
+    CNetTransferInfoQueue m_Received;
+    CMwNodRef<CMwCmdFastCall> m_TrimCommand;
+};

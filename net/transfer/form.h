@@ -1,0 +1,64 @@
+#pragma once
+
+#include "net/form/nod.h"
+#include "net/form/session_config.h"
+#include "system/crypto/digest.h"
+
+// All that a player who fetches a file and one who has it tell each other.
+class CNetFileTransferForm : public CNetNod {
+    MW_CLASS(CNetFileTransferForm, CNetNod)
+
+    enum EKind : u8 {
+        NoKind,
+        Request,       // asks for a file, again and again while it is queued
+        Answer,        // the file is queued, or refused
+        TransferStart, // offers channels
+        SourceAnswer,  // takes channels and says where to begin, or takes none
+        Data,
+        Completion,
+        Locator, // where on the web the file is
+    };
+    enum EReason : u8 {
+        UnknownKey, // or none
+        UnknownDownload,
+        UnknownSource,
+        UnknownUpload,
+        UploadsDisabled,
+        UnknownPack,
+        Unreachable,
+        NotNow,
+        OnlyUrlAccepted,
+    };
+    static constexpr u8 kNoPlayer = 255;
+
+    explicit CNetFileTransferForm(EKind kind = NoKind) : Kind(kind) {}
+    void ArchiveFields(SNetFormCursor& fields) override;
+    bool IsReliable() const override { return true; }
+    u32 GetSendPriority() const override { return Kind == Data ? 32 : 0; } // the others must not wait for it
+    u32 EstimateSize() const;
+
+    EKind Kind;
+    u8 Version = 7;
+    u32 SenderKey = 0, DestKey = 0;
+    u32 TimeStamp = 0;
+    u16 IdUpload = 0, IdDownload = 0, IdSource = 0;
+    u8 SenderPlayerId = kNoPlayer, DestPlayerId = kNoPlayer;
+    SSockAddr Address; // where the sender takes connections
+    SSha256 Checksum = {};
+    u32 DownloadRate = 0, UploadRate = 0;
+    bool IsServer = false, UploadEnabled = false, AcceptP2P = false, AcceptUrl = false;
+    u8 PriorityLevel = 0;
+    CFastStringInt Name;
+    u32 TotalSize = 0;
+    bool Accepted = false, OwnsFile = false;
+    EReason Reason = UnknownKey;
+    u16 NbChannels = 0, NbChannelsAccepted = 0;
+    u32 DataOffset = 0;
+    CFastString Bytes;
+    CFastString Url;
+
+private:
+    void DoName(SNetFormCursor& fields);
+};
+
+extern const SNetFormType kNetFileTransferType; // for the FormTypes of a session

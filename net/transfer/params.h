@@ -1,0 +1,103 @@
+#pragma once
+
+#include "platform/types.h"
+
+// How file transfers between players behave. The game takes the record over from its server.
+struct SNetFileTransferParams {
+    // On or off for everybody; the relay is the session itself.
+    bool DownloadSwitch = true, UploadSwitch = true, LocatorSwitch = true, RelayEnabled = true;
+
+    // ms
+    u32 MinUpdateInterval = 30;
+
+    // In place of what follows from the rates.
+    bool UseFixedLimits = false;
+    u32 FixedMaxDownloadRateLeft = 81920, FixedMaxDownloadChannelLeft = 80, FixedMaxUploadRateLeft = 9216,
+        FixedMaxUploadChannelLeft = 9, FixedMinSizeTransfer = 200, FixedMaxSizeTransfer = 1000, FixedMaxDownloads = 10,
+        FixedMaxUploads = 5;
+    u16 FixedMaxChannelPerTransfer = 9;
+    u32 FixedMaxSourceMessagesPerUpdate = 2, FixedMaxQueueAnswersPerUpdate = 1;
+
+    // Bytes a second: below the threshold nothing is left for transfers, and the reserve is the game's.
+    u32 DownloadRateThreshold = 34768, DownloadRateReserve = 32768, UploadRateThreshold = 7120,
+        UploadRateReserve = 5120;
+
+    // Bytes of a data message, and how many transfers go on at a time.
+    u32 MinSizeTransferDivisor = 30, MaxSizeTransferDivisor = 10, MinSizeTransferLow = 200, MinSizeTransferHigh = 4000,
+        MaxSizeTransferLow = 500, MaxSizeTransferHigh = 64000, MaxDownloadsLow = 5, MaxDownloadsHigh = 50,
+        MaxDownloadsDivisor = 5, MaxUploadsLow = 3, MaxUploadsHigh = 20, MaxUploadsDivisor = 2;
+    u16 MaxChannelPerTransferLow = 1, MaxChannelPerTransferHigh = 300;
+
+    bool CapBandwidthByRates = true;
+
+    // In one update, all transfers together.
+    u32 MaxSourceMessagesPerUpdate = 2, MaxQueueAnswersPerUpdate = 1, DownloadActivationsPerUpdate = 1,
+        UploadActivationsPerUpdate = 1;
+
+    // Places in the sorted lists: before the first one a transfer may begin, before the second one it goes on.
+    u32 DownloadActivationWindow = 50, DownloadActiveWindow = 60, UploadActivationWindow = 50, UploadActiveWindow = 60;
+
+    // Beyond that place, transfers of that priority and less urgent ones are given up.
+    u32 DownloadDropIndex = 200, DownloadDropPriority = 200, UploadDropIndex = 200, UploadDropPriority = 200;
+
+    // Added to the priority that is asked for.
+    u8 KindPriorityAvatar = 10, KindPriorityMap = 0, KindPriorityMapMod = 40, KindPriorityMapSkin = 20,
+       KindPriorityTagSkin = 15, KindPriorityVehicleSkin = 30, KindPriorityUnknown = 50;
+
+    // Of the game's client, all kinds together.
+    u32 MaxClientConnections = 50, MaxClientConnectionsInProgress = 10;
+
+    // Failures until something is given up.
+    u32 MaxConnectionAttempts = 3, MaxRelayAttempts = 5, MaxSourceAttempts = 5, MaxUploadAttempts = 5,
+        MaxMessageAttempts = 10, MaxWriteErrors = 10;
+
+    // The session's server is asked last, but for content more urgent than that.
+    bool DefaultSkipServerSource = true;
+    u32 SkipServerPriorityThreshold = 10;
+
+    // Of one download.
+    u32 MaxUntestedSourcesPerUpdate = 20;
+
+    // The disk: tries, bytes at once, ms until an idle file is closed.
+    u32 MaxWriteTries = 3, WriteChunkBudget = 5000000, WriteIdleTimeout = 90000;
+
+    // ms; another source has to save as much.
+    u32 NearFinishedTime = 30000;
+
+    // Files from the web, beside those from players.
+    u32 UrlRestartDelay = 30000, UrlDownloadsAhead = 2, UrlQueuePositionLimit = 2;
+    float UrlTimeFactor = 1.0;
+
+    // Uploads: a channel for so many bytes of the file.
+    u32 ChannelBytesPerFileSize = 10000, MaxReadAheadBlocks = 3, MaxReadTries = 3, ReadChunkBudget = 5000000,
+        ReadIdleTimeout = 90000;
+
+    // All that follows: ms.
+    u32 ConnectJitter = 20000, NewConnectionDelayForDownload = 300, NewConnectionDelayForUpload = 300,
+        RelayDelayForDownload = 500, RelayDelayForUpload = 500, SendShortageGrace = 10000, ReceiveShortageGrace = 10000;
+
+    // Channels.
+    u32 SendChannelTolerance = 1, ReceiveChannelTolerance = 2;
+
+    // ms again.
+    u32 PeerLifetime = 600000, PlayerPeerLifetime = 1800000, ConnectRetryDelay = 20000, IdleConnectionTimeout = 60000,
+        SourceMessageInterval = 500, UploadMessageInterval = 500, SourceConnectTimeout = 120000,
+        SourceRetryDelay = 30000, SourceRelayRetryDelay = 30000, RequestTimeout = 120000, RefreshTimeout = 120000,
+        QueueTimeout = 300000, LocatorTimeout = 60000, TransferTimeout = 60000, KeepAliveInterval = 300000,
+        SourceSettleTime = 10000, DownloadLifetime = 3600000, ActivationDelay = 10000, UploadConnectTimeout = 120000,
+        UploadRetryDelay = 30000, UploadRelayRetryDelay = 30000, TransferStartTimeout = 120000, PausedTimeout = 60000,
+        FinalAckTimeout = 60000, UploadValidity = 1000000, ChannelCutHold = 15000, UploadIdleDropDelay = 30000,
+        UploadSettleTime = 10000;
+};
+inline SNetFileTransferParams NetTransferParams;
+
+// What the rates of a player leave for transfers. A channel is one byte per millisecond.
+struct SNetTransferLimits {
+    u32 MaxDownloadRateLeft = 0, MaxDownloadChannelLeft = 0; // bytes a second, channels
+    u32 MaxUploadRateLeft = 0, MaxUploadChannelLeft = 0;
+    u32 MinSizeTransfer = 0, MaxSizeTransfer = 0; // bytes of one data message
+    u32 MaxDownloads = 0, MaxUploads = 0;         // that hold channels at a time
+    u32 MaxChannelPerTransfer = 0;
+    u32 MaxSourceMessagesPerUpdate = 0, MaxQueueAnswersPerUpdate = 0;
+};
+SNetTransferLimits ComputeTransferLimits(u32 downloadRate, u32 uploadRate);

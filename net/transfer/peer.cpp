@@ -1,0 +1,244 @@
+#include "net/transfer/peer.h"
+
+#include "net/socket/address.h"
+#include "net/transfer/file_transfer.h"
+#include "net/transfer/source.h"
+#include "net/transfer/upload.h"
+
+#include <algorithm>
+
+// clang-format off
+#define USERS(name, type, way) \
+    VALUE(CFastBuffer<type*>, name, .Access = kRead, .Get = GetterOf<&Self::ListUsers<type, CNetPeerUser::way>>(&Self::ListUsers<type, CNetPeerUser::way>))
+// clang-format on
+
+MW_CLASS_TABLE(CNetIPSource) = {
+    .ClassId = 0x12028000,
+    .Members = {
+        VALUE(CFastString, RemoteIP, .Access = kRead, GET(GetRemoteIP)),
+        FIELD(DownloadRate, .Access = kRead),
+        FIELD(UploadRate, .Access = kRead),
+        FIELD(IsServer, .Access = kRead),
+        FIELD(IsUploadEnabled, .Access = kRead),
+        FIELD(P2PKey, .Access = kRead),
+        VALUE(u32, PlayerUId, .Access = kRead, GET(GetPlayerUId)),
+        NODE(GameConnection, CNetConnection, .Access = kRead),
+        NODE(ConnectionFrom, CNetConnection, .Access = kRead),
+        NODE(ConnectionTo, CNetConnection, .Access = kRead),
+        FIELD(ConnectTimeOut, .Access = kRead),
+        FIELD(LastConnectionTime, .Access = kRead),
+        FIELD(LastContactTime, .Access = kRead),
+        FIELD(ConnectionFromTimeOut, .Access = kRead),
+        FIELD(ConnectionToTimeOut, .Access = kRead),
+        FIELD(IsConnecting, .Access = kRead),
+        FIELD(ConnectionAttempt, .Access = kRead),
+        FIELD(ConnectionTested, .Access = kRead),
+        FIELD(ConnectionPossible, .Access = kRead),
+        FIELD(ThroughServerAttempt, .Access = kRead),
+        FIELD(ThroughServerTested, .Access = kRead),
+        FIELD(ThroughServerPossible, .Access = kRead),
+        FIELD(CanBeConnectedBy, .Access = kRead),
+        USERS(SourcesUsingConnectionFrom, CNetSource, Incoming),
+        USERS(UploadsUsingConnectionFrom, CNetFileTransferUpload, Incoming),
+        USERS(SourcesUsingConnectionTo, CNetSource, Outgoing),
+        USERS(UploadsUsingConnectionTo, CNetFileTransferUpload, Outgoing),
+        FIELD(ForceCancel, .Access = kRead),
+    },
+};
+
+static u32 Now() { return CNetFileTransfer::GetNow(); }
+
+static void End(CMwNodRef<CNetConnection>& connection)
+{
+    if (connection && connection->IsUsable()) connection->Disconnect();
+    connection = nullptr;
+}
+
+CNetPeerUser::CNetPeerUser(CNetIPSource& peer) : Peer(&peer) { peer.m_Users.push_back(this); }
+CNetPeerUser::~CNetPeerUser() { std::erase(Peer->m_Users, this); }
+
+bool CNetPeerUser::IsWaiting()
+{
+    if (TimeOut != 0 && Now() < TimeOut) return true;
+    TimeOut = 0;
+    return false;
+}
+
+void CNetPeerUser::UseConnection(EWay way)
+{
+    m_Way = way;
+    Connection = way == Outgoing ? Peer->ConnectionTo : Peer->ConnectionFrom;
+    IsConnecting = way == Outgoing && Peer->IsConnecting;
+    if (way == Incoming) FirstToConnect = false;
+    MsgAttempt = 0;
+}
+
+void CNetPeerUser::DropConnection()
+{
+    m_Way = NotConnected;
+    Connection = nullptr;
+    IsConnecting = FirstToConnect = false;
+    MsgAttempt = 0;
+}
+
+void CNetPeerUser::Connect(bool isUpload, u32 timeout)
+{
+    if (!Peer->ConnectionTo) {
+        if (!Peer->Manager.CanOpenConnection(isUpload) || Now() <= Peer->ConnectTimeOut) return;
+        FirstToConnect = Peer->Manager.OpenPeerConnection(*Peer, isUpload);
+        if (!FirstToConnect) Peer->OnConnectFailed();
+    }
+    IsConnecting = true;
+    if (!Peer->ConnectionTo || !Peer->ConnectionTo->IsUsable()) return OnFailure();
+    UseConnection(Outgoing);
+    if (Connection->GetStateClass() == CNetConnection::IsUp)
+        OnConnected();
+    else
+        TimeOut = Now() + timeout;
+}
+
+CNetIPSource::CNetIPSource(CNetFileTransfer& manager, const SSockAddr& address, u32 key)
+    : Manager(manager), Address(address), P2PKey(key)
+{
+}
+
+CFastString CNetIPSource::GetRemoteIP() const { return SockAddrToString(Address); }
+
+template <class T, CNetPeerUser::EWay Way> const CFastBuffer<T*>& CNetIPSource::ListUsers() const
+{
+    static CFastBuffer<T*> s_Users;
+    s_Users.clear();
+    for (CNetPeerUser* user : m_Users)
+        if (user->GetWay() == Way && user->GetNod().IsKindOf(ClassIdOf<T>))
+            s_Users.push_back(static_cast<T*>(&user->GetNod()));
+    return s_Users;
+}
+
+u32 CNetIPSource::CountUsers(u32 classId) const
+{
+    return u32(std::ranges::count_if(m_Users, [=](CNetPeerUser* user) { return user->GetNod().IsKindOf(classId); }));
+}
+
+bool CNetIPSource::CanRelay() const
+{
+    return NetTransferParams.RelayEnabled && PlayerUId != CNetFileTransferForm::kNoPlayer &&
+           (!ThroughServerTested || ThroughServerPossible);
+}
+
+bool CNetIPSource::IsExpired()
+{
+    const u32 lifetime = PlayerUId == CNetFileTransferForm::kNoPlayer ? NetTransferParams.PeerLifetime
+                                                                      : NetTransferParams.PlayerPeerLifetime;
+    ForceCancel |= LastContactTime + lifetime < Now();
+    return ForceCancel;
+}
+
+bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)
+{
+    if (!gameConnection) {
+        PlayerUId = CNetFileTransferForm::kNoPlayer;
+        return false;
+    }
+    if (playerId == PlayerUId && gameConnection == GameConnection.Get()) return false;
+    ThroughServerAttempt = 0;
+    ThroughServerTested = false;
+    ThroughServerPossible = true;
+    PlayerUId = playerId;
+    GameConnection = gameConnection;
+    return true;
+}
+
+void CNetIPSource::RestartConnectionTest()
+{
+    ConnectionAttempt = 0;
+    ConnectionTested = false;
+    ConnectionPossible = true;
+}
+
+void CNetIPSource::OnConnectFailed()
+{
+    ConnectionTested = true;
+    IsConnecting = false;
+    if (++ConnectionAttempt >= NetTransferParams.MaxConnectionAttempts) ConnectionPossible = false;
+}
+
+void CNetIPSource::OnRelayFailed()
+{
+    if (++ThroughServerAttempt >= NetTransferParams.MaxRelayAttempts) ThroughServerPossible = false;
+}
+
+void CNetIPSource::OnMessage(CNetConnection& connection)
+{
+    LastContactTime = Now();
+    if (!connection.IsUsable()) return;
+    if (Manager.IsSessionConnection(connection)) {
+        GameConnection = &connection;
+        return;
+    }
+    if (connection.ClientToServer || ConnectionFrom.Get() == &connection) return;
+    if (CMwNodRef<CNetConnection> old = ConnectionFrom) {
+        OnConnectionClosed(*old);
+        End(old);
+    }
+    ConnectionFrom = &connection;
+}
+
+bool CNetIPSource::OnConnectionEstablished(const CNetConnection& connection)
+{
+    if (&connection != ConnectionTo.Get()) return false;
+    IsConnecting = false;
+    RestartConnectionTest();
+    ConnectionTested = true;
+    LastConnectionTime = Now();
+    for (size_t i = m_Users.size(); i-- != 0;)
+        if (m_Users[i]->GetWay() == CNetPeerUser::Outgoing) m_Users[i]->OnConnected();
+    return true;
+}
+
+void CNetIPSource::FailUsers(CNetPeerUser::EWay way)
+{
+    for (size_t i = m_Users.size(); i-- != 0;)
+        if (m_Users[i]->GetWay() == way) m_Users[i]->OnFailure();
+}
+
+bool CNetIPSource::OnConnectionClosed(const CNetConnection& connection)
+{
+    if (&connection == ConnectionFrom.Get()) {
+        FailUsers(CNetPeerUser::Incoming);
+        ConnectionFrom = nullptr;
+        return true;
+    }
+    if (&connection != ConnectionTo.Get()) return false;
+    FailUsers(CNetPeerUser::Outgoing);
+    if (IsConnecting) OnConnectFailed();
+    End(ConnectionTo);
+    ConnectTimeOut = Now() + NetTransferParams.ConnectRetryDelay;
+    return true;
+}
+
+void CNetIPSource::UpdateConnections()
+{
+    if (GameConnection && !GameConnection->IsUsable()) {
+        GameConnection = nullptr;
+        PlayerUId = CNetFileTransferForm::kNoPlayer;
+    }
+    for (const CMwNodRef<CNetConnection>& connection : { ConnectionFrom, ConnectionTo })
+        if (connection && !connection->IsUsable()) OnConnectionClosed(*connection);
+    const bool isIdle = ConnectionTo && std::ranges::none_of(m_Users, [](CNetPeerUser* user) {
+                            return user->GetWay() == CNetPeerUser::Outgoing;
+                        });
+    if (isIdle && ConnectionToTimeOut == 0)
+        ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
+    else if (!isIdle || ConnectionToTimeOut < Now()) {
+        ConnectionToTimeOut = 0;
+        if (isIdle) End(ConnectionTo);
+    }
+}
+
+void CNetIPSource::Close()
+{
+    for (CNetPeerUser* user : m_Users) user->ForceCancel = true;
+    End(ConnectionFrom);
+    End(ConnectionTo);
+    GameConnection = nullptr;
+}

@@ -1,0 +1,419 @@
+#include "net/transfer/source.h"
+
+#include "net/transfer/file_transfer.h"
+
+MW_CLASS_TABLE(CNetSource) = {
+    .ClassId = 0x1201E000,
+    .Members = {
+        VALUE(u32, IdSource, .Access = kRead, GET(GetIdSource)),
+        VALUE(u32, IdUpload, .Access = kRead, GET(GetIdUpload)),
+        FIELD(SourceState, .Access = kRead, .Values = {"Source_WaitingConnection", "Source_RequestingDownload",
+            "Source_OnQueue", "Source_RefreshingDownload", "Source_ConnectingForTransfer", "Source_Transfer", "Source_Done"}),
+        VALUE(CNetFileTransferDownload*, Download, .Access = kRead, GET(GetDownload)),
+        FIELD_AS(SourceAddress, Peer, .Access = kRead),
+        NODE(Connection, CNetConnection, .Access = kRead),
+        FIELD(LastMessageTime, .Access = kRead),
+        FIELD(TimeOut, .Access = kRead),
+        FIELD(NbChannelsUsed, .Access = kRead),
+        FIELD(LastNbChannelsUsedProposition, .Access = kRead),
+        FIELD(TestedAtLeastOnce, .Access = kRead),
+        FIELD(OwnsFile, .Access = kRead),
+        FIELD(IsConnecting, .Access = kRead),
+        FIELD(FirstToConnect, .Access = kRead),
+        FIELD(ReqSent, .Access = kRead),
+        FIELD(MustSendRequest, .Access = kRead),
+        FIELD(MustSendUploadAck, .Access = kRead),
+        FIELD(ForceSending, .Access = kRead),
+        FIELD(HasReceivedUrl, .Access = kRead),
+        FIELD(InterruptTransfer, .Access = kRead),
+        FIELD(ForceCancel, .Access = kRead),
+        FIELD(SourceAttempt, .Access = kRead),
+        FIELD(MsgAttempt, .Access = kRead),
+    },
+};
+
+using EState = CNetSource::EState;
+using EReason = CNetFileTransferForm::EReason;
+
+static u32 Now() { return CNetFileTransfer::GetNow(); }
+
+CNetSource::CNetSource(CNetFileTransferDownload& download, CNetIPSource& peer)
+    : CNetPeerUser(peer), Download(download), IdSource(download.NextSourceId())
+{
+}
+
+CNetSource::~CNetSource() = default;
+
+bool CNetSource::IsUseless()
+{
+    const bool mayTellUrl = !HasReceivedUrl && Download.AcceptUrl;
+    const bool mayUpload = Peer->IsUploadEnabled && Peer->IsReachable() && Download.AcceptP2P;
+    ForceCancel |= (!Peer->IsReachableDirectly() && !Peer->CanRelay()) || (!mayTellUrl && !mayUpload);
+    return ForceCancel;
+}
+
+bool CNetSource::Step()
+{
+    switch (SourceState) {
+    case EState::WaitingConnection:
+    case EState::OnQueue:
+        if (!Download.MayTransfer && !MustSendRequest) return false;
+        StepWaiting();
+        return true;
+    case EState::RequestingDownload:
+    case EState::RefreshingDownload:
+        StepRequesting();
+        return true;
+    case EState::ConnectingForTransfer:
+        StepConnectingForTransfer();
+        return true;
+    case EState::Transfer:
+        StepTransfer();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void CNetSource::OnConnectAttemptEnds()
+{
+    const CMwNodRef<CNetConnection> connection = Connection;
+    OnFailure();
+    if (connection) Peer->OnConnectionClosed(*connection);
+}
+
+void CNetSource::StepWaiting()
+{
+    if (IsWaiting()) return;
+    if (IsConnecting) return OnConnectAttemptEnds();
+    CNetFileTransfer& manager = Peer->Manager;
+    if (manager.WaitForDownload) return;
+    if (Connection) {
+        if (CanSendAck()) SendRequest(false);
+    } else if (Peer->IsReachableDirectly())
+        Connect(false, NetTransferParams.SourceConnectTimeout);
+    else if (Peer->CanRelay() && manager.CanRelay(false))
+        SendRequest(true);
+}
+
+bool CNetSource::CanSendAck() const
+{
+    if (ForceSending) return true;
+    if (!FirstToConnect && Now() < Peer->LastConnectionTime + NetTransferParams.SourceSettleTime) return false;
+    return Peer->Manager.CanSendSourceMessage() &&
+           Now() >= Peer->LastSourceMessage + NetTransferParams.SourceMessageInterval;
+}
+
+bool CNetSource::Send(CNetFileTransferForm& form, CNetConnection* connection)
+{
+    form.IdUpload = IdUpload;
+    form.IdDownload = Download.IdDownload;
+    form.IdSource = IdSource;
+    form.PriorityLevel = Download.PriorityLevel;
+    if (!Peer->Manager.SendTo(*Peer, form, connection)) return false;
+    Peer->Manager.CountSourceMessage();
+    if (connection == Connection.Get()) Peer->LastSourceMessage = Now();
+    return true;
+}
+
+void CNetSource::SendRequest(bool isRelayed)
+{
+    const CNetFileTransfer& manager = Peer->Manager;
+    CNetFileTransferForm form(CNetFileTransferForm::Request);
+    form.Checksum = Download.Checksum;
+    form.Address = manager.Address;
+    form.DownloadRate = manager.DownloadRate;
+    form.UploadRate = manager.UploadRate;
+    form.IsServer = manager.IsServer;
+    form.UploadEnabled = manager.IsUploadEnabled();
+    form.AcceptP2P = Download.AcceptP2P;
+    form.AcceptUrl = Download.AcceptUrl && !HasReceivedUrl;
+    if (isRelayed) Peer->Manager.NoteRelayed(*Peer, false);
+    MustSendRequest = false;
+    if (!Send(form, isRelayed ? Peer->GameConnection.Get() : Connection.Get())) return OnFailure();
+    const bool isFirst = SourceState <= EState::RequestingDownload;
+    ReqSent |= isFirst;
+    SourceState = isFirst ? EState::RequestingDownload : EState::RefreshingDownload;
+    TimeOut = Now() + (isFirst ? NetTransferParams.RequestTimeout : NetTransferParams.RefreshTimeout);
+}
+
+// To what it was before the request.
+void CNetSource::TakeRequestBack()
+{
+    SourceState = SourceState == EState::RequestingDownload ? EState::WaitingConnection : EState::OnQueue;
+    TimeOut = 0;
+}
+
+void CNetSource::StepRequesting()
+{
+    if (!Download.MayTransfer) {
+        TakeRequestBack();
+        DropConnection();
+    } else if (TimeOut <= Now())
+        OnNoAnswer();
+}
+
+void CNetSource::OnNoAnswer()
+{
+    if (Connection && ++MsgAttempt >= NetTransferParams.MaxMessageAttempts) return OnFailure();
+    TakeRequestBack();
+    if (Connection) return;
+    TestedAtLeastOnce = true;
+    Peer->OnRelayFailed();
+    TimeOut = Now() + NetTransferParams.SourceRelayRetryDelay;
+}
+
+void CNetSource::OnConnected()
+{
+    IsConnecting = false;
+    MsgAttempt = 0;
+    TimeOut = 0;
+    if (SourceState == EState::ConnectingForTransfer) BeginTransfer();
+}
+
+void CNetSource::BeginTransfer()
+{
+    SourceState = EState::Transfer;
+    MsgAttempt = 0;
+    MustSendUploadAck = true;
+}
+
+void CNetSource::OnFailure()
+{
+    TestedAtLeastOnce = true;
+    if (!IsConnecting && ++SourceAttempt >= NetTransferParams.MaxSourceAttempts) {
+        ForceCancel = true;
+        return DropConnection();
+    }
+    DropConnection();
+    if (SourceState == EState::Done) return;
+    if (SourceState == EState::Transfer) EndTransfer();
+    if (SourceState <= EState::RequestingDownload)
+        SourceState = EState::WaitingConnection;
+    else if (SourceState != EState::ConnectingForTransfer)
+        SourceState = EState::OnQueue;
+    TimeOut = Now() + NetTransferParams.SourceRetryDelay;
+}
+
+void CNetSource::WaitInQueue(u32 duration)
+{
+    SourceState = EState::OnQueue;
+    TimeOut = Now() + duration;
+    DropConnection();
+}
+
+void CNetSource::AskAgain()
+{
+    if (SourceState == EState::Transfer) MustSendUploadAck = true;
+    if (SourceState < EState::RequestingDownload || SourceState > EState::RefreshingDownload) return;
+    MustSendRequest = true;
+    if (!IsConnecting) TakeRequestBack();
+}
+
+void CNetSource::End()
+{
+    SourceState = EState::Done;
+    TimeOut = 0;
+    DropConnection();
+}
+
+void CNetSource::Restart()
+{
+    SourceState = EState::WaitingConnection;
+    TimeOut = 0;
+}
+
+bool CNetSource::TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    Peer->OnMessage(connection);
+    if (form.TimeStamp < LastMessageTime) return false;
+    LastMessageTime = form.TimeStamp;
+    TestedAtLeastOnce = true;
+    return true;
+}
+
+void CNetSource::SetOwnsFile(bool ownsFile)
+{
+    if (std::exchange(OwnsFile, ownsFile) == ownsFile) return;
+    if (ownsFile)
+        ++Download.NbOfEffectiveSources;
+    else
+        Download.OnSourceLost(true);
+}
+
+void CNetSource::OnAnswer(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    if (!TakeMessage(form, connection)) return;
+    if (SourceState == EState::Done) return DropConnection();
+    EndTransfer();
+    if (form.Accepted) {
+        IdUpload = form.IdUpload;
+        SetOwnsFile(form.OwnsFile);
+        return WaitInQueue(NetTransferParams.QueueTimeout);
+    }
+    if (form.Reason == EReason::UnknownKey) Peer->ForceCancel = true;
+    if (form.Reason == EReason::UploadsDisabled) Peer->IsUploadEnabled = false;
+    if (form.Reason == EReason::Unreachable) Peer->CanBeConnectedBy = false;
+    ForceCancel = true;
+    DropConnection();
+}
+
+void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    if (!TakeMessage(form, connection)) return;
+    IdUpload = form.IdUpload;
+    // He waits for a connection that neither side can make.
+    if (Peer->Manager.IsSessionConnection(connection) && !Peer->IsReachableDirectly()) {
+        Peer->CanBeConnectedBy = false;
+        ForceCancel = true;
+        return SendRefusal(&connection, EReason::Unreachable, 0);
+    }
+    SetOwnsFile(true);
+    Download.TakeName(form.Name);
+    if (SourceState > EState::RefreshingDownload) return;
+    MustSendRequest = false;
+    if (form.TotalSize != 0 && Download.ShouldAcceptOffer(form.NbChannels)) return AcceptOffer(form, connection);
+    WaitInQueue(NetTransferParams.QueueTimeout);
+    SendRefusal(&connection, EReason::NotNow, Download.PriorityLevel);
+}
+
+void CNetSource::AcceptOffer(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    Download.BeginTransfer(*this, form);
+    if (!Peer->Manager.IsSessionConnection(connection)) {
+        if (!Connection)
+            UseConnection(&connection == Peer->ConnectionFrom.Get() ? Incoming : Outgoing);
+        else if (IsConnecting)
+            UseConnection(Incoming);
+    } else if (!Connection || IsConnecting) {
+        if (!Connection) TimeOut = 0;
+        SourceState = EState::ConnectingForTransfer;
+        return;
+    }
+    BeginTransfer();
+}
+
+void CNetSource::StepConnectingForTransfer()
+{
+    CNetFileTransfer& manager = Peer->Manager;
+    if (!Download.MayTransfer) return StopTransfer(false);
+    if (IsWaiting()) return;
+    if (Connection) return OnConnectAttemptEnds();
+    if (Peer->IsReachableDirectly()) return Connect(false, NetTransferParams.SourceConnectTimeout);
+    if (!Peer->CanRelay() || !manager.CanRelay(false)) return;
+    SendRefusal(Peer->GameConnection.Get(), EReason::Unreachable, 0);
+    ForceCancel = true;
+}
+
+void CNetSource::StepTransfer()
+{
+    if (InterruptTransfer || !Download.MayTransfer) return StopTransfer(Download.MayTransfer);
+    if (MustSendUploadAck) {
+        if (CanSendAck()) SendAck();
+    } else if (TimeOut <= Now()) {
+        if (++MsgAttempt >= NetTransferParams.MaxMessageAttempts) return OnFailure();
+        MustSendUploadAck = true;
+    }
+}
+
+void CNetSource::SendAck()
+{
+    CNetFileTransferForm form(CNetFileTransferForm::SourceAnswer);
+    form.NbChannels = u16(LastNbChannelsUsedProposition);
+    form.NbChannelsAccepted = u16(NbChannelsUsed);
+    form.DataOffset = Download.CurrentOffset;
+    MustSendRequest = MustSendUploadAck = ForceSending = false;
+    if (!Send(form, Connection.Get())) return OnFailure();
+    TimeOut = Now() + NetTransferParams.TransferTimeout;
+}
+
+void CNetSource::SendRefusal(CNetConnection* connection, CNetFileTransferForm::EReason reason, u8 priority)
+{
+    CNetFileTransferForm form(CNetFileTransferForm::SourceAnswer);
+    form.IdUpload = IdUpload;
+    form.Reason = reason;
+    form.PriorityLevel = priority;
+    Peer->Manager.SendTo(*Peer, form, connection);
+}
+
+void CNetSource::StopTransfer(bool soon)
+{
+    const bool isConnected = SourceState == EState::Transfer;
+    const CMwNodRef<CNetConnection> connection = isConnected        ? Connection
+                                                 : Peer->CanRelay() ? Peer->GameConnection
+                                                                    : nullptr;
+    EndTransfer();
+    WaitInQueue(soon ? NetTransferParams.SourceRetryDelay : NetTransferParams.QueueTimeout);
+    SendRefusal(connection.Get(), EReason::NotNow, Download.PriorityLevel);
+}
+
+void CNetSource::EndTransfer()
+{
+    if (Download.ActiveSource != this) return;
+    FlushReceiveBuffer();
+    Peer->Manager.ReleaseReceiveChannels(*this);
+    Download.EndTransfer();
+    MustSendRequest = MustSendUploadAck = ForceSending = InterruptTransfer = false;
+}
+
+void CNetSource::FlushReceiveBuffer()
+{
+    if (!m_Received.empty()) Download.QueueWrite(std::exchange(m_Received, {}));
+}
+
+void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    constexpr size_t kBufferSize = 0x80000;
+    CNetFileTransfer& manager = Peer->Manager;
+    if (!TakeMessage(form, connection) || SourceState != EState::Transfer) return;
+    MsgAttempt = 0;
+    if (form.NbChannels != NbChannelsUsed) {
+        bool hasGrown = false;
+        if (form.NbChannels < NbChannelsUsed)
+            manager.ShrinkReceiveChannels(*this, NbChannelsUsed - form.NbChannels);
+        else
+            hasGrown = manager.GrowReceiveChannels(*this, form.NbChannels);
+        MustSendUploadAck |= hasGrown || form.NbChannels != LastNbChannelsUsedProposition;
+    }
+    LastNbChannelsUsedProposition = form.NbChannels;
+    if (m_Received.size() + form.Bytes.size() > kBufferSize) {
+        Download.CountBuffer(u32(m_Received.size()));
+        FlushReceiveBuffer();
+    }
+    const size_t offset = Download.CurrentOffset + m_Received.size();
+    const size_t end = offset + form.Bytes.size();
+    InterruptTransfer |= form.DataOffset != offset;
+    if (InterruptTransfer) return;
+    if (end > Download.TotalSize) { // more than he announced
+        InterruptTransfer = ForceCancel = true;
+        return;
+    }
+    if (m_Received.empty()) m_Received.reserve(std::min<size_t>(kBufferSize, Download.TotalSize - offset));
+    m_Received += form.Bytes;
+    Download.CountBlock(u32(form.Bytes.size()), form.TimeStamp);
+    const u32 lastMessage = std::max(Peer->LastSourceMessage, Peer->LastUploadMessage);
+    MustSendUploadAck |= lastMessage + NetTransferParams.KeepAliveInterval < Now();
+    TimeOut = Now() + NetTransferParams.TransferTimeout;
+    if (end != Download.TotalSize) return;
+    Download.CountBuffer(u32(m_Received.size()));
+    SendCompletion();
+}
+
+void CNetSource::SendCompletion()
+{
+    CNetFileTransferForm form(CNetFileTransferForm::Completion);
+    Send(form, Connection.Get());
+    EndTransfer();
+    IdUpload = 0;
+    Download.OnDataComplete();
+}
+
+void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& connection)
+{
+    if (!TakeMessage(form, connection) || SourceState == EState::Done) return;
+    EndTransfer();
+    HasReceivedUrl = true;
+    Download.TakeName(form.Name);
+    if (!ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
+    WaitInQueue(NetTransferParams.LocatorTimeout);
+}

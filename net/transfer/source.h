@@ -1,0 +1,79 @@
+#pragma once
+
+#include "net/transfer/form.h"
+#include "net/transfer/peer.h"
+
+class CNetFileTransferDownload;
+
+// A player who may have a file that is fetched: asked for it, waited for in his queue, then heard.
+class CNetSource : public CMwNod, public CNetPeerUser {
+    MW_CLASS(CNetSource, CMwNod)
+
+    enum class EState : u32 {
+        WaitingConnection,
+        RequestingDownload,
+        OnQueue,
+        RefreshingDownload,
+        ConnectingForTransfer,
+        Transfer,
+        Done,
+    };
+
+    CNetSource(CNetFileTransferDownload& download, CNetIPSource& peer);
+    ~CNetSource() override;
+
+    bool IsUseless(); // then it is to go
+    bool Step();      // false when there was nothing to do for it
+    void StopTransfer(bool soon);
+    void EndTransfer();
+    void AskAgain(); // about what has changed
+    void End();      // the file is complete
+    void Restart();
+
+    void OnAnswer(const CNetFileTransferForm& form, CNetConnection& connection);
+    void OnTransferStart(const CNetFileTransferForm& form, CNetConnection& connection);
+    void OnData(const CNetFileTransferForm& form, CNetConnection& connection);
+    void OnLocator(const CNetFileTransferForm& form, CNetConnection& connection);
+    void OnConnected() override;
+    void OnFailure() override;
+    CMwNod& GetNod() override { return *this; }
+    u32 GetBufferedSize() const { return u32(m_Received.size()); }
+
+    CNetFileTransferDownload& Download;
+    u16 IdSource, IdUpload = 0;
+    EState SourceState = EState::WaitingConnection;
+    u32 NbChannelsUsed = 0, LastNbChannelsUsedProposition = 0;
+    bool TestedAtLeastOnce = false;
+    bool OwnsFile = true; // all of it, as far as is known
+    bool MustSendUploadAck = false, ForceSending = false;
+    bool InterruptTransfer = false;
+
+private:
+    bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection); // false for an outdated one
+    void SetOwnsFile(bool ownsFile);
+    void StepWaiting();
+    void StepRequesting();
+    void StepConnectingForTransfer();
+    void StepTransfer();
+    bool CanSendAck() const;
+    void SendRequest(bool isRelayed);
+    void TakeRequestBack();
+    void SendAck();
+    void SendCompletion();
+    void SendRefusal(CNetConnection* connection, CNetFileTransferForm::EReason reason, u8 priority);
+    bool Send(CNetFileTransferForm& form, CNetConnection* connection);
+    void OnConnectAttemptEnds();
+    void BeginTransfer();
+    void OnNoAnswer();
+    void AcceptOffer(const CNetFileTransferForm& form, CNetConnection& connection);
+    void WaitInQueue(u32 duration);
+    void FlushReceiveBuffer();
+    u32 GetIdSource() const { return IdSource; }
+    u32 GetIdUpload() const { return IdUpload; }
+    CNetFileTransferDownload* GetDownload() const { return &Download; }
+
+    u32 LastMessageTime = 0; // of the peer's clock
+    bool ReqSent = false, MustSendRequest = false, HasReceivedUrl = false;
+    u32 SourceAttempt = 0;
+    CFastString m_Received; // not yet given to the disk
+};

@@ -1,0 +1,47 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "net/transfer/file_transfer.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// The processor time of an update while so many packs are wanted, of each of 250 players.
+static double UpdateWith(u32 downloads)
+{
+    constexpr u32 kPlayers = 250, kUpdates = 100;
+    NetTransferParams.ActivationDelay = 0;
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    core->SetFixedStep(true, 30);
+    core->Frame();
+    CSystemPackManager packs;
+    CNetFileTransfer transfer(nullptr);
+    transfer.AttachPackManager(packs, nullptr, 100000);
+    transfer.SetNetworkRates(1000000, 1000000);
+    for (u32 i = 0; i < kPlayers; ++i) transfer.AddIPSource({ .Address = { 0x0A000001 + i, 2350 }, .Key = i + 1 });
+    for (u32 i = 0; i < downloads; ++i)
+        transfer.RequestDownload(*packs.GetOrCreatePackDesc(ComputeSha256(std::to_string(i)), u"a"), 0);
+    return ProcessorTime([&] {
+        for (u32 i = 0; i < kUpdates; ++i) {
+            core->Frame();
+            transfer.SetReceiveBandwidthLimit(100000);
+            transfer.SetSendBandwidthLimit(100000);
+            transfer.Update();
+        }
+    });
+}
+
+// "growth" is how many times as long 200 packs take as 20.
+static void UpdateTransfers(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double large = UpdateWith(200);
+        state.SetIterationTime(large);
+        state.counters["growth"] = large / UpdateWith(20);
+    }
+}
+BENCHMARK(UpdateTransfers)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();

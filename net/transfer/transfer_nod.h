@@ -1,0 +1,27 @@
+#pragma once
+
+#include "system/async_io.h"
+#include "system/crypto/digest.h"
+#include "system/fid.h"
+
+class CNetFileTransfer;
+
+// A file on its way from or to another player.
+class CNetFileTransferNod : public CMwNod {
+    MW_CLASS(CNetFileTransferNod, CMwNod)
+
+    CFastStringInt Name;
+    SSha256 Checksum = {}; // zeros: not known
+    CMwNodRef<CSystemFid> File;
+    u32 TotalSize = 0;
+    u32 CurrentOffset = 0; // all before it was given to the disk, or sent
+    CNetFileTransfer& Manager;
+
+protected:
+    explicit CNetFileTransferNod(CNetFileTransfer& manager) : Manager(manager) {}
+
+    CSystemFile m_File; // open while it is used
+
+private:
+    CFastString GetChecksumText() const;
+};

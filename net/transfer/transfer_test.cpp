@@ -1,0 +1,752 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "net/socket/address.h"
+#include "net/transfer/file_transfer.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/web_server.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <csignal>
+#include <random>
+
+#include <sys/resource.h>
+
+namespace {
+
+using EKind = CNetFileTransferForm::EKind;
+using EReason = CNetFileTransferForm::EReason;
+using EDownload = CNetFileTransferDownload::EState;
+
+const std::vector<SNetFormType>& FormTypes()
+{
+    static const std::vector<SNetFormType> s_Types = [] {
+        std::vector<SNetFormType> types(kNetFormTypes.begin(), kNetFormTypes.end());
+        types.push_back(kNetFileTransferType);
+        return types;
+    }();
+    return s_Types;
+}
+
+template <class Base> class CWithTransfers : public Base {
+public:
+    explicit CWithTransfers(CNetFileTransfer& transfer) : Base("DrovaSphere", "3.3.0"), Transfer(transfer) {}
+
+    CNetFileTransfer& Transfer;
+    std::function<bool(CNetFileTransferForm&)> Filter; // false: the message is lost
+
+protected:
+    bool Take(CNetNod& form, CNetConnection& connection)
+    {
+        if (!form.IsKindOf(ClassIdOf<CNetFileTransferForm>)) return false;
+        auto& message = static_cast<CNetFileTransferForm&>(form);
+        if (!Filter || Filter(message)) Transfer.OnFormReceived(message, connection);
+        return true;
+    }
+};
+
+class CPeerServer : public CWithTransfers<CNetServer> {
+public:
+    using CWithTransfers::CWithTransfers;
+    ~CPeerServer() override { DisconnectAll(); }
+
+protected:
+    void HandleForm(CNetNod& form, SNetServerConnection& client) override
+    {
+        if (client.Connection->GetStateClass() != CNetConnection::IsUp || !Take(form, *client.Connection))
+            CNetServer::HandleForm(form, client);
+    }
+    void OnDisconnected(SNetServerConnection& client, const CFastString&) override
+    {
+        Transfer.OnConnectionClosed(*client.Connection);
+    }
+};
+
+class CPeerClient : public CWithTransfers<CNetClient> {
+public:
+    using CWithTransfers::CWithTransfers;
+
+protected:
+    void OnForm(CNetNod& form, CNetConnection& connection) override
+    {
+        if (!Take(form, connection)) CNetClient::OnForm(form, connection);
+    }
+    void OnConnected(CNetConnection& connection) override
+    {
+        CNetClient::OnConnected(connection);
+        Transfer.OnConnectionEstablished(connection);
+    }
+    void OnConnectionFailed(CNetConnection& connection, const CFastString&) override
+    {
+        Transfer.OnConnectionClosed(connection);
+    }
+    void OnDisconnected(CNetConnection& connection, const CFastString&) override
+    {
+        Transfer.OnConnectionClosed(connection);
+    }
+};
+
+class CPeerTransfer : public CNetFileTransfer {
+public:
+    using CNetFileTransfer::CNetFileTransfer;
+    bool IsSessionConnection(const CNetConnection& connection) const override { return &connection == Session; }
+
+    const CNetConnection* Session = nullptr;
+};
+
+// A player with files, at an address of his own.
+struct SPlayer {
+    explicit SPlayer(u8 number, CNetMasterServer* master = nullptr) : Transfer(master)
+    {
+        constexpr SSystemStdFolders::SDesc kKinds[] = { { u"Skins\\", SSystemStdFolders::kOfUser },
+                                                        { u"Cache\\", SSystemStdFolders::kOfUser } };
+        Folders.Register(*Files->GetDataFolder(), *Files->GetUserFolder(), kKinds);
+        Packs = new CSystemPackManager;
+        Packs->SetStdFolders(Folders);
+        CSystemFids* const cache = Folders.GetFolder(SSystemStdFolders::kOfUser, 1);
+        Packs->SetCacheFolder(cache, 1 << 30);
+        SNetSessionConfig config;
+        config.BindAddress = SockAddrFromOctets(127, 0, 0, number);
+        config.P2PPort = 0;
+        config.FormTypes = FormTypes();
+        EXPECT_TRUE(Server.Start(false, config));
+        EXPECT_TRUE(Client.Start(config));
+        Transfer.Address = { config.BindAddress.Ip, Server.Info->LocalTcp.Port };
+        Transfer.SetServerAndClient(&Server, &Client);
+        Transfer.AttachPackManager(*Packs, cache, 10240);
+        Transfer.SetNetworkRates(1000000, 1000000);
+    }
+
+    void Frame()
+    {
+        Client.ReceiveAndDispatch();
+        Server.ReceiveAndDispatch();
+        Transfer.SetReceiveBandwidthLimit(Bandwidth);
+        Transfer.SetSendBandwidthLimit(Bandwidth);
+        Transfer.Update();
+        Transfer.StoreTerminatedDownloads();
+        Client.SendAndMaintain();
+        Server.SendAndMaintain();
+    }
+
+    CSystemPackDesc& Own(const std::string& content, const char* name = "a.tga")
+    {
+        Files.Disk.Write(std::string("user/Skins/") + name, content);
+        CSystemFid* const fid = Files->GetFidByPath(u":user:\\Skins\\" + Widen(name));
+        return Packs->GetPackDescForFid(*fid);
+    }
+    CSystemPackDesc& Want(const std::string& content, const char16_t* name = u"Skins\\a.tga")
+    {
+        CSystemPackDesc& desc = *Packs->GetOrCreatePackDesc(ComputeSha256(content), name);
+        Packs->RequestFid(&desc, ".", 0xFFFFFFFF);
+        return desc;
+    }
+    CNetIPSource* Know(const SPlayer& other)
+    {
+        return Transfer.AddIPSource({ .Address = other.Transfer.Address, .Key = other.Transfer.P2PKey });
+    }
+    u32 CountCached(std::string_view part) const // with that in their names
+    {
+        u32 count = 0;
+        for (const auto& entry : std::filesystem::directory_iterator(Files.Disk.Host / "user/Cache"))
+            count += entry.path().filename().native().find(part) != std::string::npos;
+        return count;
+    }
+
+    CInstallation Files;
+    SSystemStdFolders Folders;
+    CMwNodRef<CSystemPackManager> Packs;
+    CPeerTransfer Transfer;
+    CPeerServer Server{ Transfer };
+    CPeerClient Client{ Transfer };
+    u32 Bandwidth = 1000000;
+};
+
+class FileTransfer : public testing::Test {
+protected:
+    FileTransfer()
+    {
+        Core->IsEnabled = true;
+        Core->SetFixedStep(true, 100);
+        NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
+        NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
+        for (int i = 0; i < 10; ++i) Core->Frame();
+        std::minstd_rand generator(1);
+        std::ranges::generate(Content, [&] { return char(generator() >> 8); });
+    }
+    ~FileTransfer() override { NetTransferParams = {}; }
+
+    SPlayer& AddPlayer(CNetMasterServer* master = nullptr)
+    {
+        return *Players.emplace_back(std::make_unique<SPlayer>(u8(Players.size() + 2), master));
+    }
+    void MeetAll()
+    {
+        for (const auto& player : Players)
+            for (const auto& other : Players)
+                if (player != other) EXPECT_TRUE(player->Know(*other));
+    }
+    void Run(int frames)
+    {
+        for (int i = 0; i < frames; ++i) {
+            Core->Frame();
+            for (const auto& player : Players) player->Frame();
+        }
+    }
+    bool RunUntil(const std::function<bool()>& isDone, int frames = 20000)
+    {
+        for (int i = 0; i < frames && !isDone(); ++i) Run(1);
+        return isDone();
+    }
+
+    CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    std::vector<std::unique_ptr<SPlayer>> Players;
+    std::string Content = std::string(3000000, '\0');
+};
+
+} // namespace
+
+TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
+{
+    SPlayer &first = AddPlayer(), &second = AddPlayer(), &third = AddPlayer();
+    first.Own(Content);
+    second.Own(Content);
+    MeetAll();
+    CSystemPackDesc& desc = third.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    const CSystemFid& file = *desc.GetFid();
+    EXPECT_TRUE(ToNarrow(file.FileName).starts_with(CSystemPackDesc::ChecksumToText(ComputeSha256(Content)).substr(2)));
+    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToNarrow(file.FileName)) == Content);
+    EXPECT_EQ(third.CountCached("p2p"), 0u);
+    EXPECT_TRUE(third.Transfer.Downloads.empty());
+    EXPECT_TRUE(RunUntil([&] { return first.Transfer.Uploads.empty() && second.Transfer.Uploads.empty(); }));
+
+    // It can be had from there.
+    first.Files.Disk.Write("user/Skins/a.tga", "");
+    SPlayer& fourth = AddPlayer();
+    fourth.Know(third);
+    CSystemPackDesc& copy = fourth.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return copy.GetFid(); }));
+}
+
+TEST(TransferLimits, FollowFromTheRates)
+{
+    const SNetTransferLimits limits = ComputeTransferLimits(100000, 20000);
+    EXPECT_EQ(limits.MaxDownloadRateLeft, 33616u);
+    EXPECT_EQ(limits.MaxDownloadChannelLeft, 33u);
+    EXPECT_EQ(limits.MaxDownloads, 6u);
+    EXPECT_EQ(limits.MaxUploadRateLeft, 7440u);
+    EXPECT_EQ(limits.MaxUploadChannelLeft, 7u);
+    EXPECT_EQ(limits.MinSizeTransfer, 248u);
+    EXPECT_EQ(limits.MaxSizeTransfer, 744u);
+    EXPECT_EQ(limits.MaxUploads, 3u);
+    EXPECT_EQ(limits.MaxChannelPerTransfer, 7u);
+    EXPECT_EQ(ComputeTransferLimits(34767, 0).MaxDownloadRateLeft, 0u);
+    EXPECT_EQ(ComputeTransferLimits(34767, 0).MaxDownloads, 5u);
+}
+
+TEST(TransferMessages, AreWhatPeersExpect)
+{
+    CNetFileTransferForm request(EKind::Request);
+    request.TimeStamp = 5000;
+    request.Address = SockAddrFromOctets(192, 168, 1, 20, 2350);
+    request.DownloadRate = 100000;
+    request.UploadRate = 20000;
+    request.UploadEnabled = request.AcceptP2P = request.AcceptUrl = true;
+    const std::vector<u8> bytes = Save(request);
+    EXPECT_EQ(bytes.size(), 68u);
+    EXPECT_TRUE(ToHex(bytes).starts_with(ToHex(Hex("01 07 88 13 00 00"))));
+    EXPECT_TRUE(ToHex(bytes).ends_with(ToHex(Hex("14 01 A8 C0 2E 09 A0 86 01 00 20 4E 00 00 0E")))) << ToHex(bytes);
+
+    CNetFileTransferForm data(EKind::Data);
+    data.Bytes.resize(1000, 'x');
+    EXPECT_EQ(Save(data).size(), 1027u);
+    EXPECT_EQ(data.EstimateSize(), 1042u);
+
+    CNetFileTransferForm locator(EKind::Locator), read;
+    locator.Name = u"\u00E9.tga";
+    locator.Url = "http://a/b";
+    EXPECT_EQ(locator.EstimateSize(), 40u + 6 + 10);
+    ASSERT_TRUE(Load(read, Save(locator)));
+    EXPECT_EQ(read.Name, locator.Name);
+    EXPECT_EQ(read.Url, locator.Url);
+
+    const auto isRefused = [](CNetFileTransferForm& form, size_t at, u8 value) {
+        std::vector<u8> changed = Save(form);
+        changed[at] = value;
+        CNetFileTransferForm taken;
+        try {
+            return !Load(taken, changed);
+        } catch (const CClassicBufferException&) {
+            return true;
+        }
+    };
+    CNetFileTransferForm answer(EKind::Answer);
+    EXPECT_TRUE(isRefused(request, 0, 0));
+    EXPECT_TRUE(isRefused(request, 0, 8));
+    EXPECT_TRUE(isRefused(request, 67, 16));
+    EXPECT_TRUE(isRefused(answer, 22, 4));
+    EXPECT_FALSE(isRefused(answer, 22, 3));
+    EXPECT_TRUE(isRefused(data, 25, 0xFF));
+    EXPECT_TRUE(isRefused(locator, Save(locator).size() - 1, 7));
+}
+
+TEST_F(FileTransfer, GoesOnWhereTheConnectionBroke)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    std::vector<u32> offsets;
+    owner.Server.Filter = owner.Client.Filter = [&](const CNetFileTransferForm& form) {
+        if (form.Kind == EKind::SourceAnswer && form.NbChannelsAccepted > 0) offsets.push_back(form.DataOffset);
+        return true;
+    };
+    CSystemPackDesc& desc = player.Want(Content);
+    CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
+    const auto isHalfway = [&] {
+        u32 done, total;
+        download.GetProgress(&done, &total);
+        return done > 1000000;
+    };
+    ASSERT_TRUE(RunUntil(isHalfway));
+    const CMwNodRef<CNetConnection> connection = download.ActiveSource->Connection;
+    player.Client.Disconnect(connection.Get(), true, {}, true);
+    EXPECT_FALSE(download.ActiveSource);
+    const u32 written = download.CurrentOffset;
+    EXPECT_GT(written, 1000000u);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    EXPECT_EQ(offsets.back(), written);
+    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+}
+
+TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
+{
+    for (const char16_t* name : { u"Skins\\a.tga", u"x.LightMap.zip" }) {
+        SCOPED_TRACE(ToNarrow(name));
+        Players.clear();
+        SPlayer &liar = AddPlayer(), &player = AddPlayer(), &honest = AddPlayer();
+        honest.Own(Content);
+        liar.Own(Content).Name = name;
+        std::string wrong = Content;
+        ++wrong[2000000];
+        liar.Files.Disk.Write("user/Skins/a.tga", wrong);
+        u32 requests = 0;
+        liar.Server.Filter = [&](const CNetFileTransferForm& form) { return requests += form.Kind == EKind::Request; };
+        player.Know(liar);
+        CSystemPackDesc& desc = player.Want(Content, u"");
+        const CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
+        ASSERT_TRUE(RunUntil([&] { return download.DownloadState == EDownload::FinishingWrites; }));
+        ASSERT_TRUE(RunUntil([&] { return download.Sources.empty(); }));
+        EXPECT_FALSE(desc.GetFid());
+        EXPECT_EQ(player.CountCached("p2p"), 0u);
+        requests = 0;
+        player.Know(liar);
+        player.Know(honest);
+        ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+        EXPECT_EQ(requests, 0u);
+        EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+    }
+}
+
+TEST_F(FileTransfer, APeersAddressServesOnce)
+{
+    CScriptedWebServer web([&](const std::string&) {
+        return "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(Content.size()) +
+               "\r\n\r\n" + Content;
+    });
+    CNetMasterServer master;
+    SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
+    owner.Own(Content).Url = web.GetUrl() + "/a.tga";
+    owner.Transfer.SetUploadEnabled(false); // it is still told
+    player.Know(owner);
+    bool isBad = true;
+    player.Client.Filter = [&](CNetFileTransferForm& form) {
+        if (isBad && form.Kind == EKind::Locator) form.Url = "file://Skins/a.tga";
+        return true;
+    };
+    CSystemPackDesc& desc = player.Want(Content);
+    CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
+    ASSERT_TRUE(RunUntil([&] { return download.Sources.empty(); }));
+    EXPECT_TRUE(download.UrlSources.empty());
+    isBad = false;
+    download.AddSource(*player.Transfer.IPSources[0]);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+    EXPECT_EQ(desc.Url, "");
+    EXPECT_FALSE(desc.LocatorFid);
+    EXPECT_EQ(player.CountCached(".loc"), 0u);
+}
+
+TEST_F(FileTransfer, StrangersChangeNothing)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer(), &stranger = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    CSystemPackDesc& desc = player.Want(Content);
+    CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
+    ASSERT_TRUE(RunUntil([&] { return download.CurrentOffset > 0; }));
+    const CNetSource& source = *download.ActiveSource;
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(player.Transfer.Address.Ip, player.Transfer.Address.Port, 0);
+    auto request = std::make_shared<CNetRequestData>();
+    request->Kind = CNetRequestData::kIdentity;
+    const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, request, false, false));
+    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    for (const EKind kind :
+         { EKind::Answer, EKind::TransferStart, EKind::SourceAnswer, EKind::Data, EKind::Completion, EKind::Locator }) {
+        CNetFileTransferForm form(kind);
+        form.SenderKey = stranger.Transfer.P2PKey;
+        form.IdUpload = owner.Transfer.Uploads[0]->IdUpload;
+        form.IdDownload = download.IdDownload;
+        form.IdSource = source.IdSource;
+        form.TimeStamp = 0x7FFFFFFF;
+        form.TotalSize = 5;
+        form.NbChannels = 5;
+        form.Url = "http://127.0.0.1/";
+        form.Bytes = "wrong";
+        form.DataOffset = download.CurrentOffset + source.GetBufferedSize();
+        form.Reason = EReason::UnknownSource;
+        for (SPlayer* victim : { &player, &owner }) {
+            form.DestKey = victim->Transfer.P2PKey;
+            victim->Transfer.OnFormReceived(form, *connection);
+        }
+    }
+    EXPECT_EQ(source.SourceState, CNetSource::EState::Transfer);
+    EXPECT_FALSE(source.ForceCancel || source.InterruptTransfer);
+    EXPECT_TRUE(download.UrlSources.empty());
+    EXPECT_EQ(download.TotalSize, Content.size());
+    EXPECT_EQ(owner.Transfer.Uploads[0]->UploadState, CNetFileTransferUpload::EState::Transfer);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }, 500));
+    EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
+}
+
+TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    CSystemPackDesc& desc = player.Want(Content);
+    CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
+
+    // More than was announced.
+    player.Client.Filter = [&](CNetFileTransferForm& form) {
+        if (form.Kind == EKind::Data && form.DataOffset > 2000000) form.Bytes.resize(60000);
+        return true;
+    };
+    ASSERT_TRUE(RunUntil([&] { return download.Sources.empty(); }));
+    EXPECT_FALSE(desc.GetFid());
+    player.Client.Filter = nullptr;
+
+    // The disk is full.
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small = { 100000, old.rlim_max };
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    download.AddSource(*player.Transfer.IPSources[0]);
+    ASSERT_TRUE(RunUntil([&] { return download.ActiveSource; }));
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(player.CountCached("p2p"), 0u);
+    EXPECT_EQ(download.CurrentOffset, 0u);
+
+    // There is no folder for it.
+    const CMwNodRef<CSystemFids> cache = player.Transfer.DiskCacheDir;
+    player.Transfer.DiskCacheDir = nullptr;
+    ASSERT_TRUE(RunUntil([&] { return !player.Transfer.IsDownloadEnabled(); })) << "after 11 errors";
+    EXPECT_TRUE(download.Sources.empty());
+    player.Transfer.DiskCacheDir = cache;
+
+    // Nobody needs it any more.
+    player.Transfer.SetDownloadEnabled(true);
+    download.AddSource(*player.Transfer.IPSources[0]);
+    ASSERT_TRUE(RunUntil([&] { return player.CountCached("p2p") > 0; }));
+    player.Transfer.CancelDownloadOfPack(desc);
+    EXPECT_EQ(player.CountCached("p2p"), 0u);
+    EXPECT_TRUE(player.Transfer.Downloads.empty());
+    EXPECT_EQ(player.Transfer.Receive.Used, 0u);
+    Core->SetFixedStep(true, 1000);
+    EXPECT_TRUE(RunUntil([&] { return owner.Transfer.Uploads.empty(); }));
+}
+
+TEST_F(FileTransfer, UrgentPacksStandFirst)
+{
+    SPlayer& player = AddPlayer();
+    const auto add = [&](u32 kind, u32 priority) {
+        static u32 s_Number = 0;
+        const std::string name = std::to_string(++s_Number);
+        CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(name), Widen(name));
+        desc.Kind = kind;
+        return player.Transfer.RequestDownload(desc, priority);
+    };
+    std::vector<u32> levels;
+    for (u32 priority : { 200, 0, 100 })
+        for (u32 kind = 0; kind < 7; ++kind) add(kind, priority);
+    for (const auto& download : player.Transfer.Downloads) levels.push_back(download->PriorityLevel);
+    EXPECT_EQ(levels, (std::vector<u32>{ 0,   10,  15,  20,  30,  40,  50,  100, 110, 115, 120,
+                                         130, 140, 150, 200, 210, 215, 220, 230, 240, 250 }));
+    for (const u32 place : { 0, 7 }) { // asked for with 0 and with 100
+        CNetFileTransferDownload& download = *player.Transfer.Downloads[place];
+        player.Transfer.SetDownloadPriority(download, 200);
+        EXPECT_EQ(download.PriorityLevel, levels[place]);
+    }
+    CNetFileTransferDownload& last = *player.Transfer.Downloads.back();
+    player.Transfer.SetDownloadPriority(last, 0);
+    EXPECT_EQ(player.Transfer.Downloads[7].Get(), &last);
+    EXPECT_EQ(last.PriorityLevel, 50);
+
+    while (player.Transfer.Downloads.size() < 200) EXPECT_TRUE(add(2, 200));
+    EXPECT_FALSE(add(2, 200));
+    EXPECT_TRUE(add(2, 100));
+    NetTransferParams.KindPriorityVehicleSkin = 100;
+    EXPECT_EQ(add(6, 199)->PriorityLevel, 255);
+}
+
+TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own("small");
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
+    auto identity = std::make_shared<CNetRequestData>();
+    identity->Kind = CNetRequestData::kIdentity;
+    const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity, false, false));
+    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    std::vector<std::pair<int, int>> answers;
+    player.Client.Filter = [&](const CNetFileTransferForm& form) {
+        answers.emplace_back(form.Kind, form.Accepted ? -1 : form.Reason);
+        return false;
+    };
+    CNetFileTransferForm request(EKind::Request);
+    request.Address = player.Transfer.Address;
+    request.SenderKey = player.Transfer.P2PKey;
+    request.AcceptP2P = true;
+    const auto ask = [&](u32 key, const SSha256& checksum) {
+        request.DestKey = key;
+        request.Checksum = checksum;
+        answers.clear();
+        ++request.IdDownload;
+        connection->Send(request);
+        EXPECT_TRUE(RunUntil([&] { return !answers.empty(); }));
+        return answers.front();
+    };
+    const SSha256 known = ComputeSha256("small");
+    const u32 key = owner.Transfer.P2PKey;
+    EXPECT_EQ(ask(key + 1, known), std::pair(2, 0));
+    EXPECT_EQ(ask(key, { 1 }), std::pair(2, 5));
+    EXPECT_EQ(ask(key, ComputeSha256("other")), std::pair(2, 5));
+    EXPECT_EQ(ask(key, known), std::pair(3, 0)) << "an offer";
+    owner.Transfer.SetUploadEnabled(false);
+    EXPECT_EQ(ask(key, known), std::pair(2, 4));
+    request.AcceptUrl = true;
+    owner.Packs->PackDescs[0]->Url = "http://a/b";
+    EXPECT_EQ(ask(key, known), std::pair(7, 0));
+    owner.Transfer.SetUploadEnabled(true);
+    request.AcceptP2P = false;
+    owner.Packs->PackDescs[0]->Url.clear();
+    EXPECT_EQ(ask(key, known), std::pair(2, 8));
+    request.Address = { kLoopbackAddress, 5 };
+    EXPECT_EQ(ask(key, known), std::pair(2, 0));
+}
+
+// The one who has it cannot be reached, but hears through the session that he is wanted, and connects himself.
+TEST_F(FileTransfer, TheSessionBringsPeersTogether)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
+    auto identity = std::make_shared<CNetRequestData>();
+    identity->Kind = CNetRequestData::kIdentity;
+    const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity, false, false));
+    ASSERT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::IsUp; }));
+    player.Transfer.Session = session.Get();
+    owner.Transfer.Session = owner.Server.GetClients().at(0)->Connection.Get();
+    const CNetIPSource* const peer = player.Transfer.AddIPSource({ .Address = { owner.Transfer.Address.Ip, 1 },
+                                                                   .Key = owner.Transfer.P2PKey,
+                                                                   .PlayerId = 5,
+                                                                   .GameConnection = session.Get() });
+    const CSystemPackDesc& desc = player.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    EXPECT_FALSE(peer->IsReachableDirectly());
+    EXPECT_TRUE(peer->ConnectionFrom);
+}
+
+TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
+{
+    Core->SetFixedStep(true, 30);
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    u32 first = 0, last = 0;
+    player.Client.Filter = player.Server.Filter = [&](const CNetFileTransferForm& form) {
+        if (form.Kind != EKind::Data) return true;
+        EXPECT_EQ(form.NbChannels, 300u);
+        last = CNetFileTransfer::GetNow();
+        if (first == 0) first = last;
+        return true;
+    };
+    const CSystemPackDesc& desc = player.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    EXPECT_GE(last - first, 9900u); // the first block stands for 30 ms and more
+    EXPECT_LE(last - first, 11000u);
+}
+
+TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    owner.Bandwidth = 5999;
+    player.Bandwidth = 2000;
+    player.Know(owner);
+    player.Want(Content);
+    const auto& uploads = owner.Transfer.Uploads;
+    ASSERT_TRUE(RunUntil([&] { return !uploads.empty() && uploads[0]->NbChannelsUsedValidated == 2; }));
+    const u32 start = CNetFileTransfer::GetNow();
+    EXPECT_EQ(uploads[0]->NbChannelsUsed, 2u);
+    player.Bandwidth = 100000;
+    ASSERT_TRUE(RunUntil([&] { return uploads[0]->NbChannelsUsed > 2; }));
+    EXPECT_GE(CNetFileTransfer::GetNow() - start, 15000u);
+    EXPECT_EQ(uploads[0]->NbChannelsUsed, 5u);
+
+    CNetFileTransferUpload& upload = *uploads[0];
+    for (const auto& [size, channels] : { std::pair(25000u, 2u), std::pair(9999u, 1u), std::pair(3000000u, 300u) }) {
+        upload.TotalSize = size;
+        EXPECT_EQ(upload.GetChannelCeiling(), channels);
+    }
+}
+
+// Three fetch a file each from a fourth one, who then has less to give.
+TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
+{
+    SPlayer& owner = AddPlayer();
+    owner.Bandwidth = 30000;
+    NetTransferParams.MaxChannelPerTransferHigh = 10;
+    owner.Transfer.SetNetworkRates(1000000, 1000000);
+    for (u32 i = 0; i < 3; ++i) {
+        const std::string content = Content + char('a' + i);
+        owner.Own(content, (std::string(1, char('a' + i)) + ".tga").c_str());
+        SPlayer& player = AddPlayer();
+        player.Know(owner);
+        CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"a.tga");
+        player.Transfer.RequestDownload(desc, i * 10);
+    }
+    const auto held = [&] {
+        std::vector<u32> channels;
+        for (const auto& upload : owner.Transfer.Uploads) channels.push_back(upload->NbChannelsUsedValidated);
+        return channels;
+    };
+    ASSERT_TRUE(RunUntil([&] { return held() == std::vector<u32>{ 10, 10, 10 }; }));
+    owner.Bandwidth = 29000;
+    Run(200);
+    EXPECT_EQ(held(), (std::vector<u32>{ 10, 10, 10 })) << "one does not count";
+    owner.Bandwidth = 17000;
+    Run(99);
+    EXPECT_EQ(held(), (std::vector<u32>{ 10, 10, 10 })) << "it may pass";
+    Run(5);
+    EXPECT_EQ(held(), (std::vector<u32>{ 10, 7, 0 }));
+    EXPECT_EQ(owner.Transfer.Send.Used, 17u);
+}
+
+TEST_F(FileTransfer, UpdatesKeepTheirDistance)
+{
+    SPlayer& player = AddPlayer();
+    Run(2);
+    const auto lastUpdate = [&] { return Member<u32>(player.Transfer, "LastUpdateTime"); };
+    const u32 before = lastUpdate();
+    Core->SetFixedStep(true, 29);
+    Run(1);
+    EXPECT_EQ(lastUpdate(), before);
+    Run(1);
+    EXPECT_EQ(lastUpdate(), before + 58);
+}
+
+// Whatever happens to three players, their channels add up, and nothing is left of it in the end.
+TEST_F(FileTransfer, SurvivesAnythingInAnyOrder)
+{
+    constexpr u32 kPacks = 6;
+    std::minstd_rand random(7);
+    const auto below = [&](u32 end) { return u32(random() >> 8) % end; };
+    std::vector<std::string> contents;
+    for (u32 i = 0; i < kPacks; ++i) contents.push_back(Content.substr(i, 5000 + below(300000)));
+    for (u32 i = 0; i < 3; ++i)
+        for (u32 pack = i; pack < kPacks; pack += 3)
+            (i < Players.size() ? *Players[i] : AddPlayer())
+                .Own(contents[pack], (std::to_string(pack) + ".tga").c_str());
+    MeetAll();
+    std::vector<u32> lastSums(3);
+    bool hasAnyArrived = false;
+    for (int step = 0; step < 1500; ++step) {
+        SPlayer& player = *Players[below(3)];
+        CNetFileTransfer& transfer = player.Transfer;
+        const std::string& content = contents[below(kPacks)];
+        CSystemPackDesc* const desc = player.Packs->FindPackDescByChecksum(ComputeSha256(content));
+        switch (below(40)) {
+        case 0:
+            for (const auto& peer : transfer.IPSources)
+                if (peer->ConnectionTo) player.Client.Disconnect(CMwNodRef(peer->ConnectionTo).Get(), true, {}, true);
+            break;
+        case 1:
+            player.Server.DisconnectAll();
+            break;
+        case 2:
+            transfer.SetUploadEnabled(below(4) != 0);
+            break;
+        case 3:
+            transfer.SetDownloadEnabled(below(4) != 0);
+            break;
+        case 4:
+            player.Bandwidth = below(2) * below(400000);
+            break;
+        case 5:
+            if (desc) player.Packs->RemovePackDesc(*desc);
+            break;
+        case 6:
+            if (desc && desc->GetFid()) desc->GetFid()->DeleteOnDisk(true);
+            break;
+        case 7:
+            transfer.RevalidateDownloads();
+            break;
+        case 8:
+            transfer.IsEmissionSaturated = below(2);
+            break;
+        case 9:
+            MeetAll();
+            break;
+        case 10:
+            Core->SetFixedStep(true, 30 + below(3) * 5000);
+            break;
+        case 11:
+            Core->SetFixedStep(true, 100);
+            break;
+        case 12:
+            if (desc) transfer.RequestDownload(*desc, below(3) * 100);
+            break;
+        default:
+            player.Want(content, u"");
+        }
+        Run(1);
+        for (size_t i = 0; i < 3; ++i) {
+            const CNetFileTransfer& each = Players[i]->Transfer;
+            u32 sent = 0, received = 0;
+            for (const auto& upload : each.Uploads) sent += upload->NbChannelsUsed;
+            for (const auto& download : each.Downloads)
+                for (const auto& source : download->Sources) received += source->NbChannelsUsed;
+            ASSERT_EQ(sent, each.Send.Used);
+            ASSERT_EQ(received, each.Receive.Used);
+            const u32 sum = each.Send.Used + each.Send.Left + each.Send.ToRestore;
+            ASSERT_LE(sum, std::max(each.Send.BandwidthLimit / 1000, lastSums[i]));
+            lastSums[i] = sum;
+            hasAnyArrived |= step % 100 == 0 && Players[i]->CountCached(".tga") > 0;
+        }
+    }
+    for (const auto& player : Players) {
+        player->Transfer.ClearAll();
+        EXPECT_TRUE(player->Transfer.Uploads.empty() && player->Transfer.Downloads.empty());
+        EXPECT_EQ(player->Transfer.Send.Used + player->Transfer.Receive.Used, 0u);
+        EXPECT_EQ(player->CountCached("p2p"), 0u);
+    }
+    EXPECT_TRUE(hasAnyArrived);
+}

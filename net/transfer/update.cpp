@@ -1,0 +1,103 @@
+// What transfers do in each frame.
+#include "net/transfer/file_transfer.h"
+
+#include <algorithm>
+
+using EState = CNetFileTransferDownload::EState;
+
+void CNetFileTransfer::Update()
+{
+    PumpAsyncIOCompletions();
+    if (WriteOnDiskError > NetTransferParams.MaxWriteErrors) {
+        SetDownloadEnabled(false);
+        WriteOnDiskError = 0;
+    }
+    const u32 now = GetNow(), delta = now - LastUpdateTime;
+    if (LastUpdateTime != 0 && delta < NetTransferParams.MinUpdateInterval) return;
+    const bool isFirst = std::exchange(LastUpdateTime, now) == 0;
+    if (isFirst) return;
+    UpdateDelta = UpdateDelta == 0 ? delta : (delta + 3 * UpdateDelta) / 4;
+    m_SourceMessages = m_QueueAnswers = 0;
+    Send.Left += std::exchange(Send.ToRestore, 0);
+    for (size_t i = 0; i < IPSources.size();) {
+        if (IPSources[i]->IsExpired())
+            RemovePeer(*IPSources[i]);
+        else
+            IPSources[i++]->UpdateConnections();
+    }
+    UpdateDownloads();
+    UpdateUploads();
+}
+
+void CNetFileTransfer::UpdateDownloads()
+{
+    u32 activations = 0;
+    for (u32 i = 0; i < Downloads.size();) { // the application may change the list when it hears of one
+        const CMwNodRef<CNetFileTransferDownload> download = Downloads[i];
+        if (StepDownload(*download, i, &activations))
+            ++i;
+        else
+            RemoveDownload(*download);
+    }
+}
+
+bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations)
+{
+    const SNetFileTransferParams& params = NetTransferParams;
+    const bool isHopeless = download.DownloadState == EState::WaitingSources &&
+                            (download.ExpiryTime < GetNow() || download.Checksum == SSha256());
+    if (isHopeless || (index >= params.DownloadDropIndex && download.PriorityLevel >= params.DownloadDropPriority)) {
+        download.Cancel();
+        return false;
+    }
+    if (!download.PackDescUpToDateChecked) return download.CheckUpToDate(), true;
+    download.WriteStep();
+    if (download.DownloadState == EState::FinishingWrites)
+        download.FinishWriting();
+    else if (download.DownloadState == EState::Done) {
+        download.Finalise();
+        return false;
+    } else if (download.DownloadState < EState::FinishingWrites)
+        download.DownloadState =
+            download.NbOfEffectiveSources == 0 ? EState::WaitingSources : EState::ProcessingSources;
+    if (download.DownloadState != EState::ProcessingSources) return true;
+
+    const bool mayBegin = index < params.DownloadActivationWindow &&
+                          *activations < params.DownloadActivationsPerUpdate && download.ActivationTime <= GetNow();
+    download.MayTransfer = download.IsActive ? index < params.DownloadActiveWindow : mayBegin;
+    if (!download.IsActive && mayBegin) ++*activations;
+    download.IsActive |= mayBegin;
+    if (download.AcceptUrl) download.UpdateUrlSources();
+    if (download.DownloadState == EState::ProcessingSources) download.ProcessSources();
+    return true;
+}
+
+void CNetFileTransfer::UpdateUploads()
+{
+    const SNetFileTransferParams& params = NetTransferParams;
+    bool hasChanged = false;
+    for (const auto& upload : Uploads) hasChanged |= upload->RefreshPriority();
+    if (hasChanged) std::ranges::stable_sort(Uploads, {}, [](const auto& each) { return each->PriorityLevel; });
+
+    const u32 limit = Send.BandwidthLimit, sent = m_Sent->GetTotal();
+    SendBudget = std::max(limit - std::min(limit, sent), u32(u64(limit) * UpdateDelta / 1000));
+    u32 activations = 0;
+    for (u32 i = 0; i < Uploads.size(); ++i) {
+        CNetFileTransferUpload& upload = *Uploads[i];
+        bool wantsRefusal = false;
+        if (upload.ShouldRemove(i, &wantsRefusal)) {
+            if (wantsRefusal) RefuseThroughSession(upload);
+            upload.Shutdown();
+            continue;
+        }
+        const bool mayBegin = i < params.UploadActivationWindow && activations < params.UploadActivationsPerUpdate;
+        if (!upload.IsActive && !mayBegin) continue;
+        activations += !upload.IsActive;
+        upload.MustBeActive = !upload.IsActive || i < params.UploadActiveWindow;
+        upload.IsActive = true;
+        upload.ReadStep();
+        upload.Step();
+    }
+    std::erase_if(Uploads,
+                  [](const auto& upload) { return upload->UploadState == CNetFileTransferUpload::EState::Done; });
+}

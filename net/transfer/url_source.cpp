@@ -1,0 +1,112 @@
+#include "net/transfer/url_source.h"
+
+#include "net/transfer/file_transfer.h"
+
+MW_CLASS_TABLE(CNetURLSource) = {
+    .ClassId = 0x12030000,
+    .Members = {
+        FIELD(URLSourceState, .Access = kRead, .Values = {"URLSource_WaitingConnection", "URLSource_Transfer", "URLSource_Done"}),
+        VALUE(CNetFileTransferDownload*, Download, .Access = kRead, GET(GetDownload)),
+        FIELD(MasterServerDownload, .Target = ClassIdOf<CMwNod>, .Access = kRead),
+        VALUE(CFastString, Url, .Access = kRead, GET(GetUrl)),
+    },
+};
+
+CNetURLSource::CNetURLSource(CNetFileTransferDownload& download, CFastString url, bool isFromPeer)
+    : Url(std::move(url)), IsFromPeer(isFromPeer), m_Download(download)
+{
+}
+
+CNetURLSource::~CNetURLSource() { ReleaseDownload(); }
+
+// Nothing is heard of it afterwards.
+void CNetURLSource::ReleaseDownload()
+{
+    const CMwNodRef<CNetMasterServerDownload> download = std::exchange(MasterServerDownload, nullptr);
+    if (!download) return;
+    m_EarlierTime += download->GetElapsedTime();
+    if (CNetMasterServer* const master = m_Download.Manager.MasterServer.Get()) master->CancelDownload(*download);
+}
+
+u32 CNetURLSource::GetTransferTime() const
+{
+    return m_EarlierTime + (MasterServerDownload ? MasterServerDownload->GetElapsedTime() : 0);
+}
+
+void CNetURLSource::UpdatePriority()
+{
+    CNetMasterServer* const master = m_Download.Manager.MasterServer.Get();
+    if (!MasterServerDownload || !master) return;
+    m_Download.IsNearFinished = false;
+    master->SetDownloadPriority(*MasterServerDownload, m_Download.GetUrlPriority());
+}
+
+void CNetURLSource::Step()
+{
+    CNetMasterServer* const master = m_Download.Manager.MasterServer.Get();
+    const bool isActive = URLSourceState == EState::Transfer;
+    if (!master || (MasterServerDownload && MasterServerDownload->Finished)) return End(); // it was shut down
+    if (isActive ? m_Download.MayTransfer && !MasterServerDownload : m_Download.CanStartUrlSource())
+        Start(*master);
+    else if (isActive && m_Download.MayTransfer)
+        master->ResumeDownload(*MasterServerDownload);
+    else if (isActive && MasterServerDownload) {
+        m_Download.IsNearFinished = false;
+        master->StopDownload(*MasterServerDownload);
+    }
+}
+
+void CNetURLSource::Start(CNetMasterServer& master)
+{
+    if (!EqualsNoCase(Url, m_Download.LastUrlUsed) || m_Download.CurrentOffset == 0) {
+        m_Download.DiscardTempFile();
+        m_Download.LastUrlUsed = Url;
+        m_EarlierTime = 0;
+    }
+    URLSourceState = EState::Transfer;
+    m_Download.ActiveUrlSource = this;
+    m_Download.IsNearFinished = false;
+    const SNetDownloadOptions options = { .Priority = m_Download.GetUrlPriority(),
+                                          .RangeStart = m_Download.CurrentOffset,
+                                          .AllowRedirect = true };
+    const CMwNodRef<CNetURLSource> held(this);
+    if (!master.StartGet(&MasterServerDownload, Url, options,
+                         [this](CNetMasterServerDownload& download) { OnDownload(download); }))
+        End();
+}
+
+void CNetURLSource::GiveWay()
+{
+    ReleaseDownload();
+    URLSourceState = EState::WaitingConnection;
+    m_Download.ActiveUrlSource = nullptr;
+}
+
+void CNetURLSource::End(bool tellUploads)
+{
+    if (URLSourceState == EState::Done) return;
+    ReleaseDownload();
+    URLSourceState = EState::Done;
+    if (m_Download.ActiveUrlSource == this) m_Download.ActiveUrlSource = nullptr;
+    m_Download.IsNearFinished = false;
+    m_Download.OnSourceLost(tellUploads);
+}
+
+void CNetURLSource::OnDownload(CNetMasterServerDownload& download)
+{
+    if (&download != MasterServerDownload.Get()) return;
+    const CMwNodRef<CNetURLSource> held(this);
+    const bool hasFailed = download.ErrorCode != 0, hasData = !download.Data.empty();
+    if (hasData && !hasFailed) {
+        if (m_Download.TotalSize == 0) m_Download.TotalSize = download.ExpectedSize;
+        m_Download.QueueWrite(std::exchange(download.Data, {}));
+    }
+    if (!download.Finished) return; // paused
+    const bool isWhole = hasData && !hasFailed;
+    if (isWhole) {
+        m_Download.TotalSize = m_Download.CurrentOffset;
+        if (!IsFromPeer) m_Download.Url = Url;
+    }
+    End();
+    if (isWhole) m_Download.OnDataComplete();
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "net/master/server.h"
+
+class CNetFileTransferDownload;
+
+// An address on the web where a file that is fetched can be had.
+class CNetURLSource : public CMwNod {
+    MW_CLASS(CNetURLSource, CMwNod)
+
+    enum class EState : u32 { WaitingConnection, Transfer, Done };
+
+    CNetURLSource(CNetFileTransferDownload& download, CFastString url, bool isFromPeer);
+    ~CNetURLSource() override;
+
+    void Step();
+    void GiveWay(); // another source has the turn
+    void End(bool tellUploads = true);
+    void UpdatePriority();
+    u32 GetTransferTime() const;
+
+    const CFastString Url;
+    const bool IsFromPeer; // it serves this download, and is not remembered
+    EState URLSourceState = EState::WaitingConnection;
+    CMwNodRef<CNetMasterServerDownload> MasterServerDownload;
+
+private:
+    void Start(CNetMasterServer& master);
+    void ReleaseDownload();
+    void OnDownload(CNetMasterServerDownload& download);
+    CNetFileTransferDownload* GetDownload() const { return &m_Download; }
+    const CFastString& GetUrl() const { return Url; }
+
+    CNetFileTransferDownload& m_Download;
+    u32 m_EarlierTime = 0; // of what has ended
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/gm/gm_box.h"
+#include "scene/helpers/scene_helpers.h"
+#include "scene/helpers/surface_drawing.h"
+
+class CHmsCollZone;
+struct SHmsCollItem;
+struct SHmsCollLeaf;
+
+// Shows the surfaces that things collide with, and what the collision zone takes.
+class CSceneHelperMgrCollision : public CSceneHelperMgr {
+    MW_CLASS(CSceneHelperMgrCollision, CSceneHelperMgr)
+
+    enum EDisplayItemMode : u32 { EntireGroup, FlaggedItems };
+    enum ECollisionGroup : u32 { None, Detection, TrafficSimple, Actor, Build, TrafficFull, Actor2, ActorProxy };
+
+    struct SSettings {
+        EDisplayItemMode DisplayItemMode = EntireGroup;
+        ECollisionGroup CollisionGroup = Actor; // none: all
+        bool DrawAABBs = true, DrawSurfacesPlain = true, DrawSurfacesWireFrame = true, DrawSurfaceLocs = true;
+        bool DrawOverlay = true; // before what hides them
+        bool UseInterAABB = false;
+        GmVec3 InterAABBCenter, InterAABBHalf{ 1, 1, 1 }; // what meets this box; a negative one is none
+        bool DrawAABBTree = false, DrawWaterLayer = false, DrawWorldReferential = false;
+        bool DrawWarpExclusionBox = false, DrawStats = false;
+        u32 ColorOffset = 0;
+        u32 DrawSurfaceOnlyMaterialId = CSceneSurfaceDrawer::kAllSurfaces;
+    };
+
+    bool CanShow(const CScene& scene) const override;
+    void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
+    void NextMode() { m_Mode = (m_Mode + 1) % 5; } // the settings, then each of four others in their place
+
+private:
+    void DrawSurfaceAll() { m_Settings.DrawSurfaceOnlyMaterialId = CSceneSurfaceDrawer::kAllSurfaces; }
+    SSettings GetModeSettings() const;
+
+    SSettings m_Settings;
+    u32 m_Mode = 0;
+};

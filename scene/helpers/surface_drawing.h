@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "plug/physics/gm_surf.h"
+#include "plug/physics/surface_id.h"
+
+#include <bitset>
+
+// Collision surfaces as helpers show them. A visual that is full takes no more of them.
+class CSceneSurfaceDrawer {
+public:
+    static constexpr size_t kMaxIndices = 32000;
+    static constexpr u32 kAllSurfaces = u32(kSurfaceNames.size());
+
+    static GmVec4 GetPaletteColor(u32 surfaceId, u32 offset, float alpha);
+
+    void Draw(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location, const GmVec4& color);
+    // On its whole way, from the place on.
+    void DrawSwept(CPlugVisualIndexedTriangles& triangles, const GmSurf& surf, const GmIso4& location,
+                   const GmVec3& displacement, const GmVec4& color);
+    static void DrawWire(CPlugVisualIndexedLines& lines, const GmSurf& surf, const GmIso4& location,
+                         const GmVec4& color);
+
+    // How meshes are drawn: all of their triangles, or those of one material.
+    u32 OnlySurfaceId = kAllSurfaces;
+    u32 PaletteOffset = 0;
+    bool HasPalette = true; // else in the given colour
+    std::bitset<kAllSurfaces> Seen;
+};
