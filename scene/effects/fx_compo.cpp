@@ -13,7 +13,12 @@ MW_CLASS_TABLE(CSceneFxCompo) = {
 void CSceneFxCompo::CreateResources()
 {
     if (!Viewport) return;
-    m_WasCreated = true;
+    if (m_Creator.Get() != Viewport.Get()) {
+        m_Creator = Viewport.Get();
+        m_Bitmaps.clear();
+        m_Shaders.clear();
+        m_ViewportSize = {};
+    }
     if (m_Bitmaps.empty() && m_Shaders.empty()) {
         CreateBitmaps();
         CreateShaders();
@@ -26,15 +31,14 @@ void CSceneFxCompo::CreateResources()
 
 void CSceneFxCompo::Rebuild()
 {
-    if (!m_WasCreated) return;
-    m_Bitmaps.clear();
-    m_Shaders.clear();
-    m_ViewportSize = {};
+    if (!m_Creator) return;
+    m_Creator = nullptr;
     CreateResources();
 }
 
 void CSceneFxCompo::Render(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
+    if (m_Creator.Get() != Viewport.Get()) CreateResources(); // the camera moved to another one
     if (Viewport && m_ViewportSize != Viewport->GetSize()) {
         m_ViewportSize = Viewport->GetSize();
         OnViewportResized();

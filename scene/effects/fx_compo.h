@@ -96,7 +96,7 @@ private:
             ref.Set(nod); // a file and what is in it
     }
 
-    bool m_WasCreated = false;
+    CMwNodLink<CHmsViewport> m_Creator; // for which they were made
     std::vector<SBitmap> m_Bitmaps;
     std::vector<SShader> m_Shaders;
     SHmsNat2 m_ViewportSize;

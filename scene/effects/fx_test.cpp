@@ -176,11 +176,13 @@ TEST(SceneFx, FollowsItsCameraToAnotherViewport)
 {
     SEffectsScene world;
     CRecordingViewport second;
-    const CMwNodRef<CTestFx> effect = new CTestFx("A");
-    world.SetChain({ effect.Get() });
-    EXPECT_EQ(effect->Viewport.Get(), &world.Viewport);
+    const CMwNodRef<CSceneFxCameraBlend> effect = new CSceneFxCameraBlend;
+    world.Activate(effect);
+    const CMwNodRef<CPlugBitmap> former = effect->GetBitmaps()[0].Bitmap;
     world.Camera->SetViewport(&second);
     EXPECT_EQ(effect->Viewport.Get(), &second);
+    EXPECT_NE(effect->GetBitmaps()[0].Bitmap, former);
+    EXPECT_EQ(std::ranges::count(second.Created, effect->GetBitmaps()[0].Bitmap.Get()), 2) << "then drawn into";
     world.Camera->SetViewport(nullptr);
 }
 

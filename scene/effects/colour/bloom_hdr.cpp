@@ -186,7 +186,10 @@ CSceneFxBloomHdr::SFrame CSceneFxBloomHdr::GetFrame(const CHmsTextureTarget& tar
     SetPreDown4x4(!isHigh);
     StreaksAttenuation = std::clamp(StreaksAttenuation, 0.f, 1.f);
     DistorRedSelectRatio = std::max(DistorRedSelectRatio, 0.f);
-    const auto limit = [&](float intensity) { return std::clamp(intensity * Intensity, 0.f, kMostIntensity); };
+    const auto limit = [&](float intensity) {
+        const float wanted = intensity * Intensity;
+        return wanted > 0 ? std::min(wanted, kMostIntensity) : 0; // one that is no number is none
+    };
     return {
         .Bloom = limit(BloomIntensity),
         .Streaks = limit(StreaksIntensity) * (PreDown4x4_Else2x2 ? 0.25f : 1),
@@ -226,7 +229,8 @@ void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrame& f
 {
     auto& filter = PreDown4x4_Else2x2 ? ShaderBloomSelectFilterDown4 : ShaderBloomSelectFilterDown2;
     CPlugShaderApply* const shader = FuncIntensAtHdrNorm && BloomIntensUseCurve ? filter.GetOrLoad() : nullptr;
-    if (!shader) return target.Downsample(*GetBitmap(kDown), *target.Destination, PreDown4x4_Else2x2 ? 4 : 2, frame.Bloom);
+    if (!shader)
+        return target.Downsample(*GetBitmap(kDown), *target.Destination, PreDown4x4_Else2x2 ? 4 : 2, frame.Bloom);
 
     const GmVec4 range{ 1 / std::max(GetLastTime(*FuncIntensAtHdrNorm), 0.001f),
                         1 / std::max(GetMaximum(*FuncIntensAtHdrNorm), 0.001f) };
@@ -275,7 +279,8 @@ void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 co
                                              .Scale = { scale, scale, scale, lastAlphaScale },
                                              .AddressMode = u32(BlurTexAddress) });
         if (i == 0) return;
-        target.AddUpsampled(*GetBitmap(first + i - 1), *GetBitmap(first + i), { UpScale, UpScale, UpScale, alphaScale });
+        target.AddUpsampled(*GetBitmap(first + i - 1), *GetBitmap(first + i),
+                            { UpScale, UpScale, UpScale, alphaScale });
         sum = UpScale * sum + 1;
         alphaSum = alphaScale * alphaSum + 1;
     }
@@ -296,9 +301,8 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
 {
     constexpr u32 kMostDirections = 64;
     constexpr float kFirstBlur = 7;
-    target.Blur(*GetBitmap(kStreakSource), { .Radius = kFirstBlur,
-                                             .CenterWeight = BlurCenterOverEdges,
-                                             .AddressMode = u32(BlurTexAddress) });
+    target.Blur(*GetBitmap(kStreakSource),
+                { .Radius = kFirstBlur, .CenterWeight = BlurCenterOverEdges, .AddressMode = u32(BlurTexAddress) });
     const u32 passCount = PreDown4x4_Else2x2 ? 2 : 3, divisor = PreDown4x4_Else2x2 ? 4 : 2;
     const float attenuation = PreDown4x4_Else2x2 ? StreaksAttenuation * StreaksAttenuation : StreaksAttenuation;
     const SHmsNat2 size{ Viewport->GetSize().x / divisor, Viewport->GetSize().y / divisor };
@@ -319,8 +323,7 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
 
 void CSceneFxBloomHdr::DrawDistortion(CHmsTextureTarget& target, const SFrame& frame)
 {
-    CPlugShaderApply *const onScreen = ShaderDistorImageSpace.GetOrLoad(), *const atDepth = ShaderDistorAtDepth.GetOrLoad();
-    CPlugShaderApply* const shader = frame.HasDepth ? atDepth : onScreen;
+    CPlugShaderApply* const shader = (frame.HasDepth ? ShaderDistorAtDepth : ShaderDistorImageSpace).GetOrLoad();
     if (!GetBitmap(kDistorted) || !shader || !target.Camera) return;
     SetFxBitmap(*shader, 0u, target.Destination);
     SetFxBitmap(*shader, 1u, GetBitmap(frame.HasDepth ? kHeat : kDown));

@@ -109,7 +109,8 @@ bool CSceneFxColors::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     CPlugShaderApply* const shader = GetShader(0);
     if (!shader) return false;
-    if (CPlugBitmap* const depth = BitmapDepth.GetOrLoad()) target.BitmapRequests.push_back({ target.kDepth, depth, 0 });
+    if (CPlugBitmap* const depth = BitmapDepth.GetOrLoad())
+        target.BitmapRequests.push_back({ target.kDepth, depth, 0 });
     nod.RenderInput(target);
 
     UpdateParams(target.Camera ? target.Camera->Zone : nullptr);

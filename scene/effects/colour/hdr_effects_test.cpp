@@ -115,6 +115,39 @@ TEST(ToneMapping, FollowsTheBrightnessOfThePicture)
     EXPECT_TRUE(world.Draw().ends_with("Scene>Color1 >Screen")) << "materials are shown as they are";
 }
 
+TEST(ToneMapping, OperatorsLookAtTheWholePicture)
+{
+    SEffectsScene world;
+    const CMwNodRef<CSceneFxToneMapping> tones = new CSceneFxToneMapping;
+    for (auto* program : { &tones->HistogramProgram, &tones->SurroundingsProgram, &tones->BoxesProgram })
+        program->Set(world.NewProgram("float4 ShowSat;\n").Get());
+    world.Activate(tones);
+    world.Camera->GetHmsCamera().Exposure.IsAutomatic = false;
+    const auto draw = [&](CSceneFxToneMapping::EOperator value, bool showHistograms = false) {
+        tones->SetOperator(value, showHistograms);
+        world.NameParts(*tones);
+        return world.Draw();
+    };
+    const std::string equalized = draw(tones->Histogram);
+    EXPECT_EQ(CountOf(equalized, "HistogramSat>TM_HistogramSatDst"), 9u) << "512 bins";
+    EXPECT_TRUE(equalized.ends_with("TM_HistogramSat>Screen"));
+    ExpectProgramsCompile(*tones);
+    const auto& shaders = tones->GetShaders();
+    const auto sum = std::ranges::find(shaders, std::string_view("LumiScaledSat2X"), &CSceneFxCompo::SShader::Label);
+    ASSERT_NE(sum, shaders.end());
+    EXPECT_EQ(SizeAndCrcOf(sum->Shader->GetPixelProgram()->Text), std::pair(418ul, 0x3D997644u));
+
+    EXPECT_TRUE(draw(tones->Surroundings)
+                    .ends_with("Blur11>TM_LumiDown3 Up:TM_LumiDown3>TM_LumiDown2 Blur11>TM_LumiDown2 "
+                               "Up:TM_LumiDown2>TM_LumiDown1 Blur11>TM_LumiDown1 LocalOp>Screen"));
+    // 640 texels across in steps of 4, 16, 64, 256, 512 and 1,024; 480 down in steps up to 512.
+    const std::string boxes = draw(tones->Boxes);
+    EXPECT_EQ(CountOf(boxes, "LumiScaledSat4X>"), 4u + 4u);
+    EXPECT_EQ(CountOf(boxes, "LumiScaledSat2X>"), 2u + 1u);
+    EXPECT_TRUE(draw(tones->MeanOfBoxes).ends_with("DebugLumiSat>Screen"));
+    EXPECT_EQ(CountOf(draw(tones->Histogram, true), "ShowHistogram>Screen"), 2u);
+}
+
 TEST(ToneMapping, OnlyMeasuresWhereMaterialsDoIt)
 {
     SEffectsScene world;
@@ -192,6 +225,7 @@ TEST(BloomHdr, HotAirWavers)
     SetNod(*bloom, "ShaderDistorImageSpace", shader.Get());
     bloom->SetMemberText("DistorEnable", u"true");
     bloom->SetMemberText("DistorPeriodTime", u"0");
+    world.Draw();
     world.NameParts(*bloom);
     EXPECT_NE(world.Draw().find("Waver>Distor2d Swap:Distor2d,Bloom_Copy Combine>Bloom_Copy"), std::string::npos);
     EXPECT_EQ(ConstantOf(*shader, "InputScale_AnimIn01_ScaleGB").at(0).y, 0);

@@ -4,6 +4,7 @@
 #include "core/commands/timer.h"
 #include "plug/shading/device_level.h"
 #include "plug/shading/load_parameters.h"
+#include "scene/effects/colour/tone_mapping_parts.h"
 #include "scene/effects/colour/tone_mapping_programs.h"
 #include "scene/effects/fx_nod.h"
 
@@ -13,11 +14,11 @@ MW_CLASS_TABLE(CSceneFxToneMapping) = {
     .ClassId = 0x0A03D000,
     .Factory = MwNew<CSceneFxToneMapping>,
     .Chunks = {
-        {0x000, kSaved, STORES(it.m_LocalPyramidProgram)},
-        {0x001, kSaved, STORES(it.m_HistogramProgram)},
+        {0x000, kSaved, STORES(it.SurroundingsProgram)},
+        {0x001, kSaved, STORES(it.HistogramProgram)},
         {0x002, kSaved, STORES(it.FilmProgram)},
         {0x003, kSaved, STORES(it.m_KeyValueCurve)},
-        {0x004, kSaved, STORES(it.m_LocalSumProgram)},
+        {0x004, kSaved, STORES(it.BoxesProgram)},
         {0x005, kSaved, STORES(it.m_AdaptedExposure)},
         {0x006, kSaved, STORES(it.m_SrgbToHdr)},
         {0x007, kReadOnly | kSkippable, RUNS(it.m_DepthProgram.ArchiveNod(archive))},
@@ -26,8 +27,8 @@ MW_CLASS_TABLE(CSceneFxToneMapping) = {
     },
 };
 
-// Brightness is averaged as a logarithm, in bitmaps that get smaller and smaller.
-enum : u32 { kLdrLog, kLdrMean = 3, kLdrCopy, kLog, kLogMean = 9, kFormer, kKeyValues, kExposure, kSrgbToHdr, kScene };
+using namespace ToneMapping;
+
 static constexpr SFxTarget OfSize(const char* label, u32 side)
 {
     return { .Label = label, .Mul = 0, .Size = { side, side } };
@@ -45,16 +46,6 @@ static constexpr SFxTarget kTargets[] = {
 
 static constexpr auto kPoint = CPlugBitmapSampler::Point;
 static constexpr u32 kModulate = CPlugBitmapApply::Modulate;
-enum : u32 {
-    kExponentialPass,
-    kExponentialAutoPass,
-    kFilmPass,
-    kFilmAutoPass,
-    kLogPass,
-    kAdaptPass,
-    kAdaptLdrPass,
-    kLdrLogPass
-};
 static constexpr SFxPass kPasses[] = {
     { .Label = "GlobalExponential", .Samplers = { { kScene, kModulate, kPoint } }, .PixelProgram = &kExponential },
     { .Label = "GlobalExponentialAutoExp",
@@ -145,6 +136,7 @@ void CSceneFxToneMapping::CreateBitmaps()
     AddBitmap("TM_Adapted", exposure);
     AddBitmap("TM_SrgbToHdr", m_SrgbToHdr ? m_SrgbToHdr : new CPlugBitmap);
     AddBitmap("Scene", GetSceneColor(1));
+    if (m_Operator != Curve || m_ShowsHistograms) AddOperatorBitmaps();
     UpdateKeyValueTexture();
     UpdateInverseLookup();
 }
@@ -152,6 +144,7 @@ void CSceneFxToneMapping::CreateBitmaps()
 void CSceneFxToneMapping::CreateShaders()
 {
     AddShaders(kPasses);
+    if (m_Operator != Curve || m_ShowsHistograms) AddOperatorShaders();
     for (const bool isAutomatic : { false, true })
         if (const CMwNodRef<CPlugFilePHlsl> program = LoadFilmProgram(isAutomatic))
             GetShader(isAutomatic ? kFilmAutoPass : kFilmPass)->SetPassPixelShader(0, program.Get());
@@ -167,10 +160,15 @@ CMwNodRef<CPlugFilePHlsl> CSceneFxToneMapping::LoadFilmProgram(bool isAutomatic)
     return LoadNodRefFromFid<CPlugFilePHlsl>(FilmProgram.Fid->GetMaster());
 }
 
-CPlugShaderApply* CSceneFxToneMapping::GetOperator(bool isAutomatic) const
+CPlugShaderApply* CSceneFxToneMapping::GetOperatorShader(bool isAutomatic) const
 {
-    if (GetFilmCurve() == 0) return GetShader(isAutomatic ? kExponentialAutoPass : kExponentialPass);
-    CPlugShaderApply* const shader = GetShader(isAutomatic ? kFilmAutoPass : kFilmPass);
+    if (m_Operator == Histogram) return GetShader(kEqualizePass);
+    if (m_Operator == MeanOfBoxes) return GetShader(kShowBoxesPass);
+    u32 pass = isAutomatic ? kFilmAutoPass : kFilmPass;
+    if (m_Operator == Surroundings) pass = kSurroundingsPass;
+    if (m_Operator == Boxes) pass = kBoxesPass;
+    if (m_Operator == Curve && GetFilmCurve() == 0) pass = isAutomatic ? kExponentialAutoPass : kExponentialPass;
+    CPlugShaderApply* const shader = GetShader(pass); // some have their program from a file
     return shader && !shader->Passes.empty() ? shader : nullptr;
 }
 
@@ -179,7 +177,7 @@ bool CSceneFxToneMapping::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     if (!target.Camera || !GetBitmap(kScene)) return false;
     const SHmsExposure& exposure = target.Camera->Exposure;
     if (std::exchange(m_ExposureEpoch, exposure.Epoch) != exposure.Epoch) ResetAdaptation();
-    CPlugShaderApply* const shader = GetOperator(exposure.IsAutomatic);
+    CPlugShaderApply* const shader = GetOperatorShader(exposure.IsAutomatic);
     if (IsHdr() && !shader) return false;
 
     SetExposure(target);
@@ -212,11 +210,13 @@ void CSceneFxToneMapping::DrawHdr(CSceneFxNod& nod, CHmsTextureTarget& target, C
     if (target.MaterialView != EView::None)
         return m_Copy.Draw(target, *GetBitmap(kScene), 1,
                            target.MaterialView == EView::Values ? m_Copy.AsStored : m_Copy.OfSource, false);
-    if (target.IsDrawing && target.Camera->Exposure.IsAutomatic && !target.Camera->SubSampleEnable) MeasureHdr(target);
+    if (NeedsExposure(target) && !target.Camera->SubSampleEnable) MeasureHdr(target);
     SetFxConstant(shader, "UserScale_Gamma", { std::exp2(target.Exposure), 1, 0, 1 });
     SetFxConstant(shader, "A_B_BC_OutScale", target.FilmCurve[0]);
     for (const char* name : { "DE_DF_EoverF", "DE_DF_EoverF_GrayScale" })
         SetFxConstant(shader, name, target.FilmCurve[1]);
+    if (target.IsDrawing) PrepareOperator(target);
+    if (m_ShowsHistograms && target.IsDrawing) return DrawWithHistograms(target, shader);
     DrawFullScreen(target, shader);
 }
 
@@ -240,7 +240,7 @@ void CSceneFxToneMapping::DrawLdr(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     const SHmsCopyParams params{ .Flags = SHmsCopyParams::kWritesAll | 0x42, .ClearColor = {} };
     nod.RenderInputTo(target, target.Destination, &params);
-    if (target.IsDrawing && target.Camera->Exposure.IsAutomatic) MeasureLdr(target);
+    if (NeedsExposure(target)) MeasureLdr(target);
 }
 
 void CSceneFxToneMapping::MeasureLdr(CHmsTextureTarget& target)
@@ -254,11 +254,15 @@ void CSceneFxToneMapping::MeasureLdr(CHmsTextureTarget& target)
     Adapt(target, kAdaptLdrPass);
 }
 
-// Once in a frame: the first camera's exposure serves all.
+// Once in a frame: the first camera's serves all.
+bool CSceneFxToneMapping::NeedsExposure(const CHmsTextureTarget& target) const
+{
+    return target.IsDrawing && target.Camera->Exposure.IsAutomatic && m_AdaptedFrame != Viewport->FrameNumber;
+}
+
 void CSceneFxToneMapping::Adapt(CHmsTextureTarget& target, u32 pass)
 {
     const u32 frame = Viewport->FrameNumber;
-    if (m_AdaptedFrame == frame) return;
     CPlugBitmap &exposure = *GetBitmap(kExposure), &former = *GetBitmap(kFormer);
     if (m_AdaptedFrame)
         Viewport->SwapBitmaps(former, exposure);

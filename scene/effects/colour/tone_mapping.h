@@ -26,13 +26,24 @@ class CSceneFxToneMapping : public CSceneFxCompo {
     bool IsAllowedWithoutVisVolume() const override { return CanBeActive(); }
     bool CanBeActive() const override;
 
+    // What becomes of each colour. No member chooses any but the first.
+    enum EOperator : u32 {
+        Curve,        // the same everywhere
+        Histogram,    // each brightness gets as much room as the picture has of it
+        Surroundings, // what is brighter than around it
+        Boxes,        // the same, by boxes of several sizes
+        MeanOfBoxes,  // to look at what these find
+    };
+    void SetOperator(EOperator value, bool showHistograms = false);
+
     void ApplyStaticSettings();
     void SelectFilmCurve(u32 index);
     u32 GetFilmCurve() const;                    // devices that know no real brightness need one
     void SetKeyValueCurve(CFuncKeysReal* curve); // over the mean brightness
     void ResetAdaptation() { m_AdaptedFrame.reset(); }
 
-    FidNodRef<CPlugFilePHlsl> FilmProgram;
+    // Those that files give.
+    FidNodRef<CPlugFilePHlsl> FilmProgram, HistogramProgram, SurroundingsProgram, BoxesProgram;
 
 protected:
     void CreateBitmaps() override;
@@ -46,14 +57,28 @@ private:
     void UpdateKeyValueTexture();
     void UpdateInverseLookup();
 
-    CPlugShaderApply* GetOperator(bool isAutomatic) const;
+    CPlugShaderApply* GetOperatorShader(bool isAutomatic) const;
     void SetExposure(CHmsTextureTarget& target);
     void DrawHdr(CSceneFxNod& nod, CHmsTextureTarget& target, CPlugShaderApply& shader);
     void DrawLdr(CSceneFxNod& nod, CHmsTextureTarget& target);
+    bool NeedsExposure(const CHmsTextureTarget& target) const;
     void MeasureHdr(CHmsTextureTarget& target);
     void MeasureLdr(CHmsTextureTarget& target);
     void Adapt(CHmsTextureTarget& target, u32 pass);
 
+    // tone_operators.cpp
+    void AddOperatorBitmaps();
+    void AddOperatorShaders();
+    void PrepareOperator(CHmsTextureTarget& target);
+    void DrawPoints(CHmsTextureTarget& target, u32 bitmap, u32 pass, SHmsNat2 grid, const GmVec4& clear);
+    void CountBrightness(CHmsTextureTarget& target, CPlugBitmap& source, bool isSrgb);
+    void SumCounts(CHmsTextureTarget& target);
+    void BlurSurroundings(CHmsTextureTarget& target);
+    void SumBoxes(CHmsTextureTarget& target);
+    void DrawWithHistograms(CHmsTextureTarget& target, CPlugShaderApply& shader);
+
+    EOperator m_Operator = Curve;
+    bool m_ShowsHistograms = false;
     SFxToneSettings m_Settings = s_Settings;
     u32 m_ExposureEpoch = 0;
     std::optional<u32> m_AdaptedFrame;
@@ -62,8 +87,8 @@ private:
 
     CMwNodRef<CFuncKeysReal> m_KeyValueCurve;
     CMwNodRef<CPlugBitmap> m_AdaptedExposure, m_SrgbToHdr; // none: some of its own
-    // Only kept: nothing switches on what they are for.
-    FidNodRef<CPlugFilePHlsl> m_LocalPyramidProgram, m_HistogramProgram, m_LocalSumProgram, m_DepthProgram;
+    // Only kept.
+    FidNodRef<CPlugFilePHlsl> m_DepthProgram;
     CMwNodRef<CMwNod> m_SecondCurve;
 };
 

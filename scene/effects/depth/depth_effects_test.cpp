@@ -230,6 +230,12 @@ TEST(HdrAndDepthEffects, FilesKeepTheirSettings)
     EXPECT_EQ(file.size(), 40u);
     EXPECT_NE(ToHex(file).find(ToHex(Hex("02 E0 07 0A  05 00 00 00  CD CC 4C 3D"))), std::string::npos);
 
+    // Without members: focus, blur, an unused number, level.
+    CSceneFxDepthOfField focused;
+    const std::string stored = "05 70 07 0A  00 00 20 42  00 00 00 3F  00 00 00 00  01 00 00 00 ";
+    ASSERT_TRUE(Load(focused, stored + "01 DE CA FA"));
+    EXPECT_NE(ToHex(Save(focused)).find(ToHex(Hex(stored))), std::string::npos);
+
     ExpectMembersSurviveFile(CSceneFxOccZCmp::ClassInfo, { "Intensity", "Blend", "UsePointsInSphere" });
     ExpectMembersSurviveFile(CSceneFxCellEdge::ClassInfo, { "Intensity", "BlurTexelCount", "BlurCenterOverEdges" });
     ExpectMembersSurviveFile(CSceneFxEdgeBlender::ClassInfo, { "Intensity" });

@@ -48,7 +48,8 @@ static constexpr SFxPass kCopy = { .Label = "Copy",
                                    .Samplers = { { kPicture, CPlugBitmapApply::Replace, CPlugBitmapSampler::Point } } };
 static constexpr SFxPass kDistort = { .Label = "Distort",
                                       .Samplers = { { kDistortion, CPlugBitmapApply::Replace },
-                                                    { kPicture, CPlugBitmapApply::Replace, CPlugBitmapSampler::Point } },
+                                                    { kPicture, CPlugBitmapApply::Replace,
+                                                      CPlugBitmapSampler::Point } },
                                       .PixelProgram = &kPixelProgram,
                                       .VertexProgram = &kVertexProgram };
 
