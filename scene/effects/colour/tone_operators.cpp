@@ -113,10 +113,9 @@ void CSceneFxToneMapping::AddOperatorShaders()
     // The least stays in the colour, the most in its alpha.
     CPlugShaderApply& range = *GetShader(kLumiRangePass);
     range.SetBlend(kBlendAdditive, EGxBlendOp::Min);
-    range.AlphaBlendFlags = { .SeparateAlphaBlend = true,
-                              .AlphaBlendSrc = EGxBlendFactor::One,
-                              .AlphaBlendDst = EGxBlendFactor::One,
-                              .AlphaBlendOp = EGxBlendOp::Max };
+    range.AlphaBlendFlags.SeparateAlphaBlend = true;
+    range.AlphaBlendFlags.AlphaBlendDst = EGxBlendFactor::One;
+    range.AlphaBlendFlags.AlphaBlendOp = EGxBlendOp::Max;
 }
 
 void CSceneFxToneMapping::PrepareOperator(CHmsTextureTarget& target)

@@ -31,7 +31,7 @@ static constexpr SFxPass kCopyBlur = { .Label = "CopyBlur", .Samplers = { { kToB
 
 SHmsOcclusion GetFxOcclusion(const CHmsCamera& camera, float radius)
 {
-    SHmsOcclusion result{ .View = camera.Projection, .Radius = radius };
+    SHmsOcclusion result{ camera.Projection, radius, {} };
     if (camera.DrawRect.GetSize().x > 0 && camera.DrawRect.GetSize().y > 0) {
         const GmRect window = camera.Projection.GetWindowAtDepth(1);
         const GmRect whole = GmRect(kWholeScreen).Map(GmScaleOffset2().SetFromRects(camera.DrawRect, window));
