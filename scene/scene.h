@@ -49,6 +49,7 @@ class CScene : public CMwNod, public SMotionScene {
 
     // What motions need: scene/motion_scene.cpp.
     CMwNod& GetNod() override { return *this; }
+    CMotionManager* FindMotionManager(u32 classId) const; // null: none is in use
     CMotionManager* GetMotionManager(u32 classId) override;
     void ReleaseMotionManager(u32 classId) override;
     CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) override;
@@ -56,6 +57,8 @@ class CScene : public CMwNod, public SMotionScene {
     void AddManagerObject(CMwNod& object) override;
     void RemoveManagerObject(CMwNod& object) override;
     SMotionSeas* GetMotionSeas() override;
+    SMotionLeaves* GetMotionLeaves() override;
+    SMotionFlocks* GetMotionFlocks() override;
     SMotionParticles* GetMotionParticles() override;
 
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils;
