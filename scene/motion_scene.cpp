@@ -39,11 +39,17 @@ static CMwNodRef<CMotionManager> CopyManager(CMotionManager& model)
     return copy;
 }
 
-CMotionManager* CScene::GetMotionManager(u32 classId)
+CMotionManager* CScene::FindMotionManager(u32 classId) const
 {
     const auto isOfClass = [classId](const auto& manager) { return manager->IsKindOf(classId); };
     const auto found = std::ranges::find_if(MotionManagers, isOfClass);
-    CMotionManager* manager = found != MotionManagers.end() ? found->Get() : nullptr;
+    return found != MotionManagers.end() ? found->Get() : nullptr;
+}
+
+CMotionManager* CScene::GetMotionManager(u32 classId)
+{
+    const auto isOfClass = [classId](const auto& manager) { return manager->IsKindOf(classId); };
+    CMotionManager* manager = FindMotionManager(classId);
     if (!manager) {
         const CMwClassInfo* const info = GetClassInfoById(classId);
         if (!info || IsExcluded(*info)) return nullptr;
@@ -62,9 +68,8 @@ CMotionManager* CScene::GetMotionManager(u32 classId)
 
 void CScene::ReleaseMotionManager(u32 classId)
 {
-    const auto isOfClass = [classId](const auto& manager) { return manager->IsKindOf(classId); };
-    const auto found = std::ranges::find_if(MotionManagers, isOfClass);
-    if (found != MotionManagers.end() && --(*found)->UseCount == 0) DropMotionManager(**found);
+    CMotionManager* const manager = FindMotionManager(classId);
+    if (manager && --manager->UseCount == 0) DropMotionManager(*manager);
 }
 
 CMotionManager* CScene::AddManagedMotion(CMotionManager& model, CMotionManaged& motion)

@@ -49,6 +49,7 @@ class CScene : public CMwNod, public SMotionScene {
 
     // What motions need: scene/motion_scene.cpp.
     CMwNod& GetNod() override { return *this; }
+    CMotionManager* FindMotionManager(u32 classId) const; // null: none is in use
     CMotionManager* GetMotionManager(u32 classId) override;
     void ReleaseMotionManager(u32 classId) override;
     CMotionManager* AddManagedMotion(CMotionManager& model, CMotionManaged& motion) override;

@@ -41,7 +41,7 @@ MW_CLASS_TABLE(CSceneMobil) = {
         {0x002, kReadOnly},
         {0x003, kSaved, RUNS(it.ArchiveLinks(archive, true))},
         {0x004, kReadOnly, STORES(OldNod())},
-        {0x005, kSaved, RUNS(it.ArchiveItem(archive))},
+        {0x005, kSaved, RUNS(it.ArchiveItem(archive)), [](const Self& it) { return it.IsItemSaved(); }},
         {0x006, kReadOnly, STORES(OldNod())},
     },
 };

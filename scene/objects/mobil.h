@@ -49,6 +49,8 @@ class CSceneMobil : public CSceneObject {
     virtual void OnPickMove(const SScenePickInfo&) {}
     virtual void OnPickLeave(const SScenePickInfo&) {}
 
+    virtual bool IsItemSaved() const { return true; }
+
     void RebuildSolidObjects(); // the motions and lights that the solid asks for
     void AddMotionSolid(CMotion* motion);
 
