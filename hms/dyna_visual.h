@@ -7,6 +7,7 @@ struct SHmsDynaLightRecord {
     GmIso4 Location; // in the instance
     CMwNodRef<CPlugBitmap> Projector;
     CMwNodRef<CPlugLight> Light;
+    float Intensity = 1; // for this instance alone: the light is the same for all
 };
 
 // What one instance of a moving model has for itself: its pose, what of it shows, its damage and its lights.

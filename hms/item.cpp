@@ -85,7 +85,7 @@ MW_CLASS_TABLE(CHmsItem) = {
 // Everybody may show the solid of a file, so the item gets a copy.
 void CHmsItem::ArchiveSolid(CClassicArchive& archive)
 {
-    CMwNodRef<CPlugSolid> solid = Solid;
+    CMwNodRef<CPlugSolid> solid = IsSolidSaved ? Solid : nullptr;
     archive.DoNodRef(&solid);
     if (archive.IsWriting) return;
     if (solid && solid->Fid) solid = CPlugSolid::CreateFromModel(solid.Get());

@@ -50,6 +50,7 @@ class CHmsItem : public CMwNod {
     public:
         virtual u32 GetIndex() const = 0; // which of the item's two it is
         virtual void Release() = 0;
+        virtual void RenderBefore(SPlugTreeView&) {} // of the first: for each view, just before the item is drawn
 
     protected:
         ~CCallback() = default;
@@ -99,6 +100,7 @@ class CHmsItem : public CMwNod {
     CFastArray<CMwNodRef<CHmsPortal>> Portals;
     CMwNodLink<CHmsZone> ChildZone;    // drawn where the item is
     CSceneMobil* SceneMobil = nullptr; // which owns the item
+    bool IsSolidSaved = true;          // not one that its owner makes anew
     u8 LightMapDensity = 255, DecalDensity = 255;
     u64 DecalSetMask = ~u64(); // of the decal sets, those that may cover it
     CMwNodRef<CHmsItemShadow> ItemShadow;

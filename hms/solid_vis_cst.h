@@ -88,9 +88,23 @@ private:
 class CHmsSolidVisCst_SkCar : public CHmsSolidVisCst_Dynamic {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic || kind == EHmsVisKind::SkCar; }
+
+    float Dirt = 0;
+    float LightFront = 0, LightRear = 0, LightSelfIllum = 0; // how bright its lamps look
+    GmVec2 Lighting{ -1, -1 };                               // of the place where it stands, for its dust; -1: unknown
+    GmIso4 PrevLocation;                                     // of the last frame, for the blur of what moves
 };
 
 class CHmsSolidVisCst_BoBody : public CHmsSolidVisCst_Dynamic {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic || kind == EHmsVisKind::BoBody; }
+
+    struct SLook {
+        float EnergyScale = 1;
+        bool HasSecondLook = false;
+        std::array<GmColor, 2> TeamColors;
+        float TeamGain = 0;      // of the first colour, on all of the body
+        float Teleport = 0;      // from 0 to 1, while it vanishes
+        GmColor Highlight = {};
+    } Look;
 };

@@ -4,6 +4,7 @@
 #include "core/commands/frame_moments.h"
 #include "curve/input_values.h"
 #include "scene/pocs/picker_manager.h"
+#include "scene/vehicles/visuals/vehicle_vis_model_handle.h"
 #include "system/fid_parameters.h"
 #include "system/packed_date_time.h"
 
@@ -14,7 +15,10 @@ MW_CLASS_TABLE(CSceneEngine) = {
     .Factory = MwNew<CSceneEngine>,
 };
 
-CSceneEngine::CSceneEngine() : CMwEngine(0x0A), m_PickerManager(new CScenePickerManager) {}
+CSceneEngine::CSceneEngine()
+    : CMwEngine(0x0A), m_PickerManager(new CScenePickerManager), m_GlobalMgrVehicleVis(new CSceneGlobalMgrVehicleVis)
+{
+}
 
 CSceneEngine::~CSceneEngine()
 {
@@ -22,6 +26,7 @@ CSceneEngine::~CSceneEngine()
 }
 
 CScenePickerManager& CSceneEngine::GetPickerManager() const { return *m_PickerManager; }
+CSceneGlobalMgrVehicleVis& CSceneEngine::GetGlobalMgrVehicleVis() const { return *m_GlobalMgrVehicleVis; }
 
 CScenePickerManager* CSceneEngine::FindPickerManager()
 {

@@ -12,9 +12,11 @@ class CSceneEngine : public CMwEngine {
     void OnRegistered() override;
     void UpdateLocalDayTime(); // "LocalDayTime" among the functions' inputs: 0 at midnight, 0.5 at noon
     CScenePickerManager& GetPickerManager() const;
+    CSceneGlobalMgrVehicleVis& GetGlobalMgrVehicleVis() const;
     static CScenePickerManager* FindPickerManager(); // null without the engine
 
 private:
     const CMwNodRef<CScenePickerManager> m_PickerManager;
+    const CMwNodRef<CSceneGlobalMgrVehicleVis> m_GlobalMgrVehicleVis;
     CMwNodRef<CMwCmdFastCall> m_DayTimeCmd; // once a frame
 };

@@ -1,6 +1,8 @@
 // What scenes do for motions: managers, and the objects that they fill a scene with.
 #include "core/class_registry.h"
 #include "motion/managed.h"
+#include "scene/environment/mgr_flock.h"
+#include "scene/environment/mobil_leaves.h"
 #include "scene/environment/sea/toy_sea.h"
 #include "scene/particles/mgr_particle.h"
 #include "scene/scene.h"
@@ -129,12 +131,39 @@ struct SSceneSeas : SMotionSeas {
     }
 };
 
+struct SSceneLeaves : SMotionLeaves {
+    static CSceneMobilLeaves* GetMobil(CMwNod& nod)
+    {
+        return nod.IsKindOf(ClassIdOf<CSceneMobilLeaves>) ? static_cast<CSceneMobilLeaves*>(&nod) : nullptr;
+    }
+    void AddEmitter(CMwNod& leaves, CMotionEmitterLeaves& emitter) override
+    {
+        if (CSceneMobilLeaves* mobil = GetMobil(leaves)) mobil->AddEmitter(emitter);
+    }
+    void RemoveEmitter(CMwNod& leaves, CMotionEmitterLeaves& emitter) override
+    {
+        if (CSceneMobilLeaves* mobil = GetMobil(leaves)) mobil->RemoveEmitter(emitter);
+    }
+};
+
 } // namespace
 
 SMotionSeas* CScene::GetMotionSeas()
 {
     static SSceneSeas s_Seas;
     return &s_Seas;
+}
+
+SMotionLeaves* CScene::GetMotionLeaves()
+{
+    static SSceneLeaves s_Leaves;
+    return &s_Leaves;
+}
+
+SMotionFlocks* CScene::GetMotionFlocks()
+{
+    auto* const manager = GetManager<CSceneMgrFlock>();
+    return manager ? &manager->GetMotionFlocks() : nullptr;
 }
 
 SMotionParticles* CScene::GetMotionParticles()

@@ -57,6 +57,8 @@ class CScene : public CMwNod, public SMotionScene {
     void AddManagerObject(CMwNod& object) override;
     void RemoveManagerObject(CMwNod& object) override;
     SMotionSeas* GetMotionSeas() override;
+    SMotionLeaves* GetMotionLeaves() override;
+    SMotionFlocks* GetMotionFlocks() override;
     SMotionParticles* GetMotionParticles() override;
 
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils;

@@ -1,4 +1,5 @@
 #include "scene/scene3d.h"
+#include "scene/environment/sky.h"
 
 #include "core/chunk_rows.h"
 #include "core/text/format.h"
@@ -73,7 +74,7 @@ MW_CLASS_TABLE(CScene3d) = {
 };
 // clang-format on
 
-CScene3d::CScene3d() { ScenePhy = new CScenePhy; }
+CScene3d::CScene3d() : m_Sky(std::make_unique<CSceneSky>(*this)) { ScenePhy = new CScenePhy; }
 CScene3d::~CScene3d() { CScene3d::Clear(); }
 
 void CScene3d::Clear()
@@ -119,6 +120,8 @@ bool CScene3d::SetObjectListed(CSceneObject& object, bool isListed)
 {
     return ListAs(Locations, object, isListed) || CScene::SetObjectListed(object, isListed);
 }
+
+SMotionSky* CScene3d::GetMotionSky() { return m_Sky.get(); }
 
 void CScene3d::SetCameraFarZ(float farZ)
 {

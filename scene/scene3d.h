@@ -3,6 +3,8 @@
 #include "scene/scene.h"
 #include "scene/sector.h"
 
+class CSceneSky;
+
 // A scene in space: sectors, each lit and seen on its own, with physics.
 class CScene3d : public CScene {
     MW_CLASS(CScene3d, CScene)
@@ -15,6 +17,8 @@ class CScene3d : public CScene {
     CSceneSector& NewSector(bool withAmbientLight = true);
     void AddSector(CSceneSector& sector, bool withAmbientLight);
 
+    CSceneSky& GetSky() const { return *m_Sky; }
+    SMotionSky* GetMotionSky() override;
     void SetCameraFarZ(float farZ);
     void SetCameraClearColor(const GmColor& color);
 
@@ -49,6 +53,7 @@ private:
 
     void ArchiveFxRoot(CClassicArchive& archive);
 
+    const std::unique_ptr<CSceneSky> m_Sky;
     CMwNodRef<CSceneFxMgr> SceneFxMgr;
     u32 m_SectorNameCounter = 0;
     // The editor's camera, which scenes keep.

@@ -16,7 +16,8 @@ inline std::string GetComplaints(const CPlugFileGPU& program, const std::string&
     folder.Write("program.hlsl", text);
     folder.Write("Common.VHlsl.txt", "float4x4 VisualPrCamera;\n");
     folder.Write("Common.PHlsl.txt", "#define fpart half\n#define fpart2 half2\n#define fpart3 half3\n"
-                                     "#define fpart4 half4\nfloat4 KvzRasterPos_SxyTwz_TexCoord;\n");
+                                     "#define fpart4 half4\nfloat4 KvzRasterPos_SxyTwz_TexCoord;\n"
+                                     "float3 GetSrgbFromLinearLQ(float3 c) { return sqrt(c); }\n");
     folder.Write("AnimateInVisual.VHlsl.Inc.Txt",
                  "struct VS_INPUT { float4 Position : POSITION0; };\n"
                  "struct VS_OUTPUT_ANIM { float4 Position; float2 Uv; };\n"

@@ -1,5 +1,6 @@
 #include "xml/nod.h"
 
+#include "core/class_registry.h"
 #include "core/members/member_path.h"
 #include "core/text/xml_tree.h"
 #include "tests/fixtures.h"
@@ -94,6 +95,20 @@ TEST(XmlMirror, HeldNodesOutliveTheirDocument)
     EXPECT_EQ(Text(*element, "Attributes[0].Value"), "");
     element->SetMemberText("UIChilds[0].Name", u"c");
     EXPECT_EQ(Text(*element, "UIChilds[0].Name"), "");
+}
+
+TEST(XmlMirror, NodesWithoutADocumentHoldNothing)
+{
+    for (u32 classId = ClassIdOf<CXmlNod>; classId <= ClassIdOf<CHdrUnknown>; classId += 0x1000) {
+        const CMwNodRef<CMwNod> nod(CreateNodByClassId(classId));
+        ASSERT_TRUE(nod);
+        for (const CMwClassInfo* info = &nod->GetClassInfo(); info; info = info->Base)
+            for (const SMwMemberInfo& member : info->Members) {
+                if (member.Type != EMwParam::String) continue;
+                nod->SetMemberText(member.Name, u"text");
+                EXPECT_EQ(Text(*nod, member.Name), "") << info->Name;
+            }
+    }
 }
 
 TEST(XmlHeader, NewDocument)

@@ -2,6 +2,8 @@
 
 #include "core/members/member_path.h"
 
+#include "tests/scripts.h"
+
 #include <gtest/gtest.h>
 
 TEST(ScriptXml, ReadsDocuments)
@@ -64,4 +66,18 @@ TEST(ScriptXml, RefusesWhatIsNoDocument)
          { std::string(), std::string("text"), std::string("<!-- only -->"), std::string("<a>"), deep, wide + "/>" })
         EXPECT_FALSE(xml.Create(text)) << text.substr(0, 20);
     EXPECT_TRUE(xml.Documents.empty());
+}
+
+TEST(ScriptXml, WorksInScripts)
+{
+    CXmlScriptManager xml;
+    const SScriptResult result =
+        RunScript("declare Doc <=> Create(\"<a><b x='1'>one</b><c><b>two</b></c></a>\"); log(Doc.Root.Name);"
+                  "foreach (Node in Doc.Nodes) log(Node.Name ^ Node.TextContents);"
+                  "declare B <=> Doc.GetFirstChild(\"c\").GetFirstChild(\"b\"); log(B.TextContents);"
+                  "log(Doc.GetFirstChild(\"b\").GetAttributeInteger(\"x\", 5)); log(Doc.GetFirstChild(\"a\"));"
+                  "Destroy(Doc); log(Documents.count); log(Create(\"<a>\") == Null);",
+                  &xml, { ClassIdOf<CXmlScriptManager> });
+    EXPECT_EQ(result.Error, "");
+    EXPECT_EQ(result.Log, "a\na\nbone\nc\nbtwo\ntwo\n1\n(CXmlScriptNode*)Null\n0\nTrue\n");
 }

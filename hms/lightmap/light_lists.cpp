@@ -94,7 +94,17 @@ CHmsLightLists::SResult CHmsLightLists::Build() const
         pages[i] = place.Page;
     }
 
+    std::vector<u8> strengths(m_Texels.size() * kMaxPerTexel);
+    for (size_t i = 0; i < m_Texels.size(); ++i)
+        for (u32 k = 0; k < kMaxPerTexel; ++k) {
+            constexpr u32 kRedToAlpha[] = { 2, 1, 0, 3 };
+            strengths[(k / 4 * m_Texels.size() + i) * 4 + kRedToAlpha[k % 4]] = m_Texels[i].Strengths[k];
+        }
+
     SResult result;
+    result.Strengths = new CPlugFileImg;
+    result.Strengths->SetPixels({ EPlugImgFormat::Bgra, 4, m_Width, m_Height, 2, 1, SPlugImgLayout::Volume },
+                                std::move(strengths));
     result.Lists = std::move(texture.Entries);
     constexpr size_t kPage = kPageSize * kPageSize;
     result.PageCount = u32(std::bit_ceil(std::max((result.Lists.size() + kPage - 1) / kPage, size_t(1))));

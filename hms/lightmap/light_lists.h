@@ -17,8 +17,9 @@ public:
     // A texel's list begins in that column and row of its page. The last two lights are in descending order, or the
     // same one twice: there it ends. A texel without light has (255, 255) and page 0, which is no list.
     struct SResult {
-        CMwNodRef<CPlugFileImg> Places; // two bytes for each texel,
-        CMwNodRef<CPlugFileImg> Pages;  // and one; a single texel when there is but one page
+        CMwNodRef<CPlugFileImg> Strengths; // the eight of each texel as two colours, one behind the other
+        CMwNodRef<CPlugFileImg> Places;    // two bytes for each texel,
+        CMwNodRef<CPlugFileImg> Pages;     // and one; a single texel when there is but one page
         std::vector<u16> Lists;
         u32 PageCount = 0; // a power of two
     };

@@ -117,6 +117,7 @@ bool CHmsLightMap::GetComputeTime(u32* ms) const
 void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
 {
     constexpr u32 kWarpBlockCount = 6 * 10;
+    ++SceneryStamp;
     if (LightingChanged == ELightingChanged::Untracked) return;
     if (LightingChanged == ELightingChanged::Done) DropCacheLink();
     CPlugTree* const root = corpus.Item->GetTree();
@@ -144,6 +145,7 @@ void CHmsLightMap::AddReceiver(CHmsCorpus& corpus)
 
 void CHmsLightMap::RemoveReceiver(CHmsCorpus& corpus)
 {
+    ++SceneryStamp;
     if (LightingChanged == ELightingChanged::Untracked) return;
     if (LightingChanged == ELightingChanged::Done) DropCacheLink();
     for (CHmsLightMapReceivers* list : { &ReceiversSecond, &ReceiversFlagged, &Receivers }) list->Remove(corpus);

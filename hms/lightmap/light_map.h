@@ -5,8 +5,8 @@
 #include "hms/lightmap/compute/progress.h"
 #include "hms/lightmap/param.h"
 #include "hms/lightmap/receivers.h"
-#include "hms/packer/cell.h"
 #include "hms/packer/light_map.h"
+#include "hms/view/layer_set.h"
 
 class CHmsLightMapContainer;
 struct SHmsLightMapCacheSmall;
@@ -49,6 +49,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     enum class EResult : u32 { LightMap, Compact, Harmonics };
 
     CHmsLightMap();
+    ~CHmsLightMap() override;
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>&) override;
@@ -101,7 +102,22 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // harmonics have none
     bool SaveCacheIfReady(); // for a map that has a new key, since it was saved
     bool LoadCache(bool checksSolids);
+    void ShowComputed(); // the light in the targets, which could not be saved
     static CFastString GetCacheFileName(u32 index, bool isCompact);
+
+    // Both show a stored result if they can, and answer at once without a renderer. The second one computes the light
+    // where none is stored, from frame to frame; whoever waits for it may lower the quality, to have it soon.
+    struct SComputeOut {
+        float Progress = 0; // to 1
+        CFastStringInt ErrorText, StepText;
+        std::unique_ptr<SHmsLayerSet> OverlaySet; // what the screen shows until the caller drops it
+        bool ShadowsReduced = false;              // they are off now
+    };
+    bool ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuality quality, bool acceptsSmallCache,
+                                  bool callerCanCompute);
+    CMwRoutine ComputeLighting_CancelByDisablingShadows(SComputeOut& out, CMwNodRef<CHmsZoneOverlay> overlay,
+                                                        bool checksSolids, const EHmsLightMapQuality& quality,
+                                                        bool acceptsSmallCache);
 
     // The same with the small cache of the map.
     bool IsSmallCacheValid(bool checksSolids, EHmsLightMapQuality quality, u64 time = 0) const;
@@ -113,6 +129,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool StepDebugView(s32 step);    // of the mean light,
     bool StepDebugViewAlt(s32 step); // and of all
 
+    // For whoever looks into the bounces of light: a computation stores what there was after each.
+    bool KeepsBounces = false;
+    void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
+    void ShowBounce(std::optional<u32> bounce); // none, or one that is not stored: the computed light
+
     SCacheSize GetCacheByteSize() const; // of the one in use
     SCacheTexts DescribeCache() const;
 
@@ -123,13 +144,17 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     // What a computation samples, and how far it has come.
     struct SLightDirect {
-        CMwNodLink<CHmsCorpusLight> Sun;
-        std::vector<CHmsVPackerCell::SLightBallLoc> Balls;
-        std::vector<CHmsVPackerCell::SLightSpotLoc> Spots;
+        struct SLight {
+            CMwNodRef<GxLight> Light;
+            GmIso4 Location; // it shines along z
+            GmBoxAligned Reach;
+        };
+        std::vector<SLight> Suns, Spots, Balls; // one sun at most
     };
     SLightDirect GetLocalLights(GmBoxAligned* receiverBox, CHmsCorpusLight::ERadius radius);
     std::vector<GmVec3> Directions, SunDiscDirections, AreaSamples;
     SHmsLightMapProgress Progress;
+    void PrepareLightIndexMaps(); // for no lamps at all
     u32 TileCountX = 1, TileCountY = 1, TileX = 0, TileY = 0;
     u32 ShCoefCount = 0; // 0 unless it is at the harmonics
     SHmsYieldOnTimeOut YieldOnTimeOut;
@@ -137,6 +162,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     // Those with blocks, those of them that probes light, and those with sprites.
     CHmsLightMapReceivers Receivers, ReceiversFlagged, ReceiversSecond;
     ELightingChanged LightingChanged = ELightingChanged::NotYet;
+    u32 SceneryStamp = 0; // another one after each corpus that comes or goes
 
     // Where the results are kept.
     SHmsLightMapCacheKey MapKey;
@@ -173,6 +199,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere; // the directions of all samples
 
 private:
+    void PrepareRender();
     void DropCacheLink();
     void PlaceSprites();
     void BuildProbeInput();
@@ -191,6 +218,10 @@ private:
     void ShowSprites(const CMwNodRef<CPlugFileImg>& image);
     void OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall);
 
-    std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // under the key
-    CMwNodRef<CHmsLightMapCache> m_ShownCache;                         // perhaps of another key
+    std::vector<BitmapRef> GetShownTargets() const;
+
+    std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer;           // under the key
+    std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages; // while a bounce is shown
+    std::optional<u32> m_ShownBounce;
+    CMwNodRef<CHmsLightMapCache> m_ShownCache; // perhaps of another key
 };

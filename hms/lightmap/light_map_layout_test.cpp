@@ -190,7 +190,7 @@ TEST_F(LightMapLayout, TheWorkIsEstimatedByTheLights)
     };
     auto* const sun = new GxLightDirectional;
     sun->EmittAngularSize = 0.53f;
-    const auto placed = addLight(sun, {});
+    const CMwNodRef<CHmsLight> placed = addLight(sun, {});
     const CMwNodRef<CPlugPointsInSphereOpt> points = new CPlugPointsInSphereOpt;
     points->Points.resize(256 + 25);
     points->Sets = { { 25, 256 }, { 256, 0 } };
@@ -200,7 +200,7 @@ TEST_F(LightMapLayout, TheWorkIsEstimatedByTheLights)
     PlaceAll();
     GmBoxAligned box;
     const auto direct = Map->GetLocalLights(&box, CHmsCorpusLight::kDiffuse);
-    EXPECT_EQ(direct.Sun->Light, placed.Get());
+    EXPECT_EQ(direct.Suns.at(0).Light.Get(), sun);
     EXPECT_EQ(Map->SunDiscDirections.size(), 77u);
     EXPECT_EQ(Map->Progress[SHmsLightMapProgress::Directional].Total, 333u);
     EXPECT_FLOAT_EQ(box.Center.x, Map->Receivers.begin()->Box.Center.x);

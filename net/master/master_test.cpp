@@ -448,6 +448,23 @@ TEST_F(MasterServer, ShutsDownInTheMiddle)
     EXPECT_TRUE(request->IsFinished());
 }
 
+TEST_F(MasterServer, TakesItsKeyFromTheSettings)
+{
+    EXPECT_FALSE(Master.FindKey(0)) << "none is built in";
+    CRsaKey key;
+    ASSERT_TRUE(key.Generate(1024));
+    const CTemporaryFolder folder;
+    folder.Write("a.ini", "[DrovaSphere]\nDistro=KYREL\nUserDir=" + folder.Host.string() +
+                              "\nMasterServerKey=" + key.Export(CRsaKey::PrivateKey) + "\n");
+    const std::filesystem::path here = std::filesystem::current_path();
+    CSystemEngine engine;
+    engine.SetupFileSystem("DrovaSphere", Widen(std::filesystem::relative(folder.Host / "a.ini", here).string()));
+    CNetMasterServer master;
+    ASSERT_TRUE(master.FindKey(0));
+    EXPECT_EQ(master.FindKey(0)->Export(CRsaKey::PublicKey), key.Export(CRsaKey::PublicKey));
+    EXPECT_NE(master.BuildEnvelope({}, "1", false, {}).find("<distro>KYREL</distro>"), std::string::npos);
+}
+
 // Owners may end everything when they are told of one download.
 TEST_F(MasterServer, MayEndWithinACallback)
 {

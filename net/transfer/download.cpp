@@ -233,7 +233,7 @@ void CNetFileTransferDownload::EndTransfer()
 // The name of a light map would spare it the check.
 void CNetFileTransferDownload::TakeName(const CFastStringInt& name)
 {
-    if (Name.empty() && !IsLightMapName(name)) Name = PathSanitize(name, kPathSeparators | kPathQuestion | kPathLong);
+    if (Name.empty() && !IsLightMapName(name)) Name = PathSanitize(name, kPathSeparators | kPathQuestion);
 }
 
 bool CNetFileTransferDownload::IsNearlyFinished()

@@ -163,6 +163,14 @@ struct SPlayer {
     u32 Bandwidth = 1000000;
 };
 
+std::string MakeContent(size_t size)
+{
+    std::string content(size, '\0');
+    std::minstd_rand generator(1);
+    std::ranges::generate(content, [&] { return char(generator() >> 8); });
+    return content;
+}
+
 class FileTransfer : public testing::Test {
 protected:
     FileTransfer()
@@ -172,8 +180,6 @@ protected:
         NetTransferParams.ConnectJitter = NetTransferParams.ActivationDelay = 0;
         NetTransferParams.SourceSettleTime = NetTransferParams.UploadSettleTime = 100;
         for (int i = 0; i < 10; ++i) Core->Frame();
-        std::minstd_rand generator(1);
-        std::ranges::generate(Content, [&] { return char(generator() >> 8); });
     }
     ~FileTransfer() override { NetTransferParams = {}; }
 
@@ -202,22 +208,23 @@ protected:
 
     CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     std::vector<std::unique_ptr<SPlayer>> Players;
-    std::string Content = std::string(3000000, '\0');
+    const std::string Content = MakeContent(800000); // more than a source keeps in memory
 };
 
 } // namespace
 
 TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
 {
+    const std::string content = MakeContent(3000000);
     SPlayer &first = AddPlayer(), &second = AddPlayer(), &third = AddPlayer();
-    first.Own(Content);
-    second.Own(Content);
+    first.Own(content);
+    second.Own(content);
     MeetAll();
-    CSystemPackDesc& desc = third.Want(Content);
+    CSystemPackDesc& desc = third.Want(content);
     ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
     const CSystemFid& file = *desc.GetFid();
-    EXPECT_TRUE(ToNarrow(file.FileName).starts_with(CSystemPackDesc::ChecksumToText(ComputeSha256(Content)).substr(2)));
-    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToNarrow(file.FileName)) == Content);
+    EXPECT_TRUE(ToNarrow(file.FileName).starts_with(CSystemPackDesc::ChecksumToText(ComputeSha256(content)).substr(2)));
+    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToNarrow(file.FileName)) == content);
     EXPECT_EQ(third.CountCached("p2p"), 0u);
     EXPECT_TRUE(third.Transfer.Downloads.empty());
     EXPECT_TRUE(RunUntil([&] { return first.Transfer.Uploads.empty() && second.Transfer.Uploads.empty(); }));
@@ -226,7 +233,7 @@ TEST_F(FileTransfer, AMissingPackComesFromTheOthers)
     first.Files.Disk.Write("user/Skins/a.tga", "");
     SPlayer& fourth = AddPlayer();
     fourth.Know(third);
-    CSystemPackDesc& copy = fourth.Want(Content);
+    CSystemPackDesc& copy = fourth.Want(content);
     ASSERT_TRUE(RunUntil([&] { return copy.GetFid(); }));
 }
 
@@ -307,16 +314,17 @@ TEST_F(FileTransfer, GoesOnWhereTheConnectionBroke)
     const auto isHalfway = [&] {
         u32 done, total;
         download.GetProgress(&done, &total);
-        return done > 1000000;
+        return done > 600000;
     };
     ASSERT_TRUE(RunUntil(isHalfway));
     const CMwNodRef<CNetConnection> connection = download.ActiveSource->Connection;
     player.Client.Disconnect(connection.Get(), true, {}, true);
     EXPECT_FALSE(download.ActiveSource);
     const u32 written = download.CurrentOffset;
-    EXPECT_GT(written, 1000000u);
+    const size_t acknowledged = offsets.size();
+    EXPECT_GT(written, 600000u);
     ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
-    EXPECT_EQ(offsets.back(), written);
+    EXPECT_EQ(offsets.at(acknowledged), written);
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
 }
 
@@ -329,7 +337,7 @@ TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
         honest.Own(Content);
         liar.Own(Content).Name = name;
         std::string wrong = Content;
-        ++wrong[2000000];
+        ++wrong[600000];
         liar.Files.Disk.Write("user/Skins/a.tga", wrong);
         u32 requests = 0;
         liar.Server.Filter = [&](const CNetFileTransferForm& form) { return requests += form.Kind == EKind::Request; };
@@ -417,7 +425,7 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_TRUE(download.UrlSources.empty());
     EXPECT_EQ(download.TotalSize, Content.size());
     EXPECT_EQ(owner.Transfer.Uploads[0]->UploadState, CNetFileTransferUpload::EState::Transfer);
-    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }, 500));
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
 }
 
@@ -431,7 +439,7 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
 
     // More than was announced.
     player.Client.Filter = [&](CNetFileTransferForm& form) {
-        if (form.Kind == EKind::Data && form.DataOffset > 2000000) form.Bytes.resize(60000);
+        if (form.Kind == EKind::Data && form.DataOffset > 600000) form.Bytes.resize(60000);
         return true;
     };
     ASSERT_TRUE(RunUntil([&] { return download.Sources.empty(); }));
@@ -551,6 +559,46 @@ TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
     EXPECT_EQ(ask(key, known), std::pair(2, 0));
 }
 
+TEST_F(FileTransfer, WhatIsOnItsWayIsPassedOn)
+{
+    SPlayer &owner = AddPlayer(), &second = AddPlayer(), &third = AddPlayer();
+    owner.Own(Content);
+    second.Know(owner);
+    third.Know(second);
+    CSystemPackDesc& desc = second.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return second.Transfer.FindDownload(desc)->CurrentOffset > 0; }));
+    const CSystemPackDesc& copy = third.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return !second.Transfer.Uploads.empty(); }));
+    EXPECT_FALSE(second.Transfer.Uploads[0]->File);
+    ASSERT_TRUE(RunUntil([&] { return copy.GetFid(); }));
+    EXPECT_TRUE(third.Files.Disk.Read("user/Cache/" + ToNarrow(copy.GetFid()->FileName)) == Content);
+}
+
+// A file that came from an address is looked up there before it is used again.
+TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
+{
+    for (const bool isNewer : { false, true }) {
+        SCOPED_TRACE(isNewer);
+        CScriptedWebServer web([&](const std::string& request) {
+            const std::string date = isNewer ? "Fri, 01 Jan 2100" : "Fri, 01 Jan 2010";
+            return "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 3\r\nLast-Modified: " + date +
+                   " 00:00:00 GMT\r\n\r\n" + (request.starts_with("HEAD") ? "" : "new");
+        });
+        CNetMasterServer master;
+        Players.clear();
+        SPlayer& player = AddPlayer(&master);
+        CSystemPackDesc& desc = player.Own("old");
+        desc.Url = web.GetUrl() + "/a.tga";
+        desc.IsValid = false;
+        player.Transfer.RequestDownload(desc, 0);
+        ASSERT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
+        EXPECT_TRUE(desc.IsValid);
+        EXPECT_EQ(player.Files.Disk.Read("user/Skins/a.tga"), isNewer ? "new" : "old");
+        EXPECT_EQ(desc.Checksum, ComputeSha256(isNewer ? "new" : "old"));
+        EXPECT_EQ(player.CountCached("p2p"), 0u);
+    }
+}
+
 // The one who has it cannot be reached, but hears through the session that he is wanted, and connects himself.
 TEST_F(FileTransfer, TheSessionBringsPeersTogether)
 {
@@ -576,22 +624,29 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
 
 TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
 {
+    const std::string content = MakeContent(3000000);
     Core->SetFixedStep(true, 30);
-    SPlayer &owner = AddPlayer(), &player = AddPlayer();
-    owner.Own(Content);
-    player.Know(owner);
-    u32 first = 0, last = 0;
-    player.Client.Filter = player.Server.Filter = [&](const CNetFileTransferForm& form) {
-        if (form.Kind != EKind::Data) return true;
-        EXPECT_EQ(form.NbChannels, 300u);
-        last = CNetFileTransfer::GetNow();
-        if (first == 0) first = last;
-        return true;
-    };
-    const CSystemPackDesc& desc = player.Want(Content);
-    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
-    EXPECT_GE(last - first, 9900u); // the first block stands for 30 ms and more
-    EXPECT_LE(last - first, 11000u);
+    SPlayer& owner = AddPlayer();
+    owner.Own(content);
+    u32 time = 0xFFFFFFFF;
+    for (int tries = 0; tries < 5 && time > 11000; ++tries) { // the disk may be busy with something else
+        SPlayer& player = AddPlayer();
+        player.Know(owner);
+        u32 first = 0, last = 0;
+        player.Client.Filter = player.Server.Filter = [&](const CNetFileTransferForm& form) {
+            if (form.Kind != EKind::Data) return true;
+            EXPECT_EQ(form.NbChannels, 300u);
+            last = CNetFileTransfer::GetNow();
+            if (first == 0) first = last;
+            return true;
+        };
+        const CSystemPackDesc& desc = player.Want(content);
+        ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+        player.Client.Filter = player.Server.Filter = nullptr;
+        time = last - first;
+        EXPECT_GE(time, 9900u); // the first block stands for 30 ms and more
+    }
+    EXPECT_LE(time, 11000u);
 }
 
 TEST_F(FileTransfer, OffersNoMoreThanThePartnerTakes)

@@ -81,7 +81,7 @@ void SkipVariantRecords(CShared& model, CClassicArchive& archive)
 
 void ReadExtraNodsAndIndices(CShared& model, CClassicArchive& archive)
 {
-    archive.DoNodList(&model.ExtraNodList);
+    archive.DoNodList(&model.EmitterModels);
     std::vector<u32> unused;
     for (size_t variant = 0; variant < model.SharedEntries.size(); ++variant) archive.DoArray(&unused);
 }
@@ -201,7 +201,7 @@ MW_CLASS_TABLE(CPlugVehicleVisModelShared) = {
         {0x011, kReadOnly, RUNS(ReadExtraNodsAndIndices(it, archive))},
         {0x012, kSaved, RUNS(archive.DoNodList(&it.MaterialGroups))},
         {0x013, kReadOnly, STORES(it.DirtSpeedFromVehicleSpeed, OldNod(), it.WaterSplashFromSpeed)},
-        {0x014, kSaved, RUNS(archive.DoNodList(&it.ExtraNodList))},
+        {0x014, kSaved, RUNS(archive.DoNodList(&it.EmitterModels))},
         {0x015, kSaved, RUNS(DoWheels(it, archive, 2))},
         {0x016, kSaved, STORES(it.BrakeHeatSpeedFromFBrake, it.BrakeCoolingSpeed)},
         {0x017, kSaved, STORES(it.SoundEngineVolume, it.SoundSkidSandVolume, it.SoundSkidConcreteVolume,

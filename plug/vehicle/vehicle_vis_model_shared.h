@@ -91,5 +91,5 @@ class CPlugVehicleVisModelShared : public CMwNod {
     SPlugVehiclePartMotion PartMotions[kVehiclePartCount];
     std::vector<SPlugVehicleVariant> SharedEntries;
     CFastBuffer<CMwNodRef<CPlugVehicleMaterialGroup>> MaterialGroups;
-    CFastBuffer<CMwNodRef<CMwNod>> ExtraNodList; // only kept from file to file
+    CFastBuffer<CMwNodRef<CMwNod>> EmitterModels; // CPlugVehicleVisEmitterModel; others are skipped
 };

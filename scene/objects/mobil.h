@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "scene/objects/object.h"
 
+class CClassicBufferMemory;
 struct SScenePickInfo;
 
 // An object with a shape: an item of the scene graph, whose solid it shows. Other objects hang on it by links, and
@@ -23,7 +24,6 @@ class CSceneMobil : public CSceneObject {
 
     virtual bool GetIsVisible() const;
     virtual void SetIsVisible(bool isVisible);
-    virtual bool GetPlayerType() const { return false; }
     virtual bool IsAnimated() const;
 
     // An object on this one, and no longer on another. Null for this mobil itself, and for one that carries it.
@@ -43,6 +43,39 @@ class CSceneMobil : public CSceneObject {
     virtual void ArchiveState(CClassicArchive& archive);
     virtual u32 GetStateVersion(u32 /*classId*/) const { return 0; } // 0: the class has no state
     virtual bool ArchiveClassState(CClassicArchive&, u32 /*classId*/, u32 /*version*/) { return false; }
+
+    // Those that are driven: by whom, and how. Inputs are not limited.
+    enum class EControl : u32 {
+        None,
+        Physics,      // of the scene
+        Extrapolated, // from what another player sends
+        Recorded,     // by a ghost
+    };
+    virtual void SetControlKind(EControl) {}
+    virtual EControl GetControlKind() const { return EControl::None; }
+    virtual bool HasPhysics() const { return false; }
+    virtual void ResetState(bool /*isFull*/) {}
+    virtual void SetPhysicsFrozen(bool) {}
+    virtual void SetNoEngine(bool) {}
+    virtual float GetFrontSpeedKmh() const { return 0; }
+    virtual GmVec3 GetVisVelocity() const { return {}; }
+    virtual float GetInputSteer() const { return 0; }
+    virtual void SetInputSteer(float) {}
+    virtual void SetInputGas(float) {}
+    virtual void SetInputBrake(float) {}
+    virtual void RequestHorn() {}
+
+    // Their states in recordings, whose format each kind has for itself. Times are in milliseconds.
+    struct SSample {
+        CClassicBufferMemory& Buffer;
+        u32 Time;
+    };
+    virtual u32 GetStateTime() const { return 0; }
+    virtual bool WriteState(CClassicBufferMemory&, u32* /*time*/, u32 /*format*/) { return false; }
+    // What is shown now, between two samples. Without the second, the first one stays. Damaged ones change nothing.
+    virtual bool ReadState(const SSample&, const SSample* /*next*/, u64 /*nowNs*/, u32 /*version*/) { return false; }
+    virtual bool ConsumeSample(const SSample&, u32 /*format*/) { return false; } // for whoever extrapolates
+    virtual bool HasMovedSinceState() const { return true; }                     // since the last one was written
 
     // The pointer comes, stays for another frame, and goes.
     virtual void OnPickEnter(const SScenePickInfo&) {}
@@ -76,6 +109,7 @@ private:
     void Show() { SetIsVisible(true); }
     void Hide() { SetIsVisible(false); }
     CSceneObject* GetNoObject() const { return nullptr; }
+    bool GetPlayerType() const { return GetControlKind() != EControl::None; }
     CMwNod* GetSolidModel() const;
     void SetSolidModel(CMwNod* model);
     void RemoveLinkByHand(u32 index);

@@ -23,7 +23,11 @@ CHmsLightMap::SLightDirect CHmsLightMap::GetLocalLights(GmBoxAligned* receiverBo
     *receiverBox = {};
     CHmsZone* const zone = ZoneVPacker ? ZoneVPacker->GetZone() : nullptr;
     if (!zone) return direct;
-    if (const auto& suns = zone->CorpusLights[GxLight::Directional]; !suns.empty()) direct.Sun = suns[0];
+    const auto add = [](std::vector<SLightDirect::SLight>& lights, const CHmsCorpusLight& light,
+                        const GmBoxAligned& reach) {
+        lights.push_back({ light.Light->GetMainGxLight(), light.Location, reach });
+    };
+    if (const auto& suns = zone->CorpusLights[GxLight::Directional]; !suns.empty()) add(direct.Suns, *suns[0], {});
 
     const bool isFirstTile = TileX == 0 && TileY == 0, isAtHarmonics = ShCoefCount != 0;
     if (isFirstTile) InitSamples(direct);
@@ -37,21 +41,25 @@ CHmsLightMap::SLightDirect CHmsLightMap::GetLocalLights(GmBoxAligned* receiverBo
         ZoneVPacker->QueryAll(lit, filter, receiverBox);
     }
     if (Param.AmbDirOccAsRedGreen) return direct;
-    ZoneVPacker->QueryLights(direct.Balls, &direct.Spots, *receiverBox,
+    CHmsZoneVPacker::BallLights balls;
+    CHmsZoneVPacker::SpotLights spots;
+    ZoneVPacker->QueryLights(balls, &spots, *receiverBox,
                              kDoLighting | (radius == CHmsCorpusLight::kIndex ? kDoSpecular : 0), radius);
+    for (const auto& ball : balls) add(direct.Balls, *ball.Corpus, ball.Corpus->GetInfluenceBox(radius).value());
+    for (const auto& spot : spots) add(direct.Spots, *spot.Corpus, spot.Corpus->GetInfluenceBox(radius).value());
     if (!isFirstTile || isAtHarmonics) return direct;
 
     const u32 areaCount = AreTargetsSized ? SHmsLightMapSampling::Of(Quality).AreaCount : 0;
     const u32 perSample = (ReceiversFlagged.empty() ? 1 : 2) * TileCountX * TileCountY;
-    u32 &balls = Progress[SHmsLightMapProgress::Balls].Total, &spots = Progress[SHmsLightMapProgress::Spots].Total;
-    for (const auto& ball : direct.Balls)
-        balls += GetAreaGrid(*ball.Light, areaCount) && !AreaSamples.empty() ? u32(AreaSamples.size()) : 1;
-    for (const auto& spot : direct.Spots) {
+    u32 ballSteps = 0, spotSteps = 0;
+    for (const auto& ball : balls)
+        ballSteps += GetAreaGrid(*ball.Light, areaCount) && !AreaSamples.empty() ? u32(AreaSamples.size()) : 1;
+    for (const auto& spot : spots) {
         const auto grid = GetAreaGrid(*spot.Light, areaCount);
-        spots += grid ? (*grid)[0] * (*grid)[1] : 1;
+        spotSteps += grid ? (*grid)[0] * (*grid)[1] : 1;
     }
-    balls *= perSample;
-    spots *= perSample;
+    Progress[SHmsLightMapProgress::Balls].Total = ballSteps * perSample;
+    Progress[SHmsLightMapProgress::Spots].Total = spotSteps * perSample;
     return direct;
 }
 
@@ -68,10 +76,11 @@ void CHmsLightMap::InitSamples(const SLightDirect& direct)
     if (ShCoefCount != 0) return;
 
     SunDiscDirections.clear();
-    if (direct.Sun && AreTargetsSized && !IsOnlyIndirectDir0()) {
-        const auto& sun = static_cast<const GxLightDirectional&>(*direct.Sun->Light->GetMainGxLight());
-        SunDiscDirections = MakeSunDirections(points, sampling.SunCount, direct.Sun->Location, sun.EmittAngularSize,
-                                              Param.SunDiscDownward);
+    if (!direct.Suns.empty() && AreTargetsSized && !IsOnlyIndirectDir0()) {
+        const auto& [light, location, reach] = direct.Suns[0];
+        SunDiscDirections =
+            MakeSunDirections(points, sampling.SunCount, location,
+                              static_cast<const GxLightDirectional&>(*light).EmittAngularSize, Param.SunDiscDownward);
     }
     const std::span<const GmVec3> area =
         samples && sampling.AreaCount >= 4 ? points.GetPoints(sampling.AreaCount) : std::span<const GmVec3>();

@@ -26,20 +26,17 @@ float WrapIntoUnitSquare(float x)
     return 2 * (turns - std::floor(turns)) - 1;
 }
 
-// Steps of a grid that is turned against the axes, so that no two samples share a row; of those in the disc.
+// The points of a turned grid that lie in the disc.
 std::vector<GmVec2> MakeDiscGrid(u32 count)
 {
-    constexpr float kTurn = 0.5235988f;
     const float inSquare = std::floor(float(count) * 4 / kPi), step = 2 / std::sqrt(inSquare);
     s32 width = (s32(std::nearbyint(std::sqrt(inSquare) + 0.5f)) + 1) / 2 * 2 + 2;
     while (width > 1 && step * 0.5f * float(width) > 1) width -= 2;
     const s32 reach = width / 2;
-    const GmMat2 turn = GmMat2().SetRotation(kTurn);
     std::vector<GmVec2> points;
     for (s32 i = -reach; i <= reach; ++i)
         for (s32 j = -reach; j <= reach; ++j) {
-            const GmVec2 turned = GmVec2{ float(i) * step, float(j) * step }.MultMat2(turn);
-            const GmVec2 point = { WrapIntoUnitSquare(turned.x), WrapIntoUnitSquare(turned.y) };
+            const GmVec2 point = TurnInSquare({ float(i) * step, float(j) * step });
             if (Dot(point, point) <= 1) points.push_back(point);
         }
     return points;
@@ -63,6 +60,13 @@ std::vector<GmVec3> PickWithinDisc(const CPlugPointsInSphereOpt& points, u32 cou
 const SHmsLightMapSampling& SHmsLightMapSampling::Of(EHmsLightMapQuality quality)
 {
     return kSampling[u32(quality <= EHmsLightMapQuality::Ultra ? quality : EHmsLightMapQuality::Default)];
+}
+
+GmVec2 TurnInSquare(GmVec2 place)
+{
+    static const GmMat2 s_Turn = GmMat2().SetRotation(0.5235988f);
+    place.MultMat2(s_Turn);
+    return { WrapIntoUnitSquare(place.x), WrapIntoUnitSquare(place.y) };
 }
 
 std::vector<GmVec3> MakeSkyDirections(const CPlugPointsInSphereOpt& points, u32 count, bool isFoldedUp)

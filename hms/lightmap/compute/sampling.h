@@ -26,6 +26,8 @@ std::vector<GmVec3> MakeSkyDirections(const CPlugPointsInSphereOpt& points, u32 
 // Those within the disc of a sun of that size, in degrees, which shines along the frame's z axis.
 std::vector<GmVec3> MakeSunDirections(const CPlugPointsInSphereOpt& points, u32 count, const GmMat3& frame,
                                       float degrees, bool isFoldedDown);
+// A place between -1 and 1, turned with all others so that no two of a grid share a row.
+GmVec2 TurnInSquare(GmVec2 place);
 // How the surface of a lamp is cut into smaller ones: a row along a tube, else a square. Nothing for a point.
 std::optional<std::array<u32, 2>> GetAreaGrid(const GxLightBall& light, u32 count);
 

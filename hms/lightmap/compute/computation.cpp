@@ -1,0 +1,257 @@
+#include "hms/lightmap/compute/computation.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/i18n.h"
+#include "hms/item.h"
+#include "hms/lightmap/alloc_t3.h"
+#include "hms/lightmap/cache/cache_small.h"
+#include "hms/lightmap/cache/cache_small_tuning.h"
+#include "hms/packer/zone_vpacker.h"
+#include "hms/view/viewport.h"
+#include "hms/zone.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_array.h"
+#include "plug/shading/load_parameters.h"
+#include "system/fid.h"
+
+#include <algorithm>
+
+namespace {
+
+CMwNodRef<GxLight> FindSky(const CHmsZoneVPacker* packer)
+{
+    CHmsZone* const zone = packer ? packer->GetZone() : nullptr;
+    if (!zone || zone->CorpusLights[GxLight::Ambient].empty()) return nullptr;
+    return zone->CorpusLights[GxLight::Ambient][0]->Light->GetMainGxLight();
+}
+
+std::vector<const CHmsCorpusLight*> ListStaticLights(const CHmsZoneVPacker* packer)
+{
+    std::vector<const CHmsCorpusLight*> lights;
+    CHmsZone* const zone = packer ? packer->GetZone() : nullptr;
+    for (u32 kind = 0; zone && kind < zone->CorpusLights.GetCategoryCount(); ++kind)
+        for (const CHmsCorpusLight* light : zone->CorpusLights[kind])
+            if (light->Light->UpdateType == CHmsLight::Static) lights.push_back(light);
+    return lights;
+}
+
+// Of a surface that was loaded while nothing had baked light.
+void AddLightMapSampler(CPlugTree& node)
+{
+    const CMwId name("PreLightGen");
+    const CPlugShader* const shader = node.GetShader();
+    const auto* skip =
+        shader && shader->Fid ? shader->Fid->Parameters.GetParam<SPlugGpuParamSkipSampler>(name.Value) : nullptr;
+    if (!skip || !skip->Value) return;
+    CSystemFidParameters parameters;
+    parameters.SetParam(SPlugGpuParamSkipSampler(name, false));
+    if (const auto variant = ReloadShaderWithParams(*shader, parameters)) node.Shader = variant;
+}
+
+} // namespace
+
+CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMapRenderer* renderer,
+                                                 const SRequest& request)
+    : m_Map(map), m_Renderer(renderer), m_Request(request), m_SceneryStamp(map.SceneryStamp),
+      m_StaticLights(ListStaticLights(map.ZoneVPacker)), m_Sky(FindSky(map.ZoneVPacker)),
+      m_IsComputing(map.IsComputing, true), m_DepthScale(CHmsViewport::s_DepthScale, 1)
+{
+    constexpr u32 kTwoSlicesMs = 600;
+    if (CMwCmdBufferCore::s_Instance)
+        m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
+    map.YieldOnTimeOut.Restart();
+}
+
+CHmsLightMapComputation::~CHmsLightMapComputation()
+{
+    if (!Success) m_Map.ResetAllocation();
+    m_Map.LightingChanged = CHmsLightMap::ELightingChanged::Done;
+}
+
+bool CHmsLightMapComputation::IsOutdated() const
+{
+    return m_SceneryStamp != m_Map.SceneryStamp || m_StaticLights != ListStaticLights(m_Map.ZoneVPacker);
+}
+
+bool CHmsLightMapComputation::Check(bool hasSucceeded)
+{
+    if (hasSucceeded) return true;
+    ++m_Map.YieldOnTimeOut.RenderErrorCount;
+    const bool isLost = m_Renderer->GetLastError() == CHmsLightMapRenderer::EError::DeviceLost;
+    ++(isLost ? Errors.DeviceLostCount : Errors.OtherErrorCount);
+    return false;
+}
+
+void CHmsLightMapComputation::SetStep(std::u16string_view text)
+{
+    if (m_Request.StepText) *m_Request.StepText = CClassicI18n::s_Instance.Translate(text);
+}
+
+CMwRoutine CHmsLightMapComputation::ComputeLighting()
+{
+    if (!m_Map.LightMap || !m_Map.ZoneVPacker || !m_Map.IsRenderReady || m_Map.Receivers.empty()) co_return;
+    m_Map.Progress = {};
+    PrepareReceiverMaterials();
+    m_SceneryStamp = m_Map.SceneryStamp;
+    if (LoadStored()) {
+        if (m_Map.Param.ComputeLightIndex && m_Renderer) co_await ComputeLightIndex();
+        Success = true;
+        co_return;
+    }
+    if (!m_Request.AllowCompute || !m_Renderer) {
+        ++m_Map.YieldOnTimeOut.RenderErrorCount;
+        ++Errors.NoCacheCount;
+        co_return;
+    }
+
+    m_Map.CacheMode = CHmsLightMap::ECacheMode::Full;
+    m_Map.SmallCacheTest = nullptr;
+    bool isPlaced = false;
+    co_await m_Map.UpdateMapping(nullptr, m_Request.MaxSize, m_Request.StepText, &isPlaced);
+    if (!Check(isPlaced)) co_return;
+    const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
+    description->Fill(m_Map.MapKey, m_Map.Param, m_Map.Quality, m_Map.Receivers.GetBlocks<SHmsLightMapReceiver>());
+    co_await RenderTiles();
+    Finish(*description);
+    if (m_Map.PassBitmaps.ShTargets && !m_Map.ReceiversFlagged.empty()) co_await ComputeSH();
+    if (m_Map.Param.ComputeLightIndex) co_await ComputeLightIndex();
+    Success = true;
+}
+
+CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
+{
+    CMwNodRef<CHmsLightMapCache> stored;
+    if (m_Map.IsCacheValid(m_Request.ChecksSolids, m_Map.Quality) && m_Map.LoadCache(m_Request.ChecksSolids))
+        stored = m_Map.LoadedCache;
+    else if (m_Request.AcceptsSmallCache && m_Map.RestoreFromSmallCache(m_Request.ChecksSolids))
+        stored = m_Map.SmallCacheData.lock()->Cache;
+    if (!stored || !stored->Mapping.IsUsable()) return nullptr;
+    bool isPlaced = false;
+    m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume(); // a stored one takes no time
+    return isPlaced || !m_Request.ChecksSolids ? stored : nullptr;
+}
+
+// What came after the last computation may have been loaded without its sampler.
+void CHmsLightMapComputation::PrepareReceiverMaterials()
+{
+    using enum CHmsLightMap::ELightingChanged;
+    if (m_Map.LightingChanged != Done) return;
+    const CTemporaryValue untracked(m_Map.LightingChanged, Untracked);
+    CHmsZoneVPacker& packer = *m_Map.ZoneVPacker;
+    for (const auto& receiver : m_Map.Receivers) {
+        if (receiver.IsPlaced || !receiver.Solid->GetTree()) continue;
+        packer.RemoveCorpus(*receiver.Corpus);
+        for (CPlugTree* node : receiver.Solid->GetTree()->GetHierarchy()) AddLightMapSampler(*node);
+        packer.AddCorpus(*receiver.Corpus);
+    }
+}
+
+u32 CHmsLightMapComputation::GetTileFactor(SHmsAtlasSize atlas, const CPlugRenderer::SDevice& device,
+                                           u64 screenTexelCount)
+{
+    constexpr u64 kMuchMemory = 600 << 20, kShadowMemory = 24 << 20;
+    constexpr u32 kLargeTile = 4096, kMostByMemory = 4;
+    if (device.MaxTextureSize == 0) return 0;
+    for (u32 factor = 1;; factor *= 2) {
+        const u32 width = atlas.Width / factor, height = atlas.Height / factor;
+        if (std::max(width, height) > device.MaxTextureSize) continue;
+        const bool isSmall = std::min(width, height) < kLargeTile || device.VideoMemory >= kMuchMemory;
+        const u64 needed = u64(width) * height * (12 + 2) + kShadowMemory + screenTexelCount * 16;
+        if (isSmall && (needed < device.VideoMemory / 2 || factor >= kMostByMemory)) return factor;
+    }
+}
+
+CMwRoutine CHmsLightMapComputation::RenderTiles()
+{
+    const u32 size = m_Map.Param.MapSize;
+    const CHmsViewport* const viewport = m_Renderer->GetViewport();
+    const u64 screen = viewport ? u64(viewport->GetSize().x) * viewport->GetSize().y : 0;
+    const bool isWhole = m_Map.Param.IsHdr || m_Map.UsePeeledIndirect();
+    const u32 factor = isWhole ? 1 : GetTileFactor({ size, size }, CPlugRenderer::Get()->GetDevice(), screen);
+    if (!Check(factor != 0)) co_return;
+    const CTemporaryValue countX(m_Map.TileCountX, factor), countY(m_Map.TileCountY, factor);
+    const CTemporaryValue x(m_Map.TileX, 0u), y(m_Map.TileY, 0u);
+    m_TileSize = { size / factor, size / factor };
+    for (m_Map.TileY = 0; m_Map.TileY < factor; ++m_Map.TileY)
+        for (m_Map.TileX = 0; m_Map.TileX < factor; ++m_Map.TileX) {
+            PrepareTile();
+            co_await YieldWhenDue();
+            co_await RenderLighting();
+            if (factor > 1) KeepTile();
+        }
+}
+
+CMwRoutine CHmsLightMapComputation::RenderLighting()
+{
+    GmBoxAligned receivers;
+    const SLightDirect direct = m_Map.GetLocalLights(&receivers, ERadius::kDiffuse);
+    const bool isPeeled = m_Map.UsePeeledIndirect();
+    CollectAllBlocks();
+    if (isPeeled && m_Map.Param.PeelPrePassFlag) RenderPeelPrePass();
+    if (!isPeeled) co_await RenderLightAmbientDome(receivers);
+
+    SetStep(u"Direct lighting");
+    co_await RenderLightDirect(direct, receivers, ERadius::kDiffuse);
+    if (isPeeled) co_await RenderLightIndirectBounces(direct, receivers);
+
+    SetStep(u"Fill gutter");
+    FillGutters();
+    SetStep(u"Compress & Save");
+    co_await YieldWhenDue();
+    ReadBackAndCompress(m_Map.TileCountX == 1);
+    ++m_Map.Progress[SHmsLightMapProgress::Saving].Done;
+    co_await YieldWhenDue();
+}
+
+void CHmsLightMapComputation::FillGutters()
+{
+    for (size_t i = 0; i < m_Targets.size(); ++i) {
+        if (i < m_TargetImages.size() && m_TargetImages[i])
+            Check(m_Renderer->WriteBack(*m_Targets[i], *m_TargetImages[i]));
+        FillGutter(*m_Targets[i]);
+        ++m_Map.Progress[SHmsLightMapProgress::Harmonics].Done;
+    }
+    m_TargetImages.clear();
+}
+
+void CHmsLightMapComputation::FillGutter(CPlugBitmap& target)
+{
+    constexpr u32 kGutterTexelCount = 8;
+    CollectAllBlocks(); // there may be only those near the last lamp
+    SDraw draw;
+    draw.Target = &target;
+    draw.Blocks = m_Blocks;
+    draw.GutterTexelCount = kGutterTexelCount;
+    Check(m_Renderer->Draw(draw));
+}
+
+void CHmsLightMapComputation::KeepTile()
+{
+    const u32 size = m_Map.Param.MapSize;
+    const ImageRef tile = m_Map.LightMap->Image;
+    if (!tile || !tile->IsInSystemMemory()) return;
+    if (!m_TiledImage) {
+        m_TiledImage = new CPlugFileImg;
+        m_TiledImage->SetPixels({ EPlugImgFormat::Bgra, 4, size, size }, {});
+        m_TiledImage->IsTopFirst = tile->IsTopFirst;
+    }
+    m_TiledImage->CopyAt(*tile, m_TileSize.Width * m_Map.TileX, m_TileSize.Height * m_Map.TileY);
+}
+
+void CHmsLightMapComputation::Finish(CHmsLightMapCache& description)
+{
+    if (m_Map.YieldOnTimeOut.RenderErrorCount != 0) return;
+    if (m_TiledImage) {
+        m_Map.LightMap->SetImage(m_TiledImage);
+        CompressTarget(*m_Map.LightMap, m_Map.Quality > EHmsLightMapQuality::VeryFast, nullptr);
+    }
+    for (const BitmapRef& target : { m_Shadow, m_Map.ShadowMap2 })
+        if (target) m_Renderer->ReleaseTarget(*target);
+    if (!m_Map.SaveCache(CHmsLightMap::EResult::LightMap, &description)) m_Map.ShowComputed();
+    if (m_Request.StepText) m_Request.StepText->clear();
+    if (m_Request.Bitmaps) {
+        *m_Request.Bitmaps = m_Targets;
+        if (m_Map.Param.AllocT3Sprite && m_Map.PassBitmaps.Sprite)
+            m_Request.Bitmaps->push_back(m_Map.PassBitmaps.Sprite);
+    }
+}

@@ -1,0 +1,157 @@
+#pragma once
+
+#include "hms/lightmap/compute/pass_constants.h"
+#include "hms/lightmap/compute/pass_programs.h"
+#include "hms/lightmap/compute/pass_shaders.h"
+#include "hms/lightmap/compute/renderer.h"
+#include "hms/lightmap/compute/sampling.h"
+#include "hms/lightmap/light_map.h"
+#include "plug/renderer.h"
+
+#include <map>
+#include <set>
+
+class CHmsLightLists;
+class CHmsVPackerOutput;
+
+// Sets a value for as long as it lives.
+template <class T> class CTemporaryValue {
+public:
+    CTemporaryValue(T& variable, T value) : m_Variable(variable), m_Old(std::exchange(variable, std::move(value))) {}
+    CTemporaryValue(const CTemporaryValue&) = delete;
+    ~CTemporaryValue() { m_Variable = std::move(m_Old); }
+
+private:
+    T& m_Variable;
+    T m_Old;
+};
+
+// Computes the light of a light map on a rendering engine: it decides which light is drawn from where, with what
+// weight, into which target and in which order. It may be dropped whenever it waits for a frame. All is then as before
+// but for the images of the light map.
+class CHmsLightMapComputation {
+public:
+    struct SRequest {
+        bool ChecksSolids = true;
+        bool AcceptsSmallCache = false;
+        bool AllowCompute = true; // else a stored result is shown, or none
+        u32 MaxSize = 2048;
+        CFastStringInt* StepText = nullptr;
+        std::vector<CMwNodRef<CPlugBitmap>>* Bitmaps = nullptr; // gets those that were made
+    };
+    // Failed requests end no routine: they make it wait, and whoever drives it decides.
+    struct SErrors {
+        u32 DeviceLostCount = 0, OtherErrorCount = 0, NoCacheCount = 0, BounceFailCount = 0;
+    };
+
+    // A stored result is shown without a renderer.
+    CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMapRenderer* renderer, const SRequest& request);
+    ~CHmsLightMapComputation();
+
+    CMwRoutine ComputeLighting();
+    bool IsOutdated() const; // the scenery has changed: drop it
+
+    bool Success = false;
+    SErrors Errors;
+
+    // Into how many tiles a side of the atlas is cut, each drawn by itself. 0: no texture is large enough.
+    static u32 GetTileFactor(SHmsAtlasSize atlas, const CPlugRenderer::SDevice& device, u64 screenTexelCount);
+
+private:
+    using BitmapRef = CHmsLightMap::BitmapRef;
+    using ImageRef = CMwNodRef<CPlugFileImg>;
+    using ERadius = CHmsCorpusLight::ERadius;
+    using SBlock = CHmsLightMapRenderer::SBlock;
+    using SDraw = CHmsLightMapRenderer::SDraw;
+    using SLightDirect = CHmsLightMap::SLightDirect;
+    using SLight = SLightDirect::SLight;
+
+    SHmsYieldOnTimeOut::SYield YieldWhenDue() { return m_Map.YieldOnTimeOut.YieldWhenDue(); }
+    bool Check(bool hasSucceeded); // counts a failure
+    void SetStep(std::u16string_view text);
+    u32 GetSubSampleGrid() const { return SHmsLightMapSampling::Of(m_Map.Quality).SubSampleGrid; }
+
+    CMwNodRef<CHmsLightMapCache> LoadStored();
+    void PrepareReceiverMaterials();
+    CMwRoutine RenderTiles();
+    CMwRoutine RenderLighting(); // of one tile
+    void FillGutters();
+    void FillGutter(CPlugBitmap& target);
+    void KeepTile();
+    void Finish(CHmsLightMapCache& description);
+
+    // targets.cpp: what is drawn into, and read back.
+    void PrepareTile();
+    void SetUpTarget(BitmapRef& target, SHmsAtlasSize size, bool isReal, bool isFullDepth = false);
+    void SetUpShadows(u32 size);
+    ImageRef ReadBack(CPlugBitmap& target);
+    void ReadBackAndCompress(bool isWhole);
+    void CompressTarget(CPlugBitmap& target, bool isCompressed, std::vector<s8>* error);
+    void BuildCompactForm();
+
+    // drawing.cpp: the scenery and whole images.
+    void CollectBlocks(const CHmsVPackerOutput& found);
+    void CollectAllBlocks();
+    bool CollectBlocksIn(const GmBoxAligned& box); // false when there are none
+    void CollectShBlocks(const GmBoxAligned* box);
+    void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
+    void DrawTargets(); // all of them, for the current pass
+    void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
+    void DrawHarmonics(const BitmapRef& target, bool isForProbes = false); // nothing without a target
+    void DrawSkyOfSprites(CPlugBitmap& target);
+    void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
+                    const BitmapRef& target, bool isClipped = false);
+    void BeginSamples(u32 lightCount, float weight);
+    void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // one light from one place
+    void ResolveSamples();
+    bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
+
+    // direct_light.cpp
+    CMwRoutine RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius);
+    CMwRoutine RenderLightDirMulti(SLight light, GmBoxAligned receivers, CMwNodRef<GxLight> sky);
+    CMwRoutine RenderLightDir0ToBitmap(SLight sun, GmBoxAligned receivers, BitmapRef bitmap);
+    CMwRoutine RenderLightSpotMulti(SLight spot, GmBoxAligned receivers, ERadius radius);
+    CMwRoutine RenderLightBallMulti(SLight ball, GmBoxAligned receivers, ERadius radius);
+    CMwRoutine RenderLightAmbientDome(GmBoxAligned receivers);
+    void RenderLocalLight(const SLight& light, GmVec3 offset, const GmBoxAligned& receivers, ERadius radius);
+    void RenderCoverage();
+
+    // indirect_light.cpp
+    CMwRoutine RenderLightIndirectBounces(SLightDirect direct, GmBoxAligned receivers);
+    CMwRoutine RenderLightIndirectDome(GmBoxAligned receivers);
+    CMwRoutine RenderLightIndirectPeel(GmVec3 direction, GmBoxAligned receivers);
+    void GatherBounce();
+    void KeepBounce(const BitmapRef& target, ImageRef& sum, float scale);
+    void RenderPeelPrePass();
+
+    CMwRoutine ComputeSH();         // harmonics.cpp
+    CMwRoutine ComputeLightIndex(); // light_index.cpp
+    void WriteLightLists(const CHmsLightLists& lists);
+    void WriteLightParameters(std::span<const SLight> lights);
+
+    CHmsLightMap& m_Map;
+    CHmsLightMapRenderer* const m_Renderer;
+    const SRequest m_Request;
+    u32 m_SceneryStamp;
+    std::vector<const CHmsCorpusLight*> m_StaticLights; // to be compared, no more
+    CMwNodRef<GxLight> m_Sky;                           // of the zone; it may have none
+    CHmsPassShaders m_Shaders{ m_Map };
+    std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
+    CTemporaryValue<bool> m_IsComputing;
+    CTemporaryValue<float> m_DepthScale;
+    std::optional<CTemporaryValue<u32>> m_SliceSetting;
+
+    SHmsAtlasSize m_TileSize;
+    std::vector<BitmapRef> m_Targets;
+    std::vector<ImageRef> m_TargetImages; // the light so far, where it does not stay in the targets
+    ImageRef m_SpriteImage, m_ProbeImage, m_TiledImage, m_ShBaseImage;
+    BitmapRef m_Auxiliary, m_Shadow, m_PeelDepth, m_PrePass, m_SpriteBounce, m_ProbeBounce;
+    std::set<const CPlugBitmap*> m_Drawn; // the next drawing adds to what is in these
+
+    u32 m_Pass = kPassAmbient;
+    std::vector<SBlock> m_Blocks;
+    SHmsPassConstants m_Constants;
+    CHmsSampleJitter m_Jitter;
+    u32 m_SampleCount = 1, m_BounceIndex = 0;
+    float m_LodBias = 0;
+};

@@ -1,0 +1,229 @@
+// How the passes draw: the scenery in its places of the atlas, and targets into each other.
+#include "hms/item.h"
+#include "hms/lightmap/alloc_t3.h"
+#include "hms/lightmap/compute/computation.h"
+#include "hms/lightmap/sub_sample.h"
+#include "hms/packer/zone_vpacker.h"
+#include "hms/zone.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_array.h"
+#include "plug/geometry/spherical_harmonics.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kCoefCount = 9, kCellsPerSide = 4; // a target has room for 16 coefficients
+
+SHmsVIdFilter GetLitFilter()
+{
+    SHmsVIdFilter filter;
+    filter.Mask = WithVId(WithVId(filter.Mask, kVIdOnlyRefracted, false), kVIdLightGenP, true);
+    filter.Ref = WithVId(filter.Ref, kVIdLightGenP, true);
+    return filter;
+}
+
+} // namespace
+
+void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
+{
+    const GmScaleOffset2 toScreen =
+        GetScreenTransform(m_TileSize, { m_Map.TileCountX, m_Map.TileCountY }, { m_Map.TileX, m_Map.TileY });
+    m_Blocks.clear();
+    for (const auto& record : found.GetRecords()) {
+        GmScaleOffset2 place = toScreen;
+        if (record.DrawnEntryCount == 0) { // a merged mesh has the coordinates of the atlas
+            const auto& constants = record.Corpus->VisCst;
+            const auto own = constants ? constants->GetLightMapTransform() : std::nullopt;
+            if (!own) continue;
+            place.PreConcat(*own);
+        }
+        m_Blocks.push_back({ record.Tree, record.Location, place });
+    }
+}
+
+void CHmsLightMapComputation::CollectAllBlocks()
+{
+    if (m_Map.ShCoefCount != 0) return CollectShBlocks(nullptr);
+    CHmsVPackerOutput found;
+    m_Map.ZoneVPacker->QueryAll(found, GetLitFilter());
+    CollectBlocks(found);
+}
+
+bool CHmsLightMapComputation::CollectBlocksIn(const GmBoxAligned& box)
+{
+    if (m_Map.ShCoefCount != 0) {
+        CollectShBlocks(&box);
+    } else {
+        CHmsVPackerOutput found;
+        m_Map.ZoneVPacker->QueryBox(true, found, box, GetLitFilter());
+        CollectBlocks(found);
+    }
+    return !m_Blocks.empty();
+}
+
+void CHmsLightMapComputation::CollectShBlocks(const GmBoxAligned* box)
+{
+    m_Blocks.clear();
+    for (const auto& receiver : m_Map.ReceiversFlagged) {
+        const auto place = receiver.Constants->GetLightMapTransform(EHmsLightMapSet::Second);
+        if (!place || (box && !box->Intersects(receiver.Box))) continue;
+        for (CPlugTree* node : receiver.Solid->GetTree()->GetHierarchy())
+            if (node->Visual && node->GetShader() && node->GetShader()->VIdFlags.VIdLightGenP)
+                m_Blocks.push_back({ node, node->GetLocationToAncestor().MultLeft(receiver.Corpus->Location), *place });
+    }
+}
+
+void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 directionIndex)
+{
+    m_Constants.DirectionIndex = directionIndex;
+    const u32 pass = m_Pass | PassFlag(kPassDirectional, directionIndex != 0);
+    const std::vector<u32> variants =
+        directionIndex ? std::vector<u32>{ kPassDirectional, kPassNormalMapped } : std::vector<u32>{ 0 };
+    for (const u32 variant : variants)
+        for (u32 layer = 0; layer < 3; ++layer)
+            if (const CPlugShader* shader =
+                    m_Shaders.Get((pass & ~kPassDirectional) | variant | layer << kPassLayerShift))
+                m_Constants.Apply(*shader);
+
+    SDraw draw;
+    draw.Target = &target;
+    draw.Pass = pass;
+    draw.Blocks = m_Blocks;
+    draw.SelectShader = [this, pass](const CPlugShader& surface) { return m_Shaders.GetFor(surface, pass); };
+    draw.Replaces = IsFirst(target);
+    draw.Weight = m_Constants.SampleWeight;
+    draw.TexelOffset = m_Constants.TexelOffset;
+    Check(m_Renderer->Draw(draw));
+}
+
+void CHmsLightMapComputation::DrawTargets()
+{
+    if (m_Map.ShCoefCount == 0) {
+        for (u32 i = 0; i < m_Targets.size(); ++i) DrawBlocks(*m_Targets[i], m_Targets.size() > 1 ? i + 1 : 0);
+        return;
+    }
+    const std::vector<SBlock> blocks = m_Blocks;
+    for (u32 coef = 0; coef < m_Map.ShCoefCount; ++coef) {
+        constexpr float kCell = 1.f / kCellsPerSide;
+        m_Constants.ShCoefIndex = coef;
+        m_Constants.AccumGrid = { { kCell, kCell },
+                                  { float(coef % kCellsPerSide) * kCell, float(coef / kCellsPerSide) * kCell } };
+        const GmScaleOffset2 toScreen = GetScreenTransform(m_TileSize, { 1, 1 }, { 0, 0 }, m_Constants.AccumGrid);
+        for (size_t i = 0; i < blocks.size(); ++i)
+            m_Blocks[i].ToTarget = GmScaleOffset2().SetConcat(blocks[i].ToTarget, toScreen);
+        m_Pass = (m_Pass & ~(63u << kPassCoefShift)) | coef << kPassCoefShift;
+        DrawBlocks(*m_Targets[0], 0);
+    }
+    m_Pass &= ~(63u << kPassCoefShift);
+    m_Blocks = blocks;
+}
+
+void CHmsLightMapComputation::DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program,
+                                        u32 channels)
+{
+    CMwNodRef<CPlugShaderApply>& shader = m_ImageShaders[{ program, source.Get() }];
+    if (!shader) {
+        const bool sumsDirections = program == EHmsImageProgram::SumDirections;
+        shader =
+            MakeImageShader(program, sumsDirections ? std::span<const BitmapRef>(m_Targets) : std::span(&source, 1),
+                            m_Map.Param.BumpNorm != 0);
+    }
+    SDraw draw;
+    draw.Target = &target;
+    draw.Source = CHmsLightMapRenderer::ESource::Image;
+    draw.Shaders = { shader.Get() };
+    draw.Replaces = IsFirst(target);
+    draw.Channels = channels;
+    Check(m_Renderer->Draw(draw));
+}
+
+void CHmsLightMapComputation::DrawHarmonics(const BitmapRef& target, bool isForProbes)
+{
+    constexpr u32 kSunInAlpha = 256;
+    if (!target || m_Map.ShCoefCount != 0) return;
+    SDraw draw;
+    draw.Target = target.Get();
+    draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
+    draw.Pass = m_Pass;
+    draw.Replaces = IsFirst(*target);
+    draw.Weight = m_Constants.SampleWeight;
+    const bool isIndirect = (m_Pass & kPassKindMask) == kPassIndirect || isForProbes;
+    const bool isSunAlone =
+        m_Map.Param.IsSpriteLDirInAlpha && m_Constants.Light.Kind == SHmsLightConstants::Directional;
+    for (u32 coef = 0; coef < (isSunAlone ? 1 : kCoefCount); ++coef) {
+        CPlugShader* const shader = m_Shaders.GetForCoef(isIndirect, isSunAlone ? kSunInAlpha : coef);
+        const CTemporaryValue count(m_Constants.ShCoefCount, kCoefCount), index(m_Constants.ShCoefIndex, coef);
+        if (shader) m_Constants.Apply(*shader);
+        draw.Shaders.push_back(shader);
+    }
+    Check(m_Renderer->Draw(draw));
+}
+
+void CHmsLightMapComputation::DrawSkyOfSprites(CPlugBitmap& target)
+{
+    CPlugSphericalHarmonics sky;
+    if (!Check(m_Renderer->ComputeHarmonics(sky))) return;
+    SDraw draw;
+    draw.Target = &target;
+    draw.Source = CHmsLightMapRenderer::ESource::Harmonics;
+    draw.Replaces = IsFirst(target);
+    for (u32 coef = 0; coef < std::min(kCoefCount, sky.BandCount * sky.BandCount); ++coef)
+        draw.Colors.push_back({ sky.GetChannel(0)[coef], sky.GetChannel(1)[coef], sky.GetChannel(2)[coef] });
+    Check(m_Renderer->Draw(draw));
+}
+
+void CHmsLightMapComputation::DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
+                                         const BitmapRef& target, bool isClipped)
+{
+    m_Constants.Shadow = { { { {}, {}, { 0, 0, 0, -1e10f }, { 0, 0, 0, 1 } } } };
+    if (!m_Map.AreTargetsSized || !target) return;
+    if (Check(m_Renderer->DrawShadow({ .Target = target.Get(),
+                                       .Light = &light,
+                                       .Location = location,
+                                       .Receivers = receivers,
+                                       .LodBias = m_LodBias,
+                                       .IsClippedToReceivers = isClipped })))
+        m_Constants.Shadow = m_Renderer->GetShadowMatrix();
+}
+
+void CHmsLightMapComputation::BeginSamples(u32 lightCount, float weight)
+{
+    m_SampleCount = GetSubSampleGrid() * GetSubSampleGrid() * std::max(lightCount, 1u);
+    m_Constants.SampleIndex = 0;
+    m_Constants.SampleWeight = weight / float(m_SampleCount);
+    m_LodBias = GetShadowLodBias(lightCount);
+}
+
+// Each texel is made of several samples, a little beside each other.
+void CHmsLightMapComputation::DrawSamples(const SHmsLightConstants& light, const GmMat3& frame)
+{
+    const u32 grid = GetSubSampleGrid();
+    m_Constants.Light = light;
+    for (u32 y = 0; y < grid; ++y)
+        for (u32 x = 0; x < grid; ++x) {
+            const GmVec2 offset = grid > 1 ? SubSampleOffsetRotated({ x, y }, { grid, grid }) : GmVec2();
+            m_Constants.TexelOffset = { 2 * offset.x / float(m_TileSize.Width),
+                                        2 * offset.y / float(m_TileSize.Height) };
+            DrawTargets();
+            const auto [shift, direction] = m_Jitter.Get(m_Constants.SampleIndex, m_SampleCount);
+            const bool turns = light.Kind == SHmsLightConstants::Directional;
+            m_Constants.SpriteOffset = turns ? GmVec3(shift).MultMat3(frame) : shift;
+            m_Constants.SpriteDirection = turns ? GmVec3(direction).MultMat3(frame) : direction;
+            if (m_Map.Param.AllocT3Sprite) DrawHarmonics(m_Map.PassBitmaps.Sprite);
+            ++m_Constants.SampleIndex;
+        }
+    m_Constants.TexelOffset = {};
+}
+
+// Their sum is divided by the share of the texel that was covered.
+void CHmsLightMapComputation::ResolveSamples()
+{
+    if (GetSubSampleGrid() < 2) return;
+    for (const BitmapRef& target : m_Targets) {
+        m_Drawn.erase(m_Auxiliary.Get());
+        DrawImage(*m_Auxiliary, target, EHmsImageProgram::Normalise);
+        Check(m_Renderer->Copy(*target, *m_Auxiliary));
+    }
+}

@@ -1,0 +1,47 @@
+// The light that probes see of the scenery: each receiver has a few texels, with nine coefficients beside each other.
+#include "hms/lightmap/alloc_t3.h"
+#include "hms/lightmap/compute/computation.h"
+#include "hms/lightmap/image_math.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_array.h"
+
+CMwRoutine CHmsLightMapComputation::ComputeSH()
+{
+    constexpr u32 kCoefCount = 9, kCellsPerSide = 4;
+    if (m_Request.StepText) *m_Request.StepText = u"LightSH";
+    m_Map.LayoutShBlocks(nullptr, m_Map.Param.MapSize);
+    if (!m_Map.Param.AllocT3SH || !m_Map.Param.AllocT3SH->IsAllocated) co_return;
+    const SHmsAtlasSize atlas = m_Map.Param.AllocT3SH->Size;
+    const bool isPeeled = m_Map.UsePeeledIndirect() && m_ShBaseImage;
+    const CTemporaryValue coefCount(m_Map.ShCoefCount, kCoefCount);
+    m_TileSize = { atlas.Width * kCellsPerSide, atlas.Height * kCellsPerSide };
+    m_Constants.ShAtlas = atlas;
+    m_Constants.ShCoefCount = kCoefCount;
+    m_Constants.ShWindowKind = m_Map.Param.ShWindowKind;
+    PrepareTile();
+    co_await YieldWhenDue();
+
+    GmBoxAligned receivers;
+    const SLightDirect direct = m_Map.GetLocalLights(&receivers, ERadius::kDiffuse);
+    co_await RenderLightDirect(direct, receivers, ERadius::kDiffuse);
+    if (isPeeled) {
+        const ImageRef light = ReadBack(*m_Targets[0]);
+        co_await YieldWhenDue();
+        BitmapRef& source = m_Map.PassBitmaps.Lighting;
+        SetUpTarget(source, { m_ShBaseImage->Layout().Width, m_ShBaseImage->Layout().Height }, true);
+        SetUpTarget(m_Map.PassBitmaps.ExtraLighting, atlas, true);
+        Check(m_Renderer->WriteBack(*source, *m_ShBaseImage));
+        co_await RenderLightIndirectDome(receivers);
+        const ImageRef bounces = ReadBack(*m_Targets[0]);
+        co_await YieldWhenDue();
+        if (light && bounces) AccumulateBounce(*light, *bounces, {});
+        if (light) Check(m_Renderer->WriteBack(*m_Targets[0], *light));
+    }
+    FillGutter(*m_Targets[0]);
+    ++m_Map.Progress[SHmsLightMapProgress::Harmonics].Done;
+    if (const ImageRef image = ReadBack(*m_Targets[0])) m_Targets[0]->SetImage(image);
+    m_Map.SaveCache(CHmsLightMap::EResult::Harmonics);
+    if (m_Request.Bitmaps) m_Request.Bitmaps->push_back(m_Targets[0]);
+    m_Constants.ShCoefCount = 0;
+    co_await YieldWhenDue();
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "plug/shading/shader.h"
+#include "system/fid_parameters.h"
+
+#include <unordered_map>
+
+class CHmsLightMap;
+
+// The shader of a pass is chosen by a number that tells all that the pass wants of it.
+enum EHmsPass : u32 {
+    kPassAmbient,
+    kPassSun,
+    kPassSunAsOcclusion,
+    kPassSpot,
+    kPassBall,
+    kPassPeel,
+    kPassIndirect,
+    kPassSeveralLights,
+    kPassShBlocks, // harmonics of the scenery
+    kPassShIndirect,
+
+    kPassKindMask = 0xF,
+    kPassLayerShift = 4, // of texture coordinates, in two bits
+    kPassWithAccumulation = 1 << 6,
+    kPassWithoutGamma = 1 << 7,
+    kPassDirectional = 1 << 8, // into the three directional targets
+    kPassNormalMapped = 1 << 9,
+    kPassHyperbolic = 1 << 10, // how the light fades
+    kPassCoefShift = 11,       // of the harmonics, in six bits
+    kPassWeightsOnly = 1 << 17,
+    kPassCubeShadow = 1 << 18,
+};
+
+constexpr u32 PassFlag(EHmsPass flag, bool isSet) { return isSet ? u32(flag) : 0; }
+
+// Loads each shader once, from the files that the light map names.
+class CHmsPassShaders {
+public:
+    explicit CHmsPassShaders(CHmsLightMap& map) : m_Map(map) {}
+
+    struct SSource {
+        CMwNodRef<CSystemFid> File; // null: there is none for such a pass
+        CSystemFidParameters Parameters = CSystemFidParameters();
+        bool HasVariants = false; // they decide how the result is blended
+    };
+    SSource GetSource(u32 key) const;
+    CPlugShader* Get(u32 key);
+    CPlugShader* GetForCoef(bool isIndirect, u32 coef); // of the harmonics that sprites and probes have
+    // That for a surface of the scenery; null where the pass leaves it out.
+    CPlugShader* GetFor(const CPlugShader& surface, u32 key);
+
+private:
+    CMwNodRef<CPlugShader> Load(u32 key);
+    bool TakeBitmaps(CPlugShader& shader, u32 key);
+
+    CHmsLightMap& m_Map;
+    std::unordered_map<u32, CMwNodRef<CPlugShader>> m_Shaders, m_CoefShaders;
+};

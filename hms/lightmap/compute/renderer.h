@@ -1,0 +1,92 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "core/gm/gm_box.h"
+#include "plug/plug.h"
+
+#include <functional>
+#include <optional>
+
+class CHmsViewport;
+
+// What a rendering engine does for light maps: it draws what it is told into targets, and hands their pixels back.
+// There is one at most, and none in this program. Requests answer false when they fail, and the reason waits to be
+// asked for.
+class CHmsLightMapRenderer {
+public:
+    enum class EError : u32 { None, Failed, DeviceLost, OutOfMemory };
+
+    // A part of the scenery with its place in the target, of which the corners are (-1, -1) and (1, 1).
+    struct SBlock {
+        CPlugTree* Tree;
+        GmIso4 Location;
+        GmScaleOffset2 ToTarget;
+    };
+    enum class ESource : u32 {
+        Blocks,    // by the shaders of the pass
+        Harmonics, // nine quads, by a shader for each coefficient of the sprites or probes
+        Image,     // the whole target, by one shader
+    };
+    struct SDraw {
+        CPlugBitmap* Target = nullptr;
+        ESource Source = ESource::Blocks;
+        u32 Pass = 0; // of EHmsPass
+        std::span<const SBlock> Blocks = {};
+        std::function<CPlugShader*(const CPlugShader& surface)> SelectShader = {}; // null: it is left out
+        std::vector<CPlugShader*> Shaders = {};
+        std::vector<GmVec3> Colors = {}; // of the coefficients, in place of shaders
+        bool Replaces = false;           // what the target holds; else it is added
+        float Weight = 1;
+        GmVec2 TexelOffset = {};  // by which all blocks are moved
+        u32 GutterTexelCount = 0; // around each block, to be filled with what is beside them
+        u32 Channels = 0xF;       // red, green, blue, alpha
+    };
+    // Only the surfaces behind those of the layer before.
+    struct SPeel {
+        u32 Layer = 0;
+        CPlugBitmap *Depth = nullptr, *Color = nullptr;
+        float SkyShare = 0; // where nothing is left
+        bool HasContext = false, IsSwitched = false;
+    };
+    // The depth that a light sees.
+    struct SShadow {
+        CPlugBitmap* Target = nullptr;
+        const GxLight* Light = nullptr;
+        GmIso4 Location = {};
+        GmBoxAligned Receivers = {};
+        float LodBias = 0; // several samples blur it together
+        bool IsClippedToReceivers = false;
+        std::optional<SPeel> Peel = {};
+    };
+
+    virtual bool CreateTarget(CPlugBitmap& target) = 0;
+    virtual void ReleaseTarget(CPlugBitmap& target) = 0;
+    virtual bool Draw(const SDraw& draw) = 0;
+    virtual bool DrawShadow(const SShadow& shadow) = 0;
+    virtual bool Clear(CPlugBitmap& target, const GmVec4& color) = 0;
+    virtual bool Copy(CPlugBitmap& to, CPlugBitmap& from) = 0;
+    virtual bool ReadBack(CPlugBitmap& target, CPlugFileImg& image) = 0;
+    virtual bool WriteBack(CPlugBitmap& target, const CPlugFileImg& image) = 0;
+    virtual bool Compress(const CPlugFileImg& image, u32 mipCount, CPlugFileImg& result) = 0;
+    virtual std::optional<u32> CountVisibleTexels(bool waits) = 0;      // of the last layer
+    virtual bool ComputeHarmonics(CPlugSphericalHarmonics& result) = 0; // of the sky
+    virtual GmMat4 GetShadowMatrix() const = 0;                         // of the last shadow
+
+    virtual EError GetLastError() const = 0;
+    virtual bool CanDraw() const = 0; // not while the device is lost
+    virtual void EnableShadows(bool isOn) = 0;
+    virtual void SetSafeMode(bool isOn) = 0;
+    virtual void UseSingleGpu(bool isOn) = 0;
+    virtual void RebuildRenderState() = 0;
+    virtual std::vector<CMwNodRef<CPlugBitmap>> GetTargets() const = 0; // that it holds for whoever draws frames
+    virtual CHmsViewport* GetViewport() const = 0;
+
+    static CHmsLightMapRenderer* Get() { return s_Instance; }
+
+protected:
+    CHmsLightMapRenderer() { s_Instance = this; }
+    ~CHmsLightMapRenderer() { s_Instance = nullptr; }
+
+private:
+    static inline CHmsLightMapRenderer* s_Instance = nullptr;
+};

@@ -1,0 +1,130 @@
+#include "scene/environment/mgr_weather.h"
+
+#include "core/gm/gm_random.h"
+#include "core/gm/gm_real.h"
+#include "core/hash.h"
+#include "curve/keys.h"
+#include "motion/weather/manager_weathers.h"
+#include "plug/shading/effects/weather.h"
+#include "plug/sound/sound.h"
+#include "scene/environment/mobil_clouds.h"
+#include "scene/environment/sky.h"
+#include "scene/pocs/camera.h"
+#include "scene/pocs/sound_manager.h"
+#include "scene/scene3d.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CSceneMgrWeather) = {
+    .ClassId = 0x0A08B000,
+    .Factory = MwNew<CSceneMgrWeather>,
+    .Members = { NODE(FxLightning, CPlugFxLightning, .Access = kRead) },
+};
+
+s64 SLightningChannel::SetPeriod(s32 period, float minSeconds, float maxSeconds)
+{
+    constexpr s64 kShortestMs = 10;
+    Period = period;
+    State = MurmurHash2(&Period, sizeof Period, Seed);
+    return std::max(s64(GmRandRealSeeded(&State, minSeconds, maxSeconds) * 1000), kShortestMs);
+}
+
+s64 SLightningChannel::Advance(s64 now, float minSeconds, float maxSeconds)
+{
+    if (Start >= End) {
+        const s64 length = SetPeriod(0, minSeconds, maxSeconds);
+        u32 state = State; // the flash must not depend on where the clock began
+        Start = now - GmRandIntSeeded(&state, 10, std::max(s32(length) - 10, 10));
+        End = Start + length;
+    }
+    while (now < Start) {
+        End = Start;
+        Start -= SetPeriod(Period - 1, minSeconds, maxSeconds);
+    }
+    while (End <= now) {
+        Start = End;
+        End += SetPeriod(Period + 1, minSeconds, maxSeconds);
+    }
+    return now - Start;
+}
+
+void CSceneMgrWeather::Setup(CPlugFxLightning* lightning, CPlugFxWindOnDecal* onDecal,
+                             CPlugFxWindOnTreeSprite* onTreeSprite)
+{
+    const auto isCurve = [](const CMwNodRef<CMwNod>& nod) { return nod && nod->IsKindOf(ClassIdOf<CFuncKeysReal>); };
+    const bool hasCurves =
+        lightning && !lightning->NodeList.empty() && std::ranges::all_of(lightning->NodeList, isCurve);
+    FxLightning = hasCurves ? lightning : nullptr;
+    m_WindOnDecal = onDecal;
+    m_WindOnTreeSprite = onTreeSprite;
+}
+
+static CSceneMobilClouds* FindClouds(const CScene& scene)
+{
+    return scene.IsKindOf(ClassIdOf<CScene3d>) ? static_cast<const CScene3d&>(scene).GetSky().GetClouds() : nullptr;
+}
+
+void CSceneMgrWeather::UpdateVis()
+{
+    CScene& scene = *GetScene();
+    if (CMotionManager* weathers = scene.FindMotionManager(ClassIdOf<CMotionManagerWeathers>))
+        static_cast<CMotionManagerWeathers&>(*weathers).UpdateFrame();
+    CHmsZone* const zone = scene.GetDefaultZone();
+    if (!zone) return;
+    SHmsLightingState& lighting = zone->LightingState;
+    if (CSceneMobilClouds* clouds = FindClouds(scene)) {
+        clouds->Update(lighting.ElapsedTime);
+        if (FxLightning) UpdateLightning(*clouds);
+    }
+    lighting.UpdateWind(lighting.WindOnDecal, m_WindOnDecal ? &m_WindOnDecal->Params : nullptr);
+    lighting.UpdateWind(lighting.WindOnTreeSprite, m_WindOnTreeSprite ? &m_WindOnTreeSprite->Params : nullptr);
+}
+
+void CSceneMgrWeather::UpdateLightning(CSceneMobilClouds& clouds)
+{
+    const CPlugFxLightning& lightning = *FxLightning;
+    if (m_Channels.size() != lightning.ParamE) {
+        m_Channels.resize(lightning.ParamE);
+        u32 seed = 0x28F4AC73;
+        for (SLightningChannel& channel : m_Channels) {
+            channel = { .Seed = seed };
+            GmRandRealSeeded(&seed, 0, 1);
+        }
+    }
+    const auto& [red, green, blue, scale] = lightning.ParamsA;
+    const auto& [minFactor, maxFactor] = std::pair(lightning.ParamsC[2], lightning.ParamsC[3]);
+    const auto periodOr = [&](u32 i, float usual) {
+        const float seconds = lightning.ParamsC[i];
+        return seconds > 0 && IsRealValid(seconds) ? std::min(seconds, 86400.f) : usual;
+    };
+    const float minPeriod = periodOr(0, 2), maxPeriod = std::max(periodOr(1, 30), minPeriod);
+    for (SLightningChannel& channel : m_Channels) {
+        const s32 last = channel.Period;
+        const float seconds = float(channel.Advance(GetScene()->GetTime(), minPeriod, maxPeriod)) * 0.001f;
+        u32 state = channel.State;
+        const u32 curve = u32(GmRandIntSeeded(&state, 0, s32(lightning.NodeList.size()) - 1));
+        const float factor = GmRandRealSeeded(&state, minFactor, maxFactor) * scale *
+                             static_cast<const CFuncKeysReal&>(*lightning.NodeList[curve]).Evaluate(seconds);
+        const auto* const flash =
+            clouds.PlaceLightning(&state, { red * factor, green * factor, blue * factor }, lightning.ParamD);
+        constexpr float kLatest = 0.1f; // for its thunder
+        if (flash && last < channel.Period && seconds < kLatest) Thunder(flash->Position, flash->Radius);
+    }
+}
+
+// Only of a flash that somebody sees.
+void CSceneMgrWeather::Thunder(const GmVec3& position, float radius)
+{
+    CSceneSoundManager* const sounds = GetScene()->GetManager<CSceneSoundManager>();
+    CMwNod* const sound = FxLightning->Node.Get();
+    if (!sounds || !sound || !sound->IsKindOf(ClassIdOf<CPlugSound>)) return;
+    const auto sees = [&](const CMwNodRef<CSceneCamera>& camera) {
+        const CHmsCamera& view = camera->GetHmsCamera();
+        const GmVec3 inView = GmVec3(position).MultIso4(view.ViewIso);
+        return camera->GetIsActive() && view.Projection.IntersectsBox({ inView, { radius, radius, radius } });
+    };
+    if (std::ranges::none_of(GetScene()->Cameras, sees)) return;
+    GmIso4 place;
+    place.Transl = position;
+    sounds->PlaySound({ .Sound = static_cast<CPlugSound*>(sound), .Location = place });
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "function/clouds.h"
+#include "plug/geometry/solid.h"
+#include "scene/objects/toy.h"
+
+#include <optional>
+
+// A layer of clouds over a scene: copies of a few solids on a grid, which the wind moves. Lightning strikes within
+// them.
+class CSceneMobilClouds : public CSceneToy {
+    MW_CLASS(CSceneMobilClouds, CSceneToy)
+
+    CSceneMobilClouds();
+    void SetClouds(const SMotionClouds& clouds) override;
+    void OnAddedToScene() override;
+
+    void Update(u32 timeMs); // of the zone's clock, once a frame: the flashes of the last one are over
+
+    // What the shaders of a cloud show of the flash in it.
+    struct SFlash {
+        GmVec3 Position;
+        GmColor Color;
+        float Radius;
+    };
+    // In a cloud that has none yet; null where the shaders know no lightning, or no such cloud is found.
+    const SFlash* PlaceLightning(u32* seed, const GmColor& color, float radius);
+    std::span<const std::optional<SFlash>> GetFlashes() const { return m_Flashes; } // one for each cloud
+
+private:
+    u32 GetInstCountX() const { return m_CountX; }
+    u32 GetInstCountZ() const { return m_CountZ; }
+    void SetInstCountX(u32 count) { SetInstanceCounts(count, m_CountZ); }
+    void SetInstCountZ(u32 count) { SetInstanceCounts(m_CountX, count); }
+    void SetInstanceCounts(u32 x, u32 z);
+    void SetAutoSizeFarZ(bool isOn);
+    void ReBuildInstances();
+
+    void FollowFarZ();
+    GmVec2 GetCellSize() const;
+    void BuildInstances();
+    void SetUpPart(CPlugTree& part);
+    GmIso4 GetPlace(const GmVec3& start, u32 timeMs) const;
+    void UpdateInstances(u32 timeMs);
+    float GetHeight(float distance) const;
+
+    CFastBuffer<CMwNodRef<CPlugSolid>> Solids; // in turn
+    float WindSpeed = 1, WindDir = 0;
+    float WindVortexSpeed = 0; // above 0 the clouds turn round the origin instead
+    bool WindVortexUseHyperbolicSpeed = true;
+    bool FadeAlpha = false;
+    bool ForceSize = true; // else a cell is as large as the solids
+    bool AutoSizeFarZ = true;
+    GmVec2 GridSizeXZ{ 16000, 16000 };
+    float ScaleFarZ_Visibility = 1;
+
+    CMwNodRef<CFuncClouds> m_Func;
+    CMwNodRef<CPlugFxLightning> m_Lightning;
+    bool m_UsesLightOcclusion = false;
+    u32 m_CountX = 4, m_CountZ = 4;
+
+    // As they were built.
+    bool m_IsBuilt = false, m_ShowsLightning = false;
+    CMwNodRef<CPlugBitmap> m_Bitmap; // for the ground, on which the clouds cast their shadow
+    float m_FarZ = 0;
+    GmVec2 m_LayerSize{ 16000, 16000 };
+    std::vector<GmVec3> m_Starts; // where the clouds are at time 0
+    float m_LeastDistance = 0;    // of them from the origin, but for one that is there
+    std::vector<std::optional<SFlash>> m_Flashes;
+};

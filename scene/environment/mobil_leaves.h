@@ -1,0 +1,64 @@
+#pragma once
+
+#include "hms/item.h"
+#include "scene/objects/mobil.h"
+
+class CPlugVisualQuads;
+
+// Leaves that fall from the trees before a camera.
+class CSceneMobilLeaves : public CSceneMobil, private CHmsItem::CCallback {
+    MW_CLASS(CSceneMobilLeaves, CSceneMobil)
+
+    CSceneMobilLeaves();
+    ~CSceneMobilLeaves() override;
+    void OnAddedToScene() override;
+
+    void AddEmitter(CMotionEmitterLeaves& emitter);
+    void RemoveEmitter(CMotionEmitterLeaves& emitter); // its leaves fall on
+    void UpdateLeaves(SPlugTreeView& view);
+
+    static constexpr u32 kMaxLeaves = 16383; // whose corners indices can name
+
+private:
+    struct SEmitter {
+        CMotionEmitterLeaves& Motion;
+        GmVec3 Position = {};
+        u32 LeafCount = 0;
+    };
+    struct SLeaf {
+        SEmitter* Emitter = nullptr;
+        float Alpha = 0, Beta = 0; // how it is turned at first
+        GmVec3 Start;
+        u32 End = 0; // of its life, in game time; 0: it does not fall
+        float HalfSize = 0, AlphaSpeed = 0, BetaSpeed = 0, FallingSpeed = 0;
+        float SwayFrequency = 0, SwayAmplitude = 0;
+    };
+
+    u32 GetIndex() const override { return 0; }
+    void Release() override {}
+    void RenderBefore(SPlugTreeView& view) override { UpdateLeaves(view); }
+    bool IsItemSaved() const override { return false; }
+
+    void SetLeafMaxCount(u32 count);
+    void ResetLeaves();
+    u32 GetLifeMs() const;
+    bool SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitters, u32 now) const;
+    void DrawLeaf(const SLeaf& leaf, const GmVec3& eye, u32 now, CPlugVisualQuads& visual, u32 firstVertex) const;
+    void ArchiveSettings(CClassicArchive& archive);
+
+    CMwNodRef<CPlugShader> LeafShader;
+    u32 LeafMaxCount = 100, LeafEmitterMaxCount = 20;
+    // Each lies between its base, less the random part, and its base with it.
+    float LeafRadiusBase = 0.05f, LeafRadiusRandom = 0.03f;
+    float LeafFallingSpeedBase = 1, LeafFallingSpeedRandom = 0.5f;
+    float LeafOscillationPeriodBase = 0.5f, LeafOscillationPeriodRandom = 0.5f;
+    float LeafOscillationAmplitudeBase = 1, LeafOscillationAmplitudeRandom = 1;
+    float LeafAlphaSpeedMax = 4, LeafBetaSpeedlMax = 4;
+    GmVec3 Wind;
+    float RespawnPeriod = 3500; // how long a leaf falls, in ms
+    float FarZ = 50;
+    float Curvature = 0.2f;
+
+    std::vector<std::unique_ptr<SEmitter>> m_Emitters;
+    std::vector<SLeaf> m_Leaves;
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "hms/item.h"
+#include "scene/objects/mobil.h"
+
+enum class ESceneSnowKind : u32 { Snow, Rain, Suspension, Kanji, Pollen, Stars, None };
+template <>
+inline constexpr SMwEnum EnumOf<ESceneSnowKind> = { "", { "Snow", "Rain", "Suspension", "Kanji", "Pollen", "Stars" } };
+
+// Snow, rain and whatever else fills the air before a camera: sprites that are always where it looks.
+class CSceneMobilSnow : public CSceneMobil, private CHmsItem::CCallback {
+    MW_CLASS(CSceneMobilSnow, CSceneMobil)
+
+    CSceneMobilSnow();
+    ~CSceneMobilSnow() override { Item->SetCallback(0, nullptr); }
+    void OnArchiveRead() override;
+
+    void Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count);
+    void SetWind(const GmVec3& wind) { m_Wind = wind; } // in which rain slants
+    void UpdateParticles(SPlugTreeView& view);
+
+private:
+    struct SParticle {
+        u32 End = 0; // of its life, in game time
+        GmVec3 Start;
+    };
+    struct SKind;
+    static SKind s_Kinds[];
+    static inline float s_RainSpeed = 120;
+
+    u32 GetIndex() const override { return 0; }
+    void Release() override {}
+    void RenderBefore(SPlugTreeView& view) override { UpdateParticles(view); }
+
+    void EditInit();
+    void SetKind(ESceneSnowKind kind);
+    CPlugVisualSprite* GetSprites() const;
+    GmVec3 GetRainAxis(const GmVec3& eye, u32 now) const;
+    void Respawn(SParticle& particle, const SPlugTreeView& view, u32 now) const;
+
+    // Those of the kind, for all objects of it.
+    SKind* GetSettings() const;
+    float GetFarZ() const;
+    void SetFarZ(float z);
+    u32 GetLifeSpan() const;
+    void SetLifeSpan(u32 ms);
+    float GetDiam() const;
+    void SetDiam(float size);
+    float GetXYRatio() const;
+    void SetXYRatio(float ratio);
+    bool GetWindRotate() const;
+    void SetWindRotate(bool isOn);
+    float GetParam1() const { return s_RainSpeed; }
+    void SetParam1(float speed) { s_RainSpeed = speed; }
+
+    ESceneSnowKind Kind = ESceneSnowKind::None, EditKind = ESceneSnowKind::Stars;
+    float Intensity = 1; // how many of the particles are shown
+    CMwNodRef<CPlugBitmap> EditBitmap;
+    u32 EditParticleCount = 100;
+    CMwNodRef<CPlugBitmap> m_Bitmap;
+    GmVec3 m_Wind;
+    std::vector<SParticle> m_Particles; // one for each sprite
+};

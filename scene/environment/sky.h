@@ -1,0 +1,28 @@
+#pragma once
+
+#include "motion/owner.h"
+
+// What the weather changes in a 3D scene, and the clouds and the rain that it brings there.
+class CSceneSky final : public SMotionSky {
+public:
+    explicit CSceneSky(CScene3d& scene);
+    ~CSceneSky();
+
+    bool HasViewport() const override;
+    void SetCameraFarZ(float farZ) override;
+    void SetClearColor(const GmColor& color) override;
+    void SetClouds(const SMotionClouds* clouds) override;
+    void SetRain(CPlugBitmap* drop) override;
+    void SetRainWind(const GmVec3& wind) override;
+    void SetFx(CMwNod* effect) override;
+    void RefreshFx() override {} // effects find the lights and the fog as they are
+
+    CSceneMobilClouds* GetClouds() const; // null while there are none
+
+private:
+    CScene3d& m_Scene;
+    CMwNodRef<CSceneMobilClouds> m_Clouds;
+    CMwNodRef<CSceneMobilSnow> m_Rain;
+    CMwNodRef<CPlugBitmap> m_Drop;
+    u32 m_FxClassId = 0;
+};

@@ -1,0 +1,319 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/members/member_path.h"
+#include "curve/keys.h"
+#include "function/weather.h"
+#include "motion/weather/manager_weathers.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/visuals/visual_sprite.h"
+#include "plug/shading/effects/weather.h"
+#include "plug/shading/gpu/file_psh.h"
+#include "plug/shading/shader_apply.h"
+#include "plug/sound/sound.h"
+#include "scene/environment/mgr_weather.h"
+#include "scene/environment/mobil_clouds.h"
+#include "scene/environment/mobil_snow.h"
+#include "scene/environment/sky.h"
+#include "scene/pocs/camera.h"
+#include "scene/pocs/light.h"
+#include "scene/pocs/sound_source.h"
+#include "tests/fixtures.h"
+#include "tests/recording_viewport.h"
+#include "tests/scenes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A cloud of one part, whose shader shows lightning.
+CMwNodRef<CPlugSolid> NewCloud()
+{
+    const CMwNodRef<CPlugFilePsh> program = new CPlugFilePsh;
+    program->Text = "ps_2_0\n// LoadFx(LightningPosW, c0, 1, 1, 1)\n// LoadFx(LightningRgb_IRad2, c1, 1, 1, 1)\n";
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetPassPixelShader(0, program.Get());
+    const CMwNodRef<CPlugVisualSprite> visual = new CPlugVisualSprite;
+    visual->AddSprite({});
+    visual->SetBBox({ {}, { 100, 100, 100 } });
+    const CMwNodRef<CPlugTree> part = new CPlugTree;
+    part->SetVisual(visual.Get(), shader.Get());
+    const CMwNodRef<CPlugSolid> solid = NewSolid();
+    solid->AddChildTree(part.Get());
+    return solid;
+}
+
+struct Clouds : testing::Test {
+    void Show(float farZ)
+    {
+        Scene->SetCameraFarZ(farZ);
+        const SMotionClouds clouds{ *Func, { NewCloud() }, Lightning.Get(), false };
+        Scene->GetSky().SetClouds(&clouds);
+        Mobil = Scene->GetSky().GetClouds();
+        ASSERT_TRUE(Mobil);
+    }
+    const CFastBuffer<CMwNodRef<CPlugTree>>& Instances() const { return Mobil->GetTree()->GetChilds(); }
+    void SetMember(const char* name, float value)
+    {
+        *static_cast<float*>(const_cast<void*>(MemberValue(*Mobil, name))) = value;
+    }
+
+    const CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
+    const CMwNodRef<CFuncClouds> Func = [] {
+        const CMwNodRef<CFuncClouds> func = new CFuncClouds;
+        func->OnCreate();
+        func->CloudsParam->SpeedScale = 1;
+        return func;
+    }();
+    CMwNodRef<CPlugFxLightning> Lightning = new CPlugFxLightning;
+    CSceneMobilClouds* Mobil = nullptr;
+};
+
+} // namespace
+
+TEST(WeatherFiles, NewObjects)
+{
+    const auto endOf = [](CMwNod* nod, size_t size, size_t count) {
+        const std::vector<u8> file = Save(*CMwNodRef<CMwNod>(nod));
+        EXPECT_EQ(file.size(), size);
+        return ToHex(std::span(file).last(std::min(count, file.size())));
+    };
+    EXPECT_EQ(endOf(new CSceneMobilClouds, 74, 16), ToHex(Hex("00 C0 02 0A 0A 00 00 00 00 00 00 00 01 DE CA FA")));
+    EXPECT_EQ(endOf(new CSceneMobilSnow, 78, 20),
+              ToHex(Hex("00 00 07 0A 05 00 00 00 FF FF FF FF 64 00 00 00 01 DE CA FA")));
+
+    const CMwNodRef<CSceneMobilSnow> rain = new CSceneMobilSnow;
+    rain->OnArchiveRead();
+    EXPECT_TRUE(rain->GetSolid());
+    EXPECT_EQ(Save(*rain).size(), 78u); // without the drops
+}
+
+TEST_F(Clouds, CoverAllThatIsSeenWhereverTheWindBlows)
+{
+    for (const auto& [farZ, count] : { std::pair(1000.f, 2u), { 50000.f, 8u } }) {
+        Show(farZ);
+        Mobil->Update(0);
+        EXPECT_EQ(Member<u32>(*Mobil, "InstCountX"), count);
+        ASSERT_EQ(Instances().size(), count * count);
+        for (double layers : { 0., 0.5, 1., 5.3 }) {
+            SetMember("WindDir", 0.7f);
+            Mobil->Update(u32(layers * count * 16'000'000));
+            for (float x = -farZ; x <= farZ; x += farZ / 10)
+                for (float z = -farZ; z <= farZ; z += farZ / 10) {
+                    const auto covers = [&](const CMwNodRef<CPlugTree>& cloud) {
+                        const GmVec3 to = Abs(cloud->Location.Transl - GmVec3{ x, 0, z });
+                        return to.x <= 8001 && to.z <= 8001;
+                    };
+                    ASSERT_TRUE(std::ranges::any_of(Instances(), covers)) << layers << ' ' << x << ' ' << z;
+                }
+        }
+    }
+}
+
+TEST_F(Clouds, AVortexTurnsThoseNearItsMiddleFaster)
+{
+    Show(50000);
+    SetMember("WindVortexSpeed", 10);
+    Mobil->Update(100'000);
+    const auto expectTurned = [&](u32 column, float x, float angle) {
+        const GmVec3 at = Instances()[4 * 8 + column]->Location.Transl;
+        EXPECT_NEAR(at.x, x * std::cos(angle), 0.1f);
+        EXPECT_NEAR(at.z, -x * std::sin(angle), 0.1f);
+    };
+    expectTurned(4, 0, 0);
+    expectTurned(5, 16000, 0.0625f);
+    expectTurned(6, 32000, 0.015625f);
+}
+
+TEST_F(Clouds, StrangeSizesDoNoHarm)
+{
+    Func->Solids->GridSizeXZ = { -1, NAN };
+    Func->CloudsParam->SpeedScale = INFINITY;
+    Show(1000);
+    Mobil->Update(1000);
+    ASSERT_EQ(Instances().size(), 4u);
+    EXPECT_TRUE(std::isfinite(Instances()[0]->Location.Transl.x));
+    Func->Solids->GridSizeXZ = { 1, 1 };
+    Lightning = nullptr;
+    Show(1e9f);
+    Mobil->Update(2000);
+    EXPECT_TRUE(Instances().empty());
+}
+
+TEST(Lightning, ItsPeriodsDependOnTheirNumbersAlone)
+{
+    SLightningChannel channel{ .Seed = 0x28F4AC73 };
+    EXPECT_EQ(channel.Advance(16, 2, 30), 10608);
+    std::vector<s64> lengths;
+    std::map<s32, u32> states;
+    for (s64 now = 16; now < 600'000; now += 16) {
+        channel.Advance(now, 2, 30);
+        states[channel.Period] = channel.State;
+        if (lengths.size() == size_t(channel.Period)) lengths.push_back(channel.End - channel.Start);
+    }
+    ASSERT_GE(lengths.size(), 3u);
+    EXPECT_EQ(lengths[0], 29207);
+    EXPECT_EQ(lengths[1], 6038);
+    EXPECT_EQ(lengths[2], 24966);
+    for (s64 now = 600'000; now >= 16; now -= 16) {
+        channel.Advance(now, 2, 30);
+        ASSERT_TRUE(!states.contains(channel.Period) || states[channel.Period] == channel.State) << now;
+    }
+    channel.Advance(-10608, 2, 30);
+    EXPECT_EQ(channel.Period, -1);
+    EXPECT_EQ(channel.End - channel.Start, 29484);
+}
+
+// Ten minutes forwards and back again.
+TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
+{
+    Lightning->NodeList = { FlatCurve(1).Get() };
+    Lightning->Node = new CPlugSound;
+    Lightning->ParamD = 1e5f; // seen wherever it is
+    Show(1000);
+    auto& weather = static_cast<CSceneMgrWeather&>(*Scene->CreateManager(ClassIdOf<CSceneMgrWeather>));
+    weather.Setup(Lightning.Get(), nullptr, nullptr);
+    Lightning->ParamE = 2;
+    const auto flashesAt = [&](u32 now) {
+        Scene->Update(now, 0.016f);
+        std::vector<float> flashes;
+        for (const auto& flash : Mobil->GetFlashes())
+            for (float value : { flash ? flash->Position.x : 0, flash ? flash->Color.r : 0 }) flashes.push_back(value);
+        return flashes;
+    };
+    std::map<u32, std::vector<float>> seen;
+    for (u32 now = 0; now <= 600'000; now += 50) {
+        seen[now] = flashesAt(now);
+        ASSERT_EQ(std::ranges::count_if(Mobil->GetFlashes(), [](const auto& flash) { return bool(flash); }), 2);
+    }
+    EXPECT_EQ(Scene->Sounds.size(), 0u); // nobody looks
+    for (u32 now = 600'000; now > 0; now -= 50) ASSERT_EQ(flashesAt(now), seen[now]) << now;
+
+    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+    Scene->AddObject(*camera);
+    camera->Activate();
+    SLightningChannel channel{ .Seed = 0x28F4AC73 };
+    channel.Advance(0, 2, 30);
+    const u32 second = u32(channel.End) + 1;
+    Scene->Update(second - 50, 0.05f);
+    EXPECT_EQ(Scene->Sounds.size(), 0u);
+    Scene->Update(second + 20, 0.05f);
+    EXPECT_EQ(Scene->Sounds.size(), 1u);
+    Scene->Update(second + 40, 0.05f);
+    EXPECT_EQ(Scene->Sounds.size(), 1u);
+}
+
+TEST(SceneWeather, WritesTheWindForShaders)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    auto& weather = static_cast<CSceneMgrWeather&>(*scene->CreateManager(ClassIdOf<CSceneMgrWeather>));
+    const CMwNodRef<CPlugFxWindOnDecal> wind = new CPlugFxWindOnDecal;
+    weather.Setup(nullptr, wind.Get(), nullptr);
+    scene->Update(0, 0);
+    scene->Update(2000, 0.016f);
+    const SHmsLightingState::SWind expected = { 0.5f, 1.88f, 0.1f, 0.1f, 0.5f, 0.5f, 0, 0.1f, 0.0707f, 0.0707f, 2, 1 };
+    for (u32 i = 0; i < expected.size(); ++i)
+        EXPECT_NEAR(scene->GetDefaultZone()->LightingState.WindOnDecal[i], expected[i], 1e-4f) << i;
+}
+
+TEST(SceneWeather, BringsCloudsAndRainOnce)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    CRecordingViewport viewport;
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+    camera->SetViewport(&viewport);
+    scene->AddObject(*camera);
+    const CMwNodRef<CSceneLight> sun = new CSceneLight;
+    sun->CreateDirectional({ 1, 1, 1 });
+    scene->AddObject(*sun);
+    const auto manager =
+        static_cast<CMotionManagerWeathers*>(scene->GetMotionManager(ClassIdOf<CMotionManagerWeathers>));
+    const CMwNodRef<CFuncWeather> wet = new CFuncWeather, dry = new CFuncWeather;
+    wet->FuncClouds->OnCreate();
+    wet->FuncClouds->Solids->SolidFids.emplace_back().Nod = NewCloud();
+    wet->BitmapRainFid.Nod = new CPlugBitmap;
+    manager->FuncWeathers = { wet, dry };
+
+    const auto count = [&](u32 classId) {
+        return std::ranges::count_if(scene->Mobils, [&](const auto& mobil) { return mobil->IsKindOf(classId); });
+    };
+    for (const auto& [weather, expected] : { std::pair(wet, 1), { dry, 0 }, { wet, 1 } }) {
+        ASSERT_TRUE(manager->SelectWeather(weather.Get()));
+        EXPECT_EQ(count(ClassIdOf<CSceneMobilClouds>), expected);
+        EXPECT_EQ(count(ClassIdOf<CSceneMobilSnow>), expected);
+    }
+    const auto& rain =
+        **std::ranges::find_if(scene->Mobils, [](const auto& m) { return m->IsKindOf(ClassIdOf<CSceneMobilSnow>); });
+    EXPECT_EQ(rain.GetTree()->Visual->GetVertexCount(), 400u);
+    EXPECT_EQ(scene->CameraFarZ, wet->CameraFarZ);
+}
+
+namespace {
+
+struct Particles : testing::Test {
+    Particles()
+    {
+        Core->IsEnabled = true;
+        Core->StartSimulation(false);
+        View.Frustum.SetPerspectiveFovY(60, 1.5f, 0.5f, 1000);
+    }
+    void Draw(u32 ms)
+    {
+        if (ms) {
+            Core->Timer.MaxStepMs = ms;
+            Core->SetFixedStep(true, ms, 1);
+            Core->Frame();
+        }
+        Mobil->UpdateParticles(View);
+    }
+    CPlugVisualSprite& Sprites() const { return static_cast<CPlugVisualSprite&>(*Mobil->GetTree()->Visual); }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CSceneMobilSnow> Mobil = new CSceneMobilSnow;
+    SPlugTreeView View;
+};
+
+template <class T> void Write(CMwNod& nod, const char* name, T value)
+{
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(nod, name), 0u);
+    ASSERT_EQ(nod.ParamSetByPath(path, &value), kParamDone);
+}
+
+} // namespace
+
+TEST_F(Particles, AreAsManyAsTheIntensitySays)
+{
+    Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
+    Write(*Mobil, "Intensity", 0.5f);
+    Draw(1000);
+    EXPECT_TRUE(View.IsShown);
+    for (u32 i = 0; i < 100; ++i) {
+        EXPECT_EQ(Sprites().GetSprite(i).Color.w > 0, i <= 50) << i;
+        EXPECT_TRUE(std::isfinite(Sprites().GetSprite(i).Position.y));
+    }
+}
+
+TEST_F(Particles, OfOneKindShareTheirSettings)
+{
+    const CMwNodRef<CSceneMobilSnow> other = new CSceneMobilSnow;
+    Mobil->Init(ESceneSnowKind::Pollen, nullptr, 5);
+    other->Init(ESceneSnowKind::Pollen, nullptr, 5);
+    const float before = Member<float>(*Mobil, "FarZ");
+    Write(*Mobil, "FarZ", 123.f);
+    EXPECT_EQ(Member<float>(*other, "FarZ"), 123);
+    Write(*Mobil, "FarZ", before);
+    Write(*Mobil, "LifeSpan", 0u);
+    Draw(100);
+    EXPECT_TRUE(std::isfinite(Sprites().GetSprite(3).Position.y));
+    Write(*Mobil, "LifeSpan", 4000u);
+}
+
+TEST_F(Particles, WithoutAKindShowNothing)
+{
+    Draw(100);
+    EXPECT_FALSE(View.IsShown);
+    Mobil->Init(ESceneSnowKind::None, nullptr, 10);
+    Draw(100);
+    EXPECT_FALSE(View.IsShown);
+    EXPECT_EQ(Member<float>(*Mobil, "FarZ"), 0);
+}

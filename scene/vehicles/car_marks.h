@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+// The marks that tyres leave on the ground: their kinds, and those that a map keeps.
+
+// When a wheel leaves marks of this kind, and how they look. Forces are those on the wheel, across and along.
+class CSceneVehicleCarMarksModelSub : public CMwNod {
+    MW_CLASS(CSceneVehicleCarMarksModelSub, CMwNod)
+
+    bool Switch = false; // files hold it, and nothing else
+    float SampleMinDist = 2;
+    float Width = 0.3f, WidthCoefForceX = 0, WidthCoefForceZ = 0, WidthMax = 50;
+    float Alpha = 1, AlphaCoefForceX = 0, AlphaCoefForceZ = 0, AlphaMax = 1;
+    float GroundOffset = 0.1f, TexVPerMeter = 1, FadeDist = 1;
+    CMwNodRef<CPlugMaterial> Material;
+    bool CondGroundContact = true, CondSliding = true;
+    u8 CondMaterialId = 28; // the surface's id
+    float CondForceXGreaterThan = 0, CondForceZGreaterThan = 0;
+    bool DebugDisplay = false;
+
+private:
+    enum class EShownId : u32 {}; // tools see the byte as a choice without names
+    EShownId GetShownId() const { return EShownId(CondMaterialId); }
+    void SetShownId(EShownId id) { CondMaterialId = u8(id); }
+    void ArchiveFields(CClassicArchive& archive, u32 chunk);
+};
+
+class CSceneVehicleCarMarksModel : public CMwNod {
+    MW_CLASS(CSceneVehicleCarMarksModel, CMwNod)
+
+    bool Disabled = false;
+    CFastBuffer<CMwNodRef<CSceneVehicleCarMarksModelSub>> Models;
+};
+
+class CSceneVehicleCarMarksSamples : public CMwNod {
+    MW_CLASS(CSceneVehicleCarMarksSamples, CMwNod)
+
+    using SSample = std::array<u32, 10>; // as a map brings it
+
+    CFastString Name;
+    bool Disabled = false;
+    CFastBuffer<u32> Stops; // samples after which a new strip begins
+    std::vector<SSample> Samples;
+
+private:
+    u32 GetByteSize() const { return u32(Stops.size() * sizeof(u32) + Samples.size() * sizeof(SSample)); }
+};

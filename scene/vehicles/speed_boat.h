@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hms/physics/coll_item.h"
+#include "scene/vehicles/speed_boat_tuning.h"
+#include "scene/vehicles/vehicle.h"
+
+class CSceneToySea;
+
+// A boat that floats on the scene's sea: what its hull displaces lifts it, slows it and lets it drive.
+class CSceneVehicleSpeedBoat : public CSceneVehicle {
+    MW_CLASS(CSceneVehicleSpeedBoat, CSceneVehicle)
+
+    ~CSceneVehicleSpeedBoat() override { SetCallbacks(false); }
+
+    void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
+    void ResetState(bool) override {} // its inputs stay
+    float GetFrontSpeedKmh() const override;
+
+    // Of whoever simulates it, who sets them before it enters a scene and keeps them while it is there.
+    SHmsCollItem* CollItem = nullptr;
+    SHmsDynaItem* Body = nullptr;
+
+private:
+    struct SWater;
+    void SetCallbacks(bool areSet);
+    const CSceneVehicleSpeedBoatTuning* GetTuning() const;
+    SWater FindWater(const CSceneVehicleSpeedBoatTuning& tuning) const;
+    void OnBodyStep();
+    void OnBodyContact(SHmsCollContactInfo& contact);
+    void DragTurns(const GmVec3& linear, const CSceneVehicleSpeedBoatTuning& tuning, float pitchFactor = 1);
+    void Dive(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
+    void Float(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
+    void Drive(const SWater& water, const CSceneVehicleSpeedBoatTuning& tuning);
+
+    // Since the last step.
+    bool m_IsHit = false, IsContact = false; // the first one not by water
+    float m_ContactStrength = 0;
+};

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "plug/traffic/traffic_graph.h"
+#include "plug/traffic/traffic_shaped_trajectory.h"
+#include "scene/vehicles/traffic/trajectories.h"
+#include "scene/vehicles/vehicle_car.h"
+
+// A car of the traffic. It slides along its lane as a mere box, until something hits it. Then it has the physics of a
+// car, and brakes; where it comes to rest off all lanes, it is a box again and stays.
+struct STrafficElem {
+    bool IsPhysical() const { return CarPhy; }
+    GmVec3 GetVelocity() const;
+
+    u32 Trajectory = 0;
+    float Distance = 0; // along it
+    u32 Cursor = 0;
+    GmTransQuat Pose, PrevPose;
+    float Speed = 0;
+    float Travelled = 0, PrevTravelled = 0; // as its wheels turn
+    bool IsMoving = true, IsHit = false;
+    SHmsCollItem* Item = nullptr;
+    CSceneVehicleCarPhy* CarPhy = nullptr;
+    SVehicleInputs Inputs;
+    GmVec3 MeasuredFrom; // the start of the way by which its speed is measured
+    float MeasuredTime = 0;
+};
+
+class CSceneMgrTrafficPhy : public CMwNod {
+    MW_CLASS(CSceneMgrTrafficPhy, CMwNod)
+
+    ~CSceneMgrTrafficPhy() override { RemoveAllElements(); }
+
+    void Init(CSceneMgrVehiclePhy& vehicles, CHmsCollZone& zone, CPlugTrafficGraph* graph, float height);
+    void Setup(); // once the template car is there, and the ground
+    void Step(float dt);
+
+    STrafficElem& AddElement(u32 trajectory);
+    void RemoveAllElements();
+    void Physicalise(STrafficElem& elem);
+    std::span<const std::unique_ptr<STrafficElem>> GetElements() const { return m_Elements; }
+
+    CMwNodRef<CSceneVehicleCar> VehiclePhyModel; // the template: all cars of the traffic are like it
+    CMwNodRef<CPlugTrafficGraph> TrafficGraph;
+    CFastBuffer<CMwNodRef<CPlugTrafficShapedTrajectory>> ShapedTrajectories; // of each lane; null for one without any
+
+private:
+    void PhysicallizeAll();
+    void UnPhysicallizeAll();
+    void ResetTraffic();
+    void CheckPointWholeTrafficFlow(); // cars of the next reset start where those of now are
+
+    void AddItem(STrafficElem& elem);
+    void RemoveItem(STrafficElem& elem);
+    void Unphysicalise(STrafficElem& elem);
+    void OnContact(STrafficElem& elem, const SHmsCollContactInfo& contact) const;
+    void Advance(STrafficElem& elem, float dt) const;
+    void UpdatePhysical(STrafficElem& elem, float dt);
+    void Park(STrafficElem& elem);
+    bool IsClearOfTrajectories(const GmVec3& position) const;
+    void PopulateFlow(u32 lane);
+    float GetCarLength() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
+
+    float PhysicallisationCollSurfScale = 1;
+    float VelMaxSqrTobeConsideredStatic = 0.01f; // the speed itself, in spite of its name
+    float MaxUnevenWithoutJump = 3.4028235e38f, AirGravityCoef = 18;
+    STrafficProbes m_Probes;
+    CMwNodLink<CSceneMgrVehiclePhy> m_Vehicles;
+    CMwNodLink<CHmsCollZone> m_Zone;
+    std::shared_ptr<const GmSurf> m_Box;
+    GmVec3 m_BoxHalfDiag;
+    std::vector<GmBoxAligned> m_LaneBoxes;
+    std::vector<std::unique_ptr<STrafficElem>> m_Elements;
+};

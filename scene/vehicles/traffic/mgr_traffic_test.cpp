@@ -1,0 +1,129 @@
+#include "core/members/member_path.h"
+#include "plug/traffic/spline_3d.h"
+#include "scene/scene_phy.h"
+#include "scene/vehicles/traffic/mgr_traffic_vis.h"
+#include "scene/vehicles/visuals/mgr_vehicle_vis.h"
+#include "tests/car_world.h"
+#include "tests/scenes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// One lane along z, with a car at its start.
+struct SceneTraffic : testing::Test {
+    explicit SceneTraffic(float length = 400)
+    {
+        const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
+        for (const float z : { 0.f, length / 2, length }) lane->AddPoint({ 0, 0.1f, z });
+        const CMwNodRef<CPlugTrafficFlowDescriptor> flow = new CPlugTrafficFlowDescriptor;
+        flow->Density = 0;
+        const CMwNodRef<CPlugTrafficGraph> graph = new CPlugTrafficGraph;
+        graph->AddSpline(lane.Get(), flow.Get());
+        Manager->Init(World.Manager, World.Coll, graph.Get(), 1);
+        Manager->VehiclePhyModel = new CSceneVehicleCar;
+        Manager->VehiclePhyModel->PhyModel = Model.Get();
+        Manager->Setup();
+    }
+    STrafficElem& AddElement(float speed)
+    {
+        STrafficElem& elem = Manager->AddElement(0);
+        elem.Speed = speed;
+        return elem;
+    }
+    void Run(const char* action)
+    {
+        SMwMemberPath path;
+        ASSERT_EQ(path.SetFromText(*Manager, action), 0);
+        Manager->ParamSetByPath(path, nullptr);
+    }
+    void Step(u32 count = 1)
+    {
+        while (count-- > 0) {
+            Manager->Step(0.01f);
+            World.Step();
+        }
+    }
+
+    SCarWorld World;
+    const CMwNodRef<STestCarModel> Model = new STestCarModel;
+    const CMwNodRef<CSceneMgrTrafficPhy> Manager = new CSceneMgrTrafficPhy;
+};
+
+TEST_F(SceneTraffic, StaysOnItsLaneWhenTouchedAlike)
+{
+    const STrafficElem& elem = AddElement(50);
+    CSceneVehicleCarPhy& player = World.AddCar(*Model, { {}, { 1000, 0, 0 } });
+    Step(100);
+    ASSERT_NEAR(elem.Pose.Trans.z, 50, 1);
+    for (int i = 0; i < 20; ++i) {
+        player.Body->SetLocation({ {}, elem.Pose.Trans });
+        player.Body->LinearVelocity = { 0, 0, 45 };
+        Step();
+    }
+    EXPECT_FALSE(elem.IsPhysical());
+    EXPECT_TRUE(elem.IsMoving);
+    EXPECT_NEAR(elem.Pose.Trans.z, 60, 1);
+}
+
+TEST_F(SceneTraffic, BrakesAndParksWhenHitHeadOn)
+{
+    const STrafficElem& elem = AddElement(20);
+    CSceneVehicleCarPhy& player = World.AddCar(*Model, { {}, { 1000, 0, 0 } });
+    Step(10);
+    ASSERT_FALSE(elem.IsPhysical());
+    player.Body->SetLocation({ {}, elem.Pose.Trans });
+    player.Body->LinearVelocity = { 0, 0, -30 };
+    Step(2);
+    ASSERT_TRUE(elem.IsPhysical());
+    player.Body->SetLocation({ {}, { 1000, 0, 0 } });
+    player.Body->LinearVelocity = {};
+    const float speed = Length(elem.GetVelocity());
+    Step(50);
+    EXPECT_LT(Length(elem.GetVelocity()), speed);
+    Step(2000);
+    EXPECT_TRUE(elem.IsPhysical()) << "it stands in the way";
+
+    elem.CarPhy->Body->SetLocation({ {}, { 50, 0.5f, 50 } });
+    Step(2000);
+    EXPECT_FALSE(elem.IsPhysical());
+    EXPECT_FALSE(elem.IsMoving);
+    EXPECT_GT(elem.Pose.Trans.x, 40);
+    EXPECT_TRUE(elem.Item);
+}
+
+TEST_F(SceneTraffic, ALaneWithoutLengthHangsNothing)
+{
+    Manager->ShapedTrajectories[0] = new CPlugTrafficShapedTrajectory;
+    Manager->ShapedTrajectories[0]->Points = { {} };
+    const STrafficElem& elem = AddElement(50);
+    Step(3);
+    EXPECT_EQ(elem.Distance, 0);
+}
+
+TEST_F(SceneTraffic, IsShownAndCanBeResetBetweenTwoSteps)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    auto& vehicles = *static_cast<CSceneMgrVehicleVis*>(scene->CreateManager(ClassIdOf<CSceneMgrVehicleVis>));
+    auto& visuals = *static_cast<CSceneMgrTrafficVis*>(scene->CreateManager(ClassIdOf<CSceneMgrTrafficVis>));
+    Manager->TrafficGraph->FlowDescriptors[0]->Density = 0.1f;
+    Run("ResetTraffic");
+    const size_t count = Manager->GetElements().size();
+    ASSERT_GT(count, 3u);
+    for (u32 round = 0; round < 3; ++round) {
+        Step();
+        visuals.TakeSnapshots(World.Time, 0.01f, *Manager);
+        scene->Update(World.Time + 5, 0.01f);
+        ASSERT_EQ(vehicles.GetVehicles().size(), count);
+        const GmTransQuat& pose = Manager->GetElements()[0]->Pose;
+        EXPECT_NEAR(vehicles.GetVehicles()[0]->CurState.Location.Transl.z, pose.Trans.z, 1);
+        Run(round ? "ResetTraffic" : "PhysicallizeAll");
+        scene->Update(World.Time + 7, 0.01f);
+        vehicles.UpdateFromPhysics(World.Time, 0.01f);
+    }
+    visuals.DoRenderVehicles = false;
+    scene->Update(World.Time + 8, 0.01f);
+    EXPECT_TRUE(vehicles.GetVehicles().empty());
+}
+
+} // namespace

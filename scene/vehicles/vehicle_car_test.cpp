@@ -1,0 +1,204 @@
+#include "core/stream.h"
+#include "plug/vehicle/vehicle_car_phy_tuning.h"
+#include "scene/particles/mgr_particle.h"
+#include "scene/pocs/sound_manager.h"
+#include "scene/pocs/sound_source.h"
+#include "tests/car_scene.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct VehicleCar : testing::Test, SCarScene {};
+
+TEST_F(VehicleCar, DrivesWithoutALook)
+{
+    const auto car = AddCar(CSceneMobil::EControl::Physics, false);
+    ASSERT_TRUE(car->HasPhysics());
+    car->SetInputGas(1);
+    Step(300);
+    Scene->Update(Time, 0.01f);
+    EXPECT_GT(Member<float>(*car, "FrontSpeed"), 20);
+    EXPECT_GT(car->GetVisVelocity().z, 5);
+    EXPECT_GT(car->GetLocationPtr()->Transl.z, 5);
+    car->RemoveFromScene();
+    EXPECT_TRUE(Scene->ScenePhy->MgrVehiclePhy->GetCars().empty());
+
+    for (const auto control : { CSceneMobil::EControl::None, CSceneMobil::EControl::Recorded }) {
+        const auto ghost = AddCar(control);
+        EXPECT_FALSE(ghost->HasPhysics());
+        EXPECT_EQ(Member<float>(*ghost, "CurRPM"), 1);
+        EXPECT_TRUE(ghost->GetVis());
+    }
+}
+
+// At 60 frames a second. A door that came from elsewhere would be seen flying in.
+TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
+{
+    const auto car = AddCar();
+    for (const float kmh : { 49.f, 51.f }) {
+        SCOPED_TRACE(kmh);
+        car->SetLocation(GmIso4());
+        car->ResetState(true);
+        car->SetPhysicsFrozen(false);
+        SVehicleVis& vis = *car->GetVis();
+        vis.NextState.DamageLevels[5] = 1;
+        std::optional<GmVec3> before;
+        float furthest = 0, widest = 0;
+        const u32 start = Time;
+        for (u32 frame = 1; frame < 60 * 45; ++frame) {
+            const u32 now = start + frame * 1000 / 60;
+            while (Time + 10 <= now) {
+                car->GetCarPhy()->Body->LinearVelocity = { 0, 0, SpeedFromKmh(kmh) };
+                Step();
+            }
+            vis.Update(now, 1 / 60.f);
+            const SVehicleVisState& state = vis.CurState;
+            const GmVec3 place = state.PartModes[kVehicleLDoor] == SVehicleVisState::kDetached
+                                     ? state.PartPoses[kVehicleLDoor].Trans
+                                     : vis.GetRig()->GetPartPlace(kVehicleLDoor, state).MultLeft(state.Location).Transl;
+            if (before) furthest = std::max(furthest, Length(place - *before));
+            before = place;
+            widest = std::max(widest, state.PartAngles[kVehicleLDoor]);
+        }
+        EXPECT_GT(widest, 0);
+        EXPECT_EQ(vis.CurState.PartModes[kVehicleLDoor],
+                  kmh > 50 ? SVehicleVisState::kDetached : SVehicleVisState::kSwinging);
+        EXPECT_LT(furthest, 1);
+    }
+}
+
+TEST_F(VehicleCar, IsDamagedAboveItsBumpers)
+{
+    const auto car = AddCar();
+    SVehicleVis& vis = *car->GetVis();
+    const auto hit = [&](float height) {
+        vis.OnContact({ .Normal = { -1, 0, 0 }, .PointB = { 1, height, 5 }, .RelativeVelocity = { 30, 0, 0 } }, -1);
+        return std::ranges::max(vis.NextState.DamageLevels);
+    };
+    EXPECT_EQ(hit(0.25f), 0);
+    EXPECT_GT(hit(0.35f), 0.5f);
+
+    SVehicleVisState roof;
+    roof.DamageLevels[8] = 0.81f;
+    roof.UpdatePartStatesFromDamage();
+    EXPECT_EQ(std::ranges::count(roof.BrokenPanes, true), 5);
+}
+
+TEST_F(VehicleCar, BrakesLightUpWhenGasWorksAgainstReversing)
+{
+    const auto car = AddCar();
+    car->SetInputGas(1);
+    CSceneVehicleCarPhy& physics = *car->GetCarPhy();
+    physics.CurGear = 0;
+    for (const float speed : { -3.f, -1.f }) {
+        physics.Body->LinearVelocity = { 0, 0, speed };
+        SVehicleVisState state;
+        state.FillBodyAndWheels(physics);
+        EXPECT_EQ(state.IsBraking, speed < -2);
+    }
+}
+
+TEST_F(VehicleCar, OfOneKindAllRaiseDust)
+{
+    const CMwNodRef<CPlugVehicleVisEmitterModel> dust = new CPlugVehicleVisEmitterModel;
+    dust->ParticleModels.fill(new CPlugParticleEmitterModel);
+    dust->Wheel = 2;
+    const CMwNodRef<CPlugVehicleVisModelShared> written = new CPlugVehicleVisModelShared;
+    written->EmitterModels = { CMwNodRef<CMwNod>(new CPlugSound), CMwNodRef<CMwNod>(dust.Get()) };
+    Look->VisModelShared = LoadFile<CPlugVehicleVisModelShared>(SaveFile(*written));
+    ASSERT_TRUE(Look->VisModelShared);
+    const CMwNodRef<CSceneVehicleCar> cars[] = { AddCar(), AddCar() };
+    Scene->Update(10, 0.01f);
+    for (const auto& car : cars) {
+        ASSERT_EQ(car->GetVis()->GetEmitters()->GetCount(), 1u);
+        EXPECT_EQ(car->GetVis()->GetEmitters()->GetEmitter(0).StartTime, 10u);
+    }
+}
+
+TEST_F(VehicleCar, ImpactsAndHornsAreHeard)
+{
+    const auto takeEvent = [&] {
+        return std::ranges::any_of(Scene->Sounds, [&](const auto& source) {
+            return source->GetSound() == Look->SoundEventBodyImpact->Sound.Get() &&
+                   std::exchange(source->GetHmsSource().Play, false);
+        });
+    };
+    for (const u32 pause : { 150u, 250u }) {
+        const auto car = AddCar();
+        int eventCount = 0;
+        for (const u32 moment : { 1000u, 1000u + pause }) {
+            car->GetVis()->OnContact({ .PointB = { 0, 0.2f, 0 }, .RelativeVelocity = { 0, 0, 1 } }, -1);
+            car->GetVis()->OnImpulse({ 0, 0, 30 });
+            car->GetVis()->FillFromPhysics(moment, 0.01f);
+            car->GetVis()->Update(moment, 0.01f);
+            eventCount += takeEvent();
+        }
+        EXPECT_EQ(eventCount, pause > 200 ? 2 : 1);
+        car->RemoveFromScene();
+    }
+    for (const u32 channels : { 1u, 2u }) {
+        Look->Sounds[CPlugVehicleVisModel::kHorn]->Sound->PlugFile->Channels = channels;
+        const auto car = AddCar();
+        car->RequestHorn();
+        Scene->Update(10, 0.01f);
+        EXPECT_EQ(car->GetVis()->GetSounds()->GetSource(CPlugVehicleVisModel::kHorn)->GetHmsSource().Play,
+                  channels == 1);
+    }
+}
+
+TEST_F(VehicleCar, ShowsItsRecording)
+{
+    const auto car = AddCar();
+    std::vector<u8> samples[2];
+    for (std::vector<u8>& sample : samples) {
+        CClassicBufferMemory buffer;
+        u32 time = 0;
+        ASSERT_TRUE(car->WriteState(buffer, &time, 12));
+        sample = buffer.Bytes;
+        EXPECT_TRUE(car->WriteState(buffer, &time, 13));
+        EXPECT_FALSE(car->HasMovedSinceState());
+        car->SetLocation({ {}, { 0, 0, 10 } });
+        EXPECT_EQ(car->HasMovedSinceState(), &sample == &samples[0]);
+    }
+    const auto ghost = AddCar(CSceneMobil::EControl::Recorded);
+    const struct {
+        u32 Ms;
+        float Place;
+    } cases[] = { { 500, 0 }, { 1000, 0 }, { 1050, 5 }, { 1100, 10 }, { 2000, 10 } };
+    for (const auto& [ms, place] : cases) {
+        CClassicBufferMemory first(samples[0]), second(samples[1]);
+        const CSceneMobil::SSample next{ second, 1100 };
+        ASSERT_TRUE(ghost->ReadState({ first, 1000 }, &next, u64(ms) * 1'000'000, 12));
+        Scene->Update(ms, 0.01f);
+        EXPECT_NEAR(ghost->GetLocationPtr()->Transl.z, place, 0.01f) << ms;
+    }
+    CClassicBufferMemory cut({ samples[1].begin(), samples[1].end() - 1 });
+    EXPECT_FALSE(ghost->ReadState({ cut, 1200 }, nullptr, 0, 12));
+    Scene->Update(2000, 0.01f);
+    EXPECT_NEAR(ghost->GetLocationPtr()->Transl.z, 10, 0.01f);
+}
+
+TEST_F(VehicleCar, OutlivesItsManagers)
+{
+    const auto car = AddCar();
+    Step();
+    Scene->DeleteManager(ClassIdOf<CSceneMgrVehicleVis>);
+    Scene->ScenePhy->MgrVehiclePhy = nullptr;
+    EXPECT_FALSE(car->GetVis());
+    EXPECT_FALSE(car->GetCarPhy());
+    car->ResetState(true);
+    car->RemoveFromScene();
+}
+
+TEST_F(VehicleCar, SharesOneHandlePerModel)
+{
+    CMwNodRef<CSceneVehicleVisModelHandle> first = Handles->GetModelHandle(*Look);
+    EXPECT_EQ(first, Handles->GetModelHandle(*Look));
+    EXPECT_EQ(Handles->ModelHandles.size(), 1u);
+    first = nullptr;
+    EXPECT_TRUE(Handles->ModelHandles.empty());
+}
+
+} // namespace

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "scene/vehicles/vehicle.h"
+
+// A vehicle that a script drives, by the forces that it puts on its body. The script keeps numbers here by their names.
+class CSceneVehicleScript : public CSceneVehicle {
+    MW_CLASS(CSceneVehicleScript, CSceneVehicle)
+
+    CMwNodRef<CMwNod> GameplayScript;
+    SHmsDynaItem* Body = nullptr; // of whoever simulates it
+
+    // Of its latest contact.
+    CMwNodRef<CMwNod> Contact_Item1, Contact_Item2;
+    u32 Contact_Material1 = 0, Contact_Material2 = 0;
+    GmVec3 Contact_Normal, Contact_Position, Contact_RelativeSpeed, Contact_Replacement;
+    bool Contact_StillExists = false;
+
+private:
+    // These fail without a body.
+    template <class F> EMwParamResult UseBody(const F& use);
+    EMwParamResult GetVehicleSpeed(GmVec3& speed);
+    EMwParamResult GetVehiclePosition(GmVec3& position);
+    EMwParamResult GetVehicleRotation(GmIso4& location);
+    EMwParamResult AddVehicleTorque(const GmVec3& torque);
+    EMwParamResult AddVehicleForce(const GmVec3& force, const GmVec3& point);
+    EMwParamResult AddWorldForce(const GmVec3& force, const GmVec3& point);
+    // Only declared names have a value.
+    void GetReal(const CFastString& name, float& value);
+    void SetReal(const CFastString& name, float value);
+    EMwParamResult LetReal(const CFastString& name, float value); // fails when there is one
+    float* FindReal(const CFastString& name);
+
+    std::vector<std::pair<CFastString, float>> m_Reals;
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "hms/physics/vehicle_state.h"
+#include "scene/vehicles/visuals/vehicle_vis_state.h"
+
+#include <optional>
+
+// How ghosts and replays keep a car: at each moment its place, then its state in few bytes. Recordings of a version
+// have one form; those of versions 0 and 1 say the version of each state in its first byte.
+
+enum class ECarSample : u32 { // what is written; the numbers are those of the recordings' versions
+    Full = 12,
+    Compact = 13, // for the many that are only seen from afar
+};
+ECarSample GetCarSampleFormat(u32 recordKind);
+u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for kinds that keep no cars
+
+// What happened since the sample before.
+struct SCarSampleEvents {
+    std::array<u8, 2> Values{};
+    std::array<u8, 3> Counts{}; // up to 3
+    // Compact samples count blows and jumps together, and say which was the last.
+    u8 ImpulseCount = 0;
+    bool IsJump = false;
+};
+
+// Between which the engine turns.
+struct SCarRpmRange {
+    float Idle = 0, Max = 0;
+};
+
+bool WriteCarSample(CClassicBufferMemory& buffer, ECarSample format, const SVehicleState& place,
+                    const SVehicleVisState& state, const SCarSampleEvents& events, const SCarRpmRange& rpm);
+
+struct SCarSample {
+    std::optional<SVehicleState> Place; // older recordings keep it elsewhere
+    bool HasVelocity = false;
+    bool IsCompact = false;
+    SVehicleVisState State; // what the version does not keep stays as it was
+    SCarSampleEvents Events;
+};
+// False, and the sample as it was, for one that is cut short, holds what is no number, or is of an unknown version.
+bool ReadCarSample(CClassicBufferMemory& buffer, u32 version, const SCarRpmRange& rpm, SCarSample* sample);

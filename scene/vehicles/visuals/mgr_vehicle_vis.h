@@ -1,0 +1,55 @@
+#pragma once
+
+#include "scene/manager.h"
+#include "scene/vehicles/visuals/vehicle_vis.h"
+
+enum class EVehicleReplayBlend : u32 { BlendTime, BlendConstant };
+template <>
+inline constexpr SMwEnum EnumOf<EVehicleReplayBlend> = { "EReplayStateType::", { "BlendTime", "BlendConstant" } };
+enum class EVehicleExtrapolation : u32 { None, Basic, Continuous1, Continuous2, PHBDR, PHBInterpolation };
+template <>
+inline constexpr SMwEnum EnumOf<EVehicleExtrapolation> = {
+    "EExtrapolation::", { "None", "Basic", "Continuous1", "Continuous2", "PHBDR", "PHBInterpolation" }
+};
+
+// Shows all vehicles of a scene.
+class CSceneMgrVehicleVis : public CSceneManager {
+    MW_CLASS(CSceneMgrVehicleVis, CSceneManager)
+
+    ~CSceneMgrVehicleVis() override;
+    void UpdateSim() override;
+    void UpdateVis() override;
+    void Detach() override;
+
+    SVehicleVis* AddVehicle(const SVehicleVisDesc& desc);
+    void RemoveVehicle(SVehicleVis*& vehicle); // the last one takes its place in the list
+    std::span<const std::unique_ptr<SVehicleVis>> GetVehicles() const { return m_Vehicles; }
+
+    void UpdateFromPhysics(u32 now, float dt); // after each step of the scene's physics
+    void Update(u32 now, float dt);
+
+    // So that a model is there before the first vehicle that shows it.
+    void AddModelHandle(const CSceneVehicleVisModelHandle& handle);
+    void RemoveModelHandle(const CSceneVehicleVisModelHandle& handle);
+
+    CHmsMgrVisDyna* GetVisDyna() const;
+    CHmsCollZone* GetCollZone() const { return m_CollZone.Get(); }
+    CHmsDynaZone* GetDynaZone() const { return m_DynaZone.Get(); }
+
+    bool IsUpdateAsync = true;
+    SVehiclePartSettings Parts;
+
+    static inline EVehicleReplayBlend s_ReplayStateType = EVehicleReplayBlend::BlendTime;
+    static inline float s_ReplayBlendVal = 0;
+    static inline EVehicleExtrapolation s_Extrapolation = EVehicleExtrapolation::PHBInterpolation;
+    static inline s32 s_BlendExtrapolateMs_Test = 100;
+    static inline bool s_HermiteInterp = true;
+
+private:
+    void UpdateZones(); // to those of the scene's physics
+    void OnZoneEnds(CMwNod*);
+
+    CMwNodWatch<CHmsCollZone> m_CollZone{ MwBind<&CSceneMgrVehicleVis::OnZoneEnds, CMwNod*>(*this) };
+    CMwNodWatch<CHmsDynaZone> m_DynaZone{ MwBind<&CSceneMgrVehicleVis::OnZoneEnds, CMwNod*>(*this) };
+    std::vector<std::unique_ptr<SVehicleVis>> m_Vehicles;
+};

@@ -1,0 +1,116 @@
+#include "scene/vehicles/visuals/vehicle_impacts.h"
+
+#include "plug/vehicle/vehicle_material.h"
+
+#include <algorithm>
+
+static float StepTowards(float x, float target, float step)
+{
+    return std::fabs(target - x) <= step ? target : x + std::copysign(step, target - x);
+}
+
+void CVehicleImpacts::AddContact(const SHmsCollContactInfo& contact, s32 wheel, const CPlugVehiclePhyModel& phyModel,
+                                 const CPlugVehicleVisModel* model, SVehicleVisState* state)
+{
+    const float speed = Length(contact.RelativeVelocity);
+    if (!(speed >= 1e-5f)) return;
+    const float across = std::fabs(Dot(contact.Normal, contact.RelativeVelocity));
+    const float along = std::sqrt(std::max(speed * speed - across * across, 0.f));
+    const bool isOnTread = wheel >= 0 && contact.Normal.y > 0.2f;
+    float& hardest = !isOnTread ? m_BodySpeed : phyModel.IsWheelSteering(u32(wheel)) ? m_FrontSpeed : m_RearSpeed;
+    hardest = std::max(hardest, across);
+    if (wheel >= 0)
+        WheelMaterial = contact.OtherSurfaceId;
+    else {
+        BodyMaterial = contact.OtherSurfaceId;
+        m_PlaceSum += contact.PointB;
+        ++m_PlaceCount;
+    }
+    constexpr float kBumperHeight = 0.3f;
+    if (contact.PointB.y > kBumperHeight && model && model->VisModelShared)
+        Damage(contact, across, along, *model, state);
+}
+
+void CVehicleImpacts::Damage(const SHmsCollContactInfo& contact, float normalSpeed, float slidingSpeed,
+                             const CPlugVehicleVisModel& model, SVehicleVisState* state)
+{
+    const CPlugVehicleVisModelShared& shared = *model.VisModelShared;
+    const SPlugVehicleZoneBinding zones = FindTwoNearestZones(model.InstanceQuality.DamageZonePoints, contact.PointB);
+    for (u32 i = 0; i < 2; ++i) {
+        const u32 zone = zones.Zones[i];
+        const float weight = zones.Weights[i];
+        if (zone >= state->DamageLevels.size()) continue;
+        float& level = state->DamageLevels[zone];
+        if (normalSpeed > shared.DamageRelSpeedThresholds[zone])
+            level = std::min(level + normalSpeed * shared.DamageRelSpeedCoefs[zone] * weight, 1.f);
+        constexpr float kScraping = 20;
+        const u8 side = SPlugVehicleVisQuality::kSideOfZone[zone];
+        if (side < m_Scrapes.size() && weight * slidingSpeed > kScraping) m_Scrapes[side] = 1;
+    }
+}
+
+void CVehicleImpacts::AddImpulse(const GmVec3& velocity)
+{
+    BodyMaterial = u8(ESurfaceId::Water);
+    m_BodySpeed += Length(velocity);
+    Place = {};
+}
+
+void CVehicleImpacts::EndStep(const CPlugVehicleVisModelShared* shared, u32 now, SVehicleVisState* state)
+{
+    state->PilotHeadPitch = m_HeadPitch.Pos;
+    state->PilotHeadRoll = m_HeadRoll.Pos;
+    state->ScrapeFlags = std::exchange(m_Scrapes, {});
+    if (m_PlaceCount > 0) Place = m_PlaceSum / float(m_PlaceCount);
+    m_PlaceSum = {};
+    m_PlaceCount = 0;
+    const auto raise = [](ELevel* level, float* speed, float soft, float hard) {
+        if (*speed > soft) *level = std::max(*level, *speed > hard ? kHard : kSoft);
+        *speed = 0;
+    };
+    if (shared) {
+        const CPlugVehicleVisModelShared& s = *shared;
+        raise(&FrontWheels, &m_FrontSpeed, s.SoundWheelImpact_Soft_Threshold, s.SoundWheelImpact_Hard_Threshold);
+        raise(&RearWheels, &m_RearSpeed, s.SoundWheelImpact_Soft_Threshold, s.SoundWheelImpact_Hard_Threshold);
+        raise(&Body, &m_BodySpeed, s.SoundBodyImpact_Soft_Threshold, s.SoundBodyImpact_Hard_Threshold);
+    }
+    Time = now;
+    state->IsHeavyCrash = Body >= kHard && FrontWheels + RearWheels >= 3;
+}
+
+void CVehicleImpacts::SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt)
+{
+    const float in = shared.PilotHeadImpulseInMax, out = shared.PilotHeadImpulseOutMax;
+    const auto sway = [&](GmSpring1* head, float push) {
+        head->Stiffness = shared.PilotHeadNormAngleKi;
+        head->Damping = shared.PilotHeadNormAngleKa;
+        head->Update(dt);
+        head->Pos = ClampReal(head->Pos, -shared.PilotHeadNormAngleMax, shared.PilotHeadNormAngleMax);
+        const float pushed = in > 0 ? ClampReal(push, -in, in) / in * out : 0;
+        head->Vel = ClampReal(head->Vel + pushed, -out, out);
+    };
+    sway(&m_HeadRoll, velocityChange.x);
+    sway(&m_HeadPitch, -velocityChange.z);
+}
+
+void CVehicleImpacts::Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const
+{
+    const float speed = std::fabs(state->FrontSpeed);
+    float rate = 0, level = 0;
+    if (ground) {
+        const float amplitude =
+            state->IsGroundContact ? std::min(speed * ground->VibrationSpeedCoef, ground->VibrationMax) : 0;
+        if (ground->Rumble_BumpsSpacing > 0) rate = speed / ground->Rumble_BumpsSpacing;
+        level = std::min(ground->Rumble_VibrationCorrection * amplitude, 0.15f);
+    }
+    state->VibrationRate = StepTowards(state->VibrationRate, rate, 0.5f);
+    state->VibrationLevel = StepTowards(state->VibrationLevel, level, 0.05f);
+    const auto atLeast = [&](float minRate, float minLevel) {
+        state->VibrationRate = std::max(state->VibrationRate, minRate);
+        state->VibrationLevel = std::max(state->VibrationLevel, minLevel);
+    };
+    if (Body >= kHard || (FrontWheels >= kHard && RearWheels != kNone))
+        atLeast(2, 1);
+    else if (Body != kNone || (FrontWheels != kNone && RearWheels != kNone))
+        atLeast(4, 0.66f);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/gm/gm_real.h"
+#include "hms/physics/coll_item.h"
+#include "plug/vehicle/vehicle_phy_model.h"
+#include "plug/vehicle/vehicle_vis_model.h"
+#include "scene/vehicles/visuals/vehicle_vis_state.h"
+
+// What a car suffers between two steps of its physics: how hard it was hit, where, and how its pilot takes it.
+class CVehicleImpacts {
+public:
+    enum ELevel : u32 { kNone, kSoft, kHard };
+
+    // The model may be missing; then there is no damage.
+    void AddContact(const SHmsCollContactInfo& contact, s32 wheel, const CPlugVehiclePhyModel& phyModel,
+                    const CPlugVehicleVisModel* model, SVehicleVisState* state);
+    void AddImpulse(const GmVec3& velocity); // by the water
+    void EndStep(const CPlugVehicleVisModelShared* shared, u32 now, SVehicleVisState* state);
+    void SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt);
+    // What the player feels in his hands.
+    void Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
+    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // once they were heard
+
+    ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
+    u8 BodyMaterial = 0, WheelMaterial = 0;
+    GmVec3 Place; // mean of the body's contacts, in the frame of the car
+    u32 Time = 0; // of the latest step
+
+private:
+    void Damage(const SHmsCollContactInfo& contact, float normalSpeed, float slidingSpeed,
+                const CPlugVehicleVisModel& model, SVehicleVisState* state);
+
+    float m_BodySpeed = 0, m_FrontSpeed = 0, m_RearSpeed = 0; // the largest against what was hit
+    GmVec3 m_PlaceSum;
+    u32 m_PlaceCount = 0;
+    std::array<float, 2> m_Scrapes{};
+    GmSpring1 m_HeadPitch, m_HeadRoll;
+};

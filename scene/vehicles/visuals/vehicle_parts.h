@@ -1,0 +1,54 @@
+#pragma once
+
+#include "hms/physics/dyna_zone.h"
+#include "hms/placed_list.h"
+#include "scene/vehicles/visuals/vehicle_rig.h"
+
+class CHmsMgrVisDyna;
+
+// For all vehicles of a scene.
+struct SVehiclePartSettings {
+    float ImpulseCoef = 1.5f; // of a car that drives into what it has lost
+    float FrictionLinear = 1, FrictionAngular = 0.2f;
+    float RandLinearVel = 2, RandAngularVel = 0.3f;
+};
+
+// The doors, the hood and the trunk of a vehicle. Damage loosens them, they swing on their hinges, and come off at
+// speed. Then each is a body of its own.
+class CVehicleParts {
+public:
+    CVehicleParts(const CPlugVehicleVisModel& model, const SVehiclePartSettings& settings)
+        : m_Body(model.InstanceQuality), m_Settings(settings)
+    {
+    }
+
+    void Loosen(SVehicleVisState* state);
+    // Without zones, parts that come off stay where they are.
+    void Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
+                  float dt, SVehicleVisState* state);
+    void RemoveBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone); // null for a zone that is gone
+    void UpdateInstances(const SVehicleVisState& state, const CHmsItem& vehicle, CHmsMgrVisDyna& visDyna);
+    void RemoveInstances(CHmsMgrVisDyna& visDyna)
+    {
+        for (u32 part = 0; part < kVehiclePartCount; ++part) RemoveInstance(part, visDyna);
+    }
+    bool HasBody(u32 part) const { return m_Parts[part].Body; }
+
+private:
+    struct SPart {
+        float AngularSpeed = 0;
+        s32 TimeLeft = 0; // on the hinge, in ms of fast driving
+        SHmsDynaItem* Body = nullptr;
+        SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
+        u32 Instance = kNoPlace;
+    };
+
+    void Swing(u32 part, const SHmsDynaItem& car, float dt, SVehicleVisState* state);
+    void Detach(u32 part, CHmsCollZone* collZone, CHmsDynaZone* dynaZone, const SVehicleVisState& state);
+    void RemoveInstance(u32 part, CHmsMgrVisDyna& visDyna);
+    void OnBumped(const SHmsCollContactInfo& contact, SHmsDynaItem& body) const;
+
+    const SPlugVehicleVisQuality& m_Body;
+    const SVehiclePartSettings& m_Settings;
+    std::array<SPart, kVehiclePartCount> m_Parts;
+};

@@ -1,0 +1,222 @@
+#include "scene/vehicles/visuals/vehicle_rig.h"
+
+#include "core/gm/gm_real.h"
+#include "core/hash.h"
+#include "hms/light.h"
+#include "plug/geometry/solid2_model.h"
+
+#include <algorithm>
+
+namespace {
+
+GmVec3 GetPlace(const std::vector<GmIso4>& joints, u16 joint)
+{
+    return joint < joints.size() ? joints[joint].Transl : GmVec3();
+}
+
+// While a turbo runs, the body shakes: swelling, steady, dying down.
+float GetJitter(float phase)
+{
+    constexpr float kSwelling = 0.3f, kDying = 0.7f;
+    const float envelope = phase < kSwelling ? std::sin(phase * kPi / 2 / kSwelling)
+                           : phase < kDying  ? 1
+                           : phase < 1       ? 1 - std::sin((phase - kDying) * kPi / 2 / (1 - kDying))
+                                             : 0;
+    const float noise = float(HashNat32(std::bit_cast<u32>(phase)) & 0xFFFF) / 65536;
+    return noise * envelope * 0.02f;
+}
+
+GmMat3 TurnAbout(const GmVec3& axis, float angle)
+{
+    const GmVec3 v = axis * std::sin(angle / 2);
+    return GmMat3().SetFromQuat({ std::cos(angle / 2), v.x, v.y, v.z });
+}
+
+} // namespace
+
+CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePhyModel* phyModel, u32 detailLevel,
+                         const SHmsDynaVisual& visual)
+    : m_Body(model.InstanceQuality), m_Shared(model.VisModelShared.Get()),
+      m_Skel(visual.Model ? visual.Model->Skel : CMwNodRef<CPlugSkel>()), m_ShowsDamage(detailLevel >= 1)
+{
+    for (u32 i = 0; i < kVehiclePartCount; ++i) m_Parts[i] = FindJoint(m_Body.PartMotions[i].PartName);
+    for (u32 i = 0; i < m_Panes.size(); ++i)
+        m_Panes[i] = { FindJoint(m_Body.GlassParts[i].GlassName), FindJoint(m_Body.GlassParts[i].OwnerPart) };
+    if (!m_Shared || m_Shared->SharedEntries.empty()) return;
+
+    const SPlugVehicleVariant& variant = m_Shared->SharedEntries[m_Shared->FindEntryIndex(detailLevel)];
+    m_PilotHead = FindJoint(variant.PilotHeadJoint);
+    m_MainLight = FindRecord(variant.MainLight, visual);
+    for (u32 i = 0; i < std::min(m_Wheels.size(), variant.Wheels.size()); ++i) {
+        const SPlugVehicleVariant::SWheel& wheel = variant.Wheels[i];
+        const bool isSimulated = phyModel && wheel.PhysicsWheel < phyModel->Wheels.size();
+        m_Wheels[i] = { FindJoint(wheel.WheelJoint), FindJoint(wheel.SecondJoint),
+                        FindJoint(wheel.ThirdJoint), FindRecord(wheel.Projector, visual),
+                        wheel.IsSteerable,           isSimulated ? phyModel->Wheels[wheel.PhysicsWheel].Radius : 0 };
+    }
+    for (const SPlugVehicleVariant::SDamper& damper : variant.Dampers) AddDamper(damper);
+    for (const SPlugVehicleVariant::SLight& light : variant.Lights)
+        m_Lights.push_back({ FindRecord(light.Light, visual), light.IsRear });
+}
+
+u16 CVehicleRig::FindJoint(CMwId name) const
+{
+    return m_Skel && name.IsAssigned() ? m_Skel->GetJointIndex(name) : kNoJoint;
+}
+
+s32 CVehicleRig::FindRecord(CMwId name, const SHmsDynaVisual& visual)
+{
+    if (!visual.Model || !name.IsAssigned()) return -1;
+    const auto& lights = visual.Model->Lights;
+    const auto found = std::ranges::find(lights, name, &CPlugSolid2Model::SLight::Name);
+    return found != lights.end() && size_t(found - lights.begin()) < visual.LightRecords.size()
+               ? s32(found - lights.begin())
+               : -1;
+}
+
+// It hangs at its upper end, and points along its own z axis.
+void CVehicleRig::AddDamper(const SPlugVehicleVariant::SDamper& damper)
+{
+    const u16 joint = FindJoint(damper.DamperJoint), top = FindJoint(damper.TopJoint),
+              bottom = FindJoint(damper.BottomJoint);
+    if (joint == kNoJoint || top == kNoJoint || bottom == kNoJoint) return;
+    const auto& rest = m_Skel->RefGlobalJoints;
+    const float length = joint < m_Body.JointBoxes.size() ? 2 * m_Body.JointBoxes[joint].HalfDiag.z : 0;
+    const GmVec3 begin = rest[joint].Transl, end = GmVec3{ 0, 0, std::max(length, 0.f) }.MultIso4(rest[joint]);
+    m_Dampers.push_back({ joint, top, bottom, GmVec3(begin).InverseTransform(rest[top]),
+                          GmVec3(end).InverseTransform(rest[bottom]), Length(end - begin), damper.Stretches,
+                          damper.Spins, damper.Wheel });
+}
+
+s32 CVehicleRig::FindLight(s32 light) const { return HasLight(light) ? m_Lights[size_t(light)].Record : -1; }
+
+GmIso4 CVehicleRig::GetPartPlace(u32 part, const SVehicleVisState& state) const
+{
+    if (!HasPart(part)) return {};
+    GmIso4 place = m_Skel->RefGlobalJoints[m_Parts[part]];
+    if (state.PartModes[part] == SVehicleVisState::kSwinging)
+        place.GmMat3::SetMult(place, TurnAbout(m_Body.PartMotions[part].Axis, state.PartAngles[part]));
+    return place;
+}
+
+GmIso4 CVehicleRig::GetPanePlace(u32 pane, const SVehicleVisState& state) const
+{
+    const SPane& joints = m_Panes[pane];
+    const auto owner = std::ranges::find(m_Parts, joints.Owner);
+    if (joints.Owner != kNoJoint && owner != m_Parts.end()) return GetPartPlace(u32(owner - m_Parts.begin()), state);
+    return joints.Joint != kNoJoint ? m_Skel->RefGlobalJoints[joints.Joint] : GmIso4();
+}
+
+GmVec3 CVehicleRig::GetWheelHub(u32 index, const SVehicleVisState& state) const
+{
+    const SWheel& wheel = m_Wheels[index];
+    GmVec3 hub = m_Skel ? GetPlace(m_Skel->RefGlobalJoints, wheel.Joint) : GmVec3();
+    hub.y -= wheel.Radius + state.Wheels[index].DamperLen;
+    return hub;
+}
+
+void CVehicleRig::Pose(const SVehicleVisState& state, SHmsDynaVisual& visual) const
+{
+    if (!m_Skel || visual.JointData.size() != m_Skel->RefGlobalJoints.size()) return;
+    std::ranges::copy(m_Skel->RefGlobalJoints, visual.JointData.begin());
+    PoseParts(state, visual);
+    if (m_PilotHead != kNoJoint)
+        visual.JointData[m_PilotHead].RotateZ(state.PilotHeadRoll).RotateX(state.PilotHeadPitch);
+
+    const auto lowest = std::ranges::min(state.Wheels, {}, &SVehicleVisState::SWheel::DamperLen);
+    const float lift =
+        std::max(0.f, m_Body.DamperMinLen - lowest.DamperLen) + (state.IsJittering ? GetJitter(state.JitterPhase) : 0);
+    for (GmIso4& joint : visual.JointData) joint.Transl.y += lift;
+    PoseWheels(state, visual);
+    PoseDampers(state, visual);
+    if (visual.DamageValues.size() == state.DamageLevels.size())
+        std::ranges::copy(state.DamageLevels, visual.DamageValues.begin());
+}
+
+void CVehicleRig::PoseParts(const SVehicleVisState& state, SHmsDynaVisual& visual) const
+{
+    const auto show = [&](u16 joint, bool isVisible) {
+        if (joint < visual.JointFlags.size()) visual.JointFlags[joint] = isVisible || !m_ShowsDamage;
+    };
+    const auto isShown = [&](u16 joint) { return joint >= visual.JointFlags.size() || visual.JointFlags[joint]; };
+    for (u32 i = 0; i < m_Parts.size(); ++i) {
+        if (!HasPart(i)) continue;
+        visual.JointData[m_Parts[i]] = GetPartPlace(i, state);
+        show(m_Parts[i], state.PartModes[i] != SVehicleVisState::kDetached);
+    }
+    for (u32 i = 0; i < m_Panes.size(); ++i) {
+        const SPane& pane = m_Panes[i];
+        if (pane.Joint == kNoJoint) continue;
+        if (pane.Owner != kNoJoint) visual.JointData[pane.Joint] = visual.JointData[pane.Owner];
+        show(pane.Joint, !state.BrokenPanes[i] && (pane.Owner == kNoJoint || isShown(pane.Owner)));
+    }
+}
+
+void CVehicleRig::PoseWheels(const SVehicleVisState& state, SHmsDynaVisual& visual) const
+{
+    const auto& rest = m_Skel->RefGlobalJoints;
+    for (u32 i = 0; i < m_Wheels.size(); ++i) {
+        const SWheel& wheel = m_Wheels[i];
+        const SVehicleVisState::SWheel& of = state.Wheels[i];
+        const GmMat3 steer = GmMat3().RotateY(of.SteerAngle), ownSteer = wheel.IsSteerable ? steer : GmMat3();
+        const float drop = m_Body.WheelOffsetY - of.DamperLen;
+        const auto place = [&](u16 joint, const GmMat3& turn) {
+            if (joint == kNoJoint) return;
+            GmIso4& target = visual.JointData[joint];
+            target.GmMat3::SetMult(turn, rest[joint]);
+            target.Transl = rest[joint].Transl + GmVec3{ 0, drop, 0 };
+        };
+        GmMat3 spin;
+        if (of.IsBroken && m_Shared) spin.RotateY(m_Shared->DamageWheelTwistAngleDeg * kPi / 180);
+        place(wheel.Joint, spin.RotateX(of.RotAngle).MultLeft(ownSteer));
+        place(wheel.SecondJoint, {});
+        place(wheel.ThirdJoint, ownSteer);
+        if (wheel.Projector < 0) continue;
+        const GmIso4& light = visual.Model->Lights[size_t(wheel.Projector)].Location;
+        GmIso4& target = visual.LightRecords[size_t(wheel.Projector)].Location;
+        target.GmMat3::SetMult(light, steer);
+        target.Transl = light.Transl + GmVec3{ 0, drop, 0 };
+    }
+}
+
+void CVehicleRig::PoseDampers(const SVehicleVisState& state, SHmsDynaVisual& visual) const
+{
+    for (const SDamper& damper : m_Dampers) {
+        const GmVec3 top = GmVec3(damper.TopPoint).MultIso4(visual.JointData[damper.Top]);
+        const GmVec3 way = GmVec3(damper.BottomPoint).MultIso4(visual.JointData[damper.Bottom]) - top;
+        const float length = Length(way);
+        if (length < 1e-5f) continue;
+        GmMat3 turn = GmMat3().SetFromDirUp(way / length, { 0, 1, 0 });
+        if (damper.Stretches && damper.RestLength >= 1e-5f)
+            turn = GmMat3(GmIso4().SetDiagTrans({ 1, 1, length / damper.RestLength }, {})).MultLeft(turn);
+        if (damper.Spins && damper.Wheel < state.Wheels.size())
+            turn.MultRight(
+                GmMat3().RotateZ(state.Wheels[damper.Wheel].RotAngle).RotateY(state.Wheels[damper.Wheel].SteerAngle));
+        visual.JointData[damper.Joint] = { turn, top };
+    }
+}
+
+void CVehicleRig::UpdateLights(const SVehicleVisState& state, bool isDisplayed, float dt, SHmsDynaVisual& visual)
+{
+    if (m_MainLight >= 0 && size_t(m_MainLight) < visual.Lights.size())
+        visual.Lights[size_t(m_MainLight)]->SetIsActive(isDisplayed && state.LightsOn);
+    const float target = state.IsBraking ? 1 : 0;
+    m_BrakeLevel = isDisplayed ? ClampReal(m_BrakeLevel + (target - m_BrakeLevel) * dt * 15, 0, 1) : 0;
+    for (const SLight& light : m_Lights) {
+        if (light.Record < 0) continue;
+        const float on = state.LightsOn ? 1 : 0;
+        visual.LightRecords[size_t(light.Record)].Intensity = !isDisplayed   ? 0
+                                                              : light.IsRear ? on * 0.05f + m_BrakeLevel * 0.1f
+                                                                             : on;
+    }
+}
+
+void CVehicleRig::UpdateLamps(const SVehicleVisState& state, CHmsSolidVisCst_SkCar& body) const
+{
+    if (!m_Shared) return;
+    const float on = state.LightsOn ? 1 : 0;
+    body.Dirt = state.Dirt;
+    body.LightFront = on * m_Shared->ILightFront;
+    body.LightRear = std::max(on * m_Shared->ILightRear, m_BrakeLevel * m_Shared->ILightRearBrake);
+    body.LightSelfIllum = on * m_Shared->ILightSelfIllum;
+}

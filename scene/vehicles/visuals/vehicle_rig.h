@@ -1,0 +1,72 @@
+#pragma once
+
+#include "hms/solid_vis_cst.h"
+#include "plug/anim/skel.h"
+#include "plug/vehicle/vehicle_phy_model.h"
+#include "plug/vehicle/vehicle_vis_model.h"
+#include "scene/vehicles/visuals/vehicle_vis_state.h"
+
+// Which joints and lights of a vehicle's body stand for what, and how they follow its state. What the body lacks stays
+// out.
+class CVehicleRig {
+public:
+    // Both models outlive the rig. The visual is an instance of the first one's body.
+    CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePhyModel* phyModel, u32 detailLevel,
+                const SHmsDynaVisual& visual);
+
+    void Pose(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
+    void UpdateLights(const SVehicleVisState& state, bool isDisplayed, float dt, SHmsDynaVisual& visual);
+    void UpdateLamps(const SVehicleVisState& state, CHmsSolidVisCst_SkCar& body) const;
+
+    // In the frame of the vehicle.
+    bool HasPart(u32 part) const { return m_Parts[part] != kNoJoint; }
+    GmIso4 GetPartPlace(u32 part, const SVehicleVisState& state) const; // on its hinge
+    bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
+    GmIso4 GetPanePlace(u32 pane, const SVehicleVisState& state) const;
+    GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
+    bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
+    s32 FindLight(s32 light) const; // of the model's list; -1 when the body has none such
+    float GetWheelRadius(u32 wheel) const { return m_Wheels[wheel].Radius; }
+
+private:
+    struct SWheel {
+        u16 Joint = kNoJoint, SecondJoint = kNoJoint, ThirdJoint = kNoJoint;
+        s32 Projector = -1;
+        bool IsSteerable = false;
+        float Radius = 0;
+    };
+    struct SDamper {
+        u16 Joint, Top, Bottom;
+        GmVec3 TopPoint, BottomPoint; // in the frames of those joints
+        float RestLength;
+        bool Stretches, Spins;
+        u32 Wheel;
+    };
+    struct SPane {
+        u16 Joint = kNoJoint, Owner = kNoJoint;
+    };
+    struct SLight {
+        s32 Record; // -1 for none
+        bool IsRear;
+    };
+
+    u16 FindJoint(CMwId name) const;
+    static s32 FindRecord(CMwId name, const SHmsDynaVisual& visual);
+    void AddDamper(const SPlugVehicleVariant::SDamper& damper);
+    void PoseParts(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
+    void PoseWheels(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
+    void PoseDampers(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
+
+    const SPlugVehicleVisQuality& m_Body;
+    const CPlugVehicleVisModelShared* const m_Shared;
+    const CMwNodRef<CPlugSkel> m_Skel;
+    const bool m_ShowsDamage;
+    u16 m_PilotHead = kNoJoint;
+    s32 m_MainLight = -1;
+    std::array<SWheel, 4> m_Wheels;
+    std::array<u16, kVehiclePartCount> m_Parts;
+    std::array<SPane, SVehicleVisState::kPaneCount> m_Panes;
+    std::vector<SDamper> m_Dampers;
+    std::vector<SLight> m_Lights;
+    float m_BrakeLevel = 0;
+};

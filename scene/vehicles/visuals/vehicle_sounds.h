@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "plug/vehicle/vehicle_vis_model.h"
+#include "scene/vehicles/visuals/vehicle_impacts.h"
+
+#include <optional>
+
+class CSceneSoundManager;
+
+struct SVehicleSoundParams {
+    float Priority = 1;
+    bool UsesLowQuality = false;
+    bool IsBasic = false; // no more than horn, wheels, engine and turbo
+    float EngineVolume = 1;
+    u32 AudioGroupId = 0xFFFFFFFF; // whose ears it interests most; -1: all
+};
+
+// All that is heard of a vehicle.
+class CVehicleSounds {
+public:
+    CVehicleSounds(const CPlugVehicleVisModel& model, const SVehicleSoundParams& params, CSceneSoundManager& manager);
+    CVehicleSounds(const CVehicleSounds&) = delete;
+    ~CVehicleSounds();
+
+    // Of one that is heard now. No news: the engine falls silent.
+    struct SFrame {
+        const SVehicleVisState& State;
+        const CPlugVehiclePhyModel* PhyModel;
+        CSceneMobil& Mobil;
+        u32 Now;
+        float Period;
+        bool HasNews, IsExtrapolated;
+    };
+    void Update(const SFrame& frame, CVehicleImpacts& impacts);
+    void Stop();
+    void Reset(); // also what it remembers of the state before
+    void PlayHorn();
+    void PlayTurbo() { Play(CPlugVehicleVisModel::kTurbo); }
+    CSceneSoundSource* GetSource(u32 sound) const;
+
+private:
+    void Play(u32 sound);
+    void SetLooping(u32 sound, bool isOn);
+    void UpdateWheels(const SFrame& frame, u8 wheelMaterial);
+    void UpdateEngine(const SFrame& frame);
+    void UpdateOneShots(const SVehicleVisState& state);
+    void UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts);
+
+    const CPlugVehicleVisModel& m_Model;
+    const SVehicleSoundParams m_Params;
+    CMwNodLink<CSceneSoundManager> m_Manager;
+    std::array<CMwNodRef<CSceneSoundSource>, CPlugVehicleVisModel::kSoundCount> m_Sources;
+    float m_EngineVolume = 0;
+    s32 m_LastGear = -1;
+    bool m_IsRoaring = false, m_WasBraking = false;
+    u32 m_ImpactTime = 0;
+    std::optional<u32> m_BodyImpactTime;
+};

@@ -1,0 +1,452 @@
+#include "scene/vehicles/visuals/vehicle_vis.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/stream.h"
+#include "hms/item.h"
+#include "hms/mgr_vis_dyna.h"
+#include "plug/sound/located_sound.h"
+#include "plug/vehicle/vehicle_material.h"
+#include "scene/particles/mgr_particle.h"
+#include "scene/scene.h"
+#include "scene/vehicles/visuals/mgr_vehicle_vis.h"
+#include "system/config/config.h"
+
+#include <algorithm>
+
+namespace {
+
+template <class F> void ForEachSolid(const CPlugVehicleVisModel& model, const F& use)
+{
+    const SPlugVehicleVisQuality& body = model.InstanceQuality;
+    if (body.Solid) use(*body.Solid);
+    for (const CMwNodRef<CPlugSolid2Model>& part : body.PartSolids)
+        if (part) use(*part);
+}
+
+SVehicleState GetBodyState(const SHmsDynaItem& body)
+{
+    return { body.Location.Transl, body.Orientation, body.LinearVelocity, body.AngularVelocity };
+}
+
+} // namespace
+
+SVehicleVis::SVehicleVis(CSceneMgrVehicleVis& manager, const SVehicleVisDesc& desc)
+    : m_Manager(manager), m_Handle(desc.Handle),
+      m_Model(desc.Handle ? desc.Handle->GetModel() : nullptr), m_Params(desc.Params), m_PhyModel(desc.PhyModel),
+      m_Mobil(desc.Mobil), m_IsExtrapolated(desc.Control == CSceneMobil::EControl::Extrapolated)
+{
+    SetCarPhy(desc.CarPhy);
+    if (!CarPhy) {
+        Sampler = std::make_unique<SSampler>();
+        Sampler->Places[0].Location = Sampler->Places[1].Location = desc.Location;
+    }
+    if (m_Model) CreateLook(desc.Location);
+    Reset(true);
+    PrevState.Location = NextState.Location = CurState.Location = desc.Location;
+}
+
+void SVehicleVis::CreateLook(const GmIso4& location)
+{
+    m_VisDyna = m_Manager.GetVisDyna();
+    if (m_VisDyna) {
+        ForEachSolid(*m_Model, [&](CPlugSolid2Model& solid) { m_VisDyna->AddModel(solid); });
+        if (const CPlugSolid2Model* solid = m_Model->InstanceQuality.Solid.Get())
+            m_Body = m_VisDyna->AddInstanceOfModel(*solid, location, 0, m_Mobil.Item.Get());
+    }
+    if (const SHmsDynaInstance* body = GetBody())
+        m_Rig.emplace(*m_Model, m_PhyModel.Get(), m_Params.DetailLevel, body->VisCst->Visual);
+    m_Parts.emplace(*m_Model, m_Manager.Parts);
+    CScene* const scene = m_Manager.GetScene();
+    if (!scene) return;
+    if (auto* sounds = scene->GetManager<CSceneSoundManager>()) m_Sounds.emplace(*m_Model, m_Params.Sound, *sounds);
+    if (auto* particles = scene->GetManager<CSceneMgrParticle>())
+        m_Emitters.emplace(
+            *m_Model, GetRig(),
+            SVehicleEmitterParams{ m_Params.DetailLevel, m_Params.UsesAlternativeEmitters, m_Params.TrailColour },
+            *particles);
+}
+
+SVehicleVis::~SVehicleVis()
+{
+    SetCarPhy(nullptr);
+    if (Slot) *Slot = nullptr;
+    RemovePartBodies(m_Manager.GetCollZone(), m_Manager.GetDynaZone());
+    if (!m_VisDyna) return;
+    m_Parts->RemoveInstances(*m_VisDyna);
+    m_VisDyna->RemoveInstance(&m_Body);
+    ForEachSolid(*m_Model, [&](const CPlugSolid2Model& solid) { m_VisDyna->ReleaseModel(solid); });
+}
+
+SHmsDynaInstance* SVehicleVis::GetBody() const { return m_VisDyna ? m_VisDyna->FindInstance(m_Body) : nullptr; }
+
+void SVehicleVis::RemovePartBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone)
+{
+    if (m_Parts) m_Parts->RemoveBodies(collZone, dynaZone);
+}
+
+void SVehicleVis::Reset(bool isFull)
+{
+    m_Impacts = {};
+    m_Throttle = 0;
+    m_HornCredits = 3;
+    if (isFull && m_Parts) {
+        RemovePartBodies(m_Manager.GetCollZone(), m_Manager.GetDynaZone());
+        if (m_VisDyna) m_Parts->RemoveInstances(*m_VisDyna);
+    }
+    if (m_Emitters) m_Emitters->Stop(NextState.Location);
+    if (m_Sounds) m_Sounds->Reset();
+    if (SHmsDynaInstance* body = GetBody()) body->VisCst->Visual.ResetFromModel();
+    NextState.Reset(isFull, m_Params.LightsOn);
+    NextState.HornCount = m_HornCount;
+    NextState.ImpulseCount = m_ImpulseCount;
+    if (CarPhy) NextState.FillBodyAndWheels(*CarPhy);
+    PrevState = CurState = NextState;
+    m_SampleEvents = {};
+    m_HeardHorn = m_HeardImpulse = {};
+}
+
+void SVehicleVis::SetLocation(const GmIso4& location)
+{
+    NextState.Location = location;
+    NextState.Velocity = {};
+    ++NextState.TeleportCount;
+    PrevState = CurState = NextState;
+}
+
+void SVehicleVis::SetCarPhy(CSceneVehicleCarPhy* car)
+{
+    if (CarPhy) CarPhy->Vis = nullptr;
+    CarPhy = car;
+    if (CarPhy) CarPhy->Vis = this;
+}
+
+void SVehicleVis::FillFromPhysics(u32 now, float dt)
+{
+    if (!CarPhy || !CarPhy->Body) return;
+    PrevState = NextState;
+    SVehicleVisState& state = NextState;
+    const CSceneVehicleCarPhy& car = *CarPhy;
+    state.FillBodyAndWheels(car);
+
+    constexpr s64 kFlightMs = 500;
+    const bool isModel07 = car.Tuning->GameplayModel == EVehicleGameplayModel::Model07;
+    const s64 lastGround = isModel07 ? car.LastGroundContactTime / 1'000'000 : car.LastGroundTime;
+    state.IsAirborne = lastGround + kFlightMs < s64(now);
+    const float pedal = car.CurGear != 0 ? car.Inputs->Gas : car.Inputs->Brake;
+    const float load = car.NoEngine || car.DeclutchTimer > 0 ? 0 : pedal;
+    state.Throttle = m_Throttle = ClampReal(m_Throttle + (load - m_Throttle) * 5 * dt, 0, 1);
+    state.HornCount = m_HornCount;
+    state.ImpulseCount = m_ImpulseCount;
+
+    const CPlugVehicleVisModelShared* const shared = m_Model ? m_Model->VisModelShared.Get() : nullptr;
+    m_Impacts.EndStep(shared, now, &state);
+    if (!shared) return;
+    const GmVec3 change = car.Body->LinearVelocity - car.Body->Snapshot.LinearVelocity;
+    m_Impacts.SwayHead(*shared, GmVec3(change).MultMat3Transposed(car.Body->Location), dt);
+    m_Impacts.Vibrate(m_PhyModel ? m_PhyModel->GetMaterial(m_Impacts.WheelMaterial) : nullptr, &state);
+    GetDirty(*shared, dt);
+    state.UpdatePartStatesFromDamage();
+    m_Parts->Loosen(&state);
+    m_Parts->Simulate(*car.Body, GetRig(), m_Manager.GetCollZone(), m_Manager.GetDynaZone(), dt, &state);
+    QueueBrokenPanes(PrevState, state);
+}
+
+void SVehicleVis::GetDirty(const CPlugVehicleVisModelShared& shared, float dt)
+{
+    constexpr size_t kDirtyGroup = 2;
+    if (shared.MaterialGroups.size() <= kDirtyGroup || !shared.MaterialGroups[kDirtyGroup]) return;
+    const auto& dirty = shared.MaterialGroups[kDirtyGroup]->MaterialIds;
+    const auto isDirty = [&](const SVehicleVisState::SWheel& wheel) {
+        return wheel.IsContact && std::ranges::find(dirty, wheel.GroundMaterial) != dirty.end();
+    };
+    if (std::ranges::none_of(NextState.Wheels, isDirty)) return;
+    const float speed = EvaluateAtSpeed(shared.DirtSpeedFromVehicleSpeed, std::fabs(NextState.FrontSpeed));
+    NextState.Dirt = ClampReal(NextState.Dirt + dt * speed, 0, 1);
+}
+
+void SVehicleVis::Update(u32 now, float dt)
+{
+    if (m_IsExtrapolated) TurnWheels(dt);
+    ComputeCurrentState(now);
+    if (Display.IsActive()) ProbeWater();
+    if (SHmsDynaInstance* body = GetBody()) ShowBody(*body, now, dt);
+    if (m_Sounds) {
+        const bool isStale = Sampler && Sampler->Times[1] != SSampler::kNone && Sampler->ForcedBlend < 0 &&
+                             s32(now - Sampler->Times[1]) > 500;
+        if (Display.HasSounds)
+            m_Sounds->Update({ CurState, m_PhyModel.Get(), m_Mobil, now, dt, !isStale, m_IsExtrapolated }, m_Impacts);
+        else
+            m_Sounds->Stop();
+    }
+    RefillHorn(now);
+    if (Display.IsActive() && m_VisDyna && m_Params.DetailLevel >= 1)
+        m_Parts->UpdateInstances(CurState, *m_Mobil.Item, *m_VisDyna);
+    if (Display.IsActive() || Display.HasSounds) RunEvents(now);
+    m_Events.clear();
+}
+
+void SVehicleVis::ShowBody(SHmsDynaInstance& body, u32 now, float dt)
+{
+    SHmsDynaVisual& visual = body.VisCst->Visual;
+    auto* const car = dynamic_cast<CHmsSolidVisCst_SkCar*>(body.VisCst.get());
+    m_VisDyna->SetInstanceLocation(m_Body, CurState.Location);
+    if (car && m_LastTeleport != CurState.TeleportCount) car->PrevLocation = CurState.Location;
+    m_LastTeleport = CurState.TeleportCount;
+    if (IsDisplayed) m_Rig->Pose(CurState, visual);
+    m_Rig->UpdateLights(CurState, IsDisplayed, dt, visual);
+    if (car && Display.IsActive()) m_Rig->UpdateLamps(CurState, *car);
+    if (!m_Emitters) return;
+    if (IsDisplayed)
+        m_Emitters->Update({ CurState, &visual, car && car->Lighting.x > -0.01f ? car->Lighting : GmVec2{ -1, -1 }, now,
+                             m_IsExtrapolated });
+    else
+        m_Emitters->Stop(NextState.Location);
+}
+
+void SVehicleVis::ApplyDisplay() const
+{
+    if (const CSystemConfig* config = CSystemConfig::s_Instance; config && m_VisDyna)
+        Display.ApplyToItem(*m_Mobil.Item, { m_VisDyna->ShadowTexCounts[0], m_VisDyna->ShadowTexCounts[1] }, *config);
+}
+
+void SVehicleVis::TurnWheels(float dt)
+{
+    for (u32 i = 0; i < PrevState.Wheels.size(); ++i) {
+        const float radius = m_Rig ? m_Rig->GetWheelRadius(i) : 0;
+        if (radius > 0)
+            PrevState.Wheels[i].RotAngle = WrapRealToRange(
+                PrevState.Wheels[i].RotAngle + dt * PrevState.FrontSpeed / radius, 0, SVehicleVisState::kFullTurns);
+    }
+}
+
+void SVehicleVis::ComputeCurrentState(u32 now)
+{
+    constexpr u32 kPhysics = 132; // whose steps give the states
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
+    if (m_IsExtrapolated) {
+        CurState = PrevState;
+        if (Sampler) Extrapolate(now);
+    } else if (!Sampler)
+        CurState = Blend(float(now % periodMs) / float(periodMs), periodMs);
+    else if (Sampler->Times[1] == SSampler::kNone)
+        CurState = PrevState;
+    else
+        CurState = Blend(Sampler->ForcedBlend, u32(std::max(s32(Sampler->Times[1] - Sampler->Times[0]), 0)));
+}
+
+SVehicleVisState SVehicleVis::Blend(float t, u32 spanMs) const
+{
+    if (!(t > 0)) return PrevState;
+    if (t >= 1) return NextState;
+    SVehicleVisState state =
+        SVehicleVisState::Interpolate(PrevState, NextState, t, spanMs, CSceneMgrVehicleVis::s_HermiteInterp);
+    for (u32 i = 0; i < kVehiclePartCount; ++i) {
+        if (NextState.PartModes[i] != SVehicleVisState::kDetached ||
+            PrevState.PartModes[i] == SVehicleVisState::kDetached || !m_Rig || !m_Rig->HasPart(i))
+            continue;
+        const GmIso4 onHinge = m_Rig->GetPartPlace(i, PrevState).MultLeft(PrevState.Location);
+        state.PartPoses[i] = SVehicleVisState::InterpolatePose({ GmQuat().SetFromMat3(onHinge), onHinge.Transl },
+                                                               NextState.PartPoses[i], t);
+    }
+    return state;
+}
+
+void SVehicleVis::Extrapolate(u32 now)
+{
+    const SSampler::SPlace &from = Sampler->Places[0], &to = Sampler->Places[1];
+    if (Sampler->Times[1] == SSampler::kNone) {
+        using enum EVehicleExtrapolation;
+        const EVehicleExtrapolation way = CSceneMgrVehicleVis::s_Extrapolation;
+        if (way != None && way != PHBInterpolation) return; // it stays
+        CurState.Location = from.Location;
+        CurState.Velocity = from.Velocity;
+        if (way == None) return;
+        if (const auto shown = Sampler->Track.GetState(now)) {
+            CurState.Location = { shown->Orientation, shown->Position };
+            CurState.Velocity = shown->Velocity;
+        }
+        return;
+    }
+    const s32 span = s32(Sampler->Times[1] - Sampler->Times[0]), since = s32(now - Sampler->Times[0]);
+    float t = Sampler->ForcedBlend;
+    if (t < 0) t = span > 0 ? ClampReal(float(since) / float(span), 0, 1) : 0;
+    if (CSceneMgrVehicleVis::s_ReplayStateType == EVehicleReplayBlend::BlendConstant)
+        t = CSceneMgrVehicleVis::s_ReplayBlendVal;
+    CurState.Location.SetInterpolated(from.Location, to.Location, t);
+    CurState.Velocity = from.Velocity + (to.Velocity - from.Velocity) * t;
+}
+
+// From above the vehicle to the water below it.
+void SVehicleVis::ProbeWater()
+{
+    const CHmsCollZone* const zone = m_Manager.GetCollZone();
+    CurState.WaterProbe = -1;
+    if (!zone || !m_PhyModel) return;
+    const GmBoxAligned box = GmBoxAligned(m_PhyModel->BBox).Transform(CurState.Location);
+    const GmVec3 above = box.Center + GmVec3{ 0, std::fabs(box.HalfDiag.y), 0 };
+    const SHmsCollHit hit = zone->FindFirstContact({}, { above, { 0, -50, 0 } });
+    if (hit && ESurfaceId(hit.SurfaceId) == ESurfaceId::Water) CurState.WaterProbe = ClampReal(hit.Time, 0, 1);
+}
+
+void SVehicleVis::QueueEvent(EEvent kind, u32 pane)
+{
+    constexpr size_t kMostEvents = 16;
+    if (m_Events.size() < kMostEvents) m_Events.push_back({ kind, u8(pane) });
+}
+
+void SVehicleVis::QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after)
+{
+    for (u32 i = 0; i < SVehicleVisState::kPaneCount; ++i)
+        if (after.BrokenPanes[i] && !before.BrokenPanes[i]) QueueEvent(EEvent::PaneBreaks, i);
+}
+
+void SVehicleVis::RunEvents(u32 now)
+{
+    for (const SEvent& event : m_Events) {
+        if (event.Kind == EEvent::PaneBreaks) BreakPane(event.Pane, now);
+        if (!m_Sounds || !Display.HasSounds) continue;
+        if (event.Kind == EEvent::Horn) m_Sounds->PlayHorn();
+        if (event.Kind == EEvent::Turbo) m_Sounds->PlayTurbo();
+    }
+}
+
+void SVehicleVis::BreakPane(u32 pane, u32 now)
+{
+    if (m_Params.DetailLevel < 1 || !m_Rig || !m_Rig->HasPane(pane)) return;
+    const CPlugLocatedSound* const smash = m_Model->SoundEventGlassSmash.Get();
+    auto* const sounds = m_Manager.GetScene()->GetManager<CSceneSoundManager>();
+    if (sounds && smash)
+        sounds->PlaySound({ .Sound = smash->Sound.Get(),
+                            .Category = EAudioBalanceGroup::Bengs,
+                            .Index = m_Params.Sound.AudioGroupId,
+                            .Location = { {}, m_Rig->GetPanePlace(pane, CurState).Transl },
+                            .Mobil = &m_Mobil,
+                            .IsAttached = true });
+    if (m_Emitters)
+        m_Emitters->BreakPane(pane, CurState, PrevState.Velocity + (NextState.Velocity - PrevState.Velocity) * 0.8f,
+                              now);
+}
+
+void SVehicleVis::RequestHorn()
+{
+    if (IsDeaf() || (!s_IsHornUnlimited && m_HornCredits == 0)) return;
+    if (!s_IsHornUnlimited) --m_HornCredits;
+    if (!Sampler) ++m_HornCount;
+    QueueEvent(EEvent::Horn);
+}
+
+void SVehicleVis::RefillHorn(u32 now)
+{
+    constexpr u32 kPause = 30000, kMost = 3;
+    if (s_IsHornUnlimited || now < m_NextHornCredit) return;
+    m_NextHornCredit = std::max(m_NextHornCredit + kPause, now);
+    m_HornCredits = std::min(m_HornCredits + 1, kMost);
+}
+
+void SVehicleVis::OnContact(const SHmsCollContactInfo& contact, s32 wheel)
+{
+    if (m_PhyModel) m_Impacts.AddContact(contact, wheel, *m_PhyModel, m_Model, &NextState);
+}
+
+void SVehicleVis::OnImpulse(const GmVec3& worldVelocity)
+{
+    if (IsDeaf()) return;
+    if (!Sampler) ++m_ImpulseCount;
+    m_Impacts.AddImpulse(worldVelocity);
+}
+
+SCarRpmRange SVehicleVis::GetRpmRange() const
+{
+    const CPlugVehicleCarPhyTuning* const tuning = m_PhyModel ? m_PhyModel->GetCarTuning() : nullptr;
+    return tuning ? SCarRpmRange{ tuning->EngineIdleRPM, tuning->EngineMaxRPM } : SCarRpmRange();
+}
+
+bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSample format)
+{
+    if (!CarPhy || !CarPhy->Body) return false;
+    auto& [values, counts, impulses, isJump] = m_SampleEvents;
+    if (format == ECarSample::Compact) {
+        const bool isHit = m_CountedImpulses < PrevState.ImpulseCount;
+        const bool hasJumped = counts[0] + counts[1] >= 3 || counts[2] >= 1;
+        if (isHit) m_CountedImpulses = PrevState.ImpulseCount;
+        impulses += isHit || hasJumped;
+        if (isHit || hasJumped) isJump = !isHit;
+        m_SampledLocation = CarPhy->Body->Location;
+    }
+    const bool isWritten =
+        WriteCarSample(buffer, format, GetBodyState(*CarPhy->Body), PrevState, m_SampleEvents, GetRpmRange());
+    values = {};
+    counts = {};
+    return isWritten;
+}
+
+bool SVehicleVis::HasMovedSinceSample() const
+{
+    if (!CarPhy || !CarPhy->Body) return false;
+    const GmIso4 &now = CarPhy->Body->Location, &then = m_SampledLocation;
+    const GmVec3 changes[] = { now.Transl - then.Transl, now.GetAxisX() - then.GetAxisX(),
+                               now.GetAxisY() - then.GetAxisY(), now.GetAxisZ() - then.GetAxisZ() };
+    return std::ranges::any_of(changes, [](const GmVec3& change) { return SquaredLength(change) > 1e-5f; });
+}
+
+bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMobil::SSample* second, u64 nowNs,
+                              u32 version)
+{
+    if (!Sampler) return false;
+    SCarSample samples[2];
+    samples[0].State = PrevState;
+    samples[1].State = NextState;
+    if (!ReadCarSample(first.Buffer, version, GetRpmRange(), &samples[0])) return false;
+    if (second && !ReadCarSample(second->Buffer, version, GetRpmRange(), &samples[1])) return false;
+
+    SSampler::SPlace* const places = Sampler->Places;
+    for (u32 i = 0; i < 2; ++i)
+        if (const auto& place = samples[i].Place)
+            places[i] = { { GmMat3().SetFromQuat(place->Orientation), place->Position }, place->Velocity };
+    const u32 nextTime = second ? second->Time : SSampler::kNone;
+    const s32 span = s32(nextTime - first.Time);
+    if (!second)
+        places[0].Velocity = CurState.Velocity;
+    else if (!samples[0].HasVelocity && span > 0)
+        places[0].Velocity = places[1].Velocity =
+            (places[1].Location.Transl - places[0].Location.Transl) / (float(span) * 0.001f);
+
+    const double sinceMs = double(nowNs) / 1e6 - first.Time;
+    Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
+    const bool isNew = Sampler->Times[1] != nextTime;
+    Sampler->Times[0] = first.Time;
+    Sampler->Times[1] = nextTime;
+    ApplySample(samples[0], places[0], true, &PrevState);
+    if (!second) return true;
+    ApplySample(samples[1], places[1], false, &NextState);
+    if (isNew) QueueBrokenPanes(PrevState, NextState);
+    return true;
+}
+
+void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents,
+                              SVehicleVisState* state)
+{
+    const float oldRpm = state->EngineRpm;
+    *state = sample.State;
+    state->Location = place.Location;
+    state->Velocity = place.Velocity;
+    if (sample.IsCompact) {
+        const GmVec3 local = GmVec3(place.Velocity).MultMat3Transposed(place.Location);
+        state->FrontSpeed = local.z;
+        state->SideSpeed = local.x;
+        // So few bits would make the engine stutter.
+        const float most = GetRpmRange().Max, step = most > 0 ? 333 + 2000 * (most - oldRpm) / most : 0;
+        state->EngineRpm = oldRpm + ClampReal(state->EngineRpm - oldRpm, -step, step);
+    } else
+        state->UpdatePartStatesFromDamage();
+    if (!hasEvents) return;
+    m_SampleEvents.Values = sample.Events.Values;
+    m_SampleEvents.Counts = sample.Events.Counts;
+    const auto hasChanged = [](std::optional<u32>* heard, u32 count) {
+        const std::optional<u32> before = std::exchange(*heard, count);
+        return before && *before != count;
+    };
+    if (hasChanged(&m_HeardHorn, state->HornCount)) RequestHorn();
+    if (hasChanged(&m_HeardImpulse, state->ImpulseCount) && !sample.Events.IsJump) OnImpulse(state->Velocity);
+}

@@ -1,0 +1,145 @@
+#pragma once
+
+#include "hms/physics/vehicle_state_track.h"
+#include "scene/objects/mobil.h"
+#include "scene/vehicles/physics/vehicle_car_phy.h"
+#include "scene/vehicles/visuals/car_samples.h"
+#include "scene/vehicles/visuals/vehicle_emitters.h"
+#include "scene/vehicles/visuals/vehicle_impacts.h"
+#include "scene/vehicles/visuals/vehicle_parts.h"
+#include "scene/vehicles/visuals/vehicle_sounds.h"
+#include "scene/vehicles/visuals/vehicle_vis_model_handle.h"
+#include "scene/vis_item_flags.h"
+
+class CSceneMgrVehicleVis;
+struct SHmsDynaInstance;
+
+struct SVehicleVisParams {
+    u32 DetailLevel = 0; // up to 2; there is damage from 1 on
+    bool LightsOn = false;
+    bool UsesAlternativeEmitters = false;
+    GmColor TrailColour{ 1, 0, 0 };
+    SVehicleSoundParams Sound;
+};
+
+struct SVehicleVisDesc {
+    const SVehicleVisParams& Params;
+    CSceneVehicleVisModelHandle* Handle; // null: nothing is shown but its place
+    CPlugVehiclePhyModel* PhyModel;
+    CSceneVehicleCarPhy* CarPhy; // null for what is not simulated
+    CSceneMobil::EControl Control;
+    CSceneMobil& Mobil;
+    GmIso4 Location;
+};
+
+// How a vehicle shows in a scene. Physics, recordings or other players give the states before and after; each frame
+// shows one in between, from which its body, lights, particles and sounds follow.
+class SVehicleVis final : public CVehiclePhyWatcher {
+public:
+    // Of vehicles that are not simulated. Times are in milliseconds.
+    struct SSampler {
+        static constexpr u32 kNone = 0xFFFFFFFF;
+        struct SPlace {
+            GmIso4 Location;
+            GmVec3 Velocity;
+        };
+
+        u32 Times[2] = { 0, kNone }; // none: there is one sample alone
+        SPlace Places[2];
+        float ForcedBlend = -1; // else the time decides
+        SVehicleStateTrack Track;
+    };
+    struct SDisplay : SSceneVisItemFlags {
+        SDisplay() { HasOcclusion = HasShadow = true; }
+        bool IsActive() const { return IsVisible || HasOcclusion || HasShadow; }
+        bool HasSounds = true;
+    };
+
+    SVehicleVis(CSceneMgrVehicleVis& manager, const SVehicleVisDesc& desc);
+    ~SVehicleVis();
+
+    void Reset(bool isFull); // a full one repairs it
+    void SetLocation(const GmIso4& location);
+    void SetCarPhy(CSceneVehicleCarPhy* car); // null: it is not simulated any more
+    void FillFromPhysics(u32 now, float dt);
+    void Update(u32 now, float dt);
+    void ApplyDisplay() const;
+    void RemovePartBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone);
+
+    // Samples of a recording.
+    bool WriteSample(CClassicBufferMemory& buffer, ECarSample format);
+    bool ReadSamples(const CSceneMobil::SSample& first, const CSceneMobil::SSample* second, u64 nowNs, u32 version);
+    bool HasMovedSinceSample() const;
+
+    void RequestHorn();
+    void OnContact(const SHmsCollContactInfo& contact, s32 wheel) override;
+    void OnImpulse(const GmVec3& worldVelocity) override;
+    void OnTurbo() override { QueueEvent(EEvent::Turbo); }
+    void OnPhyGone() override { CarPhy = nullptr; }
+
+    const CVehicleRig* GetRig() const { return m_Rig ? &*m_Rig : nullptr; }
+    const CVehicleSounds* GetSounds() const { return m_Sounds ? &*m_Sounds : nullptr; }
+    const CVehicleEmitters* GetEmitters() const { return m_Emitters ? &*m_Emitters : nullptr; }
+    SHmsDynaInstance* GetBody() const;
+
+    SVehicleVisState PrevState, NextState, CurState;
+    std::unique_ptr<SSampler> Sampler;
+    SDisplay Display;
+    bool IsDisplayed = true;
+    CSceneVehicleCarPhy* CarPhy = nullptr;
+    u32 LiveIndex = 0;
+    SVehicleVis** Slot = nullptr; // its owner's pointer, which ends with it
+
+    static inline bool s_IsHornUnlimited = true;
+
+private:
+    enum class EEvent : u8 { PaneBreaks, Horn, Turbo };
+    struct SEvent {
+        EEvent Kind;
+        u8 Pane;
+    };
+
+    void CreateLook(const GmIso4& location);
+    void GetDirty(const CPlugVehicleVisModelShared& shared, float dt);
+    void ShowBody(SHmsDynaInstance& body, u32 now, float dt);
+    void QueueEvent(EEvent kind, u32 pane = 0);
+    void QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after);
+    void RunEvents(u32 now);
+    void BreakPane(u32 pane, u32 now);
+    bool IsDeaf() const { return Sampler && !Display.IsVisible; } // to what recordings tell
+    void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
+    SCarRpmRange GetRpmRange() const;
+    void RefillHorn(u32 now);
+
+    void ComputeCurrentState(u32 now);
+    SVehicleVisState Blend(float t, u32 spanMs) const;
+    void Extrapolate(u32 now);
+    void TurnWheels(float dt);
+    void ProbeWater();
+
+    CSceneMgrVehicleVis& m_Manager;
+    const CMwNodRef<CSceneVehicleVisModelHandle> m_Handle;
+    const CPlugVehicleVisModel* const m_Model; // null without one
+    const SVehicleVisParams m_Params;
+    const CMwNodRef<CPlugVehiclePhyModel> m_PhyModel;
+    CSceneMobil& m_Mobil;
+    const bool m_IsExtrapolated;
+
+    CMwNodLink<CHmsMgrVisDyna> m_VisDyna;
+    u32 m_Body = kNoPlace;
+    std::optional<CVehicleRig> m_Rig;
+    std::optional<CVehicleParts> m_Parts;
+    std::optional<CVehicleSounds> m_Sounds;
+    std::optional<CVehicleEmitters> m_Emitters;
+    CVehicleImpacts m_Impacts;
+
+    float m_Throttle = 0;
+    u32 m_HornCount = 1, m_ImpulseCount = 1;
+    u32 m_HornCredits = 3, m_NextHornCredit = 0;
+    std::optional<u8> m_LastTeleport;
+    std::vector<SEvent> m_Events; // of this frame
+    SCarSampleEvents m_SampleEvents;
+    u32 m_CountedImpulses = 0;
+    std::optional<u32> m_HeardHorn, m_HeardImpulse;
+    GmIso4 m_SampledLocation;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "plug/vehicle/vehicle_vis_model_shared.h"
+
+class CSceneVehicleCarPhy;
+
+// What is seen and heard of a vehicle at one moment. Physics, recordings and other players give such states; the one
+// that a frame shows lies between two of them. Speeds are in metres a second.
+struct SVehicleVisState {
+    enum EPartMode : u32 { kShut, kSwinging, kDetached };
+    static constexpr u32 kPaneCount = 5;
+    static constexpr float kFullTurns = 512 * kPi; // where the angles of wheels begin anew
+
+    struct SWheel {
+        float DamperLen = 0, RotAngle = 0, SteerAngle = 0, SkidLevel = 0;
+        u8 GroundMaterial = 0;
+        bool IsContact = false, IsBroken = false;
+    };
+
+    void Reset(bool isFull, bool areLightsOn); // a full one repairs and cleans it, too
+    void FillBodyAndWheels(const CSceneVehicleCarPhy& car);
+    void UpdatePartStatesFromDamage();
+    // The damage around each door, the hood and the trunk.
+    std::array<float, kVehiclePartCount> GetPartDamage() const;
+    bool HasWheelContact() const;
+
+    // Parts that come off between the two states have no pose in the first one: they are shown where the second has
+    // them.
+    static SVehicleVisState Interpolate(const SVehicleVisState& a, const SVehicleVisState& b, float t, u32 spanMs,
+                                        bool isCurved);
+    static GmTransQuat InterpolatePose(const GmTransQuat& a, const GmTransQuat& b, float t);
+
+    float Steer = 0, Throttle = 0;
+    bool IsBraking = false;
+    GmIso4 Location;
+    GmVec3 Velocity;
+    float FrontSpeed = 0, SideSpeed = 0;
+    bool IsGroundContact = false;
+
+    float EngineRpm = 0, RpmOffset = 0;
+    u32 RpmUpdtMode = 3;
+    s32 Gear = 1; // 0 is reverse
+    bool IsEngineOff = false;
+    bool IsJittering = false, IsForcedSkid = false;
+    float JitterPhase = 0;
+
+    bool LightsOn = false, LightTrailOn = false, LightTrailStrong = false;
+    bool IsAirborne = false, IsHeavyCrash = false, IsInWater = false;
+    float WaterProbe = -1; // how far above the water, from 0 to 1; -1 for none below
+    float PilotHeadPitch = 0, PilotHeadRoll = 0;
+    float VibrationRate = 0, VibrationLevel = 0;
+
+    std::array<SWheel, 4> Wheels; // front left, front right, rear right, rear left
+    float Dirt = 0;
+    std::array<float, CPlugVehicleVisModelShared::kDamagePointCount> DamageLevels{};
+    std::array<float, 2> ScrapeFlags{}; // right and left
+    std::array<float, kVehiclePartCount> PartAngles{};
+    std::array<EPartMode, kVehiclePartCount> PartModes{};
+    std::array<GmTransQuat, kVehiclePartCount> PartPoses{}; // in the world, of those that came off
+    std::array<bool, kPaneCount> BrokenPanes{};
+
+    // They count, so that who compares two states knows what happened between them.
+    u32 HornCount = 1, ImpulseCount = 1;
+    u8 TeleportCount = 0;
+};
