@@ -79,13 +79,48 @@ void CBoatCrew::StartWalking(SMate& mate) const
     }
 }
 
-void CBoatCrew::Update(const CBoatTeamDesc& team, float dt, bool areThere)
+void CBoatCrew::Start(const CBoatTeamDesc& team, EAction action, EAction* last)
 {
+    constexpr std::string_view kNames[] = { "PresBabord",     "PresTribord", "PortantBabord",
+                                            "PortantTribord", "UseWinch",    "StopUseWinch" };
+    if (std::exchange(*last, action) != action) Trigger(team, CMwId(kNames[action]));
+}
+
+void CBoatCrew::Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CBoatManoeuvres& manoeuvres,
+                       const CBoatSailState* mainSail)
+{
+    if (manoeuvres.IsRunning()) {
+        m_PointOfSail = m_AtWinch = None;
+        const CBoatManoeuvres::SStep step = manoeuvres.GetStep();
+        if (const CManoeuvre* manoeuvre = manoeuvres.GetManoeuvre(); manoeuvre && step != m_Step)
+            Trigger(team, manoeuvre->TeamActionId);
+        m_Step = step;
+        return;
+    }
+    m_Step = {};
+    if (motion.IsUpwind())
+        Start(team, motion.IsOnStarboardTack() ? PresTribord : PresBabord, &m_PointOfSail);
+    else
+        Start(team, motion.IsOnStarboardTack() ? PortantTribord : PortantBabord, &m_PointOfSail);
+    if (mainSail) Start(team, mainSail->SheetSound ? UseWinch : StopUseWinch, &m_AtWinch);
+}
+
+void CBoatCrew::Reset()
+{
+    m_PointOfSail = m_AtWinch = None;
+    m_Step = {};
+    m_IsReset = true;
+}
+
+void CBoatCrew::Update(const CBoatTeamDesc& team, float dt)
+{
+    constexpr float kLongAgo = 100;
+    const bool areThere = std::exchange(m_IsReset, false);
     for (SMate& mate : m_Mates) {
         if (areThere) {
             mate.HasArrived = true;
             mate.Way.clear();
-            mate.Time = 100;
+            mate.Time = kLongAgo;
         }
         if (mate.Action) UpdateMate(mate, team, dt);
     }

@@ -2,6 +2,8 @@
 
 #include "core/nod_link.h"
 #include "curve/func.h"
+#include "scene/vehicles/boats/boat_manoeuvres.h"
+#include "scene/vehicles/boats/boat_motion.h"
 #include "scene/vehicles/boats/team_desc.h"
 
 // The mates on board. Each is a tree of the boat that walks from place to place and plays animations there.
@@ -12,7 +14,11 @@ public:
     void Clear();
 
     void Trigger(const CBoatTeamDesc& team, CMwId actionId);
-    void Update(const CBoatTeamDesc& team, float dt, bool areThere = false); // at once where they go to
+    // Sends the mates where the course and the sails need them.
+    void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CBoatManoeuvres& manoeuvres,
+                const CBoatSailState* mainSail);
+    void Reset(); // at once where they go to
+    void Update(const CBoatTeamDesc& team, float dt);
 
 private:
     struct SPlace {
@@ -32,6 +38,13 @@ private:
     void StartWalking(SMate& mate) const;
     static void UpdateMate(SMate& mate, const CBoatTeamDesc& team, float dt);
 
+    // The names of these actions are part of the boats' files.
+    enum EAction : u32 { PresBabord, PresTribord, PortantBabord, PortantTribord, UseWinch, StopUseWinch, None };
+    void Start(const CBoatTeamDesc& team, EAction action, EAction* last);
+
     std::vector<SMate> m_Mates;
     CMwNodRef<CFuncPathMesh> m_Deck;
+    EAction m_PointOfSail = None, m_AtWinch = None; // what was started last
+    CBoatManoeuvres::SStep m_Step;
+    bool m_IsReset = true;
 };

@@ -10,7 +10,6 @@
 #include "plug/shading/effects/particle_models.h"
 #include "scene/environment/sea/toy_sea.h"
 #include "scene/objects/link.h"
-#include "scene/pocs/sound_source.h"
 #include "scene/scene3d.h"
 #include "scene/vehicles/boats/toy_stem.h"
 
@@ -205,7 +204,7 @@ void CSceneToyBoat::ConvertOldManoeuvres()
         }
 }
 
-void CSceneToyBoat::ResetState()
+void CSceneToyBoat::ResetSailing()
 {
     m_Motion = {};
     TillerTargetAngle = 0;
@@ -213,11 +212,9 @@ void CSceneToyBoat::ResetState()
     m_Manoeuvres.HeadSail = nullptr;
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->Reset();
     m_Previous = m_Current = {};
-    m_Replay = {};
+    m_ReplayShare = {};
     m_NewLocation = {};
-    m_PointOfSail = m_WinchAction = kNone;
-    m_SeenStep = {};
-    m_IsFirstFrame = true;
+    m_Crew.Reset();
 }
 
 void CSceneToyBoat::EdBoatCreate()
@@ -238,7 +235,10 @@ void CSceneToyBoat::MakeStems()
     m_Stems.clear();
     if (!StemWavesVisible) return;
     for (const CMwNodRef<CSceneToyStem>& model : Params->StemWaves) {
-        const CMwNodRef<CSceneToyStem> stem = model ? CloneNodViaArchive(*model) : nullptr;
+        if (!model) continue;
+        std::vector<CMwNod*> shared;
+        model->CollectReferencedNods(shared);
+        const CMwNodRef<CSceneToyStem> stem = CloneNodViaArchive(*model, shared);
         if (!stem) continue;
         stem->IsSavedWithScene = false;
         stem->Followed = this;
@@ -248,9 +248,9 @@ void CSceneToyBoat::MakeStems()
 
 void CSceneToyBoat::SetSolid(CPlugSolid* solid)
 {
-    if (m_IsCreated) m_Crew.Clear();
+    m_Crew.Clear();
     CSceneToy::SetSolid(solid);
-    if (m_IsCreated) BindModel();
+    if (IsSailing()) BindModel();
 }
 
 // The sails and the crew are trees of the solid.
@@ -286,23 +286,6 @@ CBoatSailState* CSceneToyBoat::FindSailState(EBoatSailType type) const
     return state == SailStates.end() ? nullptr : state->Get();
 }
 
-template <class T> T* CSceneToyBoat::FindLinked(std::string_view name) const
-{
-    const u32 link = FindLinkByObjectId(CMwId(name));
-    return link == kNoPlace ? nullptr : dynamic_cast<T*>(GetLinks()[link]->Object.Get());
-}
-
-void CSceneToyBoat::RetrieveSounds()
-{
-    constexpr std::string_view kNames[kSoundCount] = {
-        "SoundWind",          "SoundHisserSpi",     "SoundGonflerSpi",    "SoundAffalerSpi",
-        "SoundHisserVoile",   "SoundAffalerVoile",  "SoundFaseyage",      "SoundFaseyageSpi",
-        "SoundCrack_Border",  "SoundWinch",         "SoundPont",          "SoundMat",
-        "SoundCollisionBoat", "SoundCollisionRock", "SoundCollisionSand", "SoundTrainee",
-    };
-    for (u32 i = 0; i < kSoundCount; ++i) m_Sounds[i] = FindLinked<CSceneSoundSource>(kNames[i]);
-}
-
 void CSceneToyBoat::JoinScene()
 {
     if (WindShadow) {
@@ -323,7 +306,7 @@ void CSceneToyBoat::OnAddedToScene()
     CSceneToy::OnAddedToScene();
     m_Sea = CSceneToySea::FindIn(*Scene);
     m_FrameTime = GetMotionTime(EMotionClock::Game);
-    ResetState();
+    ResetSailing();
     JoinScene();
 }
 
@@ -338,7 +321,8 @@ void CSceneToyBoat::SetIsVisible(bool isVisible)
 {
     CSceneToy::SetIsVisible(isVisible);
     if (!IsInScene) return;
-    if (auto* namePlate = FindLinked<CSceneMobil>("VehicleName")) namePlate->SetIsVisible(isVisible);
+    if (const u32 link = FindLinkByObjectId(CMwId("VehicleName")); link != kNoPlace)
+        if (auto* name = dynamic_cast<CSceneMobil*>(GetLinks()[link]->Object.Get())) name->SetIsVisible(isVisible);
     for (const CMwNodRef<CSceneToyStem>& stem : m_Stems) stem->SetIsVisible(isVisible);
 }
 

@@ -6,6 +6,7 @@
 #include "scene/vehicles/boats/boat_manoeuvres.h"
 #include "scene/vehicles/boats/boat_motion.h"
 #include "scene/vehicles/boats/boat_record.h"
+#include "scene/vehicles/boats/boat_sounds.h"
 
 #include <optional>
 
@@ -32,15 +33,14 @@ class CSceneToyBoat : public CSceneToy {
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
     void EdBoatCreate(); // from its parameters and its solid; before, it does not sail
-    void ResetState();
 
     GmIso4 Step(const GmIso4& location, float dt); // answers where the boat is then
     void OnContact(const SBoatContact& contact);
     void UpdateFrame(float dt);
 
-    // Replays and other players. Times are those of the computer. False for damaged data.
-    bool ReadState(CClassicBuffer& begin, u32 beginTime, CClassicBuffer& end, u32 endTime, u32 format);
-    bool ApplyControlMessage(CClassicBuffer& message, u32 time);
+    bool ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format) override;
+    bool ConsumeSample(const SSample& message, u32 format) override;
+    bool ApplyControlMessage(const SSample& message); // from another player; false for damaged ones
 
     bool RequestSail(EBoatSailType type); // as head sail; false: refused
     CBoatSailState* FindSailState(EBoatSailType type) const;
@@ -52,43 +52,6 @@ class CSceneToyBoat : public CSceneToy {
     bool TeamMatesVisible = true, StemWavesVisible = true, WindIndicatorVisible = false;
 
 private:
-    enum ESound : u32 {
-        kWind,
-        kHisserSpi,
-        kGonflerSpi,
-        kAffalerSpi,
-        kHisserVoile,
-        kAffalerVoile,
-        kFaseyage,
-        kFaseyageSpi,
-        kCrackBorder,
-        kWinch,
-        kPont,
-        kMat,
-        kCollisionBoat,
-        kCollisionRock,
-        kCollisionSand,
-        kTrainee,
-        kSoundCount,
-    };
-    struct SSound {
-        bool IsOn = true;
-        float Volume = 1, Pitch = 1, Speed = 0;
-    };
-    // What the crew does on each side of the wind, and at the sheets.
-    enum ECrewAction : u32 {
-        kPresBabord,
-        kPresTribord,
-        kPortantBabord,
-        kPortantTribord,
-        kUseWinch,
-        kStopUseWinch,
-        kNone
-    };
-    // Between the two records.
-    struct SReplay {
-        u32 BeginTime, EndTime;
-    };
     struct SOld; // what older files hold, until it is converted
 
     SOld& GetOld();
@@ -100,11 +63,12 @@ private:
     void MakeStems();
     void JoinScene(); // with what belongs to the boat
     void LeaveScene();
-    void RetrieveSounds();
+    void RetrieveSounds() { m_Sounds.Find(*this); }
     void ResetLocation() { SetLocation(GmIso4()); }
     void ChangeSail();
-    template <class T> T* FindLinked(std::string_view name) const;
+    void ResetSailing();
 
+    bool IsSailing() const { return m_IsCreated && Params; }
     SBoatRig GetRig() const;
     bool HasSpinnaker() const { return m_Manoeuvres.HeadSail && IsSpinnaker(m_Manoeuvres.HeadSail->GetType()); }
     void UpdateWeather(const GmVec3& place);
@@ -114,10 +78,6 @@ private:
     void UpdateNow();
     float GetShownShare() const;
     void ShowRecord(const SBoatRecord& record);
-    void UpdateCrew(float dt);
-    void UpdateManoeuvreSounds();
-    void UpdateSounds();
-    void PlaySound(ESound sound, const SSound& how);
 
     float RealBoatWidth = 0, RealBoatLength = 0;
     CMwNodRef<CMotionWindBlocker> WindShadow;
@@ -133,17 +93,14 @@ private:
     CBoatManoeuvres m_Manoeuvres;
     CMwNodRef<CBoatSailState> m_MainSail;
     SBoatRecord m_Previous, m_Current;
-    std::optional<SReplay> m_Replay;
+    std::optional<float> m_ReplayShare;  // between the two
     std::optional<GmIso4> m_NewLocation; // from another player, for the next step
 
     CBoatCrew m_Crew;
-    ECrewAction m_PointOfSail = kNone, m_WinchAction = kNone;
-    CBoatManoeuvres::SStep m_SeenStep;
-    bool m_IsFirstFrame = true;
+    CBoatSounds m_Sounds;
     u32 m_FrameTime = 0;
 
-    CMwNodRef<CSceneToySea> m_Sea;
+    CMwNodLink<CSceneToySea> m_Sea;
     std::vector<CMwNodRef<CSceneToyStem>> m_Stems;
-    std::array<CMwNodRef<CSceneSoundSource>, kSoundCount> m_Sounds;
     std::unique_ptr<SOld> m_Old;
 };

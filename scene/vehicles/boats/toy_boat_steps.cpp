@@ -3,14 +3,9 @@
 #include "motion/frame.h"
 #include "motion/wind/manager_meteo.h"
 #include "motion/wind/wind_blocker.h"
-#include "plug/geometry/solid.h"
-#include "plug/shading/effects/particle_models.h"
 #include "scene/environment/sea/toy_sea.h"
-#include "scene/objects/link.h"
-#include "scene/pocs/sound_source.h"
 #include "scene/scene.h"
 #include "scene/vehicles/boats/toy_boat.h"
-#include "scene/vehicles/boats/toy_stem.h"
 
 static float Wrap(float angle) { return WrapRealToRange(angle, -kPi, kPi); }
 
@@ -44,7 +39,7 @@ void CSceneToyBoat::UpdateBlocker()
 GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
 {
     GmIso4 boat = m_NewLocation ? *std::exchange(m_NewLocation, {}) : location;
-    if (!m_IsCreated || !(dt > 0)) return boat;
+    if (!IsSailing() || !(dt > 0)) return boat;
     m_IsStepped = true;
     m_Previous = m_Current;
     UpdateBlocker();
@@ -61,7 +56,7 @@ GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
     if (!Params->IsNewSailPhysics) SetLegacySailAngles(SailStates, headSail, m_Motion.Wind);
     m_Manoeuvres.Advance(dt);
     m_Motion.Sail(*Params, GetRig(), m_Hull, boat, dt);
-    UpdateSounds();
+    m_Sounds.UpdateSailing(m_Motion, m_MainSail.Get(), m_Manoeuvres.HeadSail.Get());
     boat.Orthonormalize();
     FillRecord(boat);
     return boat;
@@ -89,6 +84,7 @@ void CSceneToyBoat::FillRecord(const GmIso4& location)
 // Boats push each other apart; whatever else there is stays where it is.
 void CSceneToyBoat::OnContact(const SBoatContact& contact)
 {
+    if (!IsSailing()) return;
     auto* const boat = dynamic_cast<CSceneToyBoat*>(contact.Other);
     const CFastString* const name = contact.Other ? contact.Other->Id.GetName() : nullptr;
     const auto isNamed = [name](std::string_view start) {
@@ -111,9 +107,8 @@ void CSceneToyBoat::OnContact(const SBoatContact& contact)
         m_Motion.MoveAway(way);
         if (boat) boat->m_Motion.MoveAway(-way);
     }
-    if (!(std::fabs(m_Motion.Speed - speedBefore) > Params->CollisionSoundBoatSpeedDeltaThreshold)) return;
-    const bool isSand = contact.SurfaceId == ESurfaceId::Sand && m_Sounds[kCollisionSand];
-    PlaySound(isBoat ? kCollisionBoat : isSand ? kCollisionSand : kCollisionRock, {});
+    if (std::fabs(m_Motion.Speed - speedBefore) > Params->CollisionSoundBoatSpeedDeltaThreshold)
+        m_Sounds.PlayCollision(isBoat, contact.SurfaceId);
 }
 
 // How far the frame is between the two records.
@@ -121,14 +116,9 @@ float CSceneToyBoat::GetShownShare() const
 {
     constexpr u32 kSimulation = 132;
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    const u32 now = core ? core->GetComputerTime() : 0;
-    if (!m_Replay) {
-        const u32 period = core ? core->GetRatePeriodOfBuffer(kSimulation) : 1;
-        return float(now % period) / float(period);
-    }
-    const auto& [begin, end] = *m_Replay;
-    if (end == 0xFFFFFFFF || end <= begin || now < begin) return 0;
-    return ClampReal(float(now - begin) / float(end - begin), 0, 1);
+    if (m_ReplayShare || !core) return m_ReplayShare.value_or(0);
+    const u32 period = core->GetRatePeriodOfBuffer(kSimulation);
+    return float(core->GetComputerTime() % period) / float(period);
 }
 
 void CSceneToyBoat::ShowRecord(const SBoatRecord& record)
@@ -160,7 +150,7 @@ void CSceneToyBoat::UpdateNow()
 
 void CSceneToyBoat::UpdateFrame(float dt)
 {
-    if (!m_IsCreated) return;
+    if (!IsSailing()) return;
     const SBoatRecord shown = SBoatRecord::Interpolate(m_Previous, m_Current, GetShownShare());
     ShowRecord(shown);
     if (!m_IsStepped) {
@@ -168,102 +158,36 @@ void CSceneToyBoat::UpdateFrame(float dt)
         m_Motion.UpdateWinds(dt);
         UpdateBlocker();
         m_Manoeuvres.Advance(dt);
-        if (m_Replay && IsInScene) SetLocation(shown.Location);
+        if (m_ReplayShare && IsInScene) SetLocation(shown.Location);
     }
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->HideTrees();
     for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->Update(m_Motion.Wind, dt, false);
-    UpdateManoeuvreSounds();
-    UpdateCrew(dt);
-}
-
-void CSceneToyBoat::UpdateCrew(float dt)
-{
-    const CBoatTeamDesc* const team = Params->TeamDesc.Get();
-    if (!team) return;
-    constexpr std::string_view kActions[] = { "PresBabord",     "PresTribord", "PortantBabord",
-                                              "PortantTribord", "UseWinch",    "StopUseWinch" };
-    const auto start = [&](ECrewAction action, ECrewAction& last) {
-        if (std::exchange(last, action) != action && action != kNone) m_Crew.Trigger(*team, CMwId(kActions[action]));
-    };
-    if (const CBoatManoeuvres::SStep step = m_Manoeuvres.GetStep(); m_Manoeuvres.IsRunning()) {
-        m_PointOfSail = m_WinchAction = kNone;
-        const CManoeuvre* const manoeuvre = m_Manoeuvres.GetManoeuvre();
-        if (m_SeenStep != step && manoeuvre) m_Crew.Trigger(*team, manoeuvre->TeamActionId);
-        m_SeenStep = step;
-    } else {
-        const bool isOnStarboard = m_Motion.IsOnStarboardTack();
-        if (m_Motion.IsUpwind())
-            start(isOnStarboard ? kPresTribord : kPresBabord, m_PointOfSail);
-        else
-            start(isOnStarboard ? kPortantTribord : kPortantBabord, m_PointOfSail);
-        if (m_MainSail) start(m_MainSail->SheetSound ? kUseWinch : kStopUseWinch, m_WinchAction);
+    m_Sounds.UpdateManoeuvre(m_Manoeuvres, m_MainSail.Get());
+    if (const CBoatTeamDesc* team = Params->TeamDesc.Get()) {
+        m_Crew.Follow(*team, m_Motion, m_Manoeuvres, m_MainSail.Get());
+        m_Crew.Update(*team, dt);
     }
-    m_Crew.Update(*team, dt, std::exchange(m_IsFirstFrame, false));
 }
 
-void CSceneToyBoat::PlaySound(ESound sound, const SSound& how)
-{
-    CSceneSoundSource* const source = m_Sounds[sound].Get();
-    if (!source) return;
-    CHmsSoundSource& played = source->GetHmsSource();
-    played.Volume = how.Volume;
-    played.Pitch = how.Pitch;
-    played.RpmOrSpeed = how.Speed;
-    if (how.IsOn && !source->IsBusy())
-        source->Play();
-    else if (!how.IsOn && source->IsBusy())
-        source->Stop();
-}
-
-void CSceneToyBoat::UpdateManoeuvreSounds()
-{
-    const CManoeuvre* const manoeuvre = m_Manoeuvres.GetManoeuvre();
-    const float progress = m_Manoeuvres.GetProgress();
-    for (const ESound sound : { kHisserSpi, kGonflerSpi, kAffalerSpi, kHisserVoile }) {
-        const CMwId name = m_Sounds[sound] ? m_Sounds[sound]->Id : CMwId();
-        const bool isWanted = manoeuvre && name.IsAssigned() &&
-                              ((manoeuvre->Sound1Id == name && progress > manoeuvre->Sound1Time) ||
-                               (manoeuvre->Sound2Id == name && progress > manoeuvre->Sound2Time));
-        PlaySound(sound, { .IsOn = isWanted });
-    }
-    if (m_MainSail) PlaySound(kCrackBorder, { .IsOn = m_MainSail->SheetSound == CBoatSailState::SheetsIn });
-}
-
-void CSceneToyBoat::UpdateSounds()
-{
-    constexpr float kShivers = 0.1f;
-    const float speed = std::fabs(float(m_Motion.Speed * kKnotsPerMps)), wind = float(m_Motion.Wind.Tws * kKnotsPerMps);
-    const float wake = ClampReal(speed * 1.5f / 20, 0, 1);
-    const CBoatSailState* const headSail = HasSpinnaker() ? m_Manoeuvres.HeadSail.Get() : nullptr;
-    const float mainShiver = m_MainSail ? m_MainSail->Shiver : 0, spiShiver = headSail ? headSail->Shiver : 0;
-    PlaySound(kMat, {});
-    PlaySound(kPont, { .Volume = ClampReal(speed / 20 + 0.5f, 0.5f, 1) });
-    PlaySound(kTrainee, { .Volume = wake * 0.5f + 0.5f, .Pitch = wake * 0.3f + 0.8f });
-    PlaySound(kFaseyage, { .IsOn = mainShiver > kShivers, .Volume = mainShiver, .Pitch = wind / 30 + 0.7f });
-    PlaySound(kFaseyageSpi, { .IsOn = spiShiver > kShivers, .Volume = spiShiver, .Pitch = wind / 30 + 0.53f });
-    PlaySound(kWind, { .Volume = ClampReal(m_Motion.Wind.Aws / 40, 0.2f, 1) });
-    if (!m_MainSail) return;
-    const float haste = std::pow(std::fabs(m_MainSail->SheetTarget - m_MainSail->SailAngle), 0.1f);
-    const bool isSheeted = m_MainSail->SheetSound != CBoatSailState::Silent;
-    PlaySound(kWinch, { .IsOn = isSheeted, .Speed = isSheeted ? haste : 0 });
-}
-
-bool CSceneToyBoat::ReadState(CClassicBuffer& begin, u32 beginTime, CClassicBuffer& end, u32 endTime, u32 format)
+bool CSceneToyBoat::ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format)
 {
     SBoatRecord previous = m_Previous, current = m_Current;
-    if (!previous.Read(begin, format) || !current.Read(end, format)) return false;
+    if (!previous.Read(sample.Buffer, format) || (next && !current.Read(next->Buffer, format))) return false;
     m_Previous = previous;
-    m_Current = current;
-    m_Replay = { beginTime, endTime };
+    m_Current = next ? current : previous;
+    const double since = double(nowNs) / 1e6 - sample.Time;
+    m_ReplayShare = next && next->Time > sample.Time ? ClampReal(float(since / (next->Time - sample.Time)), 0, 1) : 0;
     m_IsStepped = false;
     return true;
 }
 
-bool CSceneToyBoat::ApplyControlMessage(CClassicBuffer& message, u32 time)
+bool CSceneToyBoat::ConsumeSample(const SSample& message, u32) { return SBoatControl().Read(message.Buffer); }
+
+bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
 {
     SBoatControl control;
-    if (!control.Read(message)) return false;
-    if (!IsInScene || !m_IsCreated) return true;
+    if (!control.Read(message.Buffer)) return false;
+    if (!IsInScene || !IsSailing()) return true;
     if (control.HeadSail != m_Manoeuvres.GetTargetType()) RequestSail(control.HeadSail);
     m_Motion.Speed = control.Speed;
     m_Motion.Tiller = TillerTargetAngle = control.Tiller;
@@ -282,7 +206,7 @@ bool CSceneToyBoat::ApplyControlMessage(CClassicBuffer& message, u32 time)
     }
 
     // Where the boat has come to since.
-    const float age = float(std::max(s32(GetMotionTime(EMotionClock::Computer) - time), 0)) / 1000;
+    const float age = float(std::max(s32(GetMotionTime(EMotionClock::Computer) - message.Time), 0)) / 1000;
     const float heading = CBoatMotion::GetHeading(control.Location);
     const auto turn = CBoatMotion::ComputeTurn(age, control.Speed, CBoatMotion::GetTurnRadius(*Params, control.Tiller),
                                                heading, m_Motion.Weather.StreamDirection, m_Motion.Weather.StreamSpeed);

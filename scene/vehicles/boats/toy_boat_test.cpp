@@ -1,6 +1,9 @@
 #include "scene/vehicles/boats/toy_boat.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "function/tree.h"
+#include "hms/item.h"
 #include "plug/geometry/visuals/visual_grid.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/environment/sea/toy_sea.h"
@@ -113,7 +116,9 @@ TEST_F(SailingBoat, LiesAsTheWaterDoes)
 {
     Scene->AddObject(*NewSea({ 0.05f, -0.05f }));
     Params->HeelSpeed = Params->PitchInertia = Params->HeelOscillation = Params->PitchOscillation = 0;
-    const GmIso4 place = Sail(*NewBoat(), 20);
+    const CMwNodRef<CSceneToyBoat> boat = NewBoat();
+    EXPECT_EQ(Member<float>(*boat, "RealBoatLength"), 12);
+    const GmIso4 place = Sail(*boat, 20);
     EXPECT_NEAR(place.GetAxisX().y, 0.05f, 2e-3f);
     EXPECT_NEAR(place.GetAxisZ().y, -0.05f, 2e-3f);
     EXPECT_NEAR(place.Transl.y, 0.05f * place.Transl.x - 0.05f * place.Transl.z, 0.01f);
@@ -195,8 +200,13 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
         CBoatTeamMateActionDesc& part = *action->TeamMateActionDescs.emplace_back(new CBoatTeamMateActionDesc);
         part.TeamMateId = CMwId("Anna");
         part.DestLocationId = CMwId(name);
+        part.AnimAfterId = CMwId("Pull");
         team->TeamActionDescs->Add(action.Get());
     };
+    const CMwNodRef<CFuncTreeSubVisualSequence> pull = new CFuncTreeSubVisualSequence; // for a second
+    pull->Id = CMwId("Pull");
+    pull->SimpleModeEndIndex = 10;
+    team->TeamMateVisualAnims->Add(pull.Get());
     addPlace("Bow", { 0, 0, 6 });
     addPlace("Stern", {});
     const CMwNodRef<CPlugSolid> boat = NewHull();
@@ -204,7 +214,7 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
     crew.Build(*team, CPlugTree(), *boat);
     const CPlugTree& anna = *boat->FindTreeById(CMwId("Anna"));
     crew.Trigger(*team, CMwId("Stern"));
-    crew.Update(*team, 0, true);
+    crew.Update(*team, 0);
     crew.Trigger(*team, CMwId("Bow"));
     const auto walk = [&](float seconds) {
         for (u32 i = 0; i < 10; ++i) crew.Update(*team, seconds / 10);
@@ -214,9 +224,12 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
     EXPECT_NEAR(walk(1.5f), 3, 1e-3f);
     EXPECT_NEAR(walk(0), 3, 1e-3f); // the game is paused
     EXPECT_LT(walk(1.4f), 5.9f);
-    EXPECT_EQ(walk(0.2f), 6);
+    EXPECT_EQ(walk(0.6f), 6);
+    const u32 frame = anna.SubVisual.SubVisualIndex1;
+    EXPECT_GT(frame, 2u);
     crew.Trigger(*team, CMwId("Bow")); // done already
-    EXPECT_EQ(walk(0.1f), 6);
+    crew.Update(*team, 0);
+    EXPECT_EQ(anna.SubVisual.SubVisualIndex1, frame);
     crew.Trigger(*team, CMwId("Nowhere"));
     crew.Clear();
     EXPECT_FALSE(boat->FindTreeById(CMwId("Anna")));
@@ -296,17 +309,23 @@ struct BoatInFrames : SailingBoat {
 TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
 {
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
-    std::vector<u8> sample(39);
-    CClassicBufferMemory begin(sample);
-    sample[11] = 0x41; // z = 8
-    CClassicBufferMemory end(sample);
-    const u32 now = Core->GetComputerTime();
-    ASSERT_TRUE(boat->ReadState(begin, now, end, now + 40, SBoatRecord::Version5));
-    Run(1);
-    EXPECT_NEAR(boat->GetLocation().Transl.z, 2, 1e-3f);
-    Run(5);
-    EXPECT_NEAR(boat->GetLocation().Transl.z, 8, 1e-3f);
-    EXPECT_FALSE(boat->ReadState(begin, 0, end, 0, SBoatRecord::Version5)); // at their ends
+    std::vector<u8> bytes(39);
+    CClassicBufferMemory first(bytes);
+    bytes[11] = 0x41; // z = 8
+    CClassicBufferMemory second(bytes);
+    const CSceneMobil::SSample begin{ first, 1000 }, end{ second, 1040 };
+    const auto showAt = [&](u32 time) {
+        first.SetPosition(0);
+        second.SetPosition(0);
+        EXPECT_TRUE(boat->ReadState(begin, &end, time * 1'000'000ull, SBoatRecord::Version5));
+        Run(1);
+        return boat->GetLocation().Transl.z;
+    };
+    EXPECT_EQ(showAt(990), 0);
+    EXPECT_NEAR(showAt(1010), 2, 1e-3f);
+    EXPECT_NEAR(showAt(1050), 8, 1e-3f);
+    const CLogCapture log;
+    EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5)); // at their ends
 }
 
 TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
@@ -318,11 +337,12 @@ TEST_F(BoatInFrames, OthersAreWhereTheyHaveComeTo)
     bytes[18] = 0x80; // the tiller is centred, nearly
     CClassicBufferMemory message(bytes);
     Run(30);
-    ASSERT_TRUE(boat->ApplyControlMessage(message, Core->GetComputerTime() - 250));
+    ASSERT_TRUE(boat->ApplyControlMessage({ message, Core->GetComputerTime() - 250 }));
     const GmIso4 place = boat->Step({}, 0.001f);
     EXPECT_NEAR(place.Transl.z, 1.25f, 0.02f);
     EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f); // once
-    EXPECT_FALSE(boat->ApplyControlMessage(message, 0));
+    const CLogCapture log;
+    EXPECT_FALSE(boat->ApplyControlMessage({ message, 0 }));
 }
 
 TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
@@ -338,6 +358,7 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
     }
     auto& ribbon = static_cast<CPlugVisualGrid&>(*stem->GetTree()->Visual);
     EXPECT_EQ(ribbon.GetPointCountZ(), 81u);
+    EXPECT_FALSE(stem->Item->GetCorpora().empty()); // it is seen
     u32 rowCount = 0;
     for (u32 row = 1; row < 81; ++row) {
         const SPlugVisual3DVertex& vertex = ribbon.GetVertexArray()[row * 4 + 1];

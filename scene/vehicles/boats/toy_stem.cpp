@@ -73,6 +73,11 @@ struct CSceneToyStem::SStem {
 CSceneToyStem::CSceneToyStem() { Commands->AddFastCall(MwBind<&CSceneToyStem::UpdateNow>(*this), kMomentAfterCameras); }
 CSceneToyStem::~CSceneToyStem() = default;
 
+void CSceneToyStem::CollectReferencedNods(std::vector<CMwNod*>& nods) const
+{
+    if (MaterialStem) nods.push_back(MaterialStem.Get());
+}
+
 void CSceneToyStem::ReadOldShader(CClassicArchive& archive)
 {
     if (const auto shader = ReadField<CMwNodRef<CPlugShader>>(archive)) MaterialStem = new CPlugMaterial(shader.Get());
@@ -86,9 +91,9 @@ void CSceneToyStem::OnCreate()
 
 void CSceneToyStem::OnAddedToScene()
 {
+    CSceneToy::OnAddedToScene();
     if (!Sea) Sea = CSceneToySea::FindIn(*Scene);
     Build();
-    CSceneToy::OnAddedToScene();
     SetIsActive(true);
 }
 

@@ -13,6 +13,7 @@ class CSceneToyStem : public CSceneToy {
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
     bool IsItemSaved() const override { return false; }
+    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 
     void SetIsActive(bool isActive);
     void Update(u32 time); // in ms, once a frame
