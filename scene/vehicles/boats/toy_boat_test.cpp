@@ -4,6 +4,8 @@
 #include "core/log.h"
 #include "function/tree.h"
 #include "hms/item.h"
+#include "motion/wind/manager_meteo.h"
+#include "motion/wind/wind_blocker.h"
 #include "plug/geometry/visuals/visual_grid.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/environment/sea/toy_sea.h"
@@ -162,6 +164,30 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
         EXPECT_EQ(boat->GetRecord().Sails[1].Type, EBoatSailType::Genoa);
         EXPECT_EQ(Save(*Params), before);
     }
+}
+
+// The wind comes from ahead on one side, the stream from that side.
+TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
+{
+    Params->WindShadow = new CMotionWindBlocker;
+    const CMwNodRef<CSceneToyBoat> boat = NewBoat({ 10, 0, 10 });
+    auto* const weather = static_cast<CMotionManagerMeteo*>(Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>));
+    ASSERT_TRUE(weather);
+    const auto wind = std::make_shared<GmField2>(), stream = std::make_shared<GmField2>();
+    wind->Default = { 1, 0.5f };
+    stream->Default = { 0.2f, kPi / 2 }; // from x
+    weather->AxisWindFields.fill(wind);
+    weather->StreamFields.fill(stream);
+    const GmIso4 start = { {}, { 10, 0, 10 } }, place = boat->Step(start, 0.1f);
+    EXPECT_NEAR(Member<float>(*boat, "TWSWorldKnot"), 30, 0.01f);
+    EXPECT_NEAR(Member<float>(*boat, "TWDWorldDeg"), -28.65f, 0.01f);
+    EXPECT_NEAR(place.Transl.x - start.Transl.x, -0.1f, 1e-3f);
+    // The boat drifts away from the wind, which is weaker then.
+    const GmVec2 felt = { 15.4332f * std::sin(0.5f) - 1, 15.4332f * std::cos(0.5f) };
+    EXPECT_NEAR(boat->GetMotionState().Wind.Tws, std::hypot(felt.x, felt.y), 1e-3f);
+    EXPECT_NEAR(boat->GetMotionState().Wind.Twa, -std::atan2(felt.x, felt.y), 1e-3f);
+    Scene->RemoveObject(*boat);
+    EXPECT_FALSE(Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>));
 }
 
 TEST_F(SailingBoat, PartsFromWhatItTouches)
