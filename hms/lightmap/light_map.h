@@ -129,6 +129,11 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool StepDebugView(s32 step);    // of the mean light,
     bool StepDebugViewAlt(s32 step); // and of all
 
+    // For whoever looks into the bounces of light: a computation stores what there was after each.
+    bool KeepsBounces = false;
+    void SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites);
+    void ShowBounce(std::optional<u32> bounce); // none, or one that is not stored: the computed light
+
     SCacheSize GetCacheByteSize() const; // of the one in use
     SCacheTexts DescribeCache() const;
 
@@ -213,6 +218,10 @@ private:
     void ShowSprites(const CMwNodRef<CPlugFileImg>& image);
     void OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall);
 
-    std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // under the key
-    CMwNodRef<CHmsLightMapCache> m_ShownCache;                         // perhaps of another key
+    std::vector<BitmapRef> GetShownTargets() const;
+
+    std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer;           // under the key
+    std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ComputedImages; // while a bounce is shown
+    std::optional<u32> m_ShownBounce;
+    CMwNodRef<CHmsLightMapCache> m_ShownCache; // perhaps of another key
 };

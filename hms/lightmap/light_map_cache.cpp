@@ -55,10 +55,17 @@ CFastString GetShName(size_t index) { return Format("LightMap0_SH%02u.dds", u32(
 
 const CPlugFileImg* ImageOf(const CHmsLightMap::BitmapRef& bitmap) { return bitmap ? bitmap->Image.Get() : nullptr; }
 
-CMwNodRef<CSystemFids> GetShFolder()
+CMwNodRef<CSystemFids> GetUserFolder(std::u16string_view name)
 {
     if (!CSystemEngine::s_Instance) return nullptr;
-    return &CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(u"CacheLightMapSH\\");
+    return &CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(name);
+}
+CMwNodRef<CSystemFids> GetShFolder() { return GetUserFolder(u"CacheLightMapSH\\"); }
+
+CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounce)
+{
+    return CHmsLightMapContainer::AddToName(CHmsLightMapContainer::MakeName(key),
+                                            FromUtf8(Format("Bounce%02u", bounce)));
 }
 
 void ShowStored(CPlugBitmap& bitmap, const CMwNodRef<CPlugFileImg>& image)
@@ -321,6 +328,8 @@ void CHmsLightMap::ShowSprites(const CMwNodRef<CPlugFileImg>& image)
 // Small caches know only the mean light of each sprite.
 void CHmsLightMap::OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float saturation, bool isSmall)
 {
+    m_ComputedImages.clear();
+    m_ShownBounce.reset();
     ScratchImage = std::move(scratch);
     s_IsSingleImage = isSingle;
     s_Saturation = saturation;
@@ -402,6 +411,51 @@ void CHmsLightMap::RefreshFromCache()
     const CHmsLightMapCache* const shown = isFullNext ? LoadedCache.Get() : small->Cache.Get();
     shown->Mapping.Apply(Receivers.GetBlocks<SHmsLightMapReceiver>());
     if (ZoneVPacker) ZoneVPacker->UpdateLightMapUVs();
+}
+
+std::vector<CHmsLightMap::BitmapRef> CHmsLightMap::GetShownTargets() const
+{
+    std::vector<BitmapRef> targets = { LightMap };
+    if (Param.IsBump && DirTargets) targets.assign(DirTargets->Bitmaps.begin(), DirTargets->Bitmaps.end());
+    return targets;
+}
+
+void CHmsLightMap::SaveBounce(u32 bounce, std::span<const CMwNodRef<CPlugFileImg>> images, const CPlugFileImg* sprites)
+{
+    CHmsLightMapContainerWriter writer;
+    for (u32 i = 0; i < images.size(); ++i)
+        writer.AddImage(GetCacheFileName(images.size() > 1 ? i : kNoIndex, false), images[i].Get());
+    if (sprites) writer.AddImage(kSpriteName, sprites);
+    const auto folder = GetUserFolder(u"CacheDebugBounce\\");
+    CSystemFid* const file = folder ? folder->GetOrCreateFidByPath(GetBounceName(MapKey, bounce)) : nullptr;
+    if (file) writer.Close(*file);
+}
+
+void CHmsLightMap::ShowBounce(std::optional<u32> bounce)
+{
+    if (bounce == m_ShownBounce) return;
+    for (const auto& [target, image] : std::exchange(m_ComputedImages, {})) ShowImage(*target, image);
+    m_ShownBounce.reset();
+    const auto folder = bounce ? GetUserFolder(u"CacheDebugBounce\\") : nullptr;
+    const CSystemFid* const file = folder ? folder->GetFidByPath(GetBounceName(MapKey, *bounce)) : nullptr;
+    const auto container = file ? CHmsLightMapContainer::Open(*file) : nullptr;
+    if (!container) return;
+
+    std::vector<BitmapRef> targets = GetShownTargets();
+    SImages images;
+    for (u32 i = 0; i < targets.size(); ++i)
+        images.push_back(container->LoadImage(GetCacheFileName(targets.size() > 1 ? i : kNoIndex, false)));
+    if (PassBitmaps.Sprite && Param.AllocT3Sprite) {
+        targets.push_back(PassBitmaps.Sprite);
+        images.push_back(container->LoadImage(kSpriteName));
+    }
+    const auto isMissing = [](const auto& reference) { return !reference; };
+    if (std::ranges::any_of(targets, isMissing) || std::ranges::any_of(images, isMissing)) return;
+    for (size_t i = 0; i < targets.size(); ++i) {
+        m_ComputedImages.emplace_back(targets[i], targets[i]->Image);
+        ShowImage(*targets[i], images[i]);
+    }
+    m_ShownBounce = bounce;
 }
 
 void CHmsLightMap::BuildSmallCacheTest()

@@ -217,6 +217,7 @@ void CHmsLightMapComputation::FillGutters()
 void CHmsLightMapComputation::FillGutter(CPlugBitmap& target)
 {
     constexpr u32 kGutterTexelCount = 8;
+    CollectAllBlocks(); // there may be only those near the last lamp
     SDraw draw;
     draw.Target = &target;
     draw.Blocks = m_Blocks;

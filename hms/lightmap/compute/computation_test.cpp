@@ -4,7 +4,9 @@
 #include "gx/light_spot.h"
 #include "hms/lightmap/alloc.h"
 #include "hms/lightmap/alloc_t3.h"
+#include "hms/lightmap/image_math.h"
 #include "hms/lightmap/mood.h"
+#include "hms/lightmap/probe_partition.h"
 #include "hms/view/viewport.h"
 #include "plug/file/bitmap_array.h"
 #include "plug/geometry/points_in_sphere_opt.h"
@@ -160,6 +162,8 @@ TEST_F(LightMapComputing, ALampThatReachesNothingDrawsNothing)
     Compute(VeryFast);
     EXPECT_EQ(Engine->Count("ball"), 0u);
     EXPECT_EQ(Engine->Count("shadow"), 0u);
+    for (const auto& note : Engine->Notes)
+        if (note.What == "gutter") EXPECT_EQ(note.Blocks.size(), 2u);
 }
 
 TEST_F(LightMapComputing, LampsStandWhereTheyAre)
@@ -206,6 +210,64 @@ TEST_F(LightMapComputing, BouncesFollowTheQuality)
     Engine->Notes.clear();
     Compute(VeryFast);
     EXPECT_EQ(Engine->Count("layer"), 0u);
+}
+
+// With sprites, probes, a sky and lamps, in each form.
+TEST_F(LightMapComputing, EveryKindComesToItsEnd)
+{
+    EnableBounces();
+    AddSun();
+    AddLight<GxLightAmbient>({});
+    AddLight<GxLightSpot>(PlaceAt({ 20, 0, -3 }));
+    AddLight<GxLightBall>(PlaceAt({ 20, 2, 0 }));
+    Map->DirTargets = new CPlugBitmapArray;
+    Map->DirTargets->Bitmaps = { new CPlugBitmap, new CPlugBitmap, new CPlugBitmap };
+    auto& bitmaps = Map->PassBitmaps;
+    bitmaps.Sprite = new CPlugBitmap;
+    bitmaps.SpritePeel = new CPlugBitmap;
+    bitmaps.SpritePositions = new CPlugBitmap;
+    bitmaps.SpriteDirections = new CPlugBitmap;
+    Items[0]->GetSolid()->PreLight->Width = Items[0]->GetSolid()->PreLight->Height = 2;
+    Zone.RemoveItem(*Items[0]);
+    PlaceAll();
+    Zone.GetLightProbePartition().Probes.resize(3);
+    for (u32 kind = 0; kind < 32; ++kind) {
+        SCOPED_TRACE(kind);
+        const bool isReal = kind & 1;
+        Map->Param.IsHdr = isReal;
+        Map->Param.IsBump = kind & 2;
+        Map->Param.SkipTyTz = kind & 4;
+        Map->Param.PeelPrePassFlag = kind & 4;
+        Map->Param.OnlyIndirectDir0Mode = kind & 8 ? CHmsLightMapParam::kAlways : CHmsLightMapParam::kNever;
+        Map->Param.AmbDirOccAsRedGreen = kind & 16;
+        Engine->Notes.clear();
+        Compute(Fast);
+        EXPECT_EQ(Out.ErrorText, u"");
+        EXPECT_EQ(Out.Progress, 1);
+        EXPECT_GT(Engine->Count("gutter"), 0u);
+        EXPECT_GT(Engine->Count("harmonics"), 0u);
+        EXPECT_EQ(Engine->Count("layer") != 0, isReal && !(kind & 16));
+        EXPECT_TRUE(Map->SampleImage({ 0.5f, 0.5f }));
+    }
+}
+
+TEST_F(LightMapComputing, BouncesCanBeLookedAt)
+{
+    EnableBounces();
+    const CInstallation files;
+    Map->KeepsBounces = true;
+    Compute(Fast);
+    const CMwNodRef<CPlugFileImg> computed = Map->LightMap->Image;
+    const auto greyOfShown = [&] { return GetRealTexel(*Map->LightMap->Image, 0, 0)[0]; };
+    Map->ShowBounce(0);
+    const float direct = greyOfShown();
+    Map->ShowBounce(1);
+    EXPECT_FLOAT_EQ(greyOfShown(), 2 * direct); // the engine hands back the same light each time
+    Map->ShowBounce(2);
+    EXPECT_EQ(Map->LightMap->Image, computed) << "there was only one bounce";
+    Map->ShowBounce(0);
+    Map->ShowBounce({});
+    EXPECT_EQ(Map->LightMap->Image, computed);
 }
 
 TEST_F(LightMapComputing, MemoryLimitsTheSize)

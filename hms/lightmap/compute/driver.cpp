@@ -149,7 +149,6 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
     const bool isReduced = size.Quality > VeryFast;
     CReducedRenderer reduced(*renderer, isReduced);
     Quality = size.Quality;
-    EHmsLightMapQuality asked = wanted; // the lowest so far
     if (isReduced) {
         out.OverlaySet = std::make_unique<SHmsLayerSet>();
         if (overlay) out.OverlaySet->Overlays.push_back(overlay.Get());
@@ -168,9 +167,8 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
             co_await NextFrame();
             continue;
         }
-        if (wanted < asked) {
+        if (wanted < Quality) {
             run.reset();
-            asked = wanted;
             const bool hadResult = stored && *stored >= Fast && !Param.ComputeLightIndex;
             if (hadResult && ComputeLightingFromCache(checksSolids, Fast, acceptsSmallCache, true)) break;
             Quality = VeryFast;

@@ -47,13 +47,19 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     for (const BitmapRef& target : m_Targets) m_TargetImages.push_back(ReadBack(*target));
     if (sprites) m_SpriteImage = ReadBack(*sprites);
     co_await YieldWhenDue();
+    if (m_Map.KeepsBounces) m_Map.SaveBounce(0, m_TargetImages, m_SpriteImage.Get());
 
     SetUpShadows(kShadowSize);
+    m_PeelDepth = m_Map.ExtraTarget;
     SetUpTarget(m_PeelDepth, { kShadowSize, kShadowSize }, false);
     SetUpTarget(m_Map.ColorPeeled, { kShadowSize, kShadowSize }, true);
     SetUpTarget(m_Map.PassBitmaps.Lighting, m_TileSize, true);
     SetUpTarget(m_Map.PassBitmaps.ExtraLighting, m_TileSize, true);
-    if (sprites) SetUpTarget(m_SpriteBounce, { sprites->Image->Layout().Width, sprites->Image->Layout().Height }, true);
+    if (sprites) {
+        const SPlugImgLayout& layout = sprites->Image->Layout();
+        SetUpTarget(m_SpriteBounce, { layout.Width, layout.Height }, true);
+        SetUpTarget(m_Map.PassBitmaps.SpritePeel, param.AllocT3Sprite->Size, true);
+    }
     if (m_Map.ProbeInput) {
         const SPlugImgLayout& probes = m_Map.ProbeInput->Image->Layout();
         SetUpTarget(m_ProbeBounce, { 3 * probes.Width, 3 * probes.Height }, true);
@@ -91,6 +97,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
         }
         KeepBounce(m_SpriteBounce, m_SpriteImage, scale);
         KeepBounce(m_ProbeBounce, m_ProbeImage, scale);
+        if (m_Map.KeepsBounces) m_Map.SaveBounce(m_BounceIndex + 1, m_TargetImages, m_SpriteImage.Get());
         co_await YieldWhenDue();
     }
     if (sprites && m_SpriteImage) Check(m_Renderer->WriteBack(*sprites, *m_SpriteImage));
