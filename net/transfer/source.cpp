@@ -47,7 +47,7 @@ CNetSource::~CNetSource() = default;
 bool CNetSource::IsUseless()
 {
     const bool mayTellUrl = !HasReceivedUrl && Download.AcceptUrl;
-    const bool mayUpload = Peer->IsUploadEnabled && Peer->IsReachable() && Download.AcceptP2P;
+    const bool mayUpload = Peer->IsUploadEnabled && Peer->IsReachable() && Download.MayUsePeers();
     ForceCancel |= (!Peer->IsReachableDirectly() && !Peer->CanRelay()) || (!mayTellUrl && !mayUpload);
     return ForceCancel;
 }
@@ -126,7 +126,7 @@ void CNetSource::SendRequest(bool isRelayed)
     form.UploadRate = manager.UploadRate;
     form.IsServer = manager.IsServer;
     form.UploadEnabled = manager.IsUploadEnabled();
-    form.AcceptP2P = Download.AcceptP2P;
+    form.AcceptP2P = Download.MayUsePeers();
     form.AcceptUrl = Download.AcceptUrl && !HasReceivedUrl;
     if (isRelayed) Peer->Manager.NoteRelayed(*Peer, false);
     MustSendRequest = false;

@@ -466,6 +466,11 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     ASSERT_TRUE(RunUntil([&] { return !player.Transfer.IsDownloadEnabled(); })) << "after 11 errors";
     EXPECT_TRUE(download.Sources.empty());
     player.Transfer.DiskCacheDir = cache;
+    SPlayer& newcomer = AddPlayer();
+    newcomer.Own(Content);
+    player.Know(newcomer);
+    Run(200);
+    EXPECT_FALSE(desc.GetFid()) << "newcomers do not switch them on again";
 
     // Nobody needs it any more.
     player.Transfer.SetDownloadEnabled(true);
