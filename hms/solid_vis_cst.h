@@ -98,4 +98,13 @@ public:
 class CHmsSolidVisCst_BoBody : public CHmsSolidVisCst_Dynamic {
 public:
     bool IsKind(EHmsVisKind kind) const override { return kind == EHmsVisKind::Dynamic || kind == EHmsVisKind::BoBody; }
+
+    struct SLook {
+        float EnergyScale = 1;
+        bool HasSecondLook = false;
+        std::array<GmColor, 2> TeamColors;
+        float TeamGain = 0;      // of the first colour, on all of the body
+        float Teleport = 0;      // from 0 to 1, while it vanishes
+        GmColor Highlight = {};
+    } Look;
 };

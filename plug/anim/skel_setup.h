@@ -63,6 +63,15 @@ struct SPlugSkelPhysicalBone {
     float Radius = 0;
 };
 
+// Follows its joint like a pendulum: hair, tails, bags. Its child goes where the bone points.
+struct SPlugSkelSwingingBone {
+    u32 Params = 0; // of the set-up
+    u16 Joint = kNoJoint, ChildJoint = kNoJoint;
+};
+struct SPlugSkelSwingParams {
+    float Stiffness = 0, Gravity = 0, Gain = 0, Damping = 0;
+};
+
 // How far a joint turns, in radians: its z axis away from the middle of its range, and about that axis.
 struct SPlugSkelJointLimit {
     GmQuat RefRot; // from the rest pose to that middle
@@ -132,6 +141,8 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelSetupJoints {
     bool FootIKEnabled = false;
     SPlugSkelFootIKConfig FootIKConfig;
     std::vector<SPlugSkelPhysicalBone> PhysicalBones;
+    std::vector<SPlugSkelSwingingBone> SwingingBones; // neither these nor their parameters are in files
+    std::vector<SPlugSkelSwingParams> SwingParams;
     std::vector<u16> FingerAndHeadJoints;
 
 private:
@@ -159,5 +170,7 @@ template <class F> void CPlugSkelSetup::ForEachJoint(const F& use)
             for (u32& joint : rule.Joints) use(joint);
     for (SPlugSkelPhysicalBone& bone : PhysicalBones)
         for (u16* joint : { &bone.JointA, &bone.JointB }) use(*joint);
+    for (SPlugSkelSwingingBone& bone : SwingingBones)
+        for (u16* joint : { &bone.Joint, &bone.ChildJoint }) use(*joint);
     for (u16& joint : FingerAndHeadJoints) use(joint);
 }

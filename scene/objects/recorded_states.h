@@ -2,12 +2,12 @@
 
 #include "core/buffer.h"
 #include "core/gm/gm.h"
+#include "scene/no_time.h"
 
 class CClassicBuffer;
 
 // What a recording keeps of a scene at one moment: replays and ghosts show it again, with states in between. Times are
 // in milliseconds, and whom a record belongs to stands in bits 20 to 27 of its id.
-inline constexpr u32 kNoTime = u32(-1);
 
 struct SSceneCharVisState {
     static constexpr u32 kVersion = 9;

@@ -2,11 +2,10 @@
 
 #include "motion/emitters/emitter_particles.h"
 #include "plug/shading/effects/particle_emitter.h"
+#include "scene/no_time.h"
 
 class SSceneParticleGroup;
 struct SSceneParticleEmitter;
-
-inline constexpr u32 kNoTime = 0xFFFFFFFF; // times are those of the scene, in ms
 
 // What an owner tells of its emitter in every frame.
 struct SSceneParticleEmitterState : SMotionEmission {

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "scene/characters/animation/layer.h"
+
+// What bends a character's pose towards where it aims, looks or is drawn. Poses are local ones.
+
+// Between which places of an axis a value lies.
+struct SAnimGridPlace {
+    u32 First = 0, Next = 0;
+    float Blend = 0;
+    bool operator==(const SAnimGridPlace&) const = default;
+};
+SAnimGridPlace AnimGridAxisLookup(std::span<const float> values, float x);
+
+struct SAnimAimScratch {
+    SAnimPose Sum;
+    std::vector<GmTransQuat> Pose, Globals;
+    std::vector<GmTransQuat> Deltas; // of the tracks of a grid
+};
+void AnimApplyPoseGrids(const SAnimStepContext& step, float weight, const SAnimPoseGridList& grids,
+                        std::vector<GmTransQuat>& pose, SAnimAimScratch& scratch);
+void AnimApplyLookIK(const SAnimStepContext& step, float weight, std::span<GmTransQuat> pose);
+
+// Adds the pose of a body that hangs on an attractor.
+void AnimApplyProceduralAttractor(const SAnimStepContext& step, SAnimNodeState& node, float weight, SAnimPose& sum,
+                                  SAnimTransformSum& root, std::vector<GmTransQuat>& pose);

@@ -1,0 +1,107 @@
+#pragma once
+
+#include "core/id.h"
+#include "scene/characters/animation/layer.h"
+#include "scene/characters/animation/physical_bones.h"
+#include "scene/characters/animation/skel_binding.h"
+
+// Where a foot finds the ground: seen from the character, and as a direction.
+struct SAnimFootTarget {
+    GmVec3 Offset, Normal{ 0, 1, 0 };
+};
+
+// What the owner of a character tells of it in every frame. Times are those of the scene; 0 is none, where nothing
+// else is said.
+struct SAnimCharInputs {
+    static constexpr u32 kNoTime = 0xFFFFFFFF;
+    static constexpr u32 kMaxFeet = SPlugSkelSetupJoints::kMaxFeet;
+
+    bool IsFinite() const; // else the character rests in this frame
+
+    GmVec3 Pos, LinearVel;
+    GmVec3 MoveInput;
+    GmVec3 AttractorDir{ 0, 1, 0 };
+    float AngularVel = 0;
+    float AimPitch = 0, AimYaw = 0, ClingYaw = 0;
+    float LowerJaw = 0; // from 0 to 1; negative: as it is animated
+    float HipsLowering = 0;
+    struct SAction {
+        CMwId Id;
+        u32 StartTime = 0;
+    } Actions[2];
+    u32 WallPushTime = kNoTime; // a new one starts a push away from the wall
+    float WallPushYaw = kPi / 2;
+    u32 ForcedClip = 0, ForcedClipTime = 0; // of the override binding
+    float ForcedClipYaw = 0;
+    float CameraDistance = 0;
+    bool IsAiming = false, IsLooking = false, IsResting = false;
+    GmTransQuat Root;                         // applied to the whole pose
+    SAnimFootTarget GroundContacts[kMaxFeet]; // for scenes without a collision zone
+    float CenteringCoef = 0;
+};
+
+// What follows the inputs smoothly, or remembers them.
+struct SAnimCharMotion {
+    struct SWallPush {
+        u32 StartTime = SAnimCharInputs::kNoTime;
+        float Yaw = 0;
+    };
+    struct SSettings {
+        bool VelFromPos = false, ForceNullInputSpeed = false;
+        u32 VelFilterDelay = 0;
+    };
+    void Reset(const SAnimCharInputs& inputs);
+    void UpdateFromInputs(const SAnimCharInputs& inputs, u32 time, const SSettings& settings, float dt);
+    void UpdateAim(const SAnimCharInputs& inputs, float dt);
+
+    float AimYaw = 0, AimPitch = 0;
+    float AimingCoef = 1, LookCoef = 1;
+    SAnimFootTarget Feet[SAnimCharInputs::kMaxFeet];
+    float CenteringCoef = 0, HipsLowering = 0;
+    u32 LastWallPush = SAnimCharInputs::kNoTime;
+    SWallPush WallPushes[SAnimCharInputs::kMaxFeet];
+    GmTransQuat RootOffset; // of the whole, as the clips have it
+    float MoveYaw = 0, UnfilteredYaw = 0;
+    float Speed = 0; // in m/s
+    float InputMagnitude = 0;
+    u32 InputTime = SAnimCharInputs::kNoTime;                                  // when it was last above a half
+    u32 Reversals[2] = { SAnimCharInputs::kNoTime, SAnimCharInputs::kNoTime }; // the last, and a quick second one
+    GmVec3 PrevPos;
+};
+
+// For the debug views.
+struct SAnimCharDebug {
+    struct SFootRay {
+        GmVec3 Foot, Origin, Displacement;
+        bool IsHit;
+        GmVec3 Point;
+    };
+    struct STrajectory {
+        static constexpr u32 kCount = 100;
+        std::array<GmVec3, kCount> Points;
+        u32 Head = 0, Count = 0;
+    };
+    std::vector<SFootRay> FootRays; // of the last step
+    std::vector<STrajectory> Trajectories;
+};
+
+// One animated character: its manager turns the inputs into the output, a place for each joint.
+struct SAnimChar {
+    static constexpr u32 kMaxLayers = 4;
+
+    void SetOverrideBinding(CSceneAnimFileSkelBinding* binding) // null for none, and for one of another skeleton
+    {
+        OverrideBinding = binding && binding->Skel == Binding->Skel ? binding : nullptr;
+    }
+
+    CMwNodRef<CSceneAnimFileSkelBinding> Binding, OverrideBinding;
+    std::span<GmIso4> Output;
+    SAnimCharInputs Inputs;
+    SAnimCharMotion Motion;
+    std::array<SAnimLayer, kMaxLayers> Layers;
+    u32 LayerCount = 0;
+    std::vector<SAnimBoneState> BoneStates;
+    std::vector<GmTransQuat> BonePose; // in the space of the character, where the swinging bones have moved it
+    std::unique_ptr<SAnimCharDebug> Debug;
+    u32 Place = 0; // in its manager's list
+};

@@ -1,0 +1,120 @@
+#pragma once
+
+#include "plug/anim/anim_graph.h"
+#include "scene/characters/animation/pose.h"
+
+struct SAnimCharInputs;
+struct SAnimCharMotion;
+
+// How often the expensive things were done in a step.
+struct SAnimStats {
+    u32 cClipExtraction = 0, cClipJointExtraction = 0, cPoseGridExtraction = 0, cPoseGridJointBlend = 0;
+    u32 cIK2 = 0, cLookIK = 0, cRayCast = 0;
+    u32 cLodSkel[3] = {};
+};
+
+// What the parts of a character's step share.
+struct SAnimStepContext {
+    const SAnimCharInputs& Inputs;
+    SAnimCharMotion& Motion;
+    const CSceneAnimFileSkelBinding& Binding;
+    const CPlugAnimFile& File;
+    const CPlugSkel& Skel;
+    u32 Level;
+    float Dt;
+    float SpeedKmh;
+    float FacingYaw;
+    SAnimStats& Stats;
+};
+
+// A clip at a time, and the yaw by which its node turns it.
+struct SAnimClipPlayer {
+    float Time = 0, Yaw = 0, YawTarget = 0;
+};
+
+struct SAnimClipContribution {
+    u32 Clip;
+    float Time, Weight;
+    GmTransQuat Root;
+};
+struct SAnimPoseGridContribution {
+    u32 PoseGrid;
+    float Weight;
+};
+template <class T> struct SAnimContributions { // of two states, each between two nodes of a group
+    void Add(const T& item)
+    {
+        if (Count < Items.size()) Items[Count++] = item;
+    }
+    T* begin() { return Items.data(); }
+    T* end() { return Items.data() + Count; }
+    const T* begin() const { return Items.data(); }
+    const T* end() const { return Items.data() + Count; }
+    float GetWeight() const
+    {
+        float sum = 0;
+        for (const T& item : *this) sum += item.Weight;
+        return sum;
+    }
+
+    std::array<T, 4> Items;
+    u32 Count = 0;
+};
+using SAnimClipList = SAnimContributions<SAnimClipContribution>;
+using SAnimPoseGridList = SAnimContributions<SAnimPoseGridContribution>;
+
+// How far a state's node has come. What a field means, and whether it is used, follows from the kind of the node.
+struct SAnimNodeState {
+    SAnimClipPlayer Player;
+    u32 Phase = 0; // of a jump or a sequence
+
+    // Loco groups.
+    u32 Loco = kNoAnimIndex, PrevLoco = kNoAnimIndex;
+    SAnimClipPlayer PrevPlayer;
+    float LocoTimer = -1, LocoWeight = 1, LocoTime = 0;
+    float YawBase = 0;
+};
+
+// Runs one graph: chooses its state, and lets the node of the state play. The graph stays what it is meanwhile.
+class SAnimLayer {
+public:
+    void Reset(const SPlugAnimGraph& graph, const SAnimStepContext& step);
+    void Update(const SAnimStepContext& step);
+    void CollectClips(SAnimClipList* clips) const;
+    void CollectPoseGrids(SAnimPoseGridList* grids) const;
+
+    template <class F> void ForEachState(const F& use) // with its weight
+    {
+        if (State) use(*State, Node, Weight);
+        if (PrevState) use(*PrevState, PrevNode, 1 - Weight);
+    }
+
+    const SPlugAnimGraph* Graph = nullptr;
+    const SPlugAnimStateNode *State = nullptr, *PrevState = nullptr; // the second while one leads to the other
+    SAnimNodeState Node, PrevNode;
+    float Weight = 1;
+
+private:
+    struct SActionKey {
+        u32 StartTime = 0;
+        const SPlugAnimGraphState* State = nullptr;
+        bool operator==(const SActionKey&) const = default;
+    };
+    static SActionKey GetKey(const SPlugAnimGraphState& state, const SAnimCharInputs& inputs);
+    bool Holds(const SPlugAnimGraphState& state, const SAnimCharInputs& inputs) const;
+    const SPlugAnimGraphState* FindState(const CMwId& name) const;
+    const SPlugAnimGraphState* FindHoldingState(const SAnimCharInputs& inputs);
+    void SelectState(const SAnimStepContext& step);
+    void Enter(const SPlugAnimStateNode& state, bool isOnWay, const SAnimStepContext& step);
+    void AdvanceTransition(const SAnimStepContext& step);
+
+    bool m_IsOnWay = false;    // the state is a transition state
+    bool m_IsFinished = false; // its node
+    SActionKey m_Key;          // with which the state was chosen
+    SActionKey m_Spent;        // of a state that has been left because it had finished
+    SPlugAnimTransition m_Transition;
+    float m_Timer = -1; // of the transition
+};
+
+// The weight of what comes, at a time of a transition.
+float GetAnimTransitionWeight(SPlugAnimTransition::ECurve curve, float time, float duration);

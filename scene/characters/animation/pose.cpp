@@ -1,0 +1,77 @@
+#include "scene/characters/animation/pose.h"
+
+#include "core/gm/gm_motion.h"
+#include "core/gm/gm_real.h"
+
+static float Dot(const GmQuat& a, const GmQuat& b) { return a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z; }
+
+static GmQuat AddScaled(const GmQuat& a, const GmQuat& b, float k)
+{
+    return { a.w + b.w * k, a.x + b.x * k, a.y + b.y * k, a.z + b.z * k };
+}
+
+void SAnimTransformSum::Add(const GmTransQuat& transform, float weight)
+{
+    Sum.Rot = AddScaled(Sum.Rot, transform.Rot, Dot(Sum.Rot, transform.Rot) > 0 ? weight : -weight);
+    Sum.Trans += transform.Trans * weight;
+    Weight += weight;
+}
+
+void SAnimTransformSum::Normalize()
+{
+    if (Weight < kMinAnimWeight) return;
+    Sum.Rot.Normalize();
+    Sum.Trans *= 1 / Weight;
+}
+
+void AnimClearPose(SAnimPose& pose, size_t jointCount) { pose.assign(jointCount, {}); }
+
+void AnimNormalizePose(SAnimPose& pose)
+{
+    for (SAnimTransformSum& joint : pose) joint.Normalize();
+}
+
+void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef)
+{
+    for (size_t i = 0; i < pose.size(); ++i) {
+        const auto& [sum, weight] = layer[i];
+        if (weight < kMinAnimWeight) continue;
+        const GmQuat kept = AddScaled({ 0, 0, 0, 0 }, pose[i].Rot, 1 - coef);
+        pose[i].Rot = AddScaled(kept, sum.Rot, Dot(pose[i].Rot, sum.Rot) > 0 ? coef : -coef).Normalize();
+        pose[i].Trans = pose[i].Trans * (1 - coef) + sum.Trans * (coef / weight);
+    }
+}
+
+void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef)
+{
+    for (size_t i = 0; i < pose.size(); ++i) {
+        const auto& [sum, weight] = layer[i];
+        if (weight < kMinAnimWeight) continue;
+        pose[i].Trans += GmVec3(sum.Trans * (coef / weight)).RotateByQuat(pose[i].Rot);
+        if (coef > 0) pose[i].Rot = pose[i].Rot * GmQuat(sum.Rot).Normalize();
+    }
+}
+
+void ConvergeReal(float* value, float target, const SAnimConvergence& convergence, float dt)
+{
+    const auto& [speed, low, high] = convergence;
+    const GmApproachParams params = { speed, speed * low, speed * high };
+    GmApproachProportional(value, target, params, params, dt);
+}
+
+void ConvergeAngle(float* value, float target, const SAnimConvergence& convergence, float dt)
+{
+    ConvergeReal(value, *value + AngleDelta(*value, target), convergence, dt);
+    *value = WrapAngle(*value);
+}
+
+void ConvergeVec3(GmVec3* value, const GmVec3& target, const SAnimConvergence& convergence, float dt)
+{
+    for (u32 axis = 0; axis < 3; ++axis) ConvergeReal(&(*value)[axis], target[axis], convergence, dt);
+}
+
+void ConvergeDirection(GmVec3* value, const GmVec3& target, const SAnimConvergence& convergence, float dt)
+{
+    ConvergeVec3(value, target, convergence, dt);
+    value->Normalize();
+}

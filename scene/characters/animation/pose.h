@@ -1,0 +1,41 @@
+#pragma once
+
+#include "plug/anim/anim_pose.h"
+
+// A transform that grows out of weighted ones. Turns count the same with either sign: the first one decides.
+struct SAnimTransformSum {
+    void Add(const GmTransQuat& transform, float weight);
+    void Normalize(); // to the mean; nothing without a weight
+
+    GmTransQuat Sum{ { 0, 0, 0, 0 }, {} };
+    float Weight = 0;
+};
+
+// The joints of a skeleton, each in the space of its parent, while animations are blended into them.
+using SAnimPose = std::vector<SAnimTransformSum>;
+
+inline constexpr float kMinAnimWeight = 1e-5f;
+
+void AnimClearPose(SAnimPose& pose, size_t jointCount);
+void AnimNormalizePose(SAnimPose& pose);
+// Over a pose, as far as the coefficient says. The layer is as its clips have left it, not normalised: what they move
+// it takes in full, so that bones keep their lengths, and their turns in more softly.
+void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
+void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
+
+// Towards a target, the further away the faster: between a least and a greatest distance that count.
+struct SAnimConvergence {
+    float Speed, Low = 0.2f, High = 1.5f;
+};
+void ConvergeReal(float* value, float target, const SAnimConvergence& convergence, float dt);
+void ConvergeAngle(float* value, float target, const SAnimConvergence& convergence, float dt);
+void ConvergeVec3(GmVec3* value, const GmVec3& target, const SAnimConvergence& convergence, float dt);
+void ConvergeDirection(GmVec3* value, const GmVec3& target, const SAnimConvergence& convergence, float dt);
+
+inline float AngleDelta(float from, float to) { return WrapAngle(to - from); } // the short way
+inline float AngleDistance(float a, float b) { return std::fabs(AngleDelta(a, b)); }
+inline float GetAnimYaw(const GmQuat& turn) // of the direction that was ahead
+{
+    const GmVec3 ahead = GmVec3{ 0, 0, 1 }.RotateByQuat(turn);
+    return std::atan2(ahead.x, ahead.z);
+}

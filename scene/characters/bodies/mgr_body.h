@@ -1,0 +1,108 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "plug/anim/anim_phased_clip_ref.h"
+#include "plug/character/body_graph.h"
+#include "scene/characters/toy_character.h"
+#include "scene/manager.h"
+#include "scene/objects/recorded_states.h"
+
+class CSceneMgrBulletPhy;
+struct SHmsCollItem;
+struct SSceneGun;
+
+// Whom bodies look for.
+struct SBodyPlayer {
+    GmVec3 Pos;
+    u32 Id;
+};
+
+// A character that the computer moves. At a vertex of the graph it plays the clips of its spot; then it walks an edge.
+struct SBody {
+    struct SPose {
+        GmVec3 Pos, Vel;
+        float Yaw = 0, Pitch = 0;
+    };
+    enum EPhase : u32 { Enter, In, Exit, Walking };
+
+    u32 Id = 0;
+    s32 Vertex = 0;    // where it stands, or from where it came
+    s32 HalfEdge = -1; // while it walks
+    EPhase Phase = In;
+    float Progress = 0;                     // in ms, through the phase or along the path
+    u32 Clip = kNoAnimIndex, ClipStart = 0; // baked; none while it walks
+    SPose Pose, PrevPose;                   // of the last two steps
+
+    bool HasTarget = false, SeesTarget = false;
+    SBodyPlayer Target = {};
+    u32 LastSeenTime = 0;
+    u32 DistanceBand = 3; // from 1
+    u32 Ammo = 0;
+
+    CMwNodRef<CSceneToyCharacter> Toy; // that shows it
+    SHmsCollItem* CollItem = nullptr;
+    SSceneGun* Gun = nullptr;
+};
+
+// Characters that walk the graph of a map by themselves, and shoot at the players whom they see.
+class CSceneMgrBody : public CSceneManager {
+    MW_CLASS(CSceneMgrBody, CSceneManager)
+
+    struct SInit {
+        CSceneMgrBulletPhy* BulletMgr = nullptr; // without it they have no guns
+        CHmsCollZone* CollZone = nullptr;
+        CPlugCharPhyModel* PhyModel = nullptr;
+        CSceneCharVisModelHandle* ModelHandle = nullptr; // without it nobody sees them
+        CPlugBodyGraph* Graph = nullptr;
+        CPlugAnimFile* AnimFile = nullptr;              // with the clips of the spots
+        CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // which the keys of the vertices count
+    };
+    ~CSceneMgrBody() override;
+    void Init(const SInit& init);
+    void Detach() override;
+
+    void StartBodies();
+    void StopBodies();
+    void Simulate(u32 now, u32 step, std::span<const SBodyPlayer> players);
+    void UpdateSim() override; // shows them between the last two steps
+    std::span<const std::unique_ptr<SBody>> GetBodies() const { return m_Bodies; }
+
+    u32 BulletModelIndex = 1, MaxAmmo = 4;
+    float SightScope0 = 5, SightScope1 = 12, SightScope2 = 25, SightScope3 = 40;
+    u32 ShotDelay = 500, ReloadDelay = 2500;
+    u32 DurationTargetKeptInMemory = 3000;
+    float EyesHeight = 1.8f;
+    u32 InitialRandSeed = 42;
+    u32 SimultaneousBodies = 32, InitialLifePoints = 1; // for the rules of a game, like the last one
+    float SpeedCoeff = 0.5f;
+    float DistToPathForVictor = 1;
+
+private:
+    static constexpr u32 kMaxAmmo = 7, kNever = 0xFFFFFFFF;
+
+    void SpawnBody();
+    void RemoveBody(SBody& body);
+    void Advance(SBody& body, u32 now, float ms);
+    bool Finish(SBody& body); // the phase; false when it goes on for good
+    float GetDuration(const SBody& body) const;
+    void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);
+    void Place(SBody& body, float seconds) const;
+    const SPlugAnimPhasedClipRef* FindSpot(const SBody& body) const;
+    bool CanSee(const SBody& body, const SBodyPlayer& player) const;
+    void UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const;
+    void UpdateGun(SBody& body, u32 now);
+
+    CMwNodLink<CSceneMgrBulletPhy> m_BulletMgr;
+    CMwNodLink<CHmsCollZone> m_CollZone;
+    CMwNodRef<CPlugCharPhyModel> m_PhyModel;
+    CMwNodRef<CSceneCharVisModelHandle> m_ModelHandle;
+    CMwNodRef<CPlugBodyGraph> m_Graph;
+    CMwNodRef<CPlugAnimFile> m_AnimFile;
+    CFastBuffer<SPlugAnimPhasedClipRef> m_Spots;
+
+    std::vector<std::unique_ptr<SBody>> m_Bodies;
+    std::vector<SSceneEvent> m_Events; // that wait for the visuals
+    bool m_IsRunning = false;
+    u32 m_Seed = 42;
+    u32 m_LastSimTime = kNever, m_LastSimStep = 0;
+};

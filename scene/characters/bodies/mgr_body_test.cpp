@@ -1,0 +1,127 @@
+#include "hms/physics/coll_zone.h"
+#include "plug/character/body_path.h"
+#include "plug/character/char_phy_model.h"
+#include "scene/bullets/mgr_bullet_phy.h"
+#include "scene/characters/bodies/mgr_body.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/scene3d.h"
+#include "tests/character_model.h"
+
+namespace {
+
+// Two spots 10 m apart, with a way of 5 seconds between them.
+struct SBodies {
+    SBodies()
+    {
+        Scene->OnCreate();
+        Scene->CreateManager(ClassIdOf<CSceneMgrCharVis>);
+        Manager = static_cast<CSceneMgrBody*>(Scene->CreateManager(ClassIdOf<CSceneMgrBody>));
+        Zone->Init(16, 16, 16);
+        const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
+        for (const char* clip : { "SitEnter", "SitIn", "SitExit" }) AddRestClip(*file, clip, 10, false);
+        file->PhasedClips.push_back(
+            { .Name = CMwId("Sit"), .ClipNames = { CMwId("SitEnter"), CMwId("SitIn"), CMwId("SitExit") } });
+        const CMwNodRef<CPlugBodyGraph> graph = new CPlugBodyGraph;
+        const CMwNodRef<CPlugBodyPath> path = new CPlugBodyPath;
+        const GmVec3 points[] = { { 0, 0, 0 }, { 0, 0, 10 } };
+        const u32 times[] = { 0, 5000 };
+        path->SetPath(points, times);
+        graph->AddEdge(graph->AddVertex(0), graph->AddVertex(1), path.Get());
+        Manager->Init({ .BulletMgr = Bullets.Get(),
+                        .CollZone = Zone.Get(),
+                        .PhyModel = new CPlugCharPhyModel,
+                        .ModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*Model).Get(),
+                        .Graph = graph.Get(),
+                        .AnimFile = file.Get(),
+                        .Spots = { { .Position = points[0], .ClipName = CMwId("Sit") },
+                                   { .Position = points[1], .ClipName = CMwId("Sit") } } });
+        Manager->StartBodies();
+    }
+    SBody& Run(u32 ms, u32 stepMs = 25, std::span<const SBodyPlayer> players = {})
+    {
+        for (u32 end = Time + ms; Time < end;) Manager->Simulate(Time += stepMs, stepMs, players);
+        return *Manager->GetBodies()[0];
+    }
+
+    const CMwNodRef<CPlugCharVisModel> Model = MakeCharVisModel();
+    const CMwNodRef<CScene3d> Scene = new CScene3d;
+    const CMwNodRef<CHmsCollZone> Zone = new CHmsCollZone;
+    const CMwNodRef<CSceneMgrBulletPhy> Bullets = new CSceneMgrBulletPhy;
+    CSceneMgrBody* Manager;
+    u32 Time = 10000;
+};
+
+} // namespace
+
+TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
+{
+    SBodies bodies;
+    SBody& body = bodies.Run(25);
+    const s32 start = body.Vertex;
+    EXPECT_EQ(body.Phase, SBody::In);
+    EXPECT_EQ(bodies.Run(1000).Phase, SBody::Exit);
+    EXPECT_EQ(bodies.Run(1000).Phase, SBody::Walking);
+    EXPECT_NEAR(Length(bodies.Run(5000).Pose.Vel), 1, 0.05f); // half as fast as the path
+    EXPECT_EQ(bodies.Run(5000).Phase, SBody::Enter);
+    EXPECT_NE(body.Vertex, start);
+    EXPECT_NEAR(body.Pose.Pos.z, body.Vertex ? 10 : 0, 0.01f);
+
+    bodies.Scene->Update(bodies.Time, 0.025f); // the visuals play the same clip
+    const SSceneCharVisState& state = body.Toy->GetCharVis()->State;
+    EXPECT_EQ(state.WeaponInfo >> 8, body.Clip);
+    EXPECT_EQ(state.ActionTime, body.ClipStart);
+    EXPECT_NEAR(state.Pos.z, body.PrevPose.Pos.z, 1e-5f);
+}
+
+TEST(MgrBody, BodiesComeAsFarWhateverTheStep)
+{
+    SBodies slow, fast;
+    const SBody &a = slow.Run(10000, 100), &b = fast.Run(10000, 10);
+    EXPECT_EQ(a.Phase, SBody::Walking);
+    EXPECT_NEAR(a.Pose.Pos.z, b.Pose.Pos.z, 0.1f);
+}
+
+TEST(MgrBody, BodiesSaveTheirRoundsForWhoIsNear)
+{
+    for (const u32 ammo : { 2u, 1u }) {
+        SBodies bodies;
+        SBody& body = bodies.Run(25);
+        body.Ammo = ammo;
+        bodies.Manager->MaxAmmo = ammo;
+        const SBodyPlayer player = { body.Pose.Pos + GmVec3{ 20, 0, 0 }, 1 };
+        bodies.Run(25, 25, { &player, 1 });
+        EXPECT_EQ(body.DistanceBand, 2u);
+        EXPECT_EQ(body.Ammo, 1u);
+        EXPECT_EQ(body.Gun->IsTriggerHeld, ammo == 2);
+        EXPECT_NEAR(body.Pose.Yaw, kPi / 2, 0.01f);
+    }
+}
+
+TEST(MgrBody, UnseenTargetsAreForgottenInTime)
+{
+    SBodies bodies;
+    SBody& body = bodies.Run(25);
+    const SBodyPlayer player = { { 3, 0, 0 }, 1 };
+    bodies.Run(25, 25, { &player, 1 });
+    bodies.Run(3000, 1000);
+    EXPECT_TRUE(body.HasTarget);
+    EXPECT_FALSE(body.SeesTarget);
+    bodies.Run(1, 1);
+    EXPECT_FALSE(body.HasTarget);
+}
+
+TEST(MgrBody, StoppedBodiesLeaveNothing)
+{
+    SBodies bodies;
+    bodies.Run(25);
+    bodies.Zone->UpdateAll();
+    EXPECT_EQ(bodies.Scene->Mobils.size(), 1u);
+    EXPECT_EQ(bodies.Bullets->GetGuns().size(), 1u);
+    EXPECT_EQ(bodies.Zone->GetLeaves(EHmsCollCategory::Continuous).size(), 1u);
+    bodies.Manager->StopBodies();
+    bodies.Zone->UpdateAll();
+    EXPECT_TRUE(bodies.Scene->Mobils.empty());
+    EXPECT_TRUE(bodies.Scene->GetManager<CSceneMgrCharVis>()->GetInstances().empty());
+    EXPECT_TRUE(bodies.Bullets->GetGuns().empty());
+    EXPECT_TRUE(bodies.Zone->GetLeaves(EHmsCollCategory::Continuous).empty());
+}

@@ -1,0 +1,38 @@
+#include "scene/characters/char_vis_slots.h"
+
+#include "plug/sound/sound.h"
+#include "scene/objects/mobil.h"
+
+CSceneSoundSource* CCharSoundSlot::Start(CSceneSoundManager* manager, const SLoop& loop)
+{
+    if (!m_Source && manager && loop.Sound)
+        m_Source = manager->CreateAttachedSoundSource(loop.Sound, EAudioBalanceGroup::Player, loop.Index, loop.Mobil,
+                                                      { {}, loop.Position }, loop.IsPlaying);
+    return m_Source.Get();
+}
+
+void CCharSoundSlot::Release()
+{
+    if (const CMwNodRef<CSceneSoundSource> source = std::move(m_Source)) source->RemoveFromScene();
+    m_Source = nullptr;
+}
+
+void CCharEmitterSlot::Emit(CSceneMgrParticle* particles, CPlugParticleEmitterModel* model, const GmIso4& location,
+                            u32 time)
+{
+    if (Get() && (!model || m_Emitter->Model != model)) Release();
+    if (!model || !particles) return;
+    if (!Get()) {
+        m_Particles = particles;
+        m_Emitter = &particles->CreateEmitterInstance(*model);
+        m_Emitter->SetActive(true, time);
+    }
+    m_Emitter->Loc = location;
+}
+
+void CCharEmitterSlot::Release()
+{
+    if (SSceneParticleEmitter* emitter = Get()) m_Particles->DestroyEmitterInstance(*emitter);
+    m_Particles = nullptr;
+    m_Emitter = nullptr;
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "scene/characters/char_vis_handle.h"
+#include "scene/characters/char_vis_instance.h"
+#include "scene/manager.h"
+
+class CSceneMgrAnim;
+
+// What a scene holds of a look for all who wear it there.
+struct SCharVisModelEntry {
+    SCharVisModelEntry(CSceneCharVisModelHandle& handle, CHmsZone* zone, CSceneMgrParticle* particles);
+    SCharVisModelEntry(const SCharVisModelEntry&) = delete;
+    ~SCharVisModelEntry();
+    void BindCinematics(CPlugAnimFile* library);
+
+    const CMwNodRef<CSceneCharVisModelHandle> Handle;
+    u32 UseCount = 0;
+    const CMwNodRef<CHmsLightArray> Lights;
+    std::array<CMwNodRef<CSceneAnimFileSkelBinding>, CSceneCharVisModelHandle::kSkinCount> CinematicBindings;
+
+private:
+    template <class F> void ForEachEmitterModel(const F& use) const;
+
+    // Where the models are known, as long as these last.
+    const CMwNodLink<CHmsZone> m_Zone;
+    const CMwNodLink<CSceneMgrParticle> m_Particles;
+};
+
+const char* GetCharNoticeName(u32 event); // of those that happen somewhere; null for the others
+
+// Shows the characters of a scene: their bodies, sounds and particles, and what they see themselves. In each frame the
+// game tells their states, and what happened to them.
+class CSceneMgrCharVis : public CSceneManager {
+    MW_CLASS(CSceneMgrCharVis, CSceneManager)
+
+    ~CSceneMgrCharVis() override;
+    void Detach() override;
+
+    // The state says how it looks at first. The mobil is in the scene while the instance lasts.
+    SCharVisInstance* CreateInstance(CSceneCharVisModelHandle& handle, const SSceneCharVisState& state, u32 slot,
+                                     CPlugCharPhyModel* phyModel, CSceneMobil& mobil);
+    void RemoveInstance(SCharVisInstance*& instance);
+    void ResetEffects(SCharVisInstance& instance);
+    std::span<const std::unique_ptr<SCharVisInstance>> GetInstances() const { return m_Instances; }
+
+    // Whoever keeps a look ready between its characters holds it here.
+    SCharVisModelEntry& AddModelEntry(CSceneCharVisModelHandle& handle);
+    void ReleaseModelEntry(const CSceneCharVisModelHandle& handle);
+
+    struct SWeapon {
+        CMwId RecoilModel;
+        bool IsAiming = false;
+        CMwNodRef<CPlugParticleEmitterModel> Emitter;
+    };
+    void SetWeapons(std::vector<SWeapon> weapons);
+    void SetCinematicLibrary(CPlugAnimFile* library); // whose clips states can name
+
+    void BeginFrame() override { Events.Events.clear(); }
+    void UpdateSim() override;
+    void EndSim() override;
+    void UpdateVis() override;
+
+    SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase, u32 now) const;
+
+    SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // of this frame
+
+private:
+    static constexpr u32 kSwim = u32(ECharPhyState::Swim);
+
+    CSceneMgrAnim* GetMgrAnim() const;
+    CSceneSoundManager* GetSounds() const;
+    CSceneMgrParticle* GetParticles() const;
+    CHmsCollZone* GetCollZone() const;
+    const SWeapon* FindWeapon(u32 index) const;
+
+    void UpdateInstance(SCharVisInstance& instance, u32 now, float dt);
+    void BindSkin(SCharVisInstance& instance);
+    void UnbindSkin(SCharVisInstance& instance);
+    void UpdateLook(SCharVisInstance& instance, u32 now);
+    void UpdateParts(SCharVisInstance& instance, float teleport) const;
+    void UpdateTacticalLight(const SCharVisInstance& instance, u32 now) const;
+    void UpdateWeapon(SCharVisInstance& instance, u32 now);
+    void UpdateAnimLink(SCharVisInstance& instance, u32 now) const;
+
+    // char_vis_sounds.cpp
+    struct SStepCurves;
+    float UpdateSteps(SCharVisInstance& instance, u32 now, float dt); // answers the phase of the half step
+    void PlayStep(SCharVisInstance& instance, const SStepCurves& curves, bool isLeft, u32 now);
+    void PlayBodySound(SCharVisInstance& instance, const SStepCurves& curves);
+    void UpdateLoops(SCharVisInstance& instance);
+    void UpdateBreath(SCharVisInstance& instance, u32 now);
+    void UpdateEmitters(SCharVisInstance& instance, u32 now);
+
+    void UpdateAttractor(SCharVisInstance& instance, u32 now);
+    void PlaceAttractor(SCharVisInstance& instance) const;
+
+    // char_vis_events.cpp
+    void ApplyEvent(SCharVisInstance& instance, const SSceneEvent& event);
+    void PlayNotice(const SCharVisInstance& instance, CPlugSound* sound, float volume = 1, float pitch = 1,
+                    u32 variant = CHmsSoundSource::kNone) const;
+
+    // char_vis_view.cpp
+    void UpdateViewOffset(SCharVisInstance& instance, float halfStepPhase, u32 now, float dt) const;
+
+    std::vector<std::unique_ptr<SCharVisInstance>> m_Instances;
+    std::vector<std::unique_ptr<SCharVisModelEntry>> m_ModelEntries;
+    std::vector<SWeapon> m_Weapons;
+    CMwNodRef<CPlugAnimFile> CinematicLibrary;
+    float TacticalFxRadius = 0.9f, TacticalFxIntens = 0.3f, TacticalFxSize = 0.3f;
+    float TacticalFxMinY = -3, TacticalFxMaxY = 0.5f, TacticalFxMinDotN = 0.7f;
+    u32 LodMaxVert = 0;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "plug/character/char_vis_model.h"
+#include "plug/character/skinned_player_model.h"
+#include "tests/animated_character.h"
+
+// A look with a body for each skin, which stands still.
+inline CMwNodRef<CPlugCharVisModel> MakeCharVisModel()
+{
+    const CMwNodRef<CPlugCharVisModel> model = new CPlugCharVisModel;
+    const CMwNodRef<CPlugSkinnedPlayerModel> player = new CPlugSkinnedPlayerModel;
+    const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
+    AddRestClip(*file, "Idle", 2, true);
+    AddGraph(*file, { MakeClipState("Idle", "Idle") });
+    for (CPlugSkinnedPlayerModel::SEvolution& skin : player->Evolutions) {
+        skin.Model = new CPlugSolid2Model;
+        skin.Model->Kind = CPlugSolid2Model::kBody;
+        skin.Model->Skel = MakeHumanoidOfFile();
+        skin.RightHandJoint = skin.Model->Skel->GetJointIndex("RightHand");
+    }
+    player->AnimFile = file;
+    model->SkinnedPlayerModel = player;
+    return model;
+}
