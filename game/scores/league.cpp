@@ -4,8 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "core/text/xml_tree.h"
-#include "plug/file/file_img.h"
-#include "system/archive_nod.h"
+#include "game/scores/logo.h"
 #include "system/packs/data.h"
 
 MW_CLASS_TABLE(CGameLeague) = {
@@ -30,15 +29,6 @@ MW_CLASS_TABLE(CGameLeague) = {
         })},
     },
 };
-
-static CMwNodRef<CSystemData> MakeLogo(const CFastString& url)
-{
-    CMwNodRef<CSystemData> logo;
-    if (url.empty()) return logo;
-    logo = new CSystemData;
-    logo->SetUrl(url);
-    return logo;
-}
 
 void CGameLeague::ArchiveLogo(CClassicArchive& archive)
 {
@@ -84,16 +74,7 @@ bool CGameLeague::ReadFromXml(const TiXmlElement& zone)
     return true;
 }
 
-CPlugFileImg* CGameLeague::GetLogoImage() const
-{
-    if (!Logo) return nullptr;
-    if (!Logo->Data) {
-        CSystemFid* const file = Logo->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>);
-        if (file) Logo->Data = CSystemArchiveNod::LoadNodFromFid(*file);
-    }
-    const bool isImage = Logo->Data && Logo->Data->IsKindOf(ClassIdOf<CPlugFileImg>);
-    return isImage ? static_cast<CPlugFileImg*>(Logo->Data.Get()) : nullptr;
-}
+CPlugFileImg* CGameLeague::GetLogoImage() const { return ::GetLogoImage(Logo.Get()); }
 
 SZonePath SplitZonePath(std::u16string_view path)
 {
