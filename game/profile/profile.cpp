@@ -109,7 +109,7 @@ void CGamePlayerProfile::ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGameP
     if (!archive.IsWriting) chunk = MakeChunk(classId);
     if (!chunk) archive.ThrowCorrupted("No profile chunk where one is named");
     if (archive.IsWriting) chunk->PrepareForFile();
-    enum : u32 { kIsSynchronized = 1, kIsModified = 2 };
+    constexpr u32 kIsSynchronized = 1, kIsModified = 2;
     u32 marks = (chunk->IsSynchronizedFromMS ? kIsSynchronized : 0) | (chunk->IsModified ? kIsModified : 0);
     u32 size = u32(chunk->Buffer.size());
     DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStamp, chunk->TimeStamp, marks,

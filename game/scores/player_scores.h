@@ -36,7 +36,7 @@ class CGameCampaignPlayerScores : public CMwNod {
 
     struct SItem {
         u32 Kind = 0;
-        SGameScoreValue Value;
+        SGameScoreValue Value = {};
         void Archive(CClassicArchive& archive);
     };
     SGameScoreValue& GetValue(u32 kind); // kNoKind: skill points

@@ -17,10 +17,10 @@ struct SGameZoneScores {
     void Archive(CClassicArchive& archive);
 
     CFastStringInt Key;
-    SGameFetchState Fetch;
+    SGameFetchState Fetch = {};
     u32 PlayersCount = 0;
-    std::vector<SCurve> Curves;
-    std::vector<CMwNodRef<CGameHighScore>> BestPlayers;
+    std::vector<SCurve> Curves = {};
+    std::vector<CMwNodRef<CGameHighScore>> BestPlayers = {};
 };
 
 // Zones as the master server's files bring them.

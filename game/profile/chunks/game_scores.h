@@ -10,7 +10,7 @@ struct SGamePlayerMapScore {
 
     SGameCtnIdentifier Map;
     u32 BestTime = kNoScore, Medal = 0;
-    SPackedDateTime OfficialRankingDate, OfficialRecordDate;
+    SPackedDateTime OfficialRankingDate = {}, OfficialRecordDate = {};
     u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore, OfficialSecondRankCount = kNoScore;
     u32 OfficialSecondRank = kNoScore, OfficialMedal = 0, OfficialRecordExtra = kNoScore;
     u32 OfficialPrevBestRecord = kNoScore, OfficialBestRecord = kNoScore;

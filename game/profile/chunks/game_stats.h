@@ -20,7 +20,7 @@ struct SGamePlayerMapStats {
 
     SGameCtnIdentifier Map;
     CFastStringInt Name;
-    SGamePlayTimes Times;
+    SGamePlayTimes Times = {};
     u32 Resets = 0, Finishes = 0;
     bool IsPending = false;
 };

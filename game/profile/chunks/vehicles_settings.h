@@ -16,7 +16,7 @@ class CGamePlayerProfileChunk_VehiclesSettings : public CGamePlayerProfileChunk 
     };
     struct SVehicle {
         SGameCtnIdentifier Model;
-        SSkin Skin;
+        SSkin Skin = {};
         float AnalogSensitivity = 1, AnalogDeadZone = 1;
         void Archive(CClassicArchive& archive);
     };
