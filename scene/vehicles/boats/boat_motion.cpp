@@ -207,6 +207,12 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
     Speed = Dot(m_Velocity, ahead);
 }
 
+bool CBoatMotion::IsValid(const GmIso4& boat) const
+{
+    const GmVec3 sum = boat.Transl + boat.GetAxisX() + boat.GetAxisZ() + m_Velocity + m_Push + m_Replacement;
+    return IsRealValid(sum.x + sum.y + sum.z + Speed + Tiller + Heel + m_HeelRate + m_PitchRate + m_Spin + m_Clock);
+}
+
 void CBoatMotion::Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point)
 {
     const GmVec3 ahead = boat.GetAxisZ(), rest = impulse - ahead * Dot(impulse, ahead), arm = point - boat.Transl;

@@ -44,6 +44,8 @@ public:
     void Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
     void Sail(const CBoatParam& param, const SBoatRig& rig, const SBoatHull& hull, GmIso4& boat, float dt);
 
+    bool IsValid(const GmIso4& boat) const; // all numbers are some
+
     // What it answers to a touch, in the next step.
     GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_Push; }
     void Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point);

@@ -58,6 +58,10 @@ GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
     m_Motion.Sail(*Params, GetRig(), m_Hull, boat, dt);
     m_Sounds.UpdateSailing(m_Motion, m_MainSail.Get(), m_Manoeuvres.HeadSail.Get());
     boat.Orthonormalize();
+    if (!m_Motion.IsValid(boat)) { // its parameters went too far
+        ResetSailing();
+        boat = location;
+    }
     FillRecord(boat);
     return boat;
 }

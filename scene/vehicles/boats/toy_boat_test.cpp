@@ -166,6 +166,22 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
     }
 }
 
+// Designers change them while it sails.
+TEST_F(SailingBoat, SurvivesWildParameters)
+{
+    AddSail(EBoatSailType::MainSail);
+    const CMwNodRef<CSceneToyBoat> boat = NewBoat();
+    const GmIso4 place = Sail(*boat, 5);
+    for (float* value : { &Params->HeelSpeed, &Params->RotationRadius, &Params->Surf, &Params->DecelerationConstant })
+        for (const float wild : { 1e30f, INFINITY, NAN }) {
+            const float usual = std::exchange(*value, wild);
+            const GmIso4 later = Sail(*boat, 1, place);
+            EXPECT_TRUE(IsRealValid(later.Transl.x + later.Transl.y + later.Transl.z)) << wild;
+            *value = usual;
+            EXPECT_GT(Sail(*boat, 5, place).Transl.z, place.Transl.z + 0.5f) << wild;
+        }
+}
+
 // The wind comes from ahead on one side, the stream from that side.
 TEST_F(SailingBoat, FeelsTheWeatherButNotItsOwnShadow)
 {
