@@ -13,7 +13,6 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
     DoFields(archive, size);
     if (size != 0) {
         DoFields(archive, SignatureKeyIndex);
-        archive.CheckRoomFor(size);
         bytes.resize(size);
         archive.DoData(bytes.data(), size);
     }

@@ -27,5 +27,5 @@ struct SGameSkinRef {
     SSha256 Checksum = {}; // all zero: none
     CFastString SignedChecksum;
     u8 SignatureKeyIndex = 0;
-    std::optional<SGameSkinAttachment> Attachment;
+    std::optional<SGameSkinAttachment> Attachment = {};
 };

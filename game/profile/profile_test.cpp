@@ -8,6 +8,7 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/global_interface_settings.h"
 #include "game/profile/chunks/held_objects.h"
 #include "game/profile/chunks/stations.h"
 #include "game/profile/chunks/vehicles_settings.h"
@@ -323,4 +324,18 @@ TEST(ProfileStations, AreLaidOut)
         EXPECT_EQ(station.Offset, readOffset);
         EXPECT_EQ(station.Size, readSize);
     }
+}
+
+TEST(ProfileInterface, TakesTheNamesOfOldFiles)
+{
+    CGamePlayerProfileChunk_GlobalInterfaceSettings settings;
+    ASSERT_TRUE(Load(settings, "00 90 17 03  50 49 4B 53  12 00 00 00  01 00 00 00"
+                               "01 00 00 00 61  00 00 00 00  01 00 00 00 62  01 DE CA FA"));
+    ASSERT_EQ(settings.Entries.size(), 2u);
+    EXPECT_EQ(settings.Entries[1].Name, "b");
+    settings.Entries[0].Name.clear();
+    CGamePlayerProfileChunk_GlobalInterfaceSettings loaded;
+    ASSERT_TRUE(Load(loaded, Save(settings)));
+    ASSERT_EQ(loaded.Entries.size(), 1u);
+    EXPECT_EQ(loaded.Entries[0].Name, "b");
 }

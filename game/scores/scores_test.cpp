@@ -7,8 +7,8 @@
 #include "game/scores/league_manager.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/skill_score_computer.h"
+#include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
-#include "tests/members.h"
 
 #include <gtest/gtest.h>
 
@@ -143,6 +143,7 @@ TEST(Buddy, IsStoredInSixForms)
     buddy.SkillsRank = 3;
     buddy.Invited = buddy.CanReceiveMessages = true;
     buddy.GetOrAddLadder(CMwId("C")).Points = 9;
+    buddy.PackRef = new CSystemPackDesc(ComputeSha256("a"), u"Skins\\a.zip", nullptr, nullptr);
     for (u32 version = 0; version <= 5; ++version) {
         SCOPED_TRACE(version);
         CClassicBufferMemory buffer;
@@ -154,6 +155,7 @@ TEST(Buddy, IsStoredInSixForms)
         read.ArchiveRecord(reader);
         EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
         EXPECT_EQ(read.Login, "ann");
+        EXPECT_FALSE(read.PackRef) << "there is nobody who knows packs";
         EXPECT_EQ(read.NickName, version >= 1 ? u"Ann" : u"");
         EXPECT_EQ(read.Invited, version >= 2);
         EXPECT_EQ(read.FindLadder(CMwId("C")) != nullptr, version >= 3);

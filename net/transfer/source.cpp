@@ -412,8 +412,8 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
 {
     if (!TakeMessage(form, connection) || SourceState == EState::Done) return;
     EndTransfer();
-    HasReceivedUrl = true;
     Download.TakeName(form.Name);
-    if (!ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
+    const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player has one to give
+    if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
     WaitInQueue(NetTransferParams.LocatorTimeout);
 }
