@@ -345,6 +345,7 @@ TEST(ObjectCommand, TheCatalogueListsTheItem)
     ASSERT_TRUE(article->BitmapIcon);
     EXPECT_EQ(article->BitmapIcon->Image->Layout().Width, 32u);
     EXPECT_EQ(article->BitmapIcon->Image->GetPixel(0, 0), 0xFFC08040u);
+    EXPECT_EQ(file->OpenHeaderChunk(0x0301A004)->GetSize(), 4100u);
     EXPECT_FALSE(file->HasLoadedNod());
 
     const auto* const item = static_cast<CGameCtnObjectInfo*>(article->GetCollector());
