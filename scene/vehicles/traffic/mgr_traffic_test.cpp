@@ -121,9 +121,24 @@ TEST_F(SceneTraffic, IsShownAndCanBeResetBetweenTwoSteps)
         scene->Update(World.Time + 7, 0.01f);
         vehicles.UpdateFromPhysics(World.Time, 0.01f);
     }
-    visuals.DoRenderVehicles = false;
-    scene->Update(World.Time + 8, 0.01f);
+    const auto show = [&](bool isOn) {
+        visuals.DoRenderVehicles = isOn;
+        scene->Update(World.Time + 8, 0.01f);
+        vehicles.UpdateFromPhysics(World.Time, 0.01f);
+    };
+    Run("PhysicallizeAll");
+    visuals.TakeSnapshots(World.Time, 0.01f, *Manager);
+    show(false);
     EXPECT_TRUE(vehicles.GetVehicles().empty());
+    Run("ResetTraffic");
+    show(true); // nobody keeps the cars of before
+
+    scene->ScenePhy->MgrTrafficPhy = Manager;
+    scene->ScenePhy->Step(*scene, World.Time, 0.01f);
+    scene->Update(World.Time, 0.01f);
+    ASSERT_EQ(vehicles.GetVehicles().size(), count);
+    const CMwNodRef<CSceneMobil>& mobil = scene->Mobils.front();
+    EXPECT_LT(Length(mobil->GetLocation().Transl - vehicles.GetVehicles()[0]->CurState.Location.Transl), 0.1f);
 }
 
 } // namespace
