@@ -17,7 +17,17 @@ public:
         return Vis ? &Vis->CurState.Location : nullptr;
     }
 
+    // As the mere box that it is, whatever its physics showed last. It stays as damaged as it was.
+    void Slide()
+    {
+        const GmIso4 place = Vis->NextState.Location;
+        Vis->Reset(false);
+        for (SVehicleVisState::SWheel& wheel : Vis->NextState.Wheels) wheel.IsContact = true;
+        Vis->SetLocation(place);
+    }
+
     SVehicleVis* Vis = nullptr;
+    bool IsPhysical = false;
 };
 
 CSceneMgrTrafficVis::~CSceneMgrTrafficVis() = default;
@@ -32,8 +42,12 @@ void CSceneMgrTrafficVis::TakeSnapshots(u32 now, float dt, const CSceneMgrTraffi
         m_Snapshots.push_back({ elem->Pose, elem->PrevPose, elem->Travelled, elem->PrevTravelled, elem->Speed });
     const CSceneVehicleCar* const model = traffic.VehiclePhyModel.Get();
     Resize(DoRenderVehicles && model ? elements.size() : 0, model);
-    for (size_t i = 0; i < m_Shown.size(); ++i)
-        if (m_Shown[i]->Vis) m_Shown[i]->Vis->SetCarPhy(elements[i]->CarPhy);
+    for (size_t i = 0; i < m_Shown.size(); ++i) {
+        CCar& car = *m_Shown[i];
+        if (!car.Vis) continue;
+        car.Vis->SetCarPhy(elements[i]->CarPhy);
+        if (std::exchange(car.IsPhysical, elements[i]->IsPhysical()) && !car.IsPhysical) car.Slide();
+    }
 }
 
 void CSceneMgrTrafficVis::UpdateSim()
@@ -79,8 +93,7 @@ void CSceneMgrTrafficVis::Add(const GmIso4& location, const CSceneVehicleCar& mo
     car.Vis->Slot = &car.Vis;
     car.Vis->Sampler = nullptr;
     car.Vis->Display.HasShadow = false;
-    for (SVehicleVisState* state : { &car.Vis->PrevState, &car.Vis->NextState })
-        for (SVehicleVisState::SWheel& wheel : state->Wheels) wheel.IsContact = true;
+    car.Slide();
 }
 
 void CSceneMgrTrafficVis::Detach()

@@ -430,7 +430,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
             (places[1].Location.Transl - places[0].Location.Transl) / (float(span) * 0.001f);
 
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
-    Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
+    Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
     const bool isNew = Sampler->Times[1] != nextTime;
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
