@@ -316,7 +316,6 @@ bool CControlBase::IsVisualSelect() const
 
 void CControlBase::SetReadOnly(bool isReadOnly)
 {
-    if (!MemberPath.Entries.empty() && !CanAccessBoundMember(true)) isReadOnly = true;
     if (std::exchange(IsReadOnly, isReadOnly) == isReadOnly) return;
     Draw();
 }

@@ -169,8 +169,9 @@ protected:
     void MoveCommandsTo(u32 hoverMoment, u32 valueMoment);
     void ArchiveItem(CClassicArchive& archive) override;
     virtual void UpdateChildrenVisibility(bool /*force*/) {}
-    virtual void UpdateLayoutCommand() {}               // when it becomes a root, or no longer is one
-    bool IsAttachedTo(const CControlBase& other) const; // it is that one, or stands below it
+    virtual void UpdateLayoutCommand() {}                       // when it becomes a root, or no longer is one
+    bool IsAttachedTo(const CControlBase& other) const;         // it is that one, or stands below it
+    bool HasOwnSolid() const { return HasSolid || IsSubSolid; } // a designer drew it
 
     CMwNodRef<CPlugTree> BackgroundTree;
 

@@ -3,6 +3,7 @@
 #include "control/style/style_sheet.h"
 #include "core/class_registry.h"
 #include "core/log.h"
+#include "plug/geometry/solid.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
@@ -44,6 +45,29 @@ TEST(ControlFiles, OldFlagsDoNotChangeTheForm)
         ASSERT_TRUE(Load(*loaded, Save(*old)));
         EXPECT_EQ(loaded->GetStackText(), isBound ? "a.b" : "");
     }
+}
+
+// What a file names as the style of a control may be anything.
+TEST(ControlFiles, RefuseStylesOfAnotherClass)
+{
+    const CMwNodRef<CTestControl> control = new CTestControl;
+    const auto withStyle = [](const char* classId) {
+        return std::string("10 10 00 07  03 00 00 00 FF FF FF FF  01 00 00 00 ") + classId + "01 DE CA FA  01 DE CA FA";
+    };
+    EXPECT_TRUE(Load(*control, withStyle("00 70 01 07")));
+    const CLogCapture quiet;
+    EXPECT_FALSE(Load(*control, withStyle("00 C0 00 07"))) << "a layout";
+}
+
+// Files hold a solid that somebody chose, not the tree into which a control draws.
+TEST(ControlFiles, HoldOnlySolidsThatWereGiven)
+{
+    const auto control = CreateControl<CControlFrame>();
+    EXPECT_FALSE(Member<bool>(*control, "HasSolid"));
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(new CPlugTree);
+    control->SetSolid(solid.Get());
+    EXPECT_TRUE(Member<bool>(*control, "HasSolid"));
 }
 
 TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)

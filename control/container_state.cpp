@@ -8,6 +8,7 @@
 void CControlContainer::ArchiveContent(CClassicArchive& archive)
 {
     DoFields(archive, AcceptOwnControls, UseScript, CreateScript);
+    if (!archive.IsWriting && !CreateScript) UseScript = false;
     if (!AcceptOwnControls) ArchiveChildren(archive);
 }
 

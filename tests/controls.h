@@ -4,6 +4,7 @@
 #include "control/style/style.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "hms/item.h"
+#include "plug/font/font.h"
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
 #include "scene/scene2d.h"
@@ -34,6 +35,9 @@ class CTestControl : public CControlBase {
     static inline CFastString s_Log;
 };
 template <> inline constexpr u32 ClassIdOf<CTestControl> = 0x07FF1000;
+
+// Each character is one height wide, and fills its square.
+CMwNodRef<CPlugFont> NewFont();
 
 // A scene with a frame for the controls, and the frames of the engine.
 class ControlScene : public testing::Test {

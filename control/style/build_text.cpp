@@ -8,6 +8,12 @@
 
 #include <algorithm>
 
+u32 GetIconState(const CControlBase& control, bool isGrayed)
+{
+    const u32 state = isGrayed ? kIconGrayed : control.IsVisualFocus() ? kIconFocused : kIconNormal;
+    return state + (control.IsVisualSelect() ? 1 : 0);
+}
+
 u32 PickIconState(const CFuncEnum& icons, u32 state)
 {
     constexpr u8 kOrders[kIconStateCount][kIconStateCount] = {
@@ -31,6 +37,12 @@ static void Finish(CPlugTree& tree)
     MakeUnpickable(tree);
 }
 
+// At the bottom a text shows its last lines; a page of it begins at the top, and is then moved.
+static bool IsPageAtBottom(const SControlText& text)
+{
+    return text.EndLine != CPlugTreeGenText::kNoLine && text.AlignVertical == EAlignVertical::Bottom;
+}
+
 void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText& text) const
 {
     const SControlTextLook look = GetTextLook(text.Mode);
@@ -39,7 +51,10 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     CPlugTreeGenerator* const present = (*tree)->GetGenerator();
     CMwNodRef<CPlugTreeGenText> generator;
     if (present && present->IsKindOf(ClassIdOf<CPlugTreeGenText>)) generator = static_cast<CPlugTreeGenText*>(present);
-    if (!generator) (*tree)->SetGenerator((generator = new CPlugTreeGenText).Get(), false);
+    if (!generator) {
+        (*tree)->DeleteChilds(); // a picture
+        (*tree)->SetGenerator((generator = new CPlugTreeGenText).Get(), false);
+    }
     generator->Text = look.CharAttributes + text.Text;
     generator->Font = look.Font;
     generator->Height = look.Height;
@@ -48,10 +63,13 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     generator->Alpha = look.ColorAlpha;
     generator->ForceEmbossed = look.ForceEmbossed;
     generator->AlignHorizontal = text.AlignHorizontal;
-    generator->AlignVertical = text.AlignVertical;
+    generator->AlignVertical = IsPageAtBottom(text) ? EAlignVertical::Top : text.AlignVertical;
     generator->ClipLength = text.ClipLength;
     generator->MaxLine = text.MaxLine;
+    generator->ClipLineMin = text.FirstLine;
+    generator->ClipLineMax = text.EndLine;
     generator->DynamicGeometry = text.IsDynamic;
+    (*tree)->Flags.UseLocation = false;
     if (!text.Box.IsEmpty()) PlaceInBox(**tree, text);
 }
 
@@ -88,6 +106,11 @@ void CControlStyle::BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control,
         links->GenerateText(control, **tree);
     else
         (*tree)->Generate(true);
+    if (IsPageAtBottom(text)) {
+        GmIso4 location = (*tree)->Flags.UseLocation ? (*tree)->Location : GmIso4();
+        location.Transl.y += 2 * std::max(0.f, (*tree)->BBox.HalfDiag.y);
+        (*tree)->SetLocation(location);
+    }
     Finish(**tree);
 }
 
@@ -130,7 +153,7 @@ void CControlStyle::BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& 
     const GmVec2 size = hasBox ? GmVec2{ 2 * text.Box.HalfDiag.x, 2 * text.Box.HalfDiag.y } : usual;
     CMwNodRef<CPlugTree> picture;
     if (icons && icons->CreateValueQuad(&picture, icon.IsButton ? PickIconState(*icons, icon.State) : icon.State,
-                                        { .Size = size, .Skew = Skew },
+                                        { .Size = size, .Skew = GetLean(), .Cell = icon.SubIcon },
                                         icon.IconId.IsAssigned() ? icon.IconId : ButtonDefaultIconId)) {
         if (!icon.KeepPlacement) {
             GmIso4 location = picture->Flags.UseLocation ? picture->Location : GmIso4();

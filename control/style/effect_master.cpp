@@ -143,6 +143,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
         if (isCounted) m_HideRoot.SetNod(&m_Control.GetRoot());
     }
     if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
+    if (event == kEffectHiding && hasEffect) Unfocus(&m_Control); // nobody works with what goes
     return hasEffect;
 }
 

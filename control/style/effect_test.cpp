@@ -115,9 +115,10 @@ TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
     };
     EXPECT_EQ(shownAlpha(), 1);
 
+    EXPECT_TRUE(FocusControl(*control));
     control->SetIsVisible(false);
     EXPECT_FALSE(control->IsHidden()) << "its effect has to end first";
-    EXPECT_FALSE(control->CanTakeFocus());
+    EXPECT_FALSE(control->HasFocus() || control->CanTakeFocus());
     Frames(7);
     EXPECT_GT(shownAlpha(), 0.2f);
     EXPECT_LT(shownAlpha(), 0.8f);

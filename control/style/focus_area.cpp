@@ -53,7 +53,7 @@ void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& con
         if (!visual || !visual->IsKindOf(ClassIdOf<CPlugVisualQuads2D>)) visual = new CPlugVisualQuads2D;
         auto& quads = static_cast<CPlugVisualQuads2D&>(*visual);
         quads.SetQuadCount(1);
-        quads.SetQuad(0, { box.Center.x, box.Center.y }, size, { 1, 1, 1, 1 }, Skew);
+        quads.SetQuad(0, { box.Center.x, box.Center.y }, size, { 1, 1, 1, 1 }, GetLean());
         if (quads.GetTexCoordLayerCount() == 0) quads.AddTexCoordLayer();
         const auto texCoords = quads.FindVertexData<GmVec2>(TexCoordUsage(0));
         for (u32 corner = 0; corner < 4; ++corner) texCoords[corner] = { float(corner / 2), float(corner % 2) };

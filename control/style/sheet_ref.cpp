@@ -41,7 +41,7 @@ void SControlSheetRefBase::ApplySheet(CControlStyleSheet& sheet, u32 classId)
     m_Id = {};
 }
 
-void SControlSheetRefBase::Archive(CClassicArchive& archive)
+void SControlSheetRefBase::Archive(CClassicArchive& archive, u32 classId)
 {
     DoFields(archive, m_Id);
     if (m_Id.IsAssigned()) {
@@ -49,6 +49,6 @@ void SControlSheetRefBase::Archive(CClassicArchive& archive)
         return;
     }
     CMwNod* nod = m_Nod.Nod();
-    archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
+    archive.DoNodPtr(&nod, classId);
     m_Nod.SetNod(nod);
 }

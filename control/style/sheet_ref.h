@@ -15,9 +15,9 @@ public:
     void ReleaseIfById();
     // For good: from now on the node is not looked up any more.
     void ApplySheet(CControlStyleSheet& sheet, u32 classId);
-    void Archive(CClassicArchive& archive);
 
 protected:
+    void Archive(CClassicArchive& archive, u32 classId);
     void SetNod(CControlBase& control, CMwNod* nod, bool keepId);
     CMwNod* ResolveNod(const CControlBase& control, u32 classId);
     void SetId(CMwId id) { m_Id = id; }
@@ -33,6 +33,7 @@ public:
     void Set(CControlBase& control, T* nod, bool keepId = false) { SetNod(control, nod, keepId); }
     T* Resolve(const CControlBase& control) { return static_cast<T*>(ResolveNod(control, ClassIdOf<T>)); }
     void ApplySheet(CControlStyleSheet& sheet) { SControlSheetRefBase::ApplySheet(sheet, ClassIdOf<T>); }
+    void Archive(CClassicArchive& archive) { SControlSheetRefBase::Archive(archive, ClassIdOf<T>); }
 };
 using SControlStyleRef = SControlSheetRef<CControlStyle>;
 using SControlIconRef = SControlSheetRef<CFuncEnum>;

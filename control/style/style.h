@@ -5,7 +5,8 @@
 #include "function/enum.h"
 #include "plug/plug.h"
 
-enum class ETextMode : u32 { Normal, Editable, GrayedOut };
+enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // the last: as the kind of control has it
+template <> inline constexpr SMwEnum EnumOf<ETextMode> = { "", { "Normal", "Editable", "GrayedOut", "Default" } };
 enum class EControlDisplayType : u32 { Text, Icon, TextAndIcon };
 template <> inline constexpr SMwEnum EnumOf<EControlDisplayType> = { "", { "Text", "Icon", "Text&Icon" } };
 
@@ -19,6 +20,7 @@ enum EIconState : u32 {
     kIconGrayedSelected,
     kIconStateCount
 };
+u32 GetIconState(const CControlBase& control, bool isGrayed);
 u32 PickIconState(const CFuncEnum& icons, u32 state);
 
 enum class EPaletteColor : u32 { Custom = 8 }; // below: an entry of the style sheet's palette
@@ -53,6 +55,7 @@ struct SControlText {
     bool IsDynamic = false;
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
+    u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // given: a page of the text
 };
 
 // What else a button or an enumeration shows.
@@ -61,6 +64,7 @@ struct SControlTextIcon {
     CFuncEnum* Icons = nullptr; // null: those of the style
     u32 State = kIconNormal;
     CMwId IconId;
+    u32 SubIcon = 0; // the cell of its picture
     bool IsButton = true;
     bool KeepPlacement = false; // the picture stays at the control's place
 };
@@ -119,6 +123,7 @@ class CControlStyle : public CPlug, public SControlStyleValues {
     SControlTextLook GetTextLook(ETextMode mode) const; // by the sheet that it belongs to
     SControlTextLook GetTextLook(ETextMode mode, const CControlStyleSheet* sheet) const;
     void CopyLabelTextAttributes();
+    float GetLean() const { return -2 * Skew; } // of quads, as their visuals take it
 
     // What controls draw: control/style/build_text.cpp and focus_area.cpp. The tree is made when there is none.
     void BuildText(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text) const;

@@ -1,17 +1,9 @@
 #include "control/style/style_sheet.h"
-#include "plug/font/font_bitmap.h"
 #include "plug/geometry/visuals/visual.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
 namespace {
-
-CMwNodRef<CPlugFontBitmap> NewFont()
-{
-    const CMwNodRef<CPlugFontBitmap> font = new CPlugFontBitmap;
-    for (char16_t letter = ' '; letter <= 'z'; ++letter) font->Glyphs[letter] = { 1, { 0, 0, 1, 1 }, { 0, 0, 1, 1 } };
-    return font;
-}
 
 struct ControlStyles : ControlScene {
     ControlStyles()

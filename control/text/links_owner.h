@@ -1,5 +1,6 @@
 #pragma once
 
+class CControlText;
 class CControlBase;
 class CPlugTree;
 
@@ -7,6 +8,7 @@ class CPlugTree;
 class SControlLinksOwner {
 public:
     virtual void GenerateText(CControlBase& control, CPlugTree& text) = 0; // in place of the tree itself
+    virtual void ShowLinks(CControlText& control) = 0;                     // once its text stands where it belongs
     virtual bool OpenSelectedLink() = 0;
 
 protected:

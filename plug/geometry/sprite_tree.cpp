@@ -139,5 +139,6 @@ bool BuildSpriteTree(CMwNodRef<CPlugTree>* tree, CMwNod* source, const SPlugSpri
     shown.SetVisualAndShading(*shown.Visual, *shading);
     shown.Visual->SetIsGeometryStatic(sprite.IsStatic);
     shown.Visual->SetIsIndexationStatic(sprite.IsStatic);
+    shown.Visual->ComputeBBox();
     return true;
 }

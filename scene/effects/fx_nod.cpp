@@ -205,7 +205,12 @@ void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, con
 
 void CSceneFxNod::RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params)
 {
-    RenderInputTo(target, m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr, params);
+    RenderInputTo(target, GetInputBitmap(target), params);
+}
+
+CPlugBitmap* CSceneFxNod::GetInputBitmap(const CHmsTextureTarget& target) const
+{
+    return m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr;
 }
 
 SHmsCopyParams CSceneFxNod::GetCopyParams() const

@@ -31,8 +31,9 @@ class CSceneFxNod : public CMwNod {
     void Render(CHmsTextureTarget& target);
     // What the effect changes: the picture of the next active node, or the scene's own. Null is the screen.
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
-    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // where the scene is drawn
-    SHmsCopyParams GetCopyParams() const;                                                // the usual ones
+    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // where the scene is drawn:
+    CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
+    SHmsCopyParams GetCopyParams() const; // the usual ones
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:

@@ -1,6 +1,7 @@
 #include "scene/environment/mobil_leaves.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/gm/gm_random.h"
 #include "core/members/member_path.h"
 #include "motion/emitters/emitter_leaves.h"
 #include "plug/geometry/visuals/visual_quads.h"
@@ -14,6 +15,7 @@ namespace {
 struct Leaves : testing::Test {
     Leaves()
     {
+        GmRandSeed(1);
         Core->IsEnabled = true;
         Core->StartSimulation(false);
         Core->Timer.MaxStepMs = 100;
@@ -97,6 +99,6 @@ TEST_F(Leaves, FadeWithTheDistance)
     AddTree({ 0, 2, 49 });
     for (const SPlugVisual3DVertex& vertex : Draw(3)) {
         EXPECT_GE(vertex.Color.w, 0);
-        EXPECT_LT(vertex.Color.w, 0.25f);
+        EXPECT_LT(vertex.Color.w, 0.31f); // they sway as near as 46 m
     }
 }

@@ -106,7 +106,7 @@ CPlugSolid& CSceneMobil::GetOrCreateSolid()
     if (!GetSolid()) {
         const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
         solid->SetTree(new CPlugTree);
-        SetSolid(solid.Get());
+        CSceneMobil::SetSolid(solid.Get()); // no model that somebody chose
     }
     return *GetSolid();
 }

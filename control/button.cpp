@@ -1,0 +1,305 @@
+#include "control/button.h"
+
+#include "core/chunk_rows.h"
+#include "core/class_registry.h"
+#include "core/commands/cmd_block.h"
+#include "plug/file/bitmap.h"
+#include "plug/font/font.h"
+#include "plug/geometry/solid.h"
+#include "plug/sound/sound.h"
+#include "system/archive_nod.h"
+#include "system/fid.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CControlButton) = {
+    .ClassId = 0x07007000,
+    .Factory = MwNew<CControlButton>,
+    .Members = {
+        FIELD(DisplayType, SET(SetDisplayType)),
+        NODE(ActionSound, CPlugSound),
+        VALUE(CFuncEnum*, Icons, GET(GetIcons), SET(SetIcons)),
+        FIELD(Label, SET(SetLabel)),
+        NODE(ActionScript, CMwCmdBlockMain),
+        FIELD(SubIconIndexOff),
+        FIELD(SubIconIndexOn),
+        VALUE(CFastString, IconId, GET(GetIconIdText), SET(SetIconIdText)),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(it.ReadOldStyle(archive); DoFields(archive, it.ActionScript))},
+        {0x001, kReadOnly, STORES(it.ActionScript)},
+        {0x002, kReadOnly, STORES(it.Label)},
+        {0x003, kReadOnly, RUNS(it.ReadOldIcons(archive))},
+        {0x004, kReadOnly, RUNS(
+            CMwNodRef<CFuncEnum> icons;
+            DoFields(archive, icons);
+            it.SetIcons(icons.Get()))},
+        {0x005, kSaved, STORES(it.Label, it.DisplayType, it.ActionScript)},
+        {0x006, kReadOnly, RUNS(it.ArchiveIcons(archive))},
+        {0x007, kReadOnly, RUNS(
+            it.ArchiveIcons(archive);
+            DoFields(archive, it.SubIconIndexOff);
+            it.SubIconIndexOn = it.SubIconIndexOff)},
+        {0x008, kSaved, STORES(it.ActionSound)},
+        {0x009, kReadOnly, STORES(it.ClipLength)},
+        {0x00A, kReadOnly, STORES(it.TextMode)},
+        {0x00B, kSaved, RUNS(it.ArchiveIcons(archive); DoFields(archive, it.SubIconIndexOff, it.SubIconIndexOn))},
+        {0x00C, kSaved, STORES(it.IconId)},
+        {0x07008000, kReadOnly, RUNS(
+            it.MakeStyleUnique();
+            CControlStyle& style = it.GetStyleOrDefault();
+            DoFields(archive, OldNod(), style.ButtonIconWidth);
+            style.ButtonIconHeight = style.ButtonIconWidth)},
+        {0x07008001, kReadOnly, STORES(OldNods<4>())},
+    },
+};
+// clang-format on
+
+CControlButton::CControlButton() = default;
+CControlButton::~CControlButton() = default;
+
+void CControlButton::OnCreate()
+{
+    Label = u"Button";
+    CControlText::OnCreate();
+}
+
+void CControlButton::ReadOldStyle(CClassicArchive& archive)
+{
+    MakeStyleUnique();
+    CControlStyle& style = GetStyleOrDefault();
+    DoFields(archive, style.Font, style.FontHeight, style.FontRatioXY, style.Label.Color, style.Label.ColorAlpha,
+             style.ActionSound);
+}
+
+void CControlButton::ReadOldIcons(CClassicArchive& archive)
+{
+    constexpr u32 kStates[] = { kIconNormal, kIconFocused, kIconSelected, kIconGrayed };
+    CMwNodRef<CPlug> values[4];
+    for (CMwNodRef<CPlug>& value : values) DoFields(archive, value);
+    if (std::ranges::none_of(values, [](const auto& value) { return bool(value); })) return;
+    const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
+    icons->SetWantedCount(kIconStateCount);
+    for (u32 i = 0; i < 4; ++i) icons->Values[kStates[i]] = values[i];
+    DisplayType = EControlDisplayType::Icon;
+    SetIcons(icons.Get());
+}
+
+void CControlButton::ArchiveIcons(CClassicArchive& archive)
+{
+    Icons.Archive(archive);
+    if (auto* icons = static_cast<CFuncEnum*>(Icons.GetNod()); icons && !archive.IsWriting)
+        icons->SetWantedCount(kIconStateCount);
+}
+
+bool CControlButton::SetText(const CFastStringInt& text)
+{
+    if (text == Label) return false;
+    Label = text;
+    return true;
+}
+
+void CControlButton::SetLabel(const CFastStringInt& text)
+{
+    Label = text;
+    Draw();
+}
+
+void CControlButton::SetDisplayType(EControlDisplayType type)
+{
+    if (std::exchange(DisplayType, type) == type) return;
+    Clean();
+    Draw();
+}
+
+CFuncEnum* CControlButton::GetIcons() const { return const_cast<CControlButton*>(this)->Icons.Resolve(*this); }
+
+void CControlButton::SetIcons(CFuncEnum* icons)
+{
+    if (icons) icons->SetWantedCount(kIconStateCount);
+    Icons.Set(*this, icons);
+    Icons.SetId({});
+}
+
+void CControlButton::SetIconIdText(const CFastString& text)
+{
+    IconId.SetText(text);
+    Draw();
+}
+
+void CControlButton::ApplyStyleSheet(CControlStyleSheet& sheet)
+{
+    CControlText::ApplyStyleSheet(sheet);
+    Icons.ApplySheet(sheet);
+}
+
+// Drawing.
+
+void CControlButton::Draw()
+{
+    if (HasOwnSolid()) {
+        if (ShowPart()) return CControlText::Draw();
+        SetBoxFromVisual(false);
+    }
+    const bool isSelected = IsVisualSelect();
+    const bool saysYes = Label.empty() && !NoTextTranslation;
+    SControlText text = MakeText(Translate(saysYes ? (isSelected ? u"Yes" : u"No") : Label),
+                                 IsReadOnly ? ETextMode::GrayedOut : ETextMode::Editable);
+    text.Box = Box;
+    const SControlTextIcon icon = { .DisplayType = DisplayType,
+                                    .Icons = GetIcons(),
+                                    .State = GetIconState(*this, IsReadOnly || IsGrayed),
+                                    .IconId = IconId,
+                                    .SubIcon = isSelected ? SubIconIndexOn : SubIconIndexOff };
+    ShowText(text, &icon);
+    CControlText::Draw();
+}
+
+void CControlButton::Clean()
+{
+    m_ArePartsKnown = false;
+    CControlText::Clean();
+}
+
+void CControlButton::SetSolid(CPlugSolid* solid)
+{
+    m_ArePartsKnown = false;
+    CControlText::SetSolid(solid);
+}
+
+void CControlButton::FindParts()
+{
+    if (std::exchange(m_ArePartsKnown, true)) return;
+    for (CMwNodRef<CPlugTree>& part : m_Parts) part = nullptr;
+    CPlugTree* const tree = GetDisplayTree();
+    if (!tree) return;
+    constexpr std::pair<std::string_view, EPart> kNames[] = {
+        { "OnGrayed", kOnGrayed },
+        { "OffGrayed", kOffGrayed },
+        { "OnFocus", kOnFocus },
+        { "OffFocus", kOffFocus },
+        { "On", kOn },
+        { "Off", kOff },
+    };
+    for (const CMwNodRef<CPlugTree>& child : tree->GetChilds()) {
+        const CFastString* const name = child->Name.GetName();
+        const auto* const found = std::ranges::find_if(kNames, [name](const auto& each) {
+            return name && EqualsNoCase(std::string_view(*name).substr(0, each.first.size()), each.first);
+        });
+        if (found != std::end(kNames)) m_Parts[found->second] = child;
+    }
+    // The pointer meets the whole.
+    for (CPlugTree* each : tree->GetHierarchy()) each->Flags.IsPickable = each == tree;
+}
+
+// False when its solid has none: each state has its order of parts, of which the first one there is shows.
+bool CControlButton::ShowPart()
+{
+    constexpr EPart kOrders[][kPartCount] = {
+        { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed }, // normal
+        { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },
+        { kOffFocus, kOnFocus, kOff, kOn, kOffGrayed, kOnGrayed }, // with the focus
+        { kOnFocus, kOffFocus, kOn, kOff, kOnGrayed, kOffGrayed },
+        { kOffGrayed, kOnGrayed, kOff, kOn, kOffFocus, kOnFocus }, // read-only
+        { kOnGrayed, kOffGrayed, kOn, kOff, kOnFocus, kOffFocus },
+    };
+    FindParts();
+    const auto& order = kOrders[GetIconState(*this, IsReadOnly)];
+    const auto* const shown = std::ranges::find_if(order, [&](EPart part) { return bool(m_Parts[part]); });
+    if (shown == std::end(order)) return false;
+    for (const CMwNodRef<CPlugTree>& part : m_Parts)
+        if (part) part->Flags.IsVisible = part == m_Parts[*shown];
+    return true;
+}
+
+// The bound member.
+
+static bool IsCall(const SMwMemberPath::STarget& target)
+{
+    return target.Type == EMwParam::Action || (target.Type == EMwParam::Proc && target.Member->Call.Types.empty());
+}
+
+bool CControlButton::AcceptsMemberBinding() const
+{
+    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    return target.Type == EMwParam::Bool || target.Type == EMwParam::Class || IsCall(target);
+}
+
+bool CControlButton::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
+{
+    m_ShownNod.reset();
+    if (!CControlText::BindMemberPath(owner, path)) return false;
+    if (path.GetTarget().Type == EMwParam::Class &&
+        std::exchange(DisplayType, EControlDisplayType::Icon) != DisplayType)
+        Clean();
+    return true;
+}
+
+void CControlButton::UpdateFromBoundValue()
+{
+    if (GetMemberPath().Entries.empty()) return;
+    const EMwParam type = GetMemberPath().GetTarget().Type;
+    SMwParamValue value;
+    if (type == EMwParam::Bool) {
+        const bool isOn = ReadBoundValue(&value) && *static_cast<const bool*>(value.Ptr);
+        if (std::exchange(IsSelected, isOn) != isOn) Draw();
+    } else if (type == EMwParam::Class && ReadBoundValue(&value))
+        ShowNod(static_cast<CMwNod*>(const_cast<void*>(value.Ptr)));
+}
+
+// Icons as they are; a picture or a solid becomes the only one of a set. A file is loaded once.
+void CControlButton::ShowNod(CMwNod* nod)
+{
+    if (m_ShownNod && m_ShownNod->Get() == nod) return;
+    m_ShownNod = nod;
+    constexpr u32 kShown[] = { ClassIdOf<CFuncEnum>, ClassIdOf<CPlugSolid>, ClassIdOf<CPlugBitmap>,
+                               ClassIdOf<CPlugFileImg> };
+    CMwNodRef<CMwNod> content = nod;
+    if (nod && nod->IsKindOf(ClassIdOf<CSystemFid>)) {
+        auto& file = static_cast<CSystemFid&>(*nod);
+        const u32 classId = file.GetContentClassId();
+        if (std::ranges::none_of(kShown, [=](u32 shown) { return IsClassIdKindOf(classId, shown); })) return;
+        content = CSystemArchiveNod::LoadNodFromFid(file);
+        if (!content) return;
+    }
+    if (content && std::ranges::none_of(kShown, [&](u32 shown) { return content->IsKindOf(shown); })) return;
+    if (content && content->IsKindOf(ClassIdOf<CFuncEnum>))
+        SetIcons(static_cast<CFuncEnum*>(content.Get()));
+    else {
+        const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
+        icons->SetWantedCount(kIconStateCount);
+        icons->Values[kIconNormal] = static_cast<CPlug*>(content.Get());
+        SetIcons(icons.Get());
+    }
+    DisplayType = EControlDisplayType::Icon;
+    Draw();
+}
+
+void CControlButton::UpdateHover()
+{
+    CControlText::UpdateHover();
+    UpdateFromBoundValue();
+}
+
+void CControlButton::OnAction()
+{
+    const auto held = Hold(this);
+    CControlText::OnAction();
+    if (IsReadOnly) return;
+    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    if (target.Type == EMwParam::Bool && target.Member) {
+        const bool isOn = !IsVisualSelect();
+        WriteBoundValue(&isOn);
+        UpdateFromBoundValue();
+    } else if (target.Member && IsCall(target))
+        WriteBoundValue(nullptr);
+    PlayActionSound();
+}
+
+void CControlButton::PlayActionSound()
+{
+    const CControlStyle& style = GetStyleOrDefault();
+    const bool leadsBack = style.ActionBackSound && IsActionHandledByRoot(*this);
+    PlaySound(ActionSound ? ActionSound.Get() : leadsBack ? style.ActionBackSound.Get() : style.ActionSound.Get());
+}

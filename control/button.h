@@ -1,0 +1,58 @@
+#pragma once
+
+#include "control/text.h"
+
+class CMwCmdBlockMain;
+
+// Runs an action when it is pressed, or switches a member on and off. Shows a text, an icon, or the part of its solid
+// that is named after its state: On, Off, OnFocus, OffFocus, OnGrayed, OffGrayed.
+class CControlButton : public CControlText {
+    MW_CLASS(CControlButton, CControlText)
+
+    CControlButton();
+    ~CControlButton() override;
+    void OnCreate() override;
+    void Draw() override;
+    void Clean() override;
+    void SetSolid(CPlugSolid* solid) override;
+    bool SetText(const CFastStringInt& text) override;
+    CFastStringInt GetText() const override { return Label; }
+    void ApplyStyleSheet(CControlStyleSheet& sheet) override;
+
+    bool AcceptsMemberBinding() const override;
+    bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path) override;
+    void UpdateFromBoundValue() override;
+    void UpdateHover() override;
+    void OnAction() override;
+
+    CFuncEnum* GetIcons() const; // null: those of its style
+    void SetIcons(CFuncEnum* icons);
+    void SetDisplayType(EControlDisplayType type);
+
+    EControlDisplayType DisplayType = EControlDisplayType::Text;
+    bool IsGrayed = false; // only looks so
+    CMwNodRef<CPlugSound> ActionSound;
+    CFastStringInt Label; // empty: "Yes" or "No"
+    u32 SubIconIndexOff = 0, SubIconIndexOn = 0;
+    CMwId IconId;
+
+private:
+    enum EPart { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed, kPartCount };
+
+    void FindParts();
+    bool ShowPart();
+    void ShowNod(CMwNod* nod);
+    void PlayActionSound();
+    void SetLabel(const CFastStringInt& text);
+    CFastString GetIconIdText() const { return IconId.GetText(); }
+    void SetIconIdText(const CFastString& text);
+    void ArchiveIcons(CClassicArchive& archive);
+    void ReadOldStyle(CClassicArchive& archive);
+    void ReadOldIcons(CClassicArchive& archive);
+
+    SControlIconRef Icons;
+    CMwNodRef<CMwCmdBlockMain> ActionScript; // of old files: never run
+    CMwNodRef<CPlugTree> m_Parts[kPartCount];
+    bool m_ArePartsKnown = false;
+    std::optional<CMwNodRef<CMwNod>> m_ShownNod; // of the bound member
+};

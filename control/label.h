@@ -1,0 +1,38 @@
+#pragma once
+
+#include "control/text.h"
+
+// A text that users only read, a page of a long one, or a picture.
+class CControlLabel : public CControlText {
+    MW_CLASS(CControlLabel, CControlText)
+
+    CControlLabel();
+    void OnCreate() override;
+    void Draw() override;
+    void Clean() override;
+    bool SetText(const CFastStringInt& text) override;
+    void SetReadOnly(bool) override {} // it always is
+    CFastStringInt GetText() const override { return Label; }
+    u32 GetLineCount() override; // of the present text, drawn or not
+    std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
+
+    void SetCurrentPage(u32 page); // of MaxLine lines; one beyond the last is no page
+
+    CFastStringInt Label;
+    bool DontDrawText = false; // where a designer drew it
+    CMwNodRef<CPlugBitmap> Bitmap;
+    CMwNodRef<CPlugShaderApply> ExternalShader; // shown before all else
+    u32 CurrentPage = 0, PageCount = 0;         // 0: it has not been divided
+
+private:
+    void SetLabel(const CFastStringInt& text);
+    void SetBitmap(CPlugBitmap* bitmap);
+    void SetExternalShader(CPlugShaderApply* shader);
+    void ReadOldStyle(CClassicArchive& archive);
+    void CountPages();
+    void DrawPicture(CMwNod& source, GmVec2 usualSize);
+    void DrawText();
+
+    CMwNodRef<CPlugTree> m_Picture;
+    CMwNodLink<CMwNod> m_PictureSource;
+};

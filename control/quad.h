@@ -1,0 +1,39 @@
+#pragma once
+
+#include "control/base.h"
+
+class CPlugVisualQuads2D;
+
+// A rectangle: an icon of its style, or a filled area and an outline with gradients.
+class CControlQuad : public CControlBase {
+    MW_CLASS(CControlQuad, CControlBase)
+
+    enum class EGradientDir : u32 { LeftToRight, RightToLeft, TopToBottom, BottomToTop };
+
+    CControlQuad();
+    void OnCreate() override;
+    void OnArchiveRead() override;
+    void Draw() override;
+    void Clean() override;
+    void SetReadOnly(bool) override {} // it always is, or backgrounds would catch the pointer
+    std::vector<CPlugTree*> GetVisualTrees() const override { return { m_Fill.Get(), m_Outline.Get() }; }
+
+    EGradientDir GradientDir = EGradientDir::TopToBottom;
+    bool IsLines = false, IsFill = false; // where its style allows them
+    bool IsGrayed = false;
+    CMwId IconId;
+    GmVec4 IconVertexColors{ 1, 1, 1, 1 };
+
+private:
+    bool DrawIcon(CPlugTree& drawTree);
+    void DrawFill(CPlugTree& drawTree);
+    void DrawOutline(CPlugTree& drawTree);
+    void Place(CPlugTree& tree, float depth);
+    CMwNodRef<CPlugVisualQuads2D> MakeQuad() const; // without colours
+    void Show(CMwNodRef<CPlugTree>& tree, CPlugTree& drawTree, CPlugVisual& visual, CPlugMaterial* material);
+    void SetIconId(CMwId id);
+
+    static constexpr GmVec2 kNoSize{ -1, -1 };
+    GmVec2 m_OldSize = kNoSize;             // of old files: taken when it is drawn without a size
+    CMwNodRef<CPlugTree> m_Fill, m_Outline; // an icon takes the place of the fill
+};

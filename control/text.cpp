@@ -1,0 +1,112 @@
+#include "control/text.h"
+
+#include "control/container.h"
+#include "control/text/links_owner.h"
+#include "core/chunk_rows.h"
+#include "core/text/i18n.h"
+
+// clang-format off
+MW_CLASS_TABLE(CControlText) = {
+    .ClassId = 0x07031000,
+    .Members = {
+        FIELD(ClipLength),
+        FIELD(TextMode),
+        FIELD(MaxLine),
+        NODE(TextTree, CPlugTree, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kSaved, STORES(it.MaxLine, it.ClipLength, it.TextMode)},
+    },
+};
+// clang-format on
+
+CPlugTreeGenText* CControlText::GetGenText() const
+{
+    CPlugTreeGenerator* const generator = TextTree ? TextTree->GetGenerator() : nullptr;
+    const bool isText = generator && generator->IsKindOf(ClassIdOf<CPlugTreeGenText>);
+    return isText ? static_cast<CPlugTreeGenText*>(generator) : nullptr;
+}
+
+u32 CControlText::GetLineCount()
+{
+    const CPlugTreeGenText* const text = GetGenText();
+    return text ? text->GetLineCount() : 0;
+}
+
+GmBoxAligned CControlText::GetTextBox() const
+{
+    const CPlugTreeGenText* const text = GetGenText();
+    return text ? text->TextBox : GmBoxAligned();
+}
+
+CFastStringInt CControlText::Translate(const CFastStringInt& text) const
+{
+    return NoTextTranslation ? text : CClassicI18n::s_Instance.ResolveText(text);
+}
+
+SControlText CControlText::MakeText(CFastStringInt text, ETextMode usualMode) const
+{
+    return { .Mode = TextMode == ETextMode::Default ? usualMode : TextMode,
+             .Text = std::move(text),
+             .AlignVertical = AlignVertical,
+             .AlignHorizontal = AlignHorizontal,
+             .IsDynamic = IsDynamic,
+             .ClipLength = ClipLength,
+             .MaxLine = u32(MaxLine) };
+}
+
+void CControlText::ShowText(const SControlText& text, const SControlTextIcon* icon)
+{
+    const CMwNodRef<CPlugTree> drawTree = IsHidden() ? nullptr : GetDrawTree();
+    if (!drawTree) return;
+    if (TextTree && TextTree->GetParent() != drawTree.Get()) ReleaseTextTrees();
+    const CControlStyle& style = GetStyleOrDefault();
+    if (icon)
+        style.BuildTextWithIcon(&TextTree, *this, text, *icon);
+    else
+        style.BuildText(&TextTree, *this, text);
+    if (TextTree && !TextTree->GetParent()) drawTree->AddChild(TextTree.Get());
+    if (SControlLinksOwner* links = GetParent() ? GetParent()->GetUrlLinks() : nullptr) links->ShowLinks(*this);
+}
+
+void CControlText::ReleaseTextTrees()
+{
+    ReleaseTree(LinkTree);
+    ReleaseTree(TextTree); // its links go with it
+}
+
+void CControlText::Clean()
+{
+    ReleaseTextTrees();
+    CControlBase::Clean();
+}
+
+void CControlText::SetSize(GmVec2 size)
+{
+    CControlBase::SetSize(size);
+    ClipLength = 2 * std::fabs(Box.HalfDiag.x);
+}
+
+GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
+{
+    if (!IsHidden() && Box.IsEmpty()) TakeBoxFromText();
+    return CControlBase::ComputeBox(excludeBackground);
+}
+
+// As wide as its lines may be, and with room for as many as it shows.
+void CControlText::TakeBoxFromText()
+{
+    CPlugTree* const tree = GetDrawTree();
+    if (!tree) return;
+    tree->UpdateBBox();
+    if (tree->BBox.IsEmpty()) return;
+    GmVec3 min = tree->BBox.Min(), max = tree->BBox.Max();
+    if (ClipLength > 0) {
+        if (min.x != 0)
+            min.x = max.x - ClipLength;
+        else
+            max.x = ClipLength;
+    }
+    if (MaxLine > 1) max.y = min.y + (max.y - min.y) * float(MaxLine);
+    Box.SetMinMax(min, max);
+}
