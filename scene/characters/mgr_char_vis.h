@@ -62,7 +62,7 @@ class CSceneMgrCharVis : public CSceneManager {
 
     SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase, u32 now) const;
 
-    u32 LodMaxVert = 0; // of a body; 0: as many as it has
+    u32 LodMaxVert = 0;                                              // of a body; 0: as many as it has
     SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // of this frame
 
 private:
