@@ -78,6 +78,10 @@ bool CSceneFxNod::HasVisVolumes() const
 
 bool CSceneFxNod::SetIsActive(bool isWanted)
 {
+    if (m_StandIn && (m_StandIn->SetIsActive(isWanted) || !isWanted)) {
+        if (!isWanted && Fx) Fx->OnActiveChanged(false);
+        return true;
+    }
     const bool isAllowed = HasVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
     const bool isActive = isAllowed && (isWanted || (Fx && Fx->IsAlwaysActive()));
     return isActive == IsActive || ApplyIsActive(isActive);
@@ -164,6 +168,7 @@ void CSceneFxNod::Refresh(CScene* owner)
 void CSceneFxNod::Detach()
 {
     ApplyIsActive(false);
+    m_StandIn = nullptr;
     m_Viewport = nullptr;
     m_Scene = nullptr;
 }

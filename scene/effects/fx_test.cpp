@@ -204,6 +204,18 @@ TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)
     world.NameParts(*second);
     EXPECT_FALSE(nodes[0]->GetIsActive());
     EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Color0 Samples>Screen");
+
+    // Who knows the first one alone can set and switch the second one by it.
+    first->SetLens(60, 1);
+    world.Draw();
+    EXPECT_FLOAT_EQ(-world.Target().DepthBlur.x / world.Target().DepthBlur.y, 60);
+    EXPECT_TRUE(nodes[0]->SetIsActive(false));
+    EXPECT_EQ(world.Draw(), "Scene>Color0 Samples>Screen");
+    EXPECT_TRUE(nodes[0]->SetIsActive(true));
+    world.Draw();
+    EXPECT_TRUE(nodes[2]->GetIsActive());
+    EXPECT_FLOAT_EQ(world.Target().DepthBlur.x, 0) << "the camera has no lens";
+
     nodes[1]->SetIsActive(false);
     EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Screen");
     EXPECT_TRUE(nodes[0]->GetIsActive());

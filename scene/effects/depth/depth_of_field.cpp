@@ -68,6 +68,13 @@ void CSceneFxDepthOfField::OnActiveChanged(bool isActive)
     if (!isActive) m_UsesCamera = true;
 }
 
+void CSceneFxDepthOfField::Follow(const CSceneFx& other)
+{
+    const auto& first = static_cast<const CSceneFxDepthOfField&>(other);
+    m_UsesCamera = first.m_UsesCamera;
+    if (!m_UsesCamera) m_Lens = first.m_Lens;
+}
+
 bool CSceneFxDepthOfField::CanBeActive() const
 {
     const CSystemConfigDisplay* const display = GetDisplaySettings();

@@ -13,6 +13,7 @@ class CSceneFxDepthOfField : public CSceneFxCompo {
     void SetLens(float focusZ, float size); // in place of the camera's, until the effect ends
     bool CanBeActive() const override;
     void OnActiveChanged(bool isActive) override;
+    void Follow(const CSceneFx& other) override;
 
     FidNodRef<CPlugFilePHlsl> Programs[2]; // of each level
     FidNodRef<CPlugBitmap> DepthBitmap;    // for the second one
