@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/gm/gm.h"
-#include "game/map/identifier.h"
+#include "game/identifier.h"
 
 // The vehicle or character that the game is to make, and what it wears.
 struct SGameMobilSkinDesc {
