@@ -97,15 +97,6 @@ TEST(ControlBase, TheAlignmentsSayWhichPointOfTheBoxIsItsPlace)
     }
 }
 
-namespace {
-
-// Shows a part of what is in it.
-struct CWindow : CControlFrame {
-    GmBoxAligned ComputeBox(bool) override { return IsHidden() ? GmBoxAligned() : Box; }
-};
-
-} // namespace
-
 // What a frame of the engine draws.
 using ControlLayouts = ControlScene;
 
@@ -181,8 +172,8 @@ TEST_F(ControlLayouts, ClipToWhatTheContainersAboveShow)
     EXPECT_EQ(rectOf(*farLeaf), (GmRect{ 8, -1, 9, 0 }));
     EXPECT_EQ(rectOf(*empty), (GmRect{ -2, -2, 2, 2 }));
 
-    const CMwNodRef<CWindow> window = new CWindow;
-    window->OnCreate();
+    // One with a box of its own shows a part of what is in it.
+    const auto window = CreateControl<CControlFrame>();
     window->ClipChildren = true;
     window->Box = { {}, { 0.25f, 0.75f, 0 } };
     Root->AddControl(*window);

@@ -525,7 +525,7 @@ void CControlContainer::UpdateClipRect()
 {
     CHmsZoneOverlay* const overlay = FindOverlay(*this);
     if (!ClipChildren || !IsClipped || !overlay || GetClipIndexOf(this) == kNoPlace) return;
-    GmBoxAligned box = ComputeBox();
+    GmBoxAligned box = Box.IsEmpty() ? ComputeBox() : Box; // what is scrolled moves within its own
     GmRect rect = CHmsZoneOverlay::kWholeClipRect;
     if (!box.IsEmpty()) {
         box.Transform(GetLocation());

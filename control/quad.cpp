@@ -56,6 +56,13 @@ void CControlQuad::SetIconId(CMwId id)
     Draw();
 }
 
+void SetQuadIconId(CControlBase* control, CMwId id)
+{
+    if (!control || !control->IsKindOf(ClassIdOf<CControlQuad>)) return;
+    static_cast<CControlQuad*>(control)->IconId = id;
+    control->Draw();
+}
+
 void CControlQuad::Draw()
 {
     const CMwNodRef<CPlugTree> drawTree = GetDrawTree();

@@ -37,3 +37,5 @@ private:
     GmVec2 m_OldSize = kNoSize;             // of old files: taken when it is drawn without a size
     CMwNodRef<CPlugTree> m_Fill, m_Outline; // an icon takes the place of the fill
 };
+
+void SetQuadIconId(CControlBase* control, CMwId id); // nothing for other controls, and for null

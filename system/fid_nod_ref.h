@@ -30,6 +30,11 @@ public:
         archive.DoFid(&Fid);
         if (Nod && Nod.Nod()->Fid != Fid.Get()) Nod.SetNod(nullptr);
     }
+    void ArchiveNod(CClassicArchive& archive) // as older files have it: the object
+    {
+        archive.DoNodRef(&Nod);
+        Fid = Nod ? Nod.Nod()->Fid : nullptr;
+    }
     explicit operator bool() const { return Fid || Nod; }
 
     CMwNodRef<T> Nod;

@@ -1,16 +1,21 @@
 #pragma once
 
+#include "core/members/member_path.h"
 #include "hms/mgr_vis_volume.h"
 #include "plug/file/bitmap.h"
+#include "plug/shading/gpu/file_hlsl.h"
 #include "plug/shading/shader_pass.h"
 #include "scene/effects/fx_compo.h"
 #include "scene/effects/fx_mgr.h"
 #include "scene/pocs/camera.h"
 #include "system/config/config.h"
+#include "system/fid.h"
 #include "tests/hlsl.h"
 #include "tests/recording_renderer.h"
 #include "tests/recording_viewport.h"
 #include "tests/scenes.h"
+
+#include <zlib.h>
 
 // A 3D scene with a camera that a recording viewport draws, on a device that can do everything.
 struct SEffectsScene {
@@ -63,7 +68,7 @@ struct SEffectsScene {
     void NameParts(const CSceneFxCompo& effect)
     {
         for (const auto& bitmap : effect.GetBitmaps())
-            if (!Viewport.Names.contains(bitmap.Bitmap.Get())) Viewport.Names[bitmap.Bitmap.Get()] = bitmap.Label;
+            if (std::string& name = Viewport.Names[bitmap.Bitmap.Get()]; name.empty()) name = bitmap.Label;
         for (const auto& shader : effect.GetShaders()) Viewport.Names[shader.Shader.Get()] = shader.Label;
     }
     // What the chain draws in a frame.
@@ -79,18 +84,46 @@ struct SEffectsScene {
         return static_cast<CRecordingViewport::STarget&>(*Camera->GetHmsCamera().TextureTarget);
     }
 
+    // What only a file can give to an effect.
+    template <class T> CMwNodRef<T> FromFile(CMwNodRef<T> nod)
+    {
+        m_Files.push_back(new CSystemFid(u"File"));
+        m_Files.back()->AttachNod(*nod);
+        return nod;
+    }
+    CMwNodRef<CPlugFilePHlsl> NewProgram(const char* text)
+    {
+        const CMwNodRef<CPlugFilePHlsl> program = new CPlugFilePHlsl;
+        program->Text = text;
+        return FromFile(program);
+    }
+
     CSystemConfig Config;
     CRecordingRenderer Renderer{ FindConstants };
     CRecordingViewport Viewport;
     CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
     CMwNodRef<CSceneCamera> Camera = new CSceneCamera;
+
+private:
+    std::vector<CMwNodRef<CSystemFid>> m_Files;
 };
+
+inline void SetNod(CMwNod& owner, const char* member, CMwNod* nod)
+{
+    SMwMemberPath path;
+    EXPECT_EQ(path.SetFromText(owner, member), 0);
+    EXPECT_EQ(owner.ParamSetByPath(path, nod), kParamDone);
+}
 
 // What the programs of a shader were given.
 inline std::vector<GmVec4> ConstantOf(const CPlugShader& shader, const char* name)
 {
     const auto found = shader.CollectPassGpuParams(CMwId(name));
     return found.empty() ? std::vector<GmVec4>() : std::vector<GmVec4>(found[0].begin(), found[0].end());
+}
+inline std::pair<size_t, u32> SizeAndCrcOf(const CFastString& text)
+{
+    return { text.size(), u32(crc32(0, reinterpret_cast<const Bytef*>(text.data()), u32(text.size()))) };
 }
 inline void ExpectProgramsCompile(const CSceneFxCompo& effect)
 {

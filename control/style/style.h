@@ -48,10 +48,10 @@ struct SControlTextLook : SControlTextColors {
 // A text as a control wants it drawn. Its box is empty for a text that starts at the control's place.
 struct SControlText {
     ETextMode Mode = ETextMode::Normal;
-    CFastStringInt Text;
+    CFastStringInt Text = {};
     EAlignVertical AlignVertical = EAlignVertical::None;
     EAlignHorizontal AlignHorizontal = EAlignHorizontal::None;
-    GmBoxAligned Box;
+    GmBoxAligned Box = {};
     bool IsDynamic = false;
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
@@ -63,7 +63,7 @@ struct SControlTextIcon {
     EControlDisplayType DisplayType = EControlDisplayType::TextAndIcon;
     CFuncEnum* Icons = nullptr; // null: those of the style
     u32 State = kIconNormal;
-    CMwId IconId;
+    CMwId IconId = {};
     u32 SubIcon = 0; // the cell of its picture
     bool IsButton = true;
     bool KeepPlacement = false; // the picture stays at the control's place

@@ -73,7 +73,8 @@ protected:
     void LayOut(CHmsLightMapCache* cache = nullptr)
     {
         bool result = false;
-        while (Map->UpdateMapping(cache, 64, nullptr, &result).Resume()) {
+        CMwRoutine mapping = Map->UpdateMapping(cache, 64, nullptr, &result);
+        while (mapping.Resume()) {
         }
         ASSERT_TRUE(result);
     }

@@ -101,8 +101,9 @@ public:
         for (size_t i = 0; i < m_Entries.size(); ++i) m_Left[m_Entries[i].Place] = i;
     }
 
+    static constexpr size_t kNone = ~size_t(0);
     struct SNearest {
-        size_t Index = 0;
+        size_t Index = kNone;
         float Distance = std::numeric_limits<float>::infinity(); // squared
     };
     SNearest FindNearest(const SPosition& position) const
@@ -119,12 +120,8 @@ public:
         m_Entries[m_Left.back()].Place = taken.Place;
         m_Left.pop_back();
         taken.IsTaken = true;
-        for (size_t begin = 0, end = m_Entries.size();;) {
-            const size_t middle = (begin + end) / 2;
-            --m_Entries[middle].LeftCount;
-            if (middle == index) return taken.Entry;
-            (index < middle ? end : begin) = index < middle ? middle : middle + 1;
-        }
+        MeasureFrom(0, m_Entries.size(), index);
+        return taken.Entry;
     }
     bool IsEmpty() const { return m_Left.empty(); }
 
@@ -133,33 +130,62 @@ private:
         SEntry Entry;
         u32 Place = 0;
         bool IsTaken = false;
-        u32 LeftCount = 0; // of the range, which lies between these
+        bool IsRangeEmpty = false; // else what is left of it lies between these
         SPosition Min = {}, Max = {};
     };
 
     void Build(size_t begin, size_t end)
     {
         if (begin == end) return;
-        const size_t middle = (begin + end) / 2;
         SPosition min = m_Entries[begin].Entry.Position, max = min;
         for (size_t i = begin; i < end; ++i)
-            for (u32 axis = 0; axis < 3; ++axis) {
-                min[axis] = std::min(min[axis], m_Entries[i].Entry.Position[axis]);
-                max[axis] = std::max(max[axis], m_Entries[i].Entry.Position[axis]);
-            }
+            Include(min, max, m_Entries[i].Entry.Position, m_Entries[i].Entry.Position);
         u32 widest = 0;
         const auto widthOf = [&](u32 axis) { return float(max[axis] - min[axis]) * m_Quantiser.Step[axis]; };
         for (u32 axis : { 1, 2 })
             if (widthOf(axis) > widthOf(widest)) widest = axis;
+        const size_t middle = (begin + end) / 2;
         const auto at = [&](size_t i) { return m_Entries.begin() + std::ptrdiff_t(i); };
         std::nth_element(at(begin), at(middle), at(end), [widest](const SNode& a, const SNode& b) {
             return a.Entry.Position[widest] < b.Entry.Position[widest];
         });
-        m_Entries[middle].LeftCount = u32(end - begin);
-        m_Entries[middle].Min = min;
-        m_Entries[middle].Max = max;
         Build(begin, middle);
         Build(middle + 1, end);
+        Measure(begin, end);
+    }
+
+    static void Include(SPosition& min, SPosition& max, const SPosition& otherMin, const SPosition& otherMax)
+    {
+        for (u32 axis = 0; axis < 3; ++axis) {
+            min[axis] = std::min(min[axis], otherMin[axis]);
+            max[axis] = std::max(max[axis], otherMax[axis]);
+        }
+    }
+
+    // After the halves.
+    void Measure(size_t begin, size_t end)
+    {
+        const size_t middle = (begin + end) / 2;
+        SNode& range = m_Entries[middle];
+        range.Min.fill(0xFFFF);
+        range.Max.fill(0);
+        range.IsRangeEmpty = range.IsTaken;
+        if (!range.IsTaken) range.Min = range.Max = range.Entry.Position;
+        for (const auto& [from, to] : { std::pair(begin, middle), { middle + 1, end } }) {
+            if (from == to || m_Entries[(from + to) / 2].IsRangeEmpty) continue;
+            const SNode& half = m_Entries[(from + to) / 2];
+            Include(range.Min, range.Max, half.Min, half.Max);
+            range.IsRangeEmpty = false;
+        }
+    }
+
+    // All ranges that hold the entry, the smallest first.
+    void MeasureFrom(size_t begin, size_t end, size_t index)
+    {
+        const size_t middle = (begin + end) / 2;
+        if (index < middle) MeasureFrom(begin, middle, index);
+        if (index > middle) MeasureFrom(middle + 1, end, index);
+        Measure(begin, end);
     }
 
     float GetDistanceTo(size_t begin, size_t end, const SPosition& position) const
@@ -176,11 +202,14 @@ private:
         if (begin == end) return;
         const size_t middle = (begin + end) / 2;
         const SNode& node = m_Entries[middle];
-        if (node.LeftCount == 0 || GetDistanceTo(begin, end, position) > nearest.Distance) return;
+        if (node.IsRangeEmpty || GetDistanceTo(begin, end, position) > nearest.Distance) return;
         const float distance = m_Quantiser.GetSquaredDistance(position, node.Entry.Position);
-        if (!node.IsTaken && (distance < nearest.Distance ||
-                              (distance == nearest.Distance && node.Place < m_Entries[nearest.Index].Place)))
-            nearest = { middle, distance };
+        const auto isNearer = [&] {
+            if (nearest.Index == kNone) return true; // however far: boxes of files may be as large as numbers get
+            return distance < nearest.Distance ||
+                   (distance == nearest.Distance && node.Place < m_Entries[nearest.Index].Place);
+        };
+        if (!node.IsTaken && isNearer()) nearest = { middle, distance };
         const bool isBelowFirst =
             begin != middle &&
             (middle + 1 == end || GetDistanceTo(begin, middle, position) <= GetDistanceTo(middle + 1, end, position));

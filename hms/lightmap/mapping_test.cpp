@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -128,6 +129,23 @@ TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
     EXPECT_FALSE(mapping.Apply(scene.Receivers));
     EXPECT_EQ(added.GetLightMapTransform(), (GmScaleOffset2{ { 0, 0 }, { 1, 1 } }));
     EXPECT_EQ(scene.Constants[0].LightMapRect.x + scene.Constants[1].LightMapRect.x, 1);
+}
+
+// Files may say that receivers are infinitely far from each other.
+TEST(LightMapMapping, EachRectangleIsGivenOnce)
+{
+    std::vector<GmVec3> positions;
+    for (u32 i = 0; i < 40; ++i) positions.push_back({ float(i), 0, 0 });
+    SScene scene(positions);
+    SHmsLightMapMapping mapping = scene.BuildAndForget();
+    mapping.BoxMin = { -1e38f, -1e38f, -1e38f };
+    mapping.BoxMax = { 1e38f, 1e38f, 1e38f };
+    for (GmVec3& position : positions) position = { 1e38f, 1e38f, 1e38f };
+    for (size_t i = 0; i < positions.size(); ++i) scene.Receivers[i].Position = positions[i];
+    EXPECT_FALSE(mapping.Apply(scene.Receivers));
+    std::set<s32> given;
+    for (const CHmsSolidVisCst_Static& constants : scene.Constants) given.insert(constants.LightMapRect.x);
+    EXPECT_EQ(given.size(), 40u);
 }
 
 // Whole positions in a box of 56 make all distances exact, and many of them equal.

@@ -14,6 +14,16 @@ struct SHmsCameraDesc {
     float NearZ = -1, FarZ = -1;
 };
 
+// How bright the picture is, in stops.
+struct SHmsExposure {
+    float GetStops() const { return IsAutomatic ? Dynamic : Dynamic + Static; }
+
+    float Static = 0;        // while it is not automatic
+    float Dynamic = 0;       // on top of that
+    bool IsAutomatic = true; // it follows the brightness of what is seen,
+    u32 Epoch = 0;           // and starts anew when this changes
+};
+
 // For choosing levels of detail.
 struct SHmsCameraLodInfo {
     float GetScreenSize(const GmVec3& position, float size) const; // in pixels
@@ -94,6 +104,7 @@ class CHmsCamera : public CHmsPoc {
     float DofFocusZ = 100, DofLensFocal = 0, DofLensSize = 0;
     float StereoScreenDist = -1; // negative: not given
     float Desaturate01 = 0;
+    SHmsExposure Exposure;
 
     // The far plane may be pulled in, and follow the frame rate.
     bool ZClipEnable = false, TargetFpsEnable = false;

@@ -50,7 +50,14 @@ template <> inline constexpr SMwEnum EnumOf<SHmsDeviceSettings::ETnL> = { "", { 
 
 // What a renderer tells of its device and of the window around it.
 struct SHmsDeviceState {
-    enum ECap : u32 { kBlendsFloats = 0x200, kBlendsFloats32 = 0x400, kHdrScene = 0x40000 };
+    enum ECap : u32 {
+        kDrawsFloats = 0x4,
+        kDrawsSeveral = 0x8, // bitmaps at once
+        kBlendsFloats = 0x200,
+        kBlendsFloats32 = 0x400,
+        kHdrScene = 0x40000,
+        kKnowsMotion = 0x80000,
+    };
 
     bool IsLost = false;
     bool IsUnavailable = false; // it cannot draw for now

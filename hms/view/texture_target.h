@@ -15,6 +15,7 @@ struct SHmsCopyParams {
     static constexpr u32 kWritesRed = 0x08000000, kWritesGreen = 0x10000000, kWritesBlue = 0x20000000,
                          kWritesAlpha = 0x40000000, kWritesAll = 0x78000000;
     static constexpr u32 kOfSample = 0x02000000; // one of several that make a picture
+    static constexpr u32 kWithMotion = 0x01000000, kWithoutShadows = 0x80;
 
     u32 Flags = kWritesAll | 0x5E; // the others are a renderer's
     GmVec4 ClearColor;
@@ -27,14 +28,33 @@ struct SHmsBlur {
     u32 AddressMode = 2;
 };
 
+// What a shader compares depths by, to find out where little light comes.
+struct SHmsOcclusion {
+    GmFrustum View;
+    float Radius = 0; // on the screen
+    GmVec2 Offset;    // of the sample in its pixel
+};
+
 // A renderer's texture, for a camera whose picture goes through effects before it is shown. They draw by its
 // functions: each fills all of the bitmap named first, where null means the screen.
 class CHmsTextureTarget {
 public:
     enum EDraw : u32 { kFromTop = 1, kDefault = 2 }; // what is sampled begins at its top; a renderer's
-    // Something else to be drawn with the next picture of the scene, such as its depth.
+    // What a picture of the scene can show.
+    enum EContent : u32 {
+        kColors,
+        kDepth,
+        kDepthBlur,
+        kMotion,
+        kDepthAndMotion,
+        kShadows,
+        kShine,
+        kFaceNormals,
+        kVertexNormals
+    };
+    // Something else to be drawn with the next picture of the scene.
     struct SBitmapRequest {
-        u32 Kind;
+        EContent Content;
         CMwNodRef<CPlugBitmap> Bitmap;
         u32 Value;
     };
@@ -70,11 +90,18 @@ public:
     bool UsesFirstSceneColor = true; // of the viewport's two
     u32 StereoPassCount = 1;
     CPlugBitmap* DepthBitmap = nullptr;
+    bool HasMotion = true;                                               // false: for this picture things stand still
+    enum class EMaterialView { None, Values, Colors } MaterialView = {}; // to be shown as it is
 
     // Effects hand these on to each other and to the renderer.
     bool IsDrawing = true;              // false: they only make what they will need
     CPlugBitmap* Destination = nullptr; // of the effect that draws now
+    EContent Content = kColors;         // of the next picture of the scene
     float Exposure = 0;                 // in stops
+    // For programs of materials.
+    GmVec4 FilmCurve[2]{ { 0, 0, 1, 1 }, { 0, 1, 0, 0 } };
+    GmVec4 DepthBlur, MotionBlur;
+    SHmsOcclusion Occlusion;
     std::vector<SBitmapRequest> BitmapRequests;
     bool IsContinued = false; // another picture of the same moment follows
     u32 EyeIndex = 0;

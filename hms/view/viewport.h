@@ -126,6 +126,8 @@ class CHmsViewport : public CMwNod {
     u32 TargetFps = 30;
     float TargetFpsMinScaleZ = 0.5f, TargetFpsMaxScaleZ = 4, TargetFpsSpeed = 0.2f;
     float AverageFps = 0;
+    u32 FrameNumber = 0; // of the present frame,
+    u64 FrameTicks = 0;  // and when it began
 
     // A picture larger than the screen is drawn in tiles.
     ECapture CaptureKind = ECapture::None; // kept by the renderer

@@ -44,6 +44,8 @@ void CHmsViewport::Update(u64 nowTicks)
 
 void CHmsViewport::CountFrame(u64 nowTicks)
 {
+    ++FrameNumber;
+    FrameTicks = nowTicks;
     const std::optional<u64> before = std::exchange(m_PrevTicks, nowTicks);
     if (!before) return;
     m_FrameTicks[m_FrameRingIndex] = nowTicks - *before;

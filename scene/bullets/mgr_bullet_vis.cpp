@@ -1,6 +1,7 @@
 #include "scene/bullets/mgr_bullet_vis.h"
 
 #include "plug/sound/sound.h"
+#include "scene/characters/mgr_char_vis.h"
 #include "scene/pocs/sound_source.h"
 #include "scene/scene.h"
 
@@ -84,6 +85,13 @@ void CSceneMgrBulletVis::BeginFrame()
 
 void CSceneMgrBulletVis::UpdateVis()
 {
+    if (const auto* characters = GetScene()->GetManager<CSceneMgrCharVis>()) {
+        OwnerOffsets.clear();
+        for (const auto& body : characters->GetInstances())
+            OwnerOffsets.push_back(
+                { u8(body->State.Id >> 20), body->JointOffset,
+                  GmQuat().SetFromMat3(GmMat3().RotateX(body->State.Pitch).RotateY(body->State.Yaw)) });
+    }
     SetParticles(GetScene()->GetManager<CSceneMgrParticle>());
     Update(GetScene()->GetTime(), GetScene()->FirstPersonOwners);
 }

@@ -1,7 +1,12 @@
 #include "scene/bullets/mgr_bullet_vis.h"
 
+#include "plug/character/char_phy_model.h"
 #include "plug/sound/sound.h"
+#include "scene/characters/animation/mgr_anim.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/characters/toy_character.h"
 #include "scene/pocs/sound_source.h"
+#include "tests/character_model.h"
 #include "tests/nearly.h"
 #include "tests/scenes.h"
 
@@ -39,6 +44,7 @@ struct BulletVisuals : testing::Test {
     void Frame(u32 time, const std::vector<SSceneBulletState>& bullets, const std::vector<SSceneShotEvent>& events = {})
     {
         Scene->BeginFrame(time, 0.01f);
+        Scene->FirstPersonOwners = FirstPersonOwners;
         Bullets.Guns = { { { kGun }, 0, { {}, { 0, 1, 0 } } } };
         Bullets.Bullets = bullets;
         Bullets.Events = events;
@@ -67,6 +73,7 @@ struct BulletVisuals : testing::Test {
     CSceneMgrBulletVis& Bullets =
         static_cast<CSceneMgrBulletVis&>(*Scene->CreateManager(ClassIdOf<CSceneMgrBulletVis>));
     const CMwNodRef<CPlugBulletModel> Model = new CPlugBulletModel;
+    CFastBuffer<u8> FirstPersonOwners;
 };
 
 } // namespace
@@ -149,4 +156,27 @@ TEST_F(BulletVisuals, BeamsFadeWithTheirDuration)
     EXPECT_EQ(getStrengths(), std::vector{ 1.f });
     Frame(1001, {});
     EXPECT_TRUE(getStrengths().empty());
+}
+
+TEST_F(BulletVisuals, ComeFromTheWeaponOfACharacter)
+{
+    for (const u32 manager : { ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis> }) Scene->CreateManager(manager);
+    const CMwNodRef<CPlugCharVisModel> look = MakeCharVisModel();
+    const CMwNodRef<CSceneToyCharacter> character = new CSceneToyCharacter;
+    character->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*look);
+    character->CharPhyModel = new CMwRefBuffer;
+    character->CharPhyModel->Add(new CPlugCharPhyModel);
+    Scene->AddObject(*character);
+    character->GetCharVis()->State.Id = 0x00300000;
+    character->GetCharVis()->State.Yaw = kPi / 2;
+
+    Model->VisualOffsetDuration = 1;
+    Model->VisualOffsetFirstPerson = { 0, 0, 1 };
+    Bullets.SetModels({ Model });
+    FirstPersonOwners = { 3 };
+    Frame(1000, { Fired(1000) });
+    const auto flight = std::ranges::find(Scene->Sounds, Model->SoundAlive.Get(), &CSceneSoundSource::GetSound);
+    ASSERT_NE(flight, Scene->Sounds.end());
+    EXPECT_NEARLY((*flight)->GetLocation().Transl, (GmVec3{ 1, 0, 0 }));
+    Scene->RemoveObject(*character);
 }

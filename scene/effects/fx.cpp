@@ -33,7 +33,7 @@ bool CSceneFx::CanBeActive() const
 bool CSceneFx::SetLevel(u32 level)
 {
     const std::span<const u32> levels = GetLevels();
-    if (level >= levels.size() || GetDeviceLevel() < levels[level]) return false;
+    if (!levels.empty() && (level >= levels.size() || GetDeviceLevel() < levels[level])) return false;
     OnLevelChanged(level, std::exchange(m_Level, level));
     return true;
 }

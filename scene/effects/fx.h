@@ -15,6 +15,7 @@ class CSceneFx : public CMwNod {
     // input on.
     virtual void Render(CSceneFxNod& nod, CHmsTextureTarget& target) = 0;
     virtual void OnActiveChanged(bool /*isActive*/) {}
+    virtual void Follow(const CSceneFx& /*other*/) {} // one of the same class, for which this one stands in
 
     virtual void SetIntensity(float intensity) { Intensity = intensity; }
     bool SetLevel(u32 level); // false: there is none, or the device cannot do it

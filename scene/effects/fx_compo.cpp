@@ -1,8 +1,10 @@
 #include "scene/effects/fx_compo.h"
 
+#include "plug/file/file_gen.h"
 #include "scene/effects/fx_nod.h"
 
 #include <algorithm>
+#include <cstring>
 
 MW_CLASS_TABLE(CSceneFxCompo) = {
     .ClassId = 0x0A076000,
@@ -11,7 +13,13 @@ MW_CLASS_TABLE(CSceneFxCompo) = {
 void CSceneFxCompo::CreateResources()
 {
     if (!Viewport) return;
-    if (!HasResources()) {
+    if (m_Creator.Get() != Viewport.Get()) {
+        m_Creator = Viewport.Get();
+        m_Bitmaps.clear();
+        m_Shaders.clear();
+        m_ViewportSize = {};
+    }
+    if (m_Bitmaps.empty() && m_Shaders.empty()) {
         CreateBitmaps();
         CreateShaders();
     }
@@ -23,15 +31,14 @@ void CSceneFxCompo::CreateResources()
 
 void CSceneFxCompo::Rebuild()
 {
-    if (!HasResources()) return;
-    m_Bitmaps.clear();
-    m_Shaders.clear();
-    m_ViewportSize = {};
+    if (!m_Creator) return;
+    m_Creator = nullptr;
     CreateResources();
 }
 
 void CSceneFxCompo::Render(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
+    if (m_Creator.Get() != Viewport.Get()) CreateResources(); // the camera moved to another one
     if (Viewport && m_ViewportSize != Viewport->GetSize()) {
         m_ViewportSize = Viewport->GetSize();
         OnViewportResized();
@@ -111,6 +118,43 @@ void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, con
 {
     if (vertexProgram) shader.SetPassVertexShader(0, static_cast<CPlugFileGPUV*>(vertexProgram->Build().Get()));
     if (pixelProgram) shader.SetPassPixelShader(0, static_cast<CPlugFileGPUP*>(pixelProgram->Build().Get()));
+}
+
+static void SetTexels(CPlugBitmap& bitmap, EPlugImgFormat format, u32 count, std::span<const std::byte> texels)
+{
+    std::vector<u8> pixels(texels.size());
+    std::memcpy(pixels.data(), texels.data(), pixels.size());
+    CPlugFileGen& image = bitmap.InitAsGenerated(count, 1, format, 1);
+    image.SetPixels(image.Layout(), std::move(pixels));
+}
+
+void SetFxTexels(CPlugBitmap& bitmap, std::span<const float> texels)
+{
+    SetTexels(bitmap, EPlugImgFormat::Rgba32F, u32(texels.size()), std::as_bytes(texels));
+}
+
+void SetFxTexels(CPlugBitmap& bitmap, std::span<const u16> texels)
+{
+    SetTexels(bitmap, EPlugImgFormat::Rgba16, u32(texels.size()), std::as_bytes(texels));
+}
+
+void SetFxBitmap(const CPlugShader& shader, u32 sampler, CPlugBitmap* bitmap)
+{
+    if (sampler < shader.BitmapApply.size()) shader.BitmapApply[sampler]->Bitmap = bitmap;
+}
+
+void SetFxBitmap(const CPlugShader& shader, const char* sampler, CPlugBitmap* bitmap)
+{
+    if (CPlugBitmapApply* const found = shader.FindSampler(sampler)) found->Bitmap = bitmap;
+}
+
+bool RequestFxBitmap(CHmsTextureTarget& target, CHmsTextureTarget::EContent content, const CPlugShader& shader,
+                     const char* sampler)
+{
+    const CPlugBitmapApply* const found = shader.FindSampler(sampler);
+    if (!found || !found->Bitmap) return false;
+    target.BitmapRequests.push_back({ content, found->Bitmap, 0 });
+    return true;
 }
 
 CPlugBitmapApply& AddFxSampler(CPlugShaderApply& shader, const CMwNodRef<CPlugBitmap>& bitmap,

@@ -65,8 +65,13 @@ protected:
     CPlugBitmap* GetSceneColor(u32 index) const { return Viewport ? Viewport->SceneColors[index].Get() : nullptr; }
     void SetDeviceOrigin(CPlugBitmap& bitmap) const;
 
-    bool HasResources() const { return !m_Bitmaps.empty() || !m_Shaders.empty(); }
     void Rebuild(); // after a change of what shapes them; nothing that does not exist
+    // For members that they are made of.
+    template <auto Field> void SetPart(CMwNod* nod)
+    {
+        Assign(Field, nod);
+        Rebuild();
+    }
     CPlugBitmap* GetBitmap(u32 index) const
     {
         return index < m_Bitmaps.size() ? m_Bitmaps[index].Bitmap.Get() : nullptr;
@@ -82,6 +87,16 @@ protected:
     bool m_PreparesResources = true; // else the device makes them as they are drawn
 
 private:
+    template <class Fx, class Ref> void Assign(Ref Fx::*field, CMwNod* nod)
+    {
+        Ref& ref = static_cast<Fx*>(this)->*field;
+        if constexpr (requires { ref.SetNod(nod); })
+            ref.SetNod(nod);
+        else
+            ref.Set(nod); // a file and what is in it
+    }
+
+    CMwNodLink<CHmsViewport> m_Creator; // for which they were made
     std::vector<SBitmap> m_Bitmaps;
     std::vector<SShader> m_Shaders;
     SHmsNat2 m_ViewportSize;
@@ -89,10 +104,19 @@ private:
 
 CMwNodRef<CPlugShaderApply> MakeFxShader(); // without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);
+// A row of numbers for a program to look up.
+void SetFxTexels(CPlugBitmap& bitmap, std::span<const float> texels);
+void SetFxTexels(CPlugBitmap& bitmap, std::span<const u16> texels); // of 65,535
 // A sampler as effects want it: the picture ends at its edges.
 CPlugBitmapApply& AddFxSampler(CPlugShaderApply& shader, const CMwNodRef<CPlugBitmap>& bitmap,
                                const SFxPass::SSampler& settings = {});
 void SetUpFxSampler(CPlugBitmapSampler& sampler, CPlugBitmap* bitmap, CPlugBitmapSampler::EFiltering filtering);
+// If the shader has that sampler.
+void SetFxBitmap(const CPlugShader& shader, u32 sampler, CPlugBitmap* bitmap);
+void SetFxBitmap(const CPlugShader& shader, const char* sampler, CPlugBitmap* bitmap);
+// Has the sampler's bitmap drawn with the next picture of the scene. False when the shader has none of that name.
+bool RequestFxBitmap(CHmsTextureTarget& target, CHmsTextureTarget::EContent content, const CPlugShader& shader,
+                     const char* sampler);
 // What the shader's programs know by that name; nothing for those that do without.
 void SetFxConstant(const CPlugShader& shader, const char* name, std::span<const GmVec4> values);
 inline void SetFxConstant(const CPlugShader& shader, const char* name, const GmVec4& value)

@@ -64,17 +64,20 @@ void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
 }
 
 // A chain may hold two effects that differ only in their place. Samples of one picture want the deeper one, which works
-// on each of them; otherwise the other one saves work.
+// on each of them; otherwise the other one saves work. Whoever switches and sets the first one need not know.
 void CSceneFxMgr::UpdateAlternates()
 {
     const CSceneFxNod* const superSample = m_Root->FindNodOfClass(ClassIdOf<CSceneFxSuperSample>);
-    if (!superSample) return;
+    const bool isSampling = superSample && superSample->GetIsActive();
     for (u32 classId : { ClassIdOf<CSceneFxDepthOfField>, ClassIdOf<CSceneFxMotionBlur> }) {
         CSceneFxNod* const first = m_Root->FindNodOfClass(classId);
         CSceneFxNod* const second = first && first->GetInput() ? first->GetInput()->FindNodOfClass(classId) : nullptr;
-        if (!second) continue;
-        CSceneFxNod& from = superSample->GetIsActive() ? *first : *second;
-        CSceneFxNod& to = superSample->GetIsActive() ? *second : *first;
-        if (from.GetIsActive() && to.ApplyIsActive(true)) from.ApplyIsActive(false);
+        if (!first) continue;
+        if (second && superSample) {
+            if (isSampling) second->GetFx()->Follow(*first->GetFx());
+            CSceneFxNod &from = isSampling ? *first : *second, &to = isSampling ? *second : *first;
+            if (from.GetIsActive() && to.ApplyIsActive(true)) from.ApplyIsActive(false);
+        }
+        first->SetStandIn(isSampling && !first->GetIsActive() ? second : nullptr);
     }
 }

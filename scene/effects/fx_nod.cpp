@@ -78,6 +78,10 @@ bool CSceneFxNod::HasVisVolumes() const
 
 bool CSceneFxNod::SetIsActive(bool isWanted)
 {
+    if (m_StandIn && (m_StandIn->SetIsActive(isWanted) || !isWanted)) {
+        if (!isWanted && Fx) Fx->OnActiveChanged(false);
+        return true;
+    }
     const bool isAllowed = HasVisVolumes() || (Fx && Fx->IsAllowedWithoutVisVolume());
     const bool isActive = isAllowed && (isWanted || (Fx && Fx->IsAlwaysActive()));
     return isActive == IsActive || ApplyIsActive(isActive);
@@ -164,6 +168,7 @@ void CSceneFxNod::Refresh(CScene* owner)
 void CSceneFxNod::Detach()
 {
     ApplyIsActive(false);
+    m_StandIn = nullptr;
     m_Viewport = nullptr;
     m_Scene = nullptr;
 }
@@ -205,7 +210,12 @@ void CSceneFxNod::RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, con
 
 void CSceneFxNod::RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params)
 {
-    RenderInputTo(target, m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr, params);
+    RenderInputTo(target, GetInputBitmap(target), params);
+}
+
+CPlugBitmap* CSceneFxNod::GetInputBitmap(const CHmsTextureTarget& target) const
+{
+    return m_Viewport ? m_Viewport->SceneColors[!target.UsesFirstSceneColor].Get() : nullptr;
 }
 
 SHmsCopyParams CSceneFxNod::GetCopyParams() const

@@ -19,6 +19,8 @@ class CSceneFxNod : public CMwNod {
     bool ApplyIsActive(bool isActive); // whatever the effect itself wants
     bool GetIsActive() const { return IsActive; }
     bool IsAnyActive() const; // here or further down
+    // Another node that does this one's work, and is switched in its place.
+    void SetStandIn(CSceneFxNod* node) { m_StandIn = node; }
 
     // Whole chains, from this node down.
     void AttachToCamera(CHmsCamera& camera);
@@ -31,8 +33,9 @@ class CSceneFxNod : public CMwNod {
     void Render(CHmsTextureTarget& target);
     // What the effect changes: the picture of the next active node, or the scene's own. Null is the screen.
     void RenderInputTo(CHmsTextureTarget& target, CPlugBitmap* out, const SHmsCopyParams* params = nullptr);
-    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // where the scene is drawn
-    SHmsCopyParams GetCopyParams() const;                                                // the usual ones
+    void RenderInput(CHmsTextureTarget& target, const SHmsCopyParams* params = nullptr); // where the scene is drawn:
+    CPlugBitmap* GetInputBitmap(const CHmsTextureTarget& target) const;
+    SHmsCopyParams GetCopyParams() const; // the usual ones
     void PassInputOn(CHmsTextureTarget& target) { RenderInputTo(target, target.Destination); }
 
 private:
@@ -50,6 +53,7 @@ private:
     CMwNodRef<CSceneFx> Fx;
     CMwNodRef<CSceneFxNod> NodInput;
     CMwNodLink<CSceneFxNod> m_Output; // whose input this node is
+    CMwNodLink<CSceneFxNod> m_StandIn;
     CMwNodLink<CHmsViewport> m_Viewport;
     CMwNodLink<CScene> m_Scene; // that of the camera
 };

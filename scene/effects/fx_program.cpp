@@ -24,9 +24,10 @@ CMwNodRef<CPlugFileGPU> SFxProgram::Build() const
     add(Builder::kDeclarations, Declarations);
     add(Builder::kDeclarations, Functions, true);
     add(Builder::kBody, Body, HasOwnSemicolons);
-    if (!IsPixel)
-        for (const Builder::ETable table : { Builder::kInputs, Builder::kOutputs })
-            builder.AddSemantic(table, EPlugVertexUsage::Position);
+    if (!IsPixel && Position) {
+        builder.AddSemantic(Builder::kInputs, EPlugVertexUsage::Position);
+        builder.AddSemantic(Builder::kOutputs, EPlugVertexUsage::Position, Position);
+    }
     builder.Build();
     return program;
 }

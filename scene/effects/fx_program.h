@@ -8,7 +8,8 @@ struct SFxProgram {
 
     bool IsPixel = true;
     const char* Version = "2_0";
-    FLines Input = {}, Output = {}; // the position of a vertex program's is a matter of course
+    FLines Input = {}, Output = {};
+    const char* Position = "Position"; // of a vertex program's output; null: it gives all of its structures itself
     FLines Declarations = {};
     FLines Functions = {}; // as they stand, and so is the body if it has its own ";"
     FLines Body = {};

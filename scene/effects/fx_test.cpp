@@ -1,6 +1,6 @@
 #include "core/class_registry.h"
-#include "core/members/member_path.h"
 #include "scene/effects/camera_blend.h"
+#include "scene/effects/depth/depth_of_field.h"
 #include "scene/effects/overlay.h"
 #include "tests/effects_scene.h"
 #include "tests/fixtures.h"
@@ -17,11 +17,10 @@ struct CTestFx : CSceneFx {
     }
     const CMwClassInfo& GetClassInfo() const override { return Info; }
     bool IsAlwaysActive() const override { return IsAlways; }
-    bool CanBeActive() const override { return !IsRefusing && CSceneFx::CanBeActive(); }
     std::span<const u32> GetLevels() const override { return Levels; }
     void Render(CSceneFxNod& nod, CHmsTextureTarget& target) override
     {
-        target.BitmapRequests.push_back({ 1, new CPlugBitmap, 0 });
+        target.BitmapRequests.push_back({ target.kDepth, new CPlugBitmap, 0 });
         nod.RenderInput(target);
         if (!target.IsDrawing) return;
         static_cast<CRecordingViewport::STarget&>(target).Draw(Name, target.Destination);
@@ -30,11 +29,10 @@ struct CTestFx : CSceneFx {
     const char* Name;
     CMwClassInfo Info;
     std::vector<u32> Levels;
-    bool IsAlways = false, IsRefusing = false;
+    bool IsAlways = false;
 };
 
-// The identifiers of the effects that may stand twice in a chain.
-constexpr u32 kSuperSample = ClassIdOf<CSceneFxSuperSample>, kDepthOfField = ClassIdOf<CSceneFxDepthOfField>;
+constexpr u32 kSuperSample = ClassIdOf<CSceneFxSuperSample>;
 
 } // namespace
 
@@ -178,29 +176,49 @@ TEST(SceneFx, FollowsItsCameraToAnotherViewport)
 {
     SEffectsScene world;
     CRecordingViewport second;
-    const CMwNodRef<CTestFx> effect = new CTestFx("A");
-    world.SetChain({ effect.Get() });
-    EXPECT_EQ(effect->Viewport.Get(), &world.Viewport);
+    const CMwNodRef<CSceneFxCameraBlend> effect = new CSceneFxCameraBlend;
+    world.Activate(effect);
+    const CMwNodRef<CPlugBitmap> former = effect->GetBitmaps()[0].Bitmap;
     world.Camera->SetViewport(&second);
     EXPECT_EQ(effect->Viewport.Get(), &second);
+    EXPECT_NE(effect->GetBitmaps()[0].Bitmap, former);
+    EXPECT_EQ(std::ranges::count(second.Created, effect->GetBitmaps()[0].Bitmap.Get()), 2) << "then drawn into";
     world.Camera->SetViewport(nullptr);
 }
 
 TEST(SceneFx, SamplesWantTheDeeperOfTwoAlternates)
 {
     SEffectsScene world;
-    CTestFx* const second = new CTestFx("Second", kDepthOfField);
-    const auto nodes =
-        world.SetChain({ new CTestFx("First", kDepthOfField), new CTestFx("Samples", kSuperSample), second });
-    nodes[0]->SetIsActive(true);
-    EXPECT_EQ(world.Draw(), "Scene>Color0 First>Screen");
+    const CMwNodRef<CSceneFxDepthOfField> first = new CSceneFxDepthOfField, second = new CSceneFxDepthOfField;
+    const CMwNodRef<CPlugFilePHlsl> program = world.NewProgram("");
+    first->Programs[0].Set(program.Get());
+    const auto nodes = world.SetChain({ first.Get(), new CTestFx("Samples", kSuperSample), second.Get() });
+    EXPECT_TRUE(nodes[0]->SetIsActive(true));
+    world.NameParts(*first);
+    EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Screen");
     nodes[1]->SetIsActive(true);
-    second->IsRefusing = true;
-    EXPECT_EQ(world.Draw(), "Scene>Color0 Samples>Color0 First>Screen") << "until the other one can take over";
-    second->IsRefusing = false;
-    EXPECT_EQ(world.Draw(), "Scene>Color0 Second>Color0 Samples>Screen");
+    world.Draw();
+    EXPECT_TRUE(nodes[0]->GetIsActive()) << "until the other one can take over";
+    second->Programs[0].Set(program.Get());
+    world.Draw();
+    world.NameParts(*second);
+    EXPECT_FALSE(nodes[0]->GetIsActive());
+    EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Color0 Samples>Screen");
+
+    // Who knows the first one alone can set and switch the second one by it.
+    first->SetLens(60, 1);
+    world.Draw();
+    EXPECT_FLOAT_EQ(-world.Target().DepthBlur.x / world.Target().DepthBlur.y, 60);
+    EXPECT_TRUE(nodes[0]->SetIsActive(false));
+    EXPECT_EQ(world.Draw(), "Scene>Color0 Samples>Screen");
+    EXPECT_TRUE(nodes[0]->SetIsActive(true));
+    world.Draw();
+    EXPECT_TRUE(nodes[2]->GetIsActive());
+    EXPECT_FLOAT_EQ(world.Target().DepthBlur.x, 0) << "the camera has no lens";
+
     nodes[1]->SetIsActive(false);
-    EXPECT_EQ(world.Draw(), "Scene>Color0 First>Screen");
+    EXPECT_EQ(world.Draw(), "Scene>FxDOF RGBA DepthOfField>Screen");
+    EXPECT_TRUE(nodes[0]->GetIsActive());
 }
 
 TEST(SceneFx, DevicesAllowLevels)
@@ -209,7 +227,8 @@ TEST(SceneFx, DevicesAllowLevels)
     world.Viewport.Device.EffectLevel = 512;
     const CMwNodRef<CTestFx> effect = new CTestFx("A");
     world.SetChain({ effect.Get() });
-    EXPECT_FALSE(effect->SetLevel(0)) << "without levels";
+    EXPECT_TRUE(effect->SetLevel(7)) << "without a list, any level will do";
+    effect->SetLevel(0);
     effect->Levels = { 0, 768 };
     EXPECT_TRUE(effect->CanBeActive());
     EXPECT_FALSE(effect->SetLevel(1));

@@ -5,6 +5,7 @@
 #include "hms/physics/dyna_item.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "scene/characters/mgr_char_phy.h"
 #include "scene/helpers/debug_text.h"
 #include "scene/scene.h"
 #include "scene/scene_phy.h"
@@ -235,6 +236,9 @@ void CSceneHelperMgrCollision::Draw(CScene& scene, const SSceneHelperDrawSet& ov
     const CSceneMgrVehiclePhy* const vehicles = scene.ScenePhy->MgrVehiclePhy.Get();
     if (const s32 car = vehicles ? vehicles->FirstCarWithBody() : -1; car >= 0)
         m_Settings.InterAABBCenter = vehicles->GetCars()[size_t(car)]->Body->Location.Transl;
+    const CSceneMgrCharPhy* const characters = scene.ScenePhy->MgrCharPhy.Get();
+    if (characters && !characters->GetRecords().empty())
+        m_Settings.InterAABBCenter = characters->GetRecords()[0]->State.Pos;
     const CHmsCollZone& zone = *scene.ScenePhy->MgrCollision;
     const SSettings settings = GetModeSettings();
     CZoneDrawer drawer(zone, settings, inScene, scene.GetTime());

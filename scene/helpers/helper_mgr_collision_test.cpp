@@ -6,6 +6,7 @@
 #include "plug/sound/sound.h"
 #include "plug/weapon/bullet_model.h"
 #include "scene/bullets/mgr_bullet_phy.h"
+#include "scene/characters/mgr_char_phy.h"
 #include "scene/pocs/sound_manager.h"
 #include "scene/scene_phy.h"
 #include "tests/collision_shapes.h"
@@ -55,6 +56,11 @@ TEST_F(HelperViews, CollisionsAreShownByGroup)
     view->NextMode(); // the map, near the given point
     EXPECT_TRUE(getShown().empty());
     view->SetMemberText("InterAABBCenter", u"0 9 0");
+    EXPECT_EQ(getShown(), std::vector{ 4.f });
+    Scene->ScenePhy->CreateManager(ClassIdOf<CSceneMgrCharPhy>);
+    SCharPhyRecord& player = *Scene->ScenePhy->MgrCharPhy->CreateRecord();
+    EXPECT_TRUE(getShown().empty());
+    player.State.Pos = { 0, 9, 0 };
     EXPECT_EQ(getShown(), std::vector{ 4.f });
     view->NextMode();
     EXPECT_EQ(getShown().size(), 4u);

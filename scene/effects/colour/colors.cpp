@@ -30,7 +30,7 @@ MW_CLASS_TABLE(CSceneFxColors) = {
         FIELD(ParamZFar_StartZ),
         FIELD(ParamZFar_StopZ),
         COLOR_PARAMS(ParamZFar, FarParams),
-        NODE(MaterialColors, CPlugMaterial, SET(SetMaterialColors)),
+        NODE(MaterialColors, CPlugMaterial, SET(SetPart<&Self::MaterialColors>)),
         NODE(ShaderAutoSaturateWithLight, CPlugShaderApply),
         NODE(BitmapDepth, CPlugBitmap),
         NODE(BitmapSbch, CPlugBitmap),
@@ -65,12 +65,6 @@ void CSceneFxColors::ArchiveBitmapSbch(CClassicArchive& archive)
     DoFields(archive, BitmapSbch);
     if (BitmapSbch)
         DoFields(archive, BitmapTcScale, BitmapTcPeriod, BitmapRangeR, BitmapRangeG, BitmapRangeB, BitmapRangeA);
-}
-
-void CSceneFxColors::SetMaterialColors(CPlugMaterial* material)
-{
-    MaterialColors = material;
-    Rebuild();
 }
 
 bool CSceneFxColors::CanBeActive() const
@@ -115,7 +109,8 @@ bool CSceneFxColors::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     CPlugShaderApply* const shader = GetShader(0);
     if (!shader) return false;
-    if (CPlugBitmap* const depth = BitmapDepth.GetOrLoad()) target.BitmapRequests.push_back({ 1, depth, 0 });
+    if (CPlugBitmap* const depth = BitmapDepth.GetOrLoad())
+        target.BitmapRequests.push_back({ target.kDepth, depth, 0 });
     nod.RenderInput(target);
 
     UpdateParams(target.Camera ? target.Camera->Zone : nullptr);

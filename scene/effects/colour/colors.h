@@ -23,7 +23,6 @@ protected:
     bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
 
 private:
-    void SetMaterialColors(CPlugMaterial* material);
     void UpdateParams(const CHmsZone* zone);
     void ArchiveBitmapSbch(CClassicArchive& archive);
 

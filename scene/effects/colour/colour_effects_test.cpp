@@ -1,5 +1,3 @@
-#include "core/members/member_path.h"
-#include "plug/shading/gpu/file_hlsl.h"
 #include "scene/effects/colour/bloom.h"
 #include "scene/effects/colour/colors.h"
 #include "scene/effects/colour/glare.h"
@@ -10,7 +8,6 @@
 #include "tests/nearly.h"
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 namespace {
 
@@ -23,9 +20,7 @@ CMwNodRef<CSceneFxColors> NewColors()
     shader->SetPassPixelShader(0, program.Get());
     const CMwNodRef<CSceneFxColors> colors = new CSceneFxColors;
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(shader.Get());
-    SMwMemberPath path;
-    EXPECT_EQ(path.SetFromText(*colors, "MaterialColors"), 0);
-    EXPECT_EQ(colors->ParamSetByPath(path, material.Get()), kParamDone);
+    SetNod(*colors, "MaterialColors", material.Get());
     return colors;
 }
 
@@ -167,9 +162,7 @@ TEST(FxBloom, DrawsWhatGlows)
     EXPECT_NE(drawn.find("Blur1024>"), std::string::npos);
     EXPECT_NE(drawn.find("FinalRadial>Screen"), std::string::npos);
 
-    const CFastString text = bloom.GetShaders()[0].Shader->GetPixelProgram()->Text;
-    EXPECT_EQ(text.size(), 444u);
-    EXPECT_EQ(crc32(0, reinterpret_cast<const Bytef*>(text.data()), u32(text.size())), 0x8A7C2F59u);
+    EXPECT_EQ(SizeAndCrcOf(bloom.GetShaders()[0].Shader->GetPixelProgram()->Text), std::pair(444ul, 0x8A7C2F59u));
     ExpectProgramsCompile(bloom);
 }
 

@@ -21,9 +21,9 @@ MW_CLASS_TABLE(CSceneFxStereoscopy) = {
         FIELD(SplitRatio, SET(SetSplitRatio)),
         FIELD(AnaglyphColor),
         FIELD(AnaglyphColorFactor, .Min = 0, .Max = 1),
-        NODE(PHlsl_AnaglyphFullColor, CPlugFilePHlsl),
-        NODE(PHlsl_AnaglyphHalfColor, CPlugFilePHlsl),
-        NODE(PHlsl_AnaglyphLinear, CPlugFilePHlsl),
+        NODE(PHlsl_AnaglyphFullColor, CPlugFilePHlsl, SET(SetPart<&Self::PHlsl_AnaglyphFullColor>)),
+        NODE(PHlsl_AnaglyphHalfColor, CPlugFilePHlsl, SET(SetPart<&Self::PHlsl_AnaglyphHalfColor>)),
+        NODE(PHlsl_AnaglyphLinear, CPlugFilePHlsl, SET(SetPart<&Self::PHlsl_AnaglyphLinear>)),
     },
     .Chunks = {
         {0x000, kReadOnly, STORES(it.PHlsl_AnaglyphFullColor, it.PHlsl_AnaglyphHalfColor)},

@@ -1,4 +1,5 @@
 #include "hms/zone.h"
+#include "scene/effects/view/distor2d.h"
 #include "scene/effects/view/head_track.h"
 #include "scene/effects/view/soft_lights.h"
 #include "scene/effects/view/super_sample.h"
@@ -258,4 +259,16 @@ TEST(HeadTrack, MovesTheCameraForItsInput)
     EXPECT_EQ(world.Draw(), "Scene>Screen");
     EXPECT_EQ(aside, 2.5f);
     EXPECT_EQ(camera.Location, GmIso4());
+}
+
+TEST(Distor2d, TakesThePictureFromAside)
+{
+    SEffectsScene world;
+    const CMwNodRef<CSceneFxDistor2d> effect = new CSceneFxDistor2d;
+    SetNod(*effect, "BitmapDistor", world.FromFile<CPlugBitmap>(new CPlugBitmap).Get());
+    world.Activate(effect);
+    EXPECT_EQ(world.Draw(), "Scene>SFxDistor2d Distort>Screen");
+    ExpectProgramsCompile(*effect);
+    SetNod(*effect, "BitmapDistor", nullptr);
+    EXPECT_EQ(world.Draw(), "Scene>Screen") << "without anything to bend it by";
 }

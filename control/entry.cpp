@@ -1,0 +1,257 @@
+#include "control/entry.h"
+
+#include "control/text/text_edition.h"
+#include "core/chunk_rows.h"
+#include "input/desc.h"
+#include "input/keys.h"
+#include "plug/font/font.h"
+
+#include <algorithm>
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CControlEntry) = {
+    .ClassId = 0x07009000,
+    .Factory = MwNew<CControlEntry>,
+    .Members = {
+        FIELD(Type),
+        FIELD(ValidateOnLostFocus),
+        FIELD(SelectAllOnFocusGained),
+        FIELD(IsPassword),
+        FIELD(IsNewPassword),
+        FIELD(String, SET(SetStringByHand)),
+        FIELD(MaxLength),
+    },
+    .Chunks = {
+        {0x000, kReadOnly}, {0x001, kReadOnly}, {0x002, kReadOnly},
+        {0x003, kReadOnly, RUNS(
+            it.MakeStyleUnique();
+            CControlStyle& style = it.GetStyleOrDefault();
+            DoFields(archive, style.Font, style.FontHeight, style.FontRatioXY, style.Editable.Color,
+                style.Editable.ColorAlpha, OldNod(), it.ValidateOnLostFocus, it.IsPassword, it.MaxLength))},
+        {0x004, kReadOnly, STORES(it.ValidateOnLostFocus, it.IsPassword, it.MaxLength)},
+        {0x005, kReadOnly, STORES(it.ValidateOnLostFocus, it.IsPassword, it.MaxLength, it.Type)},
+        {0x006, kReadOnly, STORES(it.ValidateOnLostFocus, it.IsPassword, it.MaxLength, it.Type, it.ClipLength)},
+        {0x007, kReadOnly, STORES(it.MaxLine)},
+        {0x008, kReadOnly, STORES(it.ValidateOnLostFocus, it.IsPassword, it.Type, it.TextMode, it.MaxLength, it.ClipLength,
+            it.MaxLine)},
+        {0x009, kReadOnly, STORES(it.ValidateOnLostFocus, it.IsPassword, it.SelectAllOnFocusGained)},
+        {0x00A, kSaved, STORES(it.Type, it.MaxLength)},
+        {0x00B, kSaved, VERSIONED(0,
+            DoFields(archive, it.ValidateOnLostFocus, it.IsPassword, it.IsNewPassword, it.SelectAllOnFocusGained))},
+    },
+};
+// clang-format on
+
+CControlEntry::CControlEntry() { IsFocusCaptured = true; }
+CControlEntry::~CControlEntry() = default;
+
+void SetEntryText(CControlEntry* entry, const CFastStringInt& text, u32 cursor)
+{
+    if (entry) entry->SetText(text, cursor);
+}
+
+bool CControlEntry::SetText(const CFastStringInt& text)
+{
+    if (text == String) return false;
+    String = text;
+    return true;
+}
+
+void CControlEntry::SetStringByHand(const CFastStringInt& text)
+{
+    String = text;
+    Draw();
+}
+
+void CControlEntry::SetText(const CFastStringInt& text, u32 cursor)
+{
+    const auto held = Hold(this);
+    FocusControl(*this);
+    if (m_Edition) {
+        m_Edition->Replace(text);
+        m_Edition->SetCursor(cursor);
+        Draw();
+        return;
+    }
+    SMwParamValue value;
+    if (ParseEntryValue(GetMemberPath().GetTarget().Type, Type, text, &value)) WriteBoundValue(value.Ptr);
+}
+
+void CControlEntry::SetReadOnly(bool isReadOnly)
+{
+    const bool isFixed = !GetMemberPath().Entries.empty() && !CanAccessBoundMember(true);
+    CControlText::SetReadOnly(isReadOnly || isFixed);
+}
+
+// What is shown.
+
+CFastStringInt CControlEntry::FormatBoundValue()
+{
+    SMwParamValue value;
+    return ReadBoundValue(&value) ? FormatEntryValue(GetMemberPath().GetTarget(), value.Ptr, &Type) : CFastStringInt();
+}
+
+static std::string_view GetBytes(EMwParam kind, const void* value)
+{
+    if (kind == EMwParam::String) return *static_cast<const CFastString*>(value);
+    if (kind != EMwParam::StringInt) return { static_cast<const char*>(value), kind == EMwParam::Vec3 ? 12u : 4u };
+    const auto& text = *static_cast<const CFastStringInt*>(value);
+    return { reinterpret_cast<const char*>(text.data()), 2 * text.size() };
+}
+
+// A value that stays is not formatted again.
+void CControlEntry::UpdateFromBoundValue()
+{
+    SMwParamValue value;
+    if (m_Edition || !ReadBoundValue(&value)) return;
+    const SMwMemberPath::STarget target = GetMemberPath().GetTarget();
+    const std::string_view bytes = GetBytes(target.Type, value.Ptr);
+    const u32 form = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
+    if (m_ShownValue && m_ShownForm == form && *m_ShownValue == bytes) return;
+    m_ShownValue = bytes;
+    CFastStringInt text = FormatEntryValue(target, value.Ptr, &Type);
+    m_ShownForm = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
+    if (IsPassword) text.assign(text.size(), u'*');
+    if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // enough to be pointed at
+    if (SetText(text)) Draw();
+}
+
+void CControlEntry::Draw()
+{
+    const CMwNodRef<CPlugTree> drawTree = GetDrawTree();
+    if (HasOwnSolid()) SetBoxFromVisual(false);
+    if (m_Edition) {
+        if (drawTree) m_Edition->Draw(*drawTree);
+    } else {
+        AddFocusArea = !IsReadOnly;
+        SControlText text = MakeText(String, IsReadOnly ? ETextMode::GrayedOut : ETextMode::Editable);
+        if (HasOwnSolid()) text.Box = Box;
+        ShowText(text);
+    }
+    CControlText::Draw();
+}
+
+void CControlEntry::Clean()
+{
+    if (m_Edition) {
+        if (OnEditionEnds.Function) OnEditionEnds(this);
+        m_Edition->ReleaseTrees();
+        m_Edition = nullptr;
+    }
+    CControlText::Clean();
+}
+
+std::vector<CPlugTree*> CControlEntry::GetVisualTrees() const
+{
+    if (m_Edition) return { m_Edition->GetTextTree(), m_Edition->GetCursorTree() };
+    return CControlText::GetVisualTrees();
+}
+
+// Editing.
+
+void CControlEntry::OnFocusGained()
+{
+    const auto held = Hold(this);
+    CControlText::OnFocusGained();
+    if (HasFocus()) StartEdition();
+}
+
+void CControlEntry::StartEdition()
+{
+    const CFastStringInt text = FormatBoundValue(); // which also decides on the type
+    const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
+    const GmBoxAligned box = ComputeBox(true);
+    const float rows = look.Height > 0 && !box.IsEmpty() ? 2 * box.HalfDiag.y / look.Height - 0.5f : 1;
+    const bool isLeft = AlignHorizontal == EAlignHorizontal::None, isTop = AlignVertical == EAlignVertical::None;
+    CControlTextEdition::SParams params = {
+        .AllowedCharacters = GetEntryCharacters(Type),
+        .IsAscii = Type == EEntryType::Ascii7bit,
+        .MaxLength = MaxLength,
+        .MaxLines = MaxLine,
+        .Font = look.Font,
+        .Size = { look.Height, look.RatioXY },
+        .Wrap = MaxLine == -1 ? CControlTextEdition::EWrap::None : CControlTextEdition::EWrap::AtBlanks,
+        .IsDynamic = IsDynamic,
+        .NoCopy = IsPassword,
+        .VisibleLines = rows > 1 ? s32(std::min(std::nearbyint(rows), 1e6f)) : 1,
+        .Formatter = !IsPassword     ? nullptr
+                     : IsNewPassword ? &CControlTextEdition::NewPasswordFormatter()
+                                     : &CControlTextEdition::PasswordFormatter(),
+        .AlignHorizontal = isLeft ? EAlignHorizontal::Left : AlignHorizontal,
+        .AlignVertical = isTop ? EAlignVertical::Top : AlignVertical,
+    };
+    Clean();
+    m_Edition = std::make_unique<CControlTextEdition>(std::move(params));
+    m_Edition->SetArea(box);
+    m_Edition->SetText(text);
+    m_Edition->MoveToEnd();
+    if (SelectAllOnFocusGained) m_Edition->SelectAll();
+    m_Edition->EnsureCursorVisible();
+    Draw();
+}
+
+// A text that nobody has touched writes nothing: it may hold less than the value. When that is forced, the value is
+// written as it is, for what else its setter does.
+void CControlEntry::Commit(bool isForced)
+{
+    if (!m_Edition || IsReadOnly) return;
+    SMwParamValue value;
+    const EMwParam kind = GetMemberPath().GetTarget().Type;
+    if (m_Edition->IsEdited()) {
+        if (ParseEntryValue(kind, Type, m_Edition->GetText(), &value)) WriteBoundValue(value.Ptr);
+    } else if (isForced && ReadBoundValue(&value)) {
+        if (kind == EMwParam::String) value.Store(CFastString(*static_cast<const CFastString*>(value.Ptr)));
+        if (kind == EMwParam::StringInt) value.Store(CFastStringInt(*static_cast<const CFastStringInt*>(value.Ptr)));
+        WriteBoundValue(value.Ptr);
+    }
+}
+
+void CControlEntry::OnFocusLost()
+{
+    const auto held = Hold(this);
+    if (ValidateOnLostFocus) Commit(false);
+    SetHoveredTree(nullptr);
+    Clean();
+    UpdateFromBoundValue();
+    CControlText::OnFocusLost();
+}
+
+void CControlEntry::UpdateHover()
+{
+    if (m_Edition && m_Edition->IsDirty()) Draw();
+    CControlText::UpdateHover();
+}
+
+void CControlEntry::OnAction()
+{
+    const auto held = Hold(this);
+    CControlText::OnAction();
+    if (LosesFocusAfterAction) Unfocus(this);
+}
+
+bool CControlEntry::OnInputEvent(const SInputValue& event)
+{
+    if (!m_Edition) return false;
+    const auto held = Hold(this);
+    const bool isReturn = event.Input == Input("_Return"), isPressed = event.Value != 0;
+    if (isReturn && MaxLine != -1) return false;
+    if (isPressed && (isReturn || event.Input == Input("_Escape"))) {
+        if (isReturn) {
+            OnAction();
+            Commit(true);
+        }
+        if (m_Edition) m_Edition->SetText(FormatBoundValue());
+        Unfocus(this);
+        Draw();
+        return true;
+    }
+    // They lead to another control.
+    if (event.Input == Input("_TextChar") && event.Value == SInputKey("TAB") << 16) return false;
+    if (event.Input == Input("_Down") && isPressed) return false;
+    GmVec3 pointer = GetPointerPosition();
+    pointer.InverseTransform(GetLocation());
+    if (!IsReadOnly && IsEditable && m_Edition->OnInputEvent(event, CControlTextEdition::SHeld::Now(), pointer))
+        return true;
+    return CControlText::OnInputEvent(event);
+}

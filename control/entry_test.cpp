@@ -1,0 +1,199 @@
+#include "control/entry.h"
+
+#include "control/lookup.h"
+#include "control/text/text_edition.h"
+#include "core/class_registry.h"
+#include "input/keys.h"
+#include "tests/allocations.h"
+#include "tests/controls.h"
+#include "tests/fixtures.h"
+
+namespace {
+
+// What a menu lets its user edit.
+struct CPlayer : CMwNod {
+    MW_CLASS(CPlayer, CMwNod)
+
+    u32 BestTime = 83456, Count = 4294967295;
+    s32 Delta = 0;
+    float Share = 0.123456f;
+    CFastString Login = "Zo\xE9";
+    CFastStringInt Name = u"Zo\u00E9";
+    GmVec3 Place{ 1, 2.5f, 3 };
+    bool IsReady = false;
+    u32 SetCount = 0;
+    void SetCountByHand(const u32& count) { Count = count, ++SetCount; }
+};
+
+struct ControlEntries : ControlScene {
+    ControlEntries()
+    {
+        Root->AddControl(*Entry);
+        Entry->SetSize({ 1, 0.1f });
+        Frame(), Frame();
+    }
+    void Type(std::u16string_view text)
+    {
+        ASSERT_TRUE(FocusControl(*Entry));
+        Entry->GetEdition()->SelectAll();
+        for (char16_t c : text) Root->OnInputEvent({ Input("_TextChar"), c });
+    }
+
+    const CMwNodRef<CPlayer> Player = new CPlayer;
+    const CMwNodRef<CControlEntry> Entry = CreateControl<CControlEntry>();
+};
+
+} // namespace
+
+// clang-format off
+MW_CLASS_TABLE(CPlayer) = {
+    .ClassId = 0x07FF4000,
+    .Members = {
+        FIELD(BestTime),
+        FIELD(Count, SET(SetCountByHand)),
+        FIELD(Delta),
+        FIELD(Share),
+        FIELD(Login),
+        FIELD(Name),
+        FIELD(Place),
+        FIELD(IsReady),
+    },
+};
+// clang-format on
+
+// Every form is shown and read.
+TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
+{
+    using enum EEntryType;
+    const struct {
+        const char* Member;
+        EEntryType Type;
+        double Value;
+        const char16_t *Text, *Typed;
+        double Read;
+    } cases[] = {
+        { "BestTime", Unknown, 83450, u"1:23.45", u"1:02.5", 62050 },
+        { "Count", Unknown, 12, u"12", u"1 000", 1000 },
+        { "Share", Percent, 0.5, u" 50%", u"75%", 0.75 },
+        { "Count", Hexa, 26, u"0x1A", u"0xFF", 255 },
+        { "Share", RealFormated, 12.34, u"12.3", u"0.5", 0.5 },
+        { "Share", RealFormated, 123.4, u"123", u"-2", -2 },
+        { "Share", Real3decimals, 0.5, u"0.500", u"x", 0 },
+        { "Count", TimeHhMmSsOrMmSs, 90000, u"1:30", u"2:15", 135000 },
+        { "Count", TimeHhMmSsOrMmSs, 3600000, u"1:00:00", u"1:02:03", 3723000 },
+        { "Count", SecondsHhMm, 5400, u"1:30", u"2:15", 8100 },
+        { "Delta", TimeMmSsCc, -62500, u"-1:02.50", u"-1:02.50", -62500 },
+        { "Delta", Unknown, -7, u"-7", u"-12", -12 },
+    };
+    for (const auto& [member, type, value, text, typed, read] : cases) {
+        SCOPED_TRACE(member + std::string(" of type ") + std::to_string(u32(type)));
+        Entry->Type = type;
+        SMwMemberPath path;
+        ASSERT_EQ(path.SetFromText(*Player, member), 0);
+        const EMwParam kind = path.GetTarget().Type;
+        const float real = float(value);
+        const u32 whole = u32(s64(value));
+        Player->ParamSetByPath(path, kind == EMwParam::Real ? static_cast<const void*>(&real) : &whole);
+        SMwParamValue shown;
+        ASSERT_EQ(Player->ParamGetByPath(path, &shown), 0);
+        EEntryType form = type;
+        EXPECT_EQ(FormatEntryValue(path.GetTarget(), shown.Ptr, &form), text);
+        SMwParamValue parsed;
+        ASSERT_TRUE(ParseEntryValue(kind, form, typed, &parsed));
+        EXPECT_FLOAT_EQ(kind == EMwParam::Real      ? *static_cast<const float*>(parsed.Ptr)
+                        : kind == EMwParam::Integer ? float(*static_cast<const s32*>(parsed.Ptr))
+                                                    : float(*static_cast<const u32*>(parsed.Ptr)),
+                        float(read));
+    }
+    SMwParamValue unused;
+    EXPECT_FALSE(ParseEntryValue(EMwParam::Vec3, String, u"1 2", &unused));
+}
+
+TEST_F(ControlEntries, WriteOnlyWhatWasEdited)
+{
+    const CPlayer before;
+    for (const char* member : { "BestTime", "Count", "Share", "Login", "Name", "Place" }) {
+        ASSERT_TRUE(Entry->BindMember(Player.Get(), member));
+        Entry->Type = member == std::string("Count") ? EEntryType::TimeMmSsCc : EEntryType::Unknown;
+        Frame();
+        ASSERT_TRUE(FocusControl(*Entry));
+        Unfocus(Entry.Get());
+    }
+    EXPECT_EQ(Player->BestTime, before.BestTime);
+    EXPECT_EQ(Player->Count, before.Count);
+    EXPECT_EQ(Player->Share, before.Share);
+    EXPECT_EQ(Player->Login, before.Login);
+    EXPECT_EQ(Player->Name, before.Name);
+    EXPECT_EQ(Player->SetCount, 0u);
+
+    ASSERT_TRUE(Entry->BindMember(Player.Get(), "Count"));
+    FocusControl(*Entry);
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_Return"), 1 }));
+    EXPECT_EQ(Player->SetCount, 1u);
+    EXPECT_EQ(Player->Count, before.Count);
+    EXPECT_FALSE(Entry->HasFocus());
+    Entry->Type = EEntryType::Natural;
+    Type(u"12");
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_Escape"), 1 }));
+    EXPECT_EQ(Player->SetCount, 1u);
+    Type(u"12");
+    Unfocus(Entry.Get());
+    EXPECT_EQ(Player->Count, 12u);
+    Entry->ValidateOnLostFocus = false;
+    Type(u"345");
+    Unfocus(Entry.Get());
+    EXPECT_EQ(Player->Count, 12u);
+    Type(u"345");
+    Root->OnInputEvent({ Input("_Return"), 1 });
+    EXPECT_EQ(Player->Count, 345u);
+    EXPECT_FALSE(Entry->BindMember(Player.Get(), "IsReady"));
+}
+
+TEST_F(ControlEntries, LeaveRoomForThePointer)
+{
+    ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
+    const auto shown = [&](const char16_t* name) {
+        Player->Name = name;
+        Frame();
+        return Entry->String;
+    };
+    EXPECT_EQ(shown(u""), u"...");
+    EXPECT_EQ(shown(u"ab"), u"ab ");
+    EXPECT_EQ(shown(u"abcd"), u"abcd");
+    SetControlReadOnly(Entry.Get(), true);
+    EXPECT_EQ(shown(u"ab"), u"ab");
+    SetControlReadOnly(Entry.Get(), false);
+    Entry->IsPassword = true;
+    EXPECT_EQ(shown(u"secret"), u"******");
+    Frame();
+    const CAllocations allocations;
+    Frame();
+    EXPECT_EQ(allocations.GetBytes(), 0u) << "the value stays";
+
+    SetEntryText(Entry.Get(), u"other", 2);
+    EXPECT_TRUE(Entry->HasFocus());
+    EXPECT_EQ(Entry->GetEdition()->GetCursor(), 2u);
+    EXPECT_FALSE(Root->OnInputEvent({ Input("_TextChar"), SInputKey("TAB") << 16 })) << "leads on";
+    Unfocus(Entry.Get());
+    EXPECT_EQ(Player->Name, u"other");
+}
+
+TEST(ControlEntryFiles, HoldNewObjectsAsTheyAlwaysDid)
+{
+    const CMwNodRef<CControlEntry> entry = new CControlEntry, loaded = new CControlEntry;
+    EXPECT_EQ(Save(*entry).size(), 176u);
+    entry->Type = EEntryType::Hexa;
+    entry->IsNewPassword = true;
+    ASSERT_TRUE(Load(*loaded, Save(*entry)));
+    EXPECT_EQ(ToHex(Save(*loaded)), ToHex(Save(*entry)));
+    // Chunk 0x08: validated by the key alone, a password, type, mode, length, width and lines.
+    ASSERT_TRUE(Load(*loaded, "08 90 00 07  00 00 00 00  01 00 00 00  04 00 00 00  02 00 00 00  09 00 00 00"
+                              "00 00 00 3F  05 00 00 00  01 DE CA FA"));
+    EXPECT_FALSE(loaded->ValidateOnLostFocus);
+    EXPECT_TRUE(loaded->IsPassword);
+    EXPECT_EQ(loaded->Type, EEntryType::String);
+    EXPECT_EQ(loaded->TextMode, ETextMode::GrayedOut);
+    EXPECT_EQ(loaded->MaxLength, 9u);
+    EXPECT_EQ(loaded->ClipLength, 0.5f);
+    EXPECT_EQ(loaded->MaxLine, 5);
+}

@@ -1,0 +1,173 @@
+#include "control/frame_animated.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CControlFrameAnimated) = {
+    .ClassId = 0x07032000,
+    .Factory = MwNew<CControlFrameAnimated>,
+    .Members = {
+        FIELD_AS(IsClippingContainer, ClipChildren),
+        FIELD(ScrollVerticalDistance),
+        FIELD(ScrollHorizontalDistance),
+        FIELD(ScrollPeriod),
+        FIELD(ScrollCycleTime),
+        FIELD(DoScrolling, SET(SetDoScrolling)),
+        FIELD(ScrolledVerticalDistance),
+        FIELD(ScrolledHorizontalDistance),
+        FIELD(ScrollVerticalHistory, .Access = kRead),
+        FIELD(ScrollHorizontalHistory, .Access = kRead),
+    },
+};
+// clang-format on
+
+CControlFrameAnimated::CControlFrameAnimated()
+    : m_Command(new CMwCmdFastCall(MwBind<&CControlFrameAnimated::UpdateScroll>(*this)))
+{
+    NoStyleEffects = true; // it moves by itself
+    m_Command->SelectBuffer(kMomentUpdate);
+}
+
+CControlFrameAnimated::~CControlFrameAnimated() { m_Command->Stop(); }
+
+void CControlFrameAnimated::OnArchiveRead()
+{
+    NoStyleEffects = true;
+    CControlFrame::OnArchiveRead();
+}
+
+void CControlFrameAnimated::OnAddedToScene()
+{
+    CControlFrame::OnAddedToScene();
+    m_Command->Start();
+}
+
+void CControlFrameAnimated::OnRemovedFromScene()
+{
+    m_Command->Stop();
+    CControlFrame::OnRemovedFromScene();
+}
+
+bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
+{
+    return DoScrolling || CControlFrame::OnInputEvent(event);
+}
+
+u32 CControlFrameAnimated::Now()
+{
+    return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
+}
+
+// Offsets are counted from the homes, so that after any number of steps a child comes back exactly.
+void CControlFrameAnimated::SetHistory(GmVec2 history)
+{
+    const GmVec2 former{ ScrollHorizontalHistory, ScrollVerticalHistory };
+    std::vector<SHome> homes;
+    for (u32 i = 0; i < Childs.size(); ++i) {
+        GmVec3& place = ChildsRelativeLocations[i].Transl;
+        const auto known = std::ranges::find(m_Homes, Childs[i].Get(), &SHome::Child);
+        const bool isAtPlace = known != m_Homes.end() && known->Place == GmVec2{ place.x, place.y };
+        const GmVec2 home = isAtPlace ? known->Home : GmVec2{ place.x - former.x, place.y - former.y };
+        place.x = home.x + history.x;
+        place.y = home.y + history.y;
+        homes.push_back({ Childs[i].Get(), home, { place.x, place.y } });
+    }
+    m_Homes = std::move(homes);
+    ScrollHorizontalHistory = history.x;
+    ScrollVerticalHistory = history.y;
+    UpdateChildren();
+}
+
+void CControlFrameAnimated::OffsetChildren(float x, float y)
+{
+    SetHistory({ ScrollHorizontalHistory + x, ScrollVerticalHistory + y });
+}
+
+void CControlFrameAnimated::ResetScroll()
+{
+    DoScrolling = false;
+    ScrollHorizontalDistance = ScrollVerticalDistance = 0;
+    SetHistory({});
+}
+
+void CControlFrameAnimated::StartScroll(float horizontal, float vertical, float seconds)
+{
+    if (!DoScrolling)
+        StartScrollTo({ ScrollHorizontalHistory + horizontal, ScrollVerticalHistory + vertical }, seconds);
+}
+
+void CControlFrameAnimated::StartScrollTo(GmVec2 target, float seconds)
+{
+    m_From = { ScrollHorizontalHistory, ScrollVerticalHistory };
+    m_To = target;
+    m_Seconds = seconds;
+    m_StartTime = Now();
+    m_IsAtEnd = false;
+    DoScrolling = true;
+    ScrollHorizontalDistance = m_To.x - m_From.x;
+    ScrollVerticalDistance = m_To.y - m_From.y;
+    ScrolledHorizontalDistance = ScrolledVerticalDistance = 0;
+}
+
+void CControlFrameAnimated::SetDoScrolling(bool isScrolling)
+{
+    if (isScrolling)
+        StartScroll(ScrollHorizontalDistance, ScrollVerticalDistance, m_Seconds);
+    else
+        DoScrolling = false;
+}
+
+void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32 stepCount, float horizontal,
+                                            float vertical, float seconds)
+{
+    constexpr float kFirst = 3; // seconds
+    ScrollPeriod = period;
+    ScrollCycleTime = seconds;
+    m_Auto = {
+        { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
+    };
+    m_EndTime = Now() + (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // it may lie ahead
+}
+
+void CControlFrameAnimated::UpdateScroll()
+{
+    const u32 now = Now();
+    if (DoScrolling)
+        ScrollOn(now);
+    else if (m_Auto && float(s32(now - m_EndTime)) * 0.001f >= ScrollPeriod)
+        StartNextStep();
+}
+
+void CControlFrameAnimated::ScrollOn(u32 now)
+{
+    if (m_IsAtEnd) {
+        DoScrolling = m_IsAtEnd = false;
+        m_EndTime = now;
+        if (m_Auto) ++m_Auto->Done;
+        if (OnScrollEnds.Function) OnScrollEnds();
+        return;
+    }
+    const float elapsed = float(now - m_StartTime) * 0.001f;
+    m_IsAtEnd = !(elapsed < m_Seconds);
+    const GmVec2 history = m_IsAtEnd ? m_To : m_From + (m_To - m_From) * (elapsed / m_Seconds);
+    ScrolledHorizontalDistance = history.x - m_From.x;
+    ScrolledVerticalDistance = history.y - m_From.y;
+    SetHistory(history);
+}
+
+void CControlFrameAnimated::StartNextStep()
+{
+    SAuto& steps = *m_Auto;
+    if (steps.Done >= steps.Count) {
+        steps.Done = 0;
+        if (steps.IsBackAndForth)
+            steps.IsForward = !steps.IsForward;
+        else
+            SetHistory(steps.Start);
+    }
+    const u32 place = steps.IsForward ? steps.Done + 1 : steps.Count - std::min(steps.Done + 1, steps.Count);
+    StartScrollTo(steps.Start + steps.Step * float(place), ScrollCycleTime);
+}

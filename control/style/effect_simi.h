@@ -1,0 +1,59 @@
+#pragma once
+
+#include "control/style/effect.h"
+#include "core/buffer_key.h"
+
+// Moves, turns, scales and colours what a control shows from key to key; of a container, its children.
+class CControlEffectSimi : public CControlEffect {
+    MW_CLASS(CControlEffectSimi, CControlEffect)
+
+    struct SValue {
+        GmVec2 Pos;
+        float Rot = 0;
+        GmVec2 Scale{ 1, 1 };
+        float Depth = 0, Opacity = 1, ColorBlend = 0;
+        GmColor Color{ 0, 0, 0 };
+
+        GmIso4 GetLocation() const;
+    };
+    struct SKeyVal : SFastKey<SValue> {};
+    enum class EColorBlendMode : u32 { Set, Mult };
+
+    void OnCreate() override;
+    bool AcceptsControl(const CControlBase& control) const override;
+    std::unique_ptr<SParamEffect> NewParam(CControlBase& control) override;
+    void OnStart(CControlBase& control, SParamEffect& param) override;
+    bool Evaluate(CControlBase& control, SParamEffect& param, float seconds) override;
+    void Apply(CControlBase& control, SParamEffect& param) override;
+    void ApplyToChildLocation(CControlContainer& container, std::span<const u32> path, SParamEffect& param,
+                              GmIso4& location) override;
+    GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color) const override;
+
+    SValue Sample(float seconds, SKeySpan* span) const; // the span of the last time makes it quick
+    void InsertKey();                                   // between the current one and the next
+    void RemoveKey();                                   // two stay
+
+    CFastBufferKey<SKeyVal> Keys;
+    bool Centered = true;       // about the middle of what is shown
+    bool IsInterpolated = true; // else each key holds until the next one
+    EColorBlendMode ColorBlendMode = EColorBlendMode::Set;
+
+private:
+    void ArchiveKeys(CClassicArchive& archive, u32 version);
+    GmIso4 Transform(const GmIso4& location, const GmVec3& center, const SParamEffect& param) const;
+
+    // The members of the current key: a default one, which takes no value, where there are none.
+    SKeyVal GetKey() const;
+    SKeyVal* FindKey();
+    u32 GetKeyCount() const { return Keys.GetKeyCount(); }
+    template <auto Field> auto GetOfKey() const { return GetKey().Value.*Field; }
+    template <auto Field, class V> void SetOfKey(V value)
+    {
+        if (SKeyVal* key = FindKey()) key->Value.*Field = value;
+    }
+    float GetTime() const { return GetKey().Time; }
+    void SetTime(float time);
+
+    u32 CurrentKey = 0;
+};
+template <> inline constexpr SMwEnum EnumOf<CControlEffectSimi::EColorBlendMode> = { "", { "Set", "Mult" } };

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "core/nod.h"
+
+struct SInputValue;
+
+// Lets editors change a place within the plane: by its members, or by dragging with the mouse.
+class CControlSimi2 : public CMwNod {
+    MW_CLASS(CControlSimi2, CMwNod)
+
+    struct SSimilarity {
+        float PosX = 0, PosY = 0, Rot = 0, ScaleX = 1, ScaleY = 1;
+    };
+    void SetTarget(SSimilarity* target); // of the caller, who takes it away again; null: none
+    void ResetSimilarity();
+
+    // The right button moves, with Alt it scales; the middle one turns, with Alt.
+    void HandleDragInput(const SInputValue& event, bool isAltHeld, GmVec2 pointer);
+    void UpdateDrag(GmVec2 pointer); // each frame
+
+    GmRect ReferenceRect{ -1, -1, 1, 1 }; // in which the pointer goes from -1 to 1
+
+private:
+    enum class EDrag { None, Move, Turn, Scale };
+    template <auto Field> float Get() const { return m_Target ? m_Target->*Field : SSimilarity().*Field; }
+    template <auto Field> void Set(float value)
+    {
+        if (m_Target) m_Target->*Field = value;
+    }
+    GmVec2 Normalize(GmVec2 pointer) const;
+
+    SSimilarity* m_Target = nullptr;
+    EDrag m_Drag = EDrag::None;
+    GmVec2 m_StartPointer;
+    SSimilarity m_Start;
+};

@@ -1,0 +1,190 @@
+#include "control/text/url_links.h"
+
+#include "control/container.h"
+#include "control/style/effect_master.h"
+#include "control/text/relative_url.h"
+#include "hms/item.h"
+#include "scene/engine.h"
+#include "scene/pocs/picker_manager.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CControlUrlLinks) = {
+    .ClassId = 0x07019000,
+    .Factory = MwNew<CControlUrlLinks>,
+    .Members = {
+        ACTION(ForceDirty),
+        FIELD(CurFocusedLink, SET(SetFocusedLink)),
+    },
+};
+// clang-format on
+
+static CControlText* GetText(const SUrlLink& link)
+{
+    const bool isText = link.Tree && link.Owner && link.Owner->IsKindOf(ClassIdOf<CControlText>);
+    return isText ? static_cast<CControlText*>(link.Owner) : nullptr;
+}
+
+// Texts say which links they have.
+
+void CControlUrlLinks::GenerateText(CControlBase& control, CPlugTree& text)
+{
+    CPlugTreeGenerator* const generator = text.GetGenerator();
+    if (!generator || !generator->IsKindOf(ClassIdOf<CPlugTreeGenText>)) return text.Generate(true);
+    m_Links.Begin(&control);
+    m_Links.RemoveLinksOf(&text);
+    static_cast<CPlugTreeGenText*>(generator)->GenerateWithLinks(text, &m_Links);
+    m_Links.End();
+    text.UpdateBBox();
+}
+
+// From the page that holds the text.
+void CControlUrlLinks::ResolveTarget(SUrlLink& link) const
+{
+    for (const CControlContainer* above = GetText(link)->GetParent(); above; above = above->GetParent())
+        if (!above->BaseUrl.empty()) return ResolveRelativeUrlWide(above->BaseUrl, &link.Target);
+}
+
+void CControlUrlLinks::ShowLinks(CControlText& control)
+{
+    ReleaseTree(control.LinkTree);
+    CPlugTree* const drawTree = control.GetDrawTree(true);
+    if (!drawTree) return;
+    const bool isInhibited = std::ranges::any_of(m_LinkInhibitors, [](const auto& each) { return bool(each); });
+    const CControlStyle& style = GetStyleOrDefault();
+    const u32 focused = GetFocusedLink();
+    const auto links = m_Links.GetLinks();
+    for (u32 i = 0; i < links.size(); ++i) {
+        SUrlLink& link = links[i];
+        if (link.Owner != &control || !GetText(link)) continue;
+        ResolveTarget(link);
+        const GmVec2 half = link.Rect.GetSize() * 0.5f;
+        const SControlText mark = { .Mode = ETextMode::Editable,
+                                    .Box = { { link.Rect.XMin + half.x, link.Rect.YMin + half.y, -0.1f },
+                                             { half.x + half.y * 0.1f, half.y * 1.025f, 0 } } };
+        const u32 state = (i == focused ? kIconFocused : kIconNormal) + (link.Kind == 0 ? 1 : 0);
+        CMwNodRef<CPlugTree> tree;
+        style.BuildTextWithIcon(&tree, *this, mark, { .DisplayType = EControlDisplayType::Icon, .State = state });
+        if (!tree) continue;
+        GmIso4 location = link.Tree->GetLocationToAncestor(drawTree);
+        location.Transl.z -= 0.015f;
+        tree->SetLocation(location);
+        tree->Flags.IsVisible = !isInhibited;
+        if (!control.LinkTree) {
+            control.LinkTree = new CPlugTree;
+            control.LinkTree->Flags.IsPickable = true; // also where the text is not
+            control.LinkTree->Flags.IsVisible = !isInhibited;
+            drawTree->AddChild(control.LinkTree.Get());
+        }
+        control.LinkTree->AddChild(tree.Get());
+    }
+    if (control.LinkTree) control.LinkTree->UpdateBBox();
+    if (control.EffectState) control.EffectState->MarkTreesDirty();
+}
+
+void CControlUrlLinks::ForceDirty()
+{
+    SetFocusedLink(kNoLink);
+    std::vector<CMwNodRef<CControlText>> texts;
+    for (const SUrlLink& link : m_Links.GetLinks())
+        if (CControlText* text = GetText(link); text && !std::ranges::count(texts, text, &CMwNodRef<CControlText>::Get))
+            texts.emplace_back(text);
+    for (const CMwNodRef<CControlText>& text : texts) ShowLinks(*text);
+}
+
+void CControlUrlLinks::SetInhibited(CMwNod& by, bool isInhibited)
+{
+    const size_t before = m_LinkInhibitors.size();
+    std::erase_if(m_LinkInhibitors, [&](const auto& each) { return !each || each.Nod() == &by; });
+    if (isInhibited) m_LinkInhibitors.emplace_back(&by);
+    if (m_LinkInhibitors.size() != before) ForceDirty();
+}
+
+// The pointer.
+
+void CControlUrlLinks::SetFocusedLink(u32 index)
+{
+    const auto links = m_Links.GetLinks();
+    CurFocusedLink = index < links.size() ? index : kNoLink;
+    m_FocusedTree = index < links.size() ? links[index].Tree : nullptr;
+}
+
+u32 CControlUrlLinks::GetFocusedLink() const
+{
+    const auto links = const_cast<CUrlLinks&>(m_Links).GetLinks();
+    const bool isThere =
+        CurFocusedLink < links.size() && m_FocusedTree && links[CurFocusedLink].Tree == m_FocusedTree.Get();
+    return isThere ? CurFocusedLink : kNoLink;
+}
+
+u32 CControlUrlLinks::FindLinkUnderPointer()
+{
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    const CHmsCorpus* const corpus = picker ? picker->Picker->Result.Corpus.Get() : nullptr;
+    if (!corpus) return kNoLink;
+    const auto links = m_Links.GetLinks();
+    for (u32 i = 0; i < links.size(); ++i) {
+        const CControlText* const text = GetText(links[i]);
+        if (!text || text->GetZone() != GetZone()) continue;
+        const auto& corpora = text->Item->GetCorpora();
+        if (std::ranges::none_of(corpora, [=](const auto& each) { return &*each == corpus; })) continue;
+        GmVec3 point = picker->Picker->Result.PickPosZ;
+        point.InverseTransform(text->GetLocation()).InverseTransform(links[i].Tree->GetLocationToAncestor());
+        const GmRect& rect = links[i].Rect;
+        if (rect.XMin < point.x && point.x < rect.XMax && rect.YMin < point.y && point.y < rect.YMax) return i;
+    }
+    return kNoLink;
+}
+
+// The further lines of a link lead where its first one does.
+SUrlLinkInfo CControlUrlLinks::GetLinkInfo(u32 index)
+{
+    const auto links = m_Links.GetLinks();
+    if (index >= links.size()) return {};
+    u32 first = index;
+    while (links[first].IsContinuation && first > 0 && links[first - 1].Owner == links[index].Owner) --first;
+    if (links[first].IsContinuation) return {};
+    return { links[first].Target, links[first].Kind, GetText(links[index]) };
+}
+
+void CControlUrlLinks::UpdateFocusedLink()
+{
+    const u32 former = GetFocusedLink(), index = FindLinkUnderPointer();
+    if (index == former && index == CurFocusedLink) return;
+    const auto textOf = [this](u32 link) { return link == kNoLink ? nullptr : GetText(m_Links.GetLinks()[link]); };
+    const CMwNodRef<CControlText> formerText = textOf(former), text = textOf(index);
+    const auto held = Hold(this);
+    SetFocusedLink(index);
+    if (formerText) ShowLinks(*formerText);
+    if (text && text != formerText) ShowLinks(*text);
+    if (s_UrlLinkHoverHook) s_UrlLinkHoverHook(GetLinkInfo(index));
+}
+
+bool CControlUrlLinks::OpenSelectedLink()
+{
+    const u32 index = GetFocusedLink();
+    if (index == kNoLink) return false;
+    const SUrlLinkInfo info = GetLinkInfo(index);
+    if (info.Owner && s_UrlLinkOpenHook) s_UrlLinkOpenHook(info);
+    return true;
+}
+
+void CControlUrlLinks::UpdateHover()
+{
+    UpdateFocusedLink();
+    CControlBase::UpdateHover();
+}
+
+void CControlUrlLinks::OnAction()
+{
+    const auto held = Hold(this);
+    OpenSelectedLink();
+    CControlBase::OnAction();
+}
+
+void CControlUrlLinks::Clean()
+{
+    SetFocusedLink(kNoLink);
+    CControlBase::Clean();
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "curve/keys.h"
+#include "scene/effects/fx_compo.h"
+#include "system/fid_nod_ref.h"
+
+// Lets the bright parts of a picture in real brightness glow, draws them out into streaks, and makes hot air waver.
+class CSceneFxBloomHdr : public CSceneFxCompo {
+    MW_CLASS(CSceneFxBloomHdr, CSceneFxCompo)
+
+    bool IsAlwaysActive() const override;
+    bool CanBeActive() const override;
+
+    static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f; // the map's
+    void ApplyStaticIntensities();
+    void SetIntensityCurve(CFuncKeysReal* curve); // over the brightness
+
+    float BloomIntensity = s_BloomIntensity;
+    float StreaksIntensity = s_StreaksIntensity, StreaksAttenuation = s_StreaksAttenuation;
+    float LensDirtIntens = 0;
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    // As they are used in this frame.
+    struct SFrame {
+        float Bloom, Streaks;
+        u32 LevelCount;
+        bool HasStreaks, HasDepth;
+    };
+    u32 GetBlurSize(u32 level) const;
+    template <u32 level> u32 GetBlurSizeOfLevel() const { return GetBlurSize(level); }
+    void SetDownCount(u32 count) { DownCount = std::clamp(count, 1u, kLevelCount); }
+    void SetBlurSize(u32 size) { BlurSizeDown1_2x2 = std::max(size, 1u); }
+    void SetPreDown4x4(bool is4x4);
+    void SetDistorEnable(bool isEnabled);
+    void UpdateCurveTexture();
+
+    SFrame GetFrame(const CHmsTextureTarget& target);
+    void DrawFirstLevel(CHmsTextureTarget& target, const SFrame& frame);
+    void DrawLevels(CHmsTextureTarget& target, const SFrame& frame);
+    void GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const;
+    void DrawStreaks(CHmsTextureTarget& target) const;
+    void DrawDistortion(CHmsTextureTarget& target, const SFrame& frame);
+
+    static constexpr u32 kLevelCount = 5;
+    bool BloomIntensUseCurve = true;
+    float MinIntensInBloomSrc = 0;
+    u32 DownCount = 4;
+    bool PreDown4x4_Else2x2 = false; // as the display settings say
+    u32 BlurSizeDown1_2x2 = 15;
+    float BlurSizeScaleByLevel = 1.2f, BlurCenterOverEdges = 50;
+    float UpScale = 1.1f, UpScaleAlpha = 0.25f;
+    EPlugTexAddress BlurTexAddress = EPlugTexAddress::BorderSM3;
+    bool UseFakedFlares = false;
+    float StreaksSrcMin = 1;
+    u32 StreaksRotationCount = 6;
+    float StreaksRotation = 33;
+    u32 StreaksPassCount = 3; // only kept
+    CMwNodRef<CFuncKeysReal> FuncIntensAtHdrNorm;
+    FidNodRef<CPlugShaderApply> ShaderBloomSelectFilterDown2, ShaderBloomSelectFilterDown4;
+    FidNodRef<CPlugShaderApply> ShaderDistorImageSpace, ShaderDistorGetDepthIntens, ShaderDistorAtDepth;
+    bool DistorEnable = false;
+    u32 DistorPeriodTime = 40000;
+    float DistorRedSelectRatio = 1.5f;
+    bool DistorUseDepth = true;
+};
+
+// What a pass of a streak adds up: offsets and weights. Each pass reaches eight times as far as the one before.
+std::array<GmVec4, 8> GetFxStreakTaps(float angle, SHmsNat2 size, float attenuation, u32 pass);

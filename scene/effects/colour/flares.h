@@ -1,0 +1,18 @@
+#pragma once
+
+#include "scene/effects/fx_compo.h"
+
+// Finds where the picture shines most, so that a renderer can place flares there.
+class CSceneFxFlares : public CSceneFxCompo {
+    MW_CLASS(CSceneFxFlares, CSceneFxCompo)
+
+    bool CanBeActive() const override;
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    u32 FlarePerBlock = 1; // only kept
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/types.h"
+
+// The bitmaps and shaders of tone mapping by their numbers. The last ones exist only while an operator needs them.
+namespace ToneMapping {
+
+enum EBitmap : u32 {
+    kLdrLog, // smaller and smaller: the logarithm of the brightness
+    kLdrMean = 3,
+    kLdrCopy,
+    kLog,
+    kLogMean = 9,
+    kFormer,
+    kKeyValues,
+    kExposure,
+    kSrgbToHdr,
+    kScene,
+
+    kLumi,
+    kLumiDown, // three, smaller and smaller
+    kLumiRange = kLumiDown + 3,
+    kCounts, // for each brightness
+    kCountSum,
+    kFormerCountSum,
+    kMostCounts,
+    kLumiScaled,
+    kLumiSum,
+    kFormerLumiSum,
+    kMapped,
+};
+
+enum EPass : u32 {
+    kExponentialPass,
+    kExponentialAutoPass,
+    kFilmPass,
+    kFilmAutoPass,
+    kLogPass,
+    kAdaptPass,
+    kAdaptLdrPass,
+    kLdrLogPass,
+
+    kGetLumiPass,
+    kLumiRangePass,
+    kCountPass,
+    kMostCountsPass,
+    kCountSumPass,
+    kEqualizePass,
+    kShowCountsPass,
+    kSurroundingsPass,
+    kLumiScaledPass,
+    kLumiSum2Pass,
+    kLumiSum4Pass,
+    kShowBoxesPass,
+    kBoxesPass,
+};
+
+} // namespace ToneMapping

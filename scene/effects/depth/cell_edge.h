@@ -1,0 +1,26 @@
+#pragma once
+
+#include "scene/effects/fx_compo.h"
+#include "system/fid_nod_ref.h"
+
+// Draws outlines, as cartoons have them. A shader finds the edges by the normals and the depth of the scene.
+class CSceneFxCellEdge : public CSceneFxCompo {
+    MW_CLASS(CSceneFxCellEdge, CSceneFxCompo)
+
+    CSceneFxCellEdge() { m_PreparesResources = false; }
+    bool CanBeActive() const override { return GetDeviceLevel() >= 768; }
+    bool IsAllowedWithoutVisVolume() const override { return CanBeActive(); }
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    u32 BlurTexelCount = 11;
+    float BlurCenterOverEdges = 50;
+    FidNodRef<CPlugShaderApply> ShaderEdgeDetect;
+};
+
+// By which a blur of so many texels is brightened, so that the middle of an edge stays as dark as it was.
+float GetCellEdgeBlurScale(u32 texelCount, float centerOverEdges);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "plug/shading/gpu/file_hlsl.h"
+#include "scene/effects/fx_compo.h"
+#include "system/fid_nod_ref.h"
+
+// Blurs what is out of focus, in one of two ways. Programs from files do it.
+class CSceneFxDepthOfField : public CSceneFxCompo {
+    MW_CLASS(CSceneFxDepthOfField, CSceneFxCompo)
+
+    enum ELevel : u32 { SceneAlone, AnyPicture }; // what is blurred
+
+    void SetLens(float focusZ, float size); // in place of the camera's, until the effect ends
+    bool CanBeActive() const override;
+    void OnActiveChanged(bool isActive) override;
+    void Follow(const CSceneFx& other) override;
+
+    FidNodRef<CPlugFilePHlsl> Programs[2]; // of each level
+    FidNodRef<CPlugBitmap> DepthBitmap;    // for the second one
+
+protected:
+    std::span<const u32> GetLevels() const override;
+    void OnLevelChanged(u32, u32) override { Rebuild(); }
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    struct SLens {
+        float FocusZ, Size;
+    };
+    SLens GetLens(const CHmsTextureTarget& target) const;
+    void DrawSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& target);
+    void DrawAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target);
+
+    bool m_UsesCamera = true;
+    SLens m_Lens{ 10, 0.05f };
+    float m_BlurAmount = 0.7f;
+};
+
+// What the program looks up around each pixel, scaled.
+std::array<GmVec4, 12> GetFxBlurTaps(GmVec2 scale);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "plug/geometry/points_in_sphere_opt.h"
+#include "scene/effects/fx_compo.h"
+
+// Darkens the corners into which little light comes. A shader finds them by comparing depths.
+class CSceneFxOccZCmp : public CSceneFxCompo {
+    MW_CLASS(CSceneFxOccZCmp, CSceneFxCompo)
+
+    enum EBlend : u32 { Replace, Modulate };
+
+protected:
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    void SetSpherePoints() const;
+
+    bool UsePointsInSphere = true;
+    float ImageRadius = 0.05f; // on the screen
+    u32 BlurTexelCount = 5;
+    CMwNodRef<CPlugShaderApply> Shader;
+    CMwNodRef<CPlugPointsInSphereOpt> PointsInSphere;
+    EBlend Blend = Replace;
+};
+template <> inline constexpr SMwEnum EnumOf<CSceneFxOccZCmp::EBlend> = { "", { "Replace", "Modulate" } };
+
+// Of several samples of a picture, each compares at another distance.
+SHmsOcclusion GetFxOcclusion(const CHmsCamera& camera, float radius);

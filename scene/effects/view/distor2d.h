@@ -1,0 +1,24 @@
+#pragma once
+
+#include "plug/geometry/solid.h"
+#include "scene/effects/fx_compo.h"
+#include "system/fid_nod_ref.h"
+
+// Bends the picture: a bitmap tells how far aside each point is taken from.
+class CSceneFxDistor2d : public CSceneFxCompo {
+    MW_CLASS(CSceneFxDistor2d, CSceneFxCompo)
+
+    bool CanBeActive() const override;
+    void SetSolid(CPlugSolid* solid) { SetPart<&CSceneFxDistor2d::m_Solid>(solid); } // drawn over the result
+
+protected:
+    std::span<const u32> GetLevels() const override;
+    void CreateBitmaps() override;
+    void CreateShaders() override;
+    bool Draw(CSceneFxNod& nod, CHmsTextureTarget& target) override;
+
+private:
+    FidNodRef<CPlugBitmap> BitmapDistor;
+    float DistorScale = 1;
+    CMwNodRef<CPlugSolid> m_Solid; // its shaders may show the picture too, as "ToDistor"
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "curve/func.h"
+#include "scene/vehicles/boats/boat_manoeuvres.h"
+#include "scene/vehicles/boats/boat_motion.h"
+#include "scene/vehicles/boats/team_desc.h"
+
+// The mates on board. Each is a tree of the boat that walks from place to place and plays animations there.
+class CBoatCrew {
+public:
+    ~CBoatCrew() { Clear(); }
+    void Build(const CBoatTeamDesc& team, const CPlugTree& mate, const CPlugSolid& boat);
+    void Clear();
+
+    void Trigger(const CBoatTeamDesc& team, CMwId actionId);
+    // Sends the mates where the course and the sails need them.
+    void Follow(const CBoatTeamDesc& team, const CBoatMotion& motion, const CBoatManoeuvres& manoeuvres,
+                const CBoatSailState* mainSail);
+    void Reset(); // at once where they go to
+    void Update(const CBoatTeamDesc& team, float dt);
+
+private:
+    struct SPlace {
+        float Time = 0;
+        GmIso4 Location;
+    };
+    struct SMate {
+        CMwId Id;
+        CMwNodRef<CPlugTree> Tree;
+        CMwNodRef<CBoatTeamMateActionDesc> Action;
+        GmIso4 Destination;
+        std::vector<SPlace> Way;
+        float Time = 0; // since the action began, in seconds
+        bool HasArrived = false;
+        CFuncStateRef AnimState;
+    };
+    void StartWalking(SMate& mate) const;
+    static void UpdateMate(SMate& mate, const CBoatTeamDesc& team, float dt);
+
+    // The names of these actions are part of the boats' files.
+    enum EAction : u32 { PresBabord, PresTribord, PortantBabord, PortantTribord, UseWinch, StopUseWinch, None };
+    void Start(const CBoatTeamDesc& team, EAction action, EAction* last);
+
+    std::vector<SMate> m_Mates;
+    CMwNodRef<CFuncPathMesh> m_Deck;
+    EAction m_PointOfSail = None, m_AtWinch = None; // what was started last
+    CBoatManoeuvres::SStep m_Step;
+    bool m_IsReset = true;
+};

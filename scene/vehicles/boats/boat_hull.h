@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+// Where a boat touches the water: the points of its tree "WaterLine", and how high the sea stands there.
+struct SBoatHull {
+    struct SPoint {
+        GmVec3 Place; // in the boat's space
+        float SeaHeight = 0;
+    };
+
+    void Measure(const CPlugSolid& solid);
+    bool SampleSea(CSceneToySea* sea, const GmIso4& boat); // false without a sea or points: all heights stay
+    // How the sea lies under the boat: its rise along the boat's x and z.
+    GmVec2 GetSlopes() const;
+
+    float Length = 0, Width = 0;
+    std::vector<SPoint> Points;
+    float SeaHeight = 0; // on average
+};

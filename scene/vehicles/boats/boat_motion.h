@@ -1,0 +1,84 @@
+#pragma once
+
+#include "scene/vehicles/boats/boat_hull.h"
+#include "scene/vehicles/boats/boat_param.h"
+#include "scene/vehicles/boats/sail_state.h"
+
+// What drives a boat at the moment.
+struct SBoatRig {
+    CBoatSailState *Main = nullptr, *Head = nullptr; // null: none is up
+    const CManoeuvre* Manoeuvre = nullptr;           // which slows it down
+    float Handicap = 1;                              // as the game has it
+
+    CBoatSailState* GetDriving() const { return Head ? Head : Main; }
+};
+
+// How strongly boats answer when they touch something.
+struct SBoatContactTuning {
+    float FluidFriction = 0.1f, ReplacementStep = 0.015f, RotationImpulse = 0.03f, RelSpeedMult = 0.4f;
+};
+
+// How a sailing boat moves: through the winds, over the sea, and away from what it touches.
+//
+// A vector of length r and direction a is x = -r sin a, z = r cos a. The heading is the direction of the bow. The true
+// wind comes from its direction; the stream runs in its own.
+class CBoatMotion {
+public:
+    struct SWeather {
+        float WindSpeed = 0, WindDirection = 0;
+        float StreamSpeed = 0, StreamDirection = 0;
+    };
+    struct STurn {
+        float Yaw = 0;
+        GmVec2 Way; // x and z
+    };
+    static STurn ComputeTurn(float dt, float speed, float radius, float heading, float streamDirection,
+                             float streamSpeed);
+    static float GetTurnRadius(const CBoatParam& param, float tiller); // its sign is the side
+    static float GetHeading(const GmMat3& boat) { return std::atan2(-boat.RotL3C1, boat.RotL3C3); }
+
+    // The parts of a step, in their order.
+    void UpdateWinds(float dt);
+    void MoveTiller(const CBoatParam& param, float target, float dt);
+    void Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt);
+    void Lean(const CBoatParam& param, const SBoatRig& rig, bool hasSea, GmIso4& boat, float dt);
+    void Sail(const CBoatParam& param, const SBoatRig& rig, const SBoatHull& hull, GmIso4& boat, float dt);
+
+    bool IsValid(const GmIso4& boat) const; // all numbers are some
+
+    // What it answers to a touch, in the next step.
+    GmVec3 GetVelocity(const GmIso4& boat) const { return boat.GetAxisZ() * Speed + m_Push; }
+    void Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point);
+    void MoveAway(const GmVec3& way);
+
+    bool IsOnStarboardTack() const { return Wind.Twa >= 0; }
+    bool IsUpwind() const { return std::fabs(Wind.Twa) < kPi / 2; }
+
+    SWeather Weather;
+    SBoatWind Wind;              // over the water
+    float TrueWindDirection = 0; // over the water, too
+    float Heading = 0, Speed = 0, TargetSpeed = 0;
+    float Tiller = 0, Heel = 0;
+    float AverageSpeed = 0, AverageSpeedOverGround = 0, AverageCourseOverGround = 0;
+
+    static inline SBoatContactTuning s_Contacts; // of all boats
+
+private:
+    float Swing(float speed, float size) const;
+    float GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) const;
+    void MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float rate, float dt);
+    void AnswerTouches(GmIso4& boat, float dt);
+
+    GmVec3 m_Velocity; // of the new sea physics
+    float m_Clock = 0; // of the oscillations
+    float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
+    float m_Lift = 0; // of a hull that has left the water
+
+    GmVec3 m_Push, m_Replacement;
+    float m_Spin = 0;
+    bool m_IsTouched = false;
+
+    std::array<GmVec2, 20> m_Samples; // of the velocity, a ring
+    u32 m_SampleCount = 0;
+    float m_UntilSample = 0;
+};

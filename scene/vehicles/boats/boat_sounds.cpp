@@ -1,0 +1,77 @@
+#include "scene/vehicles/boats/boat_sounds.h"
+
+#include "core/gm/gm_real.h"
+#include "plug/geometry/tree.h"
+#include "scene/objects/link.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/sound_source.h"
+#include "scene/vehicles/boats/boat_manoeuvres.h"
+#include "scene/vehicles/boats/boat_motion.h"
+
+void CBoatSounds::Find(const CSceneMobil& boat)
+{
+    constexpr std::string_view kNames[Count] = {
+        "SoundWind",          "SoundHisserSpi",     "SoundGonflerSpi",    "SoundAffalerSpi",
+        "SoundHisserVoile",   "SoundAffalerVoile",  "SoundFaseyage",      "SoundFaseyageSpi",
+        "SoundCrack_Border",  "SoundWinch",         "SoundPont",          "SoundMat",
+        "SoundCollisionBoat", "SoundCollisionRock", "SoundCollisionSand", "SoundTrainee",
+    };
+    for (u32 i = 0; i < Count; ++i) {
+        const u32 link = boat.FindLinkByObjectId(CMwId(kNames[i]));
+        m_Sources[i] =
+            link == kNoPlace ? nullptr : dynamic_cast<CSceneSoundSource*>(boat.GetLinks()[link]->Object.Get());
+    }
+}
+
+void CBoatSounds::Play(ESound sound, const SHow& how)
+{
+    CSceneSoundSource* const source = m_Sources[sound].Get();
+    if (!source) return;
+    CHmsSoundSource& played = source->GetHmsSource();
+    played.Volume = how.Volume;
+    played.Pitch = how.Pitch;
+    played.RpmOrSpeed = how.Speed;
+    if (how.IsOn && !source->IsBusy())
+        source->Play();
+    else if (!how.IsOn && source->IsBusy())
+        source->Stop();
+}
+
+void CBoatSounds::UpdateSailing(const CBoatMotion& motion, const CBoatSailState* mainSail,
+                                const CBoatSailState* headSail)
+{
+    constexpr float kShivers = 0.1f;
+    const float speed = std::fabs(float(motion.Speed * kKnotsPerMps)), wind = float(motion.Wind.Tws * kKnotsPerMps);
+    const float wake = ClampReal(speed * 1.5f / 20, 0, 1);
+    const float shiver = mainSail ? mainSail->Shiver : 0;
+    const float spiShiver = headSail && IsSpinnaker(headSail->GetType()) ? headSail->Shiver : 0;
+    Play(Mast, {});
+    Play(Deck, { .Volume = ClampReal(speed / 20 + 0.5f, 0.5f, 1) });
+    Play(Wake, { .Volume = wake * 0.5f + 0.5f, .Pitch = wake * 0.3f + 0.8f });
+    Play(Shiver, { .IsOn = shiver > kShivers, .Volume = shiver, .Pitch = wind / 30 + 0.7f });
+    Play(ShiverSpi, { .IsOn = spiShiver > kShivers, .Volume = spiShiver, .Pitch = wind / 30 + 0.53f });
+    Play(Wind, { .Volume = ClampReal(motion.Wind.Aws / 40, 0.2f, 1) });
+    if (!mainSail) return;
+    const bool isSheeted = mainSail->SheetSound != CBoatSailState::Silent;
+    const float haste = std::pow(std::fabs(mainSail->SheetTarget - mainSail->SailAngle), 0.1f);
+    Play(Winch, { .IsOn = isSheeted, .Speed = isSheeted ? haste : 0 });
+}
+
+void CBoatSounds::UpdateManoeuvre(const CBoatManoeuvres& manoeuvres, const CBoatSailState* mainSail)
+{
+    const CManoeuvre* const manoeuvre = manoeuvres.GetManoeuvre();
+    const float progress = manoeuvres.GetProgress();
+    for (const ESound sound : { HoistSpi, FillSpi, LowerSpi, HoistSail }) {
+        if (!m_Sources[sound]) continue;
+        const CMwId name = m_Sources[sound]->Id;
+        Play(sound, { .IsOn = manoeuvre && ((manoeuvre->Sound1Id == name && progress > manoeuvre->Sound1Time) ||
+                                            (manoeuvre->Sound2Id == name && progress > manoeuvre->Sound2Time)) });
+    }
+    if (mainSail && mainSail->SheetSound) // else it dies away
+        Play(SheetIn, { .IsOn = mainSail->SheetSound == CBoatSailState::SheetsIn });
+}
+
+void CBoatSounds::PlayCollision(bool isWithBoat, ESurfaceId surface)
+{
+    Play(isWithBoat ? HitBoat : surface == ESurfaceId::Sand && m_Sources[HitSand] ? HitSand : HitRock, {});
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/nod.h"
+#include "plug/physics/surface_id.h"
+
+class CBoatManoeuvres;
+class CBoatMotion;
+
+// What is heard of a boat: the sounds that hang on it, by their names.
+class CBoatSounds {
+public:
+    void Find(const CSceneMobil& boat);
+
+    void UpdateSailing(const CBoatMotion& motion, const CBoatSailState* mainSail, const CBoatSailState* headSail);
+    void UpdateManoeuvre(const CBoatManoeuvres& manoeuvres, const CBoatSailState* mainSail);
+    void PlayCollision(bool isWithBoat, ESurfaceId surface);
+
+private:
+    enum ESound : u32 {
+        Wind,
+        HoistSpi,
+        FillSpi,
+        LowerSpi,
+        HoistSail,
+        LowerSail,
+        Shiver,
+        ShiverSpi,
+        SheetIn,
+        Winch,
+        Deck,
+        Mast,
+        HitBoat,
+        HitRock,
+        HitSand,
+        Wake,
+        Count,
+    };
+    struct SHow {
+        bool IsOn = true;
+        float Volume = 1, Pitch = 1, Speed = 0;
+    };
+    void Play(ESound sound, const SHow& how);
+
+    std::array<CMwNodRef<CSceneSoundSource>, Count> m_Sources;
+};

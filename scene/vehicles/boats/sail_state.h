@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "scene/vehicles/boats/sail.h"
+
+// The winds at a boat: their speeds, and their angles from the bow.
+struct SBoatWind {
+    float Tws = 0, Twa = 0; // the true one
+    float Aws = 0, Awa = 0; // the apparent one
+};
+
+// One sail of one boat: how far it is hoisted, how it is trimmed, and how the wind shapes its cloth.
+class CBoatSailState : public CMwNod {
+    MW_CLASS(CBoatSailState, CMwNod)
+
+    enum ESheetSound : u32 { Silent, SheetsIn, EasesOut };
+
+    CBoatSailState() { Reset(); }
+    explicit CBoatSailState(CBoatSail* sail) : Sail(sail) { Reset(); }
+    void Reset();
+    bool Bind(const CPlugSolid& solid); // to the trees of a boat; false when some are missing
+    void Unbind();
+
+    EBoatSailType GetType() const { return Sail ? Sail->SailType : EBoatSailType::None; }
+    void SetSheet(bool isOnPort, float sheet); // from 0, the tightest, to 1
+    float GetOptimalSailAngle(const SBoatWind& wind) const;
+    float GetBoatSpeedCoef(const SBoatWind& wind) const;
+    float GetHeelAngle(const SBoatWind& wind) const;
+
+    void UpdateTrim(const SBoatWind& wind, float heel, float dt); // in each step
+    void HideTrees();
+    void Update(const SBoatWind& wind, float dt, bool hasLowBoom); // in each frame
+
+    const CMwNodRef<CBoatSail> Sail;
+    EBoatSailState SailState = EBoatSailState::Down;
+    float SailStateCoef = 0;                      // how much of it is done
+    bool AutoTrim = false;                        // the crew follows the wind
+    bool AutomaticSheetTargetSpeedEnable = false; // but takes its time
+    bool SailToWind = false;                      // the sail flies free
+    CMwId OptimalCurveSetId;
+    float LegacySailAngle = 0; // the best one, of the old physics
+
+    // In radians from the middle of the boat: what the sheet asks for, where the sail and its boom are, and where they
+    // are seen.
+    float SheetTarget = 0, SailAngle = 0, BoomAngle = 0;
+    float ShownSailAngle = 0, ShownBoomAngle = 0;
+    ESheetSound SheetSound = Silent;
+    float Shiver = 0; // 0 to 1
+
+private:
+    struct SCloth;
+    float GetLegacyLuffCoef(const SBoatWind& wind) const;
+    float GetGoal(const SBoatWind& wind) const;
+    void UpdateShiver(const SBoatWind& wind, float dt);
+    void PlaceTrees();
+    void ShapeSail(const SBoatWind& wind);
+
+    CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
+    CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
+    CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // as the wind has it
+    std::array<std::vector<u16>, 2> m_Indices; // the farther side first: for a wind from starboard, and from port
+    u32 m_ShownSide = 0;
+    GmIso4 m_RestLocation;
+    float m_Bulge = 0, m_ShiverPhase = 0;
+};
+
+// The best angles of the old physics, which does not know them by curves.
+void SetLegacySailAngles(std::span<const CMwNodRef<CBoatSailState>> sails, const CBoatSailState* headSail,
+                         const SBoatWind& wind);

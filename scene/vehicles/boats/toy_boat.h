@@ -1,0 +1,106 @@
+#pragma once
+
+#include "plug/physics/surface_id.h"
+#include "scene/objects/toy.h"
+#include "scene/vehicles/boats/boat_crew.h"
+#include "scene/vehicles/boats/boat_manoeuvres.h"
+#include "scene/vehicles/boats/boat_motion.h"
+#include "scene/vehicles/boats/boat_record.h"
+#include "scene/vehicles/boats/boat_sounds.h"
+
+#include <optional>
+
+// What a boat has touched.
+struct SBoatContact {
+    CSceneMobil* Other = nullptr;
+    GmIso4 OtherLocation;
+    GmVec3 Normal, Point; // in the space of the other; the normal points towards the boat
+    ESurfaceId SurfaceId = {};
+};
+
+// A sailing boat. Its host has a body for it and calls its steps; frames show the boat between two of them, with its
+// sails, its crew and its sounds.
+class CSceneToyBoat : public CSceneToy {
+    MW_CLASS(CSceneToyBoat, CSceneToy)
+
+    CSceneToyBoat();
+    ~CSceneToyBoat() override;
+    void OnArchiveRead() override;
+    void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
+    void SetSolid(CPlugSolid* solid) override;
+    void SetIsVisible(bool isVisible) override;
+    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
+
+    void EdBoatCreate(); // from its parameters and its solid; before, it does not sail
+
+    GmIso4 Step(const GmIso4& location, float dt); // answers where the boat is then
+    void OnContact(const SBoatContact& contact);
+    void UpdateFrame(float dt);
+
+    bool ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format) override;
+    bool ConsumeSample(const SSample& message, u32 format) override;
+    bool ApplyControlMessage(const SSample& message); // from another player; false for damaged ones
+
+    bool RequestSail(EBoatSailType type); // as head sail; false: refused
+    CBoatSailState* FindSailState(EBoatSailType type) const;
+    const CBoatMotion& GetMotionState() const { return m_Motion; }
+    const SBoatRecord& GetRecord() const { return m_Current; } // after the last step
+
+    CMwNodRef<CBoatParam> Params;
+    float TillerTargetAngle = 0; // what the tiller follows
+    bool TeamMatesVisible = true, StemWavesVisible = true, WindIndicatorVisible = false;
+
+private:
+    struct SOld; // what older files hold, until it is converted
+
+    SOld& GetOld();
+    void ConvertOldParts();
+    void ConvertOldManoeuvres();
+    void ReadOldLinks(CClassicArchive& archive);
+
+    void BindModel();
+    void MakeStems();
+    void JoinScene(); // with what belongs to the boat
+    void LeaveScene();
+    void RetrieveSounds() { m_Sounds.Find(*this); }
+    void ResetLocation() { SetLocation(GmIso4()); }
+    void ChangeSail();
+    void ResetSailing();
+
+    bool IsSailing() const { return m_IsCreated && Params; }
+    SBoatRig GetRig() const;
+    bool HasSpinnaker() const { return m_Manoeuvres.HeadSail && IsSpinnaker(m_Manoeuvres.HeadSail->GetType()); }
+    void UpdateWeather(const GmVec3& place);
+    void UpdateBlocker();
+    void FillRecord(const GmIso4& location);
+
+    void UpdateNow();
+    float GetShownShare() const;
+    void ShowRecord(const SBoatRecord& record);
+
+    float RealBoatWidth = 0, RealBoatLength = 0;
+    CMwNodRef<CMotionWindBlocker> WindShadow;
+    CMwNodRef<CPlugParticleEmitterModel> SplashEmitterModel; // kept for others
+    CFastBuffer<CMwNodRef<CBoatSailState>> SailStates;
+    float GamePlayCoef_BSLevel = 1, GamePlayCoef_BSCatchBack = 1, GamePlayCoef_BSGeneral = 1;
+    float GamePlayCoef_BSSpi = 1, GamePlayCoef_BSNoSpi = 1, GamePlayCoef_BSManoeuvre = 1;
+
+    bool m_IsCreated = false;
+    bool m_IsStepped = false; // else frames alone move it on
+    CBoatMotion m_Motion;
+    SBoatHull m_Hull;
+    CBoatManoeuvres m_Manoeuvres;
+    CMwNodRef<CBoatSailState> m_MainSail;
+    SBoatRecord m_Previous, m_Current;
+    std::optional<float> m_ReplayShare;  // between the two
+    std::optional<GmIso4> m_NewLocation; // from another player, for the next step
+
+    CBoatCrew m_Crew;
+    CBoatSounds m_Sounds;
+    u32 m_FrameTime = 0;
+
+    CMwNodLink<CSceneToySea> m_Sea;
+    std::vector<CMwNodRef<CSceneToyStem>> m_Stems;
+    std::unique_ptr<SOld> m_Old;
+};

@@ -1,0 +1,221 @@
+// How a boat sails, in the steps of the simulation and in the frames between them.
+#include "core/commands/cmd_buffer_core.h"
+#include "motion/frame.h"
+#include "motion/wind/manager_meteo.h"
+#include "motion/wind/wind_blocker.h"
+#include "scene/environment/sea/toy_sea.h"
+#include "scene/scene.h"
+#include "scene/vehicles/boats/toy_boat.h"
+
+static float Wrap(float angle) { return WrapRealToRange(angle, -kPi, kPi); }
+
+SBoatRig CSceneToyBoat::GetRig() const
+{
+    SBoatRig rig{ m_MainSail.Get(), m_Manoeuvres.HeadSail.Get(), m_Manoeuvres.GetManoeuvre() };
+    rig.Handicap = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
+                   (HasSpinnaker() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
+    if (rig.Manoeuvre) rig.Handicap *= GamePlayCoef_BSManoeuvre;
+    return rig;
+}
+
+void CSceneToyBoat::UpdateWeather(const GmVec3& place)
+{
+    const auto* meteo = static_cast<const CMotionManagerMeteo*>(
+        Scene ? Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>) : nullptr);
+    if (!meteo) return;
+    const auto wind = meteo->GetWindAt({ place.x, place.z }, WindShadow.Get());
+    const auto stream = meteo->GetStreamAt({ place.x, place.z });
+    m_Motion.Weather = { wind.Intensity, Wrap(-wind.Direction), stream.Intensity, Wrap(kPi - stream.Direction) };
+}
+
+void CSceneToyBoat::UpdateBlocker()
+{
+    if (!WindShadow) return;
+    WindShadow->HasSecondSegment = HasSpinnaker();
+    WindShadow->Heading = m_Motion.Heading;
+    WindShadow->Velocity = m_Motion.Speed;
+}
+
+GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
+{
+    GmIso4 boat = m_NewLocation ? *std::exchange(m_NewLocation, {}) : location;
+    if (!IsSailing() || !(dt > 0)) return boat;
+    m_IsStepped = true;
+    m_Previous = m_Current;
+    UpdateBlocker();
+    UpdateWeather(boat.Transl);
+    m_Motion.UpdateWinds(dt);
+    m_Motion.MoveTiller(*Params, TillerTargetAngle, dt);
+
+    const CBoatSailState* const headSail = m_Manoeuvres.HeadSail.Get();
+    if (m_MainSail) m_MainSail->OptimalCurveSetId = headSail && headSail->Sail ? headSail->Sail->SailId : CMwId();
+    for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->UpdateTrim(m_Motion.Wind, m_Motion.Heel, dt);
+
+    m_Motion.Float(*Params, m_Hull, m_Sea.Get(), boat, dt);
+    m_Motion.Lean(*Params, GetRig(), bool(m_Sea), boat, dt);
+    if (!Params->IsNewSailPhysics) SetLegacySailAngles(SailStates, headSail, m_Motion.Wind);
+    m_Manoeuvres.Advance(dt);
+    m_Motion.Sail(*Params, GetRig(), m_Hull, boat, dt);
+    m_Sounds.UpdateSailing(m_Motion, m_MainSail.Get(), m_Manoeuvres.HeadSail.Get());
+    boat.Orthonormalize();
+    if (!m_Motion.IsValid(boat)) { // its parameters went too far
+        ResetSailing();
+        boat = location;
+    }
+    FillRecord(boat);
+    return boat;
+}
+
+void CSceneToyBoat::FillRecord(const GmIso4& location)
+{
+    const auto& [windSpeed, windDirection, streamSpeed, streamDirection] = m_Motion.Weather;
+    m_Current.Location = location;
+    m_Current.Speed = m_Motion.Speed;
+    m_Current.WindSpeed = windSpeed;
+    m_Current.WindDirection = windDirection;
+    m_Current.StreamSpeed = streamSpeed;
+    m_Current.StreamDirection = streamDirection;
+    const CBoatSailState* const sails[] = { m_MainSail.Get(), m_Manoeuvres.HeadSail.Get(),
+                                            m_Manoeuvres.GetOtherSail() };
+    for (size_t i = 0; i < m_Current.Sails.size(); ++i)
+        m_Current.Sails[i] = sails[i]
+                                 ? SBoatSailRecord{ sails[i]->GetType(),     sails[i]->SailState, sails[i]->SheetSound,
+                                                    sails[i]->SailStateCoef, sails[i]->SailAngle, sails[i]->BoomAngle }
+                                 : SBoatSailRecord();
+    m_Current.Sails[0].Type = EBoatSailType::MainSail;
+}
+
+// Boats push each other apart; whatever else there is stays where it is.
+void CSceneToyBoat::OnContact(const SBoatContact& contact)
+{
+    if (!IsSailing()) return;
+    auto* const boat = dynamic_cast<CSceneToyBoat*>(contact.Other);
+    const CFastString* const name = contact.Other ? contact.Other->Id.GetName() : nullptr;
+    const auto isNamed = [name](std::string_view start) {
+        return name && EqualsNoCase(std::string_view(*name).substr(0, start.size()), start);
+    };
+    const bool isBoat = boat || isNamed("Course_") || isNamed("Traffic_");
+    const GmIso4& here = m_Current.Location;
+    const float speedBefore = m_Motion.Speed;
+    GmVec3 away =
+        isBoat ? here.Transl - contact.OtherLocation.Transl : GmVec3(contact.Normal).MultMat3(contact.OtherLocation);
+    away.y = 0;
+    if (away.Normalize()) {
+        const GmVec3 point = GmVec3(contact.Point).MultIso4(contact.OtherLocation);
+        const GmVec3 otherVelocity = boat ? boat->m_Motion.GetVelocity(contact.OtherLocation) : GmVec3();
+        const float approach = Dot(away, otherVelocity - m_Motion.GetVelocity(here));
+        const GmVec3 impulse = away * (approach * CBoatMotion::s_Contacts.RelSpeedMult);
+        const GmVec3 way = away * CBoatMotion::s_Contacts.ReplacementStep;
+        if (approach > 0) m_Motion.Push(here, impulse, point);
+        if (approach > 0 && boat) boat->m_Motion.Push(contact.OtherLocation, -impulse, point);
+        m_Motion.MoveAway(way);
+        if (boat) boat->m_Motion.MoveAway(-way);
+    }
+    if (std::fabs(m_Motion.Speed - speedBefore) > Params->CollisionSoundBoatSpeedDeltaThreshold)
+        m_Sounds.PlayCollision(isBoat, contact.SurfaceId);
+}
+
+// How far the frame is between the two records.
+float CSceneToyBoat::GetShownShare() const
+{
+    constexpr u32 kSimulation = 132;
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    if (m_ReplayShare || !core) return m_ReplayShare.value_or(0);
+    const u32 period = core->GetRatePeriodOfBuffer(kSimulation);
+    return float(core->GetComputerTime() % period) / float(period);
+}
+
+void CSceneToyBoat::ShowRecord(const SBoatRecord& record)
+{
+    for (const CMwNodRef<CBoatSailState>& sail : SailStates) {
+        const bool isMain = sail == m_MainSail;
+        const auto shown = isMain ? record.Sails.begin()
+                                  : std::ranges::find(record.Sails.begin() + 1, record.Sails.end(), sail->GetType(),
+                                                      &SBoatSailRecord::Type);
+        const SBoatSailRecord as = shown == record.Sails.end() ? SBoatSailRecord() : *shown;
+        sail->ShownSailAngle = as.Angle;
+        sail->ShownBoomAngle = as.BoomAngle;
+        if (m_IsStepped) continue;
+        sail->SailState = as.State;
+        sail->SheetSound = CBoatSailState::ESheetSound(as.SheetSound);
+        sail->SailStateCoef = as.StateCoef;
+    }
+    if (m_IsStepped) return;
+    m_Motion.Speed = record.Speed;
+    m_Motion.Weather = { record.WindSpeed, record.WindDirection, record.StreamSpeed, record.StreamDirection };
+}
+
+void CSceneToyBoat::UpdateNow()
+{
+    const u32 now = GetMotionTime(EMotionClock::Game);
+    const s32 step = s32(now - std::exchange(m_FrameTime, now));
+    UpdateFrame(float(std::max(step, 0)) / 1000);
+}
+
+void CSceneToyBoat::UpdateFrame(float dt)
+{
+    if (!IsSailing()) return;
+    const SBoatRecord shown = SBoatRecord::Interpolate(m_Previous, m_Current, GetShownShare());
+    ShowRecord(shown);
+    if (!m_IsStepped) {
+        m_Motion.Heading = CBoatMotion::GetHeading(shown.Location);
+        m_Motion.UpdateWinds(dt);
+        UpdateBlocker();
+        m_Manoeuvres.Advance(dt);
+        if (m_ReplayShare && IsInScene) SetLocation(shown.Location);
+    }
+    for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->HideTrees();
+    for (const CMwNodRef<CBoatSailState>& sail : SailStates) sail->Update(m_Motion.Wind, dt, false);
+    m_Sounds.UpdateManoeuvre(m_Manoeuvres, m_MainSail.Get());
+    if (const CBoatTeamDesc* team = Params->TeamDesc.Get()) {
+        m_Crew.Follow(*team, m_Motion, m_Manoeuvres, m_MainSail.Get());
+        m_Crew.Update(*team, dt);
+    }
+}
+
+bool CSceneToyBoat::ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format)
+{
+    SBoatRecord previous = m_Previous, current = m_Current;
+    if (!previous.Read(sample.Buffer, format) || (next && !current.Read(next->Buffer, format))) return false;
+    m_Previous = previous;
+    m_Current = next ? current : previous;
+    const double since = double(nowNs) / 1e6 - sample.Time;
+    m_ReplayShare = next && next->Time > sample.Time ? ClampReal(float(since / (next->Time - sample.Time)), 0, 1) : 0;
+    m_IsStepped = false;
+    return true;
+}
+
+bool CSceneToyBoat::ConsumeSample(const SSample& message, u32) { return SBoatControl().Read(message.Buffer); }
+
+bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
+{
+    SBoatControl control;
+    if (!control.Read(message.Buffer)) return false;
+    if (!IsInScene || !IsSailing()) return true;
+    if (control.HeadSail != m_Manoeuvres.GetTargetType()) RequestSail(control.HeadSail);
+    m_Motion.Speed = control.Speed;
+    m_Motion.Tiller = TillerTargetAngle = control.Tiller;
+    m_Motion.Heel = control.Heel;
+    for (const CMwNodRef<CBoatSailState>& sail : SailStates) {
+        sail->AutoTrim = control.AutoTrim;
+        sail->SailToWind = control.SailToWind;
+        if (!control.AutoTrim && !control.SailToWind) sail->SetSheet(m_Motion.IsOnStarboardTack(), control.Sheet);
+    }
+    const CBoatSailState* const headSail = m_Manoeuvres.HeadSail.Get();
+    if (!control.AutoTrim && !control.SailToWind && headSail && m_MainSail && m_MainSail->Sail) {
+        const float limit = m_MainSail->Sail->GetSheetLimit();
+        m_MainSail->SheetTarget = ClampReal(headSail->SheetTarget - headSail->GetOptimalSailAngle(m_Motion.Wind) +
+                                                m_MainSail->GetOptimalSailAngle(m_Motion.Wind),
+                                            -limit, limit);
+    }
+
+    // Where the boat has come to since.
+    const float age = float(std::max(s32(GetMotionTime(EMotionClock::Computer) - message.Time), 0)) / 1000;
+    const float heading = CBoatMotion::GetHeading(control.Location);
+    const auto turn = CBoatMotion::ComputeTurn(age, control.Speed, CBoatMotion::GetTurnRadius(*Params, control.Tiller),
+                                               heading, m_Motion.Weather.StreamDirection, m_Motion.Weather.StreamSpeed);
+    m_NewLocation = { GmMat3().SetFromUpDir(m_Current.Location.GetAxisY(),
+                                            { -std::sin(heading), 0, std::cos(heading) }),
+                      control.Location.Transl + GmVec3{ turn.Way.x, 0, turn.Way.y } };
+    return true;
+}

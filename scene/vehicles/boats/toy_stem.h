@@ -1,0 +1,85 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "scene/objects/toy.h"
+
+// The wave at the stem of a boat: a ribbon on the water that widens and fades behind it, with spray on both sides.
+class CSceneToyStem : public CSceneToy {
+    MW_CLASS(CSceneToyStem, CSceneToy)
+
+    CSceneToyStem();
+    ~CSceneToyStem() override;
+    void OnCreate() override;
+    void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
+    bool IsItemSaved() const override { return false; }
+    void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
+
+    void SetIsActive(bool isActive);
+    void Update(u32 time); // in ms, once a frame
+
+    CMwNodLink<CSceneObject> Followed; // whose wave it is
+
+private:
+    // One side of the spray, until it falls back into the water.
+    struct SSpray {
+        GmVec3 Position, Velocity; // as the boat stood; landed: from the ribbon on
+        bool HasLanded = false;
+    };
+    // Where the stem was at one moment, and what the wave has become since.
+    struct SPoint {
+        bool IsEmitted = false, IsShown = false;
+        GmIso4 Location;
+        GmVec3 Anchor; // the stem, from there
+        GmVec2 Drift, Wind;
+        float StartWidth = 0, Growth = 0;
+        float TextureV = 0;
+        GmVec3 Gravity;
+        std::array<SSpray, 2> Sprays;
+    };
+    struct SStem;
+
+    void UpdateNow();
+    void Build();
+    void Reset(u32 time);
+    float GetHeight(GmVec2 point, bool ofSea) const; // of the water
+    u32 GetEmitInterval() const;
+    bool FindStem(SStem* stem);
+    void Emit(u32 time);
+    void BreakRibbon(u32 time);
+    void BuildGeometry(float dt);
+    void SetUseWaveProjection(bool use);
+    void SetNbPointZ(u32 count);
+    void ReadOldShader(CClassicArchive& archive);
+
+    bool IsActive = false;
+    bool UseWaveProjection = true; // the spray
+    bool UseSeaElevation = true;
+    bool OnlyUnderSea = false; // no wave while the stem is in the air
+    float SeaLevel = 0;        // without a sea
+    CMwNodRef<CSceneToySea> Sea;
+    u32 NbPointZ = 80;
+    GmVec3 Gravity{ -0.1f, -10, 0 };
+    GmVec3 InitialSpeedDir{ 0.6f, 0.6f, 0 };
+    float MaxCoefSize = 1.5f;
+    float BoatSpeedRef = 4; // at which the wave has its usual size
+    float EjectSpeedScale = 2.5f;
+    float SplashCoef = 16;
+    u32 StemDuration = 4000; // in ms
+    GmVec3 RelativePos{ 0, 0, 9 }, RelativePos2;
+    bool UseRelativePos2 = false; // which is the stem while the first one is in the air
+    float StartWidth = 0.25f, EndWidth = 6;
+    float TextureSizeInMeter = 100;
+    float ValTest1 = 0;
+    GmVec4 StemColor{ 0, 0, 0, 1 };
+    CMwNodRef<CPlugMaterial> MaterialStem;
+
+    CMwNodRef<CPlugVisualGrid> m_Visual;
+    std::vector<SPoint> m_Points; // a ring
+    u32 m_Newest = 0;
+    bool m_IsAtSecond = false; // of the two stems
+    bool m_HasGap = true;
+    u32 m_FrameTime = 0, m_EmitTime = 0;
+    GmVec3 m_LastPosition; // of the boat, when it emitted
+    float m_SplashPhase = 0, m_TextureV = 0, m_RandomPhase = 0;
+};
