@@ -26,11 +26,11 @@ struct CRows : CMwNod {
 };
 
 } // namespace
-template <> inline constexpr u32 ClassIdOf<CRow> = 0x07FF5000;
+template <> inline constexpr u32 ClassIdOf<CRow> = 0x07FFC000;
 
 // clang-format off
-MW_CLASS_TABLE(CRow) = { .ClassId = 0x07FF5000, .Members = { FIELD(IsOn), FIELD(Share) } };
-MW_CLASS_TABLE(CRows) = { .ClassId = 0x07FF6000, .Members = { NODE(Rows, CRow) } };
+MW_CLASS_TABLE(CRow) = { .ClassId = 0x07FFC000, .Members = { FIELD(IsOn), FIELD(Share) } };
+MW_CLASS_TABLE(CRows) = { .ClassId = 0x07FFD000, .Members = { NODE(Rows, CRow) } };
 // clang-format on
 
 namespace {
@@ -169,7 +169,10 @@ TEST_F(ControlLists, ShowTheirRowsWhateverChanges)
                 ASSERT_EQ(cell->GetStackText(), kMembers[column % 2]);
             }
     }
-    if (CControlBase* cell = Cell(0, 0)) EXPECT_EQ(Root->AddControl(*cell), kNoPlace) << "the list keeps its own";
+    list.SetNbLinesPerPage(1);
+    list.SetNbColumnsPerPage(1);
+    Fill(1);
+    EXPECT_EQ(Root->AddControl(*Cell(0, 0)), kNoPlace) << "the list keeps its own";
 }
 
 TEST_F(ControlLists, HideRowsThatAreDeleted)
@@ -197,7 +200,7 @@ TEST_F(ControlLists, SaveTheirColumns)
     loaded->Draw();
     loaded->FindControlById(CMwId("ListButtonNext"))->OnAction();
     EXPECT_EQ(loaded->GetCurrentPage(), 1u);
-    EXPECT_EQ(loaded->GetChilds().size(), 8u) << "five lines, and the buttons that were saved";
+    EXPECT_EQ(loaded->GetChilds().size(), 18u) << "15 cells, and the buttons that were saved";
 }
 
 TEST(ControlListFiles, OldAndDamagedOnes)

@@ -32,6 +32,7 @@ private:
     void SetUnitMax(u32 count) { UnitMax = count, Draw(); }
     void SetUnit1(u32 count) { Unit1 = count, Draw(); }
     void SetUnit2(u32 count) { Unit2 = count, Draw(); }
+    void SetFunc(CFuncTree& func);
     void CreateTranslate(const GmVec3& start, const GmVec3& end);
     void CreateRotate(const GmVec3& axis, float angleMin, float angleMax);
 

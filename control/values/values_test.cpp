@@ -3,7 +3,6 @@
 #include "control/values/slider.h"
 #include "control/values/ui_range.h"
 #include "core/members/member_path.h"
-#include "function/tree.h"
 #include "input/desc.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/visuals/visual_2d.h"
@@ -38,7 +37,7 @@ template <> inline constexpr SMwEnum EnumOf<ESize> = { "", { "Small", "Medium", 
 
 // clang-format off
 MW_CLASS_TABLE(CValues) = {
-    .ClassId = 0x07FF4000,
+    .ClassId = 0x07FFB000,
     .Members = {
         FIELD(Count, SET(SetCount)),
         FIELD(Level, .Min = 2, .Max = 6),
@@ -229,8 +228,11 @@ TEST_F(ControlValues, AGaugeWithoutIconsMovesItsTree)
 {
     const CMwNodRef<CControlUiRange> gauge = Add<CControlUiRange>(*Root, "Gauge");
     gauge->GetControlStyleForEdit().ButtonDefaultIcons = nullptr;
-    const CMwNodRef<CFuncTreeTranslate> func = new CFuncTreeTranslate;
-    gauge->GetDrawTree()->FuncTree = func.Get();
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(*gauge, "CreateTranslate"), 0);
+    GmVec3 start, end{ 1, 0, 0 };
+    path.Args = { { EMwParam::Vec3, &start }, { EMwParam::Vec3, &end } };
+    ASSERT_EQ(gauge->ParamSetByPath(path, nullptr), kParamDone);
     Frame();
     EXPECT_FALSE(gauge->BindMember(Values.Get(), "Name"));
     ASSERT_TRUE(gauge->BindMember(Values.Get(), "Level"));
