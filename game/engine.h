@@ -5,5 +5,5 @@
 class CGameEngine : public CMwEngine {
     MW_CLASS(CGameEngine, CMwEngine)
 
-    CGameEngine() : CMwEngine(0x03) {}
+    CGameEngine();
 };

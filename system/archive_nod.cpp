@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "system/engine.h"
 #include "system/paths.h"
+#include "system/stored_class.h"
 
 #include <algorithm>
 
@@ -75,14 +76,6 @@ bool CSystemArchiveNod::WritePlace(CMwNod* nod, u32* index)
     if (!HasWriteFailed) Log("[Archive] Too many objects for one file: not saved.");
     HasWriteFailed = true;
     return false;
-}
-
-// What only its owner makes comes back as the class that it extends, unless it has more to store.
-static u32 GetStoredClassId(const CMwNod& nod)
-{
-    const CMwClassInfo* info = &nod.GetClassInfo();
-    while (!info->Factory && info->Base && std::empty(info->Chunks)) info = info->Base;
-    return info->ClassId;
 }
 
 void CSystemArchiveNod::WriteNod(CMwNod* nod)

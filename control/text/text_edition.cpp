@@ -194,7 +194,7 @@ bool CControlTextEdition::IsAllowed(char32_t c) const
 // Letters that follow each other are one step, and so are blanks.
 void CControlTextEdition::BeginEdit(bool isForced, bool isBlank)
 {
-    if (isForced || isBlank != m_View.LastWasBlank || m_Step < m_Steps.size()) PushUndo();
+    if (isForced || isBlank != m_View.LastWasBlank || m_Step < m_Steps.size() || m_Steps.empty()) PushUndo();
     m_View.LastWasBlank = isBlank;
 }
 
@@ -309,6 +309,7 @@ void CControlTextEdition::Restore(u32 step)
 
 void CControlTextEdition::Undo()
 {
+    if (m_IsReadOnly || m_Steps.empty()) return;
     if (m_Step == m_Steps.size()) { // the present state becomes a step too, to come back to
         PushUndo();
         --m_Step;
@@ -318,7 +319,7 @@ void CControlTextEdition::Undo()
 
 void CControlTextEdition::Redo()
 {
-    if (m_Step + 1 < m_Steps.size()) Restore(m_Step + 1);
+    if (!m_IsReadOnly && m_Step + 1 < m_Steps.size()) Restore(m_Step + 1);
 }
 
 // Searching.
@@ -364,7 +365,8 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     *isRefused = false;
     const bool isPointer =
         event.Input == Input("_MouseX") || event.Input == Input("_MouseY") || event.Input == Input("_MouseButLeft");
-    if (isPointer && held.Pointer) return OnPointer(pointer, held);
+    const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0; // maybe released by now
+    if (isPointer && (held.Pointer || isPress)) return OnPointer(pointer, held);
     if (event.Input == Input("_MouseZ")) {
         const float notches = event.AsReal();
         const float rows = float(m_Params.VisibleLines < 0 ? 5 : m_Params.VisibleLines / 4) * std::fabs(notches);

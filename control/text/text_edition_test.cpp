@@ -77,7 +77,7 @@ TEST(TextEdition, PutsTheCursorUnderThePointer)
     editor.SetText(u"abcd\nef");
     const auto press = [&](float x, float y, bool isFirst) { // from the left and the top
         if (isFirst) editor.OnInputEvent({ Input("Internal"), 1 }, {});
-        editor.OnInputEvent({ Input("_MouseButLeft"), 1 }, { .Pointer = true }, { 0.5f - x, 0.5f - y, 0 });
+        editor.OnInputEvent({ Input("_MouseButLeft"), 1 }, { .Pointer = !isFirst }, { 0.5f - x, 0.5f - y, 0 });
         return editor.GetCursor();
     };
     EXPECT_EQ(press(0.24f, 0.05f, true), 2u);
@@ -294,5 +294,12 @@ TEST(TextEdition, ShowsTheRowsAroundItsCursor)
     bool isRefused = false;
     EXPECT_TRUE(editor.OnInputEvent({ Input("_TextChar"), u'y' }, {}, {}, &isRefused));
     EXPECT_TRUE(isRefused);
+    editor.Undo();
     EXPECT_EQ(editor.GetText(), u"x");
+    editor.SetText(u"log"); // which keeps no steps
+    editor.Undo();
+    editor.SetReadOnly(false);
+    editor.Type(u" ");
+    editor.Undo();
+    EXPECT_EQ(editor.GetText(), u"log");
 }

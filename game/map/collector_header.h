@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/map/identifier.h"
+#include "game/identifier.h"
 
 class CGameCtnCollector;
 

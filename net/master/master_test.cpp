@@ -270,6 +270,12 @@ TEST_F(MasterServer, TokensCountOnce)
     EXPECT_TRUE(Master.AddUsedToken(token));
     EXPECT_FALSE(Master.AddUsedToken(token));
     EXPECT_FALSE(Master.DecryptToken(token, 7, &value)) << "it was used";
+    CFastString disguised = token; // the last digit before '=' has two spare bits
+    constexpr std::string_view kDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    ASSERT_TRUE(token.ends_with('='));
+    char& digit = disguised[disguised.size() - 2];
+    digit = kDigits[kDigits.find(digit) ^ 1];
+    EXPECT_FALSE(Master.DecryptToken(disguised, 7, &value)) << "the same token in other letters";
     Master.ClearUsedTokens();
     EXPECT_TRUE(Master.DecryptToken(token, 7, &value));
     Core->Frame();

@@ -54,14 +54,21 @@ bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256*
     return true;
 }
 
+// Several texts stand for the same bytes: its last digits have bits to spare.
+static CFastString BytesOfToken(const CFastString& token)
+{
+    CFastString bytes;
+    return Base64Decode(token, &bytes) ? bytes : token;
+}
+
 bool CNetMasterServer::IsTokenUsed(const CFastString& token) const
 {
-    return std::ranges::find(m_UsedTokens, token) != m_UsedTokens.end();
+    return std::ranges::find(m_UsedTokens, BytesOfToken(token)) != m_UsedTokens.end();
 }
 
 bool CNetMasterServer::AddUsedToken(const CFastString& token)
 {
     if (IsTokenUsed(token)) return false;
-    m_UsedTokens.push_back(token);
+    m_UsedTokens.push_back(BytesOfToken(token));
     return true;
 }

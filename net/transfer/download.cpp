@@ -76,6 +76,9 @@ void CNetFileTransferDownload::AddSource(CNetIPSource& peer)
     if (DownloadState == EState::WaitingSources) DownloadState = EState::ProcessingSources;
 }
 
+// Downloads may be switched off after it was made: players who come later are asked for addresses alone.
+bool CNetFileTransferDownload::MayUsePeers() const { return AcceptP2P && Manager.IsDownloadEnabled(); }
+
 // In random order: not everybody is to ask the same one first.
 void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers)
 {
@@ -181,7 +184,7 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
 bool CNetFileTransferDownload::ShouldAcceptOffer(u32 channels) const
 {
     const u32 left = Manager.Receive.Left;
-    if (!IsActive || !MayTransfer || channels == 0 || left == 0) return false;
+    if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;
     u32 done, total;
     GetProgress(&done, &total);
     const CNetMasterServerDownload* const web = ActiveUrlSource ? ActiveUrlSource->MasterServerDownload.Get() : nullptr;

@@ -48,6 +48,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     // For the sources.
     bool CanStartUrlSource() const;
+    bool MayUsePeers() const;
     bool ShouldAcceptOffer(u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
     void EndTransfer();

@@ -47,7 +47,7 @@ CNetSource::~CNetSource() = default;
 bool CNetSource::IsUseless()
 {
     const bool mayTellUrl = !HasReceivedUrl && Download.AcceptUrl;
-    const bool mayUpload = Peer->IsUploadEnabled && Peer->IsReachable() && Download.AcceptP2P;
+    const bool mayUpload = Peer->IsUploadEnabled && Peer->IsReachable() && Download.MayUsePeers();
     ForceCancel |= (!Peer->IsReachableDirectly() && !Peer->CanRelay()) || (!mayTellUrl && !mayUpload);
     return ForceCancel;
 }
@@ -126,7 +126,7 @@ void CNetSource::SendRequest(bool isRelayed)
     form.UploadRate = manager.UploadRate;
     form.IsServer = manager.IsServer;
     form.UploadEnabled = manager.IsUploadEnabled();
-    form.AcceptP2P = Download.AcceptP2P;
+    form.AcceptP2P = Download.MayUsePeers();
     form.AcceptUrl = Download.AcceptUrl && !HasReceivedUrl;
     if (isRelayed) Peer->Manager.NoteRelayed(*Peer, false);
     MustSendRequest = false;
@@ -412,8 +412,8 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
 {
     if (!TakeMessage(form, connection) || SourceState == EState::Done) return;
     EndTransfer();
-    HasReceivedUrl = true;
     Download.TakeName(form.Name);
-    if (!ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
+    const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player has one to give
+    if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
     WaitInQueue(NetTransferParams.LocatorTimeout);
 }

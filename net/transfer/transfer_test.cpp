@@ -429,6 +429,27 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
 }
 
+TEST_F(FileTransfer, APlayerGivesOneAddress)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    CNetFileTransferDownload& download = *player.Transfer.FindDownload(player.Want(Content));
+    ASSERT_TRUE(RunUntil([&] { return download.CurrentOffset > 0; }));
+    const CMwNodRef<CNetConnection> connection = download.ActiveSource->Connection;
+    for (u32 i = 0; i < 3; ++i) {
+        CNetFileTransferForm form(EKind::Locator);
+        form.SenderKey = owner.Transfer.P2PKey;
+        form.DestKey = player.Transfer.P2PKey;
+        form.IdDownload = download.IdDownload;
+        form.IdSource = download.Sources[0]->IdSource;
+        form.TimeStamp = 0x7FFFFFF0 + i;
+        form.Url = "http://127.0.0.1/" + std::to_string(i);
+        player.Transfer.OnFormReceived(form, *connection);
+    }
+    EXPECT_EQ(download.UrlSources.size(), 1u);
+}
+
 TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -466,6 +487,11 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     ASSERT_TRUE(RunUntil([&] { return !player.Transfer.IsDownloadEnabled(); })) << "after 11 errors";
     EXPECT_TRUE(download.Sources.empty());
     player.Transfer.DiskCacheDir = cache;
+    SPlayer& newcomer = AddPlayer();
+    newcomer.Own(Content);
+    player.Know(newcomer);
+    Run(200);
+    EXPECT_FALSE(desc.GetFid()) << "newcomers do not switch them on again";
 
     // Nobody needs it any more.
     player.Transfer.SetDownloadEnabled(true);

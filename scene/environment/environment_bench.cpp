@@ -1,5 +1,6 @@
 #include "plug/ambience/flock_model.h"
 #include "plug/file/file_gen.h"
+#include "plug/geometry/solid.h"
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/visuals/visual_grid.h"
 #include "scene/environment/mgr_flock.h"

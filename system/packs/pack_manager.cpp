@@ -256,14 +256,17 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (version >= 3 || (version >= 1 && !name.empty())) archive.DoString(&url);
     if (archive.IsWriting) return;
 
-    if (version < 2 && !name.empty()) name.insert(0, m_StdFolders->GetPath(m_StdFolderKind));
+    CSystemPackManager* const packs = s_Instance;
+    *desc = nullptr;
+    if (!packs) return;
+    if (version < 2 && !name.empty()) name.insert(0, packs->m_StdFolders->GetPath(packs->m_StdFolderKind));
     name = PathSanitize(name, kNameFlags);
     NormalizeUrlString(url);
     if (createFromName)
-        *desc = name.empty() && url.empty() ? nullptr : &GetPackDescForNameAndUrl(name, url, nullptr, true);
+        *desc = name.empty() && url.empty() ? nullptr : &packs->GetPackDescForNameAndUrl(name, url, nullptr, true);
     else {
-        *desc = url.empty() ? nullptr : FindByName(name, url);
-        if (!*desc) *desc = GetOrCreatePackDesc(checksum, name);
+        *desc = url.empty() ? nullptr : packs->FindByName(name, url);
+        if (!*desc) *desc = packs->GetOrCreatePackDesc(checksum, name);
     }
     if (!*desc) return;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);

@@ -70,8 +70,8 @@ class CSystemPackManager : public CMwNod {
     bool HasPendingRequest(const CSystemPackDesc& desc) const;
     void RemoveAllRequests();
 
-    // A reference to a content, as maps, replays and profiles hold it.
-    void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
+    // A reference to a content, as maps, replays and profiles hold it. Without a manager there is none to refer to.
+    static void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
 
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void LoadCache();

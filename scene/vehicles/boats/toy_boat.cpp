@@ -304,10 +304,10 @@ void CSceneToyBoat::LeaveScene()
 void CSceneToyBoat::OnAddedToScene()
 {
     CSceneToy::OnAddedToScene();
-    m_Sea = CSceneToySea::FindIn(*Scene);
     m_FrameTime = GetMotionTime(EMotionClock::Game);
     ResetSailing();
     JoinScene();
+    m_Sea = CSceneToySea::FindIn(*Scene);
 }
 
 void CSceneToyBoat::OnRemovedFromScene()

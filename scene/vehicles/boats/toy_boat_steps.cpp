@@ -155,6 +155,7 @@ void CSceneToyBoat::UpdateNow()
 void CSceneToyBoat::UpdateFrame(float dt)
 {
     if (!IsSailing()) return;
+    if (!m_Sea && Scene) m_Sea = CSceneToySea::FindIn(*Scene); // it may come later
     const SBoatRecord shown = SBoatRecord::Interpolate(m_Previous, m_Current, GetShownShare());
     ShowRecord(shown);
     if (!m_IsStepped) {

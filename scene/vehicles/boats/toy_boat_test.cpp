@@ -116,10 +116,11 @@ TEST(BoatMotion, FollowsItsCourse)
 
 TEST_F(SailingBoat, LiesAsTheWaterDoes)
 {
-    Scene->AddObject(*NewSea({ 0.05f, -0.05f }));
     Params->HeelSpeed = Params->PitchInertia = Params->HeelOscillation = Params->PitchOscillation = 0;
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
     EXPECT_EQ(Member<float>(*boat, "RealBoatLength"), 12);
+    Scene->AddObject(*NewSea({ 0.05f, -0.05f }));
+    boat->UpdateFrame(0);
     const GmIso4 place = Sail(*boat, 20);
     EXPECT_NEAR(place.GetAxisX().y, 0.05f, 2e-3f);
     EXPECT_NEAR(place.GetAxisZ().y, -0.05f, 2e-3f);

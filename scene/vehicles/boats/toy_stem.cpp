@@ -92,7 +92,6 @@ void CSceneToyStem::OnCreate()
 void CSceneToyStem::OnAddedToScene()
 {
     CSceneToy::OnAddedToScene();
-    if (!Sea) Sea = CSceneToySea::FindIn(*Scene);
     Build();
     SetIsActive(true);
 }
@@ -179,6 +178,7 @@ void CSceneToyStem::Update(u32 time)
     const s32 step = s32(time - m_FrameTime);
     m_FrameTime = time;
     if (time - m_EmitTime > kLongestPause) return BreakRibbon(time); // also when the time runs back
+    if (!Sea && Scene) Sea = CSceneToySea::FindIn(*Scene);
     if (Sea) Sea->UpdateHoulesTime(true);
     if (time - m_EmitTime >= GetEmitInterval() && Followed && Followed->GetLocationPtr()) Emit(time);
     if (step > 0) BuildGeometry(float(step) / 1000);

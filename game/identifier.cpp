@@ -1,4 +1,4 @@
-#include "game/map/identifier.h"
+#include "game/identifier.h"
 
 void SGameCtnIdentifier::Archive(CClassicArchive& archive)
 {

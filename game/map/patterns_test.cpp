@@ -1,0 +1,32 @@
+#include "game/map/patterns.h"
+
+#include <gtest/gtest.h>
+
+TEST(Patterns, TurnCounterClockwise)
+{
+    const Pattern3x3 turned{ 0, 0, 0, 0, 1, 1, 0, 1, 1 };
+    EXPECT_EQ(Pattern3x3GetRotated(9, 1), turned);
+    EXPECT_EQ(Pattern3x3Rotate(turned, 3), Pattern3x3Get(9));
+}
+
+TEST(Patterns, AreFoundByTheirNeighbours)
+{
+    EXPECT_EQ(Pattern3x3FindExact(Pattern3x3GetRotated(13, 2)), (SPatternMatch{ 13, 0, 8 }));
+    EXPECT_EQ(Pattern3x3FindExact({ 1, 0, 1 }), SPatternMatch());
+    using enum EPatternFit;
+    EXPECT_EQ(Pattern3x3FindBest({}, Within, false), (SPatternMatch{ 13, 0, 8 }));
+    EXPECT_EQ(Pattern3x3FindBest(Pattern3x3Get(14), Within, true), (SPatternMatch{ 14, 0, 8 }));
+    // Three in a row and one beside the middle: the larger straight piece covers them, a narrow one fits within.
+    const Pattern3x3 mask{ 1, 0, 0, 1, 1, 0, 1, 1, 0 };
+    EXPECT_EQ(Pattern3x3FindBest(mask, Covers, true), (SPatternMatch{ 0, 0, 8 }));
+    EXPECT_EQ(Pattern3x3FindBest(mask, Within, true), (SPatternMatch{ 9, 0, 7 }));
+}
+
+TEST(Patterns, HaveNumberedEdges)
+{
+    EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 2), 1u); // read downwards: (0, 1, 1)
+    EXPECT_EQ(Pattern3x3EdgeRowIndex(9, 0, 3), 2u); // to the right: (1, 1, 0)
+    EXPECT_EQ(Pattern3x3FromEdgeRow(1, 0), (Pattern3x3{ 0, 0, 0, 0, 0, 1, 0, 0, 1 }));
+    EXPECT_FALSE(Pattern3x3EdgeHasAny(Pattern3x3Get(9), 1));
+}

@@ -1,0 +1,284 @@
+#include "game/map/terrain/genealogy.h"
+
+#include "core/chunk_rows.h"
+#include "game/map/terrain/zone_transition.h"
+
+#include <limits>
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnZoneGenealogy) = {
+    .ClassId = 0x0311D000,
+    .Factory = MwNew<CGameCtnZoneGenealogy>,
+    .Members = {
+        FIELD(CurrentZoneId),
+        FIELD(CurrentIndex),
+        FIELD(Dir),
+        FIELD(ZoneIds),
+        NODE(CurrentZone, CGameCtnZone, .Access = kRead),
+        FIELD(Zones, .Target = ClassIdOf<CGameCtnZone>, .Access = kRead),
+        FIELD(ZoneHeights, .Access = kRead),
+        FIELD(BaseHeight, .Access = kRead),
+        FIELD(BottomHeight, .Access = kRead),
+        FIELD(TopHeight, .Access = kRead),
+        ACTION(RemoveLastZoneId),
+        ACTION(AddZoneId),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(
+            DoList(archive, it.ZoneIds);
+            archive.DoArray(&it.ZoneHeights))},
+        {0x001, kReadOnly, RUNS(
+            DoFields(archive, it.CurrentIndex, it.Dir);
+            it.IsLegacyState = true)},
+        {0x002, kSaved, RUNS(
+            if (archive.IsWriting) it.UpdateZoneIds(false);
+            DoList(archive, it.ZoneIds);
+            DoFields(archive, it.CurrentIndex, it.Dir, it.CurrentZoneId))},
+    },
+};
+// clang-format on
+
+// Heights come from files: their sums wrap round.
+static s32 Sum(s32 a, s32 b) { return s32(u32(a) + u32(b)); }
+
+void CGameCtnZoneGenealogy::Reset()
+{
+    ClearZones();
+    ClearZoneIds();
+    SetCurrentState({}, kNoIndex, kNorth);
+    BaseHeight = -1;
+    SetHeights(0, 0);
+}
+
+void CGameCtnZoneGenealogy::ClearZones()
+{
+    Zones.clear();
+    ZoneHeights.clear();
+    CurrentZone = nullptr;
+}
+
+void CGameCtnZoneGenealogy::AddZone(CGameCtnZoneFrontier& zone)
+{
+    const bool hasHeight = AreHeightsInStep() && !(Zones.empty() && BaseHeight == -1);
+    const s32 last = ZoneHeights.empty() ? BaseHeight : ZoneHeights.back();
+    Zones.push_back(&zone);
+    if (hasHeight) ZoneHeights.push_back(Sum(last, zone.GetHeightChange()));
+}
+
+void CGameCtnZoneGenealogy::RemoveLastZone()
+{
+    if (Zones.empty()) return;
+    if (AreHeightsInStep()) ZoneHeights.pop_back();
+    Zones.pop_back();
+}
+
+void CGameCtnZoneGenealogy::ReplaceFirstZone(CGameCtnZoneFrontier& zone)
+{
+    if (Zones.empty()) return;
+    Zones[0] = &zone;
+    if (Zones.size() > 1) RebaseHeights();
+}
+
+void CGameCtnZoneGenealogy::RemoveFirstZone(bool rebase)
+{
+    if (Zones.size() < 2) return;
+    if (AreHeightsInStep()) {
+        if (rebase) RebaseHeights();
+        ZoneHeights.erase(ZoneHeights.begin());
+    }
+    Zones.erase(Zones.begin());
+}
+
+// The second zone begins on the level of the first.
+void CGameCtnZoneGenealogy::RebaseHeights()
+{
+    if (ZoneHeights.size() < 2) return;
+    const s32 step = Sum(ZoneHeights[0], s32(0u - ZoneHeights[1]));
+    for (size_t i = 1; i < ZoneHeights.size(); ++i) ZoneHeights[i] = Sum(ZoneHeights[i], step);
+}
+
+void CGameCtnZoneGenealogy::EnterLastChildZone()
+{
+    CurrentZone = Zones.empty() ? nullptr : Zones.back()->ChildZone.Get();
+    CurrentIndex = 0;
+    Dir = kNorth;
+}
+
+s32 CGameCtnZoneGenealogy::GetLevel() const { return s32(2 * Zones.size()) - (IsCurrentFlat() ? 2 : 3); }
+
+s32 CGameCtnZoneGenealogy::GetLastHeight() const
+{
+    return Zones.empty() || !AreHeightsInStep() ? -1 : ZoneHeights.back();
+}
+
+s32 CGameCtnZoneGenealogy::GetParentHeight() const
+{
+    if (Zones.size() < 2) return BaseHeight == 0 ? 0 : -1;
+    return AreHeightsInStep() ? ZoneHeights[Zones.size() - 2] : -1;
+}
+
+void CGameCtnZoneGenealogy::SetHeights(s32 bottom, s32 top)
+{
+    BottomHeight = bottom;
+    TopHeight = top;
+}
+
+void CGameCtnZoneGenealogy::ComputeHeights(s32 base)
+{
+    BaseHeight = base;
+    SetHeights(-1, -1);
+    ZoneHeights.clear();
+    for (s32 height = base; const CGameCtnZoneFrontier* zone : Zones)
+        ZoneHeights.push_back(height = Sum(height, zone->GetHeightChange()));
+    if (!HasZones() || CurrentIndex == kNoIndex) return;
+
+    if (IsCurrentFlat())
+        BottomHeight = GetLastHeight();
+    else if (IsCurrentFrontier())
+        BottomHeight = Sum(GetLastZone()->GetBlockYOffset(), GetParentHeight());
+    else if (IsCurrentTransition()) {
+        const auto* const piece = static_cast<const CGameCtnZoneTransition*>(CurrentZone)->GetPiece(CurrentIndex);
+        if (!piece) return;
+        s32 lowest = std::numeric_limits<s32>::max();
+        for (const auto& border : piece->Borders) lowest = std::min(lowest, border.Genealogy->BottomHeight);
+        BottomHeight = Sum(GetParentHeight(), lowest);
+    }
+    TopHeight = Sum(BottomHeight, s32(CurrentZone->Height));
+}
+
+bool CGameCtnZoneGenealogy::FitsOnTop(const CGameCtnZone& zone) const
+{
+    const CGameCtnZoneFrontier* const last = GetLastZone();
+    if (!last) return false;
+    if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return zone.ZoneId == last->ChildZoneId;
+    if (zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>))
+        return static_cast<const CGameCtnZoneTransition&>(zone).ReplacementZoneId == last->ZoneId;
+    if (!zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return true;
+    const auto& frontier = static_cast<const CGameCtnZoneFrontier&>(zone);
+    return frontier.ChildZone.Get() == last->ChildZone.Get() &&
+           (frontier.ParentZone.Get() == last->ParentZone.Get() || last->ParentZoneId == CMwId("Void"));
+}
+
+bool CGameCtnZoneGenealogy::SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir)
+{
+    const bool fits = !zone || FitsOnTop(*zone);
+    CurrentZone = zone;
+    CurrentIndex = index;
+    Dir = ECardinalDir(dir);
+    if (BaseHeight != -1) ComputeHeights(BaseHeight);
+    UpdateZoneIds(true);
+    return fits;
+}
+
+void CGameCtnZoneGenealogy::SetCurrentState(CMwId zoneId, u32 index, u32 dir)
+{
+    CurrentZoneId = zoneId;
+    CurrentIndex = index;
+    Dir = ECardinalDir(dir);
+}
+
+void CGameCtnZoneGenealogy::UpdateZoneIds(bool force)
+{
+    if (!HasZones()) return;
+    const auto hasId = [](CMwId id, const CGameCtnZone* zone) { return id == zone->ZoneId; };
+    if (!force && hasId(CurrentZoneId, CurrentZone) && std::ranges::equal(ZoneIds, Zones, hasId)) return;
+    ClearZoneIds();
+    for (const CGameCtnZone* zone : Zones) ZoneIds.push_back(zone->ZoneId);
+    CurrentZoneId = CurrentZone->ZoneId;
+}
+
+void CGameCtnZoneGenealogy::AddZoneId()
+{
+    const size_t place = ZoneIds.size();
+    ZoneIds.push_back(place < m_FreedIds.size() ? m_FreedIds[place] : CMwId());
+}
+
+void CGameCtnZoneGenealogy::RemoveLastZoneId()
+{
+    if (ZoneIds.empty()) return;
+    m_FreedIds.resize(std::max(m_FreedIds.size(), ZoneIds.size()));
+    m_FreedIds[ZoneIds.size() - 1] = ZoneIds.back();
+    ZoneIds.pop_back();
+}
+
+void CGameCtnZoneGenealogy::ClearZoneIds()
+{
+    while (!ZoneIds.empty()) RemoveLastZoneId();
+}
+
+void CGameCtnZoneGenealogy::CopyZonesFrom(const CGameCtnZoneGenealogy& other)
+{
+    if (&other == this) return;
+    Reset();
+    ZoneIds = other.ZoneIds;
+    Zones = other.Zones;
+    ZoneHeights = other.ZoneHeights;
+    BaseHeight = other.BaseHeight;
+}
+
+void CGameCtnZoneGenealogy::CopyFrom(const CGameCtnZoneGenealogy& other)
+{
+    CopyZonesFrom(other);
+    CurrentZone = other.CurrentZone;
+    SetCurrentState(other.CurrentZoneId, other.CurrentIndex, other.Dir);
+    SetHeights(other.BottomHeight, other.TopHeight);
+}
+
+void CGameCtnZoneGenealogy::CopyIdsFrom(const CGameCtnZoneGenealogy& other)
+{
+    if (&other == this) return;
+    SetCurrentState(other.CurrentZoneId, other.CurrentIndex, other.Dir);
+    ClearZoneIds();
+    ZoneIds = other.ZoneIds;
+}
+
+bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 turn)
+{
+    if (a.CurrentZone != b.CurrentZone) return false;
+    if (a.IsCurrentFlat()) return true;
+    if (a.CurrentIndex != b.CurrentIndex) return false;
+    const u32 quarters = (a.Dir - (b.Dir + turn)) % 4;
+    if (quarters == 0) return true;
+    if (!a.IsCurrentFrontier()) return false;
+    const u32 piece = a.CurrentIndex;
+    return piece == 4 || piece == 13 || (quarters == 2 && (piece == 2 || piece == 11)); // their own symmetries
+}
+
+namespace {
+
+struct SMirroredPiece {
+    u32 Index;
+    EBlockSymmetry Symmetry; // of the direction
+};
+using enum EBlockSymmetry;
+constexpr SMirroredPiece kMirroredFrontier[] = {
+    { 0, SwapAndMirror }, { 1, MirrorX },  { 2, SwapAndMirror }, { 3, SwapXZ },   { 4, MirrorZ },
+    { 5, MirrorX },       { 7, MirrorX },  { 6, MirrorX },       { 8, MirrorX },  { 9, SwapXZ },
+    { 10, SwapXZ },       { 11, MirrorZ }, { 12, MirrorZ },      { 13, MirrorZ },
+};
+constexpr SMirroredPiece kMirroredTransition[] = {
+    { 1, MirrorX }, { 0, MirrorX }, { 3, MirrorX }, { 2, MirrorX }, { 5, MirrorX },  { 4, MirrorX },
+    { 6, SwapXZ },  { 7, SwapXZ },  { 8, SwapXZ },  { 9, MirrorX }, { 11, MirrorX }, { 10, MirrorX },
+};
+constexpr u32 kFirstOverlapPiece = 9;
+
+} // namespace
+
+void CGameCtnZoneGenealogy::Mirror(bool noHalfTurn)
+{
+    u32 index = CurrentIndex, dir = Dir % 4;
+    const auto mirror = [&](const SMirroredPiece& piece) {
+        index = piece.Index;
+        dir = SideInSymmetry(piece.Symmetry, dir);
+    };
+    if (IsCurrentFlat())
+        mirror({ index, MirrorZ });
+    else if (IsCurrentFrontier()) {
+        if (index < std::size(kMirroredFrontier)) mirror(kMirroredFrontier[index]);
+    } else if (IsCurrentTransition() && index < std::size(kMirroredTransition)) {
+        const EZoneTransitionType type = static_cast<const CGameCtnZoneTransition*>(CurrentZone)->TransitionType;
+        if (type == (index < kFirstOverlapPiece ? EZoneTransitionType::TriZone : EZoneTransitionType::Overlap))
+            mirror(kMirroredTransition[index]);
+    }
+    SetCurrentZone(CurrentZone, index, noHalfTurn ? dir : (dir + 2) % 4);
+}

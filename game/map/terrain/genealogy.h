@@ -1,0 +1,75 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "game/map/cells.h"
+#include "game/map/terrain/zone.h"
+
+// The stack of zones below one column of a map: the frontiers that lead from the void to the ground, and the zone that
+// the column shows. Files hold the ids alone; the collection, whose zones these are, finds them again.
+class CGameCtnZoneGenealogy : public CMwNod {
+    MW_CLASS(CGameCtnZoneGenealogy, CMwNod)
+
+    void OnArchiveRead() override { m_FreedIds.clear(); }
+
+    static constexpr u32 kNoIndex = 0xFFFFFFFF;
+
+    void Reset();
+    void ClearZones(); // the ids stay
+    void AddZone(CGameCtnZoneFrontier& zone);
+    void RemoveLastZone();
+    void ReplaceFirstZone(CGameCtnZoneFrontier& zone);
+    void RemoveFirstZone(bool rebase);
+    void EnterLastChildZone();
+
+    CGameCtnZoneFrontier* GetLastZone() const { return Zones.empty() ? nullptr : Zones.back(); }
+    bool HasZones() const { return CurrentZone && !Zones.empty(); }
+    bool IsCurrentFlat() const { return IsCurrent(ClassIdOf<CGameCtnZoneFlat>); }
+    bool IsCurrentFrontier() const { return IsCurrent(ClassIdOf<CGameCtnZoneFrontier>); }
+    bool IsCurrentTransition() const { return IsCurrent(ClassIdOf<CGameCtnZoneTransition>); }
+    bool IsSingleFlat() const { return Zones.size() == 1 && IsCurrentFlat(); }
+    s32 GetLevel() const; // even on flat ground, odd between
+
+    // Heights that are not known are -1.
+    s32 GetLastHeight() const;
+    s32 GetParentHeight() const;
+    void SetHeights(s32 bottom, s32 top);
+    void ComputeHeights(s32 base);
+
+    // False when the zone does not fit on the stack; the column shows it all the same.
+    bool SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir);
+    void SetCurrentState(CMwId zoneId, u32 index, u32 dir);
+    void UpdateZoneIds(bool force);
+    void AppendZoneId(CMwId id) { ZoneIds.push_back(id); }
+
+    void CopyFrom(const CGameCtnZoneGenealogy& other);
+    void CopyZonesFrom(const CGameCtnZoneGenealogy& other); // without what the column shows
+    void CopyIdsFrom(const CGameCtnZoneGenealogy& other);
+
+    void Mirror(bool noHalfTurn);
+    // Whether both columns look the same once the second is turned.
+    static bool IsSameShape(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 turn);
+
+    CGameCtnZone* CurrentZone = nullptr;
+    CFastBuffer<CGameCtnZoneFrontier*> Zones; // the first one leads from the void to the base
+    CFastBuffer<s32> ZoneHeights;             // the level behind each zone, when there are as many
+    u32 CurrentIndex = kNoIndex;              // the piece of the zone's block model
+    ECardinalDir Dir = kNorth;                // of that piece; files may hold any number
+    CFastBuffer<CMwId> ZoneIds;
+    CMwId CurrentZoneId;
+    s32 BaseHeight = -1;
+    s32 BottomHeight = 0, TopHeight = 0;
+    bool IsLegacyState = false; // from a file that did not name the current zone
+
+private:
+    bool IsCurrent(u32 classId) const { return CurrentZone && CurrentZone->IsKindOf(classId); }
+    bool AreHeightsInStep() const { return ZoneHeights.size() == Zones.size(); }
+    bool FitsOnTop(const CGameCtnZone& zone) const;
+    s32 GetTransitionBottom() const;
+    void RebaseHeights();
+
+    void AddZoneId();
+    void RemoveLastZoneId();
+    void ClearZoneIds();
+    CFastBuffer<CMwId> m_FreedIds; // by their former places: an id that is added again comes back
+};

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod_link.h"
+
+#include <algorithm>
+
+enum class EZoneWaterType : u32 { None, Deep, Shallow };
+template <> inline constexpr SMwEnum EnumOf<EZoneWaterType> = { "EZoneWaterType::", { "None", "Deep", "Shallow" } };
+
+// The block model that a reference to one of its kinds holds.
+inline CMwNodRef<CGameCtnBlockInfo> AsBlockInfo(CMwNod* nod)
+{
+    CMwNodRef<CGameCtnBlockInfo> blockInfo;
+    blockInfo.SetNod(nod);
+    return blockInfo;
+}
+
+// One kind of ground. The zones of an environment belong to its collection, which also links them to each other; maps
+// name them by their ids.
+class CGameCtnZone : public CMwNod {
+    MW_CLASS(CGameCtnZone, CMwNod)
+
+    CMwId* GetIdPtr() override { return &ZoneId; }
+
+    virtual CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const { return {}; } // what covers the ground
+    virtual s32 GetHeightChange() const { return 0; }                        // in levels, from parent to child
+    virtual s32 GetBlockYOffset() const { return 0; }                        // of its block, from the parent's level
+    u32 GetAbsHeightChange() const { return GetHeightChange() < 0 ? 0u - GetHeightChange() : GetHeightChange(); }
+
+    static constexpr u32 kNoHeight = 0xFFFFFFFF;
+
+    CMwId ZoneId, SurfaceId;
+    float VisualTopGroundHeight = 0;
+    EZoneWaterType WaterType = EZoneWaterType::None;
+    bool IsLargeZone = false;
+    u32 Height = kNoHeight;               // in levels, as its block model has them
+    u32 RaiseHeight = 0, LowerHeight = 0; // of old frontiers
+    bool IsSetAside = false;              // the collection does not work with it
+};
+
+// Ground of one kind on one level, with the blocks that cover it, end in it, cross it and stand on it.
+class CGameCtnZoneFlat : public CGameCtnZone {
+    MW_CLASS(CGameCtnZoneFlat, CGameCtnZone)
+
+    CGameCtnZoneFlat() { Height = 1; }
+    CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;
+
+    CMwNodRef<CGameCtnBlockInfoFlat> BlockInfoFlat;
+    CMwNodRef<CGameCtnBlockInfoClip> BlockInfoClip;
+    CMwNodRef<CGameCtnBlockInfoRoad> BlockInfoRoad;
+    CMwNodRef<CGameCtnBlockInfoPylon> BlockInfoPylon;
+    bool GroundOnly = false;
+};
+
+enum class EZoneFusionType : u32 { Included, Overlap };
+template <> inline constexpr SMwEnum EnumOf<EZoneFusionType> = { "EZoneFusionType::", { "Included", "Overlap" } };
+
+// Tells a frontier that another zone may fuse with it.
+class CGameCtnZoneFusionInfo : public CMwNod {
+    MW_CLASS(CGameCtnZoneFusionInfo, CMwNod)
+
+    CMwId CompatibleZoneId;
+    EZoneFusionType FusionType = EZoneFusionType::Included;
+};
+
+// The strip between a parent and a child of flat ground, which may lie on another level.
+class CGameCtnZoneFrontier : public CGameCtnZone {
+    MW_CLASS(CGameCtnZoneFrontier, CGameCtnZone)
+
+    CGameCtnZoneFrontier() = default;
+    CGameCtnZoneFrontier(CMwId zoneId, CMwId parentZoneId, CMwId childZoneId,
+                         const CMwNodRef<CGameCtnBlockInfoFrontier>& blockInfo, u32 height, s32 heightChange,
+                         s32 yOffset);
+    CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;
+    s32 GetHeightChange() const override { return ParentToChildHeightChange; }
+    s32 GetBlockYOffset() const override { return BlockYOffsetFromParent; }
+    s32 GetPositiveHeightChange() const { return std::max(ParentToChildHeightChange, 0); }
+    void SetHeightChange(s32 change);
+    void OnArchiveRead() override;
+
+    CMwNodRef<CGameCtnBlockInfoFrontier> BlockInfoFrontier;
+    CMwId ParentZoneId, ChildZoneId;
+    CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // of these ids, once the collection is loaded
+    s32 ParentToChildHeightChange = 0;
+    s32 BlockYOffsetFromParent = 0;
+    bool IsLegacyHeightPending = true; // the file that is being read has told no height change yet
+    bool FrontierParentBorder_AcceptPylons = false;
+    bool FrontierChildBorder_AcceptPylons = false;
+    bool FrontierTransitionMiddle_AcceptPylons = false;
+    bool FrontierStraightMiddle_AcceptPylons = false;
+    CFastBuffer<CMwNodRef<CGameCtnZoneFusionInfo>> CompatibleZones;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "game/map/terrain/genealogy.h"
+
+enum class EZoneTransitionType : u32 { Custom, TriZone, Overlap };
+template <>
+inline constexpr SMwEnum EnumOf<EZoneTransitionType> = { "ZoneTransitionType::", { "Custom", "TriZone", "Overlap" } };
+
+// What a side of a transition shows of a frontier.
+enum class EZoneTransitionBorder : u32 { Parent, ParentToChild, ChildToParent, Straight, Child };
+template <>
+inline constexpr SMwEnum EnumOf<EZoneTransitionBorder> = {
+    "EZoneTransitionBorder::", { "Parent", "ParentToChild", "ChildToParent", "Straight", "Child" }
+};
+
+// A piece of ground where several zones meet. One for three zones, or for two frontiers that cross, stands for all its
+// pieces: the collection makes a transition of each.
+class CGameCtnZoneTransition : public CGameCtnZone {
+    MW_CLASS(CGameCtnZoneTransition, CGameCtnZone)
+
+    struct SBorder {
+        EZoneTransitionBorder Border = EZoneTransitionBorder::Child;
+        CMwNodRef<CGameCtnZoneGenealogy> Genealogy = new CGameCtnZoneGenealogy; // expected beyond that side
+    };
+
+    CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;
+    const CGameCtnZoneTransition* GetPiece(u32 index) const; // null for one that the zone lacks
+    void UpdateReplacementZoneId();
+    void InitFromModel(CGameCtnZoneTransition& model, u32 index, CMwId zoneId);
+
+    CMwNodRef<CGameCtnBlockInfoTransition> BlockInfoTransition;
+    EZoneTransitionType TransitionType = EZoneTransitionType::Custom;
+    SBorder Borders[4]; // by direction
+    CMwId ReplacementZoneId;
+    // Of three zones: from 0 to 1, from 0 to 2, from 1 to 2. Where two cross: base, overlap, from base to overlap.
+    CMwId FrontierIds[3];
+    CMwNodLink<CGameCtnZoneTransition> Model; // whose piece this is
+    u32 ModelIndex = 0;
+    CFastArray<CMwNodLink<CGameCtnZoneTransition>> SubTransitions; // the pieces, by their index
+
+private:
+    void ArchiveBorders(CClassicArchive& archive, bool withOldId);
+    template <EZoneTransitionType type, u32 i> CMwId GetFrontierId() const
+    {
+        return TransitionType == type ? FrontierIds[i] : CMwId();
+    }
+    template <EZoneTransitionType type, u32 i> void SetFrontierId(CMwId id)
+    {
+        if (TransitionType == type) FrontierIds[i] = id;
+    }
+};

@@ -1,0 +1,111 @@
+#include "game/players/avatar.h"
+
+#include "function/enum.h"
+#include "plug/file/bitmap.h"
+#include "plug/shading/shader_apply.h"
+#include "system/archive_nod.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameAvatar) = {
+    .ClassId = 0x03027000,
+    .Members = {
+        NODE(PackDesc, CSystemPackDesc, .Access = kRead),
+    },
+};
+
+CMwNodRef<CGameAvatar> CGameAvatar::CreateFromPack(CSystemPackDesc* pack)
+{
+    CMwNodRef<CGameAvatar> avatar(new CGameAvatar);
+    avatar->SetFromPack(pack);
+    return avatar;
+}
+
+void CGameAvatar::SetFromPack(CSystemPackDesc* pack)
+{
+    constexpr u32 kAvatar = 1;
+    if (pack != PackDesc.Get()) m_Images.clear();
+    PackDesc = pack;
+    if (!pack) return;
+    m_Skin.Name = pack->Name;
+    m_Skin.Checksum = pack->Checksum;
+    pack->Kind = kAvatar;
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (packs && !pack->GetFid()) packs->RequestFid(pack, ".", 0xFFFFFFFF);
+}
+
+void CGameAvatar::ResetImage()
+{
+    m_Skin = {};
+    SetFromPack(nullptr);
+}
+
+void CGameAvatar::NetArchive(CClassicArchive& archive, bool isCustomDataOff)
+{
+    if (archive.IsWriting) {
+        SGameSkinRef skin = isCustomDataOff ? SGameSkinRef() : m_Skin;
+        return skin.Archive(archive);
+    }
+    m_Skin.Archive(archive);
+    if (isCustomDataOff || m_Skin.Checksum == SSha256()) return ResetImage();
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const CFastStringInt name = PathSanitize(m_Skin.Name, kPathSeparators | kPathQuestion | kPathLong);
+    SetFromPack(packs ? packs->GetOrCreatePackDesc(m_Skin.Checksum, name) : nullptr);
+}
+
+CFastStringInt CGameAvatar::GetPackName() const { return PackDesc ? PackDesc->Name : CFastStringInt(); }
+
+CMwNodRef<CPlugBitmap> CGameAvatar::LoadImage(std::string_view name) const
+{
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    CSystemFid* const file =
+        packs ? packs->ResolveFidFromNames(PackDesc.Get(), name, ClassIdOf<CPlugFileImg>).Fid : nullptr;
+    const CMwNodRef<CPlugFileImg> image = file ? LoadNodRefFromFid<CPlugFileImg>(*file) : nullptr;
+    if (!image) return nullptr;
+    CMwNodRef<CPlugBitmap> bitmap(new CPlugBitmap);
+    bitmap->SetClampedPicture();
+    bitmap->MipLevelSkipCountMax = 1;
+    bitmap->SetImage(image);
+    return bitmap;
+}
+
+CPlugBitmap* CGameAvatar::GetImage(u32 expression)
+{
+    if (!s_Template || !PackDesc) return s_Template;
+    if (!PackDesc->GetFid()) return m_Images.empty() ? s_Template : m_Images[Normal].Get();
+    if (m_Images.empty()) { // '*': the file itself may be the picture
+        CMwNodRef<CPlugBitmap> normal = LoadImage("*normal");
+        m_Images.push_back(normal ? normal : s_Template);
+    }
+    if (m_Images.size() == 1)
+        for (const char* name : { "sad", "happy" }) {
+            CMwNodRef<CPlugBitmap> image = LoadImage(name);
+            m_Images.push_back(image ? image : m_Images[Normal]);
+        }
+    return m_Images[expression < m_Images.size() ? expression : Normal].Get();
+}
+
+CMwNodRef<CFuncEnum> CGameAvatar::MakeImageFunc()
+{
+    CMwNodRef<CFuncEnum> func(new CFuncEnum);
+    const CMwNodRef<CPlugShaderApply> shader(new CPlugShaderApply);
+    shader->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, { 1, 1, 1 });
+    const CMwNodRef<CPlugBitmap> image = GetImage(Normal);
+    if (image) {
+        shader->AddBitmapApply(image, CPlugBitmapApply::Modulate, 0);
+        shader->SetBlend(image->GetImageNbComp() == 4 ? kBlendAlpha : kBlendOpaque);
+    }
+    func->AddValue(shader.Get());
+    return func;
+}
+
+CGameAvatar::EExpression GetExpressionFromText(std::u16string_view text)
+{
+    constexpr std::u16string_view kHappy[] = { u":)", u":-)", u";-)", u";)", u":D", u":-D", u"^_^", u"^^", u"^o^" },
+                                  kSad[] = { u":(", u":-(", u":'(", u">_<" };
+    const auto isThere = [&](std::u16string_view smiley) { return text.find(smiley) != text.npos; };
+    if (std::ranges::any_of(kHappy, isThere)) return CGameAvatar::Happy;
+    return std::ranges::any_of(kSad, isThere) ? CGameAvatar::Sad : CGameAvatar::Normal;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "game/skin_ref.h"
+
+class CFuncEnum;
+class CPlugBitmap;
+class CSystemPackDesc;
+
+// A player's picture: a file, or an archive with a face for each mood.
+class CGameAvatar : public CMwNod {
+    MW_CLASS(CGameAvatar, CMwNod)
+
+    enum EExpression : u32 { Normal, Sad, Happy };
+
+    static CMwNodRef<CGameAvatar> CreateFromPack(CSystemPackDesc* pack);
+    void SetFromPack(CSystemPackDesc* pack); // asks for it when it is not here
+    void ResetImage();
+    // As it travels with the player's record. Without custom data nothing of it does.
+    void NetArchive(CClassicArchive& archive, bool isCustomDataOff);
+
+    CPlugBitmap* GetImage(u32 expression); // the application's picture while there is none
+    CMwNodRef<CFuncEnum> MakeImageFunc();  // for controls
+    CFastStringInt GetPackName() const;
+    const SGameSkinRef& GetSkin() const { return m_Skin; }
+
+    static inline CPlugBitmap* s_Template = nullptr; // the application's; without it there are no pictures
+
+private:
+    CMwNodRef<CPlugBitmap> LoadImage(std::string_view name) const;
+
+    SGameSkinRef m_Skin;
+    std::vector<CMwNodRef<CPlugBitmap>> m_Images; // by expression: none, the normal one, or all
+    CMwNodRef<CSystemPackDesc> PackDesc;
+};
+
+// By the smileys of a chat line; who laughs and cries is happy.
+CGameAvatar::EExpression GetExpressionFromText(std::u16string_view text);

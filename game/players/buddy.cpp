@@ -1,0 +1,95 @@
+#include "game/players/buddy.h"
+
+#include "core/archive_fields.h"
+#include "core/text/format.h"
+#include "core/text/xml_tree.h"
+#include "game/player_name.h"
+#include "system/packs/pack_manager.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameBuddy) = {
+    .ClassId = 0x03153000,
+    .Factory = MwNew<CGameBuddy>,
+    .Members = {
+        FIELD(Login),
+        FIELD(NickName, SET(SetNickName)),
+        FIELD(Path),
+        FIELD(SkillsRank),
+        FIELD(SkillsPoints),
+        FIELD(LadderRank),
+        FIELD(LadderPoints),
+        FIELD(Invited),
+        FIELD(WaitingConfirmation),
+        FIELD(CanReceiveMessages),
+        FIELD(IsUsed),
+        FIELD(IsOnline),
+        NODE(Server, CMwNod),
+        NODE(Avatar, CGameAvatar),
+        NODE(League, CGameLeague),
+    },
+};
+
+static void DoField(CClassicArchive& archive, CGameBuddy::SLadder& ladder)
+{
+    DoFields(archive, ladder.Id, ladder.Rank, ladder.Points);
+}
+
+void CGameBuddy::ArchiveRecord(CClassicArchive& archive, u32 version)
+{
+    archive.DoNat32(&version);
+    if (version == 0) return DoFields(archive, Login, u32(), u64());
+    DoFields(archive, Login, NickName, u32(), u32(), SkillsRank, SkillsPoints, LadderRank, LadderPoints);
+    if (!archive.IsWriting) NormalizePlayerName(NickName);
+    CSystemPackManager::ArchivePackDescRef(archive, &PackRef, false);
+    if (version >= 2) DoFields(archive, Invited, WaitingConfirmation);
+    if (version >= 3) {
+        archive.DoCount(&Ladders, 12);
+        for (SLadder& ladder : Ladders) DoField(archive, ladder);
+    }
+    if (version >= 4) DoFields(archive, Path);
+    if (version >= 5) DoFields(archive, CanReceiveMessages);
+}
+
+void CGameBuddy::SetNickName(const CFastStringInt& name)
+{
+    NickName = name;
+    NormalizePlayerName(NickName);
+}
+
+void CGameBuddy::ReadFromXml(const TiXmlElement& entry)
+{
+    const auto number = [](const TiXmlElement& from, const char* key, u32 missing) {
+        u32 value = missing;
+        const TiXmlElement* const element = from.FirstChildElement(key);
+        return element && ParseNatural(XmlReadElementText(element), &value) ? value : missing;
+    };
+    SetNickName(XmlReadElementTextInt(entry.FirstChildElement("n")));
+    Path = XmlReadElementTextInt(entry.FirstChildElement("p"));
+    SkillsRank = number(entry, "sr", 0xFFFFFFFF);
+    SkillsPoints = number(entry, "sp", 0xFFFFFFFF);
+    LadderRank = number(entry, "lr", 0xFFFFFFFF);
+    LadderPoints = number(entry, "lp", 0xFFFFFFFF);
+    WaitingConfirmation = number(entry, "w", 1) != 0;
+    Invited = number(entry, "i", 0) != 0;
+    IsOnline = number(entry, "o", 0) != 0;
+    const TiXmlElement* const medals = entry.FirstChildElement("m");
+    for (auto* medal = medals ? medals->FirstChildElement("i") : nullptr; medal;
+         medal = medal->NextSiblingElement("i")) {
+        SLadder& ladder = GetOrAddLadder(CMwId(XmlReadElementText(medal->FirstChildElement("c"))));
+        ladder.Rank = s32(number(*medal, "r", 0xFFFFFFFF));
+        ladder.Points = number(*medal, "v", 0);
+    }
+}
+
+CGameBuddy::SLadder* CGameBuddy::FindLadder(CMwId id)
+{
+    const auto found = std::ranges::find(Ladders, id, &SLadder::Id);
+    return found == Ladders.end() ? nullptr : &*found;
+}
+
+CGameBuddy::SLadder& CGameBuddy::GetOrAddLadder(CMwId id)
+{
+    SLadder* const known = FindLadder(id);
+    return known ? *known : Ladders.emplace_back(SLadder{ .Id = id });
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CGameAvatar;
+class CGameLeague;
+class CSystemPackDesc;
+class TiXmlElement;
+
+// A friend, as the master server last told of him.
+class CGameBuddy : public CMwNod {
+    MW_CLASS(CGameBuddy, CMwNod)
+
+    struct SLadder {
+        CMwId Id; // of the campaign
+        s32 Rank = -1;
+        u32 Points = 0;
+    };
+
+    // His place in a profile: he is no object of its file.
+    void ArchiveRecord(CClassicArchive& archive, u32 version = 5);
+    void SetNickName(const CFastStringInt& name);
+    void ReadFromXml(const TiXmlElement& entry); // all but the login
+    SLadder* FindLadder(CMwId id);
+    SLadder& GetOrAddLadder(CMwId id);
+
+    CFastString Login;
+    CFastStringInt NickName, Path;
+    u32 SkillsRank = 0xFFFFFFFF, SkillsPoints = 0xFFFFFFFF, LadderRank = 0xFFFFFFFF, LadderPoints = 0xFFFFFFFF;
+    CMwNodRef<CSystemPackDesc> PackRef;
+    bool Invited = false, WaitingConfirmation = true, CanReceiveMessages = false;
+    std::vector<SLadder> Ladders;
+    bool IsUsed = false; // by the newest list of friends
+    bool IsOnline = false;
+    CMwNodRef<CMwNod> Server;
+    CMwNodRef<CGameAvatar> Avatar;
+    CMwNodRef<CGameLeague> League;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+#include <functional>
+
+class CSystemPackDesc;
+
+// A team as it shows itself: in files that people write, and to the players of a server.
+class CGameTeamProfile : public CMwNod {
+    MW_CLASS(CGameTeamProfile, CMwNod)
+
+    CGameTeamProfile() { UpdateCache(); }
+    void SetName(const CFastStringInt& name);
+    void SetPrimaryHue(const float& hue);
+    void SetSecondaryHue(const float& hue);
+    void SetEmblem(CSystemPackDesc* emblem);
+    void UpdateCache(); // all that follows from name, hues and emblem
+    void MarkChanged(bool notify);
+
+    const CFastStringInt& GetName() const { return Name; }
+    float GetPrimaryHue() const { return ColorLinearHuePrimary; }
+    float GetSecondaryHue() const { return ColorLinearHueSecondary; }
+    const GmColor& GetPrimaryColor() const { return ColorPrimaryAsColor; }
+
+    CFastStringInt ZonePath, City;
+    CFastString PresentationDrovalinkUrl;
+    bool IsChanged = false;
+    std::function<void()> OnChanged;
+
+private:
+    CFastStringInt Name;
+    float ColorLinearHuePrimary = 0, ColorLinearHueSecondary = 0; // 0 to 1
+    CMwNodRef<CSystemPackDesc> m_Emblem;
+
+    CFastString EmblemUrl;
+    GmColor ColorPrimaryAsColor, ColorSecondaryAsColor;
+    CFastString ColorPrimary, ColorSecondary; // "F80"
+    CFastStringInt ColorText, ColorizedName;
+};

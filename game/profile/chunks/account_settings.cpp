@@ -1,0 +1,182 @@
+#include "game/profile/chunks/account_settings.h"
+
+#include "core/chunk_rows.h"
+#include "core/text/xml_tree.h"
+#include "game/player_name.h"
+#include "game/players/buddy.h"
+#include "game/scores/league.h"
+#include "net/master/account_rules.h"
+#include "system/crypto/stored_string.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
+    .ClassId = 0x0312C000,
+    .Factory = MwNew<CGamePlayerProfileChunk_AccountSettings>,
+    .Members = {
+        FIELD(OnlineLogin),
+        FIELD(OnlinePassword, .Access = kRead),
+        FIELD(NickName, SET(SetNickName)),
+        FIELD(Description),
+        FIELD(ClubLinkUrl),
+        FIELD(LoginValidated),
+        FIELD(RememberOnlinePassword),
+        FIELD(AutoConnect),
+        FIELD(ReceiveNews),
+        FIELD(OnlineRemainingNickNamesChangesCount),
+        FIELD(OnlineQuenzars),
+        FIELD(RSAPrivateKey, .Access = kRead),
+        FIELD(LastUsedMSAddress),
+        FIELD(LastUsedMSPath),
+        FIELD(LastSessionId, .Access = kRead),
+        FIELD(OnlinePath),
+        NODE(League, CGameLeague, SET(SetLeagueMember)),
+        FIELD(LeagueSteps),
+        FIELD(AvatarName),
+        NODE(InboxMessages, CGameNetOnlineMessage),
+        NODE(ReadMessages, CGameNetOnlineMessage),
+        NODE(OutboxMessages, CGameNetOnlineMessage),
+        FIELD(UnlockAllCheat),
+        FIELD(FriendsCheat),
+        FIELD(EulaVersion),
+    },
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveAccount(archive))},
+    },
+};
+
+static void DoField(CClassicArchive& archive, CGamePlayerProfileChunk_AccountSettings::SBroadcast& broadcast)
+{
+    DoFields(archive, broadcast.Width, broadcast.Height, broadcast.TwiceTheBitRate, broadcast.Frames, broadcast.Cpu,
+             broadcast.HasAudio, broadcast.PlaybackVolume, broadcast.RecordingVolume);
+}
+
+static void DoField(CClassicArchive& archive, CGamePlayerProfileChunk_AccountSettings::SLadderResult& result)
+{
+    DoFields(archive, result.Date, result.Change, result.Wins, result.Draws, result.Losses, u8());
+}
+
+void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& archive)
+{
+    // What opens the account, and what concerns this machine alone.
+    const auto doOwn = [&](auto&... fields) {
+        if (!IsOnline()) DoFields(archive, fields...);
+    };
+    const bool forgetsPassword = archive.IsWriting && m_Form == EProfileForm::File && !RememberOnlinePassword;
+    CFastString noPassword;
+
+    DoFields(archive, OnlineLogin);
+    doOwn(forgetsPassword ? noPassword : OnlinePassword);
+    DoFields(archive, NickName, Description, ClubLinkUrl, LoginValidated);
+    doOwn(RememberOnlinePassword, AutoConnect);
+    DoFields(archive, ReceiveNews, OnlineRemainingNickNamesChangesCount, OnlineQuenzars);
+    doOwn(RSAPrivateKey, LastUsedMSAddress, LastUsedMSPath, LastSessionId);
+    DoFields(archive, OnlinePath, League);
+    DoList(archive, LeagueSteps);
+    DoFields(archive, AvatarName);
+    if (!IsOnline())
+        for (auto* messages : { &InboxMessages, &ReadMessages, &OutboxMessages }) archive.DoNodRefs(messages);
+    DoFields(archive, UnlockAllCheat, FriendsCheat, EulaVersion);
+    doOwn(m_OnlineValidationCode);
+    DoFields(archive, AskForAccountConversion);
+    doOwn(IsQueueRequired, IsQueuePassed);
+    DoFields(archive, LastProfileUpdate, LastBuddiesUpdate);
+    ArchiveBuddies(archive);
+    DoFields(archive, DefaultGroupLogin, TagSelection);
+    doOwn(Broadcast.Login, m_BroadcastPassword, Broadcast);
+    archive.DoCount(&LadderResults, 16);
+    for (SLadderResult& result : LadderResults) DoField(archive, result);
+    if (!archive.IsWriting) NormalizePlayerName(NickName);
+}
+
+void CGamePlayerProfileChunk_AccountSettings::ArchiveBuddies(CClassicArchive& archive)
+{
+    archive.DoCount(&m_Buddies, 16);
+    for (CMwNodRef<CGameBuddy>& buddy : m_Buddies) {
+        if (!archive.IsWriting) buddy = new CGameBuddy;
+        buddy->ArchiveRecord(archive);
+    }
+}
+
+void CGamePlayerProfileChunk_AccountSettings::SetSecret(CFastString& cipher, std::string_view plain)
+{
+    cipher = EncipherStoredString(plain);
+}
+
+CFastString CGamePlayerProfileChunk_AccountSettings::GetSecret(const CFastString& cipher)
+{
+    CFastString plain;
+    DecipherStoredString(cipher, &plain);
+    return plain;
+}
+
+bool CGamePlayerProfileChunk_AccountSettings::MatchesPassword(std::string_view password) const
+{
+    return GetPassword() == password;
+}
+
+void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& name)
+{
+    NickName = name;
+    NormalizePlayerName(NickName);
+}
+
+void CGamePlayerProfileChunk_AccountSettings::SetLeague(CGameLeague* league)
+{
+    League = league;
+    OnlinePath = league ? league->GetPathAndName() : CFastStringInt();
+    const std::vector<CFastStringInt> steps = Split(OnlinePath, u"|", false);
+    LeagueSteps.assign(steps.begin(), steps.end());
+}
+
+void CGamePlayerProfileChunk_AccountSettings::AddQuenzars(s64 amount)
+{
+    constexpr s64 kMost = 0xFFFFFFFF;
+    OnlineQuenzars = u32(std::clamp<s64>(s64(OnlineQuenzars) + std::clamp(amount, -kMost, kMost), 0, kMost));
+}
+
+CGamePlayerProfileChunk_AccountSettings::SAuthorIdentity
+CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity() const
+{
+    const bool isKnown = LoginValidated && HasOnlineAccount();
+    return { isKnown ? OnlineLogin : MakeLoginFromName(NickName), NickName,
+             League ? League->GetPathAndName() : u"World" };
+}
+
+CGameBuddy* CGamePlayerProfileChunk_AccountSettings::FindBuddy(std::string_view login) const
+{
+    const auto found =
+        std::ranges::find_if(m_Buddies, [&](const auto& buddy) { return EqualsNoCase(buddy->Login, login); });
+    return found == m_Buddies.end() ? nullptr : found->Get();
+}
+
+CGameBuddy& CGamePlayerProfileChunk_AccountSettings::FindOrAddBuddy(const CFastString& login)
+{
+    if (CGameBuddy* const known = FindBuddy(login)) return *known;
+    CGameBuddy& buddy = *m_Buddies.emplace_back(new CGameBuddy);
+    buddy.Login = login;
+    return buddy;
+}
+
+bool CGamePlayerProfileChunk_AccountSettings::RemoveBuddy(std::string_view login)
+{
+    return std::erase_if(m_Buddies, [&](const auto& buddy) { return EqualsNoCase(buddy->Login, login); }) != 0;
+}
+
+void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& list)
+{
+    constexpr size_t kMost = 10000;
+    for (const auto& buddy : m_Buddies) buddy->IsUsed = false;
+    for (auto* entry = list.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
+        const CFastString login = NormalizeLogin(XmlReadElementText(entry->FirstChildElement("l")), false);
+        if (login.empty() || (m_Buddies.size() >= kMost && !FindBuddy(login))) continue;
+        CGameBuddy& buddy = FindOrAddBuddy(login);
+        buddy.ReadFromXml(*entry);
+        buddy.IsUsed = true;
+    }
+}
+
+void CGamePlayerProfileChunk_AccountSettings::DeleteUnusedBuddies()
+{
+    std::erase_if(m_Buddies, [](const auto& buddy) { return !buddy->IsUsed; });
+}

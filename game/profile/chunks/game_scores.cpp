@@ -1,0 +1,165 @@
+#include "game/profile/chunks/game_scores.h"
+
+#include "core/chunk_rows.h"
+
+MW_CLASS_TABLE(CGamePlayerProfileChunk_ChallengesScores) = {
+    .ClassId = 0x03149000,
+    .Factory = MwNew<CGamePlayerProfileChunk_ChallengesScores>,
+    .Members = {
+        VALUE(u32, ChallengesScoresCount, .Access = kRead, GET(GetCount)),
+    },
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, DoList(archive, it.Records, 72))},
+    },
+};
+
+MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
+    .ClassId = 0x03146000,
+    .Factory = MwNew<CGamePlayerProfileChunk_GameScores>,
+    .Members = {
+        VALUE(u32, GlobalSkillPoints, .Access = kRead, GET(GetGlobalSkillPoints)),
+        VALUE(CFastBuffer<CMwNodRef<CGamePlayerProfileChunk_ChallengesScores>>, ChallengesScoresChunks, .Access = kRead,
+              GET(ListChunks)),
+    },
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveScores(archive))},
+    },
+};
+
+static u64 GetNow()
+{
+    SPackedDateTime now;
+    SetPackedTimeUtcNow(now);
+    u64 time = 0;
+    PackedTimeToFileTime(now, &time);
+    return time;
+}
+
+void SGamePlayerMapScore::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Map, BestTime, Medal, OfficialRankingDate, OfficialRecordDate, OfficialRank, OfficialRankCount,
+             OfficialSecondRankCount, OfficialSecondRank, OfficialMedal, OfficialRecordExtra, OfficialPrevBestRecord,
+             OfficialBestRecord, IsPending);
+}
+
+void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
+{
+    SGamePlayerMapScore merged = ComparePackedTimes(other.OfficialRecordDate, OfficialRecordDate) > 0 ? other : *this;
+    merged.Map = Map;
+    merged.BestTime = std::min(BestTime, other.BestTime); // none is the highest number
+    merged.Medal = std::max(Medal, other.Medal);
+    merged.IsPending = IsPending || other.IsPending;
+    *this = merged;
+}
+
+void CGamePlayerProfileChunk_GameScores::SDue::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Campaign, IsWanted);
+}
+
+void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
+{
+    DoFields(archive, SoloRecord, LadderRecord);
+    archive.DoCount(&m_PlayerScores, 12);
+    for (SPlayerScores& each : m_PlayerScores) {
+        DoFields(archive, each.Campaign, each.Kind, each.Scores);
+        if (!each.Scores) each.Scores = new CGamePlayerOfficialScores;
+    }
+    archive.DoNodRefs(&m_Campaigns);
+    std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
+    DoList(archive, m_Due, 8);
+    DoList(archive, m_Pending, 72);
+}
+
+u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const
+{
+    return SoloRecord && SoloRecord->HasRecord() ? SoloRecord->Value.Current : 0;
+}
+
+void CGamePlayerProfileChunk_GameScores::MergeScoreRecords(std::span<const SGamePlayerMapScore> records)
+{
+    m_Pending.insert(m_Pending.end(), records.begin(), records.end());
+}
+
+void CGamePlayerProfileChunk_GameScores::Refresh()
+{
+    std::erase_if(m_Pending, [this](const SGamePlayerMapScore& pending) {
+        SGamePlayerMapScore* const record = Maps.Get(pending.Map);
+        if (record) record->Merge(pending);
+        return record || !pending.Map.Id.IsAssigned();
+    });
+}
+
+void CGamePlayerProfileChunk_GameScores::ClearPendingMarks()
+{
+    Maps.ForEach([](SGamePlayerMapScore& record) { record.IsPending = false; });
+}
+
+CGamePlayerOfficialScores* CGamePlayerProfileChunk_GameScores::FindPlayerScores(CMwId campaign, u32 kind) const
+{
+    const auto found = std::ranges::find_if(
+        m_PlayerScores, [&](const SPlayerScores& each) { return each.Campaign == campaign && each.Kind == kind; });
+    return found == m_PlayerScores.end() ? nullptr : found->Scores.Get();
+}
+
+CGamePlayerOfficialScores& CGamePlayerProfileChunk_GameScores::GetPlayerScores(CMwId campaign, u32 kind)
+{
+    if (CGamePlayerOfficialScores* const known = FindPlayerScores(campaign, kind)) return *known;
+    return *m_PlayerScores.emplace_back(SPlayerScores{ campaign, kind, new CGamePlayerOfficialScores }).Scores;
+}
+
+CGameCampaignPlayerScores& CGamePlayerProfileChunk_GameScores::GetCampaignPlayerScores(CMwId campaign)
+{
+    const auto found =
+        std::ranges::find_if(m_Campaigns, [&](const auto& scores) { return scores->CampaignId == campaign; });
+    if (found != m_Campaigns.end()) return **found;
+    CGameCampaignPlayerScores& scores = *m_Campaigns.emplace_back(new CGameCampaignPlayerScores);
+    scores.CampaignId = campaign;
+    return scores;
+}
+
+void CGamePlayerProfileChunk_GameScores::ResetPlayerScores()
+{
+    if (SoloRecord) SoloRecord->Value = {};
+    for (const SPlayerScores& each : m_PlayerScores) each.Scores->Value = {};
+    for (const auto& campaign : m_Campaigns) campaign->Reset();
+}
+
+void CGamePlayerProfileChunk_GameScores::ClearZoneEntries()
+{
+    for (const auto& record : { SoloRecord, LadderRecord })
+        if (record) record->ClearZones();
+    for (const SPlayerScores& each : m_PlayerScores) each.Scores->ClearZones();
+}
+
+void CGamePlayerProfileChunk_GameScores::PurgeCampaigns(std::span<const CMwId> kept)
+{
+    const auto isGone = [&](CMwId campaign) { return std::ranges::find(kept, campaign) == kept.end(); };
+    std::erase_if(m_PlayerScores, [&](const SPlayerScores& each) { return isGone(each.Campaign); });
+    std::erase_if(m_Campaigns, [&](const auto& scores) { return isGone(scores->CampaignId); });
+    std::erase_if(m_Due, [&](const SDue& due) { return isGone(due.Campaign); });
+}
+
+void CGamePlayerProfileChunk_GameScores::WantCampaignPlayerRecords(CMwId campaign)
+{
+    const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
+    (found == m_Due.end() ? m_Due.emplace_back(SDue{ .Campaign = campaign }) : *found).IsWanted = 1;
+}
+
+void CGamePlayerProfileChunk_GameScores::OnCampaignPlayerRecords(CMwId campaign, bool hasSucceeded)
+{
+    const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
+    if (found == m_Due.end()) return;
+    if (hasSucceeded)
+        m_Due.erase(found);
+    else
+        found->FailureTime = GetNow();
+}
+
+bool CGamePlayerProfileChunk_GameScores::NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const
+{
+    constexpr u64 kSecond = 10'000'000;
+    const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
+    return found != m_Due.end() && found->IsWanted != 0 &&
+           (found->FailureTime == 0 || GetNow() >= found->FailureTime + delay * kSecond);
+}

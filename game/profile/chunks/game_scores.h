@@ -1,0 +1,74 @@
+#pragma once
+
+#include "game/profile/chunks/map_records.h"
+#include "game/scores/player_scores.h"
+
+// What a player has reached on a map, and where that places him.
+struct SGamePlayerMapScore {
+    void Merge(const SGamePlayerMapScore& other); // the better result, the newer ranking
+    void Archive(CClassicArchive& archive);
+
+    SGameCtnIdentifier Map;
+    u32 BestTime = kNoScore, Medal = 0;
+    SPackedDateTime OfficialRankingDate = {}, OfficialRecordDate = {};
+    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore, OfficialSecondRankCount = kNoScore;
+    u32 OfficialSecondRank = kNoScore, OfficialMedal = 0, OfficialRecordExtra = kNoScore;
+    u32 OfficialPrevBestRecord = kNoScore, OfficialBestRecord = kNoScore;
+    bool IsPending = false; // not uploaded yet
+};
+
+class CGamePlayerProfileChunk_ChallengesScores : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_ChallengesScores, CGamePlayerProfileChunk)
+
+    using SRecord = SGamePlayerMapScore;
+    void OnArchiveRead() override { ++ReadCount; }
+    std::vector<SRecord> Records;
+    u32 ReadCount = 0;
+
+private:
+    u32 GetCount() const { return u32(Records.size()); }
+};
+
+// The player's scores in a title: of campaigns, of all of it, and by map.
+class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_GameScores, CGamePlayerProfileChunk)
+
+    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records); // with the next refresh
+    void Refresh();
+    void ClearPendingMarks(); // after an upload
+
+    CGamePlayerOfficialScores* FindPlayerScores(CMwId campaign, u32 kind) const;
+    CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 kind);
+    CGameCampaignPlayerScores& GetCampaignPlayerScores(CMwId campaign);
+    void ResetPlayerScores();
+    void ClearZoneEntries();
+    void PurgeCampaigns(std::span<const CMwId> kept);
+
+    void WantCampaignPlayerRecords(CMwId campaign);
+    void OnCampaignPlayerRecords(CMwId campaign, bool hasSucceeded);
+    bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const; // seconds after a failure
+
+    CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null: none yet
+    CMapRecords<CGamePlayerProfileChunk_ChallengesScores> Maps;
+
+private:
+    struct SPlayerScores {
+        CMwId Campaign;
+        u32 Kind = 0;
+        CMwNodRef<CGamePlayerOfficialScores> Scores; // always there
+    };
+    struct SDue {
+        CMwId Campaign;
+        u32 IsWanted = 1;
+        u64 FailureTime = 0; // as files count it. Not stored
+        void Archive(CClassicArchive& archive);
+    };
+    void ArchiveScores(CClassicArchive& archive);
+    u32 GetGlobalSkillPoints() const;
+    const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk_ChallengesScores>>& ListChunks() const { return Maps.Chunks; }
+
+    std::vector<SPlayerScores> m_PlayerScores;
+    std::vector<CMwNodRef<CGameCampaignPlayerScores>> m_Campaigns;
+    std::vector<SDue> m_Due;
+    std::vector<SGamePlayerMapScore> m_Pending;
+};

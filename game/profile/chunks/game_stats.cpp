@@ -1,0 +1,152 @@
+#include "game/profile/chunks/game_stats.h"
+
+#include "core/chunk_rows.h"
+
+MW_CLASS_TABLE(CGamePlayerProfileChunk_ChallengesStats) = {
+    .ClassId = 0x03148000,
+    .Factory = MwNew<CGamePlayerProfileChunk_ChallengesStats>,
+    .Members = {
+        VALUE(u32, ChallengesStatsCount, .Access = kRead, GET(GetCount)),
+    },
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, DoList(archive, it.Records, 88))},
+    },
+};
+
+// clang-format off
+// The rows of one kind of figure: totals, averages and maxima alike.
+#define SUM(name, field) FIELD_AS(name, field, .Access = kRead)
+#define PLAY_TIMES(kind, series) \
+    SUM(kind##TimePlay, series.Play), \
+    SUM(kind##TimeInSolo, series.Times.InSolo), \
+    SUM(kind##TimeInSoloRace, series.Times.InSoloRace), \
+    SUM(kind##TimeInSoloPuzzle, series.Times.InSoloPuzzle), \
+    SUM(kind##TimeInSoloPlatform, series.Times.InSoloPlatform), \
+    SUM(kind##TimeInSoloScript, series.Times.InSoloScript), \
+    SUM(kind##TimeInSplitScreen, series.Times.InSplitScreen), \
+    SUM(kind##TimeInHotSeat, series.Times.InHotSeat), \
+    SUM(kind##TimeInNetwork, series.Times.InNetwork), \
+    SUM(kind##TimeInNetworkTimeAttack, series.Times.InNetworkTimeAttack), \
+    SUM(kind##TimeInNetworkRounds, series.Times.InNetworkRounds), \
+    SUM(kind##TimeInNetworkLaps, series.Times.InNetworkLaps), \
+    SUM(kind##TimeInNetworkStunts, series.Times.InNetworkStunts), \
+    SUM(kind##TimeInNetworkCup, series.Times.InNetworkCup), \
+    SUM(kind##TimeInNetworkScript, series.Times.InNetworkScript), \
+    SUM(kind##TimeInEditChallenge, series.Times.InEditChallenge)
+// clang-format on
+
+MW_CLASS_TABLE(CGamePlayerProfileChunk_GameStats) = {
+    .ClassId = 0x03147000,
+    .Factory = MwNew<CGamePlayerProfileChunk_GameStats>,
+    .Members = {
+        PLAY_TIMES(Total, m_Total),
+        FIELD(TotalTimeInEditReplay, .Access = kRead),
+        FIELD(TotalTimeInEditSkin, .Access = kRead),
+        FIELD(TotalTimeInDrovaLink, .Access = kRead),
+        SUM(TotalNbReset, m_Total.Resets),
+        SUM(TotalNbFinish, m_Total.Finishes),
+        FIELD(TotalNbChallenges, .Access = kRead),
+        PLAY_TIMES(Average, m_Average),
+        SUM(AverageNbReset, m_Average.Resets),
+        SUM(AverageNbFinish, m_Average.Finishes),
+        PLAY_TIMES(Max, m_Max),
+        SUM(MaxNbReset, m_Max.Resets),
+        SUM(MaxNbFinish, m_Max.Finishes),
+        FIELD(MostPlayed, .Access = kRead),
+        FIELD(MostRaced, .Access = kRead),
+        FIELD(MostEdited, .Access = kRead),
+        FIELD(MostNetted, .Access = kRead),
+        VALUE(CFastBuffer<CMwNodRef<CGamePlayerProfileChunk_ChallengesStats>>, ChallengesStatsChunks, .Access = kRead,
+              GET(ListChunks)),
+    },
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, {
+            DoFields(archive, it.TotalTimeInEditReplay, it.TotalTimeInEditSkin, it.TotalTimeInDrovaLink,
+                     it.TotalNbChallenges);
+            DoList(archive, it.m_Pending, 88);
+        })},
+    },
+};
+
+namespace {
+
+constexpr u32 SGamePlayTimes::*kTimes[] = {
+    &SGamePlayTimes::InSolo,          &SGamePlayTimes::InSoloRace,      &SGamePlayTimes::InSoloPuzzle,
+    &SGamePlayTimes::InSoloPlatform,  &SGamePlayTimes::InSoloScript,    &SGamePlayTimes::InSplitScreen,
+    &SGamePlayTimes::InHotSeat,       &SGamePlayTimes::InNetwork,       &SGamePlayTimes::InNetworkTimeAttack,
+    &SGamePlayTimes::InNetworkRounds, &SGamePlayTimes::InNetworkLaps,   &SGamePlayTimes::InNetworkStunts,
+    &SGamePlayTimes::InNetworkCup,    &SGamePlayTimes::InNetworkScript, &SGamePlayTimes::InEditChallenge,
+};
+static_assert(sizeof(SGamePlayTimes) == sizeof(u32) * std::size(kTimes));
+
+u32 Sum(u64 a, u64 b) { return u32(std::min<u64>(a + b, 0xFFFFFFFF)); }
+
+} // namespace
+
+u32 SGamePlayTimes::GetPlay() const { return Sum(Sum(InSolo, InSplitScreen), Sum(InHotSeat, InNetwork)); }
+
+void SGamePlayTimes::Add(const SGamePlayTimes& other)
+{
+    for (u32 SGamePlayTimes::*time : kTimes) this->*time = Sum(this->*time, other.*time);
+}
+
+void SGamePlayTimes::Archive(CClassicArchive& archive)
+{
+    for (u32 SGamePlayTimes::*time : kTimes) archive.DoNat32(&(this->*time));
+}
+
+void SGamePlayerMapStats::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Map, Name, Times, Resets, Finishes, IsPending);
+}
+
+void CGamePlayerProfileChunk_GameStats::Add(const SGamePlayerMapStats& played)
+{
+    m_Pending.push_back(played);
+    m_Pending.back().IsPending = true;
+}
+
+void CGamePlayerProfileChunk_GameStats::Refresh()
+{
+    std::erase_if(m_Pending, [this](const SGamePlayerMapStats& pending) {
+        SGamePlayerMapStats* const record = Maps.Get(pending.Map);
+        if (!record) return !pending.Map.Id.IsAssigned();
+        if (!pending.Name.empty()) record->Name = pending.Name;
+        record->Times.Add(pending.Times);
+        record->Resets = Sum(record->Resets, pending.Resets);
+        record->Finishes = Sum(record->Finishes, pending.Finishes);
+        record->IsPending = true;
+        return true;
+    });
+
+    m_Total = m_Average = m_Max = {};
+    u32 count = 0;
+    u32 mostPlayed = 0, mostRaced = 0, mostEdited = 0, mostNetted = 0;
+    for (CFastStringInt* name : { &MostPlayed, &MostRaced, &MostEdited, &MostNetted }) name->clear();
+    const auto note = [](u32 time, u32* most, const CFastStringInt& name, CFastStringInt* mostName) {
+        if (time <= *most) return;
+        *most = time;
+        *mostName = name;
+    };
+    Maps.ForEach([&](const SGamePlayerMapStats& record) {
+        ++count;
+        const SGamePlayTimes& times = record.Times;
+        m_Total.Times.Add(times);
+        m_Total.Play = Sum(m_Total.Play, times.GetPlay());
+        m_Total.Resets = Sum(m_Total.Resets, record.Resets);
+        m_Total.Finishes = Sum(m_Total.Finishes, record.Finishes);
+        for (u32 SGamePlayTimes::*time : kTimes) m_Max.Times.*time = std::max(m_Max.Times.*time, times.*time);
+        m_Max.Play = std::max(m_Max.Play, times.GetPlay());
+        m_Max.Resets = std::max(m_Max.Resets, record.Resets);
+        m_Max.Finishes = std::max(m_Max.Finishes, record.Finishes);
+        note(times.GetPlay(), &mostPlayed, record.Name, &MostPlayed);
+        note(times.InSoloRace, &mostRaced, record.Name, &MostRaced);
+        note(times.InEditChallenge, &mostEdited, record.Name, &MostEdited);
+        note(times.InNetwork, &mostNetted, record.Name, &MostNetted);
+    });
+    if (count == 0) return;
+    for (u32 SGamePlayTimes::*time : kTimes) m_Average.Times.*time = m_Total.Times.*time / count;
+    m_Average.Play = m_Total.Play / count;
+    m_Average.Resets = m_Total.Resets / count;
+    m_Average.Finishes = m_Total.Finishes / count;
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "game/profile/chunks/map_records.h"
+
+// Seconds, by what the player did.
+struct SGamePlayTimes {
+    u32 InSolo = 0, InSoloRace = 0, InSoloPuzzle = 0, InSoloPlatform = 0, InSoloScript = 0;
+    u32 InSplitScreen = 0, InHotSeat = 0;
+    u32 InNetwork = 0, InNetworkTimeAttack = 0, InNetworkRounds = 0, InNetworkLaps = 0, InNetworkStunts = 0;
+    u32 InNetworkCup = 0, InNetworkScript = 0;
+    u32 InEditChallenge = 0;
+
+    u32 GetPlay() const; // all but editing
+    void Add(const SGamePlayTimes& other);
+    void Archive(CClassicArchive& archive);
+};
+
+struct SGamePlayerMapStats {
+    void Archive(CClassicArchive& archive);
+
+    SGameCtnIdentifier Map;
+    CFastStringInt Name;
+    SGamePlayTimes Times = {};
+    u32 Resets = 0, Finishes = 0;
+    bool IsPending = false;
+};
+
+class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_ChallengesStats, CGamePlayerProfileChunk)
+
+    using SRecord = SGamePlayerMapStats;
+    void OnArchiveRead() override { ++ReadCount; }
+    std::vector<SRecord> Records;
+    u32 ReadCount = 0;
+
+private:
+    u32 GetCount() const { return u32(Records.size()); }
+};
+
+// How long the player has played a title, and which maps most. The sums follow from the records of the maps.
+class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_GameStats, CGamePlayerProfileChunk)
+
+    void Add(const SGamePlayerMapStats& played); // counts with the next refresh
+    void Refresh();
+
+    u32 TotalTimeInEditReplay = 0, TotalTimeInEditSkin = 0, TotalTimeInDrovaLink = 0;
+    u32 TotalNbChallenges = 0; // that he made
+    CMapRecords<CGamePlayerProfileChunk_ChallengesStats> Maps;
+
+private:
+    struct SSeries {
+        u32 Play = 0;
+        SGamePlayTimes Times;
+        u32 Resets = 0, Finishes = 0;
+    };
+    const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk_ChallengesStats>>& ListChunks() const { return Maps.Chunks; }
+
+    SSeries m_Total, m_Average, m_Max;
+    CFastStringInt MostPlayed, MostRaced, MostEdited, MostNetted;
+    std::vector<SGamePlayerMapStats> m_Pending; // of this machine or another one
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "game/profile/chunk.h"
+
+// What the interface keeps by name, whatever the title.
+class CGamePlayerProfileChunk_GlobalInterfaceSettings : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_GlobalInterfaceSettings, CGamePlayerProfileChunk)
+
+    struct SEntry {
+        CFastString Name;
+        GmVec3 Value;
+        void Archive(CClassicArchive& archive);
+    };
+    std::vector<SEntry> Entries;
+
+protected:
+    bool ArchiveLegacy(CClassicArchive&) override { return true; }
+
+private:
+    void ReadOldNames(CClassicArchive& archive);
+    void ArchiveEntries(CClassicArchive& archive);
+};

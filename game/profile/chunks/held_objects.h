@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/profile/chunk.h"
+
+class CGameCtnCampaign;
+class CInputBindingsConfig;
+class CScriptTraitsPersistent;
+
+inline constexpr u32 kPersistentTraitsLimit = 10240; // of what scripts keep with a player
+
+// Chunks that hold one object, or only its name.
+
+class CGamePlayerProfileChunk_InputBindingsConfig : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_InputBindingsConfig, CGamePlayerProfileChunk)
+
+    CMwNodRef<CInputBindingsConfig> Config;
+};
+
+// What scripts of a title keep with the player.
+class CGamePlayerProfileChunk_ScriptPersistentTraits : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_ScriptPersistentTraits, CGamePlayerProfileChunk)
+
+    CGamePlayerProfileChunk_ScriptPersistentTraits();
+
+    CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits;
+};
+
+// A campaign that the player has put together.
+class CGamePlayerProfileChunk_Campaign : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_Campaign, CGamePlayerProfileChunk)
+
+    CMwNodRef<CGameCtnCampaign> Campaign;
+};
+
+class CGamePlayerProfileChunk_Challenge : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_Challenge, CGamePlayerProfileChunk)
+
+    CFastStringInt ChallengeName;
+};

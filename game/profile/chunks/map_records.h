@@ -1,0 +1,78 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "game/identifier.h"
+#include "game/profile/chunk.h"
+
+#include <algorithm>
+#include <charconv>
+#include <unordered_map>
+
+// What a profile holds for each map lies in several chunks of a title, numbered by their names. This lists them in
+// order and finds the record of a map. A new one goes into the last chunk.
+template <class Chunk> class CMapRecords {
+public:
+    using FRecord = typename Chunk::SRecord;
+
+    void Bind(std::vector<CMwNodRef<Chunk>> chunks)
+    {
+        const auto number = [](const CMwNodRef<Chunk>& chunk) {
+            u32 value = 0xFFFFFFFF;
+            const CFastString& name = chunk->ChunkName;
+            std::from_chars(name.data(), name.data() + name.size(), value);
+            return value;
+        };
+        std::ranges::stable_sort(chunks, {}, number);
+        Chunks.assign(chunks.begin(), chunks.end());
+        m_Places.clear();
+        m_Stamp = 0;
+    }
+
+    FRecord* Find(CMwId map)
+    {
+        if (m_Stamp != ComputeStamp()) BuildIndex();
+        const auto found = m_Places.find(map.Value);
+        return found == m_Places.end() ? nullptr : &Chunks[found->second.first]->Records[found->second.second];
+    }
+
+    FRecord* Get(const SGameCtnIdentifier& map) // null where no chunk can take a new one
+    {
+        if (FRecord* const known = Find(map.Id)) return known;
+        if (Chunks.empty() || !map.Id.IsAssigned() || !Chunks.back()->IsLoaded || Chunks.back()->IsReadInPart())
+            return nullptr;
+        std::vector<FRecord>& records = Chunks.back()->Records;
+        records.emplace_back().Map = map;
+        m_Places[map.Id.Value] = { u32(Chunks.size() - 1), u32(records.size() - 1) };
+        m_Stamp = ComputeStamp();
+        return &records.back();
+    }
+
+    template <class F> void ForEach(F take)
+    {
+        for (const CMwNodRef<Chunk>& chunk : Chunks)
+            for (FRecord& record : chunk->Records) take(record);
+    }
+
+    CFastBuffer<CMwNodRef<Chunk>> Chunks;
+
+private:
+    u64 ComputeStamp() const // another one when records came or were read anew
+    {
+        u64 stamp = 1;
+        for (const CMwNodRef<Chunk>& chunk : Chunks)
+            stamp = stamp * 31 + chunk->ReadCount * 0x10001 + chunk->Records.size();
+        return stamp;
+    }
+
+    void BuildIndex()
+    {
+        m_Places.clear();
+        for (u32 i = 0; i < Chunks.size(); ++i)
+            for (u32 k = 0; k < Chunks[i]->Records.size(); ++k)
+                m_Places.try_emplace(Chunks[i]->Records[k].Map.Id.Value, i, k);
+        m_Stamp = ComputeStamp();
+    }
+
+    std::unordered_map<u32, std::pair<u32, u32>> m_Places; // chunk and place in it, by the map's id
+    u64 m_Stamp = 0;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/id.h"
+#include "game/profile/chunk.h"
+#include "system/crypto/digest.h"
+
+// A title as the player's start page shows it.
+struct SGameStationDesc {
+    s32 StationId = 0;
+    u32 State = 0; // 1: the platform's own
+    CMwId TitleId;
+    SSha256 TitleChecksum = {}; // of the pack that the station expects
+    u32 Value = 0;
+    s32 Order = 0, Offset = 0;
+    u32 Size = 1;
+    bool StoredOnline = false, TitleAssigned = false;
+    // As the master server told it last.
+    u32 Installs = 0, CurrentPlayers = 0, TotalMedals = 0, CurrentMedals = 0;
+};
+
+// The stations of the start page. Only their layout is exchanged with the master server.
+class CGamePlayerProfileChunk_DrovaSphereStations : public CGamePlayerProfileChunk {
+    MW_CLASS(CGamePlayerProfileChunk_DrovaSphereStations, CGamePlayerProfileChunk)
+
+    using FStation = std::shared_ptr<SGameStationDesc>;
+
+    s32 FindStation(s32 stationId) const; // -1: none
+    s32 FindStationByTitle(CMwId titleId) const;
+    const std::vector<FStation>& GetStations() const { return m_Stations; }
+    void AddStation(s32 stationId, u32 state, CMwId titleId, const SSha256& checksum, u32 value);
+    void AddOrUpdateStation(s32 stationId, u32 state, CMwId titleId, const SSha256& checksum, u32 value);
+    bool RemoveStation(s32 stationId);
+    bool IsStationsCounterBelowLimit() const { return m_StationsCounter < kStationsLimit; }
+    void IncrementStationsCounter();
+    u32 GetStationsCounter() const { return m_StationsCounter; }
+
+    bool IsFirstLaunch = true;
+
+protected:
+    bool ArchiveLegacy(CClassicArchive& archive) override;
+
+private:
+    static constexpr u32 kStationsLimit = 6;
+
+    SGameStationDesc& GetStation(s32 stationId);
+    void ReadLayout(CClassicArchive& archive);
+    void ReadOldStations(CClassicArchive& archive);
+    void ReadOldLayout(CClassicArchive& archive);
+    void ArchiveStations(CClassicArchive& archive);
+    u32 GetFirstLaunchMember() const { return IsFirstLaunch; }
+    void SetFirstLaunchMember(u32 value) { IsFirstLaunch = value != 0; }
+
+    std::vector<FStation> m_Stations;
+    u32 m_StationsCounter = 0;
+    u32 Bidon = 0;
+};

@@ -1,0 +1,323 @@
+#include "game/profile/profile.h"
+
+#include "core/chunk_rows.h"
+#include "core/class_registry.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/editor_settings.h"
+#include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/global_interface_settings.h"
+#include "game/profile/chunks/held_objects.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "game/profile/chunks/stations.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "input/bindings_config.h"
+#include "script/traits/containers.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+MW_CLASS_TABLE(CGamePlayerProfile) = {
+    .ClassId = 0x0308C000,
+    .Factory = MwNew<CGamePlayerProfile>,
+    .Members = {
+        FIELD(ProfileName, .Access = kRead),
+        VALUE(CFastStringInt, DisplayProfileName, .Access = kRead, GET(GetDisplayProfileName)),
+        FIELD(TotalPlayTime, .Access = kRead),
+        NODE(Chunks, CGamePlayerProfileChunk, .Access = kRead),
+        NODE(AccountSettings, CGamePlayerProfileChunk_AccountSettings, .Access = kRead),
+        NODE(GameSettings, CGamePlayerProfileChunk_GameSettings, .Access = kRead),
+        NODE(GameScores, CGamePlayerProfileChunk_GameScores, .Access = kRead),
+        NODE(GameStats, CGamePlayerProfileChunk_GameStats, .Access = kRead),
+        NODE(GlobalInterfaceSettings, CGamePlayerProfileChunk_GlobalInterfaceSettings, .Access = kRead),
+        NODE(InterfaceSettings, CGamePlayerProfileChunk_InterfaceSettings, .Access = kRead),
+        NODE(VehiclesSettings, CGamePlayerProfileChunk_VehiclesSettings, .Access = kRead),
+        VALUE(CFastBuffer<CMwNodRef<CInputBindingsConfig>>, InputBindingsConfigs, .Access = kRead, GET(ListInputBindings)),
+        VALUE(CFastBuffer<CMwNodRef<CGameCtnCampaign>>, CustomCampaigns, .Access = kRead, GET(ListCampaigns)),
+        NODE(PackagesInfosChunks, CMwNod, .Access = kRead),
+        NODE(ScriptPersistentTraits_NoTitle, CScriptTraitsPersistent, .Access = kRead),
+        FIELD(AskOpponents),
+    },
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveProfile(archive))},
+    },
+};
+
+CGamePlayerProfile::CGamePlayerProfile() = default;
+
+void CGamePlayerProfile::Init()
+{
+    for (const u32 classId :
+         { ClassIdOf<CGamePlayerProfileChunk_AccountSettings>, ClassIdOf<CGamePlayerProfileChunk_VehiclesSettings>,
+           ClassIdOf<CGamePlayerProfileChunk_DrovaSphereStations>,
+           ClassIdOf<CGamePlayerProfileChunk_GlobalInterfaceSettings> })
+        GetChunk(classId);
+    LinkChunks();
+    ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
+    ScriptPersistentTraits_NoTitle->Limit = kPersistentTraitsLimit;
+}
+
+void CGamePlayerProfile::OnArchiveRead() { LinkChunks(); }
+
+// Those that every title shares are always in use.
+void CGamePlayerProfile::LinkChunks()
+{
+    const auto link = [this]<class T>(CMwNodRef<T>& ref) {
+        CGamePlayerProfileChunk* const chunk = FindChunk(ClassIdOf<T>, {}, {});
+        if (chunk) chunk->Load();
+        ref = static_cast<T*>(chunk);
+    };
+    link(AccountSettings);
+    link(VehiclesSettings);
+    link(GlobalInterfaceSettings);
+}
+
+void CGamePlayerProfile::SChunkName::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, ClassId, ChunkName, GameName);
+}
+
+void CGamePlayerProfile::ArchiveProfile(CClassicArchive& archive)
+{
+    DoFields(archive, ProfileName, TotalPlayTime, AskOpponents, HotSeat.Players, HotSeat.Mode, HotSeat.Carried,
+             HotSeat.Time, HotSeat.Rounds);
+    DoList(archive, m_Removed, 12);
+    archive.DoCount(&Chunks, 40);
+    for (CMwNodRef<CGamePlayerProfileChunk>& chunk : Chunks) ArchiveChunk(archive, chunk);
+    if (archive.IsWriting) return;
+    std::unordered_set<CFastString> names;
+    for (const auto& chunk : Chunks) {
+        CFastString name = std::to_string(chunk->GetClassId()) + '\0' + chunk->ChunkName + '\0';
+        for (const char c : IsSameGame(chunk->GameName, {}) ? CFastString() : chunk->GameName)
+            name += c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+        if (!names.insert(name).second) archive.ThrowCorrupted("Two profile chunks of one name");
+    }
+}
+
+static CMwNodRef<CGamePlayerProfileChunk> MakeChunk(u32 classId)
+{
+    const CMwClassInfo* const info = GetClassInfoById(classId);
+    if (!info || !info->Factory || !info->IsKindOf(ClassIdOf<CGamePlayerProfileChunk>)) return nullptr;
+    return static_cast<CGamePlayerProfileChunk*>(info->Factory());
+}
+
+void CGamePlayerProfile::ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGamePlayerProfileChunk>& chunk)
+{
+    u32 classId = archive.IsWriting ? chunk->GetClassId() : 0;
+    archive.DoNat32(&classId);
+    if (!archive.IsWriting) chunk = MakeChunk(classId);
+    if (!chunk) archive.ThrowCorrupted("No profile chunk where one is named");
+    if (archive.IsWriting) chunk->PrepareForFile();
+    constexpr u32 kIsSynchronized = 1, kIsModified = 2;
+    u32 marks = (chunk->IsSynchronizedFromMS ? kIsSynchronized : 0) | (chunk->IsModified ? kIsModified : 0);
+    u32 size = u32(chunk->Buffer.size());
+    DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStamp, chunk->TimeStamp, marks,
+             u32(), size);
+    if (archive.IsWriting) return archive.DoData(chunk->Buffer.data(), size);
+    chunk->Buffer = archive.ReadBlock(size);
+    chunk->IsSynchronizedFromMS = marks & kIsSynchronized;
+    chunk->IsModified = marks & kIsModified;
+    chunk->IsLoaded = false;
+}
+
+CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId) const
+{
+    const auto found = std::ranges::find(Chunks, classId, [](const auto& chunk) { return chunk->GetClassId(); });
+    return found == Chunks.end() ? nullptr : found->Get();
+}
+
+CGamePlayerProfileChunk* CGamePlayerProfile::FindChunk(u32 classId, std::string_view chunkName,
+                                                       std::string_view gameName) const
+{
+    const auto found =
+        std::ranges::find_if(Chunks, [&](const auto& chunk) { return chunk->IsFor(classId, chunkName, gameName); });
+    return found == Chunks.end() ? nullptr : found->Get();
+}
+
+CGamePlayerProfileChunk* CGamePlayerProfile::GetChunk(u32 classId, const CFastString& chunkName,
+                                                      const CFastString& gameName)
+{
+    if (CGamePlayerProfileChunk* const known = FindChunk(classId, chunkName, gameName)) return known;
+    const CMwNodRef<CGamePlayerProfileChunk> chunk = MakeChunk(classId);
+    if (!chunk) return nullptr;
+    chunk->ChunkName = chunkName;
+    chunk->GameName = gameName.empty() ? kNoTitleGameName : gameName;
+    Chunks.push_back(chunk);
+    std::erase_if(m_Removed,
+                  [&](const SChunkName& each) { return chunk->IsFor(each.ClassId, each.ChunkName, each.GameName); });
+    return chunk.Get();
+}
+
+bool CGamePlayerProfile::RemoveChunk(CGamePlayerProfileChunk& chunk)
+{
+    const CMwNodRef<CGamePlayerProfileChunk> held(&chunk);
+    if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_AccountSettings>) || std::erase(Chunks, held) == 0)
+        return false;
+    m_Removed.push_back({ chunk.GetClassId(), chunk.ChunkName, chunk.GameName });
+    Forget(chunk);
+    return true;
+}
+
+void CGamePlayerProfile::Forget(const CGamePlayerProfileChunk& chunk)
+{
+    const auto forget = [&](auto&... refs) { ((refs.Nod() == &chunk ? void(refs = nullptr) : void()), ...); };
+    forget(GameSettings, GameScores, GameStats, GlobalInterfaceSettings, InterfaceSettings, VehiclesSettings,
+           EditorSettings, ScriptPersistentTraits);
+    const auto forgetIn = [&](auto& maps) {
+        auto chunks = std::vector(maps.Chunks.begin(), maps.Chunks.end());
+        if (std::erase_if(chunks, [&](const auto& each) { return each.Nod() == &chunk; })) maps.Bind(std::move(chunks));
+    };
+    if (GameScores) forgetIn(GameScores->Maps);
+    if (GameStats) forgetIn(GameStats->Maps);
+}
+
+bool CGamePlayerProfile::IsChunkRemoved(u32 classId, std::string_view chunkName, std::string_view gameName) const
+{
+    return std::ranges::any_of(m_Removed, [&](const SChunkName& each) {
+        return each.ClassId == classId && each.ChunkName == chunkName && IsSameGame(each.GameName, gameName);
+    });
+}
+
+std::vector<CMwNodRef<CGamePlayerProfileChunk>> CGamePlayerProfile::CollectChunks(std::string_view title) const
+{
+    std::vector<CMwNodRef<CGamePlayerProfileChunk>> chunks;
+    std::ranges::copy_if(Chunks, std::back_inserter(chunks),
+                         [&](const auto& chunk) { return IsSameGame(chunk->GameName, title); });
+    return chunks;
+}
+
+CGamePlayerProfile::SUpload CGamePlayerProfile::CollectChunksToUpload(std::string_view title) const
+{
+    SUpload upload{ {}, m_Removed };
+    for (const auto& chunk : Chunks) {
+        if (!IsSameGame(chunk->GameName, title) && !IsSameGame(chunk->GameName, {})) continue;
+        if (!chunk->IsSynchronizedFromMS) continue;
+        chunk->Load();
+        if (chunk->UpdateChecksum()) upload.Chunks.push_back(chunk); // none that could not be read
+    }
+    return upload;
+}
+
+bool CGamePlayerProfile::HasChangesForTitle(std::string_view title) const
+{
+    const SUpload upload = CollectChunksToUpload(title);
+    return !upload.Chunks.empty() || !upload.Removed.empty();
+}
+
+CGamePlayerProfileChunk_AccountSettings& CGamePlayerProfile::EnsureAccountSettings()
+{
+    if (!AccountSettings) {
+        GetChunk(ClassIdOf<CGamePlayerProfileChunk_AccountSettings>);
+        LinkChunks();
+    }
+    return *AccountSettings;
+}
+
+void CGamePlayerProfile::BindTitle(const CFastString& title)
+{
+    const auto bind = [&]<class T>(CMwNodRef<T>& ref) {
+        ref = title.empty() ? nullptr : Get<T>({}, title);
+        if (ref) ref->Load();
+    };
+    bind(GameSettings);
+    bind(GameScores);
+    bind(GameStats);
+    bind(InterfaceSettings);
+    bind(EditorSettings);
+    bind(ScriptPersistentTraits);
+    if (title.empty()) return;
+    BindNumberedChunks(title);
+    RefreshScoresAndStats();
+}
+
+void CGamePlayerProfile::BindNumberedChunks(const CFastString& title)
+{
+    const auto bind = [&]<class T>(CMapRecords<T>& maps) {
+        std::vector<CMwNodRef<T>> chunks;
+        for (const auto& chunk : CollectChunks(title))
+            if (chunk->IsKindOf(ClassIdOf<T>)) chunks.emplace_back(static_cast<T*>(chunk.Get()));
+        if (chunks.empty()) chunks.emplace_back(Get<T>("0", title));
+        for (const auto& chunk : chunks) chunk->Load();
+        maps.Bind(std::move(chunks));
+    };
+    bind(GameScores->Maps);
+    bind(GameStats->Maps);
+}
+
+void CGamePlayerProfile::RefreshScoresAndStats()
+{
+    if (GameScores) GameScores->Refresh();
+    if (GameStats) GameStats->Refresh();
+}
+
+void CGamePlayerProfile::MergeScoreRecords(std::span<const SGamePlayerMapScore> records)
+{
+    if (!GameScores) return;
+    GameScores->MergeScoreRecords(records);
+    GameScores->Refresh();
+}
+
+void CGamePlayerProfile::AddPlayStatistics(const SPlayed& played)
+{
+    constexpr u32 kSplitScreen = 14;
+    TotalPlayTime = u32(std::min<u64>(u64(TotalPlayTime) + played.PlayTime + played.EditTime, 0xFFFFFFFF));
+    if (!GameStats) return;
+    SGamePlayerMapStats stats{
+        .Map = played.Map, .Name = played.Name, .Resets = played.Resets, .Finishes = played.Finishes
+    };
+    stats.Times.InEditChallenge = played.EditTime;
+    if (played.LocalGameKind == kSplitScreen)
+        stats.Times.InSplitScreen = played.PlayTime;
+    else
+        stats.Times.InSolo = (played.IsRace ? stats.Times.InSoloRace : stats.Times.InSoloScript) = played.PlayTime;
+    GameStats->Add(stats);
+    GameStats->Refresh();
+}
+
+CMwNodRef<CInputBindingsConfig> CGamePlayerProfile::GetInputBindings(const CFastString& setName, bool create)
+{
+    constexpr u32 kClass = ClassIdOf<CGamePlayerProfileChunk_InputBindingsConfig>;
+    auto* const chunk = static_cast<CGamePlayerProfileChunk_InputBindingsConfig*>(
+        create ? GetChunk(kClass, setName) : FindChunk(kClass, setName, {}));
+    if (!chunk) return nullptr;
+    chunk->Load();
+    if (!chunk->Config && create) {
+        chunk->Config = new CInputBindingsConfig;
+        chunk->Config->Name = setName;
+    }
+    return chunk->Config;
+}
+
+CFastStringInt CGamePlayerProfile::GetDisplayProfileName() const
+{
+    const bool hasNickName = AccountSettings && !AccountSettings->NickName.empty();
+    return hasNickName ? AccountSettings->NickName : Widen(ProfileName);
+}
+
+bool CGamePlayerProfile::HasOnlineAccount() const { return AccountSettings && AccountSettings->HasOnlineAccount(); }
+
+// What the chunks of the class hold.
+template <class Chunk, class T>
+static void ListHeld(const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& chunks, CMwNodRef<T> Chunk::*held,
+                     CFastBuffer<CMwNodRef<T>>& list)
+{
+    list.clear();
+    for (const auto& chunk : chunks) {
+        if (!chunk->IsKindOf(ClassIdOf<Chunk>)) continue;
+        chunk->Load();
+        if (const CMwNodRef<T>& object = static_cast<Chunk&>(*chunk).*held) list.push_back(object);
+    }
+}
+
+const CFastBuffer<CMwNodRef<CInputBindingsConfig>>& CGamePlayerProfile::ListInputBindings() const
+{
+    ListHeld(Chunks, &CGamePlayerProfileChunk_InputBindingsConfig::Config, m_InputBindings);
+    return m_InputBindings;
+}
+
+const CFastBuffer<CMwNodRef<CGameCtnCampaign>>& CGamePlayerProfile::ListCampaigns() const
+{
+    ListHeld(Chunks, &CGamePlayerProfileChunk_Campaign::Campaign, m_Campaigns);
+    return m_Campaigns;
+}

@@ -1,0 +1,113 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "game/identifier.h"
+#include "game/profile/chunk.h"
+
+class CGameCtnCampaign;
+class CGamePlayerProfileChunk_AccountSettings;
+class CGamePlayerProfileChunk_EditorSettings;
+class CGamePlayerProfileChunk_GameScores;
+class CGamePlayerProfileChunk_GameSettings;
+class CGamePlayerProfileChunk_GameStats;
+class CGamePlayerProfileChunk_GlobalInterfaceSettings;
+class CGamePlayerProfileChunk_InterfaceSettings;
+class CGamePlayerProfileChunk_ScriptPersistentTraits;
+class CGamePlayerProfileChunk_VehiclesSettings;
+class CInputBindingsConfig;
+class CScriptTraitsPersistent;
+struct SGamePlayerMapScore;
+
+// What a player owns: his account and friends, settings, scores. All of it lies in chunks that also go online one by
+// one; those of a title are in use while the title is bound.
+class CGamePlayerProfile : public CMwNod {
+    MW_CLASS(CGamePlayerProfile, CMwNod)
+
+    CGamePlayerProfile();
+    void Init(); // as a new player's
+    void OnArchiveRead() override;
+
+    // Chunks, by class, name and title. No title is that of the platform.
+    CGamePlayerProfileChunk* FindChunk(u32 classId) const;
+    CGamePlayerProfileChunk* FindChunk(u32 classId, std::string_view chunkName, std::string_view gameName) const;
+    CGamePlayerProfileChunk* GetChunk(u32 classId, const CFastString& chunkName = {}, const CFastString& gameName = {});
+    template <class T> T* Get(const CFastString& chunkName = {}, const CFastString& gameName = {})
+    {
+        return static_cast<T*>(GetChunk(ClassIdOf<T>, chunkName, gameName));
+    }
+    bool RemoveChunk(CGamePlayerProfileChunk& chunk); // all but the account
+    bool IsChunkRemoved(u32 classId, std::string_view chunkName, std::string_view gameName) const;
+    std::vector<CMwNodRef<CGamePlayerProfileChunk>> CollectChunks(std::string_view title) const;
+    const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& GetChunks() const { return Chunks; }
+
+    struct SChunkName {
+        u32 ClassId = 0;
+        CFastString ChunkName, GameName;
+        void Archive(CClassicArchive& archive);
+    };
+    struct SUpload {
+        std::vector<CMwNodRef<CGamePlayerProfileChunk>> Chunks;
+        std::vector<SChunkName> Removed;
+    };
+    SUpload CollectChunksToUpload(std::string_view title) const;
+    bool HasChangesForTitle(std::string_view title) const;
+    void ClearRemovedChunks() { m_Removed.clear(); } // after an upload
+
+    CGamePlayerProfileChunk_AccountSettings& EnsureAccountSettings();
+    void BindTitle(const CFastString& title); // empty: none
+    void RefreshScoresAndStats();
+    void MergeScoreRecords(std::span<const SGamePlayerMapScore> records);
+
+    struct SPlayed {
+        SGameCtnIdentifier Map;
+        CFastStringInt Name;
+        u32 PlayTime = 0, EditTime = 0; // s
+        u32 Resets = 0, Finishes = 0;
+        u32 LocalGameKind = 0;
+        bool IsRace = true; // else by a script's rules
+    };
+    void AddPlayStatistics(const SPlayed& played);
+    CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);
+
+    bool HasOnlineAccount() const;
+
+    CFastString ProfileName; // that of its file
+    u32 TotalPlayTime = 0;   // s
+    CMwNodRef<CGamePlayerProfileChunk_AccountSettings> AccountSettings;
+    CMwNodRef<CGamePlayerProfileChunk_GameSettings> GameSettings;
+    CMwNodRef<CGamePlayerProfileChunk_GameScores> GameScores;
+    CMwNodRef<CGamePlayerProfileChunk_GameStats> GameStats;
+    CMwNodRef<CGamePlayerProfileChunk_GlobalInterfaceSettings> GlobalInterfaceSettings;
+    CMwNodRef<CGamePlayerProfileChunk_InterfaceSettings> InterfaceSettings;
+    CMwNodRef<CGamePlayerProfileChunk_VehiclesSettings> VehiclesSettings;
+    CMwNodRef<CGamePlayerProfileChunk_EditorSettings> EditorSettings;
+    CMwNodRef<CGamePlayerProfileChunk_ScriptPersistentTraits> ScriptPersistentTraits;
+    CMwNodRef<CScriptTraitsPersistent> ScriptPersistentTraits_NoTitle; // in a file of its own
+    bool AskOpponents = false;
+
+    struct SHotSeat {
+        std::array<CFastString, 8> Players;
+        u8 Mode = 0, Carried = 0;
+        u32 Time = 15000, Rounds = 5;
+    };
+    SHotSeat HotSeat;
+
+    u64 FileDate = 0;
+    bool NoSave = false; // made for this run alone
+
+private:
+    void ArchiveProfile(CClassicArchive& archive);
+    void ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGamePlayerProfileChunk>& chunk);
+    void LinkChunks();
+    void BindNumberedChunks(const CFastString& title);
+    void Forget(const CGamePlayerProfileChunk& chunk);
+    CFastStringInt GetDisplayProfileName() const;
+    const CFastBuffer<CMwNodRef<CInputBindingsConfig>>& ListInputBindings() const;
+    const CFastBuffer<CMwNodRef<CGameCtnCampaign>>& ListCampaigns() const;
+
+    CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>> Chunks;
+    CFastBuffer<CMwNodRef<CMwNod>> PackagesInfosChunks; // there are none of that kind
+    std::vector<SChunkName> m_Removed;
+    mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // for who reads the members
+    mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_Campaigns;
+};

@@ -1,0 +1,43 @@
+#include "game/scores/fetch_state.h"
+
+#include "core/archive_fields.h"
+
+static constexpr u64 kSecond = 10'000'000; // of file times
+
+static u64 ToFileTime(const SPackedDateTime& date)
+{
+    u64 time = 0;
+    PackedTimeToFileTime(date, &time);
+    return time;
+}
+
+static u64 GetNow()
+{
+    SPackedDateTime now;
+    SetPackedTimeUtcNow(now);
+    return ToFileTime(now);
+}
+
+void SGameFetchState::Archive(CClassicArchive& archive) { DoFields(archive, ServerDate, Kinds, FetchDate); }
+
+bool SGameFetchState::NeedsUpdate(const SGameScoreRequest& request)
+{
+    const u64 now = GetNow();
+    if (FailureTime != 0 && now >= FailureTime && now - FailureTime < request.RetryDelay * kSecond) return false;
+    FailureTime = 0;
+    if (IsPackedTimeZero(request.ServerDate) || request.Kinds == 0) return false;
+    if (IsPackedTimeZero(ServerDate) || Kinds == 0 || (request.Kinds & ~Kinds) != 0) return true;
+    if (ToFileTime(ServerDate) + request.Grace * kSecond < ToFileTime(request.ServerDate)) return true;
+    const u64 fetched = ToFileTime(FetchDate);
+    return now < fetched || now - fetched > request.RefreshAge * kSecond;
+}
+
+void SGameFetchState::NoteSuccess(const SGameScoreRequest& request)
+{
+    ServerDate = request.ServerDate;
+    Kinds = request.Kinds;
+    SetPackedTimeUtcNow(FetchDate);
+    FailureTime = 0;
+}
+
+void SGameFetchState::NoteFailure() { FailureTime = GetNow(); }

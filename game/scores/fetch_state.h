@@ -1,0 +1,23 @@
+#pragma once
+
+#include "system/packed_date_time.h"
+
+// What the master server has, and how long its answers last, in seconds.
+struct SGameScoreRequest {
+    SPackedDateTime ServerDate; // of its newest data
+    u32 Kinds = 0;              // 1 medals, 2 skills, 4 ladder
+    u32 Grace = 0, RefreshAge = 0, RetryDelay = 0;
+};
+
+// When scores were fetched, and which.
+struct SGameFetchState {
+    bool NeedsUpdate(const SGameScoreRequest& request);
+    void NoteSuccess(const SGameScoreRequest& request);
+    void NoteFailure();
+    void Archive(CClassicArchive& archive);
+
+    SPackedDateTime ServerDate;
+    u32 Kinds = 0;
+    SPackedDateTime FetchDate; // UTC
+    u64 FailureTime = 0;       // as files count it; 0: none. Not stored
+};

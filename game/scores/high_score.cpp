@@ -1,0 +1,87 @@
+#include "game/scores/high_score.h"
+
+#include "core/chunk_rows.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "core/text/time_text.h"
+#include "core/text/xml_tree.h"
+#include "game/player_name.h"
+
+MW_CLASS_TABLE(CGameHighScore) = {
+    .ClassId = 0x03047000,
+    .Factory = MwNew<CGameHighScore>,
+    .Members = {
+        FIELD(Name, SET(SetName)),
+        FIELD(Time),
+        FIELD(Score),
+        FIELD(Rank, SET(SetRank)),
+        FIELD(Count),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(it.Time, it.Rank, it.Name, it.Score)},
+        {0x001, kReadOnly, STORES(it.Time, it.Rank, it.Name, it.Score, it.Login)},
+        {0x002, kSaved, STORES(it.Time, it.Rank, it.Count, it.Name, it.Score, it.Login)},
+        {0x003, kReadOnly, STORES(it.Time, it.Rank, it.Count, it.Name, it.Score, it.Login, it.InfoText, it.LinkText)},
+        {0x004, kSaved | kSkippable, STORES(it.InfoText, it.LinkText)},
+    },
+};
+
+void CGameHighScore::SetName(const CFastStringInt& name)
+{
+    Name = name;
+    NormalizePlayerName(Name);
+}
+
+void CGameHighScore::SetRank(const u32& rank)
+{
+    Rank = rank;
+    RankText = WidenLatin1(Grouped(rank));
+}
+
+void CGameHighScore::OnArchiveRead()
+{
+    SetRank(Rank);
+    NormalizePlayerName(Name);
+}
+
+void CGameHighScore::ReadFromXml(const TiXmlElement& entry)
+{
+    const auto text = [&](const char* key) { return XmlReadElementTextInt(entry.FirstChildElement(key)); };
+    const auto number = [&](const char* key) {
+        u32 value = 0;
+        ParseNatural(XmlReadElementText(entry.FirstChildElement(key)), &value);
+        return value;
+    };
+    Login = XmlReadElementText(entry.FirstChildElement("l"));
+    Time = number("t");
+    Score = text("s");
+    Count = number("c");
+    InfoText = text("f");
+    LinkText = XmlReadElementText(entry.FirstChildElement("u"));
+    SetName(text("n"));
+    SetRank(number("r"));
+}
+
+CFastString FormatScoreValue(u32 value, bool asTime)
+{
+    if (value == kNoScore || value == kNoScoreEither) return "--:--.--";
+    return asTime ? FormatTimeWithHundredths(s32(value)) : Grouped(value);
+}
+
+CFastStringInt FormatNumberWithSuffix(u32 value, std::u16string_view suffix)
+{
+    return WidenLatin1(Grouped(value)) + CFastStringInt(suffix);
+}
+
+CFastStringInt FormatLadderRank(u32 rank, u32 total, bool noPrefix)
+{
+    const auto translate = [](std::u16string_view text) {
+        return CFastStringInt(CClassicI18n::s_Instance.Translate(text));
+    };
+    if (total == 0) return translate(u"|Ladder|Unknown");
+    if (rank == 0xFFFFFFFF) return translate(u"|Ladder|Not ranked");
+    CFastStringInt text = noPrefix ? CFastStringInt() : translate(u"|Ladder|Rank: ");
+    text += WidenLatin1(Grouped(rank));
+    if (total != 0xFFFFFFFF) text += u" / " + WidenLatin1(Grouped(total));
+    return text;
+}

@@ -1,0 +1,154 @@
+#include "game/scores/league_manager.h"
+
+#include "core/chunk_rows.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameLeagueManager) = {
+    .ClassId = 0x03049000,
+    .Factory = MwNew<CGameLeagueManager>,
+    .Members = {
+        FIELD(CacheDuration),
+        NODE(Leagues, CGameLeague, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(it.ArchiveCache(archive))},
+    },
+};
+
+// No text holds a character 0, but a name from a file may well hold a '|'.
+static CFastStringInt MakeKey(const CFastStringInt& path, const CFastStringInt& name) { return path + u'\0' + name; }
+
+bool CGameLeagueManager::IsCacheExpired() const
+{
+    SPackedDateTime now, end = LastUpdate;
+    SetPackedTimeLocalNow(now);
+    if (IsPackedTimeZero(LastUpdate) || ComparePackedTimes(now, LastUpdate) < 0) return true; // the clock was set back
+    return !PackedTimeAddMilliseconds(end, CacheDuration) || ComparePackedTimes(end, now) <= 0;
+}
+
+void CGameLeagueManager::ArchiveCache(CClassicArchive& archive)
+{
+    u8 version = 0;
+    bool isValid = archive.IsWriting && !IsCacheExpired();
+    DoFields(archive, version, CacheDuration, isValid);
+    if (version != 0) archive.ThrowCorrupted("Zones of an unknown kind");
+    if (isValid) {
+        DoFields(archive, LastUpdate);
+        archive.DoNodList(&Leagues);
+    } else if (!archive.IsWriting) {
+        ClearUpdateTime();
+        Leagues.clear();
+    }
+    if (!archive.IsWriting) BuildIndex();
+}
+
+void CGameLeagueManager::OnArchiveRead() { BuildIndex(); }
+
+void CGameLeagueManager::AddToIndex(CGameLeague& league)
+{
+    m_ByKey.try_emplace(MakeKey(league.Path, league.Name), &league);
+    m_ByLogin.try_emplace(league.Login, &league);
+}
+
+void CGameLeagueManager::BuildIndex()
+{
+    m_ByKey.clear();
+    m_ByLogin.clear();
+    std::erase(Leagues, CMwNodRef<CGameLeague>());
+    for (const auto& league : Leagues) AddToIndex(*league);
+}
+
+CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league)
+{
+    if (CGameLeague* const known = FindLeague(league->Path, league->Name)) {
+        const bool hasOtherLogin = known->Login != league->Login;
+        known->CopyFrom(*league);
+        if (hasOtherLogin) BuildIndex();
+        return *known;
+    }
+    Leagues.push_back(league);
+    AddToIndex(*league);
+    return *league;
+}
+
+void CGameLeagueManager::AddLeague(CMwNodRef<CGameLeague> league)
+{
+    CGameLeague& kept = AddOrUpdateLeague(std::move(league));
+    if (m_IsUpdating && m_IsPending.insert(&kept).second) m_Pending.emplace_back(&kept);
+}
+
+bool CGameLeagueManager::AddLeagueFromXml(const TiXmlElement& zone)
+{
+    const CMwNodRef<CGameLeague> league(new CGameLeague);
+    if (!league->ReadFromXml(zone)) return false;
+    AddLeague(league);
+    return true;
+}
+
+void CGameLeagueManager::EndUpdate()
+{
+    if (!std::exchange(m_IsUpdating, false)) return;
+    Leagues.assign(m_Pending.begin(), m_Pending.end());
+    m_Pending.clear();
+    m_IsPending.clear();
+    BuildIndex();
+    TouchUpdateTime();
+}
+
+bool CGameLeagueManager::RemoveLeagueByLogin(const CFastString& login)
+{
+    const CMwNodRef<CGameLeague> league(FindLeagueByLogin(login));
+    if (!league) return false;
+    std::erase(Leagues, league);
+    BuildIndex();
+    return true;
+}
+
+CGameLeague* CGameLeagueManager::FindLeague(const CFastStringInt& path, const CFastStringInt& name) const
+{
+    const auto found = m_ByKey.find(MakeKey(path, name));
+    return found == m_ByKey.end() ? nullptr : found->second;
+}
+
+CGameLeague* CGameLeagueManager::FindLeagueByZonePath(std::u16string_view zonePath) const
+{
+    const auto [parent, name] = SplitZonePath(zonePath);
+    return FindLeague(parent, name);
+}
+
+CGameLeague* CGameLeagueManager::FindRootLeague() const
+{
+    const auto found = std::ranges::find_if(Leagues, [](const auto& league) { return league->Path.empty(); });
+    return found == Leagues.end() ? nullptr : found->Get();
+}
+
+CGameLeague* CGameLeagueManager::FindLeagueByLogin(const CFastString& login) const
+{
+    const auto found = m_ByLogin.find(login);
+    return found == m_ByLogin.end() ? nullptr : found->second;
+}
+
+CGameLeague* CGameLeagueManager::GetSecondLevelLeague(std::u16string_view zonePath) const
+{
+    const auto prefixes = ZonePathPrefixes(zonePath);
+    return prefixes.size() < 2 ? nullptr : FindLeagueByZonePath(prefixes[1]);
+}
+
+CGameLeagueManager::FLeagues CGameLeagueManager::FindLeaguesWithPath(const CFastStringInt& path) const
+{
+    FLeagues leagues;
+    std::ranges::copy_if(Leagues, std::back_inserter(leagues),
+                         [&](const auto& league) { return league->Path == path; });
+    return leagues;
+}
+
+CGameLeagueManager::FLeagues CGameLeagueManager::GetLeaguesOfZonePath(std::u16string_view zonePath,
+                                                                      bool deepestFirst) const
+{
+    FLeagues leagues;
+    for (const CFastStringInt& prefix : ZonePathPrefixes(zonePath))
+        if (CGameLeague* const league = FindLeagueByZonePath(prefix)) leagues.emplace_back(league);
+    if (deepestFirst) std::ranges::reverse(leagues);
+    return leagues;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "game/scores/league.h"
+#include "system/packed_date_time.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+// The zones that the master server told, kept for a few minutes. An update replaces them by those of its answer, but a
+// zone that was known stays the same object.
+class CGameLeagueManager : public CMwNod {
+    MW_CLASS(CGameLeagueManager, CMwNod)
+
+    bool IsCacheExpired() const;
+    void TouchUpdateTime() { SetPackedTimeLocalNow(LastUpdate); }
+    void ClearUpdateTime() { LastUpdate = {}; }
+    void ArchiveCache(CClassicArchive& archive);
+    void OnArchiveRead() override;
+
+    void BeginUpdate() { m_IsUpdating = true; }
+    void AddLeague(CMwNodRef<CGameLeague> league);
+    CGameLeague& AddOrUpdateLeague(CMwNodRef<CGameLeague> league); // the one that is kept
+    bool AddLeagueFromXml(const TiXmlElement& zone);
+    void EndUpdate();
+    bool RemoveLeagueByLogin(const CFastString& login);
+
+    // Null when there is none.
+    CGameLeague* FindLeague(const CFastStringInt& path, const CFastStringInt& name) const;
+    CGameLeague* FindLeagueByZonePath(std::u16string_view zonePath) const;
+    CGameLeague* FindRootLeague() const;
+    CGameLeague* FindLeagueByLogin(const CFastString& login) const;
+    CGameLeague* GetSecondLevelLeague(std::u16string_view zonePath) const;
+
+    using FLeagues = std::vector<CMwNodRef<CGameLeague>>;
+    FLeagues FindLeaguesWithPath(const CFastStringInt& path) const;
+    FLeagues GetLeaguesOfZonePath(std::u16string_view zonePath, bool deepestFirst) const;
+
+    const CFastBuffer<CMwNodRef<CGameLeague>>& GetLeagues() const { return Leagues; }
+
+    SPackedDateTime LastUpdate;
+    u32 CacheDuration = 300000; // ms
+
+private:
+    void AddToIndex(CGameLeague& league);
+    void BuildIndex();
+
+    CFastBuffer<CMwNodRef<CGameLeague>> Leagues;
+    bool m_IsUpdating = false;
+    FLeagues m_Pending;
+    std::unordered_set<const CGameLeague*> m_IsPending;
+    std::unordered_map<CFastStringInt, CGameLeague*> m_ByKey;
+    std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first with it
+};

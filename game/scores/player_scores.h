@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/id.h"
+#include "game/scores/fetch_state.h"
+#include "game/scores/score_value.h"
+
+// The player's own score of one kind, and his place in each of his zones.
+class CGamePlayerOfficialScores : public CMwNod {
+    MW_CLASS(CGamePlayerOfficialScores, CMwNod)
+
+    struct SZone {
+        CFastStringInt Zone;
+        CMwNodRef<CGameHighScore> Score; // always there
+    };
+
+    CGameHighScore* FindZone(std::u16string_view zone) const;
+    CGameHighScore& EnsureZone(const CFastStringInt& zone);
+    void ClearZones() { m_Zones.clear(); }
+    const std::vector<SZone>& GetZones() const { return m_Zones; }
+    bool HasRecord() const { return Value.Current != kNoScore; }
+
+    CFastString Login;
+    CFastStringInt NickName;
+    SGameScoreValue Value;
+    SGameFetchState Fetch; // not stored: asked for again after a start
+
+private:
+    void ArchiveScores(CClassicArchive& archive);
+
+    std::vector<SZone> m_Zones;
+};
+
+// His scores in a campaign: skill points, and medals or others by kind.
+class CGameCampaignPlayerScores : public CMwNod {
+    MW_CLASS(CGameCampaignPlayerScores, CMwNod)
+
+    struct SItem {
+        u32 Kind = 0;
+        SGameScoreValue Value = {};
+        void Archive(CClassicArchive& archive);
+    };
+    SGameScoreValue& GetValue(u32 kind); // kNoKind: skill points
+    void Reset();
+
+    static constexpr u32 kNoKind = 0xFFFFFFFF;
+
+    CMwId CampaignId;
+    SPackedDateTime Date;
+    SGameScoreValue Skill;
+    std::vector<SItem> Items;
+    SGameFetchState Fetch;
+};

@@ -1,0 +1,49 @@
+#include "game/scores/score_value.h"
+
+#include "core/archive_fields.h"
+
+#include <algorithm>
+
+static bool IsNone(u32 value) { return value == kNoScore || value == kNoScoreEither; }
+
+u32 SGameScoreValue::GetNewest() const
+{
+    const u32 value = IsPending ? New : Current;
+    return IsNone(value) ? 0 : value;
+}
+
+void SGameScoreValue::Set(u32 value)
+{
+    New = value;
+    IsPending = true;
+}
+
+void SGameScoreValue::Adopt()
+{
+    if (!IsNone(Server)) Set(Server);
+}
+
+void SGameScoreValue::Add(u32 amount)
+{
+    constexpr u64 kMost = kNoScoreEither - 1;
+    if (!IsNone(amount)) Set(u32(std::min(u64(GetNewest()) + amount, kMost)));
+}
+
+void SGameScoreValue::Subtract(u32 amount)
+{
+    if (!IsNone(amount)) Set(GetNewest() - std::min(GetNewest(), amount));
+}
+
+void SGameScoreValue::Commit()
+{
+    if (!std::exchange(IsPending, false)) return;
+    const u32 value = std::exchange(New, kNoScore);
+    if (!IsChanged && value == Current) return;
+    if (!std::exchange(IsChanged, true)) Previous = Current;
+    Current = value;
+}
+
+void SGameScoreValue::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Previous, Current, New, Server, IsChanged, IsPending);
+}

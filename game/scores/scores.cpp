@@ -1,0 +1,194 @@
+#include "game/scores/scores.h"
+
+#include "core/chunk_rows.h"
+#include "game/scores/player_scores.h"
+#include "game/scores/skill_score_computer.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+MW_CLASS_TABLE(CGameGeneralScores) = {
+    .ClassId = 0x03065000,
+    .Factory = MwNew<CGameGeneralScores>,
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, it.List.Archive(archive))},
+    },
+};
+
+MW_CLASS_TABLE(CGameCampaignScores) = {
+    .ClassId = 0x03063000,
+    .Factory = MwNew<CGameCampaignScores>,
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, {
+            DoFields(archive, it.CampaignId, it.IsFixed);
+            DoList(archive, it.Maps);
+            it.List.Archive(archive);
+        })},
+    },
+};
+
+MW_CLASS_TABLE(CGameLadderScores) = {
+    .ClassId = 0x030EE000,
+    .Factory = MwNew<CGameLadderScores>,
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, DoFields(archive, it.Name, it.List))},
+    },
+};
+
+MW_CLASS_TABLE(CGameChallengeScores) = {
+    .ClassId = 0x03064000,
+    .Factory = MwNew<CGameChallengeScores>,
+    .Members = {
+        FIELD(ChallengeId, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, {
+            DoFields(archive, it.ChallengeId, it.ZoneText, it.Mode, it.IsOfficial, it.FetchDate);
+            DoList(archive, it.Zones, 12);
+        })},
+    },
+};
+
+MW_CLASS_TABLE(CGameCampaignsScoresManager) = {
+    .ClassId = 0x03061000,
+    .Factory = MwNew<CGameCampaignsScoresManager>,
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveScores(archive))},
+    },
+};
+
+bool CGameLadderScores::SetPlayerPoints(std::u16string_view zone, u32 rank, float points)
+{
+    SGameZoneScores* const scores = List.Find(zone);
+    SGameRankingCurve* const curve = scores ? scores->FindCurve(0) : nullptr;
+    return curve && curve->SetPlayerPoints(points, rank);
+}
+
+bool CGameLadderScores::SetZoneRanking(std::u16string_view zone, u32 rank, float points)
+{
+    SGameZoneScores* const scores = List.Find(zone);
+    SGameRankingCurve* const curve = scores ? scores->FindCurve(0) : nullptr;
+    return curve && curve->SetZoneRanking(points, rank);
+}
+
+void CGameChallengeScores::SZone::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Key, PlayersCount);
+    archive.DoNodRefs(&Scores);
+    std::erase(Scores, CMwNodRef<CGameHighScore>());
+}
+
+const CGameChallengeScores::SZone* CGameChallengeScores::FindZone(std::u16string_view key) const
+{
+    const auto found = std::ranges::find(Zones, key, &SZone::Key);
+    return found == Zones.end() ? nullptr : &*found;
+}
+
+bool CGameChallengeScores::PlaceRecord(std::u16string_view zone, u32 record, u32* place, u32* sameRecords) const
+{
+    const SZone* const list = FindZone(zone);
+    if (!list || record == kNoScore) return false;
+    *place = 1;
+    *sameRecords = 0;
+    for (const auto& score : list->Scores) {
+        *place += score->Time < record;
+        *sameRecords += score->Time == record;
+    }
+    return true;
+}
+
+CGameCampaignsScoresManager::CGameCampaignsScoresManager()
+    : General(new CGameGeneralScores), SkillComputer(new CGameSkillScoreComputer)
+{
+}
+
+void CGameCampaignsScoresManager::ArchiveScores(CClassicArchive& archive)
+{
+    DoFields(archive, Name, General, SkillComputer);
+    archive.DoNodRefs(&m_Campaigns);
+    archive.DoNodRefs(&m_Maps);
+    if (archive.IsWriting) return;
+    if (!General) General = new CGameGeneralScores;
+    if (!SkillComputer) SkillComputer = new CGameSkillScoreComputer;
+    std::erase(m_Campaigns, CMwNodRef<CGameCampaignScores>());
+    std::erase(m_Maps, CMwNodRef<CGameChallengeScores>());
+}
+
+CGameCampaignScores* CGameCampaignsScoresManager::FindCampaign(CMwId campaign) const
+{
+    const auto found =
+        std::ranges::find_if(m_Campaigns, [&](const auto& scores) { return scores->CampaignId == campaign; });
+    return found == m_Campaigns.end() ? nullptr : found->Get();
+}
+
+CGameCampaignScores& CGameCampaignsScoresManager::GetCampaign(CMwId campaign)
+{
+    if (CGameCampaignScores* const known = FindCampaign(campaign)) return *known;
+    CGameCampaignScores& scores = *m_Campaigns.emplace_back(new CGameCampaignScores);
+    scores.CampaignId = campaign;
+    return scores;
+}
+
+CGameChallengeScores* CGameCampaignsScoresManager::FindMap(std::string_view uid) const
+{
+    const auto found = std::ranges::find_if(m_Maps, [&](const auto& map) { return map->ChallengeId == uid; });
+    return found == m_Maps.end() ? nullptr : found->Get();
+}
+
+CGameChallengeScores& CGameCampaignsScoresManager::GetMap(const CFastString& uid)
+{
+    if (CGameChallengeScores* const known = FindMap(uid)) return *known;
+    CGameChallengeScores& map = *m_Maps.emplace_back(new CGameChallengeScores);
+    map.ChallengeId = uid;
+    return map;
+}
+
+void CGameCampaignsScoresManager::PurgeCampaigns(std::span<const CMwId> kept)
+{
+    std::erase_if(m_Campaigns,
+                  [&](const auto& scores) { return std::ranges::find(kept, scores->CampaignId) == kept.end(); });
+    std::unordered_set<CFastString> maps;
+    for (const auto& campaign : m_Campaigns)
+        for (const CMwId map : campaign->Maps) maps.insert(map.GetText());
+    std::erase_if(m_Maps, [&](const auto& map) { return map->GetRefCount() == 1 && !maps.contains(map->ChallengeId); });
+}
+
+static void ApplyTo(CGameZoneScoresList& list, u32 kind, CGamePlayerOfficialScores& record,
+                    std::span<const CFastStringInt> zones, bool force)
+{
+    if (!force && !record.Value.IsChanged) return;
+    for (const CFastStringInt& key : zones) {
+        CGameHighScore& entry = record.EnsureZone(key);
+        entry.SetName(record.NickName);
+        entry.Login = record.Login;
+        entry.Time = record.Value.Current;
+        SGameZoneScores* const zone = list.Find(key);
+        const SGameRankingCurve* const curve = zone ? zone->FindCurve(kind) : nullptr;
+        if (!curve) continue;
+        entry.SetRank(record.HasRecord() ? curve->RankForPoints(float(record.Value.Current)) : 0xFFFFFFFF);
+        entry.Count = zone->PlayersCount;
+    }
+    record.Value.IsChanged = false;
+}
+
+void CGameCampaignsScoresManager::ApplyCampaignPlayerScores(CMwId campaign, u32 kind, CGamePlayerOfficialScores& record,
+                                                            std::span<const CFastStringInt> zones, bool force)
+{
+    if (CGameCampaignScores* const scores = FindCampaign(campaign)) ApplyTo(scores->List, kind, record, zones, force);
+}
+
+void CGameCampaignsScoresManager::ApplyGeneralPlayerScores(CGamePlayerOfficialScores& record,
+                                                           std::span<const CFastStringInt> zones, bool force)
+{
+    ApplyTo(General->List, 0, record, zones, force);
+}
+
+bool CGameCampaignsScoresManager::ComputeMapSkill(const CGameChallengeScores& map, u32 record, std::u16string_view zone,
+                                                  u32* skill)
+{
+    u32 place = 0, sameRecords = 0;
+    *skill = 0;
+    if (!map.PlaceRecord(zone, record, &place, &sameRecords)) return false;
+    const u32 players = map.FindZone(zone)->PlayersCount;
+    return players != 0 && SkillComputer->ComputeSkillScore(record, players, sameRecords, place, map.Mode, skill);
+}

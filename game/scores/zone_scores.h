@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/nod.h"
+#include "game/scores/fetch_state.h"
+#include "game/scores/high_score.h"
+#include "game/scores/ranking_curve.h"
+
+// The players of a zone: how many there are, who is best, and which rank points give, for each kind of points.
+struct SGameZoneScores {
+    struct SCurve {
+        u32 Kind = 0;
+        SGameRankingCurve Curve;
+        void Archive(CClassicArchive& archive);
+    };
+
+    SGameRankingCurve* FindCurve(u32 kind);
+    void Archive(CClassicArchive& archive);
+
+    CFastStringInt Key;
+    SGameFetchState Fetch = {};
+    u32 PlayersCount = 0;
+    std::vector<SCurve> Curves = {};
+    std::vector<CMwNodRef<CGameHighScore>> BestPlayers = {};
+};
+
+// Zones as the master server's files bring them.
+class CGameZoneScoresList {
+public:
+    enum class EFile : u8 { Ladder = 1, General = 5, Campaign = 8 };
+
+    SGameZoneScores* Find(std::u16string_view key);
+    SGameZoneScores& Get(const CFastStringInt& key);
+    // The zones of the file replace those of the same key. False, and nothing changes, when it is damaged.
+    bool ReadFile(EFile kind, std::span<const u8> bytes, const SGameScoreRequest& request, bool* isFixed = nullptr);
+    void Archive(CClassicArchive& archive);
+
+    std::vector<SGameZoneScores> Zones;
+};

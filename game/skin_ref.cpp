@@ -1,0 +1,33 @@
+#include "game/skin_ref.h"
+
+#include "core/archive_fields.h"
+#include "core/text/encode.h"
+
+void SGameSkinRef::Archive(CClassicArchive& archive)
+{
+    if (!archive.IsWriting) *this = {};
+    DoFields(archive, Name);
+    CFastString bytes;
+    if (archive.IsWriting && (!Base64Decode(SignedChecksum, &bytes) || bytes.size() > 0xFFFF)) bytes.clear();
+    u16 size = u16(bytes.size());
+    DoFields(archive, size);
+    if (size != 0) {
+        DoFields(archive, SignatureKeyIndex);
+        bytes.resize(size);
+        archive.DoData(bytes.data(), size);
+    }
+    bool hasAttachment = Attachment.has_value();
+    u8 mark = hasAttachment;
+    DoFields(archive, mark);
+    if (mark != 0) {
+        if (!hasAttachment) Attachment.emplace();
+        DoFields(archive, Attachment->Text, Attachment->Checksum, Attachment->Key);
+    }
+    if (archive.IsWriting || size == 0) return;
+    SignedChecksum = Base64Encode(bytes);
+    if (s_RecoverSignedChecksum && s_RecoverSignedChecksum(SignedChecksum, SignatureKeyIndex, &Checksum)) return;
+    Name.clear();
+    Checksum = {};
+    SignedChecksum.clear();
+    SignatureKeyIndex = 0;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/archive.h"
+#include "core/text/text.h"
+#include "system/crypto/digest.h"
+
+#include <optional>
+
+struct SGameSkinAttachment {
+    CFastString Text;
+    SSha256 Checksum = {};
+    std::array<u8, 16> Key = {};
+    bool operator==(const SGameSkinAttachment&) const = default;
+};
+
+// A skin, horn or picture that a player has chosen. Among strangers its checksum counts only as the master server
+// signed it.
+struct SGameSkinRef {
+    void Archive(CClassicArchive& archive); // as it travels
+    bool operator==(const SGameSkinRef&) const = default;
+
+    // Of the client of the master server, while there is one: false for what it did not sign.
+    static inline bool (*s_RecoverSignedChecksum)(const CFastString& signedChecksum, u8 key,
+                                                  SSha256* checksum) = nullptr;
+
+    CFastStringInt Name;
+    SSha256 Checksum = {}; // all zero: none
+    CFastString SignedChecksum;
+    u8 SignatureKeyIndex = 0;
+    std::optional<SGameSkinAttachment> Attachment = {};
+};

@@ -1,0 +1,19 @@
+#include "game/tag_selection.h"
+
+#include "core/archive_fields.h"
+
+static void DoField(CClassicArchive& archive, SPlayerTagSelection::SEntry& entry)
+{
+    DoFields(archive, entry.Name, entry.Flag);
+}
+
+void SPlayerTagSelection::Archive(CClassicArchive& archive)
+{
+    u32 version = 0;
+    archive.DoNat32(&version);
+    if (version != 0) return; // of a newer player: nothing is known of it
+    archive.DoCount(&Entries, 8);
+    for (SEntry& entry : Entries) DoField(archive, entry);
+    archive.DoArray(&Shown);
+    if (!archive.IsWriting) std::erase_if(Shown, [this](u32 place) { return place >= Entries.size(); });
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/text/text.h"
+
+class CClassicArchive;
+
+// The tags that a player has, and those that he shows.
+struct SPlayerTagSelection {
+    struct SEntry {
+        CFastString Name;
+        bool Flag = false;
+        bool operator==(const SEntry&) const = default;
+    };
+
+    void Archive(CClassicArchive& archive);
+    bool operator==(const SPlayerTagSelection&) const = default;
+
+    std::vector<SEntry> Entries;
+    std::vector<u32> Shown; // places in the entries, in the order of display
+};

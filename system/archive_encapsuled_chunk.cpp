@@ -1,0 +1,65 @@
+#include "system/archive_encapsuled_chunk.h"
+
+#include "core/class_registry.h"
+#include "core/log.h"
+#include "system/stored_class.h"
+
+#include <algorithm>
+
+static constexpr u32 kNoClass = 0xFFFFFFFF, kMaxDepth = 1000, kMaxCount = 50000; // as in whole files
+
+void CSystemArchiveEncapsuledChunk::ReadFrame(CClassicArchive& outer, CClassicBufferMemory& bytes)
+{
+    u32 unused = 0, size = 0;
+    outer.DoNat32(&unused);
+    outer.DoNat32(&size);
+    bytes.Bytes = outer.ReadBlock(size);
+}
+
+void CSystemArchiveEncapsuledChunk::WriteFrame(CClassicArchive& outer, CClassicBufferMemory& bytes)
+{
+    u32 unused = 0, size = bytes.GetSize();
+    outer.DoNat32(&unused);
+    outer.DoNat32(&size);
+    outer.DoData(bytes.Bytes.data(), size);
+}
+
+void CSystemArchiveEncapsuledChunk::DoNodPtr(CMwNod** nod, u32 expectedClass)
+{
+    if (IsWriting)
+        WriteNod(*nod);
+    else
+        *nod = ReadNod(expectedClass);
+}
+
+void CSystemArchiveEncapsuledChunk::WriteNod(CMwNod* nod)
+{
+    u32 classId = nod ? GetStoredClassId(*nod) : kNoClass;
+    if (nod && (std::ranges::find(m_Open, nod) != m_Open.end() || m_Open.size() >= kMaxDepth || m_Count >= kMaxCount)) {
+        if (!HasWriteFailed) Log("[Archive] An object holds itself, or too many others: not saved.");
+        HasWriteFailed = true;
+        classId = kNoClass;
+    }
+    DoNat32Hex(&classId);
+    if (classId == kNoClass) return;
+    ++m_Count;
+    m_Open.push_back(nod);
+    nod->Archive(*this);
+    m_Open.pop_back();
+}
+
+CMwNod* CSystemArchiveEncapsuledChunk::ReadNod(u32 expectedClass)
+{
+    u32 classId = 0;
+    DoNat32Hex(&classId);
+    if (classId == kNoClass) return nullptr;
+    if (m_Depth >= kMaxDepth || ++m_Count > kMaxCount) ThrowCorrupted("Too many objects, or nested too deep");
+    const CMwNodRef<CMwNod> nod(CreateNodByClassId(classId));
+    if (!nod || !nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
+    ++m_Depth;
+    nod->Archive(*this);
+    --m_Depth;
+    if (IsOutOfStep) ThrowCorrupted("Object of a newer program within another one");
+    m_Read.push_back(nod);
+    return nod.Get();
+}

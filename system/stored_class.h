@@ -1,0 +1,11 @@
+#pragma once
+
+#include "core/nod.h"
+
+// What only its owner makes comes back as the class that it extends, unless it has more to store.
+inline u32 GetStoredClassId(const CMwNod& nod)
+{
+    const CMwClassInfo* info = &nod.GetClassInfo();
+    while (!info->Factory && info->Base && std::empty(info->Chunks)) info = info->Base;
+    return info->ClassId;
+}
