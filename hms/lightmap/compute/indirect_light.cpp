@@ -180,8 +180,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
     m_Drawn.erase(m_Map.PassBitmaps.ExtraLighting.Get());
     m_Drawn.erase(m_Map.PassBitmaps.SpritePeel.Get());
     const CHmsLightMapMood* const mood = m_Map.Param.Mood.Get();
-    const bool isAtHarmonics = m_Map.ShCoefCount != 0;
-    const CTemporaryValue blocks(m_Blocks, isAtHarmonics ? PlaceShBlocks(m_Constants.ShAtlas) : m_Blocks);
+    std::optional<CTemporaryValue<std::vector<SBlock>>> placed;
+    if (m_Map.ShCoefCount != 0) placed.emplace(m_Blocks, PlaceShBlocks(m_Constants.ShAtlas));
     for (u32 layer = 0; layer < kMostLayers; ++layer) {
         DrawBlocks(*m_Map.PassBitmaps.ExtraLighting, 0);
         if (m_Map.Param.AllocT3Sprite) DrawHarmonics(m_Map.PassBitmaps.SpritePeel);
