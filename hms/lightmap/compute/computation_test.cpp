@@ -504,6 +504,12 @@ TEST_F(LightMapComputing, LampsAreListedForEachTexel)
 {
     Display.LightMapSizeMax = 1;
     for (auto& map : Map->LightIndexMaps) map = new CPlugBitmap;
+    Map->PassBitmaps = { .Sprite = new CPlugBitmap,
+                         .SpritePositions = new CPlugBitmap,
+                         .SpriteDirections = new CPlugBitmap };
+    Items[0]->GetSolid()->PreLight->Width = Items[0]->GetSolid()->PreLight->Height = 2;
+    Zone.RemoveItem(*Items[0]);
+    PlaceAll();
     Map->Param.ComputeLightIndex = true;
     Map->Param.IsBump = true;
     Compute(VeryFast);
@@ -515,7 +521,7 @@ TEST_F(LightMapComputing, LampsAreListedForEachTexel)
     Engine->Byte = 9;
     Map->YieldOnTimeOut = {};
     Compute(VeryFast);
-    EXPECT_TRUE(Map->Param.IsBump);
+    EXPECT_TRUE(Map->Param.IsBump && Map->Param.AllocT3Sprite);
     std::vector<u32> channels;
     for (const auto& note : Engine->Notes)
         if (note.What == "image" && note.Draw.Channels != 0) channels.push_back(note.Draw.Channels);
