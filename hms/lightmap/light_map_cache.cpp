@@ -203,13 +203,12 @@ bool CHmsLightMap::IsShCacheValid() const
 // Null for an image that does not belong to the sprites as they lie now.
 CMwNodRef<CPlugFileImg> CHmsLightMap::LoadStoredSprites() const
 {
-    constexpr u32 kOversampling = 3;
     const CMwNodRef<CPlugFileImg> image = m_Container->LoadImage(kSpriteName);
     if (!image || !Param.AllocT3Sprite) return image;
     const SPlugImgLayout& layout = image->Layout();
     const SHmsAtlasSize size = Param.AllocT3Sprite->Size;
-    const bool isOfThese = layout.Width == kOversampling * size.Width && layout.Height == kOversampling * size.Height &&
-                           layout.Shape == SPlugImgLayout::Plane;
+    const bool isOfThese = layout.Width == kSpriteOversampling * size.Width &&
+                           layout.Height == kSpriteOversampling * size.Height && layout.Shape == SPlugImgLayout::Plane;
     return isOfThese ? image : nullptr;
 }
 

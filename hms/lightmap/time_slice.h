@@ -13,10 +13,7 @@ struct SHmsYieldOnTimeOut {
     void Restart() { Start = Clock::now(); }
     bool IsTimeOut() const { return Clock::now() - Start > std::chrono::milliseconds(300); }
     // After an error at once, for whoever drives the computation has to decide how it goes on.
-    bool ShouldYield(bool isForced = false) const
-    {
-        return RenderErrorCount != 0 || (!IsSafeMode && (isForced || IsTimeOut()));
-    }
+    bool ShouldYield() const { return RenderErrorCount != 0 || (!IsSafeMode && IsTimeOut()); }
 
     struct SYield {
         bool await_ready() const { return !Slice.ShouldYield(); }

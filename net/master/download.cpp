@@ -80,7 +80,7 @@ bool CNetMasterServerDownload::TakeResult(CNetHttpResult& result)
     if (result.Status != Done && result.Status != Stopped) {
         const bool isOtherFile =
             result.HttpError == kLaterRange || (RangeStart != 0 && result.HttpError == kBeyondTheEnd);
-        ErrorCode = isOtherFile ? kNetBadReply : result.HttpError != 0 ? s32(result.HttpError) : kNetServerError;
+        ErrorCode = isOtherFile ? kNetBadReply : GetNetMasterError(result);
         if (isOtherFile || !Options.StopOnError) return true;
         if (!result.ContentEncoding.empty()) result.Body.clear(); // the rest could not be joined to it
     }

@@ -2,10 +2,19 @@
 
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "net/http/result.h"
 
 #include <algorithm>
 
 static std::u16string_view Translate(std::u16string_view text) { return CClassicI18n::s_Instance.Translate(text); }
+
+s32 GetNetMasterError(const CNetHttpResult& result)
+{
+    using enum CNetHttpResult::EStatus;
+    if (result.Status == Done) return 0;
+    if (result.Status == Stopped || result.Status == Cancelled) return kNetCancelled;
+    return result.HttpError != 0 ? s32(result.HttpError) : kNetServerError;
+}
 
 CFastStringInt GetNetMasterErrorText(s32 code)
 {

@@ -2,6 +2,8 @@
 
 #include "core/text/text.h"
 
+class CNetHttpResult;
+
 // Beside these, errors are HTTP's own, the numbers of web connections, and what the master server answers.
 enum ENetMasterError : s32 {
     kNetBadReply = -1,
@@ -12,4 +14,5 @@ enum ENetMasterError : s32 {
     kNetInvalidUrl = -8,
 };
 
-CFastStringInt GetNetMasterErrorText(s32 code); // for the player
+s32 GetNetMasterError(const CNetHttpResult& result); // why it is not done; 0 when it is
+CFastStringInt GetNetMasterErrorText(s32 code);      // for the player

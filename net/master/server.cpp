@@ -120,34 +120,37 @@ CNetHttpClient* CNetMasterServer::GetHttpClient(const CFastString& server, u32 p
     return client.Get();
 }
 
+// Its owner has it before it starts: of a local file he is told at once.
+template <class T>
+static bool Start(CNetMasterTransferQueue& queue, CMwNodRef<T>* owner, T* transfer, const CFastString& url,
+                  bool mayBeLocal = true)
+{
+    const CMwNodRef<T> held = *owner = transfer;
+    if (queue.Start(*held, url, mayBeLocal)) return true;
+    *owner = nullptr;
+    return false;
+}
+
 bool CNetMasterServer::StartGet(FDownload* download, const CFastString& url, const SNetDownloadOptions& options,
                                 CNetMasterServerDownload::FCallback callback)
 {
-    const FDownload created = *download = new CNetMasterServerDownload(options, std::move(callback));
-    if (m_Downloads.Start(*created, url)) return true;
-    *download = nullptr;
-    return false;
+    return Start(m_Downloads, download, new CNetMasterServerDownload(options, std::move(callback)), url);
 }
 
 bool CNetMasterServer::StartPost(FDownload* download, const CFastString& url, CFastString body,
                                  const SNetDownloadOptions& options, CNetMasterServerDownload::FCallback callback)
 {
-    const FDownload created = *download = new CNetMasterServerDownload(options, std::move(callback));
-    created->IsPost = true;
-    created->PostBody = std::move(body);
-    if (m_Downloads.Start(*created, url, false)) return true;
-    *download = nullptr;
-    return false;
+    auto* const post = new CNetMasterServerDownload(options, std::move(callback));
+    post->IsPost = true;
+    post->PostBody = std::move(body);
+    return Start(m_Downloads, download, post, url, false);
 }
 
 bool CNetMasterServer::StartUpToDateCheck(FCheck* check, u64 localTime, const CFastString& url,
                                           const SNetCheckOptions& options,
                                           CNetMasterServerUptoDateCheck::FCallback callback)
 {
-    const FCheck created = *check = new CNetMasterServerUptoDateCheck(localTime, options, std::move(callback));
-    if (m_Checks.Start(*created, url)) return true;
-    *check = nullptr;
-    return false;
+    return Start(m_Checks, check, new CNetMasterServerUptoDateCheck(localTime, options, std::move(callback)), url);
 }
 
 bool CNetMasterServer::CheckFileUpToDate(FCheck* check, const CSystemFid* fid, const CFastString& url,

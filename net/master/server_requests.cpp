@@ -202,11 +202,10 @@ CFastString CNetMasterServer::Sign(const CFastString& print, const CFastString& 
 
 void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpResult& result)
 {
-    using enum CNetHttpResult::EStatus;
     const std::weak_ptr<const void> life = GetLife();
-    request.ErrorCode = 0; // an earlier sending may have failed
+    request.ErrorCode = GetNetMasterError(result);
     request.ErrorMessage.clear();
-    if (result.Status == Done) {
+    if (request.ErrorCode == 0) {
         const auto document = std::make_shared<CXmlTree>();
         const std::string_view body = result.Body;
         const size_t end = XmlFindEnd(body);
@@ -216,10 +215,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
             request.ResponseTime = GetAnswerTime(result);
         } else
             request.ErrorCode = kNetBadReply;
-    } else if (result.Status == Stopped || result.Status == Cancelled)
-        request.ErrorCode = kNetCancelled;
-    else
-        request.ErrorCode = result.HttpError != 0 ? s32(result.HttpError) : kNetServerError;
+    }
 
     if (request.ErrorCode == 0)
         DispatchResponse(request);

@@ -31,13 +31,8 @@ CNetHttpResult* CNetMasterServerUptoDateCheck::Send(CNetHttpClient& client)
 
 bool CNetMasterServerUptoDateCheck::TakeResult(CNetHttpResult& result)
 {
-    using enum CNetHttpResult::EStatus;
-    if (result.Status == Done)
-        UpToDate = !PackedTimeToFileTime(result.LastModified, &RemoteTime) || LocalTime >= RemoteTime;
-    else if (result.Status == Stopped || result.Status == Cancelled)
-        ErrorCode = kNetCancelled;
-    else
-        ErrorCode = result.HttpError != 0 ? s32(result.HttpError) : kNetServerError;
+    ErrorCode = GetNetMasterError(result);
+    if (ErrorCode == 0) UpToDate = !PackedTimeToFileTime(result.LastModified, &RemoteTime) || LocalTime >= RemoteTime;
     return true;
 }
 

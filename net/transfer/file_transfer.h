@@ -139,7 +139,6 @@ private:
     CNetIPSource* FindPeer(const SSockAddr& address, u32 key) const;
     CNetFileTransferUpload* FindUpload(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     void OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection);
-    void CreateUpload(const CNetFileTransferForm& form, CNetConnection& connection, CNetIPSource& peer);
     void Refuse(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason);
     void RefuseThroughSession(const CNetFileTransferUpload& upload);
     void Answer(CNetFileTransferForm& answer, const CNetFileTransferForm& to, CNetConnection& connection);

@@ -7,6 +7,7 @@ struct SHmsLightMapMapping;
 // What happens to light maps on their way into a small cache and back.
 
 inline constexpr u32 kSmallLightMapSize = 1024;
+inline constexpr u32 kSpriteOversampling = 3; // of their computed image along each side
 
 CMwNodRef<CPlugFileImg> CopyAsBgra(const CPlugFileImg& image); // null when it has no pixels or cannot be read
 

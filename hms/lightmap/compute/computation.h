@@ -66,6 +66,9 @@ private:
     using SLightDirect = CHmsLightMap::SLightDirect;
     using SLight = SLightDirect::SLight;
 
+    static constexpr u32 kCoefCount = 9, kCellsPerSide = 4; // a target has room for 16 coefficients
+    static GmScaleOffset2 GetCellOf(u32 coef);
+
     SHmsYieldOnTimeOut::SYield YieldWhenDue() { return m_Map.YieldOnTimeOut.YieldWhenDue(); }
     bool Check(bool hasSucceeded); // counts a failure
     void SetStep(std::u16string_view text);
@@ -104,6 +107,7 @@ private:
     void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
                     const BitmapRef& target, bool isClipped = false);
     void BeginSamples(u32 lightCount, float weight);
+    void SetTexelOffset(std::array<u32, 2> subSample);
     void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // one light from one place
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }

@@ -181,6 +181,6 @@ void CHmsLightMapComputation::RenderCoverage()
     m_Pass = kPassSun;
     CollectAllBlocks();
     BeginSamples(1, 1);
-    m_Constants.Shadow = { { { {}, {}, { 0, 0, 0, -1e10f }, { 0, 0, 0, 1 } } } };
+    m_Constants.Shadow = SHmsPassConstants::kNoShadow;
     DrawSamples({}, {});
 }

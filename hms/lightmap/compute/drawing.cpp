@@ -6,31 +6,15 @@
 #include "hms/packer/zone_vpacker.h"
 #include "hms/zone.h"
 #include "plug/file/bitmap.h"
-#include "plug/file/bitmap_array.h"
 #include "plug/geometry/spherical_harmonics.h"
-#include "system/archive_nod.h"
 
 #include <algorithm>
 
-namespace {
-
-constexpr u32 kCoefCount = 9, kCellsPerSide = 4; // a target has room for 16 coefficients
-
-SHmsVIdFilter GetLitFilter()
-{
-    SHmsVIdFilter filter;
-    filter.Mask = WithVId(WithVId(filter.Mask, kVIdOnlyRefracted, false), kVIdLightGenP, true);
-    filter.Ref = WithVId(filter.Ref, kVIdLightGenP, true);
-    return filter;
-}
-
-GmScaleOffset2 GetCellOf(u32 coef)
+GmScaleOffset2 CHmsLightMapComputation::GetCellOf(u32 coef)
 {
     constexpr float kCell = 1.f / kCellsPerSide;
     return { { kCell, kCell }, { float(coef % kCellsPerSide) * kCell, float(coef / kCellsPerSide) * kCell } };
 }
-
-} // namespace
 
 void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
 {
@@ -199,7 +183,7 @@ void CHmsLightMapComputation::DrawSkyOfSprites(CPlugBitmap& target)
 void CHmsLightMapComputation::DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,
                                          const BitmapRef& target, bool isClipped)
 {
-    m_Constants.Shadow = { { { {}, {}, { 0, 0, 0, -1e10f }, { 0, 0, 0, 1 } } } };
+    m_Constants.Shadow = SHmsPassConstants::kNoShadow;
     if (!m_Map.AreTargetsSized || !target) return;
     if (Check(m_Renderer->DrawShadow({ .Target = target.Get(),
                                        .Light = &light,
@@ -218,6 +202,13 @@ void CHmsLightMapComputation::BeginSamples(u32 lightCount, float weight)
     m_LodBias = GetShadowLodBias(lightCount);
 }
 
+void CHmsLightMapComputation::SetTexelOffset(std::array<u32, 2> subSample)
+{
+    const u32 grid = GetSubSampleGrid();
+    const GmVec2 offset = grid > 1 ? SubSampleOffsetRotated(subSample, { grid, grid }) : GmVec2();
+    m_Constants.TexelOffset = { 2 * offset.x / float(m_TileSize.Width), 2 * offset.y / float(m_TileSize.Height) };
+}
+
 // Each texel is made of several samples, a little beside each other.
 void CHmsLightMapComputation::DrawSamples(const SHmsLightConstants& light, const GmMat3& frame)
 {
@@ -225,9 +216,7 @@ void CHmsLightMapComputation::DrawSamples(const SHmsLightConstants& light, const
     m_Constants.Light = light;
     for (u32 y = 0; y < grid; ++y)
         for (u32 x = 0; x < grid; ++x) {
-            const GmVec2 offset = grid > 1 ? SubSampleOffsetRotated({ x, y }, { grid, grid }) : GmVec2();
-            m_Constants.TexelOffset = { 2 * offset.x / float(m_TileSize.Width),
-                                        2 * offset.y / float(m_TileSize.Height) };
+            SetTexelOffset({ x, y });
             DrawTargets();
             const auto [shift, direction] = m_Jitter.Get(m_Constants.SampleIndex, m_SampleCount);
             const bool turns = light.Kind == SHmsLightConstants::Directional;

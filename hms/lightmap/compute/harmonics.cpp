@@ -7,7 +7,6 @@
 
 CMwRoutine CHmsLightMapComputation::ComputeSH()
 {
-    constexpr u32 kCoefCount = 9, kCellsPerSide = 4;
     if (m_Request.StepText) *m_Request.StepText = u"LightSH";
     const auto& targets = m_Map.PassBitmaps.ShTargets->Bitmaps;
     if (targets.empty() || !targets[0]) co_return;

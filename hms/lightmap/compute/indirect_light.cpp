@@ -7,7 +7,6 @@
 #include "hms/lightmap/image_math.h"
 #include "hms/lightmap/mood.h"
 #include "hms/lightmap/probe_partition.h"
-#include "hms/lightmap/sub_sample.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/zone.h"
 #include "plug/file/bitmap.h"
@@ -148,9 +147,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectDome(GmBoxAligned receive
     const SOrder order(directions, grid);
     for (const auto& [direction, column] : order.Steps) {
         co_await YieldWhenDue();
-        const GmVec2 offset =
-            grid > 1 ? SubSampleOffsetRotated({ column % grid, column / grid }, { grid, grid }) : GmVec2();
-        m_Constants.TexelOffset = { 2 * offset.x / float(m_TileSize.Width), 2 * offset.y / float(m_TileSize.Height) };
+        SetTexelOffset({ column % grid, column / grid });
         m_Constants.PeelDirection = direction;
         co_await RenderLightIndirectPeel(direction, receivers);
 

@@ -8,7 +8,6 @@
 #include "hms/packer/zone_vpacker.h"
 #include "hms/zone.h"
 #include "plug/file/bitmap.h"
-#include "plug/file/file_gen.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,5 @@
 // Which lights a computation has to render, from where, and how much work that is.
+#include "hms/lightmap/compute/pass_shaders.h"
 #include "hms/lightmap/compute/sampling.h"
 #include "hms/lightmap/light_map.h"
 #include "hms/packer/zone_vpacker.h"
@@ -35,10 +36,7 @@ CHmsLightMap::SLightDirect CHmsLightMap::GetLocalLights(GmBoxAligned* receiverBo
         for (const auto& receiver : Receivers) receiverBox->AddBox(receiver.Box);
     } else {
         CHmsVPackerOutput lit;
-        SHmsVIdFilter filter;
-        filter.Mask = WithVId(WithVId(filter.Mask, kVIdOnlyRefracted, false), kVIdLightGenP, true);
-        filter.Ref = WithVId(filter.Ref, kVIdLightGenP, true);
-        ZoneVPacker->QueryAll(lit, filter, receiverBox);
+        ZoneVPacker->QueryAll(lit, GetLitFilter(), receiverBox);
     }
     if (Param.AmbDirOccAsRedGreen) return direct;
     CHmsZoneVPacker::BallLights balls;

@@ -29,11 +29,12 @@ struct SHmsLightConstants {
 
 // All that they are told for one drawing.
 struct SHmsPassConstants {
+    static constexpr GmMat4 kNoShadow = { { { {}, {}, { 0, 0, 0, -1e10f }, { 0, 0, 0, 1 } } } };
+
     SHmsLightConstants Light = {};
     GmMat4 Shadow = {};
     GmVec3 PeelDirection = {};
     GmVec3 SpriteOffset = {}, SpriteDirection = {}; // of the sample, for what has no surface
-    GmVec3 Offset = {};                             // of the samples, in the world
     float BumpAmbientScale = 1;
     u32 DirectionIndex = 0; // of the target: 1 to 3, or 0 for the only one
     u32 SampleIndex = 0;

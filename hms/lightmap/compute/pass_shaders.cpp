@@ -26,6 +26,14 @@ bool IsHarmonic(u32 kind) { return kind == kPassShBlocks || kind == kPassShIndir
 
 } // namespace
 
+SHmsVIdFilter GetLitFilter()
+{
+    SHmsVIdFilter filter;
+    filter.Mask = WithVId(WithVId(filter.Mask, kVIdOnlyRefracted, false), kVIdLightGenP, true);
+    filter.Ref = WithVId(filter.Ref, kVIdLightGenP, true);
+    return filter;
+}
+
 CHmsPassShaders::SSource CHmsPassShaders::GetSource(u32 key) const
 {
     constexpr u32 kDirectionBits = kPassDirectional | kPassNormalMapped;

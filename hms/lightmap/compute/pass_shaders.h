@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hms/visual_id.h"
 #include "plug/shading/shader.h"
 #include "system/fid_parameters.h"
 
@@ -31,6 +32,8 @@ enum EHmsPass : u32 {
     kPassWeightsOnly = 1 << 17,
     kPassCubeShadow = 1 << 18,
 };
+
+SHmsVIdFilter GetLitFilter(); // the scenery that has baked light
 
 constexpr u32 PassFlag(EHmsPass flag, bool isSet) { return isSet ? u32(flag) : 0; }
 

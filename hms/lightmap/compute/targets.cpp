@@ -1,5 +1,4 @@
 // The targets of a computation: how large they are, and what becomes of their light.
-#include "core/gm/gm_real.h"
 #include "hms/lightmap/alloc.h"
 #include "hms/lightmap/alloc_t3.h"
 #include "hms/lightmap/cache/cache_images.h"
@@ -14,9 +13,12 @@
 
 namespace {
 
-constexpr u32 kSpriteOversampling = 3;
-
 SHmsAtlasSize Times(SHmsAtlasSize size, u32 factor) { return { size.Width * factor, size.Height * factor }; }
+
+SHmsToneMapping GetToneMapping(const CHmsLightMapParam& param)
+{
+    return { param.CompressMode, param.UseAltLightColor, param.Mood ? param.Mood->MaxHDR : 1 };
+}
 
 } // namespace
 
@@ -93,9 +95,7 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
     for (const BitmapRef& target : m_Targets) {
         const ImageRef image = m_TargetImages.emplace_back(ReadBack(*target));
         if (!image) return;
-        const SHmsToneMapping mapping = { param.CompressMode, param.UseAltLightColor,
-                                          param.Mood ? param.Mood->MaxHDR : 1 };
-        target->SetImage(HoldsReals(*image) ? ToneMapToRgb8(*image, mapping) : image);
+        target->SetImage(HoldsReals(*image) ? ToneMapToRgb8(*image, GetToneMapping(param)) : image);
     }
     m_ShBaseImage = m_TargetImages[0];
     if (param.IsHdr && param.IsBump) BuildCompactForm();
@@ -151,8 +151,7 @@ void CHmsLightMapComputation::BuildCompactForm()
     CPlugFileImg& sum = *m_TargetImages[0];
     for (size_t i : { 1, 2 }) AddScaled(sum, *m_TargetImages[i], 1);
     ScaleImage(sum, param.BumpNorm ? 0.33333334f : 1 / std::sqrt(3.f));
-    m_Map.CompactAvgImage =
-        ToneMapToRgb8(sum, { param.CompressMode, param.UseAltLightColor, param.Mood ? param.Mood->MaxHDR : 1 });
+    m_Map.CompactAvgImage = ToneMapToRgb8(sum, GetToneMapping(param));
     m_Map.CompactIntensImage = nullptr;
     const bool hasSmallCache = !m_Map.SmallCacheData.expired() && m_Map.Quality > EHmsLightMapQuality::VeryFast;
     if (m_Map.CompactAvgImage && (hasSmallCache || param.SkipTyTz))
