@@ -28,7 +28,7 @@ struct SRowObjects : std::vector<CMwNod*> {
 
 void FillFileRows(CControlListCard& list, const CGameFid::List& files, const SRowCall& select);
 
-// Of list items. Those that say so are selected.
+// Of list items; the first also selects those that say so.
 using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select = {});
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select);
