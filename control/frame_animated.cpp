@@ -93,7 +93,9 @@ void CControlFrameAnimated::ResetScroll()
     ScrollHorizontalDistance = ScrollVerticalDistance = 0;
     SetHistory({});
     if (!m_Auto) return;
-    m_Auto = { .Step = m_Auto->Step, .Count = m_Auto->Count, .IsBackAndForth = m_Auto->IsBackAndForth };
+    m_Auto->Start = {};
+    m_Auto->Done = 0;
+    m_Auto->IsForward = true;
     m_EndTime = Now();
 }
 
