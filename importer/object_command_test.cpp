@@ -1,4 +1,6 @@
+#include "game/map/catalog/article.h"
 #include "game/map/object_info.h"
+#include "plug/file/bitmap.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/physics/gm_surf_compound.h"
 #include "plug/physics/gm_surf_mesh.h"
@@ -319,4 +321,36 @@ TEST(ObjectCommand, ShowsItsIconInTheHeader)
         EXPECT_EQ(icon ? icon->Size : 0, name[0] == 'R' ? 16388u : 0u);
         EXPECT_NE(file.substr(0, 200).find("Tavok"), std::string::npos); // each header has names of its own
     }
+}
+
+// Another process makes the item; the game lists it, and loads it when it is placed.
+TEST(ObjectCommand, TheCatalogueListsTheItem)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Icon/Rock.tga", MakeTga(32, 32));
+    artist.Write("Kyrel/Sub/Rock.xml", R"(<Item AuthorName="ada"><Pivots><Pivot Pos="1 2 3"/></Pivots>
+        <Cube Center="0 1 0" Size="4"/><GridSnap HStep="8" VStep="4"/></Item>)");
+    EXPECT_EXIT(std::_Exit(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }) || artist.Output != kSavedRock),
+                testing::ExitedWithCode(0), "");
+
+    CSystemEngine engine;
+    engine.CreateDrives({ {}, artist.Folder.Path, artist.Folder.Path + u"home\\DrovaSphere\\", {} });
+    CSystemFid* const file = engine.GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz");
+    ASSERT_TRUE(file);
+    const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file);
+    EXPECT_EQ(article->Name, u"Rock");
+    EXPECT_EQ(article->PageName, "Objects");
+    EXPECT_STREQ(GetCollectionName(article->Ident.Collection), "Kyrel");
+    EXPECT_TRUE(article->IsOrnament());
+    ASSERT_TRUE(article->BitmapIcon);
+    EXPECT_EQ(article->BitmapIcon->Image->Layout().Width, 32u);
+    EXPECT_EQ(article->BitmapIcon->Image->GetPixel(0, 0), 0xFFC08040u);
+    EXPECT_EQ(file->OpenHeaderChunk(0x0301A004)->GetSize(), 4100u);
+    EXPECT_FALSE(file->HasLoadedNod());
+
+    const auto* const item = static_cast<CGameCtnObjectInfo*>(article->GetCollector());
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->PivotPositions, (CFastBuffer<GmVec3>{ { 1, 2, 3 } }));
+    EXPECT_EQ(item->CubeSize, (GmVec3{ 4, 4, 4 }));
+    EXPECT_EQ(item->GridHorizontalSize, 8);
 }

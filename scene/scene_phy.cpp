@@ -2,7 +2,11 @@
 
 #include "core/class_registry.h"
 #include "hms/physics/coll_zone.h"
+#include "hms/physics/dyna_zone.h"
 #include "plug/anim/anim_file.h"
+#include "scene/scene.h"
+#include "scene/vehicles/traffic/mgr_traffic_vis.h"
+#include "scene/vehicles/visuals/mgr_vehicle_vis.h"
 
 // clang-format off
 MW_CLASS_TABLE(CScenePhy) = {
@@ -38,4 +42,14 @@ void CScenePhy::DeleteManager(u32 classId)
     if (classId == ClassIdOf<CHmsCollZone>) MgrCollision = nullptr;
     if (classId == ClassIdOf<CSceneMgrCharPhy>) MgrCharPhy.SetNod(nullptr);
     if (classId == ClassIdOf<CSceneMgrBulletPhy>) MgrBulletPhy.SetNod(nullptr);
+}
+
+void CScenePhy::Step(const CScene& scene, u32 timeMs, float period)
+{
+    if (MgrTrafficPhy) MgrTrafficPhy->Step(period);
+    if (MgrCollision) MgrCollision->UpdateDiscrete();
+    if (MgrDynamics) MgrDynamics->Step(timeMs, period);
+    if (auto* traffic = scene.GetManager<CSceneMgrTrafficVis>(); traffic && MgrTrafficPhy)
+        traffic->TakeSnapshots(timeMs, period, *MgrTrafficPhy);
+    if (auto* vehicles = scene.GetManager<CSceneMgrVehicleVis>()) vehicles->UpdateFromPhysics(timeMs, period);
 }

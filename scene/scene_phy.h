@@ -13,6 +13,10 @@ class CScenePhy : public CMwNod {
     void CreateManager(u32 classId);
     void DeleteManager(u32 classId);
 
+    // Moves the traffic and all bodies on. From then on the scene's frames show what lies between this step and the one
+    // before.
+    void Step(const CScene& scene, u32 timeMs, float period);
+
     CMwNodRef<CHmsCollZone> MgrCollision; // released last, for the others work in it
     CMwNodRef<CHmsDynaZone> MgrDynamics;
     CMwNodRef<CSceneMgrTrafficPhy> MgrTrafficPhy;

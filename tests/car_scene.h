@@ -73,10 +73,8 @@ struct SCarScene {
     void Step(u32 count = 1)
     {
         while (count-- > 0) {
-            Scene->ScenePhy->MgrCollision->UpdateDiscrete();
-            Scene->ScenePhy->MgrDynamics->Step(Time, 0.01f);
+            Scene->ScenePhy->Step(*Scene, Time, 0.01f);
             Time += 10;
-            Visuals().UpdateFromPhysics(Time, 0.01f);
         }
     }
 

@@ -1,7 +1,9 @@
 #include "game/map/collector.h"
 
 #include "core/text/i18n.h"
+#include "game/map/catalog/article.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/file_gen.h"
 #include "plug/skin/game_skin.h"
 #include "system/engine.h"
 
@@ -31,8 +33,8 @@ MW_CLASS_TABLE(CGameCtnCollector) = {
         FIELD(IconUseAutoRender),
         FIELD(IconQuarterRotationY),
         FIELD(DefaultSkinName, .Access = kRead),
-        VALUE(u32, AmountAvailableCurrent, .Access = kRead, GET(GetAmount)),
-        VALUE(u32, AmountAvailableMax, .Access = kRead, GET(GetAmount)),
+        VALUE(u32, AmountAvailableCurrent, GET(GetAmount), SET(SetAmount)),
+        VALUE(u32, AmountAvailableMax, GET(GetMaxAmount), SET(SetMaxAmount)),
     },
     .Chunks = {
         {0x000, kReadOnly, [](Self& collector, CClassicArchive& archive) {
@@ -121,6 +123,45 @@ void CGameCtnCollector::OnArchiveRead()
     }
     if (Fid && !Ident.Id.IsAssigned()) DeriveIdentFromFid(*Fid, Ident);
     if (Ident.Id.IsAssigned() && (Name.empty() || Name == TranslateText(u"Unnamed"))) Name = Widen(Ident.Id.GetText());
+}
+
+CMwNodRef<CPlugBitmap> CGameCtnCollector::CreateIconBitmap() const
+{
+    const CMwNodRef<CPlugFileImg> image = IconFid.Fid ? LoadNodRefFromFid<CPlugFileImg>(*IconFid.Fid) : nullptr;
+    if (!image) return {};
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->SetImage(image);
+    return bitmap;
+}
+
+CMwNodRef<CPlugBitmap> CGameCtnCollector::CreateIconBitmapFromHeader(CSystemFid& fid)
+try {
+    SGameCtnCollectorIcon icon;
+    if (!icon.LoadFromHeader(fid) || icon.Pixels.empty()) return {};
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    CPlugFileGen& image = bitmap->InitAsGenerated(icon.Width, icon.Height, EPlugImgFormat::Bgra, 4);
+    for (u32 y = 0; y < icon.Height; ++y)
+        for (u32 x = 0; x < icon.Width; ++x) image.SetPixel(x, y, icon.Pixels[y * icon.Width + x]);
+    return bitmap;
+} catch (const CClassicBufferException&) {
+    return {};
+}
+
+u32 CGameCtnCollector::GetAmount() const { return Article ? Article->NbAvailableCurrent : 0; }
+u32 CGameCtnCollector::GetMaxAmount() const { return Article ? Article->NbAvailableMax : 0; }
+
+void CGameCtnCollector::SetAmount(u32 amount)
+{
+    if (!Article) return;
+    Article->NbAvailableCurrent = amount;
+    Article->UpdateAmountString(true, true);
+}
+
+void CGameCtnCollector::SetMaxAmount(u32 amount)
+{
+    if (!Article) return;
+    Article->NbAvailableMax = amount;
+    Article->UpdateAmountString(false, true);
 }
 
 void DeriveIdentFromFid(const CSystemFid& fid, SGameCtnIdentifier& ident)

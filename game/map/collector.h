@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "game/map/collection_names.h"
 #include "game/map/collector_header.h"
 #include "plug/file/file_img.h"
@@ -13,6 +14,10 @@ class CGameCtnCollector : public CMwNod {
     CMwId* GetIdPtr() override { return &Ident.Id; }
     void OnArchiveRead() override;
 
+    CMwNodRef<CPlugBitmap> CreateIconBitmap() const; // null without an icon's file, or with one that does not load
+    static CMwNodRef<CPlugBitmap> CreateIconBitmapFromHeader(CSystemFid& fid); // null for a file without icon
+
+    CMwNodLink<CGameCtnArticle> Article; // that has loaded it
     SGameCtnIdentifier Ident{ {}, {}, kMakerId };
     CFastStringInt Name, Description;
     CFastString DefaultSkinName;
@@ -36,7 +41,11 @@ private:
 
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
     void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }
-    u32 GetAmount() const { return 0; } // nothing is for sale without a catalogue
+    // Those of the article: none without it.
+    u32 GetAmount() const;
+    u32 GetMaxAmount() const;
+    void SetAmount(u32 amount);
+    void SetMaxAmount(u32 amount);
 };
 
 // Completes an identifier from the place of its file below the "Blocks" folder.

@@ -3,6 +3,9 @@
 #include "core/archive_fields.h"
 #include "core/bits.h"
 #include "game/map/attributes.h"
+#include "hms/item.h"
+#include "scene/objects/link.h"
+#include "scene/objects/mobil.h"
 #include "system/packs/pack_manager.h"
 
 // clang-format off
@@ -45,8 +48,12 @@ MW_CLASS_TABLE(CGameCtnObjectInfo) = {
         NODE(BaseAttributes, CGameAttributes),
     },
     .Chunks = {
-        {0x000, kReadOnly, [](Self&, CClassicArchive& archive) {
-            archive.ThrowCorrupted("An item that holds a scene object in place of its model");
+        {0x000, kReadOnly, [](Self& info, CClassicArchive& archive) {
+            CMwNodRef<CSceneMobil> mobil;
+            archive.DoNodRef(&mobil);
+            if (!mobil || mobil->GetMotion()) return;
+            info.TakeModelOf(mobil.Get());
+            if (!mobil->GetLinks().empty()) info.TakeModelOf(mobil->GetLinks()[0]->Object.Get());
         }},
         {0x001, kReadOnly, [](Self&, CClassicArchive& archive) { SkipNods(archive, 1); }},
         {0x002, kReadOnly, [](Self& info, CClassicArchive& archive) {
@@ -150,6 +157,15 @@ CGameCtnObjectInfo::CGameCtnObjectInfo()
 {
     KeepIconFid = IconUseAutoRender = true;
     TavokSkinsFids.resize(7);
+}
+
+// Items used to hold an object of a scene, which shows a model from another file.
+void CGameCtnObjectInfo::TakeModelOf(const CSceneObject* object)
+{
+    const CHmsItem* const item = object ? object->GetItem() : nullptr;
+    const CPlugSolid* const solid = item ? item->GetSolid() : nullptr;
+    if (solid && solid->Model && solid->Model->Fid)
+        (item->Flags.IsVisionStatic ? VisModelStatic : VisModel) = solid->Model.Get();
 }
 
 void CGameCtnObjectInfo::ArchiveViewpoint(CClassicArchive& archive)

@@ -3,13 +3,9 @@
 #include "core/gm/gm.h"
 #include "core/nod_link.h"
 #include "game/map/collector.h"
+#include "game/map/object_type.h"
 
 class CGameAttributes;
-
-enum class EObjectInfoType : u32 { Undefined, Ornament, Item, Character, Vehicle };
-template <>
-inline constexpr SMwEnum EnumOf<EObjectInfoType> = { "EObjectInfoType::",
-                                                     { "Undefined", "Ornament", "Item", "Character", "Vehicle" } };
 
 // An item that can be placed on maps: what shows it, what it is to touch, and how it is placed.
 class CGameCtnObjectInfo : public CGameCtnCollector {
@@ -54,6 +50,7 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
 
 private:
     void ArchiveViewpoint(CClassicArchive& archive);
+    void TakeModelOf(const CSceneObject* object);
     CMwNodLink<CSystemPackDesc> DefaultSkinPackDesc; // once somebody has asked for it
 };
 

@@ -20,6 +20,8 @@ public:
     bool AddState(CClassicBufferMemory& buffer, u32 time, EVehicleStateKind kind, u32 now);
     std::optional<SShown> GetState(u32 time); // none before the first state
 
+    const auto& GetStates() const { return m_States; } // the newest first
+
     bool HasReceived = false; // set by each sound state, for whoever waits for one
 
 private:
@@ -38,7 +40,7 @@ private:
     SShown Extrapolate(u32 time) const;
     static SShown Interpolate(const SShown& from, const STimed& to, u32 time);
 
-    CFastRingBuffer<STimed> m_States; // the newest first
+    CFastRingBuffer<STimed> m_States;
     EMode m_Mode = EMode::Following;
     SShown m_Shown, m_BlendSource;
     STimed m_BlendTarget;

@@ -109,7 +109,7 @@ void CSceneMgrFlock::RemoveEmitter(const SSceneFlockEmitter* emitter)
     if (found == m_Emitters.end()) return;
     RemoveBirdsOf(*emitter);
     m_Emitters.erase(found);
-    if (!m_Emitters.empty()) return;
+    if (std::ranges::any_of(m_Emitters, [](const auto& each) { return !each->IsRepulsor; })) return;
     FlockModel = nullptr;
     m_BirdModel = nullptr;
 }

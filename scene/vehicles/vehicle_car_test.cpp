@@ -1,5 +1,6 @@
 #include "core/stream.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
+#include "scene/environment/mgr_flock.h"
 #include "scene/particles/mgr_particle.h"
 #include "scene/pocs/sound_manager.h"
 #include "scene/pocs/sound_source.h"
@@ -115,6 +116,56 @@ TEST_F(VehicleCar, OfOneKindAllRaiseDust)
         ASSERT_EQ(car->GetVis()->GetEmitters()->GetCount(), 1u);
         EXPECT_EQ(car->GetVis()->GetEmitters()->GetEmitter(0).StartTime, 10u);
     }
+}
+
+// A long turn on the hand brake smokes, though the wheels themselves do not slip.
+TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
+{
+    const CMwNodRef<CPlugVehicleVisEmitterModel> smoke = new CPlugVehicleVisEmitterModel;
+    smoke->ParticleModels.fill(new CPlugParticleEmitterModel);
+    smoke->Wheel = 2;
+    smoke->NeedsSkid = true;
+    smoke->ForcedSkidRate = 1;
+    Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(smoke.Get()) };
+    Look->InstanceQuality.Solid = nullptr; // which needs no body
+    const auto car = AddCar();
+    for (const bool skids : { false, true }) {
+        car->GetCarPhy()->ForcedSkid = skids;
+        car->GetVis()->FillFromPhysics(10, 0.01f);
+        car->GetVis()->FillFromPhysics(20, 0.01f);
+        Scene->Update(20, 0.01f);
+        const SSceneParticleEmitter& emitter = car->GetVis()->GetEmitters()->GetEmitter(0);
+        EXPECT_EQ(emitter.StartTime == 20, skids);
+        if (skids) EXPECT_EQ(emitter.Intensity, 1);
+    }
+}
+
+TEST_F(VehicleCar, FrightensBirds)
+{
+    auto& birds = *static_cast<CSceneMgrFlock*>(Scene->CreateManager(ClassIdOf<CSceneMgrFlock>));
+    const auto car = AddCar();
+    ASSERT_EQ(birds.GetEmitters().size(), 1u);
+    const SSceneFlockEmitter& fright = *birds.GetEmitters()[0];
+    EXPECT_TRUE(fright.IsRepulsor);
+    EXPECT_EQ(fright.Radius, 35);
+    EXPECT_EQ(fright.Owner.Get(), car.Get());
+    car->RemoveFromScene();
+    EXPECT_TRUE(birds.GetEmitters().empty());
+}
+
+TEST_F(VehicleCar, DrivesOnWhenItsLookIsEmptied)
+{
+    const CMwNodRef<CPlugVehicleVisEmitterModel> dust = new CPlugVehicleVisEmitterModel;
+    dust->ParticleModels.fill(new CPlugParticleEmitterModel);
+    dust->Wheel = dust->MaterialGroup = 0;
+    Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(dust.Get()) };
+    Look->VisModelShared->SharedEntries = { {} };
+    const auto car = AddCar();
+    for (auto& sound : Look->Sounds) sound = nullptr;
+    Look->VisModelShared = nullptr;
+    Step(3);
+    Scene->Update(Time, 0.01f);
+    EXPECT_EQ(car->GetVis()->GetEmitters()->GetCount(), 1u);
 }
 
 TEST_F(VehicleCar, ImpactsAndHornsAreHeard)

@@ -333,3 +333,23 @@ TEST(ZoneGenealogy, TakesAnyCall)
         ASSERT_LE(a.ZoneHeights.size(), 20000u);
     }
 }
+
+TEST(ZoneTransition, ShowsTheFrontiersOfItsType)
+{
+    CGameCtnZoneTransition transition;
+    transition.TransitionType = EZoneTransitionType::TriZone;
+    ASSERT_EQ(transition.SetMemberText("FrontierId_0To2", u"Slope"), 0);
+    transition.SetMemberText("FrontierId_Overlap", u"Cliff"); // the same place, for another type
+    EXPECT_EQ(Member<CMwId>(transition, "FrontierId_0To2"), CMwId("Slope"));
+    EXPECT_FALSE(Member<CMwId>(transition, "FrontierId_Overlap").IsAssigned());
+    transition.UpdateReplacementZoneId();
+    EXPECT_EQ(transition.ReplacementZoneId, CMwId("Slope"));
+}
+
+TEST(BlockUnitInfo, TakesNoClipOfAnotherClass)
+{
+    CGameCtnBlockUnitInfo unit;
+    unit.SetClip(kUp, MakeClip());
+    CGameCtnBlockUnitInfo loaded;
+    EXPECT_FALSE(Load(loaded, Save(unit)));
+}

@@ -230,11 +230,12 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
     const CPlugTrafficShapedTrajectory* const lane =
         elem.Trajectory < ShapedTrajectories.size() ? ShapedTrajectories[elem.Trajectory].Get() : nullptr;
     if (!lane) return;
-    elem.Distance = Wrap(elem.Distance + dt * elem.Speed, lane->GetLength());
+    const float before = std::exchange(elem.Distance, Wrap(elem.Distance + dt * elem.Speed, lane->GetLength()));
     elem.PrevTravelled = elem.Travelled;
     elem.PrevPose = elem.Pose;
     elem.Travelled += elem.Speed * dt;
     elem.Pose = lane->GetLocationAt(elem.Distance, &elem.Cursor);
+    if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose; // nobody sees it fly back to the start
 }
 
 // How fast it is follows from its way: the velocity of a body that stands trembles.

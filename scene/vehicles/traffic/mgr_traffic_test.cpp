@@ -92,6 +92,15 @@ TEST_F(SceneTraffic, BrakesAndParksWhenHitHeadOn)
     EXPECT_TRUE(elem.Item);
 }
 
+TEST_F(SceneTraffic, BeginsItsLaneAnewWithoutAWayBack)
+{
+    STrafficElem& elem = AddElement(50);
+    elem.Distance = 399.8f;
+    Step();
+    EXPECT_LT(elem.Pose.Trans.z, 2);
+    EXPECT_LT(elem.PrevPose.Trans.z, 2);
+}
+
 TEST_F(SceneTraffic, ALaneWithoutLengthHangsNothing)
 {
     Manager->ShapedTrajectories[0] = new CPlugTrafficShapedTrajectory;
@@ -101,29 +110,67 @@ TEST_F(SceneTraffic, ALaneWithoutLengthHangsNothing)
     EXPECT_EQ(elem.Distance, 0);
 }
 
-TEST_F(SceneTraffic, IsShownAndCanBeResetBetweenTwoSteps)
+struct ShownTraffic : SceneTraffic {
+    ShownTraffic()
+    {
+        Scene->ScenePhy->MgrTrafficPhy = Manager;
+        Manager->TrafficGraph->FlowDescriptors[0]->Density = 0.1f;
+        Run("ResetTraffic");
+    }
+    void StepScene()
+    {
+        Scene->ScenePhy->Step(*Scene, World.Time, 0.01f);
+        World.Step();
+    }
+    template <class T> T& AddManager() { return static_cast<T&>(*Scene->CreateManager(ClassIdOf<T>)); }
+
+    const CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
+    CSceneMgrVehicleVis& Vehicles = AddManager<CSceneMgrVehicleVis>();
+    CSceneMgrTrafficVis& Visuals = AddManager<CSceneMgrTrafficVis>();
+};
+
+TEST_F(ShownTraffic, CanBeResetBetweenTwoSteps)
 {
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    auto& vehicles = *static_cast<CSceneMgrVehicleVis*>(scene->CreateManager(ClassIdOf<CSceneMgrVehicleVis>));
-    auto& visuals = *static_cast<CSceneMgrTrafficVis*>(scene->CreateManager(ClassIdOf<CSceneMgrTrafficVis>));
-    Manager->TrafficGraph->FlowDescriptors[0]->Density = 0.1f;
-    Run("ResetTraffic");
     const size_t count = Manager->GetElements().size();
     ASSERT_GT(count, 3u);
     for (u32 round = 0; round < 3; ++round) {
-        Step();
-        visuals.TakeSnapshots(World.Time, 0.01f, *Manager);
-        scene->Update(World.Time + 5, 0.01f);
-        ASSERT_EQ(vehicles.GetVehicles().size(), count);
-        const GmTransQuat& pose = Manager->GetElements()[0]->Pose;
-        EXPECT_NEAR(vehicles.GetVehicles()[0]->CurState.Location.Transl.z, pose.Trans.z, 1);
+        StepScene();
+        Scene->Update(World.Time - 5, 0.01f);
+        ASSERT_EQ(Vehicles.GetVehicles().size(), count);
+        const GmVec3 &place = Manager->GetElements()[0]->Pose.Trans,
+                     &shown = Vehicles.GetVehicles()[0]->CurState.Location.Transl;
+        EXPECT_NEAR(shown.z, place.z, 1);
+        EXPECT_EQ(Scene->Mobils[0]->GetLocation().Transl, shown); // for the sounds that go with it
         Run(round ? "ResetTraffic" : "PhysicallizeAll");
-        scene->Update(World.Time + 7, 0.01f);
-        vehicles.UpdateFromPhysics(World.Time, 0.01f);
+        Scene->Update(World.Time - 3, 0.01f);
+        Vehicles.UpdateFromPhysics(World.Time, 0.01f);
     }
-    visuals.DoRenderVehicles = false;
-    scene->Update(World.Time + 8, 0.01f);
-    EXPECT_TRUE(vehicles.GetVehicles().empty());
+    Run("PhysicallizeAll");
+    StepScene();
+    Visuals.DoRenderVehicles = false;
+    Scene->Update(World.Time, 0.01f);
+    EXPECT_TRUE(Vehicles.GetVehicles().empty());
+    Run("ResetTraffic");
+    Visuals.DoRenderVehicles = true; // nobody remembers the cars of before
+    Scene->Update(World.Time, 0.01f);
+    Vehicles.UpdateFromPhysics(World.Time, 0.01f);
+    StepScene();
+    EXPECT_EQ(Vehicles.GetVehicles().size(), count);
+}
+
+TEST_F(ShownTraffic, SwitchesItsEngineOffWhereItParks)
+{
+    const STrafficElem& elem = *Manager->GetElements()[0];
+    StepScene();
+    const SVehicleVisState& shown = Vehicles.GetVehicles()[0]->NextState;
+    Run("PhysicallizeAll");
+    elem.CarPhy->CurRPM = 3000;
+    StepScene();
+    EXPECT_EQ(shown.EngineRpm, 3000);
+    Run("UnPhysicallizeAll");
+    StepScene();
+    EXPECT_EQ(shown.EngineRpm, 0);
+    EXPECT_TRUE(shown.Wheels[0].IsContact);
 }
 
 } // namespace

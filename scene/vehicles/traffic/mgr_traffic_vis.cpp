@@ -9,17 +9,45 @@ MW_CLASS_TABLE(CSceneMgrTrafficVis) = {
     .Members = { FIELD(DoRenderVehicles), ACTION(RemoveAll) },
 };
 
+// What sounds and birds know of a car.
+class CSceneMgrTrafficVis::CCar : public CSceneMobil {
+public:
+    const GmIso4* GetLocationPtr(const CSceneSector* = nullptr) const override
+    {
+        return Vis ? &Vis->CurState.Location : nullptr;
+    }
+
+    // As the mere box that it is, whatever its physics showed last. It stays as damaged as it was.
+    void Slide()
+    {
+        const GmIso4 place = Vis->NextState.Location;
+        Vis->Reset(false);
+        for (SVehicleVisState::SWheel& wheel : Vis->NextState.Wheels) wheel.IsContact = true;
+        Vis->SetLocation(place);
+    }
+
+    SVehicleVis* Vis = nullptr;
+    bool IsPhysical = false;
+};
+
+CSceneMgrTrafficVis::~CSceneMgrTrafficVis() = default;
+
 void CSceneMgrTrafficVis::TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic)
 {
     m_Time = now;
     m_Period = dt;
-    m_Template = traffic.VehiclePhyModel.Get();
+    const auto elements = traffic.GetElements();
     m_Snapshots.clear();
-    for (const auto& elem : traffic.GetElements())
-        m_Snapshots.push_back(
-            { elem->Pose, elem->PrevPose, elem->Travelled, elem->PrevTravelled, elem->Speed, elem->CarPhy });
-    for (size_t i = 0; i < m_Shown.size(); ++i)
-        if (m_Shown[i]->Vis) m_Shown[i]->Vis->SetCarPhy(i < m_Snapshots.size() ? m_Snapshots[i].CarPhy : nullptr);
+    for (const auto& elem : elements)
+        m_Snapshots.push_back({ elem->Pose, elem->PrevPose, elem->Travelled, elem->PrevTravelled, elem->Speed });
+    const CSceneVehicleCar* const model = traffic.VehiclePhyModel.Get();
+    Resize(DoRenderVehicles && model ? elements.size() : 0, model);
+    for (size_t i = 0; i < m_Shown.size(); ++i) {
+        CCar& car = *m_Shown[i];
+        if (!car.Vis) continue;
+        car.Vis->SetCarPhy(elements[i]->CarPhy);
+        if (std::exchange(car.IsPhysical, elements[i]->IsPhysical()) && !car.IsPhysical) car.Slide();
+    }
 }
 
 void CSceneMgrTrafficVis::UpdateSim()
@@ -28,7 +56,6 @@ void CSceneMgrTrafficVis::UpdateSim()
     const u32 now = GetScene()->GetTime();
     const float sinceMs = float(s32(now - m_Time)), periodMs = m_Period * 1000;
     if (!DoRenderVehicles || sinceMs > kStalePeriods * periodMs) return RemoveAll();
-    Resize(m_Template ? m_Snapshots.size() : 0);
     const float t = sinceMs >= 0 && sinceMs <= periodMs && periodMs > 0 ? sinceMs / periodMs : 1;
     for (size_t i = 0; i < m_Shown.size(); ++i) {
         SVehicleVis* const vis = m_Shown[i]->Vis;
@@ -44,35 +71,29 @@ void CSceneMgrTrafficVis::UpdateSim()
     }
 }
 
-void CSceneMgrTrafficVis::Resize(size_t count)
+void CSceneMgrTrafficVis::Resize(size_t count, const CSceneVehicleCar* model)
 {
     auto* const visuals = GetScene() ? GetScene()->GetManager<CSceneMgrVehicleVis>() : nullptr;
     while (m_Shown.size() > count) {
         if (visuals) visuals->RemoveVehicle(m_Shown.back()->Vis);
-        m_Shown.back()->Mobil->RemoveFromScene();
+        m_Shown.back()->RemoveFromScene();
         m_Shown.pop_back();
     }
-    while (visuals && m_Shown.size() < count) {
-        const SSnapshot& car = m_Snapshots[m_Shown.size()];
-        Add(GmIso4().SetFromTransQuat(car.Pose));
-        m_Shown.back()->Vis->SetCarPhy(car.CarPhy);
-    }
+    while (visuals && m_Shown.size() < count) Add(GmIso4().SetFromTransQuat(m_Snapshots[m_Shown.size()].Pose), *model);
 }
 
-void CSceneMgrTrafficVis::Add(const GmIso4& location)
+void CSceneMgrTrafficVis::Add(const GmIso4& location, const CSceneVehicleCar& model)
 {
-    SShown& shown = *m_Shown.emplace_back(std::make_unique<SShown>());
-    shown.Mobil = new CSceneMobil;
-    shown.Mobil->IsSavedWithScene = false;
-    GetScene()->AddObject(*shown.Mobil, { location });
-    shown.Vis = GetScene()->GetManager<CSceneMgrVehicleVis>()->AddVehicle(
-        { m_Template->VisParams, m_Template->VehicleVisModelhandle.Get(), m_Template->PhyModel.Get(), nullptr,
-          m_Template->GetControlKind(), *shown.Mobil, location });
-    shown.Vis->Slot = &shown.Vis;
-    shown.Vis->Sampler = nullptr;
-    shown.Vis->Display.HasShadow = false;
-    for (SVehicleVisState* state : { &shown.Vis->PrevState, &shown.Vis->NextState })
-        for (SVehicleVisState::SWheel& wheel : state->Wheels) wheel.IsContact = true;
+    CCar& car = *m_Shown.emplace_back(new CCar);
+    car.IsSavedWithScene = false;
+    GetScene()->AddObject(car, { location });
+    car.Vis = GetScene()->GetManager<CSceneMgrVehicleVis>()->AddVehicle(
+        { model.VisParams, model.VehicleVisModelhandle.Get(), model.PhyModel.Get(), nullptr, model.GetControlKind(),
+          car, location });
+    car.Vis->Slot = &car.Vis;
+    car.Vis->Sampler = nullptr;
+    car.Vis->Display.HasShadow = false;
+    car.Slide();
 }
 
 void CSceneMgrTrafficVis::Detach()

@@ -7,6 +7,7 @@
 class CSceneMgrTrafficVis : public CSceneManager {
     MW_CLASS(CSceneMgrTrafficVis, CSceneManager)
 
+    ~CSceneMgrTrafficVis() override;
     void TakeSnapshots(u32 now, float dt, const CSceneMgrTrafficPhy& traffic); // after each step
     void UpdateSim() override;
     void Detach() override;
@@ -17,20 +18,15 @@ private:
     struct SSnapshot {
         GmTransQuat Pose, PrevPose;
         float Travelled, PrevTravelled, Speed;
-        CSceneVehicleCarPhy* CarPhy;
     };
-    struct SShown {
-        CMwNodRef<CSceneMobil> Mobil;
-        SVehicleVis* Vis;
-    };
+    class CCar;
 
     void RemoveAll() { Resize(0); }
-    void Resize(size_t count);
-    void Add(const GmIso4& location);
+    void Resize(size_t count, const CSceneVehicleCar* model = nullptr);
+    void Add(const GmIso4& location, const CSceneVehicleCar& model);
 
     u32 m_Time = 0; // of the latest step
     float m_Period = 0;
-    CMwNodLink<CSceneVehicleCar> m_Template;
     std::vector<SSnapshot> m_Snapshots;
-    std::vector<std::unique_ptr<SShown>> m_Shown;
+    std::vector<CMwNodRef<CCar>> m_Shown;
 };

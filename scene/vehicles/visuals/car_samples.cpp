@@ -339,7 +339,7 @@ bool ReadCarSample(CClassicBufferMemory& buffer, u32 version, const SCarRpmRange
     SCarSample read = *sample;
     SVehicleState place;
     const EPlace placeKind = version < std::size(kForms) ? kForms[version].Place : EPlace::None;
-    if (!ReadPlace(buffer, placeKind, &place)) return false;
+    if (!ReadPlace(buffer, placeKind, &place) || !AreFinite(place.Velocity)) return false;
     if (placeKind != EPlace::None) read.Place = place;
     read.HasVelocity = placeKind != EPlace::None && placeKind != EPlace::Compact;
     if (u8 own = 0; version < 2) {

@@ -1,6 +1,7 @@
 #include "scene/vehicles/visuals/car_samples.h"
 
 #include "core/stream.h"
+#include "core/text/format.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -121,6 +122,78 @@ TEST(CarSamples, ThatAreDamagedChangeNothing)
     sample = {};
     ASSERT_TRUE(ReadCarSample(buffer, 12, kRpm, &sample));
     EXPECT_EQ(sample.State.PartModes, (std::array<SVehicleVisState::EPartMode, 4>()));
+}
+
+// Older recordings hold plain velocities.
+TEST(CarSamples, HaveNoVelocityThatIsNoNumber)
+{
+    for (u32 flags = 0; flags < 256; ++flags) {
+        std::vector<u8> bytes(200, 0xFF);
+        bytes[0] = u8(flags);
+        std::ranges::fill_n(bytes.begin() + 1, 9, u8(0)); // the place
+        CClassicBufferMemory buffer(std::move(bytes));
+        SCarSample sample;
+        if (ReadCarSample(buffer, 2, kRpm, &sample)) EXPECT_TRUE(std::isfinite(sample.Place->Velocity.x)) << flags;
+    }
+}
+
+std::string Described(const SCarSample& sample)
+{
+    const SVehicleVisState& s = sample.State;
+    const SVehicleVisState::SWheel &first = s.Wheels[0], &third = s.Wheels[2];
+    return Format("%.0f m/s, %.0f rpm, steer %.1f, gas %.1f%s, horn %d, hits %d, mode %d, shift %.0f%s%s; ",
+                  s.FrontSpeed, s.EngineRpm, s.Steer, s.Throttle, s.IsBraking ? " braking" : "", s.HornCount,
+                  s.ImpulseCount, s.RpmUpdtMode, s.RpmOffset, s.IsJittering ? ", jitters" : "",
+                  s.IsForcedSkid ? ", skids" : "") +
+           Format("%.1f %.1f %.1f %d%s%s, ", first.DamperLen, first.RotAngle, first.SteerAngle, first.GroundMaterial,
+                  first.SkidLevel > 0 ? " skids" : "", first.IsContact ? " touches" : "") +
+           Format("%.1f %.1f %.1f %d%s%s; ", third.DamperLen, third.RotAngle, third.SteerAngle, third.GroundMaterial,
+                  third.SkidLevel > 0 ? " skids" : "", third.IsContact ? " touches" : "") +
+           Format("events %d %d, dirt %.1f, damage %.2f %.2f", sample.Events.Counts[0], sample.Events.Values[1], s.Dirt,
+                  s.DamageLevels[1], s.DamageLevels[8]);
+}
+
+TEST(CarSamples, OfOldVersionsTellWhatTheyKnow)
+{
+    const std::string speeds = "6F 18  FF 7F  33 33 ", place16(16 * 2, '0'), place15(15 * 2, '0'), place26(26 * 2, '0');
+    const std::string wheels = "80 FF  FF 40 06  00 00 00  00 80 10  00 00 00 "; // jitter, steer angle, four wheels
+    const std::string later = speeds + "00 00  00 00  17 05  00 00  BF 00 80  01 02  7F 7F 80 FF " // to the steer angle
+                                       "FF 06  00 00  00 10  00 00  CB 41 CC ";
+    const std::string early = "50 m/s, 6000 rpm, steer 0.0, gas 0.0, horn 2, hits 1, mode 3, shift 0, jitters; "
+                              "2.0 1.6 3.1 6 skids, -2.0 3.2 0.0 16 touches; events 0 0, dirt 0.0, damage 0.00 0.00",
+                      small = "0 m/s, 5966 rpm, steer 0.0, gas 0.0, horn 1, hits 2, mode 3, shift 0; 0.0 0.0 0.0 16 "
+                              "skids touches, 0.0 0.0 0.0 16 skids touches; events 0 0, dirt 0.0, damage 0.00 0.00",
+                      pedals = "50 m/s, 6000 rpm, steer 0.5, gas 0.5 braking, ",
+                      words = pedals + "horn 2, hits 1, mode 3, shift 5000, jitters, skids; "
+                                       "2.0 1.6 3.1 6 skids, -2.0 3.2 0.0 16 touches; ",
+                      rest = pedals + "horn 1, hits 2, mode 3, shift 5000, jitters, skids; "
+                                      "2.0 0.0 3.1 6 skids, -2.0 32.0 0.0 16 skids touches; events 1 2, ";
+    const std::string fourParts(4 * 19 * 2, '0'); // the most that version 11 keeps, whatever it says
+    const struct {
+        u32 Version;
+        std::string Bytes, Expected;
+    } cases[] = {
+        { 1, "01" + speeds + wheels + "43 0C", early },
+        { 2, place16 + speeds + wheels + "43 0C", early },
+        { 3, place15 + "95 32", small },
+        { 4, place16 + speeds + wheels + "43 6C 03 00 BF 00 80 00", words + "events 0 0, dirt 0.0, damage 0.00 0.00" },
+        { 5, place16 + speeds + wheels + "43 6C 07 00 BF 00 80 01 02 00",
+          words + "events 1 2, dirt 0.0, damage 0.00 0.00" },
+        { 6, place15 + "95 32", small },
+        { 7, place26 + speeds + wheels + "43 6C 07 00 BF 00 80 01 02 00",
+          words + "events 1 2, dirt 0.0, damage 0.00 0.00" },
+        { 8, place26 + later, rest + "dirt 0.0, damage 0.00 0.00" },
+        { 9, place26 + later + "80", rest + "dirt 0.5, damage 0.00 0.00" },
+        { 10, place26 + later + "80 00 00 00 00 08 00 1E", rest + "dirt 0.5, damage 0.66 0.66" },
+        { 11, place26 + later + "80 00 00 00 00 08 00 16" + fourParts, rest + "dirt 0.5, damage 0.66 0.66" },
+    };
+    for (const auto& [version, bytes, expected] : cases) {
+        CClassicBufferMemory buffer(Hex(bytes));
+        SCarSample sample;
+        ASSERT_TRUE(ReadCarSample(buffer, version, kRpm, &sample)) << version;
+        EXPECT_EQ(buffer.GetPosition(), buffer.GetSize()) << version;
+        EXPECT_EQ(Described(sample), expected) << version;
+    }
 }
 
 TEST(VehicleVisState, MeetsBetweenTwoStates)

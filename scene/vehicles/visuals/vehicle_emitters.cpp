@@ -9,16 +9,15 @@ constexpr size_t kMostEmitters = 32;
 
 CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVehicleRig* rig,
                                    const SVehicleEmitterParams& params, CSceneMgrParticle& manager)
-    : m_Model(model), m_Rig(rig), m_Params(params), m_Manager(&manager)
+    : m_Body(model.InstanceQuality), m_Shared(model.VisModelShared), m_Rig(rig), m_Params(params), m_Manager(&manager)
 {
-    if (!model.VisModelShared) return;
-    const CPlugVehicleVisModelShared& shared = *model.VisModelShared;
+    if (!m_Shared) return;
     const auto acquire = [&](CPlugParticleEmitterModel* particles) {
         if (particles) manager.AcquireModelGroups(*m_Acquired.emplace_back(particles));
     };
-    for (const CMwNodRef<CMwNod>& nod : shared.EmitterModels) {
+    for (const CMwNodRef<CMwNod>& nod : m_Shared->EmitterModels) {
         if (!nod || !nod->IsKindOf(ClassIdOf<CPlugVehicleVisEmitterModel>)) continue;
-        const auto& emitter = static_cast<const CPlugVehicleVisEmitterModel&>(*nod);
+        auto& emitter = static_cast<CPlugVehicleVisEmitterModel&>(*nod);
         CPlugParticleEmitterModel* const particles =
             (params.UsesAlternative ? emitter.AlternativeModel
                                     : emitter.ParticleModels[std::min<size_t>(params.DetailLevel, 2)])
@@ -26,10 +25,10 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
         if (!particles || !IsPossible(emitter)) continue;
         acquire(particles);
         const bool isExhaust = emitter.Kind == CPlugVehicleVisEmitterModel::Exhaust;
-        const size_t count = isExhaust ? model.InstanceQuality.ExhaustLocations.size() : 1;
+        const size_t count = isExhaust ? m_Body.ExhaustLocations.size() : 1;
         for (u32 i = 0; i < count && m_Emitters.size() < kMostEmitters; ++i) Add(emitter, *particles, i);
     }
-    acquire(shared.GlassSmashParticleModel.Get());
+    acquire(m_Shared->GlassSmashParticleModel.Get());
 }
 
 CVehicleEmitters::~CVehicleEmitters()
@@ -46,11 +45,11 @@ bool CVehicleEmitters::IsPossible(const CPlugVehicleVisEmitterModel& model) cons
 }
 
 // A particle model serves one emitter of a vehicle, but for the pipes of an exhaust.
-void CVehicleEmitters::Add(const CPlugVehicleVisEmitterModel& model, CPlugParticleEmitterModel& particles, u32 exhaust)
+void CVehicleEmitters::Add(CPlugVehicleVisEmitterModel& model, CPlugParticleEmitterModel& particles, u32 exhaust)
 {
     const auto isTaken = [&](const SEmitter& slot) { return slot.Emitter->Model.Get() == &particles; };
     if (model.Kind != CPlugVehicleVisEmitterModel::Exhaust && std::ranges::any_of(m_Emitters, isTaken)) return;
-    m_Emitters.push_back({ model, &m_Manager->CreateEmitterInstance(particles), exhaust });
+    m_Emitters.push_back({ &model, &m_Manager->CreateEmitterInstance(particles), exhaust });
 }
 
 void CVehicleEmitters::Stop(const GmIso4& location)
@@ -70,7 +69,7 @@ void CVehicleEmitters::Update(const SFrame& frame)
     if (!m_Manager) return;
     for (const SEmitter& slot : m_Emitters) {
         bool isOn = false;
-        switch (slot.Model.Kind) {
+        switch (slot.Model->Kind) {
         case CPlugVehicleVisEmitterModel::Off:
             break;
         case CPlugVehicleVisEmitterModel::Sparks:
@@ -80,8 +79,7 @@ void CVehicleEmitters::Update(const SFrame& frame)
             isOn = UpdateTrail(frame, slot);
             break;
         case CPlugVehicleVisEmitterModel::Exhaust:
-            slot.Emitter->Loc =
-                GmIso4(m_Model.InstanceQuality.ExhaustLocations[slot.Exhaust]).MultLeft(frame.State.Location);
+            slot.Emitter->Loc = GmIso4(m_Body.ExhaustLocations[slot.Exhaust]).MultLeft(frame.State.Location);
             break;
         default:
             isOn = UpdateGround(frame, slot);
@@ -95,7 +93,7 @@ bool CVehicleEmitters::UpdateSparks(const SFrame& frame, SSceneParticleEmitter& 
 {
     const auto scrapes = std::ranges::find_if(frame.State.ScrapeFlags, [](float flag) { return flag > 0.5f; });
     if (scrapes == frame.State.ScrapeFlags.end()) return false;
-    const GmIso4& side = m_Model.InstanceQuality.SideLocations[scrapes - frame.State.ScrapeFlags.begin()];
+    const GmIso4& side = m_Body.SideLocations[scrapes - frame.State.ScrapeFlags.begin()];
     emitter.Loc = GmIso4(side).MultLeft(frame.State.Location);
     return true;
 }
@@ -111,8 +109,8 @@ bool CVehicleEmitters::UpdateTrail(const SFrame& frame, const SEmitter& slot) co
         emitter.Color.SetRgbFromHsl(hsl);
     }
     if (!state.LightTrailOn && !state.LightTrailStrong) return false;
-    if (slot.Model.Light < 0) return true;
-    const GmVec3 light = GetLightPlace(frame, slot.Model.Light);
+    if (slot.Model->Light < 0) return true;
+    const GmVec3 light = GetLightPlace(frame, slot.Model->Light);
     GmVec3 way = GmVec3(light).MultIso4(state.Location) - GmVec3(light).MultIso4(m_PrevLocation);
     GmIso4 place{ GmMat3(emitter.Loc).MultLeft(GmMat3(m_PrevLocation).Transpose()), light }; // as it was on the body
     if (SquaredLength(way) > 1e-10f && way.MultMat3Transposed(state.Location).Normalize()) {
@@ -123,29 +121,31 @@ bool CVehicleEmitters::UpdateTrail(const SFrame& frame, const SEmitter& slot) co
     return true;
 }
 
-float CVehicleEmitters::GetGroundAmount(const SVehicleVisState& state, const CPlugVehicleVisEmitterModel& model) const
+std::optional<float> CVehicleEmitters::GetGroundAmount(const SVehicleVisState& state,
+                                                       const CPlugVehicleVisEmitterModel& model) const
 {
     const auto skids = [](const SVehicleVisState::SWheel& wheel) { return wheel.IsContact && wheel.SkidLevel > 0; };
-    if (model.NeedsForcedSkid && !state.IsForcedSkid && !std::ranges::all_of(state.Wheels, skids)) return 0;
+    if (model.NeedsForcedSkid && !state.IsForcedSkid && !std::ranges::all_of(state.Wheels, skids)) return {};
     if (model.Wheel < 0) return 1;
     const SVehicleVisState::SWheel& wheel = state.Wheels[size_t(model.Wheel)];
     if (model.MaterialGroup >= 0) {
-        const auto& groups = m_Model.VisModelShared->MaterialGroups;
+        const auto& groups = m_Shared->MaterialGroups;
         const auto group = size_t(model.MaterialGroup);
         if (!wheel.IsContact || group >= groups.size() || !groups[group] ||
             std::ranges::find(groups[group]->MaterialIds, wheel.GroundMaterial) == groups[group]->MaterialIds.end())
-            return 0;
+            return {};
     }
     if (!model.NeedsSkid) return 1;
-    return skids(wheel) || state.IsForcedSkid ? wheel.SkidLevel : 0;
+    if (!skids(wheel) && !state.IsForcedSkid) return {};
+    return wheel.SkidLevel;
 }
 
 bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) const
 {
-    const CPlugVehicleVisEmitterModel& model = slot.Model;
+    const CPlugVehicleVisEmitterModel& model = *slot.Model;
     const SVehicleVisState& state = frame.State;
-    const float amount = GetGroundAmount(state, model);
-    if (frame.IsExtrapolated || amount == 0) return false;
+    const std::optional<float> amount = GetGroundAmount(state, model);
+    if (frame.IsExtrapolated || !amount) return false;
 
     SSceneParticleEmitter& emitter = *slot.Emitter;
     const GmVec3 velocity{ state.SideSpeed, 0, state.FrontSpeed };
@@ -155,7 +155,7 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
     if (model.Wheel >= 0 && m_Rig) place.Transl += m_Rig->GetWheelHub(u32(model.Wheel), state);
     if (model.Light >= 0) place.Transl += GetLightPlace(frame, model.Light);
     emitter.Loc = place.MultLeft(state.Location);
-    emitter.Intensity = model.BaseRate * amount + model.RateFactor.x * std::fabs(velocity.x) +
+    emitter.Intensity = model.BaseRate * *amount + model.RateFactor.x * std::fabs(velocity.x) +
                         model.RateFactor.z * std::fabs(velocity.z) +
                         (model.ForcedSkidRate != 0 && state.IsForcedSkid ? 1.f : 0.f);
     const auto scaled = [&](const GmVec3& factor) {
@@ -173,10 +173,8 @@ bool CVehicleEmitters::UpdateGround(const SFrame& frame, const SEmitter& slot) c
 
 void CVehicleEmitters::BreakPane(u32 pane, const SVehicleVisState& state, const GmVec3& velocity, u32 now)
 {
-    const CPlugParticleEmitterModel* const glass =
-        m_Model.VisModelShared ? m_Model.VisModelShared->GlassSmashParticleModel.Get() : nullptr;
-    const SPlugVehicleGlassGeometry geometry =
-        m_Model.InstanceQuality.GetGlassGeometry(m_Model.InstanceQuality.GlassParts[pane]);
+    const CPlugParticleEmitterModel* const glass = m_Shared ? m_Shared->GlassSmashParticleModel.Get() : nullptr;
+    const SPlugVehicleGlassGeometry geometry = m_Body.GetGlassGeometry(m_Body.GlassParts[pane]);
     if (!m_Manager || !glass || !m_Rig || geometry.Indices.empty()) return;
     SSceneParticleEmitterState emission;
     emission.Loc = m_Rig->GetPanePlace(pane, state).MultLeft(state.Location);

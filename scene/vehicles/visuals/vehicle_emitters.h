@@ -36,20 +36,22 @@ public:
 
 private:
     struct SEmitter {
-        const CPlugVehicleVisEmitterModel& Model;
+        CMwNodRef<CPlugVehicleVisEmitterModel> Model;
         SSceneParticleEmitter* Emitter;
         u32 Exhaust = 0;
     };
 
     bool IsPossible(const CPlugVehicleVisEmitterModel& model) const;
-    void Add(const CPlugVehicleVisEmitterModel& model, CPlugParticleEmitterModel& particles, u32 exhaust);
+    void Add(CPlugVehicleVisEmitterModel& model, CPlugParticleEmitterModel& particles, u32 exhaust);
     GmVec3 GetLightPlace(const SFrame& frame, s32 light) const;
     bool UpdateSparks(const SFrame& frame, SSceneParticleEmitter& emitter) const;
     bool UpdateTrail(const SFrame& frame, const SEmitter& slot) const;
     bool UpdateGround(const SFrame& frame, const SEmitter& slot) const;
-    float GetGroundAmount(const SVehicleVisState& state, const CPlugVehicleVisEmitterModel& model) const; // 0: none
+    // None when it gives off nothing.
+    std::optional<float> GetGroundAmount(const SVehicleVisState& state, const CPlugVehicleVisEmitterModel& model) const;
 
-    const CPlugVehicleVisModel& m_Model;
+    const SPlugVehicleVisQuality& m_Body;
+    const CMwNodRef<CPlugVehicleVisModelShared> m_Shared;
     const CVehicleRig* const m_Rig;
     const SVehicleEmitterParams m_Params;
     CMwNodLink<CSceneMgrParticle> m_Manager;

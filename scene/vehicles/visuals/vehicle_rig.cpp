@@ -36,7 +36,7 @@ GmMat3 TurnAbout(const GmVec3& axis, float angle)
 
 CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePhyModel* phyModel, u32 detailLevel,
                          const SHmsDynaVisual& visual)
-    : m_Body(model.InstanceQuality), m_Shared(model.VisModelShared.Get()),
+    : m_Body(model.InstanceQuality), m_Shared(model.VisModelShared),
       m_Skel(visual.Model ? visual.Model->Skel : CMwNodRef<CPlugSkel>()), m_ShowsDamage(detailLevel >= 1)
 {
     for (u32 i = 0; i < kVehiclePartCount; ++i) m_Parts[i] = FindJoint(m_Body.PartMotions[i].PartName);
@@ -186,7 +186,7 @@ void CVehicleRig::PoseDampers(const SVehicleVisState& state, SHmsDynaVisual& vis
         const GmVec3 way = GmVec3(damper.BottomPoint).MultIso4(visual.JointData[damper.Bottom]) - top;
         const float length = Length(way);
         if (length < 1e-5f) continue;
-        GmMat3 turn = GmMat3().SetFromDirUp(way / length, { 0, 1, 0 });
+        GmMat3 turn = GmMat3().SetFromDir(way / length);
         if (damper.Stretches && damper.RestLength >= 1e-5f)
             turn = GmMat3(GmIso4().SetDiagTrans({ 1, 1, length / damper.RestLength }, {})).MultLeft(turn);
         if (damper.Spins && damper.Wheel < state.Wheels.size())

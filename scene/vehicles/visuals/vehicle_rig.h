@@ -58,7 +58,7 @@ private:
     void PoseDampers(const SVehicleVisState& state, SHmsDynaVisual& visual) const;
 
     const SPlugVehicleVisQuality& m_Body;
-    const CPlugVehicleVisModelShared* const m_Shared;
+    const CMwNodRef<CPlugVehicleVisModelShared> m_Shared;
     const CMwNodRef<CPlugSkel> m_Skel;
     const bool m_ShowsDamage;
     u16 m_PilotHead = kNoJoint;

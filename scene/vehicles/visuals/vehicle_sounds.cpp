@@ -93,7 +93,7 @@ void CVehicleSounds::Update(const SFrame& frame, CVehicleImpacts& impacts)
     SetLooping(kSparkles, std::ranges::max(state.ScrapeFlags) > 0.5f);
     UpdateImpacts(frame, impacts);
     for (u32 i = 0; i < kSoundCount; ++i) {
-        if (!m_Sources[i]) continue;
+        if (!m_Sources[i] || !m_Model.Sounds[i]) continue;
         m_Sources[i]->SetLocation(GmIso4(m_Model.Sounds[i]->Loc).MultLeft(state.Location));
         m_Sources[i]->SetVelocity(state.Velocity);
     }

@@ -6,6 +6,7 @@
 #include "hms/mgr_vis_dyna.h"
 #include "plug/sound/located_sound.h"
 #include "plug/vehicle/vehicle_material.h"
+#include "scene/environment/mgr_flock.h"
 #include "scene/particles/mgr_particle.h"
 #include "scene/scene.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
@@ -31,9 +32,9 @@ SVehicleState GetBodyState(const SHmsDynaItem& body)
 } // namespace
 
 SVehicleVis::SVehicleVis(CSceneMgrVehicleVis& manager, const SVehicleVisDesc& desc)
-    : m_Manager(manager), m_Handle(desc.Handle),
-      m_Model(desc.Handle ? desc.Handle->GetModel() : nullptr), m_Params(desc.Params), m_PhyModel(desc.PhyModel),
-      m_Mobil(desc.Mobil), m_IsExtrapolated(desc.Control == CSceneMobil::EControl::Extrapolated)
+    : m_Manager(manager), m_Handle(desc.Handle), m_Model(desc.Handle ? desc.Handle->GetModel() : nullptr),
+      m_Params(desc.Params), m_PhyModel(desc.PhyModel), m_Mobil(desc.Mobil),
+      m_IsExtrapolated(desc.Control == CSceneMobil::EControl::Extrapolated)
 {
     SetCarPhy(desc.CarPhy);
     if (!CarPhy) {
@@ -58,6 +59,14 @@ void SVehicleVis::CreateLook(const GmIso4& location)
     m_Parts.emplace(*m_Model, m_Manager.Parts);
     CScene* const scene = m_Manager.GetScene();
     if (!scene) return;
+    m_Flocks = scene->GetManager<CSceneMgrFlock>();
+    if (m_Flocks)
+        m_Repulsor = &m_Flocks->NewEmitter({ .SpawnCount = 0,
+                                             .Radius = 35,
+                                             .Power = 5,
+                                             .IsRepulsor = true,
+                                             .IsLandingArea = false,
+                                             .Owner = &m_Mobil });
     if (auto* sounds = scene->GetManager<CSceneSoundManager>()) m_Sounds.emplace(*m_Model, m_Params.Sound, *sounds);
     if (auto* particles = scene->GetManager<CSceneMgrParticle>())
         m_Emitters.emplace(
@@ -71,6 +80,7 @@ SVehicleVis::~SVehicleVis()
     SetCarPhy(nullptr);
     if (Slot) *Slot = nullptr;
     RemovePartBodies(m_Manager.GetCollZone(), m_Manager.GetDynaZone());
+    if (m_Flocks) m_Flocks->RemoveEmitter(m_Repulsor);
     if (!m_VisDyna) return;
     m_Parts->RemoveInstances(*m_VisDyna);
     m_VisDyna->RemoveInstance(&m_Body);
@@ -115,9 +125,12 @@ void SVehicleVis::SetLocation(const GmIso4& location)
 
 void SVehicleVis::SetCarPhy(CSceneVehicleCarPhy* car)
 {
+    if (CarPhy == car) return;
     if (CarPhy) CarPhy->Vis = nullptr;
     CarPhy = car;
-    if (CarPhy) CarPhy->Vis = this;
+    if (!CarPhy) return;
+    if (CarPhy->Vis) CarPhy->Vis->OnPhyGone(); // another one has shown it
+    CarPhy->Vis = this;
 }
 
 void SVehicleVis::FillFromPhysics(u32 now, float dt)
@@ -169,7 +182,9 @@ void SVehicleVis::Update(u32 now, float dt)
     if (m_IsExtrapolated) TurnWheels(dt);
     ComputeCurrentState(now);
     if (Display.IsActive()) ProbeWater();
-    if (SHmsDynaInstance* body = GetBody()) ShowBody(*body, now, dt);
+    SHmsDynaInstance* const body = GetBody();
+    if (body) ShowBody(*body, dt);
+    if (m_Emitters) UpdateEmitters(body, now);
     if (m_Sounds) {
         const bool isStale = Sampler && Sampler->Times[1] != SSampler::kNone && Sampler->ForcedBlend < 0 &&
                              s32(now - Sampler->Times[1]) > 500;
@@ -185,7 +200,7 @@ void SVehicleVis::Update(u32 now, float dt)
     m_Events.clear();
 }
 
-void SVehicleVis::ShowBody(SHmsDynaInstance& body, u32 now, float dt)
+void SVehicleVis::ShowBody(SHmsDynaInstance& body, float dt)
 {
     SHmsDynaVisual& visual = body.VisCst->Visual;
     auto* const car = dynamic_cast<CHmsSolidVisCst_SkCar*>(body.VisCst.get());
@@ -195,12 +210,14 @@ void SVehicleVis::ShowBody(SHmsDynaInstance& body, u32 now, float dt)
     if (IsDisplayed) m_Rig->Pose(CurState, visual);
     m_Rig->UpdateLights(CurState, IsDisplayed, dt, visual);
     if (car && Display.IsActive()) m_Rig->UpdateLamps(CurState, *car);
-    if (!m_Emitters) return;
-    if (IsDisplayed)
-        m_Emitters->Update({ CurState, &visual, car && car->Lighting.x > -0.01f ? car->Lighting : GmVec2{ -1, -1 }, now,
-                             m_IsExtrapolated });
-    else
-        m_Emitters->Stop(NextState.Location);
+}
+
+void SVehicleVis::UpdateEmitters(const SHmsDynaInstance* body, u32 now)
+{
+    if (!IsDisplayed) return m_Emitters->Stop(NextState.Location);
+    const auto* const car = body ? dynamic_cast<const CHmsSolidVisCst_SkCar*>(body->VisCst.get()) : nullptr;
+    m_Emitters->Update({ CurState, body ? &body->VisCst->Visual : nullptr,
+                         car && car->Lighting.x > -0.01f ? car->Lighting : GmVec2{ -1, -1 }, now, m_IsExtrapolated });
 }
 
 void SVehicleVis::ApplyDisplay() const
@@ -413,7 +430,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
             (places[1].Location.Transl - places[0].Location.Transl) / (float(span) * 0.001f);
 
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
-    Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
+    Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
     const bool isNew = Sampler->Times[1] != nextTime;
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;

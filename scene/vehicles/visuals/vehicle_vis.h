@@ -13,6 +13,7 @@
 
 class CSceneMgrVehicleVis;
 struct SHmsDynaInstance;
+struct SSceneFlockEmitter;
 
 struct SVehicleVisParams {
     u32 DetailLevel = 0; // up to 2; there is damage from 1 on
@@ -81,6 +82,7 @@ public:
     const CVehicleSounds* GetSounds() const { return m_Sounds ? &*m_Sounds : nullptr; }
     const CVehicleEmitters* GetEmitters() const { return m_Emitters ? &*m_Emitters : nullptr; }
     SHmsDynaInstance* GetBody() const;
+    const SPlugVehicleVisQuality* GetModelBody() const { return m_Model ? &m_Model->InstanceQuality : nullptr; }
 
     SVehicleVisState PrevState, NextState, CurState;
     std::unique_ptr<SSampler> Sampler;
@@ -101,7 +103,8 @@ private:
 
     void CreateLook(const GmIso4& location);
     void GetDirty(const CPlugVehicleVisModelShared& shared, float dt);
-    void ShowBody(SHmsDynaInstance& body, u32 now, float dt);
+    void ShowBody(SHmsDynaInstance& body, float dt);
+    void UpdateEmitters(const SHmsDynaInstance* body, u32 now);
     void QueueEvent(EEvent kind, u32 pane = 0);
     void QueueBrokenPanes(const SVehicleVisState& before, const SVehicleVisState& after);
     void RunEvents(u32 now);
@@ -132,6 +135,8 @@ private:
     std::optional<CVehicleSounds> m_Sounds;
     std::optional<CVehicleEmitters> m_Emitters;
     CVehicleImpacts m_Impacts;
+    CMwNodLink<CSceneMgrFlock> m_Flocks;
+    const SSceneFlockEmitter* m_Repulsor = nullptr; // birds flee it
 
     float m_Throttle = 0;
     u32 m_HornCount = 1, m_ImpulseCount = 1;

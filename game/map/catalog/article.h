@@ -1,0 +1,96 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/map/collection_names.h"
+#include "game/map/collector_header.h"
+#include "game/map/object_type.h"
+#include "system/packs/pack_desc.h"
+
+// An entry of a catalogue: stands for the file of a collector without loading it, and knows the skins that it can wear
+// and how many of it are left.
+class CGameCtnArticle : public CMwNod {
+    MW_CLASS(CGameCtnArticle, CMwNod)
+
+    ~CGameCtnArticle() override;
+
+    // From what the file's header says. An identifier replaces that of the header; the skin is for files without one.
+    static CMwNodRef<CGameCtnArticle> CreateFromFid(CSystemFid& fid, const SGameCtnIdentifier* ident = nullptr,
+                                                    CPlugGameSkin* defaultSkin = nullptr);
+    static CMwNodRef<CGameCtnArticle> CreateFromCollector(CGameCtnCollector& collector); // null for one without a file
+    static CMwNodRef<CGameCtnArticle> CreateFromIdent(CSystemFid* fid, const SGameCtnIdentifier& ident,
+                                                      const CFastString& pageName);
+
+    // The object in the file: null when it does not load, or is not loaded and is not to be. What was loaded is held
+    // until it is purged.
+    CMwNod* GetCollector(bool onlyIfLoaded = false);
+    void Preload() { GetCollector(); }
+    void Purge();
+    static void PurgeAll();
+    // Other environments, and decorations, are purged when the game goes on to another map.
+    static void SetLoadContext(const SGameCtnIdentifier& ident, u32 counter);
+
+    // Kinds, by the file alone.
+    bool IsCollectorOfClass(u32 classId) const;
+    bool IsBlockInfo() const { return IsCollectorOfClass(ClassIdOf<CGameCtnBlockInfo>); }
+    bool IsTerrainBlock() const;
+    bool IsPlainBlock() const { return IsBlockInfo() && !IsTerrainBlock(); }
+    bool IsMacroBlock() const { return IsCollectorOfClass(ClassIdOf<CGameCtnMacroBlockInfo>); }
+    bool IsMacroDecals() const { return IsCollectorOfClass(ClassIdOf<CGameCtnMacroDecals>); }
+    EObjectInfoType GetObjectInfoType() const; // Undefined for what is no item
+    bool IsPlaceableItem() const { return IsPlaceableType(GetObjectInfoType()); }
+    bool IsNonOrnamentItem() const { return IsNonOrnamentType(GetObjectInfoType()); }
+    bool IsOrnament() const { return IsOrnamentType(GetObjectInfoType()); }
+    bool IsVehicle() const { return IsVehicleType(GetObjectInfoType()); }
+    // Entries that editors put among the others.
+    bool IsDecalPage() const { return Ident.Author.GetText() == "DecalPageHackId"; }
+    bool IsPlugin() const { return Ident.Author.GetText() == "PluginHackId"; }
+
+    static constexpr u32 kNoSkin = 0xFFFFFFFF;
+    u32 AddSkin(CSystemPackDesc& skin);
+    void RemoveSkin(const CSystemPackDesc& skin);
+    u32 IndexOfSkin(const CSystemPackDesc* skin) const;
+    void SetCurrentSkin(const CSystemPackDesc* skin) { CurrentSkin = IndexOfSkin(skin); }
+    u32 FindSkinIndexByFile(const CSystemFid* fid) const;
+    u32 FindSkinIndexByChecksum(const SSha256& checksum) const;
+    u32 FindSkinIndexByName(std::u16string_view name) const;
+    u32 FindDefaultSkinIndex() const { return FindSkinIndexByName(u"Default"); }
+    bool HasDefaultSkin() const { return FindDefaultSkinIndex() != kNoSkin; }
+    CFastStringInt GetSkinName(u32 index) const;
+    CSystemPackDesc* GetSkinOrDefault(u32 index) const;
+    CSystemPackDesc* GetCurrentSkin() const { return GetSkinOrDefault(CurrentSkin); }
+    SSha256 GetSkinChecksum(u32 index) const; // zeros for none
+
+    void RefreshBitmap();
+    bool HasIcon() const;
+    void SetBitmapIcon(CPlugBitmap* bitmap, CMwId id);
+    CMwNodRef<CPlugBitmap> GetIconBitmap();
+    CMwNodRef<CPlugBitmap> GetSkinIconBitmap(u32 index) { return GetIconBitmapForSkin(GetSkinChecksum(index)); }
+    CMwNodRef<CPlugBitmap> GetIconBitmapForSkin(const SSha256& checksum);
+    CMwNodRef<CFuncEnum> CreateIconEnum(u32 skinIndex, bool preferOwnIcon); // as cards show it
+
+    void UpdateAmountString(bool showCurrent, bool showMax);
+
+    CMwNodLink<CSystemFid> CollectorFid;
+    SGameCtnIdentifier Ident;
+    CMwNodRef<CPlugBitmap> BitmapIcon;
+    CMwId IconId;
+    SGameCtnCollectorDesc Desc;
+    CMwNodRef<CPlugGameSkin> GameSkin;
+    CFastStringInt Name;
+    CFastString PageName;
+    std::vector<CFastString> PagePath; // the parts of the page's name
+    u32 NbAvailableCurrent = 0, NbAvailableMax = 0;
+    bool IsAvailableForLoadedTile = true;
+    CFastString ShortcutString, AmountString;
+    u32 CurrentSkin = kNoSkin;
+    CFastBuffer<CMwNodLink<CSystemPackDesc>> SkinPackDescs; // one that goes leaves its place empty
+
+private:
+    void SetPage(const CFastString& name);
+    // Whoever asks also makes this the article of what others have loaded.
+    bool GetIsLoaded() const { return const_cast<Self*>(this)->GetCollector(true); }
+    EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }
+    void SetCollection(EGameCollection collection) { Ident.Collection = GetCollectionId(collection); }
+
+    CMwNodRef<CMwNod> m_LoadedCollector;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/map/collector.h"
+
+// An event on a card, as a catalogue lists it.
+class CGameCardEventInfo : public CGameCtnCollector {
+    MW_CLASS(CGameCardEventInfo, CGameCtnCollector)
+
+    CGameCardEventInfo() { KeepIconFid = true; }
+    CPlugBitmap* GetIconBitmap(); // null without an icon
+
+    CFastString EventId;
+
+private:
+    CMwNodRef<CPlugBitmap> IconBitmap;
+};
+
+class CGameCardEventListInfo : public CGameCtnCollector {
+    MW_CLASS(CGameCardEventListInfo, CGameCtnCollector)
+};

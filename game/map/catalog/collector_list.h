@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod.h"
+#include "game/identifier.h"
+
+// How many of each collector are in stock.
+class CGameCtnCollectorList : public CMwNod {
+    MW_CLASS(CGameCtnCollectorList, CMwNod)
+
+    struct SStock : SGameCtnIdentifier {
+        u32 Count = 0;
+    };
+
+    SStock* Find(const SGameCtnIdentifier& ident); // whoever made it; null when there is none
+    SStock& Add(const SGameCtnIdentifier& ident, u32 count) { return Stocks.emplace_back(SStock{ ident, count }); }
+    void SetCount(const SGameCtnIdentifier& ident, s32 count); // up to 999; none left: no entry
+    void RemoveEmpty();
+
+    CFastBuffer<SStock> Stocks;
+
+private:
+    u32 Bob = 42;
+};

@@ -1,0 +1,42 @@
+#include "game/map/catalog/decal_set.h"
+
+#include "core/log.h"
+
+#include <algorithm>
+
+void SGameCtnDecalSet::SetDecals(std::vector<SBitmapDecal> decals, const GmIso4& origin, CSystemFids& folder)
+{
+    DecalModels.clear();
+    DecalData.clear();
+    for (SBitmapDecal& decal : decals) {
+        decal.Location.MultLeftInverse(origin);
+        if (std::ranges::find(DecalModels, decal.Model) == DecalModels.end()) DecalModels.push_back(decal.Model);
+    }
+    Decals = std::move(decals);
+    m_IsDecoded = true;
+    if (Decals.empty()) return;
+    SDecalLayer layer(0);
+    layer.SetBitmapDecals(Decals);
+    CClassicBufferMemory buffer;
+    CClassicArchive writer(buffer, CClassicArchive::Writes);
+    layer.Archive(writer, folder, DecalModels);
+    DecalData = std::move(buffer.Bytes);
+}
+
+const std::vector<SBitmapDecal>& SGameCtnDecalSet::GetDecals(CSystemFids& folder)
+{
+    if (std::exchange(m_IsDecoded, true)) return Decals;
+    DecalModels.clear();
+    Decals.clear();
+    if (DecalData.empty()) return Decals;
+    CClassicBufferMemory buffer(DecalData);
+    CClassicArchive reader(buffer, CClassicArchive::Reads);
+    SDecalLayer layer(0);
+    try {
+        layer.Archive(reader, folder, DecalModels);
+        Decals = layer.GetBitmapDecals();
+    } catch (const CClassicBufferException&) {
+        Log("A set of decals is damaged.");
+    }
+    return Decals;
+}

@@ -1,0 +1,16 @@
+#include "game/map/catalog/macro_decals.h"
+
+#include "core/chunk_rows.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMacroDecals) = {
+    .ClassId = 0x03114000,
+    .Factory = MwNew<CGameCtnMacroDecals>,
+    .Members = {
+        FIELD(Connected),
+    },
+    .Chunks = {
+        {0x03043000, kSaved, VERSIONED(1, DoFields(archive, it.DecalSet))}, // the number of a map's first chunk
+    },
+};
+// clang-format on

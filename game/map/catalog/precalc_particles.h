@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/id.h"
+#include "plug/physics/surface_geom.h"
+
+// Particles that an editor lets fall once, to keep what they leave where they come to rest: how many there are, how
+// they move, and the decal that each becomes.
+class CGameCtnPrecalcPartParams : public CMwNod {
+    MW_CLASS(CGameCtnPrecalcPartParams, CMwNod)
+
+    const GmSurf* GetCollSurfShape() const { return CollSurf ? CollSurf->Surf.get() : nullptr; }
+
+    // Not in files:
+    GmIso4 EmitLoc;
+    GmVec3 EmitZoneSize{ 1, 1, 1 };
+    u32 EmitCount = 100;
+
+    u32 IterCount = 500;
+    float TimeStep = 0.01f;
+    u32 RandValSeed = 15000;
+    float Mass = 1, FluidFriction = 0.5f, Restitution = 0.2f, Friction = 0.8f;
+    u32 CollGroupFlags = 8;
+    bool LeafMotion = true;
+    float LeafMotionScale = 1, LeafMotionFreq = 10;
+    CMwNodRef<CPlugSurfaceGeom> CollSurf;
+    GmVec3 PhyZoneWind{ 0, 0, 2 }, PhyZoneGravity{ 0, -4, 0 };
+    CMwNodRef<CPlugDecalModel> DecalModel;
+    float DecalSizeBase = 0.3f, DecalSizeVar = 0.1f, DecalBoxDepth = 0.05f;
+};
+
+// Names a model of particles. It is in no file.
+class CGameCtnParticleParam : public CMwNod {
+    MW_CLASS(CGameCtnParticleParam, CMwNod)
+
+    CMwId ParticleModelId;
+};

@@ -1,0 +1,40 @@
+#include "game/map/catalog/qor_object_info.h"
+
+#include "core/chunk_rows.h"
+#include "plug/geometry/solid.h"
+#include "scene/objects/mobil.h"
+
+#define MOBIL(name) FIELD(name, .Target = ClassIdOf<CMwNod>, SET(SetMobil<&Self::name>))
+
+// clang-format off
+MW_CLASS_TABLE(CGameQorObjectInfo) = {
+    .ClassId = 0x03035000,
+    .Factory = MwNew<CGameQorObjectInfo>,
+    .Members = {
+        MOBIL(Helper),
+        MOBIL(Mobil),
+        MOBIL(AltMobil),
+        NODE(Properties, CMwNod, .Access = kReadWrite | kAdd | kRemove),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(
+            DoFields(archive, it.Helper, it.Mobil);
+            archive.DoNodList(&it.Properties))},
+        {0x001, kSaved, RUNS(
+            DoFields(archive, it.Helper, it.Mobil);
+            archive.DoNodList(&it.Properties);
+            DoFields(archive, it.AltMobil))},
+    },
+};
+// clang-format on
+
+// A solid becomes a mobil; other objects are not taken.
+template <auto field> void CGameQorObjectInfo::SetMobil(CMwNod* nod)
+{
+    if (!nod || nod->IsKindOf(ClassIdOf<CSceneMobil>))
+        this->*field = static_cast<CSceneMobil*>(nod);
+    else if (nod->IsKindOf(ClassIdOf<CPlugSolid>)) {
+        this->*field = new CSceneMobil;
+        (this->*field)->SetSolid(static_cast<CPlugSolid*>(nod));
+    }
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/id.h"
+#include "game/map/catalog/decal_set.h"
+
+// One of the sets of decals that a block model may wear; placed blocks draw one by its weight.
+class CGameCtnSolidDecals : public CMwNod {
+    MW_CLASS(CGameCtnSolidDecals, CMwNod)
+
+    SGameCtnDecalSet DecalSet;
+    CFastString Name = "Unnamed";
+    CMwId TypeId;
+    u32 TypeIntensity = 1;
+    u32 DecalFrequency = 1;
+
+private:
+    u32 GetDecalsCount() const { return u32(DecalSet.Decals.size()); } // 0 until somebody needs them
+};

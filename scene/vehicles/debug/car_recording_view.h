@@ -1,0 +1,60 @@
+#pragma once
+
+#include "scene/helpers/helper_drawer.h"
+#include "scene/vehicles/physics/vehicle_car_phy.h"
+
+// What tools show of a car's physics.
+struct SCarViewSettings {
+    static constexpr u32 kAll = 0xFFFFFFFF;
+
+    SCarViewSettings()
+    {
+        Forces.fill(true);
+        Forces[u32(ECarForce::Absorber)] = false;
+    }
+
+    float HelpersHalfWidth = 3; // of the lines
+    float ForceDisplayScale = 1, ImpulseDisplayScale = 1;
+    bool Draw2dCurves = true, DrawInputs = true;
+
+    // Of each recorded step.
+    bool DrawBeforeCollisionStates = true, DrawAfterCollisionStates = false;
+    bool DrawSurfaceBody = false, DrawSurfaceWheels = false;
+    bool DrawDampers = false, DrawVehicleVel = true, DrawVehicleAngularVel = false;
+    bool DrawAvgGroundNormal = false, DrawCenterOfMass = false;
+    bool DrawWheelCenters = false, DrawWheelRefs = false;
+    bool DrawNormalEnv = false, DrawVehicleRef = false;
+
+    // Of what happened in it.
+    bool DrawForces3d = true, DrawImpulses = false;
+    std::array<bool, 27> Forces; // by their kinds
+    bool DrawContacts = false, DrawFilteredContacts = true;
+    bool DrawReplacements = false, DrawFilteredReplacements = true;
+    u32 DrawOnlyContact = kAll; // the number of one
+};
+
+// Draws what was recorded of a car into its scene.
+class CCarRecordingView {
+public:
+    CCarRecordingView(const SCarViewSettings& settings, const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set)
+        : m_Settings(settings), m_Car(car), m_Set(set)
+    {
+    }
+
+    // The state before the forces and contacts of that number, and the one after.
+    void DrawStates(const SCarDebugData& data, u32 before, u32 after) const;
+    void DrawEvents(const SCarDebugData& data, u32 frame) const; // 0: of all
+
+private:
+    void DrawState(const SCarDebugFrame& state, const GmVec4& color) const;
+    void DrawSurfaces(const SCarDebugFrame& state, GmVec4 color) const;
+    void DrawDampers(const SCarDebugFrame& state) const;
+    void DrawNormalEnv(const SCarDebugFrame& state, const GmVec3& center) const;
+    template <class Ring> void DrawContacts(const Ring& ring, u32 frame, bool hasNormals, bool hasPushes) const;
+    void AddArrow(const GmVec3& from, const GmVec3& way, const GmVec4& color) const;
+    void AddPoint(const GmVec3& place, const GmVec4& color) const;
+
+    const SCarViewSettings& m_Settings;
+    const CSceneVehicleCarPhy& m_Car;
+    const SSceneHelperDrawSet& m_Set;
+};

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "scene/helpers/scene_helpers.h"
+#include "scene/vehicles/debug/car_physics_page.h"
+#include "scene/vehicles/physics/mgr_vehicle_phy.h"
+
+class SVehicleVis;
+
+// Shows how one car drives. It records what that car does, and draws it beside recordings of before.
+class CSceneHelperMgrPhyVehicle : public CSceneHelperMgr {
+    MW_CLASS(CSceneHelperMgrPhyVehicle, CSceneHelperMgr)
+
+    ~CSceneHelperMgrPhyVehicle() override { Record(kNone); }
+    bool CanShow(const CScene& scene) const override;
+    void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
+
+    enum EMode : u32 { Nothing, Page, PageAndScene, InScene, kModeCount };
+    void NextMode() { m_Mode = EMode((m_Mode + 1) % kModeCount); }
+    EMode GetMode() const { return m_Mode; }
+    size_t GetRecordingCount() const { return m_Recordings.size(); }
+
+private:
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    void CarDebugDataSaveAs0() {} // nobody writes recordings
+    void CarDebugDataSaveAs1() {}
+    void CarDebugDataLoad0() { LoadRecording(0); }
+    void CarDebugDataLoad1() { LoadRecording(1); }
+    void CarDebugDataDeleteAll() { m_Recordings.clear(); }
+    void LoadRecording(u32 slot);
+
+    CSceneVehicleCarPhy* Record(u32 index); // that car alone; null when there is none, or it has no body
+    void DrawInScene(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set);
+    void DrawRecordings(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set) const;
+    void DrawTrails(const CSceneVehicleCarPhy& car, const SSceneHelperDrawSet& set);
+    void DrawDamage(const SVehicleVis& vehicle, const SSceneHelperDrawSet& set) const;
+
+    u32 VehicleFocusedIndex = 0;
+    float HelpersDisplayScale = 5, LoadScale = 0.1f, ReplacementDisplayScale = 1, RadiusLoadScale = 0.005f, LoadMin = 2;
+    bool DrawCurvesFront = false, DrawCurvesBack = false;
+    bool DrawVehicleBBox = false, DrawDriveReferential = false, DrawLoad = false;
+    bool DrawCarVisual = false, DrawEnvRays = false;
+    u32 LastSimulationFrame = 0, DrawSimulationFrame = kNone; // none: the latest
+    bool DisplayPlayingCarDebugData = true;
+    u32 DisplayReplayCarDebugData0 = 0, DisplayReplayCarDebugData1 = 1;
+    bool DrawVertexDamageWeights = false, DrawSolid2DamageWeights = false;
+    u32 VertexDamagePartIndex = 0;
+    SCarViewSettings m_Settings;
+
+    struct STrailLine {
+        GmVec3 From, To;
+        bool IsSlipping;
+    };
+    EMode m_Mode = PageAndScene;
+    CMwNodLink<CSceneMgrVehiclePhy> m_Vehicles;
+    CCarPhysicsPage m_Page;
+    std::vector<std::unique_ptr<SCarDebugData>> m_Recordings;
+    SCarDebugRing<STrailLine, 1000> m_Trail;
+    GmIso4 m_PrevLocation;
+};

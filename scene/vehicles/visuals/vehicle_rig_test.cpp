@@ -1,0 +1,79 @@
+#include "scene/vehicles/visuals/vehicle_rig.h"
+
+#include "plug/geometry/solid2_model.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// One wheel with its hub, and a damper from the body down to the hub.
+struct VehicleRig : testing::Test {
+    VehicleRig()
+    {
+        Solid->Skel = new CPlugSkel;
+        const GmMat3 down = GmMat3().SetFromDirUp({ 0, -1, 0 }, { 0, 0, 1 });
+        const auto add = [&](const char* name, const GmIso4& place) {
+            Solid->Skel->AddJoint(CMwId(name), kNoJoint, place);
+        };
+        add("Body", {});
+        add("Damper", { down, kDamperTop });
+        add("Hub", { {}, kWheel });
+        add("Wheel", { {}, kWheel });
+        Look->InstanceQuality.JointBoxes.assign(4, { {}, { 0.1f, 0.1f, kDamperLength / 2 } });
+        Look->InstanceQuality.WheelOffsetY = 0.1f;
+        Look->VisModelShared = new CPlugVehicleVisModelShared;
+        Look->VisModelShared->DamageWheelTwistAngleDeg = 10;
+        SPlugVehicleVariant variant;
+        variant.Wheels.push_back({ .WheelJoint = CMwId("Wheel"), .SecondJoint = CMwId("Hub") });
+        variant.Dampers.push_back({ .Stretches = true,
+                                    .TopJoint = CMwId("Body"),
+                                    .BottomJoint = CMwId("Hub"),
+                                    .DamperJoint = CMwId("Damper") });
+        Look->VisModelShared->SharedEntries = { variant };
+    }
+    GmIso4 Pose(const char* joint)
+    {
+        SHmsDynaVisual visual(*Solid);
+        CVehicleRig(*Look, nullptr, 0, visual).Pose(State, visual);
+        return visual.JointData[Solid->Skel->GetJointIndex(CMwId(joint))];
+    }
+
+    static constexpr GmVec3 kWheel{ 0.8f, 0.4f, 1.3f }, kDamperTop{ 0.6f, 0.9f, 1.3f };
+    static constexpr float kDamperLength = 0.5f;
+    const CMwNodRef<CPlugSolid2Model> Solid = new CPlugSolid2Model;
+    const CMwNodRef<CPlugVehicleVisModel> Look = new CPlugVehicleVisModel;
+    SVehicleVisState State;
+};
+
+void ExpectNear(const GmVec3& a, const GmVec3& b)
+{
+    EXPECT_LT(Length(a - b), 1e-4f) << a.x << ' ' << a.y << ' ' << a.z;
+}
+
+TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
+{
+    SVehicleVisState::SWheel& wheel = State.Wheels[0];
+    wheel.RotAngle = kPi / 2;
+    wheel.DamperLen = 0.03f;
+    ExpectNear(GmVec3{ 0, 1, 0 }.MultIso4(Pose("Wheel")), kWheel + GmVec3{ 0, 0.07f, 1 }); // its top goes ahead
+    wheel.SteerAngle = 0.5f;
+    ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(0.5f), 0, -std::sin(0.5f) });
+    ExpectNear(Pose("Hub").GetAxisX(), { 1, 0, 0 });
+
+    wheel.SteerAngle = 0;
+    wheel.IsBroken = true; // it wobbles
+    ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(kPi / 18), std::sin(kPi / 18), 0 });
+}
+
+TEST_F(VehicleRig, DampersReachFromTheBodyToTheHub)
+{
+    const GmVec3 rest = kDamperTop - GmVec3{ 0, kDamperLength, 0 };
+    for (const float length : { 0.1f, 0.3f, -0.2f }) {
+        for (SVehicleVisState::SWheel& wheel : State.Wheels) wheel.DamperLen = length;
+        const GmIso4 damper = Pose("Damper");
+        ExpectNear(damper.Transl, kDamperTop);
+        ExpectNear(GmVec3{ 0, 0, kDamperLength }.MultIso4(damper), rest + GmVec3{ 0, 0.1f - length, 0 });
+    }
+}
+
+} // namespace
