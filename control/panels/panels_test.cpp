@@ -1,10 +1,15 @@
+#include "audio/engine.h"
 #include "control/label.h"
 #include "control/panels/credit.h"
 #include "control/panels/display_graph.h"
+#include "control/panels/media_player.h"
 #include "control/panels/overlay.h"
 #include "control/panels/ui_dockable.h"
+#include "input/desc.h"
 #include "plug/file/file_gen.h"
 #include "plug/file/file_text.h"
+#include "plug/file/file_video.h"
+#include "plug/sound/file_snd.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 #include "tests/controls.h"
@@ -188,4 +193,41 @@ TEST_F(Panels, AnOverlayShowsTheSceneThatItHasNow)
     EXPECT_FALSE(getCamera()->GetIsActive());
     Root->RemoveControl(*overlay);
     EXPECT_FALSE(getCamera());
+}
+
+TEST_F(Panels, AMediaPlayerLeavesNoSoundBehind)
+{
+    const CMwNodRef<CAudioPort> port = new CAudioPortNull;
+    Engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = port.Get();
+    const auto makeMedia = [] {
+        const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
+        file->AllocPcm(60000, 1, true, 1000);
+        return file;
+    };
+    const auto isHeard = [&] { return port->Sounds.size() == 1 && port->Sounds[0]->IsPlaying(); };
+    CMwNodRef<CControlMediaPlayer> player = CreateControl<CControlMediaPlayer>();
+    Root->AddControl(*player);
+    Frame(), Frame();
+    player->AutoPlay = true;
+    for (u32 i = 0; i < 2; ++i) {
+        player->SetMedia(*makeMedia());
+        EXPECT_TRUE(isHeard()) << i;
+    }
+    Root->RemoveControl(*player);
+    EXPECT_TRUE(port->Sounds.empty());
+    Root->AddControl(*player);
+    Frame(), Frame();
+    player->OnInputEvent({ Input("_MouseButLeft"), 1 });
+    EXPECT_TRUE(isHeard());
+    Frame();
+    EXPECT_TRUE(player->IsPlaying());
+    player->SetMedia(*CMwNodRef<CPlugFileVideo>(new CPlugFileVideo));
+    EXPECT_TRUE(port->Sounds.empty());
+    Frame(), Frame();
+    EXPECT_FALSE(player->IsPlaying()) << "a film has ended at once";
+    player->SetMedia(*makeMedia());
+    Root->RemoveControl(*player);
+    player->Play();
+    player = nullptr;
+    EXPECT_TRUE(port->Sounds.empty());
 }
