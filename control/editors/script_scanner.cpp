@@ -14,31 +14,42 @@ constexpr std::string_view kWordCharacters = "abcdefghijklmnopqrstuvwxyzABCDEFGH
 
 struct SWords {
     EScriptToken Kind;
-    std::initializer_list<std::string_view> Words;
+    std::span<const std::string_view> Words;
 };
+
+constexpr std::string_view kKeywords[] = { "main",   "if",         "else",       "for",     "foreach",  "in",
+                                           "while",  "declare",    "persistent", "netread", "netwrite", "metadata",
+                                           "switch", "switchtype", "case",       "default", "break",    "continue",
+                                           "return", "yield",      "meanwhile",  "exec",    "launch",   "assert",
+                                           "log",    "sleep",      "wait",       "cast",    "as",       "is" };
+constexpr std::string_view kUnderscore[] = { "_" };
+constexpr std::string_view kConstants[] = { "Null", "This", "True", "False", "NullId" };
+constexpr std::string_view kTypes[] = { "Void", "Boolean", "Integer", "Real",  "Text",
+                                        "Vec2", "Vec3",    "Int3",    "Ident", "Iso4" };
+constexpr std::string_view kDirectives[] = { "#RequireContext", "#Setting", "#Const",
+                                             "#Include",        "#Extends", "#BeginSection" };
+constexpr std::string_view kPunctuation[] = { "(", ")", "{", "}", "[", "]", ",", ";", "." };
+constexpr std::string_view kOperators[] = {
+    "=",     "+",        "-",    "*",       "/",          "!",       "<",          ">",      "^",      "%",  ":",
+    "**",    "||",       "&&",   "<=",      ">=",         "==",      "!=",         "::",     "<=>",    "=>", ".count",
+    ".sort", ".sortkey", ".add", ".remove", ".removekey", ".exists", ".existskey", ".keyof", ".clear", "}}}"
+};
+constexpr std::string_view kMarkers[] = { "---", "+++", "***" };
+constexpr std::string_view kComments[] = { "//", "/*" };
+constexpr std::string_view kTextStarts[] = { "\"", kQuotes };
 
 // Whole words; any other one is an identifier.
 constexpr SWords kWords[] = {
-    { Keyword, { "main",       "if",       "else",     "for",      "foreach",   "in",         "while",  "declare",
-                 "persistent", "netread",  "netwrite", "metadata", "switch",    "switchtype", "case",   "default",
-                 "break",      "continue", "return",   "yield",    "meanwhile", "exec",       "launch", "assert",
-                 "log",        "sleep",    "wait",     "cast",     "as",        "is" } },
-    { Operator, { "_" } },
-    { Constant, { "Null", "This", "True", "False", "NullId" } },
-    { ClassName, { "Void", "Boolean", "Integer", "Real", "Text", "Vec2", "Vec3", "Int3", "Ident", "Iso4" } },
+    { Keyword, kKeywords },
+    { Operator, kUnderscore },
+    { Constant, kConstants },
+    { ClassName, kTypes },
 };
 
 // Wherever they stand, also before a letter: the longest one counts.
 constexpr SWords kSymbols[] = {
-    { Directive, { "#RequireContext", "#Setting", "#Const", "#Include", "#Extends", "#BeginSection" } },
-    { Punctuation, { "(", ")", "{", "}", "[", "]", ",", ";", "." } },
-    { Operator, { "=",    "+",       "-",          "*",       "/",          "!",      "<",      ">",
-                  "^",    "%",       ":",          "**",      "||",         "&&",     "<=",     ">=",
-                  "==",   "!=",      "::",         "<=>",     "=>",         ".count", ".sort",  ".sortkey",
-                  ".add", ".remove", ".removekey", ".exists", ".existskey", ".keyof", ".clear", "}}}" } },
-    { Marker, { "---", "+++", "***" } },
-    { Comment, { "//", "/*" } },
-    { Constant, { "\"", kQuotes } },
+    { Directive, kDirectives }, { Punctuation, kPunctuation }, { Operator, kOperators },
+    { Marker, kMarkers },       { Comment, kComments },        { Constant, kTextStarts },
 };
 
 bool IsIn(char c, std::string_view characters) { return characters.find(c) != characters.npos; }
