@@ -14,7 +14,7 @@ MW_CLASS_TABLE(CControlCredit) = {
     .ClassId = 0x0701D000,
     .Factory = MwNew<CControlCredit>,
     .Members = {
-        FIELD(Constructed),
+        VALUE(bool, Constructed, .Access = kRead, GET(IsConstructed)),
         FIELD(IsFinished),
         FIELD(AnimEnabled),
         FIELD(LocalTimer),
@@ -91,7 +91,7 @@ void CControlCredit::LoadFromXml(const TiXmlElement& element)
                                                                           { "bottom", EAlignVertical::Bottom } };
     constexpr std::pair<std::string_view, EAlignHorizontal> kHorizontal[] = { { "left", EAlignHorizontal::Left },
                                                                               { "right", EAlignHorizontal::Right } };
-    const bool wasConstructed = Constructed;
+    const bool wasConstructed = IsConstructed();
     if (wasConstructed) Clean();
     m_Blocks.clear();
     const TiXmlElement* block = IsNamed(element, "block") ? &element : element.FirstChildElement();
@@ -112,13 +112,12 @@ void CControlCredit::LoadFromXml(const TiXmlElement& element)
 
 void CControlCredit::Draw()
 {
-    if (!Constructed && !m_Blocks.empty()) BuildLabels();
+    if (!m_Column && !m_Blocks.empty()) BuildLabels();
     CControlFrame::Draw();
 }
 
 void CControlCredit::BuildLabels()
 {
-    Constructed = true;
     m_Column = CreateControl<CControlFrame>();
     m_Column->IsNotArchived = true;
     AddControl(*m_Column);
@@ -146,7 +145,7 @@ void CControlCredit::BuildLabels()
 
 void CControlCredit::Clean()
 {
-    if (std::exchange(Constructed, false)) {
+    if (m_Column) {
         RemoveControl(*m_Column);
         m_Column = nullptr;
         AnimEnabled = false;
@@ -158,7 +157,7 @@ void CControlCredit::Clean()
 
 void CControlCredit::Rewind()
 {
-    if (Constructed && !IsInScene) return;
+    if (m_Column && !IsInScene) return;
     IsFinished = false;
     LocalTimer = 0;
     Place();
@@ -178,7 +177,7 @@ void CControlCredit::OnRemovedFromScene()
 
 void CControlCredit::Move()
 {
-    if (!AnimEnabled || !Constructed) return;
+    if (!AnimEnabled || !m_Column) return;
     LocalTimer += CMwCmdBufferCore::s_Instance->Timer.StepSeconds;
     Place();
     if (IsFinished) AnimEnabled = false;

@@ -40,13 +40,14 @@ private:
     };
     template <u32 style> CControlStyle* GetStyleOf() const;
     template <u32 style> void SetStyleOf(CControlStyle* value);
+    bool IsConstructed() const { return bool(m_Column); }
     void BuildLabels();
     void Move();
     void Place();
 
     SControlStyleRef m_Styles[kStyleCount];
     CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout; // their vertical paddings follow a block and a line
-    bool AnimEnabled = false, Constructed = false;
+    bool AnimEnabled = false;
     float LocalTimer = 0;
     std::vector<std::vector<SLine>> m_Blocks;
     CMwNodRef<CControlFrame> m_Column;
