@@ -19,7 +19,9 @@ u32 DirectionOfAngle(float angle)
 {
     constexpr float kEighth = kPi / 4;
     if (angle > 3 * kEighth || angle <= -3 * kEighth) return kSouth;
-    return angle > kEighth ? kWest : angle > -kEighth ? kNorth : angle <= -kEighth ? kEast : 4;
+    if (angle > kEighth) return kWest;
+    if (angle > -kEighth) return kNorth;
+    return angle <= -kEighth ? u32(kEast) : 4;
 }
 
 u32 DirectionOfRotation(const GmQuat& rotation) { return DirectionOfAngle(rotation.GetEuler().x); }

@@ -1,7 +1,9 @@
+#include "game/engine.h"
 #include "game/players/avatar.h"
 #include "game/players/team_profile.h"
 #include "plug/file/bitmap.h"
 #include "system/packs/pack_manager.h"
+#include "system/text_form.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/write_zip.h"
@@ -82,4 +84,18 @@ TEST(TeamProfile, FollowsItsHue)
     EXPECT_EQ(Member<CFastStringInt>(team, "ColorizedName"), u"$00FBlue$z");
     team.SetPrimaryHue(std::numeric_limits<float>::quiet_NaN());
     EXPECT_EQ(Member<CFastString>(team, "ColorPrimary"), "F00");
+}
+
+TEST(TeamProfile, IsWrittenByPeople)
+{
+    CInstallation files;
+    const CGameEngine engine; // lets such files hold teams
+    CSystemFid& fid = *files->GetUserFolder()->GetOrCreateFidByPath(u"Blue.kvz.xml");
+    CGameTeamProfile team;
+    team.SetName(u"Blue");
+    team.SetPrimaryHue(0.5f);
+    ASSERT_TRUE(WriteXml(team, fid));
+    const CMwNodRef<CMwNod> read = LoadFromXml(fid);
+    ASSERT_TRUE(read && read->IsKindOf(ClassIdOf<CGameTeamProfile>));
+    EXPECT_EQ(Member<CFastStringInt>(*read, "ColorizedName"), Member<CFastStringInt>(team, "ColorizedName"));
 }

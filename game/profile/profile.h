@@ -24,7 +24,7 @@ class CGamePlayerProfile : public CMwNod {
     MW_CLASS(CGamePlayerProfile, CMwNod)
 
     CGamePlayerProfile();
-    void Init(); // as a new player's
+    virtual void Init(); // as a new player's
     void OnArchiveRead() override;
 
     // Chunks, by class, name and title. No title is that of the platform.

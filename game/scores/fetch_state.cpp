@@ -11,7 +11,7 @@ static u64 ToFileTime(const SPackedDateTime& date)
     return time;
 }
 
-static u64 GetNow()
+u64 GetFileTimeNow()
 {
     SPackedDateTime now;
     SetPackedTimeUtcNow(now);
@@ -22,7 +22,7 @@ void SGameFetchState::Archive(CClassicArchive& archive) { DoFields(archive, Serv
 
 bool SGameFetchState::NeedsUpdate(const SGameScoreRequest& request)
 {
-    const u64 now = GetNow();
+    const u64 now = GetFileTimeNow();
     if (FailureTime != 0 && now >= FailureTime && now - FailureTime < request.RetryDelay * kSecond) return false;
     FailureTime = 0;
     if (IsPackedTimeZero(request.ServerDate) || request.Kinds == 0) return false;
@@ -40,4 +40,4 @@ void SGameFetchState::NoteSuccess(const SGameScoreRequest& request)
     FailureTime = 0;
 }
 
-void SGameFetchState::NoteFailure() { FailureTime = GetNow(); }
+void SGameFetchState::NoteFailure() { FailureTime = GetFileTimeNow(); }

@@ -9,6 +9,8 @@ struct SGameScoreRequest {
     u32 Grace = 0, RefreshAge = 0, RetryDelay = 0;
 };
 
+u64 GetFileTimeNow();
+
 // When scores were fetched, and which.
 struct SGameFetchState {
     bool NeedsUpdate(const SGameScoreRequest& request);

@@ -45,30 +45,23 @@ void CGameLeagueManager::ArchiveCache(CClassicArchive& archive)
 
 void CGameLeagueManager::OnArchiveRead() { BuildIndex(); }
 
-void CGameLeagueManager::AddToIndex(CGameLeague& league)
-{
-    m_ByKey.try_emplace(MakeKey(league.Path, league.Name), &league);
-    m_ByLogin.try_emplace(league.Login, &league);
-}
-
 void CGameLeagueManager::BuildIndex()
 {
     m_ByKey.clear();
     m_ByLogin.clear();
     std::erase(Leagues, CMwNodRef<CGameLeague>());
-    for (const auto& league : Leagues) AddToIndex(*league);
+    for (const auto& league : Leagues) m_ByKey.try_emplace(MakeKey(league->Path, league->Name), league.Get());
 }
 
 CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league)
 {
+    m_ByLogin.clear();
     if (CGameLeague* const known = FindLeague(league->Path, league->Name)) {
-        const bool hasOtherLogin = known->Login != league->Login;
         known->CopyFrom(*league);
-        if (hasOtherLogin) BuildIndex();
         return *known;
     }
     Leagues.push_back(league);
-    AddToIndex(*league);
+    m_ByKey.emplace(MakeKey(league->Path, league->Name), league.Get());
     return *league;
 }
 
@@ -125,6 +118,8 @@ CGameLeague* CGameLeagueManager::FindRootLeague() const
 
 CGameLeague* CGameLeagueManager::FindLeagueByLogin(const CFastString& login) const
 {
+    if (m_ByLogin.empty())
+        for (const auto& league : Leagues) m_ByLogin.try_emplace(league->Login, league.Get());
     const auto found = m_ByLogin.find(login);
     return found == m_ByLogin.end() ? nullptr : found->second;
 }

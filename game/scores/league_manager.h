@@ -42,7 +42,6 @@ class CGameLeagueManager : public CMwNod {
     u32 CacheDuration = 300000; // ms
 
 private:
-    void AddToIndex(CGameLeague& league);
     void BuildIndex();
 
     CFastBuffer<CMwNodRef<CGameLeague>> Leagues;
@@ -50,5 +49,5 @@ private:
     FLeagues m_Pending;
     std::unordered_set<const CGameLeague*> m_IsPending;
     std::unordered_map<CFastStringInt, CGameLeague*> m_ByKey;
-    std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first with it
+    mutable std::unordered_map<CFastString, CGameLeague*> m_ByLogin; // the first with it; empty until somebody asks
 };

@@ -106,12 +106,16 @@ void CGameCampaignsScoresManager::ArchiveScores(CClassicArchive& archive)
 {
     DoFields(archive, Name, General, SkillComputer);
     archive.DoNodRefs(&m_Campaigns);
-    archive.DoNodRefs(&m_Maps);
+    std::vector<CMwNodRef<CGameChallengeScores>> maps;
+    for (const auto& [uid, map] : m_Maps) maps.push_back(map);
+    archive.DoNodRefs(&maps);
     if (archive.IsWriting) return;
+    m_Maps.clear();
+    for (const auto& map : maps)
+        if (map) m_Maps.emplace(map->ChallengeId, map);
     if (!General) General = new CGameGeneralScores;
     if (!SkillComputer) SkillComputer = new CGameSkillScoreComputer;
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignScores>());
-    std::erase(m_Maps, CMwNodRef<CGameChallengeScores>());
 }
 
 CGameCampaignScores* CGameCampaignsScoresManager::FindCampaign(CMwId campaign) const
@@ -131,16 +135,16 @@ CGameCampaignScores& CGameCampaignsScoresManager::GetCampaign(CMwId campaign)
 
 CGameChallengeScores* CGameCampaignsScoresManager::FindMap(std::string_view uid) const
 {
-    const auto found = std::ranges::find_if(m_Maps, [&](const auto& map) { return map->ChallengeId == uid; });
-    return found == m_Maps.end() ? nullptr : found->Get();
+    const auto found = m_Maps.find(uid);
+    return found == m_Maps.end() ? nullptr : found->second.Get();
 }
 
 CGameChallengeScores& CGameCampaignsScoresManager::GetMap(const CFastString& uid)
 {
     if (CGameChallengeScores* const known = FindMap(uid)) return *known;
-    CGameChallengeScores& map = *m_Maps.emplace_back(new CGameChallengeScores);
-    map.ChallengeId = uid;
-    return map;
+    const CMwNodRef<CGameChallengeScores> map(new CGameChallengeScores);
+    map->ChallengeId = uid;
+    return *m_Maps.emplace(uid, map).first->second;
 }
 
 void CGameCampaignsScoresManager::PurgeCampaigns(std::span<const CMwId> kept)
@@ -150,7 +154,8 @@ void CGameCampaignsScoresManager::PurgeCampaigns(std::span<const CMwId> kept)
     std::unordered_set<CFastString> maps;
     for (const auto& campaign : m_Campaigns)
         for (const CMwId map : campaign->Maps) maps.insert(map.GetText());
-    std::erase_if(m_Maps, [&](const auto& map) { return map->GetRefCount() == 1 && !maps.contains(map->ChallengeId); });
+    std::erase_if(m_Maps,
+                  [&](const auto& each) { return each.second->GetRefCount() == 1 && !maps.contains(each.first); });
 }
 
 static void ApplyTo(CGameZoneScoresList& list, u32 kind, CGamePlayerOfficialScores& record,

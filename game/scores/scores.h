@@ -4,6 +4,8 @@
 #include "core/id.h"
 #include "game/scores/zone_scores.h"
 
+#include <map>
+
 class CGamePlayerOfficialScores;
 class CGameSkillScoreComputer;
 
@@ -84,5 +86,5 @@ private:
     void ArchiveScores(CClassicArchive& archive);
 
     std::vector<CMwNodRef<CGameCampaignScores>> m_Campaigns;
-    std::vector<CMwNodRef<CGameChallengeScores>> m_Maps;
+    std::map<CFastString, CMwNodRef<CGameChallengeScores>, std::less<>> m_Maps; // by uid
 };

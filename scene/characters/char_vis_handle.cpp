@@ -28,12 +28,13 @@ CSceneCharVisModelHandle::CSceneCharVisModelHandle(CPlugCharVisModel& model) : M
     for (u32 i = 0; player && player->AnimFile && i < kSkinCount; ++i)
         if (const CPlugSolid2Model* body = player->Evolutions[i].Model.Get(); body && body->Skel)
             SkelBindings[i] = CSceneGlobalMgrAnim::Get().GetSkelBinding(*player->AnimFile, *body->Skel);
-    SetSoundsLoaded(true);
+    LoadSounds();
 }
 
 CSceneCharVisModelHandle::~CSceneCharVisModelHandle()
 {
-    SetSoundsLoaded(false);
+    if (CAudioPort* port = CAudioEngine::GetPort())
+        for (const CMwNodRef<CPlugSound>& sound : m_Sounds) port->SetPlugSoundLoaded(false, sound.Get());
     CSceneGlobalMgrCharVis& manager = CSceneGlobalMgrCharVis::Get();
     std::erase(manager.ModelHandles, this);
     manager.m_ByModel.erase(Model.Get());
@@ -41,16 +42,18 @@ CSceneCharVisModelHandle::~CSceneCharVisModelHandle()
 
 CMwNod* CSceneCharVisModelHandle::GetModel() const { return Model.Get(); }
 
-void CSceneCharVisModelHandle::SetSoundsLoaded(bool load) const
+void CSceneCharVisModelHandle::LoadSounds()
 {
     CAudioPort* const port = CAudioEngine::GetPort();
     if (!port) return;
-    for (const SMwMemberInfo& member : CPlugCharVisModel::ClassInfo.Members)
-        if (member.TargetClass() == ClassIdOf<CPlugSound>) {
-            void* const slot = reinterpret_cast<std::byte*>(Model.Get()) + member.Offset;
-            if (auto* const sound = static_cast<CPlugSound*>(member.Slot.Get(slot)))
-                port->SetPlugSoundLoaded(load, sound);
-        }
+    for (const SMwMemberInfo& member : CPlugCharVisModel::ClassInfo.Members) {
+        if (member.TargetClass() != ClassIdOf<CPlugSound>) continue;
+        void* const slot = reinterpret_cast<std::byte*>(Model.Get()) + member.Offset;
+        auto* const sound = static_cast<CPlugSound*>(member.Slot.Get(slot));
+        if (!sound) continue;
+        port->SetPlugSoundLoaded(true, sound);
+        m_Sounds.push_back(sound);
+    }
 }
 
 CSceneGlobalMgrCharVis& CSceneGlobalMgrCharVis::Get()

@@ -17,7 +17,9 @@ class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
     std::array<CMwNodRef<CSceneAnimFileSkelBinding>, kSkinCount> SkelBindings; // none without a body
 
 private:
-    void SetSoundsLoaded(bool load) const;
+    void LoadSounds();
+
+    std::vector<CMwNodRef<CPlugSound>> m_Sounds; // that it keeps ready, whatever an editor gives the model later
 };
 
 // The handles of all scenes. They last as long as somebody holds them.

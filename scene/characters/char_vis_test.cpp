@@ -100,6 +100,23 @@ TEST(CharVis, ScenesShareALookButNotItsSkin)
     EXPECT_EQ(CSceneGlobalMgrAnim::Get().GetSkelBindings().size(), bindingCount);
 }
 
+TEST(CharVis, SoundsAreReadyWhileALookIsWorn)
+{
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = new CAudioPortNull;
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    const CMwNodRef<CPlugSound> jump = new CPlugSound;
+    model->Sound_Notice_Jump = jump;
+    auto first = CSceneGlobalMgrCharVis::Get().GetHandle(*model),
+         second = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
+    const u32 loaded = jump->GetRefCount();
+    model->Sound_Notice_Jump = nullptr; // in an editor
+    first = nullptr;
+    EXPECT_EQ(jump->GetRefCount(), loaded - 1);
+    second = nullptr;
+    EXPECT_EQ(jump->GetRefCount(), 1u);
+}
+
 // What other players send for a skin, a weapon, a ground or a state may be anything.
 TEST(CharVis, ForeignNumbersShowTheFirstSkin)
 {

@@ -260,20 +260,15 @@ void CSceneMgrCharVis::ResetEffects(SCharVisInstance& instance)
     instance.View = instance.PrevView = ComputeViewOffset(instance, 0, GetScene()->GetTime());
 }
 
-static bool IsFinite(const SSceneCharVisState& state)
+// Whether a body can be in that state at all: larger numbers are none after a few steps of arithmetic.
+static bool IsSensible(const SSceneCharVisState& state)
 {
-    const float values[] = { SquaredLength(state.Pos),
-                             SquaredLength(state.Vel),
-                             SquaredLength(state.AttractorTarget),
-                             state.Pitch,
-                             state.Yaw,
-                             state.Strafe,
-                             state.StaminaRatio,
-                             state.CrouchCoef,
-                             state.EnergyRatio,
-                             state.ColorHues.x,
-                             state.ColorHues.y };
-    return std::ranges::all_of(values, IsRealValid);
+    constexpr float kFar = 1e6f, kMuch = 1000;
+    const float distances[] = { Length(state.Pos), Length(state.Vel), Length(state.AttractorTarget) };
+    const float values[] = { state.Pitch,      state.Yaw,         state.Strafe,      state.StaminaRatio,
+                             state.CrouchCoef, state.EnergyRatio, state.ColorHues.x, state.ColorHues.y };
+    return std::ranges::all_of(distances, [](float distance) { return distance < kFar; }) &&
+           std::ranges::all_of(values, [](float value) { return std::fabs(value) < kMuch; });
 }
 
 void CSceneMgrCharVis::UpdateSim()
@@ -285,7 +280,7 @@ void CSceneMgrCharVis::UpdateSim()
         entry->Lights->Columns.clear();
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
-        if (!IsFinite(instance->State)) instance->State = instance->Previous; // from another player
+        if (!IsSensible(instance->State)) instance->State = instance->Previous; // from another player
         UpdateInstance(*instance, now, dt);
         instance->Previous = instance->State;
     }

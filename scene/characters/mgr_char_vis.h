@@ -62,6 +62,7 @@ class CSceneMgrCharVis : public CSceneManager {
 
     SCharVisViewOffset ComputeViewOffset(const SCharVisInstance& instance, float halfStepPhase, u32 now) const;
 
+    u32 LodMaxVert = 0;                                              // of a body; 0: as many as it has
     SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // of this frame
 
 private:
@@ -108,5 +109,4 @@ private:
     CMwNodRef<CPlugAnimFile> CinematicLibrary;
     float TacticalFxRadius = 0.9f, TacticalFxIntens = 0.3f, TacticalFxSize = 0.3f;
     float TacticalFxMinY = -3, TacticalFxMaxY = 0.5f, TacticalFxMinDotN = 0.7f;
-    u32 LodMaxVert = 0;
 };

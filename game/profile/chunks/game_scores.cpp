@@ -26,15 +26,6 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
     },
 };
 
-static u64 GetNow()
-{
-    SPackedDateTime now;
-    SetPackedTimeUtcNow(now);
-    u64 time = 0;
-    PackedTimeToFileTime(now, &time);
-    return time;
-}
-
 void SGamePlayerMapScore::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Map, BestTime, Medal, OfficialRankingDate, OfficialRecordDate, OfficialRank, OfficialRankCount,
@@ -153,7 +144,7 @@ void CGamePlayerProfileChunk_GameScores::OnCampaignPlayerRecords(CMwId campaign,
     if (hasSucceeded)
         m_Due.erase(found);
     else
-        found->FailureTime = GetNow();
+        found->FailureTime = GetFileTimeNow();
 }
 
 bool CGamePlayerProfileChunk_GameScores::NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const
@@ -161,5 +152,5 @@ bool CGamePlayerProfileChunk_GameScores::NeedsCampaignPlayerRecords(CMwId campai
     constexpr u64 kSecond = 10'000'000;
     const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
     return found != m_Due.end() && found->IsWanted != 0 &&
-           (found->FailureTime == 0 || GetNow() >= found->FailureTime + delay * kSecond);
+           (found->FailureTime == 0 || GetFileTimeNow() >= found->FailureTime + delay * kSecond);
 }

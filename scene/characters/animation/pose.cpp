@@ -3,24 +3,17 @@
 #include "core/gm/gm_motion.h"
 #include "core/gm/gm_real.h"
 
-static float Dot(const GmQuat& a, const GmQuat& b) { return a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z; }
-
-static GmQuat AddScaled(const GmQuat& a, const GmQuat& b, float k)
+// As GmQuat::Normalize, but part of the loops over all joints.
+static GmQuat Normalized(const GmQuat& turn)
 {
-    return { a.w + b.w * k, a.x + b.x * k, a.y + b.y * k, a.z + b.z * k };
-}
-
-void SAnimTransformSum::Add(const GmTransQuat& transform, float weight)
-{
-    Sum.Rot = AddScaled(Sum.Rot, transform.Rot, Dot(Sum.Rot, transform.Rot) > 0 ? weight : -weight);
-    Sum.Trans += transform.Trans * weight;
-    Weight += weight;
+    const float square = Dot(turn, turn);
+    return square > 1e-30f && square < 1e10f ? AddScaled({ 0, 0, 0, 0 }, turn, 1 / std::sqrt(square)) : GmQuat();
 }
 
 void SAnimTransformSum::Normalize()
 {
     if (Weight < kMinAnimWeight) return;
-    Sum.Rot.Normalize();
+    Sum.Rot = Normalized(Sum.Rot);
     Sum.Trans *= 1 / Weight;
 }
 
@@ -37,7 +30,7 @@ void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, floa
         const auto& [sum, weight] = layer[i];
         if (weight < kMinAnimWeight) continue;
         const GmQuat kept = AddScaled({ 0, 0, 0, 0 }, pose[i].Rot, 1 - coef);
-        pose[i].Rot = AddScaled(kept, sum.Rot, Dot(pose[i].Rot, sum.Rot) > 0 ? coef : -coef).Normalize();
+        pose[i].Rot = Normalized(AddScaled(kept, sum.Rot, Dot(pose[i].Rot, sum.Rot) > 0 ? coef : -coef));
         pose[i].Trans = pose[i].Trans * (1 - coef) + sum.Trans * (coef / weight);
     }
 }

@@ -2,9 +2,20 @@
 
 #include "plug/anim/anim_pose.h"
 
+inline float Dot(const GmQuat& a, const GmQuat& b) { return a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z; }
+inline GmQuat AddScaled(const GmQuat& a, const GmQuat& b, float k)
+{
+    return { a.w + b.w * k, a.x + b.x * k, a.y + b.y * k, a.z + b.z * k };
+}
+
 // A transform that grows out of weighted ones. Turns count the same with either sign: the first one decides.
 struct SAnimTransformSum {
-    void Add(const GmTransQuat& transform, float weight);
+    void Add(const GmTransQuat& transform, float weight)
+    {
+        Sum.Rot = AddScaled(Sum.Rot, transform.Rot, Dot(Sum.Rot, transform.Rot) > 0 ? weight : -weight);
+        Sum.Trans += transform.Trans * weight;
+        Weight += weight;
+    }
     void Normalize(); // to the mean; nothing without a weight
 
     GmTransQuat Sum{ { 0, 0, 0, 0 }, {} };

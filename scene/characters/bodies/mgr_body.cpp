@@ -48,7 +48,7 @@ void CSceneMgrBody::Init(const SInit& init)
     m_BulletMgr = init.BulletMgr;
     m_CollZone = init.CollZone;
     m_PhyModel = init.PhyModel;
-    m_ModelHandle = init.ModelHandle;
+    m_VisParams = init.VisParams;
     m_Graph = init.Graph;
     m_AnimFile = init.AnimFile;
     m_Spots = init.Spots;
@@ -89,19 +89,21 @@ void CSceneMgrBody::SpawnBody()
     body.Id = kFirstId;
     body.Ammo = std::min(MaxAmmo, kMaxAmmo);
     body.Vertex = GmRandIntSeeded(&m_Seed, 0, s32(m_Graph->GetVertices().size()) - 1);
-    if (m_ModelHandle && GetScene()) {
+    if (m_VisParams && GetScene()) {
         body.Toy = new CSceneToyCharacter;
         body.Toy->IsSavedWithScene = false;
-        body.Toy->CharVisModelHandle = m_ModelHandle;
+        body.Toy->CharVisModelHandle = m_VisParams->ModelHandle;
         body.Toy->CharPhyModel = new CMwRefBuffer;
         if (m_PhyModel) body.Toy->CharPhyModel->Add(m_PhyModel.Get());
         GetScene()->AddObject(*body.Toy);
         if (SCharVisInstance* charVis = body.Toy->GetCharVis()) charVis->State.Id = body.Id;
     }
-    if (m_CollZone && m_ModelHandle) {
+    if (m_CollZone && m_VisParams) {
+        const CPlugCharVisModel& model = *m_VisParams->ModelHandle->Model;
         const auto cylinder = std::make_shared<GmSurfVCylinder>();
-        cylinder->Radius = m_ModelHandle->Model->VisualVCylinderRadius;
-        cylinder->Height = m_ModelHandle->Model->VisualVCylinderHeight;
+        cylinder->Radius = model.VisualVCylinderRadius;
+        cylinder->Height = model.VisualVCylinderHeight;
+        body.Shape = cylinder;
         body.CollItem = m_CollZone->AddItem(cylinder, kCollKind, nullptr, EHmsCollCategory::Continuous, kCollGroup, {});
     }
     if (m_BulletMgr) {
@@ -119,11 +121,11 @@ void CSceneMgrBody::RemoveBody(SBody& body)
     std::erase_if(m_Bodies, [&](const auto& each) { return each.get() == &body; });
 }
 
-const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(const SBody& body) const
+const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
 {
     const auto vertices = m_Graph->GetVertices();
-    if (size_t(body.Vertex) >= vertices.size()) return nullptr;
-    const u32 key = vertices[size_t(body.Vertex)].Key;
+    if (size_t(vertex) >= vertices.size()) return nullptr;
+    const u32 key = vertices[size_t(vertex)].Key;
     return key < m_Spots.size() ? &m_Spots[key] : nullptr;
 }
 
@@ -133,7 +135,7 @@ void CSceneMgrBody::EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime)
     body.Progress = 0;
     body.Clip = kNoAnimIndex;
     body.ClipStart = std::max(startTime, 1u);
-    const SPlugAnimPhasedClipRef* const spot = phase == SBody::Walking ? nullptr : FindSpot(body);
+    const SPlugAnimPhasedClipRef* const spot = phase == SBody::Walking ? nullptr : FindSpot(body.Vertex);
     if (spot && m_AnimFile && spot->ClipIndex < m_AnimFile->PhasedClips.size())
         body.Clip = m_AnimFile->PhasedClips[spot->ClipIndex].BakedClipIndices[phase];
 }
@@ -184,7 +186,7 @@ void CSceneMgrBody::Advance(SBody& body, u32 now, float ms)
         if (!(speed > 0)) return;
         body.Progress += ms * speed;
         if (body.Progress < duration) return;
-        ms = (body.Progress - duration) / speed;
+        ms = std::min((body.Progress - duration) / speed, ms);
         body.Progress = duration;
         if (!Finish(body)) return;
         EnterPhase(body, body.Phase, now - u32(ms));
@@ -198,7 +200,7 @@ void CSceneMgrBody::Place(SBody& body, float seconds) const
         if (const CPlugBodyPath* path = FindPath(*m_Graph, body.HalfEdge))
             pose.Pos =
                 path->GetPositionAt(u32(body.Progress), m_Graph->GetHalfEdges()[size_t(body.HalfEdge)].Direction == 1);
-    } else if (const SPlugAnimPhasedClipRef* spot = FindSpot(body)) {
+    } else if (const SPlugAnimPhasedClipRef* spot = FindSpot(body.Vertex)) {
         GmPlanarPose place;
         if (m_AnimFile && body.Clip < m_AnimFile->BakedClips.size()) {
             const GmVec4 root = m_AnimFile->BakedClips[body.Clip].SampleRoot(body.Progress * 0.001f);
@@ -213,7 +215,7 @@ void CSceneMgrBody::Place(SBody& body, float seconds) const
 
 void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyPlayer> players)
 {
-    const u32 elapsed = m_LastSimTime == kNever ? 0 : now - m_LastSimTime;
+    const s32 elapsed = m_LastSimTime == kNever ? 0 : std::max(s32(now - m_LastSimTime), 0);
     if (m_IsRunning && m_Graph && !m_Graph->GetVertices().empty() && m_Bodies.empty()) {
         SpawnBody();
         SBody& body = *m_Bodies.back();

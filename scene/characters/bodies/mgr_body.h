@@ -3,6 +3,7 @@
 #include "core/nod_link.h"
 #include "plug/anim/anim_phased_clip_ref.h"
 #include "plug/character/body_graph.h"
+#include "scene/characters/bodies/body_vis_params.h"
 #include "scene/characters/toy_character.h"
 #include "scene/manager.h"
 #include "scene/objects/recorded_states.h"
@@ -10,6 +11,7 @@
 class CSceneMgrBulletPhy;
 struct SHmsCollItem;
 struct SSceneGun;
+class GmSurf;
 
 // Whom bodies look for.
 struct SBodyPlayer {
@@ -40,7 +42,8 @@ struct SBody {
     u32 Ammo = 0;
 
     CMwNodRef<CSceneToyCharacter> Toy; // that shows it
-    SHmsCollItem* CollItem = nullptr;
+    std::shared_ptr<const GmSurf> Shape;
+    SHmsCollItem* CollItem = nullptr; // of that shape
     SSceneGun* Gun = nullptr;
 };
 
@@ -52,7 +55,7 @@ class CSceneMgrBody : public CSceneManager {
         CSceneMgrBulletPhy* BulletMgr = nullptr; // without it they have no guns
         CHmsCollZone* CollZone = nullptr;
         CPlugCharPhyModel* PhyModel = nullptr;
-        CSceneCharVisModelHandle* ModelHandle = nullptr; // without it nobody sees them
+        CSceneBodyVisParams* VisParams = nullptr; // without them nobody sees them
         CPlugBodyGraph* Graph = nullptr;
         CPlugAnimFile* AnimFile = nullptr;              // with the clips of the spots
         CFastBuffer<SPlugAnimPhasedClipRef> Spots = {}; // which the keys of the vertices count
@@ -66,6 +69,8 @@ class CSceneMgrBody : public CSceneManager {
     void Simulate(u32 now, u32 step, std::span<const SBodyPlayer> players);
     void UpdateSim() override; // shows them between the last two steps
     std::span<const std::unique_ptr<SBody>> GetBodies() const { return m_Bodies; }
+    CPlugBodyGraph* GetGraph() const { return m_Graph.Get(); }
+    const SPlugAnimPhasedClipRef* FindSpot(s32 vertex) const; // null for one without
 
     u32 BulletModelIndex = 1, MaxAmmo = 4;
     float SightScope0 = 5, SightScope1 = 12, SightScope2 = 25, SightScope3 = 40;
@@ -87,7 +92,6 @@ private:
     float GetDuration(const SBody& body) const;
     void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);
     void Place(SBody& body, float seconds) const;
-    const SPlugAnimPhasedClipRef* FindSpot(const SBody& body) const;
     bool CanSee(const SBody& body, const SBodyPlayer& player) const;
     void UpdateTarget(SBody& body, u32 now, std::span<const SBodyPlayer> players) const;
     void UpdateGun(SBody& body, u32 now);
@@ -95,7 +99,7 @@ private:
     CMwNodLink<CSceneMgrBulletPhy> m_BulletMgr;
     CMwNodLink<CHmsCollZone> m_CollZone;
     CMwNodRef<CPlugCharPhyModel> m_PhyModel;
-    CMwNodRef<CSceneCharVisModelHandle> m_ModelHandle;
+    CMwNodRef<CSceneBodyVisParams> m_VisParams;
     CMwNodRef<CPlugBodyGraph> m_Graph;
     CMwNodRef<CPlugAnimFile> m_AnimFile;
     CFastBuffer<SPlugAnimPhasedClipRef> m_Spots;

@@ -1,7 +1,10 @@
 #include "hms/physics/coll_zone.h"
 #include "plug/character/body_path.h"
 #include "plug/character/char_phy_model.h"
+#include "plug/geometry/visuals/visual_indexed_lines.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/bullets/mgr_bullet_phy.h"
+#include "scene/characters/bodies/helper_mgr_body.h"
 #include "scene/characters/bodies/mgr_body.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/scene3d.h"
@@ -30,7 +33,7 @@ struct SBodies {
         Manager->Init({ .BulletMgr = Bullets.Get(),
                         .CollZone = Zone.Get(),
                         .PhyModel = new CPlugCharPhyModel,
-                        .ModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*Model).Get(),
+                        .VisParams = new CSceneBodyVisParams(*Scene, *CSceneGlobalMgrCharVis::Get().GetHandle(*Model)),
                         .Graph = graph.Get(),
                         .AnimFile = file.Get(),
                         .Spots = { { .Position = points[0], .ClipName = CMwId("Sit") },
@@ -124,4 +127,27 @@ TEST(MgrBody, StoppedBodiesLeaveNothing)
     EXPECT_TRUE(bodies.Scene->GetManager<CSceneMgrCharVis>()->GetInstances().empty());
     EXPECT_TRUE(bodies.Bullets->GetGuns().empty());
     EXPECT_TRUE(bodies.Zone->GetLeaves(EHmsCollCategory::Continuous).empty());
+}
+
+TEST(MgrBody, ItsViewShowsWaysSpotsAndSight)
+{
+    SBodies bodies;
+    SBody& body = bodies.Run(25);
+    const SBodyPlayer player = { body.Pose.Pos + GmVec3{ 20, 0, 0 }, 1 };
+    bodies.Run(25, 25, { &player, 1 });
+    CSceneHelperMgrBody helper;
+    ASSERT_TRUE(helper.CanShow(*bodies.Scene));
+    CSceneHelperDrawer drawer(2);
+    const auto draw = [&] {
+        const SSceneHelperDrawSet& set = drawer.TakeDrawSet();
+        helper.Draw(*bodies.Scene, set, set);
+        return std::pair(set.Lines0->GetIndexArray().size() / 2, set.Triangles0->GetIndexArray().size() > 0);
+    };
+    EXPECT_EQ(draw(), std::pair(size_t(3), true)); // the sight as far as 5, 12 and 20 m; two points are no fourth
+    helper.PathPointStep = 1;
+    EXPECT_EQ(draw().first, 4u);
+    helper.DrawShapes = helper.DrawVelocity = helper.DrawAim = helper.DrawWeapon = true;
+    EXPECT_GT(draw().first, 6u);
+    helper.Enabled = false;
+    EXPECT_EQ(draw(), std::pair(size_t(0), false));
 }

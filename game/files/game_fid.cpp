@@ -1,0 +1,153 @@
+#include "game/files/game_fid.h"
+
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "system/paths.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+// clang-format off
+MW_CLASS_TABLE(CGameFid) = {
+    .ClassId = 0x03037000,
+    .Members = {
+        FIELD(Name),
+        FIELD(Path),
+        FIELD_AS(Fid, File), // every node has a field of that name: the file that it was loaded from
+        FIELD(Fids),
+        FIELD(Selected, .Access = kRead),
+    },
+};
+// clang-format on
+
+using EPlace = SSystemStdFolders::EPlace;
+
+void CGameFid::SetFid(CFastStringInt name, CSystemFid* fid, s32 kind)
+{
+    Name = std::move(name);
+    File = fid;
+    Path.clear();
+    m_IsOutside = false;
+    if (!fid) return;
+    for (const EPlace place : { EPlace::kOfUser, EPlace::kInData }) {
+        const CSystemFids* const root = UserFolders().GetFolder(place, kind);
+        if (root && fid->Folder && fid->Folder->GetDirNameRelativeTo(*root, &Path)) return;
+    }
+    m_IsOutside = true;
+    Path.clear();
+}
+
+void CGameFid::SetNameAndPath(std::u16string_view name, std::u16string_view path)
+{
+    Name = PathCanonical(name, true);
+    Path = PathCanonical(path, true);
+    Selected = false;
+}
+
+bool CGameFid::IsFolder() const { return IsFolderPath(Name); }
+
+CMwNodRef<CGameFid> CGameFid::NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make)
+{
+    CMwNodRef<CGameFid> item = make ? make() : new CGameFid;
+    item->SetNameAndPath(folder.DirName, path);
+    item->Fids = &folder;
+    return item;
+}
+
+namespace {
+
+// Adds each folder once, also when it lies on both drives.
+class CFolderItems {
+public:
+    CFolderItems(CGameFid::List& list, CGameFid::FFactory make) : m_List(list), m_Make(make)
+    {
+        for (const CMwNodRef<CGameFid>& item : list)
+            if (item->IsFolder()) IsNew(item->GetFolder(), item->Path + item->Name);
+    }
+
+    void Add(CSystemFids& folder, const CSystemFids& root, const CSystemFids* stop, const CFastStringInt& path)
+    {
+        if (&folder == stop) return;
+        CFastStringInt below;
+        if (&folder != &root) {
+            below = path + folder.DirName + u'\\';
+            if (IsNew(&folder, below)) m_List.push_back(CGameFid::NewFolderItem(folder, path, m_Make));
+        }
+        for (const CMwNodRef<CSystemFids>& child : folder.Trees) Add(*child, root, stop, below);
+    }
+
+private:
+    bool IsNew(const CSystemFids* folder, const CFastStringInt& path)
+    {
+        const bool isKnown = folder && !m_Folders.insert(folder).second;
+        return m_Paths.insert(FoldCase(path)).second && !isKnown;
+    }
+
+    CGameFid::List& m_List;
+    const CGameFid::FFactory m_Make;
+    std::unordered_set<const CSystemFids*> m_Folders;
+    std::unordered_set<std::u16string> m_Paths;
+};
+
+} // namespace
+
+void CGameFid::AddFolderItemsOfKind(List& list, s32 kind, s32 rootKind, s32 stopKind, FFactory make)
+{
+    UserFolders().Refresh(kind);
+    CFolderItems items(list, make);
+    for (const EPlace place : { EPlace::kInData, EPlace::kOfUser }) {
+        if (place == EPlace::kInData && rootKind == SSystemStdFolders::kRoots) continue;
+        CSystemFids *const folder = UserFolders().GetFolder(place, kind), *const root =
+                                                                              UserFolders().GetFolder(place, rootKind);
+        CFastStringInt path;
+        if (!folder || !root) continue;
+        if (folder != root && folder->Parent) folder->Parent->GetDirNameRelativeTo(*root, &path);
+        items.Add(*folder, *root, UserFolders().GetFolder(place, stopKind), path);
+    }
+}
+
+CGameFid::List CGameFid::ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds, bool recursive)
+{
+    List list;
+    for (CSystemFid* fid : UserFolders().ListFids(kind, classId, furtherClassIds)) {
+        const CMwNodRef<CGameFid> item = new CGameFid;
+        item->SetFid(fid->FileName, fid, kind);
+        if (recursive || item->Path.empty()) list.push_back(item);
+    }
+    AddFolderItemsOfKind(list, kind, kind, SSystemStdFolders::kNone);
+    return list;
+}
+
+bool CGameFid::CompareForList(const CGameFid& a, const CGameFid& b)
+{
+    return a.IsFolder() != b.IsFolder() ? a.IsFolder() : CompareNoCase(a.Name, b.Name) < 0;
+}
+
+CGameFid::List CGameFid::FilterFids(const List& all, const SFilter& filter)
+{
+    const std::u16string base = filter.BasePath.empty() ? u"" : FoldCase(PathCanonical(filter.BasePath, true));
+    std::unordered_map<std::u16string, bool> subFolders; // with files, and whether one of them is selected
+    List shown;
+    for (const CMwNodRef<CGameFid>& item : all) {
+        if (!item || item->m_IsOutside) continue;
+        const bool isFolder = item->IsFolder();
+        if (isFolder ? filter.IsFlat : filter.Accept.Function && !filter.Accept(*item)) continue;
+        const std::u16string path = FoldCase(item->Path);
+        if (!path.starts_with(base)) continue;
+        if (!filter.IsFlat && path.size() > base.size()) {
+            if (!isFolder)
+                subFolders[path.substr(base.size(), path.find(u'\\', base.size()) + 1 - base.size())] |= item->Selected;
+            continue;
+        }
+        if (filter.Show != (isFolder ? EShow::Files : EShow::Folders)) shown.push_back(item);
+    }
+    std::erase_if(shown, [&](const CMwNodRef<CGameFid>& item) {
+        if (!item->IsFolder()) return false;
+        const auto found = subFolders.find(FoldCase(item->Name));
+        item->Selected = found != subFolders.end() && found->second;
+        return filter.DropsEmptyFolders && found == subFolders.end();
+    });
+    std::ranges::sort(shown, [](const auto& a, const auto& b) { return CompareForList(*a, *b); });
+    return shown;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "game/menus/xml_nod.h"
+
+// The light, clouds and sky of the 3D scene behind the menus. Angles are in degrees: theta 0 shines straight down.
+class CGameDrovalink3dMood : public CGameXmlNod {
+    MW_CLASS(CGameDrovalink3dMood, CGameXmlNod)
+
+    void EdDumpToXml(); // beside the program's data, for whoever designs moods
+    static void BlendMoods(CGameDrovalink3dMood& out, const CGameDrovalink3dMood& from, const CGameDrovalink3dMood& to,
+                           float t); // all but the sky
+
+    void ReadXml(const TiXmlElement& element) override;
+    void WriteXml(TiXmlElement& element) const override;
+
+    struct SDirLight {
+        GmColor LinearRgb;
+        float Intens = 1;
+        float DirTheta = 0, DirPhi = 0;
+    };
+    GmColor LAmbient_LinearRgb;
+    SDirLight LDir0 = { .LinearRgb = {}, .Intens = 2 }, LDir1 = { .LinearRgb = { 1, 1, 1 } };
+    GmColor LBall_LinearRgb;
+    float LBall_Intens = 1, LBall_Radius = 1;
+    GmColor CloudsRgbMin, CloudsRgbMax = { 1, 1, 1 }; // linear, and as bright as they like
+    GmColor FogColorSrgb = { 1, 1, 1 };
+    float SkyGradientV_Scale = 1; // not in binary files
+    CMwNodRef<CSystemFid> FidImageSkyGradientV;
+
+private:
+    const char* GetRootName() const override { return "Mood"; }
+    void ArchiveMood(CClassicArchive& archive);
+
+    // Tools see such a colour as one that fits a picture, and how much brighter it is.
+    template <GmColor CGameDrovalink3dMood::*Clouds> float GetScale() const;
+    template <GmColor CGameDrovalink3dMood::*Clouds> void SetScale(float scale);
+    template <GmColor CGameDrovalink3dMood::*Clouds> GmColor GetSrgb() const;
+    template <GmColor CGameDrovalink3dMood::*Clouds> void SetSrgb(const GmColor& srgb);
+};

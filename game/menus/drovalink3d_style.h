@@ -1,0 +1,25 @@
+#pragma once
+
+#include "game/menus/drovalink3d_mood.h"
+
+// What the 3D scene behind the menus is built of, and its mood.
+class CGameDrovalink3dStyle : public CGameXmlNod {
+    MW_CLASS(CGameDrovalink3dStyle, CGameXmlNod)
+
+    struct SBoxStyle {
+        CMwId Name, ModelName;
+        GmVec3 Color = { 1, 1, 1 };
+        float Gloss = 0.7f, Thickness = 0.2f;
+    };
+
+    void MergeStyle(const CGameDrovalink3dStyle& source); // the source wins
+    bool LoadFromFid(CSystemFid& fid) override;           // with the sky beside the file
+    void ReadXml(const TiXmlElement& element) override;
+    void WriteXml(TiXmlElement& element) const override;
+
+    std::vector<SBoxStyle> BoxStyles;
+    CMwNodRef<CGameDrovalink3dMood> Mood;
+
+private:
+    const char* GetRootName() const override { return "Style"; }
+};

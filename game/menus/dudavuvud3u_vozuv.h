@@ -1,0 +1,30 @@
+#pragma once
+
+#include "game/menus/drovalink3d_style.h"
+#include "hms/view/camera.h"
+
+// The 3D scene in which the pages of the menus stand as boards.
+class CGameDudavuvud3uVozuv : public CGameXmlNod {
+    MW_CLASS(CGameDudavuvud3uVozuv, CGameXmlNod)
+
+    struct SFrame {
+        CMwId Name, Style, ControlName;
+        GmVec2 Min = { -0.2f, -0.2f }, Max = { 0.2f, 0.2f }; // on the screen
+        GmVec2 Anchor;
+    };
+    struct SPage {
+        CMwId Name;
+        GmIso4 Location;
+        SHmsCameraDesc Camera = { .Location = { {}, { 0, 0, -5 } } }; // that looks at it
+        std::vector<SFrame> Frames;
+    };
+
+    void ReadXml(const TiXmlElement& element) override;
+    void WriteXml(TiXmlElement& element) const override;
+
+    std::vector<SPage> Pages;
+    CMwNodRef<CGameDrovalink3dStyle> Style;
+
+private:
+    const char* GetRootName() const override { return "World"; }
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/nod.h"
+#include "system/xml_values.h"
+
+// An object whose file is XML: one element with all that it holds.
+class CGameXmlNod : public CMwNod {
+public:
+    bool LoadFromFid(CSystemFid& fid) override;
+    bool SaveToFid(CSystemFid& fid) override;
+
+    // What is absent stays as it is.
+    virtual void ReadXml(const TiXmlElement& element) = 0;
+    virtual void WriteXml(TiXmlElement& element) const = 0;
+
+protected:
+    virtual const char* GetRootName() const = 0;
+};
+
+TiXmlElement& XmlAddChild(TiXmlNode& parent, const char* name);
+template <class F> void XmlForEachChild(const TiXmlElement& parent, const char* name, const F& read)
+{
+    for (const TiXmlElement* it = parent.FirstChildElement(name); it; it = it->NextSiblingElement(name)) read(*it);
+}

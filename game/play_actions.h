@@ -1,0 +1,47 @@
+#pragma once
+
+#include "input/desc.h"
+
+class CInputBindingsConfig;
+
+// What players can do beside driving and walking, in every mode: their keys are bound to these.
+inline constexpr std::string_view kPlayActionNames[] = {
+    "Menu",
+    "Show/Hide interface",
+    "Show/hide names",
+    "Show/hide scores",
+    "Prev score page",
+    "Next score page",
+    "Save Screenshot",
+    "Chat",
+    "Chat to all",
+    "Open/close chat",
+    "Analyser",
+    "CameraUp",
+    "CameraDown",
+    "Camera 1",
+    "Camera 2",
+    "Camera 3",
+    "Camera 4",
+    "Camera 5",
+    "Camera 6",
+    "Camera free",
+    // axes
+    "_CameraXAxis",
+    "_CameraYAxis",
+};
+inline constexpr size_t kPlayButtonCount = 20;
+
+// PlayAction("Chat"); a name that does not exist does not compile.
+struct SPlayActionName {
+    consteval SPlayActionName(const char* name)
+        : Index(size_t(std::ranges::find(kPlayActionNames, name) - kPlayActionNames))
+    {
+        if (Index == std::size(kPlayActionNames)) throw "no such action";
+    }
+    size_t Index;
+};
+const SInputDesc* PlayAction(SPlayActionName name);
+
+void AddPlayButtons(CInputBindingsConfig& config);
+void AddPlayAxes(CInputBindingsConfig& config);

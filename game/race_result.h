@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/buffer.h"
+
+class CClassicArchive;
+
+// How a recorded run went. Times are in milliseconds.
+struct SGameCtnGhostRaceResult {
+    static constexpr u32 kUnknown = 0xFFFFFFFF;
+
+    void Reset();
+    void Archive(CClassicArchive& archive); // with its version: the compact form, if it holds all there is
+    bool operator==(const SGameCtnGhostRaceResult&) const = default;
+
+    u32 RaceTime = kUnknown; // none
+    u32 StuntsScore = 0;
+    u32 NbRespawns = kUnknown;
+    CFastBuffer<u32> CheckpointTimes; // ascending
+
+private:
+    bool FitsCompactForm() const;
+    void ArchivePlain(CClassicArchive& archive);
+    void ArchiveCompact(CClassicArchive& archive);
+};

@@ -1,0 +1,64 @@
+#include "game/race_result.h"
+
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+static std::vector<u8> Write(SGameCtnGhostRaceResult result)
+{
+    CClassicBufferMemory buffer;
+    CClassicArchive archive(buffer, CClassicArchive::Writes);
+    result.Archive(archive);
+    return buffer.Bytes;
+}
+
+static SGameCtnGhostRaceResult Read(std::vector<u8> bytes)
+{
+    CClassicBufferMemory buffer(std::move(bytes));
+    CClassicArchive archive(buffer, CClassicArchive::Reads);
+    SGameCtnGhostRaceResult result;
+    result.Archive(archive);
+    return result;
+}
+
+TEST(RaceResult, CompactFormCountsBackFromTheEnd)
+{
+    SGameCtnGhostRaceResult result;
+    result.RaceTime = 5000;
+    result.CheckpointTimes = { 1000, 2500, 4000 };
+    EXPECT_EQ(ToHex(Write(result)), ToHex(Hex(R"(
+        01 00 00 00                             // compact
+        88 13 00 00  00 00  FF FF  03 00        // 5 s, no score, respawns unknown, three checkpoints
+        E8 03 00 00  DC 05 00 00  DC 05 00 00)")));
+}
+
+// What the compact form would cut goes into the plain one.
+TEST(RaceResult, NothingIsCut)
+{
+    constexpr u32 kDay = 24 * 60 * 60 * 1000;
+    SGameCtnGhostRaceResult results[7];
+    results[1].RaceTime = 0;
+    results[1].CheckpointTimes = { 10, 20 };
+    results[2].StuntsScore = 70000;
+    results[3].NbRespawns = 65535;
+    results[4].CheckpointTimes.assign(10001, 7);
+    results[5].CheckpointTimes = { 5, 5 + 2 * kDay };
+    results[6].CheckpointTimes = { 5, 5 + kDay };
+    for (u32 i = 0; i < std::size(results); ++i) {
+        const std::vector<u8> bytes = Write(results[i]);
+        EXPECT_EQ(bytes[0], i < 2 || i == 6) << i;
+        EXPECT_EQ(Read(bytes), results[i]) << i;
+    }
+}
+
+TEST(RaceResult, DamagedOnesAreRefusedWhole)
+{
+    const char* const damaged[] = {
+        "02 00 00 00",                                                                  // newer
+        "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00",                   // cut
+        "01 00 00 00  88 13 00 00  00 00  FF FF  11 27",                                // 10,001 checkpoints
+        "01 00 00 00  88 13 00 00  00 00  FF FF  02 00  00 00 00 00  01 5C 26 05",      // a day and 1 ms
+        "00 00 00 00  88 13 00 00  00 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00", // a count beyond the end
+    };
+    for (const char* bytes : damaged) EXPECT_THROW(Read(Hex(bytes)), CClassicBufferException) << bytes;
+}

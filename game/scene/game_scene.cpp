@@ -1,0 +1,117 @@
+#include "game/scene/game_scene.h"
+
+#include "hms/physics/coll_zone.h"
+#include "scene/bullets/mgr_bullet_vis.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/map_coloring.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
+#include "scene/scene_phy.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameScene) = {
+    .ClassId = 0x03018000,
+    .Members = {
+        NODE(GameMobils, CGameMobil, .Access = kRead),
+        NODE(Scene, CScene3d, .Access = kRead),
+        NODE(EnvironmentManager, CGameEnvironmentManager),
+        NODE(Hud3d, CGameHud3d),
+        NODE(MarksMobil, CSceneMobil),
+        NODE(ChallengeDecals_Models, CPlugDecalModel),
+    },
+};
+// clang-format on
+
+CGameScene::~CGameScene()
+{
+    for (const CMwNodRef<CGameMobil>& mobil : GameMobils) mobil->m_ListIndex = kNoPlace; // others may hold them
+}
+
+void CGameScene::Setup(CScene3d* scene, const CMwNodLink<CGameCamera>& camera, const CMwNodLink<CHmsViewport>& viewport)
+{
+    Scene = scene;
+    m_Camera = camera;
+    m_Viewport = viewport;
+}
+
+bool CGameScene::IsRegistered(const CGameMobil& mobil) const
+{
+    return mobil.m_ListIndex < GameMobils.size() && GameMobils[mobil.m_ListIndex].Get() == &mobil;
+}
+
+void CGameScene::AddGameMobil(CGameMobil& mobil, const GmIso4& location)
+{
+    if (mobil.m_ListIndex != kNoPlace) return;
+    SetListed(GameMobils, mobil, &CGameMobil::m_ListIndex, true);
+    mobil.GameMobilId = m_NextMobilId++;
+    if (Scene && mobil.SceneMobil) Scene->AddObject(*mobil.SceneMobil, { location });
+}
+
+void CGameScene::RemoveGameMobil(CGameMobil& mobil)
+{
+    if (!IsRegistered(mobil)) return;
+    const CMwNodRef<CGameMobil> held = &mobil;
+    SetListed(GameMobils, mobil, &CGameMobil::m_ListIndex, false);
+    if (Scene && mobil.SceneMobil) Scene->RemoveObject(*mobil.SceneMobil);
+}
+
+CGameMobil* CGameScene::FindGameMobil(u32 id) const
+{
+    if (id == 0xFFFFFFFF) return nullptr;
+    const auto found = std::ranges::find(GameMobils, id, [](const auto& mobil) { return mobil->GameMobilId; });
+    return found == GameMobils.end() ? nullptr : found->Get();
+}
+
+CSceneMobil* CGameScene::FindSceneMobil(u32 id) const
+{
+    const CGameMobil* const mobil = FindGameMobil(id);
+    return mobil ? mobil->SceneMobil.Get() : nullptr;
+}
+
+template <class T> T* CGameScene::GetManager() const { return Scene ? Scene->GetManager<T>() : nullptr; }
+
+CHmsCollZone* CGameScene::GetMgrCollision() const
+{
+    return Scene && Scene->ScenePhy ? Scene->ScenePhy->MgrCollision.Get() : nullptr;
+}
+
+CSceneMgrCharVis* CGameScene::GetMgrCharVis() const
+{
+    auto* const manager = GetManager<CSceneMgrCharVis>();
+    if (manager) manager->LodMaxVert = 0;
+    return manager;
+}
+
+CHmsZone* CGameScene::GetZone() const { return Scene ? Scene->GetDefaultZone() : nullptr; }
+
+void CGameScene::BeginFrame(u32 timeMs, float period)
+{
+    if (Scene) Scene->BeginFrame(timeMs, period);
+}
+
+void CGameScene::UpdateManagers()
+{
+    if (Scene) Scene->UpdateSim();
+}
+
+void CGameScene::UpdateMapColoring()
+{
+    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->AssignDefaultHues();
+}
+
+void CGameScene::UpdateVisuals(std::span<const SGameSceneEntry> entries)
+{
+    if (!Scene) return;
+    if (EnvironmentManager) EnvironmentManager->Update(*this, entries);
+    for (const SGameSceneEntry& entry : entries)
+        if (entry.FirstPersonOwner != SGameSceneEntry::kNobody && GetManager<CSceneMgrBulletVis>())
+            Scene->FirstPersonOwners.push_back(entry.FirstPersonOwner);
+    Scene->UpdateVis();
+}
+
+void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturables)
+{
+    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->Init(baseCount, capturables);
+}

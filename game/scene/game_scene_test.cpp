@@ -1,0 +1,89 @@
+#include "game/scene/game_scene.h"
+
+#include "game/scene/mobil_skin_desc.h"
+#include "scene/bullets/mgr_bullet_vis.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
+
+#include <gtest/gtest.h>
+
+TEST(GameScene, MobilsKeepTheirIdsAndMoveUp)
+{
+    const CMwNodRef<CGameScene> game = new CGameScene;
+    const CMwNodRef<CScene3d> scene = new CScene3d;
+    scene->OnCreate();
+    game->Setup(scene.Get(), {}, {});
+    CMwNodRef<CGameMobil> mobils[4];
+    for (CMwNodRef<CGameMobil>& mobil : mobils) {
+        mobil = new CGameMobil;
+        mobil->SceneMobil = new CSceneMobil;
+    }
+    for (u32 i = 0; i < 3; ++i) game->AddGameMobil(*mobils[i], {});
+    game->AddGameMobil(*mobils[1], {});
+    EXPECT_EQ(game->GetGameMobils().size(), 3u);
+    EXPECT_EQ(scene->Mobils.size(), 3u);
+    EXPECT_EQ(game->FindGameMobil(2), mobils[2].Get());
+
+    game->RemoveGameMobil(*mobils[0]);
+    game->RemoveGameMobil(*mobils[0]);
+    EXPECT_EQ(game->GetGameMobils()[0], mobils[2]);
+    EXPECT_EQ(scene->Mobils.size(), 2u);
+    game->AddGameMobil(*mobils[3], {});
+    EXPECT_EQ(game->FindSceneMobil(3), mobils[3]->SceneMobil.Get());
+    const CMwNodRef<CGameMobil> unnumbered = new CGameMobil;
+    game->AddGameMobil(*unnumbered, {});
+    unnumbered->GameMobilId = 0xFFFFFFFF;
+    EXPECT_FALSE(game->FindGameMobil(0xFFFFFFFF));
+}
+
+TEST(GameScene, WithoutSceneNothingHappens)
+{
+    const CMwNodRef<CGameScene> game = new CGameScene;
+    const CMwNodRef<CGameMobil> mobil = new CGameMobil;
+    game->AddGameMobil(*mobil, {});
+    game->EnvironmentManager = new CGameEnvironmentManager;
+    EXPECT_FALSE(game->GetMgrCollision());
+    EXPECT_FALSE(game->GetMgrCharVis());
+    EXPECT_FALSE(game->GetZone());
+    game->BeginFrame(1000, 0.1f);
+    game->UpdateManagers();
+    game->UpdateMapColoring();
+    const SGameSceneEntry entries[] = { { 3 } };
+    game->UpdateVisuals(entries);
+    game->UpdateMapColoringBases(2, {});
+    game->RemoveGameMobil(*mobil);
+}
+
+TEST(GameScene, FirstPersonOwnersAreForBullets)
+{
+    const SGameSceneEntry entries[] = { { 3 }, {}, { 7 } };
+    for (const bool hasBullets : { false, true }) {
+        const CMwNodRef<CGameScene> game = new CGameScene;
+        const CMwNodRef<CScene3d> scene = new CScene3d;
+        scene->OnCreate();
+        if (hasBullets) scene->CreateManager(ClassIdOf<CSceneMgrBulletVis>);
+        game->Setup(scene.Get(), {}, {});
+        game->BeginFrame(1000, 0.1f);
+        game->UpdateManagers();
+        game->UpdateVisuals(entries);
+        EXPECT_EQ(scene->FirstPersonOwners, hasBullets ? CFastBuffer<u8>({ 3, 7 }) : CFastBuffer<u8>());
+    }
+}
+
+TEST(EnvironmentManager, ResetsAllThatAreThere)
+{
+    struct SCounting : CGameEnvironmentManager {
+        void ResetVehicleAcoustics(SGameSceneEntry& entry) override { entry.FirstPersonOwner = 1; }
+    };
+    SGameSceneEntry first, last;
+    SGameSceneEntry* const entries[] = { &first, nullptr, &last };
+    CMwNodRef<SCounting>(new SCounting)->ResetObjectsEnvironment(entries);
+    EXPECT_EQ(first.FirstPersonOwner + last.FirstPersonOwner, 2);
+}
+
+TEST(MobilSkinDesc, IsUnassignedAtFirst)
+{
+    SGameMobilSkinDesc desc;
+    for (const CMwId id : { desc.Identifier.Id, desc.Identifier.Collection, desc.Identifier.Author, desc.MobilId })
+        EXPECT_EQ(id.GetText(), "Unassigned");
+}

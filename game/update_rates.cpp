@@ -1,0 +1,33 @@
+#include "game/update_rates.h"
+
+#include <algorithm>
+
+u32 SNetUpdateRateSet::GetBand(float squaredDistance) const
+{
+    u32 band = 0;
+    while (band + 1 < kBandCount && !(squaredDistance < DistSq[band])) ++band;
+    return band;
+}
+
+static SNetUpdateRateSet WithoutZeros(SNetUpdateRateSet set)
+{
+    for (auto* numbers : { &set.Period, &set.Divisor })
+        for (u32& number : *numbers) number = std::max(number, 1u);
+    return set;
+}
+
+void SNetUpdateRates::ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings)
+{
+    Set1 = WithoutZeros(settings.Set1);
+    Set2 = WithoutZeros(settings.Set2);
+    if (settings.HasStateSend) {
+        StateSendPeriod = std::max(settings.StateSendPeriod, 1u);
+        StateSendCatchUp = settings.StateSendCatchUp ? settings.StateSendCatchUp : 100;
+    }
+    if (settings.UploadStepPeriod) UploadStepPeriod = settings.UploadStepPeriod;
+}
+
+void SortSendEntries(std::span<SNetSendEntry> entries)
+{
+    std::ranges::sort(entries, std::greater(), &SNetSendEntry::Urgency);
+}

@@ -1,0 +1,35 @@
+#include "game/update_rates.h"
+
+#include <gtest/gtest.h>
+
+TEST(UpdateRates, BandsFollowTheDistance)
+{
+    const SNetUpdateRates rates;
+    const std::pair<float, u32> cases[] = { { 99999, 0 }, { 100000, 1 }, { 999999, 2 }, { 60000000, 3 } };
+    for (const auto& [distance, band] : cases) EXPECT_EQ(rates.Set1.GetBand(distance), band) << distance;
+    EXPECT_EQ(rates.Active, rates.Set2);
+}
+
+TEST(UpdateRates, SettingsHoldFromTheNextSessionOn)
+{
+    SNetUpdateRates rates;
+    const SNetUpdateRateSet before = rates.Active;
+    SNetUpdateRateSettings settings = { .StateSendPeriod = 77, .StateSendCatchUp = 88 };
+    settings.Set1 = { { 1, 2, 3, 4 }, { 0, 20, 30, 40 }, { 1, 0, 3, 4 } };
+    settings.Set2 = { { 5, 6, 7, 8 } };
+    rates.ApplyUpdateRateSettings(settings);
+    EXPECT_EQ(rates.StateSendPeriod, 10u);
+    EXPECT_EQ(rates.UploadStepPeriod, 50u);
+    EXPECT_EQ(rates.Active, before);
+    rates.SelectUpdateRateSet(1);
+    EXPECT_EQ(rates.Active.Period[0] + rates.Active.Divisor[1], 2u); // never 0
+    rates.SelectUpdateRateSet(2);
+    EXPECT_EQ(rates.Active, settings.Set2);
+}
+
+TEST(UpdateRates, TheMostUrgentGoesFirst)
+{
+    SNetSendEntry entries[] = { { 1, 5 }, { 2, 9 }, { 3, 7 } };
+    SortSendEntries(entries);
+    EXPECT_EQ(entries[0].Player * 100 + entries[1].Player * 10 + entries[2].Player, 231u);
+}
