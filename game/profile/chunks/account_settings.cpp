@@ -6,6 +6,7 @@
 #include "game/players/buddy.h"
 #include "game/scores/league.h"
 #include "net/master/account_rules.h"
+#include "system/crypto/blowfish_key.h"
 #include "system/crypto/stored_string.h"
 
 #include <algorithm>
@@ -62,7 +63,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     const auto doOwn = [&](auto&... fields) {
         if (!IsOnline()) DoFields(archive, fields...);
     };
-    const bool forgetsPassword = archive.IsWriting && m_Form == EProfileForm::File && !RememberOnlinePassword;
+    const bool forgetsPassword = archive.IsWriting && !RememberOnlinePassword;
     CFastString noPassword;
 
     DoFields(archive, OnlineLogin);
@@ -83,6 +84,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     DoFields(archive, LastProfileUpdate, LastBuddiesUpdate);
     ArchiveBuddies(archive);
     DoFields(archive, DefaultGroupLogin, TagSelection);
+    if (archive.IsOutOfStep) return; // tags of a newer program, and what follows them
     doOwn(Broadcast.Login, m_BroadcastPassword, Broadcast);
     archive.DoCount(&LadderResults, 16);
     for (SLadderResult& result : LadderResults) DoField(archive, result);
@@ -112,7 +114,10 @@ CFastString CGamePlayerProfileChunk_AccountSettings::GetSecret(const CFastString
 
 bool CGamePlayerProfileChunk_AccountSettings::MatchesPassword(std::string_view password) const
 {
-    return GetPassword() == password;
+    CFastString own = GetPassword();
+    const bool matches = own == password;
+    WipeText(own);
+    return matches;
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& name)
