@@ -130,6 +130,6 @@ bool CGamePlayerProfileChunk::PrepareForFile()
 {
     if (!IsLoaded || (m_IsReadInPart && !IsOnlineSave)) return true;
     // The master server holds more than this program knows: that is fetched again, and never written over.
-    if (m_IsReadInPart) IsSynchronizedFromMS = false;
+    if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
     return WriteBuffer(EProfileForm::File);
 }

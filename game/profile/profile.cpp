@@ -58,7 +58,11 @@ void CGamePlayerProfile::Init()
     ScriptPersistentTraits_NoTitle->Limit = kPersistentTraitsLimit;
 }
 
-void CGamePlayerProfile::OnArchiveRead() { LinkChunks(); }
+void CGamePlayerProfile::OnArchiveRead()
+{
+    BindTitle({});
+    LinkChunks();
+}
 
 // Those that every title shares are always in use.
 void CGamePlayerProfile::LinkChunks()

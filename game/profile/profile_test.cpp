@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "core/text/xml_tree.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
@@ -190,6 +191,24 @@ TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
     for (CGamePlayerProfile* each : { &profile, loaded.Get() })
         for (const auto& chunk : each->CollectChunksToUpload({}).Chunks)
             EXPECT_NE(chunk.Nod(), each->AccountSettings.Nod());
+}
+
+TEST(ProfileAccount, FollowsTheMasterServersFriends)
+{
+    CAccount account;
+    account.FindOrAddBuddy("Ann").Invited = true;
+    account.FindOrAddBuddy("joe");
+    CXmlTree answer;
+    ASSERT_TRUE(
+        answer.LoadFromMemory("<b><i><l>ann</l><n>Ann</n><lr>7</lr></i><i><l>Zoe</l></i><i><l>zoe</l></i><i/></b>"));
+    account.ApplyBuddies(*answer.RootElement());
+    account.DeleteUnusedBuddies();
+    ASSERT_EQ(account.GetBuddies().size(), 2u);
+    EXPECT_EQ(account.GetBuddies()[0]->NickName, u"Ann");
+    EXPECT_EQ(account.GetBuddies()[0]->LadderRank, 7u);
+    EXPECT_FALSE(account.GetBuddies()[0]->Invited);
+    EXPECT_TRUE(account.RemoveBuddy("ZOE"));
+    EXPECT_FALSE(account.FindBuddy("zoe"));
 }
 
 TEST(Profile, KeepsWhatItCannotRead)

@@ -10,6 +10,7 @@
 #include "system/crypto/stored_string.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
     .ClassId = 0x0312C000,
@@ -171,13 +172,21 @@ bool CGamePlayerProfileChunk_AccountSettings::RemoveBuddy(std::string_view login
 void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& list)
 {
     constexpr size_t kMost = 10000;
-    for (const auto& buddy : m_Buddies) buddy->IsUsed = false;
+    std::unordered_map<CFastString, CGameBuddy*> known;
+    for (const auto& buddy : m_Buddies) {
+        buddy->IsUsed = false;
+        known.try_emplace(NormalizeLogin(buddy->Login, false), buddy.Get());
+    }
     for (auto* entry = list.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
         const CFastString login = NormalizeLogin(XmlReadElementText(entry->FirstChildElement("l")), false);
-        if (login.empty() || (m_Buddies.size() >= kMost && !FindBuddy(login))) continue;
-        CGameBuddy& buddy = FindOrAddBuddy(login);
-        buddy.ReadFromXml(*entry);
-        buddy.IsUsed = true;
+        if (login.empty() || (m_Buddies.size() >= kMost && !known.contains(login))) continue;
+        CGameBuddy*& buddy = known[login];
+        if (!buddy) {
+            buddy = m_Buddies.emplace_back(new CGameBuddy).Get();
+            buddy->Login = login;
+        }
+        buddy->ReadFromXml(*entry);
+        buddy->IsUsed = true;
     }
 }
 
