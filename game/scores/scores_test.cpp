@@ -92,6 +92,10 @@ TEST(PlayerNames, FitIntoMessages)
         { CFastStringInt(80, u'a'), CFastStringInt(75, u'a') },
         { CFastStringInt(74, u'a') + u"\u00E9b", CFastStringInt(74, u'a') },
         { CFastStringInt(75, u'a'), CFastStringInt(75, u'a') },
+        { CFastStringInt(75, u'a') + u"\n\x07"
+                                     u"b",
+          CFastStringInt(75, u'a') },
+        { u"\x07\n" + CFastStringInt(75, u'a'), CFastStringInt(75, u'a') },
     };
     for (const auto& [name, normal] : cases) {
         CFastStringInt changed = name;
