@@ -92,8 +92,10 @@ class CControlBase : public CSceneToy {
     // As a part of its range, from 0 to 1.
     bool GetBoundValueRatio(float* ratio, const SControlValueRange& range = {}) const;
     bool SetBoundValueRatio(float ratio, const SControlValueRange& range = {});
+    float GetBoundValueStep(const SControlValueRange& range = {}) const; // from one whole number to the next; else 0
     SControlBoundList GetBoundNodeList() const;
-    SControlBoundList GetBoundStringList() const;
+    SControlBoundList GetBoundStringList() const { return GetBoundStringList(MemberPath); }
+    SControlBoundList GetBoundStringList(const SMwMemberPath& path) const; // another one of the owner
     virtual bool BindOwner(CMwNod* owner, std::string_view path) { return BindMember(owner, path); } // cards do more
 
     // Commands. A place that is taken keeps its command: null.
@@ -120,6 +122,7 @@ class CControlBase : public CSceneToy {
     void OnPickEnter(const SScenePickInfo& info) override;
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
+    bool IsPicked() const; // the pointer lies on it
     static inline bool s_MuteFocusSound = false; // while code moves the focus
 
     // What cards do in their own way.

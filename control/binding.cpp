@@ -142,12 +142,20 @@ bool CControlBase::SetBoundValueRatio(float ratio, const SControlValueRange& giv
     return WriteBoundValue(&bits);
 }
 
-static SControlBoundList GetList(const CControlBase& control, bool (*takes)(EMwParam))
+float CControlBase::GetBoundValueStep(const SControlValueRange& given) const
 {
-    const SMwMemberPath::STarget target = control.GetMemberPath().GetTarget();
+    const SMwMemberPath::STarget target = MemberPath.GetTarget();
+    const std::optional<SRange> range = FindRange(target, given);
+    return range && target.Type != EMwParam::Real ? float(1 / (range->Max - range->Min)) : 0;
+}
+
+static SControlBoundList GetList(CMwNod* owner, const SMwMemberPath& path, bool (*takes)(EMwParam))
+{
+    const SMwMemberPath::STarget target = path.GetTarget();
     SMwParamValue value;
     if (!target.Member || !IsList(target.Type) || !target.Member->Array || !takes(ElementKind(target.Type))) return {};
-    if (!control.ReadBoundValue(&value) || !value.Ptr) return {};
+    if (!owner || !(target.Member->Access & kRead) || owner->ParamGetByPath(path, &value) != kParamDone) return {};
+    if (!value.Ptr) return {};
     const auto* const room = reinterpret_cast<const std::byte*>(&value);
     const auto* const list = static_cast<const std::byte*>(value.Ptr);
     if (list >= room && list < room + sizeof value) return {}; // computed: it ends with the value
@@ -156,10 +164,11 @@ static SControlBoundList GetList(const CControlBase& control, bool (*takes)(EMwP
 
 SControlBoundList CControlBase::GetBoundNodeList() const
 {
-    return GetList(*this, [](EMwParam kind) { return kind == EMwParam::Class; });
+    return GetList(GetOwner(), MemberPath, [](EMwParam kind) { return kind == EMwParam::Class; });
 }
 
-SControlBoundList CControlBase::GetBoundStringList() const
+SControlBoundList CControlBase::GetBoundStringList(const SMwMemberPath& path) const
 {
-    return GetList(*this, [](EMwParam kind) { return kind == EMwParam::String || kind == EMwParam::StringInt; });
+    return GetList(GetOwner(), path,
+                   [](EMwParam kind) { return kind == EMwParam::String || kind == EMwParam::StringInt; });
 }

@@ -108,6 +108,7 @@ u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)
         control.Parent->RemoveControl(control, Scene && control.Scene == Scene);
     else
         Unfocus(&control);
+    if (control.Parent) return kNoPlace; // it keeps its own
     MakeNameUnique(control);
     Childs.push_back(held);
     control.Parent = this;

@@ -95,9 +95,11 @@ void CControlBase::OnPickLeave(const SScenePickInfo&)
     if (IsFocused && !HasCapturedFocus()) Unfocus(this);
 }
 
-static bool IsPicked(const CScenePickerManager& picker, const CPlugTree* tree)
+bool CControlBase::IsPicked() const
 {
-    const CPlugTree* const picked = picker.Picker->Result.Tree.Get();
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
+    const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
     return tree && picked && tree->IsAncestorOrSelfOf(*picked);
 }
 
@@ -107,7 +109,7 @@ GmVec3 CControlBase::GetPointerPosition() const
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!zone || !picker) return {};
     const CHmsPicker::SResult& pick = picker->Picker->Result;
-    if (IsPicked(*picker, const_cast<CControlBase*>(this)->GetDisplayTree())) return pick.PickPosZ;
+    if (IsPicked()) return pick.PickPosZ;
     GmVec3 position{ pick.InputPos.x, pick.InputPos.y, 0 };
     zone->ApplyZoneScale(position);
     return position;
@@ -141,7 +143,7 @@ bool CControlBase::OnClick(const SInputValue& event)
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!picker) return false;
-    if (IsFocused && IsPicked(*picker, GetDisplayTree())) {
+    if (IsFocused && IsPicked()) {
         OnAction();
         return true;
     }

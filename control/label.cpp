@@ -21,7 +21,7 @@ MW_CLASS_TABLE(CControlLabel) = {
         NODE(Bitmap, CPlugBitmap, SET(SetBitmap)),
         NODE(ExternalShader, CPlugShaderApply, SET(SetExternalShader)),
         FIELD(CurrentPage, SET(SetCurrentPage)),
-        FIELD(PageCount, .Access = kRead),
+        VALUE(u32, PageCount, .Access = kRead, GET(GetPageCount)),
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(it.ReadOldStyle(archive))},
@@ -91,13 +91,16 @@ u32 CControlLabel::GetLineCount()
     return CControlText::GetLineCount();
 }
 
-void CControlLabel::CountPages() { PageCount = (GetLineCount() + u32(MaxLine) - 1) / u32(MaxLine); }
+u32 CControlLabel::GetPageCount() const
+{
+    const u32 lineCount = MaxLine > 0 ? const_cast<CControlLabel*>(this)->GetLineCount() : 0;
+    return lineCount ? (lineCount - 1) / u32(MaxLine) + 1 : 0;
+}
 
 void CControlLabel::SetCurrentPage(u32 page)
 {
-    if (MaxLine <= 0 || !GetGenText()) return;
-    CountPages();
-    if (page >= PageCount) return;
+    if (page >= GetPageCount()) return;
+    m_IsDivided = true;
     CurrentPage = page;
     Draw();
 }
@@ -140,6 +143,7 @@ void CControlLabel::DrawPicture(CMwNod& source, GmVec2 usualSize)
 void CControlLabel::DrawText()
 {
     if (HasOwnSolid() && DontDrawText) {
+        ReleaseTextTrees();
         CPlugTree* const drawTree = GetDrawTree();
         const CControlStyle& style = GetStyleOrDefault();
         if (drawTree && drawTree->Shader && style.DefaultShader) drawTree->Shader = style.DefaultShader;
@@ -150,9 +154,8 @@ void CControlLabel::DrawText()
         SetBoxFromVisual(false);
         text.Box = Box;
     }
-    if (PageCount > 0 && MaxLine > 0) {
-        if (GetGenText()) CountPages(); // the text may have changed
-        CurrentPage = std::min(CurrentPage, std::max(PageCount, 1u) - 1);
+    if (m_IsDivided && MaxLine > 0) {
+        if (GetGenText()) CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1); // of the present text
         text.FirstLine = CurrentPage * u32(MaxLine);
         text.EndLine = text.FirstLine + u32(MaxLine);
     }

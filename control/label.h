@@ -17,22 +17,23 @@ class CControlLabel : public CControlText {
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get(), m_Picture.Get() }; }
 
     void SetCurrentPage(u32 page); // of MaxLine lines; one beyond the last is no page
+    u32 GetPageCount() const;      // of the present text; 0 until it is drawn
 
     CFastStringInt Label;
     bool DontDrawText = false; // where a designer drew it
     CMwNodRef<CPlugBitmap> Bitmap;
     CMwNodRef<CPlugShaderApply> ExternalShader; // shown before all else
-    u32 CurrentPage = 0, PageCount = 0;         // 0: it has not been divided
+    u32 CurrentPage = 0;
 
 private:
     void SetLabel(const CFastStringInt& text);
     void SetBitmap(CPlugBitmap* bitmap);
     void SetExternalShader(CPlugShaderApply* shader);
     void ReadOldStyle(CClassicArchive& archive);
-    void CountPages();
     void DrawPicture(CMwNod& source, GmVec2 usualSize);
     void DrawText();
 
+    bool m_IsDivided = false; // shows a page, not the whole text
     CMwNodRef<CPlugTree> m_Picture;
     CMwNodLink<CMwNod> m_PictureSource;
 };

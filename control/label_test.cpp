@@ -67,7 +67,7 @@ TEST_F(ControlLabels, ShowLongTextsPageByPage)
         const u32 lines[] = { 3, 3, 1 };
         for (u32 page : { 2u, 0u, 1u, 2u }) {
             label->SetCurrentPage(page);
-            EXPECT_EQ(label->PageCount, 3u);
+            EXPECT_EQ(label->GetPageCount(), 3u);
             EXPECT_EQ(label->CurrentPage, page);
             EXPECT_EQ(shownLines(*label), lines[page]) << page;
             const GmBoxAligned& box = label->GetTextTree()->BBox;

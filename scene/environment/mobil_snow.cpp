@@ -215,14 +215,17 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     }
     if (Kind == ESceneSnowKind::Rain) sprites->GetSpriteParam().GlobalDirection = GetRainAxis(view.Camera.Transl, now);
 
+    // Particles begin on its far side: rounding must not put them out of it.
+    constexpr float kSlack = 1.001f;
     const GmRect far = view.Frustum.GetWindowAtDepth(kind->FarZ);
     GmBoxAligned box;
-    box.SetMinMax({ -far.XMax, -far.YMax, 0 }, { far.XMax, far.YMax, kind->FarZ });
+    box.SetMinMax({ -far.XMax, -far.YMax, 0 }, GmVec3{ far.XMax, far.YMax, kind->FarZ } * kSlack);
     for (u32 i = 0; i < m_Particles.size(); ++i) {
         SParticle& particle = m_Particles[i];
         const bool isOut =
             Kind != ESceneSnowKind::Stars && !box.ContainsPoint(GmVec3(particle.Start).InverseTransform(view.Camera));
-        if (isOut || particle.End == 0 || particle.End < now || particle.End > u64(now) + life) Respawn(particle, view, now);
+        if (isOut || particle.End == 0 || particle.End < now || particle.End > u64(now) + life)
+            Respawn(particle, view, now);
         const float age = 1 - float(particle.End - now) / float(life);
         const SDrawn drawn = kind->Move(i, particle.Start, age, float(life));
         const bool isShown = float(i) <= float(m_Particles.size()) * Intensity;

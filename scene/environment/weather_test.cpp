@@ -192,12 +192,15 @@ TEST_F(Clouds, ThunderOnceForEachFlashThatIsSeen)
     camera->Activate();
     SLightningChannel channel{ .Seed = 0x28F4AC73 };
     channel.Advance(0, 2, 30);
-    const u32 second = u32(channel.End) + 1;
+    const auto nextPeriod = [&] { return channel.Advance(channel.End, 2, 30), u32(channel.Start); };
+    const u32 second = nextPeriod(), third = nextPeriod();
     Scene->Update(second - 50, 0.05f);
+    Scene->Update(second + 150, 0.2f); // too late
     EXPECT_EQ(Scene->Sounds.size(), 0u);
-    Scene->Update(second + 20, 0.05f);
+    Scene->Update(third - 50, 0.05f);
+    Scene->Update(third + 20, 0.05f);
     EXPECT_EQ(Scene->Sounds.size(), 1u);
-    Scene->Update(second + 40, 0.05f);
+    Scene->Update(third + 40, 0.05f);
     EXPECT_EQ(Scene->Sounds.size(), 1u);
 }
 
@@ -291,6 +294,26 @@ TEST_F(Particles, AreAsManyAsTheIntensitySays)
         EXPECT_EQ(Sprites().GetSprite(i).Color.w > 0, i <= 50) << i;
         EXPECT_TRUE(std::isfinite(Sprites().GetSprite(i).Position.y));
     }
+}
+
+// They begin at the very edge of what is seen: a camera that stands must not lose them there.
+TEST_F(Particles, KeepTheirRhythmUnlessTheyLeaveTheView)
+{
+    Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
+    View.Camera.RotateX(0.3f).RotateY(0.7f);
+    View.Camera.Transl = { 1000.3f, 20, -300.7f };
+    const auto countChanged = [&] { // a life later
+        std::vector<float> before;
+        for (u32 i = 0; i < 100; ++i) before.push_back(Sprites().GetSprite(i).Color.w);
+        for (u32 i = 0; i < 4; ++i) Draw(50);
+        u32 changed = 0;
+        for (u32 i = 0; i < 100; ++i) changed += std::fabs(Sprites().GetSprite(i).Color.w - before[i]) > 1e-3f;
+        return changed;
+    };
+    Draw(1000);
+    EXPECT_EQ(countChanged(), 0u);
+    View.Camera.Transl.x += 1000;
+    EXPECT_GT(countChanged(), 50u);
 }
 
 TEST_F(Particles, OfOneKindShareTheirSettings)

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "control/frame.h"
+
+#include <functional>
+#include <unordered_map>
+
+// A table of the nodes in a bound list, by pages: each line has a button that selects it, and a control for each
+// column that is bound to a member of the line's node.
+class CControlList : public CControlFrame {
+    MW_CLASS(CControlList, CControlFrame)
+
+    CControlList();
+    void OnCreate() override;
+    void OnArchiveRead() override;
+    void OnAddedToScene() override;
+    void Draw() override; // after changes of the rows
+    void Clean() override;
+    void ReleaseStyle() override;
+    bool AcceptsMemberBinding() const override;
+    void UpdateFromBoundValue() override;
+    bool OnInputEvent(const SInputValue& event) override;
+    GmBoxAligned ComputeBox(bool excludeBackground = false) override;
+    u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // none of its own
+    void ClearList();
+
+    // Column 0 is the line's button. Above 65,536 cells nothing changes.
+    void SetNbColumns(u32 count) { Resize({ count, NbLinesPerPage, NbColumnsPerPage }); }
+    void SetNbLinesPerPage(u32 count) { Resize({ NbColumns, count, NbColumnsPerPage }); }
+    void SetNbColumnsPerPage(u32 count) { Resize({ NbColumns, NbLinesPerPage, count }); }
+    void SetColumnStyle(u32 column, CControlStyle* style);
+    CControlStyle* GetColumnStyle(u32 column);
+
+    virtual u32 GetLineCount() const { return GetBoundNodeList().GetCount(); }
+    static constexpr u32 kUnknown = 0xFFFFFFFF; // number of lines or pages
+    u32 GetPageSize() const { return NbLinesPerPage * NbColumnsPerPage; }
+    u32 GetPageCount() const;
+    u32 GetCurrentPage() const { return GetPageSize() ? FirstLineIndex / GetPageSize() : 0; }
+    u32 GetCurrentLine() const; // with the focus, else the first one
+    void NextPage();
+    void PrevPage();
+    void NextPageFast();
+    void PrevPageFast();
+    void GoToLine(u32 line, bool focus);
+
+    u32 FastPageStep = 0; // 0: no buttons for it
+    bool Transpose = false;
+    float LinesHeight = 0.075f, HorizontalSpacing = 0.075f;
+    float MarginLeft = 0, MarginRight = 0; // of the line's button
+    bool AutoHideNavigationButtons = true;
+    bool WithoutNavigation = false;
+    CFastArray<CFastString> ColumnStacks; // the member that each column shows; none: no control
+    CFastArray<float> ColumnsWidth;       // the first is the sum of the others
+    CFastArray<u32> ColumnReadOnly;
+    float LineSelectionZOffset = 0.005f;
+    SControlStyleRef StyleLineSelected;
+    std::function<bool(u32 line)> IsLineSelected; // else the rows say so
+
+protected:
+    void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child) override;
+    virtual CControlStyle* GetLineStyle(u32 line);
+    virtual GmVec3 GetLinePosition(u32 pageLine) const;
+    virtual void OnLineUpdated(u32 /*pageLine*/, CMwNod* /*row*/, u32 /*line*/, const GmVec3& /*position*/) {}
+    virtual void OnLineClicked();
+
+private:
+    enum ENavigation { kPrev, kNext, kPageLabel, kPrevFast, kNextFast, kNavigationCount };
+    static constexpr u32 kMaxCells = 0x10000;
+    struct SSize {
+        u32 Columns, Lines, Blocks;
+
+        u64 GetCellCount() const { return (u64(Columns) + 1) * Lines * Blocks; }
+        bool IsValid() const
+        {
+            return Columns < kMaxCells && u64(Lines) * Blocks <= kMaxCells && GetCellCount() <= kMaxCells;
+        }
+    };
+
+    void Resize(SSize size);
+    void ResizeColumns(u32 count);
+    CMwNodRef<CControlBase>& GetCell(u32 pageLine, u32 column) { return m_Cells[pageLine * (NbColumns + 1) + column]; }
+    void Release(CMwNodRef<CControlBase>& own);
+    void NormaliseWidths();
+    void UpdateNavigation();
+    using CPlaces = std::unordered_map<const CControlBase*, GmVec3>;
+    void UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlaces& places);
+    CMwNodRef<CControlBase> CreateCell(u32 column, CMwNod& row, CControlStyle* lineStyle);
+    void ShapeCell(CControlBase& cell, u32 column) const;
+    void HideLine(u32 pageLine);
+    const CFastArray<u32>& GetChildIndexes() const;
+    CControlStyle* GetStyleLineSelected() const
+    {
+        return const_cast<CControlList*>(this)->StyleLineSelected.Resolve(*this);
+    }
+    void SetStyleLineSelected(CControlStyle* style) { StyleLineSelected.Set(*this, style), Draw(); }
+    void OnStacksWritten(const CFastArray<CFastString>&);
+    void OnStylesWritten(const CFastArray<CMwNodRef<CControlStyle>>&);
+    enum class EColumnForm { First, Plain, WithStyleIds };
+    void ArchiveColumns(CClassicArchive& archive, EColumnForm form);
+    void ReadStyleLineSelected(CClassicArchive& archive);
+    void ReadOldLines(CClassicArchive& archive, u32 version);
+
+    u32 NbColumns = 0, NbLinesPerPage = 0, NbColumnsPerPage = 1;
+    CFastArray<CMwNodRef<CControlStyle>> ColumnStyles;
+    CFastArray<CMwId> ColumnStyleIds; // assigned: by the style sheet
+    u32 FirstLineIndex = 0;
+    float m_ColumnsTotalWidth = 0; // 0: as wide as the columns are
+
+    CMwNodRef<CControlBase> m_Navigation[kNavigationCount];
+    std::vector<CMwNodRef<CControlBase>> m_Cells; // line by line
+    struct SRow {
+        bool IsShown = false;
+        CMwNodLink<CMwNod> Nod = {}; // it may end before the list is drawn anew
+    };
+    std::vector<SRow> m_Rows; // of the page
+    mutable CFastArray<u32> m_ChildIndexes;
+};

@@ -1,0 +1,157 @@
+#include "control/lists/list_card.h"
+
+#include "control/label.h"
+#include "control/lists/grid.h"
+#include "control/lists/pager.h"
+#include "control/quad.h"
+#include "tests/controls.h"
+#include "tests/fixtures.h"
+
+namespace {
+
+struct ControlCards : ControlScene {
+    ControlCards()
+    {
+        List->GridSize = { 1, 1 };
+        Frame();
+    }
+    void Fill(u32 count)
+    {
+        for (u32 i = 0; i < count; ++i) {
+            const CMwNodRef<CTestControl> card = CreateControl<CTestControl>();
+            card->Id = CMwId::FromNumber(i);
+            List->AddListCard(*card);
+        }
+    }
+    std::vector<u32> Shown() const
+    {
+        std::vector<u32> cards;
+        for (const auto& child : List->GetChilds()) cards.push_back(child->Id.Value);
+        return cards;
+    }
+
+    const CMwNodRef<CControlListCard> List = Add<CControlListCard>("List");
+};
+
+} // namespace
+
+TEST_F(ControlCards, ARefilledListStaysOnItsPage)
+{
+    Fill(30);
+    List->SetCurrentPage(4);
+    EXPECT_EQ(Shown(), (std::vector<u32>{ 20, 21, 22, 23, 24 }));
+    List->ClearListCards();
+    EXPECT_TRUE(Shown().empty());
+    Fill(12);
+    Frame();
+    EXPECT_EQ(List->GetCurrentPage(), 2u);
+    EXPECT_EQ(Shown(), (std::vector<u32>{ 10, 11 }));
+    List->OnNextPage();
+    EXPECT_EQ(List->GetCurrentPage(), 2u);
+    List->OnFastPrevPage();
+    EXPECT_EQ(List->GetCurrentPage(), 0u);
+}
+
+TEST_F(ControlCards, StandInTheirOrder)
+{
+    Fill(12);
+    List->SelectCard(5);
+    EXPECT_EQ(List->GetCurrentPage(), 1u);
+    List->NbColumnsPerPage = 3;
+    List->Draw();
+    EXPECT_EQ(Shown(), (std::vector<u32>{ 3, 4, 5 }));
+    EXPECT_EQ(List->GetSelectedCardIndex(), 5u);
+    List->SelectCard(7);
+    EXPECT_FALSE(List->IsCardSelected(5));
+    EXPECT_EQ(List->GetSelectedCardIndex(), 7u);
+
+    List->NbLinesPerPage = 2;
+    for (const auto& [transpose, place] : { std::pair(true, GmVec3{ -1, -1, -0.01f }), { false, { -2, 0, -0.01f } } }) {
+        List->Transpose = transpose;
+        List->SetCurrentPage(0, true);
+        EXPECT_EQ(List->ComputeChildRelativeLocation(4).Transl, place);
+    }
+}
+
+namespace {
+
+struct ControlPagers : ControlCards {
+    ControlPagers()
+    {
+        Pager->LabelPageCounter = Label.Get();
+        Pager->ButtonPrevPage = Prev.Get();
+        Pager->ButtonLastPage = Last.Get();
+    }
+    const CMwNodRef<CControlPager> Pager = Add<CControlPager>("Pager");
+    const CMwNodRef<CControlLabel> Label = Add<CControlLabel>(*Pager, "Label");
+    const CMwNodRef<CTestControl> Prev = Add(*Pager, "Prev"), Last = Add(*Pager, "Last");
+};
+
+} // namespace
+
+TEST_F(ControlPagers, ReachEveryPageOfAGrid)
+{
+    const CMwNodRef<CControlGrid> grid = Add<CControlGrid>("Grid");
+    for (u32 row = 0; row < 25; ++row) Add(*grid, "", { 0, float(row), 0 });
+    grid->PagedGrid_Enable = true;
+    Frame();
+    ASSERT_TRUE(Pager->BindMember(grid.Get(), "CurrentPage"));
+    Frame();
+    EXPECT_EQ(Label->Label, u"1 / 3");
+    EXPECT_TRUE(Label->GetIsVisible() && Prev->IsReadOnly && !Last->GetIsVisible());
+    Pager->OnNextPage(), Pager->OnNextPage(), Pager->OnNextPage();
+    EXPECT_EQ(Label->Label, u"3 / 3");
+    EXPECT_TRUE(grid->GetChilds()[24]->GetIsVisible());
+    grid->OnFirstPage();
+    Frame();
+    EXPECT_EQ(Label->Label, u"1 / 3") << "it follows";
+}
+
+TEST_F(ControlPagers, FollowCardsAndTexts)
+{
+    ASSERT_TRUE(Pager->BindMember(List.Get(), "CurrentPage"));
+    Pager->OnLastPage(), Pager->OnFastNextPage();
+    EXPECT_EQ(List->GetCurrentPage(), 0u);
+    Fill(60);
+    Frame();
+    EXPECT_TRUE(Last->GetIsVisible());
+    Pager->OnFastNextPage();
+    EXPECT_EQ(List->GetCurrentPage(), 10u);
+    Pager->OnLastPage();
+    EXPECT_EQ(List->GetCurrentPage(), 11u);
+
+    const CMwNodRef<CControlLabel> text = Add<CControlLabel>("Text");
+    text->GetControlStyleForEdit().Font = NewFont();
+    text->MaxLine = 2;
+    text->SetText(u"a\nb");
+    Frame(), Frame();
+    ASSERT_TRUE(Pager->BindMember(text.Get(), "CurrentPage"));
+    Frame();
+    EXPECT_FALSE(Label->GetIsVisible());
+    text->SetText(u"a\nb\nc");
+    text->Draw();
+    Frame();
+    EXPECT_EQ(Label->Label, u"1 / 2");
+    Pager->OnNextPage();
+    EXPECT_EQ(text->CurrentPage, 1u);
+}
+
+// The label is a quad in the second one.
+TEST(ControlPagerFiles, KnowTheirParts)
+{
+    const CMwNodRef<CControlPager> pager = new CControlPager;
+    const CMwNodRef<CControlQuad> button = new CControlQuad;
+    EXPECT_EQ(Save(*pager).size(), 244u);
+    EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlListCard)).size(), 200u);
+    EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlGrid)).size(), 236u);
+    pager->ButtonPrevPage = button.Get();
+    std::string file = ToHex(Save(*pager));
+    const CMwNodRef<CControlPager> loaded = new CControlPager;
+    EXPECT_TRUE(Load(*loaded, file));
+    const std::string none = "FF FF FF FF ", end = "01 DE CA FA ";
+    const size_t label = file.find("00 00 03 07 ") + 12;
+    ASSERT_EQ(file.substr(label, none.size()), none);
+    file.insert(file.find(end, label) + end.size(), none);
+    file.erase(label, none.size());
+    EXPECT_FALSE(Load(*CMwNodRef<CMwNod>(new CControlPager), file));
+}

@@ -1,0 +1,186 @@
+#include "control/lists/pager.h"
+
+#include "control/label.h"
+#include "control/lookup.h"
+#include "core/chunk_rows.h"
+#include "core/text/format.h"
+#include "scene/objects/mobil_ptr.h"
+
+// The parts are children of the pager, or of its page.
+static void ArchiveControl(CClassicArchive& archive, CMwNodLinkBase& control, u32 classId = ClassIdOf<CControlBase>)
+{
+    CMwNodRef<CSceneMobil> mobil = static_cast<CSceneMobil*>(control.Nod());
+    DoMobilPtr(archive, &mobil, true);
+    if (archive.IsWriting) return;
+    if (mobil && !mobil->IsKindOf(classId)) archive.ThrowCorrupted("A part of a pager that is of another class");
+    control.SetNod(mobil.Get());
+}
+
+// clang-format off
+MW_CLASS_TABLE(CControlPager) = {
+    .ClassId = 0x07030000,
+    .Factory = MwNew<CControlPager>,
+    .Members = {
+        FIELD(StackPageCountText, SET(SetStackPageCountText)),
+        FIELD(UseCounter),
+        FIELD(UseCounterQuadBackground),
+        FIELD(UseUpDown),
+        FIELD(UseFastPrevNext),
+        FIELD(UseFirstLast),
+        FIELD(FastPrevNextIncrement),
+        NODE(LabelPageCounter, CControlLabel),
+        NODE(QuadPageCounter, CControlBase),
+        NODE(ButtonPrevPage, CControlBase),
+        NODE(ButtonNextPage, CControlBase),
+        NODE(ButtonFastPrevPage, CControlBase),
+        NODE(ButtonFastNextPage, CControlBase),
+        NODE(ButtonFirstPage, CControlBase),
+        NODE(ButtonLastPage, CControlBase),
+        ACTION(OnPrevPage),
+        ACTION(OnNextPage),
+        ACTION(OnFastPrevPage),
+        ACTION(OnFastNextPage),
+        ACTION(OnFirstPage),
+        ACTION(OnLastPage),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(it.ArchiveLabelAndButtons(archive))},
+        {0x001, kSaved, STORES(it.StackPageCountText)},
+        {0x002, kSaved, RUNS(ArchiveControl(archive, it.QuadPageCounter))},
+    },
+};
+// clang-format on
+
+CControlPager::CControlPager()
+{
+    IsReadOnly = IsStackNeeded = true;
+    BindMember(nullptr, "CurrentPage"); // of the owner to come
+}
+
+void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)
+{
+    ArchiveControl(archive, LabelPageCounter, ClassIdOf<CControlLabel>);
+    for (auto* button : { &ButtonPrevPage, &ButtonNextPage, &ButtonFastPrevPage, &ButtonFastNextPage, &ButtonFirstPage,
+                          &ButtonLastPage })
+        ArchiveControl(archive, *button);
+    DoFields(archive, SControlStyleRef(), SControlStyleRef());
+}
+
+// The first refresh shows what there is need for.
+void CControlPager::OnArchiveRead()
+{
+    CControlFrame::OnArchiveRead();
+    IsReadOnly = true;
+    SetControlVisible(LabelPageCounter.Get(), false);
+    for (auto* part : { &QuadPageCounter, &ButtonPrevPage, &ButtonNextPage, &ButtonFastPrevPage, &ButtonFastNextPage,
+                        &ButtonFirstPage, &ButtonLastPage })
+        SetControlVisible(part->Get(), false);
+}
+
+// The owner.
+
+bool CControlPager::AcceptsMemberBinding() const { return GetMemberPath().GetTarget().Type == EMwParam::Natural; }
+
+bool CControlPager::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
+{
+    m_PageCountPath = {};
+    m_ShownPage = m_ShownCount = kUnknown;
+    if (!owner) return CControlFrame::BindMemberPath(owner, path);
+    SMwMemberPath countPath;
+    if (countPath.SetFromText(*owner, StackPageCountText) != 0) return false;
+    if (countPath.GetTarget().Type != EMwParam::Natural || !CControlFrame::BindMemberPath(owner, path)) return false;
+    m_PageCountPath = countPath;
+    return true;
+}
+
+void CControlPager::SetStackPageCountText(const CFastString& path)
+{
+    StackPageCountText = path;
+    const SMwMemberPath pagePath = GetMemberPath();
+    if (!pagePath.Entries.empty()) BindMemberPath(GetOwner(), pagePath);
+}
+
+u32 CControlPager::ReadNatural(const SMwMemberPath& path) const
+{
+    SMwParamValue value;
+    const SMwMemberInfo* const member = GetOwner() ? path.GetTarget().Member : nullptr;
+    if (!member || !(member->Access & kRead) || GetOwner()->ParamGetByPath(path, &value) != kParamDone) return 0;
+    return *static_cast<const u32*>(value.Ptr);
+}
+
+// What grids call their number of pages is the number of the last one.
+u32 CControlPager::GetPageCount() const
+{
+    constexpr u32 kGridPageCount = 0x0701500F;
+    const SMwMemberInfo* const member = m_PageCountPath.GetTarget().Member;
+    const u32 count = ReadNatural(m_PageCountPath);
+    return member && member->Id() == kGridPageCount ? count + 1 : count;
+}
+
+// Pages.
+
+void CControlPager::UpdateFromBoundValue()
+{
+    if (m_ShownCount != GetPageCount() || m_ShownPage != GetCurrentPage()) Refresh();
+}
+
+void CControlPager::SetPage(u32 page)
+{
+    const auto held = Hold(this);
+    const auto heldOwner = Hold(GetOwner());
+    const SMwMemberPath path = GetMemberPath();
+    if (CanAccessBoundMember(true)) GetOwner()->ParamSetByPath(path, &page); // though the pager is read-only
+    Refresh();
+}
+
+void CControlPager::OnPrevPage()
+{
+    if (const u32 page = GetCurrentPage(); page != 0) SetPage(page - 1);
+}
+
+void CControlPager::OnNextPage()
+{
+    if (const u32 page = GetCurrentPage(); page < GetPageCount()) SetPage(page + 1); // the owner knows its last one
+}
+
+void CControlPager::OnFastPrevPage()
+{
+    const u32 page = GetCurrentPage();
+    SetPage(page - std::min(page, FastPrevNextIncrement));
+}
+
+void CControlPager::OnFastNextPage()
+{
+    if (!HasPages()) return;
+    SetPage(u32(std::min<u64>(u64(GetCurrentPage()) + FastPrevNextIncrement, GetPageCount() - 1)));
+}
+
+void CControlPager::OnFirstPage() { SetPage(0); }
+
+void CControlPager::OnLastPage()
+{
+    if (HasPages()) SetPage(GetPageCount() - 1);
+}
+
+void CControlPager::Refresh()
+{
+    const auto held = Hold(this);
+    const u32 page = m_ShownPage = GetCurrentPage(), count = m_ShownCount = GetPageCount();
+    const bool isShown = HasPages() && count >= 2, isFast = isShown && count >= FastPrevNextIncrement;
+    const bool isFirst = page == 0, isLast = count == page + 1;
+    const struct {
+        CControlBase* Button;
+        bool IsShown, IsEnd;
+    } buttons[] = {
+        { ButtonPrevPage.Get(), isShown, isFirst },    { ButtonNextPage.Get(), isShown, isLast },
+        { ButtonFastPrevPage.Get(), isFast, isFirst }, { ButtonFastNextPage.Get(), isFast, isLast },
+        { ButtonFirstPage.Get(), isFast, isFirst },    { ButtonLastPage.Get(), isFast, isLast },
+    };
+    for (const auto& [button, isButtonShown, isEnd] : buttons) {
+        SetControlVisible(button, isButtonShown);
+        if (isShown) SetControlReadOnly(button, isEnd);
+    }
+    SetControlVisible(LabelPageCounter.Get(), isShown);
+    SetControlVisible(QuadPageCounter.Get(), isShown);
+    if (isShown) SetControlText(LabelPageCounter.Get(), Widen(Format("%u / %u", page + 1, count)));
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "control/frame.h"
+
+// Shows where its owner stands among its pages, and turns them. It fits whatever has a "CurrentPage" and a
+// "PageCount"; whoever builds it gives it the label and the buttons that it should have.
+class CControlPager : public CControlFrame {
+    MW_CLASS(CControlPager, CControlFrame)
+
+    CControlPager();
+    void OnArchiveRead() override;
+    bool AcceptsMemberBinding() const override;
+    bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path) override;
+    void UpdateFromBoundValue() override;
+
+    void OnPrevPage();
+    void OnNextPage();
+    void OnFastPrevPage();
+    void OnFastNextPage();
+    void OnFirstPage();
+    void OnLastPage();
+
+    // For whoever builds it.
+    bool UseUpDown = false, UseCounter = false, UseCounterQuadBackground = false;
+    bool UseFastPrevNext = false, UseFirstLast = false;
+    u32 FastPrevNextIncrement = 10; // with fewer pages there is no need for fast buttons
+    CMwNodLink<CControlLabel> LabelPageCounter;
+    CMwNodLink<CControlBase> QuadPageCounter;
+    CMwNodLink<CControlBase> ButtonPrevPage, ButtonNextPage, ButtonFastPrevPage, ButtonFastNextPage, ButtonFirstPage,
+        ButtonLastPage;
+
+private:
+    static constexpr u32 kUnknown = 0xFFFFFFFF;
+
+    u32 ReadNatural(const SMwMemberPath& path) const; // 0 when it cannot be read
+    u32 GetCurrentPage() const { return ReadNatural(GetMemberPath()); }
+    u32 GetPageCount() const;
+    bool HasPages() const { return GetPageCount() != 0 && GetPageCount() != kUnknown; }
+    void SetPage(u32 page);
+    void Refresh();
+    void SetStackPageCountText(const CFastString& path);
+    void ArchiveLabelAndButtons(CClassicArchive& archive);
+
+    CFastString StackPageCountText = "PageCount";
+    SMwMemberPath m_PageCountPath;
+    u32 m_ShownPage = kUnknown, m_ShownCount = kUnknown;
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "control/lookup.h"
+#include "control/text.h"
+
+// One of several named values, as a text, an icon or both. Keys and clicks go to the next one.
+class CControlEnum : public CControlText {
+    MW_CLASS(CControlEnum, CControlText)
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    void OnCreate() override;
+    void Draw() override;
+    CFastStringInt GetText() const override { return Widen(EnumString); }
+    u32 GetIdleEffectEvent() const override;
+
+    bool AcceptsMemberBinding() const override;
+    bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path) override;
+    void UpdateFromBoundValue() override;
+    bool OnInputEvent(const SInputValue& event) override;
+    void OnAction() override;
+    void Incr();
+    void Decr();
+    void SetEnumIndex(u32 index); // of what it shows alone
+    u32 GetEnumIndex() const { return EnumIndex; }
+
+    CMwNodRef<CFuncEnum> FuncEnum; // the icon of each value
+    bool IsLooping = false;
+    EControlDisplayType DisplayType = EControlDisplayType::Text;
+    CFastArray<CFastString> ValueNames; // given: before all others
+    CFastArray<CMwId> ValueIds;         // those that a bound identifier can have
+
+private:
+    static constexpr u32 kEndless = 0xFFFFFFFF;
+
+    u32 GetValueCount() const; // kEndless for numbers without names
+    CFastString GetValueName(u32 index) const;
+    u32 FindValueIndex(const CFastString& name) const;
+    void Reread();
+    void Step(u32 index);
+    void WriteValue(u32 index);
+    void Show(u32 index, const CFastString& name);
+    void SetDisplayType(EControlDisplayType type);
+    void ReadOldStyle(CClassicArchive& archive);
+    void ReadOldListStyle(CClassicArchive& archive, u32 realCount, bool always);
+
+    u32 EnumIndex = kNone;
+    CFastString EnumString;
+    u32 m_ListKind = 0;         // of old files: others show and change the value
+    SMwMemberPath m_ValuesPath; // to the owner's list of names
+};
+
+// With names for the values of the member, such as those of an enumeration.
+void BindEnumAndState(CControlEnum* control, CMwNod* owner, std::string_view path, std::span<const char* const> names,
+                      SControlAvailability state);

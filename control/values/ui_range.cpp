@@ -1,0 +1,256 @@
+#include "control/values/ui_range.h"
+
+#include "control/style/style.h"
+#include "core/chunk_rows.h"
+#include "function/tree.h"
+#include "plug/geometry/sprite_tree.h"
+#include "plug/geometry/visuals/visual_2d.h"
+#include "plug/shading/shader.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+// clang-format off
+MW_CLASS_TABLE(CControlUiRange) = {
+    .ClassId = 0x07014000,
+    .Factory = MwNew<CControlUiRange>,
+    .Members = {
+        FIELD(BlockOverlapRatio, .Min = 0, .Max = 1),
+        FIELD(BackgroundMargin, .Min = 0, .Max = 1),
+        FIELD_AS(DrawBackground, HasGradesBackground),
+        FIELD(DrawBlockBackground),
+        FIELD(IconId),
+        FIELD(CenteredBar, SET(SetCenteredBar)),
+        FIELD(Color),
+        FIELD(ColorAlpha, .Min = 0, .Max = 1),
+        FIELD(Color2),
+        FIELD(Color2Alpha, .Min = 0, .Max = 1),
+        FIELD(Ratio, .Min = 0, .Max = 1, SET(SetRatio)),
+        FIELD(UnitMax, SET(SetUnitMax)),
+        FIELD(Unit1, SET(SetUnit1)),
+        FIELD(Unit2, SET(SetUnit2)),
+        FIELD(GradingRatio, SET(SetGradingRatio)),
+        FIELD(Scaling, .Min = 0.1, .Max = 10),
+        FIELD(LastGradingIsGhostlike),
+        METHOD(CreateTranslate, "Start", "End"),
+        METHOD(CreateRotate, "Axis", "AngleMin", "AngleMax"),
+    },
+    .Chunks = {
+        {0x000, kSaved, STORES(it.IconId)},
+        {0x001, kSaved, STORES(it.CenteredBar)},
+        {0x002, kReadOnly, STORES(CMwId(), CMwId())},
+        {0x003, kSaved, [](Self& gauge, CClassicArchive& archive) {
+            u32 version = 4;
+            if (!CheckChunkVersion(archive, &version)) return;
+            if (version >= 1) DoFields(archive, gauge.HasGradesBackground);
+            if (version >= 2) DoFields(archive, gauge.BlockOverlapRatio);
+            if (version >= 3) DoFields(archive, gauge.BackgroundMargin);
+            if (version >= 4) DoFields(archive, gauge.DrawBlockBackground);
+        }},
+    },
+};
+// clang-format on
+
+// The value.
+
+bool CControlUiRange::AcceptsMemberBinding() const
+{
+    float ratio;
+    return GetMemberPath().GetTarget().Type != EMwParam::Bool && GetBoundValueRatio(&ratio);
+}
+
+void CControlUiRange::UpdateFromBoundValue()
+{
+    float ratio;
+    if (!GetBoundValueRatio(&ratio)) return;
+    if (std::isnan(ratio)) ratio = 0;
+    if (std::exchange(Ratio, ratio) != ratio) Draw();
+}
+
+void CControlUiRange::SetRatio(float ratio)
+{
+    Ratio = ClampReal(ratio, 0, 1);
+    Draw();
+}
+
+void CControlUiRange::SetGradingRatio(float ratio)
+{
+    GradingRatio = ratio > -0.8f ? ClampReal(ratio, 0, 1) : kNoGrades;
+    Draw();
+}
+
+void CControlUiRange::SetUnits(u32 first, u32 second, u32 max)
+{
+    Unit1 = first;
+    Unit2 = second;
+    UnitMax = max;
+    Draw();
+}
+
+// The ratio drives it, not the time.
+void CControlUiRange::SetFunc(CFuncTree& func)
+{
+    func.AutoCreateMotion = false;
+    if (CPlugTree* tree = GetDrawTree()) tree->FuncTree = &func;
+}
+
+void CControlUiRange::CreateTranslate(const GmVec3& start, const GmVec3& end)
+{
+    const CMwNodRef<CFuncTreeTranslate> func = new CFuncTreeTranslate;
+    func->StartPoint = start;
+    func->EndPoint = end;
+    SetFunc(*func);
+}
+
+void CControlUiRange::CreateRotate(const GmVec3& axis, float angleMin, float angleMax)
+{
+    const CMwNodRef<CFuncTreeRotate> func = new CFuncTreeRotate;
+    func->Axis = axis;
+    func->Axis.Normalize();
+    func->AngleMin = angleMin;
+    func->AngleMax = angleMax;
+    SetFunc(*func);
+}
+
+// Drawing.
+
+static GmVec4 WithAlpha(const GmColor& color, float alpha) { return { color.r, color.g, color.b, alpha }; }
+
+std::vector<CControlUiRange::SSegment> CControlUiRange::GetUnits() const
+{
+    constexpr u32 kMaxMarks = 1000;
+    const GmVec4 color = WithAlpha(Color, ColorAlpha);
+    const float first = float(Unit1) / float(UnitMax), second = float(Unit2) / float(UnitMax);
+    std::vector<SSegment> segments;
+    if (Unit2 > Unit1)
+        segments.push_back({ 0, first + (second - first) * Ratio, kPlain, 2, WithAlpha(Color2, Color2Alpha) });
+    if (Unit1 == 0) return segments;
+    segments.push_back({ 0, first, kPlain, float(segments.size() + 2), color });
+    for (u32 unit = Unit1 <= kMaxMarks ? Unit1 : 0; unit > 0; --unit)
+        segments.push_back({ 0, float(unit) / float(UnitMax), kEmpty, float(segments.size() + 2), color });
+    return segments;
+}
+
+std::vector<CControlUiRange::SSegment> CControlUiRange::GetGrades() const
+{
+    constexpr u32 kMaxGrades = 10;
+    const bool hasGrades = GradingRatio > 0 && 1 / GradingRatio < kMaxGrades + 1;
+    const u32 count = hasGrades ? u32(std::nearbyint(1 / GradingRatio)) : 1;
+    const float size = hasGrades ? GradingRatio : 1;
+    const GmVec4 color = WithAlpha(Color, ColorAlpha);
+    std::vector<SSegment> segments;
+    if (HasGradesBackground) segments.push_back({ 0, 1, kPlain, -1, { 0.75f, 0.75f, 0.75f, 1 } });
+    for (u32 i = 0; i < count; ++i) {
+        const float low = size * float(i), high = size * float(i + 1);
+        const float from = low - BlockOverlapRatio, to = high + BlockOverlapRatio;
+        if (Ratio >= 0.99f * high) {
+            segments.push_back({ from, to, kFull, float(2 * count - i + 1), color, true });
+            continue;
+        }
+        if (DrawBlockBackground) segments.push_back({ from, to, kEmpty, float(count + 1 - i), color, true });
+        if (low <= Ratio)
+            segments.push_back({ from, from + (Ratio - low) / (high - low) * (to - from),
+                                 LastGradingIsGhostlike ? kGhost : kPartial, float(2 * count - i), color, true });
+    }
+    return segments;
+}
+
+void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, CMwId icon)
+{
+    struct SPicture {
+        CMwNodRef<CPlugTree> Tree;
+        u32 Count = 0;
+    };
+    std::map<u32, SPicture> pictures; // a tree shows one picture, in many places
+    const GmVec2 size = GetSize();
+    const auto add = [&](const SSegment& segment, float width, float x) {
+        const u32 state = PickIconState(icons, segment.Block);
+        SPicture& picture = pictures[state];
+        const SPlugSprite sprite = { .Size = { width, size.y },
+                                     .Position = { x, 0, 0.001f - segment.Depth * 1e-5f },
+                                     .Color = segment.Color,
+                                     .Slot = picture.Count++ };
+        icons.CreateValueQuad(&picture.Tree, state, sprite, icon);
+    };
+    for (const SSegment& segment : UnitMax > 0 ? GetUnits() : GetGrades()) {
+        const auto place = [&](float ratio) {
+            if (segment.HasMargins)
+                for (float margin : { BlockOverlapRatio, BackgroundMargin }) ratio = margin + (1 - 2 * margin) * ratio;
+            return ratio * size.x * Scaling;
+        };
+        const float start = place(segment.From), length = place(segment.To) - start, middle = start + length / 2;
+        if (CenteredBar && std::fabs(segment.From) < 1e-5f)
+            add(segment, length, size.x / -2);
+        else if (CenteredBar) {
+            add(segment, length / 2, (size.x + middle) / -2);
+            add(segment, length / 2, (size.x - middle) / -2);
+        } else if (AlignHorizontal == EAlignHorizontal::Right)
+            add(segment, length, middle - size.x);
+        else if (AlignHorizontal != EAlignHorizontal::None)
+            add(segment, length, -middle);
+    }
+    m_Blocks = new CPlugTree;
+    for (auto& [state, picture] : pictures) m_Blocks->AddChild(picture.Tree.Get());
+    const GmVec2 offset = GetAlignmentOffset(size, AlignHorizontal, AlignVertical);
+    m_Blocks->SetLocation({ {}, { offset.x, offset.y - size.y / 2, 0 } });
+    drawTree.AddChild(m_Blocks.Get());
+}
+
+// A line of two parts, or an area of two, whose border is where the ratio says.
+static bool MoveBorder(CPlugVisual2D& visual, float ratio)
+{
+    const std::span<SPlugVertex2D> vertices = visual.GetVertexArray();
+    const auto between = [&](u32 from, u32 to) {
+        return vertices[from].Pos + (vertices[to].Pos - vertices[from].Pos) * ratio;
+    };
+    if (visual.IsKindOf(ClassIdOf<CPlugVisualLines2D>) && vertices.size() == 4)
+        vertices[1].Pos = vertices[2].Pos = between(0, 3);
+    else if (visual.IsKindOf(ClassIdOf<CPlugVisualQuads2D>) && vertices.size() == 8) {
+        vertices[2].Pos = vertices[4].Pos = between(0, 6);
+        vertices[3].Pos = vertices[5].Pos = between(1, 7);
+    } else
+        return false;
+    visual.SetIsGeometryStatic(false);
+    visual.MarkChanged();
+    return true;
+}
+
+void CControlUiRange::Animate(CPlugTree& tree)
+{
+    CPlugVisual* const visual = tree.Visual.Get();
+    if (visual && visual->IsKindOf(ClassIdOf<CPlugVisual2D>) && MoveBorder(static_cast<CPlugVisual2D&>(*visual), Ratio))
+        return;
+    CFuncStateRef none;
+    if (tree.FuncTree) tree.FuncTree->Apply(Ratio, tree, none);
+    if (visual && visual->FuncVisual) visual->FuncVisual->Apply(Ratio, *visual, none);
+    if (CPlugShader* shader = tree.GetShader(); shader && shader->FuncShader) {
+        if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get(); // others show it too
+        auto state = std::ranges::find(m_ShaderStates, shader, [](const auto& each) { return each.first.Get(); });
+        if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);
+        shader->FuncShader->ApplyAt(Ratio, *shader, state->second);
+    }
+    for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) Animate(*child);
+}
+
+void CControlUiRange::Draw()
+{
+    const CMwNodRef<CPlugTree> drawTree = GetDrawTree();
+    const CControlStyle& style = GetStyleOrDefault();
+    const CMwId icon = IconId.IsAssigned() ? IconId : style.ButtonDefaultIconId;
+    const CFuncEnum* const icons = style.EnumForceIcons ? style.EnumForceIcons.Get() : style.ButtonDefaultIcons.Get();
+    ReleaseTree(m_Blocks);
+    if (drawTree && icon.IsAssigned() && icons)
+        DrawSegments(*drawTree, *icons, icon);
+    else if (drawTree)
+        Animate(*drawTree);
+    CControlBase::Draw();
+}
+
+void CControlUiRange::Clean()
+{
+    ReleaseTree(m_Blocks);
+    m_ShaderStates.clear();
+    CControlBase::Clean();
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "control/base.h"
+#include "curve/func.h"
+
+// A gauge: shows a ratio as a bar, in blocks, or as a number of units. Without icons it moves its own trees.
+class CControlUiRange : public CControlBase {
+    MW_CLASS(CControlUiRange, CControlBase)
+
+    CControlUiRange() { IsReadOnly = IsStackNeeded = true; }
+    void Draw() override;
+    void Clean() override;
+    bool AcceptsMemberBinding() const override;
+    void UpdateFromBoundValue() override;
+
+    void SetRatio(float ratio);
+    void SetUnits(u32 first, u32 second, u32 max);
+
+private:
+    enum EBlock : u32 { kPlain, kFull, kPartial = 3, kEmpty, kGhost }; // states of the icon
+    struct SSegment {
+        float From, To;
+        EBlock Block;
+        float Depth; // larger ones lie in front
+        GmVec4 Color;
+        bool HasMargins = false;
+    };
+
+    static constexpr float kNoGrades = -1;
+    void SetGradingRatio(float ratio);
+    void SetCenteredBar(bool isCentered) { CenteredBar = isCentered, Draw(); }
+    void SetUnitMax(u32 count) { UnitMax = count, Draw(); }
+    void SetUnit1(u32 count) { Unit1 = count, Draw(); }
+    void SetUnit2(u32 count) { Unit2 = count, Draw(); }
+    void SetFunc(CFuncTree& func);
+    void CreateTranslate(const GmVec3& start, const GmVec3& end);
+    void CreateRotate(const GmVec3& axis, float angleMin, float angleMax);
+
+    std::vector<SSegment> GetUnits() const;
+    std::vector<SSegment> GetGrades() const;
+    void DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, CMwId icon);
+    void Animate(CPlugTree& tree);
+
+    float BlockOverlapRatio = 0, BackgroundMargin = 0;
+    bool HasGradesBackground = false, DrawBlockBackground = false;
+    CMwId IconId;
+    bool CenteredBar = false;
+    GmColor Color{ 1, 1, 1 }, Color2{ 1, 1, 0 };
+    float ColorAlpha = 1, Color2Alpha = 1;
+    float Ratio = 0;
+    u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units the ratio leads from the first to the second
+    float GradingRatio = kNoGrades;
+    float Scaling = 1;
+    bool LastGradingIsGhostlike = false;
+    CMwNodRef<CPlugTree> m_Blocks;
+    std::vector<std::pair<CMwNodRef<CPlugShader>, CFuncStateRef>> m_ShaderStates;
+};

@@ -1,0 +1,252 @@
+#include "control/style/style.h"
+#include "control/values/enum.h"
+#include "control/values/slider.h"
+#include "control/values/ui_range.h"
+#include "core/members/member_path.h"
+#include "input/desc.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/visuals/visual_2d.h"
+#include "tests/controls.h"
+#include "tests/fixtures.h"
+
+namespace {
+
+enum class ESize : u32 { Small, Medium, Large };
+
+struct CValues : CMwNod {
+    MW_CLASS(CValues, CMwNod)
+
+    u32 Count = 0, Level = 3;
+    float Share = 0;
+    bool IsOn = false;
+    ESize Size = ESize::Small;
+    CMwId Color{ "Red" };
+    CFastString EnumDynSkin = "Oak", Name = "b";
+    CFastArray<CFastString> EnumDynSkinValues;
+    std::vector<std::pair<u32, bool>> Changes;
+    const CControlSlider* Slider = nullptr;
+    void SetCount(u32 count)
+    {
+        if (std::exchange(Count, count) != count && Slider) Changes.emplace_back(count, Slider->IsDragging);
+    }
+};
+
+} // namespace
+
+template <> inline constexpr SMwEnum EnumOf<ESize> = { "", { "Small", "Medium", "Large" } };
+
+// clang-format off
+MW_CLASS_TABLE(CValues) = {
+    .ClassId = 0x07FFB000,
+    .Members = {
+        FIELD(Count, SET(SetCount)),
+        FIELD(Level, .Min = 2, .Max = 6),
+        FIELD(Share),
+        FIELD(IsOn),
+        FIELD(Size),
+        FIELD(Color),
+        FIELD(EnumDynSkin),
+        FIELD(EnumDynSkinValues),
+        FIELD(Name),
+    },
+};
+// clang-format on
+
+namespace {
+
+struct ControlValues : ControlScene {
+    template <class T> CMwNodRef<T> Make(const char* member, GmVec2 size = { 1, 0.1f })
+    {
+        const CMwNodRef<T> control = Add<T>(*Root, member, {}, size);
+        Frame();
+        EXPECT_TRUE(control->BindMember(Values.Get(), member)) << member;
+        FocusControl(*control);
+        Frame();
+        return control;
+    }
+    void Press(SInputName name)
+    {
+        Root->OnInputEvent({ Input(name), 1 });
+        Frame();
+    }
+    const CMwNodRef<CValues> Values = new CValues;
+};
+
+CMwNodRef<CFuncEnum> NewIcons()
+{
+    const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
+    icons->SetWantedCount(kIconStateCount);
+    for (CMwNodRef<CPlug>& value : icons->Values) value = new CPlugBitmap;
+    return icons;
+}
+
+} // namespace
+
+TEST_F(ControlValues, KeysReachEveryEndOfASlider)
+{
+    for (u32 last = 1; last <= 30; ++last) {
+        const CMwNodRef<CControlSlider> slider = Add<CControlSlider>("Slider");
+        BindSliderAndState(slider.Get(), Values.Get(), "Count", last + 1, {});
+        Frame();
+        ASSERT_TRUE(FocusControl(*slider));
+        for (u32 i = 0; i < last && Values->Count != last; ++i) Press("_Right");
+        EXPECT_EQ(Values->Count, last);
+        for (u32 i = 0; i < last && Values->Count != 0; ++i) Press("_Left");
+        EXPECT_EQ(Values->Count, 0u) << last;
+        Root->RemoveControl(*slider);
+    }
+}
+
+TEST_F(ControlValues, ADragMarksWhatFollowsItsFirstChange)
+{
+    const CMwNodRef<CControlSlider> slider = Add<CControlSlider>("Slider");
+    BindSliderAndState(slider.Get(), Values.Get(), "Count", 11, {});
+    Values->Slider = slider.Get();
+    Frame(), Frame();
+    Point(slider.Get());
+    ASSERT_TRUE(slider->HasFocus());
+    const auto moveTo = [&](float x) {
+        CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ = { x, 0, 0 };
+        Frame();
+    };
+    const GmBoxAligned box = slider->ComputeBox();
+    const float way = box.HalfDiag.x - box.HalfDiag.y;
+    moveTo(way);
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_MouseButLeft"), 1 }));
+    for (float ratio : { 0.f, 0.2f, 0.2f, 0.5f, 2.f }) moveTo(way - 2 * way * ratio);
+    EXPECT_EQ(Values->Changes, (std::vector<std::pair<u32, bool>>{ { 2, false }, { 5, true }, { 10, true } }));
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_MouseButLeft"), 0 }));
+    moveTo(way);
+    EXPECT_EQ(Values->Count, 10u);
+
+    // Whoever loses it meanwhile no longer follows the pointer.
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_MouseButLeft"), 1 }));
+    EXPECT_EQ(Values->Count, 0u);
+    slider->IsReadOnly = true;
+    moveTo(-way);
+    slider->IsReadOnly = false;
+    moveTo(-way);
+    EXPECT_EQ(Values->Count, 0u);
+    EXPECT_FALSE(slider->CapturesFocus());
+}
+
+TEST_F(ControlValues, EnumerationsStepThroughTheirNames)
+{
+    const CMwNodRef<CControlEnum> size = Make<CControlEnum>("Size");
+    const auto expectSteps = [&](SInputName key, std::initializer_list<const char*> names) {
+        for (const char* name : names) {
+            Press(key);
+            EXPECT_EQ(Member<CFastString>(*size, "EnumString"), name);
+        }
+    };
+    expectSteps("_Right", { "Medium", "Large", "Small", "Medium" });
+    expectSteps("_Left", { "Small", "Large" });
+    EXPECT_EQ(Values->Size, ESize::Large);
+    size->IsLooping = false;
+    expectSteps("_Return", { "Large" });
+    size->ValueNames = { "S", "M" }; // given ones count
+    size->IsLooping = true;
+    expectSteps("_Return", { "S" });
+}
+
+TEST_F(ControlValues, EnumerationsOfOtherKinds)
+{
+    const CMwNodRef<CControlEnum> color = Make<CControlEnum>("Color");
+    Press("_Right");
+    EXPECT_EQ(Values->Color, CMwId("Red")) << "without entries it keeps its name";
+    color->ValueIds = { CMwId("Red"), CMwId("Blue") };
+    Frame();
+    for (const char* name : { "Blue", "Red" }) {
+        Press("_Right");
+        EXPECT_EQ(Values->Color, CMwId(name));
+    }
+
+    const CMwNodRef<CControlEnum> skin = Make<CControlEnum>("EnumDynSkin");
+    Press("_Right"), Press("_Left");
+    EXPECT_EQ(Values->EnumDynSkin, "Oak");
+    Values->EnumDynSkinValues = { "Pine", "Oak", "Elm" };
+    Press("_Right");
+    EXPECT_EQ(Values->EnumDynSkin, "Elm");
+
+    const CMwNodRef<CControlEnum> isOn = Make<CControlEnum>("IsOn");
+    Press("_Right");
+    EXPECT_TRUE(Values->IsOn);
+    EXPECT_EQ(isOn->GetText(), u"True");
+
+    Make<CControlEnum>("Count");
+    Press("_Left");
+    EXPECT_EQ(Values->Count, 0u);
+    Press("_Right");
+    EXPECT_EQ(Values->Count, 1u);
+}
+
+TEST_F(ControlValues, AGaugeShowsItsGrades)
+{
+    const CMwNodRef<CControlUiRange> gauge = Add<CControlUiRange>(*Root, "Gauge", {}, { 2, 1 });
+    CControlStyle& style = gauge->GetControlStyleForEdit();
+    style.ButtonDefaultIcons = NewIcons();
+    style.ButtonDefaultIconId = CMwId("Bar");
+    Frame(), Frame();
+    const auto write = [&](const char* name, auto value) {
+        SMwMemberPath path;
+        ASSERT_EQ(path.SetFromText(*gauge, name), 0);
+        ASSERT_EQ(gauge->ParamSetByPath(path, &value), kParamDone);
+    };
+    const auto boxes = [&] {                         // of each picture that it shows
+        std::vector<std::pair<size_t, float>> found; // quads, and how far they reach
+        for (const CMwNodRef<CPlugTree>& part : gauge->GetDrawTree()->GetChilds())
+            for (const CMwNodRef<CPlugTree>& picture : part->GetChilds()) {
+                auto& visual = static_cast<CPlugVisual2D&>(*picture->Visual);
+                visual.ComputeBBox();
+                found.emplace_back(visual.GetVertexArray().size() / 4, -visual.GetBBox().Min().x);
+            }
+        return found;
+    };
+    write("Ratio", 1.f);
+    for (const auto& [grade, count] :
+         { std::pair(0.05f, 1u), { 0.25f, 4u }, { 0.3f, 3u }, { 0.0917f, 11u }, { 0.4f, 2u } }) {
+        write("GradingRatio", grade);
+        ASSERT_EQ(boxes().size(), 1u);
+        EXPECT_EQ(boxes()[0].first, count) << grade;
+    }
+    write("GradingRatio", -1.f);
+    write("Ratio", 0.5f);
+    ASSERT_EQ(boxes().size(), 1u);
+    EXPECT_NEAR(boxes()[0].second, 1, 1e-5f) << "half of 2";
+    write("GradingRatio", 0.25f);
+    write("Ratio", 0.6f);
+    EXPECT_EQ(boxes().size(), 2u) << "full and partly filled ones";
+
+    write("UnitMax", 5u);
+    write("Unit1", 3u);
+    EXPECT_EQ(boxes().size(), 2u);
+    write("Unit1", 4'000'000'000u);
+    EXPECT_EQ(boxes().size(), 1u);
+}
+
+TEST_F(ControlValues, AGaugeWithoutIconsMovesItsTree)
+{
+    const CMwNodRef<CControlUiRange> gauge = Add<CControlUiRange>(*Root, "Gauge");
+    gauge->GetControlStyleForEdit().ButtonDefaultIcons = nullptr;
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(*gauge, "CreateTranslate"), 0);
+    GmVec3 start, end{ 1, 0, 0 };
+    path.Args = { { EMwParam::Vec3, &start }, { EMwParam::Vec3, &end } };
+    ASSERT_EQ(gauge->ParamSetByPath(path, nullptr), kParamDone);
+    Frame();
+    EXPECT_FALSE(gauge->BindMember(Values.Get(), "Name"));
+    ASSERT_TRUE(gauge->BindMember(Values.Get(), "Level"));
+    Frame();
+    EXPECT_FLOAT_EQ(Member<float>(*gauge, "Ratio"), 0.25f);
+    EXPECT_FLOAT_EQ(gauge->GetDrawTree()->Location.Transl.x, 0.25f);
+}
+
+TEST(ControlValueFiles, OldOnesCanBeRead)
+{
+    const CMwNodRef<CControlEnum> old = new CControlEnum;
+    ASSERT_TRUE(Load(*old, "02 A0 00 07  01 00 00 00  01 00 00 00  FF FF FF FF  01 DE CA FA"));
+    EXPECT_EQ(old->DisplayType, EControlDisplayType::Icon);
+    EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlSlider)).size(), 152u);
+    EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlUiRange)).size(), 164u);
+    EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlEnum)).size(), 176u);
+}
