@@ -161,7 +161,7 @@ static CMwNodRef<CPlugTree> ShowVisual(CPlugTree& drawTree, CPlugVisual& visual)
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->SetVertexColorMode(CPlugShaderGeneric::CopyVertex, {});
     shader->RenderFlags.ProjectorReceiver = false;
-    shader->RenderFlags2.ShadowRecvGrps = 0;
+    shader->SetShadowRecvGroups(0);
     visual.SetIsGeometryStatic(false);
     visual.SetUseVertexColor(true);
     tree->SetVisual(&visual, shader.Get());
