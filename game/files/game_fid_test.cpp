@@ -149,7 +149,18 @@ TEST_F(GameFid, ListsSeveralClassesAndForgetsWhatGoes)
     ASSERT_TRUE(all[0]->GetFid());
     all[0]->GetFid()->Folder->RemoveFid(*all[0]->GetFid());
     EXPECT_FALSE(all[0]->GetFid());
+    all[1]->SetFid(u"Untitled\\", all[1]->GetFid(), kMaps);
+    EXPECT_EQ(files(all).size(), 3u) << "whatever its name, a file is none of the folders";
     const CMwNodRef<CGameFid> outside = new CGameFid;
     outside->SetFid(u"a.tga", Files->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\a.tga"), kMaps);
     EXPECT_TRUE(CGameFid::FilterFids({ outside }, {}).empty());
+}
+
+TEST_F(GameFid, ListsTheRootOfTheUserAlone)
+{
+    Files.Disk.Write("user/Maps/a.tga");
+    Files.Disk.Write("app/GameData/Maps/b.tga");
+    const CGameFid::List all = CGameFid::ListFids(SSystemStdFolders::kRoots, ClassIdOf<CPlugFileTga>);
+    EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, { .BasePath = u"Maps\\", .Show = CGameFid::EShow::Files })),
+              (std::vector<std::string>{ "a.tga" }));
 }

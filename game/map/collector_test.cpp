@@ -37,4 +37,6 @@ TEST(ObjectInfo, KnowsThePackOfItsDefaultSkin)
     CSystemPackDesc* const skin = info.GetDefaultSkinPackDesc();
     ASSERT_TRUE(skin);
     EXPECT_EQ(skin, &CSystemPackManager::s_Instance->GetPackDescForFid(*info.DefaultSkinFid.Fid));
+    info.DefaultSkinFid = {};
+    EXPECT_EQ(info.GetDefaultSkinPackDesc(), nullptr);
 }

@@ -178,8 +178,8 @@ void CGameCtnObjectInfo::ArchiveViewpoint(CClassicArchive& archive)
 
 CSystemPackDesc* CGameCtnObjectInfo::GetDefaultSkinPackDesc()
 {
-    if (!DefaultSkinPackDesc && DefaultSkinFid.Fid && CSystemPackManager::s_Instance)
-        DefaultSkinPackDesc = &CSystemPackManager::s_Instance->GetPackDescForFid(*DefaultSkinFid.Fid);
+    CSystemPackManager* const manager = CSystemPackManager::s_Instance;
+    DefaultSkinPackDesc = DefaultSkinFid.Fid && manager ? &manager->GetPackDescForFid(*DefaultSkinFid.Fid) : nullptr;
     return DefaultSkinPackDesc.Get();
 }
 

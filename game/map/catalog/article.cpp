@@ -10,6 +10,7 @@
 #include "plug/file/file_gen.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/pack_manager.h"
+#include "system/redirects.h"
 
 #include <algorithm>
 
@@ -121,8 +122,9 @@ void CGameCtnArticle::SetPage(const CFastString& name)
 CMwNod* CGameCtnArticle::GetCollector(bool onlyIfLoaded)
 {
     if (!CollectorFid) return nullptr;
-    CMwNodRef<CMwNod> nod = CollectorFid->GetNod(CSystemFidParameters::GetCurrent());
-    if (!nod && !onlyIfLoaded) nod = CSystemArchiveNod::LoadNodFromFid(*CollectorFid);
+    CSystemFid& fid = ApplyFidRedirects(*CollectorFid);
+    CMwNodRef<CMwNod> nod = fid.GetNod(CSystemFidParameters::GetCurrent());
+    if (!nod && !onlyIfLoaded) nod = CSystemArchiveNod::LoadNodFromFid(fid);
     if (nod && !onlyIfLoaded && nod != m_LoadedCollector) {
         Purge();
         m_LoadedCollector = nod;

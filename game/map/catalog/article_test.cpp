@@ -55,6 +55,18 @@ TEST(Article, StandsForAFileThatIsNotLoaded)
     EXPECT_FALSE(article->GetCollector(true));
 }
 
+TEST(Article, LoadsWhatStandsInForItsFile)
+{
+    SCatalogue catalogue;
+    const CMwNodRef<CGameCtnObjectInfo> moss = new CGameCtnObjectInfo;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Moss.kvz", *moss, catalogue.Files->GetDataFolder()));
+    const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(catalogue.GetFid());
+    CSystemFidParameters skin;
+    skin.SetParam(CSystemFidParameters::SParam_Fid(catalogue.GetFid(), moss->Fid));
+    const CSystemFidParameters::CPush push(skin);
+    EXPECT_EQ(article->GetCollector(), moss.Get());
+}
+
 TEST(Article, CountsWhatIsLeft)
 {
     SCatalogue catalogue;
