@@ -230,9 +230,10 @@ bool CControlButton::BindMemberPath(CMwNod* owner, const SMwMemberPath& path)
 {
     m_ShownNod.reset();
     if (!CControlText::BindMemberPath(owner, path)) return false;
-    if (path.GetTarget().Type == EMwParam::Class &&
-        std::exchange(DisplayType, EControlDisplayType::Icon) != DisplayType)
+    if (path.GetTarget().Type == EMwParam::Class && DisplayType != EControlDisplayType::Icon) {
+        DisplayType = EControlDisplayType::Icon;
         Clean();
+    }
     return true;
 }
 

@@ -6,8 +6,6 @@
 #include "input/keys.h"
 #include "plug/font/font.h"
 
-#include <algorithm>
-#include <cmath>
 
 // clang-format off
 MW_CLASS_TABLE(CControlEntry) = {
@@ -55,12 +53,13 @@ bool CControlEntry::SetText(const CFastStringInt& text)
 {
     if (text == String) return false;
     String = text;
+    m_ShownValue.reset(); // that of the member comes back
     return true;
 }
 
 void CControlEntry::SetStringByHand(const CFastStringInt& text)
 {
-    String = text;
+    SetText(text);
     Draw();
 }
 
@@ -109,12 +108,13 @@ void CControlEntry::UpdateFromBoundValue()
     const std::string_view bytes = GetBytes(target.Type, value.Ptr);
     const u32 form = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
     if (m_ShownValue && m_ShownForm == form && *m_ShownValue == bytes) return;
-    m_ShownValue = bytes;
     CFastStringInt text = FormatEntryValue(target, value.Ptr, &Type);
     m_ShownForm = u32(Type) << 2 | u32(IsPassword) << 1 | u32(IsReadOnly);
     if (IsPassword) text.assign(text.size(), u'*');
     if (!IsReadOnly && text.size() < 3) text.resize(3, text.empty() ? u'.' : u' '); // enough to be pointed at
-    if (SetText(text)) Draw();
+    const bool isNew = SetText(text);
+    m_ShownValue = bytes;
+    if (isNew) Draw();
 }
 
 void CControlEntry::Draw()
@@ -162,7 +162,6 @@ void CControlEntry::StartEdition()
     const CFastStringInt text = FormatBoundValue(); // which also decides on the type
     const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
     const GmBoxAligned box = ComputeBox(true);
-    const float rows = look.Height > 0 && !box.IsEmpty() ? 2 * box.HalfDiag.y / look.Height - 0.5f : 1;
     const bool isLeft = AlignHorizontal == EAlignHorizontal::None, isTop = AlignVertical == EAlignVertical::None;
     CControlTextEdition::SParams params = {
         .AllowedCharacters = GetEntryCharacters(Type),
@@ -174,7 +173,7 @@ void CControlEntry::StartEdition()
         .Wrap = MaxLine == -1 ? CControlTextEdition::EWrap::None : CControlTextEdition::EWrap::AtBlanks,
         .IsDynamic = IsDynamic,
         .NoCopy = IsPassword,
-        .VisibleLines = rows > 1 ? s32(std::min(std::nearbyint(rows), 1e6f)) : 1,
+        .VisibleLines = CControlTextEdition::CountLines(box, look.Height),
         .Formatter = !IsPassword     ? nullptr
                      : IsNewPassword ? &CControlTextEdition::NewPasswordFormatter()
                                      : &CControlTextEdition::PasswordFormatter(),
@@ -241,7 +240,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
             OnAction();
             Commit(true);
         }
-        if (m_Edition) m_Edition->SetText(FormatBoundValue());
+        // Nothing is left to write then.
+        if (m_Edition) m_Edition->SetText(isReturn ? m_Edition->GetText() : FormatBoundValue());
         Unfocus(this);
         Draw();
         return true;

@@ -23,6 +23,8 @@ struct CPlayer : CMwNod {
     bool IsReady = false;
     u32 SetCount = 0;
     void SetCountByHand(const u32& count) { Count = count, ++SetCount; }
+    CFastStringInt Draft;
+    void KeepDraft(CControlEntry* entry) { Draft = entry->GetEdition()->GetText(); }
 };
 
 struct ControlEntries : ControlScene {
@@ -160,6 +162,8 @@ TEST_F(ControlEntries, LeaveRoomForThePointer)
     EXPECT_EQ(shown(u""), u"...");
     EXPECT_EQ(shown(u"ab"), u"ab ");
     EXPECT_EQ(shown(u"abcd"), u"abcd");
+    SetControlText(Entry.Get(), u"other");
+    EXPECT_EQ(shown(u"abcd"), u"abcd") << "the member decides";
     SetControlReadOnly(Entry.Get(), true);
     EXPECT_EQ(shown(u"ab"), u"ab");
     SetControlReadOnly(Entry.Get(), false);
@@ -176,6 +180,18 @@ TEST_F(ControlEntries, LeaveRoomForThePointer)
     EXPECT_FALSE(Root->OnInputEvent({ Input("_TextChar"), SInputKey("TAB") << 16 })) << "leads on";
     Unfocus(Entry.Get());
     EXPECT_EQ(Player->Name, u"other");
+}
+
+// Pages bind no members: they take the texts as they were typed.
+TEST_F(ControlEntries, GiveTheirDraftAway)
+{
+    Entry->OnEditionEnds = MwBind<&CPlayer::KeepDraft, CControlEntry*>(*Player);
+    Type(u"one");
+    Unfocus(Entry.Get());
+    EXPECT_EQ(Player->Draft, u"one");
+    Type(u"two");
+    Root->OnInputEvent({ Input("_Return"), 1 });
+    EXPECT_EQ(Player->Draft, u"two");
 }
 
 TEST(ControlEntryFiles, HoldNewObjectsAsTheyAlwaysDid)

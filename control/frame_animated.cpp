@@ -4,6 +4,7 @@
 #include "core/commands/frame_moments.h"
 
 #include <algorithm>
+#include <cmath>
 
 // clang-format off
 MW_CLASS_TABLE(CControlFrameAnimated) = {
@@ -91,6 +92,11 @@ void CControlFrameAnimated::ResetScroll()
     DoScrolling = false;
     ScrollHorizontalDistance = ScrollVerticalDistance = 0;
     SetHistory({});
+    if (!m_Auto) return;
+    m_Auto->Start = {};
+    m_Auto->Done = 0;
+    m_Auto->IsForward = true;
+    m_EndTime = Now();
 }
 
 void CControlFrameAnimated::StartScroll(float horizontal, float vertical, float seconds)
@@ -101,10 +107,12 @@ void CControlFrameAnimated::StartScroll(float horizontal, float vertical, float 
 
 void CControlFrameAnimated::StartScrollTo(GmVec2 target, float seconds)
 {
+    if (!std::isfinite(target.x) || !std::isfinite(target.y)) return;
     m_From = { ScrollHorizontalHistory, ScrollVerticalHistory };
     m_To = target;
     m_Seconds = seconds;
     m_StartTime = Now();
+    m_EndTime.reset();
     m_IsAtEnd = false;
     DoScrolling = true;
     ScrollHorizontalDistance = m_To.x - m_From.x;
@@ -137,7 +145,7 @@ void CControlFrameAnimated::UpdateScroll()
     const u32 now = Now();
     if (DoScrolling)
         ScrollOn(now);
-    else if (m_Auto && float(s32(now - m_EndTime)) * 0.001f >= ScrollPeriod)
+    else if (m_Auto && m_EndTime && float(s32(now - *m_EndTime)) * 0.001f >= ScrollPeriod)
         StartNextStep();
 }
 

@@ -51,7 +51,8 @@ private:
     bool m_IsAtEnd = false; // since the last frame
     GmVec2 m_From, m_To;    // of the history
     float m_Seconds = 0;
-    u32 m_StartTime = 0, m_EndTime = 0; // of the present scroll, and of the last one
+    u32 m_StartTime = 0;
+    std::optional<u32> m_EndTime; // of the last one; none while one runs, and once it was stopped
     std::optional<SAuto> m_Auto;
     std::vector<SHome> m_Homes;
     CMwNodRef<CMwCmdFastCall> m_Command;

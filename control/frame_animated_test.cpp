@@ -56,6 +56,20 @@ TEST_F(AnimatedFrames, ScrollStepByStepAndComeBack)
     EXPECT_EQ(places, "12101210");
 }
 
+TEST_F(AnimatedFrames, BeginAnewAfterAReset)
+{
+    Scrolling->SetupAutoScroll(1, false, 3, 0, 0.1f, 0.5f);
+    for (int step = 0; step < 2; ++step) FramesUntil(true), FramesUntil(false);
+    Scrolling->ResetScroll();
+    EXPECT_EQ(GetOffset(), 0);
+    FramesUntil(true), FramesUntil(false);
+    EXPECT_FLOAT_EQ(GetOffset(), 0.1f);
+
+    FramesUntil(true);
+    EXPECT_EQ(Scrolling->SetMemberText("DoScrolling", u"0"), 0);
+    EXPECT_EQ(FramesUntil(true), 2000u) << "stopped by hand";
+}
+
 TEST_F(AnimatedFrames, KeepWhatOthersMove)
 {
     const GmVec3 home = Children[0]->GetLocation().Transl;

@@ -143,6 +143,7 @@ void CControlLabel::DrawPicture(CMwNod& source, GmVec2 usualSize)
 void CControlLabel::DrawText()
 {
     if (HasOwnSolid() && DontDrawText) {
+        ReleaseTextTrees();
         CPlugTree* const drawTree = GetDrawTree();
         const CControlStyle& style = GetStyleOrDefault();
         if (drawTree && drawTree->Shader && style.DefaultShader) drawTree->Shader = style.DefaultShader;

@@ -3,6 +3,7 @@
 #include "control/label.h"
 #include "control/lists/grid.h"
 #include "control/lists/pager.h"
+#include "control/quad.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
@@ -133,4 +134,24 @@ TEST_F(ControlPagers, FollowCardsAndTexts)
     EXPECT_EQ(Label->Label, u"1 / 2");
     Pager->OnNextPage();
     EXPECT_EQ(text->CurrentPage, 1u);
+}
+
+// The label is a quad in the second one.
+TEST(ControlPagerFiles, KnowTheirParts)
+{
+    const CMwNodRef<CControlPager> pager = new CControlPager;
+    const CMwNodRef<CControlQuad> button = new CControlQuad;
+    EXPECT_EQ(Save(*pager).size(), 244u);
+    EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlListCard)).size(), 200u);
+    EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlGrid)).size(), 236u);
+    pager->ButtonPrevPage = button.Get();
+    std::string file = ToHex(Save(*pager));
+    const CMwNodRef<CControlPager> loaded = new CControlPager;
+    EXPECT_TRUE(Load(*loaded, file));
+    const std::string none = "FF FF FF FF ", end = "01 DE CA FA ";
+    const size_t label = file.find("00 00 03 07 ") + 12;
+    ASSERT_EQ(file.substr(label, none.size()), none);
+    file.insert(file.find(end, label) + end.size(), none);
+    file.erase(label, none.size());
+    EXPECT_FALSE(Load(*CMwNodRef<CMwNod>(new CControlPager), file));
 }

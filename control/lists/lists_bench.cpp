@@ -2,7 +2,9 @@
 #include "control/lists/list.h"
 #include "control/lists/list_card.h"
 #include "control/lists/list_item.h"
+#include "control/style/style.h"
 #include "scene/scene2d.h"
+#include "scene/sector.h"
 #include "tests/processor_time.h"
 
 #include <benchmark/benchmark.h>
@@ -49,9 +51,11 @@ static double TurnPages(u32 cardCount)
 {
     const SInScene<CControlListCard> list;
     for (u32 i = 0; i < cardCount; ++i) list.Control->AddListCard(*CreateControl(ClassIdOf<CControlLabel>));
-    return ProcessorTime([&] {
-        for (u32 i = 0; i < 200; ++i) list.Control->SetCurrentPage(i % 20);
-    });
+    const auto turn = [&](u32 count) {
+        for (u32 i = 0; i < count; ++i) list.Control->SetCurrentPage(i % 20);
+    };
+    turn(20);
+    return ProcessorTime([&] { turn(2000); });
 }
 
 static double LayOutGrid(u32 childCount)

@@ -51,7 +51,11 @@ MW_CLASS_TABLE(CControlPager) = {
 };
 // clang-format on
 
-CControlPager::CControlPager() { IsReadOnly = IsStackNeeded = true; }
+CControlPager::CControlPager()
+{
+    IsReadOnly = IsStackNeeded = true;
+    BindMember(nullptr, "CurrentPage"); // of the owner to come
+}
 
 void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)
 {
@@ -65,6 +69,7 @@ void CControlPager::ArchiveLabelAndButtons(CClassicArchive& archive)
 // The first refresh shows what there is need for.
 void CControlPager::OnArchiveRead()
 {
+    CControlFrame::OnArchiveRead();
     IsReadOnly = true;
     SetControlVisible(LabelPageCounter.Get(), false);
     for (auto* part : { &QuadPageCounter, &ButtonPrevPage, &ButtonNextPage, &ButtonFastPrevPage, &ButtonFastNextPage,

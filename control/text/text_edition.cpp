@@ -429,6 +429,7 @@ bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isRefused)
         if (!high) return true;
         character = 0x10000 + ((high & 0x3FF) << 10) + (code & 0x3FF);
     }
+    if (!IsAllowed(character)) return true; // the selection stays
     BeginEdit(false, character == U' ');
     Insert({ &character, 1 });
     Update();

@@ -118,6 +118,8 @@ TEST(TextEdition, TakesWhatFits)
     SEditor digits({ .AllowedCharacters = "0123456789", .MaxLength = 3 });
     digits.Type(u"1a2");
     digits.Key(kPaste);
+    digits.Key(kSelectAll);
+    digits.Type(u"a");
     EXPECT_EQ(digits.GetText(), u"123");
     EXPECT_FALSE(digits.Key(SInputKey("RETURN"))) << "for others";
     SEditor free;

@@ -23,7 +23,7 @@ MW_CLASS_TABLE(CControlUrlLinks) = {
 static CControlText* GetText(const SUrlLink& link)
 {
     const bool isText = link.Tree && link.Owner && link.Owner->IsKindOf(ClassIdOf<CControlText>);
-    return isText ? static_cast<CControlText*>(link.Owner) : nullptr;
+    return isText ? static_cast<CControlText*>(link.Owner.Get()) : nullptr;
 }
 
 // Texts say which links they have.
@@ -39,13 +39,6 @@ void CControlUrlLinks::GenerateText(CControlBase& control, CPlugTree& text)
     text.UpdateBBox();
 }
 
-// From the page that holds the text.
-void CControlUrlLinks::ResolveTarget(SUrlLink& link) const
-{
-    for (const CControlContainer* above = GetText(link)->GetParent(); above; above = above->GetParent())
-        if (!above->BaseUrl.empty()) return ResolveRelativeUrlWide(above->BaseUrl, &link.Target);
-}
-
 void CControlUrlLinks::ShowLinks(CControlText& control)
 {
     ReleaseTree(control.LinkTree);
@@ -56,9 +49,8 @@ void CControlUrlLinks::ShowLinks(CControlText& control)
     const u32 focused = GetFocusedLink();
     const auto links = m_Links.GetLinks();
     for (u32 i = 0; i < links.size(); ++i) {
-        SUrlLink& link = links[i];
-        if (link.Owner != &control || !GetText(link)) continue;
-        ResolveTarget(link);
+        const SUrlLink& link = links[i];
+        if (link.Owner.Get() != &control || !GetText(link)) continue;
         const GmVec2 half = link.Rect.GetSize() * 0.5f;
         const SControlText mark = { .Mode = ETextMode::Editable,
                                     .Box = { { link.Rect.XMin + half.x, link.Rect.YMin + half.y, -0.1f },
@@ -113,9 +105,8 @@ void CControlUrlLinks::SetFocusedLink(u32 index)
 u32 CControlUrlLinks::GetFocusedLink() const
 {
     const auto links = const_cast<CUrlLinks&>(m_Links).GetLinks();
-    const bool isThere =
-        CurFocusedLink < links.size() && m_FocusedTree && links[CurFocusedLink].Tree == m_FocusedTree.Get();
-    return isThere ? CurFocusedLink : kNoLink;
+    const SUrlLink* const link = CurFocusedLink < links.size() ? &links[CurFocusedLink] : nullptr;
+    return link && GetText(*link) && link->Tree == m_FocusedTree.Get() ? CurFocusedLink : kNoLink;
 }
 
 u32 CControlUrlLinks::FindLinkUnderPointer()
@@ -137,15 +128,26 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
     return kNoLink;
 }
 
+// From the page that holds the text.
+static CFastStringInt ResolveTarget(CFastStringInt target, const CControlText& text)
+{
+    const CControlContainer* page = text.GetParent();
+    while (page && page->BaseUrl.empty()) page = page->GetParent();
+    if (page) ResolveRelativeUrlWide(page->BaseUrl, &target);
+    return target;
+}
+
 // The further lines of a link lead where its first one does.
 SUrlLinkInfo CControlUrlLinks::GetLinkInfo(u32 index)
 {
     const auto links = m_Links.GetLinks();
     if (index >= links.size()) return {};
     u32 first = index;
-    while (links[first].IsContinuation && first > 0 && links[first - 1].Owner == links[index].Owner) --first;
-    if (links[first].IsContinuation) return {};
-    return { links[first].Target, links[first].Kind, GetText(links[index]) };
+    while (links[first].IsContinuation && first > 0 && links[first - 1].Owner.Get() == links[index].Owner.Get())
+        --first;
+    CControlText* const text = GetText(links[index]);
+    if (links[first].IsContinuation || !text) return {};
+    return { ResolveTarget(links[first].Target, *text), links[first].Kind, text };
 }
 
 void CControlUrlLinks::UpdateFocusedLink()

@@ -42,7 +42,6 @@ private:
     u32 FindLinkUnderPointer();
     SUrlLinkInfo GetLinkInfo(u32 index);
     void SetFocusedLink(u32 index);
-    void ResolveTarget(SUrlLink& link) const;
 
     CUrlLinks m_Links;
     u32 CurFocusedLink = kNoLink;

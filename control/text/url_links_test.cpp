@@ -108,6 +108,7 @@ TEST_F(UrlLinks, MarkWhereTheyAre)
 
 TEST_F(UrlLinks, EndInAnyOrder)
 {
+    const CMwNodRef<CPlugTree> held = First->GetTextTree(); // as tools do
     PointAt(First.Get(), 0.25f, 0.05f);
     Page->RemoveControl(*First);
     First = nullptr;

@@ -254,8 +254,11 @@ bool CHmsLightMap::SaveHarmonics()
     description->TileEdge = kShTileEdge;
     CHmsLightMapContainerWriter writer;
     writer.AddDescription(*description);
-    for (size_t i = 0; const BitmapRef& target : PassBitmaps.ShTargets->Bitmaps)
-        writer.AddImage(GetShName(i++), ImageOf(target));
+    for (size_t i = 0; const BitmapRef& target : PassBitmaps.ShTargets->Bitmaps) {
+        const CPlugFileImg* const image = ImageOf(target);
+        if (i != 0 && !(image && image->IsInSystemMemory())) break; // the first has room for all coefficients
+        writer.AddImage(GetShName(i++), image);
+    }
     const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*LoadedCache);
     CSystemFid* const file = folder->GetOrCreateFidByPath(CHmsLightMapContainer::AddToName(name, u"SH"));
     return file && writer.Close(*file) && OpenShEntry(*file) && LoadCachedSH();

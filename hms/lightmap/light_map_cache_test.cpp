@@ -14,6 +14,8 @@
 #include <random>
 #include <set>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -212,6 +214,29 @@ TEST_F(StoredLightMaps, AFailedSaveLeavesTheOldOne)
     Map->DirTargets->Bitmaps[2] = new CPlugBitmap;
     EXPECT_FALSE(SaveLightMap()) << "an image is missing";
     EXPECT_TRUE(ReadContainers() == before);
+}
+
+// Whenever the process ends, one whole result is there.
+TEST_F(StoredLightMaps, AKillWhileSavingLeavesAWholeOne)
+{
+    Light(1);
+    ASSERT_TRUE(SaveLightMap() && Map->SaveCache(Harmonics));
+    const auto pixels = PixelsOf(*Map);
+    const size_t fileCount = ReadContainers().size();
+    std::mt19937 random(1);
+    for (int i = 0; i < 8; ++i) {
+        const pid_t saving = fork();
+        if (saving == 0)
+            for (;;) SaveLightMap();
+        usleep(random() % 8000);
+        kill(saving, SIGKILL);
+        waitpid(saving, nullptr, 0);
+        Map->SetCacheLocation(nullptr, nullptr, nullptr, {});
+        Map->SetCacheLocation(&GetFolder(), &Key, nullptr, Small);
+        ASSERT_TRUE(Map->LoadCache(true));
+        ASSERT_EQ(PixelsOf(*Map), pixels);
+    }
+    EXPECT_EQ(ReadContainers().size(), fileCount);
 }
 
 TEST_F(StoredLightMaps, LargeOnesMaySkipLevels)

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
-#include <queue>
 
 namespace {
 
@@ -88,66 +87,57 @@ std::vector<SPlaced> Place(std::span<const SHmsLightMapReceiver> receivers, cons
     return Sorted(placed);
 }
 
-// Entries of which the nearest is taken time and again. They lie halved by position, and so do their halves: the middle
-// of each range stands for the range. Of entries as near the first one counts; the last one takes the place of one
-// taken.
-class CEntryTree {
+// Points of which the nearest is asked for and taken time and again; of those as near the first one counts. They lie
+// halved by position, and so do their halves: the middle of each range stands for the range.
+class CPointTree {
 public:
-    CEntryTree(const std::vector<SEntry>& entries, const SQuantiser& quantiser)
-        : m_Entries(entries.size()), m_Left(entries.size()), m_Quantiser(quantiser)
+    template <class T>
+    CPointTree(const std::vector<T>& points, const SQuantiser& quantiser)
+        : m_Nodes(points.size()), m_Places(points.size()), m_Quantiser(quantiser)
     {
-        for (u32 i = 0; i < entries.size(); ++i) m_Entries[i] = { entries[i], i };
-        Build(0, m_Entries.size());
-        for (size_t i = 0; i < m_Entries.size(); ++i) m_Left[m_Entries[i].Place] = i;
+        for (u32 i = 0; i < points.size(); ++i) m_Nodes[i] = { points[i].Position, i };
+        Build(0, m_Nodes.size());
+        for (size_t i = 0; i < m_Nodes.size(); ++i) m_Places[m_Nodes[i].Index] = i;
     }
 
-    static constexpr size_t kNone = ~size_t(0);
-    struct SNearest {
-        size_t Index = kNone;
-        float Distance = std::numeric_limits<float>::infinity(); // squared
-    };
-    SNearest FindNearest(const SPosition& position) const
+    static constexpr u32 kNone = ~0u;
+    u32 GetFirst() const { return m_Nodes.empty() ? kNone : m_Nodes[m_Nodes.size() / 2].FirstLeft; }
+    u32 FindNearest(const SPosition& position) const
     {
-        SNearest nearest;
-        Search(0, m_Entries.size(), position, nearest);
-        return nearest;
+        SNearest nearest = { std::numeric_limits<float>::infinity(), kNone };
+        Search(0, m_Nodes.size(), position, nearest);
+        return nearest.second;
     }
-
-    SEntry Take(size_t index)
+    void Take(u32 index)
     {
-        SNode& taken = m_Entries[index];
-        m_Left[taken.Place] = m_Left.back();
-        m_Entries[m_Left.back()].Place = taken.Place;
-        m_Left.pop_back();
-        taken.IsTaken = true;
-        MeasureFrom(0, m_Entries.size(), index);
-        return taken.Entry;
+        m_Nodes[m_Places[index]].IsTaken = true;
+        MeasureFrom(0, m_Nodes.size(), m_Places[index]);
     }
-    bool IsEmpty() const { return m_Left.empty(); }
 
 private:
+    using SNearest = std::pair<float, u32>; // squared distance, index
+
     struct SNode {
-        SEntry Entry;
-        u32 Place = 0;
+        SPosition Position = {};
+        u32 Index = 0;
         bool IsTaken = false;
-        bool IsRangeEmpty = false; // else what is left of it lies between these
+        u32 FirstLeft = kNone; // of the range, and what is left of it lies between these
         SPosition Min = {}, Max = {};
     };
 
     void Build(size_t begin, size_t end)
     {
         if (begin == end) return;
-        SPosition min = m_Entries[begin].Entry.Position, max = min;
-        for (size_t i = begin; i < end; ++i)
-            Include(min, max, m_Entries[i].Entry.Position, m_Entries[i].Entry.Position);
+        SPosition min = m_Nodes[begin].Position, max = min;
+        for (size_t i = begin; i < end; ++i) Include(min, max, m_Nodes[i].Position, m_Nodes[i].Position);
         u32 widest = 0;
         const auto widthOf = [&](u32 axis) { return float(max[axis] - min[axis]) * m_Quantiser.Step[axis]; };
         for (u32 axis : { 1, 2 })
             if (widthOf(axis) > widthOf(widest)) widest = axis;
         const size_t middle = (begin + end) / 2;
-        const auto at = [&](size_t i) { return m_Entries.begin() + std::ptrdiff_t(i); };
+        const auto at = [&](size_t i) { return m_Nodes.begin() + std::ptrdiff_t(i); };
         std::nth_element(at(begin), at(middle), at(end), [widest](const SNode& a, const SNode& b) {
-            return a.Entry.Position[widest] < b.Entry.Position[widest];
+            return std::pair(a.Position[widest], a.Index) < std::pair(b.Position[widest], b.Index);
         });
         Build(begin, middle);
         Build(middle + 1, end);
@@ -166,81 +156,82 @@ private:
     void Measure(size_t begin, size_t end)
     {
         const size_t middle = (begin + end) / 2;
-        SNode& range = m_Entries[middle];
+        SNode& range = m_Nodes[middle];
+        range.FirstLeft = range.IsTaken ? kNone : range.Index;
         range.Min.fill(0xFFFF);
         range.Max.fill(0);
-        range.IsRangeEmpty = range.IsTaken;
-        if (!range.IsTaken) range.Min = range.Max = range.Entry.Position;
+        if (!range.IsTaken) range.Min = range.Max = range.Position;
         for (const auto& [from, to] : { std::pair(begin, middle), { middle + 1, end } }) {
-            if (from == to || m_Entries[(from + to) / 2].IsRangeEmpty) continue;
-            const SNode& half = m_Entries[(from + to) / 2];
+            if (from == to) continue;
+            const SNode& half = m_Nodes[(from + to) / 2];
+            range.FirstLeft = std::min(range.FirstLeft, half.FirstLeft);
             Include(range.Min, range.Max, half.Min, half.Max);
-            range.IsRangeEmpty = false;
         }
     }
 
-    // All ranges that hold the entry, the smallest first.
-    void MeasureFrom(size_t begin, size_t end, size_t index)
+    // All ranges that hold the node, the smallest first.
+    void MeasureFrom(size_t begin, size_t end, size_t place)
     {
         const size_t middle = (begin + end) / 2;
-        if (index < middle) MeasureFrom(begin, middle, index);
-        if (index > middle) MeasureFrom(middle + 1, end, index);
+        if (place < middle) MeasureFrom(begin, middle, place);
+        if (place > middle) MeasureFrom(middle + 1, end, place);
         Measure(begin, end);
     }
 
-    float GetDistanceTo(size_t begin, size_t end, const SPosition& position) const
+    // No node of the range is nearer.
+    SNearest GetBound(size_t begin, size_t end, const SPosition& position) const
     {
-        const SNode& range = m_Entries[(begin + end) / 2];
+        if (begin == end) return { std::numeric_limits<float>::infinity(), kNone };
+        const SNode& range = m_Nodes[(begin + end) / 2];
+        if (range.FirstLeft == kNone) return { std::numeric_limits<float>::infinity(), kNone };
         SPosition inside;
         for (u32 axis = 0; axis < 3; ++axis)
             inside[axis] = std::clamp(position[axis], range.Min[axis], range.Max[axis]);
-        return m_Quantiser.GetSquaredDistance(position, inside);
+        return { m_Quantiser.GetSquaredDistance(position, inside), range.FirstLeft };
     }
 
     void Search(size_t begin, size_t end, const SPosition& position, SNearest& nearest) const
     {
-        if (begin == end) return;
         const size_t middle = (begin + end) / 2;
-        const SNode& node = m_Entries[middle];
-        if (node.IsRangeEmpty || GetDistanceTo(begin, end, position) > nearest.Distance) return;
-        const float distance = m_Quantiser.GetSquaredDistance(position, node.Entry.Position);
-        const auto isNearer = [&] {
-            if (nearest.Index == kNone) return true; // however far: boxes of files may be as large as numbers get
-            return distance < nearest.Distance ||
-                   (distance == nearest.Distance && node.Place < m_Entries[nearest.Index].Place);
-        };
-        if (!node.IsTaken && isNearer()) nearest = { middle, distance };
-        const bool isBelowFirst =
-            begin != middle &&
-            (middle + 1 == end || GetDistanceTo(begin, middle, position) <= GetDistanceTo(middle + 1, end, position));
-        if (isBelowFirst) Search(begin, middle, position, nearest);
-        Search(middle + 1, end, position, nearest);
-        if (!isBelowFirst) Search(begin, middle, position, nearest);
+        if (begin == end) return;
+        const SNode& node = m_Nodes[middle];
+        if (!node.IsTaken)
+            nearest = std::min(nearest, { m_Quantiser.GetSquaredDistance(position, node.Position), node.Index });
+        const SNearest below = GetBound(begin, middle, position), above = GetBound(middle + 1, end, position);
+        if (below < above && below < nearest) Search(begin, middle, position, nearest);
+        if (above < nearest) Search(middle + 1, end, position, nearest);
+        if (!(below < above) && below < nearest) Search(begin, middle, position, nearest);
     }
 
-    std::vector<SNode> m_Entries;
-    std::vector<size_t> m_Left; // in their places
+    std::vector<SNode> m_Nodes;
+    std::vector<size_t> m_Places; // by index
     const SQuantiser& m_Quantiser;
 };
 
-// Pairs them off, always the nearest two next. Entries only ever go, so the distance that a receiver once had is a
-// lower bound: it needs to search again only when that bound is the lowest of all.
+// Pairs them off as if always the nearest two were next. Two that are the nearest of each other can go at once,
+// whatever the others do. They are found by going on to the nearest of the nearest; what led there is still true
+// afterwards.
 template <class Assign>
 void AssignNearest(const std::vector<SPlaced>& receivers, const std::vector<SEntry>& available,
                    const SQuantiser& quantiser, const Assign& assign)
 {
-    CEntryTree entries(available, quantiser);
-    using SBound = std::pair<float, size_t>;
-    std::priority_queue<SBound, std::vector<SBound>, std::greater<>> waiting;
-    for (size_t i = 0; i < receivers.size(); ++i) waiting.push({ 0, i });
-    while (!waiting.empty() && !entries.IsEmpty()) {
-        const auto [bound, index] = waiting.top();
-        waiting.pop();
-        const auto [nearest, distance] = entries.FindNearest(receivers[index].Position);
-        if (distance > bound)
-            waiting.push({ distance, index });
-        else
-            assign(receivers[index], entries.Take(nearest));
+    CPointTree receiversLeft(receivers, quantiser), entriesLeft(available, quantiser);
+    std::vector<u32> chain; // a receiver, its nearest entry, the nearest receiver of that, ...
+    while (receiversLeft.GetFirst() != CPointTree::kNone && entriesLeft.GetFirst() != CPointTree::kNone) {
+        if (chain.empty()) chain.push_back(receiversLeft.GetFirst());
+        const u32 last = chain.back();
+        const bool isReceiver = chain.size() % 2 != 0;
+        const u32 nearest = isReceiver ? entriesLeft.FindNearest(receivers[last].Position)
+                                       : receiversLeft.FindNearest(available[last].Position);
+        if (chain.size() < 2 || chain[chain.size() - 2] != nearest) {
+            chain.push_back(nearest);
+            continue;
+        }
+        chain.resize(chain.size() - 2);
+        const auto [receiver, entry] = isReceiver ? std::pair(last, nearest) : std::pair(nearest, last);
+        receiversLeft.Take(receiver);
+        entriesLeft.Take(entry);
+        assign(receivers[receiver], available[entry]);
     }
 }
 

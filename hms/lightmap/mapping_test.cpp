@@ -167,7 +167,7 @@ TEST(LightMapMapping, MovedReceiversTakeTheNearestPairsFirst)
 
         std::vector<s32> receivers, entries;
         for (s32 i = 0; i < 30; ++i) receivers.push_back(i);
-        for (entries = receivers; !entries.empty(); entries.pop_back()) {
+        for (entries = receivers; !entries.empty();) {
             const auto distance = [&](s32* r, s32* e) { return SquaredLength(moved[*r] - old[*e]); };
             s32 *receiver = &receivers[0], *entry = &entries[0];
             for (s32& r : receivers)
@@ -175,7 +175,7 @@ TEST(LightMapMapping, MovedReceiversTakeTheNearestPairsFirst)
                     if (distance(&r, &e) < distance(receiver, entry)) std::tie(receiver, entry) = std::pair(&r, &e);
             ASSERT_EQ(scene.Constants[*receiver].LightMapRect.x, *entry);
             std::erase(receivers, s32(*receiver));
-            *entry = entries.back();
+            std::erase(entries, s32(*entry));
         }
     }
 }

@@ -91,7 +91,7 @@ TEST_F(Font, LinksGoOnOverLinesAndGoWithTheirTrees)
     EXPECT_EQ(found[1].Rect, (GmRect{ -0.5f, 0, 0, 1 }));
     EXPECT_EQ(found[2].Target, u"there");
     EXPECT_EQ(found[2].Kind, 2u);
-    EXPECT_EQ(found[2].Owner, m_Node.Get());
+    EXPECT_EQ(found[2].Owner.Get(), m_Node.Get());
 
     links.Begin(nullptr);
     EXPECT_FALSE(links.End());

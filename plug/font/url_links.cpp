@@ -11,6 +11,13 @@ void CUrlLinks::Begin(CMwNod* owner)
 bool CUrlLinks::End()
 {
     m_Owner = nullptr;
+    // Lines that are not shown leave no areas. What goes on below them keeps the target.
+    for (size_t i = 1; i < m_Links.size(); ++i) {
+        if (!m_Links[i].IsContinuation || m_Links[i - 1].Tree) continue;
+        m_Links[i].Target = m_Links[i - 1].Target;
+        m_Links[i].IsContinuation = false;
+    }
+    std::erase_if(m_Links, [](const SUrlLink& link) { return !link.Tree; });
     return std::exchange(m_IsChanged, false);
 }
 

@@ -7,8 +7,8 @@
 // The area that a link covers on one line.
 struct SUrlLink {
     GmRect Rect;     // in the space of the tree
-    CPlugTree* Tree; // null on a line that is not shown
-    CMwNod* Owner;
+    CPlugTree* Tree; // null on a line that is not shown, until End
+    CMwNodLink<CMwNod> Owner;
     CFastStringInt Target;
     u32 Kind;
     bool IsContinuation; // of the area before, which has the target

@@ -138,6 +138,17 @@ TEST_F(TreeGenText, LinksFollowTheirGlyphs)
     ASSERT_EQ(links.GetLinks().size(), 2u);
     EXPECT_EQ(links.GetLinks()[1].Tree, m_Node->GetChilds()[1].Get());
 
+    // On the second page the link goes on, however often that is drawn.
+    m_Text->ClipLineMin = 1;
+    m_Text->ClipLineMax = 2;
+    for (u32 i = 0; i < 3; ++i) {
+        links.Begin(m_Node.Get());
+        m_Text->GenerateWithLinks(*m_Node, &links);
+        EXPECT_TRUE(links.End());
+        ASSERT_EQ(links.GetLinks().size(), 1u);
+        EXPECT_EQ(links.GetLinks()[0].Target, u"to");
+    }
+
     m_Text->ClipLength = 2;
     m_Text->MaxLine = CPlugTreeGenText::kSingleLine;
     m_Text->AlignHorizontal = EAcross::Right;

@@ -218,6 +218,7 @@ void CHmsLightMapComputation::FillGutter(CPlugBitmap& target)
 {
     constexpr u32 kGutterTexelCount = 8;
     CollectAllBlocks(); // there may be only those near the last lamp
+    if (m_Map.ShCoefCount != 0) m_Blocks = PlaceInAllCells();
     SDraw draw;
     draw.Target = &target;
     draw.Blocks = m_Blocks;

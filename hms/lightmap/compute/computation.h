@@ -94,6 +94,8 @@ private:
     void CollectAllBlocks();
     bool CollectBlocksIn(const GmBoxAligned& box); // false when there are none
     void CollectShBlocks(const GmBoxAligned* box);
+    std::vector<SBlock> PlaceShBlocks(SHmsAtlasSize target, const GmScaleOffset2& cell = {}) const;
+    std::vector<SBlock> PlaceInAllCells() const; // one for each coefficient
     void DrawBlocks(CPlugBitmap& target, u32 directionIndex);
     void DrawTargets(); // all of them, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
@@ -105,6 +107,7 @@ private:
     void DrawSamples(const SHmsLightConstants& light, const GmMat3& frame); // one light from one place
     void ResolveSamples();
     bool IsFirst(const CPlugBitmap& target) { return m_Drawn.insert(&target).second; }
+    void ClearUnlessDrawn(CPlugBitmap& target); // it may hold the light of an older computation
 
     // direct_light.cpp
     CMwRoutine RenderLightDirect(SLightDirect direct, GmBoxAligned receivers, ERadius radius);
@@ -120,6 +123,8 @@ private:
     CMwRoutine RenderLightIndirectBounces(SLightDirect direct, GmBoxAligned receivers);
     CMwRoutine RenderLightIndirectDome(GmBoxAligned receivers);
     CMwRoutine RenderLightIndirectPeel(GmVec3 direction, GmBoxAligned receivers);
+    void SetUpPeeling();
+    void SetUpDirections(u32 count);
     void GatherBounce();
     void KeepBounce(const BitmapRef& target, ImageRef& sum, float scale);
     void RenderPeelPrePass();

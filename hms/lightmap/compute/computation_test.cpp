@@ -336,6 +336,20 @@ TEST_F(LightMapComputing, FailuresComeToAnEnd)
     EXPECT_GT(Engine->Count("sun"), 0u);
 }
 
+// What no light reaches is black, not as the last computation left it.
+TEST_F(LightMapComputing, NothingOldShinesThrough)
+{
+    EnableBounces();
+    for (const EHmsLightMapQuality quality : { VeryFast, Fast }) {
+        Engine->Notes.clear();
+        Compute(quality);
+        const auto first =
+            std::ranges::find(Engine->Notes, Map->LightMap.Get(), &CRecordingLightMapRenderer::SNote::Target);
+        ASSERT_NE(first, Engine->Notes.end());
+        EXPECT_EQ(first->What, "clear");
+    }
+}
+
 TEST_F(LightMapComputing, ADarkFirstBounceLowersTheQuality)
 {
     EnableBounces();
@@ -425,7 +439,7 @@ TEST_F(LightMapComputing, ProbesSeeTheLitScenery)
     AddSun();
     const CInstallation files;
     Map->PassBitmaps.ShTargets = new CPlugBitmapArray;
-    Map->PassBitmaps.ShTargets->Bitmaps = { new CPlugBitmap };
+    Map->PassBitmaps.ShTargets->Bitmaps = { new CPlugBitmap, new CPlugBitmap };
     Map->SetOutsideBlockMode(1);
     const SHmsLightMapCacheKey key = { 1, CMwId("Valley"), CMwId("Day") };
     Map->SetCacheLocation(files->CreateFolderByPath(u":user:\\LightMaps\\"), &key, nullptr, {});
@@ -442,6 +456,22 @@ TEST_F(LightMapComputing, ProbesSeeTheLitScenery)
     EXPECT_EQ(Map->ShCoefCount, 0u);
     EXPECT_TRUE(Map->LoadedCacheSH);
     EXPECT_TRUE(Map->IsCacheValid(true, VeryFast));
+    EXPECT_TRUE(Map->ComputeLightingFromCache(true, VeryFast, false, true));
+
+    // With bounces: the layers are as large as the depth that they are copied to.
+    EnableBounces();
+    Map->ExtraTarget = new CPlugBitmap;
+    Engine->OnRequest = [&](const std::string& what) {
+        if (what != "layer") return;
+        EXPECT_EQ(Map->ExtraTarget->Image->Layout().Width, Map->ShadowMap->Image->Layout().Width);
+    };
+    Engine->Notes.clear();
+    Compute(Fast);
+    EXPECT_EQ(Engine->Count("layer"), 2u * 6 * 3);
+    EXPECT_EQ(Engine->Count("sh-indirect"), 6u * 9);
+    for (const auto& note : Engine->Notes)
+        for (const auto& block : note.Blocks)
+            EXPECT_LT(block.ToTarget.Scale.y, 0) << note.What << ": not in the target";
 }
 
 TEST_F(LightMapComputing, OnlyAnEngineWithAllShadersIsReady)
@@ -474,6 +504,12 @@ TEST_F(LightMapComputing, LampsAreListedForEachTexel)
 {
     Display.LightMapSizeMax = 1;
     for (auto& map : Map->LightIndexMaps) map = new CPlugBitmap;
+    Map->PassBitmaps = { .Sprite = new CPlugBitmap,
+                         .SpritePositions = new CPlugBitmap,
+                         .SpriteDirections = new CPlugBitmap };
+    Items[0]->GetSolid()->PreLight->Width = Items[0]->GetSolid()->PreLight->Height = 2;
+    Zone.RemoveItem(*Items[0]);
+    PlaceAll();
     Map->Param.ComputeLightIndex = true;
     Map->Param.IsBump = true;
     Compute(VeryFast);
@@ -485,7 +521,7 @@ TEST_F(LightMapComputing, LampsAreListedForEachTexel)
     Engine->Byte = 9;
     Map->YieldOnTimeOut = {};
     Compute(VeryFast);
-    EXPECT_TRUE(Map->Param.IsBump);
+    EXPECT_TRUE(Map->Param.IsBump && Map->Param.AllocT3Sprite);
     std::vector<u32> channels;
     for (const auto& note : Engine->Notes)
         if (note.What == "image" && note.Draw.Channels != 0) channels.push_back(note.Draw.Channels);

@@ -53,6 +53,9 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirect(SLightDirect direct, GmBox
     for (const SLight& spot : direct.Spots) co_await RenderLightSpotMulti(spot, receivers, radius);
     if (m_Map.ShadowMap2)
         for (const SLight& ball : direct.Balls) co_await RenderLightBallMulti(ball, receivers, radius);
+    for (const BitmapRef& target : m_Targets) ClearUnlessDrawn(*target);
+    if (m_Map.Param.AllocT3Sprite && m_Map.PassBitmaps.Sprite && m_Map.ShCoefCount == 0)
+        ClearUnlessDrawn(*m_Map.PassBitmaps.Sprite);
     ResolveSamples();
 }
 

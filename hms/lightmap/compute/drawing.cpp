@@ -24,6 +24,12 @@ SHmsVIdFilter GetLitFilter()
     return filter;
 }
 
+GmScaleOffset2 GetCellOf(u32 coef)
+{
+    constexpr float kCell = 1.f / kCellsPerSide;
+    return { { kCell, kCell }, { float(coef % kCellsPerSide) * kCell, float(coef / kCellsPerSide) * kCell } };
+}
+
 } // namespace
 
 void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
@@ -75,6 +81,23 @@ void CHmsLightMapComputation::CollectShBlocks(const GmBoxAligned* box)
     }
 }
 
+std::vector<CHmsLightMapRenderer::SBlock> CHmsLightMapComputation::PlaceShBlocks(SHmsAtlasSize target,
+                                                                                 const GmScaleOffset2& cell) const
+{
+    const GmScaleOffset2 toScreen = GetScreenTransform(target, { 1, 1 }, { 0, 0 }, cell);
+    std::vector<SBlock> placed = m_Blocks;
+    for (SBlock& block : placed) block.ToTarget = GmScaleOffset2().SetConcat(block.ToTarget, toScreen);
+    return placed;
+}
+
+std::vector<CHmsLightMapRenderer::SBlock> CHmsLightMapComputation::PlaceInAllCells() const
+{
+    std::vector<SBlock> all;
+    for (u32 coef = 0; coef < m_Map.ShCoefCount; ++coef)
+        std::ranges::copy(PlaceShBlocks(m_TileSize, GetCellOf(coef)), std::back_inserter(all));
+    return all;
+}
+
 void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 directionIndex)
 {
     m_Constants.DirectionIndex = directionIndex;
@@ -98,26 +121,25 @@ void CHmsLightMapComputation::DrawBlocks(CPlugBitmap& target, u32 directionIndex
     Check(m_Renderer->Draw(draw));
 }
 
+void CHmsLightMapComputation::ClearUnlessDrawn(CPlugBitmap& target)
+{
+    if (IsFirst(target)) Check(m_Renderer->Clear(target, {}));
+}
+
 void CHmsLightMapComputation::DrawTargets()
 {
     if (m_Map.ShCoefCount == 0) {
         for (u32 i = 0; i < m_Targets.size(); ++i) DrawBlocks(*m_Targets[i], m_Targets.size() > 1 ? i + 1 : 0);
         return;
     }
-    const std::vector<SBlock> blocks = m_Blocks;
     for (u32 coef = 0; coef < m_Map.ShCoefCount; ++coef) {
-        constexpr float kCell = 1.f / kCellsPerSide;
         m_Constants.ShCoefIndex = coef;
-        m_Constants.AccumGrid = { { kCell, kCell },
-                                  { float(coef % kCellsPerSide) * kCell, float(coef / kCellsPerSide) * kCell } };
-        const GmScaleOffset2 toScreen = GetScreenTransform(m_TileSize, { 1, 1 }, { 0, 0 }, m_Constants.AccumGrid);
-        for (size_t i = 0; i < blocks.size(); ++i)
-            m_Blocks[i].ToTarget = GmScaleOffset2().SetConcat(blocks[i].ToTarget, toScreen);
+        m_Constants.AccumGrid = GetCellOf(coef);
+        const CTemporaryValue placed(m_Blocks, PlaceShBlocks(m_TileSize, m_Constants.AccumGrid));
         m_Pass = (m_Pass & ~(63u << kPassCoefShift)) | coef << kPassCoefShift;
         DrawBlocks(*m_Targets[0], 0);
     }
     m_Pass &= ~(63u << kPassCoefShift);
-    m_Blocks = blocks;
 }
 
 void CHmsLightMapComputation::DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program,

@@ -106,7 +106,7 @@ bool CHmsLightMap::ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuali
                                             bool callerCanCompute)
 {
     if (!CanUseLevel(GetLevel(), false)) return false;
-    const CTemporaryValue wanted(Quality, quality);
+    Quality = quality;
     if (!IsCacheValid(checksSolids, quality) && !(acceptsSmallCache && IsSmallCacheValid(checksSolids, quality)))
         return false;
     if (Param.ComputeLightIndex) {

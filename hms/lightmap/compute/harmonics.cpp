@@ -9,6 +9,8 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
 {
     constexpr u32 kCoefCount = 9, kCellsPerSide = 4;
     if (m_Request.StepText) *m_Request.StepText = u"LightSH";
+    const auto& targets = m_Map.PassBitmaps.ShTargets->Bitmaps;
+    if (targets.empty() || !targets[0]) co_return;
     m_Map.LayoutShBlocks(nullptr, m_Map.Param.MapSize);
     if (!m_Map.Param.AllocT3SH || !m_Map.Param.AllocT3SH->IsAllocated) co_return;
     const SHmsAtlasSize atlas = m_Map.Param.AllocT3SH->Size;
@@ -27,6 +29,8 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
     if (isPeeled) {
         const ImageRef light = ReadBack(*m_Targets[0]);
         co_await YieldWhenDue();
+        SetUpPeeling();
+        SetUpDirections(SHmsLightMapSampling::Of(m_Map.Quality).PeeledCounts[0]);
         BitmapRef& source = m_Map.PassBitmaps.Lighting;
         SetUpTarget(source, { m_ShBaseImage->Layout().Width, m_ShBaseImage->Layout().Height }, true);
         SetUpTarget(m_Map.PassBitmaps.ExtraLighting, atlas, true);

@@ -49,10 +49,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     co_await YieldWhenDue();
     if (m_Map.KeepsBounces) m_Map.SaveBounce(0, m_TargetImages, m_SpriteImage.Get());
 
-    SetUpShadows(kShadowSize);
-    m_PeelDepth = m_Map.ExtraTarget;
-    SetUpTarget(m_PeelDepth, { kShadowSize, kShadowSize }, false);
-    SetUpTarget(m_Map.ColorPeeled, { kShadowSize, kShadowSize }, true);
+    SetUpPeeling();
     SetUpTarget(m_Map.PassBitmaps.Lighting, m_TileSize, true);
     SetUpTarget(m_Map.PassBitmaps.ExtraLighting, m_TileSize, true);
     if (sprites) {
@@ -67,8 +64,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
 
     const std::span<const u32> counts = SHmsLightMapSampling::Of(m_Map.Quality).PeeledCounts;
     for (m_BounceIndex = 0; m_BounceIndex < counts.size(); ++m_BounceIndex) {
-        if (m_Map.PointsInSphere)
-            m_Map.Directions = MakeSkyDirections(*m_Map.PointsInSphere, counts[m_BounceIndex], false);
+        SetUpDirections(counts[m_BounceIndex]);
         if (m_Request.StepText) {
             const CFastStringInt progress = FromUtf8(Format("%u/%u", m_BounceIndex + 1, u32(counts.size())));
             *m_Request.StepText = FormatArgs(CClassicI18n::s_Instance.Translate(u"Lighting bounce %1"), { progress });
@@ -103,6 +99,19 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     if (sprites && m_SpriteImage) Check(m_Renderer->WriteBack(*sprites, *m_SpriteImage));
     if (m_ProbeImage) m_Map.ZoneVPacker->GetZone()->GetLightProbePartition().SetShOrder(3);
     m_SpriteImage = m_ProbeImage = nullptr;
+}
+
+void CHmsLightMapComputation::SetUpPeeling()
+{
+    SetUpShadows(kShadowSize);
+    m_PeelDepth = m_Map.ExtraTarget;
+    SetUpTarget(m_PeelDepth, { kShadowSize, kShadowSize }, false);
+    SetUpTarget(m_Map.ColorPeeled, { kShadowSize, kShadowSize }, true);
+}
+
+void CHmsLightMapComputation::SetUpDirections(u32 count)
+{
+    if (m_Map.PointsInSphere) m_Map.Directions = MakeSkyDirections(*m_Map.PointsInSphere, count, false);
 }
 
 // All light so far in one target, which the next bounce takes its light from.
@@ -171,6 +180,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
     m_Drawn.erase(m_Map.PassBitmaps.ExtraLighting.Get());
     m_Drawn.erase(m_Map.PassBitmaps.SpritePeel.Get());
     const CHmsLightMapMood* const mood = m_Map.Param.Mood.Get();
+    std::optional<CTemporaryValue<std::vector<SBlock>>> placed;
+    if (m_Map.ShCoefCount != 0) placed.emplace(m_Blocks, PlaceShBlocks(m_Constants.ShAtlas));
     for (u32 layer = 0; layer < kMostLayers; ++layer) {
         DrawBlocks(*m_Map.PassBitmaps.ExtraLighting, 0);
         if (m_Map.Param.AllocT3Sprite) DrawHarmonics(m_Map.PassBitmaps.SpritePeel);

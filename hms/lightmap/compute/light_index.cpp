@@ -83,7 +83,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
         const bool isSpot = i < direct.Spots.size();
         co_await (isSpot ? RenderLightSpotMulti(lights[i], receivers, ERadius::kIndex)
                          : RenderLightBallMulti(lights[i], receivers, ERadius::kIndex));
-        if (IsFirst(*m_Targets[0])) Check(m_Renderer->Clear(*m_Targets[0], {})); // it reaches nothing
+        ClearUnlessDrawn(*m_Targets[0]);
         m_Drawn.erase(weights.Get());
         DrawImage(*weights, m_Targets[0], EHmsImageProgram::LightWeights, i % 4 == 0 ? 0xF : 1 << i % 4);
         if (i % 4 != 3 && i + 1 != lights.size()) continue;

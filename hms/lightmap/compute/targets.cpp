@@ -32,7 +32,7 @@ void CHmsLightMapComputation::PrepareTile()
     m_TargetImages.clear();
     m_Drawn.clear();
     if (isAtHarmonics)
-        m_Targets = { m_Map.PassBitmaps.ShTargets->Bitmaps.at(0) }; // has room for all coefficients
+        m_Targets = { m_Map.PassBitmaps.ShTargets->Bitmaps[0] }; // has room for all coefficients
     else if (param.IsBump && m_Map.DirTargets)
         m_Targets.assign(m_Map.DirTargets->Bitmaps.begin(), m_Map.DirTargets->Bitmaps.end());
     else
@@ -97,6 +97,7 @@ void CHmsLightMapComputation::ReadBackAndCompress(bool isWhole)
                                           param.Mood ? param.Mood->MaxHDR : 1 };
         target->SetImage(HoldsReals(*image) ? ToneMapToRgb8(*image, mapping) : image);
     }
+    m_ShBaseImage = m_TargetImages[0];
     if (param.IsHdr && param.IsBump) BuildCompactForm();
     std::vector<s8> error;
     for (const BitmapRef& target : m_Targets) CompressTarget(*target, isCompressed, &error);
@@ -150,7 +151,6 @@ void CHmsLightMapComputation::BuildCompactForm()
     CPlugFileImg& sum = *m_TargetImages[0];
     for (size_t i : { 1, 2 }) AddScaled(sum, *m_TargetImages[i], 1);
     ScaleImage(sum, param.BumpNorm ? 0.33333334f : 1 / std::sqrt(3.f));
-    m_ShBaseImage = m_TargetImages[0];
     m_Map.CompactAvgImage =
         ToneMapToRgb8(sum, { param.CompressMode, param.UseAltLightColor, param.Mood ? param.Mood->MaxHDR : 1 });
     m_Map.CompactIntensImage = nullptr;
