@@ -249,7 +249,7 @@ TEST(BlockInfo, CountsItsVertices)
     const auto makeTree = [](u32 vertexCount) {
         const CMwNodRef<CPlugTree> tree = new CPlugTree;
         const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
-        visual->ResizeVertexArrays(vertexCount);
+        visual->SetVertexCount(vertexCount);
         tree->SetVisual(visual.Get());
         return tree;
     };
