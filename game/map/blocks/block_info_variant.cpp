@@ -133,18 +133,29 @@ CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
     return mobil;
 }
 
-// Finds the first unit at a place, for whoever asks for many.
+// The first unit at each place, for whoever asks for many.
 class CUnitsByOffset {
 public:
-    explicit CUnitsByOffset(std::span<const CMwNodRef<CGameCtnBlockUnitInfo>> units)
+    static constexpr u32 kNone = CGameCtnBlockInfoVariant::kNone;
+
+    CUnitsByOffset(std::span<const CMwNodRef<CGameCtnBlockUnitInfo>> units, const GmNat3& size) : m_Size(size)
     {
-        m_Units.reserve(units.size());
-        for (const auto& unit : units) m_Units.emplace(unit->Offset, unit.Get());
+        const double volume = double(size.x) * size.y * size.z;
+        if (volume <= 16.0 * double(units.size())) m_Grid.resize(size_t(volume), kNone);
+        for (u32 i = 0; i < units.size(); ++i) {
+            const GmNat3& offset = units[i]->Offset;
+            if (m_Grid.empty())
+                m_Sparse.emplace(offset, i);
+            else if (u32& place = m_Grid[GetPlace(offset)]; place == kNone)
+                place = i;
+        }
     }
-    const CGameCtnBlockUnitInfo* Find(const GmNat3& offset) const
+    u32 Find(const GmNat3& offset) const
     {
-        const auto found = m_Units.find(offset);
-        return found == m_Units.end() ? nullptr : found->second;
+        if (offset.x >= m_Size.x || offset.y >= m_Size.y || offset.z >= m_Size.z) return kNone;
+        if (!m_Grid.empty()) return m_Grid[GetPlace(offset)];
+        const auto found = m_Sparse.find(offset);
+        return found == m_Sparse.end() ? kNone : found->second;
     }
 
 private:
@@ -154,7 +165,14 @@ private:
             return (u64(cell.x) * 0x9E3779B97F4A7C15 ^ cell.y) * 0xC2B2AE3D27D4EB4F ^ cell.z;
         }
     };
-    std::unordered_map<GmNat3, const CGameCtnBlockUnitInfo*, SHash> m_Units;
+    size_t GetPlace(const GmNat3& offset) const
+    {
+        return (size_t(offset.y) * m_Size.z + offset.z) * m_Size.x + offset.x;
+    }
+
+    GmNat3 m_Size;
+    std::vector<u32> m_Grid; // of small blocks
+    std::unordered_map<GmNat3, u32, SHash> m_Sparse;
 };
 
 } // namespace
@@ -419,12 +437,25 @@ static bool DoClipsMatch(const CGameCtnBlockUnitInfo& unit, const CGameCtnBlockU
 CGameCtnBlockInfoVariant::SSymmetries CGameCtnBlockInfoVariant::ComputeSymmetries() const
 {
     if (BlockUnitInfos.empty()) return {};
-    const CUnitsByOffset units(BlockUnitInfos);
+    const CUnitsByOffset places(BlockUnitInfos, Size);
+    struct SCell { // most have no clip: looking at these alone is enough
+        GmNat3 Offset;
+        bool HasClips;
+    };
+    std::vector<SCell> cells;
+    cells.reserve(BlockUnitInfos.size());
+    for (const auto& unit : BlockUnitInfos)
+        cells.push_back(
+            { unit->Offset, std::ranges::any_of(unit->Clips, [](const auto& clip) { return bool(clip); }) });
     const auto has = [&](EBlockSymmetry symmetry) {
-        return std::ranges::all_of(BlockUnitInfos, [&](const auto& unit) {
-            const auto* mirrored = units.Find(CellInSymmetry(symmetry, unit->Offset, Size.x, Size.z));
-            return mirrored && DoClipsMatch(*unit, *mirrored, symmetry);
-        });
+        for (u32 i = 0; i < cells.size(); ++i) {
+            const u32 mirrored = places.Find(CellInSymmetry(symmetry, cells[i].Offset, Size.x, Size.z));
+            if (mirrored == kNone) return false;
+            if ((cells[i].HasClips || cells[mirrored].HasClips) &&
+                !DoClipsMatch(*BlockUnitInfos[i], *BlockUnitInfos[mirrored], symmetry))
+                return false;
+        }
+        return true;
     };
     using enum EBlockSymmetry;
     return { has(MirrorZ), has(MirrorX), has(SwapXZ), has(SwapAndMirror) };
