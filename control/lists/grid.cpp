@@ -117,8 +117,12 @@ void CControlGrid::OnSquareTextsWritten(const CFastArray<CFastString>& texts)
 void CControlGrid::SetChildSquare(u32 index, u32 column, u32 row)
 {
     if (index >= Childs.size()) return;
+    const bool wasLastColumn = GetCell(index).Column + 1 >= ForceColumnsWidths.size();
     ChildsSquares[index] = { float(column), float(row) };
-    SetSquares();
+    ChildsSquaresParam[index] = GetSquareText(index);
+    if (wasLastColumn || GetCell(index).Column >= ForceColumnsWidths.size())
+        ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
+    MarkLayoutDirty();
 }
 
 u32 CControlGrid::FindChildAt(u32 column, u32 row) const
@@ -243,10 +247,15 @@ CControlGrid::SBorders CControlGrid::FindBorders()
     return borders;
 }
 
+static bool IsSame(const GmBoxAligned& a, const GmBoxAligned& b)
+{
+    return a.Center == b.Center && a.HalfDiag == b.HalfDiag;
+}
+
 void CControlGrid::LayOut(CSceneSector& sector)
 {
-    if (ResizeTextHeight && !UseTableLayout) FitTexts();
-    if (Box.Center != m_OwnBox.Center || Box.HalfDiag != m_OwnBox.HalfDiag) m_GivenBox = Box;
+    FitTexts();
+    if (!IsSame(Box, m_OwnBox)) m_GivenBox = Box;
     const SBorders borders = FindBorders();
     const GmVec2 start = GetAlignmentOffset(borders.GetSize(), AlignHorizontal, AlignVertical);
     const GmVec2 skew = UseTableLayout ? GmVec2() : GmVec2{ HorizontalSkewOffset, VerticalSkewOffset };
@@ -304,18 +313,18 @@ void CControlGrid::UpdateChildren()
 // From the size that each text had, as it may have become longer.
 void CControlGrid::FitTexts()
 {
-    for (const auto& [control, box] : std::exchange(m_FittedTexts, {})) {
-        if (!control) continue;
-        control->Box = box;
+    for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {
+        if (!control || !IsSame(control->Box, fitted)) continue;
+        control->Box = given;
         control->Draw();
     }
+    if (!ResizeTextHeight || UseTableLayout) return;
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children) {
         if (!child->IsKindOf(ClassIdOf<CControlLabel>) && !child->IsKindOf(ClassIdOf<CControlEntry>)) continue;
         child->Draw();
         const GmBoxAligned text = static_cast<CControlText&>(*child).GetTextBox(), box = child->ComputeBox();
         if (text.IsEmpty() || box.IsEmpty() || box.HalfDiag.y <= text.HalfDiag.y) continue;
-        m_FittedTexts.emplace_back(child.Get(), box);
         const float ratio = text.HalfDiag.y / box.HalfDiag.y;
         GmVec3 min = box.Min(), max = box.Max();
         min.y *= ratio;
@@ -323,6 +332,7 @@ void CControlGrid::FitTexts()
         child->Box.SetMinMax(min, max);
         child->FitToVisual();
         child->Draw();
+        m_FittedTexts.push_back({ child.Get(), box, child->Box });
     }
 }
 

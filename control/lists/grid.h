@@ -74,5 +74,9 @@ private:
     u32 PageCount = 0; // the number of the last page
 
     GmBoxAligned m_GivenBox, m_OwnBox; // within which others want the grid, and the one that it gave itself
-    std::vector<std::pair<CMwNodLink<CControlBase>, GmBoxAligned>> m_FittedTexts; // with the boxes that they had
+    struct SFittedText {
+        CMwNodLink<CControlBase> Control;
+        GmBoxAligned Given, Fitted;
+    };
+    std::vector<SFittedText> m_FittedTexts;
 };
