@@ -6,8 +6,6 @@
 #include "input/keys.h"
 #include "plug/font/font.h"
 
-#include <algorithm>
-#include <cmath>
 
 // clang-format off
 MW_CLASS_TABLE(CControlEntry) = {
@@ -164,7 +162,6 @@ void CControlEntry::StartEdition()
     const CFastStringInt text = FormatBoundValue(); // which also decides on the type
     const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
     const GmBoxAligned box = ComputeBox(true);
-    const float rows = look.Height > 0 && !box.IsEmpty() ? 2 * box.HalfDiag.y / look.Height - 0.5f : 1;
     const bool isLeft = AlignHorizontal == EAlignHorizontal::None, isTop = AlignVertical == EAlignVertical::None;
     CControlTextEdition::SParams params = {
         .AllowedCharacters = GetEntryCharacters(Type),
@@ -176,7 +173,7 @@ void CControlEntry::StartEdition()
         .Wrap = MaxLine == -1 ? CControlTextEdition::EWrap::None : CControlTextEdition::EWrap::AtBlanks,
         .IsDynamic = IsDynamic,
         .NoCopy = IsPassword,
-        .VisibleLines = rows > 1 ? s32(std::min(std::nearbyint(rows), 1e6f)) : 1,
+        .VisibleLines = CControlTextEdition::CountLines(box, look.Height),
         .Formatter = !IsPassword     ? nullptr
                      : IsNewPassword ? &CControlTextEdition::NewPasswordFormatter()
                                      : &CControlTextEdition::PasswordFormatter(),

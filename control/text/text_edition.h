@@ -62,12 +62,18 @@ public:
     CFastStringInt GetText() const;
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);
+    void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
+    static s32 CountLines(const GmBoxAligned& area, float rowHeight); // that fit, at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
     bool IsDirty() const { return m_IsDirty; } // to be drawn
     bool IsEdited() const { return m_Text != m_SetText; }
 
     u32 GetCursor() const { return m_View.Cursor; }
+    struct SPlace {
+        u32 Line, Column; // from 1; the column counts in the row
+    };
+    SPlace GetCursorPlace() const;
     void SetCursor(u32 position);
     bool HasSelection() const { return m_View.Cursor != m_View.Anchor; }
     void MoveToStart() { Select(0, 0); }
@@ -154,7 +160,7 @@ private:
     void DrawString(CPlugTree& tree, std::u16string_view text, GmVec2 place, EAlignHorizontal align,
                     const GmVec4& color) const;
 
-    const SParams m_Params;
+    SParams m_Params;
     std::u32string m_Text = U"\n", m_Shown = U"\n";
     std::u32string m_SetText;
     std::vector<SRun> m_Runs;

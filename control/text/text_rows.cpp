@@ -111,6 +111,18 @@ u32 CControlTextEdition::FindRow(u32 position) const
     return u32(after - m_Rows.begin()) - 1;
 }
 
+s32 CControlTextEdition::CountLines(const GmBoxAligned& area, float rowHeight)
+{
+    const float rows = rowHeight > 0 && !area.IsEmpty() ? 2 * area.HalfDiag.y / rowHeight - 0.5f : 1;
+    return rows > 1 ? s32(std::min(std::nearbyint(rows), 1e6f)) : 1;
+}
+
+CControlTextEdition::SPlace CControlTextEdition::GetCursorPlace() const
+{
+    const SRow& row = m_Rows[FindRow(m_View.Cursor)];
+    return { row.Line + 1, m_View.Cursor - row.Start + 1 };
+}
+
 std::vector<u32> CControlTextEdition::GetRowStarts() const
 {
     std::vector<u32> starts;

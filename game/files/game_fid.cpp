@@ -28,7 +28,7 @@ void CGameFid::SetFid(CFastStringInt name, CSystemFid* fid, s32 kind)
     Name = std::move(name);
     File = fid;
     Path.clear();
-    m_IsOutside = false;
+    m_IsFolder = m_IsOutside = false;
     if (!fid) return;
     for (const EPlace place : { EPlace::kOfUser, EPlace::kInData }) {
         const CSystemFids* const root = UserFolders().GetFolder(place, kind);
@@ -43,9 +43,8 @@ void CGameFid::SetNameAndPath(std::u16string_view name, std::u16string_view path
     Name = PathCanonical(name, true);
     Path = PathCanonical(path, true);
     Selected = false;
+    m_IsFolder = true;
 }
-
-bool CGameFid::IsFolder() const { return IsFolderPath(Name); }
 
 CMwNodRef<CGameFid> CGameFid::NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make)
 {

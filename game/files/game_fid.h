@@ -17,7 +17,7 @@ class CGameFid : public CMwNod {
     virtual void SetNameAndPath(std::u16string_view name, std::u16string_view path); // of a folder
     CSystemFid* GetFid() const { return File.Get(); }
     CSystemFids* GetFolder() const { return Fids.Get(); }
-    bool IsFolder() const; // also when that is gone
+    bool IsFolder() const { return m_IsFolder; } // also when that is gone
     static CMwNodRef<CGameFid> NewFolderItem(CSystemFids& folder, std::u16string_view path, FFactory make);
 
     // All files of these classes, by name, then all folders: the user's and those of the data, as one.
@@ -44,5 +44,5 @@ class CGameFid : public CMwNod {
 private:
     CMwNodLink<CSystemFid> File;
     CMwNodLink<CSystemFids> Fids;
-    bool m_IsOutside = false;
+    bool m_IsFolder = false, m_IsOutside = false;
 };

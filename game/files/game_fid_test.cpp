@@ -149,6 +149,8 @@ TEST_F(GameFid, ListsSeveralClassesAndForgetsWhatGoes)
     ASSERT_TRUE(all[0]->GetFid());
     all[0]->GetFid()->Folder->RemoveFid(*all[0]->GetFid());
     EXPECT_FALSE(all[0]->GetFid());
+    all[1]->SetFid(u"Untitled\\", all[1]->GetFid(), kMaps);
+    EXPECT_EQ(files(all).size(), 3u) << "whatever its name, a file is none of the folders";
     const CMwNodRef<CGameFid> outside = new CGameFid;
     outside->SetFid(u"a.tga", Files->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\a.tga"), kMaps);
     EXPECT_TRUE(CGameFid::FilterFids({ outside }, {}).empty());

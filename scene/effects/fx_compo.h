@@ -45,6 +45,7 @@ class CSceneFxCompo : public CSceneFx {
     };
 
     void CreateResources() override;
+    void OnArchiveRead() override { Rebuild(); }
     void Render(CSceneFxNod& nod, CHmsTextureTarget& target) final;
     std::span<const SBitmap> GetBitmaps() const { return m_Bitmaps; }
     std::span<const SShader> GetShaders() const { return m_Shaders; }

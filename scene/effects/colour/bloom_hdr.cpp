@@ -184,8 +184,8 @@ CSceneFxBloomHdr::SFrame CSceneFxBloomHdr::GetFrame(const CHmsTextureTarget& tar
     const CSystemConfigDisplay* const display = GetDisplaySettings();
     const bool isHigh = display && display->FxBloomHdr >= kBloomHigh;
     SetPreDown4x4(!isHigh);
-    StreaksAttenuation = std::clamp(StreaksAttenuation, 0.f, 1.f);
-    DistorRedSelectRatio = std::max(DistorRedSelectRatio, 0.f);
+    StreaksAttenuation = ClampReal(StreaksAttenuation, 0, 1);
+    DistorRedSelectRatio = std::max(0.f, DistorRedSelectRatio);
     const auto limit = [&](float intensity) {
         const float wanted = intensity * Intensity;
         return wanted > 0 ? std::min(wanted, kMostIntensity) : 0; // one that is no number is none
@@ -271,6 +271,8 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame
 void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const
 {
     constexpr u32 kLargestBlur = 1024;
+    const float colorScale = std::max(0.f, UpScale); // so that the sum is never 0
+    alphaScale = std::max(0.f, alphaScale);
     float sum = 1, alphaSum = 1;
     for (u32 i = count; i-- > 0;) {
         const float scale = i ? 1 : 1 / sum, lastAlphaScale = i ? 1 : 1 / alphaSum;
@@ -280,8 +282,8 @@ void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 co
                                              .AddressMode = u32(BlurTexAddress) });
         if (i == 0) return;
         target.AddUpsampled(*GetBitmap(first + i - 1), *GetBitmap(first + i),
-                            { UpScale, UpScale, UpScale, alphaScale });
-        sum = UpScale * sum + 1;
+                            { colorScale, colorScale, colorScale, alphaScale });
+        sum = colorScale * sum + 1;
         alphaSum = alphaScale * alphaSum + 1;
     }
 }

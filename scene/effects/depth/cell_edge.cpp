@@ -24,12 +24,17 @@ static constexpr SFxPass kBlendEdges = { .Label = "BlendEdges",
                                          .Blend = { EGxBlendFactor::Zero, EGxBlendFactor::OneMinusSrcAlpha } };
 static constexpr u32 kLargestBlur = 1024;
 
+static float GetBlurRatio(float centerOverEdges)
+{
+    return centerOverEdges > 0 && std::isfinite(centerOverEdges) ? centerOverEdges : 1;
+}
+
 // The weights fall from the middle to the ends as a bell does.
 float GetCellEdgeBlurScale(u32 texelCount, float centerOverEdges)
 {
     const u32 count = std::clamp(texelCount, 1u, kLargestBlur);
-    const float ratio = centerOverEdges > 0 && std::isfinite(centerOverEdges) ? centerOverEdges : 1;
-    const float middle = std::max(float(count - 1) / 2, 0.5f), steepness = std::log(ratio) / (middle * middle);
+    const float middle = std::max(float(count - 1) / 2, 0.5f);
+    const float steepness = std::log(GetBlurRatio(centerOverEdges)) / (middle * middle);
     const auto weigh = [&](u32 texel) {
         const float aside = float(texel) - middle;
         return std::exp(-aside * aside * steepness);
@@ -73,7 +78,7 @@ bool CSceneFxCellEdge::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         target.DrawFullScreen(GetBitmap(0), *detect, kDrawFlags);
         const float scale = GetCellEdgeBlurScale(BlurTexelCount, BlurCenterOverEdges);
         target.Blur(*GetBitmap(0), { .Radius = float(std::clamp(BlurTexelCount, 1u, kLargestBlur)),
-                                     .CenterWeight = BlurCenterOverEdges,
+                                     .CenterWeight = GetBlurRatio(BlurCenterOverEdges),
                                      .Scale = { scale, scale, scale, scale } });
     }
     DrawFullScreen(target, *GetShader(0));

@@ -123,6 +123,12 @@ TEST(MotionBlur, ChangesItsTechniqueWhileItRuns)
     EXPECT_EQ(world.Draw(), "Scene>Color0 MotionBlur>Screen");
     EXPECT_EQ(ConstantOf(*effect->GetShaders()[0].Shader, "MotionScale").at(0).x, 0.5f);
 
+    for (const auto& [level, drawn] : { std::pair("00", "MBShadows>Screen"), std::pair("01", "MotionBlur>Screen") }) {
+        ASSERT_TRUE(Load(*effect, "08 80 07 0A  " + std::string(level) + " 00 00 00  01 DE CA FA"));
+        world.NameParts(*effect);
+        EXPECT_TRUE(world.Draw().ends_with(drawn)) << "read anew";
+    }
+
     world.Viewport.Created.clear();
     effect->SetMemberText("Technique", u"Tech2");
     EXPECT_FALSE(world.Viewport.Created.empty());
@@ -155,7 +161,10 @@ TEST(DepthOfField, BlursTheSceneOrAnyPicture)
 {
     SEffectsScene world;
     const CMwNodRef<CSceneFxDepthOfField> effect = new CSceneFxDepthOfField;
-    const auto set = [&](const char* bytes) { EXPECT_TRUE(Load(*effect, std::string(bytes) + " 01 DE CA FA")); };
+    const auto set = [&](const char* bytes) {
+        EXPECT_TRUE(Load(*effect, std::string(bytes) + " 01 DE CA FA"));
+        world.NameParts(*effect);
+    };
     effect->Programs[0].Set(world.NewProgram("float4 MaxCoC;\n").Get());
     effect->Programs[1].Set(world.NewProgram("float4 CameraZ_ST_BlurNum;\nfloat4 FilterTaps[8];\n").Get());
     effect->DepthBitmap.Set(world.FromFile<CPlugBitmap>(new CPlugBitmap).Get());

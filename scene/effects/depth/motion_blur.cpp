@@ -91,6 +91,7 @@ void CSceneFxMotionBlur::ReadOldSettings(CClassicArchive& archive)
 
 void CSceneFxMotionBlur::OnArchiveRead()
 {
+    CSceneFxCompo::OnArchiveRead();
     const CSystemConfigDisplay* const display = GetDisplaySettings();
     if (m_Level == Tech3 && display) Intensity = display->FxMotionBlurIntens;
 }

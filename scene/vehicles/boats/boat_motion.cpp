@@ -77,18 +77,16 @@ void CBoatMotion::MoveTiller(const CBoatParam& param, float target, float dt)
     Tiller += ClampReal(target - Tiller, -step, step);
 }
 
-// The stronger the wind, the more it swings.
 float CBoatMotion::Swing(float speed, float size) const
 {
     constexpr float kPhase = 50;
-    const float strength = float(0.02 * kKnotsPerMps * Wind.Tws + 0.4);
-    return std::sin((m_Clock + kPhase) * speed * strength) * size * strength;
+    return float(std::sin((m_SwingTime + kPhase * GetSwingCoef()) * speed)) * size * GetSwingCoef();
 }
 
 // As high as the water, and as it lies.
 void CBoatMotion::Float(const CBoatParam& param, SBoatHull& hull, CSceneToySea* sea, GmIso4& boat, float dt)
 {
-    m_Clock += dt;
+    m_SwingTime += dt * GetSwingCoef();
     boat.Transl.y -= std::exchange(m_Lift, 0);
     if (sea) sea->UpdateHoulesTimeAlt(true);
     if (hull.SampleSea(sea, boat) && param.BoatType == CBoatParam::Trimaran) {
@@ -176,15 +174,15 @@ void CBoatMotion::Sail(const CBoatParam& param, const SBoatRig& rig, const SBoat
     if (missing > 0) rate = sail && sail->Sail ? sail->Sail->GetAcceleration(Wind.Tws, Wind.Twa) : 1;
     if (std::fabs(missing) < dt * std::fabs(rate)) rate = missing / dt;
 
-    const STurn turn =
-        ComputeTurn(dt, Speed, GetTurnRadius(param, Tiller), Heading, Weather.StreamDirection, Weather.StreamSpeed);
     if (param.IsNewSeaPhysics)
         MoveByForces(param, hull, boat, rate, dt);
     else {
         const bool isLuffing = Tiller * Wind.Twa < 0;
         Speed += dt * (rate - param.GetTillerDeceleration(Speed, Tiller / CBoatParam::kTillerAngleMax, isLuffing));
-        boat.Transl += { turn.Way.x, 0, turn.Way.y };
     }
+    const STurn turn =
+        ComputeTurn(dt, Speed, GetTurnRadius(param, Tiller), Heading, Weather.StreamDirection, Weather.StreamSpeed);
+    if (!param.IsNewSeaPhysics) boat.Transl += { turn.Way.x, 0, turn.Way.y };
     boat.RotateY(-turn.Yaw);
     AnswerTouches(boat, dt);
     Heading = WrapRealToRange(GetHeading(boat), 0, 2 * kPi);
@@ -196,6 +194,7 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
     const float depth = hull.SeaHeight - boat.Transl.y + param.FloatingDeltaY,
                 full = param.FloatingForceFullImmersionDist;
     const float immersion = full > 0 ? ClampReal(depth / full, 0, 1) : depth > 0;
+    m_Velocity += ahead * (Speed - m_SpeedByForces); // it was touched, or another player steers it
     const float drift = Dot(m_Velocity, side);
     const float rise = immersion * immersion * param.FloatingForceFromImmersionNormedSq +
                        immersion * param.FloatingForceFromImmersionNormed - (1 - immersion) * param.Gravity -
@@ -204,13 +203,14 @@ void CBoatMotion::MoveByForces(const CBoatParam& param, const SBoatHull& hull, G
     m_Velocity += (ahead * rate - side * (drift * std::fabs(drift) * param.LateralForceFromLateralSpeedSq) +
                    GmVec3{ 0, rise, 0 }) *
                   dt;
-    Speed = Dot(m_Velocity, ahead);
+    Speed = m_SpeedByForces = Dot(m_Velocity, ahead);
 }
 
 bool CBoatMotion::IsValid(const GmIso4& boat) const
 {
     const GmVec3 sum = boat.Transl + boat.GetAxisX() + boat.GetAxisZ() + m_Velocity + m_Push + m_Replacement;
-    return IsRealValid(sum.x + sum.y + sum.z + Speed + Tiller + Heel + m_HeelRate + m_PitchRate + m_Spin + m_Clock);
+    return IsRealValid(sum.x + sum.y + sum.z + Speed + Tiller + Heel + m_HeelRate + m_PitchRate + m_Spin +
+                       float(m_SwingTime));
 }
 
 void CBoatMotion::Push(const GmIso4& boat, const GmVec3& impulse, const GmVec3& point)

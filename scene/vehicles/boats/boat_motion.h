@@ -64,13 +64,16 @@ public:
     static inline SBoatContactTuning s_Contacts; // of all boats
 
 private:
+    // The stronger the wind, the more it swings, and the faster.
+    float GetSwingCoef() const { return float(0.02 * kKnotsPerMps * Wind.Tws + 0.4); }
     float Swing(float speed, float size) const;
     float GetTargetSpeed(const CBoatParam& param, const SBoatRig& rig) const;
     void MoveByForces(const CBoatParam& param, const SBoatHull& hull, GmIso4& boat, float rate, float dt);
     void AnswerTouches(GmIso4& boat, float dt);
 
-    GmVec3 m_Velocity; // of the new sea physics
-    float m_Clock = 0; // of the oscillations
+    GmVec3 m_Velocity;         // of the new sea physics
+    float m_SpeedByForces = 0; // its part ahead
+    double m_SwingTime = 0;    // by the winds there were
     float m_HeelRate = 0, m_Pitch = 0, m_PitchRate = 0;
     float m_Lift = 0; // of a hull that has left the water
 

@@ -211,7 +211,8 @@ void CBoatSailState::UpdateTrim(const SBoatWind& wind, float heel, float dt)
     SailAngle = Wrap(angle);
 
     if (IsSpinnaker(sail.SailType))
-        BoomAngle += sail.BoomSpeed * dt * (sail.GetBoomAngle(wind.Tws, wind.Awa) * hoisted - BoomAngle);
+        BoomAngle +=
+            ClampReal(sail.BoomSpeed * dt, 0, 1) * (sail.GetBoomAngle(wind.Tws, wind.Awa) * hoisted - BoomAngle);
     else
         BoomAngle = SailAngle;
 }
@@ -245,7 +246,7 @@ void CBoatSailState::UpdateShiver(const SBoatWind& wind, float dt)
     m_Bulge = Side(pull) * 0.75f * sail.BulgeIntens * ClampReal(fullness, 0, 1);
 
     const float speed = std::min(sail.VisualShiverSpeedCoef * wind.Aws, sail.VisualShiverSpeedMax);
-    m_ShiverPhase = WrapRealToRange(m_ShiverPhase + speed * dt, 0, 2 * kPi);
+    if (IsRealValid(speed)) m_ShiverPhase = WrapRealToRange(m_ShiverPhase + speed * dt, 0, 2 * kPi);
 }
 
 void CBoatSailState::PlaceTrees()

@@ -39,6 +39,23 @@ TEST(BoatSailState, FollowsItsSheet)
     EXPECT_EQ(spi->SheetSound, CBoatSailState::Silent);
 }
 
+// Designers change the sails while they are up.
+TEST(BoatSailState, SurvivesWildSpeeds)
+{
+    const CMwNodRef<CBoatSailState> spi = NewSail(EType::SpiAsym);
+    const SBoatWind wind{ 5, 1, 5, 1 };
+    CBoatSail& sail = *spi->Sail;
+    for (float* speed : { &sail.BoomSpeed, &sail.SailSpeedCoefSheet, &sail.SailSpeedCoefEaseOut })
+        for (const float wild : { NAN, INFINITY, -INFINITY, 1e30f }) {
+            const float usual = std::exchange(*speed, wild);
+            for (u32 i = 0; i < 5; ++i) spi->UpdateTrim(wind, 0, 0.1f);
+            *speed = usual;
+            for (u32 i = 0; i < 200; ++i) spi->UpdateTrim(wind, 0, 0.1f);
+            EXPECT_NEAR(spi->BoomAngle, 0, 0.01f) << wild;
+            EXPECT_NEAR(spi->SailAngle, 0, 0.01f) << wild;
+        }
+}
+
 TEST(BoatSailState, IsLooseUntilItIsUp)
 {
     const CMwNodRef<CBoatSailState> genoa = NewSail(EType::Genoa);
@@ -81,6 +98,10 @@ TEST(BoatSailState, ShapesItsCloth)
         state->Sail->SailFlatId = CMwId("JibFlat");
         ASSERT_TRUE(state->Bind(*boat));
         CPlugTree& tree = *boat->FindTreeById(CMwId("Jib"));
+        state->SailState = EState::Up;
+        const float speed = std::exchange(state->Sail->VisualShiverSpeedCoef, NAN); // a designer's slip
+        state->Update({ 5, 1, 7, 0.8f }, 0.1f, false);
+        state->Sail->VisualShiverSpeedCoef = speed;
         for (const bool isReefed : { false, true })
             for (const EState sailState : { EState::PrepareHaulUp, EState::HaulUp, EState::Up, EState::HaulDown })
                 for (const float done : { 0.f, 0.5f, 0.95f, 1.f }) {

@@ -274,8 +274,8 @@ void CSceneToyBoat::BindModel()
     m_Manoeuvres.HeadSail = FindSailState(headSail);
     for (CBoatSailState* state : { m_MainSail.Get(), m_Manoeuvres.HeadSail.Get() })
         if (state) state->SailState = EBoatSailState::Up;
-    if (!solid || !TeamMatesVisible || !Params->TeamDesc) return;
-    if (const CPlugSolid* mate = Params->TeamMateModelFid.GetOrLoad())
+    if (!solid || !solid->GetTree() || !TeamMatesVisible || !Params->TeamDesc) return;
+    if (const CPlugSolid* mate = Params->TeamMateModelFid.GetOrLoad(); mate && mate->GetTree())
         m_Crew.Build(*Params->TeamDesc, *mate->GetTree(), *solid);
 }
 

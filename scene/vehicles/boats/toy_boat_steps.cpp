@@ -14,7 +14,7 @@ SBoatRig CSceneToyBoat::GetRig() const
     SBoatRig rig{ m_MainSail.Get(), m_Manoeuvres.HeadSail.Get(), m_Manoeuvres.GetManoeuvre() };
     rig.Handicap = GamePlayCoef_BSGeneral * GamePlayCoef_BSLevel * GamePlayCoef_BSCatchBack *
                    (HasSpinnaker() ? GamePlayCoef_BSSpi : GamePlayCoef_BSNoSpi);
-    if (rig.Manoeuvre) rig.Handicap *= GamePlayCoef_BSManoeuvre;
+    if (rig.Manoeuvre && rig.Manoeuvre->SlowDownCoef != 1) rig.Handicap *= GamePlayCoef_BSManoeuvre;
     return rig;
 }
 
@@ -41,6 +41,7 @@ GmIso4 CSceneToyBoat::Step(const GmIso4& location, float dt)
     GmIso4 boat = m_NewLocation ? *std::exchange(m_NewLocation, {}) : location;
     if (!IsSailing() || !(dt > 0)) return boat;
     m_IsStepped = true;
+    m_ReplayShare = {};
     m_Previous = m_Current;
     UpdateBlocker();
     UpdateWeather(boat.Transl);
@@ -141,6 +142,8 @@ void CSceneToyBoat::ShowRecord(const SBoatRecord& record)
         sail->SailStateCoef = as.StateCoef;
     }
     if (m_IsStepped) return;
+    if (const EBoatSailType head = record.Sails[1].Type; m_ReplayShare && !m_Manoeuvres.IsRunning())
+        m_Manoeuvres.HeadSail = head == EBoatSailType::MainSail ? nullptr : FindSailState(head);
     m_Motion.Speed = record.Speed;
     m_Motion.Weather = { record.WindSpeed, record.WindDirection, record.StreamSpeed, record.StreamDirection };
 }

@@ -114,6 +114,28 @@ TEST(BoatMotion, FollowsItsCourse)
     EXPECT_LT(Distance(sail(1000).Way, sail(10).Way), 0.05f);
 }
 
+// Also after an hour, in a wind that changes a little.
+TEST(BoatMotion, HeelsSmoothly)
+{
+    const CBoatParam param;
+    SBoatHull hull;
+    CBoatMotion motion;
+    GmIso4 boat;
+    const auto heelIn = [&](float tws, float dt) {
+        motion.Wind.Tws = tws;
+        motion.Float(param, hull, nullptr, boat, dt);
+        boat = GmIso4();
+        motion.Lean(param, {}, false, boat, 1);
+        return motion.Heel;
+    };
+    float heel = heelIn(5, 3600);
+    for (u32 i = 1; i < 100; ++i) {
+        const float next = heelIn(5 + 0.01f * float(i % 2), 0.01f);
+        EXPECT_NEAR(next, heel, 1e-3f) << i;
+        heel = next;
+    }
+}
+
 TEST_F(SailingBoat, LiesAsTheWaterDoes)
 {
     Params->HeelSpeed = Params->PitchInertia = Params->HeelOscillation = Params->PitchOscillation = 0;
@@ -159,6 +181,8 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
         const CMwNodRef<CSceneToyBoat> boat = NewBoat();
         EXPECT_FALSE(boat->RequestSail(EBoatSailType::MainSail));
         EXPECT_TRUE(boat->RequestSail(EBoatSailType::Genoa));
+        const GmIso4 first = boat->Step({}, 1);
+        EXPECT_NEAR(first.Transl.z, boat->GetMotionState().Speed, 1e-3f); // as fast as it says
         const GmIso4 place = Sail(*boat, 30);
         EXPECT_GT(Member<float>(*boat, "BSKnot"), 5);
         EXPECT_GT(place.Transl.z, 30);
@@ -227,6 +251,33 @@ TEST_F(SailingBoat, PartsFromWhatItTouches)
     a->SetMemberText("ContactRelSpeedMultCoef", u"0.5");
     EXPECT_EQ(Member<float>(*NewBoat(), "ContactRelSpeedMultCoef"), 0.5f);
     a->SetMemberText("ContactRelSpeedMultCoef", u"0.4");
+}
+
+TEST_F(SailingBoat, IsSlowerAfterATouch)
+{
+    AddSail(EBoatSailType::MainSail);
+    for (const bool isNew : { false, true }) {
+        Params->IsNewSeaPhysics = isNew;
+        const CMwNodRef<CSceneToyBoat> boat = NewBoat();
+        const GmIso4 place = Sail(*boat, 20);
+        const float speed = boat->GetMotionState().Speed;
+        const CMwNodRef<CSceneMobil> rock = NewMobil();
+        boat->OnContact({ rock.Get(), {}, { 0, 0, -1 }, place.Transl, {} });
+        boat->Step(place, 0.01f);
+        EXPECT_NEAR(boat->GetMotionState().Speed, 0.6f * speed, 0.1f) << isNew;
+    }
+}
+
+TEST_F(SailingBoat, NeedsAMateToHaveACrew)
+{
+    Params->TeamDesc = new CBoatTeamDesc;
+    Params->TeamDesc->TeamMateIds = { CMwId("Anna") };
+    Params->TeamMateModelFid.Nod = new CPlugSolid; // an empty one
+    const CMwNodRef<CSceneToyBoat> boat = NewBoat();
+    EXPECT_FALSE(boat->GetSolid()->FindTreeById(CMwId("Anna")));
+    Params->TeamMateModelFid.Nod = NewSolid();
+    boat->EdBoatCreate();
+    EXPECT_TRUE(boat->GetSolid()->FindTreeById(CMwId("Anna")));
 }
 
 TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
@@ -351,8 +402,10 @@ struct BoatInFrames : SailingBoat {
 
 TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
 {
+    AddSail(EBoatSailType::Genoa);
     const CMwNodRef<CSceneToyBoat> boat = NewBoat();
     std::vector<u8> bytes(39);
+    bytes[32] = 0x11; // a genoa is up
     CClassicBufferMemory first(bytes);
     bytes[11] = 0x41; // z = 8
     CClassicBufferMemory second(bytes);
@@ -367,6 +420,8 @@ TEST_F(BoatInFrames, ReplaysMoveBetweenTheirSamples)
     EXPECT_EQ(showAt(990), 0);
     EXPECT_NEAR(showAt(1010), 2, 1e-3f);
     EXPECT_NEAR(showAt(1050), 8, 1e-3f);
+    boat->Step(boat->GetLocation(), 0.01f); // somebody takes it over
+    EXPECT_EQ(boat->GetRecord().Sails[1].Type, EBoatSailType::Genoa);
     const CLogCapture log;
     EXPECT_FALSE(boat->ReadState(begin, &end, 0, SBoatRecord::Version5)); // at their ends
 }
@@ -392,6 +447,9 @@ TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
 {
     const CMwNodRef<CSceneMobil> boat = NewMobil();
     const CMwNodRef<CSceneToyStem> stem = new CSceneToyStem;
+    stem->SetMemberText("NbPointZ", u"4000000000");
+    EXPECT_EQ(Member<u32>(*stem, "NbPointZ"), 16383u);
+    stem->SetMemberText("NbPointZ", u"80");
     stem->Followed = boat.Get();
     Scene->AddObject(*boat);
     Scene->AddObject(*stem);

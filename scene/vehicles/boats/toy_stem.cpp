@@ -89,6 +89,12 @@ void CSceneToyStem::OnCreate()
     Build();
 }
 
+void CSceneToyStem::OnArchiveRead()
+{
+    CSceneToy::OnArchiveRead();
+    SetNbPointZ(NbPointZ);
+}
+
 void CSceneToyStem::OnAddedToScene()
 {
     CSceneToy::OnAddedToScene();
@@ -121,15 +127,14 @@ void CSceneToyStem::SetUseWaveProjection(bool use)
 
 void CSceneToyStem::SetNbPointZ(u32 count)
 {
-    NbPointZ = count;
+    constexpr u32 kMaxPoints = 16383; // whose corners indices can name
+    NbPointZ = std::clamp(count, 2u, kMaxPoints);
     if (m_Visual) Build();
 }
 
 void CSceneToyStem::Build()
 {
-    constexpr u32 kMaxPoints = 16383; // whose corners indices can name
     constexpr float kSpacing = 0.1f;
-    NbPointZ = std::clamp(NbPointZ, 2u, kMaxPoints);
     m_Visual = new CPlugVisualGrid;
     const u32 columnCount = UseWaveProjection ? 4 : 2;
     m_Visual->SetGrid(columnCount, NbPointZ + 1, kSpacing * float(columnCount), kSpacing * float(NbPointZ + 1));

@@ -10,6 +10,7 @@ class CSceneToyStem : public CSceneToy {
     CSceneToyStem();
     ~CSceneToyStem() override;
     void OnCreate() override;
+    void OnArchiveRead() override;
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
     bool IsItemSaved() const override { return false; }

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "control/frame.h"
+
+class CMwCmdFastCall;
+class CPlugFileGen;
+class CPlugVisualQuads2D;
+
+// Picks a colour with the pointer: the hue along a strip, or the saturation and the value in a rectangle.
+class CControlColorChooser : public CControlFrame {
+    MW_CLASS(CControlColorChooser, CControlFrame)
+
+    enum class EStyleType : u32 { HueSlider, SLSquare };
+    enum class EPart { All, Gradient, Cursor };
+    using CListener = SMwBound<void, GmColor, bool>; // the colour, and whether the drag has begun before
+
+    CControlColorChooser();
+    ~CControlColorChooser() override;
+    void OnCreate() override;
+    void OnArchiveRead() override;
+    void Draw() override;
+    void Clean() override;
+    GmBoxAligned ComputeBox(bool excludeBackground = false) override;
+
+    // Its gradient shows the parts of the colour that its cursor does not choose. With one of the two alone, only what
+    // that shows is taken.
+    void SetColor(const GmColor& color, EPart part = EPart::All);
+    void Report(bool isDragging); // to the listener of its style
+
+    void OnFocusLost() override;
+    void OnRemovedFromScene() override;
+    bool OnInputEvent(const SInputValue& event) override;
+    void OnAction() override {}
+
+    void SetStyleType(EStyleType type);
+    CListener HueListener, SquareListener;
+
+private:
+    void SetChooserShader(CPlugShader* shader);
+    void SetChooserSize(const GmVec2& size);
+    void Rebuild();
+    float GetHue() const { return Hue; }
+    CPlugShader* GetOwnShader();
+    void DrawGradient();
+    void BuildGradient(CPlugTree& drawTree);
+    void BuildCursor(CPlugTree& drawTree);
+    void SetCursorRatio(GmVec2 ratio);
+    void PlaceCursor();
+    void ColourCursor();
+    void EndDrag();
+    void DragStep();
+
+    EStyleType StyleType = EStyleType::HueSlider;
+    GmVec2 ColorChooserSize{ 0.5f, 0.05f };
+    GmColor Color;
+    float Hue = 0; // the colour's, or the last one before it lost its hue
+    CMwNodRef<CPlugShader> ColorChooserShader;
+    CMwNodRef<CPlugShader> m_OwnShader; // a copy with a gradient of its own: many choosers name the same file
+    CMwNodRef<CPlugTree> m_GradientTree, m_CursorTree;
+    CMwNodRef<CPlugVisualQuads2D> m_Cursor;
+    GmVec2 m_CursorPosition{ 0.25f, 0 };
+    bool m_IsDragging = false;
+    CMwNodRef<CMwCmdFastCall> m_DragCommand;
+};
+template <> inline constexpr SMwEnum EnumOf<CControlColorChooser::EStyleType> = { "", { "HueSlider", "SLSquare" } };

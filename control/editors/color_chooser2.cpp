@@ -1,0 +1,78 @@
+#include "control/editors/color_chooser2.h"
+
+#include "control/lookup.h"
+
+MW_CLASS_TABLE(CControlColorChooser2) = {
+    .ClassId = 0x0701F000,
+    .Factory = MwNew<CControlColorChooser2>,
+    .Members = {
+        FIELD(Color),
+        NODE(ColorChooserHue, CControlColorChooser, .Access = kRead),
+        NODE(ColorChooserSV, CControlColorChooser, .Access = kRead),
+    },
+};
+
+CControlColorChooser2::~CControlColorChooser2() { Unlink(); }
+
+void CControlColorChooser2::Unlink()
+{
+    if (ColorChooserHue) ColorChooserHue->HueListener = {};
+    if (ColorChooserSV) ColorChooserSV->SquareListener = {};
+}
+
+CMwNodRef<CControlColorChooser> CControlColorChooser2::AddChooser(const char* name, const GmVec3& position)
+{
+    const auto chooser = CreateControl<CControlColorChooser>();
+    chooser->Id = CMwId(name);
+    AddControl(*chooser, position);
+    return chooser;
+}
+
+void CControlColorChooser2::OnCreate()
+{
+    CControlFrame::OnCreate();
+    ColorChooserHue = AddChooser("ColorChooserHue", {});
+    ColorChooserSV = AddChooser("ColorChooserSV", { -0.2f, 0, 0 });
+    Link();
+}
+
+void CControlColorChooser2::OnArchiveRead()
+{
+    CControlFrame::OnArchiveRead();
+    Unlink();
+    if (auto* hue = FindNamed<CControlColorChooser>(this, "ColorChooserHue", false)) ColorChooserHue = hue;
+    if (auto* square = FindNamed<CControlColorChooser>(this, "ColorChooserSV", false)) ColorChooserSV = square;
+    Link();
+}
+
+void CControlColorChooser2::Link()
+{
+    if (ColorChooserHue)
+        ColorChooserHue->HueListener = MwBind<&CControlColorChooser2::OnHueChanged, GmColor, bool>(*this);
+    if (ColorChooserSV)
+        ColorChooserSV->SquareListener = MwBind<&CControlColorChooser2::OnSquareChanged, GmColor, bool>(*this);
+}
+
+void CControlColorChooser2::SetColor(const GmColor& color)
+{
+    if (ColorChooserHue) ColorChooserHue->SetColor(color, CControlColorChooser::EPart::Cursor);
+    if (ColorChooserSV) ColorChooserSV->SetColor(color);
+}
+
+void CControlColorChooser2::SetHueSliderColor(const GmColor& color)
+{
+    if (ColorChooserHue) ColorChooserHue->SetColor(color);
+}
+
+void CControlColorChooser2::OnHueChanged(GmColor color, bool isDragging)
+{
+    if (!ColorChooserSV) return;
+    ColorChooserSV->SetColor(color, CControlColorChooser::EPart::Gradient);
+    ColorChooserSV->Report(isDragging);
+}
+
+void CControlColorChooser2::OnSquareChanged(GmColor color, bool isDragging)
+{
+    Color = color;
+    if (Listener.Function) Listener(color, isDragging);
+}

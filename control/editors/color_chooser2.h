@@ -1,0 +1,28 @@
+#pragma once
+
+#include "control/editors/color_chooser.h"
+
+// A strip of hues beside a rectangle of saturations and values, which work as one.
+class CControlColorChooser2 : public CControlFrame {
+    MW_CLASS(CControlColorChooser2, CControlFrame)
+
+    ~CControlColorChooser2() override;
+    void OnCreate() override;
+    void OnArchiveRead() override;
+
+    const GmColor& GetColor() const { return Color; }
+    void SetColor(const GmColor& color); // without a report
+    void SetHueSliderColor(const GmColor& color);
+
+    CControlColorChooser::CListener Listener; // hears what the user chooses
+
+private:
+    CMwNodRef<CControlColorChooser> AddChooser(const char* name, const GmVec3& position);
+    void OnHueChanged(GmColor color, bool isDragging);
+    void OnSquareChanged(GmColor color, bool isDragging);
+    void Link();
+    void Unlink();
+
+    GmColor Color;
+    CMwNodRef<CControlColorChooser> ColorChooserHue, ColorChooserSV;
+};

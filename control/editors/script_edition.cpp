@@ -1,0 +1,24 @@
+#include "control/editors/script_edition.h"
+
+#include "control/style/style.h"
+
+std::unique_ptr<CControlTextEdition> NewScriptEdition(CControlBase& control, CControlTextEdition::SParams params)
+{
+    const SControlTextLook look = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable);
+    params.MaxLines = 0;
+    params.Font = look.Font;
+    params.Size = { look.Height, look.RatioXY };
+    params.Wrap = CControlTextEdition::EWrap::Anywhere;
+    params.IsDynamic = control.IsDynamic;
+    auto edition = std::make_unique<CControlTextEdition>(std::move(params));
+    FitScriptEdition(control, *edition);
+    return edition;
+}
+
+void FitScriptEdition(CControlBase& control, CControlTextEdition& edition)
+{
+    control.ComputeBox(); // a control without a size takes that of its tree; a hidden one has its size all the same
+    const float rowHeight = control.GetStyleOrDefault().GetTextLook(ETextMode::Editable).Height;
+    edition.SetVisibleLines(CControlTextEdition::CountLines(control.Box, rowHeight));
+    edition.SetArea(control.Box);
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "control/base.h"
+#include "control/text/text_edition.h"
+#include "script/compilation.h"
+
+// The editor of a script's text, coloured by what each word is.
+class CControlScriptEditor : public CControlBase {
+    MW_CLASS(CControlScriptEditor, CControlBase)
+
+    // Colours the tokens of the scanner.
+    class CTextFormatter : public CControlTextEdition::CTextFormatter {
+    public:
+        void Format(std::u32string_view text, std::u32string* shown,
+                    std::vector<CControlTextEdition::SRun>* runs) const override;
+
+        // Of the kinds of token from the first one on; the last one is that of all others.
+        std::array<GmVec4, 10> Colors = { {
+            { 0.7f, 0.7f, 1, 1 },
+            { 0.8f, 1, 1, 1 },
+            { 1, 1, 0.5f, 1 },
+            { 0.7f, 0.7f, 0.7f, 1 },
+            { 0.5f, 1, 0.5f, 1 },
+            { 1, 1, 1, 1 },
+            { 0.7f, 0.7f, 0.7f, 1 },
+            { 1, 0.8f, 1, 1 },
+            { 0.5f, 1, 0.5f, 1 },
+            { 1, 0, 0, 1 },
+        } };
+    };
+
+    CControlScriptEditor() { IsFocusCaptured = true; }
+    void OnCreate() override;
+    void Draw() override;
+    void Clean() override;
+    void SetSize(GmVec2 size) override;
+
+    CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_Text; }
+    bool SetText(const CFastStringInt& text) override;
+    void SetTextReadOnly(bool isReadOnly); // the cursor still moves
+    // These do nothing until the editor has been drawn. Lines and columns count from 1.
+    bool GoToLine(u32 line, u32 column);
+    void SelectLine(u32 line);
+    bool Find(std::u16string_view text, bool backwards, bool ignoreCase);
+    CFastStringInt GetSelection() const { return m_Edition ? m_Edition->GetSelectedText() : CFastStringInt(); }
+    CControlTextEdition::SPlace GetCursorPosition() const;
+
+    bool AcceptsMemberBinding() const override;
+    void UpdateFromBoundValue() override;
+    void OnFocusGained() override;
+    void OnFocusLost() override;
+    void UpdateHover() override;
+    bool OnInputEvent(const SInputValue& event) override;
+
+    bool EditRefused = false;                                        // the user has tried to edit what is only read
+    static inline std::span<const SScriptClassAlias> s_ClassAliases; // as the game's scripts know them
+
+private:
+    void SetTextByHand(const CFastStringInt& text) { SetText(text); }
+    void SetShowLineNumbers(bool isShown);
+    template <u32 kind> const GmVec4& GetColor() const { return m_Formatter.Colors[kind]; }
+    template <u32 kind> void SetColor(const GmVec4& color);
+    CFastString GetColors() const;
+    void SetColors(const CFastString& bytes);
+    void Rebuild();
+    void DrawIfChanged();
+
+    CFastStringInt m_Text;      // while there is no edition
+    CFastStringInt m_BoundText; // of the member, when it was last read or written
+    bool ShowLineNumbers = true, m_IsTextReadOnly = false;
+    CTextFormatter m_Formatter;
+    std::unique_ptr<CControlTextEdition> m_Edition;
+};

@@ -1,0 +1,464 @@
+#include "control/editors/time_line.h"
+
+#include "core/chunk_rows.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/members/member_path.h"
+#include "input/engine.h"
+#include "scene/engine.h"
+#include "scene/pocs/picker_manager.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CControlTimeLine2) = {
+    .ClassId = 0x07022000,
+    .Factory = MwNew<CControlTimeLine2>,
+    .Members = {
+        FIELD(TrackCount),
+        FIELD(TrackStart),
+        FIELD(TimeMin),
+        FIELD(TimeMax),
+        FIELD(RulerLength),
+        FIELD(Width),
+        FIELD(Height),
+        FIELD(TrackHeight),
+        FIELD(BlockHeight),
+        FIELD(RulerHeight),
+        FIELD(TimeCursorWidth),
+        FIELD(TimeCursorHeight),
+        FIELD(KeyHeight),
+        FIELD(KeyWidth),
+        FIELD(KeyHighLightHeight),
+        FIELD(KeyHighLightWidth),
+        FIELD(RulerLinesColorBig),
+        FIELD(RulerLinesColorSmall),
+        FIELD(TrackSeparationColor),
+        FIELD(BlockColor),
+        FIELD(TimeCursorLineColor),
+        FIELD(BgColor),
+        FIELD(RulerBgColor),
+        FIELD(BlockHighLightColor),
+        FIELD(KeyColor),
+        FIELD(KeyHighLightColor),
+        FIELD(KeyFocusColor),
+        FIELD(DeadZoneColor),
+        ACTION(CreateSampleData),
+        FIELD(Time),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(it.ReadOldLook(archive))},
+        {0x001, kReadOnly, STORES(it.BlockHeight)},
+        {0x002, kReadOnly, RUNS(
+            DoFields(archive, it.KeyWidth, it.KeyHeight);
+            ReadOldColor(archive, &it.BlockHighLightColor);
+            ReadOldColor(archive, &it.KeyColor);
+            ReadOldColor(archive, &it.KeyHighLightColor))},
+        {0x003, kReadOnly, STORES(it.KeyHighLightWidth, it.KeyHighLightHeight)},
+        {0x004, kReadOnly, RUNS(ReadOldColor(archive, &it.DeadZoneColor, 0.6f))},
+        {0x005, kReadOnly, STORES(it.TrackCount)},
+        {0x006, kSaved, RUNS(it.ArchiveLook(archive))},
+    },
+};
+// clang-format on
+
+// Files.
+
+// The colour of an object that old files name. Without one, the colour stays.
+void CControlTimeLine2::ReadOldColor(CClassicArchive& archive, GmVec4* color, float alpha)
+{
+    const auto nod = ReadField<CMwNodRef<CMwNod>>(archive);
+    SMwMemberPath path;
+    SMwParamValue value;
+    if (!nod || path.SetFromText(*nod, "Color") != 0 || path.GetTarget().Type != EMwParam::Color) return;
+    if (nod->ParamGetByPath(path, &value) != kParamDone || !value.Ptr) return;
+    const auto& [r, g, b] = *static_cast<const GmColor*>(value.Ptr);
+    *color = { r, g, b, alpha };
+}
+
+void CControlTimeLine2::ReadOldLook(CClassicArchive& archive)
+{
+    DoFields(archive, Width, Height, TrackHeight, RulerHeight, TimeCursorWidth, TimeCursorHeight, RulerLinesColorBig,
+             RulerLinesColorSmall, TrackSeparationColor, TimeCursorLineColor, OldReals<6>(), OldNod());
+    ReadOldColor(archive, &BgColor);
+    ReadOldColor(archive, &RulerBgColor);
+    ReadOldColor(archive, &m_TimeCursorColor);
+}
+
+void CControlTimeLine2::ArchiveLook(CClassicArchive& archive)
+{
+    u32 version = 1;
+    if (!CheckChunkVersion(archive, &version)) return;
+    DoFields(archive, Width, Height, TrackHeight, RulerHeight, TimeCursorWidth, TimeCursorHeight, TrackCount,
+             KeyHighLightWidth, KeyHighLightHeight, BlockHeight, KeyWidth, KeyHeight, DeadZoneColor,
+             BlockHighLightColor, KeyColor, KeyHighLightColor, BgColor, RulerBgColor, m_TimeCursorColor,
+             RulerLinesColorBig, RulerLinesColorSmall, TrackSeparationColor, TimeCursorLineColor);
+    if (version == 0) KeyHighLightWidth = KeyWidth = 0.03f;
+}
+
+// Times.
+
+float CControlTimeLine2::GetStart() const { return std::isfinite(TimeMin) ? TimeMin : 0; }
+
+constexpr float kMinSpan = 0.01f;
+
+float CControlTimeLine2::GetSpan() const
+{
+    const float span = TimeMax - GetStart();
+    return span >= kMinSpan && span <= FLT_MAX ? span : kMinSpan;
+}
+
+float CControlTimeLine2::GetTimeAt(float x) const
+{
+    return GetStart() + GetSpan() * std::clamp(Width > 0 ? -x / Width : 0.f, 0.f, 1.f);
+}
+
+float CControlTimeLine2::Snap(float time) const
+{
+    const SIo* const io = GetIo();
+    return io && io->SnapRate > 0 ? float(std::nearbyint(double(time) * io->SnapRate) / io->SnapRate) : time;
+}
+
+void CControlTimeLine2::MoveTime(float time)
+{
+    Time = Snap(time);
+    if (SIo* io = GetIo()) io->ChangeTime(Time);
+}
+
+void CControlTimeLine2::FitTimeRange()
+{
+    SIo* const io = GetIo();
+    if (!io) return;
+    float end = 0;
+    for (u32 track = 0; track < io->GetTrackCount(); ++track)
+        if (const u32 count = io->GetBlockCount(track))
+            end = std::max({ end, 0.1f, io->GetBlockEnd(track, count - 1) });
+    if (end == 0) end = m_ContentEnd > 0 ? m_ContentEnd : 20;
+    TimeMin = 0;
+    TimeMax = end + 0.5f;
+}
+
+void CControlTimeLine2::ScrollToTime(float time)
+{
+    const float distance = std::min(time - TimeMin, 0.f) + std::max(time - TimeMax, 0.f);
+    TimeMin += distance;
+    TimeMax += distance;
+}
+
+// What the owner has.
+
+bool CControlTimeLine2::Has(const SElement& element) const
+{
+    SIo* const io = GetIo();
+    const auto& [track, block, key] = element;
+    if (!io) return false;
+    if (track == kNone) return true;
+    if (u32(track) >= io->GetTrackCount()) return false;
+    if (block == kNone) return true;
+    if (u32(block) >= io->GetBlockCount(u32(track))) return false;
+    return key == kNone || u32(key) < io->GetKeyCount(u32(track), u32(block));
+}
+
+// By what stands beside it.
+CControlTimeLine2::SLimits CControlTimeLine2::GetKeyLimits(const SElement& element) const
+{
+    SIo* const io = GetIo();
+    const u32 track = u32(element.Track), block = u32(element.Block), key = u32(element.Key);
+    const u32 count = io->GetKeyCount(track, block);
+    SLimits limits = { -FLT_MAX, FLT_MAX };
+    if (key > 0)
+        limits.Min = io->GetKeyTime(track, block, key - 1);
+    else if (block > 0)
+        limits.Min = io->GetBlockEnd(track, block - 1);
+    if (key + 1 < count)
+        limits.Max = io->GetKeyTime(track, block, key + 1);
+    else if (count > 1 && block + 1 < io->GetBlockCount(track))
+        limits.Max = io->GetBlockStart(track, block + 1);
+    return limits;
+}
+
+float CControlTimeLine2::ClampKeyTime(const SElement& key, float time) const
+{
+    const auto [min, max] = GetKeyLimits(key);
+    return std::min(std::max({ time, min, GetStart() }), std::min(max, GetStart() + GetSpan()));
+}
+
+// Its owner may have given up the element, or its snapped time may lie beyond the next key.
+void CControlTimeLine2::MoveKey(const SElement& key, float time)
+{
+    if (!HasKey(key)) return;
+    const auto [min, max] = GetKeyLimits(key);
+    GetIo()->SetKeyTime(u32(key.Track), u32(key.Block), u32(key.Key), std::min(std::max(Snap(time), min), max));
+}
+
+void CControlTimeLine2::Select(const SElement& element)
+{
+    if (SIo* io = GetIo()) io->Select(element.Track, element.Block, element.Key);
+}
+
+// The range.
+
+constexpr float kRangeTolerance = 0.00001f;
+
+bool CControlTimeLine2::IsInRange(float time) const
+{
+    return HasRange() && time >= m_RangeStart - kRangeTolerance && time <= m_RangeEnd + kRangeTolerance;
+}
+
+void CControlTimeLine2::EditRange(float time)
+{
+    if (HasRange()) {
+        if (time > m_RangeEnd)
+            m_RangeEnd = time;
+        else if (time < m_RangeStart)
+            m_RangeStart = time;
+        else
+            ClearRange();
+    } else if (m_RangeStart == kUnset)
+        m_RangeStart = time;
+    else if (time != m_RangeStart) {
+        m_RangeEnd = std::max(time, m_RangeStart);
+        m_RangeStart = std::min(time, m_RangeStart);
+    }
+}
+
+// What the user does.
+
+static u32 GetClock()
+{
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    return core ? core->GetComputerTime() : 0;
+}
+
+void CControlTimeLine2::Begin(EAction action, GmVec2 pointer)
+{
+    m_Action = action;
+    m_PressPointer = pointer;
+    m_PressPointerTime = GetTimeAt(pointer.x);
+    m_PressStart = GetStart();
+    m_PressSpan = GetSpan();
+    m_PressClock = GetClock();
+    IsFocusCaptured = true;
+}
+
+void CControlTimeLine2::End()
+{
+    if (std::exchange(m_Action, kIdle) == kIdle) return;
+    IsFocusCaptured = false;
+    m_Moved.clear();
+}
+
+void CControlTimeLine2::OnFocusLost()
+{
+    End();
+    CControlBase::OnFocusLost();
+}
+
+void CControlTimeLine2::OnRemovedFromScene()
+{
+    End();
+    CControlBase::OnRemovedFromScene();
+}
+
+GmVec2 CControlTimeLine2::GetPointer()
+{
+    GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
+    if (const CPlugTree* tree = GetDrawTree()) pointer.InverseTransform(tree->Location);
+    return { pointer.x, pointer.y };
+}
+
+const CControlTimeLine2::SHitArea* CControlTimeLine2::FindHit(GmVec2 pointer) const
+{
+    const SHitArea* found = nullptr;
+    for (const SHitArea& area : m_HitAreas)
+        if (pointer.x > area.Min.x && pointer.x < area.Max.x && pointer.y > area.Min.y && pointer.y < area.Max.y &&
+            (!found || area.Depth < found->Depth))
+            found = &area;
+    const bool isThere = found && (found->Hit.Element == SElement() || Has(found->Hit.Element));
+    return isThere ? found : nullptr;
+}
+
+static bool IsHeld(SInputName name)
+{
+    const CInputPort* const port = CInputEngine::GetPort();
+    return port && port->GetInputState(Input(name)).Value != 0;
+}
+
+bool CControlTimeLine2::OnInputEvent(const SInputValue& event)
+{
+    const auto held = Hold(this);
+    if (IsReadOnly) {
+        End();
+        return CControlBase::OnInputEvent(event);
+    }
+    if (m_Action != kIdle) {
+        Continue(event);
+        return CControlBase::OnInputEvent(event);
+    }
+    constexpr u32 kCopy = 0x950000, kPaste = 0x960000;
+    const bool isPress = event.Value != 0;
+    if (event.Input == Input("_TextChar") && (event.Value == kCopy || event.Value == kPaste)) {
+        const bool isCopy = event.Value == kCopy;
+        if (isCopy) m_Copied = m_Selected;
+        const auto [track, block, key] = OrNone(m_Copied);
+        if (SIo* io = GetIo()) isCopy ? io->Copy(track, block, key) : io->Paste(track, block, key);
+    } else if (event.Input == Input("_MouseButLeft") && isPress) {
+        const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+        if (picker && picker->GetHoveredMobil() == this) {
+            OnPress(GetPointer());
+            return true;
+        }
+    } else if (event.Input == Input("_MouseButMiddle") && isPress)
+        Begin(kScrolling, GetPointer());
+    else if (event.Input == Input("_MouseButRight") && isPress && m_IsZoomEnabled)
+        Begin(kZooming, GetPointer());
+    return CControlBase::OnInputEvent(event);
+}
+
+void CControlTimeLine2::Continue(const SInputValue& event)
+{
+    const SInputDesc* const button = m_Action == kDragging    ? Input("_MouseButLeft")
+                                     : m_Action == kScrolling ? Input("_MouseButMiddle")
+                                                              : Input("_MouseButRight");
+    if (event.Input == button && event.Value == 0) return End();
+    if (event.Input != Input("_MouseX")) return;
+    const GmVec2 pointer = GetPointer();
+    const float distance = pointer.x - m_PressPointer.x;
+    if (m_Action == kDragging)
+        DragTo(pointer, IsHeld("_LMenu"));
+    else if (m_Action == kScrolling) {
+        TimeMin = m_PressStart + m_PressSpan * distance;
+        TimeMax = TimeMin + m_PressSpan;
+    } else
+        Zoom(distance);
+}
+
+// The time under the pointer stays there.
+void CControlTimeLine2::Zoom(float distance)
+{
+    const float part = (m_PressPointerTime - m_PressStart) / m_PressSpan;
+    const float span = m_PressSpan * (distance + 1);
+    TimeMax = m_PressPointerTime + span * (1 - part);
+    TimeMin = std::min(m_PressPointerTime - span * part, TimeMax - kMinSpan);
+}
+
+void CControlTimeLine2::OnPress(GmVec2 pointer)
+{
+    const SHitArea* const area = FindHit(pointer);
+    const SHit hit = area ? area->Hit : SHit();
+    const auto& [track, block, key] = hit.Element;
+    if (IsHeld("_LShift") && hit.Kind == kKey && HasKey(m_Selected)) {
+        SIo* const io = GetIo();
+        const float time = ClampKeyTime(m_Selected, io->GetKeyTime(u32(track), u32(block), u32(key)));
+        return io->SetKeyTime(u32(m_Selected.Track), u32(m_Selected.Block), u32(m_Selected.Key), time);
+    }
+    if (IsHeld("_LControl") && hit.Kind == kKey) return GetIo()->PickKey(u32(track), u32(block), u32(key));
+    if (IsHeld("_LMenu") && hit.Kind != kKey) return EditRange(GetTimeAt(pointer.x));
+    BeginDrag(pointer, hit);
+    if (hit.Kind == kTimeCursor) return;
+    if (!m_IsRangeMoved) ClearRange();
+    Select(hit.Element);
+    if (hit.Kind == kRuler) MoveTime(GetTimeAt(pointer.x));
+}
+
+void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
+{
+    m_Pressed = hit;
+    m_IsRangeMoved = false;
+    if (hit.Kind == kNothing) return;
+    Begin(kDragging, pointer);
+    SIo* const io = GetIo();
+    const u32 track = u32(hit.Element.Track), block = u32(hit.Element.Block);
+    m_PressedTime = hit.Kind == kTimeCursor ? Time : 0;
+    if (hit.Kind == kBlock) m_PressedTime = io->GetBlockStart(track, block);
+    if (hit.Kind != kKey) return;
+    m_PressedTime = io->GetKeyTime(track, block, u32(hit.Element.Key));
+    if (IsInRange(m_PressedTime))
+        GatherKeysInRange();
+    else
+        GatherSiblings(hit.Element);
+}
+
+// The range shrinks to its keys.
+void CControlTimeLine2::GatherKeysInRange()
+{
+    SIo& io = *GetIo();
+    m_IsRangeMoved = true;
+    for (u32 track = 0; track < io.GetTrackCount(); ++track)
+        for (u32 block = 0; block < io.GetBlockCount(track); ++block)
+            for (u32 key = 0; key < io.GetKeyCount(track, block); ++key)
+                if (const float time = io.GetKeyTime(track, block, key); IsInRange(time))
+                    m_Moved.push_back({ { s32(track), s32(block), s32(key) }, time });
+    const auto [first, last] = std::ranges::minmax_element(m_Moved, {}, &SKeyTime::Time);
+    m_MovedLimits = { first->Time, last->Time };
+    m_RangeStart = m_MovedLimits.Min;
+    m_RangeEnd = m_MovedLimits.Max;
+}
+
+void CControlTimeLine2::GatherSiblings(const SElement& element)
+{
+    SIo& io = *GetIo();
+    const u32 track = u32(element.Track), block = u32(element.Block);
+    for (u32 key = 0; key < io.GetKeyCount(track, block); ++key)
+        m_Moved.push_back({ { element.Track, element.Block, s32(key) }, io.GetKeyTime(track, block, key) });
+    m_MovedLimits = { io.GetBlockStart(track, block), io.GetBlockEnd(track, block) };
+}
+
+void CControlTimeLine2::DragTo(GmVec2 pointer, bool isScaling)
+{
+    if (m_Pressed.Kind == kRuler) return;
+    if (m_Pressed.Kind != kTimeCursor && !Has(m_Pressed.Element)) return End();
+    if (m_Pressed.Element.Track != kNone && GetClock() == m_PressClock) return; // a click, not yet a drag
+    const float time = GetTimeAt(pointer.x) - m_PressPointerTime + m_PressedTime;
+    if (m_Pressed.Kind == kTimeCursor)
+        MoveTime(std::clamp(time, GetStart(), GetStart() + GetSpan()));
+    else if (m_Pressed.Kind == kBlock)
+        DragBlock(time);
+    else
+        DragKey(time, isScaling);
+}
+
+void CControlTimeLine2::DragBlock(float time)
+{
+    SIo& io = *GetIo();
+    const u32 track = u32(m_Pressed.Element.Track), block = u32(m_Pressed.Element.Block);
+    float min = GetStart(), max = min + GetSpan();
+    if (block > 0) min = std::max(min, io.GetBlockEnd(track, block - 1));
+    if (block + 1 < io.GetBlockCount(track)) {
+        const float length = io.GetBlockEnd(track, block) - io.GetBlockStart(track, block);
+        max = std::min(max, io.GetBlockStart(track, block + 1) - length);
+    }
+    io.SetBlockStart(track, block, std::min(std::max(time, min), max));
+}
+
+// Squeezed keys keep their distances to each other, as parts of the way from the pressed key to a limit. All times
+// follow from those at the press, so that going back restores them.
+void CControlTimeLine2::DragKey(float wanted, bool isScaling)
+{
+    const SElement pressed = m_Pressed.Element;
+    const float time = ClampKeyTime(pressed, wanted), from = m_PressedTime;
+    std::vector<SKeyTime> moves;
+    SLimits range = { time, time };
+    for (const auto& [key, before] : m_Moved) {
+        const bool isPressed = key == pressed;
+        if (!isPressed && (m_IsRangeMoved ? isScaling && before == from : !isScaling)) continue;
+        float after = before + time - from;
+        if (isScaling && !isPressed) {
+            const bool isBefore = before < from || (before == from && key.Key < pressed.Key);
+            const float limit = isBefore ? m_MovedLimits.Min : m_MovedLimits.Max;
+            after = from == limit ? before : limit + (time - limit) / (from - limit) * (before - limit);
+        }
+        moves.push_back({ key, isPressed ? time : after });
+        range = { std::min(range.Min, after), std::max(range.Max, after) };
+    }
+    if (m_IsRangeMoved) {
+        m_RangeStart = range.Min;
+        m_RangeEnd = range.Max;
+    }
+    // The foremost goes first, or they would meet; the pressed one goes last too: owners show its time.
+    if (time > GetIo()->GetKeyTime(u32(pressed.Track), u32(pressed.Block), u32(pressed.Key)))
+        std::ranges::reverse(moves);
+    for (const auto& [key, after] : moves) MoveKey(key, after);
+    if (moves.back().Element != pressed) MoveKey(pressed, time);
+}

@@ -1,0 +1,172 @@
+#pragma once
+
+#include "control/base.h"
+
+// Shows tracks of blocks with keys along a ruler, and lets the user move the keys, the blocks and the present time.
+// What they are is known to its owner alone, who plugs an interface in.
+class CControlTimeLine2 : public CControlBase {
+    MW_CLASS(CControlTimeLine2, CControlBase)
+
+    static constexpr s32 kNone = -1;
+    struct SElement {
+        s32 Track = kNone, Block = kNone, Key = kNone;
+        bool operator==(const SElement&) const = default;
+    };
+    // Blocks are in the order of time, and so are the keys of each. It may end before the time line.
+    class SIo {
+    public:
+        virtual ~SIo() = default;
+        virtual u32 GetTrackCount() = 0;
+        virtual bool IsTrackReadOnly(u32 track) = 0;
+        virtual u32 GetBlockCount(u32 track) = 0;
+        virtual float GetBlockStart(u32 track, u32 block) = 0;
+        virtual float GetBlockEnd(u32 track, u32 block) = 0;
+        virtual void GetBlockColor(u32 track, u32 block, GmColor* color) = 0;
+        virtual u32 GetKeyCount(u32 track, u32 block) = 0;
+        virtual float GetKeyTime(u32 track, u32 block, u32 key) = 0;
+        virtual void ChangeTime(float time) = 0;
+        virtual void SetBlockStart(u32 track, u32 block, float time) = 0; // it keeps its length
+        virtual void SetKeyTime(u32 track, u32 block, u32 key, float time) = 0;
+        virtual void Select(s32 track, s32 block, s32 key) = 0;  // kNone for what is not part of it
+        virtual void PickKey(u32 track, u32 block, u32 key) = 0; // with control
+        virtual void Copy(s32 track, s32 block, s32 key) = 0;    // what is selected
+        virtual void Paste(s32 track, s32 block, s32 key) = 0;   // what was copied last
+
+        u32 SnapRate = 0; // steps in a unit of time; 0: any time
+
+    protected:
+        SIo() = default;
+        SIo(const SIo&) = delete;
+
+    private:
+        friend CControlTimeLine2;
+        const std::shared_ptr<SIo> m_Life{ this, [](SIo*) {} }; // time lines hold it weakly
+    };
+
+    void SetIo(SIo* io) { m_Io = io ? io->m_Life : nullptr; }
+    void SetTime(float time) { Time = time; }
+    void SetContentEnd(float time) { m_ContentEnd = time; } // later times are shaded; 0: none
+    void SetSelection(const SElement& element) { m_Selected = element; }
+    void FitTimeRange();
+    void ScrollToTime(float time);
+    void EnableZoom(bool isEnabled) { m_IsZoomEnabled = isEnabled; }
+    void SetShowBlocks(bool isShown) { m_ShowBlocks = isShown; }
+    bool IsDragging() const { return m_Action == kDragging; }
+    bool PressedOnKey() const { return m_Pressed.Kind == kKey; }
+
+    void Draw() override;
+    void Clean() override;
+    void UpdateFromBoundValue() override { Draw(); }
+    void UpdateHover() override;
+    void OnFocusLost() override;
+    void OnRemovedFromScene() override;
+    bool OnInputEvent(const SInputValue& event) override;
+
+private:
+    enum EKind { kNothing, kKey, kBlock, kTimeCursor, kRuler };
+    struct SHit {
+        EKind Kind = kNothing;
+        SElement Element;
+    };
+    struct SHitArea {
+        GmVec2 Min, Max;
+        u32 Depth; // the least one is in front
+        SHit Hit;
+    };
+    struct SKeyTime {
+        SElement Element;
+        float Time;
+    };
+    struct SLimits {
+        float Min, Max;
+    };
+    enum EAction { kIdle, kDragging, kScrolling, kZooming };
+    struct SPainting;
+
+    // Times.
+    float GetStart() const;
+    float GetSpan() const;
+    float GetX(float time) const { return -Width * (time - GetStart()) / GetSpan(); }
+    float GetTimeAt(float x) const;
+    bool IsShown(float time) const { return time >= GetStart() && time <= GetStart() + GetSpan(); }
+    float Snap(float time) const;
+    void MoveTime(float time);
+
+    // Drawing.
+    void DrawZones(SPainting& painting) const;
+    void DrawTrack(SPainting& painting, u32 track);
+    void DrawKeys(SPainting& painting, u32 track, u32 block, float top);
+    void DrawRuler(SPainting& painting) const;
+    void DrawTimeCursor(SPainting& painting);
+    void Show(const SPainting& painting);
+
+    // What the owner has. It may change at any call.
+    SIo* GetIo() const { return m_Io.lock().get(); }
+    bool Has(const SElement& element) const; // parts that are missing aside
+    bool HasKey(const SElement& element) const { return element.Key != kNone && Has(element); }
+    SLimits GetKeyLimits(const SElement& key) const; // by what stands beside it
+    float ClampKeyTime(const SElement& key, float time) const;
+    void Select(const SElement& element);
+    SElement OrNone(const SElement& element) const { return Has(element) ? element : SElement(); }
+    void MoveKey(const SElement& key, float time);
+
+    // The pointer.
+    GmVec2 GetPointer();
+    const SHitArea* FindHit(GmVec2 pointer) const;
+    bool HasRange() const { return m_RangeStart != kUnset && m_RangeEnd != kUnset; }
+    bool IsInRange(float time) const;
+    void ClearRange() { m_RangeStart = m_RangeEnd = kUnset; }
+    void EditRange(float time);
+    void Begin(EAction action, GmVec2 pointer);
+    void End();
+    void Continue(const SInputValue& event);
+    void OnPress(GmVec2 pointer);
+    void BeginDrag(GmVec2 pointer, const SHit& hit);
+    void GatherKeysInRange();
+    void GatherSiblings(const SElement& key);
+    void DragTo(GmVec2 pointer, bool isScaling);
+    void DragKey(float time, bool isScaling);
+    void DragBlock(float time);
+    void Zoom(float distance);
+
+    void CreateSampleData() {}
+    static void ReadOldColor(CClassicArchive& archive, GmVec4* color, float alpha = 1);
+    void ReadOldLook(CClassicArchive& archive);
+    void ArchiveLook(CClassicArchive& archive);
+
+    std::weak_ptr<SIo> m_Io;
+    float TimeMin = 0, TimeMax = 1; // at the right edge and at the left one
+    u32 TrackStart = 0, TrackCount = 6;
+    float RulerLength = 1000; // in a unit of time
+    float m_ContentEnd = 0;
+    float Width = 1, Height = 0.5f, TrackHeight = 0.05f, BlockHeight = 0.047f, RulerHeight = 0.05f;
+    float TimeCursorWidth = 0.05f, TimeCursorHeight = 0.05f;
+    float KeyWidth = 0.02f, KeyHeight = 0.047f, KeyHighLightWidth = 0.02f, KeyHighLightHeight = 0.04f;
+    GmVec4 RulerLinesColorBig{ 0, 0, 0, 1 }, RulerLinesColorSmall{ 0, 0, 0, 1 }, TrackSeparationColor{ 1, 1, 0, 1 };
+    GmVec4 BlockColor{ 0, 0, 1, 1 }; // kept for tools: blocks have colours of their own
+    GmVec4 TimeCursorLineColor{ 1, 0, 0, 1 }, BgColor{ 0.5f, 0.5f, 0.5f, 1 }, RulerBgColor{ 0.25f, 0.25f, 0.25f, 1 };
+    GmVec4 m_TimeCursorColor{ 1, 0, 0, 1 };
+    GmVec4 BlockHighLightColor{ 1, 1, 1, 1 }, KeyColor{ 1, 1, 0, 1 }, KeyHighLightColor{ 1, 1, 1, 1 };
+    GmVec4 KeyFocusColor{ 1, 1, 1, 1 }, DeadZoneColor{ 0.1f, 0.1f, 0.1f, 0.5f };
+    bool m_ShowBlocks = true;
+    float Time = 0;
+
+    SElement m_Selected, m_Copied;
+    static constexpr float kUnset = -1;
+    float m_RangeStart = kUnset, m_RangeEnd = kUnset;
+
+    // What the user does, and how everything was when it began.
+    EAction m_Action = kIdle;
+    bool m_IsZoomEnabled = true;
+    GmVec2 m_PressPointer;
+    float m_PressPointerTime = 0, m_PressStart = 0, m_PressSpan = 1;
+    u32 m_PressClock = 0;
+    SHit m_Pressed;
+    float m_PressedTime = 0;       // of the element
+    std::vector<SKeyTime> m_Moved; // with the pressed key: those in the range, or else those of its block
+    SLimits m_MovedLimits{ 0, 0 }; // which stay when they are squeezed
+    bool m_IsRangeMoved = false;
+
+    std::array<CMwNodRef<CPlugTree>, 4> m_Trees;
+    std::vector<SHitArea> m_HitAreas; // of the last drawing
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "control/frame.h"
+
+class CMwCmdFastCall;
+class CPlugFileText;
+class TiXmlElement;
+
+// Shows who made the game: a column of lines that moves up through the frame.
+class CControlCredit : public CControlFrame {
+    MW_CLASS(CControlCredit, CControlFrame)
+
+    CControlCredit();
+    ~CControlCredit() override;
+
+    // False when the document is damaged; then the present text stays.
+    bool LoadFromText(const CPlugFileText& file);
+    void LoadFromXml(const TiXmlElement& element); // a "block", or what holds some
+
+    void Start() { AnimEnabled = true; }
+    void Stop() { AnimEnabled = false; }
+    void Rewind();
+
+    void Draw() override;
+    void Clean() override;
+    void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
+    void ApplyStyleSheet(CControlStyleSheet& sheet) override;
+
+    bool IsFinished = false;
+    float Speed = 0.1f; // in a second
+
+private:
+    enum EStyle { kBlock, kTitle, kSubTitle, kText, kStyleCount };
+    struct SLine {
+        EStyle Style;
+        CFastStringInt Text;
+        EAlignVertical AlignVertical;
+        EAlignHorizontal AlignHorizontal;
+    };
+    template <u32 style> CControlStyle* GetStyleOf() const;
+    template <u32 style> void SetStyleOf(CControlStyle* value);
+    bool IsConstructed() const { return bool(m_Column); }
+    void BuildLabels();
+    void Move();
+    void Place();
+
+    SControlStyleRef m_Styles[kStyleCount];
+    CMwNodRef<CControlLayout> GlobalLayout, BlocksLayout; // their vertical paddings follow a block and a line
+    bool AnimEnabled = false;
+    float LocalTimer = 0;
+    std::vector<std::vector<SLine>> m_Blocks;
+    CMwNodRef<CControlFrame> m_Column;
+    float m_Distance = 0; // until the last line has left
+    CMwNodRef<CMwCmdFastCall> m_MoveCommand;
+};

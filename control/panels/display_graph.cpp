@@ -1,0 +1,195 @@
+#include "control/panels/display_graph.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/gm/gm_real.h"
+#include "core/members/member_path.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/file_gen.h"
+#include "plug/geometry/visuals/visual_2d.h"
+#include "plug/shading/shader_apply.h"
+
+#include <algorithm>
+#include <bit>
+
+MW_CLASS_TABLE(CControlDisplayGraph) = {
+    .ClassId = 0x07024000,
+    .Factory = MwNew<CControlDisplayGraph>,
+    .Members = {
+        METHOD(AddAutoVal, "Node", "Member", "Style", "Color", "Min", "Max"),
+        METHOD(AddConstant, "Level", "Color"),
+    },
+};
+
+CControlDisplayGraph::CControlDisplayGraph()
+{
+    Box = { {}, { 0.5f, 0.2f, 0 } };
+    AddFocusArea = false;
+    IsReadOnly = true;
+}
+CControlDisplayGraph::~CControlDisplayGraph() = default;
+
+CMwNodRef<CControlDisplayGraph> CControlDisplayGraph::CreateGraph(float width, float height, float rowDensity,
+                                                                  float columnDensity)
+{
+    constexpr float kMost = 4096;
+    const auto count = [=](float wanted) { return wanted >= 1 ? std::bit_ceil(u32(std::min(wanted, kMost))) : 2; };
+    const auto graph = CreateControl<CControlDisplayGraph>();
+    graph->Box = { {}, { width / 2, height / 2, 0 } };
+    graph->m_Rows = count(rowDensity * height * 0.5f);
+    graph->m_Columns = count(columnDensity * width * 0.5f);
+    return graph;
+}
+
+static u32 ToArgb(const GmColor& color, float alpha = 1)
+{
+    return u32(UnitToByte(alpha)) << 24 | u32(UnitToByte(color.r)) << 16 | u32(UnitToByte(color.g)) << 8 |
+           UnitToByte(color.b);
+}
+
+EMwParamResult CControlDisplayGraph::AddAutoVal(CMwNod* nod, const CFastString& member, u32 style, const GmColor& color,
+                                                float min, float max)
+{
+    if (!nod) {
+        MwMethodErrorText = "Parameter is not a CMwNod.";
+        return kParamFailed;
+    }
+    SValue value = { style, ToArgb(color), nod, {}, min, max, m_Rows - 1, m_Rows - 1 };
+    value.Path.SetFromText(*nod, member);
+    m_Values.push_back(std::move(value));
+    return kParamDone;
+}
+
+void CControlDisplayGraph::AddConstant(float level, const GmColor& color)
+{
+    m_Constants.push_back({ ClampReal(level, 0, 1), ToArgb(color) });
+}
+
+// A number as it is, or as a part of its member's range. False for other kinds.
+static bool ReadNumber(CMwNod& nod, const SMwMemberPath& path, double* number)
+{
+    const SMwMemberPath::STarget target = path.GetTarget();
+    SMwParamValue value;
+    if (path.Entries.empty() || !target.Member || nod.ParamGetByPath(path, &value) != kParamDone || !value.Ptr)
+        return false;
+    if (target.Type == EMwParam::Bool)
+        *number = *static_cast<const bool*>(value.Ptr);
+    else if (target.Type == EMwParam::Integer)
+        *number = *static_cast<const s32*>(value.Ptr);
+    else if (target.Type == EMwParam::Natural)
+        *number = *static_cast<const u32*>(value.Ptr);
+    else if (target.Type == EMwParam::Real)
+        *number = *static_cast<const float*>(value.Ptr);
+    else
+        return false;
+    const auto& [min, max] = std::pair(target.Member->Min, target.Member->Max);
+    if (target.Member->Type == target.Type && min < max) *number = (*number - min) / (max - min);
+    return true;
+}
+
+u32 CControlDisplayGraph::Sample(const SValue& value) const
+{
+    double number;
+    if (!value.Nod.Get() || !ReadNumber(*value.Nod.Get(), value.Path, &number)) return 0;
+    const double part = (number - value.Min) / (double(value.Max) - value.Min);
+    return part > 0 && value.Min < value.Max ? u32(std::min(part, 1.) * (m_Rows - 1)) : 0;
+}
+
+void CControlDisplayGraph::UpdateFromBoundValue()
+{
+    Draw();
+    if (!m_Image) return;
+    for (SValue& value : m_Values) value.Row = Sample(value);
+    // The clock may have gone round.
+    const u32 now = CMwCmdBufferCore::s_Instance->GetComputerTime();
+    if (Period == 0 || m_NextTick - now < std::max(Period, 2u)) return;
+    const u64 count = Period == 1 ? 1 : (u64(now - m_NextTick) + Period - 1) / Period;
+    m_NextTick = Period == 1 ? now + 1 : u32(m_NextTick + count * Period);
+    AddColumns(count);
+}
+
+void CControlDisplayGraph::AddColumns(u64 count)
+{
+    m_Column = u32((m_Column + count - std::min<u64>(count, m_Columns)) % m_Columns); // the others are gone again
+    for (u64 i = 0; i < std::min<u64>(count, m_Columns); ++i) {
+        WriteColumn();
+        m_Column = (m_Column + 1) % m_Columns;
+    }
+    m_Bitmap->SetChanged();
+    PlaceImage();
+}
+
+void CControlDisplayGraph::WriteColumn()
+{
+    const u32 last = m_Rows - 1;
+    const auto fill = [this](u32 from, u32 to, u32 color) {
+        for (u32 row = from; row <= to; ++row) m_Image->SetPixel(row, m_Column, color);
+    };
+    fill(0, last, ToArgb({ BgColor.x, BgColor.y, BgColor.z }, BgColor.w));
+    for (const SConstant& constant : m_Constants) {
+        const u32 row = u32(float(last) * constant.Level);
+        fill(row, row, constant.Color);
+    }
+    for (SValue& value : m_Values) {
+        const u32 row = value.Row, before = std::exchange(value.PreviousRow, row);
+        if (value.Style == kPoint || (value.Style == kLine && before == row))
+            fill(row, row, value.Color);
+        else if (value.Style == kLine) // without the row in which the last column ends
+            fill(std::min(row, before + 1), std::max(row + 1, before) - 1, value.Color);
+        else if (value.Style == kBarUp)
+            fill(row, last, value.Color);
+        else if (value.Style == kBarDown)
+            fill(0, row, value.Color);
+    }
+}
+
+// The oldest column on the left.
+void CControlDisplayGraph::PlaceImage()
+{
+    const auto texCoords = m_Tree->Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
+    const float step = 1 / float(m_Columns), from = float(m_Column) * step, to = from + 1 - 2 * step;
+    const GmVec2 corners[] = { { 0, from }, { 1, from }, { 0, to }, { 1, to } };
+    for (u32 i = 0; i < 4; ++i) texCoords[i] = corners[i];
+    m_Tree->Visual->MarkChanged();
+}
+
+void CControlDisplayGraph::Draw()
+{
+    IsReadOnly = true;
+    const CMwNodRef<CPlugTree> drawTree = GetDrawTree();
+    if (drawTree && (!m_Tree || m_Tree->GetParent() != drawTree)) Build(*drawTree);
+    CControlBase::Draw();
+}
+
+void CControlDisplayGraph::Build(CPlugTree& drawTree)
+{
+    ReleaseTree(m_Tree);
+    const CMwNodRef<CPlugVisualQuads2D> quad = new CPlugVisualQuads2D;
+    quad->SetQuadCount(1);
+    quad->SetQuad(0, { Box.Center.x, Box.Center.y }, GetSize(), { 1, 1, 1, 1 });
+    quad->AddTexCoordLayer();
+    quad->ComputeBBox();
+    m_Bitmap = new CPlugBitmap;
+    m_Image = &m_Bitmap->InitAsGenerated(m_Rows, m_Columns, EPlugImgFormat::Bgra, 4, CPlugBitmap::kWrittenByOwner);
+    m_Image->SetFlatColor(BgColor);
+    m_Bitmap->SetWantMipMapping(false);
+    m_Bitmap->TexAddressU = EPlugTexAddress::Clamp;
+    m_Bitmap->WantedColorDepth = CPlugBitmap::kColor32b;
+    if (PointFiltering) m_Bitmap->SetTexFilter(0);
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, { 1, 1, 1 });
+    shader->AddBitmapApply(m_Bitmap, CPlugBitmapApply::Modulate, 0);
+    shader->SetBlend(BgColor.w >= 0.99999f ? kBlendOpaque : kBlendAlpha);
+    m_Tree = new CPlugTree;
+    m_Tree->SetVisual(quad.Get(), shader.Get());
+    drawTree.AddChild(m_Tree.Get());
+    m_Column = m_NextTick = 0;
+    PlaceImage();
+}
+
+void CControlDisplayGraph::Clean()
+{
+    ReleaseTree(m_Tree);
+    m_Bitmap = nullptr;
+    m_Image = nullptr;
+    CControlBase::Clean();
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "control/base.h"
+
+class CPlugBitmap;
+class CPlugFileGen;
+
+// Shows how members of objects change with time: a strip that gets a new column each period.
+class CControlDisplayGraph : public CControlBase {
+    MW_CLASS(CControlDisplayGraph, CControlBase)
+
+    enum EStyle : u32 { kPoint, kLine, kBarUp, kBarDown };
+
+    CControlDisplayGraph();
+    ~CControlDisplayGraph() override;
+    // With about so many columns and rows for each unit of its size.
+    static CMwNodRef<CControlDisplayGraph> CreateGraph(float width, float height, float rowDensity,
+                                                       float columnDensity);
+
+    // The graph looks at the object as long as it is there; then it shows 0.
+    EMwParamResult AddAutoVal(CMwNod* nod, const CFastString& member, u32 style, const GmColor& color, float min,
+                              float max);
+    void AddConstant(float level, const GmColor& color); // from 0 to 1
+
+    void Draw() override;
+    void Clean() override;
+    void UpdateFromBoundValue() override;
+
+    u32 GetRows() const { return m_Rows; }
+    u32 GetColumns() const { return m_Columns; }
+    const CPlugFileGen* GetImage() const { return m_Image.Get(); } // each column is one of its rows
+
+    GmVec4 BgColor{ 0, 0, 0, 0.2f };
+    u32 Period = 1; // in milliseconds; 1: a column in each frame, 0: it stands still
+    bool PointFiltering = false;
+
+private:
+    struct SValue {
+        u32 Style, Color;
+        CMwNodLink<CMwNod> Nod;
+        SMwMemberPath Path;
+        float Min, Max;
+        u32 PreviousRow, Row;
+    };
+    struct SConstant {
+        float Level;
+        u32 Color;
+    };
+    void Build(CPlugTree& drawTree);
+    u32 Sample(const SValue& value) const;
+    void AddColumns(u64 count);
+    void WriteColumn();
+    void PlaceImage();
+
+    u32 m_Rows = 256, m_Columns = 256;
+    u32 m_Column = 0, m_NextTick = 0;
+    std::vector<SValue> m_Values;
+    std::vector<SConstant> m_Constants;
+    CMwNodRef<CPlugTree> m_Tree;
+    CMwNodRef<CPlugBitmap> m_Bitmap;
+    CMwNodRef<CPlugFileGen> m_Image;
+};

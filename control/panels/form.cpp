@@ -1,0 +1,122 @@
+#include "control/panels/form.h"
+
+#include "input/desc.h"
+#include "plug/geometry/tree.h"
+#include "scene/engine.h"
+#include "scene/pocs/picker_manager.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CControlForm) = {
+    .ClassId = 0x07012000,
+    .Factory = MwNew<CControlForm>,
+    .Members = { ACTION(ClearCache) },
+};
+
+// The parts.
+
+CPlugTree* CControlForm::GetDisplayTree(const CControlBase& requester)
+{
+    CPlugTree* const model = &requester == this ? nullptr : GetDisplayTree(*this);
+    CPlugTree* const part = model ? FindPart(*model, requester.Id) : nullptr;
+    return part ? part : CControlContainer::GetDisplayTree(requester);
+}
+
+// Parts that only decorate have the visual one level below.
+CPlugTree* CControlForm::FindPart(CPlugTree& model, CMwId id)
+{
+    if (!id.IsAssigned()) return nullptr;
+    SPart& known = m_Parts[id.Value];
+    CPlugTree* part = known.Tree.Get();
+    if (part && part->Name == known.Name && model.IsAncestorOrSelfOf(*part)) return part;
+    part = model.FindById(id);
+    if (const CFastString* name = id.GetName(); part && name)
+        for (const CMwNodRef<CPlugTree>& child : part->GetChilds())
+            if (const CFastString* inner = child->Name.GetName(); inner && *inner == *name + "_Deco") {
+                part = child.Get();
+                break;
+            }
+    known = { part, part ? part->Name : CMwId() };
+    return part;
+}
+
+void CControlForm::SetSolid(CPlugSolid* solid)
+{
+    ClearCache();
+    CControlContainer::SetSolid(solid);
+}
+
+void CControlForm::OnRemovedFromScene()
+{
+    ClearCache();
+    CControlContainer::OnRemovedFromScene();
+}
+
+// The children.
+
+u32 CControlForm::AddControl(CControlBase& control, const GmVec3& position)
+{
+    if (!(position == kInModel)) return CControlContainer::AddControl(control, position);
+    control.Clean();
+    control.IsSubSolid = true;
+    const u32 index = CControlContainer::AddControl(control);
+    if (CPlugTree* part = control.GetDisplayTree()) part->Flags.IsVisible = true;
+    return index;
+}
+
+GmIso4 CControlForm::ComputeChildRelativeLocation(u32 index, const GmBoxAligned*)
+{
+    const CPlugTree* const model = GetDisplayTree(*this);
+    const CPlugTree* const part = Childs[index]->GetDisplayTree(*Childs[index]);
+    return model && part && model->IsAncestorOrSelfOf(*part) ? part->GetLocationToAncestor(model) : GmIso4();
+}
+
+void CControlForm::UpdateChildren()
+{
+    const auto held = Hold(this);
+    CControlContainer::UpdateChildren();
+    CSceneSector* const sector = GetSector();
+    for (u32 i = 0; sector && i < Childs.size(); ++i) {
+        GmIso4 location = ComputeChildRelativeLocation(i);
+        location.MultLeft(GetLocation());
+        CMwNodRef<CControlBase>(Childs[i])->SetLocation(location, sector);
+    }
+    IsLayoutDirty = false;
+}
+
+// The pointer lies on a part, or on something in it.
+
+void CControlForm::SetHoveredTree(CPlugTree* tree)
+{
+    const auto held = Hold(this);
+    const CMwNodRef<CPlugTree> heldTree = tree;
+    if (!tree) return CControlContainer::SetHoveredTree(nullptr);
+    CControlBase* found = nullptr;
+    for (const CPlugTree* each = tree; each && !found; each = each->GetParent())
+        for (const CMwNodRef<CControlBase>& child : Childs)
+            if (child->GetDisplayTree() == each) {
+                found = child.Get();
+                break;
+            }
+    FocusControl(found ? *found : *this, true);
+    CControlBase* const deepest = GetDeepestFocused();
+    if (deepest && deepest != this)
+        deepest->SetHoveredTree(tree);
+    else
+        CControlContainer::SetHoveredTree(tree);
+}
+
+bool CControlForm::OnInputEvent(const SInputValue& event)
+{
+    const auto held = Hold(this);
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
+    const bool isClick = event.Input == Input("_MouseButLeft") && event.Value != 0;
+    if (isClick && picked && HasFocus() && GetDeepestFocused() == this)
+        for (const CMwNodRef<CControlBase>& child : Childs)
+            if (child->CanTakeFocus() && child->GetDisplayTree() == picked) {
+                FocusControl(*CMwNodRef<CControlBase>(child));
+                return true;
+            }
+    return CControlContainer::OnInputEvent(event);
+}

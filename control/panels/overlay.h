@@ -1,0 +1,28 @@
+#pragma once
+
+#include "control/base.h"
+
+class CScene3d;
+class CSceneCamera;
+
+// Shows a scene in space within the rectangle of the control, as cars and maps are previewed.
+class CControlOverlay : public CControlBase {
+    MW_CLASS(CControlOverlay, CControlBase)
+
+    CControlOverlay();
+    ~CControlOverlay() override;
+    void OnCreate() override;
+    void Draw() override;
+    void Clean() override;
+    void OnRemovedFromScene() override;
+    void OnLocationChanged() override { PlaceWindow(); }
+
+    CScene3d* GetShownScene() const { return m_ShownScene.Get(); }
+    void SetShownScene(CScene3d* scene);
+
+private:
+    void PlaceWindow();
+
+    CMwNodRef<CScene3d> m_ShownScene;
+    CMwNodRef<CSceneCamera> Camera; // while it is drawn
+};

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "control/lists/list_card.h"
+#include "control/lists/list_item.h"
+#include "game/files/game_fid.h"
+#include "game/map/catalog/article.h"
+
+// Fill lists of cards anew: one row for each object, made of a model of the list. A row shows members of its object,
+// and its buttons call the screen. What a model lacks is left out.
+
+// A method of a screen, with the index of the row's object: RowCall<&CGameDialog::OnFileClick>(*this). Does nothing
+// once the screen is gone.
+struct SRowCall {
+    CMwNodLink<CMwNod> Screen;
+    SMwBound<void, u32> Method;
+
+    void operator()(u32 index) const;
+};
+template <auto Method, class T> SRowCall RowCall(T& screen) { return { &screen, MwBind<Method, u32>(screen) }; }
+
+// The objects of any list of nodes.
+struct SRowObjects : std::vector<CMwNod*> {
+    template <class List> SRowObjects(const List& list)
+    {
+        for (const auto& object : list) push_back(object.Get());
+    }
+};
+
+void FillFileRows(CControlListCard& list, const CGameFid::List& files, const SRowCall& select);
+
+// Of list items; the first also selects those that say so.
+using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
+void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select = {});
+void FillInputRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select);
+void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const SRowCall& select);
+
+// Of objects with a member "Name". The second call gets the number of the page whenever that changes.
+void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const SRowCall& select,
+                   const SRowCall& turnPage);
+// One of them may be marked as global, and one selected.
+void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
+                             const SRowCall& select, const SRowCall& turnPage);
+
+struct STrafficRowCalls {
+    SRowCall Select, Remove, ChangeSpeed, Rename;
+};
+void FillTrafficRows(CControlListCard& list, const SRowObjects& elements, const STrafficRowCalls& calls);
+
+// An entry of the inventory.
+struct SArticleRow {
+    enum EKind : u32 { Directory, Collector, File }; // each has a row model of its own
+    enum class EShape { Other, Road, Rectangle, Large };
+    struct SBlockModel {
+        CMwId Name;
+        EShape Shape = EShape::Other;
+        u32 WayPointType = 3; // none
+        u32 ProdState = 3;    // released
+        bool HasPillars = false, IsUnderground = false, HasReplacement = false;
+        CFastStringInt Stats; // for the tool tip
+    };
+
+    CMwNodRef<CGameCtnArticle> Article;
+    EKind Kind = Collector;
+    std::optional<SBlockModel> Block = {}; // of an article that stands for one
+};
+struct SArticleRowCalls {
+    SRowCall Select, GainFocus, LoseFocus, Remove, Add, Sub;
+};
+struct SArticleRowParts {
+    bool HasAmount = false, HasRemove = false;
+};
+void FillArticleRows(CControlListCard& list, const std::vector<SArticleRow>& articles, const SArticleRowCalls& calls,
+                     SArticleRowParts parts);
