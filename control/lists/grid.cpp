@@ -117,11 +117,11 @@ void CControlGrid::OnSquareTextsWritten(const CFastArray<CFastString>& texts)
 void CControlGrid::SetChildSquare(u32 index, u32 column, u32 row)
 {
     if (index >= Childs.size()) return;
-    const bool wasLastColumn = GetCell(index).Column + 1 >= ForceColumnsWidths.size();
+    const u32 formerColumn = GetCell(index).Column;
     ChildsSquares[index] = { float(column), float(row) };
     ChildsSquaresParam[index] = GetSquareText(index);
-    if (wasLastColumn || GetCell(index).Column >= ForceColumnsWidths.size())
-        ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
+    MakeRoomFor(GetCell(index).Column);
+    DropEmptyColumns(formerColumn);
     MarkLayoutDirty();
 }
 
@@ -139,8 +139,21 @@ void CControlGrid::InsertSquare(u32 index, const GmVec3& square)
     ChildsSquares.insert(ChildsSquares.begin() + index, GmVec2{ square.x, square.y });
     m_Places.insert(m_Places.begin() + index, SPlace{ square.z });
     ChildsSquaresParam.insert(ChildsSquaresParam.begin() + index, GetSquareText(index));
-    if (const u32 column = GetCell(index).Column; column >= ForceColumnsWidths.size())
-        ForceColumnsWidths.resize(column + 1, kAutomatic);
+    MakeRoomFor(GetCell(index).Column);
+}
+
+void CControlGrid::MakeRoomFor(u32 column)
+{
+    if (column >= ForceColumnsWidths.size()) ForceColumnsWidths.resize(column + 1, kAutomatic);
+}
+
+// After a child has left this column.
+void CControlGrid::DropEmptyColumns(u32 column)
+{
+    if (column + 1 < ForceColumnsWidths.size()) return;
+    for (u32 i = 0; i < ChildsSquares.size(); ++i)
+        if (GetCell(i).Column == column) return;
+    ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
 }
 
 u32 CControlGrid::AddControl(CControlBase& control, const GmVec3& square)
@@ -154,11 +167,11 @@ u32 CControlGrid::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const u32 index = CControlContainer::RemoveControl(control, keepInScene);
     if (index >= ChildsSquares.size()) return index;
-    const bool wasLastColumn = GetCell(index).Column + 1 >= ForceColumnsWidths.size();
+    const u32 column = GetCell(index).Column;
     ChildsSquares.erase(ChildsSquares.begin() + index);
     ChildsSquaresParam.erase(ChildsSquaresParam.begin() + index);
     m_Places.erase(m_Places.begin() + index);
-    if (wasLastColumn) ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
+    DropEmptyColumns(column);
     return index;
 }
 

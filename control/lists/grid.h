@@ -56,6 +56,8 @@ private:
     SCell GetCell(u32 index) const;
     SCell GetGridSize() const;
     void InsertSquare(u32 index, const GmVec3& square);
+    void MakeRoomFor(u32 column);
+    void DropEmptyColumns(u32 column);
     void SetSquares();
     CFastString GetSquareText(u32 index) const;
     void OnSquaresWritten(const CFastArray<GmVec2>&) { SetSquares(); }

@@ -501,11 +501,12 @@ void CControlList::UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlac
             ShapeCell(*cell, column);
             if (column == 0) cell->SetStyle(lineStyle);
             if (cell->IsKindOf(ClassIdOf<CControlEntry>)) static_cast<CControlText&>(*cell).ClipLength = width * 0.98f;
-            cell->IsReadOnly = IsReadOnly || (column != 0 && ColumnReadOnly[column]);
+            bool isReadOnly = IsReadOnly || (column != 0 && ColumnReadOnly[column]);
             if (!ColumnStacks[column].empty()) {
                 cell->BindMember(row, ColumnStacks[column]);
-                cell->IsReadOnly |= !cell->CanAccessBoundMember(true);
+                isReadOnly |= !cell->CanAccessBoundMember(true);
             }
+            cell->SetReadOnly(isReadOnly);
             GmVec3 place{ x, position.y, position.z + (column == 0 ? LineSelectionZOffset : 0) };
             if (column != 0 && cell->AlignHorizontal == EAlignHorizontal::HCenter) place.x -= width / 2;
             if (column != 0 && cell->AlignHorizontal == EAlignHorizontal::Right) place.x -= width * 0.98f;

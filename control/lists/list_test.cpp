@@ -212,6 +212,10 @@ TEST_F(ControlLists, ShowAndEditTexts)
     EXPECT_EQ(Owner->Rows[5]->Str1, "x");
     EXPECT_EQ(Owner->Rows[10]->Str1, "row 10");
     EXPECT_EQ(entry.String, u"row 10");
+    EXPECT_TRUE(entry.AddFocusArea);
+    List->IsReadOnly = true;
+    List->Draw();
+    EXPECT_FALSE(entry.AddFocusArea) << "it also looks so";
 }
 
 TEST_F(ControlLists, HideRowsThatAreDeleted)
