@@ -7,7 +7,7 @@
 bool NormalizePlayerName(CFastStringInt& name)
 {
     constexpr size_t kLongest = 75; // bytes of UTF-8
-    CFastStringInt line = name;
+    CFastStringInt line = FilterText(name);
     const bool hadLineEnds = std::erase_if(line, [](char16_t c) { return c == '\r' || c == '\n'; }) != 0;
     CFastString bytes = ToUtf8(line);
     const bool isLong = bytes.size() > kLongest;
@@ -17,7 +17,7 @@ bool NormalizePlayerName(CFastStringInt& name)
         while (end > 0 && (bytes[end] & 0xC0) == 0x80) --end; // no half letter
         bytes.resize(end);
     }
-    name = FilterText(FromUtf8(bytes));
+    name = FromUtf8(bytes);
     return true;
 }
 

@@ -66,20 +66,22 @@ bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfil
     return !archive.IsOutOfStep;
 }
 
-std::vector<u8> CGamePlayerProfileChunk::Write(EProfileForm form, bool* isWhole)
+bool CGamePlayerProfileChunk::WriteBuffer(EProfileForm form)
 {
     CClassicBufferMemory bytes;
     CSystemArchiveEncapsuledChunk archive(bytes, CClassicArchive::Writes);
-    *isWhole = ArchiveVersioned(archive, form) && !archive.HasWriteFailed;
-    return std::move(bytes.Bytes);
+    if (!ArchiveVersioned(archive, form) || archive.HasWriteFailed) return false;
+    Buffer = std::move(bytes.Bytes);
+    IsOnlineSave = form == EProfileForm::Online;
+    return true;
 }
 
-bool CGamePlayerProfileChunk::Read(std::vector<u8> bytes, EProfileForm form, bool* isIncomplete)
+bool CGamePlayerProfileChunk::ReadBuffer(const CGamePlayerProfileChunk& from, bool* isIncomplete)
 {
-    CClassicBufferMemory buffer(std::move(bytes));
+    CClassicBufferMemory buffer(from.Buffer);
     CSystemArchiveEncapsuledChunk archive(buffer, CClassicArchive::Reads);
     try {
-        if (!ArchiveVersioned(archive, form)) return false;
+        if (!ArchiveVersioned(archive, from.GetBufferForm())) return false;
     } catch (const CClassicBufferException&) {
         return false;
     }
@@ -87,22 +89,16 @@ bool CGamePlayerProfileChunk::Read(std::vector<u8> bytes, EProfileForm form, boo
     return true;
 }
 
-bool CGamePlayerProfileChunk::SaveToBuffer()
-{
-    bool isWhole = false;
-    std::vector<u8> bytes = Write(IsOnlineSave ? EProfileForm::Online : EProfileForm::File, &isWhole);
-    if (isWhole) Buffer = std::move(bytes);
-    return isWhole;
-}
+bool CGamePlayerProfileChunk::SaveToBuffer() { return WriteBuffer(GetBufferForm()); }
 
 bool CGamePlayerProfileChunk::LoadFromBuffer(bool resetOnFailure)
 {
-    bool isWhole = false, isIncomplete = false;
-    const std::vector<u8> before = Write(EProfileForm::Copy, &isWhole);
-    IsLoaded = Read(Buffer, IsOnlineSave ? EProfileForm::Online : EProfileForm::File, &isIncomplete);
+    const CMwNodRef<CMwNod> trial(GetClassInfo().Factory()); // takes the damage
+    bool isIncomplete = false;
+    IsLoaded = static_cast<CGamePlayerProfileChunk&>(*trial).ReadBuffer(*this, &isIncomplete) &&
+               ReadBuffer(*this, &isIncomplete);
     m_IsReadInPart = IsLoaded && isIncomplete;
     if (IsLoaded) return true;
-    if (isWhole) Read(before, EProfileForm::Copy, &isIncomplete);
     if (!resetOnFailure) return false;
     IsSynchronizedFromMS = false;
     if (!IsOnlineSave) return false;
@@ -122,8 +118,7 @@ void CGamePlayerProfileChunk::Load()
 bool CGamePlayerProfileChunk::UpdateChecksum()
 {
     if (!IsSynchronizedFromMS || !IsLoaded || m_IsReadInPart) return false;
-    IsOnlineSave = true;
-    if (!SaveToBuffer()) return false;
+    if (!WriteBuffer(EProfileForm::Online)) return false;
     const SSha256 digest = ComputeSha256({ reinterpret_cast<const char*>(Buffer.data()), Buffer.size() });
     const CFastString old =
         std::exchange(Checksum, BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }));
@@ -131,9 +126,10 @@ bool CGamePlayerProfileChunk::UpdateChecksum()
     return IsModified;
 }
 
-void CGamePlayerProfileChunk::PrepareForFile()
+bool CGamePlayerProfileChunk::PrepareForFile()
 {
-    if (!IsLoaded || m_IsReadInPart) return;
-    IsOnlineSave = false;
-    SaveToBuffer();
+    if (!IsLoaded || (m_IsReadInPart && !IsOnlineSave)) return true;
+    // The master server holds more than this program knows: that is fetched again, and never written over.
+    if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
+    return WriteBuffer(EProfileForm::File);
 }

@@ -6,7 +6,6 @@
 enum class EProfileForm {
     File,
     Online, // lies on the master server: without what opens the account
-    Copy,   // stays in memory
 };
 
 // A part of a player's profile. It is also kept online by itself, so it stands alone: its buffer holds all of it. What
@@ -21,7 +20,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool LoadFromBuffer(bool resetOnFailure);            // after a failure the object is as it was
     void Load();                                         // unless it is loaded
     bool UpdateChecksum();                               // true when there is something to upload
-    void PrepareForFile();                               // the buffer holds what the file needs
+    bool PrepareForFile();                               // the buffer holds what the file needs
     bool IsReadInPart() const { return m_IsReadInPart; } // it holds more than this program knows
 
     bool IsFor(u32 classId, std::string_view chunkName, std::string_view gameName) const;
@@ -43,8 +42,9 @@ protected:
     EProfileForm m_Form = EProfileForm::File; // while it is archived
 
 private:
-    bool Read(std::vector<u8> bytes, EProfileForm form, bool* isIncomplete);
-    std::vector<u8> Write(EProfileForm form, bool* isWhole);
+    EProfileForm GetBufferForm() const { return IsOnlineSave ? EProfileForm::Online : EProfileForm::File; }
+    bool ReadBuffer(const CGamePlayerProfileChunk& from, bool* isIncomplete);
+    bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
     bool m_IsReadInPart = false;
 };

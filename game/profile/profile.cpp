@@ -58,7 +58,11 @@ void CGamePlayerProfile::Init()
     ScriptPersistentTraits_NoTitle->Limit = kPersistentTraitsLimit;
 }
 
-void CGamePlayerProfile::OnArchiveRead() { LinkChunks(); }
+void CGamePlayerProfile::OnArchiveRead()
+{
+    BindTitle({});
+    LinkChunks();
+}
 
 // Those that every title shares are always in use.
 void CGamePlayerProfile::LinkChunks()
@@ -83,7 +87,7 @@ void CGamePlayerProfile::ArchiveProfile(CClassicArchive& archive)
     DoFields(archive, ProfileName, TotalPlayTime, AskOpponents, HotSeat.Players, HotSeat.Mode, HotSeat.Carried,
              HotSeat.Time, HotSeat.Rounds);
     DoList(archive, m_Removed, 12);
-    archive.DoCount(&Chunks, 40);
+    archive.DoCount(&Chunks, 36);
     for (CMwNodRef<CGamePlayerProfileChunk>& chunk : Chunks) ArchiveChunk(archive, chunk);
     if (archive.IsWriting) return;
     std::unordered_set<CFastString> names;
@@ -108,7 +112,7 @@ void CGamePlayerProfile::ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGameP
     archive.DoNat32(&classId);
     if (!archive.IsWriting) chunk = MakeChunk(classId);
     if (!chunk) archive.ThrowCorrupted("No profile chunk where one is named");
-    if (archive.IsWriting) chunk->PrepareForFile();
+    if (archive.IsWriting && !chunk->PrepareForFile()) archive.HasWriteFailed = true;
     constexpr u32 kIsSynchronized = 1, kIsModified = 2;
     u32 marks = (chunk->IsSynchronizedFromMS ? kIsSynchronized : 0) | (chunk->IsModified ? kIsModified : 0);
     u32 size = u32(chunk->Buffer.size());

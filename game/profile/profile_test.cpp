@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "core/text/xml_tree.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
@@ -169,6 +170,47 @@ TEST(ProfileAccount, KeepsItsSecrets)
     EXPECT_EQ(copied.AccountSettings->GetPassword(), "") << "another user has another key";
 }
 
+// It is in use, but neither is it overwritten there nor does the file lose what only this machine knows.
+TEST(ProfileAccount, OutlivesTheOnlineCopyOfANewerProgram)
+{
+    CInstallation files;
+    CGamePlayerProfile profile;
+    profile.Init();
+    CAccount& account = *profile.AccountSettings;
+    account.SetPassword("secret");
+    account.RememberOnlinePassword = true;
+    account.IsOnlineSave = true;
+    ASSERT_TRUE(account.SaveToBuffer());
+    const std::vector<u8> newer = Hex("09 C0 12 03  50 49 4B 53  01 00 00 00  07");
+    account.Buffer.insert(account.Buffer.end() - 4, newer.begin(), newer.end());
+    ASSERT_TRUE(account.LoadFromBuffer(true));
+    account.SetFromMasterServer("0", 7);
+
+    const CMwNodRef<CGamePlayerProfile> loaded = Reload(profile);
+    EXPECT_EQ(loaded->AccountSettings->GetPassword(), "secret");
+    for (CGamePlayerProfile* each : { &profile, loaded.Get() })
+        for (const auto& chunk : each->CollectChunksToUpload({}).Chunks)
+            EXPECT_NE(chunk.Nod(), each->AccountSettings.Nod());
+}
+
+TEST(ProfileAccount, FollowsTheMasterServersFriends)
+{
+    CAccount account;
+    account.FindOrAddBuddy("Ann").Invited = true;
+    account.FindOrAddBuddy("joe");
+    CXmlTree answer;
+    ASSERT_TRUE(
+        answer.LoadFromMemory("<b><i><l>ann</l><n>Ann</n><lr>7</lr></i><i><l>Zoe</l></i><i><l>zoe</l></i><i/></b>"));
+    account.ApplyBuddies(*answer.RootElement());
+    account.DeleteUnusedBuddies();
+    ASSERT_EQ(account.GetBuddies().size(), 2u);
+    EXPECT_EQ(account.GetBuddies()[0]->NickName, u"Ann");
+    EXPECT_EQ(account.GetBuddies()[0]->LadderRank, 7u);
+    EXPECT_FALSE(account.GetBuddies()[0]->Invited);
+    EXPECT_TRUE(account.RemoveBuddy("ZOE"));
+    EXPECT_FALSE(account.FindBuddy("zoe"));
+}
+
 TEST(Profile, KeepsWhatItCannotRead)
 {
     const struct {
@@ -202,6 +244,7 @@ TEST(Profile, RefusesWhatIsNoChunk)
 {
     const CLogCapture quiet;
     CGamePlayerProfile profile, twice;
+    EXPECT_TRUE(Load(profile, OneChunk("00 10 13 03", "", 0)));
     EXPECT_FALSE(Load(profile, OneChunk("00 30 04 03", "", 0)));
     twice.GetChunk(ClassIdOf<CGamePlayerProfileChunk_Challenge>, "a", "T");
     twice.GetChunk(ClassIdOf<CGamePlayerProfileChunk_Challenge>, "b", "t")->ChunkName = "a";
@@ -269,12 +312,18 @@ TEST(Profile, MergesRecordsOfMaps)
     profile.MergeScoreRecords(std::vector<SGamePlayerMapScore>{
         { .Map = Map("A"), .BestTime = 1000, .Medal = 1, .OfficialRecordDate = later, .OfficialRank = 5 },
         { .Map = Map("A"), .BestTime = 900, .Medal = 0, .OfficialRank = 9 },
+        { .Map = Map("B"), .OfficialRank = 8 },
     });
     const SGamePlayerMapScore* const record = profile.GameScores->Maps.Find(CMwId("A"));
     ASSERT_TRUE(record);
     EXPECT_EQ(record->BestTime, 900u);
     EXPECT_EQ(record->Medal, 1u);
     EXPECT_EQ(record->OfficialRank, 5u);
+    profile.MergeScoreRecords(std::vector<SGamePlayerMapScore>{
+        { .Map = Map("A"), .OfficialRankingDate = later, .OfficialRecordDate = later, .OfficialRank = 6 },
+    });
+    EXPECT_EQ(record->OfficialRank, 6u) << "others have overtaken the same record";
+    EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialRank, 8u) << "without a date, but the first";
 }
 
 TEST(ProfileStations, AreLaidOut)
@@ -298,6 +347,12 @@ TEST(ProfileStations, AreLaidOut)
     EXPECT_EQ(station.Order, 1) << "far behind means: no place of its own";
     EXPECT_EQ(loaded.GetStationsCounter(), 6u);
     EXPECT_FALSE(loaded.IsFirstLaunch);
+
+    const CLogCapture quiet;
+    ASSERT_TRUE(stations.SaveToBuffer());
+    stations.Buffer.resize(stations.Buffer.size() - 6);
+    EXPECT_FALSE(stations.LoadFromBuffer(false));
+    EXPECT_EQ(stations.GetStations()[0]->Order, 100002) << "damage changes nothing";
 
     // The oldest form is the layout alone.
     const struct {

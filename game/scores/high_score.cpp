@@ -6,6 +6,7 @@
 #include "core/text/time_text.h"
 #include "core/text/xml_tree.h"
 #include "game/player_name.h"
+#include "net/master/account_rules.h"
 
 MW_CLASS_TABLE(CGameHighScore) = {
     .ClassId = 0x03047000,
@@ -52,7 +53,7 @@ void CGameHighScore::ReadFromXml(const TiXmlElement& entry)
         ParseNatural(XmlReadElementText(entry.FirstChildElement(key)), &value);
         return value;
     };
-    Login = XmlReadElementText(entry.FirstChildElement("l"));
+    Login = NormalizeLogin(XmlReadElementText(entry.FirstChildElement("l")), false);
     Time = number("t");
     Score = text("s");
     Count = number("c");

@@ -4,6 +4,7 @@
 #include "core/text/xml_tree.h"
 #include "game/player_name.h"
 #include "game/scores/logo.h"
+#include "net/master/account_rules.h"
 #include "system/packs/data.h"
 
 MW_CLASS_TABLE(CGameLadderRanking) = {
@@ -34,7 +35,7 @@ bool CGameLadderRanking::ReadXml(const TiXmlElement& entry)
     Name = FromUtf8(text("n"));
     NormalizePlayerName(Name);
     Path = FromUtf8(text("pa"));
-    Login = text("w");
+    Login = NormalizeLogin(text("w"), false);
     ScoreStr = text("h");
     Ranking = number("g");
     Ranking2 = number("k");

@@ -92,6 +92,10 @@ TEST(PlayerNames, FitIntoMessages)
         { CFastStringInt(80, u'a'), CFastStringInt(75, u'a') },
         { CFastStringInt(74, u'a') + u"\u00E9b", CFastStringInt(74, u'a') },
         { CFastStringInt(75, u'a'), CFastStringInt(75, u'a') },
+        { CFastStringInt(75, u'a') + u"\n\x07"
+                                     u"b",
+          CFastStringInt(75, u'a') },
+        { u"\x07\n" + CFastStringInt(75, u'a'), CFastStringInt(75, u'a') },
     };
     for (const auto& [name, normal] : cases) {
         CFastStringInt changed = name;
@@ -119,8 +123,9 @@ TEST(HighScore, ReadsAllItsForms)
     EXPECT_EQ(loaded.InfoText, u"i");
 
     CXmlTree tree;
-    ASSERT_TRUE(tree.LoadFromMemory("<i><n>a&#10;b</n><t>x</t><r>7</r></i>"));
+    ASSERT_TRUE(tree.LoadFromMemory("<i><n>a&#10;b</n><l>Ann </l><t>x</t><r>7</r></i>"));
     score.ReadFromXml(*tree.RootElement());
+    EXPECT_EQ(score.Login, "ann");
     EXPECT_EQ(score.GetName(), u"ab");
     EXPECT_EQ(score.Time, 0u);
     EXPECT_EQ(score.GetRank(), 7u);
@@ -219,6 +224,11 @@ TEST(ScoreFiles, GiveTheRanksOfZones)
         bad[size_t(place)] = u8(byte);
         expectRefused(bad);
     }
+
+    CGameLadderScores stored, loaded;
+    stored.List.Get(u"EU"); // a group has any name
+    ASSERT_TRUE(Load(loaded, Save(stored)));
+    EXPECT_TRUE(loaded.List.Find(u"EU"));
 
     EXPECT_FALSE(ladder.SetPlayerPoints(u"World", 5, NAN));
     EXPECT_FALSE(ladder.SetPlayerPoints(u"World", 0xFFFFFFFF, 1200));

@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/stream.h"
+#include "net/master/account_rules.h"
 
 #include <algorithm>
 
@@ -33,7 +34,7 @@ SGameZoneScores& CGameZoneScoresList::Get(const CFastStringInt& key)
     return known ? *known : Zones.emplace_back(SGameZoneScores{ .Key = key });
 }
 
-void CGameZoneScoresList::Archive(CClassicArchive& archive) { DoList(archive, Zones, 40); }
+void CGameZoneScoresList::Archive(CClassicArchive& archive) { DoList(archive, Zones, 36); }
 
 namespace {
 
@@ -58,6 +59,7 @@ SGameZoneScores ReadZone(CClassicArchive& archive)
         CFastStringInt name;
         player = new CGameHighScore;
         DoFields(archive, name, player->Login, player->Time);
+        player->Login = NormalizeLogin(player->Login, false);
         player->SetName(name);
         player->SetRank(u32(&player - zone.BestPlayers.data()) + 1);
     }

@@ -6,9 +6,11 @@
 #include "game/players/buddy.h"
 #include "game/scores/league.h"
 #include "net/master/account_rules.h"
+#include "system/crypto/blowfish_key.h"
 #include "system/crypto/stored_string.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
     .ClassId = 0x0312C000,
@@ -62,7 +64,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     const auto doOwn = [&](auto&... fields) {
         if (!IsOnline()) DoFields(archive, fields...);
     };
-    const bool forgetsPassword = archive.IsWriting && m_Form == EProfileForm::File && !RememberOnlinePassword;
+    const bool forgetsPassword = archive.IsWriting && !RememberOnlinePassword;
     CFastString noPassword;
 
     DoFields(archive, OnlineLogin);
@@ -83,6 +85,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     DoFields(archive, LastProfileUpdate, LastBuddiesUpdate);
     ArchiveBuddies(archive);
     DoFields(archive, DefaultGroupLogin, TagSelection);
+    if (archive.IsOutOfStep) return; // tags of a newer program, and what follows them
     doOwn(Broadcast.Login, m_BroadcastPassword, Broadcast);
     archive.DoCount(&LadderResults, 16);
     for (SLadderResult& result : LadderResults) DoField(archive, result);
@@ -112,7 +115,10 @@ CFastString CGamePlayerProfileChunk_AccountSettings::GetSecret(const CFastString
 
 bool CGamePlayerProfileChunk_AccountSettings::MatchesPassword(std::string_view password) const
 {
-    return GetPassword() == password;
+    CFastString own = GetPassword();
+    const bool matches = own == password;
+    WipeText(own);
+    return matches;
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& name)
@@ -166,13 +172,21 @@ bool CGamePlayerProfileChunk_AccountSettings::RemoveBuddy(std::string_view login
 void CGamePlayerProfileChunk_AccountSettings::ApplyBuddies(const TiXmlElement& list)
 {
     constexpr size_t kMost = 10000;
-    for (const auto& buddy : m_Buddies) buddy->IsUsed = false;
+    std::unordered_map<CFastString, CGameBuddy*> known;
+    for (const auto& buddy : m_Buddies) {
+        buddy->IsUsed = false;
+        known.try_emplace(NormalizeLogin(buddy->Login, false), buddy.Get());
+    }
     for (auto* entry = list.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
         const CFastString login = NormalizeLogin(XmlReadElementText(entry->FirstChildElement("l")), false);
-        if (login.empty() || (m_Buddies.size() >= kMost && !FindBuddy(login))) continue;
-        CGameBuddy& buddy = FindOrAddBuddy(login);
-        buddy.ReadFromXml(*entry);
-        buddy.IsUsed = true;
+        if (login.empty() || (m_Buddies.size() >= kMost && !known.contains(login))) continue;
+        CGameBuddy*& buddy = known[login];
+        if (!buddy) {
+            buddy = m_Buddies.emplace_back(new CGameBuddy).Get();
+            buddy->Login = login;
+        }
+        buddy->ReadFromXml(*entry);
+        buddy->IsUsed = true;
     }
 }
 

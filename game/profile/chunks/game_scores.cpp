@@ -35,7 +35,10 @@ void SGamePlayerMapScore::Archive(CClassicArchive& archive)
 
 void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
 {
-    SGamePlayerMapScore merged = ComparePackedTimes(other.OfficialRecordDate, OfficialRecordDate) > 0 ? other : *this;
+    int order = ComparePackedTimes(other.OfficialRecordDate, OfficialRecordDate);
+    if (order == 0) order = ComparePackedTimes(other.OfficialRankingDate, OfficialRankingDate);
+    const bool isRanked = OfficialRank != kNoScore || OfficialBestRecord != kNoScore;
+    SGamePlayerMapScore merged = order > 0 || (order == 0 && !isRanked) ? other : *this;
     merged.Map = Map;
     merged.BestTime = std::min(BestTime, other.BestTime); // none is the highest number
     merged.Medal = std::max(Medal, other.Medal);
@@ -151,6 +154,7 @@ bool CGamePlayerProfileChunk_GameScores::NeedsCampaignPlayerRecords(CMwId campai
 {
     constexpr u64 kSecond = 10'000'000;
     const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
-    return found != m_Due.end() && found->IsWanted != 0 &&
-           (found->FailureTime == 0 || GetFileTimeNow() >= found->FailureTime + delay * kSecond);
+    if (found == m_Due.end() || found->IsWanted == 0) return false;
+    const u64 now = GetFileTimeNow(), failure = found->FailureTime;
+    return now < failure || now - failure >= delay * kSecond; // the clock may be set back
 }

@@ -18,6 +18,7 @@ void CGamePlayerProfileChunk_GlobalInterfaceSettings::SEntry::Archive(CClassicAr
 
 void CGamePlayerProfileChunk_GlobalInterfaceSettings::ReadOldNames(CClassicArchive& archive)
 {
+    Entries.clear();
     for (int i = 0; i < 3; ++i)
         if (const CFastString name = ReadField<CFastString>(archive); !name.empty()) Entries.push_back({ name, {} });
 }

@@ -137,17 +137,18 @@ void CBoatCrew::UpdateMate(SMate& mate, const CBoatTeamDesc& team, float dt)
     CFuncTreeSubVisualSequence* anim = team.FindAnim(action.AnimBeforeId);
     GmIso4 location = mate.Tree->Location;
     float at = 0;
-    if (const float before = anim ? anim->Period : 0; mate.Time < before)
+    const float before = anim ? anim->Period : 0, walked = mate.Time - before; // he walks once he is ready
+    if (walked < 0)
         at = share(mate.Time, before, false);
-    else if (mate.Time < arrival) {
+    else if (walked < arrival) {
         anim = team.FindAnim(team.AnimWalkId);
-        at = anim ? share(mate.Time, anim->Period, true) : 0;
+        at = anim ? share(walked, anim->Period, true) : 0;
         SKeySpan span;
-        if (!FindKeyFactor({ &mate.Way[0].Time, sizeof(SPlace), u32(mate.Way.size()) }, mate.Time, &span)) return;
+        if (!FindKeyFactor({ &mate.Way[0].Time, sizeof(SPlace), u32(mate.Way.size()) }, walked, &span)) return;
         location.SetInterpolated(mate.Way[span.Prev].Location, mate.Way[span.Next].Location, span.Factor);
     } else {
         anim = team.FindAnim(action.AnimAfterId);
-        at = anim ? share(mate.Time - arrival, anim->Period, action.AnimAfterIsLooping) : 0;
+        at = anim ? share(walked - arrival, anim->Period, action.AnimAfterIsLooping) : 0;
         location = mate.Destination;
         mate.HasArrived = true;
         if (action.AnimAfterIsTimeStop) dt = 0;

@@ -324,6 +324,13 @@ TEST_F(SailingBoat, CrewWalksWhereItIsNeeded)
     crew.Trigger(*team, CMwId("Bow")); // done already
     crew.Update(*team, 0);
     EXPECT_EQ(anna.SubVisual.SubVisualIndex1, frame);
+
+    static_cast<CBoatTeamActionDesc&>(*team->TeamActionDescs->FindById(CMwId("Stern")))
+        .TeamMateActionDescs[0]
+        ->AnimBeforeId = CMwId("Pull");
+    crew.Trigger(*team, CMwId("Stern"));
+    EXPECT_EQ(walk(0.9f), 6); // he pulls first
+    EXPECT_NEAR(walk(0.6f), 5, 1e-3f);
     crew.Trigger(*team, CMwId("Nowhere"));
     crew.Clear();
     EXPECT_FALSE(boat->FindTreeById(CMwId("Anna")));
