@@ -6,7 +6,6 @@
 #include "input/keys.h"
 #include "plug/font/font.h"
 
-
 // clang-format off
 MW_CLASS_TABLE(CControlEntry) = {
     .ClassId = 0x07009000,
@@ -134,8 +133,11 @@ void CControlEntry::Draw()
 
 void CControlEntry::Clean()
 {
-    if (m_Edition) {
+    const auto held = Hold(this);
+    if (m_Edition && !m_IsEditionEnding) {
+        m_IsEditionEnding = true; // whoever is told may clean the entry, too
         if (OnEditionEnds.Function) OnEditionEnds(this);
+        m_IsEditionEnding = false;
         m_Edition->ReleaseTrees();
         m_Edition = nullptr;
     }

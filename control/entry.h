@@ -46,6 +46,7 @@ private:
     void SetStringByHand(const CFastStringInt& text);
 
     std::unique_ptr<CControlTextEdition> m_Edition;
+    bool m_IsEditionEnding = false;
     std::optional<CFastString> m_ShownValue; // the bytes of the member
     u32 m_ShownForm = 0;
 };

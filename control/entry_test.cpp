@@ -24,7 +24,12 @@ struct CPlayer : CMwNod {
     u32 SetCount = 0;
     void SetCountByHand(const u32& count) { Count = count, ++SetCount; }
     CFastStringInt Draft;
-    void KeepDraft(CControlEntry* entry) { Draft = entry->GetEdition()->GetText(); }
+    bool RemovesEntry = false;
+    void KeepDraft(CControlEntry* entry)
+    {
+        Draft = entry->GetEdition()->GetText();
+        if (RemovesEntry) entry->GetParent()->RemoveControl(*entry);
+    }
 };
 
 struct ControlEntries : ControlScene {
@@ -192,6 +197,11 @@ TEST_F(ControlEntries, GiveTheirDraftAway)
     Type(u"two");
     Root->OnInputEvent({ Input("_Return"), 1 });
     EXPECT_EQ(Player->Draft, u"two");
+    Player->RemovesEntry = true;
+    Type(u"three");
+    Unfocus(Entry.Get());
+    EXPECT_EQ(Player->Draft, u"three");
+    EXPECT_FALSE(Entry->GetEdition());
 }
 
 TEST(ControlEntryFiles, HoldNewObjectsAsTheyAlwaysDid)

@@ -23,9 +23,8 @@ bool SGameCtnGhostRaceResult::FitsCompactForm() const
 
 void SGameCtnGhostRaceResult::Archive(CClassicArchive& archive)
 {
-    u32 version = FitsCompactForm() ? kCompact : kPlain;
-    archive.DoNat32(&version);
-    if (version > kCompact) archive.ThrowCorrupted("race result");
+    u32 version = !archive.IsWriting || FitsCompactForm() ? kCompact : kPlain;
+    if (!CheckChunkVersion(archive, &version)) return;
     version == kPlain ? ArchivePlain(archive) : ArchiveCompact(archive);
 }
 

@@ -54,11 +54,20 @@ TEST(RaceResult, NothingIsCut)
 TEST(RaceResult, DamagedOnesAreRefusedWhole)
 {
     const char* const damaged[] = {
-        "02 00 00 00",                                                                  // newer
         "01 00 00 00  88 13 00 00  00 00  FF FF  03 00  E8 03 00 00",                   // cut
         "01 00 00 00  88 13 00 00  00 00  FF FF  11 27",                                // 10,001 checkpoints
         "01 00 00 00  88 13 00 00  00 00  FF FF  02 00  00 00 00 00  01 5C 26 05",      // a day and 1 ms
         "00 00 00 00  88 13 00 00  00 00 00 00  00 00 00 00  FF FF FF FF  00 00 00 00", // a count beyond the end
     };
     for (const char* bytes : damaged) EXPECT_THROW(Read(Hex(bytes)), CClassicBufferException) << bytes;
+}
+
+TEST(RaceResult, NewerOnesAreLeftOut)
+{
+    CClassicBufferMemory buffer(Hex("02 00 00 00  88 13 00 00"));
+    CClassicArchive archive(buffer, CClassicArchive::Reads);
+    SGameCtnGhostRaceResult result;
+    result.Archive(archive);
+    EXPECT_EQ(result, SGameCtnGhostRaceResult());
+    EXPECT_TRUE(archive.IsIncomplete);
 }

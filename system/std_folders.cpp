@@ -41,13 +41,15 @@ void SSystemStdFolders::Refresh(s32 kind)
         folder->Browse(true);
     };
     refresh(GetFolder(kOfUser, kind), [&](auto readAt) { return readAt + 30s < now; });
-    refresh(GetFolder(kInData, kind), [](auto) { return false; });
+    if (kind != kRoots) refresh(GetFolder(kInData, kind), [](auto) { return false; });
 }
 
 std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std::span<const u32> furtherClassIds)
 {
     Refresh(kind);
-    CSystemFids *const user = GetFolder(kOfUser, kind), *const data = GetFolder(kInData, kind);
+    CSystemFids* const user = GetFolder(kOfUser, kind);
+    // All that the program has is never listed as a whole.
+    CSystemFids* const data = kind == kRoots ? nullptr : GetFolder(kInData, kind);
     std::vector<CSystemFid*> fids;
     if (user) fids = user->GetAllChildFidByClassId(classId, furtherClassIds);
     if (data && data != user)

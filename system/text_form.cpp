@@ -293,9 +293,7 @@ bool ParseFidXml(const CSystemFid& fid, CXmlTree& document)
 {
     CFastString error;
     if (XmlLoadFidText(fid, &document, &error)) return true;
-    Log(error.empty() ? Format("XML parsing error @ line %d, col %d : %s", document.ErrorRow(), document.ErrorCol(),
-                               document.ErrorDesc())
-                      : error);
+    Log(error);
     return false;
 }
 

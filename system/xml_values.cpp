@@ -142,8 +142,11 @@ std::vector<TiXmlElement*> XmlFindElementsByName(TiXmlElement& element, std::str
 bool XmlLoadFidText(const CSystemFid& fid, CXmlTree* document, CFastString* error)
 {
     const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
-    if (!file) *error += "Failed to open xml file\r\n";
-    return file && document->LoadFromBuffer(*file);
+    if (file && document->LoadFromBuffer(*file)) return true;
+    *error += !file ? "Failed to open xml file\r\n"
+                    : Format("XML parsing error @ line %d, col %d : %s", document->ErrorRow(), document->ErrorCol(),
+                             document->ErrorDesc());
+    return false;
 }
 
 bool XmlSaveFid(const CXmlTree& document, CSystemFid& fid, CFastString* error)

@@ -289,8 +289,7 @@ void CControlColorChooser::DragStep()
 
 void CControlColorChooser::EndDrag()
 {
-    if (!std::exchange(m_IsDragging, false)) return;
-    IsFocusCaptured = false;
+    m_IsDragging = IsFocusCaptured = false;
     m_DragCommand->Stop();
 }
 
@@ -321,8 +320,8 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
             IsFocusCaptured = true;
             m_IsDragging = false; // listeners take the first step for a change of its own
             DragStep();
-            m_IsDragging = true;
-            m_DragCommand->Start();
+            m_IsDragging = IsFocusCaptured; // unless they have taken the chooser away
+            if (m_IsDragging) m_DragCommand->Start();
         }
     }
     return CControlFrame::OnInputEvent(event);

@@ -55,6 +55,12 @@ TEST_F(ColorChoosers, EachPaintsItsOwnStrip)
     EXPECT_EQ(GetPixel(*other, 0), 0xE42B2Bu);
 }
 
+TEST_F(ColorChoosers, OldFilesHaveSquareOnes)
+{
+    ASSERT_TRUE(Load(Square, "00 E0 01 07  00 00 40 3F  01 DE CA FA"));
+    EXPECT_EQ(Member<GmVec2>(Square, "ColorChooserSize"), (GmVec2{ 0.75f, 0.75f }));
+}
+
 TEST_F(ColorChoosers, APairReportsEachStepOfADragOnce)
 {
     Square.SetStyleType(CControlColorChooser::EStyleType::SLSquare);

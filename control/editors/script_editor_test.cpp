@@ -74,6 +74,37 @@ TEST_F(ScriptEditor, TakesAllColoursOrNone)
     EXPECT_EQ(Member<GmVec4>(*Editor, "UnexpectedColor"), GmVec4());
 }
 
+// They have no colour for markers.
+TEST_F(ScriptEditor, ReadsTheColoursOfOldFiles)
+{
+    const auto before = Member<CFastString>(*Editor, "Colors");
+    std::vector<u8> old = Hex("00 40 03 07");
+    CFastString expected(4, '\0');
+    for (u8 color = 0; color < 10; ++color) {
+        const CFastString bytes = color == 8 ? before.substr(4 + 16 * 8, 16) : CFastString(16, char(color + 1));
+        expected += bytes;
+        if (color != 8) old.insert(old.end(), bytes.begin(), bytes.end());
+    }
+    for (u8 byte : Hex("01 40 03 07  00 00 00 00  01 DE CA FA")) old.push_back(byte);
+    ASSERT_TRUE(Load(*Editor, old));
+    EXPECT_EQ(Member<CFastString>(*Editor, "Colors"), expected);
+    EXPECT_FALSE(Member<bool>(*Editor, "ShowLineNumbers"));
+}
+
+// Nobody needs to be in the editor to see the line that he is led to.
+TEST_F(ScriptEditor, ShowsTheLineThatIsAskedFor)
+{
+    CFastStringInt text;
+    for (u32 i = 0; i < 100; ++i) text += u"line\n";
+    Editor->SetText(text + u"a much longer line");
+    Frame();
+    const auto getBox = [&] { return Editor->GetTree()->GetChilds()[0]->BBox.HalfDiag.x; };
+    const float before = getBox();
+    Editor->SelectLine(101);
+    Frame();
+    EXPECT_GT(getBox(), before);
+}
+
 TEST_F(ScriptEditor, KeepsItsTextWhenItIsRebuilt)
 {
     Editor->SetText(u"one\ntwo");

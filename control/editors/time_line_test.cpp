@@ -295,3 +295,41 @@ TEST_F(TimeLine, KeepsItsStoredForm)
     EXPECT_EQ(Member<float>(*read, "KeyWidth"), 0.03f);
     EXPECT_EQ(Member<float>(*read, "KeyHeight"), 0.047f);
 }
+
+static std::string Reals(std::vector<float> values)
+{
+    return ToHex(std::span(reinterpret_cast<const u8*>(values.data()), values.size() * sizeof(float))) + ' ';
+}
+
+// Old files name objects for their colours.
+TEST_F(TimeLine, ReadsTheLookOfOldFiles)
+{
+    const auto light = [](const char* index, std::vector<float> color) {
+        return std::string(index) + " 00 00 00  00 10 00 04  02 10 00 04 " + Reals(color) + "00 00 00 00  01 DE CA FA ";
+    };
+    const std::string lines = Reals({ 1, 0, 0, 0.1f, 1, 0, 0, 0.2f }), separation = Reals({ 1, 0, 0, 0.3f });
+    const std::string cursorLine = Reals({ 1, 0, 0, 0.4f }), sizes = Reals({ 2, 0.75f, 0.11f, 0.12f, 0.13f, 0.14f });
+    const std::string old = "00 20 02 07 " + sizes + lines + separation + cursorLine + Reals({ 9, 9, 9, 9, 9, 9 }) +
+                            light("01", { 1, 1, 1 }) + light("02", { 0, 0, 0.2f }) + light("03", { 0, 0, 0.3f }) +
+                            light("04", { 0, 0, 0.4f }) +                                   //
+                            "01 20 02 07 " + Reals({ 0.15f }) +                             // height of blocks
+                            "02 20 02 07 " + Reals({ 0.16f, 0.17f }) +                      // keys
+                            light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // the last one: none
+                            "03 20 02 07 " + Reals({ 0.18f, 0.19f }) +                      // marked keys
+                            "04 20 02 07 " + light("06", { 0, 0.6f, 0 }) +                  // dead zone
+                            "05 20 02 07  07 00 00 00  01 DE CA FA";                        // tracks
+    const std::string look = sizes + "07 00 00 00 " + Reals({ 0.18f, 0.19f, 0.15f, 0.16f, 0.17f }) +
+                             Reals({ 0, 0.6f, 0, 0.6f, 0, 0.5f, 0, 1, 0, 0, 0.2f, 1, 1, 1, 1, 1 }) +
+                             Reals({ 0, 0, 0.2f, 1, 0, 0, 0.3f, 1, 0, 0, 0.4f, 1 }) + lines + separation + cursorLine +
+                             "01 DE CA FA";
+    const auto getSaved = [this] {
+        const std::string saved = ToHex(Save(*Line));
+        return saved.substr(saved.rfind(ToHex(Hex("06 20 02 07"))));
+    };
+    ASSERT_TRUE(Load(*Line, old));
+    EXPECT_EQ(getSaved(), ToHex(Hex("06 20 02 07  01 00 00 00 " + look)));
+    ASSERT_TRUE(Load(*Line, "06 20 02 07  00 00 00 00 " + look));
+    EXPECT_EQ(Member<float>(*Line, "KeyWidth"), 0.03f);
+    EXPECT_EQ(Member<float>(*Line, "KeyHighLightWidth"), 0.03f);
+    EXPECT_EQ(Member<float>(*Line, "KeyHeight"), 0.17f);
+}

@@ -366,6 +366,8 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
     const bool isPointer =
         event.Input == Input("_MouseX") || event.Input == Input("_MouseY") || event.Input == Input("_MouseButLeft");
     const bool isPress = event.Input == Input("_MouseButLeft") && event.Value != 0; // maybe released by now
+    if (isPress) m_HoldsWord = false;
+    if (isPointer && held.Pointer && m_HoldsWord) return true;
     if (isPointer && (held.Pointer || isPress)) return OnPointer(pointer, held);
     if (event.Input == Input("_MouseZ")) {
         const float notches = event.AsReal();
@@ -375,12 +377,13 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
         return true;
     }
     if (event.Input == Input("_MouseDoubleClick")) {
-        if (event.Value == 0) return true;
+        m_HoldsWord = event.Value != 0;
+        if (!m_HoldsWord) return true;
         const u32 start = FindWordStart(m_View.Cursor);
         Select(start, FindWordEnd(m_View.Cursor) - start);
         return true;
     }
-    m_IsDragging = false;
+    m_IsDragging = m_HoldsWord = false;
     for (const SInputName name : { SInputName("_Left"), SInputName("_Right"), SInputName("_Up"), SInputName("_Down") })
         if (event.Input == Input(name) && event.Value != 0) return true; // they move by their characters
     return event.Input == Input("_TextChar") && OnTextChar(event.Value, held, isRefused);

@@ -172,7 +172,8 @@ private:
     SView m_View;
     bool m_IsReadOnly = false, m_ShowsCursor = true, m_IsDirty = true;
     bool m_IsDragging = false;
-    u32 m_HighHalf = 0; // of a character that comes in two
+    bool m_HoldsWord = false; // as long as the button that chose it
+    u32 m_HighHalf = 0;       // of a character that comes in two
     std::u32string m_LastSearch;
 
     std::vector<SStep> m_Steps;

@@ -88,6 +88,9 @@ TEST(TextEdition, PutsTheCursorUnderThePointer)
     press(0.01f, 0.05f, true);
     press(0.31f, 0.05f, false);
     EXPECT_EQ(editor.GetSelectedText(), u"abc") << "dragged";
+    editor.OnInputEvent({ Input("_MouseDoubleClick"), 1 }, {});
+    editor.OnInputEvent({ Input("_MouseX"), 1 }, { .Pointer = true }, { 0.3f, 0.45f, 0 });
+    EXPECT_EQ(editor.GetSelectedText(), u"abcd") << "no hand is still";
 }
 
 TEST(TextEdition, FindsAllPlaces)

@@ -174,6 +174,7 @@ bool CControlUrlLinks::OpenSelectedLink()
 
 void CControlUrlLinks::UpdateHover()
 {
+    const auto held = Hold(this);
     UpdateFocusedLink();
     CControlBase::UpdateHover();
 }

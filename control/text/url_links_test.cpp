@@ -106,6 +106,19 @@ TEST_F(UrlLinks, MarkWhereTheyAre)
     EXPECT_FALSE(First->LinkTree);
 }
 
+TEST_F(UrlLinks, MayGoWithThePageThatIsLeft)
+{
+    CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo&) {
+        const CMwNodRef<CControlUrlLinks> links = std::exchange(Links, nullptr);
+        if (links) Page->RemoveControl(*links);
+    };
+    Point(First.Get());
+    CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ =
+        First->GetLocation().Transl - GmVec3{ 0.25f, 0.05f, 0 };
+    Links->UpdateHover();
+    EXPECT_FALSE(Links);
+}
+
 TEST_F(UrlLinks, EndInAnyOrder)
 {
     const CMwNodRef<CPlugTree> held = First->GetTextTree(); // as tools do

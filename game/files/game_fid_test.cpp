@@ -155,3 +155,12 @@ TEST_F(GameFid, ListsSeveralClassesAndForgetsWhatGoes)
     outside->SetFid(u"a.tga", Files->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\a.tga"), kMaps);
     EXPECT_TRUE(CGameFid::FilterFids({ outside }, {}).empty());
 }
+
+TEST_F(GameFid, ListsTheRootOfTheUserAlone)
+{
+    Files.Disk.Write("user/Maps/a.tga");
+    Files.Disk.Write("app/GameData/Maps/b.tga");
+    const CGameFid::List all = CGameFid::ListFids(SSystemStdFolders::kRoots, ClassIdOf<CPlugFileTga>);
+    EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, { .BasePath = u"Maps\\", .Show = CGameFid::EShow::Files })),
+              (std::vector<std::string>{ "a.tga" }));
+}

@@ -51,7 +51,10 @@ SGameCtnAngleSteps SGameCtnAngleSteps::AngleToSteps(float angle)
     return { (4 - steps / kStepsPerDir) % 4, steps % kStepsPerDir };
 }
 
-float SGameCtnAngleSteps::AngleFromSteps() const { return WrapRealToRange(float(s32(AngleStepIndex())) * kStep, -kPi, kPi); }
+float SGameCtnAngleSteps::AngleFromSteps() const
+{
+    return WrapRealToRange(float(s32(AngleStepIndex())) * kStep, -kPi, kPi);
+}
 
 void SGameCtnAngleSteps::StepAngleUp()
 {

@@ -18,6 +18,7 @@ TEST(Cells, AngleStepsComeBackFromTheirAngles)
             if (sub == 0) EXPECT_EQ(DirectionOfAngle(steps.AngleFromSteps()), dir);
         }
     EXPECT_EQ(SGameCtnAngleSteps::AngleToSteps(2 * kPi - 0.01f), SGameCtnAngleSteps());
+    EXPECT_NEAR((SGameCtnAngleSteps{ kNoDir, 2 }.AngleFromSteps()), -kPi / 3, 1e-6f);
 }
 
 TEST(Cells, DirectionsTurnAndMeet)

@@ -1,4 +1,6 @@
 #include "game/menus/dudavuvud3u_vozuv.h"
+
+#include "core/log.h"
 #include "tests/installation.h"
 #include "tests/nearly.h"
 
@@ -81,7 +83,9 @@ TEST(Drovalink3d, FilesKeepWhatTheyAreGiven)
     for (u32 i = 0; i < 501; ++i) deep += "<a>";
     for (u32 i = 0; i < 501; ++i) deep += "</a>";
     files.Disk.Write("app/GameData/B.Drovalink3dStyle.xml", deep);
+    const CLogCapture log;
     EXPECT_FALSE(CSystemArchiveNod::LoadNodFromFid(*files->GetDataFolder()->GetFidByPath(u"B.Drovalink3dStyle.xml")));
+    EXPECT_TRUE(log.Text.starts_with("B.Drovalink3dStyle.xml : XML parsing error")) << log.Text;
 }
 
 TEST(Drovalink3d, CornersAreOrdered)

@@ -1,10 +1,14 @@
 #include "game/menus/xml_nod.h"
 
+#include "core/log.h"
+#include "system/fid.h"
+
 bool CGameXmlNod::LoadFromFid(CSystemFid& fid)
 {
     CXmlTree document;
     CFastString error;
     const TiXmlElement* const root = XmlLoadFidText(fid, &document, &error) ? document.FirstChildElement() : nullptr;
+    if (!root) Log(ToUtf8(fid.FileName) + " : " + (error.empty() ? "No element" : error));
     if (root) ReadXml(*root);
     return root;
 }
@@ -14,7 +18,9 @@ bool CGameXmlNod::SaveToFid(CSystemFid& fid)
     CXmlTree document;
     CFastString error;
     WriteXml(XmlAddChild(document, GetRootName()));
-    return XmlSaveFid(document, fid, &error);
+    if (XmlSaveFid(document, fid, &error)) return true;
+    Log(ToUtf8(fid.FileName) + " : " + error);
+    return false;
 }
 
 TiXmlElement& XmlAddChild(TiXmlNode& parent, const char* name)

@@ -54,7 +54,7 @@ void CGameScene::RemoveGameMobil(CGameMobil& mobil)
     if (!IsRegistered(mobil)) return;
     const CMwNodRef<CGameMobil> held = &mobil;
     SetListed(GameMobils, mobil, &CGameMobil::m_ListIndex, false);
-    if (Scene && mobil.SceneMobil) Scene->RemoveObject(*mobil.SceneMobil);
+    if (mobil.SceneMobil) mobil.SceneMobil->RemoveFromScene(); // it may have come into a former one
 }
 
 CGameMobil* CGameScene::FindGameMobil(u32 id) const

@@ -30,6 +30,9 @@ TEST(GameScene, MobilsKeepTheirIdsAndMoveUp)
     EXPECT_EQ(scene->Mobils.size(), 2u);
     game->AddGameMobil(*mobils[3], {});
     EXPECT_EQ(game->FindSceneMobil(3), mobils[3]->SceneMobil.Get());
+    game->ClearSetup();
+    game->RemoveGameMobil(*mobils[3]);
+    EXPECT_EQ(scene->Mobils.size(), 2u) << "the others stay in the scene that was left";
     const CMwNodRef<CGameMobil> unnumbered = new CGameMobil;
     game->AddGameMobil(*unnumbered, {});
     unnumbered->GameMobilId = 0xFFFFFFFF;

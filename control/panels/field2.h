@@ -1,0 +1,86 @@
+#pragma once
+
+#include "control/base.h"
+
+class CPlugVisual3D;
+class GmField2Base;
+
+// Shows a field, such as the wind over a map, as a grid of arrows: coloured or sized by the lengths, turned by the
+// angles. Its owner says which part is in view, and when the values have changed.
+class CControlField2 : public CControlBase {
+    MW_CLASS(CControlField2, CControlBase)
+
+    enum class EControlMode : u32 { View, Edit }; // Edit asks for the focus, and shows the brush
+    enum class EDisplayMode : u32 { RotationAndScale, Scale };
+    enum class ERenderMode : u32 { Triangles, Lines };
+    enum class EPaintMode : u32 { None, Static, Dynamic };
+
+    CControlField2();
+    ~CControlField2() override;
+
+    void SetField(std::shared_ptr<const GmField2Base> field);
+    void SetVisibleRect(const GmRect& rect); // in the space of the field
+    void SetDisplaySize(float size);
+    void SetControlMode(EControlMode mode);
+    void MarkDisplayDirty() { m_IsDirty = true; }
+
+    void Clean() override;
+    void UpdateHover() override {}
+    bool OnInputEvent(const SInputValue& event) override;
+    void OnAddedToScene() override;
+    void OnRemovedFromScene() override;
+
+    const CPlugVisual3D* GetArrows() const; // null until they are drawn
+
+private:
+    struct SWindow { // the cells in view, the last ones included
+        u32 MinX = 0, MinY = 0, MaxX = 1, MaxY = 1;
+        bool operator==(const SWindow&) const = default;
+    };
+    struct SOutline {
+        CMwNodRef<CPlugTree> Tree;
+        GmRect Rect;
+    };
+    void Update();
+    void BuildArrows(CPlugTree& drawTree);
+    void DrawArrows();
+    std::vector<GmVec2> GetShape() const;
+    void UpdateBrush(CPlugTree& drawTree);
+    void UpdateOutline(SOutline& outline, CPlugTree& drawTree, bool isShown, const GmRect& rect, const GmVec4& color);
+
+    template <class T> static T ValueOf(T CControlField2::*);
+    template <auto Field> void SetAndRedraw(decltype(ValueOf(Field)) value)
+    {
+        this->*Field = value;
+        ReleaseTree(m_Arrows); // the next frame makes them as they are wanted now
+    }
+
+    EControlMode ControlMode = EControlMode::View;
+    EDisplayMode DisplayMode = EDisplayMode::RotationAndScale;
+    ERenderMode RenderMode = ERenderMode::Lines;
+    float ArrowRatio = 0.2f; // how much of an arrow is its head
+    float DisplaySize = 1;   // length of an arrow: 1 reaches the next one
+    EPaintMode IntensityPaintMode = EPaintMode::Dynamic, DirectionPaintMode = EPaintMode::Dynamic;
+    float BrushSize = 0.1f, BrushIntensity = 1, BrushDirection = 1.57f;
+    GmVec2 DeltaDebug;
+    float RotationModifSpeed = 10, ScaleModifSpeed = 2;
+    bool IsInterpolate = true;
+    bool IsIntensityInArrowSize = false; // in place of the colour
+    GmColor ArrowColor{ 253 / 255.f, 203 / 255.f, 2 / 255.f };
+    GmColor ArrowColorMin{ 0.25f, 0, 0.5f }, ArrowColorMax{ 1, 0, 0 };
+    bool IsDisplayFieldRect = false, IsDisplayDrawRect = false;
+    u32 DisplaySkipLevel = 1; // one arrow for so many cells along each axis
+    bool IsAutoDisplaySkipLevel = true;
+
+    std::shared_ptr<const GmField2Base> m_Field;
+    SWindow m_Window;
+    bool m_IsDirty = true;
+    CMwNodRef<CPlugTree> m_Arrows, m_Brush;
+    float m_DrawnBrushSize = 0;
+    SOutline m_FieldOutline, m_WindowOutline;
+    const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
+};
+template <> inline constexpr SMwEnum EnumOf<CControlField2::EControlMode> = { "", { "View", "Edit" } };
+template <> inline constexpr SMwEnum EnumOf<CControlField2::EDisplayMode> = { "", { "RotationAndScale", "Scale" } };
+template <> inline constexpr SMwEnum EnumOf<CControlField2::ERenderMode> = { "", { "Triangles", "Lines" } };
+template <> inline constexpr SMwEnum EnumOf<CControlField2::EPaintMode> = { "", { "None", "Static", "Dynamic" } };
