@@ -195,6 +195,55 @@ TEST(BlockInfo, OldCellsNameTheGroundBelow)
     EXPECT_EQ(terrains[1]->Genealogy->CurrentIndex, 5u);
 }
 
+// Nothing tells where a chunk ends: one that is read too far or not far enough loses the file.
+TEST(BlockInfo, OldChunksEndWhereTheyDid)
+{
+    const std::string zero = "00 00 00 00 ", none = "FF FF FF FF ", id = "03 00 00 00 " + none,
+                      list = "0A 00 00 00 " + zero;
+    const auto zeros = [&](u32 count) {
+        std::string text;
+        while (count--) text += zero;
+        return text;
+    };
+    // An id, six numbers with a flag among them, pillars, cells, and two slots on the ground for one in the air.
+    const std::string base = id + zeros(6) + none + zeros(2) + "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero;
+    const std::pair<const char*, std::string> chunks[] = {
+        { "00", base + none },
+        { "01", base },
+        { "02", id },
+        { "03", zeros(2) + id },
+        { "04", base + zero + "00 00 00" },
+        { "05", base + zeros(2) + "00" },
+        { "06", zero + id },
+        { "07", zeros(12) },
+        { "08", base + zeros(2) + "00  01 00 00 00 61" },
+        { "0A", zero + none + none },
+        { "0B", zero + none + none + none },
+        { "0C", zeros(24) },
+        { "0D", zero },
+        { "0E", zero + none + none + none },
+        { "11", list + list },
+        { "12", none + none },
+        { "14", none },
+        { "16", zero },
+        { "18", "01 00 00 00 " + zeros(3) + none },
+        { "19", list },
+        { "1A", list + zeros(2) },
+        { "1B", list },
+        { "1C", id + zeros(2) },
+        { "1D", zeros(5) + none + zeros(2) },
+        { "1E", "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero },
+        { "1F", none },
+        { "21", none + zeros(11) },
+        { "24", none + zero },
+        { "25", zero },
+    };
+    for (const auto& [chunk, body] : chunks) {
+        CGameCtnBlockInfoClassic block;
+        EXPECT_TRUE(Load(block, chunk + std::string(" E0 04 03 ") + body + "01 DE CA FA")) << chunk;
+    }
+}
+
 TEST(BlockInfo, ReadsOldChunks)
 {
     CGameCtnBlockInfoClassic block;
