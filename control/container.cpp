@@ -144,7 +144,7 @@ void CControlContainer::MoveControl(u32 from, u32 to)
 void CControlContainer::RemoveAllControls()
 {
     const auto children = Childs;
-    for (const CMwNodRef<CControlBase>& child : children) RemoveControl(*child);
+    for (size_t i = children.size(); i-- > 0;) RemoveControl(*children[i]); // the last ones leave no gap to close
 }
 
 CControlBase* CControlContainer::FindControlById(CMwId id, bool recursive)

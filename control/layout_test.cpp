@@ -38,3 +38,11 @@ TEST(ControlLayout, OldOnesUseTheWholeCell)
     EXPECT_EQ(layout.PaddingHorizontal, 2);
     EXPECT_EQ(layout.RatioVertical, 1);
 }
+
+TEST(ControlLayout, IsSavedAsItWas)
+{
+    const std::string file =
+        "01 C0 00 07 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 80 3F 00 00 80 3F 01 DE CA FA";
+    CControlLayout layout;
+    EXPECT_EQ(ToHex(Save(layout)), ToHex(Hex(file)));
+}

@@ -1,9 +1,9 @@
 #include "scene/scene3d.h"
-#include "scene/environment/sky.h"
 
 #include "core/chunk_rows.h"
 #include "core/text/format.h"
 #include "scene/effects/fx_mgr.h"
+#include "scene/environment/sky.h"
 #include "scene/mood.h"
 #include "scene/object_list.h"
 #include "scene/objects/location.h"

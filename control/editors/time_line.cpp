@@ -178,10 +178,9 @@ CControlTimeLine2::SLimits CControlTimeLine2::GetKeyLimits(const SElement& eleme
     return limits;
 }
 
-float CControlTimeLine2::ClampKeyTime(const SElement& key, float time) const
+float CControlTimeLine2::ClampToView(float time, const SLimits& limits) const
 {
-    const auto [min, max] = GetKeyLimits(key);
-    return std::min(std::max({ time, min, GetStart() }), std::min(max, GetStart() + GetSpan()));
+    return std::min(std::max({ time, limits.Min, GetStart() }), std::min(limits.Max, GetStart() + GetSpan()));
 }
 
 // Its owner may have given up the element, or its snapped time may lie beyond the next key.
@@ -432,12 +431,33 @@ void CControlTimeLine2::DragBlock(float time)
     io.SetBlockStart(track, block, std::min(std::max(time, min), max));
 }
 
+// Keys beside the pressed one that go along with it are not in its way: what stands beyond them is, or the end towards
+// which they are squeezed.
+CControlTimeLine2::SLimits CControlTimeLine2::GetDragLimits(bool isScaling) const
+{
+    const SElement& pressed = m_Pressed.Element;
+    SLimits limits = GetKeyLimits(pressed);
+    if (!isScaling && !m_IsRangeMoved) return limits;
+    const auto found = std::ranges::find(m_Moved, pressed, &SKeyTime::Element);
+    const auto isBeside = [&](const SKeyTime& each) {
+        return each.Element.Track == pressed.Track && each.Element.Block == pressed.Block && Has(each.Element);
+    };
+    auto first = found, last = found;
+    while (first != m_Moved.begin() && isBeside(first[-1])) --first;
+    while (last + 1 != m_Moved.end() && isBeside(last[1])) ++last;
+    if (first != found)
+        limits.Min = isScaling ? m_MovedLimits.Min : GetKeyLimits(first->Element).Min + found->Time - first->Time;
+    if (last != found)
+        limits.Max = isScaling ? m_MovedLimits.Max : GetKeyLimits(last->Element).Max + found->Time - last->Time;
+    return limits;
+}
+
 // Squeezed keys keep their distances to each other, as parts of the way from the pressed key to a limit. All times
 // follow from those at the press, so that going back restores them.
 void CControlTimeLine2::DragKey(float wanted, bool isScaling)
 {
     const SElement pressed = m_Pressed.Element;
-    const float time = ClampKeyTime(pressed, wanted), from = m_PressedTime;
+    const float time = ClampToView(wanted, GetDragLimits(isScaling)), from = m_PressedTime;
     std::vector<SKeyTime> moves;
     SLimits range = { time, time };
     for (const auto& [key, before] : m_Moved) {

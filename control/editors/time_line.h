@@ -105,7 +105,8 @@ private:
     bool Has(const SElement& element) const; // parts that are missing aside
     bool HasKey(const SElement& element) const { return element.Key != kNone && Has(element); }
     SLimits GetKeyLimits(const SElement& key) const; // by what stands beside it
-    float ClampKeyTime(const SElement& key, float time) const;
+    float ClampToView(float time, const SLimits& limits) const;
+    float ClampKeyTime(const SElement& key, float time) const { return ClampToView(time, GetKeyLimits(key)); }
     void Select(const SElement& element);
     SElement OrNone(const SElement& element) const { return Has(element) ? element : SElement(); }
     void MoveKey(const SElement& key, float time);
@@ -125,6 +126,7 @@ private:
     void GatherKeysInRange();
     void GatherSiblings(const SElement& key);
     void DragTo(GmVec2 pointer, bool isScaling);
+    SLimits GetDragLimits(bool isScaling) const;
     void DragKey(float time, bool isScaling);
     void DragBlock(float time);
     void Zoom(float distance);

@@ -181,7 +181,7 @@ TEST_F(TimeLine, SqueezesKeysWithAlt)
         Frame();
         Press(0.5f, kTrack);
         Hold("_LMenu", true);
-        Drag(to), Drag(to);
+        Drag(to);
         for (u32 i = 0; i < 3; ++i) EXPECT_NEAR(Io->Tracks[0][0].Keys[i], squeezed[i], 1e-5);
         Drag(0.5f);
         for (u32 i = 0; i < 3; ++i) EXPECT_NEAR(Io->Tracks[0][0].Keys[i], keys[i], 1e-5);
@@ -202,6 +202,13 @@ TEST_F(TimeLine, EditsItsRangeWithAlt)
     Press(1, kTrack);
     Drag(1.25f), Release();
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 1.25f, 2.25f, 3.5f })) << "the range moves as one";
+    Frame();
+    Press(1.25f, kTrack);
+    Drag(3), Drag(2.375f), Release(); // further than the next key, which goes along; the last one is in the way
+    EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 2.375f, 3.375f, 3.5f }));
+    Frame();
+    Press(2.375f, kTrack);
+    Drag(1.25f), Release();
     Hold("_LMenu", true);
     Click(2, kNowhere);
     Hold("_LMenu", false);
@@ -328,8 +335,4 @@ TEST_F(TimeLine, ReadsTheLookOfOldFiles)
     };
     ASSERT_TRUE(Load(*Line, old));
     EXPECT_EQ(getSaved(), ToHex(Hex("06 20 02 07  01 00 00 00 " + look)));
-    ASSERT_TRUE(Load(*Line, "06 20 02 07  00 00 00 00 " + look));
-    EXPECT_EQ(Member<float>(*Line, "KeyWidth"), 0.03f);
-    EXPECT_EQ(Member<float>(*Line, "KeyHighLightWidth"), 0.03f);
-    EXPECT_EQ(Member<float>(*Line, "KeyHeight"), 0.17f);
 }

@@ -117,8 +117,12 @@ void CControlGrid::OnSquareTextsWritten(const CFastArray<CFastString>& texts)
 void CControlGrid::SetChildSquare(u32 index, u32 column, u32 row)
 {
     if (index >= Childs.size()) return;
+    const u32 formerColumn = GetCell(index).Column;
     ChildsSquares[index] = { float(column), float(row) };
-    SetSquares();
+    ChildsSquaresParam[index] = GetSquareText(index);
+    MakeRoomFor(GetCell(index).Column);
+    DropEmptyColumns(formerColumn);
+    MarkLayoutDirty();
 }
 
 u32 CControlGrid::FindChildAt(u32 column, u32 row) const
@@ -135,8 +139,21 @@ void CControlGrid::InsertSquare(u32 index, const GmVec3& square)
     ChildsSquares.insert(ChildsSquares.begin() + index, GmVec2{ square.x, square.y });
     m_Places.insert(m_Places.begin() + index, SPlace{ square.z });
     ChildsSquaresParam.insert(ChildsSquaresParam.begin() + index, GetSquareText(index));
-    if (const u32 column = GetCell(index).Column; column >= ForceColumnsWidths.size())
-        ForceColumnsWidths.resize(column + 1, kAutomatic);
+    MakeRoomFor(GetCell(index).Column);
+}
+
+void CControlGrid::MakeRoomFor(u32 column)
+{
+    if (column >= ForceColumnsWidths.size()) ForceColumnsWidths.resize(column + 1, kAutomatic);
+}
+
+// After a child has left this column.
+void CControlGrid::DropEmptyColumns(u32 column)
+{
+    if (column + 1 < ForceColumnsWidths.size()) return;
+    for (u32 i = 0; i < ChildsSquares.size(); ++i)
+        if (GetCell(i).Column == column) return;
+    ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
 }
 
 u32 CControlGrid::AddControl(CControlBase& control, const GmVec3& square)
@@ -150,11 +167,11 @@ u32 CControlGrid::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const u32 index = CControlContainer::RemoveControl(control, keepInScene);
     if (index >= ChildsSquares.size()) return index;
-    const bool wasLastColumn = GetCell(index).Column + 1 >= ForceColumnsWidths.size();
+    const u32 column = GetCell(index).Column;
     ChildsSquares.erase(ChildsSquares.begin() + index);
     ChildsSquaresParam.erase(ChildsSquaresParam.begin() + index);
     m_Places.erase(m_Places.begin() + index);
-    if (wasLastColumn) ForceColumnsWidths.resize(GetGridSize().Column, kAutomatic);
+    DropEmptyColumns(column);
     return index;
 }
 
@@ -243,10 +260,15 @@ CControlGrid::SBorders CControlGrid::FindBorders()
     return borders;
 }
 
+static bool IsSame(const GmBoxAligned& a, const GmBoxAligned& b)
+{
+    return a.Center == b.Center && a.HalfDiag == b.HalfDiag;
+}
+
 void CControlGrid::LayOut(CSceneSector& sector)
 {
-    if (ResizeTextHeight && !UseTableLayout) FitTexts();
-    if (Box.Center != m_OwnBox.Center || Box.HalfDiag != m_OwnBox.HalfDiag) m_GivenBox = Box;
+    FitTexts();
+    if (!IsSame(Box, m_OwnBox)) m_GivenBox = Box;
     const SBorders borders = FindBorders();
     const GmVec2 start = GetAlignmentOffset(borders.GetSize(), AlignHorizontal, AlignVertical);
     const GmVec2 skew = UseTableLayout ? GmVec2() : GmVec2{ HorizontalSkewOffset, VerticalSkewOffset };
@@ -304,18 +326,18 @@ void CControlGrid::UpdateChildren()
 // From the size that each text had, as it may have become longer.
 void CControlGrid::FitTexts()
 {
-    for (const auto& [control, box] : std::exchange(m_FittedTexts, {})) {
-        if (!control) continue;
-        control->Box = box;
+    for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {
+        if (!control || !IsSame(control->Box, fitted)) continue;
+        control->Box = given;
         control->Draw();
     }
+    if (!ResizeTextHeight || UseTableLayout) return;
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children) {
         if (!child->IsKindOf(ClassIdOf<CControlLabel>) && !child->IsKindOf(ClassIdOf<CControlEntry>)) continue;
         child->Draw();
         const GmBoxAligned text = static_cast<CControlText&>(*child).GetTextBox(), box = child->ComputeBox();
         if (text.IsEmpty() || box.IsEmpty() || box.HalfDiag.y <= text.HalfDiag.y) continue;
-        m_FittedTexts.emplace_back(child.Get(), box);
         const float ratio = text.HalfDiag.y / box.HalfDiag.y;
         GmVec3 min = box.Min(), max = box.Max();
         min.y *= ratio;
@@ -323,6 +345,7 @@ void CControlGrid::FitTexts()
         child->Box.SetMinMax(min, max);
         child->FitToVisual();
         child->Draw();
+        m_FittedTexts.push_back({ child.Get(), box, child->Box });
     }
 }
 

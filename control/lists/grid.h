@@ -56,6 +56,8 @@ private:
     SCell GetCell(u32 index) const;
     SCell GetGridSize() const;
     void InsertSquare(u32 index, const GmVec3& square);
+    void MakeRoomFor(u32 column);
+    void DropEmptyColumns(u32 column);
     void SetSquares();
     CFastString GetSquareText(u32 index) const;
     void OnSquaresWritten(const CFastArray<GmVec2>&) { SetSquares(); }
@@ -74,5 +76,9 @@ private:
     u32 PageCount = 0; // the number of the last page
 
     GmBoxAligned m_GivenBox, m_OwnBox; // within which others want the grid, and the one that it gave itself
-    std::vector<std::pair<CMwNodLink<CControlBase>, GmBoxAligned>> m_FittedTexts; // with the boxes that they had
+    struct SFittedText {
+        CMwNodLink<CControlBase> Control;
+        GmBoxAligned Given, Fitted;
+    };
+    std::vector<SFittedText> m_FittedTexts;
 };

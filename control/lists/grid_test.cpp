@@ -1,5 +1,6 @@
 #include "control/lists/grid.h"
 
+#include "control/label.h"
 #include "core/members/member_path.h"
 #include "tests/allocations.h"
 #include "tests/controls.h"
@@ -37,6 +38,76 @@ TEST_F(ControlGrids, RowsAreAsHighAsTheyNeedToBe)
     Grid->ForceColumnsWidths[0] = 0.3f;
     Grid->Draw();
     EXPECT_NEAR(PlaceOf(1).x, -0.3f, 1e-5f);
+}
+
+// As the tables of pages have them: 0 stands for the size of the largest, and the grid keeps the box that it was given.
+TEST_F(ControlGrids, Tables)
+{
+    Add(*Grid, "a", { 0, 0, 0 }, { 1, 0.5f });
+    Add(*Grid, "b", { 1, 0, 0 }, { 2, 0.4f });
+    Add(*Grid, "c", { 0, 1, 0 }, { 1, 0.2f });
+    Add(*Grid, "d", { 0, 2, 0 }, { 1, 0.2f });
+    Grid->UseTableLayout = true;
+    Grid->HorizontalSkewOffset = 0.3f; // not here
+    Grid->ForceRowsUniformHeight = 0;
+    Frame(), Frame();
+    EXPECT_NEAR(RowHeight(2, 3), 0.5f, 1e-5f);
+    EXPECT_NEAR(PlaceOf(0).x, PlaceOf(2).x, 1e-5f);
+    EXPECT_NEAR(PlaceOf(0).x - PlaceOf(1).x, 1, 1e-5f);
+    EXPECT_TRUE(Grid->Box.IsEmpty());
+    EXPECT_NEAR(Grid->ComputeBox().HalfDiag.x, 1.5f, 1e-5f);
+    EXPECT_NEAR(Grid->ComputeBox().HalfDiag.y, 0.75f, 1e-5f);
+    Grid->ForceColumnsUniformWidth = 0;
+    Grid->Draw();
+    EXPECT_NEAR(PlaceOf(0).x - PlaceOf(1).x, 2, 1e-5f);
+
+    const GmVec3 before = PlaceOf(0);
+    Grid->Box = { { 10, 0, 0 }, { 2, 0.75f, 0 } };
+    for (u32 i = 0; i < 3; ++i) {
+        Grid->Draw();
+        EXPECT_NEAR(PlaceOf(0).x, before.x + 12, 1e-5f);
+        EXPECT_EQ(Grid->Box.Center.x, 10);
+    }
+}
+
+TEST_F(ControlGrids, TextsNeedNotBeHigherThanTheirLines)
+{
+    const CMwNodRef<CControlLabel> label = Add<CControlLabel>(*Grid, "a", {}, { 2, 2 });
+    const CMwNodRef<CTestControl> other = Add(*Grid, "b", { 0, 1, 0 });
+    label->GetControlStyleForEdit().Font = NewFont();
+    label->MaxLine = 0;
+    label->SetText(u"a");
+    label->Draw();
+    Grid->ResizeTextHeight = true;
+    Grid->Draw();
+    Frame(), Frame();
+    const float line = label->GetHeight();
+    EXPECT_GT(line, 0);
+    EXPECT_LT(line, 0.5f);
+    const u32 drawn = other->DrawCount;
+    Frame(), Frame();
+    EXPECT_EQ(other->DrawCount, drawn);
+    label->SetText(u"a\nb");
+    label->Draw();
+    Grid->Draw();
+    EXPECT_GT(label->GetHeight(), 1.5f * line);
+    label->SetSize({ 1, 3 });
+    Grid->ResizeTextHeight = false;
+    Grid->Draw();
+    EXPECT_FLOAT_EQ(label->GetHeight(), 3) << "what others have changed since stays";
+    Grid->ResizeTextHeight = true;
+    Grid->Draw();
+    EXPECT_LT(label->GetHeight(), 1);
+    Grid->ResizeTextHeight = false;
+    Grid->Draw();
+    EXPECT_FLOAT_EQ(label->GetHeight(), 3);
+}
+
+TEST(ControlGridFiles, OldLayouts)
+{
+    const CMwNodRef<CControlGrid> grid = new CControlGrid;
+    ASSERT_TRUE(Load(*grid, "00 50 01 07  02 50 01 07  01 00 00 00  00 00 00 3F  01 DE CA FA"));
+    EXPECT_EQ(grid->ForceColumnsWidths, CFastBuffer<float>{ 0.5f });
 }
 
 TEST_F(ControlGrids, StandWhereTheyStoodWhenLaidOutAgain)

@@ -94,7 +94,7 @@ void CControlList::ArchiveColumns(CClassicArchive& archive, EColumnForm form)
     constexpr u32 kSmallestColumn = 3 * sizeof(u32);
     archive.DoCount(&ColumnStacks, kSmallestColumn);
     const u32 count = u32(ColumnStacks.size());
-    const SSize size{ NbColumns, NbLinesPerPage, NbColumnsPerPage };
+    const SSize size = GetShape();
     if (!archive.IsWriting && (!size.IsValid() || (count != 0 && count != NbColumns + 1)))
         archive.ThrowCorrupted("A list of other columns, or too large");
     for (u32 i = 1; i < (hasIds ? 5 : 3); ++i) {
@@ -109,7 +109,8 @@ void CControlList::ArchiveColumns(CClassicArchive& archive, EColumnForm form)
         ColumnStyles.resize(count);
         ColumnStyleIds.assign(count, CMwId());
         if (hasIds) ColumnReadOnly.resize(count);
-        m_Cells.assign(size.GetCellCount(), nullptr);
+        m_Cells.clear();
+        m_Rows.clear();
     }
     for (u32 i = 0; i < count; ++i) {
         CMwNodRef<CControlStyle> style = ColumnStyleIds[i].IsAssigned() ? nullptr : ColumnStyles[i];
@@ -170,7 +171,7 @@ void CControlList::Resize(SSize size)
 {
     if (!size.IsValid()) return;
     const auto held = Hold(this);
-    const SSize old{ NbColumns, NbLinesPerPage, NbColumnsPerPage };
+    const SSize old = GetShape();
     auto cells = std::exchange(m_Cells, {});
     m_Cells.resize(size.GetCellCount());
     for (size_t i = 0; i < cells.size(); ++i) {
@@ -261,6 +262,7 @@ const CFastArray<u32>& CControlList::GetChildIndexes() const
     m_ChildIndexes.clear();
     for (const CMwNodRef<CControlBase>& control : m_Navigation) m_ChildIndexes.push_back(indices[control.Get()]);
     for (const CMwNodRef<CControlBase>& control : m_Cells) m_ChildIndexes.push_back(indices[control.Get()]);
+    m_ChildIndexes.resize(kNavigationCount + GetShape().GetCellCount(), kNoPlace);
     return m_ChildIndexes;
 }
 
@@ -356,7 +358,7 @@ GmBoxAligned CControlList::ComputeBox(bool excludeBackground)
 
 void CControlList::OnAddedToScene()
 {
-    for (u32 line = 0; line < GetPageSize(); ++line) HideLine(line);
+    for (u32 line = 0; !m_Cells.empty() && line < GetPageSize(); ++line) HideLine(line);
     CControlFrame::OnAddedToScene();
 }
 
@@ -389,23 +391,44 @@ void CControlList::NormaliseWidths()
     ColumnsWidth[0] = sum * scale;
 }
 
+void CControlList::StayOnAPage(u32 lineCount)
+{
+    const u32 pageSize = GetPageSize();
+    if (pageSize == 0) return;
+    if (FirstLineIndex >= lineCount) FirstLineIndex = std::max(lineCount, 1u) - 1;
+    FirstLineIndex -= FirstLineIndex % pageSize;
+}
+
+// What a user has typed is written to the row that it was typed for, before the cell shows another one.
+CMwNodRef<CControlBase> CControlList::EndEditionOfOtherRow()
+{
+    const u32 focused = GetFocusedIndex();
+    const CMwNodRef<CControlBase> cell = focused == kNoPlace ? nullptr : Childs[focused];
+    const auto place = std::ranges::find(m_Cells, cell.Get(), &CMwNodRef<CControlBase>::Get);
+    if (!cell || !cell->GetOwner() || place == m_Cells.end()) return nullptr;
+    const u32 pageLine = u32(place - m_Cells.begin()) / (NbColumns + 1);
+    if (GetBoundNodeList().GetNode(FirstLineIndex + pageLine) == cell->GetOwner()) return nullptr;
+    Unfocus(cell.Get());
+    return cell;
+}
+
 void CControlList::Draw()
 {
     const auto held = Hold(this);
+    m_Cells.resize(GetShape().GetCellCount());
     if (!ColumnStacks.empty()) {
         NormaliseWidths();
+        StayOnAPage(GetLineCount());
+        const CMwNodRef<CControlBase> edited = EndEditionOfOtherRow();
         const SControlBoundList rows = GetBoundNodeList();
-        const u32 pageSize = GetPageSize(), count = GetLineCount();
-        if (pageSize != 0) {
-            if (FirstLineIndex >= count) FirstLineIndex = std::max(count, 1u) - 1;
-            FirstLineIndex -= FirstLineIndex % pageSize;
-        }
+        const u32 pageSize = GetPageSize();
         m_Rows.resize(pageSize);
         CPlaces places;
         for (u32 line = 0; line < pageSize && line < m_Rows.size(); ++line) UpdateLine(line, rows, places);
         for (u32 i = 0; i < Childs.size(); ++i)
             if (const auto place = places.find(Childs[i].Get()); place != places.end())
                 ChildsRelativeLocations[i].Transl = place->second;
+        if (edited && edited->GetIsVisible() && edited->GetParent() == this) FocusChild(edited.Get());
     }
     UpdateNavigation();
     CControlFrame::Draw();
@@ -478,11 +501,12 @@ void CControlList::UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlac
             ShapeCell(*cell, column);
             if (column == 0) cell->SetStyle(lineStyle);
             if (cell->IsKindOf(ClassIdOf<CControlEntry>)) static_cast<CControlText&>(*cell).ClipLength = width * 0.98f;
-            cell->IsReadOnly = IsReadOnly || (column != 0 && ColumnReadOnly[column]);
+            bool isReadOnly = IsReadOnly || (column != 0 && ColumnReadOnly[column]);
             if (!ColumnStacks[column].empty()) {
                 cell->BindMember(row, ColumnStacks[column]);
-                cell->IsReadOnly |= !cell->CanAccessBoundMember(true);
+                isReadOnly |= !cell->CanAccessBoundMember(true);
             }
+            cell->SetReadOnly(isReadOnly);
             GmVec3 place{ x, position.y, position.z + (column == 0 ? LineSelectionZOffset : 0) };
             if (column != 0 && cell->AlignHorizontal == EAlignHorizontal::HCenter) place.x -= width / 2;
             if (column != 0 && cell->AlignHorizontal == EAlignHorizontal::Right) place.x -= width * 0.98f;
@@ -505,6 +529,13 @@ void CControlList::UpdateFromBoundValue()
         row.IsShown = false;
         HideLine(line);
     }
+}
+
+void CControlList::UpdateHover()
+{
+    const auto held = Hold(this);
+    UpdateFromBoundValue();
+    CControlFrame::UpdateHover();
 }
 
 void CControlList::UpdateNavigation()

@@ -19,6 +19,7 @@ class CControlList : public CControlFrame {
     void ReleaseStyle() override;
     bool AcceptsMemberBinding() const override;
     void UpdateFromBoundValue() override;
+    void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override; // none of its own
@@ -76,12 +77,15 @@ private:
         }
     };
 
+    SSize GetShape() const { return { NbColumns, NbLinesPerPage, NbColumnsPerPage }; }
     void Resize(SSize size);
     void ResizeColumns(u32 count);
     CMwNodRef<CControlBase>& GetCell(u32 pageLine, u32 column) { return m_Cells[pageLine * (NbColumns + 1) + column]; }
     void Release(CMwNodRef<CControlBase>& own);
     void NormaliseWidths();
     void UpdateNavigation();
+    void StayOnAPage(u32 lineCount);
+    CMwNodRef<CControlBase> EndEditionOfOtherRow();
     using CPlaces = std::unordered_map<const CControlBase*, GmVec3>;
     void UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlaces& places);
     CMwNodRef<CControlBase> CreateCell(u32 column, CMwNod& row, CControlStyle* lineStyle);
@@ -107,7 +111,7 @@ private:
     float m_ColumnsTotalWidth = 0; // 0: as wide as the columns are
 
     CMwNodRef<CControlBase> m_Navigation[kNavigationCount];
-    std::vector<CMwNodRef<CControlBase>> m_Cells; // line by line
+    std::vector<CMwNodRef<CControlBase>> m_Cells; // line by line; none before the list is first drawn
     struct SRow {
         bool IsShown = false;
         CMwNodLink<CMwNod> Nod = {}; // it may end before the list is drawn anew

@@ -116,7 +116,7 @@ GmVec3 CControlListCard::GetCardPosition(u32 slot) const
     GmVec2 size;
     if (GridSize.x > 0 && GridSize.y > 0)
         size = GridSize;
-    else if (!CardsModels.empty())
+    else if (!CardsModels.empty() && CardsModels[0]) // its file may be missing
         size = CardsModels[0]->GetSize();
     const u32 length = std::max(Transpose ? NbColumnsPerPage : NbLinesPerPage, 1u);
     const float along = -float(slot % length), across = -float(slot / length);

@@ -73,6 +73,22 @@ TEST_F(ControlCards, StandInTheirOrder)
     }
 }
 
+TEST(ControlListCardFiles, OldOnes)
+{
+    for (const char* file :
+         { "00 60 03 07  0A 00 00 00  01 00 00 00  FF FF FF FF  02 00 00 00  03 00 00 00  01 00 00 00",
+           "02 60 03 07  00 00 00 00  0A 00 00 00  01 00 00 00  FF FF FF FF  02 00 00 00  03 00 00 00  "
+           "0A 00 00 00  01 00 00 00" }) {
+        const CMwNodRef<CControlListCard> list = new CControlListCard;
+        ASSERT_TRUE(Load(*list, file + std::string(" 01 DE CA FA")));
+        EXPECT_EQ(list->GetPageSize(), 6u);
+        EXPECT_TRUE(list->Transpose);
+        list->AddListCard(*CreateControl<CTestControl>());
+        list->Draw(); // without the model, whose file is missing
+        EXPECT_EQ(list->GetChilds().size(), 1u);
+    }
+}
+
 namespace {
 
 struct ControlPagers : ControlCards {
@@ -102,9 +118,16 @@ TEST_F(ControlPagers, ReachEveryPageOfAGrid)
     Pager->OnNextPage(), Pager->OnNextPage(), Pager->OnNextPage();
     EXPECT_EQ(Label->Label, u"3 / 3");
     EXPECT_TRUE(grid->GetChilds()[24]->GetIsVisible());
-    grid->OnFirstPage();
-    Frame();
-    EXPECT_EQ(Label->Label, u"1 / 3") << "it follows";
+    for (const bool hasFocus : { false, true }) {
+        grid->OnLastPage();
+        Frame();
+        EXPECT_EQ(FocusControl(*Prev), true);
+        EXPECT_EQ(Prev->HasFocus(), true);
+        if (!hasFocus) Unfocus(Prev.Get());
+        grid->OnFirstPage();
+        Frame();
+        EXPECT_EQ(Label->Label, u"1 / 3") << "it follows";
+    }
 }
 
 TEST_F(ControlPagers, FollowCardsAndTexts)

@@ -1,10 +1,13 @@
 #include "control/lists/list.h"
 
 #include "control/button.h"
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lists/list_item.h"
+#include "control/text/text_edition.h"
 #include "control/values/slider.h"
 #include "input/desc.h"
+#include "tests/allocations.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
@@ -175,10 +178,51 @@ TEST_F(ControlLists, ShowTheirRowsWhateverChanges)
     EXPECT_EQ(Root->AddControl(*Cell(0, 0)), kNoPlace) << "the list keeps its own";
 }
 
+TEST_F(ControlLists, ShowAndEditTexts)
+{
+    List->SetNbColumns(2);
+    List->ColumnStacks = { "", "Str1", "Nat2" };
+    List->ColumnReadOnly[1] = 0;
+    for (u32 i = 0; i < 12; ++i) {
+        Owner->Rows.emplace_back(new CRow);
+        Owner->Rows[i]->Str1 = "row " + std::to_string(i);
+        Owner->Rows[i]->Nat2 = 100 * i;
+    }
+    List->Draw();
+    Frame();
+    ASSERT_TRUE(Cell(0, 1) && Cell(0, 1)->IsKindOf(ClassIdOf<CControlEntry>));
+    auto& entry = static_cast<CControlEntry&>(*Cell(0, 1));
+    const auto& number = static_cast<CControlEntry&>(*Cell(0, 2));
+    EXPECT_EQ(entry.String, u"row 0");
+    EXPECT_FALSE(entry.IsReadOnly);
+    EXPECT_TRUE(number.IsReadOnly);
+    EXPECT_FLOAT_EQ(entry.ClipLength, 0.2f * 0.98f);
+    List->NextPage();
+    EXPECT_EQ(entry.String, u"row 5");
+    EXPECT_EQ(number.String, u"500");
+
+    // What was typed stays with its row, and the user goes on in the next one.
+    ASSERT_TRUE(FocusControl(entry));
+    entry.GetEdition()->SelectAll();
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_TextChar"), 'x' }));
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_Next"), 1 }));
+    EXPECT_EQ(List->GetCurrentPage(), 2u);
+    EXPECT_TRUE(entry.HasFocus());
+    Unfocus(&entry);
+    EXPECT_EQ(Owner->Rows[5]->Str1, "x");
+    EXPECT_EQ(Owner->Rows[10]->Str1, "row 10");
+    EXPECT_EQ(entry.String, u"row 10");
+    EXPECT_TRUE(entry.AddFocusArea);
+    List->IsReadOnly = true;
+    List->Draw();
+    EXPECT_FALSE(entry.AddFocusArea) << "it also looks so";
+}
+
 TEST_F(ControlLists, HideRowsThatAreDeleted)
 {
     Fill(2);
     ASSERT_TRUE(Cell(1, 0)->GetIsVisible());
+    ASSERT_TRUE(FocusControl(*Cell(0, 0)));
     Owner->Rows.pop_back();
     Frame();
     EXPECT_FALSE(Cell(1, 0)->GetIsVisible());
@@ -216,6 +260,50 @@ TEST(ControlListFiles, OldAndDamagedOnes)
     EXPECT_FALSE(Load(*CMwNodRef<CMwNod>(new CControlList),
                       "07 F0 00 07  FF FF FF 0F  01 00 00 00  01 00 00 00  00 00 00 10  00 00 00 10  00 00 00 10"));
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlList)).size(), 240u);
+}
+
+TEST(ControlListFiles, OldLayouts)
+{
+    const std::string height = "00 00 00 40 ", none = "FF FF FF FF ", two = "02 00 00 00 ", zero = "00 00 00 00 ";
+    const std::string width = "00 00 00 3F ", name = "01 00 00 00 61 ", yes = "01 00 00 00 ";
+    const std::string shape = yes + two, cells = zero + width + none + name + width + none;
+    const std::string withIds = zero + width + none + "03 00 00 00 " + none + zero + name + width + none + none + yes;
+    const std::string lines = height + width + width + two + yes + none; // height, depth, spacing, fast step, across
+    const struct {
+        std::string Chunk;
+        const char* Member;
+        float Value;
+    } cases[] = {
+        { "00 F0 00 07 " + shape + height + none + zero + two + two + two + zero + cells, "LinesHeight", 2 },
+        { "01 F0 00 07 " + shape + two + height + two + two + two + cells, "LinesHeight", 2 },
+        { "03 F0 00 07 " + shape + two + height + two + two + two + two + two + withIds, "LinesHeight", 2 },
+        { "05 F0 00 07 " + none + width, "LineSelectionZOffset", 0.5f },
+        { "06 F0 00 07 " + lines, "HorizontalSpacing", 0.5f },
+        { "08 F0 00 07 " + lines + height + width, "MarginLeft", 0.5f },
+        { "09 F0 00 07 " + lines + height + width + zero, "MarginRight", 2 },
+    };
+    for (const auto& [chunk, member, value] : cases) {
+        SCOPED_TRACE(chunk);
+        const CMwNodRef<CControlList> list = new CControlList;
+        ASSERT_TRUE(Load(*list, chunk + "01 DE CA FA"));
+        EXPECT_EQ(Member<float>(*list, member), value);
+        if (list->ColumnStacks.empty()) continue;
+        EXPECT_EQ(list->ColumnStacks[1], "a");
+        EXPECT_EQ(list->ColumnsWidth[1], 0.5f);
+        EXPECT_EQ(list->ColumnReadOnly, (CFastArray<u32>{ list->ColumnReadOnly[0], 1 }));
+        EXPECT_EQ(Member<CFastArray<u32>>(*list, "ChildIndexes"), CFastArray<u32>(9, kNoPlace));
+    }
+}
+
+// However many lines a list has, it claims no room for them before it is shown.
+TEST(ControlListFiles, AreAsLargeInMemoryAsOnDisk)
+{
+    const std::vector<u8> file = Hex("07 F0 00 07  00 00 00 00  00 00 01 00  01 00 00 00  00 00 00 00  00 00 00 00"
+                                     "00 00 00 00  00 00 00 00  00 00 00 00  01 DE CA FA");
+    const CMwNodRef<CControlList> list = new CControlList;
+    const CAllocations allocations;
+    ASSERT_TRUE(Load(*list, file));
+    EXPECT_LT(allocations.GetBytes(), 10'000u);
 }
 
 TEST(ControlListFiles, Rows)

@@ -124,6 +124,14 @@ void CControlPager::UpdateFromBoundValue()
     if (m_ShownCount != GetPageCount() || m_ShownPage != GetCurrentPage()) Refresh();
 }
 
+// Whoever has just turned a page still has the focus.
+void CControlPager::UpdateHover()
+{
+    const auto held = Hold(this);
+    UpdateFromBoundValue();
+    CControlFrame::UpdateHover();
+}
+
 void CControlPager::SetPage(u32 page)
 {
     const auto held = Hold(this);

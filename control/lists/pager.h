@@ -12,6 +12,7 @@ class CControlPager : public CControlFrame {
     bool AcceptsMemberBinding() const override;
     bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path) override;
     void UpdateFromBoundValue() override;
+    void UpdateHover() override;
 
     void OnPrevPage();
     void OnNextPage();

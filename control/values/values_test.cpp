@@ -243,9 +243,38 @@ TEST_F(ControlValues, AGaugeWithoutIconsMovesItsTree)
 
 TEST(ControlValueFiles, OldOnesCanBeRead)
 {
-    const CMwNodRef<CControlEnum> old = new CControlEnum;
-    ASSERT_TRUE(Load(*old, "02 A0 00 07  01 00 00 00  01 00 00 00  FF FF FF FF  01 DE CA FA"));
-    EXPECT_EQ(old->DisplayType, EControlDisplayType::Icon);
+    const std::string none = "FF FF FF FF ", half = "00 00 00 3F ", zero = "00 00 00 00 ", one = "01 00 00 00 ";
+    const std::string listStyle = none + none + zero + half;
+    const std::string enums[] = {
+        "00 A0 00 07 " + none + half + half + half + half + half + half + one + none,
+        "01 A0 00 07 " + zero + one + one + none,
+        "02 A0 00 07 " + one + one + none,
+        "03 A0 00 07 " + zero,
+        "03 A0 00 07 " + one + listStyle,
+        "04 A0 00 07 " + one + listStyle + half + half,
+        "05 A0 00 07 " + zero + listStyle + half + half,
+        "06 A0 00 07 " + one + zero,
+        "07 A0 00 07 " + one + zero + one + none,
+        "08 A0 00 07 " + one + zero + one + "02 00 00 00 " + none,
+    };
+    for (u32 i = 0; i < std::size(enums); ++i) {
+        SCOPED_TRACE(enums[i]);
+        const CMwNodRef<CControlEnum> old = new CControlEnum;
+        ASSERT_TRUE(Load(*old, enums[i] + "01 DE CA FA"));
+        const bool hasIcon = i == 1 || i == 2 || i >= 8;
+        EXPECT_EQ(old->DisplayType, hasIcon ? EControlDisplayType::Icon : EControlDisplayType::Text);
+        EXPECT_EQ(old->IsLooping, i == 0 || i >= 7);
+        if (i == 0) EXPECT_EQ(old->GetStyleOrDefault().FontHeight, 0.5f);
+        if (i >= 4 && i <= 6) EXPECT_EQ(old->GetStyleOrDefault().EnumIconWidth, 0.5f);
+    }
+    const CMwNodRef<CControlSlider> slider = new CControlSlider;
+    ASSERT_TRUE(Load(*slider, "00 B0 00 07 " + none + half + half + half + "01 B0 00 07 " + none + none + none +
+                                  "01 C0 03 0A " + none + none + none + "01 DE CA FA"));
+    EXPECT_EQ(slider->GetStyleOrDefault().SliderBarHeight, 0.5f);
+    const CMwNodRef<CControlUiRange> gauge = new CControlUiRange;
+    ASSERT_TRUE(Load(*gauge, "02 40 01 07  03 00 00 00 " + none + none + "03 40 01 07  02 00 00 00 " + one + half +
+                                 "01 DE CA FA"));
+    EXPECT_EQ(Member<float>(*gauge, "BlockOverlapRatio"), 0.5f);
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlSlider)).size(), 152u);
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlUiRange)).size(), 164u);
     EXPECT_EQ(Save(*CMwNodRef<CMwNod>(new CControlEnum)).size(), 176u);

@@ -43,6 +43,12 @@ const CSystemConfigDisplay* CSceneFx::GetDisplaySettings()
     return CSystemConfig::s_Instance ? &CSystemConfig::s_Instance->ActiveDisplay() : nullptr;
 }
 
+bool CSceneFx::ArePostEffectsEnabled()
+{
+    const CSystemConfigDisplay* const display = GetDisplaySettings();
+    return display && display->PostFxEnable;
+}
+
 bool CSceneFx::HasVideoMemory(u32 mib) const
 {
     const SHmsNat2 size = Viewport ? Viewport->GetSize() : SHmsNat2();

@@ -29,6 +29,7 @@ protected:
     virtual std::span<const u32> GetLevels() const { return {}; } // the least device for each; none: any level will do
     virtual void OnLevelChanged(u32 /*level*/, u32 /*formerLevel*/) {}
     static const CSystemConfigDisplay* GetDisplaySettings(); // null outside an application
+    static bool ArePostEffectsEnabled();                     // by these
     // So many MiB for 1024 x 768 pixels, and as many more as the screen is larger.
     bool HasVideoMemory(u32 mib) const;
     u32 GetDeviceLevel() const { return Viewport ? Viewport->Device.EffectLevel : 0; }

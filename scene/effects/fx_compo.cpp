@@ -104,6 +104,12 @@ void CSceneFxCompo::DrawFullScreen(CHmsTextureTarget& target, CPlugShader& shade
         Viewport->CreateBitmap(*target.Destination);
 }
 
+GmVec2 GetFxEvenScale(SHmsNat2 size)
+{
+    const auto get = [](u32 side) { return side ? float(side + side % 2) / float(side) : 1; };
+    return { get(size.x), get(size.y) };
+}
+
 CMwNodRef<CPlugShaderApply> MakeFxShader()
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;

@@ -103,6 +103,8 @@ private:
     SHmsNat2 m_ViewportSize;
 };
 
+inline constexpr u32 kLargestFxBlur = 1024; // in texels, whatever a file asks for
+GmVec2 GetFxEvenScale(SHmsNat2 size);       // to the next even one, which has a half
 CMwNodRef<CPlugShaderApply> MakeFxShader(); // without light, shadow and fog
 void SetFxPrograms(CPlugShaderApply& shader, const SFxProgram* pixelProgram, const SFxProgram* vertexProgram);
 // A row of numbers for a program to look up.

@@ -153,12 +153,11 @@ void CSceneFxNod::AttachChain(CHmsCamera& camera)
     if (!wasAttached) Refresh();
 }
 
-void CSceneFxNod::Refresh(CScene* owner)
+void CSceneFxNod::Refresh()
 {
+    if (!m_Scene) return;
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get()) {
-        if (!node->m_Scene) node->m_Scene = owner;
-        owner = node->m_Scene.Get();
-        if (!owner) return;
+        if (!node->m_Scene) node->m_Scene = m_Scene.Get();
         if (node->Fx && node->Fx->WantPreLoad && node->HasVisVolumes() && node->CanActivate())
             node->Fx->CreateResources();
         node->SetIsActive(false);

@@ -24,7 +24,7 @@ class CSceneFxNod : public CMwNod {
 
     // Whole chains, from this node down.
     void AttachToCamera(CHmsCamera& camera);
-    void Refresh(CScene* owner = nullptr); // those that are always on join, all others stop
+    void Refresh(); // those that are always on join, all others stop
     void DetachChain();
     bool IsAttached() const { return m_Viewport && m_Scene; }
     bool IsAttachedTo(const CHmsViewport* viewport) const { return IsAttached() && m_Viewport.Get() == viewport; }

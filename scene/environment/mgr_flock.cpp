@@ -138,7 +138,7 @@ void CSceneMgrFlock::AddEmitter(CMotionEmitterFlock& motion)
 void CSceneMgrFlock::UpdateEmitter(CMotionEmitterFlock& motion)
 {
     for (const auto& [known, emitter] : m_Motions)
-        if (known == &motion) SetParams(const_cast<SSceneFlockEmitter&>(*emitter), motion);
+        if (known == &motion) SetParams(*emitter, motion);
 }
 
 void CSceneMgrFlock::RemoveEmitter(CMotionEmitterFlock& motion)

@@ -67,6 +67,6 @@ private:
     CMwNodRef<CMwNod> m_BirdModel;         // a solid or a mobil
     s64 m_LastStep = 0;
     std::vector<std::unique_ptr<SSceneFlockEmitter>> m_Emitters;
-    std::vector<std::pair<const CMotionEmitterFlock*, const SSceneFlockEmitter*>> m_Motions;
+    std::vector<std::pair<const CMotionEmitterFlock*, SSceneFlockEmitter*>> m_Motions;
     std::vector<SBird> m_Birds;
 };

@@ -92,7 +92,7 @@ void CSceneMgrWeather::UpdateLightning(CSceneMobilClouds& clouds)
         }
     }
     const auto& [red, green, blue, scale] = lightning.ParamsA;
-    const auto& [minFactor, maxFactor] = std::pair(lightning.ParamsC[2], lightning.ParamsC[3]);
+    const float minFactor = lightning.ParamsC[2], maxFactor = lightning.ParamsC[3];
     const auto periodOr = [&](u32 i, float usual) {
         const float seconds = lightning.ParamsC[i];
         return seconds > 0 && IsRealValid(seconds) ? std::min(seconds, 86400.f) : usual;

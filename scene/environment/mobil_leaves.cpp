@@ -190,7 +190,7 @@ void CSceneMobilLeaves::DrawLeaf(const SLeaf& leaf, const GmVec3& eye, u32 now, 
     const GmVec3 center =
         leaf.Start + GmVec3{ std::cos(t * leaf.SwayFrequency) * leaf.SwayAmplitude, -t * leaf.FallingSpeed,
                              std::sin(t * leaf.SwayAmplitude) * leaf.SwayAmplitude };
-    const float a = leaf.Alpha + t * leaf.AlphaSpeed, b = leaf.Beta + t * leaf.BetaSpeed;
+    const float a = t * leaf.AlphaSpeed, b = leaf.Beta + t * leaf.BetaSpeed;
     const float sa = std::sin(a), ca = std::cos(a), sb = std::sin(b), cb = std::cos(b);
     const GmMat3 turn{ sa * cb, sb, ca * cb, -ca, 0, sa, sa * sb, -cb, ca * sb };
     const GmVec3 x = turn.GetAxisX() * leaf.HalfSize, y = turn.GetAxisY() * leaf.HalfSize, z = turn.GetAxisZ();

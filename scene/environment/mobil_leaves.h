@@ -27,7 +27,7 @@ private:
     };
     struct SLeaf {
         SEmitter* Emitter = nullptr;
-        float Alpha = 0, Beta = 0; // how it is turned at first
+        float Beta = 0; // how it is turned at first
         GmVec3 Start;
         u32 End = 0; // of its life, in game time; 0: it does not fall
         float HalfSize = 0, AlphaSpeed = 0, BetaSpeed = 0, FallingSpeed = 0;

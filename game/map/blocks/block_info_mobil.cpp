@@ -2,6 +2,8 @@
 
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
+#include "hms/item.h"
+#include "scene/objects/mobil.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnBlockInfoMobil) = {
@@ -37,4 +39,13 @@ std::vector<CGameCtnSolidDecals*> CGameCtnBlockInfoMobil::FindDecals(CMwId typeI
             (intensity == kAnyIntensity || decals->TypeIntensity == intensity))
             found.push_back(decals.Get());
     return found;
+}
+
+void CGameCtnBlockInfoMobil::SetUpItem()
+{
+    if (!Mobil || Mobil->Fid || !Mobil->Item) return;
+    Mobil->Item->SetReflected(true);
+    Mobil->Item->SetVisionStatic(true);
+    Mobil->Item->SetShadowTexCast(0, true);
+    Mobil->Item->SetCastShadowGroups(2);
 }

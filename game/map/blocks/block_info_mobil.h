@@ -12,6 +12,8 @@ class CGameCtnBlockInfoMobil : public CMwNod {
     // Those of a type, where an unassigned one stands for all, and an intensity.
     std::vector<CGameCtnSolidDecals*> FindDecals(CMwId typeId, u32 intensity) const;
 
+    void SetUpItem(); // of a mobil without a file: still, reflected, and with a shadow on itself
+
     CMwNodRef<CSceneMobil> Mobil;
     u32 SolidFrequency = 1;   // how often it is drawn among the others
     u32 NoDecalFrequency = 0; // how often no decals are, among their sets

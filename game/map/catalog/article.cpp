@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "function/enum.h"
+#include "game/map/blocks/block_info.h"
 #include "game/map/collector.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
@@ -151,6 +152,7 @@ static void PurgeIf(auto isPurged)
     const std::vector<CMwNodRef<CGameCtnArticle>> loaded(s_Loaded.begin(), s_Loaded.end());
     for (const auto& article : loaded)
         if (isPurged(*article)) article->Purge();
+    CGameCtnBlockInfo::ReleaseRings();
 }
 
 void CGameCtnArticle::PurgeAll()

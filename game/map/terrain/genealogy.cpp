@@ -1,6 +1,7 @@
 #include "game/map/terrain/genealogy.h"
 
 #include "core/chunk_rows.h"
+#include "game/map/blocks/block_info_kinds.h"
 #include "game/map/terrain/zone_transition.h"
 
 #include <limits>
@@ -262,10 +263,20 @@ constexpr SMirroredPiece kMirroredTransition[] = {
 };
 constexpr u32 kFirstOverlapPiece = 9;
 
+// What a block may be turned by and look like its mirror image, as its model claims.
+u32 MirrorByClaims(const CGameCtnBlockInfoVariant::SSymmetries& claims, u32 dir)
+{
+    if (claims.H) return SideInSymmetry(MirrorZ, dir);
+    if (claims.V) return SideInSymmetry(MirrorX, dir);
+    if (claims.D1) return SideInSymmetry(SwapAndMirror, dir);
+    return claims.D2 ? SideInSymmetry(SwapXZ, dir) : dir;
+}
+
 } // namespace
 
 void CGameCtnZoneGenealogy::Mirror(bool noHalfTurn)
 {
+    CGameCtnZone* zone = CurrentZone;
     u32 index = CurrentIndex, dir = Dir % 4;
     const auto mirror = [&](const SMirroredPiece& piece) {
         index = piece.Index;
@@ -275,10 +286,19 @@ void CGameCtnZoneGenealogy::Mirror(bool noHalfTurn)
         mirror({ index, MirrorZ });
     else if (IsCurrentFrontier()) {
         if (index < std::size(kMirroredFrontier)) mirror(kMirroredFrontier[index]);
-    } else if (IsCurrentTransition() && index < std::size(kMirroredTransition)) {
-        const EZoneTransitionType type = static_cast<const CGameCtnZoneTransition*>(CurrentZone)->TransitionType;
-        if (type == (index < kFirstOverlapPiece ? EZoneTransitionType::TriZone : EZoneTransitionType::Overlap))
-            mirror(kMirroredTransition[index]);
+    } else if (IsCurrentTransition()) {
+        const auto& transition = static_cast<const CGameCtnZoneTransition&>(*CurrentZone);
+        const CGameCtnBlockInfo* const model = transition.BlockInfoTransition.Get();
+        if (transition.TransitionType != EZoneTransitionType::Custom) {
+            const bool isOverlap = transition.TransitionType == EZoneTransitionType::Overlap;
+            if (index < std::size(kMirroredTransition) && isOverlap == (index >= kFirstOverlapPiece))
+                mirror(kMirroredTransition[index]);
+        } else if (model && model->SymmetricalBlockInfoConnected) {
+            zone = model->SymmetricalBlockInfoConnected->ZoneLink.Get();
+            if (!zone) return;
+            dir = (model->Dir - dir) % 4;
+        } else if (model)
+            dir = MirrorByClaims(model->VariantBaseGround->ManualSymmetries, dir);
     }
-    SetCurrentZone(CurrentZone, index, noHalfTurn ? dir : (dir + 2) % 4);
+    SetCurrentZone(zone, index, noHalfTurn ? dir : (dir + 2) % 4);
 }

@@ -1,6 +1,7 @@
 #include "game/map/terrain/zone.h"
 
 #include "core/chunk_rows.h"
+#include "game/map/blocks/block_info_kinds.h"
 
 namespace {
 
@@ -144,4 +145,6 @@ void CGameCtnZoneFrontier::OnArchiveRead()
 {
     if (std::exchange(IsLegacyHeightPending, false))
         ParentToChildHeightChange = s32(RaiseHeight ? RaiseHeight : 0 - LowerHeight);
+    if (Height == kNoHeight && BlockInfoFrontier)
+        Height = u32(BlockInfoFrontier->VariantBaseGround->BlockUnitInfos.size());
 }

@@ -4,7 +4,6 @@
 #include "scene/effects/colour/bloom_programs.h"
 #include "scene/effects/colour/glare.h"
 #include "scene/effects/fx_nod.h"
-#include "system/config/config_display.h"
 
 // clang-format off
 MW_CLASS_TABLE(CSceneFxBloom) = {
@@ -66,11 +65,7 @@ void CSceneFxBloom::SetDualData(bool isDual)
     if (isDual) Datas.push_back(new CSceneFxBloomData);
 }
 
-bool CSceneFxBloom::CanBeActive() const
-{
-    const CSystemConfigDisplay* const display = GetDisplaySettings();
-    return display && display->PostFxEnable;
-}
+bool CSceneFxBloom::CanBeActive() const { return ArePostEffectsEnabled(); }
 
 void CSceneFxBloom::CreateBitmaps() { AddBitmaps(kTargets); }
 void CSceneFxBloom::CreateShaders() { AddShaders(kPasses); }
@@ -91,10 +86,9 @@ bool CSceneFxBloom::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 
     nod.RenderInputTo(target, GetBitmap(kCopy));
     if (target.IsDrawing) {
-        constexpr u32 kLargestBlur = 1024;
         target.DrawFullScreen(GetBitmap(kHigh), *highPass, kDrawFlags);
         target.Downsample(*GetBitmap(kGlow), *GetBitmap(kHigh), 4, 1);
-        target.Blur(*GetBitmap(kGlow), { .Radius = float(std::clamp(BlurSize, 1u, kLargestBlur)) });
+        target.Blur(*GetBitmap(kGlow), { .Radius = float(std::clamp(BlurSize, 1u, kLargestFxBlur)) });
     }
     DrawFullScreen(target, *last);
     return true;

@@ -98,9 +98,8 @@ bool CSceneFxBloomHdr::CanBeActive() const
 {
     using SDevice = SHmsDeviceState;
     constexpr u32 kNeeded = SDevice::kHdrScene | SDevice::kBlendsFloats | SDevice::kDrawsFloats;
-    const CSystemConfigDisplay* const display = GetDisplaySettings();
-    return Viewport && (Viewport->Device.Caps & kNeeded) == kNeeded && GetDeviceLevel() >= 768 && display &&
-           display->PostFxEnable;
+    return Viewport && (Viewport->Device.Caps & kNeeded) == kNeeded && GetDeviceLevel() >= 768 &&
+           ArePostEffectsEnabled();
 }
 
 u32 CSceneFxBloomHdr::GetBlurSize(u32 level) const
@@ -236,9 +235,8 @@ void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrame& f
                         1 / std::max(GetMaximum(*FuncIntensAtHdrNorm), 0.001f) };
     SetFxConstant(*shader, "HdrNormMaxInv", range);
     SetFxConstant(*shader, "HdrNormMaxInv_ScaleAlpha", range);
-    const auto toEven = [](u32 side) { return side ? float(side + side % 2) / float(side) : 1; };
-    const SHmsNat2 size = Viewport->GetSize();
-    SetFxConstant(*shader, "TcScaleTrans", { toEven(size.x), toEven(size.y) });
+    const GmVec2 scale = GetFxEvenScale(Viewport->GetSize());
+    SetFxConstant(*shader, "TcScaleTrans", { scale.x, scale.y });
     SetFxBitmap(*shader, 0u, target.Destination);
     SetFxBitmap(*shader, 1u, GetBitmap(kCurve));
     target.DrawFullScreen(GetBitmap(kDown), *shader, kDrawFlags);
@@ -270,13 +268,12 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame
 // Blurs each level and adds it to the one above, from the smallest to the first, which has the mean of all then.
 void CSceneFxBloomHdr::GatherLevels(CHmsTextureTarget& target, u32 first, u32 count, float alphaScale) const
 {
-    constexpr u32 kLargestBlur = 1024;
     const float colorScale = std::max(0.f, UpScale); // so that the sum is never 0
     alphaScale = std::max(0.f, alphaScale);
     float sum = 1, alphaSum = 1;
     for (u32 i = count; i-- > 0;) {
         const float scale = i ? 1 : 1 / sum, lastAlphaScale = i ? 1 : 1 / alphaSum;
-        target.Blur(*GetBitmap(first + i), { .Radius = float(std::min(GetBlurSize(i), kLargestBlur)),
+        target.Blur(*GetBitmap(first + i), { .Radius = float(std::min(GetBlurSize(i), kLargestFxBlur)),
                                              .CenterWeight = BlurCenterOverEdges,
                                              .Scale = { scale, scale, scale, lastAlphaScale },
                                              .AddressMode = u32(BlurTexAddress) });

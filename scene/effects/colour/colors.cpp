@@ -2,7 +2,6 @@
 
 #include "core/chunk_rows.h"
 #include "scene/effects/fx_nod.h"
-#include "system/config/config_display.h"
 
 // clang-format off
 #define COLOR_PARAMS(prefix, record) \
@@ -69,8 +68,7 @@ void CSceneFxColors::ArchiveBitmapSbch(CClassicArchive& archive)
 
 bool CSceneFxColors::CanBeActive() const
 {
-    const CSystemConfigDisplay* const display = GetDisplaySettings();
-    return CSceneFxCompo::CanBeActive() && display && display->PostFxEnable && MaterialColors &&
+    return CSceneFxCompo::CanBeActive() && ArePostEffectsEnabled() && MaterialColors &&
            MaterialColors->GetEntryIndexForDevice() >= 0 && HasVideoMemory(92);
 }
 

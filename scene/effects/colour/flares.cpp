@@ -2,7 +2,6 @@
 
 #include "plug/shading/device_level.h"
 #include "scene/effects/fx_nod.h"
-#include "system/config/config_display.h"
 #include "system/machine/graphics_adapter.h"
 
 MW_CLASS_TABLE(CSceneFxFlares) = {
@@ -100,9 +99,8 @@ static constexpr SFxPass kPasses[] = {
 
 bool CSceneFxFlares::CanBeActive() const
 {
-    const CSystemConfigDisplay* const display = GetDisplaySettings();
     return CSceneFxCompo::CanBeActive() &&
-           (m_Level != 0 || (display && display->PostFxEnable && SPlugDeviceLevel::GetCurrent().Major > 2 &&
+           (m_Level != 0 || (ArePostEffectsEnabled() && SPlugDeviceLevel::GetCurrent().Major > 2 &&
                              GraphicsAdapter.VideoMemoryMB >= 50));
 }
 

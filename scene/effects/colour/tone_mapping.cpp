@@ -224,14 +224,13 @@ void CSceneFxToneMapping::MeasureHdr(CHmsTextureTarget& target)
 {
     const GmRect window = target.Camera->DrawRect;
     const GmVec2 half = window.GetSize() * 0.5f;
-    const auto toEven = [](u32 side) { return side ? float(side + side % 2) / float(side) : 1; };
-    const SHmsNat2 size = Viewport->GetSize();
-    const CPlugShaderApply& getLog = *GetShader(kLogPass);
+    const GmVec2 scale = GetFxEvenScale(Viewport->GetSize());
+    CPlugShaderApply& getLog = *GetShader(kLogPass);
     SetFxConstant(getLog, "TcScale_Trans",
-                  { half.x * toEven(size.x), half.y * toEven(size.y), (1 - window.XMax) / 2, (1 - window.YMax) / 2 });
+                  { half.x * scale.x, half.y * scale.y, (1 - window.XMax) / 2, (1 - window.YMax) / 2 });
     SetFxConstant(getLog, "QuarterPixelSize", { 0.25f / 256, 0.25f / 256 });
     SetFxConstant(getLog, "LumiVect_Epsilon", kLumiVectAndEpsilon);
-    target.DrawFullScreen(GetBitmap(kLog), *GetShader(kLogPass), kDrawFlags);
+    target.DrawFullScreen(GetBitmap(kLog), getLog, kDrawFlags);
     for (u32 i = kLog; i < kLogMean; ++i) target.Downsample(*GetBitmap(i + 1), *GetBitmap(i), 4, 1);
     Adapt(target, kAdaptPass);
 }
@@ -246,10 +245,10 @@ void CSceneFxToneMapping::DrawLdr(CSceneFxNod& nod, CHmsTextureTarget& target)
 void CSceneFxToneMapping::MeasureLdr(CHmsTextureTarget& target)
 {
     target.CopyWindow(*GetBitmap(kLdrCopy), target.Camera->DrawRect);
-    const CPlugShaderApply& getLog = *GetShader(kLdrLogPass);
+    CPlugShaderApply& getLog = *GetShader(kLdrLogPass);
     SetFxConstant(getLog, "LumiVect_Epsilon", kLumiVectAndEpsilon);
     SetFxConstant(getLog, "ExposureAvg01_ST", { 1 / kLogScale, -kLogOffset / kLogScale, 0, 1 });
-    target.DrawFullScreen(GetBitmap(kLdrLog), *GetShader(kLdrLogPass), kDrawFlags);
+    target.DrawFullScreen(GetBitmap(kLdrLog), getLog, kDrawFlags);
     for (u32 i = kLdrLog; i < kLdrMean; ++i) target.Downsample(*GetBitmap(i + 1), *GetBitmap(i), 4, 1);
     Adapt(target, kAdaptLdrPass);
 }
@@ -272,9 +271,9 @@ void CSceneFxToneMapping::Adapt(CHmsTextureTarget& target, u32 pass)
     const u64 ticks = Viewport->FrameTicks - std::exchange(m_AdaptedTicks, Viewport->FrameTicks);
     const float share = GetFxAdaptation(m_Settings.HalfLife, TicksToSeconds(ticks), m_AdaptedFrame == frame - 1);
     m_AdaptedFrame = frame;
-    const CPlugShaderApply& adapt = *GetShader(pass);
+    CPlugShaderApply& adapt = *GetShader(pass);
     SetFxConstant(adapt, "AutoScaleMinMax_BlendSrcF",
                   { std::exp2(m_Settings.ExposureMin), std::exp2(m_Settings.ExposureMax), share, 1 });
     SetFxConstant(adapt, "Log2LumiScaleTrans", { kLogScale, kLogOffset, 0, 1 });
-    target.DrawFullScreen(&exposure, *GetShader(pass), kDrawFlags);
+    target.DrawFullScreen(&exposure, adapt, kDrawFlags);
 }

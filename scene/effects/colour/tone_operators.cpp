@@ -206,10 +206,10 @@ void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
         const u32 count = isDown ? size.y : size.x;
         for (u32 step = 1; step < count;) {
             const bool isFour = step * 4 <= count;
-            const CPlugShaderApply& sum = *GetShader(isFour ? kLumiSum4Pass : kLumiSum2Pass);
+            CPlugShaderApply& sum = *GetShader(isFour ? kLumiSum4Pass : kLumiSum2Pass);
             if (!std::exchange(isFirst, false)) Viewport->SwapBitmaps(*GetBitmap(kLumiSum), *GetBitmap(kFormerLumiSum));
             SetFxConstant(sum, "TcTrans", { isDown ? 0 : -float(step) * texel.x, isDown ? -float(step) * texel.y : 0 });
-            target.DrawFullScreen(GetBitmap(kLumiSum), *GetShader(isFour ? kLumiSum4Pass : kLumiSum2Pass), kDrawFlags);
+            target.DrawFullScreen(GetBitmap(kLumiSum), sum, kDrawFlags);
             step *= isFour ? 4 : 2;
         }
     }

@@ -22,7 +22,6 @@ static constexpr SFxTarget kEdges = { .Label = "FxCellEdge Edge", .ColorDepth = 
 static constexpr SFxPass kBlendEdges = { .Label = "BlendEdges",
                                          .Samplers = { { 0, CPlugBitmapApply::Replace } },
                                          .Blend = { EGxBlendFactor::Zero, EGxBlendFactor::OneMinusSrcAlpha } };
-static constexpr u32 kLargestBlur = 1024;
 
 static float GetBlurRatio(float centerOverEdges)
 {
@@ -32,7 +31,7 @@ static float GetBlurRatio(float centerOverEdges)
 // The weights fall from the middle to the ends as a bell does.
 float GetCellEdgeBlurScale(u32 texelCount, float centerOverEdges)
 {
-    const u32 count = std::clamp(texelCount, 1u, kLargestBlur);
+    const u32 count = std::clamp(texelCount, 1u, kLargestFxBlur);
     const float middle = std::max(float(count - 1) / 2, 0.5f);
     const float steepness = std::log(GetBlurRatio(centerOverEdges)) / (middle * middle);
     const auto weigh = [&](u32 texel) {
@@ -77,7 +76,7 @@ bool CSceneFxCellEdge::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         SetEdgeConstants(*detect, target.Projection, Viewport->GetSize().y);
         target.DrawFullScreen(GetBitmap(0), *detect, kDrawFlags);
         const float scale = GetCellEdgeBlurScale(BlurTexelCount, BlurCenterOverEdges);
-        target.Blur(*GetBitmap(0), { .Radius = float(std::clamp(BlurTexelCount, 1u, kLargestBlur)),
+        target.Blur(*GetBitmap(0), { .Radius = float(std::clamp(BlurTexelCount, 1u, kLargestFxBlur)),
                                      .CenterWeight = GetBlurRatio(BlurCenterOverEdges),
                                      .Scale = { scale, scale, scale, scale } });
     }

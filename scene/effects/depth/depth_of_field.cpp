@@ -3,7 +3,6 @@
 #include "core/chunk_rows.h"
 #include "plug/shading/device_level.h"
 #include "scene/effects/fx_nod.h"
-#include "system/config/config_display.h"
 #include "system/machine/graphics_adapter.h"
 
 #include <algorithm>
@@ -77,8 +76,7 @@ void CSceneFxDepthOfField::Follow(const CSceneFx& other)
 
 bool CSceneFxDepthOfField::CanBeActive() const
 {
-    const CSystemConfigDisplay* const display = GetDisplaySettings();
-    if (!CSceneFxCompo::CanBeActive() || !display || !display->PostFxEnable) return false;
+    if (!CSceneFxCompo::CanBeActive() || !ArePostEffectsEnabled()) return false;
     if (m_Level == SceneAlone && (SPlugDeviceLevel::GetCurrent().Major < 3 || !Programs[SceneAlone])) return false;
     return GraphicsAdapter.VideoMemoryMB >= 300;
 }

@@ -110,8 +110,7 @@ bool CSceneFxMotionBlur::CanBeActive() const
         constexpr u32 kNeeded = SHmsDeviceState::kDrawsSeveral | SHmsDeviceState::kKnowsMotion;
         return programs >= 1 && Viewport && (Viewport->Device.Caps & kNeeded) == kNeeded;
     }
-    const CSystemConfigDisplay* const display = GetDisplaySettings();
-    return display && display->PostFxEnable && programs >= 3 && GraphicsAdapter.VideoMemoryMB >= 50 &&
+    return ArePostEffectsEnabled() && programs >= 3 && GraphicsAdapter.VideoMemoryMB >= 50 &&
            T2_Fid_PHlsl_MotionLenCmp && HasVideoMemory(130);
 }
 

@@ -100,9 +100,8 @@ bool CSceneFxOccZCmp::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
         return true;
     }
     if (target.IsDrawing) {
-        constexpr u32 kLargestBlur = 1024;
         target.DrawFullScreen(GetBitmap(kToBlur), *Shader, kDrawFlags);
-        target.Blur(*GetBitmap(kToBlur), { .Radius = float(std::min(BlurTexelCount, kLargestBlur)) });
+        target.Blur(*GetBitmap(kToBlur), { .Radius = float(std::min(BlurTexelCount, kLargestFxBlur)) });
     }
     DrawFullScreen(target, *GetShader(0));
     return true;

@@ -1,0 +1,161 @@
+#pragma once
+
+#include "game/map/blocks/block_info.h"
+#include "game/map/blocks/block_skin.h"
+
+class CGameCtnBlockUnit;
+
+// A block on a map: a variant of its model in a cell, turned, with the pieces and decals that were drawn for it.
+class CGameCtnBlock : public CMwNod {
+    MW_CLASS(CGameCtnBlock, CMwNod)
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    CGameCtnBlock() = default;
+    struct SPlace {
+        GmNat3 Coord;
+        u32 Dir = kNorth;
+        u32 MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
+        bool IsGround = false, Editable = false;
+    };
+    CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGameCtnBlockSkin* skin = nullptr);
+    CGameCtnBlock(const CGameCtnBlock& source); // without what it shows in a scene
+    ~CGameCtnBlock() override;
+    CMwId* GetIdPtr() override;
+
+    // As maps hold it. Collection and default author are theirs.
+    static constexpr u32 kRecordVersion = 6;
+    void ArchiveMapRecord(CClassicArchive& archive, CMwId collection, CMwId defaultAuthor,
+                          u32 version = kRecordVersion);
+
+    // Its model, which may be missing.
+    void SetBlockModel(CGameCtnBlockInfo* model);
+    CGameCtnBlockInfoVariant* GetVariant() const;
+    bool IsKind(EBlockKind kind) const { return BlockInfo && BlockInfo->GetKind() == kind; }
+    bool IsFreeClip() const { return IsKind(EBlockKind::FreeClip); }
+    bool IsClip() const { return IsKind(EBlockKind::Clip) || IsFreeClip(); }
+    bool IsTerrain() const { return BlockInfo && BlockInfo->IsTerrain(); }
+    bool IsWayPoint(EWayPointType type) const { return BlockInfo && BlockInfo->WayPointType == type; }
+    bool IsStart() const { return IsWayPoint(EWayPointType::Start); }
+    bool IsStartFinish() const { return IsWayPoint(EWayPointType::StartFinish); }
+    bool IsFinish() const;     // without a model its name tells
+    bool IsCheckpoint() const; // likewise
+    bool HasPodium() const { return BlockInfo && BlockInfo->PodiumInfo; }
+    bool IsGenerator() const;
+    bool IsConductorOrGenerator() const;
+    CMwNodRef<CPlugCharPhySpecialProperty> GetCharPhySpecialProperty() const;
+    CGameWaypointSpecialProperty* GetWaypointSpecialProperty() const;
+    EMwParamResult UseCustomAnchor(); // a waypoint property of its own, to be changed
+    void UseDefaultAnchor() { WaypointSpecialProperty = {}; }
+
+    // Its cells.
+    CGameCtnBlockUnit* GetUnit(u32 index) const;
+    u32 FindUnitByOffset(const GmNat3& offset) const; // kNone
+    u32 CountFlaggedUnits() const;
+
+    // Where it is.
+    u32 GetClipFace() const; // the side of the cell that a clip closes; kNone for others
+    u32 GetEffectiveDir() const;
+    GmIso4 GetLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
+    GmIso4 GetSpawnLocation(const SGameCtnGrid& grid = g_GameCtnGrid) const;
+    SBlockBox GetPlacedBox() const;
+    u32 GetBlockScriptId() const;
+
+    // Drawn by their weights; what is excluded is drawn again, a few times.
+    u32 PickMobilVariant(std::span<const u32> exclusions = {}) const;
+    u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: no decals
+    void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }
+    void SetDecal(CMwId typeId, u32 intensity, std::span<const u32> exclusions = {});
+
+    // What a scene shows of it.
+    void BuildMobils();
+    void SetMobils(const CMwNodRef<CSceneMobil>& main, const CMwNodRef<CSceneMobil>& helper,
+                   const std::array<CMwNodRef<CSceneMobil>, 4>& extras = {});
+    void ReleaseMobils() { SetMobils({}, {}); }
+    void SetMobilsVisible(bool isVisible);
+    CSceneMobil* GetFirstMobil() const;
+    void ApplySkin(); // to the controls on it
+
+    // What the editor has put on its cells.
+    struct SIdentifierList {
+        std::vector<SGameCtnIdentifier> Identifiers;
+        u32 UnitIndex = 0;
+
+        void Archive(CClassicArchive& archive);
+    };
+    void SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> identifiers);
+    const SIdentifierList* FindIdentifierList(u32 unitIndex) const;
+
+    struct SFlags { // the word that files hold
+        u32 MobilIndex : 6 = 0;
+        u32 MobilVariantIndex : 6 = 0;
+        bool IsGround : 1 = false;
+        bool Editable : 1 = false;
+        bool IsPillar : 1 = false;
+        bool HasSkinOrAuthor : 1 = false;
+        bool HasReplacementUnits : 1 = false;
+        bool HasDecal : 1 = false;
+        bool HasIdentifierLists : 1 = false;
+        bool HasCharPhySpecialProperty : 1 = false;
+        bool HasWaypointSpecialProperty : 1 = false;
+        u32 VariantIndex : 6 = 0;
+        u32 Others : 5 = 0;
+    } Flags;
+    SGameCtnIdentifier Identifier;
+    CMwNodRef<CGameCtnBlockSkin> Skin;
+    CMwNodRef<CGameCtnBlockInfo> BlockInfo;
+    CMwNodRef<CPlugCharPhySpecialProperty> CharPhySpecialProperty; // in the place of the model's
+    CMwNodRef<CGameWaypointSpecialProperty> WaypointSpecialProperty;
+    CFastArray<CMwNodRef<CGameCtnBlockUnit>> BlockUnits;
+    CMwNodRef<CSceneMobil> Mobil, HelperMobil;
+    std::array<CMwNodRef<CSceneMobil>, 4> ExtraMobils;
+    CMwId DecalTypeId;
+    u32 DecalIntensity = kNone, DecalIndex = kNone;
+    GmNat3 Coord; // x and z may be -1: one cell outside the map
+    ECardinalDir Dir = kNorth;
+    CMwId AppliedTerrainModifierId;
+    std::vector<SIdentifierList> IdentifierLists;
+    bool IsOldFormat = false;
+    bool IsCovered = false; // a block stands on this ground
+    s32 SceneIndex = -1;
+    bool IsTopClip = false, IsBottomClip = false;
+
+private:
+    void TakeOldFlags(u32 flags);
+    void ArchiveSkin(CClassicArchive& archive);
+    CGameCtnBlockInfoMobil* GetMobilEntry() const;
+    bool CanHaveAnchor() const { return BlockInfo && BlockInfo->WaypointSpecialProperty; }
+    EGameCollection GetCollection() const { return GetCollectionIndex(Identifier.Collection); }
+    u32 GetMobilIndex() const { return Flags.MobilIndex; }
+
+    CMwId m_ScriptId; // kept for whoever asks for the id
+};
+
+// A cell that a block covers, with what the model says of it turned as the block is.
+class CGameCtnBlockUnit : public CMwNod {
+    MW_CLASS(CGameCtnBlockUnit, CMwNod)
+
+    CGameCtnBlockUnit() = default;
+    CGameCtnBlockUnit(CGameCtnBlock& block, CGameCtnBlockUnitInfo& model, const GmNat3& offset);
+    CGameCtnBlockUnit(const CGameCtnBlockUnit& source, CGameCtnBlock& block);
+
+    CMwNodRef<CGameCtnBlockInfoClip> GetClip(u32 side) const;
+    void SetClip(u32 side, const CMwNodRef<CGameCtnBlockInfoClip>& clip);
+    GmNat3 GetAbsoluteCoord() const;
+    bool TestPlacePylon(u32 place) const { return place < 8 && PlacePylons >> place & 1; }
+    bool TestAcceptPylon(u32 place) const { return place < 8 && AcceptPylons >> place & 1; }
+    void SetPlacePylons(u32 modelMask) { PlacePylons = Turn(modelMask); }
+    void SetAcceptPylons(u32 modelMask) { AcceptPylons = Turn(modelMask); }
+    bool HasReplacement() const { return BlockUnitModel && BlockUnitModel->ReplacementBlockInfo; }
+    CGameCtnBlockInfoVariant::EGroundLevel GetSideStatus(u32 side) const;
+
+    CGameCtnBlock* Block = nullptr; // none once it is gone
+    CMwNodRef<CGameCtnBlockUnitInfo> BlockUnitModel;
+    std::array<CMwNodRef<CGameCtnBlockInfoClip>, 4> Clips; // by the sides of the world
+    CMwNodRef<CGameCtnBlockInfoClip> TopClip, BottomClip;
+    GmNat3 Offset;
+    u32 PlacePylons = 0, AcceptPylons = 0; // two places for each side of the world, as bits
+
+private:
+    u32 Turn(u32 modelMask) const;
+};

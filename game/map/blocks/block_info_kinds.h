@@ -1,0 +1,96 @@
+#pragma once
+
+#include "game/map/blocks/block_info.h"
+
+// What distinguishes the kinds: the pieces that their variants show, by slot, and the cells of a new model.
+struct SBlockKindInfo {
+    u32 ClassId;
+    EBlockKind Kind;
+    std::initializer_list<const char*> GroundSlots, AirSlots;
+    u32 UnitHeight = 1; // new blocks cover that many cells, one above the other
+};
+
+// A kind without anything of its own.
+#define BLOCK_KIND(name)                                                                                               \
+    class name : public CGameCtnBlockInfo {                                                                            \
+        MW_CLASS(name, CGameCtnBlockInfo)                                                                              \
+    }
+BLOCK_KIND(CGameCtnBlockInfoClassic);
+BLOCK_KIND(CGameCtnBlockInfoSlope);
+// Terrain: the ground of a zone, and where several meet.
+BLOCK_KIND(CGameCtnBlockInfoFlat);
+BLOCK_KIND(CGameCtnBlockInfoTransition);
+
+// Terrain between two zones.
+class CGameCtnBlockInfoFrontier : public CGameCtnBlockInfo {
+    MW_CLASS(CGameCtnBlockInfoFrontier, CGameCtnBlockInfo)
+
+    CGameCtnBlockInfoFrontier();
+
+    bool HasHeightUnits = false; // the collection has added a cell for each level between the zones
+};
+
+class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {
+    MW_CLASS(CGameCtnBlockInfoRoad, CGameCtnBlockInfo)
+
+    CMwNodRef<CGameCtnBlockInfoSlope> Slope;
+};
+
+// Fills a rectangle: the middle, its sides and its corners.
+class CGameCtnBlockInfoRectAsym : public CGameCtnBlockInfo {
+    MW_CLASS(CGameCtnBlockInfoRectAsym, CGameCtnBlockInfo)
+
+    static u32 GetTShapedSlot(u32 side, u32 dir) { return (side + dir - 1) % 4 + 1; }    // of the sides 1 to 4
+    static u32 GetCornerSlot(u32 corner, u32 dir) { return (corner + dir - 5) % 4 + 5; } // of the corners 5 to 8
+};
+
+enum class EClipType : u32 { ClassicClip, FreeClipSide, FreeClipTop, FreeClipBottom };
+template <>
+inline constexpr SMwEnum EnumOf<EClipType> = { "EnumClipType::",
+                                               { "ClassicClip", "FreeClipSide", "FreeClipTop", "FreeClipBottom" } };
+
+// Where a block ends: two that face each other connect, or close what is open.
+class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
+    MW_CLASS(CGameCtnBlockInfoClip, CGameCtnBlockInfo)
+
+    CGameCtnBlockInfoClip();
+    void OnArchiveRead() override;
+    EBlockKind GetKind() const override { return IsFree() ? EBlockKind::FreeClip : EBlockKind::Clip; }
+
+    bool IsFree() const { return ClipType != EClipType::ClassicClip; }
+    bool HasSameIdentity(const CGameCtnBlockInfoClip& other) const; // whoever made them
+    bool IsCompatibleClip(const CGameCtnBlockInfoClip* other) const;
+    bool IsCompatibleFreeClip(const CGameCtnBlockInfoClip& other, u32 dirThis, u32 dirOther) const;
+
+    CMwId ASymmetricalClipId; // the one that it connects to, when that is not its own kind
+    EClipType ClipType = EClipType::ClassicClip;
+    bool IsFullFreeClip = false;
+    bool IsExclusiveFreeClip = false;
+    bool CanBeDeletedByFullFreeClip = true;
+    bool HasPassingPoint = false;
+    float PassingPointPosX = 0, PassingPointPosY = 0, PassingPointRoll = 0, PassingPointPitch = 0;
+
+private:
+    bool Connects(const CGameCtnBlockInfoClip& other) const;
+    void ReadOldPartner(CClassicArchive& archive);
+};
+
+enum class EPylonAmount : u32 { Four, Eight };
+template <> inline constexpr SMwEnum EnumOf<EPylonAmount> = { "PylonAmount", { "Pylons x 4", "Pylons x 8" } };
+enum class EPylonPlacement : u32 { RoadCore, RoadExterior };
+template <>
+inline constexpr SMwEnum EnumOf<EPylonPlacement> = { "PylonPlacement",
+                                                     { "Sustain Road Core", "Sustain Road Exterior" } };
+
+// Holds up what stands in the air.
+class CGameCtnBlockInfoPylon : public CGameCtnBlockInfo {
+    MW_CLASS(CGameCtnBlockInfoPylon, CGameCtnBlockInfo)
+
+    CGameCtnBlockInfoPylon() { IsInternal = true; }
+    void OnArchiveRead() override;
+
+    EPylonAmount PylonAmount = EPylonAmount::Eight;
+    EPylonPlacement PylonPlacement = EPylonPlacement::RoadExterior;
+    float PylonOffset = 4;
+    s32 BlockHeightOffset = -1;
+};

@@ -1,0 +1,380 @@
+#include "core/class_registry.h"
+#include "core/log.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/terrain/zone_transition.h"
+#include "plug/geometry/tree_visual_mip.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "scene/objects/mobil.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+#include <random>
+#include <zlib.h>
+
+static CMwNodRef<CGameCtnBlockInfo> MakeBlock(u32 classId)
+{
+    return static_cast<CGameCtnBlockInfo*>(CreateNodByClassId(classId));
+}
+
+TEST(BlockInfoVariant, IsStoredAsEver)
+{
+    CGameCtnBlockInfoVariantAir air;
+    CGameCtnBlockInfoVariantGround ground;
+    const struct {
+        CMwNod& Nod;
+        size_t Size;
+        u32 Crc;
+    } cases[] = { { air, 156, 0x74801D30 }, { ground, 180, 0x2F3443C3 } };
+    for (const auto& [nod, size, crc] : cases) {
+        const std::vector<u8> bytes = Save(nod);
+        EXPECT_EQ(bytes.size(), size);
+        EXPECT_EQ(crc32(0, bytes.data(), u32(bytes.size())), crc);
+    }
+}
+
+TEST(BlockInfoVariant, CoversItsCells)
+{
+    CGameCtnBlockInfoVariantGround variant;
+    variant.AddUnit({ 0, 0, 0 });
+    variant.AddUnit({ 2, 0, 1 });
+    variant.UpdateDerived(EBlockKind::Classic);
+    EXPECT_EQ(variant.Size, (GmNat3{ 3, 1, 2 }));
+    EXPECT_EQ(variant.OffsetBoundingBox, (SBlockBox{ {}, { 2, 0, 1 } }));
+
+    // Clips lead to the next cell, but for those of clips and roads.
+    const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
+    variant.BlockUnitInfos[0]->SetClip(kEast, clip);
+    variant.UpdateDerived(EBlockKind::Classic);
+    EXPECT_EQ(variant.OffsetBoundingBox.Min, (GmInt3{ -1, 0, 0 }));
+    EXPECT_EQ(variant.GetPlacedBox({ 5, 0, 5 }, kSouth), (SBlockBox{ { 5, 0, 5 }, { 8, 0, 6 } }));
+    variant.UpdateDerived(EBlockKind::Clip);
+    EXPECT_EQ(variant.OffsetBoundingBox.Min, GmInt3());
+}
+
+TEST(BlockInfoVariant, IsAsSymmetricalAsItsClips)
+{
+    const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
+    CGameCtnBlockInfoVariantGround variant;
+    variant.AddUnit().SetClip(kNorth, clip);
+    variant.ManualSymmetries = { true, true, true, true };
+    const auto symmetries = [&] {
+        variant.UpdateDerived(EBlockKind::Classic);
+        const auto& [h, v, d1, d2] = variant.VolumeSymmetries;
+        return std::vector<bool>{ h, v, d1, d2 };
+    };
+    EXPECT_EQ(symmetries(), (std::vector<bool>{ false, true, false, false }));
+    EXPECT_FALSE(variant.ManualSymmetries.H) << "what its cells do not have, no model may claim";
+    EXPECT_TRUE(variant.ManualSymmetries.V);
+    variant.BlockUnitInfos[0]->SetClip(kWest, clip);
+    EXPECT_EQ(symmetries(), (std::vector<bool>{ false, false, true, false }));
+}
+
+// A turned block covers the cells in which its own location shows it.
+TEST(BlockInfoVariant, TurnsItsCells)
+{
+    const GmNat3 wide{ 3, 1, 2 };
+    EXPECT_EQ(RotateUnitOffset({}, wide, kEast), (GmInt3{ 1, 0, 0 }));
+    EXPECT_EQ(RotateUnitOffset({}, wide, kSouth), (GmInt3{ 2, 0, 1 }));
+    EXPECT_EQ(RotateUnitOffset({}, wide, kWest), (GmInt3{ 0, 0, 2 }));
+
+    std::mt19937 random(1);
+    const SGameCtnGrid grid;
+    for (u32 i = 0; i < 1000; ++i) {
+        const GmNat3 size{ 1 + u32(random() % 5), 1, 1 + u32(random() % 5) };
+        const GmNat3 cell{ u32(random() % size.x), 0, u32(random() % size.z) };
+        const u32 dir = random() % 4;
+        GmVec3 centre = grid.CellCenterToWorld(cell);
+        centre.MultIso4(grid.BlockLocation({}, dir, size));
+        const GmNat3 found = grid.WorldToCell(centre, { 16, 16, 16 });
+        const GmInt3 turned = RotateUnitOffset({ s32(cell.x), 0, s32(cell.z) }, size, dir);
+        EXPECT_EQ((GmInt3{ s32(found.x), 0, s32(found.z) }), turned) << size.x << ' ' << size.z << ' ' << dir;
+    }
+}
+
+TEST(BlockInfo, KindsHaveTheirSlots)
+{
+    const struct {
+        u32 ClassId;
+        u32 GroundSlots, AirSlots, GroundUnits, AirUnits;
+        std::string LastGroundSlot;
+    } cases[] = {
+        { ClassIdOf<CGameCtnBlockInfoFlat>, 1, 0, 1, 0, "MobilsGround" },
+        { ClassIdOf<CGameCtnBlockInfoFrontier>, 14, 0, 1, 0, "MobilsCross" },
+        { ClassIdOf<CGameCtnBlockInfoTransition>, 12, 0, 1, 0, "Overlap-Right" },
+        { ClassIdOf<CGameCtnBlockInfoClassic>, 1, 1, 1, 1, "MobilsGround" },
+        { ClassIdOf<CGameCtnBlockInfoRoad>, 6, 6, 1, 1, "MobilsGroundCross" },
+        { ClassIdOf<CGameCtnBlockInfoClip>, 1, 1, 1, 1, "MobilsGround" },
+        { ClassIdOf<CGameCtnBlockInfoSlope>, 2, 4, 2, 2, "MobilsGroundStart" },
+        { ClassIdOf<CGameCtnBlockInfoPylon>, 2, 7, 1, 1, "MobilsTopGround" },
+        { ClassIdOf<CGameCtnBlockInfoRectAsym>, 9, 9, 1, 1, "MobilsGroundCornerSW" },
+    };
+    for (const auto& [classId, groundSlots, airSlots, groundUnits, airUnits, lastSlot] : cases) {
+        const CMwNodRef<CGameCtnBlockInfo> block = MakeBlock(classId);
+        SCOPED_TRACE(block->GetClassInfo().Name);
+        EXPECT_EQ(std::data(block->GetKindInfo().GroundSlots)[groundSlots - 1], lastSlot);
+        block->OnCreate();
+        EXPECT_EQ(block->VariantBaseGround->MobilSlots.size(), groundSlots);
+        EXPECT_EQ(block->VariantBaseAir->MobilSlots.size(), airSlots);
+        EXPECT_EQ(block->VariantBaseGround->BlockUnitInfos.size(), groundUnits);
+        EXPECT_EQ(block->VariantBaseAir->BlockUnitInfos.size(), airUnits);
+
+        const CMwNodRef<CGameCtnBlockInfo> loaded = MakeBlock(classId);
+        ASSERT_TRUE(Load(*loaded, "01 DE CA FA"));
+        EXPECT_EQ(loaded->VariantBaseGround->MobilSlots.size(), groundSlots);
+        EXPECT_EQ(loaded->VariantBaseAir->MobilSlots.size(), airSlots);
+    }
+}
+
+TEST(BlockInfo, WritesItsChunksInOrder)
+{
+    CGameCtnBlockInfoClassic block;
+    for (const auto letter : { CClassicArchive::R, CClassicArchive::E }) {
+        const std::vector<u8> bytes = Save(block, letter);
+        std::string chunks;
+        for (size_t i = 0; i + 4 <= bytes.size(); ++i)
+            if (bytes[i + 1] == 0xE0 && bytes[i + 2] == 4 && bytes[i + 3] == 3) chunks += ToHex({ &bytes[i], 1 }) + ' ';
+        EXPECT_EQ(ToHex(Hex(chunks)),
+                  ToHex(Hex(letter == CClassicArchive::R ? "09 0F 13 15 17 20 23 26 27 28 29 2A 2B 2C 2E"
+                                                         : "09 0F 13 15 17 20 22 23 26 27 28 29 2A 2B 2C 2E")));
+    }
+}
+
+TEST(BlockInfo, NumbersItsVariants)
+{
+    CGameCtnBlockInfoClassic block;
+    EXPECT_EQ(block.GetVariantCount(), 2u);
+    EXPECT_FALSE(block.GetVariantGround(1));
+    block.AdditionalVariantsGround = { new CGameCtnBlockInfoVariantGround, new CGameCtnBlockInfoVariantGround };
+    block.AdditionalVariantsAir = { new CGameCtnBlockInfoVariantAir };
+    const CGameCtnBlockInfo::SVariantIndex expected[] = { { true, 0 }, { false, 0 }, { true, 1 },
+                                                          { true, 2 }, { false, 1 }, {} };
+    const auto variants = block.GetVariants();
+    for (u32 i = 0; i < std::size(expected); ++i) {
+        EXPECT_EQ(block.SplitVariantIndex(i), expected[i]) << i;
+        EXPECT_EQ(block.GetVariant(expected[i].IsGround, expected[i].Index), i < 5 ? variants[i] : nullptr) << i;
+    }
+}
+
+// Old files say in the name of a block what waypoint it is.
+TEST(BlockInfo, OldNamesTellWaypoints)
+{
+    const struct {
+        u32 ClassId;
+        std::string Name;
+        bool IsPillar;
+        EWayPointType Type;
+    } cases[] = {
+        { ClassIdOf<CGameCtnBlockInfoClassic>, "xStartLine", false, EWayPointType::Start },
+        { ClassIdOf<CGameCtnBlockInfoClassic>, "xStartLine", true, EWayPointType::None },
+        { ClassIdOf<CGameCtnBlockInfoClassic>, "StartFinishLine", false, EWayPointType::StartFinish },
+        { ClassIdOf<CGameCtnBlockInfoFlat>, "xCheckpoint", false, EWayPointType::Checkpoint },
+        { ClassIdOf<CGameCtnBlockInfoFlat>, "xcheckpoint", false, EWayPointType::None },
+        { ClassIdOf<CGameCtnBlockInfoFlat>, "Finish", false, EWayPointType::None },
+    };
+    for (const auto& [classId, name, isPillar, type] : cases) {
+        const CMwNodRef<CGameCtnBlockInfo> block = MakeBlock(classId);
+        block->IsPillar = isPillar;
+        const std::vector<u8> text(name.begin(), name.end());
+        ASSERT_TRUE(Load(*block, "02 A0 01 03  03 00 00 00  00 00 00 40 " + ToHex({ { u8(text.size()) } }) +
+                                     " 00 00 00 " + ToHex(text) + " FF FF FF FF  FF FF FF FF  01 DE CA FA"));
+        EXPECT_EQ(block->WayPointType, type) << name;
+    }
+}
+
+TEST(BlockInfo, OldCellsNameTheGroundBelow)
+{
+    CGameCtnBlockInfoClassic block;
+    for (const GmNat3& offset : { GmNat3{ 0, 0, 0 }, GmNat3{ 0, 1, 0 }, GmNat3{ 1, 0, 0 } })
+        block.VariantBaseGround->AddUnit(offset);
+    ASSERT_TRUE(Load(block, "02 E0 04 03  03 00 00 00  00 00 00 40  04 00 00 00 44 69 72 74  01 DE CA FA"));
+    const auto& terrains = block.VariantBaseGround->AutoTerrains;
+    ASSERT_EQ(terrains.size(), 2u);
+    EXPECT_EQ(terrains[1]->Offset, (GmInt3{ 1, 0, 0 }));
+    EXPECT_EQ(terrains[1]->Genealogy->CurrentZoneId, CMwId("Dirt"));
+    EXPECT_EQ(terrains[1]->Genealogy->CurrentIndex, 5u);
+}
+
+// Nothing tells where a chunk ends: one that is read too far or not far enough loses the file.
+TEST(BlockInfo, OldChunksEndWhereTheyDid)
+{
+    const std::string zero = "00 00 00 00 ", none = "FF FF FF FF ", id = "03 00 00 00 " + none,
+                      list = "0A 00 00 00 " + zero;
+    const auto zeros = [&](u32 count) {
+        std::string text;
+        while (count--) text += zero;
+        return text;
+    };
+    // An id, six numbers with a flag among them, pillars, cells, and two slots on the ground for one in the air.
+    const std::string base = id + zeros(6) + none + zeros(2) + "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero;
+    const std::pair<const char*, std::string> chunks[] = {
+        { "00", base + none },
+        { "01", base },
+        { "02", id },
+        { "03", zeros(2) + id },
+        { "04", base + zero + "00 00 00" },
+        { "05", base + zeros(2) + "00" },
+        { "06", zero + id },
+        { "07", zeros(12) },
+        { "08", base + zeros(2) + "00  01 00 00 00 61" },
+        { "0A", zero + none + none },
+        { "0B", zero + none + none + none },
+        { "0C", zeros(24) },
+        { "0D", zero },
+        { "0E", zero + none + none + none },
+        { "11", list + list },
+        { "12", none + none },
+        { "14", none },
+        { "16", zero },
+        { "18", "01 00 00 00 " + zeros(3) + none },
+        { "19", list },
+        { "1A", list + zeros(2) },
+        { "1B", list },
+        { "1C", id + zeros(2) },
+        { "1D", zeros(5) + none + zeros(2) },
+        { "1E", "02 00 00 00 " + zeros(2) + "01 00 00 00 " + zero },
+        { "1F", none },
+        { "21", none + zeros(11) },
+        { "24", none + zero },
+        { "25", zero },
+    };
+    for (const auto& [chunk, body] : chunks) {
+        CGameCtnBlockInfoClassic block;
+        EXPECT_TRUE(Load(block, chunk + std::string(" E0 04 03 ") + body + "01 DE CA FA")) << chunk;
+    }
+}
+
+TEST(BlockInfo, ReadsOldChunks)
+{
+    CGameCtnBlockInfoClassic block;
+    ASSERT_TRUE(Load(block, "2B E0 04 03  00 00 00 00  01 00 00 00  01 00 00 00"              // a generator
+                            "2D E0 04 03  01 00 00 00"                                        // obsolete
+                            "10 E0 04 03  01 00 00 00  01 00 00 00  02 00 00 00  03 00 00 00" // a record of old
+                            "00 00 00 00  02 00 00 00  AA BB  00 00 00 00  01 DE CA FA"));
+    EXPECT_EQ(block.BaseType, EBlockBaseType::Generator);
+    EXPECT_EQ(block.ProdState, EProdState::Obsolete);
+
+    CGameCtnBlockInfoClip clip;
+    ASSERT_TRUE(Load(clip, "03 30 05 03  01 00 00 00  01 DE CA FA"));
+    EXPECT_EQ(clip.ClipType, EClipType::FreeClipSide);
+
+    CGameCtnBlockInfoPylon pylon;
+    pylon.VariantBaseGround->ResetMobilSlots(24);
+    for (const u32 slot : { 15, 16, 22, 23 }) {
+        const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+        pylon.VariantBaseGround->AddMobil(slot, mobil.Get());
+    }
+    ASSERT_TRUE(Load(pylon, "01 50 05 03  00 00 80 3F  01 00 00 00  FE FF FF FF  01 DE CA FA"));
+    EXPECT_EQ(pylon.PylonAmount, EPylonAmount::Four);
+    EXPECT_EQ(pylon.PylonPlacement, EPylonPlacement::RoadExterior);
+    EXPECT_EQ(pylon.VariantBaseGround->MobilSlots.size(), 2u);
+    EXPECT_EQ(pylon.VariantBaseAir->MobilSlots.size(), 7u);
+    EXPECT_TRUE(pylon.VariantBaseGround->GetMobil(0, 0) && pylon.VariantBaseGround->GetMobil(1, 7));
+    EXPECT_TRUE(pylon.VariantBaseAir->GetMobil(0, 0) && pylon.VariantBaseAir->GetMobil(6, 0));
+}
+
+TEST(BlockInfoClip, ConnectsWithItsPartner)
+{
+    CGameCtnBlockInfoClip a, b;
+    a.Ident.Id = CMwId("A");
+    b.Ident.Id = CMwId("B");
+    EXPECT_TRUE(a.IsCompatibleClip(&a));
+    EXPECT_FALSE(a.IsCompatibleClip(&b));
+    a.ASymmetricalClipId = b.Ident.Id;
+    EXPECT_TRUE(a.IsCompatibleClip(&b));
+    EXPECT_FALSE(a.IsCompatibleClip(&a));
+
+    a.ClipType = b.ClipType = EClipType::FreeClipSide;
+    EXPECT_TRUE(b.IsCompatibleClip(&a)) << "free ones take each other";
+    EXPECT_TRUE(a.IsCompatibleFreeClip(b, kEast, kWest));
+    EXPECT_FALSE(a.IsCompatibleFreeClip(b, kEast, kEast));
+    EXPECT_FALSE(b.IsCompatibleFreeClip(a, kEast, kWest));
+    a.IsFullFreeClip = true;
+    EXPECT_TRUE(b.IsCompatibleFreeClip(a, kEast, kEast));
+}
+
+TEST(BlockInfo, CountsItsVertices)
+{
+    const auto makeTree = [](u32 vertexCount) {
+        const CMwNodRef<CPlugTree> tree = new CPlugTree;
+        const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
+        visual->SetVertexCount(vertexCount);
+        tree->SetVisual(visual.Get());
+        return tree;
+    };
+    CGameCtnBlockInfoClassic block;
+    block.OnCreate();
+    EXPECT_EQ(CGameCtnBlockInfoClassic().GetStatsText(), "??");
+    const CMwNodRef<CSceneMobil> plain = new CSceneMobil, detailed = new CSceneMobil;
+    plain->SetTree(makeTree(3000).Get());
+    const CMwNodRef<CPlugTreeVisualMip> levels = new CPlugTreeVisualMip;
+    levels->AddLevel(makeTree(5000).Get(), 10);
+    levels->AddLevel(makeTree(1000).Get(), 100);
+    detailed->SetTree(levels.Get());
+    block.VariantBaseGround->AddMobil(0, plain.Get());
+    block.VariantBaseGround->AddMobil(0, detailed.Get());
+    EXPECT_EQ(block.GetStatsText(), "3 000vu");
+    EXPECT_EQ(block.GetStatsTextWide(), u"   Ground: 1xz 1000-3000v 50%lod(50%ld)");
+}
+
+TEST(BlockInfo, TellsZonesTheirHeight)
+{
+    CGameCtnZoneFrontier frontier;
+    frontier.BlockInfoFrontier = new CGameCtnBlockInfoFrontier;
+    for (u32 y = 0; y < 3; ++y) frontier.BlockInfoFrontier->VariantBaseGround->AddUnit({ 0, y, 0 });
+    ASSERT_TRUE(Load(frontier, "01 DE CA FA"));
+    EXPECT_EQ(frontier.Height, 3u);
+}
+
+TEST(BlockInfo, TellsTransitionsTheirMirrorImage)
+{
+    CMwNodRef<CGameCtnZoneTransition> zone = new CGameCtnZoneTransition, mirrored = new CGameCtnZoneTransition;
+    const CMwNodRef<CGameCtnBlockInfoTransition> partner = new CGameCtnBlockInfoTransition;
+    zone->BlockInfoTransition = new CGameCtnBlockInfoTransition;
+    CGameCtnZoneGenealogy column;
+    column.SetCurrentZone(zone.Get(), 0, kEast);
+    zone->BlockInfoTransition->VariantBaseGround->ManualSymmetries.V = true;
+    column.Mirror(true);
+    EXPECT_EQ(column.Dir, kWest);
+
+    zone->BlockInfoTransition->SymmetricalBlockInfoConnected = partner.Get();
+    column.Mirror(true);
+    EXPECT_EQ(column.CurrentZone, zone.Get()) << "no zone has the partner";
+    partner->ZoneLink = mirrored.Get();
+    zone->BlockInfoTransition->Dir = kNorth;
+    column.Mirror(true);
+    EXPECT_EQ(column.CurrentZone, mirrored.Get());
+    EXPECT_EQ(column.Dir, kEast);
+}
+
+TEST(BlockInfo, ModelsMayReplaceEachOther)
+{
+    const CLogCapture quiet;
+    CInstallation files;
+    const size_t countBefore = CGameCtnBlockInfo::GetAll().size();
+    const auto getReplacement = [](const CGameCtnBlockInfo& block) {
+        return block.VariantBaseGround->BlockUnitInfos.at(0)->ReplacementBlockInfo.Get();
+    };
+    {
+        const CMwNodRef<CGameCtnBlockInfo> a = new CGameCtnBlockInfoClassic, b = new CGameCtnBlockInfoRoad;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"B.kvz", *b, files->GetDataFolder()));
+        a->VariantBaseGround->AddUnit().ReplacementBlockInfo = b;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"A.kvz", *a, files->GetDataFolder()));
+        b->VariantBaseGround->AddUnit().ReplacementBlockInfo = a;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"B.kvz", *b, files->GetDataFolder()));
+        CGameCtnBlockInfo::ReleaseRings();
+        EXPECT_EQ(getReplacement(*b), a.Get()) << "somebody holds them";
+    }
+    CGameCtnBlockInfo::ReleaseRings();
+    EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
+
+    CMwNodRef<CGameCtnBlockInfo> a =
+        LoadNodRefFromFid<CGameCtnBlockInfo>(*files->GetDataFolder()->GetOrCreateFidByPath(u"A.kvz"));
+    ASSERT_TRUE(a);
+    ASSERT_TRUE(getReplacement(*a));
+    EXPECT_EQ(getReplacement(*getReplacement(*a)), a.Get());
+    EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore + 2);
+    a = {};
+    CGameCtnBlockInfo::ReleaseRings();
+    EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
+}

@@ -1,0 +1,487 @@
+#include "game/map/blocks/block_info_variant.h"
+
+#include "core/bits.h"
+#include "core/chunk_rows.h"
+#include "core/members/member_tags.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "hms/item.h"
+#include "plug/physics/surface.h"
+#include "scene/objects/mobil.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+// The list of one slot. Tools may also add a solid.
+#define MOBILS(name, slot)                                                                                             \
+    VALUE(MobilSlot, name, .Target = ClassIdOf<CMwNod>, .Access = kReadWrite | kAdd | kRemove | kNeverNull,            \
+          GET(GetMobils<slot>), .Add = SetterOf<&Self::AddMobilTo<slot>>(&Self::AddMobilTo<slot>),                     \
+          .Sub = SetterOf<&Self::RemoveMobilFrom<slot>>(&Self::RemoveMobilFrom<slot>))
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
+    .ClassId = 0x0315B000,
+    .Members = {
+        NODE(BlockUnitInfos, CGameCtnBlockUnitInfo, .Access = kReadWrite | kNeverNull),
+        FIELD(Name),
+        VALUE(bool, IsAllUnderground, .Access = kRead, GET(IsAllUnderground)),
+        VALUE(bool, IsPartUnderground, .Access = kRead, GET(IsPartUnderground)),
+        FIELD(Size, .Access = kRead),
+        FIELD(HelperMobil, .Target = ClassIdOf<CMwNod>, SET(SetHelperMobil)),
+        NODE(WayPointTriggerSolid, CPlugSolid),
+        FIELD(PhysicsModTriggerType),
+        NODE(PhysicsModTriggerSolid, CPlugSolid),
+        NODE(ScreenInteractionTriggerSolid, CPlugSolid),
+        FIELD(FacultativeHelperMobil, .Target = ClassIdOf<CMwNod>, SET(SetFacultativeHelperMobil)),
+        FIELD_AS(HasManualSymmetryH, ManualSymmetries.H),
+        FIELD_AS(HasManualSymmetryV, ManualSymmetries.V),
+        FIELD_AS(HasManualSymmetryD1, ManualSymmetries.D1),
+        FIELD_AS(HasManualSymmetryD2, ManualSymmetries.D2),
+        FIELD_AS(HasVolumeSymmetryH, VolumeSymmetries.H, .Access = kRead),
+        FIELD_AS(HasVolumeSymmetryV, VolumeSymmetries.V, .Access = kRead),
+        FIELD_AS(HasVolumeSymmetryD1, VolumeSymmetries.D1, .Access = kRead),
+        FIELD_AS(HasVolumeSymmetryD2, VolumeSymmetries.D2, .Access = kRead),
+        FIELD(HasFreeClips, .Access = kRead),
+        FIELD(SymmetricalVariantIndex),
+        FIELD(CardinalDir),
+        BITS(IsObsoleteVariant, VariantFlags),
+        BITS(IsFakeReplacement, VariantFlags),
+        BITS(AutoChangeVariantOff, VariantFlags),
+        BITS(DontPlaySound1, VariantFlags),
+        BITS(DontPlaySound2, VariantFlags),
+        FIELD(MultiDir),
+        FIELD(SpawnLoc),
+        FIELD_AS(OffsetBoundingBoxMin, OffsetBoundingBox.Min, .Access = kRead),
+        FIELD_AS(OffsetBoundingBoxMax, OffsetBoundingBox.Max, .Access = kRead),
+        MOBILS(Mobils00, 0), MOBILS(Mobils01, 1), MOBILS(Mobils02, 2), MOBILS(Mobils03, 3), MOBILS(Mobils04, 4),
+        MOBILS(Mobils05, 5), MOBILS(Mobils06, 6), MOBILS(Mobils07, 7), MOBILS(Mobils08, 8), MOBILS(Mobils09, 9),
+        MOBILS(Mobils10, 10), MOBILS(Mobils11, 11), MOBILS(Mobils12, 12), MOBILS(Mobils13, 13), MOBILS(Mobils14, 14),
+        FIELD(VariantBaseType),
+        FIELD_AS(BlockUnitModels, BlockUnitInfos, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(
+            it.ArchiveUnits(archive);
+            DoFields(archive, it.ManualSymmetries, it.SpawnLoc, it.Name))},
+        {0x001, kReadOnly, RUNS(
+            it.ArchiveMobils(archive);
+            DoFields(archive, it.LegacyTrigger, it.HelperMobil, it.FacultativeHelperMobil))},
+        {0x002, kSaved, STORES(it.MultiDir)},
+        {0x003, kSaved, RUNS(
+            u32 version = 1;
+            if (!CheckChunkVersion(archive, &version)) return;
+            DoFields(archive, it.SymmetricalVariantIndex);
+            if (version == 0) return DoFields(archive, it.CardinalDir);
+            u8 dir = u8(it.CardinalDir);
+            u8 type = u8(it.VariantBaseType);
+            DoFields(archive, dir, type);
+            it.CardinalDir = ECardinalDir(dir);
+            it.VariantBaseType = EVariantBaseType(type))},
+        {0x004, kSaved, RUNS(DoBits(archive, &it.VariantFlags))},
+        {0x005, kSaved, VERSIONED(0, {
+            it.ArchiveMobils(archive);
+            DoFields(archive, it.HelperMobil, it.FacultativeHelperMobil);
+        })},
+        {0x006, kSaved, RUNS(it.ArchiveTriggers(archive))},
+    },
+};
+
+MW_CLASS_TABLE(CGameCtnBlockInfoVariantGround) = {
+    .ClassId = 0x0315C000,
+    .Factory = MwNew<CGameCtnBlockInfoVariantGround>,
+    .Members = {
+        NODE(AutoTerrains, CGameCtnAutoTerrain, .Access = kReadWrite | kNeverNull),
+        FIELD(AutoTerrainWithFrontiers),
+        FIELD(AutoTerrainHeightOffset),
+        FIELD(AutoTerrainPlaceType),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(
+            it.ArchiveAutoTerrains(archive);
+            DoFields(archive, bool()))},
+        {0x001, kSaved, VERSIONED(0, {
+            it.ArchiveAutoTerrains(archive);
+            DoFields(archive, it.AutoTerrainPlaceType);
+        })},
+    },
+};
+
+MW_CLASS_TABLE(CGameCtnBlockInfoVariantAir) = {
+    .ClassId = 0x0315D000,
+    .Factory = MwNew<CGameCtnBlockInfoVariantAir>,
+    .Members = {
+        NODE(PillarsForCompatibility, CGameCtnBlockInfo),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(it.PillarsForCompatibility)},
+    },
+};
+// clang-format on
+
+namespace {
+
+GmInt3 ToInt3(const GmNat3& cell) { return { s32(cell.x), s32(cell.y), s32(cell.z) }; }
+s32 Sum(s32 a, s32 b) { return s32(u32(a) + u32(b)); } // numbers from files wrap round
+GmInt3 Sum(const GmInt3& a, const GmInt3& b) { return { Sum(a.x, b.x), Sum(a.y, b.y), Sum(a.z, b.z) }; }
+
+// Null for what is neither a mobil nor a solid.
+CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
+{
+    if (nod && nod->IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil*>(nod);
+    if (!nod || !nod->IsKindOf(ClassIdOf<CPlugSolid>)) return {};
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    mobil->SetSolid(static_cast<CPlugSolid*>(nod));
+    return mobil;
+}
+
+// The first unit at each place, for whoever asks for many.
+class CUnitsByOffset {
+public:
+    static constexpr u32 kNone = CGameCtnBlockInfoVariant::kNone;
+
+    CUnitsByOffset(std::span<const CMwNodRef<CGameCtnBlockUnitInfo>> units, const GmNat3& size) : m_Size(size)
+    {
+        const double volume = double(size.x) * size.y * size.z;
+        if (volume <= 16.0 * double(units.size())) m_Grid.resize(size_t(volume), kNone);
+        for (u32 i = 0; i < units.size(); ++i) {
+            const GmNat3& offset = units[i]->Offset;
+            if (m_Grid.empty())
+                m_Sparse.emplace(offset, i);
+            else if (u32& place = m_Grid[GetPlace(offset)]; place == kNone)
+                place = i;
+        }
+    }
+    u32 Find(const GmNat3& offset) const
+    {
+        if (offset.x >= m_Size.x || offset.y >= m_Size.y || offset.z >= m_Size.z) return kNone;
+        if (!m_Grid.empty()) return m_Grid[GetPlace(offset)];
+        const auto found = m_Sparse.find(offset);
+        return found == m_Sparse.end() ? kNone : found->second;
+    }
+
+private:
+    struct SHash {
+        size_t operator()(const GmNat3& cell) const
+        {
+            return (u64(cell.x) * 0x9E3779B97F4A7C15 ^ cell.y) * 0xC2B2AE3D27D4EB4F ^ cell.z;
+        }
+    };
+    size_t GetPlace(const GmNat3& offset) const
+    {
+        return (size_t(offset.y) * m_Size.z + offset.z) * m_Size.x + offset.x;
+    }
+
+    GmNat3 m_Size;
+    std::vector<u32> m_Grid; // of small blocks
+    std::unordered_map<GmNat3, u32, SHash> m_Sparse;
+};
+
+} // namespace
+
+void SBlockBox::Add(const GmInt3& cell)
+{
+    Min = { std::min(Min.x, cell.x), std::min(Min.y, cell.y), std::min(Min.z, cell.z) };
+    Max = { std::max(Max.x, cell.x), std::max(Max.y, cell.y), std::max(Max.z, cell.z) };
+}
+
+GmInt3 RotateUnitOffset(const GmInt3& offset, const GmNat3& blockSize, u32 dir)
+{
+    const auto [x, y, z] = offset;
+    const s32 mirroredX = Sum(s32(blockSize.x) - 1, -x), mirroredZ = Sum(s32(blockSize.z) - 1, -z);
+    const GmInt3 turned[] = { { x, y, z }, { mirroredZ, y, x }, { mirroredX, y, mirroredZ }, { z, y, mirroredX } };
+    return dir < std::size(turned) ? turned[dir] : offset;
+}
+
+CGameCtnBlockInfoVariant::CGameCtnBlockInfoVariant()
+{
+    SpawnLoc.Transl = { 0.5f * g_GameCtnGrid.SquareSize, 1.7f, 0.35f * g_GameCtnGrid.SquareSize };
+}
+
+void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive)
+{
+    if (!archive.IsWriting) BlockUnitInfos.clear();
+    archive.DoNodRefs(&BlockUnitInfos);
+    std::erase(BlockUnitInfos, CMwNodRef<CGameCtnBlockUnitInfo>());
+}
+
+void CGameCtnBlockInfoVariant::SSymmetries::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, u32(), H, V, D1, D2);
+}
+
+void CGameCtnBlockInfoVariant::ArchiveMobils(CClassicArchive& archive)
+{
+    if (!archive.IsWriting) MobilSlots.clear();
+    archive.DoCount(&MobilSlots, sizeof(u32));
+    for (MobilSlot& slot : MobilSlots) {
+        archive.DoNodRefs(&slot);
+        std::erase(slot, CMwNodRef<CGameCtnBlockInfoMobil>());
+    }
+}
+
+void CGameCtnBlockInfoVariant::ArchiveTriggers(CClassicArchive& archive)
+{
+    u32 version = 1;
+    if (!CheckChunkVersion(archive, &version)) return;
+    DoFields(archive, PhysicsModTriggerSolid, ScreenInteractionTriggerSolid, WayPointTriggerSolid);
+    if (version >= 1) return DoFields(archive, PhysicsModTriggerType);
+    // A flat trigger used to lead upwards.
+    const CPlugTree* const tree = PhysicsModTriggerSolid ? PhysicsModTriggerSolid->GetTree() : nullptr;
+    if (!tree || !tree->Surface || !tree->Surface->GetGmSurf()) return;
+    const GmBoxAligned box = tree->Surface->GetGmSurf()->GetLocalBox();
+    if (box.HalfDiag.z > box.HalfDiag.y) PhysicsModTriggerType = EPhysicsModTrigger::PlusY;
+}
+
+CGameCtnBlockUnitInfo* CGameCtnBlockInfoVariant::GetUnit(u32 index) const
+{
+    return index < BlockUnitInfos.size() ? BlockUnitInfos[index].Get() : nullptr;
+}
+
+static CGameCtnBlockUnitInfo* FindUnit(const auto& units, auto isWanted)
+{
+    const auto found = std::ranges::find_if(units, [&](const auto& unit) { return isWanted(*unit); });
+    return found == units.end() ? nullptr : found->Get();
+}
+
+CGameCtnBlockUnitInfo* CGameCtnBlockInfoVariant::FindUnitAt(const GmNat3& offset) const
+{
+    return FindUnit(BlockUnitInfos, [&](const auto& unit) { return unit.Offset == offset; });
+}
+
+CGameCtnBlockUnitInfo& CGameCtnBlockInfoVariant::AddUnit(const GmNat3& offset)
+{
+    BlockUnitInfos.push_back(new CGameCtnBlockUnitInfo(offset, 0, 0));
+    return *BlockUnitInfos.back();
+}
+
+u32 CGameCtnBlockInfoVariant::GetColumnHeight(u32 x, u32 z) const
+{
+    u32 height = 0;
+    for (const auto& unit : BlockUnitInfos)
+        if (unit->Offset.x == x && unit->Offset.z == z) height = std::max(height, unit->Offset.y + 1);
+    return height;
+}
+
+bool CGameCtnBlockInfoVariant::HasTerrainModifierUnits() const
+{
+    return FindUnit(BlockUnitInfos, [](const auto& unit) { return unit.TerrainModifierId.IsAssigned(); });
+}
+
+CGameCtnBlockUnitInfo* CGameCtnBlockInfoVariant::FindFirstReplacementUnit() const
+{
+    return FindUnit(BlockUnitInfos, [](const auto& unit) { return bool(unit.ReplacementBlockInfo); });
+}
+
+bool CGameCtnBlockInfoVariant::IsReplacedBy(const CGameCtnBlockInfo& blockInfo, u32 dir, u32 queriedDir) const
+{
+    return FindUnit(BlockUnitInfos, [&](const auto& unit) {
+        const std::vector<u32> dirs = DirectionsOfMode(dir % 4, unit.ReplacementDir);
+        return unit.ReplacementBlockInfo.Get() == &blockInfo && std::ranges::find(dirs, queriedDir) != dirs.end();
+    });
+}
+
+bool CGameCtnBlockInfoVariant::HasPillarUnits() const
+{
+    return FindUnit(BlockUnitInfos, [](const auto& unit) { return bool(unit.PillarBlockInfo); });
+}
+
+bool CGameCtnBlockInfoVariant::HasPillarUnitAt(u32 x, u32 z) const
+{
+    return FindUnit(BlockUnitInfos,
+                    [=](const auto& unit) { return unit.PillarBlockInfo && unit.Offset.x == x && unit.Offset.z == z; });
+}
+
+CGameCtnBlockUnitInfo* CGameCtnBlockInfoVariant::FindFirstClipUnit() const
+{
+    return FindUnit(BlockUnitInfos, [](const auto& unit) { return bool(unit.Clips[kNorth]); });
+}
+
+void CGameCtnBlockInfoVariant::ApplyZoneId(CMwId id)
+{
+    for (const auto& unit : BlockUnitInfos) unit->TerrainZoneId = id;
+}
+
+CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockInfoVariant::GetNeighbourGroundLevel(const GmNat3& offset,
+                                                                                         u32 side) const
+{
+    const CGameCtnBlockUnitInfo* const unit = FindUnitAt(offset);
+    return unit && unit->GetClip(side) ? GetGroundLevelAt(ToInt3(MoveBySide(offset, side))) : kUndefined;
+}
+
+const CGameCtnBlockInfoVariant::MobilSlot* CGameCtnBlockInfoVariant::GetMobilSlot(u32 slot) const
+{
+    return slot < MobilSlots.size() ? &MobilSlots[slot] : nullptr;
+}
+
+CGameCtnBlockInfoMobil* CGameCtnBlockInfoVariant::GetMobilEntry(u32 slot, u32 entry) const
+{
+    const MobilSlot* const mobils = GetMobilSlot(slot);
+    return !mobils || mobils->empty() ? nullptr : (*mobils)[entry < mobils->size() ? entry : 0].Get();
+}
+
+CSceneMobil* CGameCtnBlockInfoVariant::GetMobil(u32 slot, u32 entry) const
+{
+    const CGameCtnBlockInfoMobil* const mobil = GetMobilEntry(slot, entry);
+    return mobil ? mobil->Mobil.Get() : nullptr;
+}
+
+bool CGameCtnBlockInfoVariant::HasMobils() const { return !std::ranges::all_of(MobilSlots, &MobilSlot::empty); }
+
+void CGameCtnBlockInfoVariant::ResetMobilSlots(u32 count) { MobilSlots.assign(count, {}); }
+void CGameCtnBlockInfoVariant::GrowMobilSlots(u32 count)
+{
+    if (count > MobilSlots.size()) MobilSlots.resize(count);
+}
+
+void CGameCtnBlockInfoVariant::AddMobil(u32 slot, CMwNod* nod)
+{
+    if (slot >= MobilSlots.size() || !ToMobil(nod)) return;
+    MobilSlots[slot].push_back(new CGameCtnBlockInfoMobil);
+    SetMobil(slot, u32(MobilSlots[slot].size() - 1), nod);
+}
+
+void CGameCtnBlockInfoVariant::SetMobil(u32 slot, u32 entry, CMwNod* nod)
+{
+    const CMwNodRef<CSceneMobil> mobil = ToMobil(nod);
+    if (!mobil || slot >= MobilSlots.size() || entry >= MobilSlots[slot].size()) return;
+    CGameCtnBlockInfoMobil& place = *MobilSlots[slot][entry];
+    place.Mobil = mobil;
+    if (mobil.Get() != nod) place.SetUpItem();
+}
+
+void CGameCtnBlockInfoVariant::RemoveMobil(u32 slot, u32 entry)
+{
+    if (slot < MobilSlots.size() && entry < MobilSlots[slot].size())
+        MobilSlots[slot].erase(MobilSlots[slot].begin() + entry);
+}
+
+void CGameCtnBlockInfoVariant::SetHelperMobil(CMwNod* nod)
+{
+    const CMwNodRef<CSceneMobil> mobil = ToMobil(nod);
+    if (mobil || !nod) HelperMobil = mobil;
+}
+
+void CGameCtnBlockInfoVariant::SetFacultativeHelperMobil(CMwNod* nod)
+{
+    const CMwNodRef<CSceneMobil> mobil = ToMobil(nod);
+    if (mobil || !nod) FacultativeHelperMobil = mobil;
+}
+
+CMwNodRef<CPlugSolid> CGameCtnBlockInfoVariant::TakeLegacyTrigger()
+{
+    const CMwNodRef<CSceneMobil> trigger = std::exchange(LegacyTrigger, {});
+    CPlugSolid* const solid = trigger ? trigger->GetSolid() : nullptr;
+    return solid && solid->Model ? solid->Model : solid;
+}
+
+GmInt3 CGameCtnBlockInfoVariant::GetRotatedUnitOffset(u32 index, u32 dir) const
+{
+    const CGameCtnBlockUnitInfo* const unit = GetUnit(index);
+    return unit ? RotateUnitOffset(ToInt3(unit->Offset), Size, dir) : GmInt3();
+}
+
+SBlockBox CGameCtnBlockInfoVariant::GetRotatedBox(u32 dir) const
+{
+    const GmInt3 corner = RotateUnitOffset(OffsetBoundingBox.Min, Size, dir);
+    SBlockBox box{ corner, corner };
+    box.Add(RotateUnitOffset(OffsetBoundingBox.Max, Size, dir));
+    return box;
+}
+
+SBlockBox CGameCtnBlockInfoVariant::GetPlacedBox(const GmInt3& cell, u32 dir) const
+{
+    const SBlockBox box = GetRotatedBox(dir);
+    return { Sum(cell, box.Min), Sum(cell, box.Max) };
+}
+
+std::vector<u32> CGameCtnBlockInfoVariant::GetAllowedDirs(u32 dir) const { return DirectionsOfMode(dir % 4, MultiDir); }
+
+void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
+{
+    Kind = kind;
+    Size = { 1, 1, 1 };
+    HasFreeClips = false;
+    for (const auto& unit : BlockUnitInfos) {
+        const GmNat3& offset = unit->Offset;
+        Size = { std::max(Size.x, offset.x + 1), std::max(Size.y, offset.y + 1), std::max(Size.z, offset.z + 1) };
+        for (u32 side = 0; side <= kDown && !HasFreeClips; ++side) {
+            const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
+            HasFreeClips = clip && clip->IsFree();
+        }
+    }
+    OffsetBoundingBox = { {}, ToInt3({ Size.x - 1, Size.y - 1, Size.z - 1 }) };
+
+    using enum EBlockKind;
+    if (kind != Road && kind != Clip && kind != FreeClip && kind != RectAsym)
+        for (const auto& unit : BlockUnitInfos)
+            for (u32 side = 0; side < 4; ++side)
+                if (unit->Clips[side] && !unit->Clips[side]->IsFree())
+                    OffsetBoundingBox.Add(ToInt3(MoveBySide(unit->Offset, side)));
+    ExtendBoxWithAutoTerrains();
+    VolumeSymmetries = ComputeSymmetries();
+    ManualSymmetries.H &= VolumeSymmetries.H;
+    ManualSymmetries.V &= VolumeSymmetries.V;
+    ManualSymmetries.D1 &= VolumeSymmetries.D1;
+    ManualSymmetries.D2 &= VolumeSymmetries.D2;
+}
+
+static bool DoClipsMatch(const CGameCtnBlockUnitInfo& unit, const CGameCtnBlockUnitInfo& mirrored,
+                         EBlockSymmetry symmetry)
+{
+    for (u32 side = 0; side < 4; ++side) {
+        const auto &clip = unit.Clips[side], &other = mirrored.Clips[SideInSymmetry(symmetry, side)];
+        if (clip ? !clip->IsCompatibleClip(other.Get()) : bool(other)) return false;
+    }
+    return true;
+}
+
+CGameCtnBlockInfoVariant::SSymmetries CGameCtnBlockInfoVariant::ComputeSymmetries() const
+{
+    if (BlockUnitInfos.empty()) return {};
+    const CUnitsByOffset places(BlockUnitInfos, Size);
+    struct SCell { // most have no clip: looking at these alone is enough
+        GmNat3 Offset;
+        bool HasClips;
+    };
+    std::vector<SCell> cells;
+    cells.reserve(BlockUnitInfos.size());
+    for (const auto& unit : BlockUnitInfos)
+        cells.push_back(
+            { unit->Offset, std::ranges::any_of(unit->Clips, [](const auto& clip) { return bool(clip); }) });
+    const auto has = [&](EBlockSymmetry symmetry) {
+        for (u32 i = 0; i < cells.size(); ++i) {
+            const u32 mirrored = places.Find(CellInSymmetry(symmetry, cells[i].Offset, Size.x, Size.z));
+            if (mirrored == kNone) return false;
+            if ((cells[i].HasClips || cells[mirrored].HasClips) &&
+                !DoClipsMatch(*BlockUnitInfos[i], *BlockUnitInfos[mirrored], symmetry))
+                return false;
+        }
+        return true;
+    };
+    using enum EBlockSymmetry;
+    return { has(MirrorZ), has(MirrorX), has(SwapXZ), has(SwapAndMirror) };
+}
+
+void CGameCtnBlockInfoVariant::CopyFrom(const CGameCtnBlockInfoVariant& source)
+{
+    BlockUnitInfos.clear();
+    for (const auto& unit : source.BlockUnitInfos) BlockUnitInfos.push_back(new CGameCtnBlockUnitInfo(*unit));
+    for (size_t slot = 0; slot < std::min(MobilSlots.size(), source.MobilSlots.size()); ++slot) {
+        MobilSlots[slot].clear();
+        for (const auto& mobil : source.MobilSlots[slot]) {
+            MobilSlots[slot].push_back(new CGameCtnBlockInfoMobil);
+            MobilSlots[slot].back()->Mobil = mobil->Mobil;
+        }
+    }
+    WayPointTriggerSolid = source.WayPointTriggerSolid;
+    PhysicsModTriggerType = source.PhysicsModTriggerType;
+    PhysicsModTriggerSolid = source.PhysicsModTriggerSolid;
+    ScreenInteractionTriggerSolid = source.ScreenInteractionTriggerSolid;
+    HelperMobil = source.HelperMobil;
+    FacultativeHelperMobil = source.FacultativeHelperMobil;
+    SpawnLoc = source.SpawnLoc;
+    ManualSymmetries = source.ManualSymmetries;
+    VolumeSymmetries = source.VolumeSymmetries;
+    MultiDir = source.MultiDir;
+    VariantFlags = source.VariantFlags;
+    Name = source.Name;
+}

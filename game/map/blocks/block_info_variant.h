@@ -1,0 +1,207 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "game/map/blocks/auto_terrain.h"
+#include "game/map/blocks/block_info_mobil.h"
+#include "game/map/terrain/block_unit_info.h"
+
+// What the rules for neighbours ask a model.
+enum class EBlockKind : u32 { Classic, Flat = 2, Frontier, Transition, Road, Clip, FreeClip, Pylon, RectAsym, Slope };
+
+enum class EPhysicsModTrigger : u32 { PlusZ, PlusY, PlusX, MinusZ, MinusY, MinusX };
+template <>
+inline constexpr SMwEnum EnumOf<EPhysicsModTrigger> = { "PhysicsModTriggerType",
+                                                        { "InsideToOutside_Z+", "InsideToOutside_Y+",
+                                                          "InsideToOutside_X+", "InsideToOutside_Z-",
+                                                          "InsideToOutside_Y-", "InsideToOutside_X-" } };
+
+enum class EVariantBaseType : u32 { Inherit, None, Conductor, Generator };
+template <>
+inline constexpr SMwEnum EnumOf<EVariantBaseType> = { "VariantBaseType",
+                                                      { "Inherit", "None", "Conductor", "Generator" } };
+
+struct SBlockBox {
+    GmInt3 Min, Max;
+
+    void Add(const GmInt3& cell);
+    bool operator==(const SBlockBox&) const = default;
+};
+
+// Where a cell of a block lies when the block is turned, counted from the same corner.
+GmInt3 RotateUnitOffset(const GmInt3& offset, const GmNat3& blockSize, u32 dir);
+
+// One shape of a block model: the cells that it covers, and what shows them. A slot holds the objects that may show the
+// same piece; a placed block names its slot, and draws one.
+class CGameCtnBlockInfoVariant : public CMwNod {
+    MW_CLASS(CGameCtnBlockInfoVariant, CMwNod)
+
+    using MobilSlot = CFastBuffer<CMwNodRef<CGameCtnBlockInfoMobil>>;
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    CGameCtnBlockInfoVariant();
+
+    // Cells. Null, or none, for what is not there.
+    CGameCtnBlockUnitInfo* GetUnit(u32 index) const;
+    CGameCtnBlockUnitInfo* FindUnitAt(const GmNat3& offset) const;
+    CGameCtnBlockUnitInfo& AddUnit(const GmNat3& offset = {});
+    virtual void ClearUnits() { BlockUnitInfos.clear(); }
+    bool HasTooManyUnits() const { return BlockUnitInfos.size() > 300; }
+    u32 GetColumnHeight(u32 x, u32 z) const;
+    bool HasTerrainModifierUnits() const;
+    CGameCtnBlockUnitInfo* FindFirstReplacementUnit() const;
+    bool IsReplacedBy(const CGameCtnBlockInfo& blockInfo, u32 dir, u32 queriedDir) const;
+    bool HasPillarUnits() const;
+    bool HasPillarUnitAt(u32 x, u32 z) const;
+    CGameCtnBlockUnitInfo* FindFirstClipUnit() const; // with one to the North
+    void ApplyZoneId(CMwId id);
+
+    // Where cells lie below the ground or above it.
+    enum EGroundLevel : u32 { kBelow, kOnGround, kAbove, kInside, kUndefined };
+    virtual EGroundLevel GetGroundLevelAt(const GmInt3& offset) const = 0;
+    virtual EGroundLevel GetUnitGroundLevel(u32 index) const = 0;
+    virtual bool HasGroundLevelUnitAt(u32 x, u32 z) const = 0;
+    EGroundLevel GetNeighbourGroundLevel(const GmNat3& offset, u32 side) const; // beyond a clip
+    virtual bool IsPartUnderground() const { return false; }
+    virtual bool IsAllUnderground() const { return false; }
+    virtual bool IsGround() const = 0;
+
+    // What shows the cells.
+    const MobilSlot* GetMobilSlot(u32 slot) const;
+    CGameCtnBlockInfoMobil* GetMobilEntry(u32 slot, u32 entry) const; // the first one beyond the last
+    CSceneMobil* GetMobil(u32 slot, u32 entry) const;
+    bool HasMobils() const;
+    void ResetMobilSlots(u32 count);
+    void GrowMobilSlots(u32 count);
+    // Mobils, and solids, which become one. Others are not taken.
+    void AddMobil(u32 slot, CMwNod* nod);
+    void SetMobil(u32 slot, u32 entry, CMwNod* nod);
+    void RemoveMobil(u32 slot, u32 entry);
+
+    // As a placed block has them.
+    GmInt3 GetRotatedUnitOffset(u32 index, u32 dir) const;
+    SBlockBox GetRotatedBox(u32 dir) const;
+    SBlockBox GetPlacedBox(const GmInt3& cell, u32 dir) const;
+    std::vector<u32> GetAllowedDirs(u32 dir) const;
+    bool IsSingleColumn() const { return Size.x == 1 && Size.z == 1; }
+    bool IsObsoleteOrFake() const { return VariantFlags.IsObsoleteVariant || VariantFlags.IsFakeReplacement; }
+
+    void UpdateDerived(EBlockKind kind);       // after any change of the cells
+    CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // null without one
+
+    CFastArray<CMwNodRef<CGameCtnBlockUnitInfo>> BlockUnitInfos;
+    CFastArray<MobilSlot> MobilSlots;
+    CMwNodRef<CSceneMobil> HelperMobil, FacultativeHelperMobil;
+    CMwNodRef<CPlugSolid> WayPointTriggerSolid, PhysicsModTriggerSolid, ScreenInteractionTriggerSolid;
+    EPhysicsModTrigger PhysicsModTriggerType = EPhysicsModTrigger::PlusZ;
+    CMwNodRef<CSceneMobil> LegacyTrigger; // of an old file, until its model has taken it over
+    GmIso4 SpawnLoc;
+    struct SSymmetries { // in the order of EBlockSymmetry
+        bool H = false, V = false, D1 = false, D2 = false;
+
+        void Archive(CClassicArchive& archive);
+    };
+    SSymmetries ManualSymmetries; // that the model claims
+    EMultiDir MultiDir = EMultiDir::Same;
+    u32 SymmetricalVariantIndex = kNone;
+    ECardinalDir CardinalDir = kNorth; // of the symmetrical variant
+    EVariantBaseType VariantBaseType = EVariantBaseType::Inherit;
+    struct SFlags {
+        bool IsObsoleteVariant : 1 = false;
+        bool IsFakeReplacement : 1 = false;
+        bool AutoChangeVariantOff : 1 = false;
+        bool DontPlaySound1 : 1 = false;
+        bool DontPlaySound2 : 1 = false;
+        u16 Others : 11 = 0;
+    } VariantFlags;
+    CFastString Name;
+
+    // Derived:
+    SSymmetries VolumeSymmetries; // that its cells have
+    EBlockKind Kind = EBlockKind::Classic;
+    GmNat3 Size{ 1, 1, 1 };
+    SBlockBox OffsetBoundingBox; // with the cells that clips lead to
+    bool HasFreeClips = false;
+
+protected:
+    void CopyFrom(const CGameCtnBlockInfoVariant& source);
+    virtual void ExtendBoxWithAutoTerrains() {}
+
+private:
+    friend class CGameCtnBlockInfo; // in whose chunks old files have them
+    void ArchiveUnits(CClassicArchive& archive);
+    void ArchiveMobils(CClassicArchive& archive);
+    void ArchiveTriggers(CClassicArchive& archive);
+    SSymmetries ComputeSymmetries() const;
+    void SetHelperMobil(CMwNod* nod);
+    void SetFacultativeHelperMobil(CMwNod* nod);
+    template <u32 slot> const MobilSlot& GetMobils() const
+    {
+        static const MobilSlot s_Empty;
+        return slot < MobilSlots.size() ? MobilSlots[slot] : s_Empty;
+    }
+    template <u32 slot> void AddMobilTo(CMwNod* nod) { AddMobil(slot, nod); }
+    template <u32 slot> void RemoveMobilFrom(u32 entry) { RemoveMobil(slot, entry); }
+};
+
+enum class EAutoTerrainPlace : u32 { Auto, Force, DoNotPlace, DoNotDestroy };
+template <>
+inline constexpr SMwEnum EnumOf<EAutoTerrainPlace> = { "EnumAutoTerrainPlaceType::",
+                                                       { "Auto", "Force", "DoNotPlace", "DoNotDestroy" } };
+
+// Stands on the ground, and says which ground it needs.
+class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
+    MW_CLASS(CGameCtnBlockInfoVariantGround, CGameCtnBlockInfoVariant)
+
+    void ClearUnits() override;
+    EGroundLevel GetGroundLevelAt(const GmInt3& offset) const override;
+    EGroundLevel GetUnitGroundLevel(u32 index) const override;
+    bool HasGroundLevelUnitAt(u32 x, u32 z) const override;
+    bool IsPartUnderground() const override;
+    bool IsGround() const override { return true; }
+    void CopyFromGround(const CGameCtnBlockInfoVariantGround& source, EBlockKind kind);
+
+    CGameCtnAutoTerrain* FindAutoTerrainAt(s32 x, s32 z) const;
+    CGameCtnAutoTerrain* FindRotatedAutoTerrainAt(s32 x, s32 z, u32 dir) const;
+    void ClearAutoTerrains();
+    bool IsAutoTerrainOverUnit(const CGameCtnAutoTerrain& terrain) const;
+    struct SClipPlace {
+        u32 Unit = kNone, Side = kNone;
+    };
+    SClipPlace FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const; // that leads to its column
+    bool HasMixedUnderground() const;
+    bool HasRaisedAutoTerrain() const;
+    bool HasAutoTerrainZones() const;
+    u32 GetFirstGroundLevelUnit() const;
+    CMwId GetAutoTerrainZoneId() const; // when there is one alone
+    CMwId GetFirstAutoTerrainZoneId() const;
+    bool ShouldPlaceAutoTerrain(bool allowAuto) const;
+
+    CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>> AutoTerrains;
+    s32 AutoTerrainHeightOffset = 0;
+    EAutoTerrainPlace AutoTerrainPlaceType = EAutoTerrainPlace::Auto;
+    bool AutoTerrainWithFrontiers = false;
+    SBlockBox AutoTerrainBox; // derived
+
+protected:
+    void ExtendBoxWithAutoTerrains() override;
+
+private:
+    friend class CGameCtnBlockInfo;
+    void ArchiveAutoTerrains(CClassicArchive& archive);
+};
+
+// Stands in the air.
+class CGameCtnBlockInfoVariantAir : public CGameCtnBlockInfoVariant {
+    MW_CLASS(CGameCtnBlockInfoVariantAir, CGameCtnBlockInfoVariant)
+
+    void OnArchiveRead() override { ConvertPillars(); }
+    EGroundLevel GetGroundLevelAt(const GmInt3&) const override { return GetUnitGroundLevel(0); }
+    EGroundLevel GetUnitGroundLevel(u32 index) const override;
+    bool HasGroundLevelUnitAt(u32, u32) const override { return false; }
+    bool IsAllUnderground() const override;
+    bool IsGround() const override { return false; }
+    void CopyFromAir(const CGameCtnBlockInfoVariantAir& source, EBlockKind kind);
+    void ConvertPillars(); // of old files, whose first cell takes them
+
+    CMwNodRef<CGameCtnBlockInfo> PillarsForCompatibility;
+};

@@ -1,0 +1,28 @@
+#include "game/map/blocks/block_info_variant.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// The processor time that a variant of that many cells takes.
+static double Derive(u32 count)
+{
+    const CMwNodRef<CGameCtnBlockInfoVariantGround> variant = new CGameCtnBlockInfoVariantGround;
+    for (u32 i = 0; i < count; ++i) variant->AddUnit({ i % 20, i / 400, i / 20 % 20 });
+    return ProcessorTime([&] { variant->UpdateDerived(EBlockKind::Classic); });
+}
+
+// "growth" is how many times as long 20,000 cells take as 2,000.
+static void DeriveFromCells(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double all = Derive(20000);
+        state.SetIterationTime(all);
+        state.counters["growth"] = all / Derive(2000);
+    }
+}
+BENCHMARK(DeriveFromCells)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(5)
+    ->ReportAggregatesOnly();

@@ -1,0 +1,193 @@
+#include "core/chunk_rows.h"
+#include "game/map/blocks/block_info_variant.h"
+
+#include <algorithm>
+
+using EGroundLevel = CGameCtnBlockInfoVariant::EGroundLevel;
+
+void CGameCtnBlockInfoVariantGround::ArchiveAutoTerrains(CClassicArchive& archive)
+{
+    archive.DoNodList(&AutoTerrains);
+    std::erase(AutoTerrains, CMwNodRef<CGameCtnAutoTerrain>());
+    DoFields(archive, AutoTerrainHeightOffset);
+}
+
+void CGameCtnBlockInfoVariantGround::ClearUnits()
+{
+    ClearAutoTerrains();
+    CGameCtnBlockInfoVariant::ClearUnits();
+}
+
+void CGameCtnBlockInfoVariantGround::ClearAutoTerrains()
+{
+    AutoTerrains.clear();
+    AutoTerrainWithFrontiers = false;
+}
+
+static s32 Sum(s32 a, s32 b) { return s32(u32(a) + u32(b)); } // numbers from files wrap round
+
+EGroundLevel CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offset) const
+{
+    const CGameCtnAutoTerrain* const terrain = FindAutoTerrainAt(offset.x, offset.z);
+    const CGameCtnZoneGenealogy* const genealogy = terrain ? terrain->Genealogy.Get() : nullptr;
+    if (!genealogy || genealogy->Zones.empty()) return offset.y == 0 ? kOnGround : offset.y < 0 ? kBelow : kAbove;
+    SGameCtnTerrainColumn column;
+    if (genealogy->IsCurrentFlat())
+        column.Form = SGameCtnTerrainColumn::Flat;
+    else if (genealogy->IsCurrentFrontier() || genealogy->IsCurrentTransition())
+        column.Form = SGameCtnTerrainColumn::Slope;
+    column.Bottom = Sum(genealogy->BottomHeight, AutoTerrainHeightOffset);
+    column.Top = Sum(genealogy->TopHeight, AutoTerrainHeightOffset);
+    return EGroundLevel(HeightRelation(column, offset.y));
+}
+
+EGroundLevel CGameCtnBlockInfoVariantGround::GetUnitGroundLevel(u32 index) const
+{
+    const CGameCtnBlockUnitInfo* const unit = GetUnit(index);
+    if (!unit) return kUndefined;
+    return GetGroundLevelAt({ s32(unit->Offset.x), s32(unit->Offset.y), s32(unit->Offset.z) });
+}
+
+bool CGameCtnBlockInfoVariantGround::HasGroundLevelUnitAt(u32 x, u32 z) const
+{
+    return std::ranges::any_of(BlockUnitInfos, [&](const auto& unit) {
+        return unit->Offset.x == x && unit->Offset.z == z &&
+               GetGroundLevelAt({ s32(x), s32(unit->Offset.y), s32(z) }) == kOnGround;
+    });
+}
+
+bool CGameCtnBlockInfoVariantGround::IsPartUnderground() const
+{
+    return std::ranges::any_of(BlockUnitInfos, [](const auto& unit) { return unit->Underground; });
+}
+
+bool CGameCtnBlockInfoVariantGround::HasMixedUnderground() const
+{
+    return IsPartUnderground() &&
+           !std::ranges::all_of(BlockUnitInfos, [](const auto& unit) { return unit->Underground; });
+}
+
+void CGameCtnBlockInfoVariantGround::ExtendBoxWithAutoTerrains()
+{
+    AutoTerrainBox = {};
+    if (!AutoTerrains.empty()) AutoTerrainBox = { AutoTerrains[0]->Offset, AutoTerrains[0]->Offset };
+    for (const auto& terrain : AutoTerrains) AutoTerrainBox.Add(terrain->Offset);
+    for (GmInt3 corner : { AutoTerrainBox.Min, AutoTerrainBox.Max }) {
+        corner.y = Sum(corner.y, AutoTerrainHeightOffset);
+        OffsetBoundingBox.Add(corner);
+    }
+}
+
+void CGameCtnBlockInfoVariantGround::CopyFromGround(const CGameCtnBlockInfoVariantGround& source, EBlockKind kind)
+{
+    if (&source == this) return;
+    CopyFrom(source);
+    AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
+    AutoTerrainPlaceType = source.AutoTerrainPlaceType;
+    ClearAutoTerrains();
+    for (const auto& terrain : source.AutoTerrains) {
+        AutoTerrains.push_back(new CGameCtnAutoTerrain);
+        AutoTerrains.back()->CopyFrom(*terrain, false);
+    }
+    UpdateDerived(kind);
+}
+
+static CGameCtnAutoTerrain* FindTerrain(const auto& terrains, auto isWanted)
+{
+    const auto found = std::ranges::find_if(terrains, [&](const auto& terrain) { return isWanted(terrain->Offset); });
+    return found == terrains.end() ? nullptr : found->Get();
+}
+
+CGameCtnAutoTerrain* CGameCtnBlockInfoVariantGround::FindAutoTerrainAt(s32 x, s32 z) const
+{
+    return FindTerrain(AutoTerrains, [=](const GmInt3& offset) { return offset.x == x && offset.z == z; });
+}
+
+CGameCtnAutoTerrain* CGameCtnBlockInfoVariantGround::FindRotatedAutoTerrainAt(s32 x, s32 z, u32 dir) const
+{
+    return FindTerrain(AutoTerrains, [&](const GmInt3& offset) {
+        const GmInt3 turned = RotateUnitOffset(offset, Size, dir);
+        return turned.x == x && turned.z == z;
+    });
+}
+
+bool CGameCtnBlockInfoVariantGround::IsAutoTerrainOverUnit(const CGameCtnAutoTerrain& terrain) const
+{
+    const GmInt3& offset = terrain.Offset;
+    return offset.x >= 0 && offset.z >= 0 && GetColumnHeight(u32(offset.x), u32(offset.z)) > 0;
+}
+
+CGameCtnBlockInfoVariantGround::SClipPlace
+CGameCtnBlockInfoVariantGround::FindClipForAutoTerrain(const CGameCtnAutoTerrain& terrain) const
+{
+    for (u32 unit = 0; unit < BlockUnitInfos.size(); ++unit)
+        for (u32 side = 0; side < 4; ++side) {
+            const GmNat3 next = MoveBySide(BlockUnitInfos[unit]->Offset, side);
+            if (BlockUnitInfos[unit]->GetClip(side) && s32(next.x) == terrain.Offset.x &&
+                s32(next.z) == terrain.Offset.z)
+                return { unit, side };
+        }
+    return {};
+}
+
+bool CGameCtnBlockInfoVariantGround::HasRaisedAutoTerrain() const
+{
+    return HasMixedUnderground() || std::ranges::any_of(AutoTerrains, [](const auto& terrain) {
+               return terrain->Genealogy && terrain->Genealogy->Zones.size() > 1;
+           });
+}
+
+bool CGameCtnBlockInfoVariantGround::HasAutoTerrainZones() const
+{
+    if (AutoTerrains.empty()) return BlockUnitInfos.empty();
+    return std::ranges::any_of(
+        AutoTerrains, [](const auto& terrain) { return terrain->Genealogy && terrain->Genealogy->HasZones(); });
+}
+
+u32 CGameCtnBlockInfoVariantGround::GetFirstGroundLevelUnit() const
+{
+    const auto found = std::ranges::find_if(BlockUnitInfos, [](const auto& unit) { return unit->Offset.y == 0; });
+    return found == BlockUnitInfos.end() ? kNone : u32(found - BlockUnitInfos.begin());
+}
+
+CMwId CGameCtnBlockInfoVariantGround::GetAutoTerrainZoneId() const
+{
+    return AutoTerrains.size() == 1 ? GetFirstAutoTerrainZoneId() : CMwId();
+}
+
+CMwId CGameCtnBlockInfoVariantGround::GetFirstAutoTerrainZoneId() const
+{
+    const CGameCtnZoneGenealogy* const genealogy = AutoTerrains.empty() ? nullptr : AutoTerrains[0]->Genealogy.Get();
+    return genealogy && genealogy->CurrentZone ? genealogy->CurrentZone->ZoneId : CMwId();
+}
+
+bool CGameCtnBlockInfoVariantGround::ShouldPlaceAutoTerrain(bool allowAuto) const
+{
+    if (AutoTerrainPlaceType == EAutoTerrainPlace::Auto) return AutoTerrainWithFrontiers && allowAuto;
+    return AutoTerrainPlaceType != EAutoTerrainPlace::DoNotPlace;
+}
+
+EGroundLevel CGameCtnBlockInfoVariantAir::GetUnitGroundLevel(u32 index) const
+{
+    const CGameCtnBlockUnitInfo* const unit = GetUnit(index);
+    return !unit ? kUndefined : unit->Underground ? kBelow : kAbove;
+}
+
+bool CGameCtnBlockInfoVariantAir::IsAllUnderground() const
+{
+    return !BlockUnitInfos.empty() &&
+           std::ranges::all_of(BlockUnitInfos, [](const auto& unit) { return unit->Underground; });
+}
+
+void CGameCtnBlockInfoVariantAir::CopyFromAir(const CGameCtnBlockInfoVariantAir& source, EBlockKind kind)
+{
+    if (&source == this) return;
+    CopyFrom(source);
+    UpdateDerived(kind);
+}
+
+void CGameCtnBlockInfoVariantAir::ConvertPillars()
+{
+    if (PillarsForCompatibility && !BlockUnitInfos.empty())
+        BlockUnitInfos[0]->PillarBlockInfo = std::exchange(PillarsForCompatibility, {});
+}
