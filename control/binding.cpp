@@ -1,5 +1,4 @@
 #include "control/base.h"
-#include "control/container.h"
 #include "core/members/member_kind.h"
 
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include "control/style/effect_master.h"
 #include "control/style/style.h"
 #include "core/chunk_rows.h"
-#include "core/class_registry.h"
 #include "core/commands/cmd_block.h"
 #include "core/commands/frame_moments.h"
 #include "core/members/member_tags.h"

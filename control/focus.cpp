@@ -4,7 +4,6 @@
 #include "control/text/links_owner.h"
 #include "hms/zone.h"
 #include "input/desc.h"
-#include "plug/geometry/tree.h"
 #include "plug/sound/sound.h"
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"

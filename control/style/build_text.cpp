@@ -4,7 +4,6 @@
 #include "plug/font/font.h"
 #include "plug/geometry/sprite_tree.h"
 #include "plug/geometry/visuals/visual_2d.h"
-#include "plug/shading/shader.h"
 
 #include <algorithm>
 

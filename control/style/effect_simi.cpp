@@ -3,7 +3,6 @@
 #include "control/container.h"
 #include "control/style/effect_master.h"
 #include "core/chunk_rows.h"
-#include "plug/geometry/tree.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,7 +3,6 @@
 #include "plug/geometry/solid.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "plug/shading/material.h"
-#include "plug/shading/shader_apply.h"
 
 #include <algorithm>
 

@@ -4,7 +4,6 @@
 #include "input/engine.h"
 #include "input/keys.h"
 #include "input/port.h"
-#include "plug/geometry/tree.h"
 #include "system/machine/shell.h"
 
 #include <algorithm>
@@ -207,8 +206,7 @@ void CControlTextEdition::Erase(u32 start, u32 count)
 void CControlTextEdition::Insert(std::u32string_view text)
 {
     Erase(GetSelectionStart(), GetSelectionEnd() - GetSelectionStart());
-    u64 room =
-        m_Params.MaxLength == kNoLimit ? text.size() : m_Params.MaxLength - std::min(m_Params.MaxLength, GetLast());
+    u32 room = m_Params.MaxLength - std::min(m_Params.MaxLength, GetLast());
     u64 lines = text.size();
     if (m_Params.MaxLines > 0) {
         const u64 present = u64(std::ranges::count(m_Text, U'\n')) - 1;
@@ -246,8 +244,7 @@ void CControlTextEdition::TypeReturn()
 void CControlTextEdition::Indent(bool isOut)
 {
     const u32 start = GetSelectionStart(), end = GetSelectionEnd(), first = FindLineStart(start);
-    u64 room =
-        m_Params.MaxLength == kNoLimit ? m_Text.size() : m_Params.MaxLength - std::min(m_Params.MaxLength, GetLast());
+    u32 room = m_Params.MaxLength - std::min(m_Params.MaxLength, GetLast());
     std::u32string block;
     u32 newStart = start, newEnd = end;
     for (u32 i = first; i < end; ++i) {

@@ -1,8 +1,8 @@
 // How a text that is edited stands in its area, and how it is drawn there.
 #include "control/text/text_edition.h"
 
+#include "control/base.h"
 #include "core/text/format.h"
-#include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_2d.h"
 
 #include <algorithm>
@@ -150,10 +150,8 @@ u32 CControlTextEdition::FindAtX(u32 row, float x) const
 
 void CControlTextEdition::ReleaseTrees()
 {
-    for (CMwNodRef<CPlugTree>* tree : { &m_TextTree, &m_CursorTree }) {
-        if (*tree && (*tree)->GetParent()) (*tree)->GetParent()->DeleteChild(tree->Get());
-        *tree = nullptr;
-    }
+    CControlBase::ReleaseTree(m_TextTree);
+    CControlBase::ReleaseTree(m_CursorTree);
 }
 
 void CControlTextEdition::DrawString(CPlugTree& tree, std::u16string_view text, GmVec2 place, EAlignHorizontal align,
