@@ -104,6 +104,26 @@ void CFuncTreeTranslate::Apply(float x, CPlugTree& tree, CFuncStateRef&)
     tree.SetLocation(location);
 }
 
+CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax)
+{
+    const CMwNodRef<CFuncTreeRotate> rotate = new CFuncTreeRotate;
+    rotate->AutoCreateMotion = false;
+    rotate->Axis = axis;
+    rotate->Axis.Normalize();
+    rotate->AngleMin = angleMin;
+    rotate->AngleMax = angleMax;
+    return rotate.Get();
+}
+
+CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end)
+{
+    const CMwNodRef<CFuncTreeTranslate> translate = new CFuncTreeTranslate;
+    translate->AutoCreateMotion = false;
+    translate->StartPoint = start;
+    translate->EndPoint = end;
+    return translate.Get();
+}
+
 void CFuncTreeSubVisualSequence::Apply(float x, CPlugTree& tree, CFuncStateRef&)
 {
     constexpr u32 kLast = 0xFFF;

@@ -37,6 +37,10 @@ class CFuncTreeTranslate : public CFuncTree {
     SFlags Flags;
 };
 
+// For whoever applies them by a value of its own, not by the time.
+CMwNodRef<CFuncTree> NewDrivenRotate(const GmVec3& axis, float angleMin, float angleMax);
+CMwNodRef<CFuncTree> NewDrivenTranslate(const GmVec3& start, const GmVec3& end);
+
 // Shows the frames of an animated visual one after the other.
 class CFuncTreeSubVisualSequence : public CFuncTree {
     MW_CLASS(CFuncTreeSubVisualSequence, CFuncTree)

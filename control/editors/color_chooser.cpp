@@ -3,13 +3,12 @@
 #include "core/chunk_rows.h"
 #include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
+#include "core/gm/gm_real.h"
 #include "input/desc.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "plug/shading/shader_apply.h"
-#include "scene/engine.h"
-#include "scene/pocs/picker_manager.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
@@ -22,7 +21,7 @@ MW_CLASS_TABLE(CControlColorChooser) = {
         FIELD(StyleType, SET(SetStyleType)),
         FIELD(ColorChooserSize, SET(SetChooserSize)),
         FIELD(Color),
-        VALUE(float, Hue, .Access = kRead, .Min = 0, .Max = 1, GET(GetHue)),
+        FIELD(Hue, .Access = kRead, .Min = 0, .Max = 1),
         NODE(ColorChooserShader, CPlugShader, SET(SetChooserShader)),
     },
     .Chunks = {
@@ -58,7 +57,7 @@ void CControlColorChooser::OnArchiveRead()
 
 // The colour.
 
-static float ToUnit(float value) { return value > 0 ? std::min(value, 1.f) : 0; } // 0 for no number
+static float ToUnit(float value) { return ClampReal(value, 0, 1); }
 
 void CControlColorChooser::SetColor(const GmColor& color, EPart part)
 {
@@ -313,10 +312,7 @@ bool CControlColorChooser::OnInputEvent(const SInputValue& event)
             EndDrag();
             return true;
         }
-        const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-        const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
-        const CPlugTree* const tree = GetDisplayTree();
-        if (event.Value != 0 && picked && tree && tree->IsAncestorOrSelfOf(*picked)) {
+        if (event.Value != 0 && IsPicked()) {
             IsFocusCaptured = true;
             m_IsDragging = false; // listeners take the first step for a change of its own
             DragStep();

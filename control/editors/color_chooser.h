@@ -3,7 +3,6 @@
 #include "control/frame.h"
 
 class CMwCmdFastCall;
-class CPlugFileGen;
 class CPlugVisualQuads2D;
 
 // Picks a colour with the pointer: the hue along a strip, or the saturation and the value in a rectangle.
@@ -39,7 +38,6 @@ private:
     void SetChooserShader(CPlugShader* shader);
     void SetChooserSize(const GmVec2& size);
     void Rebuild();
-    float GetHue() const { return Hue; }
     CPlugShader* GetOwnShader();
     void DrawGradient();
     void BuildGradient(CPlugTree& drawTree);

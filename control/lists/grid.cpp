@@ -260,15 +260,10 @@ CControlGrid::SBorders CControlGrid::FindBorders()
     return borders;
 }
 
-static bool IsSame(const GmBoxAligned& a, const GmBoxAligned& b)
-{
-    return a.Center == b.Center && a.HalfDiag == b.HalfDiag;
-}
-
 void CControlGrid::LayOut(CSceneSector& sector)
 {
     FitTexts();
-    if (!IsSame(Box, m_OwnBox)) m_GivenBox = Box;
+    if (Box != m_OwnBox) m_GivenBox = Box;
     const SBorders borders = FindBorders();
     const GmVec2 start = GetAlignmentOffset(borders.GetSize(), AlignHorizontal, AlignVertical);
     const GmVec2 skew = UseTableLayout ? GmVec2() : GmVec2{ HorizontalSkewOffset, VerticalSkewOffset };
@@ -327,7 +322,7 @@ void CControlGrid::UpdateChildren()
 void CControlGrid::FitTexts()
 {
     for (const auto& [control, given, fitted] : std::exchange(m_FittedTexts, {})) {
-        if (!control || !IsSame(control->Box, fitted)) continue;
+        if (!control || control->Box != fitted) continue;
         control->Box = given;
         control->Draw();
     }

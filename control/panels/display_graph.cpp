@@ -40,12 +40,6 @@ CMwNodRef<CControlDisplayGraph> CControlDisplayGraph::CreateGraph(float width, f
     return graph;
 }
 
-static u32 ToArgb(const GmColor& color, float alpha = 1)
-{
-    return u32(UnitToByte(alpha)) << 24 | u32(UnitToByte(color.r)) << 16 | u32(UnitToByte(color.g)) << 8 |
-           UnitToByte(color.b);
-}
-
 EMwParamResult CControlDisplayGraph::AddAutoVal(CMwNod* nod, const CFastString& member, u32 style, const GmColor& color,
                                                 float min, float max)
 {
@@ -98,12 +92,12 @@ void CControlDisplayGraph::UpdateFromBoundValue()
 {
     Draw();
     if (!m_Image) return;
-    for (SValue& value : m_Values) value.Row = Sample(value);
     // The clock may have gone round.
     const u32 now = CMwCmdBufferCore::s_Instance->GetComputerTime();
     if (Period == 0 || m_NextTick - now < std::max(Period, 2u)) return;
     const u64 count = Period == 1 ? 1 : (u64(now - m_NextTick) + Period - 1) / Period;
     m_NextTick = Period == 1 ? now + 1 : u32(m_NextTick + count * Period);
+    for (SValue& value : m_Values) value.Row = Sample(value);
     AddColumns(count);
 }
 

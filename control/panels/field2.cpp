@@ -12,7 +12,6 @@
 #include "plug/geometry/visuals/visual_lines.h"
 #include "plug/geometry/visuals/visual_triangles.h"
 #include "plug/shading/shader_apply.h"
-#include "system/media_files.h"
 
 #include <algorithm>
 

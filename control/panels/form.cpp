@@ -5,8 +5,6 @@
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
 
-#include <algorithm>
-
 MW_CLASS_TABLE(CControlForm) = {
     .ClassId = 0x07012000,
     .Factory = MwNew<CControlForm>,

@@ -64,27 +64,18 @@ void CControlUiDockable::StepDocking()
 
 void CControlUiDockable::SetDocking(CFuncTree& motion)
 {
-    motion.AutoCreateMotion = false;
     m_MotionState = nullptr;
     if (CPlugTree* tree = GetDisplayTree(*this)) tree->FuncTree = &motion;
 }
 
 void CControlUiDockable::CreateRotate(const GmVec3& axis, float minAngle, float maxAngle)
 {
-    const CMwNodRef<CFuncTreeRotate> rotate = new CFuncTreeRotate;
-    rotate->Axis = axis;
-    rotate->Axis.Normalize();
-    rotate->AngleMin = minAngle;
-    rotate->AngleMax = maxAngle;
-    SetDocking(*rotate);
+    SetDocking(*NewDrivenRotate(axis, minAngle, maxAngle));
 }
 
 void CControlUiDockable::CreateTranslate(const GmVec3& startPoint, const GmVec3& endPoint)
 {
-    const CMwNodRef<CFuncTreeTranslate> translate = new CFuncTreeTranslate;
-    translate->StartPoint = startPoint;
-    translate->EndPoint = endPoint;
-    SetDocking(*translate);
+    SetDocking(*NewDrivenTranslate(startPoint, endPoint));
 }
 
 // The screens.

@@ -89,29 +89,19 @@ void CControlUiRange::SetUnits(u32 first, u32 second, u32 max)
     Draw();
 }
 
-// The ratio drives it, not the time.
 void CControlUiRange::SetFunc(CFuncTree& func)
 {
-    func.AutoCreateMotion = false;
     if (CPlugTree* tree = GetDrawTree()) tree->FuncTree = &func;
 }
 
 void CControlUiRange::CreateTranslate(const GmVec3& start, const GmVec3& end)
 {
-    const CMwNodRef<CFuncTreeTranslate> func = new CFuncTreeTranslate;
-    func->StartPoint = start;
-    func->EndPoint = end;
-    SetFunc(*func);
+    SetFunc(*NewDrivenTranslate(start, end));
 }
 
 void CControlUiRange::CreateRotate(const GmVec3& axis, float angleMin, float angleMax)
 {
-    const CMwNodRef<CFuncTreeRotate> func = new CFuncTreeRotate;
-    func->Axis = axis;
-    func->Axis.Normalize();
-    func->AngleMin = angleMin;
-    func->AngleMax = angleMax;
-    SetFunc(*func);
+    SetFunc(*NewDrivenRotate(axis, angleMin, angleMax));
 }
 
 // Drawing.

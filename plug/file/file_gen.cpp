@@ -16,18 +16,14 @@ MW_CLASS_TABLE(CPlugFileGen) = {
 };
 // clang-format on
 
-namespace {
-
-u32 ToArgb(const GmColor& color, float alpha = 1)
+u32 ToArgb(const GmColor& color, float alpha)
 {
     const auto byte = [](float value) { return u32(UnitToByte(value)); };
     return byte(alpha) << 24 | byte(color.r) << 16 | byte(color.g) << 8 | byte(color.b);
 }
 
 // From 0 for the first to 1 for the last.
-float Fraction(u32 index, u32 count) { return count > 1 ? float(index) / float(count - 1) : 0; }
-
-} // namespace
+static float Fraction(u32 index, u32 count) { return count > 1 ? float(index) / float(count - 1) : 0; }
 
 CPlugFileGen::CPlugFileGen(EKind kind, const SPlugImgLayout& layout) : Kind(kind)
 {

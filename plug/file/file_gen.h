@@ -3,6 +3,8 @@
 #include "core/gm/gm.h"
 #include "plug/file/file_img.h"
 
+u32 ToArgb(const GmColor& color, float alpha = 1); // as a pixel of a Bgra image
+
 // An image that the program makes. It has no file of its own, and is stored within its bitmap.
 class CPlugFileGen : public CPlugFileImg {
     MW_CLASS(CPlugFileGen, CPlugFileImg)
