@@ -57,6 +57,9 @@ inline u32 EightWayToCardinal(u32 way) { return IsCardinalEightWay(way) ? way / 
 constexpr u32 kUp = 4, kDown = 5;
 u32 OppositeSide(u32 side); // kNoDir for none; also the opposite direction
 
+// Heights and offsets come from files: their sums wrap round.
+inline s32 WrappingSum(s32 a, s32 b) { return s32(u32(a) + u32(b)); }
+
 // Cells. Beyond 0 they wrap round: whoever moves one tests whether it is still in the map.
 GmNat3 MoveBySide(const GmNat3& cell, u32 side, u32 count = 1);
 GmNat3 MoveByEightWay(const GmNat3& cell, u32 way, u32 count = 1);

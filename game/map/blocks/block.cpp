@@ -216,11 +216,9 @@ bool CGameCtnBlock::IsFinish() const
 {
     if (BlockInfo) return IsWayPoint(EWayPointType::Finish) || IsStartFinish();
     if (Flags.IsPillar) return false;
-    CFastString name = Identifier.Id.GetText();
-    for (char& letter : name)
-        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-    return std::ranges::any_of(std::array{ "finish", "multilap", "goal" },
-                               [&](const char* word) { return name.find(word) != name.npos; });
+    const CFastString name = Identifier.Id.GetText();
+    return std::ranges::any_of(std::array{ "*finish*", "*multilap*", "*goal*" },
+                               [&](const char* pattern) { return MatchWildcard(name, pattern, false); });
 }
 
 bool CGameCtnBlock::IsCheckpoint() const

@@ -120,8 +120,10 @@ MW_CLASS_TABLE(CGameCtnBlockInfoVariantAir) = {
 namespace {
 
 GmInt3 ToInt3(const GmNat3& cell) { return { s32(cell.x), s32(cell.y), s32(cell.z) }; }
-s32 Sum(s32 a, s32 b) { return s32(u32(a) + u32(b)); } // numbers from files wrap round
-GmInt3 Sum(const GmInt3& a, const GmInt3& b) { return { Sum(a.x, b.x), Sum(a.y, b.y), Sum(a.z, b.z) }; }
+GmInt3 Sum(const GmInt3& a, const GmInt3& b)
+{
+    return { WrappingSum(a.x, b.x), WrappingSum(a.y, b.y), WrappingSum(a.z, b.z) };
+}
 
 // Null for what is neither a mobil nor a solid.
 CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
@@ -186,7 +188,7 @@ void SBlockBox::Add(const GmInt3& cell)
 GmInt3 RotateUnitOffset(const GmInt3& offset, const GmNat3& blockSize, u32 dir)
 {
     const auto [x, y, z] = offset;
-    const s32 mirroredX = Sum(s32(blockSize.x) - 1, -x), mirroredZ = Sum(s32(blockSize.z) - 1, -z);
+    const s32 mirroredX = s32(blockSize.x - 1 - u32(x)), mirroredZ = s32(blockSize.z - 1 - u32(z));
     const GmInt3 turned[] = { { x, y, z }, { mirroredZ, y, x }, { mirroredX, y, mirroredZ }, { z, y, mirroredX } };
     return dir < std::size(turned) ? turned[dir] : offset;
 }

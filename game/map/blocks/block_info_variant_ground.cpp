@@ -24,8 +24,6 @@ void CGameCtnBlockInfoVariantGround::ClearAutoTerrains()
     AutoTerrainWithFrontiers = false;
 }
 
-static s32 Sum(s32 a, s32 b) { return s32(u32(a) + u32(b)); } // numbers from files wrap round
-
 EGroundLevel CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offset) const
 {
     const CGameCtnAutoTerrain* const terrain = FindAutoTerrainAt(offset.x, offset.z);
@@ -36,8 +34,8 @@ EGroundLevel CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offs
         column.Form = SGameCtnTerrainColumn::Flat;
     else if (genealogy->IsCurrentFrontier() || genealogy->IsCurrentTransition())
         column.Form = SGameCtnTerrainColumn::Slope;
-    column.Bottom = Sum(genealogy->BottomHeight, AutoTerrainHeightOffset);
-    column.Top = Sum(genealogy->TopHeight, AutoTerrainHeightOffset);
+    column.Bottom = WrappingSum(genealogy->BottomHeight, AutoTerrainHeightOffset);
+    column.Top = WrappingSum(genealogy->TopHeight, AutoTerrainHeightOffset);
     return EGroundLevel(HeightRelation(column, offset.y));
 }
 
@@ -73,7 +71,7 @@ void CGameCtnBlockInfoVariantGround::ExtendBoxWithAutoTerrains()
     if (!AutoTerrains.empty()) AutoTerrainBox = { AutoTerrains[0]->Offset, AutoTerrains[0]->Offset };
     for (const auto& terrain : AutoTerrains) AutoTerrainBox.Add(terrain->Offset);
     for (GmInt3 corner : { AutoTerrainBox.Min, AutoTerrainBox.Max }) {
-        corner.y = Sum(corner.y, AutoTerrainHeightOffset);
+        corner.y = WrappingSum(corner.y, AutoTerrainHeightOffset);
         OffsetBoundingBox.Add(corner);
     }
 }

@@ -47,7 +47,6 @@ class CGameCtnBlockUnitInfo : public CMwNod {
     ECardinalDir PillarDir = kNorth, TopClipDir = kNorth, BottomClipDir = kNorth;
 
 private:
-    void ArchiveClips(CClassicArchive& archive);
     void SetOriginal(CGameCtnBlockUnitInfo* original);
     void RemoveClip(u32 side);
     void RemovePylon(u32 side);

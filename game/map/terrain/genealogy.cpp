@@ -39,9 +39,6 @@ MW_CLASS_TABLE(CGameCtnZoneGenealogy) = {
 };
 // clang-format on
 
-// Heights come from files: their sums wrap round.
-static s32 Sum(s32 a, s32 b) { return s32(u32(a) + u32(b)); }
-
 void CGameCtnZoneGenealogy::Reset()
 {
     ClearZones();
@@ -63,7 +60,7 @@ void CGameCtnZoneGenealogy::AddZone(CGameCtnZoneFrontier& zone)
     const bool hasHeight = AreHeightsInStep() && !(Zones.empty() && BaseHeight == -1);
     const s32 last = ZoneHeights.empty() ? BaseHeight : ZoneHeights.back();
     Zones.push_back(&zone);
-    if (hasHeight) ZoneHeights.push_back(Sum(last, zone.GetHeightChange()));
+    if (hasHeight) ZoneHeights.push_back(WrappingSum(last, zone.GetHeightChange()));
 }
 
 void CGameCtnZoneGenealogy::RemoveLastZone()
@@ -94,8 +91,8 @@ void CGameCtnZoneGenealogy::RemoveFirstZone(bool rebase)
 void CGameCtnZoneGenealogy::RebaseHeights()
 {
     if (ZoneHeights.size() < 2) return;
-    const s32 step = Sum(ZoneHeights[0], s32(0u - ZoneHeights[1]));
-    for (size_t i = 1; i < ZoneHeights.size(); ++i) ZoneHeights[i] = Sum(ZoneHeights[i], step);
+    const s32 step = WrappingSum(ZoneHeights[0], s32(0u - ZoneHeights[1]));
+    for (size_t i = 1; i < ZoneHeights.size(); ++i) ZoneHeights[i] = WrappingSum(ZoneHeights[i], step);
 }
 
 void CGameCtnZoneGenealogy::EnterLastChildZone()
@@ -130,21 +127,21 @@ void CGameCtnZoneGenealogy::ComputeHeights(s32 base)
     SetHeights(-1, -1);
     ZoneHeights.clear();
     for (s32 height = base; const CGameCtnZoneFrontier* zone : Zones)
-        ZoneHeights.push_back(height = Sum(height, zone->GetHeightChange()));
+        ZoneHeights.push_back(height = WrappingSum(height, zone->GetHeightChange()));
     if (!HasZones() || CurrentIndex == kNoIndex) return;
 
     if (IsCurrentFlat())
         BottomHeight = GetLastHeight();
     else if (IsCurrentFrontier())
-        BottomHeight = Sum(GetLastZone()->GetBlockYOffset(), GetParentHeight());
+        BottomHeight = WrappingSum(GetLastZone()->GetBlockYOffset(), GetParentHeight());
     else if (IsCurrentTransition()) {
         const auto* const piece = static_cast<const CGameCtnZoneTransition*>(CurrentZone)->GetPiece(CurrentIndex);
         if (!piece) return;
         s32 lowest = std::numeric_limits<s32>::max();
         for (const auto& border : piece->Borders) lowest = std::min(lowest, border.Genealogy->BottomHeight);
-        BottomHeight = Sum(GetParentHeight(), lowest);
+        BottomHeight = WrappingSum(GetParentHeight(), lowest);
     }
-    TopHeight = Sum(BottomHeight, s32(CurrentZone->Height));
+    TopHeight = WrappingSum(BottomHeight, s32(CurrentZone->Height));
 }
 
 bool CGameCtnZoneGenealogy::FitsOnTop(const CGameCtnZone& zone) const
@@ -261,7 +258,6 @@ constexpr SMirroredPiece kMirroredTransition[] = {
     { 1, MirrorX }, { 0, MirrorX }, { 3, MirrorX }, { 2, MirrorX }, { 5, MirrorX },  { 4, MirrorX },
     { 6, SwapXZ },  { 7, SwapXZ },  { 8, SwapXZ },  { 9, MirrorX }, { 11, MirrorX }, { 10, MirrorX },
 };
-constexpr u32 kFirstOverlapPiece = 9;
 
 // What a block may be turned by and look like its mirror image, as its model claims.
 u32 MirrorByClaims(const CGameCtnBlockInfoVariant::SSymmetries& claims, u32 dir)
@@ -291,7 +287,7 @@ void CGameCtnZoneGenealogy::Mirror(bool noHalfTurn)
         const CGameCtnBlockInfo* const model = transition.BlockInfoTransition.Get();
         if (transition.TransitionType != EZoneTransitionType::Custom) {
             const bool isOverlap = transition.TransitionType == EZoneTransitionType::Overlap;
-            if (index < std::size(kMirroredTransition) && isOverlap == (index >= kFirstOverlapPiece))
+            if (index < std::size(kMirroredTransition) && isOverlap == (index >= transition.kFirstOverlapPiece))
                 mirror(kMirroredTransition[index]);
         } else if (model && model->SymmetricalBlockInfoConnected) {
             zone = model->SymmetricalBlockInfoConnected->ZoneLink.Get();

@@ -65,7 +65,6 @@ private:
     bool IsCurrent(u32 classId) const { return CurrentZone && CurrentZone->IsKindOf(classId); }
     bool AreHeightsInStep() const { return ZoneHeights.size() == Zones.size(); }
     bool FitsOnTop(const CGameCtnZone& zone) const;
-    s32 GetTransitionBottom() const;
     void RebaseHeights();
 
     void AddZoneId();

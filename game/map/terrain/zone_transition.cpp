@@ -82,7 +82,6 @@ struct SPieceBorder {
     EZoneTransitionBorder Border;
     const char* Frontiers; // of the whole transition, that lead from its base to the ground beyond this side
 };
-constexpr u32 kFirstOverlapPiece = 9;
 constexpr SPieceBorder kPieces[][4] = {
     { { Child, "" }, { ParentToChild, "0" }, { ParentToChild, "02" }, { ChildToParent, "1" } },           // 0
     { { Child, "" }, { ParentToChild, "1" }, { ChildToParent, "02" }, { ChildToParent, "0" } },           // 1

@@ -24,6 +24,7 @@ class CGameCtnZoneTransition : public CGameCtnZone {
     };
 
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;
+    static constexpr u32 kFirstOverlapPiece = 9;             // those before it are of three zones
     const CGameCtnZoneTransition* GetPiece(u32 index) const; // null for one that the zone lacks
     void UpdateReplacementZoneId();
     void InitFromModel(CGameCtnZoneTransition& model, u32 index, CMwId zoneId);
