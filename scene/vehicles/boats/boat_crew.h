@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/nod_link.h"
 #include "curve/func.h"
 #include "scene/vehicles/boats/boat_manoeuvres.h"
 #include "scene/vehicles/boats/boat_motion.h"

@@ -73,7 +73,6 @@ private:
     void AddSail(CBoatSail* sail);
     void ArchiveSails(CClassicArchive& archive);
     void ReadOldTuning(CClassicArchive& archive, u32 chunk);
-    void ReadOldDynamics(CClassicArchive& archive, u32 chunk);
     void ConvertOldHeelFile();
     void ConvertOldTeam();
 

@@ -49,7 +49,6 @@ class CBoatSailState : public CMwNod {
     float Shiver = 0; // 0 to 1
 
 private:
-    struct SCloth;
     float GetLegacyLuffCoef(const SBoatWind& wind) const;
     float GetGoal(const SBoatWind& wind) const;
     void UpdateShiver(const SBoatWind& wind, float dt);

@@ -1,7 +1,6 @@
 #include "scene/vehicles/visuals/vehicle_parts.h"
 
 #include "core/gm/gm_random.h"
-#include "core/gm/gm_real.h"
 #include "hms/item.h"
 #include "hms/mgr_vis_dyna.h"
 

@@ -32,7 +32,6 @@ public:
     {
         for (u32 part = 0; part < kVehiclePartCount; ++part) RemoveInstance(part, visDyna);
     }
-    bool HasBody(u32 part) const { return m_Parts[part].Body; }
 
 private:
     struct SPart {

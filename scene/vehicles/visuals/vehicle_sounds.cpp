@@ -157,7 +157,7 @@ void CVehicleSounds::UpdateOneShots(const SVehicleVisState& state)
     constexpr u32 kTakesOff = 0, kVariantOfGear[] = { 0, 0, 1, 1, 2, 3, 4, 5, 6 };
     const bool isRoaring =
         !state.IsEngineOff && state.RpmUpdtMode == kTakesOff && state.Throttle > kRoars && !state.IsInWater;
-    if (isRoaring && !std::exchange(m_IsRoaring, isRoaring)) Play(kRoar);
+    if (isRoaring && !m_IsRoaring) Play(kRoar);
     m_IsRoaring = isRoaring;
     const bool isBraking = state.IsBraking && !state.IsInWater;
     if (isBraking && !m_WasBraking) Play(kBrakeLights);
