@@ -43,10 +43,7 @@ void CGameBuddy::ArchiveRecord(CClassicArchive& archive, u32 version)
     if (!archive.IsWriting) NormalizePlayerName(NickName);
     CSystemPackManager::ArchivePackDescRef(archive, &PackRef, false);
     if (version >= 2) DoFields(archive, Invited, WaitingConfirmation);
-    if (version >= 3) {
-        archive.DoCount(&Ladders, 12);
-        for (SLadder& ladder : Ladders) DoField(archive, ladder);
-    }
+    if (version >= 3) DoList(archive, Ladders, 12);
     if (version >= 4) DoFields(archive, Path);
     if (version >= 5) DoFields(archive, CanReceiveMessages);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/buffer.h"
 #include "core/id.h"
 #include "core/nod.h"
 #include "core/text/text.h"

@@ -18,17 +18,22 @@ u64 GetFileTimeNow()
     return ToFileTime(now);
 }
 
+bool IsRetryDue(u64 failureTime, u32 delay)
+{
+    const u64 now = GetFileTimeNow();
+    return now < failureTime || now - failureTime >= delay * kSecond;
+}
+
 void SGameFetchState::Archive(CClassicArchive& archive) { DoFields(archive, ServerDate, Kinds, FetchDate); }
 
 bool SGameFetchState::NeedsUpdate(const SGameScoreRequest& request)
 {
-    const u64 now = GetFileTimeNow();
-    if (FailureTime != 0 && now >= FailureTime && now - FailureTime < request.RetryDelay * kSecond) return false;
+    if (!IsRetryDue(FailureTime, request.RetryDelay)) return false;
     FailureTime = 0;
     if (IsPackedTimeZero(request.ServerDate) || request.Kinds == 0) return false;
     if (IsPackedTimeZero(ServerDate) || Kinds == 0 || (request.Kinds & ~Kinds) != 0) return true;
     if (ToFileTime(ServerDate) + request.Grace * kSecond < ToFileTime(request.ServerDate)) return true;
-    const u64 fetched = ToFileTime(FetchDate);
+    const u64 now = GetFileTimeNow(), fetched = ToFileTime(FetchDate);
     return now < fetched || now - fetched > request.RefreshAge * kSecond;
 }
 

@@ -10,6 +10,7 @@ struct SGameScoreRequest {
 };
 
 u64 GetFileTimeNow();
+bool IsRetryDue(u64 failureTime, u32 delay); // that many seconds after it, or when the clock was set back
 
 // When scores were fetched, and which.
 struct SGameFetchState {

@@ -32,7 +32,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
         FIELD(LastUsedMSPath),
         FIELD(LastSessionId, .Access = kRead),
         FIELD(OnlinePath),
-        NODE(League, CGameLeague, SET(SetLeagueMember)),
+        NODE(League, CGameLeague, SET(SetLeague)),
         FIELD(LeagueSteps),
         FIELD(AvatarName),
         NODE(InboxMessages, CGameNetOnlineMessage),
@@ -87,8 +87,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     DoFields(archive, DefaultGroupLogin, TagSelection);
     if (archive.IsOutOfStep) return; // tags of a newer program, and what follows them
     doOwn(Broadcast.Login, m_BroadcastPassword, Broadcast);
-    archive.DoCount(&LadderResults, 16);
-    for (SLadderResult& result : LadderResults) DoField(archive, result);
+    DoList(archive, LadderResults, 16);
     if (!archive.IsWriting) NormalizePlayerName(NickName);
 }
 

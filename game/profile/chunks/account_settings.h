@@ -91,7 +91,6 @@ private:
     static CFastString GetSecret(const CFastString& cipher);
     void ArchiveAccount(CClassicArchive& archive);
     void ArchiveBuddies(CClassicArchive& archive);
-    void SetLeagueMember(CGameLeague* league) { SetLeague(league); }
 
     CFastString OnlinePassword, RSAPrivateKey, LastSessionId, m_OnlineValidationCode, m_BroadcastPassword; // enciphered
     std::vector<CMwNodRef<CGameBuddy>> m_Buddies;

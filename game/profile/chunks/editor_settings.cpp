@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_EditorSettings) = {
 
 void CGamePlayerProfileChunk_EditorSettings::SPlugin::Archive(CClassicArchive& archive)
 {
-    DoFields(archive, Name, WasLoaded, WindowPosition.x, WindowPosition.y, WindowPosition.z);
+    DoFields(archive, Name, WasLoaded, WindowPosition);
 }
 
 const CGamePlayerProfileChunk_EditorSettings::SPlugin*

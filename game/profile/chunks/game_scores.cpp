@@ -152,9 +152,6 @@ void CGamePlayerProfileChunk_GameScores::OnCampaignPlayerRecords(CMwId campaign,
 
 bool CGamePlayerProfileChunk_GameScores::NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const
 {
-    constexpr u64 kSecond = 10'000'000;
     const auto found = std::ranges::find(m_Due, campaign, &SDue::Campaign);
-    if (found == m_Due.end() || found->IsWanted == 0) return false;
-    const u64 now = GetFileTimeNow(), failure = found->FailureTime;
-    return now < failure || now - failure >= delay * kSecond; // the clock may be set back
+    return found != m_Due.end() && found->IsWanted != 0 && IsRetryDue(found->FailureTime, delay);
 }

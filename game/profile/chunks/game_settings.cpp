@@ -63,8 +63,6 @@ void CGamePlayerProfileChunk_GameSettings::ArchiveSettings(CClassicArchive& arch
              UnlockPlayedHotSeat, UnlockPlayedOnline, UnlockSentScore);
     DoFields(archive, RumbleIntensity, Mouse.IsYInverted, Mouse.Accelerates, Mouse.ScaleY, Mouse.Acceleration,
              Mouse.HasOwnSensitivities, Mouse.Sensitivity, Mouse.LaserSensitivity);
-    DoField(archive, Crosshair.Color);
-    DoFields(archive, Crosshair.Saturation, Crosshair.Opacity, Crosshair.Size, Crosshair.Name);
-    DoField(archive, Allies);
-    DoField(archive, Opponents);
+    DoFields(archive, Crosshair.Color, Crosshair.Saturation, Crosshair.Opacity, Crosshair.Size, Crosshair.Name, Allies,
+             Opponents);
 }

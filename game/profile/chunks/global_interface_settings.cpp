@@ -13,7 +13,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GlobalInterfaceSettings) = {
 
 void CGamePlayerProfileChunk_GlobalInterfaceSettings::SEntry::Archive(CClassicArchive& archive)
 {
-    DoFields(archive, Name, Value.x, Value.y, Value.z);
+    DoFields(archive, Name, Value);
 }
 
 void CGamePlayerProfileChunk_GlobalInterfaceSettings::ReadOldNames(CClassicArchive& archive)

@@ -33,8 +33,7 @@ void CGamePlayerProfileChunk_InterfaceSettings::SPage::Archive(CClassicArchive& 
 void CGamePlayerProfileChunk_InterfaceSettings::ArchiveSettings(CClassicArchive& archive)
 {
     DoFields(archive, MenuLeagueFilter, MenuInternetView, DynamicLoadScreenIndex, ClickedOnShare, WarnUserForAvatars,
-             EditorHelp, RecentMapTypes, RecentMapStyles);
-    for (GmVec3& color : PainterColors) DoFields(archive, color.x, color.y, color.z);
+             EditorHelp, RecentMapTypes, RecentMapStyles, PainterColors);
     DoList(archive, m_Tips, 8);
     DoList(archive, m_Pages, 12);
 }

@@ -25,7 +25,7 @@ void CGamePlayerProfileChunk_VehiclesSettings::SVehicle::Archive(CClassicArchive
 void CGamePlayerProfileChunk_VehiclesSettings::ArchiveSettings(CClassicArchive& archive)
 {
     DoList(archive, Vehicles, 50);
-    DoFields(archive, LightTrailColor.x, LightTrailColor.y, LightTrailColor.z, Horn);
+    DoFields(archive, LightTrailColor, Horn);
 }
 
 CGamePlayerProfileChunk_VehiclesSettings::SVehicle*
