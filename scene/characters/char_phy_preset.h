@@ -2,6 +2,7 @@
 
 #include "curve/keys.h"
 #include "plug/physics/gm_surf.h"
+#include "plug/physics/surface_id.h"
 #include "scene/characters/trajectory.h"
 
 // Where launchers send characters, seen from the launcher.
@@ -12,7 +13,7 @@ struct SCharJumpTarget {
 
 // What follows from a model, worked out once: the speeds of its jumps, and the shapes that move.
 struct SCharPhyPreset {
-    static constexpr u32 kMaterialCount = 45;
+    static constexpr u32 kMaterialCount = u32(kSurfaceNames.size());
 
     void Derive(CPlugCharPhyModel& model, std::span<const SCharJumpTarget> targets, u32 stepMs);
 

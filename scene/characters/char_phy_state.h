@@ -25,6 +25,11 @@ struct SCharPhyInput {
     u32 Flags = 0;
 };
 
+inline GmVec3 GetLookDirection(float yaw, float pitch)
+{
+    return { std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw) };
+}
+
 // How a character moves. Recordings hold the numbers.
 // clang-format off
 #define CHAR_PHY_STATES(X) \

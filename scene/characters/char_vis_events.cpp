@@ -8,7 +8,6 @@
 #include "scene/characters/animation/anim_char.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/objects/mobil.h"
-#include "scene/scene.h"
 
 #include <algorithm>
 

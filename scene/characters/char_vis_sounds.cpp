@@ -7,7 +7,6 @@
 #include "plug/sound/sound_multi.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/objects/mobil.h"
-#include "scene/scene.h"
 
 using EState = ECharPhyState;
 
@@ -18,9 +17,8 @@ struct CSceneMgrCharVis::SStepCurves {
 
     static SStepCurves Of(const CPlugCharVisModel& model, u32 state, u32 ground)
     {
-        constexpr u32 kSnow = 21;
         const auto on = [&](const CCurveRef& plain, const CCurveRef& onSnow) -> const CCurveRef& {
-            return ground == kSnow && onSnow ? onSnow : plain;
+            return ground == u32(ESurfaceId::Snow) && onSnow ? onSnow : plain;
         };
         if (EState(state) == EState::Swim)
             return { model.SwimStepDistFromVel,

@@ -13,8 +13,8 @@ using EState = ECharPhyState;
 static float GetPulse(u32 age, u32 duration)
 {
     constexpr float kTop = 0.15f;
-    const float x = float(age) / float(duration), s = x < kTop ? x / kTop : 1 - (x - kTop) / (1 - kTop);
-    return s * s * (3 - 2 * s);
+    const float x = float(age) / float(duration);
+    return SmoothStep(x < kTop ? x / kTop : 1 - (x - kTop) / (1 - kTop));
 }
 
 static bool IsWithin(u32 now, u32 start, u32 duration) { return start && start < now && now - start < duration; }

@@ -41,20 +41,6 @@ void CSceneHelperMgrCharPhy::DisableAll()
                  .HelpersDisplayScale = Switches.HelpersDisplayScale };
 }
 
-CSceneHelperMgrCharPhy::SSwitches CSceneHelperMgrCharPhy::GetSwitches() const
-{
-    SSwitches shown = Switches;
-    if (Preset == Prediction || Preset == HitItem) {
-        shown = { CHAR_PHY_SWITCHES(CHAR_PHY_SWITCH_OFF) };
-        shown.Helpers3d = true;
-    }
-    if (Preset == MoveShapeVel) shown.Vel = shown.MoveShape = true;
-    if (Preset == MoveShapeClips) shown.SlideMoveClips = true;
-    if (Preset == Prediction) shown.SmoothState = shown.ExtrapolatedState = shown.ReplicatedLastState = true;
-    if (Preset == HitItem) shown.HitCollItem = true;
-    return shown;
-}
-
 // The solid things around a character.
 static void DrawCollisions(const CHmsCollZone& zone, const SCharPhyRecord& record, CPlugVisualIndexedLines& lines)
 {
@@ -68,11 +54,10 @@ void CSceneHelperMgrCharPhy::Draw(CScene& scene, const SSceneHelperDrawSet& over
         "None", "MoveShapeVel", "MoveShapePens", "MoveShapeClips", "HitShape", "Prediction", ""
     };
     const CSceneMgrCharPhy& manager = *scene.ScenePhy->MgrCharPhy;
-    const SSwitches shown = GetSwitches();
     const CHmsCollZone* const zone = scene.ScenePhy->MgrCollision.Get();
-    if (Preset == HitShapes && shown.Helpers3d && zone)
+    if (Preset == HitShapes && Switches.Helpers3d && zone)
         for (const auto& record : manager.GetRecords()) DrawCollisions(*zone, *record, *inScene.Lines0);
-    if (!shown.Helpers2d) return;
+    if (!Switches.Helpers2d || Preset == Prediction || Preset == HitItem) return;
 
     CSceneDebugTextCursor cursor({ -0.6f, 0.9f }, overlay, { .TextHeight = 0.025f });
     cursor.PrintString("Preset", Preset < kPageCount ? kPages[Preset] : "");

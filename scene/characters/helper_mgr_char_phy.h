@@ -12,17 +12,17 @@ class CSceneHelperMgrCharPhy : public CSceneHelperMgr {
     void Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene) override;
 
 // With what they are at first.
-#define CHAR_PHY_SWITCHES(X)                                                                                           \
-    X(PlayerCollisionTriangles, true)                                                                                  \
-    X(Curves, true)                                                                                                    \
-    X(Inputs, true) X(Vel, false) X(WishMove, true) X(Contacts, true) X(MoveShape, false) X(HitShape, false)           \
-        X(PvPShape, false) X(DrawShapesInOverlay, false) X(Ref, true) X(SlideMoveClips, false) X(SwimCheckPoint, true) \
-            X(Forces, true) X(BaseForces, false) X(RotationCircleCurves, false) X(AirControlVel, true)                 \
-                X(FrictionFromVel, true) X(MoveNormal, true) X(RotationCircle, true) X(BlowEvents, false)              \
-                    X(ClingCheckShape, false) X(WallJumpEasyCheckShape, false) X(Helpers2d, true) X(Helpers3d, true)   \
-                        X(ReplicatedStates, false) X(ReplicatedLastState, false) X(CurMoveShape, false)                \
-                            X(SmoothState, false) X(ExtrapolatedState, false) X(FpsCameraPos, false)                   \
-                                X(WishMoveHistory, true) X(HitCollItem, false) X(TriggerAABB, false) X(Slide, false)
+// clang-format off
+#define CHAR_PHY_SWITCHES(X) \
+    X(PlayerCollisionTriangles, true) X(Curves, true) X(Inputs, true) X(Vel, false) X(WishMove, true) \
+    X(Contacts, true) X(MoveShape, false) X(HitShape, false) X(PvPShape, false) X(DrawShapesInOverlay, false) \
+    X(Ref, true) X(SlideMoveClips, false) X(SwimCheckPoint, true) X(Forces, true) X(BaseForces, false) \
+    X(RotationCircleCurves, false) X(AirControlVel, true) X(FrictionFromVel, true) X(MoveNormal, true) \
+    X(RotationCircle, true) X(BlowEvents, false) X(ClingCheckShape, false) X(WallJumpEasyCheckShape, false) \
+    X(Helpers2d, true) X(Helpers3d, true) X(ReplicatedStates, false) X(ReplicatedLastState, false) \
+    X(CurMoveShape, false) X(SmoothState, false) X(ExtrapolatedState, false) X(FpsCameraPos, false) \
+    X(WishMoveHistory, true) X(HitCollItem, false) X(TriggerAABB, false) X(Slide, false)
+// clang-format on
 #define CHAR_PHY_SWITCH(name, value) bool name = value;
 #define CHAR_PHY_SWITCH_OFF(name, value) .name = false,
 
@@ -35,7 +35,6 @@ private:
 
     void NextPreset() { Preset = (Preset + 1) % kPageCount; }
     void DisableAll();
-    SSwitches GetSwitches() const; // as the page has them
     void PrintState(const CSceneMgrCharPhy& manager, const SCharPhyRecord& record, CSceneDebugTextCursor& cursor) const;
     void DrawGraphs(const CSceneMgrCharPhy& manager, const SCharPhyRecord& record, const SSceneHelperDrawSet& set);
 

@@ -441,6 +441,12 @@ void CSceneMgrCharVis::UpdateAttractor(SCharVisInstance& instance, u32 now)
     instance.AttractorVisual->Color = { color.r, color.g, color.b, 1 };
 }
 
+static const GmVec3* FindHand(const SCharVisInstance& instance)
+{
+    const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
+    return player ? instance.GetJoint(player->Evolutions[instance.Skin].RightHandJoint) : nullptr;
+}
+
 // From the hand; who sees with the character's eyes sees it start at the rim of the picture, or not at all.
 void CSceneMgrCharVis::PlaceAttractor(SCharVisInstance& instance) const
 {
@@ -448,9 +454,7 @@ void CSceneMgrCharVis::PlaceAttractor(SCharVisInstance& instance) const
     SSceneBeam& beam = *instance.AttractorVisual;
     const CFastBuffer<u8>& owners = GetScene()->FirstPersonOwners;
     if (std::ranges::find(owners, u8(state.Id >> 20)) == owners.end()) {
-        const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
-        const GmVec3* const hand =
-            player ? instance.GetJoint(player->Evolutions[instance.Skin].RightHandJoint) : nullptr;
+        const GmVec3* const hand = FindHand(instance);
         beam.IsActive = true;
         beam.Start = state.Pos + (hand ? *hand : GmVec3());
         return;
@@ -549,9 +553,7 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
 void CSceneMgrCharVis::EndSim()
 {
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
-        const CPlugSkinnedPlayerModel* const player = instance->ModelHandle->Model->SkinnedPlayerModel.Get();
-        const GmVec3* const hand =
-            player ? instance->GetJoint(player->Evolutions[instance->Skin].RightHandJoint) : nullptr;
+        const GmVec3* const hand = FindHand(*instance);
         if (!hand || !instance->GetAnimLink()) continue;
         instance->JointOffset = *hand - instance->View.Pos;
         if (SSceneParticleEmitter* emitter = instance->Emitters[SCharVisInstance::Weapon].Get())

@@ -66,8 +66,6 @@ class CSceneMgrCharVis : public CSceneManager {
     SSceneTypedEventList Events{ SSceneTypedEventList::Characters }; // of this frame
 
 private:
-    static constexpr u32 kSwim = u32(ECharPhyState::Swim);
-
     CSceneMgrAnim* GetMgrAnim() const;
     CSceneSoundManager* GetSounds() const;
     CSceneMgrParticle* GetParticles() const;

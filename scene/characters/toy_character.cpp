@@ -62,8 +62,8 @@ GmIso4 CSceneToyCharacter::GetAimLocation() const
 {
     const SCharVisInstance* const charVis = GetCharVis();
     if (!charVis) return GetLocation();
-    const float yaw = charVis->State.Yaw, pitch = charVis->State.Pitch;
-    const GmVec3 ahead = { std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw) };
+    const float yaw = charVis->State.Yaw;
+    const GmVec3 ahead = GetLookDirection(yaw, charVis->State.Pitch);
     return { GmMat3().SetFromDirSide(ahead, { std::cos(yaw), 0, -std::sin(yaw) }), charVis->State.Pos };
 }
 

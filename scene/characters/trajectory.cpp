@@ -12,8 +12,7 @@ SWishMove WishMoveWorld(float yaw, float pitch, float walk, float strafe)
     if (walk == 0 && strafe == 0) return {};
     const float angle = std::atan2(strafe, walk);
     const float forward = std::cos(angle) * std::fabs(walk), side = std::sin(angle) * std::fabs(strafe);
-    const GmVec3 ahead = { std::cos(pitch) * std::sin(yaw), -std::sin(pitch), std::cos(pitch) * std::cos(yaw) };
-    GmVec3 direction = ahead * forward + GmVec3{ std::cos(yaw), 0, -std::sin(yaw) } * side;
+    GmVec3 direction = GetLookDirection(yaw, pitch) * forward + GmVec3{ std::cos(yaw), 0, -std::sin(yaw) } * side;
     const float length = Length(direction);
     return direction.Normalize() ? SWishMove{ direction, length } : SWishMove{};
 }

@@ -6,8 +6,6 @@
 
 #include <algorithm>
 
-static float SmoothStep(float x) { return x * x * (3 - 2 * x); }
-
 float GetAnimTransitionWeight(SPlugAnimTransition::ECurve curve, float time, float duration)
 {
     const float x = time / duration;

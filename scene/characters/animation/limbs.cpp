@@ -168,8 +168,7 @@ float AnimPushProfile(u32 time, u32 duration, u32 start, u32 top)
     const u32 age = time - start;
     if (duration == 0 || age > duration) return 0;
     const float peak = std::min(float(top) / float(duration), 0.5f), x = float(age) / float(duration);
-    const float strength = x < peak ? x / peak : 1 - (x - peak) / (1 - peak);
-    return strength * strength * (3 - 2 * strength);
+    return SmoothStep(x < peak ? x / peak : 1 - (x - peak) / (1 - peak));
 }
 
 void AnimWallPush(const SAnimStepContext& step, const SAnimWallPushSettings& settings, u32 time,

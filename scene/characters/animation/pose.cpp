@@ -1,7 +1,6 @@
 #include "scene/characters/animation/pose.h"
 
 #include "core/gm/gm_motion.h"
-#include "core/gm/gm_real.h"
 
 // As GmQuat::Normalize, but part of the loops over all joints.
 static GmQuat Normalized(const GmQuat& turn)

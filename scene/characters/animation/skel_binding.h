@@ -26,7 +26,6 @@ class CSceneAnimFileSkelBinding : public CMwNod {
     CSceneAnimFileSkelBinding(CPlugAnimFile& file, CPlugSkel& skel);
     ~CSceneAnimFileSkelBinding() override;
 
-    u32 GetLevelCount() const { return m_LevelCount; }
     u16 GetRootJoint() const { return m_RootJoint; }
     const SAnimLevelBinding* FindLevel(u32 jointGroup, u32 level) const; // null without such a group
 

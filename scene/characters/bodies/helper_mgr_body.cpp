@@ -46,11 +46,7 @@ void CSceneHelperMgrBody::DrawBody(const CSceneMgrBody& manager, const SBody& bo
     if (DrawShapes && body.CollItem)
         m_Surfaces.Draw(*set.Triangles0, *body.Shape, body.CollItem->Location, { 1, 0.5f, 0, 0.5f });
     if (DrawVelocity) set.Lines0->AddLineDir(eye, pose.Vel, { 1, 0, 0, 1 });
-    if (DrawAim)
-        set.Lines0->AddLineDir(eye,
-                               { std::cos(pose.Pitch) * std::sin(pose.Yaw), -std::sin(pose.Pitch),
-                                 std::cos(pose.Pitch) * std::cos(pose.Yaw) },
-                               { 0, 1, 0, 1 });
+    if (DrawAim) set.Lines0->AddLineDir(eye, GetLookDirection(pose.Yaw, pose.Pitch), { 0, 1, 0, 1 });
     if (DrawTarget && body.HasTarget) DrawSight(manager, body, eye, *set.Lines0);
     if (DrawWeapon && body.Gun)
         set.Lines0->AddAlignedBox({ {}, { 0.2f, 0.2f, 0.5f } }, body.Gun->Location, { 0, 0, 1, 0.5f });
