@@ -1,6 +1,7 @@
 #include "scene/vehicles/boats/boat_sounds.h"
 
 #include "core/gm/gm_real.h"
+#include "plug/geometry/tree.h"
 #include "scene/objects/link.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/sound_source.h"
