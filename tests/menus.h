@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 #include "tests/controls.h"
@@ -35,3 +36,13 @@ inline CMwNodRef<CGameMenu> NewMenu(const std::string& text)
     }
     return menu;
 }
+
+// Shows menus as the application does.
+struct CTestMenuContext : SGameMenuContext {
+    void ShowMenu(CGameMenu& menu, u32) override { menu.IsDisplayed = true; }
+    void HideMenu(CGameMenu& menu, u32) override
+    {
+        menu.IsDisplayed = false;
+        menu.CloseFrames();
+    }
+};

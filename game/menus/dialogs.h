@@ -78,8 +78,8 @@ class CGameDialogs : public CMwNod {
     CAnswer DoThrobber(const SDialogCall& onCancel); // which also closes it
 
     struct SFiles {
-        s32 Kind; // of the user's folders; others hold nothing
-        u32 ClassId = ClassIdOf<CMwNod>;
+        s32 Kind;                 // of the user's folders; others hold nothing
+        u32 ClassId = 0xFFFFFFFF; // any
         std::span<const u32> FurtherClassIds = {};
         bool IsRecursive = true;
     };

@@ -26,7 +26,8 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
 
     void SetProgress(float progress);
     bool OnInputEvent(const SInputValue& event);
-    void Tick(u32 nowMs);
+    void OnFileRead(u64 total) override;
+    void Tick(u32 nowMs); // among the high-frequency calls
 
     CMwNodRef<CScene2d> Overlay;
     CMwNodLink<CHmsViewport> Viewport; // without it nothing is drawn
@@ -35,7 +36,6 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
 
 private:
     void Install();
-    void OnFileRead(u64 total) override;
     void TickNow();
     void Draw(u32 nowMs);
     void SetBarColor(float alpha);

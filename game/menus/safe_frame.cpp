@@ -54,24 +54,28 @@ GmVec2 CGameSafeFrame::GetPixelSize() const
     return { std::max(part.x * float(size.x), 1.f), std::max(part.y * float(size.y), 1.f) };
 }
 
-static float GetHalfHeight(const CSceneCamera* camera)
+// As the camera's owner wants it: what the safe frame made of it does not count.
+float CGameSafeFrame::GetHalfHeight() const
 {
     constexpr float kHalfRadians = std::numbers::pi_v<float> / 360;
-    return camera ? std::tan(camera->GetHmsCamera().GetFov() * kHalfRadians) : 1;
+    if (!Camera) return 1;
+    const CHmsCamera& camera = Camera->GetHmsCamera();
+    const bool isOwn = camera.Projection.YMin == m_OwnView.YMin && camera.Projection.YMax == m_OwnView.YMax;
+    return isOwn ? m_HalfHeight : std::tan(camera.GetFov() * kHalfRadians);
 }
 
 GmRect CGameSafeFrame::GetSafeWindow() const
 {
     const GmVec2 size = GetPixelSize();
     const float zoom = Zoom > 0 ? Zoom : 1;
-    const float y = GetHalfHeight(Camera.Get()) * size.y / float(std::max(SafeFrameSizeY, 1u)) / zoom;
+    const float y = GetHalfHeight() * size.y / float(std::max(SafeFrameSizeY, 1u)) / zoom;
     const float x = y * size.x / size.y;
     return { x * (Position.x - 1), y * (Position.y - 1), x * (Position.x + 1), y * (Position.y + 1) };
 }
 
 GmRect CGameSafeFrame::GetTargetWindow() const
 {
-    const float y = GetHalfHeight(Camera.Get());
+    const float y = GetHalfHeight();
     const float x = y * float(std::max(SafeFrameSizeX, 1u)) / float(std::max(SafeFrameSizeY, 1u));
     return { -x, -y, x, y };
 }
@@ -87,7 +91,9 @@ void CGameSafeFrame::ApplyToCamera()
 {
     if (!m_IsEnabled || !Camera) return;
     GmFrustum& view = Camera->GetHmsCamera().Projection;
+    m_HalfHeight = GetHalfHeight();
     view.SetPerspectiveRect(GetSafeWindow(), view.ZNear, view.ZFar);
+    m_OwnView = view;
 }
 
 // The frame.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/gm/gm_2d.h"
+#include "core/gm/gm_frustum.h"
 #include "core/nod_link.h"
 #include "curve/color.h"
 
@@ -40,9 +40,12 @@ class CGameSafeFrame : public CMwNod {
     GmRect Rect{ -1, -1, 1, 1 }; // of the screen, where the picture is
 
 private:
+    float GetHalfHeight() const;
     void Build();
 
     bool m_IsEnabled = true;
+    GmFrustum m_OwnView{ .YMin = 0, .YMax = 0 }; // that the camera got last,
+    float m_HalfHeight = 1;                      // and the one before
     CMwNodRef<CScene2d> m_Scene;
     CMwNodRef<CPlugTree> m_Tree;
     CMwNodRef<CPlugVisualIndexedTriangles> m_Band;
