@@ -53,10 +53,10 @@ EMwParamResult CGameMenuFrame::RunOnShowScripts() { return kParamFailed; }
 
 void CGameMenuFrame::SetIsVisible(bool isVisible)
 {
-    const CMwNodRef<CGameMenu> menu = Menu.Get();
-    if (isVisible == m_IsShown || !menu) return;
-    if (!isVisible) return menu->PopFrame(*this);
-    menu->PushFrame(*this);
+    const auto held = Hold(this);
+    if (isVisible == m_IsShown || !Menu) return;
+    if (!isVisible) return Menu->PopFrame(*this);
+    Menu->PushFrame(*this);
     PlaySound(ShowSound.Get());
 }
 

@@ -2,11 +2,13 @@
 #include "control/lookup.h"
 #include "control/style/effect_master.h"
 #include "control/style/style_sheet.h"
+#include "core/commands/cmd_block.h"
 #include "input/desc.h"
 #include "plug/file/bitmap.h"
 #include "scene/objects/location.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
+#include "tests/chunk_words.h"
 #include "tests/fixtures.h"
 #include "tests/menus.h"
 #include "tests/recording_viewport.h"
@@ -62,6 +64,117 @@ TEST_F(Menus, SaveWhatTheyLoad)
               std::string::npos);
     ASSERT_TRUE(Load(frame, saved));
     EXPECT_EQ(ToHex(Save(frame)), ToHex(saved));
+}
+
+// A reference to a new object of the class, without chunks, as files have it.
+#define NEW_NOD(number, classId) number, classId, 0xFACADE01
+
+TEST_F(Menus, TakeWhatOlderFilesHold)
+{
+    constexpr u32 kFrame = ClassIdOf<CGameMenuFrame>, kScript = ClassIdOf<CMwCmdBlockMain>;
+    const struct {
+        u32 Chunk;
+        std::vector<SWord> Words;
+        const char* Members;
+    } cases[] = {
+        { 0x000,
+          { 2, NEW_NOD(1, kFrame), NEW_NOD(2, kFrame), 2, 1, -1 },
+          "Frames[1].NavigationDepth=0 MainFrame.NavigationDepth=0" },
+        { 0x001, { 1, NEW_NOD(1, kFrame), -1, 1, -1, 7 }, "Frames[0].NavigationDepth=0" },
+        { 0x002, { NEW_NOD(1, ClassIdOf<CControlStyleSheet>) }, "StyleSheet.ColorsAlpha[7]=1" },
+        { 0x003,
+          { 2, -1, NEW_NOD(1, kFrame), -1, NEW_NOD(2, kFrame), 1, -1 },
+          "Frames[1].NavigationDepth=0 MainFrame.NavigationDepth=0" },
+        { 0x004, { -1, 40.f }, "BackgroundCameraFov=40" },
+        { 0x005, { 1, 1.f, 2.f, 3.f, 4.f, 5.f, 6.f }, "FrustumCenter.y=2 FurstrumHfDiag.z=6" },
+        { 0x006, { -1, 1.f, 2.f, 3.f, 1 }, "" },
+        { 0x00A, { -1, -1, 50.f }, "BackgroundCameraFov=50" },
+    };
+    for (const auto& [chunk, words, members] : cases) {
+        SCOPED_TRACE(chunk);
+        CGameMenu menu;
+        ASSERT_TRUE(Load(menu, ChunkOf(menu.GetClassId() | chunk, words)));
+        ExpectMembers(menu, members);
+        for (const auto& frame : menu.GetFrames()) EXPECT_EQ(frame->Menu.Get(), chunk == 0x001 ? nullptr : &menu);
+    }
+
+    const struct {
+        u32 Chunk;
+        std::vector<SWord> Words;
+        bool HasBeforeShow, HasShow, HasHide;
+    } frames[] = {
+        { 0x000, { -1, -1, 0, 0, 0, 0 }, false, false, false },
+        { 0x001, { -1, -1, -1, 0, 0, 0, 0 }, false, false, false },
+        { 0x002, { -1, -1, -1, NEW_NOD(1, kScript), 0, 0, 0, 0 }, false, false, true },
+        { 0x003, { -1, -1, -1, NEW_NOD(1, kScript), -1, 0, 0, 0, 0 }, false, true, false },
+        { 0x004, { -1, -1, -1, NEW_NOD(1, kScript), -1, -1, 0, 0, 0, 0 }, true, false, false },
+    };
+    for (const auto& [chunk, words, hasBeforeShow, hasShow, hasHide] : frames) {
+        SCOPED_TRACE(chunk);
+        CGameMenuFrame frame;
+        ASSERT_TRUE(Load(frame, ChunkOf(kFrame | chunk, words)));
+        EXPECT_EQ(bool(frame.OnBeforeShowScript), hasBeforeShow);
+        EXPECT_EQ(bool(frame.OnShowScript), hasShow);
+        EXPECT_EQ(bool(frame.OnHideScript), hasHide);
+    }
+}
+
+// Frames may be copies of a model: the file holds that, and what has changed.
+TEST_F(Menus, ComeBackFromTheirFile)
+{
+    const CMwNodRef<CGameMenu> menu = NewMenu("A: Label LabelMessage\n B: Button ButtonOk");
+    const CMwNodRef<CSceneMobil> copy = FrameOf(*menu, "B").Duplicate();
+    ASSERT_TRUE(copy);
+    menu->AddFrame(static_cast<CGameMenuFrame*>(copy.Get()));
+    menu->GetFrames()[2]->AutoBackButtonId = CMwId("Back");
+    menu->SetMainFrame(menu->GetFrames()[1].Get());
+    const CMwNodRef<CGameMenu> loaded = LoadFile<CGameMenu>(SaveFile(*menu));
+    ASSERT_TRUE(loaded);
+    ASSERT_EQ(loaded->GetFrames().size(), 3u);
+    EXPECT_EQ(loaded->GetMainFrame(), loaded->GetFrames()[1].Get());
+    EXPECT_TRUE(FindControlByName(loaded->FindFrame(CMwId("A")), "LabelMessage"));
+    EXPECT_TRUE(FindControlByName(loaded->GetFrames()[2].Get(), "ButtonOk"));
+    EXPECT_EQ(loaded->GetFrames()[2]->AutoBackButtonId, CMwId("Back"));
+    loaded->GetFrames()[2]->SetIsVisible(true);
+    EXPECT_TRUE(loaded->GetFrames()[2]->IsInScene);
+}
+
+TEST_F(Menus, ShowTheirBackground)
+{
+    const CMwNodRef<CGameMenu> menu = NewMenu("Garage:\n Sky:\n Plain:");
+    const CMwNodRef<CScene3d> scene = new CScene3d;
+    scene->OnCreate();
+    for (const char* name : { "Default", "Garage" }) {
+        const CMwNodRef<CSceneLocation> location = new CSceneLocation;
+        location->Id = CMwId(name);
+        GmIso4 place;
+        place.Transl.x = float(name[0]);
+        scene->AddObject(*location, { place });
+    }
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->SetGeneratedImage({ 1, 1, 1, 1 }, 4, 2);
+    menu->BackgroundScene.Nod = scene;
+    menu->BackgroundBitmapUnderlay.Nod = bitmap;
+    FrameOf(*menu, "Plain").AllowBgCamera = false;
+    FrameOf(*menu, "Garage").SetIsVisible(true);
+    EXPECT_TRUE(scene->Cameras.empty()) << "nobody would see it";
+
+    CRecordingViewport viewport;
+    menu->Viewport = &viewport;
+    const struct {
+        const char* Frame;
+        char Place;
+        bool IsActive;
+    } cases[] = { { "Sky", 'D', true }, { "Plain", 'D', false }, { "Garage", 'G', true } };
+    for (const auto& [frame, place, isActive] : cases) {
+        FrameOf(*menu, frame).SetIsVisible(true);
+        ASSERT_EQ(scene->Cameras.size(), 1u);
+        EXPECT_EQ(scene->Cameras[0]->GetLocation().Transl.x, float(place));
+        EXPECT_EQ(scene->Cameras[0]->GetIsActive(), isActive);
+        EXPECT_NEAR(scene->Cameras[0]->GetHmsCamera().GetFov(), 30, 1e-3f);
+    }
+    ASSERT_EQ(viewport.GetLayerSet().Underlays.size(), 1u);
+    EXPECT_EQ(viewport.GetLayerSet().Cameras.size(), 1u);
 }
 
 TEST_F(Menus, TheFocusGoesThroughRowsAndColumns)

@@ -73,7 +73,7 @@ void CGamePopUp::OnSelect(s32 index)
 
 void CGamePopUp::Finish()
 {
-    const CMwNodRef<CGamePopUp> held = this;
+    const auto held = Hold(this);
     m_CloseCommand->Stop();
     if (m_Grid) m_Grid->RemoveAllControls();
     m_Dialogs->HideDialogs();
