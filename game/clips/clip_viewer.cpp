@@ -245,7 +245,7 @@ void CGameCtnMediaClipViewer::CheckTriggers()
     const CMwNodRef<CGameMobil> player = ClipPlayer->FindLocalPlayerEntry();
     if (!player || !player->SceneMobil) return;
     const GmVec3 position = player->SceneMobil->GetLocation().Transl;
-    if (m_HasLastPosition && Distance(position, m_LastPosition) > kJump) {
+    if (m_HasLastPosition && Length(position - m_LastPosition) > kJump) {
         StopGroupPlayer();
         ClipGroupIndex = kNone;
     }

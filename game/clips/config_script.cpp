@@ -3,6 +3,7 @@
 #include "core/gm/gm_real.h"
 #include "game/scene/game_scene.h"
 #include "hms/zone.h"
+#include "scene/scene3d.h"
 #include "script/execution_context.h"
 
 // clang-format off
