@@ -265,3 +265,70 @@ TEST(Collection, MakesTheZonesBetweenItsOwn)
         EXPECT_EQ(collection.DefaultZoneVoidFrontier->ChildZone.Get(), collection.DefaultZone.Get());
     }
 }
+
+TEST(Collection, FindsTheZonesOfColumnsAgain)
+{
+    SEnvironment environment;
+    environment.AddFrontier("F", "A", "B", 2);
+    const CGameCtnCollection& collection = environment.Finish();
+    const struct {
+        std::vector<const char*> Ids;
+        const char* Current;
+        u32 Index;
+        const char* Zones; // that the column has afterwards, and the one that it shows
+        s32 Bottom;
+    } cases[] = {
+        { {}, "Unassigned", 0, "VoidToA A", 0 },
+        { {}, "B", 0, "VoidToB B", 0 },
+        { {}, "F", 3, "VoidToA F F", 0 },
+        { { "VoidToA", "F" }, "B", 0, "VoidToA F B", 2 },
+        { { "VoidToA", "F" }, "Unassigned", 9, "VoidToA F B", 2 },
+        { { "VoidToA", "F" }, "F", 9, "VoidToA F F", 0 },
+        { { "VoidToA", "F" }, "Gone", 9, "VoidToA F F", 0 },
+        { { "VoidToA", "F" }, "Gone", 14, "VoidToA F B", 2 },
+        { { "VoidToA", "Gone" }, "F", 9, "VoidToA F F", 0 },
+    };
+    const CLogCapture quiet;
+    for (const auto& [ids, current, index, zones, bottom] : cases) {
+        SCOPED_TRACE(zones);
+        CGameCtnZoneGenealogy column;
+        for (const char* id : ids) column.AppendZoneId(CMwId(id));
+        column.SetCurrentState(CMwId(current), index, kSouth);
+        EXPECT_TRUE(collection.RebuildGenealogy(column, 0, true));
+        std::string found;
+        for (const CGameCtnZone* zone : column.Zones) found += zone->GetIdName() + ' ';
+        EXPECT_EQ(found + column.CurrentZone->GetIdName(), zones);
+        EXPECT_EQ(column.BottomHeight, bottom);
+    }
+}
+
+// The map of another version of its environment.
+TEST(Collection, ColumnsKeepTheZonesThatItLacks)
+{
+    const SEnvironment environment;
+    const CGameCtnCollection& collection = environment.Finish();
+    CGameCtnZoneGenealogy column;
+    column.AppendZoneId(CMwId("VoidToGone"));
+    column.SetCurrentState(CMwId("Gone"), 7, kSouth);
+    const std::vector<u8> file = Save(column);
+    CLogCapture log;
+    for (s32 height : { 0, 3 }) {
+        EXPECT_TRUE(collection.RebuildGenealogy(column, height, true));
+        EXPECT_EQ(column.CurrentZone, collection.DefaultZone.Get());
+        EXPECT_EQ(column.CurrentIndex, 0u);
+        EXPECT_EQ(column.BottomHeight, height);
+        EXPECT_EQ(ToHex(Save(column)), ToHex(file));
+    }
+    EXPECT_EQ(log.Text, "[Map] \"Moon\" has no zone \"Gone\"\n[Map] \"Moon\" has no zone \"VoidToGone\"\n");
+    CGameCtnZoneGenealogy copy;
+    copy.CopyFrom(column);
+    EXPECT_EQ(ToHex(Save(copy)), ToHex(file));
+    column.SetCurrentZone(column.CurrentZone, 0, kNorth);
+    ASSERT_TRUE(Load(copy, Save(column)));
+    EXPECT_EQ(copy.CurrentZoneId, CMwId("A"));
+
+    const CGameCtnCollection empty;
+    ASSERT_TRUE(Load(column, file));
+    EXPECT_FALSE(empty.RebuildGenealogy(column, 0, true));
+    EXPECT_EQ(ToHex(Save(column)), ToHex(file));
+}
