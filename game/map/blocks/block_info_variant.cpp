@@ -30,10 +30,11 @@ static void TakeMobil(CGameCtnBlockInfoMobil& entry, CMwNod* nod)
 }
 
 // Tools see the entries of a slot, but give mobils and solids.
-static constexpr SMwNodSlot s_MobilEntry = { ClassIdOf<CMwNod>, MwGetCounted, [](void* entry, CMwNod* nod) {
-                                                TakeMobil(**static_cast<CMwNodRef<CGameCtnBlockInfoMobil>*>(entry),
-                                                          nod);
-                                            } };
+static void SetMobilEntry(void* entry, CMwNod* nod)
+{
+    TakeMobil(**static_cast<CMwNodRef<CGameCtnBlockInfoMobil>*>(entry), nod);
+}
+static constexpr SMwNodSlot s_MobilEntry = { ClassIdOf<CMwNod>, MwGetCounted, SetMobilEntry };
 #define MOBILS(name, slot)                                                                                             \
     ROW(name, ParamKind<MobilSlot>, .Array = ArrayOps<MobilSlot>, .Slot = s_MobilEntry,                                \
         .Access = kReadWrite | kAdd | kRemove | kNeverNull, GET(GetMobils<slot>),                                      \
