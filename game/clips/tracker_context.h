@@ -24,6 +24,6 @@ public:
     s32 SafeFrame[2] = { -1, -1 };  // -1: none
     bool IsReadOnly = false;
     bool AllowsImport = true;
-    CMwNodRef<CMwNod> PopUp; // hears the user before the editor
+    CMwNodRef<CGamePopUp> PopUp; // hears the user before the editor
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
 };
