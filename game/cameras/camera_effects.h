@@ -1,0 +1,62 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+struct SGameCameraState;
+
+// Changes what cameras show, while it is installed.
+class CGameControlCameraEffect : public CMwNod {
+    MW_CLASS(CGameControlCameraEffect, CMwNod)
+
+    virtual void Install() { IsInstalled = true; }
+    virtual void Uninstall() { IsInstalled = false; }
+    virtual void Update(u32 /*timeMs*/, float /*period*/) {}
+    virtual void Reset() {}
+    virtual void Apply(SGameCameraState* /*state*/) const {}
+    bool GetIsInstalled() const { return IsInstalled; }
+
+private:
+    bool IsInstalled = false;
+};
+
+// Follows from the time alone: it is the same at every frame rate, and in every replay.
+class CGameControlCameraEffectShake : public CGameControlCameraEffect {
+    MW_CLASS(CGameControlCameraEffectShake, CGameControlCameraEffect)
+
+    void Install() override;
+    void Update(u32 timeMs, float period) override;
+    void Reset() override;
+    void Apply(SGameCameraState* state) const override;
+
+    float Intensity = 1, Speed = 1;
+
+private:
+    float Yaw = 0, Pitch = 0, Roll = 0;
+    GmVec3 OffsetPos;
+};
+
+// Several effects, one after the other.
+class CGameControlCameraEffectGroup : public CGameControlCameraEffect {
+    MW_CLASS(CGameControlCameraEffectGroup, CGameControlCameraEffect)
+
+    void Install() override;
+    void Uninstall() override;
+    void Update(u32 timeMs, float period) override;
+    void Reset() override;
+    void Apply(SGameCameraState* state) const override;
+
+    virtual u32 AddEffect(CGameControlCameraEffect& effect, u32 index = 0xFFFFFFFF); // beyond the end: behind the last
+    virtual bool RemoveEffectAt(u32 index);
+    virtual bool RemoveEffect(const CGameControlCameraEffect& effect);
+    const CFastBuffer<CMwNodRef<CGameControlCameraEffect>>& GetEffects() const { return Effects; }
+
+private:
+    template <class F> void ForEach(F call) const;
+    void AppendEffect(CGameControlCameraEffect* effect);
+    void RemoveEffectByHand(u32 index) { RemoveEffectAt(index); }
+
+    CFastBuffer<CMwNodRef<CGameControlCameraEffect>> Effects;
+    mutable bool m_IsVisited = false; // files and tools may put a group into itself
+};

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "game/cameras/camera_effects.h"
+#include "game/cameras/control_camera.h"
+
+constexpr u32 kNoCam = 0xFFFFFFFF;
+inline const CMwId kDefaultCam("<Default>"); // stands for the master's DefaultCameraId
+
+// Has several cameras, shows one of them or a fixed view, and leads over from one to the other. Its effects change all
+// that it shows.
+class CGameControlCameraMaster : public CMwNod {
+    MW_CLASS(CGameControlCameraMaster, CMwNod)
+
+    // One of the cameras, or a fixed view.
+    struct SView {
+        SView(u32 cam) : Cam(cam) {}
+        SView(const SCameraDesc& desc) : IsDesc(true), Desc(desc) {}
+
+        u32 Cam = kNoCam;
+        bool IsDesc = false;
+        SCameraDesc Desc;
+    };
+
+    void Clear();
+    void Shutdown();
+
+    // False for a camera that does not exist: nothing changes. A switch during another one begins at what is seen.
+    virtual bool Switch(const SView& from, const SView& to, u32 durationMs);
+    bool SwitchToCamera(u32 index, u32 durationMs); // from what is shown
+    void EndSwitch();
+    void Deactivate(); // shows nothing
+
+    void Tick(u32 timeMs, float period) { Update(timeMs, period), UpdateSwitch(period); }
+    void Update(u32 timeMs, float period);
+    void UpdateSwitch(float period);                    // time may run backwards
+    bool GetCameraState(SGameCameraState* state) const; // of a switch only the view; false when nothing is shown
+    bool OnInputEvent(const SInputValue& event);
+
+    CGameControlCamera* GetCam(u32 index) const; // null for none
+    CGameControlCamera* GetCurrentCam() const { return GetCam(CurrentCam); }
+    u32 GetCurrentCamIndex() const { return CurrentCam; }
+    u32 IndexOfCamById(CMwId id) const;
+    CGameControlCamera* FindCamById(CMwId id) const { return GetCam(IndexOfCamById(id)); }
+    void ResetAllCams();
+
+    void ApplyGlobalEffects(SGameCameraState* state) const;
+    void AddGlobalEffect(CGameControlCameraEffect& effect) { GlobalEffects->AddEffect(effect); }
+    void RemoveGlobalEffect(const CGameControlCameraEffect& effect) { GlobalEffects->RemoveEffect(effect); }
+    void RestartGlobalEffects();
+
+    bool HasFixedDesc = false; // the view below is shown, and no camera
+    SCameraDesc FixedDesc;
+    CFastBuffer<CMwNodRef<CGameControlCamera>> ManagedCams;
+    const CMwNodRef<CGameControlCameraEffectGroup> GlobalEffects = new CGameControlCameraEffectGroup;
+    CMwId DefaultCameraId;
+
+private:
+    CGameControlCameraEffectGroup* GetGlobalEffects() const { return GlobalEffects.Get(); }
+    struct SSide {
+        SCameraDesc GetDesc() const;
+        bool IsGone() const { return !View.IsDesc && !Cam; }
+
+        SView View = kNoCam;
+        CMwNodRef<CGameControlCamera> Cam;
+    };
+    SSide GetSide(const SView& view) const { return { view, view.IsDesc ? nullptr : GetCam(view.Cam) }; }
+    void Show(const SSide& side);
+    bool StepSwitch(float period);
+
+    u32 CurrentCam = kNoCam;
+    bool IsSwitching = false;
+
+    // While it is switching, the current one is the destination already.
+    SSide m_From, m_To;
+    SCameraDesc m_SwitchDesc; // what is seen
+    bool m_IsChained = false; // it began within another switch, at a view that goes along with the former camera
+    SCameraDesc m_ChainStart;
+    GmVec3 m_ChainOffset;
+    float m_Duration = 0, m_Elapsed = 0; // in seconds
+};

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "core/camera_keys.h"
+#include "core/id.h"
+#include "input/desc.h"
+#include "scene/pocs/controller.h"
+
+constexpr u32 kNoMobil = 0xFFFFFFFF;
+constexpr u8 kNoPlayerIndex = 255;
+
+// What a controller shows, and whom it belongs to.
+struct SGameCameraState {
+    SCameraDesc Desc;
+    GmVec3 Velocity;
+    u32 FirstPersonMobilId = kNoMobil; // through whose eyes it looks
+    u8 FirstPersonPlayerIndex = kNoPlayerIndex;
+    u32 FollowedMobilId = kNoMobil;
+    bool IsFirstPersonView = false;
+    bool UseAlternateCam = false; // another camera may take over under water
+    CMwId ControllerId;
+};
+
+// Drives the camera of a player or an editor: once a frame it moves on and is then asked for its view. It may follow an
+// object of the game's scene.
+class CGameControlCamera : public CSceneController {
+    MW_CLASS(CGameControlCamera, CSceneController)
+
+    CMwId* GetIdPtr() override { return &Id; }
+
+    void Update(u32 /*timeMs*/, float /*period*/) override { FollowMobil(); }
+    virtual bool OnInputEvent(const SInputValue&) { return false; } // whether the event is used up
+    virtual void GetDesc(SCameraDesc* desc) const;
+    void GetCameraDesc(SHmsCameraDesc* desc) final;
+    void GetCameraState(SGameCameraState* state) const;
+    virtual GmVec3 GetSpeed() const { return Speed; }
+
+    virtual void SetIsActive(bool isActive); // one that comes into use is reset
+    bool GetIsActive() const { return IsActive; }
+    virtual void Reset() {}
+    virtual void SetFollowedMobilId(u32 id) { FollowedGameMobilId = id; }
+    virtual void SetWaterTop(float /*height*/) {} // for one that takes over under water
+
+    CMwId Id;
+    bool IsFirstPerson = false, IsFirstPersonView = false;
+    bool UseAlternateCam = false;
+    float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;
+    float Fov = 75, DefaultFov = 75, MinFov = 30, MaxFov = 120;        // vertical, in degrees
+    float NearZ = -1, DefaultNearZ = -1, MinNearZ = -1, MaxNearZ = -1; // -1: those of the scene's camera
+    float FarZ = -1, DefaultFarZ = -1, MinFarZ = -1, MaxFarZ = -1;
+    bool IsSpectatorCam = false;
+    bool UseForcedLocation = false;
+    GmIso4 ForcedLocation;
+    bool UseFollowedOrientation = false;
+    bool UseForcedUp = false;
+    GmVec3 ForcedUp{ 0, 1, 0 };
+    bool UseOnlyFollowedMobilPosition = false;
+    bool IsFollowing = false;
+    u32 FollowedGameMobilId = kNoMobil;
+    u8 FollowedPlayerIndex = kNoPlayerIndex;
+    GmVec3 RelativeFollowedPos; // seen from the mobil
+    GmVec3 Speed;
+    float MaxSpeed = 30;
+    CMwNodRef<CGameScene> GameScene;
+
+protected:
+    bool FollowMobil();                        // false without one that stands in the scene
+    CSceneMobil* FindSceneMobil(u32 id) const; // null also without a scene
+    void ApplyForced(SCameraDesc* desc) const; // the place or the vertical that is forced upon a view, and the lens
+
+    SCameraDesc m_Desc;
+
+private:
+    bool IsActive = false;
+
+    void ArchiveFollowing(CClassicArchive& archive);
+    void ArchivePlanes(CClassicArchive& archive);
+    void ArchiveSettings(CClassicArchive& archive, bool hasSpectatorFlag);
+    void ReadName(CClassicArchive& archive, bool mayUnassign);
+};
+
+SHmsCameraDesc ToSceneDesc(const SCameraDesc& desc);
