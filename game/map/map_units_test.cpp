@@ -9,11 +9,11 @@ TEST(MapUnits, ScriptsTurnAndStep)
     const struct {
         const char *Call, *Result;
     } cases[] = {
-        { "GetNextDir(D::West)", "North" },
-        { "GetPreviousDir(D::North)", "West" },
-        { "GetOpposedDir(D::East)", "West" },
-        { "AddDirs(D::West, D::South)", "East" },
-        { "SubDirs(D::North, D::West)", "East" },
+        { "GetNextDir(D::West)", "CardinalDirections::North" },
+        { "GetPreviousDir(D::North)", "CardinalDirections::West" },
+        { "GetOpposedDir(D::East)", "CardinalDirections::West" },
+        { "AddDirs(D::West, D::South)", "CardinalDirections::East" },
+        { "SubDirs(D::North, D::West)", "CardinalDirections::East" },
         { "GetNeighbourCoord(<5, 1, 5>, D::East)", "<4, 1, 5>" },
         { "GetNeighbourCoord(<0, 1, 5>, D::East)", "<-1, 1, 5>" },
         { "GetRotatedOffset(<0, 2, 1>, D::East)", "<-1, 2, 0>" },
@@ -28,7 +28,8 @@ TEST(MapUnits, ScriptsTurnAndStep)
     for (auto [call, result] : cases) {
         SCOPED_TRACE(call);
         CFastString text = CFastString("#Include \"MapUnits\" as Units\nmain() { log(Units::") + call + "); }";
-        for (size_t at; (at = text.find("D::")) != text.npos;) text.replace(at, 3, "CGameCtnBlock::CardinalDirections::");
+        for (size_t at; (at = text.find("D::")) != text.npos;)
+            text.replace(at, 3, "CGameCtnBlock::CardinalDirections::");
         SScriptCompilationLog log;
         CScript* const script = engine.CompileScript(text, { .EngineLibraries = { "MapUnits" } }, &log);
         ASSERT_TRUE(script) << log.GetText();

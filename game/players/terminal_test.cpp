@@ -2,6 +2,7 @@
 
 #include "game/cameras/free_camera.h"
 #include "game/play_actions.h"
+#include "input/keys.h"
 #include "scene/pocs/camera.h"
 #include "tests/camera_user.h"
 #include "tests/fixtures.h"

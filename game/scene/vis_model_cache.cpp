@@ -1,6 +1,8 @@
 #include "game/scene/vis_model_cache.h"
 
 #include "core/engine.h"
+#include "plug/character/char_vis_model.h"
+#include "plug/geometry/solid.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/engine.h"
 #include "scene/scene3d.h"

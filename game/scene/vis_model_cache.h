@@ -7,8 +7,8 @@ class CSystemPackDesc;
 
 // Whose look is wanted, with which skins, and how fine.
 struct SGameVisModelKey {
-    CMwNodRef<CMwNod> Owner;
-    std::vector<CMwNodRef<CSystemPackDesc>> Skins;
+    CMwNodRef<CMwNod> Owner = {};
+    std::vector<CMwNodRef<CSystemPackDesc>> Skins = {};
     u32 Quality = 2; // only vehicles have several
 
     bool operator==(const SGameVisModelKey&) const = default;

@@ -21,7 +21,7 @@ TEST(VisModelCache, KeepsLooksReadyUntilNobodyWearsThem)
         cache.AddScene(*scene);
         EXPECT_EQ(zone.DynamicLightArrays.size(), lightCount + 1) << "the look has its lights";
         EXPECT_TRUE(cache.Add({ owner, {}, 1 }, *solid));
-        EXPECT_FALSE(cache.Add({ solid }, *other));
+        EXPECT_FALSE(cache.Add({ other }, *other));
         EXPECT_EQ(cache.FindByKey({ owner }), handle);
         EXPECT_EQ(cache.FindByModel(*character), handle);
         EXPECT_FALSE(cache.FindByKey({ owner, {}, 0 }));
