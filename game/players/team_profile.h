@@ -23,6 +23,7 @@ class CGameTeamProfile : public CMwNod {
     const CFastStringInt& GetName() const { return Name; }
     float GetPrimaryHue() const { return ColorLinearHuePrimary; }
     float GetSecondaryHue() const { return ColorLinearHueSecondary; }
+    CSystemPackDesc* GetEmblem() const { return m_Emblem.Get(); }
     const GmColor& GetPrimaryColor() const { return ColorPrimaryAsColor; }
 
     CFastStringInt ZonePath, City;

@@ -2,9 +2,14 @@
 
 #include <algorithm>
 
-CFastString NormalizeLogin(std::string_view login, bool isStrict)
+u32 GetLongestLogin(bool isStrict)
 {
     constexpr u32 kRoomForOthers = 21; // logins without a password are those of other services
+    return AccountFieldLimits.LoginMaxLength + (isStrict ? 0 : kRoomForOthers);
+}
+
+CFastString NormalizeLogin(std::string_view login, bool isStrict)
+{
     CFastString normal(Trim(login));
     if (isStrict) {
         normal.resize(std::min(normal.find('\0'), normal.size()));
@@ -12,8 +17,7 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     }
     for (char& c : normal)
         if (c >= 'A' && c <= 'Z') c |= 0x20;
-    const size_t maxLength = AccountFieldLimits.LoginMaxLength + (isStrict ? 0 : kRoomForOthers);
-    normal.resize(std::min(normal.size(), maxLength));
+    normal.resize(std::min<size_t>(normal.size(), GetLongestLogin(isStrict)));
     return normal;
 }
 

@@ -13,6 +13,7 @@ inline SAccountFieldLimits AccountFieldLimits;
 // As the master server knows it: lower case, and cut to the longest one. Strict where it goes with a password: other
 // characters than a login's become '_'.
 CFastString NormalizeLogin(std::string_view login, bool isStrict);
+u32 GetLongestLogin(bool isStrict);
 bool IsLoginLengthValid(std::string_view login);
 bool IsLoginCharsValid(const CFastString& login);
 

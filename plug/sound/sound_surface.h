@@ -1,32 +1,11 @@
 #pragma once
 
+#include "core/fixed_slots.h"
 #include "plug/physics/surface_id.h"
 #include "plug/sound/sound.h"
 #include "plug/sound/sound_engine_component.h"
 
-#include <array>
-
-// One place for each kind of surface: places are emptied, never taken out.
-template <class T> struct SPlugSurfaceSlots : std::array<T, kSurfaceNames.size()> {
-};
-template <class T>
-inline constexpr SMwArrayOps SurfaceSlotOps = {
-    [](const void*) { return u32(SPlugSurfaceSlots<T>().size()); },
-    [](void* slots, u32 index) -> void* {
-        auto& all = *static_cast<SPlugSurfaceSlots<T>*>(slots);
-        return index < all.size() ? &all[index] : nullptr;
-    },
-    [](void*, const void*) { return false; },
-    [](void* slots, u32 index) {
-        auto& all = *static_cast<SPlugSurfaceSlots<T>*>(slots);
-        if (index >= all.size()) return false;
-        all[index] = {};
-        return true;
-    },
-};
-template <class T> inline constexpr EMwParam ParamKind<SPlugSurfaceSlots<T>> = ParamKind<CFastArray<T>>;
-template <class T> inline constexpr SMwNodSlot NodSlot<SPlugSurfaceSlots<T>> = NodSlot<T>;
-template <class T> inline constexpr const SMwArrayOps* ArrayOps<SPlugSurfaceSlots<T>> = &SurfaceSlotOps<T>;
+template <class T> using SPlugSurfaceSlots = SFixedSlots<T, kSurfaceNames.size()>;
 
 // What is heard while something touches a surface. A file is taken with the settings of its kind.
 struct SPlugSurfaceContact {

@@ -388,6 +388,14 @@ std::vector<CGameCtnBlockInfoVariant*> CGameCtnBlockInfo::GetVariants() const
     return variants;
 }
 
+std::vector<CGameCtnBlockInfoVariantGround*> CGameCtnBlockInfo::GetVariantsGround() const
+{
+    std::vector<CGameCtnBlockInfoVariantGround*> variants;
+    for (CGameCtnBlockInfoVariant* variant : GetVariants())
+        if (variant->IsGround()) variants.push_back(static_cast<CGameCtnBlockInfoVariantGround*>(variant));
+    return variants;
+}
+
 bool CGameCtnBlockInfo::IsVariantGroundUsable() const
 {
     const bool hasGround = GroundUsableFromAutoTerrains && !VariantBaseGround->AutoTerrains.empty();

@@ -56,6 +56,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     };
     SVariantIndex SplitVariantIndex(u32 global) const;
     std::vector<CGameCtnBlockInfoVariant*> GetVariants() const; // in that order
+    std::vector<CGameCtnBlockInfoVariantGround*> GetVariantsGround() const;
     bool IsVariantGroundUsable() const;
     bool IsVariantAirUsable() const;
     bool IsVariantUsable(bool isGround) const { return isGround ? IsVariantGroundUsable() : IsVariantAirUsable(); }

@@ -1,11 +1,11 @@
 #include "game/map/catalog/article.h"
 
-#include "core/archive_fields.h"
 #include "core/class_registry.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "function/enum.h"
 #include "game/map/blocks/block_info.h"
+#include "game/map/catalog/read_header_chunk.h"
 #include "game/map/collector.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
@@ -50,20 +50,6 @@ struct {
     SGameCtnIdentifier Ident;
     u32 Counter = 0;
 } s_LoadContext;
-
-// False when the file has no such chunk, or a damaged one.
-template <class Record> bool ReadHeaderChunk(CSystemFid& fid, u32 chunkId, Record& record)
-{
-    const std::unique_ptr<CClassicBufferMemory> chunk = fid.OpenHeaderChunk(chunkId);
-    if (!chunk) return false;
-    CClassicArchive archive(*chunk, CClassicArchive::Reads);
-    try {
-        DoField(archive, record);
-        return true;
-    } catch (const CClassicBufferException&) {
-        return false;
-    }
-}
 
 CGameCtnCollector* AsCollector(CMwNod* nod)
 {

@@ -33,8 +33,10 @@ MW_CLASS_TABLE(CGameCtnZoneGenealogy) = {
             it.IsLegacyState = true)},
         {0x002, kSaved, RUNS(
             if (archive.IsWriting) it.UpdateZoneIds(false);
-            DoList(archive, it.ZoneIds);
-            DoFields(archive, it.CurrentIndex, it.Dir, it.CurrentZoneId))},
+            SIds ids = it.GetStoredIds();
+            DoList(archive, ids.ZoneIds);
+            DoFields(archive, ids.CurrentIndex, ids.Dir, ids.CurrentZoneId);
+            if (!archive.IsWriting) it.SetIds(std::move(ids)))},
     },
 };
 // clang-format on
@@ -154,7 +156,7 @@ bool CGameCtnZoneGenealogy::FitsOnTop(const CGameCtnZone& zone) const
     if (!zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return true;
     const auto& frontier = static_cast<const CGameCtnZoneFrontier&>(zone);
     return frontier.ChildZone.Get() == last->ChildZone.Get() &&
-           (frontier.ParentZone.Get() == last->ParentZone.Get() || last->ParentZoneId == CMwId("Void"));
+           (frontier.ParentZone.Get() == last->ParentZone.Get() || last->IsFromVoid());
 }
 
 bool CGameCtnZoneGenealogy::SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir)
@@ -173,6 +175,14 @@ void CGameCtnZoneGenealogy::SetCurrentState(CMwId zoneId, u32 index, u32 dir)
     CurrentZoneId = zoneId;
     CurrentIndex = index;
     Dir = ECardinalDir(dir);
+    m_KeptIds.reset();
+}
+
+void CGameCtnZoneGenealogy::SetIds(SIds ids)
+{
+    SetCurrentState(ids.CurrentZoneId, ids.CurrentIndex, ids.Dir);
+    ClearZoneIds();
+    ZoneIds = std::move(ids.ZoneIds);
 }
 
 void CGameCtnZoneGenealogy::UpdateZoneIds(bool force)
@@ -180,6 +190,7 @@ void CGameCtnZoneGenealogy::UpdateZoneIds(bool force)
     if (!HasZones()) return;
     const auto hasId = [](CMwId id, const CGameCtnZone* zone) { return id == zone->ZoneId; };
     if (!force && hasId(CurrentZoneId, CurrentZone) && std::ranges::equal(ZoneIds, Zones, hasId)) return;
+    m_KeptIds.reset();
     ClearZoneIds();
     for (const CGameCtnZone* zone : Zones) ZoneIds.push_back(zone->ZoneId);
     CurrentZoneId = CurrentZone->ZoneId;
@@ -216,18 +227,12 @@ void CGameCtnZoneGenealogy::CopyZonesFrom(const CGameCtnZoneGenealogy& other)
 
 void CGameCtnZoneGenealogy::CopyFrom(const CGameCtnZoneGenealogy& other)
 {
+    if (&other == this) return;
     CopyZonesFrom(other);
     CurrentZone = other.CurrentZone;
     SetCurrentState(other.CurrentZoneId, other.CurrentIndex, other.Dir);
     SetHeights(other.BottomHeight, other.TopHeight);
-}
-
-void CGameCtnZoneGenealogy::CopyIdsFrom(const CGameCtnZoneGenealogy& other)
-{
-    if (&other == this) return;
-    SetCurrentState(other.CurrentZoneId, other.CurrentIndex, other.Dir);
-    ClearZoneIds();
-    ZoneIds = other.ZoneIds;
+    if (other.m_KeptIds) KeepIds(other.GetStoredIds());
 }
 
 bool CGameCtnZoneGenealogy::IsSameShape(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 turn)

@@ -10,9 +10,21 @@
 class CGameCtnZoneGenealogy : public CMwNod {
     MW_CLASS(CGameCtnZoneGenealogy, CMwNod)
 
+    static constexpr u32 kNoIndex = 0xFFFFFFFF;
     void OnArchiveRead() override { m_FreedIds.clear(); }
 
-    static constexpr u32 kNoIndex = 0xFFFFFFFF;
+    // What files hold.
+    struct SIds {
+        CFastBuffer<CMwId> ZoneIds;
+        CMwId CurrentZoneId;
+        u32 CurrentIndex = kNoIndex;
+        ECardinalDir Dir = kNorth;
+    };
+    // The ids of zones that the collection lacks stay beside what the column shows in their place, and are saved again
+    // as long as nobody changes it.
+    SIds GetStoredIds() const { return m_KeptIds ? *m_KeptIds : SIds{ ZoneIds, CurrentZoneId, CurrentIndex, Dir }; }
+    void SetIds(SIds ids);
+    void KeepIds(SIds ids) { m_KeptIds = std::make_unique<SIds>(std::move(ids)); }
 
     void Reset();
     void ClearZones(); // the ids stay
@@ -44,7 +56,7 @@ class CGameCtnZoneGenealogy : public CMwNod {
 
     void CopyFrom(const CGameCtnZoneGenealogy& other);
     void CopyZonesFrom(const CGameCtnZoneGenealogy& other); // without what the column shows
-    void CopyIdsFrom(const CGameCtnZoneGenealogy& other);
+    void CopyIdsFrom(const CGameCtnZoneGenealogy& other) { SetIds(other.GetStoredIds()); }
 
     void Mirror(bool noHalfTurn);
     // Whether both columns look the same once the second is turned.
@@ -71,4 +83,5 @@ private:
     void RemoveLastZoneId();
     void ClearZoneIds();
     CFastBuffer<CMwId> m_FreedIds; // by their former places: an id that is added again comes back
+    std::unique_ptr<SIds> m_KeptIds;
 };

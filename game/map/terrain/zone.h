@@ -9,6 +9,8 @@
 enum class EZoneWaterType : u32 { None, Deep, Shallow };
 template <> inline constexpr SMwEnum EnumOf<EZoneWaterType> = { "EZoneWaterType::", { "None", "Deep", "Shallow" } };
 
+inline const CMwId kVoidZoneId("Void"); // the parent of the frontiers that lead to a map's lowest ground
+
 // The block model that a reference to one of its kinds holds.
 inline CMwNodRef<CGameCtnBlockInfo> AsBlockInfo(CMwNod* nod)
 {
@@ -76,6 +78,7 @@ class CGameCtnZoneFrontier : public CGameCtnZone {
     CMwNodRef<CGameCtnBlockInfo> GetBlockInfo() const override;
     s32 GetHeightChange() const override { return ParentToChildHeightChange; }
     s32 GetBlockYOffset() const override { return BlockYOffsetFromParent; }
+    bool IsFromVoid() const { return ParentZoneId == kVoidZoneId; }
     s32 GetPositiveHeightChange() const { return std::max(ParentToChildHeightChange, 0); }
     void SetHeightChange(s32 change);
     void OnArchiveRead() override;

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "system/packed_date_time.h"
+
+class CGameCalendarEvent : public CMwNod {
+    MW_CLASS(CGameCalendarEvent, CMwNod)
+
+    SPackedDateTime Time;
+    CFastStringInt Description;
+    CMwNodRef<CMwNod> Data;
+
+private:
+    CFastString GetDate() const { return FormatPackedTimeDmyHm(Time); }
+    void SetDate(const CFastString& text); // a text that is no date changes nothing
+};
+
+class CGameCalendar : public CMwNod {
+    MW_CLASS(CGameCalendar, CMwNod)
+
+    s32 FindEvent(const SPackedDateTime& day) const; // the first of the day; -1: none
+    bool HasEventOnDay(const SPackedDateTime& day) const { return FindEvent(day) != -1; }
+
+    CFastBuffer<CMwNodRef<CGameCalendarEvent>> Events; // by date
+};

@@ -1,0 +1,207 @@
+#pragma once
+
+#include "game/map/catalog/collection_header.h"
+#include "game/map/collection_names.h"
+#include "game/map/terrain/zone.h"
+#include "system/fid_nod_ref.h"
+
+#include <array>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+
+class CGameCtnBlock;
+class CGameCtnBlockInfoVariantGround;
+class CGameCtnZoneGenealogy;
+class CGameCtnZoneTransition;
+enum class EGenealogyRelation : u32;
+enum class EHmsVertexLighting : u32;
+
+enum class EBlocksShadow : u32 { None, AllButLandscape, AllButWaterOrUnderGnd, All };
+template <>
+inline constexpr SMwEnum EnumOf<EBlocksShadow> = { "EBlocksShadow::",
+                                                   { "None", "AllButLandscape", "AllButWaterOrUnderGnd", "All" } };
+
+enum class EBackgroundShadow : u32 { None, Receive, CastAndReceive };
+template <>
+inline constexpr SMwEnum EnumOf<EBackgroundShadow> = { "EBackgroundShadow::", { "None", "Receive", "CastAndReceive" } };
+
+enum class ELightMapMapper : u32 { HalvoryBlockUs, Tech3AutoScale01 };
+template <>
+inline constexpr SMwEnum EnumOf<ELightMapMapper> = { "ELightMapMapper::", { "HalvoryBlockUs", "Tech3AutoScale01" } };
+
+// An environment: the ground of its maps and the grid that they are built on, where its blocks and items are, and how
+// menus present it. Its zones belong to it, also those between them that no file holds.
+class CGameCtnCollection : public CMwNod {
+    MW_CLASS(CGameCtnCollection, CMwNod)
+
+    CGameCtnCollection();
+    ~CGameCtnCollection() override; // the block models, which may live on, let go of its zones
+    CMwId* GetIdPtr() override { return &CollectionId; }
+    void OnCreate() override;
+    void OnArchiveRead() override;
+
+    SGameCtnCollectionHeader GetHeader() const;
+    SGameCtnCollectionFolders GetCollectorFolders() const;
+
+    // Zones in use, by their ids: null for those that are not there.
+    CGameCtnZone* FindZone(CMwId zoneId) const;
+    CGameCtnZoneFlat* FindFlatZone(CMwId zoneId) const;
+    CGameCtnZoneFrontier* FindFrontierZone(CMwId zoneId) const;
+    CGameCtnZoneTransition* FindTransitionZone(CMwId zoneId) const;
+    CGameCtnZoneFlat* FindFlatZoneOrChild(CMwId zoneId) const; // of a frontier
+    u32 GetZoneIndex(CMwId zoneId) const;                      // 0 as well for one that is not there
+    bool IsGroundOnlyZone(const CGameCtnZone* zone) const;
+    CMwNodRef<CGameCtnBlockInfoClip> GetClipBlockInfo(CMwId zoneId, bool useDefault) const;
+
+    // Each flat zone has a frontier that leads to it from the void.
+    static CFastString MakeVoidFrontierName(CMwId zoneId) { return "VoidTo" + zoneId.GetText(); }
+    static CMwId MakeVoidFrontierId(CMwId zoneId) { return CMwId(MakeVoidFrontierName(zoneId)); }
+    CGameCtnZoneFrontier* FindVoidFrontier(CMwId zoneId) const { return FindFrontierZone(MakeVoidFrontierId(zoneId)); }
+    bool IsVoidFrontierId(CMwId zoneId) const;
+
+    // The columns of a map hold the ids of zones: this finds the zones again. False when what the column shows does not
+    // fit on them, or when there is no ground at all.
+    bool RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 baseHeight, bool computeHeights) const;
+    // What the column in one of the eight neighbouring slots, or in the same one (8), has in common with this one.
+    void GetNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot, CGameCtnZoneGenealogy& neighbour) const;
+    void GetNeighbourGenealogies(const CGameCtnZoneGenealogy& column,
+                                 std::span<CGameCtnZoneGenealogy, 9> neighbours) const;
+    // The same beside a transition alone: elsewhere the column itself.
+    void GetNeighbourGenealogyOrCopy(const CGameCtnZoneGenealogy& column, u32 slot,
+                                     CGameCtnZoneGenealogy& neighbour) const;
+    static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex); // the neighbour is on the child's side
+    EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
+                                                   u32 slot, bool* viaTails) const;
+
+    // Once the catalogue has a chapter for the environment. Later calls change nothing.
+    void BuildArticleLists();
+    CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // whoever made it
+    // These load what the articles stand for. Null for what is not there, or does not load.
+    CMwNodRef<CGameCtnBlockInfo> FindBlockInfo(const SGameCtnIdentifier& ident) const;
+    CMwNodRef<CGameCtnMacroBlockInfo> FindMacroBlockInfo(const SGameCtnIdentifier& ident) const;
+    CMwNodRef<CGameCtnBlockInfo> GetBlockInfo(u32 index) const;
+    CMwNodRef<CGameCardEventInfo> GetCardEventInfo(u32 index) const;
+    CMwNodRef<CGameCtnMacroBlockInfo> GetMacroBlockInfo(u32 index, bool onlyIfLoaded = false) const;
+    bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // false when it was not there
+    std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
+
+    // Blocks can be placed once their ground is known, with all that may come in their place. Answers how many columns
+    // of it the last ground variant has, 0 when these differ.
+    u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
+    bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
+    bool TerrainBlocksCastShadows() const;
+
+    CMwId GetDecalsTypeId(u32 index) const { return index < DecalsTypesId.size() ? DecalsTypesId[index] : CMwId(); }
+
+    // Entries of the catalogue, as an editor shows them.
+    CFastBuffer<CMwNodRef<CGameCtnArticle>> ArticleBlockInfoList, ArticleObjectInfoList, ArticleCardEventInfoList,
+        ArticleMacroBlockInfoList, ArticleDecalList, ArticlePluginList, ArticleMacroDecalsList;
+    bool HasTerrainArticles = true;
+
+    // Ground.
+    CFastBuffer<CMwNodRef<CGameCtnZone>> CompleteZoneList; // as the file has them
+    CFastBuffer<CMwNodRef<CGameCtnZone>> ZoneList;         // in use: with those made from them
+    CFastBuffer<CMwNodRef<CGameCtnZone>> SetAsideZoneList;
+    CMwNodRef<CGameCtnZoneFlat> DefaultZone; // of an empty map
+    CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
+    u32 MaxZoneHeightChange = 0; // of the zones in use
+    // Zones that may stand in for others, with what changes there: these lists are equally long.
+    CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
+    CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;
+    CFastBuffer<CMwNodRef<CGameCtnDecorationTerrainModifier>> ReplacementTerrainModifiers;
+
+    // What menus show.
+    CMwId CollectionId;
+    CFastStringInt DisplayName = u"Unassigned", LongDesc;
+    bool NeedUnlock = false;
+    bool IsEditable = true;
+    s32 SortIndex = 0;
+    FidNodRef<CPlugBitmap> IconFid, LoadScreenFid, MapFid;
+    GmVec2 MapRectMin{ -1, -1 }, MapRectMax{ 1, 1 }; // on the map of the world, like the places below
+    GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc;
+
+    // Maps.
+    SGameCtnIdentifier VehicleIdent{ {}, kVehiclesCollection, {} };
+    FidNodRef<CGameCtnDecoration> DefaultDecoration;
+    struct SPackMask {
+        u32 First = 0;
+        std::array<u32, 3> Others = {};
+    } CollectionPackMask;
+    float SquareSize = 0, SquareHeight = 0;
+    float BoardSquareHeight = 0, BoardSquareBorder = 0;
+    float TerrainHeightOffset = 0;
+
+    // What scenes look like.
+    EBlocksShadow BlocksShadow = EBlocksShadow::None;
+    EBackgroundShadow BackgroundShadow = EBackgroundShadow::None;
+    bool ShadowCastBack = false;
+    float ShadowSoftSizeInWorld = 1;
+    EHmsVertexLighting VertexLighting{};
+    float ColorVertexMin = 0, ColorVertexMax = 1;
+    ELightMapMapper LightMapMapper = ELightMapMapper::HalvoryBlockUs;
+    float WaterTop = -1000, WaterBottomDeep = -1000, WaterBottomShallow = -1000;
+    bool IsWaterOutsidePlayField = true;
+    bool IsWaterMultiHeight = false;
+    float WaterFogMaxDepth = 1, WaterFogClampAboveDist = 0.1f;
+    float CameraMinHeight = -1000;
+    GmVec3 Tech3TunnelSpecularExpScaleMax{ 1, 0, 0 };
+    static inline GmVec4 s_TunnelSpecular; // of the shaders, as an editor has last set it
+    FidNodRef<CFuncShaderLayerUV> FidFuncShaderCloudsX2;
+    FidNodRef<CPlugBitmap> FidPlugBitmapCloudsX2;
+    FidNodRef<CPlugFogMatter> OffZone_FogMatter;
+    CFastBuffer<FidNodRef<CPlugParticleEmitterModel>> ParticleEmitterModelsFids;
+    CFastBuffer<CMwId> ParticleEmitterModelIds; // the names of these files
+    GmColor ParticleSrgb_Dirt{ 84 / 255.f, 74 / 255.f, 61 / 255.f };
+    CMwNodRef<CSceneVehicleCarMarksModel> MarksModel;
+    CFastBuffer<CMwId> DecalsTypesId;
+
+    CMwNodRef<CSystemFids> FolderBlockInfo, FolderObjectInfo, FolderDecoration, FolderMenusIcons, FolderCardEventInfo,
+        FolderMacroBlockInfo, FolderDecalModels, FolderMacroDecals;
+
+private:
+    void ArchiveZones(CClassicArchive& archive);
+    void ArchiveReplacementZones(CClassicArchive& archive);
+    EGameCollection GetCollection() const { return GetCollectionIndex(CollectionId); }
+    void SetCollection(EGameCollection collection) { CollectionId = GetCollectionId(collection); }
+    EGameCollection GetVehicleCollection() const { return GetCollectionIndex(VehicleIdent.Collection); }
+    void SetVehicleCollection(EGameCollection collection) { VehicleIdent.Collection = GetCollectionId(collection); }
+    void SetColorVertexMin(float value) { SetColorVertexRange(value, ColorVertexMax); }
+    void SetColorVertexMax(float value) { SetColorVertexRange(ColorVertexMin, value); }
+    void SetColorVertexRange(float min, float max);
+    void SetTunnelSpecular(const GmVec3& value);
+    void SetBaseZoneStrings(const CFastBuffer<CFastStringInt>& texts);
+    void SetReplacementZoneStrings(const CFastBuffer<CFastStringInt>& texts);
+    void AddParticleEmitterModel(CPlugParticleEmitterModel* model);
+    void SetMapCoordFromRect();
+    void AddReplacementZone();
+    void RemoveReplacementZone();
+
+    // After loading.
+    void ResizeReplacementZones(size_t count);
+    void SignBlockInfos() const;
+    void AddZone(CGameCtnZone& zone);
+    CMwNodRef<CGameCtnZoneFrontier> CreateVoidFrontier(CMwId flatZoneId) const;
+    CMwNodRef<CGameCtnZoneTransition> CreateTransitionSubZone(CGameCtnZoneTransition& model, u32 slot) const;
+    void AddGeneratedZones();
+    void LinkZones();
+    void FinalizeZones();
+    CMwId GetBorderZoneId(const CGameCtnZoneTransition& transition, u32 side) const;
+    void RebuildTransitionGenealogies(CGameCtnZoneTransition& transition) const;
+    void GetTransitionNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot,
+                                         CGameCtnZoneGenealogy& neighbour) const;
+    void SetOwnAutoTerrain(const CGameCtnBlockInfo& model, CGameCtnBlockInfoVariantGround& variant) const;
+    using FrontierWay = std::vector<CGameCtnZoneFrontier*>;
+    FrontierWay FindWayTo(const CGameCtnZone& zone) const;
+    void ReportUnknownZone(CMwId zoneId) const;
+
+    struct SZonesOfId { // the first of each kind
+        CGameCtnZone* Zone = nullptr;
+        CGameCtnZoneFlat* Flat = nullptr;
+        CGameCtnZoneFrontier* Frontier = nullptr;
+        CGameCtnZoneTransition* Transition = nullptr;
+    };
+    const SZonesOfId& FindZones(CMwId zoneId) const;
+    std::unordered_map<u32, SZonesOfId> m_ZonesOfIds;  // of those in use
+    mutable std::unordered_set<u32> m_ReportedZoneIds; // that some map wanted
+};

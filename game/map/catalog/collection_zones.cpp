@@ -1,0 +1,223 @@
+#include "core/text/text.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/terrain/zone_transition.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+constexpr u32 kMaxLevels = 255; // of a map
+
+template <class T> static T* AsKind(CGameCtnZone& zone)
+{
+    return zone.IsKindOf(ClassIdOf<T>) ? static_cast<T*>(&zone) : nullptr;
+}
+
+const CGameCtnCollection::SZonesOfId& CGameCtnCollection::FindZones(CMwId zoneId) const
+{
+    static const SZonesOfId s_None;
+    const auto found = m_ZonesOfIds.find(zoneId.Value);
+    return found == m_ZonesOfIds.end() ? s_None : found->second;
+}
+
+CGameCtnZone* CGameCtnCollection::FindZone(CMwId zoneId) const { return FindZones(zoneId).Zone; }
+CGameCtnZoneFlat* CGameCtnCollection::FindFlatZone(CMwId zoneId) const { return FindZones(zoneId).Flat; }
+CGameCtnZoneFrontier* CGameCtnCollection::FindFrontierZone(CMwId zoneId) const { return FindZones(zoneId).Frontier; }
+CGameCtnZoneTransition* CGameCtnCollection::FindTransitionZone(CMwId zoneId) const
+{
+    return FindZones(zoneId).Transition;
+}
+
+CGameCtnZoneFlat* CGameCtnCollection::FindFlatZoneOrChild(CMwId zoneId) const
+{
+    CGameCtnZone* const zone = FindZone(zoneId);
+    if (!zone) return nullptr;
+    const CGameCtnZoneFrontier* const frontier = AsKind<CGameCtnZoneFrontier>(*zone);
+    return frontier ? FindFlatZone(frontier->ChildZoneId) : AsKind<CGameCtnZoneFlat>(*zone);
+}
+
+u32 CGameCtnCollection::GetZoneIndex(CMwId zoneId) const
+{
+    const auto found = std::ranges::find(ZoneList, FindZone(zoneId), &CMwNodRef<CGameCtnZone>::Get);
+    return found == ZoneList.end() ? 0 : u32(found - ZoneList.begin());
+}
+
+bool CGameCtnCollection::IsVoidFrontierId(CMwId zoneId) const
+{
+    CGameCtnZone* const zone = FindZone(zoneId);
+    const CGameCtnZoneFrontier* const frontier = zone ? AsKind<CGameCtnZoneFrontier>(*zone) : nullptr;
+    return frontier && frontier->IsFromVoid();
+}
+
+bool CGameCtnCollection::IsGroundOnlyZone(const CGameCtnZone* zone) const
+{
+    if (!zone) return false;
+    if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) return static_cast<const CGameCtnZoneFlat*>(zone)->GroundOnly;
+    if (!zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return false;
+    const auto* const frontier = static_cast<const CGameCtnZoneFrontier*>(zone);
+    const CGameCtnZoneFlat* const parent = FindFlatZone(frontier->ParentZoneId);
+    const CGameCtnZoneFlat* const child = FindFlatZone(frontier->ChildZoneId);
+    return parent && child && child->GroundOnly && !parent->GroundOnly;
+}
+
+CMwNodRef<CGameCtnBlockInfoClip> CGameCtnCollection::GetClipBlockInfo(CMwId zoneId, bool useDefault) const
+{
+    const CGameCtnZoneFlat* const zone = FindFlatZoneOrChild(zoneId);
+    if (zone && zone->BlockInfoClip) return zone->BlockInfoClip;
+    return useDefault && DefaultZone ? DefaultZone->BlockInfoClip : nullptr;
+}
+
+void CGameCtnCollection::OnArchiveRead()
+{
+    std::erase(CompleteZoneList, CMwNodRef<CGameCtnZone>());
+    SignBlockInfos();
+    ZoneList.clear();
+    SetAsideZoneList.clear();
+    m_ZonesOfIds.clear();
+    for (const auto& zone : CompleteZoneList)
+        if (zone->IsSetAside)
+            SetAsideZoneList.push_back(zone);
+        else
+            AddZone(*zone);
+    AddGeneratedZones();
+    LinkZones();
+    FinalizeZones();
+    MaxZoneHeightChange = 0;
+    for (const auto& zone : ZoneList) MaxZoneHeightChange = std::max(MaxZoneHeightChange, zone->GetAbsHeightChange());
+    ParticleEmitterModelIds.clear();
+    for (const auto& file : ParticleEmitterModelsFids)
+        ParticleEmitterModelIds.emplace_back(file.Fid ? ToNarrow(PathGetFileNameNoExt(file.Fid->FileName)) : "");
+}
+
+// Blocks that nobody signed are the collection's own.
+void CGameCtnCollection::SignBlockInfos() const
+{
+    const auto sign = [&](CMwNodRef<CGameCtnBlockInfo> model) {
+        if (!model || model->Ident.Author.IsAssigned()) return;
+        model->Ident.Author = kMakerId;
+        model->Ident.Collection = CollectionId;
+    };
+    for (const auto& zone : CompleteZoneList) {
+        sign(zone->GetBlockInfo());
+        const CGameCtnZoneFlat* const flat = AsKind<CGameCtnZoneFlat>(*zone);
+        if (!flat) continue;
+        sign(AsBlockInfo(flat->BlockInfoClip.Nod()));
+        sign(AsBlockInfo(flat->BlockInfoRoad.Nod()));
+        sign(AsBlockInfo(flat->BlockInfoPylon.Nod()));
+    }
+}
+
+void CGameCtnCollection::AddZone(CGameCtnZone& zone)
+{
+    ZoneList.emplace_back(&zone);
+    SZonesOfId& zones = m_ZonesOfIds[zone.ZoneId.Value];
+    if (!zones.Zone) zones.Zone = &zone;
+    if (!zones.Flat) zones.Flat = AsKind<CGameCtnZoneFlat>(zone);
+    if (!zones.Frontier) zones.Frontier = AsKind<CGameCtnZoneFrontier>(zone);
+    if (!zones.Transition) zones.Transition = AsKind<CGameCtnZoneTransition>(zone);
+}
+
+CMwNodRef<CGameCtnZoneFrontier> CGameCtnCollection::CreateVoidFrontier(CMwId flatZoneId) const
+{
+    const CMwId id = MakeVoidFrontierId(flatZoneId);
+    const CMwNodRef<CGameCtnBlockInfoFrontier> model = new CGameCtnBlockInfoFrontier;
+    model->Ident = { id, CollectionId, kMakerId };
+    model->HasHeightUnits = true;
+    const CMwNodRef<CGameCtnZoneFrontier> zone = new CGameCtnZoneFrontier(id, kVoidZoneId, flatZoneId, model, 1, 0, 0);
+    model->ZoneLink = zone.Get();
+    return zone;
+}
+
+CMwNodRef<CGameCtnZoneTransition> CGameCtnCollection::CreateTransitionSubZone(CGameCtnZoneTransition& model,
+                                                                              u32 slot) const
+{
+    const CGameCtnZoneFrontier* const replacement = FindFrontierZone(model.ReplacementZoneId);
+    if (model.TransitionType == EZoneTransitionType::Custom || !replacement) return {};
+    const CMwNodRef<CGameCtnZoneTransition> piece = new CGameCtnZoneTransition;
+    piece->InitFromModel(model, slot, MakeVoidFrontierId(replacement->ParentZoneId));
+    return piece;
+}
+
+void CGameCtnCollection::AddGeneratedZones()
+{
+    const CFastBuffer<CMwNodRef<CGameCtnZone>> stored = ZoneList;
+    for (const auto& zone : stored) {
+        if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) {
+            const CMwNodRef<CGameCtnZoneFrontier> frontier = CreateVoidFrontier(zone->ZoneId);
+            AddZone(*frontier);
+            if (zone.Get() == DefaultZone.Get()) DefaultZoneVoidFrontier = frontier;
+        }
+        CGameCtnZoneTransition* const transition = AsKind<CGameCtnZoneTransition>(*zone);
+        if (!transition || transition->TransitionType == EZoneTransitionType::Custom) continue;
+        transition->UpdateReplacementZoneId();
+        transition->SubTransitions.clear();
+        const CMwNodRef<CGameCtnBlockInfo> model = transition->GetBlockInfo();
+        if (!model) continue;
+        const auto& slots = model->VariantBaseGround->MobilSlots;
+        transition->SubTransitions.resize(slots.size());
+        for (u32 slot = 0; slot < slots.size(); ++slot) {
+            if (slots[slot].empty()) continue;
+            const CMwNodRef<CGameCtnZoneTransition> piece = CreateTransitionSubZone(*transition, slot);
+            if (piece) AddZone(*piece);
+            transition->SubTransitions[slot] = piece.Get();
+        }
+    }
+}
+
+void CGameCtnCollection::LinkZones()
+{
+    for (const auto& zone : ZoneList)
+        if (CGameCtnZoneFrontier* const frontier = AsKind<CGameCtnZoneFrontier>(*zone)) {
+            frontier->ParentZone = frontier->IsFromVoid() ? nullptr : FindFlatZone(frontier->ParentZoneId);
+            frontier->ChildZone = FindFlatZone(frontier->ChildZoneId);
+        }
+    for (const auto& zone : ZoneList) {
+        CGameCtnZoneTransition* const transition = AsKind<CGameCtnZoneTransition>(*zone);
+        if (transition && transition->TransitionType == EZoneTransitionType::Custom)
+            RebuildTransitionGenealogies(*transition);
+    }
+}
+
+// Terrain blocks learn their zones. Those between two levels cover all that lie between.
+void CGameCtnCollection::FinalizeZones()
+{
+    for (const auto& zone : CompleteZoneList) {
+        const CMwNodRef<CGameCtnBlockInfo> model = zone->GetBlockInfo();
+        if (!model) continue;
+        model->ZoneLink = zone.Get();
+        CGameCtnBlockInfoVariantGround& ground = *model->VariantBaseGround;
+        if (zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) {
+            const u32 levels = zone->GetAbsHeightChange();
+            if (levels > kMaxLevels) throw CClassicBufferException{ 0, u"A zone higher than any map" };
+            bool& hasHeightUnits = static_cast<CGameCtnBlockInfoFrontier&>(*model).HasHeightUnits;
+            if (!hasHeightUnits && ground.BlockUnitInfos.size() <= 1) {
+                for (u32 y = 1; y <= levels; ++y) ground.AddUnit({ 0, y, 0 });
+                ground.UpdateDerived(model->GetKind());
+                hasHeightUnits = true;
+            }
+        }
+        zone->Height = u32(ground.BlockUnitInfos.size());
+    }
+}
+
+// Block models live on in articles and on maps.
+CGameCtnCollection::~CGameCtnCollection()
+{
+    std::unordered_set<const CMwNod*> zones{ DefaultZoneVoidFrontier.Get() };
+    for (const auto& list : { std::cref(CompleteZoneList), std::cref(ZoneList) })
+        for (const auto& zone : list.get()) zones.insert(zone.Get());
+    const auto isOurs = [&](const CMwNod* zone) { return zone && zones.contains(zone); };
+    for (CGameCtnBlockInfo* model : CGameCtnBlockInfo::GetAll()) {
+        if (isOurs(model->ZoneLink.Get())) model->ZoneLink = nullptr;
+        for (CGameCtnBlockInfoVariantGround* variant : model->GetVariantsGround())
+            for (const auto& terrain : variant->AutoTerrains) {
+                CGameCtnZoneGenealogy* const column = terrain->Genealogy.Get();
+                if (column && (isOurs(column->CurrentZone) || std::ranges::any_of(column->Zones, isOurs)))
+                    column->ClearZones();
+            }
+    }
+    for (auto* list : { &CompleteZoneList, &ZoneList, &SetAsideZoneList }) list->clear();
+    DefaultZone = {};
+    DefaultZoneVoidFrontier = {};
+    CGameCtnBlockInfo::ReleaseRings();
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/fixed_slots.h"
+#include "core/nod_link.h"
+#include "plug/sound/audio.h"
+
+// What a map sounds like: its music, the sounds of a race and of the editor, how places echo, and how loud everything
+// is from moment to moment.
+class CGameCtnDecorationAudio : public CMwNod {
+    MW_CLASS(CGameCtnDecorationAudio, CMwNod)
+
+    enum ESound : u32 {
+        Ambient,
+        RaceVictoryTavok,
+        RaceVictoryGold,
+        RaceVictorySilver,
+        RaceVictoryBronze,
+        RaceVictoryFinish,
+        RaceVictoryNewRecord,
+        RaceDefeat,
+        ZoomEditorToRace,
+        ZoomRaceToEditor,
+        RaceFigure,
+        ListenerWind,
+        Woosh,
+        WooshStart,
+        WooshEnd,
+        kSoundCount
+    };
+    enum EMusic : u32 { MusicRace, MusicEditor, MusicReplay, kMusicCount };
+
+    CGameCtnDecorationAudio();
+    ~CGameCtnDecorationAudio() override;
+
+    CPlugSound* GetSound(ESound sound, EAudioBalanceGroup* group) const; // null for none
+    // On the audio port, if there is one, while the decoration is current.
+    void CreateSoundInstances();
+    void DestroySoundInstances();
+
+    void ArchiveSoundLists(CClassicArchive& archive);
+    void ArchiveOutsideEnvironments(CClassicArchive& archive); // old files know no other places
+
+    SFixedSlots<CMwNodRef<CPlugSound>, kSoundCount> Sounds;
+    SFixedSlots<CMwNodRef<CPlugMusic>, kMusicCount> Musics;
+    std::vector<CMwNodLink<CAudioSound>> SoundInstances; // none, or one place for each sound
+    CMwNodRef<CPlugAudioEnvironment> AudioEnvOutsideOpen, AudioEnvOutsideEnclosed, AudioEnvUndergroundOpen,
+        AudioEnvUndergroundEnclosed;
+    CMwNodRef<CPlugAudioBalance> AudioBalance_PlaygroundFewPlayers, AudioBalance_PlaygroundAvgPlayers,
+        AudioBalance_PlaygroundManyPlayers, AudioBalance_Replay, AudioBalance_Podium, AudioBalance_Overlay_Underground,
+        AudioBalance_Overlay_Far, AudioBalance_SK_EvtStartLine, AudioBalance_SK_EvtCheckpoint,
+        AudioBalance_SK_EvtRespawn, AudioBalance_SK_EvtCrash, AudioBalance_SK_EvtFlying, AudioBalance_BO_EvtSpawn,
+        AudioBalance_BO_EvtUnspawn, AudioBalance_BO_EvtHit, AudioBalance_BO_EvtHitEliminated, AudioBalance_BO_EvtFire;
+    float CameraWooshGain = 1; // linear
+    float CameraWooshMinSpeedKmh = 75;
+    float ReverbMinBlockDist = 0.9f, ReverbMaxBlockDist = 4.5f; // in blocks
+    CFastBuffer<float> ReverbMaterialGains;                     // one for each kind of surface, at least
+
+private:
+    void ArchiveBalances(CClassicArchive& archive);
+    void ArchiveGains(CClassicArchive& archive);
+};

@@ -1,0 +1,319 @@
+#include "game/map/decoration/decoration.h"
+
+#include "audio/engine.h"
+#include "core/members/member_path.h"
+#include "hms/lightmap/light_map.h"
+#include "motion/weather/manager_weathers.h"
+#include "plug/engine.h"
+#include "plug/skin/game_skin.h"
+#include "plug/sound/sound_multi.h"
+#include "scene/environment/mgr_weather.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/members.h"
+#include "tests/scenes.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <zlib.h>
+
+// The bytes of other programs' new objects.
+TEST(DecorationParts, NewObjectsAreStoredAsEver)
+{
+    CGameCtnDecorationSize size;
+    EXPECT_EQ(ToHex(Save(size)), ToHex(Hex("00 B0 03 03 00 00 00 00 00 00 00 00 00 00 80 BF 00 00 80 BF 00 00 00 00 "
+                                           "02 B0 03 03 00 00 00 00 1E 00 00 00 02 00 00 00 1E 00 00 00 01 00 00 00 "
+                                           "FF FF FF FF 01 DE CA FA")));
+    CGameCtnDecorationMood mood;
+    CGameCtnDecorationAudio audio;
+    const struct {
+        CMwNod& Nod;
+        size_t Size;
+        u32 Crc;
+    } cases[] = { { mood, 212, 0xE0A013DD }, { audio, 771, 0x0C452DD3 } };
+    for (const auto& [nod, length, crc] : cases) {
+        const std::vector<u8> bytes = Save(nod);
+        EXPECT_EQ(bytes.size(), length) << nod.GetClassInfo().Name;
+        EXPECT_EQ(u32(crc32(0, bytes.data(), u32(bytes.size()))), crc) << nod.GetClassInfo().Name;
+    }
+}
+
+TEST(DecorationParts, MembersSurviveAFile)
+{
+    ExpectMembersSurviveFile(CGameCtnDecorationSize::ClassInfo, { "VertexCount" });
+    CGameCtnDecorationAudio audio, otherAudio;
+    CGameCtnDecorationMood mood, otherMood;
+    for (const auto& [saved, loaded] : { std::pair<CMwNod&, CMwNod&>(audio, otherAudio), { mood, otherMood } }) {
+        const auto held = GiveMembersOwnValues(saved, false);
+        const std::vector<u8> file = Save(saved);
+        ASSERT_TRUE(Load(loaded, file));
+        EXPECT_EQ(ToHex(Save(loaded)), ToHex(file)) << saved.GetClassInfo().Name;
+    }
+}
+
+// Parts were no objects of their own.
+TEST(Decoration, ReadsOldFiles)
+{
+    const struct {
+        const char* DayTime;
+        float Start;
+        bool IsNight;
+    } cases[] = {
+        { "00 00 00 00", 0, true },
+        { "00 2E 93 02", 0.5f, false },
+    };
+    for (const auto& [dayTime, start, isNight] : cases) {
+        CGameCtnDecoration decoration;
+        ASSERT_TRUE(Load(decoration, "0A 80 03 03 " + std::string(dayTime) +
+                                         "FF FF FF FF  FF FF FF FF" // two files that nobody uses
+                                         "0B 80 03 03  02 00 00 00  03 00 00 00"
+                                         "01 DE CA FA"));
+        EXPECT_EQ(decoration.DecoMood->RemappedStartDayTime, start);
+        EXPECT_EQ(decoration.DecoMood->IsNight, isNight);
+        EXPECT_EQ(decoration.DecoMood->ShadowScene, !isNight);
+        EXPECT_EQ(decoration.DecoMood->ShadowCountCarOpponent, 3u);
+    }
+
+    CGameCtnDecoration decoration;
+    ASSERT_TRUE(Load(decoration, R"(
+        02 80 03 03  FF FF FF FF  05 00 00 00  06 00 00 00  07 00 00 00          // the scene; sizes
+        03 80 03 03  00 00 80 3F  00 00 80 3F  00 00 00 40  00 00 00 40  00 00 00 00 // the edition zone
+        04 80 03 03  00 00 80 3F
+        06 80 03 03  00 00 80 3F  00 00 00 40  00 00 40 40  01 00 00 00  02 00 00 00 // latitude, ... sunrise, sunfall
+        08 80 03 03  50 49 4B 53  04 00 00 00  09 00 00 00                       // the ground's height
+        0E 80 03 03  01 00 00 00  01 00 00 00  00 00 00 3F  01 00 00 00          // shadows, also of the scene
+        0C 80 03 03  00 00 00 00  FF FF FF FF  00 00 00 00                       // midnight; no remapping
+        10 80 03 03  01 00 00 00
+        01 DE CA FA)"));
+    const CGameCtnDecorationSize& size = *decoration.DecoSize;
+    EXPECT_EQ((GmNat3{ size.SizeX, size.SizeY, size.SizeZ }), (GmNat3{ 5, 6, 7 }));
+    EXPECT_EQ(size.EditionZoneMax, (GmVec2{ 2, 2 }));
+    EXPECT_EQ(size.BaseHeight, 9u);
+    EXPECT_TRUE(size.OffsetBlockY);
+    const CGameCtnDecorationMood& mood = *decoration.DecoMood;
+    EXPECT_EQ(mood.DeltaGMT, 3);
+    EXPECT_EQ(mood.TimeSunFall, 2u);
+    EXPECT_EQ(mood.ShadowCarIntensity, 0.5f);
+    EXPECT_TRUE(mood.IsNight);
+    EXPECT_TRUE(mood.ShadowScene) << "the file says it";
+}
+
+TEST(DecorationSize, HasRoom)
+{
+    const std::string sizes = "01 B0 03 03  03 00 00 00  05 00 00 00  06 00 00 00 ", rest = " FF FF FF FF 01 DE CA FA";
+    CGameCtnDecorationSize size;
+    ASSERT_TRUE(Load(size, sizes + "07 00 00 00" + rest));
+    EXPECT_EQ(size.SizeZ, 7u);
+    EXPECT_FALSE(size.OffsetBlockY);
+    EXPECT_FALSE(Load(size, sizes + "00 00 00 00" + rest));
+    ASSERT_EQ(size.SetMemberText("SizeX", u"0"), kParamDone);
+    EXPECT_EQ(size.SizeX, 1u);
+}
+
+TEST(DecorationMood, ReadsOldFiles)
+{
+    const std::string tech3 = "00 00 80 3F 00 00 80 3F 00 00 80 3F  00 00 00 40 00 00 00 40"
+                              "00 00 40 40 00 00 40 40 00 00 40 40  00 00 80 40 00 00 80 40 00 00 80 40 ";
+    CGameCtnDecorationMood mood;
+    ASSERT_TRUE(Load(mood, "0D A0 03 03 " + tech3 + "00 00 A0 40 01 DE CA FA"));
+    EXPECT_EQ(mood.Tech3ToneMapAutoExp, (GmVec4{ 4, 4, 4, 5 }));
+    ASSERT_TRUE(Load(mood, "0A A0 03 03 " + tech3 + "01 DE CA FA"));
+    EXPECT_EQ(mood.Tech3ToneMapAutoExp, (GmVec4{ 4, 4, 4, 0.2f }));
+
+    const struct {
+        const char* Start;
+        bool IsNight;
+    } cases[] = { { "00 00 80 3E", true }, { "00 00 00 3F", false }, { "00 00 40 3F", true } };
+    for (const auto& [start, isNight] : cases) {
+        ASSERT_TRUE(Load(mood, "01 A0 03 03 " + std::string(start) + " FF FF FF FF 00 00 00 00 01 DE CA FA"));
+        EXPECT_EQ(mood.IsNight, isNight) << start;
+    }
+}
+
+TEST(DecorationMood, TimesOfDayAreTexts)
+{
+    CGameCtnDecorationMood mood;
+    const struct {
+        const char16_t* Text;
+        u32 Ms;
+        const char* Shown;
+    } cases[] = {
+        { u"7:30:00", 27'000'000, "7:30:00" },  { u"5:7:9", 18'429'000, "5:07:09" },
+        { u"99:00:00", 18'429'000, "5:07:09" }, { u"-1:00:00", 18'429'000, "5:07:09" },
+        { u"noon", 18'429'000, "5:07:09" },     { u"7", 25'200'000, "7:00:00" },
+    };
+    for (const auto& [text, ms, shown] : cases) {
+        ASSERT_EQ(mood.SetMemberText("TimeSunRise", text), kParamDone);
+        EXPECT_EQ(mood.TimeSunRise, ms) << shown;
+        EXPECT_EQ(Member<CFastString>(mood, "TimeSunRise"), shown);
+    }
+}
+
+TEST(DecorationAudio, ReadsOtherLists)
+{
+    // One unknown sound, "Woosh" twice, no music.
+    const CMwNodRef<CPlugSound> horn = new CPlugSound, woosh = new CPlugSound;
+    CGameCtnDecorationAudio audio, other;
+    audio.Sounds[CGameCtnDecorationAudio::Woosh] = woosh;
+    audio.Sounds[CGameCtnDecorationAudio::Ambient] = horn;
+    audio.Musics[CGameCtnDecorationAudio::MusicReplay] = new CPlugMusic;
+    std::vector<u8> bytes = Save(audio);
+    const std::string ambient = "Ambient";
+    const auto name = std::ranges::search(bytes, ambient).begin();
+    ASSERT_NE(name, bytes.end());
+    *name = 'a'; // a name that this program does not know
+    const CMwNodRef<CPlugSound> kept = new CPlugSound;
+    other.Sounds[CGameCtnDecorationAudio::Ambient] = kept;
+    ASSERT_TRUE(Load(other, bytes));
+    EXPECT_EQ(other.Sounds[CGameCtnDecorationAudio::Ambient], kept);
+    EXPECT_TRUE(other.Sounds[CGameCtnDecorationAudio::Woosh]);
+    EXPECT_FALSE(other.Sounds[CGameCtnDecorationAudio::WooshEnd]);
+    EXPECT_TRUE(other.Musics[CGameCtnDecorationAudio::MusicReplay]);
+}
+
+// Then every playground was as loud, and the underground sounded like an enclosed place.
+TEST(DecorationAudio, ReadsOldFiles)
+{
+    CGameCtnDecorationAudio audio;
+    ASSERT_TRUE(Load(audio, R"(
+        01 90 03 03  FF FF FF FF  01 00 00 00 00 90 03 09 01 DE CA FA
+        02 90 03 03  00 00 00 00
+        03 90 03 03  00 00 00 00  02 00 00 00 00 40 03 09 01 DE CA FA
+                     FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF
+        05 90 03 03  00 00 00 00  00 00 00 3F  00 00 00 00 00 00 00 00 00 00 00 00  02 00 00 00  00 00 00 3F 00 00 00 3F
+        01 DE CA FA)"));
+    EXPECT_TRUE(audio.AudioEnvOutsideEnclosed);
+    EXPECT_EQ(audio.AudioEnvUndergroundOpen, audio.AudioEnvOutsideEnclosed);
+    EXPECT_EQ(audio.AudioEnvUndergroundEnclosed, audio.AudioEnvOutsideEnclosed);
+    EXPECT_TRUE(audio.AudioBalance_PlaygroundFewPlayers);
+    EXPECT_EQ(audio.AudioBalance_PlaygroundAvgPlayers, audio.AudioBalance_PlaygroundFewPlayers);
+    EXPECT_EQ(audio.AudioBalance_PlaygroundManyPlayers, audio.AudioBalance_PlaygroundFewPlayers);
+    ASSERT_EQ(audio.ReverbMaterialGains.size(), 45u);
+    EXPECT_EQ(audio.ReverbMaterialGains[1], 0.5f);
+    EXPECT_EQ(audio.ReverbMaterialGains[2], 1);
+}
+
+TEST(DecorationAudio, ShowsTheWooshInDecibels)
+{
+    CGameCtnDecorationAudio audio;
+    EXPECT_EQ(Member<float>(audio, "CameraWooshVolumedB"), 0);
+    ASSERT_EQ(audio.SetMemberText("CameraWooshVolumedB", u"-6"), kParamDone);
+    EXPECT_NEAR(audio.CameraWooshGain, 0.501f, 0.0005f);
+    ASSERT_EQ(audio.SetMemberText("CameraWooshVolumedB", u"-60"), kParamDone);
+    EXPECT_NEAR(Member<float>(audio, "CameraWooshVolumedB"), -327.67f, 0.001f);
+}
+
+namespace {
+
+struct CurrentDecoration : testing::Test {
+    CurrentDecoration() { Engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = Port; }
+
+    CMwNodRef<CGameCtnDecoration> NewDecoration(const char16_t* sceneFile)
+    {
+        const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
+        decoration->OnCreate();
+        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound; // nobody plays it here
+        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::Woosh] = new CPlugSound;
+        decoration->DecoMood->IsNight = true;
+        decoration->DecoSize->Scene = Files->GetDataFolder()->GetOrCreateFidByPath(sceneFile);
+        return decoration;
+    }
+    s32 IsNight() const { return CSystemFidParameters::GetCurrent().GetIdParamValue(CMwId("IsNight")); }
+
+    CInstallation Files;
+    CMwEngineMain Engines;
+    const CMwNodRef<CAudioPort> Port = new CAudioPortNull;
+};
+
+} // namespace
+
+TEST_F(CurrentDecoration, ShowsItsMoodInItsScene)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    scene->AddObject(*NewMobil());
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Day.Scene3d.kvz", *scene, Files->GetDataFolder()));
+    Files.Restart();
+
+    const CMwNodRef<CGameCtnDecoration> decoration = NewDecoration(u"Day.Scene3d.kvz");
+    CGameCtnDecorationMood& mood = *decoration->DecoMood;
+    mood.Latitude = 12;
+    mood.RemappedStartDayTime = 0.625f;
+    decoration->Activate();
+    const CMwNodRef<CScene3d> shown = decoration->DecoSize->Scene.Nod;
+    ASSERT_TRUE(shown);
+    CMotionManager* const weathers = shown->FindMotionManager(ClassIdOf<CMotionManagerWeathers>);
+    ASSERT_TRUE(weathers);
+    EXPECT_EQ(Member<float>(*weathers, "SiteLatitude"), 12);
+    EXPECT_NEAR(static_cast<CMotionManagerWeathers*>(weathers)->GetTimer()->GetTimeIn01(), 0.5f, 0.001f);
+    EXPECT_TRUE(shown->GetManager<CSceneMgrWeather>());
+    EXPECT_EQ(IsNight(), 1);
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+
+    mood.Latitude = 13;
+    decoration->ApplyToScene();
+    EXPECT_EQ(Member<float>(*weathers, "SiteLatitude"), 13);
+
+    decoration->Reset();
+    EXPECT_FALSE(shown->FindMotionManager(ClassIdOf<CMotionManagerWeathers>));
+    EXPECT_FALSE(shown->GetManager<CSceneMgrWeather>());
+    EXPECT_FALSE(decoration->DecoSize->Scene.Nod) << "it is loaded anew";
+    EXPECT_TRUE(decoration->DecoSize->Scene.Fid);
+}
+
+// Whatever has become of its parts by then.
+TEST_F(CurrentDecoration, LeavesNothingBehindWhenItEnds)
+{
+    const CMwNodRef<CGameCtnDecoration> first = NewDecoration(u"A.Scene3d.kvz");
+    CMwNodRef<CGameCtnDecoration> second = NewDecoration(u"Missing.Scene3d.kvz");
+    first->Activate();
+    second->Activate();
+    EXPECT_FALSE(first->IsCurrent());
+    EXPECT_TRUE(second->IsCurrent());
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+    second->DecoAudio = new CGameCtnDecorationAudio;
+    second->DecoMood = {};
+    second->DecoSize = {};
+    second = {};
+    EXPECT_FALSE(CGameCtnDecoration::GetCurrent());
+    EXPECT_EQ(IsNight(), 0);
+    EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
+    EXPECT_TRUE(Port->Sounds.empty());
+}
+
+// A server hears sounds no more than it sees, but it has the scene.
+TEST_F(CurrentDecoration, WorksWithoutItsParts)
+{
+    const CMwNodRef<CGameCtnDecoration> empty = new CGameCtnDecoration;
+    for (bool isServer : { false, true }) {
+        CPlugEngine::s_NoGraphics = isServer;
+        empty->Activate();
+        EXPECT_EQ(CSystemFidParameters::GetCurrent().IsDefault(), isServer);
+        CPlugEngine::s_NoGraphics = false;
+        empty->Reset();
+        EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
+    }
+}
+
+// Menus and lists read these without loading the decoration.
+TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
+{
+    const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
+    CSystemFid& file = *Files->GetDataFolder()->GetOrCreateFidByPath(u"Night.Decoration.kvz");
+    const auto header = [&](u32 chunk) {
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *decoration));
+        const auto data = file.OpenHeaderChunk(CGameCtnDecoration::ClassInfo.ClassId | chunk);
+        return data ? ToHex(data->Bytes) : "";
+    };
+    EXPECT_EQ(header(1), "");
+    decoration->OnCreate();
+    EXPECT_EQ(header(0), "");
+    EXPECT_EQ(header(1), ToHex(Hex("00 01 00 00 00")));
+    const CMwNodRef<CHmsLightMap> lightMap = new CHmsLightMap;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Night.LightMap.kvz", *lightMap, Files->GetDataFolder()));
+    decoration->DecoMood->HmsLightMap.Set(lightMap.Get());
+    EXPECT_EQ(header(1), ToHex(Hex("00 02 00 00 00")));
+    decoration->DecoMood->Remapping = new CPlugGameSkin;
+    decoration->DecoMood->RemapFolder = &Files->GetDataFolder()->GetOrCreateFolderByPath(u"Night\\");
+    EXPECT_EQ(header(0).substr(0, 33), ToHex(Hex("00 06 00 00 00 4E 69 67 68 74 5C")));
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "game/map/cells.h"
+
+// Marks some of the space of a map by boxes on a grid finer than that of the blocks: those beyond the play zone.
+struct SGameCtnBoxVolume {
+    struct SBox {
+        GmNat3 Min, Max; // both within the box, in steps
+        bool operator==(const SBox&) const = default;
+    };
+    // One byte for each step, 1 within the volume; z runs fastest.
+    struct SGrid {
+        explicit SGrid(const GmNat3& size = {}) : Size(size), Bytes(size_t(size.x) * size.y * size.z) {}
+        u8& At(u32 x, u32 y, u32 z) { return Bytes[(size_t(x) * Size.y + y) * Size.z + z]; }
+
+        bool IsBoxFull(const SBox& box);
+        void FillBox(const SBox& box, u8 value);
+        GmNat3 GrowBox(const GmNat3& start); // the far corner: as far as it goes along z, then y, then x
+
+        GmNat3 Size;
+        std::vector<u8> Bytes;
+    };
+
+    SGameCtnSubCell GetBoxCell(const GmNat3& corner) const { return SGameCtnSubCell::SplitCell(corner, Steps); }
+    bool Contains(const SGameCtnSubCell& place) const;
+    void Scale(const GmNat3& factors); // divides the steps; the boxes cover what they did
+    SGrid Rasterize(const GmNat3& minCell, const GmNat3& maxCell) const; // empty when it would be too large
+    void ExtractBoxes(SGrid grid, const GmNat3& steps, const GmNat3& origin);
+    void Archive(CClassicArchive& archive);
+
+    GmNat3 Steps{ 3, 1, 3 }; // in one cell
+    CFastBuffer<SBox> Boxes;
+};

@@ -1,0 +1,256 @@
+#pragma once
+
+#include "game/author_info.h"
+#include "game/identifier.h"
+#include "game/map/collection_names.h"
+#include "game/map/document/box_volume.h"
+#include "game/map/document/challenge_parameters.h"
+#include "game/map/document/map_traffic.h"
+#include "game/map/document/thumbnail_camera.h"
+#include "hms/lightmap/quality.h"
+#include "script/traits/storage.h"
+#include "system/packs/pack_manager.h"
+
+#include <optional>
+
+struct SHmsLightMapCacheSmall;
+
+// How far a map is. Those before InProgress are of old games.
+enum class EMapKind : u32 {
+    EndMarker,
+    OldCampaign,
+    OldPuzzle,
+    OldRetro,
+    OldTimeAttack,
+    OldRounds,
+    InProgress,
+    Campaign,
+    Custom,
+    Solo,
+    Site,
+    SoloTavok,
+    MultiTavok
+};
+template <>
+inline constexpr SMwEnum EnumOf<EMapKind> = { "",
+                                              { "(internal)EndMarker", "(old)Campaign", "(old)Puzzle", "(old)Retro",
+                                                "(old)TimeAttack", "(old)Rounds", "InProgress", "Campaign", "Custom",
+                                                "Solo", "Site", "SoloTavok", "MultiTavok" } };
+
+enum class EMapDifficulty : u32 { White, Green, Blue, Red, Black, Custom, Unknown };
+template <>
+inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blue", "Red", "Black", "Custom" } };
+
+// What the type of a map was before types were scripts; all but races are scripts now.
+enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
+
+// A named list of blocks and items.
+struct SGameCtnDeck {
+    void Archive(CClassicArchive& archive);
+
+    CMwId Name;
+    std::vector<SGameCtnIdentifier> Identifiers;
+};
+
+// The clips that stand on the four sides of a baked block's cell.
+struct SGameCtnBakedClips {
+    void Archive(CClassicArchive& archive);
+
+    std::array<SGameCtnIdentifier, 4> Sides;
+    GmNat3 Coord;
+};
+
+struct SGameCtnAnimSlot {
+    void Archive(CClassicArchive& archive);
+
+    std::array<float, 6> Values = {};
+    CMwId Id;
+};
+
+// What a server makes maps wear and play: where they have nothing of their own, or in any case.
+struct SGameCtnMapOverrides {
+    struct SMod {
+        CMwId Collection;
+        CMwNodRef<CSystemPackDesc> Pack;
+    };
+    std::vector<SMod> Mods = {};
+    bool AreModsForced = false;
+    CMwNodRef<CSystemPackDesc> Music = {};
+    bool IsMusicForced = false;
+};
+
+// A map: the document that players race on and that the editor edits. It is what its file says; the grid of its cells,
+// the models of its blocks and what scenes show are built on top by whoever plays or edits it.
+class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
+    MW_CLASS(CGameCtnChallenge, CMwNod)
+
+    CGameCtnChallenge();
+    ~CGameCtnChallenge() override;
+    void OnCreate() override;
+    void OnArchiveRead() override;
+    CMwId* GetIdPtr() override { return &Identifier.Id; }
+    SScriptTraitsSet* GetScriptTraits() override { return &m_ScriptTraits; }
+    void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // its music has arrived
+
+    // What it is.
+    void CreateUid();
+    void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
+    void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
+    void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
+    void SetAuthorInfo(const SGameCtnAuthorInfo& author);
+    void SetPassword(const CFastString& password); // "*****" counts as none
+    // Where it belongs below the folders of that kind; made in the file tree when it is not there.
+    CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
+    // The copy that replays carry: without what only dresses the map up.
+    CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
+
+    // What it asks of players.
+    bool IsRaceMapType() const;
+    EMapTypeCode GetMapTypeCode() const { return IsRaceMapType() ? EMapTypeCode::Race : EMapTypeCode::Script; }
+    CFastStringInt GetMapType() const { return ChallengeParameters ? ChallengeParameters->MapType : CFastStringInt(); }
+    CFastStringInt GetMapStyle() const
+    {
+        return ChallengeParameters ? ChallengeParameters->MapStyle : CFastStringInt();
+    }
+    bool IsValidated() const;
+    EMapKind GetKindFromValidation(); // also sets it
+    void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
+    void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
+
+    CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
+    void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
+    static inline CMwNodLink<CSystemFid> s_DefaultMusic; // until the custom one has arrived
+
+    // What stands on it.
+    void UpdateCheckpointCoords();
+    bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
+    CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
+    u64 GetContentHash() const; // names the light maps of the map; 0 without collection or decoration
+
+    // With the catalogue that the application has made.
+    CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
+    const SGameCtnIdentifier& GetEffectiveVehicle() const;
+    static inline SGameCtnIdentifier s_DefaultVehicle; // of the current title, for maps without their own
+    std::array<u32, 4> GetPackMask() const;
+    // What cannot be shown here: "<collection>" alone when that is all. Else only what the title offers will do.
+    std::vector<SGameCtnIdentifier> CollectMissingModels(bool allowAll) const;
+    static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
+
+    // The light maps in its file, and those that machines have computed for it.
+    bool HasLightMapCache() const;
+    struct SLightMapInfo {
+        u64 Key = 0; // that of its content, where the decoration has a light map
+        u32 Version = 0;
+    };
+    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
+    bool CanComputeLightMap() const;
+    std::optional<EHmsLightMapQuality> GetLightMapQuality() const; // of those computed
+
+    struct SDependencies {
+        std::vector<CMwNodRef<CSystemPackDesc>> Packs;
+        std::vector<CMwNodRef<CSystemFid>> Files; // of the items, where the catalogue knows them
+    };
+    using CMwNod::CollectDependencies;
+    // What a machine needs to show it as it is.
+    SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;
+    CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const; // that it wears
+    SGameCtnDeck* GetDeckByName(std::string_view name);
+
+    SGameCtnIdentifier Identifier; // its unique id, its collection, its author's login
+    SGameCtnIdentifier VehicleIdentifier, DecorationIdentifier;
+    CMwId TitleId; // that it was saved in
+    CMwNodRef<CSystemPackDesc> ModPackDesc, CustomMusicPackDesc;
+    EMapKind Kind = EMapKind::Custom;
+    bool IsLapRace = false;
+    u32 NbLaps = 3;
+    SMd5 HashedPassword = {}; // zeros: none
+    bool CreatedWithEditorSimple = false;
+    bool NeedUnlock = false;
+    CFastStringInt MapName, Comments;
+    SGameCtnAuthorInfo Author;
+    GmVec2 MapCoordOrigin, MapCoordTarget; // on the picture of its chapter
+    u32 CopperPrice = 0;
+    SGameCtnThumbnailCamera ThumbnailCamera;
+    CFastBuffer<u8> ThumbnailJpeg;
+    CFastStringInt ObjectiveTextAuthor, ObjectiveTextGold, ObjectiveTextSilver, ObjectiveTextBronze;
+    CMwNodRef<CGameCtnMediaClip> ClipIntro, ClipPodium;
+    CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
+    CFastBuffer<u8> DecalsData; // see SDecalLayer::Archive
+    const std::shared_ptr<SHmsLightMapCacheSmall> LightMapCacheSmall;
+
+    GmNat3 Size;
+    enum class EBaked : u32 {
+        Unused,
+        InUse,
+        Rebuilt, // from the blocks, whenever they are asked for
+    } BakedMode = EBaked::Unused;
+    CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks, BakedBlocks;
+    std::vector<SGameCtnBakedClips> BakedClips;
+    CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> AnchoredObjects;
+    CFastBuffer<GmNat3> CheckpointCoords;
+    bool CheckpointsKnown = false;
+    CFastArray<CMwNodRef<CGameCtnZoneGenealogy>> TerrainCells; // one for each column; z runs fastest
+    SMd5 BlocksDigest = {};
+    SGameCtnBoxVolume OutOfZoneVolume;
+    std::vector<SGameCtnDeck> Decks;
+    CMwNodRef<CGameCtnCollectorList> BlockStock;
+    CMwNodRef<CGameCtnChallengeParameters> ChallengeParameters;
+    CMwNodRef<CGameCtnChallengeInfo> MapInfo;
+    CMwNodRef<CGameCtnCollection> Collection;
+    CMwNodRef<CGameCtnDecoration> Decoration;
+    SGameCtnMapTraffic Traffic;
+
+    u32 VertexCount = 0;
+    EMapDifficulty Difficulty = EMapDifficulty::Unknown;
+    u32 TargetTime = 0xFFFFFFFF;
+    CFastBuffer<CMwNodRef<CMwNod>> CarMarksBuffer;
+    CMwNodRef<CPlugAnimFile> AnimLibrary;
+    std::vector<SGameCtnAnimSlot> AnimSlots;
+    CMwNodRef<CPlugMusic> CustomMusic;
+    bool CustomMusicChanged = false;
+    CFastString ChallengeScript;
+    CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
+
+private:
+    CHmsLightMap* GetLightMap() const; // the decoration's
+    void LoadFromHeader();
+    void MoveFormerMap();
+    void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
+
+    CFastString GetUidText() const { return Identifier.Id.GetText(); }
+    void SetUidText(const CFastString& text) { Identifier.Id = CMwId::FromUniqueName(text); }
+    CFastString GetCollectionName() const { return ::GetCollectionName(Identifier.Collection); }
+    CFastString GetDecorationName() const { return DecorationIdentifier.Id.GetText(); }
+    CFastStringInt GetMapTypeOrLegacyMode() const { return IsRaceMapType() ? u"Race" : GetMapType(); }
+    template <auto field> u32 GetMedalTime() const
+    {
+        return ChallengeParameters ? ChallengeParameters.Get()->*field : CGameCtnChallengeParameters::kNone;
+    }
+    template <auto set> void SetMedalTime(u32 time)
+    {
+        if (ChallengeParameters) (ChallengeParameters.Get()->*set)(time);
+    }
+    void SetAuthorTime(u32 time)
+    {
+        if (ChallengeParameters) SetAuthorResult(time, 0);
+    }
+    CFastString GetPasswordMark() const { return HashedPassword == SMd5() ? "" : "*****"; }
+    EGameCollection GetVehicleCollection() const { return GetCollectionIndex(VehicleIdentifier.Collection); }
+    u32 GetLightMapCacheSmallByteSize() const;
+    EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
+
+    bool m_IsLayerFixed = false; // else its blocks lie a level too low
+    SScriptTraitsSet m_ScriptTraits;
+};
+
+// While one of these lives, maps are written without their clips: replays have their own.
+class CMapsWithoutClips {
+public:
+    CMapsWithoutClips() { ++s_Count; }
+    ~CMapsWithoutClips() { --s_Count; }
+    CMapsWithoutClips(const CMapsWithoutClips&) = delete;
+    static bool IsAny() { return s_Count != 0; }
+
+private:
+    static inline u32 s_Count = 0;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "game/map/document/challenge.h"
+
+// The longer parts of a map's file. See the table of CGameCtnChallenge.
+
+void DoField(CClassicArchive& archive, GmNat3& value);
+void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool hasRecordVersion);
+void ArchiveFormerMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive); // as objects
+void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveMapItems(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveMapClips(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveMapTraffic(CGameCtnChallenge& map, CClassicArchive& archive, bool isCapsule);
+void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveMapPassword(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveFormerMapPassword(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveMapAuthor(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveFormerMapDecals(CGameCtnChallenge& map, CClassicArchive& archive, bool haveIds);

@@ -1,0 +1,118 @@
+// What stands on a map, as its document knows it.
+#include "core/archive_fields.h"
+#include "core/radix_sort.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/cut_scene.h"
+#include "game/map/document/challenge.h"
+#include "game/map/terrain/genealogy.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+void CGameCtnChallenge::UpdateCheckpointCoords()
+{
+    CheckpointCoords.clear();
+    IsLapRace = false;
+    for (const auto& block : Blocks)
+        if (block->IsCheckpoint())
+            CheckpointCoords.push_back(block->Coord);
+        else if (block->IsStartFinish())
+            IsLapRace = true;
+}
+
+CGameCtnZoneGenealogy* CGameCtnChallenge::GetTerrainCell(u32 x, u32 z) const
+{
+    const size_t index = size_t(x) * Size.z + z;
+    return x < Size.x && z < Size.z && index < TerrainCells.size() ? TerrainCells[index].Get() : nullptr;
+}
+
+bool CGameCtnChallenge::IsBlockKeptWhenBaked(const CGameCtnBlock& block) const
+{
+    if (!block.BlockInfo) return true;
+    if (block.IsClip() || block.IsKind(EBlockKind::Pylon)) return false;
+    if (!block.IsTerrain() || block.CharPhySpecialProperty || block.WaypointSpecialProperty) return true;
+    const CGameCtnZoneGenealogy* const cell = GetTerrainCell(block.Coord.x, block.Coord.z);
+    return !cell || !cell->IsSingleFlat();
+}
+
+// The same whatever the order in which things were placed.
+u64 CGameCtnChallenge::GetContentHash() const
+{
+    if (!Collection || !Decoration) return 0;
+    std::vector<const CGameCtnBlock*> blocks;
+    for (const auto& block : Blocks)
+        if (IsBlockKeptWhenBaked(*block)) blocks.push_back(block.Get());
+    for (const auto& block : BakedBlocks) blocks.push_back(block.Get());
+    std::ranges::stable_sort(blocks, {}, [](const CGameCtnBlock* block) {
+        return std::tuple(block->Coord.z, block->Coord.y, block->Coord.x);
+    });
+    CFastRadixSort items;
+    for (float GmVec3::*axis : { &GmVec3::x, &GmVec3::y, &GmVec3::z }) {
+        std::vector<float> keys;
+        for (const auto& item : AnchoredObjects) keys.push_back(item->GetPosition().*axis);
+        items.SortReals(keys);
+    }
+
+    CClassicBufferMemory data;
+    CClassicArchive archive(data, CClassicArchive::Writes);
+    DoFields(archive, u32(1), Collection.Nod()->GetId(), Decoration.Nod()->GetId());
+    for (const CGameCtnBlock* block : blocks) {
+        const auto [x, y, z] = block->Coord;
+        DoFields(archive, CMwId(block->Identifier.Id), u32(x), u32(y), u32(z), u32(block->Dir),
+                 u32(block->Flags.MobilIndex), CMwId()); // blocks and skins have no id of their skin
+    }
+    for (const u32 rank : items.Ranks) {
+        const CGameCtnAnchoredObject& item = *AnchoredObjects[rank];
+        DoFields(archive, CMwId(item.Identifier.Id), item.GetPosition());
+    }
+    const u64 hash = ComputeCrc64({ reinterpret_cast<const char*>(data.Bytes.data()), data.Bytes.size() });
+    return hash ? hash : ~0ull;
+}
+
+SGameCtnDeck* CGameCtnChallenge::GetDeckByName(std::string_view name)
+{
+    const auto found = std::ranges::find(Decks, name, [](const SGameCtnDeck& deck) { return deck.Name.GetText(); });
+    return found == Decks.end() ? nullptr : &*found;
+}
+
+CSystemPackDesc* CGameCtnChallenge::GetModPack(const SGameCtnMapOverrides& overrides) const
+{
+    const auto mod = std::ranges::find(overrides.Mods, Identifier.Collection, &SGameCtnMapOverrides::SMod::Collection);
+    const bool isOverridden = mod != overrides.Mods.end() && mod->Pack && (!ModPackDesc || overrides.AreModsForced);
+    return isOverridden ? mod->Pack.Get() : ModPackDesc.Get();
+}
+
+CSystemPackDesc* CGameCtnChallenge::GetMusicPack(const SGameCtnMapOverrides& overrides) const
+{
+    const bool isOverridden = overrides.Music && (!CustomMusicPackDesc || overrides.IsMusicForced);
+    return isOverridden ? overrides.Music.Get() : CustomMusicPackDesc.Get();
+}
+
+CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SGameCtnMapOverrides& overrides) const
+{
+    SDependencies all;
+    std::unordered_set<const CMwNod*> known;
+    const auto add = [&](auto& list, const auto& ref) {
+        if (ref && known.insert(ref.Get()).second) list.push_back(ref.Get());
+    };
+    for (const auto& block : Blocks) {
+        if (!block->Skin) continue;
+        add(all.Packs, block->Skin->PackDesc);
+        add(all.Packs, block->Skin->ParentPackDesc);
+    }
+    add(all.Packs, CMwNodRef(GetModPack(overrides)));
+    add(all.Packs, CMwNodRef(GetMusicPack(overrides)));
+    std::vector<CMwNodRef<CSystemPackDesc>> media;
+    for (CMwNod* clip :
+         { ClipIntro.Nod(), ClipPodium.Nod(), ClipGroupInGame.Nod(), ClipGroupEndRace.Nod(), ClipGroupGamePlay.Nod() })
+        if (clip) static_cast<CGameMapCutScene*>(clip)->CollectFileRefs(media);
+    for (const auto& file : media) add(all.Packs, file);
+    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    if (!catalog) return all;
+    for (const auto& item : AnchoredObjects)
+        if (const CGameCtnArticle* article = catalog->FindArticle(item->Identifier))
+            add(all.Files, article->CollectorFid);
+    return all;
+}

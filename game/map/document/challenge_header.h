@@ -1,0 +1,55 @@
+#pragma once
+
+#include "game/map/document/challenge.h"
+
+// What the header of a map's file tells to lists and menus, which do not load the map.
+
+// The family of programs that can load a map: those of lower numbers have made theirs for this one too.
+constexpr u32 kMapFamily = 6;
+
+struct SGameCtnChallengeSummary {
+    SGameCtnChallengeSummary() = default;
+    explicit SGameCtnChallengeSummary(const CGameCtnChallenge& map);
+    void Archive(CClassicArchive& archive);
+
+    SGameCtnIdentifier Identifier; // only old files have it here, with the name
+    CFastStringInt MapName;
+    bool NeedUnlock = false;
+    u32 BronzeTime = 0, SilverTime = 0, GoldTime = 0, AuthorTime = 0;
+    u8 Kind = u8(EMapKind::InProgress);
+    u32 CopperPrice = 1;
+    bool IsLapRace = false;
+    EMapTypeCode MapTypeCode = EMapTypeCode::Race;
+    u32 AuthorScore = 0;
+    bool CreatedWithEditorSimple = false;
+    u32 NbCheckpoints = 0; // with the finish
+    u32 NbLaps = 0;
+};
+
+struct SGameCtnChallengeDescription {
+    SGameCtnChallengeDescription() = default;
+    explicit SGameCtnChallengeDescription(CGameCtnChallenge& map); // also sets the map's kind
+    void Archive(CClassicArchive& archive);
+
+    SGameCtnIdentifier Identifier;
+    CFastStringInt MapName;
+    u8 Kind = 0;
+    SGameCtnIdentifier DecorationIdentifier;
+    GmVec2 MapCoordOrigin, MapCoordTarget;
+    std::array<u32, 4> PackMask = {};
+    CFastStringInt MapType, MapStyle;
+    u64 LightMapKey = ~0ull;
+    u8 LightMapVersion = 0;
+    CMwId TitleId;
+};
+
+struct SGameCtnChallengeThumbnail {
+    void Archive(CClassicArchive& archive);
+
+    CFastBuffer<u8> Jpeg;
+    CFastStringInt Comments;
+};
+// Without the picture when the header has no room for it.
+void WriteMapThumbnail(CGameCtnChallenge& map, CClassicArchive& archive);
+
+CFastString MakeMapXmlSummary(CGameCtnChallenge& map);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/nod.h"
+#include "game/identifier.h"
+
+// Sends an object of the traffic along a path or through a zone of its map.
+class CGameCtnChallengeTrafficElemDesc : public CMwNod {
+    MW_CLASS(CGameCtnChallengeTrafficElemDesc, CMwNod)
+
+    SGameCtnIdentifier TrafficObject;
+    CMwNodRef<CSystemPackDesc> PackDesc; // its skin
+    CMwNodRef<CPlugTrafficObjectParams> Model;
+    u32 Faction = 0, TimeOffset = 0;
+    CMwId PathId, ElemId;
+
+private:
+    CFastString GetName() const { return ElemId.GetText(); }
+    void ArchiveModel(CClassicArchive& archive);
+};

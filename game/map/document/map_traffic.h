@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "core/nod.h"
+#include "game/map/cells.h"
+
+// The traffic of a map: its paths and zones, and what moves there. Each path and zone is named after the item that it
+// was made for; the next one of that name gets a number.
+struct SGameCtnMapTraffic {
+    SGameCtnMapTraffic();
+
+    // Nothing happens without a path or an item.
+    void AddTrafficPathSpline(CPlugSpline3D* spline, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo* item);
+    void AddTrafficPathSquares(CPlugTrafficPathSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
+                               CGameCtnObjectInfo* item, const SGameCtnGrid& grid);
+    void AddTrafficZoneSquares(CPlugTrafficZoneSquares* squares, CGameCtnChallengeTrafficElemDesc& elem,
+                               CGameCtnObjectInfo* item, const SGameCtnGrid& grid);
+    void AddTrafficElemDesc(CMwId path, CGameCtnChallengeTrafficElemDesc& elem, CGameCtnObjectInfo& item);
+
+    void RemoveTrafficPathSquares(u32 index); // with all that moves there
+    void RemoveTrafficZoneSquares(u32 index);
+    void RemoveElemDescsOfPath(CMwId path);
+    u32 RemoveElemDesc(u32 index); // the first one left on the same path, or how many are left
+
+    s32 FindTrafficPathSquares(CMwId id) const; // -1: none
+    s32 FindTrafficZoneSquares(CMwId id) const;
+
+    static constexpr u32 kVersion = 2;
+    void Archive(CClassicArchive& archive, u32 version);
+
+    CMwNodRef<CPlugTrafficGraph> Graph;
+    CMwNodRef<CPlugBodyGraph> BodyGraph;
+    CFastBuffer<CMwNodRef<CPlugSpline3D>> PathSplines;
+    CFastBuffer<CMwNodRef<CPlugTrafficPathSquares>> PathSquares;
+    CFastBuffer<CMwNodRef<CPlugTrafficZoneSquares>> ZoneSquares;
+    CFastBuffer<CMwNodRef<CGameCtnChallengeTrafficElemDesc>> ElemDescs;
+};

@@ -1,0 +1,141 @@
+#pragma once
+
+#include "core/id.h"
+#include "game/online/server_info.h"
+#include "script/setting.h"
+#include "system/crypto/digest.h"
+
+#include <array>
+
+class CGameCtnNetServerInfo;
+class CGameTeamProfile;
+
+// The session that a server's record describes, where it has one.
+class CGameServerMaps {
+public:
+    struct SMap {
+        CFastStringInt Name;
+        u32 GoldTime = 0, CopperPrice = 0;
+        CMwId Collection;
+        bool IsHidden = false; // from who looks for servers
+        u32 Value = 0;
+    };
+    virtual std::vector<SMap> GetServerMaps() const = 0;
+    virtual u32 GetCurrentServerMap() const = 0;
+    virtual void UpdatePackMask(CGameCtnNetServerInfo& server) = 0;
+    virtual bool HasPlayground() const = 0;
+
+protected:
+    ~CGameServerMaps() = default;
+};
+
+// A host of games on maps: its places, its maps and its teams. Players of the master server's lists are such records
+// too, whether they host a game or not.
+class CGameCtnNetServerInfo : public CGameNetServerInfo {
+    MW_CLASS(CGameCtnNetServerInfo, CGameNetServerInfo)
+
+    enum class EVehicleNetQuality : u32 { Low, High };
+    enum class ELadderMode : u32 { NoLadder, Forced };
+    enum class EValidationMode : u32 { Top3, All };
+    enum class EValidationAction : u32 { None, Log, ResetScore, Ban };
+
+    CGameCtnNetServerInfo();
+    ~CGameCtnNetServerInfo() override;
+
+    void Archive(CClassicArchive& archive) override;
+    void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind) override;
+    void WriteXml(TiXmlElement& host, bool isActive) override;
+    bool ReadXml(const TiXmlElement& host) override;
+
+    bool IsOnline() const override { return m_IsOnline; }
+    bool IsFull() const override { return Places.Players >= Places.MaxPlayers; }
+    bool IsSpectatorFull() const { return Places.Spectators >= Places.MaxSpectators; }
+    void GetMaxCounts(u32* players, u32* spectators) const override;
+    void GetMaxCountsWithOffsets(u32* players, u32* spectators) const override;
+    u32 GetVehicleNetQuality() const override { return VehicleNetQuality == EVehicleNetQuality::High ? 2 : 1; }
+
+    void SetServerName(const CFastStringInt& name);
+    void ApplyPendingChanges() override;
+    void ApplyNextMaxCounts(); // as far as nobody has to leave
+    void BuildMapList();       // of the next maps
+    CFastStringInt GetLadderLevelHint() const;
+
+    // Made when they are first asked for: lists hold thousands of records.
+    CGameTeamProfile& GetTeamProfile(u32 team) const;
+    void CreateTeamProfiles(); // new ones
+
+    // What the server counts itself, and how many more it announces.
+    struct SPlaces {
+        u32 Players = 1, PlayerOffset = 0, MaxPlayers = 16;
+        u32 Spectators = 0, SpectatorOffset = 0, MaxSpectators = 16;
+        bool HasLocalPlayer = false; // who hosts the game without playing: he takes no place
+    };
+    struct SListedMap {
+        CFastStringInt Name;
+        u32 GoldTime;
+        u16 CopperPrice;
+        u8 Collection; // its place in the list of collections
+    };
+
+    CGameServerMaps* Maps = nullptr;
+    bool HasDetails = false; // the short form tells them too
+    SPlaces Places;
+    CFastStringInt ServerName, PlayerName, Description, Comment;
+    CFastString Login, ServerVersionBuild;
+    bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
+    bool EFlag = false; // the master server's
+    bool AllowDownload = true, DisableHorns = false;
+    u32 HideServer = 0;
+    float PlayersLevelMin = 0, PlayersLevelAvg = 0, PlayersLevelMax = 0;
+    float LadderServerLimitMax = 0, LadderServerLimitMin = 0; // as the master server tells them
+    float PublishedLadderLimitMax = 0, PublishedLadderLimitMin = 0;
+    u32 LadderLevelHint = 0, ServerLevel = 0;
+    EVehicleNetQuality VehicleNetQuality = EVehicleNetQuality::Low, NextVehicleNetQuality = EVehicleNetQuality::Low;
+    ELadderMode LadderMode = ELadderMode::Forced, NextLadderMode = ELadderMode::Forced;
+    EValidationMode ValidationMode = EValidationMode::Top3;
+    EValidationAction ValidationAction_Invalid = EValidationAction::Ban,
+                      ValidationAction_NA = EValidationAction::ResetScore;
+
+    bool IsWarmUp = false, SecondStateFlag = false, ThirdStateFlag = false;
+    u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
+    std::array<u32, 2> OtherRoundValues = {};
+    CMwId StateId;
+    u32 StateValue = 0;
+    SSha256 StateChecksum = {};
+
+    CFastString PackMaskName;
+    std::array<u64, 2> PackMask = {}; // the lower half first
+    std::vector<CMwId> Collections;
+    std::vector<SListedMap> MapList;
+    u32 NbChallenges = 0;
+    CFastBuffer<CFastStringInt> MapTexts; // of the short form
+    CFastBuffer<u32> MapValues;
+    CScriptSettings ScriptSettings;
+    CFastStringInt SettingsName, SettingsValue;
+
+private:
+    void WriteServerXml(TiXmlElement& host) const;
+    void ArchivePlaces(CClassicArchive& archive);
+    void ArchiveGameFlags(CClassicArchive& archive);
+    void ArchiveTeams(CClassicArchive& archive);
+    void ArchiveDetails(CClassicArchive& archive);
+    void MakeTeamProfile(u32 team);
+    void OnTeamProfileChanged();
+    void SetTeamProfile(u32 team, CGameTeamProfile* profile);
+
+    u32 GetPlayerCount() const { return Places.Players + Places.PlayerOffset; }
+    u32 GetMaxPlayerCount() const { return Places.MaxPlayers + Places.PlayerOffset; }
+    u32 GetSpectatorCount() const { return Places.Spectators + Places.SpectatorOffset; }
+    u32 GetMaxSpectatorCount() const { return Places.MaxSpectators + Places.SpectatorOffset; }
+    CFastString GetPlayerCountOverMax() const;
+    bool GetHasBuddies() const { return false; }
+    CFastString GetStateName() const;
+    void SetNextMaxPlayerCount(const u32& count);
+    void SetNextMaxSpectatorCount(const u32& count);
+    template <u32 Team> CGameTeamProfile* GetTeam() const { return &GetTeamProfile(Team); }
+    template <u32 Team> void SetTeam(CGameTeamProfile* profile) { SetTeamProfile(Team, profile); }
+
+    bool m_IsOnline = true;
+    u32 NextMaxPlayerCount = 8, NextMaxSpectatorCount = 8;
+    mutable std::array<CMwNodRef<CGameTeamProfile>, 3> m_Teams;
+};

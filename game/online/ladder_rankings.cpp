@@ -1,0 +1,57 @@
+#include "game/online/ladder_rankings.h"
+
+#include "game/online/xml_fields.h"
+#include "game/scores/high_score.h"
+#include "system/packs/data.h"
+
+MW_CLASS_TABLE(CGameLadderRankingPlayer) = {
+    .ClassId = 0x03097000,
+    .Factory = MwNew<CGameLadderRankingPlayer>,
+};
+MW_CLASS_TABLE(CGameLadderRankingSkill) = {
+    .ClassId = 0x03099000,
+    .Factory = MwNew<CGameLadderRankingSkill>,
+};
+MW_CLASS_TABLE(CGameLadderRankingLeague) = {
+    .ClassId = 0x03096000,
+    .Factory = MwNew<CGameLadderRankingLeague>,
+};
+MW_CLASS_TABLE(CGameLadderRankingCtnChallengeAchievement) = {
+    .ClassId = 0x030CA000,
+    .Factory = MwNew<CGameLadderRankingCtnChallengeAchievement>,
+};
+
+CGameLadderRankingSkill::CGameLadderRankingSkill() : DynamicLeagueLogo(new CSystemData) {}
+
+bool CGameLadderRankingSkill::ReadXml(const TiXmlElement& entry)
+{
+    if (!CGameLadderRanking::ReadXml(entry)) return false;
+    const CXmlFields fields(entry);
+    DynamicLeagueName = fields.TextInt("y");
+    DynamicLeagueLogo->SetUrl(fields.Text("z"));
+    if (ScoreStr.empty()) ScoreStr = ToUtf8(FormatNumberWithSuffix(Score, u"sp"));
+    return true;
+}
+
+bool CGameLadderRankingLeague::ReadXml(const TiXmlElement& entry)
+{
+    if (!CGameLadderRanking::ReadXml(entry)) return false;
+    Level = CXmlFields(entry).Number("l");
+    return true;
+}
+
+bool CGameLadderRankingCtnChallengeAchievement::ReadXml(const TiXmlElement& entry)
+{
+    if (!CGameLadderRanking::ReadXml(entry)) return false;
+    const CXmlFields fields(entry);
+    LnText = fields.TextInt("ln");
+    AText = fields.TextInt("a");
+    MapUid = fields.Text("u");
+    D = fields.Number("d");
+    M = fields.Number("m");
+    R = fields.Number("r", 0xFFFFFFFF);
+    MapInfo = {};
+    for (const CMwId uid : { CMwId::FromUniqueName(MapUid), CMwId(MapUid) }) // older maps have plain names
+        if (!MapInfo && s_FindMap) MapInfo.SetNod(s_FindMap(uid));
+    return true;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "system/packed_date_time.h"
+
+class CPlugFileImg;
+class CSystemData;
+
+// An event or a message of the platform: what, when, and perhaps something to do about it.
+class CGameNetOnlineEvent : public CMwNod {
+    MW_CLASS(CGameNetOnlineEvent, CMwNod)
+
+    // By 14 digits, the year first. False, and perhaps a part of it, for any other text.
+    bool SetStartDate(std::string_view text) { return ParsePackedTimeDigits(StartDate, text); }
+    bool SetEndDate(std::string_view text) { return ParsePackedTimeDigits(EndDate, text); }
+
+    u32 Id = 0xFFFFFFFF, Priority = 0xFFFFFFFF;
+    SPackedDateTime StartDate, EndDate;
+    CFastStringInt Path, SenderName, Title, Content;
+    CFastStringInt DrovaCodeText;
+    CFastString DrovaCode; // what pages do when the text is clicked
+
+private:
+    CFastString GetStartDate() const { return FormatPackedTimeDmyHm(StartDate); }
+    CFastString GetEndDate() const { return FormatPackedTimeDmyHm(EndDate); }
+};
+
+class CGameNetOnlineNews : public CGameNetOnlineEvent {
+    MW_CLASS(CGameNetOnlineNews, CGameNetOnlineEvent)
+
+    CPlugFileImg* GetIconImage() const; // null while it is on its way
+
+    CMwNodRef<CSystemData> Icon;
+    bool AllowsReplies = false;
+    u32 ReplyCount = 0;
+    CFastString ReplyAddress;
+    u32 ReplyTime = 0; // not before, in ms
+};

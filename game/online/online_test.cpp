@@ -1,0 +1,60 @@
+#include "core/text/xml_tree.h"
+#include "game/online/data_download.h"
+#include "game/online/ladder_rankings.h"
+#include "game/online/online_event.h"
+#include "net/master/request.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+TEST(OnlineEvent, TakesWholeDatesOnly)
+{
+    CGameNetOnlineEvent event;
+    EXPECT_TRUE(event.SetStartDate("20121227093000"));
+    EXPECT_FALSE(event.SetStartDate("2013122709300"));
+    EXPECT_EQ(Member<CFastString>(event, "StartDate"), "27/12/2012 09:30");
+}
+
+TEST(DataDownload, HearsOfItsOwnRequest)
+{
+    CGameNetDataDownload download;
+    const CMwNodRef<CNetMasterServerRequest> own(new CNetMasterServerRequest), other(new CNetMasterServerRequest);
+    u32 calls = 0, done = 7, total = 7;
+    download.OnRequestEnded(*own);
+    download.RequestListener = [&](CGameNetDataDownload&) { ++calls; };
+    download.Request = own;
+    download.OnRequestEnded(*other);
+    EXPECT_EQ(calls, 0u);
+    download.OnRequestEnded(*own);
+    EXPECT_EQ(calls, 1u);
+    download.GetProgress(&done, &total);
+    EXPECT_EQ(done + total, 0u);
+}
+
+TEST(LadderRankings, TellWhatTheirKindKnows)
+{
+    CXmlTree xml;
+    ASSERT_TRUE(xml.LoadFromMemory("<i><n>Bob</n><x>12345</x><y>Gold</y><l>3</l><u>map</u><m>4</m></i>"));
+    const TiXmlElement& entry = *xml.RootElement();
+    CGameLadderRankingSkill skill;
+    ASSERT_TRUE(skill.ReadXml(entry));
+    EXPECT_EQ(skill.ScoreStr, "12 345sp");
+    EXPECT_EQ(skill.DynamicLeagueName, u"Gold");
+    CGameLadderRankingLeague league;
+    ASSERT_TRUE(league.ReadXml(entry));
+    EXPECT_EQ(league.Level, 3u);
+
+    static CGameNetOnlineEvent s_Map; // stands for the entry of a map
+    CGameLadderRankingCtnChallengeAchievement achievement;
+    ASSERT_TRUE(achievement.ReadXml(entry));
+    EXPECT_FALSE(achievement.MapInfo);
+    EXPECT_EQ(achievement.M, 4u);
+    achievement.s_FindMap = [](CMwId uid) -> CMwNod* { return uid == CMwId("map") ? &s_Map : nullptr; };
+    ASSERT_TRUE(achievement.ReadXml(entry));
+    EXPECT_EQ(achievement.MapInfo.Nod(), &s_Map);
+    achievement.s_FindMap = nullptr;
+
+    ASSERT_TRUE(xml.LoadFromMemory("<i><n>Bob</n><h>7 points</h><x>12345</x></i>"));
+    ASSERT_TRUE(skill.ReadXml(*xml.RootElement()));
+    EXPECT_EQ(skill.ScoreStr, "7 points");
+}

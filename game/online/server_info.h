@@ -1,0 +1,79 @@
+#pragma once
+
+#include "net/master/host.h"
+
+class CXmlFields;
+
+// How much of a server's record is to be sent again, from the least to the most.
+enum class EServerInfoUpdate : u8 { None, State, Settings, All };
+
+// A host of games: a server that the master server lists, or a player's own game.
+class CGameNetServerInfo : public CNetMasterHost {
+    MW_CLASS(CGameNetServerInfo, CNetMasterHost)
+
+    void Archive(CClassicArchive& archive) override; // the short form, which answers whoever asks
+    virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind); // for the players of the server
+    virtual bool ReadXml(const TiXmlElement& host) = 0; // as the master server lists it; false when it is no host
+
+    void RefreshKind() override; // after every change
+    bool IsServer() const override;
+    bool IsIdle() const override { return ServerHostName.empty(); }
+    const CFastString* GetServerHostName() const override { return &ServerHostName; }
+    bool IsPrivate() const { return m_IsPrivate || HasMark('p') || HasMark('f'); }
+    bool IsPrivateForSpectator() const { return m_IsPrivateForSpectator || HasMark('s') || HasMark('f'); }
+    bool AcceptsReferees() const { return m_AcceptsReferees; }
+    virtual void GetMaxCounts(u32* players, u32* spectators) const = 0;
+    virtual void GetMaxCountsWithOffsets(u32* players, u32* spectators) const = 0;
+    virtual u32 GetVehicleNetQuality() const = 0; // states of vehicles: 2 for finer ones, else 1
+    // What a kind of game tells the master server besides.
+    virtual u32 GetRtValue() const { return 0; }
+    virtual void SetRtValue(u32) {}
+    virtual CFastStringInt GetScnText() const { return {}; }
+    virtual void SetSnText(const CFastStringInt&) {}
+
+    EServerInfoUpdate UpgradeInfoLevel(EServerInfoUpdate level); // never to less; answers the former one
+    void RaisePendingUpdate(EServerInfoUpdate level);
+    virtual void ApplyPendingChanges();
+
+    void SetServerMode(bool isServer, bool isPrivate, bool isPrivateForSpectator, bool acceptsReferees);
+    void UpdateServerMode(bool isServer); // by the passwords
+    void SetPlayerPassword(const CFastString& password);
+    void SetSpectatorPassword(const CFastString& password);
+    void SetRefereePassword(const CFastString& password);
+    const CFastString& GetPlayerPassword() const { return m_PlayerPassword; }
+    const CFastString& GetSpectatorPassword() const { return m_SpectatorPassword; }
+    const CFastString& GetRefereePassword() const { return m_RefereePassword; }
+    void SetServerHostName(const CFastString& name);
+    void ClearServerHostName() { SetServerHostName({}); }
+    void SetRates(u32 download, u32 upload);
+
+    static constexpr u32 kNoRoundTrip = 0xFFFFFFFF;
+
+    u32 State = 0;
+    u32 ChallengeSequenceNumber = 0;
+    u32 RoundTrip = 0; // ms
+    u32 LadderMatchId = 0xFFFFFFFF;
+    u32 RefereesCount = 0;
+    bool CallVoteEnabled = true;
+    bool QuickInfoReceived = false;
+    CFastString AdvertisingSuffix;
+    bool IsModeChanged = false; // a password, or whether it is a server
+    bool IsDirty = true;
+    EServerInfoUpdate UpdateLevel = EServerInfoUpdate::State; // None once it was sent
+
+protected:
+    void ReadHost(const CXmlFields& fields);
+
+    u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
+    CFastString ServerHostName; // of a server a mark, of a player the login of the server that he plays on
+
+private:
+    bool HasMark(char mark) const;
+    enum class EPing : u32;
+    EPing GetPingEnum() const;
+    u32 GetPing() const { return RoundTrip == kNoRoundTrip ? 999 : RoundTrip; }
+
+    CFastString m_PlayerPassword, m_SpectatorPassword, m_RefereePassword;
+    bool m_IsPrivate = false, m_IsPrivateForSpectator = false, m_AcceptsReferees = false;
+    EServerInfoUpdate m_PendingUpdate = EServerInfoUpdate::None;
+};

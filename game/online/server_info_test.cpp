@@ -1,0 +1,244 @@
+#include "game/online/ctn_server_info.h"
+
+#include "core/text/xml_tree.h"
+#include "game/players/team_profile.h"
+#include "system/packs/pack_desc.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+using EUpdate = EServerInfoUpdate;
+
+// What the other side makes of it.
+template <class F> void Send(CGameCtnNetServerInfo& from, CGameCtnNetServerInfo& to, F archive)
+{
+    CClassicBufferMemory buffer;
+    CClassicArchive writer(buffer, CClassicArchive::Writes);
+    archive(from, writer);
+    buffer.SetPosition(0);
+    CClassicArchive reader(buffer, CClassicArchive::Reads);
+    archive(to, reader);
+    EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
+}
+
+struct CMaps : CGameServerMaps {
+    std::vector<SMap> GetServerMaps() const override { return List; }
+    u32 GetCurrentServerMap() const override { return Current; }
+    void UpdatePackMask(CGameCtnNetServerInfo& server) override { server.PackMask = { 1, 2 }; }
+    bool HasPlayground() const override { return true; }
+
+    std::vector<SMap> List;
+    u32 Current = 0;
+};
+
+CFastString ToXml(CGameCtnNetServerInfo& server, bool isActive)
+{
+    CXmlTree xml;
+    TiXmlElement* const host = new TiXmlElement("h");
+    xml.LinkEndChild(host);
+    server.WriteXml(*host, isActive);
+    CClassicBufferMemory buffer;
+    xml.SaveToBuffer(buffer);
+    return { buffer.Bytes.begin(), buffer.Bytes.end() };
+}
+
+CFastString Value(const CFastString& xml, const char* name)
+{
+    CXmlTree tree;
+    EXPECT_TRUE(tree.LoadFromMemory(xml));
+    const TiXmlElement* const element = tree.RootElement()->FirstChildElement(name);
+    return element ? XmlReadElementText(element) : "none";
+}
+
+} // namespace
+
+TEST(ServerInfo, TellsWhomItIsFor)
+{
+    const struct {
+        const char* HostName;
+        bool IsServer, IsPrivate, IsPrivateForSpectator;
+    } cases[] = {
+        { "#SRV#", true, false, false }, { "#SRV#p", true, true, false },   { "#SRV#s", true, false, true },
+        { "#SRV#f", true, true, true },  { "#SRV#px", true, false, false }, { "#SRV#x", true, false, false },
+        { "p", false, false, false },    { "", false, false, false },
+    };
+    CGameCtnNetServerInfo server;
+    for (const auto& [name, isServer, isPrivate, isPrivateForSpectator] : cases) {
+        SCOPED_TRACE(name);
+        server.SetServerHostName(name);
+        EXPECT_EQ(Member<bool>(server, "IsServer"), isServer);
+        EXPECT_EQ(Member<bool>(server, "IsPrivate"), isPrivate);
+        EXPECT_EQ(Member<bool>(server, "IsPrivateForSpectator"), isPrivateForSpectator);
+    }
+    server.UpdateServerMode(true);
+    server.SetSpectatorPassword("secret");
+    EXPECT_EQ(*server.GetServerHostName(), "#SRV#s");
+    server.SetPlayerPassword("secret");
+    EXPECT_EQ(*server.GetServerHostName(), "#SRV#f");
+}
+
+TEST(ServerInfo, CountsItsDistanceInStars)
+{
+    CGameCtnNetServerInfo server;
+    const std::pair<u32, u32> cases[] = { { 0, 4 },    { 199, 4 },  { 200, 3 },  { 700, 2 },
+                                          { 2000, 1 }, { 4999, 1 }, { 5000, 0 }, { 0xFFFFFFFF, 0 } };
+    for (const auto& [roundTrip, stars] : cases) {
+        server.RoundTrip = roundTrip;
+        EXPECT_EQ(Member<u32>(server, "PingEnum"), stars) << roundTrip;
+    }
+    EXPECT_EQ(Member<u32>(server, "Ping"), 999u);
+}
+
+TEST(ServerInfo, ReachesItsPlayers)
+{
+    CGameCtnNetServerInfo server, player;
+    server.SetServerName(u"One\nof " + std::u16string(80, u'a'));
+    server.SetPlayerPassword("secret");
+    server.UpdateServerMode(true);
+    server.State = 0xFFFFFFFF;
+    server.PlayersLevelAvg = 12.9f;
+    server.Places.Players = 300;
+    server.VehicleNetQuality = CGameCtnNetServerInfo::EVehicleNetQuality::High;
+    server.GetTeamProfile(1).SetName(u"Whales");
+    const auto send = [&](EUpdate kind) {
+        Send(server, player, [kind](auto& info, CClassicArchive& archive) { info.ArchiveState(archive, kind); });
+    };
+    send(EUpdate::State);
+    EXPECT_EQ(player.State, 0x1FFFFFFFu);
+    EXPECT_TRUE(player.IsPrivate());
+    EXPECT_EQ(player.GetVehicleNetQuality(), 2u);
+    EXPECT_EQ(player.PlayersLevelAvg, 0);
+    send(EUpdate::Settings);
+    EXPECT_EQ(player.PlayersLevelAvg, 12);
+    EXPECT_EQ(player.GetTeamProfile(1).GetName(), u"Whales");
+    EXPECT_EQ(player.Places.Players, 1u);
+    send(EUpdate::All);
+    EXPECT_EQ(player.Places.Players, 255u);
+    EXPECT_EQ(player.ServerName, u"Oneof " + std::u16string(69, u'a'));
+}
+
+// What the players of a server read since long ago.
+TEST(ServerInfo, KeepsItsForm)
+{
+    CGameCtnNetServerInfo server;
+    CClassicBufferMemory buffer;
+    CClassicArchive archive(buffer, CClassicArchive::Writes);
+    server.ArchiveState(archive, EUpdate::State);
+    EXPECT_EQ(ToHex(buffer.Bytes), ToHex(Hex(R"(
+        00 00 00 00  00 00 00 00                            // state, number of the map
+        00 00 00 00  00 00 00 00  00 00 00 00  00 00 00 00  // rounds
+        03 00 00 00  FF FF FF FF  00 00 00 00               // an id, with its version; its value
+        00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00
+        FF FF FF FF  18 00 00 00                            // ladder match; downloads allowed, with ladder
+        00 00 00 00)")));
+}
+
+TEST(ServerInfo, AnswersWhoeverAsks)
+{
+    CGameCtnNetServerInfo server, found;
+    CMaps maps;
+    maps.List = { { .Name = u"A", .Value = 5 }, { .Name = u"B", .IsHidden = true }, { .Name = u"C", .Value = 6 } };
+    server.Maps = &maps;
+    server.HasDetails = found.HasDetails = true;
+    server.SetNames("host", "Title");
+    server.UpdateServerMode(true);
+    server.Places = { .Players = 5, .PlayerOffset = 3, .MaxPlayers = 10, .HasLocalPlayer = true };
+    const CMwNodRef<CScriptSetting> limit(new CScriptSetting);
+    limit->Name = "S_TimeLimit";
+    limit->Value = { EScriptType::Integer, 300 };
+    limit->DefaultValue = { EScriptType::Integer, 60 };
+    server.ScriptSettings = { limit };
+    Send(server, found, [](auto& info, CClassicArchive& archive) { info.Archive(archive); });
+    EXPECT_TRUE(found.QuickInfoReceived);
+    EXPECT_EQ(found.ServerName, u"host");
+    EXPECT_EQ(Member<CFastString>(found, "PlayerCountOverMax"), "7/12");
+    EXPECT_EQ(found.PackMask[1], 2u);
+    ASSERT_EQ(found.MapTexts.size(), 2u);
+    EXPECT_EQ(found.MapTexts[1], u"C");
+    EXPECT_EQ(found.MapValues[1], 6u);
+    ASSERT_EQ(found.ScriptSettings.size(), 1u);
+    EXPECT_EQ(found.ScriptSettings[0]->Value, limit->Value);
+}
+
+TEST(ServerInfo, IsListedByTheMasterServer)
+{
+    CGameCtnNetServerInfo server;
+    CMaps maps;
+    for (u32 i = 0; i < 300; ++i) maps.List.push_back({ .Name = u"$f00Map;" + std::u16string(40, u'x') });
+    maps.Current = 298;
+    maps.List[299].Name = u"<A & B>";
+    server.Maps = &maps;
+    server.SetServerName(u"<A & B>");
+    server.SetAddress({ 0xC0A80114, 2350 });
+    EXPECT_EQ(Value(ToXml(server, true), "ip"), "0.0.0.0");
+
+    server.UpdateServerMode(true);
+    server.PackMask = { 0xAB, 1 };
+    server.Places = { .Players = 0, .HasLocalPlayer = true };
+    const CFastString xml = ToXml(server, true);
+    const std::pair<const char*, const char*> values[] = {
+        { "ip", "192.168.1.20" },
+        { "port", "2350" },
+        { "sn", "<A & B>" },
+        { "pla", "0.00" },
+        { "pc", "0" },
+        { "mpc", "15" },
+        { "pm", "000000000000000100000000000000ab" },
+        { "mapc", "255" },
+        { "sl", "none" },
+        { "ir", "1" },
+    };
+    for (const auto& [name, value] : values) EXPECT_EQ(Value(xml, name), value) << name;
+    const CFastString names = Value(xml, "mapl");
+    EXPECT_TRUE(names.starts_with("Map," + std::string(26, 'x') + ";<A & B>;Map,")) << names;
+    EXPECT_EQ(std::ranges::count(names, ';'), 14);
+}
+
+TEST(ServerInfo, ReadsWhatTheMasterServerLists)
+{
+    CXmlTree xml;
+    ASSERT_TRUE(xml.LoadFromMemory(R"(<s><hn>host</hn><p>10.0.0.5</p><q>2350</q><lo>bob</lo><i>A
+        b</i><n>x</n><lp>12.5</lp><o>1</o><r>1</r><lt>9</lt><j>300</j><k>20</k><ll>nan</ll><ti>Title</ti></s>)"));
+    CGameCtnNetServerInfo server;
+    ASSERT_TRUE(server.ReadXml(*xml.RootElement()));
+    EXPECT_EQ(server.Address, (SSockAddr{ 0x0A000005, 2350 }));
+    EXPECT_EQ(server.ServerInfo->RemoteTcp, server.Address);
+    EXPECT_EQ(server.ServerName, u"A        b");
+    EXPECT_EQ(server.PlayerName, u"bob");
+    EXPECT_EQ(server.LadderMode, CGameCtnNetServerInfo::ELadderMode::Forced) << "no number";
+    EXPECT_EQ(server.PlayersLevelAvg, 12.5f);
+    EXPECT_EQ(server.LadderServerLimitMax, 0);
+    EXPECT_EQ(server.LadderLevelHint, 0u);
+    EXPECT_EQ(*server.GetServerHostName(), "#SRV#p");
+    EXPECT_EQ(Member<CFastString>(server, "PlayerCountOverMax"), "255/20");
+}
+
+TEST(ServerInfo, SendsAsMuchAsChanged)
+{
+    CGameCtnNetServerInfo server;
+    server.UpdateLevel = EUpdate::None;
+    server.GetTeamProfile(2).MarkChanged(true);
+    EXPECT_EQ(server.UpdateLevel, EUpdate::Settings);
+    EXPECT_EQ(server.UpgradeInfoLevel(EUpdate::All), EUpdate::Settings);
+    server.UpgradeInfoLevel(EUpdate::Settings);
+    EXPECT_EQ(server.UpdateLevel, EUpdate::All);
+
+    server.UpdateLevel = EUpdate::None;
+    server.ApplyPendingChanges();
+    EXPECT_EQ(server.UpdateLevel, EUpdate::State);
+    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode::NoLadder;
+    server.ApplyPendingChanges();
+    EXPECT_EQ(server.UpdateLevel, EUpdate::Settings);
+
+    // Who keeps a team of a server that is gone may still change it.
+    CMwNodRef<CGameTeamProfile> team;
+    {
+        CGameCtnNetServerInfo gone;
+        team = &gone.GetTeamProfile(0);
+    }
+    team->MarkChanged(true);
+}

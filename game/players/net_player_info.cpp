@@ -1,0 +1,145 @@
+#include "game/players/net_player_info.h"
+
+#include "core/archive_fields.h"
+#include "game/player_name.h"
+#include "game/players/avatar.h"
+#include "net/master/account_rules.h"
+#include "net/socket/address.h"
+#include "system/machine/system_info.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameNetPlayerInfo) = {
+    .ClassId = 0x0300E000,
+    .Members = {
+        FIELD(Name, .Access = kRead),
+        FIELD(Login, .Access = kRead),
+        FIELD(Language, .Access = kRead),
+        FIELD(Description, .Access = kRead),
+        FIELD(ClubLink, .Access = kRead),
+        FIELD(Live_IsRegisteredToMasterServer),
+        FIELD(Live_UpdatingCount, .Access = kRead),
+        FIELD(Live_UpdateLastTime, .Access = kRead),
+        FIELD(LiveUpdate_Counter, .Access = kRead),
+        FIELD(PlayerType, .Access = kRead, .Values = {"Human", "Computer", "Net", "Spectator"}),
+        FIELD(State, .Access = kRead),
+        FIELD(ChallengeSequenceNumber, .Access = kRead),
+        FIELD(LatestNetUpdate, .Access = kRead),
+        FIELD(DownloadRate, .Access = kRead),
+        FIELD(UploadRate, .Access = kRead),
+        FIELD(CustomDataDeactivated),
+        FIELD(NbSpectators, .Access = kRead),
+        FIELD(SpectatorMode, .Access = kRead, .Values = {"Void", "Watcher", "LocalWatcher", "Target"}),
+    },
+};
+
+CGameNetPlayerInfo::CGameNetPlayerInfo()
+    : CpuVendorCode(GetSystemInfo().CpuVendorKind), OsVersionCode(GetSystemInfo().OsVersionCode)
+{
+}
+
+CGameNetPlayerInfo::~CGameNetPlayerInfo() { PlayerIds.ReleaseId(PlayerId, this); }
+
+void CGameNetPlayerInfo::Reset()
+{
+    State = ChallengeSequenceNumber = StateAux = LatestNetUpdate = 0;
+    Live_IsRegisteredToMasterServer = false;
+    Live_UpdateLastTime = 0;
+    TeamChatWord = 0;
+    PageAnswers = {};
+    Changed = true;
+    NetLevel = kPlayerState;
+    Buffer.Bytes.clear();
+    Buffer.SetPosition(0);
+}
+
+void CGameNetPlayerInfo::ResetLiveState()
+{
+    Live_IsRegisteredToMasterServer = false;
+    Live_UpdatingCount = Live_UpdateLastTime = 0;
+}
+
+void CGameNetPlayerInfo::SetRates(u32 download, u32 upload)
+{
+    DownloadRate = download;
+    UploadRate = upload;
+}
+
+void CGameNetPlayerInfo::SetPlayerId(u8 id)
+{
+    if (id != PlayerId) PlayerIds.ReleaseId(PlayerId, this);
+    PlayerId = id;
+    PlayerIds.SetIdPlayer(id, *this);
+}
+
+void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
+{
+    CFastString name = login.empty() && unique ? MakeLoginFromName(Name) : login;
+    if (unique) {
+        CFastString place = "/" + SockAddrToString(Address);
+        KeepIdentifierChars(place, '_');
+        KeepIdentifierChars(name, '_');
+        // The place tells two players of one name apart: the name makes room for it.
+        const size_t longest = GetLongestLogin(false);
+        name.resize(std::min(name.size(), longest - std::min(longest, place.size())));
+        name += place;
+    }
+    Login = NormalizeLogin(name, false);
+    LoginId.SetName(Login);
+}
+
+// From the lowest bit on.
+static void DoFlags(CClassicArchive& archive, std::initializer_list<bool*> flags)
+{
+    u32 bits = 0, place = 0;
+    for (const bool* flag : flags) bits |= u32(*flag) << place++;
+    u8 byte = u8(bits);
+    archive.DoNat8(&byte);
+    if (archive.IsWriting) return;
+    for (place = 0; bool* flag : flags) *flag = byte >> place++ & 1;
+}
+
+void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extraBit)
+{
+    if (!archive.IsWriting && level != kPlayerState) NetLevel = std::max(NetLevel, level);
+    DoFields(archive, State, ChallengeSequenceNumber, StateAux);
+    DoFlags(archive,
+            { &WishSpectator, &NetFlag3, &NetFlag6, &ForcedSpectator, &CustomDataDeactivated, &NetFlag1, &extraBit });
+    DoFields(archive, SpectatorTargetId);
+    if (level != kPlayerState) {
+        DoFields(archive, Name, ClubLink);
+        if (!archive.IsWriting) NormalizePlayerName(Name);
+    }
+    if (level == kPlayerAll) ArchiveIdentity(archive);
+    u32 furtherSize = 0;
+    DoFields(archive, furtherSize);
+    if (!archive.IsWriting) archive.SkipData(furtherSize);
+}
+
+void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
+{
+    u8 id = PlayerId;
+    CFastString login = Login;
+    DoFields(archive, id, Description, Language, login, Address.Ip, Address.Port, PortAux, AddressAux);
+    if (id != PlayerId && PlayerId != SNetPlayerIdPool::kNone) archive.ThrowCorrupted("The record of another player");
+    if (Login.empty()) SetLogin(login);
+    bool hasAvatar = bool(Avatar);
+    DoFlags(archive, { &hasAvatar, &NetFlag4, &NetFlag5, &NetFlag1, &CustomDataDeactivated, &NetFlag2 });
+    if (hasAvatar) {
+        if (!archive.IsWriting) Avatar = new CGameAvatar;
+        Avatar->NetArchive(archive, CustomDataDeactivated);
+    }
+    DoFields(archive, DownloadRate, UploadRate, LiveUpdate_Counter);
+}
+
+CFastString CGameNetPlayerInfo::PeekNetFormLogin(CClassicArchive& archive, u32 level)
+{
+    CFastString login;
+    if (archive.IsWriting || level != kPlayerAll) return login;
+    const u32 start = archive.Buffer->GetPosition();
+    CFastString skipped;
+    CFastStringInt skippedInt;
+    DoFields(archive, u32(), u32(), u32(), u8(), u8(), skippedInt, skipped, u8(), skippedInt, skipped, login);
+    archive.Buffer->SetPosition(start);
+    return login;
+}

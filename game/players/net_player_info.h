@@ -1,0 +1,81 @@
+#pragma once
+
+#include "core/id.h"
+#include "core/nod.h"
+#include "core/stream.h"
+#include "game/players/page_answers.h"
+#include "game/players/player_ids.h"
+#include "platform/sockets.h"
+
+class CGameAvatar;
+
+// How much of a player's record travels: what changes often, also what others read, or all of it.
+enum EPlayerInfoLevel : u32 { kPlayerState = 1, kPlayerScores = 2, kPlayerAll = 3 };
+
+// A player of a session, as every machine of it knows him.
+class CGameNetPlayerInfo : public CMwNod {
+    MW_CLASS(CGameNetPlayerInfo, CMwNod)
+
+    enum class EPlayerType : u32 { Human, Computer, Net, Spectator };
+    enum class ESpectatorMode : u32 { Void, Watcher, LocalWatcher, Target };
+
+    ~CGameNetPlayerInfo() override;
+    CMwId* GetIdPtr() override { return &LoginId; }
+
+    virtual void Reset(); // for another session
+    // What a newer peer adds is skipped.
+    virtual void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false);
+    // Whose record comes next, while no connection tells. The archive stays where it is.
+    static CFastString PeekNetFormLogin(CClassicArchive& archive, u32 level);
+
+    void SetPlayerId(u8 id); // until the record ends
+    u8 GetPlayerId() const { return PlayerId; }
+    void SetLogin(const CFastString& login, bool unique = false); // unique: for who has no account
+    const CFastString& GetLogin() const { return Login; }
+    void SetRates(u32 download, u32 upload);
+    void ResetLiveState();
+    void MarkChanged() { Changed = true; }
+
+    CFastStringInt Name = u"Unnamed", Description;
+    CFastString ClubLink, Language;
+    CMwNodRef<CGameAvatar> Avatar;
+    SSockAddr Address = { .Ip = 0x7F000001 };
+    u16 PortAux = 0;
+    u32 AddressAux = 0;
+    u32 DownloadRate = 0x100000, UploadRate = 0x10000; // bytes a second
+    u32 MachineWord = 0, CpuVendorCode, OsVersionCode;
+
+    EPlayerType PlayerType = EPlayerType::Human;
+    bool NetFlag1 = false;
+    bool NetFlag2 = false; // plays on the Internet
+    bool NetFlag3 = true;  // has a seat
+    bool NetFlag4 = false; // is a server
+    bool NetFlag5 = false; // is a relay
+    bool NetFlag6 = false; // is a referee
+    bool WishSpectator = false, ForcedSpectator = false;
+    bool CustomDataDeactivated = false;
+    u8 SpectatorTargetId = SNetPlayerIdPool::kNone;
+    u32 NbSpectators = 0;
+    ESpectatorMode SpectatorMode = ESpectatorMode::Void;
+    u32 TeamChatWord = 0; // not 0: what the player types goes to his team
+
+    u32 State = 0, ChallengeSequenceNumber = 0, StateAux = 0;
+    u32 LatestNetUpdate = 0;
+    bool Live_IsRegisteredToMasterServer = false;
+    u32 Live_UpdatingCount = 0, Live_UpdateLastTime = 0, LiveUpdate_Counter = 0xFFFFFFFF;
+    SPlayerPageAnswers PageAnswers;
+
+    bool Changed = true;         // to be sent again
+    u32 NetLevel = kPlayerState; // the most that was received
+    CClassicBufferMemory Buffer; // as it was last sent
+
+protected:
+    CGameNetPlayerInfo();
+
+private:
+    void ArchiveIdentity(CClassicArchive& archive);
+
+    CFastString Login;
+    CMwId LoginId;
+    u8 PlayerId = SNetPlayerIdPool::kNone;
+};

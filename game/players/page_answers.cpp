@@ -1,0 +1,28 @@
+#include "game/players/page_answers.h"
+
+#include <algorithm>
+
+SPlayerPageAnswer* SPlayerPageAnswers::FindPageAnswer(std::string_view pageId, bool create, bool* inFirst)
+{
+    for (std::vector<SPlayerPageAnswer>* list : { &Pages, &Layers }) {
+        const auto found = std::ranges::find(*list, pageId, &SPlayerPageAnswer::PageId);
+        if (found == list->end()) continue;
+        if (inFirst) *inFirst = list == &Pages;
+        return &*found;
+    }
+    if (!create) return nullptr;
+    constexpr size_t kMaxPages = 64; // players may make some up: the oldest goes
+    std::vector<SPlayerPageAnswer>& list = !inFirst || *inFirst ? Pages : Layers;
+    if (&list == &Pages && Pages.size() >= kMaxPages) Pages.erase(Pages.begin());
+    return &list.emplace_back(SPlayerPageAnswer{ .PageId = CFastString(pageId) });
+}
+
+void SPlayerPageAnswers::RemovePageAnswer(std::string_view pageId)
+{
+    for (std::vector<SPlayerPageAnswer>* list : { &Pages, &Layers }) {
+        const auto found = std::ranges::find(*list, pageId, &SPlayerPageAnswer::PageId);
+        if (found == list->end()) continue;
+        list->erase(found);
+        return;
+    }
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <array>
+#include <vector>
+
+class CGameNetPlayerInfo;
+
+// The numbers by which the machines of a session know its players. The server hands them out, and leaves a range to
+// each relay. A connection holds the number it took until a player's record takes it over: from then on the record
+// alone gives it back.
+class SNetPlayerIdPool {
+public:
+    static constexpr u8 kNone = 255;
+
+    void SetRange(u8 first, u8 last);
+    void SetDefaultRange() { SetRange(0, kLastOffered); }
+    void ClearRange() { SetRange(kNone, kNone); }
+    u32 GetRangeSize() const { return RangeFirst == kNone || RangeLast < RangeFirst ? 0 : RangeLast - RangeFirst + 1; }
+    void GetUpperRange(u8* first, u8* last) const; // what is left for others
+    bool IsInRange(u8 id) const { return RangeFirst <= id && id <= RangeLast; }
+
+    u8 TakeId(u8 preferred = kNone); // kNone when all are taken
+    void SetIdPlayer(u8 id, const CGameNetPlayerInfo& player);
+    void ReleaseId(u8 id, const CGameNetPlayerInfo* player = nullptr); // nothing for who does not hold it
+    void FlushReleasedIds();                                           // they are offered again, after all others
+    bool IsIdTaken(u8 id) const { return id >= kReserved || m_IsTaken[id]; }
+    bool HasIdPlayer(u8 id) const { return IdPlayers[id] != nullptr; }
+
+private:
+    static constexpr u8 kReserved = 253, kLastOffered = 250;
+
+    u8 RangeFirst = kNone, RangeLast = kNone;
+    std::vector<u8> FreeIds, ReleasedIds;
+    std::array<bool, kReserved> m_IsTaken = {};
+    std::array<const CGameNetPlayerInfo*, 256> IdPlayers = {};
+};
+inline SNetPlayerIdPool PlayerIds;

@@ -1,0 +1,285 @@
+#include "game/players/player_info.h"
+
+#include "core/archive_fields.h"
+#include "core/gm/gm_random.h"
+#include "core/text/format.h"
+#include "game/game_state.h"
+#include "game/players/avatar.h"
+#include "game/players/player_services.h"
+#include "game/players/player_tags.h"
+#include "game/scores/high_score.h"
+#include "net/form/cursor.h"
+#include "platform/text.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+#include <cmath>
+
+MW_CLASS_TABLE(CGamePlayerInfo) = {
+    .ClassId = 0x0308A000,
+    .Factory = MwNew<CGamePlayerInfo>,
+    .Members = {
+        FIELD(ZonePath, .Access = kRead),
+        FIELD_AS(LadderRank, Ladder.LadderRank, .Access = kRead),
+        FIELD_AS(LadderTotal, Ladder.LadderTotal, .Access = kRead),
+        NODE(ZoneBitmap, CPlugBitmap, .Access = kRead),
+        NODE(ZoneLeague, CGameLeague, .Access = kRead),
+        FIELD(WishSpectator, .Access = kRead),
+        FIELD(ForcedSpectator, .Access = kRead),
+        FIELD(PlaygroundTeamRequested),
+        VALUE(float, LightTrailLinearHue, .Min = 0, .Max = 1, GET(GetLightTrailHue), SET(SetLightTrailHue)),
+        VALUE(GmColor, LightTrailSrgb, .Access = kRead, GET(GetLightTrailColor)),
+        VALUE(CFastStringInt, StrLadderRanking, .Access = kRead, GET(GetRanking)),
+        VALUE(CFastStringInt, StrLadderRankingSimple, .Access = kRead, GET(GetRankingSimple)),
+        VALUE(CFastString, StrLadderScore, .Access = kRead, GET(GetScore)),
+        VALUE(CFastString, StrLadderLastPoints, .Access = kRead, GET(GetLastPoints)),
+        VALUE(CFastString, StrLadderWins, .Access = kRead, GET(GetWins)),
+        VALUE(CFastString, StrLadderDraws, .Access = kRead, GET(GetDraws)),
+        VALUE(CFastString, StrLadderLosses, .Access = kRead, GET(GetLosses)),
+        VALUE(CFastString, StrLadderTeamName, .Access = kRead, GET(GetTeamName)),
+        VALUE(CFastString, StrLadderTeamRanking, .Access = kRead, GET(GetTeamRanking)),
+        VALUE(CFastString, StrLadderTeamRankingSimple, .Access = kRead, GET(GetTeamRankingSimple)),
+        VALUE(CFastString, StrLadderNbrTeams, .Access = kRead, GET(GetTeamCount)),
+        VALUE(CFastString, StrLadderScoreRounded, .Access = kRead, GET(GetScoreRounded)),
+        FIELD(PlaygroundRoundNum, .Access = kRead),
+        VALUE(CFastString, GameStateName, .Access = kRead, GET(GetStateName)),
+    },
+};
+
+CGamePlayerInfo::CGamePlayerInfo() = default;
+CGamePlayerInfo::~CGamePlayerInfo() = default;
+
+void CGamePlayerInfo::Reset()
+{
+    CGameNetPlayerInfo::Reset();
+    PlaygroundRoundNum = PlaygroundAux = 0;
+    RelatedRecord = {};
+    NetFlag3 = true;
+}
+
+static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }
+
+CFastStringInt CGamePlayerInfo::GetRanking() const { return FormatLadderRank(Ladder.LadderRank, Ladder.LadderTotal); }
+CFastStringInt CGamePlayerInfo::GetRankingSimple() const { return FormatLadderRank(Ladder.LadderRank, 0xFFFFFFFF); }
+CFastString CGamePlayerInfo::GetScore() const { return Format("%.2f", Ladder.LadderScore); }
+CFastString CGamePlayerInfo::GetLastPoints() const
+{
+    return Format("%s%.2f", Ladder.LadderLastPoints > 0 ? "+" : "", Ladder.LadderLastPoints);
+}
+CFastString CGamePlayerInfo::GetWins() const { return KnownCount(Ladder.LadderWins); }
+CFastString CGamePlayerInfo::GetDraws() const { return KnownCount(Ladder.LadderDraws); }
+CFastString CGamePlayerInfo::GetLosses() const { return KnownCount(Ladder.LadderLosses); }
+CFastString CGamePlayerInfo::GetTeamName() const { return ToUtf8(Ladder.LadderTeamName); }
+CFastString CGamePlayerInfo::GetTeamRanking() const
+{
+    return GetTeamRankingSimple() + " / " + Grouped(Ladder.LadderTeamCount);
+}
+CFastString CGamePlayerInfo::GetTeamRankingSimple() const { return Grouped(Ladder.LadderTeamRank); }
+CFastString CGamePlayerInfo::GetTeamCount() const { return Grouped(Ladder.LadderTotal); }
+CFastString CGamePlayerInfo::GetScoreRounded() const { return Format("%.0f", std::round(Ladder.LadderScore)); }
+CFastString CGamePlayerInfo::GetStateName() const { return GetGameStateName(State); }
+
+void CGamePlayerInfo::SetLightTrailHue(const float& hue)
+{
+    m_LightTrailHue = std::isfinite(hue) ? std::clamp(hue, 0.f, 1.f) : 0;
+    GmColor linear;
+    linear.SetRgbFromHsv({ m_LightTrailHue, 1, 1 });
+    m_LightTrailColor.SetSrgbFromLinear(linear);
+}
+
+void CGamePlayerInfo::SetLightTrailColor(const GmColor& color)
+{
+    m_LightTrailColor = color;
+    GmColor linear;
+    linear.SetLinearFromSrgb(color);
+    m_LightTrailHue = GmVec3().SetHsvFromRgb(linear).x;
+}
+
+s32 CGamePlayerInfo::FindSkinIndex(const SGameCtnIdentifier& model) const
+{
+    const auto found = std::ranges::find_if(Skins, [&](const SPlayerSkin& entry) {
+        return entry.Model.Id == model.Id && entry.Model.Collection == model.Collection;
+    });
+    return found == Skins.end() ? -1 : s32(found - Skins.begin());
+}
+
+static CSystemPackDesc* FindPack(const SGameSkinRef& skin)
+{
+    constexpr u32 kVehicleSkin = 6;
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    CSystemPackDesc* const pack = packs ? packs->GetOrCreatePackDesc(skin.Checksum, skin.Name) : nullptr;
+    if (pack) pack->Kind = kVehicleSkin;
+    return pack;
+}
+
+CSystemPackDesc* CGamePlayerInfo::GetSkinPack(const SGameCtnIdentifier& model) const
+{
+    const s32 index = FindSkinIndex(model);
+    return index < 0 ? nullptr : FindPack(Skins[index].Skin);
+}
+
+void CGamePlayerInfo::CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const
+{
+    for (CSystemPackDesc* pack : { GetSkinPack(model), Horn.Name.empty() ? nullptr : FindPack(Horn) })
+        if (pack) packs.push_back(pack);
+}
+
+const CGamePlayerTagData* CGamePlayerInfo::GetShownTag(size_t place) const
+{
+    const std::vector<u32>& shown = TagSelection.Shown;
+    return TagsLoaded && place < shown.size() && shown[place] < Tags.size() ? Tags[shown[place]].Get() : nullptr;
+}
+
+// What others send is kept only as far as it can be counted and shown.
+static void DoFinite(CClassicArchive& archive, float& value)
+{
+    archive.DoReal(&value);
+    if (!std::isfinite(value)) value = 0;
+}
+
+static void DoSkin(CClassicArchive& archive, SGameSkinRef& skin)
+{
+    skin.Archive(archive);
+    if (!archive.IsWriting) skin.Name = PathSanitize(skin.Name, kPathSeparators | kPathQuestion | kPathLong);
+}
+
+void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extraBit)
+{
+    CGameNetPlayerInfo::NetArchive(archive, level, extraBit);
+    u8 team = u8((PlaygroundTeamRequested & 7) | PlaygroundAux << 3);
+    DoFields(archive, PlaygroundRoundNum, team);
+    PlaygroundTeamRequested = team & 7;
+    PlaygroundAux = team >> 3;
+    if (level == kPlayerState) return;
+    DoFinite(archive, Ladder.LadderScore);
+    DoFinite(archive, Ladder.LadderLastPoints);
+    DoFields(archive, Ladder.LadderWins, Ladder.LadderDraws, Ladder.LadderLosses, Ladder.LadderRank);
+    if (level == kPlayerAll) ArchiveBelongings(archive);
+}
+
+void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
+{
+    DoFields(archive, ZonePath);
+    if (archive.IsWriting)
+        WriteSkins(archive);
+    else {
+        CheckAvatar();
+        ReadSkins(archive);
+    }
+    ArchiveLightTrail(archive);
+    DoFields(archive, DateTime, Ladder.LadderTeamName, Ladder.LadderTeamRank, Ladder.LadderTotal);
+    if (CGamePlayerInfo* const local = PlayerServices.GetLocalPlayer(); local && !archive.IsWriting)
+        Ladder.LadderTotal = local->Ladder.LadderTotal = std::max(Ladder.LadderTotal, local->Ladder.LadderTotal);
+    DoFields(archive, MachineWord, CpuVendorCode, OsVersionCode, TagsSignatureIndex, TagsSignature);
+    ArchiveTagsPack(archive);
+    TagSelection.Archive(archive);
+}
+
+constexpr u32 kMaxSkinsSent = 32, kMaxSkins = 256;
+
+void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
+{
+    std::vector<SGameCtnIdentifier> models;
+    if (PlayerServices.GetLocalPlayer() == this)
+        for (const SPlayerSkin& entry : Skins) models.push_back(entry.Model);
+    else
+        models = PlayerServices.GetMapVehicles();
+    if (!PlayerServices.ExchangesSkins()) models.clear();
+    models.resize(std::min<size_t>(models.size(), kMaxSkinsSent));
+
+    u8 count = u8(models.size());
+    DoFields(archive, count);
+    SNetFormCursor ids(archive);
+    for (SGameCtnIdentifier& model : models)
+        for (CMwId* id : { &model.Id, &model.Author, &model.Collection }) ids.DoMwId(id);
+    for (const SGameCtnIdentifier& model : models) {
+        const s32 index = CustomDataDeactivated ? -1 : FindSkinIndex(model);
+        SGameSkinRef skin = index < 0 ? SGameSkinRef() : Skins[index].Skin;
+        DoSkin(archive, skin);
+    }
+    SGameSkinRef horn = CustomDataDeactivated ? SGameSkinRef() : Horn;
+    DoSkin(archive, horn);
+}
+
+void CGamePlayerInfo::ReadSkins(CClassicArchive& archive)
+{
+    u8 count = 0;
+    DoFields(archive, count);
+    if (count > kMaxSkinsSent) archive.ThrowCorrupted("Too many skins of a player");
+    std::vector<SGameCtnIdentifier> models(count);
+    SNetFormCursor ids(archive);
+    for (SGameCtnIdentifier& model : models)
+        for (CMwId* id : { &model.Id, &model.Author, &model.Collection }) ids.DoMwId(id);
+    for (const SGameCtnIdentifier& model : models) {
+        s32 index = FindSkinIndex(model);
+        if (index < 0) {
+            if (Skins.size() >= kMaxSkins) archive.ThrowCorrupted("Too many vehicles of a player");
+            index = s32(Skins.size());
+            Skins.emplace_back();
+        }
+        SPlayerSkin& entry = Skins[index];
+        entry.Model = model;
+        DoSkin(archive, entry.Skin);
+        ResolveReceivedSkin(entry);
+    }
+    DoSkin(archive, Horn);
+    if (HidesCustomData() || !IsTrusted(Horn)) Horn = {};
+}
+
+void CGamePlayerInfo::ArchiveLightTrail(CClassicArchive& archive)
+{
+    GmColor color = m_LightTrailColor;
+    for (float* part : { &color.r, &color.g, &color.b }) DoFinite(archive, *part);
+    DoFields(archive, 0.f, 0.f, 0.f);
+    if (!archive.IsWriting) SetLightTrailColor(color);
+}
+
+void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
+{
+    CFastStringInt name = TagsPack ? TagsPack->Name : CFastStringInt();
+    SSha256 checksum = TagsPack ? TagsPack->Checksum : SSha256();
+    DoFields(archive, name, checksum);
+    if (archive.IsWriting) return;
+    name = PathSanitize(name, kPathSeparators | kPathQuestion | kPathLong);
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const bool isNamed = packs && !name.empty() && checksum != SSha256();
+    SetTagsPack(isNamed ? packs->GetOrCreatePackDesc(checksum, name) : nullptr);
+}
+
+bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || PlayerServices.RefusesCustomData(); }
+
+// Among players with accounts the master server has signed what they show.
+bool CGamePlayerInfo::IsTrusted(const SGameSkinRef& skin) const
+{
+    return !PlayerServices.HasOnlineAccount() || (NetFlag2 && skin.SignatureKeyIndex != 0);
+}
+
+void CGamePlayerInfo::CheckAvatar()
+{
+    if (!Avatar || (!HidesCustomData() && Avatar->GetSkin().Checksum != SSha256() && IsTrusted(Avatar->GetSkin())))
+        return;
+    Avatar->ResetImage();
+    if (CSystemPackDesc* const picture = PlayerServices.FindZoneAvatar(ZonePath)) Avatar->SetFromPack(picture);
+}
+
+void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& entry) const
+{
+    SGameSkinRef& skin = entry.Skin;
+    if (HidesCustomData() || skin.Checksum == SSha256()) {
+        const SGameSkinRef* usual = PlayerServices.FindBuiltInSkin(entry.Model, skin.Name);
+        if (!usual) usual = PlayerServices.FindZoneSkin(entry.Model, ZonePath);
+        skin = usual ? *usual : SGameSkinRef();
+    }
+    using SSkinRemap = SGamePlayerServices::SSkinRemap;
+    const auto& [remaps, others] = std::tie(PlayerServices.SkinRemaps, PlayerServices.OtherSkins);
+    const auto remap = std::ranges::find_if(
+        remaps, [&](const SSkinRemap& candidate) { return EqualsNoCase(candidate.Name, skin.Name); });
+    const CSystemPackDesc* const forced = remap != remaps.end() ? remap->Skin.Get()
+                                          : others.empty()      ? nullptr
+                                                                : others[GmRandInt(0, s32(others.size()) - 1)].Get();
+    if (!forced) return;
+    skin.Name = forced->Name;
+    skin.Checksum = forced->Checksum;
+    skin.SignedChecksum.clear();
+}

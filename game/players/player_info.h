@@ -1,0 +1,109 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+#include "game/identifier.h"
+#include "game/players/net_player_info.h"
+#include "game/skin_ref.h"
+#include "game/tag_selection.h"
+#include "system/packed_date_time.h"
+
+class CGameLeague;
+class CGamePlayer;
+class CGamePlayerProfile;
+class CGamePlayerTagData;
+class CPlugBitmap;
+class CRsaKey;
+class CSystemPackDesc;
+class CZipReader;
+
+struct SPlayerLadderInfo {
+    static constexpr u32 kUnknown = 0xFFFFFFFF;
+
+    u32 LadderWins = 0, LadderDraws = 0, LadderLosses = 0;
+    u32 LadderRank = kUnknown, LadderTotal = 0;
+    float LadderScore = 0, LadderLastPoints = 0;
+    CFastStringInt LadderTeamName;
+    u32 LadderTeamRank = kUnknown, LadderTeamCount = 0;
+    SPackedDateTime LadderDate;
+};
+
+// All that is known of a player: also what he drives and shows, where he comes from, and how he ranks.
+class CGamePlayerInfo : public CGameNetPlayerInfo {
+    MW_CLASS(CGamePlayerInfo, CGameNetPlayerInfo)
+
+    struct SPlayerSkin {
+        SGameCtnIdentifier Model;
+        SGameSkinRef Skin;
+    };
+
+    CGamePlayerInfo();
+    ~CGamePlayerInfo() override;
+    void Reset() override;
+    void NetArchive(CClassicArchive& archive, u32 level, bool extraBit = false) override;
+    void FillFromProfile(CGamePlayerProfile& profile); // the local player: game/profile/local_player.cpp
+
+    // Null where the player has no skin for the model.
+    CSystemPackDesc* GetSkinPack(const SGameCtnIdentifier& model) const;
+    void CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const; // and the horn
+    s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
+
+    void SetTagsPack(CSystemPackDesc* pack);
+    // From the pack, as the verifier's key signed it. Without a verifier only while no master server could sign.
+    void LoadTags(const CRsaKey* verifier, bool addNames);
+    const std::vector<CMwNodRef<CGamePlayerTagData>>& GetTags() const { return Tags; }
+    const CGamePlayerTagData* GetShownTag(size_t place) const; // null where he shows none
+
+    void SetLightTrailHue(const float& hue);
+    void SetLightTrailColor(const GmColor& color);
+
+    std::vector<SPlayerSkin> Skins; // by vehicle
+    SGameSkinRef Horn;
+    SPlayerLadderInfo Ladder;
+    u32 PlaygroundTeamRequested = 1; // up to 7
+    u32 PlaygroundRoundNum = 0, PlaygroundAux = 0;
+    CFastStringInt ZonePath;
+    SPackedDateTime DateTime;
+    CMwNodRef<CGameLeague> ZoneLeague;
+    CMwNodRef<CPlugBitmap> ZoneBitmap;
+    CMwNodLink<CGamePlayer> PlayerLink; // who plays with this record
+    CMwNodLink<CGamePlayerInfo> RelatedRecord;
+
+    bool TagsLoaded = true; // the tags are those of the pack
+    SPlayerTagSelection TagSelection;
+    u8 TagsSignatureIndex = 0;
+    CFastString TagsSignature; // Base64
+
+private:
+    void ArchiveBelongings(CClassicArchive& archive);
+    void WriteSkins(CClassicArchive& archive) const;
+    void ReadSkins(CClassicArchive& archive);
+    void ArchiveLightTrail(CClassicArchive& archive);
+    void ArchiveTagsPack(CClassicArchive& archive);
+    bool HidesCustomData() const;
+    bool IsTrusted(const SGameSkinRef& skin) const;
+    void CheckAvatar();
+    void ResolveReceivedSkin(SPlayerSkin& entry) const;
+    void ReadTags(CZipReader& pack, bool addNames);
+
+    const float& GetLightTrailHue() const { return m_LightTrailHue; }
+    const GmColor& GetLightTrailColor() const { return m_LightTrailColor; }
+    CFastStringInt GetRanking() const;
+    CFastStringInt GetRankingSimple() const;
+    CFastString GetScore() const;
+    CFastString GetLastPoints() const;
+    CFastString GetWins() const;
+    CFastString GetDraws() const;
+    CFastString GetLosses() const;
+    CFastString GetTeamName() const;
+    CFastString GetTeamRanking() const;
+    CFastString GetTeamRankingSimple() const;
+    CFastString GetTeamCount() const;
+    CFastString GetScoreRounded() const;
+    CFastString GetStateName() const;
+
+    GmColor m_LightTrailColor{ 1, 0, 0 };
+    float m_LightTrailHue = 0;
+    std::vector<CMwNodRef<CGamePlayerTagData>> Tags;
+    CMwNodRef<CSystemPackDesc> TagsPack;
+};

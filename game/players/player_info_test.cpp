@@ -1,0 +1,251 @@
+#include "game/players/player_info.h"
+
+#include "core/log.h"
+#include "game/players/player_services.h"
+#include "system/packs/pack_desc.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+namespace {
+
+std::vector<u8> Send(CGamePlayerInfo& player, u32 level)
+{
+    CClassicBufferMemory buffer;
+    CClassicArchive archive(buffer, CClassicArchive::Writes);
+    player.NetArchive(archive, level);
+    return buffer.Bytes;
+}
+
+void Receive(CGamePlayerInfo& player, const std::vector<u8>& bytes, u32 level)
+{
+    CClassicBufferMemory buffer(bytes);
+    CClassicArchive archive(buffer, CClassicArchive::Reads);
+    player.NetArchive(archive, level);
+    EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
+}
+
+// Makes a record the local player's, until the test ends.
+struct CServices {
+    CServices() = default;
+    explicit CServices(CGamePlayerInfo& local)
+    {
+        PlayerServices.GetLocalPlayer = [&local] { return &local; };
+    }
+    ~CServices() { PlayerServices = {}; }
+};
+
+CGamePlayerInfo::SPlayerSkin MakeSkin(u32 vehicle, const char16_t* name)
+{
+    return { .Model = { .Id = CMwId("Car" + std::to_string(vehicle)), .Collection = kVehiclesCollection },
+             .Skin = { .Name = name, .Checksum = { 7 }, .SignedChecksum = "YWJj", .SignatureKeyIndex = 1 } };
+}
+
+} // namespace
+
+TEST(PlayerInfo, TravelsInThreeLevels)
+{
+    CGamePlayerInfo player;
+    EXPECT_EQ(ToHex(Send(player, kPlayerState)), ToHex(Hex(R"(
+        00 00 00 00  00 00 00 00  00 00 00 00  // state, map, another one
+        02 FF  00 00 00 00                     // has a seat, follows nobody; nothing further
+        00 00 00 00  01                        // round, team)")));
+    EXPECT_EQ(Send(player, kPlayerScores).size(), 62u);
+    EXPECT_EQ(Send(player, kPlayerAll).size(), 221u);
+}
+
+TEST(PlayerInfo, ArrivesAsItWasSent)
+{
+    CGamePlayerInfo player, read;
+    const CServices services(player);
+    player.Name = u"A\nB";
+    player.Description = u"\u00E9t\u00E9";
+    player.SetLogin(" Alice ");
+    player.Address = { .Ip = 0xC0A80114, .Port = 2350 };
+    player.NetFlag5 = player.WishSpectator = true;
+    player.Ladder.LadderScore = std::numeric_limits<float>::infinity();
+    player.Ladder.LadderTotal = 1000;
+    player.PlaygroundTeamRequested = 5;
+    player.PlaygroundAux = 31;
+    player.SetLightTrailHue(0.5f);
+    player.TagSelection = { .Entries = { { "a", true }, { "b", false } }, .Shown = { 1 } };
+    const std::vector<u8> bytes = Send(player, kPlayerAll);
+    EXPECT_NE(ToHex(bytes).find("14 01 A8 C0 2E 09"), std::string::npos);
+
+    {
+        CClassicBufferMemory buffer(bytes);
+        CClassicArchive archive(buffer, CClassicArchive::Reads);
+        EXPECT_EQ(CGamePlayerInfo::PeekNetFormLogin(archive, kPlayerAll), "alice");
+        EXPECT_EQ(buffer.GetPosition(), 0u);
+    }
+    player.Ladder.LadderTotal = 1200;
+    Receive(read, bytes, kPlayerAll);
+    EXPECT_EQ(read.Name, u"AB");
+    EXPECT_EQ(read.Description, player.Description);
+    EXPECT_EQ(read.GetLogin(), "alice");
+    EXPECT_EQ(read.GetIdName(), "alice");
+    EXPECT_EQ(read.Address, player.Address);
+    EXPECT_TRUE(read.NetFlag5 && read.WishSpectator);
+    EXPECT_EQ(read.Ladder.LadderScore, 0);
+    EXPECT_EQ(read.Ladder.LadderTotal, 1200u);
+    EXPECT_EQ(read.PlaygroundTeamRequested * 100 + read.PlaygroundAux, 531u);
+    EXPECT_FLOAT_EQ(Member<float>(read, "LightTrailLinearHue"), 0.5f);
+    EXPECT_EQ(read.TagSelection, player.TagSelection);
+    EXPECT_EQ(read.NetLevel, kPlayerAll);
+
+    // The login and the highest level stay.
+    player.SetLogin("bob");
+    Receive(read, Send(player, kPlayerAll), kPlayerAll);
+    Receive(read, Send(player, kPlayerScores), kPlayerScores);
+    EXPECT_EQ(read.GetLogin(), "alice");
+    EXPECT_EQ(read.NetLevel, kPlayerAll);
+}
+
+TEST(PlayerInfo, SkipsWhatNewerPeersAdd)
+{
+    CGamePlayerInfo player, read;
+    player.PlaygroundRoundNum = 3;
+    std::vector<u8> bytes = Send(player, kPlayerState);
+    const size_t sizeWord = 14;
+    bytes[sizeWord] = 5;
+    bytes.insert(bytes.begin() + sizeWord + 4, 5, 0xAA);
+    Receive(read, bytes, kPlayerState);
+    EXPECT_EQ(read.PlaygroundRoundNum, 3u);
+}
+
+TEST(PlayerInfo, RefusesDamagedRecords)
+{
+    const CLogCapture quiet;
+    CGamePlayerInfo player;
+    const CServices services(player);
+    for (u32 i = 0; i < 40; ++i) player.Skins.push_back(MakeSkin(i, u"Skins\\Blue.zip"));
+    const std::vector<u8> bytes = Send(player, kPlayerAll);
+    const auto isRefused = [](const std::vector<u8>& sent, u8 id = 255) {
+        CGamePlayerInfo read;
+        if (id != 255) read.SetPlayerId(id);
+        CClassicBufferMemory buffer(sent);
+        CClassicArchive archive(buffer, CClassicArchive::Reads);
+        try {
+            read.NetArchive(archive, kPlayerAll);
+            EXPECT_EQ(read.Skins.size(), 32u);
+            return false;
+        } catch (const CClassicBufferException&) {
+            return true;
+        }
+    };
+    EXPECT_FALSE(isRefused(bytes));
+    EXPECT_TRUE(isRefused(bytes, 9)) << "the record of nobody for player 9";
+    for (size_t size = 0; size < bytes.size(); size += 7)
+        EXPECT_TRUE(isRefused({ bytes.begin(), bytes.begin() + size })) << size;
+
+    const size_t skinCount = 14 + 15 + 38 + 4 + 5 + 24 + 4; // behind the base record, round, scores and zone
+    ASSERT_EQ(bytes[skinCount], 32);
+    std::vector<u8> tooMany = bytes;
+    tooMany[skinCount] = 33;
+    EXPECT_TRUE(isRefused(tooMany));
+
+    // Nobody fills a record with vehicles that he makes up.
+    CGamePlayerInfo read;
+    u32 received = 0;
+    EXPECT_THROW(
+        for (; received < 20; ++received) {
+            for (u32 i = 0; i < 40; ++i) player.Skins[i] = MakeSkin(received * 40 + i, u"");
+            Receive(read, Send(player, kPlayerAll), kPlayerAll);
+        },
+        CClassicBufferException);
+    EXPECT_EQ(received, 8u);
+}
+
+TEST(PlayerInfo, ShowsOnlyWhatItMay)
+{
+    static const SGameSkinRef s_Default = { .Name = u"Default.zip", .Checksum = { 1 } };
+    CGamePlayerInfo player;
+    const CServices services(player);
+    PlayerServices.FindZoneSkin = [](auto&&...) { return &s_Default; };
+    SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString&, u8, SSha256* checksum) {
+        return *checksum = { 7 }, true;
+    };
+    for (u32 i = 0; i < 3; ++i) player.Skins.push_back(MakeSkin(i, u"..\\Mine.zip"));
+    player.Horn = player.Skins[0].Skin;
+    const auto received = [&](CGamePlayerInfo&& read) {
+        Receive(read, Send(player, kPlayerAll), kPlayerAll);
+        CFastStringInt names = read.Horn.Name;
+        for (const auto& entry : read.Skins) names += u"|" + entry.Skin.Name;
+        return ToUtf8(names);
+    };
+    EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
+    PlayerServices.HasOnlineAccount = [] { return true; }; // only for those who play on the Internet, too
+    EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
+    player.NetFlag2 = true;
+    EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
+    PlayerServices.RefusesCustomData = [] { return true; };
+    EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");
+    PlayerServices.RefusesCustomData = [] { return false; };
+    player.CustomDataDeactivated = true;
+    EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");
+
+    const CMwNodRef<CSystemPackDesc> forced(new CSystemPackDesc({ 9 }, u"Forced.zip", nullptr, nullptr));
+    PlayerServices.SkinRemaps = { { u"DEFAULT.zip", forced } };
+    EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
+    PlayerServices.SkinRemaps = { { u"other.zip", nullptr } };
+    PlayerServices.OtherSkins = { forced };
+    EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
+    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+}
+
+TEST(PlayerInfo, MakesLoginsForThoseWithoutAccount)
+{
+    const auto login = [](const char16_t* name, SSockAddr address) {
+        CGamePlayerInfo player;
+        player.Name = name;
+        player.Address = address;
+        player.SetLogin("", true);
+        return player.GetLogin();
+    };
+    EXPECT_EQ(login(u"$f00Big Joe", { 0x0A000005, 2350 }), "bigjoe_10.0.0.5_2350");
+    EXPECT_EQ(login(u"\u00E9", { 0x0A000005, 0 }), "c3a9_10.0.0.5");
+    const char16_t* const longName = u"abcdefghijklmnopqrstuvwxy";
+    EXPECT_EQ(login(longName, { 0xFFFFFFFF, 65535 }), "abcdefghijklmnopqrstuvwx_255.255.255.255_65535");
+    EXPECT_NE(login(longName, { 0xFFFFFFFF, 65534 }), login(longName, { 0xFFFFFFFF, 65535 }));
+}
+
+TEST(PlayerInfo, TellsItsRankAsText)
+{
+    CGamePlayerInfo player;
+    player.Ladder = { .LadderWins = 12345,
+                      .LadderDraws = 0xFFFFFFFF,
+                      .LadderRank = 12,
+                      .LadderTotal = 3400,
+                      .LadderScore = 12.5f,
+                      .LadderLastPoints = 12.5f,
+                      .LadderTeamName = u"\u00E9" };
+    player.State = 0x800;
+    const std::pair<const char*, const char*> texts[] = {
+        { "StrLadderScore", "12.50" },     { "StrLadderLastPoints", "+12.50" },
+        { "StrLadderWins", "12 345" },     { "StrLadderDraws", "???" },
+        { "StrLadderLosses", "0" },        { "StrLadderTeamName", "\xC3\xA9" },
+        { "StrLadderScoreRounded", "13" }, { "GameStateName", "Net_Challenge_Playing" },
+    };
+    for (const auto& [member, text] : texts) EXPECT_EQ(Member<CFastString>(player, member), text) << member;
+    EXPECT_EQ(Member<CFastStringInt>(player, "StrLadderRanking"), u"Rank: 12 / 3 400");
+    EXPECT_EQ(Member<CFastStringInt>(player, "StrLadderRankingSimple"), u"Rank: 12");
+    player.State = 1234;
+    EXPECT_EQ(Member<CFastString>(player, "GameStateName"), "Unknown (1 234)");
+}
+
+TEST(PlayerInfo, KeepsAnswersApart)
+{
+    SPlayerPageAnswers answers;
+    bool isPage = false;
+    answers.FindPageAnswer("layer", true, &isPage)->AckSerial = 4;
+    for (u32 i = 0; i < 1000; ++i) answers.FindPageAnswer(std::to_string(i), true);
+    EXPECT_EQ(answers.Pages.size(), 64u) << "players make up pages";
+    EXPECT_EQ(answers.Pages.back().PageId, "999");
+    isPage = true;
+    EXPECT_EQ(answers.FindPageAnswer("layer", false, &isPage)->AckSerial, 4);
+    EXPECT_FALSE(isPage);
+    answers.RemovePageAnswer("layer");
+    EXPECT_FALSE(answers.FindPageAnswer("layer"));
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "game/identifier.h"
+#include "game/skin_ref.h"
+
+#include <functional>
+
+class CGameAvatar;
+class CGamePlayerInfo;
+class CPlugBitmap;
+class CSystemPackDesc;
+
+// What the application and the session tell the records of players. Until they fill it in, there is nothing to tell.
+struct SGamePlayerServices {
+    std::function<CGamePlayerInfo*()> GetLocalPlayer = [] { return nullptr; };
+    std::function<bool()> IsConnectedToMasterServer = [] { return false; };
+    std::function<bool()> HasOnlineAccount = [] { return false; }; // then content of players counts only when signed
+    std::function<bool()> RefusesCustomData = [] { return false; };
+    std::function<CFastString()> GetLanguage = [] { return CFastString(); };
+
+    // Skins travel for these: what is driven on the present map.
+    std::function<bool()> ExchangesSkins = [] { return true; };
+    std::function<std::vector<SGameCtnIdentifier>()> GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
+
+    // In place of what a player has not, or may not show. Null: nothing.
+    using FModel = const SGameCtnIdentifier&;
+    std::function<const SGameSkinRef*(FModel, std::u16string_view name)> FindBuiltInSkin = [](auto&&...) {
+        return nullptr;
+    };
+    std::function<const SGameSkinRef*(FModel, std::u16string_view zonePath)> FindZoneSkin = [](auto&&...) {
+        return nullptr;
+    };
+    std::function<CSystemPackDesc*(std::u16string_view zonePath)> FindZoneAvatar = [](auto&&) { return nullptr; };
+    std::function<CMwNodRef<CGameAvatar>(const CFastStringInt& name)> FindAvatar = [](auto&&) {
+        return CMwNodRef<CGameAvatar>();
+    };
+    std::function<CPlugBitmap*()> GetTagTemplate = [] { return nullptr; };
+
+    // What a server's tools force upon its players. Without a skin the one of that name stays.
+    struct SSkinRemap {
+        CFastStringInt Name;
+        CMwNodRef<CSystemPackDesc> Skin;
+    };
+    std::vector<SSkinRemap> SkinRemaps;
+    std::vector<CMwNodRef<CSystemPackDesc>> OtherSkins; // one of them for every other skin
+};
+inline SGamePlayerServices PlayerServices;

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "control/label.h"
+#include "control/quad.h"
+
+#include <array>
+
+class CGamePlayerInfo;
+
+// A player's picture and his first three tags, in a frame of some screen.
+class SPlayerTagIcons {
+public:
+    void Bind(CControlContainer* frame);
+    // Drawn anew only for another player or expression, or when forced.
+    void Show(CGamePlayerInfo* player, u32 avatarIndex, bool force = false);
+
+private:
+    struct STag {
+        CMwNodLink<CControlLabel> Picture;
+        CMwNodLink<CControlQuad> Type;
+    };
+
+    CMwNodLink<CControlContainer> m_Frame;
+    CMwNodLink<CControlLabel> m_Avatar;
+    std::array<STag, 3> m_Tags;
+    CMwNodRef<CGamePlayerInfo> m_Player;
+    u32 m_AvatarIndex = 0;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CPlugBitmap;
+struct SPlayerTagSelection;
+
+// An award that a player wears beside his name.
+class CGamePlayerTagData : public CMwNod {
+public:
+    enum EType : u8 { Bronze, Silver, Gold, Tavok }; // any other shows as bronze
+
+    CPlugBitmap* GetImage() const; // the application's picture while there is none
+    CPlugBitmap* GetDelivererImage() const;
+
+    CMwNodRef<CPlugBitmap> Image, DelivererImage;
+    CFastStringInt Comment, Deliverer;
+    u8 Type = Bronze;
+};
+
+// Shows of the target's tags those that the source shows, by their names.
+void ApplyTagSelection(const SPlayerTagSelection& source, SPlayerTagSelection& target);

@@ -1,0 +1,126 @@
+#include "game/players/player_tags.h"
+
+#include "control/frame.h"
+#include "core/text/encode.h"
+#include "game/players/player_info.h"
+#include "game/players/player_services.h"
+#include "game/players/player_tag_icons.h"
+#include "plug/file/bitmap.h"
+#include "system/crypto/rsa_key.h"
+#include "system/packs/pack_manager.h"
+#include "tests/installation.h"
+#include "tests/write_zip.h"
+
+#include <gtest/gtest.h>
+
+#include <openssl/evp.h>
+#include <openssl/x509.h>
+
+namespace {
+
+// As the master server's own tools sign.
+std::string Sign(const CRsaKey& key, std::string_view data)
+{
+    std::string der;
+    Base64Decode(key.Export(CRsaKey::PrivateKey), &der);
+    const auto bytes = [](auto& text) { return reinterpret_cast<const u8*>(text.data()); };
+    const u8* start = bytes(der);
+    const std::unique_ptr<EVP_PKEY, void (*)(EVP_PKEY*)> pkey(d2i_AutoPrivateKey(nullptr, &start, long(der.size())),
+                                                              EVP_PKEY_free);
+    const std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    std::string signature(key.GetKeySize(), '\0');
+    size_t size = signature.size();
+    EVP_DigestSignInit(context.get(), nullptr, EVP_sha1(), nullptr, pkey.get());
+    EVP_DigestSign(context.get(), reinterpret_cast<u8*>(signature.data()), &size, bytes(data), data.size());
+    return Base64Encode(signature);
+}
+
+constexpr const char* kTags = R"(<tags><login> Alice </login>
+    <tag><name>first</name><type>7</type><comment>For &lt;all&gt;</comment><deliverer>Bob</deliverer><image>a.tga</image></tag>
+    <tag><name>none</name><type>1</type><comment>Nobody gave it</comment><image>a.tga</image></tag>
+    <tag><name>gold</name><type>2</type><deliverer>Bob</deliverer><image>missing.tga</image></tag></tags>)";
+
+std::string Picture()
+{
+    std::string file(18, '\0');
+    file[2] = 2;
+    file[12] = file[14] = 1;
+    file[16] = 32;
+    return file + "abcd";
+}
+
+} // namespace
+
+TEST(PlayerTags, CountAsFarAsTheyAreSigned)
+{
+    CInstallation files;
+    files->OnRegistered();
+    const CMwNodRef<CPlugBitmap> likeness(new CPlugBitmap);
+    PlayerServices.GetTagTemplate = [&] { return likeness.Get(); };
+    CRsaKey key;
+    ASSERT_TRUE(key.Generate(1024));
+    const std::string pack = ZipOf({ { "Tags.xml", kTags }, { "a.tga", Picture() } }, false);
+    std::string changed = pack;
+    const size_t fileTime = 10; // nothing else notices
+    changed[fileTime] ^= 1;
+    files.Disk.Write("user/signed.zip", pack);
+    files.Disk.Write("user/changed.zip", changed);
+
+    const auto load = [&](CGamePlayerInfo& player, const char16_t* name, const char* login, const CRsaKey* verifier) {
+        player.SetLogin(login);
+        player.TagsSignature = Sign(key, pack);
+        player.SetTagsPack(
+            &CSystemPackManager::s_Instance->GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(name)));
+        player.LoadTags(verifier, true);
+        player.LoadTags(verifier, true); // names come once
+        return player.GetTags().size();
+    };
+    const CMwNodRef<CGamePlayerInfo> shown(new CGamePlayerInfo);
+    CGamePlayerInfo &alice = *shown, bob;
+    ASSERT_EQ(load(alice, u"signed.zip", "alice", &key), 2u);
+    EXPECT_EQ(alice.GetTags()[0]->Comment, u"For <all>");
+    EXPECT_NE(alice.GetTags()[0]->GetImage(), likeness.Get());
+    EXPECT_EQ(alice.GetTags()[1]->GetImage(), likeness.Get());
+    EXPECT_EQ(alice.TagSelection.Entries.size(), 2u);
+    EXPECT_EQ(load(alice, u"changed.zip", "alice", &key), 0u);
+    EXPECT_EQ(load(bob, u"signed.zip", "bob", &key), 0u);
+    EXPECT_EQ(load(alice, u"changed.zip", "alice", nullptr), 2u) << "without a master server nobody signs";
+    PlayerServices.IsConnectedToMasterServer = [] { return true; };
+    EXPECT_EQ(load(alice, u"signed.zip", "alice", nullptr), 0u);
+
+    PlayerServices.IsConnectedToMasterServer = [] { return false; };
+    load(alice, u"signed.zip", "alice", &key);
+    alice.TagSelection.Shown = { 1, 0, 7 };
+    const CMwNodRef<CControlFrame> frame(new CControlFrame);
+    std::vector<CControlBase*> controls;
+    const auto add = [&](CControlBase* control, const char* name) {
+        control->SetIdName(name);
+        frame->AddControl(*control);
+        controls.push_back(control);
+    };
+    add(new CControlLabel, "IconPlayerAvatar");
+    for (const char* number : { "1", "2", "3" }) {
+        add(new CControlLabel, (std::string("IconPlayerTag") + number).c_str());
+        add(new CControlQuad, (std::string("IconPlayerTagType") + number).c_str());
+    }
+    SPlayerTagIcons icons;
+    icons.Bind(frame.Get());
+    icons.Show(&alice, 0);
+    std::string visible;
+    for (CControlBase* control : controls) visible += control->GetIsVisible() ? 'x' : '.';
+    EXPECT_EQ(visible, ".xxxx..");
+    const auto icon = [&](size_t place) { return static_cast<CControlQuad*>(controls[place])->IconId.GetText(); };
+    EXPECT_EQ(icon(2), "TagTypeGold");
+    EXPECT_EQ(icon(4), "TagTypeBronze") << "of type 7";
+    PlayerServices = {};
+}
+
+TEST(PlayerTags, ShowWhatTheOtherListShows)
+{
+    const SPlayerTagSelection source = { .Entries = { { "a", true }, { "b", true }, { "c", false } },
+                                         .Shown = { 2, 1, 0 } };
+    SPlayerTagSelection target = { .Entries = { { "x", false }, { "a", false }, { "c", true } }, .Shown = { 0 } };
+    ApplyTagSelection(source, target);
+    EXPECT_EQ(target,
+              (SPlayerTagSelection{ .Entries = { { "x", false }, { "a", true }, { "c", false } }, .Shown = { 2, 1 } }));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/archive.h"
+
+#include <deque>
+#include <functional>
+
+// The states of an editor, as its own archive function writes and reads them. What that function does to the stack
+// while it runs has no effect.
+class SUndoStack {
+public:
+    using FArchive = std::function<void(CClassicArchive&)>;
+    static constexpr size_t kMaxStates = 500; // the oldest goes
+
+    explicit SUndoStack(FArchive archive) : m_Archive(std::move(archive)) {}
+
+    void PushUndoState(); // before each change
+    void Undo();
+    void Redo();
+    void RemoveUndoState(); // the newest, when nothing changed after all
+    void DeleteAll();
+
+private:
+    bool CanRedo() const { return m_Position + 1 < m_States.size(); }
+    void PushState();
+    void Restore(size_t position);
+
+    FArchive m_Archive;
+    std::deque<std::vector<u8>> m_States;
+    size_t m_Position = 0; // how many lie before the present state, which is stored only once something was undone
+    bool m_IsBusy = false;
+};
+
+// Of a time line: its start and end, -1 where there is none.
+inline bool IsTimeRangeSet(float start, float end) { return start != -1 && end != -1; }
