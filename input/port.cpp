@@ -117,13 +117,19 @@ SInputEventIterator CInputPort::NextFrameEvents()
     if (m_IsResyncPending) ResyncInputStates(false);
     const u32 frame = m_Frame++;
     EventStore.SetStateFrame(frame);
-    if (!m_IsReplayActive || !InputsReplay_Replay) return EventStore.Iterate(frame - 1, frame);
+    if (m_IsReplayActive && InputsReplay_Replay) {
+        if (m_IsPlayback)
+            ++m_ReplayFrame;
+        else
+            RecordFrame(frame);
+        ShowReplayPointer();
+    }
+    return GetFrameEvents();
+}
 
-    if (m_IsPlayback)
-        ++m_ReplayFrame;
-    else
-        RecordFrame(frame);
-    ShowReplayPointer();
+SInputEventIterator CInputPort::GetFrameEvents() const
+{
+    if (!m_IsReplayActive || !InputsReplay_Replay) return EventStore.Iterate(m_Frame - 2, m_Frame - 1);
     return InputsReplay_Replay->EventStore.Iterate(m_ReplayFrame - 2, m_ReplayFrame - 1);
 }
 

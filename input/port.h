@@ -38,6 +38,7 @@ class CInputPort : public CMwNod {
 
     // The events of the frame that ends now: those of a replay while one is played.
     SInputEventIterator NextFrameEvents();
+    SInputEventIterator GetFrameEvents() const; // the same once more, for whoever comes later in the frame
     SInputValue GetInputState(const SInputDesc* input) const;
     u32 GetInputTime() const; // for motion that inputs drive
     u32 GetInputFrameDuration() const;

@@ -63,7 +63,7 @@ struct SPlace {
         const bool isField = Slot;
         Type = ElementKind(Type);
         SetSlot(element);
-        if (!isField) Slot = nullptr; // a list that the class only shows
+        if (!isField && !(Member->Access & kWrite)) Slot = nullptr; // a list that the class only shows
         Whole = Value;
         return kParamDone;
     }

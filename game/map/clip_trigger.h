@@ -5,6 +5,7 @@
 // The cells of a map in which a clip starts, for whoever comes into one of them.
 struct SGameCtnMediaClipTrigger {
     bool Contains(const GmNat3& cell) const;
+    bool HasCoord() const { return Coord != GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }; }
     void UpdateBox(); // after Coords have changed
     void Archive(CClassicArchive& archive);
 

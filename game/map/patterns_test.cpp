@@ -22,6 +22,21 @@ TEST(Patterns, AreFoundByTheirNeighbours)
     EXPECT_EQ(Pattern3x3FindBest(mask, Within, true), (SPatternMatch{ 9, 0, 7 }));
 }
 
+// Of all that can lie around a cell and on it.
+TEST(Patterns, KnowSomeOfAllNeighbours)
+{
+    u32 count = 0;
+    for (u32 bits = 0; bits < 512; ++bits) {
+        Pattern3x3 mask;
+        for (u32 i = 0; i < 9; ++i) mask[i] = bits >> i & 1;
+        const SPatternMatch match = Pattern3x3FindExact(mask);
+        if (match == SPatternMatch()) continue;
+        EXPECT_EQ(Pattern3x3GetRotated(match.Index, match.Turns), mask);
+        ++count;
+    }
+    EXPECT_EQ(count, 47u);
+}
+
 TEST(Patterns, HaveNumberedEdges)
 {
     EXPECT_EQ(PatternRowFind({ 1, 0, 1 }), kPatternRowCount);

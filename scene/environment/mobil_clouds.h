@@ -14,6 +14,7 @@ class CSceneMobilClouds : public CSceneToy {
     CSceneMobilClouds();
     void SetClouds(const SMotionClouds& clouds) override;
     void OnAddedToScene() override;
+    const CFastBuffer<CMwNodRef<CPlugSolid>>& GetSolids() const { return Solids; }
 
     void Update(u32 timeMs); // of the zone's clock, once a frame: the flashes of the last one are over
 

@@ -49,20 +49,20 @@ MW_CLASS_TABLE(CGameCtnBlock) = {
     },
     .Chunks = {
         {0x000, kReadOnly, RUNS(
-            DoFields(archive, it.Identifier.Id, it.Dir, it.Coord.x, it.Coord.y, it.Coord.z);
+            DoFields(archive, it.Identifier.Id);
+            it.ReadOldPlace<u32>(archive);
             it.Flags.MobilIndex = ReadField<u32>(archive) & 63;
             it.Flags.IsGround = ReadField<bool>(archive);
             it.Flags.Editable = ReadField<bool>(archive);
             it.Flags.IsPillar = ReadField<bool>(archive);
             DoFields(archive, u32()))},
         {0x001, kReadOnly, RUNS(
-            DoFields(archive, it.Identifier, it.Dir, it.Coord.x, it.Coord.y, it.Coord.z);
+            DoFields(archive, it.Identifier);
+            it.ReadOldPlace<u32>(archive);
             it.TakeOldFlags(ReadField<u32>(archive)))},
         {0x002, kReadOnly, RUNS(
             DoFields(archive, it.Identifier);
-            const auto place = ReadField<std::array<u8, 4>>(archive);
-            it.Dir = ECardinalDir(place[0]);
-            it.Coord = { place[1], place[2], place[3] };
+            it.ReadOldPlace<u8>(archive);
             const u32 flags = ReadField<u32>(archive);
             it.TakeOldFlags(flags);
             it.Skin = {};
@@ -121,6 +121,13 @@ CMwId* CGameCtnBlock::GetIdPtr()
 u32 CGameCtnBlock::GetBlockScriptId() const
 {
     return ((u32(IsTerrain()) * 256 + Coord.z) * 256 + Coord.y) * 256 + Coord.x;
+}
+
+template <class T> void CGameCtnBlock::ReadOldPlace(CClassicArchive& archive)
+{
+    const auto [dir, x, y, z] = ReadField<std::array<T, 4>>(archive);
+    Dir = ECardinalDir(dir % 4);
+    Coord = { x, y, z };
 }
 
 void CGameCtnBlock::TakeOldFlags(u32 flags)

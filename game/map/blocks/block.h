@@ -121,6 +121,7 @@ class CGameCtnBlock : public CMwNod {
     bool IsTopClip = false, IsBottomClip = false;
 
 private:
+    template <class T> void ReadOldPlace(CClassicArchive& archive);
     void TakeOldFlags(u32 flags);
     void ArchiveSkin(CClassicArchive& archive);
     CGameCtnBlockInfoMobil* GetMobilEntry() const;

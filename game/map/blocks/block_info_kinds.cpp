@@ -1,6 +1,7 @@
 #include "game/map/blocks/block_info_kinds.h"
 
 #include "core/chunk_rows.h"
+#include "system/archive_nod.h"
 
 #include <algorithm>
 
@@ -144,9 +145,26 @@ void CGameCtnBlockInfoClip::ReadOldPartner(CClassicArchive& archive)
     if (partner) ASymmetricalClipId = partner->Ident.Id;
 }
 
+void CGameCtnBlockInfoClip::Archive(CClassicArchive& archive)
+{
+    if (!archive.IsWriting) m_Reading = EReading::Now;
+    CGameCtnBlockInfo::Archive(archive);
+}
+
+// A file's references are loaded before its object is read.
+bool CGameCtnBlockInfoClip::IsBeingRead() const
+{
+    const auto isThis = [this](const CSystemFid* file) { return file->Nod == this; };
+    return m_Reading == EReading::Now ||
+           (m_Reading == EReading::NotYet && std::ranges::any_of(CSystemArchiveNod::GetLoadingFiles(), isThis));
+}
+
 void CGameCtnBlockInfoClip::OnArchiveRead()
 {
+    m_Reading = EReading::Done;
     CGameCtnBlockInfo::OnArchiveRead();
+    for (const auto& variant : std::exchange(m_Awaiting, {}))
+        if (variant) variant->UpdateDerived(variant->Kind);
     for (const CGameCtnBlockInfoVariant* variant : GetVariants())
         for (const auto& unit : variant->BlockUnitInfos) {
             unit->AcceptPylons = 255;

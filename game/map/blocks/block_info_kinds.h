@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "game/map/blocks/block_info.h"
 
 // What distinguishes the kinds: the pieces that their variants show, by slot, and the cells of a new model.
@@ -54,6 +55,7 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     MW_CLASS(CGameCtnBlockInfoClip, CGameCtnBlockInfo)
 
     CGameCtnBlockInfoClip();
+    void Archive(CClassicArchive& archive) override;
     void OnArchiveRead() override;
     EBlockKind GetKind() const override { return IsFree() ? EBlockKind::FreeClip : EBlockKind::Clip; }
 
@@ -70,9 +72,16 @@ class CGameCtnBlockInfoClip : public CGameCtnBlockInfo {
     bool HasPassingPoint = false;
     float PassingPointPosX = 0, PassingPointPosY = 0, PassingPointRoll = 0, PassingPointPitch = 0;
 
+    // While a clip is read, others may be loaded that have it: these are derived again at its end.
+    bool IsBeingRead() const;
+    void DeriveOnceRead(CGameCtnBlockInfoVariant& variant) { m_Awaiting.emplace_back(&variant); }
+
 private:
     bool Connects(const CGameCtnBlockInfoClip& other) const;
     void ReadOldPartner(CClassicArchive& archive);
+
+    enum class EReading { NotYet, Now, Done } m_Reading = EReading::NotYet;
+    std::vector<CMwNodLink<CGameCtnBlockInfoVariant>> m_Awaiting;
 };
 
 enum class EPylonAmount : u32 { Four, Eight };

@@ -4,6 +4,7 @@
 #include "core/members/member_tags.h"
 #include "hms/item.h"
 #include "scene/objects/mobil.h"
+#include "system/archive_nod.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnBlockInfoMobil) = {
@@ -30,6 +31,14 @@ MW_CLASS_TABLE(CGameCtnBlockInfoMobil) = {
     },
 };
 // clang-format on
+
+CGameCtnBlockInfoMobil::CGameCtnBlockInfoMobil(const CGameCtnBlockInfoMobil& source)
+    : CMwNod(), Mobil(source.Mobil), SolidFrequency(source.SolidFrequency), NoDecalFrequency(source.NoDecalFrequency),
+      AlternativeNode(source.AlternativeNode)
+{
+    for (const auto& decals : source.SolidDecals)
+        if (decals) SolidDecals.push_back(CloneNodViaArchive(*decals));
+}
 
 std::vector<CGameCtnSolidDecals*> CGameCtnBlockInfoMobil::FindDecals(CMwId typeId, u32 intensity) const
 {

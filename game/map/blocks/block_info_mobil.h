@@ -8,6 +8,9 @@
 class CGameCtnBlockInfoMobil : public CMwNod {
     MW_CLASS(CGameCtnBlockInfoMobil, CMwNod)
 
+    CGameCtnBlockInfoMobil() = default;
+    CGameCtnBlockInfoMobil(const CGameCtnBlockInfoMobil& source); // shows the same objects
+
     static constexpr u32 kAnyIntensity = 0xFFFFFFFF;
     // Those of a type, where an unassigned one stands for all, and an intensity.
     std::vector<CGameCtnSolidDecals*> FindDecals(CMwId typeId, u32 intensity) const;

@@ -1,9 +1,12 @@
 #include "core/class_registry.h"
 #include "core/log.h"
+#include "core/members/member_path.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/terrain/zone_transition.h"
+#include "plug/geometry/solid.h"
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/physics/surface.h"
 #include "scene/objects/mobil.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
@@ -68,6 +71,100 @@ TEST(BlockInfoVariant, IsAsSymmetricalAsItsClips)
     EXPECT_TRUE(variant.ManualSymmetries.V);
     variant.BlockUnitInfos[0]->SetClip(kWest, clip);
     EXPECT_EQ(symmetries(), (std::vector<bool>{ false, false, true, false }));
+}
+
+TEST(BlockInfoVariant, ReadsOldChunks)
+{
+    CGameCtnBlockInfoVariantGround ground;
+    ASSERT_TRUE(Load(ground, R"(
+        01 B0 15 03  01 00 00 00                                // one slot
+        01 00 00 00  01 00 00 00  00 20 12 03                   // with an object
+        00 20 12 03  FF FF FF FF  05 00 00 00  01 DE CA FA      // that is drawn by its weight
+        FF FF FF FF  FF FF FF FF  FF FF FF FF                   // trigger and helpers
+        03 B0 15 03  00 00 00 00  07 00 00 00  02 00 00 00      // the mirrored variant, and its direction
+        00 C0 15 03  0A 00 00 00  01 00 00 00                   // the ground
+        02 00 00 00  00 00 12 03  01 DE CA FA
+        FE FF FF FF  01 00 00 00
+        01 DE CA FA)"));
+    ASSERT_EQ(ground.MobilSlots.size(), 1u);
+    EXPECT_EQ(ground.MobilSlots[0].at(0)->SolidFrequency, 5u);
+    EXPECT_EQ(ground.SymmetricalVariantIndex, 7u);
+    EXPECT_EQ(ground.CardinalDir, kSouth);
+    EXPECT_EQ(ground.AutoTerrains.size(), 1u);
+    EXPECT_EQ(ground.AutoTerrainHeightOffset, -2);
+
+    CGameCtnBlockInfoVariantAir air;
+    air.AddUnit();
+    ASSERT_TRUE(Load(air, "00 D0 15 03  01 00 00 00  00 10 05 03  01 DE CA FA  01 DE CA FA"));
+    EXPECT_TRUE(air.BlockUnitInfos[0]->PillarBlockInfo);
+    EXPECT_FALSE(air.PillarsForCompatibility);
+}
+
+// Files did not say where a trigger leads: a flat one led upwards.
+TEST(BlockInfoVariant, OldTriggersLeadWhereTheyAreFlat)
+{
+    for (const bool isFlat : { false, true }) {
+        CGameCtnBlockInfoVariantAir air, loaded;
+        const auto shape = std::make_shared<GmSurfEllipsoid>();
+        shape->Radii = isFlat ? GmVec3{ 1, 1, 2 } : GmVec3{ 1, 2, 1 };
+        const CMwNodRef<CPlugTree> tree = new CPlugTree;
+        tree->Surface = new CPlugSurface;
+        tree->Surface->SetGmSurf(shape);
+        air.PhysicsModTriggerSolid = new CPlugSolid;
+        air.PhysicsModTriggerSolid->SetTree(tree.Get());
+        std::vector<u8> bytes = Save(air);
+        const std::vector<u8> chunk = Hex("06 B0 15 03  01");
+        const auto version = std::ranges::search(bytes, chunk).end() - 1;
+        *version = 0;
+        bytes.erase(bytes.end() - 8, bytes.end() - 4); // the type
+        ASSERT_TRUE(Load(loaded, bytes));
+        EXPECT_EQ(loaded.PhysicsModTriggerType, isFlat ? EPhysicsModTrigger::PlusY : EPhysicsModTrigger::PlusZ);
+    }
+}
+
+TEST(BlockInfoVariant, SurvivesCellsBeyondEverySize)
+{
+    CGameCtnBlockInfoVariantGround variant;
+    variant.AddUnit({ 0xFFFFFFFF, 0, 0 });
+    variant.AddUnit({ 0, 0xFFFFFFFF, 0xFFFFFFFF });
+    variant.UpdateDerived(EBlockKind::Classic);
+    EXPECT_FALSE(variant.VolumeSymmetries.H);
+}
+
+TEST(BlockInfoVariant, ToolsChangeWhatSlotsShow)
+{
+    const CMwNodRef<CGameCtnBlockInfo> block = MakeBlock(ClassIdOf<CGameCtnBlockInfoClassic>);
+    block->OnCreate();
+    CGameCtnBlockInfoVariantGround& ground = *block->VariantBaseGround;
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    const auto getPath = [&](const char* text) {
+        SMwMemberPath path;
+        EXPECT_EQ(path.SetFromText(ground, text), 0);
+        return path;
+    };
+    EXPECT_EQ(ground.ParamAddByPath(getPath("Mobils00"), mobil.Get()), kParamDone);
+    CGameCtnBlockInfoMobil& entry = *ground.GetMobilEntry(0, 0);
+    EXPECT_EQ(entry.Mobil, mobil);
+    entry.SolidFrequency = 5;
+    entry.SolidDecals.push_back(new CGameCtnSolidDecals);
+    EXPECT_EQ(ground.ParamSetByPath(getPath("Mobils00[0]"), solid.Get()), kParamDone);
+    EXPECT_EQ(ground.GetMobil(0, 0)->GetSolid(), solid.Get());
+    EXPECT_NE(ground.ParamSetByPath(getPath("Mobils00[1]"), solid.Get()), kParamDone);
+
+    // A variant that is made like another one has its own lists, which are drawn as often.
+    SMwMemberPath variants;
+    EXPECT_EQ(variants.SetFromText(*block, "AdditionalVariantsGround"), 0);
+    EXPECT_EQ(block->ParamAddByPath(variants, &ground), kParamDone);
+    const CGameCtnBlockInfoMobil& copy = *block->GetVariantGround(1)->GetMobilEntry(0, 0);
+    EXPECT_EQ(copy.Mobil, entry.Mobil);
+    EXPECT_EQ(copy.SolidFrequency, 5u);
+    ASSERT_EQ(copy.SolidDecals.size(), 1u);
+    EXPECT_NE(copy.SolidDecals[0], entry.SolidDecals[0]);
+
+    const u32 first = 0;
+    EXPECT_EQ(ground.ParamSubByPath(getPath("Mobils00"), &first), kParamDone);
+    EXPECT_FALSE(ground.HasMobils());
 }
 
 // A turned block covers the cells in which its own location shows it.
@@ -257,8 +354,17 @@ TEST(BlockInfo, ReadsOldChunks)
     CGameCtnBlockInfoClip clip;
     ASSERT_TRUE(Load(clip, "03 30 05 03  01 00 00 00  01 DE CA FA"));
     EXPECT_EQ(clip.ClipType, EClipType::FreeClipSide);
+    for (const char* chunk : { "00", "01" }) { // the partner itself, by whose name it is known now
+        CGameCtnBlockInfoClip old;
+        ASSERT_TRUE(Load(old, chunk + std::string(" 30 05 03  01 00 00 00  00 30 05 03  02 A0 01 03  03 00 00 00"
+                                                  "00 00 00 40  03 00 00 00 45 6E 64  FF FF FF FF  FF FF FF FF"
+                                                  "01 DE CA FA  01 DE CA FA")));
+        EXPECT_EQ(old.ASymmetricalClipId, CMwId("End"));
+    }
 
     CGameCtnBlockInfoPylon pylon;
+    ASSERT_TRUE(
+        Load(pylon, "00 50 05 03  FF FF FF FF  FF FF FF FF  FF FF FF FF  03 50 05 03  FF FF FF FF  01 DE CA FA"));
     pylon.VariantBaseGround->ResetMobilSlots(24);
     for (const u32 slot : { 15, 16, 22, 23 }) {
         const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
@@ -377,4 +483,30 @@ TEST(BlockInfo, ModelsMayReplaceEachOther)
     a = {};
     CGameCtnBlockInfo::ReleaseRings();
     EXPECT_EQ(CGameCtnBlockInfo::GetAll().size(), countBefore);
+}
+
+// A model that is loaded on behalf of its own clip sees that clip half read.
+TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
+{
+    const CLogCapture quiet;
+    CInstallation files;
+    {
+        const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
+        const CMwNodRef<CGameCtnBlockInfo> road = new CGameCtnBlockInfoRoad;
+        clip->ClipType = EClipType::FreeClipSide;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Clip.kvz", *clip, files->GetDataFolder()));
+        road->VariantBaseGround->AddUnit().SetClip(kNorth, clip);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Road.kvz", *road, files->GetDataFolder()));
+        clip->VariantBaseGround->AddUnit().ReplacementBlockInfo = road;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Clip.kvz", *clip, files->GetDataFolder()));
+    }
+    CGameCtnBlockInfo::ReleaseRings();
+    CMwNodRef<CGameCtnBlockInfoClip> clip =
+        LoadNodRefFromFid<CGameCtnBlockInfoClip>(*files->GetDataFolder()->GetOrCreateFidByPath(u"Clip.kvz"));
+    ASSERT_TRUE(clip);
+    const CGameCtnBlockInfo* const road = clip->VariantBaseGround->BlockUnitInfos.at(0)->ReplacementBlockInfo.Get();
+    ASSERT_TRUE(road);
+    EXPECT_TRUE(road->VariantBaseGround->HasFreeClips);
+    clip = {};
+    CGameCtnBlockInfo::ReleaseRings();
 }

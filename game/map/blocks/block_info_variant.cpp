@@ -11,11 +11,35 @@
 #include <algorithm>
 #include <unordered_map>
 
-// The list of one slot. Tools may also add a solid.
+// Null for what is neither a mobil nor a solid.
+static CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
+{
+    if (nod && nod->IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil*>(nod);
+    if (!nod || !nod->IsKindOf(ClassIdOf<CPlugSolid>)) return {};
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    mobil->SetSolid(static_cast<CPlugSolid*>(nod));
+    return mobil;
+}
+
+static void TakeMobil(CGameCtnBlockInfoMobil& entry, CMwNod* nod)
+{
+    const CMwNodRef<CSceneMobil> mobil = ToMobil(nod);
+    if (!mobil) return;
+    entry.Mobil = mobil;
+    if (mobil.Get() != nod) entry.SetUpItem();
+}
+
+// Tools see the entries of a slot, but give mobils and solids.
+static void SetMobilEntry(void* entry, CMwNod* nod)
+{
+    TakeMobil(**static_cast<CMwNodRef<CGameCtnBlockInfoMobil>*>(entry), nod);
+}
+static constexpr SMwNodSlot s_MobilEntry = { ClassIdOf<CMwNod>, MwGetCounted, SetMobilEntry };
 #define MOBILS(name, slot)                                                                                             \
-    VALUE(MobilSlot, name, .Target = ClassIdOf<CMwNod>, .Access = kReadWrite | kAdd | kRemove | kNeverNull,            \
-          GET(GetMobils<slot>), .Add = SetterOf<&Self::AddMobilTo<slot>>(&Self::AddMobilTo<slot>),                     \
-          .Sub = SetterOf<&Self::RemoveMobilFrom<slot>>(&Self::RemoveMobilFrom<slot>))
+    ROW(name, ParamKind<MobilSlot>, .Array = ArrayOps<MobilSlot>, .Slot = s_MobilEntry,                                \
+        .Access = kReadWrite | kAdd | kRemove | kNeverNull, GET(GetMobils<slot>),                                      \
+        .Add = SetterOf<&Self::AddMobilTo<slot>>(&Self::AddMobilTo<slot>),                                             \
+        .Sub = SetterOf<&Self::RemoveMobilFrom<slot>>(&Self::RemoveMobilFrom<slot>))
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnBlockInfoVariant) = {
@@ -125,16 +149,6 @@ GmInt3 Sum(const GmInt3& a, const GmInt3& b)
     return { WrappingSum(a.x, b.x), WrappingSum(a.y, b.y), WrappingSum(a.z, b.z) };
 }
 
-// Null for what is neither a mobil nor a solid.
-CMwNodRef<CSceneMobil> ToMobil(CMwNod* nod)
-{
-    if (nod && nod->IsKindOf(ClassIdOf<CSceneMobil>)) return static_cast<CSceneMobil*>(nod);
-    if (!nod || !nod->IsKindOf(ClassIdOf<CPlugSolid>)) return {};
-    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
-    mobil->SetSolid(static_cast<CPlugSolid*>(nod));
-    return mobil;
-}
-
 // The first unit at each place, for whoever asks for many.
 class CUnitsByOffset {
 public:
@@ -146,6 +160,7 @@ public:
         if (volume <= 16.0 * double(units.size())) m_Grid.resize(size_t(volume), kNone);
         for (u32 i = 0; i < units.size(); ++i) {
             const GmNat3& offset = units[i]->Offset;
+            if (!IsInside(offset)) continue; // a damaged one, which is beyond every size
             if (m_Grid.empty())
                 m_Sparse.emplace(offset, i);
             else if (u32& place = m_Grid[GetPlace(offset)]; place == kNone)
@@ -154,7 +169,7 @@ public:
     }
     u32 Find(const GmNat3& offset) const
     {
-        if (offset.x >= m_Size.x || offset.y >= m_Size.y || offset.z >= m_Size.z) return kNone;
+        if (!IsInside(offset)) return kNone;
         if (!m_Grid.empty()) return m_Grid[GetPlace(offset)];
         const auto found = m_Sparse.find(offset);
         return found == m_Sparse.end() ? kNone : found->second;
@@ -167,6 +182,10 @@ private:
             return (u64(cell.x) * 0x9E3779B97F4A7C15 ^ cell.y) * 0xC2B2AE3D27D4EB4F ^ cell.z;
         }
     };
+    bool IsInside(const GmNat3& offset) const
+    {
+        return offset.x < m_Size.x && offset.y < m_Size.y && offset.z < m_Size.z;
+    }
     size_t GetPlace(const GmNat3& offset) const
     {
         return (size_t(offset.y) * m_Size.z + offset.z) * m_Size.x + offset.x;
@@ -343,11 +362,7 @@ void CGameCtnBlockInfoVariant::AddMobil(u32 slot, CMwNod* nod)
 
 void CGameCtnBlockInfoVariant::SetMobil(u32 slot, u32 entry, CMwNod* nod)
 {
-    const CMwNodRef<CSceneMobil> mobil = ToMobil(nod);
-    if (!mobil || slot >= MobilSlots.size() || entry >= MobilSlots[slot].size()) return;
-    CGameCtnBlockInfoMobil& place = *MobilSlots[slot][entry];
-    place.Mobil = mobil;
-    if (mobil.Get() != nod) place.SetUpItem();
+    if (slot < MobilSlots.size() && entry < MobilSlots[slot].size()) TakeMobil(*MobilSlots[slot][entry], nod);
 }
 
 void CGameCtnBlockInfoVariant::RemoveMobil(u32 slot, u32 entry)
@@ -402,15 +417,19 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
     Kind = kind;
     Size = { 1, 1, 1 };
     HasFreeClips = false;
+    CGameCtnBlockInfoClip* unread = nullptr;
     for (const auto& unit : BlockUnitInfos) {
         const GmNat3& offset = unit->Offset;
         Size = { std::max(Size.x, offset.x + 1), std::max(Size.y, offset.y + 1), std::max(Size.z, offset.z + 1) };
-        for (u32 side = 0; side <= kDown && !HasFreeClips; ++side) {
+        for (u32 side = 0; side <= kDown; ++side) {
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
-            HasFreeClips = clip && clip->IsFree();
+            if (!clip) continue;
+            HasFreeClips |= clip->IsFree();
+            if (clip->IsBeingRead()) unread = clip.Get();
         }
     }
     OffsetBoundingBox = { {}, ToInt3({ Size.x - 1, Size.y - 1, Size.z - 1 }) };
+    if (unread) return unread->DeriveOnceRead(*this);
 
     using enum EBlockKind;
     if (kind != Road && kind != Clip && kind != FreeClip && kind != RectAsym)
@@ -469,10 +488,8 @@ void CGameCtnBlockInfoVariant::CopyFrom(const CGameCtnBlockInfoVariant& source)
     for (const auto& unit : source.BlockUnitInfos) BlockUnitInfos.push_back(new CGameCtnBlockUnitInfo(*unit));
     for (size_t slot = 0; slot < std::min(MobilSlots.size(), source.MobilSlots.size()); ++slot) {
         MobilSlots[slot].clear();
-        for (const auto& mobil : source.MobilSlots[slot]) {
-            MobilSlots[slot].push_back(new CGameCtnBlockInfoMobil);
-            MobilSlots[slot].back()->Mobil = mobil->Mobil;
-        }
+        for (const auto& mobil : source.MobilSlots[slot])
+            MobilSlots[slot].push_back(new CGameCtnBlockInfoMobil(*mobil));
     }
     WayPointTriggerSolid = source.WayPointTriggerSolid;
     PhysicsModTriggerType = source.PhysicsModTriggerType;

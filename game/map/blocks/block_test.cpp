@@ -107,6 +107,40 @@ TEST(Block, ReadsOldRecords)
     EXPECT_EQ(block.Flags.MobilIndex, 5u);
     EXPECT_EQ(block.Flags.MobilVariantIndex, 1u);
     EXPECT_TRUE(block.Flags.IsGround && block.Flags.Editable);
+
+    // Before that, each flag had a word.
+    CGameCtnBlock oldest;
+    ASSERT_TRUE(Load(oldest, "00 70 05 03  03 00 00 00  00 00 00 40  04 00 00 00 52 6F 61 64  07 00 00 00  01 00 00 00"
+                             "02 00 00 00  03 00 00 00  45 00 00 00  01 00 00 00  00 00 00 00  01 00 00 00"
+                             "09 00 00 00  01 DE CA FA"));
+    EXPECT_EQ(oldest.Identifier.Id, CMwId("Road"));
+    EXPECT_EQ(oldest.Dir, kWest) << "of four directions";
+    EXPECT_EQ(oldest.Coord, (GmNat3{ 1, 2, 3 }));
+    EXPECT_EQ(oldest.Flags.MobilIndex, 5u);
+    EXPECT_TRUE(oldest.Flags.IsGround && !oldest.Flags.Editable && oldest.Flags.IsPillar);
+
+    // Later, bytes, and a skin: its text, and for some time the pack that it names.
+    for (const char* skin : { "00 90 05 03  01 00 00 00 41  01 00 00 00 42", //
+                              "01 90 05 03  01 00 00 00 41  00 00 00 00 00" }) {
+        CGameCtnBlock skinned;
+        ASSERT_TRUE(Load(skinned, "02 70 05 03  03 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF  01 04 05 06"
+                                  "00 00 00 08  01 00 00 00  00 90 05 03" +
+                                      std::string(skin) + "01 DE CA FA  01 DE CA FA"));
+        EXPECT_EQ(skinned.Coord, (GmNat3{ 4, 5, 6 }));
+        ASSERT_TRUE(skinned.Skin);
+        EXPECT_EQ(skinned.Skin->Text, u"A");
+    }
+}
+
+TEST(Block, HasANumberForScripts)
+{
+    const CMwNodRef<CGameCtnBlockInfo> ground = new CGameCtnBlockInfoFlat;
+    CGameCtnBlock block;
+    block.BlockInfo = ground;
+    block.Coord = { 3, 1, 2 };
+    EXPECT_EQ(Member<u32>(block, "BlockScriptId"), 0x01020103u);
+    block.Coord.x = 0xFFFFFFFF;
+    EXPECT_EQ(block.GetIdPtr()->Value, 0x010200FFu);
 }
 
 TEST(Block, TurnsTheCellsOfItsModel)

@@ -53,6 +53,14 @@ TEST(BlockInfoMobil, IsStoredAsEver)
     EXPECT_EQ(loaded.SolidFrequency, 5u);
 }
 
+TEST(BlockInfoMobil, ReadsOldDecals)
+{
+    CGameCtnBlockInfoMobil mobil;
+    ASSERT_TRUE(
+        Load(mobil, "01 20 12 03  0A 00 00 00  01 00 00 00  01 00 00 00  00 10 12 03  01 DE CA FA  01 DE CA FA"));
+    EXPECT_EQ(mobil.FindDecals({}, CGameCtnBlockInfoMobil::kAnyIntensity).size(), 1u);
+}
+
 TEST(BlockInfoMobil, FindsDecalsByTypeAndIntensity)
 {
     const CMwId moss("Moss"), rust("Rust");

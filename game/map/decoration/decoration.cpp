@@ -1,8 +1,16 @@
 #include "game/map/decoration/decoration.h"
 
 #include "core/chunk_rows.h"
+#include "function/clouds.h"
 #include "hms/lightmap/light_map.h"
+#include "motion/weather/manager_weathers.h"
+#include "plug/engine.h"
+#include "plug/shading/effects/weather.h"
 #include "plug/skin/game_skin.h"
+#include "scene/environment/mgr_weather.h"
+#include "scene/environment/sea/toy_sea.h"
+#include "scene/scene3d.h"
+#include "system/config/config.h"
 
 // Old files tell of the parts before there are any.
 template <class T> static T& Needed(CMwNodRef<T>& part)
@@ -25,6 +33,8 @@ MW_CLASS_TABLE(CGameCtnDecoration) = {
         NODE(DecoMood, CGameCtnDecorationMood),
         NODE(TerrainModifierBase, CGameCtnDecorationTerrainModifier),
         NODE(TerrainModifierCovered, CGameCtnDecorationTerrainModifier),
+        ACTION(InitWithNoSkin),
+        ACTION(Reset),
         NODE(DecoratorSolidWarp, CPlugDecoratorSolid),
     },
     .Chunks = {
@@ -65,6 +75,47 @@ MW_CLASS_TABLE(CGameCtnDecoration) = {
 };
 // clang-format on
 
+// The managers through which a scene has its weather: they are there while this is.
+class CGameCtnDecoration::CSceneWeather {
+public:
+    explicit CSceneWeather(CScene3d& scene)
+        : m_Scene(&scene), m_Weathers(scene.GetMotionManager(ClassIdOf<CMotionManagerWeathers>)),
+          m_Manager(scene.CreateManager(ClassIdOf<CSceneMgrWeather>))
+    {
+    }
+    CSceneWeather(const CSceneWeather&) = delete;
+    ~CSceneWeather()
+    {
+        m_Scene->DeleteManager(ClassIdOf<CSceneMgrWeather>);
+        if (m_Weathers) m_Scene->ReleaseMotionManager(ClassIdOf<CMotionManagerWeathers>);
+    }
+
+    CScene3d& GetScene() const { return *m_Scene; }
+
+    void Show(const CGameCtnDecorationMood& mood) const
+    {
+        if (m_Weathers) {
+            auto& weathers = static_cast<CMotionManagerWeathers&>(*m_Weathers);
+            weathers.SetSiteLatitude(mood.Latitude);
+            weathers.SunMoonIntensity = mood.SunMoonIntensity;
+            weathers.EnableStars = mood.EnableStars;
+            weathers.FxLightning = mood.FxLightning;
+            if (mood.CloudsSolids) weathers.SetCloudSolids(mood.CloudsSolids.Get());
+            weathers.SetTimeRemapped(mood.RemappedStartDayTime, true);
+        }
+        static_cast<CSceneMgrWeather&>(*m_Manager)
+            .Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());
+    }
+
+private:
+    const CMwNodRef<CScene3d> m_Scene;
+    const CMwNodRef<CMotionManager> m_Weathers; // none in a scene that excludes it
+    const CMwNodRef<CSceneManager> m_Manager;
+};
+
+CGameCtnDecoration::CGameCtnDecoration() = default;
+CGameCtnDecoration::~CGameCtnDecoration() { Reset(); }
+
 void CGameCtnDecoration::OnCreate()
 {
     DecoSize = new CGameCtnDecorationSize;
@@ -78,6 +129,59 @@ void CGameCtnDecoration::OnArchiveRead()
 {
     CGameCtnCollector::OnArchiveRead();
     if (DecoMood) DecoMood->OnArchiveRead(); // one that old chunks have filled does not know that it is complete
+}
+
+void CGameCtnDecoration::Activate()
+{
+    if (s_Current) s_Current->Reset();
+    s_Current = this;
+    m_Audio = DecoAudio;
+    if (m_Audio) m_Audio->CreateSoundInstances();
+    if (!CPlugEngine::s_NoGraphics) {
+        BuildLoadParameters();
+        m_PushedParameters.emplace(LoadParameters);
+    }
+    ApplyToScene();
+}
+
+void CGameCtnDecoration::BuildLoadParameters()
+{
+    LoadParameters = CSystemFidParameters();
+    const auto set = [&](const char* name, s32 value) {
+        LoadParameters.SetParam(CSystemFidParameters::SParam_Id(CMwId(name), value));
+    };
+    if (Fid) LoadParameters.MergeFrom(Fid->Parameters);
+    if (DecoMood) {
+        set("IsNight", DecoMood->IsNight);
+        if (DecoMood->Remapping && DecoMood->RemapFolder)
+            DecoMood->Remapping->ApplyToFolderObject(LoadParameters, DecoMood->RemapFolder.Get());
+    }
+    set("PlugSolidPackBrotherShaders", 1);
+    if (const CHmsLightMap* const lightMap = DecoMood ? DecoMood->HmsLightMap.GetOrLoad() : nullptr)
+        CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, lightMap->MapKey);
+}
+
+void CGameCtnDecoration::ApplyToScene()
+{
+    if (!IsCurrent()) return;
+    if (const CSystemConfig* const config = CSystemConfig::s_Instance) CSceneToySea::ApplyConfig(*config);
+    CScene3d* const scene = DecoSize ? DecoSize->Scene.GetOrLoad() : nullptr;
+    if (!m_Weather || &m_Weather->GetScene() != scene)
+        m_Weather = scene ? std::make_unique<CSceneWeather>(*scene) : nullptr;
+    if (!scene) return;
+    if (DecoMood) m_Weather->Show(*DecoMood);
+    DecoSize->HoldSceneResources();
+}
+
+// Loads nothing: a scene that nobody has seen has no weather to take away.
+void CGameCtnDecoration::Reset()
+{
+    if (!IsCurrent()) return;
+    s_Current = nullptr;
+    m_Weather = {};
+    m_PushedParameters.reset();
+    if (const auto audio = std::exchange(m_Audio, {})) audio->DestroySoundInstances();
+    if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {}; // the next one to play here gets it fresh
 }
 
 void CGameCtnDecoration::ArchiveRemappingHeader(CClassicArchive& archive)

@@ -1,11 +1,17 @@
 #include "game/map/decoration/decoration.h"
 
+#include "audio/engine.h"
 #include "core/members/member_path.h"
 #include "hms/lightmap/light_map.h"
+#include "motion/weather/manager_weathers.h"
+#include "plug/engine.h"
 #include "plug/skin/game_skin.h"
 #include "plug/sound/sound_multi.h"
+#include "scene/environment/mgr_weather.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/members.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 
@@ -196,4 +202,118 @@ TEST(DecorationAudio, ShowsTheWooshInDecibels)
     EXPECT_NEAR(audio.CameraWooshGain, 0.501f, 0.0005f);
     ASSERT_EQ(audio.SetMemberText("CameraWooshVolumedB", u"-60"), kParamDone);
     EXPECT_NEAR(Member<float>(audio, "CameraWooshVolumedB"), -327.67f, 0.001f);
+}
+
+namespace {
+
+struct CurrentDecoration : testing::Test {
+    CurrentDecoration() { Engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = Port; }
+
+    CMwNodRef<CGameCtnDecoration> NewDecoration(const char16_t* sceneFile)
+    {
+        const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
+        decoration->OnCreate();
+        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound; // nobody plays it here
+        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::Woosh] = new CPlugSound;
+        decoration->DecoMood->IsNight = true;
+        decoration->DecoSize->Scene = Files->GetDataFolder()->GetOrCreateFidByPath(sceneFile);
+        return decoration;
+    }
+    s32 IsNight() const { return CSystemFidParameters::GetCurrent().GetIdParamValue(CMwId("IsNight")); }
+
+    CInstallation Files;
+    CMwEngineMain Engines;
+    const CMwNodRef<CAudioPort> Port = new CAudioPortNull;
+};
+
+} // namespace
+
+TEST_F(CurrentDecoration, ShowsItsMoodInItsScene)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    scene->AddObject(*NewMobil());
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Day.Scene3d.kvz", *scene, Files->GetDataFolder()));
+    Files.Restart();
+
+    const CMwNodRef<CGameCtnDecoration> decoration = NewDecoration(u"Day.Scene3d.kvz");
+    CGameCtnDecorationMood& mood = *decoration->DecoMood;
+    mood.Latitude = 12;
+    mood.RemappedStartDayTime = 0.625f;
+    decoration->Activate();
+    const CMwNodRef<CScene3d> shown = decoration->DecoSize->Scene.Nod;
+    ASSERT_TRUE(shown);
+    CMotionManager* const weathers = shown->FindMotionManager(ClassIdOf<CMotionManagerWeathers>);
+    ASSERT_TRUE(weathers);
+    EXPECT_EQ(Member<float>(*weathers, "SiteLatitude"), 12);
+    EXPECT_NEAR(static_cast<CMotionManagerWeathers*>(weathers)->GetTimer()->GetTimeIn01(), 0.5f, 0.001f);
+    EXPECT_TRUE(shown->GetManager<CSceneMgrWeather>());
+    EXPECT_EQ(IsNight(), 1);
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+
+    mood.Latitude = 13;
+    decoration->ApplyToScene();
+    EXPECT_EQ(Member<float>(*weathers, "SiteLatitude"), 13);
+
+    decoration->Reset();
+    EXPECT_FALSE(shown->FindMotionManager(ClassIdOf<CMotionManagerWeathers>));
+    EXPECT_FALSE(shown->GetManager<CSceneMgrWeather>());
+    EXPECT_FALSE(decoration->DecoSize->Scene.Nod) << "it is loaded anew";
+    EXPECT_TRUE(decoration->DecoSize->Scene.Fid);
+}
+
+// Whatever has become of its parts by then.
+TEST_F(CurrentDecoration, LeavesNothingBehindWhenItEnds)
+{
+    const CMwNodRef<CGameCtnDecoration> first = NewDecoration(u"A.Scene3d.kvz");
+    CMwNodRef<CGameCtnDecoration> second = NewDecoration(u"Missing.Scene3d.kvz");
+    first->Activate();
+    second->Activate();
+    EXPECT_FALSE(first->IsCurrent());
+    EXPECT_TRUE(second->IsCurrent());
+    EXPECT_EQ(Port->Sounds.size(), 1u);
+    second->DecoAudio = new CGameCtnDecorationAudio;
+    second->DecoMood = {};
+    second->DecoSize = {};
+    second = {};
+    EXPECT_FALSE(CGameCtnDecoration::GetCurrent());
+    EXPECT_EQ(IsNight(), 0);
+    EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
+    EXPECT_TRUE(Port->Sounds.empty());
+}
+
+// A server hears sounds no more than it sees, but it has the scene.
+TEST_F(CurrentDecoration, WorksWithoutItsParts)
+{
+    const CMwNodRef<CGameCtnDecoration> empty = new CGameCtnDecoration;
+    for (bool isServer : { false, true }) {
+        CPlugEngine::s_NoGraphics = isServer;
+        empty->Activate();
+        EXPECT_EQ(CSystemFidParameters::GetCurrent().IsDefault(), isServer);
+        CPlugEngine::s_NoGraphics = false;
+        empty->Reset();
+        EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
+    }
+}
+
+// Menus and lists read these without loading the decoration.
+TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
+{
+    const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
+    CSystemFid& file = *Files->GetDataFolder()->GetOrCreateFidByPath(u"Night.Decoration.kvz");
+    const auto header = [&](u32 chunk) {
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *decoration));
+        const auto data = file.OpenHeaderChunk(CGameCtnDecoration::ClassInfo.ClassId | chunk);
+        return data ? ToHex(data->Bytes) : "";
+    };
+    EXPECT_EQ(header(1), "");
+    decoration->OnCreate();
+    EXPECT_EQ(header(0), "");
+    EXPECT_EQ(header(1), ToHex(Hex("00 01 00 00 00")));
+    const CMwNodRef<CHmsLightMap> lightMap = new CHmsLightMap;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Night.LightMap.kvz", *lightMap, Files->GetDataFolder()));
+    decoration->DecoMood->HmsLightMap.Set(lightMap.Get());
+    EXPECT_EQ(header(1), ToHex(Hex("00 02 00 00 00")));
+    decoration->DecoMood->Remapping = new CPlugGameSkin;
+    decoration->DecoMood->RemapFolder = &Files->GetDataFolder()->GetOrCreateFolderByPath(u"Night\\");
+    EXPECT_EQ(header(0).substr(0, 33), ToHex(Hex("00 06 00 00 00 4E 69 67 68 74 5C")));
 }

@@ -1,6 +1,11 @@
 #include "game/map/decoration/size.h"
 
 #include "core/chunk_rows.h"
+#include "hms/item.h"
+#include "plug/geometry/visuals/visual.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/environment/mobil_clouds.h"
+#include "scene/scene3d.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnDecorationSize) = {
@@ -45,4 +50,26 @@ void CGameCtnDecorationSize::ArchiveHeightAndSizes(CClassicArchive& archive)
 {
     DoFields(archive, BaseHeight);
     ArchiveSizes(archive);
+}
+
+void CGameCtnDecorationSize::HoldSceneResources()
+{
+    const auto former = std::exchange(SceneResources, {}); // held until the new ones are
+    const auto hold = [&](CMwNod* nod) {
+        if (!nod || !nod->Fid) return false;
+        SceneResources.emplace_back(nod);
+        return true;
+    };
+    VertexCount = 0;
+    const CScene3d& scene = *Scene.Nod;
+    for (const CMwNodRef<CSceneMobil>& mobil : scene.Mobils) {
+        if (CHmsItem* const item = mobil->GetItem()) item->SetVIdFlags(item->VIdFlags | kVIdBackground);
+        CPlugSolid* const solid = mobil->GetSolid();
+        if (!hold(solid && solid->Model ? solid->Model.Get() : solid) && mobil->IsKindOf(ClassIdOf<CSceneMobilClouds>))
+            for (const auto& cloud : static_cast<const CSceneMobilClouds&>(*mobil).GetSolids()) hold(cloud.Get());
+        if (CPlugTree* const tree = mobil->GetTree())
+            for (const CPlugTree* part : tree->GetHierarchy())
+                if (part->Visual) VertexCount += part->Visual->GetVertexCount();
+    }
+    hold(scene.GetFxRoot());
 }

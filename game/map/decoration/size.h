@@ -11,13 +11,15 @@ class CGameCtnDecorationSize : public CMwNod {
     void ArchiveEditionZone(CClassicArchive& archive);
     void ArchiveSizes(CClassicArchive& archive);
     void ArchiveHeightAndSizes(CClassicArchive& archive);
+    void HoldSceneResources(); // of the scene that is loaded
 
     FidNodRef<CScene3d> Scene;
     u32 SizeX = 30, SizeY = 2, SizeZ = 30; // in cells, never 0
     u32 BaseHeight = 0;                    // of the ground, in cells
     bool OffsetBlockY = true;              // blocks stand as many cells lower
     GmVec2 EditionZoneMin, EditionZoneMax{ -1, -1 };
-    u32 VertexCount = 0; // of the scene, once it was shown
+    u32 VertexCount = 0;                           // of the scene, once it was shown
+    CFastBuffer<CMwNodRef<CMwNod>> SceneResources; // with files of their own: the scene is soon loaded again
 
 private:
     void SetSizeX(u32 size) { SizeX = std::max(size, 1u); }

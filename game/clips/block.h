@@ -1,0 +1,110 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+#include <vector>
+
+class CFastBufferKeyBase;
+struct SMediaBlockContext;
+
+// A moment of a clip, in seconds.
+struct SMediaBlockTime {
+    float Time = 0;
+    float Speed = 0;       // 0 while the clip is paused
+    float ScaledDelta = 0; // since the last frame, at that speed
+};
+
+// Where the content of a clip is brought, with angles about x, y and z.
+struct SMediaPlacement {
+    GmVec3 Position, Angles;
+    bool RotatesFirst = true; // and moves then
+};
+
+// One timed element of a cut scene: a camera move, an effect, a text, a ghost. The player of the clip installs it in
+// the scene, switches it on and off, and each frame lets it apply itself.
+class CGameCtnMediaBlock : public CMwNod {
+    MW_CLASS(CGameCtnMediaBlock, CMwNod)
+
+    // The player whose scene the block uses; it leaves the former one.
+    void AttachContext(SMediaBlockContext& context);
+    void DetachContext();
+    SMediaBlockContext* GetContext() const { return m_Context; }
+
+    // Each does nothing when it is done already. What is uninstalled is switched off first.
+    void Install();
+    void Uninstall();
+    void SwitchOn();
+    void SwitchOff();
+    bool GetIsInstalled() const { return IsInstalled; }
+    bool GetIsActive() const { return IsActive; }
+    virtual void Apply(const SMediaBlockTime&) {}
+
+    virtual float GetStart() const { return 0; }
+    virtual void SetStart(float) {}
+    virtual float GetEnd() const { return 1; }
+    virtual void SetEnd(float) {}
+    virtual void MoveTo(float) {}
+    virtual void ShiftBy(float) {} // some kinds only move by MoveTo
+    virtual void ExtendTo(float) {}
+    virtual bool CropToRange(float /*min*/, float /*max*/) { return false; } // false: it cannot be cut
+
+    // Blocks without keys have two, their ends.
+    virtual CFastBufferKeyBase* GetKeys() { return nullptr; }
+    virtual u32 GetKeyCount() const { return 2; }
+    virtual float GetKeyTime(u32 index) const { return index == 0 ? GetStart() : index == 1 ? GetEnd() : 0; }
+    virtual void SetKeyTime(u32 index, float time);
+    virtual s32 InsertKeyAt(float) { return -1; } // with the value that the block has at that time
+    virtual void CopyKeyValue(u32 /*from*/, u32 /*to*/) {}
+    virtual void RemoveKey(u32) {}
+    virtual void OnKeysChanged() {}
+
+    virtual void TransformPositions(const SMediaPlacement&) {}
+    virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&) const {}
+
+    bool KeepPlaying = false; // on, even after its end
+    float TimeOffset = 0;     // by which its player shows it later
+
+protected:
+    virtual void OnAttach() {}
+    virtual void OnDetach() {}
+    virtual void OnInstall() {}
+    virtual void OnUninstall() {}
+    virtual void OnSwitchOn() {}
+    virtual void OnSwitchOff() {}
+
+private:
+    bool IsInstalled = false, IsActive = false;
+    SMediaBlockContext* m_Context = nullptr;
+};
+
+// A block that lasts from one time to another.
+template <class Base = CGameCtnMediaBlock> class CGameCtnMediaBlockRange : public Base {
+public:
+    float GetStart() const override { return StartTime; }
+    void SetStart(float time) override { StartTime = time; }
+    float GetEnd() const override { return EndTime; }
+    void SetEnd(float time) override { EndTime = time; }
+    void MoveTo(float time) override
+    {
+        SetEnd(EndTime + (time - StartTime));
+        SetStart(time);
+    }
+    void ShiftBy(float delta) override
+    {
+        SetEnd(EndTime + delta);
+        SetStart(StartTime + delta);
+    }
+    void ExtendTo(float time) override
+    {
+        if (EndTime < time) SetEnd(time);
+    }
+    bool CropToRange(float min, float max) override
+    {
+        if (StartTime <= min) SetStart(min);
+        if (EndTime >= max) SetEnd(max);
+        return true;
+    }
+
+    float StartTime = 0, EndTime = 1;
+};

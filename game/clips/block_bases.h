@@ -1,0 +1,49 @@
+#pragma once
+
+#include "game/clips/block.h"
+
+// What the kinds of blocks have in common that players and editors tell apart.
+
+class CGameCtnMediaBlockCamera : public CGameCtnMediaBlock {
+    MW_CLASS(CGameCtnMediaBlockCamera, CGameCtnMediaBlock)
+};
+
+// Changes what the camera of another block shows.
+class CGameCtnMediaBlockCameraEffect : public CGameCtnMediaBlock {
+    MW_CLASS(CGameCtnMediaBlockCameraEffect, CGameCtnMediaBlock)
+};
+
+class CGameCtnMediaBlockTransition : public CGameCtnMediaBlock {
+    MW_CLASS(CGameCtnMediaBlockTransition, CGameCtnMediaBlock)
+};
+
+// Drives one of the effects that the scene's picture passes. The effect fades in after the start and out before the
+// end.
+class CGameCtnMediaBlockFx : public CGameCtnMediaBlock {
+    MW_CLASS(CGameCtnMediaBlockFx, CGameCtnMediaBlock)
+
+    void Apply(const SMediaBlockTime& time) override;
+    CSceneFx* GetSceneFx() const; // null where the scene has none
+
+    float FadeDuration = 0.5f; // in seconds
+
+protected:
+    virtual u32 GetFxClassId() const = 0;
+    virtual bool HasOwnIntensity() const { return false; } // that of its keys, without fading
+
+    void OnInstall() override;
+    void OnUninstall() override;
+    void OnSwitchOn() override { SetFxActive(true); }
+    void OnSwitchOff() override { SetFxActive(false); }
+
+private:
+    void SetFxActive(bool isActive);
+
+    CMwNodRef<CScene3d> Scene3d;
+    CMwNodRef<CSceneFx> SceneFx;
+    CMwNodRef<CSceneFxNod> m_FxNod;
+};
+
+class CGameCtnMediaBlockFxBlur : public CGameCtnMediaBlockFx {
+    MW_CLASS(CGameCtnMediaBlockFxBlur, CGameCtnMediaBlockFx)
+};

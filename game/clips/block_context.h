@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/bound.h"
+#include "game/cameras/control_camera.h"
+#include "game/clips/media_context.h"
+
+class CGameControlCameraMaster;
+
+// What the blocks of a clip share with its player, through which they reach the scene and the screen.
+struct SMediaBlockContext {
+    void SetCameraShot(const SGameCameraState& shot)
+    {
+        CameraShot = shot;
+        HasCameraShot = true;
+    }
+    // Players by their ghosts: 0 is the local one, then follow the ghost blocks of the clip.
+    bool GetEntryLocation(u32 ghostIndex, GmIso4* location) const;
+    CScene3d* GetScene3d() const { return Owner ? Owner->GetScene3d() : nullptr; }
+
+    CMwNodRef<CScene2d> Scene2d;
+    CMwNodRef<CGameCtnMediaContext> Owner;
+
+    bool HasCameraShot = false; // in this frame
+    SGameCameraState CameraShot;
+    bool HasFocus = false; // in place of that of the shot
+    float DofFocusZ = 0, DofLensSize = 0;
+    GmVec3 CameraOffset, CameraAngles; // about x, y and z: what effects add to the shot
+    CMwNodRef<CGameControlCameraMaster> CameraMaster;
+
+    float CurrentTime = 0; // of the game that is shown
+    float TimeSpeed = 1;   // what the blocks make of the speed at which the clip plays
+
+    SMwBound<CGameMobil*, u32> FindEntry; // by ghost index; null for none
+    CMwNodRef<CGameMobil> LocalPlayerEntry;
+    CMwNodRef<CPlugAudioBalance> AudioBalance;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+// How editors show the kinds of blocks.
+struct SMediaBlockKind {
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    u32 ClassId;
+    const char16_t* Name;         // to be translated
+    GmColor Color;                // on the time line
+    u32 ExclusiveClassId = kNone; // all blocks of that class lie in one track of a clip
+    bool IsHidden = false;        // nobody inserts it by hand
+};
+
+std::span<const SMediaBlockKind> GetMediaBlockKinds();
+const SMediaBlockKind& GetMediaBlockKind(u32 classId); // a plain white one for any other class

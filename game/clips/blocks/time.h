@@ -1,0 +1,36 @@
+#pragma once
+
+#include "game/clips/keyed_block.h"
+
+struct SMediaTimeKey {
+    void SetInterpolated(const SMediaTimeKey& a, const SMediaTimeKey& b, float t);
+    void Archive(CClassicArchive& archive);
+
+    float Time = 0;
+    float TimeValue = 0;   // of the game, in seconds
+    float TimeTangent = 1; // only stored
+};
+
+// Says which moment of the recorded game is shown at each time of the clip. The clip then plays at its own speed.
+class CGameCtnMediaBlockTime : public CGameCtnMediaBlockKeyed<SMediaTimeKey> {
+    MW_CLASS(CGameCtnMediaBlockTime, CGameCtnMediaBlock)
+
+    void OnCreate() override;
+    void Apply(const SMediaBlockTime& time) override;
+};
+
+struct SMediaTimeSpeedKey {
+    void SetInterpolated(const SMediaTimeSpeedKey& a, const SMediaTimeSpeedKey& b, float t);
+    void Archive(CClassicArchive& archive);
+
+    float Time = 0;
+    float Speed = 1;
+};
+
+// Plays the clip faster or slower. At speed 0 it stops for good.
+class CGameCtnMediaBlockTimeSpeed : public CGameCtnMediaBlockKeyed<SMediaTimeSpeedKey> {
+    MW_CLASS(CGameCtnMediaBlockTimeSpeed, CGameCtnMediaBlock)
+
+    void OnCreate() override;
+    void Apply(const SMediaBlockTime& time) override;
+};

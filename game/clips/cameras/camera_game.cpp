@@ -1,0 +1,57 @@
+#include "game/clips/cameras/camera_game.h"
+
+#include "core/chunk_rows.h"
+#include "core/gm/gm_real.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/clips/block_context.h"
+#include "game/scene/game_mobil.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMediaBlockCameraGame) = {
+    .ClassId = 0x03084000,
+    .Factory = MwNew<CGameCtnMediaBlockCameraGame>,
+    .Members = {
+        FIELD(GameCamId),
+        FIELD(GhostId),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex)},
+        {0x001, kReadOnly, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex, it.GhostId)},
+        {0x002, kReadOnly, [](Self& it, CClassicArchive& archive) {
+            DoFields(archive, it.StartTime, it.EndTime, it.GameCamId);
+            if (ReadField<CMwId>(archive).IsAssigned()) it.GhostId = 0; // it named the local player
+        }},
+        {0x003, kReadOnly, STORES(it.StartTime, it.EndTime, it.GameCamId, it.GhostId)},
+        {0x004, kSaved, STORES(it.StartTime, it.EndTime, it.GameCamId, it.GhostId, it.Free)},
+    },
+};
+// clang-format on
+
+void CGameCtnMediaBlockCameraGame::ResolveOldCamera(const CGamePlayerCameraSet& cameras)
+{
+    if (m_OldCamIndex == kNone) return;
+    const CGameControlCamera* cam = cameras.GetCam(m_OldCamIndex);
+    if (!cam) cam = cameras.GetCam(0);
+    if (cam) GameCamId = cam->Id;
+    m_OldCamIndex = kNone;
+}
+
+void CGameCtnMediaBlockCameraGame::Apply(const SMediaBlockTime& time)
+{
+    SMediaBlockContext* const context = GetContext();
+    CGamePlayerCameraSet* const cameras = context && context->Owner ? context->Owner->CameraSet.Get() : nullptr;
+    if (!cameras) return;
+    if (!cameras->FindCamById(GameCamId)) GameCamId = kDefaultCam;
+    const CMwNodRef<CGameControlCamera> cam = cameras->FindCamById(GameCamId);
+    if (!cam) return;
+    cam->SetIsActive(true);
+    cam->Update(u32(ClampReal(time.Time * 1000, 0, 4e9f)), time.ScaledDelta);
+    const CGameMobil* const entry = context->FindEntry.Function ? context->FindEntry(GhostId) : nullptr;
+    if (!entry) return;
+    cameras->SetFollowedMobilId(entry->GameMobilId);
+
+    SGameCameraState shot;
+    cam->GetCameraState(&shot);
+    if (GameCamId == kCameraFree) shot.Desc = { Free.Key.GetLocation(), Free.Lens };
+    context->SetCameraShot(shot);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/camera_keys.h"
+#include "core/id.h"
+#include "game/clips/block_bases.h"
+
+class CGamePlayerCameraSet;
+
+// Shows the race through one of the game's own cameras, which follows a player of the clip.
+class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMediaBlockCamera> {
+    MW_CLASS(CGameCtnMediaBlockCameraGame, CGameCtnMediaBlockCamera)
+
+    void Apply(const SMediaBlockTime& time) override;
+    // Before the clip plays: older files give a place in the list of cameras.
+    void ResolveOldCamera(const CGamePlayerCameraSet& cameras);
+
+    CMwId GameCamId{ "<Default>" };
+    u32 GhostId = 0;    // 0: the local player
+    SCameraFree Free{}; // used in place of the view of "CameraFree"
+
+private:
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    u32 m_OldCamIndex = kNone;
+};

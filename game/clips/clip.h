@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/clips/track.h"
+
+// A cut scene: tracks that play side by side.
+class CGameCtnMediaClip : public CMwNod {
+    MW_CLASS(CGameCtnMediaClip, CMwNod)
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    float GetBlocksEnd() const;
+    float GetDuration() const { return StopTime > 0 ? StopTime : GetBlocksEnd(); }
+    bool HasKeepPlayingTrack() const;
+    bool HasCameraBlock() const { return !CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCamera>).empty(); }
+    std::vector<CGameCtnMediaBlock*> CollectBlocks() const;
+    std::vector<CGameCtnMediaBlock*> CollectBlocksOfKind(u32 classId) const;
+
+    u32 AddTrack(CGameCtnMediaTrack* track);
+    u32 AddTrackSorted(CGameCtnMediaTrack* track);
+    void RemoveTrack(u32 index);
+    void AppendTracksFrom(const CGameCtnMediaClip& other); // shared, not copied
+    void SortTracks();                                     // by what they hold, as editors show them
+
+    void CropAll(float min, float max);
+    void ShiftAll(float delta);
+    void ExtendKeepPlayingTracks(float time);
+    void TransformPositions(const SMediaPlacement& place);
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
+
+    CFastStringInt Name;
+    CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;
+    u32 LocalPlayerGhostId = kNone; // the ghost that stands for the local player
+    CFastString ConfigScript;       // runs before the clip plays
+    float StereoSepMax = 0.2f;
+
+    // Not stored:
+    float PlayStartTime = 0;
+    float StopTime = -1; // above 0: when the clip ends, whatever its blocks do
+    CMwNodRef<CMwNod> ShootParamsVideo, ShootParamsPicture;
+    CFastString InfoText;
+
+private:
+    void AppendTrack(CGameCtnMediaTrack* track) { AddTrack(track); }
+    void ArchiveTracks(CClassicArchive& archive);
+    void ReadSortedTracks(CClassicArchive& archive);
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "game/clips/clip.h"
+#include "game/map/clip_trigger.h"
+
+// The clips of a map. Each starts when the player comes into the cells of its trigger.
+class CGameCtnMediaClipGroup : public CMwNod {
+    MW_CLASS(CGameCtnMediaClipGroup, CMwNod)
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    void OnArchiveRead() override;
+
+    u32 AddClip(CGameCtnMediaClip* clip);
+    void RemoveClip(u32 index);
+    // The first clip that starts in the cell. When none does, the last one without any cell.
+    u32 FindTriggeredClip(const GmNat3& cell) const;
+
+    // How a map or a macroblock is put into another one: mirrored and turned within its own size, then moved.
+    struct SPlacement {
+        GmNat3 Cell;
+        u32 Dir = 0;
+        GmNat3 Size;
+        bool IsMirrored = false; // in x
+    };
+    void TransformTriggers(const SPlacement& place, float squareSize, float squareHeight);
+
+    CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;
+    std::vector<SGameCtnMediaClipTrigger> Triggers; // one for each clip
+    u32 ExcludedClipIndex = kNone;                  // plays all the time, beside the others
+
+private:
+    void AppendClip(CGameCtnMediaClip* clip) { AddClip(clip); }
+    void ArchiveClips(CClassicArchive& archive);
+    template <class F> void ReadOldTriggers(CClassicArchive& archive, F readTrigger);
+};

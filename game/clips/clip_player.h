@@ -1,0 +1,101 @@
+#pragma once
+
+#include "core/gm/gm_2d.h"
+#include "game/clips/block_context.h"
+#include "game/clips/clip.h"
+
+#include <array>
+
+// Plays a clip, and the tracks that an editor adds, in a scene of the game. Each frame it asks for Update, UpdateGhosts
+// and ApplyRest; what happens between them is its owner's.
+class CGameCtnMediaClipPlayer : public CMwNod {
+    MW_CLASS(CGameCtnMediaClipPlayer, CMwNod)
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    CGameCtnMediaClipPlayer();
+    ~CGameCtnMediaClipPlayer() override;
+
+    void SetMediaContext(CGameCtnMediaContext* context) { m_Context.Owner = context; }
+    void SetViewportRect(const GmRect& rect); // on the screen, which reaches from -1 to 1
+    void SetClip(CGameCtnMediaClip* clip);
+    void SetEndTime(float time) { m_EndTime = time; }
+    void SetEndCallback(SMwBound<void> callback) { m_EndCallback = callback; } // it may stop or release the player
+    void SetLocalPlayerGameMobilId(u32 id);
+
+    void AttachContextToClip(const CGameCtnMediaClip& clip);
+    void DetachContextFromClip(const CGameCtnMediaClip& clip);
+    void AddEdMediaTrack(CGameCtnMediaTrack& track);
+    void DetachEdMediaTracks();
+    // For editors, which change tracks while they play.
+    void InstallTrackBlocks(const CGameCtnMediaTrack& track);
+    void InstallBlockAndCollect(CGameCtnMediaBlock& block);
+    void CollectBlocks();
+
+    void Start(); // with the clip paused at its start
+    void UninstallAll();
+    bool IsStarted() const { return m_IsStarted; }
+
+    void Update(float dt);
+    void UpdateGhosts();
+    void ApplyRest();
+
+    float GetTime() const { return m_Time; }
+    void SetTimeFromOutside(float time);
+    void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
+    float GetFrameDelta() const { return m_FrameDelta; } // what the time was last set ahead by, 0.2 s at most
+    float GetDeltaTime() const { return m_DeltaTime; }
+    void SetPlaySpeedRaw(float speed) { m_PlaySpeed = speed; }
+    void SetPlaySpeed(float speed); // camera effects begin anew
+    void Stop();
+    bool IsPlaying() const { return m_PlaySpeed > 0; }
+    struct SMoment {
+        u64 TimeMs;
+        float Period;
+    };
+    SMoment GetTimeMsAndStep() const; // of the game that is shown
+
+    SMediaBlockContext& GetBlockContext() { return m_Context; }
+
+    // Players by their ghosts: 0 is the local one, then follow the ghost blocks.
+    u32 EntryIdOfGhostIndex(u32 index) const;
+    CGameMobil* FindEntryOfGhostIndex(u32 index) const;
+    CGameMobil* FindLocalPlayerEntry() const { return FindEntryOfGhostIndex(0); }
+    u32 PrevGhostIndex(u32 index, bool noWrap) const;
+    u32 NextGhostIndex(u32 index, bool noWrap) const;
+
+    bool AutoAdvance = true; // Update moves the time on
+
+private:
+    enum EBucket { kTimeSpeeds, kTimes, kFormer, kGhosts, kEdGhosts, kOthers, kCameraEffects, kBucketCount };
+    using CBlocks = std::vector<CMwNodRef<CGameCtnMediaBlock>>;
+    static EBucket GetBucket(const CGameCtnMediaBlock& block);
+    CScene2d* GetScene2d() const;
+
+    void Attach(CGameCtnMediaBlock& block);
+    void Detach(CGameCtnMediaBlock& block);
+    void ChooseLocalPlayerGhost();
+    float ComputeEndTime() const;
+    float GetSpeed() const { return m_PlaySpeed * m_Context.TimeSpeed; }
+
+    void BeginFrame();
+    void ApplyBucket(EBucket bucket, SMediaBlockTime time);
+    void ApplyGhosts(EBucket bucket, const SMediaBlockTime& time);
+    void FinishShot();
+    void SetStereoForced(bool isForced);
+
+    CMwNodRef<CGameCtnMediaClip> Clip;
+    CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> EdMediaTracks;
+    u32 LocalPlayerGameMobilId = kNone;
+    CMwNodRef<CGameMobil> LocalPlayerGhost; // set: in place of the id
+
+    SMediaBlockContext m_Context;
+    CBlocks m_Attached, m_Blocks;
+    std::array<CBlocks, kBucketCount> m_Buckets; // by kind, in the order in which they apply
+    GmRect m_Rect{ -1, -1, 1, 1 };
+    SMwBound<void> m_EndCallback;
+    bool m_IsStarted = false;
+    float m_EndTime = 0;
+    float m_PlaySpeed = 0;
+    float m_Time = 0, m_DeltaTime = 0, m_FrameDelta = 0;
+};

@@ -1,0 +1,291 @@
+#include "game/clips/clip_player.h"
+
+#include "game/cameras/player_camera_set.h"
+#include "game/clips/block_bases.h"
+#include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/cameras/camera_game.h"
+#include "scene/scene2d.h"
+#include "tests/game_stage.h"
+#include "tests/recording_viewport.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+// Tells what its player asks of it.
+template <class Base = CGameCtnMediaBlock> class CWitness : public CGameCtnMediaBlockRange<Base> {
+public:
+    CWitness(float start, float end, std::function<void(const SMediaBlockTime&)> apply = {}) : OnApply(std::move(apply))
+    {
+        this->StartTime = start;
+        this->EndTime = end;
+    }
+    void Apply(const SMediaBlockTime& time) override
+    {
+        Last = time;
+        ++Count;
+        if (OnApply) OnApply(time);
+    }
+
+    std::function<void(const SMediaBlockTime&)> OnApply;
+    SMediaBlockTime Last;
+    u32 Count = 0;
+};
+
+// Of a class that the player knows by its id.
+class CFormerKind : public CWitness<> {
+public:
+    using CWitness::CWitness;
+    const CMwClassInfo& GetClassInfo() const override
+    {
+        static const CMwClassInfo info = { .ClassId = ClassIdOf<CGameCtnMediaBlockCharVis_Deprecated>,
+                                           .ParentInfo = &CGameCtnMediaBlock::ClassInfo };
+        return info;
+    }
+};
+
+class CGhostWitness : public CGameCtnMediaBlockGhost {
+public:
+    explicit CGhostWitness(std::function<void()> apply) : OnApply(std::move(apply)) {}
+    void Apply(const SMediaBlockTime&) override { OnApply(); }
+    std::function<void()> OnApply;
+};
+
+struct SPlayedClip {
+    void Add(CGameCtnMediaBlock& block)
+    {
+        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+        track->InsertBlock(0, block);
+        Clip->AddTrack(track.Get());
+    }
+    void Start(float speed)
+    {
+        Player->SetMediaContext(Context.Get());
+        Player->AttachContextToClip(*Clip);
+        Player->SetClip(Clip.Get());
+        Player->Start();
+        Player->SetPlaySpeed(speed);
+    }
+    void Frame(float dt)
+    {
+        Player->Update(dt);
+        Player->UpdateGhosts();
+        Player->ApplyRest();
+    }
+    void SeeAt(float time)
+    {
+        Player->SetTimeFromOutside(time);
+        Frame(0);
+    }
+
+    const CMwNodRef<CGameCtnMediaContext> Context = new CGameCtnMediaContext;
+    const CMwNodRef<CGameCtnMediaClip> Clip = new CGameCtnMediaClip;
+    CMwNodRef<CGameCtnMediaClipPlayer> Player = new CGameCtnMediaClipPlayer;
+};
+
+} // namespace
+
+TEST(ClipPlayer, PlaysAtItsSpeed)
+{
+    for (const float speed : { 0.1f, 1.f, 2.f })
+        for (const float factor : { 1.f, 0.5f }) {
+            SCOPED_TRACE(speed * factor);
+            SPlayedClip clip;
+            const CMwNodRef<CWitness<>> block = new CWitness<>(0, 100);
+            clip.Add(*block);
+            const CMwNodRef<CGameCtnMediaBlockTimeSpeed> speeds = new CGameCtnMediaBlockTimeSpeed;
+            speeds->Keys.Keys = { { 0, factor }, { 100, factor } };
+            if (factor != 1) clip.Add(*speeds);
+            clip.Start(speed);
+            for (u32 i = 0; i < 640; ++i) clip.Frame(1 / 64.f);
+            EXPECT_NEAR(clip.Player->GetTime(), 10 * speed * factor, 0.001f);
+            EXPECT_FLOAT_EQ(block->Last.Speed, speed * factor);
+            EXPECT_FLOAT_EQ(block->Last.ScaledDelta, speed * factor / 64);
+        }
+}
+
+TEST(ClipPlayer, TellsBlocksThatItIsPaused)
+{
+    SPlayedClip clip;
+    const CMwNodRef<CWitness<>> block = new CWitness<>(0, 100);
+    const CMwNodRef<CGameCtnMediaBlockTime> time = new CGameCtnMediaBlockTime;
+    time->Keys.Keys = { { 0, 5 }, { 2, 9 } };
+    clip.Add(*time);
+    clip.Add(*block);
+    clip.Start(1);
+    clip.Frame(1);
+    EXPECT_EQ(block->Last.Speed, 1);
+    EXPECT_EQ(clip.Player->GetTimeMsAndStep().TimeMs, 7000u) << "of the game";
+    clip.Player->SetPlaySpeed(0);
+    clip.Frame(1);
+    EXPECT_EQ(block->Last.Time, 1);
+    EXPECT_EQ(block->Last.Speed, 0);
+    EXPECT_EQ(clip.Player->GetTimeMsAndStep().Period, 0);
+}
+
+namespace {
+
+// Two of them drive one switch of the scene.
+class CSwitch : public CGameCtnMediaBlockRange<> {
+public:
+    CSwitch(bool& isOn, float start, float end) : m_IsOn(isOn) { StartTime = start, EndTime = end; }
+
+private:
+    void OnSwitchOn() override { m_IsOn = true; }
+    void OnSwitchOff() override { m_IsOn = false; }
+    bool& m_IsOn;
+};
+
+} // namespace
+
+TEST(ClipPlayer, BlocksShareWhatTheyDrive)
+{
+    SPlayedClip clip;
+    bool isOn = false;
+    clip.Add(*new CSwitch(isOn, 0, 2));
+    clip.Add(*new CSwitch(isOn, 3, 5));
+    clip.Start(1);
+    for (const float time : { 1.f, 2.5f, 4.f, 1.f, 4.f, 2.5f, 1.f }) {
+        clip.SeeAt(time);
+        EXPECT_EQ(isOn, time != 2.5f) << time;
+    }
+    clip.Player->UninstallAll();
+    EXPECT_FALSE(isOn);
+}
+
+TEST(ClipPlayer, AppliesKindsInTheirOrder)
+{
+    SPlayedClip clip;
+    std::string order;
+    const auto note = [&order](char letter) { return [&order, letter](const auto&...) { order += letter; }; };
+    clip.Add(*new CWitness<CGameCtnMediaBlockCameraEffect>(0, 9, note('c')));
+    clip.Add(*new CWitness<>(0, 9, note('o')));
+    clip.Add(*new CGhostWitness(note('g')));
+    clip.Add(*new CFormerKind(0, 9, note('f')));
+    const CMwNodRef<CGameCtnMediaTrack> edTrack = new CGameCtnMediaTrack;
+    edTrack->InsertBlock(0, *new CGhostWitness(note('e')));
+    clip.Player->AddEdMediaTrack(*edTrack);
+    clip.Start(1);
+    order.clear();
+    clip.Frame(0.1f);
+    EXPECT_EQ(order, "fegeoc");
+}
+
+TEST(ClipPlayer, BlocksHaveTheirOwnTime)
+{
+    SPlayedClip clip;
+    const CMwNodRef<CWitness<>> late = new CWitness<>(2, 4), last = new CWitness<>(0, 1);
+    clip.Add(*late);
+    clip.Add(*last);
+    clip.Clip->Tracks[1]->IsKeepPlaying = true;
+    clip.Start(1);
+    late->TimeOffset = 1;
+    const auto isSeen = [&](float time) {
+        const u32 before = late->Count;
+        clip.SeeAt(time);
+        return late->Count > before;
+    };
+    EXPECT_FALSE(isSeen(2.5f));
+    EXPECT_TRUE(isSeen(3));
+    EXPECT_EQ(late->Last.Time, 2);
+    EXPECT_TRUE(isSeen(5));
+    EXPECT_FALSE(isSeen(5.5f));
+    EXPECT_TRUE(last->GetIsActive()) << "its track keeps playing";
+
+    clip.SeeAt(8.5f);
+    EXPECT_EQ(clip.Player->GetFrameDelta(), 0.2f);
+    clip.SeeAt(4);
+    EXPECT_EQ(clip.Player->GetFrameDelta(), 0);
+}
+
+TEST(ClipPlayer, ItsEndMayReleaseIt)
+{
+    SPlayedClip clip;
+    const CMwNodRef<CWitness<>> block = new CWitness<>(0, 1);
+    clip.Add(*block);
+    clip.Start(1);
+    struct SOwner {
+        SPlayedClip& Clip;
+        void OnEnd()
+        {
+            Clip.Player->UninstallAll();
+            Clip.Player = nullptr;
+        }
+    } owner{ clip };
+    clip.Player->SetEndCallback(MwBind<&SOwner::OnEnd>(owner));
+    const u32 count = block->Count;
+    clip.Player->Update(2);
+    EXPECT_FALSE(clip.Player);
+    EXPECT_EQ(block->Count, count);
+    EXPECT_FALSE(block->GetIsInstalled());
+    EXPECT_FALSE(block->GetContext());
+}
+
+TEST(ClipPlayer, CountsGhostsRoundTheLocalPlayer)
+{
+    SPlayedClip clip;
+    for (u32 i = 0; i < 2; ++i) clip.Add(*new CGameCtnMediaBlockGhost);
+    clip.Clip->LocalPlayerGhostId = 5;
+    clip.Start(1);
+    EXPECT_EQ(clip.Clip->LocalPlayerGhostId, 0u);
+    constexpr u32 kNone = CGameCtnMediaClipPlayer::kNone;
+    const CGameCtnMediaClipPlayer& player = *clip.Player;
+    EXPECT_EQ(player.NextGhostIndex(1, false), 2u);
+    EXPECT_EQ(player.NextGhostIndex(2, false), 0u);
+    EXPECT_EQ(player.NextGhostIndex(2, true), kNone);
+    EXPECT_EQ(player.PrevGhostIndex(0, false), 2u);
+    EXPECT_EQ(player.PrevGhostIndex(0, true), kNone);
+    EXPECT_EQ(player.PrevGhostIndex(9, true), 2u);
+}
+
+TEST(ClipPlayer, ShowsTheRaceThroughItsCameras)
+{
+    SGameStage stage;
+    SPlayedClip clip;
+    clip.Context->GameScene = stage.Game;
+    clip.Context->CameraSet = new CGamePlayerCameraSet;
+    const CMwNodRef<CGameControlCamera> camera = new CGameControlCamera;
+    camera->Id = CMwId("CameraThirdPerson");
+    camera->GameScene = stage.Game;
+    camera->IsFollowing = true;
+    clip.Context->CameraSet->CamsMaster->ManagedCams.push_back(camera);
+    clip.Context->CameraSet->CamsMaster->DefaultCameraId = camera->Id;
+    const CMwNodRef<CGameCtnMediaBlockCameraGame> block = new CGameCtnMediaBlockCameraGame;
+    block->EndTime = 100;
+    block->GameCamId = CMwId("Gone");
+    clip.Add(*block);
+    clip.Add(*new CWitness<CGameCtnMediaBlockCameraEffect>(0, 9, [&](const SMediaBlockTime&) {
+        clip.Player->GetBlockContext().CameraOffset = { 0, 1, 0 };
+        clip.Player->GetBlockContext().CameraAngles = { 0, kPi / 2, 0 };
+    }));
+    clip.Start(1);
+    clip.Frame(0.1f);
+    EXPECT_FALSE(clip.Player->GetBlockContext().HasCameraShot) << "nobody to follow";
+    clip.Player->SetLocalPlayerGameMobilId(stage.MobilId);
+    clip.Frame(0.1f);
+    clip.Frame(0.1f);
+    ASSERT_TRUE(clip.Player->GetBlockContext().HasCameraShot);
+    const GmIso4& shot = clip.Player->GetBlockContext().CameraShot.Desc.Location;
+    EXPECT_EQ(shot.Transl, (GmVec3{ 10, 21, 30 }));
+    EXPECT_NEAR(shot.RotL3C1, 1, 1e-5f) << "it looks along x";
+    EXPECT_EQ(block->GameCamId, kDefaultCam);
+}
+
+TEST(ClipPlayer, LaysItsPictureOverTheScene)
+{
+    CRecordingViewport viewport;
+    SPlayedClip clip;
+    clip.Context->Viewport = &viewport;
+    clip.Context->IsEditing = true;
+    clip.Clip->StereoSepMax = 0.5f;
+    const float separation = viewport.Stereo.GetStereoSeparation();
+    clip.Start(1);
+    EXPECT_TRUE(viewport.FindOverlayZone(*clip.Player->GetBlockContext().Scene2d->GetZone()));
+    EXPECT_EQ(viewport.Stereo.GetStereoSeparation(), separation / 2);
+    clip.Player->UninstallAll();
+    EXPECT_FALSE(viewport.FindOverlayZone(*clip.Player->GetBlockContext().Scene2d->GetZone()));
+    EXPECT_EQ(viewport.Stereo.GetStereoSeparation(), separation);
+}

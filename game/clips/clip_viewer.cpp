@@ -1,0 +1,306 @@
+#include "game/clips/clip_viewer.h"
+
+#include "audio/port.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/gm/gm_real.h"
+#include "game/cameras/game_camera.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/clips/config_script.h"
+#include "game/scene/game_scene.h"
+#include "input/port.h"
+#include "plug/sound/audio_balance.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
+#include "system/archive_nod.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMediaClipViewer) = {
+    .ClassId = 0x030AD000,
+    .Factory = MwNew<CGameCtnMediaClipViewer>,
+    .Members = {
+        FIELD(DoInputs),
+        FIELD(ViewerStatus, .Access = kRead),
+        NODE(Clip, CGameCtnMediaClip, .Access = kRead),
+        NODE(ClipPlayer, CGameCtnMediaClipPlayer, .Access = kRead),
+        FIELD(PlaySpeed, SET(SetPlaySpeed)),
+        NODE(ClipGroup, CGameCtnMediaClipGroup, .Access = kRead),
+        NODE(ClipGroupClip, CGameCtnMediaClip, .Access = kRead),
+        NODE(ClipGroupPlayer, CGameCtnMediaClipPlayer, .Access = kRead),
+        FIELD(ClipGroupIndex, .Access = kRead),
+        FIELD(ClipGroupStartTime, .Access = kRead),
+    },
+};
+// clang-format on
+
+// The clip and another one side by side, without copies of what they show.
+static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtnMediaClip& other)
+{
+    std::vector<CMwNod*> tracks;
+    for (const auto& track : clip.Tracks) tracks.push_back(track.Get());
+    const CMwNodRef<CGameCtnMediaClip> joined = CloneNodViaArchive(clip, tracks);
+    joined->PlayStartTime = clip.PlayStartTime;
+    joined->StopTime = clip.StopTime;
+    joined->AppendTracksFrom(other);
+    return joined;
+}
+
+CMwNodRef<CGameCtnMediaClipPlayer> CGameCtnMediaClipViewer::MakePlayer(bool isDriven) const
+{
+    const CMwNodRef<CGameCtnMediaClipPlayer> player = new CGameCtnMediaClipPlayer;
+    player->SetMediaContext(m_Context.Get());
+    player->SetViewportRect(m_ViewportRect);
+    player->AutoAdvance = isDriven;
+    return player;
+}
+
+void CGameCtnMediaClipViewer::Init(CGameCtnMediaContext* context, CGameCtnMediaClip* clip,
+                                   CGameCtnMediaClipGroup* group, bool isDriven)
+{
+    Release();
+    m_Context = context;
+    Clip = clip;
+    ClipGroup = group;
+    const u32 excluded = group ? group->ExcludedClipIndex : kNone;
+    if (clip && group && excluded < group->Clips.size()) Clip = Join(*clip, *group->Clips[excluded]);
+    if (Clip) {
+        ClipPlayer = MakePlayer(isDriven);
+        ClipPlayer->AttachContextToClip(*Clip);
+    }
+    if (group) {
+        ClipGroupPlayer = MakePlayer(isDriven);
+        for (u32 i = 0; i < group->Clips.size(); ++i)
+            if (i != excluded) ClipGroupPlayer->AttachContextToClip(*group->Clips[i]);
+    }
+    if (isDriven) {
+        m_TickCommand = new CMwCmdFastCall(MwBind<&CGameCtnMediaClipViewer::TickByEngine>(*this));
+        m_TickCommand->SelectBuffer(kMomentUpdate);
+        m_ApplyCommand = new CMwCmdFastCall(MwBind<&CGameCtnMediaClipViewer::ApplyAndRenderCamera>(*this));
+        m_ApplyCommand->SelectBuffer(kMomentScenes);
+    }
+    if (Clip) CGameCtnMediaClipConfigScriptContext(context).Run(Clip->ConfigScript);
+}
+
+void CGameCtnMediaClipViewer::Start(float playSpeed)
+{
+    Stop();
+    PlaySpeed = playSpeed;
+    ClipGroupIndex = kNone;
+    m_HasLastPosition = false;
+    if (ClipPlayer) {
+        ClipPlayer->SetEndCallback(MwBind<&CGameCtnMediaClipViewer::OnClipEnd>(*this));
+        ClipPlayer->SetClip(Clip.Get());
+        if (ClipGroup) ClipPlayer->SetEndTime(Clip->GetDuration());
+        if (m_Context && m_Context->AudioPort) m_Context->AudioPort->PushBalance(m_Context->AudioBalance.Get());
+        ClipPlayer->Start();
+        ClipPlayer->SetPlaySpeed(playSpeed);
+        if (Clip->LocalPlayerGhostId != kNone)
+            ClipPlayer->SetLocalPlayerGameMobilId(ClipPlayer->EntryIdOfGhostIndex(Clip->LocalPlayerGhostId));
+    }
+    SelectCamera();
+    if (DoInputs && Owner && Clip) Owner->OnClipStarts(*Clip);
+    if (m_TickCommand) {
+        m_TickCommand->Start();
+        m_ApplyCommand->Start();
+    }
+    SetStatus(EStatus::Running);
+    SetDepthOfField(true);
+}
+
+// The one that follows the local player, else the first.
+void CGameCtnMediaClipViewer::SelectCamera()
+{
+    CGamePlayerCameraSet* const cameras = m_Context ? m_Context->CameraSet.Get() : nullptr;
+    if (!cameras) return;
+    const CGameMobil* const player = ClipPlayer ? ClipPlayer->FindLocalPlayerEntry() : nullptr;
+    u32 index = 0;
+    for (u32 i = cameras->GetCamCount(); player && i-- > 0;)
+        if (cameras->GetCam(i)->FollowedGameMobilId == player->GameMobilId) index = i;
+    cameras->SwitchTo(index, 0);
+    cameras->ResetAll();
+}
+
+void CGameCtnMediaClipViewer::SetDepthOfField(bool isOn)
+{
+    CScene3d* const scene = ControlDepthOfField && m_Context ? m_Context->GetScene3d() : nullptr;
+    CSceneFxNod* effect = nullptr;
+    if (scene && scene->GetSceneFx(ClassIdOf<CSceneFxDepthOfField>, &effect)) effect->SetIsActive(isOn);
+}
+
+void CGameCtnMediaClipViewer::Stop()
+{
+    const bool wasRunning = std::exchange(ViewerStatus, EStatus::Idle) == EStatus::Running;
+    if (m_TickCommand) {
+        m_TickCommand->Stop();
+        m_ApplyCommand->Stop();
+    }
+    StopGroupPlayer();
+    if (IsPlaying()) {
+        ClipPlayer->Stop();
+        ClipPlayer->UninstallAll();
+        if (m_Context && m_Context->AudioPort) m_Context->AudioPort->RemoveBalance(m_Context->AudioBalance.Get());
+    }
+    if (!wasRunning) return;
+    SetDepthOfField(false);
+    if (DoInputs && Owner) Owner->OnClipStops();
+}
+
+void CGameCtnMediaClipViewer::Release()
+{
+    Stop();
+    ClipPlayer = ClipGroupPlayer = nullptr; // which leave their clips
+    Clip = ClipGroupClip = nullptr;
+    ClipGroup = nullptr;
+    m_TickCommand = m_ApplyCommand = nullptr;
+    if (m_Context) CGameCtnMediaClipConfigScriptContext(m_Context.Get()).Reset();
+    m_Context = nullptr;
+}
+
+void CGameCtnMediaClipViewer::SetStatus(EStatus status)
+{
+    if (status == EStatus::Exit || status == EStatus::Next) Stop();
+    ViewerStatus = status;
+}
+
+void CGameCtnMediaClipViewer::SetPlaySpeed(float speed)
+{
+    PlaySpeed = speed;
+    if (ClipPlayer) ClipPlayer->SetPlaySpeedRaw(speed);
+    if (ClipGroupPlayer) ClipGroupPlayer->SetPlaySpeedRaw(speed);
+}
+
+void CGameCtnMediaClipViewer::SetViewportRect(const GmRect& rect)
+{
+    m_ViewportRect = rect;
+    if (ClipPlayer) ClipPlayer->SetViewportRect(rect);
+    if (ClipGroupPlayer) ClipGroupPlayer->SetViewportRect(rect);
+}
+
+void CGameCtnMediaClipViewer::Frame(float time, float dt)
+{
+    const CMwNodRef<CGameCtnMediaClipViewer> held = this;
+    SetTime(time);
+    Tick(dt);
+    ApplyAndRenderCamera();
+}
+
+void CGameCtnMediaClipViewer::SetTime(float time)
+{
+    if (ClipPlayer) ClipPlayer->SetTimeFromOutside(time);
+    if (IsGroupPlaying()) ClipGroupPlayer->SetTimeFromOutside(time - ClipGroupStartTime);
+}
+
+void CGameCtnMediaClipViewer::TickByEngine() { Tick(CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds()); }
+
+void CGameCtnMediaClipViewer::Tick(float dt)
+{
+    const CMwNodRef<CGameCtnMediaClipViewer> held = this; // its owner may let go of it when the clip ends
+    const CMwNodRef<CGameScene> scene = m_Context ? m_Context->GameScene : nullptr;
+    if (IsPlaying()) ClipPlayer->Update(dt);
+    if (IsPlaying()) {
+        const auto [timeMs, period] = ClipPlayer->GetTimeMsAndStep();
+        if (scene) scene->BeginFrame(u32(timeMs), period);
+        ClipPlayer->UpdateGhosts();
+    }
+    if (IsGroupPlaying()) ClipGroupPlayer->Update(dt);
+    if (IsGroupPlaying()) ClipGroupPlayer->UpdateGhosts();
+    if (scene) scene->UpdateManagers();
+    if (IsPlaying() && ClipGroup) CheckTriggers();
+    if (IsPlaying() && DoInputs) HandleInputs();
+}
+
+void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
+{
+    if (IsPlaying()) ClipPlayer->ApplyRest();
+    if (IsGroupPlaying()) ClipGroupPlayer->ApplyRest();
+    if (!IsPlaying() || !m_Context) return;
+
+    SGameCameraState shot;
+    const auto [timeMs, period] = ClipPlayer->GetTimeMsAndStep();
+    CGamePlayerCameraSet* const cameras = m_Context->CameraSet.Get();
+    if (cameras) cameras->Update(u32(timeMs), period);
+    if (IsGroupPlaying() && ClipGroupPlayer->GetBlockContext().HasCameraShot)
+        shot = ClipGroupPlayer->GetBlockContext().CameraShot;
+    else if (ClipPlayer->GetBlockContext().HasCameraShot)
+        shot = ClipPlayer->GetBlockContext().CameraShot;
+    else if (cameras)
+        cameras->CamsMaster->GetCameraState(&shot);
+    for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {
+        if (!player || !player->IsStarted()) continue;
+        CGameControlCameraMaster& effects = *player->GetBlockContext().CameraMaster;
+        effects.Update(u32(timeMs), period);
+        effects.ApplyGlobalEffects(&shot);
+    }
+    if (cameras) cameras->GetCameraState(&shot);
+    if (m_Context->Camera) m_Context->Camera->SetCameraState(shot);
+    if (m_Context->GameScene)
+        m_Context->GameScene->UpdateVisuals(std::array{ SGameSceneEntry{ shot.FirstPersonPlayerIndex } });
+}
+
+void CGameCtnMediaClipViewer::CheckTriggers()
+{
+    constexpr float kJump = 100; // in metres
+    const CMwNodRef<CGameMobil> player = ClipPlayer->FindLocalPlayerEntry();
+    if (!player || !player->SceneMobil) return;
+    const GmVec3 position = player->SceneMobil->GetLocation().Transl;
+    if (m_HasLastPosition && Length(position - m_LastPosition) > kJump) {
+        StopGroupPlayer();
+        ClipGroupIndex = kNone;
+    }
+    m_LastPosition = position;
+    m_HasLastPosition = true;
+
+    if (!m_Context->HasMap()) return;
+    const u32 index = ClipGroup->FindTriggeredClip(m_Context->Grid.WorldToCell(position, m_Context->MapSize));
+    if (index == kNone || index == ClipGroupIndex) return;
+    ClipGroupIndex = index;
+    StartGroupClip(*ClipGroup->Clips[index]);
+}
+
+void CGameCtnMediaClipViewer::StartGroupClip(CGameCtnMediaClip& clip)
+{
+    StopGroupPlayer();
+    ClipGroupClip = &clip;
+    ClipGroupStartTime = ClipPlayer->GetTime();
+    ClipGroupPlayer->SetEndCallback(MwBind<&CGameCtnMediaClipViewer::StopGroupPlayer>(*this));
+    ClipGroupPlayer->SetClip(&clip);
+    ClipGroupPlayer->SetLocalPlayerGameMobilId(ClipPlayer->EntryIdOfGhostIndex(0));
+    ClipGroupPlayer->Start();
+    ClipGroupPlayer->SetPlaySpeed(PlaySpeed);
+}
+
+void CGameCtnMediaClipViewer::StopGroupPlayer()
+{
+    if (!IsGroupPlaying()) return;
+    ClipGroupPlayer->Stop();
+    ClipGroupPlayer->UninstallAll();
+}
+
+void CGameCtnMediaClipViewer::OnClipEnd()
+{
+    if (EndMode == EEndMode::Next) SetStatus(EStatus::Next);
+    if (EndMode != EEndMode::Restart) return;
+    ClipPlayer->ResetTimeToStart();
+    if (m_Context && m_Context->CameraSet) m_Context->CameraSet->ResetAll();
+    ++m_LoopCount;
+    ClipGroupIndex = kNone;
+}
+
+void CGameCtnMediaClipViewer::HandleInputs()
+{
+    const CMwNodRef<CInputPort> port = m_Context && m_Context->InputPort ? m_Context->InputPort.Get() : nullptr;
+    if (!port || InputMode == EInputMode::None) return;
+    SInputEvent event;
+    for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event) && IsPlaying();) {
+        if (Owner && Owner->TakesInput(event)) continue;
+        const auto isPressed = [&event](SInputName input) { return event.Input == Input(input) && event.Value != 0; };
+        const bool isClickExit = isPressed("_MouseButLeft") || event.Input == Input("_TextChar");
+        if (InputMode == EInputMode::ClickExits && isPressed("_MouseButRight"))
+            SetStatus(EStatus::Next);
+        else if (InputMode == EInputMode::AnyExits || isPressed("_Escape") ||
+                 (InputMode == EInputMode::ClickExits && isClickExit))
+            SetStatus(EStatus::Exit);
+    }
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/commands/cmd.h"
+#include "game/clips/clip_group.h"
+#include "game/clips/clip_player.h"
+#include "input/desc.h"
+
+// Who shows a viewer, or measures it.
+struct SMediaViewerOwner {
+    virtual ~SMediaViewerOwner() = default;
+    virtual void OnClipStarts(CGameCtnMediaClip& clip) = 0;
+    virtual void OnClipStops() = 0;
+    virtual bool TakesInput(const SInputValue&) { return false; } // which the viewer then passes over
+};
+
+// Plays a cut scene in the running game: one clip, and beside it the clips of a group as the player comes into their
+// triggers.
+class CGameCtnMediaClipViewer : public CMwNod {
+    MW_CLASS(CGameCtnMediaClipViewer, CMwNod)
+
+    enum class EStatus : u32 { Running, Exit, Next, Idle };
+    enum class EEndMode { None, Next, Restart };
+    enum class EInputMode { None, AnyExits, ClickExits, EscapeExits };
+
+    ~CGameCtnMediaClipViewer() override { Release(); }
+
+    // Driven by the frames of the engine, or else by its owner, who calls Frame.
+    void Init(CGameCtnMediaContext* context, CGameCtnMediaClip* clip, CGameCtnMediaClipGroup* group, bool isDriven);
+    void Start(float playSpeed);
+    void Stop();
+    void Release();
+    void SetStatus(EStatus status); // whatever it says but running stops the viewer
+    EStatus GetStatus() const { return ViewerStatus; }
+
+    void Frame(float time, float dt);
+    void SetTime(float time);
+    void Tick(float dt);
+    void ApplyAndRenderCamera();
+
+    void SetPlaySpeed(float speed);
+    void SetViewportRect(const GmRect& rect);
+    CGameCtnMediaClipPlayer* GetClipPlayer() const { return ClipPlayer.Get(); }
+    CGameCtnMediaClipPlayer* GetClipGroupPlayer() const { return ClipGroupPlayer.Get(); }
+    u32 GetClipGroupIndex() const { return ClipGroupIndex; }
+    u32 GetLoopCount() const { return m_LoopCount; }
+
+    SMediaViewerOwner* Owner = nullptr; // hears of the clip while DoInputs is set
+    bool DoInputs = true;
+    bool ControlDepthOfField = false;
+    EEndMode EndMode = EEndMode::Restart;
+    EInputMode InputMode = EInputMode::EscapeExits;
+
+private:
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    CMwNodRef<CGameCtnMediaClipPlayer> MakePlayer(bool isDriven) const;
+    void TickByEngine();
+    void OnClipEnd();
+    void CheckTriggers();
+    void HandleInputs();
+    void StartGroupClip(CGameCtnMediaClip& clip);
+    void StopGroupPlayer();
+    void SelectCamera();
+    void SetDepthOfField(bool isOn);
+    bool IsPlaying() const { return ClipPlayer && ClipPlayer->IsStarted(); }
+    bool IsGroupPlaying() const { return ClipGroupPlayer && ClipGroupPlayer->IsStarted(); }
+
+    EStatus ViewerStatus = EStatus::Idle;
+    CMwNodRef<CGameCtnMediaClip> Clip;
+    CMwNodRef<CGameCtnMediaClipPlayer> ClipPlayer;
+    float PlaySpeed = 1;
+    CMwNodRef<CGameCtnMediaClipGroup> ClipGroup;
+    CMwNodRef<CGameCtnMediaClip> ClipGroupClip; // of the group, which plays now
+    CMwNodRef<CGameCtnMediaClipPlayer> ClipGroupPlayer;
+    u32 ClipGroupIndex = kNone;
+    float ClipGroupStartTime = 0; // of the main clip
+
+    CMwNodRef<CGameCtnMediaContext> m_Context;
+    CMwNodRef<CMwCmd> m_TickCommand, m_ApplyCommand;
+    GmRect m_ViewportRect{ -1, -1, 1, 1 };
+    GmVec3 m_LastPosition;
+    bool m_HasLastPosition = false;
+    u32 m_LoopCount = 0;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameCtnMediaClipViewer::EStatus> = { "Status", { "Running", "Exit", "Next" } };

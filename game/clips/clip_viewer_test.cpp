@@ -1,0 +1,154 @@
+#include "game/clips/clip_viewer.h"
+
+#include "game/clips/config_script.h"
+#include "hms/zone.h"
+#include "input/port.h"
+#include "tests/game_stage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class CNothing : public CGameCtnMediaBlockRange<> {
+public:
+    explicit CNothing(float end) { EndTime = end; }
+};
+
+CMwNodRef<CGameCtnMediaClip> MakeClip(float end)
+{
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->InsertBlock(0, *new CNothing(end));
+    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+    clip->AddTrack(track.Get());
+    return clip;
+}
+CGameCtnMediaBlock& FirstBlock(const CGameCtnMediaClip& clip) { return *clip.Tracks[0]->Blocks[0]; }
+
+// A player on a map of 32 cells, and a viewer that follows him.
+struct SViewedRace : SGameStage {
+    SViewedRace()
+    {
+        Context->GameScene = Game;
+        Context->MapSize = { 32, 32, 32 };
+    }
+    void Start(CGameCtnMediaClip& clip, CGameCtnMediaClipGroup* group)
+    {
+        Viewer->Init(Context.Get(), &clip, group, true);
+        Viewer->Start(1);
+        Viewer->GetClipPlayer()->SetLocalPlayerGameMobilId(MobilId);
+    }
+    void DriveTo(u32 cell)
+    {
+        Mobil->SetLocation({ {}, Context->Grid.CellCenterToWorld({ cell, 0, 0 }) }, nullptr);
+        Viewer->Tick(0.1f);
+        Viewer->ApplyAndRenderCamera();
+    }
+    bool IsGroupPlaying() const { return Viewer->GetClipGroupPlayer()->IsStarted(); }
+
+    const CMwNodRef<CGameCtnMediaContext> Context = new CGameCtnMediaContext;
+    const CMwNodRef<CGameCtnMediaClipViewer> Viewer = new CGameCtnMediaClipViewer;
+};
+
+} // namespace
+
+TEST(ClipViewer, TriggersStartTheClipsOfTheGroup)
+{
+    SViewedRace race;
+    const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
+    for (const u32 cell : { 5, 9 }) group->Triggers[group->AddClip(MakeClip(0.25f).Get())].Coords = { { cell, 0, 0 } };
+    group->AddClip(MakeClip(100).Get());
+    group->ExcludedClipIndex = 2;
+    for (auto& trigger : group->Triggers) trigger.UpdateBox();
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(100);
+    race.Start(*clip, group.Get());
+
+    race.DriveTo(4);
+    EXPECT_FALSE(race.IsGroupPlaying());
+    EXPECT_TRUE(FirstBlock(*group->Clips[2]).GetIsActive()) << "it plays with the main clip";
+    race.DriveTo(5);
+    EXPECT_TRUE(race.IsGroupPlaying());
+    EXPECT_TRUE(FirstBlock(*group->Clips[0]).GetIsActive());
+    for (u32 i = 0; i < 4; ++i) race.DriveTo(5);
+    EXPECT_FALSE(race.IsGroupPlaying()) << "it has ended, and starts once";
+    race.DriveTo(7);
+    race.DriveTo(9);
+    EXPECT_EQ(race.Viewer->GetClipGroupIndex(), 1u);
+    EXPECT_TRUE(race.IsGroupPlaying());
+    race.DriveTo(20);
+    EXPECT_FALSE(race.IsGroupPlaying()) << "he did not drive there";
+    EXPECT_EQ(race.Viewer->GetClipGroupIndex(), 0xFFFFFFFFu);
+
+    race.Viewer->Release();
+    EXPECT_FALSE(FirstBlock(*clip).GetContext());
+    EXPECT_FALSE(FirstBlock(*group->Clips[0]).GetContext());
+}
+
+TEST(ClipViewer, EndsAsItIsTold)
+{
+    using EMode = CGameCtnMediaClipViewer::EEndMode;
+    using EStatus = CGameCtnMediaClipViewer::EStatus;
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(0.35f);
+    for (const auto& [mode, status, loops] :
+         { std::tuple{ EMode::Next, EStatus::Next, 0u }, std::tuple{ EMode::Restart, EStatus::Running, 2u },
+           std::tuple{ EMode::None, EStatus::Running, 0u } }) {
+        SViewedRace race;
+        race.Viewer->EndMode = mode;
+        EXPECT_EQ(race.Viewer->GetStatus(), EStatus::Idle);
+        race.Start(*clip, nullptr);
+        for (u32 i = 0; i < 9; ++i) race.DriveTo(1);
+        EXPECT_EQ(race.Viewer->GetStatus(), status);
+        EXPECT_EQ(race.Viewer->GetLoopCount(), loops);
+        EXPECT_EQ(race.Viewer->GetClipPlayer()->IsStarted(), status == EStatus::Running);
+    }
+}
+
+TEST(ClipViewer, HearsItsUser)
+{
+    using EMode = CGameCtnMediaClipViewer::EInputMode;
+    using EStatus = CGameCtnMediaClipViewer::EStatus;
+    const struct {
+        EMode Mode;
+        const SInputDesc* Input;
+        EStatus Status;
+    } cases[] = {
+        { EMode::None, Input("_Escape"), EStatus::Running },
+        { EMode::EscapeExits, Input("_Escape"), EStatus::Exit },
+        { EMode::EscapeExits, Input("_MouseButLeft"), EStatus::Running },
+        { EMode::ClickExits, Input("_MouseButLeft"), EStatus::Exit },
+        { EMode::ClickExits, Input("_MouseButRight"), EStatus::Next },
+        { EMode::AnyExits, Input("_A"), EStatus::Exit },
+    };
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(100);
+    for (const auto& [mode, input, status] : cases) {
+        SViewedRace race;
+        const CMwNodRef<CInputPort> port = new CInputPortNull;
+        port->SetInputsMode(EInputsMode::NotTimed);
+        race.Context->InputPort = port.Get();
+        race.Viewer->InputMode = mode;
+        race.Start(*clip, nullptr);
+        port->NextFrameEvents();
+        port->EventStore.AddEvent({ input, 1 }, 2);
+        port->NextFrameEvents();
+        race.DriveTo(1);
+        EXPECT_EQ(race.Viewer->GetStatus(), status) << input->Name;
+    }
+}
+
+TEST(ClipViewer, RunsTheScriptOfItsClip)
+{
+    SViewedRace race;
+    const float& scale = race.Game->GetZone()->LightingState.BoShieldSizeScale;
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(1);
+    clip->ConfigScript = "BoShieldSizeScale = 2.5;";
+    race.Start(*clip, nullptr);
+    EXPECT_EQ(scale, 2.5f);
+    CGameCtnMediaClipConfigScriptContext script(race.Context.Get());
+    script.Run("BoShieldSizeScale = ;");
+    EXPECT_EQ(scale, 2.5f);
+    script.Run(CGameCtnMediaClipConfigScriptContext::kNewText);
+    EXPECT_EQ(scale, 1);
+    script.Run("BoShieldSizeScale = 3.; while (True) {}");
+    EXPECT_EQ(scale, 3);
+    race.Viewer->Release();
+    EXPECT_EQ(scale, 1);
+}

@@ -1,0 +1,47 @@
+#include "game/clips/config_script.h"
+
+#include "core/gm/gm_real.h"
+#include "game/scene/game_scene.h"
+#include "hms/zone.h"
+#include "scene/scene3d.h"
+#include "script/execution_context.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMediaClipConfigScriptContext) = {
+    .ClassId = 0x03173000,
+    .MemberTags = kForScripts,
+    .Members = {
+        VALUE(float, BoShieldSizeScale, .Access = kReadWrite, GET(GetBoShieldSizeScale), SET(SetBoShieldSizeScale)),
+    },
+};
+// clang-format on
+
+static SHmsLightingState* FindSettings(const CGameCtnMediaContext* context)
+{
+    CHmsZone* const zone = context && context->GameScene ? context->GameScene->GetZone() : nullptr;
+    return zone ? &zone->LightingState : nullptr;
+}
+
+float CGameCtnMediaClipConfigScriptContext::GetBoShieldSizeScale() const
+{
+    const SHmsLightingState* const settings = FindSettings(m_Context);
+    return settings ? settings->BoShieldSizeScale : SHmsLightingState().BoShieldSizeScale;
+}
+
+void CGameCtnMediaClipConfigScriptContext::SetBoShieldSizeScale(float scale)
+{
+    SHmsLightingState* const settings = FindSettings(m_Context);
+    if (settings && IsRealValid(scale)) settings->BoShieldSizeScale = scale;
+}
+
+void CGameCtnMediaClipConfigScriptContext::Reset() { SetBoShieldSizeScale(SHmsLightingState().BoShieldSizeScale); }
+
+void CGameCtnMediaClipConfigScriptContext::Run(std::string_view text)
+{
+    if (text.empty()) return;
+    SScriptCompilationLog log;
+    const std::unique_ptr<CScript> script = CompileScript(text, { .ContextClassId = GetClassId() }, &log);
+    if (!script) return;
+    Reset();
+    CScriptExecutionContext(*script, this).Execute(0);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "game/clips/media_context.h"
+
+// What the script of a clip may set before the clip plays.
+class CGameCtnMediaClipConfigScriptContext : public CMwNod {
+    MW_CLASS(CGameCtnMediaClipConfigScriptContext, CMwNod)
+
+    static constexpr std::string_view kNewText = "//BoShieldSizeScale = 1.;";
+
+    explicit CGameCtnMediaClipConfigScriptContext(const CGameCtnMediaContext* context) : m_Context(context) {}
+
+    void Run(std::string_view text); // without effect when it has errors
+    void Reset();
+
+private:
+    float GetBoShieldSizeScale() const;
+    void SetBoShieldSizeScale(float scale);
+
+    const CGameCtnMediaContext* const m_Context;
+};

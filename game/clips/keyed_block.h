@@ -1,0 +1,96 @@
+#pragma once
+
+#include "core/archive.h"
+#include "core/buffer_key.h"
+#include "core/gm/gm_real.h"
+#include "game/clips/block.h"
+
+// A block whose values change from key to key. A key has its Time first, an Archive, and a SetInterpolated that blends
+// two of them, if their values are not all that is asked for.
+template <class Key, class Base = CGameCtnMediaBlock> class CGameCtnMediaBlockKeyed : public Base {
+public:
+    // What is seen at a time: before the first and after the last key that one, and without keys a new one.
+    virtual Key GetKeyAt(float time) const
+    {
+        Key key;
+        if (Keys.GetInterpolation(time, &m_Span))
+            key.SetInterpolated(Keys.Keys[m_Span.Prev], Keys.Keys[m_Span.Next], ClampReal(m_Span.Factor, 0, 1));
+        key.Time = time;
+        return key;
+    }
+
+    float GetStart() const override { return Keys.GetKeyCount() > 0 ? Keys.GetFirstTime() : 0; }
+    void SetStart(float time) override { SetTime(0, time); }
+    float GetEnd() const override { return Keys.GetKeyCount() > 0 ? Keys.GetLastTime() : 1; }
+    void SetEnd(float time) override { SetTime(Keys.GetKeyCount() - 1, time); }
+    void MoveTo(float time) override { ShiftBy(time - GetStart()); }
+    void ShiftBy(float delta) override
+    {
+        Keys.ShiftTimes(0, delta);
+        this->OnKeysChanged();
+    }
+    void ExtendTo(float time) override
+    {
+        if (Keys.AppendKeyAt(time)) this->OnKeysChanged();
+    }
+    // The values that remain are what they were: keys at the cuts hold those of there.
+    bool CropToRange(float min, float max) override
+    {
+        const Key first = GetKeyAt(min), last = GetKeyAt(max);
+        const bool isCutBefore = GetStart()<min, isCutAfter = GetEnd()> max;
+        CFastBuffer<Key>& keys = Keys.Keys;
+        std::erase_if(keys, [&](const Key& key) { return key.Time < min || key.Time > max; });
+        if (isCutBefore && (keys.empty() || keys.front().Time > min)) keys.insert(keys.begin(), first);
+        if (isCutAfter && (keys.empty() || keys.back().Time < max)) keys.push_back(last);
+        this->OnKeysChanged();
+        return true;
+    }
+
+    CFastBufferKeyBase* GetKeys() override { return &Keys; }
+    u32 GetKeyCount() const override { return Keys.GetKeyCount(); }
+    float GetKeyTime(u32 index) const override { return index < GetKeyCount() ? Keys.GetKeyTime(index) : 0; }
+    void SetKeyTime(u32 index, float time) override { SetTime(index, time); }
+    s32 InsertKeyAt(float time) override
+    {
+        const Key key = GetKeyAt(time);
+        bool isNew;
+        const u32 index = Keys.InsertKeyAt(time, kKeyTolerance, &isNew);
+        if (isNew) Keys.Keys[index] = key;
+        this->OnKeysChanged();
+        return s32(index);
+    }
+    void CopyKeyValue(u32 from, u32 to) override
+    {
+        if (from >= GetKeyCount() || to >= GetKeyCount()) return;
+        Keys.CopyKeyValue(from, to);
+        this->OnKeysChanged();
+    }
+    void RemoveKey(u32 index) override
+    {
+        if (index >= GetKeyCount()) return;
+        Keys.RemoveKey(index);
+        this->OnKeysChanged();
+    }
+
+    CFastBufferKey<Key> Keys;
+
+protected:
+    void ArchiveKeys(CClassicArchive& archive)
+    {
+        archive.DoCount(&Keys.Keys, 2 * sizeof(float));
+        for (Key& key : Keys.Keys) {
+            key.Archive(archive);
+            if (!IsRealValid(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
+        }
+    }
+
+    mutable SKeySpan m_Span; // of the last look, where the next one begins
+
+private:
+    void SetTime(u32 index, float time)
+    {
+        if (index >= GetKeyCount()) return;
+        Keys.SetKeyTime(index, time);
+        this->OnKeysChanged();
+    }
+};

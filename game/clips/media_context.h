@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/map/cells.h"
+
+class CGamePlayerCameraSet;
+class CGameScene;
+
+// What the application gives to clips and replays that play in it. Any of it may be missing.
+class CGameCtnMediaContext : public CMwNod {
+public:
+    CGameCtnMediaContext();
+    ~CGameCtnMediaContext() override;
+
+    CScene3d* GetScene3d() const;
+    bool HasMap() const { return MapSize != GmNat3(); }
+
+    CMwNodLink<CInputPort> InputPort;
+    CMwNodLink<CHmsViewport> Viewport;
+    CMwNodLink<CAudioPort> AudioPort;
+    CMwNodRef<CGameScene> GameScene;
+    CMwNodRef<CGameCamera> Camera;
+    CMwNodRef<CGamePlayerCameraSet> CameraSet; // of the race that is shown
+    CMwNodRef<CPlugAudioBalance> AudioBalance;
+    CMwNodLink<CGameDialogs> Dialogs;
+    CMwNodLink<CGameCtnApp> App;
+
+    // Of the map that is shown.
+    SGameCtnGrid Grid;
+    GmNat3 MapSize;
+
+    bool IsShooting = false, IsEditing = false; // a video; a clip
+    bool IsBench = false;
+};
