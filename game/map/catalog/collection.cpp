@@ -221,7 +221,7 @@ MW_CLASS_TABLE(CGameCtnCollection) = {
         {0x002, kSaved, RUNS(
             SGameCtnCollectionFolders folders = it.GetCollectorFolders();
             if (folders.HasAny()) folders.Archive(archive))},
-        {0x003, kSaved, RUNS(if (it.FolderMenusIcons) ArchiveMenusIconsFolder(archive, it.FolderMenusIcons))},
+        {0x003, kSaved, RUNS(if (it.FolderMenusIcons) SGameCtnMenusIconsFolder{ it.FolderMenusIcons }.Archive(archive))},
     },
 };
 // clang-format on
@@ -259,11 +259,6 @@ void CGameCtnCollection::ArchiveReplacementZones(CClassicArchive& archive)
     }
     archive.DoNodList(&ReplacementTerrainModifiers);
     ReplacementTerrainModifiers.resize(BaseZoneIds.size());
-}
-
-void CGameCtnCollection::ArchiveMenusIconsFolder(CClassicArchive& archive, CMwNodRef<CSystemFids>& folder)
-{
-    DoFields(archive, u8(), folder);
 }
 
 SGameCtnCollectionHeader CGameCtnCollection::GetHeader() const

@@ -6,6 +6,7 @@
 #include "system/fid_nod_ref.h"
 
 #include <array>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -42,7 +43,6 @@ class CGameCtnCollection : public CMwNod {
 
     SGameCtnCollectionHeader GetHeader() const;
     SGameCtnCollectionFolders GetCollectorFolders() const;
-    static void ArchiveMenusIconsFolder(CClassicArchive& archive, CMwNodRef<CSystemFids>& folder);
 
     // Zones in use, by their ids: null for those that are not there.
     CGameCtnZone* FindZone(CMwId zoneId) const;
@@ -73,6 +73,24 @@ class CGameCtnCollection : public CMwNod {
     static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex); // the neighbour is on the child's side
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;
+
+    // Once the catalogue has a chapter for the environment. Later calls change nothing.
+    void BuildArticleLists();
+    CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // whoever made it
+    // These load what the articles stand for. Null for what is not there, or does not load.
+    CMwNodRef<CGameCtnBlockInfo> FindBlockInfo(const SGameCtnIdentifier& ident) const;
+    CMwNodRef<CGameCtnMacroBlockInfo> FindMacroBlockInfo(const SGameCtnIdentifier& ident) const;
+    CMwNodRef<CGameCtnBlockInfo> GetBlockInfo(u32 index) const;
+    CMwNodRef<CGameCardEventInfo> GetCardEventInfo(u32 index) const;
+    CMwNodRef<CGameCtnMacroBlockInfo> GetMacroBlockInfo(u32 index, bool onlyIfLoaded = false) const;
+    bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // false when it was not there
+    std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
+
+    // Blocks can be placed once their ground is known, with all that may come in their place. Answers how many columns
+    // of it the last ground variant has, 0 when these differ.
+    u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
+    bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
+    bool TerrainBlocksCastShadows() const;
 
     CMwId GetDecalsTypeId(u32 index) const { return index < DecalsTypesId.size() ? DecalsTypesId[index] : CMwId(); }
 
@@ -172,6 +190,7 @@ private:
     void RebuildTransitionGenealogies(CGameCtnZoneTransition& transition) const;
     void GetTransitionNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot,
                                          CGameCtnZoneGenealogy& neighbour) const;
+    void SetOwnAutoTerrain(const CGameCtnBlockInfo& model, CGameCtnBlockInfoVariantGround& variant) const;
     using FrontierWay = std::vector<CGameCtnZoneFrontier*>;
     FrontierWay FindWayTo(const CGameCtnZone& zone) const;
     void ReportUnknownZone(CMwId zoneId) const;
