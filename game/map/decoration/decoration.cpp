@@ -104,6 +104,7 @@ public:
             if (mood.CloudsSolids) weathers.SetCloudSolids(mood.CloudsSolids.Get());
             weathers.SetTimeRemapped(mood.RemappedStartDayTime, true);
         }
+        mood.PublishSpecular();
         static_cast<CSceneMgrWeather&>(*m_Manager)
             .Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());
     }
