@@ -7,11 +7,11 @@
 // Where an editor draws its gizmos, and how a position on the screen leads into their world: through a camera, or in
 // 2D, where the world is the view itself. In views x and y reach from -1 to 1.
 struct SGameEditViewContext {
-    CMwNodLink<CHmsViewport> Viewport;
-    CMwNodLink<CInputPort> InputPort;
+    CMwNodLink<CHmsViewport> Viewport = {};
+    CMwNodLink<CInputPort> InputPort = {};
     bool Is2D = false;
-    CMwNodLink<CSceneCamera> Camera;
-    CMwNodLink<CHmsZoneOverlay> Overlay; // the place on the screen when there is no camera
+    CMwNodLink<CSceneCamera> Camera = {};
+    CMwNodLink<CHmsZoneOverlay> Overlay = {}; // the place on the screen when there is no camera
 
     GmRect GetViewRect() const;
     GmVec2 ScreenToNormalized(GmVec2 point) const;
