@@ -48,8 +48,8 @@ protected:
 
     // What the user does in this frame.
     struct SFlight {
-        GmVec3 Way;  // in the camera's own axes
-        GmVec2 Turn; // of the pointer
+        GmVec3 Way = {};  // in the camera's own axes
+        GmVec2 Turn = {}; // of the pointer
         bool IsRolling = false;
         float Seconds = 0; // at the usual speed
     };

@@ -43,8 +43,8 @@ private:
     struct SSmoothing {
         bool IsRunning = false, IsFirstFrame = false;
         u32 LastTime = 0;
-        GmIso4 Location;
-        GmVec3 Previous; // where the camera would have been
+        GmIso4 Location = {};
+        GmVec3 Previous = {}; // where the camera would have been
     };
     SSmoothing m_Smoothing;
 };
