@@ -1,9 +1,10 @@
 #pragma once
 
 #include "game/clips/track.h"
+#include "game/map/cut_scene.h"
 
 // A cut scene: tracks that play side by side.
-class CGameCtnMediaClip : public CMwNod {
+class CGameCtnMediaClip : public CGameMapCutScene {
     MW_CLASS(CGameCtnMediaClip, CMwNod)
 
     static constexpr u32 kNone = 0xFFFFFFFF;
@@ -25,7 +26,8 @@ class CGameCtnMediaClip : public CMwNod {
     void ShiftAll(float delta);
     void ExtendKeepPlayingTracks(float time);
     void TransformPositions(const SMediaPlacement& place);
-    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
+    void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
 
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;

@@ -8,12 +8,15 @@
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
 #include "game/map/blocks/block.h"
+#include "game/map/cut_scene.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/document/live_nods.h"
 #include "game/map/terrain/genealogy.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
+#include "hms/lightmap/light_map.h"
 #include "plug/sound/sound_multi.h"
 #include "script/traits/containers.h"
 #include "system/archive_encapsuled_chunk.h"
@@ -64,7 +67,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD(NeedUnlock),
         FIELD(Kind),
         FIELD(Difficulty),
-        NODE(Decoration, CGameCtnDecoration),
+        NODE(Decoration, CGameCtnDecoration, SET(SetDecoration)),
         NODE(ModPackDesc, CSystemPackDesc),
         NODE(CustomMusicPackDesc, CSystemPackDesc),
         NODE(CustomMusic, CPlugMusic),
@@ -334,11 +337,13 @@ void CGameCtnChallenge::MoveFormerMap()
     m_IsLayerFixed = true;
 }
 
-void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SGameCtnGrid&)
+void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SGameCtnGrid& grid)
 {
     const auto move = [&](GmNat3& cell) { cell = { cell.x + cells.x, cell.y + cells.y, cell.z + cells.z }; };
     for (const auto& block : Blocks) move(block->Coord);
     for (GmNat3& cell : CheckpointCoords) move(cell);
+    for (CMwNod* clip : { ClipIntro.Nod(), ClipGroupInGame.Nod(), ClipGroupEndRace.Nod(), ClipGroupGamePlay.Nod() })
+        if (clip) static_cast<CGameMapCutScene*>(clip)->MoveWithMap(cells, grid.SquareSize, grid.SquareHeight);
 }
 
 void CGameCtnChallenge::CreateUid()
@@ -378,6 +383,13 @@ void CGameCtnChallenge::SetDecorationIdentifier(const SGameCtnIdentifier& decora
 {
     DecorationIdentifier = decoration;
     ModPackDesc = modPack;
+}
+
+void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)
+{
+    if (decoration == Decoration.Get()) return;
+    Decoration = decoration;
+    if (decoration) decoration->InitWithNoSkin();
 }
 
 void CGameCtnChallenge::SetAuthorInfo(const SGameCtnAuthorInfo& author)
@@ -456,9 +468,9 @@ void CGameCtnChallenge::GetTitleTimesText(CFastStringInt* text, EMedal medal) co
             *text = IsRaceMapType() ? Widen(FormatTimeWithHundredths(s32(row.Time))) : row.Objective;
 }
 
-void CGameCtnChallenge::LoadCustomMusic(CSystemPackDesc* music, bool isForced)
+void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 {
-    if (!music || (CustomMusicPackDesc && !isForced)) music = CustomMusicPackDesc.Get();
+    CSystemPackDesc* const music = GetMusicPack(overrides);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!music || !packs || CustomMusic) return;
     CustomMusicChanged = false;
@@ -482,6 +494,35 @@ void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 
 u32 CGameCtnChallenge::GetLightMapCacheSmallByteSize() const { return LightMapCacheSmall->ByteSize; }
 bool CGameCtnChallenge::HasLightMapCache() const { return !LightMapCacheSmall->IsEmpty(); }
+
+CHmsLightMap* CGameCtnChallenge::GetLightMap() const
+{
+    return Decoration && Decoration->DecoMood ? Decoration->DecoMood->HmsLightMap.GetOrLoad() : nullptr;
+}
+
+CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
+{
+    if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
+    const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
+    const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
+    const u64 key = isAsLoaded && cache ? cache->Key.ChallengeJointId : GetContentHash();
+    if (!cache) return { key };
+    if (cache->Key.ChallengeJointId == key) return { key, cache->Version };
+    LightMapCacheSmall->Clear();
+    return { key };
+}
+
+bool CGameCtnChallenge::CanComputeLightMap() const
+{
+    const CHmsLightMap* const lightMap = GetLightMap();
+    return lightMap && lightMap->CanComputeOnDevice(nullptr);
+}
+
+std::optional<EHmsLightMapQuality> CGameCtnChallenge::GetLightMapQuality() const
+{
+    const CHmsLightMap* const lightMap = GetLightMap();
+    return lightMap ? lightMap->GetStoredQuality() : std::nullopt;
+}
 
 EMwParamResult CGameCtnChallenge::ComputeCrc32(u32& crc, CMwNod* nod)
 {

@@ -7,8 +7,11 @@
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/document/map_traffic.h"
 #include "game/map/document/thumbnail_camera.h"
+#include "hms/lightmap/quality.h"
 #include "script/traits/storage.h"
 #include "system/packs/pack_manager.h"
+
+#include <optional>
 
 struct SHmsLightMapCacheSmall;
 
@@ -64,6 +67,18 @@ struct SGameCtnAnimSlot {
     CMwId Id;
 };
 
+// What a server makes maps wear and play: where they have nothing of their own, or in any case.
+struct SGameCtnMapOverrides {
+    struct SMod {
+        CMwId Collection;
+        CMwNodRef<CSystemPackDesc> Pack;
+    };
+    std::vector<SMod> Mods = {};
+    bool AreModsForced = false;
+    CMwNodRef<CSystemPackDesc> Music = {};
+    bool IsMusicForced = false;
+};
+
 // A map: the document that players race on and that the editor edits. It is what its file says; the grid of its cells,
 // the models of its blocks and what scenes show are built on top by whoever plays or edits it.
 class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
@@ -81,6 +96,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
+    void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Where it belongs below the folders of that kind; made in the file tree when it is not there.
@@ -101,9 +117,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
 
-    // Null: its own music. Else that of the title, which stands in for a map without music, or also for that when
-    // forced.
-    void LoadCustomMusic(CSystemPackDesc* music = nullptr, bool isForced = false);
+    CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
+    void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
     static inline CMwNodLink<CSystemFid> s_DefaultMusic; // until the custom one has arrived
 
     // What stands on it.
@@ -111,13 +126,34 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
     u64 GetContentHash() const; // names the light maps of the map; 0 without collection or decoration
+
+    // With the catalogue that the application has made.
+    CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
+    const SGameCtnIdentifier& GetEffectiveVehicle() const;
+    static inline SGameCtnIdentifier s_DefaultVehicle; // of the current title, for maps without their own
+    std::array<u32, 4> GetPackMask() const;
+    // What cannot be shown here: "<collection>" alone when that is all. Else only what the title offers will do.
+    std::vector<SGameCtnIdentifier> CollectMissingModels(bool allowAll) const;
+    static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
+
+    // The light maps in its file, and those that machines have computed for it.
     bool HasLightMapCache() const;
+    struct SLightMapInfo {
+        u64 Key = 0; // that of its content, where the decoration has a light map
+        u32 Version = 0;
+    };
+    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
+    bool CanComputeLightMap() const;
+    std::optional<EHmsLightMapQuality> GetLightMapQuality() const; // of those computed
+
     struct SDependencies {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
-        std::vector<CMwNodRef<CSystemFid>> Files;
+        std::vector<CMwNodRef<CSystemFid>> Files; // of the items, where the catalogue knows them
     };
     using CMwNod::CollectDependencies;
-    SDependencies CollectDependencies() const; // what a machine needs to show it as it is
+    // What a machine needs to show it as it is.
+    SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;
+    CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const; // that it wears
     SGameCtnDeck* GetDeckByName(std::string_view name);
 
     SGameCtnIdentifier Identifier; // its unique id, its collection, its author's login
@@ -176,6 +212,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
 
 private:
+    CHmsLightMap* GetLightMap() const; // the decoration's
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);

@@ -5,7 +5,7 @@
 #include "core/text/encode.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
-#include "game/map/collector.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/live_nods.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "system/archive_encapsuled_chunk.h"
@@ -78,7 +78,7 @@ void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool has
 {
     if (archive.IsWriting) {
         if (map.Collection) map.Identifier.Collection = map.Collection.Nod()->GetId();
-        if (map.Decoration) map.DecorationIdentifier = static_cast<CGameCtnCollector*>(map.Decoration.Nod())->Ident;
+        if (map.Decoration) map.DecorationIdentifier = map.Decoration->Ident;
     }
     DoFields(archive, map.Identifier, map.MapName);
     CCopiedBuffer copy(archive);

@@ -50,6 +50,6 @@ struct SGameCtnChallengeThumbnail {
     CFastStringInt Comments;
 };
 // Without the picture when the header has no room for it.
-void WriteMapThumbnail(const CGameCtnChallenge& map, CClassicArchive& archive);
+void WriteMapThumbnail(CGameCtnChallenge& map, CClassicArchive& archive);
 
-CFastString MakeMapXmlSummary(const CGameCtnChallenge& map);
+CFastString MakeMapXmlSummary(CGameCtnChallenge& map);
