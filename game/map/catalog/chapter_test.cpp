@@ -88,7 +88,8 @@ struct SGameData {
             moon->FolderMenusIcons = &GetFolder(u"Moon\\Icons");
             moon->SortIndex = 7;
             Save(u"Moon.Collection.kvz", *moon);
-            Save(u"Moon\\Blocks\\Rock.Block.kvz", *Named(new CGameCtnBlockInfoClassic, "Rock"));
+            SaveMirrored("Rock", "RockMirrored");
+            SaveMirrored("RockMirrored", "Rock");
             Save(u"Moon\\Blocks\\Grass.Block.kvz", *Named(new CGameCtnBlockInfoFlat, "Grass"));
             Save(u"Moon\\Blocks\\Lamp.Item.kvz", *Named(new CGameCtnObjectInfo, "Lamp"));
         }
@@ -101,6 +102,12 @@ struct SGameData {
         collector->Ident = { CMwId(name), CMwId("Moon"), kMakerId };
         collector->IsInternal = false;
         return collector;
+    }
+    void SaveMirrored(const char* name, const char* mirrored)
+    {
+        const CMwNodRef<CGameCtnBlockInfo> block = new CGameCtnBlockInfoClassic;
+        block->SymmetricalBlockInfoId = CMwId(mirrored);
+        Save((u"Moon\\Blocks\\" + Widen(name) + u".Block.kvz").c_str(), *Named(block.Get(), name));
     }
     CSystemFids& GetFolder(const char16_t* name) { return Files->GetDataFolder()->GetOrCreateFolderByPath(name); }
     CSystemFid& GetFid(const char16_t* name) { return *Files->GetDataFolder()->GetFidByPath(name); }
@@ -137,7 +144,7 @@ TEST(Catalog, IsBuiltFromHeadersAlone)
     const CGameCtnChapter& chapter = *catalog->Chapters[0];
     EXPECT_TRUE(chapter.Unlocked);
     EXPECT_EQ(chapter.Header.SortIndex, 7);
-    EXPECT_EQ(chapter.Articles.size(), 3u);
+    EXPECT_EQ(chapter.Articles.size(), 4u);
 
     CSystemFid& lamp = data.GetFid(u"Moon\\Blocks\\Lamp.Item.kvz");
     EXPECT_FALSE(lamp.HasLoadedNod());
@@ -175,7 +182,7 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
     CGameCtnCatalog::s_Current = catalog.Get();
     for (u32 i = 0; i < 2; ++i) {
         moon->BuildArticleLists();
-        EXPECT_EQ(moon->ArticleBlockInfoList.size(), 2u);
+        EXPECT_EQ(moon->ArticleBlockInfoList.size(), 3u);
         EXPECT_EQ(moon->ArticleObjectInfoList.size(), 1u);
         EXPECT_TRUE(moon->HasTerrainArticles);
     }
@@ -184,6 +191,9 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
     ASSERT_TRUE(model);
     EXPECT_EQ(model->Ident.Id, rock.Id);
     EXPECT_FALSE(moon->FindBlockInfo({ CMwId("Lamp"), CMwId("Moon"), {} }));
+    moon->PrepareBlockInfo(model.Get());
+    ASSERT_TRUE(model->SymmetricalBlockInfoConnected);
+    EXPECT_EQ(model->SymmetricalBlockInfoConnected->SymmetricalBlockInfoConnected.Get(), model.Get());
     EXPECT_TRUE(moon->RemoveCollectorFromChapter(*model));
     EXPECT_FALSE(moon->RemoveCollectorFromChapter(*model));
 }

@@ -294,6 +294,17 @@ SGameCtnCollectionFolders CGameCtnCollection::GetCollectorFolders() const
              FolderCardEventInfo, FolderMacroBlockInfo, FolderMacroDecals };
 }
 
+static void SetKnownCollection(CMwId& id, EGameCollection collection)
+{
+    if (u32(collection) < EnumOf<EGameCollection>.Values.size()) id = GetCollectionId(collection);
+}
+
+void CGameCtnCollection::SetCollection(EGameCollection collection) { SetKnownCollection(CollectionId, collection); }
+void CGameCtnCollection::SetVehicleCollection(EGameCollection collection)
+{
+    SetKnownCollection(VehicleIdent.Collection, collection);
+}
+
 void CGameCtnCollection::SetColorVertexRange(float min, float max)
 {
     ColorVertexMin = min;

@@ -36,7 +36,7 @@ class CGameCtnCollection : public CMwNod {
     MW_CLASS(CGameCtnCollection, CMwNod)
 
     CGameCtnCollection();
-    ~CGameCtnCollection() override; // the block models, which may live on, let go of its zones
+    ~CGameCtnCollection() override;
     CMwId* GetIdPtr() override { return &CollectionId; }
     void OnCreate() override;
     void OnArchiveRead() override;
@@ -163,9 +163,9 @@ private:
     void ArchiveZones(CClassicArchive& archive);
     void ArchiveReplacementZones(CClassicArchive& archive);
     EGameCollection GetCollection() const { return GetCollectionIndex(CollectionId); }
-    void SetCollection(EGameCollection collection) { CollectionId = GetCollectionId(collection); }
+    void SetCollection(EGameCollection collection);
     EGameCollection GetVehicleCollection() const { return GetCollectionIndex(VehicleIdent.Collection); }
-    void SetVehicleCollection(EGameCollection collection) { VehicleIdent.Collection = GetCollectionId(collection); }
+    void SetVehicleCollection(EGameCollection collection);
     void SetColorVertexMin(float value) { SetColorVertexRange(value, ColorVertexMax); }
     void SetColorVertexMax(float value) { SetColorVertexRange(ColorVertexMin, value); }
     void SetColorVertexRange(float min, float max);
@@ -177,8 +177,10 @@ private:
     void AddReplacementZone();
     void RemoveReplacementZone();
 
-    // After loading.
     void ResizeReplacementZones(size_t count);
+
+    // After loading.
+    void ReleaseZones();
     void SignBlockInfos() const;
     void AddZone(CGameCtnZone& zone);
     CMwNodRef<CGameCtnZoneFrontier> CreateVoidFrontier(CMwId flatZoneId) const;

@@ -198,6 +198,17 @@ TEST(Collection, StepsOverWhatNobodyUses)
     }
 }
 
+TEST(Collection, HasOnlyNamesOfTheTable)
+{
+    CGameCtnCollection collection;
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(collection, "CollectionId"), 0);
+    for (const auto& [row, name] : { std::pair(24, "Moon"), std::pair(36, "Moon"), std::pair(15, "#202") }) {
+        collection.ParamSetByPath(path, &row);
+        EXPECT_EQ(collection.GetIdName(), name);
+    }
+}
+
 TEST(Collection, SetsTheShadersAsItIsEdited)
 {
     CGameCtnCollection collection;
@@ -323,7 +334,7 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
         EXPECT_EQ(column.BottomHeight, height);
         EXPECT_EQ(ToHex(Save(column)), ToHex(file));
     }
-    EXPECT_EQ(log.Text, "[Map] \"Moon\" has no zone \"Gone\"\n[Map] \"Moon\" has no zone \"VoidToGone\"\n");
+    EXPECT_EQ(log.Text, "[Map] \"Moon\" has no zone \"Gone\"\n");
     CGameCtnZoneGenealogy copy;
     copy.CopyFrom(column);
     EXPECT_EQ(ToHex(Save(copy)), ToHex(file));
@@ -507,6 +518,9 @@ TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
         collection.PrepareBlockInfo(rock.Get());
         collection.PrepareBlockInfo(grass.Get());
         EXPECT_EQ(column.CurrentZone, collection.FindZone(CMwId("B")));
+        if (i == 1) continue;
+        ASSERT_TRUE(Load(*environment.Collection, Save(*environment.Collection)));
+        EXPECT_FALSE(column.CurrentZone) << "the zones of the file that was loaded before";
     }
     EXPECT_FALSE(grass->ZoneLink);
     EXPECT_FALSE(column.CurrentZone);
