@@ -38,7 +38,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     // Not stored:
     float PlayStartTime = 0;
     float StopTime = -1; // above 0: when the clip ends, whatever its blocks do
-    CMwNodRef<CMwNod> ShootParamsVideo, ShootParamsPicture;
+    CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;
 
 private:
