@@ -29,8 +29,8 @@ u32 UpdateAutoTerrainFrontierFlag(CGameCtnBlockInfoVariantGround& variant)
     const auto& terrains = variant.AutoTerrains;
     variant.AutoTerrainWithFrontiers = false;
     for (size_t i = 1; i < terrains.size(); ++i) {
-        const CGameCtnZoneGenealogy *const a = terrains[i - 1]->Genealogy.Get(), *const b =
-                                                                                     terrains[i]->Genealogy.Get();
+        const CGameCtnZoneGenealogy* const a = terrains[i - 1]->Genealogy.Get();
+        const CGameCtnZoneGenealogy* const b = terrains[i]->Genealogy.Get();
         if (a && b && IsSameGenealogy(*a, *b) && a->IsCurrentFlat()) continue;
         variant.AutoTerrainWithFrontiers = true;
         return 0;
