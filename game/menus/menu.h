@@ -58,7 +58,6 @@ class CGameMenu : public CMwNod {
     std::function<void()> OnClosed; // by CloseFrames
 
 private:
-    bool HasFrame(const CGameMenuFrame& frame) const;
     void ShowFrame(CGameMenuFrame& frame);
     void HideFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);
