@@ -13,6 +13,7 @@
 
 #include <optional>
 
+class CMapGrid;
 struct SHmsLightMapCacheSmall;
 
 // How far a map is. Those before InProgress are of old games.
@@ -121,11 +122,18 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
     static inline CMwNodLink<CSystemFid> s_DefaultMusic; // until the custom one has arrived
 
+    // While it is played or edited it has a grid. Blocks that are baked follow from the others: files hold them too.
+    void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
+    void ClearBlocks(bool releaseBlocks); // ends that
+    void RebuildBakedBlocks();
+    void ReleaseBlockStock(); // when it leaves the editor
+    std::shared_ptr<CMapGrid> Grid;
+
     // What stands on it.
     void UpdateCheckpointCoords();
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
-    u64 GetContentHash() const; // names the light maps of the map; 0 without collection or decoration
+    u64 GetContentHash(); // names the light maps of the map; 0 without collection or decoration
 
     // With the catalogue that the application has made.
     CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
@@ -213,6 +221,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 
 private:
     CHmsLightMap* GetLightMap() const; // the decoration's
+    void ComputeOffZone();
+    void CleanBlockStock();
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
