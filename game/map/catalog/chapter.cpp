@@ -94,10 +94,7 @@ u32 CGameCtnChapter::AddArticleSorted(CGameCtnArticle& article)
 u32 CGameCtnChapter::IndexOfArticle(const SGameCtnIdentifier& ident) const
 {
     if (!ident.Id.IsAssigned() || ident.Collection != CollectionId) return kNone;
-    const auto found = std::ranges::find_if(Articles, [&](const auto& article) {
-        return article->Ident.Id == ident.Id && article->Ident.Collection == ident.Collection;
-    });
-    return found == Articles.end() ? kNone : u32(found - Articles.begin());
+    return m_ArticleFinder.Find(Articles, ident);
 }
 
 CGameCtnArticle* CGameCtnChapter::FindArticle(const SGameCtnIdentifier& ident) const

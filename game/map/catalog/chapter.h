@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/map/catalog/article.h"
+#include "game/map/catalog/article_finder.h"
 #include "game/map/catalog/collection_header.h"
 
 // The catalogue's entry for one environment: what its file tells without being loaded, all that can be placed on its
@@ -20,7 +20,7 @@ class CGameCtnChapter : public CMwNod {
 
     // Articles stand by their places in the catalogue, the newest of equal ones first. Whoever made them, there is one
     // for each name.
-    static constexpr u32 kNone = 0xFFFFFFFF;
+    static constexpr u32 kNone = CArticleFinder::kNone;
     u32 AddArticleSorted(CGameCtnArticle& article); // its index; kNone when there is one already
     u32 IndexOfArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
@@ -51,6 +51,8 @@ class CGameCtnChapter : public CMwNod {
 
 private:
     void FindBanners(CSystemFids* folder);
+
+    mutable CArticleFinder m_ArticleFinder;
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;

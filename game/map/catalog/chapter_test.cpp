@@ -38,6 +38,13 @@ TEST(Chapter, OrdersItsArticles)
     EXPECT_EQ(chapter->AddArticleSorted(*MakeArticle("C", 3)), 1u);
     EXPECT_EQ(chapter->AddArticleSorted(*MakeArticle("A", 9)), CGameCtnChapter::kNone);
     EXPECT_EQ(Names(*chapter), "BCA");
+    for (u32 count = 3; count > 0; --count) {
+        EXPECT_EQ(chapter->IndexOfArticle({ CMwId("A"), CMwId("Moon"), {} }), count - 1);
+        if (count > 1) chapter->RemoveArticleAt(0);
+    }
+    chapter->AddArticleSorted(*MakeArticle("B", 1));
+    chapter->AddArticleSorted(*MakeArticle("C", 3));
+    EXPECT_EQ(Names(*chapter), "BCA");
     EXPECT_FALSE(chapter->FindArticle({ CMwId("A"), CMwId("Toy"), {} }));
 
     chapter->Articles[0]->Desc.IsInternal = true;
@@ -82,15 +89,21 @@ struct SGameData {
     SGameData()
     {
         {
+            const CMwNodRef<CGameCtnBlockInfoFlat> grass = new CGameCtnBlockInfoFlat;
+            grass->OnCreate();
+            Save(u"Moon\\Blocks\\Grass.Block.kvz", *Named(grass.Get(), "Grass"));
             const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
             moon->CollectionId = CMwId("Moon");
+            moon->DefaultZone = new CGameCtnZoneFlat;
+            moon->DefaultZone->ZoneId = CMwId("Grass");
+            moon->DefaultZone->BlockInfoFlat = grass;
+            moon->CompleteZoneList.push_back(moon->DefaultZone.Get());
             moon->FolderBlockInfo = &GetFolder(u"Moon\\Blocks");
             moon->FolderMenusIcons = &GetFolder(u"Moon\\Icons");
             moon->SortIndex = 7;
             Save(u"Moon.Collection.kvz", *moon);
             SaveMirrored("Rock", "RockMirrored");
             SaveMirrored("RockMirrored", "Rock");
-            Save(u"Moon\\Blocks\\Grass.Block.kvz", *Named(new CGameCtnBlockInfoFlat, "Grass"));
             Save(u"Moon\\Blocks\\Lamp.Item.kvz", *Named(new CGameCtnObjectInfo, "Lamp"));
         }
         for (const char* name : { "BannerEnv", "BannerChallenge" })
@@ -175,8 +188,9 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
 {
     SGameData data;
     CMwNodRef<CGameCtnCatalog> catalog = MakeCatalog(data);
-    const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
-    moon->CollectionId = CMwId("Moon");
+    CMwNodRef<CMwNod> loaded = catalog->Chapters[0]->LoadCollection();
+    ASSERT_TRUE(loaded && loaded->IsKindOf(ClassIdOf<CGameCtnCollection>));
+    CMwNodRef<CGameCtnCollection> moon = static_cast<CGameCtnCollection*>(loaded.Get());
     moon->BuildArticleLists();
     EXPECT_TRUE(moon->ArticleBlockInfoList.empty() && moon->HasTerrainArticles) << "there is no current catalogue";
     CGameCtnCatalog::s_Current = catalog.Get();
@@ -196,4 +210,12 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
     EXPECT_EQ(model->SymmetricalBlockInfoConnected->SymmetricalBlockInfoConnected.Get(), model.Get());
     EXPECT_TRUE(moon->RemoveCollectorFromChapter(*model));
     EXPECT_FALSE(moon->RemoveCollectorFromChapter(*model));
+
+    const CMwNodRef<CGameCtnBlockInfo> grass = moon->FindBlockInfo({ CMwId("Grass"), CMwId("Moon"), {} });
+    ASSERT_TRUE(grass);
+    EXPECT_EQ(grass->ZoneLink.Get(), moon->DefaultZone.Get());
+    EXPECT_EQ(moon->PrepareBlockInfo(grass.Get()), 1u);
+    moon = {};
+    loaded = {};
+    EXPECT_FALSE(grass->VariantBaseGround->HasAutoTerrainZones()) << "the block outlives its environment";
 }

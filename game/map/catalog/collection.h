@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/map/catalog/article_finder.h"
 #include "game/map/catalog/collection_header.h"
 #include "game/map/collection_names.h"
 #include "game/map/terrain/zone.h"
@@ -206,4 +207,5 @@ private:
     const SZonesOfId& FindZones(CMwId zoneId) const;
     std::unordered_map<u32, SZonesOfId> m_ZonesOfIds;  // of those in use
     mutable std::unordered_set<u32> m_ReportedZoneIds; // that some map wanted
+    mutable CArticleFinder m_BlockInfoFinder, m_MacroBlockInfoFinder;
 };

@@ -23,22 +23,14 @@ CGameCtnArticle* GetArticle(const Articles& articles, u32 index)
     return index < articles.size() ? articles[index].Get() : nullptr;
 }
 
-CGameCtnArticle* FindArticle(const Articles& articles, const SGameCtnIdentifier& ident)
-{
-    const auto found = std::ranges::find_if(articles, [&](const auto& article) {
-        return article->Ident.Id == ident.Id && article->Ident.Collection == ident.Collection;
-    });
-    return found == articles.end() ? nullptr : found->Get();
-}
-
 // Blocks that stand on several pieces of ground, or on none that is flat, bring theirs along.
 u32 UpdateAutoTerrainFrontierFlag(CGameCtnBlockInfoVariantGround& variant)
 {
     const auto& terrains = variant.AutoTerrains;
     variant.AutoTerrainWithFrontiers = false;
     for (size_t i = 1; i < terrains.size(); ++i) {
-        const CGameCtnZoneGenealogy *const a = terrains[i - 1]->Genealogy.Get(), *const b =
-                                                                                     terrains[i]->Genealogy.Get();
+        const CGameCtnZoneGenealogy* const a = terrains[i - 1]->Genealogy.Get();
+        const CGameCtnZoneGenealogy* const b = terrains[i]->Genealogy.Get();
         if (a && b && IsSameGenealogy(*a, *b) && a->IsCurrentFlat()) continue;
         variant.AutoTerrainWithFrontiers = true;
         return 0;
@@ -67,7 +59,7 @@ void LowerToGround(CGameCtnBlockInfoVariantGround& variant)
 
 CGameCtnArticle* CGameCtnCollection::FindBlockInfoArticle(const SGameCtnIdentifier& ident) const
 {
-    return FindArticle(ArticleBlockInfoList, ident);
+    return GetArticle(ArticleBlockInfoList, m_BlockInfoFinder.Find(ArticleBlockInfoList, ident));
 }
 
 CMwNodRef<CGameCtnBlockInfo> CGameCtnCollection::FindBlockInfo(const SGameCtnIdentifier& ident) const
@@ -77,7 +69,7 @@ CMwNodRef<CGameCtnBlockInfo> CGameCtnCollection::FindBlockInfo(const SGameCtnIde
 
 CMwNodRef<CGameCtnMacroBlockInfo> CGameCtnCollection::FindMacroBlockInfo(const SGameCtnIdentifier& ident) const
 {
-    return GetCollector<CGameCtnMacroBlockInfo>(FindArticle(ArticleMacroBlockInfoList, ident));
+    return GetMacroBlockInfo(m_MacroBlockInfoFinder.Find(ArticleMacroBlockInfoList, ident));
 }
 
 CMwNodRef<CGameCtnBlockInfo> CGameCtnCollection::GetBlockInfo(u32 index) const

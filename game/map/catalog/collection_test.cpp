@@ -281,6 +281,16 @@ TEST(Collection, MakesTheZonesBetweenItsOwn)
     }
 }
 
+TEST(Collection, HasNoZoneHigherThanAMap)
+{
+    for (const s32 change : { 255, -256 }) {
+        SEnvironment environment;
+        environment.AddFrontier("F", "A", "B", change);
+        CGameCtnCollection loaded;
+        EXPECT_EQ(Load(loaded, Save(*environment.Collection)), change == 255);
+    }
+}
+
 TEST(Collection, FindsTheZonesOfColumnsAgain)
 {
     SEnvironment environment;
