@@ -14,6 +14,7 @@ struct SMediaRun {
 struct SMediaRunLook {
     bool HideWhenInactive = true, SkinFlag = false;
 };
+CFastStringInt GetGhostTrackName(const CFastStringInt& playerName);
 // Null for a run without duration. It ends at the limit, if that is above 0.
 CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float startTime = 0, float endLimit = 0,
                                                SMediaRunLook look = {});
