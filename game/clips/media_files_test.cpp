@@ -88,7 +88,7 @@ TEST(MediaFiles, FormerTracksAreRead)
         for (const u8 byte : Words({ kEnd })) file.push_back(byte);
         ASSERT_TRUE(Load(*track, file));
         EXPECT_EQ(track->Name, u"Ghost:Ann");
-        EXPECT_EQ(track->Blocks[0]->GetEnd(), 7.5f);
+        EXPECT_FLOAT_EQ(track->Blocks[0]->GetEnd(), 7.5f);
     }
 }
 
