@@ -7,8 +7,8 @@
 
 // A run as a clip shows it, in seconds.
 struct SMediaRun {
-    CMwNodRef<CGameGhost> Ghost;
-    CFastStringInt PlayerName;
+    CMwNodRef<CGameGhost> Ghost = {};
+    CFastStringInt PlayerName = {};
     float Start = 0, Duration = 0;
 };
 struct SMediaRunLook {
@@ -28,10 +28,10 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
 
 struct SMediaReplay {
     float Duration = 0;
-    std::vector<SMediaRun> Runs;
+    std::vector<SMediaRun> Runs = {};
     u32 LocalRun = 0xFFFFFFFF;               // of the one who recorded it
     CGameCtnMediaClipGroup* Group = nullptr; // of the map
-    std::vector<SMediaTriggerHit> Hits;      // of the first run
+    std::vector<SMediaTriggerHit> Hits = {}; // of the first run
 };
 // Also shows copies of the clips through whose triggers the first run leads.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts);
