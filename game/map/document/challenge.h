@@ -7,6 +7,7 @@
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/document/map_traffic.h"
 #include "game/map/document/thumbnail_camera.h"
+#include "game/map/map_kind.h"
 #include "hms/lightmap/quality.h"
 #include "script/traits/storage.h"
 #include "system/packs/pack_manager.h"
@@ -15,34 +16,9 @@
 
 struct SHmsLightMapCacheSmall;
 
-// How far a map is. Those before InProgress are of old games.
-enum class EMapKind : u32 {
-    EndMarker,
-    OldCampaign,
-    OldPuzzle,
-    OldRetro,
-    OldTimeAttack,
-    OldRounds,
-    InProgress,
-    Campaign,
-    Custom,
-    Solo,
-    Site,
-    SoloTavok,
-    MultiTavok
-};
-template <>
-inline constexpr SMwEnum EnumOf<EMapKind> = { "",
-                                              { "(internal)EndMarker", "(old)Campaign", "(old)Puzzle", "(old)Retro",
-                                                "(old)TimeAttack", "(old)Rounds", "InProgress", "Campaign", "Custom",
-                                                "Solo", "Site", "SoloTavok", "MultiTavok" } };
-
 enum class EMapDifficulty : u32 { White, Green, Blue, Red, Black, Custom, Unknown };
 template <>
 inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blue", "Red", "Black", "Custom" } };
-
-// What the type of a map was before types were scripts; all but races are scripts now.
-enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
 
 // A named list of blocks and items.
 struct SGameCtnDeck {
@@ -103,6 +79,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // The copy that replays carry: without what only dresses the map up.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
+    // Its entry in the list of maps, as it is now; created: also for a map that was never saved. See game/map/lists/.
+    CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What it asks of players.
     bool IsRaceMapType() const;

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/nod.h"
+
+// How far a map is. Those before InProgress are of old games.
+enum class EMapKind : u32 {
+    EndMarker,
+    OldCampaign,
+    OldPuzzle,
+    OldRetro,
+    OldTimeAttack,
+    OldRounds,
+    InProgress,
+    Campaign,
+    Custom,
+    Solo,
+    Site,
+    SoloTavok,
+    MultiTavok,
+    OtherCampaign // of one that did not come with the game; without a name
+};
+template <>
+inline constexpr SMwEnum EnumOf<EMapKind> = { "",
+                                              { "(internal)EndMarker", "(old)Campaign", "(old)Puzzle", "(old)Retro",
+                                                "(old)TimeAttack", "(old)Rounds", "InProgress", "Campaign", "Custom",
+                                                "Solo", "Site", "SoloTavok", "MultiTavok" } };
+
+// What the type of a map was before types were scripts; all but races are scripts now.
+enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
+
+// Scores number the types in their own way.
+constexpr u32 MapTypeCodeToScoreKind(EMapTypeCode code)
+{
+    using enum EMapTypeCode;
+    return code == Platform ? 2 : code == Puzzle ? 1 : code == Script ? 3 : 0;
+}
+constexpr EMapTypeCode ScoreKindToMapTypeCode(u32 kind)
+{
+    using enum EMapTypeCode;
+    return kind == 1 ? Puzzle : kind == 2 ? Platform : kind == 3 ? Script : Race;
+}
