@@ -66,14 +66,19 @@ TEST_F(Campaigns, FindTheirMapsAgain)
         EXPECT_TRUE(Load(*campaign, ToHex(bytes)));
         return campaign;
     };
+    const auto move = [&](const char* from, const char* to) {
+        std::filesystem::rename(Files.Disk.Host / from, Files.Disk.Host / to);
+        MapInfoCache().ClearCache();
+        Files.Restart();
+        Files->CreateDrives({ u"", u"", Files.Disk.Path + u"home\\", u"" });
+        CreateUserFolders();
+    };
+    move("user", "home");
     CampaignRef campaign = load(file);
     EXPECT_TRUE(campaign->LoadMaps());
     EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ");
 
-    std::filesystem::rename(Files.Disk.Host / "user/Maps/Season", Files.Disk.Host / "user/Maps/Old");
-    Files.Restart();
-    CreateUserFolders();
-    MapInfoCache().ClearCache();
+    move("home/Maps/Season", "home/Maps/Old");
     campaign = load(file);
     EXPECT_FALSE(campaign->LoadMaps()) << "nobody has looked for them yet";
     MapInfoCache().RefreshCache();
@@ -82,7 +87,7 @@ TEST_F(Campaigns, FindTheirMapsAgain)
     EXPECT_TRUE(campaign->LoadMaps(true));
     EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ");
 
-    std::filesystem::remove_all(Files.Disk.Host / "user/Maps/Old");
+    std::filesystem::remove_all(Files.Disk.Host / "home/Maps/Old");
     MapInfoCache().RefreshCache();
     EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ") << "their entries live on";
 }

@@ -1,12 +1,11 @@
 #include "game/map/lists/challenge_info.h"
 
 #include "core/archive_fields.h"
-#include "core/class_registry.h"
 #include "core/text/format.h"
 #include "game/map/document/challenge_header.h"
 #include "game/scores/scores.h"
 #include "platform/text.h"
-#include "plug/file/file_img.h"
+#include "plug/file/image_codecs.h"
 #include "plug/font/text_state.h"
 #include "system/archive_nod.h"
 #include "system/paths.h"
@@ -152,11 +151,8 @@ CMwNodRef<CPlugFileImg> CGameCtnChallengeInfo::GetThumbnail()
     auto thumbnail = ReadHeader<SGameCtnChallengeThumbnail>(*fid, 0x03043007);
     if (thumbnail) Comments = std::move(thumbnail->Comments);
     CSystemFid* const side = GetSideImageFid();
-    CMwNodRef<CPlugFileImg> image = side ? LoadNodRefFromFid<CPlugFileImg>(*side) : nullptr;
-    if (image || !thumbnail || thumbnail->Jpeg.empty()) return image;
-    image = static_cast<CPlugFileImg*>(CreateNodByClassId(ClassIdOf<CPlugFileJpg>));
-    CClassicBufferMemory jpeg({ thumbnail->Jpeg.begin(), thumbnail->Jpeg.end() });
-    return image && image->ReadFromBuffer(jpeg) ? image : nullptr;
+    const CMwNodRef<CPlugFileImg> image = side ? LoadNodRefFromFid<CPlugFileImg>(*side) : nullptr;
+    return image || !thumbnail ? image : DecodeImage(EImageCodec::Jpeg, thumbnail->Jpeg);
 }
 
 EMedal CGameCtnChallengeInfo::GetMedalForTime(u32 time) const

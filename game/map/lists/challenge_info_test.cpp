@@ -3,6 +3,7 @@
 #include "game/user_folders.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
+#include "tests/tiny_picture.h"
 
 #include <gtest/gtest.h>
 
@@ -51,6 +52,9 @@ TEST_F(MapInfos, TellWhatTheHeadersSay)
     EXPECT_EQ(info.GetScoreKind(), 0u);
     EXPECT_FALSE(info.GetThumbnail());
     EXPECT_EQ(info.Comments, u"Mind the gap");
+    Files.Disk.Write("user/Maps/My Maps/A.tga", TinyPicture());
+    info.GetFid()->Folder->Browse(false);
+    EXPECT_TRUE(info.GetThumbnail());
 }
 
 // Campaigns, and maps that are open, name entries for longer than the list does.
@@ -63,6 +67,7 @@ TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
     const CMwNodRef<CGameCtnChallengeInfo> a = MapInfoCache().FindByUid(CMwId::FromUniqueName("a")),
                                            b = MapInfoCache().FindByUid(CMwId::FromUniqueName("b"));
     b->SetCampaignKind(true);
+    MapInfoCache().RefreshCache();
     for (const char* name : { "A", "B", "C" })
         std::filesystem::remove(Files.Disk.Host / "user/Maps" / (std::string(name) + ".Map.Kvz"));
     Write("user/Maps/C.Map.Kvz", *MakeMap("d", u"D"));
