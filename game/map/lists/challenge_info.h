@@ -4,7 +4,7 @@
 #include "game/author_info.h"
 #include "game/files/game_fid.h"
 #include "game/map/document/challenge_parameters.h"
-#include "game/map/map_kind.h"
+#include "game/map/document/map_kinds.h"
 #include "game/scores/map_score.h"
 
 class CGameChallengeScores;
