@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/text/format.h"
+#include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
 #include "game/scores/scores.h"
 #include "platform/text.h"
