@@ -70,6 +70,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // The copy that replays carry: without what only dresses the map up.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
+    // Its entry in the list of maps, as it is now; created: also for a map that was never saved. See game/map/lists/.
+    CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What it asks of players.
     bool IsRaceMapType() const;
