@@ -270,6 +270,7 @@ CGameCtnChallenge::CGameCtnChallenge()
 CGameCtnChallenge::~CGameCtnChallenge()
 {
     while (!AnchoredObjects.empty()) AnchoredObjects.pop_back(); // thousands may be linked to one: see there
+    ClearBlocks(true);
 }
 
 void CGameCtnChallenge::OnCreate()
