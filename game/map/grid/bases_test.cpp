@@ -187,6 +187,8 @@ TEST_F(MapBases, IntrosMoveToBlocks)
     EXPECT_FALSE(GetIntroCameraFromBlock(gate, false));
     gate.Dir = kWest;
     gate.Mobil = NewMobil();
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    scene->AddObject(*gate.Mobil);
     gate.Mobil->SetLocation({ {}, { 1, 2, 3 } });
     const auto from = GetIntroCameraFromBlock(gate, false), to = GetIntroCameraFromBlock(gate, true);
     EXPECT_EQ(from->Position, (GmVec3{ -1, -2, -3 }));
