@@ -455,11 +455,7 @@ CMwNodRef<CGameCtnChallenge> CGameCtnChallenge::CloneWithoutMedia()
     return clone;
 }
 
-bool CGameCtnChallenge::IsRaceMapType() const
-{
-    const CFastString type = ToAscii(GetMapType());
-    return EqualsNoCase(type, "Skarnvelde\\Race") || EqualsNoCase(type, "Race");
-}
+bool CGameCtnChallenge::IsRaceMapType() const { return ::IsRaceMapType(GetMapType()); }
 
 bool CGameCtnChallenge::IsValidated() const
 {

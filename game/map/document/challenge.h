@@ -3,6 +3,7 @@
 #include "game/author_info.h"
 #include "game/identifier.h"
 #include "game/map/collection_names.h"
+#include "game/map/document/anim_slot.h"
 #include "game/map/document/box_volume.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/document/map_kinds.h"
@@ -31,13 +32,6 @@ struct SGameCtnBakedClips {
 
     std::array<SGameCtnIdentifier, 4> Sides;
     GmNat3 Coord;
-};
-
-struct SGameCtnAnimSlot {
-    void Archive(CClassicArchive& archive);
-
-    std::array<float, 6> Values = {};
-    CMwId Id;
 };
 
 // What a server makes maps wear and play: where they have nothing of their own, or in any case.
@@ -76,6 +70,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // The copy that replays carry: without what only dresses the map up.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
+    // Its entry in the list of maps, as it is now; created: also for a map that was never saved. See game/map/lists/.
+    CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What it asks of players.
     bool IsRaceMapType() const;
