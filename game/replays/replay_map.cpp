@@ -1,6 +1,7 @@
 #include "game/replays/replay_map.h"
 
 #include "core/class_registry.h"
+#include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
 #include "system/archive_nod.h"
 

@@ -14,6 +14,7 @@
 #include "game/map/document/challenge_header.h"
 #include "game/map/document/live_nods.h"
 #include "game/map/terrain/genealogy.h"
+#include "game/scores/league_manager.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
@@ -22,6 +23,7 @@
 #include "system/archive_encapsuled_chunk.h"
 #include "system/config/config.h"
 #include "system/engine.h"
+#include "system/packs/data.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -39,6 +41,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         NODE(MapInfo, CGameCtnChallengeInfo),
         FIELD(MapName),
         FIELD(Comments),
+        VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, GET(GetAuthorZoneIconUrl)),
         VALUE(CFastString, CollectionName, .Access = kRead, GET(GetCollectionName)),
         VALUE(CFastString, DecorationName, .Access = kRead, GET(GetDecorationName)),
         FIELD_AS(AuthorLogin, Author.Login),
@@ -58,6 +61,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD(Size),
         NODE(ChallengeParameters, CGameCtnChallengeParameters),
         NODE(BlockStock, CGameCtnCollectorList),
+        VALUE(CPlugFileImg*, AuthorZoneIcon, .Access = kRead, GET(GetAuthorZoneIcon)),
         VALUE(CFastStringInt, MapTypeOrLegacyMode, .Access = kRead, GET(GetMapTypeOrLegacyMode)),
         VALUE(CFastString, HashedPassword, GET(GetPasswordMark), SET(SetPassword)),
         FIELD(NbLaps),
@@ -231,7 +235,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x04A, kReadOnly | kSkippable, RUNS(ArchiveMapTraffic(it, archive, false))},
         {0x04B, kSaved | kSkippable, STORES(it.ObjectiveTextAuthor, it.ObjectiveTextGold, it.ObjectiveTextSilver,
                                             it.ObjectiveTextBronze)},
-        {0x04C, kReadOnly, VERSIONED(0, ArchiveMapAnimations(it, archive))},
+        {0x04C, kReadOnly, VERSIONED(0, ArchiveFormerMapAnimations(it, archive))},
         {0x04D, kSaved | kSkippable, RUNS(ArchiveMapTraffic(it, archive, true))},
         {0x04E, kSaved | kSkippable, VERSIONED(0,
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { ArchiveMapAnimations(it, chunk); }))},
@@ -396,6 +400,23 @@ void CGameCtnChallenge::SetAuthorInfo(const SGameCtnAuthorInfo& author)
 {
     Author = author;
     Identifier.Author = CMwId::FromUniqueName(author.Login);
+}
+
+CGameLeague* CGameCtnChallenge::GetAuthorZone() const
+{
+    return s_ZoneLeagues ? s_ZoneLeagues->FindLeagueByZonePath(Author.ZonePath) : nullptr;
+}
+
+CFastString CGameCtnChallenge::GetAuthorZoneIconUrl() const
+{
+    const CGameLeague* const zone = GetAuthorZone();
+    return zone && zone->Logo ? zone->Logo->Url : CFastString();
+}
+
+CPlugFileImg* CGameCtnChallenge::GetAuthorZoneIcon() const
+{
+    const CGameLeague* const zone = GetAuthorZone();
+    return zone ? zone->GetLogoImage() : nullptr;
 }
 
 void CGameCtnChallenge::SetPassword(const CFastString& password)

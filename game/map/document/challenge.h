@@ -5,6 +5,7 @@
 #include "game/map/collection_names.h"
 #include "game/map/document/box_volume.h"
 #include "game/map/document/challenge_parameters.h"
+#include "game/map/document/map_kinds.h"
 #include "game/map/document/map_traffic.h"
 #include "game/map/document/thumbnail_camera.h"
 #include "hms/lightmap/quality.h"
@@ -14,35 +15,6 @@
 #include <optional>
 
 struct SHmsLightMapCacheSmall;
-
-// How far a map is. Those before InProgress are of old games.
-enum class EMapKind : u32 {
-    EndMarker,
-    OldCampaign,
-    OldPuzzle,
-    OldRetro,
-    OldTimeAttack,
-    OldRounds,
-    InProgress,
-    Campaign,
-    Custom,
-    Solo,
-    Site,
-    SoloTavok,
-    MultiTavok
-};
-template <>
-inline constexpr SMwEnum EnumOf<EMapKind> = { "",
-                                              { "(internal)EndMarker", "(old)Campaign", "(old)Puzzle", "(old)Retro",
-                                                "(old)TimeAttack", "(old)Rounds", "InProgress", "Campaign", "Custom",
-                                                "Solo", "Site", "SoloTavok", "MultiTavok" } };
-
-enum class EMapDifficulty : u32 { White, Green, Blue, Red, Black, Custom, Unknown };
-template <>
-inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blue", "Red", "Black", "Custom" } };
-
-// What the type of a map was before types were scripts; all but races are scripts now.
-enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
 
 // A named list of blocks and items.
 struct SGameCtnDeck {
@@ -117,44 +89,46 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
 
-    CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
-    void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
-    static inline CMwNodLink<CSystemFid> s_DefaultMusic; // until the custom one has arrived
-
     // What stands on it.
     void UpdateCheckpointCoords();
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
-    u64 GetContentHash() const; // names the light maps of the map; 0 without collection or decoration
+    SGameCtnDeck* GetDeckByName(std::string_view name);
 
-    // With the catalogue that the application has made.
-    CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
-    const SGameCtnIdentifier& GetEffectiveVehicle() const;
-    static inline SGameCtnIdentifier s_DefaultVehicle; // of the current title, for maps without their own
-    std::array<u32, 4> GetPackMask() const;
-    // What cannot be shown here: "<collection>" alone when that is all. Else only what the title offers will do.
-    std::vector<SGameCtnIdentifier> CollectMissingModels(bool allowAll) const;
-    static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
-
-    // The light maps in its file, and those that machines have computed for it.
-    bool HasLightMapCache() const;
-    struct SLightMapInfo {
-        u64 Key = 0; // that of its content, where the decoration has a light map
-        u32 Version = 0;
-    };
-    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
-    bool CanComputeLightMap() const;
-    std::optional<EHmsLightMapQuality> GetLightMapQuality() const; // of those computed
-
+    // What else a machine needs to show it as it is.
+    CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
+    CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     struct SDependencies {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
         std::vector<CMwNodRef<CSystemFid>> Files; // of the items, where the catalogue knows them
     };
     using CMwNod::CollectDependencies;
-    // What a machine needs to show it as it is.
     SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;
-    CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const; // that it wears
-    SGameCtnDeck* GetDeckByName(std::string_view name);
+    void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
+
+    // With the catalogue.
+    CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
+    const SGameCtnIdentifier& GetEffectiveVehicle() const;
+    std::array<u32, 4> GetPackMask() const;
+    // What cannot be shown here: "<collection>" alone when that is all. Else only what the title offers will do.
+    std::vector<SGameCtnIdentifier> CollectMissingModels(bool allowAll) const;
+    static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
+
+    // Light maps: those in its file, and those that this machine has computed.
+    u64 GetContentHash() const; // by which they are known; 0 without collection or decoration
+    bool HasLightMapCache() const;
+    struct SLightMapInfo {
+        u64 Key = 0;
+        u32 Version = 0; // 0: none in the file
+    };
+    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
+    bool CanComputeLightMap() const;
+    std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
+
+    // The application's.
+    static inline SGameCtnIdentifier s_DefaultVehicle;          // for maps without their own
+    static inline CMwNodLink<CSystemFid> s_DefaultMusic;        // until the custom one has arrived
+    static inline CMwNodLink<CGameLeagueManager> s_ZoneLeagues; // that know the zones of authors
 
     SGameCtnIdentifier Identifier; // its unique id, its collection, its author's login
     SGameCtnIdentifier VehicleIdentifier, DecorationIdentifier;
@@ -213,6 +187,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 
 private:
     CHmsLightMap* GetLightMap() const; // the decoration's
+    CGameLeague* GetAuthorZone() const;
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
@@ -221,6 +196,8 @@ private:
     void SetUidText(const CFastString& text) { Identifier.Id = CMwId::FromUniqueName(text); }
     CFastString GetCollectionName() const { return ::GetCollectionName(Identifier.Collection); }
     CFastString GetDecorationName() const { return DecorationIdentifier.Id.GetText(); }
+    CFastString GetAuthorZoneIconUrl() const;
+    CPlugFileImg* GetAuthorZoneIcon() const;
     CFastStringInt GetMapTypeOrLegacyMode() const { return IsRaceMapType() ? u"Race" : GetMapType(); }
     template <auto field> u32 GetMedalTime() const
     {

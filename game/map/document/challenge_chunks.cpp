@@ -8,6 +8,7 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/live_nods.h"
 #include "hms/lightmap/cache/cache_small.h"
+#include "plug/anim/anim_file.h"
 #include "system/archive_encapsuled_chunk.h"
 
 #include <algorithm>
@@ -179,6 +180,13 @@ void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
     archive.DoCount(&map.AnimSlots, 7 * sizeof(u32));
     DoFields(archive, u32());
     for (SGameCtnAnimSlot& slot : map.AnimSlots) slot.Archive(archive);
+}
+
+void ArchiveFormerMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
+{
+    ArchiveMapAnimations(map, archive);
+    if (!map.AnimLibrary) return;
+    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.DropFormerEffectors();
 }
 
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)

@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
 #include "system/engine.h"
 #include "system/paths.h"
 

@@ -8,6 +8,7 @@
 #include "game/map/blocks/block.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge_header.h"
+#include "game/map/document/challenge_script.h"
 #include "game/map/document/challenge_traffic_elem_desc.h"
 #include "game/map/object_info.h"
 #include "game/map/terrain/genealogy.h"
@@ -163,6 +164,35 @@ TEST(Challenge, NewUidsAreUnique)
     EXPECT_TRUE(DecodeBase63(first.GetText(), 20, &bytes));
     EXPECT_EQ(map->MapName, u"Storm");
     EXPECT_EQ(map->Identifier.Collection, CMwId("Vorrit"));
+}
+
+TEST(Challenge, MedalsHaveTexts)
+{
+    const MapRef map = NewMap();
+    const auto gold = [&] {
+        CFastStringInt text = u"as before";
+        map->GetTitleTimesText(&text, EMedal::Gold);
+        return text;
+    };
+    map->ObjectiveTextGold = u"Win twice";
+    EXPECT_EQ(gold(), u"Win twice");
+    map->ChallengeParameters->MapType = u"Skarnvelde\\race";
+    EXPECT_EQ(gold(), u"???");
+    map->SetAuthorResult(45678, 0);
+    EXPECT_EQ(gold(), u"0:49.00");
+}
+
+TEST(Challenge, ScriptsAreCompiled)
+{
+    const CLogCapture quiet;
+    const MapRef map = NewMap();
+    CGameCtnChallengeScript script;
+    for (const auto& [text, isSound] :
+         { std::pair("main() { log(\"Hello\"); }", true), { "main() {", false }, { "", false } }) {
+        map->ChallengeScript = text;
+        script.Init(*map);
+        EXPECT_EQ(script.GetScript() != nullptr, isSound) << text;
+    }
 }
 
 // Its models alone tell how high it belongs.
