@@ -57,7 +57,7 @@ struct GhostsOfPlayers : testing::Test {
     }
     void Convert(const SSceneRecording& recording, u32 startTime = kNone)
     {
-        ConvertRecordingToGhosts(recording, Infos, {}, kTypes, startTime, *Replay);
+        ConvertReplayToGhosts(recording, Infos, {}, kTypes, startTime, *Replay);
     }
 
     std::vector<CMwNodRef<CGamePlayerInfo>> Players;
@@ -130,7 +130,7 @@ TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
 
     recording.Frames.resize(1);
     const CMwNodRef<CGameCtnReplayRecord> none = new CGameCtnReplayRecord;
-    ConvertRecordingToGhosts(recording, Infos, {}, kTypes, kNone, *none);
+    ConvertReplayToGhosts(recording, Infos, {}, kTypes, kNone, *none);
     EXPECT_TRUE(none->Ghosts.empty());
 }
 

@@ -74,9 +74,9 @@ void CreateGhost(u8 player, std::span<CGamePlayerInfo* const> players, const SGa
 
 } // namespace
 
-void ConvertRecordingToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
-                              const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
-                              CGameCtnReplayRecord& replay)
+void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
+                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
+                           CGameCtnReplayRecord& replay)
 {
     const auto& frames = recording.Frames;
     if (frames.size() < 2) return;

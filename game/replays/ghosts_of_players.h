@@ -20,6 +20,6 @@ struct SSceneRecording {
 
 // Gives the replay a ghost for each player of the recording, in place of those it had. Times count from the start;
 // none: the first frame.
-void ConvertRecordingToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
-                              const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
-                              CGameCtnReplayRecord& replay);
+void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
+                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
+                           CGameCtnReplayRecord& replay);

@@ -73,7 +73,7 @@ static double Convert(u32 frameCount)
         infos.push_back(players[i].Get());
     }
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
-    return ProcessorTime([&] { ConvertRecordingToGhosts(recording, infos, {}, {}, 0, *replay); });
+    return ProcessorTime([&] { ConvertReplayToGhosts(recording, infos, {}, {}, 0, *replay); });
 }
 
 // "growth" is how many times as long 72,000 frames take as 7,200.
