@@ -265,7 +265,7 @@ CGameCtnChallenge::CGameCtnChallenge()
     m_ScriptTraits.Metadata = &ScriptMetadata->Storage;
 }
 
-CGameCtnChallenge::~CGameCtnChallenge() = default;
+CGameCtnChallenge::~CGameCtnChallenge() { ClearBlocks(true); }
 
 void CGameCtnChallenge::OnCreate()
 {

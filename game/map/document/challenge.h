@@ -14,6 +14,7 @@
 
 #include <optional>
 
+class CMapGrid;
 struct SHmsLightMapCacheSmall;
 
 // A named list of blocks and items.
@@ -89,6 +90,13 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
 
+    // While it is played or edited it has a grid. Blocks that are baked follow from the others: files hold them too.
+    void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
+    void ClearBlocks(bool releaseBlocks); // ends that
+    void RebuildBakedBlocks();
+    void ReleaseBlockStock(); // when it leaves the editor
+    std::shared_ptr<CMapGrid> Grid;
+
     // What stands on it.
     void UpdateCheckpointCoords();
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
@@ -115,7 +123,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
 
     // Light maps: those in its file, and those that this machine has computed.
-    u64 GetContentHash() const; // by which they are known; 0 without collection or decoration
+    u64 GetContentHash(); // by which they are known; 0 without collection or decoration
     bool HasLightMapCache() const;
     struct SLightMapInfo {
         u64 Key = 0;
@@ -188,6 +196,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 private:
     CHmsLightMap* GetLightMap() const; // the decoration's
     CGameLeague* GetAuthorZone() const;
+    void ComputeOffZone();
+    void CleanBlockStock();
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);

@@ -38,9 +38,10 @@ bool CGameCtnChallenge::IsBlockKeptWhenBaked(const CGameCtnBlock& block) const
 }
 
 // The same whatever the order in which things were placed.
-u64 CGameCtnChallenge::GetContentHash() const
+u64 CGameCtnChallenge::GetContentHash()
 {
     if (!Collection || !Decoration) return 0;
+    RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
     for (const auto& block : Blocks)
         if (IsBlockKeptWhenBaked(*block)) blocks.push_back(block.Get());
