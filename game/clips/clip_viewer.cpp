@@ -41,6 +41,7 @@ static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtn
     std::vector<CMwNod*> tracks;
     for (const auto& track : clip.Tracks) tracks.push_back(track.Get());
     const CMwNodRef<CGameCtnMediaClip> joined = CloneNodViaArchive(clip, tracks);
+    if (!joined) return &clip;
     joined->PlayStartTime = clip.PlayStartTime;
     joined->StopTime = clip.StopTime;
     joined->AppendTracksFrom(other);
