@@ -64,6 +64,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
     void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
+    CFastString GetMoodName() const;                    // the decoration's, for users
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Where it belongs below the folders of that kind; made in the file tree when it is not there.
@@ -197,6 +198,9 @@ private:
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
+    void UpdateBases();
+    bool GetIsBlockHelpers() const;
+    void SetIsBlockHelpers(bool isShown);
 
     CFastString GetUidText() const { return Identifier.Id.GetText(); }
     void SetUidText(const CFastString& text) { Identifier.Id = CMwId::FromUniqueName(text); }
@@ -222,7 +226,13 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    bool m_IsLayerFixed = false; // else its blocks lie a level too low
+    bool m_IsLayerFixed = false;          // else its blocks lie a level too low
+    bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
+    struct SStored { // in the header of its file: it follows from collection and decoration, which not all load
+        std::array<u32, 4> PackMask = {};
+        u64 LightMapKey = 0;
+        CFastString MoodName;
+    } m_Stored;
     SScriptTraitsSet m_ScriptTraits;
 };
 
