@@ -97,6 +97,7 @@ void ArchiveFormerMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive) { 
 
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
+    if (archive.IsWriting) map.RebuildBakedBlocks();
     u32 version = GetRecordVersion(map.BakedBlocks);
     DoFields(archive, version);
     DoBlocks(map, archive, map.BakedBlocks, version);

@@ -15,6 +15,7 @@ void CGameCtnChallenge::UpdateCheckpointCoords()
 {
     CheckpointCoords.clear();
     IsLapRace = false;
+    m_AreCheckpointsGuessed = std::ranges::any_of(Blocks, [](const auto& block) { return !block->BlockInfo; });
     for (const auto& block : Blocks)
         if (block->IsCheckpoint())
             CheckpointCoords.push_back(block->Coord);
@@ -38,9 +39,10 @@ bool CGameCtnChallenge::IsBlockKeptWhenBaked(const CGameCtnBlock& block) const
 }
 
 // The same whatever the order in which things were placed.
-u64 CGameCtnChallenge::GetContentHash() const
+u64 CGameCtnChallenge::GetContentHash()
 {
     if (!Collection || !Decoration) return 0;
+    RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
     for (const auto& block : Blocks)
         if (IsBlockKeptWhenBaked(*block)) blocks.push_back(block.Get());
