@@ -19,7 +19,7 @@ inline void UpdateScene(CMapSceneQueues& queues)
 }
 
 // An environment whose maps can be played and edited: grass, rocks a level higher, and lakes two levels deep in the
-// rocks. A map has 8 x 16 x 8 cells, and its grass lies on level 2.
+// rocks. A map has 8 x 16 x 8 cells, and its grass lies on level 2; on grass there may be pylons.
 struct SMapEnvironment {
     SMapEnvironment()
     {
@@ -45,6 +45,10 @@ struct SMapEnvironment {
         }
         for (const auto& model : m_Models)
             for (CGameCtnBlockInfoVariant* variant : model->GetVariants()) variant->UpdateDerived(model->GetKind());
+        const CMwNodRef<CGameCtnAutoTerrain> ground = new CGameCtnAutoTerrain;
+        ground->Offset = {};
+        ground->CreateGenealogy(CMwId("Grass"), 0, kNorth);
+        Pylon->VariantBaseGround->AutoTerrains.push_back(ground);
         const auto grass = Ground.Collection->DefaultZone;
         grass->BlockInfoClip = Clip;
         grass->BlockInfoPylon = Pylon;

@@ -3,6 +3,7 @@
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/clip_group.h"
+#include "game/replays/race_ghost.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -78,6 +79,16 @@ TEST(MediaFiles, FormerTracksAreRead)
         ASSERT_EQ(track->Blocks.size(), 1u);
         EXPECT_TRUE(track->Blocks[0]->IsKindOf(ClassIdOf<CGameCtnMediaBlockGhost>));
         EXPECT_TRUE(track->IsReadOnly);
+
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+        ghost->Driver.Nickname = u"Ann";
+        for (const u32 time : { 0, 7500 }) ghost->AppendSample(time, {});
+        std::vector<u8> file = Words({ id, 1, ClassIdOf<CGameCtnGhost> });
+        for (const u8 byte : Save(*ghost)) file.push_back(byte);
+        for (const u8 byte : Words({ kEnd })) file.push_back(byte);
+        ASSERT_TRUE(Load(*track, file));
+        EXPECT_EQ(track->Name, u"Ghost:Ann");
+        EXPECT_FLOAT_EQ(track->Blocks[0]->GetEnd(), 7.5f);
     }
 }
 

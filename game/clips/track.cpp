@@ -2,6 +2,8 @@
 
 #include "core/chunk_rows.h"
 #include "game/clips/blocks/ghost.h"
+#include "game/clips/run_clips.h"
+#include "game/replays/race_ghost.h"
 
 #include <algorithm>
 #include <cmath>
@@ -52,6 +54,11 @@ void CGameCtnMediaTrack::ReadOldGhost(CClassicArchive& archive)
 {
     const CMwNodRef<CGameCtnMediaBlockGhost> block = new CGameCtnMediaBlockGhost;
     DoFields(archive, block->GhostModel);
+    if (const CGameGhost* const ghost = block->GhostModel.Get()) {
+        const bool isRaceGhost = ghost->IsKindOf(ClassIdOf<CGameCtnGhost>);
+        Name = GetGhostTrackName(isRaceGhost ? static_cast<const CGameCtnGhost*>(ghost)->Driver.Nickname : u"");
+        block->EndTime = float(ghost->GetDuration()) * 0.001f;
+    }
     InsertBlock(0, *block);
     IsReadOnly = true;
 }

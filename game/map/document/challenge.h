@@ -3,6 +3,7 @@
 #include "game/author_info.h"
 #include "game/identifier.h"
 #include "game/map/collection_names.h"
+#include "game/map/document/anim_slot.h"
 #include "game/map/document/box_volume.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/document/map_kinds.h"
@@ -31,13 +32,6 @@ struct SGameCtnBakedClips {
 
     std::array<SGameCtnIdentifier, 4> Sides;
     GmNat3 Coord;
-};
-
-struct SGameCtnAnimSlot {
-    void Archive(CClassicArchive& archive);
-
-    std::array<float, 6> Values = {};
-    CMwId Id;
 };
 
 // What a server makes maps wear and play: where they have nothing of their own, or in any case.
@@ -70,12 +64,15 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
     void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
+    CFastString GetMoodName() const;                    // the decoration's, for users
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Where it belongs below the folders of that kind; made in the file tree when it is not there.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // The copy that replays carry: without what only dresses the map up.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
+    // Its entry in the list of maps, as it is now; created: also for a map that was never saved. See game/map/lists/.
+    CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What it asks of players.
     bool IsRaceMapType() const;
@@ -226,7 +223,13 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    bool m_IsLayerFixed = false; // else its blocks lie a level too low
+    bool m_IsLayerFixed = false;          // else its blocks lie a level too low
+    bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
+    struct SStored { // in the header of its file: it follows from collection and decoration, which not all load
+        std::array<u32, 4> PackMask = {};
+        u64 LightMapKey = 0;
+        CFastString MoodName;
+    } m_Stored;
     SScriptTraitsSet m_ScriptTraits;
 };
 

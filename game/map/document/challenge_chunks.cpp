@@ -23,8 +23,6 @@ void SGameCtnDeck::Archive(CClassicArchive& archive)
 }
 
 void SGameCtnBakedClips::Archive(CClassicArchive& archive) { DoFields(archive, Sides, Coord); }
-void SGameCtnAnimSlot::Archive(CClassicArchive& archive) { DoFields(archive, Values, Id); }
-
 namespace {
 
 // Keeps a copy of all that passes through the archive while it lives.

@@ -74,6 +74,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddTerrainBlocks(updates);
     isBaked ? grid.AddBakedTerrain() : grid.FillDefaultGround();
     grid.AddBlocks(updates);
+    grid.PlaceItemsOnBlocks();
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();
     ComputeOffZone();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/map/blocks/anchored_object.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/thumbnail_camera.h"
 #include "game/map/grid/block_columns.h"
@@ -122,6 +123,20 @@ public:
     // Pylons have eight positions around a cell, two on each side.
     const CGameCtnPylonColumn* GetPylonColumnAt(u32 x, u32 z, u32 position) const;
 
+    // Items stand free or on an anchor of a block, which is in the middle of its first cell when it has none of the
+    // name.
+    CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const;
+    std::vector<CMwNodRef<CGameCtnAnchorPoint>>
+    CollectAnchorPoints(const CGameCtnAnchoredObject::SAnchor& wanted) const;
+    struct SItemPlace {
+        const CGameCtnAnchorPoint* Anchor = nullptr;
+        GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
+        GmVec3 Position; // from the anchor
+        float Yaw = 0, Pitch = 0, Roll = 0;
+        u32 PivotIndex = 0;
+    };
+    CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place); // null: not there
+
     // From where pictures of the map are taken. Roll and lens stay.
     SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;
     SGameCtnThumbnailCamera GetThumbnailCameraOnBlocks(const SGameCtnThumbnailCamera& camera = {}) const;
@@ -143,13 +158,14 @@ private:
     void AddBakedTerrain();
     void FillDefaultGround();
     void AddBlocks(EUpdates updates);
-    void PlaceItemsOnBlocks();
+    void PlaceItemsOnBlocks() const;
     void ApplyTerrainModifiers();
     void AddBakedClips();
     void ResolveClips();
     void RebuildBakedBlocks() const;
     template <class F> void AddBlocksWhere(EUpdates updates, F isChosen);
     void MarkIncomplete() const;
+    void PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const;
 
     bool CreateBlockUnits(CGameCtnBlock& block) const;
     void EnterUnits(CGameCtnBlock& block);

@@ -1,6 +1,9 @@
 #include "game/map/grid/map_grid.h"
 
 #include "core/log.h"
+#include "game/map/object_info.h"
+#include "plug/geometry/solid.h"
+#include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
 #include "tests/map_environment.h"
 
@@ -150,4 +153,40 @@ TEST_F(MapGrid, MovesOldTerrainOnce)
             EXPECT_EQ(Init(*map).GetTerrainHeightAt(1, 1), 4);
             map->ClearBlocks(false);
         }
+}
+
+TEST_F(MapGrid, ItemsStandOnTheAnchorsOfTheirBlocks)
+{
+    const CMwNodRef<CPlugTree> pole = new CPlugTree;
+    *pole->GetIdPtr() = CMwId("Anchor_Pole_2/Left");
+    pole->SetLocation({ {}, { 4, 6, 8 } });
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(new CPlugTree);
+    solid->GetTree()->AddChild(pole.Get());
+    House->VariantBaseGround->SetMobil(0, 0, solid.Get());
+    const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+    AddArticle(*lamp, Ident(CMwId("Lamp")));
+    AddBlock(*Map, CMwId("House"), { 2, 2, 3 });
+    AddBlock(*Map, CMwId("House"), { 5, 2, 3 }, kSouth);
+    const struct {
+        GmNat3 Cell;
+        const char* Anchor;
+        GmVec3 Position;
+    } cases[] = {
+        { { 2, 2, 3 }, "Anchor_Pole_2", { 68, 6, 104 } },     { { 5, 2, 3 }, "Anchor_Pole_2", { 188, 6, 120 } },
+        { { 5, 2, 3 }, "Anchor_Roof", { 176, 0, 112 } },      { { 6, 2, 6 }, "", { 208, 0, 208 } },
+        { CGameCtnAnchoredObject::kNoCell, "", { 1, 2, 3 } },
+    };
+    for (const auto& [cell, anchor, position] : cases) {
+        CGameCtnAnchoredObject& item = *Map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
+        item.Identifier = Ident(CMwId("Lamp"));
+        item.BlockUnitCoord = cell;
+        item.AnchorTreeId = CMwId(anchor);
+        if (cell == CGameCtnAnchoredObject::kNoCell) item.RelativeOrAbsolutePosition = position;
+    }
+    Init();
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        EXPECT_EQ(Map->AnchoredObjects[i]->ObjectInfo, lamp);
+        EXPECT_TRUE(Map->AnchoredObjects[i]->GetPosition().IsNearlyEqual(cases[i].Position)) << i;
+    }
 }
