@@ -297,6 +297,17 @@ TEST_F(GameDialogs, LetTheUserChoose)
     Press("ButtonCancel");
     Frame();
     EXPECT_EQ(answers, "10:110 -1:0 ");
+
+    show();
+    grid->GetChilds()[0]->OnAction();
+    const auto message = Dialogs->DoMessage(u"Meanwhile", u"Ok");
+    Frame();
+    EXPECT_EQ(answers, "10:110 -1:0 0:100 ");
+    EXPECT_EQ(*message, None) << "the pop-up closes no dialog of others";
+    show();
+    popUp = {}; // with whoever asked
+    EXPECT_FALSE(Dialogs->IsDialogShown());
+    answers = "10:110 -1:0 ";
     Dialogs->IsServer = true;
     popUp = new CGamePopUp(*Dialogs, [&](s32 index, u32) { answers += std::to_string(index); });
     EXPECT_FALSE(popUp->Show());
