@@ -86,6 +86,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD_AS(TrafficZoneSquares, Traffic.ZoneSquares, .Access = kReadWrite | kNeverNull),
         FIELD(VertexCount),
         FIELD(TargetTime),
+        VALUE(bool, IsBlockHelpers, GET(GetIsBlockHelpers), SET(SetIsBlockHelpers)),
         METHOD(ComputeCrc32, "Crc", "Nod"),
         NODE(ClipIntro, CGameCtnMediaClip),
         NODE(ClipGroupInGame, CGameCtnMediaClipGroup),
@@ -104,6 +105,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD_AS(ThumbnailCam_TransZ, ThumbnailCamera.Position.z),
         FIELD_AS(ThumbnailCam_Yaw, ThumbnailCamera.Yaw),
         FIELD_AS(ThumbnailCam_Pitch, ThumbnailCamera.Pitch),
+        ACTION(UpdateBases),
     },
     .Chunks = {
         {0x000, kReadOnly},
