@@ -7,6 +7,7 @@
 #include "core/text/encode.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
+#include "core/text/xml_tree.h"
 #include "game/map/blocks/block.h"
 #include "game/map/cut_scene.h"
 #include "game/map/decoration/decoration.h"
@@ -158,7 +159,8 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x016, kReadOnly | kSkippable, STORES(bool())},
         {0x017, kSaved | kSkippable, RUNS(
             archive.DoArray(&it.CheckpointCoords);
-            it.CheckpointsKnown = true)},
+            it.CheckpointsKnown = true),
+            [](const Self& map) { return !map.m_AreCheckpointsGuessed; }},
         {0x018, kSaved | kSkippable, STORES(it.IsLapRace, it.NbLaps)},
         {0x019, kSaved | kSkippable, RUNS(CSystemPackManager::ArchivePackDescRef(archive, &it.ModPackDesc, false))},
         {0x01A, kReadOnly, RUNS(SkipNods(archive, 1))},
@@ -268,7 +270,11 @@ CGameCtnChallenge::CGameCtnChallenge()
     m_ScriptTraits.Metadata = &ScriptMetadata->Storage;
 }
 
-CGameCtnChallenge::~CGameCtnChallenge() { ClearBlocks(true); }
+CGameCtnChallenge::~CGameCtnChallenge()
+{
+    while (!AnchoredObjects.empty()) AnchoredObjects.pop_back(); // thousands may be linked to one: see there
+    ClearBlocks(true);
+}
 
 void CGameCtnChallenge::OnCreate()
 {
@@ -314,6 +320,20 @@ void CGameCtnChallenge::LoadFromHeader()
         }
     };
     read(0x002, SGameCtnChallengeSummary(), [&](auto& summary) { CopperPrice = summary.CopperPrice; });
+    read(0x003, SGameCtnChallengeDescription(), [&](auto& description) {
+        m_Stored.PackMask = description.PackMask;
+        m_Stored.LightMapKey = description.LightMapKey;
+    });
+    struct SXmlSummary {
+        void Archive(CClassicArchive& archive) { archive.DoString(&Text); }
+        CFastString Text;
+    };
+    read(0x005, SXmlSummary(), [&](auto& summary) {
+        CXmlTree xml;
+        const TiXmlElement* const root = xml.LoadFromMemory(summary.Text) ? xml.RootElement() : nullptr;
+        const TiXmlElement* const description = root ? root->FirstChildElement("desc") : nullptr;
+        if (const char* mood = description ? description->Attribute("mood") : nullptr) m_Stored.MoodName = mood;
+    });
     if (ThumbnailJpeg.empty())
         read(0x007, SGameCtnChallengeThumbnail(), [&](auto& it) { ThumbnailJpeg = std::move(it.Jpeg); });
 }
@@ -390,6 +410,14 @@ void CGameCtnChallenge::SetDecorationIdentifier(const SGameCtnIdentifier& decora
 {
     DecorationIdentifier = decoration;
     ModPackDesc = modPack;
+    m_Stored.MoodName.clear();
+}
+
+CFastString CGameCtnChallenge::GetMoodName() const
+{
+    if (!Decoration && !m_Stored.MoodName.empty()) return m_Stored.MoodName;
+    if (Decoration && !Decoration->Name.empty()) return ToUtf8(Decoration->Name);
+    return (Decoration ? Decoration->Ident : DecorationIdentifier).Id.GetText(true);
 }
 
 void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)
@@ -456,11 +484,7 @@ CMwNodRef<CGameCtnChallenge> CGameCtnChallenge::CloneWithoutMedia()
     return clone;
 }
 
-bool CGameCtnChallenge::IsRaceMapType() const
-{
-    const CFastString type = ToAscii(GetMapType());
-    return EqualsNoCase(type, "Skarnvelde\\Race") || EqualsNoCase(type, "Race");
-}
+bool CGameCtnChallenge::IsRaceMapType() const { return ::IsRaceMapType(GetMapType()); }
 
 bool CGameCtnChallenge::IsValidated() const
 {
@@ -529,7 +553,8 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
     const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
-    const u64 key = isAsLoaded && cache ? cache->Key.ChallengeJointId : GetContentHash();
+    const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
+    const u64 key = isAsLoaded ? storedKey : GetContentHash();
     if (!cache) return { key };
     if (cache->Key.ChallengeJointId == key) return { key, cache->Version };
     LightMapCacheSmall->Clear();

@@ -64,12 +64,15 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
     void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
+    CFastString GetMoodName() const;                    // the decoration's, for users
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Where it belongs below the folders of that kind; made in the file tree when it is not there.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // The copy that replays carry: without what only dresses the map up.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
+    // Its entry in the list of maps, as it is now; created: also for a map that was never saved. See game/map/lists/.
+    CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What it asks of players.
     bool IsRaceMapType() const;
@@ -229,8 +232,14 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    u32 TmpBlockOffsetMoulinetteY = 0; // by how many levels that raises all but the ground of an empty map
-    bool m_IsLayerFixed = false;       // else its blocks lie a level too low
+    u32 TmpBlockOffsetMoulinetteY = 0;    // by how many levels that raises all but the ground of an empty map
+    bool m_IsLayerFixed = false;          // else its blocks lie a level too low
+    bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
+    struct SStored { // in the header of its file: it follows from collection and decoration, which not all load
+        std::array<u32, 4> PackMask = {};
+        u64 LightMapKey = 0;
+        CFastString MoodName;
+    } m_Stored;
     SScriptTraitsSet m_ScriptTraits;
 };
 

@@ -88,6 +88,7 @@ void CGameCtnChallenge::UpdateCheckpointCoords()
 {
     CheckpointCoords.clear();
     IsLapRace = false;
+    m_AreCheckpointsGuessed = std::ranges::any_of(Blocks, [](const auto& block) { return !block->BlockInfo; });
     for (const auto& block : Blocks)
         if (block->IsCheckpoint())
             CheckpointCoords.push_back(block->Coord);
