@@ -382,6 +382,13 @@ void CGameCtnBlock::SetDecal(CMwId typeId, u32 intensity, std::span<const u32> e
     DecalIndex = PickDecal(exclusions);
 }
 
+s32 CGameCtnBlock::CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const
+{
+    if (!BlockInfo) return -1;
+    return BlockInfo->CountSolidDecals(Flags.IsGround, variant, Flags.MobilIndex, entry == kNone ? 0 : entry, typeId,
+                                       intensity);
+}
+
 void CGameCtnBlock::BuildMobils()
 {
     if (!BlockInfo) return;
@@ -401,6 +408,7 @@ void CGameCtnBlock::SetMobils(const CMwNodRef<CSceneMobil>& main, const CMwNodRe
     Mobil = main;
     HelperMobil = helper;
     ExtraMobils = extras;
+    DecalInstance.reset();
 }
 
 void CGameCtnBlock::SetMobilsVisible(bool isVisible)

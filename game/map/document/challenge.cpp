@@ -87,6 +87,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         ACTION(CheckPlayField),
         FIELD(VertexCount),
         FIELD(TargetTime),
+        VALUE(bool, IsBlockHelpers, GET(GetIsBlockHelpers), SET(SetIsBlockHelpers)),
         METHOD(ComputeCrc32, "Crc", "Nod"),
         NODE(ClipIntro, CGameCtnMediaClip),
         NODE(ClipGroupInGame, CGameCtnMediaClipGroup),
@@ -107,6 +108,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD_AS(ThumbnailCam_TransZ, ThumbnailCamera.Position.z),
         FIELD_AS(ThumbnailCam_Yaw, ThumbnailCamera.Yaw),
         FIELD_AS(ThumbnailCam_Pitch, ThumbnailCamera.Pitch),
+        ACTION(UpdateBases),
     },
     .Chunks = {
         {0x000, kReadOnly},

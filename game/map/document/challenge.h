@@ -207,6 +207,9 @@ private:
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
+    void UpdateBases();
+    bool GetIsBlockHelpers() const;
+    void SetIsBlockHelpers(bool isShown);
 
     CFastString GetUidText() const { return Identifier.Id.GetText(); }
     void SetUidText(const CFastString& text) { Identifier.Id = CMwId::FromUniqueName(text); }

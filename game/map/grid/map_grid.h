@@ -3,6 +3,7 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/thumbnail_camera.h"
+#include "game/map/grid/bases.h"
 #include "game/map/grid/block_columns.h"
 #include "game/map/grid/free_clips.h"
 #include "game/map/grid/pylon_column.h"
@@ -142,10 +143,16 @@ public:
     SGameCtnThumbnailCamera GetThumbnailCameraOnBlocks(const SGameCtnThumbnailCamera& camera = {}) const;
     bool IsDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera) const;
 
+    CMapBases Bases;
     CMapSceneQueues Scene;
     // An editor hides the blocks that a new one would stand on while it shows that.
     void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
     void ShowHiddenBlocks();
+    // It may also show where blocks connect, and how they are built.
+    void SetBlockHelpers(bool show, bool showConstruction);
+    void ApplyBlockHelpers(const CGameCtnBlock& block) const;
+    bool AreBlockHelpersShown() const { return m_ShowsHelpers; }
+    bool AreConstructionHelpersShown() const { return m_ShowsConstructionHelpers; }
 
 private:
     friend CGameCtnChallenge; // which is initialised in these steps
@@ -212,4 +219,5 @@ private:
     CFreeClips m_FreeClips;
     std::array<std::vector<PylonColumnRef>, 4> m_Pylons; // by the edges of the cells
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
+    bool m_ShowsHelpers = false, m_ShowsConstructionHelpers = false;
 };
