@@ -46,6 +46,36 @@ TEST(Collection, TellsMenusWhatItIs)
     }
 }
 
+TEST(Collection, ReadsOldHeaders)
+{
+    CMwId moon("Moon");
+    CFastStringInt icon = u"Icon", map = u"Map", screen = u"Screen", text = u"Text", unused;
+    SGameCtnIdentifier car{ CMwId("Car"), kVehiclesCollection, kMakerId };
+    GmVec2 min{ 0, 1 }, max{ 2, 3 }, elem{ 4, 5 }, place{ 6, 7 }, desc{ 8, 9 };
+    const auto read = [](auto... fields) {
+        CClassicBufferMemory buffer;
+        CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
+        DoFields(writer, fields...);
+        buffer.SetPosition(0);
+        SGameCtnCollectionHeader header;
+        header.Archive(reader);
+        EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
+        EXPECT_TRUE(header.NeedUnlock && header.IsEditable);
+        return header;
+    };
+    const SGameCtnCollectionHeader first = read(u8(0), moon, true);
+    EXPECT_EQ(first.MapRectMin, (GmVec2{ -1, -1 }));
+    EXPECT_EQ(read(u8(4), moon, true, icon, unused, 7, moon, car).Vehicle, car);
+    const auto since5 = [&](u8 version, auto... rest) {
+        return read(version, moon, true, icon, unused, 7, moon, car, map, min, max, rest...);
+    };
+    EXPECT_EQ(since5(5, elem).MapCoordIcon, elem);
+    EXPECT_EQ(since5(6, elem, place).MapCoordIcon, place);
+    EXPECT_EQ(since5(7, elem, place, screen).LoadScreenPath, screen);
+    EXPECT_EQ(since5(8, screen, elem, place, desc, text).LongDesc, text);
+    EXPECT_EQ(since5(9, screen, elem, place, desc, text, icon).DisplayName, icon);
+}
+
 TEST(Collection, TellsTheCatalogueItsFolders)
 {
     const CLogCapture quiet;
@@ -537,6 +567,20 @@ TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
     EXPECT_TRUE(column.Zones.empty());
     EXPECT_EQ(column.CurrentZoneId, CMwId("B"));
     EXPECT_EQ(column.ZoneIds, CFastBuffer<CMwId>{ CMwId("VoidToB") });
+}
+
+TEST(Collection, LetsGoOfTransitionsThatLiveOn)
+{
+    const CMwNodRef<CGameCtnZoneTransition> transition = new CGameCtnZoneTransition;
+    transition->Borders[kSouth].Genealogy->AppendZoneId(CMwId("VoidToA"));
+    std::string file;
+    {
+        SEnvironment environment;
+        environment.Collection->CompleteZoneList.push_back(transition.Get());
+        environment.Finish();
+        file = ToHex(Save(*transition));
+    }
+    EXPECT_EQ(ToHex(Save(*transition)), file);
 }
 
 TEST(Collection, SomeBlocksCastNoShadows)

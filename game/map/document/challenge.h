@@ -238,7 +238,7 @@ private:
     u32 TmpBlockOffsetMoulinetteY = 0;    // by how many levels that raises all but the ground of an empty map
     bool m_IsLayerFixed = false;          // else its blocks lie a level too low
     bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
-    struct SStored { // in the header of its file: it follows from collection and decoration, which not all load
+    struct SStored { // for its header: it follows from collection and decoration, which are not always loaded
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;
         CFastString MoodName;
