@@ -228,7 +228,7 @@ private:
 
     bool m_IsLayerFixed = false;          // else its blocks lie a level too low
     bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
-    struct SStored { // in the header of its file: it follows from collection and decoration, which not all load
+    struct SStored { // for its header: it follows from collection and decoration, which are not always loaded
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;
         CFastString MoodName;

@@ -1,6 +1,7 @@
 #include "game/map/grid/map_grid.h"
 
 #include "core/log.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/object_info.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
@@ -137,6 +138,18 @@ TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
     EXPECT_TRUE(grid.RemoveBlock(&tower));
     EXPECT_EQ(grid.GetBlockAt({ 7, 2, 3 }), house);
     EXPECT_EQ(Map->Blocks.size(), count);
+}
+
+// Saved then, it must not say what it said before somebody changed it.
+TEST_F(MapGrid, LeavesWhatTheHeaderTells)
+{
+    Init();
+    Map->Decoration->Name = u"Sunset";
+    const u64 hash = Map->GetContentHash();
+    Map->ClearBlocks(false);
+    EXPECT_FALSE(Map->Decoration);
+    EXPECT_EQ(Map->GetMoodName(), "Sunset");
+    EXPECT_EQ(Map->GetLightMapInfo().Key, hash);
 }
 
 // Old files have ground blocks on another level.
