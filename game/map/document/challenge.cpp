@@ -87,7 +87,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         ACTION(CheckPlayField),
         FIELD(VertexCount),
         FIELD(TargetTime),
-        VALUE(bool, IsBlockHelpers, GET(GetIsBlockHelpers), SET(SetIsBlockHelpers)),
+        FIELD(IsBlockHelpers, SET(SetIsBlockHelpers)),
         METHOD(ComputeCrc32, "Crc", "Nod"),
         NODE(ClipIntro, CGameCtnMediaClip),
         NODE(ClipGroupInGame, CGameCtnMediaClipGroup),
