@@ -4,13 +4,13 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/live_nods.h"
 #include "game/map/lists/replay_summary.h"
 #include "game/players/avatar.h"
 #include "game/players/player.h"
 #include "game/replays/old_records.h"
-#include "game/replays/replay_clip.h"
 #include "input/replay.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
@@ -131,12 +131,10 @@ void CGameCtnReplayRecord::OnArchiveRead()
 {
     if (const auto events = std::exchange(m_FormerEvents, {}); events && Ghosts.size() == 1)
         Ghosts[0]->Events.CopyFrom(*events);
-    if (std::exchange(m_IsClipWithoutGhosts, false) && Clip) {
-        const float end = Clip->GetBlocksEnd();
-        for (const auto& ghost : Ghosts)
-            if (const auto track = CreateGhostTrack(MakeMediaRun(*ghost), 0, end)) Clip->AddTrack(track.Get());
-    }
+    if (std::exchange(m_IsClipWithoutGhosts, false) && Clip) GetCutScene()->AddGhosts(Ghosts);
 }
+
+CGameMapCutScene* CGameCtnReplayRecord::GetCutScene() const { return static_cast<CGameMapCutScene*>(Clip.Nod()); }
 
 void CGameCtnReplayRecord::SetupRecording(CGameCtnChallenge* map, u32 startTime)
 {
@@ -273,7 +271,7 @@ CMwNodRef<CGameCtnReplayRecord> CGameCtnReplayRecord::CreateValidationCopy()
 void CGameCtnReplayRecord::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
 {
     for (const auto& ghost : Ghosts) ghost->CollectFileRefs(files);
-    if (Clip) Clip->CollectFileRefs(files);
+    if (Clip) GetCutScene()->CollectFileRefs(files);
     if (const CGameCtnChallenge* const map = GetChallenge()) {
         const auto packs = map->CollectDependencies().Packs;
         files.insert(files.end(), packs.begin(), packs.end());
