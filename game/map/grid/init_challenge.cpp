@@ -85,6 +85,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
 void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
 {
     if (!releaseBlocks) RebuildBakedBlocks();
+    if (!releaseBlocks && Collection && Decoration) m_Stored = { GetPackMask(), GetContentHash(), GetMoodName() };
     if (BakedMode == EBaked::InUse)
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;

@@ -1,6 +1,7 @@
 #include "game/map/grid/map_grid.h"
 
 #include "core/log.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/object_info.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
@@ -139,6 +140,18 @@ TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
     EXPECT_EQ(Map->Blocks.size(), count);
 }
 
+// Saved then, it must not say what it said before somebody changed it.
+TEST_F(MapGrid, LeavesWhatTheHeaderTells)
+{
+    Init();
+    Map->Decoration->Name = u"Sunset";
+    const u64 hash = Map->GetContentHash();
+    Map->ClearBlocks(false);
+    EXPECT_FALSE(Map->Decoration);
+    EXPECT_EQ(Map->GetMoodName(), "Sunset");
+    EXPECT_EQ(Map->GetLightMapInfo().Key, hash);
+}
+
 // Old files have ground blocks on another level.
 TEST_F(MapGrid, MovesOldTerrainOnce)
 {
@@ -188,5 +201,28 @@ TEST_F(MapGrid, ItemsStandOnTheAnchorsOfTheirBlocks)
     for (size_t i = 0; i < std::size(cases); ++i) {
         EXPECT_EQ(Map->AnchoredObjects[i]->ObjectInfo, lamp);
         EXPECT_TRUE(Map->AnchoredObjects[i]->GetPosition().IsNearlyEqual(cases[i].Position)) << i;
+    }
+}
+
+TEST_F(MapGrid, PointsBesideABlockMeanIt)
+{
+    CMapGrid& grid = Init();
+    CGameCtnBlock* const house = grid.CreateBlock(*House, { .Coord = { 2, 2, 4 }, .IsGround = true });
+    const struct {
+        GmVec3 Position;
+        GmNat3 Cell;
+        const CGameCtnBlock* Block;
+    } cases[] = {
+        { { 80, 4, 112 }, { 2, 2, 3 }, grid.GetTerrainBlockAt(2, 3) },
+        { { 80, 4, 121 }, { 2, 2, 3 }, house },
+        { { 80, 11, 144 }, { 2, 3, 4 }, nullptr },
+        { { 80, 9, 144 }, { 2, 3, 4 }, house },
+        { { -5, 4, 1e9f }, { 0, 2, 7 }, grid.GetTerrainBlockAt(0, 7) },
+    };
+    for (const auto& [position, cell, block] : cases) {
+        SCOPED_TRACE(testing::Message() << position.y << ' ' << position.z);
+        EXPECT_EQ(grid.WorldToCoord(position), cell);
+        const CGameCtnBlockUnit* const unit = grid.GetBlockUnitAtWorldPos(position);
+        EXPECT_EQ(unit ? unit->Block : nullptr, block);
     }
 }

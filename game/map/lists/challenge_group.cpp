@@ -40,7 +40,7 @@ CGameCtnChallengeGroup::CGameCtnChallengeGroup() : Name(CClassicI18n::s_Instance
 
 void CGameCtnChallengeGroup::ArchiveEntries(CClassicArchive& archive, ELayout layout)
 {
-    archive.DoCount(&MapEntries, sizeof(u32));
+    archive.DoCount(&MapEntries, 3 * sizeof(u32));
     for (SGameCtnChallengeGroupEntry& entry : MapEntries) {
         DoFields(archive, entry.Ident);
         if (layout == ELayout::FileNames) DoFields(archive, entry.FileName);

@@ -5,6 +5,7 @@
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
 #include "game/scores/scores.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "plug/file/image_codecs.h"
 #include "plug/font/text_state.h"
@@ -75,8 +76,17 @@ template <class T> static std::optional<T> ReadHeader(CSystemFid& fid, u32 chunk
     }
 }
 
+static std::pair<u64, u64> StampOf(const CSystemFid& fid)
+{
+    const SFileStatus status = GetFileStatus(fid.GetFullFileName());
+    return { status.Size, status.LastWriteTime };
+}
+
+bool CGameCtnChallengeInfo::IsAsInFile() const { return GetFid() && m_FileStamp == StampOf(*GetFid()); }
+
 void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
 {
+    m_FileStamp = StampOf(fid);
     constexpr size_t kLongName = 40;
     constexpr u32 kFirstGoodLightMap = 5;
     const bool wasInCampaign = Kind == EMapKind::Campaign || Kind == EMapKind::OtherCampaign;

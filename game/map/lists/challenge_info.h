@@ -19,6 +19,7 @@ class CGameCtnChallengeInfo : public CGameFid {
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
     bool IsFileGone() const;               // it had one
+    bool IsAsInFile() const;               // that has not changed since it was read
     void SetCampaignKind(bool isInternal); // of a campaign's map, for as long as it is one
     // The picture beside the file, or else the one in it, which also brings the comments. Null for none.
     CMwNodRef<CPlugFileImg> GetThumbnail();
@@ -79,4 +80,5 @@ private:
     CFastString GetCopperString() const;
 
     bool m_HadFile = false;
+    std::pair<u64, u64> m_FileStamp; // of the file that was read
 };

@@ -94,8 +94,10 @@ void CGameMapInfoCache::ReadInfo(CGameCtnChallengeInfo& info, CSystemFid& fid)
 
 CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& fid)
 {
+    CGameCtnChallengeInfo* const known = FindByFid(&fid);
+    if (known && known->IsAsInFile()) return known;
     if (!IsLocator(fid) && !IsClassIdKindOf(fid.GetContentClassId(), ClassIdOf<CGameCtnChallenge>)) return nullptr;
-    if (CGameCtnChallengeInfo* const known = FindByFid(&fid)) {
+    if (known) {
         ReadInfo(*known, fid);
         return known;
     }

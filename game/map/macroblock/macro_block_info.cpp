@@ -128,7 +128,7 @@ void CGameCtnMacroBlockInfo::ArchiveItems(CClassicArchive& archive)
 {
     u32 version = 1;
     if (!CheckChunkVersion(archive, &version)) return;
-    archive.DoCount(&Items, 12 * sizeof(u32));
+    archive.DoCount(&Items, 11 * sizeof(u32));
     CFastBuffer<u32> oldLinks;
     for (SItem& item : Items) oldLinks.push_back(item.Archive(archive));
     if (version >= 1) archive.DoArray(&ItemLinks);

@@ -61,7 +61,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SScriptTraitsSet* GetScriptTraits() override;
 
     void Clear();
-    void CopyFrom(const CGameCtnMacroBlockInfo& source); // what an icon shows, and a placed block needs
+    void CopyFrom(const CGameCtnMacroBlockInfo& source);                       // its blocks, items and terrain
     void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin); // of the map
     void Disconnect();
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <tuple>
 
 namespace {
 
@@ -38,13 +39,14 @@ void CopyUnits(const CGameCtnMacroBlockInfo::SBlock& block, CGameCtnBlockInfoVar
 // Blocks that touch need nothing between them.
 void RemoveInnerClips(CGameCtnBlockInfoVariant& shape)
 {
-    const auto pack = [](const GmNat3& cell) { return u64(cell.x) << 42 ^ u64(cell.y) << 21 ^ cell.z; };
-    std::vector<u64> cells;
-    for (const auto& unit : shape.BlockUnitInfos) cells.push_back(pack(unit->Offset));
+    using SortedCell = std::tuple<u32, u32, u32>;
+    const auto toSorted = [](const GmNat3& cell) { return SortedCell(cell.x, cell.y, cell.z); };
+    std::vector<SortedCell> cells;
+    for (const auto& unit : shape.BlockUnitInfos) cells.push_back(toSorted(unit->Offset));
     std::ranges::sort(cells);
     for (const auto& unit : shape.BlockUnitInfos)
         for (u32 side = 0; side < 4; ++side)
-            if (unit->Clips[side] && std::ranges::binary_search(cells, pack(MoveBySide(unit->Offset, side))))
+            if (unit->Clips[side] && std::ranges::binary_search(cells, toSorted(MoveBySide(unit->Offset, side))))
                 unit->SetClip(side, {});
 }
 
@@ -58,9 +60,30 @@ bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlock
                           s32(unit.Offset.y));
 }
 
+// They stand in the next cell and face the block.
+void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant,
+                  const SGameCtnGrid& grid, const auto& add)
+{
+    const u32 dir = block.Dir % 4;
+    for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
+        const CGameCtnBlockUnitInfo& unit = *variant.BlockUnitInfos[i];
+        for (u32 side = 0; side <= kDown; ++side) {
+            const CMwNodRef<CGameCtnBlockInfoClip> clip = unit.GetClip(side);
+            if (!clip || !clip->IsFree()) continue;
+            const CGameCtnBlockInfoVariant& shape = *clip->GetVariant(IsClipOnGround(variant, unit, side), 0);
+            const u32 face = side < 4 ? (side + dir) % 4 : side;
+            const u32 clipDir = side == kUp     ? (unit.TopClipDir + dir) % 4
+                                : side == kDown ? (unit.BottomClipDir + dir) % 4
+                                                : OppositeSide(face);
+            const GmNat3 cell = MoveBySide(GetUnitCell(block, variant, i), face);
+            add(shape.GetMobil(0, 0), grid.BlockLocation(cell, clipDir, shape.Size));
+        }
+    }
+}
+
 } // namespace
 
-// Each block as the map will show it. Clips that belong to nobody stand in the next cell and face the block.
+// Each block as the map will show it.
 CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 {
     const SGameCtnGrid grid{ m_Collection->SquareSize, m_Collection->SquareHeight }; // the ground's height comes later
@@ -78,21 +101,8 @@ CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
         const CSceneMobil* const mobil =
             variant ? variant->GetMobil(block.MobilIndex, block.MobilVariantIndex) : nullptr;
         if (!mobil) continue;
-        const u32 dir = block.Dir % 4;
-        add(mobil, grid.BlockLocation(block.Coord, dir, variant->Size));
-        for (u32 i = 0; variant->HasFreeClips && i < variant->BlockUnitInfos.size(); ++i) {
-            const CGameCtnBlockUnitInfo& unit = *variant->BlockUnitInfos[i];
-            for (u32 side = 0; side <= kDown; ++side) {
-                const CMwNodRef<CGameCtnBlockInfoClip> clip = unit.GetClip(side);
-                if (!clip || !clip->IsFree()) continue;
-                const CGameCtnBlockInfoVariant& shape = *clip->GetVariant(IsClipOnGround(*variant, unit, side), 0);
-                const u32 face = side < 4 ? (side + dir) % 4 : side;
-                const u32 clipDir =
-                    side < 4 ? OppositeSide(face) : ((side == kUp ? unit.TopClipDir : unit.BottomClipDir) + dir) % 4;
-                const GmNat3 cell = MoveBySide(GetUnitCell(block, *variant, i), face);
-                add(shape.GetMobil(0, 0), grid.BlockLocation(cell, clipDir, shape.Size));
-            }
-        }
+        add(mobil, grid.BlockLocation(block.Coord, block.Dir % 4, variant->Size));
+        if (variant->HasFreeClips) AddFreeClips(block, *variant, grid, add);
     }
     tree->UpdateBBox();
     return tree;
