@@ -3,6 +3,7 @@
 #include "core/chunk_rows.h"
 #include "core/id.h"
 #include "game/clips/replay_clip.h"
+#include "game/map/document/live_nods.h"
 #include "game/replays/race_ghost.h"
 #include "system/packs/pack_desc.h"
 

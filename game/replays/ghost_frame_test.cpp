@@ -152,6 +152,18 @@ TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
     EXPECT_EQ(frame.TimedObjects.size(), 1u);
 }
 
+// Where a recording stood still, a sample counts again, but nothing happens twice.
+TEST_F(GhostsOfPlayers, TellEachEventOnce)
+{
+    Convert(MakeRecording());
+    CGameCtnGhost& ghost = *Replay->Ghosts[0];
+    ghost.EditSamples().RepeatLast();
+    SGameGhostFrame frame;
+    s64 last = 0;
+    frame.SampleAt(ghost.GetSamples(), {}, 500 * kNsPerMs, &last);
+    EXPECT_EQ(frame.CharacterEvents.Events.size(), 4u);
+}
+
 // A clip shows the character of a ghost where it was, as another player of the scene.
 TEST_F(GhostsOfPlayers, AreSeenInClips)
 {

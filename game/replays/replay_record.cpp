@@ -50,9 +50,13 @@ static CFastString MakeXmlSummary(const CGameCtnReplayRecord& replay)
                   best ? u32(best->Result.CheckpointTimes.size()) : 0, map.NbCheckpoints);
 }
 
-static void DoPairs(CClassicArchive& archive)
+// Behind them once stood a number, and pairs of others.
+static void DoGhosts(CClassicArchive& archive, CFastBuffer<CMwNodRef<CGameCtnGhost>>& ghosts)
 {
     constexpr u32 kPair = 8;
+    DoLiveNods(archive, ghosts);
+    if (!archive.IsWriting) DropRepeated(ghosts);
+    DoFields(archive, u32());
     archive.IsWriting ? DoFields(archive, u32()) : SkipOldRecords(archive, kPair);
 }
 
@@ -91,7 +95,7 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
         {0x011, kReadOnly},
         {0x012, kReadOnly, STORES(u32(), std::array<u8, 16>())},
         {0x013, kReadOnly | kSkippable, RUNS(SkipOldRecords(archive, 72))},
-        {0x014, kSaved, RUNS(DoLiveNods(archive, it.Ghosts), DoFields(archive, u32()), DoPairs(archive))},
+        {0x014, kSaved, RUNS(DoGhosts(archive, it.Ghosts))},
         {0x015, kSaved, STORES(it.Clip)},
         {0x016, kReadOnly, RUNS(SkipNods(archive, 2))}, // recordings of bullets and characters, as the next one
         {0x017, kReadOnly | kSkippable},
@@ -113,10 +117,8 @@ SGhostEvents& CGameCtnReplayRecord::GetFormerEvents()
 
 void CGameCtnReplayRecord::ReadGhosts(CClassicArchive& archive, u32 format)
 {
-    DoLiveNods(archive, Ghosts);
+    DoGhosts(archive, Ghosts);
     for (const auto& ghost : Ghosts) ghost->GhostFormat = format;
-    DoFields(archive, u32());
-    DoPairs(archive);
 }
 
 void CGameCtnReplayRecord::ReadFormerEvents(CClassicArchive& archive, bool isOldest)
