@@ -98,11 +98,17 @@ TEST(GhostFrame, TintsFitIntoAByte)
 TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
 {
     SSceneRecording recording = MakeRecording();
+    for (u8 player = 1; player < 4; ++player)
+        for (auto* const records : { &recording.AuxRecords, &recording.AuxTextRecords, &recording.ExtraBlocks })
+            records->push_back({ player, { .A = player } });
     Convert(recording);
     ASSERT_EQ(Replay->Ghosts.size(), 2u);
     for (u32 player = 2; player < 4; ++player) {
         SCOPED_TRACE(player);
         const CGameCtnGhost& ghost = *Replay->Ghosts[player - 2];
+        ASSERT_TRUE(ghost.AuxRecords.size() == 1 && ghost.AuxTextRecords.size() == 1);
+        for (const SGhostRecord* const record : { &ghost.AuxRecords[0], &ghost.AuxTextRecords[0], &ghost.ExtraBlock })
+            EXPECT_EQ(record->A, player);
         const SGhostSamples& samples = ghost.GetSamples();
         ASSERT_EQ(samples.GetCount(), 5u);
         EXPECT_EQ(samples.GetTime(4), 400u);
