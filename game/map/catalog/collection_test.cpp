@@ -410,6 +410,32 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
     }
 }
 
+// Blocks end on the ground where it is as high as beyond the edge: that of the one zone, or of the other.
+TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
+{
+    SEnvironment environment;
+    environment.AddFrontier("F", "A", "B", 2);
+    const CGameCtnCollection& collection = environment.Finish();
+    u32 found[2] = {};
+    for (u32 piece = 0; piece < kFullPattern; ++piece)
+        for (u32 dir = 0; dir < 4; ++dir) {
+            CGameCtnZoneGenealogy column;
+            column.SetCurrentState(CMwId("F"), piece, dir);
+            ASSERT_TRUE(collection.RebuildGenealogy(column, 0, true));
+            for (u32 side = 0; side < 4; ++side) {
+                u32 raised = 0;
+                for (const u32 slot : { 2 * side + 7, 2 * side, 2 * side + 1 })
+                    raised += collection.GetFrontierNeighbourFlag(slot % 8, dir, piece);
+                if (raised != 0 && raised != 3) continue;
+                ++found[raised / 3];
+                for (s32 y = 0; y < 4; ++y)
+                    EXPECT_EQ(IsOnClipHeight(column.GetColumn(0, side), side, y), y == (raised ? 2 : 0))
+                        << piece << ' ' << dir << ' ' << side << ' ' << y;
+            }
+        }
+    EXPECT_TRUE(found[0] && found[1]);
+}
+
 // Pieces of ground where three zones meet are named after the zones at their corners.
 TEST(Collection, KnowsTheGroundBesideTransitions)
 {

@@ -127,6 +127,9 @@ public:
     // Items stand free or on an anchor of a block, which is in the middle of its first cell when it has none of the
     // name.
     CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const;
+    // On what a scene shows: the first anchor that suits; null for none.
+    static CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPointFromVisual(CGameCtnBlock& block,
+                                                                      const CGameCtnAnchoredObject::SAnchor& wanted);
     std::vector<CMwNodRef<CGameCtnAnchorPoint>>
     CollectAnchorPoints(const CGameCtnAnchoredObject::SAnchor& wanted) const;
     struct SItemPlace {

@@ -44,12 +44,17 @@ CMwNodRef<CGameCtnAnchorPoint> CMapGrid::CreateAnchorPoint(CGameCtnBlock& block,
     return MakeAnchorPoint(block, treeId, node ? node->GetLocationToAncestor() : GmIso4{ {}, middle });
 }
 
+CMwNodRef<CGameCtnAnchorPoint> CMapGrid::CreateAnchorPointFromVisual(CGameCtnBlock& block, const SAnchor& wanted)
+{
+    CPlugTree* const node = block.Mobil ? FindAnchorNode(block.Mobil->GetTree(), wanted) : nullptr;
+    return node ? MakeAnchorPoint(block, node->GetId(), node->GetLocationToAncestor()) : nullptr;
+}
+
 std::vector<CMwNodRef<CGameCtnAnchorPoint>> CMapGrid::CollectAnchorPoints(const SAnchor& wanted) const
 {
     std::vector<CMwNodRef<CGameCtnAnchorPoint>> anchors;
     for (const auto& block : m_Map.Blocks)
-        if (CPlugTree* node = block->Mobil ? FindAnchorNode(block->Mobil->GetTree(), wanted) : nullptr)
-            anchors.push_back(MakeAnchorPoint(*block, node->GetId(), node->GetLocationToAncestor()));
+        if (const auto anchor = CreateAnchorPointFromVisual(*block, wanted)) anchors.push_back(anchor);
     return anchors;
 }
 

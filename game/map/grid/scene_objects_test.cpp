@@ -2,7 +2,6 @@
 
 #include "core/log.h"
 #include "core/text/text.h"
-#include "game/map/grid/anchor_points.h"
 #include "plug/file/file_img.h"
 #include "plug/skin/game_skin.h"
 #include "scene/decals/decals_manager.h"
@@ -169,15 +168,16 @@ TEST_F(SceneObjects, ItemsStandOnAnchors)
                   { CMwId("Anchor_Pole_3"), { 16, 0, 16 } },
                   { {}, { 16, 0, 16 } } };
     for (const auto& [id, place] : cases) {
-        const auto point = CreateAnchorPoint(house, id, 32);
+        const auto point = Map->Grid->CreateAnchorPoint(house, id);
         EXPECT_EQ(point->LocationInBlock.Transl, place) << id.GetText();
         EXPECT_EQ(point->Block.Get(), &house);
     }
-    EXPECT_TRUE(CollectAnchorPoints(*Map, {}).empty()) << "nothing is shown yet";
+    constexpr u32 kAny = 0xFFFFFFFF;
+    EXPECT_TRUE(Map->Grid->CollectAnchorPoints({ {}, kAny }).empty()) << "nothing is shown yet";
     InstantiateBlock(*Map, house);
-    const auto points = CollectAnchorPoints(*Map, CMwId("Pole"));
+    const auto points = Map->Grid->CollectAnchorPoints({ CMwId("Pole"), kAny });
     ASSERT_EQ(points.size(), 1u);
     EXPECT_EQ(points[0]->TreeId, CMwId("Anchor_Pole_1"));
-    EXPECT_EQ(CreateAnchorPointFromVisual(house, {}, 2)->TreeId, CMwId("Anchor_Pole_2/Left"));
-    EXPECT_FALSE(CreateAnchorPointFromVisual(house, CMwId("Flag"), 1));
+    EXPECT_EQ(CMapGrid::CreateAnchorPointFromVisual(house, { {}, 2 })->TreeId, CMwId("Anchor_Pole_2/Left"));
+    EXPECT_FALSE(CMapGrid::CreateAnchorPointFromVisual(house, { CMwId("Flag"), 1 }));
 }

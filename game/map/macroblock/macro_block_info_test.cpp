@@ -144,6 +144,33 @@ TEST(MacroBlock, ShowsFreeClips)
     }
 }
 
+TEST(MacroBlock, FreeClipsMayStandOnTheGround)
+{
+    SMacroBlocks blocks;
+    const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("House");
+    CGameCtnBlockInfoVariantGround& ground = *model->VariantBaseGround;
+    const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
+    clip->OnCreate();
+    clip->ClipType = EClipType::FreeClipSide;
+    clip->VariantBaseAir->ResetMobilSlots(1); // on the ground there is nothing to see of it
+    clip->VariantBaseAir->AddMobil(0, NewMobil().Get());
+    ground.ResetMobilSlots(1);
+    ground.AddMobil(0, NewMobil().Get());
+    ground.AddUnit({ 0, 1, 0 });
+    for (const auto& unit : ground.BlockUnitInfos) unit->SetClip(kNorth, clip);
+    ground.AutoTerrains.push_back(new CGameCtnAutoTerrain);
+    ground.AutoTerrains[0]->Offset = {};
+    ground.AutoTerrains[0]->CreateGenealogy(CMwId("A"), 0, kNorth);
+    blocks.Get().PrepareBlockInfo(model.Get());
+    CGameCtnMacroBlockInfo macroBlock;
+    macroBlock.Blocks = { { .Ident = model->Ident, .IsGround = true } };
+    ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
+    const auto& pieces =
+        macroBlock.Initialize(true, true, false)->VariantBaseGround->GetMobil(0, 0)->GetTree()->GetChilds();
+    ASSERT_EQ(pieces.size(), 2u);
+    EXPECT_EQ(pieces[1]->Location.Transl.y, 8) << "the upper one";
+}
+
 namespace {
 
 // What mirroring moves, in one line.
