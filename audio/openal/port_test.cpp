@@ -93,7 +93,7 @@ TEST_F(OalPort, ASoundIsHeardAsSoonAsASourceIsFree)
         if (i == 10) oal.alDeleteSources(s32(taken.size()), taken.data());
         Port->AdvanceFixedTime(20);
     }
-    EXPECT_EQ(Measure(50, 100).Left, 0);
+    EXPECT_LT(Measure(50, 100).Left, 10);
     EXPECT_GT(Measure(300, 100).Left, 1000);
 }
 

@@ -23,8 +23,9 @@ CGameMapInfoCache& MapInfoCache()
 
 CGameCtnChallengeInfo* CGameMapInfoCache::FindByFid(const CSystemFid* fid) const
 {
-    const auto found = m_ByFid.find(fid);
-    return found != m_ByFid.end() && fid && found->second->GetFid() == fid ? found->second : nullptr;
+    if (!fid) return nullptr;
+    const auto found = m_ByFid.find(&fid->GetMaster());
+    return found != m_ByFid.end() && found->second->GetFid() == found->first ? found->second : nullptr;
 }
 
 CGameCtnChallengeInfo* CGameMapInfoCache::FindByUid(CMwId uid)
