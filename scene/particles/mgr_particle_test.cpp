@@ -369,7 +369,10 @@ TEST_F(SceneParticles, OfTooManyAreRefused)
 
     CMwNodRef<CPlugParticleEmitterModel> many = NewModel();
     for (int i = 0; i < 9; ++i) many->ParticleEmitterSubModels.emplace_back(new CSubModel);
-    for (const auto& sub : many->ParticleEmitterSubModels) sub->MaxParticleCount = 0x40000;
+    for (const auto& sub : many->ParticleEmitterSubModels) {
+        sub->MaxParticleCount = 0x40000;
+        sub->StandardRenderMode = CSubModel::EStandardRender::QuadSpeed; // which is not drawn, and takes no memory
+    }
     Particles->AcquireModelGroups(*many);
     EXPECT_EQ(Particles->GetGroups().size(), 5u);
     Particles->ReleaseModelGroups(*many);
