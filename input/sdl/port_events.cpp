@@ -88,7 +88,7 @@ void CInputPortDx8::PollDevices()
         EventStore.Clear();
         ResyncInputStates(false);
     }
-    m_LastPollTime = SimulationTime();
+    m_LastPollTime = MwGetTime(EMwClock::Game);
 }
 
 void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
