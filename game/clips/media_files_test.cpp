@@ -170,6 +170,16 @@ TEST(MediaFiles, FormerRaceCamerasAreRead)
     }
 }
 
+// So a small file cannot make a clip of any size.
+TEST(MediaFiles, TracksHoldABlockOnce)
+{
+    constexpr u32 kTrack = ClassIdOf<CGameCtnMediaTrack>;
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    ASSERT_TRUE(Load(
+        *track, Words({ kTrack | 1, 4, kText, 10, 3, 1, ClassIdOf<CGameCtnMediaBlockTime>, kEnd, 1, 1, 0, kEnd })));
+    EXPECT_EQ(track->Blocks.size(), 1u);
+}
+
 // Time steers the game that is shown.
 TEST(MediaFiles, TimesAreNumbers)
 {

@@ -41,6 +41,7 @@ void CGameCtnMediaTrack::ArchiveBlocks(CClassicArchive& archive)
     archive.DoNodList(&Blocks);
     if (std::ranges::find(Blocks, nullptr, &CMwNodRef<CGameCtnMediaBlock>::Nod) != Blocks.end())
         archive.ThrowCorrupted("A track without one of its blocks");
+    if (!archive.IsWriting) DropRepeated(Blocks);
 }
 
 void CGameCtnMediaTrack::ReadKeepPlaying(CClassicArchive& archive)

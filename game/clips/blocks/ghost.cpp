@@ -97,6 +97,7 @@ void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
     if (!ghost || !ghost->SceneMobil) return;
     const SGhostSamples& samples = m_Shown->GetSamples();
     const double seconds = double(time.Time) - (double(StartTime) - StartOffset);
+    if (!(std::fabs(seconds) < 1e9)) return; // files may hold any number
     const s64 timeNs = (samples.GetCount() != 0 ? samples.GetStartTime() : 0) * 1000000ll + s64(seconds * 1e9);
     if (m_Character) return ShowCharacter(*ghost->SceneMobil, timeNs);
     m_Shown->ReplayAt(timeNs);

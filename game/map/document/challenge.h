@@ -94,7 +94,14 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void ReleaseBlockStock(); // when it leaves the editor
     std::shared_ptr<CMapGrid> Grid;
 
-    // What stands on it.
+    // What stands on it. Null for blocks that are not there.
+    CGameCtnBlock* GetFirstStartBlock() const; // laps also end there
+    CGameCtnBlock* GetFirstFinishBlock() const;
+    std::vector<CGameCtnBlock*> GetPodiumBlocks() const;
+    bool HasCheckpointBlock() const;
+    bool HasSpecialProperties() const;
+    bool HasSkinnableBlocks() const;
+    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
     void UpdateCheckpointCoords();
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
@@ -195,6 +202,8 @@ private:
     CGameLeague* GetAuthorZone() const;
     void ComputeOffZone();
     void CleanBlockStock();
+    void CheckPlayField() {} // tools call it, but it has never told anything
+    void TmpBlockOffsetMoulinette();
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
@@ -226,6 +235,7 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
+    u32 TmpBlockOffsetMoulinetteY = 0;    // by how many levels that raises all but the ground of an empty map
     bool m_IsLayerFixed = false;          // else its blocks lie a level too low
     bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
     struct SStored { // for its header: it follows from collection and decoration, which are not always loaded

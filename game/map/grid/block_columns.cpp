@@ -23,6 +23,7 @@ u32 CBlockColumns::GetHeight(u32 x, u32 z) const
 
 void CBlockColumns::SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit)
 {
+    if (!IsInSize(cell)) return;
     auto& levels = GetColumn(cell.x, cell.z).Levels;
     if (cell.y >= levels.size()) levels.resize(cell.y + 1);
     levels[cell.y] = &unit;
@@ -30,6 +31,7 @@ void CBlockColumns::SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit)
 
 void CBlockColumns::ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit)
 {
+    if (!IsInSize(cell)) return;
     auto& levels = GetColumn(cell.x, cell.z).Levels;
     if (cell.y >= levels.size() || levels[cell.y].Get() != &unit) return;
     levels[cell.y] = {};
@@ -42,4 +44,7 @@ CGameCtnBlock* CBlockColumns::GetTerrainBlock(u32 x, u32 z) const
     return unit ? unit->Block : nullptr;
 }
 
-void CBlockColumns::SetTerrain(u32 x, u32 z, CGameCtnBlockUnit* unit) { GetColumn(x, z).Terrain = unit; }
+void CBlockColumns::SetTerrain(u32 x, u32 z, CGameCtnBlockUnit* unit)
+{
+    if (x < m_Size.x && z < m_Size.z) GetColumn(x, z).Terrain = unit;
+}

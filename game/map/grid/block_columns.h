@@ -17,7 +17,7 @@ public:
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // in levels
 
-    // The cells must be on the map.
+    // Outside the map these do nothing.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit); // unless another one has taken its place
 

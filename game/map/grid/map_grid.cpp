@@ -43,12 +43,12 @@ CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SP
     }
     const CMwNodRef<CGameCtnBlock> block = new CGameCtnBlock(model, place, skin);
     if (block->IsClip()) block->Flags.Editable = true;
+    block->AppliedTerrainModifierId = FindTerrainModifierId(*block);
     m_Map.Blocks.push_back(block);
     if (!AddBlock(*block)) {
         m_Map.Blocks.pop_back();
         return nullptr;
     }
-    if (block->Flags.IsGround || block->IsTerrain()) block->AppliedTerrainModifierId = FindTerrainModifierId(*block);
     if (block->Flags.MobilVariantIndex == kAnyMobilVariant) {
         block->SetMobilVariantIndex(block->PickMobilVariant(GetNeighbourVariantExclusions(*block, true)));
         block->SetDecal(m_Collection->GetDecalsTypeId(0), CGameCtnBlock::kNone,

@@ -5,7 +5,11 @@
 // damaged one must never do more than lose blocks.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
-    static const SMapEnvironment* const s_Environment = new SMapEnvironment;
+    static const SMapEnvironment* const s_Environment = [] {
+        const auto* const environment = new SMapEnvironment;
+        environment->SetSize({ 5, 12, 5 });
+        return environment;
+    }();
     if (size == 0) return 0;
     const CLogCapture quiet;
     const bool useBaked = data[0] & 1;

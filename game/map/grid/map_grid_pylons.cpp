@@ -118,7 +118,7 @@ void CMapGrid::UpdateBlockPylons(const CGameCtnBlock& block)
     std::set<std::pair<u32, u32>> columns;
     for (const auto& unit : block.BlockUnits) {
         const GmNat3 cell = unit->GetAbsoluteCoord();
-        if (columns.emplace(cell.x, cell.z).second) RebuildPylonColumns(cell.x, cell.z);
+        if (IsInSize(cell) && columns.emplace(cell.x, cell.z).second) RebuildPylonColumns(cell.x, cell.z);
     }
 }
 

@@ -134,9 +134,10 @@ CMwId CMapGrid::GetColumnTerrainModifierId(u32 x, u32 z) const
 CMwId CMapGrid::FindTerrainModifierId(const CGameCtnBlock& block) const
 {
     CMwId found;
-    if (!block.Flags.IsGround && !block.IsTerrain()) return found;
-    for (const auto& unit : block.BlockUnits) {
-        const GmNat3 cell = unit->GetAbsoluteCoord();
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (!variant || !variant->IsGround()) return found;
+    for (u32 i = 0; i < variant->BlockUnitInfos.size(); ++i) {
+        const GmNat3 cell = GetUnitCell(*variant, i, block.Coord, block.Dir);
         const CMwId id = GetColumnTerrainModifierId(cell.x, cell.z);
         if (id.IsAssigned()) found = id;
     }

@@ -150,3 +150,24 @@ TEST_F(MapTerrain, HeightsDecideHowABlockStands)
         EXPECT_EQ(grid.GetUndergroundCellFaces(cell), faces);
     }
 }
+
+TEST_F(MapTerrain, BlocksStandInTheWayOfOtherGround)
+{
+    AddBlock(*Map, CMwId("Rock"), { 6, 3, 6 });
+    Map->InitChallenge({}, false);
+    CMapGrid& grid = *Map->Grid;
+    CGameCtnZoneGenealogy rock;
+    rock.CopyFrom(*grid.GetTerrainCell({ 3, 2, 3 }));
+    rock.AddZone(*Ground.Collection->FindFrontierZone(CMwId("Cliff")));
+    rock.SetCurrentZone(Ground.Collection->FindZone(CMwId("Rock")), 0, kNorth);
+    ASSERT_EQ(rock.BottomHeight, 3);
+    EXPECT_FALSE(grid.IsTerrainChangeBlocked(3, 3, rock));
+    CGameCtnBlock* const high = grid.CreateBlock(*House, { .Coord = { 3, 6, 3 } });
+    EXPECT_FALSE(grid.IsTerrainChangeBlocked(3, 3, rock));
+    EXPECT_EQ(grid.CollectTerrainChangeCells(3, 3, nullptr), (std::vector<GmNat3>{ { 3, 2, 3 }, { 3, 6, 3 } }));
+    high->Flags.IsPillar = true; // which reaches down
+    EXPECT_TRUE(grid.IsTerrainChangeBlocked(3, 3, rock));
+    grid.RemoveBlock(high);
+    grid.CreateBlock(*House, { .Coord = { 3, 2, 3 }, .IsGround = true });
+    EXPECT_TRUE(grid.IsTerrainChangeBlocked(3, 3, rock));
+}

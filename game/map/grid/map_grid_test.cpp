@@ -203,3 +203,26 @@ TEST_F(MapGrid, ItemsStandOnTheAnchorsOfTheirBlocks)
         EXPECT_TRUE(Map->AnchoredObjects[i]->GetPosition().IsNearlyEqual(cases[i].Position)) << i;
     }
 }
+
+TEST_F(MapGrid, PointsBesideABlockMeanIt)
+{
+    CMapGrid& grid = Init();
+    CGameCtnBlock* const house = grid.CreateBlock(*House, { .Coord = { 2, 2, 4 }, .IsGround = true });
+    const struct {
+        GmVec3 Position;
+        GmNat3 Cell;
+        const CGameCtnBlock* Block;
+    } cases[] = {
+        { { 80, 4, 112 }, { 2, 2, 3 }, grid.GetTerrainBlockAt(2, 3) },
+        { { 80, 4, 121 }, { 2, 2, 3 }, house },
+        { { 80, 11, 144 }, { 2, 3, 4 }, nullptr },
+        { { 80, 9, 144 }, { 2, 3, 4 }, house },
+        { { -5, 4, 1e9f }, { 0, 2, 7 }, grid.GetTerrainBlockAt(0, 7) },
+    };
+    for (const auto& [position, cell, block] : cases) {
+        SCOPED_TRACE(testing::Message() << position.y << ' ' << position.z);
+        EXPECT_EQ(grid.WorldToCoord(position), cell);
+        const CGameCtnBlockUnit* const unit = grid.GetBlockUnitAtWorldPos(position);
+        EXPECT_EQ(unit ? unit->Block : nullptr, block);
+    }
+}
