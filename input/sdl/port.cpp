@@ -1,5 +1,6 @@
 #include "input/sdl/port.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/gm/gm_real.h"
 #include "core/text/format.h"

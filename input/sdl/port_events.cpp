@@ -1,3 +1,4 @@
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "input/sdl/devices.h"
 #include "input/sdl/port.h"

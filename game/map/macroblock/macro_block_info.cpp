@@ -6,6 +6,7 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
+#include "game/map/blocks/item_yaw.h"
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/document/live_nods.h"
 #include "script/traits/containers.h"
@@ -113,11 +114,8 @@ u32 CGameCtnMacroBlockInfo::SItem::Archive(CClassicArchive& archive)
     DoFields(archive, Ident);
     if (version >= 3)
         DoFields(archive, Yaw, Pitch, Roll);
-    else { // items stood in steps
-        SGameCtnAngleSteps steps{ ReadField<u8>(archive) % 4u };
-        if (version >= 1) steps.Sub = ReadField<u8>(archive);
-        Yaw = steps.AngleFromSteps();
-    }
+    else
+        Yaw = ReadOldItemYaw(archive, version >= 1);
     DoFields(archive, BlockCoord.x, BlockCoord.y, BlockCoord.z, AnchorTreeId, Position);
     const u32 link = version >= 2 && version <= 4 ? ReadField<u32>(archive) : kNone;
     if (version >= 4) DoFields(archive, PivotIndex);
