@@ -60,8 +60,20 @@ private:
     std::vector<SEntry> m_Ghosts;
 };
 
-void CreateGhost(u8 player, std::span<CGamePlayerInfo* const> players, const SGameCtnIdentifier& vehicle,
-                 SGameGhostRecordFormat& format, CGameCtnReplayRecord& replay, CGhostWriter& writer)
+void CopyRecords(const SSceneRecording& recording, u8 player, CGameCtnGhost& ghost)
+{
+    const auto copy = [player](const auto& records, auto add) {
+        for (const auto& [owner, record] : records)
+            if (owner == player) add(record);
+    };
+    copy(recording.AuxRecords, [&](const SGhostRecord& record) { ghost.AuxRecords.push_back(record); });
+    copy(recording.AuxTextRecords, [&](const SGhostRecord& record) { ghost.AuxTextRecords.push_back(record); });
+    copy(recording.ExtraBlocks, [&](const SGhostRecord& record) { ghost.ExtraBlock = record; });
+}
+
+void CreateGhost(u8 player, const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
+                 const SGameCtnIdentifier& vehicle, SGameGhostRecordFormat& format, CGameCtnReplayRecord& replay,
+                 CGhostWriter& writer)
 {
     constexpr u32 kVersion = SGameGhostRecordFormat::kMajor << 16 | SGameGhostRecordFormat::kMinor, kPeriod = 50;
     const auto info = std::ranges::find(players, player, &CGamePlayerInfo::GetPlayerId);
@@ -69,6 +81,7 @@ void CreateGhost(u8 player, std::span<CGamePlayerInfo* const> players, const SGa
     CGameCtnGhost& ghost = replay.CreatePlayerGhost(**info, vehicle);
     ghost.StartAppending(ClassIdOf<CSceneToyCharacter>, kVersion, kPeriod);
     format.WriteToGhost(ghost);
+    CopyRecords(recording, player, ghost);
     writer.AddGhost(player, ghost);
 }
 
@@ -89,7 +102,8 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
     for (const auto& frame : frames)
         for (const auto& character : frame.Characters) {
             const u8 player = GetRecordPlayer(character.Id);
-            if (!std::exchange(isSeen[player], true)) CreateGhost(player, players, vehicle, format, replay, writer);
+            if (!std::exchange(isSeen[player], true))
+                CreateGhost(player, recording, players, vehicle, format, replay, writer);
         }
 
     const auto characterEvents = SortByFrames(recording.CharacterEvents, frames);

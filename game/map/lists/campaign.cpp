@@ -1,7 +1,6 @@
 #include "game/map/lists/campaign.h"
 
 #include "core/chunk_rows.h"
-#include "core/class_registry.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
@@ -62,7 +61,7 @@ static std::vector<CSystemFid*> CollectMaps(const CSystemFids& folder)
 {
     std::vector<CSystemFid*> maps;
     for (const CMwNodRef<CSystemFid>& fid : folder.Leaves)
-        if (IsClassIdKindOf(fid->GetContentClassId(), ClassIdOf<CGameCtnChallenge>)) maps.push_back(fid.Get());
+        if (!fid->Master && IsMapFile(*fid)) maps.push_back(fid.Get());
     std::ranges::stable_sort(maps, [](auto* a, auto* b) { return CompareNoCase(a->FileName, b->FileName) < 0; });
     return maps;
 }

@@ -1,6 +1,7 @@
 #include "game/map/lists/challenge_info.h"
 
 #include "core/archive_fields.h"
+#include "core/class_registry.h"
 #include "core/text/format.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
@@ -43,6 +44,11 @@ MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
         NODE(GeneralOfficialScores, CGameChallengeScores, .Access = kRead),
     },
 };
+
+bool IsMapFile(CSystemFid& fid)
+{
+    return fid.Exists() && IsClassIdKindOf(fid.GetContentClassId(), ClassIdOf<CGameCtnChallenge>);
+}
 
 CFastString CGameCtnChallengeInfo::GetCollectionName() const
 {
@@ -130,7 +136,6 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         Name.size() >= kLongName && MapIdent.Id.IsAssigned() && Name.starts_with(Widen(MapIdent.Id.GetText()));
     if (Name.empty() || isNamedByUid) Name = PathGetFileNameNoExt(fid.FileName);
     SetFid(&fid);
-    if (StringIntEndsWithNoCase(fid.FileName, ".loc")) Kind = EMapKind::Site;
     if (wasInCampaign) SetCampaignKind(wasInternal);
 }
 
@@ -141,7 +146,10 @@ void CGameCtnChallengeInfo::SetFid(CSystemFid* fid)
     m_HadFile = fid != nullptr;
 }
 
-bool CGameCtnChallengeInfo::IsFileGone() const { return m_HadFile && !(GetFid() && GetFid()->Exists()); }
+bool CGameCtnChallengeInfo::IsFileGone() const
+{
+    return m_HadFile && !(GetFid() && (IsAsInFile() || IsMapFile(*GetFid())));
+}
 
 void CGameCtnChallengeInfo::SetCampaignKind(bool isInternal)
 {
