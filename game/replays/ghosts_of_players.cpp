@@ -10,15 +10,17 @@ namespace {
 
 constexpr u32 kNone = 0xFFFFFFFF;
 
-// Events by the frames in which they are told: each tells those since the one before.
-std::vector<std::vector<const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
-                                                          const std::vector<SSceneRecording::SFrame>& frames)
+// Events with the frames in which they are told: each tells those since the one before.
+std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
+                                                                const std::vector<SSceneRecording::SFrame>& frames)
 {
-    std::vector<std::vector<const SSceneEvent*>> sorted(frames.size());
+    std::vector<std::pair<size_t, const SSceneEvent*>> sorted;
+    sorted.reserve(events.size());
     for (const SSceneEvent& event : events) {
         const auto frame = std::ranges::lower_bound(frames, event.Time, {}, &SSceneRecording::SFrame::Time);
-        if (event.Time != 0 && frame != frames.end()) sorted[size_t(frame - frames.begin())].push_back(&event);
+        if (event.Time != 0 && frame != frames.end()) sorted.emplace_back(frame - frames.begin(), &event);
     }
+    std::ranges::stable_sort(sorted, {}, &std::pair<size_t, const SSceneEvent*>::first);
     return sorted;
 }
 
@@ -106,6 +108,7 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
                 CreateGhost(player, recording, players, vehicle, format, replay, writer);
         }
 
+    constexpr auto kFrameOf = &std::pair<size_t, const SSceneEvent*>::first;
     const auto characterEvents = SortByFrames(recording.CharacterEvents, frames);
     const auto objectEvents = SortByFrames(recording.ObjectEvents, frames);
     for (size_t i = 0; i < frames.size(); ++i) {
@@ -121,10 +124,10 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
         for (const auto& it : frame.TimedObjects)
             writer.Add(
                 it, +[](SFrame & to) -> auto& { return to.TimedObjects; });
-        for (const auto* it : characterEvents[i])
+        for (const auto& [frameIndex, it] : std::ranges::equal_range(characterEvents, i, {}, kFrameOf))
             writer.Add(
                 *it, +[](SFrame & to) -> auto& { return to.CharacterEvents.Events; });
-        for (const auto* it : objectEvents[i])
+        for (const auto& [frameIndex, it] : std::ranges::equal_range(objectEvents, i, {}, kFrameOf))
             writer.Add(
                 *it, +[](SFrame & to) -> auto& { return to.ObjectEvents.Events; });
         writer.WriteFrame(frame.Time, startTime);

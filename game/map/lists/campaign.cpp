@@ -4,6 +4,7 @@
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "game/map/document/live_nods.h"
 #include "game/map/lists/map_info_cache.h"
 #include "platform/text.h"
 #include "system/fids.h"
@@ -34,7 +35,7 @@ MW_CLASS_TABLE(CGameCtnCampaign) = {
         FIELD(ModeScriptName),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(archive.DoNodList(&it.ChallengeGroups); std::erase(it.ChallengeGroups, nullptr))},
+        {0x000, kSaved, RUNS(DoLiveNods(archive, it.ChallengeGroups))},
         {0x001, kReadOnly, RUNS(CFastBuffer<CMwNodRef<CGameCtnChallengeGroup>> unused; archive.DoNodList(&unused))},
         {0x002, kReadOnly, STORES(std::array<u32, 6>())},
         {0x003, kReadOnly, STORES(it.Name, it.Type, it.IsInternal, bool())},
