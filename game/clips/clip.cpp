@@ -2,7 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/id.h"
-#include "system/packs/pack_desc.h"
+#include "game/clips/stored_lists.h"
 
 #include <algorithm>
 
@@ -32,9 +32,7 @@ MW_CLASS_TABLE(CGameCtnMediaClip) = {
 
 void CGameCtnMediaClip::ArchiveTracks(CClassicArchive& archive)
 {
-    archive.DoNodList(&Tracks);
-    if (std::ranges::find(Tracks, nullptr, &CMwNodRef<CGameCtnMediaTrack>::Nod) != Tracks.end())
-        archive.ThrowCorrupted("A clip without one of its tracks");
+    DoWholeList(archive, Tracks, "A clip without one of its tracks");
     if (!archive.IsWriting) DropRepeated(Tracks);
 }
 

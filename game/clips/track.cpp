@@ -3,6 +3,7 @@
 #include "core/chunk_rows.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/run_clips.h"
+#include "game/clips/stored_lists.h"
 #include "game/replays/race_ghost.h"
 
 #include <algorithm>
@@ -38,9 +39,7 @@ MW_CLASS_TABLE(CGameCtnMediaTrack) = {
 void CGameCtnMediaTrack::ArchiveBlocks(CClassicArchive& archive)
 {
     DoFields(archive, Name);
-    archive.DoNodList(&Blocks);
-    if (std::ranges::find(Blocks, nullptr, &CMwNodRef<CGameCtnMediaBlock>::Nod) != Blocks.end())
-        archive.ThrowCorrupted("A track without one of its blocks");
+    DoWholeList(archive, Blocks, "A track without one of its blocks");
     if (!archive.IsWriting) DropRepeated(Blocks);
 }
 
