@@ -1,8 +1,8 @@
 #include "game/clips/clip_group.h"
 
 #include "core/chunk_rows.h"
-#include "game/clips/stored_lists.h"
 #include "game/map/blocks/block_info_variant.h"
+#include "game/map/document/live_nods.h"
 
 #include <algorithm>
 

@@ -2,6 +2,9 @@
 
 #include "core/archive.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 // A list of objects that all are there: a file may name none in the place of one.
 template <class List> void DropMissingNods(List& list)
 {
@@ -12,4 +15,18 @@ template <class List> void DoLiveNods(CClassicArchive& archive, List& list)
 {
     archive.DoNodList(&list);
     DropMissingNods(list);
+}
+
+// Where each of them counts, a missing one is the fault of the file.
+template <class List> void DoWholeList(CClassicArchive& archive, List& list, const char* fault)
+{
+    archive.DoNodList(&list);
+    if (std::ranges::any_of(list, [](const auto& nod) { return !nod; })) archive.ThrowCorrupted(fault);
+}
+
+// A file may also name the same object again and again: it is shown once, and no small file makes a large scene.
+template <class List> void DropRepeated(List& list)
+{
+    std::unordered_set<const CMwNod*> known;
+    std::erase_if(list, [&](const auto& nod) { return !known.insert(nod.Nod()).second; });
 }
