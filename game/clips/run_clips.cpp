@@ -1,5 +1,6 @@
 #include "game/clips/run_clips.h"
 
+#include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/clips/blocks/ghost.h"
@@ -81,6 +82,21 @@ static CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
     return CloneNodViaArchive(clip, ghosts);
 }
 
+// How many bytes its copy is made of.
+static size_t GetCopySize(CGameCtnMediaClip& clip)
+{
+    struct CSizeArchive : CSystemArchiveNod {
+        using CSystemArchiveNod::CSystemArchiveNod;
+        void DoNodPtr(CMwNod** nod, u32 expectedClass) override
+        {
+            if (!*nod || !(*nod)->IsKindOf(ClassIdOf<CGameGhost>)) CSystemArchiveNod::DoNodPtr(nod, expectedClass);
+        }
+    };
+    CClassicBufferMemory copy;
+    CSizeArchive(copy, CClassicArchive::Writes, CClassicArchive::E).DoRoot(clip);
+    return copy.Bytes.size();
+}
+
 static void AddTriggeredClip(CGameCtnMediaClip& whole, CGameCtnMediaClip& triggered, float start, float end)
 {
     const bool keepsPlaying = triggered.HasKeepPlayingTrack();
@@ -94,6 +110,24 @@ static void AddTriggeredClip(CGameCtnMediaClip& whole, CGameCtnMediaClip& trigge
     whole.AppendTracksFrom(*copy);
 }
 
+// Strangers' runs may come into triggers many thousand times: what no longer fits is left out.
+static void AddTriggeredClips(CGameCtnMediaClip& whole, const SMediaReplay& replay)
+{
+    constexpr size_t kMaxCopied = 64 << 20;
+    const auto& clips = replay.Group->Clips;
+    std::vector<size_t> sizes(clips.size()); // 0: not known yet
+    size_t copied = 0;
+    for (size_t i = 0; i < replay.Hits.size(); ++i) {
+        const auto [time, index] = replay.Hits[i];
+        if (index >= clips.size()) continue;
+        if (sizes[index] == 0) sizes[index] = GetCopySize(*clips[index]);
+        copied += sizes[index];
+        if (copied > kMaxCopied) return Log("A replay triggers more clips than fit: the last ones are left out.");
+        const float next = i + 1 < replay.Hits.size() ? replay.Hits[i + 1].Time : FLT_MAX;
+        AddTriggeredClip(whole, *clips[index], time, std::min(next, replay.Duration));
+    }
+}
+
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
@@ -102,12 +136,7 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SM
         CGameCtnMediaBlockCameraGame& camera = AddCameraTrack(*clip, replay.Duration);
         if (!parts.WithTime && replay.LocalRun < replay.Runs.size()) camera.GhostId = replay.LocalRun + 1;
     }
-    for (size_t i = 0; i < replay.Hits.size(); ++i) {
-        const auto [time, index] = replay.Hits[i];
-        const float next = i + 1 < replay.Hits.size() ? replay.Hits[i + 1].Time : FLT_MAX;
-        if (replay.Group && index < replay.Group->Clips.size())
-            AddTriggeredClip(*clip, *replay.Group->Clips[index], time, std::min(next, replay.Duration));
-    }
+    if (replay.Group) AddTriggeredClips(*clip, replay);
     for (const SMediaRun& run : replay.Runs) clip->AddTrack(CreateGhostTrack(run, 0, replay.Duration).Get());
     for (const auto& track : clip->Tracks) track->IsKeepPlaying = false;
     if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;

@@ -1,6 +1,7 @@
 #include "game/clips/run_clips.h"
 
 #include "core/chunk_rows.h"
+#include "core/log.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/time.h"
 
@@ -13,6 +14,8 @@ class CTestSubtitle : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CTestSubtitle, CGameCtnMediaBlock)
 
     void ShiftBy(float) override {}
+
+    std::vector<u8> Picture;
 };
 
 SMediaRun MakeRun(float start, float duration)
@@ -27,7 +30,8 @@ SMediaRun MakeRun(float start, float duration)
 MW_CLASS_TABLE(CTestSubtitle) = {
     .ClassId = 0x01FF6000,
     .Factory = MwNew<CTestSubtitle>,
-    .Chunks = { { 0x000, kSaved, STORES(it.StartTime, it.EndTime) } },
+    .Chunks = { { 0x000, kSaved, STORES(it.StartTime, it.EndTime) },
+                { 0x001, kSaved, RUNS(archive.DoArray(&it.Picture)) } },
 };
 
 TEST(RunClips, ShowEachRunOnATrack)
@@ -81,4 +85,24 @@ TEST(RunClips, ShowWhatTheRunTriggered)
     EXPECT_EQ(static_cast<CGameCtnMediaBlockTimeSpeed*>(curves[0])->GetKeyAt(42).Speed, 2);
     EXPECT_FALSE(clip->HasKeepPlayingTrack());
     EXPECT_EQ(text->StartTime, 1) << "the map keeps its clips";
+}
+
+TEST(RunClips, LeaveOutWhatWouldFillTheMemory)
+{
+    const CMwNodRef<CTestSubtitle> text = new CTestSubtitle;
+    text->EndTime = 1;
+    text->Picture.resize(4 << 20);
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->InsertBlock(0, *text);
+    const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
+    group->AddClip(new CGameCtnMediaClip);
+    group->Clips[0]->AddTrack(track.Get());
+
+    SMediaReplay replay{ .Duration = 1000, .Group = group.Get() };
+    for (u32 i = 0; i < 60; ++i) replay.Hits.push_back({ float(i), 0 });
+    const CLogCapture log;
+    const size_t count = CreateClipFromReplay(replay, {})->Tracks.size();
+    EXPECT_GT(count, 5u);
+    EXPECT_LT(count, 30u);
+    EXPECT_NE(log.Text.find("left out"), std::string::npos);
 }

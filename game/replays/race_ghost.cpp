@@ -2,7 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/compress.h"
-#include "core/text/encode.h"
+#include "game/content_uid.h"
 #include "game/players/player.h"
 #include "game/replays/old_records.h"
 #include "game/replays/scene_ghosts.h"
@@ -10,7 +10,6 @@
 #include "platform/environment.h"
 #include "scene/scene3d.h"
 #include "scene/vehicles/vehicle.h"
-#include "system/archive_nod.h"
 #include "system/crypto/digest.h"
 #include "system/engine.h"
 #include "system/file.h"
@@ -243,16 +242,7 @@ void CGameCtnGhost::StartRecord(CGamePlayer* player, u32 startTime)
     Result.Reset();
 }
 
-void CGameCtnGhost::ComputeGhostUid()
-{
-    const std::array<u8, 16> unique = CreateUuidBytes();
-    CFastString bytes(unique.begin(), unique.end());
-    CClassicBufferMemory file;
-    CSystemArchiveNod::SaveNodToBuffer(file, *this);
-    const u32 checksum = ComputeCrc32(file.Bytes);
-    bytes.append(reinterpret_cast<const char*>(&checksum), sizeof checksum);
-    GhostUid = CMwId::FromUniqueName(EncodeBase63(bytes));
-}
+void CGameCtnGhost::ComputeGhostUid() { GhostUid = CreateContentUid(*this); }
 
 void CGameCtnGhost::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
 {

@@ -5,10 +5,10 @@
 #include "core/members/member_path.h"
 #include "core/members/member_tags.h"
 #include "core/skip_nod_list.h"
-#include "core/text/encode.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
 #include "core/text/xml_tree.h"
+#include "game/content_uid.h"
 #include "game/map/blocks/block.h"
 #include "game/map/cut_scene.h"
 #include "game/map/decoration/decoration.h"
@@ -379,14 +379,7 @@ void CGameCtnChallenge::CreateUid()
     } former{ *this };
     MapName.clear();
     Identifier.Id = {};
-    CClassicBufferMemory content;
-    CSystemArchiveNod::SaveNodToBuffer(content, *this);
-    struct {
-        std::array<u8, 16> Random;
-        u32 Crc;
-    } bytes = { {}, ::ComputeCrc32(content.Bytes) };
-    RandomBytes(bytes.Random);
-    former.Identifier.Id = CMwId::FromUniqueName(EncodeBase63({ reinterpret_cast<const char*>(&bytes), sizeof bytes }));
+    former.Identifier.Id = CreateContentUid(*this);
 }
 
 void CGameCtnChallenge::InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration,

@@ -5,6 +5,7 @@
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
 #include "game/scores/scores.h"
+#include "game/user_folders.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "plug/file/image_codecs.h"
@@ -123,7 +124,6 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
 
 void CGameCtnChallengeInfo::SetFid(CSystemFid* fid)
 {
-    constexpr s32 kMapsFolder = 0;
     CGameFid::SetFid(Name, fid, kMapsFolder);
     m_HadFile = fid != nullptr;
 }

@@ -3,12 +3,9 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/user_folders.h"
-#include "platform/text.h"
 #include "plug/font/text_state.h"
 
 #include <algorithm>
-
-constexpr s32 kMapsFolder = 0;
 
 static CGameCtnChallengeInfo& InfoOf(const CMwNodRef<CGameFid>& item)
 {

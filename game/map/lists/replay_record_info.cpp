@@ -6,8 +6,6 @@
 
 #include <algorithm>
 
-constexpr s32 kCampaignsFolder = 4, kReplaysFolder = 5;
-
 // clang-format off
 MW_CLASS_TABLE(CGameCtnReplayRecordInfo) = {
     .ClassId = 0x03094000,

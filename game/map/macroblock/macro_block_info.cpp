@@ -222,10 +222,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     Blocks = source.Blocks;
     Items = source.Items;
     Disconnect(); // the copies know the models, but nobody watches these
-    for (const auto& terrain : source.AutoTerrains) {
-        AutoTerrains.push_back(new CGameCtnAutoTerrain);
-        AutoTerrains.back()->CopyFrom(*terrain, true);
-    }
+    AppendCopies(AutoTerrains, source.AutoTerrains);
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;
     OutOfZoneVolume = source.OutOfZoneVolume;

@@ -104,6 +104,8 @@ private:
 
     CGameCtnBlockInfoClassic* GenerateBlockInfo(bool withAutoTerrains, bool regenerate);
     CMwNodRef<CPlugTree> AssembleTree() const;
+    static void AppendCopies(CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>>& terrains,
+                             const CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>>& source);
     void Symmetrise(const GmNat3& size, float squareSize);
 
     void ArchiveOldItems(CClassicArchive& archive);

@@ -108,6 +108,15 @@ CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
     return tree;
 }
 
+void CGameCtnMacroBlockInfo::AppendCopies(CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>>& terrains,
+                                          const CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>>& source)
+{
+    for (const auto& terrain : source) {
+        terrains.push_back(new CGameCtnAutoTerrain);
+        terrains.back()->CopyFrom(*terrain, true);
+    }
+}
+
 CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::GenerateBlockInfo(bool withAutoTerrains, bool regenerate)
 {
     if (!Connected || !m_Collection) return nullptr;
@@ -129,10 +138,7 @@ CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::GenerateBlockInfo(bool withAut
 
     if (withAutoTerrains && IsGround) {
         ground.AutoTerrainHeightOffset = AutoTerrainHeightOffset;
-        for (const auto& terrain : AutoTerrains) {
-            ground.AutoTerrains.push_back(new CGameCtnAutoTerrain);
-            ground.AutoTerrains.back()->CopyFrom(*terrain, true);
-        }
+        AppendCopies(ground.AutoTerrains, AutoTerrains);
     }
     ground.UpdateDerived(EBlockKind::Classic);
     air.UpdateDerived(EBlockKind::Classic);
@@ -162,10 +168,7 @@ void CGameCtnMacroBlockInfo::StoreAutoTerrains()
     if (!GeneratedBlockInfo || !IsGround) return;
     const CGameCtnBlockInfoVariantGround& ground = *GeneratedBlockInfo->VariantBaseGround;
     AutoTerrainHeightOffset = ground.AutoTerrainHeightOffset;
-    for (const auto& terrain : ground.AutoTerrains) {
-        AutoTerrains.push_back(new CGameCtnAutoTerrain);
-        AutoTerrains.back()->CopyFrom(*terrain, true);
-    }
+    AppendCopies(AutoTerrains, ground.AutoTerrains);
 }
 
 GmNat3 CGameCtnMacroBlockInfo::GetSize() const

@@ -82,6 +82,41 @@ void Mirror(SBitmapDecal& decal, float width)
     decal.FlipU = !decal.FlipU;
 }
 
+void Mirror(SGameCtnDecalSet& set, float width, CSystemFids& folder)
+{
+    std::vector<SBitmapDecal> decals = set.GetDecals(folder);
+    for (SBitmapDecal& decal : decals) Mirror(decal, width);
+    set.SetDecals(std::move(decals), {}, folder);
+}
+
+void Mirror(CGameCtnAutoTerrain& terrain, u32 columns, const CGameCtnCollection& collection)
+{
+    terrain.Offset.x = s32(std::max(columns, 1u) - u32(terrain.Offset.x) - 1);
+    if (!terrain.Genealogy) return;
+    collection.RebuildGenealogy(*terrain.Genealogy, 0, true);
+    terrain.Genealogy->Mirror(true);
+    terrain.Genealogy->ClearZones();
+}
+
+void Mirror(CGameCtnMacroBlockInfo::SItem& item, u32 columns, float width)
+{
+    if (item.BlockCoord != CGameCtnMacroBlockInfo::kNoBlockCoord)
+        item.BlockCoord.x = s32(columns - u32(item.BlockCoord.x) - 1);
+    item.Position.x = width - item.Position.x;
+    item.Yaw = -item.Yaw;
+    item.Roll = -item.Roll;
+}
+
+void Mirror(SGameCtnBoxVolume& volume, u32 columns)
+{
+    const u32 last = columns * volume.Steps.x - 1;
+    for (SGameCtnBoxVolume::SBox& box : volume.Boxes) {
+        std::swap(box.Min.x, box.Max.x);
+        box.Min.x = last - box.Min.x;
+        box.Max.x = last - box.Max.x;
+    }
+}
+
 } // namespace
 
 bool CGameCtnMacroBlockInfo::CanBeSymmetrised() const
@@ -108,38 +143,18 @@ void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
         block.Dir = mirrored->Dir;
         Watch(*mirrored->Model);
     }
-    for (const auto& terrain : AutoTerrains) {
-        terrain->Offset.x = s32(std::max(size.x, 1u) - u32(terrain->Offset.x) - 1);
-        if (!terrain->Genealogy) continue;
-        m_Collection->RebuildGenealogy(*terrain->Genealogy, 0, true);
-        terrain->Genealogy->Mirror(true);
-        terrain->Genealogy->ClearZones();
-    }
+    for (const auto& terrain : AutoTerrains) Mirror(*terrain, size.x, *m_Collection);
     for (SSkin& skin : Skins) skin.Coord.x = size.x - skin.Coord.x - 1;
     for (SUnitIdentifiers& list : UnitIdentifierLists) list.Coord.x = size.x - list.Coord.x - 1;
     const float width = squareSize * float(size.x);
-    for (SItem& item : Items) {
-        if (item.BlockCoord != kNoBlockCoord) item.BlockCoord.x = s32(size.x - u32(item.BlockCoord.x) - 1);
-        item.Position.x = width - item.Position.x;
-        item.Yaw = -item.Yaw;
-        item.Roll = -item.Roll;
-    }
+    for (SItem& item : Items) Mirror(item, size.x, width);
     for (auto& spline : TrafficPathSplines) spline = Mirror(*spline, width);
     for (auto& [values, id] : AnimationSlots) { // the angle comes first, then the place
         values[0] = -values[0];
         values[1] = width - values[1];
     }
-    if (CSystemFids* const folder = m_Collection->FolderDecalModels.Get()) {
-        std::vector<SBitmapDecal> decals = DecalSet.GetDecals(*folder);
-        for (SBitmapDecal& decal : decals) Mirror(decal, width);
-        DecalSet.SetDecals(std::move(decals), {}, *folder);
-    }
-    const u32 end = (size.x + 2 * OutOfZoneOrigin.x) * OutOfZoneVolume.Steps.x - 1;
-    for (SGameCtnBoxVolume::SBox& box : OutOfZoneVolume.Boxes) {
-        std::swap(box.Min.x, box.Max.x);
-        box.Min.x = end - box.Min.x;
-        box.Max.x = end - box.Max.x;
-    }
+    if (CSystemFids* const folder = m_Collection->FolderDecalModels.Get()) Mirror(DecalSet, width, *folder);
+    Mirror(OutOfZoneVolume, size.x + 2 * OutOfZoneOrigin.x);
 }
 
 CMwNodRef<CGameCtnMacroBlockInfo> CGameCtnMacroBlockInfo::CreateSymmetrical()
