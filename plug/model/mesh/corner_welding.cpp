@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr u32 kNone = 0xFFFFFFFF;
-
 class CCornerWelder {
 public:
     CCornerWelder(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents)

@@ -6,8 +6,6 @@
 #include <meshoptimizer.h>
 #include <numeric>
 
-constexpr u32 kNone = 0xFFFFFFFF;
-
 static std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u32> cornerVertices)
 {
     if (mesh.GetPolyCountOfSize(3) == mesh.GetPolyCount()) return cornerVertices;
