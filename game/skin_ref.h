@@ -25,7 +25,7 @@ struct SGameSkinRef {
 
     CFastStringInt Name;
     SSha256 Checksum = {}; // all zero: none
-    CFastString SignedChecksum;
+    CFastString SignedChecksum = {};
     u8 SignatureKeyIndex = 0;
     std::optional<SGameSkinAttachment> Attachment = {};
 };

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "game/scene/game_scene.h"
+#include "hms/physics/coll_zone.h"
 #include "hms/view/camera.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
@@ -107,6 +108,17 @@ void CGameControlCamera::SetIsActive(bool isActive)
 CSceneMobil* CGameControlCamera::FindSceneMobil(u32 id) const
 {
     return GameScene ? GameScene->FindSceneMobil(id) : nullptr;
+}
+
+GmVec3 CGameControlCamera::GetFreeWay(const SHmsCollFilter& filter, float radius, const GmVec3& from,
+                                      const GmVec3& way) const
+{
+    const CHmsCollZone* const zone = GameScene ? GameScene->GetMgrCollision() : nullptr;
+    if (!zone) return way;
+    GmSurfSphere ball;
+    ball.Radius = radius;
+    const SHmsCollHit hit = zone->FindFirstSurfaceContact(filter, { { &ball, { {}, from } }, way });
+    return hit ? way * hit.Time : way;
 }
 
 bool CGameControlCamera::FollowMobil()

@@ -5,6 +5,8 @@
 #include "input/desc.h"
 #include "scene/pocs/controller.h"
 
+struct SHmsCollFilter;
+
 constexpr u32 kNoMobil = 0xFFFFFFFF;
 constexpr u8 kNoPlayerIndex = 255;
 
@@ -65,6 +67,8 @@ class CGameControlCamera : public CSceneController {
 protected:
     bool FollowMobil();                        // false without one that stands in the scene
     CSceneMobil* FindSceneMobil(u32 id) const; // null also without a scene
+    // How far a ball comes on its way through the scene.
+    GmVec3 GetFreeWay(const SHmsCollFilter& filter, float radius, const GmVec3& from, const GmVec3& way) const;
     void ApplyForced(SCameraDesc* desc) const; // the place or the vertical that is forced upon a view, and the lens
 
     SCameraDesc m_Desc;

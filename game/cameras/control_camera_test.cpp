@@ -41,6 +41,12 @@ TEST(ControlCamera, NewOnesAreStoredAsEver)
         u32 Crc;
     } cases[] = {
         { ClassIdOf<CGameControlCamera>, 176, 0x8F02B434 },
+        { ClassIdOf<CGameControlCameraFirstPerson>, 176, 0x9008D477 },
+        { ClassIdOf<CGameControlCameraThirdPerson>, 176, 0xE2DAB0ED },
+        { ClassIdOf<CGameControlCameraEditorOrbital>, 176, 0xA68BE4AA },
+        { ClassIdOf<CGameControlCameraFree>, 240, 0xB7AC7532 },
+        { ClassIdOf<CGameControlCameraTarget>, 248, 0x33C6F1CF },
+        { ClassIdOf<CGameControlCameraOrbital3d>, 360, 0x00F91B3C },
         { ClassIdOf<CGameControlCameraEffectShake>, 16, 0x09447400 },
         { ClassIdOf<CGameControlCameraEffectGroup>, 16, 0x8D5D3EA3 },
     };

@@ -6,6 +6,7 @@
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_game.h"
 #include "scene/scene2d.h"
+#include "tests/effects_scene.h"
 #include "tests/game_stage.h"
 #include "tests/recording_viewport.h"
 
@@ -288,4 +289,43 @@ TEST(ClipPlayer, LaysItsPictureOverTheScene)
     clip.Player->UninstallAll();
     EXPECT_FALSE(viewport.FindOverlayZone(*clip.Player->GetBlockContext().Scene2d->GetZone()));
     EXPECT_EQ(viewport.Stereo.GetStereoSeparation(), separation);
+}
+
+namespace {
+
+class CPlainFx : public CSceneFx {
+public:
+    void Render(CSceneFxNod&, CHmsTextureTarget&) override {}
+};
+
+class CPlainFxBlock : public CGameCtnMediaBlockRange<CGameCtnMediaBlockFx> {
+    u32 GetFxClassId() const override { return ClassIdOf<CSceneFx>; }
+};
+
+} // namespace
+
+TEST(MediaBlockFx, FadesItsEffectInAndOut)
+{
+    SEffectsScene scene;
+    const CMwNodRef<CPlainFx> effect = new CPlainFx;
+    CSceneFxNod* const nod = scene.SetChain({ effect.Get() })[0];
+    SPlayedClip clip;
+    clip.Context->GameScene = new CGameScene;
+    clip.Context->GameScene->Setup(scene.Scene.Get(), {}, {});
+    const CMwNodRef<CPlainFxBlock> block = new CPlainFxBlock;
+    block->EndTime = 4;
+    clip.Add(*block);
+    clip.Start(1);
+    for (const auto& [time, intensity] : { std::pair{ 0.25f, 0.5f }, { 2.f, 1.f }, { 3.8f, 0.4f } }) {
+        clip.SeeAt(time);
+        EXPECT_TRUE(nod->GetIsActive());
+        EXPECT_NEAR(effect->Intensity, intensity, 1e-5f);
+    }
+    clip.SeeAt(5);
+    EXPECT_FALSE(nod->GetIsActive());
+    clip.Clip->Tracks[0]->IsKeepPlaying = true;
+    clip.Player->CollectBlocks();
+    clip.SeeAt(5);
+    EXPECT_TRUE(nod->GetIsActive());
+    EXPECT_EQ(effect->Intensity, 1);
 }

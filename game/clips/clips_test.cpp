@@ -2,6 +2,7 @@
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/clip_group.h"
+#include "game/clips/trigger_hits.h"
 #include "game/map/cells.h"
 #include "tests/fixtures.h"
 
@@ -178,5 +179,33 @@ TEST(MediaClipGroup, TriggersTurnWithTheirMap)
         EXPECT_NEAR(point->Point.x, expected.x, 0.01f);
         EXPECT_NEAR(point->Point.y, expected.y, 0.01f);
         EXPECT_NEAR(point->Point.z, expected.z, 0.01f);
+    }
+}
+
+TEST(MediaTriggerHits, AreThoseOfAPlainSearch)
+{
+    constexpr GmNat3 kMapSize{ 16, 4, 16 };
+    const SGameCtnGrid grid;
+    std::mt19937 random(11);
+    const auto pick = [&] { return GmNat3{ u32(random() % 16), u32(random() % 4), u32(random() % 16) }; };
+    for (u32 round = 0; round < 20; ++round) {
+        std::vector<SGameCtnMediaClipTrigger> triggers(8);
+        for (auto& trigger : triggers) {
+            for (u32 i = 0; i < 40; ++i) trigger.Coords.push_back(pick());
+            trigger.UpdateBox();
+        }
+        std::vector<SMediaPathPoint> path;
+        std::vector<SMediaTriggerHit> expected;
+        for (u32 i = 0; i < 300; ++i) {
+            const GmNat3 cell = pick();
+            path.push_back({ float(i), grid.CellCenterToWorld(cell) });
+            for (u32 clip = 0; clip < triggers.size(); ++clip) {
+                if (!triggers[clip].Contains(cell)) continue;
+                if (expected.empty() || expected.back().Clip != clip) expected.push_back({ float(i), clip });
+                break;
+            }
+        }
+        EXPECT_GT(expected.size(), 10u);
+        EXPECT_EQ(FindTriggerHits(triggers, path, grid, kMapSize), expected);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "control/button.h"
 #include "control/lookup.h"
+#include "control/quad.h"
 #include "core/commands/cmd.h"
 #include "core/text/i18n.h"
 #include "function/enum.h"
@@ -88,6 +89,34 @@ void FillInputRows(CControlListCard& list, const CControlListItems& items, const
 void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const SRowCall& select)
 {
     FillRows(list, items, { { "EntryName", "Str1" }, { "ButtonSelection", {}, select } });
+}
+
+void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items)
+{
+    FillRows(list, items, { { "EntryPlayerName", "StrInt1" } });
+}
+
+void FillRankingRow(CControlBase& row, const SRankingRow& values, const SRowCall& focus, u32 index)
+{
+    constexpr const char* kMedals[] = { "MedalSlot",   "MedalSlot", "MedalBronze",
+                                        "MedalSilver", "MedalGold", "MedalTavok" };
+    CControlBase* const rank = FindControlByName(&row, "LabelRank");
+    SetControlText(rank, values.Rank);
+    SetControlVisible(rank, !values.Rank.empty());
+    SetControlText(FindControlByName(&row, "LabelPlayerName"), values.PlayerName);
+    SetControlText(FindControlByName(&row, "LabelScore"), values.Score);
+    BindRow(row, nullptr, index, { { "ButtonFocus", {}, focus } });
+    CControlBase* const medal = FindControlByName(&row, "QuadMedal");
+    const bool hasMedal = u32(values.Medal) < std::size(kMedals);
+    SetControlVisible(medal, hasMedal);
+    if (hasMedal) SetQuadIconId(medal, CMwId(kMedals[u32(values.Medal)]));
+    SetRowSelected(row, values.IsSelected);
+}
+
+void SetRowSelected(CControlBase& row, bool isSelected)
+{
+    SetControlVisible(FindControlByName(&row, "QuadSelected"), isSelected);
+    SetControlSelected(&row, isSelected);
 }
 
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const SRowCall& select, const SRowCall& turnPage)

@@ -33,6 +33,18 @@ using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select = {});
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select);
 void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const SRowCall& select);
+void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
+
+// One who has a place among others.
+struct SRankingRow {
+    enum class EMedal : u32 { Slot, Finished, Bronze, Silver, Gold, Tavok, None };
+
+    CFastStringInt Rank, PlayerName, Score;
+    EMedal Medal = EMedal::None;
+    bool IsSelected = false;
+};
+void FillRankingRow(CControlBase& row, const SRankingRow& values, const SRowCall& focus = {}, u32 index = 0);
+void SetRowSelected(CControlBase& row, bool isSelected);
 
 // Of objects with a member "Name". The second call gets the number of the page whenever that changes.
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const SRowCall& select,

@@ -2,6 +2,7 @@
 
 #include "control/button.h"
 #include "control/entry.h"
+#include "control/label.h"
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "core/text/i18n.h"
@@ -33,6 +34,7 @@ struct ListRows : ControlScene {
             if (name.starts_with("Entry")) Add<CControlEntry>(*model, name.data());
             if (name.starts_with("Button")) Add<CControlButton>(*model, name.data());
             if (name.starts_with("Quad")) Add<CControlQuad>(*model, name.data());
+            if (name.starts_with("Label")) Add<CControlLabel>(*model, name.data());
             if (name.starts_with("Frame")) Add<CControlFrame>(*model, name.data());
         }
         List->CardsModels.emplace_back(model.Get());
@@ -171,4 +173,30 @@ TEST_F(ListRows, NameFilesWithoutTheirEndings)
     EXPECT_TRUE(FindNamed<CControlButton>(List->GetListCard(1), "ButtonIcon")->GetIcons());
     Click(0, "ButtonRemove");
     EXPECT_EQ(Screen->Clicks, "remove 0\n");
+}
+
+TEST_F(ListRows, RankPlayers)
+{
+    AddModel({ "EntryPlayerName", "LabelRank", "LabelPlayerName", "LabelScore", "QuadMedal", "QuadSelected",
+               "ButtonFocus" });
+    const CMwNodRef<CControlListItem> item = new CControlListItem;
+    item->StrInt1 = u"Ann";
+    FillPlayerNameRows(*List, { item, item });
+    Frame(), Frame();
+    EXPECT_EQ(Text(1, "EntryPlayerName"), u"Ann");
+
+    CControlBase& row = *List->GetListCard(0);
+    FillRankingRow(row, { u"2", u"Ben", u"1:02", SRankingRow::EMedal::Gold, true },
+                   RowCall<&CScreen::OnSelect>(*Screen), 7);
+    EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelRank")->Label, u"2");
+    EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelPlayerName")->Label, u"Ben");
+    EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelScore")->Label, u"1:02");
+    EXPECT_EQ(FindNamed<CControlQuad>(&row, "QuadMedal")->IconId, CMwId("MedalGold"));
+    EXPECT_TRUE(row.IsSelected && IsVisible(0, "QuadSelected") && IsVisible(0, "QuadMedal"));
+    Click(0, "ButtonFocus");
+    EXPECT_EQ(Screen->Clicks, "select 7\n");
+
+    FillRankingRow(row, { {}, u"Ben", u"--" });
+    EXPECT_FALSE(row.IsSelected || IsVisible(0, "QuadSelected") || IsVisible(0, "QuadMedal") ||
+                 IsVisible(0, "LabelRank"));
 }

@@ -107,8 +107,9 @@ void CGameCtnNetServerInfo::ApplyPendingChanges()
 
 void CGameCtnNetServerInfo::ApplyNextMaxCounts()
 {
-    Places.MaxPlayers = std::max(NextMaxPlayerCount, Places.Players);
-    Places.MaxSpectators = std::max(NextMaxSpectatorCount, Places.Spectators);
+    if (NextMaxPlayerCount != Places.MaxPlayers) Places.MaxPlayers = std::max(NextMaxPlayerCount, Places.Players);
+    if (NextMaxSpectatorCount != Places.MaxSpectators)
+        Places.MaxSpectators = std::max(NextMaxSpectatorCount, Places.Spectators);
 }
 
 CFastStringInt CGameCtnNetServerInfo::GetLadderLevelHint() const

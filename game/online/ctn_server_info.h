@@ -64,7 +64,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     CGameTeamProfile& GetTeamProfile(u32 team) const;
     void CreateTeamProfiles(); // new ones
 
-    // Others may stand in front of the server: players of its relays.
+    // What the server counts itself, and how many more it announces.
     struct SPlaces {
         u32 Players = 1, PlayerOffset = 0, MaxPlayers = 16;
         u32 Spectators = 0, SpectatorOffset = 0, MaxSpectators = 16;

@@ -16,7 +16,7 @@ struct SXmlWriter {
         if (!text.empty()) child->LinkEndChild(new TiXmlText(text));
         Parent.LinkEndChild(child);
     }
-    void Text(const char* name, const CFastStringInt& text) const { Text(name, ToUtf8(text)); }
+    void Text(const char* name, const CFastStringInt& text) const { Text(name, ToUtf8(FilterText(text))); }
     void Number(const char* name, u32 number) const { Text(name, std::to_string(number)); }
     void Real(const char* name, float number) const { Text(name, Format("%.2f", number)); }
 
@@ -44,9 +44,10 @@ void CGameCtnNetServerInfo::WriteXml(TiXmlElement& host, bool isActive)
     xml.Number("port", isServer ? Address.Port : 0);
     xml.Number("ih", isServer);
     xml.Number("io", isActive);
-    if (isServer)
+    if (isServer) {
+        BuildMapList();
         WriteServerXml(host);
-    else
+    } else
         xml.Text("sl", isActive ? ServerHostName : CFastString());
     xml.Number("ir", Maps && Maps->HasPlayground());
 }

@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 
+#include <algorithm>
 #include <cmath>
 
 static void DoValue(CClassicArchive& archive, CScriptSetting::SValue& value, EScriptSettingType type)
@@ -17,11 +18,12 @@ static void DoValue(CClassicArchive& archive, CScriptSetting::SValue& value, ESc
 
 void ArchiveScriptSettings(CClassicArchive& archive, CScriptSettings& settings)
 {
-    if (archive.IsWriting) // no peer could read the others
-        std::erase_if(settings,
-                      [](const auto& setting) { return setting->GetType() == EScriptSettingType::Unsupported; });
-    archive.DoCount(&settings, 5 * sizeof(u32));
-    for (CMwNodRef<CScriptSetting>& setting : settings) {
+    CScriptSettings list;
+    if (archive.IsWriting) // what has none of the types goes nowhere
+        std::ranges::copy_if(settings, std::back_inserter(list),
+                             [](const auto& setting) { return setting->GetType() < EScriptSettingType::Unsupported; });
+    archive.DoCount(&list, 5 * sizeof(u32));
+    for (CMwNodRef<CScriptSetting>& setting : list) {
         if (!setting) setting = new CScriptSetting;
         EScriptSettingType type = setting->GetType();
         DoFields(archive, setting->Name, setting->Desc, type);
@@ -29,4 +31,5 @@ void ArchiveScriptSettings(CClassicArchive& archive, CScriptSettings& settings)
         DoValue(archive, setting->Value, type);
         DoValue(archive, setting->DefaultValue, type);
     }
+    if (!archive.IsWriting) settings = std::move(list);
 }

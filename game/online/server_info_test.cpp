@@ -174,7 +174,6 @@ TEST(ServerInfo, IsListedByTheMasterServer)
     server.Maps = &maps;
     server.SetServerName(u"<A & B>");
     server.SetAddress({ 0xC0A80114, 2350 });
-    server.BuildMapList();
     EXPECT_EQ(Value(ToXml(server, true), "ip"), "0.0.0.0");
 
     server.UpdateServerMode(true);

@@ -110,13 +110,13 @@ void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool ex
         DoFields(archive, Name, ClubLink);
         if (!archive.IsWriting) NormalizePlayerName(Name);
     }
-    if (level == kPlayerAll) ArchiveAll(archive);
+    if (level == kPlayerAll) ArchiveIdentity(archive);
     u32 furtherSize = 0;
     DoFields(archive, furtherSize);
     if (!archive.IsWriting) archive.SkipData(furtherSize);
 }
 
-void CGameNetPlayerInfo::ArchiveAll(CClassicArchive& archive)
+void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
 {
     u8 id = PlayerId;
     CFastString login = Login;

@@ -73,8 +73,7 @@ protected:
     CGameNetPlayerInfo();
 
 private:
-    void ArchiveAll(CClassicArchive& archive);
-    void ArchiveAvatar(CClassicArchive& archive);
+    void ArchiveIdentity(CClassicArchive& archive);
 
     CFastString Login;
     CMwId LoginId;

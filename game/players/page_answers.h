@@ -7,13 +7,13 @@ struct SPlayerPageAnswer {
     CFastString PageId;
     u8 AnswerSerial = 0; // of the page as it was last sent
     u8 AckSerial = 0;    // of the page that he answered
-    CFastString Answer;
+    CFastString Answer = {};
     struct SEntry {
         CFastString Name;
         CFastStringInt Value;
     };
     static constexpr u32 kMaxEntries = 10;
-    std::vector<SEntry> Entries;
+    std::vector<SEntry> Entries = {};
 };
 
 class SPlayerPageAnswers {

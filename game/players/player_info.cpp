@@ -155,10 +155,10 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
     DoFinite(archive, Ladder.LadderScore);
     DoFinite(archive, Ladder.LadderLastPoints);
     DoFields(archive, Ladder.LadderWins, Ladder.LadderDraws, Ladder.LadderLosses, Ladder.LadderRank);
-    if (level == kPlayerAll) ArchiveAll(archive);
+    if (level == kPlayerAll) ArchiveBelongings(archive);
 }
 
-void CGamePlayerInfo::ArchiveAll(CClassicArchive& archive)
+void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
 {
     DoFields(archive, ZonePath);
     if (archive.IsWriting)

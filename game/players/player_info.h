@@ -75,7 +75,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CFastString TagsSignature; // Base64
 
 private:
-    void ArchiveAll(CClassicArchive& archive);
+    void ArchiveBelongings(CClassicArchive& archive);
     void WriteSkins(CClassicArchive& archive) const;
     void ReadSkins(CClassicArchive& archive);
     void ArchiveLightTrail(CClassicArchive& archive);

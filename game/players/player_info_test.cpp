@@ -1,5 +1,6 @@
 #include "game/players/player_info.h"
 
+#include "core/log.h"
 #include "game/players/player_services.h"
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
@@ -116,6 +117,7 @@ TEST(PlayerInfo, SkipsWhatNewerPeersAdd)
 
 TEST(PlayerInfo, RefusesDamagedRecords)
 {
+    const CLogCapture quiet;
     CGamePlayerInfo player;
     const CServices services(player);
     for (u32 i = 0; i < 40; ++i) player.Skins.push_back(MakeSkin(i, u"Skins\\Blue.zip"));

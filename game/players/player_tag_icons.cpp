@@ -10,7 +10,7 @@ static CMwId IconOf(u8 type)
 {
     static const CMwId s_Icons[] = { CMwId("TagTypeBronze"), CMwId("TagTypeSilver"), CMwId("TagTypeGold"),
                                      CMwId("TagTypeTavok") };
-    return s_Icons[type < std::size(s_Icons) ? type : CGamePlayerTagData::Bronze];
+    return s_Icons[type < std::size(s_Icons) ? type : u8(CGamePlayerTagData::Bronze)];
 }
 
 static void ShowPicture(CControlLabel* label, bool isVisible, CPlugBitmap* picture)

@@ -1,0 +1,79 @@
+#include "game/cameras/character_cameras.h"
+
+#include "game/scene/game_scene.h"
+#include "plug/character/char_phy_model.h"
+#include "plug/character/char_vis_model.h"
+#include "scene/characters/char_vis_instance.h"
+#include "scene/characters/solid_ground.h"
+#include "scene/characters/toy_character.h"
+#include "scene/scene3d.h"
+
+MW_CLASS_TABLE(CGameControlCameraFirstPerson) = {
+    .ClassId = 0x03041000,
+    .Factory = MwNew<CGameControlCameraFirstPerson>,
+};
+
+MW_CLASS_TABLE(CGameControlCameraThirdPerson) = {
+    .ClassId = 0x03042000,
+    .Factory = MwNew<CGameControlCameraThirdPerson>,
+};
+
+static const CSceneToyCharacter* AsCharacter(const CSceneMobil* mobil)
+{
+    const bool isCharacter = mobil && mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>);
+    return isCharacter ? static_cast<const CSceneToyCharacter*>(mobil) : nullptr;
+}
+
+// How much the view narrows while the character zooms.
+static float GetZoomFactor(const SCharVisInstance& character)
+{
+    const CFuncKeysReal* const curve =
+        character.PhyModel ? character.PhyModel->CameraZoomingEffectFovCoeffFromTime.Get() : nullptr;
+    if (!curve || curve->GetKeyCount() == 0) return 1;
+    const SFastKeyTimes times = curve->GetTimes();
+    return curve->Evaluate(float(character.State.Ratio) / 65535 * times[times.size() - 1]);
+}
+
+// The plane's corners stay within the character, which no wall enters.
+static float GetNearZ(float radius, float fov, float aspect)
+{
+    const float y = std::tan(fov * (kPi / 360)), x = y * aspect;
+    return 0.98f * radius / std::sqrt(1 + y * y + x * x);
+}
+
+void CGameControlCameraFirstPerson::Update(u32, float)
+{
+    FollowMobil();
+    const CSceneMobil* const mobil = FindSceneMobil(FollowedGameMobilId);
+    if (!mobil) return;
+    FollowedPlayerIndex = kNoPlayerIndex;
+    const CSceneToyCharacter* const toy = AsCharacter(mobil);
+    if (!toy) {
+        m_Desc.Location = mobil->GetLocation();
+        return;
+    }
+    const SCharVisInstance* const character = toy->GetCharVis();
+    if (!character) return;
+    m_Desc.Location = toy->GetViewLocation();
+    Fov = character->View.Scale * character->View.Fov * GetZoomFactor(*character);
+    FollowedPlayerIndex = u8(character->State.Id >> 20);
+    NearZ =
+        GetNearZ(character->ModelHandle->Model->VisualVCylinderRadius, Fov, GameScene->GetScene()->GetMaxViewRatio());
+}
+
+void CGameControlCameraThirdPerson::GetDesc(SCameraDesc* desc) const
+{
+    constexpr float kDistance = 3.5f, kBallRadius = 0.2f;
+    const CSceneToyCharacter* const toy = AsCharacter(FindSceneMobil(FollowedGameMobilId));
+    const SCharVisInstance* const character = toy ? toy->GetCharVis() : nullptr;
+    if (!character) return;
+    const SSceneCharVisState& state = character->State;
+    const SCharVisViewOffset& view = character->View;
+    SCameraFreeKey eye = { state.Pos + view.Pos, state.Pitch, state.Yaw + view.Yaw };
+    eye.Position +=
+        GetFreeWay(kSolidGround, kBallRadius, eye.Position, GetLookDirection(eye.Yaw, eye.Pitch) * -kDistance);
+    desc->Location = eye.GetLocation();
+    const CCurveRef* const curve = character->PhyModel ? &character->PhyModel->CamTpsFovFromHSpeed : nullptr;
+    if (curve && *curve && (*curve)->GetKeyCount())
+        desc->Lens.Fov = (*curve)->Evaluate(std::hypot(state.Vel.x, state.Vel.z)) * view.Scale;
+}

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "game/cameras/control_camera.h"
+#include "game/map/cells.h"
+
+struct SCameraUser;
+
+// Looks down on a point of the map that is being edited. The user turns it, drags it, and scrolls at the border of the
+// screen; it glides to where the editor sends it.
+class CGameControlCameraEditorOrbital : public CGameControlCamera {
+    MW_CLASS(CGameControlCameraEditorOrbital, CGameControlCamera)
+
+    static constexpr float kUnlimited = std::numeric_limits<float>::max();
+    struct SLimits {
+        float MinDistance = 0, MaxDistance = kUnlimited, DefaultDistance = -1;
+        float MinVAngle = -kPi / 2, MaxVAngle = kPi / 2;
+        float DefaultHAngle = 0, DefaultVAngle = 0;
+        float TargetMinX = -kUnlimited, TargetMinZ = -kUnlimited, TargetMaxX = kUnlimited, TargetMaxZ = kUnlimited;
+    };
+
+    CGameControlCameraEditorOrbital() { Fov = 60; }
+    void Update(u32 timeMs, float period) override;
+    bool OnInputEvent(const SInputValue& event) override;
+    virtual void OnPointerMove(const SInputValue& event); // all that it hears of the user outside of free look
+
+    void SetLimits(const SLimits& limits); // the first ones also say where it begins
+    void SetTopViewMode();
+    void SetPerspectiveMode();
+    void RaiseView() { StepView(1); }
+    void LowerView() { StepView(-1); }
+    void SetTargetedPosition(const GmVec3& position); // within the limits; seen after the next UpdateLocation
+    void SetTargetedPositionAndUpdate(const GmVec3& position);
+    void SetTargetHeight(float y) { TargetedPosition.y = y; }
+    void ResetHeight() { TargetedPosition.y = BaseHeight; }
+    SCameraOrbitalKey GetOrbitKey() const;
+    void SetFromOrbitKey(const SCameraOrbitalKey& key);
+    void UpdateLocation();
+
+    void StartAutoPan(const GmVec3& destination);
+    void TurnLeft() { Turn(-1); }
+    void TurnRight() { Turn(1); }
+    u32 GetQuadrant(); // which side of the map is seen from
+    bool IsDragging() const { return m_IsPanning || m_IsRotating; }
+    bool IsMoving() const { return IsDragging() || m_IsScrolling || m_IsTurning || m_IsAutoPanning; }
+    void ZoomIn() { ZoomStep(-1); }
+    void ZoomOut() { ZoomStep(1); }
+    void ResetScroll();
+
+    float BaseHeight = 0;
+    float ExtraBackDistance = 0;
+    bool UseSimpleScroll = false; // at one speed, only at the very border
+    u32 ParamScrollHoldTime = 40, ParamScrollRepeatTime = 30;
+    float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f; // a band where editors have buttons
+
+private:
+    void SetCurrentVAngle(float angle) { CurrentVAngle = angle, UpdateLocation(); }
+    void SetCurrentHAngle(float angle) { CurrentHAngle = angle, UpdateLocation(); }
+    void SetCameraToTargetDistance(float distance) { CameraToTargetDistance = distance, UpdateLocation(); }
+    void PlaceTarget(GmVec3 position) { SetTargetedPositionAndUpdate(position); }
+
+    void FoldHAngle();
+    void StepView(float way);
+    void Turn(int way);
+    void ZoomStep(float way);
+    void MoveTarget(const GmVec3& way); // as seen
+    GmVec2 GetScrollWay(GmVec2 pointer) const;
+    void PanTo(GmVec2 pointer);
+    void RotateTo(GmVec2 pointer);
+    void ContinueTurn(float period);
+    void ContinueAutoPan(float period);
+    void ScrollAtBorder(const SCameraUser& user, float period);
+    bool IsAtBorder(const SCameraUser& user) const;
+
+    float CurrentVAngle = 0, CurrentHAngle = 0; // above the horizon, and round the target
+    float CameraToTargetDistance = -1;          // not placed yet
+    GmVec3 TargetedPosition{ -1, -1, -1 };
+    SLimits m_Limits;
+    float DestinationHAngle = 0;
+    GmVec3 m_PanDestination;
+    float m_AutoPanSpeed = 0;
+    bool m_IsTopView = false;
+    bool m_IsTurning = false, m_IsAutoPanning = false, m_IsScrolling = false, m_IsPanning = false, m_IsRotating = false;
+
+    static constexpr u32 kNotAtBorder = 0xFFFFFFFF;
+    u32 m_ScrollTime = kNotAtBorder; // since when the pointer is there, or up to when it has scrolled
+    GmVec2 m_PanPointer{ -1, -1 }, m_RotatePointer{ -1, -1 };
+    float m_RotateStartHAngle = 0, m_RotateStartVAngle = 0;
+
+    const float m_SquareSize = g_GameCtnGrid.SquareSize;
+    float ParamTurnCameraDistance_X = 1.3f,
+          ParamTurnCameraDistance_Y = 0.5f; // of the pointer: for a half and a quarter
+    float ParamScrollAreaStart = 0.7f, ParamScrollAreaMax = 0.98f;
+    float ParamScrollSpeed0 = 4 * m_SquareSize, ParamScrollSpeed1 = 8 * m_SquareSize;
+    float ParamPanDistance = 10 * m_SquareSize, ParamPanMinimum = 5;
+    float ParamRotationSpeed = 3, ParamAutopanTime = 5;
+    float ParamZoomPower = 0.57f, ParamZoomClosePower = 0.1f, ParamZoomDistanceClose = 10;
+    u32 ParamCameraBaseRaiseTime = 50;
+};

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "core/gm/gm_frustum.h"
+#include "game/cameras/control_camera.h"
+
+#include <optional>
+
+struct SCameraUser;
+
+// Flies where the user wants: keys move it, the mouse turns and drags it. It can also orbit a point.
+class CGameControlCameraFree : public CGameControlCamera {
+    MW_CLASS(CGameControlCameraFree, CGameControlCamera)
+
+    // None is never down.
+    struct SActions {
+        const SInputDesc *Forward = Input("_Up"), *Backward = Input("_Down"), *Left = Input("_Left"),
+                         *Right = Input("_Right"), *Up = Input("_Prior"), *Down = Input("_Next");
+        const SInputDesc* RollModifier = Input("_LControl"); // the mouse rolls instead of turning
+        const SInputDesc *YawPlus = nullptr, *YawMinus = nullptr, *PitchPlus = nullptr, *PitchMinus = nullptr,
+                         *RollPlus = nullptr, *RollMinus = nullptr;
+        const SInputDesc *FovPlus = nullptr, *FovMinus = nullptr;
+        const SInputDesc* MouseLook = Input("_MouseButRight");
+        const SInputDesc* Drag = nullptr; // held, the left button drags and the one above orbits
+        const SInputDesc *SpeedUp = nullptr, *SpeedDown = nullptr;
+    };
+
+    bool OnInputEvent(const SInputValue& event) override;
+    void Update(u32 timeMs, float period) override;
+    void GetDesc(SCameraDesc* desc) const override;
+
+    void SetMoveSpeedCoef(s32 coef);
+    void SetTargetEnabled(bool enable, const GmVec3& target); // the view stays where it is
+    void SetFromCameraKey(const SCameraFree& key);
+    SCameraFree GetCameraKey() const;
+
+    SActions Actions;
+    std::optional<GmFrustum> DragFrustum; // of the view; none: nothing can be dragged
+    GmVec3 PivotCandidate;                // what the owner has found under the pointer, to orbit it
+    bool IgnoreInputs = false;            // it only follows, or
+    bool LookAtFollowedMobil = false;     // turns to what it follows
+    bool IsRotationLocked = false;
+    bool UseGlobalClock = false; // the time of the program and not that of the scene, which may stand still
+    bool ClampPitch = false;
+    float ClampPitchMin = 0, ClampPitchMax = 0;
+    bool UseForcedRoll = false;
+    float ForcedRoll = 0;
+    bool DisableMouseZ = false;
+    float Acceleration = 0, StartMoveSpeed = 282, MoveSpeed = 0, MoveInertia = 0;
+    float RotateSpeed = 1.5707964f, RotateInertia = 0;
+
+private:
+    struct SDrag {
+        GmIso4 View;   // when it began
+        GmPlane Plane; // on which the pointer drags
+        GmVec3 Position, Point;
+    };
+    struct STurn {
+        float Yaw = 0, Pitch = 0, Roll = 0;
+    };
+
+    float GetX() const { return m_Pose.Position.x; }
+    float GetY() const { return m_Pose.Position.y; }
+    float GetZ() const { return m_Pose.Position.z; }
+    void SetX(float x) { m_Pose.Position.x = x; }
+    void SetY(float y) { m_Pose.Position.y = y; }
+    void SetZ(float z) { m_Pose.Position.z = z; }
+    void SetYaw(float yaw) { Yaw = yaw, ApplyAngles(); }
+    void SetPitch(float pitch) { Pitch = pitch, ApplyAngles(); }
+    void SetRoll(float roll) { Roll = roll, ApplyAngles(); }
+    void SetTargetIsEnabled(bool enable) { SetTargetEnabled(enable, TargetPos); }
+
+    float GetSpeedFactor() const { return std::exp2(float(MoveSpeedCoef - 5)); }
+    float ClampedPitch(float pitch) const;
+    void ApplyAngles(const SCameraFreeKey& base = {});
+    void Follow();
+    void LookAtMobil();
+    void UpdateDrag(const SCameraUser& user);
+    std::optional<GmVec3> FindDraggedPoint(const SDrag& drag, GmVec2 pointer) const;
+    void ReadKeys(const SCameraUser& user, float period);
+    void ReadMoveKeys(const SCameraUser& user, float period);
+
+    SCameraFreeKey m_Pose; // what is seen: the own angles may be limited, or added to those of a mobil
+    float Yaw = 0, Pitch = 0, Roll = 0;
+    GmVec3 TargetPos;
+    bool TargetIsEnabled = false;
+    float Radius = 0; // of the orbit
+    s32 MoveSpeedCoef = 5;
+
+    std::optional<SDrag> m_Drag;
+    GmVec3 m_Move, m_InertialMove;
+    STurn m_TurnRates;
+    float m_RadiusSpeed = 0, m_WheelInput = 0;
+};

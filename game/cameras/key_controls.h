@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/nod.h"
+#include "game/cameras/camera_track_keys.h"
+#include "input/desc.h"
+
+// The players to whom an edited key can be tied, in their order. After the last one comes nobody.
+struct SCameraKeyOwner {
+    virtual ~SCameraKeyOwner() = default;
+    virtual s32 GetNextMobil(s32 index) const = 0;
+    virtual s32 GetPreviousMobil(s32 index) const = 0;
+    virtual bool GetMobilLocation(s32 index, GmIso4* location) const = 0; // false for nobody
+};
+
+// Lets the user fly a key of a cut scene's camera, as if it were the camera.
+class CGameCtnEdControlCam : public CMwNod {
+    MW_CLASS(CGameCtnEdControlCam, CMwNod)
+
+    void SetOwner(const SCameraKeyOwner* owner) { m_Owner = owner; } // who outlives the control
+    virtual void SetIsActive(bool isActive) { m_IsActive = isActive; }
+    virtual bool GetIsActive() const { return m_IsActive; }
+    virtual bool OnInputEvent(const SInputValue& event);
+    virtual void Update(u32 elapsedMs);
+    virtual void ResetRoll();
+    virtual void ResetPitch();
+    virtual void SpeedUp() { SetSpeedCoef(m_SpeedCoef + 1); }
+    virtual void SpeedDown() { SetSpeedCoef(m_SpeedCoef - 1); }
+    virtual void NextTarget();
+    virtual void PreviousTarget();
+    virtual void NextAnchor();
+    virtual void PreviousAnchor();
+
+protected:
+    explicit CGameCtnEdControlCam(u32 maxSpeedCoef) : m_MaxSpeedCoef(maxSpeedCoef) {}
+
+    static constexpr float kMoveSpeed = 200, kTargetSpeed = 20, kRotateSpeed = 1.5707964f;
+
+    struct SPlayer {
+        const GmIso4* Get() const { return IsThere ? &Location : nullptr; }
+        GmIso4 Location;
+        bool IsThere = false;
+    };
+    SPlayer FindPlayer(s32 index) const;
+    GmIso4 GetAnchorFrame() const { return m_Key->GetAnchorFrame(FindPlayer(m_Key->Anchor).Get()); }
+    virtual GmIso4 GetView() const = 0;                     // that the key gives
+    virtual void SetAnglesFromView(const GmIso4& view) = 0; // so that it gives it without target, too
+    virtual void OnAnglesChanged() {}
+
+    // What the user does in this frame.
+    struct SFlight {
+        GmVec3 Way = {};  // in the camera's own axes
+        GmVec2 Turn = {}; // of the pointer
+        bool IsRolling = false;
+        float Seconds = 0; // at the usual speed
+    };
+    virtual void MoveWithTarget(const SFlight& flight, const GmIso4& target);
+    void MoveInView(const GmVec3& way);
+
+    SCameraTrackKey* m_Key = nullptr;
+
+private:
+    void SetSpeedCoef(u32 coef);
+    void SetTarget(s32 index);
+    void SetAnchor(s32 index);
+    void Turn(const SFlight& flight);
+
+    const SCameraKeyOwner* m_Owner = nullptr;
+    bool m_IsActive = false;
+    u32 m_SpeedCoef = 9;
+    const u32 m_MaxSpeedCoef;
+};
+
+class CGameCtnEdControlCamPath : public CGameCtnEdControlCam {
+    MW_CLASS(CGameCtnEdControlCamPath, CGameCtnEdControlCam)
+
+    CGameCtnEdControlCamPath() : CGameCtnEdControlCam(14) {}
+    void SetEditedKey(SCameraPathKey* key) { m_Key = key; } // anew after each change of the list
+    bool OnInputEvent(const SInputValue& event) override;
+
+private:
+    SCameraPathKey& GetKey() const { return static_cast<SCameraPathKey&>(*m_Key); }
+    GmIso4 GetView() const override;
+    void SetAnglesFromView(const GmIso4& view) override;
+    void OnAnglesChanged() override { GetKey().UpdateOrientation(); }
+    void SnapToGrid();
+};
+
+// Circles the target of its key.
+class CGameCtnEdControlCamCustom : public CGameCtnEdControlCam {
+    MW_CLASS(CGameCtnEdControlCamCustom, CGameCtnEdControlCam)
+
+    CGameCtnEdControlCamCustom() : CGameCtnEdControlCam(13) {}
+    void SetEditedKey(SCameraCustomKey* key) { m_Key = key; }
+
+private:
+    GmIso4 GetView() const override;
+    void SetAnglesFromView(const GmIso4& view) override;
+    void MoveWithTarget(const SFlight& flight, const GmIso4& target) override;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/cameras/control_camera.h"
+
+struct GmBoxAligned;
+
+// Stands on the object that it follows and looks at another one.
+class CGameControlCameraTarget : public CGameControlCamera {
+    MW_CLASS(CGameControlCameraTarget, CGameControlCamera)
+
+    void Update(u32 timeMs, float period) override;
+    void SetIsActive(bool isActive) override;
+    void Reset() override;
+    void SetFollowedMobilId(u32 id) override;
+
+    virtual void ResetRelativeTargetLocation() { RelativeTargetLocation = {}; }
+    virtual void SetPosition(const GmVec3& position) { m_Desc.Location.Transl = position; }
+    virtual GmVec3 GetPosition() const { return m_Desc.Location.Transl; }
+    virtual void SetTargetGameMobilId(u32 id) { TargetGameMobilId = id; }
+    // Places the target in the middle of a box, and answers from how far the view takes it in.
+    virtual float FrameBox(const GmBoxAligned& box);
+    virtual void LookAtTarget();
+    virtual void UpdateTargetLocation();
+
+    float LookAtFactor = 0.5f;
+    u32 TargetGameMobilId = kNoMobil;
+    CMwNodLink<CSceneMobil> TargetMobil; // where there is no such id
+    GmIso4 TargetLocation;
+    bool CanUseRelativeTargetLocation = true;
+    GmIso4 RelativeTargetLocation; // seen from the target
+    bool IsUpLinked = false;       // the target's vertical is the camera's too
+    bool Interpolate = false;      // the position lags behind: never faster than MaxSpeed
+
+protected:
+    CSceneMobil* FindTarget() const; // null for one that is not in a scene
+    void RestartSmoothing(const GmIso4& from);
+
+private:
+    void SmoothPosition(u32 timeMs);
+    void SetPositionByHand(GmVec3 position) { SetPosition(position); }
+
+    struct SSmoothing {
+        bool IsRunning = false, IsFirstFrame = false;
+        u32 LastTime = 0;
+        GmIso4 Location = {};
+        GmVec3 Previous = {}; // where the camera would have been
+    };
+    SSmoothing m_Smoothing;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "input/device.h"
+#include "input/engine.h"
+
+// What the user of a camera does at this moment. Without an input port he does nothing.
+struct SCameraUser {
+    bool IsDown(const SInputDesc* action) const { return action && Port && Port->GetInputState(action).Value != 0; }
+    float GetAxis(const SInputDesc* plus, const SInputDesc* minus) const
+    {
+        return float(int(IsDown(plus)) - int(IsDown(minus)));
+    }
+
+    const CInputPort* const Port = CInputEngine::GetPort();
+    const CInputDeviceMouse* const Mouse = Port ? Port->Mouse : nullptr;
+};
+
+// A notch of the wheel: it widens the view or leads away when it is turned towards the user.
+inline float GetWheelVote(const SInputValue& event)
+{
+    return event.AsReal() < -0.1f ? 1 : event.AsReal() > 0.1f ? -1 : 0;
+}

@@ -1,0 +1,48 @@
+#include "game/clips/trigger_hits.h"
+
+#include "game/map/clip_trigger.h"
+
+#include <unordered_map>
+
+namespace {
+
+constexpr u32 kNoClip = 0xFFFFFFFF;
+
+struct SHash {
+    size_t operator()(const GmNat3& cell) const { return cell.x * 73856093u ^ cell.y * 19349663u ^ cell.z * 83492791u; }
+};
+
+} // namespace
+
+std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipTrigger> triggers,
+                                              std::span<const SMediaPathPoint> path, const SGameCtnGrid& grid,
+                                              const GmNat3& mapSize)
+{
+    constexpr GmVec3 kAboveGround{ 0, 0.6f, 0 };
+    // A run comes into far fewer cells than triggers may have.
+    std::unordered_map<GmNat3, u32, SHash> clips;
+    clips.max_load_factor(0.25f);
+    std::vector<const u32*> clipOfPoint;
+    clipOfPoint.reserve(path.size());
+    const GmNat3* last = nullptr;
+    for (const SMediaPathPoint& point : path) {
+        const GmNat3 cell = grid.WorldToCell(point.Position + kAboveGround, mapSize);
+        if (last && *last == cell) {
+            clipOfPoint.push_back(clipOfPoint.back());
+            continue;
+        }
+        const auto place = clips.try_emplace(cell, kNoClip).first;
+        last = &place->first;
+        clipOfPoint.push_back(&place->second);
+    }
+    for (u32 clip = 0; clip < triggers.size(); ++clip)
+        for (const GmNat3& cell : triggers[clip].Coords)
+            if (const auto found = clips.find(cell); found != clips.end() && found->second == kNoClip)
+                found->second = clip;
+
+    std::vector<SMediaTriggerHit> hits;
+    for (size_t i = 0; i < path.size(); ++i)
+        if (*clipOfPoint[i] != kNoClip && (hits.empty() || hits.back().Clip != *clipOfPoint[i]))
+            hits.push_back({ path[i].Time, *clipOfPoint[i] });
+    return hits;
+}
