@@ -3,6 +3,7 @@
 #include "core/gm/gm_box.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
+#include "plug/model/model_tree.h"
 
 // Small meshes for tests.
 
