@@ -28,15 +28,25 @@ void CControlEffect::ModulateTreeColors(CControlBase& control, const SParamEffec
         for (size_t i = 0; i < std::min(from.size(), to.size()); ++i) {
             CPlugVisual *const drawn = from[i]->Visual.Get(), *const shown = to[i]->Visual.Get();
             if (!drawn || !shown || drawn == shown || drawn->GetRecordCount() != shown->GetRecordCount()) continue;
+            const GmIso4 place = from[i]->GetLocationToAncestor();
             if (drawn->IsKindOf(ClassIdOf<CPlugVisual2D>) && shown->IsKindOf(ClassIdOf<CPlugVisual2D>)) {
                 const auto vertices = static_cast<CPlugVisual2D*>(drawn)->GetVertexArray();
                 const auto copies = static_cast<CPlugVisual2D*>(shown)->GetVertexArray();
-                for (size_t k = 0; k < vertices.size(); ++k) copies[k].Color = ModulateColor(param, vertices[k].Color);
+                for (size_t k = 0; k < vertices.size(); ++k) {
+                    const size_t letter = k & ~size_t(3); // four corners
+                    const GmVec2 middle =
+                        (vertices[letter].Pos + vertices[std::min(letter + 3, vertices.size() - 1)].Pos) * 0.5f;
+                    const float x = GmVec3(middle.x, middle.y, 0).MultIso4(place).x;
+                    copies[k].Color = ModulateColor(param, vertices[k].Color, x);
+                }
             } else {
                 const auto colors = drawn->FindVertexData<GmVec4>(EPlugVertexUsage::Color0);
                 const auto copies = shown->FindVertexData<GmVec4>(EPlugVertexUsage::Color0);
-                for (u32 k = 0; k < std::min(colors.Count, copies.Count); ++k)
-                    copies[k] = ModulateColor(param, colors[k]);
+                const auto positions = drawn->FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+                for (u32 k = 0; k < std::min(colors.Count, copies.Count); ++k) {
+                    const float x = k < positions.Count ? GmVec3(positions[k]).MultIso4(place).x : 0;
+                    copies[k] = ModulateColor(param, colors[k], x);
+                }
             }
             shown->MarkChanged();
         }

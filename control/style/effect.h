@@ -36,7 +36,8 @@ class CControlEffect : public CMwNod {
     // Of a control in the container; the path leads there from the inside: its index, that of its container, and so on.
     virtual void ApplyToChildLocation(CControlContainer&, std::span<const u32> /*path*/, SParamEffect&, GmIso4&) {}
     virtual u32 GetStartDelay(u32 event) const; // in ms
-    virtual GmVec4 ModulateColor(const SParamEffect&, const GmVec4& color) const { return color; }
+    // Of a letter, or of a corner of something else, which stands there in the control.
+    virtual GmVec4 ModulateColor(const SParamEffect&, const GmVec4& color, float /*x*/) const { return color; }
 
     bool IsContinousEffect = false;
 

@@ -125,7 +125,10 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
 {
     const auto held = shared_from_this();
     const bool hasEffect = m_Master->EffectByEvent(event);
-    if (event == m_Event && m_Run == ERun::Running) return false;
+    if (event == m_Event && m_Run == ERun::Running) {
+        if (event == kEffectShowing) CancelHide(); // which has not begun yet
+        return false;
+    }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
     // A hide that nobody would end.
     if (event == kEffectHiding && (!m_Command || m_Event == kEffectManaged)) return false;
@@ -133,7 +136,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
     if (event >= kEffectFocusGained && event <= kEffectHiding) {
         bool isCancelled = Unqueue(((event - 1) ^ 1) + 1); // its opposite
         if (event == kEffectFocusLost && Unqueue(kEffectFocus)) isCancelled = true;
-        if (event == kEffectShowing) CompleteHide();
+        if (event == kEffectShowing) CancelHide();
         if (isCancelled) return false;
     } else if (!hasEffect)
         return false;
@@ -161,6 +164,13 @@ void CControlEffectState::CompleteHide()
     if (!root || !root->IsKindOf(ClassIdOf<CControlContainer>)) return;
     u32& count = static_cast<CControlContainer*>(root)->PendingCount;
     if (count > 0) --count;
+}
+
+// What is shown again has not gone with its menu.
+void CControlEffectState::CancelHide()
+{
+    CompleteHide();
+    m_IsGone = false;
 }
 
 void CControlEffectState::StepQueue()

@@ -55,6 +55,7 @@ private:
     };
     static u32 Now();
     bool Unqueue(u32 event);
+    void CancelHide();
     void StepQueue();
     void ChooseNext(bool isFocused);
     void RunCurrent();

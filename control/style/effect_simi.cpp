@@ -209,7 +209,7 @@ void CControlEffectSimi::ApplyToChildLocation(CControlContainer&, std::span<cons
     if (path.size() == 1) location = Transform(location, static_cast<SParamEffectSimi&>(param).Center, param);
 }
 
-GmVec4 CControlEffectSimi::ModulateColor(const SParamEffect& param, const GmVec4& color) const
+GmVec4 CControlEffectSimi::ModulateColor(const SParamEffect& param, const GmVec4& color, float) const
 {
     const SValue& value = static_cast<const SParamEffectSimi&>(param).Value;
     const bool isSet = ColorBlendMode == EColorBlendMode::Set;

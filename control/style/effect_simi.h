@@ -27,7 +27,7 @@ class CControlEffectSimi : public CControlEffect {
     void Apply(CControlBase& control, SParamEffect& param) override;
     void ApplyToChildLocation(CControlContainer& container, std::span<const u32> path, SParamEffect& param,
                               GmIso4& location) override;
-    GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color) const override;
+    GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
     SValue Sample(float seconds, SKeySpan* span) const; // the span of the last time makes it quick
     void InsertKey();                                   // between the current one and the next

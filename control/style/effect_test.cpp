@@ -20,7 +20,7 @@ struct CFade : CControlEffect {
         return seconds >= Length;
     }
     void Apply(CControlBase& control, SParamEffect& param) override { ModulateTreeColors(control, param); }
-    GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color) const override
+    GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float) const override
     {
         return { color.x, color.y, color.z, color.w * static_cast<const SParam&>(param).Alpha };
     }

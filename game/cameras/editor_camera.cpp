@@ -8,10 +8,10 @@ MW_CLASS_TABLE(CGameControlCameraEditorOrbital) = {
     .ClassId = 0x03125000,
     .Factory = MwNew<CGameControlCameraEditorOrbital>,
     .Members = {
-        FIELD(CurrentVAngle, SET(SetCurrentVAngle)),
-        FIELD(CurrentHAngle, SET(SetCurrentHAngle)),
-        FIELD(CameraToTargetDistance, SET(SetCameraToTargetDistance)),
-        FIELD(TargetedPosition, SET(PlaceTarget)),
+        FIELD(CurrentVAngle),
+        FIELD(CurrentHAngle),
+        FIELD(CameraToTargetDistance),
+        FIELD(TargetedPosition),
         FIELD_AS(MinDistance, m_Limits.MinDistance),
         FIELD_AS(MaxDistance, m_Limits.MaxDistance),
         FIELD_AS(MinVAngle, m_Limits.MinVAngle),
@@ -107,6 +107,7 @@ void CGameControlCameraEditorOrbital::SetFromOrbitKey(const SCameraOrbitalKey& k
 // Three quarters to one side are one to the other. A turn that is under way goes on from there.
 void CGameControlCameraEditorOrbital::FoldHAngle()
 {
+    if (!std::isfinite(CurrentHAngle)) CurrentHAngle = DestinationHAngle = 0;
     const float size = std::fabs(CurrentHAngle);
     if (size < kMaxHAngle - kSameAngle) return;
     float folded = WrapRealToRange(size, -kQuarter, kMaxHAngle);
@@ -276,6 +277,7 @@ void CGameControlCameraEditorOrbital::Update(u32, float period)
     if (m_IsTurning) ContinueTurn(period);
     if (m_IsAutoPanning) ContinueAutoPan(period);
     ScrollAtBorder({}, period);
+    UpdateLocation();
 }
 
 void CGameControlCameraEditorOrbital::ContinueTurn(float period)
@@ -283,7 +285,6 @@ void CGameControlCameraEditorOrbital::ContinueTurn(float period)
     const float way = DestinationHAngle - CurrentHAngle, step = ParamRotationSpeed * period;
     m_IsTurning = std::fabs(way) > step;
     CurrentHAngle = m_IsTurning ? CurrentHAngle + std::copysign(step, way) : DestinationHAngle;
-    UpdateLocation();
 }
 
 void CGameControlCameraEditorOrbital::ContinueAutoPan(float period)
@@ -291,5 +292,5 @@ void CGameControlCameraEditorOrbital::ContinueAutoPan(float period)
     GmVec3 way = m_PanDestination - TargetedPosition;
     const float step = m_AutoPanSpeed * period;
     m_IsAutoPanning = Length(way) > step && way.Normalize();
-    SetTargetedPositionAndUpdate(m_IsAutoPanning ? TargetedPosition + way * step : m_PanDestination);
+    TargetedPosition = m_IsAutoPanning ? TargetedPosition + way * step : m_PanDestination;
 }

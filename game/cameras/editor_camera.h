@@ -28,7 +28,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     void SetPerspectiveMode();
     void RaiseView() { StepView(1); }
     void LowerView() { StepView(-1); }
-    void SetTargetedPosition(const GmVec3& position); // within the limits; seen after the next UpdateLocation
+    void SetTargetedPosition(const GmVec3& position); // within the limits; seen in the next frame
     void SetTargetedPositionAndUpdate(const GmVec3& position);
     void SetTargetHeight(float y) { TargetedPosition.y = y; }
     void ResetHeight() { TargetedPosition.y = BaseHeight; }
@@ -53,11 +53,6 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     float ParamScrollLowerLimitStart = -0.55f, ParamScrollLowerLimitEnd = -0.99f; // a band where editors have buttons
 
 private:
-    void SetCurrentVAngle(float angle) { CurrentVAngle = angle, UpdateLocation(); }
-    void SetCurrentHAngle(float angle) { CurrentHAngle = angle, UpdateLocation(); }
-    void SetCameraToTargetDistance(float distance) { CameraToTargetDistance = distance, UpdateLocation(); }
-    void PlaceTarget(GmVec3 position) { SetTargetedPositionAndUpdate(position); }
-
     void FoldHAngle();
     void StepView(float way);
     void Turn(int way);
@@ -87,8 +82,8 @@ private:
     float m_RotateStartHAngle = 0, m_RotateStartVAngle = 0;
 
     const float m_SquareSize = g_GameCtnGrid.SquareSize;
-    float ParamTurnCameraDistance_X = 1.3f,
-          ParamTurnCameraDistance_Y = 0.5f; // of the pointer: for a half and a quarter
+    float ParamTurnCameraDistance_X = 1.3f; // how far the pointer goes for half a turn,
+    float ParamTurnCameraDistance_Y = 0.5f; // and for a quarter
     float ParamScrollAreaStart = 0.7f, ParamScrollAreaMax = 0.98f;
     float ParamScrollSpeed0 = 4 * m_SquareSize, ParamScrollSpeed1 = 8 * m_SquareSize;
     float ParamPanDistance = 10 * m_SquareSize, ParamPanMinimum = 5;

@@ -147,13 +147,12 @@ void CGameControlCameraFree::Update(u32, float period)
     UpdateDrag(user);
     period = ClampReal(period, 0, 0.1f);
 
-    const auto fade = [](float* rate, float share) {
-        *rate *= share;
-        if (!(std::fabs(*rate) >= 1e-5f)) *rate = 0;
-    };
     m_InertialMove = m_Move * MoveInertia;
     if (!(SquaredLength(m_InertialMove) >= 1e-10f)) m_InertialMove = {};
-    for (float* rate : { &m_TurnRates.Yaw, &m_TurnRates.Pitch, &m_TurnRates.Roll }) fade(rate, RotateInertia);
+    for (float* rate : { &m_TurnRates.Yaw, &m_TurnRates.Pitch, &m_TurnRates.Roll }) {
+        *rate *= RotateInertia;
+        if (!(std::fabs(*rate) >= 1e-5f)) *rate = 0;
+    }
     m_Move = {};
     m_RadiusSpeed = 0;
     if (user.Mouse) ReadKeys(user, period);

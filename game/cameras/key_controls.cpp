@@ -77,12 +77,13 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
 {
     if (!m_IsActive || !m_Key) return;
     const SCameraUser user;
-    const float speed = float(m_SpeedCoef) / 9;
+    const float coef = float(m_SpeedCoef) / 9, speed = coef * coef * coef;
     SFlight flight = { .Way = { user.GetAxis(Input("_Left"), Input("_Right")),
                                 user.GetAxis(Input("_Prior"), Input("_Next")),
                                 user.GetAxis(Input("_Up"), Input("_Down")) },
                        .IsRolling = user.IsDown(Input("_LControl")),
-                       .Seconds = float(elapsedMs) * 0.001f * speed * speed * speed };
+                       .Speed = speed,
+                       .Seconds = float(elapsedMs) * 0.001f * speed };
     if (user.Mouse && user.IsDown(Input("_MouseButRight"))) flight.Turn = user.Mouse->Delta;
     if (flight.IsRolling) { // the keys move what is looked at
         GmVec3& offset = m_Key->Value.TargetPos;
@@ -168,12 +169,13 @@ void CGameCtnEdControlCamCustom::MoveWithTarget(const SFlight& flight, const GmI
     const GmVec3 centre = GmVec3(value.TargetPos).MultIso4(target);
     const float distance = Length(GmVec3(value.Pos).MultIso4(frame) - centre);
 
-    GmVec3 way = flight.Way;
+    GmVec3 way = flight.Way * (kMoveSpeed * flight.Seconds);
     if (flight.IsRolling)
         value.Roll -= kRotateSpeed * flight.Turn.x;
-    else if (flight.Turn != GmVec2())
-        way.x = -distance * flight.Turn.x, way.y = -distance * flight.Turn.y;
-    way *= kMoveSpeed * flight.Seconds;
+    else if (flight.Turn != GmVec2()) { // as far as the pointer went, however many frames that took
+        const float speed = -distance * kMoveSpeed * flight.Speed / 60;
+        way.x = speed * flight.Turn.x, way.y = speed * flight.Turn.y;
+    }
     const float newDistance = std::max(distance - way.z, kNearest);
     MoveInView({ way.x, way.y, 0 });
     GmVec3 toEye = GmVec3(value.Pos).MultIso4(frame) - centre;

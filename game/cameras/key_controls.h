@@ -51,7 +51,8 @@ protected:
         GmVec3 Way = {};  // in the camera's own axes
         GmVec2 Turn = {}; // of the pointer
         bool IsRolling = false;
-        float Seconds = 0; // at the usual speed
+        float Speed = 1;   // 1 is the usual one
+        float Seconds = 0; // that the frame would take at the usual speed
     };
     virtual void MoveWithTarget(const SFlight& flight, const GmIso4& target);
     void MoveInView(const GmVec3& way);

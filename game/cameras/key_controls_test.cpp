@@ -121,3 +121,20 @@ TEST(KeyControls, CustomKeysCircleTheirTarget)
     for (u32 i = 0; i < 50; ++i) stage.Flight->Update(10);
     EXPECT_NEAR(getDistance(), 0.1f, 1e-4f);
 }
+
+TEST(KeyControls, ThePointerTurnsAsFarInManyFrames)
+{
+    GmVec3 eyes[2];
+    for (const u32 frames : { 10, 40 }) {
+        SCustomFlight stage;
+        stage.Edited.Target = 0;
+        stage.Hold("_MouseButRight");
+        for (u32 i = 1; i <= frames; ++i) {
+            stage.Point({ 0.1f * float(i) / float(frames), 0 });
+            stage.Flight->Update(200 / frames);
+        }
+        eyes[frames == 40] = stage.Look().Transl;
+    }
+    EXPECT_GT(Length(eyes[0]), 1);
+    EXPECT_LT(Distance(eyes[0], eyes[1]), 0.05f);
+}

@@ -8,6 +8,10 @@
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockCamera) = {
     .ClassId = 0x0307C000,
+    .Members = { // once more, under ids of its own
+        VALUE(bool, IsInstalled, .Access = kRead, GET(GetIsInstalled)),
+        VALUE(bool, IsActive, .Access = kRead, GET(GetIsActive)),
+    },
 };
 MW_CLASS_TABLE(CGameCtnMediaBlockCameraEffect) = {
     .ClassId = 0x030A3000,

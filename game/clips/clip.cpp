@@ -132,6 +132,12 @@ void CGameCtnMediaClip::TransformPositions(const SMediaPlacement& place)
     for (const auto& track : Tracks) track->TransformPositions(place);
 }
 
+void CGameCtnMediaClip::MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight)
+{
+    TransformPositions(
+        { { float(cells.x) * squareSize, float(cells.y) * squareHeight, float(cells.z) * squareSize }, {} });
+}
+
 void CGameCtnMediaClip::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
 {
     for (const CGameCtnMediaBlock* block : CollectBlocks()) block->CollectFileRefs(files);

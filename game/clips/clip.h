@@ -1,9 +1,10 @@
 #pragma once
 
 #include "game/clips/track.h"
+#include "game/map/cut_scene.h"
 
 // A cut scene: tracks that play side by side.
-class CGameCtnMediaClip : public CMwNod {
+class CGameCtnMediaClip : public CGameMapCutScene {
     MW_CLASS(CGameCtnMediaClip, CMwNod)
 
     static constexpr u32 kNone = 0xFFFFFFFF;
@@ -25,7 +26,8 @@ class CGameCtnMediaClip : public CMwNod {
     void ShiftAll(float delta);
     void ExtendKeepPlayingTracks(float time);
     void TransformPositions(const SMediaPlacement& place);
-    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
+    void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
 
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;
@@ -36,7 +38,7 @@ class CGameCtnMediaClip : public CMwNod {
     // Not stored:
     float PlayStartTime = 0;
     float StopTime = -1; // above 0: when the clip ends, whatever its blocks do
-    CMwNodRef<CMwNod> ShootParamsVideo, ShootParamsPicture;
+    CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;
 
 private:

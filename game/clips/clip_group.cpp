@@ -112,3 +112,13 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
         Clips[i]->TransformPositions({ to.Position, to.Angles, true });
     }
 }
+
+void CGameCtnMediaClipGroup::MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight)
+{
+    TransformTriggers({ .Cell = cells, .Size = {} }, squareSize, squareHeight);
+}
+
+void CGameCtnMediaClipGroup::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
+{
+    for (const auto& clip : Clips) clip->CollectFileRefs(files);
+}

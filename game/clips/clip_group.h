@@ -4,7 +4,7 @@
 #include "game/map/clip_trigger.h"
 
 // The clips of a map. Each starts when the player comes into the cells of its trigger.
-class CGameCtnMediaClipGroup : public CMwNod {
+class CGameCtnMediaClipGroup : public CGameMapCutScene {
     MW_CLASS(CGameCtnMediaClipGroup, CMwNod)
 
     static constexpr u32 kNone = 0xFFFFFFFF;
@@ -24,6 +24,8 @@ class CGameCtnMediaClipGroup : public CMwNod {
         bool IsMirrored = false; // in x
     };
     void TransformTriggers(const SPlacement& place, float squareSize, float squareHeight);
+    void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
 
     CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;
     std::vector<SGameCtnMediaClipTrigger> Triggers; // one for each clip

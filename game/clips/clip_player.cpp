@@ -245,7 +245,7 @@ void CGameCtnMediaClipPlayer::Stop()
 
 CGameCtnMediaClipPlayer::SMoment CGameCtnMediaClipPlayer::GetTimeMsAndStep() const
 {
-    return { u64(ClampReal(m_Context.CurrentTime, 0, 1e15f) * 1000.0), GetSpeed() * m_DeltaTime };
+    return { u64(ClampReal(m_Context.CurrentTime * 1000, 0, 1e18f)), GetSpeed() * m_DeltaTime };
 }
 
 void CGameCtnMediaClipPlayer::Update(float dt)

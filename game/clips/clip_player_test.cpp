@@ -8,6 +8,7 @@
 #include "scene/scene2d.h"
 #include "tests/effects_scene.h"
 #include "tests/game_stage.h"
+#include "tests/played_clip.h"
 #include "tests/recording_viewport.h"
 
 #include <gtest/gtest.h>
@@ -53,38 +54,6 @@ public:
     explicit CGhostWitness(std::function<void()> apply) : OnApply(std::move(apply)) {}
     void Apply(const SMediaBlockTime&) override { OnApply(); }
     std::function<void()> OnApply;
-};
-
-struct SPlayedClip {
-    void Add(CGameCtnMediaBlock& block)
-    {
-        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-        track->InsertBlock(0, block);
-        Clip->AddTrack(track.Get());
-    }
-    void Start(float speed)
-    {
-        Player->SetMediaContext(Context.Get());
-        Player->AttachContextToClip(*Clip);
-        Player->SetClip(Clip.Get());
-        Player->Start();
-        Player->SetPlaySpeed(speed);
-    }
-    void Frame(float dt)
-    {
-        Player->Update(dt);
-        Player->UpdateGhosts();
-        Player->ApplyRest();
-    }
-    void SeeAt(float time)
-    {
-        Player->SetTimeFromOutside(time);
-        Frame(0);
-    }
-
-    const CMwNodRef<CGameCtnMediaContext> Context = new CGameCtnMediaContext;
-    const CMwNodRef<CGameCtnMediaClip> Clip = new CGameCtnMediaClip;
-    CMwNodRef<CGameCtnMediaClipPlayer> Player = new CGameCtnMediaClipPlayer;
 };
 
 } // namespace

@@ -217,16 +217,18 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
     if (IsGroupPlaying()) ClipGroupPlayer->ApplyRest();
     if (!IsPlaying() || !m_Context) return;
 
-    SGameCameraState shot;
     const auto [timeMs, period] = ClipPlayer->GetTimeMsAndStep();
     CGamePlayerCameraSet* const cameras = m_Context->CameraSet.Get();
     if (cameras) cameras->Update(u32(timeMs), period);
-    if (IsGroupPlaying() && ClipGroupPlayer->GetBlockContext().HasCameraShot)
-        shot = ClipGroupPlayer->GetBlockContext().CameraShot;
-    else if (ClipPlayer->GetBlockContext().HasCameraShot)
-        shot = ClipPlayer->GetBlockContext().CameraShot;
-    else if (cameras)
-        cameras->CamsMaster->GetCameraState(&shot);
+
+    // That of the group comes first, and without any the game's own camera stays.
+    SGameCameraState shot;
+    bool hasShot = cameras && cameras->CamsMaster->GetCameraState(&shot);
+    for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {
+        if (!player || !player->IsStarted() || !player->GetBlockContext().HasCameraShot) continue;
+        shot = player->GetBlockContext().CameraShot;
+        hasShot = true;
+    }
     for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {
         if (!player || !player->IsStarted()) continue;
         CGameControlCameraMaster& effects = *player->GetBlockContext().CameraMaster;
@@ -234,7 +236,7 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
         effects.ApplyGlobalEffects(&shot);
     }
     if (cameras) cameras->GetCameraState(&shot);
-    if (m_Context->Camera) m_Context->Camera->SetCameraState(shot);
+    if (hasShot && m_Context->Camera) m_Context->Camera->SetCameraState(shot);
     if (m_Context->GameScene)
         m_Context->GameScene->UpdateVisuals(std::array{ SGameSceneEntry{ shot.FirstPersonPlayerIndex } });
 }

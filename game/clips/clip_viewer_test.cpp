@@ -1,8 +1,10 @@
 #include "game/clips/clip_viewer.h"
 
+#include "game/cameras/game_camera.h"
 #include "game/clips/config_script.h"
 #include "hms/zone.h"
 #include "input/port.h"
+#include "scene/pocs/camera.h"
 #include "tests/game_stage.h"
 
 #include <gtest/gtest.h>
@@ -14,14 +16,26 @@ public:
     explicit CNothing(float end) { EndTime = end; }
 };
 
-CMwNodRef<CGameCtnMediaClip> MakeClip(float end)
+// Looks from a place on the x axis.
+class CShot : public CNothing {
+public:
+    CShot(float end, float x) : CNothing(end) { m_Shot.Desc.Location.Transl.x = x; }
+    void Apply(const SMediaBlockTime&) override { GetContext()->SetCameraShot(m_Shot); }
+
+private:
+    SGameCameraState m_Shot;
+};
+
+CMwNodRef<CGameCtnMediaClip> MakeClip(CGameCtnMediaBlock& block)
 {
     const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-    track->InsertBlock(0, *new CNothing(end));
+    track->InsertBlock(0, block);
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
     clip->AddTrack(track.Get());
     return clip;
 }
+CMwNodRef<CGameCtnMediaClip> MakeClip(float end) { return MakeClip(*new CNothing(end)); }
+CMwNodRef<CGameCtnMediaClip> MakeShot(float end, float x) { return MakeClip(*new CShot(end, x)); }
 CGameCtnMediaBlock& FirstBlock(const CGameCtnMediaClip& clip) { return *clip.Tracks[0]->Blocks[0]; }
 
 // A player on a map of 32 cells, and a viewer that follows him.
@@ -151,4 +165,23 @@ TEST(ClipViewer, RunsTheScriptOfItsClip)
     EXPECT_EQ(scale, 3);
     race.Viewer->Release();
     EXPECT_EQ(scale, 1);
+}
+
+TEST(ClipViewer, ShowsTheShotOfTheGroupFirst)
+{
+    SViewedRace race;
+    race.Context->Camera = new CGameCamera;
+    const auto getX = [&] { return race.Context->Camera->GetCameraState().Desc.Location.Transl.x; };
+    const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeShot(0.45f, 1);
+    SGameCtnMediaClipTrigger& trigger = group->Triggers[group->AddClip(MakeShot(100, 2).Get())];
+    trigger.Coords = { { 5, 0, 0 } };
+    trigger.UpdateBox();
+    race.Start(*clip, group.Get());
+    race.Viewer->GetClipPlayer()->SetEndTime(100);
+    race.DriveTo(4);
+    EXPECT_EQ(getX(), 1);
+    race.DriveTo(5);
+    race.DriveTo(5);
+    EXPECT_EQ(getX(), 2);
 }

@@ -37,7 +37,8 @@ public:
     bool CropToRange(float min, float max) override
     {
         const Key first = GetKeyAt(min), last = GetKeyAt(max);
-        const bool isCutBefore = GetStart()<min, isCutAfter = GetEnd()> max;
+        const bool isCutBefore = GetStart() < min;
+        const bool isCutAfter = GetEnd() > max;
         CFastBuffer<Key>& keys = Keys.Keys;
         std::erase_if(keys, [&](const Key& key) { return key.Time < min || key.Time > max; });
         if (isCutBefore && (keys.empty() || keys.front().Time > min)) keys.insert(keys.begin(), first);

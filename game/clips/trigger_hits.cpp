@@ -35,10 +35,17 @@ std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipT
         last = &place->first;
         clipOfPoint.push_back(&place->second);
     }
+    SGameCtnMediaClipTrigger met;
+    for (const auto& [cell, clip] : clips) met.Coords.push_back(cell);
+    met.UpdateBox();
+    const auto isNear = [min = met.BoxMin, max = met.BoxMax](const GmNat3& cell) {
+        return cell.y - min.y <= max.y - min.y && cell.x - min.x <= max.x - min.x && cell.z - min.z <= max.z - min.z;
+    };
     for (u32 clip = 0; clip < triggers.size(); ++clip)
-        for (const GmNat3& cell : triggers[clip].Coords)
-            if (const auto found = clips.find(cell); found != clips.end() && found->second == kNoClip)
-                found->second = clip;
+        for (const GmNat3& cell : triggers[clip].Coords) {
+            const auto found = isNear(cell) ? clips.find(cell) : clips.end();
+            if (found != clips.end() && found->second == kNoClip) found->second = clip;
+        }
 
     std::vector<SMediaTriggerHit> hits;
     for (size_t i = 0; i < path.size(); ++i)

@@ -122,7 +122,7 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     CFastString login = Login;
     DoFields(archive, id, Description, Language, login, Address.Ip, Address.Port, PortAux, AddressAux);
     if (id != PlayerId && PlayerId != SNetPlayerIdPool::kNone) archive.ThrowCorrupted("The record of another player");
-    if (Login.empty()) SetLogin(login);
+    if (!archive.IsWriting && Login.empty()) SetLogin(login);
     bool hasAvatar = bool(Avatar);
     DoFlags(archive, { &hasAvatar, &NetFlag4, &NetFlag5, &NetFlag1, &CustomDataDeactivated, &NetFlag2 });
     if (hasAvatar) {

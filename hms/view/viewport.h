@@ -61,6 +61,7 @@ class CHmsViewport : public CMwNod {
 
     void Update(u64 nowTicks = GetPerfTicks()); // one frame
     void RenderCameraAlone(CHmsCamera& camera);
+    bool IsDrawing() const { return m_IsDrawing; } // what runs within a frame must not ask for another one
 
     SHmsNat2 GetSize() const { return m_Size; }
     float GetAspect() const { return float(m_Size.x) / float(m_Size.y); }
@@ -222,6 +223,7 @@ private:
     SHmsLayerSet* m_LayerSet = &m_FirstLayerSet;
     std::vector<SHmsLayerSet*> m_SavedLayerSets; // the oldest first
     SHmsNat2 m_Size;
+    bool m_IsDrawing = false;
 
     std::optional<u64> m_PrevTicks;
     std::array<u64, 20> m_FrameTicks = {}; // how long the last frames took

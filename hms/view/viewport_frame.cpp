@@ -22,11 +22,20 @@ SHmsVIdFilter ForDirectView(SHmsVIdFilter filter)
     return { u16(filter.Mask | kVIdHideOnlyDirect), u16(filter.Ref & filter.Mask) };
 }
 
+// Set as long as this lives.
+struct SFlagScope {
+    bool& Flag;
+    const bool WasSet = std::exchange(Flag, true);
+
+    ~SFlagScope() { Flag = WasSet; }
+};
+
 } // namespace
 
 void CHmsViewport::Update(u64 nowTicks)
 {
     if (s_IsDrawingDisabled) return;
+    const SFlagScope drawing{ m_IsDrawing };
     if (Device.IsLost && !TryRestoreDevice()) return OnDeviceLost();
     if (Config && Config->FreezeViewportRun) return;
 
@@ -142,6 +151,7 @@ void CHmsViewport::DrawCameras()
 void CHmsViewport::RenderCameraAlone(CHmsCamera& camera)
 {
     if (s_IsDrawingDisabled || Device.IsUnavailable || m_SoloCamera) return;
+    const SFlagScope drawing{ m_IsDrawing };
     const bool wasActive = camera.IsActive;
     camera.SetIsActive(true);
     m_SoloCamera = &camera;

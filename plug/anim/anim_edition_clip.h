@@ -38,6 +38,7 @@ struct SPlugAnimEditionClip {
     void ClearKeys(ELayer layer);
 
     void Archive(CClassicArchive& archive, u32 version, u32 paramsVersion);
+    void DropFormerEffectors(); // once there was one for every joint; the hips, the feet and the hands are left
 
     u32 Skel = kNoAnimIndex;
     SPlugAnimClipParams Params;

@@ -62,9 +62,13 @@ void SPlugAnimEditionClip::Archive(CClassicArchive& archive, u32 version, u32 pa
         archive.DoNat32(&Effectors.Flags);
         return;
     }
-    // Once there was an effector for every joint. The hips, the feet and the hands are left.
-    if (std::vector<SPlugAnimJointChannel>& list = Effectors.List; format == 2 && list.size() == 42)
-        list = { list[0], list[14], list[28], list[3], list[7] };
+    if (format == 2) DropFormerEffectors();
+}
+
+void SPlugAnimEditionClip::DropFormerEffectors()
+{
+    std::vector<SPlugAnimJointChannel>& list = Effectors.List;
+    if (list.size() == 42) list = { list[0], list[14], list[28], list[3], list[7] };
 }
 
 void SPlugAnimEditionClip::ArchiveTracks(CClassicArchive& archive, u32 version)

@@ -61,7 +61,7 @@ void CGameCtnAnchoredObject::ArchivePlace(CClassicArchive& archive)
     if (version >= 2)
         DoFields(archive, Yaw, Pitch, Roll);
     else { // items stood in steps
-        SGameCtnAngleSteps steps{ ReadField<u8>(archive) };
+        SGameCtnAngleSteps steps{ ReadField<u8>(archive) % 4u };
         if (version >= 1) steps.Sub = ReadField<u8>(archive);
         Yaw = steps.AngleFromSteps();
     }

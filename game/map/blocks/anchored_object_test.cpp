@@ -18,6 +18,9 @@ TEST(AnchoredObject, IsStoredAsEver)
     CGameCtnAnchoredObject loaded;
     ASSERT_TRUE(Load(loaded, Save(item)));
     EXPECT_EQ(loaded.BlockUnitCoord, item.BlockUnitCoord);
+
+    item.BlockUnitCoord = { 256, 0, 0 };
+    EXPECT_TRUE(SaveFile(item).empty()) << "no byte holds this cell";
 }
 
 // Items used to stand in steps of 15 degrees.
@@ -28,6 +31,12 @@ TEST(AnchoredObject, ReadsOldDirections)
                            "01 02 03  FF FF FF FF  00 00 00 00  00 00 00 00  00 00 00 00  FF FF FF FF  01 DE CA FA"));
     EXPECT_FLOAT_EQ(item.Yaw, -1.0471976f);
     EXPECT_EQ(item.BlockUnitCoord, (GmNat3{ 1, 2, 3 }));
+
+    ASSERT_TRUE(Load(item, "00 10 10 03  03 00 00 00  FF FF FF FF  FF FF FF FF  FF FF FF FF  03  04 05 06  07"
+                           "01 10 10 03  00 00 00 40  08 00 00 00 41 6E 63 68 6F 72 5F 41  01 DE CA FA"));
+    EXPECT_FLOAT_EQ(item.Yaw, 1.5707964f);
+    EXPECT_EQ(item.BlockUnitCoord, (GmNat3{ 4, 5, 6 }));
+    EXPECT_EQ(item.AnchorTreeId, CMwId("Anchor_A"));
 }
 
 TEST(AnchoredObject, StandsOnItsPivot)

@@ -1,3 +1,4 @@
+#include "core/chunk_rows.h"
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "core/members/member_path.h"
@@ -377,6 +378,79 @@ TEST(BlockInfo, ReadsOldChunks)
     EXPECT_EQ(pylon.VariantBaseAir->MobilSlots.size(), 7u);
     EXPECT_TRUE(pylon.VariantBaseGround->GetMobil(0, 0) && pylon.VariantBaseGround->GetMobil(1, 7));
     EXPECT_TRUE(pylon.VariantBaseAir->GetMobil(0, 0) && pylon.VariantBaseAir->GetMobil(6, 0));
+}
+
+TEST(BlockInfo, OldChunksSayTheSame)
+{
+    const std::string none = "FF FF FF FF ", one = "01 00 00 00 ", zero = "00 00 00 00 ",
+                      helper = " 00 10 01 0A 01 DE CA FA ";
+    const std::string turned = "00 00 00 00  00 00 00 00  00 00 80 3F  00 00 00 00  00 00 80 3F  00 00 00 00"
+                               "00 00 80 BF  00 00 00 00  00 00 00 00  00 00 E0 40  00 00 00 00  00 00 00 00";
+    const struct {
+        std::string Chunk;
+        bool (*IsTaken)(const CGameCtnBlockInfo&);
+    } cases[] = {
+        { "03" + std::string(" E0 04 03 ") + one + zero + "03 00 00 00" + none,
+          [](const auto& it) { return it.IsPillar; } },
+        { "06 E0 04 03 " + one + "03 00 00 00" + none, [](const auto& it) { return it.IsPillar; } },
+        { "07 E0 04 03 " + turned, [](const auto& it) { return it.VariantBaseAir->SpawnLoc.Transl.x == 7; } },
+        { "0A E0 04 03 " + one + none + one + helper,
+          [](const auto& it) { return it.WayPointType == EWayPointType::Finish && it.VariantBaseAir->HelperMobil; } },
+        { "0B E0 04 03 " + one + none + none + one + helper,
+          [](const auto& it) { return bool(it.VariantBaseGround->FacultativeHelperMobil); } },
+        { "0E E0 04 03 " + one + one + helper + none + none,
+          [](const auto& it) {
+              return it.WayPointType == EWayPointType::Finish && it.VariantBaseGround->HelperMobil;
+          } },
+        { "1A E0 04 03  0A 00 00 00 " + one + one + " 00 00 12 03 01 DE CA FA  02 00 00 00 " + zero,
+          [](const auto& it) { return it.VariantBaseGround->AutoTerrainHeightOffset == 2; } },
+        { "24 E0 04 03 " + none + "02 00 00 00", [](const auto& it) { return it.Dir == kSouth; } },
+    };
+    for (const auto& [chunk, isTaken] : cases) {
+        CGameCtnBlockInfoClassic block;
+        EXPECT_TRUE(Load(block, chunk + "01 DE CA FA")) << chunk;
+        EXPECT_TRUE(isTaken(block)) << chunk;
+    }
+}
+
+// One object was the trigger, and the kind of waypoint said whether it changed the way down.
+TEST(BlockInfo, OldTriggersHaveTheirPlace)
+{
+    for (const u8 type : { 1, 5, 6 }) {
+        CGameCtnBlockInfoClassic block;
+        CGameCtnBlockInfoVariantGround& ground = *block.VariantBaseGround;
+        const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+        ground.LegacyTrigger = new CSceneMobil;
+        ground.LegacyTrigger->SetSolid(solid.Get());
+        ASSERT_TRUE(Load(block, "26 E0 04 03 " + ToHex({ { type } }) + " 00 00 00  01 DE CA FA"));
+        const bool isWayPoint = type == 1;
+        EXPECT_EQ(isWayPoint ? ground.WayPointTriggerSolid : ground.PhysicsModTriggerSolid, solid);
+        EXPECT_EQ(ground.PhysicsModTriggerType, type == 6 ? EPhysicsModTrigger::PlusY : EPhysicsModTrigger::PlusZ);
+        EXPECT_EQ(block.WayPointType, isWayPoint ? EWayPointType::Finish : EWayPointType::None);
+    }
+}
+
+// Before that it hung on what shows the block: what can be touched but not seen.
+TEST(BlockInfo, OldestTriggersHangOnTheirBlocks)
+{
+    const CMwNodRef<CSceneMobil> shown = new CSceneMobil, trigger = new CSceneMobil;
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    tree->Flags.IsCollidable = true;
+    tree->Flags.IsVisible = false;
+    trigger->SetTree(tree.Get());
+    ASSERT_TRUE(shown->AttachLinkedObject(*trigger));
+    CClassicBufferMemory buffer;
+    CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
+    DoFields(writer, CMwNodRef<CMwNod>(new CGameCtnAutoTerrain)); // the block is the first object
+    const size_t start = buffer.Bytes.size();
+    DoFields(writer, u32(0x0304E001), CMwId("Gate"), u32(), u32(), u32(), true, u32(), u32()); // and no pillars:
+    DoFields(writer, CMwNodRef<CMwNod>(), u32(), u32(), u32(1), u32(1), CMwNodRef(shown), u32(), u32(0xFACADE01));
+    CGameCtnBlockInfoClassic block;
+    ASSERT_TRUE(Load(block, { buffer.Bytes.begin() + s64(start), buffer.Bytes.end() }));
+    EXPECT_EQ(block.Ident.Id, CMwId("Gate"));
+    EXPECT_TRUE(block.VariantBaseGround->GetMobil(0, 0));
+    ASSERT_TRUE(block.VariantBaseGround->WayPointTriggerSolid);
+    EXPECT_TRUE(block.VariantBaseGround->WayPointTriggerSolid->GetTree()->Flags.IsCollidable);
 }
 
 TEST(BlockInfoClip, ConnectsWithItsPartner)

@@ -154,12 +154,12 @@ class CUnitsByOffset {
 public:
     static constexpr u32 kNone = CGameCtnBlockInfoVariant::kNone;
 
-    CUnitsByOffset(std::span<const CMwNodRef<CGameCtnBlockUnitInfo>> units, const GmNat3& size) : m_Size(size)
+    CUnitsByOffset(const auto& cells, const GmNat3& size) : m_Size(size)
     {
         const double volume = double(size.x) * size.y * size.z;
-        if (volume <= 16.0 * double(units.size())) m_Grid.resize(size_t(volume), kNone);
-        for (u32 i = 0; i < units.size(); ++i) {
-            const GmNat3& offset = units[i]->Offset;
+        if (volume <= 16.0 * double(cells.size())) m_Grid.resize(size_t(volume), kNone);
+        for (u32 i = 0; i < cells.size(); ++i) {
+            const GmNat3& offset = cells[i].Offset;
             if (!IsInside(offset)) continue; // a damaged one, which is beyond every size
             if (m_Grid.empty())
                 m_Sparse.emplace(offset, i);
@@ -418,12 +418,16 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
     Size = { 1, 1, 1 };
     HasFreeClips = false;
     CGameCtnBlockInfoClip* unread = nullptr;
+    std::vector<SCell> cells; // most have no clips: of many units, these few bytes are enough
+    cells.reserve(BlockUnitInfos.size());
     for (const auto& unit : BlockUnitInfos) {
         const GmNat3& offset = unit->Offset;
         Size = { std::max(Size.x, offset.x + 1), std::max(Size.y, offset.y + 1), std::max(Size.z, offset.z + 1) };
+        cells.push_back({ offset, false });
         for (u32 side = 0; side <= kDown; ++side) {
             const CMwNodRef<CGameCtnBlockInfoClip> clip = unit->GetClip(side);
             if (!clip) continue;
+            cells.back().HasClips |= side < 4;
             HasFreeClips |= clip->IsFree();
             if (clip->IsBeingRead()) unread = clip.Get();
         }
@@ -433,12 +437,12 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
 
     using enum EBlockKind;
     if (kind != Road && kind != Clip && kind != FreeClip && kind != RectAsym)
-        for (const auto& unit : BlockUnitInfos)
-            for (u32 side = 0; side < 4; ++side)
-                if (unit->Clips[side] && !unit->Clips[side]->IsFree())
-                    OffsetBoundingBox.Add(ToInt3(MoveBySide(unit->Offset, side)));
+        for (size_t i = 0; i < cells.size(); ++i)
+            for (u32 side = 0; cells[i].HasClips && side < 4; ++side)
+                if (const auto& clip = BlockUnitInfos[i]->Clips[side]; clip && !clip->IsFree())
+                    OffsetBoundingBox.Add(ToInt3(MoveBySide(cells[i].Offset, side)));
     ExtendBoxWithAutoTerrains();
-    VolumeSymmetries = ComputeSymmetries();
+    VolumeSymmetries = ComputeSymmetries(cells);
     ManualSymmetries.H &= VolumeSymmetries.H;
     ManualSymmetries.V &= VolumeSymmetries.V;
     ManualSymmetries.D1 &= VolumeSymmetries.D1;
@@ -455,19 +459,10 @@ static bool DoClipsMatch(const CGameCtnBlockUnitInfo& unit, const CGameCtnBlockU
     return true;
 }
 
-CGameCtnBlockInfoVariant::SSymmetries CGameCtnBlockInfoVariant::ComputeSymmetries() const
+CGameCtnBlockInfoVariant::SSymmetries CGameCtnBlockInfoVariant::ComputeSymmetries(const std::vector<SCell>& cells) const
 {
-    if (BlockUnitInfos.empty()) return {};
-    const CUnitsByOffset places(BlockUnitInfos, Size);
-    struct SCell { // most have no clip: looking at these alone is enough
-        GmNat3 Offset;
-        bool HasClips;
-    };
-    std::vector<SCell> cells;
-    cells.reserve(BlockUnitInfos.size());
-    for (const auto& unit : BlockUnitInfos)
-        cells.push_back(
-            { unit->Offset, std::ranges::any_of(unit->Clips, [](const auto& clip) { return bool(clip); }) });
+    if (cells.empty()) return {};
+    const CUnitsByOffset places(cells, Size);
     const auto has = [&](EBlockSymmetry symmetry) {
         for (u32 i = 0; i < cells.size(); ++i) {
             const u32 mirrored = places.Find(CellInSymmetry(symmetry, cells[i].Offset, Size.x, Size.z));

@@ -131,7 +131,11 @@ private:
     void ArchiveUnits(CClassicArchive& archive);
     void ArchiveMobils(CClassicArchive& archive);
     void ArchiveTriggers(CClassicArchive& archive);
-    SSymmetries ComputeSymmetries() const;
+    struct SCell {
+        GmNat3 Offset;
+        bool HasClips; // on its sides
+    };
+    SSymmetries ComputeSymmetries(const std::vector<SCell>& cells) const;
     void SetHelperMobil(CMwNod* nod);
     void SetFacultativeHelperMobil(CMwNod* nod);
     template <u32 slot> const MobilSlot& GetMobils() const

@@ -48,7 +48,7 @@ namespace {
 std::vector<CGameCtnArticle*> s_Loaded; // in the order of loading
 struct {
     SGameCtnIdentifier Ident;
-    u32 Counter = 0;
+    CMwNodLink<CSystemPackDesc> Skin;
 } s_LoadContext;
 
 CGameCtnCollector* AsCollector(CMwNod* nod)
@@ -147,10 +147,10 @@ void CGameCtnArticle::PurgeAll()
     s_LoadContext = {};
 }
 
-void CGameCtnArticle::SetLoadContext(const SGameCtnIdentifier& ident, u32 counter)
+void CGameCtnArticle::SetLoadContext(const SGameCtnIdentifier& ident, CSystemPackDesc* skin)
 {
     const SGameCtnIdentifier& former = s_LoadContext.Ident;
-    const bool isSameRound = counter == s_LoadContext.Counter && ident.Collection == former.Collection;
+    const bool isSameRound = skin == s_LoadContext.Skin.Get() && ident.Collection == former.Collection;
     if (!isSameRound && ident.Author == former.Author)
         PurgeAll();
     else if (!isSameRound || ident.Id != former.Id)
@@ -158,7 +158,7 @@ void CGameCtnArticle::SetLoadContext(const SGameCtnIdentifier& ident, u32 counte
             return article.Ident.Collection != ident.Collection ||
                    article.IsCollectorOfClass(ClassIdOf<CGameCtnDecoration>);
         });
-    s_LoadContext = { ident, counter };
+    s_LoadContext = { ident, skin };
 }
 
 bool CGameCtnArticle::IsCollectorOfClass(u32 classId) const

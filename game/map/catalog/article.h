@@ -26,8 +26,9 @@ class CGameCtnArticle : public CMwNod {
     void Preload() { GetCollector(); }
     void Purge();
     static void PurgeAll();
-    // Other environments, and decorations, are purged when the game goes on to another map.
-    static void SetLoadContext(const SGameCtnIdentifier& ident, u32 counter);
+    // Other environments, and decorations, are purged when the game goes on to another map,
+    // or to another skin of its decoration.
+    static void SetLoadContext(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
 
     // Kinds, by the file alone.
     bool IsCollectorOfClass(u32 classId) const;

@@ -113,17 +113,18 @@ TEST(Article, IsPurgedWithItsEnvironment)
 {
     SCatalogue catalogue;
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(catalogue.GetFid());
-    const auto isLoadedAfter = [&](const char* map, CMwId collection, const char* author, u32 counter) {
+    const auto isLoadedAfter = [&](const char* map, CMwId collection, const char* author, CSystemPackDesc* skin) {
         article->Preload();
-        CGameCtnArticle::SetLoadContext({ CMwId(map), collection, CMwId(author) }, counter);
+        CGameCtnArticle::SetLoadContext({ CMwId(map), collection, CMwId(author) }, skin);
         return article->GetCollector(true) != nullptr;
     };
     const CMwId own = article->Ident.Collection, other("Elsewhere");
+    const CMwNodRef<CSystemPackDesc> skin = new CSystemPackDesc({ 1 }, u"Snow.zip", nullptr, nullptr);
     CGameCtnArticle::PurgeAll();
-    EXPECT_TRUE(isLoadedAfter("A", own, "ada", 1));
-    EXPECT_TRUE(isLoadedAfter("A", own, "ada", 1));
-    EXPECT_FALSE(isLoadedAfter("A", own, "ada", 2)); // the same author again
-    EXPECT_FALSE(isLoadedAfter("A", other, "bob", 2));
+    EXPECT_TRUE(isLoadedAfter("A", own, "ada", nullptr));
+    EXPECT_TRUE(isLoadedAfter("A", own, "ada", nullptr));
+    EXPECT_FALSE(isLoadedAfter("A", own, "ada", skin.Get())); // the same author again
+    EXPECT_FALSE(isLoadedAfter("A", other, "bob", skin.Get()));
     CGameCtnArticle::PurgeAll();
 }
 

@@ -221,7 +221,7 @@ MW_CLASS_TABLE(CGameCtnCollection) = {
         {0x002, kSaved, RUNS(
             SGameCtnCollectionFolders folders = it.GetCollectorFolders();
             if (folders.HasAny()) folders.Archive(archive))},
-        {0x003, kSaved, RUNS(if (it.FolderMenusIcons) ArchiveMenusIconsFolder(archive, it.FolderMenusIcons))},
+        {0x003, kSaved, RUNS(if (it.FolderMenusIcons) SGameCtnMenusIconsFolder{ it.FolderMenusIcons }.Archive(archive))},
     },
 };
 // clang-format on
@@ -261,11 +261,6 @@ void CGameCtnCollection::ArchiveReplacementZones(CClassicArchive& archive)
     ReplacementTerrainModifiers.resize(BaseZoneIds.size());
 }
 
-void CGameCtnCollection::ArchiveMenusIconsFolder(CClassicArchive& archive, CMwNodRef<CSystemFids>& folder)
-{
-    DoFields(archive, u8(), folder);
-}
-
 SGameCtnCollectionHeader CGameCtnCollection::GetHeader() const
 {
     CSystemFids* const root = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
@@ -297,6 +292,17 @@ SGameCtnCollectionFolders CGameCtnCollection::GetCollectorFolders() const
 {
     return { FolderBlockInfo,     FolderObjectInfo,     FolderDecoration,
              FolderCardEventInfo, FolderMacroBlockInfo, FolderMacroDecals };
+}
+
+static void SetKnownCollection(CMwId& id, EGameCollection collection)
+{
+    if (u32(collection) < EnumOf<EGameCollection>.Values.size()) id = GetCollectionId(collection);
+}
+
+void CGameCtnCollection::SetCollection(EGameCollection collection) { SetKnownCollection(CollectionId, collection); }
+void CGameCtnCollection::SetVehicleCollection(EGameCollection collection)
+{
+    SetKnownCollection(VehicleIdent.Collection, collection);
 }
 
 void CGameCtnCollection::SetColorVertexRange(float min, float max)

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "game/map/catalog/article_finder.h"
 #include "game/map/catalog/collection_header.h"
 #include "game/map/collection_names.h"
 #include "game/map/terrain/zone.h"
 #include "system/fid_nod_ref.h"
 
 #include <array>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -35,14 +37,13 @@ class CGameCtnCollection : public CMwNod {
     MW_CLASS(CGameCtnCollection, CMwNod)
 
     CGameCtnCollection();
-    ~CGameCtnCollection() override; // the block models, which may live on, let go of its zones
+    ~CGameCtnCollection() override;
     CMwId* GetIdPtr() override { return &CollectionId; }
     void OnCreate() override;
     void OnArchiveRead() override;
 
     SGameCtnCollectionHeader GetHeader() const;
     SGameCtnCollectionFolders GetCollectorFolders() const;
-    static void ArchiveMenusIconsFolder(CClassicArchive& archive, CMwNodRef<CSystemFids>& folder);
 
     // Zones in use, by their ids: null for those that are not there.
     CGameCtnZone* FindZone(CMwId zoneId) const;
@@ -73,6 +74,24 @@ class CGameCtnCollection : public CMwNod {
     static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex); // the neighbour is on the child's side
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;
+
+    // Once the catalogue has a chapter for the environment. Later calls change nothing.
+    void BuildArticleLists();
+    CGameCtnArticle* FindBlockInfoArticle(const SGameCtnIdentifier& ident) const; // whoever made it
+    // These load what the articles stand for. Null for what is not there, or does not load.
+    CMwNodRef<CGameCtnBlockInfo> FindBlockInfo(const SGameCtnIdentifier& ident) const;
+    CMwNodRef<CGameCtnMacroBlockInfo> FindMacroBlockInfo(const SGameCtnIdentifier& ident) const;
+    CMwNodRef<CGameCtnBlockInfo> GetBlockInfo(u32 index) const;
+    CMwNodRef<CGameCardEventInfo> GetCardEventInfo(u32 index) const;
+    CMwNodRef<CGameCtnMacroBlockInfo> GetMacroBlockInfo(u32 index, bool onlyIfLoaded = false) const;
+    bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // false when it was not there
+    std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
+
+    // Blocks can be placed once their ground is known, with all that may come in their place. Answers how many columns
+    // of it the last ground variant has, 0 when these differ.
+    u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
+    bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
+    bool TerrainBlocksCastShadows() const;
 
     CMwId GetDecalsTypeId(u32 index) const { return index < DecalsTypesId.size() ? DecalsTypesId[index] : CMwId(); }
 
@@ -145,9 +164,9 @@ private:
     void ArchiveZones(CClassicArchive& archive);
     void ArchiveReplacementZones(CClassicArchive& archive);
     EGameCollection GetCollection() const { return GetCollectionIndex(CollectionId); }
-    void SetCollection(EGameCollection collection) { CollectionId = GetCollectionId(collection); }
+    void SetCollection(EGameCollection collection);
     EGameCollection GetVehicleCollection() const { return GetCollectionIndex(VehicleIdent.Collection); }
-    void SetVehicleCollection(EGameCollection collection) { VehicleIdent.Collection = GetCollectionId(collection); }
+    void SetVehicleCollection(EGameCollection collection);
     void SetColorVertexMin(float value) { SetColorVertexRange(value, ColorVertexMax); }
     void SetColorVertexMax(float value) { SetColorVertexRange(ColorVertexMin, value); }
     void SetColorVertexRange(float min, float max);
@@ -159,8 +178,10 @@ private:
     void AddReplacementZone();
     void RemoveReplacementZone();
 
-    // After loading.
     void ResizeReplacementZones(size_t count);
+
+    // After loading.
+    void ReleaseZones();
     void SignBlockInfos() const;
     void AddZone(CGameCtnZone& zone);
     CMwNodRef<CGameCtnZoneFrontier> CreateVoidFrontier(CMwId flatZoneId) const;
@@ -172,6 +193,7 @@ private:
     void RebuildTransitionGenealogies(CGameCtnZoneTransition& transition) const;
     void GetTransitionNeighbourGenealogy(const CGameCtnZoneGenealogy& column, u32 slot,
                                          CGameCtnZoneGenealogy& neighbour) const;
+    void SetOwnAutoTerrain(const CGameCtnBlockInfo& model, CGameCtnBlockInfoVariantGround& variant) const;
     using FrontierWay = std::vector<CGameCtnZoneFrontier*>;
     FrontierWay FindWayTo(const CGameCtnZone& zone) const;
     void ReportUnknownZone(CMwId zoneId) const;
@@ -185,4 +207,5 @@ private:
     const SZonesOfId& FindZones(CMwId zoneId) const;
     std::unordered_map<u32, SZonesOfId> m_ZonesOfIds;  // of those in use
     mutable std::unordered_set<u32> m_ReportedZoneIds; // that some map wanted
+    mutable CArticleFinder m_BlockInfoFinder, m_MacroBlockInfoFinder;
 };

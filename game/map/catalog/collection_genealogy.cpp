@@ -43,9 +43,7 @@ bool CGameCtnCollection::RebuildGenealogy(CGameCtnZoneGenealogy& column, s32 bas
 
     bool isKnown = true;
     const auto find = [&](auto* zone, CMwId id) {
-        if (zone) return zone;
-        isKnown = false;
-        ReportUnknownZone(id);
+        if (!zone && std::exchange(isKnown, false)) ReportUnknownZone(id);
         return zone;
     };
     const bool hasCurrent = ids.CurrentZoneId.IsAssigned();

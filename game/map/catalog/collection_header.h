@@ -30,3 +30,10 @@ struct SGameCtnCollectionFolders {
 
     CMwNodRef<CSystemFids> BlockInfo, ObjectInfo, Decoration, CardEventInfo, MacroBlockInfo, MacroDecals;
 };
+
+// Where its pictures for menus are.
+struct SGameCtnMenusIconsFolder {
+    void Archive(CClassicArchive& archive) { DoFields(archive, u8(), Folder); }
+
+    CMwNodRef<CSystemFids> Folder;
+};

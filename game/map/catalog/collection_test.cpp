@@ -2,12 +2,14 @@
 
 #include "core/log.h"
 #include "core/members/member_kind.h"
+#include "game/map/blocks/block.h"
 #include "game/map/catalog/read_header_chunk.h"
 #include "game/map/patterns.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "game/map/terrain/zone_transition.h"
 #include "hms/packer/vertex_lighting.h"
 #include "plug/file/bitmap.h"
+#include "scene/objects/mobil.h"
 #include "tests/chunk_words.h"
 #include "tests/environment.h"
 #include "tests/fixtures.h"
@@ -15,6 +17,8 @@
 #include "tests/members.h"
 
 #include <gtest/gtest.h>
+#include <random>
+#include <set>
 #include <zlib.h>
 
 static std::vector<u8> HeaderChunk(CMwNod& nod, u32 chunkId)
@@ -194,6 +198,17 @@ TEST(Collection, StepsOverWhatNobodyUses)
     }
 }
 
+TEST(Collection, HasOnlyNamesOfTheTable)
+{
+    CGameCtnCollection collection;
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(collection, "CollectionId"), 0);
+    for (const auto& [row, name] : { std::pair(24, "Moon"), std::pair(36, "Moon"), std::pair(15, "#202") }) {
+        collection.ParamSetByPath(path, &row);
+        EXPECT_EQ(collection.GetIdName(), name);
+    }
+}
+
 TEST(Collection, SetsTheShadersAsItIsEdited)
 {
     CGameCtnCollection collection;
@@ -266,6 +281,16 @@ TEST(Collection, MakesTheZonesBetweenItsOwn)
     }
 }
 
+TEST(Collection, HasNoZoneHigherThanAMap)
+{
+    for (const s32 change : { 255, -256 }) {
+        SEnvironment environment;
+        environment.AddFrontier("F", "A", "B", change);
+        CGameCtnCollection loaded;
+        EXPECT_EQ(Load(loaded, Save(*environment.Collection)), change == 255);
+    }
+}
+
 TEST(Collection, FindsTheZonesOfColumnsAgain)
 {
     SEnvironment environment;
@@ -319,7 +344,7 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
         EXPECT_EQ(column.BottomHeight, height);
         EXPECT_EQ(ToHex(Save(column)), ToHex(file));
     }
-    EXPECT_EQ(log.Text, "[Map] \"Moon\" has no zone \"Gone\"\n[Map] \"Moon\" has no zone \"VoidToGone\"\n");
+    EXPECT_EQ(log.Text, "[Map] \"Moon\" has no zone \"Gone\"\n");
     CGameCtnZoneGenealogy copy;
     copy.CopyFrom(column);
     EXPECT_EQ(ToHex(Save(copy)), ToHex(file));
@@ -331,4 +356,210 @@ TEST(Collection, ColumnsKeepTheZonesThatItLacks)
     ASSERT_TRUE(Load(column, file));
     EXPECT_FALSE(empty.RebuildGenealogy(column, 0, true));
     EXPECT_EQ(ToHex(Save(column)), ToHex(file));
+}
+
+// The shape of a frontier decides whose ground its neighbours have.
+TEST(Collection, KnowsTheGroundBesideAColumn)
+{
+    SEnvironment environment;
+    environment.AddFrontier("F", "A", "B", 2);
+    const CGameCtnCollection& collection = environment.Finish();
+    const struct {
+        ECardinalDir Dir;
+        std::set<u32> Raised;
+    } cases[] = { { kNorth, { 2, 6, 8 } }, { kEast, { 0, 4, 8 } } };
+    for (const auto& [dir, raised] : cases) {
+        CGameCtnZoneGenealogy column, neighbours[9];
+        column.SetCurrentState(CMwId("F"), 11, dir);
+        ASSERT_TRUE(collection.RebuildGenealogy(column, 0, true));
+        collection.GetNeighbourGenealogies(column, neighbours);
+        for (u32 slot = 0; slot < 9; ++slot) {
+            EXPECT_EQ(neighbours[slot].CurrentZone->GetIdName(), raised.contains(slot) ? "B" : "A") << slot;
+            EXPECT_EQ(neighbours[slot].Zones.size(), raised.contains(slot) ? 2u : 1u);
+        }
+    }
+}
+
+// Pieces of ground where three zones meet are named after the zones at their corners.
+TEST(Collection, KnowsTheGroundBesideTransitions)
+{
+    SEnvironment environment({ "0", "1", "2" });
+    environment.AddFrontier("0To1", "0", "1", 1);
+    environment.AddFrontier("0To2", "0", "2", 2);
+    environment.AddFrontier("1To2", "1", "2", 1);
+    const CMwNodRef<CGameCtnZoneTransition> stored = new CGameCtnZoneTransition;
+    stored->ZoneId = CMwId("Meeting");
+    stored->TransitionType = EZoneTransitionType::TriZone;
+    for (u32 i = 0; const char* id : { "0To1", "0To2", "1To2" }) stored->FrontierIds[i++] = CMwId(id);
+    stored->BlockInfoTransition = new CGameCtnBlockInfoTransition;
+    stored->BlockInfoTransition->OnCreate();
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    for (u32 piece = 0; piece < 8; ++piece)
+        stored->BlockInfoTransition->VariantBaseGround->AddMobil(piece, mobil.Get());
+    environment.Collection->CompleteZoneList.push_back(stored.Get());
+    const CGameCtnCollection& collection = environment.Finish();
+    EXPECT_EQ(collection.ZoneList.size(), 3u + 3 + 1 + 3 + 8);
+
+    const auto& pieceNames = stored->BlockInfoTransition->GetKindInfo().GroundSlots;
+    CGameCtnZoneGenealogy column, neighbour;
+    for (u32 piece = 0; piece < 8; ++piece)
+        for (u32 dir = 0; dir < 4; ++dir) {
+            column.Reset();
+            column.SetCurrentState(CMwId("Meeting"), piece, dir);
+            ASSERT_TRUE(collection.RebuildGenealogy(column, 0, true));
+            std::string corners;
+            for (const u32 slot : { 7, 1, 3, 5 }) {
+                collection.GetNeighbourGenealogy(column, (slot + 2 * dir) % 8, neighbour);
+                corners += neighbour.CurrentZone->GetIdName();
+            }
+            EXPECT_TRUE(std::string(pieceNames.begin()[piece]).ends_with(corners)) << piece << ' ' << corners;
+            collection.GetNeighbourGenealogy(column, 8, neighbour);
+            EXPECT_EQ(neighbour.CurrentZone->GetIdName(), "2");
+        }
+    column.Reset();
+    column.SetCurrentState(CMwId("Meeting"), 8, kNorth);
+    EXPECT_TRUE(collection.RebuildGenealogy(column, 0, true)) << "a frontier stands for a piece that is missing";
+    EXPECT_EQ(column.CurrentZone->GetIdName(), "0To2");
+}
+
+TEST(GenealogyRelations, AgreeWithTheWaysFromTheVoid)
+{
+    // Each frontier leads to a ground of its own: a tree.
+    constexpr u32 kCount = 24;
+    std::mt19937 random(1);
+    SEnvironment environment({ "0" });
+    std::vector<std::vector<u32>> ways{ { 0 } };
+    for (u32 child = 1; child < kCount; ++child) {
+        const u32 parent = random() % child;
+        ways.push_back(ways[parent]);
+        ways.back().push_back(child);
+        environment.AddFlat(std::to_string(child).c_str());
+        environment.AddFrontier(("To" + std::to_string(child)).c_str(), std::to_string(parent).c_str(),
+                                std::to_string(child).c_str(), s32(random() % 3));
+    }
+    const CGameCtnCollection& collection = environment.Finish();
+    CGameCtnZoneGenealogy columns[kCount];
+    for (u32 i = 0; i < kCount; ++i) {
+        for (u32 ground : ways[i]) columns[i].AppendZoneId(CMwId((ground ? "To" : "VoidTo") + std::to_string(ground)));
+        ASSERT_TRUE(collection.RebuildGenealogy(columns[i], 0, true));
+    }
+    using enum EGenealogyRelation;
+    for (u32 a = 0; a < kCount; ++a)
+        for (u32 b = 0; b < kCount; ++b) {
+            const std::set<u32> wayA(ways[a].begin(), ways[a].end()), wayB(ways[b].begin(), ways[b].end());
+            const bool aHoldsB = std::ranges::includes(wayA, wayB), bHoldsA = std::ranges::includes(wayB, wayA);
+            const size_t steps = std::max(wayA.size(), wayB.size()) - std::min(wayA.size(), wayB.size());
+            const bool hasSameParent =
+                ways[a].size() > 1 && ways[b].size() > 1 && ways[a].end()[-2] == ways[b].end()[-2];
+            const EGenealogyRelation expected = aHoldsB && bHoldsA ? Same
+                                                : aHoldsB          ? (steps == 1 ? ParentOfFirst : AncestorOfFirst)
+                                                : bHoldsA          ? (steps == 1 ? ParentOfSecond : AncestorOfSecond)
+                                                : hasSameParent    ? Siblings
+                                                                   : Unrelated;
+            EXPECT_EQ(CompareGenealogies(columns[a], columns[b]), expected) << a << ' ' << b;
+        }
+}
+
+namespace {
+
+// A block that needs flat ground below it.
+CMwNodRef<CGameCtnBlockInfoClassic> MakeBlock(const char* ground, const char* name = "Rock")
+{
+    const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
+    model->Ident = { CMwId(name), CMwId("Moon"), kMakerId };
+    model->OnCreate();
+    const CMwNodRef<CGameCtnAutoTerrain> terrain = new CGameCtnAutoTerrain;
+    terrain->Offset = {};
+    terrain->CreateGenealogy(CMwId(ground), 0, kNorth);
+    model->VariantBaseGround->AutoTerrains.push_back(terrain);
+    return model;
+}
+
+} // namespace
+
+TEST(Collection, PreparesBlocksThatLeadToEachOther)
+{
+    SEnvironment environment;
+    environment.AddFrontier("F", "A", "B", 2);
+    const CGameCtnCollection& collection = environment.Finish();
+    const CMwNodRef<CGameCtnBlockInfoClassic> first = MakeBlock("A"), second = MakeBlock("B");
+    const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
+    clip->OnCreate();
+    const auto unit = [](const auto& model) { return model->VariantBaseGround->BlockUnitInfos[0]; };
+    unit(first)->ReplacementBlockInfo = second.Get();
+    unit(second)->ReplacementBlockInfo = first.Get();
+    unit(second)->SetClip(kEast, clip);
+    unit(clip)->SetClip(kWest, clip);
+    // Raised ground of which the block is to know the difference alone.
+    CGameCtnZoneGenealogy& raised = *second->VariantBaseGround->AutoTerrains[0]->Genealogy;
+    raised.AppendZoneId(CMwId("F"));
+    EXPECT_EQ(collection.PrepareBlockInfo(first.Get()), 1u);
+    EXPECT_EQ(raised.ZoneHeights, CFastBuffer<s32>{ 0 });
+    EXPECT_EQ(raised.BottomHeight, 0);
+    unit(second)->ReplacementBlockInfo = {};
+    unit(clip)->SetClip(kWest, {});
+}
+
+TEST(Collection, TerrainBlocksShowTheirOwnGround)
+{
+    SEnvironment environment;
+    const CMwNodRef<CGameCtnZoneFrontier> frontier = environment.AddFrontier("F", "A", "B", 2);
+    const CGameCtnCollection& collection = environment.Finish();
+    for (const CMwNodRef<CGameCtnBlockInfo>& model :
+         { frontier->GetBlockInfo(), collection.DefaultZone->GetBlockInfo() }) {
+        collection.PrepareBlockInfo(model.Get());
+        const auto& terrains = model->VariantBaseGround->AutoTerrains;
+        ASSERT_EQ(terrains.size(), 1u);
+        EXPECT_EQ(terrains[0]->Genealogy->CurrentZone, model->ZoneLink.Get());
+        EXPECT_EQ(terrains[0]->Genealogy->Zones.size(), 1u);
+    }
+}
+
+// Articles and maps keep block models when their environment goes; another one may then take them over.
+TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
+{
+    const CMwNodRef<CGameCtnBlockInfoClassic> rock = MakeBlock("B");
+    CMwNodRef<CGameCtnBlockInfo> grass;
+    const CGameCtnZoneGenealogy& column = *rock->VariantBaseGround->AutoTerrains[0]->Genealogy;
+    for (u32 i = 0; i < 2; ++i) {
+        const SEnvironment environment;
+        const CGameCtnCollection& collection = environment.Finish();
+        grass = collection.DefaultZone->GetBlockInfo();
+        collection.PrepareBlockInfo(rock.Get());
+        collection.PrepareBlockInfo(grass.Get());
+        EXPECT_EQ(column.CurrentZone, collection.FindZone(CMwId("B")));
+        if (i == 1) continue;
+        ASSERT_TRUE(Load(*environment.Collection, Save(*environment.Collection)));
+        EXPECT_FALSE(column.CurrentZone) << "the zones of the file that was loaded before";
+    }
+    EXPECT_FALSE(grass->ZoneLink);
+    EXPECT_FALSE(column.CurrentZone);
+    EXPECT_TRUE(column.Zones.empty());
+    EXPECT_EQ(column.CurrentZoneId, CMwId("B"));
+    EXPECT_EQ(column.ZoneIds, CFastBuffer<CMwId>{ CMwId("VoidToB") });
+}
+
+TEST(Collection, SomeBlocksCastNoShadows)
+{
+    SEnvironment environment;
+    environment.Collection->DefaultZone->WaterType = EZoneWaterType::Deep;
+    CGameCtnCollection& collection = environment.Finish();
+    const CMwNodRef<CGameCtnBlock> water = new CGameCtnBlock, ground = new CGameCtnBlock, cellar = new CGameCtnBlock;
+    water->BlockInfo = collection.DefaultZone->GetBlockInfo();
+    ground->BlockInfo = collection.FindFlatZone(CMwId("B"))->GetBlockInfo();
+    const CMwNodRef<CGameCtnBlockInfoClassic> model = MakeBlock("A");
+    model->VariantBaseAir->BlockUnitInfos[0]->Underground = true;
+    cellar->BlockInfo = model.Get();
+    using enum EBlocksShadow;
+    const struct {
+        EBlocksShadow Mode;
+        const char* Water_Ground_Cellar;
+    } cases[] = { { None, "000" }, { AllButLandscape, "001" }, { AllButWaterOrUnderGnd, "010" }, { All, "111" } };
+    for (const auto& [mode, expected] : cases) {
+        collection.BlocksShadow = mode;
+        std::string cast;
+        for (const CGameCtnBlock* block : { water.Get(), ground.Get(), cellar.Get() })
+            cast += collection.DoesBlockCastShadow(*block) ? '1' : '0';
+        EXPECT_EQ(cast, expected);
+    }
 }

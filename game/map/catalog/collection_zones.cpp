@@ -69,11 +69,9 @@ CMwNodRef<CGameCtnBlockInfoClip> CGameCtnCollection::GetClipBlockInfo(CMwId zone
 
 void CGameCtnCollection::OnArchiveRead()
 {
+    ReleaseZones();
     std::erase(CompleteZoneList, CMwNodRef<CGameCtnZone>());
     SignBlockInfos();
-    ZoneList.clear();
-    SetAsideZoneList.clear();
-    m_ZonesOfIds.clear();
     for (const auto& zone : CompleteZoneList)
         if (zone->IsSetAside)
             SetAsideZoneList.push_back(zone);
@@ -200,13 +198,13 @@ void CGameCtnCollection::FinalizeZones()
     }
 }
 
-// Block models live on in articles and on maps.
-CGameCtnCollection::~CGameCtnCollection()
+// Block models live on in articles and on maps, and so may keep what they know of these zones: no longer.
+void CGameCtnCollection::ReleaseZones()
 {
-    std::unordered_set<const CMwNod*> zones{ DefaultZoneVoidFrontier.Get() };
-    for (const auto& list : { std::cref(CompleteZoneList), std::cref(ZoneList) })
-        for (const auto& zone : list.get()) zones.insert(zone.Get());
-    const auto isOurs = [&](const CMwNod* zone) { return zone && zones.contains(zone); };
+    std::unordered_set<const CMwNod*> zones;
+    for (const auto* list : { &ZoneList, &SetAsideZoneList })
+        for (const auto& zone : *list) zones.insert(zone.Get());
+    const auto isOurs = [&](const CMwNod* zone) { return zones.contains(zone); };
     for (CGameCtnBlockInfo* model : CGameCtnBlockInfo::GetAll()) {
         if (isOurs(model->ZoneLink.Get())) model->ZoneLink = nullptr;
         for (CGameCtnBlockInfoVariantGround* variant : model->GetVariantsGround())
@@ -216,7 +214,15 @@ CGameCtnCollection::~CGameCtnCollection()
                     column->ClearZones();
             }
     }
-    for (auto* list : { &CompleteZoneList, &ZoneList, &SetAsideZoneList }) list->clear();
+    ZoneList.clear();
+    SetAsideZoneList.clear();
+    m_ZonesOfIds.clear();
+}
+
+CGameCtnCollection::~CGameCtnCollection()
+{
+    ReleaseZones();
+    CompleteZoneList.clear();
     DefaultZone = {};
     DefaultZoneVoidFrontier = {};
     CGameCtnBlockInfo::ReleaseRings();

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "function/clouds.h"
+#include "game/map/catalog/catalog.h"
 #include "hms/lightmap/light_map.h"
 #include "motion/weather/manager_weathers.h"
 #include "plug/engine.h"
@@ -103,6 +104,7 @@ public:
             if (mood.CloudsSolids) weathers.SetCloudSolids(mood.CloudsSolids.Get());
             weathers.SetTimeRemapped(mood.RemappedStartDayTime, true);
         }
+        mood.PublishSpecular();
         static_cast<CSceneMgrWeather&>(*m_Manager)
             .Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());
     }
@@ -137,15 +139,40 @@ void CGameCtnDecoration::Activate()
     s_Current = this;
     m_Audio = DecoAudio;
     if (m_Audio) m_Audio->CreateSoundInstances();
-    if (!CPlugEngine::s_NoGraphics) {
-        BuildLoadParameters();
-        m_PushedParameters.emplace(LoadParameters);
-    }
+    PushLoadParameters();
     ApplyToScene();
 }
 
-void CGameCtnDecoration::BuildLoadParameters()
+CMwNodRef<CGameCtnDecoration> CGameCtnDecoration::ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin)
 {
+    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CMwNodRef<CGameCtnArticle> article = catalog ? catalog->FindArticle(ident) : nullptr;
+    if (!article) return {};
+    CGameCtnArticle::SetLoadContext(ident, skin);
+
+    // What is loaded now is not to suit the one that is still current. Parameters that are pushed later take over the
+    // skin's.
+    if (s_Current) s_Current->m_PushedParameters.reset();
+    std::optional<CPlugGameSkin::CScope> worn;
+    if (!article->GameSkin) skin = nullptr;
+    if (skin) worn.emplace(*article->GameSkin, CPlugSkinSource(skin));
+    const CMwNodRef<CMwNod> nod = article->GetCollector();
+    const CMwNodRef<Self> decoration =
+        nod && nod->IsKindOf(ClassInfo.ClassId) ? static_cast<Self*>(nod.Get()) : nullptr;
+    if (decoration && !(decoration->IsCurrent() && decoration->m_AppliedSkin.Get() == skin)) {
+        decoration->Activate();
+        decoration->m_AppliedSkin = skin;
+        return decoration;
+    }
+    if (!decoration) worn.reset();
+    if (s_Current) s_Current->PushLoadParameters();
+    if (decoration) decoration->ApplyToScene();
+    return decoration;
+}
+
+void CGameCtnDecoration::PushLoadParameters()
+{
+    if (CPlugEngine::s_NoGraphics) return;
     LoadParameters = CSystemFidParameters();
     const auto set = [&](const char* name, s32 value) {
         LoadParameters.SetParam(CSystemFidParameters::SParam_Id(CMwId(name), value));
@@ -159,6 +186,7 @@ void CGameCtnDecoration::BuildLoadParameters()
     set("PlugSolidPackBrotherShaders", 1);
     if (const CHmsLightMap* const lightMap = DecoMood ? DecoMood->HmsLightMap.GetOrLoad() : nullptr)
         CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, lightMap->MapKey);
+    m_PushedParameters.emplace(LoadParameters);
 }
 
 void CGameCtnDecoration::ApplyToScene()
@@ -180,6 +208,7 @@ void CGameCtnDecoration::Reset()
     s_Current = nullptr;
     m_Weather = {};
     m_PushedParameters.reset();
+    m_AppliedSkin = nullptr;
     if (const auto audio = std::exchange(m_Audio, {})) audio->DestroySoundInstances();
     if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {}; // the next one to play here gets it fresh
 }

@@ -22,6 +22,9 @@ class CGameCtnDecoration : public CGameCtnCollector {
     bool IsCurrent() const { return s_Current == this; }
     void Activate(); // in place of the current one
     void InitWithNoSkin() { Activate(); }
+    // That of the catalogue, with what the skin has in the place of its files. Null for one that is not there or does
+    // not load: then the current one stays.
+    static CMwNodRef<CGameCtnDecoration> ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin);
     void Reset();
     void ApplyToScene(); // after the mood has changed
 
@@ -35,11 +38,12 @@ class CGameCtnDecoration : public CGameCtnCollector {
 private:
     class CSceneWeather;
 
-    void BuildLoadParameters();
+    void PushLoadParameters();
     void ArchiveRemappingHeader(CClassicArchive& archive);
     void ArchiveLightMapHeader(CClassicArchive& archive);
 
     static inline CGameCtnDecoration* s_Current = nullptr;
+    CMwNodLink<CSystemPackDesc> m_AppliedSkin;
     // What ends with being current, whatever has become of the parts by then.
     CMwNodRef<CGameCtnDecorationAudio> m_Audio;
     std::unique_ptr<CSceneWeather> m_Weather;

@@ -2,12 +2,14 @@
 
 #include "audio/engine.h"
 #include "core/members/member_path.h"
+#include "game/map/catalog/catalog.h"
 #include "hms/lightmap/light_map.h"
 #include "motion/weather/manager_weathers.h"
 #include "plug/engine.h"
 #include "plug/skin/game_skin.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/environment/mgr_weather.h"
+#include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/members.h"
@@ -316,4 +318,63 @@ TEST_F(CurrentDecoration, ItsHeaderTellsOfItsLightMapAndRemapping)
     decoration->DecoMood->Remapping = new CPlugGameSkin;
     decoration->DecoMood->RemapFolder = &Files->GetDataFolder()->GetOrCreateFolderByPath(u"Night\\");
     EXPECT_EQ(header(0).substr(0, 33), ToHex(Hex("00 06 00 00 00 4E 69 67 68 74 5C")));
+}
+
+// A decoration in a catalogue, whose skin has another scene for it.
+TEST_F(CurrentDecoration, IsFoundInTheCatalogue)
+{
+    CSystemFids& data = *Files->GetDataFolder();
+    Files->OnRegistered();
+    const CMwNodRef<CGameCtnCatalog> catalog = new CGameCtnCatalog;
+    const CMwId collection("Kyrel");
+    catalog->Chapters.push_back(CGameCtnChapter::CreateForCollectionId(collection));
+    const auto add = [&](CMwNod& nod, const char* name) {
+        const CFastStringInt path = u"Blocks\\Kyrel\\" + Widen(name) + u".Decoration.kvz";
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(path, nod, &data));
+        const SGameCtnIdentifier ident{ CMwId(name), collection, {} };
+        EXPECT_TRUE(catalog->AddArticle(*CGameCtnArticle::CreateFromFid(*data.GetFidByPath(path), &ident)));
+        return ident;
+    };
+    const auto saveScene = [&](const char16_t* path, u32 mobils) {
+        const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+        while (mobils--) scene->AddObject(*NewMobil());
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *scene, &data));
+    };
+    saveScene(u"Day.Scene3d.kvz", 1);
+    saveScene(u"Snow.Scene3d.kvz", 2);
+    CMwNodRef<CGameCtnDecoration> day = NewDecoration(u"Day.Scene3d.kvz");
+    day->Skin = new CPlugGameSkin;
+    day->Skin->AddEntry(data.GetFidByPath(u"Day.Scene3d.kvz"), "*Scene", ClassIdOf<CScene3d>);
+    const SGameCtnIdentifier dayIdent = add(*day, "Day");
+    const SGameCtnIdentifier brokenIdent = add(*NewMobil(), "Broken");
+    day = {};
+    CSystemPackDesc& snow = CSystemPackManager::s_Instance->GetPackDescForFid(*data.GetFidByPath(u"Snow.Scene3d.kvz"));
+
+    EXPECT_FALSE(CGameCtnDecoration::ActivateById(dayIdent, nullptr)) << "no catalogue";
+    CGameCtnCatalog::s_Current = catalog.Get();
+    EXPECT_FALSE(CGameCtnDecoration::ActivateById({ CMwId("Dusk"), collection, {} }, nullptr));
+
+    CMwNodRef<CGameCtnDecoration> shown = CGameCtnDecoration::ActivateById(dayIdent, nullptr);
+    ASSERT_TRUE(shown);
+    EXPECT_TRUE(shown->IsCurrent());
+    CMwNodRef<CScene3d> scene = shown->DecoSize->Scene.Nod;
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(scene->Mobils.size(), 1u);
+    EXPECT_EQ(CGameCtnDecoration::ActivateById(dayIdent, nullptr), shown);
+    EXPECT_EQ(shown->DecoSize->Scene.Nod, scene) << "the same again only shows its mood";
+
+    EXPECT_FALSE(CGameCtnDecoration::ActivateById(brokenIdent, nullptr));
+    EXPECT_TRUE(shown->IsCurrent());
+    EXPECT_EQ(IsNight(), 1);
+
+    scene = {};
+    for (const auto& [skin, mobils] : { std::pair(&snow, 2u), { nullptr, 1u } }) {
+        shown = CGameCtnDecoration::ActivateById(dayIdent, skin);
+        ASSERT_TRUE(shown && shown->DecoSize->Scene.Nod);
+        EXPECT_EQ(shown->DecoSize->Scene.Nod->Mobils.size(), mobils);
+    }
+    shown = {};
+    CGameCtnArticle::PurgeAll();
+    EXPECT_FALSE(CGameCtnDecoration::GetCurrent());
+    EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
 }

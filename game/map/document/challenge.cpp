@@ -8,17 +8,22 @@
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
 #include "game/map/blocks/block.h"
+#include "game/map/cut_scene.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/document/live_nods.h"
 #include "game/map/terrain/genealogy.h"
+#include "game/scores/league_manager.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
+#include "hms/lightmap/light_map.h"
 #include "plug/sound/sound_multi.h"
 #include "script/traits/containers.h"
 #include "system/archive_encapsuled_chunk.h"
 #include "system/config/config.h"
 #include "system/engine.h"
+#include "system/packs/data.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -36,6 +41,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         NODE(MapInfo, CGameCtnChallengeInfo),
         FIELD(MapName),
         FIELD(Comments),
+        VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, GET(GetAuthorZoneIconUrl)),
         VALUE(CFastString, CollectionName, .Access = kRead, GET(GetCollectionName)),
         VALUE(CFastString, DecorationName, .Access = kRead, GET(GetDecorationName)),
         FIELD_AS(AuthorLogin, Author.Login),
@@ -55,6 +61,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD(Size),
         NODE(ChallengeParameters, CGameCtnChallengeParameters),
         NODE(BlockStock, CGameCtnCollectorList),
+        VALUE(CPlugFileImg*, AuthorZoneIcon, .Access = kRead, GET(GetAuthorZoneIcon)),
         VALUE(CFastStringInt, MapTypeOrLegacyMode, .Access = kRead, GET(GetMapTypeOrLegacyMode)),
         VALUE(CFastString, HashedPassword, GET(GetPasswordMark), SET(SetPassword)),
         FIELD(NbLaps),
@@ -64,7 +71,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD(NeedUnlock),
         FIELD(Kind),
         FIELD(Difficulty),
-        NODE(Decoration, CGameCtnDecoration),
+        NODE(Decoration, CGameCtnDecoration, SET(SetDecoration)),
         NODE(ModPackDesc, CSystemPackDesc),
         NODE(CustomMusicPackDesc, CSystemPackDesc),
         NODE(CustomMusic, CPlugMusic),
@@ -228,7 +235,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x04A, kReadOnly | kSkippable, RUNS(ArchiveMapTraffic(it, archive, false))},
         {0x04B, kSaved | kSkippable, STORES(it.ObjectiveTextAuthor, it.ObjectiveTextGold, it.ObjectiveTextSilver,
                                             it.ObjectiveTextBronze)},
-        {0x04C, kReadOnly, VERSIONED(0, ArchiveMapAnimations(it, archive))},
+        {0x04C, kReadOnly, VERSIONED(0, ArchiveFormerMapAnimations(it, archive))},
         {0x04D, kSaved | kSkippable, RUNS(ArchiveMapTraffic(it, archive, true))},
         {0x04E, kSaved | kSkippable, VERSIONED(0,
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { ArchiveMapAnimations(it, chunk); }))},
@@ -334,11 +341,13 @@ void CGameCtnChallenge::MoveFormerMap()
     m_IsLayerFixed = true;
 }
 
-void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SGameCtnGrid&)
+void CGameCtnChallenge::MoveContent(const GmNat3& cells, const SGameCtnGrid& grid)
 {
     const auto move = [&](GmNat3& cell) { cell = { cell.x + cells.x, cell.y + cells.y, cell.z + cells.z }; };
     for (const auto& block : Blocks) move(block->Coord);
     for (GmNat3& cell : CheckpointCoords) move(cell);
+    for (CMwNod* clip : { ClipIntro.Nod(), ClipGroupInGame.Nod(), ClipGroupEndRace.Nod(), ClipGroupGamePlay.Nod() })
+        if (clip) static_cast<CGameMapCutScene*>(clip)->MoveWithMap(cells, grid.SquareSize, grid.SquareHeight);
 }
 
 void CGameCtnChallenge::CreateUid()
@@ -380,10 +389,34 @@ void CGameCtnChallenge::SetDecorationIdentifier(const SGameCtnIdentifier& decora
     ModPackDesc = modPack;
 }
 
+void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)
+{
+    if (decoration == Decoration.Get()) return;
+    Decoration = decoration;
+    if (decoration) decoration->InitWithNoSkin();
+}
+
 void CGameCtnChallenge::SetAuthorInfo(const SGameCtnAuthorInfo& author)
 {
     Author = author;
     Identifier.Author = CMwId::FromUniqueName(author.Login);
+}
+
+CGameLeague* CGameCtnChallenge::GetAuthorZone() const
+{
+    return s_ZoneLeagues ? s_ZoneLeagues->FindLeagueByZonePath(Author.ZonePath) : nullptr;
+}
+
+CFastString CGameCtnChallenge::GetAuthorZoneIconUrl() const
+{
+    const CGameLeague* const zone = GetAuthorZone();
+    return zone && zone->Logo ? zone->Logo->Url : CFastString();
+}
+
+CPlugFileImg* CGameCtnChallenge::GetAuthorZoneIcon() const
+{
+    const CGameLeague* const zone = GetAuthorZone();
+    return zone ? zone->GetLogoImage() : nullptr;
 }
 
 void CGameCtnChallenge::SetPassword(const CFastString& password)
@@ -456,9 +489,9 @@ void CGameCtnChallenge::GetTitleTimesText(CFastStringInt* text, EMedal medal) co
             *text = IsRaceMapType() ? Widen(FormatTimeWithHundredths(s32(row.Time))) : row.Objective;
 }
 
-void CGameCtnChallenge::LoadCustomMusic(CSystemPackDesc* music, bool isForced)
+void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 {
-    if (!music || (CustomMusicPackDesc && !isForced)) music = CustomMusicPackDesc.Get();
+    CSystemPackDesc* const music = GetMusicPack(overrides);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!music || !packs || CustomMusic) return;
     CustomMusicChanged = false;
@@ -482,6 +515,35 @@ void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 
 u32 CGameCtnChallenge::GetLightMapCacheSmallByteSize() const { return LightMapCacheSmall->ByteSize; }
 bool CGameCtnChallenge::HasLightMapCache() const { return !LightMapCacheSmall->IsEmpty(); }
+
+CHmsLightMap* CGameCtnChallenge::GetLightMap() const
+{
+    return Decoration && Decoration->DecoMood ? Decoration->DecoMood->HmsLightMap.GetOrLoad() : nullptr;
+}
+
+CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
+{
+    if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
+    const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
+    const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
+    const u64 key = isAsLoaded && cache ? cache->Key.ChallengeJointId : GetContentHash();
+    if (!cache) return { key };
+    if (cache->Key.ChallengeJointId == key) return { key, cache->Version };
+    LightMapCacheSmall->Clear();
+    return { key };
+}
+
+bool CGameCtnChallenge::CanComputeLightMap() const
+{
+    const CHmsLightMap* const lightMap = GetLightMap();
+    return lightMap && lightMap->CanComputeOnDevice(nullptr);
+}
+
+std::optional<EHmsLightMapQuality> CGameCtnChallenge::GetLightMapQuality() const
+{
+    const CHmsLightMap* const lightMap = GetLightMap();
+    return lightMap ? lightMap->GetStoredQuality() : std::nullopt;
+}
 
 EMwParamResult CGameCtnChallenge::ComputeCrc32(u32& crc, CMwNod* nod)
 {

@@ -5,41 +5,16 @@
 #include "game/map/collection_names.h"
 #include "game/map/document/box_volume.h"
 #include "game/map/document/challenge_parameters.h"
+#include "game/map/document/map_kinds.h"
 #include "game/map/document/map_traffic.h"
 #include "game/map/document/thumbnail_camera.h"
+#include "hms/lightmap/quality.h"
 #include "script/traits/storage.h"
 #include "system/packs/pack_manager.h"
 
+#include <optional>
+
 struct SHmsLightMapCacheSmall;
-
-// How far a map is. Those before InProgress are of old games.
-enum class EMapKind : u32 {
-    EndMarker,
-    OldCampaign,
-    OldPuzzle,
-    OldRetro,
-    OldTimeAttack,
-    OldRounds,
-    InProgress,
-    Campaign,
-    Custom,
-    Solo,
-    Site,
-    SoloTavok,
-    MultiTavok
-};
-template <>
-inline constexpr SMwEnum EnumOf<EMapKind> = { "",
-                                              { "(internal)EndMarker", "(old)Campaign", "(old)Puzzle", "(old)Retro",
-                                                "(old)TimeAttack", "(old)Rounds", "InProgress", "Campaign", "Custom",
-                                                "Solo", "Site", "SoloTavok", "MultiTavok" } };
-
-enum class EMapDifficulty : u32 { White, Green, Blue, Red, Black, Custom, Unknown };
-template <>
-inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blue", "Red", "Black", "Custom" } };
-
-// What the type of a map was before types were scripts; all but races are scripts now.
-enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
 
 // A named list of blocks and items.
 struct SGameCtnDeck {
@@ -64,6 +39,18 @@ struct SGameCtnAnimSlot {
     CMwId Id;
 };
 
+// What a server makes maps wear and play: where they have nothing of their own, or in any case.
+struct SGameCtnMapOverrides {
+    struct SMod {
+        CMwId Collection;
+        CMwNodRef<CSystemPackDesc> Pack;
+    };
+    std::vector<SMod> Mods = {};
+    bool AreModsForced = false;
+    CMwNodRef<CSystemPackDesc> Music = {};
+    bool IsMusicForced = false;
+};
+
 // A map: the document that players race on and that the editor edits. It is what its file says; the grid of its cells,
 // the models of its blocks and what scenes show are built on top by whoever plays or edits it.
 class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
@@ -81,6 +68,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
+    void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Where it belongs below the folders of that kind; made in the file tree when it is not there.
@@ -101,24 +89,46 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
 
-    // Null: its own music. Else that of the title, which stands in for a map without music, or also for that when
-    // forced.
-    void LoadCustomMusic(CSystemPackDesc* music = nullptr, bool isForced = false);
-    static inline CMwNodLink<CSystemFid> s_DefaultMusic; // until the custom one has arrived
-
     // What stands on it.
     void UpdateCheckpointCoords();
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
-    u64 GetContentHash() const; // names the light maps of the map; 0 without collection or decoration
-    bool HasLightMapCache() const;
+    SGameCtnDeck* GetDeckByName(std::string_view name);
+
+    // What else a machine needs to show it as it is.
+    CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
+    CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     struct SDependencies {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
-        std::vector<CMwNodRef<CSystemFid>> Files;
+        std::vector<CMwNodRef<CSystemFid>> Files; // of the items, where the catalogue knows them
     };
     using CMwNod::CollectDependencies;
-    SDependencies CollectDependencies() const; // what a machine needs to show it as it is
-    SGameCtnDeck* GetDeckByName(std::string_view name);
+    SDependencies CollectDependencies(const SGameCtnMapOverrides& overrides = {}) const;
+    void LoadCustomMusic(const SGameCtnMapOverrides& overrides = {});
+
+    // With the catalogue.
+    CGameCtnChapter* GetChapter() const; // of its environment; null for one without a file
+    const SGameCtnIdentifier& GetEffectiveVehicle() const;
+    std::array<u32, 4> GetPackMask() const;
+    // What cannot be shown here: "<collection>" alone when that is all. Else only what the title offers will do.
+    std::vector<SGameCtnIdentifier> CollectMissingModels(bool allowAll) const;
+    static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
+
+    // Light maps: those in its file, and those that this machine has computed.
+    u64 GetContentHash() const; // by which they are known; 0 without collection or decoration
+    bool HasLightMapCache() const;
+    struct SLightMapInfo {
+        u64 Key = 0;
+        u32 Version = 0; // 0: none in the file
+    };
+    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
+    bool CanComputeLightMap() const;
+    std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
+
+    // The application's.
+    static inline SGameCtnIdentifier s_DefaultVehicle;          // for maps without their own
+    static inline CMwNodLink<CSystemFid> s_DefaultMusic;        // until the custom one has arrived
+    static inline CMwNodLink<CGameLeagueManager> s_ZoneLeagues; // that know the zones of authors
 
     SGameCtnIdentifier Identifier; // its unique id, its collection, its author's login
     SGameCtnIdentifier VehicleIdentifier, DecorationIdentifier;
@@ -176,6 +186,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
 
 private:
+    CHmsLightMap* GetLightMap() const; // the decoration's
+    CGameLeague* GetAuthorZone() const;
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
@@ -184,6 +196,8 @@ private:
     void SetUidText(const CFastString& text) { Identifier.Id = CMwId::FromUniqueName(text); }
     CFastString GetCollectionName() const { return ::GetCollectionName(Identifier.Collection); }
     CFastString GetDecorationName() const { return DecorationIdentifier.Id.GetText(); }
+    CFastString GetAuthorZoneIconUrl() const;
+    CPlugFileImg* GetAuthorZoneIcon() const;
     CFastStringInt GetMapTypeOrLegacyMode() const { return IsRaceMapType() ? u"Race" : GetMapType(); }
     template <auto field> u32 GetMedalTime() const
     {

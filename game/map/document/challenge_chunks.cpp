@@ -5,9 +5,10 @@
 #include "core/text/encode.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
-#include "game/map/collector.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/live_nods.h"
 #include "hms/lightmap/cache/cache_small.h"
+#include "plug/anim/anim_file.h"
 #include "system/archive_encapsuled_chunk.h"
 
 #include <algorithm>
@@ -78,7 +79,7 @@ void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool has
 {
     if (archive.IsWriting) {
         if (map.Collection) map.Identifier.Collection = map.Collection.Nod()->GetId();
-        if (map.Decoration) map.DecorationIdentifier = static_cast<CGameCtnCollector*>(map.Decoration.Nod())->Ident;
+        if (map.Decoration) map.DecorationIdentifier = map.Decoration->Ident;
     }
     DoFields(archive, map.Identifier, map.MapName);
     CCopiedBuffer copy(archive);
@@ -179,6 +180,13 @@ void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
     archive.DoCount(&map.AnimSlots, 7 * sizeof(u32));
     DoFields(archive, u32());
     for (SGameCtnAnimSlot& slot : map.AnimSlots) slot.Archive(archive);
+}
+
+void ArchiveFormerMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive)
+{
+    ArchiveMapAnimations(map, archive);
+    if (!map.AnimLibrary) return;
+    for (SPlugAnimEditionClip& clip : map.AnimLibrary->EditionClips) clip.DropFormerEffectors();
 }
 
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)

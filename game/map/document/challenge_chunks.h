@@ -12,6 +12,7 @@ void ArchiveMapItems(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapClips(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapTraffic(CGameCtnChallenge& map, CClassicArchive& archive, bool isCapsule);
 void ArchiveMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
+void ArchiveFormerMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveMapPassword(CGameCtnChallenge& map, CClassicArchive& archive);
 void ArchiveFormerMapPassword(CGameCtnChallenge& map, CClassicArchive& archive);

@@ -3,6 +3,8 @@
 #include "core/radix_sort.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy.h"
 
@@ -75,19 +77,42 @@ SGameCtnDeck* CGameCtnChallenge::GetDeckByName(std::string_view name)
     return found == Decks.end() ? nullptr : &*found;
 }
 
-CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies() const
+CSystemPackDesc* CGameCtnChallenge::GetModPack(const SGameCtnMapOverrides& overrides) const
+{
+    const auto mod = std::ranges::find(overrides.Mods, Identifier.Collection, &SGameCtnMapOverrides::SMod::Collection);
+    const bool isOverridden = mod != overrides.Mods.end() && mod->Pack && (!ModPackDesc || overrides.AreModsForced);
+    return isOverridden ? mod->Pack.Get() : ModPackDesc.Get();
+}
+
+CSystemPackDesc* CGameCtnChallenge::GetMusicPack(const SGameCtnMapOverrides& overrides) const
+{
+    const bool isOverridden = overrides.Music && (!CustomMusicPackDesc || overrides.IsMusicForced);
+    return isOverridden ? overrides.Music.Get() : CustomMusicPackDesc.Get();
+}
+
+CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SGameCtnMapOverrides& overrides) const
 {
     SDependencies all;
     std::unordered_set<const CMwNod*> known;
-    const auto add = [&](const CMwNodRef<CSystemPackDesc>& pack) {
-        if (pack && known.insert(pack.Get()).second) all.Packs.push_back(pack);
+    const auto add = [&](auto& list, const auto& ref) {
+        if (ref && known.insert(ref.Get()).second) list.push_back(ref.Get());
     };
     for (const auto& block : Blocks) {
         if (!block->Skin) continue;
-        add(block->Skin->PackDesc);
-        add(block->Skin->ParentPackDesc);
+        add(all.Packs, block->Skin->PackDesc);
+        add(all.Packs, block->Skin->ParentPackDesc);
     }
-    add(ModPackDesc);
-    add(CustomMusicPackDesc);
+    add(all.Packs, CMwNodRef(GetModPack(overrides)));
+    add(all.Packs, CMwNodRef(GetMusicPack(overrides)));
+    std::vector<CMwNodRef<CSystemPackDesc>> media;
+    for (CMwNod* clip :
+         { ClipIntro.Nod(), ClipPodium.Nod(), ClipGroupInGame.Nod(), ClipGroupEndRace.Nod(), ClipGroupGamePlay.Nod() })
+        if (clip) static_cast<CGameMapCutScene*>(clip)->CollectFileRefs(media);
+    for (const auto& file : media) add(all.Packs, file);
+    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    if (!catalog) return all;
+    for (const auto& item : AnchoredObjects)
+        if (const CGameCtnArticle* article = catalog->FindArticle(item->Identifier))
+            add(all.Files, article->CollectorFid);
     return all;
 }

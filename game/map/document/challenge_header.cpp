@@ -4,6 +4,8 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
 #include "system/engine.h"
 #include "system/paths.h"
 
@@ -50,7 +52,9 @@ SGameCtnChallengeDescription::SGameCtnChallengeDescription(CGameCtnChallenge& ma
       DecorationIdentifier(map.DecorationIdentifier), MapCoordOrigin(map.MapCoordOrigin),
       MapCoordTarget(map.MapCoordTarget), MapType(map.GetMapType()), MapStyle(map.GetMapStyle()), TitleId(map.TitleId)
 {
-    LightMapKey = map.GetContentHash();
+    const CGameCtnChallenge::SLightMapInfo lightMap = map.GetLightMapInfo();
+    LightMapKey = lightMap.Key;
+    LightMapVersion = u8(lightMap.Version);
 }
 
 void SGameCtnChallengeDescription::Archive(CClassicArchive& archive)
@@ -101,7 +105,7 @@ void SGameCtnChallengeThumbnail::Archive(CClassicArchive& archive)
     archive.DoFixedText("</Comments>");
 }
 
-void WriteMapThumbnail(const CGameCtnChallenge& map, CClassicArchive& archive)
+void WriteMapThumbnail(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     constexpr size_t kMaxHeader = 0x200000, kSmallChunks = 0x10000;
     SGameCtnChallengeThumbnail thumbnail{ map.ThumbnailJpeg, map.Comments };
@@ -136,6 +140,13 @@ CFastString GetEnvironmentName(CMwId collection)
     return CFastString(name == "Orvast" ? "Tharn" : name == "Fenlow" ? "Brevik" : name);
 }
 
+CFastString GetMoodName(const CGameCtnChallenge& map)
+{
+    const CGameCtnDecoration* const decoration = map.Decoration.Get();
+    if (decoration && !decoration->Name.empty()) return ToUtf8(decoration->Name);
+    return (decoration ? decoration->Ident : map.DecorationIdentifier).Id.GetText(true);
+}
+
 CFastString MakeDependencies(const CGameCtnChallenge& map)
 {
     CFastString xml;
@@ -149,18 +160,20 @@ CFastString MakeDependencies(const CGameCtnChallenge& map)
 
 } // namespace
 
-CFastString MakeMapXmlSummary(const CGameCtnChallenge& map)
+CFastString MakeMapXmlSummary(CGameCtnChallenge& map)
 {
+    const u32 lightMapVersion = map.GetLightMapInfo().Version;
     const SGameCtnChallengeSummary summary(map);
     const CFastString mod = map.ModPackDesc ? Encode(PathGetFileNameNoExt(map.ModPackDesc->Name)) : CFastString();
-    CFastString xml =
-        Format("<header type=\"map\" exever=\"%s\" exebuild=\"%s\" title=\"%s\" lightmap=\"%d\">",
-               CSystemEngine::kVersion, CSystemEngine::kBuildDate, Encode(map.TitleId.GetText(true)).c_str(), 0);
+    CFastString xml = Format("<header type=\"map\" exever=\"%s\" exebuild=\"%s\" title=\"%s\" lightmap=\"%d\">",
+                             CSystemEngine::kVersion, CSystemEngine::kBuildDate,
+                             Encode(map.TitleId.GetText(true)).c_str(), lightMapVersion);
     xml += Format("<ident uid=\"%s\" name=\"%s\" author=\"%s\" authorzone=\"%s\"/>",
                   Encode(map.Identifier.Id.GetText()).c_str(), Encode(map.MapName).c_str(),
                   Encode(map.Identifier.Author.GetText()).c_str(), Encode(map.Author.ZonePath).c_str());
     xml += Format("<desc envir=\"%s\" %s type=\"%s\" %s %s validated=\"%d\" nblaps=\"%d\" displaycost=\"%d\" %s />",
-                  GetEnvironmentName(map.Identifier.Collection).c_str(), "", map.IsRaceMapType() ? "Race" : "Script",
+                  GetEnvironmentName(map.Identifier.Collection).c_str(),
+                  Attribute("mood", Encode(GetMoodName(map))).c_str(), map.IsRaceMapType() ? "Race" : "Script",
                   Attribute("maptype", Encode(map.GetMapType())).c_str(),
                   Attribute("mapstyle", Encode(map.GetMapStyle())).c_str(), map.IsValidated(),
                   map.IsLapRace ? map.NbLaps : 0, map.CopperPrice, Attribute("mod", mod).c_str());

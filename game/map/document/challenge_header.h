@@ -1,6 +1,10 @@
 #pragma once
 
-#include "game/map/document/challenge.h"
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/text/text.h"
+#include "game/identifier.h"
+#include "game/map/document/map_kinds.h"
 
 // What the header of a map's file tells to lists and menus, which do not load the map.
 
@@ -50,6 +54,6 @@ struct SGameCtnChallengeThumbnail {
     CFastStringInt Comments;
 };
 // Without the picture when the header has no room for it.
-void WriteMapThumbnail(const CGameCtnChallenge& map, CClassicArchive& archive);
+void WriteMapThumbnail(CGameCtnChallenge& map, CClassicArchive& archive);
 
-CFastString MakeMapXmlSummary(const CGameCtnChallenge& map);
+CFastString MakeMapXmlSummary(CGameCtnChallenge& map);

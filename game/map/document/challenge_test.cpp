@@ -1,13 +1,22 @@
 #include "game/map/document/challenge.h"
 
-#include "core/class_registry.h"
 #include "core/log.h"
+#include "core/text/encode.h"
+#include "core/text/xml_tree.h"
+#include "game/clips/clip_group.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge_header.h"
+#include "game/map/document/challenge_script.h"
+#include "game/map/document/challenge_traffic_elem_desc.h"
+#include "game/map/object_info.h"
 #include "game/map/terrain/genealogy.h"
+#include "game/nod.h"
 #include "game/user_folders.h"
+#include "hms/lightmap/cache/cache_small.h"
 #include "plug/traffic/traffic_squares.h"
+#include "tests/allocations.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/members.h"
@@ -15,6 +24,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 
 using MapRef = CMwNodRef<CGameCtnChallenge>;
 
@@ -66,9 +76,11 @@ TEST(Challenge, SavesWhatItLoads)
     files->OnRegistered();
     const MapRef map = NewMap();
     const auto held = GiveMembersOwnValues(*map, false);
+    map->ClipPodium = new CGameCtnMediaClip;
     map->SetAuthorInfo({ "ada", u"Ada", u"World|Europe", "more" });
     map->Blocks[0]->Identifier.Author = kMakerId;
-    map->CopperPrice = 0; // only the header has it
+    map->CopperPrice = 0; // only the header has it, and the decoration's name
+    map->Decoration->Name.clear();
     const CMwNodRef<CGameCtnAnchoredObject> second = new CGameCtnAnchoredObject, third = new CGameCtnAnchoredObject;
     CGameCtnAnchoredObject::Link(*map->AnchoredObjects[0], *third);
     map->AnchoredObjects.push_back(second);
@@ -139,6 +151,60 @@ TEST(Challenge, OldMapsRiseOnceFromTheirDeepestLayer)
     }
 }
 
+TEST(Challenge, NewUidsAreUnique)
+{
+    const MapRef map = NewMap();
+    map->MapName = u"Storm";
+    map->CreateUid();
+    const CMwId first = map->Identifier.Id;
+    map->CreateUid();
+    EXPECT_NE(map->Identifier.Id, first);
+    EXPECT_EQ(first, CMwId::FromUniqueName(first.GetText()));
+    CFastString bytes;
+    EXPECT_TRUE(DecodeBase63(first.GetText(), 20, &bytes));
+    EXPECT_EQ(map->MapName, u"Storm");
+    EXPECT_EQ(map->Identifier.Collection, CMwId("Vorrit"));
+}
+
+TEST(Challenge, MedalsHaveTexts)
+{
+    const MapRef map = NewMap();
+    const auto gold = [&] {
+        CFastStringInt text = u"as before";
+        map->GetTitleTimesText(&text, EMedal::Gold);
+        return text;
+    };
+    map->ObjectiveTextGold = u"Win twice";
+    EXPECT_EQ(gold(), u"Win twice");
+    map->ChallengeParameters->MapType = u"Skarnvelde\\race";
+    EXPECT_EQ(gold(), u"???");
+    map->SetAuthorResult(45678, 0);
+    EXPECT_EQ(gold(), u"0:49.00");
+}
+
+TEST(Challenge, ScriptsAreCompiled)
+{
+    const CLogCapture quiet;
+    const MapRef map = NewMap();
+    CGameCtnChallengeScript script;
+    for (const auto& [text, isSound] :
+         { std::pair("main() { log(\"Hello\"); }", true), { "main() {", false }, { "", false } }) {
+        map->ChallengeScript = text;
+        script.Init(*map);
+        EXPECT_EQ(script.GetScript() != nullptr, isSound) << text;
+    }
+}
+
+// Its models alone tell how high it belongs.
+TEST(Challenge, OldTerrainStaysMarkedUntilItIsRaised)
+{
+    const MapRef map = NewMap(), loaded = new CGameCtnChallenge;
+    AddBlock(*map, { 1, 2, 3 }).IsOldFormat = true;
+    ASSERT_TRUE(Load(*loaded, Save(*map)));
+    EXPECT_TRUE(loaded->Blocks[0]->IsOldFormat);
+    EXPECT_EQ(loaded->Blocks[0]->Coord, (GmNat3{ 1, 2, 3 }));
+}
+
 TEST(Challenge, PasswordsAreGuarded)
 {
     const MapRef map = NewMap();
@@ -173,12 +239,20 @@ TEST(Challenge, ClonesForReplaysAreBare)
     AddBlock(*map, { 1, 2, 3 });
     map->ModPackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Skins\\Any\\Mod.zip", {});
     map->ThumbnailJpeg = map->DecalsData = { 1, 2, 3 };
+    map->LightMapCacheSmall->Cache = new CHmsLightMapCache;
+    map->LightMapCacheSmall->Diffuse = map->LightMapCacheSmall->Bump = { 1, 2, 3 };
+    map->ClipIntro = new CGameCtnMediaClip;
+    map->ClipGroupGamePlay = new CGameCtnMediaClipGroup;
     const MapRef clone = map->CloneWithoutMedia();
     ASSERT_TRUE(clone);
+    EXPECT_FALSE(clone->ClipIntro || clone->ClipGroupGamePlay);
+    EXPECT_TRUE(map->ClipIntro && map->ClipGroupGamePlay);
     EXPECT_EQ(clone->Blocks.size(), 1u);
     EXPECT_FALSE(clone->ModPackDesc);
     EXPECT_TRUE(clone->ThumbnailJpeg.empty() && clone->DecalsData.empty());
+    EXPECT_FALSE(clone->HasLightMapCache());
     EXPECT_TRUE(map->ModPackDesc);
+    EXPECT_TRUE(map->HasLightMapCache());
     EXPECT_EQ(map->DecalsData.size(), 3u);
 }
 
@@ -205,27 +279,159 @@ TEST(Challenge, AuthorsFromStrangersStayInTheFolder)
     }
 }
 
-// One link to an item that is not there, steps of 0, a list longer than the file.
+// Each of these takes one file's bytes and spoils one value.
 TEST(Challenge, MadeUpFilesDoNotLoad)
 {
     const CLogCapture quiet;
-    const struct {
-        const char *What, *From, *To;
-    } cases[] = {
-        { "steps", "50 30 04 03 50 49 4B 53 14 00 00 00 00 00 00 00 03 00 00 00",
-          "50 30 04 03 50 49 4B 53 14 00 00 00 00 00 00 00 00 00 00 00" },
-        { "links", "02 00 00 00 00 00 00 00 20 00 00 00", "" },
-    };
     const MapRef map = NewMap();
+    map->AnchoredObjects = { new CGameCtnAnchoredObject, new CGameCtnAnchoredObject };
+    CGameCtnAnchoredObject::Link(*map->AnchoredObjects[0], *map->AnchoredObjects[1]);
+    map->TerrainCells = { new CGameCtnZoneGenealogy };
     const std::vector<u8> file = Save(*map);
-    for (const auto& [what, from, to] : cases) {
+    const struct {
+        const char* What;
+        u8 Chunk;
+        int Offset; // from the chunk's id
+        u32 Old, New;
+    } cases[] = {
+        { "a link to an item that is not there", 0x41, -4, 1, 2 },
+        { "more links than bytes", 0x41, -12, 1, 0x0FFFFFFF },
+        { "more blocks than bytes", 0x22, -4, 0, 0x0FFFFFFF },
+        { "an object of another class", 0x43, 24, 0x0311D000, 0x0305B000 },
+        { "steps of 0", 0x50, 16, 3, 0 },
+    };
+    for (const auto& [what, chunk, offset, old, value] : cases) {
+        SCOPED_TRACE(what);
         std::vector<u8> made = file;
-        const std::vector<u8> old = Hex(from), other = Hex(to);
-        const auto place = std::search(made.begin(), made.end(), old.begin(), old.end());
-        if (*to == 0) continue;
-        ASSERT_NE(place, made.end()) << what;
-        std::copy(other.begin(), other.end(), place);
+        const u8 id[] = { chunk, 0x30, 0x04, 0x03 };
+        u8* const place = &*std::search(made.begin(), made.end(), std::begin(id), std::end(id)) + offset;
+        ASSERT_EQ(std::memcmp(place, &old, sizeof old), 0);
+        std::memcpy(place, &value, sizeof value);
         const MapRef loaded = new CGameCtnChallenge;
-        EXPECT_FALSE(Load(*loaded, made)) << what;
+        const CAllocations allocations;
+        EXPECT_FALSE(Load(*loaded, made));
+        EXPECT_LT(allocations.GetBytes(), 100 * file.size());
     }
+}
+
+TEST(Challenge, HeadersAreSoundXml)
+{
+    const MapRef map = NewMap();
+    map->Identifier.Collection = CMwId::FromNumber(202);
+    const CFastString plain = MakeMapXmlSummary(*map);
+    EXPECT_NE(plain.find("envir=\"Kyrel\"  type=\"Script\"   validated=\"0\""), plain.npos) << plain;
+    EXPECT_NE(plain.find("displaycost=\"0\"  /><times"), plain.npos) << plain;
+
+    map->MapName = u"Rock & \"Roll\"";
+    map->Author.ZonePath = u"A\"B<C";
+    map->ChallengeParameters->MapType = u"Race";
+    map->SetAuthorResult(45678, 0);
+    CXmlTree xml;
+    ASSERT_TRUE(xml.LoadFromMemory(MakeMapXmlSummary(*map)));
+    const TiXmlElement& ident = *xml.RootElement()->FirstChildElement("ident");
+    EXPECT_STREQ(ident.Attribute("name"), "Rock & \"Roll\"");
+    EXPECT_STREQ(ident.Attribute("authorzone"), "A\"B<C");
+    const TiXmlElement& desc = *xml.RootElement()->FirstChildElement("desc");
+    EXPECT_STREQ(desc.Attribute("maptype"), "Race");
+    EXPECT_STREQ(desc.Attribute("validated"), "1");
+    EXPECT_STREQ(xml.RootElement()->FirstChildElement("times")->Attribute("gold"), "49000");
+}
+
+TEST(Challenge, ContentHashDoesNotDependOnTheOrder)
+{
+    const MapRef map = NewMap();
+    const CMwNodRef<CGameNod> collection = new CGameNod;
+    collection->Id = CMwId::FromNumber(202);
+    map->Collection.SetNod(collection.Get()); // whose id alone counts
+    EXPECT_EQ(map->GetContentHash(), 0u);
+    map->Decoration = new CGameCtnDecoration;
+    map->Decoration->Ident.Id = CMwId("Day");
+    const struct {
+        GmNat3 Coord;
+        ECardinalDir Dir;
+        u32 MobilIndex;
+    } blocks[] = { { { 1, 1, 2 }, kNorth, 3 }, { { 3, 1, 2 }, kEast, 3 }, { { 0, 1, 5 }, kSouth, 1 } };
+    for (const auto& [coord, dir, mobil] : blocks) {
+        CGameCtnBlock& block = AddBlock(*map, coord);
+        block.Dir = dir;
+        block.Flags.MobilIndex = mobil;
+    }
+    CGameCtnAnchoredObject& lamp = *map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
+    lamp.Identifier.Id = CMwId("Lamp");
+    lamp.BlockLocation.Transl = { 40, 8, 80 };
+    EXPECT_EQ(map->GetContentHash(), 0xABB0B418E35897C0u);
+    std::ranges::reverse(map->Blocks);
+    EXPECT_EQ(map->GetContentHash(), 0xABB0B418E35897C0u);
+}
+
+TEST(Challenge, LargePicturesAreLeftOut)
+{
+    const CLogCapture log;
+    CInstallation files;
+    files->OnRegistered();
+    const MapRef map = NewMap();
+    map->Comments = u"My first one";
+    for (const u32 size : { 1000u, 3u << 20 }) {
+        map->ThumbnailJpeg.assign(size, 7);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(files.Disk.Path + u"user\\A.Map.Kvz", *map));
+        files.Restart();
+        const auto nod = CSystemArchiveNod::LoadNodFromPath(files.Disk.Path + u"user\\A.Map.Kvz");
+        ASSERT_TRUE(nod);
+        EXPECT_EQ(static_cast<CGameCtnChallenge&>(*nod).ThumbnailJpeg.size(), size == 1000 ? size : 0);
+        const auto chunk = nod->Fid->OpenHeaderChunk(0x03043007);
+        ASSERT_TRUE(chunk);
+        CClassicArchive archive(*chunk, CClassicArchive::Reads);
+        SGameCtnChallengeThumbnail thumbnail;
+        thumbnail.Archive(archive);
+        EXPECT_EQ(thumbnail.Comments, map->Comments);
+    }
+}
+
+TEST(Challenge, TheLargestTerrainIsSaved)
+{
+    MapRef map = NewMap();
+    map->Size = { 255, 8, 255 };
+    for (u32 i = 0; i < 255 * 255; ++i) {
+        CGameCtnZoneGenealogy& cell = *map->TerrainCells.emplace_back(new CGameCtnZoneGenealogy);
+        cell.ZoneIds = { CMwId("Void"), CMwId("Grass") };
+    }
+    const std::vector<u8> file = Save(*map);
+    map = new CGameCtnChallenge;
+    ASSERT_TRUE(Load(*map, file));
+    EXPECT_EQ(map->GetTerrainCell(254, 254)->ZoneIds.back(), CMwId("Grass"));
+    EXPECT_FALSE(map->GetTerrainCell(255, 0));
+}
+
+TEST(MapTraffic, PathsOfTheSameItemHaveNamesOfTheirOwn)
+{
+    const CMwNodRef<CGameCtnObjectInfo> bus = new CGameCtnObjectInfo;
+    bus->Ident.Id = CMwId("Bus");
+    SGameCtnMapTraffic traffic;
+    std::vector<CMwNodRef<CGameCtnChallengeTrafficElemDesc>> elems;
+    for (const char* name : { "Bus", "Bus_1" }) {
+        elems.push_back(new CGameCtnChallengeTrafficElemDesc);
+        traffic.AddTrafficPathSquares(new CPlugTrafficPathSquares, *elems.back(), bus.Get(), {});
+        EXPECT_EQ(traffic.PathSquares.back()->Id.GetText(), name);
+        EXPECT_EQ(elems.back()->PathId, CMwId(name));
+    }
+    traffic.RemoveTrafficPathSquares(0);
+    ASSERT_EQ(traffic.ElemDescs.size(), 1u);
+    EXPECT_EQ(traffic.ElemDescs[0], elems[1]);
+    EXPECT_EQ(traffic.FindTrafficPathSquares(CMwId("Bus_1")), 0);
+    EXPECT_EQ(traffic.RemoveElemDesc(0), 0u);
+}
+
+TEST(MapTraffic, OldElementsLoadWithoutTheirModel)
+{
+    CGameCtnChallengeTrafficElemDesc elem;
+    ASSERT_TRUE(Load(elem, R"(
+        00 E0 16 03  03 00 00 00
+        00 00 00 40 03 00 00 00 42 75 73  FF FF FF FF  FF FF FF FF  // the item "Bus"
+        00 00 00 40 04 00 00 00 50 61 74 68                         // its path
+        04 00 00 00                                                 // an old record of 17 words
+        00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00
+        00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00
+        01 DE CA FA)"));
+    EXPECT_EQ(elem.ElemId, CMwId("Path"));
+    EXPECT_EQ(elem.TrafficObject.Id, CMwId("Bus"));
 }

@@ -1,0 +1,108 @@
+#include "game/clips/run_clips.h"
+
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/cameras/camera_game.h"
+#include "system/archive_nod.h"
+
+#include <algorithm>
+#include <cfloat>
+
+static CMwNodRef<CGameCtnMediaTrack> MakeTrack(std::u16string_view name, CGameCtnMediaBlock& block)
+{
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->Name = CClassicI18n::s_Instance.Translate(name);
+    track->InsertBlock(0, block);
+    return track;
+}
+
+CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float startTime, float endLimit,
+                                               SMediaRunLook look)
+{
+    if (!run.Ghost || !(run.Duration > 0)) return nullptr;
+    const CMwNodRef<CGameCtnMediaBlockGhost> block = new CGameCtnMediaBlockGhost;
+    block->GhostModel = run.Ghost;
+    block->StartTime = startTime + run.Start;
+    block->EndTime = startTime + run.Start + run.Duration;
+    if (endLimit > 0) block->EndTime = std::min(block->EndTime, endLimit);
+    block->HideWhenInactive = look.HideWhenInactive;
+    block->SkinFlag = look.SkinFlag;
+    const CMwNodRef<CGameCtnMediaTrack> track = MakeTrack(u"Ghost:%1", *block);
+    track->Name = FormatArgs(track->Name, { run.PlayerName });
+    return track;
+}
+
+static void AddTimeTrack(CGameCtnMediaClip& clip, float duration)
+{
+    const CMwNodRef<CGameCtnMediaBlockTime> time = new CGameCtnMediaBlockTime;
+    time->Keys.Keys = { { 0, 0, 1 }, { duration, duration, 1 } };
+    clip.AddTrack(MakeTrack(u"|MediaTrack|Time", *time).Get());
+}
+
+static CGameCtnMediaBlockCameraGame& AddCameraTrack(CGameCtnMediaClip& clip, float duration)
+{
+    const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
+    camera->EndTime = duration;
+    clip.AddTrack(MakeTrack(u"|MediaTrack|Camera", *camera).Get());
+    return *camera;
+}
+
+CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> runs, SMediaClipParts parts,
+                                                  SMediaRunLook look)
+{
+    if (runs.empty()) return nullptr;
+    const float duration = runs[0].Duration;
+    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+    if (parts.WithTime) AddTimeTrack(*clip, duration);
+    if (parts.WithCamera) AddCameraTrack(*clip, duration);
+    for (const SMediaRun& run : runs) clip->AddTrack(CreateGhostTrack(run, 0, duration, look).Get());
+    clip->LocalPlayerGhostId = 0;
+    clip->SortTracks();
+    return clip;
+}
+
+// Its ghosts stay those of the original: nobody changes what was recorded.
+static CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
+{
+    std::vector<CMwNod*> ghosts;
+    for (CGameCtnMediaBlock* block : clip.CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>))
+        if (CMwNod* const ghost = static_cast<CGameCtnMediaBlockGhost*>(block)->GhostModel.Nod())
+            ghosts.push_back(ghost);
+    return CloneNodViaArchive(clip, ghosts);
+}
+
+static void AddTriggeredClip(CGameCtnMediaClip& whole, CGameCtnMediaClip& triggered, float start, float end)
+{
+    const bool keepsPlaying = triggered.HasKeepPlayingTrack();
+    if (!keepsPlaying) end = std::min(end, triggered.GetBlocksEnd() + start);
+    if (!(start < end)) return;
+    const CMwNodRef<CGameCtnMediaClip> copy = CopyClip(triggered);
+    if (!copy) return;
+    copy->CropAll(0, end - start);
+    copy->ShiftAll(start);
+    copy->ExtendKeepPlayingTracks(end);
+    whole.AppendTracksFrom(*copy);
+}
+
+CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
+{
+    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+    if (parts.WithTime) AddTimeTrack(*clip, replay.Duration);
+    if (parts.WithCamera && !replay.Runs.empty()) {
+        CGameCtnMediaBlockCameraGame& camera = AddCameraTrack(*clip, replay.Duration);
+        if (!parts.WithTime && replay.LocalRun < replay.Runs.size()) camera.GhostId = replay.LocalRun + 1;
+    }
+    for (size_t i = 0; i < replay.Hits.size(); ++i) {
+        const auto [time, index] = replay.Hits[i];
+        const float next = i + 1 < replay.Hits.size() ? replay.Hits[i + 1].Time : FLT_MAX;
+        if (replay.Group && index < replay.Group->Clips.size())
+            AddTriggeredClip(*clip, *replay.Group->Clips[index], time, std::min(next, replay.Duration));
+    }
+    for (const SMediaRun& run : replay.Runs) clip->AddTrack(CreateGhostTrack(run, 0, replay.Duration).Get());
+    for (const auto& track : clip->Tracks) track->IsKeepPlaying = false;
+    if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
+    clip->SortTracks();
+    return clip;
+}

@@ -1,0 +1,42 @@
+#include "game/clips/trigger_hits.h"
+
+#include "game/map/clip_trigger.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+// The run of an hour through so many cells of 100 triggers, none of which it meets often.
+static double FindHits(u32 cellCount)
+{
+    constexpr GmNat3 kMapSize{ 128, 32, 128 };
+    std::mt19937 random(5);
+    std::vector<SGameCtnMediaClipTrigger> triggers(100);
+    for (u32 i = 0; i < cellCount; ++i)
+        triggers[i % 100].Coords.push_back({ u32(random() % 128), u32(random() % 32), u32(random() % 128) });
+    std::vector<SMediaPathPoint> path;
+    for (u32 i = 0; i < 36000; ++i) {
+        const float angle = float(i) * 0.001f;
+        path.push_back({ float(i) * 0.1f, { 2000 + 1800 * std::sin(angle), 100, 2000 + 1500 * std::cos(angle * 3) } });
+    }
+    return ProcessorTime([&] {
+        for (u32 i = 0; i < 10; ++i) benchmark::DoNotOptimize(FindTriggerHits(triggers, path, {}, kMapSize));
+    });
+}
+
+// "growth" is how many times as long 80,000 cells take as 40,000.
+static void TriggerHits(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double usual = FindHits(40000);
+        state.SetIterationTime(usual / 10);
+        state.counters["growth"] = FindHits(80000) / usual;
+    }
+}
+BENCHMARK(TriggerHits)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(15)
+    ->ReportAggregatesOnly();

@@ -1,0 +1,16 @@
+#include "game/map/catalog/article_finder.h"
+
+#include <algorithm>
+
+u32 CArticleFinder::Find(std::span<const CMwNodRef<CGameCtnArticle>> articles, const SGameCtnIdentifier& ident)
+{
+    const auto isWanted = [&](const auto& article) {
+        return article->Ident.Id == ident.Id && article->Ident.Collection == ident.Collection;
+    };
+    const auto known = m_Places.find(ident.Id.Value);
+    if (known != m_Places.end() && known->second < articles.size() && isWanted(articles[known->second]))
+        return known->second;
+    const auto found = std::ranges::find_if(articles, isWanted);
+    if (found == articles.end()) return kNone;
+    return m_Places[ident.Id.Value] = u32(found - articles.begin());
+}

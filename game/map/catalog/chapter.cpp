@@ -1,0 +1,177 @@
+#include "game/map/catalog/chapter.h"
+
+#include "core/class_registry.h"
+#include "core/gm/gm_random.h"
+#include "core/log.h"
+#include "game/map/catalog/read_header_chunk.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound_multi.h"
+#include "system/engine.h"
+#include "system/redirects.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnChapter) = {
+    .ClassId = 0x0301D000,
+    .Factory = MwNew<CGameCtnChapter>,
+    .Members = {
+        NODE(CollectionFid, CSystemFid, .Access = kRead),
+        FIELD(LongDesc, .Access = kRead),
+        NODE(Articles, CGameCtnArticle, .Access = kRead),
+        FIELD(MapCoordElem),
+        FIELD(MapCoordIcon),
+        FIELD(MapCoordDesc),
+        NODE(Icon, CSystemFid, .Access = kRead),
+        FIELD(Unlocked, .Access = kRead),
+    },
+};
+// clang-format on
+
+CMwNodRef<CGameCtnChapter> CGameCtnChapter::CreateForCollectionId(CMwId collectionId)
+{
+    const CMwNodRef<CGameCtnChapter> chapter = new CGameCtnChapter;
+    chapter->CollectionId = collectionId;
+    chapter->Unlocked = collectionId.IsAssigned();
+    return chapter;
+}
+
+CMwNodRef<CGameCtnChapter> CGameCtnChapter::CreateFromCollectionFid(CSystemFid& fid)
+{
+    const CMwNodRef<CGameCtnChapter> chapter = new CGameCtnChapter;
+    chapter->CollectionFid = &fid;
+    ReadHeaderChunk(fid, 0x03033000, chapter->CollectionId); // old files name the collection alone
+    if (SGameCtnCollectionHeader header; ReadHeaderChunk(fid, 0x03033001, header)) {
+        chapter->CollectionId = header.CollectionId;
+        chapter->MapCoordElem = header.MapCoordElem;
+        chapter->MapCoordIcon = header.MapCoordIcon;
+        chapter->MapCoordDesc = header.MapCoordDesc;
+        chapter->Unlocked = !header.NeedUnlock;
+        chapter->LongDesc = header.LongDesc;
+        CSystemFids* const root = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
+        if (root && !header.IconPath.empty()) chapter->Icon = root->GetFidByPath(header.IconPath);
+        chapter->Header = std::move(header);
+    }
+    SGameCtnMenusIconsFolder icons;
+    if (ReadHeaderChunk(fid, 0x03033003, icons)) chapter->FindBanners(icons.Folder.Get());
+    return chapter;
+}
+
+void CGameCtnChapter::FindBanners(CSystemFids* folder)
+{
+    const auto find = [&](const char16_t* name) { return folder ? folder->GetFidByPath(name) : nullptr; };
+    EnvBanner = find(u"BannerEnv.Texture.Kvz");
+    MapBanner = find(u"BannerChallenge.Texture.Kvz");
+    MapBannerGrey = find(u"BannerChallengeGrey.Texture.Kvz");
+    CFastString missing;
+    if (!EnvBanner) missing += "BannerEnv, ";
+    if (!MapBanner) missing += "BannerChallenge, ";
+    if (!MapBannerGrey) missing += "BannerChallengeGrey";
+    if (!missing.empty()) Log("In Chapter \"" + CollectionId.GetText() + "\", " + missing + " textures are missing");
+}
+
+CMwId CGameCtnChapter::ReadCollectionIdFromFid(CSystemFid* fid)
+{
+    SGameCtnCollectionHeader header;
+    const bool isCollection = fid && IsClassIdKindOf(fid->GetContentClassId(), ClassIdOf<CGameCtnCollection>);
+    return isCollection && ReadHeaderChunk(*fid, 0x03033001, header) ? header.CollectionId : CMwId();
+}
+
+CMwNodRef<CMwNod> CGameCtnChapter::LoadCollection() const
+{
+    return CollectionFid ? LoadNodFromFidWithRedirects(*CollectionFid) : nullptr;
+}
+
+u32 CGameCtnChapter::AddArticleSorted(CGameCtnArticle& article)
+{
+    const CMwNodRef<CGameCtnArticle> held = &article;
+    if (IndexOfArticle(article.Ident) != kNone) return kNone;
+    const auto place = std::ranges::find_if(
+        Articles, [&](const auto& other) { return other->Desc.CatalogPosition >= article.Desc.CatalogPosition; });
+    return u32(Articles.insert(place, held) - Articles.begin());
+}
+
+u32 CGameCtnChapter::IndexOfArticle(const SGameCtnIdentifier& ident) const
+{
+    if (!ident.Id.IsAssigned() || ident.Collection != CollectionId) return kNone;
+    return m_ArticleFinder.Find(Articles, ident);
+}
+
+CGameCtnArticle* CGameCtnChapter::FindArticle(const SGameCtnIdentifier& ident) const
+{
+    const u32 index = IndexOfArticle(ident);
+    return index == kNone ? nullptr : Articles[index].Get();
+}
+
+CGameCtnArticle* CGameCtnChapter::FindArticleByCollectorFid(const CSystemFid* fid) const
+{
+    const auto found =
+        std::ranges::find_if(Articles, [=](const auto& article) { return article->CollectorFid.Get() == fid; });
+    return found == Articles.end() ? nullptr : found->Get();
+}
+
+static bool IsVisible(const CMwNodRef<CGameCtnArticle>& article)
+{
+    return !article->Desc.IsInternal && article->HasIcon();
+}
+
+u32 CGameCtnChapter::CountVisibleArticles() const { return u32(std::ranges::count_if(Articles, IsVisible)); }
+
+CGameCtnArticle* CGameCtnChapter::GetVisibleArticle(u32 index) const
+{
+    for (const auto& article : Articles)
+        if (IsVisible(article) && index-- == 0) return article.Get();
+    return nullptr;
+}
+
+CGameCtnArticle* CGameCtnChapter::GetSingleDecorationArticle() const
+{
+    CGameCtnArticle* single = nullptr;
+    for (const auto& article : Articles) {
+        if (!article->IsCollectorOfClass(ClassIdOf<CGameCtnDecoration>)) continue;
+        if (single) return nullptr;
+        single = article.Get();
+    }
+    return single;
+}
+
+void CGameCtnChapter::RemoveArticlesWithoutCollector()
+{
+    std::erase_if(Articles, [](const auto& article) { return !article->CollectorFid; });
+}
+
+void CGameCtnChapter::AddMusic(EMusicList list, const CSystemFids& root, CSystemFid& fid)
+{
+    if (!IsClassIdKindOf(fid.GetContentClassId(), ClassIdOf<CPlugFileSnd>)) return;
+    CFastStringInt path;
+    if (!fid.Folder || !fid.Folder->GetDirNameRelativeTo(root, &path)) path.clear();
+    m_MusicLists[list].Entries.push_back({ &fid, path.substr(0, path.find(u'\\')) });
+}
+
+void CGameCtnChapter::ClearMusicLists()
+{
+    for (SMusicList& list : m_MusicLists) list.Entries.clear();
+}
+
+void CGameCtnChapter::RandomizeMusicStarts()
+{
+    for (SMusicList& list : m_MusicLists)
+        list.CurrentIndex = list.Entries.empty() ? 0 : GmRandInt(0, s32(list.Entries.size()) - 1);
+}
+
+CMwNodRef<CPlugMusic> CGameCtnChapter::PickMusic(EMusicList list, std::u16string_view name)
+{
+    auto& [entries, current] = m_MusicLists[list];
+    for (size_t tried = 0; tried < entries.size(); ++tried) {
+        current = current + 1 < s32(entries.size()) ? current + 1 : 0;
+        const SMusic& entry = entries[current];
+        if (!entry.Fid || (!name.empty() && !entry.Name.empty() && entry.Name != name)) continue;
+        const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(*entry.Fid);
+        if (!file) continue;
+        const CMwNodRef<CPlugMusic> music = new CPlugMusic;
+        music->PlugFile = file;
+        music->IsLooping = false;
+        return music;
+    }
+    return {};
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "game/map/catalog/article_finder.h"
+#include "game/map/catalog/collection_header.h"
+
+// The catalogue's entry for one environment: what its file tells without being loaded, all that can be placed on its
+// maps, and the music that is heard there.
+class CGameCtnChapter : public CMwNod {
+    MW_CLASS(CGameCtnChapter, CMwNod)
+
+    static CMwNodRef<CGameCtnChapter> CreateFromCollectionFid(CSystemFid& fid);
+    static CMwNodRef<CGameCtnChapter> CreateForCollectionId(CMwId collectionId); // without a file
+    static CMwId ReadCollectionIdFromFid(CSystemFid* fid);                       // unassigned for another kind of file
+    CMwNodRef<CMwNod> LoadCollection() const;                                    // null when that fails
+    // As menus order them.
+    static bool CompareBySortIndex(const CGameCtnChapter& a, const CGameCtnChapter& b)
+    {
+        return a.Header.SortIndex < b.Header.SortIndex;
+    }
+
+    // Articles stand by their places in the catalogue, the newest of equal ones first. Whoever made them, there is one
+    // for each name.
+    static constexpr u32 kNone = CArticleFinder::kNone;
+    u32 AddArticleSorted(CGameCtnArticle& article); // its index; kNone when there is one already
+    u32 IndexOfArticle(const SGameCtnIdentifier& ident) const;
+    CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
+    CGameCtnArticle* FindArticleByCollectorFid(const CSystemFid* fid) const;
+    u32 CountVisibleArticles() const;
+    CGameCtnArticle* GetVisibleArticle(u32 index) const;
+    CGameCtnArticle* GetSingleDecorationArticle() const; // null when there are several
+    void RemoveArticleAt(u32 index) { Articles.erase(Articles.begin() + index); }
+    void RemoveArticlesWithoutCollector();
+    void ClearArticles() { Articles.clear(); }
+
+    enum EMusicList { RaceMusic, EditorMusic, ReplayMusic, MusicListCount };
+    void AddMusic(EMusicList list, const CSystemFids& root, CSystemFid& fid); // other files are left out
+    void ClearMusicLists();
+    void RandomizeMusicStarts();
+    // The next one of that name, or of none: an empty name wants any. Null when none can be played.
+    CMwNodRef<CPlugMusic> PickMusic(EMusicList list, std::u16string_view name);
+
+    CFastBuffer<CMwNodRef<CGameCtnArticle>> Articles;
+    CMwNodLink<CSystemFid> CollectionFid;
+    CFastStringInt LongDesc;
+    bool Unlocked = false;
+    SGameCtnCollectionHeader Header;
+    CMwId CollectionId;
+    GmVec2 MapCoordElem, MapCoordIcon, MapCoordDesc; // on the map of the world
+    CMwNodLink<CSystemFid> Icon;
+    CMwNodLink<CSystemFid> EnvBanner, MapBanner, MapBannerGrey;
+
+private:
+    void FindBanners(CSystemFids* folder);
+
+    mutable CArticleFinder m_ArticleFinder;
+
+    struct SMusic {
+        CMwNodLink<CSystemFid> Fid;
+        CFastStringInt Name; // of its folder
+    };
+    struct SMusicList {
+        std::vector<SMusic> Entries;
+        s32 CurrentIndex = -1; // nothing was picked yet
+    } m_MusicLists[MusicListCount];
+};

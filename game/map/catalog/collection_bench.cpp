@@ -1,0 +1,38 @@
+#include "game/map/terrain/genealogy.h"
+#include "tests/environment.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// The processor time for the columns of the largest map, in an environment of that many zones.
+static double Rebuild(u32 zoneCount)
+{
+    SEnvironment environment({});
+    for (u32 i = 0; i < zoneCount; ++i) environment.AddFlat(std::to_string(i).c_str());
+    const CGameCtnCollection& collection = environment.Finish();
+    std::vector<CGameCtnZoneGenealogy> columns(255 * 255);
+    for (u32 i = 0; i < columns.size(); ++i) {
+        const std::string zone = std::to_string(i % zoneCount);
+        if (i % 2) columns[i].AppendZoneId(CMwId("VoidTo" + zone)); // new maps name the ground alone
+        columns[i].SetCurrentState(CMwId(zone), 0, kNorth);
+    }
+    return ProcessorTime([&] {
+        for (CGameCtnZoneGenealogy& column : columns) collection.RebuildGenealogy(column, 0, true);
+    });
+}
+
+// "growth" is how many times as long 500 zones take as 10.
+static void RebuildGenealogies(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double all = Rebuild(500);
+        state.SetIterationTime(all);
+        state.counters["growth"] = all / Rebuild(10);
+    }
+}
+BENCHMARK(RebuildGenealogies)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(5)
+    ->ReportAggregatesOnly();

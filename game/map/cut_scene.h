@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+// What a map asks of the cut scenes that it holds. Files and tools do not know this class.
+class CGameMapCutScene : public CMwNod {
+public:
+    // By whole cells, with all that it shows.
+    virtual void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) = 0;
+    virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const = 0;
+};

@@ -1,0 +1,26 @@
+#include "game/map/blocks/block.h"
+#include "game/map/document/challenge.h"
+
+#include <benchmark/benchmark.h>
+
+// A map of so many blocks: "PerBlock" should hardly grow.
+static void LoadMap(benchmark::State& state)
+{
+    const u32 count = u32(state.range(0));
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->OnCreate();
+    for (u32 i = 0; i < count; ++i) {
+        CGameCtnBlock& block = *map->Blocks.emplace_back(new CGameCtnBlock);
+        block.Identifier = { CMwId("Road" + std::to_string(i % 500)), {}, kMakerId };
+        block.Coord = { i % 250, i / 62500, i / 250 % 250 };
+    }
+    CClassicBufferMemory file;
+    CSystemArchiveNod::SaveNodToBuffer(file, *map);
+    for (auto _ : state) {
+        file.SetPosition(0);
+        benchmark::DoNotOptimize(CSystemArchiveNod::LoadNodFromBuffer(file));
+    }
+    state.counters["PerBlock"] =
+        benchmark::Counter(double(count), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+BENCHMARK(LoadMap)->Arg(6000)->Arg(60000)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,138 @@
+#include "game/clips/clip_group.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map/object_info.h"
+#include "tests/installation.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const CMwId kMoon("Moon");
+
+// A catalogue with the block "Road" and the item "Lamp".
+struct MapAndCatalogue : testing::Test {
+    MapAndCatalogue()
+    {
+        Files->OnRegistered();
+        Chapter->CollectionFid = &Files->GetDataFolder()->AddFid(u"Moon.Collection.Kvz");
+        Chapter->Header.DefaultZoneModelId = CMwId("Grass");
+        AddArticle("Road", CMwNodRef<CMwNod>(new CGameCtnBlockInfoRoad));
+        const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+        lamp->ObjectInfoType = EObjectInfoType::Ornament;
+        AddArticle("Lamp", CMwNodRef<CMwNod>(lamp.Get()));
+        Catalog->Chapters.push_back(Chapter);
+        CGameCtnCatalog::s_Current = Catalog.Get();
+    }
+
+    static SGameCtnIdentifier Ident(const char* name) { return { CMwId(name), kMoon, kMakerId }; }
+
+    void AddArticle(const char* name, const CMwNodRef<CMwNod>& collector)
+    {
+        const CFastStringInt path = Files.Disk.Path + u"app\\GameData\\" + Widen(name) + u".Kvz";
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *collector));
+        const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
+        article->Ident = Ident(name);
+        article->CollectorFid = Files->GetFidByPath(path);
+        Chapter->AddArticleSorted(*article);
+    }
+
+    static CMwNodRef<CGameCtnChallenge> NewMap(std::initializer_list<const char*> blocks)
+    {
+        const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+        map->Identifier.Collection = kMoon;
+        for (const char* name : blocks) {
+            CGameCtnBlock& block = *map->Blocks.emplace_back(new CGameCtnBlock);
+            block.Identifier = Ident(name);
+            block.Coord = { u32(map->Blocks.size()), 1, 5 };
+        }
+        return map;
+    }
+
+    CInstallation Files;
+    const CMwNodRef<CGameCtnChapter> Chapter = CGameCtnChapter::CreateForCollectionId(kMoon);
+    const CMwNodRef<CGameCtnCatalog> Catalog = new CGameCtnCatalog;
+};
+
+} // namespace
+
+TEST_F(MapAndCatalogue, MissingModelsAreNamedOnce)
+{
+    const CMwNodRef<CGameCtnChallenge> map = NewMap({ "Road", "Loop", "Loop", "Lamp" });
+    for (const char* name : { "Lamp", "Road", "Tree" })
+        map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = Ident(name);
+    EXPECT_EQ(map->CollectMissingModels(true),
+              (std::vector{ Ident("Loop"), Ident("Lamp"), Ident("Road"), Ident("Tree") }));
+    map->Identifier.Collection = CMwId("Mars");
+    EXPECT_EQ(map->CollectMissingModels(true)[0].Id.GetText(), "<collection>");
+    EXPECT_TRUE(NewMap({ "Road" })->CollectMissingModels(false).empty());
+}
+
+TEST_F(MapAndCatalogue, LayoutsAreComparedWithoutTheGround)
+{
+    const auto map = NewMap({ "Road", "Loop" }), same = NewMap({ "Road", "Loop", "Grass" }), other = NewMap({ "Road" });
+    EXPECT_TRUE(CGameCtnChallenge::HasSameLayout(*map, *same));
+    EXPECT_FALSE(CGameCtnChallenge::HasSameLayout(*map, *other));
+    for (const auto& block : same->Blocks) ++block->Coord.x;
+    EXPECT_FALSE(CGameCtnChallenge::HasSameLayout(*map, *same));
+}
+
+TEST_F(MapAndCatalogue, VehiclesComeFromTheNearestThatNamesOne)
+{
+    const auto map = NewMap({});
+    const auto vehicle = [&] { return map->GetEffectiveVehicle().Id.GetText(); };
+    Chapter->Header.Vehicle.Id = CMwId("Rover");
+    EXPECT_EQ(vehicle(), "Rover");
+    map->Collection = new CGameCtnCollection;
+    map->Collection->VehicleIdent.Id = CMwId("Buggy");
+    EXPECT_EQ(vehicle(), "Buggy");
+    CGameCtnChallenge::s_DefaultVehicle.Id = CMwId("Truck");
+    EXPECT_EQ(vehicle(), "Truck");
+    CGameCtnChallenge::s_DefaultVehicle = {};
+    map->VehicleIdentifier.Id = CMwId("Bike");
+    EXPECT_EQ(vehicle(), "Bike");
+}
+
+TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
+{
+    const auto pack = [](const char16_t* name) {
+        return &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(name, {});
+    };
+    const auto map = NewMap({ "Road", "Road" });
+    for (const auto& block : map->Blocks) {
+        block->Skin = new CGameCtnBlockSkin;
+        block->Skin->PackDesc = pack(u"Skins\\Ad.dds");
+        block->Skin->ParentPackDesc = pack(u"Skins\\Ads.zip");
+    }
+    map->CustomMusicPackDesc = pack(u"Media\\Own.ogg");
+    for (u32 i = 0; i < 2; ++i)
+        map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = Ident("Lamp");
+    SGameCtnMapOverrides overrides{ .Mods = { { kMoon, pack(u"Skins\\Snow.zip") } }, .Music = pack(u"Media\\All.ogg") };
+    const auto list = [&] {
+        std::string names;
+        for (const auto& dependency : map->CollectDependencies(overrides).Packs)
+            names += ToUtf8(dependency->Name.substr(dependency->Name.find(u'\\') + 1)) + ' ';
+        return names;
+    };
+    EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip Own.ogg ");
+    overrides.IsMusicForced = true;
+    EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip All.ogg ");
+    EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
+}
+
+// Cut scenes move with the blocks of an old map.
+TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
+{
+    const CMwNodRef<CGameCtnChallenge> map = NewMap({});
+    map->Identifier.Collection = CMwId("Vorrit");
+    map->Size = { 32, 32, 32 };
+    map->ClipGroupInGame = new CGameCtnMediaClipGroup;
+    map->ClipGroupInGame->AddClip(new CGameCtnMediaClip);
+    map->ClipGroupInGame->Triggers[0].Coords = { { 5, 3, 5 } };
+    map->OnArchiveRead();
+    EXPECT_EQ(map->ClipGroupInGame->Triggers[0].Coords[0], (GmNat3{ 7, 5, 7 })); // and rises by a layer
+}

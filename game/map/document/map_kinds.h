@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/class_info.h"
+
+// How far a map is. Those before InProgress are of old games.
+enum class EMapKind : u32 {
+    EndMarker,
+    OldCampaign,
+    OldPuzzle,
+    OldRetro,
+    OldTimeAttack,
+    OldRounds,
+    InProgress,
+    Campaign,
+    Custom,
+    Solo,
+    Site,
+    SoloTavok,
+    MultiTavok
+};
+template <>
+inline constexpr SMwEnum EnumOf<EMapKind> = { "",
+                                              { "(internal)EndMarker", "(old)Campaign", "(old)Puzzle", "(old)Retro",
+                                                "(old)TimeAttack", "(old)Rounds", "InProgress", "Campaign", "Custom",
+                                                "Solo", "Site", "SoloTavok", "MultiTavok" } };
+
+enum class EMapDifficulty : u32 { White, Green, Blue, Red, Black, Custom, Unknown };
+template <>
+inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blue", "Red", "Black", "Custom" } };
+
+// What the type of a map was before types were scripts; all but races are scripts now.
+enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };

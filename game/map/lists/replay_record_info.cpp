@@ -1,0 +1,116 @@
+#include "game/map/lists/replay_record_info.h"
+
+#include "game/user_folders.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+constexpr s32 kCampaignsFolder = 4, kReplaysFolder = 5;
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnReplayRecordInfo) = {
+    .ClassId = 0x03094000,
+    .Members = {
+        FIELD_AS(ChallengeId, Summary.Map.Id, .Access = kRead),
+        FIELD_AS(CollectionId, Summary.Map.Collection, .Access = kRead),
+        FIELD_AS(BestTime, Summary.BestTime),
+        FIELD_AS(PlayerNickname, Summary.PlayerNickname),
+        FIELD_AS(PlayerLogin, Summary.PlayerLogin),
+    },
+};
+// clang-format on
+
+void CGameCtnReplayRecordInfo::ReadFromFid(CSystemFid& fid)
+{
+    CFastStringInt name = fid.FileName; // without ".Replay.Kvz"
+    PathRemoveLastExtension(name);
+    PathRemoveLastExtension(name);
+    SetFid(name, &fid, kReplaysFolder);
+    if (const auto chunk = fid.OpenHeaderChunk(SGameCtnReplaySummary::kChunkId)) Summary.Read(*chunk);
+    Author = {};
+    const auto chunk = fid.OpenHeaderChunk(SGameCtnReplaySummary::kAuthorChunkId);
+    if (!chunk) return;
+    CClassicArchive archive(*chunk, CClassicArchive::Reads);
+    try {
+        u32 version = 1;
+        archive.DoNat32(&version);
+        if (version == 1) Author.Archive(archive);
+    } catch (const CClassicBufferException&) {
+        Author = {};
+    }
+}
+
+void CGameCtnReplayRecordInfo::SetNameAndPath(std::u16string_view name, std::u16string_view path)
+{
+    CGameFid::SetNameAndPath(name, path);
+    IsOfCampaign = false;
+}
+
+CGameReplayInfos& ReplayRecordInfos()
+{
+    static CGameReplayInfos s_Infos;
+    return s_Infos;
+}
+
+CGameCtnReplayRecordInfo* CGameReplayInfos::FindByFid(const CSystemFid& fid) const
+{
+    const auto found = m_ByFid.find(&fid);
+    return found != m_ByFid.end() && found->second->GetFid() == &fid ? found->second : nullptr;
+}
+
+CGameCtnReplayRecordInfo& CGameReplayInfos::GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign)
+{
+    CGameCtnReplayRecordInfo* info = FindByFid(fid);
+    if (info)
+        info->IsOfCampaign |= isOfCampaign;
+    else {
+        info = new CGameCtnReplayRecordInfo;
+        info->IsOfCampaign = isOfCampaign;
+        m_Infos.push_back(info);
+        m_ByFid[&fid] = info;
+    }
+    info->ReadFromFid(fid);
+    return *info;
+}
+
+bool CGameReplayInfos::Remove(const CGameCtnReplayRecordInfo& info)
+{
+    const auto found = std::ranges::find(m_Infos, &info, &CMwNodRef<CGameFid>::Get);
+    if (found == m_Infos.end()) return false;
+    std::erase_if(m_ByFid, [&](const auto& entry) { return entry.second == &info; });
+    m_Infos.erase(found);
+    return true;
+}
+
+void CGameReplayInfos::DeleteAll()
+{
+    m_ByFid.clear();
+    m_Infos.clear();
+}
+
+void CGameReplayInfos::RefreshReplayInfos()
+{
+    const std::vector<CSystemFid*> files = UserFolders().ListFids(kReplaysFolder, ClassIdOf<CGameCtnReplayRecord>);
+    const auto isGone = [](const CGameFid& info) {
+        return !info.IsFolder() && !(info.GetFid() && info.GetFid()->Exists());
+    };
+    std::erase_if(m_ByFid, [&](const auto& entry) { return isGone(*entry.second); });
+    std::erase_if(m_Infos, [&](const auto& info) { return isGone(*info); });
+    UpdateReplayInfos(files);
+}
+
+void CGameReplayInfos::UpdateReplayInfos(std::span<CSystemFid* const> files)
+{
+    const CSystemFids* const campaigns = UserFolders().GetFolder(SSystemStdFolders::kInData, kCampaignsFolder);
+    for (CSystemFid* fid : files)
+        GetOrCreateReplayInfo(*fid, campaigns && fid->Folder && campaigns->IsAncestorOrSelfOf(*fid->Folder));
+    PublishReplayInfos();
+}
+
+void CGameReplayInfos::PublishReplayInfos()
+{
+    std::erase_if(m_Infos, [](const auto& info) { return info->IsFolder(); });
+    CGameFid::AddFolderItemsOfKind(m_Infos, kReplaysFolder, kReplaysFolder, SSystemStdFolders::kNone,
+                                   []() -> CGameFid* { return new CGameCtnReplayRecordInfo; });
+    std::ranges::stable_sort(m_Infos, CGameFid::CompareForList, &CMwNodRef<CGameFid>::operator*);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/author_info.h"
+#include "game/files/game_fid.h"
+#include "game/map/lists/replay_summary.h"
+
+#include <unordered_map>
+
+// A replay's file in the lists of the game: the map it was driven on, how fast and by whom, without loading it.
+class CGameCtnReplayRecordInfo : public CGameFid {
+    MW_CLASS(CGameCtnReplayRecordInfo, CGameFid)
+
+    void ReadFromFid(CSystemFid& fid);
+    void SetNameAndPath(std::u16string_view name, std::u16string_view path) override;
+
+    SGameCtnReplaySummary Summary;
+    SGameCtnAuthorInfo Author;
+    bool IsOfCampaign = true; // came with the game
+};
+
+// All replays that the game knows, with the folders that they lie in.
+class CGameReplayInfos {
+public:
+    CGameCtnReplayRecordInfo* FindByFid(const CSystemFid& fid) const;
+    CGameCtnReplayRecordInfo& GetOrCreateReplayInfo(CSystemFid& fid, bool isOfCampaign); // as the file is now
+    bool Remove(const CGameCtnReplayRecordInfo& info);
+    void DeleteAll();
+
+    void RefreshReplayInfos(); // from the disk
+    void UpdateReplayInfos(std::span<CSystemFid* const> files);
+    const CGameFid::List& GetInfos() const { return m_Infos; } // folders first, then by name
+
+private:
+    void PublishReplayInfos();
+
+    CGameFid::List m_Infos;
+    std::unordered_map<const CSystemFid*, CGameCtnReplayRecordInfo*> m_ByFid;
+};
+CGameReplayInfos& ReplayRecordInfos();

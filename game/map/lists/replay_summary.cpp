@@ -1,0 +1,35 @@
+#include "game/map/lists/replay_summary.h"
+
+#include "core/archive_fields.h"
+
+// There are two rows of versions, from two families of programs: 4 to 9998, and those from 10000 on.
+void SGameCtnReplaySummary::DoFieldsOf(CClassicArchive& archive, bool hasLogin)
+{
+    constexpr u32 kFirst = 4, kFirstWithLogin = 6, kFirstWithTitle = 8, kNothing = 9999;
+    DoFields(archive, Version);
+    if (Version >= kFirst && Version != kNothing) {
+        DoFields(archive, Map, BestTime, PlayerNickname);
+        if (Version >= kFirstWithLogin && hasLogin)
+            DoFields(archive, PlayerLogin);
+        else
+            PlayerLogin = ToNarrow(PlayerNickname);
+    }
+    if (Version >= kFirstWithTitle) DoFields(archive, u8(1), TitleId);
+}
+
+bool SGameCtnReplaySummary::Read(CClassicBufferMemory& chunk)
+{
+    for (const bool hasLogin : { true, false }) // version 10000 was written in both ways
+        try {
+            SGameCtnReplaySummary summary;
+            chunk.SetPosition(0);
+            CClassicArchive archive(chunk, CClassicArchive::Reads);
+            summary.DoFieldsOf(archive, hasLogin);
+            if (summary.Version == 10000 && chunk.GetPosition() != chunk.GetSize()) continue;
+            *this = std::move(summary);
+            return true;
+        } catch (const CClassicBufferException&) {
+            continue;
+        }
+    return false;
+}

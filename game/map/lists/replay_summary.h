@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/stream.h"
+#include "game/identifier.h"
+
+// What the header of a replay's file tells of it: replays write it, lists read it without loading them.
+struct SGameCtnReplaySummary {
+    static constexpr u32 kChunkId = 0x03093000, kAuthorChunkId = 0x03093002;
+
+    void Archive(CClassicArchive& archive) { DoFieldsOf(archive, true); }
+    bool Read(CClassicBufferMemory& chunk); // false, and all as it was, when it is damaged
+
+    u32 Version = 8; // of the replay's own format
+    SGameCtnIdentifier Map;
+    u32 BestTime = 0xFFFFFFFF; // in ms; of this run the names are too
+    CFastStringInt PlayerNickname;
+    CFastString PlayerLogin;
+    CMwId TitleId;
+
+private:
+    void DoFieldsOf(CClassicArchive& archive, bool hasLogin);
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "control/style/effect.h"
+#include "core/buffer.h"
+
+class CFuncFullColorGradient;
+
+// Sweeps beams of colour across the letters of a text, while the colour of each beam runs through a gradient.
+class CGameMenuColorEffect : public CControlEffect {
+    MW_CLASS(CGameMenuColorEffect, CControlEffect)
+
+    CGameMenuColorEffect();
+    ~CGameMenuColorEffect() override;
+    void OnCreate() override;
+
+    void AddBeam(CFuncFullColorGradient& gradient);
+
+    bool AcceptsControl(const CControlBase& control) const override;
+    std::unique_ptr<SParamEffect> NewParam(CControlBase& control) override;
+    void OnStart(CControlBase& control, SParamEffect& param) override;
+    void OnTreesRebuilt(CControlBase& control, SParamEffect& param) override;
+    bool Evaluate(CControlBase& control, SParamEffect& param, float seconds) override;
+    void Apply(CControlBase& control, SParamEffect& param) override { ModulateTreeColors(control, param); }
+    GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
+
+    // One of each for each beam, in seconds and in widths of the screen; the gaps stand around the beams.
+    CFastArray<CMwNodRef<CFuncFullColorGradient>> ColorsBeam;
+    CFastArray<float> ColorPeriods, BeamWidths, InterWidths;
+    float Period = 0.1f; // of one sweep
+    bool IsBeamColorEvolving = true, IsColorEvolveHalf = true, IsColorEvolveInverse = false;
+    bool IsBeamMoving = false, IsMoveHalf = false, IsMoveInverse = false; // a half one does not come back
+    bool ForceFirstColorWord = true;                                      // beams begin with the letter's own colour
+    bool ForceNoMove = true;                                              // the first beam has all letters
+
+private:
+    void ArchiveBeams(CClassicArchive& archive);
+    GmVec4 GetBeamColor(u32 beam, const SParamEffect& param, const GmVec4& letter) const;
+    void IgnoreBeam(CFuncFullColorGradient*) {} // its widths and periods would be missing
+    void KeepBeam(u32) {}
+
+    const CMwNodRef<CFuncFullColorGradient> m_Gradient; // that of a beam, from the letter's colour on
+};

@@ -1,0 +1,374 @@
+#include "game/menus/dialogs.h"
+
+#include "control/entry.h"
+#include "control/label.h"
+#include "control/lists/grid.h"
+#include "control/lookup.h"
+#include "control/quad.h"
+#include "core/gm/gm_real.h"
+#include "core/members/member_path.h"
+#include "core/text/format.h"
+#include "game/files/game_fid.h"
+#include "game/menus/list_rows.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+#include "system/paths.h"
+#include "system/std_folders.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameDialogs) = {
+    .ClassId = 0x03030000,
+    .Factory = MwNew<CGameDialogs>,
+    .Members = {
+        NODE(Dialogs, CGameMenu),
+        ACTION(HideDialogs),
+        ACTION(DoMessage_Ok),
+        ACTION(AskYesNo_No),
+        ACTION(AskYesNo_Yes),
+        FIELD(String),
+        ACTION(DialogSaveAs_HierarchyUp),
+        FIELD(DialogSaveAs_Path, .Access = kRead),
+        ACTION(DialogSaveAs_OnRefresh),
+        ACTION(DialogSaveAs_OnValidate),
+        ACTION(DialogSaveAs_OnCancel),
+        NODE(DialogSaveAs_Files, CGameFid, .Access = kRead),
+        FIELD(Progress, .Access = kRead, .Min = 0, .Max = 1),
+    },
+};
+// clang-format on
+
+CGameDialogs::CGameDialogs() = default;
+CGameDialogs::~CGameDialogs() { ReplaceShowing({}, nullptr); }
+
+void SDialogCall::operator()() const
+{
+    const auto held = Hold(Owner.Get());
+    if (!Owner) return;
+    if (Method.Function) Method();
+    SMwMemberPath path;
+    if (!Action.empty() && path.SetFromText(*Owner, Action) == 0) Owner->ParamSetByPath(path, nullptr);
+}
+
+// Showings.
+
+void CGameDialogs::ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer)
+{
+    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = m_Showing.Replaced;
+    m_Showing = showing;
+    m_Answer = std::move(answer);
+}
+
+CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
+{
+    return Dialogs && MenuContext && !IsServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
+}
+
+// Null, and answered, where the frame cannot be shown.
+CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer)
+{
+    const auto own = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
+    *answer = own;
+    if (CGameMenuFrame* found = FindDialogFrame(frame)) {
+        ReplaceShowing(showing, own);
+        return found;
+    }
+    *own = showing.Unseen;
+    if (*own == EDialogAnswer::Yes) showing.OnYes();
+    if (*own == EDialogAnswer::No) showing.OnNo();
+    return nullptr;
+}
+
+void CGameDialogs::Show(CGameMenuFrame& frame, u32 mode)
+{
+    m_Mode = mode;
+    MenuContext->ShowMenu(*Dialogs, mode);
+    frame.SetIsVisible(true);
+}
+
+void CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 mode)
+{
+    ReplaceShowing({}, std::make_shared<EDialogAnswer>(EDialogAnswer::None));
+    Show(frame, mode);
+}
+
+// The owner's action may show the next dialog: this one is closed by then.
+void CGameDialogs::Answer(EDialogAnswer answer)
+{
+    if (!m_Answer || *m_Answer != EDialogAnswer::None) return;
+    const auto held = Hold(this);
+    *m_Answer = answer;
+    const SShowing showing = std::exchange(m_Showing, {});
+    HideDialogs();
+    answer == EDialogAnswer::Yes ? showing.OnYes() : showing.OnNo();
+}
+
+void CGameDialogs::HideDialogs()
+{
+    if (!Dialogs || IsHideLocked) return;
+    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;
+    if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_Mode);
+}
+
+bool CGameDialogs::IsDialogShown() const { return Dialogs && Dialogs->IsDisplayed; }
+
+// A short message stands in the middle, and the background is as large as what it lies behind.
+void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
+{
+    auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");
+    if (auto* const label = FindNamed<CControlLabel>(&frame, "LabelMessage")) {
+        const bool isShort = isCentred || label->GetLineCount() == 1;
+        label->AlignHorizontal = isShort ? EAlignHorizontal::HCenter : EAlignHorizontal::Left;
+        label->Relayout();
+    }
+    RefreshControl(grid);
+    auto* const background = FindNamed<CControlQuad>(&frame, "QuadBg", false);
+    const GmBoxAligned box = grid && background ? grid->ComputeBox() : GmBoxAligned();
+    if (!box.IsEmpty()) {
+        background->Box = box;
+        background->Draw();
+        GmIso4 place;
+        frame.GetChildRelativeLocation(&place, *background);
+        place.Transl.x = place.Transl.y = 0;
+        place.MultLeft(frame.GetLocation());
+        background->SetLocation(place);
+        frame.OnChildLocationChanged(*background);
+    }
+    frame.Draw();
+}
+
+// Messages and questions.
+
+static void SetUpButton(CGameMenuFrame& frame, std::string_view name, const CFastStringInt& label,
+                        CGameDialogs& dialogs, std::string_view action)
+{
+    CControlBase* const button = FindControlByName(&frame, name);
+    SetControlText(button, label);
+    SetControlVisible(button, !label.empty());
+    BindControlMember(button, &dialogs, action);
+}
+
+static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
+{
+    SetControlText(FindControlByName(frame, "LabelMessage"), message);
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, const CFastStringInt& button,
+                                              const SDialogCall& onOk, bool takesFocus)
+{
+    CAnswer answer;
+    CGameMenuFrame* const frame = StartDialog("FrameMessage", { .Unseen = EDialogAnswer::Yes, .OnYes = onOk }, &answer);
+    if (!frame) return answer;
+    SetUpButton(*frame, "ButtonOk", button, *this, "DoMessage_Ok");
+    SetMessage(frame, message);
+    Show(*frame, 0);
+    CControlBase* const ok = FindControlByName(frame, "ButtonOk");
+    if (takesFocus)
+        FocusControlOrCardContent(ok);
+    else if (ok)
+        Unfocus(ok->GetCommandTarget());
+    FitDialogFrame(*frame);
+    return answer;
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoWaitMessage(const SWaitMessage& values)
+{
+    const SShowing nobodyWaits = { EDialogAnswer::None, EDialogAnswer::None };
+    CAnswer answer;
+    CGameMenuFrame* const frame = StartDialog("FrameWaitMessage", nobodyWaits, &answer);
+    if (!frame) return answer;
+    SetMessage(frame, values.Message);
+    Progress = 0;
+    CControlBase* const bar = FindControlByName(frame, "Progress");
+    SetControlVisible(bar, values.HasProgress);
+    BindControlMember(bar, this, "Progress");
+    SetUpButton(*frame, "ButtonAbort", values.Abort, *this, "DoMessage_Ok");
+    if (!frame->GetIsVisible()) Show(*frame, 0);
+    m_WaitText = values.HasProgress ? values.Message : CFastStringInt();
+    FitDialogFrame(*frame);
+    return answer;
+}
+
+void CGameDialogs::SetProgress(float progress) { Progress = ClampReal(progress, 0, 1); }
+
+void CGameDialogs::SetWaitProgress(float progress, const CFastStringInt& detail)
+{
+    SetProgress(progress);
+    SetMessage(FindDialogFrame("FrameWaitMessage"), FormatArgs(u"%1 %2", { m_WaitText, detail }));
+}
+
+void CGameDialogs::SetWaitMessage(const CFastStringInt& message)
+{
+    CGameMenuFrame* const frame = FindDialogFrame("FrameWaitMessage");
+    SetMessage(frame, message);
+    RefreshControl(frame);
+}
+
+void CGameDialogs::SetWaitAbortVisible(bool isVisible)
+{
+    SetControlVisible(FindControlByName(FindDialogFrame("FrameWaitMessage"), "ButtonAbort"), isVisible);
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoAskYesNo(const SQuestion& question)
+{
+    CAnswer answer;
+    const EDialogAnswer unseen = IsServer ? EDialogAnswer::Yes : EDialogAnswer::No;
+    CGameMenuFrame* const frame =
+        StartDialog("FrameAskYesNo", { .Unseen = unseen, .OnYes = question.OnYes, .OnNo = question.OnNo }, &answer);
+    if (!frame) return answer;
+    SetMessage(frame, question.Message);
+    SetUpButton(*frame, "ButtonYes", question.Yes.empty() ? u"Yes" : question.Yes, *this, "AskYesNo_Yes");
+    SetUpButton(*frame, "ButtonNo", question.No.empty() ? u"No" : question.No, *this, "AskYesNo_No");
+    Show(*frame, 1);
+    FitDialogFrame(*frame);
+    return answer;
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoAskString(const STextQuestion& question)
+{
+    CAnswer answer;
+    CGameMenuFrame* const frame =
+        StartDialog("FrameAskString", { .OnYes = question.OnOk, .OnNo = question.OnCancel }, &answer);
+    if (!frame) return answer;
+    String = question.Text;
+    SetMessage(frame, question.Message);
+    auto* const entry = FindNamed<CControlEntry>(frame, "Entry");
+    if (entry) {
+        const bool hasOwner = question.Owner && !question.Member.empty();
+        BindControlMember(entry, hasOwner ? question.Owner : this, hasOwner ? question.Member : "String");
+        entry->Type = question.IsAscii ? EEntryType::Ascii7bit : EEntryType::String;
+        entry->MaxLength = question.MaxLength;
+        entry->IsPassword = question.IsPassword;
+    }
+    CControlBase* const ok = FindControlByName(frame, "ButtonOk");
+    CControlBase* const cancel = FindControlByName(frame, "ButtonCancel");
+    SetControlVisible(ok, true);
+    SetControlVisible(cancel, question.HasCancel);
+    BindControlMember(ok, this, "AskYesNo_Yes");
+    BindControlMember(cancel, this, "AskYesNo_No");
+    Show(*frame, 1);
+    FitDialogFrame(*frame);
+    FocusControlOrCardContent(entry);
+    return answer;
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoThrobber(const SDialogCall& onCancel)
+{
+    CAnswer answer;
+    CGameMenuFrame* const frame =
+        StartDialog("FrameThrobber", { EDialogAnswer::None, EDialogAnswer::None, {}, onCancel }, &answer);
+    if (!frame) return answer;
+    BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "AskYesNo_No");
+    Show(*frame, 0);
+    return answer;
+}
+
+// File dialogs.
+
+static CGameDialogs::CFiles ListFiles(const CGameDialogs::SFiles& files)
+{
+    constexpr s32 kKindCount = 30;
+    const bool isKnown = files.Kind >= SSystemStdFolders::kRoots && files.Kind < kKindCount;
+    return CGameFid::ListFids(isKnown ? files.Kind : SSystemStdFolders::kNone, files.ClassId, files.FurtherClassIds,
+                              files.IsRecursive);
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question)
+{
+    return DoFileDialog(ListFiles(files), question, EFileMode::ChooseFolder);
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoDialogOpen(const SFiles& files, const SFileQuestion& question)
+{
+    return DoFileDialog(ListFiles(files), question, EFileMode::Open);
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoDialogSave(const SFiles& files, const SFileQuestion& question)
+{
+    return DoFileDialog(ListFiles(files), question, EFileMode::Save);
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoDialogSaveFromList(const CFiles& files, const SFileQuestion& question)
+{
+    return DoFileDialog(files, question, EFileMode::Save);
+}
+
+CGameDialogs::CAnswer CGameDialogs::DoFileDialog(CFiles files, const SFileQuestion& question, EFileMode mode)
+{
+    CAnswer answer;
+    CGameMenuFrame* const frame = StartDialog("FrameDialogSaveAs", { .OnYes = question.OnValidate }, &answer);
+    if (!frame) return answer;
+    m_AllFiles = std::move(files);
+    m_AcceptsEmptyName = mode == EFileMode::ChooseFolder;
+    m_OnPick = question.OnPick;
+    String = question.Name;
+    DialogSaveAs_Path = question.Path;
+
+    const bool isOpen = mode != EFileMode::Save;
+    SetMessage(frame, question.Message);
+    SetControlText(FindControlByName(frame, "ButtonSave"), isOpen ? u"Open" : u"Save");
+    const struct {
+        const char *Control, *Member;
+        SControlAvailability State = {};
+    } parts[] = {
+        { "ButtonSave", "DialogSaveAs_OnValidate" },
+        { "ButtonCancel", "DialogSaveAs_OnCancel" },
+        { "ButtonUp", "DialogSaveAs_HierarchyUp" },
+        { "ButtonRefresh", "DialogSaveAs_OnRefresh", { .IsHidden = true } },
+        { "EntryFileName", "String", { .IsDisabled = isOpen } },
+        { "EntryPath", "DialogSaveAs_Path", { .IsDisabled = true } },
+    };
+    for (const auto& [control, member, state] : parts)
+        BindControlMemberAndState(FindControlByName(frame, control), this, member, state);
+    ShowFolder();
+    Show(*frame, 1);
+    return answer;
+}
+
+void CGameDialogs::ShowFolder()
+{
+    DialogSaveAs_Files = CGameFid::FilterFids(m_AllFiles, { .BasePath = DialogSaveAs_Path });
+    if (auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles"))
+        FillFileRows(*list, DialogSaveAs_Files, RowCall<&CGameDialogs::OnPickFile>(*this));
+}
+
+void CGameDialogs::OnPickFile(u32 index)
+{
+    const CMwNodRef<CGameFid> file = index < DialogSaveAs_Files.size() ? DialogSaveAs_Files[index] : nullptr;
+    if (!file) return;
+    if (file->IsFolder()) {
+        PathAppendFolder(DialogSaveAs_Path, file->Name);
+        return ShowFolder();
+    }
+    String = file->Name;
+    const SDialogCall onPick = m_OnPick;
+    onPick();
+}
+
+void CGameDialogs::ClearFiles()
+{
+    DialogSaveAs_Files.clear();
+    m_AllFiles.clear();
+    m_OnPick = {};
+}
+
+void CGameDialogs::DialogSaveAs_HierarchyUp()
+{
+    PathRemoveLastFolder(DialogSaveAs_Path);
+    ShowFolder();
+}
+
+void CGameDialogs::DialogSaveAs_OnValidate()
+{
+    if (String.size() < 2 && !m_AcceptsEmptyName) return;
+    m_ChosenName = String;
+    ClearFiles();
+    Answer(EDialogAnswer::Yes);
+}
+
+void CGameDialogs::DialogSaveAs_OnCancel()
+{
+    m_ChosenName.clear();
+    String.clear();
+    ClearFiles();
+    Answer(EDialogAnswer::No);
+}

@@ -1,0 +1,147 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+#include <memory>
+
+// Puts menus onto the screen, and takes them down: the application.
+class SGameMenuContext {
+public:
+    virtual void ShowMenu(CGameMenu& menu, u32 mode) = 0;
+    virtual void HideMenu(CGameMenu& menu, u32 mode) = 0; // with its frames
+
+protected:
+    ~SGameMenuContext() = default;
+};
+
+// What a dialog does in the end, for an owner that is still there: an action of the owner by its name, or a method,
+// DialogCall<&CGameRace::OnQuit>(*this).
+struct SDialogCall {
+    CMwNodLink<CMwNod> Owner = {};
+    CFastString Action = {};
+    SMwBound<void> Method = {};
+
+    void operator()() const;
+};
+template <auto Method, class T> SDialogCall DialogCall(T& owner) { return { &owner, {}, MwBind<Method>(owner) }; }
+
+enum class EDialogAnswer : u32 { None, Yes, No }; // Yes is any button that goes on, No also stands for a closed dialog
+
+// Messages, questions and file dialogs, one at a time, in the frames of a menu. They do not block. Each call gives the
+// answer to that very dialog: it stays None until the user has answered, or somebody else has shown another one. A
+// dialog that cannot be shown is answered at once.
+class CGameDialogs : public CMwNod {
+    MW_CLASS(CGameDialogs, CMwNod)
+
+    using CAnswer = std::shared_ptr<const EDialogAnswer>;
+    using CFiles = CFastBuffer<CMwNodRef<CGameFid>>;
+
+    CGameDialogs();
+    ~CGameDialogs() override;
+
+    // Without a label there is no button.
+    CAnswer DoMessage(const CFastStringInt& message, const CFastStringInt& button, const SDialogCall& onOk = {},
+                      bool takesFocus = true);
+
+    struct SWaitMessage {
+        CFastStringInt Message;
+        bool HasProgress = false;
+        CFastStringInt Abort = {}; // given: a button that answers Yes
+    };
+    CAnswer DoWaitMessage(const SWaitMessage& values);
+    void SetProgress(float progress);
+    void SetWaitProgress(float progress, const CFastStringInt& detail); // shown behind the message
+    void SetWaitMessage(const CFastStringInt& message);
+    void SetWaitAbortVisible(bool isVisible);
+    bool IsHideLocked = false; // while a long task runs behind a wait message
+
+    struct SQuestion {
+        CFastStringInt Message;
+        CFastStringInt Yes = {}, No = {}; // the labels, if they are not these words
+        SDialogCall OnYes = {}, OnNo = {};
+    };
+    CAnswer DoAskYesNo(const SQuestion& question);
+
+    struct STextQuestion {
+        CFastStringInt Message;
+        CFastStringInt Text = {}; // to begin with
+        CMwNod* Owner = nullptr;  // the text goes into this member of it, else into String
+        CFastString Member = {};
+        bool HasCancel = true;
+        bool IsAscii = false, IsPassword = false;
+        u32 MaxLength = 40;
+        SDialogCall OnOk = {}, OnCancel = {};
+    };
+    CAnswer DoAskString(const STextQuestion& question);
+    CAnswer DoThrobber(const SDialogCall& onCancel); // which also closes it
+
+    struct SFiles {
+        s32 Kind;                 // of the user's folders; others hold nothing
+        u32 ClassId = 0xFFFFFFFF; // any
+        std::span<const u32> FurtherClassIds = {};
+        bool IsRecursive = true;
+    };
+    struct SFileQuestion {
+        CFastStringInt Message;
+        CFastStringInt Name = {}, Path = {}; // to begin with
+        SDialogCall OnValidate = {}, OnPick = {};
+    };
+    CAnswer DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question);
+    CAnswer DoDialogOpen(const SFiles& files, const SFileQuestion& question);
+    CAnswer DoDialogSave(const SFiles& files, const SFileQuestion& question);
+    CAnswer DoDialogSaveFromList(const CFiles& files, const SFileQuestion& question);
+    const CFastStringInt& GetChosenName() const { return m_ChosenName; } // empty after a cancel
+    const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
+
+    void HideDialogs();
+    bool IsDialogShown() const;
+
+    // For dialogs of others in the same menu.
+    CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null where it cannot be shown
+    void ShowDialogFrame(CGameMenuFrame& frame, u32 mode);        // in place of the present one
+    static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
+
+    CMwNodRef<CGameMenu> Dialogs;
+    SGameMenuContext* MenuContext = nullptr; // outlives this
+    bool IsServer = false;                   // nobody is there to answer
+    CFastStringInt String;                   // what the user types
+
+private:
+    struct SShowing {
+        EDialogAnswer Unseen = EDialogAnswer::No, Replaced = EDialogAnswer::No;
+        SDialogCall OnYes = {}, OnNo = {};
+    };
+    enum class EFileMode { ChooseFolder, Open, Save };
+
+    void ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer);
+    void Show(CGameMenuFrame& frame, u32 mode);
+    CGameMenuFrame* StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer);
+    void Answer(EDialogAnswer answer);
+    void DoMessage_Ok() { Answer(EDialogAnswer::Yes); }
+    void AskYesNo_Yes() { Answer(EDialogAnswer::Yes); }
+    void AskYesNo_No() { Answer(EDialogAnswer::No); }
+
+    CAnswer DoFileDialog(CFiles files, const SFileQuestion& question, EFileMode mode);
+    void ShowFolder();
+    void OnPickFile(u32 index);
+    void ClearFiles();
+    void DialogSaveAs_HierarchyUp();
+    void DialogSaveAs_OnRefresh() {} // the button is hidden
+    void DialogSaveAs_OnValidate();
+    void DialogSaveAs_OnCancel();
+
+    CFastStringInt DialogSaveAs_Path = u"/ ";
+    CFiles DialogSaveAs_Files; // of the folder
+    float Progress = 0;
+
+    SShowing m_Showing;
+    std::shared_ptr<EDialogAnswer> m_Answer;
+    u32 m_Mode = 0;
+    CFastStringInt m_WaitText; // in front of the details
+    bool m_AcceptsEmptyName = false;
+    CFiles m_AllFiles;
+    SDialogCall m_OnPick;
+    CFastStringInt m_ChosenName;
+};

@@ -1,0 +1,264 @@
+#include "game/menus/dialogs.h"
+
+#include "control/button.h"
+#include "control/entry.h"
+#include "control/label.h"
+#include "control/lists/grid.h"
+#include "control/lists/list_card.h"
+#include "control/lookup.h"
+#include "control/style/style_sheet.h"
+#include "game/files/game_fid.h"
+#include "game/menus/pop_up.h"
+#include "game/user_folders.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/menus.h"
+
+using enum EDialogAnswer;
+
+namespace {
+
+struct GameDialogs : ControlScene {
+    GameDialogs()
+    {
+        Dialogs->MenuContext = &Context;
+        Dialogs->Dialogs = NewMenu(R"(
+            FrameMessage: Label LabelMessage, Button ButtonOk
+            FrameWaitMessage: Label LabelMessage, UiRange Progress, Button ButtonAbort
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel
+            FrameThrobber: Button ButtonCancel
+            FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Button ButtonCancel, Button ButtonUp, Entry EntryFileName, ListCard ListCardFiles
+            FrameDialogPopUp: Label LabelMessage, Button ButtonCancel, Grid GridContainer)");
+    }
+    CGameMenuFrame* Shown() const { return Dialogs->IsDialogShown() ? Dialogs->Dialogs->GetCurrentFrame() : nullptr; }
+    CControlBase* Find(const char* name) const { return FindControlByName(Shown(), name); }
+    void Press(const char* button)
+    {
+        CControlBase* const found = Find(button);
+        ASSERT_TRUE(found && found->GetIsVisible()) << button;
+        found->OnAction();
+    }
+
+    CTestMenuContext Context;
+    const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
+};
+
+// Notes what is shown and answered when the dialog calls it.
+class COwner : public CMwNod {
+public:
+    explicit COwner(GameDialogs& test) : Test(test) {}
+    void OnYes() { Note("yes"); }
+    void OnNo() { Note("no"); }
+    void OnShowMore()
+    {
+        Note("more");
+        Next = Test.Dialogs->DoMessage(u"More", u"Ok");
+    }
+
+    GameDialogs& Test;
+    CGameDialogs::CAnswer Asked, Next;
+    std::string Log;
+
+private:
+    void Note(const char* name)
+    {
+        Log += name;
+        if (Asked) Log += std::to_string(int(*Asked));
+        Log += Test.Dialogs->IsDialogShown() ? " open " : " closed ";
+    }
+};
+
+} // namespace
+
+TEST_F(GameDialogs, AnswerBeforeTheyCallTheirOwner)
+{
+    const CMwNodRef<COwner> owner = new COwner(*this);
+    const SDialogCall yes = DialogCall<&COwner::OnYes>(*owner), no = DialogCall<&COwner::OnNo>(*owner),
+                      more = DialogCall<&COwner::OnShowMore>(*owner);
+    const struct {
+        const char* Button; // none: closed by the program
+        SDialogCall OnYes, OnNo;
+        EDialogAnswer Answer;
+        const char* Log;
+        bool IsNextShown = false;
+    } cases[] = {
+        { "ButtonYes", yes, no, Yes, "yes1 closed " },
+        { "ButtonNo", yes, no, No, "no2 closed " },
+        { "ButtonYes", more, {}, Yes, "more1 closed ", true },
+        { "ButtonNo", yes, {}, No, "" },
+        { nullptr, yes, no, No, "" },
+    };
+    for (const auto& [button, onYes, onNo, answer, log, isNextShown] : cases) {
+        SCOPED_TRACE(log);
+        owner->Log.clear();
+        owner->Asked = Dialogs->DoAskYesNo({ .Message = u"Sure?", .OnYes = onYes, .OnNo = onNo });
+        EXPECT_EQ(*owner->Asked, None);
+        button ? Press(button) : Dialogs->HideDialogs();
+        EXPECT_EQ(*owner->Asked, answer);
+        EXPECT_EQ(owner->Log, log);
+        EXPECT_EQ(Dialogs->IsDialogShown(), isNextShown);
+        Dialogs->HideDialogs();
+    }
+}
+
+TEST_F(GameDialogs, CallOnceForTwoPresses)
+{
+    const CMwNodRef<COwner> owner = new COwner(*this);
+    const auto answer = Dialogs->DoMessage(u"Done", u"Ok", DialogCall<&COwner::OnYes>(*owner));
+    CControlBase* const ok = Find("ButtonOk");
+    ok->OnAction(), ok->OnAction();
+    EXPECT_EQ(*answer, Yes);
+    EXPECT_EQ(owner->Log, "yes closed ");
+}
+
+// Each task reads the answer to its own dialog.
+TEST_F(GameDialogs, ReplaceOneAnother)
+{
+    const CMwNodRef<COwner> owner = new COwner(*this);
+    const auto message = Dialogs->DoMessage(u"Done", u"Ok", DialogCall<&COwner::OnYes>(*owner));
+    const auto wait = Dialogs->DoWaitMessage({ .Message = u"Please wait", .Abort = u"Abort" });
+    EXPECT_EQ(*message, No);
+    const auto secondWait = Dialogs->DoWaitMessage({ .Message = u"Still", .Abort = u"Abort" });
+    EXPECT_EQ(*wait, None);
+    Press("ButtonAbort");
+    EXPECT_EQ(*secondWait, Yes);
+    EXPECT_EQ(*message, No);
+    EXPECT_EQ(*wait, None);
+    EXPECT_EQ(owner->Log, "");
+}
+
+TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
+{
+    const CMwNodRef<CGameMenu> menu = Dialogs->Dialogs;
+    const struct {
+        const char* Where;
+        CMwNodRef<CGameMenu> Menu;
+        bool IsServer;
+        EDialogAnswer Question;
+    } cases[] = {
+        { "no menu", nullptr, false, No },
+        { "no frames", NewMenu("Other:"), false, No },
+        { "server", menu, true, Yes },
+    };
+    for (const auto& [where, dialogs, isServer, question] : cases) {
+        SCOPED_TRACE(where);
+        Dialogs->Dialogs = dialogs;
+        Dialogs->IsServer = isServer;
+        const CMwNodRef<COwner> owner = new COwner(*this);
+        EXPECT_EQ(*Dialogs->DoAskYesNo({ .Message = u"Sure?",
+                                         .OnYes = DialogCall<&COwner::OnYes>(*owner),
+                                         .OnNo = DialogCall<&COwner::OnNo>(*owner) }),
+                  question);
+        EXPECT_EQ(*Dialogs->DoMessage(u"Done", u"Ok", DialogCall<&COwner::OnYes>(*owner)), Yes);
+        EXPECT_EQ(*Dialogs->DoWaitMessage({ .Message = u"Wait" }), None);
+        EXPECT_EQ(*Dialogs->DoAskString({ .Message = u"Name?" }), No);
+        EXPECT_EQ(owner->Log, question == Yes ? "yes closed yes closed " : "no closed yes closed ");
+    }
+}
+
+TEST_F(GameDialogs, AskForATextAndShowProgress)
+{
+    Dialogs->DoAskString({ .Message = u"Name?", .Text = u"Zoe", .HasCancel = false, .IsAscii = true });
+    auto* const entry = FindNamed<CControlEntry>(Shown(), "Entry");
+    EXPECT_EQ(entry->Type, EEntryType::Ascii7bit);
+    EXPECT_EQ(entry->MaxLength, 40u);
+    EXPECT_TRUE(entry->HasFocus());
+    EXPECT_FALSE(Find("ButtonCancel")->GetIsVisible());
+    entry->SetText(u"Zoey", 4);
+    Press("ButtonOk");
+    EXPECT_EQ(Dialogs->String, u"Zoey");
+
+    Dialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
+    EXPECT_FALSE(Find("ButtonAbort")->GetIsVisible());
+    Dialogs->SetWaitProgress(0.5f, u"map 1 of 2");
+    EXPECT_EQ(FindNamed<CControlLabel>(Shown(), "LabelMessage")->Label, u"Loading map 1 of 2");
+    EXPECT_EQ(Member<float>(*Dialogs, "Progress"), 0.5f);
+    Dialogs->IsHideLocked = true;
+    Dialogs->HideDialogs();
+    EXPECT_TRUE(Dialogs->IsDialogShown());
+}
+
+TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
+{
+    constexpr s32 kScripts = 22;
+    const CInstallation installation;
+    installation.Disk.Write("user/Scripts/Mine/Old/a.Script.txt");
+    installation.Disk.Write("app/GameData/Scripts/mine/b.Script.txt");
+    CreateUserFolders();
+    auto* const list =
+        FindNamed<CControlListCard>(Dialogs->Dialogs->FindFrame(CMwId("FrameDialogSaveAs")), "ListCardFiles");
+    const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
+    Add<CControlButton>(*row, "ButtonSelection");
+    list->CardsModels.emplace_back(row.Get());
+    const auto pick = [&](u32 index) { FindControlByName(list->GetListCard(index), "ButtonSelection")->OnAction(); };
+
+    const CMwNodRef<COwner> owner = new COwner(*this);
+    const auto answer = Dialogs->DoDialogSave({ .Kind = kScripts },
+                                              { .Message = u"Save as", .OnPick = DialogCall<&COwner::OnYes>(*owner) });
+    EXPECT_EQ(list->GetListCards().size(), 1u);
+    pick(0);
+    EXPECT_EQ(list->GetListCards().size(), 2u);
+    pick(0);
+    EXPECT_EQ(Dialogs->GetPath(), u"mine\\Old\\");
+    pick(0);
+    EXPECT_EQ(Dialogs->String, u"a.Script.txt");
+    EXPECT_EQ(owner->Log, "yes open ");
+    Press("ButtonUp");
+    EXPECT_EQ(Dialogs->GetPath(), u"mine\\");
+
+    Dialogs->String = u"a";
+    Press("ButtonSave");
+    EXPECT_EQ(*answer, None);
+    Dialogs->String = u"ab";
+    Press("ButtonSave");
+    EXPECT_EQ(*answer, Yes);
+    EXPECT_EQ(Dialogs->GetChosenName(), u"ab");
+
+    for (const s32 unknown : { 30, -3 }) {
+        Dialogs->DoDialogSave({ .Kind = unknown }, { .Message = u"Save as" });
+        EXPECT_TRUE(list->GetListCards().empty());
+    }
+    Press("ButtonCancel");
+    EXPECT_EQ(Dialogs->GetChosenName(), u"");
+}
+
+TEST_F(GameDialogs, LetTheUserChoose)
+{
+    CGameMenuFrame* const frame = Dialogs->Dialogs->FindFrame(CMwId("FrameDialogPopUp"));
+    const CMwNodRef<CControlStyle> style = new CControlStyle;
+    style->Id = CMwId("CardButtonSmallWide");
+    const CMwNodRef<CMwRefBuffer> styles = new CMwRefBuffer;
+    styles->Add(style.Get());
+    Dialogs->Dialogs->StyleSheet->SetBuffer(styles.Get());
+    auto* const grid = FindNamed<CControlGrid>(frame, "GridContainer");
+
+    std::string answers;
+    CMwNodRef<CGamePopUp> popUp;
+    const auto show = [&] {
+        popUp = new CGamePopUp(*Dialogs, [&](s32 index, u32 id) {
+            answers += std::to_string(index) + ':' + std::to_string(id) + ' ';
+            popUp = {};
+        });
+        for (u32 i = 0; i < 11; ++i) popUp->AddItem(u"Item", 100 + i, i == 3);
+        EXPECT_TRUE(popUp->Show());
+    };
+    show();
+    EXPECT_EQ(grid->FindChildAt(0, 9), 9u);
+    EXPECT_EQ(grid->FindChildAt(1, 0), 10u);
+    EXPECT_TRUE(grid->GetChilds()[3]->IsReadOnly);
+    grid->GetChilds()[2]->OnAction();
+    grid->GetChilds()[10]->OnAction();
+    EXPECT_EQ(answers, "");
+    Frame(), Frame();
+    EXPECT_EQ(answers, "10:110 ");
+    EXPECT_FALSE(popUp || Dialogs->IsDialogShown());
+    show();
+    Press("ButtonCancel");
+    Frame();
+    EXPECT_EQ(answers, "10:110 -1:0 ");
+    Dialogs->IsServer = true;
+    popUp = new CGamePopUp(*Dialogs, [&](s32 index, u32) { answers += std::to_string(index); });
+    EXPECT_FALSE(popUp->Show());
+    EXPECT_EQ(answers, "10:110 -1:0 -1");
+}

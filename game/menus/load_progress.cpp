@@ -1,0 +1,145 @@
+#include "game/menus/load_progress.h"
+
+#include "control/lookup.h"
+#include "control/values/ui_range.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "hms/view/viewport.h"
+#include "plug/geometry/visuals/visual_2d.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameLoadProgress) = {
+    .ClassId = 0x030EB000,
+    .Factory = MwNew<CGameLoadProgress>,
+    .Members = {
+        NODE(Overlay, CScene2d, .Access = kRead),
+    },
+};
+// clang-format on
+
+CGameLoadProgress::CGameLoadProgress() = default;
+CGameLoadProgress::~CGameLoadProgress() { Uninstall(); }
+
+void CGameLoadProgress::BindControls()
+{
+    CSceneMobil* const root = Overlay ? Overlay->GetInterfaceRoot() : nullptr;
+    const bool isCard = root && root->IsKindOf(ClassIdOf<CControlContainer>);
+    m_Card = isCard ? static_cast<CControlContainer*>(root) : nullptr;
+    m_Bar = FindNamed<CControlUiRange>(m_Card.Get(), "UiRangeLoadingProgress");
+    m_PressKeyLabel = FindControlByName(m_Card.Get(), "LabelPressKey");
+    m_TipsFrame = FindControlByName(m_Card.Get(), "FrameTips");
+}
+
+void CGameLoadProgress::Show()
+{
+    SetProgress(0);
+    SetControlVisible(m_PressKeyLabel.Get(), false);
+    if (!Overlay) return;
+    Overlay->SetVisible(true);
+    if (!Viewport) return;
+    Viewport->AddOverlayZone(*Overlay->GetZone(), 10);
+    if (!Viewport->IsDrawing()) Viewport->Update();
+}
+
+void CGameLoadProgress::Hide()
+{
+    if (!Overlay) return;
+    Overlay->SetVisible(false);
+    if (Viewport) Viewport->RemoveOverlayZone(*Overlay->GetZone());
+}
+
+void CGameLoadProgress::StartLoading(u64 expectedBytes)
+{
+    m_State = EState::Loading;
+    m_ExpectedBytes = expectedBytes;
+    Install();
+}
+
+void CGameLoadProgress::EndLoading()
+{
+    if (m_State != EState::Loading) return;
+    m_State = EState::Loaded;
+    SetProgress(1);
+}
+
+void CGameLoadProgress::Install()
+{
+    constexpr u32 kStep = 1 << 20;
+    if (std::exchange(m_IsInstalled, true)) return;
+    CMwCmdBufferCore::s_Instance->AddHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
+    CSystemFile::SetReadCallback(this, kStep);
+}
+
+void CGameLoadProgress::Uninstall()
+{
+    if (!std::exchange(m_IsInstalled, false)) return;
+    if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
+        core->RemoveHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
+    CSystemFile::RemoveReadCallback(*this);
+}
+
+void CGameLoadProgress::SetProgress(float progress)
+{
+    if (m_Bar) m_Bar->SetRatio(progress);
+}
+
+void CGameLoadProgress::OnFileRead(u64 total)
+{
+    SetProgress(total < m_ExpectedBytes ? float(double(total) / double(m_ExpectedBytes)) : 1);
+}
+
+bool CGameLoadProgress::OnInputEvent(const SInputValue& event)
+{
+    const CMwNodRef<CControlBase> first = m_Card && !m_Card->GetChilds().empty() ? m_Card->GetChilds()[0] : nullptr;
+    return first && first->OnInputEvent(event);
+}
+
+// Drawing.
+
+void CGameLoadProgress::TickNow() { Tick(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs()); }
+
+void CGameLoadProgress::Tick(u32 nowMs)
+{
+    constexpr u32 kDrawMs = 50, kBlinkMs = 500;
+    if (Viewport && Viewport->IsDrawing()) return;
+    if (m_State == EState::Loading) {
+        if (nowMs - s_LastDrawMs < kDrawMs) return;
+        s_LastDrawMs = nowMs;
+        Draw(nowMs);
+    } else if (m_PressKeyLabel) {
+        SetBarColor(1);
+        if (nowMs - s_LastBlinkMs <= kBlinkMs) return;
+        s_LastBlinkMs = nowMs;
+        m_PressKeyLabel->SetIsVisible(!m_PressKeyLabel->GetIsVisible());
+    }
+}
+
+// The bar fades a little each second, so that it looks alive.
+void CGameLoadProgress::Draw(u32 nowMs)
+{
+    RefreshControl(m_Bar.Get());
+    SetBarColor(1 - 0.5f * float(nowMs % 1000) / 1000);
+    if (!Viewport || !Overlay) return;
+    SHmsLayerSet layers;
+    layers.Overlays.emplace_back(Overlay->GetZone());
+    Viewport->PushLayerSet(layers);
+    Viewport->Update();
+    Viewport->PopLayerSet(layers);
+}
+
+void CGameLoadProgress::SetBarColor(float alpha)
+{
+    CPlugTree* const bar = m_Bar ? m_Bar->GetDisplayTree() : nullptr;
+    if (!bar) return;
+    const GmVec4 color{ 1, 1, 1, alpha };
+    for (const CPlugTree* tree : bar->GetHierarchy()) {
+        CPlugVisual* const visual = tree->Visual.Get();
+        if (!visual) continue;
+        if (visual->IsKindOf(ClassIdOf<CPlugVisual2D>))
+            for (SPlugVertex2D& vertex : static_cast<CPlugVisual2D*>(visual)->GetVertexArray()) vertex.Color = color;
+        else if (visual->IsKindOf(ClassIdOf<CPlugVisual3D>))
+            static_cast<CPlugVisual3D*>(visual)->FillVertexColor(color);
+        visual->MarkChanged();
+    }
+}

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm_frustum.h"
+#include "core/nod_link.h"
+#include "system/fid_nod_ref.h"
+
+#include <functional>
+
+struct SInputValue;
+
+// A set of screens, and what stands around them: their looks and sounds, and a scene in the background. It shows one
+// frame at a time. With a stack, Back returns to the frame before; else each frame has a button of its own for that.
+class CGameMenu : public CMwNod {
+    MW_CLASS(CGameMenu, CMwNod)
+
+    enum class EMenuOrder : u32 { Menu = 2, GameDialog = 5, SystemDialog = 8, BasicDialog = 11 };
+
+    CGameMenu();
+    ~CGameMenu() override;
+    void OnCreate() override;
+    void OnArchiveRead() override;
+
+    const CFastBuffer<CMwNodRef<CGameMenuFrame>>& GetFrames() const { return Frames; }
+    CGameMenuFrame* FindFrame(CMwId id) const;
+    void AddFrame(CGameMenuFrame* frame); // out of the menu that it was in
+    void RemoveFrame(CGameMenuFrame& frame);
+    u32 SetMainFrame(CGameMenuFrame* frame); // its index; kNoPlace, and nothing changes, for one of another menu
+    CGameMenuFrame* GetMainFrame() const { return MainFrame; }
+
+    // Whoever wants to see a frame makes it visible: the frame calls these.
+    void PushFrame(CGameMenuFrame& frame);
+    void PopFrame(CGameMenuFrame& frame); // nothing unless it is the current one
+    void CloseFrames();                   // when the menu is taken down
+    bool Back();                          // false when there was nothing to go back to
+    void RedrawAll();
+
+    CGameMenuFrame* GetCurrentFrame() const { return m_Stack.empty() ? nullptr : m_Stack.back(); }
+    CControlBase* GetCurrentFocusedControl() const;
+    bool OnInputEvent(const SInputValue& event);
+
+    CMwNodRef<CPlugMusic> Music;
+    CMwNodRef<CPlugSound> SoundDisplayed, SoundHidden, SoundPageChanged;
+    CMwNodRef<CControlStyleSheet> StyleSheet;
+    FidNodRef<CPlugBitmap> BackgroundBitmapUnderlay;
+    FidNodRef<CScene3d> BackgroundScene;
+    float BackgroundCameraFov = 30, BackgroundCameraNearZ = 1, BackgroundCameraFarZ = 1500;
+    bool EnableFrameStack = false;
+    EMenuOrder MenuOrder = EMenuOrder::Menu; // among those that are displayed
+    GmVec2 GridStep{ 0.02f, 0.02f };         // for tools
+    CMwNodRef<CScene2d> Overlay;             // holds the frame that is shown, and those whose effects still hide them
+
+    // For whoever displays the menu.
+    CMwNodLink<CHmsViewport> Viewport;                           // without it there is no background
+    std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // bring frames elsewhere than into the overlay
+    bool AreEffectsRun = true;
+    bool IsDisplayed = false;
+
+private:
+    bool HasFrame(const CGameMenuFrame& frame) const;
+    void ShowFrame(CGameMenuFrame& frame);
+    void HideFrame(CGameMenuFrame& frame);
+    void DetachFrame(CGameMenuFrame& frame);
+    void UpdatePendingFrames();
+
+    void ShowBackground(const CGameMenuFrame& frame);
+    void ShowUnderlay();
+    void PrepareBackground(CScene3d& scene) const;
+
+    void RemoveFrameAt(u32 index);
+    void SetMainFrameByHand(CGameMenuFrame* frame) { SetMainFrame(frame); }
+    CControlStyle* GetCurrentFocusedControlStyle() const { return nullptr; } // tools ask the control itself
+    GmVec3 GetFrustumCenter() const { return Frustum.GetBoundingBox().Center; }
+    GmVec3 GetFrustumHalfDiag() const { return Frustum.GetBoundingBox().HalfDiag; }
+    void SetFrustumCenter(GmVec3 center) { SetFrustum({ center, GetFrustumHalfDiag() }); }
+    void SetFrustumHalfDiag(GmVec3 halfDiag) { SetFrustum({ GetFrustumCenter(), halfDiag }); }
+    void SetFrustum(const GmBoxAligned& box);
+
+    void ArchiveFrames(CClassicArchive& archive);
+    void ReadOldFrames(CClassicArchive& archive, bool belongToMenu);
+    void ReadOldStyles(CClassicArchive& archive);
+    void ReadOldPlaces(CClassicArchive& archive);
+
+    CFastBuffer<CMwNodRef<CGameMenuFrame>> Frames;
+    CGameMenuFrame* MainFrame = nullptr;
+    GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
+    std::vector<CGameMenuFrame*> m_Stack;   // the last one is shown
+    std::vector<CGameMenuFrame*> m_Pending; // hidden, but not yet gone
+    const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
+    CMwNodRef<CSceneCamera> BackgroundCamera;
+    CMwNodRef<CScene2d> m_Underlay;
+    CMwNodLink<CPlugBitmap> m_UnderlayBitmap;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameMenu::EMenuOrder> = {
+    "EMenuOrder",
+    { "(future use)", "(future use)", "Menu", "(future use)", "(future use)", "GameDialog", "(future use)",
+      "(future use)", "SystemDialog", "(future use)", "(future use)", "BasicDialog" },
+};

@@ -1,0 +1,182 @@
+#include "game/menus/menu_frame.h"
+
+#include "control/lookup.h"
+#include "control/style/style_sheet.h"
+#include "control/text/url_links.h"
+#include "core/chunk_rows.h"
+#include "core/commands/cmd_block.h"
+#include "core/members/member_path.h"
+#include "game/menus/menu.h"
+#include "hms/zone.h"
+#include "input/desc.h"
+#include "plug/sound/sound.h"
+#include "scene/scene3d.h"
+
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CGameMenuFrame) = {
+    .ClassId = 0x0300B000,
+    .Factory = MwNew<CGameMenuFrame>,
+    .Members = {
+        FIELD(AutoBackButtonId),
+        NODE(UpDownSound, CPlugSound),
+        NODE(ShowSound, CPlugSound),
+        NODE(OnHideScript, CMwCmdBlockMain),
+        NODE(OnBeforeShowScript, CMwCmdBlockMain),
+        NODE(OnShowScript, CMwCmdBlockMain),
+        NODE(Menu, CGameMenu, .Access = kRead),
+        NODE(FrameScene, CScene3d),
+        ACTION(RunOnShowScripts),
+        FIELD(AllowBgCamera),
+        FIELD(NavigationDepth),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(it.UpDownSound, it.ShowSound, OldReals<4>())},
+        {0x001, kReadOnly, STORES(it.UpDownSound, it.ShowSound, it.FrameScene, OldReals<4>())},
+        {0x002, kReadOnly, STORES(it.UpDownSound, it.ShowSound, it.FrameScene, it.OnHideScript, OldReals<4>())},
+        {0x003, kReadOnly, STORES(it.UpDownSound, it.ShowSound, it.FrameScene, it.OnShowScript, it.OnHideScript, OldReals<4>())},
+        {0x004, kReadOnly, STORES(it.UpDownSound, it.ShowSound, it.FrameScene, it.OnBeforeShowScript, it.OnShowScript, it.OnHideScript, OldReals<4>())},
+        {0x005, kSaved, STORES(it.UpDownSound, it.ShowSound, it.FrameScene, OldReals<4>())},
+        {0x006, kSaved, STORES(it.AutoBackButtonId)},
+        {0x007, kSaved, STORES(OldReals<2>())},
+        {0x008, kSaved, STORES(it.AllowBgCamera)},
+        {0x009, kSaved, VERSIONED(0, DoFields(archive, it.NavigationDepth))},
+    },
+};
+// clang-format on
+
+CGameMenuFrame::CGameMenuFrame() = default;
+CGameMenuFrame::~CGameMenuFrame() = default;
+
+EMwParamResult CGameMenuFrame::RunOnShowScripts() { return kParamFailed; }
+
+void CGameMenuFrame::SetIsVisible(bool isVisible)
+{
+    const auto held = Hold(this);
+    if (isVisible == m_IsShown || !Menu) return;
+    if (!isVisible) return Menu->PopFrame(*this);
+    Menu->PushFrame(*this);
+    PlaySound(ShowSound.Get());
+}
+
+void CGameMenuFrame::OnShow()
+{
+    m_IsShown = true;
+    std::vector<CControlBase*> links;
+    CollectDescendantsOfClass(ClassIdOf<CControlUrlLinks>, links);
+    m_UrlLinks = links.empty() ? nullptr : static_cast<CControlUrlLinks*>(links[0]);
+    CControlBase* const first = FindNextFocusable(2);
+    if (!first || first->IsFocusCaptured) return;
+    s_MuteFocusSound = true;
+    FocusControl(*first);
+    s_MuteFocusSound = false;
+}
+
+void CGameMenuFrame::OnHide()
+{
+    m_IsShown = false;
+    m_UrlLinks = nullptr;
+}
+
+CControlStyleSheet* CGameMenuFrame::GetStyleSheet() const
+{
+    return GetParent() ? GetParent()->GetStyleSheet() : Menu ? Menu->StyleSheet.Get() : nullptr;
+}
+
+SControlLinksOwner* CGameMenuFrame::GetUrlLinks() const
+{
+    SControlLinksOwner* const above = CControlFrame::GetUrlLinks();
+    return above ? above : m_UrlLinks.Get();
+}
+
+void CGameMenuFrame::PlaceChild(u32 index)
+{
+    if (GetChilds()[index]->IsClipped) CControlFrame::PlaceChild(index);
+}
+
+// The back button may be a card with a button in it.
+bool CGameMenuFrame::IsActionHandledByRoot(const CControlBase& control) const
+{
+    const CControlBase* each = &control;
+    for (u32 level = 0; level < 3 && each && AutoBackButtonId.IsAssigned(); ++level, each = each->GetParent())
+        if (each->Id == AutoBackButtonId) return true;
+    return false;
+}
+
+// Input.
+
+static u32 GetDirection(const SInputValue& event)
+{
+    const SInputDesc* const arrows[] = { Input("_Up"), Input("_Down"), Input("_Left"), Input("_Right") };
+    const auto* const arrow = std::ranges::find(arrows, event.Input);
+    return event.Value != 0 && arrow != std::end(arrows) ? u32(arrow - arrows) + 1 : 0;
+}
+
+bool CGameMenuFrame::OnInputEvent(const SInputValue& event)
+{
+    const auto held = Hold(this);
+    const bool isPress = event.Value != 0 && event.Input == Input("_MouseButLeft");
+    if (isPress && m_UrlLinks && m_UrlLinks->OpenSelectedLink()) return true;
+    if (CControlFrame::OnInputEvent(event)) return true;
+    if (!FocusNextInDirection(this, GetDirection(event))) return false;
+    PlaySound(UpDownSound.Get());
+    return true;
+}
+
+static GmVec3 GetMiddle(CControlBase& control)
+{
+    return GmVec3(control.ComputeBox().Center).MultIso4(control.GetLocation());
+}
+
+// Where a control lies from here: how far in the given direction, and across it. Columns and rows are read like a text,
+// from the last one on to the first.
+static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
+{
+    constexpr s32 kRow = 384, kSteps = 64;                        // on the screen, which is two wide
+    const float sign = direction == 1 || direction == 3 ? 1 : -1; // x grows to the left
+    const float x = sign * (to.x - from.x), y = sign * (to.y - from.y);
+    const auto [along, across] = direction <= 2 ? std::pair(y, x) : std::pair(x, y);
+    const s32 key = kRow * s32(std::lround(kSteps * across)) + s32(std::lround(kSteps * along));
+    return key < 0 ? key + kRow * kRow : key;
+}
+
+CControlBase* CGameMenuFrame::FindNextFocusable(u32 direction)
+{
+    if (!Scene || !Scene->IsKindOf(ClassIdOf<CScene2d>)) return CControlFrame::FindNextFocusable(direction);
+    CControlBase* const deepest = GetDeepestFocused();
+    CControlBase* const focused = deepest != this ? deepest : nullptr;
+    const bool isHere = focused && focused->GetZone() == GetZone();
+    const GmVec3 from = isHere ? GetMiddle(*focused) : GmVec3{ -1, 1, 0 };
+
+    CControlBase* nearest = focused;
+    s32 smallest = 1'000'000'000;
+    for (const CMwNodRef<CSceneMobil>& mobil : Scene->Mobils) {
+        if (mobil.Get() == focused || !mobil->IsKindOf(ClassIdOf<CControlBase>)) continue;
+        auto& control = static_cast<CControlBase&>(*mobil);
+        if (!control.CanTakeFocus() || !control.GetParent() || control.IsKindOf(ClassIdOf<CControlUrlLinks>)) continue;
+        const CControlBase& root = control.GetRoot();
+        if (!root.IsKindOf(ClassIdOf<CGameMenuFrame>) || !static_cast<const CGameMenuFrame&>(root).m_IsShown) continue;
+        const s32 key = GetFocusKey(direction, from, GetMiddle(control));
+        if (key >= smallest) continue;
+        smallest = key;
+        nearest = &control;
+    }
+    return nearest;
+}
+
+// Files.
+
+void CGameMenuFrame::ArchiveState(CClassicArchive& archive)
+{
+    CControlFrame::ArchiveState(archive);
+    u32 version = 1;
+    DoFields(archive, version, OnBeforeShowScript, OnShowScript, OnHideScript);
+    if (version != 0) DoFields(archive, AutoBackButtonId);
+}
+
+void CGameMenuFrame::ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child)
+{
+    DoFields(archive, u32());
+    CControlFrame::ArchiveChild(archive, index, child);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "control/frame.h"
+
+class CControlUrlLinks;
+
+// A screen of a menu, which shows and hides it. The arrows move the focus to whatever control lies there.
+class CGameMenuFrame : public CControlFrame {
+    MW_CLASS(CGameMenuFrame, CControlFrame)
+
+    CGameMenuFrame();
+    ~CGameMenuFrame() override;
+
+    // The menu does it: a frame without one stays hidden.
+    void SetIsVisible(bool isVisible) override;
+    bool GetIsVisible() const override { return m_IsShown; }
+    void OnShow(); // for the menu, once it has done so
+    void OnHide();
+
+    bool OnInputEvent(const SInputValue& event) override;
+    bool IsActionHandledByRoot(const CControlBase& control) const override;
+    CControlStyleSheet* GetStyleSheet() const override;
+    SControlLinksOwner* GetUrlLinks() const override;
+    CControlBase* FindNextFocusable(u32 direction) override;
+    void PlaceChild(u32 index) override;
+    void ArchiveState(CClassicArchive& archive) override;
+
+    CMwId AutoBackButtonId{ "CardBack" };
+    CMwNodRef<CPlugSound> UpDownSound, ShowSound;
+    CMwNodRef<CMwCmdBlockMain> OnHideScript, OnBeforeShowScript, OnShowScript; // of old files: never run
+    CMwNodLink<CGameMenu> Menu;
+    CMwNodRef<CScene3d> FrameScene;
+    bool AllowBgCamera = true;
+    u32 NavigationDepth = 0; // for pages
+
+protected:
+    void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child) override;
+
+private:
+    EMwParamResult RunOnShowScripts();
+
+    bool m_IsShown = false;
+    CMwNodLink<CControlUrlLinks> m_UrlLinks;
+};

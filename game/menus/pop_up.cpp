@@ -1,0 +1,87 @@
+#include "game/menus/pop_up.h"
+
+#include "control/button.h"
+#include "control/lists/grid.h"
+#include "control/lookup.h"
+#include "control/style/style_sheet.h"
+#include "core/commands/frame_moments.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_frame.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGamePopUp) = {
+    .ClassId = 0x030B2000,
+    .Members = {
+        METHOD(OnSelect, "Index"),
+        ACTION(OnCancel),
+    },
+};
+// clang-format on
+
+CGamePopUp::CGamePopUp(CGameDialogs& dialogs, FAnswer onAnswer)
+    : m_Dialogs(&dialogs), m_OnAnswer(std::move(onAnswer)),
+      m_CloseCommand(new CMwCmdFastCall(MwBind<&CGamePopUp::Finish>(*this)))
+{
+    m_CloseCommand->SelectBuffer(kMomentInputRouting);
+}
+
+CGamePopUp::~CGamePopUp()
+{
+    m_CloseCommand->Stop();
+    if (m_Grid) m_Grid->RemoveAllControls(); // their buttons call this
+}
+
+void CGamePopUp::AddItem(const CFastStringInt& text, u32 id, bool isDisabled)
+{
+    m_Items.push_back({ id, text, isDisabled });
+}
+
+bool CGamePopUp::Show()
+{
+    constexpr u32 kItemsPerColumn = 10;
+    CGameMenuFrame* const frame = m_Dialogs->FindDialogFrame("FrameDialogPopUp");
+    CControlStyleSheet* const styles = frame ? frame->GetStyleSheet() : nullptr;
+    CControlStyle* const style = styles ? styles->GetStyleById(CMwId("CardButtonSmallWide")) : nullptr;
+    if (!style) return Answer(), false;
+    BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "OnCancel");
+    SetControlVisible(FindControlByName(frame, "ButtonPrev"), false);
+    SetControlVisible(FindControlByName(frame, "ButtonNext"), false);
+    SetControlText(FindControlByName(frame, "LabelMessage"), m_Message);
+    m_Grid = FindNamed<CControlGrid>(frame, "GridContainer");
+    if (m_Grid) m_Grid->RemoveAllControls();
+    for (u32 i = 0; m_Grid && i < m_Items.size(); ++i) {
+        const CMwNodRef<CControlButton> button = CreateControl<CControlButton>();
+        button->Id = CMwId::FromNumber(i);
+        button->SetStyle(style);
+        button->SetText(m_Items[i].Text);
+        button->SetReadOnly(m_Items[i].IsDisabled);
+        const auto select = [](void* popUp, u32 index) { static_cast<CGamePopUp*>(popUp)->OnSelect(s32(index)); };
+        button->AddUserCallCommand(kCommandAction, this, select, i);
+        m_Grid->AddControl(*button, { float(i / kItemsPerColumn), float(i % kItemsPerColumn), 0 });
+    }
+    m_Dialogs->ShowDialogFrame(*frame, 1);
+    CGameDialogs::FitDialogFrame(*frame);
+    return true;
+}
+
+// The last choice counts.
+void CGamePopUp::OnSelect(s32 index)
+{
+    m_Selected = index >= 0 && size_t(index) < m_Items.size() ? index : kCancelled;
+    m_CloseCommand->Start();
+}
+
+void CGamePopUp::Finish()
+{
+    const auto held = Hold(this);
+    m_CloseCommand->Stop();
+    if (m_Grid) m_Grid->RemoveAllControls();
+    m_Dialogs->HideDialogs();
+    Answer();
+}
+
+void CGamePopUp::Answer()
+{
+    const auto held = Hold(this);
+    if (m_OnAnswer) m_OnAnswer(m_Selected, m_Selected == kCancelled ? 0 : m_Items[size_t(m_Selected)].Id);
+}

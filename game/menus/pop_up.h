@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+#include <functional>
+
+// Lets the user choose one of a few texts, each a button of a dialog.
+class CGamePopUp : public CMwNod {
+    MW_CLASS(CGamePopUp, CMwNod)
+
+    static constexpr s32 kCancelled = -1;
+    // Called once, with the index of the item and its id, which is 0 for none. It may end the pop-up.
+    using FAnswer = std::function<void(s32 index, u32 id)>;
+
+    CGamePopUp(CGameDialogs& dialogs, FAnswer onAnswer);
+    ~CGamePopUp() override;
+
+    void AddItem(const CFastStringInt& text, u32 id, bool isDisabled = false);
+    void SetMessage(const CFastStringInt& message) { m_Message = message; }
+    bool Show(); // false, and cancelled, where the dialog is missing
+
+private:
+    struct SItem {
+        u32 Id;
+        CFastStringInt Text;
+        bool IsDisabled;
+    };
+    void OnSelect(s32 index);
+    void OnCancel() { OnSelect(kCancelled); }
+    void Finish();
+    void Answer();
+
+    const CMwNodRef<CGameDialogs> m_Dialogs;
+    const FAnswer m_OnAnswer;
+    std::vector<SItem> m_Items;
+    CFastStringInt m_Message;
+    CMwNodLink<CControlGrid> m_Grid;
+    const CMwNodRef<CMwCmdFastCall> m_CloseCommand; // when the click has been dealt with
+    s32 m_Selected = kCancelled;
+};

@@ -1,0 +1,409 @@
+#include "game/menus/system_overlay.h"
+
+#include "audio/engine.h"
+#include "control/lookup.h"
+#include "core/class_registry.h"
+#include "hms/view/viewport.h"
+#include "input/desc.h"
+#include "input/keys.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
+
+#include <cmath>
+
+// clang-format off
+MW_CLASS_TABLE(CGameSystemOverlay) = {
+    .ClassId = 0x0300C000,
+    .Members = {
+        NODE(Overlay, CScene2d),
+        FIELD(InactivityDelay),
+        FIELD(ShowDelay),
+        FIELD(HideDelay),
+        ACTION(GoWindowed),
+        ACTION(GoFullScreen),
+        FIELD(ToolBarIsActive, .Access = kRead),
+        FIELD(DrovaBarIsActive),
+        FIELD(DrovaBarForceOpen),
+        FIELD(ToolTip),
+        NODE(DrovalinkBrowser, CGameDrovalinkBrowser, .Access = kRead),
+        NODE(ScriptDebugger, CGameScriptDebugger, .Access = kRead),
+        ACTION(ThrobberOnAction),
+        ACTION(IconDrovaSphereOnAction),
+        NODE(Plugins, CGameDrovaspherePlugin, .Access = kRead),
+        FIELD(TavokLiveSubPageUrl, SET(SetTavokLiveSubPage)),
+    },
+};
+// clang-format on
+
+CGameSystemOverlay::CGameSystemOverlay()
+{
+    DrovalinkBrowser.SetNod(CreateNodByClassId(ClassIdOf<CGameDrovalinkBrowser>));
+    ScriptDebugger.SetNod(CreateNodByClassId(ClassIdOf<CGameScriptDebugger>));
+}
+
+CGameSystemOverlay::~CGameSystemOverlay() { Shutdown(); }
+
+SGameOverlayPanel* CGameSystemOverlay::GetBrowser() const
+{
+    return dynamic_cast<SGameOverlayPanel*>(DrovalinkBrowser.Nod());
+}
+
+SGameOverlayPanel* CGameSystemOverlay::GetDebugger() const
+{
+    return dynamic_cast<SGameOverlayPanel*>(ScriptDebugger.Nod());
+}
+
+SGameOverlayPlugin* CGameSystemOverlay::GetPlugin(u32 index) const
+{
+    return index < Plugins.size() ? dynamic_cast<SGameOverlayPlugin*>(Plugins[index].Nod()) : nullptr;
+}
+
+bool CGameSystemOverlay::IsBrowserOpen() const { return GetBrowser() && GetBrowser()->IsOpen(); }
+bool CGameSystemOverlay::IsDebuggerOpen() const { return GetDebugger() && GetDebugger()->IsOpen(); }
+
+CControlContainer* CGameSystemOverlay::FindFrame(std::string_view name) const
+{
+    return FindNamed<CControlContainer>(m_Root.Get(), name);
+}
+
+// From the start of the program to its end.
+
+void CGameSystemOverlay::Init(SGameOverlayHost& host)
+{
+    m_Host = &host;
+    if (Overlay) {
+        CHmsZoneOverlay& zone = *Overlay->GetZone();
+        zone.UseZBuffer = false;
+        zone.PickEnableMode = CHmsZoneOverlay::Disabled;
+        if (CHmsViewport* viewport = host.GetViewport()) viewport->AddOverlayZone(zone, 11);
+        const auto root = std::ranges::find(Overlay->Mobils, CMwId("FrameSystemOverlay"),
+                                            [](const CMwNodRef<CSceneMobil>& mobil) { return mobil->Id; });
+        const bool isFrame = root != Overlay->Mobils.end() && (*root)->IsKindOf(ClassIdOf<CControlContainer>);
+        m_Root = isFrame ? static_cast<CControlContainer*>(root->Get()) : nullptr;
+        Overlay->SetVisible(true);
+    }
+    ToolBarIsActive = DrovaBarIsActive = false;
+    BindBars();
+    if (SGameOverlayPanel* browser = GetBrowser()) browser->Attach(FindFrame("FrameDrovalinkBrowser"));
+    if (SGameOverlayPanel* debugger = GetDebugger()) debugger->Attach(FindFrame("FrameScriptDebugger"));
+    SetTavokLiveSubPage(CFastStringInt(TavokLiveSubPageUrl));
+    InitBulletinBoard();
+}
+
+void CGameSystemOverlay::BindBars()
+{
+    CMwNod *const app = m_Host->GetNod(), *const browser = DrovalinkBrowser.Nod();
+    const struct {
+        const char *Frame, *Control;
+        CMwNod* Owner;
+        const char* Member;
+    } parts[] = {
+        { "FrameToolBar", "ButtonGraphicSettings", app, "OnGraphicSettings" },
+        { "FrameToolBar", "ButtonStereoscopy", app, "StereoscopyEnable" },
+        { "FrameToolBar", "SliderSoundVolume", CAudioEngine::GetPort(), "SoundVolume" },
+        { "FrameToolBar", "SliderMusicVolume", CAudioEngine::GetPort(), "MusicVolume" },
+        { "FrameToolBar", "ButtonWindowed", this, "GoWindowed" },
+        { "FrameToolBar", "ButtonMessages", app, "OpenMessenger" },
+        { "FrameToolBar", "EntryMessagesCount", app, "MessagesCount" },
+        { "FrameToolBar", "EntryLocalTime", app, "OSLocalTime" },
+        { "FrameToolBar", "EntryMoney", app, "Money" },
+        { "FrameToolBar", "ButtonBrowser", browser, "Drovalink_Active" },
+        { "FrameToolBar", "ButtonIconDrovaSphere", this, "IconDrovaSphereOnAction" },
+        { "FrameDrovaSphereBar", "ButtonBrowser", browser, "Drovalink_Active" },
+        { "FrameDrovaSphereBar", "ButtonBack", app, "DrovaBar_Back" },
+        { "FrameDrovaSphereBar", "ButtonOptions", app, "DrovaBar_Options" },
+        { "FrameToolTip", "EntryToolTip", this, "ToolTip" },
+        { "FrameThrobber", "ButtonThrobberCancel", this, "ThrobberOnAction" },
+    };
+    for (const auto& [frame, control, owner, member] : parts)
+        BindControlMember(FindControlByName(FindFrame(frame), control), owner, member);
+    m_ToolBar = FindFrame("FrameToolBar");
+    m_DrovaBar = FindFrame("FrameDrovaSphereBar");
+    BindControlCommandAndState(FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"),
+                               MwBind<&CGameSystemOverlay::OnEditPlugins>(*this), {});
+    if (CControlBase* icon = FindControlByName(m_ToolBar.Get(), "ButtonIconDrovaSphere")) icon->IsReadOnly = true;
+    for (const char* frame : { "FrameToolBar", "FrameDrovaSphereBar", "FrameDrovaDropDown", "FrameToolTip",
+                               "FrameThrobber", "FrameTavokLive" })
+        SetControlVisible(FindFrame(frame), false);
+}
+
+void CGameSystemOverlay::Shutdown()
+{
+    if (!m_Host) return;
+    CloseBulletinBoard();
+    m_News = nullptr;
+    if (SGameOverlayPanel* browser = GetBrowser()) browser->Attach(nullptr);
+    if (SGameOverlayPanel* debugger = GetDebugger()) debugger->Attach(nullptr);
+    for (u32 i = 0; i < Plugins.size(); ++i)
+        if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Unload();
+    Plugins.clear();
+    if (CControlBase* button = FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"))
+        button->GetCommandTarget()->ClearCommand(kCommandAction); // it would call this object
+    if (CHmsViewport* viewport = m_Host->GetViewport(); viewport && Overlay)
+        viewport->RemoveOverlayZone(*Overlay->GetZone());
+    m_Root = nullptr;
+    m_ToolBar = m_DrovaBar = nullptr;
+    m_Host = nullptr;
+}
+
+// Each frame.
+
+void CGameSystemOverlay::Update(u32 nowMs)
+{
+    if (!m_Host) return;
+    if (SGameOverlayPanel* debugger = GetDebugger()) debugger->Update(nowMs);
+    const bool hasOtherToolTip = GetBrowser() && GetBrowser()->HasToolTip();
+    SetControlVisible(FindFrame("FrameToolTip"), !ToolTip.empty() && !hasOtherToolTip);
+    SetControlVisible(FindFrame("FrameThrobber"), s_BusyCount > 0);
+    if (m_ToolBar) UpdateToolBar(nowMs);
+    if (m_DrovaBar) UpdateDrovaBar(nowMs);
+    UpdatePages();
+    UpdatePicking();
+}
+
+void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
+{
+    bool isForced = false;
+    for (u32 i = 0; i < Plugins.size(); ++i) isForced |= GetPlugin(i) && GetPlugin(i)->ForcesToolBar();
+    const bool isAtEdge = isForced || (m_Pointer.y > 0.95f && m_Pointer.x < 0.35f) || m_Pointer.y > 0.99f;
+    CControlBase* const browserFrame = GetBrowser() ? GetBrowser()->GetBarFrame() : nullptr;
+    const bool isPointed =
+        isForced || IsPointerOver(m_ToolBar.Get()) || m_Host->IsSystemDialogShown() || IsPointerOver(browserFrame);
+    if (isPointed) m_ToolBarTime = nowMs;
+    if (isAtEdge || (m_ForcedMask != 0 && !m_Host->HasTriangleEditor()))
+        ToolBarIsActive = true;
+    else if (!isPointed && nowMs - m_ToolBarTime > HideDelay)
+        ToolBarIsActive = false;
+    SetControlVisibleAndDraw(m_ToolBar.Get(), ToolBarIsActive);
+    SetControlVisible(browserFrame, ToolBarIsActive);
+    UpdatePlugins(nowMs);
+    if (!ToolBarIsActive) return;
+    const std::pair<const char*, bool> parts[] = {
+        { "ButtonWindowed", true },
+        { "ButtonMessages", m_Host->HasMessenger() && AreMessagesAllowed },
+        { "EntryMessagesCount", m_Host->HasMessenger() && AreMessagesAllowed },
+        { "EntryMoney", m_Host->HasMoney() },
+        { "ButtonIconMoney", m_Host->HasMoney() },
+        { "ButtonBrowser", false },
+    };
+    for (const auto& [name, isShown] : parts)
+        SetControlVisibleAndDraw(FindControlByName(m_ToolBar.Get(), name), isShown);
+}
+
+// The first plugin is the one that the master server names.
+void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
+{
+    if (const CFastStringInt url = m_Host->GetPluginUrl(); !url.empty()) {
+        if (Plugins.empty())
+            if (const CMwNodRef<CMwNod> plugin = CreateNodByClassId(ClassIdOf<CGameDrovaspherePlugin>))
+                Plugins.emplace_back().SetNod(plugin.Get());
+        if (SGameOverlayPlugin* plugin = GetPlugin(0); plugin && plugin->GetUrl() != url) {
+            plugin->Unload();
+            plugin->Load(url, FindNamed<CControlContainer>(m_ToolBar.Get(), "FramePlugins"), FindFrame("FramePlugins"));
+        }
+    }
+    const bool mayRun = m_Host->BeginPlugins();
+    for (u32 i = 0; mayRun && i < Plugins.size(); ++i)
+        if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Update(nowMs);
+    m_Host->EndPlugins();
+}
+
+void CGameSystemOverlay::OnEditPlugins()
+{
+    if (SGameOverlayPlugin* plugin = GetPlugin(0)) plugin->Unload();
+    if (!Plugins.empty()) Plugins.erase(Plugins.begin()); // the next frame loads it again
+}
+
+void CGameSystemOverlay::UpdateDrovaBar(u32 nowMs)
+{
+    const bool isPointed = IsPointerOver(m_DrovaBar.Get());
+    if (isPointed) m_DrovaBarTime = nowMs;
+    if (m_IsDrovaBarSuppressed || IsBrowserOpen())
+        DrovaBarIsActive = false;
+    else if (m_Pointer.y < -0.98f || DrovaBarForceOpen)
+        DrovaBarIsActive = true;
+    else if (!isPointed && nowMs - m_DrovaBarTime > HideDelay)
+        DrovaBarIsActive = false;
+    SetControlVisible(m_DrovaBar.Get(), DrovaBarIsActive);
+}
+
+// What lies below gets the pointer unless the overlay is in use.
+void CGameSystemOverlay::UpdatePicking()
+{
+    if (!Overlay) return;
+    const bool isOnOverlay = IsPointerOnOverlay(), isBrowserOpen = IsBrowserOpen(), isDebugging = IsDebuggerOpen();
+    CHmsZoneOverlay::EPickEnableMode mode = CHmsZoneOverlay::Disabled;
+    if (m_Host->IsSystemDialogShown() || (isBrowserOpen && m_Host->IsBasicDialogShown()))
+        mode = CHmsZoneOverlay::Disabled;
+    else if (isDebugging || (isBrowserOpen && isOnOverlay))
+        mode = CHmsZoneOverlay::Foreground;
+    else if (ToolBarIsActive || DrovaBarIsActive || (isOnOverlay && IsNewsShown()))
+        mode = CHmsZoneOverlay::Always;
+    Overlay->GetZone()->PickEnableMode = mode;
+}
+
+// Input.
+
+bool CGameSystemOverlay::IsPointerOnOverlay() const
+{
+    const CHmsViewport* const viewport = m_Host->GetViewport();
+    return viewport && Overlay && viewport->IsOverlayOnTop(*Overlay->GetZone());
+}
+
+bool CGameSystemOverlay::IsPointerOver(CControlBase* control) const
+{
+    if (!control || !control->IsInScene) return false;
+    GmBoxAligned box = control->ComputeBox();
+    if (box.IsEmpty()) return false;
+    if (control->HasFocus() && control->IsSelected) return true;
+    box.Transform(control->GetLocation());
+    return std::fabs(m_Pointer.x - box.Center.x) <= box.HalfDiag.x &&
+           std::fabs(m_Pointer.y - box.Center.y) <= box.HalfDiag.y;
+}
+
+bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
+{
+    if (!m_Host) return false;
+    if (event.Input == Input("_MouseX")) m_Pointer.x = event.AsReal();
+    if (event.Input == Input("_MouseY")) m_Pointer.y = event.AsReal();
+    const bool isOnOverlay = IsPointerOnOverlay(), hasBar = ToolBarIsActive || DrovaBarIsActive;
+    SGameOverlayPanel *const debugger = GetDebugger(), *const browser = GetBrowser();
+    const bool isDebugging = IsDebuggerOpen();
+    if ((!isOnOverlay && !hasBar && !isDebugging) || m_Host->IsSystemDialogShown()) return false;
+
+    const auto isKey = [&event](u32 key) { return event.Input == Input("_TextChar") && event.Value == key << 16; };
+    if (debugger && (isKey(SInputKey("G")) || isKey(SInputKey("GRAVE"))) && m_Host->IsKeyDown(SInputKey("LCONTROL")))
+        return debugger->SetOpen(!isDebugging), true;
+    if (isDebugging && isKey(SInputKey("ESCAPE"))) return debugger->SetOpen(false), true;
+
+    const auto root = Hold(m_Root.Get());
+    if (root && isDebugging) return root->HandleActionOrUrlLink(event) || debugger->OnInputEvent(event), true;
+    if (IsNewsShown() && m_News->OnInputEvent(event)) return true;
+    if (root && (hasBar || IsNewsShown()) && root->HandleActionOrUrlLink(event)) return true;
+    if (event.Value != 0 && event.Input == Input("_MouseButLeft"))
+        for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
+            if (IsPointerOver(bar)) return true; // hidden ones have no place
+    if (isOnOverlay && browser && browser->OnInputEvent(event)) return true;
+    return m_Bulletin && m_Bulletin->OnInputEvent(event);
+}
+
+bool CGameSystemOverlay::HasFocus() const
+{
+    if (IsBrowserOpen()) return true;
+    return (ToolBarIsActive || DrovaBarIsActive || IsNewsShown() || IsDebuggerOpen()) && m_Root && m_Root->HasFocus();
+}
+
+void CGameSystemOverlay::SetToolBarForced(bool isForced, u32 mask)
+{
+    m_ForcedMask = isForced ? m_ForcedMask | mask : m_ForcedMask & ~mask;
+}
+
+void CGameSystemOverlay::SetDrovaBarMode(bool isForcedOpen, bool isSuppressed)
+{
+    DrovaBarForceOpen = isForcedOpen;
+    m_IsDrovaBarSuppressed = isSuppressed;
+    DrovaBarIsActive = isForcedOpen && !isSuppressed;
+}
+
+// The window.
+
+bool CGameSystemOverlay::IsFullScreen() const
+{
+    const CHmsViewport* const viewport = m_Host ? m_Host->GetViewport() : nullptr;
+    return viewport && viewport->Device.IsFullScreen;
+}
+
+void CGameSystemOverlay::GoWindowed()
+{
+    if (CHmsViewport* viewport = m_Host ? m_Host->GetViewport() : nullptr) viewport->SetFullScreen(!IsFullScreen());
+}
+
+void CGameSystemOverlay::GoFullScreen()
+{
+    if (CHmsViewport* viewport = m_Host ? m_Host->GetViewport() : nullptr) viewport->SetFullScreen(true);
+}
+
+// Pages.
+
+void CGameSystemOverlay::SetTavokLiveSubPage(const CFastStringInt& url)
+{
+    TavokLiveSubPageUrl = url;
+    m_News = nullptr;
+    CControlContainer* const frame = FindFrame("FrameTavokLive");
+    SetControlVisible(frame, false);
+    auto* const place = FindNamed<CControlContainer>(frame, "FrameDrovalinkPageContainer");
+    if (url.empty() || !place) return;
+    m_News = m_Host->CreatePage(SGameOverlayHost::EPage::News, *place);
+    if (m_News) m_News->Load(url);
+}
+
+CControlContainer* CGameSystemOverlay::FindBulletinFrame() const
+{
+    CSceneMobil* const root = BulletinScene ? BulletinScene->GetInterfaceRoot() : nullptr;
+    const bool isControl = root && root->IsKindOf(ClassIdOf<CControlBase>);
+    return FindNamed<CControlContainer>(isControl ? static_cast<CControlBase*>(root) : nullptr, "FrameBulletinBoard");
+}
+
+void CGameSystemOverlay::InitBulletinBoard()
+{
+    if (!BulletinScene) return;
+    BulletinScene->GetZone()->UseZBuffer = false;
+    BulletinScene->GetZone()->PickEnableMode = CHmsZoneOverlay::Foreground;
+    BulletinScene->SetVisible(false);
+    m_IsBulletinHidden = true;
+    CControlContainer* const frame = FindBulletinFrame();
+    SetControlVisible(frame, false);
+    if (auto* const place = FindNamed<CControlContainer>(frame, "FrameDrovalinkPageContainer"))
+        m_Bulletin = m_Host->CreatePage(SGameOverlayHost::EPage::BulletinBoard, *place);
+}
+
+void CGameSystemOverlay::UpdatePages()
+{
+    if (m_News) m_News->Update();
+    SetControlVisible(FindFrame("FrameTavokLive"), IsNewsShown() && !IsBrowserOpen());
+    if (!m_Bulletin) return;
+    m_Bulletin->Update();
+    SetControlVisible(FindBulletinFrame(), m_Bulletin->IsShown());
+    const bool isUsable = m_Bulletin->IsShown() && !m_IsBulletinHidden && !m_Host->IsBasicDialogShown() &&
+                          !IsBrowserOpen() && !IsDebuggerOpen();
+    BulletinScene->GetZone()->PickEnableMode = isUsable ? CHmsZoneOverlay::Always : CHmsZoneOverlay::Disabled;
+}
+
+void CGameSystemOverlay::ShowBulletinZone(bool isShown, bool isExclusive)
+{
+    BulletinScene->SetVisible(isShown);
+    CHmsViewport* const viewport = m_Host->GetViewport();
+    if (!viewport) return;
+    CHmsZoneOverlay& zone = *BulletinScene->GetZone();
+    viewport->PopLayerSet(m_BulletinLayers);
+    viewport->RemoveOverlayZone(zone);
+    m_BulletinLayers.Overlays.clear();
+    if (!isShown) return;
+    if (!isExclusive) return viewport->AddOverlayZone(zone, 6);
+    m_BulletinLayers.Overlays.emplace_back(&zone);
+    viewport->PushLayerSet(m_BulletinLayers);
+}
+
+void CGameSystemOverlay::ShowBulletinBoard(bool isShown)
+{
+    if (!m_Host || !BulletinScene || m_Bulletin) return;
+    CControlContainer* const frame = FindBulletinFrame();
+    auto* const place =
+        FindNamed<CControlContainer>(isShown ? frame : FindFrame("FrameTavokLive"), "FrameDrovalinkPageContainer");
+    SetControlVisible(frame, isShown);
+    if (m_News && place) m_News->MoveTo(*place);
+    ShowBulletinZone(isShown, place);
+}
+
+void CGameSystemOverlay::SetBulletinPage(const CFastStringInt& url, bool isExclusive)
+{
+    if (!m_Bulletin) return;
+    m_Bulletin->Load(url);
+    ShowBulletinZone(!url.empty(), isExclusive);
+}
+
+void CGameSystemOverlay::CloseBulletinBoard()
+{
+    SetBulletinPage({}, false);
+    m_Bulletin = nullptr;
+}

@@ -1,0 +1,147 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+#include "hms/view/layer_set.h"
+
+struct SInputValue;
+
+// A page from the net in a frame of the overlay: the news, and the bulletin board.
+class SGameOverlayPage {
+public:
+    virtual ~SGameOverlayPage() = default;
+    virtual void Load(const CFastStringInt& url) = 0; // empty: nothing more to see
+    virtual void MoveTo(CControlContainer& frame) = 0;
+    virtual void Update() = 0;
+    virtual bool IsShown() const = 0;
+    virtual bool OnInputEvent(const SInputValue& event) = 0;
+};
+
+// What the browser and the script debugger are for the overlay: they stand in a frame of it.
+class SGameOverlayPanel {
+public:
+    virtual void Attach(CControlContainer* frame) = 0; // null: it leaves
+    virtual void Update(u32 nowMs) = 0;
+    virtual bool IsOpen() const = 0;
+    virtual void SetOpen(bool isOpen) = 0;
+    virtual bool OnInputEvent(const SInputValue& event) = 0;
+    virtual bool HasToolTip() const { return false; }             // of its own
+    virtual CControlBase* GetBarFrame() const { return nullptr; } // that is shown with the tool bar, if it can be
+
+protected:
+    ~SGameOverlayPanel() = default;
+};
+
+class SGameOverlayPlugin {
+public:
+    virtual void Load(const CFastStringInt& url, CControlContainer* barFrame, CControlContainer* frame) = 0;
+    virtual void Unload() = 0;
+    virtual const CFastStringInt& GetUrl() const = 0; // that it was loaded from
+    virtual void Update(u32 nowMs) = 0;
+    virtual bool ForcesToolBar() const = 0;
+
+protected:
+    ~SGameOverlayPlugin() = default;
+};
+
+// The application. Whatever it does not have yet, the overlay does without.
+class SGameOverlayHost {
+public:
+    virtual CMwNod* GetNod() { return nullptr; } // has the members that the bars show
+    virtual CHmsViewport* GetViewport() { return nullptr; }
+    virtual bool IsSystemDialogShown() const { return false; }
+    virtual bool IsBasicDialogShown() const { return false; }
+    virtual bool HasMessenger() const { return false; }
+    virtual bool HasMoney() const { return false; }
+    virtual bool HasTriangleEditor() const { return false; }
+    virtual bool IsKeyDown(u32 /*key*/) const { return false; }
+    virtual CFastStringInt GetPluginUrl() const { return {}; } // while a player is there
+    virtual bool BeginPlugins() { return false; }              // whether they may run
+    virtual void EndPlugins() {}
+    enum class EPage { News = 2, BulletinBoard };
+    virtual std::unique_ptr<SGameOverlayPage> CreatePage(EPage, CControlContainer& /*frame*/) { return nullptr; }
+
+protected:
+    ~SGameOverlayHost() = default;
+};
+
+// Lies above all else: a tool bar that comes when the pointer reaches the top, a bar at the bottom, a tool tip, a sign
+// that the program is busy, and the frames of browser, debugger, plugins and pages.
+class CGameSystemOverlay : public CMwNod {
+    MW_CLASS(CGameSystemOverlay, CMwNod)
+
+    CGameSystemOverlay();
+    ~CGameSystemOverlay() override;
+
+    void Init(SGameOverlayHost& host);
+    void Update(u32 nowMs);                      // each frame
+    bool OnInputEvent(const SInputValue& event); // before anybody else
+    void Shutdown();
+
+    bool HasFocus() const;
+    void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
+    void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
+    bool IsFullScreen() const;
+    void GoWindowed(); // and back
+    void GoFullScreen();
+
+    void SetTavokLiveSubPage(const CFastStringInt& url);
+    void ShowBulletinBoard(bool isShown); // with the news in it, as long as it has no page of its own
+    void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
+    void SetBulletinHidden(bool isHidden) { m_IsBulletinHidden = isHidden; }
+    void CloseBulletinBoard();
+
+    CMwNodRef<CScene2d> Overlay, BulletinScene;
+    u32 InactivityDelay = 10000, ShowDelay = 1000; // kept for tools
+    u32 HideDelay = 2500;                          // for which a bar stays when the pointer has left it
+    bool DrovaBarForceOpen = false;
+    CFastStringInt ToolTip;
+    bool AreMessagesAllowed = true;
+
+    static inline s32 s_BusyCount = 0; // of tasks that others start and end
+    static inline bool s_IsCancelRequested = false;
+
+private:
+    SGameOverlayPanel* GetBrowser() const;
+    SGameOverlayPanel* GetDebugger() const;
+    SGameOverlayPlugin* GetPlugin(u32 index) const;
+    bool IsBrowserOpen() const;
+    bool IsDebuggerOpen() const;
+    bool IsPointerOver(CControlBase* control) const;
+    bool IsPointerOnOverlay() const;
+    bool IsNewsShown() const { return m_News && m_News->IsShown(); }
+    CControlContainer* FindFrame(std::string_view name) const;
+
+    void BindBars();
+    void InitBulletinBoard();
+    CControlContainer* FindBulletinFrame() const;
+    void UpdateToolBar(u32 nowMs);
+    void UpdatePlugins(u32 nowMs);
+    void UpdateDrovaBar(u32 nowMs);
+    void UpdatePages();
+    void UpdatePicking();
+    void ShowBulletinZone(bool isShown, bool isExclusive);
+    void OnEditPlugins();
+    void ThrobberOnAction() { s_IsCancelRequested = true; }
+    void IconDrovaSphereOnAction() {}
+
+    SGameOverlayHost* m_Host = nullptr;
+    bool ToolBarIsActive = false, DrovaBarIsActive = false;
+    CMwNodRef<CGameDrovalinkBrowser> DrovalinkBrowser;
+    CMwNodRef<CGameScriptDebugger> ScriptDebugger;
+    CFastBuffer<CMwNodRef<CGameDrovaspherePlugin>> Plugins;
+    CFastStringInt TavokLiveSubPageUrl;
+
+    GmVec2 m_Pointer;                          // as controls are placed: x grows to the left, y to the top
+    u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last there
+    u32 m_ForcedMask = 0;
+    bool m_IsDrovaBarSuppressed = true;
+    CMwNodLink<CControlContainer> m_Root;
+    CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;
+
+    std::unique_ptr<SGameOverlayPage> m_News, m_Bulletin;
+    bool m_IsBulletinHidden = true;
+    SHmsLayerSet m_BulletinLayers; // while it is alone on the screen
+};

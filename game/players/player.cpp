@@ -1,0 +1,26 @@
+#include "game/players/player.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGamePlayer) = {
+    .ClassId = 0x03002000,
+    .Members = {
+        NODE(Mobil, CGameMobil),
+        NODE(User, CGamePlayerInfo, .Access = kRead),
+        VALUE(CFastString, Login, .Access = kRead, GET(GetLogin)),
+    },
+};
+// clang-format on
+
+void CGamePlayer::SetUser(CGamePlayerInfo* user, u32 mobilIdBase, bool keepBackLink)
+{
+    if (!user && !User) return;
+    if (!keepBackLink) {
+        if (User && User->PlayerLink.Get() == this) User->PlayerLink = nullptr;
+        if (user) user->PlayerLink = this;
+    }
+    User = user;
+    if (mobilIdBase != kNoPlayerMobils)
+        m_MobilIdBase = mobilIdBase;
+    else if (user && user->GetPlayerId() != SNetPlayerIdPool::kNone)
+        m_MobilIdBase = u32(user->GetPlayerId()) << 20;
+}

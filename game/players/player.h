@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/players/player_info.h"
+#include "game/scene/game_mobil.h"
+
+constexpr u32 kNoPlayerMobils = 0xFF00000;
+
+// Somebody in the game: his record, and what he moves. Each kind of playground has its own players.
+class CGamePlayer : public CMwNod {
+    MW_CLASS(CGamePlayer, CMwNod)
+
+    virtual bool IsParticipating() const = 0; // not one who only watches
+
+    // The ids of his mobils begin with the given one, or follow from the user's id. Nobody: the player has left.
+    void SetUser(CGamePlayerInfo* user, u32 mobilIdBase = kNoPlayerMobils, bool keepBackLink = false);
+    CGamePlayerInfo* GetUser() const { return User.Get(); }
+    u32 GetMobilIdBase() const { return m_MobilIdBase; }
+    u32 GetPlayerIndex() const { return m_MobilIdBase >> 20; }
+
+    CMwNodRef<CGameMobil> Mobil;
+
+private:
+    CFastString GetLogin() const { return User ? User->GetLogin() : CFastString(); }
+
+    CMwNodLink<CGamePlayerInfo> User;
+    u32 m_MobilIdBase = kNoPlayerMobils;
+};

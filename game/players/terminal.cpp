@@ -1,0 +1,93 @@
+#include "game/players/terminal.h"
+
+#include "game/cameras/free_camera.h"
+#include "game/play_actions.h"
+#include "input/engine.h"
+#include "input/keys.h"
+#include "scene/pocs/camera.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameTerminal) = {
+    .ClassId = 0x03003000,
+    .Members = {
+        NODE(ControlledPlayer, CGamePlayer, .Access = kRead),
+        NODE(CameraSet, CGamePlayerCameraSet, SET(SetCameraSet)),
+        NODE(MediaClipPlayer, CGameCtnMediaClipPlayer, .Access = kRead),
+        METHOD(GetNextWantedCameraType, "Type"),
+        METHOD(GetNextWantedCameraTarget, "Target"),
+        FIELD(SpectatorCameraType),
+        FIELD(SpectatorCameraTarget),
+    },
+};
+// clang-format on
+
+void CGameTerminal::SetCameraSet(CGamePlayerCameraSet* set)
+{
+    CameraSet = set;
+    SpectatorCamIndex = FreeCamIndex = kNoCam;
+    if (!set || set->GetCamCount() == 0) {
+        for (SChoice& choice : m_Choices) choice.Index = kNoCam;
+        return;
+    }
+    const auto firstOf = [set](std::initializer_list<CMwId> ids, u32 otherwise) {
+        for (const CMwId id : ids)
+            if (const u32 index = set->IndexOfCamById(id); index != kNoCam) return index;
+        return otherwise;
+    };
+    FreeCamIndex = firstOf({ kCameraFree }, set->GetCamCount() - 1);
+    SpectatorCamIndex = firstOf({ kCameraSpectator, kCameraThirdPerson }, 0);
+}
+
+void CGameTerminal::SetWantedCameraType(ESlot slot, u32 type)
+{
+    const bool isChosenAgain = slot == kPlaying && type == kFreeCamType && m_Choices[slot].Type == type;
+    IsFreeCamHeld = !isChosenAgain || !IsFreeCamHeld;
+    m_Choices[slot] = { .Type = type };
+    if (!CameraSet || type == kNoCamType) return;
+    const auto found = std::ranges::find(CameraSet->CamTypes, type);
+    if (found != CameraSet->CamTypes.end()) m_Choices[slot].Index = u32(found - CameraSet->CamTypes.begin());
+}
+
+bool CGameTerminal::SelectCameraType(ESlot slot, u32 type, bool alignFree)
+{
+    SetWantedCameraType(slot, type);
+    const u32 index = GetWantedCamIndex(slot);
+    if (!CameraSet || index == kNoCam) return false;
+    const CGameControlCamera* const former = CameraSet->GetCurrentCam();
+    CameraSet->SwitchTo(index);
+    const CGameControlCamera* const current = CameraSet->GetCurrentCam();
+    if (alignFree && current != former && current && current->Id == kCameraFree) AlignFreeCamera(-1);
+    return true;
+}
+
+void CGameTerminal::AlignFreeCamera(float distance)
+{
+    CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
+    if (!free || !free->IsKindOf(ClassIdOf<CGameControlCameraFree>) || !GameCamera || !GameCamera->SceneCamera) return;
+    const SHmsCameraDesc seen = GameCamera->SceneCamera->GetCameraDesc(true, true);
+    const GmVec3 ahead = seen.Location.GetAxisZ();
+    static_cast<CGameControlCameraFree*>(free)->SetFromCameraKey(
+        { { seen.Location.Transl + ahead * distance, std::atan2(-ahead.y, std::hypot(ahead.x, ahead.z)),
+            std::atan2(ahead.x, ahead.z), 0 },
+          { seen.Fov, seen.DofFocusZ, seen.DofLensSize, seen.StereoScreenDist, seen.NearZ, seen.FarZ } });
+}
+
+bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)
+{
+    if (CameraSet && CameraSet->OnInputEvent(event)) return true;
+    const CInputPort* const port = CInputEngine::GetPort();
+    const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
+    if (event.Value == 0 || isHeld("LCONTROL")) return false;
+    if (event.Input == PlayAction("Camera free")) {
+        SelectCameraType(slot, kFreeCamType, !isHeld("LMENU"));
+        return true;
+    }
+    const SInputDesc* const actions[] = { PlayAction("Camera 1"), PlayAction("Camera 2"), PlayAction("Camera 3") };
+    const auto found = std::ranges::find(actions, event.Input);
+    if (found == std::end(actions)) return false;
+    SelectCameraType(slot, u32(found - actions) + 1, true);
+    if (slot == kWatching) SpectatorCameraType = ESpectatorCameraType::Follow;
+    return true;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "game/cameras/game_camera.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/players/player.h"
+
+enum class ESpectatorCameraType : u32 { Replay, Follow, Free };
+template <>
+inline constexpr SMwEnum EnumOf<ESpectatorCameraType> = {
+    "", { "|SpectatorCam|Replay", "|SpectatorCam|Follow", "|SpectatorCam|Free" }
+};
+enum class ESpectatorCameraTarget : u32 { Manual, Auto };
+template <>
+inline constexpr SMwEnum EnumOf<ESpectatorCameraTarget> = { "", { "|SpectatorCam|Manual", "|SpectatorCam|Auto" } };
+
+// The seat of one who plays or watches: his player, his view, and what he has chosen to see.
+class CGameTerminal : public CMwNod {
+    MW_CLASS(CGameTerminal, CMwNod)
+
+    enum ESlot : u32 { kPlaying, kWatching, kSlotCount }; // each has its own choice of cameras
+    static constexpr u32 kFreeCamType = 7, kNoCamType = 0xFFFFFFFF, kNobody = kNoPlayerMobils;
+
+    virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
+    virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
+    virtual void SetCameraSet(CGamePlayerCameraSet* set);
+
+    u32 GetWantedCamIndex(ESlot slot) const
+    {
+        return ForcedCamIndex != kNoCam ? ForcedCamIndex : m_Choices[slot].Index;
+    }
+    u32 GetWantedCamType(ESlot slot) const { return m_Choices[slot].Type; }
+    void SetWantedCameraType(ESlot slot, u32 type);
+    bool SelectCameraType(ESlot slot, u32 type, bool alignFree); // also shows it; false where the set has none
+    void AlignFreeCamera(float distance);                        // to what is seen now, and so far ahead
+
+    // Round in a circle.
+    ESpectatorCameraType GetNextWantedCameraType() const
+    {
+        return ESpectatorCameraType((u32(SpectatorCameraType) + 1) % 3);
+    }
+    ESpectatorCameraTarget GetNextWantedCameraTarget() const
+    {
+        return ESpectatorCameraTarget((u32(SpectatorCameraTarget) + 1) % 2);
+    }
+
+    CMwNodLink<CGamePlayer> ControlledPlayer;
+    CMwNodRef<CGameCamera> GameCamera;
+    CMwNodRef<CGamePlayerCameraSet> CameraSet;
+    CMwNodRef<CGameCtnMediaClipPlayer> MediaClipPlayer;
+    u32 SpectatorCamIndex = kNoCam, FreeCamIndex = kNoCam;
+    u32 ForcedCamIndex = kNoCam; // whatever is chosen
+    bool IsFreeCamHeld = true;   // changes when the free camera is chosen again
+    ESpectatorCameraType SpectatorCameraType = ESpectatorCameraType::Replay;
+    ESpectatorCameraTarget SpectatorCameraTarget = ESpectatorCameraTarget::Auto;
+    u32 SpectatorTargetId = kNobody; // the first mobil of who is watched
+    CFastString SpectatorTargetLogin;
+
+private:
+    struct SChoice {
+        u32 Type = kNoCamType, Index = kNoCam;
+    };
+    SChoice m_Choices[kSlotCount];
+};
