@@ -2,8 +2,8 @@
 
 #include "core/ring_buffer.h"
 
-// Notices when most frames of the last seconds took so long that one cannot play. It looks once each time it is
-// started.
+// Notices when most frames of the last seconds took so long that one cannot play. Then it stops looking until it is
+// reset.
 class SFrameRateWatch {
 public:
     void Start(); // not again after it has tripped

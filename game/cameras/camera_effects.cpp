@@ -57,12 +57,13 @@ void CGameControlCameraEffectShake::Reset()
 void CGameControlCameraEffectShake::Update(u32 timeMs, float)
 {
     if (!GetIsInstalled()) return;
-    // Four waves whose periods never meet.
-    const float phase = float(timeMs) * 0.001f * Speed * 6.2831855f;
-    const float b = 0.0068f * std::cos(1.13f * phase) * Intensity;
-    const float d = 0.0056f * std::cos(1.27f * phase) * Intensity;
-    const float g = 0.0044f * std::cos(1.42f * phase) * Intensity;
-    const float h = 0.0032f * std::cos(1.58f * phase) * Intensity;
+    // Four waves whose periods never meet. After days, a float no longer tells the frames apart.
+    const double phase = double(timeMs) * 0.001 * double(Speed) * 6.2831855;
+    const auto getWave = [&](float size, double frequency) {
+        return size * float(std::cos(frequency * phase)) * Intensity;
+    };
+    const float b = getWave(0.0068f, 1.13), d = getWave(0.0056f, 1.27);
+    const float g = getWave(0.0044f, 1.42), h = getWave(0.0032f, 1.58);
     OffsetPos = { h + g, h + d, g + b };
     Yaw = h + b;
     Pitch = g + d;

@@ -241,8 +241,8 @@ bool CGameControlCameraEditorOrbital::OnInputEvent(const SInputValue& event)
     const SCameraUser user;
     if (!user.Mouse) return false;
     const GmVec2 pointer = user.Mouse->PosInViewport;
-    if (!(std::max(std::fabs(pointer.x), std::fabs(pointer.y)) <= 1.01f)) return false;
-    const bool isPressed = event.Value != 0;
+    const bool isInside = std::max(std::fabs(pointer.x), std::fabs(pointer.y)) <= 1.01f;
+    const bool isPressed = isInside && event.Value != 0; // released outside, a button ends what it began
     if (event.Input == Input("_MouseButLeft")) {
         m_IsPanning = isPressed;
         if (isPressed) m_PanPointer = pointer;
@@ -252,6 +252,8 @@ bool CGameControlCameraEditorOrbital::OnInputEvent(const SInputValue& event)
         m_RotatePointer = pointer;
         m_RotateStartHAngle = CurrentHAngle;
         m_RotateStartVAngle = CurrentVAngle;
+    } else if (!isInside) {
+        return false;
     } else if (event.Input == Input("_MouseX") || event.Input == Input("_MouseY")) {
         if (m_IsRotating)
             RotateTo(pointer);

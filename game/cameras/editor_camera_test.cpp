@@ -105,6 +105,9 @@ TEST(EditorCamera, FollowsTheMouse)
     const GmVec3 target = Member<GmVec3>(*stage.Camera, "TargetedPosition");
     EXPECT_GT(target.x, 1);
     EXPECT_NEAR(target.z, 0, 1e-5f);
+    stage.Point({ 1.5f, 0 });
+    stage.Send("_MouseButLeft", 0);
+    EXPECT_FALSE(stage.Camera->IsDragging()) << "the button was released outside the window";
 }
 
 TEST(EditorCamera, GlidesToItsDestination)

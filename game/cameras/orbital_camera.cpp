@@ -158,8 +158,8 @@ void CGameControlCameraOrbital3d::Move(const SCameraUser& user, float period)
             MoveRelativeTarget(
                 GmVec3{ getAxis(KeyActions.TargetX), getAxis(KeyActions.TargetY), getAxis(KeyActions.TargetZ) } *
                 (period * KeyMoveSpeed));
+        if (CanCameraPan && user.IsDown(MouseActions.Pan)) MoveRelativeTarget({ way.x * 10, 0, way.y * 10 });
     }
-    if (CanCameraPan && user.IsDown(MouseActions.Pan)) MoveRelativeTarget({ way.x * 10, 0, way.y * 10 });
     if (CanCameraZoom) {
         if (user.IsDown(MouseActions.Zoom)) Zoom(way.y * 100);
         if (const float axis = getAxis(KeyActions.Zoom)) Zoom(axis * ZoomKeySensitivity);
@@ -195,5 +195,8 @@ void CGameControlCameraOrbital3d::AvoidObstacles()
     const GmVec3 centre = TargetLocation.Transl + RelativeTargetLocation.Transl;
     GmVec3& eye = m_Desc.Location.Transl;
     const SHmsCollFilter filter = { .Owner = FindCollItem(FindTarget()) };
-    eye = centre + GetFreeWay(filter, OcclusionTargetRadius, centre, eye - centre);
+    // A ball passes what it touches from the start: a small one finds the walls that are near the target.
+    constexpr float kSmallRadius = 0.2f;
+    const GmVec3 way = GetFreeWay(filter, OcclusionTargetRadius, centre, eye - centre);
+    eye = centre + GetFreeWay(filter, std::min(OcclusionTargetRadius, kSmallRadius), centre, way);
 }

@@ -20,6 +20,8 @@ TEST(MediaFiles, NewObjectsKeepTheirBytes)
         { ClassIdOf<CGameCtnMediaBlockTime>, 36, 0xD69E1D3D },
         { ClassIdOf<CGameCtnMediaBlockTimeSpeed>, 28, 0x1FB891A5 },
         { ClassIdOf<CGameCtnMediaBlockCameraGame>, 85, 0x539EDB2F },
+        { ClassIdOf<CGameCtnMediaBlockCameraOrbital>, 94, 0x16C33D32 },
+        { ClassIdOf<CGameCtnMediaBlockCameraSimple>, 150, 0x3ADC854A },
         { ClassIdOf<CGameCtnMediaBlockTransitionFade>, 44, 0x0B6B9D48 },
     };
     for (const auto& [classId, size, crc] : kNew) {

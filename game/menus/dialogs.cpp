@@ -81,6 +81,9 @@ CGameMenuFrame* CGameDialogs::StartDialog(std::string_view frame, const SShowing
 void CGameDialogs::Show(CGameMenuFrame& frame, u32 mode)
 {
     m_Mode = mode;
+    Dialogs->OnClosed = [self = CMwNodLink<CGameDialogs>(this)] {
+        if (self) self->CloseUnanswered();
+    };
     MenuContext->ShowMenu(*Dialogs, mode);
     frame.SetIsVisible(true);
 }
@@ -102,10 +105,16 @@ void CGameDialogs::Answer(EDialogAnswer answer)
     answer == EDialogAnswer::Yes ? showing.OnYes() : showing.OnNo();
 }
 
+// Others may take the menu down, too.
+void CGameDialogs::CloseUnanswered()
+{
+    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;
+}
+
 void CGameDialogs::HideDialogs()
 {
     if (!Dialogs || IsHideLocked) return;
-    if (m_Answer && *m_Answer == EDialogAnswer::None) *m_Answer = EDialogAnswer::No;
+    CloseUnanswered();
     if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_Mode);
 }
 
@@ -116,7 +125,7 @@ void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
 {
     auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");
     if (auto* const label = FindNamed<CControlLabel>(&frame, "LabelMessage")) {
-        const bool isShort = isCentred || label->GetLineCount() == 1;
+        const bool isShort = isCentred || label->GetLineCount() < 2;
         label->AlignHorizontal = isShort ? EAlignHorizontal::HCenter : EAlignHorizontal::Left;
         label->Relayout();
     }

@@ -119,6 +119,7 @@ private:
     void Show(CGameMenuFrame& frame, u32 mode);
     CGameMenuFrame* StartDialog(std::string_view frame, const SShowing& showing, CAnswer* answer);
     void Answer(EDialogAnswer answer);
+    void CloseUnanswered();
     void DoMessage_Ok() { Answer(EDialogAnswer::Yes); }
     void AskYesNo_Yes() { Answer(EDialogAnswer::Yes); }
     void AskYesNo_No() { Answer(EDialogAnswer::No); }

@@ -25,7 +25,7 @@ struct GameDialogs : ControlScene {
         Dialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk
             FrameWaitMessage: Label LabelMessage, UiRange Progress, Button ButtonAbort
-            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameAskYesNo: Quad QuadBg, Label LabelMessage, Button ButtonYes, Button ButtonNo, Grid GridContent
             FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel
             FrameThrobber: Button ButtonCancel
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Button ButtonCancel, Button ButtonUp, Entry EntryFileName, ListCard ListCardFiles
@@ -128,6 +128,13 @@ TEST_F(GameDialogs, ReplaceOneAnother)
     EXPECT_EQ(owner->Log, "");
 }
 
+TEST_F(GameDialogs, AreAnsweredWhenTheirMenuGoes)
+{
+    const auto answer = Dialogs->DoAskYesNo({ .Message = u"Sure?" });
+    Context.HideMenu(*Dialogs->Dialogs, 1);
+    EXPECT_EQ(*answer, No);
+}
+
 TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
 {
     const CMwNodRef<CGameMenu> menu = Dialogs->Dialogs;
@@ -177,6 +184,18 @@ TEST_F(GameDialogs, AskForATextAndShowProgress)
     Dialogs->IsHideLocked = true;
     Dialogs->HideDialogs();
     EXPECT_TRUE(Dialogs->IsDialogShown());
+}
+
+TEST_F(GameDialogs, AreAsLargeAsWhatTheyHold)
+{
+    auto* const grid = FindNamed<CControlGrid>(Dialogs->Dialogs->FindFrame(CMwId("FrameAskYesNo")), "GridContent");
+    Add(*grid, "Picture", {}, { 0.8f, 0.4f });
+    Dialogs->DoAskYesNo({ .Message = u"Sure?" });
+    const GmBoxAligned background = Find("QuadBg")->ComputeBox(), content = grid->ComputeBox();
+    EXPECT_GE(content.HalfDiag.x, 0.4f);
+    EXPECT_EQ(background.HalfDiag.x, content.HalfDiag.x);
+    EXPECT_EQ(background.Center.y, content.Center.y);
+    EXPECT_EQ(Find("LabelMessage")->AlignHorizontal, EAlignHorizontal::HCenter);
 }
 
 TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)

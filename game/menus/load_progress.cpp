@@ -67,7 +67,8 @@ void CGameLoadProgress::Install()
 {
     constexpr u32 kStep = 1 << 20;
     if (std::exchange(m_IsInstalled, true)) return;
-    CMwCmdBufferCore::s_Instance->AddHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
+    if (CMwCmdBufferCore* core = CMwCmdBufferCore::s_Instance)
+        core->AddHighFreqFastCall(MwBind<&CGameLoadProgress::TickNow>(*this));
     CSystemFile::SetReadCallback(this, kStep);
 }
 

@@ -114,20 +114,20 @@ void CGameMenu::AddFrame(CGameMenuFrame* frame)
     if (!frame || FindIndex(Frames, frame) != kNoPlace) return;
     const CMwNodRef<CGameMenuFrame> held = frame;
     if (frame->Menu) frame->Menu->RemoveFrame(*frame);
+    if (frame->GetParent()) frame->GetParent()->RemoveControl(*frame);
     Frames.push_back(held);
     frame->Menu = this;
 }
 
 void CGameMenu::RemoveFrame(CGameMenuFrame& frame)
 {
-    const u32 index = FindIndex(Frames, &frame);
-    if (index == kNoPlace) return;
+    if (FindIndex(Frames, &frame) == kNoPlace) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
     HideFrame(frame);
     if (std::erase(m_Pending, &frame)) DetachFrame(frame);
     std::erase(m_Stack, &frame);
     if (MainFrame == &frame) MainFrame = nullptr;
-    Frames.erase(Frames.begin() + FindIndex(Frames, &frame));
+    std::erase(Frames, held);
     if (frame.Menu.Get() == this) frame.Menu = nullptr;
 }
 
@@ -143,12 +143,13 @@ u32 CGameMenu::SetMainFrame(CGameMenuFrame* frame)
     return index;
 }
 
-// The stack.
+// The stack. What loses the focus in a frame that hides may run any command: even one that changes the menu.
 
 void CGameMenu::PushFrame(CGameMenuFrame& frame)
 {
     const auto held = Hold(this);
     if (CGameMenuFrame* current = GetCurrentFrame()) HideFrame(*current);
+    if (FindIndex(Frames, &frame) == kNoPlace) return;
     if (!EnableFrameStack) m_Stack.clear();
     if (GetCurrentFrame() != &frame) m_Stack.push_back(&frame);
     ShowFrame(frame);
@@ -168,6 +169,7 @@ void CGameMenu::CloseFrames()
     CGameMenuFrame* const current = GetCurrentFrame();
     m_Stack.clear();
     if (current) HideFrame(*current);
+    if (const auto onClosed = OnClosed) onClosed();
 }
 
 bool CGameMenu::Back()
@@ -178,7 +180,7 @@ bool CGameMenu::Back()
     if (EnableFrameStack) {
         if (m_Stack.size() == 1) return false;
         PopFrame(*current);
-        ShowFrame(*m_Stack.back());
+        if (CGameMenuFrame* below = GetCurrentFrame()) ShowFrame(*below);
         return true;
     }
     const CMwId id = current->AutoBackButtonId;
@@ -247,6 +249,7 @@ void CGameMenu::HideFrame(CGameMenuFrame& frame)
     if (!frame.GetIsVisible() || FindIndex(Frames, &frame) == kNoPlace) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
     Unfocus(&frame);
+    if (!frame.GetIsVisible()) return;
     frame.OnHide();
     frame.PendingCount = 0;
     if (AreEffectsRun)

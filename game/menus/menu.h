@@ -55,9 +55,9 @@ class CGameMenu : public CMwNod {
     std::function<void(CGameMenuFrame&)> AttachHook, DetachHook; // bring frames elsewhere than into the overlay
     bool AreEffectsRun = true;
     bool IsDisplayed = false;
+    std::function<void()> OnClosed; // by CloseFrames
 
 private:
-    bool HasFrame(const CGameMenuFrame& frame) const;
     void ShowFrame(CGameMenuFrame& frame);
     void HideFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);

@@ -5,6 +5,7 @@
 #include "control/text/url_links.h"
 #include "core/chunk_rows.h"
 #include "core/commands/cmd_block.h"
+#include "core/gm/gm_real.h"
 #include "core/members/member_path.h"
 #include "game/menus/menu.h"
 #include "hms/zone.h"
@@ -137,7 +138,8 @@ static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
     const float sign = direction == 1 || direction == 3 ? 1 : -1; // x grows to the left
     const float x = sign * (to.x - from.x), y = sign * (to.y - from.y);
     const auto [along, across] = direction <= 2 ? std::pair(y, x) : std::pair(x, y);
-    const s32 key = kRow * s32(std::lround(kSteps * across)) + s32(std::lround(kSteps * along));
+    const auto getSteps = [](float distance) { return s32(std::lround(kSteps * ClampReal(distance, -100, 100))); };
+    const s32 key = kRow * getSteps(across) + getSteps(along);
     return key < 0 ? key + kRow * kRow : key;
 }
 

@@ -243,6 +243,31 @@ TEST_F(Menus, TheBackButtonMayBeACard)
     EXPECT_FALSE(frame.IsActionHandledByRoot(*far));
 }
 
+TEST_F(Menus, MayChangeWhileAFrameHides)
+{
+    using FChange = void (*)(void* menu, u32);
+    const FChange changes[] = {
+        [](void* menu, u32) { static_cast<CGameMenu*>(menu)->CloseFrames(); },
+        [](void* menu, u32) {
+            auto& frames = *static_cast<CGameMenu*>(menu);
+            while (!frames.GetFrames().empty()) frames.RemoveFrame(*frames.GetFrames()[0]);
+        },
+    };
+    for (const FChange change : changes)
+        for (const bool goesBack : { false, true }) {
+            const CMwNodRef<CGameMenu> menu = NewMenu("A:\n B: Button Ok\n C:");
+            menu->EnableFrameStack = true;
+            FrameOf(*menu, "A").SetIsVisible(true);
+            FrameOf(*menu, "B").SetIsVisible(true);
+            CControlBase* const button = FindControlByName(&FrameOf(*menu, "B"), "Ok");
+            ASSERT_TRUE(button->HasFocus());
+            SetControlUserCallCommand(button, kCommandFocusLost, menu.Get(), change, 0);
+            goesBack ? void(menu->Back()) : FrameOf(*menu, "C").SetIsVisible(true);
+            Frame();
+            EXPECT_EQ(menu->Overlay->Mobils.empty(), !menu->GetCurrentFrame());
+        }
+}
+
 // Whatever happens, the overlay holds the frame that is shown, and those that are still being hidden.
 TEST_F(Menus, HoldWhatIsSeen)
 {

@@ -277,14 +277,15 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (isDebugging && isKey(SInputKey("ESCAPE"))) return debugger->SetOpen(false), true;
 
     const auto root = Hold(m_Root.Get());
+    const auto news = m_News, bulletin = m_Bulletin;
     if (root && isDebugging) return root->HandleActionOrUrlLink(event) || debugger->OnInputEvent(event), true;
-    if (IsNewsShown() && m_News->OnInputEvent(event)) return true;
+    if (IsNewsShown() && news->OnInputEvent(event)) return true;
     if (root && (hasBar || IsNewsShown()) && root->HandleActionOrUrlLink(event)) return true;
     if (event.Value != 0 && event.Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
             if (IsPointerOver(bar)) return true; // hidden ones have no place
     if (isOnOverlay && browser && browser->OnInputEvent(event)) return true;
-    return m_Bulletin && m_Bulletin->OnInputEvent(event);
+    return bulletin && bulletin->OnInputEvent(event);
 }
 
 bool CGameSystemOverlay::HasFocus() const
@@ -359,12 +360,13 @@ void CGameSystemOverlay::InitBulletinBoard()
 
 void CGameSystemOverlay::UpdatePages()
 {
-    if (m_News) m_News->Update();
+    const auto news = m_News, bulletin = m_Bulletin;
+    if (news) news->Update();
     SetControlVisible(FindFrame("FrameTavokLive"), IsNewsShown() && !IsBrowserOpen());
-    if (!m_Bulletin) return;
-    m_Bulletin->Update();
-    SetControlVisible(FindBulletinFrame(), m_Bulletin->IsShown());
-    const bool isUsable = m_Bulletin->IsShown() && !m_IsBulletinHidden && !m_Host->IsBasicDialogShown() &&
+    if (!bulletin) return;
+    bulletin->Update();
+    SetControlVisible(FindBulletinFrame(), bulletin->IsShown());
+    const bool isUsable = bulletin->IsShown() && !m_IsBulletinHidden && !m_Host->IsBasicDialogShown() &&
                           !IsBrowserOpen() && !IsDebuggerOpen();
     BulletinScene->GetZone()->PickEnableMode = isUsable ? CHmsZoneOverlay::Always : CHmsZoneOverlay::Disabled;
 }

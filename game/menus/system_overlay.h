@@ -141,7 +141,7 @@ private:
     CMwNodLink<CControlContainer> m_Root;
     CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;
 
-    std::unique_ptr<SGameOverlayPage> m_News, m_Bulletin;
+    std::shared_ptr<SGameOverlayPage> m_News, m_Bulletin; // each may ask for another one while it is called
     bool m_IsBulletinHidden = true;
     SHmsLayerSet m_BulletinLayers; // while it is alone on the screen
 };

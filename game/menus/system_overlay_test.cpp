@@ -133,3 +133,32 @@ TEST_F(SystemOverlay, ShowsTheNews)
     EXPECT_EQ(Log, "load:news end ");
     EXPECT_FALSE(IsSeen("FrameTavokLive"));
 }
+
+TEST_F(SystemOverlay, TheBulletinBoardMayHaveTheScreenForItself)
+{
+    const CMwNodRef<CScene2d> board = new CScene2d;
+    board->OnCreate();
+    const CMwNodRef<CControlFrame> root = CreateControl<CControlFrame>();
+    root->Id = CMwId("InterfaceRoot");
+    const auto frame = Add<CControlFrame>(*root, "FrameBulletinBoard");
+    Add<CControlFrame>(*frame, "FrameDrovalinkPageContainer");
+    board->AddObject(*root);
+    Bars->Shutdown();
+    Bars->BulletinScene = board;
+    Bars->Init(*this);
+    const auto layers = [this]() -> auto& { return Viewport.GetLayerSet().Overlays; };
+    EXPECT_EQ(layers().size(), 1u);
+    Bars->SetBulletinPage(u"board", true);
+    Bars->SetBulletinHidden(false);
+    At(10000, kMiddle);
+    ASSERT_EQ(layers().size(), 1u);
+    EXPECT_EQ(layers()[0].Get(), board->GetZone());
+    EXPECT_TRUE(frame->GetIsVisible());
+    EXPECT_EQ(board->GetZone()->PickEnableMode, CHmsZoneOverlay::Always);
+    Bars->SetBulletinPage(u"board", false);
+    EXPECT_EQ(layers().size(), 2u);
+    Bars->Shutdown();
+    EXPECT_TRUE(layers().empty());
+    EXPECT_EQ(Log, "load:board load:board load: end ");
+    root->RemoveFromScene();
+}

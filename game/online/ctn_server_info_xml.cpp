@@ -16,7 +16,13 @@ struct SXmlWriter {
         if (!text.empty()) child->LinkEndChild(new TiXmlText(text));
         Parent.LinkEndChild(child);
     }
-    void Text(const char* name, const CFastStringInt& text) const { Text(name, ToUtf8(FilterText(text))); }
+    // Players and maps name themselves: no letter of theirs may spoil the whole answer.
+    void Text(const char* name, std::u16string_view text) const
+    {
+        CFastStringInt clean = FilterText(text);
+        std::erase_if(clean, [](char16_t c) { return c >= 0xFFFE; });
+        Text(name, ToUtf8(clean));
+    }
     void Number(const char* name, u32 number) const { Text(name, std::to_string(number)); }
     void Real(const char* name, float number) const { Text(name, Format("%.2f", number)); }
 
@@ -25,13 +31,13 @@ struct SXmlWriter {
 
 } // namespace
 
-static CFastString JoinNames(const std::vector<CGameCtnNetServerInfo::SListedMap>& maps)
+static CFastStringInt JoinNames(const std::vector<CGameCtnNetServerInfo::SListedMap>& maps)
 {
-    CFastString names;
+    CFastStringInt names;
     for (const auto& map : maps) {
-        CFastString name = ToUtf8(map.Name);
-        std::ranges::replace(name, ';', ',');
-        names += (names.empty() ? "" : ";") + name;
+        CFastStringInt name = map.Name;
+        std::ranges::replace(name, u';', u',');
+        names += (names.empty() ? u"" : u";") + name;
     }
     return names;
 }
@@ -48,7 +54,7 @@ void CGameCtnNetServerInfo::WriteXml(TiXmlElement& host, bool isActive)
         BuildMapList();
         WriteServerXml(host);
     } else
-        xml.Text("sl", isActive ? ServerHostName : CFastString());
+        xml.Text("sl", isActive ? FromUtf8(ServerHostName) : CFastStringInt());
     xml.Number("ir", Maps && Maps->HasPlayground());
 }
 
@@ -64,7 +70,7 @@ void CGameCtnNetServerInfo::WriteServerXml(TiXmlElement& host) const
     xml.Text("sn", ServerName);
     xml.Text("sm", Comment);
     xml.Text("pm", Format("%016lx%016lx", PackMask[1], PackMask[0]));
-    xml.Text("ei", PackMaskName);
+    xml.Text("ei", FromUtf8(PackMaskName));
     xml.Number("rt", GetRtValue());
     xml.Text("scn", GetScnText());
     xml.Text("scv", SettingsValue);

@@ -170,7 +170,7 @@ TEST(ServerInfo, IsListedByTheMasterServer)
     CMaps maps;
     for (u32 i = 0; i < 300; ++i) maps.List.push_back({ .Name = u"$f00Map;" + std::u16string(40, u'x') });
     maps.Current = 298;
-    maps.List[299].Name = u"<A & B>";
+    maps.List[299].Name = u"<A\u0001 & B\uFFFF>"; // no XML holds these letters
     server.Maps = &maps;
     server.SetServerName(u"<A & B>");
     server.SetAddress({ 0xC0A80114, 2350 });

@@ -1,6 +1,7 @@
 #include "game/players/avatar.h"
 
 #include "function/enum.h"
+#include "game/players/shown_pack.h"
 #include "plug/file/bitmap.h"
 #include "plug/shading/shader_apply.h"
 #include "system/archive_nod.h"
@@ -16,6 +17,8 @@ MW_CLASS_TABLE(CGameAvatar) = {
     },
 };
 
+CGameAvatar::~CGameAvatar() { ReplaceShownPack(PackDesc, nullptr); }
+
 CMwNodRef<CGameAvatar> CGameAvatar::CreateFromPack(CSystemPackDesc* pack)
 {
     CMwNodRef<CGameAvatar> avatar(new CGameAvatar);
@@ -27,13 +30,10 @@ void CGameAvatar::SetFromPack(CSystemPackDesc* pack)
 {
     constexpr u32 kAvatar = 1;
     if (pack != PackDesc.Get()) m_Images.clear();
-    PackDesc = pack;
+    ReplaceShownPack(PackDesc, pack, kAvatar);
     if (!pack) return;
     m_Skin.Name = pack->Name;
     m_Skin.Checksum = pack->Checksum;
-    pack->Kind = kAvatar;
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (packs && !pack->GetFid()) packs->RequestFid(pack, ".", 0xFFFFFFFF);
 }
 
 void CGameAvatar::ResetImage()

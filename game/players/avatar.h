@@ -14,6 +14,7 @@ class CGameAvatar : public CMwNod {
 
     enum EExpression : u32 { Normal, Sad, Happy };
 
+    ~CGameAvatar() override;
     static CMwNodRef<CGameAvatar> CreateFromPack(CSystemPackDesc* pack);
     void SetFromPack(CSystemPackDesc* pack); // asks for it when it is not here
     void ResetImage();

@@ -126,8 +126,9 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     bool hasAvatar = bool(Avatar);
     DoFlags(archive, { &hasAvatar, &NetFlag4, &NetFlag5, &NetFlag1, &CustomDataDeactivated, &NetFlag2 });
     if (hasAvatar) {
-        if (!archive.IsWriting) Avatar = new CGameAvatar;
-        Avatar->NetArchive(archive, CustomDataDeactivated);
+        const CMwNodRef<CGameAvatar> avatar(archive.IsWriting ? Avatar.Get() : new CGameAvatar);
+        avatar->NetArchive(archive, CustomDataDeactivated);
+        Avatar = avatar; // only now: the same picture stays on its way
     }
     DoFields(archive, DownloadRate, UploadRate, LiveUpdate_Counter);
 }

@@ -7,6 +7,7 @@
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "game/players/player_tags.h"
+#include "game/players/shown_pack.h"
 #include "game/scores/high_score.h"
 #include "net/form/cursor.h"
 #include "platform/text.h"
@@ -48,7 +49,7 @@ MW_CLASS_TABLE(CGamePlayerInfo) = {
 };
 
 CGamePlayerInfo::CGamePlayerInfo() = default;
-CGamePlayerInfo::~CGamePlayerInfo() = default;
+CGamePlayerInfo::~CGamePlayerInfo() { ReplaceShownPack(TagsPack, nullptr); }
 
 void CGamePlayerInfo::Reset()
 {
@@ -149,8 +150,10 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
     CGameNetPlayerInfo::NetArchive(archive, level, extraBit);
     u8 team = u8((PlaygroundTeamRequested & 7) | PlaygroundAux << 3);
     DoFields(archive, PlaygroundRoundNum, team);
-    PlaygroundTeamRequested = team & 7;
-    PlaygroundAux = team >> 3;
+    if (!archive.IsWriting) {
+        PlaygroundTeamRequested = team & 7;
+        PlaygroundAux = team >> 3;
+    }
     if (level == kPlayerState) return;
     DoFinite(archive, Ladder.LadderScore);
     DoFinite(archive, Ladder.LadderLastPoints);

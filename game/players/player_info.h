@@ -56,6 +56,7 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
 
     void SetLightTrailHue(const float& hue);
     void SetLightTrailColor(const GmColor& color);
+    const GmColor& GetLightTrailColor() const { return m_LightTrailColor; }
 
     std::vector<SPlayerSkin> Skins; // by vehicle
     SGameSkinRef Horn;
@@ -87,7 +88,6 @@ private:
     void ReadTags(CZipReader& pack, bool addNames);
 
     const float& GetLightTrailHue() const { return m_LightTrailHue; }
-    const GmColor& GetLightTrailColor() const { return m_LightTrailColor; }
     CFastStringInt GetRanking() const;
     CFastStringInt GetRankingSimple() const;
     CFastString GetScore() const;

@@ -1,9 +1,11 @@
 #include "game/players/player_info.h"
 
 #include "core/log.h"
+#include "game/players/avatar.h"
 #include "game/players/player_services.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 
 #include <gtest/gtest.h>
 
@@ -67,7 +69,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     player.NetFlag5 = player.WishSpectator = true;
     player.Ladder.LadderScore = std::numeric_limits<float>::infinity();
     player.Ladder.LadderTotal = 1000;
-    player.PlaygroundTeamRequested = 5;
+    player.PlaygroundTeamRequested = 13;
     player.PlaygroundAux = 31;
     player.SetLightTrailHue(0.5f);
     player.TagSelection = { .Entries = { { "a", true }, { "b", false } }, .Shown = { 1 } };
@@ -91,6 +93,7 @@ TEST(PlayerInfo, ArrivesAsItWasSent)
     EXPECT_EQ(read.Ladder.LadderScore, 0);
     EXPECT_EQ(read.Ladder.LadderTotal, 1200u);
     EXPECT_EQ(read.PlaygroundTeamRequested * 100 + read.PlaygroundAux, 531u);
+    EXPECT_EQ(player.PlaygroundTeamRequested, 13u) << "as it was before it was sent";
     EXPECT_FLOAT_EQ(Member<float>(read, "LightTrailLinearHue"), 0.5f);
     EXPECT_EQ(read.TagSelection, player.TagSelection);
     EXPECT_EQ(read.NetLevel, kPlayerAll);
@@ -156,6 +159,31 @@ TEST(PlayerInfo, RefusesDamagedRecords)
         },
         CClassicBufferException);
     EXPECT_EQ(received, 8u);
+}
+
+// Strangers may name any pack, in every message.
+TEST(PlayerInfo, ForgetsPacksThatNeverCame)
+{
+    CInstallation files;
+    files->OnRegistered();
+    const auto& packs = CSystemPackManager::s_Instance->PackDescs;
+    const size_t before = packs.size();
+    SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& text, u8, SSha256* checksum) {
+        return *checksum = { u8(text[0]), u8(text[1]), 9 }, true;
+    };
+    {
+        CGamePlayerInfo player, read;
+        for (u8 i = 1; i < 100; ++i) {
+            player.SetTagsPack(
+                CMwNodRef<CSystemPackDesc>(new CSystemPackDesc({ i }, u"tags.zip", nullptr, nullptr)).Get());
+            player.Avatar = CGameAvatar::CreateFromPack(new CSystemPackDesc({ i, 1 }, u"face.zip", nullptr, nullptr));
+            Receive(read, Send(player, kPlayerAll), kPlayerAll);
+            EXPECT_LE(packs.size(), before + 2);
+        }
+        EXPECT_GT(packs.size(), before);
+    }
+    EXPECT_EQ(packs.size(), before);
+    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
 }
 
 TEST(PlayerInfo, ShowsOnlyWhatItMay)

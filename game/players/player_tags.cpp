@@ -6,6 +6,7 @@
 #include "core/text/xml_tree.h"
 #include "game/players/player_info.h"
 #include "game/players/player_services.h"
+#include "game/players/shown_pack.h"
 #include "net/master/account_rules.h"
 #include "platform/text.h"
 #include "plug/file/bitmap.h"
@@ -40,18 +41,15 @@ void ApplyTagSelection(const SPlayerTagSelection& source, SPlayerTagSelection& t
 void CGamePlayerInfo::SetTagsPack(CSystemPackDesc* pack)
 {
     constexpr u32 kTagSkin = 5;
-    TagsPack = pack;
+    ReplaceShownPack(TagsPack, pack, kTagSkin);
     TagsLoaded = false;
-    if (!pack) return;
-    pack->Kind = kTagSkin;
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (packs && !pack->GetFid()) packs->RequestFid(pack, ".", 0xFFFFFFFF);
 }
 
 static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_view name)
 {
+    constexpr u32 kLargest = 0x1000000; // bytes: where nobody signs, a small pack may claim to hold anything
     for (const CZipReader::SEntry& entry : pack.GetEntries())
-        if (EqualsNoCase(entry.Path, name)) return pack.Unpack(entry);
+        if (EqualsNoCase(entry.Path, name) && entry.Size <= kLargest) return pack.Unpack(entry);
     return {};
 }
 

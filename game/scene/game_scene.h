@@ -6,6 +6,8 @@
 #include "game/scene/environment_manager.h"
 #include "game/scene/game_mobil.h"
 
+class CSceneGhosts;
+
 // The scene of a map, as the game and its editors use it: they count their objects here and reach its managers. Without
 // a scene every question is answered with null, and frames pass without effect.
 class CGameScene : public CMwNod {
@@ -41,6 +43,7 @@ class CGameScene : public CMwNod {
     CMwNodLink<CGameHud3d> Hud3d;
     CMwNodRef<CSceneMobil> MarksMobil; // carries the map's marks
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
+    std::shared_ptr<CSceneGhosts> Ghosts; // null before the first one: see CSceneGhosts::Of
 
 private:
     bool IsRegistered(const CGameMobil& mobil) const;

@@ -1,6 +1,11 @@
 #include "game/clips/blocks/ghost.h"
 
 #include "core/chunk_rows.h"
+#include "game/clips/block_context.h"
+#include "game/replays/scene_ghosts.h"
+#include "game/scene/game_scene.h"
+#include "scene/scene3d.h"
+#include "scene/vehicles/vehicle.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockGhost) = {
@@ -23,3 +28,82 @@ MW_CLASS_TABLE(CGameCtnMediaBlockGhost) = {
     },
 };
 // clang-format on
+
+CGameCtnMediaBlockGhost::~CGameCtnMediaBlockGhost() { OnDetach(); }
+
+CGameCtnGhost* CGameCtnMediaBlockGhost::GetRaceGhost() const
+{
+    const bool hasDriver = GhostModel && GhostModel->IsKindOf(ClassIdOf<CGameCtnGhost>);
+    return hasDriver ? static_cast<CGameCtnGhost*>(GhostModel.Get()) : nullptr;
+}
+
+CGameMobil* CGameCtnMediaBlockGhost::GetSceneGhost() const { return m_Shown ? m_Shown->SceneGhost.Get() : nullptr; }
+
+void CGameCtnMediaBlockGhost::OnAttach()
+{
+    const CGameCtnMediaContext* const owner = GetContext()->Owner.Get();
+    const CGameCtnGhost* const ghost = GetRaceGhost();
+    if (!ghost || !owner || !owner->GameScene) return;
+    const bool isBenchPlayer = owner->IsBench && ghost->Driver.Nickname == u"*Bench_LocalPlayer*";
+    const s32 usage = isBenchPlayer ? 1 : owner->IsShooting ? 9 : owner->IsEditing ? 8 : 4;
+    m_Game = owner->GameScene.Get();
+    m_Shown = &CSceneGhosts::Of(*m_Game).Add(*ghost, usage);
+}
+
+void CGameCtnMediaBlockGhost::OnDetach()
+{
+    if (m_Shown && m_Game) CSceneGhosts::Of(*m_Game).Remove(*m_Shown);
+    m_Shown = nullptr;
+    m_Game = nullptr;
+}
+
+void CGameCtnMediaBlockGhost::OnInstall()
+{
+    if (m_Shown) m_Shown->AddToScene(0);
+}
+
+void CGameCtnMediaBlockGhost::OnUninstall()
+{
+    if (m_Shown) m_Shown->RemoveFromScene();
+}
+
+void CGameCtnMediaBlockGhost::Reattach()
+{
+    SMediaBlockContext* const context = GetContext();
+    if (!context) return;
+    const bool wasInstalled = GetIsInstalled();
+    AttachContext(*context);
+    if (wasInstalled) Install();
+}
+
+void CGameCtnMediaBlockGhost::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
+{
+    if (const CGameCtnGhost* const ghost = GetRaceGhost()) ghost->CollectFileRefs(files);
+}
+
+void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
+{
+    const CGameMobil* const ghost = GetSceneGhost();
+    if (!ghost || !ghost->SceneMobil) return;
+    const SGhostSamples& samples = m_Shown->GetSamples();
+    const double seconds = double(time.Time) - (double(StartTime) - StartOffset);
+    if (samples.GetCount() != 0) m_Shown->ReplayAt(samples.GetStartTime() * 1000000ll + s64(seconds * 1e9));
+    ShowVehicle(*ghost->SceneMobil, !HideWhenInactive || GetIsActive());
+}
+
+void CGameCtnMediaBlockGhost::ShowVehicle(CSceneMobil& mobil, bool isVisible) const
+{
+    mobil.SetIsVisible(isVisible);
+    SVehicleVis* const vis =
+        mobil.IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(mobil).GetVis() : nullptr;
+    if (!vis) return;
+    vis->IsDisplayed = isVisible;
+    vis->Display.IsVisible = vis->Display.HasOcclusion = vis->Display.HasShadow = vis->Display.HasSounds = isVisible;
+    for (SVehicleVisState* const state : { &vis->PrevState, &vis->NextState }) {
+        if (NoDamage) {
+            state->DamageLevels = {};
+            state->UpdatePartStatesFromDamage();
+        }
+        if (NoLight) state->LightsOn = false;
+    }
+}

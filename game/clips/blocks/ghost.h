@@ -1,18 +1,38 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "game/clips/block.h"
 
+class CGameCtnGhost;
 class CGameGhost;
+class CGameScene;
 
 // Shows a recorded run.
 class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockGhost, CGameCtnMediaBlock)
 
-    CGameMobil* GetSceneGhost() const { return nullptr; } // XXX
+    ~CGameCtnMediaBlockGhost() override;
+    void Apply(const SMediaBlockTime& time) override;
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
+    void Reattach();                   // after the model has changed
+    CGameMobil* GetSceneGhost() const; // null while none is shown
 
     CMwNodRef<CGameGhost> GhostModel;
     float StartOffset = 0; // what of the run is seen at the start, in seconds
     bool NoDamage = false, NoLight = false, ForceTeamColor = false;
     bool SkinFlag = false;
     bool HideWhenInactive = true;
+
+protected:
+    void OnAttach() override;
+    void OnDetach() override;
+    void OnInstall() override;
+    void OnUninstall() override;
+
+private:
+    CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
+    void ShowVehicle(CSceneMobil& mobil, bool isVisible) const;
+
+    CMwNodRef<CGameCtnGhost> m_Shown; // a copy of the model
+    CMwNodLink<CGameScene> m_Game;
 };

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/camera_keys.h"
+#include "game/clips/block_bases.h"
+#include "game/clips/keyed_block.h"
+
+struct SMediaOrbitalKey {
+    void SetInterpolated(const SMediaOrbitalKey& a, const SMediaOrbitalKey& b, float t);
+    void Archive(CClassicArchive& archive);
+
+    float Time = 0;
+    SCameraOrbital Value{};
+};
+
+// Turns about a point.
+class CGameCtnMediaBlockCameraOrbital : public CGameCtnMediaBlockKeyed<SMediaOrbitalKey, CGameCtnMediaBlockCamera> {
+    MW_CLASS(CGameCtnMediaBlockCameraOrbital, CGameCtnMediaBlockCamera)
+
+    void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override;
+
+    GmIso4 BaseLocation; // in which it turns; editors set it, files do not hold it
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/camera_keys.h"
+#include "game/clips/block_bases.h"
+#include "game/clips/keyed_block.h"
+
+struct SMediaViewKey {
+    void SetInterpolated(const SMediaViewKey& a, const SMediaViewKey& b, float t); // gently from one to the other
+    void Archive(CClassicArchive& archive);
+
+    float Time = 0;
+    SCameraDesc View{};
+};
+
+// Goes from place to place.
+class CGameCtnMediaBlockCameraSimple : public CGameCtnMediaBlockKeyed<SMediaViewKey, CGameCtnMediaBlockCamera> {
+    MW_CLASS(CGameCtnMediaBlockCameraSimple, CGameCtnMediaBlockCamera)
+
+    void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override;
+
+    u32 TargetIndex = 0xFFFFFFFF; // the mobil that the shot is said to follow
+
+private:
+    s32 GetKeyCache() const { return s32(m_Span.Prev); }
+};

@@ -1,0 +1,166 @@
+#include "game/replays/ghost.h"
+
+#include "core/chunk_rows.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/compress.h"
+#include "scene/objects/mobil.h"
+#include "scene/vehicles/visuals/car_samples.h"
+
+constexpr u32 kMaxInflated = 64 << 20; // a full ghost takes some 7 MB
+constexpr u32 kRecordingBuffer = 133;  // of the simulation: the slower one
+
+static void DoCompressed(CClassicArchive& archive, SGhostSamples& samples, u32 version)
+{
+    constexpr int kUsualLevel = -1;
+    DoCompressedBlock(archive, kUsualLevel, kMaxInflated,
+                      [&](CClassicArchive& inner) { samples.Archive(inner, version); });
+}
+
+// clang-format off
+MW_CLASS_TABLE(CGameGhost) = {
+    .ClassId = 0x0303F000,
+    .Factory = MwNew<CGameGhost>,
+    .Members = {
+        VALUE(u32, Duration, .Access = kRead, GET(GetDuration)),
+        VALUE(u32, Size, .Access = kRead, GET(GetSize)),
+        NODE(RecordMobil, CSceneMobil, .Access = kRead),
+        VALUE(bool, IsRecording, .Access = kRead, GET(GetIsRecording)),
+        NODE(ReplayMobil, CSceneMobil, .Access = kRead),
+        VALUE(bool, IsReplaying, .Access = kRead, GET(GetIsReplaying)),
+        VALUE(u32, SavedPeriod, GET(GetSavedPeriod), SET(SetSavedPeriod)),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(it.EditSamples().ReadPairs(archive))},
+        {0x001, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kOffsets))},
+        {0x002, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kWithFormat))},
+        {0x003, kReadOnly, RUNS(it.EditSamples().ReadOld(archive, SGhostSamples::kWithTimes))},
+        {0x004, kReadOnly, STORES(it.EditSamples().ClassId)},
+        {0x005, kReadOnly, RUNS(DoCompressed(archive, it.EditSamples(), SGhostSamples::kWithoutFirstTime))},
+        {0x006, kSaved, VERSIONED(SGhostSamples::kCurrent, DoCompressed(archive, it.SamplesFor(archive), version))},
+        {0x007, kSaved | kSkippable, RUNS(archive.DoArray(&it.ExtraData.Bytes))},
+    },
+};
+// clang-format on
+
+CGameGhost::~CGameGhost()
+{
+    StopReplay();
+    StopRecording();
+}
+
+SGhostSamples& CGameGhost::EditSamples()
+{
+    if (m_Samples.use_count() > 1) m_Samples = std::make_shared<SGhostSamples>(*m_Samples);
+    return *m_Samples;
+}
+
+void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
+{
+    CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    if (GetIsRecording() || !mobil || !core) return;
+    RecordMobil = mobil;
+    const bool isSimulated = mobil->GetControlKind() == CSceneMobil::EControl::Physics;
+    StartAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), core->GetRatePeriodOfBuffer(kRecordingBuffer),
+                   startTime);
+    if (isSimulated) {
+        m_Samples->IsFixedPeriod = true;
+        m_Samples->Clear();
+    }
+    m_RecordCommand = &core->GetBuffer(kRecordingBuffer).AddFastCall(MwBind<&CGameGhost::RecordTick>(*this));
+}
+
+void CGameGhost::StopRecording()
+{
+    if (!GetIsRecording()) return;
+    std::exchange(m_RecordCommand, {})->Stop();
+    m_RecordStartTime = kNone;
+    RecordMobil = nullptr;
+}
+
+// Times are those of the simulation: a frame that comes late runs the ticks it has missed.
+void CGameGhost::RecordTick()
+{
+    if (!RecordMobil->IsInScene) return StopRecording();
+    const u32 now = CMwCmdBufferCore::s_Instance->SimulationTimeMs;
+    SGhostSamples& samples = EditSamples();
+    if (samples.Period == 0) return;
+    if (m_RecordStartTime == kNone) m_RecordStartTime = now;
+    if (now < m_RecordStartTime) return;
+    if (samples.GetCount() != 0) {
+        if (now <= m_LastSampleTime) return;
+        for (; now - m_LastSampleTime > samples.Period; m_LastSampleTime += samples.Period)
+            if (!samples.RepeatLast()) return;
+    }
+
+    CClassicBufferMemory state;
+    u32 time = 0;
+    if (!RecordMobil->WriteState(state, &time, samples.Format) || time == 0) return;
+    const bool isAdded =
+        samples.IsFixedPeriod ? samples.Add(state.Bytes) : samples.Add(state.Bytes, time - m_RecordStartTime);
+    if (isAdded) m_LastSampleTime = now;
+}
+
+void CGameGhost::StartAppending(u32 classId, u32 format, u32 period, u32 startTime)
+{
+    SGhostSamples& samples = EditSamples();
+    samples.ClassId = classId;
+    samples.Format = format;
+    samples.Period = period;
+    samples.IsFixedPeriod = false;
+    samples.Clear();
+    m_RecordStartTime = startTime;
+    m_LastSampleTime = 0;
+}
+
+bool CGameGhost::AppendSample(u32 time, std::span<const u8> state)
+{
+    if (!EditSamples().Add(state, time)) return false;
+    m_LastSampleTime = time;
+    return true;
+}
+
+bool CGameGhost::AppendSampleFixed(u32 time, std::span<const u8> state)
+{
+    constexpr u32 kGap = 10000, kAfterLast = 10;
+    SGhostSamples& samples = EditSamples();
+    if (samples.Period == 0) return false;
+    if (m_RecordStartTime == kNone) m_RecordStartTime = time;
+    if (samples.GetCount() != 0) {
+        if (time <= m_LastSampleTime) return true;
+        // Whoever was away for long does not glide to where he comes back.
+        if (time - m_LastSampleTime >= kGap) samples.Add(state, m_LastSampleTime - m_RecordStartTime + kAfterLast);
+    }
+    if (!samples.Add(state, time - m_RecordStartTime)) return false;
+    m_LastSampleTime = time;
+    return true;
+}
+
+void CGameGhost::StartReplay(CSceneMobil* mobil, s32 startTime)
+{
+    ReplayMobil = mobil;
+    m_ReplayStartTime = startTime;
+    m_IsReplaying = true;
+    if (mobil) mobil->SetControlKind(CSceneMobil::EControl::Recorded);
+}
+
+void CGameGhost::StopReplay()
+{
+    m_IsReplaying = false;
+    m_ReplayStartTime = -1;
+    ReplayMobil = nullptr;
+}
+
+void CGameGhost::ReplayAt(s64 timeNs)
+{
+    constexpr s64 kNsPerMs = 1000000;
+    const auto place = m_Samples->Locate(timeNs - m_ReplayStartTime * kNsPerMs);
+    if (!place || !ReplayMobil) return;
+    const auto copy = [&](u32 index) {
+        const std::span<const u8> state = m_Samples->Get(index);
+        return std::vector<u8>(state.begin(), state.end());
+    };
+    CClassicBufferMemory first(copy(place->First)), second(copy(place->Second));
+    const CSceneMobil::SSample next{ second, m_ReplayStartTime + m_Samples->GetTime(place->Second) };
+    ReplayMobil->ReadState({ first, m_ReplayStartTime + m_Samples->GetTime(place->First) }, &next,
+                           u64(std::max<s64>(timeNs, 0)), m_Samples->Format);
+}

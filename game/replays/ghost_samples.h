@@ -1,0 +1,57 @@
+#pragma once
+
+#include "core/gm/gm.h"
+
+#include <optional>
+
+class CClassicArchive;
+
+// What a ghost has recorded: the states of one object one after the other, as its class writes them. Times are in
+// milliseconds.
+struct SGhostSamples {
+    static constexpr u32 kNone = 0xFFFFFFFF;
+    static constexpr u32 kMaxBytes = 4392000; // and as many samples
+    static inline bool s_IsFull = false;      // for some ghost there was no more room
+
+    void Clear();
+    bool Add(std::span<const u8> state);           // a period after the last one
+    bool Add(std::span<const u8> state, u32 time); // from now on each has its own time
+    bool RepeatLast();
+
+    u32 GetCount() const { return u32(Offsets.size()); }
+    std::span<const u8> Get(u32 index) const;
+    u32 GetTime(u32 index) const; // 0 beyond the last one
+    u32 GetStartTime() const { return Offsets.empty() ? kNone : GetTime(0); }
+    u32 GetLastTime() const { return Offsets.empty() ? kNone : GetTime(GetCount() - 1); }
+    u32 GetDuration() const;
+    GmVec3 GetPosition(u32 index) const; // of an object in a scene
+
+    // Between which two samples a moment lies. Outside the recording both are the nearest one.
+    struct SPlace {
+        u32 First, Second;
+        bool IsOutside;
+        float Factor; // from the first to the second
+    };
+    std::optional<SPlace> Locate(s64 timeNs) const;
+
+    enum EForm { kWithoutFirstTime, kCurrent };
+    void Archive(CClassicArchive& archive, u32 version);
+    void ReadPairs(CClassicArchive& archive);
+    enum EOldForm { kOffsets, kWithFormat, kWithTimes };
+    void ReadOld(CClassicArchive& archive, EOldForm form);
+
+    u32 ClassId = 0, Format = 0; // of the object, and of its states
+    u32 Period = 0;              // between two samples, unless each has its own time
+    bool IsFixedPeriod = true;
+    u32 Reserved = 0;
+    std::vector<u8> Data;
+    std::vector<u32> Offsets;
+    std::vector<u32> Times{ 0 }; // with a fixed period the first one alone
+
+private:
+    bool HasRoomFor(size_t size) const;
+    void GiveOwnTimes();
+    void ArchiveOffsets(CClassicArchive& archive);
+    void ArchiveTimes(CClassicArchive& archive, u32 version);
+    void Check(const CClassicArchive& archive);
+};

@@ -1,0 +1,220 @@
+#include "game/replays/ghost.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/compress.h"
+#include "tests/car_scene.h"
+#include "tests/chunk_words.h"
+#include "tests/fixtures.h"
+
+#include <cstring>
+#include <random>
+
+namespace {
+
+constexpr u32 kFixed = 1, kOwnTimes = 0;
+
+// What stands inside the compressed block of a ghost's file: class, switch, reserved word, period and format of the
+// samples, their data, offsets and times.
+std::vector<u32> StoredWords(CGameGhost& ghost)
+{
+    CClassicBufferMemory file(Save(ghost));
+    file.SetPosition(8); // behind the chunk's id and version
+    CClassicArchive archive(file, CClassicArchive::Reads);
+    const std::vector<u8> bytes = ReadCompressedBlock(archive, 1000);
+    std::vector<u32> words(bytes.size() / 4);
+    std::memcpy(words.data(), bytes.data(), words.size() * 4);
+    return words;
+}
+std::vector<u8> FileOf(std::vector<SWord> words, u32 chunk = 0x0303F006)
+{
+    std::vector<u8> block;
+    for (const SWord& word : words)
+        for (u32 i = 0; i < 4; ++i) block.push_back(u8(word.Bits >> 8 * i));
+    CClassicBufferMemory file;
+    CClassicArchive archive(file, CClassicArchive::Writes);
+    archive.DoNat32(&chunk);
+    u32 version = 1, end = 0xFACADE01;
+    if (chunk == 0x0303F006) archive.DoNat32(&version);
+    WriteCompressedBlock(archive, -1, block);
+    archive.DoNat32(&end);
+    return std::move(file.Bytes);
+}
+
+void AddSamples(SGhostSamples& samples, std::initializer_list<u32> sizes)
+{
+    for (const u32 size : sizes) samples.Add(std::vector<u8>(size));
+}
+
+std::vector<u32> Times(const SGhostSamples& samples)
+{
+    std::vector<u32> times;
+    for (u32 i = 0; i < samples.GetCount(); ++i) times.push_back(samples.GetTime(i));
+    return times;
+}
+
+} // namespace
+
+TEST(Ghost, FilesHoldDifferences)
+{
+    const CMwNodRef<CGameGhost> ghost = new CGameGhost;
+    EXPECT_EQ(StoredWords(*ghost), (std::vector<u32>{ 0, kFixed, 0, 0, 0, 0, 0, 0 }));
+
+    AddSamples(ghost->EditSamples(), { 40, 40, 40, 40 });
+    std::vector<u32> words = StoredWords(*ghost);
+    words.erase(words.begin() + 6, words.begin() + 46); // the data
+    EXPECT_EQ(words, (std::vector<u32>{ 0, kFixed, 0, 0, 0, 160, 4, 0, 40, 0 }));
+
+    ghost->EditSamples().Clear();
+    for (const auto& [time, size] : { std::pair(0, 40), { 16, 52 }, { 33, 4 } })
+        ghost->AppendSample(u32(time), std::vector<u8>(size_t(size)));
+    words = StoredWords(*ghost);
+    words.erase(words.begin() + 6, words.begin() + 30);
+    EXPECT_EQ(words, (std::vector<u32>{ 0, kOwnTimes, 0, 0, 0, 96, 3, 0, 0xFFFFFFFF, 40, 52, 3, 0, 16, 17 }));
+
+    const CMwNodRef<CGameGhost> loaded = new CGameGhost;
+    ASSERT_TRUE(Load(*loaded, Save(*ghost)));
+    EXPECT_EQ(Times(loaded->GetSamples()), (std::vector<u32>{ 0, 16, 33 }));
+    EXPECT_EQ(loaded->GetSamples().Get(1).size(), 52u);
+}
+
+TEST(Ghost, FormerFilesAreRead)
+{
+    constexpr u32 k = 0x0303F000;
+    const struct {
+        std::vector<u8> File;
+        std::vector<u32> Times;
+        u32 Format = 0;
+    } cases[] = {
+        { ChunkOf(k, { 4, 0, 3, 0, 5, 1, 25, 2, 75 }), { 0, 50, 100 } }, // pairs of offset and time
+        { ChunkOf(k, { 4, 0, 2, 0, 0, 2, 20 }), { 0, 20 } },
+        { ChunkOf(k, { 4, 0, 1, 0, 7 }), { 0 } },
+        { ChunkOf(k | 1, { 4, 0, 2, 0, 2, 30 }), { 0, 30 } },
+        { ChunkOf(k | 2, { 4, 0, 2, 0, 2, 30, 9 }), { 0, 30 }, 9 },
+        { ChunkOf(k | 3, { 4, 0, 2, 0, 2, 2, 7, 9, 0, 30, 9 }), { 7, 9 }, 9 },
+        { ChunkOf(k | 3, { 4, 0, 2, 0, 2, 1, 7, 1, 30, 9 }), { 7, 37 }, 9 },
+        { FileOf({ 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 2 }, k | 5), { 0, 30 }, 9 },
+        { FileOf({ 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 7, 9 }, k | 5), { 7, 9 }, 9 },
+    };
+    for (const auto& [file, times, format] : cases) {
+        SCOPED_TRACE(ToHex(file));
+        const CMwNodRef<CGameGhost> ghost = new CGameGhost;
+        ASSERT_TRUE(Load(*ghost, file));
+        EXPECT_EQ(Times(ghost->GetSamples()), times);
+        EXPECT_EQ(ghost->GetSamples().Format, format);
+    }
+    const CMwNodRef<CGameGhost> ghost = new CGameGhost;
+    ASSERT_TRUE(Load(*ghost, ChunkOf(k | 4, { 0x0A401000 })));
+    EXPECT_EQ(ghost->GetSamples().ClassId, 0x0A401000u);
+    EXPECT_TRUE(Load(*ghost, FileOf({ 5, kOwnTimes, 0, 30, 9, 0, 0, 1, 0 }))) << "emptied ghosts kept a time";
+}
+
+TEST(Ghost, DamagedFilesAreRefused)
+{
+    const std::vector<SWord> cases[] = {
+        { 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 5, 0 },                          // beyond the data
+        { 5, kFixed, 0, 30, 9, 4, 0, 3, 0, 0xFFFFFFFF, 2, 0xFFFFFFFFu, 0 }, // descending
+        { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },                 // no bytes behind so many samples
+        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                    // a sample without time
+    };
+    for (const auto& words : cases) EXPECT_FALSE(Load(*CMwNodRef(new CGameGhost), FileOf(words)));
+}
+
+TEST(Ghost, SamplesAroundAMoment)
+{
+    SGhostSamples fixed, own;
+    fixed.Period = 50;
+    AddSamples(fixed, { 1, 1, 1 });
+    for (const u32 time : { 0u, 50u, 100u }) own.Add(std::vector<u8>(1), time);
+    EXPECT_EQ(fixed.GetDuration(), 150u);
+    EXPECT_EQ(own.GetDuration(), 100u);
+    constexpr struct {
+        s64 Ms;
+        u32 First, Second;
+        float Factor;
+    } cases[] = { { -60, 0, 0, 0 },   { -1, 0, 0, 0 },  { 0, 0, 1, 0 },  { 49, 0, 1, 0.98f },
+                  { 75, 1, 2, 0.5f }, { 100, 2, 2, 0 }, { 900, 2, 2, 0 } };
+    for (const SGhostSamples* const samples : { &fixed, &own })
+        for (const auto& [ms, first, second, factor] : cases) {
+            SCOPED_TRACE(ms);
+            const auto place = samples->Locate(ms * 1000000);
+            ASSERT_TRUE(place);
+            EXPECT_EQ(place->First, first);
+            EXPECT_EQ(place->Second, second);
+            EXPECT_FLOAT_EQ(place->Factor, factor);
+            EXPECT_EQ(place->IsOutside, first == second);
+        }
+    EXPECT_FALSE(SGhostSamples().Locate(0));
+}
+
+TEST(Ghost, TakesWhatComesFromAfar)
+{
+    const std::vector<u8> state(4);
+    const CMwNodRef<CGameGhost> ghost = new CGameGhost;
+    EXPECT_FALSE(ghost->AppendSampleFixed(0, state)) << "without a period";
+    ghost->StartAppending(0, 12, 50, 1000);
+    for (const u32 time : { 1500u, 1600u, 1600u, 1550u, 20000u }) EXPECT_TRUE(ghost->AppendSampleFixed(time, state));
+    EXPECT_EQ(Times(ghost->GetSamples()), (std::vector<u32>{ 500, 600, 610, 19000 })) << "still until it is back";
+
+    SGhostSamples::s_IsFull = false;
+    EXPECT_FALSE(ghost->AppendSample(20000, std::vector<u8>(SGhostSamples::kMaxBytes)));
+    EXPECT_TRUE(std::exchange(SGhostSamples::s_IsFull, false));
+    EXPECT_EQ(ghost->GetSamples().GetCount(), 4u);
+}
+
+TEST(Ghost, CopiesShareWhatWasRecorded)
+{
+    const CMwNodRef<CGameGhost> ghost = new CGameGhost, copy = new CGameGhost;
+    AddSamples(ghost->EditSamples(), { 4 });
+    copy->ShareSamples(*ghost);
+    EXPECT_EQ(&copy->GetSamples(), &ghost->GetSamples());
+    Save(*copy);
+    EXPECT_EQ(&copy->GetSamples(), &ghost->GetSamples());
+    copy->EditSamples().Clear();
+    EXPECT_EQ(ghost->GetSamples().GetCount(), 1u);
+}
+
+// A car that drives 10 m a second, recorded for a minute of frames that never last equally long.
+TEST(Ghost, AMinuteIsAMinuteAtAnyFrameRate)
+{
+    for (const float rate : { 30.f, 60.f, 144.f }) {
+        SCOPED_TRACE(rate);
+        SCarScene scene;
+        const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+        core->IsEnabled = true;
+        const auto car = scene.AddCar(), shown = scene.AddCar(CSceneMobil::EControl::Recorded);
+        car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 10 };
+        core->StartSimulation(true);
+        core->IsSimulationEnabled = true;
+
+        struct SDrive {
+            void Tick()
+            {
+                const u32 now = CMwCmdBufferCore::s_Instance->SimulationTimeMs;
+                Car.SetLocation({ {}, { 0, 0, float(now) * 0.01f } });
+                Car.Scene->ScenePhy->MgrDynamics->Time = now;
+            }
+            CSceneVehicleCar& Car;
+        } drive{ *car };
+        core->GetBuffer(128).AddFastCall(MwBind<&SDrive::Tick>(drive));
+
+        const CMwNodRef<CGameGhost> ghost = new CGameGhost;
+        std::mt19937 random(3);
+        const auto frame = [&] {
+            core->SetFixedStep(true, u32(1000 / rate * (0.5f + float(random() % 1000) / 1000)) + 1);
+            core->Frame();
+        };
+        while (core->GetGameTime() < 1000) frame();
+        const u32 start = core->RoundUpToPeriod(1, core->GetGameTime() + 1);
+        ghost->StartRecording(car.Get(), start);
+        while (core->GetGameTime() < start + 60000) frame();
+        ghost->StopRecording();
+        EXPECT_NEAR(ghost->GetSamples().GetCount(), 600.5, 1);
+
+        ghost->StartReplay(shown.Get(), s32(start));
+        for (u32 ms = start; ms < start + 59000; ms += 77) {
+            ghost->ReplayAt(ms * 1000000ll);
+            scene.Scene->Update(ms, 0.077f);
+            ASSERT_NEAR(shown->GetLocationPtr()->Transl.z, float(ms) * 0.01f, 1.01f) << ms;
+        }
+    }
+}

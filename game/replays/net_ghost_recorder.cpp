@@ -1,0 +1,33 @@
+#include "game/replays/net_ghost_recorder.h"
+
+#include "game/replays/replay_record.h"
+
+void CNetGhostRecorder::Start(CGameCtnReplayRecord& replay)
+{
+    m_Replay = &replay;
+    m_Ghosts.clear();
+}
+
+void CNetGhostRecorder::Stop()
+{
+    m_Replay = nullptr;
+    m_Ghosts.clear();
+}
+
+void CNetGhostRecorder::AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 startLimit)
+{
+    ghost.StartAppending(classId, format, period, 0); // its times are those of the replay, whenever the first one comes
+    m_Ghosts[ghostId] = { &ghost, startLimit };
+}
+
+void CNetGhostRecorder::OnNetworkSample(u32 time, u32 ghostId, std::span<const u8> state)
+{
+    const u32 start = m_Replay ? m_Replay->GetRecordStartTime() : CGameCtnReplayRecord::kNone;
+    const auto found = m_Ghosts.find(ghostId);
+    if (start == CGameCtnReplayRecord::kNone || time < start || found == m_Ghosts.end()) return;
+    const auto& [ghost, limit] = found->second;
+    if (time < limit) return;
+    const SGhostSamples& samples = ghost->GetSamples();
+    const u32 now = time - start;
+    if (samples.GetCount() == 0 || now >= samples.GetLastTime() + samples.Period) ghost->AppendSampleFixed(now, state);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/nod_link.h"
+
+#include <unordered_map>
+
+class CGameCtnGhost;
+class CGameCtnReplayRecord;
+
+// Records other players as their states arrive. Some join while the replay is being recorded already.
+class CNetGhostRecorder {
+public:
+    void Start(CGameCtnReplayRecord& replay);
+    void Stop();
+    // What he drives, how its states are written, and how many are wanted. Game time 0 as the limit: there is none.
+    void AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period, u32 startLimit = 0);
+    void OnNetworkSample(u32 time, u32 ghostId, std::span<const u8> state);
+
+private:
+    struct SEntry {
+        CMwNodRef<CGameCtnGhost> Ghost;
+        u32 StartLimit;
+    };
+
+    CMwNodLink<CGameCtnReplayRecord> m_Replay;
+    std::unordered_map<u32, SEntry> m_Ghosts;
+};

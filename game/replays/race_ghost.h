@@ -1,0 +1,98 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod_link.h"
+#include "game/identifier.h"
+#include "game/race_result.h"
+#include "game/replays/ghost.h"
+#include "input/event_store.h"
+
+class CGameScene;
+
+// Who drove, and in what: all that a scene needs to show him.
+struct SGhostDriver {
+    static constexpr u32 kMaxSkins = 5;
+
+    void SetSkin(CSystemPackDesc* pack); // of the vehicle; null: none at all
+    CFastStringInt GetSkinName() const;
+
+    SGameCtnIdentifier Vehicle;
+    std::vector<CMwNodRef<CSystemPackDesc>> Skins; // first that of the vehicle
+    GmColor LightTrailColor{ 1, 0, 0 };
+    CFastStringInt Nickname, AvatarName;
+    CFastString Login;
+    CMwId MobilId;
+};
+
+// The inputs of a race, with which it can be driven again, and by which program it was driven.
+struct SGhostEvents {
+    SGhostEvents();
+    enum EForm { kWithoutExtra, kCurrent };
+    void Archive(CClassicArchive& archive, EForm form);
+    void ArchiveProgram(CClassicArchive& archive); // which it was driven with
+    void Clear();
+    void CopyFrom(const SGhostEvents& other);
+    u32 GetExeChecksum() const;
+
+    u32 Duration = 0; // in ms; 0: there are none
+    SInputEventStore Store;
+    CFastString Version;
+    std::optional<u32> ExeChecksum = {}; // none: of this program
+    u32 OsKind, CpuKind = 0;
+    CFastString RaceSettings;
+    u32 Extra = 0;
+};
+
+// Records of network and online services, which alone know what they say.
+struct SGhostRecord {
+    u32 A = 0, B = 0, C = 0;
+    CFastString Text; // of those that have one
+    std::vector<u8> Data;
+};
+
+// The race of one player: what he did, how it went, and who he is.
+class CGameCtnGhost : public CGameGhost {
+    MW_CLASS(CGameCtnGhost, CGameGhost)
+
+    static constexpr u32 kCurrentFormat = 8;
+
+    ~CGameCtnGhost() override;
+    void OnArchiveRead() override;
+
+    void StartRecord(CGamePlayer* player, u32 startTime);
+    void StopRecord() { StopRecording(); }
+    void ComputeGhostUid();
+    bool IsEventsOnly() const { return Events.Duration != 0 && GetSamples().GetCount() == 0; }
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
+
+    // One for a scene, of the same recording.
+    CMwNodRef<CGameCtnGhost> CloneForScene() const;
+    void CreateSceneGhost(s32 usage, CGameScene& game);
+    void AddToScene(s32 startTime);
+    void RemoveFromScene();
+    void SetLightTrailColor(const GmColor& color);
+
+    SGhostDriver Driver;
+    SGameCtnGhostRaceResult Result;
+    SGhostEvents Events;
+    u8 GhostKind = 255;
+    CMwId GhostUid, GhostTag;
+    u32 GhostFormat = kCurrentFormat;
+    std::vector<SGhostRecord> AuxRecords, AuxTextRecords;
+    SGhostRecord ExtraBlock{ .A = 1 };
+    CMwNodRef<CGameMobil> SceneGhost; // that shows it
+
+private:
+    void ReadSkin(CClassicArchive& archive, bool hasChecksum);
+    void ArchiveSkins(CClassicArchive& archive);
+    void ArchiveCheckpoints(CClassicArchive& archive);
+    void ArchiveUid256(CClassicArchive& archive);
+    const GmColor& GetLightTrailColor() const { return Driver.LightTrailColor; }
+    u32 GetExeChecksum() const { return Events.GetExeChecksum(); }
+    void SetExeChecksum(u32 checksum) { Events.ExeChecksum = checksum; }
+
+    u32 RecordStartCounter = 0, RecordStopCounter = 0; // of jumps between two clocks; here is one
+    bool HasGhostFormat = false;
+    std::optional<std::array<u8, 32>> m_Uid256;
+    CMwNodLink<CGameScene> m_SceneGame;
+};

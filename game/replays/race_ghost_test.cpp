@@ -1,0 +1,220 @@
+#include "game/replays/race_ghost.h"
+
+#include "game/clips/block_context.h"
+#include "game/clips/blocks/ghost.h"
+#include "game/replays/scene_ghosts.h"
+#include "game/scene/game_scene.h"
+#include "system/packs/pack_manager.h"
+#include "tests/car_scene.h"
+#include "tests/chunk_words.h"
+#include "tests/fixtures.h"
+#include <cstring>
+
+namespace {
+
+constexpr u32 k = 0x03092000, kNone = 0xFFFFFFFF;
+using CGhostRef = CMwNodRef<CGameCtnGhost>;
+
+std::vector<u32> ChunkIds(const std::vector<u8>& file)
+{
+    std::vector<u32> ids;
+    for (size_t i = 0; i + 4 <= file.size(); ++i) {
+        u32 word;
+        std::memcpy(&word, &file[i], 4);
+        if ((word & ~0xFFu) == k) ids.push_back(word & 0xFF);
+    }
+    return ids;
+}
+
+} // namespace
+
+TEST(RaceGhost, KeepsItsChunksInOrder)
+{
+    const CGhostRef ghost = new CGameCtnGhost;
+    const std::vector<u8> file = Save(*ghost);
+    EXPECT_EQ(ChunkIds(file), (std::vector<u32>{ 0x05, 0x08, 0x09, 0x0A, 0x0B, 0x0C, 0x0E, 0x0F, 0x10, 0x13, 0x14,
+                                                 0x15, 0x17, 0x18, 0x19, 0x1A, 0x1B, 0x1C, 0x1D, 0x1E, 0x1F, 0x20 }));
+    EXPECT_NE(Save(*ghost), file) << "each file of a ghost without a number of its own has another one";
+    const CGhostRef loaded = new CGameCtnGhost;
+    ASSERT_TRUE(Load(*loaded, file));
+    EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
+}
+
+TEST(RaceGhost, FormerFilesAreRead)
+{
+    // Names and texts are empty: the tests of contents name them.
+    const struct {
+        std::vector<u8> File;
+        const char* Members;
+    } cases[] = {
+        { ChunkOf(k, { 5 }), "RaceTime=4294967295" },
+        { ChunkOf(k | 1, { 5 }), "" },
+        { ChunkOf(k | 2, { 3, 12, 26, kNone, 0 }), "VehicleName=12 VehicleCollection=26" },
+        { ChunkOf(k | 3, { 3, 12, 26, kNone, 0, 0 }), "VehicleName=12" },
+        { ChunkOf(k | 6, { 3, 12, 26, kNone, 0, 9, 0 }), "VehicleName=12" },
+        { ChunkOf(k | 7, { 0.25f, 0.5f, 1.f }), "LightTrailColor.g=0.5" },
+        { ChunkOf(k | 0x0D, { 3, 12, 26, kNone, 0, 1, 2, 3, 4, 0 }), "VehicleName=12" },
+        { ChunkOf(k | 0x11, { 0 }), "EventsDuration=0" },
+        { ChunkOf(k | 0x11, { 700, 0, 0, 0, 0, 0, 5, 6, 7, 0 }),
+          "EventsDuration=700 Validate_ExeChecksum=5 Validate_OsKind=6 Validate_CpuKind=7" },
+        { ChunkOf(k | 0x12, { 1, 2, 3, 4, 5 }), "" },
+        { ChunkOf(k | 0x0A, { 0x534B4950, 4, kNone }), "StuntsScore=0" },
+        { ChunkOf(k | 0x16, { 0x534B4950, 28, 0, 1, 2, 3, 4, 0, 0 }), "" },
+        { ChunkOf(k | 0x1B, { 0x534B4950, 24, 0, 500, 6, 7, 1, 500 }), "RaceTime=500 StuntsScore=6 NbRespawns=7" },
+        { ChunkOf(k | 0x1D, { 0x534B4950, 44, 1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9 }), "" },
+    };
+    for (const auto& [file, members] : cases) {
+        SCOPED_TRACE(ToHex(file));
+        const CGhostRef ghost = new CGameCtnGhost;
+        EXPECT_TRUE(Load(*ghost, file));
+        ExpectMembers(*ghost, members);
+        EXPECT_EQ(ghost->GhostFormat, 6u);
+    }
+}
+
+TEST(RaceGhost, CheckpointsEndWithTheRace)
+{
+    for (const u32 last : { 20000u, 45230u })
+        for (const u32 chunk : { 0x04u, 0x0Bu }) {
+            const CGhostRef ghost = new CGameCtnGhost;
+            std::vector<u8> file = ChunkOf(k | chunk, { 0x534B4950, 20, 2, last, 0, 10000, 0 });
+            const std::vector<u8> result = ChunkOf(k | 5, { 0x534B4950, 4, 45230 });
+            file.resize(file.size() - 4);
+            file.insert(file.end(), result.begin(), result.end());
+            ASSERT_TRUE(Load(*ghost, file));
+            CFastBuffer<u32> expected;
+            expected.push_back(10000);
+            if (last != 45230) expected.push_back(last);
+            expected.push_back(45230);
+            EXPECT_EQ(ghost->Result.CheckpointTimes, expected);
+        }
+}
+
+TEST(RaceGhost, MedalsHaveLogins)
+{
+    const CGhostRef ghost = new CGameCtnGhost, loaded = new CGameCtnGhost, player = new CGameCtnGhost;
+    ghost->Driver.Nickname = u"Gold Medal";
+    ASSERT_TRUE(Load(*loaded, Save(*ghost)));
+    EXPECT_EQ(loaded->Driver.Login, "*GoldMedal*");
+    ghost->Driver.Nickname = u"gold medal";
+    ghost->Driver.Login = "ann";
+    ASSERT_TRUE(Load(*player, Save(*ghost)));
+    EXPECT_EQ(player->Driver.Login, "ann");
+    EXPECT_EQ(player->Driver.MobilId, CMwId("ann"));
+}
+
+TEST(RaceGhost, KeepsFiveSkins)
+{
+    const CMwNodRef<CSystemPackManager> packs = new CSystemPackManager;
+    CSystemPackManager* const former = std::exchange(CSystemPackManager::s_Instance, packs.Get());
+    const CGhostRef ghost = new CGameCtnGhost, loaded = new CGameCtnGhost;
+    for (char16_t i = '1'; i <= '7'; ++i)
+        ghost->Driver.Skins.push_back(packs->GetOrCreatePackDesc({}, u"Skins\\Blue" + CFastStringInt(1, i) + u".zip"));
+    EXPECT_TRUE(Load(*loaded, Save(*ghost)));
+    EXPECT_EQ(loaded->Driver.Skins.size(), 5u);
+    EXPECT_EQ(loaded->Driver.GetSkinName(), u"Blue1");
+    CSystemPackManager::s_Instance = former;
+}
+
+namespace {
+
+// A scene of the game in which ghosts are cars, and the recording of one that drives 10 m a second.
+struct GhostBlock : testing::Test {
+    GhostBlock()
+    {
+        SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene&) {
+            Usage = desc.Usage;
+            const CMwNodRef<CSceneVehicleCar> car = new CSceneVehicleCar;
+            car->PhyModel = Cars.PhyModel.Get();
+            car->VehicleVisModelhandle = Cars.Handles->GetModelHandle(*Cars.Look);
+            return CMwNodRef<CSceneMobil>(car.Get());
+        };
+        Owner->GameScene = new CGameScene;
+        Owner->GameScene->Setup(Cars.Scene.Get(), {}, {});
+        Context.Owner = Owner;
+
+        const auto car = Cars.AddCar();
+        Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
+        for (u32 ms = 0; ms <= 10000; ms += 100) {
+            car->SetLocation({ {}, { 0, 0, float(ms) * 0.01f } });
+            CClassicBufferMemory state;
+            u32 time;
+            EXPECT_TRUE(car->WriteState(state, &time, 12));
+            Ghost->AppendSample(ms + 700, state.Bytes);
+        }
+        car->RemoveFromScene();
+        Block->GhostModel = Ghost.Get();
+        Block->StartTime = 5;
+        Block->EndTime = 9;
+        Block->StartOffset = 2;
+    }
+    ~GhostBlock() override { SceneGhostServices = {}; }
+
+    SCarScene Cars;
+    s32 Usage = 0;
+    const CMwNodRef<CGameCtnMediaContext> Owner = new CGameCtnMediaContext;
+    SMediaBlockContext Context;
+    const CGhostRef Ghost = new CGameCtnGhost;
+    const CMwNodRef<CGameCtnMediaBlockGhost> Block = new CGameCtnMediaBlockGhost;
+};
+
+} // namespace
+
+TEST_F(GhostBlock, ShowsTheRunAtItsTime)
+{
+    Block->AttachContext(Context);
+    Block->Install();
+    ASSERT_TRUE(Block->GetSceneGhost());
+    auto& car = static_cast<CSceneVehicleCar&>(*Block->GetSceneGhost()->SceneMobil);
+    ASSERT_TRUE(car.GetVis());
+    for (const float time : { 6.f, 5.f, 8.25f }) {
+        Block->SwitchOn();
+        Block->Apply({ time, 1, 0.01f });
+        Cars.Scene->Update(u32(time * 1000), 0.01f);
+        EXPECT_NEAR(car.GetLocationPtr()->Transl.z, (time - 3) * 10, 0.01f);
+        EXPECT_TRUE(car.GetVis()->IsDisplayed);
+    }
+    Block->SwitchOff();
+    Block->Apply({ 10, 1, 0.01f });
+    EXPECT_FALSE(car.GetVis()->IsDisplayed);
+    Block->HideWhenInactive = false;
+    Block->Apply({ 10, 1, 0.01f });
+    EXPECT_TRUE(car.GetVis()->IsDisplayed);
+}
+
+TEST_F(GhostBlock, LeavesNoGhostBehind)
+{
+    Block->AttachContext(Context);
+    Block->Install();
+    Block->AttachContext(Context);
+    Block->Install();
+    EXPECT_EQ(Owner->GameScene->GetGameMobils().size(), 1u);
+    Block->Reattach();
+    EXPECT_EQ(Owner->GameScene->GetGameMobils().size(), 1u);
+    Block->DetachContext();
+    EXPECT_EQ(Owner->GameScene->GetGameMobils().size(), 0u);
+    EXPECT_TRUE(CSceneGhosts::Of(*Owner->GameScene).GetGhosts().empty());
+
+    Block->AttachContext(Context);
+    Block->Install();
+    const CMwNodRef<CGameMobil> shown = Block->GetSceneGhost();
+    Owner->GameScene = nullptr; // and the block still shows its ghost
+    EXPECT_FALSE(shown->SceneMobil->IsInScene);
+    Block->Apply({ 6, 1, 0.01f });
+    Block->DetachContext();
+}
+
+TEST_F(GhostBlock, SaysWhatTheVehicleIsFor)
+{
+    const auto usage = [this] {
+        Block->AttachContext(Context);
+        return Usage;
+    };
+    EXPECT_EQ(usage(), 4);
+    Owner->IsEditing = true;
+    EXPECT_EQ(usage(), 8);
+    Owner->IsShooting = Owner->IsBench = true;
+    EXPECT_EQ(usage(), 9);
+    Ghost->Driver.Nickname = u"*Bench_LocalPlayer*";
+    EXPECT_EQ(usage(), 1);
+}

@@ -1,0 +1,49 @@
+#include "game/replays/replay_clip.h"
+
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/players/player_info.h"
+#include "game/players/player_services.h"
+#include "game/replays/replay_record.h"
+
+#include <algorithm>
+
+constexpr float kSecondsPerMs = 0.001f;
+
+SMediaRun MakeMediaRun(CGameCtnGhost& ghost)
+{
+    const SGhostSamples& samples = ghost.GetSamples();
+    const u32 start = samples.GetCount() != 0 ? samples.GetStartTime() : 0;
+    return { &ghost, ghost.Driver.Nickname, float(start) * kSecondsPerMs,
+             float(samples.GetDuration()) * kSecondsPerMs };
+}
+
+std::vector<SMediaTriggerHit> FindTriggerHits(const CGameCtnMediaClipGroup& group, const SGhostSamples& samples,
+                                              const CGameCtnChallenge& map)
+{
+    std::vector<SMediaPathPoint> path(samples.GetCount());
+    for (u32 i = 0; i < path.size(); ++i)
+        path[i] = { float(samples.GetTime(i)) * kSecondsPerMs, samples.GetPosition(i) };
+    SGameCtnGrid grid = g_GameCtnGrid;
+    if (map.Collection) {
+        grid.SquareSize = map.Collection->SquareSize;
+        grid.SquareHeight = map.Collection->SquareHeight;
+    }
+    return FindTriggerHits(group.Triggers, path, grid, map.Size);
+}
+
+CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaClipParts parts)
+{
+    if (replay.Clip) return replay.Clip;
+    SMediaReplay media{ .Duration = float(replay.GetDuration()) * kSecondsPerMs };
+    for (const auto& ghost : replay.Ghosts) media.Runs.push_back(MakeMediaRun(*ghost));
+    if (const CGamePlayerInfo* const local = PlayerServices.GetLocalPlayer()) {
+        const auto isLocal = [&](const auto& ghost) { return ghost->Driver.Login == local->GetLogin(); };
+        media.LocalRun = u32(std::ranges::find_if(replay.Ghosts, isLocal) - replay.Ghosts.begin());
+    }
+    if (const CGameCtnChallenge* const map = replay.Ghosts.empty() ? nullptr : replay.GetChallenge()) {
+        media.Group = map->ClipGroupEndRace ? map->ClipGroupEndRace.Get() : map->ClipGroupInGame.Get();
+        if (media.Group) media.Hits = FindTriggerHits(*media.Group, replay.Ghosts[0]->GetSamples(), *map);
+    }
+    return CreateClipFromReplay(media, parts);
+}

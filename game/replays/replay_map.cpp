@@ -1,0 +1,55 @@
+#include "game/replays/replay_map.h"
+
+#include "core/class_registry.h"
+#include "game/map/document/challenge.h"
+#include "game/map/document/challenge_header.h"
+#include "system/archive_nod.h"
+
+CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
+{
+    CClassicBufferMemory image(m_Image);
+    u32 classId = 0;
+    SSystemHeaderChunks chunks;
+    if (!CSystemArchiveNod::ReadHeaderOnly(image, &classId, &chunks)) return nullptr;
+    if (!IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>)) return nullptr;
+    image.SetPosition(0);
+    return static_cast<CGameCtnChallenge*>(CSystemArchiveNod::LoadNodFromBuffer(image).Get());
+}
+
+CGameCtnChallenge* CReplayMap::Get() const
+{
+    if (!m_Map && !m_Image.empty() && !m_IsNoMap) {
+        m_Map = Load();
+        m_IsNoMap = !m_Map;
+        if (m_Map) m_Image = {};
+    }
+    return m_Map.Get();
+}
+
+void CReplayMap::Set(CGameCtnChallenge* map)
+{
+    m_Map = map;
+    m_Image = {};
+    m_IsNoMap = false;
+}
+
+void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
+{
+    if (!archive.IsWriting) {
+        Set(nullptr);
+        return archive.DoArray(&m_Image);
+    }
+    if (!m_Map) return archive.DoArray(&m_Image);
+    std::optional<CMapsWithoutClips> leavesClipsOut;
+    if (withoutClips) leavesClipsOut.emplace();
+    CClassicBufferMemory image;
+    if (!CSystemArchiveNod::SaveNodToBuffer(image, *m_Map)) archive.HasWriteFailed = true;
+    archive.DoArray(&image.Bytes);
+}
+
+CReplayMap::SSummary CReplayMap::GetSummary() const
+{
+    const CMwNodRef<CGameCtnChallenge> map = m_Map || m_Image.empty() || m_IsNoMap ? m_Map : Load();
+    if (!map) return {};
+    return { map->Identifier, u32(map->CheckpointCoords.size()) + 1 };
+}

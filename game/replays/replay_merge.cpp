@@ -1,0 +1,53 @@
+#include "game/replays/replay_merge.h"
+
+#include "game/clips/clip.h"
+#include "game/clips/clip_group.h"
+#include "game/map/document/challenge.h"
+#include "game/replays/replay_record.h"
+#include "system/archive_nod.h"
+
+// One of its own: whoever has loaded the file keeps what he has.
+static CMwNodRef<CGameCtnReplayRecord> LoadReplay(const CSystemFid& fid)
+{
+    const auto file = fid.OpenForReading();
+    const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromBuffer(*file) : nullptr;
+    return nod && nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>) ? static_cast<CGameCtnReplayRecord*>(nod.Get())
+                                                                 : nullptr;
+}
+
+static void AddGhosts(CGameCtnReplayRecord& merged, const CGameCtnReplayRecord& replay, CSystemFid& fid)
+{
+    for (const auto& ghost : replay.Ghosts) {
+        merged.Ghosts.push_back(ghost);
+        merged.SourceFiles.emplace_back(&fid);
+    }
+    CMwNodRef<CGameCtnMediaClipGroup>& clips = merged.GetChallenge()->ClipGroupEndRace;
+    if (!clips) clips = replay.GetChallenge()->ClipGroupEndRace;
+    if (!merged.Clip) merged.Clip = replay.Clip;
+}
+
+CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files, CFastStringInt* error)
+{
+    error->clear();
+    const auto fail = [error](std::u16string_view text) {
+        *error = text;
+        return nullptr;
+    };
+    CMwNodRef<CGameCtnReplayRecord> merged;
+    for (CSystemFid* const fid : files) {
+        const CMwNodRef<CGameCtnReplayRecord> replay = LoadReplay(*fid);
+        if (!replay || (files.size() > 1 && !replay->GetChallenge())) continue;
+        if (files.size() > 1 && replay->IsValidationReplay()) return fail(u"Cannot merge validation replays.");
+        if (!merged) {
+            merged = replay;
+            merged->SourceFiles.emplace_back(fid);
+        } else if (CGameCtnChallenge::HasSameLayout(*replay->GetChallenge(), *merged->GetChallenge()))
+            AddGhosts(*merged, *replay, *fid);
+        else
+            return fail(u"Selected maps are incompatible.");
+    }
+    if (!merged) return files.size() > 1 ? fail(u"Could not load the replay.") : nullptr;
+    if (merged->Ghosts.size() > 1 && files.size() > 1) // nobody can say whose inputs they are
+        for (const auto& ghost : merged->Ghosts) ghost->Events.Clear();
+    return merged;
+}

@@ -1,0 +1,48 @@
+#include "game/replays/replay_names.h"
+
+#include "core/text/format.h"
+#include "game/map/document/challenge.h"
+#include "game/replays/replay_record.h"
+#include "plug/font/text_state.h"
+#include "system/packed_date_time.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+// Versions are those of two families of programs.
+CFastString FormatReplayVersion(u32 version)
+{
+    constexpr u32 kBetween = 9999;
+    if (version == 0 || version == kBetween || s32(version) < 0) return "Unknown";
+    return version < kBetween ? Format("SKr.%u", version) : Format("QORr.%u", version - kBetween);
+}
+
+bool IsPlayableReplayFormat(u32 version, CMwId collection)
+{
+    static const CMwId kChanged[] = { CMwId("Vorrit"), CMwId("Sennit"), CMwId("Haldune") }; // after version 2
+    if (version == 0 || version > CGameCtnGhost::kCurrentFormat) return false;
+    return version > 2 || std::ranges::find(kChanged, collection) == std::end(kChanged);
+}
+
+static CFastString FormatRaceTime(u32 time)
+{
+    const u32 hundredths = u32(std::abs(s64(s32(time)))) / 10;
+    return Format("(%.2u'%.2u''%.2u)", hundredths / 6000, hundredths / 100 % 60, hundredths % 100);
+}
+
+CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplayNameParts& parts)
+{
+    const CGameCtnChallenge* const map = replay.GetChallenge();
+    if (!map) return {};
+    const CGameCtnGhost* const best = replay.GetBestGhost();
+    CFastStringInt name = parts.Prefix;
+    if (parts.WithDate || !best) {
+        SPackedDateTime now;
+        SetPackedTimeLocalNow(now);
+        name += WidenLatin1(FormatPackedTimeSeparated(now, "-") + "_");
+    }
+    if (parts.WithMapName) name += map->MapName;
+    if (best && parts.WithPlayerName) name += (parts.WithMapName ? u"_" : u"") + best->Driver.Nickname;
+    if (best) name += WidenLatin1(FormatRaceTime(replay.GetBestTimeAndRespawns().Time));
+    return PathSanitize(StripStyleCodes(name), 0);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/author_info.h"
+#include "game/replays/race_ghost.h"
+#include "game/replays/replay_map.h"
+
+class CGamePlayerInfo;
+
+// A session on a map: the ghosts of those who drove, the map itself, and a clip that shows it all.
+class CGameCtnReplayRecord : public CMwNod {
+    MW_CLASS(CGameCtnReplayRecord, CMwNod)
+
+    static constexpr u32 kNone = 0xFFFFFFFF;
+
+    void OnArchiveRead() override;
+    CGameCtnChallenge* GetChallenge() const { return Map.Get(); }
+    void SetChallenge(CGameCtnChallenge* map) { Map.Set(map); }
+
+    // Times are those of the game; none: now. With humans only, computers and others are left out.
+    void StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime, bool onlyHumans);
+    void SetupRecording(CGameCtnChallenge* map, u32 startTime);
+    void StopRecord();
+    u32 GetRecordStartTime() const { return m_RecordStartTime; } // none while nothing is recorded
+    // An unassigned vehicle: that of the map.
+    CGameCtnGhost& CreatePlayerGhost(const CGamePlayerInfo& info, const SGameCtnIdentifier& vehicle);
+    CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
+    void RemoveGhostAt(u32 index);
+
+    u32 GetDuration() const;
+    CGameCtnGhost* GetBestGhost() const; // by time; null when none has arrived
+    struct STimeAndRespawns {
+        u32 Time, Respawns;
+    };
+    STimeAndRespawns GetBestTimeAndRespawns() const;
+    CGameCtnGhost* GetBestStuntsGhost() const;
+    u32 GetBestStuntsScore() const;
+    u32 GetReplayFormat() const;      // the latest of its ghosts
+    u32 GetCommonGhostFormat() const; // none when they differ
+    bool IsValidationReplay() const;  // only holds the inputs of one race
+    bool IsNothingToSave() const;
+
+    CMwNodRef<CGameCtnReplayRecord> CreateValidationCopy(); // null unless there is one ghost
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
+
+    CReplayMap Map;
+    CMwNodRef<CGameCtnMediaClip> Clip;
+    CFastBuffer<CMwNodRef<CGameCtnGhost>> Ghosts;
+    SGameCtnAuthorInfo Author;
+    CMwId TitleId;                                   // that it was recorded in
+    std::vector<CMwNodLink<CSystemFid>> SourceFiles; // of which it was merged
+
+private:
+    SGhostEvents& GetFormerEvents();
+    void ReadGhosts(CClassicArchive& archive, u32 format);
+    void ReadFormerEvents(CClassicArchive& archive, bool isOldest);
+
+    CMwNodRef<CMwNod> HumanTimeToGameTimeFunc;
+    u32 m_RecordStartTime = kNone;
+    u32 ReservedWord = kNone;
+    std::shared_ptr<SGhostEvents> m_FormerEvents; // of the only ghost, while an old file is read
+    bool m_IsClipWithoutGhosts = false;
+};

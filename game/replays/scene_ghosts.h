@@ -1,0 +1,31 @@
+#pragma once
+
+#include "game/replays/race_ghost.h"
+#include "game/scene/mobil_skin_desc.h"
+
+#include <functional>
+
+// What the application does for ghosts in scenes. Until it fills this in, there is nothing to see of them.
+struct SSceneGhostServices {
+    std::function<CMwNodRef<CSceneMobil>(const SGameMobilSkinDesc&, CGameScene&)> CreateMobil = [](auto&&...) {
+        return CMwNodRef<CSceneMobil>();
+    };
+};
+inline SSceneGhostServices SceneGhostServices;
+
+// The ghosts that a scene shows.
+class CSceneGhosts {
+public:
+    static CSceneGhosts& Of(CGameScene& game);
+    explicit CSceneGhosts(CGameScene& game) : m_Game(game) {}
+    CSceneGhosts(const CSceneGhosts&) = delete;
+    ~CSceneGhosts();
+
+    CGameCtnGhost& Add(const CGameCtnGhost& ghost, s32 usage); // a copy, which is not yet in the scene
+    void Remove(CGameCtnGhost& ghost);
+    std::span<const CMwNodRef<CGameCtnGhost>> GetGhosts() const { return m_Ghosts; }
+
+private:
+    CGameScene& m_Game;
+    std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
+};
