@@ -9,7 +9,7 @@
 
 // For tables of old chunks: their content as the numbers that it is, and what members are to read afterwards.
 
-inline constexpr u32 kNone = 0xFFFFFFFF, kEnd = 0xFACADE01; // no object; the end of its chunks
+inline constexpr u32 kNone = 0xFFFFFFFF, kSkip = 0x534B4950, kEnd = 0xFACADE01; // no object; chunks
 
 struct SWord {
     SWord(int value) : Bits(u32(value)) {}
