@@ -354,7 +354,7 @@ void CControlContainer::ApplyStyleSheet(CControlStyleSheet& sheet)
 void CControlContainer::UpdateEffect()
 {
     CControlBase::UpdateEffect();
-    if (EffectState && EffectState->HasCurrentEffect()) UpdateChildren();
+    if (EffectState && EffectState->MovesChildren()) UpdateChildren();
 }
 
 // Layout.

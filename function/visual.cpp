@@ -2,9 +2,9 @@
 
 #include "core/archive.h"
 #include "core/commands/cmd_buffer_core.h"
-#include "core/nod_link.h"
 #include "curve/keys.h"
 #include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/rest_shape.h"
 #include "plug/geometry/visuals/visual_3d.h"
 
 #include <algorithm>
@@ -50,54 +50,31 @@ MW_CLASS_TABLE(CFuncVisualBlendShapeSequence) = {
 
 namespace {
 
-// A visual as it was, and how much each vertex moves. All who let that visual shiver share this; the last one leaves it
-// as it was.
+// How much each vertex of a visual moves. All who let that visual shiver share this; the last one leaves it as it was.
 struct SShiver {
     static std::shared_ptr<SShiver> Of(CPlugVisual& visual)
     {
         std::weak_ptr<SShiver>& known = All()[&visual];
         std::shared_ptr<SShiver> shiver = known.lock();
-        if (!shiver || !shiver->Visual)
+        if (!shiver || !shiver->Rest.IsOf(visual))
             known = shiver = std::make_shared<SShiver>(visual); // another one at its address
         return shiver;
     }
 
-    explicit SShiver(CPlugVisual& visual) : Visual(&visual), Key(&visual) { Take(); }
+    explicit SShiver(CPlugVisual& visual) : Rest(visual), Key(&visual) {}
     ~SShiver()
     {
         if (const auto own = All().find(Key); own != All().end() && own->second.expired()) All().erase(own);
-        const auto positions = GetPositions();
-        if (positions.Count != Positions.size()) return;
-        for (u32 i = 0; i < positions.Count; ++i) positions[i] = Positions[i];
-        if (Visual) Visual->MarkChanged();
-    }
-
-    SPlugVertexValues<GmVec3> GetPositions() const
-    {
-        return Visual ? Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position) : SPlugVertexValues<GmVec3>();
-    }
-
-    void Take()
-    {
-        const auto take = [&](EPlugVertexUsage usage, std::vector<GmVec3>& values) {
-            values.clear();
-            if (const auto data = Visual->FindVertexData<GmVec3>(usage))
-                for (const GmVec3& value : data) values.push_back(value);
-        };
-        take(EPlugVertexUsage::Position, Positions);
-        take(EPlugVertexUsage::Normal, Normals);
-        Normals.resize(Positions.size());
-        Shares.clear();
     }
 
     void UpdateShares(const SFuncShiverPlane (&planes)[2])
     {
-        if (Shares.size() == Positions.size() && std::ranges::equal(Planes, planes)) return;
+        if (Shares.size() == Rest.Positions.size() && std::ranges::equal(Planes, planes)) return;
         std::ranges::copy(planes, Planes);
-        Shares.assign(Positions.size(), 1);
+        Shares.assign(Rest.Positions.size(), 1);
         for (const SFuncShiverPlane& plane : planes)
             for (size_t i = 0; plane.IsUsed && i < Shares.size(); ++i) {
-                const float distance = std::fabs(Dot(plane.Normal, Positions[i] - plane.Point));
+                const float distance = std::fabs(Dot(plane.Normal, Rest.Positions[i] - plane.Point));
                 Shares[i] *= distance > plane.MinDist ? 1 - std::exp(plane.MinDist - distance) : 0;
             }
     }
@@ -109,9 +86,8 @@ struct SShiver {
         return s_All;
     }
 
-    const CMwNodLink<CPlugVisual> Visual;
+    CPlugRestShape Rest;
     const CPlugVisual* const Key;
-    std::vector<GmVec3> Positions, Normals;
     std::vector<float> Shares;
     SFuncShiverPlane Planes[2]; // that the shares were made for
     u32 Frame = 0;
@@ -148,20 +124,23 @@ void CFuncVisualShiver::Apply(float x, CPlugVisual& visual, CFuncStateRef& state
     const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
     if (!positions) return;
     std::shared_ptr<SShiver>& shared = GetFuncState<SShiverState>(state).Shiver;
-    if (!shared || shared->Visual.Get() != &visual) shared = SShiver::Of(visual);
+    if (!shared || !shared->Rest.IsOf(visual)) shared = SShiver::Of(visual);
     SShiver& shiver = *shared;
 
     const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : shiver.Frame + 1;
     if (frame == shiver.Frame) return;
     shiver.Frame = frame;
-    if (shiver.Positions.size() != positions.Count) shiver.Take();
+    if (shiver.Rest.Positions.size() != positions.Count) {
+        shiver.Rest.Take();
+        shiver.Shares.clear();
+    }
     shiver.UpdateShares(Planes);
 
     visual.SetIsGeometryStatic(false);
     for (u32 i = 0; i < positions.Count; ++i) {
-        const GmVec3& position = shiver.Positions[i];
+        const GmVec3& position = shiver.Rest.Positions[i];
         const float way = shiver.Shares[i] * std::cos(2 * kPi * x + Dot(OffsetPlane, position)) * Amplitude;
-        positions[i] = position + (ShiverType == EFuncShiverType::Axis ? Axis : shiver.Normals[i]) * way;
+        positions[i] = position + (ShiverType == EFuncShiverType::Axis ? Axis : shiver.Rest.Normals[i]) * way;
     }
     visual.MarkChanged();
 }

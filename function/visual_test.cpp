@@ -53,6 +53,19 @@ TEST(FuncVisual, ShiversOnceAFrame)
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.z, 0);
 }
 
+TEST(FuncVisual, FilesHoldTheFlagAtRest)
+{
+    const auto flag = MakeFlag(), loaded = MakeFlag();
+    CFuncVisualShiver shiver;
+    CFuncStateRef state;
+    shiver.Apply(0, *flag, state);
+    const float waving = flag->GetVertexArray()[1].Pos.z;
+    EXPECT_NE(waving, 0);
+    ASSERT_TRUE(Load(*loaded, Save(*flag)));
+    EXPECT_EQ(loaded->GetVertexArray()[1].Pos.z, 0);
+    EXPECT_EQ(flag->GetVertexArray()[1].Pos.z, waving);
+}
+
 TEST(FuncVisual, GoesThroughItsShapes)
 {
     const auto face = MakeFlag();

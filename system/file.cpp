@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "system/file_operations.h"
+#include "system/load_progress.h"
 
 #include <algorithm>
 #include <cstring>
@@ -13,7 +14,7 @@ static struct {
     bool IsTelling; // a callback may read files itself
 } s_Progress;
 
-static void CountRead(u32 size)
+void AddLoadProgress(u32 size)
 {
     if (!s_Progress.Callback) return;
     s_Progress.Total += size;
@@ -81,7 +82,7 @@ u32 CSystemFile::Read(void* data, u32 size)
         takeAhead();
     }
     const u32 done = u32(out - static_cast<u8*>(data));
-    CountRead(done);
+    AddLoadProgress(done);
     TickAfter(done);
     return done;
 }

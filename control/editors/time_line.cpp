@@ -160,6 +160,11 @@ bool CControlTimeLine2::Has(const SElement& element) const
     return key == kNone || u32(key) < io->GetKeyCount(u32(track), u32(block));
 }
 
+bool CControlTimeLine2::CanMove(const SElement& element) const
+{
+    return element.Track == kNone || !GetIo()->IsTrackReadOnly(u32(element.Track));
+}
+
 // By what stands beside it.
 CControlTimeLine2::SLimits CControlTimeLine2::GetKeyLimits(const SElement& element) const
 {
@@ -348,6 +353,7 @@ void CControlTimeLine2::OnPress(GmVec2 pointer)
     const SHit hit = area ? area->Hit : SHit();
     const auto& [track, block, key] = hit.Element;
     if (IsHeld("_LShift") && hit.Kind == kKey && HasKey(m_Selected)) {
+        if (!CanMove(m_Selected)) return;
         SIo* const io = GetIo();
         const float time = ClampKeyTime(m_Selected, io->GetKeyTime(u32(track), u32(block), u32(key)));
         return io->SetKeyTime(u32(m_Selected.Track), u32(m_Selected.Block), u32(m_Selected.Key), time);
@@ -365,7 +371,7 @@ void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
 {
     m_Pressed = hit;
     m_IsRangeMoved = false;
-    if (hit.Kind == kNothing) return;
+    if (hit.Kind == kNothing || !CanMove(hit.Element)) return;
     Begin(kDragging, pointer);
     SIo* const io = GetIo();
     const u32 track = u32(hit.Element.Track), block = u32(hit.Element.Block);
@@ -385,7 +391,7 @@ void CControlTimeLine2::GatherKeysInRange()
     SIo& io = *GetIo();
     m_IsRangeMoved = true;
     for (u32 track = 0; track < io.GetTrackCount(); ++track)
-        for (u32 block = 0; block < io.GetBlockCount(track); ++block)
+        for (u32 block = 0; CanMove({ s32(track) }) && block < io.GetBlockCount(track); ++block)
             for (u32 key = 0; key < io.GetKeyCount(track, block); ++key)
                 if (const float time = io.GetKeyTime(track, block, key); IsInRange(time))
                     m_Moved.push_back({ { s32(track), s32(block), s32(key) }, time });

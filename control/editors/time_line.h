@@ -17,7 +17,7 @@ class CControlTimeLine2 : public CControlBase {
     public:
         virtual ~SIo() = default;
         virtual u32 GetTrackCount() = 0;
-        virtual bool IsTrackReadOnly(u32 track) = 0;
+        virtual bool IsTrackReadOnly(u32 track) = 0; // its blocks and keys stay where they are
         virtual u32 GetBlockCount(u32 track) = 0;
         virtual float GetBlockStart(u32 track, u32 block) = 0;
         virtual float GetBlockEnd(u32 track, u32 block) = 0;
@@ -104,6 +104,7 @@ private:
     SIo* GetIo() const { return m_Io.lock().get(); }
     bool Has(const SElement& element) const; // parts that are missing aside
     bool HasKey(const SElement& element) const { return element.Key != kNone && Has(element); }
+    bool CanMove(const SElement& element) const;
     SLimits GetKeyLimits(const SElement& key) const; // by what stands beside it
     float ClampToView(float time, const SLimits& limits) const;
     float ClampKeyTime(const SElement& key, float time) const { return ClampToView(time, GetKeyLimits(key)); }

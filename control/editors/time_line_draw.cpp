@@ -67,7 +67,6 @@ void CControlTimeLine2::DrawZones(SPainting& painting) const
 void CControlTimeLine2::DrawTrack(SPainting& painting, u32 track)
 {
     SIo& io = *GetIo();
-    io.IsTrackReadOnly(track);
     const float top = -TrackHeight * float(track - TrackStart), bottom = top - TrackHeight;
     const float margin = (TrackHeight - BlockHeight) / 2;
     for (u32 block = 0; block < io.GetBlockCount(track); ++block) {

@@ -40,7 +40,7 @@ struct STracks : CControlTimeLine2::SIo {
     }
 
     u32 GetTrackCount() override { return u32(Tracks.size()); }
-    bool IsTrackReadOnly(u32 track) override { return Check(s32(track), -1, -1), false; }
+    bool IsTrackReadOnly(u32 track) override { return Check(s32(track), -1, -1), track == ReadOnlyTrack; }
     u32 GetBlockCount(u32 track) override { return Check(s32(track), -1, -1), u32(Tracks.at(track).size()); }
     float GetBlockStart(u32 track, u32 block) override { return At(track, block).Start; }
     float GetBlockEnd(u32 track, u32 block) override { return At(track, block).End; }
@@ -67,7 +67,7 @@ struct STracks : CControlTimeLine2::SIo {
 
     std::vector<std::vector<SBlock>> Tracks;
     std::vector<float> Times;
-    u32 SelectCount = 0;
+    u32 SelectCount = 0, ReadOnlyTrack = kNoPlace;
 };
 
 struct TimeLine : ControlScene {
@@ -215,6 +215,28 @@ TEST_F(TimeLine, EditsItsRangeWithAlt)
     Press(1.25f, kTrack);
     Drag(1), Release();
     EXPECT_EQ(keys(), (std::vector<float>{ 0.5f, 1, 2.25f, 3.5f })) << "there is no range any more";
+}
+
+TEST_F(TimeLine, LeavesReadOnlyTracksAlone)
+{
+    constexpr float kSecondTrack = kTrack - 0.05f;
+    const std::vector<float> keys = { 0.5f, 1, 3.5f };
+    Io->Tracks = { { { 0, 4, keys } }, { { 0, 4, keys } } };
+    Io->ReadOnlyTrack = 1;
+    Set("TimeMax", 4.f);
+    Frame();
+    for (const float pressed : { 1.f, 2.f }) { // a key, and the block
+        Press(pressed, kSecondTrack);
+        Drag(pressed + 0.25f, kSecondTrack), Release();
+    }
+    EXPECT_EQ(Io->SelectCount, 2u);
+    Hold("_LMenu", true);
+    Click(0.9f, kNowhere), Click(3, kNowhere);
+    Hold("_LMenu", false);
+    Press(1, kTrack);
+    Drag(1.25f), Release();
+    EXPECT_EQ(Io->Tracks[0][0].Keys[1], 1.25f);
+    EXPECT_EQ(Io->Tracks[1][0].Keys, keys) << "within the range that has moved";
 }
 
 TEST_F(TimeLine, ADragEndsWithTheFocus)

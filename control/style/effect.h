@@ -35,6 +35,7 @@ class CControlEffect : public CMwNod {
     virtual void Apply(CControlBase&, SParamEffect&) {}
     // Of a control in the container; the path leads there from the inside: its index, that of its container, and so on.
     virtual void ApplyToChildLocation(CControlContainer&, std::span<const u32> /*path*/, SParamEffect&, GmIso4&) {}
+    virtual bool MovesChildren() const { return false; } // then its containers are laid out each frame
     virtual u32 GetStartDelay(u32 event) const; // in ms
     // Of a letter, or of a corner of something else, which stands there in the control.
     virtual GmVec4 ModulateColor(const SParamEffect&, const GmVec4& color, float /*x*/) const { return color; }

@@ -35,7 +35,7 @@ public:
     CControlEffectMaster* GetMaster() const { return m_Master.Get(); }
     CPlugTree* GetTree() const { return m_Tree.Get(); }
     CPlugTree* FindCopy(const CPlugTree& source) const;
-    bool HasCurrentEffect() const { return m_Current; }
+    bool MovesChildren() const { return m_Current && m_Current->Effect->MovesChildren(); }
     bool IsHiding() const { return m_HasHide; } // that effect waits or runs
     void CompleteHide();
     u32 GetCurrentEvent() const { return m_Event; }

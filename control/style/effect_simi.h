@@ -27,6 +27,7 @@ class CControlEffectSimi : public CControlEffect {
     void Apply(CControlBase& control, SParamEffect& param) override;
     void ApplyToChildLocation(CControlContainer& container, std::span<const u32> path, SParamEffect& param,
                               GmIso4& location) override;
+    bool MovesChildren() const override { return true; }
     GmVec4 ModulateColor(const SParamEffect& param, const GmVec4& color, float x) const override;
 
     SValue Sample(float seconds, SKeySpan* span) const; // the span of the last time makes it quick

@@ -138,6 +138,26 @@ TEST_F(ControlEffects, WorkOnCopiesOfWhatIsDrawn)
     EXPECT_TRUE(control->IsHidden()) << "without waiting";
 }
 
+TEST_F(ControlEffects, LayOutOnlyWhatTheyMove)
+{
+    struct CCounting : CControlFrame {
+        void UpdateChildren() override { ++Count, CControlFrame::UpdateChildren(); }
+        u32 Count = 0;
+    };
+    const CMwNodRef<CFade> fade = new CFade(0.1f);
+    Master->SleepingEffect = fade.Get();
+    const CMwNodRef<CCounting> frame = new CCounting;
+    frame->OnCreate();
+    frame->SetStyle(NewStyle(Master.Get()).Get());
+    Root->AddControl(*frame);
+    Add(*frame, "Child");
+    Frames(5);
+    frame->Count = 0;
+    Frames(50);
+    EXPECT_GT(fade->EndCount, 2u);
+    EXPECT_EQ(frame->Count, 0u);
+}
+
 TEST_F(ControlEffects, AMenuWaitsForTheLastOne)
 {
     std::vector<CMwNodRef<CFade>> fades;

@@ -37,6 +37,7 @@ CMwCmdBufferCore::CMwCmdBufferCore() : m_HighFreqBuffer(new CMwCmdBuffer), m_Res
 
 CMwCmdBufferCore::~CMwCmdBufferCore()
 {
+    m_IsInHighFreq = true;
     m_HighFreqBuffer->RunCategory(0); // what waits there is still sent
     if (s_Instance == this) s_Instance = nullptr;
 }
@@ -50,6 +51,7 @@ CMwCmdBuffer& CMwCmdBufferCore::GetBuffer(u32 index)
 void CMwCmdBufferCore::Frame()
 {
     if (!IsEnabled) return;
+    const CMwNodRef<CMwCmdBufferCore> held = this; // a command may end the engine
     AdvanceTime();
     if (IsSimulationEnabled) RunSimulation();
     for (const CMwNodRef<CMwCmdBuffer>& buffer : m_AsyncBuffers) {
@@ -188,6 +190,7 @@ void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
         if (TicksToSeconds(now - m_LastHighFreqTicks) <= kMinSeconds) return;
         m_LastHighFreqTicks = now;
     }
+    const CMwNodRef<CMwCmdBufferCore> held = this;
     const struct SInside {
         bool& Flag;
         explicit SInside(bool& flag) : Flag(flag) { Flag = true; }

@@ -39,6 +39,7 @@ protected:
         return Log;
     }
     void Note() { Log += '!'; }
+    void End() { Core = nullptr; }
     void NoteTime() { Log += std::to_string(Core->SimulationTimeMs) + ' '; }
     void NoteSecondPart() { Log += "second part at " + std::to_string(Core->SimulationTimeMs) + ' '; }
 
@@ -129,6 +130,15 @@ TEST_F(Commands, HighFrequencyCallsAreLimited)
     Core->RemoveHighFreqFastCall(call);
     MwHighFreqTick(0);
     EXPECT_EQ(Log, "!!");
+}
+
+TEST_F(Commands, HighFrequencyCallsMayEndTheEngine)
+{
+    Core->AddHighFreqFastCall(MwBind<&Commands_HighFrequencyCallsMayEndTheEngine_Test::End>(*this));
+    Core->GetBuffer(0).AddFastCall(MwBind<&Commands_HighFrequencyCallsMayEndTheEngine_Test::Note>(*this));
+    Core->Frame();
+    EXPECT_EQ(Log, "!");
+    EXPECT_FALSE(CMwCmdBufferCore::s_Instance);
 }
 
 TEST_F(Commands, HighFrequencyCallsRunWithinFrames)

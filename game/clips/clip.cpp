@@ -35,6 +35,7 @@ void CGameCtnMediaClip::ArchiveTracks(CClassicArchive& archive)
     archive.DoNodList(&Tracks);
     if (std::ranges::find(Tracks, nullptr, &CMwNodRef<CGameCtnMediaTrack>::Nod) != Tracks.end())
         archive.ThrowCorrupted("A clip without one of its tracks");
+    if (!archive.IsWriting) DropRepeated(Tracks);
 }
 
 void CGameCtnMediaClip::ReadSortedTracks(CClassicArchive& archive)

@@ -122,3 +122,10 @@ void CGameCtnMediaClipGroup::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDe
 {
     for (const auto& clip : Clips) clip->CollectFileRefs(files);
 }
+
+std::vector<GmNat3> CGameCtnMediaClipGroup::GetTriggerCells(std::u16string_view clipName) const
+{
+    for (size_t i = 0; i < std::min(Clips.size(), Triggers.size()); ++i)
+        if (Clips[i] && Clips[i]->Name == clipName) return Triggers[i].Coords;
+    return {};
+}

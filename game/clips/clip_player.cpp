@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <unordered_set>
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaClipPlayer) = {
@@ -43,7 +44,7 @@ CGameCtnMediaClipPlayer::CGameCtnMediaClipPlayer()
 CGameCtnMediaClipPlayer::~CGameCtnMediaClipPlayer()
 {
     UninstallAll();
-    while (!m_Attached.empty()) Detach(*CMwNodRef(m_Attached.back()));
+    for (const auto& block : m_Attached) Detach(*block);
 }
 
 void CGameCtnMediaClipPlayer::SetViewportRect(const GmRect& rect)
@@ -79,16 +80,26 @@ void CGameCtnMediaClipPlayer::SetLocalPlayerGameMobilId(u32 id)
 
 void CGameCtnMediaClipPlayer::Attach(CGameCtnMediaBlock& block)
 {
-    if (block.GetContext() == &m_Context) return;
+    if (IsMine(block)) return;
     block.AttachContext(m_Context);
     m_Attached.emplace_back(&block);
 }
 
-// Another player may have taken the block over.
-void CGameCtnMediaClipPlayer::Detach(CGameCtnMediaBlock& block)
+void CGameCtnMediaClipPlayer::Detach(CGameCtnMediaBlock& block) const
 {
-    if (block.GetContext() == &m_Context) block.DetachContext();
-    std::erase(m_Attached, CMwNodRef(&block));
+    if (IsMine(block)) block.DetachContext();
+}
+
+void CGameCtnMediaClipPlayer::Uninstall(CGameCtnMediaBlock& block) const
+{
+    if (!IsMine(block)) return;
+    block.Uninstall();
+    block.TimeOffset = 0;
+}
+
+void CGameCtnMediaClipPlayer::ForgetDetached()
+{
+    std::erase_if(m_Attached, [this](const auto& block) { return !IsMine(*block); });
 }
 
 void CGameCtnMediaClipPlayer::AttachContextToClip(const CGameCtnMediaClip& clip)
@@ -99,6 +110,7 @@ void CGameCtnMediaClipPlayer::AttachContextToClip(const CGameCtnMediaClip& clip)
 void CGameCtnMediaClipPlayer::DetachContextFromClip(const CGameCtnMediaClip& clip)
 {
     for (CGameCtnMediaBlock* block : clip.CollectBlocks()) Detach(*block);
+    ForgetDetached();
 }
 
 void CGameCtnMediaClipPlayer::AddEdMediaTrack(CGameCtnMediaTrack& track)
@@ -111,6 +123,7 @@ void CGameCtnMediaClipPlayer::DetachEdMediaTracks()
 {
     for (const auto& track : EdMediaTracks)
         for (const auto& block : track->Blocks) Detach(*block);
+    ForgetDetached();
     EdMediaTracks.clear();
 }
 
@@ -150,7 +163,7 @@ CGameCtnMediaClipPlayer::EBucket CGameCtnMediaClipPlayer::GetBucket(const CGameC
 
 void CGameCtnMediaClipPlayer::CollectBlocks()
 {
-    m_Blocks.clear();
+    const CBlocks before = std::exchange(m_Blocks, {});
     for (CBlocks& bucket : m_Buckets) bucket.clear();
     const auto collect = [this](const CGameCtnMediaTrack& track) {
         for (const auto& block : track.Blocks) {
@@ -163,6 +176,11 @@ void CGameCtnMediaClipPlayer::CollectBlocks()
     m_Buckets[kEdGhosts] = m_Buckets[kGhosts];
     if (Clip)
         for (const auto& track : Clip->Tracks) collect(*track);
+    // What was taken out of the clip leaves the scene.
+    std::unordered_set<const CMwNod*> blocks;
+    for (const auto& block : m_Blocks) blocks.insert(block.Get());
+    for (const auto& block : before)
+        if (!blocks.contains(block.Get())) Uninstall(*block);
     ChooseLocalPlayerGhost();
 }
 
@@ -193,7 +211,12 @@ void CGameCtnMediaClipPlayer::Start()
 
     if (!m_IsStarted && owner && owner->Viewport) owner->Viewport->AddOverlayZone(*m_Context.Scene2d->GetZone(), 3);
     CollectBlocks();
-    for (const auto& block : m_Blocks) block->Install();
+    ForgetDetached();
+    for (const auto& block : m_Blocks) {
+        Attach(*block);
+        block->Install();
+    }
+    ChooseLocalPlayerGhost(); // who may be there only now
     m_IsStarted = true;
     m_DeltaTime = 0;
     BeginFrame();
@@ -207,11 +230,7 @@ void CGameCtnMediaClipPlayer::UninstallAll()
     m_IsStarted = false;
     const CBlocks blocks = std::exchange(m_Blocks, {});
     for (CBlocks& bucket : m_Buckets) bucket.clear();
-    for (const auto& block : blocks) {
-        if (block->GetContext() && block->GetContext() != &m_Context) continue; // another player has it
-        block->Uninstall();
-        block->TimeOffset = 0;
-    }
+    for (const auto& block : blocks) Uninstall(*block);
     if (m_Context.Owner && m_Context.Owner->Viewport) {
         m_Context.Owner->Viewport->RemoveOverlayZone(*m_Context.Scene2d->GetZone());
         SetStereoForced(false);
@@ -227,7 +246,7 @@ void CGameCtnMediaClipPlayer::SetStereoForced(bool isForced)
 
 void CGameCtnMediaClipPlayer::SetTimeFromOutside(float time)
 {
-    m_FrameDelta = ClampReal(time - m_Time, 0, 0.2f);
+    m_FrameDelta = ClampReal(time - GetTime(), 0, 0.2f);
     m_Time = time;
 }
 
@@ -253,7 +272,7 @@ void CGameCtnMediaClipPlayer::Update(float dt)
     const CMwNodRef<CGameCtnMediaClipPlayer> held = this; // whatever the callback does
     m_DeltaTime = dt;
     if (AutoAdvance) {
-        m_Time += dt * GetSpeed();
+        m_Time += double(dt) * GetSpeed();
         if (m_PlaySpeed > 0.00001f && m_Time >= m_EndTime && m_EndCallback.Function) m_EndCallback();
     }
     if (m_IsStarted) BeginFrame();
@@ -274,9 +293,9 @@ void CGameCtnMediaClipPlayer::BeginFrame()
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();
     if (Clip && owner && owner->Viewport && (owner->IsShooting || owner->IsEditing)) SetStereoForced(true);
 
-    m_Context.CurrentTime = m_Time;
+    m_Context.CurrentTime = GetTime();
     m_Context.TimeSpeed = 1;
-    const SMediaBlockTime time = { m_Time, m_PlaySpeed, m_PlaySpeed * m_DeltaTime };
+    const SMediaBlockTime time = { GetTime(), m_PlaySpeed, m_PlaySpeed * m_DeltaTime };
     ApplyBucket(kTimeSpeeds, time);
     ApplyBucket(kTimes, time);
 }
@@ -287,10 +306,10 @@ static bool IsInRange(const CGameCtnMediaBlock& block, float time)
 }
 
 // Blocks may drive the same thing: what has ended lets go of it before the next one takes it.
-template <class F> static void SwitchBlocks(const std::vector<CMwNodRef<CGameCtnMediaBlock>>& blocks, F isInRange)
+template <class F> void CGameCtnMediaClipPlayer::SwitchOffEnded(const CBlocks& blocks, F isInRange) const
 {
     for (const auto& block : blocks)
-        if (!isInRange(*block)) block->SwitchOff();
+        if (IsPlayed(*block) && !isInRange(*block)) block->SwitchOff();
 }
 
 void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
@@ -298,10 +317,10 @@ void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
     const float now = time.Time;
     const auto isInRange = [now](const CGameCtnMediaBlock& block) { return IsInRange(block, now - block.TimeOffset); };
     const CBlocks& blocks = m_Buckets[bucket];
-    SwitchBlocks(blocks, isInRange);
+    SwitchOffEnded(blocks, isInRange);
     for (u32 i = 0; i < blocks.size(); ++i) { // scripts of blocks may change the list
         const CMwNodRef<CGameCtnMediaBlock> block = blocks[i];
-        if (!block->GetIsInstalled() || !isInRange(*block)) continue;
+        if (!IsPlayed(*block) || !isInRange(*block)) continue;
         time.Time = now - block->TimeOffset;
         block->SwitchOn();
         block->Apply(time);
@@ -311,12 +330,12 @@ void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
 // These follow the game's time, also while they are not seen.
 void CGameCtnMediaClipPlayer::ApplyGhosts(EBucket bucket, const SMediaBlockTime& time)
 {
-    const auto isInRange = [this](const CGameCtnMediaBlock& block) { return IsInRange(block, m_Time); };
+    const auto isInRange = [this](const CGameCtnMediaBlock& block) { return IsInRange(block, GetTime()); };
     const CBlocks& blocks = m_Buckets[bucket];
-    SwitchBlocks(blocks, isInRange);
+    SwitchOffEnded(blocks, isInRange);
     for (u32 i = 0; i < blocks.size(); ++i) {
         const CMwNodRef<CGameCtnMediaBlock> block = blocks[i];
-        if (!block->GetIsInstalled()) continue;
+        if (!IsPlayed(*block)) continue;
         if (isInRange(*block)) block->SwitchOn();
         block->Apply(time);
     }
@@ -331,7 +350,7 @@ void CGameCtnMediaClipPlayer::UpdateGhosts()
 void CGameCtnMediaClipPlayer::ApplyRest()
 {
     if (!m_IsStarted) return;
-    const SMediaBlockTime time = { m_Time, GetSpeed(), GetSpeed() * m_DeltaTime };
+    const SMediaBlockTime time = { GetTime(), GetSpeed(), GetSpeed() * m_DeltaTime };
     ApplyBucket(kOthers, time);
     ApplyBucket(kCameraEffects, time);
     if (m_Context.HasCameraShot) FinishShot();

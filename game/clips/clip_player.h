@@ -40,7 +40,7 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void UpdateGhosts();
     void ApplyRest();
 
-    float GetTime() const { return m_Time; }
+    float GetTime() const { return float(m_Time); }
     void SetTimeFromOutside(float time);
     void ResetTimeToStart() { m_Time = Clip ? Clip->PlayStartTime : 0; }
     float GetFrameDelta() const { return m_FrameDelta; } // what the time was last set ahead by, 0.2 s at most
@@ -72,13 +72,19 @@ private:
     static EBucket GetBucket(const CGameCtnMediaBlock& block);
     CScene2d* GetScene2d() const;
 
+    // Other players may take blocks over.
+    bool IsMine(const CGameCtnMediaBlock& block) const { return block.GetContext() == &m_Context; }
     void Attach(CGameCtnMediaBlock& block);
-    void Detach(CGameCtnMediaBlock& block);
+    void Detach(CGameCtnMediaBlock& block) const;
+    void Uninstall(CGameCtnMediaBlock& block) const;
+    void ForgetDetached();
     void ChooseLocalPlayerGhost();
     float ComputeEndTime() const;
     float GetSpeed() const { return m_PlaySpeed * m_Context.TimeSpeed; }
 
     void BeginFrame();
+    bool IsPlayed(const CGameCtnMediaBlock& block) const { return block.GetIsInstalled() && IsMine(block); }
+    template <class F> void SwitchOffEnded(const CBlocks& blocks, F isInRange) const;
     void ApplyBucket(EBucket bucket, SMediaBlockTime time);
     void ApplyGhosts(EBucket bucket, const SMediaBlockTime& time);
     void FinishShot();
@@ -97,5 +103,6 @@ private:
     bool m_IsStarted = false;
     float m_EndTime = 0;
     float m_PlaySpeed = 0;
-    float m_Time = 0, m_DeltaTime = 0, m_FrameDelta = 0;
+    double m_Time = 0; // a frame counts even after days
+    float m_DeltaTime = 0, m_FrameDelta = 0;
 };

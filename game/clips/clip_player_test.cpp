@@ -126,6 +126,48 @@ TEST(ClipPlayer, BlocksShareWhatTheyDrive)
     EXPECT_FALSE(isOn);
 }
 
+TEST(ClipPlayer, LetsGoOfWhatLeavesTheClip)
+{
+    SPlayedClip clip;
+    bool isOn = false;
+    clip.Add(*new CSwitch(isOn, 0, 9));
+    clip.Start(1);
+    EXPECT_TRUE(isOn);
+    clip.Clip->RemoveTrack(0);
+    clip.Player->CollectBlocks();
+    EXPECT_FALSE(isOn);
+}
+
+// A map shows its clip, and an editor the same one.
+TEST(ClipPlayer, TakesAClipOverFromAnotherOne)
+{
+    SPlayedClip clip;
+    const CMwNodRef<CWitness<>> block = new CWitness<>(0, 9);
+    clip.Add(*block);
+    clip.Start(1);
+    const CMwNodRef<CGameCtnMediaClipPlayer> former = std::exchange(clip.Player, new CGameCtnMediaClipPlayer);
+    clip.Start(1);
+    const u32 count = block->Count;
+    former->Update(1);
+    former->ApplyRest();
+    EXPECT_EQ(block->Count, count);
+    former->UninstallAll();
+    EXPECT_TRUE(block->GetIsActive());
+    former->Start();
+    clip.Player = nullptr;
+    EXPECT_TRUE(block->GetIsActive()) << "it is the former one's again";
+}
+
+TEST(ClipPlayer, GoesOnForDays)
+{
+    SPlayedClip clip;
+    clip.Start(1);
+    constexpr float kTenDays = 864000;
+    clip.SeeAt(kTenDays);
+    for (u32 i = 0; i < 1440; ++i) clip.Frame(1 / 144.f);
+    EXPECT_NEAR(clip.Player->GetTime() - kTenDays, 10, 0.1f);
+}
+
 TEST(ClipPlayer, AppliesKindsInTheirOrder)
 {
     SPlayedClip clip;

@@ -41,6 +41,7 @@ static CMwNodRef<CGameCtnMediaClip> Join(CGameCtnMediaClip& clip, const CGameCtn
     std::vector<CMwNod*> tracks;
     for (const auto& track : clip.Tracks) tracks.push_back(track.Get());
     const CMwNodRef<CGameCtnMediaClip> joined = CloneNodViaArchive(clip, tracks);
+    if (!joined) return &clip;
     joined->PlayStartTime = clip.PlayStartTime;
     joined->StopTime = clip.StopTime;
     joined->AppendTracksFrom(other);
@@ -117,7 +118,7 @@ void CGameCtnMediaClipViewer::SelectCamera()
     const CGameMobil* const player = ClipPlayer ? ClipPlayer->FindLocalPlayerEntry() : nullptr;
     u32 index = 0;
     for (u32 i = cameras->GetCamCount(); player && i-- > 0;)
-        if (cameras->GetCam(i)->FollowedGameMobilId == player->GameMobilId) index = i;
+        if (cameras->GetCam(i) && cameras->GetCam(i)->FollowedGameMobilId == player->GameMobilId) index = i;
     cameras->SwitchTo(index, 0);
     cameras->ResetAll();
 }
@@ -166,6 +167,7 @@ void CGameCtnMediaClipViewer::SetStatus(EStatus status)
 
 void CGameCtnMediaClipViewer::SetPlaySpeed(float speed)
 {
+    if (!IsRealValid(speed)) return;
     PlaySpeed = speed;
     if (ClipPlayer) ClipPlayer->SetPlaySpeedRaw(speed);
     if (ClipGroupPlayer) ClipGroupPlayer->SetPlaySpeedRaw(speed);

@@ -70,11 +70,14 @@ TEST(MediaBlock, KeysKeepTheirValuesWhenCut)
     EXPECT_EQ(block->GetEnd(), 1);
     block->SetEnd(5);
     EXPECT_EQ(block->GetEnd(), 1) << "without keys";
+    EXPECT_TRUE(block->CropToRange(0.5f, 2));
+    EXPECT_EQ(block->GetKeyCount(), 0u);
 
     block->Keys.Keys = { { 0, 0 }, { 10, 10 } };
     EXPECT_TRUE(block->CropToRange(2, 6));
     EXPECT_EQ(block->GetKeyCount(), 2u);
     EXPECT_EQ(block->GetKeyAt(4).TimeValue, 4);
+    block->SetStart(NAN);
     EXPECT_EQ(block->GetStart(), 2);
     EXPECT_EQ(block->GetEnd(), 6);
 

@@ -36,6 +36,7 @@ public:
     // The values that remain are what they were: keys at the cuts hold those of there.
     bool CropToRange(float min, float max) override
     {
+        if (Keys.GetKeyCount() == 0) return true;
         const Key first = GetKeyAt(min), last = GetKeyAt(max);
         const bool isCutBefore = GetStart() < min;
         const bool isCutAfter = GetEnd() > max;
@@ -90,7 +91,7 @@ protected:
 private:
     void SetTime(u32 index, float time)
     {
-        if (index >= GetKeyCount()) return;
+        if (index >= GetKeyCount() || !IsRealValid(time)) return;
         Keys.SetKeyTime(index, time);
         this->OnKeysChanged();
     }

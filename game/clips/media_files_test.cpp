@@ -3,6 +3,7 @@
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/clip_group.h"
+#include "game/replays/race_ghost.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -78,6 +79,16 @@ TEST(MediaFiles, FormerTracksAreRead)
         ASSERT_EQ(track->Blocks.size(), 1u);
         EXPECT_TRUE(track->Blocks[0]->IsKindOf(ClassIdOf<CGameCtnMediaBlockGhost>));
         EXPECT_TRUE(track->IsReadOnly);
+
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+        ghost->Driver.Nickname = u"Ann";
+        for (const u32 time : { 0, 7500 }) ghost->AppendSample(time, {});
+        std::vector<u8> file = Words({ id, 1, ClassIdOf<CGameCtnGhost> });
+        for (const u8 byte : Save(*ghost)) file.push_back(byte);
+        for (const u8 byte : Words({ kEnd })) file.push_back(byte);
+        ASSERT_TRUE(Load(*track, file));
+        EXPECT_EQ(track->Name, u"Ghost:Ann");
+        EXPECT_FLOAT_EQ(track->Blocks[0]->GetEnd(), 7.5f);
     }
 }
 
@@ -157,6 +168,16 @@ TEST(MediaFiles, FormerRaceCamerasAreRead)
         EXPECT_EQ(Member<CMwId>(*camera, "GameCamId"), CMwId(&file < &files[2] ? "<Default>" : "Text"));
         EXPECT_EQ(Member<u32>(*camera, "GhostId"), (&file - files) % 2 ? 4u : 0u);
     }
+}
+
+// So a small file cannot make a clip of any size.
+TEST(MediaFiles, TracksHoldABlockOnce)
+{
+    constexpr u32 kTrack = ClassIdOf<CGameCtnMediaTrack>;
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    ASSERT_TRUE(Load(
+        *track, Words({ kTrack | 1, 4, kText, 10, 3, 1, ClassIdOf<CGameCtnMediaBlockTime>, kEnd, 1, 1, 0, kEnd })));
+    EXPECT_EQ(track->Blocks.size(), 1u);
 }
 
 // Time steers the game that is shown.

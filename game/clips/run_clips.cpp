@@ -10,10 +10,20 @@
 #include <algorithm>
 #include <cfloat>
 
-static CMwNodRef<CGameCtnMediaTrack> MakeTrack(std::u16string_view name, CGameCtnMediaBlock& block)
+static CFastStringInt Translate(std::u16string_view text)
+{
+    return CFastStringInt(CClassicI18n::s_Instance.Translate(text));
+}
+
+CFastStringInt GetGhostTrackName(const CFastStringInt& playerName)
+{
+    return FormatArgs(Translate(u"Ghost:%1"), { playerName });
+}
+
+static CMwNodRef<CGameCtnMediaTrack> MakeTrack(CFastStringInt name, CGameCtnMediaBlock& block)
 {
     const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-    track->Name = CClassicI18n::s_Instance.Translate(name);
+    track->Name = std::move(name);
     track->InsertBlock(0, block);
     return track;
 }
@@ -29,23 +39,21 @@ CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float start
     if (endLimit > 0) block->EndTime = std::min(block->EndTime, endLimit);
     block->HideWhenInactive = look.HideWhenInactive;
     block->SkinFlag = look.SkinFlag;
-    const CMwNodRef<CGameCtnMediaTrack> track = MakeTrack(u"Ghost:%1", *block);
-    track->Name = FormatArgs(track->Name, { run.PlayerName });
-    return track;
+    return MakeTrack(GetGhostTrackName(run.PlayerName), *block);
 }
 
 static void AddTimeTrack(CGameCtnMediaClip& clip, float duration)
 {
     const CMwNodRef<CGameCtnMediaBlockTime> time = new CGameCtnMediaBlockTime;
     time->Keys.Keys = { { 0, 0, 1 }, { duration, duration, 1 } };
-    clip.AddTrack(MakeTrack(u"|MediaTrack|Time", *time).Get());
+    clip.AddTrack(MakeTrack(Translate(u"|MediaTrack|Time"), *time).Get());
 }
 
 static CGameCtnMediaBlockCameraGame& AddCameraTrack(CGameCtnMediaClip& clip, float duration)
 {
     const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
     camera->EndTime = duration;
-    clip.AddTrack(MakeTrack(u"|MediaTrack|Camera", *camera).Get());
+    clip.AddTrack(MakeTrack(Translate(u"|MediaTrack|Camera"), *camera).Get());
     return *camera;
 }
 

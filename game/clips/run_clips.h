@@ -7,13 +7,14 @@
 
 // A run as a clip shows it, in seconds.
 struct SMediaRun {
-    CMwNodRef<CGameGhost> Ghost;
-    CFastStringInt PlayerName;
+    CMwNodRef<CGameGhost> Ghost = {};
+    CFastStringInt PlayerName = {};
     float Start = 0, Duration = 0;
 };
 struct SMediaRunLook {
     bool HideWhenInactive = true, SkinFlag = false;
 };
+CFastStringInt GetGhostTrackName(const CFastStringInt& playerName);
 // Null for a run without duration. It ends at the limit, if that is above 0.
 CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float startTime = 0, float endLimit = 0,
                                                SMediaRunLook look = {});
@@ -27,10 +28,10 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
 
 struct SMediaReplay {
     float Duration = 0;
-    std::vector<SMediaRun> Runs;
+    std::vector<SMediaRun> Runs = {};
     u32 LocalRun = 0xFFFFFFFF;               // of the one who recorded it
     CGameCtnMediaClipGroup* Group = nullptr; // of the map
-    std::vector<SMediaTriggerHit> Hits;      // of the first run
+    std::vector<SMediaTriggerHit> Hits = {}; // of the first run
 };
 // Also shows copies of the clips through whose triggers the first run leads.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts);

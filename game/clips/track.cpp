@@ -2,6 +2,8 @@
 
 #include "core/chunk_rows.h"
 #include "game/clips/blocks/ghost.h"
+#include "game/clips/run_clips.h"
+#include "game/replays/race_ghost.h"
 
 #include <algorithm>
 #include <cmath>
@@ -39,6 +41,7 @@ void CGameCtnMediaTrack::ArchiveBlocks(CClassicArchive& archive)
     archive.DoNodList(&Blocks);
     if (std::ranges::find(Blocks, nullptr, &CMwNodRef<CGameCtnMediaBlock>::Nod) != Blocks.end())
         archive.ThrowCorrupted("A track without one of its blocks");
+    if (!archive.IsWriting) DropRepeated(Blocks);
 }
 
 void CGameCtnMediaTrack::ReadKeepPlaying(CClassicArchive& archive)
@@ -52,6 +55,11 @@ void CGameCtnMediaTrack::ReadOldGhost(CClassicArchive& archive)
 {
     const CMwNodRef<CGameCtnMediaBlockGhost> block = new CGameCtnMediaBlockGhost;
     DoFields(archive, block->GhostModel);
+    if (const CGameGhost* const ghost = block->GhostModel.Get()) {
+        const bool isRaceGhost = ghost->IsKindOf(ClassIdOf<CGameCtnGhost>);
+        Name = GetGhostTrackName(isRaceGhost ? static_cast<const CGameCtnGhost*>(ghost)->Driver.Nickname : u"");
+        block->EndTime = float(ghost->GetDuration()) * 0.001f;
+    }
     InsertBlock(0, *block);
     IsReadOnly = true;
 }

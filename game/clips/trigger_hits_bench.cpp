@@ -1,6 +1,7 @@
 #include "game/clips/trigger_hits.h"
 
 #include "game/map/clip_trigger.h"
+#include "game/replays/ghost_samples.h"
 #include "tests/processor_time.h"
 
 #include <benchmark/benchmark.h>
@@ -20,18 +21,31 @@ static double FindHits(u32 cellCount)
         const float angle = float(i) * 0.001f;
         path.push_back({ float(i) * 0.1f, { 2000 + 1800 * std::sin(angle), 100, 2000 + 1500 * std::cos(angle * 3) } });
     }
+    return ProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(triggers, path, {}, kMapSize)); });
+}
+
+// Where the ghost of such a run was at each moment.
+static double ReadPositions()
+{
+    SGhostSamples samples;
+    samples.ClassId = ClassIdOf<CSceneVehicleCar>;
+    samples.Format = 12;
+    samples.Period = 100;
+    for (u32 i = 0; i < 36000; ++i) samples.Add(std::array<u8, 68>());
     return ProcessorTime([&] {
-        for (u32 i = 0; i < 10; ++i) benchmark::DoNotOptimize(FindTriggerHits(triggers, path, {}, kMapSize));
+        for (u32 i = 0; i < samples.GetCount(); ++i) benchmark::DoNotOptimize(samples.GetPosition(i));
     });
 }
 
-// "growth" is how many times as long 80,000 cells take as 40,000.
+// Both with the reading of the run: "ratio" is how many times as long as that it takes to find the hits, and "growth"
+// how many times as long 80,000 cells take as 40,000.
 static void TriggerHits(benchmark::State& state)
 {
     for (auto _ : state) {
-        const double usual = FindHits(40000);
-        state.SetIterationTime(usual / 10);
-        state.counters["growth"] = FindHits(80000) / usual;
+        const double reading = ReadPositions(), usual = reading + FindHits(40000);
+        state.SetIterationTime(usual);
+        state.counters["ratio"] = usual / reading;
+        state.counters["growth"] = (reading + FindHits(80000)) / usual;
     }
 }
 BENCHMARK(TriggerHits)

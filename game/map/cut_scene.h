@@ -9,4 +9,5 @@ public:
     // By whole cells, with all that it shows.
     virtual void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) = 0;
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const = 0;
+    virtual std::vector<GmNat3> GetTriggerCells(std::u16string_view /*clipName*/) const { return {}; }
 };

@@ -88,10 +88,12 @@ void CGameDialogs::Show(CGameMenuFrame& frame, u32 mode)
     frame.SetIsVisible(true);
 }
 
-void CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 mode)
+CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 mode)
 {
-    ReplaceShowing({}, std::make_shared<EDialogAnswer>(EDialogAnswer::None));
+    const auto answer = std::make_shared<EDialogAnswer>(EDialogAnswer::None);
+    ReplaceShowing({}, answer);
     Show(frame, mode);
+    return answer;
 }
 
 // The owner's action may show the next dialog: this one is closed by then.

@@ -100,7 +100,7 @@ class CGameDialogs : public CMwNod {
 
     // For dialogs of others in the same menu.
     CGameMenuFrame* FindDialogFrame(std::string_view name) const; // null where it cannot be shown
-    void ShowDialogFrame(CGameMenuFrame& frame, u32 mode);        // in place of the present one
+    CAnswer ShowDialogFrame(CGameMenuFrame& frame, u32 mode);     // None until it is closed or replaced
     static void FitDialogFrame(CGameMenuFrame& frame, bool isCentred = false);
 
     CMwNodRef<CGameMenu> Dialogs;

@@ -242,6 +242,27 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
     EXPECT_EQ(Dialogs->GetChosenName(), u"");
 }
 
+TEST_F(GameDialogs, OpenWhatIsThere)
+{
+    const auto open = &CGameDialogs::DoDialogOpen, choose = &CGameDialogs::DoDialogChooseFolder,
+               save = &CGameDialogs::DoDialogSave;
+    const struct {
+        decltype(open) Dialog;
+        const char16_t* Label;
+        bool IsNameFixed;
+        EDialogAnswer WithoutName;
+    } cases[] = { { open, u"Open", true, None }, { choose, u"Open", true, Yes }, { save, u"Save", false, None } };
+    for (const auto& [dialog, label, isNameFixed, withoutName] : cases) {
+        const auto answer =
+            ((*Dialogs).*dialog)({ .Kind = 30 }, { .Message = u"Which?", .Name = u"", .Path = u"Old\\" });
+        EXPECT_EQ(FindNamed<CControlButton>(Shown(), "ButtonSave")->Label, label);
+        EXPECT_EQ(Find("EntryFileName")->IsReadOnly, isNameFixed);
+        Press("ButtonSave");
+        EXPECT_EQ(*answer, withoutName);
+        EXPECT_EQ(Dialogs->GetPath(), u"Old\\");
+    }
+}
+
 TEST_F(GameDialogs, LetTheUserChoose)
 {
     CGameMenuFrame* const frame = Dialogs->Dialogs->FindFrame(CMwId("FrameDialogPopUp"));
@@ -276,6 +297,17 @@ TEST_F(GameDialogs, LetTheUserChoose)
     Press("ButtonCancel");
     Frame();
     EXPECT_EQ(answers, "10:110 -1:0 ");
+
+    show();
+    grid->GetChilds()[0]->OnAction();
+    const auto message = Dialogs->DoMessage(u"Meanwhile", u"Ok");
+    Frame();
+    EXPECT_EQ(answers, "10:110 -1:0 0:100 ");
+    EXPECT_EQ(*message, None) << "the pop-up closes no dialog of others";
+    show();
+    popUp = {}; // with whoever asked
+    EXPECT_FALSE(Dialogs->IsDialogShown());
+    answers = "10:110 -1:0 ";
     Dialogs->IsServer = true;
     popUp = new CGamePopUp(*Dialogs, [&](s32 index, u32) { answers += std::to_string(index); });
     EXPECT_FALSE(popUp->Show());

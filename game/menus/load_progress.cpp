@@ -38,6 +38,7 @@ void CGameLoadProgress::Show()
     if (!Overlay) return;
     Overlay->SetVisible(true);
     if (!Viewport) return;
+    Viewport->RemoveOverlayZone(*Overlay->GetZone()); // of a load before
     Viewport->AddOverlayZone(*Overlay->GetZone(), 10);
     if (!Viewport->IsDrawing()) Viewport->Update();
 }

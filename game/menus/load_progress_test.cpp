@@ -74,6 +74,7 @@ TEST_F(LoadProgress, DrawsItselfAloneAndNotTooOften)
     EXPECT_EQ(PicturesIn(501, 1000), 20u);
     Screen.Tick(0xFFFFFE00);
     EXPECT_EQ(PicturesIn(0xFFFFFE01, 1000), 20u) << "while the clock begins anew";
+    Screen.Show();
     EXPECT_EQ(Viewport.GetLayerSet().Overlays.size(), 2u);
 }
 

@@ -81,6 +81,9 @@ CGameMenu::~CGameMenu()
     m_PendingCommand->Stop();
     AreEffectsRun = false;
     while (!Frames.empty()) RemoveFrame(*Frames.back());
+    if (!BackgroundCamera) return;
+    BackgroundCamera->SetViewport(nullptr);
+    BackgroundCamera->RemoveFromScene(); // others may hold that
 }
 
 void CGameMenu::OnCreate() { StyleSheet = new CControlStyleSheet; }
@@ -149,7 +152,8 @@ void CGameMenu::PushFrame(CGameMenuFrame& frame)
 {
     const auto held = Hold(this);
     if (CGameMenuFrame* current = GetCurrentFrame()) HideFrame(*current);
-    if (FindIndex(Frames, &frame) == kNoPlace) return;
+    const CGameMenuFrame* const shownMeanwhile = GetCurrentFrame();
+    if ((shownMeanwhile && shownMeanwhile->GetIsVisible()) || FindIndex(Frames, &frame) == kNoPlace) return;
     if (!EnableFrameStack) m_Stack.clear();
     if (GetCurrentFrame() != &frame) m_Stack.push_back(&frame);
     ShowFrame(frame);

@@ -141,7 +141,7 @@ TEST_F(Menus, ComeBackFromTheirFile)
 
 TEST_F(Menus, ShowTheirBackground)
 {
-    const CMwNodRef<CGameMenu> menu = NewMenu("Garage:\n Sky:\n Plain:");
+    CMwNodRef<CGameMenu> menu = NewMenu("Garage:\n Sky:\n Plain:");
     const CMwNodRef<CScene3d> scene = new CScene3d;
     scene->OnCreate();
     for (const char* name : { "Default", "Garage" }) {
@@ -175,6 +175,8 @@ TEST_F(Menus, ShowTheirBackground)
     }
     ASSERT_EQ(viewport.GetLayerSet().Underlays.size(), 1u);
     EXPECT_EQ(viewport.GetLayerSet().Cameras.size(), 1u);
+    menu = nullptr;
+    EXPECT_TRUE(scene->Cameras.empty() && viewport.GetLayerSet().Cameras.empty());
 }
 
 TEST_F(Menus, TheFocusGoesThroughRowsAndColumns)
@@ -266,6 +268,17 @@ TEST_F(Menus, MayChangeWhileAFrameHides)
             Frame();
             EXPECT_EQ(menu->Overlay->Mobils.empty(), !menu->GetCurrentFrame());
         }
+
+    // The frame that was asked for last is shown, alone.
+    const CMwNodRef<CGameMenu> menu = NewMenu("A: Button Ok\n B:\n C:");
+    CGameMenuFrame &a = FrameOf(*menu, "A"), &c = FrameOf(*menu, "C");
+    a.SetIsVisible(true);
+    SetControlUserCallCommand(
+        FindControlByName(&a, "Ok"), kCommandFocusLost, &c,
+        [](void* frame, u32) { static_cast<CGameMenuFrame*>(frame)->SetIsVisible(true); }, 0);
+    FrameOf(*menu, "B").SetIsVisible(true);
+    EXPECT_TRUE(c.GetIsVisible() && !FrameOf(*menu, "B").GetIsVisible());
+    EXPECT_EQ(menu->GetCurrentFrame(), &c);
 }
 
 // Whatever happens, the overlay holds the frame that is shown, and those that are still being hidden.

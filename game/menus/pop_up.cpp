@@ -28,7 +28,7 @@ CGamePopUp::CGamePopUp(CGameDialogs& dialogs, FAnswer onAnswer)
 CGamePopUp::~CGamePopUp()
 {
     m_CloseCommand->Stop();
-    if (m_Grid) m_Grid->RemoveAllControls(); // their buttons call this
+    Close();
 }
 
 void CGamePopUp::AddItem(const CFastStringInt& text, u32 id, bool isDisabled)
@@ -47,9 +47,9 @@ bool CGamePopUp::Show()
     SetControlVisible(FindControlByName(frame, "ButtonPrev"), false);
     SetControlVisible(FindControlByName(frame, "ButtonNext"), false);
     SetControlText(FindControlByName(frame, "LabelMessage"), m_Message);
-    m_Grid = FindNamed<CControlGrid>(frame, "GridContainer");
-    if (m_Grid) m_Grid->RemoveAllControls();
-    for (u32 i = 0; m_Grid && i < m_Items.size(); ++i) {
+    auto* const grid = FindNamed<CControlGrid>(frame, "GridContainer");
+    if (grid) grid->RemoveAllControls();
+    for (u32 i = 0; grid && i < m_Items.size(); ++i) {
         const CMwNodRef<CControlButton> button = CreateControl<CControlButton>();
         button->Id = CMwId::FromNumber(i);
         button->SetStyle(style);
@@ -57,9 +57,10 @@ bool CGamePopUp::Show()
         button->SetReadOnly(m_Items[i].IsDisabled);
         const auto select = [](void* popUp, u32 index) { static_cast<CGamePopUp*>(popUp)->OnSelect(s32(index)); };
         button->AddUserCallCommand(kCommandAction, this, select, i);
-        m_Grid->AddControl(*button, { float(i / kItemsPerColumn), float(i % kItemsPerColumn), 0 });
+        grid->AddControl(*button, { float(i / kItemsPerColumn), float(i % kItemsPerColumn), 0 });
+        m_Buttons.push_back(button);
     }
-    m_Dialogs->ShowDialogFrame(*frame, 1);
+    m_Showing = m_Dialogs->ShowDialogFrame(*frame, 1);
     CGameDialogs::FitDialogFrame(*frame);
     return true;
 }
@@ -75,9 +76,16 @@ void CGamePopUp::Finish()
 {
     const auto held = Hold(this);
     m_CloseCommand->Stop();
-    if (m_Grid) m_Grid->RemoveAllControls();
-    m_Dialogs->HideDialogs();
+    Close();
     Answer();
+}
+
+// Another dialog may have taken its place: that stays.
+void CGamePopUp::Close()
+{
+    for (const CMwNodRef<CControlButton>& button : std::exchange(m_Buttons, {}))
+        if (CControlContainer* grid = button->GetParent()) grid->RemoveControl(*button);
+    if (m_Showing && *m_Showing == EDialogAnswer::None) m_Dialogs->HideDialogs();
 }
 
 void CGamePopUp::Answer()

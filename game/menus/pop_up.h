@@ -4,6 +4,9 @@
 #include "core/text/text.h"
 
 #include <functional>
+#include <memory>
+
+enum class EDialogAnswer : u32;
 
 // Lets the user choose one of a few texts, each a button of a dialog.
 class CGamePopUp : public CMwNod {
@@ -29,13 +32,15 @@ private:
     void OnSelect(s32 index);
     void OnCancel() { OnSelect(kCancelled); }
     void Finish();
+    void Close();
     void Answer();
 
     const CMwNodRef<CGameDialogs> m_Dialogs;
     const FAnswer m_OnAnswer;
     std::vector<SItem> m_Items;
     CFastStringInt m_Message;
-    CMwNodLink<CControlGrid> m_Grid;
+    std::vector<CMwNodRef<CControlButton>> m_Buttons; // they call this
+    std::shared_ptr<const EDialogAnswer> m_Showing;
     const CMwNodRef<CMwCmdFastCall> m_CloseCommand; // when the click has been dealt with
     s32 m_Selected = kCancelled;
 };

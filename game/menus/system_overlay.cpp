@@ -35,10 +35,17 @@ MW_CLASS_TABLE(CGameSystemOverlay) = {
 };
 // clang-format on
 
+// Parts that the program may come without.
+static CMwNodRef<CMwNod> NewPart(std::string_view className)
+{
+    const CMwClassInfo* const info = FindClassInfoByName(className);
+    return info && info->Factory ? info->Factory() : nullptr;
+}
+
 CGameSystemOverlay::CGameSystemOverlay()
 {
-    DrovalinkBrowser.SetNod(CreateNodByClassId(ClassIdOf<CGameDrovalinkBrowser>));
-    ScriptDebugger.SetNod(CreateNodByClassId(ClassIdOf<CGameScriptDebugger>));
+    DrovalinkBrowser.SetNod(NewPart("CGameDrovalinkBrowser").Get());
+    ScriptDebugger.SetNod(NewPart("CGameScriptDebugger").Get());
 }
 
 CGameSystemOverlay::~CGameSystemOverlay() { Shutdown(); }
@@ -195,7 +202,7 @@ void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
 {
     if (const CFastStringInt url = m_Host->GetPluginUrl(); !url.empty()) {
         if (Plugins.empty())
-            if (const CMwNodRef<CMwNod> plugin = CreateNodByClassId(ClassIdOf<CGameDrovaspherePlugin>))
+            if (const CMwNodRef<CMwNod> plugin = NewPart("CGameDrovaspherePlugin"))
                 Plugins.emplace_back().SetNod(plugin.Get());
         if (SGameOverlayPlugin* plugin = GetPlugin(0); plugin && plugin->GetUrl() != url) {
             plugin->Unload();

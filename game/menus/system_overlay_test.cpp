@@ -4,6 +4,7 @@
 #include "control/entry.h"
 #include "control/lookup.h"
 #include "input/desc.h"
+#include "input/keys.h"
 #include "tests/controls.h"
 #include "tests/recording_viewport.h"
 
@@ -20,6 +21,20 @@ struct CNewsPage : SGameOverlayPage {
     bool OnInputEvent(const SInputValue&) override { return false; }
 
     std::string& Log;
+};
+
+// Stands for the browser and for the debugger, and takes whatever it gets.
+class CPanel : public CMwNod, public SGameOverlayPanel {
+public:
+    void Attach(CControlContainer* frame) override { Frame = frame; }
+    void Update(u32) override {}
+    bool IsOpen() const override { return Open; }
+    void SetOpen(bool isOpen) override { Open = isOpen; }
+    bool OnInputEvent(const SInputValue&) override { return ++EventCount, Open; }
+
+    CControlContainer* Frame = nullptr;
+    bool Open = false;
+    u32 EventCount = 0;
 };
 
 struct SystemOverlay : ControlScene, SGameOverlayHost {
@@ -42,6 +57,8 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
         return std::make_unique<CNewsPage>(Log);
     }
     bool HasTriangleEditor() const override { return IsEditing; }
+    bool IsSystemDialogShown() const override { return IsAsking; }
+    bool IsKeyDown(u32 key) const override { return IsControlHeld && key == SInputKey("LCONTROL"); }
 
     // Where the pointer is at that time.
     void At(u32 nowMs, GmVec2 pointer)
@@ -53,7 +70,7 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
     }
     bool IsSeen(const char* name) const { return FindControlByName(Root.Get(), name)->GetIsVisible(); }
 
-    bool IsEditing = false;
+    bool IsEditing = false, IsAsking = false, IsControlHeld = false;
     std::string Log;
     CRecordingViewport Viewport;
     const CMwNodRef<CGameSystemOverlay> Bars = new CGameSystemOverlay;
@@ -111,6 +128,57 @@ TEST_F(SystemOverlay, OthersMayKeepTheBars)
     EXPECT_TRUE(IsSeen("FrameToolBar"));
     EXPECT_EQ(Scene->GetZone()->PickEnableMode, CHmsZoneOverlay::Always);
     FindControlByName(Root.Get(), "ButtonEditPlugins")->OnAction(); // there is none
+}
+
+TEST_F(SystemOverlay, TheDebuggerTakesAllInputThenTheBarsThenTheBrowser)
+{
+    const auto newPanel = [this](const char* member) {
+        const CMwNodRef<CPanel> panel = new CPanel;
+        const SMwMemberInfo& info = *Bars->GetClassInfo().FindMember(member);
+        info.Slot.Set(reinterpret_cast<u8*>(Bars.Get()) + info.Offset, panel.Get());
+        return panel;
+    };
+    Bars->Shutdown();
+    const auto browser = newPanel("DrovalinkBrowser"), debugger = newPanel("ScriptDebugger");
+    Add<CControlFrame>("FrameDrovalinkBrowser");
+    Bars->Init(*this);
+    EXPECT_EQ(browser->Frame, FindControlByName(Root.Get(), "FrameDrovalinkBrowser"));
+
+    const SInputValue key = { Input("_TextChar"), SInputKey("G") << 16 }, click = { Input("_MouseButLeft"), 1 },
+                      escape = { Input("_TextChar"), SInputKey("ESCAPE") << 16 };
+    constexpr GmVec2 kToolBar{ 0, 0.995f };
+    browser->Open = true;
+    const struct {
+        const char* What;
+        GmVec2 Pointer;
+        SInputValue Event;
+        bool IsControlHeld, IsAsking;
+        bool IsTaken;
+        u32 BrowserCount, DebuggerCount;
+        bool IsDebuggerOpen = false;
+    } cases[] = {
+        { "a letter", kMiddle, key, false, false, true, 1, 0 },
+        { "a click beside the bars", kMiddle, click, false, false, true, 1, 0 },
+        { "a click on a bar", kToolBar, click, false, false, true, 0, 0 },
+        { "below a dialog", kMiddle, key, true, true, false, 0, 0 },
+        { "the debugger's key", kMiddle, key, true, false, true, 0, 0, true },
+        { "a click into the debugger", kMiddle, click, false, false, true, 0, 1, true },
+        { "escape", kMiddle, escape, false, false, true, 0, 0 },
+    };
+    u32 now = 0;
+    for (const auto& [what, pointer, event, isControlHeld, isAsking, isTaken, browserCount, debuggerCount, isOpen] :
+         cases) {
+        SCOPED_TRACE(what);
+        IsControlHeld = isControlHeld, IsAsking = isAsking;
+        At(now += 10000, pointer), At(now += 10, pointer);
+        browser->EventCount = debugger->EventCount = 0;
+        EXPECT_EQ(Bars->OnInputEvent(event), isTaken);
+        EXPECT_EQ(browser->EventCount, browserCount);
+        EXPECT_EQ(debugger->EventCount, debuggerCount);
+        EXPECT_EQ(debugger->Open, isOpen);
+    }
+    Bars->Shutdown();
+    EXPECT_FALSE(browser->Frame || debugger->Frame);
 }
 
 TEST_F(SystemOverlay, ShowsThatTheProgramIsBusy)

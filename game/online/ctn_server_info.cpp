@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/text/format.h"
 #include "game/game_state.h"
+#include "game/map/lists/challenge_info.h"
 #include "game/online/script_settings.h"
 #include "game/player_name.h"
 #include "game/players/team_profile.h"
@@ -165,9 +166,9 @@ void CGameCtnNetServerInfo::BuildMapList()
     const std::vector<CGameServerMaps::SMap> maps = Maps ? Maps->GetServerMaps() : std::vector<CGameServerMaps::SMap>();
     NbChallenges = ToByte(u32(maps.size()));
     for (size_t i = 0; i < std::min(maps.size(), kMaxListed); ++i) {
-        const CGameServerMaps::SMap& map = maps[(Maps->GetCurrentServerMap() + i) % maps.size()];
-        auto collection = std::ranges::find(Collections, map.Collection);
-        if (collection == Collections.end()) collection = Collections.insert(collection, map.Collection);
+        const CGameCtnChallengeInfo& map = *maps[(Maps->GetCurrentServerMap() + i) % maps.size()].Info;
+        auto collection = std::ranges::find(Collections, map.MapIdent.Collection);
+        if (collection == Collections.end()) collection = Collections.insert(collection, map.MapIdent.Collection);
         MapList.push_back({ .Name = StripStyleCodes(map.Name).substr(0, kMaxName),
                             .GoldTime = map.GoldTime,
                             .CopperPrice = u16(std::min(map.CopperPrice, 0xFFFFu)),
@@ -275,7 +276,7 @@ void CGameCtnNetServerInfo::ArchiveDetails(CClassicArchive& archive)
         MapValues.clear();
         for (const CGameServerMaps::SMap& map : Maps->GetServerMaps()) {
             if (map.IsHidden) continue;
-            MapTexts.push_back(map.Name);
+            MapTexts.push_back(map.Info->Name);
             MapValues.push_back(map.Value);
         }
     }

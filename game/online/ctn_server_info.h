@@ -7,6 +7,7 @@
 
 #include <array>
 
+class CGameCtnChallengeInfo;
 class CGameCtnNetServerInfo;
 class CGameTeamProfile;
 
@@ -14,10 +15,8 @@ class CGameTeamProfile;
 class CGameServerMaps {
 public:
     struct SMap {
-        CFastStringInt Name;
-        u32 GoldTime = 0, CopperPrice = 0;
-        CMwId Collection;
-        bool IsHidden = false; // from who looks for servers
+        CMwNodRef<CGameCtnChallengeInfo> Info; // always there
+        bool IsHidden = false;                 // from who looks for servers
         u32 Value = 0;
     };
     virtual std::vector<SMap> GetServerMaps() const = 0;

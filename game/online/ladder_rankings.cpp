@@ -1,5 +1,6 @@
 #include "game/online/ladder_rankings.h"
 
+#include "game/map/lists/map_info_cache.h"
 #include "game/online/xml_fields.h"
 #include "game/scores/high_score.h"
 #include "system/packs/data.h"
@@ -50,8 +51,7 @@ bool CGameLadderRankingCtnChallengeAchievement::ReadXml(const TiXmlElement& entr
     D = fields.Number("d");
     M = fields.Number("m");
     R = fields.Number("r", 0xFFFFFFFF);
-    MapInfo = {};
-    for (const CMwId uid : { CMwId::FromUniqueName(MapUid), CMwId(MapUid) }) // older maps have plain names
-        if (!MapInfo && s_FindMap) MapInfo.SetNod(s_FindMap(uid));
+    MapInfo = MapInfoCache().FindByUid(CMwId::FromUniqueName(MapUid));
+    if (!MapInfo) MapInfo = MapInfoCache().FindByUid(CMwId(MapUid)); // older maps have plain names
     return true;
 }

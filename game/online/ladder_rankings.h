@@ -42,8 +42,6 @@ class CGameLadderRankingCtnChallengeAchievement : public CGameLadderRanking {
     CMwNodRef<CGameLadderRanking> NewRanking() const override { return new CGameLadderRankingCtnChallengeAchievement; }
     bool ReadXml(const TiXmlElement& entry) override;
 
-    static inline CMwNod* (*s_FindMap)(CMwId uid) = nullptr; // of the list of maps
-
     CFastStringInt LnText, AText;
     u32 M = 0, D = 2, R = 0xFFFFFFFF;
     CFastString MapUid;

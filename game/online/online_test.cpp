@@ -1,4 +1,5 @@
 #include "core/text/xml_tree.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/online/data_download.h"
 #include "game/online/ladder_rankings.h"
 #include "game/online/online_event.h"
@@ -44,15 +45,16 @@ TEST(LadderRankings, TellWhatTheirKindKnows)
     ASSERT_TRUE(league.ReadXml(entry));
     EXPECT_EQ(league.Level, 3u);
 
-    static CGameNetOnlineEvent s_Map; // stands for the entry of a map
     CGameLadderRankingCtnChallengeAchievement achievement;
     ASSERT_TRUE(achievement.ReadXml(entry));
     EXPECT_FALSE(achievement.MapInfo);
     EXPECT_EQ(achievement.M, 4u);
-    achievement.s_FindMap = [](CMwId uid) -> CMwNod* { return uid == CMwId("map") ? &s_Map : nullptr; };
+    const CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
+    map->MapIdent.Id = CMwId("map");
+    MapInfoCache().AddToCache(*map);
     ASSERT_TRUE(achievement.ReadXml(entry));
-    EXPECT_EQ(achievement.MapInfo.Nod(), &s_Map);
-    achievement.s_FindMap = nullptr;
+    EXPECT_EQ(achievement.MapInfo.Get(), map.Get());
+    MapInfoCache().ClearCache();
 
     ASSERT_TRUE(xml.LoadFromMemory("<i><n>Bob</n><h>7 points</h><x>12345</x></i>"));
     ASSERT_TRUE(skill.ReadXml(*xml.RootElement()));

@@ -1,6 +1,7 @@
 #include "game/online/ctn_server_info.h"
 
 #include "core/text/xml_tree.h"
+#include "game/map/lists/challenge_info.h"
 #include "game/players/team_profile.h"
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
@@ -34,6 +35,13 @@ struct CMaps : CGameServerMaps {
     std::vector<SMap> List;
     u32 Current = 0;
 };
+
+CGameServerMaps::SMap MakeMap(const CFastStringInt& name, u32 value = 0)
+{
+    CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
+    map->Name = name;
+    return { .Info = map, .Value = value };
+}
 
 CFastString ToXml(CGameCtnNetServerInfo& server, bool isActive)
 {
@@ -141,7 +149,8 @@ TEST(ServerInfo, AnswersWhoeverAsks)
 {
     CGameCtnNetServerInfo server, found;
     CMaps maps;
-    maps.List = { { .Name = u"A", .Value = 5 }, { .Name = u"B", .IsHidden = true }, { .Name = u"C", .Value = 6 } };
+    maps.List = { MakeMap(u"A", 5), MakeMap(u"B"), MakeMap(u"C", 6) };
+    maps.List[1].IsHidden = true;
     server.Maps = &maps;
     server.HasDetails = found.HasDetails = true;
     server.SetNames("host", "Title");
@@ -168,9 +177,9 @@ TEST(ServerInfo, IsListedByTheMasterServer)
 {
     CGameCtnNetServerInfo server;
     CMaps maps;
-    for (u32 i = 0; i < 300; ++i) maps.List.push_back({ .Name = u"$f00Map;" + std::u16string(40, u'x') });
+    for (u32 i = 0; i < 300; ++i) maps.List.push_back(MakeMap(u"$f00Map;" + std::u16string(40, u'x')));
     maps.Current = 298;
-    maps.List[299].Name = u"<A\u0001 & B\uFFFF>"; // no XML holds these letters
+    maps.List[299].Info->Name = u"<A\u0001 & B\uFFFF>"; // no XML holds these letters
     server.Maps = &maps;
     server.SetServerName(u"<A & B>");
     server.SetAddress({ 0xC0A80114, 2350 });

@@ -9,6 +9,7 @@
 #include "system/crypto/rsa_key.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
+#include "tests/tiny_picture.h"
 #include "tests/write_zip.h"
 
 #include <gtest/gtest.h>
@@ -40,15 +41,6 @@ constexpr const char* kTags = R"(<tags><login> Alice </login>
     <tag><name>none</name><type>1</type><comment>Nobody gave it</comment><image>a.tga</image></tag>
     <tag><name>gold</name><type>2</type><deliverer>Bob</deliverer><image>missing.tga</image></tag></tags>)";
 
-std::string Picture()
-{
-    std::string file(18, '\0');
-    file[2] = 2;
-    file[12] = file[14] = 1;
-    file[16] = 32;
-    return file + "abcd";
-}
-
 } // namespace
 
 TEST(PlayerTags, CountAsFarAsTheyAreSigned)
@@ -59,7 +51,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     PlayerServices.GetTagTemplate = [&] { return likeness.Get(); };
     CRsaKey key;
     ASSERT_TRUE(key.Generate(1024));
-    const std::string pack = ZipOf({ { "Tags.xml", kTags }, { "a.tga", Picture() } }, false);
+    const std::string pack = ZipOf({ { "Tags.xml", kTags }, { "a.tga", TinyPicture() } }, false);
     std::string changed = pack;
     const size_t fileTime = 10; // nothing else notices
     changed[fileTime] ^= 1;

@@ -6,25 +6,12 @@
 #include "system/text_form.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/tiny_picture.h"
 #include "tests/write_zip.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
-
-namespace {
-
-// A picture of one pixel.
-std::string Tga()
-{
-    std::string file(18, '\0');
-    file[2] = 2;
-    file[12] = file[14] = 1;
-    file[16] = 32;
-    return file + "abcd";
-}
-
-} // namespace
 
 TEST(Avatar, HasAFaceForEachMood)
 {
@@ -32,8 +19,8 @@ TEST(Avatar, HasAFaceForEachMood)
     files->OnRegistered();
     const CMwNodRef<CPlugBitmap> standIn(new CPlugBitmap);
     CGameAvatar::s_Template = standIn.Get();
-    files.Disk.Write("user/one.zip", ZipOf({ { "normal.tga", Tga() } }));
-    files.Disk.Write("user/two.zip", ZipOf({ { "normal.tga", Tga() }, { "happy.tga", Tga() } }));
+    files.Disk.Write("user/one.zip", ZipOf({ { "normal.tga", TinyPicture() } }));
+    files.Disk.Write("user/two.zip", ZipOf({ { "normal.tga", TinyPicture() }, { "happy.tga", TinyPicture() } }));
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const auto make = [&](const char16_t* name) {
         return CGameAvatar::CreateFromPack(&packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(name)));

@@ -113,8 +113,9 @@ void CGamePlayerProfile::ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGameP
     if (!archive.IsWriting) chunk = MakeChunk(classId);
     if (!chunk) archive.ThrowCorrupted("No profile chunk where one is named");
     if (archive.IsWriting && !chunk->PrepareForFile()) archive.HasWriteFailed = true;
-    constexpr u32 kIsSynchronized = 1, kIsModified = 2;
-    u32 marks = (chunk->IsSynchronizedFromMS ? kIsSynchronized : 0) | (chunk->IsModified ? kIsModified : 0);
+    constexpr u32 kIsSynchronized = 1, kIsModified = 2, kIsOnlineSave = 4;
+    u32 marks = (chunk->IsSynchronizedFromMS ? kIsSynchronized : 0) | (chunk->IsModified ? kIsModified : 0) |
+                (chunk->IsOnlineSave ? kIsOnlineSave : 0);
     u32 size = u32(chunk->Buffer.size());
     DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStamp, chunk->TimeStamp, marks,
              u32(), size);
@@ -122,6 +123,7 @@ void CGamePlayerProfile::ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGameP
     chunk->Buffer = archive.ReadBlock(size);
     chunk->IsSynchronizedFromMS = marks & kIsSynchronized;
     chunk->IsModified = marks & kIsModified;
+    chunk->IsOnlineSave = marks & kIsOnlineSave;
     chunk->IsLoaded = false;
 }
 
@@ -267,15 +269,12 @@ void CGamePlayerProfile::AddPlayStatistics(const SPlayed& played)
     constexpr u32 kSplitScreen = 14;
     TotalPlayTime = u32(std::min<u64>(u64(TotalPlayTime) + played.PlayTime + played.EditTime, 0xFFFFFFFF));
     if (!GameStats) return;
-    SGamePlayerMapStats stats{
-        .Map = played.Map, .Name = played.Name, .Resets = played.Resets, .Finishes = played.Finishes
-    };
-    stats.Times.InEditChallenge = played.EditTime;
+    SGamePlayTimes times{ .InEditChallenge = played.EditTime };
     if (played.LocalGameKind == kSplitScreen)
-        stats.Times.InSplitScreen = played.PlayTime;
+        times.InSplitScreen = played.PlayTime;
     else
-        stats.Times.InSolo = (played.IsRace ? stats.Times.InSoloRace : stats.Times.InSoloScript) = played.PlayTime;
-    GameStats->Add(stats);
+        times.InSolo = (played.IsRace ? times.InSoloRace : times.InSoloScript) = played.PlayTime;
+    GameStats->Add({ played.Map, played.Name, { times, played.Resets, played.Finishes } });
     GameStats->Refresh();
 }
 

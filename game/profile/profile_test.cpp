@@ -294,11 +294,50 @@ TEST(Profile, CountsWhatWasPlayed)
     expect(150, 75, 90);
     EXPECT_EQ(Member<u32>(*profile.GameStats, "TotalTimeInEditChallenge"), 30u);
     EXPECT_EQ(profile.TotalPlayTime, 180u);
-    profile.GameStats->Add({ .Map = Map("A"), .Name = u"First", .Times = { .InSolo = 10 } }); // on another machine
+    profile.GameStats->Add({ .Map = Map("A"), .Name = u"First", .Played = { { .InSolo = 10 } } }); // on another machine
     for (int i = 0; i < 2; ++i) {
         profile.RefreshScoresAndStats();
         expect(160, 80, 100);
     }
+}
+
+// The master server's copy takes the place of this machine's, which then adds what it alone knows.
+TEST(Profile, CountsOnceWhatBothSidesKnow)
+{
+    CGamePlayerProfile profile;
+    profile.Init();
+    profile.BindTitle("T");
+    const auto play = [&](u32 seconds) { profile.AddPlayStatistics({ .Map = Map("A"), .PlayTime = seconds }); };
+    CGamePlayerProfileChunk_GameStats& stats = *profile.GameStats;
+    CGamePlayerProfileChunk_ChallengesStats& maps = *stats.Maps.Chunks[0];
+    play(100);
+    ASSERT_TRUE(maps.UpdateChecksum());
+    const std::vector<u8> online = maps.Buffer;
+    maps.MarkSent();
+    play(20);
+    for (const bool isDamaged : { true, false }) {
+        stats.TakeUnsent(maps);
+        maps.Buffer = online;
+        if (isDamaged) maps.Buffer.resize(20);
+        maps.IsOnlineSave = true;
+        EXPECT_EQ(maps.LoadFromBuffer(false), !isDamaged);
+        stats.Refresh();
+        EXPECT_EQ(Member<u32>(stats, "TotalTimePlay"), 120u);
+    }
+}
+
+// A copy that was fetched, but never looked into.
+TEST(Profile, TellsOnlineCopiesFromItsOwn)
+{
+    CInstallation files;
+    CGamePlayerProfile profile;
+    profile.Init();
+    CAccount& account = *profile.AccountSettings;
+    account.NickName = u"Ada";
+    account.IsOnlineSave = true;
+    ASSERT_TRUE(account.SaveToBuffer());
+    account.IsLoaded = false;
+    EXPECT_EQ(Reload(profile)->AccountSettings->NickName, u"Ada");
 }
 
 TEST(Profile, MergesRecordsOfMaps)

@@ -8,12 +8,12 @@
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
 #include "platform/environment.h"
-#include "platform/files.h"
 #include "scene/scene3d.h"
 #include "scene/vehicles/vehicle.h"
 #include "system/archive_nod.h"
 #include "system/crypto/digest.h"
 #include "system/engine.h"
+#include "system/file.h"
 #include "system/machine/system_info.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
@@ -120,11 +120,9 @@ SGhostEvents::SGhostEvents() : Version(CFastString("?") + CSystemEngine::kVersio
 static u32 GetProgramChecksum()
 {
     static const u32 s_Checksum = [] {
-        CHostFile file;
-        if (!file.Open(GetHostProgramPath(), CHostFile::Reads)) return 0u;
-        std::vector<u8> bytes(file.GetSize());
-        bytes.resize(file.Read(bytes.data(), u32(bytes.size()), 0));
-        return ComputeCrc32(bytes);
+        CSystemFile file(GetHostProgramPath(), CSystemFile::Reads);
+        u32 checksum = 0;
+        return file.IsOpen() && ComputeCrc32OfStream(file, file.GetSize(), &checksum) ? checksum : 0;
     }();
     return s_Checksum;
 }

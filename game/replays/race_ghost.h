@@ -46,8 +46,8 @@ struct SGhostEvents {
 // Records of network and online services, which alone know what they say.
 struct SGhostRecord {
     u32 A = 0, B = 0, C = 0;
-    CFastString Text; // of those that have one
-    std::vector<u8> Data;
+    CFastString Text = {}; // of those that have one
+    std::vector<u8> Data = {};
 };
 
 // The race of one player: what he did, how it went, and who he is.

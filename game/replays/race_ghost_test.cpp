@@ -2,6 +2,8 @@
 
 #include "game/clips/block_context.h"
 #include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/clip_viewer.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
 #include "system/packs/pack_manager.h"
@@ -217,4 +219,32 @@ TEST_F(GhostBlock, SaysWhatTheVehicleIsFor)
     EXPECT_EQ(usage(), 9);
     Ghost->Driver.Nickname = u"*Bench_LocalPlayer*";
     EXPECT_EQ(usage(), 1);
+}
+
+// The triggers of a map wait for the player, who is a ghost in a replay.
+TEST_F(GhostBlock, StartsTheClipsOnItsWay)
+{
+    Owner->MapSize = { 32, 32, 32 };
+    Block->StartTime = Block->StartOffset = 0;
+    const auto makeClip = [](CGameCtnMediaBlock& block) {
+        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+        track->InsertBlock(0, block);
+        const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+        clip->AddTrack(track.Get());
+        return clip;
+    };
+    const CMwNodRef<CGameCtnMediaClip> clip = makeClip(*Block);
+    clip->LocalPlayerGhostId = 0;
+    const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
+    SGameCtnMediaClipTrigger& trigger = group->Triggers[group->AddClip(makeClip(*new CGameCtnMediaBlockTime).Get())];
+    trigger.Coords = { Owner->Grid.WorldToCell({ 0, 0, 80 }, Owner->MapSize) };
+    trigger.UpdateBox();
+
+    const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
+    viewer->Init(Owner.Get(), clip.Get(), group.Get(), false);
+    viewer->Start(1);
+    for (const auto& [time, index] : { std::pair{ 5.f, 0xFFFFFFFFu }, { 8.f, 0u } }) {
+        for (u32 i = 0; i < 3; ++i) viewer->Frame(time, 0.01f);
+        EXPECT_EQ(viewer->GetClipGroupIndex(), index) << time;
+    }
 }

@@ -30,6 +30,7 @@ void CReplayMap::Set(CGameCtnChallenge* map)
 {
     m_Map = map;
     m_Image = {};
+    m_ImageSummary = {};
     m_IsNoMap = false;
 }
 
@@ -47,9 +48,14 @@ void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
     archive.DoArray(&image.Bytes);
 }
 
+CReplayMap::SSummary CReplayMap::Summarize(const CGameCtnChallenge* map)
+{
+    return map ? SSummary{ map->Identifier, u32(map->CheckpointCoords.size()) + 1 } : SSummary();
+}
+
 CReplayMap::SSummary CReplayMap::GetSummary() const
 {
-    const CMwNodRef<CGameCtnChallenge> map = m_Map || m_Image.empty() || m_IsNoMap ? m_Map : Load();
-    if (!map) return {};
-    return { map->Identifier, u32(map->CheckpointCoords.size()) + 1 };
+    if (m_Map || m_Image.empty()) return Summarize(m_Map.Get());
+    if (!m_ImageSummary) m_ImageSummary = Summarize(Load().Get());
+    return *m_ImageSummary;
 }

@@ -3,6 +3,8 @@
 #include "core/nod.h"
 #include "game/identifier.h"
 
+#include <optional>
+
 // The map within a replay. Until somebody asks for it, it stays as it was read: then nothing of it is lost, and replays
 // in maps in replays end with the first one.
 class CReplayMap {
@@ -19,8 +21,10 @@ public:
 
 private:
     CMwNodRef<CGameCtnChallenge> Load() const;
+    static SSummary Summarize(const CGameCtnChallenge* map);
 
     mutable CMwNodRef<CGameCtnChallenge> m_Map;
     mutable std::vector<u8> m_Image; // of a resource file
-    mutable bool m_IsNoMap = false;  // but something else
+    mutable std::optional<SSummary> m_ImageSummary;
+    mutable bool m_IsNoMap = false; // but something else
 };

@@ -31,3 +31,18 @@ void CSceneGhosts::Remove(CGameCtnGhost& ghost)
     m_Ghosts.erase(found);
     held->RemoveFromScene();
 }
+
+u8 CSceneGhosts::TakePlayer()
+{
+    for (u8 player = kNoPlayer; player-- > 0;)
+        if (!m_Players[player]) {
+            m_Players[player] = true;
+            return player;
+        }
+    return kNoPlayer;
+}
+
+void CSceneGhosts::ReturnPlayer(u8 player)
+{
+    if (player != kNoPlayer) m_Players[player] = false;
+}

@@ -3,6 +3,7 @@
 #include "game/replays/race_ghost.h"
 #include "game/scene/mobil_skin_desc.h"
 
+#include <bitset>
 #include <functional>
 
 // What the application does for ghosts in scenes. Until it fills this in, there is nothing to see of them.
@@ -25,7 +26,13 @@ public:
     void Remove(CGameCtnGhost& ghost);
     std::span<const CMwNodRef<CGameCtnGhost>> GetGhosts() const { return m_Ghosts; }
 
+    // Ids for characters among the players of the scene, who have the first ones.
+    static constexpr u8 kNoPlayer = 255;
+    u8 TakePlayer();
+    void ReturnPlayer(u8 player);
+
 private:
     CGameScene& m_Game;
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;
+    std::bitset<kNoPlayer> m_Players;
 };

@@ -97,6 +97,17 @@ bool CGameChallengeScores::PlaceRecord(std::u16string_view zone, u32 record, u32
     return true;
 }
 
+bool CGameChallengeScores::PlaceRecordOf(std::string_view login, std::u16string_view zone, u32 record, u32* place,
+                                         u32* formerRecord) const
+{
+    u32 sameRecords = 0;
+    if (!PlaceRecord(zone, record, place, &sameRecords)) return false;
+    if (*formerRecord != kNoScore) return true;
+    for (const auto& score : FindZone(zone)->Scores)
+        if (EqualsNoCase(score->Login, login)) *formerRecord = std::min(*formerRecord, score->Time);
+    return true;
+}
+
 CGameCampaignsScoresManager::CGameCampaignsScoresManager()
     : General(new CGameGeneralScores), SkillComputer(new CGameSkillScoreComputer)
 {

@@ -49,6 +49,9 @@ class CGameChallengeScores : public CMwNod {
     const SZone* FindZone(std::u16string_view key) const;
     // The place of a record among those listed, and how many share it. False without a list.
     bool PlaceRecord(std::u16string_view zone, u32 record, u32* place, u32* sameRecords) const;
+    // Likewise of a player, whose former record is the listed one when this machine knows none.
+    bool PlaceRecordOf(std::string_view login, std::u16string_view zone, u32 record, u32* place,
+                       u32* formerRecord) const;
 
     CFastString ChallengeId;
     CFastStringInt ZoneText;

@@ -279,3 +279,22 @@ TEST(Scores, PlaceThePlayerInHisZones)
     EXPECT_TRUE(scores.FindMap("M") && scores.FindMap("O"));
     EXPECT_FALSE(scores.FindMap("N"));
 }
+
+TEST(Scores, PlaceARecordAmongThoseOfItsMap)
+{
+    CGameChallengeScores map;
+    CGameChallengeScores::SZone& world = map.Zones.emplace_back();
+    world.Key = u"World";
+    for (const auto& [login, time] : { std::pair("ann", 1000), { "bob", 2000 }, { "joe", 2000 } }) {
+        world.Scores.emplace_back(new CGameHighScore)->Login = login;
+        world.Scores.back()->Time = u32(time);
+    }
+    u32 place = 0, former = kNoScore;
+    EXPECT_TRUE(map.PlaceRecordOf("Bob", u"World", 1500, &place, &former));
+    EXPECT_EQ(place, 2u);
+    EXPECT_EQ(former, 2000u);
+    former = 1800;
+    EXPECT_TRUE(map.PlaceRecordOf("bob", u"World", 1500, &place, &former));
+    EXPECT_EQ(former, 1800u) << "this machine knows better";
+    EXPECT_FALSE(map.PlaceRecordOf("bob", u"Mars", 1500, &place, &former));
+}

@@ -2,11 +2,9 @@
 
 #include "plug/file/file_img.h"
 
-// A film. Without a decoder it is a still that has ended, and has no sound.
+// A film. Without a decoder no file of one loads, and it is a still that has ended, without sound.
 class CPlugFileVideo : public CPlugFileImg {
     MW_CLASS(CPlugFileVideo, CPlugFileImg)
-
-    bool ReadFromBuffer(CClassicBuffer&) override { return true; } // what plays it would read it piece by piece
 
     virtual bool HasSound() const { return false; }
     virtual void Play(bool /*isLooping*/) {}

@@ -17,11 +17,14 @@ MW_CLASS_TABLE(CPlugAudio) = {
 constexpr float kLn10 = 2.3025851f;
 constexpr s32 kSilence = -32767;
 
+// What was written reads the same, though a gain holds it only nearly: else each save would change it by a step.
+static s32 ToSteps(float centibels) { return s32(centibels + std::copysign(0.01f, centibels)); }
+
 // Each step in 32 bits: a gain of 0.1 is -20 decibels, which in 64 bits it falls just short of.
 s32 LinearToCentibels(float gain)
 {
     if (!(gain > 0.001f)) return kSilence;
-    return s32(std::log(std::min(gain, std::numeric_limits<float>::max())) * 2000.f / kLn10);
+    return ToSteps(std::log(std::min(gain, std::numeric_limits<float>::max())) * 2000.f / kLn10);
 }
 
 float CentibelsToLinear(s32 centibels)
@@ -32,5 +35,5 @@ float CentibelsToLinear(s32 centibels)
 
 float DecibelsToLinear(float decibels)
 {
-    return CentibelsToLinear(s32(ClampReal(decibels * 100.f, float(kSilence), 1e6f)));
+    return CentibelsToLinear(ToSteps(ClampReal(decibels * 100.f, float(kSilence), 1e6f)));
 }

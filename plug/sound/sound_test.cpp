@@ -29,6 +29,8 @@ TEST(Sound, ShowsItsVolumeInDecibels)
     CPlugAudioEnvironment environment;
     EXPECT_FLOAT_EQ(Member<float>(environment, "RoomFxLowGain"), -20);
     EXPECT_FLOAT_EQ(Member<float>(environment, "LowPassGainHF"), -3.09f);
+    for (s32 centibels = -5999; centibels < 600; ++centibels)
+        EXPECT_EQ(LinearToCentibels(DecibelsToLinear(float(centibels) * 0.01f)), centibels);
     for (float wild : { INFINITY, -INFINITY, NAN, 1e30f }) {
         EXPECT_TRUE(std::isfinite(LinearToDecibels(wild)));
         EXPECT_TRUE(std::isfinite(DecibelsToLinear(wild)));

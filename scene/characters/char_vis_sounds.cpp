@@ -169,6 +169,17 @@ void CSceneMgrCharVis::UpdateLoops(SCharVisInstance& instance)
     }
 }
 
+// A skin without a body makes no sound, and leaves no trace.
+void CSceneMgrCharVis::StopEffects(SCharVisInstance& instance)
+{
+    for (u32 slot = 0; slot < SCharVisInstance::kSoundCount; ++slot)
+        if (slot != SCharVisInstance::Breathe) instance.Sounds[slot].Release();
+    if (CSceneSoundSource* breath = instance.Sounds[SCharVisInstance::Breathe].Get()) breath->Stop();
+    for (u32 slot = 0; slot < SCharVisInstance::kEmitterCount; ++slot)
+        if (slot != SCharVisInstance::Weapon) instance.Emitters[slot].Release();
+    instance.AttractorVisual = nullptr;
+}
+
 void CSceneMgrCharVis::UpdateBreath(SCharVisInstance& instance, u32 now)
 {
     CSceneSoundSource* const source = instance.Sounds[SCharVisInstance::Breathe].Get();

@@ -161,6 +161,32 @@ TEST(CharVis, StepsDependOnTheWayNotOnTheFrames)
     EXPECT_EQ(countSteps(25, 0), 0u);
 }
 
+TEST(CharVis, ASkinWithoutABodyIsSilent)
+{
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    model->Sound_Swimming = new CPlugSound;
+    model->SkinnedPlayerModel->Evolutions[1].Model = nullptr;
+    SStage stage(*model);
+    stage.Char->State.State = u32(ECharPhyState::Swim);
+    for (const u32 count : { 1, 0, 1 }) {
+        stage.Step();
+        EXPECT_EQ(stage.CountPlaying(*model->Sound_Swimming), count);
+        stage.Char->State.VisFlags ^= kSkinBit;
+    }
+}
+
+TEST(CharVis, WhoWalksStraightIsNotIdle)
+{
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    SStage stage(*model);
+    for (const float speed : { 3.f, 0.f }) {
+        stage.Char->State.Vel = { 0, 0, speed };
+        for (u32 i = 0; i < 100; ++i) stage.Step();
+        const float input = stage.Char->GetAnimLink()->Motion.InputMagnitude;
+        EXPECT_EQ(input > 0.5f, speed > 0) << input;
+    }
+}
+
 TEST(CharVis, TauntsAreRare)
 {
     const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();

@@ -312,7 +312,7 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
         UnbindSkin(instance);
         BindSkin(instance);
     }
-    if (!instance.VisCst) return;
+    if (!instance.VisCst) return StopEffects(instance);
     const SCharVisFlags flags(state);
     if (flags.GetLifeCounter() != SCharVisFlags(instance.Previous).GetLifeCounter()) ResetEffects(instance);
     if (!IsDeactivated(state.State))
@@ -524,7 +524,7 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
 
     inputs.Pos = state.Pos;
     inputs.LinearVel = state.Vel;
-    inputs.MoveInput = { instance.SmoothedStrafe, 0, 0 };
+    inputs.MoveInput = { instance.SmoothedStrafe, 0, instance.SmoothedSpeed };
     inputs.AimYaw = inputs.ClingYaw = state.Yaw;
     inputs.AimPitch = state.Pitch;
     inputs.HipsLowering = state.CrouchCoef;

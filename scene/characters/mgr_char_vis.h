@@ -87,6 +87,7 @@ private:
     void PlayStep(SCharVisInstance& instance, const SStepCurves& curves, bool isLeft, u32 now);
     void PlayBodySound(SCharVisInstance& instance, const SStepCurves& curves);
     void UpdateLoops(SCharVisInstance& instance);
+    static void StopEffects(SCharVisInstance& instance);
     void UpdateBreath(SCharVisInstance& instance, u32 now);
     void UpdateEmitters(SCharVisInstance& instance, u32 now);
 

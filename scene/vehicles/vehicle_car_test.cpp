@@ -140,6 +140,30 @@ TEST_F(VehicleCar, SmokesWhileItIsMadeToSkid)
     }
 }
 
+TEST_F(VehicleCar, PuffsWhenItsGearChanges)
+{
+    const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;
+    exhaust->ParticleModels.fill(new CPlugParticleEmitterModel);
+    exhaust->Kind = CPlugVehicleVisEmitterModel::Exhaust;
+    Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(exhaust.Get()) };
+    Look->InstanceQuality.ExhaustLocations = { { {}, { -1, 0, -2 } }, { {}, { 1, 0, -2 } } };
+    const auto car = AddCar();
+    const struct {
+        u32 Time, Gear;
+        bool IsEngineOff;
+        u32 Start;
+    } cases[] = { { 10, 1, false, 10 }, { 20, 1, false, 10 }, { 30, 2, false, 30 }, { 40, 2, true, kNoTime } };
+    for (const auto& [time, gear, isEngineOff, start] : cases) {
+        car->GetCarPhy()->CurGear = gear;
+        car->GetCarPhy()->NoEngine = isEngineOff;
+        for (u32 i = 0; i < 2; ++i) car->GetVis()->FillFromPhysics(time, 0.01f);
+        Scene->Update(time, 0.01f);
+        ASSERT_EQ(car->GetVis()->GetEmitters()->GetCount(), 2u);
+        for (u32 pipe = 0; pipe < 2; ++pipe)
+            EXPECT_EQ(car->GetVis()->GetEmitters()->GetEmitter(pipe).StartTime, start) << time;
+    }
+}
+
 TEST_F(VehicleCar, FrightensBirds)
 {
     auto& birds = *static_cast<CSceneMgrFlock*>(Scene->CreateManager(ClassIdOf<CSceneMgrFlock>));

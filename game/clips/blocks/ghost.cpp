@@ -2,8 +2,10 @@
 
 #include "core/chunk_rows.h"
 #include "game/clips/block_context.h"
+#include "game/replays/ghost_character.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
+#include "scene/characters/toy_character.h"
 #include "scene/scene3d.h"
 #include "scene/vehicles/vehicle.h"
 
@@ -48,12 +50,20 @@ void CGameCtnMediaBlockGhost::OnAttach()
     const s32 usage = isBenchPlayer ? 1 : owner->IsShooting ? 9 : owner->IsEditing ? 8 : 4;
     m_Game = owner->GameScene.Get();
     m_Shown = &CSceneGhosts::Of(*m_Game).Add(*ghost, usage);
+    if (ghost->GetSamples().ClassId != ClassIdOf<CSceneToyCharacter>) return;
+    m_Character = std::make_shared<CGhostCharacter>(*ghost);
+    m_Player = CSceneGhosts::Of(*m_Game).TakePlayer();
 }
 
 void CGameCtnMediaBlockGhost::OnDetach()
 {
-    if (m_Shown && m_Game) CSceneGhosts::Of(*m_Game).Remove(*m_Shown);
+    if (m_Shown && m_Game) {
+        CSceneGhosts::Of(*m_Game).Remove(*m_Shown);
+        CSceneGhosts::Of(*m_Game).ReturnPlayer(m_Player);
+    }
     m_Shown = nullptr;
+    m_Character = nullptr;
+    m_Player = CSceneGhosts::kNoPlayer;
     m_Game = nullptr;
 }
 
@@ -87,8 +97,22 @@ void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
     if (!ghost || !ghost->SceneMobil) return;
     const SGhostSamples& samples = m_Shown->GetSamples();
     const double seconds = double(time.Time) - (double(StartTime) - StartOffset);
-    if (samples.GetCount() != 0) m_Shown->ReplayAt(samples.GetStartTime() * 1000000ll + s64(seconds * 1e9));
+    if (!(std::fabs(seconds) < 1e9)) return; // files may hold any number
+    const s64 timeNs = (samples.GetCount() != 0 ? samples.GetStartTime() : 0) * 1000000ll + s64(seconds * 1e9);
+    if (m_Character) return ShowCharacter(*ghost->SceneMobil, timeNs);
+    m_Shown->ReplayAt(timeNs);
     ShowVehicle(*ghost->SceneMobil, !HideWhenInactive || GetIsActive());
+}
+
+void CGameCtnMediaBlockGhost::ShowCharacter(CSceneMobil& mobil, s64 timeNs)
+{
+    bool isVisible = !HideWhenInactive || GetIsActive();
+    if (isVisible && m_Player != CSceneGhosts::kNoPlayer && mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
+        const CGhostCharacter::SLook look{ m_Player, SkinFlag, NoLight,
+                                           ForceTeamColor ? &m_Shown->Driver.LightTrailColor : nullptr };
+        isVisible = m_Character->Show(static_cast<CSceneToyCharacter&>(mobil), m_Shown->GetSamples(), timeNs, look);
+    }
+    mobil.Item->Groups.IsVisible = isVisible;
 }
 
 void CGameCtnMediaBlockGhost::ShowVehicle(CSceneMobil& mobil, bool isVisible) const

@@ -6,6 +6,7 @@
 class CGameCtnGhost;
 class CGameGhost;
 class CGameScene;
+class CGhostCharacter;
 
 // Shows a recorded run.
 class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
@@ -32,7 +33,10 @@ protected:
 private:
     CGameCtnGhost* GetRaceGhost() const; // null for a model without driver
     void ShowVehicle(CSceneMobil& mobil, bool isVisible) const;
+    void ShowCharacter(CSceneMobil& mobil, s64 timeNs);
 
     CMwNodRef<CGameCtnGhost> m_Shown; // a copy of the model
     CMwNodLink<CGameScene> m_Game;
+    std::shared_ptr<CGhostCharacter> m_Character; // where the run is that of one
+    u8 m_Player = 255;                            // its id in the scene
 };

@@ -50,7 +50,10 @@ MW_CLASS_TABLE(CGameCtnAnchorPoint) = {
 
 CGameCtnAnchoredObject::~CGameCtnAnchoredObject()
 {
-    for (CGameCtnAnchoredObject* linked : m_LinkedObjects) std::erase(linked->m_LinkedObjects, this);
+    for (CGameCtnAnchoredObject* linked : m_LinkedObjects) {
+        auto& others = linked->m_LinkedObjects; // maps drop their last items first
+        others.erase(std::find(others.rbegin(), others.rend(), this).base() - 1);
+    }
 }
 
 void CGameCtnAnchoredObject::ArchivePlace(CClassicArchive& archive)
@@ -133,7 +136,10 @@ GmIso4 CGameCtnAnchoredObject::GetSpawnLocation() const
 
 void CGameCtnAnchoredObject::Link(CGameCtnAnchoredObject& a, CGameCtnAnchoredObject& b)
 {
-    if (&a == &b || std::ranges::count(a.m_LinkedObjects, &b)) return;
+    const bool areLinked = a.m_LinkedObjects.size() < b.m_LinkedObjects.size()
+                               ? std::ranges::count(a.m_LinkedObjects, &b)
+                               : std::ranges::count(b.m_LinkedObjects, &a);
+    if (&a == &b || areLinked) return;
     a.m_LinkedObjects.push_back(&b);
     b.m_LinkedObjects.push_back(&a);
 }

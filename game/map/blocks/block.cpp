@@ -84,7 +84,7 @@ MW_CLASS_TABLE(CGameCtnBlockUnit) = {
 // clang-format on
 
 CGameCtnBlock::CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGameCtnBlockSkin* skin)
-    : Skin(skin), Coord(place.Coord), Dir(ECardinalDir(place.Dir % 4))
+    : Skin(skin), Coord(place.Coord), Dir(ECardinalDir(place.Dir))
 {
     SetBlockModel(&model);
     Flags.MobilIndex = place.MobilIndex & 63;
@@ -153,10 +153,10 @@ void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId collection,
     Identifier.Collection = collection;
     const GmNat3 cell{ Coord.x + shift, Coord.y, Coord.z + shift };
     if (archive.IsWriting && std::max({ cell.x, cell.y, cell.z }) > 255) archive.HasWriteFailed = true;
-    std::array<u8, 4> place{ u8(Dir % 4), u8(cell.x), u8(cell.y), u8(cell.z) };
+    std::array<u8, 4> place{ u8(Dir), u8(cell.x), u8(cell.y), u8(cell.z) };
     DoFields(archive, place);
     if (!archive.IsWriting) {
-        Dir = ECardinalDir(place[0] % 4);
+        Dir = ECardinalDir(place[0] % 8);
         Coord = { place[1] - shift, place[2], place[3] - shift };
     }
 
@@ -211,7 +211,9 @@ void CGameCtnBlock::ArchiveSkin(CClassicArchive& archive)
 void CGameCtnBlock::SetBlockModel(CGameCtnBlockInfo* model)
 {
     BlockInfo = model;
-    if (model) Identifier = model->Ident;
+    if (!model) return;
+    Identifier = model->Ident;
+    Dir = ECardinalDir(Dir % (IsKind(EBlockKind::Pylon) ? 8 : 4)); // pylons have two places on each side of a cell
 }
 
 CGameCtnBlockInfoVariant* CGameCtnBlock::GetVariant() const
@@ -380,6 +382,13 @@ void CGameCtnBlock::SetDecal(CMwId typeId, u32 intensity, std::span<const u32> e
     DecalIndex = PickDecal(exclusions);
 }
 
+s32 CGameCtnBlock::CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const
+{
+    if (!BlockInfo) return -1;
+    return BlockInfo->CountSolidDecals(Flags.IsGround, variant, Flags.MobilIndex, entry == kNone ? 0 : entry, typeId,
+                                       intensity);
+}
+
 void CGameCtnBlock::BuildMobils()
 {
     if (!BlockInfo) return;
@@ -399,6 +408,7 @@ void CGameCtnBlock::SetMobils(const CMwNodRef<CSceneMobil>& main, const CMwNodRe
     Mobil = main;
     HelperMobil = helper;
     ExtraMobils = extras;
+    DecalInstance.reset();
 }
 
 void CGameCtnBlock::SetMobilsVisible(bool isVisible)

@@ -4,6 +4,7 @@
 #include "game/map/blocks/block_skin.h"
 
 class CGameCtnBlockUnit;
+struct SDecalLayer;
 
 // A block on a map: a variant of its model in a cell, turned, with the pieces and decals that were drawn for it.
 class CGameCtnBlock : public CMwNod {
@@ -66,6 +67,7 @@ class CGameCtnBlock : public CMwNod {
     u32 PickDecal(std::span<const u32> exclusions = {}) const; // kNone: no decals
     void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }
     void SetDecal(CMwId typeId, u32 intensity, std::span<const u32> exclusions = {});
+    s32 CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const; // -1 without that entry
 
     // What a scene shows of it.
     void BuildMobils();
@@ -109,6 +111,7 @@ class CGameCtnBlock : public CMwNod {
     CFastArray<CMwNodRef<CGameCtnBlockUnit>> BlockUnits;
     CMwNodRef<CSceneMobil> Mobil, HelperMobil;
     std::array<CMwNodRef<CSceneMobil>, 4> ExtraMobils;
+    std::shared_ptr<SDecalLayer> DecalInstance; // on these; it goes with them
     CMwId DecalTypeId;
     u32 DecalIntensity = kNone, DecalIndex = kNone;
     GmNat3 Coord; // x and z may be -1: one cell outside the map

@@ -421,13 +421,16 @@ CMwNodRef<CSceneMobil> CGameCtnBlockInfo::CreateMobilInstance(bool isGround, u32
     return mobil;
 }
 
-void CGameCtnBlockInfo::AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible) const
+void CGameCtnBlockInfo::AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible,
+                                          const GmIso4* location) const
 {
     const CGameCtnBlockInfoVariant* const shape = GetVariant(isGround, variant);
     const auto attach = [&](const CMwNodRef<CSceneMobil>& helper, const char* name) {
         if (!helper || !helper->GetTree()) return;
         CPlugTree& tree = mobil.FindOrCreateTree(CMwId(name));
-        tree.AddChild(helper->GetTree()->DeepCopy().Get());
+        const CMwNodRef<CPlugTree> copy = helper->GetTree()->DeepCopy();
+        if (location) copy->SetLocation(GmIso4().SetMult(copy->Location, *location));
+        tree.AddChild(copy.Get());
         tree.Flags.IsShadowCaster = tree.Flags.IsVisible = isVisible;
     };
     if (!shape) return;
@@ -443,4 +446,26 @@ CMwNodRef<CSceneMobil> CGameCtnBlockInfo::CreateHelperMobil(bool isGround, u32 v
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
     AttachHelperTrees(*mobil, isGround, variant, isVisible);
     return mobil;
+}
+
+static const CGameCtnBlockInfoMobil* FindMobilEntry(const CGameCtnBlockInfoVariant* variant, u32 slot, u32 entry)
+{
+    const auto* const mobils = variant ? variant->GetMobilSlot(slot) : nullptr;
+    return mobils && entry < mobils->size() ? (*mobils)[entry].Get() : nullptr;
+}
+
+CGameCtnSolidDecals* CGameCtnBlockInfo::FindSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId,
+                                                        u32 intensity, u32 index) const
+{
+    const CGameCtnBlockInfoMobil* const mobil = FindMobilEntry(GetVariant(isGround, variant), slot, entry);
+    const std::vector<CGameCtnSolidDecals*> found =
+        mobil ? mobil->FindDecals(typeId, intensity) : std::vector<CGameCtnSolidDecals*>();
+    return index < found.size() ? found[index] : nullptr;
+}
+
+s32 CGameCtnBlockInfo::CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId,
+                                        u32 intensity) const
+{
+    const CGameCtnBlockInfoMobil* const mobil = FindMobilEntry(GetVariant(isGround, variant), slot, entry);
+    return mobil ? s32(mobil->FindDecals(typeId, intensity).size()) : -1;
 }

@@ -69,7 +69,12 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     // For scenes. Null without a model.
     CMwNodRef<CSceneMobil> CreateMobilInstance(bool isGround, u32 variant, u32 slot, u32 entry) const;
     CMwNodRef<CSceneMobil> CreateHelperMobil(bool isGround, u32 variant, bool isVisible) const;
-    void AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible) const;
+    void AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible,
+                           const GmIso4* location = nullptr) const;
+    // The decals that one of its objects may wear, see CGameCtnBlockInfoMobil::FindDecals.
+    CGameCtnSolidDecals* FindSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity,
+                                         u32 index) const; // null for none
+    s32 CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity) const; // or -1
 
     CMwNodRef<CGameCtnBlockInfoVariantGround> VariantBaseGround = new CGameCtnBlockInfoVariantGround;
     CMwNodRef<CGameCtnBlockInfoVariantAir> VariantBaseAir = new CGameCtnBlockInfoVariantAir;

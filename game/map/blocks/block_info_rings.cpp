@@ -1,4 +1,5 @@
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/macroblock/macro_block_info.h"
 
 #include <unordered_map>
 
@@ -54,6 +55,8 @@ private:
         visit(model.VariantBaseAir);
         for (const auto& variant : model.AdditionalVariantsGround) visit(variant);
         for (const auto& variant : model.AdditionalVariantsAir) visit(variant);
+        if (Hold(model, model.IconMacroBlockInfo.Nod()))
+            Hold(*model.IconMacroBlockInfo, model.IconMacroBlockInfo->GeneratedBlockInfo.Nod());
         if (model.IsKindOf(ClassIdOf<CGameCtnBlockInfoRoad>))
             Hold(model, static_cast<CGameCtnBlockInfoRoad&>(model).Slope.Nod());
     }

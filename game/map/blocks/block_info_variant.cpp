@@ -224,6 +224,15 @@ void CGameCtnBlockInfoVariant::ArchiveUnits(CClassicArchive& archive)
     std::erase(BlockUnitInfos, CMwNodRef<CGameCtnBlockUnitInfo>());
 }
 
+u32 CGameCtnBlockInfoVariant::SSymmetries::MirrorDir(u32 dir) const
+{
+    using enum EBlockSymmetry;
+    if (H) return SideInSymmetry(MirrorZ, dir);
+    if (V) return SideInSymmetry(MirrorX, dir);
+    if (D1) return SideInSymmetry(SwapAndMirror, dir);
+    return D2 ? SideInSymmetry(SwapXZ, dir) : dir;
+}
+
 void CGameCtnBlockInfoVariant::SSymmetries::Archive(CClassicArchive& archive)
 {
     DoFields(archive, u32(), H, V, D1, D2);

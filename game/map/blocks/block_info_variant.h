@@ -98,6 +98,8 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     struct SSymmetries { // in the order of EBlockSymmetry
         bool H = false, V = false, D1 = false, D2 = false;
 
+        bool HasAny() const { return H || V || D1 || D2; }
+        u32 MirrorDir(u32 dir) const; // in which the block looks like its mirror image; the same without symmetry
         void Archive(CClassicArchive& archive);
     };
     SSymmetries ManualSymmetries; // that the model claims

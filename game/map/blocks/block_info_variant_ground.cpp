@@ -29,14 +29,7 @@ EGroundLevel CGameCtnBlockInfoVariantGround::GetGroundLevelAt(const GmInt3& offs
     const CGameCtnAutoTerrain* const terrain = FindAutoTerrainAt(offset.x, offset.z);
     const CGameCtnZoneGenealogy* const genealogy = terrain ? terrain->Genealogy.Get() : nullptr;
     if (!genealogy || genealogy->Zones.empty()) return offset.y == 0 ? kOnGround : offset.y < 0 ? kBelow : kAbove;
-    SGameCtnTerrainColumn column;
-    if (genealogy->IsCurrentFlat())
-        column.Form = SGameCtnTerrainColumn::Flat;
-    else if (genealogy->IsCurrentFrontier() || genealogy->IsCurrentTransition())
-        column.Form = SGameCtnTerrainColumn::Slope;
-    column.Bottom = WrappingSum(genealogy->BottomHeight, AutoTerrainHeightOffset);
-    column.Top = WrappingSum(genealogy->TopHeight, AutoTerrainHeightOffset);
-    return EGroundLevel(HeightRelation(column, offset.y));
+    return EGroundLevel(HeightRelation(genealogy->GetColumn(AutoTerrainHeightOffset), offset.y));
 }
 
 EGroundLevel CGameCtnBlockInfoVariantGround::GetUnitGroundLevel(u32 index) const

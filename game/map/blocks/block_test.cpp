@@ -93,6 +93,10 @@ TEST(Block, ReadsOldRecords)
     CGameCtnBlock block;
     LoadRecord(block, "03 00 00 00  FF FF FF FF  05 01 02 03  41 10", 0);
     EXPECT_EQ(block.Coord, (GmNat3{ 1, 2, 3 }));
+    const CMwNodRef<CGameCtnBlockInfo> pylon = new CGameCtnBlockInfoPylon, road = new CGameCtnBlockInfoRoad;
+    block.SetBlockModel(pylon.Get());
+    EXPECT_EQ(u32(block.Dir), 5u) << "of eight positions";
+    block.SetBlockModel(road.Get());
     EXPECT_EQ(block.Dir, kEast) << "of four directions";
     EXPECT_TRUE(block.IsOldFormat && block.Flags.IsGround);
     // The third version had lists and decals whatever its flags said.

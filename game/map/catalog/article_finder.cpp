@@ -7,6 +7,10 @@ u32 CArticleFinder::Find(std::span<const CMwNodRef<CGameCtnArticle>> articles, c
     const auto isWanted = [&](const auto& article) {
         return article->Ident.Id == ident.Id && article->Ident.Collection == ident.Collection;
     };
+    if (std::exchange(m_Count, articles.size()) != articles.size()) {
+        m_Places.clear();
+        for (u32 i = 0; i < articles.size(); ++i) m_Places.try_emplace(articles[i]->Ident.Id.Value, i);
+    }
     const auto known = m_Places.find(ident.Id.Value);
     if (known != m_Places.end() && known->second < articles.size() && isWanted(articles[known->second]))
         return known->second;

@@ -13,4 +13,5 @@ public:
 
 private:
     std::unordered_map<u32, u32> m_Places; // by the names
+    size_t m_Count = 0;                    // of the articles, when all were looked at
 };

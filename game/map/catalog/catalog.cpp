@@ -71,7 +71,7 @@ std::vector<CGameCtnArticle*> CGameCtnCatalog::ListObjectInfoArticles(EObjectInf
 {
     std::vector<CGameCtnArticle*> articles;
     for (const auto& chapter : Chapters)
-        for (const auto& article : chapter->Articles)
+        for (const auto& article : chapter->GetArticles())
             if ((!collectionId.IsAssigned() || chapter->CollectionId == collectionId) &&
                 article->GetObjectInfoType() == type)
                 articles.push_back(article.Get());
@@ -81,7 +81,7 @@ std::vector<CGameCtnArticle*> CGameCtnCatalog::ListObjectInfoArticles(EObjectInf
 void CGameCtnCatalog::ApplyArticleAvailability(std::span<const CGameCtnCollectorList::SStock> stocks)
 {
     for (const auto& chapter : Chapters)
-        for (const auto& article : chapter->Articles) article->NbAvailableCurrent = article->NbAvailableMax = 0;
+        for (const auto& article : chapter->GetArticles()) article->NbAvailableCurrent = article->NbAvailableMax = 0;
     for (const auto& stock : stocks)
         if (CGameCtnArticle* const article = FindArticle(stock))
             article->NbAvailableCurrent = article->NbAvailableMax = stock.Count;

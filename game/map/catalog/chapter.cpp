@@ -86,21 +86,33 @@ u32 CGameCtnChapter::AddArticleSorted(CGameCtnArticle& article)
 {
     const CMwNodRef<CGameCtnArticle> held = &article;
     if (IndexOfArticle(article.Ident) != kNone) return kNone;
-    const auto place = std::ranges::find_if(
-        Articles, [&](const auto& other) { return other->Desc.CatalogPosition >= article.Desc.CatalogPosition; });
+    const auto getPosition = [](const auto& other) { return other->Desc.CatalogPosition; };
+    const auto place = std::ranges::lower_bound(Articles, article.Desc.CatalogPosition, {}, getPosition);
+    m_ArticlesOfIds.emplace(article.Ident.Id.Value, &article);
     return u32(Articles.insert(place, held) - Articles.begin());
 }
 
 u32 CGameCtnChapter::IndexOfArticle(const SGameCtnIdentifier& ident) const
 {
-    if (!ident.Id.IsAssigned() || ident.Collection != CollectionId) return kNone;
-    return m_ArticleFinder.Find(Articles, ident);
+    const CGameCtnArticle* const article = FindArticle(ident);
+    if (!article) return kNone;
+    return u32(std::ranges::find(Articles, article, &CMwNodRef<CGameCtnArticle>::Get) - Articles.begin());
 }
 
 CGameCtnArticle* CGameCtnChapter::FindArticle(const SGameCtnIdentifier& ident) const
 {
-    const u32 index = IndexOfArticle(ident);
-    return index == kNone ? nullptr : Articles[index].Get();
+    if (!ident.Id.IsAssigned() || ident.Collection != CollectionId) return nullptr;
+    const auto [begin, end] = m_ArticlesOfIds.equal_range(ident.Id.Value);
+    const auto found =
+        std::find_if(begin, end, [&](const auto& entry) { return entry.second->Ident.Collection == ident.Collection; });
+    return found == end ? nullptr : found->second;
+}
+
+void CGameCtnChapter::RemoveArticleAt(u32 index)
+{
+    const CGameCtnArticle* const article = Articles[index].Get();
+    std::erase_if(m_ArticlesOfIds, [=](const auto& entry) { return entry.second == article; });
+    Articles.erase(Articles.begin() + index);
 }
 
 CGameCtnArticle* CGameCtnChapter::FindArticleByCollectorFid(const CSystemFid* fid) const
@@ -137,7 +149,14 @@ CGameCtnArticle* CGameCtnChapter::GetSingleDecorationArticle() const
 
 void CGameCtnChapter::RemoveArticlesWithoutCollector()
 {
+    std::erase_if(m_ArticlesOfIds, [](const auto& entry) { return !entry.second->CollectorFid; });
     std::erase_if(Articles, [](const auto& article) { return !article->CollectorFid; });
+}
+
+void CGameCtnChapter::ClearArticles()
+{
+    m_ArticlesOfIds.clear();
+    Articles.clear();
 }
 
 void CGameCtnChapter::AddMusic(EMusicList list, const CSystemFids& root, CSystemFid& fid)

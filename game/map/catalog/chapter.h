@@ -1,7 +1,9 @@
 #pragma once
 
-#include "game/map/catalog/article_finder.h"
+#include "game/map/catalog/article.h"
 #include "game/map/catalog/collection_header.h"
+
+#include <unordered_map>
 
 // The catalogue's entry for one environment: what its file tells without being loaded, all that can be placed on its
 // maps, and the music that is heard there.
@@ -20,7 +22,8 @@ class CGameCtnChapter : public CMwNod {
 
     // Articles stand by their places in the catalogue, the newest of equal ones first. Whoever made them, there is one
     // for each name.
-    static constexpr u32 kNone = CArticleFinder::kNone;
+    static constexpr u32 kNone = 0xFFFFFFFF;
+    const CFastBuffer<CMwNodRef<CGameCtnArticle>>& GetArticles() const { return Articles; }
     u32 AddArticleSorted(CGameCtnArticle& article); // its index; kNone when there is one already
     u32 IndexOfArticle(const SGameCtnIdentifier& ident) const;
     CGameCtnArticle* FindArticle(const SGameCtnIdentifier& ident) const;
@@ -28,9 +31,9 @@ class CGameCtnChapter : public CMwNod {
     u32 CountVisibleArticles() const;
     CGameCtnArticle* GetVisibleArticle(u32 index) const;
     CGameCtnArticle* GetSingleDecorationArticle() const; // null when there are several
-    void RemoveArticleAt(u32 index) { Articles.erase(Articles.begin() + index); }
+    void RemoveArticleAt(u32 index);
     void RemoveArticlesWithoutCollector();
-    void ClearArticles() { Articles.clear(); }
+    void ClearArticles();
 
     enum EMusicList { RaceMusic, EditorMusic, ReplayMusic, MusicListCount };
     void AddMusic(EMusicList list, const CSystemFids& root, CSystemFid& fid); // other files are left out
@@ -39,7 +42,6 @@ class CGameCtnChapter : public CMwNod {
     // The next one of that name, or of none: an empty name wants any. Null when none can be played.
     CMwNodRef<CPlugMusic> PickMusic(EMusicList list, std::u16string_view name);
 
-    CFastBuffer<CMwNodRef<CGameCtnArticle>> Articles;
     CMwNodLink<CSystemFid> CollectionFid;
     CFastStringInt LongDesc;
     bool Unlocked = false;
@@ -52,7 +54,8 @@ class CGameCtnChapter : public CMwNod {
 private:
     void FindBanners(CSystemFids* folder);
 
-    mutable CArticleFinder m_ArticleFinder;
+    CFastBuffer<CMwNodRef<CGameCtnArticle>> Articles;
+    std::unordered_multimap<u32, CGameCtnArticle*> m_ArticlesOfIds; // there may be thousands
 
     struct SMusic {
         CMwNodLink<CSystemFid> Fid;

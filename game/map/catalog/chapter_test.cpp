@@ -26,7 +26,7 @@ static CMwNodRef<CGameCtnArticle> MakeArticle(const char* name, u16 position = 1
 static std::string Names(const CGameCtnChapter& chapter)
 {
     std::string names;
-    for (const auto& article : chapter.Articles) names += article->Ident.Id.GetText();
+    for (const auto& article : chapter.GetArticles()) names += article->Ident.Id.GetText();
     return names;
 }
 
@@ -47,9 +47,9 @@ TEST(Chapter, OrdersItsArticles)
     EXPECT_EQ(Names(*chapter), "BCA");
     EXPECT_FALSE(chapter->FindArticle({ CMwId("A"), CMwId("Toy"), {} }));
 
-    chapter->Articles[0]->Desc.IsInternal = true;
+    chapter->GetArticles()[0]->Desc.IsInternal = true;
     EXPECT_EQ(chapter->CountVisibleArticles(), 2u);
-    EXPECT_EQ(chapter->GetVisibleArticle(1), chapter->Articles[2].Get());
+    EXPECT_EQ(chapter->GetVisibleArticle(1), chapter->GetArticles()[2].Get());
     EXPECT_FALSE(chapter->GetVisibleArticle(2));
     chapter->RemoveArticlesWithoutCollector();
     EXPECT_EQ(Names(*chapter), "");
@@ -157,7 +157,7 @@ TEST(Catalog, IsBuiltFromHeadersAlone)
     const CGameCtnChapter& chapter = *catalog->Chapters[0];
     EXPECT_TRUE(chapter.Unlocked);
     EXPECT_EQ(chapter.Header.SortIndex, 7);
-    EXPECT_EQ(chapter.Articles.size(), 4u);
+    EXPECT_EQ(chapter.GetArticles().size(), 4u);
 
     CSystemFid& lamp = data.GetFid(u"Moon\\Blocks\\Lamp.Item.kvz");
     EXPECT_FALSE(lamp.HasLoadedNod());

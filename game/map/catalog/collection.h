@@ -90,6 +90,9 @@ class CGameCtnCollection : public CMwNod {
     // Blocks can be placed once their ground is known, with all that may come in their place. Answers how many columns
     // of it the last ground variant has, 0 when these differ.
     u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
+    // Gives it the models of its blocks and items. Without one of these it stays as it is, unconnected.
+    bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);
+    void DisconnectMacroBlocks(); // those that are loaded
     bool DoesBlockCastShadow(const CGameCtnBlock& block) const;
     bool TerrainBlocksCastShadows() const;
 

@@ -103,7 +103,7 @@ void CGameCtnCollection::BuildArticleLists()
         { ClassIdOf<CGameCtnMacroBlockInfo>, &ArticleMacroBlockInfoList },
         { ClassIdOf<CGameCtnMacroDecals>, &ArticleMacroDecalsList },
     };
-    for (const auto& article : chapter->Articles) {
+    for (const auto& article : chapter->GetArticles()) {
         const auto list =
             std::ranges::find_if(lists, [&](const auto& entry) { return article->IsCollectorOfClass(entry.first); });
         if (list == std::end(lists)) continue;

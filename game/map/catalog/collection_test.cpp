@@ -46,6 +46,36 @@ TEST(Collection, TellsMenusWhatItIs)
     }
 }
 
+TEST(Collection, ReadsOldHeaders)
+{
+    CMwId moon("Moon");
+    CFastStringInt icon = u"Icon", map = u"Map", screen = u"Screen", text = u"Text", unused;
+    SGameCtnIdentifier car{ CMwId("Car"), kVehiclesCollection, kMakerId };
+    GmVec2 min{ 0, 1 }, max{ 2, 3 }, elem{ 4, 5 }, place{ 6, 7 }, desc{ 8, 9 };
+    const auto read = [](auto... fields) {
+        CClassicBufferMemory buffer;
+        CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
+        DoFields(writer, fields...);
+        buffer.SetPosition(0);
+        SGameCtnCollectionHeader header;
+        header.Archive(reader);
+        EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
+        EXPECT_TRUE(header.NeedUnlock && header.IsEditable);
+        return header;
+    };
+    const SGameCtnCollectionHeader first = read(u8(0), moon, true);
+    EXPECT_EQ(first.MapRectMin, (GmVec2{ -1, -1 }));
+    EXPECT_EQ(read(u8(4), moon, true, icon, unused, 7, moon, car).Vehicle, car);
+    const auto since5 = [&](u8 version, auto... rest) {
+        return read(version, moon, true, icon, unused, 7, moon, car, map, min, max, rest...);
+    };
+    EXPECT_EQ(since5(5, elem).MapCoordIcon, elem);
+    EXPECT_EQ(since5(6, elem, place).MapCoordIcon, place);
+    EXPECT_EQ(since5(7, elem, place, screen).LoadScreenPath, screen);
+    EXPECT_EQ(since5(8, screen, elem, place, desc, text).LongDesc, text);
+    EXPECT_EQ(since5(9, screen, elem, place, desc, text, icon).DisplayName, icon);
+}
+
 TEST(Collection, TellsTheCatalogueItsFolders)
 {
     const CLogCapture quiet;
@@ -380,6 +410,32 @@ TEST(Collection, KnowsTheGroundBesideAColumn)
     }
 }
 
+// Blocks end on the ground where it is as high as beyond the edge: that of the one zone, or of the other.
+TEST(Collection, KnowsTheGroundAtTheEdgesOfAColumn)
+{
+    SEnvironment environment;
+    environment.AddFrontier("F", "A", "B", 2);
+    const CGameCtnCollection& collection = environment.Finish();
+    u32 found[2] = {};
+    for (u32 piece = 0; piece < kFullPattern; ++piece)
+        for (u32 dir = 0; dir < 4; ++dir) {
+            CGameCtnZoneGenealogy column;
+            column.SetCurrentState(CMwId("F"), piece, dir);
+            ASSERT_TRUE(collection.RebuildGenealogy(column, 0, true));
+            for (u32 side = 0; side < 4; ++side) {
+                u32 raised = 0;
+                for (const u32 slot : { 2 * side + 7, 2 * side, 2 * side + 1 })
+                    raised += collection.GetFrontierNeighbourFlag(slot % 8, dir, piece);
+                if (raised != 0 && raised != 3) continue;
+                ++found[raised / 3];
+                for (s32 y = 0; y < 4; ++y)
+                    EXPECT_EQ(IsOnClipHeight(column.GetColumn(0, side), side, y), y == (raised ? 2 : 0))
+                        << piece << ' ' << dir << ' ' << side << ' ' << y;
+            }
+        }
+    EXPECT_TRUE(found[0] && found[1]);
+}
+
 // Pieces of ground where three zones meet are named after the zones at their corners.
 TEST(Collection, KnowsTheGroundBesideTransitions)
 {
@@ -537,6 +593,20 @@ TEST(Collection, LetsGoOfTheBlocksThatLiveOn)
     EXPECT_TRUE(column.Zones.empty());
     EXPECT_EQ(column.CurrentZoneId, CMwId("B"));
     EXPECT_EQ(column.ZoneIds, CFastBuffer<CMwId>{ CMwId("VoidToB") });
+}
+
+TEST(Collection, LetsGoOfTransitionsThatLiveOn)
+{
+    const CMwNodRef<CGameCtnZoneTransition> transition = new CGameCtnZoneTransition;
+    transition->Borders[kSouth].Genealogy->AppendZoneId(CMwId("VoidToA"));
+    std::string file;
+    {
+        SEnvironment environment;
+        environment.Collection->CompleteZoneList.push_back(transition.Get());
+        environment.Finish();
+        file = ToHex(Save(*transition));
+    }
+    EXPECT_EQ(ToHex(Save(*transition)), file);
 }
 
 TEST(Collection, SomeBlocksCastNoShadows)

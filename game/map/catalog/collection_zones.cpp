@@ -204,6 +204,9 @@ void CGameCtnCollection::ReleaseZones()
     std::unordered_set<const CMwNod*> zones;
     for (const auto* list : { &ZoneList, &SetAsideZoneList })
         for (const auto& zone : *list) zones.insert(zone.Get());
+    for (const auto& zone : ZoneList) // somebody may hold on to it
+        if (CGameCtnZoneTransition* const transition = AsKind<CGameCtnZoneTransition>(*zone))
+            for (const auto& border : transition->Borders) border.Genealogy->ClearZones();
     const auto isOurs = [&](const CMwNod* zone) { return zones.contains(zone); };
     for (CGameCtnBlockInfo* model : CGameCtnBlockInfo::GetAll()) {
         if (isOurs(model->ZoneLink.Get())) model->ZoneLink = nullptr;

@@ -23,6 +23,19 @@ void SGameCtnDecalSet::SetDecals(std::vector<SBitmapDecal> decals, const GmIso4&
     DecalData = std::move(buffer.Bytes);
 }
 
+void SGameCtnDecalSet::SetData(std::vector<u8> data)
+{
+    DecalData = std::move(data);
+    ReleaseDecals();
+}
+
+void SGameCtnDecalSet::ReleaseDecals()
+{
+    DecalModels.clear();
+    Decals.clear();
+    m_IsDecoded = false;
+}
+
 const std::vector<SBitmapDecal>& SGameCtnDecalSet::GetDecals(CSystemFids& folder)
 {
     if (std::exchange(m_IsDecoded, true)) return Decals;

@@ -9,6 +9,9 @@ struct SGameCtnDecalSet {
     void SetDecals(std::vector<SBitmapDecal> decals, const GmIso4& origin, CSystemFids& folder);
     const std::vector<SBitmapDecal>& GetDecals(CSystemFids& folder); // none from damaged data, which stays
 
+    void SetData(std::vector<u8> data);
+    void ReleaseDecals(); // the data stays
+
     void Archive(CClassicArchive& archive)
     {
         archive.DoArray(&DecalData);

@@ -70,7 +70,7 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
         origin.*axis = u32(start);
         size.*axis = u32(end - start);
     }
-    SGrid grid(size);
+    std::vector<SBox> boxes; // from the origin
     for (SBox box : Boxes) {
         bool isOutside = false;
         for (u32 GmNat3::*axis : { &GmNat3::x, &GmNat3::y, &GmNat3::z }) {
@@ -79,7 +79,23 @@ SGameCtnBoxVolume::SGrid SGameCtnBoxVolume::Rasterize(const GmNat3& minCell, con
             box.Min.*axis = std::max(box.Min.*axis, first) - first;
             box.Max.*axis = std::min(box.Max.*axis, last) - first;
         }
-        if (!isOutside) grid.FillBox(box, 1);
+        if (!isOutside) boxes.push_back(box);
+    }
+
+    // Only the edges of boxes count: those of a stranger's map may cover all of it many times.
+    SGrid grid(size);
+    for (u32 x = 0; x < size.x; ++x) {
+        std::vector<s32> edges((size_t(size.y) + 1) * (size.z + 1)), depth(size.z);
+        const auto edge = [&](u32 y, u32 z) -> s32& { return edges[size_t(y) * (size.z + 1) + z]; };
+        for (const auto& [min, max] : boxes) {
+            if (x < min.x || x > max.x) continue;
+            ++edge(min.y, min.z), --edge(min.y, max.z + 1);
+            --edge(max.y + 1, min.z), ++edge(max.y + 1, max.z + 1);
+        }
+        for (u32 y = 0; y < size.y; ++y) {
+            s32 change = 0;
+            for (u32 z = 0; z < size.z; ++z) grid.At(x, y, z) = (depth[z] += change += edge(y, z)) != 0;
+        }
     }
     return grid;
 }

@@ -7,6 +7,7 @@
 #include "core/text/encode.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
+#include "core/text/xml_tree.h"
 #include "game/map/blocks/block.h"
 #include "game/map/cut_scene.h"
 #include "game/map/decoration/decoration.h"
@@ -83,8 +84,10 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD_AS(TrafficPathSplines, Traffic.PathSplines, .Access = kReadWrite | kNeverNull),
         FIELD_AS(TrafficPathSquares, Traffic.PathSquares, .Access = kReadWrite | kNeverNull),
         FIELD_AS(TrafficZoneSquares, Traffic.ZoneSquares, .Access = kReadWrite | kNeverNull),
+        ACTION(CheckPlayField),
         FIELD(VertexCount),
         FIELD(TargetTime),
+        VALUE(bool, IsBlockHelpers, GET(GetIsBlockHelpers), SET(SetIsBlockHelpers)),
         METHOD(ComputeCrc32, "Crc", "Nod"),
         NODE(ClipIntro, CGameCtnMediaClip),
         NODE(ClipGroupInGame, CGameCtnMediaClipGroup),
@@ -93,6 +96,8 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD(MapCoordTarget),
         FIELD(MapCoordOrigin),
         FIELD(CarMarksBuffer, .Access = kReadWrite | kNeverNull),
+        ACTION(TmpBlockOffsetMoulinette),
+        FIELD(TmpBlockOffsetMoulinetteY),
         VALUE(u32, LightMapCacheSmallByteSize, .Access = kRead, GET(GetLightMapCacheSmallByteSize)),
         NODE(AnchoredObjects, CGameCtnAnchoredObject, .Access = kReadWrite | kNeverNull),
         NODE(AnimLibrary, CPlugAnimFile),
@@ -103,6 +108,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD_AS(ThumbnailCam_TransZ, ThumbnailCamera.Position.z),
         FIELD_AS(ThumbnailCam_Yaw, ThumbnailCamera.Yaw),
         FIELD_AS(ThumbnailCam_Pitch, ThumbnailCamera.Pitch),
+        ACTION(UpdateBases),
     },
     .Chunks = {
         {0x000, kReadOnly},
@@ -155,7 +161,8 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x016, kReadOnly | kSkippable, STORES(bool())},
         {0x017, kSaved | kSkippable, RUNS(
             archive.DoArray(&it.CheckpointCoords);
-            it.CheckpointsKnown = true)},
+            it.CheckpointsKnown = true),
+            [](const Self& map) { return !map.m_AreCheckpointsGuessed; }},
         {0x018, kSaved | kSkippable, STORES(it.IsLapRace, it.NbLaps)},
         {0x019, kSaved | kSkippable, RUNS(CSystemPackManager::ArchivePackDescRef(archive, &it.ModPackDesc, false))},
         {0x01A, kReadOnly, RUNS(SkipNods(archive, 1))},
@@ -265,7 +272,11 @@ CGameCtnChallenge::CGameCtnChallenge()
     m_ScriptTraits.Metadata = &ScriptMetadata->Storage;
 }
 
-CGameCtnChallenge::~CGameCtnChallenge() = default;
+CGameCtnChallenge::~CGameCtnChallenge()
+{
+    while (!AnchoredObjects.empty()) AnchoredObjects.pop_back(); // thousands may be linked to one: see there
+    ClearBlocks(true);
+}
 
 void CGameCtnChallenge::OnCreate()
 {
@@ -311,6 +322,20 @@ void CGameCtnChallenge::LoadFromHeader()
         }
     };
     read(0x002, SGameCtnChallengeSummary(), [&](auto& summary) { CopperPrice = summary.CopperPrice; });
+    read(0x003, SGameCtnChallengeDescription(), [&](auto& description) {
+        m_Stored.PackMask = description.PackMask;
+        m_Stored.LightMapKey = description.LightMapKey;
+    });
+    struct SXmlSummary {
+        void Archive(CClassicArchive& archive) { archive.DoString(&Text); }
+        CFastString Text;
+    };
+    read(0x005, SXmlSummary(), [&](auto& summary) {
+        CXmlTree xml;
+        const TiXmlElement* const root = xml.LoadFromMemory(summary.Text) ? xml.RootElement() : nullptr;
+        const TiXmlElement* const description = root ? root->FirstChildElement("desc") : nullptr;
+        if (const char* mood = description ? description->Attribute("mood") : nullptr) m_Stored.MoodName = mood;
+    });
     if (ThumbnailJpeg.empty())
         read(0x007, SGameCtnChallengeThumbnail(), [&](auto& it) { ThumbnailJpeg = std::move(it.Jpeg); });
 }
@@ -387,6 +412,14 @@ void CGameCtnChallenge::SetDecorationIdentifier(const SGameCtnIdentifier& decora
 {
     DecorationIdentifier = decoration;
     ModPackDesc = modPack;
+    m_Stored.MoodName.clear();
+}
+
+CFastString CGameCtnChallenge::GetMoodName() const
+{
+    if (!Decoration && !m_Stored.MoodName.empty()) return m_Stored.MoodName;
+    if (Decoration && !Decoration->Name.empty()) return ToUtf8(Decoration->Name);
+    return (Decoration ? Decoration->Ident : DecorationIdentifier).Id.GetText(true);
 }
 
 void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)
@@ -453,11 +486,7 @@ CMwNodRef<CGameCtnChallenge> CGameCtnChallenge::CloneWithoutMedia()
     return clone;
 }
 
-bool CGameCtnChallenge::IsRaceMapType() const
-{
-    const CFastString type = ToAscii(GetMapType());
-    return EqualsNoCase(type, "Skarnvelde\\Race") || EqualsNoCase(type, "Race");
-}
+bool CGameCtnChallenge::IsRaceMapType() const { return ::IsRaceMapType(GetMapType()); }
 
 bool CGameCtnChallenge::IsValidated() const
 {
@@ -526,7 +555,8 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
     if (Decoration && !(Decoration->DecoMood && Decoration->DecoMood->HmsLightMap)) return {};
     const CHmsLightMapCache* const cache = HasLightMapCache() ? LightMapCacheSmall->Cache.Get() : nullptr;
     const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
-    const u64 key = isAsLoaded && cache ? cache->Key.ChallengeJointId : GetContentHash();
+    const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
+    const u64 key = isAsLoaded ? storedKey : GetContentHash();
     if (!cache) return { key };
     if (cache->Key.ChallengeJointId == key) return { key, cache->Version };
     LightMapCacheSmall->Clear();

@@ -3,6 +3,7 @@
 #include "game/author_info.h"
 #include "game/identifier.h"
 #include "game/map/collection_names.h"
+#include "game/map/document/anim_slot.h"
 #include "game/map/document/box_volume.h"
 #include "game/map/document/challenge_parameters.h"
 #include "game/map/document/map_kinds.h"
@@ -14,6 +15,7 @@
 
 #include <optional>
 
+class CMapGrid;
 struct SHmsLightMapCacheSmall;
 
 // A named list of blocks and items.
@@ -30,13 +32,6 @@ struct SGameCtnBakedClips {
 
     std::array<SGameCtnIdentifier, 4> Sides;
     GmNat3 Coord;
-};
-
-struct SGameCtnAnimSlot {
-    void Archive(CClassicArchive& archive);
-
-    std::array<float, 6> Values = {};
-    CMwId Id;
 };
 
 // What a server makes maps wear and play: where they have nothing of their own, or in any case.
@@ -69,12 +64,15 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
     void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
+    CFastString GetMoodName() const;                    // the decoration's, for users
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Where it belongs below the folders of that kind; made in the file tree when it is not there.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // The copy that replays carry: without what only dresses the map up.
     CMwNodRef<CGameCtnChallenge> CloneWithoutMedia();
+    // Its entry in the list of maps, as it is now; created: also for a map that was never saved. See game/map/lists/.
+    CGameCtnChallengeInfo* UpdateMapInfo(CSystemFid* fid = nullptr, bool create = false);
 
     // What it asks of players.
     bool IsRaceMapType() const;
@@ -89,7 +87,21 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
 
-    // What stands on it.
+    // While it is played or edited it has a grid. Blocks that are baked follow from the others: files hold them too.
+    void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
+    void ClearBlocks(bool releaseBlocks); // ends that
+    void RebuildBakedBlocks();
+    void ReleaseBlockStock(); // when it leaves the editor
+    std::shared_ptr<CMapGrid> Grid;
+
+    // What stands on it. Null for blocks that are not there.
+    CGameCtnBlock* GetFirstStartBlock() const; // laps also end there
+    CGameCtnBlock* GetFirstFinishBlock() const;
+    std::vector<CGameCtnBlock*> GetPodiumBlocks() const;
+    bool HasCheckpointBlock() const;
+    bool HasSpecialProperties() const;
+    bool HasSkinnableBlocks() const;
+    bool RemoveAnchoredObject(const CGameCtnAnchoredObject* item); // false when it was not there
     void UpdateCheckpointCoords();
     bool IsBlockKeptWhenBaked(const CGameCtnBlock& block) const; // the others follow from these
     CGameCtnZoneGenealogy* GetTerrainCell(u32 x, u32 z) const;   // null outside, and before there are any
@@ -115,7 +127,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     static bool HasSameLayout(const CGameCtnChallenge& a, const CGameCtnChallenge& b); // the same blocks but for ground
 
     // Light maps: those in its file, and those that this machine has computed.
-    u64 GetContentHash() const; // by which they are known; 0 without collection or decoration
+    u64 GetContentHash(); // by which they are known; 0 without collection or decoration
     bool HasLightMapCache() const;
     struct SLightMapInfo {
         u64 Key = 0;
@@ -188,9 +200,16 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 private:
     CHmsLightMap* GetLightMap() const; // the decoration's
     CGameLeague* GetAuthorZone() const;
+    void ComputeOffZone();
+    void CleanBlockStock();
+    void CheckPlayField() {} // tools call it, but it has never told anything
+    void TmpBlockOffsetMoulinette();
     void LoadFromHeader();
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
+    void UpdateBases();
+    bool GetIsBlockHelpers() const;
+    void SetIsBlockHelpers(bool isShown);
 
     CFastString GetUidText() const { return Identifier.Id.GetText(); }
     void SetUidText(const CFastString& text) { Identifier.Id = CMwId::FromUniqueName(text); }
@@ -216,7 +235,14 @@ private:
     u32 GetLightMapCacheSmallByteSize() const;
     EMwParamResult ComputeCrc32(u32& crc, CMwNod* nod);
 
-    bool m_IsLayerFixed = false; // else its blocks lie a level too low
+    u32 TmpBlockOffsetMoulinetteY = 0;    // by how many levels that raises all but the ground of an empty map
+    bool m_IsLayerFixed = false;          // else its blocks lie a level too low
+    bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
+    struct SStored { // for its header: it follows from collection and decoration, which are not always loaded
+        std::array<u32, 4> PackMask = {};
+        u64 LightMapKey = 0;
+        CFastString MoodName;
+    } m_Stored;
     SScriptTraitsSet m_ScriptTraits;
 };
 

@@ -2,10 +2,14 @@
 #include "game/map/document/challenge.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 // A map of so many blocks: "PerBlock" should hardly grow.
 static void LoadMap(benchmark::State& state)
 {
+    // The program keeps its memory: getting it from the system again for each map takes longer than loading it.
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
     const u32 count = u32(state.range(0));
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     map->OnCreate();

@@ -23,8 +23,6 @@ void SGameCtnDeck::Archive(CClassicArchive& archive)
 }
 
 void SGameCtnBakedClips::Archive(CClassicArchive& archive) { DoFields(archive, Sides, Coord); }
-void SGameCtnAnimSlot::Archive(CClassicArchive& archive) { DoFields(archive, Values, Id); }
-
 namespace {
 
 // Keeps a copy of all that passes through the archive while it lives.
@@ -99,6 +97,7 @@ void ArchiveFormerMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive) { 
 
 void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
+    if (archive.IsWriting) map.RebuildBakedBlocks();
     u32 version = GetRecordVersion(map.BakedBlocks);
     DoFields(archive, version);
     DoBlocks(map, archive, map.BakedBlocks, version);

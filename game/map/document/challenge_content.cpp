@@ -4,6 +4,7 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/catalog/collection.h"
 #include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy.h"
@@ -11,10 +12,83 @@
 #include <algorithm>
 #include <unordered_set>
 
+template <class F> static CGameCtnBlock* FindBlock(const CGameCtnChallenge& map, F isWanted)
+{
+    const auto found = std::ranges::find_if(map.Blocks, [&](const auto& block) { return isWanted(*block); });
+    return found == map.Blocks.end() ? nullptr : found->Get();
+}
+
+CGameCtnBlock* CGameCtnChallenge::GetFirstStartBlock() const
+{
+    return FindBlock(*this, [](const CGameCtnBlock& block) { return block.IsStart() || block.IsStartFinish(); });
+}
+
+CGameCtnBlock* CGameCtnChallenge::GetFirstFinishBlock() const
+{
+    return FindBlock(*this, [](const CGameCtnBlock& block) { return block.IsFinish(); });
+}
+
+bool CGameCtnChallenge::HasCheckpointBlock() const
+{
+    return FindBlock(*this, [](const CGameCtnBlock& block) { return block.IsCheckpoint(); });
+}
+
+bool CGameCtnChallenge::HasSpecialProperties() const
+{
+    return FindBlock(*this, [](const CGameCtnBlock& block) {
+        return block.GetCharPhySpecialProperty() || (block.BlockInfo && block.BlockInfo->WaypointSpecialProperty);
+    });
+}
+
+bool CGameCtnChallenge::HasSkinnableBlocks() const
+{
+    return Collection && FindBlock(*this, [&](const CGameCtnBlock& block) {
+               const CGameCtnArticle* const article = Collection->FindBlockInfoArticle(block.Identifier);
+               return article && !article->SkinPackDescs.empty();
+           });
+}
+
+std::vector<CGameCtnBlock*> CGameCtnChallenge::GetPodiumBlocks() const
+{
+    std::vector<CGameCtnBlock*> podiums;
+    for (const auto& block : Blocks)
+        if (block->HasPodium()) podiums.push_back(block.Get());
+    return podiums;
+}
+
+bool CGameCtnChallenge::RemoveAnchoredObject(const CGameCtnAnchoredObject* item)
+{
+    const auto found = std::ranges::find(AnchoredObjects, item, &CMwNodRef<CGameCtnAnchoredObject>::Get);
+    if (!item || found == AnchoredObjects.end()) return false;
+    AnchoredObjects.erase(found);
+    return true;
+}
+
+void CGameCtnChallenge::TmpBlockOffsetMoulinette()
+{
+    for (const auto& block : Blocks) {
+        const CGameCtnZone* const zone = block->IsTerrain() ? block->BlockInfo->ZoneLink.Get() : nullptr;
+        const bool isEmptyGround = zone && Collection && zone == Collection->DefaultZone.Get();
+        if (!isEmptyGround) block->Coord.y += TmpBlockOffsetMoulinetteY;
+    }
+    for (const auto& item : AnchoredObjects) {
+        GmNat3& cell = item->BlockUnitCoord;
+        if (cell == CGameCtnAnchoredObject::kNoCell) continue;
+        const auto isBelow = [&](const CGameCtnBlock& block) {
+            return block.IsTerrain() && block.Coord.x == cell.x && block.Coord.z == cell.z;
+        };
+        if (cell.y != 0)
+            cell.y += TmpBlockOffsetMoulinetteY;
+        else if (const CGameCtnBlock* ground = FindBlock(*this, isBelow))
+            cell.y = ground->Coord.y + u32(ground->BlockUnits.size()) - 1;
+    }
+}
+
 void CGameCtnChallenge::UpdateCheckpointCoords()
 {
     CheckpointCoords.clear();
     IsLapRace = false;
+    m_AreCheckpointsGuessed = std::ranges::any_of(Blocks, [](const auto& block) { return !block->BlockInfo; });
     for (const auto& block : Blocks)
         if (block->IsCheckpoint())
             CheckpointCoords.push_back(block->Coord);
@@ -38,9 +112,10 @@ bool CGameCtnChallenge::IsBlockKeptWhenBaked(const CGameCtnBlock& block) const
 }
 
 // The same whatever the order in which things were placed.
-u64 CGameCtnChallenge::GetContentHash() const
+u64 CGameCtnChallenge::GetContentHash()
 {
     if (!Collection || !Decoration) return 0;
+    RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
     for (const auto& block : Blocks)
         if (IsBlockKeptWhenBaked(*block)) blocks.push_back(block.Get());

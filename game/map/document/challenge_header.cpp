@@ -4,7 +4,6 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
-#include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "system/engine.h"
 #include "system/paths.h"
@@ -50,7 +49,8 @@ void SGameCtnChallengeSummary::Archive(CClassicArchive& archive)
 SGameCtnChallengeDescription::SGameCtnChallengeDescription(CGameCtnChallenge& map)
     : Identifier(map.Identifier), MapName(map.MapName), Kind(u8(map.GetKindFromValidation())),
       DecorationIdentifier(map.DecorationIdentifier), MapCoordOrigin(map.MapCoordOrigin),
-      MapCoordTarget(map.MapCoordTarget), MapType(map.GetMapType()), MapStyle(map.GetMapStyle()), TitleId(map.TitleId)
+      MapCoordTarget(map.MapCoordTarget), PackMask(map.GetPackMask()), MapType(map.GetMapType()),
+      MapStyle(map.GetMapStyle()), TitleId(map.TitleId)
 {
     const CGameCtnChallenge::SLightMapInfo lightMap = map.GetLightMapInfo();
     LightMapKey = lightMap.Key;
@@ -140,13 +140,6 @@ CFastString GetEnvironmentName(CMwId collection)
     return CFastString(name == "Orvast" ? "Tharn" : name == "Fenlow" ? "Brevik" : name);
 }
 
-CFastString GetMoodName(const CGameCtnChallenge& map)
-{
-    const CGameCtnDecoration* const decoration = map.Decoration.Get();
-    if (decoration && !decoration->Name.empty()) return ToUtf8(decoration->Name);
-    return (decoration ? decoration->Ident : map.DecorationIdentifier).Id.GetText(true);
-}
-
 CFastString MakeDependencies(const CGameCtnChallenge& map)
 {
     CFastString xml;
@@ -173,7 +166,7 @@ CFastString MakeMapXmlSummary(CGameCtnChallenge& map)
                   Encode(map.Identifier.Author.GetText()).c_str(), Encode(map.Author.ZonePath).c_str());
     xml += Format("<desc envir=\"%s\" %s type=\"%s\" %s %s validated=\"%d\" nblaps=\"%d\" displaycost=\"%d\" %s />",
                   GetEnvironmentName(map.Identifier.Collection).c_str(),
-                  Attribute("mood", Encode(GetMoodName(map))).c_str(), map.IsRaceMapType() ? "Race" : "Script",
+                  Attribute("mood", Encode(map.GetMoodName())).c_str(), map.IsRaceMapType() ? "Race" : "Script",
                   Attribute("maptype", Encode(map.GetMapType())).c_str(),
                   Attribute("mapstyle", Encode(map.GetMapStyle())).c_str(), map.IsValidated(),
                   map.IsLapRace ? map.NbLaps : 0, map.CopperPrice, Attribute("mod", mod).c_str());

@@ -1,6 +1,7 @@
 #include "game/map/document/challenge_parameters.h"
 
 #include "core/chunk_rows.h"
+#include "platform/text.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -49,6 +50,11 @@ MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
 void CGameCtnChallengeParameters::ArchiveSettings(CClassicArchive& archive)
 {
     DoFields(archive, Tip, BronzeTime, SilverTime, GoldTime, AuthorTime, TimeLimit, AuthorScore);
+}
+
+bool IsRaceMapType(std::u16string_view type)
+{
+    return EqualsNoCase(type, u"Skarnvelde\\Race") || EqualsNoCase(type, u"Race");
 }
 
 void DropScriptEnding(CFastStringInt& name)

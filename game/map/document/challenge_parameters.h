@@ -4,6 +4,8 @@
 #include "core/text/text.h"
 
 enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author };
+template <>
+inline constexpr SMwEnum EnumOf<EMedal> = { "", { "None", "Finished", "Bronze", "Silver", "Gold", "Author" } };
 
 // What a map asks of its players: its type, and the results that earn medals.
 class CGameCtnChallengeParameters : public CMwNod {
@@ -45,5 +47,6 @@ EMedal GetRaceMedal(u32 time, u32 bronze, u32 silver, u32 gold, u32 author);
 EMedal GetPlatformMedal(u32 respawns, u32 bronze, u32 silver, u32 gold);
 EMedal GetStuntsMedal(u32 score, u32 bronze, u32 silver, u32 gold, u32 author);
 
+bool IsRaceMapType(std::u16string_view type);
 // Takes the ending off a script's file name.
 void DropScriptEnding(CFastStringInt& name);

@@ -6,7 +6,9 @@
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
+#include "game/map/catalog/collection.h"
 #include "game/map/decoration/decoration.h"
+#include "game/map/decoration/mood.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/document/challenge_script.h"
 #include "game/map/document/challenge_traffic_elem_desc.h"
@@ -15,6 +17,7 @@
 #include "game/nod.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
+#include "hms/lightmap/light_map.h"
 #include "plug/traffic/traffic_squares.h"
 #include "tests/allocations.h"
 #include "tests/fixtures.h"
@@ -101,6 +104,52 @@ TEST(Challenge, SavesWhatItLoads)
     EXPECT_EQ(loaded->TerrainCells.size(), 64u);
     EXPECT_EQ(loaded->MapName, map->MapName);
     EXPECT_EQ(loaded->TitleId, map->TitleId);
+}
+
+// Whoever does not know its collection keeps what the header says of it.
+TEST(Challenge, IsTheSameFileWhenItWasOnlyOpenedAndSaved)
+{
+    CInstallation files;
+    files->OnRegistered();
+    const auto getPath = [&](const char16_t* name) { return files.Disk.Path + u"user\\" + name; };
+    const MapRef map = NewMap();
+    map->SetAuthorInfo({ "ada", u"Ada", u"World|Europe", "more" });
+    map->CopperPrice = 7;
+    map->ThumbnailJpeg = { 1, 2, 3 };
+    const CMwNodRef<CGameCtnCollection> collection = new CGameCtnCollection;
+    collection->GetIdPtr()->Value = CMwId("Vorrit").Value;
+    collection->CollectionPackMask.First = 5;
+    map->Collection = collection;
+    map->Decoration = new CGameCtnDecoration;
+    map->Decoration->DecoMood = new CGameCtnDecorationMood;
+    map->Decoration->DecoMood->HmsLightMap.Set(CMwNodRef<CHmsLightMap>(new CHmsLightMap).Get());
+    AddBlock(*map, { 1, 2, 3 });
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(getPath(u"A.Map.Kvz"), *map));
+
+    files.Restart();
+    const auto loaded = CSystemArchiveNod::LoadNodFromPath(getPath(u"A.Map.Kvz"));
+    ASSERT_TRUE(loaded);
+    const auto& found = static_cast<const CGameCtnChallenge&>(*loaded);
+    EXPECT_EQ(found.CopperPrice, 7u);
+    EXPECT_EQ(found.GetPackMask()[0], 5u);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(getPath(u"B.Map.Kvz"), *loaded));
+    EXPECT_TRUE(files.Disk.Read("user/A.Map.Kvz") == files.Disk.Read("user/B.Map.Kvz"));
+}
+
+// Names give away most checkpoints. For certain only the models know, which whoever plays the map loads.
+TEST(Challenge, GuessedCheckpointsAreNotStored)
+{
+    const MapRef map = NewMap(), loaded = new CGameCtnChallenge, again = new CGameCtnChallenge;
+    AddBlock(*map, { 1, 2, 3 }, "RoadCheckpoint");
+    std::vector<u8> file = Save(*map);
+    const std::vector<u8> known = Hex("17 30 04 03 50 49 4B 53 04 00 00 00 00 00 00 00");
+    const auto place = std::search(file.begin(), file.end(), known.begin(), known.end());
+    ASSERT_NE(place, file.end());
+    file.erase(place, place + known.size());
+    ASSERT_TRUE(Load(*loaded, file));
+    EXPECT_EQ(loaded->CheckpointCoords.size(), 1u);
+    ASSERT_TRUE(Load(*again, Save(*loaded)));
+    EXPECT_FALSE(again->CheckpointsKnown);
 }
 
 TEST(Challenge, BlocksHaveADigest)

@@ -16,7 +16,8 @@ enum class EMapKind : u32 {
     Solo,
     Site,
     SoloTavok,
-    MultiTavok
+    MultiTavok,
+    OtherCampaign // of one that did not come with the game; without a name
 };
 template <>
 inline constexpr SMwEnum EnumOf<EMapKind> = { "",
@@ -30,3 +31,15 @@ inline constexpr SMwEnum EnumOf<EMapDifficulty> = { "", { "White", "Green", "Blu
 
 // What the type of a map was before types were scripts; all but races are scripts now.
 enum class EMapTypeCode : u32 { Race, Platform, Puzzle, Crazy, Shortcut, Stunts, Script };
+
+// Scores number the types in their own way.
+constexpr u32 MapTypeCodeToScoreKind(EMapTypeCode code)
+{
+    using enum EMapTypeCode;
+    return code == Platform ? 2 : code == Puzzle ? 1 : code == Script ? 3 : 0;
+}
+constexpr EMapTypeCode ScoreKindToMapTypeCode(u32 kind)
+{
+    using enum EMapTypeCode;
+    return kind == 1 ? Puzzle : kind == 2 ? Platform : kind == 3 ? Script : Race;
+}

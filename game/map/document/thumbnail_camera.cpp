@@ -2,6 +2,8 @@
 
 #include "core/archive_fields.h"
 
+#include <algorithm>
+
 void SGameCtnThumbnailCamera::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Position, Pitch, Yaw, Roll, Lens.Fov, Lens.DofFocusZ, Lens.DofLensSize, Lens.NearZ, Lens.FarZ);
@@ -16,7 +18,7 @@ void SGameCtnThumbnailCamera::ArchiveOld(CClassicArchive& archive)
     *this = {};
     DoFields(archive, u8(), m, Position, Lens.Fov, Lens.NearZ, Lens.FarZ);
 
-    const float a = std::asin(m[6]), c = std::cos(a);
+    const float a = std::asin(std::clamp(m[6], -1.f, 1.f)), c = std::cos(a);
     const bool isTilted = std::fabs(c) > 0.005f; // else it looks straight up or down
     const float u = isTilted ? std::atan2(-m[7] / c, m[8] / c) : 0;
     const float v = isTilted ? std::atan2(-m[3] / c, m[0] / c) : std::atan2(m[1], m[4]);

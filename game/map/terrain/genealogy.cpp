@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/patterns.h"
 #include "game/map/terrain/zone_transition.h"
 
 #include <limits>
@@ -146,6 +147,24 @@ void CGameCtnZoneGenealogy::ComputeHeights(s32 base)
     TopHeight = WrappingSum(BottomHeight, s32(CurrentZone->Height));
 }
 
+SGameCtnTerrainColumn CGameCtnZoneGenealogy::GetColumn(s32 heightOffset, u32 side) const
+{
+    SGameCtnTerrainColumn column;
+    column.Bottom = column.FirstEdgeHeight = column.LastEdgeHeight = WrappingSum(BottomHeight, heightOffset);
+    column.Top = WrappingSum(TopHeight, heightOffset);
+    if (IsCurrentFlat()) column.Form = SGameCtnTerrainColumn::Flat;
+    if (!IsCurrentFrontier() && !IsCurrentTransition()) return column;
+    column.Form = SGameCtnTerrainColumn::Slope;
+    if (IsCurrentFrontier() && side < 4) column.EdgeRow = Pattern3x3EdgeRowIndex(CurrentIndex, Dir % 4, side);
+    if (const CGameCtnZoneFrontier* const last = GetLastZone()) {
+        const bool isUpwards = last->GetBlockYOffset() >= 0;
+        const CGameCtnZoneFlat* const upper = (isUpwards ? last->ChildZone : last->ParentZone).Get();
+        (isUpwards ? column.LastEdgeHeight : column.FirstEdgeHeight) =
+            WrappingSum(column.Top, -s32(upper ? upper->Height : 0));
+    }
+    return column;
+}
+
 bool CGameCtnZoneGenealogy::FitsOnTop(const CGameCtnZone& zone) const
 {
     const CGameCtnZoneFrontier* const last = GetLastZone();
@@ -264,15 +283,6 @@ constexpr SMirroredPiece kMirroredTransition[] = {
     { 6, SwapXZ },  { 7, SwapXZ },  { 8, SwapXZ },  { 9, MirrorX }, { 11, MirrorX }, { 10, MirrorX },
 };
 
-// What a block may be turned by and look like its mirror image, as its model claims.
-u32 MirrorByClaims(const CGameCtnBlockInfoVariant::SSymmetries& claims, u32 dir)
-{
-    if (claims.H) return SideInSymmetry(MirrorZ, dir);
-    if (claims.V) return SideInSymmetry(MirrorX, dir);
-    if (claims.D1) return SideInSymmetry(SwapAndMirror, dir);
-    return claims.D2 ? SideInSymmetry(SwapXZ, dir) : dir;
-}
-
 } // namespace
 
 void CGameCtnZoneGenealogy::Mirror(bool noHalfTurn)
@@ -299,7 +309,7 @@ void CGameCtnZoneGenealogy::Mirror(bool noHalfTurn)
             if (!zone) return;
             dir = (model->Dir - dir) % 4;
         } else if (model)
-            dir = MirrorByClaims(model->VariantBaseGround->ManualSymmetries, dir);
+            dir = model->VariantBaseGround->ManualSymmetries.MirrorDir(dir);
     }
     SetCurrentZone(zone, index, noHalfTurn ? dir : (dir + 2) % 4);
 }

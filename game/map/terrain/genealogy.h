@@ -47,6 +47,8 @@ class CGameCtnZoneGenealogy : public CMwNod {
     s32 GetParentHeight() const;
     void SetHeights(s32 bottom, s32 top);
     void ComputeHeights(s32 base);
+    // The ground as it decides what fits on it, and beside it on that side.
+    SGameCtnTerrainColumn GetColumn(s32 heightOffset = 0, u32 side = kNoDir) const;
 
     // False when the zone does not fit on the stack; the column shows it all the same.
     bool SetCurrentZone(CGameCtnZone* zone, u32 index, u32 dir);

@@ -26,26 +26,6 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
     },
 };
 
-void SGamePlayerMapScore::Archive(CClassicArchive& archive)
-{
-    DoFields(archive, Map, BestTime, Medal, OfficialRankingDate, OfficialRecordDate, OfficialRank, OfficialRankCount,
-             OfficialSecondRankCount, OfficialSecondRank, OfficialMedal, OfficialRecordExtra, OfficialPrevBestRecord,
-             OfficialBestRecord, IsPending);
-}
-
-void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
-{
-    int order = ComparePackedTimes(other.OfficialRecordDate, OfficialRecordDate);
-    if (order == 0) order = ComparePackedTimes(other.OfficialRankingDate, OfficialRankingDate);
-    const bool isRanked = OfficialRank != kNoScore || OfficialBestRecord != kNoScore;
-    SGamePlayerMapScore merged = order > 0 || (order == 0 && !isRanked) ? other : *this;
-    merged.Map = Map;
-    merged.BestTime = std::min(BestTime, other.BestTime); // none is the highest number
-    merged.Medal = std::max(Medal, other.Medal);
-    merged.IsPending = IsPending || other.IsPending;
-    *this = merged;
-}
-
 void CGamePlayerProfileChunk_GameScores::SDue::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Campaign, IsWanted);

@@ -1,21 +1,8 @@
 #pragma once
 
 #include "game/profile/chunks/map_records.h"
+#include "game/scores/map_score.h"
 #include "game/scores/player_scores.h"
-
-// What a player has reached on a map, and where that places him.
-struct SGamePlayerMapScore {
-    void Merge(const SGamePlayerMapScore& other); // the better result, the newer ranking
-    void Archive(CClassicArchive& archive);
-
-    SGameCtnIdentifier Map;
-    u32 BestTime = kNoScore, Medal = 0;
-    SPackedDateTime OfficialRankingDate = {}, OfficialRecordDate = {};
-    u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore, OfficialSecondRankCount = kNoScore;
-    u32 OfficialSecondRank = kNoScore, OfficialMedal = 0, OfficialRecordExtra = kNoScore;
-    u32 OfficialPrevBestRecord = kNoScore, OfficialBestRecord = kNoScore;
-    bool IsPending = false; // not uploaded yet
-};
 
 class CGamePlayerProfileChunk_ChallengesScores : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_ChallengesScores, CGamePlayerProfileChunk)

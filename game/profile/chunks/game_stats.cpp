@@ -2,6 +2,8 @@
 
 #include "core/chunk_rows.h"
 
+constexpr u32 kSmallestRecord = 88;
+
 MW_CLASS_TABLE(CGamePlayerProfileChunk_ChallengesStats) = {
     .ClassId = 0x03148000,
     .Factory = MwNew<CGamePlayerProfileChunk_ChallengesStats>,
@@ -9,7 +11,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_ChallengesStats) = {
         VALUE(u32, ChallengesStatsCount, .Access = kRead, GET(GetCount)),
     },
     .Chunks = {
-        {0x000, kSaved | kSkippable, VERSIONED(0, DoList(archive, it.Records, 88))},
+        {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveRecords(archive))},
     },
 };
 
@@ -63,7 +65,9 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameStats) = {
         {0x000, kSaved | kSkippable, VERSIONED(0, {
             DoFields(archive, it.TotalTimeInEditReplay, it.TotalTimeInEditSkin, it.TotalTimeInDrovaLink,
                      it.TotalNbChallenges);
-            DoList(archive, it.m_Pending, 88);
+            if (it.IsOnline()) return; // the rest is of this machine
+            archive.DoCount(&it.m_Pending, kSmallestRecord);
+            for (SGamePlayerMapStats& each : it.m_Pending) each.Archive(archive, false);
         })},
     },
 };
@@ -95,15 +99,51 @@ void SGamePlayTimes::Archive(CClassicArchive& archive)
     for (u32 SGamePlayTimes::*time : kTimes) archive.DoNat32(&(this->*time));
 }
 
-void SGamePlayerMapStats::Archive(CClassicArchive& archive)
+void SGamePlayCounts::Add(const SGamePlayCounts& other)
 {
-    DoFields(archive, Map, Name, Times, Resets, Finishes, IsPending);
+    Times.Add(other.Times);
+    Resets = Sum(Resets, other.Resets);
+    Finishes = Sum(Finishes, other.Finishes);
 }
 
-void CGamePlayerProfileChunk_GameStats::Add(const SGamePlayerMapStats& played)
+void SGamePlayCounts::Subtract(const SGamePlayCounts& other)
 {
-    m_Pending.push_back(played);
-    m_Pending.back().IsPending = true;
+    const auto subtract = [](u32& value, u32 part) { value -= std::min(value, part); };
+    for (u32 SGamePlayTimes::*time : kTimes) subtract(Times.*time, other.Times.*time);
+    subtract(Resets, other.Resets);
+    subtract(Finishes, other.Finishes);
+}
+
+void SGamePlayCounts::Archive(CClassicArchive& archive) { DoFields(archive, Times, Resets, Finishes); }
+
+void SGamePlayerMapStats::Archive(CClassicArchive& archive, bool isOnline)
+{
+    bool hasUnsent = !isOnline && Unsent != SGamePlayCounts();
+    DoFields(archive, Map, Name, Played, hasUnsent);
+    if (!archive.IsWriting) Unsent = {};
+    if (hasUnsent) DoFields(archive, Unsent);
+}
+
+void CGamePlayerProfileChunk_ChallengesStats::ArchiveRecords(CClassicArchive& archive)
+{
+    archive.DoCount(&Records, kSmallestRecord);
+    for (SGamePlayerMapStats& record : Records) record.Archive(archive, IsOnline());
+}
+
+void CGamePlayerProfileChunk_ChallengesStats::MarkSent()
+{
+    for (SGamePlayerMapStats& record : Records) record.Unsent = {};
+}
+
+void CGamePlayerProfileChunk_GameStats::Add(const SGamePlayerMapStats& played) { m_Pending.push_back(played); }
+
+void CGamePlayerProfileChunk_GameStats::TakeUnsent(CGamePlayerProfileChunk_ChallengesStats& maps)
+{
+    for (SGamePlayerMapStats& record : maps.Records) {
+        if (record.Unsent == SGamePlayCounts()) continue;
+        record.Played.Subtract(record.Unsent);
+        Add({ record.Map, record.Name, std::exchange(record.Unsent, {}) });
+    }
 }
 
 void CGamePlayerProfileChunk_GameStats::Refresh()
@@ -112,10 +152,8 @@ void CGamePlayerProfileChunk_GameStats::Refresh()
         SGamePlayerMapStats* const record = Maps.Get(pending.Map);
         if (!record) return !pending.Map.Id.IsAssigned();
         if (!pending.Name.empty()) record->Name = pending.Name;
-        record->Times.Add(pending.Times);
-        record->Resets = Sum(record->Resets, pending.Resets);
-        record->Finishes = Sum(record->Finishes, pending.Finishes);
-        record->IsPending = true;
+        record->Played.Add(pending.Played);
+        record->Unsent.Add(pending.Played);
         return true;
     });
 
@@ -130,15 +168,13 @@ void CGamePlayerProfileChunk_GameStats::Refresh()
     };
     Maps.ForEach([&](const SGamePlayerMapStats& record) {
         ++count;
-        const SGamePlayTimes& times = record.Times;
-        m_Total.Times.Add(times);
+        const SGamePlayTimes& times = record.Played.Times;
+        m_Total.Add(record.Played);
         m_Total.Play = Sum(m_Total.Play, times.GetPlay());
-        m_Total.Resets = Sum(m_Total.Resets, record.Resets);
-        m_Total.Finishes = Sum(m_Total.Finishes, record.Finishes);
         for (u32 SGamePlayTimes::*time : kTimes) m_Max.Times.*time = std::max(m_Max.Times.*time, times.*time);
         m_Max.Play = std::max(m_Max.Play, times.GetPlay());
-        m_Max.Resets = std::max(m_Max.Resets, record.Resets);
-        m_Max.Finishes = std::max(m_Max.Finishes, record.Finishes);
+        m_Max.Resets = std::max(m_Max.Resets, record.Played.Resets);
+        m_Max.Finishes = std::max(m_Max.Finishes, record.Played.Finishes);
         note(times.GetPlay(), &mostPlayed, record.Name, &MostPlayed);
         note(times.InSoloRace, &mostRaced, record.Name, &MostRaced);
         note(times.InEditChallenge, &mostEdited, record.Name, &MostEdited);

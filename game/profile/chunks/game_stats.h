@@ -10,19 +10,29 @@ struct SGamePlayTimes {
     u32 InNetworkCup = 0, InNetworkScript = 0;
     u32 InEditChallenge = 0;
 
+    bool operator==(const SGamePlayTimes&) const = default;
     u32 GetPlay() const; // all but editing
     void Add(const SGamePlayTimes& other);
     void Archive(CClassicArchive& archive);
 };
 
-struct SGamePlayerMapStats {
+struct SGamePlayCounts {
+    void Add(const SGamePlayCounts& other);
+    void Subtract(const SGamePlayCounts& other);
     void Archive(CClassicArchive& archive);
+    bool operator==(const SGamePlayCounts&) const = default;
+
+    SGamePlayTimes Times = {};
+    u32 Resets = 0, Finishes = 0;
+};
+
+struct SGamePlayerMapStats {
+    void Archive(CClassicArchive& archive, bool isOnline);
 
     SGameCtnIdentifier Map;
     CFastStringInt Name;
-    SGamePlayTimes Times = {};
-    u32 Resets = 0, Finishes = 0;
-    bool IsPending = false;
+    SGamePlayCounts Played = {};
+    SGamePlayCounts Unsent = {}; // the part that the master server does not know yet
 };
 
 class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
@@ -30,10 +40,12 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
 
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
+    void MarkSent(); // after an upload
     std::vector<SRecord> Records;
     u32 ReadCount = 0;
 
 private:
+    void ArchiveRecords(CClassicArchive& archive);
     u32 GetCount() const { return u32(Records.size()); }
 };
 
@@ -42,6 +54,8 @@ class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     MW_CLASS(CGamePlayerProfileChunk_GameStats, CGamePlayerProfileChunk)
 
     void Add(const SGamePlayerMapStats& played); // counts with the next refresh
+    // Before an online copy takes the place of these: what only this machine knows is added to that one.
+    void TakeUnsent(CGamePlayerProfileChunk_ChallengesStats& maps);
     void Refresh();
 
     u32 TotalTimeInEditReplay = 0, TotalTimeInEditSkin = 0, TotalTimeInDrovaLink = 0;
@@ -49,14 +63,12 @@ class CGamePlayerProfileChunk_GameStats : public CGamePlayerProfileChunk {
     CMapRecords<CGamePlayerProfileChunk_ChallengesStats> Maps;
 
 private:
-    struct SSeries {
+    struct SSeries : SGamePlayCounts {
         u32 Play = 0;
-        SGamePlayTimes Times;
-        u32 Resets = 0, Finishes = 0;
     };
     const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk_ChallengesStats>>& ListChunks() const { return Maps.Chunks; }
 
     SSeries m_Total, m_Average, m_Max;
     CFastStringInt MostPlayed, MostRaced, MostEdited, MostNetted;
-    std::vector<SGamePlayerMapStats> m_Pending; // of this machine or another one
+    std::vector<SGamePlayerMapStats> m_Pending;
 };

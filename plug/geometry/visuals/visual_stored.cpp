@@ -1,6 +1,7 @@
 // What a file holds of a visual, and what must be true of it before the program relies on it.
 #include "core/archive.h"
 #include "core/bits.h"
+#include "plug/geometry/visuals/rest_shape.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual.h"
 
@@ -8,6 +9,7 @@
 
 void CPlugVisual::Archive(CClassicArchive& archive)
 {
+    const CPlugRestShape::CPause pause(*this, archive);
     Super::Archive(archive);
     if (archive.IsWriting) return;
     if (const char* fault = FindFault()) archive.ThrowCorrupted(fault);

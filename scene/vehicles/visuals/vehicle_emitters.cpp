@@ -67,6 +67,7 @@ GmVec3 CVehicleEmitters::GetLightPlace(const SFrame& frame, s32 light) const
 void CVehicleEmitters::Update(const SFrame& frame)
 {
     if (!m_Manager) return;
+    const bool shifts = std::exchange(m_Gear, frame.State.Gear) != frame.State.Gear;
     for (const SEmitter& slot : m_Emitters) {
         bool isOn = false;
         switch (slot.Model->Kind) {
@@ -80,6 +81,8 @@ void CVehicleEmitters::Update(const SFrame& frame)
             break;
         case CPlugVehicleVisEmitterModel::Exhaust:
             slot.Emitter->Loc = GmIso4(m_Body.ExhaustLocations[slot.Exhaust]).MultLeft(frame.State.Location);
+            if (shifts) slot.Emitter->SetActive(false, 0); // and begins anew
+            isOn = !frame.State.IsEngineOff;
             break;
         default:
             isOn = UpdateGround(frame, slot);

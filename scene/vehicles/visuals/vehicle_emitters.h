@@ -58,4 +58,5 @@ private:
     std::vector<SEmitter> m_Emitters;
     std::vector<CMwNodRef<CPlugParticleEmitterModel>> m_Acquired;
     GmIso4 m_PrevLocation;
+    s32 m_Gear = 0;
 };

@@ -1,0 +1,50 @@
+#include "game/map/grid/block_columns.h"
+
+CBlockColumns::CBlockColumns(const GmNat3& size) : m_Size(size), m_Columns(size_t(size.x) * size.z) {}
+
+static CGameCtnBlockUnit* GetLive(const CMwNodRef<CGameCtnBlockUnit>& unit)
+{
+    return unit && unit->Block ? unit.Get() : nullptr;
+}
+
+CBlockColumns::SLevel CBlockColumns::GetGridEntry(const GmNat3& cell) const
+{
+    if (!IsInSize(cell)) return {};
+    const SColumn& column = GetColumn(cell.x, cell.z);
+    if (cell.y >= column.Levels.size()) return {};
+    CGameCtnBlockUnit* const unit = GetLive(column.Levels[cell.y]);
+    return { true, unit || cell.y ? unit : GetLive(column.Terrain) };
+}
+
+u32 CBlockColumns::GetHeight(u32 x, u32 z) const
+{
+    return x < m_Size.x && z < m_Size.z ? u32(GetColumn(x, z).Levels.size()) : 0;
+}
+
+void CBlockColumns::SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit)
+{
+    if (!IsInSize(cell)) return;
+    auto& levels = GetColumn(cell.x, cell.z).Levels;
+    if (cell.y >= levels.size()) levels.resize(cell.y + 1);
+    levels[cell.y] = &unit;
+}
+
+void CBlockColumns::ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit)
+{
+    if (!IsInSize(cell)) return;
+    auto& levels = GetColumn(cell.x, cell.z).Levels;
+    if (cell.y >= levels.size() || levels[cell.y].Get() != &unit) return;
+    levels[cell.y] = {};
+    while (levels.size() > 1 && !levels.back()) levels.pop_back();
+}
+
+CGameCtnBlock* CBlockColumns::GetTerrainBlock(u32 x, u32 z) const
+{
+    const CGameCtnBlockUnit* const unit = x < m_Size.x && z < m_Size.z ? GetLive(GetColumn(x, z).Terrain) : nullptr;
+    return unit ? unit->Block : nullptr;
+}
+
+void CBlockColumns::SetTerrain(u32 x, u32 z, CGameCtnBlockUnit* unit)
+{
+    if (x < m_Size.x && z < m_Size.z) GetColumn(x, z).Terrain = unit;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "game/map/blocks/block.h"
+
+// Which block stands in each cell of a map, by its units. Most of a map is air: a column has only as many levels as its
+// highest unit needs.
+class CBlockColumns {
+public:
+    explicit CBlockColumns(const GmNat3& size);
+
+    bool IsInSize(const GmNat3& cell) const { return cell.x < m_Size.x && cell.y < m_Size.y && cell.z < m_Size.z; }
+    struct SLevel {
+        bool Exists = false;
+        CGameCtnBlockUnit* Unit = nullptr; // of a block that still lives
+    };
+    SLevel GetGridEntry(const GmNat3& cell) const; // the lowest level also answers with the ground of the column
+    CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
+    u32 GetHeight(u32 x, u32 z) const; // in levels
+
+    // Outside the map these do nothing.
+    void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
+    void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit); // unless another one has taken its place
+
+    // The block that is the ground of a column, wherever it stands there.
+    CGameCtnBlock* GetTerrainBlock(u32 x, u32 z) const;
+    void SetTerrain(u32 x, u32 z, CGameCtnBlockUnit* unit);
+
+private:
+    struct SColumn {
+        CMwNodRef<CGameCtnBlockUnit> Terrain;
+        std::vector<CMwNodRef<CGameCtnBlockUnit>> Levels{ 1 };
+    };
+    SColumn& GetColumn(u32 x, u32 z) { return m_Columns[size_t(x) * m_Size.z + z]; }
+    const SColumn& GetColumn(u32 x, u32 z) const { return m_Columns[size_t(x) * m_Size.z + z]; }
+
+    GmNat3 m_Size;
+    std::vector<SColumn> m_Columns;
+};

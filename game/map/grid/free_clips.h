@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/map/blocks/block.h"
+
+#include <map>
+
+// The free clips of a map: blocks that close an open face of another one's cell. They stand in the cell beyond that
+// face, maybe outside the map, together with whatever else is there.
+class CFreeClips {
+public:
+    explicit CFreeClips(const GmNat3& size) : m_Size(size) {}
+
+    CGameCtnBlock* GetFreeClip(const GmNat3& cell, u32 face) const; // null for none
+    // The cell must be on the map. Null takes one away.
+    void SetFreeClip(const GmNat3& cell, u32 face, CGameCtnBlock* clip);
+    std::vector<CGameCtnBlock*> GetAll() const; // by their cells
+
+    // What was drawn for them when the map was saved, so that it looks the same again.
+    std::optional<u32> GetStoredVariant(const GmNat3& cell, u32 face) const;
+    void SetStoredVariant(const GmNat3& cell, u32 face, u32 variant);
+    void ForgetStoredVariants() { m_StoredVariants.clear(); }
+
+private:
+    u64 GetKey(const GmNat3& cell, u32 face) const
+    {
+        return ((u64(cell.x) * m_Size.y + cell.y) * m_Size.z + cell.z) * 6 + face;
+    }
+
+    GmNat3 m_Size;
+    std::map<u64, CMwNodRef<CGameCtnBlock>> m_Clips;
+    std::unordered_map<u64, u32> m_StoredVariants;
+};

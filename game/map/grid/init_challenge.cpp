@@ -1,0 +1,151 @@
+// How a map that was loaded becomes one that can be played and edited, and back.
+#include "core/log.h"
+#include "core/text/text.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/cut_scene.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "system/load_progress.h"
+
+#include <algorithm>
+
+constexpr u32 kMaxSize = 255; // files keep the cells of blocks as bytes
+
+static CMwNodRef<CGameCtnDecoration> FindDecoration(CGameCtnChallenge& map, CGameCtnChapter& chapter,
+                                                    const SGameCtnMapOverrides& overrides)
+{
+    CSystemPackDesc* const modPack = map.GetModPack(overrides);
+    auto decoration = CGameCtnDecoration::ActivateById(map.DecorationIdentifier, modPack);
+    const auto tryIdent = [&](const SGameCtnIdentifier& ident) {
+        decoration = CGameCtnDecoration::ActivateById(ident, modPack);
+        if (decoration) map.DecorationIdentifier = ident;
+    };
+    const CGameCtnArticle* const single = chapter.GetSingleDecorationArticle();
+    if (!decoration && !map.DecorationIdentifier.Id.IsAssigned() && single) tryIdent(single->Ident);
+    if (!decoration)
+        if (const auto ident = map.Collection->GetDefaultDecorationIdent()) tryIdent(*ident);
+    return decoration;
+}
+
+static bool BindCollection(CGameCtnChallenge& map, CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
+{
+    if (!map.Collection || !map.Decoration) { // else an editor has chosen them
+        const CMwNodRef<CMwNod> collection = chapter.LoadCollection();
+        if (!collection || !collection->IsKindOf(ClassIdOf<CGameCtnCollection>)) return false;
+        map.Collection = static_cast<CGameCtnCollection*>(collection.Get());
+        map.Decoration = FindDecoration(map, chapter, overrides);
+    }
+    const CGameCtnDecorationSize* const size = map.Decoration ? map.Decoration->DecoSize.Get() : nullptr;
+    if (!size || std::max({ size->SizeX, size->SizeY, size->SizeZ, size->BaseHeight }) > kMaxSize) return false;
+    map.Size = { size->SizeX, size->SizeY, size->SizeZ };
+    return true;
+}
+
+void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked)
+{
+    ClearBlocks(false);
+    CGameCtnChapter* const chapter = GetChapter();
+    if (!chapter || !chapter->CollectionId.IsAssigned()) return;
+    Log("[GameCtnApp] init challenge '" + ToUtf8(MapName) + "', '" + GetUidText() + "', env= " + GetCollectionName() +
+        ", deco= " + GetDecorationName());
+    if (!BindCollection(*this, *chapter, overrides)) {
+        Log("[Map] \"" + ToUtf8(MapName) + "\" has no decoration that fits");
+        Collection = {};
+        Decoration = {};
+        return;
+    }
+    const bool isBaked = useBaked && !BakedBlocks.empty();
+    BakedMode = isBaked ? EBaked::InUse : EBaked::Rebuilt;
+    Collection->BuildArticleLists();
+    Grid = std::make_shared<CMapGrid>(*this);
+    CMapGrid& grid = *Grid;
+    grid.ResolveBlockModels();
+    if (isBaked) grid.AssignBakedClips();
+    if (!CheckpointsKnown) UpdateCheckpointCoords();
+    if (!Collection->DefaultZone) return;
+
+    if (!BlockStock) BlockStock = new CGameCtnCollectorList;
+    grid.InitTerrainCells();
+    std::erase_if(Blocks, [](const auto& block) { return block->IsClip(); }); // those needed are placed anew
+    grid.PrepareBlockModels();
+    const CMapGrid::EUpdates updates = isBaked ? CMapGrid::EUpdates::None : CMapGrid::EUpdates::All;
+    grid.AddTerrainBlocks(updates);
+    isBaked ? grid.AddBakedTerrain() : grid.FillDefaultGround();
+    grid.AddBlocks(updates);
+    grid.PlaceItemsOnBlocks();
+    grid.ApplyTerrainModifiers();
+    isBaked ? grid.AddBakedClips() : grid.ResolveClips();
+    ComputeOffZone();
+    if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
+    CleanBlockStock();
+}
+
+void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
+{
+    if (!releaseBlocks) RebuildBakedBlocks();
+    if (!releaseBlocks && Collection && Decoration) m_Stored = { GetPackMask(), GetContentHash(), GetMoodName() };
+    if (BakedMode == EBaked::InUse)
+        std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
+    BakedMode = EBaked::Unused;
+    if (releaseBlocks) Blocks.clear();
+    if (!Grid) return;
+    for (auto* blocks : { &Blocks, &BakedBlocks })
+        for (const auto& block : *blocks) {
+            block->ReleaseMobils();
+            block->BlockUnits.clear();
+            block->BlockInfo = {};
+            block->IsCovered = false;
+            block->SceneIndex = -1;
+            block->AppliedTerrainModifierId = {};
+        }
+    Grid.reset();
+    if (Decoration) Decoration->Reset();
+    Decoration = {};
+    Collection = {};
+}
+
+void CGameCtnChallenge::RebuildBakedBlocks()
+{
+    if (BakedMode == EBaked::Rebuilt && Grid) Grid->RebuildBakedBlocks();
+}
+
+// Old maps say where nobody may drive by a clip that starts there.
+void CGameCtnChallenge::ComputeOffZone()
+{
+    if (!OutOfZoneVolume.Boxes.empty() || !ClipGroupGamePlay) return;
+    const auto* const clips = static_cast<const CGameMapCutScene*>(ClipGroupGamePlay.Nod());
+    const std::vector<GmNat3> cells = clips->GetTriggerCells(u"OffZone");
+    if (cells.empty()) return;
+    SGameCtnBoxVolume::SGrid marked(Size);
+    for (const GmNat3& cell : cells)
+        if (Grid->IsInSize(cell)) marked.At(cell.x, cell.y, cell.z) = 1;
+    OutOfZoneVolume.ExtractBoxes(std::move(marked), { 1, 1, 1 }, {});
+    OutOfZoneVolume.Scale({ 3, 1, 3 });
+}
+
+static void GiveUp(CGameCtnArticle& article)
+{
+    article.NbAvailableCurrent = article.NbAvailableMax = 0;
+    article.UpdateAmountString(false, true);
+}
+
+void CGameCtnChallenge::CleanBlockStock()
+{
+    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    std::erase_if(BlockStock->Stocks, [&](const SGameCtnIdentifier& ident) {
+        CGameCtnArticle* const article = catalog->FindArticle(ident);
+        if (article && article->IsBlockInfo()) return false;
+        if (article) GiveUp(*article);
+        return true;
+    });
+}
+
+void CGameCtnChallenge::ReleaseBlockStock()
+{
+    if (!BlockStock) return;
+    const CGameCtnCatalog* const catalog = Collection ? CGameCtnCatalog::s_Current.Get() : nullptr;
+    for (const SGameCtnIdentifier& ident : std::exchange(BlockStock->Stocks, {}))
+        if (CGameCtnArticle* article = catalog ? catalog->FindArticle(ident) : nullptr) GiveUp(*article);
+}

@@ -1,0 +1,274 @@
+#include "game/map/grid/map_grid.h"
+
+#include "core/gm/gm_random.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "scene/objects/mobil.h"
+
+#include <algorithm>
+
+static SGameCtnGrid GetCellsOf(const CGameCtnCollection& collection, const CGameCtnDecorationSize& size)
+{
+    SGameCtnGrid cells;
+    if (collection.SquareSize > 0) cells.SquareSize = collection.SquareSize;
+    if (collection.SquareHeight > 0) cells.SquareHeight = collection.SquareHeight;
+    if (size.OffsetBlockY) cells.GroundY = -cells.SquareHeight * (float(size.BaseHeight) + 1);
+    return cells;
+}
+
+CMapGrid::CMapGrid(CGameCtnChallenge& map)
+    : m_Map(map), m_Collection(map.Collection), m_Size(map.Size),
+      m_GroundLevel(s32(map.Decoration->DecoSize->BaseHeight) + 1),
+      m_Cells(GetCellsOf(*m_Collection, *map.Decoration->DecoSize)), m_Columns(m_Size), m_FreeClips(m_Size)
+{
+    for (u32 type = 0; type < m_Pylons.size(); ++type)
+        m_Pylons[type].resize(type % 2 ? size_t(m_Size.x + 1) * m_Size.z : size_t(m_Size.x) * (m_Size.z + 1));
+    g_GameCtnGrid = m_Cells;
+}
+
+// The zones may go with their collection: the ground keeps their ids.
+CMapGrid::~CMapGrid()
+{
+    for (const auto& column : m_Map.TerrainCells)
+        if (column) column->ClearZones();
+}
+
+CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place, CGameCtnBlockSkin* skin)
+{
+    if (model.GetKind() == EBlockKind::Frontier) { // some pieces look the same in several directions
+        const u32 piece = place.MobilIndex;
+        if (piece == 4 || piece == 13) place.Dir = u32(GmRandInt(0, 3));
+        if (piece == 2 || piece == 11) place.Dir += u32(GmRandInt(0, 1)) * 2;
+    }
+    const CMwNodRef<CGameCtnBlock> block = new CGameCtnBlock(model, place, skin);
+    if (block->IsClip()) block->Flags.Editable = true;
+    block->AppliedTerrainModifierId = FindTerrainModifierId(*block);
+    m_Map.Blocks.push_back(block);
+    if (!AddBlock(*block)) {
+        m_Map.Blocks.pop_back();
+        return nullptr;
+    }
+    if (block->Flags.MobilVariantIndex == kAnyMobilVariant) {
+        block->SetMobilVariantIndex(block->PickMobilVariant(GetNeighbourVariantExclusions(*block, true)));
+        block->SetDecal(m_Collection->GetDecalsTypeId(0), CGameCtnBlock::kNone,
+                        GetNeighbourVariantExclusions(*block, false));
+    }
+    Scene.QueueBlockToAdd(block.Get());
+    return block.Get();
+}
+
+static bool StandsOnGround(const CGameCtnBlock& block) { return block.Flags.IsGround && !block.IsTerrain(); }
+
+bool CMapGrid::AddBlock(CGameCtnBlock& block, EUpdates updates)
+{
+    if (!CreateBlockUnits(block)) return false;
+    EnterUnits(block);
+    if (StandsOnGround(block)) CoverTerrain(block);
+    if (updates == EUpdates::None) return true;
+    UpdatePylonMasks(block);
+    UpdateBlockPylons(block);
+    if (block.IsClip()) GiveClipsToClipBlock(block);
+    return true;
+}
+
+bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
+{
+    ShowHiddenBlocks();
+    if (!block || !block->BlockInfo) return false;
+    const CMwNodRef<CGameCtnBlock> held = block;
+    for (const auto& unit : block->BlockUnits) m_Columns.ClearGridEntry(unit->GetAbsoluteCoord(), *unit);
+    UncoverTerrain(*block);
+    Scene.QueueBlockToRemove(block);
+    UpdateBlockPylons(*block);
+    if (GetTerrainBlockAt(block->Coord.x, block->Coord.z) == block)
+        m_Columns.SetTerrain(block->Coord.x, block->Coord.z, nullptr);
+    const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held); // most are new
+    if (found != m_Map.Blocks.rend()) m_Map.Blocks.erase(found.base() - 1);
+    return true;
+}
+
+bool CMapGrid::CreateBlockUnits(CGameCtnBlock& block) const
+{
+    if (!block.BlockUnits.empty() || !block.BlockInfo) return false;
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (!variant) return true;
+    const auto& models = variant->BlockUnitInfos;
+    CFastArray<CMwNodRef<CGameCtnBlockUnit>> units;
+    for (u32 i = 0; i < models.size(); ++i) {
+        units.push_back(new CGameCtnBlockUnit(block, *models[i], GetUnitCell(*variant, i, {}, block.Dir)));
+        if (!IsInSize(units.back()->GetAbsoluteCoord())) return false;
+    }
+    block.BlockUnits = std::move(units);
+    return true;
+}
+
+// The ground gives way to what stands there.
+void CMapGrid::EnterUnits(CGameCtnBlock& block)
+{
+    const bool isTerrain = block.IsTerrain();
+    for (const auto& unit : block.BlockUnits) {
+        const GmNat3 cell = unit->GetAbsoluteCoord();
+        const CGameCtnBlock* const other = isTerrain ? GetBlockAt(cell) : nullptr;
+        if (!other || other->IsTerrain()) m_Columns.SetGridEntry(cell, *unit);
+    }
+    if (!isTerrain || block.BlockUnits.empty()) return;
+    m_Columns.SetTerrain(block.Coord.x, block.Coord.z, block.BlockUnits[0].Get());
+    const CGameCtnBlock* const standing = GetBlockAt(block.Coord);
+    block.IsCovered = standing && StandsOnGround(*standing);
+}
+
+void CMapGrid::CoverTerrain(const CGameCtnBlock& block)
+{
+    for (const auto& unit : block.BlockUnits) {
+        const GmNat3 cell = unit->GetAbsoluteCoord();
+        CGameCtnBlock* const terrain = GetTerrainBlockAt(cell.x, cell.z);
+        if (!terrain || terrain->Coord.y != cell.y) continue;
+        Scene.QueueBlockToRemove(terrain);
+        terrain->IsCovered = true;
+    }
+}
+
+// Once a block is gone.
+void CMapGrid::UncoverTerrain(const CGameCtnBlock& block)
+{
+    for (const auto& unit : block.BlockUnits) {
+        const GmNat3 cell = unit->GetAbsoluteCoord();
+        CGameCtnBlock* const terrain = GetTerrainBlockAt(cell.x, cell.z);
+        if (!terrain || terrain == &block) continue;
+        EnterUnits(*terrain);
+        Scene.QueueBlockToAdd(terrain);
+        UpdateTerrainModifier(*terrain);
+    }
+}
+
+CGameCtnBlockUnitInfo* CMapGrid::GetBlockUnitInfoAt(const GmNat3& cell) const
+{
+    const CGameCtnBlockUnit* const unit = GetBlockUnitAt(cell);
+    return unit ? unit->BlockUnitModel.Get() : nullptr;
+}
+
+CGameCtnBlock* CMapGrid::GetBlockAt(const GmNat3& cell) const
+{
+    const CGameCtnBlockUnit* const unit = GetBlockUnitAt(cell);
+    return unit ? unit->Block : nullptr;
+}
+
+CGameCtnBlockUnit* CMapGrid::GetBlockUnitAbove(const GmNat3& cell) const
+{
+    if (!IsInSize(cell)) return nullptr;
+    for (u32 y = cell.y + 1; y < m_Columns.GetHeight(cell.x, cell.z); ++y)
+        if (CGameCtnBlockUnit* const unit = GetBlockUnitAt({ cell.x, y, cell.z })) return unit;
+    return nullptr;
+}
+
+GmNat3 CMapGrid::GetUnitCell(const CGameCtnBlockInfoVariant& variant, u32 unit, const GmNat3& coord, u32 dir)
+{
+    const GmInt3 offset = variant.GetRotatedUnitOffset(unit, dir);
+    return { coord.x + u32(offset.x), coord.y + u32(offset.y), coord.z + u32(offset.z) };
+}
+
+std::vector<u32> CMapGrid::GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const
+{
+    std::vector<u32> exclusions;
+    for (u32 side = 0; side <= kDown; ++side) {
+        const GmNat3 cell = MoveBySide(block.Coord, side);
+        const CGameCtnBlock* const other = block.IsTerrain() ? GetTerrainBlockAt(cell.x, cell.z) : GetBlockAt(cell);
+        const auto getShape = [](const CGameCtnBlock& it) {
+            return std::tuple(it.Identifier.Id.Value, it.Identifier.Collection.Value, bool(it.Flags.IsGround),
+                              u32(it.Flags.MobilIndex));
+        };
+        if (!other || getShape(*other) != getShape(block)) continue;
+        if (!forMobilVariant && other->Flags.MobilVariantIndex != block.Flags.MobilVariantIndex) continue;
+        const u32 variant = forMobilVariant ? other->Flags.MobilVariantIndex : other->DecalIndex;
+        if (std::ranges::find(exclusions, variant) == exclusions.end()) exclusions.push_back(variant);
+    }
+    return exclusions;
+}
+
+std::vector<GmNat3> CMapGrid::WorldToCoordCandidates(const GmVec3& position) const
+{
+    constexpr float kMargin = 0.02f;
+    std::vector<GmNat3> cells;
+    m_Cells.CellsTouched(position, cells, m_Size, kMargin);
+    return cells;
+}
+
+GmVec3 CMapGrid::CoordToWorldCorner(const GmNat3& cell) const
+{
+    return { m_Cells.SquareSize * float(s32(cell.x)), m_Cells.SquareHeight * float(s32(cell.y)),
+             m_Cells.SquareSize * float(s32(cell.z)) };
+}
+
+GmIso4 CMapGrid::GetCoordLocation(const GmNat3& cell, u32 dir) const
+{
+    GmIso4 location;
+    location.SetRotYQuarterTurns((4 - dir % 4) % 4);
+    location.Transl = CoordToWorld(cell);
+    return location;
+}
+
+CGameCtnBlockUnit* CMapGrid::GetBlockUnitAtWorldPos(const GmVec3& position) const
+{
+    const auto isOther = [](const CGameCtnBlockUnit* unit) { return unit && !unit->Block->IsTerrain(); };
+    const GmNat3 cell = WorldToCoord(position);
+    CGameCtnBlockUnit* found = GetBlockUnitAt(cell);
+    if (isOther(found)) return found;
+    const GmVec3 fromMiddle = position - CoordToWorld(cell) - GmVec3{ 0, m_Cells.SquareHeight / 2, 0 };
+    const float side = m_Cells.SquareSize / 4, height = m_Cells.SquareHeight / 4;
+    const bool isNear[] = { fromMiddle.z > side,
+                            fromMiddle.x<-side, fromMiddle.z<-side, fromMiddle.x> side, fromMiddle.y> height,
+                            fromMiddle.y < -height };
+    for (u32 i = 0; i <= kDown; ++i) {
+        const GmNat3 neighbour = MoveBySide(cell, i);
+        CGameCtnBlockUnit* const unit = isNear[i] && neighbour.y != 0 ? GetBlockUnitAt(neighbour) : nullptr;
+        if (isOther(unit)) return unit;
+        if (!found) found = unit;
+    }
+    return found;
+}
+
+std::optional<CMapGrid::SCoordWithOffset> CMapGrid::GetCoordAtWorldPos(const GmVec3& position) const
+{
+    const CGameCtnBlockUnit* const unit = GetBlockUnitAtWorldPos(position);
+    if (!unit) return {};
+    const GmNat3 cell = unit->GetAbsoluteCoord();
+    return SCoordWithOffset{ cell, position - CoordToWorld(cell) };
+}
+
+CGameCtnBlock* CMapGrid::GetBlockAtWorldPos(const GmVec3& position) const
+{
+    const GmNat3 cell = WorldToCoord(position);
+    CGameCtnBlock* found = GetBlockAt(cell);
+    const auto isGround = [](const CGameCtnBlock* block) { return !block || block->IsTerrain(); };
+    if (isGround(found) && position.y < m_Cells.SquareHeight * (float(cell.y) + 0.5f)) {
+        CGameCtnBlock* const below = GetBlockAt(MoveBySide(cell, kDown));
+        if (below && !(below->IsTerrain() && found)) found = below;
+    }
+    if (!isGround(found)) return found;
+    CGameCtnBlock* const above = GetBlockAt(MoveBySide(cell, kUp));
+    return above && (!above->IsTerrain() || !found) ? above : found;
+}
+
+void CMapGrid::HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell,
+                                      u32 dir)
+{
+    const CGameCtnBlockInfoVariantGround* const variant = model.GetVariantGround(groundVariantIndex);
+    if (!variant || variant->ShouldPlaceAutoTerrain(groundVariantIndex == 0)) return;
+    for (u32 i = 0; i < variant->BlockUnitInfos.size(); ++i) {
+        const GmNat3 unitCell = GetUnitCell(*variant, i, cell, dir);
+        CGameCtnBlock* block = GetTerrainBlockAt(unitCell.x, unitCell.z);
+        if (!block || block->Coord != unitCell) continue;
+        if (block->IsCovered) block = GetBlockAt(unitCell);
+        if (!block || block->IsKind(EBlockKind::Road) || std::ranges::count(m_HiddenBlocks, CMwNodRef(block))) continue;
+        const bool isClip = block->IsKind(EBlockKind::Clip);
+        if (!isClip && !block->Mobil) continue;
+        block->SetMobilsVisible(false);
+        m_HiddenBlocks.emplace_back(block);
+    }
+}
+
+void CMapGrid::ShowHiddenBlocks()
+{
+    for (const auto& block : std::exchange(m_HiddenBlocks, {})) block->SetMobilsVisible(true);
+}

@@ -1,0 +1,226 @@
+#pragma once
+
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/thumbnail_camera.h"
+#include "game/map/grid/bases.h"
+#include "game/map/grid/block_columns.h"
+#include "game/map/grid/free_clips.h"
+#include "game/map/grid/pylon_column.h"
+#include "game/map/grid/scene_queues.h"
+#include "game/map/terrain/genealogy.h"
+
+class CGameCtnChallenge;
+
+// A map while it is played or edited: which block stands in each cell, the ground below, the pieces that close open
+// sides, and the pylons that hold up what is in the air. All this follows the map's list of blocks; the scene is told
+// what has changed.
+class CMapGrid {
+public:
+    explicit CMapGrid(CGameCtnChallenge& map); // which knows its collection, decoration and size
+    ~CMapGrid();
+    CMapGrid(const CMapGrid&) = delete;
+
+    // Blocks. One that does not fit on the map is refused and leaves no trace.
+    static constexpr u32 kAnyMobilVariant = 63; // another one than the neighbours have
+    CGameCtnBlock* CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place,
+                               CGameCtnBlockSkin* skin = nullptr);         // on the list, in the grid and in the scene
+    enum class EUpdates { None, All };                                     // of pylons and clips
+    bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // of the list
+    bool RemoveBlock(CGameCtnBlock* block);                                // also from the list
+
+    // Cells. What is outside the map is empty.
+    const GmNat3& GetSize() const { return m_Size; }
+    bool IsInSize(const GmNat3& cell) const { return m_Columns.IsInSize(cell); }
+    CBlockColumns::SLevel GetGridEntry(const GmNat3& cell) const { return m_Columns.GetGridEntry(cell); }
+    CGameCtnBlockUnit* GetBlockUnitAt(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
+    CGameCtnBlockUnitInfo* GetBlockUnitInfoAt(const GmNat3& cell) const;
+    CGameCtnBlock* GetBlockAt(const GmNat3& cell) const;
+    CGameCtnBlockUnit* GetBlockUnitAbove(const GmNat3& cell) const;
+    // Where a unit of a variant comes to stand when a block is placed.
+    static GmNat3 GetUnitCell(const CGameCtnBlockInfoVariant& variant, u32 unit, const GmNat3& coord, u32 dir);
+    std::vector<u32> GetNeighbourVariantExclusions(const CGameCtnBlock& block, bool forMobilVariant) const;
+
+    // The world.
+    const SGameCtnGrid& GetCells() const { return m_Cells; }
+    float GetGroundOffset() const { return m_Cells.GroundY; }
+    GmNat3 WorldToCoord(const GmVec3& position) const { return m_Cells.WorldToCell(position, m_Size); }
+    bool IsWorldPosInMap(const GmVec3& position) const { return m_Cells.IsWorldInGrid(position, m_Size); }
+    std::vector<GmNat3> WorldToCoordCandidates(const GmVec3& position) const; // with those that are very near
+    GmVec3 CoordToWorld(const GmNat3& cell) const { return m_Cells.CellCenterToWorld(cell); }
+    GmVec3 CoordToWorldCorner(const GmNat3& cell) const; // as if the ground was at 0
+    GmIso4 GetCoordLocation(const GmNat3& cell, u32 dir) const;
+    // What somebody means who points there: rather a block beside it than the ground.
+    CGameCtnBlockUnit* GetBlockUnitAtWorldPos(const GmVec3& position) const;
+    CGameCtnBlock* GetBlockAtWorldPos(const GmVec3& position) const;
+    struct SCoordWithOffset {
+        GmNat3 Coord;
+        GmVec3 Offset;
+    };
+    std::optional<SCoordWithOffset> GetCoordAtWorldPos(const GmVec3& position) const;
+
+    // Ground. Heights are -1 where there is none.
+    CGameCtnBlock* GetTerrainBlockAt(u32 x, u32 z) const { return m_Columns.GetTerrainBlock(x, z); }
+    CGameCtnZoneGenealogy* GetTerrainCell(const GmNat3& cell) const;
+    CGameCtnZone* GetZoneAt(const GmNat3& cell) const;
+    EHeightRelation GetHeightClassAt(const GmNat3& cell) const;
+    bool IsGroundCell(const GmNat3& cell) const; // on the ground, or within it
+    s32 GetTerrainHeightAt(u32 x, u32 z) const;
+    s32 GetTerrainTopAt(u32 x, u32 z) const;
+    CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;
+    static s32 GetZoneGroundHeight(const CGameCtnBlockInfo& model, s32 y);
+    bool IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir) const;
+    s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const; // -1 for none
+    // Blocks may change the look of the ground below them.
+    CMwId GetColumnTerrainModifierId(u32 x, u32 z) const;
+    void UpdateTerrainModifier(CGameCtnBlock& block);
+    // For scenes that show what is below the ground.
+    bool IsSolidCell(const GmNat3& cell) const;
+    u32 GetUndergroundCellFaces(const GmNat3& cell) const; // bits: West, East, down, up, South, North, solid
+
+    // What another ground would do to the blocks of a column.
+    std::vector<GmNat3> CollectTerrainChangeCells(u32 x, u32 z, const CGameCtnZoneGenealogy* ground) const;
+    struct SPlacedVariant {
+        const CGameCtnBlockInfoVariant& Variant;
+        GmNat3 Coord;
+        u32 Dir;
+    };
+    bool IsTerrainChangeBlocked(u32 x, u32 z, const CGameCtnZoneGenealogy& ground,
+                                const SPlacedVariant* newBlock = nullptr) const;
+
+    // Clips, null where there are none. Plain blocks are neither ground nor roads nor clips.
+    using ClipRef = CMwNodRef<CGameCtnBlockInfoClip>;
+    ClipRef GetFacingClip(const GmNat3& cell, u32 side) const;
+    ClipRef GetPlainUnitClip(const GmNat3& cell, u32 side) const;
+    ClipRef GetPlainFacingClip(const GmNat3& cell, u32 side) const;
+    ClipRef GetDefaultClip(const GmNat3& cell) const; // of its ground
+    bool AreClipsMatched(const CGameCtnBlock& block, u32 side) const;
+    struct SClipNeeds {
+        bool NeedsClip = false, RoadChange = false, Mismatch = false;
+        std::array<bool, 4> ToOpen = {}, ToClose = {}; // sides of the road
+    };
+    SClipNeeds ComputeCellClipNeeds(const GmNat3& cell) const;
+    bool FixCellClip(const GmNat3& cell); // true when it did something
+
+    // Free clips follow the blocks that have them only when told to.
+    const CFreeClips& GetFreeClips() const { return m_FreeClips; }
+    void AddFreeClips(const CGameCtnBlock& block);
+    void RemoveFreeClips(const CGameCtnBlock& block);
+    void AddUnitFreeClip(const CGameCtnBlockUnit& unit, u32 face);
+    void RemoveFreeClip(const GmNat3& cell, u32 face);
+
+    // What a road becomes with one side more, or less. None when it cannot.
+    struct SRoadShape {
+        CMwNodRef<CGameCtnBlockInfo> BlockInfo;
+        GmNat3 Coord;
+        u32 MobilIndex, Dir;
+    };
+    std::optional<SRoadShape> RoadWithSideOpened(const GmNat3& cell, u32 side) const;
+    std::optional<SRoadShape> RoadWithSideClosed(const GmNat3& cell, u32 side) const
+    {
+        return TurnRoadSide(cell, side, false);
+    }
+
+    // Pylons have eight positions around a cell, two on each side.
+    const CGameCtnPylonColumn* GetPylonColumnAt(u32 x, u32 z, u32 position) const;
+
+    // Items stand free or on an anchor of a block, which is in the middle of its first cell when it has none of the
+    // name.
+    CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const;
+    // On what a scene shows: the first anchor that suits; null for none.
+    static CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPointFromVisual(CGameCtnBlock& block,
+                                                                      const CGameCtnAnchoredObject::SAnchor& wanted);
+    std::vector<CMwNodRef<CGameCtnAnchorPoint>>
+    CollectAnchorPoints(const CGameCtnAnchoredObject::SAnchor& wanted) const;
+    struct SItemPlace {
+        const CGameCtnAnchorPoint* Anchor = nullptr;
+        GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
+        GmVec3 Position; // from the anchor
+        float Yaw = 0, Pitch = 0, Roll = 0;
+        u32 PivotIndex = 0;
+    };
+    CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place); // null: not there
+
+    // From where pictures of the map are taken. Roll and lens stay.
+    SGameCtnThumbnailCamera GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera = {}) const;
+    SGameCtnThumbnailCamera GetThumbnailCameraOnBlocks(const SGameCtnThumbnailCamera& camera = {}) const;
+    bool IsDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera) const;
+
+    CMapBases Bases;
+    CMapSceneQueues Scene;
+    // An editor hides the blocks that a new one would stand on while it shows that.
+    void HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 groundVariantIndex, const GmNat3& cell, u32 dir);
+    void ShowHiddenBlocks();
+    // It may also show where blocks connect, and how they are built.
+    void SetBlockHelpers(bool show, bool showConstruction);
+    void ApplyBlockHelpers(const CGameCtnBlock& block) const;
+    bool AreBlockHelpersShown() const { return m_ShowsHelpers; }
+    bool AreConstructionHelpersShown() const { return m_ShowsConstructionHelpers; }
+
+private:
+    friend CGameCtnChallenge; // which is initialised in these steps
+
+    void ResolveBlockModels();
+    void AssignBakedClips();
+    void PrepareBlockModels() const;
+    void InitTerrainCells();
+    void AddTerrainBlocks(EUpdates updates);
+    void AddBakedTerrain();
+    void FillDefaultGround();
+    void AddBlocks(EUpdates updates);
+    void PlaceItemsOnBlocks() const;
+    void ApplyTerrainModifiers();
+    void AddBakedClips();
+    void ResolveClips();
+    void RebuildBakedBlocks() const;
+    template <class F> void AddBlocksWhere(EUpdates updates, F isChosen);
+    void MarkIncomplete() const;
+    void PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const;
+
+    bool CreateBlockUnits(CGameCtnBlock& block) const;
+    void EnterUnits(CGameCtnBlock& block);
+    void CoverTerrain(const CGameCtnBlock& block);
+    void UncoverTerrain(const CGameCtnBlock& block);
+
+    struct SGround {
+        CGameCtnZone* Zone;
+        s32 Height;
+        u32 MobilIndex = 0, Dir = kNorth;
+    };
+    void SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& previous,
+                                 const SGround& ground) const;
+    std::vector<CGameCtnBlock*> TakeTerrainBlocks();
+    CMwId FindTerrainModifierId(const CGameCtnBlock& block) const;
+    bool IsCellFaceOpen(const GmNat3& cell, u32 side) const;
+    bool IsCellAtBlockBoundary(const GmNat3& cell, u32 side) const;
+    bool IsFreeClipOnGround(const GmNat3& cell, u32 face) const;
+
+    void GiveClipsToClipBlock(CGameCtnBlock& block) const;
+    bool KeepsClip(const GmNat3& cell, u32 side, const CGameCtnZoneGenealogy& ground,
+                   const SPlacedVariant* newBlock) const;
+    bool IsClassicSideFitting(const GmNat3& neighbour, const CGameCtnBlockUnit& unit, u32 side) const;
+    void PlaceClipFromNeighbours(const GmNat3& cell);
+    std::optional<SRoadShape> TurnRoadSide(const GmNat3& cell, u32 side, bool open) const;
+
+    using PylonColumnRef = CMwNodRef<CGameCtnPylonColumn>;
+    struct SPylonUnit;
+    PylonColumnRef& GetPylonSlot(u32 x, u32 z, u32 position);
+    void UpdatePylonMasks(const CGameCtnBlock& block) const;
+    void UpdateBlockPylons(const CGameCtnBlock& block);
+    void RebuildPylonColumns(u32 x, u32 z);
+    PylonColumnRef FindPylonColumn(u32 x, u32 z, u32 position) const;
+    s32 GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtnBlock* terrain, u32 side) const;
+
+    SGameCtnThumbnailCamera LookAt(const GmVec3& target, SGameCtnThumbnailCamera camera) const;
+
+    CGameCtnChallenge& m_Map;
+    const CMwNodRef<CGameCtnCollection> m_Collection; // whose zones the ground names
+    const GmNat3 m_Size;
+    const s32 m_GroundLevel; // of a map without terrain
+    const SGameCtnGrid m_Cells;
+    CBlockColumns m_Columns;
+    CFreeClips m_FreeClips;
+    std::array<std::vector<PylonColumnRef>, 4> m_Pylons; // by the edges of the cells
+    std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
+    bool m_ShowsHelpers = false, m_ShowsConstructionHelpers = false;
+};

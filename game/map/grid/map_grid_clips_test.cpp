@@ -1,0 +1,188 @@
+#include "core/log.h"
+#include "tests/fixtures.h"
+#include "tests/map_environment.h"
+
+#include <gtest/gtest.h>
+#include <random>
+#include <set>
+
+namespace {
+
+struct MapClips : testing::Test, SMapEnvironment {
+    u32 Random(u32 count) { return u32(m_Random() % count); }
+
+    // What the scene of a map will show: each block once.
+    static std::multiset<std::string> ListShown(const CGameCtnChallenge& map)
+    {
+        std::multiset<std::string> shown;
+        for (const auto& block : map.Grid->Scene.GetBlocksToAdd()) {
+            const auto [x, y, z] = block->Coord;
+            std::string text = block->Identifier.Id.GetText();
+            for (const u32 value : { x, y, z, u32(block->Dir), u32(block->Flags.MobilIndex) })
+                text += ' ' + std::to_string(s32(value));
+            shown.insert(text);
+        }
+        return shown;
+    }
+    static u32 CountShown(const CGameCtnChallenge& map, std::string_view name)
+    {
+        u32 count = 0;
+        for (const std::string& block : ListShown(map)) count += block.starts_with(name);
+        return count;
+    }
+
+    const CLogCapture Quiet;
+    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+
+private:
+    std::mt19937 m_Random{ 1 };
+};
+
+} // namespace
+
+TEST_F(MapClips, BakedMapsShowTheSame)
+{
+    AddBlock(*Map, CMwId("House"), { 0, 2, 3 });
+    AddBlock(*Map, CMwId("House"), { 1, 2, 3 });
+    AddBlock(*Map, CMwId("House"), { 4, 2, 4 }, kEast);
+    AddBlock(*Map, CMwId("Road"), { 6, 9, 6 }).Flags.IsGround = false;
+    AddBlock(*Map, CMwId("Cliff"), { 7, 2, 7 });
+    Map->InitChallenge({}, false);
+    EXPECT_EQ(CountShown(*Map, "Clip"), 3u);
+    EXPECT_EQ(CountShown(*Map, "FreeClip"), 4u);
+    EXPECT_GT(CountShown(*Map, "Pylon"), 0u);
+    EXPECT_EQ(CountShown(*Map, "Grass"), 8u * 8 - 3 - 3 - 1);
+    const auto shown = ListShown(*Map);
+    const u64 hash = Map->GetContentHash();
+    const std::vector<u8> file = SaveFile(*Map);
+    UpdateScene(Map->Grid->Scene);
+    EXPECT_EQ(Map->GetContentHash(), hash);
+    for (const bool isSceneUpdated : { false, true })
+        for (const bool useBaked : { true, false }) {
+            SCOPED_TRACE(testing::Message() << isSceneUpdated << useBaked);
+            const auto loaded = LoadFile<CGameCtnChallenge>(isSceneUpdated ? SaveFile(*Map) : file);
+            loaded->InitChallenge({}, useBaked);
+            EXPECT_EQ(loaded->BakedMode == CGameCtnChallenge::EBaked::InUse, useBaked);
+            EXPECT_EQ(ListShown(*loaded), shown);
+            EXPECT_EQ(loaded->GetContentHash(), hash);
+            loaded->ClearBlocks(false); // and as it was left by somebody who played it
+            loaded->InitChallenge({}, useBaked);
+            EXPECT_EQ(ListShown(*loaded), shown);
+        }
+}
+
+// Of two free clips that face each other, each is there unless the other can take its place.
+TEST_F(MapClips, FreeClipsTakeEachOthersPlace)
+{
+    Map->InitChallenge({}, false);
+    CMapGrid& grid = *Map->Grid;
+    const auto other = AddModel<CGameCtnBlockInfoClip>("OtherFreeClip");
+    other->ClipType = EClipType::FreeClipSide;
+    const auto lamp = AddModel<CGameCtnBlockInfoClassic>("Lamp");
+    House->VariantBaseAir->BlockUnitInfos[0]->SetClip(kEast, nullptr);
+    lamp->VariantBaseAir->BlockUnitInfos[0]->SetClip(kEast, other);
+    constexpr GmNat3 kCells[] = { { 3, 9, 3 }, { 4, 9, 3 } };
+    CGameCtnBlockInfoClassic* const models[] = { House.Get(), lamp.Get() };
+    const CGameCtnBlockInfoClip* const clips[] = { FreeClip.Get(), other.Get() };
+    u32 hiddenCount = 0;
+    for (u32 round = 0; round < 64; ++round) {
+        for (const auto& clip : { FreeClip, other }) {
+            clip->IsFullFreeClip = Random(2);
+            clip->CanBeDeletedByFullFreeClip = Random(2);
+            clip->ASymmetricalClipId = Random(2) ? (clip == other ? FreeClip : other)->Ident.Id : CMwId();
+        }
+        CGameCtnBlock* blocks[2] = {};
+        for (u32 step = 0; step < 50; ++step) {
+            const u32 i = Random(2);
+            if (blocks[i]) {
+                grid.RemoveFreeClips(*blocks[i]);
+                grid.RemoveBlock(std::exchange(blocks[i], nullptr));
+            } else {
+                blocks[i] = grid.CreateBlock(*models[i], { .Coord = kCells[i] });
+                grid.AddFreeClips(*blocks[i]);
+            }
+            if (Random(3) == 0) UpdateScene(grid.Scene);
+            for (u32 k = 0; k < 2; ++k) {
+                const u32 side = k ? kEast : kWest;
+                CGameCtnBlock* const clip = grid.GetFreeClips().GetFreeClip(kCells[k], side);
+                ASSERT_EQ(bool(clip), bool(blocks[k]));
+                if (!clip) continue;
+                const bool isHidden =
+                    blocks[1 - k] && clips[k]->IsCompatibleFreeClip(*clips[1 - k], OppositeSide(side), side);
+                ASSERT_EQ(grid.Scene.WillShow(*clip), !isHidden) << round << ' ' << step;
+                hiddenCount += isHidden;
+            }
+        }
+        for (CGameCtnBlock* block : blocks) {
+            if (!block) continue;
+            grid.RemoveFreeClips(*block);
+            grid.RemoveBlock(block);
+        }
+    }
+    EXPECT_GT(hiddenCount, 100u);
+}
+
+TEST_F(MapClips, RoadsOpenToEachOther)
+{
+    const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
+    for (CGameCtnBlockInfoVariant* variant : Road->GetVariants())
+        for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
+    Map->InitChallenge({}, false);
+    CMapGrid& grid = *Map->Grid;
+    const auto addRoad = [&](const GmNat3& cell, u32 shape, u32 dir) {
+        return grid.CreateBlock(*AsBlockInfo(Road.Nod()), { .Coord = cell, .Dir = dir, .MobilIndex = shape });
+    };
+    addRoad({ 3, 9, 3 }, 1, kNorth); // a dead end that leads North
+    CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds({ 3, 9, 3 });
+    EXPECT_TRUE(needs.RoadChange && needs.ToClose[kNorth]);
+    addRoad({ 3, 9, 4 }, 1, kSouth);
+    EXPECT_FALSE(grid.ComputeCellClipNeeds({ 3, 9, 3 }).RoadChange);
+    addRoad({ 2, 9, 3 }, 1, kWest);
+    needs = grid.ComputeCellClipNeeds({ 3, 9, 3 });
+    EXPECT_TRUE(needs.RoadChange && needs.ToOpen[kEast] && !needs.ToClose[kNorth]);
+    const auto corner = grid.RoadWithSideOpened({ 3, 9, 3 }, kEast);
+    ASSERT_TRUE(corner);
+    EXPECT_EQ(corner->MobilIndex, 2u);
+    EXPECT_FALSE(grid.RoadWithSideClosed({ 3, 9, 3 }, kEast));
+}
+
+TEST_F(MapClips, PylonsAreBuiltOfTheLargestPieces)
+{
+    const auto describe = [&](u32 height) {
+        std::string text;
+        for (const auto& block : CGameCtnPylonColumn(*Pylon, { 1, 2, 3 }, 5, height).PylonBlocks)
+            if (!block->Flags.IsGround && block->Flags.MobilIndex < 6)
+                text += std::to_string(block->Coord.y - 2) + ":" + std::to_string(1u << block->Flags.MobilIndex) + ' ';
+        return text;
+    };
+    EXPECT_EQ(describe(2), "");
+    EXPECT_EQ(describe(7), "1:4 5:1 ");
+    EXPECT_EQ(describe(40), "1:32 33:4 37:2 ");
+    auto& slots = Pylon->VariantBaseAir->MobilSlots;
+    slots[2].clear();
+    EXPECT_EQ(describe(7), "1:2 3:2 5:1 ");
+    slots[0].clear();
+    EXPECT_EQ(describe(7), "1:2 3:2 ");
+}
+
+TEST_F(MapClips, PylonsStandWhereTheirModelSays)
+{
+    for (const EPylonAmount amount : { EPylonAmount::Eight, EPylonAmount::Four }) {
+        Pylon->PylonAmount = amount;
+        Pylon->PylonPlacement = EPylonPlacement::RoadCore;
+        Map->ClearBlocks(true);
+        Map->InitChallenge({}, false);
+        CGameCtnBlock* const road =
+            Map->Grid->CreateBlock(*AsBlockInfo(Road.Nod()), { .Coord = { 3, 9, 3 }, .MobilIndex = 5 });
+        for (u32 position = 0; position < 8; ++position) {
+            const CGameCtnPylonColumn* const column = Map->Grid->GetPylonColumnAt(3, 3, position);
+            ASSERT_EQ(bool(column), amount == EPylonAmount::Eight || position % 2 == 0) << position;
+            if (!column) continue;
+            EXPECT_EQ(column->Bottom.y, 2u);
+            EXPECT_EQ(column->Height, 7u);
+        }
+        EXPECT_EQ(Map->Grid->GetPylonColumnAt(3, 4, 4), Map->Grid->GetPylonColumnAt(3, 3, 0)) << "they share the edge";
+        Map->Grid->RemoveBlock(road);
+        EXPECT_FALSE(Map->Grid->GetPylonColumnAt(3, 3, 0));
+    }
+}

@@ -1,0 +1,152 @@
+// The steps in which the blocks of a map that was loaded come into its grid.
+#include "core/log.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/article.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "system/load_progress.h"
+
+#include <algorithm>
+
+constexpr u32 kProgressPerBlock = 10240; // counts like so many bytes that were read
+
+// Blocks that cannot be shown here leave the list: the map must not replace its file.
+void CMapGrid::MarkIncomplete() const
+{
+    if (m_Map.Fid) m_Map.Fid->HoldsMoreThanNod = true;
+}
+
+// Old files have terrain on the level of what stands on it, or where its lowest cell is.
+static void MoveOldTerrain(CGameCtnBlock& block)
+{
+    if (!std::exchange(block.IsOldFormat, false) || !block.IsTerrain()) return;
+    const CGameCtnBlockInfo& model = *block.BlockInfo;
+    const u32 levels = u32(model.VariantBaseGround->BlockUnitInfos.size());
+    ++block.Coord.y;
+    if (block.IsKind(EBlockKind::Flat) && levels > 1) block.Coord.y -= levels - 1;
+    if (block.IsKind(EBlockKind::Frontier) && model.ZoneLink) block.Coord.y -= model.ZoneLink->GetAbsHeightChange();
+}
+
+void CMapGrid::ResolveBlockModels()
+{
+    std::unordered_map<u64, CMwNodRef<CGameCtnBlockInfo>> models; // whoever made them
+    const auto resolve = [&](CGameCtnBlock& block) {
+        if (!block.BlockInfo) {
+            const SGameCtnIdentifier& ident = block.Identifier;
+            const auto [found, isNew] = models.try_emplace(u64(ident.Id.Value) << 32 | ident.Collection.Value);
+            if (isNew) found->second = m_Collection->FindBlockInfo(ident);
+            if (isNew && !found->second) Log("[Map] Missing block \"" + ident.Id.GetText() + '"');
+            if (!found->second) return false;
+            block.SetBlockModel(found->second.Get());
+        }
+        MoveOldTerrain(block);
+        return true;
+    };
+    auto& blocks = m_Map.Blocks;
+    for (size_t i = 0; i < blocks.size();) {
+        if (resolve(*blocks[i])) {
+            ++i;
+            continue;
+        }
+        MarkIncomplete();
+        blocks[i] = blocks.back();
+        blocks.pop_back();
+    }
+    for (const auto& block : m_Map.BakedBlocks) resolve(*block);
+}
+
+void CMapGrid::PrepareBlockModels() const
+{
+    std::vector<CMwNodRef<CGameCtnBlockInfo>> models;
+    for (const auto& zone : m_Collection->CompleteZoneList) {
+        if (!zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) continue;
+        const auto& flat = static_cast<const CGameCtnZoneFlat&>(*zone);
+        models.push_back(AsBlockInfo(flat.BlockInfoClip.Nod()));
+        models.push_back(AsBlockInfo(flat.BlockInfoPylon.Nod()));
+    }
+    const auto& articles = m_Collection->ArticleBlockInfoList;
+    for (u32 i = 0; i < articles.size(); ++i)
+        if (articles[i]->IsCollectorOfClass(ClassIdOf<CGameCtnBlockInfoPylon>))
+            models.push_back(m_Collection->GetBlockInfo(i));
+    for (const auto* blocks : { &m_Map.Blocks, &m_Map.BakedBlocks })
+        for (const auto& block : *blocks) models.push_back(block->BlockInfo);
+    std::unordered_set<const CGameCtnBlockInfo*> prepared{ nullptr };
+    for (const auto& model : models)
+        if (prepared.insert(model.Get()).second) m_Collection->PrepareBlockInfo(model.Get());
+}
+
+// Adds and shows those that are chosen. Blocks that do not fit leave the list.
+template <class F> void CMapGrid::AddBlocksWhere(EUpdates updates, F isChosen)
+{
+    std::erase_if(m_Map.Blocks, [&](const auto& block) {
+        if (!isChosen(*block)) return false;
+        if (!AddBlock(*block, updates)) {
+            MarkIncomplete();
+            return true;
+        }
+        Scene.QueueBlockToAdd(block.Get());
+        AddLoadProgress(kProgressPerBlock);
+        return false;
+    });
+}
+
+void CMapGrid::AddTerrainBlocks(EUpdates updates)
+{
+    AddBlocksWhere(updates, [](const CGameCtnBlock& block) { return block.IsTerrain(); });
+}
+
+void CMapGrid::AddBlocks(EUpdates updates)
+{
+    AddBlocksWhere(updates, [](const CGameCtnBlock& block) { return !block.IsTerrain(); });
+}
+
+void CMapGrid::AddBakedTerrain()
+{
+    for (const auto& block : m_Map.BakedBlocks) {
+        if (!block->IsTerrain() || GetTerrainBlockAt(block->Coord.x, block->Coord.z)) continue;
+        if (!AddBlock(*block, EUpdates::None)) continue;
+        m_Map.Blocks.push_back(block);
+        Scene.QueueBlockToAdd(block.Get());
+    }
+}
+
+void CMapGrid::FillDefaultGround()
+{
+    const CMwNodRef<CGameCtnBlockInfo> model = m_Collection->DefaultZone->GetBlockInfo();
+    if (!model) return;
+    m_Collection->PrepareBlockInfo(model.Get());
+    for (u32 x = 0; x < m_Size.x; ++x)
+        for (u32 z = 0; z < m_Size.z; ++z) {
+            if (GetTerrainBlockAt(x, z)) continue;
+            CreateBlock(
+                *model,
+                { .Coord = { x, u32(m_GroundLevel), z }, .MobilVariantIndex = kAnyMobilVariant, .IsGround = true });
+            AddLoadProgress(kProgressPerBlock);
+        }
+}
+
+void CMapGrid::RebuildBakedBlocks() const
+{
+    auto& baked = m_Map.BakedBlocks;
+    const auto add = [&](CGameCtnBlock* block) {
+        const auto [x, y, z] = block->Coord; // which may be one cell outside the map, but files have no room for all
+        if (std::max({ x + 1, y, z + 1 }) <= 255) baked.emplace_back(block);
+    };
+    baked.clear();
+    m_Map.BakedClips.clear();
+    for (const auto& block : m_Map.Blocks) {
+        if (m_Map.IsBlockKeptWhenBaked(*block)) continue;
+        add(block.Get());
+        if (!block->IsKind(EBlockKind::Clip)) continue;
+        SGameCtnBakedClips& clips = m_Map.BakedClips.emplace_back();
+        clips.Coord = block->Coord;
+        for (u32 side = 0; side < 4 && !block->BlockUnits.empty(); ++side)
+            if (const ClipRef clip = block->BlockUnits[0]->GetClip(side)) clips.Sides[side] = clip->Ident;
+    }
+    for (CGameCtnBlock* clip : m_FreeClips.GetAll())
+        if (Scene.WillShow(*clip)) add(clip);
+    for (const auto& columns : m_Pylons)
+        for (const auto& column : columns)
+            if (column)
+                for (const auto& block : column->PylonBlocks) add(block.Get());
+}

@@ -1,0 +1,110 @@
+// Items on the blocks of a map. Blocks have anchors for them: named nodes of what they show.
+#include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/map/object_info.h"
+#include "plug/geometry/tree.h"
+#include "scene/objects/mobil.h"
+
+#include <algorithm>
+
+using SAnchor = CGameCtnAnchoredObject::SAnchor;
+
+// The first node with such an anchor. An unassigned name, or no index, stands for any.
+static CPlugTree* FindAnchorNode(CPlugTree* tree, const SAnchor& wanted)
+{
+    constexpr u32 kAnyIndex = 0xFFFFFFFF;
+    if (!tree) return nullptr;
+    const std::vector<CPlugTree*> nodes = tree->GetHierarchy();
+    const auto found = std::ranges::find_if(nodes, [&](CPlugTree* node) {
+        const auto anchor = CGameCtnAnchoredObject::ParseAnchorTreeId(node->GetId());
+        return anchor && (!wanted.Name.IsAssigned() || anchor->Name == wanted.Name) &&
+               (wanted.Index == kAnyIndex || anchor->Index == kAnyIndex || anchor->Index == wanted.Index);
+    });
+    return found == nodes.end() ? nullptr : *found;
+}
+
+static CMwNodRef<CGameCtnAnchorPoint> MakeAnchorPoint(CGameCtnBlock& block, CMwId treeId, const GmIso4& location)
+{
+    const CMwNodRef<CGameCtnAnchorPoint> anchor = new CGameCtnAnchorPoint;
+    anchor->TreeId = treeId;
+    anchor->Block = &block;
+    anchor->LocationInBlock = location;
+    return anchor;
+}
+
+CMwNodRef<CGameCtnAnchorPoint> CMapGrid::CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const
+{
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    const CSceneMobil* const mobil =
+        variant ? variant->GetMobil(block.Flags.MobilIndex, block.Flags.MobilVariantIndex) : nullptr;
+    const auto wanted = CGameCtnAnchoredObject::ParseAnchorTreeId(treeId);
+    const CPlugTree* const node = mobil && wanted ? FindAnchorNode(mobil->GetTree(), *wanted) : nullptr;
+    const GmVec3 middle{ m_Cells.SquareSize / 2, 0, m_Cells.SquareSize / 2 };
+    return MakeAnchorPoint(block, treeId, node ? node->GetLocationToAncestor() : GmIso4{ {}, middle });
+}
+
+CMwNodRef<CGameCtnAnchorPoint> CMapGrid::CreateAnchorPointFromVisual(CGameCtnBlock& block, const SAnchor& wanted)
+{
+    CPlugTree* const node = block.Mobil ? FindAnchorNode(block.Mobil->GetTree(), wanted) : nullptr;
+    return node ? MakeAnchorPoint(block, node->GetId(), node->GetLocationToAncestor()) : nullptr;
+}
+
+std::vector<CMwNodRef<CGameCtnAnchorPoint>> CMapGrid::CollectAnchorPoints(const SAnchor& wanted) const
+{
+    std::vector<CMwNodRef<CGameCtnAnchorPoint>> anchors;
+    for (const auto& block : m_Map.Blocks)
+        if (const auto anchor = CreateAnchorPointFromVisual(*block, wanted)) anchors.push_back(anchor);
+    return anchors;
+}
+
+// Items add the offset to the place of their block as it is, however that is turned.
+void CMapGrid::PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const
+{
+    item.BlockLocation = block.GetLocation(m_Cells);
+    GmIso4 turned = item.BlockLocation;
+    turned.Transl = {};
+    item.LocationInBlock.SetMult(anchor, turned);
+}
+
+CGameCtnAnchoredObject* CMapGrid::CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place)
+{
+    const CGameCtnAnchorPoint* const anchor = place.Anchor;
+    const CGameCtnBlock* const block = anchor ? anchor->Block.Get() : nullptr;
+    if (block && !block->Identifier.Id.IsAssigned() && !model.Flags.IsFreelyAnchorable) return nullptr;
+    const CMwNodRef<CGameCtnAnchoredObject> item = new CGameCtnAnchoredObject;
+    item->Identifier = model.Ident;
+    item->ObjectInfo = &model;
+    item->BlockUnitCoord = place.Coord;
+    item->RelativeOrAbsolutePosition = place.Position;
+    item->Yaw = place.Yaw;
+    item->Pitch = place.Pitch;
+    item->Roll = place.Roll;
+    item->PivotIndex = place.PivotIndex;
+    if (anchor) item->AnchorTreeId = anchor->TreeId;
+    if (block && place.Coord != CGameCtnAnchoredObject::kNoCell) PlaceOnAnchor(*item, *block, anchor->LocationInBlock);
+    item->IsLocationInitialised = true;
+    m_Map.AnchoredObjects.push_back(item);
+    return item.Get();
+}
+
+void CMapGrid::PlaceItemsOnBlocks() const
+{
+    constexpr GmNat3 kNoCell = CGameCtnAnchoredObject::kNoCell;
+    for (const auto& item : m_Map.AnchoredObjects) {
+        item->ObjectInfo = CGameCtnCatalog::s_Current->FindObjectInfo(item->Identifier);
+        if (item->BlockUnitCoord == kNoCell)
+            item->BlockLocation = item->LocationInBlock = {};
+        else {
+            const GmNat3& cell = item->BlockUnitCoord;
+            CGameCtnBlock* const block = GetBlockAt(cell) ? GetBlockAt(cell) : GetTerrainBlockAt(cell.x, cell.z);
+            if (!block) continue;
+            PlaceOnAnchor(*item, *block, CreateAnchorPoint(*block, item->AnchorTreeId)->LocationInBlock);
+        }
+        item->IsLocationInitialised = true;
+        if (!item->LinkMark) continue;
+        item->RelativeOrAbsolutePosition = item->GetPosition();
+        item->BlockLocation = item->LocationInBlock = {};
+        item->BlockUnitCoord = kNoCell;
+    }
+}

@@ -1,0 +1,218 @@
+// What holds up the blocks in the air. Pylons stand on the edges of the cells: two on each side, so that both cells
+// that share an edge have the same ones.
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/map/patterns.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kPositions = 8;
+constexpr s32 kMaxLevel = 255;
+
+u32 GetSide(u32 position) { return position / 2; }
+u32 FacingPylonPosition(u32 position) { return position ^ 5; } // as the cell beyond that side counts it
+
+// How a side of a frontier's piece looks.
+enum class EFrontierSide { Parent, Child, Transition, Straight, Other };
+EFrontierSide FrontierSideClass(const Pattern3x3& pattern, u32 side)
+{
+    const Pattern3x3 turned = Pattern3x3Rotate(pattern, (4 - side) % 4);
+    switch (turned[2] << 2 | turned[5] << 1 | turned[8]) {
+    case 0b000:
+        return EFrontierSide::Parent;
+    case 0b111:
+        return EFrontierSide::Child;
+    case 0b110:
+    case 0b011:
+        return EFrontierSide::Transition;
+    case 0b010:
+        return EFrontierSide::Straight;
+    default:
+        return EFrontierSide::Other;
+    }
+}
+
+Pattern3x3 GetPattern(const CGameCtnBlock& terrain)
+{
+    return Pattern3x3GetRotated(terrain.Flags.MobilIndex, terrain.Dir);
+}
+
+u32 GetFrontierMask(const CGameCtnBlock& terrain)
+{
+    const CGameCtnZone* const zone = terrain.BlockInfo->ZoneLink.Get();
+    if (!zone || !zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return 0;
+    const auto& frontier = static_cast<const CGameCtnZoneFrontier&>(*zone);
+    const bool accepts[] = { frontier.FrontierParentBorder_AcceptPylons, frontier.FrontierChildBorder_AcceptPylons,
+                             frontier.FrontierTransitionMiddle_AcceptPylons,
+                             frontier.FrontierStraightMiddle_AcceptPylons, false };
+    u32 mask = 0;
+    for (u32 side = 0; side < 4; ++side)
+        if (accepts[u32(FrontierSideClass(GetPattern(terrain), side))]) mask |= 3u << 2 * side;
+    return mask;
+}
+
+// Roads have pylons where they lead, or beside. By their shapes.
+constexpr u8 kCore[] = { 0x33, 0x03, 0x0F, 0x33, 0x3F, 0xFF }, kExterior[] = { 0xFF, 0xFC, 0xF0, 0xCC, 0xCC, 0x00 };
+
+void UpdateRoadMasks(const CGameCtnBlock& road, const CGameCtnBlockInfoPylon* groundPylon)
+{
+    const u32 shape = road.Flags.MobilIndex;
+    for (const auto& unit : road.BlockUnits) {
+        const CMwNodRef<CGameCtnBlockInfoPylon> own =
+            road.Flags.IsGround ? nullptr : unit->BlockUnitModel->GetFirstPylon();
+        const CGameCtnBlockInfoPylon* const pylon = own ? own.Get() : groundPylon;
+        if (!pylon) continue;
+        if (!road.Flags.IsGround) {
+            const bool isCore = pylon->PylonPlacement == EPylonPlacement::RoadCore;
+            const bool isKnown = isCore || pylon->PylonPlacement == EPylonPlacement::RoadExterior;
+            unit->SetPlacePylons(isKnown && shape < std::size(kCore) ? (isCore ? kCore : kExterior)[shape]
+                                                                     : unit->BlockUnitModel->PlacePylons);
+        }
+        u32 accepted = 0;
+        if (pylon->PylonAmount == EPylonAmount::Eight) accepted = 0xFF;
+        if (pylon->PylonAmount == EPylonAmount::Four && shape < std::size(kExterior)) accepted = kExterior[shape];
+        unit->SetAcceptPylons(accepted);
+    }
+}
+
+CGameCtnBlockInfoPylon* GetDefaultPylon(const CGameCtnZone* zone)
+{
+    const bool isFlat = zone && zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>);
+    return isFlat ? static_cast<const CGameCtnZoneFlat*>(zone)->BlockInfoPylon.Get() : nullptr;
+}
+
+} // namespace
+
+CMapGrid::PylonColumnRef& CMapGrid::GetPylonSlot(u32 x, u32 z, u32 position)
+{
+    // Of positions 0 to 3 the first two stand on the far edge in z, of 4 to 7 the last two on the far edge in x.
+    constexpr u32 kTypes[kPositions] = { 0, 2, 3, 1, 0, 2, 3, 1 };
+    const u32 type = kTypes[position];
+    const bool isAlongX = type % 2 == 0;
+    if (position < 2) ++z;
+    if (position >= 6) ++x;
+    return m_Pylons[type][x + size_t(z) * (isAlongX ? m_Size.x : m_Size.x + 1)];
+}
+
+const CGameCtnPylonColumn* CMapGrid::GetPylonColumnAt(u32 x, u32 z, u32 position) const
+{
+    const bool isInside = IsInSize({ x, 0, z }) && position < kPositions;
+    return isInside ? const_cast<CMapGrid*>(this)->GetPylonSlot(x, z, position).Get() : nullptr;
+}
+
+void CMapGrid::UpdatePylonMasks(const CGameCtnBlock& block) const
+{
+    if (block.IsKind(EBlockKind::Road)) UpdateRoadMasks(block, GetDefaultPylon(m_Collection->DefaultZone.Get()));
+    if (!block.IsTerrain()) return;
+    const u32 mask = block.IsKind(EBlockKind::Flat)       ? 0xFF
+                     : block.IsKind(EBlockKind::Frontier) ? GetFrontierMask(block)
+                                                          : 0;
+    for (const auto& unit : block.BlockUnits) unit->AcceptPylons = mask;
+}
+
+void CMapGrid::UpdateBlockPylons(const CGameCtnBlock& block)
+{
+    std::set<std::pair<u32, u32>> columns;
+    for (const auto& unit : block.BlockUnits) {
+        const GmNat3 cell = unit->GetAbsoluteCoord();
+        if (IsInSize(cell) && columns.emplace(cell.x, cell.z).second) RebuildPylonColumns(cell.x, cell.z);
+    }
+}
+
+// A unit of one of the two cells that share the place of a pylon, as that cell sees it.
+struct CMapGrid::SPylonUnit {
+    const CGameCtnBlockUnit* Unit;
+    u32 Position;
+
+    bool IsPlacing() const { return Unit && Unit->TestPlacePylon(Position); }
+    CGameCtnBlockInfoPylon* GetPylon() const
+    {
+        const CGameCtnBlockUnitInfo* const model = Unit ? Unit->BlockUnitModel.Get() : nullptr;
+        return model ? model->GetPylonForDir(GetSide(Position), Unit->Block->Dir).Get() : nullptr;
+    }
+    // The block that the column carries lets it pass.
+    bool LetsPass(const CGameCtnBlockInfoPylon& pylon, const SPylonUnit& carried) const
+    {
+        if (!Unit) return true;
+        const bool isCarried = carried.IsPlacing() && carried.Unit->Block == Unit->Block;
+        if (!Unit->TestAcceptPylon(Position) && !isCarried) return false;
+        const CGameCtnBlockInfoPylon* const own = IsPlacing() ? GetPylon() : nullptr;
+        return !own || own == &pylon;
+    }
+};
+
+namespace {
+
+bool IsFrontier(const CGameCtnZone& zone) { return zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>); }
+bool IsTransition(const CGameCtnZone& zone) { return zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>); }
+
+// Between two cells of ground.
+bool CanStand(const CGameCtnBlockInfoPylon& pylon, u32 position, const CGameCtnZone& zone, const CGameCtnZone& beyond)
+{
+    if (pylon.PylonAmount == EPylonAmount::Four && position % 2 == 1) return false;
+    if ((IsFrontier(zone) && IsFrontier(beyond)) || IsTransition(zone) || IsTransition(beyond)) return false;
+    const auto isMadeFor = [&](const CGameCtnBlockInfoVariantGround* variant) {
+        const CMwId id = variant->GetAutoTerrainZoneId();
+        return id == zone.ZoneId || id == beyond.ZoneId;
+    };
+    return pylon.VariantBaseGround->BlockUnitInfos.size() == 1 &&
+           std::ranges::any_of(pylon.GetVariantsGround(), isMadeFor);
+}
+
+} // namespace
+
+s32 CMapGrid::GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtnBlock* terrain, u32 side) const
+{
+    if (column.IsCurrentTransition()) return column.TopHeight;
+    const bool isAtParent =
+        column.IsCurrentFrontier() && terrain && FrontierSideClass(GetPattern(*terrain), side) == EFrontierSide::Parent;
+    return isAtParent ? column.BottomHeight : column.GetLastHeight();
+}
+
+// The highest block that wants a pylon, and can have one, gets it.
+CMapGrid::PylonColumnRef CMapGrid::FindPylonColumn(u32 x, u32 z, u32 position) const
+{
+    const CGameCtnZoneGenealogy* const column = GetTerrainCell({ x, 0, z });
+    const GmNat3 beyond = MoveBySide({ x, 0, z }, GetSide(position));
+    const CGameCtnZone* const zone = column ? column->CurrentZone : nullptr;
+    const CGameCtnZone* const otherZone = IsInSize(beyond) ? GetZoneAt(beyond) : m_Collection->DefaultZone.Get();
+    if (!zone || !otherZone) return {};
+    const s32 bottom = std::max(GetPylonBottom(*column, GetTerrainBlockAt(x, z), GetSide(position)), 0);
+    const auto getUnits = [&](s32 y) {
+        return std::array{ SPylonUnit{ GetBlockUnitAt({ x, u32(y), z }), position },
+                           SPylonUnit{ GetBlockUnitAt({ beyond.x, u32(y), beyond.z }),
+                                       FacingPylonPosition(position) } };
+    };
+    const u32 height = std::max(m_Columns.GetHeight(x, z), m_Columns.GetHeight(beyond.x, beyond.z));
+    for (s32 y = s32(height) - 1; y > bottom; --y) {
+        const auto carried = getUnits(y);
+        if (!carried[0].IsPlacing() && !carried[1].IsPlacing()) continue;
+        CGameCtnBlockInfoPylon* pylon = carried[carried[0].IsPlacing() ? 0 : 1].GetPylon();
+        if (!pylon) pylon = GetDefaultPylon(zone);
+        if (!pylon || !CanStand(*pylon, position, *zone, *otherZone)) continue;
+        const s32 top = s32(std::min<s64>(s64(y) + pylon->BlockHeightOffset, kMaxLevel));
+        bool isFree = top >= bottom;
+        for (s32 level = bottom; isFree && level <= top; ++level) {
+            const auto passed = getUnits(level);
+            isFree = passed[0].LetsPass(*pylon, carried[0]) && passed[1].LetsPass(*pylon, carried[1]);
+        }
+        if (isFree) return new CGameCtnPylonColumn(*pylon, { x, u32(bottom), z }, position, u32(top - bottom + 1));
+    }
+    return {};
+}
+
+void CMapGrid::RebuildPylonColumns(u32 x, u32 z)
+{
+    for (u32 position = 0; position < kPositions; ++position)
+        if (const PylonColumnRef former = std::exchange(GetPylonSlot(x, z, position), {}))
+            for (const auto& block : former->PylonBlocks) Scene.QueueBlockToRemove(block.Get());
+    for (u32 position = 0; position < kPositions; ++position) {
+        PylonColumnRef& column = GetPylonSlot(x, z, position);
+        column = FindPylonColumn(x, z, position);
+        if (!column) continue;
+        for (const auto& block : column->PylonBlocks) Scene.QueueBlockToAdd(block.Get());
+    }
+}

@@ -1,0 +1,343 @@
+// The ground of a map.
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/map/patterns.h"
+#include "game/map/terrain/genealogy_relations.h"
+#include "game/map/terrain/zone_transition.h"
+
+#include <algorithm>
+
+CGameCtnZoneGenealogy* CMapGrid::GetTerrainCell(const GmNat3& cell) const
+{
+    return IsInSize(cell) ? m_Map.GetTerrainCell(cell.x, cell.z) : nullptr;
+}
+
+CGameCtnZone* CMapGrid::GetZoneAt(const GmNat3& cell) const
+{
+    const CGameCtnZoneGenealogy* const column = GetTerrainCell(cell);
+    return column ? column->CurrentZone : nullptr;
+}
+
+namespace {
+
+// As clips on one side of the column see it.
+SGameCtnTerrainColumn DescribeColumn(const CGameCtnZoneGenealogy* column, u32 side = kNoDir)
+{
+    SGameCtnTerrainColumn seen;
+    const CGameCtnZone* const zone = column ? column->CurrentZone : nullptr;
+    if (!zone) return seen;
+    seen.Form = column->IsCurrentFlat()                                        ? SGameCtnTerrainColumn::Flat
+                : column->IsCurrentFrontier() || column->IsCurrentTransition() ? SGameCtnTerrainColumn::Slope
+                                                                               : SGameCtnTerrainColumn::Other;
+    seen.Bottom = column->BottomHeight;
+    seen.Top = column->TopHeight;
+    seen.FirstEdgeHeight = seen.LastEdgeHeight = seen.Bottom;
+    if (column->IsCurrentFrontier() && side < 4)
+        seen.EdgeRow = Pattern3x3EdgeRowIndex(column->CurrentIndex, column->Dir % 4, side);
+    const CGameCtnZoneFrontier* const last = column->GetLastZone();
+    if (column->IsCurrentFlat() || !last) return seen;
+    const auto getTopWithout = [&](const CGameCtnZoneFlat* above) {
+        return WrappingSum(seen.Top, s32(0 - (above ? above->Height : 0)));
+    };
+    if (last->GetBlockYOffset() >= 0)
+        seen.LastEdgeHeight = getTopWithout(last->ChildZone.Get());
+    else
+        seen.FirstEdgeHeight = getTopWithout(last->ParentZone.Get());
+    return seen;
+}
+
+} // namespace
+
+EHeightRelation CMapGrid::GetHeightClassAt(const GmNat3& cell) const
+{
+    return HeightRelation(DescribeColumn(GetTerrainCell(cell)), s32(cell.y));
+}
+
+bool CMapGrid::IsGroundCell(const GmNat3& cell) const
+{
+    const EHeightRelation relation = GetHeightClassAt(cell);
+    return relation == EHeightRelation::OnGround || relation == EHeightRelation::Inside;
+}
+
+bool CMapGrid::IsFreeClipOnGround(const GmNat3& cell, u32 face) const
+{
+    return IsOnClipHeight(DescribeColumn(GetTerrainCell(cell), face), face, s32(cell.y));
+}
+
+s32 CMapGrid::GetTerrainHeightAt(u32 x, u32 z) const
+{
+    const CGameCtnBlock* const block = GetTerrainBlockAt(x, z);
+    return block ? s32(block->Coord.y) : -1;
+}
+
+s32 CMapGrid::GetTerrainTopAt(u32 x, u32 z) const
+{
+    const CGameCtnBlock* const block = GetTerrainBlockAt(x, z);
+    const CGameCtnZone* const zone = block ? block->BlockInfo->ZoneLink.Get() : nullptr;
+    return zone ? s32(block->Coord.y + zone->Height) : -1;
+}
+
+CGameCtnBlock* CMapGrid::GetBlockOnTerrainAt(u32 x, u32 z) const
+{
+    const CGameCtnZoneGenealogy* const column = GetTerrainCell({ x, 0, z });
+    CGameCtnBlock* const block = column ? GetBlockAt({ x, u32(std::max(column->BottomHeight, 0)), z }) : nullptr;
+    return block ? block : GetTerrainBlockAt(x, z);
+}
+
+s32 CMapGrid::GetZoneGroundHeight(const CGameCtnBlockInfo& model, s32 y)
+{
+    const CGameCtnZone* const zone = model.ZoneLink.Get();
+    if (!zone) return -1;
+    return zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>) ? WrappingSum(y, std::max(zone->GetHeightChange(), 0)) : y;
+}
+
+bool CMapGrid::IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir) const
+{
+    if (!model || !IsInSize(cell)) return false;
+    const CGameCtnBlockInfoVariantGround& ground = *model->VariantBaseGround;
+    const bool hasGround = !ground.BlockUnitInfos.empty(), hasAir = !model->VariantBaseAir->BlockUnitInfos.empty();
+    if (model->IsTerrain()) return true;
+    if (!hasGround) return !hasAir && model->GroundUsableFromAutoTerrains;
+    if (!hasAir) return true;
+    bool isAnyInside = false;
+    for (u32 i = 0; i < ground.BlockUnitInfos.size(); ++i) {
+        const GmNat3 unitCell = GetUnitCell(ground, i, cell, dir);
+        if (!IsInSize(unitCell)) continue;
+        if (IsGroundCell(unitCell)) return true;
+        isAnyInside = true;
+    }
+    return !isAnyInside && IsGroundCell(cell);
+}
+
+s32 CMapGrid::FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const
+{
+    const auto& bases = m_Collection->BaseZoneIds;
+    const auto& replacements = m_Collection->ReplacementZoneIds;
+    for (u32 i = 0; i < std::min(bases.size(), replacements.size()); ++i)
+        if (bases[i] == baseZoneId && replacements[i] == replacementZoneId) return s32(i);
+    return -1;
+}
+
+// What stands on some ground may change it.
+
+CMwId CMapGrid::GetColumnTerrainModifierId(u32 x, u32 z) const
+{
+    const CGameCtnZoneGenealogy* const column = GetTerrainCell({ x, 0, z });
+    if (!column) return {};
+    for (u32 y = u32(std::max(column->TopHeight, 0)); y < m_Columns.GetHeight(x, z); ++y)
+        if (const CGameCtnBlockUnitInfo* unit = GetBlockUnitInfoAt({ x, y, z }))
+            if (unit->TerrainModifierId.IsAssigned()) return unit->TerrainModifierId;
+    return {};
+}
+
+CMwId CMapGrid::FindTerrainModifierId(const CGameCtnBlock& block) const
+{
+    CMwId found;
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (!variant || !variant->IsGround()) return found;
+    for (u32 i = 0; i < variant->BlockUnitInfos.size(); ++i) {
+        const GmNat3 cell = GetUnitCell(*variant, i, block.Coord, block.Dir);
+        const CMwId id = GetColumnTerrainModifierId(cell.x, cell.z);
+        if (id.IsAssigned()) found = id;
+    }
+    return found;
+}
+
+void CMapGrid::UpdateTerrainModifier(CGameCtnBlock& block)
+{
+    const CMwId id = FindTerrainModifierId(block);
+    if (id == block.AppliedTerrainModifierId) return;
+    block.AppliedTerrainModifierId = id;
+    Scene.QueueBlockToRebuild(&block);
+}
+
+void CMapGrid::ApplyTerrainModifiers()
+{
+    for (const auto& block : m_Map.Blocks) {
+        const CMwId id = FindTerrainModifierId(*block);
+        if (!id.IsAssigned() || block->BlockInfo->VariantBaseGround->HasTerrainModifierUnits()) continue;
+        block->AppliedTerrainModifierId = id;
+        block->ReleaseMobils(); // they are built anew with it
+    }
+}
+
+// How the scene shows what is below the ground.
+
+bool CMapGrid::IsSolidCell(const GmNat3& cell) const
+{
+    if (const CGameCtnBlock* block = GetBlockAt(cell)) return block->IsKind(EBlockKind::RectAsym) && !block->Mobil;
+    const CGameCtnZoneGenealogy* const column = GetTerrainCell(cell);
+    return column && column->IsCurrentFlat() && s32(cell.y) < column->BottomHeight;
+}
+
+bool CMapGrid::IsCellFaceOpen(const GmNat3& cell, u32 side) const
+{
+    const CGameCtnBlockUnit* const unit = GetBlockUnitAt(cell);
+    if (!unit) return false;
+    const CGameCtnBlock* const neighbour = GetBlockAt(MoveBySide(cell, side));
+    if (const ClipRef clip = unit->GetClip(side)) return !neighbour && clip->VariantBaseAir->IsAllUnderground();
+    const GmNat3 below = MoveBySide(cell, kDown);
+    if (cell.y >= 2 && GetBlockAt(below) == unit->Block && !IsCellFaceOpen(below, side)) return false;
+    return neighbour != unit->Block;
+}
+
+bool CMapGrid::IsCellAtBlockBoundary(const GmNat3& cell, u32 side) const
+{
+    const CGameCtnBlock* const block = GetBlockAt(cell);
+    return block && ((side == kDown && cell.y == 1) || GetBlockAt(MoveBySide(cell, side)) != block);
+}
+
+u32 CMapGrid::GetUndergroundCellFaces(const GmNat3& cell) const
+{
+    if (IsSolidCell(cell)) return 0x40;
+    const CGameCtnBlock* const block = GetBlockAt(cell);
+    if (!block || block->Flags.IsGround || !block->BlockInfo->VariantBaseAir->IsAllUnderground()) return 0;
+    return IsCellFaceOpen(cell, kNorth) * 0x20u | IsCellFaceOpen(cell, kSouth) * 0x10u |
+           IsCellAtBlockBoundary(cell, kUp) * 0x08u | IsCellAtBlockBoundary(cell, kDown) * 0x04u |
+           IsCellFaceOpen(cell, kEast) * 0x02u | IsCellFaceOpen(cell, kWest) * 0x01u;
+}
+
+// Columns of zones, one after the other from West to East: each follows from its ground and from the one before.
+
+namespace {
+
+s32 Below(s32 height, s32 change) { return WrappingSum(height, s32(0u - u32(change))); }
+
+// Steps from a column to the next one beyond a border between zones.
+class CNextColumn {
+public:
+    CNextColumn(const CGameCtnCollection& collection, const CGameCtnZoneGenealogy& previous,
+                CGameCtnZoneGenealogy& column)
+        : m_Collection(collection), m_Previous(previous), m_Column(column)
+    {
+        m_Column.CopyZonesFrom(previous);
+    }
+
+    void FollowFlat(CMwId zoneId, s32 height)
+    {
+        const CGameCtnZoneFrontier& last = *m_Previous.GetLastZone();
+        if (zoneId == last.ParentZoneId && height == Below(m_Previous.GetLastHeight(), last.GetHeightChange()))
+            RemoveLast();
+    }
+
+    void FollowFrontier(CMwId zoneId, s32 height)
+    {
+        CGameCtnZoneFrontier* const zone = m_Collection.FindFrontierZone(zoneId);
+        if (!zone) return;
+        const CGameCtnZoneFrontier& last = *m_Previous.GetLastZone();
+        const s32 before = m_Previous.GetLastHeight(), parentBefore = Below(before, last.GetHeightChange());
+        const s32 parent = Below(height, zone->GetHeightChange());
+        if (zone->ChildZoneId == last.ChildZoneId && height == before) return;
+        if (zone->ChildZoneId == last.ParentZoneId && height == parentBefore)
+            RemoveLast();
+        else if (zone->ParentZoneId == last.ChildZoneId && parent == before)
+            m_Column.AddZone(*zone);
+        else if (zone->ParentZoneId == last.ParentZoneId && parent == parentBefore) {
+            RemoveLast();
+            m_Column.AddZone(*zone);
+        }
+    }
+
+    void EnterTransition(CMwId zoneId, u32 dir)
+    {
+        const CGameCtnZoneTransition* const zone = m_Collection.FindTransitionZone(zoneId);
+        if (!zone) return;
+        for (size_t i = 1; i < zone->Borders[(1 - dir) % 4].Genealogy->Zones.size(); ++i) RemoveLast();
+        AddReplacement(*zone);
+    }
+
+    void LeaveTransition(const CGameCtnZone& next)
+    {
+        RemoveLast();
+        if (next.IsKindOf(ClassIdOf<CGameCtnZoneTransition>)) {
+            if (const auto* zone = m_Collection.FindTransitionZone(next.ZoneId)) AddReplacement(*zone);
+            return;
+        }
+        const auto& transition = static_cast<const CGameCtnZoneTransition&>(*m_Previous.CurrentZone);
+        const auto& zones = transition.Borders[(3 - m_Previous.Dir) % 4].Genealogy->Zones;
+        for (size_t i = 1; i < zones.size(); ++i) m_Column.AddZone(*zones[i]);
+    }
+
+private:
+    void RemoveLast()
+    {
+        if (m_Column.Zones.size() > 1) m_Column.RemoveLastZone();
+    }
+    void AddReplacement(const CGameCtnZoneTransition& zone)
+    {
+        if (CGameCtnZoneFrontier* frontier = m_Collection.FindFrontierZone(zone.ReplacementZoneId))
+            m_Column.AddZone(*frontier);
+    }
+
+    const CGameCtnCollection& m_Collection;
+    const CGameCtnZoneGenealogy& m_Previous;
+    CGameCtnZoneGenealogy& m_Column;
+};
+
+} // namespace
+
+void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& previous,
+                                       const SGround& ground) const
+{
+    CGameCtnZone& zone = *ground.Zone;
+    const bool isFrontier = zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>);
+    CNextColumn next(*m_Collection, previous, column);
+    if (previous.IsCurrentTransition())
+        next.LeaveTransition(zone);
+    else if (zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>))
+        next.EnterTransition(zone.ZoneId, ground.Dir);
+    else if (isFrontier)
+        next.FollowFrontier(zone.ZoneId, ground.Height);
+    else
+        next.FollowFlat(zone.ZoneId, ground.Height);
+    column.SetCurrentZone(&zone, isFrontier ? ground.MobilIndex : 0, ground.Dir);
+}
+
+// The first block of a column is its ground. Others there, and those outside the map, leave the list.
+std::vector<CGameCtnBlock*> CMapGrid::TakeTerrainBlocks()
+{
+    std::vector<CGameCtnBlock*> blocks(size_t(m_Size.x) * m_Size.z);
+    std::erase_if(m_Map.Blocks, [&](const auto& block) {
+        if (!block->IsTerrain()) return false;
+        const auto [x, y, z] = block->Coord;
+        if (!IsInSize(block->Coord) || blocks[size_t(x) * m_Size.z + z]) return true;
+        blocks[size_t(x) * m_Size.z + z] = block.Get();
+        return false;
+    });
+    return blocks;
+}
+
+void CMapGrid::InitTerrainCells()
+{
+    const std::vector<CGameCtnBlock*> blocks = TakeTerrainBlocks();
+    auto& columns = m_Map.TerrainCells;
+    const bool areStored = columns.size() == blocks.size() &&
+                           std::ranges::all_of(columns, [](const auto& column) { return bool(column); });
+    if (areStored) {
+        for (const auto& column : columns) m_Collection->RebuildGenealogy(*column, m_GroundLevel, true);
+        return;
+    }
+    columns.clear();
+    for (size_t i = 0; i < blocks.size(); ++i) columns.push_back(new CGameCtnZoneGenealogy);
+    CGameCtnZoneGenealogy border;
+    border.BaseHeight = m_GroundLevel;
+    if (m_Collection->DefaultZoneVoidFrontier) border.AddZone(*m_Collection->DefaultZoneVoidFrontier);
+    border.SetCurrentZone(m_Collection->DefaultZone.Get(), 0, kNorth);
+    if (!border.HasZones()) return;
+    for (u32 z = 0; z < m_Size.z; ++z) {
+        const CGameCtnZoneGenealogy* previous = &border;
+        for (size_t i = z; i < blocks.size(); i += m_Size.z) {
+            CGameCtnZoneGenealogy& column = *columns[i];
+            const CGameCtnBlock* const block = blocks[i];
+            CGameCtnZone* const zone = block ? block->BlockInfo->ZoneLink.Get() : nullptr;
+            if (zone)
+                SetTerrainCellFromModel(column, *previous,
+                                        { zone, GetZoneGroundHeight(*block->BlockInfo, s32(block->Coord.y)),
+                                          block->Flags.MobilIndex, block->Dir });
+            else
+                SetTerrainCellFromModel(column, *previous, { m_Collection->DefaultZone.Get(), m_GroundLevel });
+            previous = &column;
+        }
+    }
+}

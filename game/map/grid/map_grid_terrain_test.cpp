@@ -1,0 +1,173 @@
+#include "core/log.h"
+#include "tests/fixtures.h"
+#include "tests/map_environment.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+struct MapTerrain : testing::Test, SMapEnvironment {
+    const CLogCapture Quiet;
+    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+};
+
+// Zones in one another, and the columns that somebody sees who walks through them from West to East.
+class CZoneWalk {
+public:
+    struct SColumn {
+        std::vector<CMwId> Zones; // without the one from the void
+        CMwId Current;
+        s32 Height;
+        GmNat3 Block;
+    };
+
+    CZoneWalk(SMapEnvironment& environment, u32 zoneCount) : m_Steps{ { 0, 0, {} } }
+    {
+        for (u32 i = 1; i < zoneCount; ++i) {
+            const std::string name = "Z" + std::to_string(i);
+            SStep step{ Random(i), s32(Random(3)) + 1, CMwId("F" + std::to_string(i)) };
+            if (Random(2)) step.Change = -step.Change;
+            m_Steps.push_back(step);
+            environment.Ground.AddFlat(name.c_str());
+            environment.Ground.AddFrontier(step.Frontier.GetText().c_str(), GetZone(step.Parent).GetText().c_str(),
+                                           name.c_str(), step.Change);
+        }
+        for (const auto& zone : environment.Ground.Collection->CompleteZoneList)
+            if (!zone->GetBlockInfo()->Ident.Id.IsAssigned()) environment.AddModel(*zone->GetBlockInfo(), zone->ZoneId);
+        environment.Ground.Finish();
+    }
+
+    std::vector<SColumn> WalkRow(u32 length, u32 z, u32 groundLevel)
+    {
+        std::vector<SColumn> row;
+        std::vector<CMwId> way;
+        u32 zone = 0;
+        s32 height = s32(groundLevel);
+        const auto add = [&](CMwId current, s32 blockHeight) {
+            row.push_back({ way, current, height, { u32(row.size()), u32(blockHeight), z } });
+        };
+        while (row.size() < length) {
+            add(GetZone(zone), height);
+            const u32 next = Random(u32(m_Steps.size()));
+            if (next && m_Steps[next].Parent == zone) {
+                const SStep& step = m_Steps[zone = next];
+                way.push_back(step.Frontier);
+                height += step.Change;
+                add(step.Frontier, std::min(height, height - step.Change));
+            } else if (next == 0 && zone) {
+                const SStep& step = m_Steps[zone];
+                add(step.Frontier, std::min(height, height - step.Change));
+                way.pop_back();
+                height -= step.Change;
+                zone = step.Parent;
+            }
+        }
+        row.resize(length);
+        return row;
+    }
+
+private:
+    struct SStep {
+        u32 Parent;
+        s32 Change;
+        CMwId Frontier;
+    };
+    u32 Random(u32 count) { return u32(m_Random() % count); }
+    static CMwId GetZone(u32 index) { return CMwId(index ? "Z" + std::to_string(index) : "Grass"); }
+
+    std::mt19937 m_Random{ 1 };
+    std::vector<SStep> m_Steps;
+};
+
+} // namespace
+
+TEST_F(MapTerrain, ColumnsAreFoundFromTheirBlocks)
+{
+    constexpr u32 kLength = 60, kRows = 30;
+    SetSize({ kLength, 60, kRows });
+    Decoration->DecoSize->BaseHeight = 29;
+    CZoneWalk walk(*this, 8);
+    std::vector<std::vector<CZoneWalk::SColumn>> rows;
+    for (u32 z = 0; z < kRows; ++z) rows.push_back(walk.WalkRow(kLength, z, 30));
+    AddBlock(*Map, CMwId("Z1"), { 200, 3, 0 }); // outside
+    for (const auto& row : rows)
+        for (const auto& column : row) AddBlock(*Map, column.Current, column.Block);
+    AddBlock(*Map, CMwId("Z2"), { 5, 3, 0 }); // a second one
+    Map->InitChallenge({}, false);
+    ASSERT_TRUE(Map->Grid);
+    EXPECT_EQ(Map->Blocks.size(), kLength * kRows);
+    for (const auto& row : rows)
+        for (const auto& expected : row) {
+            const CGameCtnZoneGenealogy& column = *Map->Grid->GetTerrainCell(expected.Block);
+            std::vector<CMwId> zones;
+            for (const CGameCtnZone* zone : column.Zones) zones.push_back(zone->ZoneId);
+            ASSERT_EQ(zones[0], CMwId("VoidToGrass"));
+            zones.erase(zones.begin());
+            ASSERT_EQ(zones, expected.Zones) << expected.Block.x;
+            ASSERT_EQ(column.CurrentZone->ZoneId, expected.Current);
+            ASSERT_EQ(column.GetLastHeight(), expected.Height);
+            ASSERT_EQ(column.BottomHeight, s32(expected.Block.y));
+        }
+}
+
+TEST_F(MapTerrain, BlocksChangeTheLookOfTheGroundBelow)
+{
+    House->VariantBaseAir->BlockUnitInfos[0]->TerrainModifierId = CMwId("Snow");
+    Map->InitChallenge({}, false);
+    CMapGrid& grid = *Map->Grid;
+    CGameCtnBlock& ground = *grid.GetTerrainBlockAt(2, 2);
+    UpdateScene(grid.Scene);
+    CGameCtnBlock* const house = grid.CreateBlock(*House, { .Coord = { 2, 5, 2 } });
+    for (u32 time = 0; time < 2; ++time) grid.UpdateTerrainModifier(ground);
+    EXPECT_EQ(ground.AppliedTerrainModifierId, CMwId("Snow"));
+    EXPECT_EQ(grid.Scene.PopBlockToRebuild().Get(), &ground);
+    EXPECT_FALSE(grid.Scene.PopBlockToRebuild());
+    grid.RemoveBlock(house);
+    EXPECT_FALSE(ground.AppliedTerrainModifierId.IsAssigned());
+}
+
+TEST_F(MapTerrain, HeightsDecideHowABlockStands)
+{
+    AddBlock(*Map, CMwId("Cliff"), { 3, 2, 3 }).Flags.MobilIndex = 3;
+    Map->InitChallenge({}, false);
+    const CMapGrid& grid = *Map->Grid;
+    using enum EHeightRelation;
+    const struct {
+        GmNat3 Cell;
+        EHeightRelation Relation;
+        bool IsGroundPlacement;
+        u32 UndergroundFaces;
+    } cases[] = {
+        { { 1, 1, 1 }, Below, false, 0x40 },  { { 1, 2, 1 }, OnGround, true, 0 }, { { 1, 3, 1 }, Above, false, 0 },
+        { { 3, 2, 3 }, Inside, true, 0 },     { { 3, 3, 3 }, Inside, true, 0 },   { { 3, 4, 3 }, Above, false, 0 },
+        { { 1, 16, 1 }, NoGround, false, 0 },
+    };
+    for (const auto& [cell, relation, isGroundPlacement, faces] : cases) {
+        SCOPED_TRACE(testing::Message() << cell.x << ' ' << cell.y);
+        EXPECT_EQ(grid.GetHeightClassAt(cell), relation);
+        EXPECT_EQ(grid.IsGroundPlacement(House.Get(), cell, kNorth), isGroundPlacement);
+        EXPECT_EQ(grid.GetUndergroundCellFaces(cell), faces);
+    }
+}
+
+TEST_F(MapTerrain, BlocksStandInTheWayOfOtherGround)
+{
+    AddBlock(*Map, CMwId("Rock"), { 6, 3, 6 });
+    Map->InitChallenge({}, false);
+    CMapGrid& grid = *Map->Grid;
+    CGameCtnZoneGenealogy rock;
+    rock.CopyFrom(*grid.GetTerrainCell({ 3, 2, 3 }));
+    rock.AddZone(*Ground.Collection->FindFrontierZone(CMwId("Cliff")));
+    rock.SetCurrentZone(Ground.Collection->FindZone(CMwId("Rock")), 0, kNorth);
+    ASSERT_EQ(rock.BottomHeight, 3);
+    EXPECT_FALSE(grid.IsTerrainChangeBlocked(3, 3, rock));
+    CGameCtnBlock* const high = grid.CreateBlock(*House, { .Coord = { 3, 6, 3 } });
+    EXPECT_FALSE(grid.IsTerrainChangeBlocked(3, 3, rock));
+    EXPECT_EQ(grid.CollectTerrainChangeCells(3, 3, nullptr), (std::vector<GmNat3>{ { 3, 2, 3 }, { 3, 6, 3 } }));
+    high->Flags.IsPillar = true; // which reaches down
+    EXPECT_TRUE(grid.IsTerrainChangeBlocked(3, 3, rock));
+    grid.RemoveBlock(high);
+    grid.CreateBlock(*House, { .Coord = { 3, 2, 3 }, .IsGround = true });
+    EXPECT_TRUE(grid.IsTerrainChangeBlocked(3, 3, rock));
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "game/map/blocks/block.h"
+
+#include <deque>
+#include <list>
+#include <unordered_map>
+
+// Blocks in the order in which they came, each one once.
+class CBlockQueue {
+public:
+    bool Push(CGameCtnBlock& block);         // false when it is there already
+    bool Remove(const CGameCtnBlock& block); // false when it is not there
+    bool Contains(const CGameCtnBlock& block) const { return m_Places.contains(&block); }
+    CMwNodRef<CGameCtnBlock> Pop(); // null when empty
+    bool IsEmpty() const { return m_Blocks.empty(); }
+    auto begin() const { return m_Blocks.begin(); }
+    auto end() const { return m_Blocks.end(); }
+
+private:
+    using Blocks = std::list<CMwNodRef<CGameCtnBlock>>;
+    Blocks m_Blocks;
+    std::unordered_map<const CGameCtnBlock*, Blocks::iterator> m_Places;
+};
+
+// What the scene that shows a map has yet to do: the game takes it from here whenever it updates that scene. First
+// those to rebuild, unless they are also added or removed, then those to add, to remove, and the mobils. Requests that
+// cancel each other cost nothing there.
+class CMapSceneQueues {
+public:
+    // False when there is nothing to do, or nothing any more.
+    bool QueueBlockToAdd(CGameCtnBlock* block);
+    bool QueueBlockToRemove(CGameCtnBlock* block);
+    bool QueueBlockToRebuild(CGameCtnBlock* block);
+    void QueueMobilToUpdate(CSceneMobil& mobil);
+
+    // Null when there is none left.
+    CMwNodRef<CGameCtnBlock> PopBlockToAdd() { return m_BlocksToAdd.Pop(); }
+    CMwNodRef<CGameCtnBlock> PopBlockToRemove() { return m_BlocksToRemove.Pop(); }
+    CMwNodRef<CGameCtnBlock> PopBlockToRebuild() { return m_BlocksToRebuild.Pop(); }
+    CSceneMobil* PeekMobilToUpdate() const;
+    void PopMobilToUpdate();
+
+    const CBlockQueue& GetBlocksToAdd() const { return m_BlocksToAdd; }
+    const CBlockQueue& GetBlocksToRemove() const { return m_BlocksToRemove; }
+    const CBlockQueue& GetBlocksToRebuild() const { return m_BlocksToRebuild; }
+
+    bool WillShow(const CGameCtnBlock& block) const; // once the scene is up to date
+
+private:
+    CBlockQueue m_BlocksToAdd, m_BlocksToRemove, m_BlocksToRebuild;
+    std::deque<CMwNodRef<CSceneMobil>> m_MobilsToUpdate;
+};

@@ -1,0 +1,46 @@
+// From where the picture of a map is taken, unless somebody has chosen the place.
+#include "core/gm/gm_real.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+
+#include <algorithm>
+
+SGameCtnThumbnailCamera CMapGrid::LookAt(const GmVec3& target, SGameCtnThumbnailCamera camera) const
+{
+    const float distance = m_Cells.SquareHeight * float(m_Size.y) * 0.8f;
+    camera.Pitch = camera.Yaw = kPi / 4;
+    camera.Position = target + GmVec3{ -distance / 2, std::sin(kPi / 4) * distance, -distance / 2 };
+    return camera;
+}
+
+SGameCtnThumbnailCamera CMapGrid::GetDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera) const
+{
+    const float size = m_Cells.SquareSize;
+    return LookAt({ float(m_Size.x) * size / 2, 0, float(m_Size.z) * size / 2 }, camera);
+}
+
+SGameCtnThumbnailCamera CMapGrid::GetThumbnailCameraOnBlocks(const SGameCtnThumbnailCamera& camera) const
+{
+    GmInt3 min{ s32(m_Size.x), s32(m_Size.y), s32(m_Size.z) }, max;
+    bool isAny = false;
+    for (const auto& block : m_Map.Blocks) {
+        if (!block->IsKind(EBlockKind::Classic)) continue;
+        isAny = true;
+        const SBlockBox box = block->GetPlacedBox();
+        min = { std::min(min.x, box.Min.x), std::min(min.y, box.Min.y), std::min(min.z, box.Min.z) };
+        max = { std::max(max.x, box.Max.x), std::max(max.y, box.Max.y), std::max(max.z, box.Max.z) };
+    }
+    if (!isAny) return GetDefaultThumbnailCamera(camera);
+    const auto getMiddle = [](s32 first, s32 last) { return (float(first) + float(last) + 1) / 2; };
+    return LookAt({ getMiddle(min.x, max.x) * m_Cells.SquareSize,
+                    (getMiddle(min.y, max.y) - float(m_GroundLevel - 1)) * m_Cells.SquareHeight,
+                    getMiddle(min.z, max.z) * m_Cells.SquareSize },
+                  camera);
+}
+
+bool CMapGrid::IsDefaultThumbnailCamera(const SGameCtnThumbnailCamera& camera) const
+{
+    const SGameCtnThumbnailCamera standard = GetDefaultThumbnailCamera();
+    return camera.Position.IsNearlyEqual(standard.Position) && RealsAreNearlyEqual(camera.Yaw, standard.Yaw) &&
+           RealsAreNearlyEqual(camera.Pitch, standard.Pitch);
+}

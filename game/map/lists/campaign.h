@@ -1,0 +1,63 @@
+#pragma once
+
+#include "game/map/lists/challenge_group.h"
+
+class CGameCampaignPlayerScores;
+class CGameCampaignScores;
+
+// Groups of maps that are played one after the other, and whose medals count together.
+class CGameCtnCampaign : public CMwNod {
+    MW_CLASS(CGameCtnCampaign, CMwNod)
+
+    enum class EType : u32 { None, Race, Puzzle, Survival, Platform, Stunts, Training };
+    enum class EUnlock : u32 { ByRow, ByColumn, Custom, Default };
+    enum class EPlayers : u32 { SoloOnly, MultiOnly, DuoOnly, TrioOnly, QuatuorOnly, All };
+
+    CGameCtnCampaign();
+    // A group for each folder that holds maps. Null without a folder.
+    static CMwNodRef<CGameCtnCampaign> CreateFromFolder(CSystemFids* folder, const CFastStringInt& modeScriptName,
+                                                        CMwId campaignId);
+
+    bool LoadMaps(bool force = false); // false when some are missing; once is enough
+    void AddChallengeGroup();
+    CGameCtnChallengeGroup* GetGroup(u32 index) const; // null beyond the last
+    void UpdateMedals();
+    struct SMedalCounts {
+        u32 Bronze = 0, Silver = 0, Gold = 0, Author = 0;
+        bool operator==(const SMedalCounts&) const = default;
+    };
+    SMedalCounts CountMedalsForMapType(EMapTypeCode type) const;
+
+    // The maps of all groups are numbered on.
+    u32 GetMapCount() const;
+    s32 GetMapGlobalIndex(const CGameCtnChallengeInfo* map) const;
+    CGameCtnChallengeInfo* GetMapByGlobalIndex(u32 index) const;
+    s32 FindGroupOfMap(const CGameCtnChallengeInfo* map) const;
+    CGameCtnChallengeInfo* FindMapByIdentifier(const SGameCtnIdentifier& map) const;
+    static CGameCtnChallengeInfo* FindMapByName(std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
+                                                std::u16string_view name);
+    bool RemoveMap(CGameCtnChallengeInfo& map);
+
+    CFastBuffer<CMwNodRef<CGameCtnChallengeGroup>> ChallengeGroups;
+    CFastStringInt Name;
+    EType Type = EType::None;
+    CMwId CampaignId; // its file and its scores go by this name
+    CMwId CollectionId, IconId;
+    u8 CollectionIdVersion = 0; // 0: of an old campaign, which is no longer listed
+    bool LastLoadResult = false, MapsLoaded = false;
+    u32 Index = 100; // its place among the campaigns
+    EPlayers RequiredPlayersCount = EPlayers::SoloOnly;
+    CFastStringInt UnlockedByCampaign;
+    u32 UnlockParam = 0;
+    EUnlock UnlockType = EUnlock::Default;
+    bool IsInternal = false; // it came with the game
+    CFastStringInt ModeScriptName;
+    CMwNodRef<CGameCampaignScores> CampaignScores;
+    CMwNodRef<CGameCampaignPlayerScores> CampaignPlayerScores;
+
+    u32 NbMedals = 0, NbBronzeMedals = 0, NbSilverMedals = 0, NbGoldMedals = 0, NbAuthorMedals = 0;
+    EMedal Medal = EMedal::None; // that all maps have
+};
+
+// Of the maps that such a campaign is made of.
+u32 CampaignTypeToMapTypeCode(CGameCtnCampaign::EType type);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "game/map/lists/challenge_info.h"
+
+// A map of a group, as files name it.
+struct SGameCtnChallengeGroupEntry {
+    SGameCtnIdentifier Ident;
+    CFastStringInt FileName; // with the drive's name; empty: known by its identifier alone
+    bool IsMarked = false;   // what that means is the profile's business
+};
+
+// Maps of a campaign that follow one another.
+class CGameCtnChallengeGroup : public CMwNod {
+    MW_CLASS(CGameCtnChallengeGroup, CMwNod)
+
+    CGameCtnChallengeGroup();
+
+    bool LoadMaps(bool isInternal); // false when some are missing
+    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked);
+    bool RemoveChallenge(CGameCtnChallengeInfo& map);
+    s32 FindMap(const CGameCtnChallengeInfo* map) const;
+    s32 FindMapByIdentifier(const SGameCtnIdentifier& map) const;
+    bool IsMarked(const SGameCtnIdentifier& map) const;
+    void UpdateMedals();
+    u32 CleanChallenges(); // of what is not among the maps; answers how many entries stay
+    void EmptyChallenges();
+
+    std::vector<SGameCtnChallengeGroupEntry> MapEntries;
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> Maps; // once they are loaded
+    CFastStringInt Name;
+    bool Unlocked = true, IsInternal = true;
+
+    // How many maps have at least that medal; a locked one has none.
+    u32 NbMedals = 0, NbBronzeMedals = 0, NbSilverMedals = 0, NbGoldMedals = 0, NbAuthorMedals = 0;
+    EMedal Medal = EMedal::None; // that all maps have
+
+private:
+    enum class ELayout { Idents, Marks, FileNames };
+    void ArchiveEntries(CClassicArchive& archive, ELayout layout);
+    void ReadFileEntries(CClassicArchive& archive);
+    CFastStringInt GetNameForUi() const { return Unlocked ? Name : u"$aaa" + Name; }
+    void SetName(const CFastStringInt& name) { Name = name; }
+};

@@ -1,0 +1,255 @@
+#include "game/map/lists/challenge_info.h"
+
+#include "core/archive_fields.h"
+#include "core/text/format.h"
+#include "game/map/collection_names.h"
+#include "game/map/document/challenge_header.h"
+#include "game/scores/scores.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "plug/file/image_codecs.h"
+#include "plug/font/text_state.h"
+#include "system/archive_nod.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
+    .ClassId = 0x03044000,
+    .Members = {
+        FIELD(Comments, .Access = kRead),
+        FIELD(CopperPrice, .Access = kRead),
+        VALUE(CFastString, CollectionName, .Access = kRead, GET(GetCollectionName)),
+        FIELD_AS(AuthorLogin, Author.Login, .Access = kRead),
+        FIELD_AS(AuthorNickName, Author.NickName, .Access = kRead),
+        FIELD_AS(AuthorZonePath, Author.ZonePath, .Access = kRead),
+        FIELD(MapType, .Access = kRead),
+        FIELD(MapStyle, .Access = kRead),
+        FIELD(Unlocked, .Access = kRead),
+        VALUE(CFastStringInt, NameForUi, .Access = kRead, GET(GetNameForUi)),
+        VALUE(CFastString, CopperString, .Access = kRead, GET(GetCopperString)),
+        FIELD(MapCoordOrigin, .Access = kRead),
+        FIELD(MapCoordTarget, .Access = kRead),
+        FIELD(CreatedWithEditorSimple, .Access = kRead),
+        FIELD(Kind, .Access = kRead),
+        FIELD(LapRace, .Access = kRead),
+        FIELD(Medal, .Access = kRead),
+        FIELD(OfficialMedal, .Access = kRead),
+        FIELD(BestTime, .Access = kRead),
+        FIELD(OfficialBestRecord, .Access = kRead),
+        FIELD(GoldTime, .Access = kRead),
+        FIELD(OfficialSkillMedal, .Access = kRead),
+        NODE(SoloScores, CGameHighScore, .Access = kRead),
+        NODE(GeneralOfficialScores, CGameChallengeScores, .Access = kRead),
+    },
+};
+
+CFastString CGameCtnChallengeInfo::GetCollectionName() const
+{
+    return CFastString(::GetCollectionName(MapIdent.Collection));
+}
+
+CFastStringInt CGameCtnChallengeInfo::GetNameForUi() const
+{
+    return Unlocked ? Name : u"$aaa" + StripStyleCodes(Name); // grey
+}
+
+CFastString CGameCtnChallengeInfo::GetCopperString() const
+{
+    return CopperPrice < 2 ? CFastString() : std::to_string(CopperPrice) + 'C';
+}
+
+// Nothing for a file without that chunk, or with a damaged one.
+template <class T> static std::optional<T> ReadHeader(CSystemFid& fid, u32 chunkId, u32 version = 0)
+{
+    const auto chunk = fid.OpenHeaderChunk(chunkId);
+    if (!chunk) return {};
+    CClassicArchive archive(*chunk, CClassicArchive::Reads);
+    try {
+        u32 stored = version;
+        if (version != 0) archive.DoNat32(&stored);
+        T record;
+        record.Archive(archive);
+        return stored == version ? std::optional(std::move(record)) : std::nullopt;
+    } catch (const CClassicBufferException&) {
+        return {};
+    }
+}
+
+static std::pair<u64, u64> StampOf(const CSystemFid& fid)
+{
+    const SFileStatus status = GetFileStatus(fid.GetFullFileName());
+    return { status.Size, status.LastWriteTime };
+}
+
+bool CGameCtnChallengeInfo::IsAsInFile() const { return GetFid() && m_FileStamp == StampOf(*GetFid()); }
+
+void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
+{
+    m_FileStamp = StampOf(fid);
+    constexpr size_t kLongName = 40;
+    constexpr u32 kFirstGoodLightMap = 5;
+    const bool wasInCampaign = Kind == EMapKind::Campaign || Kind == EMapKind::OtherCampaign;
+    const bool wasInternal = Kind == EMapKind::Campaign;
+    bool isRace = false;
+    if (auto summary = ReadHeader<SGameCtnChallengeSummary>(fid, 0x03043002)) {
+        MapIdent = summary->Identifier;
+        Name = std::move(summary->MapName);
+        BronzeTime = summary->BronzeTime;
+        SilverTime = summary->SilverTime;
+        GoldTime = summary->GoldTime;
+        AuthorTime = summary->AuthorTime;
+        AuthorScore = summary->AuthorScore;
+        CopperPrice = summary->CopperPrice;
+        LapRace = summary->IsLapRace;
+        CreatedWithEditorSimple = summary->CreatedWithEditorSimple;
+        Unlocked = !summary->NeedUnlock;
+        Kind = EMapKind(summary->Kind);
+        isRace = summary->MapTypeCode == EMapTypeCode::Race;
+    }
+    if (auto description = ReadHeader<SGameCtnChallengeDescription>(fid, 0x03043003)) {
+        MapIdent = description->Identifier;
+        Name = std::move(description->MapName);
+        DecorationIdent = description->DecorationIdentifier;
+        Kind = EMapKind(description->Kind);
+        LightMapCacheKey = description->LightMapKey;
+        HasOldLightMap = LightMapCacheKey != 0 && description->LightMapVersion < kFirstGoodLightMap;
+        MapCoordOrigin = description->MapCoordOrigin;
+        MapCoordTarget = description->MapCoordTarget;
+        PackMask = description->PackMask;
+        TitleId = description->TitleId;
+        MapType = std::move(description->MapType);
+        MapStyle = std::move(description->MapStyle);
+        isRace |= Kind == EMapKind::Solo;
+    }
+    if (isRace && MapType.empty()) MapType = u"Skarnvelde\\Race";
+    Author = ReadHeader<SGameCtnAuthorInfo>(fid, 0x03043008, 1).value_or(SGameCtnAuthorInfo());
+
+    // Servers once named the maps that they sent by their uid.
+    const bool isNamedByUid =
+        Name.size() >= kLongName && MapIdent.Id.IsAssigned() && Name.starts_with(Widen(MapIdent.Id.GetText()));
+    if (Name.empty() || isNamedByUid) Name = PathGetFileNameNoExt(fid.FileName);
+    SetFid(&fid);
+    if (StringIntEndsWithNoCase(fid.FileName, ".loc")) Kind = EMapKind::Site;
+    if (wasInCampaign) SetCampaignKind(wasInternal);
+}
+
+void CGameCtnChallengeInfo::SetFid(CSystemFid* fid)
+{
+    constexpr s32 kMapsFolder = 0;
+    CGameFid::SetFid(Name, fid, kMapsFolder);
+    m_HadFile = fid != nullptr;
+}
+
+bool CGameCtnChallengeInfo::IsFileGone() const { return m_HadFile && !(GetFid() && GetFid()->Exists()); }
+
+void CGameCtnChallengeInfo::SetCampaignKind(bool isInternal)
+{
+    if (Kind != EMapKind::InProgress && Kind != EMapKind::Site)
+        Kind = isInternal ? EMapKind::Campaign : EMapKind::OtherCampaign;
+}
+
+CSystemFid* CGameCtnChallengeInfo::GetSideImageFid() const
+{
+    CSystemFid* const fid = GetFid();
+    return fid && fid->Folder ? fid->Folder->FindFidByNameAndClass(fid->FileName, ClassIdOf<CPlugFileImg>) : nullptr;
+}
+
+CMwNodRef<CPlugFileImg> CGameCtnChallengeInfo::GetThumbnail()
+{
+    CSystemFid* const fid = GetFid();
+    if (!fid || !fid->Folder) return nullptr;
+    auto thumbnail = ReadHeader<SGameCtnChallengeThumbnail>(*fid, 0x03043007);
+    if (thumbnail) Comments = std::move(thumbnail->Comments);
+    CSystemFid* const side = GetSideImageFid();
+    const CMwNodRef<CPlugFileImg> image = side ? LoadNodRefFromFid<CPlugFileImg>(*side) : nullptr;
+    return image || !thumbnail ? image : DecodeImage(EImageCodec::Jpeg, thumbnail->Jpeg);
+}
+
+EMedal CGameCtnChallengeInfo::GetMedalForTime(u32 time) const
+{
+    return GetRaceMedal(time, BronzeTime, SilverTime, GoldTime, AuthorTime);
+}
+
+u32 CGameCtnChallengeInfo::GetNextMedalTime(EMedal medal) const
+{
+    const u32 times[] = { BronzeTime, BronzeTime, SilverTime, GoldTime, AuthorTime, BestTime };
+    return u32(medal) < std::size(times) ? times[u32(medal)] : kNoScore;
+}
+
+void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
+{
+    Medal = EMedal::None;
+    BestTime = kNoScore;
+    if (!record) return;
+    if (IsRaceMapType()) BestTime = record->BestTime;
+    Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
+    if (!IsRaceMapType() || Medal < EMedal::Gold) return;
+    const CFastString author = MapIdent.Author.GetText(true); // now he is worth beating
+    AddSoloScore(FromUtf8(author), AuthorTime, author);
+}
+
+void CGameCtnChallengeInfo::SetFromScoreRecord(const SGamePlayerMapScore& record)
+{
+    OfficialRankingDate = record.OfficialRankingDate;
+    OfficialRecordDate = record.OfficialRecordDate;
+    OfficialRank = record.OfficialRank;
+    OfficialRankCount = record.OfficialRankCount;
+    OfficialSecondRankCount = record.OfficialSecondRankCount;
+    OfficialSecondRank = record.OfficialSecondRank;
+    OfficialMedal = EMedal(record.OfficialMedal);
+    OfficialRecordExtra = record.OfficialRecordExtra;
+    OfficialPrevBestRecord = record.OfficialPrevBestRecord;
+    OfficialBestRecord = record.OfficialBestRecord;
+    OfficialSkillMedal = GetSkillLevel();
+}
+
+EMedal CGameCtnChallengeInfo::SetOfficialRanking(const SRanking& ranking)
+{
+    SetPackedTimeLocalNow(OfficialRankingDate);
+    const u32 ahead = ranking.Rank == kNoScore ? 0 : ranking.Rank;
+    OfficialPlayersBehind = ranking.Count == kNoScore || ranking.Count < ahead ? 0 : ranking.Count - ahead;
+    OfficialRank = ranking.Rank;
+    OfficialRankCount = ranking.Count;
+    OfficialSecondRank = ranking.SecondRank;
+    OfficialSecondRankCount = ranking.SecondCount;
+    SetOfficialRecord(ranking.Record);
+    return Medal = std::max(Medal, GetMedalForTime(ranking.Record));
+}
+
+void CGameCtnChallengeInfo::SetOfficialRecord(u32 record)
+{
+    OfficialPrevBestRecord = std::exchange(OfficialBestRecord, record);
+    OfficialSkillMedal = GetSkillLevel();
+    UpdateOfficialMedal();
+}
+
+void CGameCtnChallengeInfo::UpdateOfficialMedal() { OfficialMedal = GetMedalForTime(OfficialBestRecord); }
+
+u32 CGameCtnChallengeInfo::GetSkillLevel() const
+{
+    constexpr u32 kPlayers[] = {
+        10, 30, 100, 300, 1'000, 3'000, 10'000, 30'000, 100'000, 300'000, 1'000'000, 3'000'000
+    };
+    if (OfficialRankCount >= kNoScoreEither) return 0;
+    return u32(std::ranges::upper_bound(kPlayers, OfficialRankCount) - std::begin(kPlayers));
+}
+
+void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login)
+{
+    if (time == kNoScore) return;
+    std::erase_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, login); });
+    const CMwNodRef<CGameHighScore> score(new CGameHighScore);
+    score->SetName(name);
+    score->Login = login;
+    score->Time = time;
+    score->Score = Widen(FormatScoreValue(time, true));
+    const auto place = std::ranges::lower_bound(SoloScores, time, {}, [](const auto& each) { return each->Time; });
+    SoloScores.insert(place, score);
+}
+
+void CGameCtnChallengeInfo::SetGeneralOfficialScores(CGameChallengeScores* scores)
+{
+    GeneralOfficialScores = scores;
+    if (scores) scores->IsOfficial = true;
+}

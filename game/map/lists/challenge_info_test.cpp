@@ -1,0 +1,133 @@
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/user_folders.h"
+#include "tests/map_files.h"
+#include "tests/members.h"
+#include "tests/tiny_picture.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct MapInfos : testing::Test, CMapFiles {
+    std::string Names() const
+    {
+        std::string names;
+        for (const auto& info : MapInfoCache().GetInfos())
+            if (!info->IsFolder()) names += ToUtf8(info->Path + info->Name) + ' ';
+        return names;
+    }
+};
+
+} // namespace
+
+TEST_F(MapInfos, TellWhatTheHeadersSay)
+{
+    const CMwNodRef<CGameCtnChallenge> map = MakeMap("uid1", u"$f00Lake");
+    map->ChallengeParameters->MapType = u"Race";
+    map->ChallengeParameters->GoldTime = 60000;
+    map->CopperPrice = 150;
+    map->SetAuthorInfo({ .Login = "ada", .NickName = u"Ada" });
+    map->Comments = u"Mind the gap";
+    map->NeedUnlock = true;
+    Write("user/Maps/My Maps/A.Map.Kvz", *map);
+    const std::string uid(27, 'u');
+    Write("user/Maps/Sent.Map.Kvz", *MakeMap(uid.c_str(), Widen(uid) + std::u16string(13, u'x')));
+    Write("user/Maps/Nameless.Map.Kvz", *MakeMap("uid2", u""));
+    Files.Disk.Write("user/Maps/Broken.Map.Kvz", "KVZ");
+    Files.Disk.Write("user/Maps/Readme.txt", "no map");
+    MapInfoCache().RefreshCache();
+    EXPECT_EQ(Names(), "My Maps\\$f00Lake Nameless Sent ");
+
+    CGameCtnChallengeInfo& info = *MapInfoCache().FindByStrippedName(u"Lake");
+    EXPECT_EQ(&info, MapInfoCache().FindByUid(CMwId::FromUniqueName("uid1")));
+    EXPECT_EQ(&info, MapInfoCache().FindByFid(info.GetFid()));
+    EXPECT_FALSE(info.GetFid()->HasLoadedNod());
+    EXPECT_EQ(info.GetIdName(), "uid1");
+    EXPECT_EQ(Member<CFastString>(info, "CollectionName"), "Vorrit");
+    EXPECT_EQ(Member<CFastString>(info, "CopperString"), "150C");
+    EXPECT_EQ(Member<CFastStringInt>(info, "NameForUi"), u"$aaaLake");
+    EXPECT_EQ(info.Author.NickName, u"Ada");
+    EXPECT_EQ(info.GoldTime, 60000u);
+    EXPECT_EQ(info.GetScoreKind(), 0u);
+    EXPECT_FALSE(info.GetThumbnail());
+    EXPECT_EQ(info.Comments, u"Mind the gap");
+    Files.Disk.Write("user/Maps/My Maps/A.tga", TinyPicture());
+    info.GetFid()->Folder->Browse(false);
+    EXPECT_TRUE(info.GetThumbnail());
+}
+
+// Campaigns, and maps that are open, name entries for longer than the list does.
+TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
+{
+    Write("user/Maps/A.Map.Kvz", *MakeMap("a", u"A"));
+    Write("user/Maps/B.Map.Kvz", *MakeMap("b", u"B"));
+    Write("user/Maps/C.Map.Kvz", *MakeMap("c", u"C"));
+    MapInfoCache().RefreshCache();
+    const CMwNodRef<CGameCtnChallengeInfo> a = MapInfoCache().FindByUid(CMwId::FromUniqueName("a")),
+                                           b = MapInfoCache().FindByUid(CMwId::FromUniqueName("b"));
+    b->SetCampaignKind(true);
+    MapInfoCache().RefreshCache();
+    for (const char* name : { "A", "B", "C" })
+        std::filesystem::remove(Files.Disk.Host / "user/Maps" / (std::string(name) + ".Map.Kvz"));
+    Write("user/Maps/C.Map.Kvz", *MakeMap("d", u"D"));
+    MapInfoCache().RefreshCache();
+    EXPECT_EQ(Names(), "B D ");
+    EXPECT_EQ(a->Name, u"A");
+    EXPECT_FALSE(MapInfoCache().FindByUid(a->MapIdent.Id));
+    EXPECT_EQ(b->Kind, EMapKind::Campaign);
+    MapInfoCache().RefreshCache(
+        { .Function = [](void*, const CGameCtnChallengeInfo& info) { return info.Kind == EMapKind::Campaign; } });
+    EXPECT_EQ(Names(), "D ");
+}
+
+TEST_F(MapInfos, FollowAMapThatIsSaved)
+{
+    const CMwNodRef<CGameCtnChallenge> map = MakeMap("new", u"New");
+    EXPECT_FALSE(map->UpdateMapInfo());
+    const CGameCtnChallengeInfo* const info = map->UpdateMapInfo(nullptr, true);
+    EXPECT_EQ(map->MapInfo.Get(), info);
+    MapInfoCache().RefreshCache();
+    EXPECT_EQ(Names(), "New ") << "it has no file that could be gone";
+    Write("user/Maps/New.Map.Kvz", *map);
+    EXPECT_EQ(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(0, u"New.Map.Kvz")), info);
+    EXPECT_EQ(Names(), "New ");
+    map->MapName = u"Newer";
+    EXPECT_EQ(map->UpdateMapInfo(info->GetFid()), info);
+    EXPECT_EQ(info->Name, u"Newer");
+}
+
+TEST(MapInfo, CountsMedalsAndPlayers)
+{
+    CGameCtnChallengeInfo info;
+    info.AuthorTime = 10;
+    info.GoldTime = 20;
+    info.SilverTime = 30;
+    info.BronzeTime = 40;
+    info.MapType = u"race";
+    const std::pair<u32, EMedal> medals[] = { { 10, EMedal::Author },
+                                              { 20, EMedal::Gold },
+                                              { 21, EMedal::Silver },
+                                              { 41, EMedal::Finished },
+                                              { 0xFFFFFFFF, EMedal::None } };
+    for (const auto& [time, medal] : medals) EXPECT_EQ(info.GetMedalForTime(time), medal) << time;
+    const std::pair<u32, u32> levels[] = { { 9, 0 },          { 29, 1 },         { 30, 2 },
+                                           { 2'999'999, 11 }, { 3'000'000, 12 }, { 0xFFFFFFFE, 0 } };
+    for (const auto& [players, level] : levels) {
+        info.OfficialRankCount = players;
+        EXPECT_EQ(info.GetSkillLevel(), level) << players;
+    }
+
+    EXPECT_EQ(info.SetOfficialRanking({ .Rank = 5, .Record = 25, .Count = 100 }), EMedal::Silver);
+    EXPECT_EQ(info.OfficialPlayersBehind, 95u);
+    info.MapIdent.Author = CMwId("eve");
+    const SGamePlayerMapScore record = { .BestTime = 15 };
+    info.SetPlayerRecord(&record);
+    EXPECT_EQ(info.Medal, EMedal::Gold);
+    info.AddSoloScore(u"Bob", 15, "bob");
+    info.AddSoloScore(u"Ada", 5, "ada");
+    info.AddSoloScore(u"Bob", 3, "BOB");
+    std::string scores;
+    for (const auto& score : info.SoloScores) scores += ToUtf8(score->GetName() + u' ' + score->Score + u' ');
+    EXPECT_EQ(scores, "Bob 0:00.00 Ada 0:00.00 eve 0:00.01 ");
+}

@@ -1,0 +1,183 @@
+#include "game/map/lists/map_info_cache.h"
+
+#include "core/class_registry.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "plug/font/text_state.h"
+#include "system/config/config.h"
+#include "system/packs/pack_manager.h"
+#include "system/paths.h"
+
+#include <algorithm>
+
+constexpr s32 kMapsFolder = 0;
+
+static CGameCtnChallengeInfo& InfoOf(const CMwNodRef<CGameFid>& item)
+{
+    return static_cast<CGameCtnChallengeInfo&>(*item);
+}
+
+// An address that is to be downloaded from, in the place of the file.
+static bool IsLocator(const CSystemFid& fid) { return StringIntEndsWithNoCase(fid.FileName, ".loc"); }
+
+CGameMapInfoCache& MapInfoCache()
+{
+    static CGameMapInfoCache s_Cache;
+    return s_Cache;
+}
+
+CGameCtnChallengeInfo* CGameMapInfoCache::FindByFid(const CSystemFid* fid) const
+{
+    const auto found = m_ByFid.find(fid);
+    return found != m_ByFid.end() && fid && found->second->GetFid() == fid ? found->second : nullptr;
+}
+
+CGameCtnChallengeInfo* CGameMapInfoCache::FindByUid(CMwId uid)
+{
+    if (!uid.IsAssigned()) return nullptr;
+    if (!std::exchange(m_AreUidsKnown, true)) {
+        m_ByUid.clear();
+        for (const CMwNodRef<CGameFid>& item : m_Infos)
+            if (!item->IsFolder()) m_ByUid.try_emplace(InfoOf(item).MapIdent.Id.Value, &InfoOf(item));
+    }
+    const auto found = m_ByUid.find(uid.Value);
+    return found == m_ByUid.end() ? nullptr : found->second;
+}
+
+CGameCtnChallengeInfo* CGameMapInfoCache::FindByStrippedName(std::u16string_view name) const
+{
+    const auto found = std::ranges::find(m_Infos, name, [](const auto& item) { return StripStyleCodes(item->Name); });
+    return found == m_Infos.end() ? nullptr : &InfoOf(*found);
+}
+
+void CGameMapInfoCache::AddToCache(CGameCtnChallengeInfo& info)
+{
+    m_Infos.push_back(&info);
+    if (info.GetFid()) m_ByFid[info.GetFid()] = &info;
+    if (m_AreUidsKnown && !info.IsFolder()) m_ByUid.try_emplace(info.MapIdent.Id.Value, &info);
+}
+
+template <class F> bool CGameMapInfoCache::EraseInfos(F isErased)
+{
+    if (std::erase_if(m_Infos, [&](const auto& item) { return isErased(InfoOf(item)); }) == 0) return false;
+    m_ByFid.clear();
+    for (const CMwNodRef<CGameFid>& item : m_Infos)
+        if (item->GetFid()) m_ByFid[item->GetFid()] = &InfoOf(item);
+    m_AreUidsKnown = false;
+    return true;
+}
+
+bool CGameMapInfoCache::RemoveFromCache(const CGameCtnChallengeInfo& info)
+{
+    return EraseInfos([&](const auto& each) { return &each == &info; });
+}
+
+void CGameMapInfoCache::PruneCache()
+{
+    EraseInfos([](const auto& info) { return !info.GetFid() && !info.GetFolder(); });
+}
+
+void CGameMapInfoCache::ClearCache()
+{
+    EraseInfos([](const auto&) { return true; });
+}
+
+void CGameMapInfoCache::ReadInfo(CGameCtnChallengeInfo& info, CSystemFid& fid)
+{
+    const CMwId uid = info.MapIdent.Id;
+    info.ReadFromFid(fid);
+    m_ByFid[&fid] = &info;
+    if (info.MapIdent.Id != uid) m_AreUidsKnown = false;
+}
+
+CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& fid)
+{
+    CGameCtnChallengeInfo* const known = FindByFid(&fid);
+    if (known && known->IsAsInFile()) return known;
+    if (!IsLocator(fid) && !IsClassIdKindOf(fid.GetContentClassId(), ClassIdOf<CGameCtnChallenge>)) return nullptr;
+    if (known) {
+        ReadInfo(*known, fid);
+        return known;
+    }
+    const CMwNodRef<CGameFid> made = MakeInfo();
+    CGameCtnChallengeInfo& info = InfoOf(made);
+    info.ReadFromFid(fid);
+    CGameCtnChallengeInfo* const sameMap = FindByUid(info.MapIdent.Id);
+    if (sameMap && !sameMap->GetFid()) { // it has been saved by now
+        ReadInfo(*sameMap, fid);
+        return sameMap;
+    }
+    AddToCache(info);
+    return &info;
+}
+
+void CGameMapInfoCache::ReadFolder(std::span<CSystemFid* const> files)
+{
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    for (CSystemFid* fid : files) {
+        GetOrCreateForFid(*fid);
+        if (packs && IsLocator(*fid)) packs->GetPackDescForFid(*fid).Kind = CSystemConfig::Map + 1;
+    }
+    SortAndRefreshCache();
+}
+
+void CGameMapInfoCache::RefreshCache(SMwBound<bool, const CGameCtnChallengeInfo&> isDropped)
+{
+    EraseInfos([&](const CGameCtnChallengeInfo& info) {
+        if (info.IsFolder() || !info.IsFileGone()) return false;
+        return isDropped.Function ? isDropped(info) : info.Kind != EMapKind::Campaign;
+    });
+    ReadFolder(UserFolders().ListFids(kMapsFolder, ClassIdOf<CGameCtnChallenge>));
+}
+
+void CGameMapInfoCache::SortAndRefreshCache()
+{
+    EraseInfos([](const auto& info) { return info.IsFolder(); });
+    CGameFid::AddFolderItemsOfKind(m_Infos, kMapsFolder, kMapsFolder, SSystemStdFolders::kNone, MakeInfo);
+    std::ranges::stable_sort(m_Infos, CGameFid::CompareForList, &CMwNodRef<CGameFid>::operator*);
+    m_AreUidsKnown = false;
+}
+
+CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, CSystemFid* fid, bool create)
+{
+    if (!fid) fid = map.Fid;
+    CGameCtnChallengeInfo* info = FindByFid(fid);
+    if (!info) info = FindByUid(map.Identifier.Id);
+    if (!info) {
+        if (!create) return nullptr;
+        const CMwNodRef<CGameFid> made = MakeInfo();
+        info = &InfoOf(made);
+        AddToCache(*info);
+    }
+    info->Name = map.MapName;
+    info->MapIdent = map.Identifier;
+    if (!info->GetFid() && fid) {
+        info->SetFid(fid);
+        m_ByFid[fid] = info;
+    }
+    info->CreatedWithEditorSimple = map.CreatedWithEditorSimple;
+    info->DecorationIdent = map.Decoration ? map.Decoration->Ident : map.DecorationIdentifier;
+    if (map.CopperPrice != 0) info->CopperPrice = map.CopperPrice;
+    info->PackMask = map.GetPackMask();
+    info->TitleId = map.TitleId;
+    info->MapType = map.GetMapType();
+    info->MapStyle = map.GetMapStyle();
+    info->LapRace = map.IsLapRace;
+    if (const CGameCtnChallengeParameters* const parameters = map.ChallengeParameters.Get()) {
+        info->BronzeTime = parameters->BronzeTime;
+        info->SilverTime = parameters->SilverTime;
+        info->GoldTime = parameters->GoldTime;
+        info->AuthorTime = parameters->AuthorTime;
+    }
+    m_AreUidsKnown = false;
+    return info;
+}
+
+CGameCtnChallengeInfo* CGameCtnChallenge::UpdateMapInfo(CSystemFid* fid, bool create)
+{
+    CGameCtnChallengeInfo* const info = MapInfoCache().UpdateMapInfo(*this, fid, create);
+    if (info) MapInfo = info;
+    return info;
+}

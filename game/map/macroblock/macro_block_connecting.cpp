@@ -1,0 +1,48 @@
+#include "game/map/blocks/block_info.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/object_info.h"
+
+// What goes takes the connection along.
+void CGameCtnMacroBlockInfo::Watch(CMwNod& model)
+{
+    m_UsedModels.try_emplace(&model, MwBind<&Self::OnModelEnds, CMwNod*>(*this), &model);
+}
+
+void CGameCtnMacroBlockInfo::Disconnect()
+{
+    for (SBlock& block : Blocks) block.BlockInfo = nullptr;
+    for (SItem& item : Items) item.ObjectInfo = nullptr;
+    DecalSet.ReleaseDecals();
+    Connected = Initialized = false;
+    m_Collection = nullptr;
+    m_UsedModels.clear();
+}
+
+bool CGameCtnCollection::ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock)
+{
+    macroBlock.Disconnect();
+    const auto connect = [&](auto*& place, const auto& model) {
+        if (!model) return macroBlock.Disconnect(), false;
+        place = model.Get();
+        macroBlock.Watch(*model);
+        return true;
+    };
+    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    for (CGameCtnMacroBlockInfo::SBlock& block : macroBlock.Blocks)
+        if (!connect(block.BlockInfo, FindBlockInfo(block.Ident))) return false;
+    for (CGameCtnMacroBlockInfo::SItem& item : macroBlock.Items)
+        if (!connect(item.ObjectInfo, catalog ? catalog->FindObjectInfo(item.Ident) : nullptr)) return false;
+    if (FolderDecalModels) macroBlock.DecalSet.GetDecals(*FolderDecalModels);
+    macroBlock.Watch(*this);
+    macroBlock.m_Collection = this;
+    return macroBlock.Connected = true;
+}
+
+void CGameCtnCollection::DisconnectMacroBlocks()
+{
+    for (u32 i = 0; i < ArticleMacroBlockInfoList.size(); ++i)
+        if (const auto macroBlock = GetMacroBlockInfo(i, true); macroBlock && macroBlock->Connected)
+            macroBlock->Disconnect();
+}

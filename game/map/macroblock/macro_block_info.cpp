@@ -1,0 +1,235 @@
+#include "game/map/macroblock/macro_block_info.h"
+
+#include "core/chunk_rows.h"
+#include "core/members/member_tags.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/blocks/block_skin.h"
+#include "game/map/document/challenge_chunks.h"
+#include "game/map/document/live_nods.h"
+#include "script/traits/containers.h"
+#include "system/archive_encapsuled_chunk.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
+    .ClassId = 0x0310D000,
+    .Factory = MwNew<CGameCtnMacroBlockInfo>,
+    .Members = {
+        FIELD(Connected),
+        FIELD(Initialized),
+        FIELD(GeneratedBlockInfo, .Target = ClassIdOf<CGameCtnBlockInfo>, .Access = kRead),
+        FIELD(IsGround, .Access = kRead),
+        FIELD(HasStart, .Access = kRead),
+        FIELD(HasFinish, .Access = kRead),
+        FIELD(HasCheckpoint, .Access = kRead),
+        FIELD(IsPureTerrain),
+        FIELD_AS(GeneratedBlockModel, GeneratedBlockInfo, .Target = ClassIdOf<CGameCtnBlockInfo>, .Access = kRead),
+        NODE(ScriptMetadata, CScriptTraitsMetadata, .Access = kReadWrite | kNeverNull),
+        NODE(TrafficPathSplines, CPlugSpline3D, .Access = kRead, .ElementName = "TrafficPathSpline"),
+        FIELD(Name, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(DoList(archive, it.Blocks, 11 * sizeof(u32)))},
+        {0x001, kSaved, RUNS(DoList(archive, it.Skins, 5 * sizeof(u32)))},
+        {0x002, kSaved, RUNS(DoList(archive, it.UnitIdentifierLists, 5 * sizeof(u32)))},
+        {0x003, kReadOnly, RUNS(it.ArchiveOldItems(archive))},
+        {0x004, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x005, kReadOnly, RUNS(it.ArchiveOldDecals(archive))},
+        {0x006, kSaved, STORES(u32(2), it.DecalSet)},
+        {0x007, kSaved, RUNS(it.ArchiveClipGroups(archive))},
+        {0x008, kSaved, RUNS(
+            DoLiveNods(archive, it.AutoTerrains);
+            DoFields(archive, it.AutoTerrainHeightOffset, bool()))},
+        {0x009, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x00A, kReadOnly, STORES(u32())},
+        {0x00B, kSaved | kSkippable, RUNS(
+            CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { it.ScriptMetadata->Archive(chunk); }))},
+        {0x00C, kSaved | kSkippable, VERSIONED(1, {
+            CFastBuffer<OldNod> unused;
+            for (u32 i = 0; version == 0 && i < 4; ++i) archive.DoNodList(&unused); // nobody knows what follows
+            if (version >= 1) DoLiveNods(archive, it.TrafficPathSplines);
+        })},
+        {0x00D, kSaved | kSkippable, VERSIONED(0, it.ArchiveAnimationSlots(archive))},
+        {0x00E, kSaved, RUNS(it.ArchiveItems(archive))},
+        {0x00F, kSaved, VERSIONED(0, DoFields(archive, it.OutOfZoneOrigin, it.OutOfZoneVolume))},
+    },
+};
+// clang-format on
+
+CGameCtnMacroBlockInfo::CGameCtnMacroBlockInfo() : ScriptMetadata(new CScriptTraitsMetadata)
+{
+    IconUseAutoRender = true;
+}
+
+CGameCtnMacroBlockInfo::~CGameCtnMacroBlockInfo() = default;
+
+SScriptTraitsSet* CGameCtnMacroBlockInfo::GetScriptTraits()
+{
+    m_ScriptTraits.Metadata = &ScriptMetadata->Storage; // tools may give it another one
+    return &m_ScriptTraits;
+}
+
+// Where each record says its own version, one that is newer leaves no way to the next.
+static u32 DoRecordVersion(CClassicArchive& archive, u32 newest)
+{
+    u32 version = newest;
+    DoFields(archive, version);
+    if (version > newest) archive.ThrowCorrupted("A piece of a macroblock that is newer than this program");
+    return version;
+}
+
+void CGameCtnMacroBlockInfo::SBlock::Archive(CClassicArchive& archive)
+{
+    const u32 version = DoRecordVersion(archive, 1);
+    DoFields(archive, Ident, Coord, Dir, MobilIndex, MobilVariantIndex, IsGround);
+    if (version >= 1) DoFields(archive, VariantIndex);
+    if (!archive.IsWriting && std::max({ Coord.x, Coord.y, Coord.z }) > 255)
+        archive.ThrowCorrupted("A block beyond all maps");
+}
+
+CGameCtnBlockInfoVariant* CGameCtnMacroBlockInfo::SBlock::GetVariant() const
+{
+    return BlockInfo ? BlockInfo->GetVariant(IsGround, VariantIndex) : nullptr;
+}
+
+void CGameCtnMacroBlockInfo::SSkin::Archive(CClassicArchive& archive)
+{
+    DoRecordVersion(archive, 0);
+    DoFields(archive, Skin, Coord);
+}
+
+void CGameCtnMacroBlockInfo::SUnitIdentifiers::Archive(CClassicArchive& archive)
+{
+    DoRecordVersion(archive, 0);
+    DoList(archive, Identifiers, 3 * sizeof(u32));
+    DoFields(archive, Coord);
+}
+
+u32 CGameCtnMacroBlockInfo::SItem::Archive(CClassicArchive& archive)
+{
+    const u32 version = DoRecordVersion(archive, 5);
+    DoFields(archive, Ident);
+    if (version >= 3)
+        DoFields(archive, Yaw, Pitch, Roll);
+    else { // items stood in steps
+        SGameCtnAngleSteps steps{ ReadField<u8>(archive) % 4u };
+        if (version >= 1) steps.Sub = ReadField<u8>(archive);
+        Yaw = steps.AngleFromSteps();
+    }
+    DoFields(archive, BlockCoord.x, BlockCoord.y, BlockCoord.z, AnchorTreeId, Position);
+    const u32 link = version >= 2 && version <= 4 ? ReadField<u32>(archive) : kNone;
+    if (version >= 4) DoFields(archive, PivotIndex);
+    return link;
+}
+
+void CGameCtnMacroBlockInfo::ArchiveItems(CClassicArchive& archive)
+{
+    u32 version = 1;
+    if (!CheckChunkVersion(archive, &version)) return;
+    archive.DoCount(&Items, 11 * sizeof(u32));
+    CFastBuffer<u32> oldLinks;
+    for (SItem& item : Items) oldLinks.push_back(item.Archive(archive));
+    if (version >= 1) archive.DoArray(&ItemLinks);
+    if (archive.IsWriting) return;
+
+    const u32 count = u32(Items.size());
+    if (version == 0) {
+        ItemLinks.clear();
+        for (u32 i = 0; i < count; ++i) {
+            if (oldLinks[i] >= count || oldLinks[i] == i) continue;
+            ItemLinks.push_back({ std::min(i, oldLinks[i]), std::max(i, oldLinks[i]) });
+            Items[i].BlockCoord = kNoBlockCoord;
+        }
+    }
+    std::erase_if(ItemLinks, [=](const SItemLink& link) {
+        return std::max(link.First, link.Second) >= count || link.First == link.Second;
+    });
+}
+
+// They were objects, like those of a map.
+void CGameCtnMacroBlockInfo::ArchiveOldItems(CClassicArchive& archive)
+{
+    CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> items;
+    DoLiveNods(archive, items);
+    Items.clear();
+    for (const auto& item : items) {
+        const auto [x, y, z] = item->BlockUnitCoord;
+        const bool isFree = item->BlockUnitCoord == CGameCtnAnchoredObject::kNoCell;
+        Items.push_back({ .Ident = item->Identifier,
+                          .BlockCoord = isFree ? kNoBlockCoord : GmInt3{ s32(x), s32(y), s32(z) },
+                          .AnchorTreeId = item->AnchorTreeId,
+                          .Position = item->RelativeOrAbsolutePosition,
+                          .Yaw = item->Yaw,
+                          .Pitch = item->Pitch,
+                          .Roll = item->Roll });
+    }
+}
+
+void CGameCtnMacroBlockInfo::ArchiveOldDecals(CClassicArchive& archive)
+{
+    CClassicBufferMemory data;
+    ConvertLegacyDecals(2, archive, data);
+    DecalSet.SetData(std::move(data.Bytes));
+}
+
+void CGameCtnMacroBlockInfo::ArchiveClipGroups(CClassicArchive& archive)
+{
+    CMwNodRef<CGameCtnMediaClipGroup>* const groups[] = { &ClipGroupInGame, &ClipGroupEndRace, &ClipGroupGamePlay };
+    u32 count = u32(std::size(groups));
+    DoFields(archive, count);
+    if (!archive.IsWriting) archive.CheckRoomFor(count * u64(sizeof(u32)));
+    for (u32 i = 0; i < count; ++i) i < std::size(groups) ? DoFields(archive, *groups[i]) : SkipNods(archive, 1);
+}
+
+void CGameCtnMacroBlockInfo::ArchiveAnimationSlots(CClassicArchive& archive)
+{
+    archive.DoCount(&AnimationSlots, 7 * sizeof(u32));
+    DoRecordVersion(archive, 0);
+    for (SGameCtnAnimSlot& slot : AnimationSlots) slot.Archive(archive);
+}
+
+void CGameCtnMacroBlockInfo::AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin)
+{
+    const auto& [first, x, y, z, fifth, last] = slot.Values;
+    AnimationSlots.push_back({ { first, x - origin.x, y - origin.y, z - origin.z, fifth, 1 }, slot.Id });
+}
+
+void CGameCtnMacroBlockInfo::Clear()
+{
+    Disconnect();
+    GeneratedBlockInfo = {};
+    Blocks.clear();
+    Skins.clear();
+    UnitIdentifierLists.clear();
+    Items.clear();
+    ItemLinks.clear();
+    AutoTerrains.clear();
+    DecalSet.SetData({});
+    ClipGroupInGame = ClipGroupEndRace = ClipGroupGamePlay = {};
+    TrafficPathSplines.clear();
+    AnimationSlots.clear();
+}
+
+void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
+{
+    if (&source == this) return;
+    Clear();
+    Blocks = source.Blocks;
+    Items = source.Items;
+    Disconnect(); // the copies know the models, but nobody watches these
+    for (const auto& terrain : source.AutoTerrains) {
+        AutoTerrains.push_back(new CGameCtnAutoTerrain);
+        AutoTerrains.back()->CopyFrom(*terrain, true);
+    }
+    AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
+    OutOfZoneOrigin = source.OutOfZoneOrigin;
+    OutOfZoneVolume = source.OutOfZoneVolume;
+    Name = source.Name;
+    PageName = source.PageName;
+    CatalogPosition = source.CatalogPosition;
+    IconQuarterRotationY = source.IconQuarterRotationY;
+    m_ScriptTraits.Local.CopyFrom(source.m_ScriptTraits.Local);
+    ScriptMetadata->Storage.CopyFrom(source.ScriptMetadata->Storage);
+}

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "game/map/catalog/decal_set.h"
+#include "game/map/collector.h"
+#include "game/map/document/anim_slot.h"
+#include "game/map/document/box_volume.h"
+#include "script/traits/storage.h"
+
+#include <unordered_map>
+
+class CGameCtnBlockInfoVariant;
+
+// A piece of a map that was cut out and can be placed again as if it were one block. All cells are counted from its
+// corner. It knows the models of its blocks and items by name: a collection connects them, which lasts until one of the
+// models, or the collection, goes.
+class CGameCtnMacroBlockInfo : public CGameCtnCollector {
+    MW_CLASS(CGameCtnMacroBlockInfo, CGameCtnCollector)
+
+    struct SBlock {
+        SGameCtnIdentifier Ident;
+        GmNat3 Coord;
+        u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
+        bool IsGround = false;
+        CGameCtnBlockInfo* BlockInfo = nullptr; // while connected
+
+        void Archive(CClassicArchive& archive);
+        CGameCtnBlockInfoVariant* GetVariant() const; // null for one that is not there
+    };
+    struct SSkin {
+        CMwNodRef<CGameCtnBlockSkin> Skin;
+        GmNat3 Coord; // of the block that wears it
+
+        void Archive(CClassicArchive& archive);
+    };
+    struct SUnitIdentifiers {
+        std::vector<SGameCtnIdentifier> Identifiers;
+        GmNat3 Coord; // of the cell that they belong to
+
+        void Archive(CClassicArchive& archive);
+    };
+    static constexpr GmInt3 kNoBlockCoord{ 1024, 1024, 1024 }; // of an item that stands on no block
+    static constexpr u32 kNone = 0xFFFFFFFF;
+    struct SItem {
+        SGameCtnIdentifier Ident;
+        GmInt3 BlockCoord = kNoBlockCoord;
+        CMwId AnchorTreeId;
+        GmVec3 Position;
+        float Yaw = 0, Pitch = 0, Roll = 0;
+        u32 PivotIndex = kNone;
+        CGameCtnObjectInfo* ObjectInfo = nullptr; // while connected
+
+        u32 Archive(CClassicArchive& archive); // the item that it hangs on, in old files; else kNone
+    };
+    struct SItemLink {
+        u32 First, Second;
+        bool operator==(const SItemLink&) const = default;
+    };
+
+    CGameCtnMacroBlockInfo();
+    ~CGameCtnMacroBlockInfo() override;
+    SScriptTraitsSet* GetScriptTraits() override;
+
+    void Clear();
+    void CopyFrom(const CGameCtnMacroBlockInfo& source);                       // its blocks, items and terrain
+    void AddAnimationSlot(const SGameCtnAnimSlot& slot, const GmVec3& origin); // of the map
+    void Disconnect();
+
+    // Makes the block model that stands for all. Null while it is not connected. Editors keep their own ground; else
+    // the macroblock tells whether it stands on one, and the model brings the terrain along.
+    CGameCtnBlockInfoClassic* Initialize(bool autoGround, bool regenerate, bool isGround);
+    void StoreAutoTerrains(); // those that an editor has given to the block model
+    GmNat3 GetSize() const;   // kNone on all axes without a block model
+
+    // Its mirror image, connected and with its block model, but without decals, splines and animations. Null when one
+    // of the blocks has none: nothing stays as it is among others that are mirrored.
+    CMwNodRef<CGameCtnMacroBlockInfo> CreateSymmetrical();
+    bool CanBeSymmetrised() const;
+
+    bool Connected = false;
+    bool Initialized = false; // by an editor, which has prepared all models
+    CMwNodRef<CGameCtnBlockInfoClassic> GeneratedBlockInfo;
+    bool IsGround = false;
+    bool HasStart = false, HasFinish = false, HasCheckpoint = false;
+    bool IsPureTerrain = false;
+    std::vector<SBlock> Blocks;
+    std::vector<SSkin> Skins;
+    std::vector<SItem> Items;
+    CFastBuffer<SItemLink> ItemLinks; // by their places, the lower one first
+    std::vector<SUnitIdentifiers> UnitIdentifierLists;
+    SGameCtnDecalSet DecalSet;
+    CMwNodRef<CGameCtnMediaClipGroup> ClipGroupInGame, ClipGroupEndRace, ClipGroupGamePlay;
+    CFastBuffer<CMwNodRef<CGameCtnAutoTerrain>> AutoTerrains; // with the ids of their zones alone
+    s32 AutoTerrainHeightOffset = 0;
+    CFastBuffer<CMwNodRef<CPlugSpline3D>> TrafficPathSplines;
+    std::vector<SGameCtnAnimSlot> AnimationSlots;
+    SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map,
+    GmNat3 OutOfZoneOrigin;            // where its corner was here
+    CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
+
+private:
+    friend CGameCtnCollection;
+    void Watch(CMwNod& model);
+    void OnModelEnds(CMwNod*) { Disconnect(); }
+
+    CGameCtnBlockInfoClassic* GenerateBlockInfo(bool withAutoTerrains, bool regenerate);
+    CMwNodRef<CPlugTree> AssembleTree() const;
+    void Symmetrise(const GmNat3& size, float squareSize);
+
+    void ArchiveOldItems(CClassicArchive& archive);
+    void ArchiveOldDecals(CClassicArchive& archive);
+    void ArchiveClipGroups(CClassicArchive& archive);
+    void ArchiveAnimationSlots(CClassicArchive& archive);
+    void ArchiveItems(CClassicArchive& archive);
+
+    SScriptTraitsSet m_ScriptTraits;
+    CGameCtnCollection* m_Collection = nullptr;                          // while connected
+    std::unordered_map<const CMwNod*, CMwNodWatch<CMwNod>> m_UsedModels; // and the collection
+};

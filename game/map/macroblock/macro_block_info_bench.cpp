@@ -1,0 +1,34 @@
+#include "tests/macro_blocks.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// The processor time for the block model of so many blocks of one cell, side by side and one above the other.
+static double Generate(u32 unitCount)
+{
+    SMacroBlocks blocks;
+    const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Hut");
+    const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
+    for (u32 side = 0; side < 4; ++side) model->VariantBaseAir->BlockUnitInfos[0]->SetClip(side, clip);
+    CGameCtnMacroBlockInfo macroBlock;
+    for (u32 i = 0; i < unitCount; ++i)
+        macroBlock.Blocks.push_back({ .Ident = model->Ident, .Coord = { i % 20, i / 20 % 20, i / 400 } });
+    blocks.Get().ConnectMacroBlock(macroBlock);
+    return ProcessorTime([&] { macroBlock.Initialize(true, true, false); });
+}
+
+// "growth" is how many times as long 20,000 cells take as 2,000.
+static void GenerateMacroBlockModel(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double all = Generate(20'000);
+        state.SetIterationTime(all);
+        state.counters["growth"] = all / Generate(2'000);
+    }
+}
+BENCHMARK(GenerateMacroBlockModel)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(5)
+    ->ReportAggregatesOnly();

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/nod.h"
+#include "game/map/cells.h"
+
+// A side on which macroblocks can follow each other.
+class CGameCtnMacroBlockJunction : public CMwNod {
+    MW_CLASS(CGameCtnMacroBlockJunction, CMwNod)
+
+    GmInt3 Offset;
+    ECardinalDir Dir = kNorth;
+    bool CanBeEntry = false, CanBeExit = false;
+};

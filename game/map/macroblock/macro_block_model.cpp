@@ -1,0 +1,172 @@
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "plug/geometry/tree.h"
+#include "scene/objects/mobil.h"
+
+#include <algorithm>
+#include <bit>
+#include <tuple>
+
+namespace {
+
+GmNat3 GetUnitCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant, u32 unit)
+{
+    const auto [x, y, z] = variant.GetRotatedUnitOffset(unit, block.Dir % 4);
+    return { block.Coord.x + u32(x), block.Coord.y + u32(y), block.Coord.z + u32(z) };
+}
+
+// The cells of a block, with what they show to the sides now that it is turned.
+void CopyUnits(const CGameCtnMacroBlockInfo::SBlock& block, CGameCtnBlockInfoVariant& shape)
+{
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (!variant) return;
+    const bool isRoad = block.BlockInfo->GetKind() == EBlockKind::Road;
+    const u32 dir = block.Dir % 4;
+    for (u32 i = 0; i < variant->BlockUnitInfos.size(); ++i) {
+        const CGameCtnBlockUnitInfo& unit = *variant->BlockUnitInfos[i];
+        CGameCtnBlockUnitInfo& copy = shape.AddUnit(GetUnitCell(block, *variant, i));
+        copy.AcceptPylons = std::rotl(u8(unit.AcceptPylons), int(2 * dir));
+        copy.PlacePylons = std::rotl(u8(unit.PlacePylons), int(2 * dir));
+        copy.Underground = unit.Underground;
+        if (isRoad)
+            copy.OriginalBlockUnitInfo = new CGameCtnBlockUnitInfo(unit);
+        else
+            for (u32 side = 0; side < 4; ++side) copy.SetClip(side, unit.GetClipForDir(side, dir));
+    }
+}
+
+// Blocks that touch need nothing between them.
+void RemoveInnerClips(CGameCtnBlockInfoVariant& shape)
+{
+    using SortedCell = std::tuple<u32, u32, u32>;
+    const auto toSorted = [](const GmNat3& cell) { return SortedCell(cell.x, cell.y, cell.z); };
+    std::vector<SortedCell> cells;
+    for (const auto& unit : shape.BlockUnitInfos) cells.push_back(toSorted(unit->Offset));
+    std::ranges::sort(cells);
+    for (const auto& unit : shape.BlockUnitInfos)
+        for (u32 side = 0; side < 4; ++side)
+            if (unit->Clips[side] && std::ranges::binary_search(cells, toSorted(MoveBySide(unit->Offset, side))))
+                unit->SetClip(side, {});
+}
+
+bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameCtnBlockUnitInfo& unit, u32 side)
+{
+    if (!variant.IsGround()) return false;
+    const auto& ground = static_cast<const CGameCtnBlockInfoVariantGround&>(variant);
+    const CGameCtnAutoTerrain* const terrain = ground.FindAutoTerrainAt(s32(unit.Offset.x), s32(unit.Offset.z));
+    if (!terrain || !terrain->Genealogy) return false;
+    return IsOnClipHeight(terrain->Genealogy->GetColumn(ground.AutoTerrainHeightOffset, side), side,
+                          s32(unit.Offset.y));
+}
+
+// They stand in the next cell and face the block.
+void AddFreeClips(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant,
+                  const SGameCtnGrid& grid, const auto& add)
+{
+    const u32 dir = block.Dir % 4;
+    for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
+        const CGameCtnBlockUnitInfo& unit = *variant.BlockUnitInfos[i];
+        for (u32 side = 0; side <= kDown; ++side) {
+            const CMwNodRef<CGameCtnBlockInfoClip> clip = unit.GetClip(side);
+            if (!clip || !clip->IsFree()) continue;
+            const CGameCtnBlockInfoVariant& shape = *clip->GetVariant(IsClipOnGround(variant, unit, side), 0);
+            const u32 face = side < 4 ? (side + dir) % 4 : side;
+            const u32 clipDir = side == kUp     ? (unit.TopClipDir + dir) % 4
+                                : side == kDown ? (unit.BottomClipDir + dir) % 4
+                                                : OppositeSide(face);
+            const GmNat3 cell = MoveBySide(GetUnitCell(block, variant, i), face);
+            add(shape.GetMobil(0, 0), grid.BlockLocation(cell, clipDir, shape.Size));
+        }
+    }
+}
+
+} // namespace
+
+// Each block as the map will show it.
+CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
+{
+    const SGameCtnGrid grid{ m_Collection->SquareSize, m_Collection->SquareHeight }; // the ground's height comes later
+    const CMwNodRef<CPlugTree> tree = new CPlugTree;
+    const auto add = [&](const CSceneMobil* mobil, const GmIso4& location) {
+        const CPlugTree* const piece = mobil ? mobil->GetTree() : nullptr;
+        if (!piece) return;
+        const CMwNodRef<CPlugTree> copy = piece->DeepCopy();
+        copy->Name = {};
+        copy->SetLocation(GmIso4().SetMult(copy->Flags.UseLocation ? copy->Location : GmIso4(), location));
+        tree->AddChild(copy.Get());
+    };
+    for (const SBlock& block : Blocks) {
+        const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+        const CSceneMobil* const mobil =
+            variant ? variant->GetMobil(block.MobilIndex, block.MobilVariantIndex) : nullptr;
+        if (!mobil) continue;
+        add(mobil, grid.BlockLocation(block.Coord, block.Dir % 4, variant->Size));
+        if (variant->HasFreeClips) AddFreeClips(block, *variant, grid, add);
+    }
+    tree->UpdateBBox();
+    return tree;
+}
+
+CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::GenerateBlockInfo(bool withAutoTerrains, bool regenerate)
+{
+    if (!m_Collection) return nullptr;
+    if (GeneratedBlockInfo && !regenerate) return GeneratedBlockInfo.Get();
+    const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
+    model->Ident = Ident;
+    model->GroundUsableFromAutoTerrains = true;
+    CGameCtnBlockInfoVariantGround& ground = *model->VariantBaseGround;
+    CGameCtnBlockInfoVariantAir& air = *model->VariantBaseAir;
+    CGameCtnBlockInfoVariant& shape = *model->GetVariant(IsGround, 0);
+    for (const SBlock& block : Blocks) CopyUnits(block, shape);
+    RemoveInnerClips(shape);
+
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    mobil->SetTree(AssembleTree().Get());
+    ground.ResetMobilSlots(1);
+    air.ResetMobilSlots(1);
+    shape.AddMobil(0, mobil.Get());
+
+    if (withAutoTerrains && IsGround) {
+        ground.AutoTerrainHeightOffset = AutoTerrainHeightOffset;
+        for (const auto& terrain : AutoTerrains) {
+            ground.AutoTerrains.push_back(new CGameCtnAutoTerrain);
+            ground.AutoTerrains.back()->CopyFrom(*terrain, true);
+        }
+    }
+    ground.UpdateDerived(EBlockKind::Classic);
+    air.UpdateDerived(EBlockKind::Classic);
+    GeneratedBlockInfo = model;
+    return model.Get();
+}
+
+CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(bool autoGround, bool regenerate, bool isGround)
+{
+    const auto hasWayPoint = [&](EWayPointType type) {
+        return std::ranges::any_of(
+            Blocks, [=](const SBlock& block) { return block.BlockInfo && block.BlockInfo->WayPointType == type; });
+    };
+    IsGround = autoGround ? Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround)
+                          : isGround;
+    HasStart = hasWayPoint(EWayPointType::Start);
+    HasFinish = hasWayPoint(EWayPointType::Finish);
+    HasCheckpoint = hasWayPoint(EWayPointType::Checkpoint);
+    IsPureTerrain = Blocks.empty();
+    return GenerateBlockInfo(autoGround, regenerate);
+}
+
+void CGameCtnMacroBlockInfo::StoreAutoTerrains()
+{
+    if (!GeneratedBlockInfo || !IsGround) return;
+    const CGameCtnBlockInfoVariantGround& ground = *GeneratedBlockInfo->VariantBaseGround;
+    AutoTerrainHeightOffset = ground.AutoTerrainHeightOffset;
+    for (const auto& terrain : ground.AutoTerrains) {
+        AutoTerrains.push_back(new CGameCtnAutoTerrain);
+        AutoTerrains.back()->CopyFrom(*terrain, true);
+    }
+}
+
+GmNat3 CGameCtnMacroBlockInfo::GetSize() const
+{
+    return GeneratedBlockInfo ? GeneratedBlockInfo->GetVariant(IsGround, 0)->Size : GmNat3{ kNone, kNone, kNone };
+}

@@ -1,0 +1,176 @@
+#include "game/replays/ghost_frame.h"
+
+#include "core/archive_fields.h"
+#include "core/gm/gm_real.h"
+#include "game/replays/ghost.h"
+
+#include <algorithm>
+
+constexpr s64 kNsPerMs = 1000000;
+
+void SGameGhostRecordFormat::SetFromTypes(std::span<const CMwId> types)
+{
+    Major = kMajor;
+    Minor = kMinor;
+    RecordTypes.assign(types.begin(), types.end());
+}
+
+void SGameGhostRecordFormat::Archive(CClassicArchive& archive)
+{
+    if (archive.IsWriting) {
+        Major = kMajor;
+        Minor = kMinor;
+    }
+    DoFields(archive, u32(), Major, Minor);
+    archive.DoCount(&RecordTypes, sizeof(u32));
+    for (CMwId& type : RecordTypes) {
+        CFastString name = type.GetText();
+        DoFields(archive, name);
+        type = CMwId(name);
+    }
+}
+
+void SGameGhostRecordFormat::ReadFromGhost(const CGameGhost& ghost)
+{
+    constexpr u32 kFormerTypeCount = 7; // before ghosts told their names
+    if (!ghost.ExtraData.Bytes.empty()) {
+        CClassicBufferMemory header(ghost.ExtraData.Bytes);
+        CClassicArchive archive(header, CClassicArchive::Reads);
+        return Archive(archive);
+    }
+    const u32 version = ghost.GetSamples().Format;
+    Major = version >> 16;
+    Minor = version & 0xFFFF;
+    RecordTypes.assign(kFormerTypeCount, CMwId("Unknown"));
+}
+
+void SGameGhostRecordFormat::WriteToGhost(CGameGhost& ghost)
+{
+    CClassicBufferMemory header;
+    CClassicArchive archive(header, CClassicArchive::Writes);
+    Archive(archive);
+    ghost.ExtraData.Bytes = std::move(header.Bytes);
+}
+
+void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> known)
+{
+    m_Remap.clear();
+    for (const CMwId& type : RecordTypes) {
+        const size_t place = size_t(std::ranges::find(known, type) - known.begin());
+        m_Remap.push_back(place < std::min<size_t>(known.size(), kUnknown) ? u8(place) : kUnknown);
+    }
+}
+
+void SGameGhostFrame::Clear() { *this = {}; }
+
+template <class F> static void ForEachRecord(SGameGhostFrame& frame, F function)
+{
+    for (auto& record : frame.Characters) function(record);
+    for (auto& record : frame.Objects) function(record);
+    for (auto& record : frame.TimedObjects) function(record);
+    for (auto& record : frame.CharacterEvents.Events) function(record);
+    for (auto& record : frame.ObjectEvents.Events) function(record);
+}
+
+void SGameGhostFrame::SetPlayer(u8 player)
+{
+    ForEachRecord(*this, [=](auto& record) { record.Id = WithRecordPlayer(record.Id, player); });
+}
+
+void SGameGhostFrame::AddTime(s32 offset)
+{
+    for (auto& record : Characters) record.ShiftTime(offset);
+    for (auto& record : Objects) record.ShiftTime(offset);
+    for (auto& record : TimedObjects) record.ShiftTime(offset);
+    CharacterEvents.ShiftTime(offset);
+    ObjectEvents.ShiftTime(offset);
+}
+
+void SGameGhostFrame::SetTint(const GmVec2& hues)
+{
+    const u32 tint = u32(ClampReal(255 * hues.x, 0, 255)) << 8;
+    for (auto& record : Characters) record.ColorHues = hues;
+    for (auto& record : Objects) record.Type = (record.Type & ~0xFF00u) | tint;
+    for (auto& record : TimedObjects) record.Type = (record.Type & ~0xFF00u) | tint;
+}
+
+void SGameGhostFrame::Remap(const SGameGhostRecordFormat& format)
+{
+    const auto remapType = [&](u32& type) { type = (type & ~0xFFu) | format.RemapType(type & 0xFF); };
+    const auto remapIndex = [&](u32& id) { // the unknown is the last of 16, which no type has
+        id = (id & ~0xF00u) | std::min<u32>(format.RemapType(id >> 8 & 0xF), 0xF) << 8;
+    };
+    for (auto& record : Objects) remapType(record.Type);
+    for (auto& record : TimedObjects) {
+        remapType(record.Type);
+        remapIndex(record.Id);
+    }
+    for (auto& event : ObjectEvents.Events) remapIndex(event.Id);
+}
+
+void SGameGhostFrame::Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format)
+{
+    constexpr u32 kSmallestRecord = 40;
+    DoFields(archive, CharacterEvents, ObjectEvents);
+    archive.DoCount(&Characters, kSmallestRecord);
+    for (auto& record : Characters) record.Archive(archive, format.Minor);
+    archive.DoCount(&Objects, kSmallestRecord);
+    for (auto& record : Objects) record.Archive(archive);
+    archive.DoCount(&TimedObjects, kSmallestRecord);
+    for (auto& record : TimedObjects) record.Archive(archive, format.Major);
+    if (archive.IsWriting) return;
+    const auto isUnknown = [&](const auto& record) {
+        return format.RemapType(record.Type & 0xFF) == SGameGhostRecordFormat::kUnknown;
+    };
+    std::erase_if(Objects, isUnknown);
+    std::erase_if(TimedObjects, isUnknown);
+}
+
+void SGameGhostFrame::ReadSample(const SGhostSamples& samples, u32 index, const SGameGhostRecordFormat& format)
+{
+    const std::span<const u8> sample = samples.Get(index);
+    CClassicBufferMemory bytes({ sample.begin(), sample.end() });
+    CClassicArchive archive(bytes, CClassicArchive::Reads);
+    try {
+        Archive(archive, format);
+        Remap(format);
+    } catch (const CClassicBufferException&) {
+        Clear();
+    }
+}
+
+void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
+{
+    if (Characters.size() == 1 && next.Characters.size() == 1)
+        Characters[0] = SSceneCharVisState::Interpolate(Characters[0], next.Characters[0], factor);
+    if (Objects.size() != next.Objects.size()) return;
+    for (size_t i = 0; i < Objects.size(); ++i)
+        Objects[i] = SSceneLocatedState::Interpolate(Objects[i], next.Objects[i], factor);
+}
+
+void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
+                               s64* lastNs)
+{
+    constexpr s64 kJump = 1000 * kNsPerMs; // what an editor skips at once
+    s64 last = *lastNs;
+    if (last == kUnset || nowNs < last || std::abs(nowNs - last - kJump) <= kNsPerMs) last = nowNs;
+    const auto place = samples.Locate(nowNs), from = samples.Locate(last);
+    if (!place) return;
+    *lastNs = nowNs;
+
+    ReadSample(samples, place->First, format);
+    SGameGhostFrame other;
+    other.ReadSample(samples, place->Second, format);
+    if (samples.GetTime(place->First) < samples.GetTime(place->Second)) Blend(other, place->Factor);
+
+    CharacterEvents.Events.clear();
+    ObjectEvents.Events.clear();
+    const auto isNew = [=](const SSceneEvent& event) {
+        return last / kNsPerMs < event.Time && event.Time <= nowNs / kNsPerMs;
+    };
+    for (u32 i = from->First; last < nowNs && i <= place->Second; ++i) {
+        other.ReadSample(samples, i, format);
+        std::ranges::copy_if(other.CharacterEvents.Events, std::back_inserter(CharacterEvents.Events), isNew);
+        std::ranges::copy_if(other.ObjectEvents.Events, std::back_inserter(ObjectEvents.Events), isNew);
+    }
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/id.h"
+#include "game/replays/ghost_samples.h"
+#include "scene/objects/recorded_states.h"
+
+class CGameGhost;
+
+// By which names and versions the states in a ghost's samples were written. It stands beside them.
+struct SGameGhostRecordFormat {
+    static constexpr u32 kMajor = 3, kMinor = 9;
+    static constexpr u8 kUnknown = 255;
+
+    void SetFromTypes(std::span<const CMwId> types);
+    void Archive(CClassicArchive& archive);
+    void ReadFromGhost(const CGameGhost& ghost);
+    void WriteToGhost(CGameGhost& ghost);
+
+    // The place of each stored type among those that the program knows.
+    void BuildRemap(std::span<const CMwId> known);
+    u8 RemapType(u32 type) const { return type < m_Remap.size() ? m_Remap[type] : kUnknown; }
+
+    u32 Major = kMajor, Minor = kMinor;
+    std::vector<CMwId> RecordTypes;
+
+private:
+    std::vector<u8> m_Remap;
+};
+
+// The states of one player at one moment, and what happened since the one before: a sample of a ghost.
+struct SGameGhostFrame {
+    void Clear();
+    void SetPlayer(u8 player);
+    void AddTime(s32 offset);
+    void SetTint(const GmVec2& hues);
+    void Remap(const SGameGhostRecordFormat& format);
+    void Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format);
+
+    // What a ghost shows now, between two samples, with the events since the last time. Each happens once.
+    static constexpr s64 kUnset = std::numeric_limits<s64>::min();
+    void SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs, s64* lastNs);
+
+    std::vector<SSceneCharVisState> Characters;
+    std::vector<SSceneLocatedState> Objects;
+    std::vector<SSceneTimedState> TimedObjects;
+    SSceneTypedEventList CharacterEvents{ SSceneTypedEventList::Characters };
+    SSceneTypedEventList ObjectEvents{ SSceneTypedEventList::Objects };
+
+private:
+    void ReadSample(const SGhostSamples& samples, u32 index, const SGameGhostRecordFormat& format);
+    void Blend(const SGameGhostFrame& next, float factor);
+};
+
+// Whom a record belongs to.
+constexpr u8 GetRecordPlayer(u32 id) { return u8(id >> 20); }
+constexpr u32 WithRecordPlayer(u32 id, u8 player) { return (id & ~0xFF00000u) | u32(player) << 20; }

@@ -1,0 +1,197 @@
+#include "game/replays/ghost_frame.h"
+
+#include "core/archive.h"
+#include "game/clips/block_context.h"
+#include "game/clips/blocks/ghost.h"
+#include "game/players/player_info.h"
+#include "game/replays/ghosts_of_players.h"
+#include "game/replays/replay_record.h"
+#include "game/replays/scene_ghosts.h"
+#include "game/scene/game_scene.h"
+#include "hms/item.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/characters/toy_character.h"
+#include "scene/scene3d.h"
+#include "tests/character_model.h"
+#include "tests/fixtures.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr u32 kNone = 0xFFFFFFFF, kNotice = 4; // an event that has only its time
+constexpr s64 kNsPerMs = 1000000;
+const CMwId kTypes[] = { CMwId("A"), CMwId("B") };
+constexpr u32 IdOf(u32 player) { return player << 20 | 0x105; }
+
+// 5 frames of players 2 and 3, each 100 ms, from 1000 on: who walks 1 m in each of them, has an object of both types,
+// and makes an event in between.
+SSceneRecording MakeRecording()
+{
+    SSceneRecording recording;
+    for (u32 i = 0; i < 5; ++i) {
+        const u32 time = 1000 + 100 * i;
+        SSceneRecording::SFrame& frame = recording.Frames.emplace_back();
+        frame.Time = time;
+        for (const u32 player : { 2u, 3u }) {
+            SSceneCharVisState& character = frame.Characters.emplace_back();
+            character.Id = IdOf(player);
+            character.Pos = { float(player), 0, float(i) };
+            for (const u32 type : { 0u, 1u }) {
+                frame.Objects.push_back({ .Id = IdOf(player), .Type = type, .Time = time });
+                frame.TimedObjects.push_back({ .Id = IdOf(player), .Type = type });
+            }
+            recording.CharacterEvents.push_back({ .Type = kNotice, .Time = time - 50, .Id = IdOf(player) });
+        }
+    }
+    return recording;
+}
+
+struct GhostsOfPlayers : testing::Test {
+    GhostsOfPlayers()
+    {
+        for (u8 player = 2; player < 4; ++player) {
+            Players.emplace_back(new CGamePlayerInfo)->SetPlayerId(player);
+            Infos.push_back(Players.back().Get());
+        }
+    }
+    void Convert(const SSceneRecording& recording, u32 startTime = kNone)
+    {
+        ConvertReplayToGhosts(recording, Infos, {}, kTypes, startTime, *Replay);
+    }
+
+    std::vector<CMwNodRef<CGamePlayerInfo>> Players;
+    std::vector<CGamePlayerInfo*> Infos;
+    const CMwNodRef<CGameCtnReplayRecord> Replay = new CGameCtnReplayRecord;
+};
+
+} // namespace
+
+TEST(GhostFrame, FormatsNameTheirTypes)
+{
+    SGameGhostRecordFormat format;
+    format.SetFromTypes(kTypes);
+    const CMwNodRef<CGameGhost> ghost = new CGameGhost;
+    format.WriteToGhost(*ghost);
+    EXPECT_EQ(ToHex(ghost->ExtraData.Bytes),
+              ToHex(Hex("00 00 00 00 03 00 00 00 09 00 00 00 02 00 00 00 01 00 00 00 41 01 00 00 00 42")));
+
+    const CMwNodRef<CGameGhost> former = new CGameGhost;
+    former->EditSamples().Format = 2 << 16 | 5;
+    format.ReadFromGhost(*former);
+    EXPECT_EQ(format.Major, 2u);
+    EXPECT_EQ(format.Minor, 5u);
+    EXPECT_EQ(format.RecordTypes.size(), 7u);
+}
+
+TEST(GhostFrame, TintsFitIntoAByte)
+{
+    constexpr std::pair<float, u32> kTints[] = { { 0.5f, 127 }, { 2, 255 }, { -1, 0 } };
+    for (const auto& [hue, tint] : kTints) {
+        SGameGhostFrame frame;
+        frame.Objects.push_back({ .Type = 0x12FF34 });
+        frame.SetTint({ hue, 0 });
+        EXPECT_EQ(frame.Objects[0].Type, 0x120034 | tint << 8);
+    }
+}
+
+TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
+{
+    SSceneRecording recording = MakeRecording();
+    Convert(recording);
+    ASSERT_EQ(Replay->Ghosts.size(), 2u);
+    for (u32 player = 2; player < 4; ++player) {
+        SCOPED_TRACE(player);
+        const CGameCtnGhost& ghost = *Replay->Ghosts[player - 2];
+        const SGhostSamples& samples = ghost.GetSamples();
+        ASSERT_EQ(samples.GetCount(), 5u);
+        EXPECT_EQ(samples.GetTime(4), 400u);
+        SGameGhostRecordFormat format;
+        format.ReadFromGhost(ghost);
+        format.BuildRemap(kTypes);
+        SGameGhostFrame frame;
+        s64 last = SGameGhostFrame::kUnset;
+        std::vector<u32> events;
+        for (u32 ms = 0; ms <= 400; ms += 25) {
+            frame.SampleAt(samples, format, ms * kNsPerMs, &last);
+            ASSERT_EQ(frame.Characters.size(), 1u);
+            EXPECT_EQ(frame.Characters[0].Pos.x, float(player));
+            EXPECT_NEAR(frame.Characters[0].Pos.z, float(ms) * 0.01f, 1e-4);
+            EXPECT_EQ(frame.Objects.size(), 2u);
+            EXPECT_EQ(frame.TimedObjects.size(), 2u);
+            for (const SSceneEvent& event : frame.CharacterEvents.Events) {
+                EXPECT_EQ(event.Id, IdOf(player));
+                EXPECT_EQ(event.Time, ms);
+                events.push_back(event.Time);
+            }
+        }
+        EXPECT_EQ(events, (std::vector<u32>{ 50, 150, 250, 350 }));
+    }
+
+    recording.Frames.resize(1);
+    const CMwNodRef<CGameCtnReplayRecord> none = new CGameCtnReplayRecord;
+    ConvertReplayToGhosts(recording, Infos, {}, kTypes, kNone, *none);
+    EXPECT_TRUE(none->Ghosts.empty());
+}
+
+TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
+{
+    Convert(MakeRecording(), 1200);
+    const CGameCtnGhost& ghost = *Replay->Ghosts[0];
+    EXPECT_EQ(ghost.GetSamples().GetCount(), 3u);
+    SGameGhostRecordFormat format;
+    format.ReadFromGhost(ghost);
+    const CMwId known[] = { CMwId("C"), CMwId("D"), CMwId("B") };
+    format.BuildRemap(known);
+    SGameGhostFrame frame;
+    s64 last = SGameGhostFrame::kUnset;
+    frame.SampleAt(ghost.GetSamples(), format, 0, &last);
+    EXPECT_EQ(frame.Characters.size(), 1u);
+    ASSERT_EQ(frame.Objects.size(), 1u);
+    EXPECT_EQ(frame.Objects[0].Type, 2u);
+    EXPECT_EQ(frame.TimedObjects.size(), 1u);
+}
+
+// A clip shows the character of a ghost where it was, as another player of the scene.
+TEST_F(GhostsOfPlayers, AreSeenInClips)
+{
+    Convert(MakeRecording());
+    const CMwNodRef<CScene3d> scene = new CScene3d;
+    scene->OnCreate();
+    for (const u32 id : { ClassIdOf<CSceneSoundManager>, ClassIdOf<CSceneMgrParticle>, ClassIdOf<CSceneMgrAnim>,
+                          ClassIdOf<CSceneMgrCharVis> })
+        scene->CreateManager(id);
+    const auto model = MakeCharVisModel();
+    SceneGhostServices.CreateMobil = [&](auto&&...) {
+        const CMwNodRef<CSceneToyCharacter> toy = new CSceneToyCharacter;
+        toy->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
+        return CMwNodRef<CSceneMobil>(toy.Get());
+    };
+    const CMwNodRef<CGameCtnMediaContext> owner = new CGameCtnMediaContext;
+    owner->GameScene = new CGameScene;
+    owner->GameScene->Setup(scene.Get(), {}, {});
+    SMediaBlockContext context;
+    context.Owner = owner;
+    const CMwNodRef<CGameCtnMediaBlockGhost> block = new CGameCtnMediaBlockGhost;
+    block->GhostModel = Replay->Ghosts[1].Get();
+    block->AttachContext(context);
+    block->Install();
+    block->SwitchOn();
+
+    const CMwNodRef<CSceneMobil> toy = block->GetSceneGhost()->SceneMobil;
+    const CSceneMgrCharVis& manager = *scene->GetManager<CSceneMgrCharVis>();
+    scene->BeginFrame(5000, 0.1f);
+    block->Apply({ 0.1f, 1, 0.1f });
+    block->Apply({ 0.25f, 1, 0.1f });
+    EXPECT_NEAR(toy->GetLocationPtr()->Transl.z, 2.5f, 1e-4f);
+    EXPECT_TRUE(toy->Item->Groups.IsVisible);
+    ASSERT_EQ(manager.Events.Events.size(), 2u);
+    EXPECT_EQ(manager.Events.Events[0].Time, 4900u);
+    EXPECT_EQ(manager.Events.Events[0].Id, static_cast<CSceneToyCharacter&>(*toy).GetCharVis()->State.Id);
+
+    block->SwitchOff();
+    block->Apply({ 2, 1, 0.1f });
+    EXPECT_FALSE(toy->Item->Groups.IsVisible);
+    block->DetachContext();
+    SceneGhostServices = {};
+}

@@ -1,0 +1,118 @@
+#include "game/replays/ghosts_of_players.h"
+
+#include "game/players/player_info.h"
+#include "game/replays/replay_record.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr u32 kNone = 0xFFFFFFFF;
+
+// Events by the frames in which they are told: each tells those since the one before.
+std::vector<std::vector<const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
+                                                          const std::vector<SSceneRecording::SFrame>& frames)
+{
+    std::vector<std::vector<const SSceneEvent*>> sorted(frames.size());
+    for (const SSceneEvent& event : events) {
+        const auto frame = std::ranges::lower_bound(frames, event.Time, {}, &SSceneRecording::SFrame::Time);
+        if (event.Time != 0 && frame != frames.end()) sorted[size_t(frame - frames.begin())].push_back(&event);
+    }
+    return sorted;
+}
+
+// A part of the recording for each player who has a ghost.
+class CGhostWriter {
+public:
+    explicit CGhostWriter(const SGameGhostRecordFormat& format) : m_Format(format) { m_Places.fill(kNone); }
+
+    void AddGhost(u8 player, CGameCtnGhost& ghost)
+    {
+        m_Places[player] = u32(m_Ghosts.size());
+        m_Ghosts.push_back({ &ghost, {} });
+    }
+
+    template <class T> void Add(const T& record, std::vector<T>& (*listOf)(SGameGhostFrame&))
+    {
+        const u32 place = m_Places[GetRecordPlayer(record.Id)];
+        if (place != kNone) listOf(m_Ghosts[place].Frame).push_back(record);
+    }
+    void WriteFrame(u32 time, u32 startTime)
+    {
+        for (auto& [ghost, frame] : m_Ghosts) {
+            frame.AddTime(-s32(startTime));
+            CClassicBufferMemory sample;
+            CClassicArchive archive(sample, CClassicArchive::Writes);
+            frame.Archive(archive, m_Format);
+            ghost->AppendSample(time - startTime, sample.Bytes);
+            frame.Clear();
+        }
+    }
+
+private:
+    struct SEntry {
+        CGameCtnGhost* Ghost;
+        SGameGhostFrame Frame;
+    };
+    const SGameGhostRecordFormat& m_Format;
+    std::array<u32, 256> m_Places; // by player
+    std::vector<SEntry> m_Ghosts;
+};
+
+void CreateGhost(u8 player, std::span<CGamePlayerInfo* const> players, const SGameCtnIdentifier& vehicle,
+                 SGameGhostRecordFormat& format, CGameCtnReplayRecord& replay, CGhostWriter& writer)
+{
+    constexpr u32 kVersion = SGameGhostRecordFormat::kMajor << 16 | SGameGhostRecordFormat::kMinor, kPeriod = 50;
+    const auto info = std::ranges::find(players, player, &CGamePlayerInfo::GetPlayerId);
+    if (info == players.end()) return;
+    CGameCtnGhost& ghost = replay.CreatePlayerGhost(**info, vehicle);
+    ghost.StartAppending(ClassIdOf<CSceneToyCharacter>, kVersion, kPeriod);
+    format.WriteToGhost(ghost);
+    writer.AddGhost(player, ghost);
+}
+
+} // namespace
+
+void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
+                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
+                           CGameCtnReplayRecord& replay)
+{
+    const auto& frames = recording.Frames;
+    if (frames.size() < 2) return;
+    if (startTime == kNone) startTime = frames[0].Time;
+    replay.Ghosts.clear();
+    SGameGhostRecordFormat format;
+    format.SetFromTypes(recordTypes);
+    CGhostWriter writer(format);
+    std::array<bool, 256> isSeen = {};
+    for (const auto& frame : frames)
+        for (const auto& character : frame.Characters) {
+            const u8 player = GetRecordPlayer(character.Id);
+            if (!std::exchange(isSeen[player], true)) CreateGhost(player, players, vehicle, format, replay, writer);
+        }
+
+    const auto characterEvents = SortByFrames(recording.CharacterEvents, frames);
+    const auto objectEvents = SortByFrames(recording.ObjectEvents, frames);
+    for (size_t i = 0; i < frames.size(); ++i) {
+        const SSceneRecording::SFrame& frame = frames[i];
+        if (frame.Time < startTime) continue;
+        using SFrame = SGameGhostFrame;
+        for (const auto& it : frame.Characters)
+            writer.Add(
+                it, +[](SFrame & to) -> auto& { return to.Characters; });
+        for (const auto& it : frame.Objects)
+            writer.Add(
+                it, +[](SFrame & to) -> auto& { return to.Objects; });
+        for (const auto& it : frame.TimedObjects)
+            writer.Add(
+                it, +[](SFrame & to) -> auto& { return to.TimedObjects; });
+        for (const auto* it : characterEvents[i])
+            writer.Add(
+                *it, +[](SFrame & to) -> auto& { return to.CharacterEvents.Events; });
+        for (const auto* it : objectEvents[i])
+            writer.Add(
+                *it, +[](SFrame & to) -> auto& { return to.ObjectEvents.Events; });
+        writer.WriteFrame(frame.Time, startTime);
+    }
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "game/identifier.h"
+#include "game/replays/ghost_frame.h"
+
+class CGameCtnReplayRecord;
+class CGamePlayerInfo;
+
+// A scene's recording of all players together.
+struct SSceneRecording {
+    struct SFrame {
+        u32 Time;
+        std::vector<SSceneCharVisState> Characters;
+        std::vector<SSceneLocatedState> Objects;
+        std::vector<SSceneTimedState> TimedObjects;
+    };
+    std::vector<SFrame> Frames;
+    std::vector<SSceneEvent> CharacterEvents, ObjectEvents; // of the whole time
+};
+
+// Gives the replay a ghost for each player of the recording, in place of those it had. Times count from the start;
+// none: the first frame.
+void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
+                           const SGameCtnIdentifier& vehicle, std::span<const CMwId> recordTypes, u32 startTime,
+                           CGameCtnReplayRecord& replay);

@@ -1,0 +1,118 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/clip_group.h"
+#include "game/map/document/challenge.h"
+#include "game/players/player.h"
+#include "game/replays/replay_clip.h"
+#include "game/replays/replay_record.h"
+#include "game/scene/game_mobil.h"
+#include "tests/car_scene.h"
+#include "tests/fixtures.h"
+
+namespace {
+
+struct CDriver : CGamePlayer {
+    bool IsParticipating() const override { return Participates; }
+    bool Participates = true;
+};
+
+// A session in which cars stand at 100 m, 200 m and so on.
+struct Session : testing::Test {
+    Session()
+    {
+        Core->IsEnabled = true;
+        Core->StartSimulation(true);
+        Core->IsSimulationEnabled = true;
+        Core->SetFixedStep(true, 50);
+        Map->VehicleIdentifier.Id = CMwId("Truck");
+        Map->Size = { 32, 32, 32 };
+    }
+    CDriver& AddPlayer(const char* login)
+    {
+        CDriver& player = *Players.emplace_back(new CDriver);
+        const CMwNodRef<CGamePlayerInfo> info = Infos.emplace_back(new CGamePlayerInfo);
+        info->SetLogin(login);
+        info->Name = Widen(login) + u" the Great";
+        info->SetPlayerId(u8(Infos.size()));
+        player.SetUser(info.Get());
+        player.Mobil = new CGameMobil;
+        const auto car = Cars.AddCar();
+        car->SetLocation({ {}, { 0, 0, 100 * float(Infos.size()) } });
+        player.Mobil->SceneMobil = car.Get();
+        return player;
+    }
+    void Record(u32 ms, bool onlyHumans)
+    {
+        std::vector<CGamePlayer*> players;
+        for (const auto& player : Players) players.push_back(player.Get());
+        Replay->StartRecord(Map.Get(), players, 0xFFFFFFFF, onlyHumans);
+        for (const u32 end = Core->GetGameTime() + ms; Core->GetGameTime() < end;) {
+            Cars.Scene->ScenePhy->MgrDynamics->Time = Core->GetGameTime() + 50;
+            Core->Frame();
+        }
+        Replay->StopRecord();
+    }
+
+    SCarScene Cars;
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CGameCtnChallenge> Map = new CGameCtnChallenge;
+    const CMwNodRef<CGameCtnReplayRecord> Replay = new CGameCtnReplayRecord;
+    std::vector<CMwNodRef<CGamePlayerInfo>> Infos;
+    std::vector<CMwNodRef<CDriver>> Players;
+};
+
+} // namespace
+
+TEST_F(Session, RecordsWhoDrives)
+{
+    AddPlayer("ann");
+    AddPlayer("bob").Participates = false;
+    AddPlayer("bot").GetUser()->PlayerType = CGameNetPlayerInfo::EPlayerType::Computer;
+    AddPlayer("eve").Mobil->SceneMobil->RemoveFromScene(); // before the first sample
+    Record(1000, true);
+    ASSERT_EQ(Replay->Ghosts.size(), 2u);
+    const CGameCtnGhost& ghost = *Replay->FindGhostByLogin("ann");
+    EXPECT_EQ(ghost.Driver.Nickname, u"ann the Great");
+    EXPECT_EQ(ghost.Driver.Vehicle.Id, CMwId("Truck"));
+    EXPECT_EQ(ghost.Driver.MobilId, CMwId("ann"));
+    EXPECT_EQ(ghost.GhostKind, 1);
+    EXPECT_TRUE(ghost.GhostUid.IsAssigned());
+    EXPECT_EQ(ghost.GetSamples().GetCount(), 10u);
+    EXPECT_NEAR(ghost.GetSamples().GetPosition(5).z, 100, 0.01f);
+    EXPECT_EQ(Replay->FindGhostByLogin("eve")->GetSamples().GetCount(), 0u);
+    EXPECT_FALSE(ghost.GetIsRecording());
+
+    Record(500, false);
+    EXPECT_EQ(Replay->Ghosts.size(), 3u) << "anew, with the computer";
+}
+
+// The map has a clip for those who come to 600 m, which is the last cell on the way.
+TEST_F(Session, ShowsTheClipsOfTheMap)
+{
+    const CMwNodRef<CGameCtnMediaBlockTimeSpeed> slowMotion = new CGameCtnMediaBlockTimeSpeed;
+    slowMotion->Keys.Keys = { { 1, 0.5f }, { 2, 0.5f } };
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->InsertBlock(0, *slowMotion);
+    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+    clip->AddTrack(track.Get());
+    Map->ClipGroupInGame = new CGameCtnMediaClipGroup;
+    Map->ClipGroupInGame->AddClip(clip.Get());
+    Map->ClipGroupInGame->Triggers[0].Coords = { g_GameCtnGrid.WorldToCell({ 0, 0.6f, 600 }, Map->Size) };
+    Map->ClipGroupInGame->Triggers[0].UpdateBox();
+
+    CSceneMobil& car = *AddPlayer("ann").Mobil->SceneMobil;
+    struct SDrive {
+        void Tick() { Car.SetLocation({ {}, { 0, 0, float(CMwCmdBufferCore::s_Instance->SimulationTimeMs) * 0.1f } }); }
+        CSceneMobil& Car;
+    } drive{ car };
+    Core->GetBuffer(128).AddFastCall(MwBind<&SDrive::Tick>(drive));
+    Record(10000, false);
+
+    const CMwNodRef<CGameCtnMediaClip> shown = GetReplayClip(*Replay, { .WithCamera = true });
+    const auto blocks = shown->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockTimeSpeed>);
+    ASSERT_EQ(blocks.size(), 1u);
+    EXPECT_NEAR(blocks[0]->GetStart(), 6 + 1, 0.4f) << "a cell takes 0.32 s";
+    EXPECT_EQ(shown->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size(), 1u);
+    Replay->Clip = clip;
+    EXPECT_EQ(GetReplayClip(*Replay, {}), clip);
+}

@@ -1,0 +1,25 @@
+#include "game/scores/map_score.h"
+
+#include "core/archive_fields.h"
+
+#include <algorithm>
+
+void SGamePlayerMapScore::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Map, BestTime, Medal, OfficialRankingDate, OfficialRecordDate, OfficialRank, OfficialRankCount,
+             OfficialSecondRankCount, OfficialSecondRank, OfficialMedal, OfficialRecordExtra, OfficialPrevBestRecord,
+             OfficialBestRecord, IsPending);
+}
+
+void SGamePlayerMapScore::Merge(const SGamePlayerMapScore& other)
+{
+    int order = ComparePackedTimes(other.OfficialRecordDate, OfficialRecordDate);
+    if (order == 0) order = ComparePackedTimes(other.OfficialRankingDate, OfficialRankingDate);
+    const bool isRanked = OfficialRank != kNoScore || OfficialBestRecord != kNoScore;
+    SGamePlayerMapScore merged = order > 0 || (order == 0 && !isRanked) ? other : *this;
+    merged.Map = Map;
+    merged.BestTime = std::min(BestTime, other.BestTime); // none is the highest number
+    merged.Medal = std::max(Medal, other.Medal);
+    merged.IsPending = IsPending || other.IsPending;
+    *this = merged;
+}

@@ -1,0 +1,63 @@
+#include "plug/geometry/visuals/rest_shape.h"
+
+#include "core/archive.h"
+
+#include <unordered_map>
+
+using CShapes = std::unordered_map<const CPlugVisual*, CPlugRestShape*>;
+static CShapes& AllShapes()
+{
+    static CShapes& s_All = *new CShapes; // some last until the program ends
+    return s_All;
+}
+
+CPlugRestShape::CPlugRestShape(CPlugVisual& visual) : m_Visual(&visual), m_Key(&visual)
+{
+    AllShapes()[m_Key] = this;
+    Take();
+}
+
+CPlugRestShape::~CPlugRestShape()
+{
+    const auto own = AllShapes().find(m_Key);
+    if (own != AllShapes().end() && own->second == this) AllShapes().erase(own); // else another one is at its address
+    if (!m_Visual) return;
+    Swap();
+    m_Visual->MarkChanged();
+}
+
+void CPlugRestShape::Take()
+{
+    const auto take = [this](EPlugVertexUsage usage, std::vector<GmVec3>& values) {
+        values.clear();
+        if (const auto data = m_Visual->FindVertexData<GmVec3>(usage))
+            for (const GmVec3& value : data) values.push_back(value);
+    };
+    take(EPlugVertexUsage::Position, Positions);
+    take(EPlugVertexUsage::Normal, Normals);
+    Normals.resize(Positions.size());
+}
+
+void CPlugRestShape::Swap()
+{
+    const auto positions = m_Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+    if (!positions || positions.Count != Positions.size()) return;
+    for (u32 i = 0; i < positions.Count; ++i) std::swap(positions[i], Positions[i]);
+}
+
+static CPlugRestShape* FindShape(const CPlugVisual& visual)
+{
+    const auto found = AllShapes().find(&visual);
+    return found != AllShapes().end() && found->second->IsOf(visual) ? found->second : nullptr;
+}
+
+CPlugRestShape::CPause::CPause(const CPlugVisual& visual, const CClassicArchive& archive)
+    : m_Shape(archive.IsWriting ? FindShape(visual) : nullptr)
+{
+    if (m_Shape) m_Shape->Swap();
+}
+
+CPlugRestShape::CPause::~CPause()
+{
+    if (m_Shape) m_Shape->Swap();
+}

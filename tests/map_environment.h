@@ -1,0 +1,138 @@
+#pragma once
+
+#include "game/map/blocks/block.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "scene/objects/mobil.h"
+#include "tests/environment.h"
+#include "tests/installation.h"
+
+// Does what a game does with the blocks that a map queues, as far as they notice.
+inline void UpdateScene(CMapSceneQueues& queues)
+{
+    while (queues.PopBlockToRebuild()) {
+    }
+    while (const auto block = queues.PopBlockToAdd()) block->SceneIndex = 0;
+    while (const auto block = queues.PopBlockToRemove()) block->SceneIndex = -1;
+}
+
+// An environment whose maps can be played and edited: grass, rocks a level higher, and lakes two levels deep in the
+// rocks. A map has 8 x 16 x 8 cells, and its grass lies on level 2; on grass there may be pylons.
+struct SMapEnvironment {
+    SMapEnvironment()
+    {
+        Files->OnRegistered();
+        Ground.AddFrontier("Cliff", "Grass", "Rock", 1);
+        Ground.AddFrontier("Shore", "Rock", "Lake", -2);
+        for (const auto& zone : Ground.Collection->CompleteZoneList) AddModel(*zone->GetBlockInfo(), zone->ZoneId);
+        Clip = AddModel<CGameCtnBlockInfoClip>("Clip");
+        FreeClip = AddModel<CGameCtnBlockInfoClip>("FreeClip");
+        FreeClip->ClipType = EClipType::FreeClipSide;
+        Road = AddModel<CGameCtnBlockInfoRoad>("Road");
+        Pylon = AddModel<CGameCtnBlockInfoPylon>("Pylon");
+        House = AddModel<CGameCtnBlockInfoClassic>("House");
+        Tower = AddModel<CGameCtnBlockInfoClassic>("Tower");
+        for (CGameCtnBlockInfoVariant* variant : House->GetVariants()) {
+            variant->BlockUnitInfos[0]->SetClip(kNorth, Clip);
+            variant->BlockUnitInfos[0]->SetClip(kEast, FreeClip);
+            variant->BlockUnitInfos[0]->SetClip(kWest, FreeClip);
+        }
+        for (CGameCtnBlockInfoVariant* variant : Tower->GetVariants()) {
+            variant->AddUnit({ 0, 1, 0 });
+            variant->AddUnit({ 1, 0, 0 });
+        }
+        for (const auto& model : m_Models)
+            for (CGameCtnBlockInfoVariant* variant : model->GetVariants()) variant->UpdateDerived(model->GetKind());
+        const CMwNodRef<CGameCtnAutoTerrain> ground = new CGameCtnAutoTerrain;
+        ground->Offset = {};
+        ground->CreateGenealogy(CMwId("Grass"), 0, kNorth);
+        Pylon->VariantBaseGround->AutoTerrains.push_back(ground);
+        const auto grass = Ground.Collection->DefaultZone;
+        grass->BlockInfoClip = Clip;
+        grass->BlockInfoPylon = Pylon;
+        Ground.Collection->SquareSize = 32;
+        Ground.Collection->SquareHeight = 8;
+        Ground.Finish();
+
+        Decoration->OnCreate();
+        Decoration->Ident = Ident(CMwId("Day"));
+        SetSize({ 8, 16, 8 });
+        AddArticle(*Decoration, Decoration->Ident);
+        Chapter->CollectionFid = &Files->GetDataFolder()->AddFid(u"Moon.Collection.Kvz");
+        Chapter->CollectionFid->AttachNod(*Ground.Collection);
+        Catalog->Chapters.push_back(Chapter);
+        CGameCtnCatalog::s_Current = Catalog.Get();
+    }
+
+    void SetSize(const GmNat3& size) const
+    {
+        CGameCtnDecorationSize& deco = *Decoration->DecoSize;
+        deco.SizeX = size.x;
+        deco.SizeY = size.y;
+        deco.SizeZ = size.z;
+        deco.BaseHeight = 1;
+    }
+
+    static SGameCtnIdentifier Ident(CMwId name) { return { name, CMwId("Moon"), kMakerId }; }
+
+    CMwNodRef<CGameCtnChallenge> NewMap() const
+    {
+        const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+        map->OnCreate();
+        map->Identifier.Collection = CMwId("Moon");
+        map->DecorationIdentifier = Decoration->Ident;
+        return map;
+    }
+    // As a file has it: without a model.
+    static CGameCtnBlock& AddBlock(CGameCtnChallenge& map, CMwId model, const GmNat3& coord, u32 dir = kNorth)
+    {
+        CGameCtnBlock& block = *map.Blocks.emplace_back(new CGameCtnBlock);
+        block.Identifier = Ident(model);
+        block.Coord = coord;
+        block.Dir = ECardinalDir(dir);
+        block.Flags.IsGround = true;
+        return block;
+    }
+
+    template <class T> CMwNodRef<T> AddModel(const char* name)
+    {
+        const CMwNodRef<T> model = new T;
+        model->OnCreate();
+        const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+        for (CGameCtnBlockInfoVariant* variant : model->GetVariants())
+            for (u32 slot = 0; slot < variant->MobilSlots.size(); ++slot) variant->AddMobil(slot, mobil.Get());
+        AddModel(*model, CMwId(name));
+        return model;
+    }
+    void AddModel(CGameCtnBlockInfo& model, CMwId name)
+    {
+        model.Ident = Ident(name);
+        m_Models.emplace_back(&model);
+        Ground.Collection->ArticleBlockInfoList.push_back(AddArticle(model, model.Ident));
+    }
+    CMwNodRef<CGameCtnArticle> AddArticle(CMwNod& collector, const SGameCtnIdentifier& ident) const
+    {
+        const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
+        article->Ident = ident;
+        article->CollectorFid = &Files->GetDataFolder()->AddFid(FromUtf8(ident.Id.GetText()) + u".Kvz");
+        article->CollectorFid->AttachNod(collector);
+        Chapter->AddArticleSorted(*article);
+        return article;
+    }
+
+    CInstallation Files;
+    const CMwNodRef<CGameCtnCatalog> Catalog = new CGameCtnCatalog;
+    const CMwNodRef<CGameCtnChapter> Chapter = CGameCtnChapter::CreateForCollectionId(CMwId("Moon"));
+    SEnvironment Ground{ "Grass", "Rock", "Lake" };
+    CMwNodRef<CGameCtnDecoration> Decoration = new CGameCtnDecoration;
+    CMwNodRef<CGameCtnBlockInfoClip> Clip, FreeClip;
+    CMwNodRef<CGameCtnBlockInfoRoad> Road;
+    CMwNodRef<CGameCtnBlockInfoPylon> Pylon;
+    CMwNodRef<CGameCtnBlockInfoClassic> House; // a cell with a clip to the North, and free ones to both sides
+    CMwNodRef<CGameCtnBlockInfoClassic> Tower; // two cells high, and one more to the West
+
+private:
+    std::vector<CMwNodRef<CGameCtnBlockInfo>> m_Models;
+};
