@@ -20,7 +20,6 @@
 namespace {
 
 constexpr u32 kNone = 0xFFFFFFFF, kNotice = 4; // an event that has only its time
-constexpr s64 kNsPerMs = 1000000;
 const CMwId kTypes[] = { CMwId("A"), CMwId("B") };
 constexpr u32 IdOf(u32 player) { return player << 20 | 0x105; }
 
