@@ -89,13 +89,6 @@ CMwNodRef<CGameCtnMacroBlockInfo> CGameCtnCollection::GetMacroBlockInfo(u32 inde
 
 void CGameCtnCollection::BuildArticleLists()
 {
-    const bool isBuilt = !ArticleBlockInfoList.empty() || !ArticleObjectInfoList.empty() ||
-                         !ArticleCardEventInfoList.empty() || !ArticleMacroDecalsList.empty();
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
-    if (isBuilt || !catalog) return;
-    HasTerrainArticles = false;
-    const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(CollectionId);
-    if (!chapter) return;
     const std::pair<u32, Articles*> lists[] = {
         { ClassIdOf<CGameCtnBlockInfo>, &ArticleBlockInfoList },
         { ClassIdOf<CGameCtnObjectInfo>, &ArticleObjectInfoList },
@@ -103,6 +96,12 @@ void CGameCtnCollection::BuildArticleLists()
         { ClassIdOf<CGameCtnMacroBlockInfo>, &ArticleMacroBlockInfoList },
         { ClassIdOf<CGameCtnMacroDecals>, &ArticleMacroDecalsList },
     };
+    const bool isBuilt = !std::ranges::all_of(lists, [](const auto& entry) { return entry.second->empty(); });
+    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    if (isBuilt || !catalog) return;
+    HasTerrainArticles = false;
+    const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(CollectionId);
+    if (!chapter) return;
     for (const auto& article : chapter->GetArticles()) {
         const auto list =
             std::ranges::find_if(lists, [&](const auto& entry) { return article->IsCollectorOfClass(entry.first); });

@@ -30,8 +30,11 @@ bool CGameCtnCollection::ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock)
         return true;
     };
     const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
-    for (CGameCtnMacroBlockInfo::SBlock& block : macroBlock.Blocks)
-        if (!connect(block.BlockInfo, FindBlockInfo(block.Ident))) return false;
+    for (CGameCtnMacroBlockInfo::SBlock& block : macroBlock.Blocks) {
+        const CMwNodRef<CGameCtnBlockInfo> model = FindBlockInfo(block.Ident);
+        if (!macroBlock.m_UsedModels.contains(model.Get())) PrepareBlockInfo(model.Get());
+        if (!connect(block.BlockInfo, model)) return false;
+    }
     for (CGameCtnMacroBlockInfo::SItem& item : macroBlock.Items)
         if (!connect(item.ObjectInfo, catalog ? catalog->FindObjectInfo(item.Ident) : nullptr)) return false;
     if (FolderDecalModels) macroBlock.DecalSet.GetDecals(*FolderDecalModels);

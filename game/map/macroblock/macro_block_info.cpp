@@ -31,7 +31,12 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         FIELD(Name, .Access = kRead),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(DoList(archive, it.Blocks, 11 * sizeof(u32)))},
+        {0x000, kSaved, RUNS(
+            if (!archive.IsWriting) {
+                it.Disconnect();
+                it.GeneratedBlockInfo = {};
+            }
+            DoList(archive, it.Blocks, 11 * sizeof(u32)))},
         {0x001, kSaved, RUNS(DoList(archive, it.Skins, 5 * sizeof(u32)))},
         {0x002, kSaved, RUNS(DoList(archive, it.UnitIdentifierLists, 5 * sizeof(u32)))},
         {0x003, kReadOnly, RUNS(it.ArchiveOldItems(archive))},

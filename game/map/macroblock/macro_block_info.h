@@ -71,13 +71,13 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     void StoreAutoTerrains(); // those that an editor has given to the block model
     GmNat3 GetSize() const;   // kNone on all axes without a block model
 
-    // Its mirror image, connected and with its block model, but without decals, splines and animations. Null when one
-    // of the blocks has none: nothing stays as it is among others that are mirrored.
+    // Its mirror image, connected and with its block model, but without clips: what these film is not known here. Null
+    // when a block or a piece of the ground has none: nothing stays as it is among others that are mirrored.
     CMwNodRef<CGameCtnMacroBlockInfo> CreateSymmetrical();
     bool CanBeSymmetrised() const;
 
     bool Connected = false;
-    bool Initialized = false; // by an editor, which has prepared all models
+    bool Initialized = false; // by an editor
     CMwNodRef<CGameCtnBlockInfoClassic> GeneratedBlockInfo;
     bool IsGround = false;
     bool HasStart = false, HasFinish = false, HasCheckpoint = false;

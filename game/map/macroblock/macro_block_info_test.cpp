@@ -8,9 +8,13 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/object_info.h"
+#include "game/map/terrain/zone_transition.h"
+#include "plug/shading/decals/decal_model.h"
 #include "plug/traffic/spline_3d.h"
 #include "script/traits/containers.h"
+#include "system/archive_nod.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/macro_blocks.h"
 #include "tests/scenes.h"
 
@@ -161,7 +165,6 @@ TEST(MacroBlock, FreeClipsMayStandOnTheGround)
     ground.AutoTerrains.push_back(new CGameCtnAutoTerrain);
     ground.AutoTerrains[0]->Offset = {};
     ground.AutoTerrains[0]->CreateGenealogy(CMwId("A"), 0, kNorth);
-    blocks.Get().PrepareBlockInfo(model.Get());
     CGameCtnMacroBlockInfo macroBlock;
     macroBlock.Blocks = { { .Ident = model->Ident, .IsGround = true } };
     ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
@@ -216,7 +219,6 @@ TEST(MacroBlock, IsMirroredWhole)
     left->SymmetricalBlockInfoId = right->Ident.Id;
     right->SymmetricalBlockInfoId = left->Ident.Id;
     left->Dir = right->Dir = kSouth;
-    blocks.Get().PrepareBlockInfo(left.Get());
     gate->AdditionalVariantsAir.push_back(new CGameCtnBlockInfoVariantAir);
     gate->AdditionalVariantsAir[0]->AddUnit();
     gate->VariantBaseAir->SymmetricalVariantIndex = 1;
@@ -291,7 +293,6 @@ TEST(MacroBlock, IsNotMirroredInParts)
     const CMwNodRef<CGameCtnBlockInfoSlope> slope = blocks.AddModel<CGameCtnBlockInfoSlope>("Slope");
     const CMwNodRef<CGameCtnBlockInfoClassic> left = blocks.AddModel("Left"), hall = blocks.AddModel("Hall");
     left->SymmetricalBlockInfoId = CMwId("Right"); // which nobody has made
-    blocks.Get().PrepareBlockInfo(left.Get());
     hall->VariantBaseAir->ManualSymmetries.H = true;
     for (const auto& model : { slope->Ident, left->Ident }) {
         CGameCtnMacroBlockInfo macroBlock;
@@ -303,6 +304,78 @@ TEST(MacroBlock, IsNotMirroredInParts)
         EXPECT_FALSE(macroBlock.CanBeSymmetrised());
         EXPECT_FALSE(macroBlock.CreateSymmetrical());
     }
+
+    const CMwNodRef<CGameCtnZoneTransition> ramp = new CGameCtnZoneTransition;
+    ramp->ZoneId = CMwId("Ramp");
+    ramp->BlockInfoTransition = new CGameCtnBlockInfoTransition;
+    ramp->BlockInfoTransition->OnCreate();
+    blocks.Get().CompleteZoneList.push_back(ramp.Get());
+    blocks.Environment.Finish();
+    CGameCtnMacroBlockInfo ground;
+    ground.AutoTerrains.push_back(new CGameCtnAutoTerrain);
+    ground.AutoTerrains[0]->CreateGenealogy(ramp->ZoneId, 0, kNorth);
+    ASSERT_TRUE(blocks.Get().ConnectMacroBlock(ground));
+    EXPECT_FALSE(ground.CanBeSymmetrised());
+    ramp->BlockInfoTransition->VariantBaseGround->ManualSymmetries.V = true;
+    EXPECT_TRUE(ground.CanBeSymmetrised());
+}
+
+TEST(MacroBlock, TakesItsWaysAndDecalsToTheOtherSide)
+{
+    CInstallation files;
+    SMacroBlocks blocks;
+    CSystemFids& folder = *files->GetDataFolder();
+    blocks.Get().FolderDecalModels = &folder;
+    SBitmapDecal decal;
+    decal.Model = new CPlugDecalModel;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Arrow.kvz", *decal.Model, &folder));
+    decal.Location.SetRotYQuarterTurns(1);
+    decal.Location.Transl = { 1, 2, 3 };
+
+    CGameCtnMacroBlockInfo original;
+    original.DecalSet.SetDecals({ decal }, {}, folder);
+    original.TrafficPathSplines.push_back(new CPlugSpline3D);
+    for (const float x : { 0.f, 10.f }) original.TrafficPathSplines[0]->AddPoint({ x, 1, 2 });
+    original.AddAnimationSlot({ { .5f, 10, 20, 30 }, CMwId("Flag") }, {});
+    ASSERT_TRUE(blocks.Get().ConnectMacroBlock(original));
+    const CMwNodRef<CGameCtnMacroBlockInfo> mirrored = original.CreateSymmetrical();
+    ASSERT_TRUE(mirrored && mirrored->DecalSet.Decals.size() == 1);
+    EXPECT_EQ(mirrored->TrafficPathSplines[0]->GetPoint(1), (GmVec3{ 22, 1, 2 }));
+    EXPECT_EQ(mirrored->AnimationSlots[0].Values, (std::array<float, 6>{ -.5f, 22, 20, 30, 0, 1 }));
+    const SBitmapDecal& other = mirrored->DecalSet.Decals[0];
+    EXPECT_TRUE(other.FlipU);
+    for (const float u : { -1.f, 1.f }) { // a place on the picture, which is turned over
+        GmVec3 place = GmVec3{ u, 4, 5 }.MultIso4(decal.Location);
+        place.x = 32 - place.x;
+        EXPECT_TRUE((GmVec3{ -u, 4, 5 }.MultIso4(other.Location).IsNearlyEqual(place)));
+    }
+}
+
+// An editor may have made the model for the air before the macroblock finds that it stands on the ground.
+TEST(MacroBlock, HasTheSizeOfItsCellsOnTheGroundToo)
+{
+    SMacroBlocks blocks;
+    const CMwNodRef<CGameCtnBlockInfoClassic> model = blocks.AddModel("Bar");
+    model->VariantBaseGround->AddUnit({ 2, 0, 0 });
+    model->VariantBaseGround->ManualSymmetries.V = true;
+    CGameCtnMacroBlockInfo macroBlock;
+    macroBlock.Blocks = { { .Ident = model->Ident, .IsGround = true } };
+    ASSERT_TRUE(blocks.Get().ConnectMacroBlock(macroBlock));
+    ASSERT_TRUE(macroBlock.Initialize(false, true, false));
+    ASSERT_TRUE(macroBlock.Initialize(true, false, false));
+    EXPECT_EQ(macroBlock.GetSize(), (GmNat3{ 3, 1, 1 }));
+    ASSERT_TRUE(Load(macroBlock, Save(macroBlock)));
+    EXPECT_FALSE(macroBlock.Connected || macroBlock.GeneratedBlockInfo) << "it is another one now";
+}
+
+TEST(MacroBlock, IsListedOnceByItsEnvironment)
+{
+    SMacroBlocks blocks;
+    const CMwNodRef<CGameCtnMacroBlockInfo> town = new CGameCtnMacroBlockInfo;
+    blocks.Catalog->AddArticle(*blocks.MakeArticle(*town, "Town"));
+    for (u32 i = 0; i < 2; ++i) blocks.Get().BuildArticleLists();
+    EXPECT_EQ(blocks.Get().ArticleMacroBlockInfoList.size(), 1u);
+    EXPECT_EQ(blocks.Get().FindMacroBlockInfo(town->Ident), town);
 }
 
 TEST(MacroBlock, IsConnectedAsLongAsItsModelsLive)

@@ -110,7 +110,7 @@ CMwNodRef<CPlugTree> CGameCtnMacroBlockInfo::AssembleTree() const
 
 CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::GenerateBlockInfo(bool withAutoTerrains, bool regenerate)
 {
-    if (!m_Collection) return nullptr;
+    if (!Connected || !m_Collection) return nullptr;
     if (GeneratedBlockInfo && !regenerate) return GeneratedBlockInfo.Get();
     const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
     model->Ident = Ident;
@@ -146,8 +146,10 @@ CGameCtnBlockInfoClassic* CGameCtnMacroBlockInfo::Initialize(bool autoGround, bo
         return std::ranges::any_of(
             Blocks, [=](const SBlock& block) { return block.BlockInfo && block.BlockInfo->WayPointType == type; });
     };
-    IsGround = autoGround ? Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround)
-                          : isGround;
+    if (autoGround)
+        isGround = Blocks.empty() || !AutoTerrains.empty() || std::ranges::any_of(Blocks, &SBlock::IsGround);
+    regenerate |= isGround != IsGround; // else the model has its cells in the other shape
+    IsGround = isGround;
     HasStart = hasWayPoint(EWayPointType::Start);
     HasFinish = hasWayPoint(EWayPointType::Finish);
     HasCheckpoint = hasWayPoint(EWayPointType::Checkpoint);

@@ -1,6 +1,9 @@
+#include "core/gm/gm_plane.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/map/terrain/zone_transition.h"
+#include "plug/traffic/spline_3d.h"
 
 #include <algorithm>
 #include <optional>
@@ -42,11 +45,51 @@ std::optional<SMirroredBlock> Mirror(const CGameCtnMacroBlockInfo::SBlock& block
     return { { &model, block.VariantIndex, symmetries.MirrorDir(dir) } };
 }
 
+// Ground has its rules, but for pieces that somebody made for one place: these are like blocks.
+bool HasMirrorImage(const CGameCtnAutoTerrain& terrain, const CGameCtnCollection& collection)
+{
+    if (!terrain.Genealogy) return true;
+    CGameCtnZoneGenealogy column;
+    column.CopyIdsFrom(*terrain.Genealogy);
+    collection.RebuildGenealogy(column, 0, true);
+    if (!column.IsCurrentTransition()) return true;
+    const auto& transition = static_cast<const CGameCtnZoneTransition&>(*column.CurrentZone);
+    if (transition.TransitionType != EZoneTransitionType::Custom) return true;
+    const CMwNodRef<CGameCtnBlockInfo> model = transition.GetBlockInfo();
+    if (!model) return false;
+    collection.PrepareBlockInfo(model.Get());
+    const CGameCtnBlockInfo* const other = model->SymmetricalBlockInfoConnected.Get();
+    return other ? bool(other->ZoneLink) : model->VariantBaseGround->ManualSymmetries.HasAny();
+}
+
+CMwNodRef<CPlugSpline3D> Mirror(const CPlugSpline3D& spline, float width)
+{
+    const CMwNodRef<CPlugSpline3D> mirrored = new CPlugSpline3D;
+    for (u32 i = 0; i < spline.GetPointCount(); ++i) {
+        const auto [x, y, z] = spline.GetPoint(i);
+        mirrored->AddPoint({ width - x, y, z });
+    }
+    mirrored->ExtraValues = spline.ExtraValues;
+    return mirrored;
+}
+
+// Its picture too: an arrow that points to the left points to the right.
+void Mirror(SBitmapDecal& decal, float width)
+{
+    GmIso4& location = decal.Location;
+    location.Reflect({ { 1, 0, 0 }, -width / 2 });
+    location.SetFromAxes(-location.GetAxisX(), location.GetAxisY(), location.GetAxisZ());
+    decal.FlipU = !decal.FlipU;
+}
+
 } // namespace
 
 bool CGameCtnMacroBlockInfo::CanBeSymmetrised() const
 {
-    return Connected && std::ranges::all_of(Blocks, [](const SBlock& block) { return Mirror(block).has_value(); });
+    return Connected && m_Collection &&
+           std::ranges::all_of(Blocks, [](const SBlock& block) { return Mirror(block).has_value(); }) &&
+           std::ranges::all_of(AutoTerrains,
+                               [&](const auto& terrain) { return HasMirrorImage(*terrain, *m_Collection); });
 }
 
 void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
@@ -74,11 +117,22 @@ void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
     }
     for (SSkin& skin : Skins) skin.Coord.x = size.x - skin.Coord.x - 1;
     for (SUnitIdentifiers& list : UnitIdentifierLists) list.Coord.x = size.x - list.Coord.x - 1;
+    const float width = squareSize * float(size.x);
     for (SItem& item : Items) {
         if (item.BlockCoord != kNoBlockCoord) item.BlockCoord.x = s32(size.x - u32(item.BlockCoord.x) - 1);
-        item.Position.x = squareSize * float(size.x) - item.Position.x;
+        item.Position.x = width - item.Position.x;
         item.Yaw = -item.Yaw;
         item.Roll = -item.Roll;
+    }
+    for (auto& spline : TrafficPathSplines) spline = Mirror(*spline, width);
+    for (auto& [values, id] : AnimationSlots) { // the angle comes first, then the place
+        values[0] = -values[0];
+        values[1] = width - values[1];
+    }
+    if (CSystemFids* const folder = m_Collection->FolderDecalModels.Get()) {
+        std::vector<SBitmapDecal> decals = DecalSet.GetDecals(*folder);
+        for (SBitmapDecal& decal : decals) Mirror(decal, width);
+        DecalSet.SetDecals(std::move(decals), {}, *folder);
     }
     const u32 end = (size.x + 2 * OutOfZoneOrigin.x) * OutOfZoneVolume.Steps.x - 1;
     for (SGameCtnBoxVolume::SBox& box : OutOfZoneVolume.Boxes) {
@@ -90,12 +144,16 @@ void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
 
 CMwNodRef<CGameCtnMacroBlockInfo> CGameCtnMacroBlockInfo::CreateSymmetrical()
 {
-    if (!CanBeSymmetrised() || !GenerateBlockInfo(true, false)) return {};
+    if (!CanBeSymmetrised()) return {};
+    if (!GeneratedBlockInfo) Initialize(true, false, false);
     const CMwNodRef<Self> mirrored = new Self;
     mirrored->CopyFrom(*this);
     mirrored->Skins = Skins;
     mirrored->UnitIdentifierLists = UnitIdentifierLists;
     mirrored->ItemLinks = ItemLinks;
+    mirrored->TrafficPathSplines = TrafficPathSplines;
+    mirrored->AnimationSlots = AnimationSlots;
+    if (m_Collection->FolderDecalModels) mirrored->DecalSet.SetData(DecalSet.DecalData);
     if (!m_Collection->ConnectMacroBlock(*mirrored)) return {};
     mirrored->Symmetrise(GetSize(), m_Collection->SquareSize);
     mirrored->Initialize(true, false, false);
