@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/gm/gm.h"
 #include "core/gm/gm_real.h"
 
 #include <cmath>
