@@ -79,6 +79,24 @@ TEST_F(OalPort, ASoundAtTheLeftIsSilentOnTheRight)
     EXPECT_LT(heard.Right, heard.Left / 100);
 }
 
+TEST_F(OalPort, ASoundIsHeardAsSoonAsASourceIsFree)
+{
+    ASSERT_TRUE(Port->Init());
+    const SOal& oal = Port->GetLibrary();
+    CAudioSound& sound = *Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Ambiance);
+    Port->SetFixedTime(0);
+    Port->StartCapture(u"", 500);
+    std::vector<u32> taken;
+    for (u32 source = 0; oal.alGenSources(1, &source), oal.alGetError() == AL_NO_ERROR;) taken.push_back(source);
+    sound.Play();
+    for (int i = 0; i < 25; ++i) {
+        if (i == 10) oal.alDeleteSources(s32(taken.size()), taken.data());
+        Port->AdvanceFixedTime(20);
+    }
+    EXPECT_LT(Measure(50, 100).Left, 10);
+    EXPECT_GT(Measure(300, 100).Left, 1000);
+}
+
 TEST_F(OalPort, RoomsGiveSoundsBack)
 {
     ASSERT_TRUE(Port->Init());

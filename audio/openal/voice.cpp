@@ -66,7 +66,7 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
             source = {};
             continue;
         }
-        const bool isNew = !source.Keeper || source.Keeper->PlugFileSnd.Get() != file;
+        const bool isNew = !source.Id || source.Keeper->PlugFileSnd.Get() != file; // there may be one by now
         if (isNew) Start(source, *file);
         if (!source.Id) continue;
         Place(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);

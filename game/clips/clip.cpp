@@ -2,6 +2,9 @@
 
 #include "core/chunk_rows.h"
 #include "core/id.h"
+#include "game/clips/replay_clip.h"
+#include "game/map/document/live_nods.h"
+#include "game/replays/race_ghost.h"
 #include "system/packs/pack_desc.h"
 
 #include <algorithm>
@@ -142,4 +145,10 @@ void CGameCtnMediaClip::MoveWithMap(const GmNat3& cells, float squareSize, float
 void CGameCtnMediaClip::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
 {
     for (const CGameCtnMediaBlock* block : CollectBlocks()) block->CollectFileRefs(files);
+}
+
+void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts)
+{
+    const float end = GetBlocksEnd();
+    for (const auto& ghost : ghosts) AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), 0, end).Get());
 }

@@ -28,6 +28,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     void TransformPositions(const SMediaPlacement& place);
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
+    void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts) override;
 
     CFastStringInt Name;
     CFastBuffer<CMwNodRef<CGameCtnMediaTrack>> Tracks;

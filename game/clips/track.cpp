@@ -3,6 +3,7 @@
 #include "core/chunk_rows.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/run_clips.h"
+#include "game/map/document/live_nods.h"
 #include "game/replays/race_ghost.h"
 
 #include <algorithm>

@@ -4,15 +4,6 @@
 #include "core/text/text.h"
 #include "game/clips/block.h"
 
-#include <unordered_set>
-
-// A file may name the same object again and again: it is shown once, and no small file makes a large clip.
-template <class T> void DropRepeated(CFastBuffer<CMwNodRef<T>>& objects)
-{
-    std::unordered_set<const CMwNod*> known;
-    std::erase_if(objects, [&](const CMwNodRef<T>& object) { return !known.insert(object.Nod()).second; });
-}
-
 // A row of a clip: blocks one after the other.
 class CGameCtnMediaTrack : public CMwNod {
     MW_CLASS(CGameCtnMediaTrack, CMwNod)

@@ -3,11 +3,12 @@
 #include "core/gm/gm.h"
 #include "core/nod.h"
 
-// What a map asks of the cut scenes that it holds. Files and tools do not know this class.
+// What maps and replays ask of the cut scenes that they hold. Files and tools do not know this class.
 class CGameMapCutScene : public CMwNod {
 public:
     // By whole cells, with all that it shows.
     virtual void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) = 0;
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const = 0;
+    virtual void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>>) {} // for as long as the scene lasts
     virtual std::vector<GmNat3> GetTriggerCells(std::u16string_view /*clipName*/) const { return {}; }
 };

@@ -1,6 +1,6 @@
 #include "game/map/map_units.h"
 
-#include "game/map/cells.h"
+#include "game/map/blocks/block_info_variant.h"
 
 namespace {
 
@@ -43,20 +43,11 @@ GmNat3 ToCell(const SScriptSlot& slot)
     return { u32(slot.Integers[0]), u32(slot.Integers[1]), u32(slot.Integers[2]) };
 }
 
-// Turns the north to the direction. A place within a box is counted from its corner, which the size moves back to 0.
-GmNat3 RotateOffset(const GmNat3& offset, u32 dir, const GmNat3& last = {})
+SScriptSlot RotateOffset(const SScriptSlot& offset, u32 dir, const GmNat3& size)
 {
-    const auto [x, y, z] = offset;
-    switch (dir) {
-    case kEast:
-        return { last.z - z, y, x };
-    case kSouth:
-        return { last.x - x, y, last.z - z };
-    case kWest:
-        return { z, y, last.x - x };
-    default:
-        return offset;
-    }
+    const auto& [x, y, z] = offset.Integers;
+    const GmInt3 turned = RotateUnitOffset({ x, y, z }, size, dir);
+    return { .Integers = { turned.x, turned.y, turned.z } };
 }
 
 // clang-format off
@@ -67,11 +58,9 @@ constexpr SMapUnit kUnits[] = {
     {"AddDirs", Dir, {Dir, Dir}, [](Arguments a) { return ToSlot(AddCardinal(a[0].Word, a[1].Word)); }},
     {"SubDirs", Dir, {Dir, Dir}, [](Arguments a) { return ToSlot(SubCardinal(a[0].Word, a[1].Word)); }},
     {"GetNeighbourCoord", Cell, {Cell, Dir}, [](Arguments a) { return ToSlot(MoveBySide(ToCell(a[0]), a[1].Word)); }},
-    {"GetRotatedOffset", Cell, {Cell, Dir}, [](Arguments a) { return ToSlot(RotateOffset(ToCell(a[0]), a[1].Word)); }},
-    {"GetRotatedOffsetPositive", Cell, {Cell, Dir, Cell}, [](Arguments a) {
-        const GmNat3 size = ToCell(a[2]);
-        return ToSlot(RotateOffset(ToCell(a[0]), a[1].Word, { size.x - 1, 0, size.z - 1 }));
-    }},
+    {"GetRotatedOffset", Cell, {Cell, Dir}, [](Arguments a) { return RotateOffset(a[0], a[1].Word, {1, 1, 1}); }},
+    {"GetRotatedOffsetPositive", Cell, {Cell, Dir, Cell},
+     [](Arguments a) { return RotateOffset(a[0], a[1].Word, ToCell(a[2])); }},
 };
 // clang-format on
 

@@ -24,7 +24,7 @@ bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples
     m_Frame.SampleAt(samples, m_Format, nowNs, &m_LastNs);
     if (m_Frame.Characters.empty()) return false;
     m_Frame.SetPlayer(look.Player);
-    m_Frame.AddTime(s32(toy.Scene->GetTime()) - s32(nowNs / kNsPerMs));
+    m_Frame.AddTime(s32(toy.Scene->GetTime() - u32(nowNs / kNsPerMs)));
     if (look.TeamColor) {
         const float hue = GmVec3().SetHsvFromRgb(*look.TeamColor).x;
         m_Frame.SetTint({ hue, hue });

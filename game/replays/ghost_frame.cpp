@@ -167,6 +167,7 @@ void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRec
         return last / kNsPerMs < event.Time && event.Time <= nowNs / kNsPerMs;
     };
     for (u32 i = from->First; last < nowNs && i <= place->Second; ++i) {
+        if (i > from->First && samples.IsRepeated(i)) continue;
         other.ReadSample(samples, i, format);
         std::ranges::copy_if(other.CharacterEvents.Events, std::back_inserter(CharacterEvents.Events), isNew);
         std::ranges::copy_if(other.ObjectEvents.Events, std::back_inserter(ObjectEvents.Events), isNew);

@@ -97,11 +97,17 @@ TEST(GhostFrame, TintsFitIntoAByte)
 TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
 {
     SSceneRecording recording = MakeRecording();
+    for (u8 player = 1; player < 4; ++player)
+        for (auto* const records : { &recording.AuxRecords, &recording.AuxTextRecords, &recording.ExtraBlocks })
+            records->push_back({ player, { .A = player } });
     Convert(recording);
     ASSERT_EQ(Replay->Ghosts.size(), 2u);
     for (u32 player = 2; player < 4; ++player) {
         SCOPED_TRACE(player);
         const CGameCtnGhost& ghost = *Replay->Ghosts[player - 2];
+        ASSERT_TRUE(ghost.AuxRecords.size() == 1 && ghost.AuxTextRecords.size() == 1);
+        for (const SGhostRecord* const record : { &ghost.AuxRecords[0], &ghost.AuxTextRecords[0], &ghost.ExtraBlock })
+            EXPECT_EQ(record->A, player);
         const SGhostSamples& samples = ghost.GetSamples();
         ASSERT_EQ(samples.GetCount(), 5u);
         EXPECT_EQ(samples.GetTime(4), 400u);
@@ -149,6 +155,18 @@ TEST_F(GhostsOfPlayers, LoseObjectsThatNobodyKnows)
     ASSERT_EQ(frame.Objects.size(), 1u);
     EXPECT_EQ(frame.Objects[0].Type, 2u);
     EXPECT_EQ(frame.TimedObjects.size(), 1u);
+}
+
+// Where a recording stood still, a sample counts again, but nothing happens twice.
+TEST_F(GhostsOfPlayers, TellEachEventOnce)
+{
+    Convert(MakeRecording());
+    CGameCtnGhost& ghost = *Replay->Ghosts[0];
+    ghost.EditSamples().RepeatLast();
+    SGameGhostFrame frame;
+    s64 last = 0;
+    frame.SampleAt(ghost.GetSamples(), {}, 500 * kNsPerMs, &last);
+    EXPECT_EQ(frame.CharacterEvents.Events.size(), 4u);
 }
 
 // A clip shows the character of a ghost where it was, as another player of the scene.

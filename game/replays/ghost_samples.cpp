@@ -13,9 +13,16 @@ void SGhostSamples::Clear()
     Times.assign(IsFixedPeriod, 0);
 }
 
+// A file of few bytes must not claim the memory for millions of samples.
+u32 SGhostSamples::GetMaxCount() const
+{
+    constexpr size_t kMaxRepeated = 36000; // an hour in which the object does not answer
+    return u32(std::min<size_t>(kMaxBytes, Data.size() + kMaxRepeated));
+}
+
 bool SGhostSamples::HasRoomFor(size_t size) const
 {
-    if (Data.size() + size < kMaxBytes && Offsets.size() < kMaxBytes) return true;
+    if (Data.size() + size < kMaxBytes && Offsets.size() < GetMaxCount()) return true;
     s_IsFull = true;
     return false;
 }
@@ -113,7 +120,7 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
     constexpr u32 kVaries = kNone;
     u32 count = GetCount();
     DoFields(archive, count);
-    if (count > kMaxBytes) archive.ThrowCorrupted("A ghost with more samples than one can have");
+    if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost with more samples than it can have");
     Offsets.resize(count);
     if (count == 0) return;
     DoFields(archive, Offsets[0]);
@@ -155,7 +162,7 @@ void SGhostSamples::ArchiveTimes(CClassicArchive& archive, u32 version)
 
 void SGhostSamples::Check(const CClassicArchive& archive)
 {
-    if (Offsets.size() > kMaxBytes || !std::ranges::is_sorted(Offsets) ||
+    if (Offsets.size() > GetMaxCount() || !std::ranges::is_sorted(Offsets) ||
         (!Offsets.empty() && Offsets.back() > Data.size()))
         archive.ThrowCorrupted("A ghost's sample beyond its data");
     if (IsFixedPeriod)

@@ -22,6 +22,7 @@ struct SGhostSamples {
 
     u32 GetCount() const { return u32(Offsets.size()); }
     std::span<const u8> Get(u32 index) const;
+    bool IsRepeated(u32 index) const { return index > 0 && Offsets[index] == Offsets[index - 1]; } // the one before
     u32 GetTime(u32 index) const; // 0 beyond the last one
     u32 GetStartTime() const { return Offsets.empty() ? kNone : GetTime(0); }
     u32 GetLastTime() const { return Offsets.empty() ? kNone : GetTime(GetCount() - 1); }
@@ -51,6 +52,7 @@ struct SGhostSamples {
     std::vector<u32> Times{ 0 }; // with a fixed period the first one alone
 
 private:
+    u32 GetMaxCount() const;
     bool HasRoomFor(size_t size) const;
     void GiveOwnTimes();
     void ArchiveOffsets(CClassicArchive& archive);

@@ -114,6 +114,7 @@ TEST(Ghost, DamagedFilesAreRefused)
         { 5, kFixed, 0, 30, 9, 4, 0, 2, 0, 5, 0 },                          // beyond the data
         { 5, kFixed, 0, 30, 9, 4, 0, 3, 0, 0xFFFFFFFF, 2, 0xFFFFFFFFu, 0 }, // descending
         { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },                 // no bytes behind so many samples
+        { 5, kFixed, 0, 30, 9, 4, 0, 100000, 0, 0, 0 },                     // hardly any
         { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                    // a sample without time
     };
     for (const auto& words : cases) EXPECT_FALSE(Load(*CMwNodRef(new CGameGhost), FileOf(words)));

@@ -10,15 +10,17 @@ namespace {
 
 constexpr u32 kNone = 0xFFFFFFFF;
 
-// Events by the frames in which they are told: each tells those since the one before.
-std::vector<std::vector<const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
-                                                          const std::vector<SSceneRecording::SFrame>& frames)
+// Events with the frames in which they are told: each tells those since the one before.
+std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vector<SSceneEvent>& events,
+                                                                const std::vector<SSceneRecording::SFrame>& frames)
 {
-    std::vector<std::vector<const SSceneEvent*>> sorted(frames.size());
+    std::vector<std::pair<size_t, const SSceneEvent*>> sorted;
+    sorted.reserve(events.size());
     for (const SSceneEvent& event : events) {
         const auto frame = std::ranges::lower_bound(frames, event.Time, {}, &SSceneRecording::SFrame::Time);
-        if (event.Time != 0 && frame != frames.end()) sorted[size_t(frame - frames.begin())].push_back(&event);
+        if (event.Time != 0 && frame != frames.end()) sorted.emplace_back(frame - frames.begin(), &event);
     }
+    std::ranges::stable_sort(sorted, {}, &std::pair<size_t, const SSceneEvent*>::first);
     return sorted;
 }
 
@@ -60,8 +62,20 @@ private:
     std::vector<SEntry> m_Ghosts;
 };
 
-void CreateGhost(u8 player, std::span<CGamePlayerInfo* const> players, const SGameCtnIdentifier& vehicle,
-                 SGameGhostRecordFormat& format, CGameCtnReplayRecord& replay, CGhostWriter& writer)
+void CopyRecords(const SSceneRecording& recording, u8 player, CGameCtnGhost& ghost)
+{
+    const auto copy = [player](const auto& records, auto add) {
+        for (const auto& [owner, record] : records)
+            if (owner == player) add(record);
+    };
+    copy(recording.AuxRecords, [&](const SGhostRecord& record) { ghost.AuxRecords.push_back(record); });
+    copy(recording.AuxTextRecords, [&](const SGhostRecord& record) { ghost.AuxTextRecords.push_back(record); });
+    copy(recording.ExtraBlocks, [&](const SGhostRecord& record) { ghost.ExtraBlock = record; });
+}
+
+void CreateGhost(u8 player, const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
+                 const SGameCtnIdentifier& vehicle, SGameGhostRecordFormat& format, CGameCtnReplayRecord& replay,
+                 CGhostWriter& writer)
 {
     constexpr u32 kVersion = SGameGhostRecordFormat::kMajor << 16 | SGameGhostRecordFormat::kMinor, kPeriod = 50;
     const auto info = std::ranges::find(players, player, &CGamePlayerInfo::GetPlayerId);
@@ -69,6 +83,7 @@ void CreateGhost(u8 player, std::span<CGamePlayerInfo* const> players, const SGa
     CGameCtnGhost& ghost = replay.CreatePlayerGhost(**info, vehicle);
     ghost.StartAppending(ClassIdOf<CSceneToyCharacter>, kVersion, kPeriod);
     format.WriteToGhost(ghost);
+    CopyRecords(recording, player, ghost);
     writer.AddGhost(player, ghost);
 }
 
@@ -89,9 +104,11 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
     for (const auto& frame : frames)
         for (const auto& character : frame.Characters) {
             const u8 player = GetRecordPlayer(character.Id);
-            if (!std::exchange(isSeen[player], true)) CreateGhost(player, players, vehicle, format, replay, writer);
+            if (!std::exchange(isSeen[player], true))
+                CreateGhost(player, recording, players, vehicle, format, replay, writer);
         }
 
+    constexpr auto kFrameOf = &std::pair<size_t, const SSceneEvent*>::first;
     const auto characterEvents = SortByFrames(recording.CharacterEvents, frames);
     const auto objectEvents = SortByFrames(recording.ObjectEvents, frames);
     for (size_t i = 0; i < frames.size(); ++i) {
@@ -107,10 +124,10 @@ void ConvertReplayToGhosts(const SSceneRecording& recording, std::span<CGamePlay
         for (const auto& it : frame.TimedObjects)
             writer.Add(
                 it, +[](SFrame & to) -> auto& { return to.TimedObjects; });
-        for (const auto* it : characterEvents[i])
+        for (const auto& [frameIndex, it] : std::ranges::equal_range(characterEvents, i, {}, kFrameOf))
             writer.Add(
                 *it, +[](SFrame & to) -> auto& { return to.CharacterEvents.Events; });
-        for (const auto* it : objectEvents[i])
+        for (const auto& [frameIndex, it] : std::ranges::equal_range(objectEvents, i, {}, kFrameOf))
             writer.Add(
                 *it, +[](SFrame & to) -> auto& { return to.ObjectEvents.Events; });
         writer.WriteFrame(frame.Time, startTime);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "game/identifier.h"
 #include "game/replays/ghost_frame.h"
+#include "game/replays/race_ghost.h"
 
 class CGameCtnReplayRecord;
 class CGamePlayerInfo;
@@ -16,6 +16,12 @@ struct SSceneRecording {
     };
     std::vector<SFrame> Frames;
     std::vector<SSceneEvent> CharacterEvents, ObjectEvents; // of the whole time
+
+    struct SPlayerRecord {
+        u8 Player;
+        SGhostRecord Record;
+    };
+    std::vector<SPlayerRecord> AuxRecords, AuxTextRecords, ExtraBlocks; // as ghosts keep them
 };
 
 // Gives the replay a ghost for each player of the recording, in place of those it had. Times count from the start;

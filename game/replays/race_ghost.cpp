@@ -71,7 +71,7 @@ MW_CLASS_TABLE(CGameCtnGhost) = {
         {0x009, kSaved | kSkippable, STORES(it.Driver.LightTrailColor)},
         {0x00A, kSaved | kSkippable, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.Result.StuntsScore);
-            if (it.Result.StuntsScore == kNone) it.Result.StuntsScore = 0;
+            if (!archive.IsWriting && it.Result.StuntsScore == kNone) it.Result.StuntsScore = 0;
         }},
         {0x00B, kSaved | kSkippable, RUNS(it.ArchiveCheckpoints(archive))},
         {0x00C, kSaved, STORES(u32())},

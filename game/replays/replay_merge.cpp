@@ -1,7 +1,5 @@
 #include "game/replays/replay_merge.h"
 
-#include "game/clips/clip.h"
-#include "game/clips/clip_group.h"
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
 #include "system/archive_nod.h"

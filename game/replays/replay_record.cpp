@@ -4,13 +4,13 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/live_nods.h"
 #include "game/map/lists/replay_summary.h"
 #include "game/players/avatar.h"
 #include "game/players/player.h"
 #include "game/replays/old_records.h"
-#include "game/replays/replay_clip.h"
 #include "input/replay.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
@@ -50,9 +50,13 @@ static CFastString MakeXmlSummary(const CGameCtnReplayRecord& replay)
                   best ? u32(best->Result.CheckpointTimes.size()) : 0, map.NbCheckpoints);
 }
 
-static void DoPairs(CClassicArchive& archive)
+// Behind them once stood a number, and pairs of others.
+static void DoGhosts(CClassicArchive& archive, CFastBuffer<CMwNodRef<CGameCtnGhost>>& ghosts)
 {
     constexpr u32 kPair = 8;
+    DoLiveNods(archive, ghosts);
+    if (!archive.IsWriting) DropRepeated(ghosts);
+    DoFields(archive, u32());
     archive.IsWriting ? DoFields(archive, u32()) : SkipOldRecords(archive, kPair);
 }
 
@@ -91,7 +95,7 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
         {0x011, kReadOnly},
         {0x012, kReadOnly, STORES(u32(), std::array<u8, 16>())},
         {0x013, kReadOnly | kSkippable, RUNS(SkipOldRecords(archive, 72))},
-        {0x014, kSaved, RUNS(DoLiveNods(archive, it.Ghosts), DoFields(archive, u32()), DoPairs(archive))},
+        {0x014, kSaved, RUNS(DoGhosts(archive, it.Ghosts))},
         {0x015, kSaved, STORES(it.Clip)},
         {0x016, kReadOnly, RUNS(SkipNods(archive, 2))}, // recordings of bullets and characters, as the next one
         {0x017, kReadOnly | kSkippable},
@@ -113,10 +117,8 @@ SGhostEvents& CGameCtnReplayRecord::GetFormerEvents()
 
 void CGameCtnReplayRecord::ReadGhosts(CClassicArchive& archive, u32 format)
 {
-    DoLiveNods(archive, Ghosts);
+    DoGhosts(archive, Ghosts);
     for (const auto& ghost : Ghosts) ghost->GhostFormat = format;
-    DoFields(archive, u32());
-    DoPairs(archive);
 }
 
 void CGameCtnReplayRecord::ReadFormerEvents(CClassicArchive& archive, bool isOldest)
@@ -131,12 +133,10 @@ void CGameCtnReplayRecord::OnArchiveRead()
 {
     if (const auto events = std::exchange(m_FormerEvents, {}); events && Ghosts.size() == 1)
         Ghosts[0]->Events.CopyFrom(*events);
-    if (std::exchange(m_IsClipWithoutGhosts, false) && Clip) {
-        const float end = Clip->GetBlocksEnd();
-        for (const auto& ghost : Ghosts)
-            if (const auto track = CreateGhostTrack(MakeMediaRun(*ghost), 0, end)) Clip->AddTrack(track.Get());
-    }
+    if (std::exchange(m_IsClipWithoutGhosts, false) && Clip) GetCutScene()->AddGhosts(Ghosts);
 }
+
+CGameMapCutScene* CGameCtnReplayRecord::GetCutScene() const { return static_cast<CGameMapCutScene*>(Clip.Nod()); }
 
 void CGameCtnReplayRecord::SetupRecording(CGameCtnChallenge* map, u32 startTime)
 {
@@ -273,7 +273,7 @@ CMwNodRef<CGameCtnReplayRecord> CGameCtnReplayRecord::CreateValidationCopy()
 void CGameCtnReplayRecord::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
 {
     for (const auto& ghost : Ghosts) ghost->CollectFileRefs(files);
-    if (Clip) Clip->CollectFileRefs(files);
+    if (Clip) GetCutScene()->CollectFileRefs(files);
     if (const CGameCtnChallenge* const map = GetChallenge()) {
         const auto packs = map->CollectDependencies().Packs;
         files.insert(files.end(), packs.begin(), packs.end());

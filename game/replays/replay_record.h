@@ -5,6 +5,7 @@
 #include "game/replays/race_ghost.h"
 #include "game/replays/replay_map.h"
 
+class CGameMapCutScene;
 class CGamePlayerInfo;
 
 // A session on a map: the ghosts of those who drove, the map itself, and a clip that shows it all.
@@ -51,6 +52,7 @@ class CGameCtnReplayRecord : public CMwNod {
     std::vector<CMwNodLink<CSystemFid>> SourceFiles; // of which it was merged
 
 private:
+    CGameMapCutScene* GetCutScene() const; // the clip
     SGhostEvents& GetFormerEvents();
     void ReadGhosts(CClassicArchive& archive, u32 format);
     void ReadFormerEvents(CClassicArchive& archive, bool isOldest);

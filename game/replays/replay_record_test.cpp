@@ -3,12 +3,12 @@
 #include "core/compress.h"
 #include "core/text/xml_tree.h"
 #include "game/clips/clip_group.h"
+#include "game/clips/replay_clip.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/replays/net_ghost_recorder.h"
-#include "game/replays/replay_clip.h"
 #include "game/replays/replay_merge.h"
 #include "game/replays/replay_names.h"
 #include "game/user_folders.h"
@@ -74,6 +74,7 @@ TEST(ReplayRecord, FormerFilesAreRead)
         { ChunkOf(k | 1, { ONE_GHOST, 5, 1, 2, 3 }), 0 },
         { ChunkOf(k | 4, { 5, ONE_GHOST, 5, 0 }), 5 },
         { ChunkOf(k | 0x14, { ONE_GHOST, 5, 1, 2, 3 }), 6 },
+        { ChunkOf(k | 0x14, { 10, 3, 1, kGhost, kEnd, 1, 1, 0, 0 }), 6 }, // the same one three times
     };
     for (const auto& [file, format] : cases) {
         const CReplayRef replay = new CGameCtnReplayRecord;
@@ -143,6 +144,8 @@ TEST(ReplayRecord, TheBestTimeCounts)
     best.Result.StuntsScore = 7;
     replay->Ghosts[0]->Result.StuntsScore = kNone;
     EXPECT_EQ(replay->GetBestStuntsScore(), 7u);
+    Save(*replay);
+    EXPECT_EQ(replay->Ghosts[0]->Result.StuntsScore, kNone) << "also once it is saved";
     best.GhostFormat = 5;
     EXPECT_EQ(replay->GetReplayFormat(), 8u);
     EXPECT_EQ(replay->GetCommonGhostFormat(), kNone);

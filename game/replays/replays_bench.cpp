@@ -1,8 +1,8 @@
 #include "game/clips/clip_group.h"
+#include "game/clips/replay_clip.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_info.h"
 #include "game/replays/ghosts_of_players.h"
-#include "game/replays/replay_clip.h"
 #include "game/replays/replay_record.h"
 #include "scene/vehicles/visuals/car_samples.h"
 #include "tests/processor_time.h"
@@ -65,7 +65,10 @@ static double Convert(u32 frameCount)
         SSceneRecording::SFrame& frame = recording.Frames.emplace_back();
         frame.Time = i * 50 + 50;
         for (u32 player = 0; player < 2; ++player) frame.Characters.emplace_back().Id = player << 20;
-        recording.CharacterEvents.push_back({ .Type = 4, .Time = frame.Time, .Id = i % 2 << 20 });
+        SSceneEvent& event = recording.CharacterEvents.emplace_back();
+        event.Type = 4;
+        event.Time = frame.Time;
+        event.Id = i % 2 << 20;
     }
     std::vector<CGamePlayerInfo*> infos;
     for (u8 i = 0; i < 2; ++i) {

@@ -139,57 +139,33 @@ void CNetClient::ReceiveAndDispatch()
 void CNetClient::SendAndMaintain()
 {
     SendAll();
-    Maintain();
+    MaintainConnections(CNetConnection::Greeting);
 }
 
 void CNetClient::Receive()
 {
     for (const CMwNodRef<CNetConnection>& connection : GetConnections())
         if (connection->IsUsable()) GoOnConnecting(*connection);
-    for (const CMwNodRef<CNetConnection>& connection : GetReadableConnections()) ReceiveTcp(*connection);
-    if (Config.UseUdp) ReceiveUdp();
+    for (const CMwNodRef<CNetConnection>& connection : GetReadableConnections())
+        ReceiveTcp(*connection, [&](CNetNod& form) { TakeForm(form, *connection, ENetChannel::Tcp); });
+    ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });
 }
 
-void CNetClient::ReceiveTcp(CNetConnection& connection)
-{
-    u32 budget = CNetConnection::kReceiveBudget;
-    try {
-        while (!connection.DisconnectPending) {
-            const CMwNodRef<CNetNod> form = connection.TcpReceive(&budget);
-            if (!form) break;
-            TakeForm(*form, connection, ENetChannel::Tcp);
-        }
-    } catch (const CNetSystemError& error) {
-        if (connection.State == CNetConnection::Disconnecting)
-            connection.CloseSockets();
-        else
-            OnNetworkError(connection, error);
-    }
-}
-
-void CNetClient::ReceiveUdp()
+void CNetClient::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
     constexpr u32 kMaxUnconnected = 1000;
-    FNetPacket datagram;
-    SSockAddr sender;
-    try {
-        for (u32 i = 0; i < NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i) {
-            const CMwNodRef<CNetConnection> connection = FindConnectionByAddress(sender);
-            // The answer to the test comes before datagrams are known to work.
-            if (connection && connection->IsUsable() &&
-                (connection->UdpOk || connection->State == CNetConnection::TestingUdp)) {
-                if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
-                    TakeForm(*form, *connection, ENetChannel::Udp);
-                continue;
-            }
-            OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
-            if (m_Unconnected.size() >= kMaxUnconnected) continue;
-            if (CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false))
-                m_Unconnected.emplace_back(std::move(form), sender);
-        }
-    } catch (const CNetSystemError&) {
-        return; // what is left is read next time
+    const CMwNodRef<CNetConnection> connection = FindConnectionByAddress(sender);
+    // The answer to the test comes before datagrams are known to work.
+    if (connection && connection->IsUsable() &&
+        (connection->UdpOk || connection->State == CNetConnection::TestingUdp)) {
+        if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
+            TakeForm(*form, *connection, ENetChannel::Udp);
+        return;
     }
+    OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
+    if (m_Unconnected.size() >= kMaxUnconnected) return;
+    if (CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, Config, nullptr, false))
+        m_Unconnected.emplace_back(std::move(form), sender);
 }
 
 void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel channel)
@@ -294,23 +270,9 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
 }
 
-void CNetClient::Maintain()
+void CNetClient::EndPending(CNetConnection& connection)
 {
-    NbrConnectionsPending = NbrConnectionsDone = NbrConnectionsDisconnecting = 0;
-    for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
-        if (connection->DisconnectPending && connection->State != CNetConnection::Closed)
-            Disconnect(connection.Get(), true, CFastString(connection->DisconnectReason));
-        if (connection->State == CNetConnection::Disconnecting && connection->DisconnectDeadline < GetNow())
-            connection->CloseSockets();
-        if (connection->State != CNetConnection::Closed) {
-            CountState(*connection, CNetConnection::Greeting);
-            continue;
-        }
-        const auto at = std::ranges::find(Connections, connection);
-        if (connection->QueuedBytes != 0 || at == Connections.end()) continue;
-        if (u32(at - Connections.begin()) < m_NextToSend) --m_NextToSend;
-        Connections.erase(at);
-    }
+    Disconnect(&connection, true, CFastString(connection.DisconnectReason));
 }
 
 CNetConnection* CNetClient::FindConnectionByAddress(const SSockAddr& address) const

@@ -56,19 +56,19 @@ private:
     bool OpenTcp(CNetConnection& connection);
     void Tick();
     void Receive();
-    void ReceiveTcp(CNetConnection& connection);
-    void ReceiveUdp();
+    void TakeDatagram(FNetPacket& datagram, const SSockAddr& sender);
     void TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel channel);
     void GoOnConnecting(CNetConnection& connection);
     void EndUdpTest(CNetConnection& connection, bool isUdpWorking);
     void Establish(CNetConnection& connection);
     void HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection);
     void HandleRemoteAnswer(const CNetFormRpcCall& call);
-    void Maintain();
     void ApplyClockJump() { TimeSync.ApplyJump(); }
     void ResetTimeSync() { TimeSync.Reset(); }
     std::vector<CMwNodRef<CNetConnection>> GetConnections() const override { return Connections; }
     void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
+    void EndPending(CNetConnection& connection) override;
+    void ForgetConnection(u32 place) override { Connections.erase(Connections.begin() + place); }
     u32 GetConnectionCount() const { return u32(Connections.size()); }
 
     CFastBuffer<CMwNodRef<CNetConnection>> Connections;

@@ -4,10 +4,16 @@
 
 void CNetClient::GoOnConnecting(CNetConnection& connection)
 {
+    constexpr u32 kAnswerTime = 60000; // a server that loads a map is silent for long
     constexpr u32 kTestTime = 3000, kTestInterval = 500;
-    if (connection.State == CNetConnection::Greeting) OnTcpConnected(connection);
-    if (connection.State != CNetConnection::TestingUdp) return;
     const u32 now = GetNow();
+    if (connection.State == CNetConnection::Greeting) {
+        connection.DisconnectDeadline = now + kAnswerTime;
+        OnTcpConnected(connection);
+    }
+    if (connection.State == CNetConnection::Requested && connection.DisconnectDeadline < now)
+        return Disconnect(&connection);
+    if (connection.State != CNetConnection::TestingUdp) return;
     const bool hasBegun = connection.DisconnectDeadline != 0;
     if (!Config.UseUdp || (hasBegun && connection.DisconnectDeadline < now)) return OnUdpTestFailed(connection);
     if (hasBegun && now < connection.NextUdpTest) return;
@@ -30,10 +36,9 @@ void CNetClient::OnTcpConnected(CNetConnection& connection)
 void CNetClient::OnConnectionAccepted(CNetConnection& connection, const CNetAnswerData& answer)
 {
     if (answer.Kind == CNetRequestData::kEmpty) connection.ConnectionId = answer.Token;
-    if (connection.WantsUdpTest)
-        connection.State = CNetConnection::TestingUdp;
-    else
-        Establish(connection);
+    if (!connection.WantsUdpTest) return Establish(connection);
+    connection.State = CNetConnection::TestingUdp;
+    connection.DisconnectDeadline = 0; // until the test begins
 }
 
 void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswerData* answer)
@@ -44,7 +49,6 @@ void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswe
 void CNetClient::EndUdpTest(CNetConnection& connection, bool isUdpWorking)
 {
     connection.UdpOk = isUdpWorking;
-    connection.DisconnectDeadline = 0;
     CNetFormConnectionAdmin result(ENetAdmin::UdpResult);
     result.IsUdpWorking = isUdpWorking;
     Send(result, &connection);
@@ -53,6 +57,7 @@ void CNetClient::EndUdpTest(CNetConnection& connection, bool isUdpWorking)
 
 void CNetClient::Establish(CNetConnection& connection)
 {
+    connection.DisconnectDeadline = 0;
     connection.State = CNetConnection::Connected;
     OnConnected(connection);
 }

@@ -86,11 +86,55 @@ void CNetEndpoint::SendStep(CNetConnection& connection, u32* budget)
     }
 }
 
-void CNetEndpoint::CountState(const CNetConnection& connection, u32 doneFrom)
+void CNetEndpoint::ReceiveTcp(CNetConnection& connection, const std::function<void(CNetNod&)>& take)
 {
-    ++(connection.State == CNetConnection::Disconnecting ? NbrConnectionsDisconnecting
-       : connection.State >= doneFrom                    ? NbrConnectionsDone
-                                                         : NbrConnectionsPending);
+    u32 budget = CNetConnection::kReceiveBudget;
+    try {
+        while (!connection.DisconnectPending) {
+            const CMwNodRef<CNetNod> form = connection.TcpReceive(&budget);
+            if (!form) break;
+            take(*form);
+        }
+    } catch (const CNetSystemError& error) {
+        if (connection.State == CNetConnection::Disconnecting)
+            connection.CloseSockets();
+        else
+            OnNetworkError(connection, error);
+    }
+}
+
+void CNetEndpoint::ReceiveUdp(const std::function<void(std::vector<u8>&, const SSockAddr&)>& take)
+{
+    if (!Config.UseUdp) return;
+    std::vector<u8> datagram;
+    SSockAddr sender;
+    try {
+        for (u32 i = 0; i < NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i)
+            take(datagram, sender);
+    } catch (const CNetSystemError&) {
+        return; // what is left is read next time
+    }
+}
+
+void CNetEndpoint::MaintainConnections(u32 doneFrom)
+{
+    NbrConnectionsPending = NbrConnectionsDone = NbrConnectionsDisconnecting = 0;
+    for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
+        if (connection->DisconnectPending && connection->State != CNetConnection::Closed) EndPending(*connection);
+        if (connection->State == CNetConnection::Disconnecting && connection->DisconnectDeadline < GetNow())
+            connection->CloseSockets();
+        if (connection->State != CNetConnection::Closed) {
+            ++(connection->State == CNetConnection::Disconnecting ? NbrConnectionsDisconnecting
+               : connection->State >= doneFrom                    ? NbrConnectionsDone
+                                                                  : NbrConnectionsPending);
+            continue;
+        }
+        const std::vector<CMwNodRef<CNetConnection>> all = GetConnections();
+        const u32 place = u32(std::ranges::find(all, connection) - all.begin());
+        if (connection->QueuedBytes != 0 || place == all.size()) continue;
+        if (place < m_NextToSend) --m_NextToSend;
+        ForgetConnection(place);
+    }
 }
 
 void CNetEndpoint::TrimWindows()

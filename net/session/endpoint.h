@@ -6,6 +6,8 @@
 #include "net/session/send_pace.h"
 #include "net/socket/sockets.h"
 
+#include <functional>
+
 class CMwCmdBufferCore;
 class CMwCmdFastCall;
 class CNetConnection;
@@ -70,18 +72,23 @@ protected:
     std::vector<CMwNodRef<CNetConnection>> GetReadableConnections() const;
     void SendAll();
     void SendStep(CNetConnection& connection, u32* budget);
-    void CountState(const CNetConnection& connection, u32 doneFrom); // from that state on it counts as done
+    void ReceiveTcp(CNetConnection& connection, const std::function<void(CNetNod&)>& take);
+    void ReceiveUdp(const std::function<void(std::vector<u8>& datagram, const SSockAddr& sender)>& take);
+    // Once a frame: ends what was to end, and forgets what has. From that state on a connection counts as done.
+    void MaintainConnections(u32 doneFrom);
+    virtual void EndPending(CNetConnection& connection) = 0;
+    virtual void ForgetConnection(u32 place) = 0; // among GetConnections
     void StartTrimming();
     bool IsStarted() const;
 
     CMwCmdBufferCore& m_Core;
-    bool m_IsTicking = false; // among the high-frequency calls: what ends connections waits for Maintain
-    u32 m_NextToSend = 0;
+    bool m_IsTicking = false;         // among the high-frequency calls: what ends connections waits for the frame
     std::deque<u32> m_NewConnections; // when each of the last second began
 
 private:
     void TrimWindows();
 
+    u32 m_NextToSend = 0;
     CNetTransferInfoQueue m_Sent, m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;
 };

@@ -126,7 +126,7 @@ void CNetServer::ReceiveAndDispatch()
 void CNetServer::SendAndMaintain()
 {
     SendAll();
-    Maintain();
+    MaintainConnections(CNetConnection::Connected);
 }
 
 void CNetServer::Accept()
@@ -175,53 +175,27 @@ void CNetServer::Poll()
     const std::vector<CMwNodRef<CNetConnection>> readable = GetReadableConnections();
     auto next = readable.begin(); // in the order of the clients
     for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
-        const bool isReadable = next != readable.end() && *next == client->Connection;
-        if (isReadable) ++next;
-        if (!client->Connection->DisconnectPending && client->Connection->State != CNetConnection::Closed)
-            PollTcp(client, isReadable);
+        CNetConnection& connection = *client->Connection;
+        if (next != readable.end() && *next == client->Connection) {
+            ++next;
+            ReceiveTcp(connection, [&](CNetNod& form) { TakeForm(client, form, ENetChannel::Tcp); });
+        }
+        if (connection.IsUsable() && connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow())
+            OnNetworkError(connection, { CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 });
     }
-    if (Config.UseUdp) PollUdp();
+    ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });
 }
 
-void CNetServer::PollTcp(const SNetServerConnectionRef& client, bool isReadable)
+void CNetServer::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
 {
-    CNetConnection& connection = *client->Connection;
-    u32 budget = CNetConnection::kReceiveBudget;
-    try {
-        while (isReadable && !connection.DisconnectPending) {
-            const CMwNodRef<CNetNod> form = connection.TcpReceive(&budget);
-            if (!form) break;
-            TakeForm(client, *form, ENetChannel::Tcp);
-        }
-        if (connection.DisconnectDeadline != 0 && connection.DisconnectDeadline < GetNow())
-            throw CNetSystemError{ CNetSystemError::CallFailed, "CNetServer::Poll(4)", 10904 };
-    } catch (const CNetSystemError& error) {
-        if (connection.State == CNetConnection::Disconnecting)
-            connection.CloseSockets();
-        else
-            OnNetworkError(connection, error);
+    const auto known = m_ByAddress.find(sender);
+    if (known == m_ByAddress.end() || !known->second->Connection->IsUsable()) {
+        OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
+        return HandleUnknownDatagram(datagram, sender);
     }
-}
-
-void CNetServer::PollUdp()
-{
-    FNetPacket datagram;
-    SSockAddr sender;
-    try {
-        for (u32 i = 0; i < NetSettings.MaxUdpPacketsPerPoll && Udp.ReceiveFrom(&datagram, &sender); ++i) {
-            const auto known = m_ByAddress.find(sender);
-            if (known == m_ByAddress.end() || !known->second->Connection->IsUsable()) {
-                OnPacketReceived(u32(datagram.size()), ENetChannel::Udp);
-                HandleUnknownDatagram(datagram, sender);
-                continue;
-            }
-            const SNetServerConnectionRef client = known->second;
-            if (const CMwNodRef<CNetNod> form = client->Connection->ReadDatagram(datagram))
-                TakeForm(client, *form, ENetChannel::Udp);
-        }
-    } catch (const CNetSystemError&) {
-        return; // what is left is read next time
-    }
+    const SNetServerConnectionRef client = known->second;
+    if (const CMwNodRef<CNetNod> form = client->Connection->ReadDatagram(datagram))
+        TakeForm(client, *form, ENetChannel::Udp);
 }
 
 void CNetServer::TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel)
@@ -315,33 +289,24 @@ void CNetServer::DisconnectAll()
     const std::vector clients(m_Clients);
     for (const SNetServerConnectionRef& client : clients)
         DisconnectClient(*client, "Disconnection of all clients from server");
-    if (m_IsTicking) return; // Maintain does the rest
+    if (m_IsTicking) return; // the frame does the rest
     for (const SNetServerConnectionRef& client : clients) client->Connection->CloseSockets();
     m_Queue.clear();
     m_Clients.clear();
     m_ByAddress.clear();
-    NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = m_NextToSend = 0;
+    NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = 0;
 }
 
-void CNetServer::Maintain()
+void CNetServer::EndPending(CNetConnection& connection)
 {
-    NbrConnectionsDone = NbrConnectionsPending = NbrConnectionsDisconnecting = 0;
-    for (const SNetServerConnectionRef& client : std::vector(m_Clients)) {
-        CNetConnection& connection = *client->Connection;
-        if (connection.DisconnectPending && connection.GetStateClass() != CNetConnection::IsEnding)
-            DisconnectClient(*client, CFastString(connection.DisconnectReason));
-        if (connection.State == CNetConnection::Disconnecting && connection.DisconnectDeadline < GetNow())
-            connection.CloseSockets();
-        if (connection.State != CNetConnection::Closed) {
-            CountState(connection, CNetConnection::Connected);
-            continue;
-        }
-        const auto at = std::ranges::find(m_Clients, client);
-        if (connection.QueuedBytes != 0 || at == m_Clients.end()) continue;
-        if (u32(at - m_Clients.begin()) < m_NextToSend) --m_NextToSend;
-        m_Clients.erase(at);
-        std::erase_if(m_ByAddress, [&](const auto& entry) { return entry.second == client; });
-    }
+    if (const SNetServerConnectionRef client = FindClient(connection))
+        DisconnectClient(*client, CFastString(connection.DisconnectReason));
+}
+
+void CNetServer::ForgetConnection(u32 place)
+{
+    std::erase_if(m_ByAddress, [&](const auto& entry) { return entry.second == m_Clients[place]; });
+    m_Clients.erase(m_Clients.begin() + place);
 }
 
 void CNetServer::MarkGameTimeChange() { m_GameTimeChange = GetNow(); }

@@ -72,8 +72,7 @@ private:
     void Accept();
     void AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer);
     void Poll();
-    void PollTcp(const SNetServerConnectionRef& client, bool isReadable);
-    void PollUdp();
+    void TakeDatagram(FNetPacket& datagram, const SSockAddr& sender);
     void TakeForm(const SNetServerConnectionRef& client, CNetNod& form, ENetChannel channel);
     void HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& sender);
     void HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection& client);
@@ -88,11 +87,12 @@ private:
     {
         return gameTime - (s32(NetTimeOffset) <= 0 || NetTimeOffset <= gameTime ? NetTimeOffset : 0);
     }
-    void Maintain();
     void SetAddress(const SNetServerConnectionRef& client, const SSockAddr& address);
     void MarkGameTimeChange();
     std::vector<CMwNodRef<CNetConnection>> GetConnections() const override;
     void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
+    void EndPending(CNetConnection& connection) override;
+    void ForgetConnection(u32 place) override;
     SNetServerConnectionRef FindClient(const CNetConnection& connection) const;
     u32 GetConnectionCount() const { return u32(m_Clients.size()); }
 

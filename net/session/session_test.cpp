@@ -213,6 +213,20 @@ TEST_F(NetSession, WhoSaysNothingIsSentAway)
     EXPECT_TRUE(Server->GetClients().empty());
 }
 
+TEST_F(NetSession, NobodyWaitsForASilentServerForEver)
+{
+    StartServer();
+    const CTestClient& client = Join();
+    const std::unique_ptr<CTestServer> silent = std::move(Server);
+    Run(5);
+    EXPECT_EQ(StateOf(client), CNetConnection::Requested);
+    Core->SetFixedStep(true, 1000);
+    Run(58);
+    EXPECT_TRUE(client.Ends.empty());
+    Run(5);
+    EXPECT_EQ(client.Ends, std::vector<CFastString>{ "Server is unreachable." });
+}
+
 TEST_F(NetSession, ServersAreFoundByTheirGame)
 {
     StartServer();

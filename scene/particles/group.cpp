@@ -71,18 +71,19 @@ u64 CountParticles(const CSubModel& model)
 
 } // namespace
 
-std::unique_ptr<SSceneParticleGroup> SSceneParticleGroup::Create(CSubModel& model, u32 seed)
+std::unique_ptr<SSceneParticleGroup> SSceneParticleGroup::Create(CSubModel& model, u32 seed, u32 room)
 {
-    constexpr u64 kMaxParticles = 0x100000;
     if (model.Material) model.Shader = model.Material->GetShader();
     const FMake make = FindKind(model);
     if (make == Make<SSceneParticleMarks> && !model.Shader) return nullptr;
     const u64 count = CountParticles(model);
-    if (count > kMaxParticles) {
+    if (count > room) {
         Log("[Particles] \"" + model.GetIdName() + "\" asks for " + std::to_string(count) + " particles.");
         return nullptr;
     }
-    return count ? make(model, seed) : Make<SSceneParticleGroup>(model, seed);
+    auto group = count ? make(model, seed) : Make<SSceneParticleGroup>(model, seed);
+    group->m_Room = u32(count);
+    return group;
 }
 
 SSceneParticleGroup::SSceneParticleGroup(CSubModel& model, u32 seed) : m_Model(&model), m_Seed(seed)

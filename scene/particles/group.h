@@ -15,8 +15,11 @@ class CHmsZone;
 // particles.
 class SSceneParticleGroup {
 public:
-    // Null, with a line in the log, for a kind that cannot be drawn.
-    static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed);
+    // What all groups of a scene may hold together.
+    static constexpr u32 kMaxParticles = 0x100000;
+    // Null for a kind that cannot be drawn and, with a line in the log, for one that needs more room.
+    static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed,
+                                                       u32 room = kMaxParticles);
 
     SSceneParticleGroup(CPlugParticleEmitterSubModel& model, u32 seed);
     virtual ~SSceneParticleGroup();
@@ -26,6 +29,7 @@ public:
     CPlugVisual* GetVisual() const { return m_Visual.Get(); }
     const CHmsLightArray* GetLights() const { return m_Lights.Get(); }
     u32 GetCapacity() const { return m_Capacity; }
+    u32 GetRoom() const { return m_Room; } // that it was given
     u32 GetLiveCount() const { return m_LiveCount; }
     u32 GetSeed() const { return m_Seed; }
     void SetZone(CHmsZone* zone); // which is given the lights and the solids
@@ -95,6 +99,7 @@ private:
     CMwNodRef<CHmsLightArray> m_Lights;
     GmVec3 m_Min, m_Max;
     u32 m_LiveCount = 0;
+    u32 m_Room = 0;
 };
 
 // The newest particle takes the place of the oldest.

@@ -78,7 +78,9 @@ SSceneParticleGroup* CSceneMgrParticle::FindOrCreateGroup(CSubModel& subModel)
 {
     if (SSceneParticleGroup* group = FindGroup(subModel)) return group;
     if (!ItemParticles) return nullptr;
-    std::unique_ptr<SSceneParticleGroup> group = SSceneParticleGroup::Create(subModel, m_Seed);
+    u32 room = SSceneParticleGroup::kMaxParticles;
+    for (const auto& group : m_Groups) room -= group->GetRoom();
+    std::unique_ptr<SSceneParticleGroup> group = SSceneParticleGroup::Create(subModel, m_Seed, room);
     if (!group) return nullptr;
     group->SetZone(m_Zone.Get());
     if (CPlugTree* tree = group->GetTree()) ItemParticles->GetTree()->AddChild(tree);

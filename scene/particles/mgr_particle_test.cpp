@@ -366,6 +366,18 @@ TEST_F(SceneParticles, OfTooManyAreRefused)
     Start();
     Particles->Update(0);
     EXPECT_EQ(Group().GetLiveCount(), 0u);
+
+    CMwNodRef<CPlugParticleEmitterModel> many = NewModel();
+    for (int i = 0; i < 9; ++i) many->ParticleEmitterSubModels.emplace_back(new CSubModel);
+    for (const auto& sub : many->ParticleEmitterSubModels) {
+        sub->MaxParticleCount = 0x40000;
+        sub->StandardRenderMode = CSubModel::EStandardRender::QuadSpeed; // which is not drawn, and takes no memory
+    }
+    Particles->AcquireModelGroups(*many);
+    EXPECT_EQ(Particles->GetGroups().size(), 5u);
+    Particles->ReleaseModelGroups(*many);
+    Particles->AcquireModelGroups(*many);
+    EXPECT_EQ(Particles->GetGroups().size(), 5u) << "their room is free again";
 }
 
 TEST_F(SceneParticles, ShatterMeshes)

@@ -5,12 +5,12 @@
 #include "core/text/i18n.h"
 #include "function/enum.h"
 #include "game/map/blocks/block_info.h"
-#include "game/map/catalog/read_header_chunk.h"
 #include "game/map/collector.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/pack_manager.h"
+#include "system/read_header_chunk.h"
 #include "system/redirects.h"
 
 #include <algorithm>

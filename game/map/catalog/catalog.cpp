@@ -1,7 +1,7 @@
 #include "game/map/catalog/catalog.h"
 
-#include "game/map/catalog/read_header_chunk.h"
 #include "game/map/object_info.h"
+#include "system/read_header_chunk.h"
 
 #include <algorithm>
 

@@ -3,10 +3,10 @@
 #include "core/class_registry.h"
 #include "core/gm/gm_random.h"
 #include "core/log.h"
-#include "game/map/catalog/read_header_chunk.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 #include "system/engine.h"
+#include "system/read_header_chunk.h"
 #include "system/redirects.h"
 
 #include <algorithm>

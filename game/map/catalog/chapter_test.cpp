@@ -3,12 +3,12 @@
 #include "core/log.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
-#include "game/map/catalog/read_header_chunk.h"
 #include "game/map/object_info.h"
 #include "plug/file/bitmap.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 #include "system/archive_nod.h"
+#include "system/read_header_chunk.h"
 #include "tests/installation.h"
 
 #include <gtest/gtest.h>

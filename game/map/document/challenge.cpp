@@ -14,7 +14,6 @@
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/document/live_nods.h"
-#include "game/map/terrain/genealogy.h"
 #include "game/scores/league_manager.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
@@ -26,6 +25,7 @@
 #include "system/engine.h"
 #include "system/packs/data.h"
 #include "system/paths.h"
+#include "system/read_header_chunk.h"
 
 #include <algorithm>
 
@@ -311,33 +311,22 @@ void CGameCtnChallenge::OnArchiveRead()
 // Some things stand nowhere else.
 void CGameCtnChallenge::LoadFromHeader()
 {
-    const auto read = [&](u32 chunkId, auto record, auto take) {
-        const auto chunk = Fid ? Fid->OpenHeaderChunk(ClassInfo.ClassId | chunkId) : nullptr;
-        if (!chunk) return;
-        CClassicArchive archive(*chunk, CClassicArchive::Reads);
-        try {
-            record.Archive(archive);
-            take(record);
-        } catch (const CClassicBufferException&) { // the map does without
-        }
+    const auto read = [this](u32 chunkId, auto& record) {
+        return Fid && ReadHeaderChunk(*Fid, ClassInfo.ClassId | chunkId, record);
     };
-    read(0x002, SGameCtnChallengeSummary(), [&](auto& summary) { CopperPrice = summary.CopperPrice; });
-    read(0x003, SGameCtnChallengeDescription(), [&](auto& description) {
+    if (SGameCtnChallengeSummary summary; read(0x002, summary)) CopperPrice = summary.CopperPrice;
+    if (SGameCtnChallengeDescription description; read(0x003, description)) {
         m_Stored.PackMask = description.PackMask;
         m_Stored.LightMapKey = description.LightMapKey;
-    });
-    struct SXmlSummary {
-        void Archive(CClassicArchive& archive) { archive.DoString(&Text); }
-        CFastString Text;
-    };
-    read(0x005, SXmlSummary(), [&](auto& summary) {
+    }
+    if (CFastString text; read(0x005, text)) {
         CXmlTree xml;
-        const TiXmlElement* const root = xml.LoadFromMemory(summary.Text) ? xml.RootElement() : nullptr;
+        const TiXmlElement* const root = xml.LoadFromMemory(text) ? xml.RootElement() : nullptr;
         const TiXmlElement* const description = root ? root->FirstChildElement("desc") : nullptr;
         if (const char* mood = description ? description->Attribute("mood") : nullptr) m_Stored.MoodName = mood;
-    });
-    if (ThumbnailJpeg.empty())
-        read(0x007, SGameCtnChallengeThumbnail(), [&](auto& it) { ThumbnailJpeg = std::move(it.Jpeg); });
+    }
+    if (SGameCtnChallengeThumbnail thumbnail; ThumbnailJpeg.empty() && read(0x007, thumbnail))
+        ThumbnailJpeg = std::move(thumbnail.Jpeg);
 }
 
 // Environments have grown at their borders and at the bottom, all around what old maps hold.

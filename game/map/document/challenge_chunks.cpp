@@ -23,6 +23,7 @@ void SGameCtnDeck::Archive(CClassicArchive& archive)
 }
 
 void SGameCtnBakedClips::Archive(CClassicArchive& archive) { DoFields(archive, Sides, Coord); }
+
 namespace {
 
 // Keeps a copy of all that passes through the archive while it lives.

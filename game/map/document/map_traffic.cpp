@@ -7,7 +7,6 @@
 #include "plug/character/body_graph.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
-#include "plug/traffic/traffic_object_params.h"
 #include "plug/traffic/traffic_squares.h"
 #include "system/packs/pack_desc.h"
 

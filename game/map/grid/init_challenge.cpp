@@ -89,7 +89,10 @@ void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
     if (BakedMode == EBaked::InUse)
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;
-    if (releaseBlocks) Blocks.clear();
+    if (releaseBlocks) {
+        Blocks.clear();
+        TerrainCells.clear();
+    }
     if (!Grid) return;
     for (auto* blocks : { &Blocks, &BakedBlocks })
         for (const auto& block : *blocks) {

@@ -88,18 +88,21 @@ bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
     return true;
 }
 
+bool CMapGrid::FitsOnMap(const CGameCtnBlock& block) const
+{
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i)
+        if (!IsInSize(GetUnitCell(*variant, i, block.Coord, block.Dir))) return false;
+    return true;
+}
+
 bool CMapGrid::CreateBlockUnits(CGameCtnBlock& block) const
 {
-    if (!block.BlockUnits.empty() || !block.BlockInfo) return false;
+    if (!block.BlockUnits.empty() || !block.BlockInfo || !FitsOnMap(block)) return false;
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
-    if (!variant) return true;
-    const auto& models = variant->BlockUnitInfos;
-    CFastArray<CMwNodRef<CGameCtnBlockUnit>> units;
-    for (u32 i = 0; i < models.size(); ++i) {
-        units.push_back(new CGameCtnBlockUnit(block, *models[i], GetUnitCell(*variant, i, {}, block.Dir)));
-        if (!IsInSize(units.back()->GetAbsoluteCoord())) return false;
-    }
-    block.BlockUnits = std::move(units);
+    for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i)
+        block.BlockUnits.push_back(
+            new CGameCtnBlockUnit(block, *variant->BlockUnitInfos[i], GetUnitCell(*variant, i, {}, block.Dir)));
     return true;
 }
 

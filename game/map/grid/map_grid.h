@@ -177,6 +177,7 @@ private:
     void MarkIncomplete() const;
     void PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const;
 
+    bool FitsOnMap(const CGameCtnBlock& block) const;
     bool CreateBlockUnits(CGameCtnBlock& block) const;
     void EnterUnits(CGameCtnBlock& block);
     void CoverTerrain(const CGameCtnBlock& block);

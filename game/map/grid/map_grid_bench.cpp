@@ -15,14 +15,15 @@ static void InitChallenge(benchmark::State& state)
         for (u32 z = x % 10; z < side; z += 10) SMapEnvironment::AddBlock(*map, CMwId("House"), { x, 2, z });
     CClassicBufferMemory file;
     CSystemArchiveNod::SaveNodToBuffer(file, *map);
+    CMwNodRef<CMwNod> loaded;
     for (auto _ : state) {
         state.PauseTiming();
         file.SetPosition(0);
-        const CMwNodRef<CMwNod> loaded = CSystemArchiveNod::LoadNodFromBuffer(file);
+        loaded = CSystemArchiveNod::LoadNodFromBuffer(file);
         state.ResumeTiming();
         static_cast<CGameCtnChallenge&>(*loaded).InitChallenge({}, false);
     }
     state.counters["PerColumn"] = benchmark::Counter(
         double(side) * side, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
-BENCHMARK(InitChallenge)->Arg(96)->Arg(255)->Unit(benchmark::kMillisecond);
+BENCHMARK(InitChallenge)->Arg(96)->Arg(255)->MinTime(2)->Unit(benchmark::kMillisecond);

@@ -176,18 +176,20 @@ s32 CMapGrid::GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtn
 CMapGrid::PylonColumnRef CMapGrid::FindPylonColumn(u32 x, u32 z, u32 position) const
 {
     const CGameCtnZoneGenealogy* const column = GetTerrainCell({ x, 0, z });
-    const GmNat3 beyond = MoveBySide({ x, 0, z }, GetSide(position));
     const CGameCtnZone* const zone = column ? column->CurrentZone : nullptr;
-    const CGameCtnZone* const otherZone = IsInSize(beyond) ? GetZoneAt(beyond) : m_Collection->DefaultZone.Get();
-    if (!zone || !otherZone) return {};
+    if (!zone) return {};
     const s32 bottom = std::max(GetPylonBottom(*column, GetTerrainBlockAt(x, z), GetSide(position)), 0);
+    const GmNat3 beyond = MoveBySide({ x, 0, z }, GetSide(position));
+    const s32 height = s32(std::max(m_Columns.GetHeight(x, z), m_Columns.GetHeight(beyond.x, beyond.z)));
+    if (height - 1 <= bottom) return {}; // as almost everywhere
+    const CGameCtnZone* const otherZone = IsInSize(beyond) ? GetZoneAt(beyond) : m_Collection->DefaultZone.Get();
+    if (!otherZone) return {};
     const auto getUnits = [&](s32 y) {
         return std::array{ SPylonUnit{ GetBlockUnitAt({ x, u32(y), z }), position },
                            SPylonUnit{ GetBlockUnitAt({ beyond.x, u32(y), beyond.z }),
                                        FacingPylonPosition(position) } };
     };
-    const u32 height = std::max(m_Columns.GetHeight(x, z), m_Columns.GetHeight(beyond.x, beyond.z));
-    for (s32 y = s32(height) - 1; y > bottom; --y) {
+    for (s32 y = height - 1; y > bottom; --y) {
         const auto carried = getUnits(y);
         if (!carried[0].IsPlacing() && !carried[1].IsPlacing()) continue;
         CGameCtnBlockInfoPylon* pylon = carried[carried[0].IsPlacing() ? 0 : 1].GetPylon();

@@ -19,35 +19,11 @@ CGameCtnZone* CMapGrid::GetZoneAt(const GmNat3& cell) const
     return column ? column->CurrentZone : nullptr;
 }
 
-namespace {
-
-// As clips on one side of the column see it.
-SGameCtnTerrainColumn DescribeColumn(const CGameCtnZoneGenealogy* column, u32 side = kNoDir)
+// Outside the map there is no ground.
+static SGameCtnTerrainColumn DescribeColumn(const CGameCtnZoneGenealogy* column, u32 side = kNoDir)
 {
-    SGameCtnTerrainColumn seen;
-    const CGameCtnZone* const zone = column ? column->CurrentZone : nullptr;
-    if (!zone) return seen;
-    seen.Form = column->IsCurrentFlat()                                        ? SGameCtnTerrainColumn::Flat
-                : column->IsCurrentFrontier() || column->IsCurrentTransition() ? SGameCtnTerrainColumn::Slope
-                                                                               : SGameCtnTerrainColumn::Other;
-    seen.Bottom = column->BottomHeight;
-    seen.Top = column->TopHeight;
-    seen.FirstEdgeHeight = seen.LastEdgeHeight = seen.Bottom;
-    if (column->IsCurrentFrontier() && side < 4)
-        seen.EdgeRow = Pattern3x3EdgeRowIndex(column->CurrentIndex, column->Dir % 4, side);
-    const CGameCtnZoneFrontier* const last = column->GetLastZone();
-    if (column->IsCurrentFlat() || !last) return seen;
-    const auto getTopWithout = [&](const CGameCtnZoneFlat* above) {
-        return WrappingSum(seen.Top, s32(0 - (above ? above->Height : 0)));
-    };
-    if (last->GetBlockYOffset() >= 0)
-        seen.LastEdgeHeight = getTopWithout(last->ChildZone.Get());
-    else
-        seen.FirstEdgeHeight = getTopWithout(last->ParentZone.Get());
-    return seen;
+    return column ? column->GetColumn(0, side) : SGameCtnTerrainColumn();
 }
-
-} // namespace
 
 EHeightRelation CMapGrid::GetHeightClassAt(const GmNat3& cell) const
 {
@@ -239,27 +215,33 @@ public:
         }
     }
 
-    void EnterTransition(CMwId zoneId, u32 dir)
+    void EnterTransition(const CGameCtnZoneTransition& zone, u32 index, u32 dir)
     {
-        const CGameCtnZoneTransition* const zone = m_Collection.FindTransitionZone(zoneId);
-        if (!zone) return;
-        for (size_t i = 1; i < zone->Borders[(1 - dir) % 4].Genealogy->Zones.size(); ++i) RemoveLast();
-        AddReplacement(*zone);
+        for (size_t count = GetWayBeyond(zone, index, kEast - dir).size(); count > 0; --count) RemoveLast();
+        AddReplacement(zone);
     }
 
     void LeaveTransition(const CGameCtnZone& next)
     {
         RemoveLast();
         if (next.IsKindOf(ClassIdOf<CGameCtnZoneTransition>)) {
-            if (const auto* zone = m_Collection.FindTransitionZone(next.ZoneId)) AddReplacement(*zone);
+            AddReplacement(static_cast<const CGameCtnZoneTransition&>(next));
             return;
         }
-        const auto& transition = static_cast<const CGameCtnZoneTransition&>(*m_Previous.CurrentZone);
-        const auto& zones = transition.Borders[(3 - m_Previous.Dir) % 4].Genealogy->Zones;
-        for (size_t i = 1; i < zones.size(); ++i) m_Column.AddZone(*zones[i]);
+        const auto& former = static_cast<const CGameCtnZoneTransition&>(*m_Previous.CurrentZone);
+        for (CGameCtnZoneFrontier* zone : GetWayBeyond(former, m_Previous.CurrentIndex, kWest - m_Previous.Dir))
+            m_Column.AddZone(*zone);
     }
 
 private:
+    // From the lowest ground of a transition to what lies beyond one side of its piece.
+    static std::span<CGameCtnZoneFrontier* const> GetWayBeyond(const CGameCtnZoneTransition& zone, u32 index, u32 side)
+    {
+        const CGameCtnZoneTransition* const piece = zone.GetPiece(index);
+        if (!piece) return {};
+        const std::span<CGameCtnZoneFrontier* const> way = piece->Borders[side % 4].Genealogy->Zones;
+        return way.subspan(std::min<size_t>(way.size(), 1));
+    }
     void RemoveLast()
     {
         if (m_Column.Zones.size() > 1) m_Column.RemoveLastZone();
@@ -281,28 +263,31 @@ void CMapGrid::SetTerrainCellFromModel(CGameCtnZoneGenealogy& column, const CGam
                                        const SGround& ground) const
 {
     CGameCtnZone& zone = *ground.Zone;
-    const bool isFrontier = zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>);
     CNextColumn next(*m_Collection, previous, column);
     if (previous.IsCurrentTransition())
         next.LeaveTransition(zone);
     else if (zone.IsKindOf(ClassIdOf<CGameCtnZoneTransition>))
-        next.EnterTransition(zone.ZoneId, ground.Dir);
-    else if (isFrontier)
+        next.EnterTransition(static_cast<const CGameCtnZoneTransition&>(zone), ground.MobilIndex, ground.Dir);
+    else if (zone.IsKindOf(ClassIdOf<CGameCtnZoneFrontier>))
         next.FollowFrontier(zone.ZoneId, ground.Height);
     else
         next.FollowFlat(zone.ZoneId, ground.Height);
-    column.SetCurrentZone(&zone, isFrontier ? ground.MobilIndex : 0, ground.Dir);
+    column.SetCurrentZone(&zone, zone.IsKindOf(ClassIdOf<CGameCtnZoneFlat>) ? 0 : ground.MobilIndex, ground.Dir);
 }
 
-// The first block of a column is its ground. Others there, and those outside the map, leave the list.
+// The first block of a column is its ground. Others there, and those that do not fit on the map, leave the list.
 std::vector<CGameCtnBlock*> CMapGrid::TakeTerrainBlocks()
 {
     std::vector<CGameCtnBlock*> blocks(size_t(m_Size.x) * m_Size.z);
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
         if (!block->IsTerrain()) return false;
-        const auto [x, y, z] = block->Coord;
-        if (!IsInSize(block->Coord) || blocks[size_t(x) * m_Size.z + z]) return true;
-        blocks[size_t(x) * m_Size.z + z] = block.Get();
+        if (!IsInSize(block->Coord) || !FitsOnMap(*block)) {
+            MarkIncomplete();
+            return true;
+        }
+        CGameCtnBlock*& ground = blocks[size_t(block->Coord.x) * m_Size.z + block->Coord.z];
+        if (ground) return true;
+        ground = block.Get();
         return false;
     });
     return blocks;

@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "game/map/terrain/zone_transition.h"
 #include "tests/fixtures.h"
 #include "tests/map_environment.h"
 
@@ -109,6 +110,70 @@ TEST_F(MapTerrain, ColumnsAreFoundFromTheirBlocks)
             ASSERT_EQ(column.GetLastHeight(), expected.Height);
             ASSERT_EQ(column.BottomHeight, s32(expected.Block.y));
         }
+}
+
+// What lies beyond a piece where three zones meet follows from that piece.
+TEST_F(MapTerrain, ColumnsFollowTheirPiecesWhereZonesMeet)
+{
+    constexpr u32 kPieces = 9;
+    Ground.AddFrontier("Beach", "Grass", "Lake", -1);
+    const CMwNodRef<CGameCtnZoneTransition> meeting = new CGameCtnZoneTransition;
+    meeting->ZoneId = CMwId("Meeting");
+    meeting->TransitionType = EZoneTransitionType::TriZone;
+    for (u32 i = 0; const char* id : { "Cliff", "Beach", "Shore" }) meeting->FrontierIds[i++] = CMwId(id);
+    meeting->BlockInfoTransition = new CGameCtnBlockInfoTransition;
+    meeting->BlockInfoTransition->OnCreate();
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    for (u32 piece = 0; piece < kPieces; ++piece)
+        meeting->BlockInfoTransition->VariantBaseGround->AddMobil(piece, mobil.Get());
+    Ground.Collection->CompleteZoneList.push_back(meeting.Get());
+    for (const auto& zone : Ground.Collection->CompleteZoneList)
+        if (!zone->GetBlockInfo()->Ident.Id.IsAssigned()) AddModel(*zone->GetBlockInfo(), zone->ZoneId);
+    const CGameCtnCollection& collection = Ground.Finish();
+
+    SetSize({ 8, 16, kPieces * 4 });
+    std::vector<GmNat3> cells;
+    for (u32 row = 0; row < kPieces * 4; ++row) {
+        const ECardinalDir dir = ECardinalDir(row % 4);
+        const auto& borders = meeting->GetPiece(row / 4)->Borders;
+        const auto addGround = [&](const CGameCtnZoneTransition::SBorder& border, u32 x) {
+            s32 height = 2;
+            const auto& way = border.Genealogy->Zones;
+            for (size_t i = 1; i < way.size(); ++i) {
+                height += way[i]->GetHeightChange();
+                AddBlock(*Map, way[i]->ZoneId, { x++, u32(std::min(height, height - way[i]->GetHeightChange())), row });
+                if (i + 1 < way.size() || border.Border == EZoneTransitionBorder::Child)
+                    AddBlock(*Map, way[i]->ChildZoneId, { x++, u32(height), row });
+            }
+            return x;
+        };
+        const u32 x = addGround(borders[(kEast - dir) % 4], 1);
+        AddBlock(*Map, meeting->ZoneId, { x, 1, row }, dir).Flags.MobilIndex = row / 4;
+        cells.push_back({ x, 1, row });
+        const auto& beyond = borders[(kWest - dir) % 4];
+        const CGameCtnZoneFrontier& last = *beyond.Genealogy->Zones.back();
+        AddBlock(*Map, beyond.Border == EZoneTransitionBorder::Child ? last.ChildZoneId : last.ZoneId,
+                 { x + 1, 1, row });
+    }
+    std::vector<s32> bottoms;
+    for (const bool areStored : { false, true }) {
+        Map->InitChallenge({}, false);
+        for (const GmNat3& cell : cells) {
+            SCOPED_TRACE(testing::Message() << "piece " << cell.z / 4 << " turned by " << cell.z % 4);
+            const CGameCtnZoneGenealogy& column = *Map->Grid->GetTerrainCell(cell);
+            EXPECT_EQ(column.CurrentIndex, cell.z / 4);
+            EXPECT_EQ(column.Zones.size(), 2u);
+            EXPECT_EQ(column.GetLastZone()->ZoneId, CMwId("Beach"));
+            if (areStored)
+                EXPECT_EQ(column.BottomHeight, bottoms[cell.z]);
+            else
+                bottoms.push_back(column.BottomHeight);
+            CGameCtnZoneGenealogy beyond;
+            collection.GetNeighbourGenealogy(column, 2 * kWest, beyond);
+            EXPECT_EQ(Map->Grid->GetTerrainCell({ cell.x + 1, 1, cell.z })->Zones, beyond.Zones);
+        }
+        Map->ClearBlocks(false);
+    }
 }
 
 TEST_F(MapTerrain, BlocksChangeTheLookOfTheGroundBelow)

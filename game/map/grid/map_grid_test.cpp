@@ -226,3 +226,20 @@ TEST_F(MapGrid, PointsBesideABlockMeanIt)
         EXPECT_EQ(unit ? unit->Block : nullptr, block);
     }
 }
+
+TEST_F(MapGrid, HidesWhatANewBlockWouldStandOn)
+{
+    CMapGrid& grid = Init();
+    CGameCtnBlock& ground = *grid.GetTerrainBlockAt(3, 3);
+    CGameCtnBlock& below = *grid.CreateBlock(*House, { .Coord = { 4, 2, 3 }, .IsGround = true });
+    for (CGameCtnBlock* block : { &ground, &below }) {
+        block->SetMobils(new CSceneMobil, {});
+        block->Mobil->SetTree(new CPlugTree);
+    }
+    grid.HideBlocksUnderVariant(*Tower, 0, { 3, 3, 3 }, kNorth);
+    EXPECT_TRUE(ground.Mobil->GetIsVisible()) << "that would stand above";
+    for (u32 time = 0; time < 2; ++time) grid.HideBlocksUnderVariant(*Tower, 0, { 3, 2, 3 }, kNorth);
+    EXPECT_FALSE(ground.Mobil->GetIsVisible() || below.Mobil->GetIsVisible());
+    grid.ShowHiddenBlocks();
+    EXPECT_TRUE(ground.Mobil->GetIsVisible() && below.Mobil->GetIsVisible());
+}

@@ -1,10 +1,10 @@
 #include "game/map/lists/campaign.h"
 
 #include "core/chunk_rows.h"
-#include "core/class_registry.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "game/map/document/live_nods.h"
 #include "game/map/lists/map_info_cache.h"
 #include "platform/text.h"
 #include "system/fids.h"
@@ -35,7 +35,7 @@ MW_CLASS_TABLE(CGameCtnCampaign) = {
         FIELD(ModeScriptName),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(archive.DoNodList(&it.ChallengeGroups); std::erase(it.ChallengeGroups, nullptr))},
+        {0x000, kSaved, RUNS(DoLiveNods(archive, it.ChallengeGroups))},
         {0x001, kReadOnly, RUNS(CFastBuffer<CMwNodRef<CGameCtnChallengeGroup>> unused; archive.DoNodList(&unused))},
         {0x002, kReadOnly, STORES(std::array<u32, 6>())},
         {0x003, kReadOnly, STORES(it.Name, it.Type, it.IsInternal, bool())},
@@ -62,7 +62,7 @@ static std::vector<CSystemFid*> CollectMaps(const CSystemFids& folder)
 {
     std::vector<CSystemFid*> maps;
     for (const CMwNodRef<CSystemFid>& fid : folder.Leaves)
-        if (IsClassIdKindOf(fid->GetContentClassId(), ClassIdOf<CGameCtnChallenge>)) maps.push_back(fid.Get());
+        if (!fid->Master && IsMapFile(*fid)) maps.push_back(fid.Get());
     std::ranges::stable_sort(maps, [](auto* a, auto* b) { return CompareNoCase(a->FileName, b->FileName) < 0; });
     return maps;
 }

@@ -54,6 +54,13 @@ TEST_F(Campaigns, AreMadeOfFolders)
     EXPECT_EQ(campaign->Type, CGameCtnCampaign::EType::Stunts);
     EXPECT_EQ(campaign->GetMapByGlobalIndex(2)->Kind, EMapKind::Campaign);
     EXPECT_FALSE(CGameCtnCampaign::CreateFromFolder(nullptr, u"", CMwId("Season")));
+
+    CSystemFid& fid = *campaign->GetMapByGlobalIndex(2)->GetFid();
+    const auto open = LoadNodRefFromFid<CGameCtnChallenge>(fid);
+    const CMwNodRef<CSystemFid> openTwice = &fid.GetUnusedAlias();
+    EXPECT_EQ(MapInfoCache().FindByFid(openTwice.Get()), campaign->GetMapByGlobalIndex(2));
+    CSystemFids* const folder = Files->GetUserFolder()->GetFolderByPath(u"Maps\\Season\\");
+    EXPECT_EQ(Describe(*CGameCtnCampaign::CreateFromFolder(folder, u"", CMwId("Season"))), "B: A1 b2; C: C; ");
 }
 
 // Their files travel: from home to home, and from before uids, with the maps at other places by then.

@@ -6,6 +6,7 @@
 #include "system/engine.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnChallengeGroup) = {
@@ -69,7 +70,7 @@ bool CGameCtnChallengeGroup::LoadMaps(bool isInternal)
     for (const SGameCtnChallengeGroupEntry& entry : MapEntries) {
         CSystemFid* const fid =
             entry.FileName.empty() ? nullptr : CSystemEngine::s_Instance->GetFidByPath(entry.FileName);
-        CGameCtnChallengeInfo* map = fid && fid->Exists() ? MapInfoCache().GetOrCreateForFid(*fid) : nullptr;
+        CGameCtnChallengeInfo* map = fid ? MapInfoCache().GetOrCreateForFid(*fid) : nullptr;
         if (!map) map = MapInfoCache().FindByUid(entry.Ident.Id); // it lies elsewhere by now
         if (!map) continue;
         map->SetCampaignKind(isInternal);
@@ -138,9 +139,9 @@ void CGameCtnChallengeGroup::UpdateMedals()
 
 u32 CGameCtnChallengeGroup::CleanChallenges()
 {
-    std::erase_if(MapEntries, [this](const SGameCtnChallengeGroupEntry& entry) {
-        return std::ranges::none_of(Maps, [&](const auto& map) { return map->MapIdent.Id == entry.Ident.Id; });
-    });
+    std::unordered_set<u32> uids;
+    for (const CMwNodRef<CGameCtnChallengeInfo>& map : Maps) uids.insert(map->MapIdent.Id.Value);
+    std::erase_if(MapEntries, [&](const auto& entry) { return !uids.contains(entry.Ident.Id.Value); });
     return u32(MapEntries.size());
 }
 

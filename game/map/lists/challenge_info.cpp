@@ -1,6 +1,6 @@
 #include "game/map/lists/challenge_info.h"
 
-#include "core/archive_fields.h"
+#include "core/class_registry.h"
 #include "core/text/format.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
@@ -9,8 +9,8 @@
 #include "platform/text.h"
 #include "plug/file/image_codecs.h"
 #include "plug/font/text_state.h"
-#include "system/archive_nod.h"
 #include "system/paths.h"
+#include "system/read_header_chunk.h"
 
 #include <algorithm>
 
@@ -44,6 +44,11 @@ MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     },
 };
 
+bool IsMapFile(CSystemFid& fid)
+{
+    return fid.Exists() && IsClassIdKindOf(fid.GetContentClassId(), ClassIdOf<CGameCtnChallenge>);
+}
+
 CFastString CGameCtnChallengeInfo::GetCollectionName() const
 {
     return CFastString(::GetCollectionName(MapIdent.Collection));
@@ -57,23 +62,6 @@ CFastStringInt CGameCtnChallengeInfo::GetNameForUi() const
 CFastString CGameCtnChallengeInfo::GetCopperString() const
 {
     return CopperPrice < 2 ? CFastString() : std::to_string(CopperPrice) + 'C';
-}
-
-// Nothing for a file without that chunk, or with a damaged one.
-template <class T> static std::optional<T> ReadHeader(CSystemFid& fid, u32 chunkId, u32 version = 0)
-{
-    const auto chunk = fid.OpenHeaderChunk(chunkId);
-    if (!chunk) return {};
-    CClassicArchive archive(*chunk, CClassicArchive::Reads);
-    try {
-        u32 stored = version;
-        if (version != 0) archive.DoNat32(&stored);
-        T record;
-        record.Archive(archive);
-        return stored == version ? std::optional(std::move(record)) : std::nullopt;
-    } catch (const CClassicBufferException&) {
-        return {};
-    }
 }
 
 static std::pair<u64, u64> StampOf(const CSystemFid& fid)
@@ -92,45 +80,44 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     const bool wasInCampaign = Kind == EMapKind::Campaign || Kind == EMapKind::OtherCampaign;
     const bool wasInternal = Kind == EMapKind::Campaign;
     bool isRace = false;
-    if (auto summary = ReadHeader<SGameCtnChallengeSummary>(fid, 0x03043002)) {
-        MapIdent = summary->Identifier;
-        Name = std::move(summary->MapName);
-        BronzeTime = summary->BronzeTime;
-        SilverTime = summary->SilverTime;
-        GoldTime = summary->GoldTime;
-        AuthorTime = summary->AuthorTime;
-        AuthorScore = summary->AuthorScore;
-        CopperPrice = summary->CopperPrice;
-        LapRace = summary->IsLapRace;
-        CreatedWithEditorSimple = summary->CreatedWithEditorSimple;
-        Unlocked = !summary->NeedUnlock;
-        Kind = EMapKind(summary->Kind);
-        isRace = summary->MapTypeCode == EMapTypeCode::Race;
+    if (SGameCtnChallengeSummary summary; ReadHeaderChunk(fid, 0x03043002, summary)) {
+        MapIdent = summary.Identifier;
+        Name = std::move(summary.MapName);
+        BronzeTime = summary.BronzeTime;
+        SilverTime = summary.SilverTime;
+        GoldTime = summary.GoldTime;
+        AuthorTime = summary.AuthorTime;
+        AuthorScore = summary.AuthorScore;
+        CopperPrice = summary.CopperPrice;
+        LapRace = summary.IsLapRace;
+        CreatedWithEditorSimple = summary.CreatedWithEditorSimple;
+        Unlocked = !summary.NeedUnlock;
+        Kind = EMapKind(summary.Kind);
+        isRace = summary.MapTypeCode == EMapTypeCode::Race;
     }
-    if (auto description = ReadHeader<SGameCtnChallengeDescription>(fid, 0x03043003)) {
-        MapIdent = description->Identifier;
-        Name = std::move(description->MapName);
-        DecorationIdent = description->DecorationIdentifier;
-        Kind = EMapKind(description->Kind);
-        LightMapCacheKey = description->LightMapKey;
-        HasOldLightMap = LightMapCacheKey != 0 && description->LightMapVersion < kFirstGoodLightMap;
-        MapCoordOrigin = description->MapCoordOrigin;
-        MapCoordTarget = description->MapCoordTarget;
-        PackMask = description->PackMask;
-        TitleId = description->TitleId;
-        MapType = std::move(description->MapType);
-        MapStyle = std::move(description->MapStyle);
+    if (SGameCtnChallengeDescription description; ReadHeaderChunk(fid, 0x03043003, description)) {
+        MapIdent = description.Identifier;
+        Name = std::move(description.MapName);
+        DecorationIdent = description.DecorationIdentifier;
+        Kind = EMapKind(description.Kind);
+        LightMapCacheKey = description.LightMapKey;
+        HasOldLightMap = LightMapCacheKey != 0 && description.LightMapVersion < kFirstGoodLightMap;
+        MapCoordOrigin = description.MapCoordOrigin;
+        MapCoordTarget = description.MapCoordTarget;
+        PackMask = description.PackMask;
+        TitleId = description.TitleId;
+        MapType = std::move(description.MapType);
+        MapStyle = std::move(description.MapStyle);
         isRace |= Kind == EMapKind::Solo;
     }
     if (isRace && MapType.empty()) MapType = u"Skarnvelde\\Race";
-    Author = ReadHeader<SGameCtnAuthorInfo>(fid, 0x03043008, 1).value_or(SGameCtnAuthorInfo());
+    Author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(fid, 0x03043008, 1);
 
     // Servers once named the maps that they sent by their uid.
     const bool isNamedByUid =
         Name.size() >= kLongName && MapIdent.Id.IsAssigned() && Name.starts_with(Widen(MapIdent.Id.GetText()));
     if (Name.empty() || isNamedByUid) Name = PathGetFileNameNoExt(fid.FileName);
     SetFid(&fid);
-    if (StringIntEndsWithNoCase(fid.FileName, ".loc")) Kind = EMapKind::Site;
     if (wasInCampaign) SetCampaignKind(wasInternal);
 }
 
@@ -141,7 +128,10 @@ void CGameCtnChallengeInfo::SetFid(CSystemFid* fid)
     m_HadFile = fid != nullptr;
 }
 
-bool CGameCtnChallengeInfo::IsFileGone() const { return m_HadFile && !(GetFid() && GetFid()->Exists()); }
+bool CGameCtnChallengeInfo::IsFileGone() const
+{
+    return m_HadFile && !(GetFid() && (IsAsInFile() || IsMapFile(*GetFid())));
+}
 
 void CGameCtnChallengeInfo::SetCampaignKind(bool isInternal)
 {
@@ -159,11 +149,12 @@ CMwNodRef<CPlugFileImg> CGameCtnChallengeInfo::GetThumbnail()
 {
     CSystemFid* const fid = GetFid();
     if (!fid || !fid->Folder) return nullptr;
-    auto thumbnail = ReadHeader<SGameCtnChallengeThumbnail>(*fid, 0x03043007);
-    if (thumbnail) Comments = std::move(thumbnail->Comments);
+    SGameCtnChallengeThumbnail thumbnail;
+    const bool isThere = ReadHeaderChunk(*fid, 0x03043007, thumbnail);
+    if (isThere) Comments = std::move(thumbnail.Comments);
     CSystemFid* const side = GetSideImageFid();
     const CMwNodRef<CPlugFileImg> image = side ? LoadNodRefFromFid<CPlugFileImg>(*side) : nullptr;
-    return image || !thumbnail ? image : DecodeImage(EImageCodec::Jpeg, thumbnail->Jpeg);
+    return image || !isThere ? image : DecodeImage(EImageCodec::Jpeg, thumbnail.Jpeg);
 }
 
 EMedal CGameCtnChallengeInfo::GetMedalForTime(u32 time) const

@@ -10,6 +10,8 @@
 class CGameChallengeScores;
 class CPlugFileImg;
 
+bool IsMapFile(CSystemFid& fid); // false also for what is not there, even if it is open
+
 // A map's file in the lists of the game: what its header says, and what the player has reached on it.
 class CGameCtnChallengeInfo : public CGameFid {
     MW_CLASS(CGameCtnChallengeInfo, CGameFid)
@@ -18,7 +20,7 @@ class CGameCtnChallengeInfo : public CGameFid {
 
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
-    bool IsFileGone() const;               // it had one
+    bool IsFileGone() const;               // it had one, and no map is there now
     bool IsAsInFile() const;               // that has not changed since it was read
     void SetCampaignKind(bool isInternal); // of a campaign's map, for as long as it is one
     // The picture beside the file, or else the one in it, which also brings the comments. Null for none.
@@ -80,5 +82,5 @@ private:
     CFastString GetCopperString() const;
 
     bool m_HadFile = false;
-    std::pair<u64, u64> m_FileStamp; // of the file that was read
+    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 }; // of the file that was read
 };

@@ -81,6 +81,21 @@ TEST_F(MapInfos, LiveAsLongAsSomebodyNamesThem)
     EXPECT_EQ(Names(), "D ");
 }
 
+// Whoever has a map open still holds what its file was.
+TEST_F(MapInfos, EndWithTheirFiles)
+{
+    Write("user/Maps/Open.Map.Kvz", *MakeMap("open", u"Open"));
+    Write("user/Maps/Damaged.Map.Kvz", *MakeMap("damaged", u"Damaged"));
+    MapInfoCache().RefreshCache();
+    EXPECT_EQ(Names(), "Damaged Open ");
+    const auto open = LoadNodRefFromFid<CGameCtnChallenge>(*UserFolders().FindFid(0, u"Open.Map.Kvz"));
+    ASSERT_TRUE(open);
+    std::filesystem::remove(Files.Disk.Host / "user/Maps/Open.Map.Kvz");
+    Files.Disk.Write("user/Maps/Damaged.Map.Kvz", "KVZ");
+    MapInfoCache().RefreshCache();
+    EXPECT_EQ(Names(), "");
+}
+
 TEST_F(MapInfos, FollowAMapThatIsSaved)
 {
     const CMwNodRef<CGameCtnChallenge> map = MakeMap("new", u"New");

@@ -1,14 +1,10 @@
 #include "game/map/lists/map_info_cache.h"
 
-#include "core/class_registry.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/font/text_state.h"
-#include "system/config/config.h"
-#include "system/packs/pack_manager.h"
-#include "system/paths.h"
 
 #include <algorithm>
 
@@ -19,9 +15,6 @@ static CGameCtnChallengeInfo& InfoOf(const CMwNodRef<CGameFid>& item)
     return static_cast<CGameCtnChallengeInfo&>(*item);
 }
 
-// An address that is to be downloaded from, in the place of the file.
-static bool IsLocator(const CSystemFid& fid) { return StringIntEndsWithNoCase(fid.FileName, ".loc"); }
-
 CGameMapInfoCache& MapInfoCache()
 {
     static CGameMapInfoCache s_Cache;
@@ -30,8 +23,9 @@ CGameMapInfoCache& MapInfoCache()
 
 CGameCtnChallengeInfo* CGameMapInfoCache::FindByFid(const CSystemFid* fid) const
 {
-    const auto found = m_ByFid.find(fid);
-    return found != m_ByFid.end() && fid && found->second->GetFid() == fid ? found->second : nullptr;
+    if (!fid) return nullptr;
+    const auto found = m_ByFid.find(&fid->GetMaster());
+    return found != m_ByFid.end() && found->second->GetFid() == found->first ? found->second : nullptr;
 }
 
 CGameCtnChallengeInfo* CGameMapInfoCache::FindByUid(CMwId uid)
@@ -92,11 +86,12 @@ void CGameMapInfoCache::ReadInfo(CGameCtnChallengeInfo& info, CSystemFid& fid)
     if (info.MapIdent.Id != uid) m_AreUidsKnown = false;
 }
 
-CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& fid)
+CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
 {
+    CSystemFid& fid = file.GetMaster();
     CGameCtnChallengeInfo* const known = FindByFid(&fid);
     if (known && known->IsAsInFile()) return known;
-    if (!IsLocator(fid) && !IsClassIdKindOf(fid.GetContentClassId(), ClassIdOf<CGameCtnChallenge>)) return nullptr;
+    if (!IsMapFile(fid)) return nullptr;
     if (known) {
         ReadInfo(*known, fid);
         return known;
@@ -115,11 +110,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& fid)
 
 void CGameMapInfoCache::ReadFolder(std::span<CSystemFid* const> files)
 {
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    for (CSystemFid* fid : files) {
-        GetOrCreateForFid(*fid);
-        if (packs && IsLocator(*fid)) packs->GetPackDescForFid(*fid).Kind = CSystemConfig::Map + 1;
-    }
+    for (CSystemFid* fid : files) GetOrCreateForFid(*fid);
     SortAndRefreshCache();
 }
 
@@ -143,6 +134,7 @@ void CGameMapInfoCache::SortAndRefreshCache()
 CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, CSystemFid* fid, bool create)
 {
     if (!fid) fid = map.Fid;
+    if (fid) fid = &fid->GetMaster();
     CGameCtnChallengeInfo* info = FindByFid(fid);
     if (!info) info = FindByUid(map.Identifier.Id);
     if (!info) {

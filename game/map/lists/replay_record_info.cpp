@@ -2,6 +2,7 @@
 
 #include "game/user_folders.h"
 #include "system/paths.h"
+#include "system/read_header_chunk.h"
 
 #include <algorithm>
 
@@ -27,17 +28,7 @@ void CGameCtnReplayRecordInfo::ReadFromFid(CSystemFid& fid)
     PathRemoveLastExtension(name);
     SetFid(name, &fid, kReplaysFolder);
     if (const auto chunk = fid.OpenHeaderChunk(SGameCtnReplaySummary::kChunkId)) Summary.Read(*chunk);
-    Author = {};
-    const auto chunk = fid.OpenHeaderChunk(SGameCtnReplaySummary::kAuthorChunkId);
-    if (!chunk) return;
-    CClassicArchive archive(*chunk, CClassicArchive::Reads);
-    try {
-        u32 version = 1;
-        archive.DoNat32(&version);
-        if (version == 1) Author.Archive(archive);
-    } catch (const CClassicBufferException&) {
-        Author = {};
-    }
+    Author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(fid, SGameCtnReplaySummary::kAuthorChunkId, 1);
 }
 
 void CGameCtnReplayRecordInfo::SetNameAndPath(std::u16string_view name, std::u16string_view path)

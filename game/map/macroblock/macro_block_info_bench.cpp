@@ -2,6 +2,7 @@
 #include "tests/processor_time.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 // The processor time for the block model of so many blocks of one cell, side by side and one above the other.
 static double Generate(u32 unitCount)
@@ -20,6 +21,9 @@ static double Generate(u32 unitCount)
 // "growth" is how many times as long 20,000 cells take as 2,000.
 static void GenerateMacroBlockModel(benchmark::State& state)
 {
+    // The program keeps its memory: getting it from the system again takes longer than filling it.
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
     for (auto _ : state) {
         const double all = Generate(20'000);
         state.SetIterationTime(all);

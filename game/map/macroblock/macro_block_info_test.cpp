@@ -376,6 +376,9 @@ TEST(MacroBlock, IsListedOnceByItsEnvironment)
     for (u32 i = 0; i < 2; ++i) blocks.Get().BuildArticleLists();
     EXPECT_EQ(blocks.Get().ArticleMacroBlockInfoList.size(), 1u);
     EXPECT_EQ(blocks.Get().FindMacroBlockInfo(town->Ident), town);
+    ASSERT_TRUE(blocks.Get().ConnectMacroBlock(*town));
+    blocks.Get().DisconnectMacroBlocks();
+    EXPECT_FALSE(town->Connected);
 }
 
 TEST(MacroBlock, IsConnectedAsLongAsItsModelsLive)
@@ -436,9 +439,12 @@ TEST(MacroBlock, SavesWhatItLoads)
     saved->AddAnimationSlot({ { 9, 10, 20, 30, 8, 7 }, CMwId("Flag") }, { 1, 2, 3 });
     saved->OutOfZoneOrigin = { 1, 2, 3 };
     saved->OutOfZoneVolume.Boxes.push_back({ { 1, 2, 3 }, { 4, 5, 6 } });
+    CScriptTypes types;
+    saved->ScriptMetadata->Storage.Set("Height", *types.Get(EScriptType::Integer), { .Integer = 5 });
     const std::vector<u8> file = Save(*saved);
     ASSERT_TRUE(Load(*loaded, file));
     EXPECT_EQ(ToHex(Save(*loaded)), ToHex(file));
+    EXPECT_TRUE(loaded->ScriptMetadata->Storage.Find("Height"));
     EXPECT_EQ(loaded->Blocks[0].VariantIndex, 6u);
     EXPECT_EQ(loaded->UnitIdentifierLists[0].Identifiers.size(), 2u);
     EXPECT_EQ(loaded->Items[0].PivotIndex, 7u);

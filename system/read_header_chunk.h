@@ -16,3 +16,16 @@ template <class Record> bool ReadHeaderChunk(CSystemFid& fid, u32 chunkId, Recor
         return false;
     }
 }
+
+// The same for a chunk that begins with its version. An empty record when there is none of that version.
+template <class Record> Record ReadVersionedHeaderChunk(CSystemFid& fid, u32 chunkId, u32 version)
+{
+    struct {
+        void Archive(CClassicArchive& archive) { DoFields(archive, Version, Content); }
+
+        u32 Version = 0;
+        Record Content = {};
+    } record;
+    const bool isKnown = ReadHeaderChunk(fid, chunkId, record) && record.Version == version;
+    return isKnown ? std::move(record.Content) : Record();
+}

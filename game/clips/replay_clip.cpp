@@ -1,4 +1,4 @@
-#include "game/replays/replay_clip.h"
+#include "game/clips/replay_clip.h"
 
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
@@ -23,7 +23,8 @@ std::vector<SMediaTriggerHit> FindTriggerHits(const CGameCtnMediaClipGroup& grou
 {
     std::vector<SMediaPathPoint> path(samples.GetCount());
     for (u32 i = 0; i < path.size(); ++i)
-        path[i] = { float(samples.GetTime(i)) * kSecondsPerMs, samples.GetPosition(i) };
+        path[i] = { float(samples.GetTime(i)) * kSecondsPerMs,
+                    samples.IsRepeated(i) ? path[i - 1].Position : samples.GetPosition(i) };
     SGameCtnGrid grid = g_GameCtnGrid;
     if (map.Collection) {
         grid.SquareSize = map.Collection->SquareSize;
