@@ -1,8 +1,8 @@
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/online/ctn_server_info.h"
-#include "game/online/xml_fields.h"
 #include "net/socket/address.h"
+#include "xml/fields.h"
 
 #include <algorithm>
 
