@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-static constexpr u32 kNoClass = 0xFFFFFFFF, kMaxDepth = 1000; // as in whole files
-static constexpr u32 kMaxCount = 1000000;                     // what is shared is written again wherever it stands
+static constexpr u32 kNoClass = 0xFFFFFFFF;
+static constexpr u32 kMaxCount = 1000000; // what is shared is written again wherever it stands
 
 void CSystemArchiveEncapsuledChunk::ReadFrame(CClassicArchive& outer, CClassicBufferMemory& bytes)
 {

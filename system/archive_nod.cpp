@@ -9,7 +9,6 @@
 #include <algorithm>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
-constexpr u32 kMaxDepth = 1000; // objects within objects; each takes its share of the stack
 
 CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter)
     : CClassicArchive(buffer, direction, letter)

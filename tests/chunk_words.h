@@ -9,6 +9,8 @@
 
 // For tables of old chunks: their content as the numbers that it is, and what members are to read afterwards.
 
+inline constexpr u32 kNone = 0xFFFFFFFF, kSkip = 0x534B4950, kEnd = 0xFACADE01; // no object; chunks
+
 struct SWord {
     SWord(int value) : Bits(u32(value)) {}
     SWord(u32 value) : Bits(value) {}
@@ -23,7 +25,7 @@ struct SWord {
 inline std::vector<u8> ChunkOf(u32 chunkId, std::vector<SWord> words)
 {
     words.insert(words.begin(), chunkId);
-    words.push_back(0xFACADE01);
+    words.push_back(kEnd);
     std::vector<u8> bytes;
     for (const SWord& word : words)
         for (u32 i = 0; i < word.Size; ++i) bytes.push_back(u8(word.Bits >> 8 * i));

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "core/nod.h"
+#include "core/members/member_path.h"
 
+#include <gtest/gtest.h>
 #include <string_view>
 
 // Gives each member that tools can write a value that is neither the one it had nor that of another member. Lists get
@@ -12,3 +13,11 @@ std::vector<CMwNodRef<CMwNod>> GiveMembersOwnValues(CMwNod& nod, bool mustTakeAl
 // An object of the class, with values of its own in all members, is saved and loaded. Each member must come back as it
 // was, but those named, which must have their defaults; and the loaded object must save the same bytes.
 void ExpectMembersSurviveFile(const CMwClassInfo& info, const std::vector<std::string_view>& notStored = {});
+
+// As tools and scripts do it.
+template <class T> void WriteMember(CMwNod& nod, const char* name, T value)
+{
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(nod, name), 0u);
+    ASSERT_EQ(nod.ParamSetByPath(path, &value), kParamDone);
+}

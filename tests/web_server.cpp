@@ -72,3 +72,9 @@ void CScriptedWebServer::Serve(CHostSocket& socket)
         at += sent;
     }
 }
+
+std::string WebAnswer(const std::string& status, const std::string& body, const std::string& headers)
+{
+    return "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" +
+           headers + "\r\n" + body;
+}

@@ -29,3 +29,5 @@ private:
     std::atomic<bool> m_IsOver = false;
     std::thread m_Thread;
 };
+
+std::string WebAnswer(const std::string& status, const std::string& body, const std::string& headers = {});

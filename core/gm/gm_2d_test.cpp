@@ -2,15 +2,15 @@
 
 #include "tests/nearly.h"
 
-static const GmVec2 kPoint = { 3, -2 };
+static const GmVec2 kPoint2 = { 3, -2 };
 
 TEST(FlatPlaces, OneAfterTheOther)
 {
     const GmIso3 a = { GmMat2().Rotate(0.4f), { 1, 2 } }, b = { GmMat2().Rotate(-1.1f), { -3, 0.5f } };
-    EXPECT_NEARLY(GmVec2(kPoint).MultIso3(GmIso3().SetMult(a, b)), GmVec2(kPoint).MultIso3(a).MultIso3(b));
+    EXPECT_NEARLY(GmVec2(kPoint2).MultIso3(GmIso3().SetMult(a, b)), GmVec2(kPoint2).MultIso3(a).MultIso3(b));
     EXPECT_NEARLY(GmIso3(a).MultInverse(a), GmIso3());
-    const GmVec3 inSpace = GmVec3({ kPoint.x, kPoint.y, 7 }).MultIso4(GmIso4().SetFromIso3(a));
-    EXPECT_NEARLY(GmVec2({ inSpace.x, inSpace.y }), GmVec2(kPoint).MultIso3(a));
+    const GmVec3 inSpace = GmVec3({ kPoint2.x, kPoint2.y, 7 }).MultIso4(GmIso4().SetFromIso3(a));
+    EXPECT_NEARLY(GmVec2({ inSpace.x, inSpace.y }), GmVec2(kPoint2).MultIso3(a));
     EXPECT_EQ(inSpace.z, 7);
     EXPECT_NEARLY(GmVec2({ 1, 0 }).MultMat2(GmMat2().Rotate(kPi / 2)), GmVec2({ 0, 1 }));
     EXPECT_NEARLY(GmVec2({ 1, 0 }).MultMat2(GmMat2().SetRotation(kPi / 2)), GmVec2({ 0, -1 }));

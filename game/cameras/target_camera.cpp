@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CGameControlCameraTarget) = {
 };
 // clang-format on
 
-constexpr GmVec3 kUp = { 0, 1, 0 };
+constexpr GmVec3 kUpward = { 0, 1, 0 };
 
 void CGameControlCameraTarget::SetFollowedMobilId(u32 id)
 {
@@ -97,7 +97,7 @@ void CGameControlCameraTarget::LookAtTarget()
     if (CanUseRelativeTargetLocation && FindTarget()) TargetLocation.MultRight(RelativeTargetLocation);
     GmVec3 dir = TargetLocation.Transl - GetPosition();
     if (Length(dir) <= 1e-5f || !dir.Normalize()) return;
-    const GmVec3 up = IsUpLinked ? TargetLocation.GetAxisY() : kUp;
+    const GmVec3 up = IsUpLinked ? TargetLocation.GetAxisY() : kUpward;
     if (Length(Cross(up, dir)) < 1e-5f)
         m_Desc.Location.SetFromDir(dir);
     else

@@ -152,7 +152,6 @@ void CGameGhost::StopReplay()
 
 void CGameGhost::ReplayAt(s64 timeNs)
 {
-    constexpr s64 kNsPerMs = 1000000;
     const auto place = m_Samples->Locate(timeNs - m_ReplayStartTime * kNsPerMs);
     if (!place || !ReplayMobil) return;
     const auto copy = [&](u32 index) {

@@ -17,7 +17,6 @@ CGhostCharacter::CGhostCharacter(const CGameGhost& ghost)
 
 bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples, s64 nowNs, const SLook& look)
 {
-    constexpr s64 kNsPerMs = 1000000;
     constexpr u32 kDisplayMode = 7u << 28, kBodyMode = 2u << 28;
     SCharVisInstance* const instance = toy.GetCharVis();
     auto* const manager = toy.Scene ? toy.Scene->GetManager<CSceneMgrCharVis>() : nullptr;

@@ -6,8 +6,6 @@
 
 #include <algorithm>
 
-constexpr s64 kNsPerMs = 1000000;
-
 void SGameGhostRecordFormat::SetFromTypes(std::span<const CMwId> types)
 {
     Major = kMajor;

@@ -19,8 +19,7 @@
 
 namespace {
 
-constexpr u32 kNone = 0xFFFFFFFF, kNotice = 4; // an event that has only its time
-constexpr s64 kNsPerMs = 1000000;
+constexpr u32 kNever = 0xFFFFFFFF, kNotice = 4; // an event that has only its time
 const CMwId kTypes[] = { CMwId("A"), CMwId("B") };
 constexpr u32 IdOf(u32 player) { return player << 20 | 0x105; }
 
@@ -55,7 +54,7 @@ struct GhostsOfPlayers : testing::Test {
             Infos.push_back(Players.back().Get());
         }
     }
-    void Convert(const SSceneRecording& recording, u32 startTime = kNone)
+    void Convert(const SSceneRecording& recording, u32 startTime = kNever)
     {
         ConvertReplayToGhosts(recording, Infos, {}, kTypes, startTime, *Replay);
     }
@@ -136,7 +135,7 @@ TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
 
     recording.Frames.resize(1);
     const CMwNodRef<CGameCtnReplayRecord> none = new CGameCtnReplayRecord;
-    ConvertReplayToGhosts(recording, Infos, {}, kTypes, kNone, *none);
+    ConvertReplayToGhosts(recording, Infos, {}, kTypes, kNever, *none);
     EXPECT_TRUE(none->Ghosts.empty());
 }
 

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+inline constexpr s64 kNsPerMs = 1000000;
+
 class CClassicArchive;
 
 // What a ghost has recorded: the states of one object one after the other, as its class writes them. Times are in

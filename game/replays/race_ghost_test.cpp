@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr u32 k = 0x03092000, kNone = 0xFFFFFFFF;
+constexpr u32 k = 0x03092000;
 using CGhostRef = CMwNodRef<CGameCtnGhost>;
 
 std::vector<u32> ChunkIds(const std::vector<u8>& file)
@@ -61,10 +61,10 @@ TEST(RaceGhost, FormerFilesAreRead)
         { ChunkOf(k | 0x11, { 700, 0, 0, 0, 0, 0, 5, 6, 7, 0 }),
           "EventsDuration=700 Validate_ExeChecksum=5 Validate_OsKind=6 Validate_CpuKind=7" },
         { ChunkOf(k | 0x12, { 1, 2, 3, 4, 5 }), "" },
-        { ChunkOf(k | 0x0A, { 0x534B4950, 4, kNone }), "StuntsScore=0" },
-        { ChunkOf(k | 0x16, { 0x534B4950, 28, 0, 1, 2, 3, 4, 0, 0 }), "" },
-        { ChunkOf(k | 0x1B, { 0x534B4950, 24, 0, 500, 6, 7, 1, 500 }), "RaceTime=500 StuntsScore=6 NbRespawns=7" },
-        { ChunkOf(k | 0x1D, { 0x534B4950, 44, 1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9 }), "" },
+        { ChunkOf(k | 0x0A, { kSkip, 4, kNone }), "StuntsScore=0" },
+        { ChunkOf(k | 0x16, { kSkip, 28, 0, 1, 2, 3, 4, 0, 0 }), "" },
+        { ChunkOf(k | 0x1B, { kSkip, 24, 0, 500, 6, 7, 1, 500 }), "RaceTime=500 StuntsScore=6 NbRespawns=7" },
+        { ChunkOf(k | 0x1D, { kSkip, 44, 1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9 }), "" },
     };
     for (const auto& [file, members] : cases) {
         SCOPED_TRACE(ToHex(file));
@@ -80,8 +80,8 @@ TEST(RaceGhost, CheckpointsEndWithTheRace)
     for (const u32 last : { 20000u, 45230u })
         for (const u32 chunk : { 0x04u, 0x0Bu }) {
             const CGhostRef ghost = new CGameCtnGhost;
-            std::vector<u8> file = ChunkOf(k | chunk, { 0x534B4950, 20, 2, last, 0, 10000, 0 });
-            const std::vector<u8> result = ChunkOf(k | 5, { 0x534B4950, 4, 45230 });
+            std::vector<u8> file = ChunkOf(k | chunk, { kSkip, 20, 2, last, 0, 10000, 0 });
+            const std::vector<u8> result = ChunkOf(k | 5, { kSkip, 4, 45230 });
             file.resize(file.size() - 4);
             file.insert(file.end(), result.begin(), result.end());
             ASSERT_TRUE(Load(*ghost, file));

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr u32 kNone = 0xFFFFFFFF, kSkip = 0x534B4950;
 using CReplayRef = CMwNodRef<CGameCtnReplayRecord>;
 
 CGameCtnGhost& AddGhost(CGameCtnReplayRecord& replay, u32 raceTime, u32 sampleCount = 0)
@@ -63,7 +62,7 @@ TEST(ReplayRecord, AnEmptyOneKeepsItsBytes)
 
 TEST(ReplayRecord, FormerFilesAreRead)
 {
-    constexpr u32 k = 0x03093000, kGhost = 0x03092000, kEnd = 0xFACADE01;
+    constexpr u32 k = 0x03093000, kGhost = 0x03092000;
 #define ONE_GHOST 10, 1, 1, kGhost, kEnd
     const struct {
         std::vector<u8> File;

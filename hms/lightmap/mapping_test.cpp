@@ -14,8 +14,8 @@
 namespace {
 
 // Receiver i starts with the rectangle (i, 1, 2, 3).
-struct SScene {
-    explicit SScene(const std::vector<GmVec3>& positions) : Constants(positions.size())
+struct SMappedScene {
+    explicit SMappedScene(const std::vector<GmVec3>& positions) : Constants(positions.size())
     {
         for (u32 i = 0; i < positions.size(); ++i) {
             Constants[i].LightMapRect = { s32(i), 1, 2, 3 };
@@ -69,7 +69,7 @@ TEST(LightMapMapping, ReturnsEveryRectangleThroughAFile)
     std::vector<GmVec3> positions(300);
     for (GmVec3& p : positions) p = { GmRandRealSeeded(&seed, -500, 500), 8, GmRandRealSeeded(&seed, 0, 100) };
     positions[1] = positions[0];
-    SScene scene(positions);
+    SMappedScene scene(positions);
     SPlugPreLight large, small; // only their sizes tell the first two apart
     large.Used = { { 0, 0 }, { 1, 1 } };
     small.Used = small.Reserved = { { 0, 0 }, { 0.5f, 0.5f } };
@@ -90,7 +90,7 @@ TEST(LightMapMapping, FilesHoldColumns)
 {
     const char *areas = "00000000 00000000", *sizes = "0200 0300  0200 0300";
     const char *positions = "0010 00F0  0010 0010  0010 0010", *places = "0000 0100  0100 0100";
-    SScene scene({ { 0, 0, 0 }, { 8, 0, 0 } });
+    SMappedScene scene({ { 0, 0, 0 }, { 8, 0, 0 } });
     EXPECT_EQ(Saved(scene.BuildAndForget()), File(3, 2, { areas, positions, places, sizes, "00000000" }));
 
     // The oldest ones have no areas, and their entries in any order.
@@ -120,7 +120,7 @@ TEST(LightMapMapping, MoreBlocksThanAnAtlasHoldsAreRefused)
 
 TEST(LightMapMapping, WhatIsLeftOverGetsNoLight)
 {
-    SScene scene({ { 0, 0, 0 }, { 7, 0, 0 } });
+    SMappedScene scene({ { 0, 0, 0 }, { 7, 0, 0 } });
     const SHmsLightMapMapping mapping = scene.BuildAndForget();
     scene.Receivers[1].Position.x = 8; // 65536 steps from the first: the same in 16 bits
     scene.Receivers[0].Position.x = 100;
@@ -136,7 +136,7 @@ TEST(LightMapMapping, EachRectangleIsGivenOnce)
 {
     std::vector<GmVec3> positions;
     for (u32 i = 0; i < 40; ++i) positions.push_back({ float(i), 0, 0 });
-    SScene scene(positions);
+    SMappedScene scene(positions);
     SHmsLightMapMapping mapping = scene.BuildAndForget();
     mapping.BoxMin = { -1e38f, -1e38f, -1e38f };
     mapping.BoxMax = { 1e38f, 1e38f, 1e38f };
@@ -162,8 +162,8 @@ TEST(LightMapMapping, MovedReceiversTakeTheNearestPairsFirst)
     for (int round = 0; round < 20; ++round) {
         const std::vector<GmVec3> old = scatter({ { 0, 0, 0 }, { 56, 0, 56 } }, 0);
         const std::vector<GmVec3> moved = scatter({ { 56.5f, 0, 56 } }, 0.5f);
-        SScene scene(moved);
-        EXPECT_FALSE(SScene(old).BuildAndForget().Apply(scene.Receivers));
+        SMappedScene scene(moved);
+        EXPECT_FALSE(SMappedScene(old).BuildAndForget().Apply(scene.Receivers));
 
         std::vector<s32> receivers, entries;
         for (s32 i = 0; i < 30; ++i) receivers.push_back(i);

@@ -1,7 +1,6 @@
 #include "importer/readers/reader_3ds.h"
 
-#include "plug/model/model_lod_mesh.h"
-#include "plug/model/model_mesh.h"
+#include "plug/model/mesh/test_meshes.h"
 #include "tests/write_3ds.h"
 
 #include <gtest/gtest.h>
@@ -20,8 +19,6 @@ S3dsTestNode NodeOf(const char* name, u16 id = 0, u16 parent = 0xFFFF)
 }
 
 const S3dsTestMesh kBox = Make3dsBox("Box", { 0, 0, 0 }, { 1, 2, 3 });
-
-const CPlugModelMesh& MeshOf(const CPlugModelTree& tree) { return *tree.LodMeshes[0].Nod->Levels[0].Meshes[0].Nod; }
 
 float GetVolume(const CPlugModelMesh& mesh)
 {

@@ -2,8 +2,7 @@
 
 #include "core/log.h"
 #include "importer/readers/collada_document.h"
-#include "plug/model/model_lod_mesh.h"
-#include "plug/model/model_mesh.h"
+#include "plug/model/mesh/test_meshes.h"
 #include "tests/allocations.h"
 
 #include <gtest/gtest.h>
@@ -28,7 +27,7 @@ std::string MakeFile(const std::string& mesh, const std::string& nodes = kNode, 
            "</visual_scene></library_visual_scenes><scene><instance_visual_scene url=\"#s\"/></scene></COLLADA>";
 }
 
-CMwNodRef<CPlugModelTree> Read(const std::string& file, std::string* error = nullptr)
+CMwNodRef<CPlugModelTree> ReadCollada(const std::string& file, std::string* error = nullptr)
 {
     const CLogCapture quiet;
     CFastStringInt reason;
@@ -38,13 +37,11 @@ CMwNodRef<CPlugModelTree> Read(const std::string& file, std::string* error = nul
     return tree;
 }
 
-const CPlugModelMesh& MeshOf(const CPlugModelTree& tree) { return *tree.LodMeshes[0].Nod->Levels[0].Meshes[0].Nod; }
-
 } // namespace
 
 TEST(ReaderCollada, ShowsGeometriesWhereNodesPlaceThem)
 {
-    const auto scene = Read(MakeFile(
+    const auto scene = ReadCollada(MakeFile(
         kTriangles,
         R"(<node name="Empty"><translate>1 2 3</translate></node>
         <node name="Post"><translate>1 2 3</translate><translate>1 0 0</translate><rotate>0 0 1 90</rotate>)" +
@@ -72,7 +69,7 @@ TEST(ReaderCollada, PolygonsOfAllKindsBecomeTriangles)
         <source id="t"><float_array count="15">0 0 9  1 0 9  1 1 9  0 1 9  0 0 9</float_array>
             <technique_common><accessor stride="3"/></technique_common></source>
         <vertices><input semantic="POSITION" source="#p"/></vertices>)";
-    const auto tree = Read(MakeFile(concave + R"(<polylist count="5">
+    const auto tree = ReadCollada(MakeFile(concave + R"(<polylist count="5">
         <input semantic="VERTEX" source="#v" offset="1"/><input semantic="TEXCOORD" source="#t" offset="0"/>
         <vcount>+4 3 2 0 3</vcount><p note="a > b">0 0 1 1 2 2 3 3   1 0 2 1 3 3   0 0 0 0   0 4 0 1 0 2</p></polylist>)"));
     ASSERT_TRUE(tree);
@@ -85,10 +82,10 @@ TEST(ReaderCollada, PolygonsOfAllKindsBecomeTriangles)
 
 TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
 {
-    const auto tree = Read(MakeFile(kTriangles + R"(
+    const auto tree = ReadCollada(MakeFile(kTriangles + R"(
         <source id="n"><float_array count="3">0 0 -1</float_array></source>
         <triangles count="1">)" + kVertexInput +
-                                    R"(<input semantic="NORMAL" source="#n" offset="1"/>
+                                           R"(<input semantic="NORMAL" source="#n" offset="1"/>
             <p>3 0 2 0 1 0</p></triangles>)"));
     const CPlugModelMesh& mesh = MeshOf(*tree->Childs[0]);
     EXPECT_EQ(mesh.GetVertexCount(), 4u);
@@ -149,7 +146,7 @@ TEST(ReaderCollada, SaysWhyAFileFails)
     };
     for (const auto& [file, expected] : cases) {
         std::string error;
-        EXPECT_FALSE(Read(file, &error));
+        EXPECT_FALSE(ReadCollada(file, &error));
         EXPECT_EQ(error, expected);
     }
 }
@@ -163,7 +160,7 @@ TEST(ReaderCollada, AnOffsetAloneClaimsNoMemory)
     };
     for (const std::string& part : parts) {
         const CAllocations allocations;
-        Read(MakeFile(kPositions + part));
+        ReadCollada(MakeFile(kPositions + part));
         EXPECT_LT(allocations.GetBytes(), 1u << 20);
     }
 }

@@ -20,12 +20,6 @@
 
 namespace {
 
-std::string Answer(const std::string& status, const std::string& body, const std::string& headers = {})
-{
-    return "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" +
-           headers + "\r\n" + body;
-}
-
 std::string Zipped(std::string_view text)
 {
     const std::vector<u8> bytes = Deflate({ reinterpret_cast<const u8*>(text.data()), text.size() }, -1, EZlib::Gzip);
@@ -37,19 +31,21 @@ std::string AnswerByPath(const std::string& request)
 {
     const std::string path = request.substr(request.find(' ') + 1, request.find(" HTTP") - request.find(' ') - 1);
     const bool isRest = request.find("Range: bytes=4-") != request.npos;
-    if (path == "/ranges" && isRest) return Answer("206 Partial Content", "456789", "Content-Range: bytes 4-9/10\r\n");
-    if (path == "/ranges" || path == "/whole") return Answer("200 OK", "0123456789");
-    if (path == "/part") return Answer("206 Partial Content", "456", "Content-Range: bytes 4-6/10\r\n");
-    if (path == "/later") return Answer("206 Partial Content", "6789", "Content-Range: bytes 1600-1603/1604\r\n");
-    if (path == "/moved") return Answer("302 Found", "", "Location: /whole\r\n");
-    if (path == "/zipped") return Answer("200 OK", Zipped("plain"), "Content-Encoding: gzip\r\n");
-    if (path == "/unzippable") return Answer("200 OK", "plain", "Content-Encoding: gzip\r\n");
-    if (path == "/page") return Answer("200 OK", "<p>", "Content-Type: text/html\r\n");
-    if (path == "/cut") return Answer("200 OK", "0123456789").substr(0, Answer("200 OK", "0123456789").size() - 3);
-    if (path == "/dated") return Answer("200 OK", "", "Last-Modified: Thu, 27 Dec 2012 10:05:09 GMT\r\n");
+    if (path == "/ranges" && isRest)
+        return WebAnswer("206 Partial Content", "456789", "Content-Range: bytes 4-9/10\r\n");
+    if (path == "/ranges" || path == "/whole") return WebAnswer("200 OK", "0123456789");
+    if (path == "/part") return WebAnswer("206 Partial Content", "456", "Content-Range: bytes 4-6/10\r\n");
+    if (path == "/later") return WebAnswer("206 Partial Content", "6789", "Content-Range: bytes 1600-1603/1604\r\n");
+    if (path == "/moved") return WebAnswer("302 Found", "", "Location: /whole\r\n");
+    if (path == "/zipped") return WebAnswer("200 OK", Zipped("plain"), "Content-Encoding: gzip\r\n");
+    if (path == "/unzippable") return WebAnswer("200 OK", "plain", "Content-Encoding: gzip\r\n");
+    if (path == "/page") return WebAnswer("200 OK", "<p>", "Content-Type: text/html\r\n");
+    if (path == "/cut")
+        return WebAnswer("200 OK", "0123456789").substr(0, WebAnswer("200 OK", "0123456789").size() - 3);
+    if (path == "/dated") return WebAnswer("200 OK", "", "Last-Modified: Thu, 27 Dec 2012 10:05:09 GMT\r\n");
     if (path == "/silent") return "";
-    if (path == "/with%20blank") return Answer("200 OK", "found");
-    return Answer("404 Not Found", "nothing here");
+    if (path == "/with%20blank") return WebAnswer("200 OK", "found");
+    return WebAnswer("404 Not Found", "nothing here");
 }
 
 class NetHttp : public testing::Test {
@@ -263,10 +259,11 @@ TEST(NetUPnP, ARouterIsToldToLeadThePortHere)
         "urn:schemas-upnp-org:service:WANIPConnection:1</serviceType><controlURL>/control</controlURL>"
         "</service></serviceList></device></root>";
     CScriptedWebServer router([&](const std::string& request) {
-        if (request.starts_with("GET")) return Answer("200 OK", kDescription);
+        if (request.starts_with("GET")) return WebAnswer("200 OK", kDescription);
         const bool isAdded = request.find("#AddPortMapping") != request.npos;
-        return Answer("200 OK", isAdded ? "<s:Envelope><s:Body><u:AddPortMappingResponse/></s:Body></s:Envelope>"
-                                        : "<s:Envelope><s:Body><u:DeletePortMappingResponse/></s:Body></s:Envelope>");
+        return WebAnswer("200 OK", isAdded
+                                       ? "<s:Envelope><s:Body><u:AddPortMappingResponse/></s:Body></s:Envelope>"
+                                       : "<s:Envelope><s:Body><u:DeletePortMappingResponse/></s:Body></s:Envelope>");
     });
     CNetUPnP upnp(router.GetUrl() + "/description.xml");
     ASSERT_TRUE(upnp.Init());

@@ -20,8 +20,7 @@ namespace {
 
 std::string Answer(const std::string& body, const std::string& headers = {}, const std::string& status = "200 OK")
 {
-    return "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" +
-           headers + "\r\n" + body;
+    return WebAnswer(status, body, headers);
 }
 
 std::string BodyOf(const std::string& request) { return request.substr(request.find("\r\n\r\n") + 4); }

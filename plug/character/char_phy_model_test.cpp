@@ -13,8 +13,6 @@
 #include "tests/members.h"
 #include "tests/nearly.h"
 
-constexpr u32 kNone = 0xFFFFFFFF, kEnd = 0xFACADE01;
-
 TEST(CharPhyModel, ANewOneSavesTheKnownBytes)
 {
     CPlugCharPhyModel model;

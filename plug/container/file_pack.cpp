@@ -11,18 +11,18 @@ MW_CLASS_TABLE(CPlugFilePack) = {
 
 namespace {
 
-constexpr u32 kVersion = 5;
+constexpr u32 kPackVersion = 5;
 constexpr u32 kSmallestRecord = 80;
 
 // What every version begins with.
 struct SPackStart {
     std::array<u8, 8> Magic = { 'C', 'o', 'r', 'v', 'P', 'a', 'c', 'k' };
-    u32 Version = kVersion;
+    u32 Version = kPackVersion;
     SSha256 Checksum = {};
 
     bool Read(CClassicBuffer& file)
     {
-        return file.Read(this, sizeof *this) == sizeof *this && Magic == SPackStart().Magic && Version >= kVersion;
+        return file.Read(this, sizeof *this) == sizeof *this && Magic == SPackStart().Magic && Version >= kPackVersion;
     }
 };
 static_assert(sizeof(SPackStart) == 44);
@@ -59,7 +59,7 @@ bool CPlugFilePack::ReadContainer(std::unique_ptr<CClassicBuffer> stream, CFastS
     SPackStart start;
     SHeader header;
     SIncludedPacksHeaders included;
-    if (!start.Read(*stream) || start.Version != kVersion) return false;
+    if (!start.Read(*stream) || start.Version != kPackVersion) return false;
     try {
         CClassicArchive archive(*stream, CClassicArchive::Reads);
         header.Archive(archive);

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr u32 kVersion = 20;
+constexpr u32 kCrystalVersion = 20;
 constexpr u32 kNoGuide = 0xFFFFFFFF;
 
 template <size_t N> using Reals = std::array<float, N>;
@@ -194,7 +194,7 @@ void CCrystal::WriteElements(CClassicArchive& archive)
     archive.DoNat32(&count);
     for (const CCrystalEdge* edge : Edges) {
         const u32 guide = edge->GetGuide() ? edge->GetGuide()->ClassMark : kNoGuide;
-        SStoredEdge{ edge->Vertex0->Mark, edge->Vertex1->Mark, guide, *edge }.Archive(archive, kVersion);
+        SStoredEdge{ edge->Vertex0->Mark, edge->Vertex1->Mark, guide, *edge }.Archive(archive, kCrystalVersion);
     }
     mesh.Archive(archive);
     for (SCrystalFace* face : Faces) archive.DoEnum(&face->Kind);
@@ -230,9 +230,9 @@ void CCrystal::ReadElements(CClassicArchive& archive, u32 version)
 
 void CCrystal::Archive(CClassicArchive& archive)
 {
-    u32 version = kVersion;
+    u32 version = kCrystalVersion;
     archive.DoNat32(&version);
-    if (version == 0 || version > kVersion) archive.ThrowCorrupted("A crystal of an unknown version");
+    if (version == 0 || version > kCrystalVersion) archive.ThrowCorrupted("A crystal of an unknown version");
     if (version >= 13) {
         archive.DoNat32(&BaseVisualLevel);
         archive.DoArray(&VisualLevels);

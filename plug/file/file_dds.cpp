@@ -18,7 +18,7 @@ constexpr u32 FourCC(const char (&text)[5])
 }
 constexpr u32 kMagic = FourCC("DDS ");
 
-struct SHeader {
+struct SDdsHeader {
     u32 Size = 124;
     u32 Flags = 0, Height = 0, Width = 0;
     u32 PitchOrSize = 0; // of a row, or of everything
@@ -30,7 +30,7 @@ struct SHeader {
     } Format{};
     u32 Caps = 0, Caps2 = 0, Reserved2[3] = {};
 };
-static_assert(sizeof(SHeader) == 124);
+static_assert(sizeof(SDdsHeader) == 124);
 
 enum EFlag : u32 {
     kHasCaps = 1,
@@ -64,7 +64,7 @@ constexpr struct SCode {
 };
 
 // Which byte of a stored pixel each component is in; false for components that are no whole bytes.
-bool FindBytes(const SHeader& header, u32* nbComp, u32 (&bytes)[4])
+bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
 {
     const auto& format = header.Format;
     *nbComp = format.Bits / 8;
@@ -87,7 +87,7 @@ bool FindBytes(const SHeader& header, u32* nbComp, u32 (&bytes)[4])
 bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
 {
     u32 magic = 0;
-    SHeader header;
+    SDdsHeader header;
     if (!buffer.ReadAll(&magic, sizeof magic) || magic != kMagic || !buffer.ReadAll(&header, sizeof header))
         return false;
 
@@ -128,11 +128,11 @@ bool CPlugFileDds::ReadFromBuffer(CClassicBuffer& buffer)
 bool CPlugFileDds::WriteToBuffer(CClassicBuffer& buffer)
 {
     const SPlugImgLayout& layout = Layout();
-    SHeader header{ .Flags = kHasCaps | kHasHeight | kHasWidth | kHasFormat | kHasMips,
-                    .Height = layout.Height,
-                    .Width = layout.Width,
-                    .MipCount = layout.MipCount,
-                    .Caps = kComplex | kTexture | (layout.MipCount > 1 ? kMipMap : 0u) };
+    SDdsHeader header{ .Flags = kHasCaps | kHasHeight | kHasWidth | kHasFormat | kHasMips,
+                       .Height = layout.Height,
+                       .Width = layout.Width,
+                       .MipCount = layout.MipCount,
+                       .Caps = kComplex | kTexture | (layout.MipCount > 1 ? kMipMap : 0u) };
     if (layout.Shape == SPlugImgLayout::Cube) header.Caps2 = kCubeFaces;
     if (layout.Shape == SPlugImgLayout::Volume) {
         header.Flags |= kHasDepth;

@@ -10,14 +10,14 @@ MW_CLASS_TABLE(CPlugFileTga) = {
 
 namespace {
 
-struct [[gnu::packed]] SHeader {
+struct [[gnu::packed]] STgaHeader {
     u8 IdLength = 0, HasColorMap = 0, Type = 0;
     u16 MapFirst = 0, MapCount = 0;
     u8 MapBits = 0;
     u16 X = 0, Y = 0, Width = 0, Height = 0;
     u8 Bits = 0, Descriptor = 0;
 };
-static_assert(sizeof(SHeader) == 18);
+static_assert(sizeof(STgaHeader) == 18);
 
 enum EType : u8 { kMapped = 1, kColors = 2, kGrey = 3, kRunLength = 8 };
 enum EDescriptor : u8 { kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopFirst = 0x20 };
@@ -57,7 +57,7 @@ void ReadColor(const u8* stored, u32 bits, u8* bgra)
 
 bool IsColorSize(u32 bits) { return bits == 15 || bits == 16 || bits == 24 || bits == 32; }
 
-u32 ComponentCount(const SHeader& header)
+u32 ComponentCount(const STgaHeader& header)
 {
     const u32 type = header.Type & ~kRunLength;
     if (type == kGrey) return header.Bits == 8 ? 1 : header.Bits == 16 ? 4 : 0;
@@ -73,7 +73,7 @@ u32 ComponentCount(const SHeader& header)
 bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
 {
     std::vector<u8> file = buffer.ReadRest();
-    SHeader header;
+    STgaHeader header;
     if (file.size() < sizeof header) return false;
     std::memcpy(&header, file.data(), sizeof header);
 
@@ -131,11 +131,11 @@ bool CPlugFileTga::WriteToBuffer(CClassicBuffer& buffer)
     const SPlugImgLayout& layout = Layout();
     if (layout.Format != EPlugImgFormat::Bgra || layout.Shape != SPlugImgLayout::Plane || layout.NbComp == 2)
         return false;
-    const SHeader header{ .Type = layout.NbComp == 1 ? kGrey : kColors,
-                          .Width = u16(layout.Width),
-                          .Height = u16(layout.Height),
-                          .Bits = u8(layout.NbComp * 8),
-                          .Descriptor = u8(layout.NbComp == 4 ? 8 : 0) };
+    const STgaHeader header{ .Type = layout.NbComp == 1 ? kGrey : kColors,
+                             .Width = u16(layout.Width),
+                             .Height = u16(layout.Height),
+                             .Bits = u8(layout.NbComp * 8),
+                             .Descriptor = u8(layout.NbComp == 4 ? 8 : 0) };
     if (!buffer.WriteAll(&header, sizeof header)) return false;
     const u32 pitch = Mips()[0].Pitch;
     for (u32 i = 0; i < layout.Height; ++i)

@@ -12,7 +12,7 @@ constexpr const char* kPlace = R"(
     00 00 00 00 00 00 00 00 00 00 80 3F  00 00 00 00 00 00 00 40 00 00 00 00
     00 00 00 00 00 00 00 00 00 00 00 00  00 00 00 00 00 00 00 00 00 00 00 00       // pivots
 )";
-constexpr const char* kEnd = "01 DE CA FA ";
+constexpr const char* kEndText = "01 DE CA FA ";
 
 TEST(ModelTree, OldMeshesBecomeLevels)
 {
@@ -23,16 +23,16 @@ TEST(ModelTree, OldMeshesBecomeLevels)
     } cases[] = {
         { "00 20 07 09", "FF FF FF FF", {} },
         { "04 20 07 09", "FF FF FF FF", { FLT_MAX } },
-        { "00 20 07 09", "01 00 00 00 " + mesh + kEnd, { FLT_MAX } },
+        { "00 20 07 09", "01 00 00 00 " + mesh + kEndText, { FLT_MAX } },
         { "05 20 07 09",
-          "0A 00 00 00 03 00 00 00 FF FF FF FF 01 00 00 00 " + mesh + kEnd +
+          "0A 00 00 00 03 00 00 00 FF FF FF FF 01 00 00 00 " + mesh + kEndText +
               "FF FF FF FF  02 00 00 00 00 00 80 3F 00 00 00 40",
           { 1, 2, FLT_MAX } },
     };
     for (const auto& [chunk, meshes, distances] : cases) {
         SCOPED_TRACE(chunk + meshes);
         CPlugModelTree tree;
-        ASSERT_TRUE(Load(tree, chunk + kPlace + meshes + "0A 00 00 00 00 00 00 00" + kEnd));
+        ASSERT_TRUE(Load(tree, chunk + kPlace + meshes + "0A 00 00 00 00 00 00 00" + kEndText));
         EXPECT_EQ(tree.Location.Transl.y, 2);
         ASSERT_EQ(tree.LodMeshes.size(), distances.empty() ? 0u : 1u);
         if (distances.empty()) continue;

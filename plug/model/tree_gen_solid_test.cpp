@@ -37,7 +37,7 @@ std::string ChildsOf(const CPlugTree& tree)
     return names;
 }
 
-CMwNodRef<CPlugVisual> MakeSquare(u32 cuts = 1)
+CMwNodRef<CPlugVisual> MakeSquareVisual(u32 cuts = 1)
 {
     return MakeSurface(cuts, cuts, [](float u, float v) { return GmVec3{ u, v, 0 }; }).Get();
 }
@@ -50,7 +50,7 @@ protected:
         m_Generator->SetSolid(new CPlugSolid);
         m_Generator->GetSolid()->SetTree(m_Post);
         m_Post->Name = CMwId("Post");
-        m_Post->SetVisual(MakeSquare().Get());
+        m_Post->SetVisual(MakeSquareVisual().Get());
         m_Post->SetLocation({ GmMat3().SetRotXQuarterTurns(1), { 0, 5, 0 } });
     }
     void SetSurface(GmSurfRef surf)
@@ -176,7 +176,7 @@ TEST_F(TreeGenSolid, OneMergedCopyIsLikeThreePlainOnes)
 TEST_F(TreeGenSolid, WhatCannotBeMergedIsCopied)
 {
     for (const bool isLarge : { true, false }) {
-        m_Post->Visual = MakeSquare(isLarge ? 150 : 1);
+        m_Post->Visual = MakeSquareVisual(isLarge ? 150 : 1);
         if (!isLarge) SetSurface(Ball(1));
         const auto scene = MakeScene(true);
         scene->Generate(false);
@@ -192,7 +192,7 @@ TEST_F(TreeGenSolid, WhatCannotBeMergedIsCopied)
 TEST_F(TreeGenSolid, CopiesForAllAreLeftOutWhenTheyAreTooMany)
 {
     const CLogCapture quiet;
-    m_Post->Visual = MakeSquare(150); // 300 of them are no mesh
+    m_Post->Visual = MakeSquareVisual(150); // 300 of them are no mesh
     for (u32 i = 0; i < 1000; ++i) AddChild(*m_Post, "Part");
     const auto scene = MakeScene(true);
     for (u32 i = 0; i < 300; ++i) AddChild(*scene, "Node")->SetGenerator(m_Generator.Get(), false);
@@ -209,7 +209,7 @@ TEST_F(TreeGenSolid, ChangesMaterialAndFunctionOfItsCopiesAlone)
     m_Generator->CustomFuncTreePhase = 1.5f;
     m_Generator->CustomFuncTreePeriodScale = 3;
     CPlugTree node;
-    const CPlugTree* const own = node.AddVisualChild(MakeSquare().Get());
+    const CPlugTree* const own = node.AddVisualChild(MakeSquareVisual().Get());
     for (u32 i = 0; i < 2; ++i) m_Generator->Generate(node);
     for (const u32 i : { 1, 2 }) {
         const CPlugTree& copy = *node.GetChilds().at(i);

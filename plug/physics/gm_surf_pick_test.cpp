@@ -9,7 +9,10 @@
 
 static const GmLine kAlongZ = { {}, { 0, 0, 1 } };
 
-static SGmSurfPickItem Place(const GmSurf& surf, const GmVec3& at, u32 id = 0) { return { { &surf, { {}, at } }, id }; }
+static SGmSurfPickItem MakeItem(const GmSurf& surf, const GmVec3& at, u32 id = 0)
+{
+    return { { &surf, { {}, at } }, id };
+}
 
 static void AddTriangle(GmSurfMesh& mesh, const GmVec3& a, const GmVec3& b, const GmVec3& c)
 {
@@ -38,7 +41,7 @@ TEST(GmSurfPick, FindsWhatIsNearestToTheRay)
     for (const auto& [surf, at, time, point] : cases) {
         SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);
         SGmSurfPickResult pick;
-        ASSERT_TRUE(GmSurfPick(kAlongZ, Place(surf, at), &pick));
+        ASSERT_TRUE(GmSurfPick(kAlongZ, MakeItem(surf, at), &pick));
         EXPECT_FLOAT_EQ(pick.Time, time);
         EXPECT_NEARLY(pick.Point, point);
     }
@@ -53,14 +56,14 @@ TEST(GmSurfPick, TakesTheNearestItemWithinTheTolerance)
     AddTriangle(mesh, { -5, -1, 0 }, { 1, -1, 0 }, { 1, 5, 0 });
     mesh.Rebuild();
     // The first sphere is missed by a quarter of its distance, the next two by a twentieth.
-    std::vector<SGmSurfPickItem> items = { Place(box, { 0, 0, 1 }, 1), Place(sphere, { 2, 0, 4 }, 2),
-                                           Place(sphere, { 1.4f, 0, 8 }, 3), Place(sphere, { -1.4f, 0, 8 }, 4) };
+    std::vector<SGmSurfPickItem> items = { MakeItem(box, { 0, 0, 1 }, 1), MakeItem(sphere, { 2, 0, 4 }, 2),
+                                           MakeItem(sphere, { 1.4f, 0, 8 }, 3), MakeItem(sphere, { -1.4f, 0, 8 }, 4) };
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.3f), 2u);
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 3u);
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.01f), kNothingPicked);
 
     const u32 vertexIds[] = { 10, 11, 12 };
-    items.push_back(Place(mesh, { 0, 0, 6 }, 5));
+    items.push_back(MakeItem(mesh, { 0, 0, 6 }, 5));
     items.back().VertexIds = vertexIds;
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 11u);
     items.back().VertexIds = std::span(vertexIds).first(1);
@@ -86,7 +89,7 @@ TEST(GmSurfPick, AgreesWithPlainSearches)
     for (u32 i = 0; i < 100; ++i) {
         const GmLine ray = getLine(), other = getLine();
         SGmSurfPickResult pick, plain;
-        GmSurfPick(ray, Place(mesh, {}), &pick);
+        GmSurfPick(ray, MakeItem(mesh, {}), &pick);
         for (const GmSurfMesh::STriangle& triangle : mesh.Triangles) {
             const auto [a, b, c] = mesh.GetCorners(triangle);
             GmTriangleHit hit;
@@ -138,14 +141,14 @@ TEST(GmSurfSelectInVolume, GoesByPlacedShapes)
     };
     for (const auto& [surf, at, isSelected] : cases) {
         SCOPED_TRACE(testing::Message() << u32(surf.Type) << " at " << at.x << ", " << at.y);
-        const SGmSurfPickItem twice[] = { Place(surf, at), Place(surf, at) };
+        const SGmSurfPickItem twice[] = { MakeItem(surf, at), MakeItem(surf, at) };
         EXPECT_EQ(GmSurfSelectInVolume(volume, frame, twice).size(), isSelected ? 1u : 0u);
     }
 
     GmSurfMesh mesh;
     AddTriangle(mesh, {}, { 5, 0, 0 }, { 0, 0, 1 });
     const u32 vertexIds[] = { 12, 11, 10 };
-    SGmSurfPickItem items[] = { Place(mesh, { 1.5f, 1.5f, 105 }, 1), Place(mesh, { 1.5f, 1.5f, 105 }, 2) };
+    SGmSurfPickItem items[] = { MakeItem(mesh, { 1.5f, 1.5f, 105 }, 1), MakeItem(mesh, { 1.5f, 1.5f, 105 }, 2) };
     items[1].VertexIds = vertexIds;
     EXPECT_EQ(GmSurfSelectInVolume(volume, frame, items), (CFastBuffer<u32>{ 12, 10 }));
 }

@@ -361,11 +361,11 @@ namespace {
 using enum EGmSurfType;
 using FSweep = void (*)(const SGmSurfFilter&, const SGmSurfMoving&, const SGmSurfPlaced& target,
                         const GmVec3& targetMotion, SGmSurfHitSet*);
-struct SPair {
+struct SSweepPair {
     EGmSurfType Moving, Target;
     FSweep Sweep;
 };
-constexpr SPair kPairs[] = {
+constexpr SSweepPair kSweepPairs[] = {
     { Sphere, Sphere, SpheresSpheres },
     { Sphere, MultiSphere, SpheresSpheres },
     { MultiSphere, Sphere, SpheresSpheres },
@@ -378,10 +378,10 @@ constexpr SPair kPairs[] = {
     { VCylinder, VCylinder, CylinderCylinder },
     { VCylinder, Mesh, CylinderMesh },
 };
-constexpr u32 kTypeCount = u32(CompoundInstance) + 1;
-constexpr auto kTable = [] {
-    std::array<std::array<FSweep, kTypeCount>, kTypeCount> table{};
-    for (const auto& [moving, target, sweep] : kPairs) table[u32(moving)][u32(target)] = sweep;
+constexpr auto kSweeps = [] {
+    constexpr u32 kCount = u32(CompoundInstance) + 1;
+    std::array<std::array<FSweep, kCount>, kCount> table{};
+    for (const auto& [moving, target, sweep] : kSweepPairs) table[u32(moving)][u32(target)] = sweep;
     return table;
 }();
 } // namespace
@@ -389,7 +389,7 @@ constexpr auto kTable = [] {
 void GmSurfSweep(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                  const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {
-    if (const FSweep sweep = kTable[u32(moving.Surf->Type)][u32(target.Surf->Type)])
+    if (const FSweep sweep = kSweeps[u32(moving.Surf->Type)][u32(target.Surf->Type)])
         sweep(filter, moving, target, targetMotion, hits);
 }
 

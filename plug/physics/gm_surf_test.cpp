@@ -101,7 +101,7 @@ TEST(GmSurf, CompoundsPlaceTheirParts)
 }
 
 // A square of two triangles in the plane y = 0, seen from above.
-static std::shared_ptr<GmSurfMesh> MakeSquare()
+static std::shared_ptr<GmSurfMesh> MakeSquareSurf()
 {
     const auto mesh = std::make_shared<GmSurfMesh>();
     mesh->Vertices = { { 0, 0, 0 }, { 0, 0, 1 }, { 1, 0, 1 }, { 1, 0, 0 } };
@@ -169,7 +169,7 @@ TEST(GmSurfMesh, KeepsItsFrontInAMirror)
     GmIso4 mirror;
     mirror.RotL1C1 = -2;
     mirror.Transl = { 0, 1, 0 };
-    const auto mesh = MakeSquare();
+    const auto mesh = MakeSquareSurf();
     EXPECT_EQ(mesh->Triangles[0].Plane, (GmPlane{ { 0, 1, 0 }, 0 }));
     GmSurfMesh both;
     const GmSurfMesh::SPlacedMesh sources[] = { { mesh.get(), {} }, { mesh.get(), mirror } };

@@ -13,7 +13,7 @@ using CTuning = CPlugVehicleCarPhyTuning;
 using CReals = std::vector<float>;
 using CKeys = CFastBuffer<SCurveKey>;
 
-const std::string kEnd = " 01 DE CA FA", kOne = " 00 00 80 3F ", kTwo = " 00 00 00 40 ";
+const std::string kEndBytes = " 01 DE CA FA", kOne = " 00 00 80 3F ", kTwo = " 00 00 00 40 ";
 // The first object within a file: a curve through (0, 0) and (10, 2).
 const std::string kCurve = R"(01 00 00 00  00 A0 01 05
     01 20 00 05  02 00 00 00  00 00 00 00  00 00 20 41
@@ -98,7 +98,7 @@ TEST(CarTuning, OldChunksAreBroughtUpToDate)
         { 0x02A, kCurve, [](auto& it) { return it.AntiWallHitForceFromSpeed == it.SideFrictionFromSpeed; } },
         { 0x02F, Word(7), [](auto& it) { return it.TurboRedAccelCoefDuration == 7; } },
         { 0x050, Blanks(28) + Word(1) + kTwo + Blanks(2), [](auto& it) { return it.GearRatios == CReals{ 2 }; } },
-        { 0x07E, Word(1) + Word(0x090EF000) + kEnd, [](auto& it) { return it.CameraModels.size() == 1; } },
+        { 0x07E, Word(1) + Word(0x090EF000) + kEndBytes, [](auto& it) { return it.CameraModels.size() == 1; } },
         { 0x07E, Blanks(1), [](auto& it) { return it.CameraModels.empty(); } },
         { 0x089, Word(4) + kCurve + Blanks(15),
           [](auto& it) {
@@ -117,7 +117,7 @@ TEST(CarTuning, OldChunksAreBroughtUpToDate)
     };
     for (const auto& [chunk, data, holds] : cases)
         for (u32 classId : { 0x090ED000, 0x0A029000 }) {
-            const std::string file = Word(classId | chunk) + data + kEnd;
+            const std::string file = Word(classId | chunk) + data + kEndBytes;
             CTuning tuning;
             EXPECT_TRUE(Load(tuning, file) && holds(tuning)) << file;
         }
@@ -126,12 +126,12 @@ TEST(CarTuning, OldChunksAreBroughtUpToDate)
 TEST(CarTuning, AnOldCurveOfTwoTuningsIsConvertedOnce)
 {
     const auto tuningWith = [](u32 place, const std::string& curve) {
-        return Word(place) + Word(0x0A029000) + Word(0x090ED089) + Word(4) + curve + Blanks(15) + kEnd;
+        return Word(place) + Word(0x0A029000) + Word(0x090ED089) + Word(4) + curve + Blanks(15) + kEndBytes;
     };
     const std::string asSecond = Word(2) + kCurve.substr(Word(1).size());
     CPlugVehiclePhyTunings list;
     ASSERT_TRUE(Load(list, Word(0x0A030000) + Word(10) + Word(2) + tuningWith(1, asSecond) + tuningWith(3, Word(2)) +
-                               Word(0) + kEnd));
+                               Word(0) + kEndBytes));
     for (u32 i : { 0, 1 })
         EXPECT_EQ(static_cast<CTuning&>(*list.Tunings.at(i)).DragForceFromFrontSpeed->Track.GetLastTime(), 36);
 }
@@ -155,7 +155,7 @@ TEST(CarTuning, ReadsEveryVersionAndRefusesTheNext)
         { 0x096, { 15, 15, 16 }, 3 },
     };
     for (const auto& [chunk, words, lists] : cases) {
-        const std::string id = Word(0x090ED000 | chunk), end = ToHex(std::vector<u8>(lists * sizeof(u32))) + kEnd;
+        const std::string id = Word(0x090ED000 | chunk), end = ToHex(std::vector<u8>(lists * sizeof(u32))) + kEndBytes;
         SCOPED_TRACE(id);
         CTuning tuning;
         for (u32 version = 0; version < words.size(); ++version)

@@ -3,7 +3,7 @@
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"
 
-constexpr u32 kParticles = ClassIdOf<CPlugParticleEmitterModel>, kEnd = 0xFACADE01;
+constexpr u32 kParticles = ClassIdOf<CPlugParticleEmitterModel>;
 
 // The words, then the fourteen reals 1 to 14, then the rest.
 static std::vector<SWord> AroundReals(std::vector<SWord> words, std::vector<SWord> rest = {})
@@ -17,11 +17,11 @@ TEST(VehicleVisEmitterModel, SavesWhatItLoads)
 {
     const std::vector<u8> file =
         ChunkOf(0x090E6002,
-                AroundReals({ 1,                                                       // aligned
-                              0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,                // box
-                              0x090E6004, 10,  -1,  -1,  -1,  2,   3,    4, 1, 0,   0, // kind, models, wheel, light,
-                                                                                       // materials, needs skid
-                              0,          0,   1.f, 0,   1.f, 0,   -1.f, 0, 0, 7.f, 8.f, 9.f },
+                AroundReals({ 1,                                            // aligned
+                              0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // box
+                              0x090E6004, 10, -1, -1, -1, 2, 3, 4, 1, 0, 0, // kind, models, wheel, light,
+                                                                            // materials, needs skid
+                              0, 0, 1.f, 0, 1.f, 0, -1.f, 0, 0, 7.f, 8.f, 9.f },
                             { 0x090E6005, 1, 0x090E6006, -1 }));
     CPlugVehicleVisEmitterModel emitter;
     ASSERT_TRUE(Load(emitter, file));

@@ -62,7 +62,7 @@ MW_CLASS_TABLE(CPlugVehicleVisModel) = {
 namespace {
 
 constexpr std::u16string_view kBodyNames[kVehicleQualityCount] = { u"MainBody", u"MainBodyHigh", u"MainBodyVeryHigh" };
-constexpr u32 kMaxVertices[kVehicleQualityCount] = { 4250, 20000, 100000 };
+constexpr u32 kMaxVerticesOfQuality[kVehicleQualityCount] = { 4250, 20000, 100000 };
 constexpr GmVec3 kLowestCorner = { -1.5f, -0.2f, -3 }, kHighestCorner = { 1.5f, 2.5f, 3 };
 constexpr float kCornerTolerance = 0.00001f; // a box keeps its centre and half size, which give its corners rounded
 
@@ -280,9 +280,9 @@ bool CPlugVehicleVisModel::CheckQualityLimits(const CPlugSolid2Model& body, EVeh
     if (!std::ranges::all_of(body.ShadedGeoms, isWithin))
         messages += "bbox " + CornersText(body.GetBox().Min(), body.GetBox().Max()) + " box not included in max bbox " +
                     CornersText(kLowestCorner, kHighestCorner);
-    else if (vertexCount > kMaxVertices[quality])
-        messages +=
-            Format("Too many vertices in quality %u (%u > %u)", quality + 1, vertexCount, kMaxVertices[quality]);
+    else if (vertexCount > kMaxVerticesOfQuality[quality])
+        messages += Format("Too many vertices in quality %u (%u > %u)", quality + 1, vertexCount,
+                           kMaxVerticesOfQuality[quality]);
     else
         return true;
     return false;

@@ -15,7 +15,7 @@ std::string Names(std::initializer_list<u8> numbers)
     for (u8 number : numbers) text += ToHex({ &number, 1 }) + "00 00 00  00 00 00 00 ";
     return text;
 }
-const std::string kNameVersion = "03 00 00 00 ", kOneVariant = "06 80 0E 09  01 00 00 00 ", kEnd = "01 DE CA FA";
+const std::string kNameVersion = "03 00 00 00 ", kOneVariant = "06 80 0E 09  01 00 00 00 ", kEndText = "01 DE CA FA";
 
 } // namespace
 
@@ -55,7 +55,7 @@ TEST(VehicleVisModelShared, VariantsComeFromEveryLayout)
     for (const auto& [names, wheels, key, isSteerable] : cases) {
         SCOPED_TRACE(names);
         CPlugVehicleVisModelShared old, model;
-        ASSERT_TRUE(Load(old, kOneVariant + names + wheels + rest + kEnd));
+        ASSERT_TRUE(Load(old, kOneVariant + names + wheels + rest + kEndText));
         ASSERT_TRUE(Load(model, Save(old)));
         const SPlugVehicleVariant& variant = model.SharedEntries.at(0);
         const SPlugVehicleVariant::SWheel& first = variant.Wheels.at(0);
@@ -93,7 +93,7 @@ TEST(VehicleVisModelShared, RearLightsOfOldFilesAreDetails)
     CPlugVehicleVisModelShared model;
     GiveMembersOwnValues(model);
     ASSERT_NE(model.Look.MaterialLightRear, model.Look.MaterialDetails);
-    ASSERT_TRUE(Load(model, "1C 80 0E 09  FF FF FF FF " + kEnd));
+    ASSERT_TRUE(Load(model, "1C 80 0E 09  FF FF FF FF " + kEndText));
     EXPECT_TRUE(model.Look.MaterialDetails);
     EXPECT_EQ(model.Look.MaterialLightRear, model.Look.MaterialDetails);
 }
@@ -105,6 +105,6 @@ TEST(VehicleVisModelShared, EmptyMaterialGroupsAreNoWayToFillTheMemory)
         for (u32 i = 0; i < 50001; ++i) groups += "00 00 00 00 ";
         if (isFine) groups.resize(50000 * 12);
         CPlugVehicleVisModelShared model;
-        EXPECT_EQ(Load(model, std::string("0C 80 0E 09 ") + count + groups + kEnd), isFine);
+        EXPECT_EQ(Load(model, std::string("0C 80 0E 09 ") + count + groups + kEndText), isFine);
     }
 }

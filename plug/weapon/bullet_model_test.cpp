@@ -11,8 +11,6 @@
 #include "tests/members.h"
 #include "tests/nearly.h"
 
-constexpr u32 kNone = 0xFFFFFFFF, kEnd = 0xFACADE01;
-
 // The settings in an old version: these words at their places after the version, all bits set in the others.
 static std::vector<u8> OldSettings(u32 version, u32 wordCount, std::vector<std::pair<u32, SWord>> given)
 {

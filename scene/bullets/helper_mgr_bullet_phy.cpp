@@ -3,6 +3,7 @@
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/weapon/bullet_model.h"
 #include "scene/bullets/mgr_bullet_phy.h"
+#include "scene/helpers/colors.h"
 #include "scene/helpers/debug_text.h"
 #include "scene/helpers/scene_helpers.h"
 #include "scene/scene.h"
@@ -10,8 +11,6 @@
 
 namespace {
 
-constexpr GmVec4 kWhite{ 1, 1, 1, 1 }, kBlack{ 0, 0, 0, 1 }, kRed{ 1, 0, 0, 1 }, kGreen{ 0, 1, 0, 1 },
-    kBlue{ 0, 0, 1, 1 }, kYellow{ 1, 1, 0, 1 };
 constexpr float kNoRadius = 0.00001f;
 
 // Shows bullets with what they would hit and destroy, and what guns aim at.

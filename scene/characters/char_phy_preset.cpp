@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-constexpr float kKmh = 3.6f;
 constexpr u32 kMaxSteps = 20000; // of a jump, whatever the model says
 
 // The value whose result comes near the wanted one. The upper bound grows until it reaches that.
@@ -33,7 +32,7 @@ CCharJumpSolver::CCharJumpSolver(const CPlugCharPhyModel& model, u32 stepMs)
 
 float CCharJumpSolver::GetFriction(float speed) const
 {
-    return EvaluateCurve(m_Model.FallFrictionFromSpeed, std::fabs(speed) * kKmh);
+    return EvaluateCurve(m_Model.FallFrictionFromSpeed, std::fabs(speed) * float(kKmhPerMps));
 }
 
 std::vector<float> CCharJumpSolver::GetFrameFractions() const

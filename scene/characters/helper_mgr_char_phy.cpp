@@ -6,6 +6,7 @@
 #include "plug/character/char_phy_model.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/physics/surface_id.h"
+#include "scene/helpers/colors.h"
 #include "scene/scene.h"
 #include "scene/scene_phy.h"
 
@@ -150,7 +151,6 @@ void CSceneHelperMgrCharPhy::PrintState(const CSceneMgrCharPhy& manager, const S
 void CSceneHelperMgrCharPhy::DrawGraphs(const CSceneMgrCharPhy& manager, const SCharPhyRecord& record,
                                         const SSceneHelperDrawSet& set)
 {
-    constexpr GmVec4 kWhite = { 1, 1, 1, 1 }, kYellow = { 1, 1, 0, 1 };
     const SCharPhyState& state = record.State;
     const CPlugCharPhyModel* const model =
         record.PresetIndex < manager.Presets.size() ? manager.Presets[record.PresetIndex].Model.Get() : nullptr;

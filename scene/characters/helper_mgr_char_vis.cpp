@@ -6,6 +6,7 @@
 #include "plug/geometry/solid2_model.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "scene/characters/mgr_char_vis.h"
+#include "scene/helpers/colors.h"
 #include "scene/scene.h"
 
 // clang-format off
@@ -20,8 +21,6 @@ MW_CLASS_TABLE(CSceneHelperMgrCharVis) = {
     },
 };
 // clang-format on
-
-constexpr GmVec4 kPink = { 1, 0.5f, 1, 1 };
 
 bool CSceneHelperMgrCharVis::CanShow(const CScene& scene) const { return scene.GetManager<CSceneMgrCharVis>(); }
 

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-constexpr float kKmh = 3.6f, kTiny = 0.00001f;
+constexpr float kTiny = 0.00001f;
 
 SWishMove WishMoveWorld(float yaw, float pitch, float walk, float strafe)
 {
@@ -35,8 +35,8 @@ SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airCon
 {
     const auto [wish, wishLength] = WishMoveWorld(input.Yaw, 0, input.Walk, input.Strafe);
     const SHorizontal move(velocity), airControl(airControlVel);
-    const float kmh = move.Speed * kKmh;
-    const float along = (airControlVel.x * wish.x + airControlVel.z * wish.z) * kKmh;
+    const float kmh = move.Speed * float(kKmhPerMps);
+    const float along = (airControlVel.x * wish.x + airControlVel.z * wish.z) * float(kKmhPerMps);
 
     float gain = 1;
     if (move.Speed > kTiny && wishLength > kTiny) {
@@ -50,15 +50,16 @@ SCharAirForces ComputeAirForces(const SCharPhyInput& input, const GmVec3& airCon
         control -= move.Direction * (front * EvaluateCurve(model.AirControlRemoveFrontAccelCoefFromSpeed, kmh));
 
     const float controlFriction =
-        EvaluateCurve(model.AirControlFrictionFromAirControlSpeed, airControl.Speed * kKmh) * airControl.Speed;
+        EvaluateCurve(model.AirControlFrictionFromAirControlSpeed, airControl.Speed * float(kKmhPerMps)) *
+        airControl.Speed;
     GmVec3 friction = -airControl.Direction * controlFriction;
     if (wishLength > kTiny) friction -= wish * Dot(wish, friction);
     control += friction;
 
     const float fallSpeed = std::fabs(velocity.y), up = velocity.y > 0 ? 1.f : velocity.y < 0 ? -1.f : 0.f;
     const float slowH = -model.FallFrictionCoefH * EvaluateCurve(model.FallFrictionFromSpeed, kmh) * move.Speed;
-    const float slowV =
-        -model.FallFrictionCoefV * EvaluateCurve(model.FallFrictionFromSpeed, fallSpeed * kKmh) * fallSpeed;
+    const float slowV = -model.FallFrictionCoefV *
+                        EvaluateCurve(model.FallFrictionFromSpeed, fallSpeed * float(kKmhPerMps)) * fallSpeed;
     return { control, control + move.Direction * slowH + GmVec3{ 0, up, 0 } * slowV };
 }
 

@@ -1,5 +1,6 @@
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "scene/environment/mgr_flock.h"
+#include "scene/helpers/colors.h"
 #include "scene/scene.h"
 
 // Shows how far each emitter of birds reaches.
@@ -23,7 +24,6 @@ void CSceneHelperMgrFlock::Draw(CScene& scene, const SSceneHelperDrawSet&, const
 {
     const CSceneMgrFlock* const flocks = scene.GetManager<CSceneMgrFlock>();
     if (!flocks || !ShowEmitters) return;
-    constexpr GmVec4 kRed{ 1, 0, 0, 1 }, kGreen{ 0, 1, 0, 1 };
     for (const auto& emitter : flocks->GetEmitters())
         inScene.Lines0->AddSphereCircles(emitter->Radius,
                                          emitter->Owner ? emitter->Owner->GetLocation().Transl : GmVec3(),

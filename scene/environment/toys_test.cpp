@@ -1,9 +1,9 @@
 #include "core/class_registry.h"
 #include "core/commands/cmd_buffer_core.h"
-#include "core/members/member_path.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "scene/objects/toy.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
 #include "tests/scenes.h"
 
 #include <gtest/gtest.h>
@@ -11,13 +11,6 @@
 #include <zlib.h>
 
 namespace {
-
-template <class T> void Write(CMwNod& nod, const char* name, T value)
-{
-    SMwMemberPath path;
-    ASSERT_EQ(path.SetFromText(nod, name), 0u);
-    ASSERT_EQ(nod.ParamSetByPath(path, &value), kParamDone);
-}
 
 CMwNodRef<CSceneToy> NewToy(u32 classId) { return static_cast<CSceneToy*>(CreateNodByClassId(classId)); }
 
@@ -29,7 +22,7 @@ std::vector<GmVec3> DrawFilaments(bool canMove)
     core->SetFixedStep(true, 20, 1);
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     const CMwNodRef<CSceneToy> toy = NewToy(0x0A067000);
-    if (!canMove) Write(*toy, "MaxSpeed", 0.f);
+    if (!canMove) WriteMember(*toy, "MaxSpeed", 0.f);
     scene->AddObject(*toy);
     for (int i = 0; i < 3; ++i) core->Frame();
     std::vector<GmVec3> points;
@@ -64,7 +57,7 @@ TEST(DisplayProgress, StaysWithinItsBounds)
 {
     const CMwNodRef<CSceneToy> toy = NewToy(0x0A04F000);
     for (const auto& [given, stored] : { std::pair(1.5f, 1.f), { -0.2f, 0.f }, { 0.25f, 0.25f } }) {
-        Write(*toy, "Progress", given);
+        WriteMember(*toy, "Progress", given);
         EXPECT_EQ(Member<float>(*toy, "Progress"), stored);
     }
 }

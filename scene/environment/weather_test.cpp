@@ -1,5 +1,4 @@
 #include "core/commands/cmd_buffer_core.h"
-#include "core/members/member_path.h"
 #include "curve/keys.h"
 #include "function/weather.h"
 #include "motion/weather/manager_weathers.h"
@@ -17,6 +16,7 @@
 #include "scene/pocs/light.h"
 #include "scene/pocs/sound_source.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
 #include "tests/recording_viewport.h"
 #include "tests/scenes.h"
 
@@ -275,19 +275,12 @@ struct Particles : testing::Test {
     SPlugTreeView View;
 };
 
-template <class T> void Write(CMwNod& nod, const char* name, T value)
-{
-    SMwMemberPath path;
-    ASSERT_EQ(path.SetFromText(nod, name), 0u);
-    ASSERT_EQ(nod.ParamSetByPath(path, &value), kParamDone);
-}
-
 } // namespace
 
 TEST_F(Particles, AreAsManyAsTheIntensitySays)
 {
     Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
-    Write(*Mobil, "Intensity", 0.5f);
+    WriteMember(*Mobil, "Intensity", 0.5f);
     Draw(1000);
     EXPECT_TRUE(View.IsShown);
     for (u32 i = 0; i < 100; ++i) {
@@ -322,13 +315,13 @@ TEST_F(Particles, OfOneKindShareTheirSettings)
     Mobil->Init(ESceneSnowKind::Pollen, nullptr, 5);
     other->Init(ESceneSnowKind::Pollen, nullptr, 5);
     const float before = Member<float>(*Mobil, "FarZ");
-    Write(*Mobil, "FarZ", 123.f);
+    WriteMember(*Mobil, "FarZ", 123.f);
     EXPECT_EQ(Member<float>(*other, "FarZ"), 123);
-    Write(*Mobil, "FarZ", before);
-    Write(*Mobil, "LifeSpan", 0u);
+    WriteMember(*Mobil, "FarZ", before);
+    WriteMember(*Mobil, "LifeSpan", 0u);
     Draw(100);
     EXPECT_TRUE(std::isfinite(Sprites().GetSprite(3).Position.y));
-    Write(*Mobil, "LifeSpan", 4000u);
+    WriteMember(*Mobil, "LifeSpan", 4000u);
 }
 
 TEST_F(Particles, WithoutAKindShowNothing)

@@ -6,6 +6,7 @@
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/characters/mgr_char_phy.h"
+#include "scene/helpers/colors.h"
 #include "scene/helpers/debug_text.h"
 #include "scene/scene.h"
 #include "scene/scene_phy.h"
@@ -51,8 +52,6 @@ MW_CLASS_TABLE(CSceneHelperMgrCollision) = {
 namespace {
 
 using SSettings = CSceneHelperMgrCollision::SSettings;
-
-constexpr GmVec4 kWhite{ 1, 1, 1, 1 }, kYellow{ 1, 1, 0, 1 };
 
 GmVec4 GetGroupColor(const SHmsCollItem& item)
 {
@@ -187,7 +186,6 @@ private:
 
 void DrawStatistics(const CHmsCollZone& zone, const SSceneHelperDrawSet& overlay)
 {
-    constexpr GmVec4 kOrange{ 1, 0.5f, 0, 1 }, kGreen{ 0, 1, 0, 1 };
     constexpr float kRight = 1.59f, kColumns[] = { 0.6f, 0.8f, 1, 1.2f }; // from there
     CSceneDebugTextCursor({ kRight, 0.9f }, overlay, { .IsEmbossed = true }).Print("$0f0MgrCollision");
 

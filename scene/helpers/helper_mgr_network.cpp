@@ -1,5 +1,6 @@
 #include "core/text/format.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
+#include "scene/helpers/colors.h"
 #include "scene/helpers/debug_text.h"
 #include "scene/helpers/scene_helpers.h"
 #include "scene/scene.h"
@@ -24,7 +25,6 @@ MW_CLASS_TABLE(CSceneHelperMgrNetwork) = {
 
 void CSceneHelperMgrNetwork::Draw(CScene& scene, const SSceneHelperDrawSet& overlay, const SSceneHelperDrawSet& inScene)
 {
-    constexpr GmVec4 kWhite{ 1, 1, 1, 1 }, kGreen{ 0, 1, 0, 1 };
     CSceneDebugTextCursor cursor({ 1.55f, 0.85f }, overlay, { .TextHeight = 0.025f });
     for (const auto& vehicle : scene.GetManager<CSceneMgrVehicleVis>()->GetVehicles()) {
         if (!vehicle->Sampler) continue;

@@ -19,7 +19,7 @@ std::string Zeros(u32 count)
 
 const std::string kNone = "FF FF FF FF ", kOne = "01 00 00 00 ", kTwo = "02 00 00 00 ", kZero = "00 00 00 00 ";
 const std::string kEnd = "01 DE CA FA ", kHi = "02 00 00 00 48 69 ";
-const std::string kUid = "03 00 00 00 00 00 00 80 03 00 00 00 55 69 64 ", kIdent = kUid + kNone + kNone;
+const std::string kUidBytes = "03 00 00 00 00 00 00 80 03 00 00 00 55 69 64 ", kIdent = kUidBytes + kNone + kNone;
 const std::string kSize = "05 00 00 00 06 00 00 00 07 00 00 00 ", kPlace = kSize; // (5, 6, 7)
 const std::string kList = "0A 00 00 00 ", kNoNods = kList + kZero, kOneNod = kList + kOne + kOne;
 const std::string kBlocks = kOneNod + "00 70 05 03 00 70 05 03 " + kNone + kOne + kPlace + Zeros(5) + kEnd;
@@ -46,14 +46,14 @@ const struct SRow {
     { 0x04, false, "" },
     { 0x05, false, kNone + kParameters, HasScore },
     { 0x06, false, "" },
-    { 0x07, false, kUid + kSize + kNone + kBlocks + kTwo + Zeros(2), HasBlockAndSize },
+    { 0x07, false, kUidBytes + kSize + kNone + kBlocks + kTwo + Zeros(2), HasBlockAndSize },
     { 0x08, false, "" },
     { 0x09, false, kIdent + kSize + kNone + kBlocks, HasBlockAndSize },
     { 0x0A, false, kOne + kNone },
     { 0x0B, false, kIdent + kSize + kNone + kBlocks + kOne, [](Map map) { return HasBlock(map) && map.NeedUnlock; } },
     { 0x0C, false, kNone + kNone + kNone + kNone + kParameters, HasScore },
     { 0x0E, false, kNone + kNone + kNone + kNone + kNone + kNone + kParameters, HasScore },
-    { 0x0F, false, kIdent + kSize + kBlocks + kOne + kUid.substr(12) + kNone + kNone,
+    { 0x0F, false, kIdent + kSize + kBlocks + kOne + kUidBytes.substr(12) + kNone + kNone,
       [](Map map) { return HasBlock(map) && map.DecorationIdentifier.Id.GetText() == "Uid"; } },
     { 0x10, false, kNone + kParameters, HasScore },
     { 0x12, false, kHi, [](Map map) { return map.MapName == u"Hi"; } },
@@ -87,10 +87,11 @@ const struct SRow {
     { 0x2E, false, kNoNods },
     { 0x2F, false, kOneNod + kItem, HasItem },
     { 0x30, false, kOne + kIdent, [](Map map) { return map.Decks[0].Name == CMwId("Deck"); } },
-    { 0x31, false, kOne + kZero + kUid + kOne + kNone + kNone + kNone,
+    { 0x31, false, kOne + kZero + kUidBytes + kOne + kNone + kNone + kNone,
       [](Map map) { return map.Decks[0].Identifiers.size() == 1; } },
     { 0x32, false, kOne + kHi + kOne + Zeros(16), [](Map map) { return map.DecalsData.size() == 90; } },
-    { 0x33, false, kOne + kHi + kOne + kZero + kUid + Zeros(15), [](Map map) { return map.DecalsData.size() == 97; } },
+    { 0x33, false, kOne + kHi + kOne + kZero + kUidBytes + Zeros(15),
+      [](Map map) { return map.DecalsData.size() == 97; } },
     { 0x35, false, kOne + kClips, [](Map map) { return bool(map.ClipGroupGamePlay); } },
     { 0x37, true, "01 02 03 " },
     { 0x39, true, kHi },
@@ -103,7 +104,7 @@ const struct SRow {
     { 0x45, true, kOne },
     { 0x46, true, Zeros(3) },
     { 0x4A, true, kTwo + kNoNods + kNoNods + kNoNods + kNoNods },
-    { 0x4C, false, kZero + kNone + kOne + kZero + Zeros(6) + kUid,
+    { 0x4C, false, kZero + kNone + kOne + kZero + Zeros(6) + kUidBytes,
       [](Map map) { return map.AnimSlots[0].Id.GetText() == "Uid"; } },
 };
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr u32 kNone = 0xFFFFFFFF;
+constexpr u32 kUnused = 0xFFFFFFFF;
 
 bool HasSpritesOrLines(const CPlugModelMesh& mesh) { return !mesh.SpriteVertexIndices.empty() || !mesh.Lines.empty(); }
 
@@ -92,12 +92,12 @@ float GetEnlargement(const GmMat3& location)
 void RemoveUnusedVertices(CPlugModelMesh& mesh)
 {
     if (HasSpritesOrLines(mesh) || !mesh.BlendShapes.empty()) return;
-    std::vector<u32> newIndices(mesh.GetVertexCount(), kNone), used;
+    std::vector<u32> newIndices(mesh.GetVertexCount(), kUnused), used;
     for (u32 polygon = 0; polygon < mesh.GetPolyCount(); ++polygon) {
         const auto poly = mesh.GetPoly(polygon);
         for (u32 corner = poly.First; corner < poly.End; ++corner) {
             u32& vertex = poly.Lists.VertexIndices[corner];
-            if (newIndices[vertex] == kNone) {
+            if (newIndices[vertex] == kUnused) {
                 newIndices[vertex] = u32(used.size());
                 used.push_back(vertex);
             }
@@ -110,7 +110,7 @@ void RemoveUnusedVertices(CPlugModelMesh& mesh)
 void RemoveDegeneratePolygons(CPlugModelMesh& mesh, float areaTolerance)
 {
     if (HasSpritesOrLines(mesh)) return;
-    std::vector<u32> lastUsers(mesh.GetVertexCount(), kNone); // the polygon that used a vertex last
+    std::vector<u32> lastUsers(mesh.GetVertexCount(), kUnused); // the polygon that used a vertex last
     const auto isSound = [&](u32 polygon) {
         const auto poly = mesh.GetPoly(polygon);
         const std::span corners(poly.Lists.VertexIndices.data() + poly.First, poly.End - poly.First);

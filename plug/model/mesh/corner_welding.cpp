@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr u32 kNone = 0xFFFFFFFF;
-
 class CCornerWelder {
 public:
     CCornerWelder(const CPlugModelMesh& mesh, const SPlugModelMeshTolerances& tolerances, bool withTangents)
@@ -26,11 +24,11 @@ private:
     };
     // The vertices made at a position, in the order of their making.
     struct SPosition {
-        u32 First = kNone, Last = kNone, Count = 0;
+        u32 First = kNoVertex, Last = kNoVertex, Count = 0;
     };
     struct SCandidate {
         SCorner Corner; // that the vertex was made for
-        u32 Next = kNone;
+        u32 Next = kNoVertex;
         u32 CornerCount = 0;
     };
     // Where the surfaces of thousands of polygons meet, only the vertices nearby in the texture are looked at.
@@ -104,7 +102,7 @@ bool CCornerWelder::Matches(const SCorner& a, const SCorner& b) const
 template <class F> void CCornerWelder::ForCandidates(u32 position, const SCorner& corner, F test)
 {
     if (m_Positions[position].Count <= kMaxCountWithoutCells || !m_LayerCount) {
-        for (u32 i = m_Positions[position].First; i != kNone; i = m_Candidates[i].Next) test(i);
+        for (u32 i = m_Positions[position].First; i != kNoVertex; i = m_Candidates[i].Next) test(i);
         return;
     }
     const SCell center = CellOf(position, corner);
@@ -127,12 +125,12 @@ u32 CCornerWelder::AddVertex(u32 position, const SCorner& corner)
     if (m_Format.IsVertexNormal && SquaredLength(corner.Lists->Normals[corner.Place]) < 1e-10f) return vertex;
 
     SPosition& made = m_Positions[position];
-    (made.Last == kNone ? made.First : m_Candidates[made.Last].Next) = vertex;
+    (made.Last == kNoVertex ? made.First : m_Candidates[made.Last].Next) = vertex;
     made.Last = vertex;
     ++made.Count;
     if (m_LayerCount && made.Count > kMaxCountWithoutCells) {
         const bool areFirst = made.Count == kMaxCountWithoutCells + 1;
-        for (u32 i = areFirst ? made.First : vertex; i != kNone; i = m_Candidates[i].Next)
+        for (u32 i = areFirst ? made.First : vertex; i != kNoVertex; i = m_Candidates[i].Next)
             m_Cells[CellOf(position, m_Candidates[i].Corner)].push_back(i);
     }
     return vertex;
@@ -178,13 +176,13 @@ SWeldedCorners CCornerWelder::Weld()
         for (u32 place = polygon.First; place < polygon.End; ++place) {
             const SCorner corner{ &polygon.Lists, place };
             const u32 position = polygon.Lists.VertexIndices[place];
-            u32 vertex = kNone;
+            u32 vertex = kNoVertex;
             ForCandidates(position, corner, [&](u32 candidate) {
                 if (!Matches(m_Candidates[candidate].Corner, corner)) return;
                 AddCorner(candidate, corner);
                 vertex = candidate;
             });
-            if (vertex == kNone) {
+            if (vertex == kNoVertex) {
                 vertex = AddVertex(position, corner);
                 AddCorner(vertex, corner);
             }

@@ -3,6 +3,8 @@
 #include "plug/model/convert_params.h"
 #include "plug/model/model_mesh.h"
 
+inline constexpr u32 kNoVertex = 0xFFFFFFFF;
+
 // The vertices that a visual needs for the corners of a mesh. Corners at one position share a vertex when all that they
 // carry nearly agrees; the vertex then has their mean.
 struct SWeldedCorners {

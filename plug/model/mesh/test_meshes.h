@@ -1,7 +1,9 @@
 #pragma once
 
 #include "core/gm/gm_box.h"
+#include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
+#include "plug/model/model_tree.h"
 
 // Small meshes for tests.
 
@@ -40,4 +42,10 @@ inline bool FacesAwayFrom(const CPlugModelMesh& mesh, u32 polygon, const GmVec3&
         isAway &= Dot(normal, outward) > 0 && std::fabs(Length(normal) - 1) < 1e-3f;
     }
     return isAway;
+}
+
+// The first one that a tree shows.
+inline const CPlugModelMesh& MeshOf(const CPlugModelTree& tree)
+{
+    return *tree.LodMeshes[0].Nod->Levels[0].Meshes[0].Nod;
 }

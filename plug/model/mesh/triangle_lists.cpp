@@ -6,8 +6,6 @@
 #include <meshoptimizer.h>
 #include <numeric>
 
-constexpr u32 kNone = 0xFFFFFFFF;
-
 static std::vector<u32> MakeTriangles(const CPlugModelMesh& mesh, std::vector<u32> cornerVertices)
 {
     if (mesh.GetPolyCountOfSize(3) == mesh.GetPolyCount()) return cornerVertices;
@@ -37,18 +35,18 @@ static std::vector<STriangleList> CutTriangles(std::vector<u32> indices, u32 ver
         std::iota(parts[0].Vertices.begin(), parts[0].Vertices.end(), 0);
         return parts;
     }
-    std::vector<u32> places(vertexCount, kNone); // of each vertex in the current part
+    std::vector<u32> places(vertexCount, kNoVertex); // of each vertex in the current part
     for (size_t i = 0; i < indices.size(); i += 3) {
         const std::span triangle = std::span(indices).subspan(i, 3);
         if (parts.back().Vertices.size() +
-                size_t(std::ranges::count(triangle, kNone, [&](u32 vertex) { return places[vertex]; })) >
+                size_t(std::ranges::count(triangle, kNoVertex, [&](u32 vertex) { return places[vertex]; })) >
             maxVertexCount) {
-            for (const u32 vertex : parts.back().Vertices) places[vertex] = kNone;
+            for (const u32 vertex : parts.back().Vertices) places[vertex] = kNoVertex;
             parts.emplace_back();
         }
         STriangleList& part = parts.back();
         for (const u32 vertex : triangle) {
-            if (places[vertex] == kNone) {
+            if (places[vertex] == kNoVertex) {
                 places[vertex] = u32(part.Vertices.size());
                 part.Vertices.push_back(vertex);
             }
@@ -80,7 +78,7 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
     size_t end = meshopt_optimizeVertexFetchRemap(places.data(), indices.data(), indices.size(), count);
     std::vector<u32> vertices(count);
     for (size_t i = 0; i < count; ++i) {
-        if (places[i] == kNone) places[i] = u32(end++); // no triangle has it
+        if (places[i] == kNoVertex) places[i] = u32(end++); // no triangle has it
         vertices[places[i]] = triangles.Vertices[i];
     }
     triangles.Vertices = std::move(vertices);

@@ -2,6 +2,7 @@
 
 #include "curve/envelope.h"
 #include "plug/shading/effects/particle_models.h"
+#include "tests/chunk_words.h"
 #include "tests/fixtures.h"
 
 #include <gtest/gtest.h>
@@ -9,8 +10,6 @@
 #include <bit>
 
 namespace {
-
-constexpr u32 kNone = 0xFFFFFFFF, kEnd = 0xFACADE01;
 
 struct SWords {
     std::vector<u8> Bytes;

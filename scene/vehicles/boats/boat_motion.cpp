@@ -1,13 +1,11 @@
 #include "scene/vehicles/boats/boat_motion.h"
 
 #include "scene/environment/sea/toy_sea.h"
+#include "scene/vehicles/boats/angles.h"
 
 #include <algorithm>
 
 namespace {
-
-float Wrap(float angle) { return WrapRealToRange(angle, -kPi, kPi); }
-float Side(float angle) { return std::signbit(angle) ? -1.f : 1.f; }
 
 GmVec2 Polar(float length, float direction) { return { -length * std::sin(direction), length * std::cos(direction) }; }
 float DirectionOf(GmVec2 v) { return std::atan2(-v.x, v.y); }

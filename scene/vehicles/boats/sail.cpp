@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/text.h"
 #include "plug/file/file_text.h"
+#include "scene/vehicles/boats/angles.h"
 #include "scene/vehicles/boats/boat_param.h"
 
 #include <algorithm>
@@ -123,8 +124,6 @@ MW_CLASS_TABLE(CBoatSail) = {
 
 namespace {
 
-float Side(float angle) { return std::signbit(angle) ? -1.f : 1.f; }
-float Wrap(float angle) { return WrapRealToRange(angle, -kPi, kPi); }
 float Size(float angle) { return std::fabs(Wrap(angle)); }
 
 template <class T, class... TInputs> float ValueOf(const CMwNodRef<T>& curves, TInputs... inputs)

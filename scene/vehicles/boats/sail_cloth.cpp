@@ -1,5 +1,7 @@
 #include "scene/vehicles/boats/sail_cloth.h"
 
+#include "scene/vehicles/boats/angles.h"
+
 #include <cmath>
 
 static constexpr float kLeastSize = 1e-5f;
@@ -35,7 +37,6 @@ static GmVec3 NormalOf(float side, float slope)
     normal.Normalize();
     return normal;
 }
-static float Side(float x) { return std::signbit(x) ? -1.f : 1.f; }
 
 // A jib, by how far a point is from the luff: 0 to 1.
 void SBoatSailCloth::Bend(SPoint& point, float fromLuff) const

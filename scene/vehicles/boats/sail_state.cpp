@@ -4,6 +4,7 @@
 #include "plug/geometry/solid.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader.h"
+#include "scene/vehicles/boats/angles.h"
 #include "scene/vehicles/boats/boat_param.h"
 #include "scene/vehicles/boats/sail_cloth.h"
 
@@ -28,8 +29,6 @@ namespace {
 
 constexpr float kQuarter = kPi / 2;
 
-float Wrap(float angle) { return WrapRealToRange(angle, -kPi, kPi); }
-float Side(float angle) { return std::signbit(angle) ? -1.f : 1.f; }
 float Leeward(float awa) { return awa < 0 ? 1.f : -1.f; }
 
 bool IsJib(EBoatSailType type)

@@ -5,9 +5,8 @@
 #include "motion/wind/wind_blocker.h"
 #include "scene/environment/sea/toy_sea.h"
 #include "scene/scene.h"
+#include "scene/vehicles/boats/angles.h"
 #include "scene/vehicles/boats/toy_boat.h"
-
-static float Wrap(float angle) { return WrapRealToRange(angle, -kPi, kPi); }
 
 SBoatRig CSceneToyBoat::GetRig() const
 {

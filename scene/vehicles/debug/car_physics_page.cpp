@@ -2,11 +2,10 @@
 
 #include "core/text/format.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
+#include "scene/helpers/colors.h"
 
 namespace {
 
-constexpr GmVec4 kWhite{ 1, 1, 1, 1 }, kRed{ 1, 0, 0, 1 }, kGreen{ 0, 1, 0, 1 }, kYellow{ 1, 1, 0, 1 },
-    kPink{ 1, 0.5f, 1, 1 };
 constexpr float kSmallText = 0.025f;
 
 float ToDegrees(float angle) { return angle * 180 / kPi; }

@@ -4,6 +4,7 @@
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_sprite.h"
+#include "scene/helpers/colors.h"
 #include "scene/scene.h"
 #include "scene/scene_phy.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
@@ -93,8 +94,6 @@ MW_CLASS_TABLE(CSceneHelperMgrPhyVehicle) = {
     },
 };
 // clang-format on
-
-constexpr GmVec4 kRed{ 1, 0, 0, 1 }, kGreen{ 0, 1, 0, 1 }, kBlue{ 0, 0, 1, 1 }, kYellow{ 1, 1, 0, 1 };
 
 bool CSceneHelperMgrPhyVehicle::CanShow(const CScene& scene) const
 {

@@ -3,6 +3,7 @@
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/traffic/spline_3d.h"
+#include "scene/helpers/colors.h"
 #include "scene/helpers/scene_helpers.h"
 #include "scene/helpers/surface_drawing.h"
 #include "scene/scene.h"
@@ -55,8 +56,6 @@ MW_CLASS_TABLE(CSceneHelperMgrTrafficPhy) = {
         FIELD(DrawTrafficElems),
     },
 };
-
-constexpr GmVec4 kWhite{ 1, 1, 1, 1 }, kYellow{ 1, 1, 0, 1 }, kGreen{ 0, 1, 0, 1 }, kRed{ 1, 0, 0, 1 };
 
 static GmIso4 GetPlace(const STrafficElem& car)
 {
