@@ -3,7 +3,8 @@
 #include "audio/buffer_keeper.h"
 #include "audio/sound_engine.h"
 #include "audio/sound_kinds.h"
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
+#include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
 #include "core/gm/gm_real.h"
 #include "core/log.h"
@@ -334,9 +335,7 @@ std::vector<CPlugFileSnd*> CAudioPort::CollectSoundFiles() const
 
 u32 CAudioPort::GetTimeMs() const
 {
-    if (m_FixedTimeMs != kNoFixedTime) return m_FixedTimeMs;
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    return core ? core->GetComputerTime() : 0;
+    return m_FixedTimeMs != kNoFixedTime ? m_FixedTimeMs : MwGetTime(EMwClock::Computer);
 }
 
 void CAudioPort::SetFixedTime(u32 ms)

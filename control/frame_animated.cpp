@@ -1,6 +1,7 @@
 #include "control/frame_animated.h"
 
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
+#include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
 
 #include <algorithm>
@@ -57,11 +58,6 @@ bool CControlFrameAnimated::OnInputEvent(const SInputValue& event)
     return DoScrolling || CControlFrame::OnInputEvent(event);
 }
 
-u32 CControlFrameAnimated::Now()
-{
-    return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
-}
-
 // Offsets are counted from the homes, so that after any number of steps a child comes back exactly.
 void CControlFrameAnimated::SetHistory(GmVec2 history)
 {
@@ -96,7 +92,7 @@ void CControlFrameAnimated::ResetScroll()
     m_Auto->Start = {};
     m_Auto->Done = 0;
     m_Auto->IsForward = true;
-    m_EndTime = Now();
+    m_EndTime = MwGetTime(EMwClock::Computer);
 }
 
 void CControlFrameAnimated::StartScroll(float horizontal, float vertical, float seconds)
@@ -111,7 +107,7 @@ void CControlFrameAnimated::StartScrollTo(GmVec2 target, float seconds)
     m_From = { ScrollHorizontalHistory, ScrollVerticalHistory };
     m_To = target;
     m_Seconds = seconds;
-    m_StartTime = Now();
+    m_StartTime = MwGetTime(EMwClock::Computer);
     m_EndTime.reset();
     m_IsAtEnd = false;
     DoScrolling = true;
@@ -137,12 +133,13 @@ void CControlFrameAnimated::SetupAutoScroll(float period, bool backAndForth, u32
     m_Auto = {
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
-    m_EndTime = Now() + (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // it may lie ahead
+    m_EndTime = MwGetTime(EMwClock::Computer) +
+                (period < 1000 * kFirst ? u32(s32((kFirst - period) * 1000)) : 0); // it may lie ahead
 }
 
 void CControlFrameAnimated::UpdateScroll()
 {
-    const u32 now = Now();
+    const u32 now = MwGetTime(EMwClock::Computer);
     if (DoScrolling)
         ScrollOn(now);
     else if (m_Auto && m_EndTime && float(s32(now - *m_EndTime)) * 0.001f >= ScrollPeriod)

@@ -34,7 +34,6 @@ private:
         u32 Count = 0, Done = 0;
         bool IsBackAndForth = false, IsForward = true;
     };
-    static u32 Now();
     void UpdateScroll();
     void ScrollOn(u32 now);
     void StartNextStep();

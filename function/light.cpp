@@ -5,6 +5,7 @@
 #include "core/gm/gm_real.h"
 #include "gx/light.h"
 #include "plug/file/file_img.h"
+#include "plug/geometry/visuals/vertex_format.h"
 
 // clang-format off
 MW_CLASS_TABLE(CFuncLight) = {
@@ -97,9 +98,9 @@ std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x)
 {
     if (image.Pixels().empty() || image.Layout().Format != EPlugImgFormat::Bgra) return {};
     const float width = float(image.Layout().Width);
-    const u32 pixel = image.GetPixel(u32(ClampReal(std::nearbyint(x * width - 0.5f), 0, width - 1)), 0);
-    const auto channel = [pixel](u32 shift) { return float(pixel >> shift & 0xFF) / 255; };
-    return SFuncColor{ { channel(16), channel(8), channel(0) }, channel(24) };
+    const u32 column = u32(ClampReal(std::nearbyint(x * width - 0.5f), 0, width - 1));
+    const GmVec4 color = UnpackColor(image.GetPixel(column, 0));
+    return SFuncColor{ { color.x, color.y, color.z }, color.w };
 }
 
 void CFuncLightColor::Apply(float x, GxLight& light, CFuncStateRef&)

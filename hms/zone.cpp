@@ -1,6 +1,7 @@
 #include "hms/zone.h"
 
 #include "core/archive_fields.h"
+#include "core/skip_nod_list.h"
 #include "hms/geom_batch_set.h"
 #include "hms/item.h"
 #include "hms/lightmap/probe_partition.h"
@@ -80,8 +81,7 @@ MW_CLASS_TABLE(CHmsZone) = {
         {0x000, kReadOnly, [](Self&, CClassicArchive& archive) { DoFields(archive, u32()); }},
         {0x001, kReadOnly},
         {0x002, kSaved, [](Self& zone, CClassicArchive& archive) {
-            CFastArray<CMwNodRef<CMwNod>> unused;
-            archive.DoNodList(&unused);
+            SkipNodList(archive);
             zone.FogDesc.Archive(archive);
         }},
         {0x003, kSaved, [](Self& zone, CClassicArchive& archive) {

@@ -1,5 +1,6 @@
 #include "input/port.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "input/device.h"
@@ -48,17 +49,6 @@ MW_CLASS_TABLE(CInputPortNull) = {.ClassId = 0x13003000};
 
 constexpr u32 kReplayFrameMs = 20;
 
-u32 CInputPort::HumanTime()
-{
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    return core ? core->GetComputerTime() : 0;
-}
-u32 CInputPort::SimulationTime()
-{
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    return core ? core->GetGameTime() : 0;
-}
-
 CInputPort::CInputPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CInputPort::Update>(*this)))
 {
     m_UpdateCommand->SelectBuffer(kMomentInput);
@@ -84,7 +74,7 @@ void CInputPort::Update()
 {
     constexpr u32 kFocusDelayMs = 150; // so that the click into the window does not act on what it hits
     if (m_FocusGainTime != 0 && !m_IsFocused) {
-        if (m_FocusGainTime + kFocusDelayMs < HumanTime()) {
+        if (m_FocusGainTime + kFocusDelayMs < MwGetTime(EMwClock::Computer)) {
             m_IsFocused = true;
             m_FocusGainTime = 0;
             ApplyFocus();
@@ -109,7 +99,7 @@ void CInputPort::ApplyFocus()
     m_IsResyncPending = true;
 }
 
-u32 CInputPort::GetEventTime() const { return InputsMode == EInputsMode::Timed ? SimulationTime() : m_Frame; }
+u32 CInputPort::GetEventTime() const { return InputsMode == EInputsMode::Timed ? MwGetTime(EMwClock::Game) : m_Frame; }
 
 SInputEventIterator CInputPort::NextFrameEvents()
 {
@@ -140,7 +130,10 @@ SInputValue CInputPort::GetInputState(const SInputDesc* input) const
     return EventStore.GetState(input);
 }
 
-u32 CInputPort::GetInputTime() const { return m_IsReplayActive ? m_ReplayFrame * kReplayFrameMs : HumanTime(); }
+u32 CInputPort::GetInputTime() const
+{
+    return m_IsReplayActive ? m_ReplayFrame * kReplayFrameMs : MwGetTime(EMwClock::Computer);
+}
 
 u32 CInputPort::GetInputFrameDuration() const
 {
@@ -168,7 +161,7 @@ void CInputPort::ResetEventStore(bool forceResync)
     PollDevices();
     EventStore.Clear();
     m_Frame = 1;
-    m_LastPollTime = SimulationTime();
+    m_LastPollTime = MwGetTime(EMwClock::Game);
     if (forceResync || m_IsResyncPending) ResyncInputStates(true);
 }
 
@@ -244,7 +237,7 @@ void CInputPort::OnClockJump()
 {
     constexpr u32 kBackMs = 150, kForwardMs = 500;
     if (!CurrentActionMap || InputsMode != EInputsMode::Timed) return;
-    const u32 now = SimulationTime();
+    const u32 now = MwGetTime(EMwClock::Game);
     if (now + kBackMs < m_LastPollTime || m_LastPollTime + kForwardMs < now) ResetEventStore(true);
 }
 

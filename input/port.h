@@ -90,8 +90,6 @@ class CInputPort : public CMwNod {
 protected:
     void ApplyFocus();
     u32 GetEventTime() const; // of an event that happens now
-    static u32 HumanTime();
-    static u32 SimulationTime();
 
     EInputsMode InputsMode = EInputsMode::Timed;
     EMouseVisibility MouseVisibility = EMouseVisibility::Auto;

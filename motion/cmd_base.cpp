@@ -132,7 +132,7 @@ void CMotionCmdBase::Run()
     NormedValue = Wave(WaveType, x);
 }
 
-void CMotionCmdBase::SetClock(EMotionClock clock)
+void CMotionCmdBase::SetClock(EMwClock clock)
 {
     const bool restarts = IsQueued() && clock != m_Clock;
     if (restarts) Stop();

@@ -44,14 +44,14 @@ class CMotionCmdBase : public CMwCmd {
     void Run() override;
 
     // The value goes on from where it is.
-    void SetClock(EMotionClock clock);
+    void SetClock(EMwClock clock);
     void SetPeriod(u32 ms); // at least 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }
 
     void SetPhase(float phase); // 0 to 1; of a running base only when it is absolute
     void SetCmdBaseParams(CMotionCmdBaseParams* params);
 
-    u32 GetTime() const { return GetMotionTime(m_Clock); }
+    u32 GetTime() const { return MwGetTime(m_Clock); }
     float GetPeriodSeconds() const { return float(GetRhythm().GetPeriodMs()) * 0.001f; }
     float GetPhase() const { return GetRhythm().Phase; }
     float GetNormedValue() const { return NormedValue; }
@@ -77,7 +77,7 @@ private:
     CMwNodRef<CMotionCmdBaseParams> CmdBaseParams;
 
     SMotionRhythm m_OwnRhythm;
-    EMotionClock m_Clock = EMotionClock::Game;
+    EMwClock m_Clock = EMwClock::Game;
     u64 m_StoppedAtMs = 0;
     u64 m_PeriodIndex = 0;
     u32 m_IndexedPeriodMs = 0; // the period which that index counts

@@ -62,7 +62,7 @@ TEST_F(MotionTimeBase, GoesOnFromWhereItIsWithAnotherPeriodOrClock)
     Base.SetPeriod(700);
     Scene.Frame(0);
     EXPECT_NEAR(Base.GetNormedValue(), 0.333f, 0.003f);
-    Base.SetClock(EMotionClock::Physics);
+    Base.SetClock(EMwClock::Physics);
     Scene.Frame(0);
     EXPECT_NEAR(Base.GetNormedValue(), 0.333f, 0.003f);
     EXPECT_EQ(Base.GetWrapCount(), kTenDays / 1000);

@@ -95,7 +95,7 @@ void CMotionPlayer::SetSceneObject(SMotionOwner* object)
 // Mobils are part of the game, and stand still with it.
 void CMotionPlayer::SelectClock()
 {
-    using enum EMotionClock;
+    using enum EMwClock;
     if (m_Object) m_Base->SetClock(!m_Object->GetItem() ? Computer : IsPhysics ? Physics : Game);
 }
 

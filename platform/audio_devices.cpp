@@ -1,23 +1,20 @@
 #include "platform/audio_devices.h"
 
-#include <algorithm>
+#include "platform/library.h"
 
-#include <dlfcn.h>
+#include <algorithm>
 
 const SAudioLibrary* GetAudioLibrary()
 {
-    static const SAudioLibrary s_Library = [] {
-        SAudioLibrary library = {};
-        void* const handle = dlopen("libopenal.so.1", RTLD_NOW);
-        const auto find = [&]<class F>(F*& function, const char* name) {
-            function = handle ? reinterpret_cast<F*>(dlsym(handle, name)) : nullptr;
-        };
-        find(library.IsExtensionPresent, "alcIsExtensionPresent");
-        find(library.GetString, "alcGetString");
-        find(library.GetError, "alcGetError");
-        return library;
+    static SAudioLibrary s_Functions = {};
+    static const bool s_IsWhole = [] {
+        CHostLibrary library("libopenal.so.1");
+        library.Find(s_Functions.IsExtensionPresent, "alcIsExtensionPresent");
+        library.Find(s_Functions.GetString, "alcGetString");
+        library.Find(s_Functions.GetError, "alcGetError");
+        return library.IsWhole();
     }();
-    return s_Library.IsExtensionPresent && s_Library.GetString && s_Library.GetError ? &s_Library : nullptr;
+    return s_IsWhole ? &s_Functions : nullptr;
 }
 
 namespace {

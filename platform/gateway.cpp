@@ -1,6 +1,7 @@
 #include "platform/gateway.h"
 
-#include <dlfcn.h>
+#include "platform/library.h"
+
 #include <miniupnpc/miniupnpc.h>
 #include <miniupnpc/upnpcommands.h>
 #include <miniupnpc/upnperrors.h>
@@ -19,23 +20,19 @@ struct SLibrary {
 
 const SLibrary* GetLibrary()
 {
-    static const SLibrary s_Library = [] {
-        SLibrary library = {};
-        void* const handle = dlopen("libminiupnpc.so.17", RTLD_NOW);
-        const auto find = [&]<class F>(F*& function, const char* name) {
-            function = handle ? reinterpret_cast<F*>(dlsym(handle, name)) : nullptr;
-        };
-        find(library.Discover, "upnpDiscover");
-        find(library.FreeDevices, "freeUPNPDevlist");
-        find(library.GetValid, "UPNP_GetValidIGD");
-        find(library.GetFromUrl, "UPNP_GetIGDFromUrl");
-        find(library.FreeUrls, "FreeUPNPUrls");
-        find(library.Add, "UPNP_AddPortMapping");
-        find(library.Remove, "UPNP_DeletePortMapping");
-        return library;
+    static SLibrary s_Functions = {};
+    static const bool s_IsWhole = [] {
+        CHostLibrary library("libminiupnpc.so.17");
+        library.Find(s_Functions.Discover, "upnpDiscover");
+        library.Find(s_Functions.FreeDevices, "freeUPNPDevlist");
+        library.Find(s_Functions.GetValid, "UPNP_GetValidIGD");
+        library.Find(s_Functions.GetFromUrl, "UPNP_GetIGDFromUrl");
+        library.Find(s_Functions.FreeUrls, "FreeUPNPUrls");
+        library.Find(s_Functions.Add, "UPNP_AddPortMapping");
+        library.Find(s_Functions.Remove, "UPNP_DeletePortMapping");
+        return library.IsWhole();
     }();
-    const SLibrary& l = s_Library;
-    return l.Discover && l.FreeDevices && l.GetValid && l.GetFromUrl && l.FreeUrls && l.Add && l.Remove ? &l : nullptr;
+    return s_IsWhole ? &s_Functions : nullptr;
 }
 
 // The library puts texts into its requests as they are.

@@ -1,9 +1,10 @@
 #include "platform/web.h"
 
+#include "platform/library.h"
+
 #include <algorithm>
 
 #include <curl/curl.h>
-#include <dlfcn.h>
 #include <strings.h>
 
 namespace {
@@ -34,31 +35,25 @@ struct SCurl {
 const SCurl* LoadCurl()
 {
     static SCurl s_Curl = {};
-    void* const library = dlopen("libcurl.so.4", RTLD_NOW);
-    if (!library) return nullptr;
-    bool isWhole = true;
-    const auto find = [&]<class F>(F*& function, const char* name) {
-        function = reinterpret_cast<F*>(dlsym(library, name));
-        isWhole = isWhole && function;
-    };
-    find(s_Curl.GlobalInit, "curl_global_init");
-    find(s_Curl.EasyInit, "curl_easy_init");
-    find(s_Curl.EasySet, "curl_easy_setopt");
-    find(s_Curl.EasyGet, "curl_easy_getinfo");
-    find(s_Curl.EasyCleanup, "curl_easy_cleanup");
-    find(s_Curl.MultiInit, "curl_multi_init");
-    find(s_Curl.MultiSet, "curl_multi_setopt");
-    find(s_Curl.MultiAdd, "curl_multi_add_handle");
-    find(s_Curl.MultiRemove, "curl_multi_remove_handle");
-    find(s_Curl.MultiPerform, "curl_multi_perform");
-    find(s_Curl.MultiPoll, "curl_multi_poll");
-    find(s_Curl.MultiRead, "curl_multi_info_read");
-    find(s_Curl.ShareInit, "curl_share_init");
-    find(s_Curl.ShareSet, "curl_share_setopt");
-    find(s_Curl.ListAppend, "curl_slist_append");
-    find(s_Curl.ListFree, "curl_slist_free_all");
-    find(s_Curl.GetDate, "curl_getdate");
-    if (!isWhole || s_Curl.GlobalInit(CURL_GLOBAL_DEFAULT) != CURLE_OK) return nullptr;
+    CHostLibrary library("libcurl.so.4");
+    library.Find(s_Curl.GlobalInit, "curl_global_init");
+    library.Find(s_Curl.EasyInit, "curl_easy_init");
+    library.Find(s_Curl.EasySet, "curl_easy_setopt");
+    library.Find(s_Curl.EasyGet, "curl_easy_getinfo");
+    library.Find(s_Curl.EasyCleanup, "curl_easy_cleanup");
+    library.Find(s_Curl.MultiInit, "curl_multi_init");
+    library.Find(s_Curl.MultiSet, "curl_multi_setopt");
+    library.Find(s_Curl.MultiAdd, "curl_multi_add_handle");
+    library.Find(s_Curl.MultiRemove, "curl_multi_remove_handle");
+    library.Find(s_Curl.MultiPerform, "curl_multi_perform");
+    library.Find(s_Curl.MultiPoll, "curl_multi_poll");
+    library.Find(s_Curl.MultiRead, "curl_multi_info_read");
+    library.Find(s_Curl.ShareInit, "curl_share_init");
+    library.Find(s_Curl.ShareSet, "curl_share_setopt");
+    library.Find(s_Curl.ListAppend, "curl_slist_append");
+    library.Find(s_Curl.ListFree, "curl_slist_free_all");
+    library.Find(s_Curl.GetDate, "curl_getdate");
+    if (!library.IsWhole() || s_Curl.GlobalInit(CURL_GLOBAL_DEFAULT) != CURLE_OK) return nullptr;
     s_Curl.Multi = s_Curl.MultiInit();
     s_Curl.Cookies = s_Curl.ShareInit();
     if (!s_Curl.Multi || !s_Curl.Cookies) return nullptr;

@@ -6,6 +6,7 @@
 #include "gx/light_spot.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/block_compression.h"
+#include "plug/geometry/visuals/vertex_format.h"
 
 // clang-format off
 MW_CLASS_TABLE(CPlugLight) = {
@@ -83,6 +84,6 @@ void CPlugLight::UpdateColorFromProjector()
     const CPlugFileImg* image = BitmapProjector->Image.Get();
     CPlugFileImg average;
     if (!image || !DecodeLevelToBgra(*image, image->Layout().MipCount - 1, average)) return;
-    const u32 argb = average.GetPixel(0, 0);
-    Light->Color = { u8(argb >> 16) / 255.f, u8(argb >> 8) / 255.f, u8(argb) / 255.f };
+    const GmVec4 color = UnpackColor(average.GetPixel(0, 0));
+    Light->Color = { color.x, color.y, color.z };
 }

@@ -7,6 +7,7 @@
 #include "system/engine.h"
 #include "system/file_fallback.h"
 #include "system/paths.h"
+#include "system/redirects.h"
 #include "system/text_form.h"
 
 #include <algorithm>
@@ -199,8 +200,15 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     body.Close();
     CSystemArchiveNod reader(body, Reads, E);
     reader.m_Nodes.resize(writer.m_Nodes.size());
-    for (const SReference& reference : writer.m_References)
-        reader.m_Nodes[reference.Node] = { writer.m_Nodes[reference.Node].Nod, reference.IsFid };
+    const bool mayDiffer = !CSystemFidParameters::GetCurrent().IsDefault();
+    for (const SReference& reference : writer.m_References) {
+        CMwNod* other = writer.m_Nodes[reference.Node].Nod;
+        if (mayDiffer && !reference.IsFid && other->Fid) { // as a skin wants it, say
+            const CMwNodRef<CMwNod> now = LoadNodFromFidWithRedirects(other->Fid->GetMaster());
+            if (now && now->IsKindOf(other->GetClassId())) other = reader.m_Read.emplace_back(now).Get();
+        }
+        reader.m_Nodes[reference.Node] = { other, reference.IsFid };
+    }
     const CMwNodRef<CMwNod> copy(CreateNodByClassId(nod.GetClassId()));
     if (copy) reader.DoRoot(*copy);
     return copy;

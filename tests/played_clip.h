@@ -2,6 +2,15 @@
 
 #include "game/clips/clip_player.h"
 
+inline CMwNodRef<CGameCtnMediaClip> MakeClip(CGameCtnMediaBlock& block)
+{
+    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+    track->InsertBlock(0, block);
+    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+    clip->AddTrack(track.Get());
+    return clip;
+}
+
 // A clip with its player. It plays in whatever scene the context is given.
 struct SPlayedClip {
     void Add(CGameCtnMediaBlock& block)

@@ -1,21 +1,16 @@
 #include "audio/openal/library.h"
 
-#include <dlfcn.h>
+#include "platform/library.h"
 
 const SOal* GetOal()
 {
-    static bool s_IsWhole = true;
-    static const SOal s_Oal = [] {
-        SOal oal = {};
-        void* const library = dlopen("libopenal.so.1", RTLD_NOW);
-        const auto find = [&]<class F>(F*& function, const char* name) {
-            function = library ? reinterpret_cast<F*>(dlsym(library, name)) : nullptr;
-            s_IsWhole &= function != nullptr;
-        };
-#define OAL_FIND(name) find(oal.name, #name);
+    static SOal s_Oal = {};
+    static const bool s_IsWhole = [] {
+        CHostLibrary library("libopenal.so.1");
+#define OAL_FIND(name) library.Find(s_Oal.name, #name);
         OAL_FUNCTIONS(OAL_FIND)
 #undef OAL_FIND
-        return oal;
+        return library.IsWhole();
     }();
     return s_IsWhole ? &s_Oal : nullptr;
 }

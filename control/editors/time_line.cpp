@@ -1,7 +1,7 @@
 #include "control/editors/time_line.h"
 
 #include "core/chunk_rows.h"
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
 #include "core/members/member_path.h"
 #include "input/engine.h"
 #include "scene/engine.h"
@@ -229,11 +229,7 @@ void CControlTimeLine2::EditRange(float time)
 
 // What the user does.
 
-static u32 GetClock()
-{
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    return core ? core->GetComputerTime() : 0;
-}
+static u32 GetClock() { return MwGetTime(EMwClock::Computer); }
 
 void CControlTimeLine2::Begin(EAction action, GmVec2 pointer)
 {

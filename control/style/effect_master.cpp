@@ -2,7 +2,8 @@
 
 #include "control/container.h"
 #include "core/chunk_rows.h"
-#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/clock.h"
+#include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
 #include "core/ref_buffer.h"
 #include "plug/geometry/visuals/visual_2d.h"
@@ -99,11 +100,6 @@ void CControlEffectState::TakeFlags(CPlugTree& display) const
     display.Flags.IsCollidable = false;
 }
 
-u32 CControlEffectState::Now()
-{
-    return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
-}
-
 // The queue.
 
 bool CControlEffectState::Unqueue(u32 event)
@@ -140,7 +136,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
         if (isCancelled) return false;
     } else if (!hasEffect)
         return false;
-    m_Queue.push_back({ event, Now() });
+    m_Queue.push_back({ event, MwGetTime(EMwClock::Computer) });
     if (event == kEffectHiding && hasEffect) {
         m_HasHide = true;
         if (isCounted) m_HideRoot.SetNod(&m_Control.GetRoot());
@@ -197,7 +193,8 @@ void CControlEffectState::ChooseNext(bool isFocused)
     u32 event = isFocused ? u32(kEffectFocus) : m_Control.GetIdleEffectEvent();
     if (isQueued) {
         const SQueued& next = m_Queue[0];
-        if (Now() - next.Time < m_Master->EffectByEvent(next.Event)->GetStartDelay(next.Event)) return;
+        if (MwGetTime(EMwClock::Computer) - next.Time < m_Master->EffectByEvent(next.Event)->GetStartDelay(next.Event))
+            return;
         event = next.Event;
     }
     const u32 former = std::exchange(m_Event, event);
@@ -207,7 +204,7 @@ void CControlEffectState::ChooseNext(bool isFocused)
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
     if (event == kEffectHiding && !m_Master->HideActivated) return; // hidden when the next event comes
-    StartEffect(event, Now(), !isQueued);
+    StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }
 
 // Running.
@@ -249,7 +246,7 @@ void CControlEffectState::RunCurrent()
     CControlEffect& effect = *m_Current->Effect;
     SParamEffect& param = *m_Current->Param;
     if (m_Run != ERun::Ended) {
-        const u32 now = Now();
+        const u32 now = MwGetTime(EMwClock::Computer);
         if (m_StartTime == 0 || (effect.IsContinousEffect && now - m_StartTime > kLongest)) m_StartTime = now;
         if (effect.Evaluate(m_Control, param, float(now - m_StartTime) * 0.001f)) {
             if (!m_IsLooping || m_Run == ERun::Ending)

@@ -53,7 +53,6 @@ private:
     struct SCopy {
         CMwNodRef<CPlugTree> Source, Copy;
     };
-    static u32 Now();
     bool Unqueue(u32 event);
     void CancelHide();
     void StepQueue();

@@ -1,12 +1,11 @@
 #include "game/cameras/game_camera.h"
 
 #include "core/class_registry.h"
-#include "core/compress.h"
 #include "scene/pocs/camera.h"
 #include "tests/chunk_words.h"
-#include "tests/fixtures.h"
 #include "tests/game_stage.h"
 #include "tests/nearly.h"
+#include "tests/stored_sum.h"
 
 namespace {
 
@@ -53,10 +52,7 @@ TEST(ControlCamera, NewOnesAreStoredAsEver)
     for (const auto& [classId, size, crc] : cases) {
         const CMwNodRef<CMwNod> camera = CreateNodByClassId(classId);
         ASSERT_TRUE(camera);
-        SCOPED_TRACE(camera->GetClassInfo().Name);
-        const std::vector<u8> file = Save(*camera);
-        EXPECT_EQ(file.size(), size);
-        EXPECT_EQ(ComputeCrc32(file), crc);
+        ExpectStoredAs(*camera, size, crc);
     }
 }
 

@@ -5,6 +5,8 @@
 #include "core/gm/gm_real.h"
 #include "game/cameras/user_input.h"
 #include "hms/physics/coll_zone.h"
+#include "scene/characters/bodies/mgr_body.h"
+#include "scene/scene.h"
 #include "scene/vehicles/speed_boat.h"
 #include "scene/vehicles/vehicle_car.h"
 
@@ -120,7 +122,10 @@ void CGameControlCameraOrbital3d::UpdateTargetLocation()
     if (!target) return Super::UpdateTargetLocation();
     GmBoxAligned box;
     target->GetBBox(&box);
-    Radius = FrameBox(box.Transform(target->GetLocation()));
+    const GmIso4& location = target->GetLocation();
+    Radius = FrameBox(box.Transform(location));
+    // Its box is seen from where the camera is: turned by that in each frame, the camera would spin.
+    if (UseFollowedOrientation) TargetLocation = { location, TargetLocation.Transl };
 }
 
 void CGameControlCameraOrbital3d::Update(u32, float period)
@@ -187,6 +192,9 @@ static const SHmsCollItem* FindCollItem(const CSceneMobil* mobil)
     }
     if (mobil->IsKindOf(ClassIdOf<CSceneVehicleSpeedBoat>))
         return static_cast<const CSceneVehicleSpeedBoat*>(mobil)->CollItem;
+    if (const auto* const bodies = mobil->Scene->GetManager<CSceneMgrBody>())
+        for (const auto& body : bodies->GetBodies())
+            if (body->Toy.Get() == mobil) return body->CollItem;
     return nullptr;
 }
 

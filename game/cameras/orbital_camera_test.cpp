@@ -1,6 +1,10 @@
 #include "game/cameras/orbital_camera.h"
 
+#include "plug/character/char_phy_model.h"
+#include "scene/characters/bodies/mgr_body.h"
+#include "scene/characters/mgr_char_vis.h"
 #include "tests/camera_user.h"
+#include "tests/character_model.h"
 #include "tests/chunk_words.h"
 #include "tests/collision_shapes.h"
 #include "tests/fixtures.h"
@@ -120,6 +124,39 @@ TEST(OrbitalCamera, StopsAtAWall)
     EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 10, 0, -7 }));
 }
 
+TEST(OrbitalCamera, SeesThroughTheCharacterThatItWatches)
+{
+    SWatching<CGameControlCameraOrbital3d> stage;
+    CHmsCollZone& zone = stage.MakeCollisionZone();
+    stage.Scene->CreateManager(ClassIdOf<CSceneMgrCharVis>);
+    auto& bodies = static_cast<CSceneMgrBody&>(*stage.Scene->CreateManager(ClassIdOf<CSceneMgrBody>));
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    const CMwNodRef<CPlugBodyGraph> graph = new CPlugBodyGraph;
+    graph->AddVertex(0);
+    auto* const visuals = new CSceneBodyVisParams(*stage.Scene, *CSceneGlobalMgrCharVis::Get().GetHandle(*model));
+    bodies.Init({ .CollZone = &zone,
+                  .PhyModel = new CPlugCharPhyModel,
+                  .VisParams = visuals,
+                  .Graph = graph.Get(),
+                  .AnimFile = new CPlugAnimFile });
+    bodies.StartBodies();
+    bodies.Simulate(25, 25, {});
+    ASSERT_EQ(bodies.GetBodies().size(), 1u);
+    SBody& body = *bodies.GetBodies()[0];
+    zone.RemoveItem(body.CollItem); // a cylinder, which stops no ball
+    body.CollItem = zone.AddItem(Ball(1), 1, nullptr, EHmsCollCategory::Static, 4, { {}, { 0, 1, 0 } });
+    zone.UpdateAll();
+    const GmVec3 aboveHead = { 0, 3, 0 };
+    stage.Camera->RelativeTargetLocation.Transl = aboveHead;
+    stage.Camera->OcclusionTargetRadius = 0.1f;
+    stage.Camera->Latitude = -1;
+    stage.Mobil->SetLocation({});
+    EXPECT_GT(stage.Look().Transl.y, 0) << "it is in the way to somebody else";
+    stage.Camera->SetTargetGameMobilId(0xFFFFFFFF);
+    stage.Camera->TargetMobil = body.Toy.Get();
+    EXPECT_NEARLY(stage.Look().Transl, aboveHead - GmVec3({ 0, 7, 0 }));
+}
+
 TEST(OrbitalCamera, TakesInAllOfItsTarget)
 {
     SWatching<CGameControlCameraOrbital3d> stage;
@@ -133,6 +170,13 @@ TEST(OrbitalCamera, TakesInAllOfItsTarget)
     stage.Look();
     EXPECT_NEAR(stage.Camera->Radius, 3 / std::tan(25 * kPi / 180), 1e-4f);
     EXPECT_EQ(stage.Camera->TargetLocation.Transl, (GmVec3{ 1, 5, 0 }));
+
+    stage.Camera->UseFollowedOrientation = true;
+    stage.Camera->Longitude = 0.5f; // to its side
+    const float radius = stage.Camera->Radius;
+    for (u32 i = 0; i < 3; ++i) EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 1 - radius, 5, 0 }));
+    box->SetLocation({ GmMat3().RotateY(kPi / 2), { 1, 0, 0 } });
+    EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 1, 5, radius })) << "it turns with its target";
 }
 
 TEST(OrbitalCamera, ReadsItsOldChunks)

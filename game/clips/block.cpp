@@ -1,7 +1,5 @@
 #include "game/clips/block.h"
 
-#include "system/packs/pack_desc.h"
-
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlock) = {
     .ClassId = 0x03077000,

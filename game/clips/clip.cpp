@@ -35,9 +35,7 @@ MW_CLASS_TABLE(CGameCtnMediaClip) = {
 
 void CGameCtnMediaClip::ArchiveTracks(CClassicArchive& archive)
 {
-    archive.DoNodList(&Tracks);
-    if (std::ranges::find(Tracks, nullptr, &CMwNodRef<CGameCtnMediaTrack>::Nod) != Tracks.end())
-        archive.ThrowCorrupted("A clip without one of its tracks");
+    DoWholeList(archive, Tracks, "A clip without one of its tracks");
     if (!archive.IsWriting) DropRepeated(Tracks);
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "game/map/blocks/block_info_variant.h"
+#include "game/map/document/live_nods.h"
 
 #include <algorithm>
 
@@ -38,9 +39,7 @@ MW_CLASS_TABLE(CGameCtnMediaClipGroup) = {
 
 void CGameCtnMediaClipGroup::ArchiveClips(CClassicArchive& archive)
 {
-    archive.DoNodList(&Clips);
-    if (std::ranges::find(Clips, nullptr, &CMwNodRef<CGameCtnMediaClip>::Nod) != Clips.end())
-        archive.ThrowCorrupted("A group without one of its clips");
+    DoWholeList(archive, Clips, "A group without one of its clips");
 }
 
 template <class F> void CGameCtnMediaClipGroup::ReadOldTriggers(CClassicArchive& archive, F readTrigger)

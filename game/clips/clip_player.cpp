@@ -49,7 +49,6 @@ CGameCtnMediaClipPlayer::~CGameCtnMediaClipPlayer()
 
 void CGameCtnMediaClipPlayer::SetViewportRect(const GmRect& rect)
 {
-    m_Rect = rect;
     m_Context.Scene2d->SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();
     if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().DrawRect = rect;

@@ -98,7 +98,6 @@ private:
     SMediaBlockContext m_Context;
     CBlocks m_Attached, m_Blocks;
     std::array<CBlocks, kBucketCount> m_Buckets; // by kind, in the order in which they apply
-    GmRect m_Rect{ -1, -1, 1, 1 };
     SMwBound<void> m_EndCallback;
     bool m_IsStarted = false;
     float m_EndTime = 0;

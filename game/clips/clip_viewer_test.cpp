@@ -6,6 +6,7 @@
 #include "input/port.h"
 #include "scene/pocs/camera.h"
 #include "tests/game_stage.h"
+#include "tests/played_clip.h"
 
 #include <gtest/gtest.h>
 
@@ -26,14 +27,6 @@ private:
     SGameCameraState m_Shot;
 };
 
-CMwNodRef<CGameCtnMediaClip> MakeClip(CGameCtnMediaBlock& block)
-{
-    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-    track->InsertBlock(0, block);
-    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    clip->AddTrack(track.Get());
-    return clip;
-}
 CMwNodRef<CGameCtnMediaClip> MakeClip(float end) { return MakeClip(*new CNothing(end)); }
 CMwNodRef<CGameCtnMediaClip> MakeShot(float end, float x) { return MakeClip(*new CShot(end, x)); }
 CGameCtnMediaBlock& FirstBlock(const CGameCtnMediaClip& clip) { return *clip.Tracks[0]->Blocks[0]; }

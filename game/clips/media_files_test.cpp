@@ -1,12 +1,9 @@
 #include "core/class_registry.h"
-#include "core/compress.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/clip_group.h"
 #include "game/replays/race_ghost.h"
-#include "tests/fixtures.h"
-
-#include <gtest/gtest.h>
+#include "tests/stored_sum.h"
 
 // What maps and replays hold: the sums were taken from files that other programs read.
 TEST(MediaFiles, NewObjectsKeepTheirBytes)
@@ -28,11 +25,8 @@ TEST(MediaFiles, NewObjectsKeepTheirBytes)
     for (const auto& [classId, size, crc] : kNew) {
         const CMwNodRef<CMwNod> nod = CreateNodByClassId(classId);
         ASSERT_TRUE(nod);
-        SCOPED_TRACE(nod->GetClassInfo().Name);
         nod->OnCreate();
-        const std::vector<u8> bytes = Save(*nod);
-        EXPECT_EQ(bytes.size(), size);
-        EXPECT_EQ(ComputeCrc32(bytes), crc) << ToHex(bytes);
+        ExpectStoredAs(*nod, size, crc);
     }
     EXPECT_EQ(
         ToHex(Save(*CMwNodRef(new CGameCtnMediaClipGroup))),

@@ -39,9 +39,7 @@ MW_CLASS_TABLE(CGameCtnMediaTrack) = {
 void CGameCtnMediaTrack::ArchiveBlocks(CClassicArchive& archive)
 {
     DoFields(archive, Name);
-    archive.DoNodList(&Blocks);
-    if (std::ranges::find(Blocks, nullptr, &CMwNodRef<CGameCtnMediaBlock>::Nod) != Blocks.end())
-        archive.ThrowCorrupted("A track without one of its blocks");
+    DoWholeList(archive, Blocks, "A track without one of its blocks");
     if (!archive.IsWriting) DropRepeated(Blocks);
 }
 

@@ -4,6 +4,7 @@
 #include "input/device.h"
 #include "input/port.h"
 #include "scene/pocs/camera.h"
+#include "tests/camera_user.h"
 
 #include <gtest/gtest.h>
 
@@ -16,18 +17,6 @@ GmVec2 Project(const GmMat4& matrix, const GmVec3& point)
     const GmVec4 at = GmVec4().SetMultMat4({ point.x, point.y, point.z, 1 }, matrix);
     return { at.x / at.w, at.y / at.w };
 }
-
-struct CQuietMouse : CInputDeviceMouse {
-    using CInputDeviceMouse::CInputDeviceMouse;
-    u32 GetObjectCount() const override { return 0; }
-    SInputObjectInfo GetObjectInfo(u32) const override { return {}; }
-    u32 FindObject(EInputObjectKind, u32) const override { return kNone; }
-    void ReadHardwareCurState() override {}
-    u32 GetObjectState(u32) const override { return 0; }
-    bool Acquire() override { return true; }
-    void Release() override {}
-    bool PollHardware(u32, bool) override { return true; }
-};
 
 } // namespace
 
@@ -73,7 +62,7 @@ TEST(EditViewContext, GizmosLookAsLargeWhereverTheyStand)
 TEST(EditViewContext, ThePointerIsInViewUpToTheEdges)
 {
     const CMwNodRef<CInputPort> port = new CInputPort;
-    const CMwNodRef<CInputDeviceMouse> mouse = new CQuietMouse(*port);
+    const CMwNodRef<CInputDeviceMouse> mouse = new SCameraUserStage::CMouse(*port);
     const CMwNodRef<CHmsZoneOverlay> overlay = new CHmsZoneOverlay;
     overlay->DrawRectMin = { -0.3f, 0.1f };
     overlay->DrawRectMax = { 0.7f, 0.9f };

@@ -82,11 +82,7 @@ bool SGameCtnCollectorIcon::BuildFromCollector(const CGameCtnCollector& collecto
         Width = u16(layout.Width);
         Height = u16(layout.Height);
         Pixels.resize(size_t(Width) * Height);
-        const u8* from = image->Pixels().data();
-        for (u32& pixel : Pixels) {
-            pixel = u32(from[0] | from[1] << 8 | from[2] << 16) | (layout.NbComp == 4 ? u32(from[3]) : 255u) << 24;
-            from += layout.NbComp;
-        }
+        for (size_t i = 0; i < Pixels.size(); ++i) Pixels[i] = image->GetPixel(u32(i) % Width, u32(i) / Width);
     }
     Shrink();
     return !Pixels.empty();

@@ -93,12 +93,6 @@ struct SParamColorEffect : SParamEffect {
 // There and back.
 float Return(float progress) { return progress < 0.5f ? 2 * progress : 2 - 2 * progress; }
 
-GmVec4 Blend(const GmVec4& from, const GmVec4& to, float factor)
-{
-    const auto mix = [factor](float a, float b) { return a + (b - a) * factor; };
-    return { mix(from.x, to.x), mix(from.y, to.y), mix(from.z, to.z), mix(from.w, to.w) };
-}
-
 } // namespace
 
 bool CGameMenuColorEffect::AcceptsControl(const CControlBase& control) const
@@ -192,5 +186,5 @@ GmVec4 CGameMenuColorEffect::ModulateColor(const SParamEffect& param, const GmVe
     if (index % 2 == 0) return GetBeamColor(beam, param, color);
     const GmVec4 before = index == 1 ? color : GetBeamColor(beam, param, color);
     const GmVec4 after = index == borders.size() - 1 ? color : GetBeamColor(beam + 1, param, color);
-    return Blend(before, after, (place - next[-1]) / (next[0] - next[-1]));
+    return GmVec4().SetLerp(before, after, (place - next[-1]) / (next[0] - next[-1]));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/nod_link.h"
+#include "core/nod.h"
 #include "core/text/text.h"
 
 #include <functional>

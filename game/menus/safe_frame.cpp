@@ -1,6 +1,5 @@
 #include "game/menus/safe_frame.h"
 
-#include "core/gm/gm_real.h"
 #include "hms/view/viewport.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
@@ -12,7 +11,6 @@
 #include "scene/sector.h"
 
 #include <cmath>
-#include <numbers>
 
 // clang-format off
 MW_CLASS_TABLE(CGameSafeFrameConfig) = {
@@ -57,11 +55,10 @@ GmVec2 CGameSafeFrame::GetPixelSize() const
 // As the camera's owner wants it: what the safe frame made of it does not count.
 float CGameSafeFrame::GetHalfHeight() const
 {
-    constexpr float kHalfRadians = std::numbers::pi_v<float> / 360;
     if (!Camera) return 1;
     const CHmsCamera& camera = Camera->GetHmsCamera();
     const bool isOwn = camera.Projection.YMin == m_OwnView.YMin && camera.Projection.YMax == m_OwnView.YMax;
-    return isOwn ? m_HalfHeight : std::tan(camera.GetFov() * kHalfRadians);
+    return isOwn ? m_HalfHeight : std::tan(camera.GetFov() * (kPi / 360));
 }
 
 GmRect CGameSafeFrame::GetSafeWindow() const

@@ -11,7 +11,6 @@
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
-#include <cmath>
 
 MW_CLASS_TABLE(CGameCtnNetServerInfo) = {
     .ClassId = 0x030BB000,
@@ -179,15 +178,11 @@ void CGameCtnNetServerInfo::BuildMapList()
 // As the players of the server count: who only hosts the game takes no place.
 void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 {
-    const auto [players, playerOffset, maxPlayers, spectators, spectatorOffset, maxSpectators, isHosting] = Places;
-    const auto shown = [isHosting = isHosting](u32 count) { return count - (isHosting && count > 0); };
-    u8 counts[] = { ToByte(players), ToByte(maxPlayers), ToByte(spectators), ToByte(maxSpectators) };
-    if (archive.IsWriting && isHosting) {
-        counts[0] = ToByte(shown(players) + playerOffset);
-        counts[1] = ToByte(shown(maxPlayers) + playerOffset);
-        counts[2] = ToByte(spectators + spectatorOffset);
-        counts[3] = ToByte(maxSpectators + spectatorOffset);
-    }
+    const u32 playerOffset = Places.HasLocalPlayer ? Places.PlayerOffset : 0;
+    const u32 spectatorOffset = Places.HasLocalPlayer ? Places.SpectatorOffset : 0;
+    u8 counts[] = { ToByte(Places.WithoutHost(Places.Players) + playerOffset),
+                    ToByte(Places.WithoutHost(Places.MaxPlayers) + playerOffset),
+                    ToByte(Places.Spectators + spectatorOffset), ToByte(Places.MaxSpectators + spectatorOffset) };
     DoFields(archive, counts[0], counts[1], counts[2], counts[3], ServerName);
     if (archive.IsWriting) return;
     Places.Players = counts[0];

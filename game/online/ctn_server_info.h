@@ -46,7 +46,6 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     void WriteXml(TiXmlElement& host, bool isActive) override;
     bool ReadXml(const TiXmlElement& host) override;
 
-    bool IsOnline() const override { return m_IsOnline; }
     bool IsFull() const override { return Places.Players >= Places.MaxPlayers; }
     bool IsSpectatorFull() const { return Places.Spectators >= Places.MaxSpectators; }
     void GetMaxCounts(u32* players, u32* spectators) const override;
@@ -65,6 +64,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     // What the server counts itself, and how many more it announces.
     struct SPlaces {
+        u32 WithoutHost(u32 count) const { return count - (HasLocalPlayer && count > 0); }
+
         u32 Players = 1, PlayerOffset = 0, MaxPlayers = 16;
         u32 Spectators = 0, SpectatorOffset = 0, MaxSpectators = 16;
         bool HasLocalPlayer = false; // who hosts the game without playing: he takes no place
@@ -134,7 +135,6 @@ private:
     template <u32 Team> CGameTeamProfile* GetTeam() const { return &GetTeamProfile(Team); }
     template <u32 Team> void SetTeam(CGameTeamProfile* profile) { SetTeamProfile(Team, profile); }
 
-    bool m_IsOnline = true;
     u32 NextMaxPlayerCount = 8, NextMaxSpectatorCount = 8;
     mutable std::array<CMwNodRef<CGameTeamProfile>, 3> m_Teams;
 };

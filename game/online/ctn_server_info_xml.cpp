@@ -1,8 +1,8 @@
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/online/ctn_server_info.h"
-#include "game/online/xml_fields.h"
 #include "net/socket/address.h"
+#include "xml/fields.h"
 
 #include <algorithm>
 
@@ -61,7 +61,6 @@ void CGameCtnNetServerInfo::WriteXml(TiXmlElement& host, bool isActive)
 void CGameCtnNetServerInfo::WriteServerXml(TiXmlElement& host) const
 {
     const SXmlWriter xml{ host };
-    const auto withoutHost = [this](u32 count) { return count - (Places.HasLocalPlayer && count > 0); };
     xml.Number("ipp", IsPrivate());
     xml.Number("ips", IsPrivateForSpectator());
     xml.Number("if", IsFull());
@@ -78,8 +77,8 @@ void CGameCtnNetServerInfo::WriteServerXml(TiXmlElement& host) const
     xml.Real("plm", PlayersLevelMin);
     xml.Real("pla", PlayersLevelAvg);
     xml.Real("plx", PlayersLevelMax);
-    xml.Number("pc", withoutHost(GetPlayerCount()));
-    xml.Number("mpc", withoutHost(GetMaxPlayerCount()));
+    xml.Number("pc", Places.WithoutHost(GetPlayerCount()));
+    xml.Number("mpc", Places.WithoutHost(GetMaxPlayerCount()));
     xml.Number("sc", GetSpectatorCount());
     xml.Number("msc", GetMaxSpectatorCount());
     xml.Number("lm", u32(LadderMode));
@@ -123,6 +122,5 @@ bool CGameCtnNetServerInfo::ReadXml(const TiXmlElement& host)
     if (!isServer) SetServerHostName(fields.Text("sl"));
     if (PlayerName.empty()) PlayerName = WidenLatin1(Login);
     UpdateServerInfo();
-    m_IsOnline = true;
     return IsKindValid();
 }

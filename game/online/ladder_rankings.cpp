@@ -1,9 +1,9 @@
 #include "game/online/ladder_rankings.h"
 
 #include "game/map/lists/map_info_cache.h"
-#include "game/online/xml_fields.h"
 #include "game/scores/high_score.h"
 #include "system/packs/data.h"
+#include "xml/fields.h"
 
 MW_CLASS_TABLE(CGameLadderRankingPlayer) = {
     .ClassId = 0x03097000,

@@ -1,8 +1,8 @@
 #include "game/online/server_info.h"
 
 #include "core/archive_fields.h"
-#include "game/online/xml_fields.h"
 #include "net/socket/address.h"
+#include "xml/fields.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "game/players/buddy.h"
 
 #include "core/archive_fields.h"
-#include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/player_name.h"
 #include "system/packs/pack_manager.h"
+#include "xml/fields.h"
 
 #include <algorithm>
 
@@ -56,26 +56,23 @@ void CGameBuddy::SetNickName(const CFastStringInt& name)
 
 void CGameBuddy::ReadFromXml(const TiXmlElement& entry)
 {
-    const auto number = [](const TiXmlElement& from, const char* key, u32 missing) {
-        u32 value = missing;
-        const TiXmlElement* const element = from.FirstChildElement(key);
-        return element && ParseNatural(XmlReadElementText(element), &value) ? value : missing;
-    };
-    SetNickName(XmlReadElementTextInt(entry.FirstChildElement("n")));
-    Path = XmlReadElementTextInt(entry.FirstChildElement("p"));
-    SkillsRank = number(entry, "sr", 0xFFFFFFFF);
-    SkillsPoints = number(entry, "sp", 0xFFFFFFFF);
-    LadderRank = number(entry, "lr", 0xFFFFFFFF);
-    LadderPoints = number(entry, "lp", 0xFFFFFFFF);
-    WaitingConfirmation = number(entry, "w", 1) != 0;
-    Invited = number(entry, "i", 0) != 0;
-    IsOnline = number(entry, "o", 0) != 0;
+    const CXmlFields fields(entry);
+    SetNickName(fields.TextInt("n"));
+    Path = fields.TextInt("p");
+    SkillsRank = fields.Number("sr", 0xFFFFFFFF);
+    SkillsPoints = fields.Number("sp", 0xFFFFFFFF);
+    LadderRank = fields.Number("lr", 0xFFFFFFFF);
+    LadderPoints = fields.Number("lp", 0xFFFFFFFF);
+    WaitingConfirmation = fields.Number("w", 1) != 0;
+    Invited = fields.Flag("i");
+    IsOnline = fields.Flag("o");
     const TiXmlElement* const medals = entry.FirstChildElement("m");
     for (auto* medal = medals ? medals->FirstChildElement("i") : nullptr; medal;
          medal = medal->NextSiblingElement("i")) {
-        SLadder& ladder = GetOrAddLadder(CMwId(XmlReadElementText(medal->FirstChildElement("c"))));
-        ladder.Rank = s32(number(*medal, "r", 0xFFFFFFFF));
-        ladder.Points = number(*medal, "v", 0);
+        const CXmlFields ofMedal(*medal);
+        SLadder& ladder = GetOrAddLadder(CMwId(ofMedal.Text("c")));
+        ladder.Rank = s32(ofMedal.Number("r", 0xFFFFFFFF));
+        ladder.Points = ofMedal.Number("v");
     }
 }
 

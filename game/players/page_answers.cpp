@@ -19,10 +19,6 @@ SPlayerPageAnswer* SPlayerPageAnswers::FindPageAnswer(std::string_view pageId, b
 
 void SPlayerPageAnswers::RemovePageAnswer(std::string_view pageId)
 {
-    for (std::vector<SPlayerPageAnswer>* list : { &Pages, &Layers }) {
-        const auto found = std::ranges::find(*list, pageId, &SPlayerPageAnswer::PageId);
-        if (found == list->end()) continue;
-        list->erase(found);
-        return;
-    }
+    const auto isIt = [pageId](const SPlayerPageAnswer& answer) { return answer.PageId == pageId; };
+    if (std::erase_if(Pages, isIt) == 0) std::erase_if(Layers, isIt);
 }

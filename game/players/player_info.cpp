@@ -181,6 +181,17 @@ void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
 
 constexpr u32 kMaxSkinsSent = 32, kMaxSkins = 256;
 
+static void DoModels(CClassicArchive& archive, std::vector<SGameCtnIdentifier>& models)
+{
+    u8 count = u8(std::min<size_t>(models.size(), kMaxSkinsSent));
+    DoFields(archive, count);
+    if (count > kMaxSkinsSent) archive.ThrowCorrupted("Too many skins of a player");
+    models.resize(count);
+    SNetFormCursor ids(archive);
+    for (SGameCtnIdentifier& model : models)
+        for (CMwId* id : { &model.Id, &model.Author, &model.Collection }) ids.DoMwId(id);
+}
+
 void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
 {
     std::vector<SGameCtnIdentifier> models;
@@ -189,13 +200,7 @@ void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
     else
         models = PlayerServices.GetMapVehicles();
     if (!PlayerServices.ExchangesSkins()) models.clear();
-    models.resize(std::min<size_t>(models.size(), kMaxSkinsSent));
-
-    u8 count = u8(models.size());
-    DoFields(archive, count);
-    SNetFormCursor ids(archive);
-    for (SGameCtnIdentifier& model : models)
-        for (CMwId* id : { &model.Id, &model.Author, &model.Collection }) ids.DoMwId(id);
+    DoModels(archive, models);
     for (const SGameCtnIdentifier& model : models) {
         const s32 index = CustomDataDeactivated ? -1 : FindSkinIndex(model);
         SGameSkinRef skin = index < 0 ? SGameSkinRef() : Skins[index].Skin;
@@ -207,13 +212,8 @@ void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
 
 void CGamePlayerInfo::ReadSkins(CClassicArchive& archive)
 {
-    u8 count = 0;
-    DoFields(archive, count);
-    if (count > kMaxSkinsSent) archive.ThrowCorrupted("Too many skins of a player");
-    std::vector<SGameCtnIdentifier> models(count);
-    SNetFormCursor ids(archive);
-    for (SGameCtnIdentifier& model : models)
-        for (CMwId* id : { &model.Id, &model.Author, &model.Collection }) ids.DoMwId(id);
+    std::vector<SGameCtnIdentifier> models;
+    DoModels(archive, models);
     for (const SGameCtnIdentifier& model : models) {
         s32 index = FindSkinIndex(model);
         if (index < 0) {

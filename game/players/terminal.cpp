@@ -67,11 +67,12 @@ void CGameTerminal::AlignFreeCamera(float distance)
     CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
     if (!free || !free->IsKindOf(ClassIdOf<CGameControlCameraFree>) || !GameCamera || !GameCamera->SceneCamera) return;
     const SHmsCameraDesc seen = GameCamera->SceneCamera->GetCameraDesc(true, true);
-    const GmVec3 ahead = seen.Location.GetAxisZ();
+    SCameraFreeKey eye;
+    eye.SetFromLocation(seen.Location);
+    eye.Position += seen.Location.GetAxisZ() * distance;
+    eye.Roll = 0;
     static_cast<CGameControlCameraFree*>(free)->SetFromCameraKey(
-        { { seen.Location.Transl + ahead * distance, std::atan2(-ahead.y, std::hypot(ahead.x, ahead.z)),
-            std::atan2(ahead.x, ahead.z), 0 },
-          { seen.Fov, seen.DofFocusZ, seen.DofLensSize, seen.StereoScreenDist, seen.NearZ, seen.FarZ } });
+        { eye, { seen.Fov, seen.DofFocusZ, seen.DofLensSize, seen.StereoScreenDist, seen.NearZ, seen.FarZ } });
 }
 
 bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)

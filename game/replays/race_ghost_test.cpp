@@ -10,6 +10,7 @@
 #include "tests/car_scene.h"
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"
+#include "tests/played_clip.h"
 #include <cstring>
 
 namespace {
@@ -226,17 +227,10 @@ TEST_F(GhostBlock, StartsTheClipsOnItsWay)
 {
     Owner->MapSize = { 32, 32, 32 };
     Block->StartTime = Block->StartOffset = 0;
-    const auto makeClip = [](CGameCtnMediaBlock& block) {
-        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-        track->InsertBlock(0, block);
-        const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-        clip->AddTrack(track.Get());
-        return clip;
-    };
-    const CMwNodRef<CGameCtnMediaClip> clip = makeClip(*Block);
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(*Block);
     clip->LocalPlayerGhostId = 0;
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
-    SGameCtnMediaClipTrigger& trigger = group->Triggers[group->AddClip(makeClip(*new CGameCtnMediaBlockTime).Get())];
+    SGameCtnMediaClipTrigger& trigger = group->Triggers[group->AddClip(MakeClip(*new CGameCtnMediaBlockTime).Get())];
     trigger.Coords = { Owner->Grid.WorldToCell({ 0, 0, 80 }, Owner->MapSize) };
     trigger.UpdateBox();
 

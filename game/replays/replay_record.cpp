@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/skip_nod_list.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/map/cut_scene.h"
@@ -82,10 +83,7 @@ MW_CLASS_TABLE(CGameCtnReplayRecord) = {
         {0x007, kSaved | kSkippable, STORES(it.ReservedWord)},
         {0x008, kReadOnly | kSkippable, RUNS(DoFields(archive, it.GetFormerEvents().Version), SkipOldRecords(archive, 72))},
         {0x009, kReadOnly, RUNS(SkipOldRecords(archive, sizeof(float)))},
-        {0x00A, kReadOnly, [](Self&, CClassicArchive& archive) {
-            CFastBuffer<CMwNodRef<CMwNod>> unused;
-            archive.DoNodList(&unused);
-        }},
+        {0x00A, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00B, kReadOnly, STORES(it.HumanTimeToGameTimeFunc)},
         {0x00C, kReadOnly, RUNS(DoFields(archive, it.Clip); it.m_IsClipWithoutGhosts = true)},
         {0x00D, kReadOnly, RUNS(it.ReadFormerEvents(archive, false))},

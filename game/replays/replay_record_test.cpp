@@ -1,6 +1,5 @@
 #include "game/replays/replay_record.h"
 
-#include "core/compress.h"
 #include "core/text/xml_tree.h"
 #include "game/clips/clip_group.h"
 #include "game/clips/replay_clip.h"
@@ -13,8 +12,8 @@
 #include "game/replays/replay_names.h"
 #include "game/user_folders.h"
 #include "tests/chunk_words.h"
-#include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/stored_sum.h"
 
 namespace {
 
@@ -53,9 +52,7 @@ std::vector<u8> HeaderChunk(CGameCtnReplayRecord& replay, u32 id)
 TEST(ReplayRecord, AnEmptyOneKeepsItsBytes)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
-    const std::vector<u8> bytes = Save(*replay);
-    EXPECT_EQ(bytes.size(), 96u);
-    EXPECT_EQ(ComputeCrc32(bytes), 0xF6C68E7Cu) << ToHex(bytes);
+    ExpectStoredAs(*replay, 96, 0xF6C68E7C);
     EXPECT_EQ(ToHex(HeaderChunk(*replay, 0x03093000)),
               "08 00 00 00 03 00 00 00 FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF 00 00 00 00 00 00 00 00 "
               "01 FF FF FF FF ");

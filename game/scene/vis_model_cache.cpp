@@ -8,7 +8,6 @@
 #include "scene/scene3d.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
 #include "scene/vehicles/visuals/vehicle_vis_model_handle.h"
-#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 

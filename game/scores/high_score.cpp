@@ -4,9 +4,9 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
-#include "core/text/xml_tree.h"
 #include "game/player_name.h"
 #include "net/master/account_rules.h"
+#include "xml/fields.h"
 
 MW_CLASS_TABLE(CGameHighScore) = {
     .ClassId = 0x03047000,
@@ -47,20 +47,15 @@ void CGameHighScore::OnArchiveRead()
 
 void CGameHighScore::ReadFromXml(const TiXmlElement& entry)
 {
-    const auto text = [&](const char* key) { return XmlReadElementTextInt(entry.FirstChildElement(key)); };
-    const auto number = [&](const char* key) {
-        u32 value = 0;
-        ParseNatural(XmlReadElementText(entry.FirstChildElement(key)), &value);
-        return value;
-    };
-    Login = NormalizeLogin(XmlReadElementText(entry.FirstChildElement("l")), false);
-    Time = number("t");
-    Score = text("s");
-    Count = number("c");
-    InfoText = text("f");
-    LinkText = XmlReadElementText(entry.FirstChildElement("u"));
-    SetName(text("n"));
-    SetRank(number("r"));
+    const CXmlFields fields(entry);
+    Login = NormalizeLogin(fields.Text("l"), false);
+    Time = fields.Number("t");
+    Score = fields.TextInt("s");
+    Count = fields.Number("c");
+    InfoText = fields.TextInt("f");
+    LinkText = fields.Text("u");
+    SetName(fields.TextInt("n"));
+    SetRank(fields.Number("r"));
 }
 
 CFastString FormatScoreValue(u32 value, bool asTime)

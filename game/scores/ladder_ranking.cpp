@@ -1,11 +1,10 @@
 #include "game/scores/ladder_ranking.h"
 
-#include "core/text/format.h"
-#include "core/text/xml_tree.h"
 #include "game/player_name.h"
 #include "game/scores/logo.h"
 #include "net/master/account_rules.h"
 #include "system/packs/data.h"
+#include "xml/fields.h"
 
 MW_CLASS_TABLE(CGameLadderRanking) = {
     .ClassId = 0x03076000,
@@ -26,25 +25,20 @@ MW_CLASS_TABLE(CGameLadderRanking) = {
 
 bool CGameLadderRanking::ReadXml(const TiXmlElement& entry)
 {
-    const auto text = [&](const char* key) { return XmlReadElementText(entry.FirstChildElement(key)); };
-    const auto number = [&](const char* key) {
-        u32 value = 0;
-        ParseNatural(text(key), &value);
-        return value;
-    };
-    Name = FromUtf8(text("n"));
+    const CXmlFields fields(entry);
+    Name = fields.TextInt("n");
     NormalizePlayerName(Name);
-    Path = FromUtf8(text("pa"));
-    Login = NormalizeLogin(text("w"), false);
-    ScoreStr = text("h");
-    Ranking = number("g");
-    Ranking2 = number("k");
-    Score = number("x");
-    Stars = number("j");
-    ChildsCount = number("cc");
-    IsFolder = number("fo") != 0;
-    Logo = MakeLogo(text("lo"));
-    SubGroupLogo = MakeLogo(text("sl"));
+    Path = fields.TextInt("pa");
+    Login = NormalizeLogin(fields.Text("w"), false);
+    ScoreStr = fields.Text("h");
+    Ranking = fields.Number("g");
+    Ranking2 = fields.Number("k");
+    Score = fields.Number("x");
+    Stars = fields.Number("j");
+    ChildsCount = fields.Number("cc");
+    IsFolder = fields.Flag("fo");
+    Logo = MakeLogo(fields.Text("lo"));
+    SubGroupLogo = MakeLogo(fields.Text("sl"));
     return !Name.empty();
 }
 

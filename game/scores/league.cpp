@@ -1,11 +1,10 @@
 #include "game/scores/league.h"
 
 #include "core/chunk_rows.h"
-#include "core/text/format.h"
 #include "core/text/i18n.h"
-#include "core/text/xml_tree.h"
 #include "game/scores/logo.h"
 #include "system/packs/data.h"
+#include "xml/fields.h"
 
 MW_CLASS_TABLE(CGameLeague) = {
     .ClassId = 0x0308E000,
@@ -54,23 +53,17 @@ void CGameLeague::CopyFrom(const CGameLeague& other)
 
 bool CGameLeague::ReadFromXml(const TiXmlElement& zone)
 {
-    const auto text = [&](const char* key) { return XmlReadElementTextInt(zone.FirstChildElement(key)); };
-    const auto bytes = [&](const char* key) { return XmlReadElementText(zone.FirstChildElement(key)); };
-    const auto number = [&](const char* key) {
-        u32 value = 0;
-        ParseNatural(bytes(key), &value);
-        return value;
-    };
-    if (text("n").empty()) return false;
-    Path = text("p");
-    Name = text("n");
-    Description = text("d");
-    Login = bytes("l");
-    OnlinePlayersCount = number("a");
-    OnlineHostsCount = number("b");
-    MaxServerLevel = number("m");
-    IsGroup = number("g") != 0;
-    Logo = MakeLogo(bytes("u"));
+    const CXmlFields fields(zone);
+    if (fields.TextInt("n").empty()) return false;
+    Path = fields.TextInt("p");
+    Name = fields.TextInt("n");
+    Description = fields.TextInt("d");
+    Login = fields.Text("l");
+    OnlinePlayersCount = fields.Number("a");
+    OnlineHostsCount = fields.Number("b");
+    MaxServerLevel = fields.Number("m");
+    IsGroup = fields.Flag("g");
+    Logo = MakeLogo(fields.Text("u"));
     return true;
 }
 

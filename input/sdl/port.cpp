@@ -1,5 +1,6 @@
 #include "input/sdl/port.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/gm/gm_real.h"
 #include "core/text/format.h"
@@ -140,7 +141,7 @@ void CInputPortDx8::ReleaseFocus()
 void CInputPortDx8::SetFocused(bool isFocused)
 {
     if ((m_IsFocused || m_FocusGainTime != 0) == isFocused) return;
-    m_FocusGainTime = isFocused ? std::max(HumanTime(), 1u) : 0;
+    m_FocusGainTime = isFocused ? std::max(MwGetTime(EMwClock::Computer), 1u) : 0;
     if (isFocused) return;
     m_IsFocused = false;
     ApplyFocus();
@@ -159,7 +160,7 @@ void CInputPortDx8::Update()
 void CInputPortDx8::UpdateCursor()
 {
     constexpr u32 kIdleMs = 5000;
-    const bool isIdle = m_LastMouseMoveTime + kIdleMs < HumanTime();
+    const bool isIdle = m_LastMouseMoveTime + kIdleMs < MwGetTime(EMwClock::Computer);
     const bool isAlwaysSeen =
         !CurrentActionMap || (CurrentActionMap->MousePointer && !CurrentActionMap->PointerAutoHide);
     bool isShown = isAlwaysSeen || (!IsMouseCaptured() && !isIdle);
@@ -179,7 +180,7 @@ void CInputPortDx8::MouseMoved(bool isInside, float x, float y)
     if (!Mouse->IsInsideWindow) Mouse->PrevPos = Mouse->PosInViewport;
     Mouse->IsInsideWindow = isInside;
     if (isInside && (std::abs(x - m_LastMouseX) > kMove || std::abs(y - m_LastMouseY) > kMove)) {
-        m_LastMouseMoveTime = HumanTime();
+        m_LastMouseMoveTime = MwGetTime(EMwClock::Computer);
         m_LastMouseX = x;
         m_LastMouseY = y;
     }

@@ -1,3 +1,4 @@
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "input/sdl/devices.h"
 #include "input/sdl/port.h"
@@ -88,7 +89,7 @@ void CInputPortDx8::PollDevices()
         EventStore.Clear();
         ResyncInputStates(false);
     }
-    m_LastPollTime = SimulationTime();
+    m_LastPollTime = MwGetTime(EMwClock::Game);
 }
 
 void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)

@@ -137,7 +137,7 @@ void CMotionTrackMobilPitchin::Rock(SMotionOwner& owner) const
 void CMotionTrackMobilPitchin::Float(SMotionOwner& owner, SMotionSeas& seas)
 {
     constexpr u32 kLongestStepMs = 500;
-    const u32 now = GetMotionTime(EMotionClock::Game), stepMs = now - std::exchange(m_LastTime, now);
+    const u32 now = MwGetTime(EMwClock::Game), stepMs = now - std::exchange(m_LastTime, now);
     if (stepMs == 0) return;
     GmIso4 location = owner.GetLocation();
     const SWater water = MeasureWater(seas, location);

@@ -2,6 +2,7 @@
 
 #include "core/gm/gm.h"
 #include "plug/file/block_compression.h"
+#include "plug/geometry/visuals/vertex_format.h"
 
 #include <optional>
 
@@ -15,7 +16,8 @@ public:
     void Add(u32 argb, float weight)
     {
         if (weight < 0.00001f) return;
-        const GmVec3 rgb = GmVec3{ float(u8(argb >> 16)), float(u8(argb >> 8)), float(u8(argb)) } / 255;
+        const GmVec4 color = UnpackColor(argb);
+        const GmVec3 rgb = { color.x, color.y, color.z };
         const GmVec3 hsv = GmVec3().SetHsvFromRgb({ rgb.x, rgb.y, rgb.z });
         const float strength = weight * hsv.y * hsv.z;
         m_Sum += rgb * strength;

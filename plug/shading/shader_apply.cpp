@@ -4,6 +4,8 @@
 #include "core/gm/gm_real.h"
 #include "core/members/member_tags.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/file_gen.h"
+#include "plug/geometry/visuals/vertex_format.h"
 
 #include <algorithm>
 
@@ -233,14 +235,13 @@ bool CPlugShaderApply::RestoreParkedBitmapApply(u32 position, CMwId name)
 
 GmColor CPlugShaderApply::GetTexOpConstRGB() const
 {
-    return { float(m_TexOpConst >> 16 & 255) / 255, float(m_TexOpConst >> 8 & 255) / 255,
-             float(m_TexOpConst & 255) / 255 };
+    const GmVec4 color = UnpackColor(m_TexOpConst);
+    return { color.x, color.y, color.z };
 }
 
 void CPlugShaderApply::SetTexOpConstRGB(const GmColor& color)
 {
-    m_TexOpConst = (m_TexOpConst & 0xFF000000) | u32(UnitToByte(color.r)) << 16 | u32(UnitToByte(color.g)) << 8 |
-                   UnitToByte(color.b);
+    m_TexOpConst = (m_TexOpConst & 0xFF000000) | ToArgb(color, 0);
 }
 
 void CPlugShaderApply::SetTexOpConstAlpha(float alpha)

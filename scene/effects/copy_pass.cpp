@@ -34,12 +34,12 @@ void SFxCopyPass::Draw(CHmsTextureTarget& target, CPlugBitmap& source, float sca
     SetUpFxSampler(sampler, &source, IsFiltered ? CPlugBitmapSampler::Bilinear : CPlugBitmapSampler::Point);
     sampler.Flags.SrgbToLinear = isForScreen && channels == AsShown && source.Flags.LdrColorSpace;
 
-    SetFxConstant(*m_Shader, "Mat4", GetFxCopyMatrix(source.GetImageNbComp(), ShowsAlpha, std::exp2(Exposure) * scale));
-    SetFxConstant(*m_Shader, "IsHdrStops", { float(IsHdrStops) });
-    SetFxConstant(*m_Shader, "IsInf", { float(IsInf) });
-    SetFxConstant(*m_Shader, "IsNan", { float(IsNan) });
+    SetGpuParam(*m_Shader, "Mat4", GetFxCopyMatrix(source.GetImageNbComp(), ShowsAlpha, std::exp2(Exposure) * scale));
+    SetGpuParam(*m_Shader, "IsHdrStops", { float(IsHdrStops) });
+    SetGpuParam(*m_Shader, "IsInf", { float(IsInf) });
+    SetGpuParam(*m_Shader, "IsNan", { float(IsNan) });
     const bool hasWindow = usesCameraWindow && target.Camera;
-    SetFxConstant(*m_Shader, "TcScaleTrans", hasWindow ? GetFxCopyWindow(target.Camera->DrawRect) : GmVec4{ 1, 1 });
+    SetGpuParam(*m_Shader, "TcScaleTrans", hasWindow ? GetFxCopyWindow(target.Camera->DrawRect) : GmVec4{ 1, 1 });
     u32 flags = target.kDefault;
     if (source.Flags.IsOriginTop) flags |= target.kFromTop;
     if (target.IsDrawing) target.DrawFullScreen(target.Destination, *m_Shader, flags);

@@ -179,9 +179,3 @@ void SetUpFxSampler(CPlugBitmapSampler& sampler, CPlugBitmap* bitmap, CPlugBitma
     sampler.TexAddressW = EPlugTexAddress::Wrap;
     sampler.WantedFiltering = filtering;
 }
-
-void SetFxConstant(const CPlugShader& shader, const char* name, std::span<const GmVec4> values)
-{
-    for (const std::span<GmVec4> registers : shader.CollectPassGpuParams(CMwId(name)))
-        std::ranges::copy(values.first(std::min(values.size(), registers.size())), registers.begin());
-}

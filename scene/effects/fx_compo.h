@@ -1,6 +1,7 @@
 #pragma once
 
 #include "plug/file/bitmap.h"
+#include "plug/shading/gpu_params.h"
 #include "plug/shading/shader_apply.h"
 #include "scene/effects/fx.h"
 #include "scene/effects/fx_program.h"
@@ -120,9 +121,3 @@ void SetFxBitmap(const CPlugShader& shader, const char* sampler, CPlugBitmap* bi
 // Has the sampler's bitmap drawn with the next picture of the scene. False when the shader has none of that name.
 bool RequestFxBitmap(CHmsTextureTarget& target, CHmsTextureTarget::EContent content, const CPlugShader& shader,
                      const char* sampler);
-// What the shader's programs know by that name; nothing for those that do without.
-void SetFxConstant(const CPlugShader& shader, const char* name, std::span<const GmVec4> values);
-inline void SetFxConstant(const CPlugShader& shader, const char* name, const GmVec4& value)
-{
-    SetFxConstant(shader, name, std::span(&value, 1));
-}

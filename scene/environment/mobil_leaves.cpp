@@ -138,7 +138,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     }
     if (inView.empty()) return;
 
-    const u32 now = GetMotionTime(EMotionClock::Game);
+    const u32 now = MwGetTime(EMwClock::Game);
     CPlugVisualQuads& visual = static_cast<CPlugVisualQuads&>(*tree->Visual);
     visual.SetVertexCount(u32(m_Leaves.size()) * 4);
     u32 vertexCount = 0;

@@ -205,7 +205,7 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     const SKind* const kind = GetSettings();
     view.IsShown = sprites && kind;
     if (!view.IsShown) return;
-    const u32 now = GetMotionTime(EMotionClock::Game), life = kind->GetLife();
+    const u32 now = MwGetTime(EMwClock::Game), life = kind->GetLife();
     CPlugVisualSprite::SSprite sprite;
     sprite.Size = kind->Diam;
     sprite.XYRatio = kind->XYRatio;

@@ -89,7 +89,7 @@ void CSceneToyFilaments::Update()
     constexpr u32 kCount = 40;
     m_Lines->SetVertexCount(0);
     m_Lines->GetIndices().clear();
-    const float h = 0.1f * float(GetMotionTime(EMotionClock::Game)) * 6.28318f * 0.0001f;
+    const float h = 0.1f * float(MwGetTime(EMwClock::Game)) * 6.28318f * 0.0001f;
     for (u32 i = 0; i < kCount; ++i) {
         const float n = float(i);
         DrawFilament({ std::sin(0.1f * n + h) * float(i % 7 + 5),

@@ -3,6 +3,7 @@
 #include "core/chunk_rows.h"
 #include "core/text/format.h"
 #include "game/map/attributes.h"
+#include "game/map/blocks/item_yaw.h"
 #include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/cells.h"
 #include "game/map/object_info.h"
@@ -63,11 +64,8 @@ void CGameCtnAnchoredObject::ArchivePlace(CClassicArchive& archive)
     DoFields(archive, Identifier);
     if (version >= 2)
         DoFields(archive, Yaw, Pitch, Roll);
-    else { // items stood in steps
-        SGameCtnAngleSteps steps{ ReadField<u8>(archive) % 4u };
-        if (version >= 1) steps.Sub = ReadField<u8>(archive);
-        Yaw = steps.AngleFromSteps();
-    }
+    else
+        Yaw = ReadOldItemYaw(archive, version >= 1);
     ArchiveCell(archive);
     DoFields(archive, AnchorTreeId, RelativeOrAbsolutePosition, WaypointSpecialProperty);
     if (version >= 3) DoFields(archive, PivotIndex);

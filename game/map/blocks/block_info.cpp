@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
+#include "core/skip_nod_list.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/waypoint_special_property.h"
 #include "plug/geometry/solid.h"
@@ -32,12 +33,6 @@ void SkipIdsAndBytes(CClassicArchive& archive)
 }
 
 void SkipNod(CClassicArchive& archive) { SkipNods(archive, 1); }
-
-void SkipNodList(CClassicArchive& archive)
-{
-    CFastBuffer<OldNod> unused;
-    archive.DoNodList(&unused);
-}
 
 } // namespace
 

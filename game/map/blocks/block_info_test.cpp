@@ -9,12 +9,10 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/physics/surface.h"
 #include "scene/objects/mobil.h"
-#include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/stored_sum.h"
 
-#include <gtest/gtest.h>
 #include <random>
-#include <zlib.h>
 
 static CMwNodRef<CGameCtnBlockInfo> MakeBlock(u32 classId)
 {
@@ -25,16 +23,8 @@ TEST(BlockInfoVariant, IsStoredAsEver)
 {
     CGameCtnBlockInfoVariantAir air;
     CGameCtnBlockInfoVariantGround ground;
-    const struct {
-        CMwNod& Nod;
-        size_t Size;
-        u32 Crc;
-    } cases[] = { { air, 156, 0x74801D30 }, { ground, 180, 0x2F3443C3 } };
-    for (const auto& [nod, size, crc] : cases) {
-        const std::vector<u8> bytes = Save(nod);
-        EXPECT_EQ(bytes.size(), size);
-        EXPECT_EQ(crc32(0, bytes.data(), u32(bytes.size())), crc);
-    }
+    ExpectStoredAs(air, 156, 0x74801D30);
+    ExpectStoredAs(ground, 180, 0x2F3443C3);
 }
 
 TEST(BlockInfoVariant, CoversItsCells)

@@ -30,6 +30,16 @@ void LoadRecord(CGameCtnBlock& block, const std::string& record, u32 version = C
     EXPECT_EQ(buffer.GetPosition(), buffer.GetSize());
 }
 
+void Copy(CGameCtnBlock& block, CGameCtnBlock& copy)
+{
+    CClassicBufferMemory buffer;
+    CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
+    block.ArchiveMapRecord(writer, {}, {});
+    buffer.SetPosition(0);
+    CSystemArchiveNod reader(buffer, CClassicArchive::Reads);
+    copy.ArchiveMapRecord(reader, {}, {});
+}
+
 CMwNodRef<CGameCtnBlockInfo> MakeRoad()
 {
     const CMwNodRef<CGameCtnBlockInfo> road = new CGameCtnBlockInfoRoad;
@@ -75,12 +85,7 @@ TEST(Block, KeepsWhatItsModelDoesNotSay)
     block.DecalTypeId = CMwId("Moss");
     block.DecalIndex = 4;
     CMwNodRef<CMwNod> unused;
-    CClassicBufferMemory buffer;
-    CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
-    block.ArchiveMapRecord(writer, {}, {});
-    buffer.SetPosition(0);
-    CSystemArchiveNod reader(buffer, CClassicArchive::Reads);
-    loaded.ArchiveMapRecord(reader, {}, {});
+    Copy(block, loaded);
     ASSERT_TRUE(loaded.WaypointSpecialProperty);
     EXPECT_EQ(loaded.WaypointSpecialProperty->Tag, "Goal");
     ASSERT_TRUE(loaded.FindIdentifierList(3));
@@ -203,12 +208,7 @@ TEST(Block, VideosHaveBecomePictures)
     CGameCtnBlock block, loaded;
     block.Skin = new CGameCtnBlockSkin;
     block.Skin->PackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Skins\\Any\\Ad.BIK", {});
-    CClassicBufferMemory buffer;
-    CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
-    block.ArchiveMapRecord(writer, {}, {});
-    buffer.SetPosition(0);
-    CSystemArchiveNod reader(buffer, CClassicArchive::Reads);
-    loaded.ArchiveMapRecord(reader, {}, {});
+    Copy(block, loaded);
     ASSERT_TRUE(loaded.Skin && loaded.Skin->PackDesc);
     EXPECT_EQ(loaded.Skin->PackDesc->Name, u"Skins\\Any\\Ad.dds");
 }

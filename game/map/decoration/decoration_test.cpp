@@ -10,15 +10,12 @@
 #include "plug/sound/sound_multi.h"
 #include "scene/environment/mgr_weather.h"
 #include "system/packs/pack_manager.h"
-#include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/scenes.h"
-
-#include <gtest/gtest.h>
+#include "tests/stored_sum.h"
 
 #include <algorithm>
-#include <zlib.h>
 
 // The bytes of other programs' new objects.
 TEST(DecorationParts, NewObjectsAreStoredAsEver)
@@ -29,16 +26,8 @@ TEST(DecorationParts, NewObjectsAreStoredAsEver)
                                            "FF FF FF FF 01 DE CA FA")));
     CGameCtnDecorationMood mood;
     CGameCtnDecorationAudio audio;
-    const struct {
-        CMwNod& Nod;
-        size_t Size;
-        u32 Crc;
-    } cases[] = { { mood, 212, 0xE0A013DD }, { audio, 771, 0x0C452DD3 } };
-    for (const auto& [nod, length, crc] : cases) {
-        const std::vector<u8> bytes = Save(nod);
-        EXPECT_EQ(bytes.size(), length) << nod.GetClassInfo().Name;
-        EXPECT_EQ(u32(crc32(0, bytes.data(), u32(bytes.size()))), crc) << nod.GetClassInfo().Name;
-    }
+    ExpectStoredAs(mood, 212, 0xE0A013DD);
+    ExpectStoredAs(audio, 771, 0x0C452DD3);
 }
 
 TEST(DecorationParts, MembersSurviveAFile)

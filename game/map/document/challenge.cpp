@@ -4,6 +4,7 @@
 #include "core/compress.h"
 #include "core/members/member_path.h"
 #include "core/members/member_tags.h"
+#include "core/skip_nod_list.h"
 #include "core/text/encode.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
@@ -87,7 +88,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         ACTION(CheckPlayField),
         FIELD(VertexCount),
         FIELD(TargetTime),
-        VALUE(bool, IsBlockHelpers, GET(GetIsBlockHelpers), SET(SetIsBlockHelpers)),
+        FIELD(IsBlockHelpers, SET(SetIsBlockHelpers)),
         METHOD(ComputeCrc32, "Crc", "Nod"),
         NODE(ClipIntro, CGameCtnMediaClip),
         NODE(ClipGroupInGame, CGameCtnMediaClipGroup),
@@ -194,10 +195,10 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             DoFields(archive, it.Comments))},
         {0x029, kSaved | kSkippable, RUNS(ArchiveMapPassword(it, archive))},
         {0x02A, kSaved, STORES(it.CreatedWithEditorSimple)},
-        {0x02B, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
-        {0x02C, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x02B, kReadOnly, RUNS(SkipNodList(archive))},
+        {0x02C, kReadOnly, RUNS(SkipNodList(archive))},
         {0x02D, kReadOnly, STORES(it.ThumbnailCamera, it.Comments)},
-        {0x02E, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x02E, kReadOnly, RUNS(SkipNodList(archive))},
         {0x02F, kReadOnly, RUNS(DoLiveNods(archive, it.AnchoredObjects))},
         {0x030, kReadOnly, RUNS(
             SGameCtnDeck deck{ CMwId("Deck"), {} };
@@ -222,7 +223,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
             CMwNodRef<CMwNod> marks;
             DoFields(archive, marks);
             if (marks) it.CarMarksBuffer.push_back(marks))},
-        {0x03C, kReadOnly | kSkippable, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x03C, kReadOnly | kSkippable, RUNS(SkipNodList(archive))},
         {0x03D, kSaved | kSkippable, RUNS(ArchiveMapLightMaps(it, archive))},
         {0x03E, kSaved | kSkippable, VERSIONED(0, DoLiveNods(archive, it.CarMarksBuffer))},
         {0x03F, kReadOnly, VERSIONED(0, DoLiveNods(archive, it.AnchoredObjects))},

@@ -196,6 +196,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool CustomMusicChanged = false;
     CFastString ChallengeScript;
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
+    bool IsBlockHelpers = false, IsConstructionHelpers = false; // that an editor shows: the grid changes them
 
 private:
     CHmsLightMap* GetLightMap() const; // the decoration's
@@ -208,7 +209,6 @@ private:
     void MoveFormerMap();
     void MoveContent(const GmNat3& cells, const SGameCtnGrid& grid);
     void UpdateBases();
-    bool GetIsBlockHelpers() const;
     void SetIsBlockHelpers(bool isShown);
 
     CFastString GetUidText() const { return Identifier.Id.GetText(); }

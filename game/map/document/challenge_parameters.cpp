@@ -1,6 +1,7 @@
 #include "game/map/document/challenge_parameters.h"
 
 #include "core/chunk_rows.h"
+#include "core/skip_nod_list.h"
 #include "platform/text.h"
 #include "system/paths.h"
 
@@ -39,7 +40,7 @@ MW_CLASS_TABLE(CGameCtnChallengeParameters) = {
         {0x008, kSaved, STORES(it.TimeLimit, it.AuthorScore)},
         {0x009, kReadOnly, RUNS(it.ArchiveSettings(archive))},
         {0x00A, kSaved | kSkippable, RUNS(it.ArchiveSettings(archive))},
-        {0x00B, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x00B, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00C, kReadOnly, VERSIONED(0, DoFields(archive, it.MapType, it.MapStyle))},
         {0x00D, kSaved, RUNS(SkipNods(archive, 1))}, // the ghost that validated the map
         {0x00E, kSaved | kSkippable, RUNS(it.ArchiveTypes(archive))},

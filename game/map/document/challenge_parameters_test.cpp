@@ -1,10 +1,7 @@
 #include "game/map/document/challenge_parameters.h"
 
-#include "core/compress.h"
-#include "tests/fixtures.h"
 #include "tests/members.h"
-
-#include <gtest/gtest.h>
+#include "tests/stored_sum.h"
 
 using EScoring = CGameCtnChallengeParameters::EScoring;
 
@@ -67,9 +64,7 @@ TEST(ChallengeParameters, AreStoredAsEver)
     EXPECT_EQ(ComputeCrc32(Save(parameters)), 0xAFF47422u);
     parameters.SetAuthorResult(45678, 0);
     parameters.MapType = u"Race.Script.txt";
-    const std::vector<u8> file = Save(parameters);
-    EXPECT_EQ(file.size(), 136u);
-    EXPECT_EQ(ComputeCrc32(file), 0xA2D7F685u);
+    ExpectStoredAs(parameters, 136, 0xA2D7F685);
     ExpectMembersSurviveFile(CGameCtnChallengeParameters::ClassInfo, { "RaceValidateGhost" });
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 // A list of objects that all are there: a file may name none in the place of one.
@@ -14,6 +15,13 @@ template <class List> void DoLiveNods(CClassicArchive& archive, List& list)
 {
     archive.DoNodList(&list);
     DropMissingNods(list);
+}
+
+// Where each of them counts, a missing one is the fault of the file.
+template <class List> void DoWholeList(CClassicArchive& archive, List& list, const char* fault)
+{
+    archive.DoNodList(&list);
+    if (std::ranges::any_of(list, [](const auto& nod) { return !nod; })) archive.ThrowCorrupted(fault);
 }
 
 // A file may also name the same object again and again: it is shown once, and no small file makes a large scene.

@@ -36,8 +36,11 @@ bool CMapBases::Update(const CGameCtnChallenge& map)
         hasSeveralGenerators |= generatorCount > 1;
         if (generatorCount > 0 && m_Bases.size() < kMaxCount) m_Bases.push_back(std::move(base));
     }
-    SortWaypoints(map);
-    AttachElemDescs(map);
+    BasesOfBlocks bases;
+    for (size_t i = 0; i < m_Bases.size(); ++i)
+        for (const auto& block : m_Bases[i].Blocks) bases[block.Get()] = s32(i);
+    SortWaypoints(map, bases);
+    AttachElemDescs(map, bases);
     return hasSeveralGenerators;
 }
 
@@ -46,13 +49,10 @@ void CGameCtnChallenge::UpdateBases()
     if (Grid) Grid->Bases.Update(*this);
 }
 
-void CMapBases::SortWaypoints(const CGameCtnChallenge& map)
+void CMapBases::SortWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
 {
     m_WaypointBlocks.clear();
     m_TurretGenerators.clear();
-    std::unordered_map<const CGameCtnBlock*, s32> bases;
-    for (size_t i = 0; i < m_Bases.size(); ++i)
-        for (const auto& block : m_Bases[i].Blocks) bases[block.Get()] = s32(i);
     for (const auto& block : map.Blocks) {
         const CGameWaypointSpecialProperty* const waypoint = block->GetWaypointSpecialProperty();
         if (!waypoint || block->IsStart()) continue;
@@ -63,23 +63,17 @@ void CMapBases::SortWaypoints(const CGameCtnChallenge& map)
 }
 
 // To the first base that has the square, or the cell below it.
-void CMapBases::AttachElemDescs(const CGameCtnChallenge& map)
+void CMapBases::AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases)
 {
-    if (map.Traffic.ElemDescs.empty() || m_Bases.empty()) return;
-    const auto getKey = [](const GmNat3& cell) { return u64(cell.x) << 42 ^ u64(cell.y) << 21 ^ cell.z; };
-    std::unordered_map<u64, size_t> bases;
-    for (size_t i = 0; i < m_Bases.size(); ++i)
-        for (const auto& block : m_Bases[i].Blocks)
-            for (const auto& unit : block->BlockUnits) bases.try_emplace(getKey(unit->GetAbsoluteCoord()), i);
     for (const auto& elem : map.Traffic.ElemDescs) {
-        const s32 zone = map.Traffic.FindTrafficZoneSquares(elem->PathId);
+        const s32 zone = bases.empty() ? -1 : map.Traffic.FindTrafficZoneSquares(elem->PathId);
         if (zone < 0 || map.Traffic.ZoneSquares[u32(zone)]->Squares.size() != 1) continue;
         const GmNat3& cell = map.Traffic.ZoneSquares[u32(zone)]->Squares[0];
-        size_t first = m_Bases.size();
+        s32 first = s32(m_Bases.size());
         for (const GmNat3& place : { cell, MoveBySide(cell, kDown) })
-            if (const auto found = bases.find(getKey(place)); found != bases.end())
+            if (const auto found = bases.find(map.Grid->GetBlockAt(place)); found != bases.end())
                 first = std::min(first, found->second);
-        if (first < m_Bases.size()) m_Bases[first].ElemDescs.push_back(elem);
+        if (first < s32(m_Bases.size())) m_Bases[u32(first)].ElemDescs.push_back(elem);
     }
 }
 

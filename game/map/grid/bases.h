@@ -29,8 +29,9 @@ public:
     std::unordered_map<const CGameCtnBlock*, u8> GetColourIndexes(const CGameCtnChallenge& map) const;
 
 private:
-    void SortWaypoints(const CGameCtnChallenge& map);
-    void AttachElemDescs(const CGameCtnChallenge& map);
+    using BasesOfBlocks = std::unordered_map<const CGameCtnBlock*, s32>;
+    void SortWaypoints(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
+    void AttachElemDescs(const CGameCtnChallenge& map, const BasesOfBlocks& bases);
 
     std::vector<SBase> m_Bases;
     std::vector<SMember> m_WaypointBlocks, m_TurretGenerators;

@@ -163,22 +163,23 @@ TEST_F(MapBases, PlayersStartWhereTheMapSaysSo)
     house.SetIdentifierList(0, { Ident(CMwId("mystart")), Ident(CMwId("MyStart1")) });
     house.SetIdentifierList(9, { Ident(CMwId("Start")) }); // there is no such cell
     CGameCtnBlock& gate = Add(Wire, { 2, 2, 3 }, true);
+    gate.SetIdentifierList(0, { Ident(CMwId("Start2")) });
     Wire->WayPointType = EWayPointType::StartFinish;
     Wire->VariantBaseGround->SpawnLoc.Transl = { 0, 2, 0 };
 
     const auto starts = GetStartPositions(*Map);
-    ASSERT_EQ(starts.size(), 3u);
-    const CMwNod* const sources[] = { &house, &gate, item.Get() };
-    const GmNat3 cells[] = { { 5, 2, 5 }, { 2, 2, 3 }, { 1, 2, 2 } };
-    for (u32 i = 0; i < 3; ++i) {
+    ASSERT_EQ(starts.size(), 4u);
+    const CMwNod* const sources[] = { &house, &gate, &gate, item.Get() };
+    const GmNat3 cells[] = { { 5, 2, 5 }, { 2, 2, 3 }, { 2, 2, 3 }, { 1, 2, 2 } };
+    for (u32 i = 0; i < 4; ++i) {
         EXPECT_EQ(starts[i].Source, sources[i]);
         EXPECT_EQ(starts[i].Coord, cells[i]);
         EXPECT_EQ(starts[i].IsStartFinish, i == 1);
     }
     EXPECT_EQ(starts[0].Location.Transl, Map->Grid->CoordToWorld({ 5, 2, 5 }));
     EXPECT_EQ(starts[1].Location.Transl, gate.GetLocation(Map->Grid->GetCells()).Transl + GmVec3({ 0, 2, 0 }));
-    EXPECT_EQ(starts[2].Location.Transl, (GmVec3{ 40, 9, 80 }));
-    EXPECT_EQ(starts[2].Dir, u32(kSouth));
+    EXPECT_EQ(starts[3].Location.Transl, (GmVec3{ 40, 9, 80 }));
+    EXPECT_EQ(starts[3].Dir, u32(kSouth));
 }
 
 TEST_F(MapBases, IntrosMoveToBlocks)

@@ -6,9 +6,9 @@
 
 void CMapGrid::SetBlockHelpers(bool show, bool showConstruction)
 {
-    if (show == m_ShowsHelpers && showConstruction == m_ShowsConstructionHelpers) return;
-    m_ShowsHelpers = show;
-    m_ShowsConstructionHelpers = showConstruction;
+    if (show == m_Map.IsBlockHelpers && showConstruction == m_Map.IsConstructionHelpers) return;
+    m_Map.IsBlockHelpers = show;
+    m_Map.IsConstructionHelpers = showConstruction;
     for (const auto& block : m_Map.Blocks) ApplyBlockHelpers(*block);
     for (const CGameCtnBlock* clip : m_FreeClips.GetAll()) ApplyBlockHelpers(*clip);
 }
@@ -21,14 +21,15 @@ void CMapGrid::ApplyBlockHelpers(const CGameCtnBlock& block) const
         if (CPlugTree* const helper = tree->FindById(CMwId(name)))
             helper->Flags.IsVisible = helper->Flags.IsShadowCaster = isShown;
     };
-    show("HelperTree", m_ShowsHelpers);
-    show("HelperTreeConstruction", m_ShowsConstructionHelpers);
+    show("HelperTree", m_Map.IsBlockHelpers);
+    show("HelperTreeConstruction", m_Map.IsConstructionHelpers);
     tree->UpdateBBox();
 }
 
-bool CGameCtnChallenge::GetIsBlockHelpers() const { return Grid && Grid->AreBlockHelpersShown(); }
-
 void CGameCtnChallenge::SetIsBlockHelpers(bool isShown)
 {
-    if (Grid) Grid->SetBlockHelpers(isShown, Grid->AreConstructionHelpersShown());
+    if (Grid)
+        Grid->SetBlockHelpers(isShown, IsConstructionHelpers);
+    else
+        IsBlockHelpers = isShown;
 }

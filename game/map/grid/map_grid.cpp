@@ -206,7 +206,7 @@ GmVec3 CMapGrid::CoordToWorldCorner(const GmNat3& cell) const
 GmIso4 CMapGrid::GetCoordLocation(const GmNat3& cell, u32 dir) const
 {
     GmIso4 location;
-    location.SetRotYQuarterTurns((4 - dir % 4) % 4);
+    location.SetRotYQuarterTurns(RotationIndex(dir % 4));
     location.Transl = CoordToWorld(cell);
     return location;
 }
@@ -219,9 +219,8 @@ CGameCtnBlockUnit* CMapGrid::GetBlockUnitAtWorldPos(const GmVec3& position) cons
     if (isOther(found)) return found;
     const GmVec3 fromMiddle = position - CoordToWorld(cell) - GmVec3{ 0, m_Cells.SquareHeight / 2, 0 };
     const float side = m_Cells.SquareSize / 4, height = m_Cells.SquareHeight / 4;
-    const bool isNear[] = { fromMiddle.z > side,
-                            fromMiddle.x<-side, fromMiddle.z<-side, fromMiddle.x> side, fromMiddle.y> height,
-                            fromMiddle.y < -height };
+    const bool isNear[] = { fromMiddle.z > side, -fromMiddle.x > side,  -fromMiddle.z > side,
+                            fromMiddle.x > side, fromMiddle.y > height, -fromMiddle.y > height };
     for (u32 i = 0; i <= kDown; ++i) {
         const GmNat3 neighbour = MoveBySide(cell, i);
         CGameCtnBlockUnit* const unit = isNear[i] && neighbour.y != 0 ? GetBlockUnitAt(neighbour) : nullptr;
@@ -264,8 +263,7 @@ void CMapGrid::HideBlocksUnderVariant(const CGameCtnBlockInfo& model, u32 ground
         if (!block || block->Coord != unitCell) continue;
         if (block->IsCovered) block = GetBlockAt(unitCell);
         if (!block || block->IsKind(EBlockKind::Road) || std::ranges::count(m_HiddenBlocks, CMwNodRef(block))) continue;
-        const bool isClip = block->IsKind(EBlockKind::Clip);
-        if (!isClip && !block->Mobil) continue;
+        if (!block->Mobil && !block->IsKind(EBlockKind::Clip)) continue;
         block->SetMobilsVisible(false);
         m_HiddenBlocks.emplace_back(block);
     }

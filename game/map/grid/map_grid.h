@@ -154,8 +154,6 @@ public:
     // It may also show where blocks connect, and how they are built.
     void SetBlockHelpers(bool show, bool showConstruction);
     void ApplyBlockHelpers(const CGameCtnBlock& block) const;
-    bool AreBlockHelpersShown() const { return m_ShowsHelpers; }
-    bool AreConstructionHelpersShown() const { return m_ShowsConstructionHelpers; }
 
 private:
     friend CGameCtnChallenge; // which is initialised in these steps
@@ -223,5 +221,4 @@ private:
     CFreeClips m_FreeClips;
     std::array<std::vector<PylonColumnRef>, 4> m_Pylons; // by the edges of the cells
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
-    bool m_ShowsHelpers = false, m_ShowsConstructionHelpers = false;
 };

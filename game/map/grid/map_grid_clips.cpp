@@ -219,7 +219,7 @@ void CMapGrid::AddUnitFreeClip(const CGameCtnBlockUnit& unit, u32 face)
 
 void CMapGrid::RemoveFreeClip(const GmNat3& cell, u32 face)
 {
-    const CMwNodRef<CGameCtnBlock> clip = IsInSize(cell) ? m_FreeClips.GetFreeClip(cell, face) : nullptr;
+    const CMwNodRef<CGameCtnBlock> clip = m_FreeClips.GetFreeClip(cell, face);
     if (!clip) return;
     m_FreeClips.SetFreeClip(cell, face, nullptr);
     Scene.QueueBlockToRemove(clip.Get());
@@ -283,11 +283,7 @@ void CMapGrid::ResolveClips()
                 if (GetClassicClip(unit.Get(), side)) cells.push_back(MoveBySide(unit->GetAbsoluteCoord(), side));
     }
     m_FreeClips.ForgetStoredVariants();
-    while (!cells.empty()) {
-        const GmNat3 cell = cells.back();
-        cells.pop_back();
-        FixCellClip(cell);
-    }
+    for (size_t i = cells.size(); i-- > 0;) FixCellClip(cells[i]);
 }
 
 // The records stand in the order of the clips that they belong to.

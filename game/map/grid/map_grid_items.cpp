@@ -97,7 +97,8 @@ void CMapGrid::PlaceItemsOnBlocks() const
             item->BlockLocation = item->LocationInBlock = {};
         else {
             const GmNat3& cell = item->BlockUnitCoord;
-            CGameCtnBlock* const block = GetBlockAt(cell) ? GetBlockAt(cell) : GetTerrainBlockAt(cell.x, cell.z);
+            CGameCtnBlock* block = GetBlockAt(cell);
+            if (!block) block = GetTerrainBlockAt(cell.x, cell.z);
             if (!block) continue;
             PlaceOnAnchor(*item, *block, CreateAnchorPoint(*block, item->AnchorTreeId)->LocationInBlock);
         }

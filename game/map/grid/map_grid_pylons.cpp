@@ -15,42 +15,26 @@ constexpr s32 kMaxLevel = 255;
 u32 GetSide(u32 position) { return position / 2; }
 u32 FacingPylonPosition(u32 position) { return position ^ 5; } // as the cell beyond that side counts it
 
-// How a side of a frontier's piece looks.
-enum class EFrontierSide { Parent, Child, Transition, Straight, Other };
-EFrontierSide FrontierSideClass(const Pattern3x3& pattern, u32 side)
+// What a side of a frontier's piece looks like: the parent, two transitions, straight, the child, or none of these.
+constexpr u32 kParentEdge = 0;
+u32 GetEdge(const CGameCtnBlock& frontier, u32 side)
 {
-    const Pattern3x3 turned = Pattern3x3Rotate(pattern, (4 - side) % 4);
-    switch (turned[2] << 2 | turned[5] << 1 | turned[8]) {
-    case 0b000:
-        return EFrontierSide::Parent;
-    case 0b111:
-        return EFrontierSide::Child;
-    case 0b110:
-    case 0b011:
-        return EFrontierSide::Transition;
-    case 0b010:
-        return EFrontierSide::Straight;
-    default:
-        return EFrontierSide::Other;
-    }
-}
-
-Pattern3x3 GetPattern(const CGameCtnBlock& terrain)
-{
-    return Pattern3x3GetRotated(terrain.Flags.MobilIndex, terrain.Dir);
+    return Pattern3x3EdgeRowIndex(frontier.Flags.MobilIndex, frontier.Dir, side);
 }
 
 u32 GetFrontierMask(const CGameCtnBlock& terrain)
 {
     const CGameCtnZone* const zone = terrain.BlockInfo->ZoneLink.Get();
     if (!zone || !zone->IsKindOf(ClassIdOf<CGameCtnZoneFrontier>)) return 0;
-    const auto& frontier = static_cast<const CGameCtnZoneFrontier&>(*zone);
-    const bool accepts[] = { frontier.FrontierParentBorder_AcceptPylons, frontier.FrontierChildBorder_AcceptPylons,
-                             frontier.FrontierTransitionMiddle_AcceptPylons,
-                             frontier.FrontierStraightMiddle_AcceptPylons, false };
+    const auto& it = static_cast<const CGameCtnZoneFrontier&>(*zone);
+    const bool inTransition = it.FrontierTransitionMiddle_AcceptPylons;
+    const bool accepts[] = {
+        it.FrontierParentBorder_AcceptPylons, inTransition, inTransition, it.FrontierStraightMiddle_AcceptPylons,
+        it.FrontierChildBorder_AcceptPylons,  false
+    };
     u32 mask = 0;
     for (u32 side = 0; side < 4; ++side)
-        if (accepts[u32(FrontierSideClass(GetPattern(terrain), side))]) mask |= 3u << 2 * side;
+        if (accepts[GetEdge(terrain, side)]) mask |= 3u << 2 * side;
     return mask;
 }
 
@@ -167,8 +151,7 @@ bool CanStand(const CGameCtnBlockInfoPylon& pylon, u32 position, const CGameCtnZ
 s32 CMapGrid::GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtnBlock* terrain, u32 side) const
 {
     if (column.IsCurrentTransition()) return column.TopHeight;
-    const bool isAtParent =
-        column.IsCurrentFrontier() && terrain && FrontierSideClass(GetPattern(*terrain), side) == EFrontierSide::Parent;
+    const bool isAtParent = column.IsCurrentFrontier() && terrain && GetEdge(*terrain, side) == kParentEdge;
     return isAtParent ? column.BottomHeight : column.GetLastHeight();
 }
 

@@ -178,7 +178,7 @@ u32 CMapGrid::GetUndergroundCellFaces(const GmNat3& cell) const
 
 namespace {
 
-s32 Below(s32 height, s32 change) { return WrappingSum(height, s32(0u - u32(change))); }
+s32 Below(s32 height, s32 change) { return s32(u32(height) - u32(change)); }
 
 // Steps from a column to the next one beyond a border between zones.
 class CNextColumn {

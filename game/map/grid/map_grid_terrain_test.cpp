@@ -92,6 +92,7 @@ TEST_F(MapTerrain, ColumnsAreFoundFromTheirBlocks)
     std::vector<std::vector<CZoneWalk::SColumn>> rows;
     for (u32 z = 0; z < kRows; ++z) rows.push_back(walk.WalkRow(kLength, z, 30));
     AddBlock(*Map, CMwId("Z1"), { 200, 3, 0 }); // outside
+    AddBlock(*Map, CMwId("F1"), { 5, 59, 0 });  // in part
     for (const auto& row : rows)
         for (const auto& column : row) AddBlock(*Map, column.Current, column.Block);
     AddBlock(*Map, CMwId("Z2"), { 5, 3, 0 }); // a second one
@@ -214,6 +215,9 @@ TEST_F(MapTerrain, HeightsDecideHowABlockStands)
         EXPECT_EQ(grid.IsGroundPlacement(House.Get(), cell, kNorth), isGroundPlacement);
         EXPECT_EQ(grid.GetUndergroundCellFaces(cell), faces);
     }
+    Map->ClearBlocks(true);
+    Map->InitChallenge({}, false);
+    EXPECT_EQ(Map->Grid->GetHeightClassAt({ 3, 2, 3 }), OnGround) << "the slope went with its block";
 }
 
 TEST_F(MapTerrain, BlocksStandInTheWayOfOtherGround)

@@ -16,16 +16,26 @@ namespace {
 
 using SkinScope = std::optional<CPlugGameSkin::CScope>;
 
-// Its own content wins over that of the macroblock that it came with.
-void WearSkin(const CGameCtnBlock& block, SkinScope& worn)
+// A block that replaces a pillar also has the skin of what that carried, which names its files as the pillar does.
+CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle& article)
+{
+    for (const auto& unit : block.BlockUnits)
+        if (unit->HasReplacement() && unit->BlockUnitModel->ReplacementBlockInfo->Skin)
+            return *unit->BlockUnitModel->ReplacementBlockInfo->Skin;
+    return *article.GameSkin;
+}
+
+// Where both have a file, its own wins over the parent's.
+void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
 {
     const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
     const CGameCtnArticle* const article = block.Skin && catalog ? catalog->FindArticle(block.Identifier) : nullptr;
     if (!article || !article->GameSkin) return;
-    std::vector<CPlugSkinSource> sources;
-    for (CSystemPackDesc* content : { block.Skin->ParentPackDesc.Get(), block.Skin->PackDesc.Get() })
-        if (content && !IsBlockSkinRefused(*content)) sources.emplace_back(content);
-    if (!sources.empty()) worn.emplace(*article->GameSkin, sources);
+    const auto wear = [](SkinScope& worn, CPlugGameSkin& skin, CSystemPackDesc* content) {
+        if (content && !IsBlockSkinRefused(*content)) worn.emplace(skin, CPlugSkinSource(content));
+    };
+    wear(ofParent, FindParentSkin(block, *article), block.Skin->ParentPackDesc.Get());
+    wear(own, *article->GameSkin, block.Skin->PackDesc.Get());
 }
 
 // What replaces the ground that the block has by that on which it stands.
@@ -110,8 +120,8 @@ void InstantiateBlock(const CGameCtnChallenge& map, CGameCtnBlock& block)
 {
     if (!map.Grid || !map.Collection || !map.Decoration || !block.BlockInfo) return;
     {
-        SkinScope skin, terrain;
-        WearSkin(block, skin);
+        SkinScope ofParent, own, terrain;
+        WearSkins(block, ofParent, own);
         WearTerrain(map, block, terrain);
         if (block.IsKind(EBlockKind::Clip))
             BuildSideClipMobils(*map.Grid, block);

@@ -1,6 +1,7 @@
 #include "game/map/grid/scene_objects.h"
 
 #include "core/log.h"
+#include "core/members/member_path.h"
 #include "core/text/text.h"
 #include "plug/file/file_img.h"
 #include "plug/skin/game_skin.h"
@@ -89,8 +90,52 @@ TEST_F(SceneObjects, WearTheGroundOfTheirPlace)
                     CSystemFidParameters::SParam_Fid::KeyOf(*Noting->Texture)) == nullptr);
 }
 
+TEST_F(SceneObjects, WearTheirSkins)
+{
+    CSystemFids& folder = *Files->GetDataFolder();
+    const auto store = [&folder](const char16_t* name) {
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *NewSolid(), &folder));
+        return folder.GetFidByPath(name);
+    };
+    CSystemFid* const wall = store(u"Wall.Solid.kvz");
+    const auto addSkin = [wall](CMwNodRef<CPlugGameSkin>& skin) {
+        skin = new CPlugGameSkin;
+        skin->AddEntry(wall, "*Wall", ClassIdOf<CPlugSolid>);
+    };
+    const auto pillar = AddModel<CGameCtnBlockInfoClassic>("Pillar");
+    addSkin(pillar->Skin);
+    addSkin(Catalog->FindArticle(House->Ident)->GameSkin);
+    const CMwNodRef<CSceneMobil> model = new CSceneMobil;
+    model->SetSolid(CPlugSolid::CreateFromModel(LoadNodRefFromFid<CPlugSolid>(*wall).Get()).Get());
+    House->VariantBaseGround->SetMobil(0, 0, model.Get());
+    House->VariantBaseGround->BlockUnitInfos[0]->ReplacementBlockInfo = pillar.Get();
+
+    CGameCtnBlock& house = Add(*House, { 3, 2, 3 });
+    const auto shown = [&] {
+        InstantiateBlock(*Map, house);
+        return ToUtf8(house.Mobil->GetSolid()->Model->Fid->GetMaster().FileName);
+    };
+    EXPECT_EQ(shown(), "Wall.Solid.kvz");
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    house.Skin = new CGameCtnBlockSkin;
+    house.Skin->ParentPackDesc = &packs.GetPackDescForFid(*store(u"Blue.Solid.kvz"));
+    EXPECT_EQ(shown(), "Blue.Solid.kvz");
+    house.Skin->PackDesc = &packs.GetPackDescForFid(*store(u"Red.Solid.kvz"));
+    EXPECT_EQ(shown(), "Red.Solid.kvz");
+    Catalog->FindArticle(House->Ident)->GameSkin->CustomizableFids[0] = CMwNodRef<CMwNod>(&AddFile("Other"));
+    EXPECT_EQ(shown(), "Blue.Solid.kvz") << "it has no wall of its own";
+    house.Skin = {};
+    EXPECT_EQ(shown(), "Wall.Solid.kvz");
+}
+
 TEST_F(SceneObjects, ClipsHaveAPieceForEachSide)
 {
+    Map->ClearBlocks(false);
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(*Map, "IsBlockHelpers"), 0u);
+    const bool isShown = true;
+    ASSERT_EQ(Map->ParamSetByPath(path, &isShown), kParamDone);
+    Map->InitChallenge({}, false);
     const CMwNodRef<CSceneMobil> helper = NewMobil();
     Clip->VariantBaseAir->HelperMobil = helper;
     CGameCtnBlock& clip =
@@ -99,7 +144,6 @@ TEST_F(SceneObjects, ClipsHaveAPieceForEachSide)
     clip.BlockUnits[0]->SetClip(kEast, Clip);
     clip.BlockUnits[0]->SetClip(kSouth, {});
     clip.BlockUnits[0]->SetClip(kWest, {});
-    Map->Grid->SetBlockHelpers(true, false);
     InstantiateBlock(*Map, clip);
     EXPECT_FALSE(clip.Mobil);
     for (u32 side = 0; side < 4; ++side) EXPECT_EQ(bool(clip.ExtraMobils[side]), side == kEast) << side;

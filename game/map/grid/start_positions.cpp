@@ -47,6 +47,6 @@ std::optional<SIntroPlace> GetIntroCameraFromBlock(const CGameCtnBlock& block, b
 {
     if (!block.Mobil) return {};
     const GmVec3 place = block.Mobil->GetLocation().Transl;
-    const float angle = float(block.Dir) * 1.5707964f;
+    const float angle = float(block.Dir) * (kPi / 2);
     return isFlipped ? SIntroPlace{ place, { 0, -angle, 0 }, true } : SIntroPlace{ -place, { 0, angle, 0 } };
 }

@@ -3,8 +3,6 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 
-#include <algorithm>
-
 SGameCtnThumbnailCamera CMapGrid::LookAt(const GmVec3& target, SGameCtnThumbnailCamera camera) const
 {
     const float distance = m_Cells.SquareHeight * float(m_Size.y) * 0.8f;
@@ -21,16 +19,17 @@ SGameCtnThumbnailCamera CMapGrid::GetDefaultThumbnailCamera(const SGameCtnThumbn
 
 SGameCtnThumbnailCamera CMapGrid::GetThumbnailCameraOnBlocks(const SGameCtnThumbnailCamera& camera) const
 {
-    GmInt3 min{ s32(m_Size.x), s32(m_Size.y), s32(m_Size.z) }, max;
+    SBlockBox all{ { s32(m_Size.x), s32(m_Size.y), s32(m_Size.z) }, {} };
     bool isAny = false;
     for (const auto& block : m_Map.Blocks) {
         if (!block->IsKind(EBlockKind::Classic)) continue;
         isAny = true;
         const SBlockBox box = block->GetPlacedBox();
-        min = { std::min(min.x, box.Min.x), std::min(min.y, box.Min.y), std::min(min.z, box.Min.z) };
-        max = { std::max(max.x, box.Max.x), std::max(max.y, box.Max.y), std::max(max.z, box.Max.z) };
+        all.Add(box.Min);
+        all.Add(box.Max);
     }
     if (!isAny) return GetDefaultThumbnailCamera(camera);
+    const auto& [min, max] = all;
     const auto getMiddle = [](s32 first, s32 last) { return (float(first) + float(last) + 1) / 2; };
     return LookAt({ getMiddle(min.x, max.x) * m_Cells.SquareSize,
                     (getMiddle(min.y, max.y) - float(m_GroundLevel - 1)) * m_Cells.SquareHeight,

@@ -2,9 +2,11 @@
 
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
+#include "core/skip_nod_list.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
+#include "game/map/blocks/item_yaw.h"
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/document/live_nods.h"
 #include "script/traits/containers.h"
@@ -40,20 +42,19 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         {0x001, kSaved, RUNS(DoList(archive, it.Skins, 5 * sizeof(u32)))},
         {0x002, kSaved, RUNS(DoList(archive, it.UnitIdentifierLists, 5 * sizeof(u32)))},
         {0x003, kReadOnly, RUNS(it.ArchiveOldItems(archive))},
-        {0x004, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x004, kReadOnly, RUNS(SkipNodList(archive))},
         {0x005, kReadOnly, RUNS(it.ArchiveOldDecals(archive))},
         {0x006, kSaved, STORES(u32(2), it.DecalSet)},
         {0x007, kSaved, RUNS(it.ArchiveClipGroups(archive))},
         {0x008, kSaved, RUNS(
             DoLiveNods(archive, it.AutoTerrains);
             DoFields(archive, it.AutoTerrainHeightOffset, bool()))},
-        {0x009, kReadOnly, RUNS(CFastBuffer<OldNod> unused; archive.DoNodList(&unused))},
+        {0x009, kReadOnly, RUNS(SkipNodList(archive))},
         {0x00A, kReadOnly, STORES(u32())},
         {0x00B, kSaved | kSkippable, RUNS(
             CSystemArchiveEncapsuledChunk::Do(archive, [&](auto& chunk) { it.ScriptMetadata->Archive(chunk); }))},
         {0x00C, kSaved | kSkippable, VERSIONED(1, {
-            CFastBuffer<OldNod> unused;
-            for (u32 i = 0; version == 0 && i < 4; ++i) archive.DoNodList(&unused); // nobody knows what follows
+            for (u32 i = 0; version == 0 && i < 4; ++i) SkipNodList(archive); // nobody knows what follows
             if (version >= 1) DoLiveNods(archive, it.TrafficPathSplines);
         })},
         {0x00D, kSaved | kSkippable, VERSIONED(0, it.ArchiveAnimationSlots(archive))},
@@ -118,11 +119,8 @@ u32 CGameCtnMacroBlockInfo::SItem::Archive(CClassicArchive& archive)
     DoFields(archive, Ident);
     if (version >= 3)
         DoFields(archive, Yaw, Pitch, Roll);
-    else { // items stood in steps
-        SGameCtnAngleSteps steps{ ReadField<u8>(archive) % 4u };
-        if (version >= 1) steps.Sub = ReadField<u8>(archive);
-        Yaw = steps.AngleFromSteps();
-    }
+    else
+        Yaw = ReadOldItemYaw(archive, version >= 1);
     DoFields(archive, BlockCoord.x, BlockCoord.y, BlockCoord.z, AnchorTreeId, Position);
     const u32 link = version >= 2 && version <= 4 ? ReadField<u32>(archive) : kNone;
     if (version >= 4) DoFields(archive, PivotIndex);

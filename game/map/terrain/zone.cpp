@@ -1,6 +1,7 @@
 #include "game/map/terrain/zone.h"
 
 #include "core/chunk_rows.h"
+#include "core/skip_nod_list.h"
 #include "game/map/blocks/block_info_kinds.h"
 
 namespace {
@@ -12,12 +13,6 @@ CMwId ReadOldZoneId(CClassicArchive& archive)
                                        "DirtToMud", "ToyGrass", "ToyWater",       "ToyGrassToWater" };
     const u32 place = ReadField<u32>(archive);
     return CMwId(kNames[place < std::size(kNames) ? place : 0]);
-}
-
-void SkipNodList(CClassicArchive& archive)
-{
-    CFastBuffer<OldNod> unused;
-    archive.DoNodList(&unused);
 }
 
 } // namespace

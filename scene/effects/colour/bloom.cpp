@@ -78,10 +78,10 @@ bool CSceneFxBloom::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 
     CSceneFxBloomData data;
     data.SetLerp(*Datas.front(), *Datas[Datas.size() > 1], DataBlend);
-    SetFxConstant(*highPass, "HighExponent", { 1 / (std::fabs(data.HighInvExponent) + 0.001f) });
+    SetGpuParam(*highPass, "HighExponent", { 1 / (std::fabs(data.HighInvExponent) + 0.001f) });
     const float most = std::clamp(BloomIntensity * Intensity, 0.f, 1.f);
     const float least = std::clamp(data.FakeHdrMin * most, 0.f, 1.f);
-    SetFxConstant(*last, "HdrExp_HdrRemapS_HdrRemapT", { data.FakeHdrExponent, most - least, least });
+    SetGpuParam(*last, "HdrExp_HdrRemapS_HdrRemapT", { data.FakeHdrExponent, most - least, least });
     if (isRadial) SetGlareConstants(*last, *target.Camera);
 
     nod.RenderInputTo(target, GetBitmap(kCopy));
@@ -103,6 +103,6 @@ void CSceneFxBloom::SetGlareConstants(const CPlugShader& shader, const CHmsCamer
         RadialOffset2d = glare.Center;
     }
     const float radius = RadialRadius2d / 2;
-    SetFxConstant(shader, "RadialRadius_Offset01_Intens",
-                  { radius, RadialOffset2d.x, RadialOffset2d.y, radius * radius * Intensity * RadialIntens });
+    SetGpuParam(shader, "RadialRadius_Offset01_Intens",
+                { radius, RadialOffset2d.x, RadialOffset2d.y, radius * radius * Intensity * RadialIntens });
 }

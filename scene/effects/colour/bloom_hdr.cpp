@@ -217,7 +217,7 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 
     CPlugShaderApply& combine = *GetShader(kCombine);
     const float least = FuncIntensAtHdrNorm && BloomIntensUseCurve ? MinIntensInBloomSrc : 1;
-    SetFxConstant(combine, "OutToInLog2_MinIntens", { -std::log2(frame.Streaks + frame.Bloom), least, 0, 1 });
+    SetGpuParam(combine, "OutToInLog2_MinIntens", { -std::log2(frame.Streaks + frame.Bloom), least, 0, 1 });
     DrawFullScreen(target, combine);
     if (LensDirtIntens > 0.001f) target.DrawLensDirt(*GetBitmap(kDown), LensDirtIntens);
     return true;
@@ -233,10 +233,10 @@ void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrame& f
 
     const GmVec4 range{ 1 / std::max(GetLastTime(*FuncIntensAtHdrNorm), 0.001f),
                         1 / std::max(GetMaximum(*FuncIntensAtHdrNorm), 0.001f) };
-    SetFxConstant(*shader, "HdrNormMaxInv", range);
-    SetFxConstant(*shader, "HdrNormMaxInv_ScaleAlpha", range);
+    SetGpuParam(*shader, "HdrNormMaxInv", range);
+    SetGpuParam(*shader, "HdrNormMaxInv_ScaleAlpha", range);
     const GmVec2 scale = GetFxEvenScale(Viewport->GetSize());
-    SetFxConstant(*shader, "TcScaleTrans", { scale.x, scale.y });
+    SetGpuParam(*shader, "TcScaleTrans", { scale.x, scale.y });
     SetFxBitmap(*shader, 0u, target.Destination);
     SetFxBitmap(*shader, 1u, GetBitmap(kCurve));
     target.DrawFullScreen(GetBitmap(kDown), *shader, kDrawFlags);
@@ -249,7 +249,7 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame
         CPlugShaderApply& getHeat = *ShaderDistorGetDepthIntens.Nod;
         SetFxBitmap(getHeat, 0u, target.DepthBitmap);
         SetFxBitmap(getHeat, 1u, GetBitmap(kDown));
-        SetFxConstant(getHeat, "InputScale_ScaleGB", { 1 / frame.Bloom, DistorRedSelectRatio, 0, 1 });
+        SetGpuParam(getHeat, "InputScale_ScaleGB", { 1 / frame.Bloom, DistorRedSelectRatio, 0, 1 });
         target.DrawFullScreen(GetBitmap(kHeat), getHeat, kDrawFlags);
     }
     for (u32 i = 1; i < frame.LevelCount; ++i) {
@@ -258,7 +258,7 @@ void CSceneFxBloomHdr::DrawLevels(CHmsTextureTarget& target, const SFrame& frame
     }
     if (frame.HasStreaks) {
         CPlugShaderApply& select = *GetShader(kSelectStreaks);
-        SetFxConstant(select, "Scale_Trans", { frame.Streaks / frame.Bloom, -StreaksSrcMin * frame.Streaks, 0, 1 });
+        SetGpuParam(select, "Scale_Trans", { frame.Streaks / frame.Bloom, -StreaksSrcMin * frame.Streaks, 0, 1 });
         target.DrawFullScreen(GetBitmap(kStreakSource), select, kDrawFlags);
     }
     GatherLevels(target, kDown, frame.LevelCount, UpScaleAlpha);
@@ -312,7 +312,7 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
             const bool isLast = pass + 1 == passCount;
             CPlugShaderApply& blur = *GetShader(isLast && direction > 0 ? kLastStreakBlur : kStreakBlur);
             CPlugBitmap& input = *GetBitmap(pass == 0 ? kStreakSource : kBlurred);
-            SetFxConstant(blur, "SampleOffset_Weights", GetFxStreakTaps(angle, size, attenuation, pass));
+            SetGpuParam(blur, "SampleOffset_Weights", GetFxStreakTaps(angle, size, attenuation, pass));
             Viewport->SwapBitmaps(input, *GetBitmap(kWork));
             target.DrawFullScreen(GetBitmap(isLast ? kStreaks : kBlurred), blur, kDrawFlags);
             if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork)); // other directions need it too
@@ -330,7 +330,7 @@ void CSceneFxBloomHdr::DrawDistortion(CHmsTextureTarget& target, const SFrame& f
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 now = core && DistorPeriodTime ? core->GetComputerTime() % DistorPeriodTime : 0;
     const float phase = float(now) / float(std::max(DistorPeriodTime, 1u));
-    SetFxConstant(*shader, "InputScale_AnimIn01_ScaleGB", { 1 / frame.Bloom, phase, DistorRedSelectRatio, 1 });
+    SetGpuParam(*shader, "InputScale_AnimIn01_ScaleGB", { 1 / frame.Bloom, phase, DistorRedSelectRatio, 1 });
 
     const GmFrustum& view = target.Projection;
     const float near = view.ZNear, far = std::max(view.ZFar, 1e-3f);
@@ -342,8 +342,8 @@ void CSceneFxBloomHdr::DrawDistortion(CHmsTextureTarget& target, const SFrame& f
     const GmVec4 corners[] = { { corner.x, corner.y, corner.z, (far - near) / far },
                                { across.x, across.y, across.z, near / far },
                                { down.x, down.y, down.z, 1 } };
-    SetFxConstant(*shader, "DeferredCamera", corners);
-    SetFxConstant(*shader, "EyeInWorld", { camera.Transl.x, camera.Transl.y, camera.Transl.z, 1 });
+    SetGpuParam(*shader, "DeferredCamera", corners);
+    SetGpuParam(*shader, "EyeInWorld", { camera.Transl.x, camera.Transl.y, camera.Transl.z, 1 });
     target.DrawFullScreen(GetBitmap(kDistorted), *shader, kDrawFlags);
     Viewport->SwapBitmaps(*GetBitmap(kDistorted), *target.Destination);
 }

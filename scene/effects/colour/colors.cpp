@@ -117,11 +117,11 @@ bool CSceneFxColors::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     far.BlendFromIdentity(m_Params, 1 - farShare).AddFromIdentity(FarParams, farShare);
     const SFxColorTransform near = ComputeColorTransform(m_Params, Intensity);
     const SFxColorTransform beyond = ComputeColorTransform(far, Intensity);
-    SetFxConstant(*shader, "LinearTransfo", near.Rows);
-    SetFxConstant(*shader, "ContrastPower", near.Contrast);
-    SetFxConstant(*shader, "LinearTransfoZFar", beyond.Rows);
-    SetFxConstant(*shader, "ContrastPowerZFar", beyond.Contrast);
-    SetFxConstant(*shader, "Depth_Scale_Bias", GetFxDepthScale(target.Projection, ParamZFar_StartZ, ParamZFar_StopZ));
+    SetGpuParam(*shader, "LinearTransfo", near.Rows);
+    SetGpuParam(*shader, "ContrastPower", near.Contrast);
+    SetGpuParam(*shader, "LinearTransfoZFar", beyond.Rows);
+    SetGpuParam(*shader, "ContrastPowerZFar", beyond.Contrast);
+    SetGpuParam(*shader, "Depth_Scale_Bias", GetFxDepthScale(target.Projection, ParamZFar_StartZ, ParamZFar_StopZ));
     DrawFullScreen(target, *shader);
     return true;
 }

@@ -200,7 +200,7 @@ void CSceneFxToneMapping::SetExposure(CHmsTextureTarget& target)
         STmFilmCurve::GetPreset(GetFilmCurve()).GetShaderConstants(target.Exposure, camera.Desaturate01);
     std::ranges::copy(curve, target.FilmCurve);
     const GmVec2 texel = GetFxExposureTexel(camera.DrawRect);
-    for (const SShader& shader : GetShaders()) SetFxConstant(*shader.Shader, "TcAutoScale", { texel.x, texel.y });
+    for (const SShader& shader : GetShaders()) SetGpuParam(*shader.Shader, "TcAutoScale", { texel.x, texel.y });
 }
 
 void CSceneFxToneMapping::DrawHdr(CSceneFxNod& nod, CHmsTextureTarget& target, CPlugShaderApply& shader)
@@ -211,10 +211,10 @@ void CSceneFxToneMapping::DrawHdr(CSceneFxNod& nod, CHmsTextureTarget& target, C
         return m_Copy.Draw(target, *GetBitmap(kScene), 1,
                            target.MaterialView == EView::Values ? m_Copy.AsStored : m_Copy.OfSource, false);
     if (NeedsExposure(target) && !target.Camera->SubSampleEnable) MeasureHdr(target);
-    SetFxConstant(shader, "UserScale_Gamma", { std::exp2(target.Exposure), 1, 0, 1 });
-    SetFxConstant(shader, "A_B_BC_OutScale", target.FilmCurve[0]);
+    SetGpuParam(shader, "UserScale_Gamma", { std::exp2(target.Exposure), 1, 0, 1 });
+    SetGpuParam(shader, "A_B_BC_OutScale", target.FilmCurve[0]);
     for (const char* name : { "DE_DF_EoverF", "DE_DF_EoverF_GrayScale" })
-        SetFxConstant(shader, name, target.FilmCurve[1]);
+        SetGpuParam(shader, name, target.FilmCurve[1]);
     if (target.IsDrawing) PrepareOperator(target);
     if (m_ShowsHistograms && target.IsDrawing) return DrawWithHistograms(target, shader);
     DrawFullScreen(target, shader);
@@ -226,10 +226,10 @@ void CSceneFxToneMapping::MeasureHdr(CHmsTextureTarget& target)
     const GmVec2 half = window.GetSize() * 0.5f;
     const GmVec2 scale = GetFxEvenScale(Viewport->GetSize());
     CPlugShaderApply& getLog = *GetShader(kLogPass);
-    SetFxConstant(getLog, "TcScale_Trans",
-                  { half.x * scale.x, half.y * scale.y, (1 - window.XMax) / 2, (1 - window.YMax) / 2 });
-    SetFxConstant(getLog, "QuarterPixelSize", { 0.25f / 256, 0.25f / 256 });
-    SetFxConstant(getLog, "LumiVect_Epsilon", kLumiVectAndEpsilon);
+    SetGpuParam(getLog, "TcScale_Trans",
+                { half.x * scale.x, half.y * scale.y, (1 - window.XMax) / 2, (1 - window.YMax) / 2 });
+    SetGpuParam(getLog, "QuarterPixelSize", { 0.25f / 256, 0.25f / 256 });
+    SetGpuParam(getLog, "LumiVect_Epsilon", kLumiVectAndEpsilon);
     target.DrawFullScreen(GetBitmap(kLog), getLog, kDrawFlags);
     for (u32 i = kLog; i < kLogMean; ++i) target.Downsample(*GetBitmap(i + 1), *GetBitmap(i), 4, 1);
     Adapt(target, kAdaptPass);
@@ -246,8 +246,8 @@ void CSceneFxToneMapping::MeasureLdr(CHmsTextureTarget& target)
 {
     target.CopyWindow(*GetBitmap(kLdrCopy), target.Camera->DrawRect);
     CPlugShaderApply& getLog = *GetShader(kLdrLogPass);
-    SetFxConstant(getLog, "LumiVect_Epsilon", kLumiVectAndEpsilon);
-    SetFxConstant(getLog, "ExposureAvg01_ST", { 1 / kLogScale, -kLogOffset / kLogScale, 0, 1 });
+    SetGpuParam(getLog, "LumiVect_Epsilon", kLumiVectAndEpsilon);
+    SetGpuParam(getLog, "ExposureAvg01_ST", { 1 / kLogScale, -kLogOffset / kLogScale, 0, 1 });
     target.DrawFullScreen(GetBitmap(kLdrLog), getLog, kDrawFlags);
     for (u32 i = kLdrLog; i < kLdrMean; ++i) target.Downsample(*GetBitmap(i + 1), *GetBitmap(i), 4, 1);
     Adapt(target, kAdaptLdrPass);
@@ -272,8 +272,8 @@ void CSceneFxToneMapping::Adapt(CHmsTextureTarget& target, u32 pass)
     const float share = GetFxAdaptation(m_Settings.HalfLife, TicksToSeconds(ticks), m_AdaptedFrame == frame - 1);
     m_AdaptedFrame = frame;
     CPlugShaderApply& adapt = *GetShader(pass);
-    SetFxConstant(adapt, "AutoScaleMinMax_BlendSrcF",
-                  { std::exp2(m_Settings.ExposureMin), std::exp2(m_Settings.ExposureMax), share, 1 });
-    SetFxConstant(adapt, "Log2LumiScaleTrans", { kLogScale, kLogOffset, 0, 1 });
+    SetGpuParam(adapt, "AutoScaleMinMax_BlendSrcF",
+                { std::exp2(m_Settings.ExposureMin), std::exp2(m_Settings.ExposureMax), share, 1 });
+    SetGpuParam(adapt, "Log2LumiScaleTrans", { kLogScale, kLogOffset, 0, 1 });
     target.DrawFullScreen(&exposure, adapt, kDrawFlags);
 }

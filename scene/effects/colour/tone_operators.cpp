@@ -145,7 +145,7 @@ void CSceneFxToneMapping::DrawPoints(CHmsTextureTarget& target, u32 bitmap, u32 
 void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap& source, bool isSrgb)
 {
     CPlugShaderApply& getLumi = *GetShader(kGetLumiPass);
-    SetFxConstant(getLumi, "LumiVect", kLumiVect);
+    SetGpuParam(getLumi, "LumiVect", kLumiVect);
     SetFxBitmap(getLumi, 0u, &source);
     target.DrawFullScreen(GetBitmap(kLumi), getLumi, kDrawFlags);
     target.Downsample(*GetBitmap(kLumiDown), *GetBitmap(kLumi), 2, 1);
@@ -157,10 +157,10 @@ void CSceneFxToneMapping::CountBrightness(CHmsTextureTarget& target, CPlugBitmap
         DrawPoints(target, kLumiRange, kLumiRangePass, grid, { 1, 1, 1, 0 });
     const CPlugShaderApply& count = *GetShader(kCountPass);
     const float share = 1 / float(grid.GetArea());
-    SetFxConstant(count, "Bin01_ScaleTrans_Raster", { 2 * float(kBinCount - 1) / kBinCount, -1, 0, 1 });
-    SetFxConstant(count, "UseLogSpace", { 1 });
-    SetFxConstant(count, "Is_sRGB", { float(isSrgb) });
-    SetFxConstant(count, "ValueToAdd", { share, share, share, share });
+    SetGpuParam(count, "Bin01_ScaleTrans_Raster", { 2 * float(kBinCount - 1) / kBinCount, -1, 0, 1 });
+    SetGpuParam(count, "UseLogSpace", { 1 });
+    SetGpuParam(count, "Is_sRGB", { float(isSrgb) });
+    SetGpuParam(count, "ValueToAdd", { share, share, share, share });
     DrawPoints(target, kCounts, kCountPass, grid, {});
 }
 
@@ -170,18 +170,18 @@ void CSceneFxToneMapping::SumCounts(CHmsTextureTarget& target)
     target.CopyBitmap(*GetBitmap(kFormerCountSum), *GetBitmap(kCounts), 1);
     for (u32 step = 1; step < kBinCount; step *= 2) {
         if (step > 1) Viewport->SwapBitmaps(*GetBitmap(kCountSum), *GetBitmap(kFormerCountSum));
-        SetFxConstant(*GetShader(kCountSumPass), "TcTrans", { -float(step) / kBinCount, 0, 0, 1 });
+        SetGpuParam(*GetShader(kCountSumPass), "TcTrans", { -float(step) / kBinCount, 0, 0, 1 });
         target.DrawFullScreen(GetBitmap(kCountSum), *GetShader(kCountSumPass), kDrawFlags);
     }
-    SetFxConstant(*GetShader(kEqualizePass), "LumiVect", kLumiVect);
-    SetFxConstant(*GetShader(kEqualizePass), "UseLogSpace", { 1 });
+    SetGpuParam(*GetShader(kEqualizePass), "LumiVect", kLumiVect);
+    SetGpuParam(*GetShader(kEqualizePass), "UseLogSpace", { 1 });
 }
 
 void CSceneFxToneMapping::BlurSurroundings(CHmsTextureTarget& target)
 {
     constexpr u32 kLevelCount = 3;
     constexpr float kLeast = 0.005f, kMiddle = 0.5f, kPower = 0.25f;
-    SetFxConstant(*GetShader(kGetLumiPass), "LumiVect", kLumiVect);
+    SetGpuParam(*GetShader(kGetLumiPass), "LumiVect", kLumiVect);
     SetFxBitmap(*GetShader(kGetLumiPass), 0u, GetBitmap(kScene));
     target.DrawFullScreen(GetBitmap(kLumi), *GetShader(kGetLumiPass), kDrawFlags);
     for (u32 i = 0; i < kLevelCount; ++i) target.Downsample(*GetBitmap(kLumi + i + 1), *GetBitmap(kLumi + i), 2, 1);
@@ -189,8 +189,8 @@ void CSceneFxToneMapping::BlurSurroundings(CHmsTextureTarget& target)
         target.Blur(*GetBitmap(kLumi + i), { .Radius = 11, .CenterWeight = 38 });
         if (i > 1) target.AddUpsampled(*GetBitmap(kLumi + i - 1), *GetBitmap(kLumi + i), { 1, 1, 1, 1 });
     }
-    SetFxConstant(*GetShader(kSurroundingsPass), "LumiMin_InvLumiMed_NegPower",
-                  { kLeast / kLevelCount, 1 / kMiddle / kLevelCount, -kPower, 1 });
+    SetGpuParam(*GetShader(kSurroundingsPass), "LumiMin_InvLumiMed_NegPower",
+                { kLeast / kLevelCount, 1 / kMiddle / kLevelCount, -kPower, 1 });
 }
 
 // In the end each texel has the sum of all above and to the left, so that four of them give that of any box.
@@ -198,7 +198,7 @@ void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
 {
     const SHmsNat2 size = Viewport->GetSize();
     const GmVec2 texel{ 1 / float(std::max(size.x, 1u)), 1 / float(std::max(size.y, 1u)) };
-    SetFxConstant(*GetShader(kLumiScaledPass), "LumiVect", kLumiVect);
+    SetGpuParam(*GetShader(kLumiScaledPass), "LumiVect", kLumiVect);
     target.DrawFullScreen(GetBitmap(kLumiScaled), *GetShader(kLumiScaledPass), kDrawFlags);
     target.CopyBitmap(*GetBitmap(kFormerLumiSum), *GetBitmap(kLumiScaled), 1);
     bool isFirst = true;
@@ -208,15 +208,15 @@ void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
             const bool isFour = step * 4 <= count;
             CPlugShaderApply& sum = *GetShader(isFour ? kLumiSum4Pass : kLumiSum2Pass);
             if (!std::exchange(isFirst, false)) Viewport->SwapBitmaps(*GetBitmap(kLumiSum), *GetBitmap(kFormerLumiSum));
-            SetFxConstant(sum, "TcTrans", { isDown ? 0 : -float(step) * texel.x, isDown ? -float(step) * texel.y : 0 });
+            SetGpuParam(sum, "TcTrans", { isDown ? 0 : -float(step) * texel.x, isDown ? -float(step) * texel.y : 0 });
             target.DrawFullScreen(GetBitmap(kLumiSum), sum, kDrawFlags);
             step *= isFour ? 4 : 2;
         }
     }
 
     const CPlugShaderApply& mean = *GetShader(kShowBoxesPass);
-    SetFxConstant(mean, "BoxTcPos_BoxTcNeg", { 0, 0, -texel.x, -texel.y });
-    SetFxConstant(mean, "_InvBoxSurface", { 1 });
+    SetGpuParam(mean, "BoxTcPos_BoxTcNeg", { 0, 0, -texel.x, -texel.y });
+    SetGpuParam(mean, "_InvBoxSurface", { 1 });
     constexpr u32 kReaches[] = { 1, 2, 3, 5, 8, 12, 19 };
     constexpr float kEpsilon = 0.005f, kConstant = 256;
     std::vector<GmVec4> corners, surfaces, constants;
@@ -227,10 +227,10 @@ void CSceneFxToneMapping::SumBoxes(CHmsTextureTarget& target)
         constants.push_back({ kConstant / surface });
     }
     const CPlugShaderApply& boxes = *GetShader(kBoxesPass);
-    SetFxConstant(boxes, "LumiVect_Epsilon", { kLumiVect.x, kLumiVect.y, kLumiVect.z, kEpsilon });
-    SetFxConstant(boxes, "BoxTcPos_BoxTcNegs", corners);
-    SetFxConstant(boxes, "_InvBoxSurfaces", surfaces);
-    SetFxConstant(boxes, "ConstPerBoxs", constants);
+    SetGpuParam(boxes, "LumiVect_Epsilon", { kLumiVect.x, kLumiVect.y, kLumiVect.z, kEpsilon });
+    SetGpuParam(boxes, "BoxTcPos_BoxTcNegs", corners);
+    SetGpuParam(boxes, "_InvBoxSurfaces", surfaces);
+    SetGpuParam(boxes, "ConstPerBoxs", constants);
 }
 
 // That of the scene, and that of what became of it.
@@ -243,10 +243,10 @@ void CSceneFxToneMapping::DrawWithHistograms(CHmsTextureTarget& target, CPlugSha
     for (const bool isMapped : { false, true }) {
         if (isMapped) CountBrightness(target, *GetBitmap(kMapped), true);
         DrawPoints(target, kMostCounts, kMostCountsPass, { kBinCount, 1 }, {});
-        SetFxConstant(show, "UseLogSpace", { 1 });
-        SetFxConstant(show, "ShowSat", { float(m_Operator == Histogram) });
-        SetFxConstant(show, "Is_sRGB", { float(isMapped) });
-        SetFxConstant(show, "OutRectSTy", { 4, -float(isMapped), 0, 1 });
+        SetGpuParam(show, "UseLogSpace", { 1 });
+        SetGpuParam(show, "ShowSat", { float(m_Operator == Histogram) });
+        SetGpuParam(show, "Is_sRGB", { float(isMapped) });
+        SetGpuParam(show, "OutRectSTy", { 4, -float(isMapped), 0, 1 });
         target.DrawFullScreen(target.Destination, show, kDrawFlags);
     }
 }

@@ -47,12 +47,12 @@ static void SetEdgeConstants(const CPlugShader& shader, const GmFrustum& view, u
 {
     const float near = std::max(view.ZNear, 1e-3f), far = std::max(view.ZFar, near), depth = far - near;
     const GmRect farthest = view.GetWindowAtDepth(far);
-    SetFxConstant(shader, "EyeToFarPlaneC_U0_V0", { farthest.XMin, farthest.YMin, far });
-    SetFxConstant(shader, "FarPlaneC_U", { farthest.GetSize().x });
-    SetFxConstant(shader, "FarPlaneC_V", { 0, farthest.GetSize().y });
-    SetFxConstant(shader, "VCameraZ_Min_Max_MaxInv_MaxSubMin", { near, far, 1 / far, depth });
+    SetGpuParam(shader, "EyeToFarPlaneC_U0_V0", { farthest.XMin, farthest.YMin, far });
+    SetGpuParam(shader, "FarPlaneC_U", { farthest.GetSize().x });
+    SetGpuParam(shader, "FarPlaneC_V", { 0, farthest.GetSize().y });
+    SetGpuParam(shader, "VCameraZ_Min_Max_MaxInv_MaxSubMin", { near, far, 1 / far, depth });
     const float pixelSlope = (view.YMax - view.YMin) / 2 / float(std::max(height, 1u));
-    SetFxConstant(shader, "PixelDepthToRadius_ZBiasScale", { pixelSlope, std::ldexp(depth / near / far, -24), 0, 1 });
+    SetGpuParam(shader, "PixelDepthToRadius_ZBiasScale", { pixelSlope, std::ldexp(depth / near / far, -24), 0, 1 });
 }
 
 void CSceneFxCellEdge::CreateBitmaps()

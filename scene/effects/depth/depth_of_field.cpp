@@ -124,9 +124,9 @@ void CSceneFxDepthOfField::DrawSceneAlone(CSceneFxNod& nod, CHmsTextureTarget& t
     target.CopyScene(GetBitmap(kScene), nod.GetCopyParams());
 
     const SHmsNat2 pixels = Viewport->GetSize();
-    SetFxConstant(*GetShader(0), "MaxCoC", { m_BlurAmount * 12 * Intensity, 0, 0, 1 });
-    SetFxConstant(*GetShader(0), "FilterTaps",
-                  GetFxBlurTaps({ 1 / float(std::max(pixels.x, 1u)), 1 / float(std::max(pixels.y, 1u)) }));
+    SetGpuParam(*GetShader(0), "MaxCoC", { m_BlurAmount * 12 * Intensity, 0, 0, 1 });
+    SetGpuParam(*GetShader(0), "FilterTaps",
+                GetFxBlurTaps({ 1 / float(std::max(pixels.x, 1u)), 1 / float(std::max(pixels.y, 1u)) }));
 }
 
 void CSceneFxDepthOfField::DrawAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& target)
@@ -138,8 +138,8 @@ void CSceneFxDepthOfField::DrawAnyPicture(CSceneFxNod& nod, CHmsTextureTarget& t
     const GmFrustum& view = target.Projection;
     const float slope = size / (view.YMax - view.YMin), scale = Intensity * 0.8f * 0.5f;
     const CPlugShaderApply& shader = *GetShader(0);
-    SetFxConstant(shader, "FilterTaps", GetFxBlurTaps({ scale / Viewport->GetAspect(), scale }));
-    SetFxConstant(shader, "Depth01_ST_CameraZ", { view.ZFar - view.ZNear, view.ZNear, 0, 1 });
-    SetFxConstant(shader, "CameraZ_ST_BlurNum", { slope / focusZ, -slope, 0, 1 });
+    SetGpuParam(shader, "FilterTaps", GetFxBlurTaps({ scale / Viewport->GetAspect(), scale }));
+    SetGpuParam(shader, "Depth01_ST_CameraZ", { view.ZFar - view.ZNear, view.ZNear, 0, 1 });
+    SetGpuParam(shader, "CameraZ_ST_BlurNum", { slope / focusZ, -slope, 0, 1 });
     SetFxBitmap(shader, 0u, nod.GetInputBitmap(target));
 }

@@ -56,13 +56,13 @@ bool CSceneFxEdgeBlender::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 
     if (target.IsDrawing) {
         const float depth = EdgeDepthMax / std::max(target.Projection.ZFar, 1e-3f);
-        SetFxConstant(*detect, "Edge_DotMax_DepthMax", { EdgeDotMax, depth, 0, 1 });
+        SetGpuParam(*detect, "Edge_DotMax_DepthMax", { EdgeDotMax, depth, 0, 1 });
         SetFxBitmap(*detect, "Color", nod.GetInputBitmap(target));
         target.DrawFullScreen(GetBitmap(kEdges), *detect, kDrawFlags);
         constexpr u32 kMostPasses = 64;
         for (u32 i = gutter ? std::min(GutterPassCount, kMostPasses) : 0; i > 0; --i) {
-            SetFxConstant(*gutter, "EdgeDepthMax", { depth, 0, 0, 1 });
-            SetFxConstant(*gutter, "GutterWeight", { GutterWeight, 0, 0, 1 });
+            SetGpuParam(*gutter, "EdgeDepthMax", { depth, 0, 0, 1 });
+            SetGpuParam(*gutter, "GutterWeight", { GutterWeight, 0, 0, 1 });
             SetFxBitmap(*gutter, "Color", GetBitmap(kEdges));
             target.DrawFullScreen(GetBitmap(kWider), *gutter, kDrawFlags);
             Viewport->SwapBitmaps(*GetBitmap(kEdges), *GetBitmap(kWider));

@@ -178,7 +178,7 @@ bool CSceneFxMotionBlur::DrawTech3(CSceneFxNod& nod, CHmsTextureTarget& target)
     target.BitmapRequests.push_back({ target.kMotion, GetBitmap(kMotion), 0 });
     nod.RenderInput(target);
     CPlugShaderApply& blur = *GetShader(kBlur);
-    SetFxConstant(blur, "MotionScale", { Intensity * 0.5f, 0, 0, 1 });
+    SetGpuParam(blur, "MotionScale", { Intensity * 0.5f, 0, 0, 1 });
     SetFxBitmap(blur, 0u, nod.GetInputBitmap(target));
     DrawFullScreen(target, blur);
     return true;

@@ -74,7 +74,7 @@ void CSceneFxOccZCmp::SetSpherePoints() const
         for (u32 corner = 0; corner < 8; ++corner)
             points.push_back({ corner & 1 ? -side : side, corner & 2 ? -side : side, corner & 4 ? -side : side });
     }
-    SetFxConstant(*Shader, "SpherePoints", points);
+    SetGpuParam(*Shader, "SpherePoints", points);
 }
 
 bool CSceneFxOccZCmp::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)

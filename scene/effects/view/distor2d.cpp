@@ -88,7 +88,7 @@ static bool HasSprites(CPlugSolid* solid)
 bool CSceneFxDistor2d::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 {
     if (!GetShader(0) || (!GetBitmap(kDistortion) && !HasSprites(m_Solid.Get()))) return false;
-    SetFxConstant(*GetShader(0), "DistorScale", { DistorScale });
+    SetGpuParam(*GetShader(0), "DistorScale", { DistorScale });
     nod.RenderInputTo(target, GetBitmap(kPicture));
     DrawFullScreen(target, *GetShader(0));
     if (!target.IsDrawing || !m_Solid || !m_Solid->GetTree()) return true;

@@ -144,9 +144,9 @@ bool CSceneFxStereoscopy::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     target.EyeTransform.reset();
     if (!composition) return true;
 
-    SetFxConstant(*composition, "GrayToFullColor", { AnaglyphColorFactor, 0, 0, 1 });
-    SetFxConstant(*composition, "ColorRotLeft", kColorsOfLeftEye);
-    SetFxConstant(*composition, "ColorRotRight", kColorsOfRightEye);
+    SetGpuParam(*composition, "GrayToFullColor", { AnaglyphColorFactor, 0, 0, 1 });
+    SetGpuParam(*composition, "ColorRotLeft", kColorsOfLeftEye);
+    SetGpuParam(*composition, "ColorRotRight", kColorsOfRightEye);
     DrawFullScreen(target, *composition);
     return true;
 }

@@ -153,8 +153,8 @@ void CSceneFxSuperSample::SetSampleConstants(CHmsTextureTarget& target) const
     const float inputMax =
         InputMaxOverride > 0.99f ? InputMaxOverride : 5 * std::max(1.f, count / 255 / std::exp2(target.Exposure));
     for (const SShader& shader : GetShaders()) {
-        SetFxConstant(*shader.Shader, "InputMax", { inputMax, 0, 0, 1 });
-        SetFxConstant(*shader.Shader, "OutScale", { m_LightScale / count, 0, 0, 1 });
+        SetGpuParam(*shader.Shader, "InputMax", { inputMax, 0, 0, 1 });
+        SetGpuParam(*shader.Shader, "OutScale", { m_LightScale / count, 0, 0, 1 });
     }
     if (m_Grid.GetCount() > 1) target.InputMax = inputMax;
 }
@@ -241,7 +241,7 @@ void CSceneFxSuperSample::Accumulate(CHmsTextureTarget& target)
         for (u32 i = 0; i < 3; ++i)
             rows[i] =
                 GmVec4{ weights[4 * i], weights[4 * i + 1], weights[4 * i + 2], weights[4 * i + 3] } * m_LightScale;
-        SetFxConstant(*GetShader(kAddFiltered), "Weights", rows);
+        SetGpuParam(*GetShader(kAddFiltered), "Weights", rows);
     }
     target.DrawFullScreen(sum, *GetShader(m_Filter ? kAddFiltered : kAddSample), kDrawFlags);
 }
@@ -253,7 +253,7 @@ void CSceneFxSuperSample::ShowSum(CHmsTextureTarget& target)
     target.IsAccumulating = !isComplete;
     if (!isComplete) return;
     CPlugShaderApply& resolve = *GetShader(IsOfRightEye(target) ? kResolveRight : kResolve);
-    SetFxConstant(resolve, "OutScale", { 1, 1, 1, 1 });
+    SetGpuParam(resolve, "OutScale", { 1, 1, 1, 1 });
     DrawFullScreen(target, resolve);
     for (const SDithered& dithered : m_Dithered) Viewport->SetShaderAlpha(*dithered.Shader, dithered.Alpha);
 }

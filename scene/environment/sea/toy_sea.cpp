@@ -7,7 +7,7 @@
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/visuals/visual_grid.h"
 #include "plug/shading/bitmap_apply.h"
-#include "plug/shading/shader.h"
+#include "plug/shading/gpu_params.h"
 #include "scene/environment/sea/sea_quad.h"
 #include "scene/environment/sea/sea_workers.h"
 #include "scene/scene.h"
@@ -164,8 +164,8 @@ u32 CSceneToySea::SetHoulesTime(u32 time, bool isSet)
     Houles->SetTime(time, isSet);
     return time;
 }
-u32 CSceneToySea::UpdateHoulesTime(bool isSet) { return SetHoulesTime(GetMotionTime(EMotionClock::Game), isSet); }
-u32 CSceneToySea::UpdateHoulesTimeAlt(bool isSet) { return SetHoulesTime(GetMotionTime(EMotionClock::Physics), isSet); }
+u32 CSceneToySea::UpdateHoulesTime(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Game), isSet); }
+u32 CSceneToySea::UpdateHoulesTimeAlt(bool isSet) { return SetHoulesTime(MwGetTime(EMwClock::Physics), isSet); }
 
 // What the shader asks of the grid, and the swells' textures for it.
 void CSceneToySea::BindShader(CPlugShader* shader)
@@ -186,18 +186,6 @@ void CSceneToySea::BindShader(CPlugShader* shader)
 }
 
 namespace {
-
-bool SetParam(const CPlugShader& shader, CMwId name, std::span<const GmVec4> values)
-{
-    const std::vector<std::span<GmVec4>> params = shader.CollectPassGpuParams(name);
-    for (const std::span<GmVec4> param : params)
-        std::copy_n(values.begin(), std::min(values.size(), param.size()), param.begin());
-    return !params.empty();
-}
-bool SetParam(const CPlugShader& shader, CMwId name, const GmVec4& value)
-{
-    return SetParam(shader, name, { &value, 1 });
-}
 
 // Whole textures are taken off, so that the values stay small near the camera.
 void PushTransform(std::vector<GmVec4>& rows, const CSceneToySeaHoule::STransform& transform, const GmVec3& eye)
@@ -224,15 +212,11 @@ void CSceneToySea::WriteShaderValues(const GmVec3& eye) const
 {
     const CPlugShader& shader = *m_Shader;
     const CSceneToySeaHouleTable& table = *Houles;
-    static const CMwId kBumpScale("BumpScale"), kBumpScaleUV("BumpScaleUV"), kFoamExponant("FoamExponant"),
-        kFoamScaleWorldXZ("FoamScaleWorldXZ"), kWorldToFoams("WorldToFoams"), kWorldToHoules("WorldToHoules"),
-        kWorldNormals("HouleDuDvWorldNormals"), kWorldDuDvs("HouleDuDvWorldDuDvs"), kFoamSTs("HouleFoamSTs"),
-        kHeights("HouleHeights");
-    SetParam(shader, kBumpScale, GmVec4{ table.SeaBumpScale, 0, 0, 1 });
-    if (!SetParam(shader, kBumpScaleUV, GmVec4{ table.SeaBumpScaleUV.x, table.SeaBumpScaleUV.y, 0, 1 }))
+    SetGpuParam(shader, "BumpScale", { table.SeaBumpScale, 0, 0, 1 });
+    if (!SetGpuParam(shader, "BumpScaleUV", { table.SeaBumpScaleUV.x, table.SeaBumpScaleUV.y, 0, 1 }))
         ScaleNormals(shader, table.SeaBumpScaleUV);
-    SetParam(shader, kFoamExponant, GmVec4{ table.FoamExponant, 0, 0, 1 });
-    SetParam(shader, kFoamScaleWorldXZ, GmVec4{ table.FoamScaleWorldXZ, 0, 0, 1 });
+    SetGpuParam(shader, "FoamExponant", { table.FoamExponant, 0, 0, 1 });
+    SetGpuParam(shader, "FoamScaleWorldXZ", { table.FoamScaleWorldXZ, 0, 0, 1 });
 
     std::vector<GmVec4> worldToFoams, worldToHoules, worldNormals, worldDuDvs, foams, heights;
     for (const CMwNodRef<CSceneToySeaHoule>& houle : table.Houles) {
@@ -247,12 +231,12 @@ void CSceneToySea::WriteShaderValues(const GmVec3& eye) const
         foams.push_back({ houle->FoamScale, houle->FoamMin, 0, 1 });
         heights.push_back({ houle->Amplitude, 0, 0, 1 });
     }
-    SetParam(shader, kWorldToFoams, worldToFoams);
-    SetParam(shader, kWorldToHoules, worldToHoules);
-    SetParam(shader, kWorldNormals, worldNormals);
-    SetParam(shader, kWorldDuDvs, worldDuDvs);
-    SetParam(shader, kFoamSTs, foams);
-    SetParam(shader, kHeights, heights);
+    SetGpuParam(shader, "WorldToFoams", worldToFoams);
+    SetGpuParam(shader, "WorldToHoules", worldToHoules);
+    SetGpuParam(shader, "HouleDuDvWorldNormals", worldNormals);
+    SetGpuParam(shader, "HouleDuDvWorldDuDvs", worldDuDvs);
+    SetGpuParam(shader, "HouleFoamSTs", foams);
+    SetGpuParam(shader, "HouleHeights", heights);
 }
 
 void CSceneToySea::PrepareVisual(CPlugVisualGrid& visual)

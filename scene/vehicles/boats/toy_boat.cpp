@@ -304,7 +304,7 @@ void CSceneToyBoat::LeaveScene()
 void CSceneToyBoat::OnAddedToScene()
 {
     CSceneToy::OnAddedToScene();
-    m_FrameTime = GetMotionTime(EMotionClock::Game);
+    m_FrameTime = MwGetTime(EMwClock::Game);
     ResetSailing();
     JoinScene();
     m_Sea = CSceneToySea::FindIn(*Scene);

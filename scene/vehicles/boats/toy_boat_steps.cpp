@@ -150,7 +150,7 @@ void CSceneToyBoat::ShowRecord(const SBoatRecord& record)
 
 void CSceneToyBoat::UpdateNow()
 {
-    const u32 now = GetMotionTime(EMotionClock::Game);
+    const u32 now = MwGetTime(EMwClock::Game);
     const s32 step = s32(now - std::exchange(m_FrameTime, now));
     UpdateFrame(float(std::max(step, 0)) / 1000);
 }
@@ -214,7 +214,7 @@ bool CSceneToyBoat::ApplyControlMessage(const SSample& message)
     }
 
     // Where the boat has come to since.
-    const float age = float(std::max(s32(GetMotionTime(EMotionClock::Computer) - message.Time), 0)) / 1000;
+    const float age = float(std::max(s32(MwGetTime(EMwClock::Computer) - message.Time), 0)) / 1000;
     const float heading = CBoatMotion::GetHeading(control.Location);
     const auto turn = CBoatMotion::ComputeTurn(age, control.Speed, CBoatMotion::GetTurnRadius(*Params, control.Tiller),
                                                heading, m_Motion.Weather.StreamDirection, m_Motion.Weather.StreamSpeed);

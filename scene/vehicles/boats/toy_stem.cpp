@@ -112,7 +112,7 @@ void CSceneToyStem::OnRemovedFromScene()
 void CSceneToyStem::SetIsActive(bool isActive)
 {
     if (isActive && !IsActive) {
-        Reset(GetMotionTime(EMotionClock::Game));
+        Reset(MwGetTime(EMwClock::Game));
         if (IsInScene) SetLocation(GmIso4());
     }
     IsActive = isActive;
@@ -174,7 +174,7 @@ float CSceneToyStem::GetHeight(GmVec2 point, bool ofSea) const
 
 u32 CSceneToyStem::GetEmitInterval() const { return std::max(StemDuration / (NbPointZ - 1), 1u); }
 
-void CSceneToyStem::UpdateNow() { Update(GetMotionTime(EMotionClock::Game)); }
+void CSceneToyStem::UpdateNow() { Update(MwGetTime(EMwClock::Game)); }
 
 void CSceneToyStem::Update(u32 time)
 {

@@ -1,4 +1,4 @@
-#include "game/online/xml_fields.h"
+#include "xml/fields.h"
 
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"

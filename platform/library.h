@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include <dlfcn.h>
+
+// A library that the host may lack. Once loaded it stays, as do the functions found in it.
+class CHostLibrary {
+public:
+    explicit CHostLibrary(const char* fileName) : m_Handle(dlopen(fileName, RTLD_NOW)) { Check(m_Handle); }
+
+    template <class F> void Find(F*& function, const char* name)
+    {
+        if (m_Handle) Check(function = reinterpret_cast<F*>(dlsym(m_Handle, name)));
+    }
+    bool IsWhole() const { return m_Error.empty(); }
+    const std::string& GetError() const { return m_Error; } // what was missing first
+
+private:
+    void Check(bool isFound)
+    {
+        if (!isFound && m_Error.empty()) m_Error = dlerror();
+    }
+
+    void* const m_Handle;
+    std::string m_Error;
+};
