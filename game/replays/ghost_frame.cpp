@@ -59,7 +59,15 @@ void SGameGhostRecordFormat::BuildRemap(std::span<const CMwId> known)
     }
 }
 
-void SGameGhostFrame::Clear() { *this = {}; }
+// Keeps the room for the next sample.
+void SGameGhostFrame::Clear()
+{
+    Characters.clear();
+    Objects.clear();
+    TimedObjects.clear();
+    CharacterEvents.Events.clear();
+    ObjectEvents.Events.clear();
+}
 
 template <class F> static void ForEachRecord(SGameGhostFrame& frame, F function)
 {

@@ -20,7 +20,7 @@ std::vector<std::pair<size_t, const SSceneEvent*>> SortByFrames(const std::vecto
         const auto frame = std::ranges::lower_bound(frames, event.Time, {}, &SSceneRecording::SFrame::Time);
         if (event.Time != 0 && frame != frames.end()) sorted.emplace_back(frame - frames.begin(), &event);
     }
-    std::ranges::stable_sort(sorted, {}, &std::pair<size_t, const SSceneEvent*>::first);
+    std::ranges::sort(sorted); // within a frame as they came
     return sorted;
 }
 
@@ -44,10 +44,11 @@ public:
     {
         for (auto& [ghost, frame] : m_Ghosts) {
             frame.AddTime(-s32(startTime));
-            CClassicBufferMemory sample;
-            CClassicArchive archive(sample, CClassicArchive::Writes);
+            m_Sample.Bytes.clear();
+            m_Sample.SetPosition(0);
+            CClassicArchive archive(m_Sample, CClassicArchive::Writes);
             frame.Archive(archive, m_Format);
-            ghost->AppendSample(time - startTime, sample.Bytes);
+            ghost->AppendSample(time - startTime, m_Sample.Bytes);
             frame.Clear();
         }
     }
@@ -60,6 +61,7 @@ private:
     const SGameGhostRecordFormat& m_Format;
     std::array<u32, 256> m_Places; // by player
     std::vector<SEntry> m_Ghosts;
+    CClassicBufferMemory m_Sample;
 };
 
 void CopyRecords(const SSceneRecording& recording, u8 player, CGameCtnGhost& ghost)
@@ -73,6 +75,15 @@ void CopyRecords(const SSceneRecording& recording, u8 player, CGameCtnGhost& gho
     copy(recording.ExtraBlocks, [&](const SGhostRecord& record) { ghost.ExtraBlock = record; });
 }
 
+// Most samples hold one character, many also an event.
+void ReserveSamples(SGhostSamples& samples, size_t count)
+{
+    constexpr size_t kUsualSize = sizeof(SSceneCharVisState) + sizeof(SSceneEvent);
+    samples.Data.reserve(std::min<size_t>(count * kUsualSize, SGhostSamples::kMaxBytes));
+    samples.Offsets.reserve(count);
+    samples.Times.reserve(count);
+}
+
 void CreateGhost(u8 player, const SSceneRecording& recording, std::span<CGamePlayerInfo* const> players,
                  const SGameCtnIdentifier& vehicle, SGameGhostRecordFormat& format, CGameCtnReplayRecord& replay,
                  CGhostWriter& writer)
@@ -83,6 +94,7 @@ void CreateGhost(u8 player, const SSceneRecording& recording, std::span<CGamePla
     CGameCtnGhost& ghost = replay.CreatePlayerGhost(**info, vehicle);
     ghost.StartAppending(ClassIdOf<CSceneToyCharacter>, kVersion, kPeriod);
     format.WriteToGhost(ghost);
+    ReserveSamples(ghost.EditSamples(), recording.Frames.size());
     CopyRecords(recording, player, ghost);
     writer.AddGhost(player, ghost);
 }

@@ -10,6 +10,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <malloc.h>
 #include <random>
 
 // A car that drove for an hour.
@@ -82,6 +83,9 @@ static double Convert(u32 frameCount)
 // "growth" is how many times as long 72,000 frames take as 7,200.
 static void GhostsOfARecording(benchmark::State& state)
 {
+    // The program keeps its memory: getting it from the system again takes longer than filling it.
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
     for (auto _ : state) {
         const double longest = Convert(72000);
         state.SetIterationTime(longest);
