@@ -5,6 +5,7 @@
 #include "core/members/member_tags.h"
 #include "platform/files.h"
 #include "system/archive_nod.h"
+#include "system/config/chunk_kinds.h"
 #include "system/crypto/blowfish_key.h"
 #include "system/crypto/stored_string.h"
 #include "system/engine.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr u8 kCurrent = kSaved | kSkippable, kLegacy = kReadOnly | kSkippable;
 constexpr u32 kNotInTexts = 0x002F80;
 constexpr u32 kUnknownSpeed = 6; // found from the rates after reading
 

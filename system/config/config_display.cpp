@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
+#include "system/config/chunk_kinds.h"
 #include "system/machine/graphics_adapter.h"
 #include "system/machine/graphics_figures.h"
 #include "system/machine/system_info.h"
@@ -12,8 +13,6 @@
 namespace {
 
 constexpr u32 kNvidia = 0x10DE, kAmd = 0x1002, kIntel = 0x8086;
-
-constexpr u8 kKept = kSaved | kSkippable, kOld = kReadOnly | kSkippable;
 
 // What older programs stored in other words.
 struct SOldScreen {
@@ -117,7 +116,7 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
         FIELD(MultiThreadCountMax),
     },
     .Chunks = {
-        {0x000, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x000, kLegacy, [](Self& display, CClassicArchive& archive) {
             u32 shader = 0, sync = 0;
             SOldScreen screen;
             DoFields(archive, display.Width, display.Height, display.ColorDepth, display.TexturesQuality, u32(), shader,
@@ -129,98 +128,98 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
             display.ShaderQuality = OldShaderLevel(shader);
             display.GpuSync = OldGpuSync(sync);
         }},
-        {0x001, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x001, kLegacy, [](Self& display, CClassicArchive& archive) {
             SOldScreen screen;
             DoFields(archive, display.Width, display.Height, display.ColorDepth, u32(), display.Antialiasing,
                      display.RefreshRate, screen.Syncs, screen.IsFull);
             screen.Apply(display);
         }},
-        {0x002, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x002, kLegacy, [](Self& display, CClassicArchive& archive) {
             u32 shader = 0, filter = 0;
             DoFields(archive, display.TexturesQuality, shader, filter, display.Shadows, u32());
             display.FilterAnisoQ = filter == 2;
             display.ShaderQuality = OldShaderLevel(shader);
         }},
-        {0x003, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x003, kLegacy, [](Self& display, CClassicArchive& archive) {
             u32 sync = 0;
             DoFields(archive, bool(), sync, display.EmulateCursorGDI, display.VertexProcess, display.OptimizePartDyna,
                      display.IgnoreDriverCrashes);
             display.GpuSync = OldGpuSync(sync);
         }},
-        {0x004, kKept, STORES(bool())},
-        {0x005, kKept, STORES(it.EnableFullscreenGDI)},
-        {0x006, kOld, STORES(u32())},
-        {0x007, kOld, [](Self& display, CClassicArchive& archive) { ReadOldQuality(display, archive); }},
-        {0x008, kKept, STORES(it.ZClip, it.ZClipAuto, it.ZClipNbBlock)},
-        {0x009, kKept, STORES(it.WaterReflect, u32(), it.PostFxEnable, bool())},
-        {0x00A, kOld, STORES(bool(), bool())},
-        {0x00B, kKept, STORES(it.DisableZBufferRange, it.AgpUseFactor)},
-        {0x00C, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x004, kCurrent, STORES(bool())},
+        {0x005, kCurrent, STORES(it.EnableFullscreenGDI)},
+        {0x006, kLegacy, STORES(u32())},
+        {0x007, kLegacy, [](Self& display, CClassicArchive& archive) { ReadOldQuality(display, archive); }},
+        {0x008, kCurrent, STORES(it.ZClip, it.ZClipAuto, it.ZClipNbBlock)},
+        {0x009, kCurrent, STORES(it.WaterReflect, u32(), it.PostFxEnable, bool())},
+        {0x00A, kLegacy, STORES(bool(), bool())},
+        {0x00B, kCurrent, STORES(it.DisableZBufferRange, it.AgpUseFactor)},
+        {0x00C, kLegacy, [](Self& display, CClassicArchive& archive) {
             DoFields(archive, display.Customize, display.Preset);
             ReadOldQuality(display, archive);
         }},
-        {0x00D, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x00D, kLegacy, [](Self& display, CClassicArchive& archive) {
             DoFields(archive, display.AutoScale, display.Customize, display.Preset);
             ReadOldQuality(display, archive);
         }},
-        {0x00E, kOld, STORES(bool())},
-        {0x00F, kKept, STORES(bool())},
-        {0x010, kKept, STORES(it.GeomLodScaleZ)},
-        {0x011, kOld, STORES(bool())},
-        {0x012, kOld, STORES(bool())},
-        {0x013, kOld, STORES(u32())},
-        {0x014, kOld, STORES(bool())},
-        {0x015, kKept, STORES(it.DisableWindowedAntiAlias)},
-        {0x016, kKept, STORES(it.EnableCheckLags)},
-        {0x017, kKept, STORES(it.EnableRenderReadBack)},
-        {0x018, kKept, STORES(u32(8))},
-        {0x019, kKept, STORES(u32())},
-        {0x01A, kOld, STORES(bool())},
-        {0x01B, kKept, STORES(it.LightFromMap)},
-        {0x01C, kKept, STORES(it.MultiThreadEnable, it.MultiThreadCountMax)},
-        {0x01D, kOld, STORES(u32())},
-        {0x01E, kOld, STORES(bool())},
-        {0x01F, kOld, STORES(it.StereoscopyByDefault)},
-        {0x020, kKept, STORES(it.StereoscopyByDefault, it.StereoscopyAdvanced)},
-        {0x021, kKept, STORES(it.WaterGeomArvenna)},
-        {0x022, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x00E, kLegacy, STORES(bool())},
+        {0x00F, kCurrent, STORES(bool())},
+        {0x010, kCurrent, STORES(it.GeomLodScaleZ)},
+        {0x011, kLegacy, STORES(bool())},
+        {0x012, kLegacy, STORES(bool())},
+        {0x013, kLegacy, STORES(u32())},
+        {0x014, kLegacy, STORES(bool())},
+        {0x015, kCurrent, STORES(it.DisableWindowedAntiAlias)},
+        {0x016, kCurrent, STORES(it.EnableCheckLags)},
+        {0x017, kCurrent, STORES(it.EnableRenderReadBack)},
+        {0x018, kCurrent, STORES(u32(8))},
+        {0x019, kCurrent, STORES(u32())},
+        {0x01A, kLegacy, STORES(bool())},
+        {0x01B, kCurrent, STORES(it.LightFromMap)},
+        {0x01C, kCurrent, STORES(it.MultiThreadEnable, it.MultiThreadCountMax)},
+        {0x01D, kLegacy, STORES(u32())},
+        {0x01E, kLegacy, STORES(bool())},
+        {0x01F, kLegacy, STORES(it.StereoscopyByDefault)},
+        {0x020, kCurrent, STORES(it.StereoscopyByDefault, it.StereoscopyAdvanced)},
+        {0x021, kCurrent, STORES(it.WaterGeomArvenna)},
+        {0x022, kLegacy, [](Self& display, CClassicArchive& archive) {
             display.ShaderQuality = OldShaderLevel(ReadOldPreset(display, archive));
         }},
-        {0x023, kOld, STORES(u32(), bool())},
-        {0x024, kOld, STORES(u32(), bool(), it.LightMapLightIndex)},
-        {0x025, kKept, STORES(it.DeferredAA, it.FxBloomHdr)},
-        {0x026, kKept, STORES(bool(), it.GpuSync, it.EmulateCursorGDI, it.VertexProcess, it.OptimizePartDyna,
+        {0x023, kLegacy, STORES(u32(), bool())},
+        {0x024, kLegacy, STORES(u32(), bool(), it.LightMapLightIndex)},
+        {0x025, kCurrent, STORES(it.DeferredAA, it.FxBloomHdr)},
+        {0x026, kCurrent, STORES(bool(), it.GpuSync, it.EmulateCursorGDI, it.VertexProcess, it.OptimizePartDyna,
             it.IgnoreDriverCrashes)},
-        {0x027, kOld, STORES(it.LightMapQuality)},
-        {0x028, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x027, kLegacy, STORES(it.LightMapQuality)},
+        {0x028, kLegacy, [](Self& display, CClassicArchive& archive) {
             const u32 shader = ReadOldPreset(display, archive);
             display.ShaderQuality = shader >= 4 && shader <= 6 ? shader - 3 : 0;
         }},
-        {0x029, kOld, [](Self& display, CClassicArchive& archive) {
+        {0x029, kLegacy, [](Self& display, CClassicArchive& archive) {
             bool isFull = false;
             DoFields(archive, display.Width, display.Height, display.ColorDepth, u32(), display.Antialiasing,
                      display.RefreshRate, display.DisplaySync, isFull);
             display.DisplayMode = !isFull;
         }},
-        {0x02A, kKept, STORES(it.AutoScale, it.Customize, it.Preset, it.TexturesQuality, it.ShaderQuality,
+        {0x02A, kCurrent, STORES(it.AutoScale, it.Customize, it.Preset, it.TexturesQuality, it.ShaderQuality,
             it.Shadows, it.FilterAnisoQ)},
-        {0x02B, kOld},
-        {0x02C, kKept, STORES(it.VehicleReflect)},
-        {0x02D, kKept, STORES(it.FxMotionBlur)},
-        {0x02E, kKept, STORES(it.EnableD3D9Ex)},
-        {0x02F, kKept, STORES(it.MaxFps)},
-        {0x030, kKept, STORES(it.LightMapSizeMax, it.LightMapQuality, it.LightMapQualityUltra,
+        {0x02B, kLegacy},
+        {0x02C, kCurrent, STORES(it.VehicleReflect)},
+        {0x02D, kCurrent, STORES(it.FxMotionBlur)},
+        {0x02E, kCurrent, STORES(it.EnableD3D9Ex)},
+        {0x02F, kCurrent, STORES(it.MaxFps)},
+        {0x030, kCurrent, STORES(it.LightMapSizeMax, it.LightMapQuality, it.LightMapQualityUltra,
             it.LightMapLightIndex)},
-        {0x031, kKept, STORES(it.TextureDecals_3D, it.TextureDecals_2D)},
-        {0x032, kKept, [](Self& display, CClassicArchive& archive) {
+        {0x031, kCurrent, STORES(it.TextureDecals_3D, it.TextureDecals_2D)},
+        {0x032, kCurrent, [](Self& display, CClassicArchive& archive) {
             if (archive.IsWriting) display.FixupsVersion = 2;
             archive.DoNat32(&display.FixupsVersion);
         }},
-        {0x033, kKept, STORES(it.DisableHdrCubeRenderMipMap)},
-        {0x034, kOld, STORES(it.Width, it.Height, it.ColorDepth, u32(), it.Antialiasing, it.RefreshRate,
+        {0x033, kCurrent, STORES(it.DisableHdrCubeRenderMipMap)},
+        {0x034, kLegacy, STORES(it.Width, it.Height, it.ColorDepth, u32(), it.Antialiasing, it.RefreshRate,
             it.DisplaySync, it.DisplayMode)},
-        {0x035, kKept, STORES(it.FxMotionBlurIntens)},
-        {0x036, kKept, [](Self& display, CClassicArchive& archive) {
+        {0x035, kCurrent, STORES(it.FxMotionBlurIntens)},
+        {0x036, kCurrent, [](Self& display, CClassicArchive& archive) {
             u32 version = 0;
             if (CheckChunkVersion(archive, &version)) DoFields(archive, display.Width, display.Height,
                 display.ColorDepth, u32(), display.Antialiasing, display.RefreshRate, display.DisplaySync,

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
+#include "core/skip_nod_list.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/map/document/live_nods.h"
@@ -36,7 +37,7 @@ MW_CLASS_TABLE(CGameCtnCampaign) = {
     },
     .Chunks = {
         {0x000, kSaved, RUNS(DoLiveNods(archive, it.ChallengeGroups))},
-        {0x001, kReadOnly, RUNS(CFastBuffer<CMwNodRef<CGameCtnChallengeGroup>> unused; archive.DoNodList(&unused))},
+        {0x001, kReadOnly, RUNS(SkipNodList(archive))},
         {0x002, kReadOnly, STORES(std::array<u32, 6>())},
         {0x003, kReadOnly, STORES(it.Name, it.Type, it.IsInternal, bool())},
         {0x004, kReadOnly, STORES(it.Name, it.Type, it.IsInternal, bool(), bool())},
