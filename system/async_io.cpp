@@ -51,13 +51,15 @@ public:
     {
         const auto isOfFile = [&file](const CAsyncJobRef& job) { return job && &job->File == &file; };
         std::unique_lock lock(m_Mutex);
+        bool isCut = false;
         for (const CAsyncJobRef& job : m_Waiting) {
             if (!isOfFile(job)) continue;
-            if (!job->ReadInto) file.GiveUp();
+            isCut |= !job->ReadInto;
             m_Finished.push_back(job);
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
+        if (isCut) file.GiveUp(); // its last write has ended
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }
 

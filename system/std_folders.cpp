@@ -10,6 +10,7 @@ void SSystemStdFolders::Register(CSystemFids& dataRoot, CSystemFids& userRoot, s
 {
     m_Roots = { u"", &dataRoot, &userRoot };
     m_Kinds.clear();
+    m_ReadAt.clear();
     for (const auto& [path, place] : kinds) {
         SKind& kind = m_Kinds.emplace_back(SKind{ path, {}, {} });
         if (place & kInData) kind.Data = &dataRoot.GetOrCreateFolderByPath(path);

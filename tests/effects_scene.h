@@ -67,9 +67,13 @@ struct SEffectsScene {
     }
     void NameParts(const CSceneFxCompo& effect)
     {
+        const auto hold = [this](CMwNod* nod) { // else another one at its address gets its name
+            m_Named.push_back(nod);
+            return nod;
+        };
         for (const auto& bitmap : effect.GetBitmaps())
-            if (std::string& name = Viewport.Names[bitmap.Bitmap.Get()]; name.empty()) name = bitmap.Label;
-        for (const auto& shader : effect.GetShaders()) Viewport.Names[shader.Shader.Get()] = shader.Label;
+            if (std::string& name = Viewport.Names[hold(bitmap.Bitmap.Get())]; name.empty()) name = bitmap.Label;
+        for (const auto& shader : effect.GetShaders()) Viewport.Names[hold(shader.Shader.Get())] = shader.Label;
     }
     // What the chain draws in a frame.
     std::string Draw()
@@ -106,6 +110,7 @@ struct SEffectsScene {
 
 private:
     std::vector<CMwNodRef<CSystemFid>> m_Files;
+    std::vector<CMwNodRef<CMwNod>> m_Named;
 };
 
 inline void SetNod(CMwNod& owner, const char* member, CMwNod* nod)

@@ -17,7 +17,7 @@ struct SGroup {
 struct SSchema {
     u32 ClassId;
     const char* Element;
-    const std::vector<SGroup>& Groups;
+    const std::vector<SGroup>* Groups;
     std::vector<const char*> Parts; // members whose objects are elements of their own
 };
 
@@ -42,13 +42,13 @@ const SSchema* FindSchema(const CMwNod& nod)
     static const SSchema s_Schemas[] = {
         { ClassIdOf<CPlugSoundEngine>,
           "Sound",
-          s_Sound,
+          &s_Sound,
           { "Components", "Volume_Speed", "Volume_Distance", "Volume_Rpm", "Volume_Accel", "Alpha_Speed",
             "Alpha_Distance", "Alpha_Rpm", "Alpha_Accel" } },
-        { ClassIdOf<CPlugSoundSurface>, "Sound", s_Sound, { "Texture", "Skid" } },
-        { ClassIdOf<CPlugSound>, "Sound", s_Sound, {} },
-        { ClassIdOf<CPlugSoundEngineComponent>, "Component", s_Component, {} },
-        { ClassIdOf<CFuncKeysReal>, "KeysReal", s_Curve, {} },
+        { ClassIdOf<CPlugSoundSurface>, "Sound", &s_Sound, { "Texture", "Skid" } },
+        { ClassIdOf<CPlugSound>, "Sound", &s_Sound, {} },
+        { ClassIdOf<CPlugSoundEngineComponent>, "Component", &s_Component, {} },
+        { ClassIdOf<CFuncKeysReal>, "KeysReal", &s_Curve, {} },
     };
     for (const SSchema& schema : s_Schemas)
         if (nod.IsKindOf(schema.ClassId)) return &schema;
@@ -145,7 +145,7 @@ public:
             element.RemoveAttribute("Index");
         else
             element.SetAttribute("Index", index);
-        for (const SGroup& group : schema->Groups) {
+        for (const SGroup& group : *schema->Groups) {
             TiXmlElement& values = GetOrAdd(element, group.Name);
             for (const char* member : group.Members) WriteMember(*nod, member, values);
         }

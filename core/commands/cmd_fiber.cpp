@@ -11,7 +11,7 @@ void CMwCmdFiber::Start()
 void CMwCmdFiber::Run()
 {
     if (m_State == Finished) return;
-    if (m_State == NotStarted) m_Routine = m_Method();
+    if (m_State == NotStarted && m_Method.Function) m_Routine = m_Method();
     m_State = Waiting;
     m_IsRunning = true;
     bool isWaiting = false;

@@ -266,3 +266,21 @@ TEST_F(Commands, RoutinesMayRunManyThatEndAtOnce)
     fiber->Run();
     EXPECT_EQ(fiber->GetState(), CMwCmdFiber::Finished);
 }
+
+TEST_F(Commands, RoutinesGiveTheirResultToWhoeverWaits)
+{
+    struct SQuestion {
+        static CMwRoutineOf<std::string> Ask(int frames)
+        {
+            while (frames--) co_await NextFrame();
+            co_return "yes";
+        }
+        static CMwRoutine Store(std::string* answer) { *answer = co_await Ask(2); }
+    };
+    std::string answer;
+    const CMwNodRef<CMwCmdFiber> fiber(new CMwCmdFiber(SQuestion::Store(&answer)));
+    fiber->Run(), fiber->Run();
+    EXPECT_EQ(answer, "");
+    fiber->Run();
+    EXPECT_EQ(answer, "yes");
+}

@@ -28,6 +28,8 @@ struct SPlace {
     {
         if (!owner) return kParamNotPossible;
         if (!owner->IsKindOf(member.Owner->ClassId)) return kParamOtherClass;
+        const SMwPartInfo* const part = member.Owner->FindPartOf(member);
+        if (part && !(owner = part->Find(*owner))) return kParamNotPossible;
         *this = { .Owner = owner,
                   .Member = &member,
                   .Type = member.Type,

@@ -354,3 +354,41 @@ TEST(MemberKinds, AddAndSubtract)
     EXPECT_EQ(change("Label", CFastString("Hall")), kParamNotPossible); // texts only grow
     EXPECT_EQ(nod.Label, "Hall");
 }
+
+// A screen has hundreds of members, which come from its pages: each page brings its own.
+class CTestPage;
+class CTestScreen : public CMwNod {
+    MW_CLASS(CTestScreen, CMwNod)
+
+    std::shared_ptr<CTestPage> Page;
+};
+template <> inline constexpr u32 ClassIdOf<CTestScreen> = 0x01FF8000;
+MW_CLASS_TABLE(CTestScreen) = { .ClassId = 0x01FF8000 };
+
+class CTestPage : public CMwNod {
+    MW_PART(CTestPage, CTestScreen)
+
+    void OnYes() { Answer = 1; }
+
+    u32 Answer = 0;
+    CFastBuffer<u32> Votes;
+};
+MW_PART_TABLE(CTestPage, [](CTestScreen& screen) {
+    return screen.Page.get();
+}) = { 0x40, { FIELD(Answer), FIELD(Votes), ACTION(OnYes) } };
+
+TEST(MemberPath, LeadsIntoPartsOfTheObject)
+{
+    CTestScreen screen;
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(screen, "OnYes"), 0);
+    EXPECT_EQ(path.GetTarget().Member->Id(), 0x01FF8042u);
+    EXPECT_EQ(screen.ParamSetByPath(path, nullptr), kParamNotPossible); // no page yet
+    screen.Page = std::make_shared<CTestPage>();
+    EXPECT_EQ(screen.ParamSetByPath(path, nullptr), kParamDone);
+    EXPECT_EQ(screen.Page->Answer, 1u);
+    ASSERT_EQ(path.SetFromText(screen, "Votes"), 0);
+    const u32 vote = 5;
+    EXPECT_EQ(screen.ParamAddByPath(path, &vote), kParamDone);
+    EXPECT_EQ(screen.Page->Votes.size(), 1u);
+}

@@ -8,6 +8,8 @@
 #include "tests/recording_viewport.h"
 #include "tests/temporary_folder.h"
 
+#include <thread>
+
 namespace {
 
 struct LoadProgress : ControlScene {
@@ -101,6 +103,7 @@ TEST_F(LoadProgress, RunsWhileFilesAreRead)
     folder.Write("map", std::string(10'000'000, 'x'));
     Screen.StartLoading(20'000'000);
     Viewport.Calls.clear();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // before that no picture is due
     EXPECT_EQ(ReadFile(folder.Path + u"map"), 10'000'000u);
     EXPECT_NEAR(Bar(), 0.5f, 0.06f);
     EXPECT_NE(Viewport.Calls.find("Loading"), std::string::npos);

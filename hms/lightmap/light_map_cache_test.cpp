@@ -223,11 +223,12 @@ TEST_F(StoredLightMaps, AKillWhileSavingLeavesAWholeOne)
     ASSERT_TRUE(SaveLightMap() && Map->SaveCache(Harmonics));
     const auto pixels = PixelsOf(*Map);
     const size_t fileCount = ReadContainers().size();
+    const CMwNodRef<CHmsLightMapCache> description = Map->LoadedCache;
     std::mt19937 random(1);
     for (int i = 0; i < 8; ++i) {
         const pid_t saving = fork();
         if (saving == 0)
-            for (;;) SaveLightMap();
+            for (;;) Map->SaveCache(LightMap, description.Get());
         usleep(random() % 8000);
         kill(saving, SIGKILL);
         waitpid(saving, nullptr, 0);

@@ -108,6 +108,7 @@ protected:
     }
     ~Remote() override
     {
+        Ipc.OnConnection = {}; // it may know what the test had on its stack
         RpcHooks = {};
         RpcShutdown();
     }

@@ -89,7 +89,8 @@ u32 CGameCtnChapter::AddArticleSorted(CGameCtnArticle& article)
     const auto getPosition = [](const auto& other) { return other->Desc.CatalogPosition; };
     const auto place = std::ranges::lower_bound(Articles, article.Desc.CatalogPosition, {}, getPosition);
     m_ArticlesOfIds.emplace(article.Ident.Id.Value, &article);
-    return u32(Articles.insert(place, held) - Articles.begin());
+    const auto inserted = Articles.insert(place, held);
+    return u32(inserted - Articles.begin());
 }
 
 u32 CGameCtnChapter::IndexOfArticle(const SGameCtnIdentifier& ident) const

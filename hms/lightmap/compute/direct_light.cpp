@@ -103,7 +103,8 @@ CMwRoutine CHmsLightMapComputation::RenderLightAmbientDome(GmBoxAligned receiver
         co_return;
     }
     m_Pass = kPassSun;
-    co_await RenderLightDirMulti({ dome.Get(), {}, {} }, receivers, m_Sky);
+    const SLight light{ dome.Get(), {}, {} };
+    co_await RenderLightDirMulti(light, receivers, m_Sky);
 }
 
 CMwRoutine CHmsLightMapComputation::RenderLightSpotMulti(SLight spot, GmBoxAligned receivers, ERadius radius)

@@ -80,8 +80,10 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
     for (u32 i = 0; i < lights.size(); ++i) {
         m_Drawn.erase(m_Targets[0].Get());
         const bool isSpot = i < direct.Spots.size();
-        co_await (isSpot ? RenderLightSpotMulti(lights[i], receivers, ERadius::kIndex)
-                         : RenderLightBallMulti(lights[i], receivers, ERadius::kIndex));
+        if (isSpot)
+            co_await RenderLightSpotMulti(lights[i], receivers, ERadius::kIndex);
+        else
+            co_await RenderLightBallMulti(lights[i], receivers, ERadius::kIndex);
         ClearUnlessDrawn(*m_Targets[0]);
         m_Drawn.erase(weights.Get());
         DrawImage(*weights, m_Targets[0], EHmsImageProgram::LightWeights, i % 4 == 0 ? 0xF : 1 << i % 4);

@@ -29,7 +29,8 @@ struct SBodies {
         const GmVec3 points[] = { { 0, 0, 0 }, { 0, 0, 10 } };
         const u32 times[] = { 0, 5000 };
         path->SetPath(points, times);
-        graph->AddEdge(graph->AddVertex(0), graph->AddVertex(1), path.Get());
+        const auto first = graph->AddVertex(0), second = graph->AddVertex(1);
+        graph->AddEdge(first, second, path.Get());
         Manager->Init({ .BulletMgr = Bullets.Get(),
                         .CollZone = Zone.Get(),
                         .PhyModel = new CPlugCharPhyModel,
