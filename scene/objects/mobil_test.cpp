@@ -137,7 +137,7 @@ class CTestStateMobil : public CSceneMobil {
     }
     u32 State = 0;
 };
-MW_CLASS_TABLE(CTestStateMobil) = { .ClassId = 0x01FF8000, .Factory = MwNew<CTestStateMobil> };
+MW_CLASS_TABLE(CTestStateMobil) = { .ClassId = 0x01FF9000, .Factory = MwNew<CTestStateMobil> };
 
 TEST(SceneMobil, KeepsItsStateByClass)
 {
