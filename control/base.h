@@ -20,9 +20,6 @@ enum EControlCommand : u32 {
     kCommandCount,
 };
 
-// Keeps an object alive while others are called, unless its owner counts no references.
-template <class T> CMwNodRef<T> Hold(T* nod) { return nod && nod->GetRefCount() > 0 ? nod : nullptr; }
-
 // Base of everything that users see and work with in menus, dialogs and editors. A control stands in a 2D scene, draws
 // itself into a tree with the look of its style, and may show or edit a member of another object.
 class CControlBase : public CSceneToy {
@@ -122,7 +119,7 @@ class CControlBase : public CSceneToy {
     void OnPickEnter(const SScenePickInfo& info) override;
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
-    bool IsPicked() const; // the pointer lies on it
+    bool IsPicked() const;                       // the pointer lies on it
     static inline bool s_MuteFocusSound = false; // while code moves the focus
 
     // What cards do in their own way.

@@ -53,3 +53,29 @@ private:
 
     SMwBound<void, CMwNod*> m_OnEnd;
 };
+
+// Keeps an object alive while others are called, unless its owner counts no references.
+template <class T> CMwNodRef<T> Hold(T* nod) { return nod && nod->GetRefCount() > 0 ? nod : nullptr; }
+
+// A call to a method of an object, which does nothing once that is gone. Whoever takes a CMwNodCall<u32> is given
+// { *this, &CMyScreen::OnSelect }.
+template <class... A> class CMwNodCall {
+public:
+    CMwNodCall() = default;
+    template <class T>
+    CMwNodCall(T& owner, void (std::type_identity_t<T>::*method)(A...))
+        : m_Owner(&owner), m_Method(static_cast<void (CMwNod::*)(A...)>(method))
+    {
+    }
+
+    explicit operator bool() const { return bool(m_Owner); }
+    void operator()(A... arguments) const
+    {
+        const auto held = Hold(m_Owner.Get());
+        if (m_Owner) (m_Owner.Get()->*m_Method)(arguments...);
+    }
+
+private:
+    CMwNodLink<CMwNod> m_Owner;
+    void (CMwNod::*m_Method)(A...) = nullptr;
+};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
@@ -15,7 +16,7 @@ struct SMacroBlocks {
         Get().SquareSize = 32;
         Get().SquareHeight = 8;
         Catalog->Chapters.push_back(CGameCtnChapter::CreateForCollectionId(Get().CollectionId));
-        CGameCtnCatalog::s_Current = Catalog.Get();
+        CurrentGame().Catalog = Catalog.Get();
     }
     CGameCtnCollection& Get() { return *Environment.Collection; }
 

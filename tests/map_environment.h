@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/current_game.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/decoration/decoration.h"
@@ -63,7 +64,7 @@ struct SMapEnvironment {
         Chapter->CollectionFid = &Files->GetDataFolder()->AddFid(u"Moon.Collection.Kvz");
         Chapter->CollectionFid->AttachNod(*Ground.Collection);
         Catalog->Chapters.push_back(Chapter);
-        CGameCtnCatalog::s_Current = Catalog.Get();
+        CurrentGame().Catalog = Catalog.Get();
     }
 
     void SetSize(const GmNat3& size) const

@@ -2,7 +2,7 @@
 
 #include "control/button.h"
 #include "control/frame.h"
-#include "system/packs/pack_manager.h"
+#include "system/packs/fid_listener.h"
 
 class CAudioSound;
 class CMwCmdFastCall;

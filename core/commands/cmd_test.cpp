@@ -239,8 +239,8 @@ TEST_F(Commands, RoutinesMayWaitForOneThatHasBegun)
     struct SAwaiting {
         CMwRoutine Run(CMwRoutine other)
         {
-            co_await other;
-            co_await other; // it has ended by now
+            co_await std::move(other);
+            co_await std::move(other); // none by now
             Log += '!';
         }
         std::string& Log;
@@ -251,6 +251,33 @@ TEST_F(Commands, RoutinesMayWaitForOneThatHasBegun)
     CMwRoutine routine = awaiting.Run(std::move(load));
     while (routine.Resume()) Log += '|';
     EXPECT_EQ(Log, "|F.|:D!");
+}
+
+TEST_F(Commands, RoutinesMayLetThemselvesGo)
+{
+    struct SDialog {
+        CMwRoutine Run()
+        {
+            const SHeld screen{ Log, 'S' };
+            co_await Close();
+            Log += '.';
+            co_await NextFrame();
+            Log += "never";
+        }
+        CMwRoutine Close()
+        {
+            const SHeld answer{ Log, 'A' };
+            co_await NextFrame();
+            Routine = {};
+            Log += '!';
+        }
+        std::string& Log;
+        CMwRoutine Routine = {};
+    } dialog{ Log };
+    dialog.Routine = dialog.Run();
+    EXPECT_TRUE(dialog.Routine.Resume());
+    EXPECT_FALSE(dialog.Routine.Resume());
+    EXPECT_EQ(Log, "!AS");
 }
 
 TEST_F(Commands, RoutinesMayRunManyThatEndAtOnce)

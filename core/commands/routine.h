@@ -2,7 +2,6 @@
 
 #include <coroutine>
 #include <exception>
-#include <optional>
 #include <utility>
 
 // What routines of all results share: who waits for whom.
@@ -12,6 +11,7 @@ struct SMwRoutineState {
     SMwRoutineState* Parent = nullptr;
     std::coroutine_handle<> Handle;
     std::exception_ptr Error;
+    bool IsRunning = false, IsReleased = false; // of the root
 
     struct SReturnToParent {
         bool await_ready() noexcept { return false; }
@@ -25,21 +25,22 @@ struct SMwRoutineState {
     std::suspend_always initial_suspend() noexcept { return {}; }
     SReturnToParent final_suspend() noexcept { return {}; }
     void unhandled_exception() { Error = std::current_exception(); }
+
+    // Whoever held it lets go. What runs at that moment ends when it comes back to its Resume.
+    void Release() { IsRunning ? void(IsReleased = true) : Handle.destroy(); }
 };
 template <class T> struct SMwRoutineResult : SMwRoutineState {
-    std::optional<T> Result;
+    T Result{};
     void return_value(T result) { Result = std::move(result); }
-    T Take() { return std::move(*Result); }
 };
 template <> struct SMwRoutineResult<void> : SMwRoutineState {
     void return_void() {}
-    void Take() {}
 };
 
 // A long operation that goes on from frame to frame: a dialog, a download, the loading of a map. It waits with
 // co_await NextFrame(), runs another one with co_await, which gives its result, and is aborted by destroying it:
 // whatever it holds is released, the innermost routine first. Take parameters by value: references may not live as
-// long.
+// long. An empty one is an operation that has nothing to do.
 template <class T> class CMwRoutineOf {
 public:
     struct promise_type : SMwRoutineResult<T> {
@@ -56,7 +57,7 @@ public:
     }
     ~CMwRoutineOf()
     {
-        if (m_State) m_State->Handle.destroy();
+        if (m_State) m_State->Release();
     }
 
     explicit operator bool() const { return m_State; }
@@ -64,35 +65,47 @@ public:
     // Runs to the next wait. False when the routine has finished; its error is thrown here.
     bool Resume()
     {
-        if (!m_State || m_State->Handle.done()) return false;
+        SMwRoutineState* const root = m_State; // it may let go of this holder
+        if (!root || root->IsRunning || root->Handle.done()) return false;
+        root->IsRunning = true;
         // Each comes back here before the next one runs: they do not stand on each other's stack frames.
-        for (SMwRoutineState* last = nullptr; last != m_State->Current;) {
-            last = m_State->Current;
+        for (SMwRoutineState* last = nullptr; last != root->Current && !root->IsReleased;) {
+            last = root->Current;
             last->Handle.resume();
         }
-        if (!m_State->Handle.done()) return true;
-        if (m_State->Error) std::rethrow_exception(m_State->Error);
-        return false;
+        root->IsRunning = false;
+        const bool isWaiting = !root->Handle.done() && !root->IsReleased;
+        const std::exception_ptr error = root->Handle.done() ? root->Error : nullptr;
+        if (root->IsReleased) root->Handle.destroy();
+        if (error) std::rethrow_exception(error);
+        return isWaiting;
     }
 
-    // One that has begun already goes on from where it is.
-    bool await_ready() const { return m_State->Handle.done(); }
+    // Whoever waits for a routine takes it over. One that has begun already goes on from where it is.
+    auto operator co_await() && { return SAwaiter{ std::move(*this) }; }
+
+private:
+    struct SAwaiter;
+    explicit CMwRoutineOf(promise_type* state) : m_State(state) {}
+    promise_type* m_State = nullptr;
+};
+
+template <class T> struct CMwRoutineOf<T>::SAwaiter {
+    CMwRoutineOf Routine;
+
+    bool await_ready() const { return !Routine.m_State || Routine.m_State->Handle.done(); }
     template <class P> void await_suspend(std::coroutine_handle<P> waiting)
     {
         SMwRoutineState& parent = waiting.promise();
-        m_State->Parent = &parent;
-        parent.Root->Current = m_State->Current;
+        Routine.m_State->Parent = &parent;
+        parent.Root->Current = Routine.m_State->Current;
         for (auto each = parent.Root->Current; each != &parent; each = each->Parent) each->Root = parent.Root;
     }
     T await_resume() const
     {
-        if (m_State->Error) std::rethrow_exception(m_State->Error);
-        return m_State->Take();
+        if (Routine.m_State && Routine.m_State->Error) std::rethrow_exception(Routine.m_State->Error);
+        if constexpr (!std::is_void_v<T>) return Routine.m_State ? std::move(Routine.m_State->Result) : T{};
     }
-
-private:
-    explicit CMwRoutineOf(promise_type* state) : m_State(state) {}
-    promise_type* m_State = nullptr;
 };
 using CMwRoutine = CMwRoutineOf<void>;
 

@@ -387,19 +387,20 @@ int CMwNod::ParamSubByPath(const SMwMemberPath& path, const void* value)
 
 bool CMwNod::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
+    const auto leadsThere = [&](const SMwMemberInfo& member) {
+        SMwParamValue room;
+        SPlace place;
+        if (ElementKind(member.Type) != EMwParam::Class || !(member.Access & kRead) ||
+            !(member.GetTags() & kSeenByScripts) || place.EnterMember(this, member, room) != kParamDone)
+            return false;
+        const std::optional<SEntry> element = IsList(member.Type) ? FindElement(place, target) : std::nullopt;
+        if (!element && place.Nod() != &target) return false;
+        path->Push(member);
+        if (element) path->Entries.push_back(*element);
+        return true;
+    };
     for (const CMwClassInfo* info = &GetClassInfo(); info; info = info->ParentInfo)
-        for (const SMwMemberInfo& member : info->Members) {
-            SMwParamValue room;
-            SPlace place;
-            if (ElementKind(member.Type) != EMwParam::Class || !(member.Access & kRead) ||
-                !(member.GetTags() & kSeenByScripts) || place.EnterMember(this, member, room) != kParamDone)
-                continue;
-            const std::optional<SEntry> element = IsList(member.Type) ? FindElement(place, target) : std::nullopt;
-            if (!element && place.Nod() != &target) continue;
-            path->Push(member);
-            if (element) path->Entries.push_back(*element);
-            return true;
-        }
+        if (info->FindRow(leadsThere)) return true;
     return false;
 }
 

@@ -1,9 +1,9 @@
 #include "game/clips/replay_clip.h"
 
+#include "game/current_game.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_info.h"
-#include "game/players/player_services.h"
 #include "game/replays/replay_record.h"
 
 #include <algorithm>
@@ -38,7 +38,7 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
     if (replay.Clip) return replay.Clip;
     SMediaReplay media{ .Duration = float(replay.GetDuration()) * kSecondsPerMs };
     for (const auto& ghost : replay.Ghosts) media.Runs.push_back(MakeMediaRun(*ghost));
-    if (const CGamePlayerInfo* const local = PlayerServices.GetLocalPlayer()) {
+    if (const CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get()) {
         const auto isLocal = [&](const auto& ghost) { return ghost->Driver.Login == local->GetLogin(); };
         media.LocalRun = u32(std::ranges::find_if(replay.Ghosts, isLocal) - replay.Ghosts.begin());
     }

@@ -8,6 +8,7 @@
 #include "core/gm/gm_real.h"
 #include "core/members/member_path.h"
 #include "core/text/format.h"
+#include "game/current_game.h"
 #include "game/files/game_fid.h"
 #include "game/menus/list_rows.h"
 #include "game/menus/menu.h"
@@ -40,15 +41,6 @@ MW_CLASS_TABLE(CGameDialogs) = {
 CGameDialogs::CGameDialogs() = default;
 CGameDialogs::~CGameDialogs() { ReplaceShowing({}, nullptr); }
 
-void SDialogCall::operator()() const
-{
-    const auto held = Hold(Owner.Get());
-    if (!Owner) return;
-    if (Method.Function) Method();
-    SMwMemberPath path;
-    if (!Action.empty() && path.SetFromText(*Owner, Action) == 0) Owner->ParamSetByPath(path, nullptr);
-}
-
 // Showings.
 
 void CGameDialogs::ReplaceShowing(const SShowing& showing, std::shared_ptr<EDialogAnswer> answer)
@@ -60,7 +52,7 @@ void CGameDialogs::ReplaceShowing(const SShowing& showing, std::shared_ptr<EDial
 
 CGameMenuFrame* CGameDialogs::FindDialogFrame(std::string_view name) const
 {
-    return Dialogs && MenuContext && !IsServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
+    return Dialogs && MenuContext && !CurrentGame().IsServer ? Dialogs->FindFrame(CMwId(name)) : nullptr;
 }
 
 // Null, and answered, where the frame cannot be shown.
@@ -164,7 +156,7 @@ static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
 }
 
 CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, const CFastStringInt& button,
-                                              const SDialogCall& onOk, bool takesFocus)
+                                              const CMwNodCall<>& onOk, bool takesFocus)
 {
     CAnswer answer;
     CGameMenuFrame* const frame = StartDialog("FrameMessage", { .Unseen = EDialogAnswer::Yes, .OnYes = onOk }, &answer);
@@ -222,7 +214,7 @@ void CGameDialogs::SetWaitAbortVisible(bool isVisible)
 CGameDialogs::CAnswer CGameDialogs::DoAskYesNo(const SQuestion& question)
 {
     CAnswer answer;
-    const EDialogAnswer unseen = IsServer ? EDialogAnswer::Yes : EDialogAnswer::No;
+    const EDialogAnswer unseen = CurrentGame().IsServer ? EDialogAnswer::Yes : EDialogAnswer::No;
     CGameMenuFrame* const frame =
         StartDialog("FrameAskYesNo", { .Unseen = unseen, .OnYes = question.OnYes, .OnNo = question.OnNo }, &answer);
     if (!frame) return answer;
@@ -262,7 +254,7 @@ CGameDialogs::CAnswer CGameDialogs::DoAskString(const STextQuestion& question)
     return answer;
 }
 
-CGameDialogs::CAnswer CGameDialogs::DoThrobber(const SDialogCall& onCancel)
+CGameDialogs::CAnswer CGameDialogs::DoThrobber(const CMwNodCall<>& onCancel)
 {
     CAnswer answer;
     CGameMenuFrame* const frame =
@@ -339,7 +331,7 @@ void CGameDialogs::ShowFolder()
 {
     DialogSaveAs_Files = CGameFid::FilterFids(m_AllFiles, { .BasePath = DialogSaveAs_Path });
     if (auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles"))
-        FillFileRows(*list, DialogSaveAs_Files, RowCall<&CGameDialogs::OnPickFile>(*this));
+        FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });
 }
 
 void CGameDialogs::OnPickFile(u32 index)
@@ -351,7 +343,7 @@ void CGameDialogs::OnPickFile(u32 index)
         return ShowFolder();
     }
     String = file->Name;
-    const SDialogCall onPick = m_OnPick;
+    const CMwNodCall<> onPick = m_OnPick;
     onPick();
 }
 

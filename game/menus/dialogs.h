@@ -16,17 +16,6 @@ protected:
     ~SGameMenuContext() = default;
 };
 
-// What a dialog does in the end, for an owner that is still there: an action of the owner by its name, or a method,
-// DialogCall<&CGameRace::OnQuit>(*this).
-struct SDialogCall {
-    CMwNodLink<CMwNod> Owner = {};
-    CFastString Action = {};
-    SMwBound<void> Method = {};
-
-    void operator()() const;
-};
-template <auto Method, class T> SDialogCall DialogCall(T& owner) { return { &owner, {}, MwBind<Method>(owner) }; }
-
 enum class EDialogAnswer : u32 { None, Yes, No }; // Yes is any button that goes on, No also stands for a closed dialog
 
 // Messages, questions and file dialogs, one at a time, in the frames of a menu. They do not block. Each call gives the
@@ -42,7 +31,7 @@ class CGameDialogs : public CMwNod {
     ~CGameDialogs() override;
 
     // Without a label there is no button.
-    CAnswer DoMessage(const CFastStringInt& message, const CFastStringInt& button, const SDialogCall& onOk = {},
+    CAnswer DoMessage(const CFastStringInt& message, const CFastStringInt& button, const CMwNodCall<>& onOk = {},
                       bool takesFocus = true);
 
     struct SWaitMessage {
@@ -60,7 +49,7 @@ class CGameDialogs : public CMwNod {
     struct SQuestion {
         CFastStringInt Message;
         CFastStringInt Yes = {}, No = {}; // the labels, if they are not these words
-        SDialogCall OnYes = {}, OnNo = {};
+        CMwNodCall<> OnYes = {}, OnNo = {};
     };
     CAnswer DoAskYesNo(const SQuestion& question);
 
@@ -72,10 +61,10 @@ class CGameDialogs : public CMwNod {
         bool HasCancel = true;
         bool IsAscii = false, IsPassword = false;
         u32 MaxLength = 40;
-        SDialogCall OnOk = {}, OnCancel = {};
+        CMwNodCall<> OnOk = {}, OnCancel = {};
     };
     CAnswer DoAskString(const STextQuestion& question);
-    CAnswer DoThrobber(const SDialogCall& onCancel); // which also closes it
+    CAnswer DoThrobber(const CMwNodCall<>& onCancel); // which also closes it
 
     struct SFiles {
         s32 Kind;                 // of the user's folders; others hold nothing
@@ -86,7 +75,7 @@ class CGameDialogs : public CMwNod {
     struct SFileQuestion {
         CFastStringInt Message;
         CFastStringInt Name = {}, Path = {}; // to begin with
-        SDialogCall OnValidate = {}, OnPick = {};
+        CMwNodCall<> OnValidate = {}, OnPick = {};
     };
     CAnswer DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question);
     CAnswer DoDialogOpen(const SFiles& files, const SFileQuestion& question);
@@ -105,13 +94,12 @@ class CGameDialogs : public CMwNod {
 
     CMwNodRef<CGameMenu> Dialogs;
     SGameMenuContext* MenuContext = nullptr; // outlives this
-    bool IsServer = false;                   // nobody is there to answer
     CFastStringInt String;                   // what the user types
 
 private:
     struct SShowing {
         EDialogAnswer Unseen = EDialogAnswer::No, Replaced = EDialogAnswer::No;
-        SDialogCall OnYes = {}, OnNo = {};
+        CMwNodCall<> OnYes = {}, OnNo = {};
     };
     enum class EFileMode { ChooseFolder, Open, Save };
 
@@ -143,6 +131,6 @@ private:
     CFastStringInt m_WaitText; // in front of the details
     bool m_AcceptsEmptyName = false;
     CFiles m_AllFiles;
-    SDialogCall m_OnPick;
+    CMwNodCall<> m_OnPick;
     CFastStringInt m_ChosenName;
 };

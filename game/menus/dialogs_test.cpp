@@ -7,6 +7,7 @@
 #include "control/lists/list_card.h"
 #include "control/lookup.h"
 #include "control/style/style_sheet.h"
+#include "game/current_game.h"
 #include "game/files/game_fid.h"
 #include "game/menus/pop_up.h"
 #include "game/user_folders.h"
@@ -21,6 +22,7 @@ namespace {
 struct GameDialogs : ControlScene {
     GameDialogs()
     {
+        Game.MakeCurrent();
         Dialogs->MenuContext = &Context;
         Dialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk
@@ -40,6 +42,7 @@ struct GameDialogs : ControlScene {
         found->OnAction();
     }
 
+    SCurrentGame Game;
     CTestMenuContext Context;
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
 };
@@ -74,11 +77,10 @@ private:
 TEST_F(GameDialogs, AnswerBeforeTheyCallTheirOwner)
 {
     const CMwNodRef<COwner> owner = new COwner(*this);
-    const SDialogCall yes = DialogCall<&COwner::OnYes>(*owner), no = DialogCall<&COwner::OnNo>(*owner),
-                      more = DialogCall<&COwner::OnShowMore>(*owner);
+    const CMwNodCall<> yes(*owner, &COwner::OnYes), no(*owner, &COwner::OnNo), more(*owner, &COwner::OnShowMore);
     const struct {
         const char* Button; // none: closed by the program
-        SDialogCall OnYes, OnNo;
+        CMwNodCall<> OnYes, OnNo;
         EDialogAnswer Answer;
         const char* Log;
         bool IsNextShown = false;
@@ -105,7 +107,7 @@ TEST_F(GameDialogs, AnswerBeforeTheyCallTheirOwner)
 TEST_F(GameDialogs, CallOnceForTwoPresses)
 {
     const CMwNodRef<COwner> owner = new COwner(*this);
-    const auto answer = Dialogs->DoMessage(u"Done", u"Ok", DialogCall<&COwner::OnYes>(*owner));
+    const auto answer = Dialogs->DoMessage(u"Done", u"Ok", { *owner, &COwner::OnYes });
     CControlBase* const ok = Find("ButtonOk");
     ok->OnAction(), ok->OnAction();
     EXPECT_EQ(*answer, Yes);
@@ -116,7 +118,7 @@ TEST_F(GameDialogs, CallOnceForTwoPresses)
 TEST_F(GameDialogs, ReplaceOneAnother)
 {
     const CMwNodRef<COwner> owner = new COwner(*this);
-    const auto message = Dialogs->DoMessage(u"Done", u"Ok", DialogCall<&COwner::OnYes>(*owner));
+    const auto message = Dialogs->DoMessage(u"Done", u"Ok", { *owner, &COwner::OnYes });
     const auto wait = Dialogs->DoWaitMessage({ .Message = u"Please wait", .Abort = u"Abort" });
     EXPECT_EQ(*message, No);
     const auto secondWait = Dialogs->DoWaitMessage({ .Message = u"Still", .Abort = u"Abort" });
@@ -151,13 +153,12 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
     for (const auto& [where, dialogs, isServer, question] : cases) {
         SCOPED_TRACE(where);
         Dialogs->Dialogs = dialogs;
-        Dialogs->IsServer = isServer;
+        Game.IsServer = isServer;
         const CMwNodRef<COwner> owner = new COwner(*this);
-        EXPECT_EQ(*Dialogs->DoAskYesNo({ .Message = u"Sure?",
-                                         .OnYes = DialogCall<&COwner::OnYes>(*owner),
-                                         .OnNo = DialogCall<&COwner::OnNo>(*owner) }),
+        EXPECT_EQ(*Dialogs->DoAskYesNo(
+                      { .Message = u"Sure?", .OnYes = { *owner, &COwner::OnYes }, .OnNo = { *owner, &COwner::OnNo } }),
                   question);
-        EXPECT_EQ(*Dialogs->DoMessage(u"Done", u"Ok", DialogCall<&COwner::OnYes>(*owner)), Yes);
+        EXPECT_EQ(*Dialogs->DoMessage(u"Done", u"Ok", { *owner, &COwner::OnYes }), Yes);
         EXPECT_EQ(*Dialogs->DoWaitMessage({ .Message = u"Wait" }), None);
         EXPECT_EQ(*Dialogs->DoAskString({ .Message = u"Name?" }), No);
         EXPECT_EQ(owner->Log, question == Yes ? "yes closed yes closed " : "no closed yes closed ");
@@ -213,8 +214,8 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
     const auto pick = [&](u32 index) { FindControlByName(list->GetListCard(index), "ButtonSelection")->OnAction(); };
 
     const CMwNodRef<COwner> owner = new COwner(*this);
-    const auto answer = Dialogs->DoDialogSave({ .Kind = kScripts },
-                                              { .Message = u"Save as", .OnPick = DialogCall<&COwner::OnYes>(*owner) });
+    const auto answer =
+        Dialogs->DoDialogSave({ .Kind = kScripts }, { .Message = u"Save as", .OnPick = { *owner, &COwner::OnYes } });
     EXPECT_EQ(list->GetListCards().size(), 1u);
     pick(0);
     EXPECT_EQ(list->GetListCards().size(), 2u);
@@ -308,7 +309,7 @@ TEST_F(GameDialogs, LetTheUserChoose)
     popUp = {}; // with whoever asked
     EXPECT_FALSE(Dialogs->IsDialogShown());
     answers = "10:110 -1:0 ";
-    Dialogs->IsServer = true;
+    Game.IsServer = true;
     popUp = new CGamePopUp(*Dialogs, [&](s32 index, u32) { answers += std::to_string(index); });
     EXPECT_FALSE(popUp->Show());
     EXPECT_EQ(answers, "10:110 -1:0 -1");

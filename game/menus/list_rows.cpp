@@ -7,20 +7,15 @@
 #include "core/text/i18n.h"
 #include "function/enum.h"
 
-void SRowCall::operator()(u32 index) const
-{
-    if (const auto held = Hold(Screen.Get()); Screen) Method(index);
-}
-
 namespace {
 
 class CRowCommand : public CMwCmd {
 public:
-    CRowCommand(const SRowCall& call, u32 index) : m_Call(call), m_Index(index) {}
+    CRowCommand(const CRowCall& call, u32 index) : m_Call(call), m_Index(index) {}
     void Run() override { m_Call(m_Index); }
 
 private:
-    const SRowCall m_Call;
+    const CRowCall m_Call;
     const u32 m_Index;
 };
 
@@ -28,7 +23,7 @@ private:
 struct SRowPart {
     const char* Control;
     const char* Member = nullptr;
-    SRowCall Call = {};
+    CRowCall Call = {};
     u32 Command = kCommandAction;
 };
 using SRowParts = std::initializer_list<SRowPart>;
@@ -41,7 +36,7 @@ void BindRow(CControlBase& row, CMwNod* object, u32 index, SRowParts parts)
             BindControlMember(control, object, part.Member);
             SetControlReadOnly(control, true);
         }
-        CControlBase* const target = part.Call.Screen && control ? control->GetCommandTarget() : nullptr;
+        CControlBase* const target = part.Call && control ? control->GetCommandTarget() : nullptr;
         if (!target) continue;
         target->ClearCommand(part.Command);
         target->SetCommand(part.Command, new CRowCommand(part.Call, index));
@@ -68,25 +63,25 @@ void FillRows(CControlListCard& list, const SRowObjects& objects, SRowParts part
 
 } // namespace
 
-void FillFileRows(CControlListCard& list, const CGameFid::List& files, const SRowCall& select)
+void FillFileRows(CControlListCard& list, const CGameFid::List& files, const CRowCall& select)
 {
     FillRows(list, files, { { "EntryFileName", "Name" }, { "ButtonSelection", {}, select } });
 }
 
-void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select)
+void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select)
 {
     FillRows(list, items, { { "EntryFileName", "StrInt1" }, { "ButtonSelection", {}, select } });
     for (u32 i = 0; i < items.size(); ++i)
         if (items[i] && items[i]->IsSelected) list.SelectCard(i);
 }
 
-void FillInputRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select)
+void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select)
 {
     FillRows(list, items,
              { { "EntryInputName", "StrInt1" }, { "EntryInputKeys", "StrInt2" }, { "ButtonSelection", {}, select } });
 }
 
-void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const SRowCall& select)
+void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select)
 {
     FillRows(list, items, { { "EntryName", "Str1" }, { "ButtonSelection", {}, select } });
 }
@@ -96,7 +91,7 @@ void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items)
     FillRows(list, items, { { "EntryPlayerName", "StrInt1" } });
 }
 
-void FillRankingRow(CControlBase& row, const SRankingRow& values, const SRowCall& focus, u32 index)
+void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus, u32 index)
 {
     constexpr const char* kMedals[] = { "MedalSlot",   "MedalSlot", "MedalBronze",
                                         "MedalSilver", "MedalGold", "MedalTavok" };
@@ -119,14 +114,14 @@ void SetRowSelected(CControlBase& row, bool isSelected)
     SetControlSelected(&row, isSelected);
 }
 
-void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const SRowCall& select, const SRowCall& turnPage)
+void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select, const CRowCall& turnPage)
 {
     list.OnPageChanged = [&list, turnPage] { turnPage(list.GetCurrentPage()); };
     FillRows(list, objects, { { "EntryName", "Name" }, { "ButtonSelection", {}, select } });
 }
 
 void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
-                             const SRowCall& select, const SRowCall& turnPage)
+                             const CRowCall& select, const CRowCall& turnPage)
 {
     FillNamedRows(list, objects, select, turnPage);
     for (u32 i = 0; i < objects.size(); ++i)

@@ -8,15 +8,7 @@
 // Fill lists of cards anew: one row for each object, made of a model of the list. A row shows members of its object,
 // and its buttons call the screen. What a model lacks is left out.
 
-// A method of a screen, with the index of the row's object: RowCall<&CGameDialog::OnFileClick>(*this). Does nothing
-// once the screen is gone.
-struct SRowCall {
-    CMwNodLink<CMwNod> Screen;
-    SMwBound<void, u32> Method;
-
-    void operator()(u32 index) const;
-};
-template <auto Method, class T> SRowCall RowCall(T& screen) { return { &screen, MwBind<Method, u32>(screen) }; }
+using CRowCall = CMwNodCall<u32>; // to the screen, with the index of the row's object
 
 // The objects of any list of nodes.
 struct SRowObjects : std::vector<CMwNod*> {
@@ -26,13 +18,13 @@ struct SRowObjects : std::vector<CMwNod*> {
     }
 };
 
-void FillFileRows(CControlListCard& list, const CGameFid::List& files, const SRowCall& select);
+void FillFileRows(CControlListCard& list, const CGameFid::List& files, const CRowCall& select);
 
 // Of list items; the first also selects those that say so.
 using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
-void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select = {});
-void FillInputRows(CControlListCard& list, const CControlListItems& items, const SRowCall& select);
-void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const SRowCall& select);
+void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select = {});
+void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
+void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
 
 // One who has a place among others.
@@ -43,18 +35,18 @@ struct SRankingRow {
     EMedal Medal = EMedal::None;
     bool IsSelected = false;
 };
-void FillRankingRow(CControlBase& row, const SRankingRow& values, const SRowCall& focus = {}, u32 index = 0);
+void FillRankingRow(CControlBase& row, const SRankingRow& values, const CRowCall& focus = {}, u32 index = 0);
 void SetRowSelected(CControlBase& row, bool isSelected);
 
 // Of objects with a member "Name". The second call gets the number of the page whenever that changes.
-void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const SRowCall& select,
-                   const SRowCall& turnPage);
+void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select,
+                   const CRowCall& turnPage);
 // One of them may be marked as global, and one selected.
 void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
-                             const SRowCall& select, const SRowCall& turnPage);
+                             const CRowCall& select, const CRowCall& turnPage);
 
 struct STrafficRowCalls {
-    SRowCall Select, Remove, ChangeSpeed, Rename;
+    CRowCall Select, Remove, ChangeSpeed, Rename;
 };
 void FillTrafficRows(CControlListCard& list, const SRowObjects& elements, const STrafficRowCalls& calls);
 
@@ -76,7 +68,7 @@ struct SArticleRow {
     std::optional<SBlockModel> Block = {}; // of an article that stands for one
 };
 struct SArticleRowCalls {
-    SRowCall Select, GainFocus, LoseFocus, Remove, Add, Sub;
+    CRowCall Select, GainFocus, LoseFocus, Remove, Add, Sub;
 };
 struct SArticleRowParts {
     bool HasAmount = false, HasRemove = false;

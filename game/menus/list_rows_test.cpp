@@ -67,7 +67,7 @@ TEST_F(ListRows, CallTheirScreenWhileItIsThere)
 {
     AddModel({ "EntryFileName", "ButtonSelection" });
     const CGameFid::List files = NewFiles(5);
-    FillFileRows(*List, files, RowCall<&CScreen::OnSelect>(*Screen));
+    FillFileRows(*List, files, { *Screen, &CScreen::OnSelect });
     Frame(), Frame();
     EXPECT_EQ(Text(2, "EntryFileName"), u"File 2");
     EXPECT_TRUE(Find(2, "EntryFileName")->IsReadOnly);
@@ -92,7 +92,7 @@ TEST_F(ListRows, MayBeFilledAnewByTheirOwnClick)
 {
     AddModel({ "ButtonSelection" });
     Screen->List = List.Get();
-    FillFileRows(*List, NewFiles(5), RowCall<&CScreen::OnRefill>(*Screen));
+    FillFileRows(*List, NewFiles(5), { *Screen, &CScreen::OnRefill });
     Click(3);
     EXPECT_EQ(Screen->Clicks, "select 0\n");
 }
@@ -112,7 +112,7 @@ TEST_F(ListRows, MarkWhatIsGlobal)
 {
     AddModel({ "EntryName", "QuadIsGlobal", "ButtonSelection" });
     const CGameFid::List objects = NewFiles(3);
-    const auto select = RowCall<&CScreen::OnSelect>(*Screen), turnPage = RowCall<&CScreen::OnRemove>(*Screen);
+    const CRowCall select(*Screen, &CScreen::OnSelect), turnPage(*Screen, &CScreen::OnRemove);
     FillNamedRowsWithGlobal(*List, objects, 1, 5, select, turnPage);
     EXPECT_FALSE(IsVisible(0, "QuadIsGlobal"));
     EXPECT_TRUE(IsVisible(1, "QuadIsGlobal"));
@@ -149,7 +149,7 @@ TEST_F(ListRows, TellWhatMattersMostAboutABlock)
     articles[1].Article->NbAvailableMax = 12;
     articles[1].Block->Stats = u"2 x 3";
     articles[1].Block->IsUnderground = true;
-    FillArticleRows(*List, articles, { .Sub = RowCall<&CScreen::OnSelect>(*Screen) }, { .HasAmount = true });
+    FillArticleRows(*List, articles, { .Sub = { *Screen, &CScreen::OnSelect } }, { .HasAmount = true });
     Frame(), Frame();
     for (u32 i = 0; i < std::size(cases); ++i) EXPECT_EQ(Text(i, "EntryInfos"), cases[i].Infos);
     EXPECT_EQ(Text(1, "EntryAmount"), u"0/12");
@@ -168,7 +168,7 @@ TEST_F(ListRows, NameFilesWithoutTheirEndings)
     const SArticleRow file = { .Article = new CGameCtnArticle, .Kind = SArticleRow::File };
     file.Article->Name = u"Car.Blue.zip";
     const SArticleRow directory = { .Article = new CGameCtnArticle, .Kind = SArticleRow::Directory };
-    FillArticleRows(*List, { file, directory }, { .Remove = RowCall<&CScreen::OnRemove>(*Screen) }, {});
+    FillArticleRows(*List, { file, directory }, { .Remove = { *Screen, &CScreen::OnRemove } }, {});
     EXPECT_EQ(Text(0, "EntryInfos"), u"Car");
     EXPECT_TRUE(FindNamed<CControlButton>(List->GetListCard(1), "ButtonIcon")->GetIcons());
     Click(0, "ButtonRemove");
@@ -186,8 +186,7 @@ TEST_F(ListRows, RankPlayers)
     EXPECT_EQ(Text(1, "EntryPlayerName"), u"Ann");
 
     CControlBase& row = *List->GetListCard(0);
-    FillRankingRow(row, { u"2", u"Ben", u"1:02", SRankingRow::EMedal::Gold, true },
-                   RowCall<&CScreen::OnSelect>(*Screen), 7);
+    FillRankingRow(row, { u"2", u"Ben", u"1:02", SRankingRow::EMedal::Gold, true }, { *Screen, &CScreen::OnSelect }, 7);
     EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelRank")->Label, u"2");
     EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelPlayerName")->Label, u"Ben");
     EXPECT_EQ(FindNamed<CControlLabel>(&row, "LabelScore")->Label, u"1:02");

@@ -1,7 +1,7 @@
 #include "core/log.h"
+#include "game/current_game.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/player_info.h"
-#include "game/players/player_services.h"
 
 #include <cstdlib>
 
@@ -13,11 +13,7 @@ template <class T, class F> static void PassOn(std::span<const u8> data, F archi
         const CMwNodRef<T> record(new T);
         CClassicBufferMemory in(bytes), out;
         CClassicArchive reader(in, CClassicArchive::Reads), writer(out, CClassicArchive::Writes);
-        PlayerServices.GetLocalPlayer = [&] {
-            return static_cast<CMwNod&>(*record).IsKindOf(ClassIdOf<CGamePlayerInfo>)
-                       ? static_cast<CGamePlayerInfo*>(record.Nod())
-                       : nullptr;
-        };
+        if (record.Nod()->IsKindOf(ClassIdOf<CGamePlayerInfo>)) CurrentGame().LocalPlayer.SetNod(record.Nod());
         try {
             archive(*record, reader);
         } catch (const CClassicBufferException&) {
@@ -55,6 +51,5 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     default:
         PassOn<CGameCtnNetServerInfo>(rest, answer);
     }
-    PlayerServices = {};
     return 0;
 }

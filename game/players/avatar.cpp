@@ -1,6 +1,7 @@
 #include "game/players/avatar.h"
 
 #include "function/enum.h"
+#include "game/current_game.h"
 #include "game/players/shown_pack.h"
 #include "plug/file/bitmap.h"
 #include "plug/shading/shader_apply.h"
@@ -73,11 +74,12 @@ CMwNodRef<CPlugBitmap> CGameAvatar::LoadImage(std::string_view name) const
 
 CPlugBitmap* CGameAvatar::GetImage(u32 expression)
 {
-    if (!s_Template || !PackDesc) return s_Template;
-    if (!PackDesc->GetFid()) return m_Images.empty() ? s_Template : m_Images[Normal].Get();
+    CPlugBitmap* const standIn = CurrentGame().DefaultAvatar.Get();
+    if (!standIn || !PackDesc) return standIn;
+    if (!PackDesc->GetFid()) return m_Images.empty() ? standIn : m_Images[Normal].Get();
     if (m_Images.empty()) { // '*': the file itself may be the picture
         CMwNodRef<CPlugBitmap> normal = LoadImage("*normal");
-        m_Images.push_back(normal ? normal : s_Template);
+        m_Images.push_back(normal ? normal : standIn);
     }
     if (m_Images.size() == 1)
         for (const char* name : { "sad", "happy" }) {

@@ -26,8 +26,6 @@ class CGameAvatar : public CMwNod {
     CFastStringInt GetPackName() const;
     const SGameSkinRef& GetSkin() const { return m_Skin; }
 
-    static inline CPlugBitmap* s_Template = nullptr; // the application's; without it there are no pictures
-
 private:
     CMwNodRef<CPlugBitmap> LoadImage(std::string_view name) const;
 

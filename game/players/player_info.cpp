@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/gm/gm_random.h"
 #include "core/text/format.h"
+#include "game/current_game.h"
 #include "game/game_state.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
@@ -172,7 +173,7 @@ void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
     }
     ArchiveLightTrail(archive);
     DoFields(archive, DateTime, Ladder.LadderTeamName, Ladder.LadderTeamRank, Ladder.LadderTotal);
-    if (CGamePlayerInfo* const local = PlayerServices.GetLocalPlayer(); local && !archive.IsWriting)
+    if (CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get(); local && !archive.IsWriting)
         Ladder.LadderTotal = local->Ladder.LadderTotal = std::max(Ladder.LadderTotal, local->Ladder.LadderTotal);
     DoFields(archive, MachineWord, CpuVendorCode, OsVersionCode, TagsSignatureIndex, TagsSignature);
     ArchiveTagsPack(archive);
@@ -195,7 +196,7 @@ static void DoModels(CClassicArchive& archive, std::vector<SGameCtnIdentifier>& 
 void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
 {
     std::vector<SGameCtnIdentifier> models;
-    if (PlayerServices.GetLocalPlayer() == this)
+    if (CurrentGame().LocalPlayer.Get() == this)
         for (const SPlayerSkin& entry : Skins) models.push_back(entry.Model);
     else
         models = PlayerServices.GetMapVehicles();
@@ -250,12 +251,12 @@ void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
     SetTagsPack(isNamed ? packs->GetOrCreatePackDesc(checksum, name) : nullptr);
 }
 
-bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || PlayerServices.RefusesCustomData(); }
+bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || CurrentGame().RefusesCustomData; }
 
 // Among players with accounts the master server has signed what they show.
 bool CGamePlayerInfo::IsTrusted(const SGameSkinRef& skin) const
 {
-    return !PlayerServices.HasOnlineAccount() || (NetFlag2 && skin.SignatureKeyIndex != 0);
+    return !CurrentGame().HasOnlineAccount || (NetFlag2 && skin.SignatureKeyIndex != 0);
 }
 
 void CGamePlayerInfo::CheckAvatar()

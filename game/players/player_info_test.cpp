@@ -1,6 +1,7 @@
 #include "game/players/player_info.h"
 
 #include "core/log.h"
+#include "game/current_game.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "system/packs/pack_manager.h"
@@ -31,12 +32,11 @@ void Receive(CGamePlayerInfo& player, const std::vector<u8>& bytes, u32 level)
 
 // Makes a record the local player's, until the test ends.
 struct CServices {
-    CServices() = default;
-    explicit CServices(CGamePlayerInfo& local)
-    {
-        PlayerServices.GetLocalPlayer = [&local] { return &local; };
-    }
+    CServices() { Game.MakeCurrent(); }
+    explicit CServices(CGamePlayerInfo& local) : CServices() { Game.LocalPlayer = &local; }
     ~CServices() { PlayerServices = {}; }
+
+    SCurrentGame Game;
 };
 
 CGamePlayerInfo::SPlayerSkin MakeSkin(u32 vehicle, const char16_t* name)
@@ -204,13 +204,13 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    PlayerServices.HasOnlineAccount = [] { return true; }; // only for those who play on the Internet, too
+    CurrentGame().HasOnlineAccount = true; // only for those who play on the Internet, too
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.NetFlag2 = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    PlayerServices.RefusesCustomData = [] { return true; };
+    CurrentGame().RefusesCustomData = true;
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");
-    PlayerServices.RefusesCustomData = [] { return false; };
+    CurrentGame().RefusesCustomData = false;
     player.CustomDataDeactivated = true;
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");
 

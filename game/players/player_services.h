@@ -6,18 +6,11 @@
 #include <functional>
 
 class CGameAvatar;
-class CGamePlayerInfo;
-class CPlugBitmap;
 class CSystemPackDesc;
 
-// What the application and the session tell the records of players. Until they fill it in, there is nothing to tell.
+// What the application and the session do for the records of players. Until they fill it in, nothing. What is there
+// without being looked for: game/current_game.h.
 struct SGamePlayerServices {
-    std::function<CGamePlayerInfo*()> GetLocalPlayer = [] { return nullptr; };
-    std::function<bool()> IsConnectedToMasterServer = [] { return false; };
-    std::function<bool()> HasOnlineAccount = [] { return false; }; // then content of players counts only when signed
-    std::function<bool()> RefusesCustomData = [] { return false; };
-    std::function<CFastString()> GetLanguage = [] { return CFastString(); };
-
     // Skins travel for these: what is driven on the present map.
     std::function<bool()> ExchangesSkins = [] { return true; };
     std::function<std::vector<SGameCtnIdentifier>()> GetMapVehicles = [] { return std::vector<SGameCtnIdentifier>(); };
@@ -34,7 +27,6 @@ struct SGamePlayerServices {
     std::function<CMwNodRef<CGameAvatar>(const CFastStringInt& name)> FindAvatar = [](auto&&) {
         return CMwNodRef<CGameAvatar>();
     };
-    std::function<CPlugBitmap*()> GetTagTemplate = [] { return nullptr; };
 
     // What a server's tools force upon its players. Without a skin the one of that name stays.
     struct SSkinRemap {

@@ -4,8 +4,8 @@
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "game/current_game.h"
 #include "game/players/player_info.h"
-#include "game/players/player_services.h"
 #include "game/players/shown_pack.h"
 #include "net/master/account_rules.h"
 #include "platform/text.h"
@@ -18,10 +18,10 @@
 
 #include <algorithm>
 
-CPlugBitmap* CGamePlayerTagData::GetImage() const { return Image ? Image.Get() : PlayerServices.GetTagTemplate(); }
+CPlugBitmap* CGamePlayerTagData::GetImage() const { return Image ? Image.Get() : CurrentGame().DefaultAvatar.Get(); }
 CPlugBitmap* CGamePlayerTagData::GetDelivererImage() const
 {
-    return DelivererImage ? DelivererImage.Get() : PlayerServices.GetTagTemplate();
+    return DelivererImage ? DelivererImage.Get() : CurrentGame().DefaultAvatar.Get();
 }
 
 void ApplyTagSelection(const SPlayerTagSelection& source, SPlayerTagSelection& target)
@@ -55,7 +55,7 @@ static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_vi
 
 static CMwNodRef<CPlugBitmap> LoadPicture(CZipReader& pack, const CFastString& name)
 {
-    CPlugBitmap* const likeness = PlayerServices.GetTagTemplate();
+    CPlugBitmap* const likeness = CurrentGame().DefaultAvatar.Get();
     const u32 classId = ClassIdFromFileName(Widen(name));
     if (name.empty() || !likeness || !IsClassIdKindOf(classId, ClassIdOf<CPlugFileImg>)) return nullptr;
     std::optional<std::vector<u8>> content = Unpack(pack, Widen(name));
@@ -89,7 +89,7 @@ void CGamePlayerInfo::LoadTags(const CRsaKey* verifier, bool addNames)
     Tags.clear();
     TagsLoaded = true;
     CSystemFid* const fid = TagsPack ? TagsPack->GetFid() : nullptr;
-    if (!fid || (!verifier && PlayerServices.IsConnectedToMasterServer())) return;
+    if (!fid || (!verifier && CurrentGame().IsConnectedToMasterServer)) return;
     const auto file = fid->OpenForReading();
     if (!file) return;
     // What was checked is what is used, whatever becomes of the file.

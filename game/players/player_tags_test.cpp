@@ -2,8 +2,8 @@
 
 #include "control/frame.h"
 #include "core/text/encode.h"
+#include "game/current_game.h"
 #include "game/players/player_info.h"
-#include "game/players/player_services.h"
 #include "game/players/player_tag_icons.h"
 #include "plug/file/bitmap.h"
 #include "system/crypto/rsa_key.h"
@@ -48,7 +48,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     CInstallation files;
     files->OnRegistered();
     const CMwNodRef<CPlugBitmap> likeness(new CPlugBitmap);
-    PlayerServices.GetTagTemplate = [&] { return likeness.Get(); };
+    CurrentGame().DefaultAvatar = likeness.Get();
     CRsaKey key;
     ASSERT_TRUE(key.Generate(1024));
     const std::string pack = ZipOf({ { "Tags.xml", kTags }, { "a.tga", TinyPicture() } }, false);
@@ -77,10 +77,10 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     EXPECT_EQ(load(alice, u"changed.zip", "alice", &key), 0u);
     EXPECT_EQ(load(bob, u"signed.zip", "bob", &key), 0u);
     EXPECT_EQ(load(alice, u"changed.zip", "alice", nullptr), 2u) << "without a master server nobody signs";
-    PlayerServices.IsConnectedToMasterServer = [] { return true; };
+    CurrentGame().IsConnectedToMasterServer = true;
     EXPECT_EQ(load(alice, u"signed.zip", "alice", nullptr), 0u);
 
-    PlayerServices.IsConnectedToMasterServer = [] { return false; };
+    CurrentGame().IsConnectedToMasterServer = false;
     load(alice, u"signed.zip", "alice", &key);
     alice.TagSelection.Shown = { 1, 0, 7 };
     const CMwNodRef<CControlFrame> frame(new CControlFrame);
@@ -104,7 +104,6 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     const auto icon = [&](size_t place) { return static_cast<CControlQuad*>(controls[place])->IconId.GetText(); };
     EXPECT_EQ(icon(2), "TagTypeGold");
     EXPECT_EQ(icon(4), "TagTypeBronze") << "of type 7";
-    PlayerServices = {};
 }
 
 TEST(PlayerTags, ShowWhatTheOtherListShows)

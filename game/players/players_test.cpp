@@ -1,3 +1,4 @@
+#include "game/current_game.h"
 #include "game/engine.h"
 #include "game/players/avatar.h"
 #include "game/players/team_profile.h"
@@ -18,7 +19,7 @@ TEST(Avatar, HasAFaceForEachMood)
     CInstallation files;
     files->OnRegistered();
     const CMwNodRef<CPlugBitmap> standIn(new CPlugBitmap);
-    CGameAvatar::s_Template = standIn.Get();
+    CurrentGame().DefaultAvatar = standIn.Get();
     files.Disk.Write("user/one.zip", ZipOf({ { "normal.tga", TinyPicture() } }));
     files.Disk.Write("user/two.zip", ZipOf({ { "normal.tga", TinyPicture() }, { "happy.tga", TinyPicture() } }));
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
@@ -49,7 +50,7 @@ TEST(Avatar, HasAFaceForEachMood)
         EXPECT_EQ(received->GetSkin().Checksum[0], isSigned ? 7 : 0);
         EXPECT_EQ(received->GetImage(0), standIn.Get()) << "it is not here";
     }
-    CGameAvatar::s_Template = nullptr;
+    CurrentGame().DefaultAvatar = nullptr;
     EXPECT_FALSE(one->GetImage(0));
 }
 

@@ -5,6 +5,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
+#include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 
 using SStoredSkin = CGamePlayerProfileChunk_VehiclesSettings::SSkin;
@@ -26,7 +27,7 @@ void CGamePlayerInfo::FillFromProfile(CGamePlayerProfile& profile)
     NormalizePlayerName(Name);
     Description = account.Description;
     ClubLink = account.ClubLinkUrl;
-    Language = PlayerServices.GetLanguage();
+    Language = CSystemConfig::s_Instance ? CSystemConfig::s_Instance->Language : CFastString();
     Avatar = PlayerServices.FindAvatar(account.AvatarName);
     Skins.clear();
     Horn = {};

@@ -15,6 +15,7 @@
 #include "input/replay.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 

@@ -3,6 +3,7 @@
 #include "core/text/xml_tree.h"
 #include "game/clips/clip_group.h"
 #include "game/clips/replay_clip.h"
+#include "game/current_game.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
@@ -263,7 +264,7 @@ struct ReplayFiles : testing::Test {
         const CMwNodRef<CGameCtnChapter> chapter = CGameCtnChapter::CreateForCollectionId(CMwId("Moon"));
         chapter->CollectionFid = &Files->GetDataFolder()->AddFid(u"Moon.Collection.Kvz");
         Catalog->Chapters.push_back(chapter);
-        CGameCtnCatalog::s_Current = Catalog.Get();
+        CurrentGame().Catalog = Catalog.Get();
     }
 
     CSystemFid* Write(const char16_t* name, CGameCtnReplayRecord& replay)

@@ -1,18 +1,10 @@
 #pragma once
 
 #include "core/commands/cmd.h"
+#include "hms/view/camera_desc.h"
 #include "hms/view/picker.h"
 #include "hms/view/texture_target.h"
 #include "hms/zone_elem.h"
-
-// What scenes and clips know of a camera. Distances of -1 are not given.
-struct SHmsCameraDesc {
-    GmIso4 Location = {};
-    float Fov = 60;
-    float DofFocusZ = 100, DofLensSize = 0;
-    float StereoScreenDist = -1;
-    float NearZ = -1, FarZ = -1;
-};
 
 // How bright the picture is, in stops.
 struct SHmsExposure {

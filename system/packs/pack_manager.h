@@ -9,15 +9,6 @@
 
 class TiXmlElement;
 
-// An object that makes do with one file until a better one has been downloaded.
-class CSystemFidListener {
-public:
-    virtual void OnFidReplaced(CSystemFid& old, CSystemFid& fid) = 0;
-
-protected:
-    ~CSystemFidListener() = default;
-};
-
 // Knows every shared content and where it is: in the standard folders, or in the download cache, whose files are named
 // after their checksums. An index spares computing these at each start.
 class CSystemPackManager : public CMwNod {

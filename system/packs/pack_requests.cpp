@@ -3,6 +3,7 @@
 #include "system/engine.h"
 #include "system/file_kinds.h"
 #include "system/nod_handles.h"
+#include "system/packs/fid_listener.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "system/wanted_file.h"

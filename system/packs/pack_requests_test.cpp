@@ -4,6 +4,7 @@
 #include "system/archive_nod.h"
 #include "system/nod_handles.h"
 #include "system/packs/data.h"
+#include "system/packs/fid_listener.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 #include "tests/write_zip.h"

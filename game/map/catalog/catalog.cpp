@@ -1,5 +1,6 @@
 #include "game/map/catalog/catalog.h"
 
+#include "game/current_game.h"
 #include "game/map/object_info.h"
 #include "system/read_header_chunk.h"
 
@@ -89,10 +90,11 @@ void CGameCtnCatalog::ApplyArticleAvailability(std::span<const CGameCtnCollector
 
 CSystemFid* CGameCtnCatalog::GetEnvBanner(CMwId collectionId)
 {
-    if (!s_Current) return nullptr;
-    if (const CGameCtnChapter* const chapter = s_Current->FindChapterByCollection(collectionId))
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    if (!catalog) return nullptr;
+    if (const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(collectionId))
         return chapter->EnvBanner.Get();
-    CSystemFids* const folder = s_Current->FolderGlobalEnvBanners.Get();
+    CSystemFids* const folder = catalog->FolderGlobalEnvBanners.Get();
     if (!folder) return nullptr;
     CSystemFid* const banner = folder->GetFidByPath(Widen("BannerEnv" + collectionId.GetText() + ".Texture.Kvz"));
     return banner ? banner : folder->GetFidByPath(u"BannerEnvUnknown.Texture.Kvz");
@@ -100,10 +102,11 @@ CSystemFid* CGameCtnCatalog::GetEnvBanner(CMwId collectionId)
 
 CGameCtnCatalog::SMapBanners CGameCtnCatalog::GetMapBanners(CMwId collectionId)
 {
-    if (!s_Current) return {};
-    if (const CGameCtnChapter* const chapter = s_Current->FindChapterByCollection(collectionId))
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    if (!catalog) return {};
+    if (const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(collectionId))
         return { chapter->MapBanner.Get(), chapter->MapBannerGrey.Get() };
-    CSystemFids* const folder = s_Current->FolderGlobalEnvBanners.Get();
+    CSystemFids* const folder = catalog->FolderGlobalEnvBanners.Get();
     if (!folder) return {};
     return { folder->GetFidByPath(u"BannerChallengeUnknown.Texture.Kvz"),
              folder->GetFidByPath(u"BannerChallengeGreyUnknown.Texture.Kvz") };

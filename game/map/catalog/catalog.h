@@ -8,8 +8,6 @@
 class CGameCtnCatalog : public CMwNod {
     MW_CLASS(CGameCtnCatalog, CMwNod)
 
-    static inline CMwNodLink<CGameCtnCatalog> s_Current; // none before the game has started, and at its end
-
     // Null for what is not there.
     CGameCtnChapter* FindChapterByCollection(CMwId collectionId) const;
     CGameCtnChapter* FindChapterByCollectionFid(const CSystemFid* fid) const;

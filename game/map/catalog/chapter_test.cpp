@@ -1,6 +1,7 @@
 #include "game/map/catalog/catalog.h"
 
 #include "core/log.h"
+#include "game/current_game.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/object_info.h"
@@ -175,12 +176,12 @@ TEST(Catalog, IsBuiltFromHeadersAlone)
     data.Files.Disk.Write("app/GameData/Banners/BannerEnvUnknown.Texture.Kvz");
     catalog->FolderGlobalEnvBanners = &data.GetFolder(u"Banners");
     EXPECT_FALSE(CGameCtnCatalog::GetEnvBanner(CMwId("Moon")));
-    CGameCtnCatalog::s_Current = catalog.Get();
+    CurrentGame().Catalog = catalog.Get();
     EXPECT_EQ(CGameCtnCatalog::GetEnvBanner(CMwId("Moon")), &data.GetFid(u"Moon\\Icons\\BannerEnv.Texture.Kvz"));
     EXPECT_EQ(CGameCtnCatalog::GetEnvBanner(CMwId("Toy")), &data.GetFid(u"Banners\\BannerEnvUnknown.Texture.Kvz"));
     EXPECT_FALSE(CGameCtnCatalog::GetMapBanners(CMwId("Moon")).Grey);
     catalog = {};
-    EXPECT_FALSE(CGameCtnCatalog::s_Current);
+    EXPECT_FALSE(CurrentGame().Catalog);
     EXPECT_FALSE(CGameCtnCatalog::GetMapBanners(CMwId("Moon")).Banner);
 }
 
@@ -193,7 +194,7 @@ TEST(Catalog, GivesCollectionsTheirBlocks)
     CMwNodRef<CGameCtnCollection> moon = static_cast<CGameCtnCollection*>(loaded.Get());
     moon->BuildArticleLists();
     EXPECT_TRUE(moon->ArticleBlockInfoList.empty() && moon->HasTerrainArticles) << "there is no current catalogue";
-    CGameCtnCatalog::s_Current = catalog.Get();
+    CurrentGame().Catalog = catalog.Get();
     for (u32 i = 0; i < 2; ++i) {
         moon->BuildArticleLists();
         EXPECT_EQ(moon->ArticleBlockInfoList.size(), 3u);

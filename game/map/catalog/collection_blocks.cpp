@@ -1,3 +1,4 @@
+#include "game/current_game.h"
 #include "game/map/blocks/block.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/catalog.h"
@@ -97,7 +98,7 @@ void CGameCtnCollection::BuildArticleLists()
         { ClassIdOf<CGameCtnMacroDecals>, &ArticleMacroDecalsList },
     };
     const bool isBuilt = !std::ranges::all_of(lists, [](const auto& entry) { return entry.second->empty(); });
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     if (isBuilt || !catalog) return;
     HasTerrainArticles = false;
     const CGameCtnChapter* const chapter = catalog->FindChapterByCollection(CollectionId);
@@ -113,7 +114,7 @@ void CGameCtnCollection::BuildArticleLists()
 
 bool CGameCtnCollection::RemoveCollectorFromChapter(const CGameCtnCollector& collector) const
 {
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(CollectionId) : nullptr;
     const u32 index = chapter ? chapter->IndexOfArticle(collector.Ident) : CGameCtnChapter::kNone;
     if (index == CGameCtnChapter::kNone) return false;
@@ -123,7 +124,7 @@ bool CGameCtnCollection::RemoveCollectorFromChapter(const CGameCtnCollector& col
 
 std::optional<SGameCtnIdentifier> CGameCtnCollection::GetDefaultDecorationIdent() const
 {
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     const CGameCtnArticle* const article =
         catalog && DefaultDecoration.Fid ? catalog->FindArticleByCollectorFid(*DefaultDecoration.Fid) : nullptr;
     return article ? std::optional(article->Ident) : std::nullopt;

@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "function/clouds.h"
+#include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "hms/lightmap/light_map.h"
 #include "motion/weather/manager_weathers.h"
@@ -145,7 +146,7 @@ void CGameCtnDecoration::Activate()
 
 CMwNodRef<CGameCtnDecoration> CGameCtnDecoration::ActivateById(const SGameCtnIdentifier& ident, CSystemPackDesc* skin)
 {
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     const CMwNodRef<CGameCtnArticle> article = catalog ? catalog->FindArticle(ident) : nullptr;
     if (!article) return {};
     CGameCtnArticle::SetLoadContext(ident, skin);

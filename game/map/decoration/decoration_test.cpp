@@ -2,6 +2,7 @@
 
 #include "audio/engine.h"
 #include "core/members/member_path.h"
+#include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "hms/lightmap/light_map.h"
 #include "motion/weather/manager_weathers.h"
@@ -340,7 +341,7 @@ TEST_F(CurrentDecoration, IsFoundInTheCatalogue)
     CSystemPackDesc& snow = CSystemPackManager::s_Instance->GetPackDescForFid(*data.GetFidByPath(u"Snow.Scene3d.kvz"));
 
     EXPECT_FALSE(CGameCtnDecoration::ActivateById(dayIdent, nullptr)) << "no catalogue";
-    CGameCtnCatalog::s_Current = catalog.Get();
+    CurrentGame().Catalog = catalog.Get();
     EXPECT_FALSE(CGameCtnDecoration::ActivateById({ CMwId("Dusk"), collection, {} }, nullptr));
 
     CMwNodRef<CGameCtnDecoration> shown = CGameCtnDecoration::ActivateById(dayIdent, nullptr);

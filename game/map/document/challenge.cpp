@@ -9,6 +9,7 @@
 #include "core/text/time_text.h"
 #include "core/text/xml_tree.h"
 #include "game/content_uid.h"
+#include "game/current_game.h"
 #include "game/map/blocks/block.h"
 #include "game/map/cut_scene.h"
 #include "game/map/decoration/decoration.h"
@@ -25,6 +26,7 @@
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "system/packs/data.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "system/read_header_chunk.h"
 
@@ -268,9 +270,10 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
 // clang-format on
 
 CGameCtnChallenge::CGameCtnChallenge()
-    : LightMapCacheSmall(std::make_shared<SHmsLightMapCacheSmall>()), ScriptMetadata(new CScriptTraitsMetadata)
+    : LightMapCacheSmall(std::make_shared<SHmsLightMapCacheSmall>()), ScriptMetadata(new CScriptTraitsMetadata),
+      m_ScriptTraits(std::make_shared<SScriptTraitsSet>())
 {
-    m_ScriptTraits.Metadata = &ScriptMetadata->Storage;
+    m_ScriptTraits->Metadata = &ScriptMetadata->Storage;
 }
 
 CGameCtnChallenge::~CGameCtnChallenge()
@@ -420,7 +423,8 @@ void CGameCtnChallenge::SetAuthorInfo(const SGameCtnAuthorInfo& author)
 
 CGameLeague* CGameCtnChallenge::GetAuthorZone() const
 {
-    return s_ZoneLeagues ? s_ZoneLeagues->FindLeagueByZonePath(Author.ZonePath) : nullptr;
+    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    return zones ? zones->FindLeagueByZonePath(Author.ZonePath) : nullptr;
 }
 
 CFastString CGameCtnChallenge::GetAuthorZoneIconUrl() const
@@ -507,12 +511,13 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!music || !packs || CustomMusic) return;
     CustomMusicChanged = false;
-    CSystemFid* const file = packs->RequestFid(music, ".", ClassIdOf<CPlugFileSnd>, s_DefaultMusic.Get(), this);
+    CSystemFid* const file =
+        packs->RequestFid(music, ".", ClassIdOf<CPlugFileSnd>, CurrentGame().DefaultMusic.Get(), this);
     if (!file) return;
     CustomMusic = new CPlugMusic;
     CustomMusic->OnCreate();
     CustomMusic->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*file);
-    CustomMusicChanged = file != s_DefaultMusic.Get();
+    CustomMusicChanged = file != CurrentGame().DefaultMusic.Get();
 }
 
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)

@@ -10,8 +10,8 @@
 #include "game/map/document/map_traffic.h"
 #include "game/map/document/thumbnail_camera.h"
 #include "hms/lightmap/quality.h"
-#include "script/traits/storage.h"
-#include "system/packs/pack_manager.h"
+#include "system/crypto/digest.h"
+#include "system/packs/fid_listener.h"
 
 #include <optional>
 
@@ -56,7 +56,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void OnCreate() override;
     void OnArchiveRead() override;
     CMwId* GetIdPtr() override { return &Identifier.Id; }
-    SScriptTraitsSet* GetScriptTraits() override { return &m_ScriptTraits; }
+    SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
     void OnFidReplaced(CSystemFid& old, CSystemFid& fid) override; // its music has arrived
 
     // What it is.
@@ -136,11 +136,6 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
     bool CanComputeLightMap() const;
     std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
-
-    // The application's.
-    static inline SGameCtnIdentifier s_DefaultVehicle;          // for maps without their own
-    static inline CMwNodLink<CSystemFid> s_DefaultMusic;        // until the custom one has arrived
-    static inline CMwNodLink<CGameLeagueManager> s_ZoneLeagues; // that know the zones of authors
 
     SGameCtnIdentifier Identifier; // its unique id, its collection, its author's login
     SGameCtnIdentifier VehicleIdentifier, DecorationIdentifier;
@@ -243,7 +238,7 @@ private:
         u64 LightMapKey = 0;
         CFastString MoodName;
     } m_Stored;
-    SScriptTraitsSet m_ScriptTraits;
+    const std::shared_ptr<SScriptTraitsSet> m_ScriptTraits;
 };
 
 // While one of these lives, maps are written without their clips: replays have their own.

@@ -1,4 +1,5 @@
 // What the catalogue knows of a map's content.
+#include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
@@ -11,7 +12,7 @@
 
 CGameCtnChapter* CGameCtnChallenge::GetChapter() const
 {
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(Identifier.Collection) : nullptr;
     return chapter && chapter->CollectionFid ? chapter : nullptr;
 }
@@ -19,7 +20,7 @@ CGameCtnChapter* CGameCtnChallenge::GetChapter() const
 const SGameCtnIdentifier& CGameCtnChallenge::GetEffectiveVehicle() const
 {
     if (VehicleIdentifier.Id.IsAssigned()) return VehicleIdentifier;
-    if (s_DefaultVehicle.Id.IsAssigned()) return s_DefaultVehicle;
+    if (CurrentGame().DefaultVehicle.Id.IsAssigned()) return CurrentGame().DefaultVehicle;
     if (Collection) return Collection->VehicleIdent;
     const CGameCtnChapter* const chapter = GetChapter();
     return chapter ? chapter->Header.Vehicle : VehicleIdentifier;
@@ -40,7 +41,7 @@ public:
     void Check(const SGameCtnIdentifier& ident, auto isThere)
     {
         if (!m_Known.insert({ ident.Id.Value, ident.Collection.Value, ident.Author.Value }).second) return;
-        const CGameCtnArticle* const article = CGameCtnCatalog::s_Current->FindArticle(ident);
+        const CGameCtnArticle* const article = CurrentGame().Catalog->FindArticle(ident);
         if (!article || !isThere(*article)) Missing.push_back(ident);
     }
     std::vector<SGameCtnIdentifier> Missing;

@@ -1,4 +1,5 @@
 #include "game/clips/clip_group.h"
+#include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -6,6 +7,7 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
+#include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 
 #include <gtest/gtest.h>
@@ -26,7 +28,7 @@ struct MapAndCatalogue : testing::Test {
         lamp->ObjectInfoType = EObjectInfoType::Ornament;
         AddArticle("Lamp", CMwNodRef<CMwNod>(lamp.Get()));
         Catalog->Chapters.push_back(Chapter);
-        CGameCtnCatalog::s_Current = Catalog.Get();
+        CurrentGame().Catalog = Catalog.Get();
     }
 
     static SGameCtnIdentifier Ident(const char* name) { return { CMwId(name), kMoon, kMakerId }; }
@@ -90,9 +92,9 @@ TEST_F(MapAndCatalogue, VehiclesComeFromTheNearestThatNamesOne)
     map->Collection = new CGameCtnCollection;
     map->Collection->VehicleIdent.Id = CMwId("Buggy");
     EXPECT_EQ(vehicle(), "Buggy");
-    CGameCtnChallenge::s_DefaultVehicle.Id = CMwId("Truck");
+    CurrentGame().DefaultVehicle.Id = CMwId("Truck");
     EXPECT_EQ(vehicle(), "Truck");
-    CGameCtnChallenge::s_DefaultVehicle = {};
+    CurrentGame().DefaultVehicle = {};
     map->VehicleIdentifier.Id = CMwId("Bike");
     EXPECT_EQ(vehicle(), "Bike");
 }

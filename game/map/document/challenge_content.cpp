@@ -1,6 +1,7 @@
 // What stands on a map, as its document knows it.
 #include "core/archive_fields.h"
 #include "core/radix_sort.h"
+#include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
@@ -184,7 +185,7 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
          { ClipIntro.Nod(), ClipPodium.Nod(), ClipGroupInGame.Nod(), ClipGroupEndRace.Nod(), ClipGroupGamePlay.Nod() })
         if (clip) static_cast<CGameMapCutScene*>(clip)->CollectFileRefs(media);
     for (const auto& file : media) add(all.Packs, file);
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     if (!catalog) return all;
     for (const auto& item : AnchoredObjects)
         if (const CGameCtnArticle* article = catalog->FindArticle(item->Identifier))

@@ -6,6 +6,7 @@
 #include "core/text/xml_tree.h"
 #include "game/map/document/challenge.h"
 #include "system/engine.h"
+#include "system/packs/pack_desc.h"
 #include "system/paths.h"
 
 SGameCtnChallengeSummary::SGameCtnChallengeSummary(const CGameCtnChallenge& map)

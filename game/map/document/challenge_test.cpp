@@ -19,6 +19,7 @@
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/traffic/traffic_squares.h"
+#include "system/packs/pack_manager.h"
 #include "tests/allocations.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"

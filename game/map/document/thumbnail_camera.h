@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hms/view/camera.h"
+#include "hms/view/camera_desc.h"
 
 // From where the picture of a map is taken. Angles are in radians.
 struct SGameCtnThumbnailCamera {

@@ -1,6 +1,7 @@
 // How a map that was loaded becomes one that can be played and edited, and back.
 #include "core/log.h"
 #include "core/text/text.h"
+#include "game/current_game.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/cut_scene.h"
@@ -136,7 +137,7 @@ static void GiveUp(CGameCtnArticle& article)
 
 void CGameCtnChallenge::CleanBlockStock()
 {
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     std::erase_if(BlockStock->Stocks, [&](const SGameCtnIdentifier& ident) {
         CGameCtnArticle* const article = catalog->FindArticle(ident);
         if (article && article->IsBlockInfo()) return false;
@@ -148,7 +149,7 @@ void CGameCtnChallenge::CleanBlockStock()
 void CGameCtnChallenge::ReleaseBlockStock()
 {
     if (!BlockStock) return;
-    const CGameCtnCatalog* const catalog = Collection ? CGameCtnCatalog::s_Current.Get() : nullptr;
+    const CGameCtnCatalog* const catalog = Collection ? CurrentGame().Catalog.Get() : nullptr;
     for (const SGameCtnIdentifier& ident : std::exchange(BlockStock->Stocks, {}))
         if (CGameCtnArticle* article = catalog ? catalog->FindArticle(ident) : nullptr) GiveUp(*article);
 }

@@ -1,4 +1,5 @@
 // Items on the blocks of a map. Blocks have anchors for them: named nodes of what they show.
+#include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -92,7 +93,7 @@ void CMapGrid::PlaceItemsOnBlocks() const
 {
     constexpr GmNat3 kNoCell = CGameCtnAnchoredObject::kNoCell;
     for (const auto& item : m_Map.AnchoredObjects) {
-        item->ObjectInfo = CGameCtnCatalog::s_Current->FindObjectInfo(item->Identifier);
+        item->ObjectInfo = CurrentGame().Catalog->FindObjectInfo(item->Identifier);
         if (item->BlockUnitCoord == kNoCell)
             item->BlockLocation = item->LocationInBlock = {};
         else {

@@ -6,6 +6,7 @@
 #include "game/map/patterns.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 

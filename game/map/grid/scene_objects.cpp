@@ -1,5 +1,6 @@
 #include "game/map/grid/scene_objects.h"
 
+#include "game/current_game.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/catalog.h"
@@ -28,7 +29,7 @@ CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle&
 // Where both have a file, its own wins over the parent's.
 void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
 {
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     const CGameCtnArticle* const article = block.Skin && catalog ? catalog->FindArticle(block.Identifier) : nullptr;
     if (!article || !article->GameSkin) return;
     const auto wear = [](SkinScope& worn, CPlugGameSkin& skin, CSystemPackDesc* content) {

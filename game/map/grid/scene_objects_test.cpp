@@ -6,6 +6,7 @@
 #include "plug/file/file_img.h"
 #include "plug/skin/game_skin.h"
 #include "scene/decals/decals_manager.h"
+#include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/map_environment.h"
 #include "tests/nearly.h"

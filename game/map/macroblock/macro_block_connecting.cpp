@@ -1,3 +1,4 @@
+#include "game/current_game.h"
 #include "game/map/blocks/block_info.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
@@ -29,7 +30,7 @@ bool CGameCtnCollection::ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock)
         macroBlock.Watch(*model);
         return true;
     };
-    const CGameCtnCatalog* const catalog = CGameCtnCatalog::s_Current.Get();
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     for (CGameCtnMacroBlockInfo::SBlock& block : macroBlock.Blocks) {
         const CMwNodRef<CGameCtnBlockInfo> model = FindBlockInfo(block.Ident);
         if (!macroBlock.m_UsedModels.contains(model.Get())) PrepareBlockInfo(model.Get());

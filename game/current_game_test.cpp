@@ -1,0 +1,17 @@
+#include "game/current_game.h"
+
+#include <gtest/gtest.h>
+
+TEST(CurrentGame, IsTheApplicationsWhileThatIsThere)
+{
+    const SCurrentGame& none = CurrentGame();
+    {
+        SCurrentGame own;
+        own.MakeCurrent();
+        {
+            const SCurrentGame second; // of an application that was never started
+        }
+        EXPECT_EQ(&CurrentGame(), &own);
+    }
+    EXPECT_EQ(&CurrentGame(), &none);
+}
