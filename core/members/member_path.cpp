@@ -195,10 +195,8 @@ int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
 int Change(const SPlace& place, const void* value, FChange change)
 {
     if (place.Type == EMwParam::Class || IsList(place.Type) || !value) return kParamNotPossible;
-    // What a class makes of its enumeration has nothing for a number beyond the names.
-    const size_t nameCount =
-        place.Type == EMwParam::Enum && place.Member->Set.Run ? place.Member->ValueNames().size() : 0;
-    if (nameCount && change == Assign && *static_cast<const u32*>(value) >= nameCount) return kParamNotPossible;
+    if (place.Member->Access & kNamesOnly && *static_cast<const u32*>(value) >= place.Member->ValueNames().size())
+        return kParamNotPossible;
     if (place.Member->Set.Run) return ChangeThroughClass(place, value, change);
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
 }

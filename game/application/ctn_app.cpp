@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_random.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
@@ -88,7 +89,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
     .ClassId = 0x030D3000,
     .Factory = MwNew<CGameCtnApp>,
     .Members = {
-        VALUE(EGameCollection, VehicleCollectionId, GET(GetVehicleCollection), SET(SetVehicleCollection)),
+        VALUE(EGameCollection, VehicleCollectionId, .Access = kReadWrite | kNamesOnly, GET(GetVehicleCollection), SET(SetVehicleCollection)),
         NODE(Resources, CGameResources, SET(SetResources)),
         NODE(Advertising, CGameAdvertising),
         NODE(Editor, CGameCtnEditor, .Access = kRead),
