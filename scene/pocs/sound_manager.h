@@ -41,6 +41,7 @@ private:
     CSceneSoundSource* FindOneShot(const SSceneSoundShot& shot);
     void SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil, const std::shared_ptr<const GmIso4>& anchor);
     bool Follow(CSceneSoundSource& source);
+    void EndUnheardShots();
 
     std::vector<CMwNodRef<CSceneSoundSource>> m_Attached;
     std::set<std::pair<const CSceneMobil*, CSceneSoundSource*>> m_Followers; // those of them on mobils
