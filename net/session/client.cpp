@@ -4,6 +4,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/text/format.h"
 #include "net/form/timed.h"
+#include "net/session/server.h"
 #include "net/socket/address.h"
 
 #include <algorithm>
@@ -173,7 +174,7 @@ void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
     if (isStamped && &connection == m_Main.Get() && form.IsKindOf(ClassIdOf<CNetFormTimed>))
-        TimeSync.AddSample(static_cast<const CNetFormTimed&>(form), isTcp);
+        TimeSync.AddSample(static_cast<const CNetFormTimed&>(form), isTcp, CNetServer::IsAnyServing(connection.Tcp));
     if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
     if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
         const ENetAdmin type = static_cast<const CNetFormConnectionAdmin&>(form).Type;

@@ -489,6 +489,7 @@ TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
     client.Send(ping);
     Run(5);
     EXPECT_GE(client.TimeSync.HumanPing, 0);
+    EXPECT_EQ(client.TimeSync.LatestSynchronization, 0u) << "it is the clock of this process";
     const u32 seen = client.TimeSync.LatestReception;
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);
