@@ -161,6 +161,8 @@ constexpr struct {
     { "Void F(Real A) { log(A); } main() { F(1); }", "[1, 38] Incorrect arguments to call the function F\n" },
     { "Integer F() { if (True) return 1; } main() { log(F()); }", "" },
     { "Reset(1);", "[1, 6] The function Reset takes no arguments\n" },
+    { "declare B = Measure(\"\", <1., 1., 1.>, X);",
+      "?" },
     { "declare B = Measure(\"\", <1., 1., 1.>, True);",
       "[1, 20] Some out-arguments used when calling the function Measure are not writable\n" },
     { "log(1); Void F() { log(1); }", "[1, 8] The global section can only contain declarations.\n" },
