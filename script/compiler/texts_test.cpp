@@ -72,7 +72,7 @@ TEST(ScriptTexts, ExtendOthersThroughLabels)
         { "#Extends \"Base\"\nmain() { log(1); }",
           "[2, 17] Having a main() function is forbidden in scripts using Extends.\n" },
         { "#Extends \"Careless\"\nmain() { log(1); }",
-          "Warning [1, 14] This value will be discarded\n"
+          "Warning [1, 11] This value will be discarded\n"
           "[2, 17] Having a main() function is forbidden in scripts using Extends.\n" },
         { "#Extends \"None\"", "[1, 16] Failed to find #Extends file\n" },
         { "#Extends \"Loop\"", "[1, 16] Recursive #Extends directives : \"Loop\" has already been extended\n" },

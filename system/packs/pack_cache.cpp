@@ -66,9 +66,10 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
     std::ranges::reverse(digest);
     CFastStringInt extension = PathSplit(name).Extensions;
     if (extension.size() > 14) extension = PathGetLastExtension(name);
-    extension = PathSanitize(extension, 0);
-    if (IsMadeByDownloads(extension)) extension += u".bin";
-    return Widen(HexOf(checksum) + BytesToHex({ reinterpret_cast<char*>(digest.data()), digest.size() })) + extension;
+    const CFastStringInt cached =
+        Widen(HexOf(checksum) + BytesToHex({ reinterpret_cast<char*>(digest.data()), digest.size() })) +
+        PathSanitize(extension, 0);
+    return IsMadeByDownloads(cached) ? cached + u".bin" : cached;
 }
 
 void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
