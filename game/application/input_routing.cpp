@@ -43,7 +43,8 @@ void CGameInputRouting::ChangeRouting(bool wasRouting)
 {
     CInputPort* const port = m_App.InputPort.Get();
     if (!m_IsStarted || !port || wasRouting == IsRouting()) return;
-    port->SetActionMap(wasRouting ? nullptr : m_ActionMap, EInputsMode::NotTimed);
+    SInputActionMap* const menus = port->HasActionMap(m_ActionMap) ? m_ActionMap : port->MenuInputsMap;
+    port->SetActionMap(wasRouting ? nullptr : menus, EInputsMode::NotTimed);
 }
 
 // The events of a frame.
