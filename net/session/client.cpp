@@ -260,15 +260,14 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
     }
     const CNetConnection::EStateClass before = held->GetStateClass();
     held->Disconnect();
-    if (held == m_Main) {
-        m_Main = nullptr;
+    if (held == m_Main)
         for (const u32 callId : std::exchange(m_PendingCalls, {}))
             if (OnRemoteAnswer) OnRemoteAnswer(callId, false, "Disconnected");
-    }
     if (before == CNetConnection::IsUp)
         OnDisconnected(*held, message);
     else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
+    if (held == m_Main) m_Main = nullptr; // they asked whether it was this one
 }
 
 void CNetClient::EndPending(CNetConnection& connection)

@@ -48,6 +48,9 @@ class CNetServer : public CNetEndpoint {
     // Runs what a client calls from afar. The text of the answer may be as long as CNetFormRpcCall allows.
     std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
 
+    // What the program's own remote calls to "kvz://server" do on a server.
+    static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
+
     const CMwNodRef<CNetServerInfo> Info;
     u32 NetTimeOffset = 0; // game time is told less by it
 

@@ -74,8 +74,15 @@ protected:
         request.Request = connection.RequestData;
         Send(request, &connection);
     }
-    void OnConnectionFailed(CNetConnection&, const CFastString& message) override { Ends.push_back(message); }
-    void OnDisconnected(CNetConnection&, const CFastString& message) override { Ends.push_back(message); }
+    void OnConnectionFailed(CNetConnection& connection, const CFastString& message) override
+    {
+        OnDisconnected(connection, message);
+    }
+    void OnDisconnected(CNetConnection& connection, const CFastString& message) override
+    {
+        EXPECT_EQ(GetMainConnection(), &connection) << "the game tells the server's end from others";
+        Ends.push_back(message);
+    }
     void OnSessionFound(CNetServerInfo& server, u32) override
     {
         Sessions.push_back(server.GameID + ' ' + SockAddrToString(server.RemoteTcp));
