@@ -187,6 +187,7 @@ void CGameControlCard::BindChilds(CMwNod*)
         SetCommandCall(button, kCommandFocusLost, { *this, &CGameControlCard::OnCardFocusLost });
     }
     ShowStateFrame();
+    GrayBackground();
     for (size_t i = 0; i < m_Childs.size(); ++i) {
         const CMwNodRef<CControlBase> child = m_Found[i].Get();
         if (!child) continue;
@@ -299,9 +300,14 @@ void CGameControlCard::ShowStateFrame()
 void CGameControlCard::SetReadOnly(bool isReadOnly)
 {
     SetSelectionEnabled(!isReadOnly);
-    IsReadOnly = isReadOnly;
+    IsReadOnly = m_IsGrayed = isReadOnly;
+    GrayBackground();
+}
+
+void CGameControlCard::GrayBackground()
+{
     CControlQuad* const background = m_QuadBg.Get();
-    if (background && std::exchange(background->IsGrayed, isReadOnly) != isReadOnly) background->Draw();
+    if (background && std::exchange(background->IsGrayed, m_IsGrayed) != m_IsGrayed) background->Draw();
 }
 
 // The button, which a card that was never shown still has to find.

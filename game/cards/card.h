@@ -90,6 +90,7 @@ private:
     void ReplaceSelection();
     void UpdateVisualStates();
     void ShowStateFrame();
+    void GrayBackground();
 
     const u32 m_ShownClass;
     const std::span<const SGameCardChild> m_Childs;
@@ -108,6 +109,7 @@ private:
     CFastString m_SelectionMember;
     CMwNodCall<> m_FocusGainedCommand, m_FocusLostCommand;
     bool CardFocused = false, CardSelected = false;
+    bool m_IsGrayed = false; // read-only, by what was asked last
 
     CMwNodLink<CControlButton> m_ButtonSelection;
     CMwNodLink<CControlFrame> m_StateFrames[4]; // by the focus, and twice the selection
@@ -119,7 +121,8 @@ template <auto Field> using TFieldType = decltype(MwFieldType(Field));
 
 // Base of the kinds of cards:
 //   constexpr SGameCardChild kChilds[] = { { "EntryName", "StrName" },
-//                                          { "ButtonRemove", .Action = SGameCardChild::Runs(&CMyCard::OnRemove) } };
+//                                          { .Name = "ButtonRemove", .Action = SGameCardChild::Runs(&CMyCard::OnRemove)
+//                                          } };
 //   CMyCard::CMyCard() : CGameCardOf(kChilds) {}
 // A member that is a field of the object is a row VALUE(u32, Wins, .Access = kRead, GET(GetOf<&CTeam::Wins>)).
 template <class T> class CGameCardOf : public CGameControlCard {
