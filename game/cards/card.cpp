@@ -299,6 +299,7 @@ void CGameControlCard::ShowStateFrame()
 
 void CGameControlCard::SetReadOnly(bool isReadOnly)
 {
+    GetCommandTarget();
     SetSelectionEnabled(!isReadOnly);
     IsReadOnly = m_IsGrayed = isReadOnly;
     GrayBackground();

@@ -87,6 +87,7 @@ struct Cards : ControlScene {
     {
         const CMwNodRef<T> card = NewCard<T>(childs);
         Root->AddControl(*card);
+        Frame();
         return card;
     }
     void Click(CControlBase& card, const char* button)
@@ -423,9 +424,13 @@ TEST_F(Cards, NeedNoMemoryWhileTheyStay)
     const CMwNodRef<CControlListItem> row = NewRow();
     owner->Nod1 = row.Get();
     row->StrInt1 = u"|Where it stands|A text that is too long to be kept in place";
-    for (u32 i = 0; i < 500; ++i)
-        BindControlMember(AddCard({ "EntryStrInt1", "EntryNat1", "ButtonSelection" }).Get(), owner.Get(), "Nod1");
+    for (u32 i = 0; i < 500; ++i) {
+        const auto card = NewCard({ "EntryStrInt1", "EntryNat1", "ButtonSelection" });
+        BindControlMember(card.Get(), owner.Get(), "Nod1");
+        Root->AddControl(*card);
+    }
     Frame(), Frame(), Frame();
+    EXPECT_TRUE(TextOf(*Root->GetChilds()[499], "EntryStrInt1").starts_with(u"A text"));
     const CAllocations allocations;
     Frame();
     EXPECT_EQ(allocations.GetBytes(), 0u);

@@ -160,7 +160,7 @@ void CGameControlGridCard::PlaceCard(u32 cell, CGameControlCard& card, CGameCont
     if (cell >= NodCards.size()) return; // whoever was told of the card has changed the grid
     const CMwNodRef<CGameControlCard> former = std::exchange(NodCards[cell], &card);
     m_CardTypes[cell] = &type;
-    if (former && !CacheAtCreation) RemoveControl(*former);
+    if (former && !IsCached(*former)) RemoveControl(*former);
     const GmVec3 square = GetSquare(cell);
     if (card.GetParent() == this)
         SetChildSquare(FindIndex(&card), u32(square.x), u32(square.y));
@@ -224,6 +224,14 @@ void CGameControlGridCard::PrecacheDataType(CGameControlDataType& type)
     m_Caches.push_back(std::move(cache));
 }
 
+bool CGameControlGridCard::IsCached(const CGameControlCard& card) const
+{
+    const auto holds = [&](const SCache& cache) {
+        return std::ranges::find(cache.Cards, &card, &CMwNodRef<CGameControlCard>::Get) != cache.Cards.end();
+    };
+    return std::ranges::any_of(m_Caches, holds);
+}
+
 void CGameControlGridCard::PrecacheAll()
 {
     const CMwNodRef<CGameControlCardManager> manager = CardManager;
@@ -249,10 +257,11 @@ void CGameControlGridCard::CleanCaches() { m_Caches.clear(); }
 
 void CGameControlGridCard::Clean()
 {
-    m_AreCardsCleaned = m_AreCardsCleaned || !NodCards.empty();
+    const bool hadCards = m_AreCardsCleaned || !NodCards.empty();
     RemoveCards();
     CleanCaches();
     CGameControlGrid::Clean();
+    m_AreCardsCleaned = hadCards;
 }
 
 // The selection and the focus.
@@ -314,7 +323,7 @@ void CGameControlGridCard::OnCardFocusLost()
 void CGameControlGridCard::Draw()
 {
     const auto held = Hold(this);
-    if (std::exchange(m_AreCardsCleaned, false)) UpdateOnlyCards();
+    if (IsInScene && std::exchange(m_AreCardsCleaned, false)) UpdateOnlyCards();
     if (!m_IsSelectionShown) {
         const auto cards = NodCards;
         const u32 first = CurrentPage * GetItemsPerPage();

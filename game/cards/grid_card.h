@@ -67,6 +67,7 @@ private:
     u32 GetFirstItem() const; // of the page, in the list
     CMwNodRef<CGameControlCard> MakeCard(CGameControlDataType& type);
     CMwNodRef<CGameControlCard> GetCardOfType(CGameControlDataType& type, u32 cell);
+    bool IsCached(const CGameControlCard& card) const;
     void ShowInCell(u32 cell, CGameControlDataType* type, u32 item);
     void PlaceCard(u32 cell, CGameControlCard& card, CGameControlDataType& type);
     void EmptyCell(u32 cell);

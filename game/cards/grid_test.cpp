@@ -81,6 +81,7 @@ struct PagedCardGrids : CardGrids {
                                   "ButtonFastNextPage", "ButtonLastPage" })
             Use(name, *Add<CControlButton>(name));
         Use("EntryPageCounter", *Add<CControlEntry>("EntryPageCounter"));
+        Frame();
     }
     void Use(const char* member, CControlBase& control)
     {
@@ -256,6 +257,7 @@ TEST_F(CardGrids, KnowWhichCardIsSelected)
 TEST_F(CardGrids, ComeBackWithTheirFrame)
 {
     Grid->AddNodsToDisplay(TakeRows(3), true);
+    Frame();
     Root->RemoveFromScene();
     EXPECT_TRUE(Grid->GetChilds().empty());
     Scene->AddObject(*Root);
