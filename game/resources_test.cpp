@@ -79,14 +79,14 @@ TEST(Resources, ReadAllOldChunks)
         { "2A", none + zero + zero },
         { "2F", none },
         { "33", one + nones(11) },
-        { "36", "04 00 00 00 " + nones(7) + "01 00 00 00 00 00 00 00 " },
+        { "36", "04 00 00 00 " + nones(8) },
         { "38", zero + nones(2) },
     };
     for (const auto& [id, body] : cases) {
         SCOPED_TRACE(id);
         const CMwNodRef<CGameResources> resources = new CGameResources;
         EXPECT_TRUE(Load(*resources, id + std::string(" D0 02 03 ") + body +
-                                         "32 D0 02 03 01 00 00 00 00 50 00 0A 01 DE CA FA 01 DE CA FA"));
+                                         "32 D0 02 03 01 00 00 00 00 10 01 0A 01 DE CA FA 01 DE CA FA"));
         EXPECT_TRUE(resources->EditorSpawnHelper);
     }
 }
@@ -105,7 +105,6 @@ TEST(Resources, SolidsStandAtTheSpawn)
     const CMwNodRef<CGameResources> resources = new CGameResources;
     const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
     const CMwNodRef<CMwNod> sound = new CPlugSound;
-    WriteMember(*resources, "EditorSpawnHelper", static_cast<CMwNod*>(nullptr));
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*resources, "EditorSpawnHelper"), 0);
     resources->ParamSetByPath(path, static_cast<CMwNod*>(solid.Get()));

@@ -13,7 +13,6 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <sys/statvfs.h>
 #include <unistd.h>
 
 namespace {
@@ -165,12 +164,6 @@ SFileStatus GetFileStatus(std::u16string_view path)
     status.CreationTime =
         host.stx_mask & STATX_BTIME ? ToFileTime(host.stx_btime.tv_sec, host.stx_btime.tv_nsec) : status.LastWriteTime;
     return status;
-}
-
-u64 GetFreeBytes(std::u16string_view folder)
-{
-    struct statvfs host;
-    return statvfs(HostPath(folder).c_str(), &host) == 0 ? u64(host.f_bavail) * host.f_frsize : 0;
 }
 
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern)

@@ -27,8 +27,6 @@ struct SFileStatus {
 };
 SFileStatus GetFileStatus(std::u16string_view path);
 
-u64 GetFreeBytes(std::u16string_view folder); // that this program may still write there; 0 when nobody can tell
-
 struct SFileEntry {
     std::u16string Name;
     bool IsFolder;

@@ -16,7 +16,7 @@ public:
     virtual void Activate() = 0;
     virtual void Suspend() = 0;
     virtual void Resume() = 0;
-    virtual void Deactivate() = 0; // also when it is not active
+    virtual void Deactivate() = 0; // also before it was active
     virtual void UninitEditor() = 0;
 
     virtual bool ShowsSceneFx() const { return false; }

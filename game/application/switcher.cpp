@@ -99,6 +99,7 @@ void CGameSwitcher::SetEditor(CMwNodRef<CGameEditorModule> editor)
 {
     const bool hadEditor = GetEditor();
     if (editor.Get() == GetEditor() || (!editor && m_KeepsModules)) return;
+    if (hadEditor) GetEditor()->Deactivate();
     LeaveEditor();
     if (!editor) return;
     m_App.Editor.SetNod(editor.Get());
@@ -110,7 +111,6 @@ void CGameSwitcher::LeaveEditor()
 {
     const CMwNodRef<CGameEditorModule> editor = GetEditor();
     if (!editor) return;
-    editor->Deactivate();
     editor->UninitEditor();
     m_App.Editor = {};
 }
@@ -199,6 +199,7 @@ void CGameSwitcher::KeepModules(bool keep)
 void CGameSwitcher::LeaveModules()
 {
     ReleaseClipViewer();
+    if (GetEditor()) GetEditor()->Deactivate();
     LeaveEditor();
     if (GetPlayground()) {
         GetPlayground()->Pause();

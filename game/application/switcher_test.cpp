@@ -87,7 +87,7 @@ TEST_F(Switcher, LetsModulesTakeTurns)
     EXPECT_FALSE(App->ClipViewer);
     EXPECT_EQ(Switch(Editor), "editor stops,game stops,game left,editor starts,");
     EXPECT_FALSE(App->CurrentPlayground);
-    EXPECT_EQ(Switch(Replay), "editor stops,editor stops,editor left,");
+    EXPECT_EQ(Switch(Replay), "editor stops,editor left,");
     EXPECT_EQ(Switch(None), "");
 }
 
@@ -95,8 +95,7 @@ TEST_F(Switcher, KeepsModulesWhenItShall)
 {
     App->ResetModules();
     EXPECT_EQ(App->Log, "editor made,game made,");
-    EXPECT_EQ(Switch(Editor), "editor starts,");
-    EXPECT_EQ(Switch(Editor), "editor stops,editor starts,");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(Switch(Editor), "editor stops,editor starts,");
     EXPECT_EQ(Switch(Playground), "editor stops,game starts,");
     EXPECT_EQ(Switch(Editor), "editor stops,game stops,editor starts,");
     App->Log.clear();

@@ -6,10 +6,10 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/user_folders.h"
-#include "platform/files.h"
+#include "platform/machine.h"
 #include "plug/container/file_fid_cache.h"
-#include "system/config/config.h"
 #include "system/archive_nod.h"
+#include "system/config/config.h"
 #include "system/engine.h"
 #include "system/packs/pack_manager.h"
 

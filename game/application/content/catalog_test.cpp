@@ -212,7 +212,7 @@ TEST_F(CatalogFiles, FollowWhatTheApplicationWasGiven)
     CGameCtnChapter* const chapter = AddOrRefreshCollectionChapter(*App, moon);
     ASSERT_TRUE(chapter);
     EXPECT_EQ(chapter->GetArticles().size(), 1u);
-    SaveItem(own, u"Tree.kvz", new CGameCtnObjectInfo, "Tree", "Moon");
+    SaveItem(Data(), u"Own\\Tree.kvz", new CGameCtnObjectInfo, "Tree", "Moon");
     EXPECT_EQ(AddOrRefreshCollectionChapter(*App, moon), chapter);
     EXPECT_EQ(chapter->GetArticles().size(), 2u);
     EXPECT_FALSE(AddOrRefreshCollectionChapter(*App, nullptr));

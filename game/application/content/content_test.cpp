@@ -241,7 +241,7 @@ TEST_F(Content, ScriptSettingsAreChangedInTime)
         }(app.Get(), result);
         for (u32 frame = 0; routine.Resume(); ++frame) {
             app->IsAnswered = frame >= answerAfterFrames;
-            Program.Frame();
+            Program.Core->Timer.AdvanceBy(10);
         }
         return result;
     };

@@ -34,9 +34,10 @@ static std::optional<SGameCountry::SSkin> ReadSkin(const TiXmlElement& element, 
 {
     const CFastString id = GetAttribute(element, "id"), collection = GetAttribute(element, "collection"),
                       author = GetAttribute(element, "author");
+    if (id.empty() || collection.empty() || author.empty()) return {};
     SGameCountry::SSkin skin = { { CMwId(id), CMwId(collection), CMwId(author) }, {}, {} };
     skin.Pack = ReadPack(element, "", CSystemConfig::VehicleSkin + 1, &skin.Ref.SignedChecksum);
-    if (id.empty() || collection.empty() || author.empty() || !skin.Pack) return {};
+    if (!skin.Pack) return {};
     skin.Ref.Name = skin.Pack->Name;
     skin.Ref.Checksum = skin.Pack->Checksum;
     skin.Ref.SignatureKeyIndex = u8(signatureKey);

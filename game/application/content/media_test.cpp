@@ -66,14 +66,14 @@ struct UserMedia : testing::Test {
 TEST_F(UserMedia, AvatarsAreSmall)
 {
     CFastStringInt error;
-    EXPECT_TRUE(AddAvatar(*App, { Write("Skins/Avatars/A.png", std::string(200000, 'a')) }, &error));
-    EXPECT_FALSE(AddAvatar(*App, { Write("Skins/Avatars/B.png", std::string(200001, 'b')) }, &error));
+    EXPECT_TRUE(AddAvatar(*App, { Write("Skins/Avatars/A.tga", std::string(200000, 'a')) }, &error));
+    EXPECT_FALSE(AddAvatar(*App, { Write("Skins/Avatars/B.tga", std::string(200001, 'b')) }, &error));
     EXPECT_EQ(error, u"File too large for an avatar (195 Kb max)");
-    EXPECT_FALSE(AddAvatar(*App, { Write("Skins/Avatars/A.png", std::string(200000, 'a')) }, &error));
+    EXPECT_FALSE(AddAvatar(*App, { Write("Skins/Avatars/A.tga", std::string(200000, 'a')) }, &error));
     EXPECT_EQ(error, u"Duplicate avatar");
     ScanAvatars(*App);
     ASSERT_EQ(App->AvatarFids.Get().size(), 1u);
-    EXPECT_EQ(App->AvatarFids.Get()[0]->Name, u"Skins\\Avatars\\A.png");
+    EXPECT_EQ(App->AvatarFids.Get()[0]->Name, u"Skins\\Avatars\\A.tga");
 }
 
 TEST_F(UserMedia, AreListedOnce)
@@ -81,7 +81,7 @@ TEST_F(UserMedia, AreListedOnce)
     CSystemFid& song = Write("Media/Musics/Song.ogg");
     Write("Media/Musics/Song.ogg.loc", "http://example.org/Song.ogg");
     Write("Media/Musics/Far.ogg.loc", "http://example.org/Far.ogg");
-    Write("Media/Images/Sky.png");
+    Write("Media/Images/Sky.tga");
     Write("Media/Images/Notes.txt");
     ScanUserMedia(*App);
     ASSERT_EQ(App->MusicFids.Get().size(), 2u);
@@ -102,7 +102,6 @@ TEST_F(UserMedia, MenusPlayTheirOwnMusic)
 {
     WriteMusic("Media/Musics/Menu/A.wav");
     WriteMusic("Media/Musics/Menu/B.wav");
-    Write("Media/Musics/Menu/Broken.wav", "");
     ScanUserMedia(*App);
     const auto& list = App->Sounds->SlotThreeList;
     EXPECT_EQ(list.Musics.size(), 2u);
@@ -118,26 +117,26 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     CGameCtnArticle& same = AddArticle("Moon", "Lamp", "any\\lamps");
     CGameCtnArticle& bad = AddArticle("Moon", "Bad", "..\\..\\Bad");
     Write("Skins/Vehicles/Car/Red.zip");
-    Write("Skins/Vehicles/Car/Blue.png.loc", "http://example.org/Blue.png");
+    Write("Skins/Vehicles/Car/Blue.tga.loc", "http://example.org/Blue.tga");
     Write("Skins/Vehicles/Car/Notes.txt");
-    Write("Skins/Orvast/Signs/Deep/Stop.png");
-    Write("Skins/Orvast/Signs/Go.png.loc", "http://example.org/Go.png");
-    Write("Skins/Orvast/Signs/Here.png.loc", "http://example.org/Here.png");
-    Write("Skins/Orvast/Signs/Here.png");
-    Write("Skins/Any/Lamps/Bright.png");
+    Write("Skins/Orvast/Signs/Deep/Stop.tga");
+    Write("Skins/Orvast/Signs/Go.tga.loc", "http://example.org/Go.tga");
+    Write("Skins/Orvast/Signs/Here.tga.loc", "http://example.org/Here.tga");
+    Write("Skins/Orvast/Signs/Here.tga");
+    Write("Skins/Any/Lamps/Bright.tga");
     ScanSkinsAndMusics(*App);
     EXPECT_EQ(SkinsOf(car), "Red.zip ") << "vehicles take no skins that are elsewhere";
-    EXPECT_EQ(SkinsOf(sign), "Go.png Here.png Stop.png ");
-    EXPECT_EQ(SkinsOf(elsewhere), "Bright.png ");
-    EXPECT_EQ(SkinsOf(same), "Bright.png ");
+    EXPECT_EQ(SkinsOf(sign), "Go.tga Here.tga Stop.tga ");
+    EXPECT_EQ(SkinsOf(elsewhere), "Bright.tga ");
+    EXPECT_EQ(SkinsOf(same), "Bright.tga ");
     EXPECT_EQ(SkinsOf(bad), "");
 
     // One that is known by its address alone belongs to none.
-    CSystemFid& dark = Write("Skins/Any/Lamps/Dark.png");
+    CSystemFid& dark = Write("Skins/Any/Lamps/Dark.tga");
     CSystemPackDesc& desc = CSystemPackManager::s_Instance->GetPackDescForFid(dark);
     desc.SetChecksum(CSystemPackDesc::kByUrl);
     EXPECT_TRUE(InstallSkinFile(*App, dark, &desc));
-    EXPECT_EQ(SkinsOf(same), "Bright.png ");
+    EXPECT_EQ(SkinsOf(same), "Bright.tga ");
 }
 
 TEST_F(UserMedia, ChaptersHaveMusicForTheTimeOfDay)

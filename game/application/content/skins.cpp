@@ -32,7 +32,8 @@ struct SSkinClass {
     }
     bool Fits(const CPlugGameSkin& skin) const
     {
-        return IsArchive() || (ClassId != 0xFFFFFFFF && std::ranges::count(skin.CustomizableClassIds, ClassId) > 0);
+        return IsArchive() || std::ranges::any_of(skin.CustomizableClassIds,
+                                                  [this](u32 wanted) { return IsClassIdKindOf(ClassId, wanted); });
     }
 };
 
