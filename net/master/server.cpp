@@ -22,7 +22,7 @@ MW_CLASS_TABLE(CNetMasterServer) = {
         FIELD(DummyUseProxy),
         VALUE(CFastString, GameVersion, .Access = kRead, GET(GetGameVersion)),
         FIELD(Login),
-        FIELD(Pass),
+        VALUE(CFastString, Pass, GET(GetNoPassword), SET(SetPassword)),
     },
 };
 
