@@ -47,6 +47,8 @@ class CInputPort : public CMwNod {
 
     void SetActionMap(SInputActionMap* map, EInputsMode mode);
     void SetInputsMode(EInputsMode mode);
+    EInputsMode GetInputsMode() const { return InputsMode; }
+    bool HasActionMap(const SInputActionMap* map) const; // false once it is destroyed
     void ResetEventStore(bool forceResync);
     void ResyncInputStates(bool fromReset); // the store agrees with the devices again
     void SetMouseVisibility(EMouseVisibility visibility);
