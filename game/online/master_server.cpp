@@ -13,6 +13,7 @@
 #include "game/scores/skill_score_computer.h"
 #include "game/skin_ref.h"
 #include "net/http/client.h"
+#include "net/master/account_rules.h"
 #include "net/socket/address.h"
 #include "system/crypto/blowfish_key.h"
 
@@ -111,7 +112,7 @@ bool CGameMasterServer::Refuse(s32 error)
 }
 
 // Passwords and the session travel enciphered or not at all. Routes with a session of their own tell neither.
-bool CGameMasterServer::SendRequest(CGameMasterServerRequest& request)
+bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 {
     const bool isFirst = request.Name == Routes[0].RequestName, isLast = request.Name == "Disconnect";
     if (!s_AreRequestsEnabled || (!IsEnabled && !isFirst) || (IsClosing && !isLast)) return Refuse(kNetNotConnected);
@@ -125,6 +126,7 @@ bool CGameMasterServer::SendRequest(CGameMasterServerRequest& request)
     if (server.empty()) return Refuse(kNetNoInternet);
     if (!route.Secure && route.Session.empty() && !IsThisMachine(server)) return Refuse(kNetNotConnected);
 
+    request.Check = isCheck;
     request.IsAnswered = request.IsTooLate = false;
     request.SentTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (!ResendRequest(request)) return false;
@@ -132,11 +134,24 @@ bool CGameMasterServer::SendRequest(CGameMasterServerRequest& request)
     return true;
 }
 
+void CGameMasterServer::SetCustomServer(std::string_view requestName, std::string_view url)
+{
+    const auto known = std::ranges::find(Routes, requestName, &SNetMasterServerRoute::RequestName);
+    SNetMasterServerRoute& route = known == Routes.end() ? AddRoute(CFastString(requestName)) : *known;
+    const SHttpUrl parts = ParseHttpUrl(url);
+    route.Addr = parts.Server;
+    route.Path = parts.Path;
+    route.Port = parts.Port;
+    route.Secure = parts.IsSecure;
+    route.UsePath = true;
+    route.Session = "1";
+    route.AuthMode = SNetMasterServerRoute::None;
+}
+
 bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 {
     CheckAnswer = {};
-    request.Check = true;
-    return SendRequest(request);
+    return Send(request, true);
 }
 
 // Also when it was never answered, or something else was.
@@ -150,7 +165,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
         request.ErrorMessage = GetErrorText(error);
     }
     LastError = request.ErrorCode;
-    request.IsRunning = request.Check = false;
+    request.IsRunning = false;
     std::erase(m_Running, held);
     request.TellEnd();
 }
@@ -211,7 +226,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
     for (auto* entry = mail.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
         const CXmlFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
-        message->SenderLogin = fields.Text("f");
+        message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
         message->ReceiverLogin = GetLogin();
         message->Subject = fields.TextInt("s");
         message->Message = fields.TextInt("t");

@@ -52,9 +52,11 @@ class CGameMasterServer : public CNetMasterServer {
     void Shutdown() override;
 
     // False, and ReturnedError, when nothing is sent. Whoever waits for the answer takes AskMasterServer.
-    bool SendRequest(CGameMasterServerRequest& request);
+    bool SendRequest(CGameMasterServerRequest& request) { return Send(request, false); }
     bool CheckRequest(CGameMasterServerRequest& request); // asks whether the player may, and for how much
     CFastStringInt GetErrorText(s32 code) const override;
+    // Somebody else answers these requests: he learns who the player is, but not his session.
+    void SetCustomServer(std::string_view requestName, std::string_view url);
 
     // What the server offers, and where it is
     const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
@@ -179,6 +181,7 @@ private:
         s32 NickNameChanges = -1;
         bool ReceivesNews = false;
     };
+    bool Send(CGameMasterServerRequest& request, bool isCheck);
     bool Refuse(s32 error);
     void ReadNews(const TiXmlElement& content);
     void ReadMessages(const TiXmlElement& mail);

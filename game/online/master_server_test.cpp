@@ -209,11 +209,34 @@ TEST_F(GameMasterServer, SecretsStayAmongFriends)
 
     LogIn();
     Server.TakeAsked();
-    SNetMasterServerRoute& custom = Client->AddRoute("StartCustomOfficialRecord"); // on anybody's server
-    custom.Session = "1";
-    custom.Port = Server.Web.Port;
+    Client->SetCustomServer("StartCustomOfficialRecord", Server.Web.GetUrl() + "/records");
     Ask(CMwNodRef<CGameMasterServerRequest>(new CGameMasterServerRequest("StartCustomOfficialRecord")));
     EXPECT_EQ(Server.TakeAsked().at(0).Session, "1");
+}
+
+// Its port says nothing about that. The address leads here, but its name does not say so.
+TEST_F(GameMasterServer, ConnectsEnciphered)
+{
+    CHostSocket listener, caller;
+    SSockAddr address = { 0x7F000001 }, peer;
+    listener.Open(CHostSocket::Stream);
+    listener.Bind(address);
+    listener.Listen(1);
+    listener.GetLocalAddress(&address);
+    Enable();
+    Client->ServerAddr = "0.0.0.0";
+    Client->ServerSecurePort = address.Port;
+    const auto request = Client->Connect("");
+    ASSERT_TRUE(Client->SendRequest(*request));
+    u8 bytes[2] = {};
+    u32 received = 0;
+    for (int i = 0; i < 5000 && received == 0; ++i) {
+        Frame();
+        caller.IsOpen() ? caller.Receive(bytes, &received) : listener.Accept(&caller, &peer);
+    }
+    EXPECT_EQ(bytes[0], 0x16);
+    EXPECT_EQ(bytes[1], 0x03);
+    request->Cancel();
 }
 
 TEST_F(GameMasterServer, NamedValues)

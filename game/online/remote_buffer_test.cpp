@@ -195,7 +195,6 @@ TEST_F(RemoteBuffers, AFailedPageIsAskedForAtOnce)
 
 TEST_F(RemoteBuffers, OldPagesStayReadable)
 {
-    Core->SetFixedStep(true, 1000);
     WriteMember<u32>(*Kind, "RefreshServersDuration", 0); // old at once
     CGameRemoteBuffer& buffer = *Pool.GetBuffer(Params);
     SScreen screen;

@@ -4,6 +4,7 @@
 #include "game/online/master_server.h"
 #include "game/online/master_server_session.h"
 #include "game/online/server_info.h"
+#include "game/player_name.h"
 #include "game/profile/chunks/account_settings.h"
 #include "net/master/account_rules.h"
 #include "system/crypto/blowfish_key.h"
@@ -223,8 +224,10 @@ void CGameMasterServer::SendLiveUpdate()
         if (!answer.Server.OnlineSession) return;
         for (const TiXmlElement* const entry : answer.List("pl")) {
             const CXmlFields fields(*entry);
+            CFastStringInt name = fields.TextInt("n");
+            NormalizePlayerName(name);
             answer.Server.OnlineSession->OnPlayerOnlineInfos(
-                { NormalizeLogin(fields.Text("l"), false), fields.TextInt("n"), fields.TextInt("z"),
+                { NormalizeLogin(fields.Text("l"), false), name, fields.TextInt("z"),
                   fields.Number("r", 0xFFFFFFFF), fields.Number("v"), fields.Text("tu"), fields.Text("ts"),
                   u8(fields.Number("ti")) });
         }
