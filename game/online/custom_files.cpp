@@ -8,10 +8,10 @@
 bool SGameCustomFile::IsAcceptable() const
 {
     const auto hasEnd = [&](const CFastString& end) { return StringIntEndsWithNoCase(Path, end); };
-    CFastStringInt path = Path;
-    const CFastString folder = ToUtf8(PopFirstPathComponent(path));
+    constexpr std::string_view kSettings = "Config\\";
     return IsWebUrl(Url) && Checksum != SSha256() && LeadsDown(Path) && IsLegalPath(Path) &&
-           std::ranges::any_of(DownloadExtensions, hasEnd) && !EqualsNoCase(folder, "Config");
+           std::ranges::any_of(DownloadExtensions, hasEnd) &&
+           !EqualsNoCase(ToUtf8(Path.substr(0, kSettings.size())), kSettings);
 }
 
 bool IsWebUrl(std::string_view url) { return !ParseHttpUrl(url).Server.empty(); }

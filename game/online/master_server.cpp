@@ -179,7 +179,8 @@ void CGameMasterServer::Update()
         request->IsTooLate = true;
         request->Cancel();
     }
-    if (LiveUpdate_Needed && IsConnected && now - LiveUpdate_Last >= GetLiveUpdatePeriod()) SendLiveUpdate();
+    const bool isDue = LiveUpdate_Last == 0 || now - LiveUpdate_Last >= GetLiveUpdatePeriod();
+    if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
 }
 
 static bool IsTooLong(const TiXmlElement& element)

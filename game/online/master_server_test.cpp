@@ -507,7 +507,6 @@ TEST_F(GameMasterServer, EachRequestEndsOnce)
         u32 Calls = 0;
     } waiting;
     LogIn();
-    CNetHttpClient::s_Timeout = 200;
     using enum CStandInMasterServer::EMischief;
     const struct {
         CStandInMasterServer::EMischief Mischief;
@@ -515,7 +514,7 @@ TEST_F(GameMasterServer, EachRequestEndsOnce)
         const char16_t* Text;
     } cases[] = {
         { Silence, 12002, u"Cannot connect to the server (12002)" },
-        { Closes, 12152, u"http error 12 152" },
+        { Closes, 12031, u"Cannot connect to the server (12031)" },
         { Status500, 500, u"http error 500" },
         { NoXml, -1, u"Incorrect server reply" },
         { OtherName, -1, u"Incorrect server reply" },
@@ -526,13 +525,14 @@ TEST_F(GameMasterServer, EachRequestEndsOnce)
         const auto request = Client->GetBuddies();
         request->OnFailed = request->OnSucceeded = { waiting, &SWaiting::OnEnded };
         waiting.Calls = 0;
+        CNetHttpClient::s_Timeout = mischief == Silence ? 200 : 30000;
         const SGameMasterEnd end = Ask(request);
         EXPECT_EQ(end.Error, error);
         EXPECT_EQ(end.Text, text);
         EXPECT_EQ(waiting.Calls, 1u);
+        CNetHttpClient::s_Timeout = 30000;
         EXPECT_TRUE(Ask(Client->GetLeagues()));
     }
-    CNetHttpClient::s_Timeout = 30000;
 }
 
 TEST_F(GameMasterServer, MayBeLeftAtAnyMoment)

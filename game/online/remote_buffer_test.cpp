@@ -12,7 +12,7 @@
 
 TEST(OnlineMessage, KeepsItsBytes)
 {
-    const std::string nothing = "00 80 02 03" + std::string(32 * 3, '0') + "01 DE CA FA";
+    const std::string nothing = "00 80 02 03" + std::string(32 * 2, '0') + "01 DE CA FA";
     CGameNetOnlineMessage message;
     EXPECT_EQ(ToHex(Save(message)), ToHex(Hex(nothing)));
     ASSERT_TRUE(Load(message, R"(

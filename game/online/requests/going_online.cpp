@@ -227,9 +227,8 @@ void CGameMasterServer::SendLiveUpdate()
             CFastStringInt name = fields.TextInt("n");
             NormalizePlayerName(name);
             answer.Server.OnlineSession->OnPlayerOnlineInfos(
-                { NormalizeLogin(fields.Text("l"), false), name, fields.TextInt("z"),
-                  fields.Number("r", 0xFFFFFFFF), fields.Number("v"), fields.Text("tu"), fields.Text("ts"),
-                  u8(fields.Number("ti")) });
+                { NormalizeLogin(fields.Text("l"), false), name, fields.TextInt("z"), fields.Number("r", 0xFFFFFFFF),
+                  fields.Number("v"), fields.Text("tu"), fields.Text("ts"), u8(fields.Number("ti")) });
         }
     }));
     if (ServerInfo) ServerInfo->WriteXml(request->AddElement("h"), IsPlayingOnline);
