@@ -146,15 +146,6 @@ void CGameControlGrid::SetCurrentPage(u64 page, bool force)
         RequestPage(next);
 }
 
-void CGameControlGrid::GoToFirstPage(bool notify)
-{
-    if (!notify) return SetCurrentPage(0);
-    CurrentPage = 0;
-    OnCurrentPageChanged();
-}
-
-void CGameControlGrid::OnFirstPage() { SetCurrentPage(0); }
-
 void CGameControlGrid::OnPreviousPage()
 {
     if (CurrentPage > 0) SetCurrentPage(CurrentPage - 1);

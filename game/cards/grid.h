@@ -31,8 +31,8 @@ class CGameControlGrid : public CControlGrid {
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
     void SetCurrentPage(u64 page, bool force = false); // the last one when there are fewer
-    void GoToFirstPage(bool notify);
-    void OnFirstPage();
+    void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // also when it is there already
+    void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();
     void OnPreviousPage();
     void OnNextPage() { SetCurrentPage(u64(CurrentPage) + 1); }

@@ -8,6 +8,7 @@ namespace {
 struct RemoteCardGrids : PagedCardGrids {
     RemoteCardGrids()
     {
+        Kind->Default_CacheDuration = 0xFFFFFFFF;
         Grid->SetDataMode(CGameControlGrid::kRemoteItems);
         Grid->SetRemotePool(Pool.Get());
         Grid->SetRemoteParams({ { "t", "rows" } });
