@@ -87,7 +87,7 @@ void CGameMasterServer::Shutdown()
     CNetMasterServer::Shutdown();
 }
 
-// What one session leaves to nobody.
+// What one session leaves to nobody, last of all the answers that are still on their way.
 void CGameMasterServer::EndSession()
 {
     IsEnabled = IsConnected = IsClosing = IsOnlineAccount = IsPreparedForPlaying = false;
@@ -101,6 +101,7 @@ void CGameMasterServer::EndSession()
         WipeText(account->ChatPassword);
         account->ChatDomain = account->ChatPassword = account->ChatServerAddress = {};
     }
+    for (const FRequest& request : std::vector(m_Running)) request->Cancel();
 }
 
 CMwNodRef<CNetMasterServerRequest> CGameMasterServer::CreateRequest() const { return new CGameMasterServerRequest; }
@@ -109,6 +110,16 @@ bool CGameMasterServer::Refuse(s32 error)
 {
     LastError = error;
     return false;
+}
+
+// Of what goes beside the text, over a slow line, in ms.
+static u32 GetUploadTime(const CGameMasterServerRequest& request)
+{
+    constexpr size_t kBytesPerMs = 4;
+    size_t bytes = 0;
+    for (const SNetMasterSubRequest& each : request.SubRequests)
+        for (const CFastString& attachment : each.Attachments) bytes += attachment.size();
+    return u32(bytes / kBytesPerMs);
 }
 
 // Passwords and the session travel enciphered or not at all. Routes with a session of their own tell neither.
@@ -128,7 +139,7 @@ bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
 
     request.Check = isCheck;
     request.IsAnswered = request.IsTooLate = false;
-    request.SentTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    request.Patience = CNetHttpClient::s_Timeout + GetUploadTime(request);
     if (!ResendRequest(request)) return false;
     if (!std::exchange(request.IsRunning, true)) m_Running.push_back(&request);
     return true;
@@ -172,14 +183,18 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
 
 void CGameMasterServer::Update()
 {
-    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    constexpr u32 kLongestFrame = 1000; // an answer may have come while the game was at work
+    const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
+    const std::weak_ptr<const void> life = GetLife();
     for (const FRequest& request : std::vector(m_Running)) {
-        const bool hasBegun = request->HttpResult->Status == CNetHttpResult::EStatus::Downloading;
-        if (hasBegun || now - request->SentTime < CNetHttpClient::s_Timeout) continue;
+        if (request->HttpResult->Status == CNetHttpResult::EStatus::Downloading) continue;
+        request->Patience -= std::min({ request->Patience, timer.StepMs, kLongestFrame });
+        if (request->Patience != 0) continue;
         request->IsTooLate = true;
         request->Cancel();
+        if (life.expired()) return;
     }
-    const bool isDue = LiveUpdate_Last == 0 || now - LiveUpdate_Last >= GetLiveUpdatePeriod();
+    const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
     if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
 }
 

@@ -51,7 +51,7 @@ class CGameMasterServerRequest : public CNetMasterServerRequest {
     FRead Read;
     FEnded OnSucceeded, OnFailed;
     bool IsRunning = false, IsAnswered = false, IsTooLate = false;
-    u32 SentTime = 0; // ms
+    u32 Patience = 0; // ms, until an answer has begun
 
 private:
     static void AddEntry(TiXmlElement& list, const CGameMasterServerRequestParams& values);
