@@ -52,6 +52,7 @@ public:
 
     bool IsSendingSaturated() const;
     u32 GetNow() const; // real time, not that of the frame
+    u32 GetPass() const { return m_Pass; }
 
     SNetSessionConfig Config;
     CNetUDP Udp;
@@ -89,6 +90,7 @@ private:
     void TrimWindows();
 
     u32 m_NextToSend = 0;
+    u32 m_Pass = 0; // over all that has come as datagrams
     CNetTransferInfoQueue m_Sent, m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;
 };

@@ -164,6 +164,12 @@ u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
     return priorities[std::min<u32>(desc.Kind - 1, CSystemConfig::UnknownType)];
 }
 
+u32 CNetFileTransfer::GetMaxFileSize() const
+{
+    const u64 cache = PackManager ? PackManager->GetCacheMaxBytes() : 0;
+    return cache == 0 ? 0xFFFFFFFF : u32(std::min<u64>(cache, 0xFFFFFFFF));
+}
+
 // Peers
 
 CNetIPSource* CNetFileTransfer::FindPeer(const SSockAddr& address, u32 key) const
@@ -616,7 +622,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     upload->Name = hasFile ? desc->Name : download->Name;
     upload->TotalSize = hasFile ? u32(desc->GetFid()->GetSize()) : download->TotalSize;
     if (hasFile) upload->File = desc->GetFid();
-    const auto place = std::ranges::upper_bound(Uploads, upload->PriorityLevel, {},
-                                                [](const auto& each) { return each->PriorityLevel; });
+    const auto place =
+        std::ranges::upper_bound(Uploads, upload->GetTurn(), {}, [](const auto& each) { return each->GetTurn(); });
     Uploads.insert(place, upload);
 }

@@ -96,6 +96,7 @@ class CNetFileTransfer : public CMwNod {
     bool CanOpenConnection(bool isUpload) const;
     bool OpenPeerConnection(CNetIPSource& peer, bool isUpload);
     u8 GetKindPriority(const CSystemPackDesc& desc) const;
+    u32 GetMaxFileSize() const; // of others: what the cache could not hold is no content
     void OnDownloadReady(CNetFileTransferDownload& download);
     void ReleaseDownloadPackLink(const CNetFileTransferDownload& download);
     void CancelUploadsOf(const SSha256& checksum);

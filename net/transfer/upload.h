@@ -17,7 +17,12 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     ~CNetFileTransferUpload() override;
 
     bool ShouldRemove(u32 index, bool* wantsRefusal);
-    bool RefreshPriority(); // true when it has changed
+    void RefreshPriority();
+    // Anybody can claim a priority and a name: those who play here are served before all others.
+    std::pair<bool, u32> GetTurn() const
+    {
+        return { Peer->PlayerUId == CNetFileTransferForm::kNoPlayer, PriorityLevel };
+    }
     void ReadStep();
     void Step();
     void StopTransfer();
