@@ -190,6 +190,18 @@ TEST(SystemFile, KeepsTheOldFileWhenTheDiskIsFullOrTheProcessDies)
     EXPECT_EQ(folder.Names().size(), 1u) << "nothing stays of what was begun";
 }
 
+TEST(SystemFile, FindsNewNamesThoughAnotherProcessLooksForSome)
+{
+    const CTemporaryFolder folder, other;
+    const auto look = [](const CTemporaryFolder& where) { return ReadFile(where.Path + u"new"); };
+    look(folder);
+    folder.Write("First");
+    look(other);
+    folder.Write("New", "x");
+    RunApart([&] { return int(look(other).size()); });
+    EXPECT_EQ(look(folder), "x");
+}
+
 TEST(SystemFile, LinksStay)
 {
     const CTemporaryFolder folder;

@@ -59,6 +59,7 @@ void CSceneSoundManager::PlaySound(const SSceneSoundShot& shot)
     hmsSource.Impact = shot.Variant & 0xFFFF;
     source->SetSound(shot.Sound, shot.Category, shot.Index);
     source->Play();
+    source->m_IsUnheard = false;
 }
 
 CSceneSoundSource* CSceneSoundManager::CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
@@ -111,8 +112,20 @@ bool CSceneSoundManager::Follow(CSceneSoundSource& source)
     return bool(anchor);
 }
 
+// Without a listener nobody plays a sound. Once one is there, what he has missed is over.
+void CSceneSoundManager::EndUnheardShots()
+{
+    for (const auto& [sound, sources] : m_OneShots)
+        for (const CMwNodRef<CSceneSoundSource>& source : sources) {
+            bool& play = source->GetHmsSource().Play;
+            if (source->m_IsUnheard && !source->GetSound()->IsLooping) play = false;
+            source->m_IsUnheard = play;
+        }
+}
+
 void CSceneSoundManager::UpdateVis()
 {
+    EndUnheardShots();
     for (size_t i = 0; i < m_Attached.size();) {
         const CMwNodRef<CSceneSoundSource> source = m_Attached[i];
         if (Follow(*source)) {

@@ -40,6 +40,7 @@ private:
     CSceneSoundSource* FindOneShot(const SSceneSoundShot& shot);
     void SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil, const std::shared_ptr<const GmIso4>& anchor);
     bool Follow(CSceneSoundSource& source);
+    void EndUnheardShots();
 
     std::vector<CMwNodRef<CSceneSoundSource>> m_Attached;
     // By their sound, in the order of the scene.
