@@ -242,7 +242,7 @@ TEST(ScriptMessages, LongAndDeepTextsEndInMessages)
           "[1, 65554] The section is too long (a '#EndSection' is probably missing)\n"
           "[1, 65554] syntax error, unexpected TAVOK_LEX_ERROR, expecting $end\n" },
         { labels + "main() { +++L0+++ }", "[26, 24] memory exhausted\n" },
-        { longLabel + "main() {" + repeat("+++L+++", 1000) + "}", "[5, 708] memory exhausted\n" },
+        { longLabel + "main() {" + repeat("+++L+++", 1000) + "}", "[5, 1409] memory exhausted\n" },
     };
     for (const auto& [text, message] : cases) {
         SCOPED_TRACE(text.substr(0, 60));

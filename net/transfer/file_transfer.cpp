@@ -189,7 +189,8 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     if (isNew) {
         if (IPSources.size() >= kMaxPeers) { // whoever plays here stays, else who was silent for longest goes
             const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
-                return std::pair(each->PlayerUId != CNetFileTransferForm::kNoPlayer, each->LastContactTime);
+                return std::tuple(each->PlayerUId != CNetFileTransferForm::kNoPlayer, !each->IsStranger,
+                                  each->LastContactTime);
             });
             if ((*oldest)->PlayerUId != CNetFileTransferForm::kNoPlayer) return nullptr;
             RemovePeer(**oldest);
@@ -201,6 +202,7 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     peer->UploadRate = info.UploadRate;
     peer->IsUploadEnabled = info.IsUploadEnabled;
     peer->IsServer = info.IsServer;
+    peer->IsStranger = info.IsStranger;
     peer->LastContactTime = GetNow();
     if (!peer->SetPlayer(info.PlayerId, info.GameConnection) && !isNew) return peer;
     // Not all at once, when many hear of each other.
@@ -583,7 +585,8 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
                              .DownloadRate = form.DownloadRate,
                              .UploadRate = form.UploadRate,
                              .IsUploadEnabled = form.UploadEnabled,
-                             .IsServer = form.IsServer });
+                             .IsServer = form.IsServer,
+                             .IsStranger = true });
     if (!peer) return refuse(EReason::UnknownKey);
     peer->OnMessage(connection);
     peer->CanBeConnectedBy |= !connection.ClientToServer && !IsSessionConnection(connection);

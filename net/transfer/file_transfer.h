@@ -31,7 +31,7 @@ class CNetFileTransfer : public CMwNod {
         SSockAddr Address;
         u32 Key = 0;
         u32 DownloadRate = 0, UploadRate = 0;
-        bool IsUploadEnabled = true, IsServer = false;
+        bool IsUploadEnabled = true, IsServer = false, IsStranger = false;
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
         CNetConnection* GameConnection = nullptr; // through which the session passes messages on
     };

@@ -564,9 +564,8 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
     identity->Kind = CNetRequestData::kIdentity;
     const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity, false, false));
     ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
-    CNetConnection& session = *owner.Server.GetClients().front()->Connection;
-    owner.Transfer.AddIPSource(
-        { .Address = player.Transfer.Address, .Key = 1, .PlayerId = 3, .GameConnection = &session });
+    CNetConnection& incoming = *owner.Server.GetClients().front()->Connection;
+    owner.Know(player);
     const auto ask = [&](u32 key, u8 priority) {
         CNetFileTransferForm request(EKind::Request);
         request.Address = player.Transfer.Address;
@@ -575,12 +574,13 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
         request.Checksum = ComputeSha256(Content);
         request.AcceptP2P = true;
         request.PriorityLevel = priority;
-        owner.Transfer.OnFormReceived(request, session);
+        owner.Transfer.OnFormReceived(request, incoming);
     };
-    for (u32 key = 100; key < 110; ++key) ask(key, 0);
-    ask(1, 30);
+    const u32 playerKey = player.Transfer.P2PKey;
+    for (u32 i = 1; i <= 10; ++i) ask(playerKey + i, 0);
+    ask(playerKey, 30);
     ASSERT_EQ(owner.Transfer.Uploads.size(), 11u);
-    EXPECT_EQ(owner.Transfer.Uploads[0]->Peer->P2PKey, 1u);
+    EXPECT_EQ(owner.Transfer.Uploads[0]->Peer->P2PKey, playerKey);
 }
 
 TEST_F(FileTransfer, RequestsAreRefusedWithAReason)

@@ -18,11 +18,8 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
 
     bool ShouldRemove(u32 index, bool* wantsRefusal);
     void RefreshPriority();
-    // Anybody can claim a priority and a name: those who play here are served before all others.
-    std::pair<bool, u32> GetTurn() const
-    {
-        return { Peer->PlayerUId == CNetFileTransferForm::kNoPlayer, PriorityLevel };
-    }
+    // Anybody may claim a priority, under any number of names: those who play here are served before all others.
+    std::pair<bool, u32> GetTurn() const { return { Peer->IsStranger, PriorityLevel }; }
     void ReadStep();
     void Step();
     void StopTransfer();
