@@ -77,6 +77,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     }
     --SlotsAvailable;
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
+    created->Id = CMwId::FromNumber(m_NextId++);
     constexpr u32 kMaxAnswer = 4 << 20;
     created->HttpResult = resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path);
     created->HttpResult->MaxSize = kMaxAnswer;

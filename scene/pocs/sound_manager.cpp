@@ -93,6 +93,9 @@ void CSceneSoundManager::DestroySoundSource(CSceneSoundSource& source)
 void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil,
                                      const std::shared_ptr<const GmIso4>& anchor)
 {
+    m_Followers.erase({ source.m_Listed, &source });
+    source.m_Listed = mobil;
+    if (mobil) m_Followers.emplace(mobil, &source);
     source.m_Mobil = mobil;
     source.m_Anchor = anchor;
     SetListed(m_Attached, source, &CSceneSoundSource::m_PlaceInAttached, mobil || anchor);
@@ -139,12 +142,10 @@ void CSceneSoundManager::UpdateVis()
 
 void CSceneSoundManager::OnObjectRemoved(CSceneMobil& mobil)
 {
-    for (size_t i = 0; i < m_Attached.size();) {
-        const CMwNodRef<CSceneSoundSource> source = m_Attached[i];
-        if (source->m_Mobil.Get() != &mobil) {
-            ++i;
-            continue;
-        }
+    for (;;) {
+        const auto first = m_Followers.lower_bound({ &mobil, nullptr });
+        if (first == m_Followers.end() || first->first != &mobil) return;
+        const CMwNodRef<CSceneSoundSource> source = first->second;
         source->Deactivate();
         SetFollowed(*source, nullptr, nullptr);
     }
