@@ -362,7 +362,7 @@ TEST_F(MasterServer, JoinsTheTwoPartsOfOneFile)
 
 TEST_F(MasterServer, AStoppedDownloadGoesOn)
 {
-    std::string file(8000000, '\0');
+    std::string file(12000000, '\0');
     for (size_t i = 0; i < file.size(); ++i) file[i] = char(i * i >> 7);
     Serve = [&](const std::string& request) {
         const size_t range = request.find("Range: bytes=");
@@ -370,22 +370,33 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
         const std::string size = std::to_string(file.size());
         return Part(file.substr(start), std::to_string(start) + "-" + std::to_string(file.size() - 1) + "/" + size);
     };
-    CMwNodRef<CNetMasterServerDownload> download;
-    // The first part begins where the caller says: he has one byte.
-    ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file", { .RangeStart = 1 }));
-    u32 received = 0, total = 0;
-    for (int stops = 0; stops < 2; ++stops) {
-        const u32 before = received;
-        WaitUntil([&] { return download->GetProgress(&received, &total), received > before + 1000; });
-        Master.StopDownload(*download);
-        ASSERT_TRUE(download->Stopped);
-        EXPECT_FALSE(download->Finished);
-        EXPECT_EQ(Master.CountWaitingDownloads(0, 100), 0u);
-        EXPECT_TRUE(Master.ResumeDownload(*download));
+    for (const bool inParts : { false, true }) {
+        SCOPED_TRACE(inParts);
+        CFastString taken;
+        u32 early = 0;
+        const auto take = [&](CNetMasterServerDownload& running) {
+            if (!inParts) return;
+            taken += std::exchange(running.Data, {});
+            early += running.IsRunning();
+        };
+        CMwNodRef<CNetMasterServerDownload> download;
+        // The first part begins where the caller says: he has one byte.
+        ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file", { .RangeStart = 1, .InParts = inParts }, take));
+        u32 received = 0, total = 0;
+        for (int stops = 0; stops < 2; ++stops) {
+            const u32 before = received;
+            WaitUntil([&] { return download->GetProgress(&received, &total), received > before + 1000; });
+            Master.StopDownload(*download);
+            ASSERT_TRUE(download->Stopped);
+            EXPECT_FALSE(download->Finished);
+            EXPECT_EQ(Master.CountWaitingDownloads(0, 100), 0u);
+            EXPECT_TRUE(Master.ResumeDownload(*download));
+        }
+        WaitUntil([&] { return download->Finished; });
+        EXPECT_EQ(early != 0, inParts) << "what has come does not wait for the rest";
+        EXPECT_EQ(Web.TakeRequests().size(), 3u);
+        EXPECT_TRUE((inParts ? taken : download->Data) == file.substr(1));
     }
-    WaitUntil([&] { return download->Finished; });
-    EXPECT_EQ(Web.TakeRequests().size(), 3u);
-    EXPECT_TRUE(download->Data == file.substr(1));
 }
 
 TEST_F(MasterServer, UrgentDownloadsGoFirst)
