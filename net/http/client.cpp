@@ -144,7 +144,6 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
 
 void CNetHttpClient::Poll()
 {
-    constexpr size_t kPart = 4 << 20;
     if (std::exchange(m_IsPolling, true)) return;
     if (!Requests.empty()) PerformWebTransfers();
     bool isGone = false;
@@ -153,7 +152,7 @@ void CNetHttpClient::Poll()
         if (result->IsFinished()) continue;
         if (PollRequest(*result))
             Finish(*result);
-        else if (result->OnPart && result->Body.size() >= kPart && !result->IsEncoded())
+        else if (result->OnPart && result->Body.size() >= s_PartSize && !result->IsEncoded())
             result->OnPart(*result);
         if (isGone) return; // whoever waited for the result had no other use for the client
     }

@@ -25,7 +25,7 @@ class CNetHttpResult : public CMwNod {
     void Stop() { End(EStatus::Stopped); }
 
     std::function<void(CNetHttpResult&)> OnFinished;
-    std::function<void(CNetHttpResult&)> OnPart; // some MB have come, and may be taken; not of packed answers
+    std::function<void(CNetHttpResult&)> OnPart; // a part has come, and may be taken; not of packed answers
 
     CFastString Server, Path;
     EKind Kind = EKind::Download;

@@ -362,7 +362,7 @@ TEST_F(MasterServer, JoinsTheTwoPartsOfOneFile)
 
 TEST_F(MasterServer, AStoppedDownloadGoesOn)
 {
-    std::string file(12000000, '\0');
+    std::string file(8000000, '\0');
     for (size_t i = 0; i < file.size(); ++i) file[i] = char(i * i >> 7);
     Serve = [&](const std::string& request) {
         const size_t range = request.find("Range: bytes=");
@@ -370,6 +370,7 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
         const std::string size = std::to_string(file.size());
         return Part(file.substr(start), std::to_string(start) + "-" + std::to_string(file.size() - 1) + "/" + size);
     };
+    const size_t partSize = std::exchange(CNetHttpClient::s_PartSize, 100000);
     for (const bool inParts : { false, true }) {
         SCOPED_TRACE(inParts);
         CFastString taken;
@@ -397,6 +398,7 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
         EXPECT_EQ(Web.TakeRequests().size(), 3u);
         EXPECT_TRUE((inParts ? taken : download->Data) == file.substr(1));
     }
+    CNetHttpClient::s_PartSize = partSize;
 }
 
 TEST_F(MasterServer, UrgentDownloadsGoFirst)
