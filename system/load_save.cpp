@@ -184,7 +184,7 @@ bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSy
     return false;
 }
 
-CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared)
+CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget)
 {
     CClassicBufferMemory body;
     CSystemArchiveNod writer(body, Writes, E);
@@ -199,6 +199,9 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     if (writer.HasWriteFailed) return {};
     body.Close();
     CSystemArchiveNod reader(body, Reads, E);
+    CFileBudget unlimited = CFileBudget::Unlimited();
+    reader.Budget = budget ? budget : &unlimited;
+    reader.TakeFromBudget(body.GetSize());
     reader.m_Nodes.resize(writer.m_Nodes.size());
     const bool mayDiffer = !CSystemFidParameters::GetCurrent().IsDefault();
     for (const SReference& reference : writer.m_References) {

@@ -16,7 +16,7 @@ namespace {
 
 // Notes what the ground is replaced by while it is copied for a block.
 struct CNotingMobil : CSceneMobil {
-    CMwNodRef<CSceneMobil> Duplicate() override
+    CMwNodRef<CSceneMobil> Duplicate(CFileBudget*) override
     {
         const auto key = CSystemFidParameters::SParam_Fid::KeyOf(*Texture);
         const auto* const found = CSystemFidParameters::GetCurrent().GetParam<CSystemFidParameters::SParam_Fid>(key);
