@@ -11,3 +11,5 @@ inline constexpr u32 kStartsGroup = kForTools | 0x4;
 inline constexpr u32 kNeverNull = 0x100;
 // The same of a list that stays as long as others: its elements change, none comes or goes.
 inline constexpr u32 kFixedLength = 0x200;
+// The same of a list that holds each node once: set as another element, it moves there.
+inline constexpr u32 kEachOnce = 0x400;
