@@ -110,10 +110,18 @@ CMwNodRef<CAudioSound> CAudioPort::MakeSound(CPlugSound& resource)
     return new CAudioSound(resource, *this);
 }
 
+// What stands for a file that could not be decoded was made in memory, and yet belongs to a file.
+static bool HasMusic(const CPlugSound& music)
+{
+    const CPlugFileSnd* const file = music.PlugFile.Get();
+    return file && !(file->Fid && file->IsKindOf(ClassIdOf<CPlugFileSndGen>));
+}
+
 CAudioSound* CAudioPort::CreateSound(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId,
                                      bool allowLowQuality)
 {
     if (!resource || !CanCreateSounds()) return nullptr;
+    if (resource->IsKindOf(ClassIdOf<CPlugMusic>) && !HasMusic(*resource)) return nullptr;
     const CMwNodRef<CAudioSound> sound = MakeSound(*resource);
     sound->BalanceGroup = group;
     sound->AudioGroupId = audioGroupId;

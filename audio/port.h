@@ -20,7 +20,7 @@ class CAudioPort : public CMwNod {
     ~CAudioPort() override;
     virtual void ApplyConfig(const CSystemConfig& config);
 
-    // Null when the device cannot play it. It does not play yet.
+    // Null when the device cannot play it, and for music without a file that can be decoded. It does not play yet.
     CAudioSound* CreateSound(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId = CAudioSound::kNoGroup,
                              bool allowLowQuality = false);
     void DestroySound(CAudioSound* sound);

@@ -6,7 +6,9 @@
 #include "hms/zone.h"
 #include "plug/sound/audio_balance.h"
 #include "plug/sound/sound_engine.h"
+#include "system/archive_nod.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 
 #include <gtest/gtest.h>
 
@@ -116,6 +118,7 @@ TEST_F(AudioPort, FadesOutForGood)
 TEST_F(AudioPort, KindsOfSoundsFollowTheirResources)
 {
     const CMwNodRef<CPlugMusic> music = new CPlugMusic;
+    MakeResource(1000, music.Get());
     EXPECT_EQ(Create(*music).GetClassId(), ClassIdOf<CAudioSound>);
     music->AdditionalTracks.resize(2);
     CAudioSound& tracks = Create(*music);
@@ -250,6 +253,20 @@ TEST_F(AudioPort, EndsWhateverItsPitchIs)
     sound.Play();
     Port->AdvanceFixedTime(1100);
     EXPECT_FALSE(sound.IsActuallyPlaying());
+}
+
+// Menus go on to the next one.
+TEST_F(AudioPort, RefusesMusicThatCannotBeDecoded)
+{
+    const CMwNodRef<CPlugSound> music = new CPlugMusic;
+    EXPECT_FALSE(Port->CreateSound(music.Get(), EAudioBalanceGroup::Music)) << "without a file";
+    MakeResource(1000, music.Get());
+    EXPECT_TRUE(Port->CreateSound(music.Get(), EAudioBalanceGroup::Music));
+    const CInstallation installation;
+    installation.Disk.Write("user/Song.ogg", "OggS");
+    music->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*installation->GetUserFolder()->GetFidByPath(u"Song.ogg"));
+    ASSERT_TRUE(music->PlugFile) << "a moment of silence";
+    EXPECT_FALSE(Port->CreateSound(music.Get(), EAudioBalanceGroup::Music));
 }
 
 TEST_F(AudioPort, KeepsItsTableInOrder)

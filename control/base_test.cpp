@@ -137,6 +137,15 @@ TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
     leaf->SetIsVisible(false);
     EXPECT_TRUE(Root->ComputeBox().IsEmpty());
 
+    SMwMemberPath place; // as tools move it
+    ASSERT_EQ(place.SetFromText(*inner, "Item.Corpus0.Location"), 0);
+    GmIso4 moved = inner->GetLocation();
+    moved.Transl.x = 5;
+    EXPECT_EQ(inner->ParamSetByPath(place, &moved), 0);
+    EXPECT_TRUE(leaf->GetLocation().Transl.IsNearlyEqual({ 5.3f, 0.2f, -0.02f }));
+    moved.Transl.x = 1;
+    inner->ParamSetByPath(place, &moved);
+
     // A layout needs a cell: a frame with a box of its own.
     leaf->SetIsVisible(true);
     leaf->Layout = new CControlLayout;

@@ -332,9 +332,18 @@ void CControlContainer::OnRemovedFromScene()
     for (const CMwNodRef<CControlBase>& child : children) child->RemoveFromScene();
 }
 
+void CControlContainer::AddToSector(CSceneSector& sector, const GmIso4& location)
+{
+    CControlBase::AddToSector(sector, location);
+    for (CHmsCorpus* corpus : Item->GetCorpora()) corpus->AddWatcher(this);
+}
+
+void CControlContainer::OnWatchedNodEvent(const SEvent&, CMwNod&) { OnLocationChanged(); }
+
 void CControlContainer::RemoveFromSector(CSceneSector& sector)
 {
     ReleaseClipRect();
+    for (CHmsCorpus* corpus : Item->GetCorpora()) corpus->RemoveWatcher(this);
     CControlBase::RemoveFromSector(sector);
 }
 

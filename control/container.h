@@ -79,7 +79,9 @@ class CControlContainer : public CControlBase {
     bool OnInputEvent(const SInputValue& event) override;
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
+    void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& corpus) override; // a tool has moved it
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& nods) const override;
 

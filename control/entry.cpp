@@ -121,6 +121,8 @@ void CControlEntry::Draw()
     const CMwNodRef<CPlugTree> drawTree = GetDrawTree();
     if (HasOwnSolid()) SetBoxFromVisual(false);
     if (m_Edition) {
+        const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
+        m_Edition->SetFont(look.Font, { look.Height, look.RatioXY });
         if (drawTree) m_Edition->Draw(*drawTree);
     } else {
         AddFocusArea = !IsReadOnly;
@@ -131,16 +133,10 @@ void CControlEntry::Draw()
     CControlText::Draw();
 }
 
+// What the user types stays: menus are drawn anew at any time.
 void CControlEntry::Clean()
 {
-    const auto held = Hold(this);
-    if (m_Edition && !m_IsEditionEnding) {
-        m_IsEditionEnding = true; // whoever is told may clean the entry, too
-        if (OnEditionEnds.Function) OnEditionEnds(this);
-        m_IsEditionEnding = false;
-        m_Edition->ReleaseTrees();
-        m_Edition = nullptr;
-    }
+    if (m_Edition) m_Edition->ReleaseTrees();
     CControlText::Clean();
 }
 
@@ -182,7 +178,7 @@ void CControlEntry::StartEdition()
         .AlignHorizontal = isLeft ? EAlignHorizontal::Left : AlignHorizontal,
         .AlignVertical = isTop ? EAlignVertical::Top : AlignVertical,
     };
-    Clean();
+    EndEdition();
     m_Edition = std::make_unique<CControlTextEdition>(std::move(params));
     m_Edition->SetArea(box);
     m_Edition->SetText(text);
@@ -190,6 +186,18 @@ void CControlEntry::StartEdition()
     if (SelectAllOnFocusGained) m_Edition->SelectAll();
     m_Edition->EnsureCursorVisible();
     Draw();
+}
+
+void CControlEntry::EndEdition()
+{
+    if (m_Edition && !m_IsEditionEnding) {
+        m_IsEditionEnding = true; // whoever is told may end it, too
+        if (OnEditionEnds.Function) OnEditionEnds(this);
+        m_IsEditionEnding = false;
+        m_Edition->ReleaseTrees();
+        m_Edition = nullptr;
+    }
+    Clean();
 }
 
 // A text that nobody has touched writes nothing: it may hold less than the value. When that is forced, the value is
@@ -213,7 +221,7 @@ void CControlEntry::OnFocusLost()
     const auto held = Hold(this);
     if (ValidateOnLostFocus) Commit(false);
     SetHoveredTree(nullptr);
-    Clean();
+    EndEdition();
     UpdateFromBoundValue();
     CControlText::OnFocusLost();
 }
@@ -248,8 +256,10 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
         Draw();
         return true;
     }
-    // They lead to another control.
-    if (event.Input == Input("_TextChar") && event.Value == SInputKey("TAB") << 16) return false;
+    // They lead to another control or page.
+    constexpr u32 kTab = SInputKey("TAB") << 16, kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
+    if (event.Input == Input("_TextChar"))
+        if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;
     if (event.Input == Input("_Down") && isPressed) return false;
     GmVec3 pointer = GetPointerPosition();
     pointer.InverseTransform(GetLocation());

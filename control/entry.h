@@ -41,6 +41,7 @@ class CControlEntry : public CControlText {
 
 private:
     void StartEdition();
+    void EndEdition();
     CFastStringInt FormatBoundValue();
     void Commit(bool isForced);
     void SetStringByHand(const CFastStringInt& text);

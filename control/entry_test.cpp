@@ -90,6 +90,7 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
         { "Count", TimeHhMmSsOrMmSs, 3600000, u"1:00:00", u"1:02:03", 3723000 },
         { "Count", SecondsHhMm, 5400, u"1:30", u"2:15", 8100 },
         { "Delta", TimeMmSsCc, -62500, u"-1:02.50", u"-1:02.50", -62500 },
+        { "Delta", TimeHhMm, 7200000, u"7200000", u"12", 12 },
         { "Delta", Unknown, -7, u"-7", u"-12", -12 },
     };
     for (const auto& [member, type, value, text, typed, read] : cases) {
@@ -185,6 +186,18 @@ TEST_F(ControlEntries, LeaveRoomForThePointer)
     EXPECT_FALSE(Root->OnInputEvent({ Input("_TextChar"), SInputKey("TAB") << 16 })) << "leads on";
     Unfocus(Entry.Get());
     EXPECT_EQ(Player->Name, u"other");
+}
+
+// As a menu does in another language.
+TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
+{
+    ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
+    Type(u"ab");
+    Entry->Clean();
+    Entry->Draw();
+    Root->OnInputEvent({ Input("_TextChar"), u'c' });
+    Unfocus(Entry.Get());
+    EXPECT_EQ(Player->Name, u"abc");
 }
 
 // Pages bind no members: they take the texts as they were typed.

@@ -81,10 +81,23 @@ void CControlText::Clean()
     CControlBase::Clean();
 }
 
+// What is only read takes no clicks, but its links do.
+void CControlText::OnAddedToScene()
+{
+    CControlBase::OnAddedToScene();
+    if (LinkTree) LinkTree->Flags.IsPickable = true;
+}
+
 void CControlText::SetSize(GmVec2 size)
 {
     CControlBase::SetSize(size);
     ClipLength = 2 * std::fabs(Box.HalfDiag.x);
+    m_HasBoxFromText = false;
+}
+
+void CControlText::ForgetTextSize()
+{
+    if (std::exchange(m_HasBoxFromText, false)) Box = {};
 }
 
 GmBoxAligned CControlText::ComputeBox(bool excludeBackground)
@@ -109,4 +122,5 @@ void CControlText::TakeBoxFromText()
     }
     if (MaxLine > 1) max.y = min.y + (max.y - min.y) * float(MaxLine);
     Box.SetMinMax(min, max);
+    m_HasBoxFromText = true;
 }

@@ -13,8 +13,10 @@ class CControlText : public CControlBase {
     CPlugTree* GetTextTree() const { return TextTree.Get(); }
 
     void Clean() override;
+    void OnAddedToScene() override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
     void SetSize(GmVec2 size) override;
+    void ForgetTextSize(); // one without a size takes that of its present text
     std::vector<CPlugTree*> GetVisualTrees() const override { return { TextTree.Get() }; }
 
     float ClipLength = -1; // above 0: the width of its lines
@@ -34,4 +36,6 @@ protected:
 
 private:
     void TakeBoxFromText();
+
+    bool m_HasBoxFromText = false;
 };

@@ -63,6 +63,8 @@ TEST(FuncVisual, FilesHoldTheFlagAtRest)
     EXPECT_NE(waving, 0);
     ASSERT_TRUE(Load(*loaded, Save(*flag)));
     EXPECT_EQ(loaded->GetVertexArray()[1].Pos.z, 0);
+    const CMwNodRef<CPlugVisualIndexedTriangles> copy(flag->NewInstance());
+    EXPECT_EQ(copy->GetVertexArray()[1].Pos.z, 0);
     EXPECT_EQ(flag->GetVertexArray()[1].Pos.z, waving);
 }
 

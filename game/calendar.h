@@ -5,6 +5,8 @@
 #include "core/text/text.h"
 #include "system/packed_date_time.h"
 
+CFastStringInt GetMonthName(u32 month); // from 1, for users; empty for no month
+
 class CGameCalendarEvent : public CMwNod {
     MW_CLASS(CGameCalendarEvent, CMwNod)
 

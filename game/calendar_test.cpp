@@ -37,3 +37,9 @@ TEST(Calendar, KeepsTheDateWhenATextIsNone)
     EXPECT_EQ(write(u"1/2/2013 10:60"), "31/12/2012 23:59");
     EXPECT_EQ(write(u"1/2/2013 24:00"), "01/02/2013 24:00");
 }
+
+TEST(Calendar, NamesTheMonths)
+{
+    EXPECT_EQ(GetMonthName(12), u"December");
+    EXPECT_EQ(GetMonthName(0) + GetMonthName(13), u"");
+}

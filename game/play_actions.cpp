@@ -1,6 +1,8 @@
 #include "game/play_actions.h"
 
 #include "input/bindings_config.h"
+#include "input/device.h"
+#include "input/keys.h"
 
 // Built at the first use: other sources may ask for one while the program starts.
 static std::span<const SInputDesc> GetActions()
@@ -30,4 +32,46 @@ void AddPlayButtons(CInputBindingsConfig& config)
 void AddPlayAxes(CInputBindingsConfig& config)
 {
     for (const SInputDesc& action : GetActions().subspan(kPlayButtonCount)) config.AddAction(&action);
+}
+
+constexpr struct {
+    SPlayActionName Action;
+    SInputKey Key;
+} kPlayKeys[] = {
+    { "Menu", "ESCAPE" },           { "Show/Hide interface", "MULTIPLY" },
+    { "Show/hide names", "GRAVE" }, { "Show/hide scores", "TAB" },
+    { "Prev score page", "HOME" },  { "Next score page", "END" },
+    { "Save Screenshot", "F10" },   { "Chat", "RETURN" },
+    { "Chat to all", "T" },         { "Open/close chat", "C" },
+    { "Analyser", "MINUS" },        { "CameraUp", "PRIOR" },
+    { "CameraDown", "NEXT" },       { "Camera 1", "1" },
+    { "Camera 1", "NUMPAD1" },      { "Camera 2", "2" },
+    { "Camera 2", "NUMPAD2" },      { "Camera 3", "3" },
+    { "Camera 3", "NUMPAD3" },      { "Camera 4", "NUMPAD4" },
+    { "Camera 5", "NUMPAD5" },      { "Camera 6", "NUMPAD6" },
+    { "Camera free", "7" },         { "Camera free", "NUMPAD7" },
+};
+
+void BindPlayButtons(CInputBindingsConfig& config, const CInputDevice& device)
+{
+    const auto bind = [&](SPlayActionName action, EInputObjectKind kind, u32 instance) {
+        const u32 object = device.FindObject(kind, instance);
+        if (object != CInputDevice::kNone) config.Bind(PlayAction(action), device, 0, object);
+    };
+    if (device.GetKind() == EInputDeviceKind::Keyboard)
+        for (const auto& [action, key] : kPlayKeys) bind(action, EInputObjectKind::Key, key);
+    if (device.GetKind() != EInputDeviceKind::Pad) return;
+    bind("Menu", EInputObjectKind::Button, 6);
+    bind("Show/hide scores", EInputObjectKind::Button, 1);
+}
+
+void BindPlayAxes(CInputBindingsConfig& config, const CInputDevice& device)
+{
+    if (device.GetKind() != EInputDeviceKind::Mouse) return;
+    const auto bind = [&](SPlayActionName action, EInputObjectKind axis) {
+        const u32 object = device.FindObject(axis, 0);
+        if (object != CInputDevice::kNone) config.Bind(PlayAction(action), device, 0, object);
+    };
+    bind("_CameraXAxis", EInputObjectKind::XAxis);
+    bind("_CameraYAxis", EInputObjectKind::YAxis);
 }

@@ -3,6 +3,7 @@
 #include "input/desc.h"
 
 class CInputBindingsConfig;
+class CInputDevice;
 
 // What players can do beside driving and walking, in every mode: their keys are bound to these.
 inline constexpr std::string_view kPlayActionNames[] = {
@@ -45,3 +46,6 @@ const SInputDesc* PlayAction(SPlayActionName name);
 
 void AddPlayButtons(CInputBindingsConfig& config);
 void AddPlayAxes(CInputBindingsConfig& config);
+// As they are bound until the player chooses others. A device has only what it can do.
+void BindPlayButtons(CInputBindingsConfig& config, const CInputDevice& device);
+void BindPlayAxes(CInputBindingsConfig& config, const CInputDevice& device);

@@ -1,6 +1,9 @@
 #include "game/play_actions.h"
 
 #include "input/bindings_config.h"
+#include "input/device.h"
+#include "input/keys.h"
+#include "input/port.h"
 
 #include <gtest/gtest.h>
 
@@ -34,4 +37,53 @@ TEST(PlayActions, ThoseOfTheParentStay)
     AddPlayButtons(*config);
     EXPECT_EQ(CountActions(*config), 19u);
     EXPECT_EQ(config->GetAction(6), PlayAction("Chat"));
+}
+
+namespace {
+
+class CPlayDevice : public CInputDevice {
+public:
+    CPlayDevice(CInputPort& port, EInputDeviceKind kind) : CInputDevice(port), m_Kind(kind)
+    {
+        InstanceId = CMwId("Device");
+    }
+    EInputDeviceKind GetKind() const override { return m_Kind; }
+    u32 GetObjectCount() const override { return kKeyCount; }
+    SInputObjectInfo GetObjectInfo(u32) const override { return { EInputObjectKind::Button }; }
+    u32 FindObject(EInputObjectKind kind, u32 instance) const override
+    {
+        const u32 buttonCount = m_Kind == EInputDeviceKind::Keyboard ? 0 : 2;
+        return kind == EInputObjectKind::Button && instance >= buttonCount ? kNone : u32(kind) * 1000 + instance;
+    }
+    void ReadHardwareCurState() override {}
+    u32 GetObjectState(u32) const override { return 0; }
+    bool Acquire() override { return true; }
+    void Release() override {}
+    bool PollHardware(u32, bool) override { return true; }
+
+private:
+    const EInputDeviceKind m_Kind;
+};
+
+} // namespace
+
+TEST(PlayActions, DevicesHaveDefaultKeys)
+{
+    const CMwNodRef<CInputPort> port = new CInputPortNull;
+    for (const auto& [kind, count] : { std::pair{ EInputDeviceKind::Keyboard, 24u },
+                                       { EInputDeviceKind::Pad, 1u },
+                                       { EInputDeviceKind::Mouse, 2u } }) {
+        const CMwNodRef<CInputBindingsConfig> config = new CInputBindingsConfig;
+        AddPlayButtons(*config);
+        AddPlayAxes(*config);
+        const CMwNodRef<CInputDevice> device = new CPlayDevice(*port, kind);
+        BindPlayButtons(*config, *device);
+        BindPlayAxes(*config, *device);
+        size_t bindings = 0;
+        for (u32 i = 0; const SInputDesc* action = config->GetAction(i); ++i)
+            bindings += config->GetBindings(action, device->InstanceId, 0).size();
+        EXPECT_EQ(bindings, count);
+        if (kind == EInputDeviceKind::Keyboard)
+            EXPECT_EQ(config->GetBindings(PlayAction("Camera 1"), device->InstanceId, 0).size(), 2u);
+    }
 }

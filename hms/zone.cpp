@@ -288,5 +288,8 @@ void CHmsZone::RemoveSound(CHmsSoundSource& source)
 void CHmsZone::UpdateTime(u32 now, float dt)
 {
     if (m_GeomBatches) m_GeomBatches->ResetGeometry();
-    LightingState.UpdateTime(now, dt);
+    const CHmsVPackerLightMap* const lightMap = m_VertexPacker ? m_VertexPacker->GetLightMap() : nullptr;
+    if (!lightMap || !lightMap->GetComputeTime(&LightingState.ElapsedTime)) return LightingState.UpdateTime(now, dt);
+    LightingState.Time = LightingState.ElapsedTime;
+    LightingState.DeltaTime = 0;
 }

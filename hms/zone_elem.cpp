@@ -8,7 +8,10 @@ MW_CLASS_TABLE(CHmsZoneElem) = {
     .Factory = MwNew<CHmsZoneElem>,
     .Members = {
         NODE(Zone, CHmsZone, .Access = kRead),
-        FIELD(Location, .Access = kReadWrite | kAdd | kRemove),
+        FIELD(Location, .Access = kReadWrite | kAdd | kRemove, .Set = {[](CMwNod& nod, const void* location) {
+            static_cast<Self&>(nod).Location = *static_cast<const GmIso4*>(location);
+            nod.NotifyWatchers({Self::ClassInfo.ClassId, 0}); // its owner moves more
+        }, ParamKind<GmIso4>}),
         FIELD(Vel),
     },
 };

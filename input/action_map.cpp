@@ -41,6 +41,11 @@ SInputActionMap* CInputPort::CreateActionMap(EActionMapKind kind, std::string_vi
     return &map;
 }
 
+bool CInputPort::HasActionMap(const SInputActionMap* map) const
+{
+    return std::ranges::any_of(m_ActionMaps, [map](const auto& each) { return each.get() == map; });
+}
+
 void CInputPort::DestroyActionMap(SInputActionMap* map)
 {
     const auto found = std::ranges::find(m_ActionMaps, map, &std::unique_ptr<SInputActionMap>::get);

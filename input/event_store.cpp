@@ -74,6 +74,7 @@ void SInputEventStore::UnbindInputs()
 u32 SInputEventStore::FindOrAddSlot(const SInputDesc* input)
 {
     if (!input) return kNone;
+    if (input->Kind == EInputValueKind::Internal) input = Input("Internal"); // one slot for the objects of all devices
     const auto known = std::ranges::find(m_Slots, input, &SSlot::Input);
     if (known != m_Slots.end()) return u32(known - m_Slots.begin());
     return m_HasFixedSlots ? kNone : AddSlot(input, CMwId::FromNumber(u32(m_Slots.size())));
@@ -103,8 +104,12 @@ bool SInputEventStore::AddEvent(const SInputValue& value, u32 time)
 {
     const u32 slot = FindOrAddSlot(value.Input);
     if (slot == kNone) return false;
-    if (value.Input->Kind == EInputValueKind::Internal) m_Internal = value;
-    Insert({ std::max(time, m_StateFrame), slot << 24 | PackInputValue(value.Input->Kind, value.Value) });
+    u32 bits = PackInputValue(value.Input->Kind, value.Value);
+    if (value.Input->Kind == EInputValueKind::Internal) {
+        bits = m_InternalCount++ % m_Internals.size();
+        m_Internals[bits] = value;
+    }
+    Insert({ std::max(time, m_StateFrame), slot << 24 | bits });
     return true;
 }
 
@@ -121,7 +126,8 @@ SInputEvent SInputEventStore::Unpack(const SEntry& entry) const
 {
     const SInputDesc* const input = m_Slots[entry.Packed >> 24].Input;
     if (!input) return { {}, entry.Time };
-    if (input->Kind == EInputValueKind::Internal) return { m_Internal, entry.Time };
+    if (input->Kind == EInputValueKind::Internal)
+        return { m_Internals[(entry.Packed & 0xFFFFFF) % m_Internals.size()], entry.Time };
     return { { input, UnpackInputValue(input->Kind, entry.Packed) }, entry.Time };
 }
 

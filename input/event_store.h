@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "input/desc.h"
 
+#include <array>
 #include <deque>
 
 class SInputEventStore;
@@ -82,7 +83,8 @@ private:
     std::deque<SEntry> m_Entries; // oldest first
     u64 m_DroppedCount = 0;
     std::vector<SSlot> m_Slots;
-    SInputValue m_Internal; // the last value of that kind, which does not fit into an entry
+    std::array<SInputValue, 256> m_Internals; // the last values of that kind, which do not fit into an entry
+    u32 m_InternalCount = 0;
     u32 m_Limit;
     u32 m_StateFrame = 0, m_Generation = 0;
     bool m_HasFixedSlots;

@@ -13,7 +13,9 @@ class CInputWindow;
 class CMwCmdFastCall;
 class CSystemConfig;
 enum class EInputDeviceKind : u32;
-enum class EInputsMode : u32 { Timed, NotTimed, Config }; // Config: any object is taken, to assign it
+// Config: to assign a key, each object of the devices that is used gives an event. Its input is of the kind Internal,
+// and has the numbers of the device and the object.
+enum class EInputsMode : u32 { Timed, NotTimed, Config };
 enum class EMouseVisibility : u32 { Auto, ForceHide, ForceShow };
 
 // The devices of the user, what their keys mean, and what has happened to them. Once a frame the game asks for its
@@ -45,6 +47,8 @@ class CInputPort : public CMwNod {
 
     void SetActionMap(SInputActionMap* map, EInputsMode mode);
     void SetInputsMode(EInputsMode mode);
+    EInputsMode GetInputsMode() const { return InputsMode; }
+    bool HasActionMap(const SInputActionMap* map) const; // false once it is destroyed
     void ResetEventStore(bool forceResync);
     void ResyncInputStates(bool fromReset); // the store agrees with the devices again
     void SetMouseVisibility(EMouseVisibility visibility);

@@ -81,6 +81,17 @@ bool GiveName(int file, std::string& path)
            }) == 0;
 }
 
+// False, with EACCES, where files of others stay although everybody may add some, as in the folder for temporary ones.
+bool MayReplace(const std::string& folder, const struct stat& file)
+{
+    struct stat status;
+    const uid_t me = geteuid();
+    const bool mayNot = stat(folder.empty() ? "." : folder.c_str(), &status) == 0 && status.st_mode & S_ISVTX &&
+                        me != 0 && me != file.st_uid && me != status.st_uid;
+    if (mayNot) errno = EACCES;
+    return !mayNot;
+}
+
 // What a link leads to, whether or not that exists.
 std::string BehindLinks(std::string path)
 {
@@ -328,21 +339,28 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
 
     // What is written stands apart until it is complete. A link stays: the file behind it is replaced.
     const bool exists = IsOpen();
-    if (exists) {
-        fstat(m_File, &old);
-        close(std::exchange(m_File, -1));
-    } else if (errno != ENOENT)
-        return false;
+    if (!exists && errno != ENOENT) return false;
+    if (exists && fstat(m_File, &old) == 0 && !S_ISREG(old.st_mode)) return true; // a device is written to
     host = BehindLinks(host);
+    const std::string folder = FolderOf(host);
     const mode_t rights = exists ? 0600 : 0666; // nobody else opens it before it has the rights of the old one
-    m_File = CreateNameless(FolderOf(host), rights);
-    if (!IsOpen()) m_File = CreateNumbered(m_Temporary = FolderOf(host) + kTemporary, rights);
+    const int former = std::exchange(m_File, -1);
+    if (!exists || MayReplace(folder, old)) m_File = CreateNameless(folder, rights);
+    if (!IsOpen() && errno != EACCES) m_File = CreateNumbered(m_Temporary = folder + kTemporary, rights);
     if (!IsOpen()) {
         m_Temporary.clear();
-        return false;
+        if (!exists) return false;
+        if (errno == EACCES && ftruncate(former, 0) == 0) // the folder takes no other file
+            m_File = former;
+        else
+            close(former);
+        return IsOpen();
     }
     if (exists) {
-        [[maybe_unused]] const int owned = fchown(m_File, old.st_uid, old.st_gid); // for a super user
+        close(former);
+        // Only a super user gives files away, but everybody shares them with his groups.
+        [[maybe_unused]] const bool isShared =
+            fchown(m_File, old.st_uid, old.st_gid) == 0 || fchown(m_File, uid_t(-1), old.st_gid) == 0;
         fchmod(m_File, old.st_mode & 07777);
     }
     m_Target = std::move(host);

@@ -3,6 +3,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -107,9 +108,9 @@ private:
 
 std::string FindNoCase(const std::string& folder, std::string_view name)
 {
-    static CWatchedFolders s_Folders;
+    static std::map<pid_t, CWatchedFolders> s_Folders; // a forked process would take what is reported to its parent
     const std::optional<std::u16string> text = FromHostText(name);
-    const SFolder* const known = text ? s_Folders.Get(folder.empty() ? "." : folder.c_str()) : nullptr;
+    const SFolder* const known = text ? s_Folders[getpid()].Get(folder.empty() ? "." : folder.c_str()) : nullptr;
     if (!known) return {};
     std::u16string wanted = FoldCase(*text);
     const auto found = known->Names.lower_bound({ wanted, {} });

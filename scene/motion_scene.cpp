@@ -50,7 +50,9 @@ CMotionManager* CScene::FindMotionManager(u32 classId) const
 
 CMotionManager* CScene::GetMotionManager(u32 classId)
 {
-    const auto isOfClass = [classId](const auto& manager) { return manager->IsKindOf(classId); };
+    const auto isOfClass = [classId](const auto& model) {
+        return model && model->IsKindOf(classId);
+    }; // files go missing
     CMotionManager* manager = FindMotionManager(classId);
     if (!manager) {
         const CMwClassInfo* const info = GetClassInfoById(classId);

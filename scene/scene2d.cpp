@@ -81,6 +81,7 @@ void CScene2d::ArchiveContent(CClassicArchive& archive, u32 version)
             sector->SetZone((Zone = new CHmsZoneOverlay).Get());
         if (version >= 2) CreateDefaultManagers();
     }
+    if (!archive.IsWriting && Zone) SetOverlayRect(OverlayMin, OverlayMax);
     if (version >= 3) DoFields(archive, u32(1));
     if (version >= 1) {
         ArchiveObjectList(archive, *this, Mobils, version >= 3);

@@ -156,6 +156,16 @@ CSceneFx* CScene3d::GetSceneFx(u32 classId, CSceneFxNod** nod) const
     return SceneFxMgr ? SceneFxMgr->FindFx(classId, nod) : nullptr;
 }
 
+void CScene3d::RefreshFx()
+{
+    if (SceneFxMgr) SceneFxMgr->Refresh();
+}
+
+void CScene3d::SetFxEnabled(bool isEnabled)
+{
+    if (std::exchange(m_IsFxEnabled, isEnabled) != isEnabled) RefreshFx();
+}
+
 void CScene3d::ReadOldSectors(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneSector>> sectors;

@@ -27,6 +27,9 @@ class CScene3d : public CScene {
     CSceneFxNod* GetFxRoot() const;
     CSceneFxMgr* GetSceneFxMgr() const override;
     CSceneFx* GetSceneFx(u32 classId, CSceneFxNod** nod = nullptr) const;
+    void RefreshFx(); // after the scene has changed
+    void SetFxEnabled(bool isEnabled);
+    bool GetFxEnabled() const { return m_IsFxEnabled; }
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
@@ -55,6 +58,7 @@ private:
 
     const std::unique_ptr<CSceneSky> m_Sky;
     CMwNodRef<CSceneFxMgr> SceneFxMgr;
+    bool m_IsFxEnabled = true;
     u32 m_SectorNameCounter = 0;
     // The editor's camera, which scenes keep.
     GmVec3 m_EdCamPosition, m_EdCamSecond;

@@ -5,6 +5,7 @@
 #include "hms/physics/dyna_zone.h"
 #include "plug/anim/anim_file.h"
 #include "scene/scene.h"
+#include "scene/vehicles/physics/mgr_vehicle_phy.h"
 #include "scene/vehicles/traffic/mgr_traffic_vis.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
 
@@ -25,12 +26,22 @@ MW_CLASS_TABLE(CScenePhy) = {
 CScenePhy::CScenePhy() : AnimFile(new CPlugAnimFile) {}
 CScenePhy::~CScenePhy() = default;
 
+void CScenePhy::CreateManagers()
+{
+    MgrVehiclePhy = new CSceneMgrVehiclePhy;
+    MgrDynamics = new CHmsDynaZone;
+    for (u32 classId : { ClassIdOf<CHmsCollZone>, ClassIdOf<CSceneMgrCharPhy>, ClassIdOf<CSceneMgrBulletPhy> })
+        CreateManager(classId);
+}
+
 void CScenePhy::CreateManager(u32 classId)
 {
     DeleteManager(classId);
     if (classId == ClassIdOf<CHmsCollZone>) {
         MgrCollision = new CHmsCollZone;
         MgrCollision->Init(9000, 9000, 256);
+        if (MgrDynamics) MgrDynamics->Init(*MgrCollision, 10);
+        if (MgrDynamics && MgrVehiclePhy) MgrVehiclePhy->Init(*MgrCollision, *MgrDynamics);
     } else if (classId == ClassIdOf<CSceneMgrCharPhy>)
         MgrCharPhy.SetNod(CreateNodByClassId(classId));
     else if (classId == ClassIdOf<CSceneMgrBulletPhy>)

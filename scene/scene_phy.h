@@ -9,7 +9,9 @@ class CScenePhy : public CMwNod {
     CScenePhy();
     ~CScenePhy() override;
 
-    // The collision zone, characters and bullets: a fresh one in place of the one before. Others are given.
+    // All afresh, each in those that it works in. Only the traffic is given: it needs the lanes of a map.
+    void CreateManagers();
+    // The collision zone, characters or bullets. Bodies and vehicles that are there go on in a fresh zone.
     void CreateManager(u32 classId);
     void DeleteManager(u32 classId);
 

@@ -239,6 +239,20 @@ TEST(SceneMotions, ShareManagersThatComeAndGo)
     scene->ExcludedMotionManagerClasses = { ClassIdOf<CMotionManagerMeteo> };
     scene->AddObject(*boats[0]);
     EXPECT_EQ(managers(), 0u);
+
+    scene->ExcludedMotionManagerClasses.clear();
+    scene->MotionManagerModels.emplace_back(); // whose file is gone
+    EXPECT_TRUE(scene->GetMotionManager(ClassIdOf<CMotionManagerMeteo>));
+}
+
+TEST(SceneFiles, KeepTheRectangleOfALayer)
+{
+    const CMwNodRef<CScene2d> scene = NewScene<CScene2d>();
+    scene->SetOverlayRect({ -0.5f, -0.25f }, { 0.5f, 0.25f });
+    const CMwNodRef<CScene2d> loaded = LoadFile<CScene2d>(SaveFile(*scene));
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->GetZone()->DrawRectMin, (GmVec2{ -0.5f, -0.25f }));
+    EXPECT_EQ(loaded->GetZone()->DrawRectMax, (GmVec2{ 0.5f, 0.25f }));
 }
 
 TEST(SceneMotions, MoveAMobilAndWhatHangsOnIt)

@@ -48,6 +48,11 @@ template <class T> void Take(std::vector<std::unique_ptr<T>>& list, const T* wan
 
 } // namespace
 
+const CScriptLibraryDefined* FindCommonScriptLibrary(std::string_view name)
+{
+    return name == MathLib().Name ? &MathLib() : name == s_TextLib.Name ? &s_TextLib : nullptr;
+}
+
 CScriptEngine::CScriptEngine() : CMwEngine(0x11)
 {
     RegisterLibrary(MathLib());
@@ -140,8 +145,13 @@ void CScriptEngine::ExecuteContext(CScriptExecutionContext& context, u32 nowMs)
 {
     if (std::ranges::count(m_Running, &context) != 0) return;
     m_Running.push_back(&context);
-    context.Execute(nowMs);
-    m_Running.pop_back();
+    {
+        struct SGuard {
+            std::vector<CScriptExecutionContext*>& Running;
+            ~SGuard() { Running.pop_back(); }
+        } const guard{ m_Running };
+        context.Execute(nowMs);
+    }
     if (!m_Running.empty()) return;
     for (const std::function<void()>& action : std::exchange(m_Pending, {})) action();
 }
@@ -164,10 +174,18 @@ u32 CScriptEngine::RegisterLibrary(const CScriptLibraryDefined& library)
 
 void CScriptEngine::UnregisterLibrary(const CScriptLibraryDefined& library)
 {
-    const auto found = std::ranges::find(m_Libraries, library.Name, &CScriptLibraryDefined::Name);
+    const auto found = std::ranges::find(m_Libraries, &library);
     if (found == m_Libraries.end()) return;
     *found = m_Libraries.back();
     m_Libraries.pop_back();
+    for (const auto& script : m_Scripts) {
+        const auto isGone = [&](const SScriptFunction& one) { return Has(library.Functions, one.Native); };
+        if (std::ranges::none_of(script->Functions, isGone)) continue;
+        for (SScriptFunction& function : script->Functions)
+            if (isGone(function)) function.Native = nullptr;
+        for (const auto& context : m_Contexts)
+            if (&context->GetScript() == script.get() && !context->IsOver()) StopContext(*context);
+    }
 }
 
 const CScriptLibraryDefined* CScriptEngine::GetLibrary(std::string_view name) const

@@ -29,9 +29,9 @@ public:
     std::vector<CScriptExecutionContext*> ListDebuggableContexts(u32 accessMask) const;
     CScriptExecutionContext* GetRunningContext() const { return m_Running.empty() ? nullptr : m_Running.back(); }
 
-    // Libraries belong to whoever registers them. The index is that of the one with the name.
+    // Libraries belong to whoever registers them. Only the first of a name counts; the index is its.
     u32 RegisterLibrary(const CScriptLibraryDefined& library);
-    void UnregisterLibrary(const CScriptLibraryDefined& library);
+    void UnregisterLibrary(const CScriptLibraryDefined& library); // stops the scripts that include it
     const CScriptLibraryDefined* GetLibrary(std::string_view name) const;
 
     struct SFailure {

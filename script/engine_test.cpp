@@ -1,5 +1,6 @@
 #include "script/engine.h"
 
+#include "core/stream.h"
 #include "core/text/format.h"
 #include "tests/scripts.h"
 
@@ -165,6 +166,55 @@ TEST(ScriptEngine, AScriptMayDestroyItself)
         }
     EXPECT_EQ(context->GetState(), EScriptExecState::Error);
     EXPECT_TRUE(context->GetErrorText().ends_with(u" : Now")); // the object is gone
+}
+
+TEST(ScriptEngine, SurvivesWhatTheProgramThrows)
+{
+    CScriptEngine engine;
+    CScriptLibraryDefined library{ "Game", {} };
+    library.Functions.push_back(std::make_unique<CQuit>([] { throw std::bad_alloc(); }));
+    engine.RegisterLibrary(library);
+    SScriptCompilationLog log;
+    CTestEffect nod;
+    nod.OnLeave = [] { throw CClassicBufferException(); };
+    for (const char* name : { "Quit", "Leave" }) {
+        CScript* const script =
+            engine.CompileScript(CFastString("#Include \"Game\"\nmain() { ") + name + "(); }",
+                                 { .ContextClassId = 0x01FFD000, .EngineLibraries = { "Game" } }, &log);
+        ASSERT_TRUE(script) << log.GetText();
+        CScriptExecutionContext* const context = engine.CreateContext(*script, &nod);
+        engine.ExecuteContext(*context, 0);
+        EXPECT_FALSE(engine.GetRunningContext());
+        EXPECT_TRUE(ToUtf8(context->GetErrorText())
+                        .ends_with(CFastString("The procedure ") + name + " failed to complete : \n\t"));
+    }
+}
+
+TEST(ScriptEngine, ScriptsEndWithTheirLibrary)
+{
+    CScriptEngine engine;
+    auto library = std::make_unique<CScriptLibraryDefined>();
+    library->Name = "Game";
+    library->Functions.push_back(std::make_unique<CQuit>([] {}));
+    engine.RegisterLibrary(*library);
+    const CScriptLibraryDefined namesake{ "Game", {} };
+    engine.RegisterLibrary(namesake);
+    engine.UnregisterLibrary(namesake);
+    EXPECT_EQ(engine.GetLibrary("Game"), library.get());
+
+    SScriptCompilationLog log;
+    CScript* const script = engine.CompileScript("#Include \"Game\"\nmain() { while (True) { Quit(); yield; } }",
+                                                 { .EngineLibraries = { "Game" } }, &log);
+    ASSERT_TRUE(script) << log.GetText();
+    CScriptExecutionContext &running = *engine.CreateContext(*script, nullptr), &later = running;
+    engine.ExecuteContext(running, 0);
+    engine.UnregisterLibrary(*library);
+    library = nullptr;
+    engine.ExecuteContext(running, 1);
+    EXPECT_EQ(running.GetState(), EScriptExecState::Stopped);
+    later.Reset();
+    engine.ExecuteContext(later, 2);
+    EXPECT_EQ(later.GetErrorText(), u"[2, 29] Function Quit not found");
 }
 
 namespace {

@@ -29,6 +29,7 @@ public:
 
     const CScript& GetScript() const { return m_Script; }
     EScriptExecState GetState() const { return m_State; }
+    bool IsOver() const { return m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     CFastStringInt TakeLog();
     SScriptPosition GetPosition() const; // of what ran last, also after a stop
@@ -40,6 +41,7 @@ private:
     bool Run(); // false when the run is over, else levels matter no longer, or from here on
     void CheckLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
+    CFastString CalledBy(const SScriptOperation& op) const;
     void KeepPlace(u32 operation, u32 place); // of what ran last before the operation
     const SScriptPlace& FindOwnPlace() const;
     u64 AllSteps() const;

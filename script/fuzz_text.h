@@ -15,6 +15,7 @@ inline std::string FuzzText(const u8* data, size_t size)
         "PartCreate(",
         "Has(",
         "Measure(",
+        "Describe(",
         "Joined(",
         "Reset();",
         "return ",

@@ -23,3 +23,6 @@ struct CScriptLibraryDefined {
     CFastString Name;
     std::vector<std::unique_ptr<CScriptLibraryFunction>> Functions;
 };
+
+// "MathLib" and "TextLib", which the program always has.
+const CScriptLibraryDefined* FindCommonScriptLibrary(std::string_view name);

@@ -161,6 +161,9 @@ constexpr struct {
     { "Void F(Real A) { log(A); } main() { F(1); }", "[1, 38] Incorrect arguments to call the function F\n" },
     { "Integer F() { if (True) return 1; } main() { log(F()); }", "" },
     { "Reset(1);", "[1, 6] The function Reset takes no arguments\n" },
+    { "declare B = Measure(\"\", <1., 1., 1.>, X);",
+      "[1, 40] The member or variable X does not exist.\n"
+      "[1, 20] Incorrect arguments to call the function Measure\n" },
     { "declare B = Measure(\"\", <1., 1., 1.>, True);",
       "[1, 20] Some out-arguments used when calling the function Measure are not writable\n" },
     { "log(1); Void F() { log(1); }", "[1, 8] The global section can only contain declarations.\n" },

@@ -35,8 +35,9 @@ class CSystemEngine : public CMwEngine {
     bool IsUserContent(const CSystemFid& fid) const; // the user may change it
 
     // What the program says of itself: to servers, in documents and in menus.
-    static constexpr const char *kProductName = "DrovaSphere", *kVersion = "3.3.0", *kBuildDate = "2012-12-20-xx_xx",
+    static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",
                                 *kBuildInfo = "Date=2012-12-20-xx_xx Svn=48009 GameVersion=3.3.0";
+    static inline CFastString s_Version = "3.3.0";                        // tools may set another one
     const CFastString& GetDistribution() const { return m_Distribution; } // both come from the settings
     const CFastString& GetWindowTitle() const { return m_WindowTitle; }
     const CSystemSettings& GetSettings() const { return m_Settings; }

@@ -7,6 +7,8 @@
 #include <csignal>
 #include <numeric>
 
+#include <fcntl.h>
+#include <grp.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -163,6 +165,55 @@ static int RunApart(auto work)
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
+TEST(SystemFile, WritesInPlaceWhatIsNoOrdinaryFile)
+{
+    const CTemporaryFolder folder;
+    const std::string pipe = folder.Host / "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0666), 0);
+    const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+    std::filesystem::create_symlink(pipe, folder.Host / "link");
+    EXPECT_TRUE(CSystemFile(folder.Path + u"link", CSystemFile::Replaces).Close());
+    EXPECT_TRUE(std::filesystem::is_fifo(pipe));
+    close(reader);
+}
+
+TEST(SystemFile, SavingKeepsWhatOthersShare)
+{
+    if (geteuid() != 0) GTEST_SKIP() << "only a super user can be somebody else";
+    const CTemporaryFolder folder;
+    constexpr uid_t kOwner = 1001, kColleague = 1002;
+    constexpr gid_t kGroup = 1100;
+    const struct {
+        mode_t FolderMode, FileMode;
+        uid_t KeptOwner;
+    } cases[] = {
+        { 0777, 0664, kColleague }, // the file is replaced
+        { 0755, 0664, kOwner },     // no other file can stand beside it
+        { 01777, 0666, kOwner },
+    };
+    for (const auto& [folderMode, fileMode, keptOwner] : cases) {
+        SCOPED_TRACE(folderMode);
+        const std::string path = folder.Host / "a";
+        folder.Write("a", "older");
+        chmod(path.c_str(), fileMode);
+        EXPECT_EQ(chown(path.c_str(), kOwner, kGroup), 0);
+        chmod(folder.Host.c_str(), folderMode);
+        EXPECT_EQ(RunApart([&] {
+                      const bool isColleague =
+                          setgroups(1, &kGroup) == 0 && setgid(kColleague) == 0 && setuid(kColleague) == 0;
+                      return isColleague && WriteFile(folder.Path + u"a", "new", CSystemFile::Replaces);
+                  }),
+                  1);
+        struct stat status;
+        stat(path.c_str(), &status);
+        EXPECT_EQ(status.st_uid, keptOwner);
+        EXPECT_EQ(status.st_gid, kGroup);
+        EXPECT_EQ(status.st_mode & 0777, fileMode);
+        EXPECT_EQ(folder.Read("a"), "new");
+        std::filesystem::remove(path);
+    }
+}
+
 TEST(SystemFile, KeepsTheOldFileWhenTheDiskIsFullOrTheProcessDies)
 {
     const CTemporaryFolder folder;
@@ -188,6 +239,18 @@ TEST(SystemFile, KeepsTheOldFileWhenTheDiskIsFullOrTheProcessDies)
               -1);
     EXPECT_EQ(folder.Read("a"), "old");
     EXPECT_EQ(folder.Names().size(), 1u) << "nothing stays of what was begun";
+}
+
+TEST(SystemFile, FindsNewNamesThoughAnotherProcessLooksForSome)
+{
+    const CTemporaryFolder folder, other;
+    const auto look = [](const CTemporaryFolder& where) { return ReadFile(where.Path + u"new"); };
+    look(folder);
+    folder.Write("First");
+    look(other);
+    folder.Write("New", "x");
+    RunApart([&] { return int(look(other).size()); });
+    EXPECT_EQ(look(folder), "x");
 }
 
 TEST(SystemFile, LinksStay)

@@ -48,11 +48,7 @@ struct SCarScene {
     SCarScene()
     {
         CScenePhy& physics = *Scene->ScenePhy;
-        physics.CreateManager(ClassIdOf<CHmsCollZone>);
-        physics.MgrDynamics = new CHmsDynaZone;
-        physics.MgrDynamics->Init(*physics.MgrCollision, 10);
-        physics.MgrVehiclePhy = new CSceneMgrVehiclePhy;
-        physics.MgrVehiclePhy->Init(*physics.MgrCollision, *physics.MgrDynamics);
+        physics.CreateManagers();
         physics.MgrCollision->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
         physics.MgrCollision->UpdateStatic();
         Scene->CreateManager(ClassIdOf<CSceneMgrVehicleVis>);

@@ -1,5 +1,6 @@
 #include "core/class_registry.h"
 #include "core/log.h"
+#include "hms/view/camera.h"
 #include "plug/anim/skel.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/geometry/tree_visual_mip.h"
@@ -7,6 +8,7 @@
 #include "plug/geometry/visuals/visual_3d.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
+#include "scene/vehicles/boats/boat_motion.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
@@ -84,4 +86,9 @@ TEST(Copies, KeepTheSavedFormOfEveryClass)
         EXPECT_EQ(copy->GetClassId(), info->ClassId);
         EXPECT_EQ(ToHex(Save(*copy)), ToHex(Save(*nod)));
     }
+    // These stand for all cameras, and for all boats; the tests to come want them as they were.
+    CHmsCamera camera;
+    WriteMember(camera, "AsyncPrevDeltaTimeMax", 0.02f);
+    WriteMember(camera, "AsyncPrevDeltaRotationScale", 1.f);
+    CBoatMotion::s_Contacts = {};
 }

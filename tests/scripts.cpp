@@ -30,6 +30,7 @@ MW_CLASS_TABLE(CTestScripted) = {
         ACTION(Reset),
         ACTION(Save),
         METHOD(PartCreate, "Part", "Name"),
+        METHOD(Describe, "IsDone", "Text", "Numbers", "Part"),
         METHOD(Measure, "Length", "Text", "Pos", "IsLong"),
         METHOD(Has, "Result", "Part"),
         METHOD(Joined, "Texts", "Texts", "Numbers"),
@@ -51,6 +52,15 @@ EMwParamResult CTestScripted::PartCreate(CTestScripted*& part, const CMwId& name
     part = Parts.emplace_back(new CTestScripted).Get();
     part->Id = name;
     return kParamDone;
+}
+
+// Longer and longer, when it is asked again with what it gave.
+bool CTestScripted::Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const
+{
+    text += u"!";
+    numbers.push_back(s32(text.size()));
+    if (!part) part = Next.Get();
+    return true;
 }
 
 s32 CTestScripted::Measure(const CFastStringInt& text, const GmVec3& pos, bool& isLong) const

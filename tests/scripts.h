@@ -19,6 +19,7 @@ class CTestScripted : public CMwNod {
     void Reset() { Speed = 0; }
     EMwParamResult Save();
     EMwParamResult PartCreate(CTestScripted*& part, const CMwId& name); // up to 3
+    bool Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const;
     s32 Measure(const CFastStringInt& text, const GmVec3& pos, bool& isLong) const;
     bool Has(CTestScripted* part) const;
     CFastBuffer<CFastStringInt> Joined(const CFastBuffer<CFastStringInt>& texts, const CFastBuffer<s32>& numbers) const;

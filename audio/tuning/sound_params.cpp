@@ -177,6 +177,7 @@ public:
     }
 
 private:
+    // A part keeps its element whichever file it lies in now.
     static TiXmlElement& FindElement(TiXmlElement& parent, const char* kind, const CFastString& name, s32 index)
     {
         s32 place = 0;
@@ -184,7 +185,7 @@ private:
             const char* const known = element->Attribute("Name");
             int given = place;
             element->QueryIntAttribute("Index", &given);
-            if (!name.empty() && known ? EqualsNoCase(known, name) : name.empty() && given == index) return *element;
+            if (index < 0 ? known && EqualsNoCase(known, name) : given == index) return *element;
             element = element->NextSiblingElement(kind);
         }
         return *parent.InsertEndChild(TiXmlElement(kind))->ToElement();

@@ -44,11 +44,21 @@ TEST_F(SoundTuning, KeepsWhatADesignerHears)
     Run("LoadExternalSoundParam");
     EXPECT_NEAR(motor->Volume, 0.123f, 0.001f);
     EXPECT_EQ(motor->Components[0]->MaxPitch, 3);
+
+    // A part that lies in a file now is the same part.
+    CSystemFid& part = *Installation->GetUserFolder()->GetOrCreateFidByPath(u"Sounds\\Part.kvz");
+    part.AttachNod(*motor->Components[0]);
+    motor->Components[0]->MaxPitch = 4;
+    Run("SaveExternalSoundParam");
+    motor->Components[0]->MaxPitch = 1;
+    Run("LoadExternalSoundParam");
+    EXPECT_EQ(motor->Components[0]->MaxPitch, 4);
+    part.UnlinkNod();
     Run("LoadAndApplyExternalSoundParam");
     EXPECT_NEAR(static_cast<CPlugSound&>(*LoadFile(SaveFile(*motor), ClassIdOf<CPlugSound>)).Volume, 0.123f, 0.001f);
 }
 
-// The folder holds the recordings a, b and c; a is the one that is used.
+// The folder holds the recordings a, b and c; b is the one that is used.
 TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
 {
     std::filesystem::create_directories(Installation.Disk.Host / "user/Horn");
@@ -57,23 +67,23 @@ TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
         recording->AllocPcm(44100 * (name[0] - u'a' + 1), 1, true, 44100); // a takes one second, b two, c three
         ASSERT_TRUE(recording->SaveAsWav(Installation.Disk.Path + u"user\\Horn\\" + name + u".wav"));
     }
-    const std::string original = Installation.Disk.Read("user/Horn/a.wav");
+    const std::string original = Installation.Disk.Read("user/Horn/b.wav");
     const CMwNodRef<CPlugSound> horn = new CPlugSound;
-    horn->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*Installation->GetUserFolder()->GetFidByPath(u"Horn\\a.wav"));
+    horn->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*Installation->GetUserFolder()->GetFidByPath(u"Horn\\b.wav"));
     ASSERT_TRUE(horn->PlugFile);
     Port->CreateSound(horn.Get(), EAudioBalanceGroup::Player);
 
-    Run("AudioEditor_NextVariant"); // nothing is edited yet
-    EXPECT_EQ(horn->PlugFile->GetDuration(), 1);
+    Run("AudioEditor_PrevVariant"); // nothing is edited yet
+    EXPECT_EQ(horn->PlugFile->GetDuration(), 2);
     Run("AudioEditor_Start");
-    for (const float seconds : { 2, 3, 2 }) {
-        Run("AudioEditor_NextVariant");
+    for (const float seconds : { 1, 3, 1 }) {
+        Run("AudioEditor_PrevVariant");
         EXPECT_EQ(horn->PlugFile->GetDuration(), seconds);
     }
-    EXPECT_EQ(Installation.Disk.Read("user/Horn/a.wav.bak"), original);
+    EXPECT_EQ(Installation.Disk.Read("user/Horn/b.wav.bak"), original);
     Run("AudioEditor_DeleteVariant");
-    EXPECT_FALSE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/b.wav"));
+    EXPECT_FALSE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/a.wav"));
     EXPECT_EQ(horn->PlugFile->GetDuration(), 3);
     for (int i = 0; i < 3; ++i) Run("AudioEditor_DeleteVariant");
-    EXPECT_TRUE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/a.wav")) << "it is no variant of itself";
+    EXPECT_TRUE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/b.wav")) << "it is no variant of itself";
 }

@@ -55,7 +55,7 @@ void CAudioPort::StepVariant(s32 step)
     const std::vector<CSystemFid*> variants = ListVariants(*file);
     if (variants.empty()) return;
     const s32 count = s32(variants.size());
-    const auto known = std::ranges::find(variants, current.Get());
+    const auto known = std::ranges::find(variants, current ? current.Get() : &file->Fid->GetMaster());
     const s32 first = known == variants.end() ? 0 : s32(known - variants.begin());
     for (s32 i = (first + count + step) % count; i != first; i = (i + count + step) % count) {
         if (variants[i] == &file->Fid->GetMaster()) continue; // never the current one: that can be deleted

@@ -11,6 +11,7 @@
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "input/desc.h"
+#include "input/keys.h"
 
 #include <algorithm>
 #include <numeric>
@@ -339,8 +340,10 @@ bool CControlList::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
     if (CControlFrame::OnInputEvent(event)) return true;
-    if (event.Value == 0 || (event.Input != Input("_Next") && event.Input != Input("_Prior"))) return false;
-    event.Input == Input("_Next") ? NextPage() : PrevPage();
+    // As a text, for a key that is held repeats itself there.
+    constexpr u32 kNext = SInputKey("NEXT") << 16, kPrior = SInputKey("PRIOR") << 16;
+    if (event.Input != Input("_TextChar") || (event.Value != kNext && event.Value != kPrior)) return false;
+    event.Value == kNext ? NextPage() : PrevPage();
     return true;
 }
 
@@ -552,7 +555,7 @@ void CControlList::UpdateNavigation()
     };
     const u32 pageCount = GetPageCount(), page = GetCurrentPage();
     const bool isHidden = pageCount < 2 && AutoHideNavigationButtons;
-    for (u32 i = 0; i < kNavigationCount; ++i) {
+    for (u32 i = 0, existing = 0; i < kNavigationCount; ++i) {
         const auto& [type, text, action, y] = kControls[i];
         const bool isFast = i == kPrevFast || i == kNextFast;
         if (!m_Navigation[i] && !WithoutNavigation && !ColumnStacks.empty() && (FastPageStep != 0 || !isFast)) {
@@ -561,10 +564,13 @@ void CControlList::UpdateNavigation()
                                             .Text = Widen(text),
                                             .Owner = *action ? this : nullptr,
                                             .MemberPath = action });
-            if (m_Navigation[i]) AddControl(*m_Navigation[i], { 0.2f, y, 0 });
+            // In front of the cells, whichever came first.
+            if (m_Navigation[i] && AddControl(*m_Navigation[i], { 0.2f, y, 0 }) != kNoPlace)
+                MoveControl(FindIndex(m_Navigation[i].Get()), existing);
         }
         const CMwNodRef<CControlBase> control = m_Navigation[i];
         if (!control) continue;
+        ++existing;
         if (*action) control->BindMember(this, action);
         if (i == kPageLabel) {
             CFastStringInt number = isHidden                ? u" "

@@ -45,6 +45,14 @@ MW_CLASS_TABLE(CControlListCard) = {
 
 // The cards.
 
+void CControlListCard::SetListCards(u32 count, FMakeCard makeCard)
+{
+    ClearListCards();
+    ListCards.resize(count);
+    m_MakeCard = std::move(makeCard);
+    MarkLayoutDirty();
+}
+
 void CControlListCard::AddListCard(CControlBase& card)
 {
     card.IsNotArchived = true;
@@ -57,13 +65,22 @@ void CControlListCard::ClearListCards()
     const auto held = Hold(this);
     Unfocus(this);
     ListCards.clear();
+    m_MakeCard = nullptr;
+    m_SelectedUnmade.clear();
     RemoveAllControls();
 }
 
-void CControlListCard::Clean()
+CControlBase* CControlListCard::GetListCard(u32 index)
 {
-    ClearListCards();
-    CControlFrame::Clean();
+    if (index >= ListCards.size()) return nullptr;
+    if (!ListCards[index]) {
+        CMwNodRef<CControlBase> card = m_MakeCard(index);
+        if (!card) card = CreateControl(ClassIdOf<CControlFrame>);
+        card->IsNotArchived = true;
+        ListCards[index] = card;
+        if (m_SelectedUnmade.erase(index)) card->SetSelected(true);
+    }
+    return ListCards[index].Get();
 }
 
 // Pages.
@@ -95,11 +112,14 @@ void CControlListCard::Draw()
 {
     const auto held = Hold(this);
     CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1);
-    const size_t first = size_t(CurrentPage) * GetPageSize();
-    const size_t end = std::min(ListCards.size(), first + GetPageSize());
-    const std::vector<CMwNodRef<CControlBase>> page(ListCards.begin() + first, ListCards.begin() + end);
+    std::vector<CMwNodRef<CControlBase>> page;
     std::unordered_set<const CControlBase*> isShown;
-    for (const CMwNodRef<CControlBase>& card : page) isShown.insert(card.Get());
+    for (u32 i = 0; i < GetPageSize(); ++i) {
+        CControlBase* const card = GetListCard(CurrentPage * GetPageSize() + i);
+        if (!card) break;
+        page.emplace_back(card);
+        isShown.insert(card);
+    }
     const auto children = Childs;
     for (const CMwNodRef<CControlBase>& child : children)
         if (!isShown.contains(child.Get())) RemoveControl(*child);
@@ -126,6 +146,23 @@ GmVec3 CControlListCard::GetCardPosition(u32 slot) const
 
 // The selection.
 
+bool CControlListCard::IsCardSelected(u32 index) const
+{
+    if (index >= ListCards.size()) return false;
+    return ListCards[index] ? ListCards[index]->IsSelected : m_SelectedUnmade.contains(index);
+}
+
+void CControlListCard::SetCardSelected(u32 index, bool isSelected)
+{
+    if (const CMwNodRef<CControlBase> card = ListCards[index]) {
+        card->SetSelected(isSelected);
+        card->Draw();
+    } else if (isSelected)
+        m_SelectedUnmade.insert(index);
+    else
+        m_SelectedUnmade.erase(index);
+}
+
 void CControlListCard::SelectCard(u32 index)
 {
     const auto held = Hold(this);
@@ -133,27 +170,20 @@ void CControlListCard::SelectCard(u32 index)
         ShowCard(index);
         DeselectAllCards();
     }
-    if (const CMwNodRef<CControlBase> card = GetListCard(index)) {
-        card->SetSelected(true);
-        card->Draw();
-    }
+    if (index < ListCards.size()) SetCardSelected(index, true);
 }
 
 bool CControlListCard::ToggleCardSelection(u32 index)
 {
-    const CMwNodRef<CControlBase> card = AllowMultipleSelection ? GetListCard(index) : nullptr;
-    if (!card) return false;
-    card->SetSelected(!card->IsSelected);
-    card->Draw();
-    return card->IsSelected;
+    if (!AllowMultipleSelection || index >= ListCards.size()) return false;
+    const auto held = Hold(this);
+    SetCardSelected(index, !IsCardSelected(index));
+    return IsCardSelected(index);
 }
 
 void CControlListCard::DeselectAllCards()
 {
-    const auto cards = ListCards;
-    for (const CMwNodRef<CControlBase>& card : cards) {
-        if (!card->IsSelected) continue;
-        card->SetSelected(false);
-        card->Draw();
-    }
+    const auto held = Hold(this);
+    for (u32 i = 0; i < ListCards.size(); ++i)
+        if (IsCardSelected(i)) SetCardSelected(i, false);
 }

@@ -17,11 +17,12 @@ struct ControlCards : ControlScene {
     }
     void Fill(u32 count)
     {
-        for (u32 i = 0; i < count; ++i) {
+        List->SetListCards(count, [this](u32 index) -> CMwNodRef<CControlBase> {
+            ++MadeCount;
             const CMwNodRef<CTestControl> card = CreateControl<CTestControl>();
-            card->Id = CMwId::FromNumber(i);
-            List->AddListCard(*card);
-        }
+            card->Id = CMwId::FromNumber(index);
+            return card.Get();
+        });
     }
     std::vector<u32> Shown() const
     {
@@ -31,6 +32,7 @@ struct ControlCards : ControlScene {
     }
 
     const CMwNodRef<CControlListCard> List = Add<CControlListCard>("List");
+    u32 MadeCount = 0;
 };
 
 } // namespace
@@ -50,6 +52,32 @@ TEST_F(ControlCards, ARefilledListStaysOnItsPage)
     EXPECT_EQ(List->GetCurrentPage(), 2u);
     List->OnFastPrevPage();
     EXPECT_EQ(List->GetCurrentPage(), 0u);
+}
+
+TEST_F(ControlCards, AreMadeWhenTheyAreSeen)
+{
+    List->AllowMultipleSelection = true;
+    Fill(100'000);
+    List->SelectCard(7), List->SelectCard(8), List->SelectCard(99'999);
+    EXPECT_FALSE(List->ToggleCardSelection(8));
+    Frame();
+    EXPECT_EQ(MadeCount, 5u);
+    List->OnNextPage();
+    EXPECT_EQ(List->GetSelectedIndices(), std::vector<u32>{ 2 });
+    EXPECT_TRUE(List->IsCardSelected(99'999));
+    EXPECT_EQ(MadeCount, 10u);
+}
+
+TEST_F(ControlCards, AreStillThereWhenTheirFrameComesBack)
+{
+    Fill(7);
+    List->SelectCard(6);
+    Root->RemoveFromScene();
+    Scene->AddObject(*Root);
+    Frame();
+    EXPECT_EQ(Shown(), (std::vector<u32>{ 5, 6 }));
+    EXPECT_TRUE(List->IsCardSelected(6));
+    EXPECT_FALSE(List->GetChilds()[1]->IsHidden());
 }
 
 TEST_F(ControlCards, StandInTheirOrder)

@@ -7,6 +7,7 @@
 #include "control/text/text_edition.h"
 #include "control/values/slider.h"
 #include "input/desc.h"
+#include "input/keys.h"
 #include "tests/allocations.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
@@ -96,6 +97,19 @@ TEST_F(ControlLists, TurnTheirPages)
     EXPECT_EQ(Member<u32>(*List, "CurLine"), 45u);
 }
 
+TEST_F(ControlLists, BeginWithTheirButtons)
+{
+    const CMwNodRef<CControlList> bound = Add<CControlList>("Bound before its first picture");
+    Owner->Rows.assign(12, new CRow);
+    bound->BindMember(Owner.Get(), "Rows");
+    bound->FastPageStep = 5;
+    Fill(12);
+    for (const CControlList* list : { List.Get(), bound.Get() }) {
+        EXPECT_EQ(list->GetChilds()[0]->GetIdName(), "ListButtonPrev");
+        EXPECT_EQ(list->GetChilds()[1]->GetIdName(), "ListButtonNext");
+    }
+}
+
 TEST_F(ControlLists, GoToALineAndSelectIt)
 {
     List->GoToLine(23, true);
@@ -119,7 +133,7 @@ TEST_F(ControlLists, GoToALineAndSelectIt)
     EXPECT_NE(&Cell(1, 0)->GetStyleOrDefault(), selected.Get());
     EXPECT_EQ(&Cell(2, 0)->GetStyleOrDefault(), selected.Get());
 
-    EXPECT_TRUE(List->OnInputEvent({ Input("_Next"), 1 }));
+    EXPECT_TRUE(List->OnInputEvent({ Input("_TextChar"), SInputKey("NEXT") << 16 }));
     EXPECT_EQ(List->GetCurrentPage(), 3u);
 }
 
@@ -205,7 +219,7 @@ TEST_F(ControlLists, ShowAndEditTexts)
     ASSERT_TRUE(FocusControl(entry));
     entry.GetEdition()->SelectAll();
     EXPECT_TRUE(Root->OnInputEvent({ Input("_TextChar"), 'x' }));
-    EXPECT_TRUE(Root->OnInputEvent({ Input("_Next"), 1 }));
+    EXPECT_TRUE(Root->OnInputEvent({ Input("_TextChar"), SInputKey("NEXT") << 16 }));
     EXPECT_EQ(List->GetCurrentPage(), 2u);
     EXPECT_TRUE(entry.HasFocus());
     Unfocus(&entry);

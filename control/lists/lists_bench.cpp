@@ -47,10 +47,24 @@ static double RefreshList(u32 rowCount)
     });
 }
 
+static void Fill(CControlListCard& list, u32 cardCount)
+{
+    list.SetListCards(cardCount, [](u32) { return CreateControl(ClassIdOf<CControlLabel>); });
+    list.Draw();
+}
+
+static double FillPages(u32 cardCount)
+{
+    const SInScene<CControlListCard> list;
+    return ProcessorTime([&] {
+        for (u32 i = 0; i < 200; ++i) Fill(*list.Control, cardCount);
+    });
+}
+
 static double TurnPages(u32 cardCount)
 {
     const SInScene<CControlListCard> list;
-    for (u32 i = 0; i < cardCount; ++i) list.Control->AddListCard(*CreateControl(ClassIdOf<CControlLabel>));
+    Fill(*list.Control, cardCount);
     const auto turn = [&](u32 count) {
         for (u32 i = 0; i < count; ++i) list.Control->SetCurrentPage(i % 20);
     };
@@ -79,7 +93,9 @@ static void Compare(benchmark::State& state, double (*run)(u32), u32 few, u32 ma
 }
 static void ListOfAMillionRows(benchmark::State& state) { Compare(state, RefreshList, 100, 1'000'000); }
 static void CardsByTheHundredThousand(benchmark::State& state) { Compare(state, TurnPages, 100, 100'000); }
+static void FillingOfTenThousandCards(benchmark::State& state) { Compare(state, FillPages, 100, 10'000); }
 static void GridOfTenThousand(benchmark::State& state) { Compare(state, LayOutGrid, 1000, 10'000); }
 BENCHMARK(ListOfAMillionRows)->Iterations(5);
 BENCHMARK(CardsByTheHundredThousand)->Iterations(3);
+BENCHMARK(FillingOfTenThousandCards)->Iterations(5);
 BENCHMARK(GridOfTenThousand)->Iterations(3);

@@ -136,7 +136,10 @@ CFastStringInt FormatEntryValue(const SMwMemberPath::STarget& target, const void
     }
     case EMwParam::Integer: {
         const s32 number = *static_cast<const s32*>(value);
-        const auto time = isRange ? std::nullopt : FormatTime(*type, number);
+        constexpr EEntryType kTimes[] = { EEntryType::TimeMmSsCc, EEntryType::TimeHhMmSs, EEntryType::TimeMmSs,
+                                          EEntryType::SecondsHhMm };
+        const bool isTime = !isRange && std::ranges::count(kTimes, *type) > 0;
+        const auto time = isTime ? FormatTime(*type, number) : std::nullopt;
         if (time) return Widen(*time);
         *type = EEntryType::Integer;
         return Widen(Format("%d", number));

@@ -78,6 +78,16 @@ void CControlTextEdition::SetArea(const GmBoxAligned& box)
     Layout();
 }
 
+void CControlTextEdition::SetFont(CPlugFont* font, SPlugFontSize size)
+{
+    const SPlugFontSize& now = m_Params.Size;
+    if (font == m_Params.Font.Get() && size.Height == now.Height && size.RatioXY == now.RatioXY) return;
+    m_Params.Font = font;
+    m_Params.Size = size;
+    m_PairWidths.clear();
+    Layout();
+}
+
 // The cursor.
 
 void CControlTextEdition::MoveTo(u32 position, bool isSelecting)

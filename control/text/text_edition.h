@@ -62,6 +62,7 @@ public:
     CFastStringInt GetText() const;
     CFastStringInt GetSelectedText() const;
     void SetArea(const GmBoxAligned& box);
+    void SetFont(CPlugFont* font, SPlugFontSize size); // of a new style
     void SetVisibleLines(s32 count) { m_Params.VisibleLines = count; }
     static s32 CountLines(const GmBoxAligned& area, float rowHeight); // that fit, at least one
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }

@@ -135,12 +135,13 @@ void CMwCmdBufferCore::StartSimulation(bool resetSchedule)
 {
     StopSimulation();
     if (resetSchedule) InitSimulationSchedule(1);
+    m_IsGamePaused = false;
     SetSimulationTimeFactor(1);
 }
 
 void CMwCmdBufferCore::StopSimulation()
 {
-    ScaledTimer.SetRate(0);
+    SetSimulationTimeFactor(0);
     IsSimulationEnabled = false;
 }
 
@@ -158,7 +159,14 @@ void CMwCmdBufferCore::InitSimulationSchedule(u32 startTime)
 
 void CMwCmdBufferCore::SetSimulationTimeFactor(float factor)
 {
-    ScaledTimer.SetRate(IsSimulationEnabled ? std::max(factor, 0.0f) : factor);
+    m_TimeFactor = IsSimulationEnabled ? std::max(factor, 0.0f) : factor;
+    if (!m_IsGamePaused) ScaledTimer.SetRate(m_TimeFactor);
+}
+
+void CMwCmdBufferCore::PauseGame(bool isPaused)
+{
+    m_IsGamePaused = isPaused;
+    ScaledTimer.SetRate(isPaused ? 0 : m_TimeFactor);
 }
 
 CMwCmdFastCall& CMwCmdBufferCore::RegisterResyncCall(SMwBound<void> call)

@@ -35,10 +35,14 @@ class CMwCmdBufferCore : public CMwNod {
     u32 RoundDownToPeriod(u32 rate, u32 time) const { return time - time % GetRatePeriod(rate); }
     u32 RoundUpToPeriod(u32 rate, u32 time) const { return RoundDownToPeriod(rate, time + GetRatePeriod(rate) - 1); }
 
-    void StartSimulation(bool resetSchedule); // runs once IsSimulationEnabled is set
+    // The game clock is set here alone: it goes at the pace of whoever steers it, and stands while the game is paused,
+    // whatever becomes of that pace meanwhile.
+    void StartSimulation(bool resetSchedule); // its steps run once IsSimulationEnabled is set
     void StopSimulation();
     void InitSimulationSchedule(u32 startTime);
     void SetSimulationTimeFactor(float factor);
+    void PauseGame(bool isPaused);
+    bool IsGamePaused() const { return m_IsGamePaused; }
 
     // Called whenever simulated time jumps.
     CMwCmdFastCall& RegisterResyncCall(SMwBound<void> call);
@@ -75,6 +79,8 @@ private:
     std::array<SSimulationBuffer, kSimulationBuffers> m_Simulation;
     CMwNodRef<CMwCmdBuffer> m_HighFreqBuffer, m_ResyncCalls;
     std::array<SRate, 2> m_Rates = kDefaultRates;
+    float m_TimeFactor = 0;
+    bool m_IsGamePaused = false;
     bool m_IsStepFixed = false;
     u32 m_FixedStepMs = 0, m_FixedStepFraction = 0, m_FixedStepAccumulator = 0;
     u64 m_LastHighFreqTicks = 0;

@@ -107,6 +107,31 @@ TEST_F(Commands, SimulationDropsWhatItCannotMakeUpFor)
     EXPECT_EQ(Log, "!");
 }
 
+TEST_F(Commands, TheGameClockRunsForWeeks)
+{
+    constexpr u32 kDay = 24 * 3600 * 1000;
+    Core->StartSimulation(true);
+    Core->SetFixedStep(true, kDay);
+    for (u32 day = 1; day <= 48; ++day) {
+        Core->Frame();
+        ASSERT_EQ(Core->GetGameTime(), 1 + day * kDay);
+    }
+}
+
+TEST_F(Commands, APauseOutlastsWhoeverSteersTheClock)
+{
+    Core->StartSimulation(true);
+    Core->SetFixedStep(true, 100);
+    Core->PauseGame(true);
+    Core->SetSimulationTimeFactor(0.5f);
+    Core->Frame();
+    EXPECT_EQ(Core->GetGameTime(), 1u);
+    EXPECT_EQ(Core->GetSimulationRelativeSpeed(), 0);
+    Core->PauseGame(false);
+    Core->Frame();
+    EXPECT_EQ(Core->GetGameTime(), 51u);
+}
+
 TEST_F(Commands, FixedFrameRateLosesNoTime)
 {
     const u32 start = Core->GetComputerTime();

@@ -58,7 +58,13 @@ u32 CMwTimerScaled::ValueAtTimerMs(u32 timerMs) const
     return value >= 0 && value <= 0xFFFFFFFF ? u32(value) : 0;
 }
 
-u32 CMwTimerScaled::UpdateCurrent() { return Current = ValueAtTimerMs(m_Timer.NowMs); }
+u32 CMwTimerScaled::UpdateCurrent()
+{
+    constexpr u32 kDay = 24 * 3600 * 1000;
+    Current = ValueAtTimerMs(m_Timer.NowMs);
+    if (m_Timer.NowMs - m_BaseTimerMs >= kDay) Rebase(Current); // the base has to stay in reach of signed milliseconds
+    return Current;
+}
 
 void CMwTimerScaled::SetRate(float rate)
 {

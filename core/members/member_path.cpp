@@ -213,6 +213,8 @@ int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
 int Change(const SPlace& place, const void* value, FChange change)
 {
     if (place.Type == EMwParam::Class || IsList(place.Type) || !value) return kParamNotPossible;
+    if (place.Member->Access & kNamesOnly && *static_cast<const u32*>(value) >= place.Member->ValueNames().size())
+        return kParamNotPossible;
     if (place.Member->Set.Run) return ChangeThroughClass(place, value, change);
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
 }

@@ -11,5 +11,7 @@ inline constexpr u32 kStartsGroup = kForTools | 0x4;
 inline constexpr u32 kNeverNull = 0x100;
 // The same of a list that stays as long as others: its elements change, none comes or goes.
 inline constexpr u32 kFixedLength = 0x200;
-// The same of a list that holds each node once: set as another element, it moves there.
-inline constexpr u32 kEachOnce = 0x400;
+// An enumeration refuses numbers that have no name.
+inline constexpr u32 kNamesOnly = 0x400;
+// A list holds each node once: set as another element, it moves there.
+inline constexpr u32 kEachOnce = 0x800;

@@ -95,8 +95,10 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
 {
     GlobalEffects->Update(timeMs, period);
     const CMwNodRef<CGameControlCamera> current = GetCurrentCam(), former = IsSwitching ? m_From.Cam : nullptr;
-    if (current) current->Update(timeMs, period);
-    if (former) former->Update(timeMs, period);
+    for (const auto& cam : { current, former })
+        if (cam && !cam->IsAhead) cam->Update(timeMs, period);
+    for (const auto& cam : ManagedCams)
+        if (cam) cam->IsAhead = false;
 }
 
 void CGameControlCameraMaster::UpdateSwitch(float period)

@@ -125,7 +125,7 @@ bool CGameControlCamera::FollowMobil()
 {
     const CSceneMobil* const mobil = IsFollowing ? FindSceneMobil(FollowedGameMobilId) : nullptr;
     if (!mobil || !mobil->Scene) return false;
-    m_Desc.Location = mobil->GetLocation();
+    m_Desc.Location = mobil->GetViewLocation();
     if (UseOnlyFollowedMobilPosition) m_Desc.Location = { {}, m_Desc.Location.Transl };
     m_Desc.Location.MultRight({ {}, RelativeFollowedPos });
     return true;

@@ -43,6 +43,7 @@ class CGameControlCamera : public CSceneController {
     virtual void SetWaterTop(float /*height*/) {} // for one that takes over under water
 
     CMwId Id;
+    bool IsAhead = false; // shown by a clip, it has moved on in this frame before the others do
     bool IsFirstPerson = false, IsFirstPersonView = false;
     bool UseAlternateCam = false;
     float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;

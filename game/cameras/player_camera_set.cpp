@@ -40,6 +40,17 @@ void CGamePlayerCameraSet::ResetAll()
     if (AlternateCam) AlternateCam->Reset();
 }
 
+SGameCameraState CGamePlayerCameraSet::ShowPlayer(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period)
+{
+    SetFollowedMobilId(mobilId);
+    cam.SetIsActive(true);
+    cam.Update(timeMs, period);
+    cam.IsAhead = true;
+    SGameCameraState state;
+    cam.GetCameraState(&state);
+    return state;
+}
+
 void CGamePlayerCameraSet::Update(u32 timeMs, float period)
 {
     CamsMaster->Tick(timeMs, period);

@@ -21,6 +21,8 @@ class CGamePlayerCameraSet : public CMwNod {
     void SwitchTo(u32 index, u32 durationMs = kDefaultDuration); // beyond the last one: to that; kNoCam: anew
     void ResetAll();
 
+    // Moves one of the cameras on, current or not, to see a player through it. This frame's Update passes it over.
+    SGameCameraState ShowPlayer(CGameControlCamera& cam, u32 mobilId, u32 timeMs, float period);
     void Update(u32 timeMs, float period);
     void GetCameraState(SGameCameraState* state); // as the master has filled it, unless the other camera takes over
     bool OnInputEvent(const SInputValue& event) { return CamsMaster->OnInputEvent(event); }

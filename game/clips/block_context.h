@@ -8,11 +8,7 @@ class CGameControlCameraMaster;
 
 // What the blocks of a clip share with its player, through which they reach the scene and the screen.
 struct SMediaBlockContext {
-    void SetCameraShot(const SGameCameraState& shot)
-    {
-        CameraShot = shot;
-        HasCameraShot = true;
-    }
+    void SetCameraShot(const SGameCameraState& shot); // unless it is no view at all, as files may hold them
     // Players by their ghosts: 0 is the local one, then follow the ghost blocks of the clip.
     bool GetEntryLocation(u32 ghostIndex, GmIso4* location) const;
     CScene3d* GetScene3d() const { return Owner ? Owner->GetScene3d() : nullptr; }

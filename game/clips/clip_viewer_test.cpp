@@ -1,6 +1,8 @@
 #include "game/clips/clip_viewer.h"
 
 #include "game/cameras/game_camera.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/clips/cameras/camera_game.h"
 #include "game/clips/config_script.h"
 #include "hms/zone.h"
 #include "input/port.h"
@@ -88,6 +90,45 @@ TEST(ClipViewer, TriggersStartTheClipsOfTheGroup)
     race.Viewer->Release();
     EXPECT_FALSE(FirstBlock(*clip).GetContext());
     EXPECT_FALSE(FirstBlock(*group->Clips[0]).GetContext());
+}
+
+// Counts how often it moves on.
+struct CCountingCamera : CGameControlCamera {
+    void Update(u32 timeMs, float period) override
+    {
+        ++Updates;
+        CGameControlCamera::Update(timeMs, period);
+    }
+    u32 Updates = 0;
+};
+
+TEST(ClipViewer, SeesEachPlayerAtOnceAndOnce)
+{
+    SViewedRace race;
+    const CMwNodRef<CSceneMobil> other = NewMobil();
+    const u32 otherId = race.Add(*other, PlaceAt({ 500, 0, 0 }));
+    const CMwNodRef<CCountingCamera> camera = new CCountingCamera;
+    camera->IsFollowing = true;
+    camera->GameScene = race.Game;
+    camera->Id = kCameraThirdPerson;
+    race.Context->CameraSet = new CGamePlayerCameraSet;
+    race.Context->CameraSet->CamsMaster->ManagedCams.push_back(camera.Get());
+    race.Context->CameraSet->CamsMaster->DefaultCameraId = camera->Id;
+    race.Context->Camera = new CGameCamera;
+    const CMwNodRef<CGameCtnMediaBlockCameraGame> block = new CGameCtnMediaBlockCameraGame;
+    block->EndTime = 100;
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(*block);
+    race.Start(*clip, nullptr);
+    for (const u32 id : { race.MobilId, race.MobilId, otherId, otherId }) {
+        race.Viewer->GetClipPlayer()->SetLocalPlayerGameMobilId(id);
+        camera->Updates = 0;
+        race.Viewer->Tick(0.1f);
+        race.Viewer->ApplyAndRenderCamera();
+        EXPECT_EQ(camera->Updates, 1u);
+        EXPECT_EQ(race.Context->Camera->SceneCamera->GetLocation().Transl.x, id == otherId ? 500 : 10);
+    }
+    EXPECT_TRUE(race.Viewer->GetClipPlayer()->GetBlockContext().HasCameraShot);
+    race.Viewer->Release();
 }
 
 TEST(ClipViewer, EndsAsItIsTold)

@@ -1,8 +1,10 @@
 #pragma once
 
-#include <functional>
+#include "game/current_game.h"
+#include "system/packs/pack_desc.h"
 
-class CSystemPackDesc;
-
-// The application's: contents of players that are neither to be shown nor heard.
-inline std::function<bool(const CSystemPackDesc&)> IsCustomContentRefused = [](const auto&) { return false; };
+// Skins and music of other players, which this one may not want to see or hear. What has an address is the title's.
+inline bool IsCustomContentRefused(const CSystemPackDesc& content)
+{
+    return CurrentGame().RefusesCustomData && content.Url.empty();
+}

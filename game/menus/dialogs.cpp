@@ -121,7 +121,10 @@ void CGameDialogs::FitDialogFrame(CGameMenuFrame& frame, bool isCentred)
     if (auto* const label = FindNamed<CControlLabel>(&frame, "LabelMessage")) {
         const bool isShort = isCentred || label->GetLineCount() < 2;
         label->AlignHorizontal = isShort ? EAlignHorizontal::HCenter : EAlignHorizontal::Left;
-        label->Relayout();
+        label->ForgetTextSize();
+        if (!label->Box.IsEmpty()) label->SetSize(label->GetSize()); // to that side
+        label->Clean();
+        label->Draw();
     }
     RefreshControl(grid);
     auto* const background = FindNamed<CControlQuad>(&frame, "QuadBg", false);
@@ -239,7 +242,7 @@ CGameDialogs::CAnswer CGameDialogs::DoAskString(const STextQuestion& question)
         const bool hasOwner = question.Owner && !question.Member.empty();
         BindControlMember(entry, hasOwner ? question.Owner : this, hasOwner ? question.Member : "String");
         entry->Type = question.IsAscii ? EEntryType::Ascii7bit : EEntryType::String;
-        entry->MaxLength = question.MaxLength;
+        entry->MaxLength = question.MaxLength == kNoPlace ? STextQuestion().MaxLength : question.MaxLength;
         entry->IsPassword = question.IsPassword;
     }
     CControlBase* const ok = FindControlByName(frame, "ButtonOk");

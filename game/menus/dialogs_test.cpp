@@ -167,10 +167,11 @@ TEST_F(GameDialogs, AnswerAtOnceWhereNobodySeesThem)
 
 TEST_F(GameDialogs, AskForATextAndShowProgress)
 {
-    Dialogs->DoAskString({ .Message = u"Name?", .Text = u"Zoe", .HasCancel = false, .IsAscii = true });
+    Dialogs->DoAskString(
+        { .Message = u"Name?", .Text = u"Zoe", .HasCancel = false, .IsAscii = true, .MaxLength = u32(-1) });
     auto* const entry = FindNamed<CControlEntry>(Shown(), "Entry");
     EXPECT_EQ(entry->Type, EEntryType::Ascii7bit);
-    EXPECT_EQ(entry->MaxLength, 40u);
+    EXPECT_EQ(entry->MaxLength, 40u) << "the usual length";
     EXPECT_TRUE(entry->HasFocus());
     EXPECT_FALSE(Find("ButtonCancel")->GetIsVisible());
     entry->SetText(u"Zoey", 4);
@@ -199,6 +200,28 @@ TEST_F(GameDialogs, AreAsLargeAsWhatTheyHold)
     EXPECT_EQ(Find("LabelMessage")->AlignHorizontal, EAlignHorizontal::HCenter);
 }
 
+// A label without a size takes that of each message.
+TEST_F(GameDialogs, FitEachMessage)
+{
+    CGameMenuFrame& frame = *Dialogs->Dialogs->FindFrame(CMwId("FrameAskYesNo"));
+    auto* const grid = FindNamed<CControlGrid>(&frame, "GridContent");
+    frame.RemoveControl(*FindControlByName(&frame, "LabelMessage"));
+    const CMwNodRef<CControlLabel> label = CreateControl<CControlLabel>();
+    label->Id = CMwId("LabelMessage");
+    label->GetControlStyleForEdit().Font = NewFont();
+    label->MaxLine = 0;
+    grid->AddControl(*label);
+    for (const float clipLength : { -1.f, 1.f })
+        for (const char16_t* message : { u"Short", u"A message of some more words than the first", u"Short" }) {
+            label->ClipLength = clipLength;
+            Dialogs->DoAskYesNo({ .Message = message });
+            Frame();
+            const GmBoxAligned text = label->GetTextBox(), background = Find("QuadBg")->ComputeBox();
+            EXPECT_NEAR(background.HalfDiag.x, clipLength > 0 ? clipLength / 2 : text.HalfDiag.x, 0.01f);
+            EXPECT_NEAR(background.HalfDiag.y, text.HalfDiag.y, 0.01f);
+        }
+}
+
 TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
 {
     constexpr s32 kScripts = 22;
@@ -216,9 +239,9 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
     const CMwNodRef<COwner> owner = new COwner(*this);
     const auto answer =
         Dialogs->DoDialogSave({ .Kind = kScripts }, { .Message = u"Save as", .OnPick = { *owner, &COwner::OnYes } });
-    EXPECT_EQ(list->GetListCards().size(), 1u);
+    EXPECT_EQ(list->GetListCardCount(), 1u);
     pick(0);
-    EXPECT_EQ(list->GetListCards().size(), 2u);
+    EXPECT_EQ(list->GetListCardCount(), 2u);
     pick(0);
     EXPECT_EQ(Dialogs->GetPath(), u"mine\\Old\\");
     pick(0);
@@ -237,7 +260,7 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
 
     for (const s32 unknown : { 30, -3 }) {
         Dialogs->DoDialogSave({ .Kind = unknown }, { .Message = u"Save as" });
-        EXPECT_TRUE(list->GetListCards().empty());
+        EXPECT_EQ(list->GetListCardCount(), 0u);
     }
     Press("ButtonCancel");
     EXPECT_EQ(Dialogs->GetChosenName(), u"");
@@ -298,6 +321,12 @@ TEST_F(GameDialogs, LetTheUserChoose)
     Press("ButtonCancel");
     Frame();
     EXPECT_EQ(answers, "10:110 -1:0 ");
+
+    show();
+    Dialogs->HideDialogs();
+    Frame();
+    EXPECT_EQ(answers, "10:110 -1:0 -1:0 ") << "closed by somebody else";
+    answers = "10:110 -1:0 ";
 
     show();
     grid->GetChilds()[0]->OnAction();

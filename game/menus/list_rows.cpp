@@ -25,10 +25,11 @@ struct SRowPart {
     const char* Member = nullptr;
     CRowCall Call = {};
     u32 Command = kCommandAction;
+    std::optional<u32> OnlyAt = {}; // the one row that shows it
 };
-using SRowParts = std::initializer_list<SRowPart>;
+using SRowParts = std::vector<SRowPart>;
 
-void BindRow(CControlBase& row, CMwNod* object, u32 index, SRowParts parts)
+void BindRow(CControlBase& row, CMwNod* object, u32 index, const SRowParts& parts)
 {
     for (const SRowPart& part : parts) {
         CControlBase* const control = FindControlByName(&row, part.Control);
@@ -36,6 +37,7 @@ void BindRow(CControlBase& row, CMwNod* object, u32 index, SRowParts parts)
             BindControlMember(control, object, part.Member);
             SetControlReadOnly(control, true);
         }
+        if (part.OnlyAt) SetControlVisible(control, index == part.OnlyAt);
         CControlBase* const target = part.Call && control ? control->GetCommandTarget() : nullptr;
         if (!target) continue;
         target->ClearCommand(part.Command);
@@ -44,20 +46,20 @@ void BindRow(CControlBase& row, CMwNod* object, u32 index, SRowParts parts)
 }
 
 // Null when the list has no such model.
-CControlBase* AddRow(CControlListCard& list, u32 model = 0)
+CMwNodRef<CControlBase> NewRow(const CControlListCard& list, u32 model = 0)
 {
     const CMwNodRef<CControlBase> source = model < list.CardsModels.size() ? list.CardsModels[model] : nullptr;
     const CMwNodRef<CSceneMobil> row = source ? source->Duplicate() : nullptr;
-    if (!row) return nullptr;
-    list.AddListCard(static_cast<CControlBase&>(*row));
     return static_cast<CControlBase*>(row.Get());
 }
 
-void FillRows(CControlListCard& list, const SRowObjects& objects, SRowParts parts)
+void FillRows(CControlListCard& list, const SRowObjects& objects, const SRowParts& parts)
 {
-    list.ClearListCards();
-    for (u32 i = 0; i < objects.size(); ++i)
-        if (CControlBase* const row = AddRow(list)) BindRow(*row, objects[i], i, parts);
+    list.SetListCards(u32(objects.size()), [&list, objects, parts](u32 index) {
+        const CMwNodRef<CControlBase> row = NewRow(list);
+        if (row) BindRow(*row, objects[index].Get(), index, parts);
+        return row;
+    });
     list.Draw();
 }
 
@@ -71,8 +73,13 @@ void FillFileRows(CControlListCard& list, const CGameFid::List& files, const CRo
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select)
 {
     FillRows(list, items, { { "EntryFileName", "StrInt1" }, { "ButtonSelection", {}, select } });
-    for (u32 i = 0; i < items.size(); ++i)
-        if (items[i] && items[i]->IsSelected) list.SelectCard(i);
+    u32 last = kNoPlace;
+    for (u32 i = 0; i < items.size(); ++i) {
+        if (!items[i] || !items[i]->IsSelected) continue;
+        last = i;
+        if (list.AllowMultipleSelection) list.SelectCard(i);
+    }
+    if (!list.AllowMultipleSelection) list.SelectCard(last);
 }
 
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select)
@@ -123,9 +130,11 @@ void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRo
 void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 global, u32 selected,
                              const CRowCall& select, const CRowCall& turnPage)
 {
-    FillNamedRows(list, objects, select, turnPage);
-    for (u32 i = 0; i < objects.size(); ++i)
-        SetControlVisible(FindControlByName(list.GetListCard(i), "QuadIsGlobal"), i == global);
+    list.OnPageChanged = [&list, turnPage] { turnPage(list.GetCurrentPage()); };
+    FillRows(list, objects,
+             { { "EntryName", "Name" },
+               { "ButtonSelection", {}, select },
+               { .Control = "QuadIsGlobal", .OnlyAt = global } });
     if (selected < objects.size()) list.SelectCard(selected);
 }
 
@@ -234,10 +243,11 @@ void FillArticleRow(CControlBase& row, const SArticleRow& entry, u32 index, cons
 void FillArticleRows(CControlListCard& list, const std::vector<SArticleRow>& articles, const SArticleRowCalls& calls,
                      SArticleRowParts parts)
 {
-    list.ClearListCards();
-    for (u32 i = 0; i < articles.size(); ++i) {
-        CControlBase* const row = AddRow(list, articles[i].Kind);
-        if (row && articles[i].Article) FillArticleRow(*row, articles[i], i, calls, parts);
-    }
+    list.SetListCards(u32(articles.size()), [&list, articles, calls, parts](u32 index) {
+        const SArticleRow& article = articles[index];
+        const CMwNodRef<CControlBase> row = NewRow(list, article.Kind);
+        if (row && article.Article) FillArticleRow(*row, article, index, calls, parts);
+        return row;
+    });
     list.Draw();
 }

@@ -5,16 +5,16 @@
 #include "game/files/game_fid.h"
 #include "game/map/catalog/article.h"
 
-// Fill lists of cards anew: one row for each object, made of a model of the list. A row shows members of its object,
-// and its buttons call the screen. What a model lacks is left out.
+// Fill lists of cards anew: one row for each object, made of a model of the list once it is seen. A row shows members
+// of its object, and its buttons call the screen. What a model lacks is left out.
 
 using CRowCall = CMwNodCall<u32>; // to the screen, with the index of the row's object
 
-// The objects of any list of nodes.
-struct SRowObjects : std::vector<CMwNod*> {
+// The objects of any list of nodes. The rows hold them.
+struct SRowObjects : std::vector<CMwNodRef<CMwNod>> {
     template <class List> SRowObjects(const List& list)
     {
-        for (const auto& object : list) push_back(object.Get());
+        for (const auto& object : list) emplace_back(object.Get());
     }
 };
 

@@ -18,7 +18,7 @@ public:
     void OnRefill(u32)
     {
         FillFileRows(*List, {}, {});
-        OnSelect(List->GetListCards().size());
+        OnSelect(List->GetListCardCount());
     }
 
     CFastString Clicks;
@@ -81,10 +81,10 @@ TEST_F(ListRows, DoWithoutWhatTheirModelLacks)
 {
     const CGameFid::List files = NewFiles(5);
     FillFileRows(*List, files, {});
-    EXPECT_TRUE(List->GetListCards().empty()) << "no model at all";
+    EXPECT_EQ(List->GetListCardCount(), 5u) << "no model at all";
     AddModel({ "ButtonSelection" });
     FillFileRows(*List, files, {});
-    EXPECT_EQ(List->GetListCards().size(), 5u);
+    EXPECT_EQ(List->GetListCardCount(), 5u);
     Click(4);
 }
 

@@ -99,22 +99,29 @@ bool CGameLoadProgress::OnInputEvent(const SInputValue& event)
 
 // Drawing.
 
-void CGameLoadProgress::TickNow() { Tick(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs()); }
+// However slow the pictures are, loading goes on between them.
+void CGameLoadProgress::TickNow()
+{
+    const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
+    if (Tick(timer.GetClockTimeMs())) s_LastDrawMs = timer.GetClockTimeMs();
+}
 
-void CGameLoadProgress::Tick(u32 nowMs)
+bool CGameLoadProgress::Tick(u32 nowMs)
 {
     constexpr u32 kDrawMs = 50, kBlinkMs = 500;
-    if (Viewport && Viewport->IsDrawing()) return;
+    if (Viewport && Viewport->IsDrawing()) return false;
     if (m_State == EState::Loading) {
-        if (nowMs - s_LastDrawMs < kDrawMs) return;
+        if (nowMs - s_LastDrawMs < kDrawMs) return false;
         s_LastDrawMs = nowMs;
         Draw(nowMs);
-    } else if (m_PressKeyLabel) {
-        SetBarColor(1);
-        if (nowMs - s_LastBlinkMs <= kBlinkMs) return;
-        s_LastBlinkMs = nowMs;
-        m_PressKeyLabel->SetIsVisible(!m_PressKeyLabel->GetIsVisible());
+        return true;
     }
+    if (!m_PressKeyLabel) return false;
+    SetBarColor(1);
+    if (nowMs - s_LastBlinkMs <= kBlinkMs) return false;
+    s_LastBlinkMs = nowMs;
+    m_PressKeyLabel->SetIsVisible(!m_PressKeyLabel->GetIsVisible());
+    return false;
 }
 
 // The bar fades a little each second, so that it looks alive.

@@ -27,7 +27,7 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     void SetProgress(float progress);
     bool OnInputEvent(const SInputValue& event);
     void OnFileRead(u64 total) override;
-    void Tick(u32 nowMs); // among the high-frequency calls
+    bool Tick(u32 nowMs); // among the high-frequency calls; true when it drew a picture of a load
 
     CMwNodRef<CScene2d> Overlay;
     CMwNodLink<CHmsViewport> Viewport; // without it nothing is drawn

@@ -129,6 +129,7 @@ void CGameMenu::RemoveFrame(CGameMenuFrame& frame)
     HideFrame(frame);
     if (std::erase(m_Pending, &frame)) DetachFrame(frame);
     std::erase(m_Stack, &frame);
+    HideUnusedBackground();
     if (MainFrame == &frame) MainFrame = nullptr;
     std::erase(Frames, held);
     if (frame.Menu.Get() == this) frame.Menu = nullptr;
@@ -165,6 +166,7 @@ void CGameMenu::PopFrame(CGameMenuFrame& frame)
     const auto held = Hold(this);
     m_Stack.pop_back();
     HideFrame(frame);
+    HideUnusedBackground();
 }
 
 void CGameMenu::CloseFrames()
@@ -173,6 +175,7 @@ void CGameMenu::CloseFrames()
     CGameMenuFrame* const current = GetCurrentFrame();
     m_Stack.clear();
     if (current) HideFrame(*current);
+    HideUnusedBackground();
     if (const auto onClosed = OnClosed) onClosed();
 }
 
@@ -235,6 +238,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
     ShowBackground(frame);
     std::erase(m_Pending, &frame);
     frame.PendingCount = 0;
+    frame.FindUrlLinks();
     frame.Draw();
     if (AttachHook)
         AttachHook(frame);
@@ -317,7 +321,24 @@ void CGameMenu::ShowBackground(const CGameMenuFrame& frame)
     if (isNew) PrepareBackground(*scene);
 }
 
+// Others draw their own scenes with the same viewport.
+void CGameMenu::HideUnusedBackground()
+{
+    if (!m_Stack.empty()) return;
+    if (BackgroundCamera) BackgroundCamera->SetIsActive(false);
+    if (m_Underlay && Viewport) Viewport->RemoveUnderlay(*m_Underlay->GetZone());
+}
+
 void CGameMenu::ShowUnderlay()
+{
+    MakeUnderlay();
+    if (!m_Underlay) return;
+    CHmsZoneOverlay& zone = *m_Underlay->GetZone();
+    Viewport->RemoveUnderlay(zone); // it may be there
+    Viewport->AddUnderlay(zone);
+}
+
+void CGameMenu::MakeUnderlay()
 {
     CPlugBitmap* const bitmap = BackgroundBitmapUnderlay.GetOrLoad();
     if (!bitmap || !bitmap->Image || bitmap == m_UnderlayBitmap.Get()) return;
@@ -335,7 +356,6 @@ void CGameMenu::ShowUnderlay()
     CHmsZoneOverlay& zone = *m_Underlay->GetZone();
     zone.PickEnableMode = CHmsZoneOverlay::Disabled;
     zone.AdaptRatio = CHmsZoneOverlay::ReSizeX;
-    Viewport->AddUnderlay(zone);
 }
 
 // What would else be made while the first pictures are drawn.

@@ -64,7 +64,9 @@ private:
     void UpdatePendingFrames();
 
     void ShowBackground(const CGameMenuFrame& frame);
+    void HideUnusedBackground();
     void ShowUnderlay();
+    void MakeUnderlay();
     void PrepareBackground(CScene3d& scene) const;
 
     void RemoveFrameAt(u32 index);

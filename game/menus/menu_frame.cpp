@@ -61,23 +61,21 @@ void CGameMenuFrame::SetIsVisible(bool isVisible)
     PlaySound(ShowSound.Get());
 }
 
-void CGameMenuFrame::OnShow()
+void CGameMenuFrame::FindUrlLinks()
 {
-    m_IsShown = true;
     std::vector<CControlBase*> links;
     CollectDescendantsOfClass(ClassIdOf<CControlUrlLinks>, links);
     m_UrlLinks = links.empty() ? nullptr : static_cast<CControlUrlLinks*>(links[0]);
+}
+
+void CGameMenuFrame::OnShow()
+{
+    m_IsShown = true;
     CControlBase* const first = FindNextFocusable(2);
     if (!first || first->IsFocusCaptured) return;
     s_MuteFocusSound = true;
     FocusControl(*first);
     s_MuteFocusSound = false;
-}
-
-void CGameMenuFrame::OnHide()
-{
-    m_IsShown = false;
-    m_UrlLinks = nullptr;
 }
 
 CControlStyleSheet* CGameMenuFrame::GetStyleSheet() const

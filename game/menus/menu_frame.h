@@ -14,8 +14,9 @@ class CGameMenuFrame : public CControlFrame {
     // The menu does it: a frame without one stays hidden.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return m_IsShown; }
-    void OnShow(); // for the menu, once it has done so
-    void OnHide();
+    void FindUrlLinks(); // for the menu, before texts are drawn that have some
+    void OnShow();       // once it has shown the frame
+    void OnHide() { m_IsShown = false; }
 
     bool OnInputEvent(const SInputValue& event) override;
     bool IsActionHandledByRoot(const CControlBase& control) const override;

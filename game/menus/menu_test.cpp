@@ -1,4 +1,5 @@
 #include "control/button.h"
+#include "control/label.h"
 #include "control/lookup.h"
 #include "control/style/effect_master.h"
 #include "control/style/style_sheet.h"
@@ -175,8 +176,36 @@ TEST_F(Menus, ShowTheirBackground)
     }
     ASSERT_EQ(viewport.GetLayerSet().Underlays.size(), 1u);
     EXPECT_EQ(viewport.GetLayerSet().Cameras.size(), 1u);
+    menu->CloseFrames();
+    EXPECT_FALSE(scene->Cameras[0]->GetIsActive());
+    EXPECT_TRUE(viewport.GetLayerSet().Underlays.empty());
+    FrameOf(*menu, "Garage").SetIsVisible(true);
+    EXPECT_TRUE(scene->Cameras[0]->GetIsActive());
+    EXPECT_EQ(viewport.GetLayerSet().Underlays.size(), 1u);
     menu = nullptr;
     EXPECT_TRUE(scene->Cameras.empty() && viewport.GetLayerSet().Cameras.empty());
+}
+
+// Each time that a frame is shown.
+TEST_F(Menus, HaveLinksInTheirTexts)
+{
+    const CMwNodRef<CGameMenu> menu = NewMenu("A: Label Text, UrlLinks Links\n B:");
+    auto* const text = FindNamed<CControlLabel>(&FrameOf(*menu, "A"), "Text");
+    text->GetControlStyleForEdit().Font = NewFont();
+    text->SetText(u"$l[http://x]ab$l");
+    const CMwNodRef<CFuncEnum> marks = new CFuncEnum;
+    marks->SetWantedCount(1);
+    marks->Values[0] = new CPlugBitmap;
+    const CMwNodRef<CControlStyle> style = new CControlStyle;
+    style->ButtonDefaultIcons = marks;
+    FindControlByName(&FrameOf(*menu, "A"), "Links")->SetStyle(style.Get());
+    for (int time = 0; time < 2; ++time) {
+        FrameOf(*menu, "A").SetIsVisible(true);
+        Frame();
+        ASSERT_TRUE(text->LinkTree);
+        EXPECT_TRUE(text->LinkTree->Flags.IsPickable);
+        FrameOf(*menu, "B").SetIsVisible(true);
+    }
 }
 
 TEST_F(Menus, TheFocusGoesThroughRowsAndColumns)

@@ -20,14 +20,14 @@ MW_CLASS_TABLE(CGamePopUp) = {
 
 CGamePopUp::CGamePopUp(CGameDialogs& dialogs, FAnswer onAnswer)
     : m_Dialogs(&dialogs), m_OnAnswer(std::move(onAnswer)),
-      m_CloseCommand(new CMwCmdFastCall(MwBind<&CGamePopUp::Finish>(*this)))
+      m_UpdateCommand(new CMwCmdFastCall(MwBind<&CGamePopUp::Update>(*this)))
 {
-    m_CloseCommand->SelectBuffer(kMomentInputRouting);
+    m_UpdateCommand->SelectBuffer(kMomentInputRouting);
 }
 
 CGamePopUp::~CGamePopUp()
 {
-    m_CloseCommand->Stop();
+    m_UpdateCommand->Stop();
     Close();
 }
 
@@ -61,21 +61,17 @@ bool CGamePopUp::Show()
         m_Buttons.push_back(button);
     }
     m_Showing = m_Dialogs->ShowDialogFrame(*frame, 1);
+    m_UpdateCommand->Start();
     CGameDialogs::FitDialogFrame(*frame);
     return true;
 }
 
-// The last choice counts.
-void CGamePopUp::OnSelect(s32 index)
+// Each frame, when the click has been dealt with. Others may have closed the dialog.
+void CGamePopUp::Update()
 {
-    m_Selected = index >= 0 && size_t(index) < m_Items.size() ? index : kCancelled;
-    m_CloseCommand->Start();
-}
-
-void CGamePopUp::Finish()
-{
+    if (!m_Selected && *m_Showing == EDialogAnswer::None) return;
     const auto held = Hold(this);
-    m_CloseCommand->Stop();
+    m_UpdateCommand->Stop();
     Close();
     Answer();
 }
@@ -91,5 +87,7 @@ void CGamePopUp::Close()
 void CGamePopUp::Answer()
 {
     const auto held = Hold(this);
-    if (m_OnAnswer) m_OnAnswer(m_Selected, m_Selected == kCancelled ? 0 : m_Items[size_t(m_Selected)].Id);
+    const size_t index = size_t(m_Selected.value_or(kCancelled));
+    if (!m_OnAnswer) return;
+    index < m_Items.size() ? m_OnAnswer(s32(index), m_Items[index].Id) : m_OnAnswer(kCancelled, 0);
 }

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 enum class EDialogAnswer : u32;
 
@@ -29,9 +30,9 @@ private:
         CFastStringInt Text;
         bool IsDisabled;
     };
-    void OnSelect(s32 index);
+    void OnSelect(s32 index) { m_Selected = index; } // the last choice counts
     void OnCancel() { OnSelect(kCancelled); }
-    void Finish();
+    void Update();
     void Close();
     void Answer();
 
@@ -41,6 +42,6 @@ private:
     CFastStringInt m_Message;
     std::vector<CMwNodRef<CControlButton>> m_Buttons; // they call this
     std::shared_ptr<const EDialogAnswer> m_Showing;
-    const CMwNodRef<CMwCmdFastCall> m_CloseCommand; // when the click has been dealt with
-    s32 m_Selected = kCancelled;
+    const CMwNodRef<CMwCmdFastCall> m_UpdateCommand;
+    std::optional<s32> m_Selected;
 };

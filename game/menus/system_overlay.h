@@ -80,6 +80,7 @@ class CGameSystemOverlay : public CMwNod {
     bool OnInputEvent(const SInputValue& event); // before anybody else
     void Shutdown();
 
+    bool HasBrowser() const { return bool(DrovalinkBrowser); }
     bool HasFocus() const;
     void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);

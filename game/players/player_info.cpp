@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "game/current_game.h"
 #include "game/game_state.h"
+#include "game/map/document/challenge.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "game/players/player_tags.h"
@@ -125,6 +126,16 @@ void CGamePlayerInfo::CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, con
 {
     for (CSystemPackDesc* pack : { GetSkinPack(model), Horn.Name.empty() ? nullptr : FindPack(Horn) })
         if (pack) packs.push_back(pack);
+}
+
+CSystemPackDesc* CGamePlayerInfo::GetSkinPackForMap(const CGameCtnChallenge* map) const
+{
+    return map ? GetSkinPack(map->GetEffectiveVehicle()) : nullptr;
+}
+
+void CGamePlayerInfo::CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const
+{
+    if (map) CollectSkinPacks(packs, map->GetEffectiveVehicle());
 }
 
 const CGamePlayerTagData* CGamePlayerInfo::GetShownTag(size_t place) const

@@ -8,6 +8,7 @@
 #include "game/tag_selection.h"
 #include "system/packed_date_time.h"
 
+class CGameCtnChallenge;
 class CGameLeague;
 class CGamePlayer;
 class CGamePlayerProfile;
@@ -46,6 +47,8 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     // Null where the player has no skin for the model.
     CSystemPackDesc* GetSkinPack(const SGameCtnIdentifier& model) const;
     void CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const; // and the horn
+    CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const; // both for its vehicle; nothing without one
+    void CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const;
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
 
     void SetTagsPack(CSystemPackDesc* pack);

@@ -87,9 +87,20 @@ void CGamePlayerProfile::ArchiveProfile(CClassicArchive& archive)
     DoFields(archive, ProfileName, TotalPlayTime, AskOpponents, HotSeat.Players, HotSeat.Mode, HotSeat.Carried,
              HotSeat.Time, HotSeat.Rounds);
     DoList(archive, m_Removed, 12);
-    archive.DoCount(&Chunks, 36);
-    for (CMwNodRef<CGamePlayerProfileChunk>& chunk : Chunks) ArchiveChunk(archive, chunk);
+    std::vector<SStoredChunk> stored;
+    if (archive.IsWriting) {
+        for (const auto& chunk : Chunks) stored.push_back({ chunk->GetClassId(), chunk });
+        stored.insert(stored.end(), m_Unknown.begin(), m_Unknown.end());
+    }
+    DoList(archive, stored, 36);
     if (archive.IsWriting) return;
+    Chunks.clear();
+    m_Unknown.clear();
+    for (const SStoredChunk& each : stored)
+        if (GetClassInfoById(each.ClassId))
+            Chunks.push_back(each.Chunk);
+        else
+            m_Unknown.push_back(each);
     std::unordered_set<CFastString> names;
     for (const auto& chunk : Chunks) {
         CFastString name = std::to_string(chunk->GetClassId()) + '\0' + chunk->ChunkName + '\0';
@@ -106,12 +117,12 @@ static CMwNodRef<CGamePlayerProfileChunk> MakeChunk(u32 classId)
     return static_cast<CGamePlayerProfileChunk*>(info->Factory());
 }
 
-void CGamePlayerProfile::ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGamePlayerProfileChunk>& chunk)
+void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
 {
-    u32 classId = archive.IsWriting ? chunk->GetClassId() : 0;
-    archive.DoNat32(&classId);
-    if (!archive.IsWriting) chunk = MakeChunk(classId);
-    if (!chunk) archive.ThrowCorrupted("No profile chunk where one is named");
+    archive.DoNat32(&ClassId);
+    if (!archive.IsWriting) Chunk = GetClassInfoById(ClassId) ? MakeChunk(ClassId) : new CGamePlayerProfileChunk;
+    if (!Chunk) archive.ThrowCorrupted("No profile chunk where one is named");
+    CGamePlayerProfileChunk* const chunk = Chunk.Get();
     if (archive.IsWriting && !chunk->PrepareForFile()) archive.HasWriteFailed = true;
     constexpr u32 kIsSynchronized = 1, kIsModified = 2, kIsOnlineSave = 4;
     u32 marks = (chunk->IsSynchronizedFromMS ? kIsSynchronized : 0) | (chunk->IsModified ? kIsModified : 0) |

@@ -97,7 +97,6 @@ class CGamePlayerProfile : public CMwNod {
 
 private:
     void ArchiveProfile(CClassicArchive& archive);
-    void ArchiveChunk(CClassicArchive& archive, CMwNodRef<CGamePlayerProfileChunk>& chunk);
     void LinkChunks();
     void BindNumberedChunks(const CFastString& title);
     void Forget(const CGamePlayerProfileChunk& chunk);
@@ -107,6 +106,12 @@ private:
 
     CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>> Chunks;
     CFastBuffer<CMwNodRef<CMwNod>> PackagesInfosChunks; // there are none of that kind
+    struct SStoredChunk {
+        u32 ClassId = 0;
+        CMwNodRef<CGamePlayerProfileChunk> Chunk;
+        void Archive(CClassicArchive& archive);
+    };
+    std::vector<SStoredChunk> m_Unknown; // of a newer program, whose classes this one lacks
     std::vector<SChunkName> m_Removed;
     mutable CFastBuffer<CMwNodRef<CInputBindingsConfig>> m_InputBindings; // for who reads the members
     mutable CFastBuffer<CMwNodRef<CGameCtnCampaign>> m_Campaigns;

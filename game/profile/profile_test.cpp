@@ -240,6 +240,15 @@ TEST(Profile, KeepsWhatItCannotRead)
     }
 }
 
+TEST(Profile, KeepsChunksOfUnknownKinds)
+{
+    const std::string file = OneChunk("00 90 19 03", "01 02 03", 3);
+    CGamePlayerProfile profile;
+    ASSERT_TRUE(Load(profile, file));
+    EXPECT_TRUE(profile.GetChunks().empty());
+    EXPECT_EQ(ToHex(Save(profile)), ToHex(Hex(file)));
+}
+
 TEST(Profile, RefusesWhatIsNoChunk)
 {
     const CLogCapture quiet;
@@ -363,6 +372,14 @@ TEST(Profile, MergesRecordsOfMaps)
     });
     EXPECT_EQ(record->OfficialRank, 6u) << "others have overtaken the same record";
     EXPECT_EQ(profile.GameScores->Maps.Find(CMwId("B"))->OfficialRank, 8u) << "without a date, but the first";
+
+    // The online copy of these scores may come between.
+    CGamePlayerProfileChunk_GameScores& scores = *profile.GameScores;
+    ASSERT_TRUE(scores.UpdateChecksum());
+    scores.MergeScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("C"), .BestTime = 700 } });
+    ASSERT_TRUE(scores.LoadFromBuffer(true));
+    scores.Refresh();
+    EXPECT_TRUE(scores.Maps.Find(CMwId("C")));
 }
 
 TEST(ProfileStations, AreLaidOut)

@@ -113,7 +113,7 @@ CFastStringInt SGhostDriver::GetSkinName() const
     return Skins.empty() ? CFastStringInt() : PathGetFileNameNoExt(Skins[0]->Name);
 }
 
-SGhostEvents::SGhostEvents() : Version(CFastString("?") + CSystemEngine::kVersion), OsKind(GetSystemInfo().OsKind) {}
+SGhostEvents::SGhostEvents() : Version("?" + CSystemEngine::s_Version), OsKind(GetSystemInfo().OsKind) {}
 
 // Taken when somebody asks for it.
 static u32 GetProgramChecksum()

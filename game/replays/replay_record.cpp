@@ -47,7 +47,7 @@ static CFastString MakeXmlSummary(const CGameCtnReplayRecord& replay)
     return Format("<header type=\"replay\" exever=\"%s\" exebuild=\"%s\" title=\"%s\"><map uid=\"%s\"/>"
                   "<times best=\"%d\" respawns=\"%d\" stuntscore=\"%d\" validable=\"%d\"/>"
                   "<checkpoints cur=\"%d\" onelap=\"%d\"/></header>",
-                  CSystemEngine::kVersion, CSystemEngine::kBuildDate, encode(replay.TitleId).c_str(),
+                  CSystemEngine::s_Version.c_str(), CSystemEngine::kBuildDate, encode(replay.TitleId).c_str(),
                   encode(map.Identifier.Id).c_str(), time, respawns, replay.GetBestStuntsScore(), isValidable,
                   best ? u32(best->Result.CheckpointTimes.size()) : 0, map.NbCheckpoints);
 }

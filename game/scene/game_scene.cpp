@@ -46,7 +46,9 @@ void CGameScene::AddGameMobil(CGameMobil& mobil, const GmIso4& location)
     if (mobil.m_ListIndex != kNoPlace) return;
     SetListed(GameMobils, mobil, &CGameMobil::m_ListIndex, true);
     mobil.GameMobilId = m_NextMobilId++;
-    if (Scene && mobil.SceneMobil) Scene->AddObject(*mobil.SceneMobil, { location });
+    if (!Scene || !mobil.SceneMobil) return;
+    Scene->AddObject(*mobil.SceneMobil, { location });
+    mobil.SceneMobil->SetLocation(location); // cars and characters are where their physics and visuals put them
 }
 
 void CGameScene::RemoveGameMobil(CGameMobil& mobil)

@@ -4,6 +4,7 @@
 #include "scene/bullets/mgr_bullet_vis.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
+#include "tests/car_scene.h"
 
 #include <gtest/gtest.h>
 
@@ -37,6 +38,21 @@ TEST(GameScene, MobilsKeepTheirIdsAndMoveUp)
     game->AddGameMobil(*unnumbered, {});
     unnumbered->GameMobilId = 0xFFFFFFFF;
     EXPECT_FALSE(game->FindGameMobil(0xFFFFFFFF));
+}
+
+// Where a car is, its physics says.
+TEST(GameScene, CarsStartWhereTheyAreAdded)
+{
+    SCarScene cars;
+    const CMwNodRef<CGameScene> game = new CGameScene;
+    game->Setup(cars.Scene.Get(), {}, {});
+    const auto car = cars.AddCar();
+    car->RemoveFromScene();
+    const CMwNodRef<CGameMobil> mobil = new CGameMobil;
+    mobil->SceneMobil = car.Get();
+    game->AddGameMobil(*mobil, { {}, { 50, 5, 60 } });
+    EXPECT_EQ(car->GetLocation().Transl, (GmVec3{ 50, 5, 60 }));
+    EXPECT_EQ(car->GetCarPhy()->Body->Location.Transl, (GmVec3{ 50, 5, 60 }));
 }
 
 TEST(GameScene, WithoutSceneNothingHappens)

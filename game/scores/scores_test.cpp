@@ -245,6 +245,10 @@ TEST(SkillScore, ComesFromTheScript)
     EXPECT_FALSE(computer.ComputeSkillScore(1000, 200, 1, 10, 0, &skill));
     EXPECT_EQ(skill, 0u);
     EXPECT_EQ(Member<u32>(computer, "Record"), 0u);
+    ASSERT_TRUE(computer.CompileScript("#Include \"MathLib\" as MathLib\nmain() { SkillScore = 7; log(1 / Record); }"));
+    EXPECT_FALSE(computer.ComputeSkillScore(0, 200, 1, 10, 0, &skill));
+    EXPECT_EQ(skill, 0u);
+    EXPECT_FALSE(computer.CompileScript("yield; SkillScore = 7;")); // it runs once
     ASSERT_TRUE(computer.CompileScript("main() { declare Integer Rank; while (Rank * 1. < PlayerRank) Rank = Rank + 1;"
                                        " SkillScore = 1000 - Rank; }"));
     EXPECT_TRUE(computer.ComputeSkillScore(1000, 200, 1, 10, 0, &skill));

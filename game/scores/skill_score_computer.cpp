@@ -3,6 +3,7 @@
 #include "core/chunk_rows.h"
 #include "game/scores/high_score.h"
 #include "script/execution_context.h"
+#include "script/library.h"
 
 #include <algorithm>
 
@@ -29,7 +30,13 @@ bool CGameSkillScoreComputer::CompileScript(std::string_view source)
 {
     constexpr u32 kForThisScript = 0x80; // scripts of the game do not see the members
     SScriptCompilationLog log;
-    m_Script = ::CompileScript(source, { .ContextClassId = ClassInfo.ClassId, .AccessMask = kForThisScript }, &log);
+    const SScriptCompilationParams params = { .ContextClassId = ClassInfo.ClassId,
+                                              .AccessMask = kForThisScript,
+                                              .AllowSuspension = false, // it runs once
+                                              .KeepSource = true,
+                                              .EngineLibraries = { "MathLib", "TextLib" },
+                                              .FindLibrary = FindCommonScriptLibrary };
+    m_Script = ::CompileScript(source, params, &log);
     return IsCompiled();
 }
 
@@ -44,7 +51,9 @@ bool CGameSkillScoreComputer::ComputeSkillScore(u32 record, u32 totalPlayers, u3
     PlayersWithSameRecordCount = float(sameRecordCount);
     PlayerRank = float(rank);
     SkillScore = 0;
-    CScriptExecutionContext(*m_Script, this).Execute(0);
+    CScriptExecutionContext context(*m_Script, this);
+    context.Execute(0);
+    if (context.GetState() != EScriptExecState::Ended) return false;
     *score = SkillScore;
     return true;
 }

@@ -16,7 +16,7 @@ class CGameSkillScoreComputer : public CMwNod {
 
     bool CompileScript(std::string_view source); // one with errors leaves none
     bool IsCompiled() const { return m_Script != nullptr; }
-    // False, and nothing changes, without a script.
+    // False, with a score of 0, without a script and when it fails.
     bool ComputeSkillScore(u32 record, u32 totalPlayers, u32 sameRecordCount, u32 rank, u32 gameMode, u32* score);
 
     void OfferScriptTime(const SPackedDateTime& time);

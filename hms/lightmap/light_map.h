@@ -76,7 +76,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     }
     void SetAreTargetsSized(bool areSized) { AreTargetsSized = areSized; }
     void SetOutsideBlockMode(u32 mode) { Param.OutsideBlockMode = mode; }
-    bool GetComputeTime(u32* ms) const; // during a computation, where the scene's clock stands
+    bool GetComputeTime(u32* ms) const override;
 
     void AddReceiver(CHmsCorpus& corpus) override;
     void RemoveReceiver(CHmsCorpus& corpus) override;

@@ -68,6 +68,8 @@ CFastStringInt GetBounceName(const SHmsLightMapCacheKey& key, u32 bounce)
                                             FromUtf8(Format("Bounce%02u", bounce)));
 }
 
+constexpr u32 kSmoothFilter = 2; // which a computation switches off
+
 void ShowStored(CPlugBitmap& bitmap, const CMwNodRef<CPlugFileImg>& image)
 {
     const bool isReal = HoldsReals(*image);
@@ -299,8 +301,11 @@ bool CHmsLightMap::LoadCachedImages(bool checksSolids)
     const size_t shownCount = form == EForm::Directional ? kDirectionCount : 1;
     if (form == EForm::Single ? !LightMap : !HoldsTargets(DirTargets.Get(), shownCount)) return false;
 
-    for (size_t i = 0; i < shownCount; ++i)
-        ShowStored(form == EForm::Single ? *LightMap : *DirTargets->Bitmaps[i], images[i]);
+    for (size_t i = 0; i < shownCount; ++i) {
+        CPlugBitmap& target = form == EForm::Single ? *LightMap : *DirTargets->Bitmaps[i];
+        ShowStored(target, images[i]);
+        target.SetTexFilter(kSmoothFilter);
+    }
     CompactAvgImage = form == EForm::Compact ? images[0] : nullptr;
     CompactIntensImage = form == EForm::Compact ? images[1] : nullptr;
     ShowSprites(sprites);
@@ -347,6 +352,7 @@ bool CHmsLightMap::LoadCachedSH()
         const CMwNodRef<CPlugFileImg> image = target ? m_ShContainer->LoadImage(GetShName(count)) : nullptr;
         if (!image) break;
         ShowStored(*target, image);
+        target->SetTexFilter(kSmoothFilter);
         target->MipLevelSkipCountMax = 0;
         ++count;
     }

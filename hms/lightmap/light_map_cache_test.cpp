@@ -153,7 +153,9 @@ TEST_F(StoredLightMaps, ComeBackAfterARestart)
     EXPECT_FALSE(Map->GetStoredQuality());
     Map->SetCacheLocation(&GetFolder(), &Key, nullptr, Small);
     EXPECT_EQ(Map->GetStoredQuality(), Default);
+    for (const auto& target : Map->DirTargets->Bitmaps) target->SetTexFilter(0); // as a computation leaves it
     ASSERT_TRUE(Map->LoadCache(true));
+    for (const auto& target : Map->DirTargets->Bitmaps) EXPECT_EQ(target->TexFilter, 2u);
     EXPECT_EQ(PixelsOf(*Map), pixels);
     LayOut(Map->LoadedCache.Get());
     for (size_t i = 0; const auto& receiver : Map->Receivers) EXPECT_EQ(receiver.Constants->LightMapRect, rects[i++]);

@@ -113,10 +113,14 @@ TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
     upright.UseGlobalDir = true;
     sprites->GetSpriteParam().SetFlags(upright);
     sprites->GetSpriteParam().PivotPoint = { 0, 1 };
-    Shader->RenderFlags2.Sprite = 3;
-    const CMwNodRef<CPlugTree> node = new CPlugTree;
+    const auto plain = MakeLightMappedShader(); // which reads no harmonics: its sprites take no texels
+    Shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0)->Name = CMwId("PreLightGenSH0");
+    Shader->RenderFlags2.Sprite = plain->RenderFlags2.Sprite = 3;
+    const CMwNodRef<CPlugTree> node = new CPlugTree, root = new CPlugTree;
     node->SetVisual(sprites.Get(), Shader.Get());
-    NewSolid(Square(1, 4)).SetTree(node.Get());
+    root->SetVisual(sprites.Get(), plain.Get());
+    root->AddChild(node.Get());
+    NewSolid(Square(1, 4)).SetTree(root.Get());
     CPlugSolid& boxes = NewSolid(Square(1, 4));
     boxes.PreLight->Boxes = { { {}, { -1, 1, 1 } }, { { 1, 2, 3 }, { 0.5f, 2, 0 } } };
     boxes.GetTree()->Visual = nullptr;

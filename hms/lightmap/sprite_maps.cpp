@@ -71,7 +71,9 @@ void AddSprites(SMaps& maps, const SMaps::SBlock& block, const CHmsLightMapRecei
     for (CPlugTree* node : root ? root->GetHierarchy() : std::vector<CPlugTree*>()) {
         auto* const sprites = dynamic_cast<CPlugVisualSprite*>(node->Visual.Get());
         const CPlugShader* const shader = node->GetShader();
-        if (!sprites || !shader || shader->RenderFlags2.Sprite != kLitBySphericalHarmonics) continue;
+        if (!sprites || !shader || shader->RenderFlags2.Sprite != kLitBySphericalHarmonics ||
+            !shader->FindSampler("PreLightGenSH0"))
+            continue;
         const GmIso4 location = node->GetLocationToAncestor().MultLeft(receiver.Corpus->Location);
         const CPlugSpriteParam& param = sprites->GetSpriteParam();
         const bool isUpright = param.GetFlags().UseGlobalDir && !param.GetFlags().RadiusInScreen;

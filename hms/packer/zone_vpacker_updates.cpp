@@ -29,7 +29,7 @@ void CHmsZoneVPacker::SetProbeShOrder(bool isFirst)
     const CMwId name("ProbeSH_Order");
     std::unordered_map<const CPlugShader*, CMwNodRef<CPlugShader>> variants;
     const auto getVariant = [&](CPlugShader& shader) -> CPlugShader& {
-        if (!shader.Fid) return shader;
+        if (!shader.Fid || !shader.FindSampler("PreLightGenSprite")) return shader;
         const auto [known, isNew] = variants.try_emplace(&shader, &shader);
         const SParam_Id* const order = isNew ? shader.Fid->Parameters.GetParam<SParam_Id>(name.Value) : nullptr;
         if (order && order->Value != s32(isFirst)) {

@@ -83,7 +83,7 @@ TEST_F(PackedUpdates, AShaderIsLoadedOnceForAllThatReadProbesByIt)
     const CMwId order("ProbeSH_Order");
     CInstallation files;
     CSystemFid& file = *files->CreateFidByPath(u":data:\\Tree.Shader.Kvz");
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *MakeLightMappedShader()));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *MakeLightMappedShader(0, "PreLightGenSprite")));
     file.UnlinkNod();
     const auto shader = LoadNodRefFromFid<CPlugShader>(file);
     ASSERT_TRUE(shader);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "hms/physics/coll_zone.h"
 #include "hms/physics/dyna_item.h"
 
@@ -8,7 +9,7 @@
 class CHmsDynaZone : public CMwNod {
     MW_CLASS(CHmsDynaZone, CMwNod)
 
-    void Init(CHmsCollZone& collZone, u32 capacity); // which has to be there for every step
+    void Init(CHmsCollZone& collZone, u32 capacity); // without a zone bodies pass through everything
     SHmsDynaItem* AddBody(const SHmsDynaParams& params, SHmsCollItem* item1, SHmsCollItem* item2,
                           const GmIso4& location);
     void RemoveBody(SHmsDynaItem* body); // the last one takes its place
@@ -28,7 +29,7 @@ private:
     u32 CountUsedBytes() const { return CountBodies() * u32(sizeof(SHmsDynaItem)); }
     u32 CountAllocatedBytes() const { return CountUsedBytes() + u32(m_Bodies.capacity() * sizeof m_Bodies[0]); }
 
-    CHmsCollZone* m_CollZone = nullptr;
+    CMwNodLink<CHmsCollZone> m_CollZone;
     std::vector<std::unique_ptr<SHmsDynaItem>> m_Bodies;
     CHmsCollZone::Contacts m_Contacts; // only keeps its memory from one sub-step to the next
 };

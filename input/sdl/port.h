@@ -4,6 +4,7 @@
 #include "input/sdl/library.h"
 
 #include <functional>
+#include <map>
 
 class CInputDeviceDx8Pad;
 
@@ -56,6 +57,7 @@ private:
     CInputDevice* m_Keyboard = nullptr;
     u32 m_ClockOffset = 0; // from SDL's time stamps to the engine's clock
     std::vector<SDL_Event> m_Events;
+    std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for whoever assigns a key
     bool m_HasOverflowed = false;
     std::vector<bool> m_HiddenKeys; // pressed for the desktop, not for the game
 

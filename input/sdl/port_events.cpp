@@ -7,6 +7,18 @@
 
 #include <cmath>
 
+// A mouse may move thousands of times a second: of moves that follow each other, the last place and the whole way
+// count.
+static void AddEvent(std::vector<SDL_Event>& events, SDL_Event event)
+{
+    if (event.type == SDL_MOUSEMOTION && !events.empty() && events.back().type == SDL_MOUSEMOTION) {
+        event.motion.xrel += events.back().motion.xrel;
+        event.motion.yrel += events.back().motion.yrel;
+        events.pop_back();
+    }
+    events.push_back(event);
+}
+
 // Takes what concerns the input out of SDL's queue; the rest is for the application.
 void CInputPortDx8::TakeEvents()
 {
@@ -22,7 +34,7 @@ void CInputPortDx8::TakeEvents()
     SDL_Event batch[32];
     for (const auto& [first, last] : kKinds)
         for (int count; (count = m_Sdl->PeepEvents(batch, std::size(batch), SDL_GETEVENT, first, last)) > 0;)
-            m_Events.insert(m_Events.end(), batch, batch + count);
+            for (const SDL_Event& event : std::span(batch, size_t(count))) AddEvent(m_Events, event);
     for (const SDL_Event& event : m_Events) {
         if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;
         if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true; // nobody holds its buttons any more
@@ -149,17 +161,15 @@ void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
         EventStore.AddEvent({ input, value }, converted);
 }
 
-// To assign a key: which object is it that moves?
+// To assign a key: which objects are used? Each has an input of its own, which names it.
 void CInputPortDx8::CaptureObject(u32 device, u32 object, u32 value)
 {
     constexpr float kClearMove = 0.5f;
-    if (EventStore.GetCount() >= 2) return;
     const EInputValueKind kind = ConnectedDevices[device]->GetObjectInfo(object).ValueKind;
     const bool isAxis = kind == EInputValueKind::Axis || kind == EInputValueKind::RelativeAxis;
     if (isAxis && std::abs(std::bit_cast<float>(value)) < kClearMove) return;
-    SInputDesc& input = g_Inputs[SInputName("Internal").Index];
-    input.DeviceIndex = s32(device);
-    input.ObjectIndex = s32(object);
+    SInputDesc& input = m_UsedObjects[{ device, object }];
+    input = { EInputValueKind::Internal, "Internal", s32(device), s32(object) };
     EventStore.AddEvent({ &input, value }, m_Frame);
 }
 

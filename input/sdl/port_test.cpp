@@ -1,6 +1,7 @@
 #include "input/sdl/port.h"
 
 #include "core/commands/cmd_buffer_core.h"
+#include "core/text/format.h"
 #include "input/device.h"
 #include "input/keys.h"
 #include "input/sdl/scan_codes.h"
@@ -86,10 +87,11 @@ struct SdlInput : testing::Test {
         event.button.clicks = clicks;
         GetSdl()->PushEvent(&event);
     }
-    void Move(s32 x, s32 y)
+    void Move(s32 x, s32 y, s32 way = 0)
     {
         SDL_Event event = {};
         event.type = SDL_MOUSEMOTION;
+        event.motion.xrel = way;
         event.motion.x = x;
         event.motion.y = y;
         GetSdl()->PushEvent(&event);
@@ -101,7 +103,10 @@ struct SdlInput : testing::Test {
         for (SInputEventIterator events = Port->NextFrameEvents(); events.Next(&event);) {
             char value[20];
             std::snprintf(value, sizeof value, event.Value > 9 ? "=%x " : "=%u ", event.Value);
-            text += event.Input->Name + value;
+            text += event.Input->Name;
+            if (event.Input->DeviceIndex >= 0)
+                text += Format("(%d, %d)", event.Input->DeviceIndex, event.Input->ObjectIndex);
+            text += value;
         }
         return text;
     }
@@ -156,6 +161,10 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
         Button(false, clicks);
     }
     EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseDoubleClick=1 _MouseButLeft=0 ");
+    Button(true, 1);
+    Button(false, 1);
+    for (s32 i = 0; i <= 400; ++i) Move(i, 300);
+    EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseX=0 _MouseY=0 ") << "in a long frame";
 }
 
 TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
@@ -186,12 +195,14 @@ TEST_F(SdlInput, TellsWhichKeyWasPressed)
     GetSdl()->JoystickSetVirtualAxis(joystick, 1, 10000);
     EXPECT_EQ(NextEvents(), "") << "only touched";
     GetSdl()->JoystickSetVirtualAxis(joystick, 1, -32768);
-    EXPECT_EQ(NextEvents(), "Internal=3f800000 ");
-    EXPECT_EQ(Input("Internal")->DeviceIndex, 2);
-    EXPECT_EQ(Input("Internal")->ObjectIndex, 1);
-    Key(SDL_SCANCODE_A, true);
-    EXPECT_EQ(NextEvents(), "Internal=1 ");
-    EXPECT_EQ(Input("Internal")->ObjectIndex, s32(SInputKey("A")));
+    EXPECT_EQ(NextEvents(), "Internal(2, 1)=3f800000 ");
+    for (const bool isPressed : { true, false }) {
+        for (int i = 0; i < 1000; ++i) Move(i, 0, 1);
+        Key(SDL_SCANCODE_A, isPressed);
+        EXPECT_EQ(NextEvents(),
+                  Format("Internal(0, 0)=447a0000 Internal(1, %u)=%u ", u32(SInputKey("A")), u32(isPressed)))
+            << "though the mouse moves";
+    }
     GetSdl()->JoystickClose(joystick);
 }
 

@@ -57,8 +57,8 @@ bool CNetHttpClient::Connect(const CFastString& server, u32 port, ENetHttpContex
     Server = server;
     m_IsSecure = isSecure || port == 443;
     Port = port != 0xFFFFFFFF ? port : m_IsSecure ? 443 : 80;
-    m_UserAgent = Format("%s/%s (Windows; rv: %s; context: %s)", CSystemEngine::kProductName, CSystemEngine::kVersion,
-                         CSystemEngine::kBuildDate, kContexts[u32(context)]);
+    m_UserAgent = Format("%s/%s (Windows; rv: %s; context: %s)", CSystemEngine::kProductName,
+                         CSystemEngine::s_Version.c_str(), CSystemEngine::kBuildDate, kContexts[u32(context)]);
     if (server.empty())
         LastError = "Failed in call to InternetConnect, Error: 12 005"; // not a URL
     else if (!IsWebAvailable())

@@ -246,9 +246,14 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(whole->Result, "0123456789");
     EXPECT_EQ(cut->StatusCode, 12030u);
     EXPECT_EQ(missing->StatusCode, 404u);
+    SMwMemberPath path; // by which a script holds the last one
+    ASSERT_TRUE(manager.FindChildPath(*missing, &path));
     manager.Destroy(whole);
     manager.Destroy(whole);
     EXPECT_EQ(manager.SlotsAvailable, 0u);
+    SMwParamValue room;
+    ASSERT_EQ(manager.ParamGetByPath(path, &room), kParamDone);
+    EXPECT_EQ(room.Ptr, missing);
 }
 
 TEST(NetUPnP, ARouterIsToldToLeadThePortHere)

@@ -71,6 +71,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     }
     --SlotsAvailable;
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
+    created->Id = CMwId::FromNumber(m_NextId++);
     created->HttpResult = resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path);
     created->Client = std::move(client);
     Requests.push_back(created);

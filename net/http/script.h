@@ -1,14 +1,17 @@
 #pragma once
 
 #include "core/buffer.h"
+#include "core/id.h"
 #include "net/http/client.h"
 
 // A web request of a script, which looks at it until it is completed.
 class CNetScriptHttpRequest : public CMwNod {
     MW_CLASS(CNetScriptHttpRequest, CMwNod)
 
+    CMwId* GetIdPtr() override { return &Id; }
     void Update();
 
+    CMwId Id; // by which scripts find it
     CFastString Result;
     u32 StatusCode = 0; // 200 for a whole answer
     bool IsCompleted = false;
@@ -32,4 +35,5 @@ private:
     EMwParamResult Create(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString* resource);
 
     CFastBuffer<CMwNodRef<CNetScriptHttpRequest>> Requests;
+    u32 m_NextId = 0;
 };

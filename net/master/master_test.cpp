@@ -133,6 +133,28 @@ TEST_F(MasterServer, BytesGoBesideTheText)
         EXPECT_TRUE(BodyOf(Web.TakeRequests().at(0)).ends_with("</root>;2;Put;2;3;abc;0;;"));
         EXPECT_EQ(request->ErrorCode, each.IsWhole ? 0 : -1);
         EXPECT_TRUE(request->Attachments == each.Read);
+        ASSERT_TRUE(Master.ResendRequest(*request));
+        WaitUntil([&] { return request->IsFinished(); });
+        EXPECT_TRUE(request->Attachments == each.Read) << "those of the last answer alone";
+        Web.TakeRequests();
+    }
+}
+
+// Nobody overhears what stays on this machine. By its second name here it counts as another one.
+TEST_F(MasterServer, SecureRequestsLeaveEnciphered)
+{
+    for (const char* server : { "127.0.0.1", "0.0.0.0" }) {
+        SCOPED_TRACE(server);
+        SNetMasterServerRoute& route = Master.AddRoute(server);
+        route.Addr = server;
+        route.Port = Web.Port;
+        route.Secure = true;
+        const auto request = Master.SendRequestList(server, SubRequests("Ping"));
+        ASSERT_TRUE(request);
+        const bool isThisMachine = server[0] == '1';
+        for (int i = 0; i < (isThisMachine ? 5000 : 100) && !request->IsFinished(); ++i) PerformWebTransfers(1);
+        EXPECT_EQ(Web.TakeRequests().size(), isThisMachine ? 1u : 0u);
+        request->Cancel();
     }
 }
 

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CNetMasterServer) = {
         FIELD(DummyProxyLogin),
         FIELD(DummyProxyPass),
         FIELD(DummyUseProxy),
-        VALUE(CFastString, GameVersion, .Access = kRead, GET(GetGameVersion)),
+        VALUE(CFastString, GameVersion, GET(GetGameVersion), SET(SetGameVersion)),
         FIELD(Login),
         FIELD(Pass),
     },

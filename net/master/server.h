@@ -153,7 +153,8 @@ private:
         CMwNodRef<CNetHttpClient> Client;
     };
 
-    CFastString GetGameVersion() const { return CSystemEngine::kVersion; }
+    CFastString GetGameVersion() const { return CSystemEngine::s_Version; }
+    void SetGameVersion(const CFastString& version) { CSystemEngine::s_Version = version; }
     CFastString Sign(const CFastString& print, const CFastString& attachments);
     void OnHttpResult(CNetMasterServerRequest& request, CNetHttpResult& result);
     void DispatchResponse(CNetMasterServerRequest& request);

@@ -2,6 +2,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "net/master/server.h"
+#include "net/socket/address.h"
 #include "system/crypto/blowfish_key.h"
 
 #include <algorithm>
@@ -66,8 +67,15 @@ bool ReadAttachments(std::string_view text, std::vector<CFastString>* attachment
         if (size > 0) read.emplace_back(text.substr(0, size));
         text.remove_prefix(std::min<size_t>(size + 1, text.size()));
     }
-    attachments->insert(attachments->end(), read.begin(), read.end());
+    *attachments = std::move(read);
     return true;
+}
+
+// What goes there leaves nothing to be overheard.
+bool IsThisMachine(const CFastString& server)
+{
+    SSockAddr address;
+    return EqualsNoCase(server, "localhost") || (ParseDottedAddress(server, &address) && address.Ip >> 24 == 127);
 }
 
 CFastString ToDigits(u32 number) { return Format("%08X", number); }
@@ -128,7 +136,9 @@ bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check
     const u32 port = route.Port != 0 ? route.Port : route.Secure ? ServerSecurePort : ServerNonSecurePort;
     const CFastString path = (route.UsePath ? route.Path : ServerPath) + (route.RawUrl ? "" : "/request.php");
     LastError = 0;
-    CNetHttpClient* const client = GetHttpClient(route.Addr.empty() ? ServerAddr : route.Addr, port);
+    const CFastString& server = route.Addr.empty() ? ServerAddr : route.Addr;
+    const bool isSecure = route.Secure && !IsThisMachine(server);
+    CNetHttpClient* const client = GetHttpClient(server, port, {}, isSecure);
     const CMwNodRef<CNetHttpResult> result =
         client ? client->RequestPost(path,
                                      BuildEnvelope(request.SubRequests, route.Session.empty() ? Session : route.Session,
@@ -160,7 +170,7 @@ CFastString CNetMasterServer::BuildEnvelope(std::span<const SNetMasterSubRequest
     root->LinkEndChild(game);
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     AddText(*game, "name", CSystemEngine::kProductName);
-    AddText(*game, "version", CSystemEngine::kVersion);
+    AddText(*game, "version", CSystemEngine::s_Version);
     AddText(*game, "build", CSystemEngine::kBuildDate);
     AddText(*game, "distro", engine ? engine->GetDistribution() : CFastString());
     AddText(*game, "lang", CClassicI18n::s_Instance.GetLanguageCode());
@@ -205,6 +215,7 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
     const std::weak_ptr<const void> life = GetLife();
     request.ErrorCode = GetNetMasterError(result);
     request.ErrorMessage.clear();
+    request.Attachments.clear(); // entries and attachments belong together
     if (request.ErrorCode == 0) {
         const auto document = std::make_shared<CXmlTree>();
         const std::string_view body = result.Body;

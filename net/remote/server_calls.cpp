@@ -109,14 +109,6 @@ bool Stringify(u32 handle, const CFastString& target, const CFastString& request
     return true;
 }
 
-bool RunHere(u32 handle, const CFastString&, const CFastString& request)
-{
-    CFastString response;
-    const bool isSuccess = RpcProcessRequest(request, &response, *RpcFindUser("SuperAdmin"));
-    RpcDeliverAnswer(handle, isSuccess, response);
-    return true;
-}
-
 CMwRoutine CallWithTexts(CFastString method, std::vector<CFastString> texts, bool* result, CFastString* fault)
 {
     *result = false;
@@ -139,6 +131,14 @@ CMwRoutine CallWithTexts(CFastString method, std::vector<CFastString> texts, boo
 
 } // namespace
 
+bool RpcRunHere(u32 handle, const CFastString&, const CFastString& request)
+{
+    CFastString response;
+    const bool isSuccess = RpcProcessRequest(request, &response, *RpcFindUser("SuperAdmin"));
+    RpcDeliverAnswer(handle, isSuccess, response);
+    return true;
+}
+
 void RpcRegisterTransport(const CFastString& name, FRpcSend send)
 {
     const auto replaced = FindTransport(name);
@@ -155,7 +155,7 @@ void RpcOpenOwnTransports()
 {
     s_LastHandle = 0;
     RpcRegisterTransport(CFastString(kStringifier), Stringify);
-    RpcRegisterTransport(CFastString(kLoopback), RunHere);
+    RpcRegisterTransport(CFastString(kLoopback), RpcRunHere);
 }
 
 void RpcCloseOwnTransports()

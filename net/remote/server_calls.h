@@ -29,4 +29,5 @@ CMwRoutine RpcCall(std::string method, CRpcValue parameters, CRpcValue* result, 
 CMwRoutine RpcCallString(std::string method, std::string text, bool* result, std::string* fault);
 CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string text2, bool* result,
                              std::string* fault);
+bool RpcRunHere(u32 handle, const std::string& target, const std::string& request); // as "SuperAdmin"
 void RpcDeliverAnswer(u32 handle, bool isSuccess, const std::string& text);

@@ -4,6 +4,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/text/format.h"
 #include "net/form/timed.h"
+#include "net/session/server.h"
 #include "net/socket/address.h"
 
 #include <algorithm>
@@ -173,7 +174,7 @@ void CNetClient::TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
     if (isStamped && &connection == m_Main.Get() && form.IsKindOf(ClassIdOf<CNetFormTimed>))
-        TimeSync.AddSample(static_cast<const CNetFormTimed&>(form), isTcp);
+        TimeSync.AddSample(static_cast<const CNetFormTimed&>(form), isTcp, CNetServer::IsAnyServing(connection.Tcp));
     if (form.IsKindOf(ClassIdOf<CNetFormPing>)) static_cast<CNetFormPing&>(form).ViaTcp = isTcp;
     if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) {
         const ENetAdmin type = static_cast<const CNetFormConnectionAdmin&>(form).Type;
@@ -259,15 +260,14 @@ void CNetClient::Disconnect(CNetConnection* connection, bool notify, const CFast
     }
     const CNetConnection::EStateClass before = held->GetStateClass();
     held->Disconnect();
-    if (held == m_Main) {
-        m_Main = nullptr;
+    if (held == m_Main)
         for (const u32 callId : std::exchange(m_PendingCalls, {}))
             if (OnRemoteAnswer) OnRemoteAnswer(callId, false, "Disconnected");
-    }
     if (before == CNetConnection::IsUp)
         OnDisconnected(*held, message);
     else if (notify && before == CNetConnection::SettingUp)
         OnConnectionFailed(*held, message.empty() ? "Server is unreachable." : message);
+    if (held == m_Main) m_Main = nullptr; // they asked whether it was this one
 }
 
 void CNetClient::EndPending(CNetConnection& connection)

@@ -27,6 +27,7 @@ class CNetClient : public CNetEndpoint {
     void ReceiveAndDispatch(); // by the game, early in each frame and late
     void SendAndMaintain();
 
+    void GetBusyFlags(bool* saturated, bool* dropped) const { GetSaturation(saturated, dropped); }
     CNetConnection* GetMainConnection() const { return m_Main.Get(); }
     void SetTimeCorrectionWeight(float weight) { TimeSync.SetCorrectionWeight(weight); }
 

@@ -46,7 +46,7 @@ void CNetClockSync::Reset()
     GamePing = -1;
 }
 
-void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp)
+void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock)
 {
     constexpr u32 kMaxHold = 3000, kMaxTrip = 4000, kLongFrame = 300, kGoodPing = 500, kPatience = 1000;
     constexpr s64 kMaxSteered = 9999;
@@ -62,6 +62,7 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp)
     if (sent < PrevDiscontinuityTime || m_IsJumpPending) return;
     if (m_Core.Timer.RealStepMs >= kLongFrame || realTime - m_Core.Timer.NowMs >= kLongFrame) return;
     GamePing = hold > trip ? -1 : s32(trip - hold);
+    if (isOwnClock || m_Core.IsGamePaused()) return; // after a pause it catches up
     // A slow answer is better than none, but not than one of a moment ago.
     const bool isRecent = LatestSynchronization != 0 && realTime - LatestSynchronization < kPatience;
     if (isRecent && u32(GamePing) > kGoodPing) return;
@@ -107,15 +108,10 @@ bool CNetClockSync::Steer(float serverRate, s64 epsilon, bool viaTcp)
     };
     const auto isPossible = [&](float rate) { return rate > 0.1f && least < rate && rate < most; };
     const float wanted = rateFor(SmoothedEpsilon);
-    if (isPossible(wanted)) return SetRate(wanted), true;
+    if (isPossible(wanted)) return m_Core.SetSimulationTimeFactor(wanted), true;
     if (!isPossible(rateFor(float(epsilon))) && !isPossible(rateFor(stats.Median))) return false;
-    SetRate(std::clamp(wanted, least, most));
+    m_Core.SetSimulationTimeFactor(std::clamp(wanted, least, most));
     return true;
-}
-
-void CNetClockSync::SetRate(float rate)
-{
-    if (rate != m_Core.GetSimulationRelativeSpeed()) m_Core.SetSimulationTimeFactor(rate);
 }
 
 void CNetClockSync::ApplyJump()
@@ -123,7 +119,7 @@ void CNetClockSync::ApplyJump()
     if (!m_IsJumpPending) return;
     m_IsJumpPending = false;
     m_Core.InitSimulationSchedule(m_JumpTarget);
-    SetRate(m_JumpRate);
+    m_Core.SetSimulationTimeFactor(m_JumpRate);
     Forget();
     PrevDiscontinuityTime = m_JumpTarget;
     CorrectionWeight = 0.9f;

@@ -13,7 +13,8 @@ class CNetClockSync {
 public:
     explicit CNetClockSync(CMwCmdBufferCore& core);
 
-    void AddSample(const CNetFormTimed& answer, bool viaTcp);
+    // A server in this very process has the clock that would be steered: it only tells how long the way is.
+    void AddSample(const CNetFormTimed& answer, bool viaTcp, bool isOwnClock = false);
     void ApplyJump();
     void Reset();
     void SetCorrectionWeight(float weight); // near 1: everything known is forgotten
@@ -31,7 +32,6 @@ private:
     void Forget();
     void Record(float epsilon, u32 gameTime, u32 realTime, float serverRate);
     bool Steer(float serverRate, s64 epsilon, bool viaTcp); // false when the clock has to jump
-    void SetRate(float rate);
 
     CMwCmdBufferCore& m_Core;
     CMwStatsValue m_Stats;

@@ -38,11 +38,21 @@ void CNetEndpoint::OnPacketReceived(u32 bytes, ENetChannel channel)
 
 void CNetEndpoint::OnFormReceived(CNetNod&, u32, ENetChannel channel) { Traffic.FormsIn.Add(channel); }
 
+void CNetEndpoint::GetSaturation(bool* tcp, bool* udp) const
+{
+    *tcp = *udp = false;
+    for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
+        if (!connection->IsUsable()) continue;
+        *tcp |= connection->IsTCPSaturated;
+        *udp |= connection->WasUDPPacketDropped;
+    }
+}
+
 bool CNetEndpoint::IsSendingSaturated() const
 {
-    return std::ranges::any_of(GetConnections(), [](const CMwNodRef<CNetConnection>& connection) {
-        return connection->IsUsable() && (connection->IsTCPSaturated || connection->WasUDPPacketDropped);
-    });
+    bool tcp, udp;
+    GetSaturation(&tcp, &udp);
+    return tcp || udp;
 }
 
 std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() const

@@ -50,6 +50,7 @@ public:
     virtual void OnPacketReceived(u32 bytes, ENetChannel channel);
     virtual void OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channel);
 
+    void GetSaturation(bool* tcp, bool* udp) const; // whether any connection sends more than it can
     bool IsSendingSaturated() const;
     u32 GetNow() const; // real time, not that of the frame
 

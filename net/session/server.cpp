@@ -26,10 +26,12 @@ MW_CLASS_TABLE(CNetServer) = {
 CNetServer::CNetServer(CFastString gameId, CFastString gameVersion)
     : Info(new CNetServerInfo(std::move(gameId), std::move(gameVersion)))
 {
+    s_Servers.push_back(this);
 }
 
 CNetServer::~CNetServer()
 {
+    std::erase(s_Servers, this);
     m_Core.RemoveHighFreqFastCall(MwBind<&CNetServer::Tick>(*this));
     m_Core.UnregisterResyncCall(MwBind<&CNetServer::MarkGameTimeChange>(*this));
 }
@@ -101,6 +103,16 @@ void CNetServer::SetAcceptConnections(bool accept)
     for (CNetTcpUnconnectedServerSocket& listener : m_Listeners)
         listener.Listen(accept ? NetSettings.ListenBacklog : 0);
     AcceptConnections = accept;
+}
+
+bool CNetServer::IsAnyServing(const CNetSocket& client)
+{
+    SSockAddr address;
+    const auto isServing = [&](const CNetServer* server) {
+        return std::ranges::find(server->m_Clients, address, [](const auto& known) { return known->Peer; }) !=
+               server->m_Clients.end();
+    };
+    return client.Host().GetLocalAddress(&address) == 0 && std::ranges::any_of(s_Servers, isServing);
 }
 
 void CNetServer::Tick()

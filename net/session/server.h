@@ -43,9 +43,13 @@ class CNetServer : public CNetEndpoint {
     void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
     void DisconnectAll();
     const std::vector<SNetServerConnectionRef>& GetClients() const { return m_Clients; }
+    static bool IsAnyServing(const CNetSocket& client); // of this process
 
     // Runs what a client calls from afar. The text of the answer may be as long as CNetFormRpcCall allows.
     std::function<bool(SNetServerConnection& client, const CFastString& request, CFastString* response)> OnRemoteCall;
+
+    // What the program's own remote calls to "kvz://server" do on a server.
+    static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;
     u32 NetTimeOffset = 0; // game time is told less by it
@@ -96,6 +100,7 @@ private:
     SNetServerConnectionRef FindClient(const CNetConnection& connection) const;
     u32 GetConnectionCount() const { return u32(m_Clients.size()); }
 
+    static inline std::vector<const CNetServer*> s_Servers;
     u32 P2PPort = 0;
     bool AcceptConnections = false;
     std::vector<SNetServerConnectionRef> m_Clients;

@@ -1,6 +1,7 @@
 #include "net/session/server.h"
 
 #include "net/form/timed.h"
+#include "net/remote/server_calls.h"
 #include "system/crypto/digest.h"
 
 #include <algorithm>
@@ -165,6 +166,11 @@ void CNetServer::HandleRemoteCall(const CNetFormRpcCall& call, SNetServerConnect
         answer.Text = "Answer too long.";
     }
     SendForm(client, answer);
+}
+
+bool CNetServer::RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& target, const CFastString& request)
+{
+    return RpcRunHere(handle, target, request);
 }
 
 // Somebody looks for servers, or a client's datagrams show for the first time where they come from.

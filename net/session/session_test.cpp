@@ -74,8 +74,15 @@ protected:
         request.Request = connection.RequestData;
         Send(request, &connection);
     }
-    void OnConnectionFailed(CNetConnection&, const CFastString& message) override { Ends.push_back(message); }
-    void OnDisconnected(CNetConnection&, const CFastString& message) override { Ends.push_back(message); }
+    void OnConnectionFailed(CNetConnection& connection, const CFastString& message) override
+    {
+        OnDisconnected(connection, message);
+    }
+    void OnDisconnected(CNetConnection& connection, const CFastString& message) override
+    {
+        EXPECT_EQ(GetMainConnection(), &connection) << "the game tells the server's end from others";
+        Ends.push_back(message);
+    }
     void OnSessionFound(CNetServerInfo& server, u32) override
     {
         Sessions.push_back(server.GameID + ' ' + SockAddrToString(server.RemoteTcp));
@@ -489,6 +496,7 @@ TEST_F(NetSession, OnlyTheJoinedServerMovesTheClock)
     client.Send(ping);
     Run(5);
     EXPECT_GE(client.TimeSync.HumanPing, 0);
+    EXPECT_EQ(client.TimeSync.LatestSynchronization, 0u) << "it is the clock of this process";
     const u32 seen = client.TimeSync.LatestReception;
     const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
     address->SetAddresses(kLoopbackAddress, Server->Info->LocalTcp.Port, Server->Info->LocalUdp.Port);

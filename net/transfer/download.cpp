@@ -283,6 +283,7 @@ void CNetFileTransferDownload::QueueWrite(CFastString data)
 void CNetFileTransferDownload::OnWriteError()
 {
     ++Manager.WriteOnDiskError;
+    if (ActiveUrlSource) ActiveUrlSource->GiveWay(); // else the rest would come alone
     DiscardTempFile();
     if (ActiveSource) ActiveSource->InterruptTransfer = true;
 }

@@ -127,6 +127,7 @@ void CNetFileTransfer::SetDownloadEnabled(bool enable)
 {
     DownloadEnabled = enable;
     for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveSources();
+    if (enable) FindSourcesAnew();
 }
 
 void CNetFileTransfer::SetUploadEnabled(bool enable)
@@ -141,6 +142,7 @@ void CNetFileTransfer::SetLocatorsEnabled(bool enable)
 {
     LocatorsEnabled = enable;
     for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveUrlSources();
+    if (enable) FindSourcesAnew();
 }
 
 void CNetFileTransfer::SetKindSwitches(const CSystemConfig* config)
@@ -277,6 +279,23 @@ CNetFileTransferDownload* CNetFileTransfer::FindDownload(const CSystemPackDesc& 
     return found == Downloads.end() ? nullptr : found->Get();
 }
 
+// All that may give the pack and is known by now.
+void CNetFileTransfer::FindSources(CNetFileTransferDownload& download)
+{
+    const CSystemPackDesc& desc = *download.PackDesc;
+    const CSystemConfig::STransfer& switches = GetSwitches(desc);
+    const bool hasChecksum = download.Checksum != SSha256();
+    download.AcceptP2P = IsDownloadEnabled() && switches.Download && hasChecksum;
+    download.AcceptUrl = IsLocatorsEnabled() && switches.Locators;
+    if (download.AcceptUrl && !desc.Url.empty() && !desc.Name.empty()) download.AddUrlSource(desc.Url);
+    if (hasChecksum && (download.AcceptP2P || download.AcceptUrl)) download.AddSourcesFromPeers(IPSources);
+}
+
+void CNetFileTransfer::FindSourcesAnew()
+{
+    for (const auto& download : Downloads) FindSources(*download);
+}
+
 static void MarkPriority(CNetFileTransferDownload& download, u32 priority)
 {
     if (priority == 0) download.PriorityFlags |= CNetFileTransferDownload::kWasUrgent;
@@ -308,26 +327,20 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
             return std::ranges::any_of(Downloads, [=](const auto& each) { return each->IdDownload == id; });
         })));
     if (desc.IsValid) download->Checksum = desc.Checksum;
-    const bool hasChecksum = download->Checksum != SSha256();
     download->Name = desc.Name;
     download->ExpiryTime = GetNow() + NetTransferParams.DownloadLifetime;
     download->PriorityLevel = u8(std::min(priority + GetKindPriority(desc), 255u));
     MarkPriority(*download, priority);
-    download->AcceptP2P = IsDownloadEnabled() && switches.Download && hasChecksum;
-    download->AcceptUrl = mayUseUrl;
     download->PackDescUpToDateChecked = desc.IsValid;
     if (GetKindPriority(desc) <= NetTransferParams.SkipServerPriorityThreshold) download->SkipServerSource = false;
     if (hasFile && desc.IsValid) {
         download->File = desc.GetFid();
         download->DownloadState = CNetFileTransferDownload::EState::Done;
-    } else if (download->AcceptP2P || download->AcceptUrl) {
-        if (mayUseUrl && hasUrl && !desc.Name.empty()) download->AddUrlSource(desc.Url);
-        if (hasChecksum) {
-            download->ActivationTime = GetNow() + NetTransferParams.ActivationDelay;
-            download->AddSourcesFromPeers(IPSources);
-        }
-    } else
-        return nullptr;
+    } else {
+        if (download->Checksum != SSha256()) download->ActivationTime = GetNow() + NetTransferParams.ActivationDelay;
+        FindSources(*download);
+        if (!download->AcceptP2P && !download->AcceptUrl) return nullptr;
+    }
     InsertDownload(download);
     return download.Get();
 }

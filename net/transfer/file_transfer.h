@@ -130,6 +130,8 @@ private:
 
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
+    void FindSources(CNetFileTransferDownload& download);
+    void FindSourcesAnew(); // for all, after they were switched off
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false: it is to go

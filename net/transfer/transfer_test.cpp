@@ -495,7 +495,6 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
 
     // Nobody needs it any more.
     player.Transfer.SetDownloadEnabled(true);
-    download.AddSource(*player.Transfer.IPSources[0]);
     ASSERT_TRUE(RunUntil([&] { return player.CountCached("p2p") > 0; }));
     player.Transfer.CancelDownloadOfPack(desc);
     EXPECT_EQ(player.CountCached("p2p"), 0u);
@@ -503,6 +502,69 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     EXPECT_EQ(player.Transfer.Receive.Used, 0u);
     Core->SetFixedStep(true, 1000);
     EXPECT_TRUE(RunUntil([&] { return owner.Transfer.Uploads.empty(); }));
+}
+
+TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
+{
+    CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", Content); });
+    for (const bool byAddress : { false, true }) {
+        SCOPED_TRACE(byAddress);
+        CNetMasterServer master;
+        Players.clear();
+        SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
+        const auto enable = [&](bool isEnabled) {
+            byAddress ? player.Transfer.SetLocatorsEnabled(isEnabled) : player.Transfer.SetDownloadEnabled(isEnabled);
+        };
+        if (!byAddress) owner.Own(Content);
+        player.Know(owner);
+        enable(false);
+        CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
+        if (byAddress) desc.Url = web.GetUrl() + "/a.tga";
+        player.Packs->RequestFid(&desc, ".", 0xFFFFFFFF);
+        Run(100);
+        EXPECT_FALSE(desc.GetFid());
+        enable(true);
+        EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    }
+}
+
+// Its address is to give all of it again, not only the rest.
+TEST_F(FileTransfer, AFileFromAnAddressIsWholeAfterADiskError)
+{
+    const std::string content = MakeContent(16000000);
+    CScriptedWebServer web([&](const std::string& request) {
+        const std::string date = "Last-Modified: Fri, 01 Jan 2100 00:00:00 GMT\r\n";
+        const size_t range = request.find("Range: bytes=");
+        if (range == request.npos) return WebAnswer("200 OK", request.starts_with("HEAD") ? "" : content, date);
+        const size_t from = std::stoul(request.substr(range + 13)), size = content.size();
+        return WebAnswer("206 Partial Content", content.substr(from),
+                         date + "Content-Range: bytes " + std::to_string(from) + "-" + std::to_string(size - 1) + "/" +
+                             std::to_string(size) + "\r\n");
+    });
+    CNetMasterServer master;
+    SPlayer& player = AddPlayer(&master);
+    CSystemPackDesc& desc = player.Own("old");
+    desc.Url = web.GetUrl() + "/a.tga";
+    desc.IsValid = false;
+    const CNetFileTransferDownload& download = *player.Transfer.RequestDownload(desc, 0);
+    ASSERT_TRUE(RunUntil([&] {
+        u32 done, total;
+        download.GetProgress(&done, &total);
+        return done > 100000;
+    }));
+    const u32 window = std::exchange(NetTransferParams.DownloadActiveWindow, 0); // others are more urgent
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small = { 50000, old.rlim_max };
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_TRUE(RunUntil([&] { return player.Transfer.WriteOnDiskError > 0; }));
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_EQ(player.Files.Disk.Read("user/Skins/a.tga"), "old");
+    NetTransferParams.DownloadActiveWindow = window;
+    ASSERT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
+    EXPECT_TRUE(player.Files.Disk.Read("user/Skins/a.tga") == content);
 }
 
 TEST_F(FileTransfer, UrgentPacksStandFirst)

@@ -8,6 +8,7 @@
 #include "scene/characters/animation/anim_char.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/objects/mobil.h"
+#include "scene/scene.h"
 
 #include <algorithm>
 
@@ -191,8 +192,11 @@ void CSceneMgrCharVis::ApplyEvent(SCharVisInstance& instance, const SSceneEvent&
         break;
     case kFire:
         instance.FireKind = event.Kind;
-        if (SSceneParticleEmitter* emitter = instance.Emitters[SCharVisInstance::Weapon].Get())
-            emitter->SetActive(false, time), emitter->SetActive(true, time);
+        if (SSceneParticleEmitter* emitter = instance.Emitters[SCharVisInstance::Weapon].Get()) {
+            const u32 now = GetScene()->GetTime(); // a flash of the frames before would not be seen any more
+            emitter->SetActive(false, now);
+            emitter->SetActive(true, now);
+        }
         break;
     case kHit:
         AddHit(instance, event);

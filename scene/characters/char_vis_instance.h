@@ -51,7 +51,7 @@ struct SCharVisInstance {
 
     explicit SCharVisInstance(CSceneMobil& mobil);
     u32 GetSkin() const { return SCharVisFlags(State).GetSkin(); }
-    const GmVec3* GetJoint(u16 joint) const; // where it is, seen from the character; null for none
+    const GmIso4* GetJoint(u16 joint) const; // where it is, seen from the character; null for none
     SAnimChar* GetAnimLink() const { return AnimManager ? AnimLink : nullptr; }
     void ReleaseAnimLink();
 

@@ -9,6 +9,7 @@
 #include "scene/characters/toy_character.h"
 #include "scene/scene3d.h"
 #include "tests/character_model.h"
+#include "tests/fixtures.h"
 
 #include <algorithm>
 
@@ -36,10 +37,10 @@ struct SStage {
     }
 
     void Step(u32 stepMs = 25) { Scene->Update(Time += stepMs, float(stepMs) * 0.001f); }
-    void Happen(u32 type, GmVec3 vector = {})
+    void Happen(u32 type, GmVec3 vector = {}, u32 delay = 0)
     {
         Scene->BeginFrame(Time += 25, 0.025f);
-        Manager->Events.Events.push_back({ .Type = type, .Time = Time, .Id = 7, .Vectors = { vector } });
+        Manager->Events.Events.push_back({ .Type = type, .Time = Time - delay, .Id = 7, .Vectors = { vector } });
         Scene->UpdateSim();
         Scene->UpdateVis();
     }
@@ -244,6 +245,59 @@ TEST(CharVis, TheExhaustedBreatheLoudly)
     EXPECT_TRUE(source.Play);
     EXPECT_EQ(source.Volume, 1);
     EXPECT_EQ(source.Pitch, 1.075f);
+}
+
+// However late the shot of another player is heard of, and once alone.
+TEST(CharVis, EachShotFlashesOnce)
+{
+    constexpr u32 kFire = 10;
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    const CMwNodRef<CPlugParticleEmitterModel> flash = new CPlugParticleEmitterModel;
+    const CMwNodRef<CPlugParticleEmitterSubModel> burst = new CPlugParticleEmitterSubModel;
+    burst->SpawnEndTime = 0;
+    burst->Life = 0.1f;
+    burst->SplashModel = new CPlugParticleSplashModel;
+    flash->ParticleEmitterSubModels = { burst };
+    SStage stage(*model);
+    stage.Manager->SetWeapons({ { .Emitter = flash } });
+    stage.Char->State.WeaponInfo = 1;
+    const auto countFlashes = [&] {
+        return stage.Scene->GetManager<CSceneMgrParticle>()->FindGroup(*burst)->GetLiveCount();
+    };
+    for (const u32 delay : { 0, 10, 40, 200 }) {
+        for (u32 i = 0; i < 10; ++i) stage.Step();
+        ASSERT_EQ(countFlashes(), 0u);
+        stage.Happen(kFire, {}, delay);
+        EXPECT_EQ(countFlashes(), 1u) << delay;
+    }
+    stage.Time -= 3000; // a replay is wound back
+    for (u32 i = 0; i < 3; ++i) {
+        stage.Step();
+        EXPECT_EQ(countFlashes(), 0u);
+    }
+}
+
+TEST(CharVis, AWeaponPointsWhereItsHandDoes)
+{
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    const CMwNodRef<CPlugParticleEmitterModel> smoke = new CPlugParticleEmitterModel;
+    SStage stage(*model);
+    stage.Manager->SetWeapons({ { .Emitter = smoke } });
+    stage.Char->State.WeaponInfo = 1;
+    stage.Toy->SetLocation({ GmMat3().RotateY(1), { 1, 2, 3 } });
+    for (u32 i = 0; i < 3; ++i) stage.Step();
+    const u16 hand = model->SkinnedPlayerModel->Evolutions[0].RightHandJoint;
+    GmIso4 place = *stage.Char->GetJoint(hand);
+    place.Transl += stage.Char->State.Pos;
+    EXPECT_EQ(stage.Char->Emitters[SCharVisInstance::Weapon].Get()->Loc, place);
+    EXPECT_NE(place, (GmIso4{ {}, place.Transl }));
+}
+
+// Scenes that hold such a character could not be read.
+TEST(ToyCharacter, ReadsItsFirstForm)
+{
+    const CMwNodRef<CSceneToyCharacter> toy = new CSceneToyCharacter;
+    EXPECT_TRUE(Load(*toy, "00 10 40 0A 00 00 00 00 00 10 40 0A 02 00 00 00 FF FF FF FF FF FF FF FF 01 DE CA FA"));
 }
 
 TEST(ToyCharacter, IsWhereItsVisualsAre)

@@ -29,9 +29,9 @@ void CSceneHelperMgrCharVis::DrawChar(const SCharVisInstance& instance, CPlugVis
     const GmVec3& pos = instance.State.Pos;
     const CPlugSkel* const skel = instance.VisCst ? instance.VisCst->Visual.Model->Skel.Get() : nullptr;
     for (u16 joint = 0; DrawSkel && skel && joint < skel->GetJointCount(); ++joint) {
-        const GmVec3 *const from = instance.GetJoint(joint), *const to =
-                                                                 instance.GetJoint(u16(skel->JointParentIndexs[joint]));
-        if (from && to) lines.AddLine(*from + pos, *to + pos, { 1, 1, 0, 1 });
+        const GmIso4* const from = instance.GetJoint(joint);
+        const GmIso4* const to = instance.GetJoint(u16(skel->JointParentIndexs[joint]));
+        if (from && to) lines.AddLine(from->Transl + pos, to->Transl + pos, { 1, 1, 0, 1 });
     }
     for (const CCharEmitterSlot& slot : instance.Emitters)
         if (const SSceneParticleEmitter* emitter = DrawParticleEmitters ? slot.Get() : nullptr)

@@ -41,9 +41,9 @@ MW_CLASS_TABLE(CSceneMgrCharVis) = {
 
 SCharVisInstance::SCharVisInstance(CSceneMobil& mobil) : Mobil(&mobil) {}
 
-const GmVec3* SCharVisInstance::GetJoint(u16 joint) const
+const GmIso4* SCharVisInstance::GetJoint(u16 joint) const
 {
-    return VisCst && joint < VisCst->Visual.JointData.size() ? &VisCst->Visual.JointData[joint].Transl : nullptr;
+    return VisCst && joint < VisCst->Visual.JointData.size() ? &VisCst->Visual.JointData[joint] : nullptr;
 }
 
 void SCharVisInstance::ReleaseAnimLink()
@@ -416,10 +416,10 @@ void CSceneMgrCharVis::UpdateTacticalLight(const SCharVisInstance& instance, u32
 void CSceneMgrCharVis::UpdateWeapon(SCharVisInstance& instance, u32 now)
 {
     const SWeapon* const weapon = FindWeapon((instance.State.WeaponInfo & 0xFF) - 1);
-    const SSceneParticleEmitter* const emitter = instance.Emitters[SCharVisInstance::Weapon].Get();
-    instance.Emitters[SCharVisInstance::Weapon].Emit(GetParticles(),
-                                                     weapon && instance.IsShown ? weapon->Emitter.Get() : nullptr,
-                                                     emitter ? emitter->Loc : GmIso4{ {}, instance.State.Pos }, now);
+    CCharEmitterSlot& slot = instance.Emitters[SCharVisInstance::Weapon];
+    slot.Emit(GetParticles(), weapon && instance.IsShown ? weapon->Emitter.Get() : nullptr,
+              slot.Get() ? slot.Get()->Loc : GmIso4{ {}, instance.State.Pos }, now);
+    if (slot.Get()) slot.Get()->IsPulsed = true;
 }
 
 void CSceneMgrCharVis::UpdateAttractor(SCharVisInstance& instance, u32 now)
@@ -441,7 +441,7 @@ void CSceneMgrCharVis::UpdateAttractor(SCharVisInstance& instance, u32 now)
     instance.AttractorVisual->Color = { color.r, color.g, color.b, 1 };
 }
 
-static const GmVec3* FindHand(const SCharVisInstance& instance)
+static const GmIso4* FindHand(const SCharVisInstance& instance)
 {
     const CPlugSkinnedPlayerModel* const player = instance.ModelHandle->Model->SkinnedPlayerModel.Get();
     return player ? instance.GetJoint(player->Evolutions[instance.Skin].RightHandJoint) : nullptr;
@@ -454,9 +454,9 @@ void CSceneMgrCharVis::PlaceAttractor(SCharVisInstance& instance) const
     SSceneBeam& beam = *instance.AttractorVisual;
     const CFastBuffer<u8>& owners = GetScene()->FirstPersonOwners;
     if (std::ranges::find(owners, u8(state.Id >> 20)) == owners.end()) {
-        const GmVec3* const hand = FindHand(instance);
+        const GmIso4* const hand = FindHand(instance);
         beam.IsActive = true;
-        beam.Start = state.Pos + (hand ? *hand : GmVec3());
+        beam.Start = state.Pos + (hand ? hand->Transl : GmVec3());
         return;
     }
     constexpr float kFov = 80, kNearZ = 0.2f, kRatio = 1.7777778f, kMargin = 0.1f;
@@ -553,11 +553,11 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
 void CSceneMgrCharVis::EndSim()
 {
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
-        const GmVec3* const hand = FindHand(*instance);
+        const GmIso4* const hand = FindHand(*instance);
         if (!hand || !instance->GetAnimLink()) continue;
-        instance->JointOffset = *hand - instance->View.Pos;
+        instance->JointOffset = hand->Transl - instance->View.Pos;
         if (SSceneParticleEmitter* emitter = instance->Emitters[SCharVisInstance::Weapon].Get())
-            emitter->Loc.Transl = *hand + instance->State.Pos;
+            emitter->Loc = { *hand, hand->Transl + instance->State.Pos };
     }
 }
 

@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CSceneToyCharacter) = {
         NODE(CharPhyModel, CMwRefBuffer),
     },
     .Chunks = { // what older characters were made of
-        {0x000, kReadOnly, RUNS(CFastBuffer<OldNod> parts; archive.DoNodList(&parts))},
+        {0x000, kReadOnly, RUNS(CFastBuffer<OldNod> parts; archive.DoNodRefs(&parts))},
         {0x001, kReadOnly, STORES(OldNod())},
         {0x002, kReadOnly},
         {0x003, kReadOnly, VERSIONED(1, DoFields(archive, OldNods<2>()))},

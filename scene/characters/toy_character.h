@@ -15,8 +15,8 @@ class CSceneToyCharacter : public CSceneToy {
     SCharVisInstance* GetCharVis() const;                                  // null out of a scene
     void SetCharVis(CSceneMgrCharVis& manager, SCharVisInstance* charVis); // for who does not leave it to the toy
 
-    GmIso4 GetViewLocation() const; // from where the character sees
-    GmIso4 GetAimLocation() const;  // where it stands, turned to where it looks
+    GmIso4 GetViewLocation() const override;
+    GmIso4 GetAimLocation() const; // where it stands, turned to where it looks
     // Two samples of a recording, which hold nothing that the visuals need. False when one is cut.
     static bool ReadState(CClassicBuffer& first, CClassicBuffer& second, u32 version);
 

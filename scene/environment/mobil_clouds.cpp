@@ -118,14 +118,14 @@ void CSceneMobilClouds::Update(u32 timeMs)
 {
     if (!IsInScene) return;
     FollowFarZ();
-    if (!m_IsBuilt) BuildInstances();
+    if (!m_IsBuilt || !GetTree()) BuildInstances();
     std::ranges::fill(m_Flashes, std::nullopt);
     if (m_FarZ > 0.01f) UpdateInstances(timeMs);
 }
 
 void CSceneMobilClouds::BuildInstances()
 {
-    if (!GetSolid()) {
+    if (!GetTree()) {
         const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
         solid->SetTree(new CPlugTree);
         SetSolid(solid.Get());

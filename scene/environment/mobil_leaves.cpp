@@ -96,7 +96,7 @@ void CSceneMobilLeaves::SetLeafMaxCount(u32 count)
 
 void CSceneMobilLeaves::ResetLeaves()
 {
-    if (!GetSolid()) {
+    if (!GetTree()) {
         const CMwNodRef<CPlugVisualQuads> visual = new CPlugVisualQuads;
         visual->SetIsGeometryStatic(false);
         visual->SetUseVertexColor(true);

@@ -100,7 +100,7 @@ void CSceneToyFilaments::Update()
     m_Lines->MarkChanged();
     m_Lines->MarkIndexationChanged();
     m_Lines->ComputeBBox();
-    GetTree()->UpdateBBox();
+    if (CPlugTree* tree = GetTree()) tree->UpdateBBox();
 }
 
 void CSceneToyFilaments::DrawFilament(GmVec3 point)

@@ -1,3 +1,4 @@
+#include "core/class_registry.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "curve/keys.h"
 #include "function/weather.h"
@@ -10,6 +11,7 @@
 #include "plug/sound/sound.h"
 #include "scene/environment/mgr_weather.h"
 #include "scene/environment/mobil_clouds.h"
+#include "scene/environment/mobil_leaves.h"
 #include "scene/environment/mobil_snow.h"
 #include "scene/environment/sky.h"
 #include "scene/pocs/camera.h"
@@ -84,6 +86,21 @@ TEST(WeatherFiles, NewObjects)
     rain->OnArchiveRead();
     EXPECT_TRUE(rain->GetSolid());
     EXPECT_EQ(Save(*rain).size(), 78u); // without the drops
+}
+
+TEST(Weather, NeedsNoTreeOfItsSolid)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    scene->SetCameraFarZ(1000);
+    for (const u32 classId : { ClassIdOf<CSceneMobilLeaves>, ClassIdOf<CSceneMobilClouds> }) {
+        const CMwNodRef<CMwNod> nod = CreateNodByClassId(classId);
+        auto& mobil = static_cast<CSceneMobil&>(*nod);
+        mobil.SetSolid(new CPlugSolid);
+        scene->AddObject(mobil);
+        scene->Update(10, 0.01f);
+        if (auto* clouds = dynamic_cast<CSceneMobilClouds*>(&mobil)) clouds->Update(10);
+        EXPECT_TRUE(mobil.GetTree());
+    }
 }
 
 TEST_F(Clouds, CoverAllThatIsSeenWhereverTheWindBlows)

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CSceneObjectLink) = {
         FIELD(UseTreeVisibilityForPoc),
         FIELD(RelativeLocation),
         NODE(Object, CSceneObject, SET(SetObject)),
-        NODE(Mobil, CSceneMobil, SET(SetMobil)),
+        NODE(Mobil, CSceneMobil, SET(SetMobilByHand)),
         FIELD(MobilTreeId, SET(SetMobilTreeId)),
         FIELD(IsActive2, SET(SetIsActive2)),
         VALUE(bool, IsDynamic, .Access = kRead, GET(GetIsDynamic)),
@@ -68,6 +68,14 @@ void CSceneObjectLink::SetMobil(CSceneMobil* mobil)
 {
     SetTree(nullptr);
     Mobil = mobil;
+}
+
+// Its former mobil lets go of it, and of the object.
+void CSceneObjectLink::SetMobilByHand(CSceneMobil* mobil)
+{
+    const auto held = Hold(this);
+    if (Mobil && Mobil.Get() != mobil) Mobil->RemoveLink(*this);
+    SetMobil(mobil);
 }
 
 void CSceneObjectLink::SetIsToSave(bool isToSave)

@@ -36,6 +36,7 @@ private:
     void OnTreeEnds(CMwNod*);
     bool GetIsDynamic() const { return m_UpdateCmd->IsQueued(); }
     void SetObject(CMwNod* object);
+    void SetMobilByHand(CSceneMobil* mobil);
     void ArchiveObject(CClassicArchive& archive);
 
     bool IsToSave = true; // then it finds its tree again by name

@@ -59,6 +59,7 @@ class CSceneMobil : public CSceneObject {
     virtual void SetNoEngine(bool) {}
     virtual float GetFrontSpeedKmh() const { return 0; }
     virtual GmVec3 GetVisVelocity() const { return {}; }
+    virtual GmIso4 GetViewLocation() const { return GetLocation(); } // from where it sees, if it has eyes
     virtual float GetInputSteer() const { return 0; }
     virtual void SetInputSteer(float) {}
     virtual void SetInputGas(float) {}

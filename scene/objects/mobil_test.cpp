@@ -14,6 +14,7 @@
 #include "scene/pocs/light.h"
 #include "scene/pocs/sound_source.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
 #include "tests/scenes.h"
 
 #include <gtest/gtest.h>
@@ -122,6 +123,13 @@ TEST(SceneObjectLink, HoldsAnObjectOnOneMobil)
     second->RemoveFromScene();
     second = nullptr;
     EXPECT_FALSE(carried->Carrier); // so its next scene saves it
+
+    const CMwNodRef<CSceneObjectLink> kept = first->AttachLinkedObject(*carried);
+    SMwMemberPath mobil;
+    ASSERT_EQ(mobil.SetFromText(*kept, "Mobil"), 0u);
+    ASSERT_EQ(kept->ParamSetByPath(mobil, nullptr), kParamDone);
+    EXPECT_TRUE(first->GetLinks().empty()) << "a tool has emptied it";
+    EXPECT_FALSE(carried->Carrier);
 }
 
 // The state that the tests' class adds to a mobil's.

@@ -274,6 +274,8 @@ SSceneShieldGroup::SSceneShieldGroup(CPlugShieldEmitterModel& model, CPlugTree& 
         plain = new CPlugShaderApply;
         plain->SetVertexColorMode(CPlugShaderGeneric::Custom, { 0.25f, 0.25f, 0.25f });
         plain->SetBlend(kBlendAdditive);
+        plain->SetShadowRecvGroups(0);
+        plain->RenderFlags.ProjectorReceiver = false;
     }
     m_Tree->SetVisual(visual.Get(), plain.Get(), model.Material.Get());
     visual->SetUseVertexColor(true);

@@ -50,5 +50,6 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     u32 Seed = 0;
     u32 KeepUntil = kNoTime; // the death of the last particle that follows it
     bool IsPending = false;  // destroyed, but for those
+    bool IsPulsed = false;   // each of its single bursts answers an event: a clock that is set back brings none
     std::vector<SSceneParticleLink*> Links;
 };

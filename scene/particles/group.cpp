@@ -194,7 +194,6 @@ bool SSceneParticleGroup::IsOneParticle() const
 
 SMotionEmission SSceneParticleGroup::SampleBirth(const SMotionEmission& emitter, u32* seed) const
 {
-    if (m_Model->SplashModel) return ParticleSampleBirth(*m_Model->SplashModel, emitter, seed);
-    const CPlugParticleSplashModel plain;
-    return ParticleSampleBirth(plain, emitter, seed);
+    static const CPlugParticleSplashModel s_Plain;
+    return ParticleSampleBirth(m_Model->SplashModel ? *m_Model->SplashModel : s_Plain, emitter, seed);
 }

@@ -260,6 +260,9 @@ void CSceneMgrParticle::OnTimeReset(u32 time)
         emitter->KeepUntil = kNoTime;
     }
     for (const auto& group : m_Groups) group->Reset();
+    for (const auto& [key, emitter] : m_Emitters)
+        if (emitter->IsPulsed)
+            for (SSceneParticleLink* link : emitter->Links) link->BurstStart = emitter->StartTime;
     if (CHmsMgrVisDynaDecal2d* decals = m_Decals2d.Get()) decals->ResetCells();
     if (CHmsParticleNode* node = GetGpuSystem()) node->ClearPending();
     for (SSceneParticleEmitter* emitter : std::exchange(m_PendingEmitters, {})) m_Emitters.erase(emitter);

@@ -138,7 +138,11 @@ TEST(SceneSounds, AreHeardByTheEarOfACamera)
     const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
     camera->Listener = new CSceneListener;
     scene->AddObject(*camera);
+    scene->GetManager<CSceneSoundManager>()->PlaySound({ .Sound = sound.Get() });
+    for (u32 frame = 0; frame < 2; ++frame) scene->Update(frame * 10, 0.01f);
     port->AddHmsListener(&camera->Listener->GetHmsListener());
+    port->AdvanceFixedTime(10);
+    EXPECT_FALSE(scene->Sounds[0]->IsBusy()) << "it was over before anybody listened";
     for (u32 shot = 0; shot < 2; ++shot) {
         scene->GetManager<CSceneSoundManager>()->PlaySound({ .Sound = sound.Get() });
         ASSERT_EQ(scene->Sounds.size(), 1u) << "one that has finished is used again";

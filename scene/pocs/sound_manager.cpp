@@ -59,6 +59,7 @@ void CSceneSoundManager::PlaySound(const SSceneSoundShot& shot)
     hmsSource.Impact = shot.Variant & 0xFFFF;
     source->SetSound(shot.Sound, shot.Category, shot.Index);
     source->Play();
+    source->m_IsUnheard = false;
 }
 
 CSceneSoundSource* CSceneSoundManager::CreateSoundSource(CPlugSound* sound, EAudioBalanceGroup category, u32 index,
@@ -92,6 +93,9 @@ void CSceneSoundManager::DestroySoundSource(CSceneSoundSource& source)
 void CSceneSoundManager::SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil,
                                      const std::shared_ptr<const GmIso4>& anchor)
 {
+    m_Followers.erase({ source.m_Listed, &source });
+    source.m_Listed = mobil;
+    if (mobil) m_Followers.emplace(mobil, &source);
     source.m_Mobil = mobil;
     source.m_Anchor = anchor;
     SetListed(m_Attached, source, &CSceneSoundSource::m_PlaceInAttached, mobil || anchor);
@@ -111,8 +115,20 @@ bool CSceneSoundManager::Follow(CSceneSoundSource& source)
     return bool(anchor);
 }
 
+// Without a listener nobody plays a sound. Once one is there, what he has missed is over.
+void CSceneSoundManager::EndUnheardShots()
+{
+    for (const auto& [sound, sources] : m_OneShots)
+        for (const CMwNodRef<CSceneSoundSource>& source : sources) {
+            bool& play = source->GetHmsSource().Play;
+            if (source->m_IsUnheard && !source->GetSound()->IsLooping) play = false;
+            source->m_IsUnheard = play;
+        }
+}
+
 void CSceneSoundManager::UpdateVis()
 {
+    EndUnheardShots();
     for (size_t i = 0; i < m_Attached.size();) {
         const CMwNodRef<CSceneSoundSource> source = m_Attached[i];
         if (Follow(*source)) {
@@ -126,12 +142,10 @@ void CSceneSoundManager::UpdateVis()
 
 void CSceneSoundManager::OnObjectRemoved(CSceneMobil& mobil)
 {
-    for (size_t i = 0; i < m_Attached.size();) {
-        const CMwNodRef<CSceneSoundSource> source = m_Attached[i];
-        if (source->m_Mobil.Get() != &mobil) {
-            ++i;
-            continue;
-        }
+    for (;;) {
+        const auto first = m_Followers.lower_bound({ &mobil, nullptr });
+        if (first == m_Followers.end() || first->first != &mobil) return;
+        const CMwNodRef<CSceneSoundSource> source = first->second;
         source->Deactivate();
         SetFollowed(*source, nullptr, nullptr);
     }

@@ -3,6 +3,7 @@
 #include "hms/sound_source.h"
 #include "scene/manager.h"
 
+#include <set>
 #include <unordered_map>
 
 // A sound that is fired and forgotten. On a mobil it starts there; attached, it stays with it.
@@ -40,8 +41,10 @@ private:
     CSceneSoundSource* FindOneShot(const SSceneSoundShot& shot);
     void SetFollowed(CSceneSoundSource& source, CSceneMobil* mobil, const std::shared_ptr<const GmIso4>& anchor);
     bool Follow(CSceneSoundSource& source);
+    void EndUnheardShots();
 
     std::vector<CMwNodRef<CSceneSoundSource>> m_Attached;
+    std::set<std::pair<const CSceneMobil*, CSceneSoundSource*>> m_Followers; // those of them on mobils
     // By their sound, in the order of the scene.
     std::unordered_map<const CPlugSound*, std::vector<CMwNodRef<CSceneSoundSource>>> m_OneShots;
 };

@@ -30,7 +30,9 @@ private:
 
     // What it follows, for the manager.
     bool m_IsOneShot = false;
+    bool m_IsUnheard = false; // its wish to play is older than the last picture
     CMwNodLink<CSceneMobil> m_Mobil;
+    const CSceneMobil* m_Listed = nullptr; // with it among the followers
     std::weak_ptr<const GmIso4> m_Anchor;
     GmIso4 m_Relative;
     u32 m_PlaceInAttached = kNoPlace;

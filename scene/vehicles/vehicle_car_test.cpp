@@ -1,4 +1,5 @@
 #include "core/stream.h"
+#include "hms/mgr_vis_dyna.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 #include "scene/environment/mgr_flock.h"
 #include "scene/particles/mgr_particle.h"
@@ -265,6 +266,52 @@ TEST_F(VehicleCar, OutlivesItsManagers)
     EXPECT_FALSE(car->GetCarPhy());
     car->ResetState(true);
     car->RemoveFromScene();
+}
+
+TEST_F(VehicleCar, StandsOnAGroundThatIsMadeAnew)
+{
+    CScenePhy& physics = *Scene->ScenePhy;
+    physics.CreateManager(ClassIdOf<CHmsCollZone>);
+    physics.MgrCollision->AddItem(Floor(100), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    physics.MgrCollision->UpdateStatic();
+    const auto car = AddCar();
+    Step(200);
+    EXPECT_GT(car->GetCarPhy()->Body->Location.Transl.y, -1);
+}
+
+// The car itself, which is nearer than the water below it, hides none.
+TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
+{
+    const CMwNodRef<CPlugParticleEmitterModel> splash = new CPlugParticleEmitterModel;
+    splash->ParticleEmitterSubModels = { new CPlugParticleEmitterSubModel };
+    splash->ParticleEmitterSubModels[0]->SplashModel = new CPlugParticleSplashModel;
+    Look->VisModelShared->WaterSplashParticleModel = splash;
+    const auto water = Floor(5000, ESurfaceId::Water);
+    Scene->ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
+    CHmsCollZone& zone = *Scene->ScenePhy->MgrCollision;
+    zone.AddItem(water, 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    zone.UpdateStatic();
+    zone.WaterTop = -3;
+    const auto car = AddCar();
+    car->SetLocation({ {}, { 4, 10, 5 } });
+    Step(2);
+    car->GetVis()->OnImpulse({ 0, -5, 0 });
+    Scene->Update(Time, 0.01f);
+    EXPECT_NEAR(car->GetVis()->CurState.WaterProbe, 0.2f, 0.05f);
+    const auto* const particles = Scene->GetManager<CSceneMgrParticle>();
+    EXPECT_GT(particles->FindGroup(*splash->ParticleEmitterSubModels[0])->GetLiveCount(), 0u);
+}
+
+TEST_F(VehicleCar, BlursFromWhereItIsPutAnew)
+{
+    const auto car = AddCar();
+    for (const float z : { 100.f, 200.f, 300.f }) {
+        car->ResetState(true);
+        car->SetLocation({ {}, { 0, 0, z } });
+        Scene->Update(Time += 10, 0.01f);
+        const auto& body = dynamic_cast<CHmsSolidVisCst_SkCar&>(*car->GetVis()->GetBody()->VisCst);
+        EXPECT_EQ(body.PrevLocation.Transl.z, z);
+    }
 }
 
 TEST_F(VehicleCar, SharesOneHandlePerModel)

@@ -68,10 +68,8 @@ CScriptCompiler::SValue CScriptCompiler::ReadArray(const SNode* node, u32 into)
         return None();
     }
     if (isEngines || array.Type->IsList()) return find(into);
-    const SValue key = Passing(array.Type->Key, into);
+    SValue key = Passing(array.Type->Key, into);
     Emit(EOp::KeyOf, key.Slot, array.Slot, argument.Slot);
-    Free(argument);
-    Free(array);
     return key;
 }
 
@@ -85,9 +83,8 @@ CScriptCompiler::SValue CScriptCompiler::SortArray(const SNode* node)
         AddError(receiver, "Can only sort a script array");
     else if (std::ranges::count(kSortable, (isByKey ? array.Type->Key : array.Type->Value)->Kind) == 0)
         AddError(receiver, "Can only get sort arrays with Boolean, Integer, Real, or Text values");
-    const SValue sorted = Passing(array.Type);
+    SValue sorted = Passing(array.Type);
     Emit(EOp::Sort, sorted.Slot, array.Slot, 0, isByKey);
-    Free(array);
     return sorted;
 }
 
@@ -162,30 +159,24 @@ CScriptCompiler::SValue CScriptCompiler::ChangeArray(const SNode* node, u32 into
             const SValue empty = Passing(array.Type);
             SetDefault(array.Type, empty.Slot);
             Store(array, empty);
-            Free(empty);
         } else
             Emit(EOp::ClearList, 0, list.Slot);
-        Free(list);
-        Free(array);
         return None();
     }
     SValue done = None();
     if (result->Kind != Type::Void) done = Passing(result, into);
     if (isScripts) {
-        const u32 slot = Borrow(array);
+        SValue borrowed = Borrow(array);
         if (node->Kind == Node::ArrayAdd)
-            Emit(change, slot, argument.Slot);
+            Emit(change, borrowed.Slot, argument.Slot);
         else
-            Emit(change, done.Slot, slot, argument.Slot, argument.Type);
-        GiveBack(array, slot);
+            Emit(change, done.Slot, borrowed.Slot, argument.Slot, argument.Type);
+        GiveBack(array, std::move(borrowed));
     } else if (node->Kind == Node::ArrayAdd)
         Emit(change, list.Slot, argument.Slot);
     else {
         Emit(find, done.Slot, list.Slot, argument.Slot, argument.Type);
         Emit(EOp::RemoveFromList, done.Slot, list.Slot, done.Slot);
     }
-    Free(argument);
-    Free(list);
-    Free(array);
     return done;
 }

@@ -62,7 +62,7 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
                 values[i] = Own(Load(outs[i]));
             } else
                 values[i] = Expression(written[i]);
-            if (written.begin() + i > firstEffect) values[i] = Own(values[i]);
+            if (written.begin() + i > firstEffect) values[i] = Own(std::move(values[i]));
         });
     for (const auto& ofArgument : messages) Add(ofArgument);
     Add(ofObject);
@@ -77,22 +77,14 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
         return None();
     }
 
-    const auto free = [&] {
-        for (size_t i = 0; i < values.size(); ++i) {
-            Free(values[i]);
-            Free(outs[i]);
-        }
-        Free(object);
-    };
     bool isKnown = false;
     if (const u32 index = object.Slot == kThis ? FindFunction(node, values, &isKnown) : 0) {
-        const SValue result = Passing(m_Script.Functions[index].Type, into);
+        SValue result = Passing(m_Script.Functions[index].Type, into);
         const bool isNative = m_Script.Functions[index].Native;
         Emit(isNative ? EOp::CallLibrary : EOp::Call, result.Slot, index, m_Level);
         for (const SValue& value : values)
             Emit(EOp::Argument, 0, value.Slot, 0, Fitting(value.Type, kWord, kVector, kHeld));
         if (!isNative) m_Place = 0;
-        free();
         return result;
     }
     if (method && method->Type == EMwParam::Action && !written.empty()) {
@@ -114,12 +106,11 @@ CScriptCompiler::SValue CScriptCompiler::Call(const SNode* node, u32 into)
                            : "Function " + name + " not found");
         return None();
     }
-    const SValue result = Passing(type, into);
+    SValue result = Passing(type, into);
     Emit(EOp::CallMethod, result.Slot, object.Slot, MemberIndex(*method));
     if (hasResult) Emit(EOp::Argument, 0, result.Slot, 0, type);
     for (size_t i = 0; i < values.size(); ++i) Emit(EOp::Argument, 0, values[i].Slot, 0, values[i].Type);
     for (size_t i = 0; i < values.size(); ++i)
         if (types[i + hasResult].IsOut) Store(outs[i], values[i]);
-    free();
     return result;
 }

@@ -157,44 +157,30 @@ void CScriptCompiler::KeepPlace()
 }
 
 // A slot that once was held stays one of these: whoever leaves the frame releases them all.
-u32 CScriptCompiler::NewSlot(const SScriptType* type)
+CScriptCompiler::SValue CScriptCompiler::NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size)
 {
-    std::vector<u32>& free = type->IsHeld() ? m_FreeHeld : m_FreePlain;
-    if (!free.empty()) {
-        const u32 slot = free.back();
-        free.pop_back();
-        return slot;
-    }
     SScriptFunction& function = CurrentFunction();
-    if (type->IsHeld()) function.HeldSlots.push_back(function.FrameSize);
-    return function.FrameSize++;
-}
-
-u32 CScriptCompiler::NewPair()
-{
-    if (!m_FreePairs.empty()) {
-        const u32 slot = m_FreePairs.back();
-        m_FreePairs.pop_back();
-        return slot;
+    u32 slot = function.FrameSize;
+    if (free.empty()) {
+        function.FrameSize += size;
+        if (type->IsHeld()) function.HeldSlots.push_back(slot);
+    } else {
+        slot = free.back();
+        free.pop_back();
     }
-    return std::exchange(CurrentFunction().FrameSize, CurrentFunction().FrameSize + 2);
+    return { type, slot, { this, { slot, &free } } };
 }
 
-void CScriptCompiler::FreeSlot(const SScriptType* type, u32 slot)
+void CScriptCompiler::FreeSlot(u32 slot, std::vector<u32>& free)
 {
-    if (type->IsHeld()) Emit(EOp::Drop, slot);
-    (type->IsHeld() ? m_FreeHeld : m_FreePlain).push_back(slot);
-}
-
-void CScriptCompiler::Free(const SValue& value)
-{
-    if (value.IsPassing) FreeSlot(value.Type, value.Slot);
+    if (&free == &m_FreeHeld) Emit(EOp::Drop, slot);
+    free.push_back(slot);
 }
 
 CScriptCompiler::SValue CScriptCompiler::Passing(const SScriptType* type, u32 into)
 {
     if (into != kAny) return { type, into };
-    return { type, NewSlot(type), true };
+    return NewSlot(type, type->IsHeld() ? m_FreeHeld : m_FreePlain);
 }
 
 void CScriptCompiler::MoveTo(const SScriptType* type, u32 slot, const SValue& value)
@@ -208,19 +194,15 @@ const CScriptCompiler::SVariable* CScriptCompiler::FindVariable(std::string_view
     return found == m_Newest.end() || found->second == kAny ? nullptr : &m_Variables[found->second];
 }
 
-void CScriptCompiler::AddVariable(std::string_view name, const SScriptType* type, u32 slot, bool isReadOnly)
+void CScriptCompiler::AddVariable(std::string_view name, SValue value, bool isReadOnly)
 {
     u32& newest = m_Newest.try_emplace(name, kAny).first->second;
-    m_Variables.push_back({ name, type, slot, isReadOnly, newest });
+    m_Variables.push_back({ name, std::move(value), isReadOnly, newest });
     newest = u32(m_Variables.size() - 1);
 }
 
 void CScriptCompiler::CloseScope(size_t variableCount)
 {
-    for (; m_Variables.size() > variableCount; m_Variables.pop_back()) {
-        const SVariable& variable = m_Variables.back();
-        m_Newest[variable.Name] = variable.Hidden;
-        const bool isTrait = variable.Trait != kAny;
-        if (variable.Slot != kAny) FreeSlot(isTrait ? TypeOf(EScriptType::Class) : variable.Type, variable.Slot);
-    }
+    for (; m_Variables.size() > variableCount; m_Variables.pop_back())
+        m_Newest[m_Variables.back().Name] = m_Variables.back().Hidden;
 }

@@ -19,17 +19,23 @@ private:
     using SNode = SScriptNode;
     static constexpr u32 kAny = 0xFFFFFFFF;
 
-    // Where a value stands when it has been computed. A passing one has its slot for itself.
+    struct SFreeSlot {
+        u32 Slot;
+        std::vector<u32>* Free; // where it goes
+        void operator()(CScriptCompiler* compiler) const { compiler->FreeSlot(Slot, *Free); }
+    };
+    // Where a value stands when it has been computed. A passing one has its slot for itself, and frees it when it ends.
     struct SValue {
         const SScriptType* Type = nullptr;
         u32 Slot = 0;
-        bool IsPassing = false;
+        std::unique_ptr<CScriptCompiler, SFreeSlot> Owner = {};
+        bool IsPassing() const { return Owner != nullptr; }
+        SValue Seen() const { return { Type, Slot }; } // by somebody who does not keep it
     };
 
     struct SVariable {
         std::string_view Name;
-        const SScriptType* Type;
-        u32 Slot;
+        SValue Value;
         bool IsReadOnly;
         u32 Hidden;       // the variable of that name further out, or kAny
         u32 Trait = kAny; // given: the slot holds the object that it belongs to
@@ -40,11 +46,11 @@ private:
         enum EKind { Value, Variable, Global, Trait, Component, ComponentAt, Item, Member, ListItem } Kind = Value;
         const SScriptType* Type = nullptr;
         bool IsWritable = false;
+        std::unique_ptr<STarget> Whole = {}; // that it is a part of
         SValue Base = {};                    // the value or variable, or the object or list that holds it
         SValue Index = {};                   // of an item
         u32 Number = 0;                      // of a component or member
-        std::unique_ptr<STarget> Whole = {}; // that it is a part of
-        u32 Borrowed = 0;                    // where the whole is while a part of it is
+        SValue Borrowed = {};                // the whole, while a part of it is
     };
 
     struct SLoop {
@@ -134,15 +140,14 @@ private:
     void Begin(const SNode* node); // of an element: errors from now on are reported there
     void KeepPlace();              // because other ways join here
 
-    u32 NewSlot(const SScriptType* type);
-    u32 NewPair();
-    void FreeSlot(const SScriptType* type, u32 slot);
-    void Free(const SValue& value);
+    SValue NewSlot(const SScriptType* type, std::vector<u32>& free, u32 size = 1);
+    SValue NewPair() { return NewSlot(TypeOf(EScriptType::Integer), m_FreePairs, 2); }
+    void FreeSlot(u32 slot, std::vector<u32>& free);
     SValue Passing(const SScriptType* type, u32 into = kAny);
     void MoveTo(const SScriptType* type, u32 slot, const SValue& value);
 
     const SVariable* FindVariable(std::string_view name) const;
-    void AddVariable(std::string_view name, const SScriptType* type, u32 slot, bool isReadOnly);
+    void AddVariable(std::string_view name, SValue value, bool isReadOnly);
     void CloseScope(size_t variableCount);
 
     // statements.cpp
@@ -172,13 +177,13 @@ private:
     template <class F, class G> void Count(u32 pair, F&& body, G&& next);
     void LeaveLoop(const SNode* node, bool isBreak);
     void EndLoop(u32 exit, u32 exitPlace);
-    u32 JumpUnless(const SValue& condition);
+    u32 JumpUnless(SValue condition);
 
     // expressions.cpp
     SValue Expression(const SNode* node, u32 into = kAny);
-    SValue Own(const SValue& value);                        // a copy, if it is a variable's
+    SValue Own(SValue value);                               // a copy, if it is a variable's
     SValue Protected(const SNode* node, const SNode* next); // the same where the next value may change variables
-    SValue AsText(const SValue& value);
+    SValue AsText(SValue value);
     void SetDefault(const SScriptType* type, u32 slot);
     SValue Word(EScriptType kind, u32 word, u32 into);
     SValue Vector(const SNode* node, u32 into);
@@ -199,8 +204,8 @@ private:
     const SMwMemberInfo* FindMethod(const SNode* node, const SValue& object);
     u32 FindFunction(const SNode* node, const std::vector<SValue>& arguments, bool* isKnown);
     SValue Binary(EOp code, EScriptType type, const SValue& a, const SValue& b, u32 into, u32 detail = 0);
-    SValue ToReal(const SValue& value);
-    bool TakeNumber(const SValue& value, u32* number); // of a literal that was just written, which goes
+    SValue ToReal(SValue value);
+    bool TakeNumber(SValue& value, u32* number); // of a literal that was just written, which goes
     SValue Evaluate(const SNode* node, u32 into);
     SValue None() { return { TypeOf(EScriptType::Void) }; }
 
@@ -224,10 +229,9 @@ private:
     STarget MemberTarget(const SNode* node, bool isSafe);
     STarget ItemTarget(const SNode* node, bool isSafe);
     SValue Load(const STarget& target);
-    u32 Borrow(STarget& target); // its value in a slot, to be changed there and given back
-    void GiveBack(STarget& target, u32 slot);
+    SValue Borrow(STarget& target); // to be changed where it stands, and given back
+    void GiveBack(STarget& target, SValue value);
     void Store(STarget& target, const SValue& value);
-    void Free(const STarget& target);
 
     // arrays.cpp
     const SScriptType* ElementOf(const SScriptType* array); // null also for what is no array
@@ -245,7 +249,7 @@ private:
     std::vector<CFastStringInt> m_OpenIncludes;
     u32 m_IncludeCount = 0;
     std::vector<SScriptDependency>* m_Dependencies = nullptr; // given: nothing but these is asked for
-    const CMwClassInfo* m_Required = nullptr; // of #RequireContext
+    const CMwClassInfo* m_Required = nullptr;                 // of #RequireContext
     std::map<std::pair<std::string_view, const SScriptType*>, u32> m_Globals;
     std::unordered_map<const SScriptType*, u32> m_Details;
     std::unordered_map<const SMwMemberInfo*, u32> m_MemberIndices;
@@ -260,7 +264,6 @@ private:
     u32 m_Function = 0;       // the current one
     bool m_HasReturn = false; // of a value
 
-    std::vector<SVariable> m_Variables;
     std::unordered_map<std::string_view, u32> m_Newest; // of the variables of a name
     size_t m_ScopeBegin = 0;
     std::vector<SLoop> m_Loops;
@@ -271,4 +274,6 @@ private:
     u32 m_JumpEnd = kAny; // the last operation that a jump leads to
     u32 m_Weighed = 0;    // where the operations begin that no Weigh of this statement counts yet
     u32 m_Place = 0;      // what ran last; 0 where only the run can tell, kAny where nothing gets to
+
+    std::vector<SVariable> m_Variables; // end before all that their slots go back to
 };

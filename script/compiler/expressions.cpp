@@ -12,7 +12,7 @@ CScriptCompiler::SValue CScriptCompiler::Expression(const SNode* node, u32 into)
 {
     Begin(node);
     ++m_Level;
-    const SValue value = Evaluate(node, into);
+    SValue value = Evaluate(node, into);
     --m_Level;
     // A statement counts as one instruction, but may be as long as the text.
     constexpr u32 kUsual = 256;
@@ -33,7 +33,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
     case Node::Integer:
         return Word(Type::Integer, u32(node->Integer), into);
     case Node::Real: {
-        const SValue real = Word(Type::Real, u32(node->Integer), into);
+        SValue real = Word(Type::Real, u32(node->Integer), into);
         if (!std::isfinite(node->Real)) Emit(EOp::CheckReals, real.Slot, 0, 0, 1);
         return real;
     }
@@ -44,7 +44,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
     case Node::This:
         return Constant(m_Script.Types.Class(m_Script.Params.ContextClassId), new SScriptPath({}), into);
     case Node::Null: {
-        const SValue null = Passing(m_Script.Types.Class(0), into);
+        SValue null = Passing(m_Script.Types.Class(0), into);
         SetDefault(null.Type, null.Slot);
         return null;
     }
@@ -114,7 +114,7 @@ CScriptCompiler::SValue CScriptCompiler::Evaluate(const SNode* node, u32 into)
                                                 : "You can not create an Enum from a type.");
         return None();
     }
-    const SValue value = Passing(type, into);
+    SValue value = Passing(type, into);
     SetDefault(type, value.Slot);
     return value;
 }
@@ -144,23 +144,23 @@ void CScriptCompiler::SetDefault(const SScriptType* type, u32 slot)
     }
 }
 
-CScriptCompiler::SValue CScriptCompiler::Own(const SValue& value)
+CScriptCompiler::SValue CScriptCompiler::Own(SValue value)
 {
-    if (value.IsPassing) return value;
-    const SValue copy = Passing(value.Type);
+    if (value.IsPassing()) return value;
+    SValue copy = Passing(value.Type);
     MoveTo(value.Type, copy.Slot, value);
     return copy;
 }
 
 CScriptCompiler::SValue CScriptCompiler::Protected(const SNode* node, const SNode* next)
 {
-    const SValue value = Expression(node);
-    return next && next->HasEffects ? Own(value) : value;
+    SValue value = Expression(node);
+    return next && next->HasEffects ? Own(std::move(value)) : std::move(value);
 }
 
 CScriptCompiler::SValue CScriptCompiler::Word(Type kind, u32 word, u32 into)
 {
-    const SValue value = Passing(TypeOf(kind), into);
+    SValue value = Passing(TypeOf(kind), into);
     Emit(EOp::SetWord, value.Slot, word);
     return value;
 }
@@ -174,35 +174,33 @@ SScriptPayload* CScriptCompiler::Keep(SScriptPayload* payload)
 CScriptCompiler::SValue CScriptCompiler::Constant(const SScriptType* type, SScriptPayload* payload, u32 into)
 {
     Keep(payload);
-    const SValue value = Passing(type, into);
+    SValue value = Passing(type, into);
     Emit(EOp::Constant, value.Slot, u32(m_Script.Constants.size() - 1));
     return value;
 }
 
-bool CScriptCompiler::TakeNumber(const SValue& value, u32* number)
+bool CScriptCompiler::TakeNumber(SValue& value, u32* number)
 {
     const SScriptOperation& last = m_Script.Code.back();
-    if (last.Code != EOp::SetWord || !value.IsPassing || last.To != value.Slot || m_JumpEnd == Here()) return false;
+    if (last.Code != EOp::SetWord || !value.IsPassing() || last.To != value.Slot || m_JumpEnd == Here()) return false;
     *number = last.A;
     m_Script.Code.pop_back();
     m_Script.CodePlaces.pop_back();
-    Free(value);
+    value.Owner.reset();
     return true;
 }
 
 CScriptCompiler::SValue CScriptCompiler::Binary(EOp code, Type type, const SValue& a, const SValue& b, u32 into,
                                                 u32 detail)
 {
-    const SValue to = Passing(TypeOf(type), into);
+    SValue to = Passing(TypeOf(type), into);
     Emit(code, to.Slot, a.Slot, b.Slot, detail);
-    Free(b);
-    Free(a);
     return to;
 }
 
-CScriptCompiler::SValue CScriptCompiler::ToReal(const SValue& value)
+CScriptCompiler::SValue CScriptCompiler::ToReal(SValue value)
 {
-    return value.Type->Kind == Type::Integer ? Binary(EOp::ToReal, Type::Real, value, {}, kAny) : value;
+    return value.Type->Kind == Type::Integer ? Binary(EOp::ToReal, Type::Real, value, {}, kAny) : std::move(value);
 }
 
 CScriptCompiler::SValue CScriptCompiler::Enumeration(const SNode* node, u32 into)
@@ -213,7 +211,7 @@ CScriptCompiler::SValue CScriptCompiler::Enumeration(const SNode* node, u32 into
         const auto at =
             std::ranges::find(found->Values, value, [](const char* text) { return std::string_view(text); });
         if (at != found->Values.end()) {
-            const SValue index = Passing(m_Script.Types.Get({ .Kind = Type::Enum, .Enum = found }), into);
+            SValue index = Passing(m_Script.Types.Get({ .Kind = Type::Enum, .Enum = found }), into);
             Emit(EOp::SetWord, index.Slot, u32(at - found->Values.begin()));
             return index;
         }
@@ -239,9 +237,8 @@ CScriptCompiler::SValue CScriptCompiler::Vector(const SNode* node, u32 into)
         if (parts[1].Type->Kind != Type::Real) AddError(y, "The second component of a Vec2 must be a Real number");
     } else if (!areAll(Type::Real) && !areAll(Type::Integer))
         AddError(x, "Incorrect vector component types. Must be Real or Integer.");
-    const SValue vector = Passing(TypeOf(isFlat ? Type::Vec2 : areAll(Type::Real) ? Type::Vec3 : Type::Int3), into);
+    SValue vector = Passing(TypeOf(isFlat ? Type::Vec2 : areAll(Type::Real) ? Type::Vec3 : Type::Int3), into);
     for (u32 i = 0; i < count; ++i) Emit(EOp::SetComponent, vector.Slot, parts[i].Slot, i);
-    for (u32 i = 0; i < count; ++i) Free(parts[i]);
     return vector;
 }
 
@@ -254,21 +251,19 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
     };
     const std::vector<SNode*>& written = (*node)[0]->Items;
     const bool hasKeys = written[0]->Kind == Node::KeyValue;
-    const u32 slot = NewSlot(TypeOf(Type::Text));
-    const u32 create = Emit(EOp::NewArray, slot);
+    SValue array = Passing(TypeOf(Type::Text));
+    const u32 create = Emit(EOp::NewArray, array.Slot);
     std::vector<SItem> items(written.size());
     for (size_t i = written.size(); i-- > 0;) {
         SItem& item = items[i];
-        SValue value{}, key{ TypeOf(Type::Void) };
+        SValue value, key{ TypeOf(Type::Void) };
         item.ValueMessages = Apart([&] { value = Expression(hasKeys ? (*written[i])[1] : written[i]); });
         if (hasKeys) item.KeyMessages = Apart([&] { key = Expression((*written[i])[0]); });
         item.Value = value.Type;
         item.Key = key.Type;
-        Emit(EOp::Append, slot, value.Slot, key.Slot);
-        Free(key);
-        Free(value);
+        Emit(EOp::Append, array.Slot, value.Slot, key.Slot);
     }
-    if (items.size() > 1) Emit(EOp::Reverse, slot);
+    if (items.size() > 1) Emit(EOp::Reverse, array.Slot);
     for (const SItem& item : items) {
         Add(item.KeyMessages);
         Add(item.ValueMessages);
@@ -284,7 +279,8 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
         return None();
     }
     m_Script.Code[create].Detail = u16(Detail(type));
-    return { type, slot, true };
+    array.Type = type;
+    return array;
 }
 
 namespace {
@@ -341,8 +337,8 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
     if (sign == Node::Mul && is(a, Type::Int3) && is(b, Type::Real))
         a = Binary(EOp::ToReals, Type::Vec3, a, {}, kAny, 3);
     const bool isScaled = sign == Node::Mul && (is(a, Type::Vec2) || is(a, Type::Vec3));
-    if (sign != Node::Mod && (is(a, Type::Real) || isScaled)) b = ToReal(b);
-    if (sign != Node::Mod && is(b, Type::Real)) a = ToReal(a);
+    if (sign != Node::Mod && (is(a, Type::Real) || isScaled)) b = ToReal(std::move(b));
+    if (sign != Node::Mod && is(b, Type::Real)) a = ToReal(std::move(a));
     for (const SArithmetic& row : kArithmetic)
         if (row.Operator == sign && is(a, row.Left) && is(b, row.Right))
             return Binary(row.Code, row.Result, a, b, into, row.Detail);
@@ -378,20 +374,21 @@ CScriptCompiler::SValue CScriptCompiler::Negation(const SNode* node, u32 into)
 
 CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
 {
-    const SValue result = Passing(TypeOf(Type::Boolean));
-    const SValue a = Expression((*node)[0], result.Slot);
-    MoveTo(result.Type, result.Slot, a);
-    Free(a);
+    SValue result = Passing(TypeOf(Type::Boolean));
+    const auto compute = [&](const SNode* written) {
+        const SValue value = Expression(written, result.Slot);
+        MoveTo(result.Type, result.Slot, value);
+        return value.Type->Kind;
+    };
+    const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
     const u32 before = Here() - std::exchange(m_Weighed, Here()); // which runs whether the rest does or not
-    const SValue b = Expression((*node)[1], result.Slot);
-    MoveTo(result.Type, result.Slot, b);
-    Free(b);
+    const Type b = compute((*node)[1]);
     m_Weighed -= before;
     KeepPlace();
     SetJump(end);
-    if (a.Type->Kind != Type::Boolean) AddError((*node)[0], "Boolean operation requires a boolean.");
-    if (b.Type->Kind != Type::Boolean) AddError((*node)[1], "Boolean operation requires a boolean.");
+    if (a != Type::Boolean) AddError((*node)[0], "Boolean operation requires a boolean.");
+    if (b != Type::Boolean) AddError((*node)[1], "Boolean operation requires a boolean.");
     return result;
 }
 
@@ -417,7 +414,9 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     SValue a = Protected((*node)[0], (*node)[1]), b = Expression((*node)[1]);
     const auto are = [&](Type kind) { return a.Type->Kind == kind && b.Type->Kind == kind; };
     const auto compare = [&](EOp code, u32 detail = 0) {
-        const SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
+        SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
+        b = {}; // not behind the last operation, which a jump may take over
+        a = {};
         if (sign.IsNegated && code != sign.Integers) Emit(EOp::Not, is.Slot, is.Slot);
         return is;
     };
@@ -425,8 +424,8 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     if (are(Type::Integer) && TakeNumber(b, &number))
         return Binary(sign.Numbers, Type::Boolean, a, { .Slot = number }, into);
     if (are(Type::Integer)) return compare(sign.Integers);
-    if (a.Type->Kind == Type::Real) b = ToReal(b);
-    if (b.Type->Kind == Type::Real) a = ToReal(a);
+    if (a.Type->Kind == Type::Real) b = ToReal(std::move(b));
+    if (b.Type->Kind == Type::Real) a = ToReal(std::move(a));
     if (are(Type::Real)) return compare(sign.Reals);
     if (are(Type::Text)) return compare(sign.Texts, Detail(a.Type));
     if (sign.Reals == EOp::EqualReal) {
@@ -438,20 +437,20 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     return { TypeOf(Type::Boolean) };
 }
 
-CScriptCompiler::SValue CScriptCompiler::AsText(const SValue& value)
+CScriptCompiler::SValue CScriptCompiler::AsText(SValue value)
 {
     if (value.Type->Kind == Type::Text) return value;
-    const SValue text = Passing(TypeOf(Type::Text));
+    SValue text = Passing(TypeOf(Type::Text));
     Emit(EOp::ToText, text.Slot, value.Slot, 0, value.Type);
-    Free(value);
     return text;
 }
 
 CScriptCompiler::SValue CScriptCompiler::Concatenation(const SNode* node, u32 into)
 {
-    const SValue a = Protected((*node)[0], (*node)[1]), b = Expression((*node)[1]);
-    const SValue left = AsText(a);
-    return Binary(EOp::Concat, Type::Text, left, AsText(b), into);
+    SValue a = Protected((*node)[0], (*node)[1]), b = Expression((*node)[1]);
+    a = AsText(std::move(a));
+    b = AsText(std::move(b));
+    return Binary(EOp::Concat, Type::Text, a, b, into);
 }
 
 CScriptCompiler::SValue CScriptCompiler::Cast(const SNode* node)

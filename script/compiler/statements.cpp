@@ -14,7 +14,8 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
     Begin(list);
     ++m_Level;
     const size_t outerScope = std::exchange(m_ScopeBegin, m_Variables.size());
-    for (const SDeclared& variable : variables) AddVariable(variable.Name->Name, variable.Type, variable.Slot, true);
+    for (const SDeclared& variable : variables)
+        AddVariable(variable.Name->Name, { variable.Type, variable.Slot }, true);
     std::vector<SInserted> statements;
     if (Flatten(*list, m_Label, statements)) {
         const SLabel* const label = m_Label;
@@ -29,7 +30,6 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
         m_Label = label;
         m_File = file;
     }
-    for (size_t i = 0; i < variables.size(); ++i) m_Variables[m_ScopeBegin + i].Slot = kAny; // whoever declared them
     CloseScope(m_ScopeBegin);
     m_ScopeBegin = outerScope;
     --m_Level;
@@ -140,7 +140,6 @@ bool CScriptCompiler::Statement(const SNode* node)
     case Node::Log: {
         const SValue value = Expression((*node)[0]);
         Emit(EOp::Log, 0, value.Slot, 0, value.Type);
-        Free(value);
         break;
     }
     case Node::Text:
@@ -150,7 +149,6 @@ bool CScriptCompiler::Statement(const SNode* node)
     default:
         const SValue value = Expression(node);
         if (value.Type->Kind != EScriptType::Void) AddWarning(node, "This value will be discarded");
-        Free(value);
     }
     --m_Level;
     m_Weighed = Here() - before;
@@ -168,7 +166,7 @@ void CScriptCompiler::Declare(const SNode* node)
         AddWarning(node, "Overriding " + CFastString(name->Name) + ", which is a #Setting.");
     const SNode* const initial = (*node)[2] ? (*(*node)[2])[1] : nullptr;
     const SScriptType* type = nullptr;
-    SValue value{};
+    SValue value;
     if (const SNode* written = (*node)[1]) {
         type = ReadType(written);
         if (initial) {
@@ -182,7 +180,7 @@ void CScriptCompiler::Declare(const SNode* node)
         type = value.Type;
     }
     if (type->Kind == EScriptType::ParamArray) return AddError(node, "ParamArrays can not be put in variables.");
-    SValue object{};
+    SValue object;
     if (owner) {
         object = Own(Expression(owner));
         if (!CheckOwner(node, *object.Type)) return;
@@ -198,27 +196,24 @@ void CScriptCompiler::Declare(const SNode* node)
     }
     if (alias && !owner) return AddError(node, "You can not use an alias for local variables.");
     const std::string_view known = alias ? alias->Name : name->Name;
-    if (const SVariable* other = FindVariable(known); other && other >= &m_Variables[m_ScopeBegin])
-        return AddError(node, "The variable " + CFastString(known) + " has already been declared in the same bloc.");
+    for (const std::string_view taken : { known, std::string_view(name->Name) })
+        if (const SVariable* other = FindVariable(taken); other && other >= m_Variables.data() + m_ScopeBegin)
+            return AddError(node,
+                            "The variable " + CFastString(taken) + " has already been declared in the same bloc.");
     const EScriptTraitKind kind{ u8(node->Integer) };
     if (kind != EScriptTraitKind::Local && type->Kind == EScriptType::Class)
         return AddError(node, "You cannot declare classes with persitence or network");
-    if (!value.IsPassing) {
-        const u32 slot = NewSlot(type);
-        if (initial)
-            MoveTo(type, slot, value);
-        else
-            SetDefault(type, slot);
-        value.Slot = slot;
-    }
-    if (!owner) return AddVariable(name->Name, type, value.Slot, false);
+    value = initial ? Own(std::move(value)) : Passing(type);
+    value.Type = type;
+    if (!initial) SetDefault(type, value.Slot);
+    if (!owner) return AddVariable(name->Name, std::move(value), false);
     const bool isReadOnly =
         kind == EScriptTraitKind::NetRead || (kind == EScriptTraitKind::Metadata && !m_Script.Params.MetadataWritable);
     const u32 trait = u32(m_Script.Traits.size());
     m_Script.Traits.push_back({ CFastString(name->Name), CFastString(known), type, kind, isReadOnly });
     Emit(EOp::DeclareTrait, object.Slot, value.Slot, trait);
-    FreeSlot(type, value.Slot);
-    AddVariable(known, type, object.Slot, isReadOnly);
+    object.Type = type;
+    AddVariable(known, std::move(object), isReadOnly);
     m_Variables.back().Trait = trait;
 }
 
@@ -248,7 +243,7 @@ void CScriptCompiler::Assign(const SNode* node)
     const SNode *place = (*node)[0], *source = (*node)[1];
     const SVariable* const variable = place->Kind == Node::Identifier ? FindVariable(place->Name) : nullptr;
     const bool isOwn = variable && !variable->IsReadOnly && variable->Trait == kAny;
-    const SValue value = Expression(source, isOwn ? variable->Slot : kAny);
+    const SValue value = Expression(source, isOwn ? variable->Value.Slot : kAny);
     STarget target = Target(place, true, !place->HasEffects);
     if (m_HasErrors) return;
     if (!target.IsWritable) return AddError(node, "Trying to set a read-only value");
@@ -268,8 +263,6 @@ void CScriptCompiler::Assign(const SNode* node)
                            "instead ?");
     }
     Store(target, value);
-    Free(target);
-    Free(value);
 }
 
 void CScriptCompiler::Exec(const SNode* node)
@@ -285,8 +278,6 @@ void CScriptCompiler::Exec(const SNode* node)
         return AddError((*node)[0], "The first parameter of 'exec' must be a text");
     Add(messages);
     if (second.Type->Kind != EScriptType::Text) AddError((*node)[1], "The second parameter of 'exec' must be a text");
-    Free(first);
-    Free(second);
 }
 
 void CScriptCompiler::Assert(const SNode* node)
@@ -297,7 +288,7 @@ void CScriptCompiler::Assert(const SNode* node)
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
     // Numbers hold unless they are 0, objects unless they are none.
-    SValue holds = condition;
+    SValue holds = condition.Seen();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = Passing(TypeOf(EScriptType::Boolean));
         const SValue none = Passing(condition.Type);
@@ -305,12 +296,8 @@ void CScriptCompiler::Assert(const SNode* node)
         SetDefault(condition.Type, none.Slot);
         if (canHold) Emit(EOp::Equal, holds.Slot, condition.Slot, none.Slot, condition.Type);
         Emit(canHold ? EOp::Not : EOp::SetWord, holds.Slot, canHold ? holds.Slot : 0);
-        Free(none);
     }
     Emit(EOp::Assert, 0, holds.Slot, message.Slot);
-    if (holds.Slot != condition.Slot) Free(holds);
-    Free(message);
-    Free(condition);
 }
 
 void CScriptCompiler::Return(const SNode* node)
@@ -328,13 +315,12 @@ void CScriptCompiler::Return(const SNode* node)
         if (!value.Type->IsAssignableTo(*type)) AddError(node, "Return is not matching the function type");
         m_HasReturn = true;
         Emit(EOp::Return, 0, value.Slot, 0, Fitting(type, kWord, kVector, kHeld));
-        Free(value);
     }
     m_Place = kAny;
 }
 
 // Comparisons of integers jump by themselves.
-u32 CScriptCompiler::JumpUnless(const SValue& condition)
+u32 CScriptCompiler::JumpUnless(SValue condition)
 {
     static constexpr std::pair<EOp, EOp> kJumps[] = {
         { EOp::LessInteger, EOp::JumpUnlessLess },
@@ -351,20 +337,18 @@ u32 CScriptCompiler::JumpUnless(const SValue& condition)
     };
     SScriptOperation& last = m_Script.Code.back();
     const auto jump = std::ranges::find(kJumps, last.Code, &std::pair<EOp, EOp>::first);
-    if (jump != std::end(kJumps) && condition.IsPassing && last.To == condition.Slot && m_JumpEnd != Here()) {
+    if (jump != std::end(kJumps) && condition.IsPassing() && last.To == condition.Slot && m_JumpEnd != Here()) {
         last.Code = jump->second;
-        Free(condition);
         return Here() - 1;
     }
-    Free(condition);
     return Emit(EOp::JumpUnless, 0, condition.Slot);
 }
 
 void CScriptCompiler::If(const SNode* node)
 {
-    const SValue condition = Expression((*node)[0]);
+    SValue condition = Expression((*node)[0]);
     if (condition.Type->Kind != EScriptType::Boolean) AddError(node, "if statement condition has to be boolean");
-    const u32 otherwise = JumpUnless(condition), decided = m_Place;
+    const u32 otherwise = JumpUnless(std::move(condition)), decided = m_Place;
     Body((*node)[1]);
     const bool goesOn = m_Place != kAny;
     const u32 end = goesOn ? Emit(EOp::Jump, 0, 0, m_Place) : 0;
@@ -405,9 +389,9 @@ void CScriptCompiler::While(const SNode* node)
     if (written->Kind == Node::True)
         Begin(written);
     else {
-        const SValue condition = Expression(written);
+        SValue condition = Expression(written);
         if (condition.Type->Kind != EScriptType::Boolean) AddError(node, "while loop condition has to be boolean");
-        exit = JumpUnless(condition);
+        exit = JumpUnless(std::move(condition));
     }
     const u32 decided = m_Place;
     m_Loops.emplace_back();
@@ -423,9 +407,9 @@ void CScriptCompiler::While(const SNode* node)
 void CScriptCompiler::Meanwhile(const SNode* node)
 {
     const u32 head = Here();
-    SValue condition{};
+    SValue condition;
     const auto messages = Apart([&] { condition = Expression((*node)[0]); });
-    const u32 exit = JumpUnless(condition), decided = m_Place;
+    const u32 exit = JumpUnless(std::move(condition)), decided = m_Place;
     m_Loops.emplace_back();
     Body((*node)[1]);
     Add(messages);
@@ -452,7 +436,6 @@ template <class F, class G> void CScriptCompiler::Count(u32 pair, F&& body, G&& 
     next();
     Emit(m_Script.Code[head].Code == EOp::Enter ? EOp::ForNextEnter : EOp::ForNext, head, pair,
          m_Place == kAny ? 0 : m_Place);
-    m_FreePairs.push_back(pair);
     EndLoop(begin, 0);
 }
 
@@ -460,17 +443,17 @@ void CScriptCompiler::For(const SNode* node)
 {
     const SScriptType* const integer = TypeOf(EScriptType::Integer);
     const SNode *first = (*node)[1], *last = (*node)[2];
-    const u32 pair = NewPair();
-    const SValue begin = Expression(first, pair);
-    MoveTo(integer, pair, begin);
-    Free(begin);
-    const SValue end = Expression(last, pair + 1);
-    MoveTo(integer, pair + 1, end);
-    Free(end);
-    if (begin.Type != integer) AddError(first, "for loop begin has to be integer");
-    if (end.Type != integer) AddError(last, "for loop end has to be integer");
-    const auto body = [&] { Body((*node)[3], { { (*node)[0], integer, pair } }); };
-    Count(pair, body, [] {});
+    const SValue pair = NewPair();
+    const auto isInteger = [&](const SNode* written, u32 slot) {
+        const SValue value = Expression(written, slot);
+        MoveTo(integer, slot, value);
+        return value.Type == integer;
+    };
+    const bool canBegin = isInteger(first, pair.Slot), canEnd = isInteger(last, pair.Slot + 1);
+    if (!canBegin) AddError(first, "for loop begin has to be integer");
+    if (!canEnd) AddError(last, "for loop end has to be integer");
+    const auto body = [&] { Body((*node)[3], { { (*node)[0], integer, pair.Slot } }); };
+    Count(pair.Slot, body, [] {});
 }
 
 void CScriptCompiler::ForEach(const SNode* node)
@@ -485,33 +468,29 @@ void CScriptCompiler::ForEach(const SNode* node)
     if (!type) return AddError(written, "Unable to loop on this kind of param array ");
     const bool isList = !isScripts || array.Type->IsList();
     const SScriptType* const keyType = isList ? integer : array.Type->Key;
-    const u32 pair = NewPair(), valueSlot = NewSlot(type), keySlot = key && !isList ? NewSlot(keyType) : pair;
-    const SValue count = isScripts ? SValue{} : Passing(integer);
-    Emit(EOp::SetWord, pair, 0);
-    Emit(isScripts ? EOp::Count : EOp::CountList, pair + 1, array.Slot);
-    Emit(EOp::AddIntegerBy, pair + 1, pair + 1, u32(-1));
+    const SValue pair = NewPair(), value = Passing(type), count = isScripts ? SValue{} : Passing(integer);
+    const SValue keyValue = key && !isList ? Passing(keyType) : pair.Seen();
+    Emit(EOp::SetWord, pair.Slot, 0);
+    Emit(isScripts ? EOp::Count : EOp::CountList, pair.Slot + 1, array.Slot);
+    Emit(EOp::AddIntegerBy, pair.Slot + 1, pair.Slot + 1, u32(-1));
     const auto body = [&] {
         if (isScripts)
-            Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), valueSlot, array.Slot, pair);
+            Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), value.Slot, array.Slot, pair.Slot);
         else {
             Emit(EOp::CountList, count.Slot, array.Slot);
-            Emit(type->Kind == EScriptType::Class ? EOp::GetItemPath : EOp::GetListItem, valueSlot, array.Slot, pair,
-                 integer);
+            Emit(type->Kind == EScriptType::Class ? EOp::GetItemPath : EOp::GetListItem, value.Slot, array.Slot,
+                 pair.Slot, integer);
         }
-        if (key && !isList) Emit(EOp::KeyAt, keySlot, array.Slot, pair);
-        const SDeclared value{ (*node)[0], type, valueSlot };
+        if (keyValue.IsPassing()) Emit(EOp::KeyAt, keyValue.Slot, array.Slot, pair.Slot);
+        const SDeclared variable{ (*node)[0], type, value.Slot };
         if (key)
-            Body((*node)[2], { value, { key, keyType, keySlot } });
+            Body((*node)[2], { variable, { key, keyType, keyValue.Slot } });
         else
-            Body((*node)[2], { value });
+            Body((*node)[2], { variable });
     };
-    Count(pair, body, [&] {
+    Count(pair.Slot, body, [&] {
         if (!isScripts) Emit(EOp::CheckListCount, 0, array.Slot, count.Slot);
     });
-    if (!isScripts) Free(count);
-    if (key && !isList) FreeSlot(keyType, keySlot);
-    FreeSlot(type, valueSlot);
-    Free(array);
 }
 
 void CScriptCompiler::Switch(const SNode* node)
@@ -521,10 +500,11 @@ void CScriptCompiler::Switch(const SNode* node)
     const SValue isIt = Passing(TypeOf(EScriptType::Boolean));
     std::vector<u32> ends;
     for (const SNode* one : cases.Items) {
-        const SValue other = Expression((*one)[0]);
-        if (!other.Type->IsAssignableTo(*value.Type)) AddError((*one)[0], "switch case value has a different type");
-        Emit(EOp::Equal, isIt.Slot, value.Slot, other.Slot, value.Type);
-        Free(other);
+        {
+            const SValue other = Expression((*one)[0]);
+            if (!other.Type->IsAssignableTo(*value.Type)) AddError((*one)[0], "switch case value has a different type");
+            Emit(EOp::Equal, isIt.Slot, value.Slot, other.Slot, value.Type);
+        }
         const u32 next = Emit(EOp::JumpUnless, 0, isIt.Slot), decided = m_Place;
         Body((*one)[1]);
         if (m_Place != kAny) ends.push_back(Emit(EOp::Jump, 0, 0, m_Place));
@@ -534,8 +514,6 @@ void CScriptCompiler::Switch(const SNode* node)
     Body((*node)[2]);
     if (!ends.empty()) KeepPlace();
     SetJumps(ends);
-    Free(isIt);
-    Free(value);
 }
 
 void CScriptCompiler::SwitchType(const SNode* node)
@@ -564,8 +542,6 @@ void CScriptCompiler::SwitchType(const SNode* node)
     body((*node)[2], value.Type);
     if (!ends.empty()) KeepPlace();
     SetJumps(ends);
-    Free(isIt);
-    Free(value);
 }
 
 void CScriptCompiler::Sleep(const SNode* node)
@@ -578,33 +554,29 @@ void CScriptCompiler::Sleep(const SNode* node)
     const u32 pause = Emit(EOp::Pause, Here() + 1);
     Emit(EOp::JumpIfDue, Here() + 2, alarm.Slot);
     Emit(EOp::Jump, pause);
-    Free(alarm);
-    Free(duration);
 }
 
 void CScriptCompiler::Wait(const SNode* node)
 {
     const SNode *awaited = (*node)[0], *limit = (*node)[1];
     // The time is evaluated first, and once.
-    SValue time{ TypeOf(EScriptType::Integer) };
-    const SValue alarm = Passing(time.Type);
+    const SScriptType *const integer = TypeOf(EScriptType::Integer), *timeType = integer;
+    const SValue alarm = Passing(integer);
     const auto messages = Apart([&] {
         if (!limit) return;
-        time = Expression(limit);
+        const SValue time = Expression(limit);
+        timeType = time.Type;
         Emit(EOp::SetAlarm, alarm.Slot, time.Slot);
-        Free(time);
     });
     const u32 head = Here();
     const SValue condition = Expression(awaited);
     if (!m_Script.Params.AllowSuspension) AddError(node, "'sleep' and 'wait' are not allowed in this script.");
     if (condition.Type->Kind != EScriptType::Boolean) AddError(awaited, "wait condition has to be Boolean");
     Add(messages);
-    if (time.Type->Kind != EScriptType::Integer) AddError(limit, "wait timeout has to be Integer");
+    if (timeType != integer) AddError(limit, "wait timeout has to be Integer");
     const u32 isMet = Emit(EOp::JumpIf, 0, condition.Slot);
     const u32 isLate = limit ? Emit(EOp::JumpIfDue, 0, alarm.Slot) : isMet;
     Emit(EOp::Pause, head);
     SetJump(isMet);
     SetJump(isLate);
-    Free(condition);
-    Free(alarm);
 }

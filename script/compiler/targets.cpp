@@ -9,8 +9,8 @@ using Type = EScriptType;
 CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 {
     if (const SVariable* variable = FindVariable(node->Name)) {
-        if (variable->Trait != kAny) return ReadTrait(variable->Slot, variable->Trait, into);
-        return { variable->Type, variable->Slot };
+        if (variable->Trait != kAny) return ReadTrait(variable->Value.Slot, variable->Trait, into);
+        return variable->Value.Seen();
     }
     if (const auto global = m_Library->Globals.find(node->Name); global != m_Library->Globals.end())
         return ReadGlobal(global->second, into);
@@ -24,21 +24,21 @@ CScriptCompiler::SValue CScriptCompiler::Identifier(const SNode* node, u32 into)
 
 CScriptCompiler::SValue CScriptCompiler::ReadGlobal(u32 index, u32 into)
 {
-    const SValue value = Passing(m_Script.Globals[index], into);
+    SValue value = Passing(m_Script.Globals[index], into);
     Emit(EOp::GetGlobal, value.Slot, index);
     return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadTrait(u32 owner, u32 trait, u32 into)
 {
-    const SValue value = Passing(m_Script.Traits[trait].Type, into);
+    SValue value = Passing(m_Script.Traits[trait].Type, into);
     Emit(EOp::GetTrait, value.Slot, owner, trait);
     return value;
 }
 
 CScriptCompiler::SValue CScriptCompiler::ReadSetting(u32 index, u32 into)
 {
-    const SValue value = Passing(TypeOf(m_Script.Settings[index]->Value.Type), into);
+    SValue value = Passing(TypeOf(m_Script.Settings[index]->Value.Type), into);
     Emit(EOp::GetSetting, value.Slot, index);
     return value;
 }
@@ -46,7 +46,7 @@ CScriptCompiler::SValue CScriptCompiler::ReadSetting(u32 index, u32 into)
 CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant, u32 into)
 {
     if (constant.Type->IsHeld()) return Constant(constant.Type, constant.Value.Held, into);
-    const SValue value = Passing(constant.Type, into);
+    SValue value = Passing(constant.Type, into);
     Emit(EOp::SetWord, value.Slot, constant.Value.Word);
     if (!constant.Type->IsVector()) return value;
     const SValue part = Passing(TypeOf(Type::Integer));
@@ -54,7 +54,6 @@ CScriptCompiler::SValue CScriptCompiler::ReadConstant(const SConstant& constant,
         Emit(EOp::SetWord, part.Slot, u32(constant.Value.Integers[i]));
         Emit(EOp::SetComponent, value.Slot, part.Slot, i);
     }
-    Free(part);
     return value;
 }
 
@@ -104,7 +103,7 @@ const SScriptType* CScriptCompiler::FindPart(const SNode* node, const SScriptTyp
 CScriptCompiler::SValue CScriptCompiler::ReadMember(u32 object, u32 member, const SScriptType* type, u32 into)
 {
     const bool isPath = type->Kind == Type::Class || type->Kind == Type::ParamArray;
-    const SValue value = Passing(type, into);
+    SValue value = Passing(type, into);
     Emit(isPath ? EOp::GetPath : EOp::GetMember, value.Slot, object, member);
     return value;
 }
@@ -116,9 +115,7 @@ CScriptCompiler::SValue CScriptCompiler::Member(const SNode* node, u32 into)
     const SScriptType* const type = FindPart(node, whole.Type, &part);
     if (!type) return None();
     if (whole.Type->Kind != Type::Class) return Binary(EOp::GetComponent, type->Kind, whole, { .Slot = part }, into);
-    const SValue value = ReadMember(whole.Slot, part, type, into);
-    Free(whole);
-    return value;
+    return ReadMember(whole.Slot, part, type, into);
 }
 
 const SScriptType* CScriptCompiler::FindItem(const SNode* node, const SScriptType* array, const SScriptType* index)
@@ -154,8 +151,8 @@ const SScriptType* CScriptCompiler::FindItem(const SNode* node, const SScriptTyp
 
 CScriptCompiler::SValue CScriptCompiler::PlaceOf(const SValue& index, const SScriptType* array, u32 slot, EOp find)
 {
-    if (array->IsList() && index.Type->Kind == Type::Integer) return index;
-    const SValue at = Passing(TypeOf(Type::Integer));
+    if (array->IsList() && index.Type->Kind == Type::Integer) return index.Seen();
+    SValue at = Passing(TypeOf(Type::Integer));
     Emit(find, at.Slot, slot, index.Slot, index.Type);
     return at;
 }
@@ -163,12 +160,11 @@ CScriptCompiler::SValue CScriptCompiler::PlaceOf(const SValue& index, const SScr
 CScriptCompiler::SValue CScriptCompiler::ReadItem(const SValue& array, const SValue& index, const SScriptType* type,
                                                   u32 into)
 {
-    const SValue value = Passing(type, into);
+    SValue value = Passing(type, into);
     switch (array.Type->Kind) {
     case Type::Array: {
         const SValue at = PlaceOf(index, array.Type, array.Slot, EOp::FindKey);
         Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), value.Slot, array.Slot, at.Slot);
-        if (at.Slot != index.Slot) Free(at);
         break;
     }
     case Type::ParamArray:
@@ -186,10 +182,7 @@ CScriptCompiler::SValue CScriptCompiler::Item(const SNode* node, u32 into)
     const SValue array = Protected((*node)[0], (*node)[1]), index = Expression((*node)[1]);
     const SScriptType* const type = FindItem(node, array.Type, index.Type);
     if (!type) return None();
-    const SValue value = ReadItem(array, index, type, into);
-    Free(index);
-    Free(array);
-    return value;
+    return ReadItem(array, index, type, into);
 }
 
 CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssigned, bool isSafe)
@@ -213,9 +206,9 @@ CScriptCompiler::STarget CScriptCompiler::Target(const SNode* node, bool isAssig
     if (const SVariable* variable = node->Kind == Node::Identifier ? FindVariable(node->Name) : nullptr) {
         target.Kind = variable->Trait == kAny ? STarget::Variable : STarget::Trait;
         target.Number = variable->Trait;
-        target.Type = variable->Type;
+        target.Type = variable->Value.Type;
         target.IsWritable = !variable->IsReadOnly;
-        target.Base = { variable->Type, variable->Slot };
+        target.Base = variable->Value.Seen();
     } else if (node->Kind == Node::Identifier && m_Library->Globals.contains(node->Name)) {
         target.Kind = STarget::Global;
         target.Number = m_Library->Globals[node->Name];
@@ -249,6 +242,7 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
             return target;
         }
         if (type) target.Base = Load(*whole);
+        target.Whole = std::move(whole);
     }
     if (!type) return target;
     // Lists count as writable when they take or lose elements.
@@ -266,7 +260,7 @@ CScriptCompiler::STarget CScriptCompiler::ItemTarget(const SNode* node, bool isS
     const SScriptType* const array = whole->Type;
     if (array->Kind == Type::ParamArray) target.Base = Load(*whole);
     target.Index = Expression((*node)[1]);
-    if (!isSafe) target.Index = Own(target.Index);
+    if (!isSafe) target.Index = Own(std::move(target.Index));
     const SScriptType* const type = FindItem(node, array, target.Index.Type);
     if (!type) return target;
     target.Type = type;
@@ -283,7 +277,7 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
     switch (target.Kind) {
     case STarget::Value:
     case STarget::Variable:
-        return target.Base;
+        return { target.Type, target.Base.Slot };
     case STarget::Member:
         return ReadMember(target.Base.Slot, target.Number, target.Type, kAny);
     case STarget::ListItem:
@@ -302,46 +296,32 @@ CScriptCompiler::SValue CScriptCompiler::Load(const STarget& target)
         Emit(EOp::GetComponent, value.Slot, whole.Slot, target.Number);
     } else
         value = ReadItem(whole, target.Index, target.Type, kAny);
-    if (target.Whole->Kind != STarget::Variable && target.Whole->Kind != STarget::Value) Free(whole);
     return value;
 }
 
-u32 CScriptCompiler::Borrow(STarget& target)
+CScriptCompiler::SValue CScriptCompiler::Borrow(STarget& target)
 {
-    if (target.Kind == STarget::Global) {
-        const u32 slot = NewSlot(target.Type);
-        Emit(EOp::TakeGlobal, slot, target.Number);
-        return slot;
+    if (target.Kind != STarget::Global && target.Kind != STarget::Item) return Load(target);
+    if (target.Kind == STarget::Item) {
+        target.Borrowed = Borrow(*target.Whole);
+        SValue at = PlaceOf(target.Index, target.Whole->Type, target.Borrowed.Slot, EOp::FindKey);
+        if (at.IsPassing()) target.Index = std::move(at);
     }
-    if (target.Kind != STarget::Item) return Load(target).Slot;
-    target.Borrowed = Borrow(*target.Whole);
-    const SValue at = PlaceOf(target.Index, target.Whole->Type, target.Borrowed, EOp::FindKey);
-    if (at.Slot != target.Index.Slot) Free(target.Index);
-    target.Index = at;
-    const u32 slot = NewSlot(target.Type);
-    Emit(EOp::TakeItem, slot, target.Borrowed, target.Index.Slot);
-    return slot;
+    SValue value = Passing(target.Type);
+    if (target.Kind == STarget::Global)
+        Emit(EOp::TakeGlobal, value.Slot, target.Number);
+    else
+        Emit(EOp::TakeItem, value.Slot, target.Borrowed.Slot, target.Index.Slot);
+    return value;
 }
 
-void CScriptCompiler::GiveBack(STarget& target, u32 slot)
+void CScriptCompiler::GiveBack(STarget& target, SValue value)
 {
-    const SValue value{ target.Type, slot, target.Kind != STarget::Variable };
-    switch (target.Kind) {
-    case STarget::Item:
-        Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), target.Borrowed, slot,
-             target.Index.Slot);
-        Free(value);
-        return GiveBack(*target.Whole, target.Borrowed);
-    case STarget::Global:
-    case STarget::Trait:
-    case STarget::Member:
-    case STarget::ListItem:
-        Store(target, value);
-        break;
-    default:
-        break;
-    }
-    Free(value);
+    if (target.Kind == STarget::Variable) return; // it changed where it stands
+    if (target.Kind != STarget::Item) return Store(target, value);
+    Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), target.Borrowed.Slot, value.Slot,
+         target.Index.Slot);
+    GiveBack(*target.Whole, std::move(target.Borrowed));
 }
 
 void CScriptCompiler::Store(STarget& target, const SValue& value)
@@ -366,22 +346,15 @@ void CScriptCompiler::Store(STarget& target, const SValue& value)
     default:
         break;
     }
-    const u32 whole = Borrow(*target.Whole);
+    SValue whole = Borrow(*target.Whole);
     if (target.Kind == STarget::Component)
-        Emit(EOp::SetComponent, whole, value.Slot, target.Number);
+        Emit(EOp::SetComponent, whole.Slot, value.Slot, target.Number);
     else if (target.Kind == STarget::ComponentAt)
-        Emit(EOp::SetComponentAt, whole, value.Slot, target.Index.Slot, target.Whole->Type->Kind == Type::Vec2 ? 2 : 3);
+        Emit(EOp::SetComponentAt, whole.Slot, value.Slot, target.Index.Slot,
+             target.Whole->Type->Kind == Type::Vec2 ? 2 : 3);
     else {
-        const SValue at = PlaceOf(target.Index, target.Whole->Type, whole, EOp::FindOrAddKey);
-        Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), whole, value.Slot, at.Slot);
-        if (at.Slot != target.Index.Slot) Free(at);
+        const SValue at = PlaceOf(target.Index, target.Whole->Type, whole.Slot, EOp::FindOrAddKey);
+        Emit(Fitting(target.Type, EOp::SetItem, EOp::SetVectorItem, EOp::SetItemHeld), whole.Slot, value.Slot, at.Slot);
     }
-    GiveBack(*target.Whole, whole);
-}
-
-void CScriptCompiler::Free(const STarget& target)
-{
-    Free(target.Index);
-    Free(target.Base);
-    if (target.Whole) Free(*target.Whole);
+    GiveBack(*target.Whole, std::move(whole));
 }

@@ -67,15 +67,15 @@ void CScriptCompiler::Compile(std::unique_ptr<CScriptParseTree> tree)
     if (m_HasErrors) return;
     for (const SText& text : texts) Chunks(text);
     if (m_HasErrors) return;
+    m_File = texts[0].File;
+    BeginFunction(0);
+    if (const SNode* main = (*texts[0].Root)[3]) Body(main);
+    Emit(EOp::End);
     for (const SText& text : std::span(texts).subspan(1))
         if (const SNode* main = (*text.Root)[3]) {
             m_File = text.File;
             return AddError(main, "Having a main() function is forbidden in scripts using Extends.");
         }
-    m_File = texts[0].File;
-    BeginFunction(0);
-    if (const SNode* main = (*texts[0].Root)[3]) Body(main);
-    Emit(EOp::End);
 }
 
 void CScriptCompiler::List(std::unique_ptr<CScriptParseTree> tree, std::vector<SScriptDependency>& dependencies)
@@ -115,13 +115,11 @@ void CScriptCompiler::AddDependency(const CFastStringInt& name, const SScriptSou
 // Adds the text that the last one extends, if there is one.
 bool CScriptCompiler::Extend(std::vector<SText>& texts)
 {
-    const SNode* extends = nullptr;
+    const SNode *extends = nullptr, *former = nullptr;
     m_File = texts.back().File;
-    for (const SNode* directive : ItemsOf((*texts.back().Root)[0])) {
-        if (directive->Kind != Node::Extends) continue;
-        if (extends) return AddError(extends, "A script file can only have one #Extends directive"), false;
-        extends = directive;
-    }
+    for (const SNode* directive : ItemsOf((*texts.back().Root)[0]))
+        if (directive->Kind == Node::Extends) former = std::exchange(extends, directive);
+    if (former) return AddError(former, "A script file can only have one #Extends directive"), false;
     if (!extends) return false;
     const CFastStringInt& name = *(*extends)[0]->Text;
     for (const SText& text : std::span(texts).subspan(1))
@@ -319,8 +317,12 @@ CScriptCompiler::SLibrary* CScriptCompiler::CompileLibrary(const SNode* node, co
     const u32 file = m_File;
     const SText text = Open(std::move(tree));
     m_File = text.File;
-    for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
-    if (!m_Dependencies) Chunks(text);
+    const auto messages = Apart([&] {
+        for (const SNode* directive : ItemsOf((*text.Root)[0])) Directive(directive);
+        if (!m_Dependencies) Chunks(text);
+    });
+    // Mere warnings are for who writes the library.
+    if (std::ranges::any_of(messages, &SScriptCompilationMessage::IsError)) Add(messages);
     m_File = file;
     return std::exchange(m_Library, includer);
 }

@@ -62,7 +62,7 @@ TEST(ScriptTexts, ExtendOthersThroughLabels)
     const CTexts texts = {
         { "Base", "#Const C 1\n***A***\n***\nlog(1);\n***\nmain() {\n+++A+++\nlog(C);\n---A---\n}" },
         { "Middle", "#Extends \"Base\"\n***A***\n***\nlog(2);\n***" },
-        { "Wrong", "main() { log(1); }" },
+        { "Careless", "main() { 1 + 2; }" },
         { "Loop", "#Extends \"Loop\"" },
     };
     EXPECT_EQ(RunScript("#Extends \"Middle\"\n***A***\n***\nlog(1 / 0);\n***", nullptr, With(texts)).Error,
@@ -71,18 +71,24 @@ TEST(ScriptTexts, ExtendOthersThroughLabels)
     const std::pair<const char*, const char*> wrong[] = {
         { "#Extends \"Base\"\nmain() { log(1); }",
           "[2, 17] Having a main() function is forbidden in scripts using Extends.\n" },
+        { "#Extends \"Careless\"\nmain() { log(1); }",
+          "Warning [1, 11] This value will be discarded\n"
+          "[2, 17] Having a main() function is forbidden in scripts using Extends.\n" },
         { "#Extends \"None\"", "[1, 16] Failed to find #Extends file\n" },
         { "#Extends \"Loop\"", "[1, 16] Recursive #Extends directives : \"Loop\" has already been extended\n" },
-        { "#Extends \"Base\"\n#Extends \"Base\"", "[1, 16] A script file can only have one #Extends directive\n" },
+        { "#Extends \"Base\"\n#Extends \"Base\"\n#Extends \"Base\"",
+          "[2, 16] A script file can only have one #Extends directive\n" },
     };
     for (const auto& [text, messages] : wrong) EXPECT_EQ(ScriptMessages(text, With(texts)), messages);
 }
 
 TEST(ScriptTexts, DirectivesTellWhatIsWrong)
 {
-    CTexts texts = {
-        { "Main", "log(1);" }, { "Setting", "#Setting S 1" }, { "Self", "#Include \"Self\"" }, { "F", "Void F() { }" }
-    };
+    CTexts texts = { { "Main", "log(1);" },
+                     { "Careless", "Void F() { 1 + 2; }" },
+                     { "Setting", "#Setting S 1" },
+                     { "Self", "#Include \"Self\"" },
+                     { "F", "Void F() { }" } };
     for (u32 i = 0; i < 30; ++i) {
         const CFastString next = Format("#Include \"%d\"\n", i + 1);
         texts[Format("%d", i)] = next + next;
@@ -108,6 +114,7 @@ TEST(ScriptTexts, DirectivesTellWhatIsWrong)
                                "[1, 16] Include \"Main\" was not found, or failed to compile.\n" },
         { "#Include \"Setting\"", "[1, 19] Include \"Setting\" should not have Directives except #Include or #Const\n"
                                   "[1, 19] Include \"Setting\" was not found, or failed to compile.\n" },
+        { "#Include \"Careless\"", "" }, // its warnings are for others
         { "#Include \"F\" as L\n#Include \"F\" as L\n",
           "Warning [2, 18] Namespace L already exists : namespaces merged.\n" },
         { "#RequireContext CTestScripted\n#RequireContext CMwNod",

@@ -55,8 +55,17 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "0\n6\nTrue\n0\nFalse\nTrue\nFalse\nFalse\n[a, 1, 2]\n" },
         { "declare P <=> PartCreate(Parts[0].Id); P.Height = 5; log(Parts[2].Height); log(P);"
           "declare Q <=> Next.PartCreate(NullId); log(Q == Parts[1].Parts[0]); Q.Height = 6; "
-          "log(Next.Parts[0].Height);",
-          "5\n(CTestScripted*)Left\nTrue\n6\n" },
+          "log(Next.Parts[0].Height); log(Q); log(Other);",
+          "5\n(CTestScripted*)Left\nTrue\n6\n(CTestScripted*)Unassigned\n(CMwNod*)???\n" },
+        { "declare Text T; declare Integer[] L; declare CTestScripted P; Describe(T, L, P); log(Describe(T, L, P));"
+          "log(T); log(L); log(P);",
+          "True\n!!\n[1, 2]\n(CTestScripted*)Right\n" },
+        // The script's own function of that name takes values, which end with the call.
+        { "Text Describe(Text T, Integer[] L, CTestScripted P) { return T ^ L; }"
+          "main() { log(Describe(\"a\", [1], Next)); declare A = \"b\"; declare B = [2]; declare C = \"c\"; declare D "
+          "= [3];"
+          "log([A, C]); log([B, D]); }",
+          "a[1]\n[b, c]\n[[2], [3]]\n" },
         // What cannot be done stops the script, and changes nothing.
         { "declare P <=> Next.PartCreate(Next.Id); Next.Parts.clear(); log(P.Height);", "",
           "[1, 66] Invalid access to parameter (Null object or elem not found in array) : Next.Parts[##Right].Height" },

@@ -157,7 +157,7 @@ void CScriptExecutionContext::Begin()
 
 void CScriptExecutionContext::Execute(u32 nowMs)
 {
-    if (m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended) return;
+    if (IsOver()) return;
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
     try {
@@ -197,6 +197,22 @@ const SScriptPlace& CScriptExecutionContext::FindOwnPlace() const
             break;
         }
     return m_Script.Places[0];
+}
+
+// The function or member of the program that an operation uses.
+CFastString CScriptExecutionContext::CalledBy(const SScriptOperation& op) const
+{
+    switch (op.Code) {
+    case EScriptOperation::CallLibrary:
+        return m_Script.Functions[op.A].Name;
+    case EScriptOperation::CallMethod:
+    case EScriptOperation::GetMember:
+    case EScriptOperation::GetPath:
+    case EScriptOperation::SetMember:
+        return m_Script.Members[op.B]->Name;
+    default:
+        return {};
+    }
 }
 
 void CScriptExecutionContext::KeepPlace(u32 operation, u32 place)
@@ -489,6 +505,10 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
         KeepPlace(u32(op - code), place);
         if (failure.Place) m_Place = failure.Place;
         Fail(failure);
+        return false;
+    } catch (...) { // out of what the program did for the script
+        KeepPlace(u32(op - code), place);
+        Fail({ "The procedure " + CalledBy(*op) + " failed to complete : \n\t" });
         return false;
     }
 #undef GO

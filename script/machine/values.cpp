@@ -77,8 +77,9 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
     case EScriptType::Class: {
         const CMwClassInfo* info = type.ClassId ? GetClassInfoById(type.ClassId) : nullptr;
         AppendAscii(text, CFastString("(") + (info ? info->Name : "") + "*)");
-        const CMwNod* nod = Resolve(value);
-        text += FromUtf8(!nod ? "Null" : nod->GetId().IsAssigned() ? nod->GetId().GetText() : "???");
+        CMwNod* const nod = Resolve(value);
+        const CMwId* const id = nod ? nod->GetIdPtr() : nullptr;
+        text += FromUtf8(!nod ? "Null" : id ? id->GetText() : "???");
         break;
     }
     case EScriptType::Array: {
@@ -172,6 +173,7 @@ void CScriptExecutionContext::GetSetting(const SScriptOperation& op)
 void CScriptExecutionContext::CallLibrary(const SScriptOperation& op)
 {
     const SScriptFunction& function = m_Script.Functions[op.A];
+    if (!function.Native) FailScript("Function " + function.Name + " not found"); // its library has gone
     std::vector<SScriptSlot> arguments;
     for (size_t i = 0; i < function.Parameters.size(); ++i) arguments.push_back(m_Frame[(&op)[1 + i].A]);
     SScriptSlot result = DefaultScriptValue(*function.Type);

@@ -32,12 +32,12 @@ MW_CLASS_TABLE(CScriptTraitsMetadata) = {
 
 CScriptTraitStorage& CScriptTraitsPersistent::GetContainer(const CFastString& name)
 {
-    for (const std::unique_ptr<SContainer>& container : m_Containers) {
-        if (container->Name != name) continue;
-        container->Storage.Limit = Limit; // which files do not know
-        return container->Storage;
-    }
-    return m_Containers.emplace_back(new SContainer{ name, CScriptTraitStorage(Limit) })->Storage;
+    const auto known = m_ByName.find(name);
+    SContainer& container =
+        known != m_ByName.end() ? *known->second : *m_Containers.emplace_back(new SContainer{ name });
+    m_ByName.emplace(container.Name, &container);
+    container.Storage.Limit = Limit; // which files do not know
+    return container.Storage;
 }
 
 u32 CScriptTraitsPersistent::GetCount() const

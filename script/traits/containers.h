@@ -3,6 +3,8 @@
 #include "core/nod.h"
 #include "script/traits/storage.h"
 
+#include <unordered_map>
+
 // The variables that scripts keep with a player, by the name of whom they belong to.
 class CScriptTraitsPersistent : public CMwNod {
     MW_CLASS(CScriptTraitsPersistent, CMwNod)
@@ -14,10 +16,11 @@ class CScriptTraitsPersistent : public CMwNod {
 
 private:
     struct SContainer {
-        CFastString Name;
-        CScriptTraitStorage Storage;
+        const CFastString Name;
+        CScriptTraitStorage Storage{};
     };
     std::vector<std::unique_ptr<SContainer>> m_Containers;
+    std::unordered_map<std::string_view, SContainer*> m_ByName;
 
     void ArchiveContainers(CClassicArchive& archive);
 };

@@ -58,6 +58,8 @@ TEST(ScriptTraits, ScriptsDeclareThemForObjects)
             "declare persistent Text C for This = T;");
     EXPECT_EQ(full.Log, "1\n");
     EXPECT_TRUE(full.Error.ends_with("Persistent storage limit reached.")) << full.Error;
+    EXPECT_EQ(ScriptMessages("declare Integer A; declare Integer A as B for This;"),
+              "[1, 52] The variable A has already been declared in the same bloc.\n");
     EXPECT_EQ(ScriptMessages("declare netwrite Integer A for This;"),
               "[1, 37] This object does not support network write variables.\n");
     EXPECT_EQ(ScriptMessages("declare netread Integer A for This;"),

@@ -49,6 +49,13 @@ CFastString ChildText(const TiXmlElement& entry, const char* name)
     return XmlReadElementText(entry.FirstChildElement(name));
 }
 
+// The endings of what is no content: unfinished files, which may have none, and locators.
+bool IsMadeByDownloads(const CFastStringInt& name)
+{
+    return PathGetLastExtension(name).empty() || StringIntEndsWithNoCase(name, ".tmp") ||
+           StringIntEndsWithNoCase(name, ".loc");
+}
+
 } // namespace
 
 CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum)
@@ -59,8 +66,10 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
     std::ranges::reverse(digest);
     CFastStringInt extension = PathSplit(name).Extensions;
     if (extension.size() > 14) extension = PathGetLastExtension(name);
-    return Widen(HexOf(checksum) + BytesToHex({ reinterpret_cast<char*>(digest.data()), digest.size() })) +
-           PathSanitize(extension, 0);
+    const CFastStringInt cached =
+        Widen(HexOf(checksum) + BytesToHex({ reinterpret_cast<char*>(digest.data()), digest.size() })) +
+        PathSanitize(extension, 0);
+    return IsMadeByDownloads(cached) ? cached + u".bin" : cached;
 }
 
 void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)

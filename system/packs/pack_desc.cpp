@@ -28,11 +28,10 @@ CSystemPackDesc::CSystemPackDesc(const SSha256& checksum, std::u16string_view na
     : Name(PathSanitize(name, kPathSeparators | kPathDrive | kPathQuestion | kPathLong)), Checksum(checksum)
 {
     SetFid(fid);
-    u64 time = 0;
     if (lastUse)
         LastUse = *lastUse;
-    else if (fid && GetFileLastWriteTime(fid->GetFullFileName(), &time))
-        PackedTimeFromFileTime(LastUse, time);
+    else if (m_FileTime != 0)
+        PackedTimeFromFileTime(LastUse, m_FileTime);
 }
 
 void CSystemPackDesc::SetFid(CSystemFid* fid)
@@ -41,6 +40,8 @@ void CSystemPackDesc::SetFid(CSystemFid* fid)
     m_Container = nullptr;
     m_Fid.SetNod(fid);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
+    m_FileTime = 0;
+    if (fid) GetFileLastWriteTime(fid->GetFullFileName(), &m_FileTime);
 }
 
 void CSystemPackDesc::NoteChange()
@@ -60,9 +61,19 @@ void CSystemPackDesc::SetChecksum(const SSha256& checksum)
     NoteChange();
 }
 
+bool CSystemPackDesc::WasReplaced() const
+{
+    u64 time = 0;
+    return m_Fid && !HasMarkerChecksum() && !IsLightMapName(m_Fid->FileName) &&
+           GetFileLastWriteTime(m_Fid->GetFullFileName(), &time) && time != m_FileTime;
+}
+
 void CSystemPackDesc::RecomputeChecksum()
 {
-    if (m_Fid) SetChecksum(ComputeFidChecksum(*m_Fid));
+    const SSha256 checksum = m_Fid ? ComputeFidChecksum(*m_Fid) : SSha256();
+    if (checksum == SSha256()) return; // perhaps only for now
+    GetFileLastWriteTime(m_Fid->GetFullFileName(), &m_FileTime);
+    SetChecksum(checksum);
 }
 
 bool CSystemPackDesc::CanTakeUrl() const

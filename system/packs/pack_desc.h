@@ -17,6 +17,7 @@ class CSystemPackDesc : public CMwNod {
     CSystemFid* GetFid() const { return m_Fid.Get(); } // null when the file is not here
     bool IsReady() const { return m_Fid && IsValid; }
     void SetChecksum(const SSha256& checksum);
+    bool WasReplaced() const; // its file, since the checksum was taken
     void RecomputeChecksum();
     bool CanTakeUrl() const; // not where files are never downloaded to
     bool SetUrl(CFastString url);
@@ -64,6 +65,7 @@ private:
     void OnFidEnds(CMwNod*) { m_Container = nullptr; } // the content may come back
 
     CSystemPackManager* m_Manager = nullptr; // that lists it
+    u64 m_FileTime = 0;                      // when the file of the checksum was written
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_Container;
 };

@@ -145,7 +145,10 @@ CSystemPackDesc* CSystemPackManager::GetOrCreatePackDesc(const SSha256& checksum
 CSystemPackDesc& CSystemPackManager::GetPackDescForFid(CSystemFid& fid)
 {
     if (StringIntEndsWithNoCase(fid.FileName, ".loc")) return GetPackDescForLocator(fid);
-    if (CSystemPackDesc* found = FindByFid(&fid)) return *found;
+    if (CSystemPackDesc* found = FindByFid(&fid)) {
+        if (found->WasReplaced()) found->RecomputeChecksum();
+        return *found;
+    }
     CFastStringInt name;
     m_StdFolders->GetFidRelativePath(fid, SSystemStdFolders::kRoots, &name);
     return FindOrCreatePackDesc(ComputeDescChecksum(&fid), name, &fid, nullptr, true);

@@ -34,7 +34,7 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc& FindOrCreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                           const SPackedDateTime* lastUse = nullptr, bool byName = false);
     CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null for neither
-    CSystemPackDesc& GetPackDescForFid(CSystemFid& fid);                                     // or for a locator
+    CSystemPackDesc& GetPackDescForFid(CSystemFid& fid); // or for a locator; notices that the file was replaced
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);
     CSystemPackDesc& GetPackDescForUrlAndFolder(const CFastString& url, std::u16string_view folderName,

@@ -57,6 +57,17 @@ TEST_F(PackManager, KeepsAnIndex)
     EXPECT_FALSE(Manager->IsChanged);
 }
 
+TEST_F(PackManager, NoticesThatAFileWasReplaced)
+{
+    Files.Disk.Write("user/Maps/a.tga", "old");
+    CSystemPackDesc& desc = Describe(u":user:\\Maps\\a.tga");
+    Files.Disk.Write("user/Maps/a.tga", "new");
+    std::filesystem::last_write_time(Files.Disk.Host / "user/Maps/a.tga",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(&Describe(u":user:\\Maps\\a.tga"), &desc);
+    EXPECT_EQ(desc.Checksum, ComputeSha256("new"));
+}
+
 // The files of another version are of no use, but nothing else is touched.
 TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
 {
@@ -104,8 +115,12 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
 {
     const SSha256 checksum = ComputeSha256("abc");
     const std::string lightMap = ToUtf8(CSystemPackManager::MakeCacheFileName(u"Maps\\A b.LightMap.zip", checksum));
+    const auto cached = [&](const char16_t* name) {
+        return ToUtf8(CSystemPackManager::MakeCacheFileName(name, checksum));
+    };
     const std::vector<std::string> stray = { "bare", "x.tmp", "gone.tga.loc", "nameless.LightMap.zip" },
-                                   kept = { "good.zip", "good.zip.loc", "unreadable.zip", lightMap };
+                                   kept = { "good.zip",       "good.zip.loc",   "unreadable.zip", lightMap,
+                                            cached(u"a.tmp"), cached(u"a.loc"), cached(u"a") };
     for (const auto& names : { stray, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     const std::filesystem::path cache = Files.Disk.Host / "user/Cache";

@@ -44,14 +44,10 @@ void CGameCtnMediaBlockCameraGame::Apply(const SMediaBlockTime& time)
     if (!cameras->FindCamById(GameCamId)) GameCamId = kDefaultCam;
     const CMwNodRef<CGameControlCamera> cam = cameras->FindCamById(GameCamId);
     if (!cam) return;
-    cam->SetIsActive(true);
-    cam->Update(u32(ClampReal(time.Time * 1000, 0, 4e9f)), time.ScaledDelta);
     const CGameMobil* const entry = context->FindEntry.Function ? context->FindEntry(GhostId) : nullptr;
     if (!entry) return;
-    cameras->SetFollowedMobilId(entry->GameMobilId);
-
-    SGameCameraState shot;
-    cam->GetCameraState(&shot);
+    const u32 timeMs = u32(ClampReal(time.Time * 1000, 0, 4e9f));
+    SGameCameraState shot = cameras->ShowPlayer(*cam, entry->GameMobilId, timeMs, time.ScaledDelta);
     if (GameCamId == kCameraFree) shot.Desc = { Free.Key.GetLocation(), Free.Lens };
     context->SetCameraShot(shot);
 }

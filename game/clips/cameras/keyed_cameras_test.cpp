@@ -24,6 +24,10 @@ TEST(MediaCameras, TurnTheShortWayAboutTheirPoint)
     EXPECT_NEAR(shot.Location.Transl.x, 100, 1e-3f);
     EXPECT_NEAR(shot.Location.Transl.z, 10, 1e-3f) << "it looks back";
     EXPECT_EQ(shot.Lens.NearZ, 2);
+
+    camera->Keys.Keys[0].Value.Key.Distance = NAN; // from a file
+    clip.SeeAt(0.5f);
+    EXPECT_FALSE(clip.Player->GetBlockContext().HasCameraShot);
 }
 
 TEST(MediaCameras, GoGentlyFromPlaceToPlace)

@@ -5,7 +5,6 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
-#include "game/map/custom_content.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "plug/sound/sound_multi.h"
@@ -132,7 +131,7 @@ TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)
 {
     CurrentGame().DefaultMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
     for (const bool isRefused : { true, false }) {
-        IsCustomContentRefused = [=](const CSystemPackDesc&) { return isRefused; };
+        CurrentGame().RefusesCustomData = isRefused;
         const auto map = NewMap({});
         map->CustomMusicPackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Media\\Own.ogg", {});
         map->LoadCustomMusic();

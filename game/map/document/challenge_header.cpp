@@ -160,7 +160,7 @@ CFastString MakeMapXmlSummary(CGameCtnChallenge& map)
     const SGameCtnChallengeSummary summary(map);
     const CFastString mod = map.ModPackDesc ? Encode(PathGetFileNameNoExt(map.ModPackDesc->Name)) : CFastString();
     CFastString xml = Format("<header type=\"map\" exever=\"%s\" exebuild=\"%s\" title=\"%s\" lightmap=\"%d\">",
-                             CSystemEngine::kVersion, CSystemEngine::kBuildDate,
+                             CSystemEngine::s_Version.c_str(), CSystemEngine::kBuildDate,
                              Encode(map.TitleId.GetText(true)).c_str(), lightMapVersion);
     xml += Format("<ident uid=\"%s\" name=\"%s\" author=\"%s\" authorzone=\"%s\"/>",
                   Encode(map.Identifier.Id.GetText()).c_str(), Encode(map.MapName).c_str(),

@@ -42,7 +42,7 @@ void CGamePlayerProfileChunk_GameScores::ArchiveScores(CClassicArchive& archive)
     archive.DoNodRefs(&m_Campaigns);
     std::erase(m_Campaigns, CMwNodRef<CGameCampaignPlayerScores>());
     DoList(archive, m_Due, 8);
-    DoList(archive, m_Pending, 72);
+    if (!IsOnline()) DoList(archive, m_Pending, 72); // what this machine has not uploaded yet
 }
 
 u32 CGamePlayerProfileChunk_GameScores::GetGlobalSkillPoints() const

@@ -11,6 +11,7 @@
 #include "hms/zone.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_array.h"
+#include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/shading/load_parameters.h"
 #include "system/fid.h"
 
@@ -35,17 +36,27 @@ std::vector<const CHmsCorpusLight*> ListStaticLights(const CHmsZoneVPacker* pack
     return lights;
 }
 
-// Of a surface that was loaded while nothing had baked light.
-void AddLightMapSampler(CPlugTree& node)
+// Of a surface that was loaded while nothing had baked light. Its vertices may have held some in place of that.
+void AddLightMapSampler(CPlugTree& node, const CHmsZoneVPacker& packer)
 {
     const CMwId name("PreLightGen");
-    const CPlugShader* const shader = node.GetShader();
+    const CPlugShader* shader = node.GetShader();
+    const auto* const vertexLit = shader ? packer.FindShaderCacheEntry(*shader) : nullptr;
+    if (vertexLit) shader = vertexLit->Source.Get();
     const auto* skip =
         shader && shader->Fid ? shader->Fid->Parameters.GetParam<SPlugGpuParamSkipSampler>(name.Value) : nullptr;
     if (!skip || !skip->Value) return;
     CSystemFidParameters parameters;
     parameters.SetParam(SPlugGpuParamSkipSampler(name, false));
-    if (const auto variant = ReloadShaderWithParams(*shader, parameters)) node.Shader = variant;
+    const auto variant = ReloadShaderWithParams(*shader, parameters);
+    if (!variant) return;
+    node.Shader = variant;
+    CPlugVisual* const visual = vertexLit ? node.Visual.Get() : nullptr;
+    if (!visual || visual->VertexStreams.size() != 2 ||
+        visual->VertexStreams[1]->GetFormat() != VertexFormatBit(EPlugVertexUsage::Color0))
+        return;
+    visual->VertexStreams.pop_back();
+    visual->MarkStructureChanged();
 }
 
 } // namespace
@@ -60,6 +71,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
     if (CMwCmdBufferCore::s_Instance)
         m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
     map.YieldOnTimeOut.Restart();
+    if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0); // that of the computation
 }
 
 CHmsLightMapComputation::~CHmsLightMapComputation()
@@ -141,7 +153,7 @@ void CHmsLightMapComputation::PrepareReceiverMaterials()
     for (const auto& receiver : m_Map.Receivers) {
         if (receiver.IsPlaced || !receiver.Solid->GetTree()) continue;
         packer.RemoveCorpus(*receiver.Corpus);
-        for (CPlugTree* node : receiver.Solid->GetTree()->GetHierarchy()) AddLightMapSampler(*node);
+        for (CPlugTree* node : receiver.Solid->GetTree()->GetHierarchy()) AddLightMapSampler(*node, packer);
         packer.AddCorpus(*receiver.Corpus);
     }
 }

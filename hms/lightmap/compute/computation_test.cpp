@@ -390,8 +390,11 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
     EXPECT_GT(steps, 20u);
     CHmsViewport::s_DepthScale = depthScale;
 
+    Zone.UpdateTime(5000, 0.1f);
     CMwRoutine routine = Start(Fast);
     routine.Resume();
+    Zone.UpdateTime(5100, 0.1f);
+    EXPECT_EQ(Zone.LightingState.ElapsedTime, 250000u) << "clouds stand still";
     Lights.clear();
     routine.Resume();
     NewSolid(Items[0]->GetSolid()->PreLight);
@@ -400,6 +403,8 @@ TEST_F(LightMapComputing, AnAbandonedComputationLeavesNothingBehind)
     while (routine.Resume()) {
     }
     EXPECT_TRUE(Map->Receivers.begin()->IsPlaced) << "it has begun anew";
+    Zone.UpdateTime(5200, 0.1f);
+    EXPECT_EQ(Zone.LightingState.ElapsedTime, 200u);
 }
 
 TEST_F(LightMapComputing, WhoeverWaitsMayHaveItSooner)

@@ -129,20 +129,22 @@ bool CHmsPassShaders::TakeBitmaps(CPlugShader& shader, u32 key)
     return true;
 }
 
-CPlugShader* CHmsPassShaders::GetFor(const CPlugShader& surface, u32 key)
+std::optional<u32> CHmsPassShaders::GetKeyFor(const CPlugShader& surface, u32 key) const
 {
     constexpr u32 kLastLayer = 2;
     const u32 kind = key & kPassKindMask;
     const CPlugBitmapApply* const lightMap = surface.GetPreLightGenSampler();
-    if (!lightMap || surface.VIdFlags.VIdHideAlways) return nullptr;
-    if (kind == kPassAmbient && !surface.CollectPassGpuParams(CMwId("CubeAmbient")).empty()) return nullptr;
+    if (!lightMap || surface.UsesSpriteExpand()) return std::nullopt;
+    const bool isForProbes = IsHarmonic(kind) || (kind == kPassPeel && m_Map.ShCoefCount != 0);
+    if (isForProbes && !surface.FindSampler("PreLightGenSH0")) return std::nullopt;
+    if (kind == kPassAmbient && !surface.CollectPassGpuParams(CMwId("CubeAmbient")).empty()) return std::nullopt;
 
     const u32 layer = u32(std::clamp<s32>(lightMap->TexCoordIndex, 0, kLastLayer));
     key = (key & ~(3u << kPassLayerShift)) | layer << kPassLayerShift;
     if (key & (kPassDirectional | kPassNormalMapped)) {
         const auto* const apply = dynamic_cast<const CPlugShaderApply*>(&surface);
-        const bool isNormalMapped = apply && apply->GetLightMapNormals().Sampler;
+        const bool isNormalMapped = apply && apply->GetLightMapNormals().MustBeComputed;
         key = (key & ~(kPassDirectional | kPassNormalMapped)) | (isNormalMapped ? kPassNormalMapped : kPassDirectional);
     }
-    return Get(key);
+    return key;
 }

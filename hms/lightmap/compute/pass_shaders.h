@@ -4,6 +4,7 @@
 #include "plug/shading/shader.h"
 #include "system/fid_parameters.h"
 
+#include <optional>
 #include <unordered_map>
 
 class CHmsLightMap;
@@ -50,8 +51,13 @@ public:
     SSource GetSource(u32 key) const;
     CPlugShader* Get(u32 key);
     CPlugShader* GetForCoef(bool isIndirect, u32 coef); // of the harmonics that sprites and probes have
-    // That for a surface of the scenery; null where the pass leaves it out.
-    CPlugShader* GetFor(const CPlugShader& surface, u32 key);
+    // For a surface of the scenery; none where the pass leaves it out.
+    std::optional<u32> GetKeyFor(const CPlugShader& surface, u32 key) const;
+    CPlugShader* GetFor(const CPlugShader& surface, u32 key)
+    {
+        const std::optional<u32> own = GetKeyFor(surface, key);
+        return own ? Get(*own) : nullptr;
+    }
 
 private:
     CMwNodRef<CPlugShader> Load(u32 key);

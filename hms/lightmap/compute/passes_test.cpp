@@ -7,6 +7,7 @@
 #include "plug/shading/load_parameters.h"
 #include "system/fid.h"
 #include "tests/hlsl.h"
+#include "tests/light_mapped.h"
 #include "tests/nearly.h"
 
 namespace {
@@ -64,6 +65,20 @@ TEST_F(PassShaders, TheKeyChoosesFileAndVariant)
     for (const auto& [key, expected] : cases) EXPECT_EQ(ParametersOf(key), expected) << key;
     for (auto& file : Map->PassShaders) file = nullptr;
     for (const u32 kind : { 8, 9 }) EXPECT_FALSE(Shaders.GetSource(kind).File);
+}
+
+TEST_F(PassShaders, SurfacesGetWhatTheyCanBeLitBy)
+{
+    const auto surface = MakeLightMappedShader(), withProbes = MakeLightMappedShader();
+    withProbes->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0)->Name = CMwId("PreLightGenSH0");
+    const auto variantOf = [&](const CPlugShader& shader, u32 key) { return Shaders.GetKeyFor(shader, key); };
+    EXPECT_EQ(variantOf(*surface, kPassSun | kPassDirectional), kPassSun | kPassNormalMapped) << "it has no tangents";
+    for (const u32 kind : { kPassShBlocks, kPassShIndirect }) {
+        EXPECT_FALSE(variantOf(*surface, kind));
+        EXPECT_EQ(variantOf(*withProbes, kind), kind);
+    }
+    Map->ShCoefCount = 9;
+    EXPECT_FALSE(variantOf(*surface, kPassPeel));
 }
 
 TEST(PassConstants, SayWhereTheLightIs)

@@ -51,6 +51,15 @@ static CPlugRestShape* FindShape(const CPlugVisual& visual)
     return found != AllShapes().end() && found->second->IsOf(visual) ? found->second : nullptr;
 }
 
+void CPlugRestShape::Restore(const CPlugVisual& visual, CPlugVisual& copy)
+{
+    const CPlugRestShape* const shape = FindShape(visual);
+    const auto positions =
+        shape ? copy.FindVertexData<GmVec3>(EPlugVertexUsage::Position) : SPlugVertexValues<GmVec3>();
+    if (!positions || positions.Count != shape->Positions.size()) return;
+    for (u32 i = 0; i < positions.Count; ++i) positions[i] = shape->Positions[i];
+}
+
 CPlugRestShape::CPause::CPause(const CPlugVisual& visual, const CClassicArchive& archive)
     : m_Shape(archive.IsWriting ? FindShape(visual) : nullptr)
 {

@@ -14,6 +14,8 @@ public:
     void Take(); // what the visual is now
     bool IsOf(const CPlugVisual& visual) const { return m_Visual.Get() == &visual; }
 
+    static void Restore(const CPlugVisual& visual, CPlugVisual& copy); // which took what moves as its own
+
     std::vector<GmVec3> Positions, Normals;
 
     // While a visual is written, it rests.

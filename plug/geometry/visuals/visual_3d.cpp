@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "plug/geometry/visuals/blend_shapes.h"
+#include "plug/geometry/visuals/rest_shape.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/shading/shader_generic.h"
 
@@ -40,6 +41,7 @@ CPlugVisual3D::CPlugVisual3D(const CPlugVisual3D& source)
     : CPlugVisual(source), m_Vertices(source.m_Vertices), m_TangentsU(source.m_TangentsU),
       m_TangentsV(source.m_TangentsV), m_FaceCull(source.m_FaceCull)
 {
+    CPlugRestShape::Restore(source, *this);
     if (source.BlendShapes) SetBlendShapes(new CPlugBlendShapes(*source.BlendShapes));
 }
 

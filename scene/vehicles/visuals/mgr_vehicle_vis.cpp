@@ -7,7 +7,7 @@
 
 // clang-format off
 // A setting of all scenes.
-#define SHARED(name) ROW(name, ParamKind<decltype(s_##name)>, TYPE_COLUMNS(decltype(s_##name)), \
+#define SHARED(name, ...) ROW(name, ParamKind<decltype(s_##name)>, TYPE_COLUMNS(decltype(s_##name)), __VA_ARGS__ __VA_OPT__(,) \
     .Get = {[](CMwNod&, SMwParamValue& out) { out.Ptr = &s_##name; }, ParamKind<decltype(s_##name)>}, \
     .Set = {[](CMwNod&, const void* value) { s_##name = *static_cast<const decltype(s_##name)*>(value); }, \
             ParamKind<decltype(s_##name)>})
@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CSceneMgrVehicleVis) = {
     .Members = {
         FIELD(IsUpdateAsync),
         SHARED(ReplayStateType),
-        SHARED(ReplayBlendVal),
+        SHARED(ReplayBlendVal, .Min = 0, .Max = 1),
         SHARED(Extrapolation),
         SHARED(BlendExtrapolateMs_Test),
         SHARED(HermiteInterp),

@@ -29,6 +29,7 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
         for (u32 i = 0; i < count && m_Emitters.size() < kMostEmitters; ++i) Add(emitter, *particles, i);
     }
     acquire(m_Shared->GlassSmashParticleModel.Get());
+    acquire(m_Shared->WaterSplashParticleModel.Get());
 }
 
 CVehicleEmitters::~CVehicleEmitters()
@@ -184,4 +185,14 @@ void CVehicleEmitters::BreakPane(u32 pane, const SVehicleVisState& state, const 
     emission.Vel = velocity;
     m_Manager->ShatterMesh(*glass, now, { geometry.Vertices.As<const GmVec3>(), geometry.Indices, emission.Loc },
                            emission);
+}
+
+void CVehicleEmitters::SplashWater(const SVehicleVisState& state, float waterTop, u32 now)
+{
+    const CPlugParticleEmitterModel* const splash = m_Shared ? m_Shared->WaterSplashParticleModel.Get() : nullptr;
+    if (!m_Manager || !splash) return;
+    SSceneParticleEmitterState emission;
+    emission.Loc.Transl = { state.Location.Transl.x, waterTop + 0.1f, state.Location.Transl.z };
+    emission.Vel = state.Velocity;
+    m_Manager->EmitModel(*splash, now, emission);
 }

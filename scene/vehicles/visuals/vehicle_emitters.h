@@ -31,6 +31,7 @@ public:
     void Update(const SFrame& frame);
     void Stop(const GmIso4& location); // from which trails go on
     void BreakPane(u32 pane, const SVehicleVisState& state, const GmVec3& velocity, u32 now);
+    void SplashWater(const SVehicleVisState& state, float waterTop, u32 now);
     size_t GetCount() const { return m_Emitters.size(); }
     const SSceneParticleEmitter& GetEmitter(size_t index) const { return *m_Emitters[index].Emitter; }
 

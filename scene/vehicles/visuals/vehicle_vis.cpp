@@ -106,7 +106,9 @@ void SVehicleVis::Reset(bool isFull)
     if (m_Emitters) m_Emitters->Stop(NextState.Location);
     if (m_Sounds) m_Sounds->Reset();
     if (SHmsDynaInstance* body = GetBody()) body->VisCst->Visual.ResetFromModel();
+    const u8 teleportCount = NextState.TeleportCount; // the next place has to be told from the one before
     NextState.Reset(isFull, m_Params.LightsOn);
+    NextState.TeleportCount = teleportCount;
     NextState.HornCount = m_HornCount;
     NextState.ImpulseCount = m_ImpulseCount;
     if (CarPhy) NextState.FillBodyAndWheels(*CarPhy);
@@ -302,7 +304,9 @@ void SVehicleVis::ProbeWater()
     if (!zone || !m_PhyModel) return;
     const GmBoxAligned box = GmBoxAligned(m_PhyModel->BBox).Transform(CurState.Location);
     const GmVec3 above = box.Center + GmVec3{ 0, std::fabs(box.HalfDiag.y), 0 };
-    const SHmsCollHit hit = zone->FindFirstContact({}, { above, { 0, -50, 0 } });
+    constexpr u32 kGround = 4;
+    const SHmsCollHit hit =
+        zone->FindFirstContact({ .GroupMask = SHmsCollItem::MaskOfGroup(kGround) }, { above, { 0, -50, 0 } });
     if (hit && ESurfaceId(hit.SurfaceId) == ESurfaceId::Water) CurState.WaterProbe = ClampReal(hit.Time, 0, 1);
 }
 
@@ -322,6 +326,8 @@ void SVehicleVis::RunEvents(u32 now)
 {
     for (const SEvent& event : m_Events) {
         if (event.Kind == EEvent::PaneBreaks) BreakPane(event.Pane, now);
+        if (event.Kind == EEvent::WaterSplash && m_Emitters && m_Manager.GetCollZone())
+            m_Emitters->SplashWater(CurState, m_Manager.GetCollZone()->WaterTop, now);
         if (!m_Sounds || !Display.HasSounds) continue;
         if (event.Kind == EEvent::Horn) m_Sounds->PlayHorn();
         if (event.Kind == EEvent::Turbo) m_Sounds->PlayTurbo();
@@ -371,6 +377,7 @@ void SVehicleVis::OnImpulse(const GmVec3& worldVelocity)
     if (IsDeaf()) return;
     if (!Sampler) ++m_ImpulseCount;
     m_Impacts.AddImpulse(worldVelocity);
+    QueueEvent(EEvent::WaterSplash);
 }
 
 SCarRpmRange SVehicleVis::GetRpmRange() const

@@ -95,7 +95,7 @@ public:
     static inline bool s_IsHornUnlimited = true;
 
 private:
-    enum class EEvent : u8 { PaneBreaks, Horn, Turbo };
+    enum class EEvent : u8 { PaneBreaks, Horn, Turbo, WaterSplash };
     struct SEvent {
         EEvent Kind;
         u8 Pane;

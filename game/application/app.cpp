@@ -1,0 +1,220 @@
+#include "game/application/app.h"
+
+#include "audio/port.h"
+#include "control/base.h"
+#include "core/chunk_rows.h"
+#include "core/commands/clock.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "game/application/input_routing.h"
+#include "game/application/links.h"
+#include "game/application/menu_sounds.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/load_progress.h"
+#include "game/menus/menu.h"
+#include "game/menus/system_overlay.h"
+#include "hms/lightmap/light_map.h"
+#include "hms/view/viewport.h"
+#include "input/port.h"
+#include "net/chat/xmpp.h"
+#include "plug/engine.h"
+#include "scene/engine.h"
+#include "scene/pocs/picker_manager.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
+#include "system/config/config.h"
+#include "system/fid_nod_ref.h"
+#include "system/packed_date_time.h"
+#include "system/packs/pack_manager.h"
+
+// clang-format off
+#define BY_PATH(name, method, ...) ROW(name, EMwParam::Proc, .Access = kWrite, .Call = CallOf<&Self::method>(&Self::method), \
+    .ArgNames = {__VA_ARGS__})
+#define ACTION_BY(name, method) ROW(name, EMwParam::Action, .Access = kWrite, .Call = ActionOf<&Self::method>(&Self::method))
+template <size_t N> using OldTexts = std::array<CFastString, N>;
+
+MW_CLASS_TABLE(CGameApp) = {
+    .ClassId = 0x03005000,
+    .Factory = MwNew<CGameApp>,
+    .Members = {
+        ACTION(Start),
+        ACTION(TerminateGame),
+        NODE(Viewport, CHmsViewport, .Access = kRead),
+        NODE(AudioPort, CAudioPort, .Access = kRead),
+        NODE(InputPort, CInputPort, .Access = kRead),
+        NODE(BasicDialogs, CGameDialogs, .Access = kRead),
+        NODE(SystemOverlay, CGameSystemOverlay, .Access = kRead),
+        NODE(ActiveMenus, CGameMenu, .Access = kRead),
+        BY_PATH(ShowMenu, ShowMenuByPath, "Menu"),
+        BY_PATH(HideMenu, HideMenuByPath, "Menu"),
+        ACTION_BY(OpenMessenger, OpenMessengerByPath),
+        ACTION(OnGraphicSettings),
+        ACTION_BY(UpdatePacksAvailabilityAndUse, UpdatePacksAvailabilityAndUseNow),
+        VALUE(CFastString, OSUTCDate, .Access = kRead, GET(GetOSUTCDate)),
+        VALUE(CFastString, OSLocalDate, .Access = kRead, GET(GetOSLocalDate)),
+        VALUE(CFastString, OSUTCTime, .Access = kRead, GET(GetOSUTCTime)),
+        VALUE(CFastString, OSLocalTime, .Access = kRead, GET(GetOSLocalTime)),
+        NODE(LoadProgress, CGameLoadProgress, .Access = kRead),
+        VALUE(CFastString, CmdLineUrlMptp, GET(GetCmdLineUrl), SET(SetCmdLineUrl)),
+        FIELD(BenchLoadingFolderName),
+        NODE(ScriptHandlerAppMainLoop, CGameDrovalinkScriptHandler, .Access = kRead),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, STORES(it.BasicDialogs->Dialogs)},
+        {0x001, kReadOnly | kSkippable, STORES(OldTexts<3>())},
+        {0x002, kReadOnly, RUNS(
+            auto overlay = ReadField<CMwNodRef<CScene2d>>(archive);
+            if (it.LoadProgress) it.LoadProgress->Overlay = overlay)},
+        {0x003, kReadOnly | kSkippable, STORES(OldTexts<4>())},
+        {0x004, kReadOnly | kSkippable, STORES(OldTexts<5>())},
+        {0x005, kReadOnly | kSkippable, STORES(OldTexts<5>(), bool())},
+        {0x006, kReadOnly, STORES(it.SystemOverlay->Overlay)},
+        {0x007, kReadOnly, STORES(u32(), OldNod())},
+        {0x008, kReadOnly | kSkippable, STORES(OldTexts<6>(), u32(), CFastString(), bool())},
+        {0x009, kReadOnly | kSkippable, STORES(OldTexts<6>(), u32(), CFastString(), bool(), bool())},
+        {0x00A, kReadOnly},
+        {0x00B, kSaved | kSkippable, STORES(OldTexts<6>(), u32(), OldTexts<2>(), bool(), bool())},
+        {0x00C, kReadOnly | kSkippable, STORES(FidNodRef<CMwNod>(), FidNodRef<CMwNod>())},
+        {0x00D, kSavedExceptR},
+    },
+};
+// clang-format on
+
+// As dialogs and overlay know the application.
+struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
+    explicit SHost(CGameApp& app) : App(app) {}
+
+    void ShowMenu(CGameMenu& menu, u32 mode) override { App.ShowMenu(&menu, mode != 0); }
+    void HideMenu(CGameMenu& menu, u32 mode) override { App.HideMenu(&menu, mode != 0); }
+
+    CMwNod* GetNod() override { return &App; }
+    CHmsViewport* GetViewport() override { return App.Viewport.Get(); }
+    bool IsSystemDialogShown() const override
+    {
+        return std::ranges::any_of(App.ActiveMenus, [](const CMwNodRef<CGameMenu>& menu) {
+            return menu->MenuOrder == CGameMenu::EMenuOrder::SystemDialog;
+        });
+    }
+    bool IsBasicDialogShown() const override { return App.BasicDialogs->IsDialogShown(); }
+    bool HasMessenger() const override { return App.IsMessengerAvailable(); }
+    bool HasMoney() const override { return App.IsCurrencyAvailable(); }
+    bool IsKeyDown(u32 key) const override { return App.InputPort && App.InputPort->IsKeyDown(key); }
+
+    CGameApp& App;
+};
+
+// What the application changes around itself while it runs.
+struct CGameApp::SFormerState {
+    explicit SFormerState(CGameApp& app) : Viewport(app.Viewport)
+    {
+        if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) {
+            IsEnabled = std::exchange(core->IsEnabled, true);
+            IsSimulationEnabled = core->IsSimulationEnabled;
+            core->StartSimulation(true);
+            core->IsSimulationEnabled = true;
+        }
+        // What the viewport finds under the pointer is what controls are told of.
+        CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+        if (Viewport && picker) Picker = std::exchange(Viewport->Picker, picker->Picker);
+    }
+    SFormerState(const SFormerState&) = delete;
+    ~SFormerState()
+    {
+        if (Viewport && Picker) Viewport->Picker = Picker;
+        CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+        if (!core) return;
+        core->IsSimulationEnabled = IsSimulationEnabled;
+        if (!IsSimulationEnabled) core->StopSimulation();
+        core->IsEnabled = IsEnabled;
+    }
+
+    const CMwNodLink<CHmsViewport> Viewport;
+    CMwNodRef<CHmsPicker> Picker;
+    bool IsEnabled = false, IsSimulationEnabled = false;
+};
+
+CGameApp::CGameApp()
+    : BasicDialogs(new CGameDialogs), SystemOverlay(new CGameSystemOverlay), Xmpp(new CNetXmpp),
+      InputRouting(new CGameInputRouting(*this)), Links(new CGameLinks(*this)), Sounds(new CGameMenuSounds(*this)),
+      m_Host(new SHost(*this))
+{
+    s_Current = this;
+    Game.MakeCurrent();
+    Game.IsServer = CPlugEngine::s_NoGraphics;
+    Game.Dialogs = BasicDialogs.Get();
+    BasicDialogs->MenuContext = m_Host.get();
+    AddFastCall(MwBind<&CGameInputRouting::Update>(*InputRouting), kMomentInputRouting);
+    AddFastCall(MwBind<&CGameLinks::Update>(*Links), kMomentInputRouting);
+    AddFastCall(MwBind<&CGameInputRouting::UpdatePicking>(*InputRouting), kMomentUpdate);
+    AddFastCall(MwBind<&CGameApp::UpdateOverlay>(*this), kMomentUpdate);
+}
+
+CGameApp::~CGameApp()
+{
+    CGameApp::Shutdown();
+    BasicDialogs->MenuContext = nullptr;
+    if (AudioPort) AudioPort->DestroyOneShotSounds(true);
+    // What all applications share belongs to the newest one.
+    if (s_Current == this) s_Current = nullptr;
+    if (!Config || CSystemConfig::s_Instance != Config.Get() || (s_Current && s_Current->Config == Config)) return;
+    CSystemConfig::s_Instance = nullptr;
+    CHmsLightMap::s_Display = nullptr;
+}
+
+void CGameApp::Start()
+{
+    if (m_StateBeforeStart) return;
+    m_StateBeforeStart = std::make_unique<SFormerState>(*this);
+    InputRouting->Start();
+    Links->Start();
+    SystemOverlay->Init(*m_Host);
+    if (CMwCmdBufferCore::s_Instance) Xmpp->Start();
+    EnableCommands();
+}
+
+void CGameApp::Shutdown()
+{
+    for (const CMwNodRef<CGameMenu>& menu : CFastBuffer(ActiveMenus)) HideMenu(menu.Get(), false);
+    if (!m_StateBeforeStart) return;
+    DisableCommands();
+    Xmpp->Stop();
+    SystemOverlay->Shutdown();
+    Links->Stop();
+    InputRouting->Stop();
+    Sounds->StopMenuMusic();
+    m_StateBeforeStart = nullptr;
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (!packs || s_Current != this) return;
+    packs->RemoveAllRequests();
+    UpdatePacksAvailabilityAndUse(true);
+}
+
+void CGameApp::UpdateOverlay() { SystemOverlay->Update(MwGetTime(EMwClock::Computer)); }
+
+void CGameApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
+{
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->UpdateRequests(releaseUnused);
+}
+
+void CGameApp::ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link) { *link = clicked; }
+const CFastString& CGameApp::GetCmdLineUrl() const { return Links->GetCmdLineUrl(); }
+void CGameApp::SetCmdLineUrl(const CFastString& link) { Links->SetCmdLineUrl(link); }
+
+// The clock of the machine.
+
+static SPackedDateTime GetUtcNow()
+{
+    SPackedDateTime now;
+    SetPackedTimeUtcNow(now);
+    return now;
+}
+static SPackedDateTime GetLocalNow()
+{
+    SPackedDateTime now;
+    SetPackedTimeLocalNow(now);
+    return now;
+}
+CFastString CGameApp::GetOSUTCDate() const { return FormatPackedTimeYmdHms(GetUtcNow(), false); }
+CFastString CGameApp::GetOSLocalDate() const { return FormatPackedTimeYmdHms(GetLocalNow(), false); }
+CFastString CGameApp::GetOSUTCTime() const { return FormatPackedTimeHmsSeparated(GetUtcNow(), ":"); }
+CFastString CGameApp::GetOSLocalTime() const { return FormatPackedTimeHmsSeparated(GetLocalNow(), ":"); }

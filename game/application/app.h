@@ -1,0 +1,109 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/commands/routine.h"
+#include "game/application/process.h"
+#include "game/current_game.h"
+
+class CGameInputRouting;
+class CGameLinks;
+class CGameMenuSounds;
+class CGameRemoteControl;
+struct SGameJoinTarget;
+struct SInputValue;
+struct SUrlLinkInfo;
+
+// What every game has: a screen and ports, dialogs and menus on a stack, and what links and tools ask of it. Whoever
+// makes one gives it viewport, ports and settings, starts it, and runs the engine's frames. A part that is not there is
+// null, and all goes on without it.
+class CGameApp : public CGameProcess {
+    MW_CLASS(CGameApp, CGameProcess)
+
+    CGameApp();
+    ~CGameApp() override;
+
+    virtual void SetConfig(CSystemConfig* config);
+    virtual void Start();
+    virtual void TerminateGame() { TerminateTarget(); }
+    virtual void Shutdown();
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // once a profile is chosen
+
+    // The menus that are shown. Each is there once, however often it is shown.
+    void ShowMenu(CGameMenu* menu, bool playSound);
+    void HideMenu(CGameMenu* menu, bool playSound); // null: the top one
+    CGameMenu* GetTopMenu() const;
+    virtual void OnMenuShown(CGameMenu& menu, bool isFirst);
+    virtual void OnMenuHidden(CGameMenu& menu, bool isLast);
+    virtual bool FilterInputEvent(const SInputValue& event, CGameMenu& menu); // true: it was meant for the menu
+    virtual bool IsBasicDialogsMenu(const CGameMenu& menu) const;
+    virtual bool IsMenuInputFirst() const { return false; } // before overlay, loading screen and key waits
+
+    // What links ask for.
+    virtual void ResolveLink(const SUrlLinkInfo& clicked, SUrlLinkInfo* link); // while its control is still there
+    virtual bool ProcessLink(const SUrlLinkInfo&) { return true; }             // false: it is asked again next frame
+    enum class EJoin : u32 { Player = 1, Spectator, Referee };
+    virtual void OnLinkJoinServer(const SGameJoinTarget&, EJoin, bool /*isQuick*/) {}
+    virtual void OnLinkAddBuddy(const CFastString& /*login*/) {}
+    virtual void OnLinkInviteBuddy(const CFastString& /*login*/) {}
+    virtual void OnLinkMailTo(const CFastString& /*login*/) {}
+    virtual void OnLinkAddFavourite(const CFastString& /*server*/) {}
+    virtual void OnLinkScore(const CFastString& /*text*/, CMwId /*target*/) {}
+    virtual void OnLinkOpponent(const CFastString& /*text*/, CMwId /*target*/) {}
+    virtual void OnPendingWideLink() {}
+    virtual bool CanOpenDrovalinksAnywhere() const { return !Game.IsConnectedToMasterServer; }
+
+    virtual void OpenMessenger(const CFastString& /*login*/) {}
+    virtual void OnGraphicSettings() {}
+    virtual bool IsMessengerAvailable() const { return false; }
+    virtual bool IsCurrencyAvailable() const { return false; }
+    virtual void UpdatePacksAvailabilityAndUse(bool releaseUnused);
+
+    void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
+
+    static inline CGameApp* s_Current = nullptr; // the newest one
+    SCurrentGame Game;                           // what others know of it
+
+    // Set by whoever makes the application.
+    CMwNodLink<CSystemWindow> Window;
+    CMwNodLink<CHmsViewport> Viewport;
+    CMwNodLink<CAudioPort> AudioPort;
+    CMwNodLink<CInputPort> InputPort;
+    CMwNodCall<> TerminateTarget; // ends the loop that runs the frames
+
+    CMwNodRef<CSystemConfig> Config;
+    CMwNodRef<CGameResources> Resources;
+    CMwNodRef<CGameDialogs> BasicDialogs;
+    CMwNodRef<CGameSystemOverlay> SystemOverlay;
+    CMwNodRef<CGameLoadProgress> LoadProgress;
+    CFastBuffer<CMwNodRef<CGameMenu>> ActiveMenus; // the top one last
+    CMwNodRef<CGameNetwork> Network;
+    CMwNodRef<CNetXmpp> Xmpp;
+    CMwNodRef<CGameScene> GameScene; // of the current map
+    CMwNodRef<CGameCamera> GameCamera;
+    CMwNodLink<CGameDrovalinkScriptHandler> ScriptHandlerAppMainLoop;
+    std::vector<CMwNodRef<CSystemPackDesc>> AvatarFids; // that players may choose
+    CFastStringInt BenchLoadingFolderName;
+
+    const std::unique_ptr<CGameInputRouting> InputRouting; // game/application/input_routing.h
+    const std::unique_ptr<CGameLinks> Links;               // game/application/links.h
+    const std::unique_ptr<CGameMenuSounds> Sounds;         // game/application/menu_sounds.h
+
+private:
+    struct SHost;
+    struct SFormerState;
+
+    void ShowMenuByPath(CGameMenu* menu) { ShowMenu(menu, true); }
+    void HideMenuByPath(CGameMenu* menu) { HideMenu(menu, true); }
+    void OpenMessengerByPath() { OpenMessenger({}); }
+    void UpdatePacksAvailabilityAndUseNow() { UpdatePacksAvailabilityAndUse(false); }
+    CFastString GetOSUTCDate() const;
+    CFastString GetOSLocalDate() const;
+    CFastString GetOSUTCTime() const;
+    CFastString GetOSLocalTime() const;
+    const CFastString& GetCmdLineUrl() const;
+    void SetCmdLineUrl(const CFastString& link);
+    void UpdateOverlay();
+
+    const std::unique_ptr<SHost> m_Host;              // as dialogs and overlay know the application
+    std::unique_ptr<SFormerState> m_StateBeforeStart; // while it runs
+};

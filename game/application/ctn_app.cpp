@@ -1,0 +1,232 @@
+#include "game/application/ctn_app.h"
+
+#include "core/chunk_rows.h"
+#include "core/gm/gm_random.h"
+#include "core/members/member_tags.h"
+#include "core/text/format.h"
+#include "game/application/input_routing.h"
+#include "game/application/links.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/remote_control.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/collection_names.h"
+#include "game/map/document/challenge.h"
+#include "game/map/document/challenge_parameters.h"
+#include "game/map/document/challenge_script.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/map/object_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "plug/engine.h"
+#include "plug/file/file_text.h"
+#include "plug/skin/game_skin.h"
+#include "system/engine.h"
+
+// Files that are no longer used.
+static void SkipOldFiles(CClassicArchive& archive)
+{
+    std::vector<FidNodRef<CMwNod>> files;
+    DoList(archive, files);
+}
+
+// Campaigns by their paths.
+
+static CSystemFids* FindDataFolder()
+{
+    return CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
+}
+
+// A folder that all files lie below: no file, no folder.
+static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files)
+{
+    CSystemFids* folder = files.empty() ? nullptr : files[0]->Folder->Parent;
+    const auto hasAll = [&] {
+        return std::ranges::all_of(files,
+                                   [&](const CSystemFid* file) { return folder->IsAncestorOrSelfOf(*file->Folder); });
+    };
+    while (folder && !hasAll()) folder = folder->Parent;
+    return folder;
+}
+
+void CGameCtnApp::ArchiveCampaigns(CClassicArchive& archive)
+{
+    CSystemFids* const data = FindDataFolder();
+    if (archive.IsWriting) {
+        std::vector<CSystemFid*> files;
+        for (const CMwNodRef<CGameCtnCampaign>& campaign : BaseOfficialCampaigns)
+            if (campaign && campaign->Fid && data && data->IsAncestorOrSelfOf(*campaign->Fid->Folder))
+                files.push_back(campaign->Fid);
+        CMwNodRef<CSystemFids> root = FindCommonFolder(files);
+        DoFields(archive, u32(files.size()));
+        archive.DoFids(&root);
+        for (const CSystemFid* file : files) {
+            CFastStringInt path;
+            file->GetRelativePath(*root, &path);
+            archive.DoStringInt(&path);
+        }
+        return;
+    }
+    archive.DoCount(&BaseOfficialCampaigns, sizeof(u32));
+    CMwNodRef<CSystemFids> root;
+    archive.DoFids(&root);
+    if (!root) root = data;
+    for (CMwNodRef<CGameCtnCampaign>& campaign : BaseOfficialCampaigns) {
+        const auto path = ReadField<CFastStringInt>(archive);
+        CSystemFid* const file = root && !path.empty() ? root->GetFidByPath(path) : nullptr;
+        campaign = file ? LoadNodRefFromFid<CGameCtnCampaign>(*file) : nullptr;
+        if (campaign) campaign->IsInternal = true;
+    }
+}
+
+// clang-format off
+#define INFOS(name, target, list, ...) ROW(name, EMwParam(u8(EMwParam::Class) + 2), .Array = ArrayOps<CGameFid::List>, \
+    .Slot = { ClassIdOf<target>, MwGetCounted }, .Access = kRead | kAdd | kRemove, GET(list), __VA_ARGS__)
+
+MW_CLASS_TABLE(CGameCtnApp) = {
+    .ClassId = 0x030D3000,
+    .Factory = MwNew<CGameCtnApp>,
+    .Members = {
+        VALUE(EGameCollection, VehicleCollectionId, .Access = kReadWrite | kNamesOnly, GET(GetVehicleCollection), SET(SetVehicleCollection)),
+        NODE(Resources, CGameResources, SET(SetResources)),
+        NODE(Advertising, CGameAdvertising),
+        NODE(Editor, CGameCtnEditor, .Access = kRead),
+        NODE(Switcher, CGameSwitcher, .Access = kRead),
+        NODE(CurrentPlayground, CGamePlayground, .Access = kRead),
+        NODE(BaseOfficialCampaigns, CGameCtnCampaign, .Access = kReadWrite | kAdd | kRemove),
+        NODE(BaseDynamicCampaigns, CGameCtnCampaign, .Access = kRead),
+        NODE(OfficialCampaigns, CGameCtnCampaign, .Access = kReadWrite | kAdd | kRemove),
+        NODE(DynamicCampaigns, CGameCtnCampaign, .Access = kRead),
+        NODE(CurrentCampaign, CGameCtnCampaign, .Access = kRead),
+        NODE(CollectionFids, CGameCtnCollection, .Access = kRead | kAdd | kRemove, ADD(AddCollection)),
+        NODE(AdditionalSkinsFids, CMwNod, .Access = kRead | kAdd | kRemove, ADD(AddAdditionalSkin)),
+        INFOS(ChallengeInfos, CGameCtnChallengeInfo, GetChallengeInfos, ADD(AddChallengeInfo), SUB(RemoveChallengeInfo)),
+        INFOS(ReplayRecordInfos, CGameCtnReplayRecordInfo, GetReplayRecordInfos, SUB(RemoveReplayRecordInfo)),
+        NODE(OfficialRecorder, CMwNod),
+        NODE(CurrentOfficialRecord, CGameOfficialRecord),
+        FIELD(MenuBackground_MustLoopIntro),
+        VALUE(u32, MessagesCount, .Access = kRead, GET(GetMessagesCount)),
+        NODE(GameCamera, CGameCamera, .Access = kRead),
+        NODE(GameScene, CGameScene, .Access = kRead),
+        VALUE(CGameCtnChallenge*, Challenge, GET(GetChallenge), SET(Keep)),
+        VALUE(CFastStringInt, Money, .Access = kRead, GET(GetMoney)),
+        NODE(PlayerProfiles, CGamePlayerProfile, .Access = kRead),
+        VALUE(CGamePlayerProfile*, CurrentProfile, GET(GetCurrentProfile), SET(Keep)),
+        NODE(GlobalCatalog, CGameCtnCatalog, .Access = kRead),
+        FIELD(Network, .Target = ClassIdOf<CGameCtnNetwork>),
+        FIELD(CanModifyWithoutInvalidate),
+        NODE(DefaultCollectorVehicle, CGameCtnObjectInfo),
+        FIELD_AS(StereoscopyEnable, Stereoscopy.IsEnabled),
+        NODE(EditorModel, CMwNod, .Access = kRead),
+    },
+    .Chunks = {
+        {0x0300500A, kReadOnly, STORES(it.VehicleCollection)},
+        {0x000, kSaved, RUNS(
+            auto resources = it.Resources;
+            DoField(archive, resources);
+            it.SetResources(resources.Nod()))},
+        {0x001, kReadOnly, RUNS(SkipOldFiles(archive))},
+        {0x002, kReadOnly, STORES(OldNod())},
+        {0x003, kReadOnly, STORES(OldNods<2>())},
+        {0x004, kReadOnly, STORES(OldNods<3>())},
+        {0x005, kReadOnly, STORES(OldNods<4>())},
+        {0x006, kReadOnly, RUNS(
+            DoList(archive, it.BaseOfficialCampaigns);
+            for (const auto& campaign : it.BaseOfficialCampaigns) if (campaign) campaign->IsInternal = true)},
+        {0x007, kSaved, RUNS(
+            auto advertising = it.Advertising;
+            DoField(archive, advertising);
+            if (!CPlugEngine::s_NoGraphics) it.Advertising = advertising)},
+        {0x008, kReadOnly, STORES(OldNod())},
+        {0x009, kSaved, RUNS(
+            DoField(archive, it.DefaultCollectorVehicle);
+            if (!archive.IsWriting) it.DressDefaultVehicle())},
+        {0x00A, kReadOnly, RUNS(CMwNodRef<CPlugFileText>(new CPlugFileText)->Archive(archive))},
+        {0x00B, kReadOnly, STORES(OldNod())},
+        {0x00C, kSaved, RUNS(DoList(archive, it.CollectionFids); SkipOldFiles(archive))},
+        {0x00D, kReadOnly, STORES(OldNod())},
+        {0x00E, kSaved, STORES(it.MenuBackground_MustLoopIntro)},
+        {0x00F, kSaved, RUNS(it.ArchiveCampaigns(archive))},
+        {0x010, kSaved, RUNS(DoList(archive, it.AdditionalSkinsFids))},
+        {0x011, kReadOnly, STORES(OldNod())},
+        {0x012, kSaved, STORES(it.VehicleCollection)},
+        {0x013, kSaved, STORES(FidNodRef<CMwNod>())},
+    },
+};
+// clang-format on
+
+// Its file brings the skin that it wears as long as a player has none of his own.
+void CGameCtnApp::DressDefaultVehicle()
+{
+    CGameCtnObjectInfo* const vehicle = DefaultCollectorVehicle.Get();
+    if (vehicle && vehicle->Fid) vehicle->Skin = CPlugGameSkin::LoadFromHeader(*vehicle->Fid);
+}
+
+CGameCtnApp::CGameCtnApp() : GlobalCatalog(new CGameCtnCatalog), RemoteControl(new CGameRemoteControl(*this))
+{
+    Game.Catalog = GlobalCatalog.Get();
+    GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
+}
+
+CGameCtnApp::~CGameCtnApp()
+{
+    Shutdown();
+    if (s_Current != this) return;
+    MapInfoCache().ClearCache();
+    ReplayRecordInfos().DeleteAll();
+}
+
+void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
+{
+    Game.Map = map;
+    Challenge = map;
+}
+
+CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() const
+{
+    return new CGameCtnChallengeParameters;
+}
+CMwNodRef<CGameCtnChallengeScript> CGameCtnApp::CreateChallengeScript() const { return new CGameCtnChallengeScript; }
+
+CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return Challenge.Get(); }
+CGamePlayerProfile* CGameCtnApp::GetCurrentProfile() const { return Game.Profile.Get(); }
+
+// What tools see.
+
+EGameCollection CGameCtnApp::GetVehicleCollection() const { return GetCollectionIndex(VehicleCollection); }
+void CGameCtnApp::SetVehicleCollection(EGameCollection collection) { VehicleCollection = GetCollectionId(collection); }
+
+template <class T> static void AddFileOnce(CFastBuffer<FidNodRef<T>>& files, CMwNod* nod)
+{
+    if (!nod || !nod->Fid || std::ranges::any_of(files, [=](const auto& each) { return each.Fid.Get() == nod->Fid; }))
+        return;
+    files.emplace_back().Set(nod);
+}
+void CGameCtnApp::AddCollection(CMwNod* collection) { AddFileOnce(CollectionFids, collection); }
+void CGameCtnApp::AddAdditionalSkin(CMwNod* skin) { AddFileOnce(AdditionalSkinsFids, skin); }
+
+const CGameFid::List& CGameCtnApp::GetChallengeInfos() const { return MapInfoCache().GetInfos(); }
+void CGameCtnApp::AddChallengeInfo(CMwNod* info)
+{
+    if (info) MapInfoCache().AddToCache(static_cast<CGameCtnChallengeInfo&>(*info));
+}
+void CGameCtnApp::RemoveChallengeInfo(u32 index)
+{
+    const CGameFid::List& infos = GetChallengeInfos();
+    if (index < infos.size()) MapInfoCache().RemoveFromCache(static_cast<const CGameCtnChallengeInfo&>(*infos[index]));
+}
+const CGameFid::List& CGameCtnApp::GetReplayRecordInfos() const { return ::ReplayRecordInfos().GetInfos(); }
+void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
+{
+    const CGameFid::List& infos = GetReplayRecordInfos();
+    if (index < infos.size()) ::ReplayRecordInfos().Remove(static_cast<const CGameCtnReplayRecordInfo&>(*infos[index]));
+}
+
+CFastStringInt CGameCtnApp::GetMoney() const
+{
+    const CGamePlayerProfile* const profile = GetCurrentProfile();
+    const auto* const account = profile ? profile->AccountSettings.Get() : nullptr;
+    return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
+}

@@ -1,0 +1,209 @@
+#include "game/application/input_routing.h"
+
+#include "control/base.h"
+#include "core/commands/clock.h"
+#include "game/application/app.h"
+#include "game/menus/load_progress.h"
+#include "game/menus/menu.h"
+#include "game/menus/system_overlay.h"
+#include "input/device.h"
+#include "input/port.h"
+#include "scene/engine.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/picker_manager.h"
+
+void CGameInputRouting::Start()
+{
+    CInputPort* const port = m_App.InputPort.Get();
+    if (m_IsStarted || !port) return;
+    m_IsStarted = true;
+    m_ActionMap = port->CurrentActionMap ? port->CurrentActionMap : port->MenuInputsMap;
+    m_WasPolling = port->PollingEnabled;
+    port->SetPollingEnabled(true); // else no pad rumbles
+    ChangeRouting(false);
+}
+
+void CGameInputRouting::Stop()
+{
+    CInputPort* const port = m_App.InputPort.Get();
+    if (!std::exchange(m_IsStarted, false) || !port) return;
+    if (IsRouting()) port->SetActionMap(nullptr, EInputsMode::NotTimed);
+    port->SetPollingEnabled(m_WasPolling);
+    m_ActionMap = nullptr;
+}
+
+void CGameInputRouting::SetHasMenus(bool hasMenus)
+{
+    const bool wasRouting = IsRouting();
+    m_HasMenus = hasMenus;
+    ChangeRouting(wasRouting);
+}
+
+void CGameInputRouting::ChangeRouting(bool wasRouting)
+{
+    CInputPort* const port = m_App.InputPort.Get();
+    if (!m_IsStarted || !port || wasRouting == IsRouting()) return;
+    port->SetActionMap(wasRouting ? nullptr : m_ActionMap, EInputsMode::NotTimed);
+}
+
+// The events of a frame.
+
+void CGameInputRouting::Update()
+{
+    const CMwNodRef<CInputPort> port = m_App.InputPort.Get();
+    if (!port || m_App.Game.IsServer) return;
+    if (port->IsHotPlugPending()) port->SyncDeviceActionMaps();
+    SInputEventIterator events = port->NextFrameEvents();
+    if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
+    for (SInputEvent event; events.Next(&event) && IsRouting();) {
+        const SInputValue input = ToMenuInput(event);
+        // An event may take the top menu down: the next one finds the menu below.
+        const CMwNodRef<CGameMenu> menu = m_App.GetTopMenu();
+        const bool isMenuFirst = m_App.IsMenuInputFirst();
+        if (isMenuFirst && menu && m_App.FilterInputEvent(input, *menu)) continue;
+        if (DispatchInputEvent(input) || isMenuFirst) continue;
+        if (const CMwNodRef<CGameMenu> top = m_App.GetTopMenu()) m_App.FilterInputEvent(input, *top);
+    }
+}
+
+// What a pad's stick and hat mean, once for each time that they are pushed.
+SInputValue CGameInputRouting::ToMenuInput(const SInputValue& event)
+{
+    const auto push = [&event](float* axis, const SInputDesc* below, const SInputDesc* above) -> SInputValue {
+        const float former = std::exchange(*axis, event.AsReal());
+        if (*axis < -0.5f && former >= -0.5f) return { below, 1 };
+        if (*axis > 0.5f && former <= 0.5f) return { above, 1 };
+        return event;
+    };
+    if (event.Input == Input("_MenuXAxis")) return push(&m_AxisX, Input("_Right"), Input("_Left"));
+    if (event.Input == Input("_MenuYAxis")) return push(&m_AxisY, Input("_Down"), Input("_Up"));
+    if (event.Input != Input("_MenuPov")) return event;
+    const float angle = event.AsReal();
+    if (265 <= angle && angle <= 275) return { Input("_Left"), 1 };
+    if (175 < angle && angle <= 185) return { Input("_Down"), 1 };
+    if (85 < angle && angle <= 95) return { Input("_Right"), 1 };
+    if (-0.1f <= angle && angle <= 5) return { Input("_Up"), 1 };
+    return event;
+}
+
+bool CGameInputRouting::DispatchInputEvent(const SInputValue& event)
+{
+    if (event.Input == Input("_MouseX")) SetPointer({ event.AsReal(), m_Pointer.y });
+    if (event.Input == Input("_MouseY")) SetPointer({ m_Pointer.x, event.AsReal() });
+    if (m_App.SystemOverlay && m_App.SystemOverlay->OnInputEvent(event)) return true;
+    const auto& progress = m_App.LoadProgress;
+    if (progress && progress->GetState() == CGameLoadProgress::EState::Loaded && progress->OnInputEvent(event))
+        return true;
+    const bool isKey =
+        event.Input == Input("_TextChar") || (event.Input->Kind == EInputValueKind::Button && event.Value != 0);
+    return isKey && EndKeyWaits();
+}
+
+// The pointer.
+
+void CGameInputRouting::SetPointer(GmVec2 position)
+{
+    constexpr double kEdge = 1 - 0.00001;
+    m_IsPointerInside = true;
+    for (float* each : { &position.x, &position.y }) {
+        if (-kEdge <= *each && *each <= kEdge) continue;
+        *each = *each < 0 ? -1.f : 1.f;
+        m_IsPointerInside = false;
+    }
+    m_Pointer = position;
+}
+
+void CGameInputRouting::StartPicker()
+{
+    CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    if (picker && !std::exchange(m_IsPicking, true)) picker->Reset(false);
+}
+
+void CGameInputRouting::StopPicker()
+{
+    if (!std::exchange(m_IsPicking, false)) return;
+    CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    if (!picker) return;
+    picker->SetInput(m_Pointer, false);
+    picker->Reset(false);
+}
+
+void CGameInputRouting::UpdatePicking()
+{
+    CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    if (!m_IsPicking || !picker) return;
+    const CInputPort* const port = m_App.InputPort.Get();
+    if (port && port->IsMouseCaptured()) SetPointer({});
+    picker->SetInput(m_Pointer, true);
+    picker->ProcessHover();
+}
+
+CSceneMobil* CGameInputRouting::GetPointedControl() const
+{
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    return m_IsPicking && picker ? picker->GetHoveredMobil() : nullptr;
+}
+
+// Waits.
+
+// The keys of the menus are in force meanwhile, and then those that were.
+struct CGameInputRouting::SKeyWait {
+    explicit SKeyWait(CGameInputRouting& routing) : Routing(&routing)
+    {
+        if (const CInputPort* const port = routing.m_App.InputPort.Get())
+            FormerMap = port->CurrentActionMap, FormerMode = port->GetInputsMode();
+        const bool wasRouting = routing.IsRouting();
+        routing.m_KeyWaits.push_back(this);
+        routing.ChangeRouting(wasRouting);
+    }
+    SKeyWait(const SKeyWait&) = delete;
+    ~SKeyWait()
+    {
+        if (!Routing) return;
+        std::erase(Routing->m_KeyWaits, this);
+        if (Routing->IsRouting()) return;
+        Routing->ChangeRouting(true);
+        CInputPort* const port = Routing->m_App.InputPort.Get();
+        if (port && Routing->m_IsStarted && port->HasActionMap(FormerMap)) port->SetActionMap(FormerMap, FormerMode);
+    }
+
+    CGameInputRouting* Routing; // null: the application has ended
+    SInputActionMap* FormerMap = nullptr;
+    EInputsMode FormerMode = EInputsMode::NotTimed;
+    bool IsOver = false;
+};
+
+CGameInputRouting::~CGameInputRouting()
+{
+    for (SKeyWait* wait : m_KeyWaits) wait->Routing = nullptr, wait->IsOver = true;
+}
+
+bool CGameInputRouting::EndKeyWaits()
+{
+    bool areAnyEnded = false;
+    for (SKeyWait* wait : m_KeyWaits) areAnyEnded |= !std::exchange(wait->IsOver, true);
+    return areAnyEnded;
+}
+
+CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
+{
+    const bool isAnybodyThere = m_App.InputPort && !m_App.Game.IsServer;
+    if (!isAnybodyThere && timeoutMs == kNoTimeout) co_return;
+    co_await NextFrame();
+    const SKeyWait wait(*this);
+    const u32 start = MwGetTime(EMwClock::Computer);
+    while (!wait.IsOver && (timeoutMs == kNoTimeout || MwGetTime(EMwClock::Computer) - start < timeoutMs))
+        co_await NextFrame();
+}
+
+// What a menu makes of an event.
+bool CGameApp::FilterInputEvent(const SInputValue& event, CGameMenu& menu)
+{
+    constexpr u32 kTab = 0x007B0000;
+    if (menu.OnInputEvent(event)) return true;
+    if (event.Input == Input("_TextChar") && event.Value == kTab) {
+        const bool isShifted = InputPort && InputPort->GetInputState(Input("_LShift")).Value != 0;
+        return menu.OnInputEvent({ isShifted ? Input("_Up") : Input("_Down"), 1 });
+    }
+    return event.Input == Input("_Escape") && event.Value != 0 && menu.Back();
+}

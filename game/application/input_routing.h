@@ -1,0 +1,53 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/gm/gm.h"
+#include "input/desc.h"
+
+class CGameApp;
+class SInputActionMap;
+
+// Ends the input's frame, once in each frame of the engine, and brings what happened in it to whom it concerns:
+// overlay, loading screen, whoever waits for a key, and the top menu. All others ask the port for the frame's events.
+class CGameInputRouting {
+public:
+    explicit CGameInputRouting(CGameApp& app) : m_App(app) {}
+    ~CGameInputRouting();
+
+    void Start(); // with the application
+    void Stop();
+    void Update();
+    void UpdatePicking();
+
+    void SetHasMenus(bool hasMenus);                   // only then the menus' keys are in force
+    bool DispatchInputEvent(const SInputValue& event); // to all but the menus; true: it was meant for them
+
+    // The screen reaches from -1 to 1, x to the left and y to the top. At its edges nothing is under the pointer.
+    void SetPointer(GmVec2 position);
+    GmVec2 GetPointerPosition() const { return m_Pointer; }
+    bool IsPointerInside() const { return m_IsPointerInside; }
+    void StartPicker();
+    void StopPicker();
+    bool IsPickerRunning() const { return m_IsPicking; }
+    CSceneMobil* GetPointedControl() const;
+
+    static constexpr u32 kNoTimeout = 0xFFFFFFFF;
+    CMwRoutine WaitUntilKeyPressed(u32 timeoutMs); // nobody presses one on a server
+
+private:
+    struct SKeyWait;
+
+    bool IsRouting() const { return m_HasMenus || !m_KeyWaits.empty(); }
+    void ChangeRouting(bool wasRouting);
+    bool EndKeyWaits(); // false: there was none
+    SInputValue ToMenuInput(const SInputValue& event);
+
+    CGameApp& m_App;
+    SInputActionMap* m_ActionMap = nullptr; // of the menus
+    bool m_IsStarted = false, m_WasPolling = false;
+    bool m_HasMenus = false;
+    std::vector<SKeyWait*> m_KeyWaits;
+    float m_AxisX = 0, m_AxisY = 0; // of the pad
+    GmVec2 m_Pointer;
+    bool m_IsPointerInside = true, m_IsPicking = false;
+};

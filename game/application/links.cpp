@@ -1,0 +1,167 @@
+#include "game/application/links.h"
+
+#include "control/base.h"
+#include "core/text/format.h"
+#include "game/application/app.h"
+#include "game/menus/load_progress.h"
+#include "game/menus/system_overlay.h"
+#include "system/machine/shell.h"
+
+static constexpr std::string_view kPlatformScheme = "drovasphere://";
+
+static bool StartsWithNoCase(std::string_view text, std::string_view prefix)
+{
+    return EqualsNoCase(text.substr(0, prefix.size()), prefix);
+}
+
+// Clicked links.
+
+void CGameLinks::Start()
+{
+    m_IsStarted = true;
+    CControlUrlLinks::s_UrlLinkOpenHook = [this](const SUrlLinkInfo& clicked) { OpenLinkRecord(clicked); };
+    CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo& hovered) { ShowLinkText(hovered); };
+}
+
+void CGameLinks::Stop()
+{
+    if (!std::exchange(m_IsStarted, false) || CGameApp::s_Current != &m_App) return;
+    CControlUrlLinks::s_UrlLinkOpenHook = nullptr;
+    CControlUrlLinks::s_UrlLinkHoverHook = nullptr;
+}
+
+void CGameLinks::OpenLink(const CFastStringInt& url, u32 kind)
+{
+    if (kind == Page && !(m_App.SystemOverlay && m_App.SystemOverlay->HasBrowser())) return;
+    m_Pending = { url, kind };
+}
+
+// Its control may be gone by the next frame.
+void CGameLinks::OpenLinkRecord(const SUrlLinkInfo& clicked)
+{
+    m_Pending = {};
+    m_App.ResolveLink(clicked, &m_Pending);
+    m_Pending.Owner = nullptr;
+}
+
+void CGameLinks::ShowLinkText(const SUrlLinkInfo& hovered)
+{
+    SUrlLinkInfo link;
+    if (hovered.Owner) m_App.ResolveLink(hovered, &link);
+    m_App.SystemOverlay->ToolTip = link.Url;
+}
+
+void CGameLinks::Update()
+{
+    const SUrlLinkInfo link = std::exchange(m_Pending, {});
+    if (!link.Url.empty() && !Follow(link) && m_Pending.Url.empty()) m_Pending = link;
+    if (m_IsReady) RunCmdLineUrl();
+}
+
+bool CGameLinks::Follow(const SUrlLinkInfo& link)
+{
+    if (link.Kind == Address) {
+        const CFastString url = ToUtf8(link.Url);
+        StartsWithNoCase(url, kPlatformScheme) ? SetCmdLineUrl(url) : ShellOpenUrl(url);
+        return true;
+    }
+    const auto& progress = m_App.LoadProgress;
+    if (progress && progress->GetState() != CGameLoadProgress::EState::Idle) return false;
+    return link.Kind > Action || m_App.ProcessLink(link);
+}
+
+// Links from outside.
+
+bool CGameLinks::SetCmdLineUrl(std::string_view link)
+{
+    if (!link.starts_with('#')) {
+        if (!StartsWithNoCase(link, kPlatformScheme)) return true;
+        link.remove_prefix(kPlatformScheme.size());
+    }
+    if (link.starts_with('/')) link.remove_prefix(1);
+    if (link.empty()) return true;
+    if (!m_CmdLineUrl.empty()) return false;
+    if (link.starts_with(':'))
+        m_CmdLineUrl = link.substr(1);
+    else
+        m_CmdLineUrl = (link.starts_with('#') ? "" : "http://") + CFastString(link);
+    return true;
+}
+
+SGameJoinTarget ParseJoinTarget(CFastString text)
+{
+    SGameJoinTarget target;
+    if (const size_t at = text.find('@'); at != text.npos) {
+        target.Id.SetText(text.substr(at + 1));
+        text.resize(at);
+    }
+    const std::vector<CFastString> parts = Split(text, ":", false);
+    if (parts.size() > 0) target.Server = parts[0];
+    if (parts.size() > 1) target.Password = parts[1];
+    if (parts.size() < 3) return target;
+    u32 port = 0;
+    if (!ParseNatural(parts[2], &port)) {
+        const auto isWord = [&](std::string_view word) { return EqualsNoCase(parts[2], word); };
+        target.IsLan = isWord("true") || isWord("yes") || isWord("t") || isWord("y");
+        return target;
+    }
+    target.IsLan = port != 0;
+    if (port > 1) target.Server += ':' + parts[2];
+    return target;
+}
+
+namespace {
+
+struct SLinkCommand {
+    std::string_view Prefix;
+    void (*Run)(CGameApp& app, const CFastString& argument, CMwId target);
+    size_t ShortestArgument = 1;
+};
+
+template <void (CGameApp::*Method)(const CFastString&)>
+constexpr auto kCall = [](CGameApp& app, const CFastString& argument, CMwId) { (app.*Method)(argument); };
+template <void (CGameApp::*Method)(const CFastString&, CMwId)>
+constexpr auto kCallWithTarget =
+    [](CGameApp& app, const CFastString& argument, CMwId target) { (app.*Method)(argument, target); };
+template <CGameApp::EJoin How, bool IsQuick>
+constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId id) {
+    SGameJoinTarget target = ParseJoinTarget(argument);
+    target.Id = id;
+    if (!target.Server.empty()) app.OnLinkJoinServer(target, How, IsQuick);
+};
+
+constexpr SLinkCommand kLinkCommands[] = {
+    { "#addbuddy=", kCall<&CGameApp::OnLinkAddBuddy> },
+    { "#invitebuddy=", kCall<&CGameApp::OnLinkInviteBuddy> },
+    { "#mailto=", kCall<&CGameApp::OnLinkMailTo> },
+    { "#addfavourite=", kCall<&CGameApp::OnLinkAddFavourite> },
+    { "#addfavorite=", kCall<&CGameApp::OnLinkAddFavourite> },
+    { "#score=", kCallWithTarget<&CGameApp::OnLinkScore> },
+    { "#join=", kJoin<CGameApp::EJoin::Player, false>, 2 },
+    { "#spectate=", kJoin<CGameApp::EJoin::Spectator, false>, 2 },
+    { "#qjoin=", kJoin<CGameApp::EJoin::Player, true>, 2 },
+    { "#qspectate=", kJoin<CGameApp::EJoin::Spectator, true>, 2 },
+    { "#joinasreferee=", kJoin<CGameApp::EJoin::Referee, false>, 2 },
+    { "#opponent=", kCallWithTarget<&CGameApp::OnLinkOpponent>, 0 },
+};
+
+} // namespace
+
+void CGameLinks::RunCmdLineUrl()
+{
+    if (!PendingWideLink.empty()) m_App.OnPendingWideLink();
+    const CFastString link = std::exchange(m_CmdLineUrl, {});
+    if (link.empty()) return;
+    if (!link.starts_with('#')) return OpenLink(FromUtf8(link), Page);
+    for (const SLinkCommand& command : kLinkCommands) {
+        if (!StartsWithNoCase(link, command.Prefix)) continue;
+        CFastString argument = link.substr(command.Prefix.size());
+        CMwId target;
+        if (const size_t at = argument.find('@'); at != argument.npos) {
+            target.SetText(argument.substr(at + 1));
+            argument.resize(at);
+        }
+        if (argument.size() >= command.ShortestArgument) command.Run(m_App, argument, target);
+        return;
+    }
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "control/text/url_links.h"
+#include "core/id.h"
+
+class CGameApp;
+
+// Whom "#join=" leads to: "10.0.0.5:pw:2350@Rolf" is a server with its password and port. A "1" or "yes" in the place
+// of the port is a server in the local network, as any port is.
+struct SGameJoinTarget {
+    CFastString Server, Password;
+    bool IsLan = false;
+    CMwId Id;
+};
+SGameJoinTarget ParseJoinTarget(CFastString text);
+
+// Links come from texts on the screen and from outside: a web page that names the platform, the command line. One of
+// each waits to be acted on.
+class CGameLinks {
+public:
+    enum EKind : u32 { Address, Page, Action }; // the application goes where the latter lead
+
+    explicit CGameLinks(CGameApp& app) : m_App(app) {}
+    ~CGameLinks() { Stop(); }
+
+    void Start(); // from now on clicked links come here
+    void Stop();
+    void Update();
+
+    void OpenLink(const CFastStringInt& url, u32 kind);
+
+    // "drovasphere://..." or "#join=...". False: the last one still waits.
+    bool SetCmdLineUrl(std::string_view link);
+    void StartCmdLineUrlProcessing() { m_IsReady = true; } // once there is a player, and a menu to go on from
+    const CFastString& GetCmdLineUrl() const { return m_CmdLineUrl; }
+    CFastStringInt PendingWideLink; // of the application itself
+
+private:
+    void OpenLinkRecord(const SUrlLinkInfo& clicked);
+    void ShowLinkText(const SUrlLinkInfo& hovered);
+    bool Follow(const SUrlLinkInfo& link); // false: not yet
+    void RunCmdLineUrl();
+
+    CGameApp& m_App;
+    SUrlLinkInfo m_Pending;
+    CFastString m_CmdLineUrl;
+    bool m_IsReady = false;
+    bool m_IsStarted = false;
+};

@@ -1,0 +1,151 @@
+#include "game/application/menu_sounds.h"
+
+#include "audio/port.h"
+#include "audio/sound_kinds.h"
+#include "game/application/app.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/decoration/audio.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/menu.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound_multi.h"
+
+// Of the map that is open.
+static CGameCtnDecorationAudio* FindMapAudio(const CGameApp& app)
+{
+    const CGameCtnChallenge* const map = app.Game.Map.Get();
+    return map && map->Decoration ? map->Decoration->DecoAudio.Get() : nullptr;
+}
+
+void CGameMenuSounds::PlayInterfaceSound(u32 index, u32 variant)
+{
+    CAudioPort* const port = m_App.AudioPort.Get();
+    CGameCtnDecorationAudio* const audio = FindMapAudio(m_App);
+    if (!port || !audio || index >= CGameCtnDecorationAudio::kSoundCount) return;
+    if (CAudioSound* const sound =
+            index < audio->SoundInstances.size() ? audio->SoundInstances[index].Get() : nullptr) {
+        if (sound->IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti*>(sound)->Variant = variant;
+        return sound->Play();
+    }
+    EAudioBalanceGroup group = EAudioBalanceGroup::Menus;
+    CPlugSound* const sound = audio->GetSound(CGameCtnDecorationAudio::ESound(index), &group);
+    if (sound) port->PlayOneShotVariant(sound, variant, group, CAudioSound::kNoGroup);
+}
+
+// Music.
+
+CMwNodRef<CPlugMusic> CGameMenuSounds::SPlayList::GetNext()
+{
+    if (Musics.empty()) return {};
+    Position = Position + 1 < s32(Musics.size()) ? Position + 1 : 0;
+    return Musics[Position];
+}
+
+CMwNodRef<CPlugMusic> CGameMenuSounds::GetSlotMusic(u32 slot)
+{
+    CMwNodRef<CPlugMusic> music;
+    if (slot == Menus) {
+        music = SlotThreeList.GetNext();
+        if (SlotThreeOverride) music = SlotThreeOverride;
+    } else if (slot == Race)
+        music = SlotZeroList.GetNext();
+    const CGameCtnChallenge* const map = m_App.Game.Map.Get();
+    if (music || !map || slot > Replay) return music;
+    const CGameCtnCatalog* const catalog = m_App.Game.Catalog.Get();
+    CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(map->Identifier.Collection) : nullptr;
+    if (chapter) music = chapter->PickMusic(CGameCtnChapter::EMusicList(slot), FromUtf8(map->GetMoodName()));
+    const CGameCtnDecorationAudio* const audio = FindMapAudio(m_App);
+    return music || !audio ? music : audio->Musics[slot];
+}
+
+void CGameMenuSounds::Play(CAudioSound& sound, u32 slot)
+{
+    CAudioPort& port = *m_App.AudioPort;
+    m_MenuMusic = &sound;
+    m_Slot = slot;
+    port.FadeIn(&sound, 0.75f);
+    port.InsertInPlayList(&sound, 0);
+}
+
+constexpr u32 kMostTries = 1000;
+
+void CGameMenuSounds::PlayMenuMusic(u32 slot, bool force)
+{
+    const CMwNodRef<CAudioPort> port = m_App.AudioPort.Get();
+    if (!port || (!force && slot == m_Slot && m_MenuMusic && m_MenuMusic->IsPlaying())) return;
+    CMwNodRef<CPlugMusic> music = GetSlotMusic(slot);
+    if (!music && slot == Replay) return PlayMenuMusic(Race, force);
+    if (!music && !force) return;
+    StopMenuMusic();
+    // What cannot be played is passed over, once round.
+    const CMwNodRef<CPlugMusic> first = music;
+    for (u32 tries = 0; music && tries < kMostTries; ++tries) {
+        if (CAudioSound* const sound = port->CreateSound(music.Get(), EAudioBalanceGroup::Music))
+            return Play(*sound, slot);
+        music = GetSlotMusic(slot);
+        if (music == first || (music && music->PlugFile && music->PlugFile == first->PlugFile)) return;
+    }
+}
+
+void CGameMenuSounds::PlayMusicResource(CPlugMusic* music)
+{
+    CAudioPort* const port = m_App.AudioPort.Get();
+    if (!port || !music || (m_Slot == kNoSlot && m_MenuMusic && m_MenuMusic->PlugSound.Get() == music)) return;
+    const CMwNodRef<CPlugMusic> held = music;
+    StopMenuMusic();
+    if (CAudioSound* const sound = port->CreateSound(music, EAudioBalanceGroup::Music)) Play(*sound, kNoSlot);
+}
+
+void CGameMenuSounds::StopMenuMusic()
+{
+    if (m_MenuMusic && m_App.AudioPort) m_App.AudioPort->FadeOut(m_MenuMusic.Get(), 1, true);
+    m_MenuMusic = nullptr;
+    m_Slot = kNoSlot;
+}
+
+void CGameMenuSounds::UpdateMenuMusic()
+{
+    if (m_MenuMusic && !m_MenuMusic->PlugSound->IsLooping && !m_MenuMusic->IsPlaying() && m_Slot != kNoSlot)
+        PlayMenuMusic(m_Slot, true);
+}
+
+// The menus' own.
+
+void CGameMenuSounds::OnShow(CGameMenu& menu, bool isShownAlready)
+{
+    CPlugSound* const sound =
+        isShownAlready && menu.SoundPageChanged ? menu.SoundPageChanged.Get() : menu.SoundDisplayed.Get();
+    if (!menu.SoundDisplayed && !menu.SoundPageChanged)
+        PlayInterfaceSound(kOnDialogDisplayed);
+    else if (m_App.AudioPort)
+        m_App.AudioPort->PlayOneShot2d(sound, EAudioBalanceGroup::Menus);
+}
+
+void CGameMenuSounds::OnHide(CGameMenu& menu)
+{
+    if (!menu.SoundHidden)
+        PlayInterfaceSound(kOnDialogHidden);
+    else if (m_App.AudioPort)
+        m_App.AudioPort->PlayOneShot2d(menu.SoundHidden.Get(), EAudioBalanceGroup::Menus);
+}
+
+void CGameMenuSounds::StartMusicOf(CGameMenu& menu)
+{
+    CAudioPort* const port = m_App.AudioPort.Get();
+    if (!port || !menu.Music) return;
+    menu.Music->IsLooping = true;
+    CAudioSound* const sound = port->CreateSound(menu.Music.Get(), EAudioBalanceGroup::Music);
+    if (!sound) return;
+    m_MusicOfMenus.emplace_back(&menu, sound);
+    sound->Play();
+}
+
+void CGameMenuSounds::StopMusicOf(CGameMenu& menu)
+{
+    std::erase_if(m_MusicOfMenus, [&](const auto& each) {
+        if (each.first != &menu) return false;
+        if (m_App.AudioPort) m_App.AudioPort->DestroySound(each.second.Get());
+        return true;
+    });
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/class_ids.h"
+#include "core/nod_link.h"
+
+class CAudioSound;
+class CGameApp;
+
+// What the menus sound like. One music plays at a time; where it comes from is a slot, whose musics take turns.
+class CGameMenuSounds {
+public:
+    enum ESlot : u32 { Race, Editor, Replay, Menus, ExitSlides, kNoSlot }; // the first three as the map has them
+
+    explicit CGameMenuSounds(CGameApp& app) : m_App(app) {}
+
+    static constexpr u32 kOnDialogDisplayed = 15, kOnDialogHidden = 16;
+    void PlayInterfaceSound(u32 index, u32 variant = 0xFFFFFFFF);
+
+    void PlayMenuMusic(u32 slot, bool force); // without force, what plays of that slot goes on
+    void PlayMusicResource(CPlugMusic* music);
+    void StopMenuMusic();
+    void UpdateMenuMusic(); // the next one, when one has ended
+    CMwNodRef<CPlugMusic> GetSlotMusic(u32 slot);
+    u32 GetSlot() const { return m_Slot; }
+    const CMwNodLink<CAudioSound>& GetMenuMusic() const { return m_MenuMusic; }
+
+    struct SPlayList {
+        CMwNodRef<CPlugMusic> GetNext();
+
+        std::vector<CMwNodRef<CPlugMusic>> Musics;
+        s32 Position = -1;
+    };
+    SPlayList SlotThreeList, SlotZeroList; // the user's, and the platform's
+    CMwNodRef<CPlugMusic> SlotThreeOverride;
+
+    // Of a menu itself.
+    void OnShow(CGameMenu& menu, bool isShownAlready);
+    void StartMusicOf(CGameMenu& menu);
+    void StopMusicOf(CGameMenu& menu);
+    void OnHide(CGameMenu& menu);
+
+private:
+    void Play(CAudioSound& sound, u32 slot);
+
+    CGameApp& m_App;
+    CMwNodLink<CAudioSound> m_MenuMusic; // the port owns them
+    u32 m_Slot = kNoSlot;
+    std::vector<std::pair<const CGameMenu*, CMwNodLink<CAudioSound>>> m_MusicOfMenus;
+};

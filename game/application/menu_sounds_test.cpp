@@ -1,0 +1,117 @@
+#include "game/application/menu_sounds.h"
+
+#include "audio/port.h"
+#include "game/application/ctn_app.h"
+#include "game/application/settings.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound_multi.h"
+#include "tests/application.h"
+#include "tests/fixtures.h"
+#include "tests/menus.h"
+
+namespace {
+
+class CPickyPort : public CAudioPortNull {
+public:
+    std::vector<const CPlugSound*> Refused, Asked;
+
+private:
+    std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override
+    {
+        const CPlugSound* const resource = sound.PlugSound.Get();
+        Asked.push_back(resource);
+        return std::ranges::count(Refused, resource) ? nullptr : CAudioPortNull::CreateVoice(sound);
+    }
+};
+
+struct MenuSounds : testing::Test {
+    MenuSounds()
+    {
+        App->AudioPort = Port.Get();
+        for (CMwNodRef<CPlugMusic>& music : Musics) {
+            music = new CPlugMusic;
+            music->PlugFile = new CPlugFileSndGen;
+        }
+    }
+    s32 Playing() const // its number; -1: silence
+    {
+        CAudioSound* const sound = Sounds.GetMenuMusic().Get();
+        for (s32 i = 0; i < 3; ++i)
+            if (sound && sound->IsPlaying() && sound->PlugSound.Get() == Musics[i].Get()) return i;
+        return -1;
+    }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CPickyPort> Port = new CPickyPort;
+    const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
+    CGameMenuSounds& Sounds = *App->Sounds;
+    CMwNodRef<CPlugMusic> Musics[3];
+};
+
+} // namespace
+
+TEST_F(MenuSounds, MusicsTakeTurns)
+{
+    Sounds.SlotThreeList.Musics = { Musics[0], Musics[1], Musics[2] };
+    for (const s32 expected : { 0, 1, 2, 0 }) {
+        Sounds.PlayMenuMusic(CGameMenuSounds::Menus, true);
+        EXPECT_EQ(Playing(), expected);
+    }
+    Sounds.PlayMenuMusic(CGameMenuSounds::Menus, false);
+    EXPECT_EQ(Playing(), 0) << "it plays already";
+    Sounds.SlotThreeOverride = Musics[2];
+    Sounds.PlayMenuMusic(CGameMenuSounds::Menus, true);
+    EXPECT_EQ(Playing(), 2);
+
+    Sounds.SlotZeroList.Musics = { Musics[1] };
+    Sounds.PlayMenuMusic(CGameMenuSounds::Replay, false);
+    EXPECT_EQ(Playing(), 1) << "that of races, for want of its own";
+    EXPECT_EQ(Sounds.GetSlot(), CGameMenuSounds::Race);
+    Sounds.GetMenuMusic()->Stop();
+    Sounds.UpdateMenuMusic();
+    EXPECT_EQ(Playing(), 1) << "the next one, which is the same";
+    Sounds.StopMenuMusic();
+    EXPECT_EQ(Playing(), -1);
+}
+
+TEST_F(MenuSounds, WhatCannotBePlayedIsPassedOver)
+{
+    Sounds.SlotThreeList.Musics = { Musics[0], Musics[1], Musics[2] };
+    Port->Refused = { Musics[0].Get(), Musics[1].Get() };
+    Sounds.PlayMenuMusic(CGameMenuSounds::Menus, true);
+    EXPECT_EQ(Playing(), 2);
+    Port->Refused.push_back(Musics[2].Get());
+    Port->Asked.clear();
+    Sounds.PlayMenuMusic(CGameMenuSounds::Menus, true);
+    EXPECT_EQ(Port->Asked.size(), 3u);
+    EXPECT_EQ(Playing(), -1);
+}
+
+TEST_F(MenuSounds, MenusHaveTheirOwn)
+{
+    const CMwNodRef<CGameMenu> menu = NewMenu("Frame: Button Ok");
+    menu->Music = Musics[0];
+    menu->SoundDisplayed = new CPlugSound;
+    menu->SoundPageChanged = new CPlugSound;
+    App->ShowMenu(menu.Get(), true);
+    App->ShowMenu(menu.Get(), true);
+    EXPECT_EQ(Port->Asked, (std::vector<const CPlugSound*>{ menu->SoundDisplayed.Get(), Musics[0].Get(),
+                                                            menu->SoundPageChanged.Get() }));
+    EXPECT_TRUE(Musics[0]->IsLooping);
+    App->HideMenu(nullptr, true);
+    for (const auto& sound : Port->Sounds) EXPECT_NE(sound->PlugSound.Get(), Musics[0].Get());
+}
+
+TEST(RunningGame, KeepsItsVolumes)
+{
+    SRunningGame game;
+    game.Config->NeedsSave = false;
+    SaveAudioVolumesToConfig(*game.Game);
+    EXPECT_FALSE(game.Config->Fid->Exists());
+    game.Game->AudioPort->SoundVolume = 0.25f;
+    SaveAudioVolumesToConfig(*game.Game);
+    const std::string file = game.Disk.Read("user/Config/User.SystemConfig.Kvz");
+    const auto kept = LoadFile<CSystemConfig>(std::vector<u8>(file.begin(), file.end()));
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->AudioSoundVolume, 0.25f);
+}

@@ -1,0 +1,62 @@
+#include "game/application/remote_control.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "net/remote/ipc.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+// Tools say for which version of the methods they were written.
+static constexpr const char* kApiVersions[] = { "2011-08-01", "2011-10-06", "2012-06-19" };
+
+static xmlrpc_value* GetVersion(const CGameCtnApp& app, xmlrpc_env* fault, const SRpcUser& caller)
+{
+    if (!RpcRequireLevel(caller, fault, kRpcUser)) return nullptr;
+    const CMwNod* const title = app.Game.Title.Nod();
+    const CFastString titleId = (title ? title->GetId() : CMwId()).GetText();
+    return xmlrpc_build_value(fault, "{s:s,s:s,s:s,s:s,s:s}", "Name", CSystemEngine::kProductName, "TitleId",
+                              titleId.c_str(), "Version", CSystemEngine::kVersion, "Build", CSystemEngine::kBuildDate,
+                              "ApiVersion", kApiVersions[caller.ApiIndex]);
+}
+
+CGameRemoteControl::CGameRemoteControl(const CGameCtnApp& app) : m_App(app)
+{
+    constexpr u32 kEveryVersion = 255;
+    RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) {
+        const auto found = std::ranges::find(kApiVersions, version, [](const char* each) { return CFastString(each); });
+        return found == std::end(kApiVersions) ? -1 : int(found - kApiVersions);
+    };
+    RpcInit();
+    RpcRegisterMethod(
+        "GetVersion",
+        [this](xmlrpc_env* fault, xmlrpc_value*, SRpcUser& caller) { return GetVersion(m_App, fault, caller); },
+        kEveryVersion, "S:",
+        "Returns a struct with the <i>Name</i>, <i>TitleId</i>, <i>Version</i>, <i>Build</i> and <i>ApiVersion</i> of "
+        "the application remotely controlled.");
+}
+
+CGameRemoteControl::~CGameRemoteControl()
+{
+    m_Listener = nullptr;
+    if (CGameApp::s_Current != &m_App) return; // the methods are those of the newest application
+    RpcShutdown();
+    RpcHooks = {};
+}
+
+CNetIPC* CGameRemoteControl::GetListener() const { return m_Listener.Get(); }
+
+void CGameRemoteControl::StartRemoteControl(const SSockAddr& allowedPeer, u16 port, const SSockAddr& bindAddress)
+{
+    m_Listener = new CNetIPC;
+    if (!m_Listener->Listen(allowedPeer, port, bindAddress))
+        return Log(Format("Cannot listen for xml-rpc commands on port %d.", port));
+    const bool isTaken = port != 0 && m_Listener->Port != port;
+    Log(isTaken ? Format("Port %d is taken: listening for xml-rpc commands on port %d.", port, m_Listener->Port)
+                : Format("Listening for xml-rpc commands on port %d.", m_Listener->Port));
+    if (allowedPeer.Ip == 0 && RpcDefaultPasswordsInUse())
+        Log("\nWARNING:\n  * The xml-rpc connection is open to any ip, \n  * but the Admin / SuperAdmin password "
+            "hasn't "
+            "been changed! \n  * Anybody can remotely control the server.\n");
+}

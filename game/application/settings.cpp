@@ -1,0 +1,68 @@
+#include "game/application/settings.h"
+
+#include "audio/port.h"
+#include "game/application/app.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
+#include "hms/lightmap/light_map.h"
+#include "input/port.h"
+#include "scene/environment/sea/toy_sea.h"
+#include "system/config/config.h"
+#include "system/fid.h"
+#include "system/packs/pack_manager.h"
+
+#include <cmath>
+
+void CGameApp::SetConfig(CSystemConfig* config)
+{
+    Config = config;
+    CSystemConfig::s_Instance = config;
+    CHmsLightMap::s_Display = config ? &config->ActiveDisplay() : nullptr;
+    if (!config) return;
+    if (AudioPort) AudioPort->ApplyConfig(*config);
+    if (InputPort) InputPort->ApplyConfig(*config);
+    CSceneToySea::ApplyConfig(*config);
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
+        packs->RequireValidation = config->AutoUpdateFromLocator;
+}
+
+void SaveAudioVolumesToConfig(CGameApp& app)
+{
+    if (!app.Config || !app.AudioPort || !app.AudioPort->IsEnabled) return;
+    CSystemConfig& config = *app.Config;
+    const auto keep = [&config](float* kept, float heard) {
+        if (std::abs(*kept - heard) <= 1e-5f * std::max({ 1.f, std::abs(*kept), std::abs(heard) })) return;
+        *kept = heard;
+        config.NeedsSave = true;
+    };
+    keep(&config.AudioSoundVolume, app.AudioPort->SoundVolume);
+    keep(&config.AudioMusicVolume, app.AudioPort->MusicVolume);
+    config.Flush();
+}
+
+static bool IsAllowedByPlayer(const CGameApp& app, bool CGamePlayerProfileChunk_GameSettings::*choice)
+{
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!app.Config || !profile) return true;
+    const auto* const settings = profile->GameSettings.Get();
+    return !app.Game.RefusesCustomData && (!settings || settings->*choice);
+}
+bool CanDisplayChat(const CGameApp& app)
+{
+    return IsAllowedByPlayer(app, &CGamePlayerProfileChunk_GameSettings::EnableChat);
+}
+bool CanDisplayAvatars(const CGameApp& app)
+{
+    return IsAllowedByPlayer(app, &CGamePlayerProfileChunk_GameSettings::EnableAvatars);
+}
+
+bool CanDisplayPlayerSkins(const CGameApp& app)
+{
+    return !app.Config || (!app.Game.RefusesCustomData && !app.Config->IsIgnorePlayerSkins);
+}
+
+// What came in an archive is not a player's own.
+bool IsRestrictedContent(const CGameApp& app, const CSystemFid* file)
+{
+    return app.Config && file && app.Game.RefusesCustomData && !file->IsInContainer();
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "audio/engine.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "game/application/ctn_app.h"
+#include "game/user_folders.h"
+#include "importer/importer.h"
+#include "input/engine.h"
+#include "input/sdl/port.h"
+#include "script/engine.h"
+#include "system/config/config.h"
+#include "system/engine.h"
+#include "tests/input_window.h"
+#include "tests/recording_viewport.h"
+#include "tests/temporary_folder.h"
+
+// The engines of a game, and what an application is given: a screen that writes down what it draws, silence, and a
+// keyboard and a mouse that SDL pretends to have.
+struct SGameProgram {
+    SGameProgram()
+    {
+        Core->SetFixedStep(true, 10);
+        Engines->RegisterEngine(std::make_unique<CAudioEngine>()).Port = new CAudioPortNull;
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
+        Engines->RegisterEngine(std::make_unique<CInputEngine>()).Port = Input.Get();
+        Engines->RegisterEngine(std::make_unique<CScriptEngine>());
+        CSystemEngine& system = *CSystemEngine::s_Instance;
+        system.CreateDrives({ Disk.Path + u"app\\Resource\\", Disk.Path + u"app\\", Disk.Path + u"user\\", u"" });
+        system.SetDataFolder(u"GameData\\");
+        CreateUserFolders();
+        Config->Fid = system.GetUserFolder()->GetOrCreateFidByPath(u"Config\\User.SystemConfig.Kvz");
+        if (!Input->Init(&Window)) throw std::runtime_error(Input->ErrorText);
+    }
+
+    // What a program does with its application before it starts.
+    void Equip(CGameApp& app)
+    {
+        app.Viewport = &Viewport;
+        app.AudioPort = CAudioEngine::GetPort();
+        app.InputPort = CInputEngine::GetPort();
+        app.SetConfig(Config.Get());
+    }
+    void Frame()
+    {
+        Core->Frame();
+        Viewport.Frame();
+    }
+    void Frames(u32 count)
+    {
+        while (count--) Frame();
+    }
+
+    // As SDL reports it.
+    void Key(SDL_Scancode code, bool isPressed) const
+    {
+        SDL_Event event = {};
+        event.type = isPressed ? SDL_KEYDOWN : SDL_KEYUP;
+        event.key.state = isPressed;
+        event.key.keysym = { .scancode = code, .sym = 0, .mod = 0, .unused = 0 };
+        GetSdl()->PushEvent(&event);
+    }
+
+    CTemporaryFolder Disk;
+    CTestWindow Window;
+    const std::unique_ptr<CMwEngineMain> Engines = StartEngines();
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::s_Instance;
+    CRecordingViewport Viewport;
+    const CMwNodRef<CInputPortDx8> Input = new CInputPortDx8;
+    const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
+};
+
+// A program whose application runs.
+template <class App = CGameCtnApp> struct SRunningGame : SGameProgram {
+    SRunningGame()
+    {
+        Equip(*Game);
+        Game->Start();
+        Frames(20); // until the window's focus counts
+    }
+    ~SRunningGame() { Game->Shutdown(); }
+
+    const CMwNodRef<App> Game = new App;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "input/sdl/library.h"
+#include "input/window.h"
+
+#include <array>
+
+// Has the focus, as no window has on a machine without a screen.
+class CTestWindow : public CInputWindow {
+public:
+    bool HasFocus() const override { return IsFocused; }
+    bool HasPointer() const override { return true; }
+    std::span<const u8> GetHeldKeys() const override { return Keys; }
+    u32 GetHeldButtons() const override { return 0; }
+    SSize GetSize() const override { return { 800, 600 }; }
+    void ShowCursor(bool) override {}
+    void CaptureMouse(bool) override {}
+    void GrabKeyboard(bool) override {}
+
+    bool IsFocused = true;
+    std::array<u8, SDL_NUM_SCANCODES> Keys = {};
+};
