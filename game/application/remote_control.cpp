@@ -17,8 +17,8 @@ static xmlrpc_value* GetVersion(const CGameCtnApp& app, xmlrpc_env* fault, const
     const CMwNod* const title = app.Game.Title.Nod();
     const CFastString titleId = (title ? title->GetId() : CMwId()).GetText();
     return xmlrpc_build_value(fault, "{s:s,s:s,s:s,s:s,s:s}", "Name", CSystemEngine::kProductName, "TitleId",
-                              titleId.c_str(), "Version", CSystemEngine::kVersion, "Build", CSystemEngine::kBuildDate,
-                              "ApiVersion", kApiVersions[caller.ApiIndex]);
+                              titleId.c_str(), "Version", CSystemEngine::s_Version.c_str(), "Build",
+                              CSystemEngine::kBuildDate, "ApiVersion", kApiVersions[caller.ApiIndex]);
 }
 
 CGameRemoteControl::CGameRemoteControl(const CGameCtnApp& app) : m_App(app)

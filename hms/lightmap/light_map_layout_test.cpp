@@ -107,7 +107,8 @@ TEST_F(LightMapLayout, AnAbandonedLayoutChangesNobody)
 
 TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
 {
-    const CMwNodRef<CPlugVisualSprite> sprites = new CPlugVisualSprite;
+    const CMwNodRef<CPlugVisualSprite> sprites = new CPlugVisualSprite, others = new CPlugVisualSprite;
+    others->AddSprite({ .Position = { 99, 0, 0 } });
     for (u32 i = 0; i < 20; ++i) sprites->AddSprite({ .Position = { float(i), 0, 0 }, .Size = i ? float(i) : 0 });
     CPlugSpriteParam::SFlags upright = sprites->GetSpriteParam().GetFlags();
     upright.UseGlobalDir = true;
@@ -118,7 +119,7 @@ TEST_F(LightMapLayout, EachSpriteHasATexelWhereItStands)
     Shader->RenderFlags2.Sprite = plain->RenderFlags2.Sprite = 3;
     const CMwNodRef<CPlugTree> node = new CPlugTree, root = new CPlugTree;
     node->SetVisual(sprites.Get(), Shader.Get());
-    root->SetVisual(sprites.Get(), plain.Get());
+    root->SetVisual(others.Get(), plain.Get());
     root->AddChild(node.Get());
     NewSolid(Square(1, 4)).SetTree(root.Get());
     CPlugSolid& boxes = NewSolid(Square(1, 4));

@@ -1,9 +1,12 @@
 #include "hms/packer/vertex_lighting.h"
 
+#include "hms/lightmap/compute/computation.h"
 #include "hms/mgr_vis_dyna.h"
+#include "plug/file/bitmap.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/shading/gpu/file_hlsl.h"
+#include "plug/shading/load_parameters.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
 #include "plug/shading/shader_pass.h"
@@ -195,6 +198,31 @@ TEST_F(VertexLighting, WithoutALightMapNoShaderSamplesOne)
     const u32 row = Zone.GetMgrVisDyna().AddModel(*model);
     EXPECT_FALSE(
         Zone.GetMgrVisDyna().GetModels()[row].Prepared->Materials[0]->GetShader()->FindSampler("LightFromMap"));
+}
+
+// It was lit twice.
+TEST_F(VertexLighting, EndsWhereALightMapBegins)
+{
+    CHmsZoneVPacker& packer = SetUpPacker(EHmsVertexLighting::Modulated);
+    CSystemFidParameters parameters;
+    parameters.SetParam(SPlugGpuParamSkipSampler(CMwId("PreLightGen"), true));
+    std::optional<CSystemFidParameters::CPush> skipped(parameters);
+    CPlugTree& node = Add(*LoadShader("601 DKvzVDefinedPC3_Prelight_Tech4", false, "PreLightGen"));
+    skipped.reset();
+    ASSERT_TRUE(packer.FindShaderCacheEntry(*node.Shader));
+    ASSERT_EQ(node.Visual->VertexStreams.size(), 2u);
+
+    CHmsLightMap map;
+    map.ZoneVPacker = &packer;
+    map.LightMap = new CPlugBitmap;
+    map.IsRenderReady = true;
+    Items[0]->GetSolid()->PreLight = SPlugPreLight();
+    map.AddReceiver(*Items[0]->FindCorpus(&Zone));
+    map.LightingChanged = CHmsLightMap::ELightingChanged::Done;
+    CHmsLightMapComputation(map, nullptr, { .AllowCompute = false }).ComputeLighting().Resume();
+    EXPECT_TRUE(node.Shader->FindSampler("PreLightGen"));
+    EXPECT_FALSE(node.Shader->GetVertexProgram()->FindDefine("DKvzVDefinedPC3_Prelight"));
+    EXPECT_EQ(node.Visual->VertexStreams.size(), 1u);
 }
 
 TEST_F(VertexLighting, TheLightMapHearsOfNodesThatHaveNoPlaceInIt)
