@@ -4,6 +4,7 @@
 #include "core/gm/gm_motion.h"
 #include "game/clips/block_context.h"
 #include "plug/anim/skel.h"
+#include "plug/geometry/tree.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 
@@ -65,6 +66,7 @@ void CGameCtnMediaBlockSkel::OnAttach()
     CScene3d* const scene = GetContext()->GetScene3d();
     if (!scene) return;
     Mobil = new CSceneMobil;
+    Mobil->SetTree(CMwNodRef(new CPlugTree).Get()); // where the figure hangs
     scene->AddObject(*Mobil);
     Apply({});
 }
