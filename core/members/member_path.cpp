@@ -143,6 +143,12 @@ int Call(const SPlace& place, std::span<const SMwArgValue> args)
     return call.Run(*place.Owner, args);
 }
 
+int SetThroughClass(const SPlace& place, const void* value)
+{
+    place.Member->Set.Run(*place.Owner, value);
+    return std::exchange(MwIsValueRefused, false) ? kParamNotPossible : kParamDone;
+}
+
 // A class that takes its list over gets it when an element was written.
 void TakeListOver(const SPlace& place)
 {
@@ -188,8 +194,7 @@ int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
     }
     const size_t at = size_t(static_cast<u8*>(place.Value) - static_cast<u8*>(place.Whole));
     if (!change(place.Type, static_cast<u8*>(const_cast<void*>(whole.Ptr)) + at, value)) return kParamNotPossible;
-    place.Member->Set.Run(*place.Owner, whole.Ptr);
-    return kParamDone;
+    return SetThroughClass(place, whole.Ptr);
 }
 
 int Change(const SPlace& place, const void* value, FChange change)
@@ -359,16 +364,14 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
     if (place.Type != EMwParam::Class) {
         // Of a member that the class only takes over there is no value yet.
-        if (!place.Value && place.Member->Set.Run && value) return place.Member->Set.Run(*place.Owner, value), 0;
+        if (!place.Value && place.Member->Set.Run && value) return SetThroughClass(place, value);
         const int result = Change(place, value, Assign);
         if (result == kParamDone && place.ListOwner)
             place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
         return result;
     }
     if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run) return SetNod(place, value);
-    if (!Accepts(*place.Member, value)) return kParamNotPossible;
-    place.Member->Set.Run(*place.Owner, value);
-    return kParamDone;
+    return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
 }
 
 int CMwNod::ParamAddByPath(const SMwMemberPath& path, const void* value)

@@ -106,7 +106,7 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
 
 // What the application changes around itself while it runs.
 struct CGameApp::SFormerState {
-    explicit SFormerState(CGameApp& app) : Viewport(app.Viewport)
+    explicit SFormerState(CGameApp& app) : App(app), Viewport(app.Viewport)
     {
         if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) {
             IsEnabled = std::exchange(core->IsEnabled, true);
@@ -123,12 +123,13 @@ struct CGameApp::SFormerState {
     {
         if (Viewport && Picker) Viewport->Picker = Picker;
         CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-        if (!core) return;
+        if (!core || (s_Current && s_Current != &App)) return; // a newer one goes on
         core->IsSimulationEnabled = IsSimulationEnabled;
         if (!IsSimulationEnabled) core->StopSimulation();
         core->IsEnabled = IsEnabled;
     }
 
+    const CGameApp& App;
     const CMwNodLink<CHmsViewport> Viewport;
     CMwNodRef<CHmsPicker> Picker;
     bool IsEnabled = false, IsSimulationEnabled = false;
