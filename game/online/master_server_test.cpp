@@ -362,6 +362,11 @@ TEST_F(GameMasterServer, UploadsWhatHasChanged)
     EXPECT_EQ(scores.TimeStamp, 6u);
     EXPECT_TRUE(Profile->CollectChunksToUpload("Stadium").Chunks.empty());
     EXPECT_EQ(Client->SubscribeNickName, u"Bob");
+    Client->SubscribeNickNameNew = u"Robert";
+    Server.Answers["UpdateOnlineProfile"] = "<c/>";
+    EXPECT_TRUE(Ask(upload()));
+    EXPECT_EQ(Client->SubscribeNickName, u"Robert") << "a name is never lost";
+    Server.Answers["UpdateOnlineProfile"] = "<c><nn>Bob</nn><k>" + accepted + "</k></c>";
 
     scores.Records[0].BestTime = 500;
     const auto late = upload();
