@@ -153,12 +153,30 @@ int SetThroughClass(const SPlace& place, const void* value)
 void TakeListOver(const SPlace& place)
 {
     if (IsList(place.Member->Type) && place.Member->Set.Run)
-        place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+        SetThroughClass(place, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+}
+
+// The elements between the former place and the new one close up, which keeps the one that stood there.
+void MoveWithinList(const SPlace& place, const void* nod)
+{
+    const SMwMemberInfo& member = *place.Member;
+    void* const list = reinterpret_cast<u8*>(place.Owner) + member.Offset;
+    const u32 count = member.Array->Count(list);
+    const auto getNod = [&](u32 index) { return member.Slot.Get(member.Array->At(list, index)); };
+    u32 from = 0, to = 0;
+    while (from < count && getNod(from) != nod) ++from;
+    while (to < count && member.Array->At(list, to) != place.Slot) ++to;
+    if (from >= count || to >= count) return;
+    const CMwNodRef<CMwNod> held = getNod(from);
+    for (; from != to; from += from < to ? 1 : -1)
+        member.Slot.Set(member.Array->At(list, from), getNod(from < to ? from + 1 : from - 1));
+    member.Slot.Set(place.Slot, held.Get());
 }
 
 int SetNod(const SPlace& place, const void* value)
 {
     if (!place.Slot || !place.Member->Slot.Set || !Accepts(*place.Member, value)) return kParamNotPossible;
+    if (value && place.Member->Access & kEachOnce) MoveWithinList(place, value);
     place.Member->Slot.Set(place.Slot, static_cast<CMwNod*>(const_cast<void*>(value)));
     TakeListOver(place);
     return kParamDone;

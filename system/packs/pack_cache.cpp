@@ -75,10 +75,10 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
 void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 {
     m_CacheFolder = folder;
-    SetCacheLimit(maxBytes);
+    SetCacheMaxBytes(maxBytes);
 }
 
-void CSystemPackManager::SetCacheLimit(u64 maxBytes)
+void CSystemPackManager::SetCacheMaxBytes(u64 maxBytes)
 {
     m_CacheMaxBytes = maxBytes;
     CacheNeedsTrim = true;
@@ -91,11 +91,11 @@ static u64 SumSizes(std::span<CSystemFid* const> fids)
     return sum;
 }
 
-CSystemPackManager::SCacheUse CSystemPackManager::MeasureCache() const
+u64 CSystemPackManager::MeasureCache() const
 {
-    if (!m_CacheFolder) return {};
+    if (!m_CacheFolder) return 0;
     m_CacheFolder->Browse(true);
-    return { SumSizes(m_CacheFolder->CollectFids()), m_CacheMaxBytes };
+    return SumSizes(m_CacheFolder->CollectFids());
 }
 
 void CSystemPackManager::LoadCache()

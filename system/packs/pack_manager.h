@@ -66,11 +66,9 @@ class CSystemPackManager : public CMwNod {
     static void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
 
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
-    void SetCacheLimit(u64 maxBytes);
-    struct SCacheUse {
-        u64 Size = 0, Limit = 0; // in bytes
-    };
-    SCacheUse MeasureCache() const; // nothing without a folder
+    void SetCacheMaxBytes(u64 maxBytes);
+    u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
+    u64 MeasureCache() const; // how many bytes its files take now
     void LoadCache();
     void SaveCache();
     void TrimCache(); // what was not used for longest goes, until the rest is small enough

@@ -89,15 +89,15 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs) co_return;
     const CMwNodRef<CSystemConfig> config = app->Config;
-    const auto [size, limit] = packs->MeasureCache();
+    const u64 limit = packs->GetCacheMaxBytes(); // 0: there is no cache
     if (config && config->FileTransferOption && limit != 0) {
         const u64 freeBytes = GetFreeBytes(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName());
-        if (const std::optional<u64> proposed = ProposeCacheLimit(limit, size, freeBytes)) {
+        if (const std::optional<u64> proposed = ProposeCacheLimit(limit, packs->MeasureCache(), freeBytes)) {
             using enum CGameCtnApp::ELargerCache;
             const auto answer = co_await app->DialogAskIncreaseCacheSize(limit, freeBytes, *proposed);
             if (answer == Yes) {
                 config->FileTransferMaxCacheSize = *proposed;
-                packs->SetCacheLimit(*proposed);
+                packs->SetCacheMaxBytes(*proposed);
             }
             if (answer == NeverAskAgain) config->FileTransferOption = false;
             if (answer != No) config->NeedsSave = true;

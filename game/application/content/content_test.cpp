@@ -150,7 +150,7 @@ TEST_F(Content, PlayersMayHaveALargerCache)
         CMwRoutine routine = CheckCacheSize(app.Get());
         while (routine.Resume()) {
         }
-        return packs.MeasureCache().Limit;
+        return packs.GetCacheMaxBytes();
     };
     using enum CGameCtnApp::ELargerCache;
     EXPECT_EQ(check(No), 1000u);
