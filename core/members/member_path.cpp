@@ -158,6 +158,15 @@ int SetNod(const SPlace& place, const void* value)
     return kParamDone;
 }
 
+// Of the object's member as a whole, or of an element in its list.
+int SetMemberNod(const SPlace& place, bool isElement, const void* value)
+{
+    if (isElement || !place.Member->Set.Run) return SetNod(place, value);
+    if (!Accepts(*place.Member, value)) return kParamNotPossible;
+    place.Member->Set.Run(*place.Owner, value);
+    return kParamDone;
+}
+
 using FChange = bool (*)(EMwParam kind, void* to, const void* value);
 
 bool Assign(EMwParam kind, void* to, const void* from)
@@ -357,18 +366,15 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     SPlace place;
     if (const int result = Follow(*this, path.Entries, room, place)) return result;
     if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
-    if (place.Type != EMwParam::Class) {
-        // Of a member that the class only takes over there is no value yet.
-        if (!place.Value && place.Member->Set.Run && value) return place.Member->Set.Run(*place.Owner, value), 0;
-        const int result = Change(place, value, Assign);
-        if (result == kParamDone && place.ListOwner)
-            place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
-        return result;
-    }
-    if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run) return SetNod(place, value);
-    if (!Accepts(*place.Member, value)) return kParamNotPossible;
-    place.Member->Set.Run(*place.Owner, value);
-    return kParamDone;
+    // Of a member that the class only takes over there is no value yet.
+    if (place.Type != EMwParam::Class && !place.Value && place.Member->Set.Run && value)
+        return place.Member->Set.Run(*place.Owner, value), 0;
+    const int result = place.Type == EMwParam::Class
+                           ? SetMemberNod(place, path.Entries.back().Kind != SEntry::Member, value)
+                           : Change(place, value, Assign);
+    if (result == kParamDone && place.ListOwner)
+        place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
+    return result;
 }
 
 int CMwNod::ParamAddByPath(const SMwMemberPath& path, const void* value)
