@@ -132,7 +132,7 @@ class CControlBase : public CSceneToy {
     CControlContainer* GetParent() const { return Parent; }
     CControlBase& GetRoot();
     CPlugSound* PlaySound(CPlugSound* sound) const; // null when it plays
-    virtual void ArchiveControlState(CClassicArchive&, bool* hasState) { *hasState = false; }
+    virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: it has no state
 
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;

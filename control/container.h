@@ -87,7 +87,7 @@ class CControlContainer : public CControlBase {
 
     // What changes while the program runs: the children of containers that get theirs from code, and the state of each.
     void ArchiveState(CClassicArchive& archive) override;
-    void ArchiveControlState(CClassicArchive& archive, bool* hasState) override;
+    void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     static void SetChildByHand(void* slot, CMwNod* nod); // for the class table
 
     bool AcceptOwnControls = false; // its children come from code, and are saved with the state alone

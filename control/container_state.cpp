@@ -97,24 +97,24 @@ void CControlContainer::ArchiveState(CClassicArchive& archive)
             (place == containers.end() ? containers.front() : *place)->ArchiveChildren(archive);
         }
     }
-    bool hasState = false;
-    if (version >= 3) ArchiveControlState(archive, &hasState);
+    u8 ofControls = 0xFF; // the newest: nothing in the file tells it
+    if (version >= 3) ArchiveControlState(archive, &ofControls);
 }
 
 // Each child's state has an archive of its own, so that readers without this child can step over it. Those without id
 // could not be found again, and their records would look like the end.
-void CControlContainer::ArchiveControlState(CClassicArchive& archive, bool* hasState)
+void CControlContainer::ArchiveControlState(CClassicArchive& archive, u8* version)
 {
-    *hasState = true;
+    *version = 1;
     const auto children = Childs;
     if (archive.IsWriting) {
         for (const CMwNodRef<CControlBase>& child : children) {
             CClassicBufferMemory state;
             CClassicArchive inner(state, CClassicArchive::Writes, archive.Letter);
-            bool childHasState = false;
-            if (child->Id.IsAssigned()) child->ArchiveControlState(inner, &childHasState);
+            u8 ofChild = 0;
+            if (child->Id.IsAssigned()) child->ArchiveControlState(inner, &ofChild);
             if (state.Bytes.empty()) continue;
-            DoFields(archive, child->Id, u8(childHasState));
+            DoFields(archive, child->Id, ofChild);
             archive.DoArray(&state.Bytes);
         }
         DoFields(archive, CMwId());
@@ -123,13 +123,13 @@ void CControlContainer::ArchiveControlState(CClassicArchive& archive, bool* hasS
     for (;;) {
         const auto id = ReadField<CMwId>(archive);
         if (!id.IsAssigned()) break;
-        bool childHasState = ReadField<u8>(archive) != 0;
+        auto ofChild = ReadField<u8>(archive);
         CClassicBufferMemory state;
         archive.DoArray(&state.Bytes);
         CControlBase* const child = FindControlById(id, false);
         if (!child) continue;
         CClassicArchive inner(state, CClassicArchive::Reads, archive.Letter);
-        child->ArchiveControlState(inner, &childHasState);
+        child->ArchiveControlState(inner, &ofChild);
         if (state.GetPosition() != state.GetSize()) archive.ThrowCorrupted("The state of another control");
     }
 }

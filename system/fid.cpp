@@ -206,6 +206,19 @@ CMwNod* CSystemFid::GetNod(const CSystemFidParameters& parameters)
 
 bool CSystemFid::HasLoadedNod() const { return Nod || std::ranges::any_of(Aliases, &CSystemFid::HasLoadedNod); }
 
+void CSystemFid::MarkIncomplete(CMwNod& nod)
+{
+    if (HoldsMoreThan(nod)) return;
+    auto& nods = GetMaster().m_IncompleteNods;
+    std::erase_if(nods, [](const auto& each) { return !each; });
+    nods.emplace_back(&nod);
+}
+
+bool CSystemFid::HoldsMoreThan(const CMwNod& nod) const
+{
+    return std::ranges::any_of(GetMaster().m_IncompleteNods, [&](const auto& each) { return each.Nod() == &nod; });
+}
+
 CSystemFid& CSystemFid::GetUnusedAlias()
 {
     CSystemFid& master = GetMaster();

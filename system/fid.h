@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
+#include "core/nod_link.h"
 #include "system/fid_parameters.h"
 #include "system/file.h"
 #include "system/header_chunks.h"
@@ -59,6 +60,12 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself when it has none
     bool HasLoadedNod() const;    // here or in an alias
 
+    // An object that was loaded without all that the file holds: a newer program wrote it, or something is missing on
+    // this machine. It never replaces the file, even when it belongs to another one by now.
+    void MarkIncomplete(CMwNod& nod);
+    bool HoldsMoreThan(const CMwNod& nod) const;
+    void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // the file has another content
+
     bool IsHeld() const; // by more than its folder
 
     CFastStringInt FileName;
@@ -69,12 +76,12 @@ class CSystemFid : public CMwNod {
     CSystemFidParameters Parameters{ true }; // that the object depends on
     u32 ResourceIndex = kNoMedia;            // of the files that others name by a number
     bool Text = false, Compressed = true;    // how the object is saved when nobody says otherwise
-    bool HoldsMoreThanNod = false;           // a newer program wrote it: the object must not replace it
 
 private:
     struct SHeader;
     const SHeader& GetHeader();
 
+    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // of the master, for all
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;
 };

@@ -263,6 +263,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::ReadFile(std::unique_ptr<CClassicBuffer> fi
     if (m_IsCompressed) {
         m_Body = ReadLzoBlock(*Buffer);
         if (!m_Body) throw CClassicBufferException(); // it said why
+        TakeFromBudget(m_Body->GetSize());
     } else if (file)
         m_Body = std::make_unique<CClassicBufferMemory>(file->ReadRest());
     if (m_Body) Buffer = m_Body.get();

@@ -12,9 +12,9 @@ CMwNodRef<CPlugFont> NewFont()
     return font.Get();
 }
 
-void CTestControl::ArchiveControlState(CClassicArchive& archive, bool* hasState)
+void CTestControl::ArchiveControlState(CClassicArchive& archive, u8* version)
 {
     if (archive.IsWriting && State == 0) return;
     DoFields(archive, State);
-    *hasState = true;
+    *version = 1;
 }

@@ -26,7 +26,7 @@ class CTestControl : public CControlBase {
     void OnFocusGained() override { s_Log += '+' + GetIdName(), CControlBase::OnFocusGained(); }
     void OnFocusLost() override { s_Log += '-' + GetIdName(), CControlBase::OnFocusLost(); }
     void Draw() override { ++DrawCount, CControlBase::Draw(); }
-    void ArchiveControlState(CClassicArchive& archive, bool* hasState) override;
+    void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     std::vector<CPlugTree*> GetVisualTrees() const override { return { Picture.Get() }; }
 
     u32 UpdateCount = 0, ReadCount = 0, DrawCount = 0;

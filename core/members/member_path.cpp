@@ -143,6 +143,12 @@ int Call(const SPlace& place, std::span<const SMwArgValue> args)
     return call.Run(*place.Owner, args);
 }
 
+int SetThroughClass(const SPlace& place, const void* value)
+{
+    place.Member->Set.Run(*place.Owner, value);
+    return std::exchange(MwIsValueRefused, false) ? kParamNotPossible : kParamDone;
+}
+
 // A class that takes its list over gets it when an element was written.
 void TakeListOver(const SPlace& place)
 {
@@ -150,20 +156,29 @@ void TakeListOver(const SPlace& place)
         place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
 }
 
+// The elements between the former place and the new one close up, which keeps the one that stood there.
+void MoveWithinList(const SPlace& place, const void* nod)
+{
+    const SMwMemberInfo& member = *place.Member;
+    void* const list = reinterpret_cast<u8*>(place.Owner) + member.Offset;
+    const u32 count = member.Array->Count(list);
+    const auto getNod = [&](u32 index) { return member.Slot.Get(member.Array->At(list, index)); };
+    u32 from = 0, to = 0;
+    while (from < count && getNod(from) != nod) ++from;
+    while (to < count && member.Array->At(list, to) != place.Slot) ++to;
+    if (from >= count || to >= count) return;
+    const CMwNodRef<CMwNod> held = getNod(from);
+    for (; from != to; from += from < to ? 1 : -1)
+        member.Slot.Set(member.Array->At(list, from), getNod(from < to ? from + 1 : from - 1));
+    member.Slot.Set(place.Slot, held.Get());
+}
+
 int SetNod(const SPlace& place, const void* value)
 {
     if (!place.Slot || !place.Member->Slot.Set || !Accepts(*place.Member, value)) return kParamNotPossible;
+    if (value && place.Member->Access & kEachOnce) MoveWithinList(place, value);
     place.Member->Slot.Set(place.Slot, static_cast<CMwNod*>(const_cast<void*>(value)));
     TakeListOver(place);
-    return kParamDone;
-}
-
-// Of the object's member as a whole, or of an element in its list.
-int SetMemberNod(const SPlace& place, bool isElement, const void* value)
-{
-    if (isElement || !place.Member->Set.Run) return SetNod(place, value);
-    if (!Accepts(*place.Member, value)) return kParamNotPossible;
-    place.Member->Set.Run(*place.Owner, value);
     return kParamDone;
 }
 
@@ -197,8 +212,7 @@ int ChangeThroughClass(const SPlace& place, const void* value, FChange change)
     }
     const size_t at = size_t(static_cast<u8*>(place.Value) - static_cast<u8*>(place.Whole));
     if (!change(place.Type, static_cast<u8*>(const_cast<void*>(whole.Ptr)) + at, value)) return kParamNotPossible;
-    place.Member->Set.Run(*place.Owner, whole.Ptr);
-    return kParamDone;
+    return SetThroughClass(place, whole.Ptr);
 }
 
 int Change(const SPlace& place, const void* value, FChange change)
@@ -208,6 +222,16 @@ int Change(const SPlace& place, const void* value, FChange change)
         return kParamNotPossible;
     if (place.Member->Set.Run) return ChangeThroughClass(place, value, change);
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
+}
+
+// The member as a whole, or an element of a list.
+int Write(const SPlace& place, bool isElement, const void* value)
+{
+    const bool isTakenOver = place.Member->Set.Run;
+    if (place.Type != EMwParam::Class) // of a member that the class only takes over there is no value yet
+        return isTakenOver && !place.Value && value ? SetThroughClass(place, value) : Change(place, value, Assign);
+    if (isElement || !isTakenOver) return SetNod(place, value);
+    return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
 }
 
 // Lists that are only read are the business of their class alone, and so is the length of those that follow others.
@@ -366,12 +390,7 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     SPlace place;
     if (const int result = Follow(*this, path.Entries, room, place)) return result;
     if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
-    // Of a member that the class only takes over there is no value yet.
-    if (place.Type != EMwParam::Class && !place.Value && place.Member->Set.Run && value)
-        return place.Member->Set.Run(*place.Owner, value), 0;
-    const int result = place.Type == EMwParam::Class
-                           ? SetMemberNod(place, path.Entries.back().Kind != SEntry::Member, value)
-                           : Change(place, value, Assign);
+    const int result = Write(place, path.Entries.back().Kind != SEntry::Member, value);
     if (result == kParamDone && place.ListOwner)
         place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
     return result;

@@ -52,6 +52,9 @@ enum EMwParamResult : int {
 
 inline CFastString MwMethodErrorText;
 
+// Set by the setter of a member that does not take the value: the write then answers kParamNotPossible.
+inline bool MwIsValueRefused = false;
+
 // When a path writes a value into a node of a list, the list's owner gets this event from that node, with the id of the
 // member.
 inline constexpr u32 kEventElementWritten = ClassIdOf<CMwNod>;

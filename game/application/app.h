@@ -57,6 +57,7 @@ class CGameApp : public CGameProcess {
     virtual bool IsMessengerAvailable() const { return false; }
     virtual bool IsCurrencyAvailable() const { return false; }
     virtual void UpdatePacksAvailabilityAndUse(bool releaseUnused);
+    virtual void UpdatePacksAvailabilityAndUseNow() { UpdatePacksAvailabilityAndUse(false); }
 
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
 
@@ -95,7 +96,6 @@ private:
     void ShowMenuByPath(CGameMenu* menu) { ShowMenu(menu, true); }
     void HideMenuByPath(CGameMenu* menu) { HideMenu(menu, true); }
     void OpenMessengerByPath() { OpenMessenger({}); }
-    void UpdatePacksAvailabilityAndUseNow() { UpdatePacksAvailabilityAndUse(false); }
     CFastString GetOSUTCDate() const;
     CFastString GetOSLocalDate() const;
     CFastString GetOSUTCTime() const;

@@ -84,20 +84,29 @@ TEST(Application, FindsItsCampaignsBelowOneFolder)
 {
     SGameProgram program;
     CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
-    const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
-    for (const char16_t* path : { u"Campaigns\\Race\\White\\A.Campaign.Kvz", u"Campaigns\\Script\\B.Campaign.Kvz" }) {
-        const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *campaign, &data));
-        app->BaseOfficialCampaigns.push_back(LoadNodRefFromFid<CGameCtnCampaign>(*data.GetFidByPath(path)));
-    }
-    app->BaseOfficialCampaigns.insert(app->BaseOfficialCampaigns.begin(), CMwNodRef<CGameCtnCampaign>());
-    const std::vector<u8> file = SaveFile(*app);
+    const CFastStringInt deep = u"Campaigns\\Race\\White\\A.Campaign.Kvz", top = u"C.Campaign.Kvz";
+    for (const CFastStringInt& other : { CFastStringInt(u"Campaigns\\Script\\B.Campaign.Kvz"), top }) {
+        CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
+        for (const CFastStringInt& path : { deep, other }) {
+            ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *CMwNodRef<CMwNod>(new CGameCtnCampaign), &data));
+            app->BaseOfficialCampaigns.push_back(LoadNodRefFromFid<CGameCtnCampaign>(*data.GetFidByPath(path)));
+            app->BaseOfficialCampaigns.emplace_back();
+        }
+        const std::vector<u8> file = SaveFile(*app);
+        app = LoadFile<CGameCtnApp>(file);
+        ASSERT_EQ(app->BaseOfficialCampaigns.size(), 2u);
+        for (const auto& campaign : app->BaseOfficialCampaigns) EXPECT_TRUE(campaign && campaign->IsInternal);
 
-    const auto loaded = LoadFile<CGameCtnApp>(file);
-    ASSERT_EQ(loaded->BaseOfficialCampaigns.size(), 2u);
-    for (const auto& campaign : loaded->BaseOfficialCampaigns) EXPECT_TRUE(campaign && campaign->IsInternal);
-    data.GetFidByPath(u"Campaigns\\Script\\B.Campaign.Kvz")->DeleteOnDisk(true);
-    app->BaseOfficialCampaigns.clear();
+        // One whose file is gone leaves its place empty, and is passed over from then on.
+        app = nullptr;
+        ASSERT_TRUE(data.GetFidByPath(other)->DeleteOnDisk(true));
+        app = LoadFile<CGameCtnApp>(file);
+        ASSERT_EQ(app->BaseOfficialCampaigns.size(), 2u);
+        EXPECT_TRUE(app->BaseOfficialCampaigns[0]);
+        EXPECT_FALSE(app->BaseOfficialCampaigns[1]);
+        EXPECT_FALSE(CGameCtnCampaign::FindMapByName(app->BaseOfficialCampaigns, u"Oasis"));
+        EXPECT_EQ(LoadFile<CGameCtnApp>(SaveFile(*app))->BaseOfficialCampaigns.size(), 1u);
+    }
 }
 
 namespace {
@@ -124,7 +133,7 @@ TEST(Application, LeavesAllAsItWas)
         {
             const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
             program.Equip(*app);
-            if (isStarted) app->Start();
+            if (isStarted) app->Start(), app->Shutdown(), app->Start();
             program.Frames(3);
             EXPECT_EQ(CHmsLightMap::s_Display, &program.Config->ActiveDisplay());
             EXPECT_EQ(&CurrentGame(), &app->Game);

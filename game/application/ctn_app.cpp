@@ -32,34 +32,29 @@ static void SkipOldFiles(CClassicArchive& archive)
     DoList(archive, files);
 }
 
-// Campaigns by their paths.
-
-static CSystemFids* FindDataFolder()
+// Campaigns are told by their paths below one folder: two levels above the first, or higher until all lie there.
+static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files, CSystemFids& highest)
 {
-    return CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
-}
-
-// A folder that all files lie below: no file, no folder.
-static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files)
-{
-    CSystemFids* folder = files.empty() ? nullptr : files[0]->Folder->Parent;
-    const auto hasAll = [&] {
-        return std::ranges::all_of(files,
-                                   [&](const CSystemFid* file) { return folder->IsAncestorOrSelfOf(*file->Folder); });
+    const auto hasAll = [&](const CSystemFids& folder) {
+        return std::ranges::all_of(files, [&](const auto* file) { return folder.IsAncestorOrSelfOf(*file->Folder); });
     };
-    while (folder && !hasAll()) folder = folder->Parent;
+    CSystemFids* folder = files[0]->Folder;
+    if (folder != &highest) folder = folder->Parent;
+    while (folder != &highest && !hasAll(*folder)) folder = folder->Parent;
     return folder;
 }
 
 void CGameCtnApp::ArchiveCampaigns(CClassicArchive& archive)
 {
-    CSystemFids* const data = FindDataFolder();
+    CSystemFids* const data = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
+    CMwNodRef<CSystemFids> root; // none is the data folder itself
     if (archive.IsWriting) {
         std::vector<CSystemFid*> files;
-        for (const CMwNodRef<CGameCtnCampaign>& campaign : BaseOfficialCampaigns)
-            if (campaign && campaign->Fid && data && data->IsAncestorOrSelfOf(*campaign->Fid->Folder))
-                files.push_back(campaign->Fid);
-        CMwNodRef<CSystemFids> root = FindCommonFolder(files);
+        for (const CMwNodRef<CGameCtnCampaign>& campaign : BaseOfficialCampaigns) {
+            CSystemFid* const file = campaign ? campaign->Fid : nullptr;
+            if (file && file->Folder && data && data->IsAncestorOrSelfOf(*file->Folder)) files.push_back(file);
+        }
+        if (!files.empty()) root = FindCommonFolder(files, *data);
         DoFields(archive, u32(files.size()));
         archive.DoFids(&root);
         for (const CSystemFid* file : files) {
@@ -70,7 +65,6 @@ void CGameCtnApp::ArchiveCampaigns(CClassicArchive& archive)
         return;
     }
     archive.DoCount(&BaseOfficialCampaigns, sizeof(u32));
-    CMwNodRef<CSystemFids> root;
     archive.DoFids(&root);
     if (!root) root = data;
     for (CMwNodRef<CGameCtnCampaign>& campaign : BaseOfficialCampaigns) {

@@ -43,7 +43,8 @@ void CGameInputRouting::ChangeRouting(bool wasRouting)
 {
     CInputPort* const port = m_App.InputPort.Get();
     if (!m_IsStarted || !port || wasRouting == IsRouting()) return;
-    port->SetActionMap(wasRouting ? nullptr : m_ActionMap, EInputsMode::NotTimed);
+    SInputActionMap* const menus = port->HasActionMap(m_ActionMap) ? m_ActionMap : port->MenuInputsMap;
+    port->SetActionMap(wasRouting ? nullptr : menus, EInputsMode::NotTimed);
 }
 
 // The events of a frame.
@@ -57,6 +58,7 @@ void CGameInputRouting::Update()
     if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
     for (SInputEvent event; events.Next(&event) && IsRouting();) {
         const SInputValue input = ToMenuInput(event);
+        FollowMouse(input);
         // An event may take the top menu down: the next one finds the menu below.
         const CMwNodRef<CGameMenu> menu = m_App.GetTopMenu();
         const bool isMenuFirst = m_App.IsMenuInputFirst();
@@ -86,10 +88,15 @@ SInputValue CGameInputRouting::ToMenuInput(const SInputValue& event)
     return event;
 }
 
-bool CGameInputRouting::DispatchInputEvent(const SInputValue& event)
+void CGameInputRouting::FollowMouse(const SInputValue& event)
 {
     if (event.Input == Input("_MouseX")) SetPointer({ event.AsReal(), m_Pointer.y });
     if (event.Input == Input("_MouseY")) SetPointer({ m_Pointer.x, event.AsReal() });
+}
+
+bool CGameInputRouting::DispatchInputEvent(const SInputValue& event)
+{
+    FollowMouse(event);
     if (m_App.SystemOverlay && m_App.SystemOverlay->OnInputEvent(event)) return true;
     const auto& progress = m_App.LoadProgress;
     if (progress && progress->GetState() == CGameLoadProgress::EState::Loaded && progress->OnInputEvent(event))

@@ -41,6 +41,7 @@ private:
     void ChangeRouting(bool wasRouting);
     bool EndKeyWaits(); // false: there was none
     SInputValue ToMenuInput(const SInputValue& event);
+    void FollowMouse(const SInputValue& event);
 
     CGameApp& m_App;
     SInputActionMap* m_ActionMap = nullptr; // of the menus

@@ -5,8 +5,8 @@
 
 class CGameApp;
 
-// Whom "#join=" leads to: "10.0.0.5:pw:2350@Rolf" is a server with its password and port. A "1" or "yes" in the place
-// of the port is a server in the local network, as any port is.
+// Where "#join=" leads: "10.0.0.5:pw:2350@Rolf" is a server in the local network, its password and port, and whom to
+// look for there. Without a port "yes" says as much of the network.
 struct SGameJoinTarget {
     CFastString Server, Password;
     bool IsLan = false;

@@ -91,4 +91,8 @@ TEST(Links, AreFollowedAfterTheirTextIsGone)
         app->Links->Update();
     }
     EXPECT_EQ(app->Calls, "open mapsopen skins");
+    app->Links->StartCmdLineUrlProcessing();
+    app->Links->OpenLink(u"DrovaSphere://#addbuddy=bob", CGameLinks::Address);
+    app->Links->Update();
+    EXPECT_TRUE(app->Calls.ends_with("buddy bob"));
 }

@@ -53,4 +53,9 @@ TEST(RemoteControl, SaysWhereItListens)
     EXPECT_EQ(log.Text, Format("Listening for xml-rpc commands on port %u.\n"
                                "Port %u is taken: listening for xml-rpc commands on port %u.\n",
                                port, port, second->RemoteControl->GetListener()->Port));
+
+    // Anybody may come, and nobody has chosen the passwords.
+    log.Text.clear();
+    second->RemoteControl->StartRemoteControl({}, 0, loopback);
+    EXPECT_NE(log.Text.find("Anybody can remotely control the server."), CFastString::npos);
 }

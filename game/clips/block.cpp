@@ -14,6 +14,12 @@ MW_CLASS_TABLE(CGameCtnMediaBlock) = {
 };
 // clang-format on
 
+GmIso4 SMediaPlacement::GetLocation() const
+{
+    const GmMat3 turn = GmMat3().RotateX(Angles.x).RotateY(Angles.y).RotateZ(Angles.z);
+    return { turn, RotatesFirst ? Position : GmVec3(Position).MultMat3(turn) };
+}
+
 void CGameCtnMediaBlock::AttachContext(SMediaBlockContext& context)
 {
     DetachContext();

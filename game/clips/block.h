@@ -17,6 +17,8 @@ struct SMediaBlockTime {
 
 // Where the content of a clip is brought, with angles about x, y and z.
 struct SMediaPlacement {
+    GmIso4 GetLocation() const;
+
     GmVec3 Position, Angles;
     bool RotatesFirst = true; // and moves then
 };

@@ -3,6 +3,7 @@
 #include "core/gm/gm_finite.h"
 #include "game/scene/game_mobil.h"
 #include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
 
 void SMediaBlockContext::SetCameraShot(const SGameCameraState& shot)
 {
@@ -22,4 +23,10 @@ bool SMediaBlockContext::GetEntryLocation(u32 ghostIndex, GmIso4* location) cons
     if (!entry || !entry->SceneMobil) return false;
     *location = entry->SceneMobil->GetViewLocation();
     return true;
+}
+
+CSceneFx* SMediaBlockContext::FindFx(u32 classId, CSceneFxNod** nod) const
+{
+    const CScene3d* const scene = GetScene3d();
+    return scene ? scene->GetSceneFx(classId, nod) : nullptr;
 }

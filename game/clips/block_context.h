@@ -12,6 +12,12 @@ struct SMediaBlockContext {
     // Players by their ghosts: 0 is the local one, then follow the ghost blocks of the clip.
     bool GetEntryLocation(u32 ghostIndex, GmIso4* location) const;
     CScene3d* GetScene3d() const { return Owner ? Owner->GetScene3d() : nullptr; }
+    // An effect of the scene's pictures, and the node that switches it; null where the scene has none.
+    CSceneFx* FindFx(u32 classId, CSceneFxNod** nod = nullptr) const;
+    template <class Fx> Fx* FindFx(CSceneFxNod** nod = nullptr) const
+    {
+        return static_cast<Fx*>(FindFx(ClassIdOf<Fx>, nod));
+    }
 
     CMwNodRef<CScene2d> Scene2d;
     CMwNodRef<CGameCtnMediaContext> Owner;

@@ -1,9 +1,29 @@
 #pragma once
 
-#include "core/archive.h"
+#include "core/archive_fields.h"
 #include "core/buffer_key.h"
 #include "core/gm/gm_real.h"
 #include "game/clips/block.h"
+
+// For SetInterpolated: members that go evenly from one key to the other.
+template <auto... Members, class Key> void BlendMembers(Key& key, const Key& a, const Key& b, float t)
+{
+    ((key.*Members = a.*Members * (1 - t) + b.*Members * t), ...);
+}
+inline float EaseFactor(float t) { return t * t * (3 - 2 * t); } // leaves and arrives gently
+
+// The values that remain are what they were: keys at the cuts hold those of there.
+template <class Key, class F> void CropKeys(CFastBufferKey<Key>& track, float min, float max, F getKeyAt)
+{
+    CFastBuffer<Key>& keys = track.Keys;
+    if (keys.empty()) return;
+    const Key first = getKeyAt(min), last = getKeyAt(max);
+    const bool isCutBefore = track.GetFirstTime() < min;
+    const bool isCutAfter = track.GetLastTime() > max;
+    std::erase_if(keys, [&](const Key& key) { return key.Time < min || key.Time > max; });
+    if (isCutBefore && (keys.empty() || keys.front().Time > min)) keys.insert(keys.begin(), first);
+    if (isCutAfter && (keys.empty() || keys.back().Time < max)) keys.push_back(last);
+}
 
 // A block whose values change from key to key. A key has its Time first, an Archive, and a SetInterpolated that blends
 // two of them, if their values are not all that is asked for.
@@ -13,8 +33,9 @@ public:
     virtual Key GetKeyAt(float time) const
     {
         Key key;
-        if (Keys.GetInterpolation(time, &m_Span))
-            key.SetInterpolated(Keys.Keys[m_Span.Prev], Keys.Keys[m_Span.Next], ClampReal(m_Span.Factor, 0, 1));
+        if constexpr (requires { key.SetInterpolated(key, key, 0.f); }) // else the kind finds its values itself
+            if (Keys.GetInterpolation(time, &m_Span))
+                key.SetInterpolated(Keys.Keys[m_Span.Prev], Keys.Keys[m_Span.Next], ClampReal(m_Span.Factor, 0, 1));
         key.Time = time;
         return key;
     }
@@ -33,17 +54,9 @@ public:
     {
         if (Keys.AppendKeyAt(time)) this->OnKeysChanged();
     }
-    // The values that remain are what they were: keys at the cuts hold those of there.
     bool CropToRange(float min, float max) override
     {
-        if (Keys.GetKeyCount() == 0) return true;
-        const Key first = GetKeyAt(min), last = GetKeyAt(max);
-        const bool isCutBefore = GetStart() < min;
-        const bool isCutAfter = GetEnd() > max;
-        CFastBuffer<Key>& keys = Keys.Keys;
-        std::erase_if(keys, [&](const Key& key) { return key.Time < min || key.Time > max; });
-        if (isCutBefore && (keys.empty() || keys.front().Time > min)) keys.insert(keys.begin(), first);
-        if (isCutAfter && (keys.empty() || keys.back().Time < max)) keys.push_back(last);
+        CropKeys(Keys, min, max, [this](float time) { return GetKeyAt(time); });
         this->OnKeysChanged();
         return true;
     }
@@ -77,13 +90,28 @@ public:
     CFastBufferKey<Key> Keys;
 
 protected:
-    void ArchiveKeys(CClassicArchive& archive)
+    template <class... Layout>
+    void ArchiveKeys(CClassicArchive& archive, Layout... layout) // as the keys tell them apart
     {
         archive.DoCount(&Keys.Keys, 2 * sizeof(float));
-        for (Key& key : Keys.Keys) {
-            key.Archive(archive);
+        for (Key& key : Keys.Keys) key.Archive(archive, layout...);
+        CheckTimes(archive);
+    }
+    void CheckTimes(const CClassicArchive& archive) const
+    {
+        for (const Key& key : Keys.Keys)
             if (!IsRealValid(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
-        }
+    }
+
+    // For members that show the value of the first key, and change all.
+    template <auto Member> using ValueOf = std::remove_cvref_t<decltype(std::declval<Key&>().*Member)>;
+    template <auto Member> ValueOf<Member> GetOfKeys() const
+    {
+        return GetKeyCount() > 0 ? Keys.Keys[0].*Member : Key().*Member;
+    }
+    template <auto Member> void SetOfKeys(ValueOf<Member> value)
+    {
+        for (Key& key : Keys.Keys) key.*Member = value;
     }
 
     mutable SKeySpan m_Span; // of the last look, where the next one begins

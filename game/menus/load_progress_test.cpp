@@ -2,13 +2,12 @@
 
 #include "control/label.h"
 #include "control/values/ui_range.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "system/file.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 #include "tests/recording_viewport.h"
 #include "tests/temporary_folder.h"
-
-#include <thread>
 
 namespace {
 
@@ -102,8 +101,8 @@ TEST_F(LoadProgress, RunsWhileFilesAreRead)
     const CTemporaryFolder folder;
     folder.Write("map", std::string(10'000'000, 'x'));
     Screen.StartLoading(20'000'000);
+    Screen.Tick(CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() - 50); // the next picture is due at once
     Viewport.Calls.clear();
-    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // before that no picture is due
     EXPECT_EQ(ReadFile(folder.Path + u"map"), 10'000'000u);
     EXPECT_NEAR(Bar(), 0.5f, 0.06f);
     EXPECT_NE(Viewport.Calls.find("Loading"), std::string::npos);

@@ -7,6 +7,7 @@
 #include "input/sdl/scan_codes.h"
 #include "input/sdl/window.h"
 #include "system/machine/shell.h"
+#include "tests/input_window.h"
 
 #include <gtest/gtest.h>
 
@@ -14,22 +15,6 @@
 #include <cstring>
 
 namespace {
-
-// Has the focus, as no window has on a machine without a screen.
-class CTestWindow : public CInputWindow {
-public:
-    bool HasFocus() const override { return IsFocused; }
-    bool HasPointer() const override { return true; }
-    std::span<const u8> GetHeldKeys() const override { return Keys; }
-    u32 GetHeldButtons() const override { return 0; }
-    SSize GetSize() const override { return { 800, 600 }; }
-    void ShowCursor(bool) override {}
-    void CaptureMouse(bool) override {}
-    void GrabKeyboard(bool) override {}
-
-    bool IsFocused = true;
-    std::array<u8, SDL_NUM_SCANCODES> Keys = {};
-};
 
 struct SdlInput : testing::Test {
     SdlInput()

@@ -8,6 +8,8 @@
 #include "system/crypto/rsa_key.h"
 #include "system/engine.h"
 
+#include <unordered_set>
+
 class CBlowfishKey;
 class CNetMasterHost;
 class CSystemConfig;
@@ -163,7 +165,7 @@ private:
     u32 m_EnvelopeCounter = 0;
     CFastString m_AccountLogin; // Login is for everybody to change
     std::vector<SKey> m_Keys;
-    std::vector<CFastString> m_UsedTokens;
+    std::unordered_set<CFastString> m_UsedTokens; // as their bytes
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };

@@ -63,12 +63,10 @@ static CFastString BytesOfToken(const CFastString& token)
 
 bool CNetMasterServer::IsTokenUsed(const CFastString& token) const
 {
-    return std::ranges::find(m_UsedTokens, BytesOfToken(token)) != m_UsedTokens.end();
+    return m_UsedTokens.contains(BytesOfToken(token));
 }
 
 bool CNetMasterServer::AddUsedToken(const CFastString& token)
 {
-    if (IsTokenUsed(token)) return false;
-    m_UsedTokens.push_back(BytesOfToken(token));
-    return true;
+    return m_UsedTokens.insert(BytesOfToken(token)).second;
 }

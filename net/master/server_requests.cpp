@@ -148,6 +148,8 @@ bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check
         LastError = kNetNoInternet;
         return false;
     }
+    constexpr u32 kMaxAnswer = 16 << 20;
+    result->MaxSize = kMaxAnswer;
     request.ErrorCode = 0;
     request.HttpResult = result;
     request.Handler = handler ? std::move(handler) : m_DefaultHandler;

@@ -66,6 +66,8 @@ TEST(TreeFrustum, KeepsToWholeGrids)
     const auto loaded = LoadFile<CPlugTreeFrustum>(file);
     ASSERT_TRUE(loaded);
     EXPECT_EQ(SaveFile(*loaded), file);
+    tree->ResetGrid(64, 1, 0xFFFFFFFF, 2);
+    EXPECT_EQ(Member<u32>(*tree, "NbPointX"), 1024u) << "each number has its bound, and so have all together";
 }
 
 TEST(TreeFrustum, CopiesFollowOtherViews)

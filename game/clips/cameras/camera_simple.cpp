@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraSimple) = {
 
 void SMediaViewKey::SetInterpolated(const SMediaViewKey& a, const SMediaViewKey& b, float t)
 {
-    const float eased = t * t * (3 - 2 * t);
+    const float eased = EaseFactor(t);
     View.Location.SetInterpolated(a.View.Location, b.View.Location, eased);
     View.Lens.Fov = (1 - eased) * a.View.Lens.Fov + eased * b.View.Lens.Fov; // the rest is stored only
 }

@@ -187,10 +187,12 @@ CGameCtnChallengeInfo* CGameCtnCampaign::FindMapByIdentifier(const SGameCtnIdent
 CGameCtnChallengeInfo* CGameCtnCampaign::FindMapByName(std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
                                                        std::u16string_view name)
 {
-    for (const CMwNodRef<CGameCtnCampaign>& campaign : campaigns)
+    for (const CMwNodRef<CGameCtnCampaign>& campaign : campaigns) {
+        if (!campaign) continue; // its file is gone
         for (const CMwNodRef<CGameCtnChallengeGroup>& group : campaign->ChallengeGroups)
             for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps)
                 if (map->Name == name) return map.Get();
+    }
     return nullptr;
 }
 

@@ -1,0 +1,142 @@
+#pragma once
+
+#include "control/frame.h"
+#include "core/nod_link.h"
+
+// A control of a card, found by its name: it shows a member of the card, or does something. What a screen lacks is left
+// out. The name begins with the kind of the control: "EntryName", "ButtonRemove", "EnumMedals".
+struct SGameCardChild {
+    enum EVisibility : u8 { Shown, Hidden, AsItIs };
+    using FAction = void (CGameControlCard::*)();
+
+    const char* Name;
+    const char* Member = nullptr;
+    EVisibility Visibility = Shown;
+    FAction Action = nullptr;
+    u32 Class = 0; // given: where the name does not tell it
+
+    u32 GetClass() const;
+    template <class T> static constexpr FAction Runs(void (T::*method)()) { return static_cast<FAction>(method); }
+};
+
+// Shows one object of the game in the controls that a screen has for it. Who has made the card gives it the object, or
+// binds it to a member that holds one. The card can have the focus and be selected, each with a frame of its own.
+class CGameControlCard : public CControlFrame {
+    MW_CLASS(CGameControlCard, CControlFrame)
+
+    // A kind of card: for objects of that class, with these controls, which last as long as the program.
+    explicit CGameControlCard(u32 shownClass = 0, std::span<const SGameCardChild> childs = {});
+    void UpdateFromBoundValue() override;
+    void UpdateHover() override;
+    bool AcceptsMemberBinding() const override; // none without a kind
+
+    virtual void PreUpdateFromBoundValue() {}
+    virtual void SetDisplayedNod(CMwNod* nod); // of another class: nothing
+    CMwNod* GetDisplayedNod() const { return DisplayedNod.Nod(); }
+    void ForceReconfig();
+
+    // The controls: found when the first object comes, and again after they were let go.
+    virtual void ConnectChilds();
+    virtual void DisconnectChilds();
+    virtual void BindChilds(CMwNod* nod);                               // what stays the same for all objects
+    virtual void BindActions(CMwNod* /*nod*/) { UpdateVisualStates(); } // what follows each object
+    void RebindChilds() { BindChilds(GetDisplayedNod()); }
+    void RebindActions() { BindActions(GetDisplayedNod()); }
+
+    // What it shows may also be its own.
+    void SetUseOwnData(bool usesOwnData);
+    bool UsesOwnData() const { return UseOwnData; }
+    virtual void OnUseOwnDataChanged(bool /*usesOwnData*/) {}
+
+    // The selection. The button in the card does not select it: whoever is called does, or the member that it is bound
+    // to.
+    void SetSelectionEnabled(bool isEnabled);
+    void SetSelectionCallback(const CMwNodCall<>& call);
+    void SetSelectionMember(CMwNod* owner, std::string_view member);
+    virtual void SetCardSelected(bool isSelected);
+    bool IsCardSelected() const { return CardSelected; }
+
+    virtual void OnCardFocusGained();
+    virtual void OnCardFocusLost();
+    bool HasCardFocus() const { return CardFocused; }
+    void SetFocusGainedCommand(const CMwNodCall<>& call) { m_FocusGainedCommand = call; }
+    void SetFocusLostCommand(const CMwNodCall<>& call) { m_FocusLostCommand = call; }
+    CMwNodCall<CGameControlCard*> FocusGainedCallback, FocusLostCallback;
+
+    // Times until which a kind of card may put off its work. Without delays all of them are over.
+    static constexpr u32 kNoDeadline = 0xFFFFFFFF;
+    void SetUseDelays(bool usesDelays) { UseDelays = usesDelays; }
+    bool GetUseDelays() const { return UseDelays; }
+    static void ComputeDeadline(u32* deadline, u32 delay);
+    static void ResetDeadline(u32* deadline) { *deadline = kNoDeadline; }
+    bool HasDeadline(u32 deadline) const { return !UseDelays || deadline != kNoDeadline; }
+    bool IsDeadlineReached(u32 deadline) const;
+
+    // As the screens treat any control.
+    void SetSelected(bool isSelected) override { SetCardSelected(isSelected); }
+    void SetReadOnly(bool isReadOnly) override;
+    bool BindOwner(CMwNod* owner, std::string_view path) override;
+    CControlBase* GetCommandTarget() override;
+
+protected:
+    // The picture of a file for a control, which is hidden without one.
+    static CMwNodRef<CPlugBitmap> LoadImageForControl(CControlBase* control, CSystemFid* file);
+
+    bool UseOwnData = false;
+
+private:
+    void SetCardFocused(bool isFocused) { isFocused ? OnCardFocusGained() : OnCardFocusLost(); }
+    void BindSelection();
+    void ReplaceSelection();
+    void UpdateVisualStates();
+    void ShowStateFrame();
+    void GrayBackground();
+
+    const u32 m_ShownClass;
+    const std::span<const SGameCardChild> m_Childs;
+    std::vector<CMwNodLink<CControlBase>> m_Found; // one for each of those
+    bool m_AreChildsConnected = false;
+
+    bool UseDelays = false;
+    bool UseVisualStates = true; // the card and its background look as if they had the focus, or were selected
+    bool AllowOwnData = true;
+    CMwNodLink<CMwNod> DisplayedNod;
+    bool m_HasDisplayedNod = false; // until the card has noticed that it is gone
+
+    bool SelectionEnabled = true;
+    CMwNodCall<> m_SelectionCallback;
+    CMwNodLink<CMwNod> m_SelectionOwner;
+    CFastString m_SelectionMember;
+    CMwNodCall<> m_FocusGainedCommand, m_FocusLostCommand;
+    bool CardFocused = false, CardSelected = false;
+    bool m_IsGrayed = false; // read-only, by what was asked last
+
+    CMwNodLink<CControlButton> m_ButtonSelection;
+    CMwNodLink<CControlFrame> m_StateFrames[4]; // by the focus, and twice the selection
+    CMwNodLink<CControlQuad> m_QuadBg;
+};
+
+template <class V, class C> V MwFieldType(V C::*);
+template <auto Field> using TFieldType = decltype(MwFieldType(Field));
+
+// Base of the kinds of cards:
+//   constexpr SGameCardChild kChilds[] = { { "EntryName", "StrName" },
+//                                          { .Name = "ButtonRemove", .Action = SGameCardChild::Runs(&CMyCard::OnRemove)
+//                                          } };
+//   CMyCard::CMyCard() : CGameCardOf(kChilds) {}
+// A member that is a field of the object is a row VALUE(u32, Wins, .Access = kRead, GET(GetOf<&CTeam::Wins>)).
+template <class T> class CGameCardOf : public CGameControlCard {
+public:
+    explicit CGameCardOf(std::span<const SGameCardChild> childs) : CGameControlCard(ClassIdOf<T>, childs) {}
+    T* GetDisplayed() const { return static_cast<T*>(GetDisplayedNod()); }
+
+protected:
+    // Empty without an object.
+    template <auto Field> const TFieldType<Field>& GetOf() const
+    {
+        static_assert(ParamKind<TFieldType<Field>> != EMwParam::Class, "give the node itself");
+        static const TFieldType<Field> kNone{};
+        const T* const displayed = GetDisplayed();
+        return displayed ? displayed->*Field : kNone;
+    }
+};

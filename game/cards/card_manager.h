@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "core/text/text.h"
+
+// A kind of row in a grid of cards, and the card that is copied for it.
+class CGameControlDataType : public CMwNod {
+    MW_CLASS(CGameControlDataType, CMwNod)
+
+    bool IsNamed(std::string_view name) const { return Name == name; }
+    // Bound to the member, if there is an owner. Null without a template.
+    CMwNodRef<CControlBase> CreateCard(CMwNod* owner = nullptr, std::string_view member = {}) const;
+
+    CFastString Name;
+    u32 TypeValue = 0; // kept in files
+    CMwNodRef<CControlBase> CardTemplate;
+};
+
+// Makes the cards of a grid: it knows which type belongs to an object.
+class CGameControlCardManager : public CMwNod {
+    MW_CLASS(CGameControlCardManager, CMwNod)
+
+    CGameControlDataType* GetDataType(u32 index) const; // null beyond the end
+    CGameControlDataType* FindDataTypeByName(std::string_view name) const;
+    CGameControlDataType* FindDataTypeForNod(CMwNod* nod) const;
+
+    // Null where there is no such type, or no template for it.
+    CMwNodRef<CControlBase> CreateCardFromDataType(const CGameControlDataType& type) const;
+    CMwNodRef<CControlBase> CreateCardByTypeName(std::string_view name) const;
+    CMwNodRef<CControlBase> CreateCardForNod(CMwNod* nod) const;
+
+    CFastBuffer<CMwNodRef<CGameControlDataType>> DataTypes;
+    bool UseFirstAsDefault = false; // for objects to whose type nobody gives a name
+
+    CMwNodCall<CMwNod*, CFastString*> TypeNameCallback; // writes the name
+    CMwNodCall<CControlBase*> CardCreatedCallback;      // also told when there is none
+};

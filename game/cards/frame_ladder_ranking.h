@@ -1,0 +1,19 @@
+#pragma once
+
+#include "control/frame_animated.h"
+#include "control/label.h"
+#include "game/cards/grid_card.h"
+
+// The rankings of a ladder in a frame of a menu. The menu says which card belongs to which ranking, and fills the grid.
+class CGameControlFrameLadderRanking : public CMwNod {
+public:
+    using FNameType = CMwNodCall<CMwNod*, CFastString*>;
+
+    void Bind(CControlContainer& root, const FNameType& nameType); // hides it
+    void Unbind();
+
+    CMwNodLink<CControlContainer> Root;
+    CMwNodLink<CControlLabel> LabelRank, LabelRankInc;
+    CMwNodLink<CControlFrameAnimated> FrameAnimatedRankings;
+    CMwNodLink<CGameControlGridCard> GridRankings;
+};

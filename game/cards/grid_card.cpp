@@ -1,0 +1,335 @@
+#include "game/cards/grid_card.h"
+
+#include "control/lookup.h"
+#include "core/chunk_rows.h"
+#include "core/text/format.h"
+
+#include <algorithm>
+
+// clang-format off
+#define ORDER(name) FIELD(name, SET(SetOrder<&Self::name>))
+
+MW_CLASS_TABLE(CGameControlGridCard) = {
+    .ClassId = 0x030BA000,
+    .Factory = MwNew<CGameControlGridCard>,
+    .Members = {
+        NODE(CardManager, CGameControlCardManager),
+        ORDER(PushByColumns),
+        ORDER(LeftToRight),
+        ORDER(UpToDown),
+        FIELD(CacheAtCreation),
+        FIELD(UseCustomSelection),
+        FIELD(FillWithDefault),
+        FIELD(DefaultCardName),
+        NODE(NodsToDisplay, CMwNod, .Access = kReadWrite | kAdd | kRemove),
+        NODE(NodCards, CGameControlCard, .Access = kRead),
+        ACTION(UpdateFromDatas),
+        ACTION(UpdateOnlyCards),
+        ACTION(PrecacheAll),
+        ACTION(CleanCaches),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(CFastBuffer<CMwNodRef<CMwNod>> nods; archive.DoNodList(&nods))},
+        {0x001, kReadOnly, STORES(it.CardManager)},
+        {0x002, kReadOnly, STORES(it.CardManager, it.FillWithDefault, it.DefaultCardName, u32())},
+        {0x003, kReadOnly, STORES(it.CardManager, it.FillWithDefault, it.DefaultCardName, u32(), it.PushByColumns)},
+        {0x004, kSaved, STORES(it.CardManager, it.FillWithDefault, it.DefaultCardName, u32(0xFFFFFFFF), it.PushByColumns,
+                               it.CacheAtCreation)},
+        {0x005, kSaved, STORES(it.LeftToRight, it.UpToDown)},
+    },
+};
+// clang-format on
+
+// The objects.
+
+void CGameControlGridCard::Restart(u32 dataMode, CGameControlCardManager* manager)
+{
+    DataMode = dataMode;
+    PopNodsToDisplay(kUnknown, false);
+    ClearLocalData();
+    CardManager = manager;
+}
+
+void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager)
+{
+    Restart(dataMode, manager);
+    UpdateFromDatas();
+}
+
+void CGameControlGridCard::SetDataMode(u32 mode)
+{
+    PopNodsToDisplay(kUnknown, false);
+    ClearLocalData();
+    CGameControlGrid::SetDataMode(mode);
+}
+
+void CGameControlGridCard::AddNodToDisplay(CMwNod* nod, bool update)
+{
+    NodsToDisplay.emplace_back(nod);
+    if (update) UpdateFromDatas();
+}
+
+void CGameControlGridCard::PopNodsToDisplay(u32 count, bool update)
+{
+    NodsToDisplay.resize(NodsToDisplay.size() - std::min<size_t>(count, NodsToDisplay.size()));
+    if (update) UpdateFromDatas();
+}
+
+void CGameControlGridCard::SetLocalData(CMwNod* nod)
+{
+    if (!BaseLocalData || !BaseLocalData->IsKindOf(ClassIdOf<CGameControlCard>)) return;
+    static_cast<CGameControlCard&>(*BaseLocalData).SetDisplayedNod(nod);
+    HaveLocalData = nod;
+    UpdateLocalData();
+}
+
+void CGameControlGridCard::UpdateFromDatas()
+{
+    UpdatePageCount();
+    if (DataMode == kLocalItems)
+        SetCurrentPage(CurrentPage, true);
+    else
+        UpdateOnlyCards();
+}
+
+void CGameControlGridCard::OnCurrentPageChanged()
+{
+    const auto held = Hold(this);
+    UpdateOnlyCards();
+    CGameControlGrid::OnCurrentPageChanged();
+}
+
+// The cards.
+
+void CGameControlGridCard::UpdateOnlyCards()
+{
+    if (!CardManager) return;
+    const auto held = Hold(this);
+    const CMwNodRef<CGameControlCardManager> manager = CardManager;
+    const u32 cellCount = GetItemsPerPage(), first = GetFirstItem();
+    NodCards.resize(cellCount);
+    m_CardTypes.resize(cellCount);
+    const CMwNodRef<CGameControlDataType> defaultType =
+        FillWithDefault ? manager->FindDataTypeByName(DefaultCardName) : nullptr;
+    if (defaultType) PrecacheDataType(*defaultType);
+    for (u32 cell = 0; cell < cellCount; ++cell) {
+        const u32 item = first + cell;
+        const bool hasItem = item < GetItemCount();
+        ShowInCell(cell, hasItem ? manager->FindDataTypeForNod(GetNodToDisplay(item)) : defaultType.Get(),
+                   hasItem ? item : kNoPlace);
+    }
+}
+
+u32 CGameControlGridCard::GetFirstItem() const { return CurrentPage * GetItemsPerPage(); }
+
+// Without an item it is the card of a cell that has none.
+void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 item)
+{
+    const CMwNodRef<CGameControlDataType> heldType = type;
+    if (!type) return EmptyCell(cell);
+    if (!GetCard(cell) || m_CardTypes[cell] != heldType) {
+        const CMwNodRef<CGameControlCard> card = GetCardOfType(*type, cell);
+        if (!card) return item == kNoPlace ? EmptyCell(cell) : void(); // the former card stays
+        EmptyCell(cell);
+        PlaceCard(cell, *card, *type);
+    }
+    const CMwNodRef<CGameControlCard> card = GetCard(cell);
+    if (!card) return;
+    if (item == kNoPlace) {
+        card->BindMember(nullptr, "");
+        card->SetDisplayedNod(nullptr);
+    } else {
+        card->BindMember(this, Format("NodsToDisplay[%u]", item));
+        card->UpdateFromBoundValue();
+    }
+    card->SetSelectionEnabled(!UseCustomSelection || m_SelectCallback);
+    SetControlVisible(card.Get(), true);
+}
+
+void CGameControlGridCard::EmptyCell(u32 cell)
+{
+    const CMwNodRef<CGameControlCard> card = GetCard(cell);
+    if (!card) return;
+    card->BindMember(nullptr, "");
+    card->SetDisplayedNod(nullptr);
+    SetControlVisible(card.Get(), false);
+}
+
+void CGameControlGridCard::PlaceCard(u32 cell, CGameControlCard& card, CGameControlDataType& type)
+{
+    if (cell >= NodCards.size()) return; // whoever was told of the card has changed the grid
+    const CMwNodRef<CGameControlCard> former = std::exchange(NodCards[cell], &card);
+    m_CardTypes[cell] = &type;
+    if (former && !IsCached(*former)) RemoveControl(*former);
+    const GmVec3 square = GetSquare(cell);
+    if (card.GetParent() == this)
+        SetChildSquare(FindIndex(&card), u32(square.x), u32(square.y));
+    else
+        AddControl(card, square);
+}
+
+GmVec3 CGameControlGridCard::GetSquare(u32 cell) const
+{
+    const u32 length = PushByColumns ? MaxPerColumn : MaxPerRow;
+    const u32 along = cell % length, across = cell / length;
+    const u32 column = PushByColumns ? across : along, row = PushByColumns ? along : across;
+    return { float(LeftToRight ? column : MaxPerRow - 1 - column), float(UpToDown ? row : MaxPerColumn - 1 - row), 0 };
+}
+
+template <auto Order> void CGameControlGridCard::SetOrder(bool isOn)
+{
+    this->*Order = isOn;
+    RemoveCards();
+    UpdateOnlyCards();
+}
+
+bool CGameControlGridCard::SetPageSize(u32 rows, u32 columns)
+{
+    if (!CGameControlGrid::SetPageSize(rows, columns)) return false;
+    RemoveCards();
+    CleanCaches();
+    UpdateFromDatas();
+    return true;
+}
+
+CMwNodRef<CGameControlCard> CGameControlGridCard::MakeCard(CGameControlDataType& type)
+{
+    const CMwNodRef<CControlBase> made = CardManager ? CardManager->CreateCardFromDataType(type) : nullptr;
+    if (!made || !made->IsKindOf(ClassIdOf<CGameControlCard>)) return nullptr;
+    const CMwNodRef<CGameControlCard> card = static_cast<CGameControlCard*>(made.Get());
+    card->IsNotArchived = true;
+    card->SetSelectionCallback({ *this, &CGameControlGridCard::OnCardSelected });
+    card->SetFocusGainedCommand({ *this, &CGameControlGridCard::OnCardFocusGained });
+    card->SetFocusLostCommand({ *this, &CGameControlGridCard::OnCardFocusLost });
+    return card;
+}
+
+CMwNodRef<CGameControlCard> CGameControlGridCard::GetCardOfType(CGameControlDataType& type, u32 cell)
+{
+    if (CacheAtCreation) PrecacheDataType(type);
+    const auto cache = std::ranges::find(m_Caches, &type, [](const SCache& each) { return each.Type.Get(); });
+    return cache != m_Caches.end() && cell < cache->Cards.size() ? cache->Cards[cell] : MakeCard(type);
+}
+
+void CGameControlGridCard::PrecacheDataType(CGameControlDataType& type)
+{
+    if (!CardManager || std::ranges::any_of(m_Caches, [&](const SCache& each) { return each.Type.Get() == &type; }))
+        return;
+    SCache cache = { &type, {} };
+    for (u32 cell = 0; cell < GetItemsPerPage(); ++cell) {
+        const CMwNodRef<CGameControlCard> card = MakeCard(type);
+        if (!card) return;
+        cache.Cards.push_back(card);
+    }
+    m_Caches.push_back(std::move(cache));
+}
+
+bool CGameControlGridCard::IsCached(const CGameControlCard& card) const
+{
+    const auto holds = [&](const SCache& cache) {
+        return std::ranges::find(cache.Cards, &card, &CMwNodRef<CGameControlCard>::Get) != cache.Cards.end();
+    };
+    return std::ranges::any_of(m_Caches, holds);
+}
+
+void CGameControlGridCard::PrecacheAll()
+{
+    const CMwNodRef<CGameControlCardManager> manager = CardManager;
+    for (u32 i = 0; manager && i < manager->DataTypes.size(); ++i)
+        if (const CMwNodRef<CGameControlDataType> type = manager->DataTypes[i]) PrecacheDataType(*type);
+}
+
+void CGameControlGridCard::RemoveCards()
+{
+    const auto cards = std::exchange(NodCards, {});
+    m_CardTypes.clear();
+    const auto remove = [this](const CMwNodRef<CGameControlCard>& card) {
+        if (!card || card->GetParent() != this) return;
+        card->BindMember(nullptr, "");
+        card->SetDisplayedNod(nullptr);
+        RemoveControl(*card);
+    };
+    std::ranges::for_each(cards, remove);
+    for (const SCache& cache : std::vector(m_Caches)) std::ranges::for_each(cache.Cards, remove);
+}
+
+void CGameControlGridCard::CleanCaches() { m_Caches.clear(); }
+
+void CGameControlGridCard::Clean()
+{
+    const bool hadCards = m_AreCardsCleaned || !NodCards.empty();
+    RemoveCards();
+    CleanCaches();
+    CGameControlGrid::Clean();
+    m_AreCardsCleaned = hadCards;
+}
+
+// The selection and the focus.
+
+void CGameControlGridCard::SetCardsSelectionEnabled(bool isEnabled)
+{
+    const auto cards = NodCards;
+    for (const CMwNodRef<CGameControlCard>& card : cards)
+        if (card) card->SetSelectionEnabled(isEnabled);
+}
+
+void CGameControlGridCard::SetSelectedIndex(u32 index)
+{
+    m_SelectedIndex = index;
+    m_IsSelectionShown = false;
+    Draw();
+}
+
+CGameControlCard* CGameControlGridCard::GetFocusedCard() const
+{
+    const u32 child = HasFocus() ? GetFocusedIndex() : kNoPlace;
+    CControlBase* const card = child != kNoPlace ? GetChilds()[child].Get() : nullptr;
+    return card && card->IsKindOf(ClassIdOf<CGameControlCard>) ? static_cast<CGameControlCard*>(card) : nullptr;
+}
+
+u32 CGameControlGridCard::GetFocusedCardIndex() const
+{
+    const CGameControlCard* const card = GetFocusedCard();
+    const auto cell = std::ranges::find(NodCards, card, &CMwNodRef<CGameControlCard>::Get);
+    return card && cell != NodCards.end() ? u32(cell - NodCards.begin()) : kNoPlace;
+}
+
+u32 CGameControlGridCard::GetFocusedItemIndex() const
+{
+    const u32 cell = GetFocusedCardIndex();
+    return cell != kNoPlace ? cell + CurrentPage * GetItemsPerPage() : kNoPlace;
+}
+
+void CGameControlGridCard::OnCardSelected()
+{
+    const auto held = Hold(this);
+    if (UseCustomSelection) return m_SelectCallback();
+    const u32 former = std::exchange(m_SelectedIndex, GetFocusedItemIndex());
+    m_IsSelectionShown = false;
+    m_SelectCallback();
+    if (m_SelectedIndex != former) Draw();
+}
+
+void CGameControlGridCard::OnCardFocusGained()
+{
+    if (!UseCustomSelection) m_FocusGainedCallback();
+}
+
+void CGameControlGridCard::OnCardFocusLost()
+{
+    if (!UseCustomSelection) m_FocusLostCallback();
+}
+
+void CGameControlGridCard::Draw()
+{
+    const auto held = Hold(this);
+    if (IsInScene && std::exchange(m_AreCardsCleaned, false)) UpdateOnlyCards();
+    if (!m_IsSelectionShown) {
+        const auto cards = NodCards;
+        const u32 first = CurrentPage * GetItemsPerPage();
+        for (u32 cell = 0; cell < cards.size(); ++cell)
+            if (cards[cell]) cards[cell]->SetCardSelected(first + cell == m_SelectedIndex);
+        m_IsSelectionShown = m_SelectedIndex == kNoPlace;
+    }
+    CGameControlGrid::Draw();
+}

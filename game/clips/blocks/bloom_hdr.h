@@ -1,0 +1,47 @@
+#pragma once
+
+#include "game/clips/keyed_block.h"
+
+struct SMediaBloomHdrKey {
+    void SetInterpolated(const SMediaBloomHdrKey& a, const SMediaBloomHdrKey& b, float t);
+    void Archive(CClassicArchive& archive, u32 layout);
+
+    float Time = 0;
+    float Intensity = 0.01f, StreaksIntensity = 0.01f, StreaksAttenuation = 0.7f;
+};
+
+// Lets what is brighter than the screen glow, and draws it out into streaks.
+class CGameCtnMediaBlockBloomHdr : public CGameCtnMediaBlockKeyed<SMediaBloomHdrKey> {
+    MW_CLASS(CGameCtnMediaBlockBloomHdr, CGameCtnMediaBlock)
+
+    CGameCtnMediaBlockBloomHdr() { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override { Show(GetKeyAt(time.Time)); }
+
+protected:
+    void OnSwitchOff() override { Show({}); }
+
+private:
+    void Show(const SMediaBloomHdrKey& key) const;
+};
+
+struct SMediaDirtKey {
+    void SetInterpolated(const SMediaDirtKey& a, const SMediaDirtKey& b, float t);
+    void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity); }
+
+    float Time = 0;
+    float Intensity = 1;
+};
+
+// Lets the same glow show the dirt on the lens.
+class CGameCtnMediaBlockDirtyLens : public CGameCtnMediaBlockKeyed<SMediaDirtKey> {
+    MW_CLASS(CGameCtnMediaBlockDirtyLens, CGameCtnMediaBlock)
+
+    CGameCtnMediaBlockDirtyLens() { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override { Show(GetKeyAt(time.Time).Intensity); }
+
+protected:
+    void OnSwitchOff() override { Show(0); }
+
+private:
+    void Show(float intensity) const;
+};

@@ -1,0 +1,50 @@
+#include "game/clips/blocks/camera_blend.h"
+
+#include "core/chunk_rows.h"
+#include "game/clips/block_context.h"
+#include "scene/effects/camera_blend.h"
+#include "scene/effects/fx_nod.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraBlend) = {
+    .ClassId = 0x0316D000,
+    .Factory = MwNew<CGameCtnMediaBlockFxCameraBlend>,
+    .Members = {
+        VALUE(float, Intensity, GET(GetOfKeys<&SMediaCaptureKey::Intensity>), SET(SetOfKeys<&SMediaCaptureKey::Intensity>)),
+    },
+    .Chunks = {
+        {0x000, kSaved, VERSIONED(0, it.ArchiveKeys(archive))},
+    },
+};
+// clang-format on
+
+void SMediaCaptureKey::SetInterpolated(const SMediaCaptureKey& a, const SMediaCaptureKey& b, float t)
+{
+    BlendMembers<&SMediaCaptureKey::Intensity>(*this, a, b, EaseFactor(t));
+}
+
+void CGameCtnMediaBlockFxCameraBlend::OnInstall()
+{
+    CSceneFxNod* nod = nullptr;
+    m_Fx = GetContext() ? GetContext()->FindFx<CSceneFxCameraBlend>(&nod) : nullptr;
+    if (!m_Fx) return;
+    m_FxNod = nod;
+    m_FxNod->SetIsActive(true);
+    m_Fx->SetCaptureEnable(true);
+}
+
+void CGameCtnMediaBlockFxCameraBlend::OnUninstall()
+{
+    if (!m_Fx) return;
+    m_Fx->SetCaptureEnable(false);
+    m_FxNod->SetIsActive(false);
+    m_Fx = nullptr;
+    m_FxNod = nullptr;
+}
+
+void CGameCtnMediaBlockFxCameraBlend::Apply(const SMediaBlockTime& time)
+{
+    if (!m_Fx) return;
+    m_Fx->CaptureWeight = GetKeyAt(time.Time).Intensity;
+    m_Fx->IsFrozen = true;
+}

@@ -1,0 +1,82 @@
+#include "game/clips/blocks/coloring.h"
+
+#include "core/chunk_rows.h"
+#include "game/clips/block_context.h"
+#include "scene/scene3d.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMediaBlockColoringBase) = {
+    .ClassId = 0x03172000,
+    .Factory = MwNew<CGameCtnMediaBlockColoringBase>,
+    .Members = {
+        FIELD(BaseIndex),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(
+            u32 version = 2;
+            if (!CheckChunkVersion(archive, &version)) return;
+            if (version >= 2) DoFields(archive, u32()); // the keys have a version, too
+            it.ArchiveKeys(archive, version);
+            if (version >= 1) DoFields(archive, it.BaseIndex))},
+    },
+};
+MW_CLASS_TABLE(CGameCtnMediaBlockColoringCapturable) = {
+    .ClassId = 0x0316C000,
+    .Factory = MwNew<CGameCtnMediaBlockColoringCapturable>,
+    .Members = {
+        FIELD(CapturableIndex),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(
+            u32 version = 2;
+            if (!CheckChunkVersion(archive, &version)) return;
+            if (version >= 2) DoFields(archive, u32());
+            it.ArchiveKeys(archive, version);
+            if (version >= 1) DoFields(archive, it.CapturableIndex))},
+    },
+};
+// clang-format on
+
+void SMediaBaseColorKey::SetInterpolated(const SMediaBaseColorKey& a, const SMediaBaseColorKey& b, float t)
+{
+    State = CSceneMgrMapColoring::LerpState(a.State, b.State, t);
+}
+
+void SMediaPoleColorKey::SetInterpolated(const SMediaPoleColorKey& a, const SMediaPoleColorKey& b, float t)
+{
+    State = CSceneMgrMapColoring::LerpState(a.State, b.State, t);
+}
+
+void SMediaBaseColorKey::Archive(CClassicArchive& archive, u32 version)
+{
+    DoFields(archive, Time, State.Hue);
+    if (version >= 2) DoFields(archive, State.Intensity);
+}
+
+void SMediaPoleColorKey::Archive(CClassicArchive& archive, u32 version)
+{
+    DoFields(archive, Time);
+    if (version >= 2)
+        CSceneMgrMapColoring::ArchiveState(State, archive);
+    else
+        DoFields(archive, State.Intensity, State.Hue);
+}
+
+// The scene forgets the colours in each frame.
+static void SetState(const SMediaBlockContext* context, CFastBuffer<SSceneMapColoringState> CSceneMgrMapColoring::*list,
+                     u32 index, const SSceneMapColoringState& state)
+{
+    const CScene3d* const scene = context ? context->GetScene3d() : nullptr;
+    CSceneMgrMapColoring* const colors = scene ? scene->GetManager<CSceneMgrMapColoring>() : nullptr;
+    if (colors && index < (colors->*list).size()) (colors->*list)[index] = state;
+}
+
+void CGameCtnMediaBlockColoringBase::Apply(const SMediaBlockTime& time)
+{
+    SetState(GetContext(), &CSceneMgrMapColoring::BaseStates, BaseIndex, GetKeyAt(time.Time).State);
+}
+
+void CGameCtnMediaBlockColoringCapturable::Apply(const SMediaBlockTime& time)
+{
+    SetState(GetContext(), &CSceneMgrMapColoring::CapturableStates, CapturableIndex, GetKeyAt(time.Time).State);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "game/clips/keyed_block.h"
+
+struct SMediaFocusKey {
+    void SetInterpolated(const SMediaFocusKey& a, const SMediaFocusKey& b, float t);
+    void Archive(CClassicArchive& archive, u32 layout);
+
+    float Time = 0;
+    float FocusZ = 10, LensSize = 0.05f;
+    s32 GhostId = -1;   // the player to focus on, counted as in the clip
+    GmVec3 TargetPos{}; // seen from that player
+};
+
+// Says what is in focus, whichever camera shows the scene.
+class CGameCtnMediaBlockDOF : public CGameCtnMediaBlockKeyed<SMediaFocusKey> {
+    MW_CLASS(CGameCtnMediaBlockDOF, CGameCtnMediaBlock)
+
+    CGameCtnMediaBlockDOF() { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override;
+
+protected:
+    void OnSwitchOn() override { SetFxActive(true); }
+    void OnSwitchOff() override { SetFxActive(false); }
+
+private:
+    void SetFxActive(bool isActive) const;
+    float GetFocus(const SMediaFocusKey& key) const;
+};

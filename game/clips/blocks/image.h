@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/clips/blocks/screen_block.h"
+
+// Shows a picture.
+class CGameCtnMediaBlockImage : public CGameCtnMediaBlockOnScreen {
+    MW_CLASS(CGameCtnMediaBlockImage, CGameCtnMediaBlock)
+
+    void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
+    void SetImageFile(CSystemPackDesc* file);
+    CSystemPackDesc* GetImageFile() const;
+
+protected:
+    CMwNodRef<CControlBase> CreateControl() override;
+    void OnDetach() override;
+
+private:
+    CMwNodRef<CPlugBitmap> Bitmap; // while it is shown
+    CMwNodRef<CSystemPackDesc> m_ImageFile;
+};

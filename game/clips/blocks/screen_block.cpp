@@ -1,0 +1,96 @@
+#include "game/clips/blocks/screen_block.h"
+
+#include "control/style/effect_master.h"
+#include "control/style/style.h"
+#include "game/clips/block_context.h"
+#include "game/clips/keyed_block.h"
+#include "scene/scene2d.h"
+
+void CGameCtnMediaBlockOnScreen::SetEffect(CControlEffectSimi* effect)
+{
+    Effect = effect;
+    if (!Effect) {
+        Effect = new CControlEffectSimi;
+        Effect->OnCreate();
+        for (auto& key : Effect->Keys.Keys) key.Value.Depth = 0.5f;
+    }
+    if (GetContext()) Rebuild();
+}
+
+void CGameCtnMediaBlockOnScreen::ArchiveEffect(CClassicArchive& archive)
+{
+    CMwNodRef<CMwNod> effect = Effect.Get();
+    DoFields(archive, effect);
+    if (archive.IsWriting) return;
+    const bool isOfKind = effect && effect->IsKindOf(ClassIdOf<CControlEffectSimi>);
+    SetEffect(isOfKind ? static_cast<CControlEffectSimi*>(effect.Get()) : nullptr);
+    for (const auto& key : Effect->Keys.Keys)
+        if (!IsRealValid(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
+}
+
+void CGameCtnMediaBlockOnScreen::SetKeyTime(u32 index, float time)
+{
+    if (index < GetKeyCount() && IsRealValid(time)) Effect->Keys.SetKeyTime(index, time);
+}
+
+void CGameCtnMediaBlockOnScreen::RemoveKey(u32 index)
+{
+    if (index < GetKeyCount()) Effect->Keys.RemoveKey(index);
+}
+
+bool CGameCtnMediaBlockOnScreen::CropToRange(float min, float max)
+{
+    CropKeys(Effect->Keys, min, max, [this](float time) {
+        SKeySpan span;
+        CControlEffectSimi::SKeyVal key;
+        key.Time = time;
+        key.Value = Effect->Sample(time, &span);
+        return key;
+    });
+    return true;
+}
+
+void CGameCtnMediaBlockOnScreen::Rebuild()
+{
+    TakeAway();
+    CScene2d* const scene = GetContext() ? GetContext()->Scene2d.Get() : nullptr;
+    if (!scene) return;
+    Mobil = CreateControl();
+    const CMwNodRef<CControlEffectMaster> master = new CControlEffectMaster;
+    master->ManagedEffect = Effect.Get();
+    Mobil->GetStyleOrDefault().EffectMaster = master;
+    Mobil->AlignHorizontal = EAlignHorizontal::HCenter;
+    Mobil->AlignVertical = EAlignVertical::VCenter;
+    Mobil->EffectState = std::make_shared<CControlEffectState>(*Mobil, *master, false);
+    Mobil->Draw();
+    Mobil->EffectState->StartEffect(kEffectManaged, 0, true);
+    scene->AddObject(*Mobil);
+    Mobil->SetIsVisible(GetIsActive());
+    Apply({});
+}
+
+void CGameCtnMediaBlockOnScreen::TakeAway()
+{
+    if (!Mobil) return;
+    Mobil->Clean();
+    Mobil->RemoveFromScene();
+    Mobil = nullptr;
+}
+
+void CGameCtnMediaBlockOnScreen::OnSwitchOn()
+{
+    if (!Mobil) return;
+    Mobil->SetIsVisible(true);
+    Mobil->Draw();
+}
+
+void CGameCtnMediaBlockOnScreen::OnSwitchOff()
+{
+    if (Mobil) Mobil->SetIsVisible(false);
+    Apply({}); // seen again, it begins anew
+}
+
+void CGameCtnMediaBlockOnScreen::Apply(const SMediaBlockTime& time)
+{
+    if (Mobil && Mobil->EffectState) Mobil->EffectState->RunManagedEffect(time.Time);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "control/style/effect_simi.h"
+#include "game/clips/block.h"
+
+// Something on the screen that an effect of the interface moves, turns and colours. The keys of the effect are those of
+// the block.
+class CGameCtnMediaBlockOnScreen : public CGameCtnMediaBlock {
+public:
+    CGameCtnMediaBlockOnScreen() { SetEffect(nullptr); }
+    void Apply(const SMediaBlockTime& time) override;
+
+    float GetStart() const override { return GetKeyTime(0); }
+    void SetStart(float time) override { SetKeyTime(0, time); }
+    float GetEnd() const override { return GetKeyCount() > 0 ? Effect->Keys.GetLastTime() : 1; }
+    void SetEnd(float time) override { SetKeyTime(GetKeyCount() - 1, time); }
+    void MoveTo(float time) override { Effect->Keys.ShiftTimes(0, time - GetStart()); }
+    bool CropToRange(float min, float max) override;
+
+    u32 GetKeyCount() const override { return Effect->Keys.GetKeyCount(); }
+    float GetKeyTime(u32 index) const override { return index < GetKeyCount() ? Effect->Keys.GetKeyTime(index) : 0; }
+    void SetKeyTime(u32 index, float time) override;
+    void RemoveKey(u32 index) override;
+
+    CControlEffectSimi& GetEffect() const { return *Effect; }
+    void SetEffect(CControlEffectSimi* effect); // null: a new one
+
+protected:
+    void ArchiveEffect(CClassicArchive& archive);
+    virtual CMwNodRef<CControlBase> CreateControl() = 0; // with its style
+    void Rebuild();
+
+    void OnAttach() override { Rebuild(); }
+    void OnDetach() override { TakeAway(); }
+    void OnSwitchOn() override;
+    void OnSwitchOff() override;
+
+    CMwNodRef<CControlEffectSimi> Effect; // never null
+    CMwNodRef<CControlBase> Mobil;        // in the 2D scene of the player
+
+private:
+    void TakeAway();
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "game/clips/keyed_block.h"
+
+struct SMediaStereoKey {
+    void SetInterpolated(const SMediaStereoKey& a, const SMediaStereoKey& b, float t);
+    void Archive(CClassicArchive& archive) { DoFields(archive, Time, Separation, ScreenDist); }
+
+    float Time = 0;
+    float Separation = 1; // of the full one
+    float ScreenDist = 8;
+};
+
+// For pictures in two halves, one for each eye.
+class CGameCtnMediaBlock3dStereo : public CGameCtnMediaBlockKeyed<SMediaStereoKey> {
+    MW_CLASS(CGameCtnMediaBlock3dStereo, CGameCtnMediaBlock)
+
+    CGameCtnMediaBlock3dStereo() { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override;
+
+protected:
+    void OnSwitchOff() override;
+
+private:
+    CHmsStereo* FindStereo() const;
+};

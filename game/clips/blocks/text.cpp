@@ -1,0 +1,61 @@
+#include "game/clips/blocks/text.h"
+
+#include "control/entry.h"
+#include "core/chunk_rows.h"
+#include "game/clips/block_services.h"
+#include "plug/font/font.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMediaBlockText) = {
+    .ClassId = 0x030A8000,
+    .Factory = MwNew<CGameCtnMediaBlockText>,
+    .Members = {
+        FIELD(Text),
+        NODE(Mobil, CControlBase, .Target = ClassIdOf<CControlEntry>, .Access = kRead),
+        NODE(Effect, CControlEffectSimi, SET(SetEffect)),
+    },
+    .Chunks = {
+        {0x000, kReadOnly, RUNS(DoFields(archive, it.Text); it.ReadOldKeys(archive))},
+        {0x001, kSaved, RUNS(DoFields(archive, it.Text); it.ArchiveEffect(archive))},
+        {0x002, kSaved, STORES(it.m_Color)},
+        {0x003, kReadOnly, STORES(0.f)},
+    },
+};
+// clang-format on
+
+void CGameCtnMediaBlockText::ReadOldKeys(CClassicArchive& archive)
+{
+    const CMwNodRef<CControlEffectSimi> effect = new CControlEffectSimi;
+    effect->Centered = false;
+    auto& keys = effect->Keys.Keys;
+    archive.DoCount(&keys, 7 * sizeof(float));
+    for (auto& key : keys) {
+        DoFields(archive, key.Time, 0.f, key.Value.Pos, key.Value.Rot, key.Value.Scale);
+        if (!std::isfinite(key.Time)) archive.ThrowCorrupted("A key whose time is no number");
+    }
+    SetEffect(effect.Get());
+}
+
+CMwNodRef<CControlBase> CGameCtnMediaBlockText::CreateControl()
+{
+    const CMwNodRef<CControlStyle> style = new CControlStyle;
+    if (MediaBlockServices.GetFont) style->Font = MediaBlockServices.GetFont();
+    style->FontHeight = 0.1f;
+    style->FontRatioXY = 0.75f;
+    style->Label.Color = style->Editable.Color = style->Grayed.Color = m_Color;
+    const CMwNodRef<CControlEntry> entry = new CControlEntry;
+    entry->OnCreate();
+    entry->SetStyle(style.Get());
+    entry->SetReadOnly(true);
+    entry->BindMember(this, "Text");
+    entry->UpdateFromBoundValue();
+    return entry.Get();
+}
+
+void CGameCtnMediaBlockText::SetColor(const GmColor& color)
+{
+    m_Color = color;
+    if (!Mobil) return;
+    Mobil->GetStyleOrDefault().Grayed.Color = color; // of what nobody can edit
+    Mobil->Draw();
+}

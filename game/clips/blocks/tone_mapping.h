@@ -1,0 +1,31 @@
+#pragma once
+
+#include "game/clips/keyed_block.h"
+
+enum class EMediaFilmCurve : u32 { Disable, Preset1, Preset2, Preset3 };
+template <> inline constexpr SMwEnum EnumOf<EMediaFilmCurve> = { "", { "Disable", "Preset1", "Preset2", "Preset3" } };
+
+struct SMediaToneKey {
+    void SetInterpolated(const SMediaToneKey& a, const SMediaToneKey& b, float t);
+    void Archive(CClassicArchive& archive, u32 layout);
+
+    float Time = 0;
+    float Exposure = 0; // in stops
+    float MaxHDR = 0;
+    float LightTrailScale = 8; // only kept
+    EMediaFilmCurve FilmCurve = EMediaFilmCurve::Preset3;
+};
+
+// How pictures in real brightness come to the screen.
+class CGameCtnMediaBlockToneMapping : public CGameCtnMediaBlockKeyed<SMediaToneKey> {
+    MW_CLASS(CGameCtnMediaBlockToneMapping, CGameCtnMediaBlock)
+
+    CGameCtnMediaBlockToneMapping() { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override;
+
+protected:
+    void OnSwitchOff() override;
+
+private:
+    void SetExposure(float stops) const;
+};

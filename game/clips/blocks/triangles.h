@@ -1,0 +1,66 @@
+#pragma once
+
+#include "game/clips/keyed_block.h"
+
+struct SMediaShapeKey {
+    void SetInterpolated(const SMediaShapeKey& a, const SMediaShapeKey& b, float t);
+
+    float Time = 0;
+    std::vector<GmVec3> Positions; // of all vertices
+};
+
+// A shape that was painted by hand, and moves from key to key. Its colours and triangles stay.
+class CGameCtnMediaBlockTriangles : public CGameCtnMediaBlockKeyed<SMediaShapeKey> {
+    MW_CLASS(CGameCtnMediaBlockTriangles, CGameCtnMediaBlock)
+
+    void OnCreate() override;
+    void Apply(const SMediaBlockTime& time) override;
+    s32 InsertKeyAt(float time) override;
+    void OnKeysChanged() override { UpdateBounds(); }
+
+    CFastBufferKeyBase* GetKeys() override { return nullptr; } // a key alone has no vertices
+    bool CropToRange(float, float) override { return false; }
+    void ExtendTo(float) override {}
+
+    CFastBuffer<GmVec4> VertexColors; // one for each vertex
+    CFastBuffer<GmNat3> Triangles;
+    // Where editors add vertices.
+    bool EditPlaneEnabled = true;
+    GmVec3 EditPlaneNormal{ 0, 0, 1 }, EditPlaneOrigin;
+
+protected:
+    virtual CScene* FindScene() const = 0;
+    virtual void SetUpShader(CPlugShaderApply& shader) const = 0;
+    void OnInstall() override;
+    void OnUninstall() override;
+    void OnSwitchOn() override { SetVisible(true); }
+    void OnSwitchOff() override { SetVisible(false); }
+
+private:
+    void ArchiveShape(CClassicArchive& archive);
+    void SetVisible(bool isVisible);
+    void UpdateBounds();
+
+    CMwNodRef<CSceneMobil> Mobil;
+    CMwNodRef<CPlugVisualIndexedTriangles> m_Visual;
+};
+
+// Lies over the picture.
+class CGameCtnMediaBlockTriangles2D : public CGameCtnMediaBlockTriangles {
+    MW_CLASS(CGameCtnMediaBlockTriangles2D, CGameCtnMediaBlockTriangles)
+
+protected:
+    CScene* FindScene() const override;
+    void SetUpShader(CPlugShaderApply& shader) const override;
+};
+
+// Stands in the scene.
+class CGameCtnMediaBlockTriangles3D : public CGameCtnMediaBlockTriangles {
+    MW_CLASS(CGameCtnMediaBlockTriangles3D, CGameCtnMediaBlockTriangles)
+
+    void TransformPositions(const SMediaPlacement& place) override;
+
+protected:
+    CScene* FindScene() const override;
+    void SetUpShader(CPlugShaderApply& shader) const override;
+};

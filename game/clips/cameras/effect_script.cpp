@@ -1,0 +1,94 @@
+#include "game/clips/cameras/effect_script.h"
+
+#include "core/chunk_rows.h"
+#include "core/gm/gm_finite.h"
+#include "game/clips/block_context.h"
+#include "script/execution_context.h"
+#include "script/library.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMediaBlockCameraEffectScript) = {
+    .ClassId = 0x03161000,
+    .Factory = MwNew<CGameCtnMediaBlockCameraEffectScript>,
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD(Now),
+        FIELD(A),
+        FIELD(B),
+        FIELD(C),
+        FIELD(OffsetPos),
+        FIELD(OffsetRot),
+    },
+    .Chunks = {
+        {0x000, kSaved, RUNS(it.ArchiveScript(archive))},
+    },
+};
+// clang-format on
+
+static constexpr std::string_view kNewText =
+    "#RequireContext CGameCtnMediaBlockCameraEffectScript\n"
+    "#Include \"MathLib\" as MathLib\n"
+    "// each frame, the script may update\n"
+    "// - OffsetPos[0], OffsetPos[1], OffsetPos[2] (in meters)\n"
+    "// - OffsetRot[0], OffsetRot[1], OffsetRot[2] (pitch, yaw, rolll in radians)\n"
+    "\n"
+    "while(True) {\n"
+    "//\tOffsetPos[1] = MathLib::Sin(1.*Now*6);\n"
+    "//\tOffsetRot[0] = MathLib::Sin(1.*Now*2);\n"
+    "\tyield;\n"
+    "}";
+
+void SMediaScriptKey::SetInterpolated(const SMediaScriptKey& a, const SMediaScriptKey& b, float t)
+{
+    BlendMembers<&SMediaScriptKey::A, &SMediaScriptKey::B, &SMediaScriptKey::C>(*this, a, b, t);
+}
+
+CGameCtnMediaBlockCameraEffectScript::CGameCtnMediaBlockCameraEffectScript() = default;
+CGameCtnMediaBlockCameraEffectScript::~CGameCtnMediaBlockCameraEffectScript() = default;
+
+void CGameCtnMediaBlockCameraEffectScript::OnCreate()
+{
+    ScriptText = kNewText;
+    Keys.Keys = { { 0 }, { 1 } };
+}
+
+void CGameCtnMediaBlockCameraEffectScript::ArchiveScript(CClassicArchive& archive)
+{
+    u32 version = 1;
+    if (!CheckChunkVersion(archive, &version)) return;
+    DoFields(archive, ScriptText);
+    if (version >= 1) return ArchiveKeys(archive);
+    Keys.Keys.resize(2);
+    for (SMediaScriptKey& key : Keys.Keys) key = { ReadField<float>(archive) };
+    CheckTimes(archive);
+}
+
+void CGameCtnMediaBlockCameraEffectScript::OnInstall()
+{
+    SScriptCompilationLog log;
+    m_Script = CompileScript(
+        ScriptText,
+        { .ContextClassId = GetClassId(), .EngineLibraries = { "MathLib" }, .FindLibrary = FindCommonScriptLibrary },
+        &log);
+}
+
+void CGameCtnMediaBlockCameraEffectScript::OnUninstall() { m_Script = nullptr; }
+
+void CGameCtnMediaBlockCameraEffectScript::OnSwitchOn()
+{
+    OffsetPos = OffsetRot = {};
+    if (m_Script) m_Run = std::make_unique<CScriptExecutionContext>(*m_Script, this);
+}
+
+void CGameCtnMediaBlockCameraEffectScript::OnSwitchOff() { m_Run = nullptr; }
+
+void CGameCtnMediaBlockCameraEffectScript::Apply(const SMediaBlockTime& time)
+{
+    if (!m_Run || !GetContext()) return;
+    const SMediaScriptKey key = GetKeyAt(time.Time);
+    Now = time.Time;
+    A = key.A, B = key.B, C = key.C;
+    m_Run->Execute(u32(ClampReal(Now * 1000, 0, 4e9f)));
+    GetContext()->CameraOffset = AreFinite(OffsetPos) ? OffsetPos : GmVec3();
+    GetContext()->CameraAngles = AreFinite(OffsetRot) ? OffsetRot : GmVec3();
+}

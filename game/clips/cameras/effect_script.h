@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/clips/block_bases.h"
+#include "game/clips/keyed_block.h"
+
+class CScript;
+class CScriptExecutionContext;
+
+struct SMediaScriptKey {
+    void SetInterpolated(const SMediaScriptKey& a, const SMediaScriptKey& b, float t);
+    void Archive(CClassicArchive& archive) { DoFields(archive, Time, A, B, C); }
+
+    float Time = 0;
+    float A = 0, B = 0, C = 0;
+};
+
+// Moves and turns the camera of another block as a script says, each frame.
+class CGameCtnMediaBlockCameraEffectScript
+    : public CGameCtnMediaBlockKeyed<SMediaScriptKey, CGameCtnMediaBlockCameraEffect> {
+    MW_CLASS(CGameCtnMediaBlockCameraEffectScript, CGameCtnMediaBlockCameraEffect)
+
+    CGameCtnMediaBlockCameraEffectScript();
+    ~CGameCtnMediaBlockCameraEffectScript() override;
+    void OnCreate() override;
+    void Apply(const SMediaBlockTime& time) override;
+
+    CFastString ScriptText;
+
+protected:
+    void OnInstall() override;
+    void OnUninstall() override;
+    void OnSwitchOn() override;
+    void OnSwitchOff() override;
+
+private:
+    void ArchiveScript(CClassicArchive& archive);
+
+    // What the script sees,
+    float Now = 0;
+    float A = 0, B = 0, C = 0;
+    // and what it writes.
+    GmVec3 OffsetPos, OffsetRot; // in metres; about x, y and z
+
+    std::unique_ptr<CScript> m_Script; // null when it has errors
+    std::unique_ptr<CScriptExecutionContext> m_Run;
+};

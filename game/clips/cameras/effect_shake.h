@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/clips/block_bases.h"
+#include "game/clips/keyed_block.h"
+
+struct SMediaShakeKey {
+    void SetInterpolated(const SMediaShakeKey& a, const SMediaShakeKey& b, float t);
+    void Archive(CClassicArchive& archive) { DoFields(archive, Time, Intensity, Speed); }
+
+    float Time = 0;
+    float Intensity = 1, Speed = 1;
+};
+
+// Shakes whatever camera is shown.
+class CGameCtnMediaBlockCameraEffectShake
+    : public CGameCtnMediaBlockKeyed<SMediaShakeKey, CGameCtnMediaBlockCameraEffect> {
+    MW_CLASS(CGameCtnMediaBlockCameraEffectShake, CGameCtnMediaBlockCameraEffect)
+
+    void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
+    void Apply(const SMediaBlockTime& time) override;
+
+protected:
+    void OnInstall() override;
+    void OnSwitchOn() override;
+    void OnSwitchOff() override;
+
+private:
+    float GetStrength(float time) const; // it comes and goes gently
+    s32 GetKeyCache() const { return s32(m_Span.Prev); }
+
+    CMwNodRef<CGameControlCameraEffectShake> Effect;
+};

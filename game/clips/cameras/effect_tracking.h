@@ -1,0 +1,25 @@
+#pragma once
+
+#include "game/clips/block_bases.h"
+#include "game/clips/cameras/tracking.h"
+
+// Turns, zooms and focuses the camera of another block after the local player.
+class CGameCtnMediaBlockCameraEffectInertialTracking : public CGameCtnMediaBlockRange<CGameCtnMediaBlockCameraEffect> {
+    MW_CLASS(CGameCtnMediaBlockCameraEffectInertialTracking, CGameCtnMediaBlockCameraEffect)
+
+    void OnCreate() override;
+    void Apply(const SMediaBlockTime& time) override;
+
+    bool TrackingEnabled = false, AutoFocusEnabled = false, AutoZoomEnabled = false;
+    STrackingParams Tracking;
+    SAutoZoomParams Zoom;
+    SSpringParams FocusSpring;
+
+private:
+    void Reset(float now, const SCameraDesc& camera, const GmVec3& player);
+    void Step(float now, float seconds, const SCameraDesc& camera, const GmVec3& player);
+
+    CTrackingState m_Tracking;
+    SSpringState m_Zoom, m_Focus;
+    float m_LastTime = std::numeric_limits<float>::infinity(); // at first, every time lies before it
+};

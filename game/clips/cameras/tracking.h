@@ -1,0 +1,72 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/ring_buffer.h"
+
+// How a camera follows somebody with inertia: as an operator would, who waits, turns, zooms and focuses.
+
+struct SSpringParams {
+    float Stiffness = 40, Damping = 7, Mass = 0.6f;
+    float MaxSpeed = 500; // of turns, in radians a second
+};
+
+// Pulled to its target. Steps above 0.05 seconds are too long for it.
+struct SSpringState {
+    void Step(const SSpringParams& spring, float target, float seconds);
+    void StepAngle(const SSpringParams& spring, float target, float seconds); // the short way round
+
+    float Value = 0, Velocity = 0;
+};
+
+struct SAutoZoomParams {
+    float GetFov(float distance) const; // in degrees
+
+    float MaxFov = 20, MaxDist = 400, MinFov = 2, MinDist = 100;
+    SSpringParams Spring;
+};
+
+struct STrackingParams {
+    bool PredictionEnabled = false;
+    float PredictionWindow = 0.2f, PredictionAhead = 0.2f; // in seconds
+    float DeadZoneFactor = 0.3f;                           // of the field of view
+    float SettleSpeed = 10 * kPi / 180;                    // in radians a second
+    float HoldDelay = 3;                                   // in seconds
+    SSpringParams Spring{ .MaxSpeed = kPi / 3 };
+};
+
+// Where the one that is followed was, the newest sample in front.
+struct STrackedPlace {
+    float Time = 0;
+    GmVec3 Position;
+};
+class CTrackedPlaces : public CFastRingBuffer<STrackedPlace> {
+public:
+    CTrackedPlaces() : CFastRingBuffer(30) {}
+    // Where the curve through the samples of a stretch of time leads; those nearest to that time count most.
+    bool Predict(float time, float from, float to, GmVec3* position) const; // false when there are none
+};
+
+// The parabola that comes nearest to the values, at x. Values near x weigh most.
+float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float> ys);
+
+class CTrackingState {
+public:
+    void Reset(float now, const GmIso4& camera, const GmVec3& target);
+    void Step(const STrackingParams& params, float now, float seconds, const GmVec3& camera, GmVec3 target, float fov);
+    GmMat3 GetRotation() const;
+
+private:
+    // Lets the picture rest while the target stays in the middle of it.
+    struct SLock {
+        void Update(const STrackingParams& params, float now, float limit, float angle, float velocity);
+
+        float Reference = std::numeric_limits<float>::quiet_NaN(); // nothing was followed yet
+        bool IsLocked = false;
+        float Time = 0;
+    };
+
+    CTrackedPlaces m_Places;
+    SSpringState m_Pitch, m_Yaw;
+    float m_Roll = 0;
+    SLock m_PitchLock, m_YawLock;
+};

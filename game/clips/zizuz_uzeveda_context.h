@@ -1,0 +1,28 @@
+#pragma once
+
+#include "game/clips/media_context.h"
+
+// Of the map: which of its cut scenes are edited.
+enum class EMapClipGroup : u32 { InGame, EndRace, GamePlay, None };
+enum class EMapClip : u32 { Intro, Former1, Former2, Podium, None };
+
+// What the editor of cut scenes is given to edit, and what it may do with it.
+class CGameCtnZizuzUzevedaContext : public CMwNod {
+public:
+    struct SSelection {
+        s32 Clip = 0, Track = -1, Block = -1, Key = -1;
+    };
+
+    CMwNodRef<CGameCtnMediaContext> MediaContext;
+    CMwNodRef<CGameCtnChallenge> Map;
+    CMwNodRef<CGameCtnReplayRecord> Replay; // given: what is shown after its race
+    EMapClipGroup ClipGroup = EMapClipGroup::None;
+    EMapClip Clip = EMapClip::None;
+    CMwNodRef<CGameCtnMediaClip> ClipWithScript; // its script may be edited, too
+
+    std::vector<u32> BlockKinds; // the classes that may be inserted
+    SSelection Selection;        // at first
+    bool IsReadOnly = false, CanImport = true;
+    s32 SafeFrame[2] = { -1, -1 };                                  // shown unless both are -1
+    CMwNodRef<CGameCtnMediaShootParams> VideoParams, PictureParams; // for clips without some of their own
+};
