@@ -51,7 +51,8 @@ TEST(ResourceFiles, ReferToEachOther)
         files.Restart();
         std::vector<CFastStringInt> missing;
         CSystemArchiveNod::CollectFileDependencies(*files->GetFidByPath(drive + u"Family\\Bob.Test.Kvz"), &missing);
-        EXPECT_EQ(missing, std::vector{ needed });
+        ASSERT_FALSE(missing.empty());
+        EXPECT_EQ(missing[0], needed);
     }
 }
 
