@@ -153,7 +153,7 @@ int SetThroughClass(const SPlace& place, const void* value)
 void TakeListOver(const SPlace& place)
 {
     if (IsList(place.Member->Type) && place.Member->Set.Run)
-        place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+        SetThroughClass(place, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
 }
 
 // The elements between the former place and the new one close up, which keeps the one that stood there.

@@ -57,6 +57,7 @@ class CNetMasterServer : public CMwNod {
     void SetCredentials(const CFastString& login, const CFastString& password, CFastString accountText,
                         std::string_view privateKey);
     void SetPassword(CFastString password);
+    void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // as the server knows the player
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
     // Tokens are 256 bits that only the holder of a key can read, and that count once.
@@ -137,6 +138,7 @@ class CNetMasterServer : public CMwNod {
     s32 LastError = 0;
     CFastString Login, Pass, Session, Title, Network, TitleNetwork;
     CFastString AccountTextCiphered, LoginSignature;
+    CRsaKey AccountKey; // the player's own
     std::unique_ptr<CBlowfishKey> RequestCipher; // signs what the routes say
     std::vector<SNetMasterServerEntry> Servers;
     std::vector<SNetMasterServerRoute> Routes;
@@ -155,6 +157,7 @@ private:
         CMwNodRef<CNetHttpClient> Client;
     };
 
+    CFastString GetNoPassword() const { return {}; }
     CFastString GetGameVersion() const { return CSystemEngine::s_Version; }
     void SetGameVersion(const CFastString& version) { CSystemEngine::s_Version = version; }
     CFastString Sign(const CFastString& print, const CFastString& attachments);
