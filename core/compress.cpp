@@ -77,6 +77,7 @@ std::vector<u8> ReadCompressedBlock(CClassicArchive& archive, u64 maxSize)
 {
     u32 sizes[2];
     for (u32& size : sizes) archive.DoNat32(&size);
+    archive.TakeFromBudget(sizes[0]);
     std::vector<u8> data;
     if (sizes[0] > std::min<u64>(maxSize, kMaxBlockSize) || !Inflate(archive.ReadBlock(sizes[1]), &data, sizes[0]) ||
         data.size() != sizes[0])

@@ -23,6 +23,7 @@ template <class F> void DoCompressedBlock(CClassicArchive& archive, int level, u
     CClassicBufferMemory bytes;
     if (!archive.IsWriting) bytes.Bytes = ReadCompressedBlock(archive, maxSize);
     CClassicArchive inner(bytes, archive.IsWriting ? CClassicArchive::Writes : CClassicArchive::Reads);
+    inner.Budget = archive.Budget;
     content(inner);
     if (archive.IsWriting) WriteCompressedBlock(archive, level, bytes.Bytes);
     archive.IsIncomplete |= inner.IsIncomplete;

@@ -22,6 +22,24 @@ class CUnseekable : public CClassicBufferMemory {
     bool IsSeekable() const override { return false; }
 };
 
+TEST(CompressedBlocks, OfOneFileShareItsBudget)
+{
+    constexpr u32 kSize = 40000, kCount = 4;
+    CClassicBufferMemory file;
+    CClassicArchive writer(file, CClassicArchive::Writes);
+    for (u32 i = 0; i < kCount; ++i) WriteCompressedBlock(writer, 1, std::vector<u8>(kSize));
+    file.Close();
+    CClassicArchive reader(file, CClassicArchive::Reads);
+    CFileBudget budget(0, 100000);
+    reader.Budget = &budget;
+    u32 read = 0;
+    const auto readAll = [&] {
+        for (; read < kCount; ++read) DoCompressedBlock(reader, 1, kSize, [](CClassicArchive&) {});
+    };
+    EXPECT_THROW(readAll(), CClassicBufferException);
+    EXPECT_EQ(read, 2u);
+}
+
 TEST(LzoBlocks, GiveBackTheirData)
 {
     for (const std::vector<u8>& data : { std::vector<u8>(), std::vector<u8>(5000000, 'a'), RandomBytes(100000) }) {

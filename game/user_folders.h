@@ -7,4 +7,4 @@ void CreateUserFolders();
 
 // Their kinds are the rows of a table.
 SSystemStdFolders& UserFolders();
-inline constexpr s32 kMapsFolder = 0, kCampaignsFolder = 4, kReplaysFolder = 5, kBlocksFolder = 23;
+inline constexpr s32 kMapsFolder = 0, kCampaignsFolder = 4, kReplaysFolder = 5, kImagesFolder = 11, kBlocksFolder = 23;

@@ -102,7 +102,7 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
     CSystemFid* const file = m_Work->GetFidByPath(name);
     if (!file) return {};
     const CMwNodRef<CPlugAnimFile> animation = LoadNodRefFromFid<CPlugAnimFile>(*file);
-    if (!animation || file->HoldsMoreThanNod) Fail(FormatArgs("Failed to load animation %1", { name }));
+    if (!animation || file->HoldsMoreThan(*animation)) Fail(FormatArgs("Failed to load animation %1", { name }));
     return animation;
 }
 

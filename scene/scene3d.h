@@ -3,6 +3,7 @@
 #include "scene/scene.h"
 #include "scene/sector.h"
 
+class CHmsCameraMapArray;
 class CSceneSky;
 
 // A scene in space: sectors, each lit and seen on its own, with physics.
@@ -33,6 +34,7 @@ class CScene3d : public CScene {
 
     CFastBuffer<CMwNodRef<CSceneSector>> Sectors; // the first one is the default
     CFastBuffer<CMwNodRef<CSceneLocation>> Locations;
+    CMwNodRef<CHmsCameraMapArray> CameraMaps; // null before the first one
     float CameraFarZ = 1500;
     GmColor CameraClearColor;
 

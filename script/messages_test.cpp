@@ -225,6 +225,7 @@ TEST(ScriptMessages, LongAndDeepTextsEndInMessages)
     const CFastString full = repeat("a", 65535);
     CFastString labels;
     for (u32 i = 0; i < 30; ++i) labels += Format("***L%d*** *** +++L%d+++ +++L%d+++ ***\n", i, i + 1, i + 1);
+    const CFastString longLabel = "***L***\n***\nlog([1" + repeat(",1", 10'000) + "]);\n***\n";
     const struct {
         CFastString Text;
         const char* Message;
@@ -244,6 +245,7 @@ TEST(ScriptMessages, LongAndDeepTextsEndInMessages)
           "[1, 65554] The section is too long (a '#EndSection' is probably missing)\n"
           "[1, 65554] syntax error, unexpected TAVOK_LEX_ERROR, expecting $end\n" },
         { labels + "main() { +++L0+++ }", "[26, 24] memory exhausted\n" },
+        { longLabel + "main() {" + repeat("+++L+++", 1000) + "}", "[5, 1409] memory exhausted\n" },
     };
     for (const auto& [text, message] : cases) {
         SCOPED_TRACE(text.substr(0, 60));

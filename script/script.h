@@ -61,6 +61,7 @@ public:
     std::vector<const SScriptType*> Globals;
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
+    CScriptMemoryShare InsertedText;
 };
 
 // Null when the text has errors; the log says which.

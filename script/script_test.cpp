@@ -129,6 +129,24 @@ TEST(Script, StopsWhatNeedsTooMuchOfAnything)
     EXPECT_EQ(SScriptMemory::s_Used, 0u);
 }
 
+TEST(Script, FindsRoundKeysAsFastAsOthers)
+{
+    constexpr u32 kCount = 16000;
+    CScriptTypes types;
+    const auto steps = [&](EScriptType kind, auto key) {
+        SScriptSlot array = DefaultScriptValue(*types.Array(types.Get(EScriptType::Integer), types.Get(kind)));
+        auto& keys = static_cast<SScriptArray&>(*array.Held);
+        for (u32 i = 0; i < kCount; ++i) keys.Add({ .Word = i }, key(i));
+        u64 work = 0;
+        for (u32 i = 0; i < kCount; ++i) EXPECT_EQ(keys.FindKey(key(i), &work), i);
+        SetHeld(array, nullptr);
+        return work;
+    };
+    EXPECT_LT(steps(EScriptType::Integer, [](u32 i) { return SScriptSlot{ .Word = i }; }), 4 * kCount);
+    EXPECT_LT(steps(EScriptType::Integer, [](u32 i) { return SScriptSlot{ .Word = i << 18 }; }), 4 * kCount);
+    EXPECT_LT(steps(EScriptType::Real, [](u32 i) { return SScriptSlot{ .Real = float(i) }; }), 4 * kCount);
+}
+
 // One instruction may be as long as the text. Most of what the script may do is spent before it comes to that.
 TEST(Script, CountsWhatLongStatementsDo)
 {

@@ -55,6 +55,8 @@ CMwNod* CSystemArchiveEncapsuledChunk::ReadNod(u32 expectedClass)
     DoNat32Hex(&classId);
     if (classId == kNoClass) return nullptr;
     if (m_Depth >= kMaxDepth || ++m_Count > kMaxCount) ThrowCorrupted("Too many objects, or nested too deep");
+    constexpr u32 kUsualSize = 0x200;
+    TakeFromBudget(kUsualSize);
     const CMwNodRef<CMwNod> nod(CreateNodByClassId(classId));
     if (!nod || !nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
     ++m_Depth;

@@ -16,6 +16,7 @@ public:
         CClassicBufferMemory bytes;
         if (!outer.IsWriting) ReadFrame(outer, bytes);
         CSystemArchiveEncapsuledChunk inner(bytes, outer.IsWriting ? Writes : Reads, outer.Letter);
+        inner.Budget = outer.Budget;
         content(inner);
         if (outer.IsWriting) WriteFrame(outer, bytes);
         outer.HasWriteFailed |= inner.HasWriteFailed;

@@ -101,6 +101,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
     if (index == kNoNode) return nullptr;
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
+        if (!Budget->TakeObject()) ThrowCorrupted("Too many objects, with the copies of some");
         u32 classId = 0;
         DoNat32Hex(&classId);
         CMwNod* const nod = CreateNodByClassId(classId);

@@ -6,7 +6,7 @@
 
 #include <unordered_map>
 
-inline constexpr u32 kMaxNodeCount = 50000; // in one file
+inline constexpr u32 kMaxNodeCount = CFileBudget::kMaxObjects; // in one file
 
 // How an object is saved. Other files that it refers to are named unless it takes their objects in.
 enum ESystemSave : u32 {
@@ -17,8 +17,9 @@ enum ESystemSave : u32 {
 };
 
 // A copy with copies of all that the object holds, but for those that both are to share; other files are referred to
-// as the object does.
-template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared = {});
+// as the object does. What is copied for a file takes from its budget.
+template <class T>
+CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared = {}, CFileBudget* budget = nullptr);
 
 // An object with all that it holds, as a resource file has it. Every object stands where it is first met; from then
 // on it is named by its place in the file's table of nodes.
@@ -38,7 +39,7 @@ public:
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
-    // The files that a file needs, itself first; the names of those that are not there go into the other list.
+    // The files that a file needs, itself first; the full names of those that are not there go into the other list.
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
@@ -61,7 +62,8 @@ public:
     std::shared_ptr<void> MobilTable; // of DoMobilPtr
 
 private:
-    template <class T> friend CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared);
+    template <class T>
+    friend CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared, CFileBudget* budget);
 
     struct SNode {
         CMwNod* Nod = nullptr;
@@ -73,12 +75,12 @@ private:
         CMwNodRef<CSystemFid> Fid; // null when there is no such file
         u32 Node;
         bool IsFid;
-        CFastStringInt Path = {}; // of a file that is not there
+        CFastStringInt Path = {}; // of a file that is not there, in full
     };
 
     static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded
     static CMwNodRef<CMwNod> LoadOtherFile(CSystemFid& fid);
-    static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared);
+    static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget);
     bool Compose(CMwNod& root, u32 options, CClassicBufferMemory& head, std::vector<u8>& body);
     CMwNodRef<CMwNod> ReadFile(std::unique_ptr<CClassicBuffer> file = nullptr); // lets go of it when it has all
     void DoHeader();
@@ -114,9 +116,9 @@ private:
     CLoadDependencies m_Dependencies;
 };
 
-template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared)
+template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* const> shared, CFileBudget* budget)
 {
-    return static_cast<T*>(CSystemArchiveNod::Clone(nod, shared).Get());
+    return static_cast<T*>(CSystemArchiveNod::Clone(nod, shared, budget).Get());
 }
 
 // Null as well when the file holds an object of another class.

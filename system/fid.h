@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
+#include "core/nod_link.h"
 #include "system/fid_parameters.h"
 #include "system/file.h"
 #include "system/header_chunks.h"
@@ -13,6 +14,7 @@ public:
     virtual ~CSystemLoader() = default;
     virtual u64 GetSize() const = 0;
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when they are damaged
+    virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
 };
 
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. Whoever holds a
@@ -33,6 +35,7 @@ class CSystemFid : public CMwNod {
 
     void SetLoader(std::unique_ptr<CSystemLoader> loader); // null: the disk. What was loaded is no longer this file's
     bool IsInContainer() const { return GetMaster().m_Loader != nullptr; }
+    CSystemFid& GetFidOnDisk(); // the master, or the outermost container that holds it
 
     bool Exists() const;
     u64 GetSize() const;
@@ -57,6 +60,12 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetUnusedAlias(); // for another object of this file; the master itself when it has none
     bool HasLoadedNod() const;    // here or in an alias
 
+    // An object that was loaded without all that the file holds: a newer program wrote it, or something is missing on
+    // this machine. It never replaces the file, even when it belongs to another one by now.
+    void MarkIncomplete(CMwNod& nod);
+    bool HoldsMoreThan(const CMwNod& nod) const;
+    void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // the file has another content
+
     bool IsHeld() const; // by more than its folder
 
     CFastStringInt FileName;
@@ -67,17 +76,17 @@ class CSystemFid : public CMwNod {
     CSystemFidParameters Parameters{ true }; // that the object depends on
     u32 ResourceIndex = kNoMedia;            // of the files that others name by a number
     bool Text = false, Compressed = true;    // how the object is saved when nobody says otherwise
-    bool HoldsMoreThanNod = false;           // a newer program wrote it: the object must not replace it
 
 private:
     struct SHeader;
     const SHeader& GetHeader();
 
+    std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // of the master, for all
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;
 };
 
-// The only kind of file id so far: a file with a name in a folder.
+// A file with a name in a folder.
 class CSystemFidFile : public CSystemFid {
     MW_CLASS(CSystemFidFile, CSystemFid)
 
@@ -88,6 +97,11 @@ class CSystemFidFile : public CSystemFid {
 private:
     u32 GetByteSize() const; // in KiB
     bool GetIsReadOnly() const;
-    CFastStringInt GetFullName() const { return GetFullFileName(); }
+    CFastStringInt GetFullName() const { return IsInContainer() ? u"<virtual>" : GetFullFileName(); }
     CFastStringInt GetShortFileName() const;
+};
+
+// Bytes in memory that pass for a file: in no folder, and read through a loader.
+class CSystemFidMemory : public CSystemFid {
+    MW_CLASS(CSystemFidMemory, CSystemFid)
 };

@@ -14,14 +14,33 @@
 #include <optional>
 
 static std::vector<CSystemFid*> s_LoadingFiles;
-constexpr size_t kMaxLoadingFiles = 1024; // files that need files; each takes its share of the stack
+static std::vector<CMwNodRef<CSystemFid>> s_LoadedFiles; // since the outermost of these began
+static std::vector<const CSystemFid*> s_FilesInRings;    // whose unfinished objects others have already
+constexpr size_t kMaxLoadingFiles = 1024;                // files that need files; each takes its share of the stack
 
 namespace {
 
+// A file whose load fails gives nobody its half-read object: that may live on, held by others of its ring, so what was
+// loaded meanwhile is read again as well.
 struct SLoadingFile {
-    explicit SLoadingFile(CSystemFid& fid) : Note(NoteLoading(fid)) { s_LoadingFiles.push_back(&fid); }
-    ~SLoadingFile() { s_LoadingFiles.pop_back(); }
+    explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(NoteLoading(fid)) { s_LoadingFiles.push_back(&fid); }
+    ~SLoadingFile()
+    {
+        s_LoadingFiles.pop_back();
+        const bool isInRing = std::erase(s_FilesInRings, &Fid) != 0;
+        if (IsLoaded)
+            s_LoadedFiles.emplace_back(&Fid);
+        else {
+            Fid.UnlinkNod();
+            for (size_t i = LoadedBefore; isInRing && i < s_LoadedFiles.size(); ++i) s_LoadedFiles[i]->UnlinkNod();
+        }
+        if (s_LoadingFiles.empty()) s_LoadedFiles.clear();
+    }
     SLoadingFile(const SLoadingFile&) = delete;
+
+    CSystemFid& Fid;
+    bool IsLoaded = false;
+    const size_t LoadedBefore = s_LoadedFiles.size();
     const CCrashNote Note;
 };
 
@@ -68,7 +87,10 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
     if (!CSystemFidParameters::GetCurrent().IsDefault()) ofClass.emplace(fid.GetMaster().GetContentClassId());
     if (const CSystemFid* const loading = FindLoading(fid)) {
         CMwNod* const nod = loading->Nod;
-        if (nod && std::ranges::any_of(RingClasses, [nod](u32 id) { return nod->IsKindOf(id); })) return nod;
+        if (nod && std::ranges::any_of(RingClasses, [nod](u32 id) { return nod->IsKindOf(id); })) {
+            s_FilesInRings.push_back(loading);
+            return nod;
+        }
         Log("A file that holds itself : " + HostPath(fid.GetFullFileName()));
         return {};
     }
@@ -78,9 +100,13 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         return {};
     }
     const CMwNodRef<CSystemFid> target(&fid.GetUnusedAlias());
-    const SLoadingFile loading(*target);
+    SLoadingFile loading(*target);
     try {
-        if (!IsKvzFileName(target->GetMaster().FileName)) return LoadOtherFile(*target);
+        if (!IsKvzFileName(target->GetMaster().FileName)) {
+            const CMwNodRef<CMwNod> nod = LoadOtherFile(*target);
+            loading.IsLoaded = bool(nod);
+            return nod;
+        }
         std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
         if (!file) return {};
         CSystemArchiveNod archive(*file, Reads);
@@ -89,7 +115,8 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         const CMwNodRef<CMwNod> nod = archive.ReadFile(std::move(file));
         target->Text = archive.IsText;
         target->Compressed = archive.m_IsCompressed;
-        target->HoldsMoreThanNod = archive.IsIncomplete;
+        if (archive.IsIncomplete) target->MarkIncomplete(*nod);
+        loading.IsLoaded = true;
         return nod;
     } catch (const CClassicBufferException& exception) {
         if (exception.Code == 0) MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
@@ -139,7 +166,7 @@ static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<co
 bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged)
 {
     const CMwNodRef<CSystemFid> held(&fid); // also while its folder is read again
-    if (fid.Nod == &nod && (fid.HoldsMoreThanNod || !fid.Parameters.IsDefault())) {
+    if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault())) {
         Log("Not saved, the file holds other than was loaded : " + HostPath(fid.GetFullFileName()));
         return false;
     }
@@ -169,7 +196,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     }
     if (fid.Nod != &nod) fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
-    fid.HoldsMoreThanNod = false;
+    fid.ForgetIncomplete();
     return true;
 }
 
@@ -184,7 +211,7 @@ bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSy
     return false;
 }
 
-CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared)
+CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget)
 {
     CClassicBufferMemory body;
     CSystemArchiveNod writer(body, Writes, E);
@@ -199,6 +226,9 @@ CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const>
     if (writer.HasWriteFailed) return {};
     body.Close();
     CSystemArchiveNod reader(body, Reads, E);
+    CFileBudget unlimited = CFileBudget::Unlimited();
+    reader.Budget = budget ? budget : &unlimited;
+    reader.TakeFromBudget(body.GetSize());
     reader.m_Nodes.resize(writer.m_Nodes.size());
     const bool mayDiffer = !CSystemFidParameters::GetCurrent().IsDefault();
     for (const SReference& reference : writer.m_References) {

@@ -1,8 +1,13 @@
 #pragma once
 
+#include "control/button.h"
+#include "control/entry.h"
 #include "control/lookup.h"
 #include "game/cards/card_generic.h"
+#include "game/cards/grid_card.h"
 #include "tests/controls.h"
+#include "tests/fixtures.h"
+#include "tests/members.h"
 
 // A card as a screen has it, with these controls: "EntryName" is an entry, and so on.
 template <class T = CGameControlCardGeneric> CMwNodRef<T> NewCard(std::initializer_list<const char*> childs)
@@ -25,3 +30,99 @@ inline CFastStringInt TextOf(CControlBase& card, const char* entry)
     const auto* const found = FindNamed<CControlText>(&card, entry);
     return found ? found->GetText() : u"";
 }
+
+// A grid of cards, and a hundred rows for it: each is of the type that its first text names.
+struct CardGrids : ControlScene {
+    CardGrids()
+    {
+        for (const char* name : { "Text", "Picture", "Empty" }) {
+            const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+            type->Name = name;
+            type->CardTemplate = NewCard({ "EntryNat1", "ButtonSelection" }).Get();
+            type->CardTemplate->Id = CMwId(name);
+            Manager->DataTypes.push_back(type);
+        }
+        Manager->TypeNameCallback = { *Namer, &CNamer::NameType };
+        for (u32 i = 0; i < 100; ++i) {
+            Rows.emplace_back(new CControlListItem);
+            Rows[i]->Nat1 = i;
+            Rows[i]->Str1 = "Text";
+        }
+        Grid->SetCardManager(Manager.Get());
+    }
+
+    struct CNamer : CMwNod {
+        void NameType(CMwNod* row, CFastString* name)
+        {
+            if (row) *name = static_cast<CControlListItem*>(row)->Str1;
+        }
+    };
+    std::vector<CMwNodRef<CControlListItem>> TakeRows(u32 count) { return { Rows.begin(), Rows.begin() + count }; }
+    CGameControlCardGeneric* Card(u32 cell) { return static_cast<CGameControlCardGeneric*>(Grid->GetCard(cell)); }
+    // The numbers of the rows that are seen, cell by cell; "-" for a card without one, "." for an empty cell.
+    CFastString Shown()
+    {
+        CFastString shown;
+        for (u32 cell = 0; cell < Grid->GetItemsPerPage(); ++cell) {
+            const CGameControlCardGeneric* const card = Card(cell);
+            const bool isSeen = card && card->GetIsVisible() && card->GetParent() == Grid.Get();
+            shown += !isSeen ? "." : !card->GetDisplayed() ? "-" : std::to_string(card->GetDisplayed()->Nat1) + ' ';
+        }
+        return shown;
+    }
+    void Pick(u32 cell)
+    {
+        CControlBase* const button = FindControlByName(Card(cell), "ButtonSelection");
+        ASSERT_TRUE(FocusControl(*button));
+        button->OnAction();
+    }
+    std::vector<u32> SelectedCells()
+    {
+        std::vector<u32> cells;
+        for (u32 cell = 0; cell < Grid->GetItemsPerPage(); ++cell)
+            if (Card(cell) && Card(cell)->IsCardSelected()) cells.push_back(cell);
+        return cells;
+    }
+
+    const CMwNodRef<CNamer> Namer = new CNamer;
+    const CMwNodRef<CGameControlCardManager> Manager = new CGameControlCardManager;
+    std::vector<CMwNodRef<CControlListItem>> Rows;
+    const CMwNodRef<CGameControlGridCard> Grid = Add<CGameControlGridCard>("Grid");
+};
+
+// With the controls that turn the pages.
+struct PagedCardGrids : CardGrids {
+    PagedCardGrids()
+    {
+        for (const char* name : { "ButtonFirstPage", "ButtonFastPreviousPage", "ButtonPreviousPage", "ButtonNextPage",
+                                  "ButtonFastNextPage", "ButtonLastPage" })
+            Use(name, *Add<CControlButton>(name));
+        Use("EntryPageCounter", *Add<CControlEntry>("EntryPageCounter"));
+        Frame();
+    }
+    void Use(const char* member, CControlBase& control)
+    {
+        SMwMemberPath path;
+        ASSERT_EQ(path.SetFromText(*Grid, member), 0);
+        ASSERT_EQ(Grid->ParamSetByPath(path, &control), kParamDone);
+    }
+    void Press(const char* button) { FindNamed<CControlButton>(Root.Get(), button)->OnAction(); }
+    CFastStringInt Counter()
+    {
+        Frame();
+        return TextOf(*Root, "EntryPageCounter").substr(0, Member<CFastString>(*Grid, "StrPageCounter").size());
+    }
+    // Those that can be pressed, as in "<<< < > >>>"; "" when they are hidden.
+    CFastString Buttons()
+    {
+        constexpr std::pair<const char*, const char*> kSigns[] = {
+            { "ButtonFirstPage", "|" }, { "ButtonFastPreviousPage", "<<" }, { "ButtonPreviousPage", "<" },
+            { "ButtonNextPage", ">" },  { "ButtonFastNextPage", ">>" },     { "ButtonLastPage", "!" },
+        };
+        CFastString signs;
+        for (const auto& [name, sign] : kSigns)
+            if (const CControlBase* button = FindControlByName(Root.Get(), name); button->GetIsVisible())
+                signs += button->IsReadOnly ? "" : sign;
+        return signs;
+    }
+};

@@ -92,22 +92,35 @@ static CMwNodRef<CXmlScriptNode> CopyElement(const TiXmlElement& element, u32 nu
     return node;
 }
 
+static u64 GetMemoryOf(const CXmlScriptNode& node)
+{
+    constexpr u64 kOfReferences = 64; // from the document and the parent, and what each allocation costs
+    u64 bytes = sizeof node + kOfReferences + 2 * (node.Name.capacity() + node.TextContents.capacity());
+    for (const CXmlScriptNode::SAttribute& each : node.Attributes)
+        bytes += sizeof each + 2 * (each.Name.capacity() + each.Value.capacity());
+    return bytes;
+}
+
 bool CXmlScriptDocument::Parse(const CFastString& contents)
 {
-    Root = nullptr;
-    Nodes.clear();
+    constexpr u64 kWhileParsed = 64; // times the text: a short element takes as much
+    CScriptMemoryShare whileParsed;
+    whileParsed.Take(kWhileParsed * contents.size());
+    m_Memory.Take(sizeof *this + contents.size());
     TextContents = contents;
     CXmlTree tree;
     if (!tree.LoadFromMemory(contents) || !tree.RootElement()) return false;
-    std::vector<const TiXmlElement*> elements = { tree.RootElement() }; // of the nodes, and of their children to come
-    Nodes.push_back(CopyElement(*elements[0], 0));
-    Root = Nodes[0];
+    std::vector<const TiXmlElement*> elements; // of the nodes, and of their children to come
+    const auto add = [&](const TiXmlElement& element) {
+        elements.push_back(&element);
+        Nodes.push_back(CopyElement(element, u32(Nodes.size())));
+        m_Memory.Take(GetMemoryOf(*Nodes.back()));
+        return Nodes.back();
+    };
+    Root = add(*tree.RootElement());
     for (size_t i = 0; i < elements.size(); ++i)
-        for (auto* child = elements[i]->FirstChildElement(); child; child = child->NextSiblingElement()) {
-            elements.push_back(child);
-            Nodes.push_back(CopyElement(*child, u32(Nodes.size())));
-            Nodes[i]->Children.push_back(Nodes.back());
-        }
+        for (auto* child = elements[i]->FirstChildElement(); child; child = child->NextSiblingElement())
+            Nodes[i]->Children.push_back(add(*child));
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "core/id.h"
 #include "core/nod.h"
+#include "script/machine/value.h"
 
 // One element of a document that a script reads.
 class CXmlScriptNode : public CMwNod {
@@ -44,6 +45,9 @@ class CXmlScriptDocument : public CMwNod {
     CMwNodRef<CXmlScriptNode> Root;
     CFastBuffer<CMwNodRef<CXmlScriptNode>> Nodes; // level by level
     CFastString TextContents;
+
+private:
+    CScriptMemoryShare m_Memory;
 };
 
 // Gives the scripts of a page the XML documents that they read.

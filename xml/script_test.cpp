@@ -68,6 +68,25 @@ TEST(ScriptXml, RefusesWhatIsNoDocument)
     EXPECT_TRUE(xml.Documents.empty());
 }
 
+TEST(ScriptXml, DocumentsTakeFromTheMemoryOfScripts)
+{
+    const u64 before = SScriptMemory::s_Used;
+    {
+        CFastString text = "<a>";
+        for (u32 i = 0; i < 10000; ++i) text += "<b/>";
+        CXmlScriptManager xml;
+        const auto create = [&] { return xml.Create(text + "</a>"); };
+        ASSERT_TRUE(create());
+        const u64 taken = SScriptMemory::s_Used - before;
+        EXPECT_GT(taken, 10000 * sizeof(CXmlScriptNode));
+        const u64 limit = std::exchange(SScriptMemory::s_Limit, before + 5 * taken);
+        for (u32 i = 0; i < 2; ++i) EXPECT_TRUE(create());
+        EXPECT_THROW(while (create()), SScriptFailure);
+        SScriptMemory::s_Limit = limit;
+    }
+    EXPECT_EQ(SScriptMemory::s_Used, before);
+}
+
 TEST(ScriptXml, WorksInScripts)
 {
     CXmlScriptManager xml;

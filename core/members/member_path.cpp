@@ -153,12 +153,30 @@ int SetThroughClass(const SPlace& place, const void* value)
 void TakeListOver(const SPlace& place)
 {
     if (IsList(place.Member->Type) && place.Member->Set.Run)
-        place.Member->Set.Run(*place.Owner, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+        SetThroughClass(place, reinterpret_cast<u8*>(place.Owner) + place.Member->Offset);
+}
+
+// The elements between the former place and the new one close up, which keeps the one that stood there.
+void MoveWithinList(const SPlace& place, const void* nod)
+{
+    const SMwMemberInfo& member = *place.Member;
+    void* const list = reinterpret_cast<u8*>(place.Owner) + member.Offset;
+    const u32 count = member.Array->Count(list);
+    const auto getNod = [&](u32 index) { return member.Slot.Get(member.Array->At(list, index)); };
+    u32 from = 0, to = 0;
+    while (from < count && getNod(from) != nod) ++from;
+    while (to < count && member.Array->At(list, to) != place.Slot) ++to;
+    if (from >= count || to >= count) return;
+    const CMwNodRef<CMwNod> held = getNod(from);
+    for (; from != to; from += from < to ? 1 : -1)
+        member.Slot.Set(member.Array->At(list, from), getNod(from < to ? from + 1 : from - 1));
+    member.Slot.Set(place.Slot, held.Get());
 }
 
 int SetNod(const SPlace& place, const void* value)
 {
     if (!place.Slot || !place.Member->Slot.Set || !Accepts(*place.Member, value)) return kParamNotPossible;
+    if (value && place.Member->Access & kEachOnce) MoveWithinList(place, value);
     place.Member->Slot.Set(place.Slot, static_cast<CMwNod*>(const_cast<void*>(value)));
     TakeListOver(place);
     return kParamDone;
@@ -204,6 +222,16 @@ int Change(const SPlace& place, const void* value, FChange change)
         return kParamNotPossible;
     if (place.Member->Set.Run) return ChangeThroughClass(place, value, change);
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
+}
+
+// The member as a whole, or an element of a list.
+int Write(const SPlace& place, bool isElement, const void* value)
+{
+    const bool isTakenOver = place.Member->Set.Run;
+    if (place.Type != EMwParam::Class) // of a member that the class only takes over there is no value yet
+        return isTakenOver && !place.Value && value ? SetThroughClass(place, value) : Change(place, value, Assign);
+    if (isElement || !isTakenOver) return SetNod(place, value);
+    return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
 }
 
 // Lists that are only read are the business of their class alone, and so is the length of those that follow others.
@@ -362,16 +390,10 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     SPlace place;
     if (const int result = Follow(*this, path.Entries, room, place)) return result;
     if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
-    if (place.Type != EMwParam::Class) {
-        // Of a member that the class only takes over there is no value yet.
-        if (!place.Value && place.Member->Set.Run && value) return SetThroughClass(place, value);
-        const int result = Change(place, value, Assign);
-        if (result == kParamDone && place.ListOwner)
-            place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
-        return result;
-    }
-    if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run) return SetNod(place, value);
-    return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
+    const int result = Write(place, path.Entries.back().Kind != SEntry::Member, value);
+    if (result == kParamDone && place.ListOwner)
+        place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
+    return result;
 }
 
 int CMwNod::ParamAddByPath(const SMwMemberPath& path, const void* value)

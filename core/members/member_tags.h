@@ -13,3 +13,5 @@ inline constexpr u32 kNeverNull = 0x100;
 inline constexpr u32 kFixedLength = 0x200;
 // An enumeration refuses numbers that have no name.
 inline constexpr u32 kNamesOnly = 0x400;
+// A list holds each node once: set as another element, it moves there.
+inline constexpr u32 kEachOnce = 0x800;

@@ -9,7 +9,6 @@
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
 #include "game/application/menu_sounds.h"
-#include "game/map/grid/scene_objects.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
@@ -145,9 +144,6 @@ CGameApp::CGameApp()
     Game.IsServer = CPlugEngine::s_NoGraphics;
     Game.Dialogs = BasicDialogs.Get();
     BasicDialogs->MenuContext = m_Host.get();
-    IsBlockSkinRefused = [](const CSystemPackDesc& content) {
-        return CurrentGame().RefusesCustomData && content.Url.empty();
-    };
     AddFastCall(MwBind<&CGameInputRouting::Update>(*InputRouting), kMomentInputRouting);
     AddFastCall(MwBind<&CGameLinks::Update>(*Links), kMomentInputRouting);
     AddFastCall(MwBind<&CGameInputRouting::UpdatePicking>(*InputRouting), kMomentUpdate);
@@ -160,10 +156,7 @@ CGameApp::~CGameApp()
     BasicDialogs->MenuContext = nullptr;
     if (AudioPort) AudioPort->DestroyOneShotSounds(true);
     // What all applications share belongs to the newest one.
-    if (s_Current == this) {
-        s_Current = nullptr;
-        IsBlockSkinRefused = [](const CSystemPackDesc&) { return false; };
-    }
+    if (s_Current == this) s_Current = nullptr;
     if (!Config || CSystemConfig::s_Instance != Config.Get() || (s_Current && s_Current->Config == Config)) return;
     CSystemConfig::s_Instance = nullptr;
     CHmsLightMap::s_Display = nullptr;

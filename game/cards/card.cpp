@@ -181,7 +181,7 @@ void CGameControlCard::BindChilds(CMwNod*)
 {
     if (CControlButton* const button = m_ButtonSelection.Get()) {
         SetControlVisible(button, true);
-        button->IsReadOnly = !SelectionEnabled;
+        button->SetReadOnly(!SelectionEnabled);
         BindSelection();
         SetCommandCall(button, kCommandFocusGained, { *this, &CGameControlCard::OnCardFocusGained });
         SetCommandCall(button, kCommandFocusLost, { *this, &CGameControlCard::OnCardFocusLost });

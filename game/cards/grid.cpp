@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "core/members/member_path.h"
 #include "core/text/format.h"
+#include "game/online/remote_buffer_pool.h"
 #include "scene/objects/mobil_ptr.h"
 
 #include <algorithm>
@@ -46,6 +47,9 @@ MW_CLASS_TABLE(CGameControlGrid) = {
         ACTION(OnFastNextPage),
         ACTION(OnLastPage),
         FIELD(StrPageCounter, SET(SetPageCounter)),
+        VALUE(u32, Remote_TotalCount, .Access = kRead, GET(GetRemoteTotalCount)),
+        VALUE(CFastString, Remote_SpecificOverTotalCount, .Access = kRead, GET(GetRemoteCounts)),
+        NODE(Remote_Pool, CGameRemoteBufferPool, SET(SetRemotePool)),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(it.ArchivePages(archive))},
@@ -119,30 +123,28 @@ void CGameControlGrid::SetDataMode(u32 mode)
 {
     DataMode = mode;
     CurrentPage = 0;
+    PendingPage = kUnknown;
     UpdatePageCount();
 }
 
 void CGameControlGrid::UpdatePageCount()
 {
-    if (DataMode == kLocalItems) PageCount = ForcedPageCount != kUnknown ? ForcedPageCount : CountPages(GetItemCount());
+    if (DataMode == kRemoteItems || (DataMode == kLocalItems && ForcedPageCount != kUnknown))
+        PageCount = ForcedPageCount;
+    else if (DataMode == kLocalItems)
+        PageCount = CountPages(GetItemCount());
 }
 
 void CGameControlGrid::SetCurrentPage(u64 page, bool force)
 {
     if (page == CurrentPage && !force) return;
-    if (DataMode != kLocalItems) return;
-    CurrentPage = ClampPage(page, PageCount);
-    OnCurrentPageChanged();
+    const u32 next = ClampPage(page, PageCount);
+    if (DataMode == kLocalItems) {
+        CurrentPage = next;
+        OnCurrentPageChanged();
+    } else if (DataMode == kRemoteItems && Remote_Pool)
+        RequestPage(next);
 }
-
-void CGameControlGrid::GoToFirstPage(bool notify)
-{
-    if (!notify) return SetCurrentPage(0);
-    CurrentPage = 0;
-    OnCurrentPageChanged();
-}
-
-void CGameControlGrid::OnFirstPage() { SetCurrentPage(0); }
 
 void CGameControlGrid::OnPreviousPage()
 {

@@ -2,6 +2,9 @@
 
 #include "control/lists/grid.h"
 #include "core/nod_link.h"
+#include "game/online/request_params.h"
+
+#include <algorithm>
 
 // Shows its items by pages. A screen may have buttons that turn them, an entry with the number of the page, and a
 // control for one item that is seen on every page, such as the player's own. The items lie here, or come page by page
@@ -13,6 +16,7 @@ class CGameControlGrid : public CControlGrid {
     static constexpr u32 kMaxItemsPerPage = 0x10000;
     enum EDataMode : u32 { kLocalItems, kRemoteItems };
 
+    ~CGameControlGrid() override;
     void OnArchiveRead() override;
     void Draw() override;
 
@@ -27,8 +31,8 @@ class CGameControlGrid : public CControlGrid {
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
     void SetCurrentPage(u64 page, bool force = false); // the last one when there are fewer
-    void GoToFirstPage(bool notify);
-    void OnFirstPage();
+    void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // also when it is there already
+    void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();
     void OnPreviousPage();
     void OnNextPage() { SetCurrentPage(u64(CurrentPage) + 1); }
@@ -43,6 +47,15 @@ class CGameControlGrid : public CControlGrid {
     void UpdateLocalData();
     void SetLocalDataHidden(bool isHidden) { m_IsLocalDataHidden = isHidden; } // whatever else is said of it
 
+    // The lists of the master server, and which of them. A page is shown when it has come.
+    void SetRemotePool(CGameRemoteBufferPool* pool);
+    void ClearRemotePool() { SetRemotePool(nullptr); }
+    void SetRemoteParams(const CGameMasterServerRequestParams& params);
+    const CGameMasterServerRequestParams& GetRemoteParams() const { return m_RemoteParams; }
+    u32 GetRemoteTotalCount() const; // 0 while nobody knows it
+    void CancelPendingPage();
+    void SetRangeReadyCallback(const CMwNodCall<bool>& call) { m_RangeReadyCallback = call; } // whether it is shown
+
     u32 FastNextPageCount = 10, FastPreviousPageCount = 10;
     u32 ForcedPageCount = kUnknown; // given: whatever the number of items
     bool ForceHideArrows = false, ForceHidePageCounter = false;
@@ -51,6 +64,11 @@ class CGameControlGrid : public CControlGrid {
     CMwNodRef<CControlBase> BaseLocalData;
 
 protected:
+    // Items of the list have come: true when they belong to a page that is shown or awaited.
+    virtual bool OnRemoteRangeReady(u32 first, u32 last);
+    bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
+    bool IsRangeAwaited(u32 first, u32 last) const; // on the current or the pending page
+    u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
     u32 ClampPage(u64 page, u32 count) const;
     u32 CountPages(u32 itemCount) const;
 
@@ -58,8 +76,17 @@ protected:
     u32 CurrentPage = 0, PageCount = kUnknown;
     u32 PendingPage = kUnknown; // asked for, and not there yet
     u32 DataMode = kLocalItems;
+    CMwNodLink<CGameRemoteBuffer> m_RemoteBuffer;
 
 private:
+    void JoinRemoteBuffer();
+    void LeaveRemoteBuffer();
+    void RequestPage(u32 page);
+    void OnRemoteRangeUpdating(u32 first, u32 last, bool& isInterested);
+    void OnRemoteRangeReceived(u32 first, u32 last) { OnRemoteRangeReady(first, last); }
+    void OnRemotePageCompleted(s32 error, const CFastStringInt& text, bool isMorePending);
+    CFastString GetRemoteCounts() const;
+
     struct SNavigation;
     static const SNavigation kNavigation[];
     void SetMaxPerColumn(u32 rows);
@@ -76,4 +103,9 @@ private:
     CFastString StrPageCounter;
     CMwNodCall<> m_PageChangedCallback;
     bool m_IsLocalDataHidden = false;
+
+    CMwNodLink<CGameRemoteBufferPool> Remote_Pool;
+    CGameMasterServerRequestParams m_RemoteParams;
+    u32 m_RemoteUser = kUnknown; // as which the buffer knows the grid
+    CMwNodCall<bool> m_RangeReadyCallback;
 };

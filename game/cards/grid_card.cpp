@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "core/chunk_rows.h"
 #include "core/text/format.h"
+#include "game/online/remote_buffer.h"
 
 #include <algorithm>
 
@@ -44,7 +45,9 @@ MW_CLASS_TABLE(CGameControlGridCard) = {
 
 void CGameControlGridCard::Restart(u32 dataMode, CGameControlCardManager* manager)
 {
+    ForgetRemotePage();
     DataMode = dataMode;
+    PendingPage = kUnknown;
     PopNodsToDisplay(kUnknown, false);
     ClearLocalData();
     CardManager = manager;
@@ -58,6 +61,7 @@ void CGameControlGridCard::Setup(u32 dataMode, CGameControlCardManager* manager)
 
 void CGameControlGridCard::SetDataMode(u32 mode)
 {
+    ForgetRemotePage();
     PopNodsToDisplay(kUnknown, false);
     ClearLocalData();
     CGameControlGrid::SetDataMode(mode);
@@ -99,6 +103,42 @@ void CGameControlGridCard::OnCurrentPageChanged()
     CGameControlGrid::OnCurrentPageChanged();
 }
 
+// Of the master server.
+
+bool CGameControlGridCard::OnRemoteRangeReady(u32 first, u32 last)
+{
+    const auto held = Hold(this);
+    const CMwNodRef<CGameRemoteBuffer> list = m_RemoteBuffer.Get();
+    if (list && IsRangeAwaited(first, last))
+        ShowRemotePage(*list, IsRangeOnPage(PendingPage, first, last) ? PendingPage : CurrentPage);
+    return CGameControlGrid::OnRemoteRangeReady(first, last);
+}
+
+void CGameControlGridCard::ShowRemotePage(const CGameRemoteBuffer& list, u32 page)
+{
+    CGameRemoteBuffer::FItems items;
+    list.GetItems(GetFirstItemOf(page), GetFirstItemOf(page + 1) - 1, &items);
+    NodsToDisplay.assign(items.begin(), items.end());
+    SetLocalData(list.LocalData.Get());
+    HaveLocalData = bool(list.LocalData);
+    ForcedPageCount = list.TotalCount != kUnknown ? CountPages(list.TotalCount) : kUnknown;
+    m_HoldsOnePage = true;
+    UpdatePageCount();
+    if (page == PendingPage) {
+        CurrentPage = ClampPage(page, PageCount);
+        PendingPage = kUnknown;
+        OnCurrentPageChanged();
+    } else {
+        UpdateOnlyCards();
+        Draw();
+    }
+}
+
+void CGameControlGridCard::ForgetRemotePage()
+{
+    if (std::exchange(m_HoldsOnePage, false)) ForcedPageCount = kUnknown;
+}
+
 // The cards.
 
 void CGameControlGridCard::UpdateOnlyCards()
@@ -120,7 +160,7 @@ void CGameControlGridCard::UpdateOnlyCards()
     }
 }
 
-u32 CGameControlGridCard::GetFirstItem() const { return CurrentPage * GetItemsPerPage(); }
+u32 CGameControlGridCard::GetFirstItem() const { return m_HoldsOnePage ? 0 : CurrentPage * GetItemsPerPage(); }
 
 // Without an item it is the card of a cell that has none.
 void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 item)
@@ -189,6 +229,7 @@ bool CGameControlGridCard::SetPageSize(u32 rows, u32 columns)
     RemoveCards();
     CleanCaches();
     UpdateFromDatas();
+    if (DataMode == kRemoteItems) SetCurrentPage(CurrentPage, true); // which has other items now
     return true;
 }
 

@@ -62,6 +62,9 @@ private:
         CMwNodRef<CGameControlDataType> Type;
         std::vector<CMwNodRef<CGameControlCard>> Cards; // one for each cell
     };
+    bool OnRemoteRangeReady(u32 first, u32 last) override;
+    void ShowRemotePage(const CGameRemoteBuffer& list, u32 page);
+    void ForgetRemotePage();
     void Restart(u32 dataMode, CGameControlCardManager* manager);
     GmVec3 GetSquare(u32 cell) const;
     u32 GetFirstItem() const; // of the page, in the list
@@ -81,6 +84,7 @@ private:
     CFastBuffer<CMwNodRef<CGameControlCard>> NodCards;
     std::vector<CMwNodRef<CGameControlDataType>> m_CardTypes; // of those
     std::vector<SCache> m_Caches;
+    bool m_HoldsOnePage = false; // of the master server's list, which also said how many there are
     bool m_AreCardsCleaned = false;
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;

@@ -1,6 +1,7 @@
 #include "game/clips/block_services.h"
 
 #include "plug/file/bitmap.h"
+#include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
 #include "system/archive_nod.h"
 #include "system/packs/pack_manager.h"
@@ -13,12 +14,19 @@ template <class T> static CMwNodRef<T> LoadContent(CSystemPackDesc* file)
     return fid ? LoadNodRefFromFid<T>(*fid) : nullptr;
 }
 
+template <class T> static CMwNodRef<T> CopyWithout(T& model, CMwNod* content)
+{
+    return CloneNodViaArchive(model, std::span(&content, content ? 1 : 0));
+}
+
+CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file) { return LoadContent<CPlugFileImg>(file); }
+
 CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file)
 {
     CPlugBitmap* const model = MediaBlockServices.GetPicture ? MediaBlockServices.GetPicture() : nullptr;
     if (!model) return nullptr;
-    const CMwNodRef<CPlugFileImg> image = LoadContent<CPlugFileImg>(file);
-    const CMwNodRef<CPlugBitmap> picture = CloneNodViaArchive(*model);
+    const CMwNodRef<CPlugFileImg> image = LoadMediaImage(file);
+    const CMwNodRef<CPlugBitmap> picture = CopyWithout(*model, model->Image.Get());
     picture->SetImage(image ? image : model->Image);
     return picture;
 }
@@ -28,7 +36,7 @@ CMwNodRef<CPlugSound> MakeMediaSound(CSystemPackDesc* file)
     CPlugSound* const model = MediaBlockServices.GetSound ? MediaBlockServices.GetSound() : nullptr;
     if (!model) return nullptr;
     const CMwNodRef<CPlugFileSnd> content = LoadContent<CPlugFileSnd>(file);
-    const CMwNodRef<CPlugSound> sound = CloneNodViaArchive(*model);
+    const CMwNodRef<CPlugSound> sound = CopyWithout(*model, model->PlugFile.Get());
     sound->PlugFile = content ? content : model->PlugFile;
     return sound;
 }

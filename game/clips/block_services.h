@@ -20,6 +20,7 @@ struct SMediaBlockServices {
 };
 inline SMediaBlockServices MediaBlockServices;
 
+CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file); // null for none that may be shown
 // Null where there is nothing to copy.
 CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file);
 CMwNodRef<CPlugSound> MakeMediaSound(CSystemPackDesc* file);

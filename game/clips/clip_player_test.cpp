@@ -248,6 +248,7 @@ TEST(ClipPlayer, CountsGhostsRoundTheLocalPlayer)
     EXPECT_EQ(player.NextGhostIndex(1, false), 2u);
     EXPECT_EQ(player.NextGhostIndex(2, false), 0u);
     EXPECT_EQ(player.NextGhostIndex(2, true), kNone);
+    EXPECT_EQ(player.NextGhostIndex(kNone, true), 0u);
     EXPECT_EQ(player.PrevGhostIndex(0, false), 2u);
     EXPECT_EQ(player.PrevGhostIndex(0, true), kNone);
     EXPECT_EQ(player.PrevGhostIndex(9, true), 2u);

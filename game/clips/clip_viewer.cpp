@@ -284,7 +284,7 @@ void CGameCtnMediaClipViewer::StopGroupPlayer()
 
 void CGameCtnMediaClipViewer::OnClipEnd()
 {
-    if (EndMode == EEndMode::Next) SetStatus(EStatus::Next);
+    if (EndMode == EEndMode::Next || EndMode == EEndMode::NextToo) SetStatus(EStatus::Next);
     if (EndMode != EEndMode::Restart) return;
     ClipPlayer->ResetTimeToStart();
     if (m_Context && m_Context->CameraSet) m_Context->CameraSet->ResetAll();

@@ -137,8 +137,8 @@ TEST(ClipViewer, EndsAsItIsTold)
     using EStatus = CGameCtnMediaClipViewer::EStatus;
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(0.35f);
     for (const auto& [mode, status, loops] :
-         { std::tuple{ EMode::Next, EStatus::Next, 0u }, std::tuple{ EMode::Restart, EStatus::Running, 2u },
-           std::tuple{ EMode::None, EStatus::Running, 0u } }) {
+         { std::tuple{ EMode(0), EStatus::Next, 0u }, std::tuple{ EMode(1), EStatus::Next, 0u },
+           std::tuple{ EMode(2), EStatus::Running, 2u }, std::tuple{ EMode(3), EStatus::Running, 0u } }) {
         SViewedRace race;
         race.Viewer->EndMode = mode;
         EXPECT_EQ(race.Viewer->GetStatus(), EStatus::Idle);

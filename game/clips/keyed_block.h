@@ -26,14 +26,14 @@ template <class Key, class F> void CropKeys(CFastBufferKey<Key>& track, float mi
 }
 
 // A block whose values change from key to key. A key has its Time first, an Archive, and a SetInterpolated that blends
-// two of them, if their values are not all that is asked for.
+// two of them, unless the kind has a GetKeyAt of its own.
 template <class Key, class Base = CGameCtnMediaBlock> class CGameCtnMediaBlockKeyed : public Base {
 public:
     // What is seen at a time: before the first and after the last key that one, and without keys a new one.
     virtual Key GetKeyAt(float time) const
     {
         Key key;
-        if constexpr (requires { key.SetInterpolated(key, key, 0.f); }) // else the kind finds its values itself
+        if constexpr (requires { key.SetInterpolated(key, key, 0.f); })
             if (Keys.GetInterpolation(time, &m_Span))
                 key.SetInterpolated(Keys.Keys[m_Span.Prev], Keys.Keys[m_Span.Next], ClampReal(m_Span.Factor, 0, 1));
         key.Time = time;

@@ -1,8 +1,8 @@
 #include "game/clips/replay_clip.h"
 
 #include "game/current_game.h"
-#include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
 #include "game/players/player_info.h"
 #include "game/replays/replay_record.h"
 
@@ -19,18 +19,13 @@ SMediaRun MakeMediaRun(CGameCtnGhost& ghost)
 }
 
 std::vector<SMediaTriggerHit> FindTriggerHits(const CGameCtnMediaClipGroup& group, const SGhostSamples& samples,
-                                              const CGameCtnChallenge& map)
+                                              const CMapGrid& map)
 {
     std::vector<SMediaPathPoint> path(samples.GetCount());
     for (u32 i = 0; i < path.size(); ++i)
         path[i] = { float(samples.GetTime(i)) * kSecondsPerMs,
                     samples.IsRepeated(i) ? path[i - 1].Position : samples.GetPosition(i) };
-    SGameCtnGrid grid = g_GameCtnGrid;
-    if (map.Collection) {
-        grid.SquareSize = map.Collection->SquareSize;
-        grid.SquareHeight = map.Collection->SquareHeight;
-    }
-    return FindTriggerHits(group.Triggers, path, grid, map.Size);
+    return FindTriggerHits(group.Triggers, path, map.GetCells(), map.GetSize());
 }
 
 CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaClipParts parts)
@@ -44,7 +39,8 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
     }
     if (const CGameCtnChallenge* const map = replay.Ghosts.empty() ? nullptr : replay.GetChallenge()) {
         media.Group = map->ClipGroupEndRace ? map->ClipGroupEndRace.Get() : map->ClipGroupInGame.Get();
-        if (media.Group) media.Hits = FindTriggerHits(*media.Group, replay.Ghosts[0]->GetSamples(), *map);
+        if (media.Group && !map->Grid) return nullptr;
+        if (media.Group) media.Hits = FindTriggerHits(*media.Group, replay.Ghosts[0]->GetSamples(), *map->Grid);
     }
     return CreateClipFromReplay(media, parts);
 }

@@ -113,16 +113,15 @@ static void AddTriggeredClip(CGameCtnMediaClip& whole, CGameCtnMediaClip& trigge
 // Strangers' runs may come into triggers many thousand times: what no longer fits is left out.
 static void AddTriggeredClips(CGameCtnMediaClip& whole, const SMediaReplay& replay)
 {
-    constexpr size_t kMaxCopied = 64 << 20;
+    CFileBudget copies(0, 64 << 20);
     const auto& clips = replay.Group->Clips;
     std::vector<size_t> sizes(clips.size()); // 0: not known yet
-    size_t copied = 0;
     for (size_t i = 0; i < replay.Hits.size(); ++i) {
         const auto [time, index] = replay.Hits[i];
         if (index >= clips.size()) continue;
         if (sizes[index] == 0) sizes[index] = GetCopySize(*clips[index]);
-        copied += sizes[index];
-        if (copied > kMaxCopied) return Log("A replay triggers more clips than fit: the last ones are left out.");
+        if (!copies.Take(sizes[index]))
+            return Log("A replay triggers more clips than fit: the last ones are left out.");
         const float next = i + 1 < replay.Hits.size() ? replay.Hits[i + 1].Time : FLT_MAX;
         AddTriggeredClip(whole, *clips[index], time, std::min(next, replay.Duration));
     }

@@ -88,7 +88,7 @@ private:
     bool IsTrusted(const SGameSkinRef& skin) const;
     void CheckAvatar();
     void ResolveReceivedSkin(SPlayerSkin& entry) const;
-    void ReadTags(CZipReader& pack, bool addNames);
+    void ReadTags(CZipReader& pack, u64 packSize, bool addNames);
 
     const float& GetLightTrailHue() const { return m_LightTrailHue; }
     CFastStringInt GetRanking() const;

@@ -17,6 +17,7 @@
 #include "system/zip/zip_reader.h"
 
 #include <algorithm>
+#include <map>
 
 CPlugBitmap* CGamePlayerTagData::GetImage() const { return Image ? Image.Get() : CurrentGame().DefaultAvatar.Get(); }
 CPlugBitmap* CGamePlayerTagData::GetDelivererImage() const
@@ -45,30 +46,60 @@ void CGamePlayerInfo::SetTagsPack(CSystemPackDesc* pack)
     TagsLoaded = false;
 }
 
-static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_view name)
+// Where nobody signs, a small pack may claim to hold anything.
+static std::optional<std::vector<u8>> Unpack(CZipReader& pack, std::u16string_view name, u32 maxSize)
 {
-    constexpr u32 kLargest = 0x1000000; // bytes: where nobody signs, a small pack may claim to hold anything
     for (const CZipReader::SEntry& entry : pack.GetEntries())
-        if (EqualsNoCase(entry.Path, name) && entry.Size <= kLargest) return pack.Unpack(entry);
+        if (EqualsNoCase(entry.Path, name) && entry.Size <= maxSize) return pack.Unpack(entry);
     return {};
 }
 
-static CMwNodRef<CPlugBitmap> LoadPicture(CZipReader& pack, const CFastString& name)
+namespace {
+
+// The pictures of a player's pack, each of them once. Many tags show the same.
+class CTagPictures {
+public:
+    CTagPictures(CZipReader& pack, u64 packSize) : m_Pack(pack), m_Budget(packSize, kFloor) {}
+    CMwNodRef<CPlugBitmap> Get(const CFastString& name)
+    {
+        const auto [known, isNew] = m_Known.try_emplace(Widen(name));
+        if (isNew && !m_IsFull) known->second = Load(known->first);
+        return known->second;
+    }
+
+private:
+    static constexpr u32 kFloor = 16 << 20; // bytes: everybody in the session holds everybody's
+    struct SIsBefore {
+        bool operator()(const CFastStringInt& a, const CFastStringInt& b) const { return CompareNoCase(a, b) < 0; }
+    };
+    CMwNodRef<CPlugBitmap> Load(const CFastStringInt& name);
+
+    CZipReader& m_Pack;
+    CFileBudget m_Budget;
+    bool m_IsFull = false;
+    std::map<CFastStringInt, CMwNodRef<CPlugBitmap>, SIsBefore> m_Known;
+};
+
+CMwNodRef<CPlugBitmap> CTagPictures::Load(const CFastStringInt& name)
 {
     CPlugBitmap* const likeness = CurrentGame().DefaultAvatar.Get();
-    const u32 classId = ClassIdFromFileName(Widen(name));
+    const u32 classId = ClassIdFromFileName(name);
     if (name.empty() || !likeness || !IsClassIdKindOf(classId, ClassIdOf<CPlugFileImg>)) return nullptr;
-    std::optional<std::vector<u8>> content = Unpack(pack, Widen(name));
+    std::optional<std::vector<u8>> content = Unpack(m_Pack, name, kFloor);
     const CMwNodRef<CPlugFileImg> image(static_cast<CPlugFileImg*>(CreateNodByClassId(classId)));
     if (!content || !image) return nullptr;
     CClassicBufferMemory buffer(std::move(*content));
     if (!image->ReadFromBuffer(buffer)) return nullptr;
+    m_IsFull = !m_Budget.Take(image->Pixels().size());
+    if (m_IsFull) return nullptr;
     CMwNodRef<CPlugBitmap> picture = CloneNodViaArchive(*likeness);
     picture->SetImage(image);
     return picture;
 }
 
-static CMwNodRef<CGamePlayerTagData> ReadTag(const TiXmlElement& entry, CZipReader& pack)
+} // namespace
+
+static CMwNodRef<CGamePlayerTagData> ReadTag(const TiXmlElement& entry, CTagPictures& pictures)
 {
     const auto text = [&](const char* key) { return XmlReadElementText(entry.FirstChildElement(key)); };
     const CFastString type = text("type"), deliverer = text("deliverer"), image = text("image");
@@ -79,8 +110,8 @@ static CMwNodRef<CGamePlayerTagData> ReadTag(const TiXmlElement& entry, CZipRead
     tag->Type = u8(std::min(number, 0xFFu));
     tag->Comment = Widen(text("comment"));
     tag->Deliverer = Widen(deliverer);
-    tag->Image = LoadPicture(pack, image);
-    tag->DelivererImage = LoadPicture(pack, text("delivererimage"));
+    tag->Image = pictures.Get(image);
+    tag->DelivererImage = pictures.Get(text("delivererimage"));
     return tag;
 }
 
@@ -99,23 +130,26 @@ void CGamePlayerInfo::LoadTags(const CRsaKey* verifier, bool addNames)
         !(Base64Decode(TagsSignature, &signature) &&
           verifier->VerifySha1Signature({ reinterpret_cast<char*>(content.data()), content.size() }, signature)))
         return;
+    const u64 packSize = content.size();
     const auto pack = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(content)));
     if (!pack) return;
-    ReadTags(*pack, addNames);
+    ReadTags(*pack, packSize, addNames);
     if (Tags.empty()) TagsPack = nullptr;
 }
 
-void CGamePlayerInfo::ReadTags(CZipReader& pack, bool addNames)
+void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool addNames)
 {
-    const std::optional<std::vector<u8>> description = Unpack(pack, u"tags.xml");
+    constexpr u32 kLongest = 1 << 20;
+    const std::optional<std::vector<u8>> description = Unpack(pack, u"tags.xml", kLongest);
     CXmlTree xml;
     if (!description ||
         !xml.LoadFromMemory({ reinterpret_cast<const char*>(description->data()), description->size() }))
         return;
     const TiXmlElement* const root = xml.FirstChildElement("tags");
     if (!root || NormalizeLogin(XmlReadElementText(root->FirstChildElement("login")), false) != GetLogin()) return;
+    CTagPictures pictures(pack, packSize);
     for (const TiXmlElement* entry = root->FirstChildElement("tag"); entry; entry = entry->NextSiblingElement("tag")) {
-        const CMwNodRef<CGamePlayerTagData> tag = ReadTag(*entry, pack);
+        const CMwNodRef<CGamePlayerTagData> tag = ReadTag(*entry, pictures);
         if (!tag) continue;
         Tags.push_back(tag);
         const CFastString name = XmlReadElementText(entry->FirstChildElement("name"));

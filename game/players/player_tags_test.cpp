@@ -37,7 +37,7 @@ std::string Sign(const CRsaKey& key, std::string_view data)
 }
 
 constexpr const char* kTags = R"(<tags><login> Alice </login>
-    <tag><name>first</name><type>7</type><comment>For &lt;all&gt;</comment><deliverer>Bob</deliverer><image>a.tga</image></tag>
+    <tag><name>first</name><type>7</type><comment>For &lt;all&gt;</comment><deliverer>Bob</deliverer><image>a.tga</image><delivererimage>A.tga</delivererimage></tag>
     <tag><name>none</name><type>1</type><comment>Nobody gave it</comment><image>a.tga</image></tag>
     <tag><name>gold</name><type>2</type><deliverer>Bob</deliverer><image>missing.tga</image></tag></tags>)";
 
@@ -73,6 +73,7 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     EXPECT_EQ(alice.GetTags()[0]->Comment, u"For <all>");
     EXPECT_NE(alice.GetTags()[0]->GetImage(), likeness.Get());
     EXPECT_EQ(alice.GetTags()[1]->GetImage(), likeness.Get());
+    EXPECT_EQ(alice.GetTags()[0]->DelivererImage, alice.GetTags()[0]->Image) << "once for each name";
     EXPECT_EQ(alice.TagSelection.Entries.size(), 2u);
     EXPECT_EQ(load(alice, u"changed.zip", "alice", &key), 0u);
     EXPECT_EQ(load(bob, u"signed.zip", "bob", &key), 0u);

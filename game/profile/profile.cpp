@@ -196,6 +196,16 @@ bool CGamePlayerProfile::IsChunkRemoved(u32 classId, std::string_view chunkName,
     });
 }
 
+void CGamePlayerProfile::ClearRemovedChunks(std::span<const SChunkName> uploaded)
+{
+    std::erase_if(m_Removed, [&](const SChunkName& each) {
+        return std::ranges::any_of(uploaded, [&](const SChunkName& other) {
+            return each.ClassId == other.ClassId && each.ChunkName == other.ChunkName &&
+                   each.GameName == other.GameName;
+        });
+    });
+}
+
 std::vector<CMwNodRef<CGamePlayerProfileChunk>> CGamePlayerProfile::CollectChunks(std::string_view title) const
 {
     std::vector<CMwNodRef<CGamePlayerProfileChunk>> chunks;

@@ -51,7 +51,7 @@ class CGamePlayerProfile : public CMwNod {
     };
     SUpload CollectChunksToUpload(std::string_view title) const;
     bool HasChangesForTitle(std::string_view title) const;
-    void ClearRemovedChunks() { m_Removed.clear(); } // after an upload
+    void ClearRemovedChunks(std::span<const SChunkName> uploaded);
 
     CGamePlayerProfileChunk_AccountSettings& EnsureAccountSettings();
     void BindTitle(const CFastString& title); // empty: none

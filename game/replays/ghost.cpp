@@ -6,13 +6,12 @@
 #include "scene/objects/mobil.h"
 #include "scene/vehicles/visuals/car_samples.h"
 
-constexpr u32 kMaxInflated = 64 << 20; // a full ghost takes some 7 MB
-constexpr u32 kRecordingBuffer = 133;  // of the simulation: the slower one
+constexpr u32 kRecordingBuffer = 133; // of the simulation: the slower one
 
 static void DoCompressed(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
     constexpr int kUsualLevel = -1;
-    DoCompressedBlock(archive, kUsualLevel, kMaxInflated,
+    DoCompressedBlock(archive, kUsualLevel, SGhostSamples::kMaxStored,
                       [&](CClassicArchive& inner) { samples.Archive(inner, version); });
 }
 

@@ -133,6 +133,11 @@ TEST_F(GhostsOfPlayers, HoldWhatIsTheirs)
         EXPECT_EQ(events, (std::vector<u32>{ 50, 150, 250, 350 }));
     }
 
+    Infos.pop_back(); // he has left
+    Convert(recording);
+    ASSERT_EQ(Replay->Ghosts.size(), 2u);
+    EXPECT_EQ(Replay->Ghosts[1]->GhostKind, 3);
+
     recording.Frames.resize(1);
     const CMwNodRef<CGameCtnReplayRecord> none = new CGameCtnReplayRecord;
     ConvertReplayToGhosts(recording, Infos, {}, kTypes, kNever, *none);

@@ -38,6 +38,7 @@ bool SGhostSamples::Add(std::span<const u8> state)
 bool SGhostSamples::Add(std::span<const u8> state, u32 time)
 {
     GiveOwnTimes();
+    if (!Times.empty() && s32(time) < s32(Times.back())) return false; // overtaken by later ones
     if (!Add(state)) return false;
     Times.push_back(time);
     return true;
@@ -121,6 +122,7 @@ void SGhostSamples::ArchiveOffsets(CClassicArchive& archive)
     u32 count = GetCount();
     DoFields(archive, count);
     if (count > GetMaxCount()) archive.ThrowCorrupted("A ghost with more samples than it can have");
+    if (!archive.IsWriting) archive.TakeFromBudget(u64(count) * sizeof(u32)); // the file may name one step for all
     Offsets.resize(count);
     if (count == 0) return;
     DoFields(archive, Offsets[0]);
@@ -160,8 +162,19 @@ void SGhostSamples::ArchiveTimes(CClassicArchive& archive, u32 version)
     }
 }
 
+// One damaged time would make the ghost last for weeks.
+bool SGhostSamples::HasSoundTimes() const
+{
+    if (Offsets.empty()) return true;
+    const s64 first = s32(GetStartTime()),
+              duration = IsFixedPeriod ? first + s64(GetCount()) * Period : s32(Times.back()) - first;
+    return duration >= 0 && duration <= 0x7FFFFFFF &&
+           (IsFixedPeriod || std::ranges::is_sorted(Times, {}, [](u32 time) { return s32(time); }));
+}
+
 void SGhostSamples::Check(const CClassicArchive& archive)
 {
+    if (Data.size() > kMaxBytes) archive.ThrowCorrupted("A ghost with more data than it can have");
     if (Offsets.size() > GetMaxCount() || !std::ranges::is_sorted(Offsets) ||
         (!Offsets.empty() && Offsets.back() > Data.size()))
         archive.ThrowCorrupted("A ghost's sample beyond its data");
@@ -171,6 +184,7 @@ void SGhostSamples::Check(const CClassicArchive& archive)
         Times.clear(); // emptied ghosts used to keep one time
     else if (Times.size() != Offsets.size())
         archive.ThrowCorrupted("A ghost's samples without their times");
+    if (!HasSoundTimes()) archive.ThrowCorrupted("A ghost's samples in another order than their times");
 }
 
 void SGhostSamples::ReadPairs(CClassicArchive& archive)

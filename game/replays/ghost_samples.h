@@ -12,8 +12,9 @@ class CClassicArchive;
 // milliseconds.
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
-    static constexpr u32 kMaxBytes = 4392000; // and as many samples
-    static inline bool s_IsFull = false;      // for some ghost there was no more room
+    static constexpr u32 kMaxBytes = 4392000;             // and as many samples
+    static constexpr u32 kMaxStored = 9 * kMaxBytes + 64; // with the offset and the time of each
+    static inline bool s_IsFull = false;                  // for some ghost there was no more room
 
     void Clear();
     bool Add(std::span<const u8> state);           // a period after the last one
@@ -54,6 +55,7 @@ struct SGhostSamples {
 private:
     u32 GetMaxCount() const;
     bool HasRoomFor(size_t size) const;
+    bool HasSoundTimes() const;
     void GiveOwnTimes();
     void ArchiveOffsets(CClassicArchive& archive);
     void ArchiveTimes(CClassicArchive& archive, u32 version);

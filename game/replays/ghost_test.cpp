@@ -116,8 +116,13 @@ TEST(Ghost, DamagedFilesAreRefused)
         { 5, kFixed, 0, 30, 9, 4, 0, 0x0FFFFFFF, 0, 0, 0 },                 // no bytes behind so many samples
         { 5, kFixed, 0, 30, 9, 4, 0, 100000, 0, 0, 0 },                     // hardly any
         { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 1, 0 },                    // a sample without time
+        { 5, kOwnTimes, 0, 30, 9, 4, 0, 2, 0, 2, 2, 5000, u32(-4900) },     // one before the other
+        { 5, kFixed, 0, 0x7FFFFFFF, 9, 4, 0, 2, 0, 2, 0 },                  // it would last for weeks
     };
     for (const auto& words : cases) EXPECT_FALSE(Load(*CMwNodRef(new CGameGhost), FileOf(words)));
+    const CMwNodRef<CGameGhost> endless = new CGameGhost;
+    endless->EditSamples().Data.resize(SGhostSamples::kMaxBytes + 1);
+    EXPECT_FALSE(Load(*CMwNodRef(new CGameGhost), Save(*endless))) << "more than anybody records";
 }
 
 TEST(Ghost, SamplesAroundAMoment)

@@ -90,8 +90,8 @@ void CreateGhost(u8 player, const SSceneRecording& recording, std::span<CGamePla
 {
     constexpr u32 kVersion = SGameGhostRecordFormat::kMajor << 16 | SGameGhostRecordFormat::kMinor, kPeriod = 50;
     const auto info = std::ranges::find(players, player, &CGamePlayerInfo::GetPlayerId);
-    if (info == players.end()) return;
-    CGameCtnGhost& ghost = replay.CreatePlayerGhost(**info, vehicle);
+    CGameCtnGhost& ghost = replay.CreatePlayerGhost(info == players.end() ? nullptr : *info, vehicle);
+    ghost.GhostKind = player;
     ghost.StartAppending(ClassIdOf<CSceneToyCharacter>, kVersion, kPeriod);
     format.WriteToGhost(ghost);
     ReserveSamples(ghost.EditSamples(), recording.Frames.size());

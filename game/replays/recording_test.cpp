@@ -2,7 +2,9 @@
 #include "game/clips/blocks/time.h"
 #include "game/clips/clip_group.h"
 #include "game/clips/replay_clip.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
 #include "game/players/player.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_mobil.h"
@@ -24,7 +26,10 @@ struct Session : testing::Test {
         Core->StartSimulation(true);
         Core->IsSimulationEnabled = true;
         Core->SetFixedStep(true, 50);
-        Map->VehicleIdentifier.Id = CMwId("Truck");
+        Map->Collection = new CGameCtnCollection;
+        Map->Collection->VehicleIdent.Id = CMwId("Truck");
+        Map->Decoration = new CGameCtnDecoration;
+        Map->Decoration->OnCreate();
         Map->Size = { 32, 32, 32 };
     }
     CDriver& AddPlayer(const char* login)
@@ -46,6 +51,7 @@ struct Session : testing::Test {
         std::vector<CGamePlayer*> players;
         for (const auto& player : Players) players.push_back(player.Get());
         Replay->StartRecord(Map.Get(), players, 0xFFFFFFFF, onlyHumans);
+        EXPECT_EQ(Replay->GetRecordStartTime() % 100, 0u) << "the first sample counts as the start";
         for (const u32 end = Core->GetGameTime() + ms; Core->GetGameTime() < end;) {
             Cars.Scene->ScenePhy->MgrDynamics->Time = Core->GetGameTime() + 50;
             Core->Frame();
@@ -97,7 +103,8 @@ TEST_F(Session, ShowsTheClipsOfTheMap)
     clip->AddTrack(track.Get());
     Map->ClipGroupInGame = new CGameCtnMediaClipGroup;
     Map->ClipGroupInGame->AddClip(clip.Get());
-    Map->ClipGroupInGame->Triggers[0].Coords = { g_GameCtnGrid.WorldToCell({ 0, 0.6f, 600 }, Map->Size) };
+    const std::shared_ptr<CMapGrid> grid = std::make_shared<CMapGrid>(*Map);
+    Map->ClipGroupInGame->Triggers[0].Coords = { grid->WorldToCoord({ 0, 0.6f, 600 }) };
     Map->ClipGroupInGame->Triggers[0].UpdateBox();
 
     CSceneMobil& car = *AddPlayer("ann").Mobil->SceneMobil;
@@ -108,6 +115,8 @@ TEST_F(Session, ShowsTheClipsOfTheMap)
     Core->GetBuffer(128).AddFastCall(MwBind<&SDrive::Tick>(drive));
     Record(10000, false);
 
+    EXPECT_FALSE(GetReplayClip(*Replay, {})) << "the map is not open";
+    Map->Grid = grid;
     const CMwNodRef<CGameCtnMediaClip> shown = GetReplayClip(*Replay, { .WithCamera = true });
     const auto blocks = shown->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockTimeSpeed>);
     ASSERT_EQ(blocks.size(), 1u);

@@ -21,7 +21,6 @@ CGameCtnChallenge* CReplayMap::Get() const
     if (!m_Map && !m_Image.empty() && !m_IsNoMap) {
         m_Map = Load();
         m_IsNoMap = !m_Map;
-        if (m_Map) m_Image = {};
     }
     return m_Map.Get();
 }
@@ -40,7 +39,7 @@ void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
         Set(nullptr);
         return archive.DoArray(&m_Image);
     }
-    if (!m_Map) return archive.DoArray(&m_Image);
+    if (!m_Map || (m_Map->IsIncomplete() && !m_Image.empty())) return archive.DoArray(&m_Image);
     std::optional<CMapsWithoutClips> leavesClipsOut;
     if (withoutClips) leavesClipsOut.emplace();
     CClassicBufferMemory image;

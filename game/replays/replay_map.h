@@ -6,7 +6,7 @@
 #include <optional>
 
 // The map within a replay. Until somebody asks for it, it stays as it was read: then nothing of it is lost, and replays
-// in maps in replays end with the first one.
+// in maps in replays end with the first one. So it does when this machine cannot show all of it.
 class CReplayMap {
 public:
     CGameCtnChallenge* Get() const;

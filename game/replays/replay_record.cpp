@@ -143,7 +143,7 @@ void CGameCtnReplayRecord::SetupRecording(CGameCtnChallenge* map, u32 startTime)
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     Map.Set(map);
     Ghosts.clear();
-    m_RecordStartTime = startTime != kNone || !core ? startTime : core->GetGameTime();
+    m_RecordStartTime = startTime != kNone || !core ? startTime : core->RoundUpToPeriod(1, core->GetGameTime());
 }
 
 void CGameCtnReplayRecord::StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime,
@@ -155,7 +155,7 @@ void CGameCtnReplayRecord::StartRecord(CGameCtnChallenge* map, std::span<CGamePl
         const CGamePlayerInfo* const info = player->GetUser();
         if (!info || !player->IsParticipating() || !player->Mobil) continue;
         if (onlyHumans && info->PlayerType != CGameNetPlayerInfo::EPlayerType::Human) continue;
-        CreatePlayerGhost(*info, {}).StartRecord(player, m_RecordStartTime);
+        CreatePlayerGhost(info, {}).StartRecord(player, m_RecordStartTime);
     }
 }
 
@@ -165,22 +165,24 @@ void CGameCtnReplayRecord::StopRecord()
     m_RecordStartTime = kNone;
 }
 
-CGameCtnGhost& CGameCtnReplayRecord::CreatePlayerGhost(const CGamePlayerInfo& info, const SGameCtnIdentifier& vehicle)
+CGameCtnGhost& CGameCtnReplayRecord::CreatePlayerGhost(const CGamePlayerInfo* info, const SGameCtnIdentifier& vehicle)
 {
     CGameCtnGhost& ghost = *Ghosts.emplace_back(new CGameCtnGhost);
     const CGameCtnChallenge* const map = GetChallenge();
     SGhostDriver& driver = ghost.Driver;
-    driver.Vehicle = vehicle.Id.IsAssigned() || !map ? vehicle : map->VehicleIdentifier;
-    driver.Nickname = info.Name;
-    if (info.Avatar) driver.AvatarName = info.Avatar->GetPackName();
-    driver.Login = info.GetLogin();
-    driver.MobilId = info.GetId();
-    driver.LightTrailColor = info.GetLightTrailColor();
-    ghost.GhostKind = info.GetPlayerId();
-    std::vector<CSystemPackDesc*> skins;
-    info.CollectSkinPacks(skins, driver.Vehicle);
-    if (skins.size() > SGhostDriver::kMaxSkins) skins.resize(SGhostDriver::kMaxSkins);
-    driver.Skins.assign(skins.begin(), skins.end());
+    driver.Vehicle = vehicle.Id.IsAssigned() || !map ? vehicle : map->GetEffectiveVehicle();
+    if (info) {
+        driver.Nickname = info->Name;
+        if (info->Avatar) driver.AvatarName = info->Avatar->GetPackName();
+        driver.Login = info->GetLogin();
+        driver.MobilId = info->GetId();
+        driver.LightTrailColor = info->GetLightTrailColor();
+        ghost.GhostKind = info->GetPlayerId();
+        std::vector<CSystemPackDesc*> skins;
+        info->CollectSkinPacks(skins, driver.Vehicle);
+        if (skins.size() > SGhostDriver::kMaxSkins) skins.resize(SGhostDriver::kMaxSkins);
+        driver.Skins.assign(skins.begin(), skins.end());
+    }
     ghost.ComputeGhostUid();
     return ghost;
 }

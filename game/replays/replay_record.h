@@ -18,13 +18,14 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnChallenge* GetChallenge() const { return Map.Get(); }
     void SetChallenge(CGameCtnChallenge* map) { Map.Set(map); }
 
-    // Times are those of the game; none: now. With humans only, computers and others are left out.
+    // Times are those of the game. Races start on a step of the recording (rate 1), which none stands for: the next
+    // one. With humans only, computers and others are left out.
     void StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime, bool onlyHumans);
     void SetupRecording(CGameCtnChallenge* map, u32 startTime);
     void StopRecord();
     u32 GetRecordStartTime() const { return m_RecordStartTime; } // none while nothing is recorded
-    // An unassigned vehicle: that of the map.
-    CGameCtnGhost& CreatePlayerGhost(const CGamePlayerInfo& info, const SGameCtnIdentifier& vehicle);
+    // An unassigned vehicle: that of the map. Of a player who has left nothing else is known.
+    CGameCtnGhost& CreatePlayerGhost(const CGamePlayerInfo* info, const SGameCtnIdentifier& vehicle);
     CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
     void RemoveGhostAt(u32 index);
 

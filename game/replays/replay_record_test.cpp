@@ -202,7 +202,11 @@ TEST(ReplayRecord, MapsStayAsTheyWereRead)
         };
         EXPECT_TRUE(isKept());
         EXPECT_EQ(loaded->GetChallenge() != nullptr, image == map);
-        if (image != map) EXPECT_TRUE(isKept()) << "also after it was asked for";
+        if (CGameCtnChallenge* const shown = loaded->GetChallenge()) {
+            shown->Comments = u"Something is missing";
+            shown->MarkIncomplete();
+        }
+        EXPECT_TRUE(isKept()) << "also after it was asked for";
     }
 }
 

@@ -1,6 +1,8 @@
 #include "game/clips/clip_group.h"
 #include "game/clips/replay_clip.h"
+#include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
 #include "game/players/player_info.h"
 #include "game/replays/ghosts_of_players.h"
 #include "game/replays/replay_record.h"
@@ -37,6 +39,10 @@ static void TriggerHitsOfAGhost(benchmark::State& state)
     const SGhostSamples samples = MakeLongRun();
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     map->Size = { 128, 32, 128 };
+    map->Collection = new CGameCtnCollection;
+    map->Decoration = new CGameCtnDecoration;
+    map->Decoration->OnCreate();
+    const CMapGrid grid(*map);
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
     group->Triggers.resize(100);
     std::mt19937 random(5);
@@ -46,7 +52,7 @@ static void TriggerHitsOfAGhost(benchmark::State& state)
         const double reading = ProcessorTime([&] {
             for (u32 i = 0; i < samples.GetCount(); ++i) benchmark::DoNotOptimize(samples.GetPosition(i));
         });
-        const double hits = ProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(*group, samples, *map)); });
+        const double hits = ProcessorTime([&] { benchmark::DoNotOptimize(FindTriggerHits(*group, samples, grid)); });
         state.SetIterationTime(hits);
         state.counters["toReading"] = hits / reading;
     }

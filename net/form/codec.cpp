@@ -12,11 +12,11 @@
 #include <lzo/lzo1x.h>
 
 static constexpr SNetFormType kOwnTypes[] = {
-    // class, maker, number, then whether it is signed, sequenced and splittable
+    // class, maker, number, then whether it is signed, sequenced, splittable and packed
     { &CNetFormQuerrySessions::ClassInfo, MwNew<CNetFormQuerrySessions>, 0, false, false, false },
     { &CNetFormEnumSessions::ClassInfo, MwNew<CNetFormEnumSessions>, 1, false, false, false },
     { &CNetFormPing::ClassInfo, MwNew<CNetFormPing>, 2, true, true, false },
-    { &CNetFormConnectionAdmin::ClassInfo, MwNew<CNetFormConnectionAdmin>, 3, true, false, false },
+    { &CNetFormConnectionAdmin::ClassInfo, MwNew<CNetFormConnectionAdmin>, 3, true, false, false, true },
     { &CNetFormRpcCall::ClassInfo, MwNew<CNetFormRpcCall>, 8, true, true, false },
 };
 constinit const std::span<const SNetFormType> kNetFormTypes = kOwnTypes;
@@ -79,14 +79,15 @@ CMwNodRef<CNetNod> Read(const SNetFormType& type, CClassicBufferMemory& body)
     return form;
 }
 
-CMwNodRef<CNetNod> DecodePlain(const FNetPacket& packet, const SNetSessionConfig& config)
+CMwNodRef<CNetNod> DecodePlain(const FNetPacket& packet, const SNetSessionConfig& config, SNetNumbering* numbering)
 {
     SReader reader{ packet };
     const u32 header = reader.Take<u32>();
     std::vector<u8> unpacked;
     if (header == (kPlainHeader | kCompressed)) {
         const u32 size = reader.Take<u32>(), packedSize = reader.Take<u32>();
-        if (size > config.MaxPacketSize || packedSize > reader.Rest.size()) return {};
+        if (!numbering || size > config.MaxPacketSize || packedSize > reader.Rest.size()) return {};
+        numbering->UnpackedBytes += size;
         if (!Unpack(reader.Rest.first(packedSize), size, &unpacked)) return {};
         reader.Rest = unpacked;
     } else if (header != kPlainHeader)
@@ -125,6 +126,10 @@ std::unique_ptr<SNetEncodedForm> CNetForm::Encode(CNetNod& form, const SNetSessi
         return nullptr;
     }
     encoded->IsCompressed = form.IsCompressed();
+    if (encoded->IsCompressed && encoded->Type && !encoded->Type->IsPacked) {
+        Log("[Net] Message refused: its type is never packed (" + CFastString(form.GetClassInfo().Name) + ")");
+        return nullptr;
+    }
     encoded->Body = encoded->IsCompressed ? CompressLzoBlock(body.Bytes) : std::move(body.Bytes);
     if (encoded->IsCompressed && encoded->Type) // which knows the other size
         encoded->Body.erase(encoded->Body.begin() + 4, encoded->Body.begin() + 8);
@@ -185,13 +190,14 @@ std::vector<FNetPacket> CNetForm::BuildPackets(const SNetEncodedForm& form, SNet
 CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionConfig& config, SNetNumbering* numbering,
                                           bool isFromTcp)
 {
-    if (config.Format == 1) return DecodePlain(packet, config);
+    if (config.Format == 1) return DecodePlain(packet, config, numbering);
     SReader reader{ packet };
     const u8 flags = reader.Take<u8>(), typeNumber = reader.Take<u8>();
     const auto type = std::ranges::find(config.FormTypes, typeNumber, &SNetFormType::TypeNumber);
     if (config.Format != 3 || (flags & 0xF0) != kMark || type == config.FormTypes.end()) return {};
-    const bool isSplit = flags & kSplit;
-    if ((type->IsSequenced || isSplit) && !numbering) return {};
+    const bool isSplit = flags & kSplit, isPacked = flags & kCompressed;
+    if ((type->IsSequenced || isSplit || isPacked) && !numbering) return {}; // strangers get no more than a look
+    if (isPacked && !type->IsPacked) return {};
     const u16 number = type->IsSequenced ? reader.Take<u16>() : 0;
     const u8 partIndex = isSplit ? reader.Take<u8>() : 0;
     if (type->IsSigned) {
@@ -212,12 +218,14 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
             return {};
         reader.Rest = joined;
     }
-    if (flags & kCompressed) {
+    if (isPacked) {
         const u32 size = reader.Take<u32>();
-        if (size > config.MaxPacketSize || !Unpack(reader.Rest, size, &unpacked)) return {};
+        if (size > config.MaxPacketSize) return {};
+        numbering->UnpackedBytes += size;
+        if (!Unpack(reader.Rest, size, &unpacked)) return {};
         reader.Rest = unpacked;
     }
-    std::vector<u8>& source = flags & kCompressed ? unpacked : isSplit ? joined : packet;
+    std::vector<u8>& source = isPacked ? unpacked : isSplit ? joined : packet;
     CClassicBufferMemory body(std::move(source));
     body.SetPosition(body.GetSize() - u32(reader.Rest.size()));
     const CMwNodRef<CNetNod> form = Read(*type, body);

@@ -12,7 +12,8 @@ struct SNetNumbering {
     u32 SendingCounter = 0;
     u32 SplitMessagesSent = 0, SplitPartsSent = 0;
     CNetReceivedNumbers Received;
-    u32 LatestSize = 0; // of the latest message, unpacked
+    u32 LatestSize = 0;    // of the latest message, unpacked
+    u32 UnpackedBytes = 0; // of all packets, good or not
     CNetParts Parts;
 };
 

@@ -169,6 +169,23 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
     EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).Payload, form.Payload);
 }
 
+// A few bytes stand for very many.
+TEST(NetCodec, NothingIsUnpackedThatNoPeerWouldPack)
+{
+    CNetFormConnectionAdmin form(ENetAdmin::ValueAndPayload);
+    form.Payload.assign(60000, 7);
+    SNetNumbering sender(2048), receiver(2048);
+    FNetPacket packet = Build(form, sender).at(0);
+    const FNetPacket fromStranger = packet;
+    packet.erase(packet.begin() + 2, packet.begin() + 6); // without the check
+    packet[1] = 0;                                        // a query for sessions
+    EXPECT_FALSE(Decode(packet, receiver));
+    EXPECT_EQ(receiver.UnpackedBytes, 0u);
+    EXPECT_FALSE(CNetForm::DecodePacket(packet = fromStranger, kConfig, nullptr, false));
+    EXPECT_TRUE(Decode(fromStranger, receiver));
+    EXPECT_GT(receiver.UnpackedBytes, 60000u);
+}
+
 TEST(NetCodec, WhatNoPeerWouldTakeIsNotSent)
 {
     CLogCapture log;

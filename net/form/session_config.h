@@ -8,11 +8,12 @@ struct CMwClassInfo;
 // How the messages of a class travel.
 struct SNetFormType {
     const CMwClassInfo* Class;
-    CMwNod* (*Create)(); // here alone: neither files nor scripts hold messages
-    u8 TypeNumber;       // stands for the class in packets
-    bool IsSigned;       // damage is noticed
-    bool IsSequenced;    // numbered: repeats and stragglers are noticed
-    bool IsSplittable;   // into several datagrams
+    CMwNod* (*Create)();   // here alone: neither files nor scripts hold messages
+    u8 TypeNumber;         // stands for the class in packets
+    bool IsSigned;         // damage is noticed
+    bool IsSequenced;      // numbered: repeats and stragglers are noticed
+    bool IsSplittable;     // into several datagrams
+    bool IsPacked = false; // some of its messages; else none is unpacked, whoever sends it
 };
 extern const std::span<const SNetFormType> kNetFormTypes; // of the sessions' own messages
 
@@ -34,6 +35,7 @@ struct SNetSessionConfig {
 // What all sessions of the program share.
 struct SNetSettings {
     u32 HandshakeTimeout = 15000, DisconnectGraceTime = 5000; // ms
+    u32 MaxPending = 256, MaxPendingOfAddress = 64;           // connections that nobody has admitted, or that end
     u32 MaxUdpPacketsPerPoll = 128;
     int ListenBacklog = 100;
     bool SendRateLimitEnabled = false;

@@ -29,6 +29,7 @@ MW_CLASS_TABLE(CNetHttpClient) = {
 // Numbers that players and scripts know.
 constexpr u32 kTimedOut = 12002, kHeaderNotFound = 12150, kInvalidAnswer = 12152, kNotAllowed = 12156,
               kNotDecoded = 12175;
+constexpr u32 kMaxPacked = 64 << 20; // it is unpacked when all is there
 
 CNetHttpClient::CNetHttpClient()
 {
@@ -148,7 +149,11 @@ void CNetHttpClient::Poll()
     bool isGone = false;
     m_IsGone = &isGone;
     for (const CMwNodRef<CNetHttpResult>& result : CFastBuffer<CMwNodRef<CNetHttpResult>>(Requests)) {
-        if (!result->IsFinished() && PollRequest(*result)) Finish(*result);
+        if (result->IsFinished()) continue;
+        if (PollRequest(*result))
+            Finish(*result);
+        else if (result->OnPart && result->Body.size() >= s_PartSize && !result->IsEncoded())
+            result->OnPart(*result);
         if (isGone) return; // whoever waited for the result had no other use for the client
     }
     m_IsGone = nullptr;
@@ -177,6 +182,11 @@ bool CNetHttpClient::PollRequest(CNetHttpResult& result)
     return EndBody(result);
 }
 
+static bool HasRoomFor(const CNetHttpResult& result, u64 bodySize)
+{
+    return result.RangeStart + bodySize <= result.MaxSize;
+}
+
 bool CNetHttpClient::TakeAnswer(CNetHttpResult& result)
 {
     const CWebTransfer& transfer = *result.m_Transfer;
@@ -194,10 +204,13 @@ bool CNetHttpClient::TakeAnswer(CNetHttpResult& result)
     if (result.m_RefuseText && EqualsNoCase(std::string_view(result.ContentType).substr(0, 5), "text/"))
         return Fail(result, kNotAllowed, "No text allowed.");
     result.ContentEncoding = transfer.GetHeader("Content-Encoding");
+    if (result.IsEncoded()) result.MaxSize = std::min(result.MaxSize, kMaxPacked);
     const CFastString length = transfer.GetHeader("Content-Length");
     if (length.size() > 10 || (length.size() == 10 && length > "4294967295"))
         return Fail(result, kInvalidAnswer, "Answer too long.");
     ParseNatural(length, &result.ExpectedSize);
+    if (result.Kind != CNetHttpResult::EKind::Head && !HasRoomFor(result, result.ExpectedSize))
+        return Fail(result, kInvalidAnswer, "Answer too long.");
     if (result.RangeStart != 0 && result.IsEncoded())
         return Fail(result, kNotDecoded, "Failed in call to Gzip_Decompress");
 
@@ -234,7 +247,8 @@ bool CNetHttpClient::TakeBody(CNetHttpResult& result)
 {
     CFastString& received = result.m_Transfer->Received;
     if (received.empty()) return false;
-    if (result.Body.size() + received.size() > 0xFFFFFFFF) return Fail(result, kInvalidAnswer, "Answer too long.");
+    if (!HasRoomFor(result, result.Body.size() + received.size()))
+        return Fail(result, kInvalidAnswer, "Answer too long.");
     m_Rate.Push(u32(received.size()), ENetChannel::Tcp, CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs());
     if (result.Body.empty())
         result.Body = std::exchange(received, {});
@@ -245,13 +259,12 @@ bool CNetHttpClient::TakeBody(CNetHttpResult& result)
 
 bool CNetHttpClient::EndBody(CNetHttpResult& result)
 {
-    constexpr u32 kMaxDecoded = 0x10000000; // a few bytes can stand for very many
     const bool isShort = result.m_Transfer->IsShort || result.Body.size() < result.ExpectedSize;
     result.Status = isShort ? CNetHttpResult::EStatus::Error : CNetHttpResult::EStatus::Done;
     if (isShort || !result.IsEncoded()) return true;
     std::vector<u8> decoded;
     const std::span<const u8> body(reinterpret_cast<const u8*>(result.Body.data()), result.Body.size());
-    if (!Inflate(body, &decoded, kMaxDecoded, EZlib::Gzip))
+    if (!Inflate(body, &decoded, result.MaxSize, EZlib::Gzip))
         return Fail(result, kNotDecoded, "Failed in call to Gzip_Decompress");
     result.Body.assign(decoded.begin(), decoded.end());
     return true;

@@ -32,7 +32,8 @@ class CNetHttpClient : public CMwNod {
     void WaitForRequests(u32 timeoutMs);
     u32 GetReceivingRate() const { return m_Rate.GetTotal() / 5; } // bytes a second, of the last five
 
-    static inline u32 s_Timeout = 30000; // ms without any progress once an answer has begun
+    static inline u32 s_Timeout = 30000;       // ms without any progress once an answer has begun
+    static inline size_t s_PartSize = 4 << 20; // of what is handed over before the end
 
     CFastString Server;
     u32 Port = 80;

@@ -44,6 +44,7 @@ std::string AnswerByPath(const std::string& request)
         return WebAnswer("200 OK", "0123456789").substr(0, WebAnswer("200 OK", "0123456789").size() - 3);
     if (path == "/dated") return WebAnswer("200 OK", "", "Last-Modified: Thu, 27 Dec 2012 10:05:09 GMT\r\n");
     if (path == "/silent") return "";
+    if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n0123456789"; // it tells no size
     if (path == "/with%20blank") return WebAnswer("200 OK", "found");
     return WebAnswer("404 Not Found", "nothing here");
 }
@@ -102,6 +103,20 @@ TEST_F(NetHttp, AnswersAndFailures)
         EXPECT_EQ(result->Body, it.Body);
         if (it.RangeStart != 0 && it.Status == Done) EXPECT_EQ(result->RangeStart, 10 - result->Body.size());
         if (!it.AllowRedirect) EXPECT_EQ(Web.TakeRequests().size(), 1u) << "the other address was asked";
+    }
+}
+
+TEST_F(NetHttp, AnswersHaveALargestSize)
+{
+    for (const char* path : { "/whole", "/endless", "/zipped" }) {
+        SCOPED_TRACE(path);
+        CNetHttpClient client;
+        ASSERT_TRUE(client.Connect("127.0.0.1", Web.Port));
+        const CMwNodRef<CNetHttpResult> result(client.RequestGet(path));
+        result->MaxSize = 4;
+        client.WaitForRequests(10000);
+        EXPECT_EQ(result->Status, CNetHttpResult::EStatus::Error);
+        EXPECT_EQ(result->Body, "");
     }
 }
 

@@ -25,13 +25,15 @@ class CNetHttpResult : public CMwNod {
     void Stop() { End(EStatus::Stopped); }
 
     std::function<void(CNetHttpResult&)> OnFinished;
+    std::function<void(CNetHttpResult&)> OnPart; // a part has come, and may be taken; not of packed answers
 
     CFastString Server, Path;
     EKind Kind = EKind::Download;
     EStatus Status = EStatus::Error;
     u32 HttpError = 0; // of the connection or of the server; 0: none
     CFastString Body;
-    u32 RangeStart = 0; // where the body begins
+    u32 MaxSize = 0x10000000; // up to the end of the body, also unpacked: an answer may never end
+    u32 RangeStart = 0;       // where the body begins
     u32 ExpectedSize = 0;
     bool AcceptsRanges = false;
     CFastString ContentType, ContentEncoding;

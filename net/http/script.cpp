@@ -33,6 +33,12 @@ void CNetScriptHttpRequest::Update()
     IsCompleted = true;
     StatusCode = kBrokenOff;
     if (!HttpResult) return;
+    const u64 size = HttpResult->Body.size();
+    if (!SScriptMemory::HasRoomFor(size)) {
+        HttpResult = nullptr;
+        return;
+    }
+    m_Memory.Take(size);
     const bool isWhole = HttpResult->Status == CNetHttpResult::EStatus::Done;
     if (isWhole || HttpResult->HttpError != 0) StatusCode = isWhole ? kDone : HttpResult->HttpError;
     Result = std::move(HttpResult->Body);
@@ -72,7 +78,9 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     --SlotsAvailable;
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
+    constexpr u32 kMaxAnswer = 4 << 20;
     created->HttpResult = resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path);
+    created->HttpResult->MaxSize = kMaxAnswer;
     created->Client = std::move(client);
     Requests.push_back(created);
     request = created.Get();

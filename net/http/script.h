@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "core/id.h"
 #include "net/http/client.h"
+#include "script/machine/value.h"
 
 // A web request of a script, which looks at it until it is completed.
 class CNetScriptHttpRequest : public CMwNod {
@@ -17,6 +18,9 @@ class CNetScriptHttpRequest : public CMwNod {
     bool IsCompleted = false;
     std::unique_ptr<CNetHttpClient> Client;
     CMwNodRef<CNetHttpResult> HttpResult;
+
+private:
+    CScriptMemoryShare m_Memory;
 };
 
 // Makes the web requests of a page's scripts.

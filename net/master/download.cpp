@@ -58,8 +58,23 @@ bool CNetMasterServerDownload::TakeLocalFile(const CSystemFid& file)
 CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
 {
     m_StartTime = GetClockTime();
-    if (IsPost) return client.RequestPost(Path, PostBody);
-    return client.RequestGet(Path, false, AllowRedirect, RefuseText, RangeStart);
+    CNetHttpResult* const result = IsPost ? client.RequestPost(Path, PostBody)
+                                          : client.RequestGet(Path, false, AllowRedirect, RefuseText, RangeStart);
+    if (!result) return nullptr;
+    result->MaxSize = Options.MaxSize;
+    if (Options.InParts) result->OnPart = [this](CNetHttpResult& running) { HandOver(running); };
+    return result;
+}
+
+// The rest goes on as if it had been asked for by itself.
+void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
+{
+    const u32 size = u32(result.Body.size());
+    if (!TakePart(result)) return result.Stop(); // which finds the same, and fails
+    result.Body.clear();
+    result.RangeStart += size;
+    result.ExpectedSize -= std::min(result.ExpectedSize, size);
+    TellOwner();
 }
 
 void CNetMasterServerDownload::TellOwner()

@@ -10,6 +10,8 @@ struct SNetDownloadOptions {
     bool RefuseText = false;    // a page in place of the file
     bool StopOnError = false;   // keeps what came, as when it is stopped
     bool Resumable = true;      // else it ends where it is stopped
+    bool InParts = false;       // its owner takes what has come, some MB at a time
+    u32 MaxSize = 64 << 20;     // of the whole: what is larger fails
 };
 
 // A file that comes from a web server, in several parts where it is interrupted, or from the disk.
@@ -38,6 +40,7 @@ private:
     CNetHttpResult* Send(CNetHttpClient& client) override;
     bool TakeResult(CNetHttpResult& result) override;
     bool TakePart(CNetHttpResult& result);
+    void HandOver(CNetHttpResult& result);
     bool TakeLocalFile(const CSystemFid& file) override;
     void TellOwner() override;
 

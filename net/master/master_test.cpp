@@ -370,22 +370,35 @@ TEST_F(MasterServer, AStoppedDownloadGoesOn)
         const std::string size = std::to_string(file.size());
         return Part(file.substr(start), std::to_string(start) + "-" + std::to_string(file.size() - 1) + "/" + size);
     };
-    CMwNodRef<CNetMasterServerDownload> download;
-    // The first part begins where the caller says: he has one byte.
-    ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file", { .RangeStart = 1 }));
-    u32 received = 0, total = 0;
-    for (int stops = 0; stops < 2; ++stops) {
-        const u32 before = received;
-        WaitUntil([&] { return download->GetProgress(&received, &total), received > before + 1000; });
-        Master.StopDownload(*download);
-        ASSERT_TRUE(download->Stopped);
-        EXPECT_FALSE(download->Finished);
-        EXPECT_EQ(Master.CountWaitingDownloads(0, 100), 0u);
-        EXPECT_TRUE(Master.ResumeDownload(*download));
+    const size_t partSize = std::exchange(CNetHttpClient::s_PartSize, 100000);
+    for (const bool inParts : { false, true }) {
+        SCOPED_TRACE(inParts);
+        CFastString taken;
+        u32 early = 0;
+        const auto take = [&](CNetMasterServerDownload& running) {
+            if (!inParts) return;
+            taken += std::exchange(running.Data, {});
+            early += running.IsRunning();
+        };
+        CMwNodRef<CNetMasterServerDownload> download;
+        // The first part begins where the caller says: he has one byte.
+        ASSERT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/file", { .RangeStart = 1, .InParts = inParts }, take));
+        u32 received = 0, total = 0;
+        for (int stops = 0; stops < 2; ++stops) {
+            const u32 before = received;
+            WaitUntil([&] { return download->GetProgress(&received, &total), received > before + 1000; });
+            Master.StopDownload(*download);
+            ASSERT_TRUE(download->Stopped);
+            EXPECT_FALSE(download->Finished);
+            EXPECT_EQ(Master.CountWaitingDownloads(0, 100), 0u);
+            EXPECT_TRUE(Master.ResumeDownload(*download));
+        }
+        WaitUntil([&] { return download->Finished; });
+        EXPECT_EQ(early != 0, inParts) << "what has come does not wait for the rest";
+        EXPECT_EQ(Web.TakeRequests().size(), 3u);
+        EXPECT_TRUE((inParts ? taken : download->Data) == file.substr(1));
     }
-    WaitUntil([&] { return download->Finished; });
-    EXPECT_EQ(Web.TakeRequests().size(), 3u);
-    EXPECT_TRUE(download->Data == file.substr(1));
+    CNetHttpClient::s_PartSize = partSize;
 }
 
 TEST_F(MasterServer, UrgentDownloadsGoFirst)

@@ -8,6 +8,8 @@
 #include "system/crypto/rsa_key.h"
 #include "system/engine.h"
 
+#include <unordered_set>
+
 class CBlowfishKey;
 class CNetMasterHost;
 class CSystemConfig;
@@ -55,6 +57,7 @@ class CNetMasterServer : public CMwNod {
     void SetCredentials(const CFastString& login, const CFastString& password, CFastString accountText,
                         std::string_view privateKey);
     void SetPassword(CFastString password);
+    void SetLogin(const CFastString& login) { Login = m_AccountLogin = login; } // as the server knows the player
     const CFastString& GetLogin() const { return m_AccountLogin; }
 
     // Tokens are 256 bits that only the holder of a key can read, and that count once.
@@ -135,6 +138,7 @@ class CNetMasterServer : public CMwNod {
     s32 LastError = 0;
     CFastString Login, Pass, Session, Title, Network, TitleNetwork;
     CFastString AccountTextCiphered, LoginSignature;
+    CRsaKey AccountKey; // the player's own
     std::unique_ptr<CBlowfishKey> RequestCipher; // signs what the routes say
     std::vector<SNetMasterServerEntry> Servers;
     std::vector<SNetMasterServerRoute> Routes;
@@ -153,6 +157,7 @@ private:
         CMwNodRef<CNetHttpClient> Client;
     };
 
+    CFastString GetNoPassword() const { return {}; }
     CFastString GetGameVersion() const { return CSystemEngine::s_Version; }
     void SetGameVersion(const CFastString& version) { CSystemEngine::s_Version = version; }
     CFastString Sign(const CFastString& print, const CFastString& attachments);
@@ -163,7 +168,7 @@ private:
     u32 m_EnvelopeCounter = 0;
     CFastString m_AccountLogin; // Login is for everybody to change
     std::vector<SKey> m_Keys;
-    std::vector<CFastString> m_UsedTokens;
+    std::unordered_set<CFastString> m_UsedTokens; // as their bytes
     CNetMasterServerRequest::FHandler m_DefaultHandler;
     std::vector<SClient> m_HttpClients;
     CNetMasterTransferQueue m_Downloads{ *this, s_MaxDownloads }, m_Checks{ *this, s_MaxUpToDateChecks };

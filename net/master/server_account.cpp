@@ -23,8 +23,9 @@ void CNetMasterServer::SetCredentials(const CFastString& login, const CFastStrin
     WipeText(accountText);
 
     LoginSignature.clear();
-    if (CRsaKey key; key.Import(privateKey, CRsaKey::PrivateKey))
-        key.EncryptString(m_AccountLogin, CRsaKey::Private, &LoginSignature);
+    AccountKey = {};
+    if (AccountKey.Import(privateKey, CRsaKey::PrivateKey))
+        AccountKey.EncryptString(m_AccountLogin, CRsaKey::Private, &LoginSignature);
 }
 
 void CNetMasterServer::SetPassword(CFastString password)
@@ -48,7 +49,8 @@ bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256*
     value->fill(0);
     const CRsaKey* const key = IsTokenUsed(token) ? nullptr : FindKey(keyId);
     CFastString cipher, digits, bytes;
-    if (!key || !Base64Decode(token, &cipher) || !key->DecryptString(cipher, CRsaKey::Private, &digits)) return false;
+    if (!key || !Base64Decode(token, &cipher)) return false;
+    if (!key->DecryptString(cipher, key->HasPrivateHalf() ? CRsaKey::Private : CRsaKey::Public, &digits)) return false;
     if (!ParseHexBytes(digits, &bytes) || bytes.size() != value->size()) return false;
     std::ranges::copy(bytes, value->begin());
     return true;
@@ -63,12 +65,10 @@ static CFastString BytesOfToken(const CFastString& token)
 
 bool CNetMasterServer::IsTokenUsed(const CFastString& token) const
 {
-    return std::ranges::find(m_UsedTokens, BytesOfToken(token)) != m_UsedTokens.end();
+    return m_UsedTokens.contains(BytesOfToken(token));
 }
 
 bool CNetMasterServer::AddUsedToken(const CFastString& token)
 {
-    if (IsTokenUsed(token)) return false;
-    m_UsedTokens.push_back(BytesOfToken(token));
-    return true;
+    return m_UsedTokens.insert(BytesOfToken(token)).second;
 }

@@ -71,13 +71,6 @@ bool ReadAttachments(std::string_view text, std::vector<CFastString>* attachment
     return true;
 }
 
-// What goes there leaves nothing to be overheard.
-bool IsThisMachine(const CFastString& server)
-{
-    SSockAddr address;
-    return EqualsNoCase(server, "localhost") || (ParseDottedAddress(server, &address) && address.Ip >> 24 == 127);
-}
-
 CFastString ToDigits(u32 number) { return Format("%08X", number); }
 
 CFastString RandomDigits()
@@ -148,6 +141,8 @@ bool CNetMasterServer::SendRequests(CNetMasterServerRequest& request, bool check
         LastError = kNetNoInternet;
         return false;
     }
+    constexpr u32 kMaxAnswer = 16 << 20;
+    result->MaxSize = kMaxAnswer;
     request.ErrorCode = 0;
     request.HttpResult = result;
     request.Handler = handler ? std::move(handler) : m_DefaultHandler;

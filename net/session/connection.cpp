@@ -129,25 +129,35 @@ bool CNetConnection::TcpSend(u32* budget)
     return IsTCPSaturated = m_Queue.GetFirst() && IsUsable();
 }
 
+// Whoever has not been admitted says who he is; what is longer than that waits with him.
+u32 CNetConnection::GetMaxWaiting() const
+{
+    constexpr u32 kOfStrangers = 0x10000;
+    return ClientInfo && GetStateClass() == SettingUp ? kOfStrangers : kMaxQueuedBytes;
+}
+
 CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
 {
-    while (State & 0xFC && QueuedBytes < kMaxQueuedBytes) {
+    constexpr u32 kMaxUnreadable = 16; // a newer program may send what is not known here
+    while (State & 0xFC && QueuedBytes < GetMaxWaiting() && *budget != 0) {
         FNetPacket frame;
         const CNetFrameReader::EResult result = m_Frames.Next(&frame);
         if (result == CNetFrameReader::Damaged)
             throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(1)", 10000 };
         if (result == CNetFrameReader::Complete) {
             const u32 size = u32(sizeof(u32) + frame.size());
+            const u32 before = Numbering.UnpackedBytes;
             const CMwNodRef<CNetNod> form = CNetForm::DecodePacket(frame, m_Owner.Config, &Numbering, true);
+            *budget -= std::min(*budget, Numbering.UnpackedBytes - before);
             if (form) {
                 CountFormReceived(*form, size, ENetChannel::Tcp);
                 return form;
             }
-            if (GetStateClass() == SettingUp)
+            if (GetStateClass() == SettingUp || ++m_UnreadableCount > kMaxUnreadable)
                 throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };
             continue; // that message is lost
         }
-        if (*budget == 0) break;
+        if (m_Frames.GetSize() >= GetMaxWaiting()) break;
         u8 room[16384];
         const std::span<const u8> received = Tcp.Receive(std::span(room).first(std::min<size_t>(sizeof room, *budget)));
         if (received.empty()) break;
@@ -167,12 +177,18 @@ u32 CNetConnection::CountQueued()
     return size;
 }
 
+bool CNetConnection::HasPassShare()
+{
+    if (std::exchange(m_Pass, m_Owner.GetPass()) != m_Owner.GetPass()) m_UnpackedBefore = Numbering.UnpackedBytes;
+    return Numbering.UnpackedBytes - m_UnpackedBefore < kReceiveBudget;
+}
+
 CMwNodRef<CNetNod> CNetConnection::ReadDatagram(FNetPacket& datagram)
 {
     const u32 size = u32(datagram.size());
     LatestNetworkActivity = LatestUDPActivity = m_Owner.GetNow();
     CountReceived(size, ENetChannel::Udp);
-    if (QueuedBytes >= kMaxQueuedBytes) return {};
+    if (QueuedBytes >= kMaxQueuedBytes || !HasPassShare()) return {};
     CMwNodRef<CNetNod> form = CNetForm::DecodePacket(datagram, m_Owner.Config, &Numbering, false);
     if (form) CountFormReceived(*form, size, ENetChannel::Udp);
     return form;

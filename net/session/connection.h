@@ -34,11 +34,11 @@ class CNetConnection : public CMwNod {
     static constexpr u32 kMaxQueuedBytes = 0x400000;
     u32 QueuedBytes = 0;
     u32 CountQueued(); // adds the latest message, and says how much that is
-    // What a pass reads of one peer: however much that sends, the others have their turn.
+    // What a pass reads of one peer, and unpacks: however much that sends, the others have their turn.
     static constexpr u32 kReceiveBudget = 0x100000;
     CMwNodRef<CNetNod> TcpReceive(u32* budget);
     CMwNodRef<CNetNod> ReadDatagram(FNetPacket& datagram);
-    bool HasUnreadFrames() const { return !m_Frames.IsEmpty(); }
+    bool HasUnreadFrames() const { return m_Frames.GetSize() != 0; }
 
     void Disconnect();
     void CloseSockets();
@@ -75,6 +75,8 @@ private:
     u32 GetUDPPort() const { return State == Closed ? 0 : m_Owner.Udp.GetLocalPort(); } // the owner may be gone
     u32 GetQueueLength() const { return m_Queue.GetCount(); }
     bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onSent);
+    u32 GetMaxWaiting() const;
+    bool HasPassShare();
     void CountSent(u32 bytes, ENetChannel channel, const FNetSent& onSent);
     void CountFormSent(ENetChannel channel);
     void CountReceived(u32 bytes, ENetChannel channel);
@@ -83,4 +85,6 @@ private:
     CNetEndpoint& m_Owner;
     CNetSendQueue m_Queue;
     CNetFrameReader m_Frames;
+    u32 m_UnreadableCount = 0;
+    u32 m_Pass = 0, m_UnpackedBefore = 0; // the latest one that brought a datagram, and what was unpacked before it
 };

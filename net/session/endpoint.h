@@ -53,6 +53,7 @@ public:
     void GetSaturation(bool* tcp, bool* udp) const; // whether any connection sends more than it can
     bool IsSendingSaturated() const;
     u32 GetNow() const; // real time, not that of the frame
+    u32 GetPass() const { return m_Pass; }
 
     SNetSessionConfig Config;
     CNetUDP Udp;
@@ -90,6 +91,7 @@ private:
     void TrimWindows();
 
     u32 m_NextToSend = 0;
+    u32 m_Pass = 0; // over all that has come as datagrams
     CNetTransferInfoQueue m_Sent, m_Received;
     CMwNodRef<CMwCmdFastCall> m_TrimCommand;
 };

@@ -11,7 +11,7 @@ public:
     explicit CNetFrameReader(u32 maxSize) : m_MaxSize(maxSize) {}
 
     void Add(std::span<const u8> bytes);
-    bool IsEmpty() const { return m_Done == m_Bytes.size(); }
+    size_t GetSize() const { return m_Bytes.size() - m_Done; } // of what waits for its end
     enum EResult { Incomplete, Complete, Damaged };
     EResult Next(std::vector<u8>* frame);
 

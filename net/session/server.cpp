@@ -154,12 +154,24 @@ void CNetServer::Accept()
     }
 }
 
+// Each takes a file handle, and the process has few.
+bool CNetServer::HasRoomFor(const SSockAddr& peer) const
+{
+    u32 pending = 0, ofAddress = 0;
+    for (const SNetServerConnectionRef& client : m_Clients) {
+        const u32 state = client->Connection->State;
+        if (state == CNetConnection::Closed) continue;
+        if (client->Peer == peer) return false;
+        if (state == CNetConnection::Connected) continue;
+        ++pending;
+        ofAddress += client->Peer.Ip == peer.Ip;
+    }
+    return pending < NetSettings.MaxPending && ofAddress < NetSettings.MaxPendingOfAddress;
+}
+
 void CNetServer::AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer)
 {
-    const auto isFrom = [&](const auto& client) {
-        return client->Peer == peer && client->Connection->State != CNetConnection::Closed;
-    };
-    if (std::ranges::any_of(m_Clients, isFrom)) return;
+    if (!HasRoomFor(peer)) return;
     const CMwNodRef<CNetClientInfo> info(new CNetClientInfo);
     const auto client = std::make_shared<SNetServerConnection>();
     client->Peer = peer;

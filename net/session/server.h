@@ -74,6 +74,7 @@ private:
     void CloseListeners();
     void Tick();
     void Accept();
+    bool HasRoomFor(const SSockAddr& peer) const;
     void AddClient(CNetTcpConnectedSocket socket, const SSockAddr& peer);
     void Poll();
     void TakeDatagram(FNetPacket& datagram, const SSockAddr& sender);

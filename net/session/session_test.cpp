@@ -420,6 +420,41 @@ TEST_F(NetSession, OneWhoFloodsLeavesTimeForOthers)
     EXPECT_LE(Member<u32>(*Server, "TCPReceivingDataRate"), CNetConnection::kReceiveBudget + 1000);
 }
 
+TEST_F(NetSession, WhoSendsNothingButNonsenseIsSentAway)
+{
+    StartServer();
+    CTestClient& client = Join();
+    Run(20);
+    std::vector<u8> frames;
+    for (u32 i = 0; i < 100; ++i) frames.insert(frames.end(), { 2, 0, 0, 0, 0, 0 });
+    client.GetMainConnection()->Tcp.Send(frames);
+    Run(10);
+    EXPECT_EQ(Server->Ends.size(), 1u);
+}
+
+TEST_F(NetSession, TheSilentLeaveRoomForOthers)
+{
+    StartServer();
+    std::vector<CNetTcpConnectedSocket> silent;
+    const auto connect = [&](u8 address) {
+        CNetTcpUnconnectedClientSocket socket;
+        u16 port = 0;
+        ASSERT_TRUE(socket.Open(true, &port, SockAddrFromOctets(127, 0, 0, address)));
+        silent.push_back(socket.Connect({ kLoopbackAddress, Server->Info->LocalTcp.Port }));
+        if (silent.size() % 50 == 0) Run(1);
+    };
+    for (u32 i = 0; i < 2 * NetSettings.MaxPendingOfAddress; ++i) connect(2);
+    Run(5);
+    EXPECT_EQ(Server->GetClients().size(), NetSettings.MaxPendingOfAddress);
+    const CTestClient& client = Join();
+    Run(20);
+    EXPECT_EQ(StateOf(client), CNetConnection::Connected);
+    for (u8 address = 3; address < 10; ++address)
+        for (u32 i = 0; i < NetSettings.MaxPendingOfAddress; ++i) connect(address);
+    Run(5);
+    EXPECT_EQ(Server->GetClients().size(), NetSettings.MaxPending + 1);
+}
+
 TEST_F(NetSession, WhoAsksButNeverReadsIsSentAway)
 {
     StartServer();

@@ -42,6 +42,12 @@ SSockAddr SockAddrFromString(const CFastString& text)
     return address;
 }
 
+bool IsThisMachine(std::string_view server)
+{
+    SSockAddr address;
+    return EqualsNoCase(server, "localhost") || (ParseDottedAddress(server, &address) && address.Ip >> 24 == 127);
+}
+
 bool SockAddrIsPrivate(const SSockAddr& address)
 {
     const u32 ip = address.Ip;

@@ -21,6 +21,7 @@ inline bool IsDottedAddressText(std::string_view text)
 SSockAddr SockAddrFromString(const CFastString& text);
 
 bool SockAddrIsPrivate(const SSockAddr& address);
+bool IsThisMachine(std::string_view server); // nobody overhears what goes there
 inline bool SockAddrIsLoopback(const SSockAddr& address) { return address.Ip == kLoopbackAddress; }
 
 // The address that a server announces: a public one before a private one, any before the machine's very own. The

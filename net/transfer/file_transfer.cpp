@@ -166,6 +166,12 @@ u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
     return priorities[std::min<u32>(desc.Kind - 1, CSystemConfig::UnknownType)];
 }
 
+u32 CNetFileTransfer::GetMaxFileSize() const
+{
+    const u64 cache = PackManager ? PackManager->GetCacheMaxBytes() : 0;
+    return cache == 0 ? 0xFFFFFFFF : u32(std::min<u64>(cache, 0xFFFFFFFF));
+}
+
 // Peers
 
 CNetIPSource* CNetFileTransfer::FindPeer(const SSockAddr& address, u32 key) const
@@ -185,7 +191,8 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     if (isNew) {
         if (IPSources.size() >= kMaxPeers) { // whoever plays here stays, else who was silent for longest goes
             const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
-                return std::pair(each->PlayerUId != CNetFileTransferForm::kNoPlayer, each->LastContactTime);
+                return std::tuple(each->PlayerUId != CNetFileTransferForm::kNoPlayer, !each->IsStranger,
+                                  each->LastContactTime);
             });
             if ((*oldest)->PlayerUId != CNetFileTransferForm::kNoPlayer) return nullptr;
             RemovePeer(**oldest);
@@ -197,6 +204,7 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
     peer->UploadRate = info.UploadRate;
     peer->IsUploadEnabled = info.IsUploadEnabled;
     peer->IsServer = info.IsServer;
+    peer->IsStranger = info.IsStranger;
     peer->LastContactTime = GetNow();
     if (!peer->SetPlayer(info.PlayerId, info.GameConnection) && !isNew) return peer;
     // Not all at once, when many hear of each other.
@@ -590,7 +598,8 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
                              .DownloadRate = form.DownloadRate,
                              .UploadRate = form.UploadRate,
                              .IsUploadEnabled = form.UploadEnabled,
-                             .IsServer = form.IsServer });
+                             .IsServer = form.IsServer,
+                             .IsStranger = true });
     if (!peer) return refuse(EReason::UnknownKey);
     peer->OnMessage(connection);
     peer->CanBeConnectedBy |= !connection.ClientToServer && !IsSessionConnection(connection);
@@ -629,7 +638,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     upload->Name = hasFile ? desc->Name : download->Name;
     upload->TotalSize = hasFile ? u32(desc->GetFid()->GetSize()) : download->TotalSize;
     if (hasFile) upload->File = desc->GetFid();
-    const auto place = std::ranges::upper_bound(Uploads, upload->PriorityLevel, {},
-                                                [](const auto& each) { return each->PriorityLevel; });
+    const auto place =
+        std::ranges::upper_bound(Uploads, upload->GetTurn(), {}, [](const auto& each) { return each->GetTurn(); });
     Uploads.insert(place, upload);
 }

@@ -31,7 +31,7 @@ class CNetFileTransfer : public CMwNod {
         SSockAddr Address;
         u32 Key = 0;
         u32 DownloadRate = 0, UploadRate = 0;
-        bool IsUploadEnabled = true, IsServer = false;
+        bool IsUploadEnabled = true, IsServer = false, IsStranger = false;
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
         CNetConnection* GameConnection = nullptr; // through which the session passes messages on
     };
@@ -96,6 +96,7 @@ class CNetFileTransfer : public CMwNod {
     bool CanOpenConnection(bool isUpload) const;
     bool OpenPeerConnection(CNetIPSource& peer, bool isUpload);
     u8 GetKindPriority(const CSystemPackDesc& desc) const;
+    u32 GetMaxFileSize() const; // of others: what the cache could not hold is no content
     void OnDownloadReady(CNetFileTransferDownload& download);
     void ReleaseDownloadPackLink(const CNetFileTransferDownload& download);
     void CancelUploadsOf(const SSha256& checksum);

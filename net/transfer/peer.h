@@ -65,6 +65,7 @@ class CNetIPSource : public CMwNod {
     u32 P2PKey;
     u32 DownloadRate = 0, UploadRate = 0;
     bool IsServer = false, IsUploadEnabled = true;
+    bool IsStranger = false; // known by his own requests alone: the session has not named him
     u8 PlayerUId = 255; // none
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
     u32 ConnectTimeOut = 0; // no attempt before

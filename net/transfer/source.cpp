@@ -268,6 +268,10 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
         ForceCancel = true;
         return SendRefusal(&connection, EReason::Unreachable, 0);
     }
+    if (form.TotalSize > Peer->Manager.GetMaxFileSize()) {
+        ForceCancel = true;
+        return SendRefusal(&connection, EReason::UnknownSource, 0);
+    }
     SetOwnsFile(true);
     Download.TakeName(form.Name);
     if (SourceState > EState::RefreshingDownload) return;

@@ -600,6 +600,51 @@ TEST_F(FileTransfer, UrgentPacksStandFirst)
     EXPECT_EQ(add(6, 199)->PriorityLevel, 255);
 }
 
+TEST_F(FileTransfer, AnOfferThatNoCacheCouldHoldIsRefused)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    player.Client.Filter = [](CNetFileTransferForm& form) {
+        if (form.Kind == EKind::TransferStart) form.TotalSize = 4'000'000'000;
+        return true;
+    };
+    player.Server.Filter = player.Client.Filter;
+    const CNetFileTransferDownload& download = *player.Transfer.FindDownload(player.Want(Content));
+    ASSERT_TRUE(RunUntil([&] { return download.Sources.empty(); }));
+    EXPECT_EQ(download.TotalSize, 0u);
+}
+
+// Anybody may claim a priority, and any number of names.
+TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
+    auto identity = std::make_shared<CNetRequestData>();
+    identity->Kind = CNetRequestData::kIdentity;
+    const CMwNodRef<CNetConnection> connection(&player.Client.Connect(*address, identity, false, false));
+    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    CNetConnection& incoming = *owner.Server.GetClients().front()->Connection;
+    owner.Know(player);
+    const auto ask = [&](u32 key, u8 priority) {
+        CNetFileTransferForm request(EKind::Request);
+        request.Address = player.Transfer.Address;
+        request.SenderKey = key;
+        request.DestKey = owner.Transfer.P2PKey;
+        request.Checksum = ComputeSha256(Content);
+        request.AcceptP2P = true;
+        request.PriorityLevel = priority;
+        owner.Transfer.OnFormReceived(request, incoming);
+    };
+    const u32 playerKey = player.Transfer.P2PKey;
+    for (u32 i = 1; i <= 10; ++i) ask(playerKey + i, 0);
+    ask(playerKey, 30);
+    ASSERT_EQ(owner.Transfer.Uploads.size(), 11u);
+    EXPECT_EQ(owner.Transfer.Uploads[0]->Peer->P2PKey, playerKey);
+}
+
 TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();

@@ -75,9 +75,9 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
 void CNetFileTransfer::UpdateUploads()
 {
     const SNetFileTransferParams& params = NetTransferParams;
-    bool hasChanged = false;
-    for (const auto& upload : Uploads) hasChanged |= upload->RefreshPriority();
-    if (hasChanged) std::ranges::stable_sort(Uploads, {}, [](const auto& each) { return each->PriorityLevel; });
+    const auto turn = [](const auto& upload) { return upload->GetTurn(); };
+    for (const auto& upload : Uploads) upload->RefreshPriority();
+    if (!std::ranges::is_sorted(Uploads, {}, turn)) std::ranges::stable_sort(Uploads, {}, turn);
 
     const u32 limit = Send.BandwidthLimit, sent = m_Sent->GetTotal();
     SendBudget = std::max(limit - std::min(limit, sent), u32(u64(limit) * UpdateDelta / 1000));

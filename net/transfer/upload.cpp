@@ -68,13 +68,12 @@ u32 CNetFileTransferUpload::ComputePriority() const
     return DownloadPriorityLevel * 10 + way;
 }
 
-bool CNetFileTransferUpload::RefreshPriority()
+void CNetFileTransferUpload::RefreshPriority()
 {
     const u32 old = PriorityLevel, level = ComputePriority();
-    if (UploadState == EState::Done || level == old) return false;
+    if (UploadState == EState::Done || level == old) return;
     if (NbChannelsUsed > 0 && old < kBackground && level >= kBackground) StopTransfer();
     PriorityLevel = level;
-    return true;
 }
 
 u32 CNetFileTransferUpload::GetChannelCeiling() const

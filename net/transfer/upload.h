@@ -17,7 +17,9 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     ~CNetFileTransferUpload() override;
 
     bool ShouldRemove(u32 index, bool* wantsRefusal);
-    bool RefreshPriority(); // true when it has changed
+    void RefreshPriority();
+    // Anybody may claim a priority, under any number of names: those who play here are served before all others.
+    std::pair<bool, u32> GetTurn() const { return { Peer->IsStranger, PriorityLevel }; }
     void ReadStep();
     void Step();
     void StopTransfer();

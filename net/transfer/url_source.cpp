@@ -68,7 +68,9 @@ void CNetURLSource::Start(CNetMasterServer& master)
     m_Download.IsNearFinished = false;
     const SNetDownloadOptions options = { .Priority = m_Download.GetUrlPriority(),
                                           .RangeStart = m_Download.CurrentOffset,
-                                          .AllowRedirect = true };
+                                          .AllowRedirect = true,
+                                          .InParts = true,
+                                          .MaxSize = m_Download.Manager.GetMaxFileSize() };
     const CMwNodRef<CNetURLSource> held(this);
     if (!master.StartGet(&MasterServerDownload, Url, options,
                          [this](CNetMasterServerDownload& download) { OnDownload(download); }))
@@ -96,13 +98,13 @@ void CNetURLSource::OnDownload(CNetMasterServerDownload& download)
 {
     if (&download != MasterServerDownload.Get()) return;
     const CMwNodRef<CNetURLSource> held(this);
-    const bool hasFailed = download.ErrorCode != 0, hasData = !download.Data.empty();
-    if (hasData && !hasFailed) {
+    const bool hasFailed = download.ErrorCode != 0;
+    if (!download.Data.empty() && !hasFailed) {
         if (m_Download.TotalSize == 0) m_Download.TotalSize = download.ExpectedSize;
         m_Download.QueueWrite(std::exchange(download.Data, {}));
     }
-    if (!download.Finished) return; // paused
-    const bool isWhole = hasData && !hasFailed;
+    if (!download.Finished) return; // a part, or paused
+    const bool isWhole = !hasFailed && download.RangeStart > download.Options.RangeStart;
     if (isWhole) {
         m_Download.TotalSize = m_Download.CurrentOffset;
         if (!IsFromPeer) m_Download.Url = Url;

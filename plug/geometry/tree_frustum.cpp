@@ -67,11 +67,14 @@ void CPlugTreeFrustum::OnArchiveRead()
 
 void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 pointsX, u32 pointsZ)
 {
-    constexpr u32 kMaxVisuals = 64, kMaxPoints = 256; // a side; a visual's points have to be named by indices
+    // A side; a visual's points have to be named by indices, and all of them are filled whenever the view moves.
+    constexpr u32 kMaxVisuals = 64, kMaxPoints = 256, kMaxPointsOfAll = 1024;
     NbVisualX = std::clamp(visualsX, 1u, kMaxVisuals);
     NbVisualZ = std::clamp(visualsZ, 1u, kMaxVisuals);
-    const u32 ownX = std::clamp(pointsX / NbVisualX, 2u, kMaxPoints),
-              ownZ = std::clamp(pointsZ / NbVisualZ, 2u, kMaxPoints);
+    const auto share = [&](u32 points, u32 visuals) {
+        return std::clamp(std::min(points, kMaxPointsOfAll) / visuals, 2u, kMaxPoints);
+    };
+    const u32 ownX = share(pointsX, NbVisualX), ownZ = share(pointsZ, NbVisualZ);
     NbPointX = NbVisualX * ownX;
     NbPointZ = NbVisualZ * ownZ;
 

@@ -1,3 +1,4 @@
+#include "core/class_registry.h"
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/tree_view_dep.h"
 #include "plug/geometry/tree_visual_plane.h"
@@ -65,6 +66,8 @@ TEST(TreeFrustum, KeepsToWholeGrids)
     const auto loaded = LoadFile<CPlugTreeFrustum>(file);
     ASSERT_TRUE(loaded);
     EXPECT_EQ(SaveFile(*loaded), file);
+    tree->ResetGrid(64, 1, 0xFFFFFFFF, 2);
+    EXPECT_EQ(Member<u32>(*tree, "NbPointX"), 1024u) << "each number has its bound, and so have all together";
 }
 
 TEST(TreeFrustum, CopiesFollowOtherViews)
@@ -101,8 +104,9 @@ TEST(TreeVisualPlane, DrawsLinesOverARectangle)
     EXPECT_EQ(CPlugTreeVisualPlane::GetLineCount(5, 0, 0), 0u);
     EXPECT_TRUE(LoadFile<CPlugTree>(SaveFile(*tree)));
 
-    const CPlugTreeVisualGrider grider;
-    const CPlugTree& drawn = *grider.GetChilds()[1];
+    const CMwNodRef<CMwNod> grider = CreateNodByClassId(0x09007000);
+    ASSERT_TRUE(grider && grider->IsKindOf(ClassIdOf<CPlugTree>));
+    const CPlugTree& drawn = *static_cast<const CPlugTree&>(*grider).GetChilds()[1];
     EXPECT_TRUE(drawn.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 

@@ -28,7 +28,7 @@ class CSceneToyCharacter : public CSceneToy {
     void OnRemovedFromScene() override;
     void SetIsVisible(bool) override {} // its manager shows it
     bool GetIsVisible() const override { return false; }
-    CMwNodRef<CSceneMobil> Duplicate() override { return nullptr; }
+    CMwNodRef<CSceneMobil> Duplicate(CFileBudget*) override { return nullptr; }
 
     CMwNodRef<CSceneCharVisModelHandle> CharVisModelHandle;
     CMwNodRef<CMwRefBuffer> CharPhyModel; // its versions

@@ -76,7 +76,7 @@ void CSceneDecalsManager::Attach(CScene& scene)
 
 void CSceneDecalsManager::Detach()
 {
-    for (SDecalLayer* layer : std::exchange(m_Layers, {})) layer->m_Manager = nullptr;
+    for (const auto& [priority, layer] : std::exchange(m_Layers, {})) layer->m_Manager = nullptr;
     for (u32 group = 0; group < m_Groups.size(); ++group) ReplaceArrays(SDecalLayer::EGroup(group), {});
     const CMwNodRef<CSceneMobil> mobil = std::exchange(Decal3dMobil, nullptr);
     if (mobil && GetScene()) GetScene()->RemoveObject(*mobil);
@@ -101,7 +101,7 @@ void CSceneDecalsManager::AddLayer(SDecalLayer& layer)
 {
     if (layer.m_Manager) layer.m_Manager->RemoveLayer(layer);
     layer.m_Manager = this;
-    m_Layers.insert(std::ranges::upper_bound(m_Layers, layer.Priority, {}, &SDecalLayer::Priority), &layer);
+    layer.m_Place = m_Layers.emplace(layer.Priority, &layer);
     Invalidate(layer.m_Group);
 }
 
@@ -109,7 +109,7 @@ void CSceneDecalsManager::RemoveLayer(SDecalLayer& layer)
 {
     if (layer.m_Manager != this) return;
     Invalidate(layer.m_Group);
-    std::erase(m_Layers, &layer);
+    m_Layers.erase(layer.m_Place);
     layer.m_Manager = nullptr;
 }
 
@@ -177,7 +177,7 @@ void CSceneDecalsManager::DrawHelpers()
             for (const auto& array : group.Arrays)
                 for (const CHmsDecalArray::SDecal& decal : array->Decals)
                     AddHelperBox(set, { {}, decal.HalfDiag }, { decal.Rotation, decal.Center }, kGreen);
-        for (const SDecalLayer* layer : m_Layers)
+        for (const auto& [priority, layer] : m_Layers)
             for (const SBitmapDecal& decal : layer->m_BitmapDecals)
                 if (!decal.IsFlat()) AddHelperBox(set, GetDecalLocalBox(decal), decal.Location, kGreen);
     }
@@ -190,7 +190,7 @@ void CSceneDecalsManager::DrawHelpers()
 CMwRoutine CSceneDecalsManager::DrawGroup(SDecalLayer::EGroup group)
 {
     if (!m_Groups[group].IsDirty) {
-        for (const SDecalLayer* layer : m_Layers)
+        for (const auto& [priority, layer] : m_Layers)
             if (layer->m_Group == group)
                 for (const SBitmapDecal& decal : layer->m_BitmapDecals)
                     ++(decal.IsFlat() ? m_Draw2d : m_Draw3d).DrawnCount;
@@ -209,15 +209,13 @@ void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecal
     SDecalLists<SDecalDrawItem> lists3d;
     std::vector<SGeneratedDecals> placed;
     placed.reserve(m_Layers.size());
-    for (const SDecalLayer* layer : m_Layers) {
+    for (const auto& [priority, layer] : m_Layers) {
         if (layer->m_Group != group) continue;
         SGeneratedDecals& ofLayer = placed.emplace_back();
         if (layer->m_DrawsPlaced)
             for (const SBitmapDecal& decal : layer->m_BitmapDecals) AddPlacedDecal(decal, ofLayer);
-        for (const auto& list : { std::span(layer->Decals2d), std::span<const SPlugDecal2d>(ofLayer.Decals2d) })
-            lists2d.push_back(list);
-        for (const auto& list : { std::span(layer->Decals3d), std::span<const SDecalDrawItem>(ofLayer.Decals3d) })
-            lists3d.push_back(list);
+        lists2d.insert(lists2d.end(), { layer->Decals2d, ofLayer.Decals2d });
+        lists3d.insert(lists3d.end(), { layer->Decals3d, ofLayer.Decals3d });
     }
     lists2d.push_back(generated.Decals2d);
     lists3d.push_back(generated.Decals3d);
@@ -251,7 +249,7 @@ CMwRoutine CSceneDecalsManager::OnLightmapChange()
     const CMwNodRef<CSceneDecalsManager> held = this;
     SetLightmapInvalid();
     CPlugVisual3D::FreeTriangleTrees();
-    for (SDecalLayer* layer : m_Layers) {
+    for (const auto& [priority, layer] : m_Layers) {
         if (!layer->IsVisible || !m_Zone || layer->m_BitmapDecals.empty()) continue;
         layer->Invalidate();
         for (SBitmapDecal& decal : layer->m_BitmapDecals)

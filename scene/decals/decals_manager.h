@@ -7,6 +7,8 @@
 #include "scene/helpers/helper_drawer.h"
 #include "scene/manager.h"
 
+#include <map>
+
 // Draws the decals of a scene: the flat ones by the zone's arrays, the others as sprites of a mobil. Whoever changes
 // some calls Draw afterwards, which builds anew what has changed.
 class CSceneDecalsManager : public CSceneManager {
@@ -24,7 +26,7 @@ class CSceneDecalsManager : public CSceneManager {
     std::unique_ptr<SDecalLayer> CreateLayer(s32 priority);
     void AddLayer(SDecalLayer& layer);
     void RemoveLayer(SDecalLayer& layer);
-    std::span<SDecalLayer* const> GetLayers() const { return m_Layers; } // by priority
+    const std::multimap<s32, SDecalLayer*>& GetLayers() const { return m_Layers; } // by priority
     void Invalidate(SDecalLayer::EGroup group) { m_Groups[group].IsDirty = true; }
     void InvalidateAll();
 
@@ -71,7 +73,7 @@ private:
 
     CMwNodLink<CHmsZone> m_Zone;
     CMwNodRef<CSceneMobil> Decal3dMobil;
-    std::vector<SDecalLayer*> m_Layers;
+    std::multimap<s32, SDecalLayer*> m_Layers; // of equal priority as they came
     std::array<SGroup, SDecalLayer::kGroupCount> m_Groups;
     SDrawParams m_Draw2d, m_Draw3d;
     u32 DiscardCount3d = 0;

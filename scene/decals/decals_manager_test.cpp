@@ -123,7 +123,7 @@ TEST_F(SceneDecals, LayersStandByPriority)
     std::vector<std::unique_ptr<SDecalLayer>> layers;
     for (s32 priority : { 5, 3, 5, 1 }) layers.push_back(Decals->CreateLayer(priority));
     const SDecalLayer* const wanted[] = { layers[3].get(), layers[1].get(), layers[0].get(), layers[2].get() };
-    EXPECT_TRUE(std::ranges::equal(Decals->GetLayers(), wanted));
+    EXPECT_TRUE(std::ranges::equal(Decals->GetLayers(), wanted, {}, [](const auto& entry) { return entry.second; }));
     layers[0] = nullptr;
     EXPECT_EQ(Decals->GetLayers().size(), 3u);
     layers[1]->RemoveBitmapDecal(-1); // there is none

@@ -2,6 +2,8 @@
 
 #include "plug/shading/decals/decal_shape.h"
 
+#include <map>
+
 class CClassicBuffer;
 class CSceneDecalsManager;
 class CSystemFids;
@@ -61,6 +63,7 @@ private:
     EGroup m_Group = Static;
     bool m_DrawsPlaced = true;
     CSceneDecalsManager* m_Manager = nullptr;
+    std::multimap<s32, SDecalLayer*>::iterator m_Place; // in its list
 };
 
 // The decals of older maps, as a layer reads them.

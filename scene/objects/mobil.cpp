@@ -291,11 +291,11 @@ void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
     if (const CPlugSolid* solid = GetSolid(); solid && solid->Model) nods.push_back(solid->Model.Get());
 }
 
-CMwNodRef<CSceneMobil> CSceneMobil::Duplicate()
+CMwNodRef<CSceneMobil> CSceneMobil::Duplicate(CFileBudget* budget)
 {
     std::vector<CMwNod*> shared;
     CollectReferencedNods(shared);
-    const CMwNodRef<CSceneMobil> copy = CloneNodViaArchive(*this, shared);
+    const CMwNodRef<CSceneMobil> copy = CloneNodViaArchive(*this, shared, budget);
     if (copy) copy->Model = this;
     return copy;
 }

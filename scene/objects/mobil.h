@@ -4,6 +4,7 @@
 #include "scene/objects/object.h"
 
 class CClassicBufferMemory;
+class CFileBudget;
 struct SScenePickInfo;
 
 // An object with a shape: an item of the scene graph, whose solid it shows. Other objects hang on it by links, and
@@ -33,8 +34,9 @@ class CSceneMobil : public CSceneObject {
     u32 FindLinkByObjectId(CMwId id) const; // kNoPlace
     const CFastBuffer<CMwNodRef<CSceneObjectLink>>& GetLinks() const { return Links; }
 
-    // Another one that looks alike and shares what this one refers to. Null for those that cannot be copied.
-    virtual CMwNodRef<CSceneMobil> Duplicate();
+    // Another one that looks alike and shares what this one refers to. Null for those that cannot be copied. A copy for
+    // a file takes from its budget.
+    virtual CMwNodRef<CSceneMobil> Duplicate(CFileBudget* budget = nullptr);
     virtual void CollectReferencedNods(std::vector<CMwNod*>& nods) const; // which a copy shares
     virtual void ClearModel() { Model = nullptr; }
     CSceneMobil* GetModel() const { return Model.Get(); }

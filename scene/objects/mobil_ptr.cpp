@@ -26,7 +26,7 @@ void DoByModel(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil)
     CMwNodRef<CSceneMobil> model = *mobil ? (*mobil)->GetModel() : nullptr;
     archive.DoNodRef(&model);
     if (!model) return archive.DoNodRef(mobil);
-    if (!archive.IsWriting) *mobil = model->Duplicate();
+    if (!archive.IsWriting) *mobil = model->Duplicate(archive.Budget);
     if (!*mobil) archive.ThrowCorrupted("A copy of a mobil that cannot be copied");
     (*mobil)->ArchiveState(archive);
 }

@@ -190,6 +190,31 @@ TEST(SceneMobil, IsNamedByItsPlaceInTheTable)
     EXPECT_THROW(DoMobilPtr(ofDamaged, &read[0], true), CClassicBufferException);
 }
 
+// Two copies of a mobil with two copies of another, and so on: the file holds each model once.
+TEST(SceneMobil, CopiesCountWithTheObjectsOfTheFile)
+{
+    CMwNodRef<CSceneMobil> mobil = NewMobil();
+    for (u32 level = 0; level < 4; ++level) {
+        const CMwNodRef<CSceneMobil> carrier = NewMobil();
+        for (u32 i = 0; i < 2; ++i) carrier->AttachLinkedObject(*mobil->Duplicate());
+        mobil = carrier;
+    }
+    CClassicBufferMemory buffer;
+    CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
+    DoMobilPtr(writer, &mobil, true);
+    const auto read = [&](u32 objectsBefore) {
+        CFileBudget budget;
+        while (objectsBefore-- != 0) budget.TakeObject();
+        CClassicBufferMemory stored(buffer.Bytes);
+        CSystemArchiveNod reader(stored, CClassicArchive::Reads);
+        reader.Budget = &budget;
+        CMwNodRef<CSceneMobil> copy;
+        DoMobilPtr(reader, &copy, true);
+    };
+    EXPECT_NO_THROW(read(0));
+    EXPECT_THROW(read(kMaxNodeCount - 200), CClassicBufferException);
+}
+
 // A lamp below a hidden node.
 TEST(SceneMobil, ShinesAsItsSolidSays)
 {

@@ -23,7 +23,7 @@ class CSceneVehicleCar : public CSceneVehicle {
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
-    CMwNodRef<CSceneMobil> Duplicate() override { return {}; }
+    CMwNodRef<CSceneMobil> Duplicate(CFileBudget*) override { return {}; }
 
     CSceneVehicleCarPhy* GetCarPhy() const { return m_PhyManager ? m_CarPhy : nullptr; }
 

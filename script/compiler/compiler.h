@@ -258,6 +258,7 @@ private:
     std::deque<SLabel> m_OpenLabels;
     const SLabel* m_Label = nullptr; // that the current statement comes from
     u32 m_StatementCount = 0;        // that labels inserted
+    u32 m_InsertedNodes = 0;
     bool m_IsExhausted = false;
     bool m_HasErrors = false;
 

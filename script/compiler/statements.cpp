@@ -38,7 +38,7 @@ void CScriptCompiler::Body(const SNode* list, const std::vector<SDeclared>& vari
 // Puts the texts of labels in the place of their names.
 bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vector<SInserted>& statements)
 {
-    constexpr u32 kMaxStatements = 1'000'000;
+    constexpr u32 kMaxStatements = 1'000'000, kMaxNodes = 2'000'000, kBytesOfNode = 96; // as a program
     for (const SNode* node : list.Items) {
         if (node->Kind != Node::LabelCall) {
             statements.push_back({ node, label });
@@ -55,14 +55,18 @@ bool CScriptCompiler::Flatten(const SNode& list, const SLabel* label, std::vecto
                 AddError(node, "Recursive Label '" + CFastString((*node)[0]->Name) + "' is not allowed");
                 return false;
             }
-            m_StatementCount += 1 + u32((*text)[1]->Items.size());
-            if (m_StatementCount > kMaxStatements || depth > CScriptParseTree::kMaxDepth) {
+            const SNode& inserted = *(*text)[1];
+            const u64 bytes = u64(inserted.Size) * kBytesOfNode;
+            m_StatementCount += 1 + u32(inserted.Items.size());
+            m_InsertedNodes += inserted.Size;
+            if (m_StatementCount > kMaxStatements || m_InsertedNodes > kMaxNodes ||
+                depth > CScriptParseTree::kMaxDepth || !SScriptMemory::HasRoomFor(bytes)) {
                 if (!m_IsExhausted) AddError(node, "memory exhausted");
                 m_IsExhausted = true;
             }
             if (m_IsExhausted) return false;
-            if (!Flatten(*(*text)[1], &m_OpenLabels.emplace_back(SLabel{ text, file, label }), statements))
-                return false;
+            m_Script.InsertedText.Take(bytes);
+            if (!Flatten(inserted, &m_OpenLabels.emplace_back(SLabel{ text, file, label }), statements)) return false;
         }
     }
     return true;

@@ -150,14 +150,21 @@ bool IsLess(EScriptType kind, const SScriptSlot& a, const SScriptSlot& b)
     }
 }
 
+// Every bit of the value moves the low ones, which choose the bucket: round numbers have zeros there.
+u32 Mixed(u32 value)
+{
+    value = (value ^ value >> 16) * 0x85EBCA6B;
+    value = (value ^ value >> 13) * 0xC2B2AE35;
+    return value ^ value >> 16;
+}
+
 u32 HashOf(const SScriptType& type, const SScriptSlot& key)
 {
-    constexpr u32 kSpread = 0x9E3779B1;
     if (type.Kind == EScriptType::Text) return key.Held ? static_cast<SScriptText*>(key.Held)->Hash() : 1;
-    if (type.Kind == EScriptType::Real) return key.Real == 0 ? 0 : key.Word * kSpread; // 0 and -0 are equal
+    if (type.Kind == EScriptType::Real) return key.Real == 0 ? 0 : Mixed(key.Word); // 0 and -0 are equal
     if (type.Kind == EScriptType::Int3)
-        return ((u32(key.Integers[0]) * kSpread + u32(key.Integers[1])) * kSpread + u32(key.Integers[2])) * kSpread;
-    return key.Word * kSpread;
+        return Mixed(Mixed(Mixed(u32(key.Integers[0])) + u32(key.Integers[1])) + u32(key.Integers[2]));
+    return Mixed(key.Word);
 }
 
 bool CanHash(EScriptType kind)
@@ -189,20 +196,25 @@ void SScriptArray::Sort(bool byKey)
     m_Buckets.clear();
 }
 
-// Open addressing; the first of equal keys keeps its bucket.
-void SScriptArray::Index(u32 first) const
+// Open addressing.
+u32& SScriptArray::BucketOf(const SScriptSlot& key, u64* work) const
 {
     const u32 mask = u32(m_Buckets.size() - 1);
-    for (u32 i = first; i < Count(); ++i) {
-        u32 at = HashOf(*Type.Key, Keys[i]) >> 1 & mask;
-        while (m_Buckets[at] != kNotFound && !AreScriptValuesEqual(*Type.Key, Keys[m_Buckets[at]], Keys[i]))
-            at = (at + 1) & mask;
-        if (m_Buckets[at] == kNotFound) m_Buckets[at] = i;
-    }
+    u32 at = HashOf(*Type.Key, key) >> 1 & mask;
+    for (; m_Buckets[at] != kNotFound && !AreScriptValuesEqual(*Type.Key, Keys[m_Buckets[at]], key); ++*work)
+        at = (at + 1) & mask;
+    return m_Buckets[at];
+}
+
+void SScriptArray::Index(u32 first, u64* work) const
+{
+    for (u32 i = first; i < Count(); ++i)
+        if (u32& bucket = BucketOf(Keys[i], work); bucket == kNotFound) bucket = i; // the first of equal keys keeps it
+    *work += Count() - first;
     m_Indexed = Count();
 }
 
-u32 SScriptArray::FindKey(const SScriptSlot& key) const
+u32 SScriptArray::FindKey(const SScriptSlot& key, u64* work) const
 {
     constexpr u32 kFewKeys = 16;
     if (Count() <= kFewKeys || !CanHash(Type.Key->Kind)) {
@@ -218,14 +230,10 @@ u32 SScriptArray::FindKey(const SScriptSlot& key) const
             m_Taken += bytes;
         }
         m_Buckets.assign(size, kNotFound);
-        Index(0);
+        Index(0, work);
     } else if (m_Indexed < Count())
-        Index(m_Indexed);
-    const u32 mask = u32(m_Buckets.size() - 1);
-    u32 at = HashOf(*Type.Key, key) >> 1 & mask;
-    while (m_Buckets[at] != kNotFound && !AreScriptValuesEqual(*Type.Key, Keys[m_Buckets[at]], key))
-        at = (at + 1) & mask;
-    return m_Buckets[at];
+        Index(m_Indexed, work);
+    return BucketOf(key, work);
 }
 
 bool AreScriptRealsNear(const float* a, const float* b, u32 count)

@@ -16,12 +16,29 @@ struct SScriptMemory {
     static inline u64 s_Limit = 512u << 20;
     static inline u64 s_Used = 0;
 
+    static bool HasRoomFor(u64 bytes) { return s_Used + bytes <= s_Limit; }
     static void Take(u64 bytes)
     {
-        if (s_Used + bytes > s_Limit) FailForResources();
+        if (!HasRoomFor(bytes)) FailForResources();
         s_Used += bytes;
     }
     static void Free(u64 bytes) { s_Used -= bytes; }
+};
+
+// What an object holds of it besides values: documents, web answers, text that was inserted.
+class CScriptMemoryShare {
+public:
+    CScriptMemoryShare() = default;
+    CScriptMemoryShare(const CScriptMemoryShare&) = delete;
+    ~CScriptMemoryShare() { SScriptMemory::Free(m_Bytes); }
+    void Take(u64 bytes)
+    {
+        SScriptMemory::Take(bytes);
+        m_Bytes += bytes;
+    }
+
+private:
+    u64 m_Bytes = 0;
 };
 
 // The part of a value that does not fit into its slot. Slots share it until one of them changes it.
@@ -134,14 +151,15 @@ struct SScriptArray : SScriptPayload {
     void RemoveAt(u32 index);
     void Reverse();
     void Sort(bool byKey);
-    u32 FindKey(const SScriptSlot& key) const; // not for keys that are objects
+    u32 FindKey(const SScriptSlot& key, u64* work) const; // not for keys that are objects; adds its steps
 
     const SScriptType& Type;
     std::vector<SScriptSlot> Values, Keys;
 
 private:
     void Reserve(size_t count);
-    void Index(u32 first) const;
+    u32& BucketOf(const SScriptSlot& key, u64* work) const; // empty when there is no such key
+    void Index(u32 first, u64* work) const;
 
     mutable u64 m_Taken = 0;
     mutable std::vector<u32> m_Buckets; // of the places by key; empty: none made since the last removal

@@ -336,7 +336,12 @@ u32 CScriptExecutionContext::FindKeyIn(const SScriptArray& array, const SScriptS
     };
     if (!array.Type.IsList()) {
         if (array.Type.Key->Kind == EScriptType::Text) Work(TextOf(key).size());
-        if (array.Type.Key->Kind != EScriptType::Class) return array.FindKey(key);
+        if (array.Type.Key->Kind != EScriptType::Class) {
+            u64 work = 0;
+            const u32 index = array.FindKey(key, &work);
+            Work(work);
+            return index;
+        }
         return search(array.Keys,
                       [&, wanted = Resolve(key)](const SScriptSlot& other) { return Resolve(other) == wanted; });
     }

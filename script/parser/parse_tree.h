@@ -106,6 +106,7 @@ struct SScriptNode {
     EScriptNode Kind;
     bool HasEffects = false; // evaluating it may change what stands left of it
     u16 Depth = 1;
+    u32 Size = 1;             // in nodes, with all that it holds
     s32 Line = 0, Column = 0; // after the text, or the first value, that it was made of
     union {
         s32 Integer = 0;

@@ -134,6 +134,7 @@ void CScriptScan::Hold(SScriptNode& node, const SScriptNode* part)
 {
     if (!part) return;
     node.HasEffects |= part->HasEffects;
+    node.Size += part->Size;
     node.Depth = std::max(node.Depth, u16(part->Depth + 1));
     if (node.Depth <= CScriptParseTree::kMaxDepth || m_IsOver) return;
     m_Line = part->Line;

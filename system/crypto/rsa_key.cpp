@@ -20,6 +20,7 @@ CRsaKey::CRsaKey(CRsaKey&&) noexcept = default;
 CRsaKey& CRsaKey::operator=(CRsaKey&&) noexcept = default;
 
 u32 CRsaKey::GetKeySize() const { return m_Key ? u32(RSA_size(m_Key.get())) : 0; }
+bool CRsaKey::HasPrivateHalf() const { return m_Key && RSA_get0_d(m_Key.get()); }
 
 bool CRsaKey::Generate(u32 bits)
 {

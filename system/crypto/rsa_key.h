@@ -20,6 +20,7 @@ public:
     bool Import(std::string_view text, EForm form);
     explicit operator bool() const { return bool(m_Key); }
     u32 GetKeySize() const; // in bytes
+    bool HasPrivateHalf() const;
 
     // With one half of the key; the other one gives the text back. Blocks of the key's size for as much as each takes.
     enum EHalf { Private, Public };

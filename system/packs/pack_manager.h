@@ -65,6 +65,7 @@ class CSystemPackManager : public CMwNod {
     static void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
 
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
+    u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
     void LoadCache();
     void SaveCache();
     void TrimCache(); // what was not used for longest goes, until the rest is small enough

@@ -1,7 +1,14 @@
 #include "game/clips/blocks/camera_map.h"
 
 #include "core/chunk_rows.h"
+#include "game/clips/block_context.h"
+#include "game/clips/block_services.h"
+#include "game/user_folders.h"
+#include "hms/view/camera_map_array.h"
+#include "plug/file/bitmap.h"
+#include "scene/scene3d.h"
 #include "system/packs/pack_manager.h"
+#include "system/paths.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraMap) = {
@@ -18,3 +25,36 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraMap) = {
     },
 };
 // clang-format on
+
+void CGameCtnMediaBlockFxCameraMap::ReloadFile()
+{
+    CFastStringInt path = u"CameraMaps\\" + FileName;
+    PathEnsureExtension(path, ".png");
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    CSystemFid* const fid = packs && LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
+    ImageFile = fid ? &packs->GetPackDescForFid(*fid) : nullptr;
+}
+
+void CGameCtnMediaBlockFxCameraMap::OnInstall()
+{
+    const CMwNodRef<CPlugFileImg> image = LoadMediaImage(ImageFile.Get());
+    m_Bitmap = image && image->Layout().Height > 0 ? new CPlugBitmap : nullptr;
+    if (m_Bitmap) m_Bitmap->SetImage(image);
+}
+
+void CGameCtnMediaBlockFxCameraMap::OnSwitchOn()
+{
+    CScene3d* const scene = GetContext() ? GetContext()->GetScene3d() : nullptr;
+    if (!scene || !m_Bitmap) return;
+    if (!scene->CameraMaps) scene->CameraMaps = new CHmsCameraMapArray;
+    const SCameraLens& lens = Camera.Lens; // one that never took a picture has no planes
+    scene->CameraMaps->AddMap(Camera.Location, lens.Fov, lens.NearZ > 0 ? lens.NearZ : 0.5f,
+                              lens.FarZ > 0 ? lens.FarZ : 1500, *m_Bitmap, this);
+}
+
+void CGameCtnMediaBlockFxCameraMap::OnSwitchOff()
+{
+    CScene3d* const scene = GetContext() ? GetContext()->GetScene3d() : nullptr;
+    if (scene && scene->CameraMaps)
+        std::erase_if(scene->CameraMaps->Maps, [this](const SHmsCameraMap& map) { return map.Owner == this; });
+}

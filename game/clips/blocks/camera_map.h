@@ -4,11 +4,21 @@
 #include "core/text/text.h"
 #include "game/clips/block.h"
 
-// Shows a picture that was taken from a camera in the scene, where that camera saw it.
+// Lays a picture over the scene, from the camera that took it.
 class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockFxCameraMap, CGameCtnMediaBlock)
 
-    CFastStringInt FileName = u"CameraMap0"; // within the user's pictures, with or without its ending
+    void ReloadFile(); // that of the name, among the user's pictures
+
+    CFastStringInt FileName = u"CameraMap0"; // with or without its ending
     CMwNodRef<CSystemPackDesc> ImageFile;
     SCameraDesc Camera;
+
+protected:
+    void OnInstall() override;
+    void OnSwitchOn() override;
+    void OnSwitchOff() override;
+
+private:
+    CMwNodRef<CPlugBitmap> m_Bitmap; // null without an image
 };

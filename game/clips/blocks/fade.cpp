@@ -41,6 +41,7 @@ void CGameCtnMediaBlockTransitionFade::OnCreate() { Keys.Keys = { { 0, 1 }, { 1,
 
 void CGameCtnMediaBlockTransitionFade::OnAttach()
 {
+    if (!GetContext()->Scene2d) return;
     m_Shader = new CPlugShaderApply;
     m_Shader->SetVertexColorMode(CPlugShaderGeneric::Custom, { 1, 1, 1 });
     m_Shader->SetBlend(kBlendAlpha);
@@ -62,7 +63,7 @@ void CGameCtnMediaBlockTransitionFade::OnAttach()
 
 void CGameCtnMediaBlockTransitionFade::OnDetach()
 {
-    Mobil->RemoveFromScene();
+    if (Mobil) Mobil->RemoveFromScene();
     Mobil = nullptr;
     m_Shader = nullptr;
 }

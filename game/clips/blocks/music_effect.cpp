@@ -34,6 +34,7 @@ void CGameCtnMediaBlockMusicEffect::Apply(const SMediaBlockTime& time)
     if (!GetContext() || !GetContext()->AudioBalance) return;
     CPlugAudioBalance& balance = *GetContext()->AudioBalance;
     const SMediaVolumesKey key = GetKeyAt(time.Time);
+    if (!IsRealValid(key.MusicVolume) || !IsRealValid(key.GlobalSoundVolume)) return; // files may hold any number
     constexpr u32 kMenus = CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Menus);
     balance.Focused[kMenus].Volume = balance.Others[kMenus].Volume = key.MusicVolume;
     balance.SceneVolume = key.GlobalSoundVolume;

@@ -1,9 +1,11 @@
 #include "game/clips/blocks/skel.h"
 
 #include "core/chunk_rows.h"
+#include "core/gm/gm_finite.h"
 #include "core/gm/gm_motion.h"
 #include "game/clips/block_context.h"
 #include "plug/anim/skel.h"
+#include "plug/geometry/tree.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 
@@ -65,6 +67,7 @@ void CGameCtnMediaBlockSkel::OnAttach()
     CScene3d* const scene = GetContext()->GetScene3d();
     if (!scene) return;
     Mobil = new CSceneMobil;
+    Mobil->SetTree(CMwNodRef(new CPlugTree).Get()); // where the figure hangs
     scene->AddObject(*Mobil);
     Apply({});
 }
@@ -86,5 +89,6 @@ void CGameCtnMediaBlockSkel::Apply(const SMediaBlockTime& time)
     JointMatrices.resize(m_Pose.size());
     Skeleton->LocalsToGlobalIsos(m_Pose, JointMatrices);
     const float angle = a.Angle * (1 - t) + b.Angle * t;
-    Mobil->SetLocation({ GmMat3().RotateY(angle), a.Position * (1 - t) + b.Position * t });
+    const GmVec3 position = a.Position * (1 - t) + b.Position * t;
+    if (IsRealValid(angle) && AreFinite(position)) Mobil->SetLocation({ GmMat3().RotateY(angle), position });
 }

@@ -2,6 +2,7 @@
 
 #include "audio/port.h"
 #include "core/chunk_rows.h"
+#include "core/gm/gm_finite.h"
 #include "game/clips/block_context.h"
 #include "game/clips/block_services.h"
 #include "system/packs/pack_manager.h"
@@ -128,6 +129,7 @@ void CGameCtnMediaBlockSound::Apply(const SMediaBlockTime& time)
     if (!AudioSound) return;
     Play(time.Time - GetStart(), time.Speed);
     const SMediaSoundKey key = GetKeyAt(time.Time);
-    AudioSound->Volume = key.Volume;
-    AudioSound->Position = Sound->Mode > EPlugSoundMode::Dynamic2d ? key.Position : GmVec3();
+    const bool isPlaced = Sound->Mode > EPlugSoundMode::Dynamic2d && AreFinite(key.Position);
+    AudioSound->Volume = IsRealValid(key.Volume) ? key.Volume : 0; // files may hold any number
+    AudioSound->Position = isPlaced ? key.Position : GmVec3();
 }

@@ -2,6 +2,8 @@
 
 #include "game/clips/keyed_block.h"
 
+class CHmsStereo;
+
 struct SMediaStereoKey {
     void SetInterpolated(const SMediaStereoKey& a, const SMediaStereoKey& b, float t);
     void Archive(CClassicArchive& archive) { DoFields(archive, Time, Separation, ScreenDist); }

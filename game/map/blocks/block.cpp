@@ -385,8 +385,7 @@ void CGameCtnBlock::SetDecal(CMwId typeId, u32 intensity, std::span<const u32> e
 s32 CGameCtnBlock::CountDecalSets(u32 entry, u32 variant, CMwId typeId, u32 intensity) const
 {
     if (!BlockInfo) return -1;
-    return BlockInfo->CountSolidDecals(Flags.IsGround, variant, Flags.MobilIndex, entry == kNone ? 0 : entry, typeId,
-                                       intensity);
+    return BlockInfo->CountSolidDecals(Flags.IsGround, variant, Flags.MobilIndex, entry, typeId, intensity);
 }
 
 void CGameCtnBlock::BuildMobils()

@@ -5,6 +5,7 @@
 #include "core/skip_nod_list.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/waypoint_special_property.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "plug/geometry/solid.h"
 #include "scene/objects/link.h"
 #include "scene/objects/mobil.h"
@@ -53,7 +54,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         NODE(SymmetricalBlockInfoConnected, CGameCtnBlockInfo),
         FIELD_AS(EdNoRespawn, NoRespawn),
         FIELD(IconAutoUseGround),
-        NODE(IconMacroBlockInfo, CGameCtnMacroBlockInfo, .Access = kRead),
+        NODE(IconMacroBlockInfo, CGameCtnMacroBlockInfo, .Access = kRead, SET(SetIconMacroBlockInfo)),
         NODE(PrecalcPartParams, CGameCtnPrecalcPartParams),
         FIELD(PrecalcPartLoc),
         FIELD(CharPhySpecialPropertyCustomizable),
@@ -461,6 +462,19 @@ CGameCtnSolidDecals* CGameCtnBlockInfo::FindSolidDecals(bool isGround, u32 varia
 s32 CGameCtnBlockInfo::CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId,
                                         u32 intensity) const
 {
-    const CGameCtnBlockInfoMobil* const mobil = FindMobilEntry(GetVariant(isGround, variant), slot, entry);
+    constexpr u32 kAnyEntry = 0xFFFFFFFF;
+    const CGameCtnBlockInfoMobil* const mobil =
+        FindMobilEntry(GetVariant(isGround, variant), slot, entry == kAnyEntry ? 0 : entry);
     return mobil ? s32(mobil->FindDecals(typeId, intensity).size()) : -1;
+}
+
+// An editor may go on with the one that it gives.
+void CGameCtnBlockInfo::SetIconMacroBlockInfo(CGameCtnMacroBlockInfo* source)
+{
+    IconMacroBlockInfo = {};
+    if (!source) return;
+    const CMwNodRef<CGameCtnMacroBlockInfo> copy = new CGameCtnMacroBlockInfo;
+    copy->CopyFrom(*source);
+    IconMacroBlockInfo = copy;
+    if (source->IconCache) IconCache = std::make_unique<SGameCtnCollectorIcon>(*source->IconCache);
 }

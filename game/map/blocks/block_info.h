@@ -74,7 +74,8 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     // The decals that one of its objects may wear, see CGameCtnBlockInfoMobil::FindDecals.
     CGameCtnSolidDecals* FindSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity,
                                          u32 index) const; // null for none
-    s32 CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity) const; // or -1
+    // -1 for an entry that is not there. Entry -1 is the first.
+    s32 CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity) const;
 
     CMwNodRef<CGameCtnBlockInfoVariantGround> VariantBaseGround = new CGameCtnBlockInfoVariantGround;
     CMwNodRef<CGameCtnBlockInfoVariantAir> VariantBaseAir = new CGameCtnBlockInfoVariantAir;
@@ -124,6 +125,7 @@ private:
     CGameCtnBlockInfoVariantAir* GetUsableAir() const { return IsVariantAirUsable() ? GetVariantAir(0) : nullptr; }
     void AddVariantGround(CGameCtnBlockInfoVariantGround* source);
     void AddVariantAir(CGameCtnBlockInfoVariantAir* source);
+    void SetIconMacroBlockInfo(CGameCtnMacroBlockInfo* source);
 
     static inline std::unordered_set<CGameCtnBlockInfo*> s_All;
     CFastString m_StatsText;

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/members/member_path.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "game/map/terrain/zone_transition.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree_visual_mip.h"
@@ -573,4 +574,45 @@ TEST(BlockInfo, ModelsKnowTheClipsThatLedToThem)
     EXPECT_TRUE(road->VariantBaseGround->HasFreeClips);
     clip = {};
     CGameCtnBlockInfo::ReleaseRings();
+}
+
+// What was read of a damaged model lives on in the one that it replaces: nobody gets either.
+TEST(BlockInfo, DamagedModelsTakeTheirPartnersAlong)
+{
+    const CLogCapture quiet;
+    CInstallation files;
+    CSystemFids& folder = *files->GetDataFolder();
+    constexpr u32 kPlain = 0; // not compressed: read until the end is missing
+    {
+        const CMwNodRef<CGameCtnBlockInfo> a = new CGameCtnBlockInfoClassic, b = new CGameCtnBlockInfoRoad;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"B.kvz", *b, &folder, kPlain));
+        a->VariantBaseGround->AddUnit().ReplacementBlockInfo = b;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"A.kvz", *a, &folder, kPlain));
+        b->VariantBaseGround->AddUnit().ReplacementBlockInfo = a;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"B.kvz", *b, &folder, kPlain));
+    }
+    CGameCtnBlockInfo::ReleaseRings();
+    CSystemFid& file = *folder.GetOrCreateFidByPath(u"A.kvz");
+    const std::vector<u8> whole = file.OpenForReading()->ReadRest();
+    ASSERT_TRUE(file.WriteContent(std::span(whole).first(whole.size() - 4)));
+    for (const char16_t* name : { u"A.kvz", u"A.kvz", u"B.kvz", u"B.kvz" })
+        EXPECT_FALSE(LoadNodRefFromFid<CGameCtnBlockInfo>(*folder.GetOrCreateFidByPath(name)));
+    ASSERT_TRUE(file.WriteContent(whole));
+    EXPECT_TRUE(LoadNodRefFromFid<CGameCtnBlockInfo>(file));
+    CGameCtnBlockInfo::ReleaseRings();
+}
+
+TEST(BlockInfo, TakesACopyOfItsIconsMacroblock)
+{
+    const CMwNodRef<CGameCtnBlockInfo> block = new CGameCtnBlockInfoClassic;
+    const CMwNodRef<CGameCtnMacroBlockInfo> source = new CGameCtnMacroBlockInfo;
+    source->Blocks.resize(3);
+    source->IconCache = std::make_unique<SGameCtnCollectorIcon>();
+    source->IconCache->Width = 7;
+    SMwMemberPath path;
+    ASSERT_EQ(path.SetFromText(*block, "IconMacroBlockInfo"), 0u);
+    ASSERT_EQ(block->ParamSetByPath(path, source.Get()), kParamDone);
+    source->Blocks.clear();
+    EXPECT_EQ(block->IconMacroBlockInfo->Blocks.size(), 3u);
+    EXPECT_EQ(block->IconCache->Width, 7);
 }

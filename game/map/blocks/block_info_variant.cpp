@@ -274,7 +274,9 @@ static CGameCtnBlockUnitInfo* FindUnit(const auto& units, auto isWanted)
 
 CGameCtnBlockUnitInfo* CGameCtnBlockInfoVariant::FindUnitAt(const GmNat3& offset) const
 {
-    return FindUnit(BlockUnitInfos, [&](const auto& unit) { return unit.Offset == offset; });
+    for (const auto& place : FindColumn(offset.x, offset.z))
+        if (BlockUnitInfos[place.Index]->Offset.y == offset.y) return BlockUnitInfos[place.Index].Get();
+    return nullptr;
 }
 
 CGameCtnBlockUnitInfo& CGameCtnBlockInfoVariant::AddUnit(const GmNat3& offset)
@@ -286,8 +288,7 @@ CGameCtnBlockUnitInfo& CGameCtnBlockInfoVariant::AddUnit(const GmNat3& offset)
 u32 CGameCtnBlockInfoVariant::GetColumnHeight(u32 x, u32 z) const
 {
     u32 height = 0;
-    for (const auto& unit : BlockUnitInfos)
-        if (unit->Offset.x == x && unit->Offset.z == z) height = std::max(height, unit->Offset.y + 1);
+    for (const auto& place : FindColumn(x, z)) height = std::max(height, BlockUnitInfos[place.Index]->Offset.y + 1);
     return height;
 }
 
@@ -316,8 +317,8 @@ bool CGameCtnBlockInfoVariant::HasPillarUnits() const
 
 bool CGameCtnBlockInfoVariant::HasPillarUnitAt(u32 x, u32 z) const
 {
-    return FindUnit(BlockUnitInfos,
-                    [=](const auto& unit) { return unit.PillarBlockInfo && unit.Offset.x == x && unit.Offset.z == z; });
+    return std::ranges::any_of(FindColumn(x, z),
+                               [&](const auto& place) { return bool(BlockUnitInfos[place.Index]->PillarBlockInfo); });
 }
 
 CGameCtnBlockUnitInfo* CGameCtnBlockInfoVariant::FindFirstClipUnit() const
@@ -423,6 +424,7 @@ std::vector<u32> CGameCtnBlockInfoVariant::GetAllowedDirs(u32 dir) const { retur
 
 void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
 {
+    ForgetPlaces();
     Kind = kind;
     Size = { 1, 1, 1 };
     HasFreeClips = false;

@@ -3,6 +3,7 @@
 #include "core/gm/gm.h"
 #include "game/map/blocks/auto_terrain.h"
 #include "game/map/blocks/block_info_mobil.h"
+#include "game/map/blocks/column_finder.h"
 #include "game/map/terrain/block_unit_info.h"
 
 // What the rules for neighbours ask a model.
@@ -44,7 +45,11 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     CGameCtnBlockUnitInfo* GetUnit(u32 index) const;
     CGameCtnBlockUnitInfo* FindUnitAt(const GmNat3& offset) const;
     CGameCtnBlockUnitInfo& AddUnit(const GmNat3& offset = {});
-    virtual void ClearUnits() { BlockUnitInfos.clear(); }
+    virtual void ClearUnits()
+    {
+        BlockUnitInfos.clear();
+        ForgetPlaces();
+    }
     bool HasTooManyUnits() const { return BlockUnitInfos.size() > 300; }
     u32 GetColumnHeight(u32 x, u32 z) const;
     bool HasTerrainModifierUnits() const;
@@ -85,7 +90,7 @@ class CGameCtnBlockInfoVariant : public CMwNod {
     bool IsSingleColumn() const { return Size.x == 1 && Size.z == 1; }
     bool IsObsoleteOrFake() const { return VariantFlags.IsObsoleteVariant || VariantFlags.IsFakeReplacement; }
 
-    void UpdateDerived(EBlockKind kind);       // after any change of the cells
+    void UpdateDerived(EBlockKind kind);       // after any change of the cells, or of the ground
     CMwNodRef<CPlugSolid> TakeLegacyTrigger(); // null without one
 
     CFastArray<CMwNodRef<CGameCtnBlockUnitInfo>> BlockUnitInfos;
@@ -127,6 +132,11 @@ class CGameCtnBlockInfoVariant : public CMwNod {
 protected:
     void CopyFrom(const CGameCtnBlockInfoVariant& source);
     virtual void ExtendBoxWithAutoTerrains() {}
+    virtual void ForgetPlaces() { m_UnitFinder.Reset(); }
+    std::span<const CColumnFinder::SPlace> FindColumn(u32 x, u32 z) const
+    {
+        return m_UnitFinder.Find(BlockUnitInfos, x, z);
+    }
 
 private:
     friend class CGameCtnBlockInfo; // in whose chunks old files have them
@@ -147,6 +157,8 @@ private:
     }
     template <u32 slot> void AddMobilTo(CMwNod* nod) { AddMobil(slot, nod); }
     template <u32 slot> void RemoveMobilFrom(u32 entry) { RemoveMobil(slot, entry); }
+
+    mutable CColumnFinder m_UnitFinder;
 };
 
 enum class EAutoTerrainPlace : u32 { Auto, Force, DoNotPlace, DoNotDestroy };
@@ -190,10 +202,13 @@ class CGameCtnBlockInfoVariantGround : public CGameCtnBlockInfoVariant {
 
 protected:
     void ExtendBoxWithAutoTerrains() override;
+    void ForgetPlaces() override;
 
 private:
     friend class CGameCtnBlockInfo;
     void ArchiveAutoTerrains(CClassicArchive& archive);
+
+    mutable CColumnFinder m_TerrainFinder;
 };
 
 // Stands in the air.

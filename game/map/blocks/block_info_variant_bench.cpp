@@ -30,3 +30,34 @@ BENCHMARK(DeriveFromCells)
     ->Iterations(1)
     ->Repetitions(5)
     ->ReportAggregatesOnly();
+
+// The same for the ground below all cells, which an editor asks for whenever its cursor moves.
+static double AskForGround(u32 side)
+{
+    const CMwNodRef<CGameCtnBlockInfoVariantGround> variant = new CGameCtnBlockInfoVariantGround;
+    for (u32 i = 0; i < side * side; ++i) {
+        const GmNat3 offset{ i % side, 0, i / side };
+        variant->AddUnit(offset);
+        variant->AutoTerrains.emplace_back(new CGameCtnAutoTerrain)->Offset = { s32(offset.x), 0, s32(offset.z) };
+    }
+    variant->UpdateDerived(EBlockKind::Classic);
+    return ProcessorTime([&] {
+        for (u32 i = 0; i < side * side; ++i) benchmark::DoNotOptimize(variant->GetUnitGroundLevel(i));
+    });
+}
+
+// "growth" is how many times as long 128 x 128 cells take as 32 x 32.
+static void GroundOfCells(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double all = AskForGround(128);
+        state.SetIterationTime(all);
+        state.counters["growth"] = all / AskForGround(32);
+    }
+}
+BENCHMARK(GroundOfCells)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(5)
+    ->ReportAggregatesOnly();

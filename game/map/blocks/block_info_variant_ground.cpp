@@ -21,6 +21,7 @@ void CGameCtnBlockInfoVariantGround::ClearUnits()
 void CGameCtnBlockInfoVariantGround::ClearAutoTerrains()
 {
     AutoTerrains.clear();
+    m_TerrainFinder.Reset();
     AutoTerrainWithFrontiers = false;
 }
 
@@ -41,10 +42,8 @@ EGroundLevel CGameCtnBlockInfoVariantGround::GetUnitGroundLevel(u32 index) const
 
 bool CGameCtnBlockInfoVariantGround::HasGroundLevelUnitAt(u32 x, u32 z) const
 {
-    return std::ranges::any_of(BlockUnitInfos, [&](const auto& unit) {
-        return unit->Offset.x == x && unit->Offset.z == z &&
-               GetGroundLevelAt({ s32(x), s32(unit->Offset.y), s32(z) }) == kOnGround;
-    });
+    return std::ranges::any_of(FindColumn(x, z),
+                               [&](const auto& place) { return GetUnitGroundLevel(place.Index) == kOnGround; });
 }
 
 bool CGameCtnBlockInfoVariantGround::IsPartUnderground() const
@@ -83,23 +82,23 @@ void CGameCtnBlockInfoVariantGround::CopyFromGround(const CGameCtnBlockInfoVaria
     UpdateDerived(kind);
 }
 
-static CGameCtnAutoTerrain* FindTerrain(const auto& terrains, auto isWanted)
+void CGameCtnBlockInfoVariantGround::ForgetPlaces()
 {
-    const auto found = std::ranges::find_if(terrains, [&](const auto& terrain) { return isWanted(terrain->Offset); });
-    return found == terrains.end() ? nullptr : found->Get();
+    CGameCtnBlockInfoVariant::ForgetPlaces();
+    m_TerrainFinder.Reset();
 }
 
 CGameCtnAutoTerrain* CGameCtnBlockInfoVariantGround::FindAutoTerrainAt(s32 x, s32 z) const
 {
-    return FindTerrain(AutoTerrains, [=](const GmInt3& offset) { return offset.x == x && offset.z == z; });
+    const auto column = m_TerrainFinder.Find(AutoTerrains, u32(x), u32(z));
+    return column.empty() ? nullptr : AutoTerrains[column[0].Index].Get();
 }
 
 CGameCtnAutoTerrain* CGameCtnBlockInfoVariantGround::FindRotatedAutoTerrainAt(s32 x, s32 z, u32 dir) const
 {
-    return FindTerrain(AutoTerrains, [&](const GmInt3& offset) {
-        const GmInt3 turned = RotateUnitOffset(offset, Size, dir);
-        return turned.x == x && turned.z == z;
-    });
+    const GmNat3 turnedSize = dir % 2 ? GmNat3{ Size.z, Size.y, Size.x } : Size;
+    const GmInt3 offset = RotateUnitOffset({ x, 0, z }, turnedSize, (4 - dir) % 4);
+    return FindAutoTerrainAt(offset.x, offset.z);
 }
 
 bool CGameCtnBlockInfoVariantGround::IsAutoTerrainOverUnit(const CGameCtnAutoTerrain& terrain) const

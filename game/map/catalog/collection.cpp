@@ -40,7 +40,7 @@ MW_CLASS_TABLE(CGameCtnCollection) = {
     .Factory = MwNew<CGameCtnCollection>,
     .Members = {
         VALUE(EGameCollection, CollectionId, GET(GetCollection), SET(SetCollection)),
-        NODE(CompleteZoneList, CGameCtnZone, .Access = kReadWrite | kAdd | kRemove, .ElementName = "Zone"),
+        NODE(CompleteZoneList, CGameCtnZone, .Access = kReadWrite | kAdd | kRemove | kEachOnce, .ElementName = "Zone"),
         NODE(ArticleBlockInfoList, CGameCtnArticle, .Access = kRead, .ElementName = "BlockInfoArticle"),
         NODE(ArticleObjectInfoList, CGameCtnArticle, .Access = kRead, .ElementName = "ObjectInfo"),
         NODE(ArticleCardEventInfoList, CGameCtnArticle, .Access = kRead, .ElementName = "CardEventInfoArticle"),

@@ -87,8 +87,10 @@ class CGameCtnCollection : public CMwNod {
     bool RemoveCollectorFromChapter(const CGameCtnCollector& collector) const; // false when it was not there
     std::optional<SGameCtnIdentifier> GetDefaultDecorationIdent() const;
 
-    // Blocks can be placed once their ground is known, with all that may come in their place. Answers how many columns
-    // of it the last ground variant has, 0 when these differ.
+    // Blocks can be placed once their ground is known, with all that may come in their place. Models lead to each
+    // other: whoever needs many gives them at once. Answers how many columns of ground the last variant of the first
+    // one has, 0 when these differ.
+    u32 PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBlockInfo>> blockInfos) const;
     u32 PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const;
     // Gives it the models of its blocks and items. Without one of these it stays as it is, unconnected.
     bool ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock);

@@ -147,7 +147,7 @@ void CGameCtnCollection::SetOwnAutoTerrain(const CGameCtnBlockInfo& model,
     variant.AutoTerrains.push_back(new CGameCtnAutoTerrain({}, column));
 }
 
-u32 CGameCtnCollection::PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const
+u32 CGameCtnCollection::PrepareBlockInfos(std::span<const CMwNodRef<CGameCtnBlockInfo>> blockInfos) const
 {
     u32 result = 0;
     std::vector<CMwNodRef<CGameCtnBlockInfo>> models;
@@ -155,7 +155,7 @@ u32 CGameCtnCollection::PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const
     const auto add = [&](CMwNod* model) {
         if (known.insert(model).second) models.push_back(AsBlockInfo(model));
     };
-    add(blockInfo);
+    for (const auto& blockInfo : blockInfos) add(blockInfo.Nod());
     for (size_t i = 0; i < models.size(); ++i) {
         CGameCtnBlockInfo& model = *models[i];
         const EBlockKind kind = model.GetKind();
@@ -186,6 +186,11 @@ u32 CGameCtnCollection::PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const
         if (mirrored && !mirrored->SymmetricalBlockInfoConnected) add(mirrored.Get());
     }
     return result;
+}
+
+u32 CGameCtnCollection::PrepareBlockInfo(CGameCtnBlockInfo* blockInfo) const
+{
+    return PrepareBlockInfos(std::array{ CMwNodRef(blockInfo) });
 }
 
 bool CGameCtnCollection::TerrainBlocksCastShadows() const

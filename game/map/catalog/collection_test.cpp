@@ -140,6 +140,22 @@ TEST(Collection, KeepsItsMembersInItsFile)
     }
 }
 
+TEST(Collection, ZonesMoveWithinTheirList)
+{
+    for (const auto& [moved, place, order] :
+         { std::tuple{ 2, "[0]", "CABD" }, std::tuple{ 0, "[2]", "BCAD" }, std::tuple{ 1, "[1]", "ABCD" } }) {
+        const CMwNodRef<CGameCtnCollection> collection = new CGameCtnCollection;
+        auto& zones = collection->CompleteZoneList;
+        for (const char* name : { "A", "B", "C", "D" }) zones.emplace_back(new CGameCtnZoneFlat)->ZoneId = CMwId(name);
+        SMwMemberPath path;
+        ASSERT_EQ(path.SetFromText(*collection, std::string("CompleteZoneList") + place), 0u);
+        ASSERT_EQ(collection->ParamSetByPath(path, zones[u32(moved)].Get()), kParamDone);
+        std::string found;
+        for (const auto& zone : zones) found += zone->ZoneId.GetText();
+        EXPECT_EQ(found, order);
+    }
+}
+
 TEST(Collection, ReadsOldChunks)
 {
     const struct {

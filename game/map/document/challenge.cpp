@@ -11,6 +11,7 @@
 #include "game/content_uid.h"
 #include "game/current_game.h"
 #include "game/map/blocks/block.h"
+#include "game/map/custom_content.h"
 #include "game/map/cut_scene.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge_chunks.h"
@@ -404,12 +405,24 @@ void CGameCtnChallenge::SetDecorationIdentifier(const SGameCtnIdentifier& decora
 CFastString CGameCtnChallenge::GetMoodName() const
 {
     if (!Decoration && !m_Stored.MoodName.empty()) return m_Stored.MoodName;
-    if (Decoration && !Decoration->Name.empty()) return ToUtf8(Decoration->Name);
-    return (Decoration ? Decoration->Ident : DecorationIdentifier).Id.GetText(true);
+    if (Decoration && Decoration != m_StandIn && !Decoration->Name.empty()) return ToUtf8(Decoration->Name);
+    return GetDecorationIdentifier().Id.GetText(true);
+}
+
+const SGameCtnIdentifier& CGameCtnChallenge::GetDecorationIdentifier() const
+{
+    return Decoration && Decoration != m_StandIn ? Decoration->Ident : DecorationIdentifier;
+}
+
+void CGameCtnChallenge::MarkIncomplete()
+{
+    m_IsIncomplete = true;
+    if (Fid) Fid->MarkIncomplete(*this);
 }
 
 void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)
 {
+    m_StandIn = {}; // whoever chooses one means it
     if (decoration == Decoration.Get()) return;
     Decoration = decoration;
     if (decoration) decoration->InitWithNoSkin();
@@ -509,7 +522,7 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 {
     CSystemPackDesc* const music = GetMusicPack(overrides);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!music || !packs || CustomMusic) return;
+    if (!music || !packs || CustomMusic || IsCustomContentRefused(*music)) return;
     CustomMusicChanged = false;
     CSystemFid* const file =
         packs->RequestFid(music, ".", ClassIdOf<CPlugFileSnd>, CurrentGame().DefaultMusic.Get(), this);

@@ -63,8 +63,9 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
-    void SetDecoration(CGameCtnDecoration* decoration); // and makes it the current one
-    CFastString GetMoodName() const;                    // the decoration's, for users
+    void SetDecoration(CGameCtnDecoration* decoration);        // and makes it the current one
+    const SGameCtnIdentifier& GetDecorationIdentifier() const; // also while another one has to stand in for it
+    CFastString GetMoodName() const;                           // the decoration's, for users
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
     void SetPassword(const CFastString& password); // "*****" counts as none
     // Where it belongs below the folders of that kind; made in the file tree when it is not there.
@@ -93,6 +94,9 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // when it leaves the editor
     std::shared_ptr<CMapGrid> Grid;
+    // Something of it is missing on this machine. It shows what it can, and never replaces the file that it came from.
+    void MarkIncomplete();
+    bool IsIncomplete() const { return m_IsIncomplete; }
 
     // What stands on it. Null for blocks that are not there.
     CGameCtnBlock* GetFirstStartBlock() const; // laps also end there
@@ -195,6 +199,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 
 private:
     CHmsLightMap* GetLightMap() const; // the decoration's
+    void FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
+    bool BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides);
     CGameLeague* GetAuthorZone() const;
     void ComputeOffZone();
     void CleanBlockStock();
@@ -233,6 +239,8 @@ private:
     u32 TmpBlockOffsetMoulinetteY = 0;    // by how many levels that raises all but the ground of an empty map
     bool m_IsLayerFixed = false;          // else its blocks lie a level too low
     bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
+    bool m_IsIncomplete = false;
+    CMwNodRef<CGameCtnDecoration> m_StandIn; // for the decoration, where that is missing
     struct SStored { // for its header: it follows from collection and decoration, which are not always loaded
         std::array<u32, 4> PackMask = {};
         u64 LightMapKey = 0;

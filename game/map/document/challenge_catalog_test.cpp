@@ -7,6 +7,7 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
+#include "plug/sound/sound_multi.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 
@@ -124,6 +125,18 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
     overrides.IsMusicForced = true;
     EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip All.ogg ");
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
+}
+
+TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)
+{
+    CurrentGame().DefaultMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
+    for (const bool isRefused : { true, false }) {
+        CurrentGame().RefusesCustomData = isRefused;
+        const auto map = NewMap({});
+        map->CustomMusicPackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Media\\Own.ogg", {});
+        map->LoadCustomMusic();
+        EXPECT_EQ(bool(map->CustomMusic), !isRefused);
+    }
 }
 
 // Cut scenes move with the blocks of an old map.

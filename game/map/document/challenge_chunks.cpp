@@ -78,7 +78,7 @@ void ArchiveMapBlocks(CGameCtnChallenge& map, CClassicArchive& archive, bool has
 {
     if (archive.IsWriting) {
         if (map.Collection) map.Identifier.Collection = map.Collection.Nod()->GetId();
-        if (map.Decoration) map.DecorationIdentifier = map.Decoration->Ident;
+        map.DecorationIdentifier = map.GetDecorationIdentifier();
     }
     DoFields(archive, map.Identifier, map.MapName);
     CCopiedBuffer copy(archive);

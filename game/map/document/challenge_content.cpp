@@ -118,9 +118,13 @@ u64 CGameCtnChallenge::GetContentHash()
     if (!Collection || !Decoration) return 0;
     RebuildBakedBlocks();
     std::vector<const CGameCtnBlock*> blocks;
-    for (const auto& block : Blocks)
-        if (IsBlockKeptWhenBaked(*block)) blocks.push_back(block.Get());
-    for (const auto& block : BakedBlocks) blocks.push_back(block.Get());
+    const auto add = [&](const auto& list, auto isWanted) { // in one cell the ground comes first
+        for (const bool isTerrain : { true, false })
+            for (const auto& block : list)
+                if (block->IsTerrain() == isTerrain && isWanted(*block)) blocks.push_back(block.Get());
+    };
+    add(Blocks, [&](const CGameCtnBlock& block) { return IsBlockKeptWhenBaked(block); });
+    add(BakedBlocks, [](const CGameCtnBlock&) { return true; });
     std::ranges::stable_sort(blocks, {}, [](const CGameCtnBlock* block) {
         return std::tuple(block->Coord.z, block->Coord.y, block->Coord.x);
     });
@@ -133,7 +137,7 @@ u64 CGameCtnChallenge::GetContentHash()
 
     CClassicBufferMemory data;
     CClassicArchive archive(data, CClassicArchive::Writes);
-    DoFields(archive, u32(1), Collection.Nod()->GetId(), Decoration.Nod()->GetId());
+    DoFields(archive, u32(1), Collection.Nod()->GetId(), CMwId(GetDecorationIdentifier().Id));
     for (const CGameCtnBlock* block : blocks) {
         const auto [x, y, z] = block->Coord;
         DoFields(archive, CMwId(block->Identifier.Id), u32(x), u32(y), u32(z), u32(block->Dir),

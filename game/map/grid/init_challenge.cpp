@@ -14,33 +14,37 @@
 
 constexpr u32 kMaxSize = 255; // files keep the cells of blocks as bytes
 
-static CMwNodRef<CGameCtnDecoration> FindDecoration(CGameCtnChallenge& map, CGameCtnChapter& chapter,
-                                                    const SGameCtnMapOverrides& overrides)
+// Maps that name none take one for good. Others only show the usual one while theirs is missing.
+void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
-    CSystemPackDesc* const modPack = map.GetModPack(overrides);
-    auto decoration = CGameCtnDecoration::ActivateById(map.DecorationIdentifier, modPack);
+    CSystemPackDesc* const modPack = GetModPack(overrides);
+    const bool isNamed = DecorationIdentifier.Id.IsAssigned();
+    Decoration = CGameCtnDecoration::ActivateById(DecorationIdentifier, modPack);
     const auto tryIdent = [&](const SGameCtnIdentifier& ident) {
-        decoration = CGameCtnDecoration::ActivateById(ident, modPack);
-        if (decoration) map.DecorationIdentifier = ident;
+        Decoration = CGameCtnDecoration::ActivateById(ident, modPack);
+        if (Decoration && !isNamed) DecorationIdentifier = ident;
     };
     const CGameCtnArticle* const single = chapter.GetSingleDecorationArticle();
-    if (!decoration && !map.DecorationIdentifier.Id.IsAssigned() && single) tryIdent(single->Ident);
-    if (!decoration)
-        if (const auto ident = map.Collection->GetDefaultDecorationIdent()) tryIdent(*ident);
-    return decoration;
+    if (!Decoration && !isNamed && single) tryIdent(single->Ident);
+    if (Decoration) return;
+    if (const auto ident = Collection->GetDefaultDecorationIdent()) tryIdent(*ident);
+    if (!isNamed) return;
+    Log("[Map] Missing decoration \"" + GetDecorationName() + '"');
+    MarkIncomplete();
+    m_StandIn = Decoration;
 }
 
-static bool BindCollection(CGameCtnChallenge& map, CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
+bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
-    if (!map.Collection || !map.Decoration) { // else an editor has chosen them
+    if (!Collection || !Decoration) { // else an editor has chosen them
         const CMwNodRef<CMwNod> collection = chapter.LoadCollection();
         if (!collection || !collection->IsKindOf(ClassIdOf<CGameCtnCollection>)) return false;
-        map.Collection = static_cast<CGameCtnCollection*>(collection.Get());
-        map.Decoration = FindDecoration(map, chapter, overrides);
+        Collection = static_cast<CGameCtnCollection*>(collection.Get());
+        FindDecoration(chapter, overrides);
     }
-    const CGameCtnDecorationSize* const size = map.Decoration ? map.Decoration->DecoSize.Get() : nullptr;
+    const CGameCtnDecorationSize* const size = Decoration ? Decoration->DecoSize.Get() : nullptr;
     if (!size || std::max({ size->SizeX, size->SizeY, size->SizeZ, size->BaseHeight }) > kMaxSize) return false;
-    map.Size = { size->SizeX, size->SizeY, size->SizeZ };
+    Size = { size->SizeX, size->SizeY, size->SizeZ };
     return true;
 }
 
@@ -51,10 +55,10 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     if (!chapter || !chapter->CollectionId.IsAssigned()) return;
     Log("[GameCtnApp] init challenge '" + ToUtf8(MapName) + "', '" + GetUidText() + "', env= " + GetCollectionName() +
         ", deco= " + GetDecorationName());
-    if (!BindCollection(*this, *chapter, overrides)) {
+    if (!BindCollection(*chapter, overrides)) {
         Log("[Map] \"" + ToUtf8(MapName) + "\" has no decoration that fits");
         Collection = {};
-        Decoration = {};
+        Decoration = m_StandIn = {};
         return;
     }
     const bool isBaked = useBaked && !BakedBlocks.empty();
@@ -75,9 +79,9 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddTerrainBlocks(updates);
     isBaked ? grid.AddBakedTerrain() : grid.FillDefaultGround();
     grid.AddBlocks(updates);
-    grid.PlaceItemsOnBlocks();
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();
+    grid.PlaceItemsOnBlocks(); // also on clips
     ComputeOffZone();
     if (!ThumbnailCamera.IsSet()) ThumbnailCamera = grid.GetDefaultThumbnailCamera(ThumbnailCamera);
     CleanBlockStock();
@@ -87,7 +91,7 @@ void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
 {
     if (!releaseBlocks) RebuildBakedBlocks();
     if (!releaseBlocks && Collection && Decoration) m_Stored = { GetPackMask(), GetContentHash(), GetMoodName() };
-    if (BakedMode == EBaked::InUse)
+    if (BakedMode != EBaked::Unused) // it may be saved now: what follows from the others is not placed by anybody
         std::erase_if(Blocks, [&](const auto& block) { return !IsBlockKeptWhenBaked(*block); });
     BakedMode = EBaked::Unused;
     if (releaseBlocks) {
@@ -106,7 +110,7 @@ void CGameCtnChallenge::ClearBlocks(bool releaseBlocks)
         }
     Grid.reset();
     if (Decoration) Decoration->Reset();
-    Decoration = {};
+    Decoration = m_StandIn = {};
     Collection = {};
 }
 

@@ -1,6 +1,7 @@
 #include "core/log.h"
 #include "game/clips/clip_group.h"
 #include "game/map/object_info.h"
+#include "tests/fixtures.h"
 #include "tests/map_environment.h"
 
 #include <gtest/gtest.h>
@@ -50,4 +51,37 @@ TEST_F(InitChallenge, ArticlesOutOfStockAreGivenUp)
     Map->ReleaseBlockStock();
     EXPECT_TRUE(Map->BlockStock->Stocks.empty());
     EXPECT_EQ(houseArticle.AmountString, "0");
+}
+
+// Whoever lacks something sees the rest, and cannot write that over the file.
+TEST_F(InitChallenge, IncompleteMapsKeepTheirFile)
+{
+    Ground.Collection->DefaultDecoration.Fid = Catalog->FindArticle(Decoration->Ident)->CollectorFid.Get();
+    const auto save = [&](const char16_t* name, CGameCtnChallenge& map) {
+        return CSystemArchiveNod::SaveNodToFile(Files.Disk.Path + u"user\\" + name, map);
+    };
+    const struct {
+        const char *Block, *Decoration;
+        bool IsIncomplete;
+    } cases[] = { { "House", "Day", false }, { "Gone", "Day", true }, { "House", "Night", true } };
+    for (const auto& [block, decoration, isIncomplete] : cases) {
+        SCOPED_TRACE(testing::Message() << block << ' ' << decoration);
+        CMwNodRef<CGameCtnChallenge> map = NewMap();
+        AddBlock(*map, CMwId(block), { 3, 2, 3 });
+        map->DecorationIdentifier.Id = CMwId(decoration);
+        ASSERT_TRUE(save(u"A.Map.Kvz", *map));
+        const CMwNodRef<CSystemFid> file = map->Fid;
+        map = nullptr;
+        map = LoadNodRefFromFid<CGameCtnChallenge>(*file);
+        ASSERT_TRUE(map);
+        map->InitChallenge({}, false);
+        ASSERT_TRUE(map->Grid);
+        EXPECT_EQ(map->IsIncomplete(), isIncomplete);
+        EXPECT_EQ(save(u"A.Map.Kvz", *map), !isIncomplete);
+        file->UnlinkNod();
+        EXPECT_EQ(save(u"A.Map.Kvz", *map), !isIncomplete) << "it still came from there";
+        ASSERT_TRUE(save(u"B.Map.Kvz", *map));
+        map = LoadFile<CGameCtnChallenge>(map->Fid->OpenForReading()->ReadRest());
+        EXPECT_EQ(map->DecorationIdentifier.Id, CMwId(decoration));
+    }
 }

@@ -36,6 +36,7 @@ CMapGrid::~CMapGrid()
 
 CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SPlace place, CGameCtnBlockSkin* skin)
 {
+    constexpr u32 kDecalIntensity = 1;
     if (model.GetKind() == EBlockKind::Frontier) { // some pieces look the same in several directions
         const u32 piece = place.MobilIndex;
         if (piece == 4 || piece == 13) place.Dir = u32(GmRandInt(0, 3));
@@ -51,7 +52,7 @@ CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SP
     }
     if (block->Flags.MobilVariantIndex == kAnyMobilVariant) {
         block->SetMobilVariantIndex(block->PickMobilVariant(GetNeighbourVariantExclusions(*block, true)));
-        block->SetDecal(m_Collection->GetDecalsTypeId(0), CGameCtnBlock::kNone,
+        block->SetDecal(m_Collection->GetDecalsTypeId(0), kDecalIntensity,
                         GetNeighbourVariantExclusions(*block, false));
     }
     Scene.QueueBlockToAdd(block.Get());
@@ -72,20 +73,34 @@ bool CMapGrid::AddBlock(CGameCtnBlock& block, EUpdates updates)
     return true;
 }
 
-bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
+bool CMapGrid::TakeFromGrid(CGameCtnBlock* block)
 {
     ShowHiddenBlocks();
     if (!block || !block->BlockInfo) return false;
-    const CMwNodRef<CGameCtnBlock> held = block;
     for (const auto& unit : block->BlockUnits) m_Columns.ClearGridEntry(unit->GetAbsoluteCoord(), *unit);
     UncoverTerrain(*block);
     Scene.QueueBlockToRemove(block);
     UpdateBlockPylons(*block);
     if (GetTerrainBlockAt(block->Coord.x, block->Coord.z) == block)
         m_Columns.SetTerrain(block->Coord.x, block->Coord.z, nullptr);
+    return true;
+}
+
+bool CMapGrid::RemoveBlock(CGameCtnBlock* block)
+{
+    const CMwNodRef<CGameCtnBlock> held = block;
+    if (!TakeFromGrid(block)) return false;
     const auto found = std::ranges::find(m_Map.Blocks.rbegin(), m_Map.Blocks.rend(), held); // most are new
     if (found != m_Map.Blocks.rend()) m_Map.Blocks.erase(found.base() - 1);
     return true;
+}
+
+void CMapGrid::RemoveBlocks(std::span<CGameCtnBlock* const> blocks)
+{
+    std::unordered_set<const CGameCtnBlock*> removed;
+    for (CGameCtnBlock* const block : blocks)
+        if (!removed.contains(block) && TakeFromGrid(block)) removed.insert(block);
+    std::erase_if(m_Map.Blocks, [&](const auto& block) { return removed.contains(block.Get()); });
 }
 
 bool CMapGrid::FitsOnMap(const CGameCtnBlock& block) const

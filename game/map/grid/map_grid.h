@@ -28,6 +28,7 @@ public:
     enum class EUpdates { None, All };                                     // of pylons and clips
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // of the list
     bool RemoveBlock(CGameCtnBlock* block);                                // also from the list
+    void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);             // the same for many
 
     // Cells. What is outside the map is empty.
     const GmNat3& GetSize() const { return m_Size; }
@@ -172,7 +173,6 @@ private:
     void ResolveClips();
     void RebuildBakedBlocks() const;
     template <class F> void AddBlocksWhere(EUpdates updates, F isChosen);
-    void MarkIncomplete() const;
     void PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const;
 
     bool FitsOnMap(const CGameCtnBlock& block) const;
@@ -180,6 +180,7 @@ private:
     void EnterUnits(CGameCtnBlock& block);
     void CoverTerrain(const CGameCtnBlock& block);
     void UncoverTerrain(const CGameCtnBlock& block);
+    bool TakeFromGrid(CGameCtnBlock* block);
 
     struct SGround {
         CGameCtnZone* Zone;
@@ -198,6 +199,7 @@ private:
     bool KeepsClip(const GmNat3& cell, u32 side, const CGameCtnZoneGenealogy& ground,
                    const SPlacedVariant* newBlock) const;
     bool IsClassicSideFitting(const GmNat3& neighbour, const CGameCtnBlockUnit& unit, u32 side) const;
+    ClipRef FindOfferedClip(const GmNat3& cell) const;
     void PlaceClipFromNeighbours(const GmNat3& cell);
     std::optional<SRoadShape> TurnRoadSide(const GmNat3& cell, u32 side, bool open) const;
 
@@ -208,6 +210,9 @@ private:
     void UpdateBlockPylons(const CGameCtnBlock& block);
     void RebuildPylonColumns(u32 x, u32 z);
     PylonColumnRef FindPylonColumn(u32 x, u32 z, u32 position) const;
+    PylonColumnRef FindSharedPylonColumn(u32 x, u32 z, u32 position) const;
+    s32 GetCarriedLevel(u32 x, u32 z, u32 side) const;
+    std::vector<PylonColumnRef> GetPylonColumns() const;
     s32 GetPylonBottom(const CGameCtnZoneGenealogy& column, const CGameCtnBlock* terrain, u32 side) const;
 
     SGameCtnThumbnailCamera LookAt(const GmVec3& target, SGameCtnThumbnailCamera camera) const;

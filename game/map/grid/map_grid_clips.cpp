@@ -155,6 +155,10 @@ CMapGrid::SClipNeeds CMapGrid::ComputeCellClipNeeds(const GmNat3& cell) const
         else if (it.Block->IsKind(EBlockKind::Classic) || it.Block->IsKind(EBlockKind::RectAsym))
             needs.Mismatch |= it.IsOffered();
     }
+    const CGameCtnBlock* const piece = GetBlockAt(cell);
+    if (piece && piece->IsKind(EBlockKind::Clip) && piece->Coord == cell) // of a neighbour that may be gone by now
+        needs.NeedsClip |=
+            piece->BlockInfo.Nod() != FindOfferedClip(cell).Nod() || piece->Flags.IsGround != IsGroundCell(cell);
     return needs;
 }
 
@@ -166,19 +170,22 @@ bool CMapGrid::FixCellClip(const GmNat3& cell)
 }
 
 // The first neighbour that offers one decides.
+ClipRef CMapGrid::FindOfferedClip(const GmNat3& cell) const
+{
+    for (u32 side = 0; side < 4; ++side)
+        if (const SClipSide it(*this, cell, side); it.IsOffered()) return it.Theirs;
+    return {};
+}
+
 void CMapGrid::PlaceClipFromNeighbours(const GmNat3& cell)
 {
     CGameCtnBlock* const former = GetBlockAt(cell);
     if (former && former->IsClip()) RemoveBlock(former);
-    for (u32 side = 0; side < 4; ++side) {
-        const SClipSide it(*this, cell, side);
-        if (!it.IsOffered()) continue;
-        const bool isGround = IsGroundCell(cell);
-        if (it.Theirs->GetVariant(isGround, 0)->BlockUnitInfos.empty()) return;
-        CreateBlock(*AsBlockInfo(it.Theirs.Nod()),
-                    { .Coord = cell, .MobilVariantIndex = kAnyMobilVariant, .IsGround = isGround, .Editable = true });
-        return;
-    }
+    const ClipRef clip = FindOfferedClip(cell);
+    const bool isGround = IsGroundCell(cell);
+    if (!clip || clip->GetVariant(isGround, 0)->BlockUnitInfos.empty()) return;
+    CreateBlock(*AsBlockInfo(clip.Nod()),
+                { .Coord = cell, .MobilVariantIndex = kAnyMobilVariant, .IsGround = isGround, .Editable = true });
 }
 
 // Free clips. Of two that face each other, one or both may take the place of the other.
@@ -298,9 +305,7 @@ void CMapGrid::AssignBakedClips()
     auto record = m_Map.BakedClips.begin();
     for (const auto& block : m_Map.BakedBlocks) {
         if (!block->IsKind(EBlockKind::Clip)) continue;
-        const CGameCtnBlockInfoVariant* const variant = block->BlockInfo->GetVariant(block->Flags.IsGround, 0);
-        if (block->BlockUnits.empty() && !variant->BlockUnitInfos.empty())
-            block->BlockUnits.push_back(new CGameCtnBlockUnit(*block, *variant->BlockUnitInfos[0], {}));
+        CreateBlockUnits(*block);
         if (record == m_Map.BakedClips.end() || record->Coord != block->Coord) return;
         if (!block->BlockUnits.empty())
             for (u32 side = 0; side < 4; ++side) block->BlockUnits[0]->SetClip(side, findClip(record->Sides[side]));
@@ -312,7 +317,9 @@ void CMapGrid::AddBakedClips()
 {
     for (const auto& block : m_Map.BakedBlocks) {
         if (block->IsKind(EBlockKind::Clip)) {
+            if (!FitsOnMap(*block)) continue;
             m_Map.Blocks.push_back(block);
+            EnterUnits(*block);
             if (block->Flags.IsGround) CoverTerrain(*block);
         } else if (block->IsFreeClip()) {
             const auto [cell, face] = GetClosedFace(*block);

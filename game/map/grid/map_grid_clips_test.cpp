@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "game/map/object_info.h"
 #include "tests/fixtures.h"
 #include "tests/map_environment.h"
 
@@ -20,6 +21,8 @@ struct MapClips : testing::Test, SMapEnvironment {
             std::string text = block->Identifier.Id.GetText();
             for (const u32 value : { x, y, z, u32(block->Dir), u32(block->Flags.MobilIndex) })
                 text += ' ' + std::to_string(s32(value));
+            for (u32 side = 0; side < 4 && block->IsKind(EBlockKind::Clip); ++side)
+                text += ' ' + block->BlockUnits.at(0)->GetClip(side)->Ident.Id.GetText();
             shown.insert(text);
         }
         return shown;
@@ -181,8 +184,97 @@ TEST_F(MapClips, PylonsStandWhereTheirModelSays)
             EXPECT_EQ(column->Bottom.y, 2u);
             EXPECT_EQ(column->Height, 7u);
         }
-        EXPECT_EQ(Map->Grid->GetPylonColumnAt(3, 4, 4), Map->Grid->GetPylonColumnAt(3, 3, 0)) << "they share the edge";
+        EXPECT_EQ(Map->Grid->GetPylonColumnAt(3, 4, 5), Map->Grid->GetPylonColumnAt(3, 3, 0)) << "they share the edge";
         Map->Grid->RemoveBlock(road);
         EXPECT_FALSE(Map->Grid->GetPylonColumnAt(3, 3, 0));
+    }
+}
+
+// What stands there follows from the blocks that are left, however often an editor has tried others: else the map's
+// light would be computed again, and players would find what nobody has placed.
+TEST_F(MapClips, EditedMapsAreWhatTheyAreOnceLoaded)
+{
+    const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+    AddArticle(*lamp, lamp->Ident = Ident(CMwId("Lamp")));
+    const auto door = AddModel<CGameCtnBlockInfoClip>("Door");
+    const auto shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
+    for (CGameCtnBlockInfoVariant* variant : shed->GetVariants()) {
+        variant->BlockUnitInfos[0]->SetClip(kSouth, door);
+        variant->UpdateDerived(EBlockKind::Classic);
+    }
+    Pylon->PylonAmount = EPylonAmount::Eight;
+    CGameCtnBlockInfo* const models[] = { House.Get(), shed.Get(), Tower.Get(), AsBlockInfo(Road.Nod()).Get() };
+    SetSize({ 5, 8, 5 });
+    for (u32 round = 0; round < 30; ++round) {
+        SCOPED_TRACE(round);
+        const CMwNodRef<CGameCtnChallenge> map = NewMap();
+        AddBlock(*map, CMwId("Cliff"), { 4, 2, 4 });
+        map->InitChallenge({}, false);
+        CMapGrid& grid = *map->Grid;
+        const auto remove = [&](CGameCtnBlock* block) {
+            const CMwNodRef<CGameCtnBlock> held = block;
+            grid.RemoveFreeClips(*block);
+            grid.RemoveBlock(block);
+            return held;
+        };
+        const auto fixClips = [&](const CGameCtnBlock& block) {
+            for (const auto& unit : block.BlockUnits)
+                for (u32 side = 0; side <= 4; ++side) { // the last: its own cell
+                    const GmNat3 cell = unit->GetAbsoluteCoord();
+                    grid.FixCellClip(side < 4 ? MoveBySide(cell, side) : cell);
+                }
+        };
+        for (u32 step = 0; step < 40; ++step) {
+            const GmNat3 cell{ Random(5), 2 + 2 * Random(3), Random(5) };
+            CGameCtnBlock* const present = grid.GetBlockAt(cell);
+            if (Random(8) == 0) {
+                const CMwNodRef<CGameCtnBlock> ground = grid.GetTerrainBlockAt(cell.x, cell.z);
+                if (ground->Identifier.Id != CMwId("Grass")) continue;
+                grid.RemoveBlock(ground.Get());
+                grid.CreateBlock(*ground->BlockInfo, { .Coord = ground->Coord, .IsGround = true });
+            } else if (present && !present->IsTerrain() && !present->IsClip())
+                fixClips(*remove(present));
+            else {
+                CGameCtnBlockInfo& model = *models[Random(4)];
+                const bool isGround = cell.y == 2;
+                const u32 dir = Random(4);
+                std::vector<GmNat3> cells;
+                for (u32 i = 0; i < model.GetVariant(isGround, 0)->BlockUnitInfos.size(); ++i)
+                    cells.push_back(grid.GetUnitCell(*model.GetVariant(isGround, 0), i, cell, dir));
+                const auto isFree = [&](const GmNat3& each) {
+                    const CGameCtnBlock* const other = grid.GetBlockAt(each);
+                    return grid.IsInSize(each) && (!other || other->IsTerrain() || other->IsClip()) &&
+                           !(each.x == 4 && each.z == 4);
+                };
+                if (!std::ranges::all_of(cells, isFree)) continue;
+                for (const GmNat3& each : cells)
+                    if (CGameCtnBlock* const clip = grid.GetBlockAt(each); clip && clip->IsClip()) remove(clip);
+                CGameCtnBlock* const block = grid.CreateBlock(
+                    model, { .Coord = cell, .Dir = dir, .MobilIndex = Random(6), .IsGround = isGround });
+                ASSERT_TRUE(block);
+                EXPECT_EQ(block->Dir, dir);
+                grid.AddFreeClips(*block);
+                fixClips(*block);
+            }
+            if (Random(4) == 0) UpdateScene(grid.Scene);
+        }
+        for (const auto& block : map->Blocks)
+            if (block->IsKind(EBlockKind::Clip)) {
+                const auto anchor = grid.CreateAnchorPoint(*block, {});
+                grid.CreateItem(*lamp, { .Anchor = anchor.Get(), .Coord = block->Coord });
+            }
+        const u64 hash = map->GetContentHash();
+        const std::vector<u8> file = SaveFile(*map);
+        std::multiset<std::string> shown;
+        for (const bool useBaked : { true, false }) {
+            const auto loaded = LoadFile<CGameCtnChallenge>(file);
+            const size_t stored = loaded->Blocks.size();
+            loaded->InitChallenge({}, useBaked);
+            ASSERT_EQ(loaded->GetContentHash(), hash) << useBaked;
+            if (useBaked) shown = ListShown(*loaded);
+            ASSERT_EQ(ListShown(*loaded), shown);
+            loaded->ClearBlocks(false);
+            EXPECT_EQ(loaded->Blocks.size(), stored) << "saved now, it would hold what follows from the others";
+        }
     }
 }

@@ -10,12 +10,6 @@
 
 constexpr u32 kProgressPerBlock = 10240; // counts like so many bytes that were read
 
-// Blocks that cannot be shown here leave the list: the map must not replace its file.
-void CMapGrid::MarkIncomplete() const
-{
-    if (m_Map.Fid) m_Map.Fid->HoldsMoreThanNod = true;
-}
-
 // Old files have terrain on the level of what stands on it, or where its lowest cell is.
 static void MoveOldTerrain(CGameCtnBlock& block)
 {
@@ -48,7 +42,7 @@ void CMapGrid::ResolveBlockModels()
             ++i;
             continue;
         }
-        MarkIncomplete();
+        m_Map.MarkIncomplete(); // blocks that cannot be shown here leave the list
         blocks[i] = blocks.back();
         blocks.pop_back();
     }
@@ -57,7 +51,7 @@ void CMapGrid::ResolveBlockModels()
 
 void CMapGrid::PrepareBlockModels() const
 {
-    std::vector<CMwNodRef<CGameCtnBlockInfo>> models;
+    std::vector models{ m_Collection->DefaultZone->GetBlockInfo() };
     for (const auto& zone : m_Collection->CompleteZoneList) {
         if (!zone->IsKindOf(ClassIdOf<CGameCtnZoneFlat>)) continue;
         const auto& flat = static_cast<const CGameCtnZoneFlat&>(*zone);
@@ -70,9 +64,7 @@ void CMapGrid::PrepareBlockModels() const
             models.push_back(m_Collection->GetBlockInfo(i));
     for (const auto* blocks : { &m_Map.Blocks, &m_Map.BakedBlocks })
         for (const auto& block : *blocks) models.push_back(block->BlockInfo);
-    std::unordered_set<const CGameCtnBlockInfo*> prepared{ nullptr };
-    for (const auto& model : models)
-        if (prepared.insert(model.Get()).second) m_Collection->PrepareBlockInfo(model.Get());
+    m_Collection->PrepareBlockInfos(models);
 }
 
 // Adds and shows those that are chosen. Blocks that do not fit leave the list.
@@ -81,7 +73,7 @@ template <class F> void CMapGrid::AddBlocksWhere(EUpdates updates, F isChosen)
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
         if (!isChosen(*block)) return false;
         if (!AddBlock(*block, updates)) {
-            MarkIncomplete();
+            m_Map.MarkIncomplete();
             return true;
         }
         Scene.QueueBlockToAdd(block.Get());
@@ -114,7 +106,6 @@ void CMapGrid::FillDefaultGround()
 {
     const CMwNodRef<CGameCtnBlockInfo> model = m_Collection->DefaultZone->GetBlockInfo();
     if (!model) return;
-    m_Collection->PrepareBlockInfo(model.Get());
     for (u32 x = 0; x < m_Size.x; ++x)
         for (u32 z = 0; z < m_Size.z; ++z) {
             if (GetTerrainBlockAt(x, z)) continue;
@@ -145,8 +136,6 @@ void CMapGrid::RebuildBakedBlocks() const
     }
     for (CGameCtnBlock* clip : m_FreeClips.GetAll())
         if (Scene.WillShow(*clip)) add(clip);
-    for (const auto& columns : m_Pylons)
-        for (const auto& column : columns)
-            if (column)
-                for (const auto& block : column->PylonBlocks) add(block.Get());
+    for (const auto& column : GetPylonColumns())
+        for (const auto& block : column->PylonBlocks) add(block.Get());
 }

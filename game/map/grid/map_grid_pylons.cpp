@@ -16,6 +16,13 @@ constexpr s32 kMaxLevel = 255;
 u32 GetSide(u32 position) { return position / 2; }
 u32 FacingPylonPosition(u32 position) { return position ^ 5; } // as the cell beyond that side counts it
 
+// The two on an edge are of different types.
+u32 GetPylonType(u32 position)
+{
+    constexpr u32 kTypes[kPositions] = { 0, 2, 3, 1, 0, 2, 3, 1 };
+    return kTypes[position];
+}
+
 // What a side of a frontier's piece looks like: the parent, two transitions, straight, the child, or none of these.
 constexpr u32 kParentEdge = 0;
 u32 GetEdge(const CGameCtnBlock& frontier, u32 side)
@@ -73,13 +80,25 @@ CGameCtnBlockInfoPylon* GetDefaultPylon(const CGameCtnZone* zone)
 
 CMapGrid::PylonColumnRef& CMapGrid::GetPylonSlot(u32 x, u32 z, u32 position)
 {
-    // Of positions 0 to 3 the first two stand on the far edge in z, of 4 to 7 the last two on the far edge in x.
-    constexpr u32 kTypes[kPositions] = { 0, 2, 3, 1, 0, 2, 3, 1 };
-    const u32 type = kTypes[position];
+    // Of positions 0 to 3 the first two stand on the far edge in z, of 4 to 7 the last two on the far edge in x. The
+    // cell beyond has the same slot for them.
+    const u32 type = GetPylonType(position) ^ (position < kPositions / 2 ? 0 : 2);
     const bool isAlongX = type % 2 == 0;
     if (position < 2) ++z;
     if (position >= 6) ++x;
     return m_Pylons[type][x + size_t(z) * (isAlongX ? m_Size.x : m_Size.x + 1)];
+}
+
+// In the order in which files have them.
+std::vector<CMapGrid::PylonColumnRef> CMapGrid::GetPylonColumns() const
+{
+    std::vector<PylonColumnRef> columns;
+    for (u32 type = 0; type < m_Pylons.size(); ++type)
+        for (size_t edge = 0; edge < m_Pylons[type].size(); ++edge)
+            for (const auto* const slots : { &m_Pylons[type], &m_Pylons[type ^ 2] })
+                if (const PylonColumnRef& column = (*slots)[edge]; column && GetPylonType(column->Position) == type)
+                    columns.push_back(column);
+    return columns;
 }
 
 const CGameCtnPylonColumn* CMapGrid::GetPylonColumnAt(u32 x, u32 z, u32 position) const
@@ -165,7 +184,6 @@ CMapGrid::PylonColumnRef CMapGrid::FindPylonColumn(u32 x, u32 z, u32 position) c
     const s32 bottom = std::max(GetPylonBottom(*column, GetTerrainBlockAt(x, z), GetSide(position)), 0);
     const GmNat3 beyond = MoveBySide({ x, 0, z }, GetSide(position));
     const s32 height = s32(std::max(m_Columns.GetHeight(x, z), m_Columns.GetHeight(beyond.x, beyond.z)));
-    if (height - 1 <= bottom) return {}; // as almost everywhere
     const CGameCtnZone* const otherZone = IsInSize(beyond) ? GetZoneAt(beyond) : m_Collection->DefaultZone.Get();
     if (!otherZone) return {};
     const auto getUnits = [&](s32 y) {
@@ -190,6 +208,28 @@ CMapGrid::PylonColumnRef CMapGrid::FindPylonColumn(u32 x, u32 z, u32 position) c
     return {};
 }
 
+// The highest level that wants pylons on a side; -1 for none.
+s32 CMapGrid::GetCarriedLevel(u32 x, u32 z, u32 side) const
+{
+    s32 level = s32(m_Columns.GetHeight(x, z)) - 1;
+    const auto isCarried = [&](const CGameCtnBlockUnit* unit) { return unit && unit->PlacePylons >> 2 * side & 3; };
+    while (level >= 0 && !isCarried(GetBlockUnitAt({ x, u32(level), z }))) --level;
+    return level;
+}
+
+// Both cells beside an edge have the same pylons there. They are counted from the one that carries the higher block,
+// whichever has changed: so they are always the same.
+CMapGrid::PylonColumnRef CMapGrid::FindSharedPylonColumn(u32 x, u32 z, u32 position) const
+{
+    const u32 side = GetSide(position);
+    const GmNat3 beyond = MoveBySide({ x, 0, z }, side);
+    const s32 own = GetCarriedLevel(x, z, side), other = GetCarriedLevel(beyond.x, beyond.z, OppositeSide(side));
+    if (std::max(own, other) < 0) return {}; // as almost everywhere
+    return own > other || (own == other && position < kPositions / 2)
+               ? FindPylonColumn(x, z, position)
+               : FindPylonColumn(beyond.x, beyond.z, FacingPylonPosition(position));
+}
+
 void CMapGrid::RebuildPylonColumns(u32 x, u32 z)
 {
     for (u32 position = 0; position < kPositions; ++position)
@@ -197,7 +237,7 @@ void CMapGrid::RebuildPylonColumns(u32 x, u32 z)
             for (const auto& block : former->PylonBlocks) Scene.QueueBlockToRemove(block.Get());
     for (u32 position = 0; position < kPositions; ++position) {
         PylonColumnRef& column = GetPylonSlot(x, z, position);
-        column = FindPylonColumn(x, z, position);
+        column = FindSharedPylonColumn(x, z, position);
         if (!column) continue;
         for (const auto& block : column->PylonBlocks) Scene.QueueBlockToAdd(block.Get());
     }

@@ -282,7 +282,7 @@ std::vector<CGameCtnBlock*> CMapGrid::TakeTerrainBlocks()
     std::erase_if(m_Map.Blocks, [&](const auto& block) {
         if (!block->IsTerrain()) return false;
         if (!IsInSize(block->Coord) || !FitsOnMap(*block)) {
-            MarkIncomplete();
+            m_Map.MarkIncomplete();
             return true;
         }
         CGameCtnBlock*& ground = blocks[size_t(block->Coord.x) * m_Size.z + block->Coord.z];

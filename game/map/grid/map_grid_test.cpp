@@ -122,6 +122,10 @@ TEST_F(MapGrid, FollowsTheListOfBlocks)
         ASSERT_NO_FATAL_FAILURE(ExpectFollowsFromBlocks(*Map)) << step;
         if (Random(5) == 0) UpdateScene(grid.Scene);
     }
+    for (const CGameCtnBlock* block : placed) grid.RemoveFreeClips(*block);
+    grid.RemoveBlocks(placed);
+    ASSERT_NO_FATAL_FAILURE(ExpectFollowsFromBlocks(*Map));
+    EXPECT_EQ(Map->Blocks.size(), 25u);
 }
 
 TEST_F(MapGrid, RefusedBlocksLeaveNoTrace)
@@ -155,10 +159,11 @@ TEST_F(MapGrid, LeavesWhatTheHeaderTells)
 // Old files have ground blocks on another level.
 TEST_F(MapGrid, MovesOldTerrainOnce)
 {
-    const auto sand = AddModel<CGameCtnBlockInfoFlat>("Sand");
-    sand->VariantBaseGround->AddUnit({ 0, 1, 0 });
-    sand->VariantBaseGround->AddUnit({ 0, 2, 0 });
-    AddBlock(*Map, CMwId("Sand"), { 1, 5, 1 }).IsOldFormat = true;
+    const auto rock = Ground.Collection->FindFlatZone(CMwId("Rock"))->GetBlockInfo();
+    rock->VariantBaseGround->AddUnit({ 0, 1, 0 });
+    rock->VariantBaseGround->AddUnit({ 0, 2, 0 });
+    AddBlock(*Map, CMwId("Cliff"), { 0, 2, 1 }); // else the rock would follow from nothing
+    AddBlock(*Map, CMwId("Rock"), { 1, 5, 1 }).IsOldFormat = true;
     const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
     ASSERT_TRUE(loaded);
     for (const auto& map : { Map, loaded })

@@ -4,6 +4,7 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/custom_content.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -33,7 +34,7 @@ void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
     const CGameCtnArticle* const article = block.Skin && catalog ? catalog->FindArticle(block.Identifier) : nullptr;
     if (!article || !article->GameSkin) return;
     const auto wear = [](SkinScope& worn, CPlugGameSkin& skin, CSystemPackDesc* content) {
-        if (content && !IsBlockSkinRefused(*content)) worn.emplace(skin, CPlugSkinSource(content));
+        if (content && !IsCustomContentRefused(*content)) worn.emplace(skin, CPlugSkinSource(content));
     };
     wear(ofParent, FindParentSkin(block, *article), block.Skin->ParentPackDesc.Get());
     wear(own, *article->GameSkin, block.Skin->PackDesc.Get());

@@ -16,7 +16,7 @@ namespace {
 
 // Notes what the ground is replaced by while it is copied for a block.
 struct CNotingMobil : CSceneMobil {
-    CMwNodRef<CSceneMobil> Duplicate() override
+    CMwNodRef<CSceneMobil> Duplicate(CFileBudget*) override
     {
         const auto key = CSystemFidParameters::SParam_Fid::KeyOf(*Texture);
         const auto* const found = CSystemFidParameters::GetCurrent().GetParam<CSystemFidParameters::SParam_Fid>(key);
@@ -178,6 +178,8 @@ TEST_F(SceneObjects, DecalsLieOnTheirBlock)
     Decoration->DecoSize->Scene.Set(scene.Get());
     CGameCtnBlock& house = Add(*House, { 3, 2, 3 }, kSouth);
     EXPECT_EQ(house.CountDecalSets(CGameCtnBlock::kNone, 0, {}, CGameCtnBlockInfoMobil::kAnyIntensity), 1);
+    EXPECT_EQ(House->CountSolidDecals(true, 0, 0, CGameCtnBlock::kNone, {}, CGameCtnBlockInfoMobil::kAnyIntensity), 1);
+    EXPECT_EQ(Map->Grid->GetTerrainBlockAt(0, 0)->DecalIntensity, 1u);
     EXPECT_EQ(house.CountDecalSets(0, 0, CMwId("Other"), 1), 0);
     EXPECT_EQ(house.CountDecalSets(1, 0, {}, 1), -1);
     house.DecalIndex = CGameCtnBlock::kNone;
@@ -186,7 +188,7 @@ TEST_F(SceneObjects, DecalsLieOnTheirBlock)
     house.DecalIndex = 0;
     InstantiateBlock(*Map, house);
     ASSERT_EQ(manager->GetLayers().size(), 1u);
-    const auto& placed = manager->GetLayers()[0]->GetBitmapDecals();
+    const auto& placed = manager->GetLayers().begin()->second->GetBitmapDecals();
     ASSERT_EQ(placed.size(), 1u);
     EXPECT_NEARLY(placed[0].Location.Transl, (GmVec3{ 4 * 32 - 1, 2, 4 * 32 })); // the cell's floor is the ground
     house.ReleaseMobils();

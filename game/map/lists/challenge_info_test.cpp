@@ -112,6 +112,21 @@ TEST_F(MapInfos, FollowAMapThatIsSaved)
     EXPECT_EQ(info->Name, u"Newer");
 }
 
+// A map that was saved under another name keeps its uid, and so does the one within a replay.
+TEST_F(MapInfos, HaveAnEntryForEachFile)
+{
+    const CMwNodRef<CGameCtnChallenge> map = MakeMap("storm", u"Storm");
+    Write("user/Maps/Storm.Map.Kvz", *map);
+    MapInfoCache().RefreshCache();
+    map->MapName = u"Calm";
+    Write("user/Maps/Calm.Map.Kvz", *map);
+    map->UpdateMapInfo(UserFolders().FindFid(0, u"Calm.Map.Kvz"), true);
+    EXPECT_EQ(Names(), "Storm Calm ");
+    map->MapName = u"Wind";
+    EXPECT_TRUE(map->UpdateMapInfo(nullptr, true));
+    EXPECT_EQ(Names(), "Storm Calm ");
+}
+
 TEST(MapInfo, CountsMedalsAndPlayers)
 {
     CGameCtnChallengeInfo info;

@@ -133,7 +133,11 @@ CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, 
     if (!fid) fid = map.Fid;
     if (fid) fid = &fid->GetMaster();
     CGameCtnChallengeInfo* info = FindByFid(fid);
-    if (!info) info = FindByUid(map.Identifier.Id);
+    if (!info) { // several files may hold the same map: each has an entry of its own
+        CGameCtnChallengeInfo* const sameMap = FindByUid(map.Identifier.Id);
+        if (sameMap && !sameMap->GetFid()) info = sameMap;
+        if (sameMap && !info && !fid) return sameMap; // which tells what its file does
+    }
     if (!info) {
         if (!create) return nullptr;
         const CMwNodRef<CGameFid> made = MakeInfo();
@@ -147,7 +151,7 @@ CGameCtnChallengeInfo* CGameMapInfoCache::UpdateMapInfo(CGameCtnChallenge& map, 
         m_ByFid[fid] = info;
     }
     info->CreatedWithEditorSimple = map.CreatedWithEditorSimple;
-    info->DecorationIdent = map.Decoration ? map.Decoration->Ident : map.DecorationIdentifier;
+    info->DecorationIdent = map.GetDecorationIdentifier();
     if (map.CopperPrice != 0) info->CopperPrice = map.CopperPrice;
     info->PackMask = map.GetPackMask();
     info->TitleId = map.TitleId;

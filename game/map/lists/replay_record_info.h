@@ -13,7 +13,7 @@ class CGameCtnReplayRecordInfo : public CGameFid {
     void ReadFromFid(CSystemFid& fid);
     void SetNameAndPath(std::u16string_view name, std::u16string_view path) override;
 
-    SGameCtnReplaySummary Summary;
+    SGameCtnReplaySummary Summary{ .BestTime = 0 }; // until a file tells it
     SGameCtnAuthorInfo Author;
     bool IsOfCampaign = true; // came with the game
 };

@@ -83,6 +83,7 @@ TEST_F(ReplayInfos, HaveOneEntryForEachFile)
     EXPECT_TRUE(Get(4).IsOfCampaign);
     EXPECT_EQ(Get(4).Summary.BestTime, 33333u);
     EXPECT_EQ(Infos.GetInfos().size(), 6u);
+    EXPECT_EQ(CMwNodRef(new CGameCtnReplayRecordInfo)->Summary.BestTime, 0u);
 }
 
 TEST_F(ReplayInfos, GoWithTheirFiles)

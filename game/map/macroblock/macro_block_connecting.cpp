@@ -31,11 +31,10 @@ bool CGameCtnCollection::ConnectMacroBlock(CGameCtnMacroBlockInfo& macroBlock)
         return true;
     };
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
-    for (CGameCtnMacroBlockInfo::SBlock& block : macroBlock.Blocks) {
-        const CMwNodRef<CGameCtnBlockInfo> model = FindBlockInfo(block.Ident);
-        if (!macroBlock.m_UsedModels.contains(model.Get())) PrepareBlockInfo(model.Get());
-        if (!connect(block.BlockInfo, model)) return false;
-    }
+    std::vector<CMwNodRef<CGameCtnBlockInfo>> models;
+    for (CGameCtnMacroBlockInfo::SBlock& block : macroBlock.Blocks)
+        if (!connect(block.BlockInfo, models.emplace_back(FindBlockInfo(block.Ident)))) return false;
+    PrepareBlockInfos(models);
     for (CGameCtnMacroBlockInfo::SItem& item : macroBlock.Items)
         if (!connect(item.ObjectInfo, catalog ? catalog->FindObjectInfo(item.Ident) : nullptr)) return false;
     if (FolderDecalModels) macroBlock.DecalSet.GetDecals(*FolderDecalModels);

@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_ChallengesScores) = {
         VALUE(u32, ChallengesScoresCount, .Access = kRead, GET(GetCount)),
     },
     .Chunks = {
-        {0x000, kSaved | kSkippable, VERSIONED(0, DoList(archive, it.Records, 72))},
+        {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveRecords(archive))},
     },
 };
 
@@ -25,6 +25,15 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_GameScores) = {
         {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveScores(archive))},
     },
 };
+
+// What is being uploaded is no longer pending when it has arrived.
+void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& archive)
+{
+    if (!archive.IsWriting || !IsOnline()) return DoList(archive, Records, 72);
+    std::vector<SGamePlayerMapScore> uploaded = Records;
+    for (SGamePlayerMapScore& record : uploaded) record.IsPending = false;
+    DoList(archive, uploaded, 72);
+}
 
 void CGamePlayerProfileChunk_GameScores::SDue::Archive(CClassicArchive& archive)
 {

@@ -13,6 +13,7 @@ class CGamePlayerProfileChunk_ChallengesScores : public CGamePlayerProfileChunk 
     u32 ReadCount = 0;
 
 private:
+    void ArchiveRecords(CClassicArchive& archive);
     u32 GetCount() const { return u32(Records.size()); }
 };
 

@@ -1,0 +1,113 @@
+#include "core/text/format.h"
+#include "game/cards/grid.h"
+#include "game/online/remote_buffer_pool.h"
+
+#include <algorithm>
+
+CGameControlGrid::~CGameControlGrid() { LeaveRemoteBuffer(); }
+
+void CGameControlGrid::JoinRemoteBuffer()
+{
+    m_RemoteBuffer = Remote_Pool ? Remote_Pool->GetBuffer(m_RemoteParams) : nullptr;
+    if (m_RemoteBuffer)
+        m_RemoteUser = m_RemoteBuffer->RegisterUser({ { *this, &CGameControlGrid::OnRemoteRangeUpdating },
+                                                      { *this, &CGameControlGrid::OnRemoteRangeReceived },
+                                                      { *this, &CGameControlGrid::OnRemotePageCompleted } });
+}
+
+void CGameControlGrid::LeaveRemoteBuffer()
+{
+    if (m_RemoteBuffer) m_RemoteBuffer->UnregisterUser(m_RemoteUser);
+    m_RemoteBuffer = nullptr;
+    PendingPage = kUnknown; // nobody brings it
+}
+
+void CGameControlGrid::SetRemotePool(CGameRemoteBufferPool* pool)
+{
+    if (pool == Remote_Pool.Get()) return;
+    LeaveRemoteBuffer();
+    Remote_Pool = pool;
+    JoinRemoteBuffer();
+}
+
+void CGameControlGrid::SetRemoteParams(const CGameMasterServerRequestParams& params)
+{
+    if (m_RemoteBuffer && Remote_Pool && Remote_Pool->GetBuffer(params) == m_RemoteBuffer.Get()) return;
+    LeaveRemoteBuffer();
+    m_RemoteParams = params;
+    JoinRemoteBuffer();
+}
+
+// Pages.
+
+void CGameControlGrid::RequestPage(u32 page)
+{
+    using enum CGameRemoteBuffer::EStatus;
+    const auto held = Hold(this);
+    const u32 first = GetFirstItemOf(page), last = GetFirstItemOf(page + 1) - 1;
+    PendingPage = page;
+    CGameRemoteBuffer::FItems items;
+    const auto status = m_RemoteBuffer ? m_RemoteBuffer->GetRange(m_RemoteUser, first, last, &items) : Failed;
+    if (status == Failed)
+        CancelPendingPage();
+    else if (status != Pending)
+        OnRemoteRangeReady(first, last);
+    UpdateNavigationButtons();
+}
+
+void CGameControlGrid::CancelPendingPage()
+{
+    PendingPage = kUnknown;
+    OnCurrentPageChanged();
+}
+
+bool CGameControlGrid::IsRangeOnPage(u32 page, u32 first, u32 last) const
+{
+    const u64 pageSize = std::max(GetItemsPerPage(), 1u);
+    return page != kUnknown && last >= page * pageSize && first < (page + 1) * pageSize;
+}
+
+bool CGameControlGrid::IsRangeAwaited(u32 first, u32 last) const
+{
+    return DataMode == kRemoteItems &&
+           (IsRangeOnPage(CurrentPage, first, last) || IsRangeOnPage(PendingPage, first, last));
+}
+
+void CGameControlGrid::OnRemoteRangeUpdating(u32 first, u32 last, bool& isInterested)
+{
+    isInterested = isInterested || IsRangeAwaited(first, last);
+}
+
+bool CGameControlGrid::OnRemoteRangeReady(u32 first, u32 last)
+{
+    const bool isShown = m_RemoteBuffer && IsRangeAwaited(first, last);
+    m_RangeReadyCallback(isShown);
+    return isShown;
+}
+
+// Items have been shown by now. What is still pending failed, or is a page
+// without items.
+void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, bool isMorePending)
+{
+    if (PendingPage == kUnknown) return;
+    if (error != 0)
+        CancelPendingPage();
+    else if (!isMorePending)
+        OnRemoteRangeReady(GetFirstItemOf(PendingPage), GetFirstItemOf(PendingPage));
+}
+
+// Counts.
+
+u32 CGameControlGrid::GetRemoteTotalCount() const
+{
+    return m_RemoteBuffer && m_RemoteBuffer->TotalCount != kUnknown ? m_RemoteBuffer->TotalCount : 0;
+}
+
+CFastString CGameControlGrid::GetRemoteCounts() const
+{
+    if (!m_RemoteBuffer) return "0";
+    CFastString text;
+    for (const u32 count : { m_RemoteBuffer->SpecificCount, m_RemoteBuffer->TotalCount })
+        if (count != kUnknown) text += (text.empty() ? "" : " / ") + Grouped(count);
+    return text;
+}

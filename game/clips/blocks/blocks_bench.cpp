@@ -1,0 +1,43 @@
+#include "game/clips/blocks/triangles.h"
+#include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/camera_path.h"
+#include "tests/played_clip.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+// A minute of a clip with 1,000 blocks that last that long, each with so many keys.
+static double PlayMinute(u32 keyCount)
+{
+    SPlayedClip clip;
+    const auto add = [&]<class Block>(const CMwNodRef<Block>& block) {
+        block->Keys.Keys.resize(keyCount);
+        for (u32 key = 0; key < keyCount; ++key) block->Keys.Keys[key].Time = float(key) * 60 / float(keyCount - 1);
+        clip.Add(*block);
+    };
+    for (u32 i = 0; i < 1000 / 3; ++i) {
+        add(CMwNodRef(new CGameCtnMediaBlockCameraPath));
+        add(CMwNodRef(new CGameCtnMediaBlockCameraCustom));
+        add(CMwNodRef(new CGameCtnMediaBlockTriangles2D));
+    }
+    clip.Start(1);
+    return ProcessorTime([&] {
+        for (u32 frame = 0; frame < 600; ++frame) clip.Frame(0.1f);
+    });
+}
+
+// "growth" is how many times as long it takes with ten times the keys.
+static void MediaBlocks(benchmark::State& state)
+{
+    for (auto _ : state) {
+        const double usual = PlayMinute(10);
+        state.SetIterationTime(usual);
+        state.counters["growth"] = PlayMinute(100) / usual;
+    }
+}
+BENCHMARK(MediaBlocks)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(9)
+    ->ReportAggregatesOnly();

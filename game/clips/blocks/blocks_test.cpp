@@ -1,0 +1,256 @@
+#include "core/class_registry.h"
+#include "game/clips/block_kinds.h"
+#include "game/clips/block_services.h"
+#include "game/clips/blocks/camera_map.h"
+#include "game/clips/blocks/drovalink.h"
+#include "game/clips/blocks/image.h"
+#include "game/clips/blocks/skel.h"
+#include "game/clips/blocks/text.h"
+#include "game/clips/blocks/triangles.h"
+#include "game/clips/blocks/ui.h"
+#include "game/clips/blocks/vehicle_light.h"
+#include "hms/view/camera_map_array.h"
+#include "plug/anim/skel.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "system/packs/pack_manager.h"
+#include "tests/allocations.h"
+#include "tests/car_scene.h"
+#include "tests/controls.h"
+#include "tests/fixtures.h"
+#include "tests/game_stage.h"
+#include "tests/installation.h"
+#include "tests/nearly.h"
+#include "tests/played_clip.h"
+#include "tests/tiny_picture.h"
+
+TEST(MediaBlocks, PlayWhereNothingIsThere)
+{
+    for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
+        SCOPED_TRACE(nod->GetClassInfo().Name);
+        auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
+        for (const bool isNew : { false, true }) {
+            if (isNew) block.OnCreate();
+            const std::vector<u8> before = Save(block);
+            SMediaBlockContext nothing;
+            block.Apply({});
+            block.AttachContext(nothing);
+            block.Install();
+            block.SwitchOn();
+            for (const float time : { 0.f, 0.5f, 9.f }) block.Apply({ time, 1, 0.01f });
+            block.DetachContext();
+            EXPECT_EQ(ToHex(Save(block)), ToHex(before));
+        }
+    }
+}
+
+TEST(MediaBlocks, PlayWithoutAskingForMemory)
+{
+    SGameStage stage;
+    SPlayedClip clip;
+    clip.Context->GameScene = stage.Game;
+    for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
+        const CMwNodRef<CMwNod> block = CreateNodByClassId(kind.ClassId);
+        if (!block || dynamic_cast<CGameCtnMediaBlockOnScreen*>(block.Get())) continue; // what controls do
+        block->OnCreate();
+        clip.Add(static_cast<CGameCtnMediaBlock&>(*block));
+    }
+    clip.Start(1);
+    clip.SeeAt(0.1f);
+    const CAllocations allocations;
+    for (const float time : { 0.2f, 0.5f, 0.9f }) clip.SeeAt(time);
+    EXPECT_EQ(allocations.GetBytes(), 0u);
+}
+
+TEST(MediaSkel, KeepsItsPoses)
+{
+    SGameStage stage;
+    SPlayedClip clip;
+    clip.Context->GameScene = stage.Game;
+    const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;
+    skel->Keys.Keys = { { 0, {}, 0, { { {}, { 1, 0, 0 } } } },
+                        { 2, { 4, 0, 0 }, kPi / 2, { { { -1 }, { 3, 0, 0 } } } } };
+    skel->Skeleton = new CPlugSkel;
+    skel->Skeleton->AddJoint(CMwId("Hip"), kNoJoint, {});
+    skel->Skeleton->AddJoint(CMwId("Hand"), 0, { {}, { 0, 5, 0 } });
+    skel->Skeleton->UpdateDerived();
+    const std::vector<u8> before = Save(*skel);
+    clip.Add(*skel);
+    clip.Start(1);
+    clip.SeeAt(1);
+    ASSERT_EQ(skel->JointMatrices.size(), 2u);
+    EXPECT_EQ(skel->JointMatrices[1], (GmIso4{ {}, { 2, 5, 0 } })) << "a joint without a pose rests";
+    const auto mobil = Member<CMwNodRef<CSceneMobil>>(*skel, "Mobil");
+    EXPECT_NEARLY(mobil->GetLocation(), (GmIso4{ GmMat3().RotateY(kPi / 4), { 2, 0, 0 } }));
+    clip.Player = nullptr;
+    EXPECT_FALSE(mobil->Scene);
+    EXPECT_EQ(ToHex(Save(*skel)), ToHex(before));
+}
+
+TEST(MediaTriangles, MoveFromKeyToKey)
+{
+    SPlayedClip clip;
+    const CMwNodRef<CGameCtnMediaBlockTriangles2D> shape = new CGameCtnMediaBlockTriangles2D;
+    shape->VertexColors.assign(3, { 1, 0, 0, 0.5f });
+    shape->Triangles = { { 0, 1, 2 } };
+    shape->OnCreate();
+    shape->Keys.Keys[1].Positions = { { 4, 0, 0 }, { 0, 4, 0 }, { 8, 8, 0 } };
+    clip.Add(*shape);
+    clip.Start(1);
+    clip.SeeAt(0.25f);
+    const auto mobil = Member<CMwNodRef<CSceneMobil>>(*shape, "Mobil");
+    ASSERT_TRUE(mobil && mobil->GetIsVisible());
+    const auto& mesh = static_cast<const CPlugVisualIndexedTriangles&>(*mobil->GetTree()->Visual);
+    EXPECT_EQ(mesh.GetVertexArray()[2].Pos, (GmVec3{ 2, 2, 0 }));
+    EXPECT_EQ(mesh.GetVertexArray()[2].Color, (GmVec4{ 1, 0, 0, 0.5f }));
+    EXPECT_EQ(mesh.GetBBox().Max(), (GmVec3{ 8, 8, 0 }));
+
+    EXPECT_EQ(shape->InsertKeyAt(0.5f), 1);
+    EXPECT_EQ(shape->Keys.Keys[1].Positions[0], (GmVec3{ 2, 0, 0 }));
+    shape->Triangles.clear();
+    clip.SeeAt(0.25f);
+    EXPECT_FALSE(mobil->GetTree()->Flags.IsVisible);
+}
+
+using MediaTexts = ControlScene;
+
+TEST_F(MediaTexts, AreMovedByTheirEffects)
+{
+    const CMwNodRef<CPlugFont> font = NewFont();
+    MediaBlockServices.GetFont = [&] { return font.Get(); };
+    SPlayedClip clip;
+    const CMwNodRef<CGameCtnMediaBlockText> text = new CGameCtnMediaBlockText;
+    text->Text = u"Hello";
+    text->GetEffect().Keys.Keys[1].Value.Pos = { 1, 0 };
+    clip.Add(*text);
+    clip.Start(1);
+    const auto label = Member<CMwNodRef<CControlBase>>(*text, "Mobil");
+    ASSERT_TRUE(label);
+    EXPECT_EQ(label->Scene, clip.Player->GetBlockContext().Scene2d.Get());
+    const auto findPlace = [&](float time) {
+        clip.SeeAt(time);
+        label->GetTree()->UpdateBBox();
+        return label->GetTree()->BBox.Center.x;
+    };
+    const float start = findPlace(0);
+    EXPECT_TRUE(label->GetIsVisible());
+    EXPECT_NEAR(std::fabs(findPlace(0.5f) - start), 0.5f, 1e-4f);
+    clip.SeeAt(2);
+    EXPECT_FALSE(label->GetIsVisible());
+    clip.Player = nullptr;
+    EXPECT_FALSE(label->Scene);
+    MediaBlockServices = {};
+
+    text->GetEffect().Keys.Keys = { {}, {}, {} };
+    for (u32 i = 0; i < 3; ++i) text->SetKeyTime(i, 2.f * float(i));
+    text->CropToRange(-1, 5);
+    EXPECT_EQ(text->GetKeyCount(), 3u);
+    text->CropToRange(1, 3);
+    ASSERT_EQ(text->GetKeyCount(), 3u);
+    for (u32 i = 0; i < 3; ++i) EXPECT_EQ(text->GetKeyTime(i), float(i + 1));
+}
+
+// Pictures come with a clip as contents that players share.
+TEST_F(MediaTexts, ShowPicturesOfTheUser)
+{
+    CInstallation files;
+    files.Disk.Write("user/Tiny.tga", TinyPicture());
+    CSystemPackManager packs;
+    const CMwNodRef<CPlugBitmap> model = new CPlugBitmap;
+    model->SetGeneratedImage({ 1, 1, 1, 1 }, 4, 4);
+    MediaBlockServices.GetPicture = [&] { return model.Get(); };
+    const CMwNodRef<CGameCtnMediaBlockImage> image = new CGameCtnMediaBlockImage;
+    image->SetImageFile(&packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(u"Tiny.tga")));
+    const auto seeWidth = [&] {
+        SPlayedClip clip;
+        clip.Add(*image);
+        clip.Start(1);
+        clip.SeeAt(0.5f);
+        return Member<CMwNodRef<CPlugBitmap>>(*image, "Bitmap")->Image->Layout().Width;
+    };
+    EXPECT_EQ(seeWidth(), 1u);
+    MediaBlockServices.IsRestricted = [](auto&&) { return true; };
+    EXPECT_EQ(seeWidth(), 4u);
+    MediaBlockServices = {};
+
+    SGameStage stage;
+    const CMwNodRef<CGameCtnMediaBlockFxCameraMap> map = new CGameCtnMediaBlockFxCameraMap;
+    map->ImageFile = image->GetImageFile();
+    {
+        SPlayedClip clip;
+        clip.Context->GameScene = stage.Game;
+        clip.Add(*map);
+        clip.Start(1);
+        ASSERT_TRUE(stage.Scene->CameraMaps);
+        ASSERT_EQ(stage.Scene->CameraMaps->Maps.size(), 1u);
+        EXPECT_EQ(stage.Scene->CameraMaps->Maps[0].Bitmap->Image->Layout().Width, 1u);
+    }
+    EXPECT_TRUE(stage.Scene->CameraMaps->Maps.empty());
+}
+
+TEST(MediaUi, ShowsItsInterfaceWhileItLasts)
+{
+    SPlayedClip clip;
+    const CMwNodRef<CGameCtnMediaBlockUi> block = new CGameCtnMediaBlockUi;
+    const CMwNodRef<CControlBase> frame = CreateControl(ClassIdOf<CControlFrame>);
+    block->SetUserInterface(frame.Get());
+    block->MoveTo(1);
+    clip.Add(*block);
+    clip.Start(1);
+    EXPECT_TRUE(frame->Scene);
+    for (const auto& [time, isVisible] : { std::pair{ 0.f, false }, { 2.f, true }, { 5.f, false } }) {
+        clip.SeeAt(time);
+        EXPECT_EQ(frame->GetIsVisible(), isVisible) << time;
+    }
+    clip.Player = nullptr;
+    EXPECT_FALSE(frame->Scene);
+}
+
+TEST(MediaPages, EndWithTheirBlocks)
+{
+    std::vector<CFastStringInt> asked;
+    std::weak_ptr<void> page;
+    MediaBlockServices.ShowPage = [&](const CFastStringInt& url) {
+        asked.push_back(url);
+        const auto shown = std::make_shared<int>();
+        page = shown;
+        return shown;
+    };
+    const CMwNodRef<CGameCtnMediaBlockDrovalink> block = new CGameCtnMediaBlockDrovalink;
+    for (const char16_t* url : { u"HTTPS://a.b/c", u"file://secret", u"c:\\x", u"" }) {
+        block->Url = url;
+        block->SwitchOn();
+        block->SwitchOn();
+        EXPECT_EQ(page.expired(), asked.size() != 1 || CFastStringInt(url) != asked[0]) << ToUtf8(url);
+        block->SwitchOff();
+        EXPECT_TRUE(page.expired());
+    }
+    EXPECT_EQ(asked, (std::vector<CFastStringInt>{ u"HTTPS://a.b/c" }));
+    MediaBlockServices = {};
+}
+
+TEST(MediaVehicles, ShineWhileTheirBlocksLast)
+{
+    SCarScene cars;
+    const auto car = cars.AddCar();
+    SPlayedClip clip;
+    clip.Context->GameScene = new CGameScene;
+    clip.Context->GameScene->Setup(cars.Scene.Get(), {}, {});
+    const CMwNodRef<CGameMobil> player = new CGameMobil;
+    car->RemoveFromScene();
+    player->SceneMobil = car.Get();
+    clip.Context->GameScene->AddGameMobil(*player, {});
+    clip.Add(*CMwNodRef(new CGameCtnMediaBlockVehicleLight));
+    clip.Add(*CMwNodRef(new CGameCtnMediaBlockTrails));
+    clip.Start(1);
+    clip.Player->SetLocalPlayerGameMobilId(player->GameMobilId);
+    for (const auto& [time, isOn] : { std::pair{ 0.5f, true }, { 2.f, false } }) {
+        clip.SeeAt(time);
+        const SVehicleVisState& state = car->GetVis()->NextState;
+        EXPECT_EQ(state.LightsOn, isOn);
+        EXPECT_EQ(state.LightTrailOn, isOn);
+    }
+}

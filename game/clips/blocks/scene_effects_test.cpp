@@ -1,0 +1,193 @@
+#include "game/cameras/game_camera.h"
+#include "game/clips/blocks/bloom_hdr.h"
+#include "game/clips/blocks/camera_blend.h"
+#include "game/clips/blocks/coloring.h"
+#include "game/clips/blocks/depth_of_field.h"
+#include "game/clips/blocks/fx_bloom.h"
+#include "game/clips/blocks/fx_blur.h"
+#include "game/clips/blocks/fx_colors.h"
+#include "game/clips/blocks/stereo.h"
+#include "game/clips/blocks/tone_mapping.h"
+#include "game/clips/cameras/camera_simple.h"
+#include "scene/effects/camera_blend.h"
+#include "scene/effects/colour/bloom.h"
+#include "scene/effects/colour/bloom_hdr.h"
+#include "scene/effects/colour/colors.h"
+#include "scene/effects/colour/tone_mapping.h"
+#include "scene/effects/depth/depth_of_field.h"
+#include "scene/effects/depth/motion_blur.h"
+#include "tests/effects_scene.h"
+#include "tests/fixtures.h"
+#include "tests/played_clip.h"
+
+namespace {
+
+// A clip in a scene whose pictures pass one effect.
+struct SFilmWithFx : SPlayedClip {
+    explicit SFilmWithFx(CSceneFx* fx = new CSceneFxDepthOfField) : Fx(fx), Nod(Effects.SetChain({ fx })[0])
+    {
+        Context->GameScene = new CGameScene;
+        Context->GameScene->Setup(Effects.Scene.Get(), {}, {});
+        Context->Viewport = &Effects.Viewport;
+        Context->Camera = new CGameCamera;
+    }
+    template <class Block> CMwNodRef<Block> AddNew()
+    {
+        const CMwNodRef<Block> block = new Block;
+        block->OnCreate();
+        Add(*block);
+        return block;
+    }
+
+    SEffectsScene Effects;
+    const CMwNodRef<CSceneFx> Fx;
+    CSceneFxNod* const Nod;
+};
+
+} // namespace
+
+TEST(MediaFocus, BlocksOfOneTrackFollowEachOther)
+{
+    SFilmWithFx film;
+    film.Fx->SetLevel(CSceneFxDepthOfField::AnyPicture);
+    const auto first = film.AddNew<CGameCtnMediaBlockDOF>();
+    first->Keys.Keys[1].FocusZ = 20;
+    const CMwNodRef<CGameCtnMediaBlockDOF> second = new CGameCtnMediaBlockDOF;
+    second->MoveTo(1.5f);
+    film.Clip->Tracks[0]->InsertBlock(1, *second);
+    film.AddNew<CGameCtnMediaBlockCameraSimple>()->SetEnd(4);
+    film.Start(1);
+    for (const auto& [time, focus] : { std::pair{ 0.25f, 11.5625f }, { 2.f, 10.f } }) {
+        film.SeeAt(time);
+        EXPECT_TRUE(film.Nod->GetIsActive());
+        EXPECT_EQ(film.Player->GetBlockContext().CameraShot.Desc.Lens.DofFocusZ, focus);
+    }
+    film.SeeAt(3);
+    EXPECT_FALSE(film.Nod->GetIsActive());
+    EXPECT_FALSE(film.Player->GetBlockContext().HasFocus);
+}
+
+TEST(MediaBlur, FadesInAndOut)
+{
+    SFilmWithFx film(new CSceneFxMotionBlur);
+    film.AddNew<CGameCtnMediaBlockFxBlurMotion>()->EndTime = 4;
+    film.Start(1);
+    for (const auto& [time, intensity] : { std::pair{ 0.5f, 0.5f }, { 2.f, 1.f }, { 3.75f, 0.25f } }) {
+        film.SeeAt(time);
+        EXPECT_EQ(film.Fx->Intensity, intensity);
+    }
+}
+
+TEST(MediaColors, GoFromKeyToKey)
+{
+    SFilmWithFx film(new CSceneFxColors);
+    const auto colors = film.AddNew<CGameCtnMediaBlockFxColors>();
+    colors->Keys.Keys = { { 0, 0 }, { 2, 1 } };
+    colors->Keys.Keys[1].Colors.Modulate = { 1, 0, 1 };
+    colors->Keys.Keys[1].FarStopZ = 3000;
+    film.Start(1);
+    film.SeeAt(0.5f);
+    const auto& fx = static_cast<const CSceneFxColors&>(*film.Fx);
+    EXPECT_EQ(fx.UserIntensity, 0.25f);
+    EXPECT_EQ(fx.UserParams.Modulate, (GmColor{ 1, 0.75f, 1 }));
+    EXPECT_EQ(fx.ParamZFar_StopZ, 1500);
+
+    colors->CropToRange(0.5f, 1);
+    EXPECT_EQ(colors->GetKeyAt(0.75f).Intensity, 0.375f);
+}
+
+TEST(MediaBloom, HasItsOwnIntensity)
+{
+    SFilmWithFx film(new CSceneFxBloom);
+    film.AddNew<CGameCtnMediaBlockFxBloom>();
+    film.Start(1);
+    film.SeeAt(0.125f);
+    EXPECT_EQ(film.Fx->Intensity, 0.5f);
+}
+
+TEST(MediaBloom, LeavesTheGlowAsItWasBefore)
+{
+    SFilmWithFx film(new CSceneFxBloomHdr);
+    const auto bloom = film.AddNew<CGameCtnMediaBlockBloomHdr>();
+    bloom->Keys.Keys[1].Intensity = 1.01f;
+    film.AddNew<CGameCtnMediaBlockDirtyLens>();
+    film.Start(1);
+    film.SeeAt(0.25f);
+    const auto& fx = static_cast<const CSceneFxBloomHdr&>(*film.Fx);
+    EXPECT_FLOAT_EQ(fx.BloomIntensity, 0.16625f);
+    EXPECT_EQ(fx.LensDirtIntens, 1);
+    film.SeeAt(2);
+    EXPECT_EQ(fx.BloomIntensity, 0.01f);
+    EXPECT_EQ(fx.LensDirtIntens, 0);
+}
+
+TEST(MediaToneMapping, SetsExposureAndCurve)
+{
+    SFilmWithFx film(new CSceneFxToneMapping);
+    const auto tones = film.AddNew<CGameCtnMediaBlockToneMapping>();
+    EXPECT_EQ(tones->SetMemberText("Exposure", u"2"), 0);
+    EXPECT_EQ(tones->Keys.Keys[1].Exposure, 2);
+    tones->Keys.Keys[0].FilmCurve = EMediaFilmCurve::Preset2;
+    film.Start(1);
+    film.SeeAt(0.5f);
+    const float& exposure = film.Context->Camera->SceneCamera->GetHmsCamera().Exposure.Dynamic;
+    EXPECT_EQ(exposure, 2);
+    EXPECT_EQ(static_cast<const CSceneFxToneMapping&>(*film.Fx).GetFilmCurve(), 2u);
+    film.SeeAt(2);
+    EXPECT_EQ(exposure, 0);
+    EXPECT_EQ(static_cast<const CSceneFxToneMapping&>(*film.Fx).GetFilmCurve(), 3u);
+}
+
+TEST(MediaCameraBlend, FadesOutOfThePictureBefore)
+{
+    SFilmWithFx film(new CSceneFxCameraBlend);
+    film.AddNew<CGameCtnMediaBlockFxCameraBlend>();
+    const auto& fx = static_cast<const CSceneFxCameraBlend&>(*film.Fx);
+    film.Start(1);
+    EXPECT_TRUE(fx.CaptureEnable);
+    film.SeeAt(0.25f);
+    EXPECT_EQ(fx.CaptureWeight, 0.84375f);
+    EXPECT_TRUE(fx.IsFrozen);
+    film.Player->UninstallAll();
+    EXPECT_FALSE(fx.CaptureEnable);
+    EXPECT_FALSE(film.Nod->GetIsActive());
+}
+
+TEST(MediaStereo, ReturnsToTheCamerasValues)
+{
+    SFilmWithFx film;
+    const auto stereo = film.AddNew<CGameCtnMediaBlock3dStereo>();
+    for (SMediaStereoKey& key : stereo->Keys.Keys) key = { key.Time, 1.5f, 0 };
+    film.Start(1);
+    film.SeeAt(0.5f);
+    const CHmsStereo& shown = film.Effects.Viewport.Stereo;
+    const CHmsCamera& camera = film.Effects.Camera->GetHmsCamera();
+    EXPECT_EQ(shown.GetStereoStrength(), 1);
+    EXPECT_EQ(shown.GetStereoConvergence(camera), 1e-7f);
+    film.SeeAt(2);
+    EXPECT_EQ(shown.GetStereoConvergence(camera), 8);
+}
+
+TEST(MediaColoring, IsSeenInItsFrame)
+{
+    SFilmWithFx film;
+    CScene3d& scene = *film.Effects.Scene;
+    auto& colors = static_cast<CSceneMgrMapColoring&>(*scene.CreateManager(ClassIdOf<CSceneMgrMapColoring>));
+    CSceneMobil* const nobody = nullptr;
+    colors.Init(2, std::span(&nobody, 1));
+    const auto pole = film.AddNew<CGameCtnMediaBlockColoringCapturable>();
+    pole->Keys.Keys = { { 0, { 0, 0, 3 } }, { 1, { 0.5f, 1, 7 } } };
+    const auto base = film.AddNew<CGameCtnMediaBlockColoringBase>();
+    base->BaseIndex = 1;
+    base->Keys.Keys[1].State.Hue = 0.5f;
+    film.AddNew<CGameCtnMediaBlockColoringBase>()->BaseIndex = 99;
+    film.Start(1);
+    film.Player->SetTimeFromOutside(0.5f);
+    film.Player->Update(0);
+    scene.Update(10, 0.01f); // forgets the colours of the last frame
+    film.Player->ApplyRest();
+    EXPECT_EQ(colors.CapturableStates[0].Hue, 0.25f);
+    EXPECT_EQ(colors.CapturableStates[0].Intensity, 0.5f);
+    EXPECT_EQ(colors.CapturableStates[0].EmblemIndex, 3);
+    EXPECT_EQ(colors.BaseStates[1].Hue, 0.25f);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+// Finds what stands in a column among thousands of cells. It looks at all of them again when their number has changed;
+// whoever moves some resets it.
+class CColumnFinder {
+public:
+    struct SPlace {
+        u64 Column;
+        u32 Index; // in the list
+    };
+    // In the order of the list.
+    template <class List> std::span<const SPlace> Find(const List& cells, u32 x, u32 z)
+    {
+        if (m_Places.size() != cells.size()) {
+            m_Places.clear();
+            for (const auto& cell : cells)
+                m_Places.push_back({ GetColumn(u32(cell->Offset.x), u32(cell->Offset.z)), u32(m_Places.size()) });
+            std::ranges::stable_sort(m_Places, {}, &SPlace::Column);
+        }
+        return std::ranges::equal_range(m_Places, GetColumn(x, z), {}, &SPlace::Column);
+    }
+    void Reset() { m_Places.clear(); }
+
+private:
+    static u64 GetColumn(u32 x, u32 z) { return u64(x) << 32 | z; }
+
+    std::vector<SPlace> m_Places;
+};

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "game/current_game.h"
+#include "system/packs/pack_desc.h"
+
+// Skins and music that come from players, not from an address: whoever plays here may refuse them.
+inline bool IsCustomContentRefused(const CSystemPackDesc& content)
+{
+    return CurrentGame().RefusesCustomData && content.Url.empty();
+}

@@ -1,0 +1,116 @@
+#include "game/online/ctn_master_server.h"
+
+#include "game/online/ctn_server_info.h"
+#include "game/online/ladder_rankings.h"
+#include "game/online/remote_buffer_pool.h"
+#include "game/players/buddy.h"
+#include "game/scores/league.h"
+#include "net/master/account_rules.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameCtnMasterServer) = {
+    .ClassId = 0x030D1000,
+};
+
+namespace {
+
+// An entry of a list; null when there is nothing to show.
+using FReadItem = CMwNodRef<CMwNod> (*)(const TiXmlElement& entry);
+
+template <class T> CMwNodRef<CMwNod> ReadItem(const TiXmlElement& entry)
+{
+    const CMwNodRef<T> item(new T);
+    return item->ReadXml(entry) ? item.Get() : nullptr;
+}
+
+CMwNodRef<CMwNod> ReadZone(const TiXmlElement& entry)
+{
+    const CMwNodRef<CGameLeague> zone(new CGameLeague);
+    return zone->ReadFromXml(entry) ? zone.Get() : nullptr;
+}
+
+CMwNodRef<CMwNod> ReadBuddy(const TiXmlElement& entry)
+{
+    const CMwNodRef<CGameBuddy> buddy(new CGameBuddy);
+    buddy->Login = NormalizeLogin(CXmlFields(entry).Text("l"), false);
+    buddy->ReadFromXml(entry);
+    return buddy->Login.empty() ? nullptr : buddy.Get();
+}
+
+FReadItem ChooseRanking(s32 kind)
+{
+    constexpr FReadItem kKinds[] = { ReadItem<CGameLadderRankingPlayer>, ReadItem<CGameLadderRankingLeague>,
+                                     ReadItem<CGameLadderRanking>, ReadItem<CGameLadderRankingSkill>,
+                                     ReadItem<CGameLadderRankingCtnChallengeAchievement> };
+    return kKinds[u32(kind) < std::size(kKinds) ? u32(kind) : 0];
+}
+
+// The whole list grows with what a page holds, and a page with no more than was asked for.
+void ReadPage(const CGameMasterAnswer& answer, CGameRemoteBuffer& list, u32 page, FReadItem readItem)
+{
+    CGameRemoteBuffer::FItems items;
+    for (const TiXmlElement* const entry : answer.List("i")) {
+        if (items.size() == list.PerPageCount) break;
+        if (const CMwNodRef<CMwNod> item = readItem(*entry)) items.push_back(item);
+    }
+    const u64 first = u64(page) * list.PerPageCount;
+    if (first + list.PerPageCount > CGameRemoteBuffer::kUnknown) return;
+    const u32 end = u32(first + items.size());
+    list.TotalCount = std::max(answer.Number("n"), end);
+    list.SpecificCount = answer.Number("s", CGameRemoteBuffer::kUnknown);
+    const TiXmlElement* const local = answer.Content.FirstChildElement("l");
+    list.LocalData = local ? readItem(*local) : nullptr;
+    list.LastServerUpdate = {};
+    list.OnDataReceived(u32(first), end - 1, items);
+}
+
+void GetPage(CGameMasterServer& server, SGameRemotePageRequest& page, const char* name, FReadItem readItem)
+{
+    const u32 index = u32(page.Params.GetInteger("p", 0));
+    const CMwNodRef<CGameMasterServerRequest> request(new CGameMasterServerRequest(
+        name, page.Params,
+        [list = CMwNodLink<CGameRemoteBuffer>(&page.List), index, readItem](const CGameMasterAnswer& answer) {
+            if (list) ReadPage(answer, *list, index, readItem);
+        }));
+    if (server.SendRequest(*request)) page.Request = request;
+}
+
+} // namespace
+
+CGameCtnMasterServer::CGameCtnMasterServer()
+{
+    const auto add = [this](CGameRemoteBufferDataInfo* kind, u32 cacheDuration, u32 perPageCount) {
+        kind->Default_CacheDuration = cacheDuration;
+        kind->Default_PerPageCount = perPageCount;
+        Pools.emplace_back(new CGameRemoteBufferPool(kind));
+    };
+    add(new CGameRemoteBufferDataInfoSearchs({ *this, &CGameCtnMasterServer::GetSearchPage }), 10000, 100);
+    add(new CGameRemoteBufferDataInfoFinds({ *this, &CGameCtnMasterServer::GetFindPage }), 10000, 100);
+    add(new CGameRemoteBufferDataInfoRankings({ *this, &CGameCtnMasterServer::GetRankingPage }), 10000, 100);
+    add(new CGameRemoteBufferDataInfo("PlayersInGroup", { *this, &CGameCtnMasterServer::GetGroupPage }, { "g" }),
+        600000, 20);
+}
+
+CMwNodRef<CNetMasterHost> CGameCtnMasterServer::CreateHost() const { return new CGameCtnNetServerInfo; }
+
+void CGameCtnMasterServer::GetSearchPage(SGameRemotePageRequest& page)
+{
+    const bool isZones = page.Params.GetInteger("t", 0) == 1;
+    GetPage(*this, page, "Search", isZones ? ReadZone : ReadItem<CGameCtnNetServerInfo>);
+}
+
+void CGameCtnMasterServer::GetFindPage(SGameRemotePageRequest& page)
+{
+    GetPage(*this, page, "Find", ReadItem<CGameCtnNetServerInfo>);
+}
+
+void CGameCtnMasterServer::GetRankingPage(SGameRemotePageRequest& page)
+{
+    GetPage(*this, page, "GetRankings", ChooseRanking(page.Params.GetInteger("t", 0)));
+}
+
+void CGameCtnMasterServer::GetGroupPage(SGameRemotePageRequest& page)
+{
+    GetPage(*this, page, "GetPlayersInGroup", ReadBuddy);
+}

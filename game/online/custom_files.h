@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "system/crypto/digest.h"
+
+// A file that the master server has for this player: a picture, a sound, a pack. Its path is one below the user's
+// folder.
+struct SGameCustomFile {
+    CFastStringInt Path, Name;
+    CFastString Url;
+    SSha256 Checksum = {};
+    bool IsQuiet = false; // comes without a question
+
+    bool IsAcceptable() const; // nothing else may be written by somebody from outside
+};
+
+// Ends of the names of files that may come from the web.
+inline std::vector<CFastString> DownloadExtensions = { ".jpg", ".jpeg", ".png", ".tga", ".dds", ".avi", ".bik",
+                                                       ".wav", ".ogg",  ".mux", ".txt", ".zip", ".kvz" };
+
+bool IsWebUrl(std::string_view url); // not that of a local file

@@ -1,0 +1,323 @@
+#include "game/online/master_server.h"
+
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/current_game.h"
+#include "game/online/master_server_session.h"
+#include "game/online/online_message.h"
+#include "game/online/remote_buffer_pool.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/scores/league_manager.h"
+#include "game/scores/skill_score_computer.h"
+#include "game/skin_ref.h"
+#include "net/http/client.h"
+#include "net/master/account_rules.h"
+#include "net/socket/address.h"
+#include "system/crypto/blowfish_key.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameMasterServer) = {
+    .ClassId = 0x03006000,
+    .Members = {
+        FIELD(IsConnected, .Access = kRead),
+        FIELD_AS(ReturnedError, LastError, .Access = kRead),
+        FIELD(ReturnedIP, .Access = kRead),
+        FIELD(SubscribeEMail, .Access = kRead),
+        FIELD(SubscribePath, .Access = kRead),
+        FIELD(SubscribeNickName, .Access = kRead),
+        FIELD(SubscribeNickNameNew, .Access = kRead),
+        NODE(LeaguesManager, CGameLeagueManager, .Access = kRead),
+        NODE(SubscribedGroupsManager, CGameLeagueManager, .Access = kRead),
+        NODE(Pools, CGameRemoteBufferPool, .Access = kRead),
+        VALUE(u32, InboxMessagesCount, .Access = kRead, GET(GetInboxMessagesCount)),
+        VALUE(u32, OutboxMessagesCount, .Access = kRead, GET(GetOutboxMessagesCount)),
+        FIELD(LiveUpdate_Needed, .Access = kRead),
+        FIELD(LiveUpdate_Last, .Access = kRead),
+        VALUE(u32, LiveUpdate_MinRefreshPeriodAsServer, .Access = kRead, GET(GetLiveUpdatePeriod)),
+        METHOD(Connect, "Request", "SessionId"),
+    },
+};
+
+constexpr size_t kMostEntries = 10000, kMostMessages = 1000;
+constexpr s32 kTimedOut = 12002;
+
+static CGamePlayerProfileChunk_AccountSettings* FindAccount()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? profile->AccountSettings.Get() : nullptr;
+}
+
+CGameMasterServer::CGameMasterServer()
+    : LeaguesManager(new CGameLeagueManager), SubscribedGroupsManager(new CGameLeagueManager)
+{
+    constexpr u32 kHttps = 443;
+    ServerSecurePort = kHttps;
+    Routes[0].Session = "1"; // anybody may hear the first request
+    CurrentGame().MasterServer = this;
+    SGameSkinRef::s_RecoverSignedChecksum = [](const CFastString& signedChecksum, u8 key, SSha256* checksum) {
+        const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+        return server && server->DecryptToken(signedChecksum, key, checksum);
+    };
+    m_Update =
+        &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentReceive).AddFastCall(MwBind<&CGameMasterServer::Update>(*this));
+}
+
+CGameMasterServer::~CGameMasterServer()
+{
+    m_Update->Stop();
+    CGameMasterServer::Shutdown();
+    if (CurrentGame().MasterServer.Get() == this) SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+}
+
+// Nobody is called any more. Who still looks at his request sees that it was cancelled.
+void CGameMasterServer::Shutdown()
+{
+    for (const FRequest& request : std::exchange(m_Running, {})) {
+        request->OnSucceeded = request->OnFailed = {};
+        request->Read = nullptr;
+        request->IsRunning = false;
+        request->ErrorCode = kNetCancelled;
+        request->ErrorMessage = GetErrorText(kNetCancelled);
+    }
+    EndSession();
+    IsClosing = true;
+    CNetMasterServer::Shutdown();
+}
+
+// What one session leaves to nobody, last of all the answers that are still on their way.
+void CGameMasterServer::EndSession()
+{
+    IsEnabled = IsConnected = IsClosing = IsOnlineAccount = IsPreparedForPlaying = false;
+    CurrentGame().IsConnectedToMasterServer = CurrentGame().HasOnlineAccount = false;
+    Session = "1";
+    RequestCipher = nullptr;
+    ClearKeys();
+    ClearUsedTokens();
+    m_OnlineProfile.reset();
+    if (auto* const account = FindAccount()) {
+        WipeText(account->ChatPassword);
+        account->ChatDomain = account->ChatPassword = account->ChatServerAddress = {};
+    }
+    for (const FRequest& request : std::vector(m_Running)) request->Cancel();
+}
+
+CMwNodRef<CNetMasterServerRequest> CGameMasterServer::CreateRequest() const { return new CGameMasterServerRequest; }
+
+bool CGameMasterServer::Refuse(s32 error)
+{
+    LastError = error;
+    return false;
+}
+
+// Of what goes beside the text, over a slow line, in ms.
+static u32 GetUploadTime(const CGameMasterServerRequest& request)
+{
+    constexpr size_t kBytesPerMs = 4;
+    size_t bytes = 0;
+    for (const SNetMasterSubRequest& each : request.SubRequests)
+        for (const CFastString& attachment : each.Attachments) bytes += attachment.size();
+    return u32(bytes / kBytesPerMs);
+}
+
+// Passwords and the session travel enciphered or not at all. Routes with a session of their own tell neither.
+bool CGameMasterServer::Send(CGameMasterServerRequest& request, bool isCheck)
+{
+    const bool isFirst = request.Name == Routes[0].RequestName, isLast = request.Name == "Disconnect";
+    if (!s_AreRequestsEnabled || (!IsEnabled && !isFirst) || (IsClosing && !isLast)) return Refuse(kNetNotConnected);
+    if (!FindRoute(request.Name)) {
+        SNetMasterServerRoute& own = AddRoute(request.Name);
+        own.Secure = true;
+        own.AuthMode = SNetMasterServerRoute::RequestsAndAttachments;
+    }
+    const SNetMasterServerRoute& route = *FindRoute(request.Name);
+    const CFastString& server = route.Addr.empty() ? ServerAddr : route.Addr;
+    if (server.empty()) return Refuse(kNetNoInternet);
+    if (!route.Secure && route.Session.empty() && !IsThisMachine(server)) return Refuse(kNetNotConnected);
+
+    request.Check = isCheck;
+    request.IsAnswered = request.IsTooLate = false;
+    request.Patience = CNetHttpClient::s_Timeout + GetUploadTime(request);
+    if (!ResendRequest(request)) return false;
+    if (!std::exchange(request.IsRunning, true)) m_Running.push_back(&request);
+    return true;
+}
+
+void CGameMasterServer::SetCustomServer(std::string_view requestName, std::string_view url)
+{
+    const auto known = std::ranges::find(Routes, requestName, &SNetMasterServerRoute::RequestName);
+    SNetMasterServerRoute& route = known == Routes.end() ? AddRoute(CFastString(requestName)) : *known;
+    const SHttpUrl parts = ParseHttpUrl(url);
+    route.Addr = parts.Server;
+    route.Path = parts.Path;
+    route.Port = parts.Port;
+    route.Secure = parts.IsSecure;
+    route.UsePath = true;
+    route.Session = "1";
+    route.AuthMode = SNetMasterServerRoute::None;
+}
+
+bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
+{
+    CheckAnswer = {};
+    return Send(request, true);
+}
+
+// Also when it was never answered, or something else was.
+void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
+{
+    auto& request = static_cast<CGameMasterServerRequest&>(finished);
+    const FRequest held(&request);
+    const s32 error = request.IsTooLate ? kTimedOut : !request.HasError() && !request.IsAnswered ? kNetBadReply : 0;
+    if (error != 0) {
+        request.ErrorCode = error;
+        request.ErrorMessage = GetErrorText(error);
+    }
+    LastError = request.ErrorCode;
+    request.IsRunning = false;
+    std::erase(m_Running, held);
+    request.TellEnd();
+}
+
+void CGameMasterServer::Update()
+{
+    constexpr u32 kLongestFrame = 1000; // an answer may have come while the game was at work
+    const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
+    const std::weak_ptr<const void> life = GetLife();
+    for (const FRequest& request : std::vector(m_Running)) {
+        if (request->HttpResult->Status == CNetHttpResult::EStatus::Downloading) continue;
+        request->Patience -= std::min({ request->Patience, timer.StepMs, kLongestFrame });
+        if (request->Patience != 0) continue;
+        request->IsTooLate = true;
+        request->Cancel();
+        if (life.expired()) return;
+    }
+    const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
+    if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
+}
+
+static bool IsTooLong(const TiXmlElement& element)
+{
+    size_t count = 0;
+    for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement())
+        if (++count > kMostEntries || IsTooLong(*child)) return true;
+    return false;
+}
+
+void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const CFastString& name,
+                                      const TiXmlElement& content)
+{
+    auto& request = static_cast<CGameMasterServerRequest&>(answered);
+    if (request.IsAnswered || !EqualsNoCase(name, request.Name) || IsTooLong(content)) return;
+    request.IsAnswered = true;
+    ReadNews(content);
+    const CGameMasterAnswer answer(*this, request, content);
+    if (request.Check)
+        ReadCheckAnswer(answer);
+    else if (request.Read)
+        request.Read(answer);
+}
+
+// What any answer may tell besides.
+void CGameMasterServer::ReadNews(const TiXmlElement& content)
+{
+    if (const TiXmlElement* const mail = content.FirstChildElement("mail")) ReadMessages(*mail);
+    if (const TiXmlElement* const money = content.FirstChildElement("money"))
+        if (u32 amount = 0; ParseNatural(XmlReadElementText(money), &amount)) Quenzars = amount;
+    const TiXmlElement* const dates = content.FirstChildElement("dates");
+    if (!dates) return;
+    const CXmlFields fields(*dates);
+    ParsePackedTimeDigits(SoloScoresTime, fields.Text("so"));
+    ParsePackedTimeDigits(LadderScoresTime, fields.Text("la"));
+    SPackedDateTime script;
+    if (SkillScores && ParsePackedTimeDigits(script, fields.Text("sk"))) SkillScores->OfferScriptTime(script);
+}
+
+void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
+{
+    auto* const account = FindAccount();
+    if (!account) return;
+    for (auto* entry = mail.FirstChildElement("i"); entry; entry = entry->NextSiblingElement("i")) {
+        const CXmlFields fields(*entry);
+        const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
+        message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
+        message->ReceiverLogin = GetLogin();
+        message->Subject = fields.TextInt("s");
+        message->Message = fields.TextInt("t");
+        message->Donation = fields.Number("q");
+        ParsePackedTimeDigits(message->Date, fields.Text("d"));
+        account->InboxMessages.push_back(message);
+    }
+    auto& inbox = account->InboxMessages;
+    if (inbox.size() > kMostMessages) inbox.erase(inbox.begin(), inbox.end() - kMostMessages);
+    if (OnlineSession) OnlineSession->OnNewMessages();
+}
+
+void CGameMasterServer::ReadCheckAnswer(const CGameMasterAnswer& answer)
+{
+    CheckAnswer = { answer.Flag("a"), answer.Number("c"), answer.Number("b"), answer.TextInt("t"),
+                    answer.TextInt("m") };
+    for (const TiXmlElement* const entry : answer.List("d")) {
+        const CXmlFields detail(*entry);
+        CheckAnswer.Details.push_back({ detail.TextInt("t"), detail.Number("q") });
+    }
+}
+
+CFastStringInt CGameMasterServer::GetErrorText(s32 code) const
+{
+    constexpr s32 kNoBuddies = 137;
+    if (code == kNoBuddies) return CFastStringInt(CClassicI18n::s_Instance.Translate(u"Buddies are not available."));
+    return CNetMasterServer::GetErrorText(code);
+}
+
+const SGameNamedValue* CGameMasterServer::FindLinkEntry(std::string_view name) const
+{
+    const SGameNamedValue* const value = m_NamedValues.Find(name);
+    return value && !value->Text.empty() ? value : nullptr;
+}
+
+CGameRemoteBufferPool* CGameMasterServer::GetRemotePool(std::string_view name) const
+{
+    const auto isIt = [&](const auto& pool) { return pool->DataInfo->GetIdName() == name; };
+    const auto found = std::ranges::find_if(Pools, isIt);
+    return found == Pools.end() ? nullptr : found->Get();
+}
+
+void CGameMasterServer::ResetPools()
+{
+    for (const auto& pool : Pools) pool->DeleteAllBuffers();
+}
+
+u32 CGameMasterServer::GetInboxMessagesCount() const
+{
+    const auto* const account = FindAccount();
+    return account ? u32(account->InboxMessages.size()) : 0;
+}
+
+u32 CGameMasterServer::GetOutboxMessagesCount() const
+{
+    const auto* const account = FindAccount();
+    return account ? u32(account->OutboxMessages.size()) : 0;
+}
+
+static CMwRoutineOf<SGameMasterEnd> Ask(CMwNodLink<CGameMasterServer> server,
+                                        CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
+{
+    if (!server || !request || !(isCheck ? server->CheckRequest(*request) : server->SendRequest(*request))) {
+        const s32 error = server && request ? server->LastError : kNetNotConnected;
+        co_return { error, server ? server->GetErrorText(error) : GetNetMasterErrorText(error) };
+    }
+    struct SCancel {
+        CGameMasterServerRequest& Request;
+        ~SCancel() { Request.Cancel(); }
+    } const cancel{ *request };
+    while (request->IsRunning) co_await NextFrame();
+    co_return { request->ErrorCode, request->ErrorMessage };
+}
+
+CMwRoutineOf<SGameMasterEnd> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck)
+{
+    return Ask(CurrentGame().MasterServer, std::move(request), isCheck);
+}

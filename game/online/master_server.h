@@ -1,0 +1,225 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/online/custom_files.h"
+#include "game/online/downloaded_data.h"
+#include "game/online/master_server_request.h"
+#include "game/online/named_values.h"
+#include "game/online/online_profile.h"
+#include "game/profile/profile.h"
+#include "net/master/server.h"
+
+#include <optional>
+
+class CGameLeague;
+class CGameLeagueManager;
+class CGameMasterServerSession;
+class CGameNetServerInfo;
+class CGameRemoteBufferPool;
+class CGameSkillScoreComputer;
+class CMwCmdFastCall;
+struct SGameStationDesc;
+
+// Somebody wants the player as his friend, or in a group.
+struct SGameInvitation {
+    CFastString Login;
+    CFastStringInt GroupName = {};
+    bool IsInstall = false; // and to get the game first
+    bool IsHandled = false, IsAccepted = false;
+};
+
+// How long the player has read the pages of a site.
+struct SGamePageTime {
+    CFastStringInt Home;
+    u32 Seconds = 0;
+    bool HasChanged = false; // since it was sent
+};
+
+// Of a campaign: bronze, silver, gold and the author's.
+struct SGameMedalCount {
+    CFastString Campaign;
+    u32 Kind = 0;
+    std::array<u32, 4> Counts = {};
+};
+
+// All that the game knows about the world outside: who the player is, his friends and zones, rankings, prices, packs.
+// Nothing is asked before a server has told what it offers, and nothing once the session is over.
+class CGameMasterServer : public CNetMasterServer {
+    MW_CLASS(CGameMasterServer, CNetMasterServer)
+
+    CGameMasterServer();
+    ~CGameMasterServer() override;
+    void Shutdown() override;
+
+    // False, and ReturnedError, when nothing is sent. Whoever waits for the answer takes AskMasterServer.
+    bool SendRequest(CGameMasterServerRequest& request) { return Send(request, false); }
+    bool CheckRequest(CGameMasterServerRequest& request); // asks whether the player may, and for how much
+    CFastStringInt GetErrorText(s32 code) const override;
+    // Somebody else answers these requests: he learns who the player is, but not his session.
+    void SetCustomServer(std::string_view requestName, std::string_view url);
+
+    // What the server offers, and where it is
+    const SGameNamedValue* FindNamedUrl(std::string_view name) const { return m_NamedValues.Find(name); }
+    const SGameNamedValue* FindOnlineSetting(std::string_view name) const { return m_NamedValues.Find(name); }
+    const SGameNamedValue* FindLinkEntry(std::string_view name) const; // null without an address
+    bool HasFeature(std::string_view name) const { return m_NamedValues.IsOn(name); }
+    CGameRemoteBufferPool* GetRemotePool(std::string_view name) const; // null: there is no such kind of list
+    void ResetPools();
+
+    // The requests are ready to be sent. What they are answered is in them then, or here.
+    using FRequest = CMwNodRef<CGameMasterServerRequest>;
+    template <class T> using FRequestFor = CMwNodRef<CGameMasterServerRequestFor<T>>;
+
+    // Going online, in this order. The first one asks the known servers in turn, and gives the text of the last error.
+    CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
+                                                              std::function<bool()> isCancelled = {});
+    FRequest RequestWaitingParams(bool isRegistration);
+    void AcceptWaitingParams(); // goes on where the queue says
+    FRequest RequestOpenSession();
+    FRequest Connect(const CFastString& sessionToResume);
+    bool RequestLiveUpdate(bool isForced, bool isImmediate);
+    CMwRoutine Disconnect(); // the session is over, whatever the server answers
+
+    // The account and its profile
+    struct SLoginCheck {
+        bool Exists = false, IsValid = false;
+    };
+    FRequestFor<SLoginCheck> CheckLogin(const CFastString& login); // null for an empty one
+    FRequest Subscribe();                                          // as the account pages say
+    FRequest MailAccount(const CFastString& login, const CFastString& eMail);
+    FRequest GetLeagues();
+    FRequest GetSubscribedGroups();
+    FRequest MoveFromLeague(const CFastStringInt& path);
+    using FChunkInfos = std::vector<SProfileChunkInfo>;
+    FRequestFor<FChunkInfos> GetOnlineProfile(u32 pageValue);
+    FRequestFor<FChunkInfos> GetTitlePlayerInfos(u32 pageValue);
+    void CopyOnlineProfile(CGamePlayerProfile& profile) const;
+    FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 mode);
+
+    // What he has done, and the stations of his start page
+    FRequest SendPlayerStats(CGamePlayerProfile& profile, std::vector<SGamePageTime>& pageTimes);
+    FRequest SendMedals(std::span<const SGameMedalCount> medals);
+    FRequest UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station);
+
+    // Friends and groups
+    FRequest AddBuddy(const CFastString& login);
+    FRequest InviteBuddy(const CFastString& address);
+    FRequest RemoveBuddy(const CFastString& login);
+    FRequest GetBuddies();
+    FRequest ConfirmBuddiesAndGroups(); // by the answers to the invitations
+    FRequest SubscribeToGroup(const CFastString& login, const CFastString& password);
+    FRequest InviteToGroup(const CFastString& login, const CGameLeague& group, bool isInstall);
+    FRequest CreateGroup(const CFastStringInt& name, const CFastString& login, const CFastString& password);
+    FRequest UnsubscribeFromGroup(const CFastString& login);
+
+    // Content whose signature no longer counts. It is read before the player meets others.
+    FRequestFor<std::vector<SDownloadedData>> GetBannedCryptedChecksumsList();
+    void PrepareForPlaying(std::span<const SDownloadedData> bannedChecksums);
+
+    static inline bool s_AreRequestsEnabled = true; // of the whole program
+
+    bool IsEnabled = false;   // a server has told what it offers
+    bool IsConnected = false; // and knows the player
+    bool IsClosing = false;
+    bool CheckEnded = false; // there was no server to ask
+    bool IsAdmitted = false, IsAdmissionRefused = false, OfflineAccepted = false;
+    bool IsOnlineAccount = false, IsPlayingOnline = false, IsPreparedForPlaying = false;
+    bool IsLadderEnabled = false, HasLadderSupport = false;
+
+    u32 WaitingTime = 0; // s, in the queue
+    CFastStringInt QueueMessage, RefusalMessage, ParamsMessage, ConnectionMessage, SecondMessage;
+    CFastString ReturnedIP, ReturnedText; // of this computer, as it looks from outside
+    bool UsesLocalAddress() const { return ReturnedIP.empty(); }
+    CFastString CertificateSignature; // so that others believe the player's LoginSignature
+    u8 CertificateKeyId = 1;
+    std::vector<SGameInvitation> BuddyInvitations, GroupInvitations;
+    std::vector<SGameCustomFile> CustomFiles;
+    CFastStringInt CustomFilesNotice;
+    CFastString UpdaterList; // XML: files that are newer than those of this program
+
+    // Account pages
+    CFastString SubscribeEMail, SubscribePassword, AccountLabel;
+    CFastStringInt SubscribePath, SubscribeNickName, SubscribeNickNameNew;
+    bool AcceptsNews = false;
+    SPackedDateTime ProfileUpdateTime;
+    CFastStringInt CurrentPath, LadderZonePath, BrowseZoneKey;
+    CFastStringInt ProfileMessage, ZoneMessage;
+    bool IsZoneRequested = false, HasOfflineChanges = false;
+
+    // Of the last request that was only checked
+    struct SCheckAnswer {
+        struct SDetail {
+            CFastStringInt Text;
+            u32 Cost;
+        };
+        bool IsAllowed = false;
+        u32 Cost = 0, Balance = 0;
+        CFastStringInt Title = {}, Message = {};
+        std::vector<SDetail> Details = {};
+    };
+    SCheckAnswer CheckAnswer;
+
+    CMwNodRef<CGameLeagueManager> LeaguesManager, SubscribedGroupsManager;
+    std::optional<u32> Quenzars;                      // on the account, as the server said last
+    SPackedDateTime SoloScoresTime, LadderScoresTime; // of the newest
+
+    // Handed over by the session and the application
+    CGameMasterServerSession* OnlineSession = nullptr;
+    CMwNodLink<CGameNetServerInfo> ServerInfo;
+    CMwNodLink<CGameSkillScoreComputer> SkillScores;
+
+protected:
+    CMwNodRef<CNetMasterServerRequest> CreateRequest() const override;
+    void HandleContent(CNetMasterServerRequest& request, const CFastString& name, const TiXmlElement& content) override;
+    void OnRequestFinished(CNetMasterServerRequest& request) override;
+
+    CFastBuffer<CMwNodRef<CGameRemoteBufferPool>> Pools;
+
+private:
+    struct SOnlineProfile {
+        CFastStringInt NickName, Zone;
+        s32 NickNameChanges = -1;
+        bool ReceivesNews = false;
+    };
+    bool Send(CGameMasterServerRequest& request, bool isCheck);
+    bool Refuse(s32 error);
+    void ReadNews(const TiXmlElement& content);
+    void ReadMessages(const TiXmlElement& mail);
+    void ReadCheckAnswer(const CGameMasterAnswer& answer);
+    void ReadNamedValues(const CGameMasterAnswer& answer);
+    void ReadConnect(const CGameMasterAnswer& answer);
+    void ReadKeys(const CGameMasterAnswer& answer);
+    void ReadOnlineProfile(const CGameMasterAnswer& answer);
+    void Update();
+    void SendLiveUpdate();
+    u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms
+    void EndSession();
+    u32 GetInboxMessagesCount() const;
+    u32 GetOutboxMessagesCount() const;
+
+    CGameNamedValues m_NamedValues;
+    std::vector<CMwNodRef<CGameMasterServerRequest>> m_Running;
+    CMwNodRef<CMwCmdFastCall> m_Update;
+    bool LiveUpdate_Needed = false;
+    u32 LiveUpdate_Last = 0; // ms
+    struct {
+        CFastString Address, Path;
+        u32 Port = 0;
+    } m_Offered; // where the queue leads
+    std::optional<SOnlineProfile> m_OnlineProfile;
+};
+
+// How a request ended, for the routine that waits for it: also when there is no client, or nothing could be sent.
+// Destroying the routine cancels the request.
+struct SGameMasterEnd {
+    s32 Error = 0;
+    CFastStringInt Text = {};
+    explicit operator bool() const { return Error == 0; }
+};
+CMwRoutineOf<SGameMasterEnd> AskMasterServer(CMwNodRef<CGameMasterServerRequest> request, bool isCheck = false);
+template <class T>
+CMwRoutineOf<SGameMasterEnd> AskMasterServer(const CMwNodRef<CGameMasterServerRequestFor<T>>& request,
+                                             bool isCheck = false)
+{
+    return AskMasterServer(CMwNodRef<CGameMasterServerRequest>(request.Get()), isCheck);
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/online/request_params.h"
+#include "net/master/request.h"
+#include "xml/fields.h"
+
+class CGameMasterServer;
+class CGameMasterServerRequest;
+
+// The content of an answer, by the short names of its values. What came beside it stays with the request.
+class CGameMasterAnswer : public CXmlFields {
+public:
+    CGameMasterAnswer(CGameMasterServer& server, const CGameMasterServerRequest& request, const TiXmlElement& content)
+        : CXmlFields(content), Server(server), Request(request), Content(content)
+    {
+    }
+
+    using FEntries = std::vector<const TiXmlElement*>;
+    FEntries List(const char* name) const { return List(Content, name); }
+    static FEntries List(const TiXmlElement& parent, const char* name);
+
+    CGameMasterServer& Server;
+    const CGameMasterServerRequest& Request;
+    const TiXmlElement& Content;
+};
+
+// A question of the game to the master server, and how its answer is read. Whoever waits is told once, after that:
+// ErrorCode and ErrorMessage say why it failed.
+class CGameMasterServerRequest : public CNetMasterServerRequest {
+    MW_CLASS(CGameMasterServerRequest, CNetMasterServerRequest)
+
+    using FRead = std::function<void(const CGameMasterAnswer& answer)>;
+    using FEnded = CMwNodCall<CGameMasterServerRequest&>;
+
+    explicit CGameMasterServerRequest(CFastString name = {}, const CGameMasterServerRequestParams& params = {},
+                                      FRead read = {});
+    ~CGameMasterServerRequest() override;
+
+    // A list among the parameters: the function gives the values of an entry.
+    template <class List, class F> void AddList(const char* name, const List& list, F describe)
+    {
+        TiXmlElement& parent = AddElement(name);
+        for (const auto& each : list) AddEntry(parent, describe(each));
+    }
+    TiXmlElement& AddElement(const char* name);
+    void Attach(CFastString bytes) { SubRequests[0].Attachments.push_back(std::move(bytes)); }
+
+    void TellEnd();
+
+    FRead Read;
+    FEnded OnSucceeded, OnFailed;
+    bool IsRunning = false, IsAnswered = false, IsTooLate = false;
+    u32 Patience = 0; // ms, until an answer has begun
+
+private:
+    static void AddEntry(TiXmlElement& list, const CGameMasterServerRequestParams& values);
+
+    TiXmlElement* m_Params = nullptr;
+};
+
+// One that holds what it was answered.
+template <class T> class CGameMasterServerRequestFor : public CGameMasterServerRequest {
+public:
+    using FReadAnswer = void (*)(const CGameMasterAnswer& answer, T& value);
+
+    CGameMasterServerRequestFor(CFastString name, const CGameMasterServerRequestParams& params, FReadAnswer read)
+        : CGameMasterServerRequest(std::move(name), params,
+                                   [this, read](const CGameMasterAnswer& answer) { read(answer, Answer); })
+    {
+    }
+
+    T Answer = {};
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/text/text.h"
+
+// What the master server knows of somebody who plays here.
+struct SGamePlayerOnlineInfos {
+    CFastString Login;
+    CFastStringInt Name, ZonePath;
+    u32 LadderRank = 0xFFFFFFFF, LadderPoints = 0;
+    CFastString TagsUrl, TagsSignature;
+    u8 TagsKeyId = 0;
+};
+
+// The session, as the client of the master server needs it.
+class CGameMasterServerSession {
+public:
+    virtual std::vector<CFastString> GetPlayerLogins() const = 0; // of whom it wants to know more
+    virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) = 0;
+    virtual void OnNewMessages() = 0; // in the player's inbox
+
+protected:
+    ~CGameMasterServerSession() = default;
+};

@@ -1,0 +1,70 @@
+#include "game/online/named_values.h"
+
+#include "net/http/client.h"
+#include "net/master/account_rules.h"
+#include "net/master/server.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kMostSeconds = 1000000;
+
+struct SSetting {
+    const char* Name;
+    u32* Value;
+    u32 Start, Min, Max;
+    u32 Unit = 1;
+};
+constexpr SSetting kSettings[] = {
+    { "LoginMinLength", &AccountFieldLimits.LoginMinLength, 3, 1, 25 },
+    { "LoginMaxLength", &AccountFieldLimits.LoginMaxLength, 25, 1, 25 }, // as long as players join with
+    { "PasswordMinLength", &AccountFieldLimits.PasswordMinLength, 5, 1, 64 },
+    { "PasswordMaxLength", &AccountFieldLimits.PasswordMaxLength, 10, 1, 64 },
+    { "EMailMinLength", &AccountFieldLimits.EMailMinLength, 1, 1, 255 },
+    { "EMailMaxLength", &AccountFieldLimits.EMailMaxLength, 45, 1, 255 },
+    { "AccountKeySize", &OnlineSettings.AccountKeySize, 1024, 1024, 2048 }, // certificates have room for no more
+    { "ReceiveNews", &OnlineSettings.ReceiveNews, 0, 0, 1 },
+    { "MaxDownloads", &CNetMasterServer::s_MaxDownloads, 10, 1, 100 },
+    { "MaxChecks", &CNetMasterServer::s_MaxUpToDateChecks, 10, 1, 100 },
+    { "HttpTimeout", &CNetHttpClient::s_Timeout, 30, 5, 600, 1000 },
+    { "MapRecordsAge", &OnlineSettings.MapRecordsAge, 3600, 1, kMostSeconds },
+    { "MapRecordsRetry", &OnlineSettings.MapRecordsRetry, 300, 1, kMostSeconds },
+    { "MapRecordsMax", &OnlineSettings.MapRecordsMax, 4, 1, 1000 },
+    { "MapRecordsPeriod", &OnlineSettings.MapRecordsPeriod, 4, 1, kMostSeconds },
+    { "PlayerRecordsDelay", &OnlineSettings.PlayerRecordsDelay, 600, 1, kMostSeconds },
+    { "SoloGrace", &OnlineSettings.SoloGrace, 0, 0, kMostSeconds },
+    { "SoloAge", &OnlineSettings.SoloAge, 86400, 0, kMostSeconds },
+    { "SoloRetry", &OnlineSettings.SoloRetry, 600, 0, kMostSeconds },
+    { "LadderGrace", &OnlineSettings.LadderGrace, 0, 0, kMostSeconds },
+    { "LadderAge", &OnlineSettings.LadderAge, 86400, 0, kMostSeconds },
+    { "LadderRetry", &OnlineSettings.LadderRetry, 600, 0, kMostSeconds },
+    { "BuddiesPeriod", &OnlineSettings.BuddiesPeriod, 60, 1, kMostSeconds },
+    { "LiveUpdatePeriod", &OnlineSettings.LiveUpdatePeriod, 60, 1, kMostSeconds },
+    { "ZoneClickInterval", &OnlineSettings.ZoneClickInterval, 1, 1, kMostSeconds },
+};
+
+} // namespace
+
+void CGameNamedValues::Replace(std::vector<SGameNamedValue> values)
+{
+    const std::vector<SGameNamedValue> former = std::exchange(m_Values, std::move(values));
+    for (const SSetting& setting : kSettings) {
+        if (const SGameNamedValue* const value = Find(setting.Name))
+            *setting.Value = std::clamp(value->Value, setting.Min, setting.Max) * setting.Unit;
+        else if (std::ranges::find(former, setting.Name, &SGameNamedValue::Name) != former.end())
+            *setting.Value = setting.Start * setting.Unit;
+    }
+    CNetMasterServer::s_UsesSha256 = IsOn("UseSha256");
+    OnlineSettings.AccountKeySize &= ~255u;
+    SAccountFieldLimits& limits = AccountFieldLimits;
+    limits.LoginMinLength = std::min(limits.LoginMinLength, limits.LoginMaxLength);
+    limits.PasswordMinLength = std::min(limits.PasswordMinLength, limits.PasswordMaxLength);
+    limits.EMailMinLength = std::min(limits.EMailMinLength, limits.EMailMaxLength);
+}
+
+const SGameNamedValue* CGameNamedValues::Find(std::string_view name) const
+{
+    const auto found = std::ranges::find(m_Values, name, &SGameNamedValue::Name);
+    return found == m_Values.end() ? nullptr : &*found;
+}

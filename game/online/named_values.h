@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/text/text.h"
+
+// Something that the master server says about itself: whether it offers a feature, where a page is, how long to wait.
+struct SGameNamedValue {
+    CFastString Name;
+    u32 Value = 0;
+    CFastString Text = {};
+};
+
+// Some of them are settings that others read. Times in seconds.
+struct SGameOnlineSettings {
+    u32 AccountKeySize = 1024; // in bits
+    u32 ReceiveNews = 0;       // what a new player is offered
+    u32 MapRecordsAge = 3600, MapRecordsRetry = 300, MapRecordsMax = 4, MapRecordsPeriod = 4, PlayerRecordsDelay = 600;
+    u32 SoloGrace = 0, SoloAge = 86400, SoloRetry = 600;
+    u32 LadderGrace = 0, LadderAge = 86400, LadderRetry = 600;
+    u32 BuddiesPeriod = 60, LiveUpdatePeriod = 60, ZoneClickInterval = 1;
+};
+inline SGameOnlineSettings OnlineSettings;
+
+class CGameNamedValues {
+public:
+    ~CGameNamedValues() { Replace({}); }
+
+    void Replace(std::vector<SGameNamedValue> values); // settings that are no longer told go back to their start
+    const SGameNamedValue* Find(std::string_view name) const;
+    bool IsOn(std::string_view name) const
+    {
+        const SGameNamedValue* const value = Find(name);
+        return value && value->Value == 1;
+    }
+
+private:
+    std::vector<SGameNamedValue> m_Values;
+};

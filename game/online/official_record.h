@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CGameCtnChallenge;
+class CGameCtnChallengeInfo;
+class CGameMasterServerRequest;
+class CGamePlayerInfo;
+
+// A run that the master server watches from its start to its end, so that its result counts online. A custom one counts
+// on a server of the player's choice.
+class CGameOfficialRecord : public CMwNod {
+    MW_CLASS(CGameOfficialRecord, CMwNod)
+
+    enum class EState : u32 { None, Starting, Running, Broken };
+
+    void Reset(); // it was none
+
+    EState State = EState::None;
+    bool IsAllowed = false, IsRunning = false, IsBroken = false, IsCustom = false, MustUploadReplay = false;
+    CMwNodRef<CGamePlayerInfo> User;
+    CMwNodRef<CGameCtnChallengeInfo> ChallengeInfo;
+    CMwNodRef<CGameCtnChallenge> Challenge;
+    s32 RecordTime = -1, Record = -1, OldRecord = -1;
+    u32 ValidationSeed = 0, UploadReplayKey = 0;
+    CFastString CustomRecordData;
+    u32 StartRequestTime = 0, StartResponseTime = 0, StopRequestTime = 0, StopResponseTime = 0, UploadRequestTime = 0,
+        UploadResponseTime = 0; // ms
+    CFastStringInt StartRequestErrorMessage, StopOrUploadRequestErrorMessage, ResultMessage;
+    CMwNodRef<CGameMasterServerRequest> Request;
+};
+
+// When the player may start one, and where it counts.
+struct CGameOfficialRecorder {
+    bool CustomEnabled = false;
+    CFastStringInt CustomServerName;
+    CFastString CustomAdSuffix;
+    u32 NextStart = 0;        // ms
+    u32 CountedTime = 0;      // s, towards the period between two runs
+    u32 TrainingDeadline = 0; // ms: until then the player is not asked again
+};

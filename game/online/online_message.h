@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "system/packed_date_time.h"
+
+// What one player writes to another, by their logins, and perhaps an amount that he gives with it.
+class CGameNetOnlineMessage : public CMwNod {
+    MW_CLASS(CGameNetOnlineMessage, CMwNod)
+
+    CFastString ReceiverLogin, SenderLogin;
+    SPackedDateTime Date;
+    CFastStringInt Subject, Message;
+    u32 Donation = 0;
+    bool Flag = false; // kept for whoever wrote the file
+};

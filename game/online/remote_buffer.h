@@ -1,0 +1,112 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "game/online/request_params.h"
+#include "system/packed_date_time.h"
+
+#include <map>
+#include <optional>
+
+class CGameMasterServerRequest;
+
+// Who reads a list. Each call may be left out.
+struct SGameRemoteBufferUser {
+    CMwNodCall<u32, u32, bool&> IsInterested; // the items from the first to the last are about to change
+    CMwNodCall<u32, u32> OnUpdated;           // they have, and he was interested
+    // A page that he waits for has come or failed, and whether others are still on their way.
+    CMwNodCall<s32, const CFastStringInt&, bool> OnCompleted;
+};
+
+class CGameRemoteBuffer;
+
+// How a page of a list is asked for. The answer fills the list.
+struct SGameRemotePageRequest {
+    CGameRemoteBuffer& List;
+    const CGameMasterServerRequestParams& Params; // "p" is the page, "c" the items of each
+    CMwNodRef<CGameMasterServerRequest> Request;  // empty: nothing was sent
+    bool ComesWithoutRequest = false;
+};
+using FGameGetRemotePage = CMwNodCall<SGameRemotePageRequest&>;
+
+// What the master server found for one question, by pages: each comes when somebody looks at it, and again when it has
+// become old. Until then the old items stay.
+class CGameRemoteBuffer : public CMwNod {
+    MW_CLASS(CGameRemoteBuffer, CMwNod)
+
+    enum class EMode : u32 { None, Get, Set, GetSet };
+    enum class EStatus : u32 { Ready, Empty, Pending, Failed }; // of several pages the last one of these counts
+    using FItems = std::vector<CMwNodRef<CMwNod>>;
+
+    CGameRemoteBuffer(CGameMasterServerRequestParams params, FGameGetRemotePage getPage, u32 cacheDuration,
+                      u32 perPageCount);
+    ~CGameRemoteBuffer() override;
+
+    u32 RegisterUser(SGameRemoteBufferUser user);
+    bool UnregisterUser(u32 index); // false for one that never was
+    // These ask for what is missing or old, and give items only when all of them are there.
+    EStatus GetRange(u32 user, u32 first, u32 last, FItems* items);
+    EStatus GetOne(u32 user, u32 index, CMwNodRef<CMwNod>* item);
+    // And these never ask.
+    bool GetItems(u32 first, u32 last, FItems* items) const;
+    bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const;
+    bool IsBeyondTotal(u32 index) const { return TotalCount != kUnknown && index >= TotalCount; }
+
+    // Items fill their pages from the start. A last one before the first stands for an empty page.
+    void OnDataReceived(u32 first, u32 last, const FItems& items);
+    void CompletePagesInRange(u32 first, u32 last); // which do not come
+
+    static constexpr u32 kUnknown = 0xFFFFFFFF, kMostPerPage = 10000;
+
+    CMwNodRef<CMwNod> LocalData; // the player's own place in the list
+    SPackedDateTime LastServerUpdate;
+    EMode Mode = EMode::GetSet;
+    u32 TotalCount = kUnknown, SpecificCount = kUnknown;
+    u32 PerPageCount, CacheDuration; // ms
+
+private:
+    using FUser = std::shared_ptr<const SGameRemoteBufferUser>;
+    struct SPage {
+        size_t FirstSlot;
+        u32 FilledCount = 0;
+        std::optional<u32> FetchTime = {};
+        CMwNodRef<CGameMasterServerRequest> Request = {};
+        std::vector<std::weak_ptr<const SGameRemoteBufferUser>> Waiting = {};
+    };
+    SPage& FindOrCreatePage(u32 index);
+    EStatus GetPageStatus(u32 user, u32 index);
+    bool RequestPage(u32 index, SPage& page);
+    bool IsPending(const SPage& page) const;
+    void CompletePage(SPage& page);
+    void OnRequestFinished(CGameMasterServerRequest& request);
+    CFastString GetLastServerUpdate() const { return FormatPackedTimeYmdHms(LastServerUpdate, false); }
+    u32 GetRegisteredUsersCount() const { return u32(m_Users.size()); }
+    bool GetUseRefs() const { return true; }
+
+    CGameMasterServerRequestParams m_Params;
+    const FGameGetRemotePage m_GetPage;
+    std::vector<FUser> m_Users;           // with empty places, which others take
+    CFastBuffer<CMwNodRef<CMwNod>> Datas; // whole pages, as they were first looked at
+    std::map<u32, SPage> m_Pages;
+    std::vector<SPage*> m_Pending;
+};
+
+// Follows one item.
+struct SGameRemoteBufferReader : CMwNod {
+    ~SGameRemoteBufferReader() override { Detach(); }
+
+    void Attach(CGameRemoteBuffer* buffer);
+    void Detach();
+    bool Request(u32 index); // false when it cannot be had
+    bool GetItem(u32 index, CMwNodRef<CMwNod>* item) const { return m_Buffer && m_Buffer->GetItem(index, item); }
+
+    s32 ErrorCode = 0;
+    CFastStringInt ErrorText;
+    bool IsReady = false;
+
+private:
+    void OnCompleted(s32 error, const CFastStringInt& text, bool isMorePending);
+
+    CMwNodLink<CGameRemoteBuffer> m_Buffer;
+    u32 m_User = CGameRemoteBuffer::kUnknown;
+};

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "core/id.h"
+#include "game/online/remote_buffer.h"
+
+#include <unordered_map>
+
+// A kind of list: how its pages are asked for, how long they stay fresh, and what tells two of its lists apart.
+class CGameRemoteBufferDataInfo : public CMwNod {
+    MW_CLASS(CGameRemoteBufferDataInfo, CMwNod)
+
+    using FNames = std::vector<const char*>;
+    using FParams = const CGameMasterServerRequestParams&;
+
+    explicit CGameRemoteBufferDataInfo(const char* name, FGameGetRemotePage getPage = {}, FNames keyNames = {})
+        : GetPage(getPage), KeyNames(std::move(keyNames)), m_Name(name)
+    {
+    }
+    CMwId* GetIdPtr() override { return &m_Name; }
+
+    CFastString GetKey(FParams params) const;                                     // empty: there is no such list
+    virtual u32 GetCacheDuration(FParams) const { return Default_CacheDuration; } // ms
+    virtual u32 GetPerPageCount(FParams) const { return Default_PerPageCount; }
+
+    u32 Default_CacheDuration = 10000, Default_PerPageCount = 100;
+    FGameGetRemotePage GetPage;
+    FNames KeyNames; // the parameters that make a list another one
+
+protected:
+    virtual FNames GetFurtherKeyNames(FParams) const { return {}; }
+
+private:
+    CMwId m_Name;
+};
+
+// What is searched for is told by "t": zones, servers or players.
+class CGameRemoteBufferDataInfoSearchs : public CGameRemoteBufferDataInfo {
+    MW_CLASS(CGameRemoteBufferDataInfoSearchs, CGameRemoteBufferDataInfo)
+
+    explicit CGameRemoteBufferDataInfoSearchs(FGameGetRemotePage getPage = {});
+    u32 GetCacheDuration(FParams params) const override;
+    u32 GetPerPageCount(FParams params) const override;
+
+private:
+    u32 RefreshLeaguesDuration = 30000, RefreshServersDuration = 30000, RefreshServersSuggestedDuration = 30000,
+        RefreshServersFavouritesDuration = 30000, RefreshPlayersDuration = 30000;
+    u32 LeaguesPerPageCount = 100, ServersPerPageCount = 100, ServersSuggestedPerPageCount = 100,
+        ServersFavouritesPerPageCount = 100, PlayersPerPageCount = 100;
+};
+
+// Players ("t" is "p") or servers ("s") by their names.
+class CGameRemoteBufferDataInfoFinds : public CGameRemoteBufferDataInfo {
+    MW_CLASS(CGameRemoteBufferDataInfoFinds, CGameRemoteBufferDataInfo)
+
+    explicit CGameRemoteBufferDataInfoFinds(FGameGetRemotePage getPage = {});
+    u32 GetCacheDuration(FParams params) const override;
+    u32 GetPerPageCount(FParams params) const override;
+
+private:
+    FNames GetFurtherKeyNames(FParams params) const override;
+
+    u32 RefreshPlayerDuration = 15000, RefreshServerDuration = 15000;
+    u32 CountPlayerPerPage = 30, CountServerPerPage = 30;
+};
+
+// Of players, zones, teams, by skill or by achievements: "t" from 0 to 4.
+class CGameRemoteBufferDataInfoRankings : public CGameRemoteBufferDataInfo {
+    MW_CLASS(CGameRemoteBufferDataInfoRankings, CGameRemoteBufferDataInfo)
+
+    explicit CGameRemoteBufferDataInfoRankings(FGameGetRemotePage getPage = {});
+    u32 GetCacheDuration(FParams params) const override;
+    u32 GetPerPageCount(FParams params) const override;
+
+private:
+    u32 RefreshLeagueRankingDuration = 1800000, RefreshPlayerRankingDuration = 1800000,
+        RefreshTeamRankingDuration = 1800000, RefreshSkillRankingDuration = 1800000,
+        RefreshAchievementRankingDuration = 1800000;
+    u32 CountLeagueRankingPerPage = 50, CountPlayerRankingPerPage = 12, CountTeamRankingPerPage = 10,
+        CountSkillRankingPerPage = 10, CountAchievementRankingPerPage = 10;
+};
+
+// The lists of one kind, which it owns: screens that ask the same see the same list.
+class CGameRemoteBufferPool : public CMwNod {
+    MW_CLASS(CGameRemoteBufferPool, CMwNod)
+
+    explicit CGameRemoteBufferPool(CMwNodRef<CGameRemoteBufferDataInfo> dataInfo) : DataInfo(std::move(dataInfo)) {}
+
+    CGameRemoteBuffer* GetBuffer(const CGameMasterServerRequestParams& params); // null when there can be none
+    CGameRemoteBuffer* FindBuffer(const CGameMasterServerRequestParams& params) const;
+    void DeleteAllBuffers() { std::exchange(m_Buffers, {}).clear(); }
+
+    CMwNodRef<CGameRemoteBufferDataInfo> DataInfo;
+
+private:
+    u32 GetBuffersCount() const { return u32(m_Buffers.size()); }
+
+    std::unordered_map<CFastString, CMwNodRef<CGameRemoteBuffer>> m_Buffers;
+};

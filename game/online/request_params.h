@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/text/text.h"
+
+#include <concepts>
+
+// What a request asks for: texts by their names, in order. Lists of one kind are told apart by it, too.
+class CGameMasterServerRequestParams {
+public:
+    // Numbers in decimal, reals with four decimals, yes and no as 1 and 0, texts in UTF-8.
+    struct SValue {
+        SValue(std::string_view text) : Text(text) {}
+        SValue(const CFastString& text) : Text(text) {}
+        SValue(const char* text) : Text(text) {}
+        SValue(std::u16string_view text); // without what XML cannot hold: players name themselves
+        SValue(const CFastStringInt& text) : SValue(std::u16string_view(text)) {}
+        SValue(bool flag) : Text(flag ? "1" : "0") {}
+        SValue(std::integral auto number) : Text(std::to_string(number)) {}
+        SValue(float number);
+
+        CFastString Text;
+    };
+    struct SParam {
+        CFastString Name;
+        SValue Value;
+    };
+    CGameMasterServerRequestParams() = default;
+    CGameMasterServerRequestParams(std::initializer_list<SParam> params);
+
+    void Set(std::string_view name, const SValue& value); // in place, or behind the others
+    void Remove(std::string_view name);
+
+    const CFastString* GetText(std::string_view name) const; // null: there is none
+    s32 GetInteger(std::string_view name, s32 missing) const;
+    bool GetBool(std::string_view name) const { return GetInteger(name, 0) == 1; }
+    void AppendToKey(std::string_view name, CFastString* key) const; // "name=value", or nothing
+
+    auto begin() const { return m_Params.begin(); }
+    auto end() const { return m_Params.end(); }
+
+private:
+    std::vector<SParam> m_Params;
+};

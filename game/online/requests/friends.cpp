@@ -1,0 +1,82 @@
+#include "game/current_game.h"
+#include "game/online/master_server.h"
+#include "game/players/buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/scores/league.h"
+
+#include <algorithm>
+
+// The player's friends, and the groups that he joins or makes.
+
+CGameMasterServer::FRequest CGameMasterServer::AddBuddy(const CFastString& login)
+{
+    return new CGameMasterServerRequest("AddBuddy", { { "l", login } });
+}
+
+CGameMasterServer::FRequest CGameMasterServer::InviteBuddy(const CFastString& address)
+{
+    return new CGameMasterServerRequest("AddBuddy", { { "m", address } });
+}
+
+CGameMasterServer::FRequest CGameMasterServer::RemoveBuddy(const CFastString& login)
+{
+    return new CGameMasterServerRequest("RemoveBuddy", { { "l", login } });
+}
+
+// A friend whom the player finds while the answer is on its way is not in it, and yet stays.
+CGameMasterServer::FRequest CGameMasterServer::GetBuddies()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile) return {};
+    const auto& account = profile->EnsureAccountSettings();
+    const bool isFirst = IsPackedTimeZero(account.LastBuddiesUpdate);
+    return new CGameMasterServerRequest(
+        "GetBuddies", { { "d", isFirst ? CFastString() : FormatPackedTimeSeparated(account.LastBuddiesUpdate, "") } },
+        [known = account.GetBuddies(),
+         link = CMwNodLink<CGamePlayerProfile>(profile)](const CGameMasterAnswer& answer) {
+            const TiXmlElement* const buddies = answer.Content.FirstChildElement("b");
+            if (!link || !buddies) return;
+            auto& account = link->EnsureAccountSettings();
+            account.ApplyBuddies(*buddies);
+            for (const auto& buddy : account.GetBuddies())
+                if (!buddy->IsUsed) buddy->IsUsed = std::ranges::find(known, buddy) == known.end();
+            ParsePackedTimeDigits(account.LastBuddiesUpdate, answer.Text("d"));
+        });
+}
+
+CGameMasterServer::FRequest CGameMasterServer::ConfirmBuddiesAndGroups()
+{
+    const FRequest request(new CGameMasterServerRequest("ConfirmBuddiesAndGroups"));
+    const auto describe = [](const SGameInvitation& invitation) {
+        CGameMasterServerRequestParams values{ { "l", invitation.Login } };
+        if (!invitation.GroupName.empty()) values.Set("n", invitation.GroupName);
+        values.Set("a", invitation.IsAccepted);
+        return values;
+    };
+    request->AddList("b", BuddyInvitations, describe);
+    request->AddList("g", GroupInvitations, describe);
+    return request;
+}
+
+CGameMasterServer::FRequest CGameMasterServer::SubscribeToGroup(const CFastString& login, const CFastString& password)
+{
+    return new CGameMasterServerRequest("SubscribeToGroup", { { "l", login }, { "pw", password } });
+}
+
+CGameMasterServer::FRequest CGameMasterServer::InviteToGroup(const CFastString& login, const CGameLeague& group,
+                                                             bool isInstall)
+{
+    return new CGameMasterServerRequest(
+        "InviteToGroup", { { "l", login }, { "g", group.Login }, { "n", group.Name }, { "f", isInstall } });
+}
+
+CGameMasterServer::FRequest CGameMasterServer::CreateGroup(const CFastStringInt& name, const CFastString& login,
+                                                           const CFastString& password)
+{
+    return new CGameMasterServerRequest("CreateGroup", { { "n", name }, { "l", login }, { "pw", password } });
+}
+
+CGameMasterServer::FRequest CGameMasterServer::UnsubscribeFromGroup(const CFastString& login)
+{
+    return new CGameMasterServerRequest("UnsubscribeFromGroup", { { "l", login } });
+}

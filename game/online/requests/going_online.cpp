@@ -1,0 +1,240 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/text/encode.h"
+#include "game/current_game.h"
+#include "game/online/master_server.h"
+#include "game/online/master_server_session.h"
+#include "game/online/server_info.h"
+#include "game/player_name.h"
+#include "game/profile/chunks/account_settings.h"
+#include "net/master/account_rules.h"
+#include "system/crypto/blowfish_key.h"
+#include "system/crypto/stored_string.h"
+#include "system/packs/pack_desc.h"
+
+#include <algorithm>
+
+// From the first question to the end of the session.
+
+CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
+                                                                             std::function<bool()> isCancelled)
+{
+    const CMwNodLink<CGameMasterServer> self(this);
+    IsEnabled = false;
+    CheckEnded = Servers.empty();
+    for (SNetMasterServerEntry& server : Servers) server.Mark = 0;
+    CFastStringInt error;
+    for (s32 index; self && (index = FindLastUnmarkedServer()) != -1;) {
+        SNetMasterServerEntry& server = Servers[size_t(index)];
+        server.Mark = 1;
+        SetServer(server.Address, server.Path);
+        auto asking = AskMasterServer(FRequest(new CGameMasterServerRequest(
+            "GetConnectionAndGameParams", { { "dr", downloadRate }, { "ur", uploadRate } }, [](const auto& answer) {
+                answer.Server.ReadNamedValues(answer);
+                answer.Server.ParamsMessage = answer.TextInt("m");
+                answer.Server.IsEnabled = true;
+            })));
+        while (asking.Resume()) {
+            if (isCancelled && isCancelled()) co_return CFastStringInt();
+            co_await NextFrame();
+        }
+        const SGameMasterEnd end = co_await std::move(asking);
+        if (end) co_return CFastStringInt();
+        error = end.Text;
+    }
+    co_return error;
+}
+
+void CGameMasterServer::ReadNamedValues(const CGameMasterAnswer& answer)
+{
+    std::vector<SGameNamedValue> values;
+    for (const TiXmlElement* const entry : answer.List("nv")) {
+        const CXmlFields value(*entry);
+        values.push_back({ value.Text("n"), value.Number("v"), value.Text("t") });
+    }
+    m_NamedValues.Replace(std::move(values));
+}
+
+CGameMasterServer::FRequest CGameMasterServer::RequestWaitingParams(bool isRegistration)
+{
+    return new CGameMasterServerRequest("GetWaitingParams", { { "r", isRegistration } }, [](const auto& answer) {
+        CGameMasterServer& server = answer.Server;
+        server.WaitingTime = answer.Number("w");
+        server.QueueMessage = answer.TextInt("m");
+        server.IsAdmissionRefused = answer.Flag("x");
+        server.RefusalMessage = answer.TextInt("xm");
+        server.m_Offered = { answer.Text("a"), answer.Text("p"), answer.Number("s") };
+    });
+}
+
+// No user, no path, no port: only a name that the connection can be checked against.
+static bool IsHostName(std::string_view text)
+{
+    CFastString host(text);
+    return !host.empty() && KeepIdentifierChars(host, 0);
+}
+
+void CGameMasterServer::AcceptWaitingParams()
+{
+    IsAdmitted = true;
+    if (IsHostName(m_Offered.Address)) {
+        ServerAddr = m_Offered.Address;
+        if (!m_Offered.Path.empty()) ServerPath = m_Offered.Path;
+        if (m_Offered.Port - 1 < 0xFFFF) ServerSecurePort = m_Offered.Port;
+    }
+    m_Offered = {};
+}
+
+CGameMasterServer::FRequest CGameMasterServer::RequestOpenSession()
+{
+    return new CGameMasterServerRequest("OpenSession", { { "l", GetLogin() } }, [](const auto& answer) {
+        CGameMasterServer& server = answer.Server;
+        server.IsAdmissionRefused = answer.Flag("x");
+        server.RefusalMessage = answer.TextInt("xm");
+        std::array<u8, 16> key;
+        CFastString bytes;
+        server.RequestCipher = nullptr;
+        if (!Base64Decode(answer.Text("k"), &bytes) || bytes.size() != key.size()) return;
+        std::ranges::copy(bytes, key.begin());
+        server.RequestCipher = std::make_unique<CBlowfishKey>(key);
+        WipeText(bytes);
+    });
+}
+
+CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessionToResume)
+{
+    CFastString validationCode;
+    DecipherStoredString(AccountTextCiphered, &validationCode);
+    const FRequest request(new CGameMasterServerRequest("Connect",
+                                                        { { "s", sessionToResume },
+                                                          { "pw", Pass },
+                                                          { "vc", validationCode },
+                                                          { "pk", AccountKey.Export(CRsaKey::PublicKey) },
+                                                          { "lc", Base64Encode(LoginSignature) } },
+                                                        [](const auto& answer) { answer.Server.ReadConnect(answer); }));
+    WipeText(validationCode);
+    return request;
+}
+
+static std::vector<SGameInvitation> ReadInvitations(const CGameMasterAnswer& answer, const char* list)
+{
+    std::vector<SGameInvitation> invitations;
+    for (const TiXmlElement* const entry : answer.List(list)) {
+        const CXmlFields fields(*entry);
+        invitations.push_back({ NormalizeLogin(fields.Text("l"), false), fields.TextInt("n"), fields.Flag("f") });
+    }
+    return invitations;
+}
+
+static std::vector<SGameCustomFile> ReadCustomFiles(const CGameMasterAnswer& answer)
+{
+    std::vector<SGameCustomFile> files;
+    for (const TiXmlElement* const entry : answer.List("cf")) {
+        const CXmlFields fields(*entry);
+        const SGameCustomFile file{ fields.TextInt("p"), fields.TextInt("n"), fields.Text("u"),
+                                    ChecksumFromText(fields.Text("h")), fields.Flag("q") };
+        if (file.IsAcceptable()) files.push_back(file);
+    }
+    return files;
+}
+
+void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
+{
+    if (const CFastString login = NormalizeLogin(answer.Text("l"), false); !login.empty()) SetLogin(login);
+    Session = answer.Text("s");
+    Base64Decode(answer.Text("cs"), &CertificateSignature);
+    CertificateKeyId = u8(answer.Number("ki", 1));
+    ReadKeys(answer);
+    ReadNamedValues(answer);
+    ReturnedIP = answer.Text("ip");
+    ReturnedText = answer.Text("it");
+    AccountLabel = answer.Text("al");
+    SubscribeEMail = answer.Text("em");
+    CurrentPath = answer.TextInt("z");
+    LadderZonePath = answer.TextInt("zl");
+    BrowseZoneKey = answer.TextInt("zb");
+    IsLadderEnabled = answer.Flag("la");
+    HasLadderSupport = answer.Flag("ls");
+    ConnectionMessage = answer.TextInt("m1");
+    SecondMessage = answer.TextInt("m2");
+    BuddyInvitations = ReadInvitations(answer, "bi");
+    GroupInvitations = ReadInvitations(answer, "gi");
+    CustomFiles = ReadCustomFiles(answer);
+    CustomFilesNotice = answer.TextInt("cn");
+    UpdaterList = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
+
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");
+    if (profile && profile->AccountSettings && chat) {
+        const CXmlFields fields(*chat);
+        profile->AccountSettings->ChatDomain = fields.Text("d");
+        profile->AccountSettings->ChatPassword = fields.Text("p");
+        profile->AccountSettings->ChatServerAddress = fields.Text("a");
+    }
+    IsConnected = CurrentGame().IsConnectedToMasterServer = true;
+    IsOnlineAccount = CurrentGame().HasOnlineAccount = !GetLogin().empty();
+}
+
+// With these the server signs what other players show. They count from now on.
+void CGameMasterServer::ReadKeys(const CGameMasterAnswer& answer)
+{
+    constexpr u32 kMostKeys = 16, kMostSeconds = 1000000, kSmallest = 128, kLargest = 256; // in bytes
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    ClearKeys();
+    u32 count = 0;
+    for (const TiXmlElement* const entry : answer.List("ks")) {
+        const CXmlFields fields(*entry);
+        CRsaKey key;
+        if (!key.Import(fields.Text("k"), CRsaKey::PublicKey)) continue;
+        if (key.GetKeySize() < kSmallest || key.GetKeySize() > kLargest || ++count > kMostKeys) continue;
+        AddKey(std::move(key), now + std::min(fields.Number("t"), kMostSeconds) * 1000, u8(fields.Number("i")));
+    }
+}
+
+CMwRoutine CGameMasterServer::Disconnect()
+{
+    struct SEnd {
+        CMwNodLink<CGameMasterServer> Server;
+        ~SEnd()
+        {
+            if (Server) Server->EndSession();
+        }
+    } const end{ this };
+    IsClosing = true;
+    co_await AskMasterServer(FRequest(new CGameMasterServerRequest("Disconnect")));
+}
+
+// Without force only where others may see this host.
+bool CGameMasterServer::RequestLiveUpdate(bool isForced, bool isImmediate)
+{
+    if (!isForced && !(IsConnected && ServerInfo && ServerInfo->IsKindValid())) return false;
+    const bool wasNeeded = std::exchange(LiveUpdate_Needed, true);
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (isImmediate)
+        LiveUpdate_Last = now - std::min(now, GetLiveUpdatePeriod());
+    else if (isForced && !wasNeeded)
+        LiveUpdate_Last = now;
+    return true;
+}
+
+void CGameMasterServer::SendLiveUpdate()
+{
+    LiveUpdate_Needed = false;
+    LiveUpdate_Last = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    const FRequest request(new CGameMasterServerRequest("LiveUpdate", {}, [](const auto& answer) {
+        if (!answer.Server.OnlineSession) return;
+        for (const TiXmlElement* const entry : answer.List("pl")) {
+            const CXmlFields fields(*entry);
+            CFastStringInt name = fields.TextInt("n");
+            NormalizePlayerName(name);
+            answer.Server.OnlineSession->OnPlayerOnlineInfos(
+                { NormalizeLogin(fields.Text("l"), false), name, fields.TextInt("z"), fields.Number("r", 0xFFFFFFFF),
+                  fields.Number("v"), fields.Text("tu"), fields.Text("ts"), u8(fields.Number("ti")) });
+        }
+    }));
+    if (ServerInfo) ServerInfo->WriteXml(request->AddElement("h"), IsPlayingOnline);
+    if (OnlineSession)
+        request->AddList("pl", OnlineSession->GetPlayerLogins(), [](const CFastString& login) {
+            return CGameMasterServerRequestParams{ { "l", login } };
+        });
+    SendRequest(*request);
+}

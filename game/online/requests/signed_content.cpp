@@ -1,0 +1,20 @@
+#include "game/online/master_server.h"
+
+// What players show each other counts when the server has signed it, unless it is on a list of what it has banned.
+
+CGameMasterServer::FRequestFor<std::vector<SDownloadedData>> CGameMasterServer::GetBannedCryptedChecksumsList()
+{
+    return new CGameMasterServerRequestFor<std::vector<SDownloadedData>>(
+        "GetBannedCryptedChecksumsList", {}, [](const CGameMasterAnswer& answer, std::vector<SDownloadedData>& lists) {
+            lists = ReadDownloadedData(answer, u".dat");
+        });
+}
+
+void CGameMasterServer::PrepareForPlaying(std::span<const SDownloadedData> bannedChecksums)
+{
+    ClearUsedTokens();
+    for (const SDownloadedData& list : bannedChecksums)
+        for (const CFastString& token : Split(list.Read(), "\r\n", true))
+            if (!token.empty()) AddUsedToken(token);
+    IsPreparedForPlaying = true;
+}

@@ -1,0 +1,65 @@
+#include "core/members/member_path.h"
+#include "game/online/master_server.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/stations.h"
+#include "system/packs/pack_desc.h"
+
+// What the player has done, and the stations of his start page.
+
+// The sums of his statistics are the members that tell a total.
+static std::vector<SGameNamedValue> ListTotals(CGamePlayerProfileChunk_GameStats& statistics)
+{
+    std::vector<SGameNamedValue> totals;
+    for (const SMwMemberInfo& member : statistics.GetClassInfo().Members) {
+        SMwMemberPath path;
+        SMwParamValue value;
+        if (std::string_view(member.Name).starts_with("Total") && path.SetFromText(statistics, member.Name) == 0 &&
+            statistics.ParamGetByPath(path, &value) == kParamDone)
+            totals.push_back({ member.Name, *static_cast<const u32*>(value.Ptr) });
+    }
+    return totals;
+}
+
+CGameMasterServer::FRequest CGameMasterServer::SendPlayerStats(CGamePlayerProfile& profile,
+                                                               std::vector<SGamePageTime>& pageTimes)
+{
+    if (!profile.GameStats) return {};
+    std::vector<SGamePageTime> changed;
+    for (SGamePageTime& time : pageTimes)
+        if (std::exchange(time.HasChanged, false)) changed.push_back(time);
+    const FRequest request(new CGameMasterServerRequest("SendPlayerStats"));
+    request->AddList("t", ListTotals(*profile.GameStats), [](const SGameNamedValue& total) {
+        return CGameMasterServerRequestParams{ { "n", total.Name }, { "v", total.Value } };
+    });
+    request->AddList("p", changed, [](const SGamePageTime& time) {
+        return CGameMasterServerRequestParams{ { "h", time.Home }, { "s", time.Seconds } };
+    });
+    return request;
+}
+
+CGameMasterServer::FRequest CGameMasterServer::SendMedals(std::span<const SGameMedalCount> medals)
+{
+    const FRequest request(new CGameMasterServerRequest("SendMedals"));
+    request->AddList("m", medals, [](const SGameMedalCount& medal) {
+        const auto& [bronze, silver, gold, author] = medal.Counts;
+        return CGameMasterServerRequestParams{ { "c", medal.Campaign }, { "k", medal.Kind }, { "b", bronze },
+                                               { "s", silver },         { "g", gold },       { "a", author } };
+    });
+    return request;
+}
+
+CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station)
+{
+    return new CGameMasterServerRequest("UpdateDrovaSphereStationInfos",
+                                        { { "i", station->StationId },
+                                          { "st", station->State },
+                                          { "ti", station->TitleId.GetText(true) },
+                                          { "h", CSystemPackDesc::ChecksumToText(station->TitleChecksum).substr(2) } },
+                                        [station](const CGameMasterAnswer& answer) {
+                                            station->StoredOnline = true;
+                                            station->Installs = answer.Number("n");
+                                            station->CurrentPlayers = answer.Number("p");
+                                            station->TotalMedals = answer.Number("tm");
+                                            station->CurrentMedals = answer.Number("cm");
+                                        });
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/online/request_params.h"
+
+// What a player looks for among servers, players and zones. Its parameters choose a list of the kind "Searchs".
+class CGameNetSearchRequest : public CMwNod {
+public:
+    enum class EType : u32 { None, Leagues = 1, Servers = 2, Players = 6 };
+
+    void FillParams(CGameMasterServerRequestParams& params) const;
+
+    // For who runs it: an error, or what was found.
+    void Dispatch(s32 error, CMwNod* found) const { error != 0 ? OnFailure(error) : OnSuccess(found); }
+
+    CMwNodCall<CMwNod*> OnSuccess;
+    CMwNodCall<s32> OnFailure;
+    CFastStringInt FilterText; // the path of a zone
+    float Level = 0;           // of the player, for servers that suit him
+    u32 GameMode = 0xFFFFFFFF; // any
+    CFastString Environment = "All";
+
+protected:
+    explicit CGameNetSearchRequest(EType type) : m_Type(type) {}
+    virtual void FillOwnParams(CGameMasterServerRequestParams&) const {}
+
+private:
+    const EType m_Type;
+};
+
+class CGameNetSearchRequest_Servers : public CGameNetSearchRequest {
+public:
+    CGameNetSearchRequest_Servers() : CGameNetSearchRequest(EType::Servers) {}
+
+    bool IsSuggested = false, IsFavourite = false;
+
+private:
+    void FillOwnParams(CGameMasterServerRequestParams& params) const override;
+};
+
+class CGameNetSearchRequest_Players : public CGameNetSearchRequest {
+public:
+    CGameNetSearchRequest_Players() : CGameNetSearchRequest(EType::Players) {}
+
+    bool Oo = false, Po = false, Nfo = false; // as the master server names them
+
+private:
+    void FillOwnParams(CGameMasterServerRequestParams& params) const override;
+};
+
+class CGameNetSearchRequest_Leagues : public CGameNetSearchRequest {
+public:
+    CGameNetSearchRequest_Leagues() : CGameNetSearchRequest(EType::Leagues) {}
+};

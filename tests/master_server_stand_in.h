@@ -1,0 +1,35 @@
+#pragma once
+
+#include "tests/web_server.h"
+
+#include <map>
+
+// Answers as the game's master server would, to one test. What a test does not say stands in a table.
+class CStandInMasterServer {
+public:
+    enum EMischief { None, Silence, Closes, Status500, NoXml, OtherName };
+
+    CStandInMasterServer();
+
+    struct SAsked {
+        std::string Name, Body;     // one "request" element
+        std::string Login, Session; // of its envelope
+        std::vector<std::string> Attachments;
+    };
+    std::vector<SAsked> TakeAsked();
+    std::vector<std::string> TakeNames();
+
+    // Set before the requests are sent. An answer is "<c>...</c>" or "<e>...</e>", perhaps with attachments behind it.
+    std::map<std::string, std::string> Answers;
+    std::map<std::string, EMischief> Mischief;
+    std::map<std::string, std::string> Files; // by their paths
+
+    CScriptedWebServer Web;
+
+private:
+    std::string Answer(const std::string& request);
+    std::string AnswerPost(const std::string& body);
+
+    std::mutex m_Mutex;
+    std::vector<SAsked> m_Asked;
+};
