@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/commands/routine.h"
+#include "game/application/content/media_list.h"
 #include "game/application/process.h"
 #include "game/current_game.h"
 
@@ -88,7 +89,7 @@ class CGameApp : public CGameProcess {
     CMwNodRef<CGameScene> GameScene; // of the current map
     CMwNodRef<CGameCamera> GameCamera;
     CMwNodLink<CGameDrovalinkScriptHandler> ScriptHandlerAppMainLoop;
-    std::vector<CMwNodRef<CSystemPackDesc>> AvatarFids; // that players may choose
+    CMediaList AvatarFids; // that players may choose
     CFastStringInt BenchLoadingFolderName;
 
     const std::unique_ptr<CGameInputRouting> InputRouting; // game/application/input_routing.h
