@@ -96,6 +96,9 @@ TEST(CameraTracking, ZoomsAlikeAtEveryFrameRate)
         EXPECT_NEAR(fov, 11.31f, 0.05f);
         pursuit.Player->SetTimeFromOutside(0);
         EXPECT_FLOAT_EQ(pursuit.See(0.01f).Lens.Fov, 60) << "it begins anew";
+        pursuit.See(1);
+        pursuit.Effect->SwitchOff();
+        EXPECT_FLOAT_EQ(pursuit.See(0.01f).Lens.Fov, 60) << "and so it does when it is seen again";
     }
 }
 
