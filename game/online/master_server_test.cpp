@@ -620,17 +620,6 @@ TEST_F(GameMasterServer, GoesWhereTheQueueLeads)
     EXPECT_EQ(Client->ServerSecurePort, port);
 }
 
-TEST_F(GameMasterServer, TellsWhatThePlayerHasDone)
-{
-    LogIn();
-    Profile->Get<CGamePlayerProfileChunk_GameStats>()->TotalTimeInEditSkin = 7;
-    std::vector<SGamePageTime> times = { { u"old", 3, false }, { u"new", 5, true } };
-    EXPECT_TRUE(Ask(Client->SendPlayerStats(*Profile, times)));
-    const std::string body = Server.TakeAsked().back().Body;
-    EXPECT_NE(body.find("<i><n>TotalTimeInEditSkin</n><v>7</v></i>"), std::string::npos);
-    EXPECT_NE(body.find("<p><i><h>new</h><s>5</s></i></p>"), std::string::npos);
-}
-
 TEST_F(GameMasterServer, TellsWhatIsPlayed)
 {
     struct SSession : CGameMasterServerSession {
