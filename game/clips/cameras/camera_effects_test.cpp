@@ -25,6 +25,9 @@ TEST(CameraShake, ComesAndGoesGently)
         const auto effect = Member<CMwNodRef<CGameControlCameraEffectShake>>(*shake, "Effect");
         EXPECT_NEAR(effect->Intensity, strength, 1e-4f) << time;
     }
+    shake->Keys.Keys[0].Intensity = std::numeric_limits<float>::quiet_NaN();
+    clip.SeeAt(5);
+    EXPECT_EQ(Member<CMwNodRef<CGameControlCameraEffectShake>>(*shake, "Effect")->Intensity, 0);
 }
 
 // The viewer of a clip gives what it shows to the camera of the game.
