@@ -44,8 +44,8 @@ SSystemStdFolders& UserFolders()
     return s_Folders;
 }
 
-void CreateUserFolders()
+void CreateUserFolders(CSystemFids* dataRoot)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
-    UserFolders().Register(*system.GetDataFolder(), *system.GetUserFolder(), kFolders);
+    UserFolders().Register(dataRoot ? *dataRoot : *system.GetDataFolder(), *system.GetUserFolder(), kFolders);
 }

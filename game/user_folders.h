@@ -3,8 +3,10 @@
 #include "system/std_folders.h"
 
 // Makes the folders that the game keeps its files in, below the user's folder and in the file tree.
-void CreateUserFolders();
+void CreateUserFolders(CSystemFids* dataRoot = nullptr); // null: the data folder
 
 // Their kinds are the rows of a table.
 SSystemStdFolders& UserFolders();
-inline constexpr s32 kMapsFolder = 0, kCampaignsFolder = 4, kReplaysFolder = 5, kImagesFolder = 11, kBlocksFolder = 23;
+inline constexpr s32 kMapsFolder = 0, kCampaignsFolder = 4, kReplaysFolder = 5, kMediaFolder = 10, kImagesFolder = 11,
+                     kSoundsFolder = 12, kMusicsFolder = 14, kMenuMusicsFolder = 15, kSkinsFolder = 17,
+                     kAvatarsFolder = 18, kScriptsFolder = 22, kBlocksFolder = 23;

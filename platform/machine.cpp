@@ -1,10 +1,13 @@
 #include "platform/machine.h"
 
+#include "platform/files.h"
+
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
 
 #include <sched.h>
+#include <sys/statvfs.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -22,6 +25,12 @@ static std::string FindValue(const char* file, std::string_view key)
 }
 
 std::string GetHostSystemName() { return FindValue("/etc/os-release", "PRETTY_NAME"); }
+
+u64 GetFreeBytes(std::u16string_view folder)
+{
+    struct statvfs host;
+    return statvfs(HostPath(folder).c_str(), &host) == 0 ? u64(host.f_bavail) * host.f_frsize : 0;
+}
 
 std::string GetHostNetworkAddress()
 {

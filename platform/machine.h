@@ -3,12 +3,15 @@
 #include "platform/types.h"
 
 #include <string>
+#include <string_view>
 
 // What the host says of itself; empty or 0 where it says nothing.
 
 std::string GetHostSystemName();
 std::string GetHostNetworkAddress(); // of the first real adapter: hexadecimal digits
 u32 GetHostVolumeSerial();
+
+u64 GetFreeBytes(std::u16string_view folder); // that this program may still write there
 
 struct SHostMemory { // bytes
     u64 Total, Available;

@@ -13,11 +13,13 @@
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
 #include "game/menus/system_overlay.h"
+#include "game/resources.h"
 #include "hms/lightmap/light_map.h"
 #include "hms/view/viewport.h"
 #include "input/port.h"
 #include "net/chat/xmpp.h"
 #include "plug/engine.h"
+#include "plug/sound/audio_balance.h"
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
 #include "scene/scene2d.h"
@@ -35,7 +37,7 @@ template <size_t N> using OldTexts = std::array<CFastString, N>;
 
 MW_CLASS_TABLE(CGameApp) = {
     .ClassId = 0x03005000,
-    .Factory = MwNew<CGameApp>,
+    .Factory = NewUnlessOneRuns<CGameApp>,
     .Members = {
         ACTION(Start),
         ACTION(TerminateGame),
@@ -105,7 +107,9 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
 
 // What the application changes around itself while it runs.
 struct CGameApp::SFormerState {
-    explicit SFormerState(CGameApp& app) : App(app), Viewport(app.Viewport)
+    explicit SFormerState(CGameApp& app)
+        : App(app), Viewport(app.Viewport),
+          Balance(app.AudioPort.Get(), app.Resources ? app.Resources->AudioBalance_Base.Get() : nullptr)
     {
         if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) {
             IsEnabled = std::exchange(core->IsEnabled, true);
@@ -130,6 +134,7 @@ struct CGameApp::SFormerState {
 
     const CGameApp& App;
     const CMwNodLink<CHmsViewport> Viewport;
+    const CLastingBalance Balance;
     CMwNodRef<CHmsPicker> Picker;
     bool IsEnabled = false, IsSimulationEnabled = false;
 };

@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/commands/routine.h"
+#include "game/application/content/media_list.h"
 #include "game/application/process.h"
 #include "game/current_game.h"
 
@@ -59,6 +60,12 @@ class CGameApp : public CGameProcess {
     virtual void UpdatePacksAvailabilityAndUse(bool releaseUnused);
     virtual void UpdatePacksAvailabilityAndUseNow() { UpdatePacksAvailabilityAndUse(false); }
 
+    // For the table of classes: what runs is not displaced by one that a file holds.
+    template <class App> static CMwNod* NewUnlessOneRuns()
+    {
+        return s_Current && s_Current->m_StateBeforeStart ? nullptr : new App;
+    }
+
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
 
     static inline CGameApp* s_Current = nullptr; // the newest one
@@ -82,7 +89,7 @@ class CGameApp : public CGameProcess {
     CMwNodRef<CGameScene> GameScene; // of the current map
     CMwNodRef<CGameCamera> GameCamera;
     CMwNodLink<CGameDrovalinkScriptHandler> ScriptHandlerAppMainLoop;
-    std::vector<CMwNodRef<CSystemPackDesc>> AvatarFids; // that players may choose
+    CMediaList AvatarFids; // that players may choose
     CFastStringInt BenchLoadingFolderName;
 
     const std::unique_ptr<CGameInputRouting> InputRouting; // game/application/input_routing.h

@@ -10,14 +10,15 @@
 
 s32 FindAvatarIndex(const CGameApp& app, std::u16string_view name)
 {
-    const auto found =
-        std::ranges::find_if(app.AvatarFids, [=](const auto& each) { return EqualsNoCase(each->Name, name); });
-    return found == app.AvatarFids.end() ? -1 : s32(found - app.AvatarFids.begin());
+    const auto& files = app.AvatarFids.Get();
+    const auto found = std::ranges::find_if(files, [=](const auto& each) { return EqualsNoCase(each->Name, name); });
+    return found == files.end() ? -1 : s32(found - files.begin());
 }
 
 CSystemPackDesc* GetAvatarFid(const CGameApp& app, s32 index)
 {
-    return u32(index) < app.AvatarFids.size() ? app.AvatarFids[index].Get() : nullptr;
+    const auto& files = app.AvatarFids.Get();
+    return u32(index) < files.size() ? files[index].Get() : nullptr;
 }
 
 CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 index)
@@ -28,5 +29,6 @@ CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 index)
 
 s32 PickRandomAvatar(const CGameApp& app)
 {
-    return app.AvatarFids.empty() ? -1 : GmRandInt(0, s32(app.AvatarFids.size()) - 1);
+    const auto& files = app.AvatarFids.Get();
+    return files.empty() ? -1 : GmRandInt(0, s32(files.size()) - 1);
 }

@@ -4,10 +4,13 @@
 #include "core/gm/gm_random.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
+#include "game/application/avatars.h"
+#include "game/application/content/countries.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/remote_control.h"
+#include "game/application/switcher.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/collection_names.h"
@@ -18,12 +21,17 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
+#include "game/players/avatar.h"
+#include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/user_folders.h"
 #include "plug/engine.h"
 #include "plug/file/file_text.h"
 #include "plug/skin/game_skin.h"
+#include "system/config/config.h"
 #include "system/engine.h"
+#include "system/packs/pack_manager.h"
 
 // Files that are no longer used.
 static void SkipOldFiles(CClassicArchive& archive)
@@ -81,7 +89,7 @@ void CGameCtnApp::ArchiveCampaigns(CClassicArchive& archive)
 
 MW_CLASS_TABLE(CGameCtnApp) = {
     .ClassId = 0x030D3000,
-    .Factory = MwNew<CGameCtnApp>,
+    .Factory = NewUnlessOneRuns<CGameCtnApp>,
     .Members = {
         VALUE(EGameCollection, VehicleCollectionId, .Access = kReadWrite | kNamesOnly, GET(GetVehicleCollection), SET(SetVehicleCollection)),
         NODE(Resources, CGameResources, SET(SetResources)),
@@ -158,18 +166,47 @@ void CGameCtnApp::DressDefaultVehicle()
     if (vehicle && vehicle->Fid) vehicle->Skin = CPlugGameSkin::LoadFromHeader(*vehicle->Fid);
 }
 
-CGameCtnApp::CGameCtnApp() : GlobalCatalog(new CGameCtnCatalog), RemoteControl(new CGameRemoteControl(*this))
+CGameCtnApp::CGameCtnApp()
+    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries), RemoteControl(new CGameRemoteControl(*this))
 {
     Game.Catalog = GlobalCatalog.Get();
+    PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
+        return Countries->FindSkinInCountries(name, model);
+    };
+    PlayerServices.FindZoneSkin = [this](const SGameCtnIdentifier& model, std::u16string_view zonePath) {
+        return Countries->FindCountrySkin(zonePath, model);
+    };
+    PlayerServices.FindZoneAvatar = [this](std::u16string_view zonePath) {
+        const SGameCountry* const country = Countries->FindCountry(zonePath);
+        return country ? country->Avatar.Get() : nullptr;
+    };
+    PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
+        return CreateAvatar(*this, FindAvatarIndex(*this, name));
+    };
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
 }
 
 CGameCtnApp::~CGameCtnApp()
 {
     Shutdown();
+    Switcher = {};
     if (s_Current != this) return;
+    PlayerServices = {};
     MapInfoCache().ClearCache();
     ReplayRecordInfos().DeleteAll();
+}
+
+void CGameCtnApp::SetConfig(CSystemConfig* config)
+{
+    if (const CSystemEngine* const system = CSystemEngine::s_Instance) {
+        CSystemFids& base = Fid && Fid->Folder ? *Fid->Folder : *system->GetDataFolder();
+        CacheFolder = &system->GetSharedFolder()->GetOrCreateFolderByPath(u"Cache");
+        CacheFolder->CreateOnDisk();
+        CreateUserFolders(&base);
+        if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->SetStdFolders(UserFolders());
+    }
+    if (config) Stereoscopy.IsEnabled = config->ActiveDisplay().StereoscopyByDefault;
+    CGameApp::SetConfig(config);
 }
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
@@ -186,6 +223,17 @@ CMwNodRef<CGameCtnChallengeScript> CGameCtnApp::CreateChallengeScript() const { 
 
 CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return Challenge.Get(); }
 CGamePlayerProfile* CGameCtnApp::GetCurrentProfile() const { return Game.Profile.Get(); }
+
+void CGameCtnApp::ResetModules()
+{
+    if (Switcher) Switcher->KeepModules(true);
+}
+
+CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile)
+{
+    const CFastStringInt name = co_await OnAction_ChooseAvatar();
+    if (profile && profile->AccountSettings && !name.empty()) profile->AccountSettings->AvatarName = name;
+}
 
 // What tools see.
 

@@ -1,8 +1,13 @@
 #pragma once
 
 #include "game/application/app.h"
+#include "game/application/server_request.h"
+#include "system/config/command_line.h"
 
 template <class T> class FidNodRef;
+class CGameCountries;
+class CGameEditorModule;
+class CGamePlaygroundModule;
 class CGameRemoteControl;
 
 enum class EGameCollection : s32;
@@ -14,6 +19,8 @@ class CGameCtnApp : public CGameApp {
 
     CGameCtnApp();
     ~CGameCtnApp() override;
+
+    void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
     void SetChallenge(CGameCtnChallenge* map);
     CGameCtnChallenge* GetChallenge() const;
@@ -29,6 +36,47 @@ class CGameCtnApp : public CGameApp {
     };
     virtual CMwRoutineOf<SCmdLineReplay> OnCmdLineReplay(CMwNodRef<CGameCtnChallenge>) { return {}; }
 
+    // What takes turns in the game: game/application/switcher.h. Null where there is none of that kind.
+    virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 /*kind*/) { return {}; }
+    virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() { return {}; }
+    virtual void ResetModules();
+
+    // Dialogs that only the menus have. Without them nothing is chosen, and nobody goes online.
+    struct SAccountChoice {
+        bool CreatesNew = false, IsOffline = true; // neither: an account that exists
+    };
+    virtual CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool /*isOfflineAllowed*/) { return {}; }
+    virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection() { return {}; }
+    virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar() { return {}; } // its name
+    CMwRoutine ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> profile);
+    enum class ELargerCache : u32 { No, Yes, NeverAskAgain };
+    virtual CMwRoutineOf<ELargerCache> DialogAskIncreaseCacheSize(u64 /*limit*/, u64 /*free*/, u64 /*proposed*/)
+    {
+        return {};
+    }
+    using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
+    virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings) { return {}; } // changes them; false: cancelled
+
+    // Of the server that the player is on.
+    struct SServerScriptSettings {
+        bool IsThere = false, IsReceived = false; // a server whose mode is a script; its answer
+        CSettings Settings = {};
+    };
+    virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings() { return {}; }
+
+    virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
+    virtual void SetStartupCampaign(CSystemFid&) {}
+    virtual bool GetCoreBool() const { return true; }
+    virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
+    {
+        return {};
+    }
+    virtual bool OnPackMounted(CSystemPackDesc&) { return false; } // true: it brought a title
+    virtual void UnloadPack(CSystemPackDesc&) {}
+
+    CSystemCommandLine CommandLine;
+    CMwNodRef<CSystemFids> CacheFolder; // for what is downloaded
+
     CMwNodRef<CGameCtnMenus> Menus;
     CMwNodRef<CGameCtnEditor> Editor;
     CMwNodRef<CGameSwitcher> Switcher;
@@ -40,6 +88,9 @@ class CGameCtnApp : public CGameApp {
     CMwNodRef<CGameCtnCatalog> GlobalCatalog;
     CFastBuffer<FidNodRef<CGameCtnCollection>> CollectionFids;
     CFastBuffer<FidNodRef<CMwNod>> AdditionalSkinsFids;
+    bool UseListedCollectionsOnly = false;           // none is searched for, even when none is listed
+    CMediaList MusicFids, ImageFids, SoundFids;      // of the user
+    const std::unique_ptr<CGameCountries> Countries; // game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
     CMwNodRef<CGameAdvertising> Advertising;
@@ -53,6 +104,8 @@ class CGameCtnApp : public CGameApp {
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
 
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // game/application/remote_control.h
+    SGameServerRequest ServerRequest;
+    const SGameServerMaps* ServerMaps = nullptr; // set by the session while there is one
 
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;

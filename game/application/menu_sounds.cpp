@@ -8,6 +8,8 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/menu.h"
+#include "game/resources.h"
+#include "plug/sound/audio_balance.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 
@@ -21,16 +23,36 @@ static CGameCtnDecorationAudio* FindMapAudio(const CGameApp& app)
 void CGameMenuSounds::PlayInterfaceSound(u32 index, u32 variant)
 {
     CAudioPort* const port = m_App.AudioPort.Get();
-    CGameCtnDecorationAudio* const audio = FindMapAudio(m_App);
-    if (!port || !audio || index >= CGameCtnDecorationAudio::kSoundCount) return;
-    if (CAudioSound* const sound =
-            index < audio->SoundInstances.size() ? audio->SoundInstances[index].Get() : nullptr) {
-        if (sound->IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti*>(sound)->Variant = variant;
-        return sound->Play();
+    if (!port) return;
+    const CGameCtnDecorationAudio* const ofMap = FindMapAudio(m_App);
+    const CGameResources* const resources = m_App.Resources.Get();
+    const auto findReady = [&](const auto* owner) {
+        return owner && index < owner->AudioSounds.size() ? owner->AudioSounds[index].Get() : nullptr;
+    };
+    CAudioSound* const ready = findReady(ofMap) ? findReady(ofMap) : findReady(resources);
+    if (ready) {
+        if (ready->IsKindOf(ClassIdOf<CAudioSoundMulti>)) static_cast<CAudioSoundMulti*>(ready)->Variant = variant;
+        return ready->Play();
     }
     EAudioBalanceGroup group = EAudioBalanceGroup::Menus;
-    CPlugSound* const sound = audio->GetSound(CGameCtnDecorationAudio::ESound(index), &group);
+    CPlugSound* sound = ofMap ? ofMap->GetSound(index, &group) : nullptr;
+    if (!sound && resources) sound = resources->GetSound(index, &group);
     if (sound) port->PlayOneShotVariant(sound, variant, group, CAudioSound::kNoGroup);
+}
+
+CLastingBalance::CLastingBalance(CAudioPort* port, CPlugAudioBalance* balance) : m_Port(port), m_Balance(balance)
+{
+    if (port) port->PushBalance(balance);
+}
+CLastingBalance::~CLastingBalance()
+{
+    if (m_Port) m_Port->RemoveBalance(m_Balance.Get());
+}
+
+void CGameMenuSounds::ApplyMenuBalance()
+{
+    if (!m_App.Resources) return;
+    m_MenuBalance = std::make_unique<CLastingBalance>(m_App.AudioPort.Get(), m_App.Resources->AudioBalance_Menus.Get());
 }
 
 // Music.
@@ -50,10 +72,18 @@ CMwNodRef<CPlugMusic> CGameMenuSounds::GetSlotMusic(u32 slot)
         if (SlotThreeOverride) music = SlotThreeOverride;
     } else if (slot == Race)
         music = SlotZeroList.GetNext();
+    if (!music && slot <= Replay) music = GetMapMusic(slot);
+    const CGameResources* const resources = m_App.Resources.Get();
+    return music || !resources || slot >= kNoSlot ? music : resources->Musics[slot];
+}
+
+CMwNodRef<CPlugMusic> CGameMenuSounds::GetMapMusic(u32 slot)
+{
     const CGameCtnChallenge* const map = m_App.Game.Map.Get();
-    if (music || !map || slot > Replay) return music;
+    if (!map) return {};
     const CGameCtnCatalog* const catalog = m_App.Game.Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(map->Identifier.Collection) : nullptr;
+    CMwNodRef<CPlugMusic> music;
     if (chapter) music = chapter->PickMusic(CGameCtnChapter::EMusicList(slot), FromUtf8(map->GetMoodName()));
     const CGameCtnDecorationAudio* const audio = FindMapAudio(m_App);
     return music || !audio ? music : audio->Musics[slot];

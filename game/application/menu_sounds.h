@@ -3,8 +3,21 @@
 #include "core/class_ids.h"
 #include "core/nod_link.h"
 
+class CAudioPort;
 class CAudioSound;
 class CGameApp;
+
+// How loud everything is, for as long as something lasts.
+class CLastingBalance {
+public:
+    CLastingBalance(CAudioPort* port, CPlugAudioBalance* balance);
+    CLastingBalance(const CLastingBalance&) = delete;
+    ~CLastingBalance();
+
+private:
+    const CMwNodLink<CAudioPort> m_Port;
+    const CMwNodRef<CPlugAudioBalance> m_Balance;
+};
 
 // What the menus sound like. One music plays at a time; where it comes from is a slot, whose musics take turns.
 class CGameMenuSounds {
@@ -33,6 +46,9 @@ public:
     SPlayList SlotThreeList, SlotZeroList; // the user's, and the platform's
     CMwNodRef<CPlugMusic> SlotThreeOverride;
 
+    void ApplyMenuBalance(); // while menus are shown
+    void RemoveMenuBalance() { m_MenuBalance = nullptr; }
+
     // Of a menu itself.
     void OnShow(CGameMenu& menu, bool isShownAlready);
     void StartMusicOf(CGameMenu& menu);
@@ -40,10 +56,12 @@ public:
     void OnHide(CGameMenu& menu);
 
 private:
+    CMwNodRef<CPlugMusic> GetMapMusic(u32 slot);
     void Play(CAudioSound& sound, u32 slot);
 
     CGameApp& m_App;
     CMwNodLink<CAudioSound> m_MenuMusic; // the port owns them
     u32 m_Slot = kNoSlot;
+    std::unique_ptr<CLastingBalance> m_MenuBalance;
     std::vector<std::pair<const CGameMenu*, CMwNodLink<CAudioSound>>> m_MusicOfMenus;
 };

@@ -64,16 +64,18 @@ void CGameApp::HideMenu(CGameMenu* menu, bool playSound)
 
 bool CGameApp::IsBasicDialogsMenu(const CGameMenu& menu) const { return &menu == BasicDialogs->Dialogs.Get(); }
 
-void CGameApp::OnMenuShown(CGameMenu&, bool)
+void CGameApp::OnMenuShown(CGameMenu&, bool isFirst)
 {
+    if (isFirst) Sounds->ApplyMenuBalance();
     InputRouting->SetHasMenus(!ActiveMenus.empty());
     InputRouting->StartPicker();
     if (LoadProgress) LoadProgress->Finish();
     if (Viewport) CHmsViewport::s_IsDrawingDisabled = false;
 }
 
-void CGameApp::OnMenuHidden(CGameMenu&, bool)
+void CGameApp::OnMenuHidden(CGameMenu&, bool isLast)
 {
+    if (isLast) Sounds->RemoveMenuBalance();
     SystemOverlay->ToolTip.clear();
     InputRouting->SetHasMenus(!ActiveMenus.empty());
 }

@@ -11,6 +11,8 @@
 // Tools say for which version of the methods they were written.
 static constexpr const char* kApiVersions[] = { "2011-08-01", "2011-10-06", "2012-06-19" };
 
+static constexpr u32 kEveryVersion = 255;
+
 static xmlrpc_value* GetVersion(const CGameCtnApp& app, xmlrpc_env* fault, const SRpcUser& caller)
 {
     if (!RpcRequireLevel(caller, fault, kRpcUser)) return nullptr;
@@ -21,9 +23,8 @@ static xmlrpc_value* GetVersion(const CGameCtnApp& app, xmlrpc_env* fault, const
                               CSystemEngine::kBuildDate, "ApiVersion", kApiVersions[caller.ApiIndex]);
 }
 
-CGameRemoteControl::CGameRemoteControl(const CGameCtnApp& app) : m_App(app)
+CGameRemoteControl::CGameRemoteControl(CGameCtnApp& app) : m_App(app)
 {
-    constexpr u32 kEveryVersion = 255;
     RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) {
         const auto found = std::ranges::find(kApiVersions, version, [](const char* each) { return CFastString(each); });
         return found == std::end(kApiVersions) ? -1 : int(found - kApiVersions);
@@ -35,6 +36,73 @@ CGameRemoteControl::CGameRemoteControl(const CGameCtnApp& app) : m_App(app)
         kEveryVersion, "S:",
         "Returns a struct with the <i>Name</i>, <i>TitleId</i>, <i>Version</i>, <i>Build</i> and <i>ApiVersion</i> of "
         "the application remotely controlled.");
+    RegisterServerMethods();
+}
+
+static xmlrpc_value* Fail(xmlrpc_env* fault, const CFastString& message)
+{
+    return RpcSetFault(fault, message), nullptr;
+}
+
+static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan)
+{
+    if (!isLan && !app.Game.IsConnectedToMasterServer)
+        return Fail(fault, "Not connected to the masterserver. Please run the game with a valid online account and "
+                           "without /lan.");
+    if (!app.ServerMaps || !app.ServerMaps->HasMaps())
+        return Fail(fault, "There must be at least one challenge to start server");
+    CFastString whyNot;
+    if (!app.ServerMaps->HasMapsForSettings(&whyNot))
+        return Fail(fault, "No challenges in the playlist match the server settings: " + whyNot);
+    app.ServerRequest = { SGameServerRequest::Start, isLan };
+    return xmlrpc_build_value(fault, "b", true);
+}
+
+static xmlrpc_value* JoinServer(CGameCtnApp& app, xmlrpc_env* fault, xmlrpc_value* parameters, bool isLan)
+{
+    char* texts[2] = {};
+    size_t sizes[2] = {};
+    xmlrpc_decompose_value(fault, parameters, "({s:s#,s:s#,*})", "ServerPassword", &texts[0], &sizes[0], "Server",
+                           &texts[1], &sizes[1]);
+    if (fault->fault_occurred) return nullptr;
+    const CFastString password(texts[0], sizes[0]), server(texts[1], sizes[1]);
+    for (char* text : texts) std::free(text);
+    if (!isLan && !app.Game.IsConnectedToMasterServer)
+        return Fail(fault, "Not connected to the masterserver. Please run the game without /lan.");
+    app.ServerRequest = { SGameServerRequest::Join, isLan, server, password };
+    return xmlrpc_build_value(fault, "b", true);
+}
+
+void CGameRemoteControl::RegisterServerMethods()
+{
+    const struct {
+        const char *Start, *Join, *Where;
+        bool IsLan;
+    } networks[] = {
+        { "StartServerLan", "JoinServerLan", "lan", true },
+        { "StartServerInternet", "JoinServerInternet", "internet", false },
+    };
+    for (const auto& [start, join, where, isLan] : networks) {
+        RpcRegisterMethod(
+            start,
+            [this, isLan = isLan](xmlrpc_env* fault, xmlrpc_value*, SRpcUser& caller) {
+                return RpcRequireLevel(caller, fault, kRpcSuperAdmin) ? StartServer(m_App, fault, isLan) : nullptr;
+            },
+            kEveryVersion, "b:",
+            Format("Start a server on %s, using the current configuration. Only available to SuperAdmin.", where)
+                .c_str());
+        RpcRegisterMethod(
+            join,
+            [this, isLan = isLan](xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller) {
+                if (!RpcRequireLevel(caller, fault, kRpcAdmin)) return static_cast<xmlrpc_value*>(nullptr);
+                return JoinServer(m_App, fault, parameters, isLan);
+            },
+            kEveryVersion, "b:S",
+            Format("Join the server on %s with the specified IP 'Server', using the 'ServerPassword'. Only available "
+                   "to Admin.",
+                   where)
+                .c_str());
+    }
 }
 
 CGameRemoteControl::~CGameRemoteControl()

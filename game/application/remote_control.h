@@ -8,7 +8,7 @@ struct SSockAddr;
 // Lets tools outside call the game's methods. The network game adds its own.
 class CGameRemoteControl {
 public:
-    explicit CGameRemoteControl(const CGameCtnApp& app);
+    explicit CGameRemoteControl(CGameCtnApp& app);
     ~CGameRemoteControl();
 
     // Others than tools of this machine need the allowed address; of nothing but zeros: anybody may come.
@@ -16,6 +16,8 @@ public:
     CNetIPC* GetListener() const;
 
 private:
-    const CGameCtnApp& m_App;
+    void RegisterServerMethods();
+
+    CGameCtnApp& m_App;
     CMwNodRef<CNetIPC> m_Listener;
 };

@@ -9,14 +9,19 @@
 
 #include <gtest/gtest.h>
 
-static CFastString Call(const char* method, const CFastString& argument, SRpcUser& caller)
+static CFastString CallWithValue(const char* method, const CFastString& argument, SRpcUser& caller)
 {
     CFastString response;
-    const CFastString value = argument.empty() ? "" : "<param><value><string>" + argument + "</string></value></param>";
+    const CFastString value = argument.empty() ? "" : "<param><value>" + argument + "</value></param>";
     RpcProcessRequest(CFastString("<?xml version=\"1.0\"?><methodCall><methodName>") + method +
                           "</methodName><params>" + value + "</params></methodCall>",
                       &response, caller);
     return response;
+}
+
+static CFastString Call(const char* method, const CFastString& argument, SRpcUser& caller)
+{
+    return CallWithValue(method, argument.empty() ? "" : "<string>" + argument + "</string>", caller);
 }
 
 TEST(RemoteControl, TellsTheVersion)
@@ -58,4 +63,42 @@ TEST(RemoteControl, SaysWhereItListens)
     log.Text.clear();
     second->RemoteControl->StartRemoteControl({}, 0, loopback);
     EXPECT_NE(log.Text.find("Anybody can remotely control the server."), CFastString::npos);
+}
+
+TEST(RemoteControl, AsksForServers)
+{
+    struct : SGameServerMaps {
+        bool HasMaps() const override { return true; }
+        bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = Refusal, Refusal.empty(); }
+        CFastString Refusal = "too large";
+    } maps;
+    const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
+    SRpcUser admin = { .Level = kRpcAdmin }, superAdmin = { .Level = kRpcSuperAdmin };
+    const auto fails = [](const CFastString& answer, const char* text) { return answer.find(text) != answer.npos; };
+    EXPECT_TRUE(fails(Call("StartServerLan", "", admin), "Permission denied."));
+    EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "There must be at least one challenge to start server"));
+    EXPECT_TRUE(fails(Call("StartServerInternet", "", superAdmin), "Not connected to the masterserver."));
+    app->ServerMaps = &maps;
+    EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "match the server settings: too large"));
+    EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::None);
+    maps.Refusal.clear();
+    EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "<boolean>1"));
+    EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::Start);
+
+    const auto join = [&](std::initializer_list<const char*> members) {
+        CFastString value = "<struct>";
+        for (const char* name : members)
+            value += Format("<member><name>%s</name><value><string>%s!</string></value></member>", name, name);
+        return CallWithValue("JoinServerLan", value + "</struct>", admin);
+    };
+    EXPECT_TRUE(fails(join({ "Server", "Colour", "ServerPassword" }), "<boolean>1"));
+    EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::Join);
+    EXPECT_EQ(app->ServerRequest.Server, "Server!");
+    EXPECT_EQ(app->ServerRequest.Password, "ServerPassword!");
+    app->ServerRequest.Server = "first";
+    EXPECT_TRUE(fails(join({ "Server" }), "<fault>"));
+    EXPECT_EQ(app->ServerRequest.Server, "first");
+    EXPECT_TRUE(fails(join({ "Server", "ServerPassword" }), "<boolean>1"));
+    EXPECT_EQ(app->ServerRequest.Server, "Server!");
+    EXPECT_TRUE(app->ServerRequest.IsLan);
 }

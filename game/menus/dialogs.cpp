@@ -112,6 +112,11 @@ void CGameDialogs::HideDialogs()
     if (IsDialogShown() && MenuContext) MenuContext->HideMenu(*Dialogs, m_Mode);
 }
 
+void CGameDialogs::HideDialog(const CAnswer& answer)
+{
+    if (m_Answer && m_Answer == answer && *answer == EDialogAnswer::None) HideDialogs();
+}
+
 bool CGameDialogs::IsDialogShown() const { return Dialogs && Dialogs->IsDisplayed; }
 
 // A short message stands in the middle, and the background is as large as what it lies behind.

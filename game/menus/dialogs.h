@@ -85,6 +85,7 @@ class CGameDialogs : public CMwNod {
     const CFastStringInt& GetPath() const { return DialogSaveAs_Path; }
 
     void HideDialogs();
+    void HideDialog(const CAnswer& answer); // if it is that one which waits
     bool IsDialogShown() const;
 
     // For dialogs of others in the same menu.

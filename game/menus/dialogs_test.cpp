@@ -9,6 +9,7 @@
 #include "control/style/style_sheet.h"
 #include "game/current_game.h"
 #include "game/files/game_fid.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/pop_up.h"
 #include "game/user_folders.h"
 #include "tests/fixtures.h"
@@ -342,4 +343,37 @@ TEST_F(GameDialogs, LetTheUserChoose)
     popUp = new CGamePopUp(*Dialogs, [&](s32 index, u32) { answers += std::to_string(index); });
     EXPECT_FALSE(popUp->Show());
     EXPECT_EQ(answers, "10:110 -1:0 -1");
+}
+
+TEST_F(GameDialogs, TasksGetTheirOwnAnswer)
+{
+    CMwRoutineOf<bool> asked[] = { AskYesNo(Dialogs, { u"One" }), AskYesNo(Dialogs, { u"Two" }) };
+    std::string log;
+    const auto note = [](CMwRoutineOf<bool> question, char name, std::string& log) -> CMwRoutine {
+        log += name + std::string(co_await std::move(question) ? "+" : "-");
+    };
+    CMwRoutine first = note(std::move(asked[0]), '1', log), second = note(std::move(asked[1]), '2', log);
+    EXPECT_TRUE(first.Resume());
+    EXPECT_TRUE(second.Resume());
+    Press("ButtonYes");
+    EXPECT_FALSE(first.Resume());
+    EXPECT_FALSE(second.Resume());
+    EXPECT_EQ(log, "1-2+");
+}
+
+TEST_F(GameDialogs, TasksThatEndTakeTheirDialogDown)
+{
+    CMwRoutine task = ShowMessage(Dialogs, u"Working");
+    task.Resume();
+    EXPECT_TRUE(Shown());
+    task = {};
+    EXPECT_FALSE(Shown());
+
+    // Not one that came in its place.
+    task = ShowMessage(Dialogs, u"Working");
+    task.Resume();
+    const auto other = Dialogs->DoAskYesNo({ u"Another?" });
+    task = {};
+    Press("ButtonYes");
+    EXPECT_EQ(*other, Yes);
 }

@@ -75,8 +75,27 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
 void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 {
     m_CacheFolder = folder;
+    SetCacheMaxBytes(maxBytes);
+}
+
+void CSystemPackManager::SetCacheMaxBytes(u64 maxBytes)
+{
     m_CacheMaxBytes = maxBytes;
     CacheNeedsTrim = true;
+}
+
+static u64 SumSizes(std::span<CSystemFid* const> fids)
+{
+    u64 sum = 0;
+    for (const CSystemFid* fid : fids) sum += fid->IsInContainer() ? 0 : fid->GetSize();
+    return sum;
+}
+
+u64 CSystemPackManager::MeasureCache() const
+{
+    if (!m_CacheFolder) return 0;
+    m_CacheFolder->Browse(true);
+    return SumSizes(m_CacheFolder->CollectFids());
 }
 
 void CSystemPackManager::LoadCache()
@@ -196,8 +215,7 @@ void CSystemPackManager::TrimCache()
     if (!m_CacheFolder || !std::exchange(CacheNeedsTrim, false)) return;
     m_CacheFolder->Browse(true);
     const std::vector<CSystemFid*> fids = m_CacheFolder->CollectFids();
-    u64 used = 0;
-    for (const CSystemFid* fid : fids) used += fid->IsInContainer() ? 0 : fid->GetSize();
+    u64 used = SumSizes(fids);
     if (used < m_CacheMaxBytes) return;
 
     const auto remove = [&](CSystemFid& fid) {

@@ -39,6 +39,7 @@ void CSystemPackDesc::SetFid(CSystemFid* fid)
     if (fid == GetFid()) return;
     m_Container = nullptr;
     m_Fid.SetNod(fid);
+    if (m_Manager) m_Manager->NoteFid(*this);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
     m_FileTime = 0;
     if (fid) GetFileLastWriteTime(fid->GetFullFileName(), &m_FileTime);

@@ -61,7 +61,31 @@ CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& check
 
 CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
 {
-    return fid ? FindFirst(PackDescs, [&](const CSystemPackDesc& desc) { return desc.GetFid() == fid; }) : nullptr;
+    if (!fid) return nullptr;
+    const auto [begin, end] = m_DescsOfFids.equal_range(fid);
+    const auto isOfFid = [=](const auto& entry) { return entry.second->GetFid() == fid; };
+    const auto found = std::find_if(begin, end, isOfFid);
+    if (found == end) return nullptr;
+    if (std::find_if(std::next(found), end, isOfFid) == end) return found->second;
+    return FindFirst(PackDescs, [=](const CSystemPackDesc& desc) { return desc.GetFid() == fid; });
+}
+
+void CSystemPackManager::NoteFid(CSystemPackDesc& desc)
+{
+    ForgetFid(desc);
+    if (!desc.GetFid()) return;
+    m_DescsOfFids.emplace(desc.GetFid(), &desc);
+    m_FidsOfDescs.emplace(&desc, desc.GetFid());
+}
+
+void CSystemPackManager::ForgetFid(const CSystemPackDesc& desc)
+{
+    const auto known = m_FidsOfDescs.find(&desc);
+    if (known == m_FidsOfDescs.end()) return;
+    const auto [begin, end] = m_DescsOfFids.equal_range(known->second);
+    const auto found = std::find_if(begin, end, [&](const auto& entry) { return entry.second == &desc; });
+    if (found != end) m_DescsOfFids.erase(found);
+    m_FidsOfDescs.erase(known);
 }
 
 std::vector<CSystemPackDesc*> CSystemPackManager::CollectByFid(const CSystemFid& fid) const
@@ -123,14 +147,22 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     const bool hasChecksum = checksum != SSha256();
     CSystemPackDesc* found = FindByFid(fid);
     if (found && (!hasChecksum || found->Checksum == checksum)) return *found;
+    if (!found && fid && hasChecksum) return CreatePackDesc(checksum, name, fid, lastUse);
     found = hasChecksum ? FindFirst(PackDescs, [&](const CSystemPackDesc& desc) { return desc.Checksum == checksum; })
                         : FindFirst(PackDescs, [&](const CSystemPackDesc& desc) {
                               return byName && desc.Checksum == checksum && EqualsNoCase(desc.Name, name);
                           });
     if (found && (!hasChecksum || found->GetFid() == fid)) return *found;
+    return CreatePackDesc(checksum, name, fid, lastUse);
+}
+
+CSystemPackDesc& CSystemPackManager::CreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
+                                                    const SPackedDateTime* lastUse)
+{
     IsChanged = true;
     CSystemPackDesc& desc = *PackDescs.emplace_back(new CSystemPackDesc(checksum, name, fid, lastUse));
     desc.m_Manager = this;
+    NoteFid(desc);
     if (OnPackDescCreated) OnPackDescCreated(desc);
     return desc;
 }
@@ -157,7 +189,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForFid(CSystemFid& fid)
 CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                                               CSystemFids* folder, bool searchStdFolders)
 {
-    CSystemPackDesc* desc = FindByName(name, url);
+    CSystemPackDesc* desc = FindByName(PathSanitize(name, kNameFlags), url);
     if (!desc) {
         CSystemFid* const fid = name.starts_with(u':') ? CSystemEngine::s_Instance->GetFidByPath(name)
                                 : folder               ? folder->GetFidByPath(name)
@@ -165,6 +197,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_vie
                                     ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name)
                                     : nullptr;
         desc = &FindOrCreatePackDesc(ComputeDescChecksum(fid), name, fid);
+        if (name.starts_with(u':')) folder = CSystemEngine::s_Instance->CreateFolderByPath(PathGetFolder(name));
     }
     if (!desc->Folder) desc->Folder = folder ? folder : m_CacheFolder.Get();
     if (!url.empty()) desc->SetUrl(url);
@@ -210,6 +243,7 @@ bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
     if (desc.GetRefCount() > 1) return false;
     RemoveRequestsOf(desc);
     IsChanged = true;
+    ForgetFid(desc);
     std::erase_if(PackDescs, [&](const auto& each) { return each.Get() == &desc; });
     return true;
 }
@@ -237,6 +271,7 @@ void CSystemPackManager::ClearPackDescs()
     for (const auto& desc : std::exchange(PackDescs, {})) {
         if (OnPackDescRemoved) OnPackDescRemoved(*desc);
         RemoveRequestsOf(*desc);
+        ForgetFid(*desc);
         desc->m_Manager = nullptr;
     }
 }

@@ -6,6 +6,7 @@
 #include "system/std_folders.h"
 
 #include <functional>
+#include <unordered_map>
 
 class TiXmlElement;
 
@@ -65,7 +66,9 @@ class CSystemPackManager : public CMwNod {
     static void ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc, bool createFromName);
 
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
+    void SetCacheMaxBytes(u64 maxBytes);
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
+    u64 MeasureCache() const; // how many bytes its files take now
     void LoadCache();
     void SaveCache();
     void TrimCache(); // what was not used for longest goes, until the rest is small enough
@@ -94,6 +97,15 @@ class CSystemPackManager : public CMwNod {
     std::function<CSystemPackDesc*(std::string_view url)> FileAddressHook;
 
 private:
+    friend CSystemPackDesc;
+    CSystemPackDesc& CreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
+                                    const SPackedDateTime* lastUse);
+    void NoteFid(CSystemPackDesc& desc); // it has another one
+    void ForgetFid(const CSystemPackDesc& desc);
+    // There may be thousands. A file may have gone since: what is found is compared.
+    std::unordered_multimap<const CSystemFid*, CSystemPackDesc*> m_DescsOfFids;
+    std::unordered_map<const CSystemPackDesc*, const CSystemFid*> m_FidsOfDescs;
+
     struct SPackRequest {
         CSystemPackDesc* PackDesc;
         CFastString Names;

@@ -46,6 +46,8 @@ class CGameCtnArticle : public CMwNod {
     bool IsDecalPage() const { return Ident.Author.GetText() == "DecalPageHackId"; }
     bool IsPlugin() const { return Ident.Author.GetText() == "PluginHackId"; }
 
+    void SetPage(const CFastString& name); // "Roads/Ramps"
+
     static constexpr u32 kNoSkin = 0xFFFFFFFF;
     u32 AddSkin(CSystemPackDesc& skin);
     void RemoveSkin(const CSystemPackDesc& skin);
@@ -87,7 +89,6 @@ class CGameCtnArticle : public CMwNod {
     CFastBuffer<CMwNodLink<CSystemPackDesc>> SkinPackDescs; // one that goes leaves its place empty
 
 private:
-    void SetPage(const CFastString& name);
     // Whoever asks also makes this the article of what others have loaded.
     bool GetIsLoaded() const { return const_cast<Self*>(this)->GetCollector(true); }
     EGameCollection GetCollection() const { return GetCollectionIndex(Ident.Collection); }

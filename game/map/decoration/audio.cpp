@@ -1,10 +1,8 @@
 #include "game/map/decoration/audio.h"
 
-#include "audio/engine.h"
 #include "core/chunk_rows.h"
 #include "plug/physics/surface_id.h"
-
-#include <algorithm>
+#include "plug/sound/sound.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnDecorationAudio) = {
@@ -41,7 +39,7 @@ MW_CLASS_TABLE(CGameCtnDecorationAudio) = {
         FIELD(ReverbMaterialGains),
     },
     .Chunks = {
-        {0x000, kSaved, RUNS(it.ArchiveSoundLists(archive))},
+        {0x000, kSaved, RUNS(ArchiveGameSounds(archive, it.Sounds, it.Musics))},
         {0x001, kReadOnly, RUNS(it.ArchiveOutsideEnvironments(archive))},
         {0x002, kReadOnly, STORES(1.f)},
         {0x003, kSaved, RUNS(it.ArchiveBalances(archive))},
@@ -52,86 +50,13 @@ MW_CLASS_TABLE(CGameCtnDecorationAudio) = {
 };
 // clang-format on
 
-namespace {
-
-struct SSoundSlot {
-    const char* Name;
-    EAudioBalanceGroup Group = EAudioBalanceGroup::GameUI;
-    bool HasInstance = true; // else whoever wants it makes his own
-};
-constexpr SSoundSlot kSoundSlots[] = {
-    { "Ambient", EAudioBalanceGroup::Ambiance },
-    { "RaceVictoryTavok" },
-    { "RaceVictoryGold" },
-    { "RaceVictorySilver" },
-    { "RaceVictoryBronze" },
-    { "RaceVictoryFinish" },
-    { "RaceVictoryNewRecord" },
-    { "RaceDefeat" },
-    { "ZoomEditorToRace" },
-    { "ZoomRaceToEditor" },
-    { "RaceFigure", EAudioBalanceGroup::GameUI, false },
-    { "ListenerWind", EAudioBalanceGroup::Ambiance },
-    { "Woosh", EAudioBalanceGroup::Ambiance },
-    { "WooshStart", EAudioBalanceGroup::Ambiance },
-    { "WooshEnd", EAudioBalanceGroup::Ambiance },
-};
-static_assert(std::size(kSoundSlots) == CGameCtnDecorationAudio::kSoundCount);
-
-constexpr const char* kMusicNames[] = { "MusicRace", "MusicEditor", "MusicReplay" };
-
-template <class T> struct SNamed {
-    CMwId Name;
-    CMwNodRef<T> Nod;
-
-    void Archive(CClassicArchive& archive) { DoFields(archive, Name, Nod); }
-};
-
-// Files name their slots: those that a file does not know stay as they are, and others are dropped.
-template <class T, size_t N>
-void ArchiveByName(CClassicArchive& archive, SFixedSlots<CMwNodRef<T>, N>& slots, auto getName)
-{
-    std::vector<SNamed<T>> named;
-    if (archive.IsWriting)
-        for (u32 i = 0; i < N; ++i) named.push_back({ CMwId(getName(i)), slots[i] });
-    DoList(archive, named);
-    for (u32 i = 0; i < N; ++i)
-        if (const auto found = std::ranges::find(named, CMwId(getName(i)), &SNamed<T>::Name); found != named.end())
-            slots[i] = found->Nod;
-}
-
-} // namespace
-
 CGameCtnDecorationAudio::CGameCtnDecorationAudio() : ReverbMaterialGains(kSurfaceNames.size(), 1.f) {}
-CGameCtnDecorationAudio::~CGameCtnDecorationAudio() { DestroySoundInstances(); }
+CGameCtnDecorationAudio::~CGameCtnDecorationAudio() { DestroyAudioSounds(); }
 
-CPlugSound* CGameCtnDecorationAudio::GetSound(ESound sound, EAudioBalanceGroup* group) const
+CPlugSound* CGameCtnDecorationAudio::GetSound(u32 index, EAudioBalanceGroup* group) const
 {
-    *group = kSoundSlots[sound].Group;
-    return Sounds[sound].Get();
-}
-
-void CGameCtnDecorationAudio::CreateSoundInstances()
-{
-    CAudioPort* const port = CAudioEngine::GetPort();
-    if (!port) return;
-    DestroySoundInstances();
-    SoundInstances.resize(kSoundCount);
-    for (u32 i = 0; i < kSoundCount; ++i)
-        if (kSoundSlots[i].HasInstance) SoundInstances[i] = port->CreateSound(Sounds[i].Get(), kSoundSlots[i].Group);
-}
-
-void CGameCtnDecorationAudio::DestroySoundInstances()
-{
-    if (CAudioPort* const port = CAudioEngine::GetPort())
-        for (const CMwNodLink<CAudioSound>& sound : SoundInstances) port->DestroySound(sound.Get());
-    SoundInstances.clear();
-}
-
-void CGameCtnDecorationAudio::ArchiveSoundLists(CClassicArchive& archive)
-{
-    ArchiveByName(archive, Sounds, [](u32 i) { return kSoundSlots[i].Name; });
-    ArchiveByName(archive, Musics, [](u32 i) { return kMusicNames[i]; });
+    *group = GetGameSoundGroup(index);
+    return index < kSoundCount ? Sounds[index].Get() : nullptr;
 }
 
 void CGameCtnDecorationAudio::ArchiveOutsideEnvironments(CClassicArchive& archive)

@@ -1,9 +1,7 @@
 #pragma once
 
-#include "core/buffer.h"
 #include "core/fixed_slots.h"
-#include "core/nod_link.h"
-#include "plug/sound/audio.h"
+#include "game/sound_table.h"
 
 // What a map sounds like: its music, the sounds of a race and of the editor, how places echo, and how loud everything
 // is from moment to moment.
@@ -33,17 +31,16 @@ class CGameCtnDecorationAudio : public CMwNod {
     CGameCtnDecorationAudio();
     ~CGameCtnDecorationAudio() override;
 
-    CPlugSound* GetSound(ESound sound, EAudioBalanceGroup* group) const; // null for none
+    CPlugSound* GetSound(u32 index, EAudioBalanceGroup* group) const; // null for none
     // On the audio port, if there is one, while the decoration is current.
-    void CreateSoundInstances();
-    void DestroySoundInstances();
+    void CreateAudioSounds() { CreateReadySounds(Sounds, AudioSounds); }
+    void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
 
-    void ArchiveSoundLists(CClassicArchive& archive);
     void ArchiveOutsideEnvironments(CClassicArchive& archive); // old files know no other places
 
     SFixedSlots<CMwNodRef<CPlugSound>, kSoundCount> Sounds;
     SFixedSlots<CMwNodRef<CPlugMusic>, kMusicCount> Musics;
-    std::vector<CMwNodLink<CAudioSound>> SoundInstances; // none, or one place for each sound
+    CReadySounds AudioSounds;
     CMwNodRef<CPlugAudioEnvironment> AudioEnvOutsideOpen, AudioEnvOutsideEnclosed, AudioEnvUndergroundOpen,
         AudioEnvUndergroundEnclosed;
     CMwNodRef<CPlugAudioBalance> AudioBalance_PlaygroundFewPlayers, AudioBalance_PlaygroundAvgPlayers,

@@ -44,7 +44,7 @@ MW_CLASS_TABLE(CGameCtnDecoration) = {
             size.Scene.ArchiveNod(archive);
             size.SizeX = size.SizeZ = 30;
             size.SizeY = 2)},
-        {0x001, kReadOnly, OF_AUDIO(audio.ArchiveSoundLists(archive))},
+        {0x001, kReadOnly, OF_AUDIO(ArchiveGameSounds(archive, audio.Sounds, audio.Musics))},
         {0x002, kReadOnly, OF_SIZE(size.Scene.ArchiveNod(archive); size.ArchiveSizes(archive))},
         {0x003, kReadOnly, OF_SIZE(size.ArchiveEditionZone(archive))},
         {0x004, kReadOnly, STORES(1.f)},
@@ -139,7 +139,7 @@ void CGameCtnDecoration::Activate()
     if (s_Current) s_Current->Reset();
     s_Current = this;
     m_Audio = DecoAudio;
-    if (m_Audio) m_Audio->CreateSoundInstances();
+    if (m_Audio) m_Audio->CreateAudioSounds();
     PushLoadParameters();
     ApplyToScene();
 }
@@ -210,7 +210,7 @@ void CGameCtnDecoration::Reset()
     m_Weather = {};
     m_PushedParameters.reset();
     m_AppliedSkin = nullptr;
-    if (const auto audio = std::exchange(m_Audio, {})) audio->DestroySoundInstances();
+    if (const auto audio = std::exchange(m_Audio, {})) audio->DestroyAudioSounds();
     if (DecoSize && DecoSize->Scene.Fid) DecoSize->Scene.Nod = {}; // the next one to play here gets it fresh
 }
 

@@ -57,8 +57,8 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
     SubscribeNickName = answer.TextInt("nn");
     NormalizePlayerName(SubscribeNickName);
     SubscribeEMail = answer.Text("em");
+    if (const CFastStringInt zone = answer.TextInt("z"); !zone.empty()) CurrentPath = zone;
     AcceptsNews = answer.Flag("rn");
-    CurrentPath = answer.TextInt("z");
     ProfileMessage = answer.TextInt("m");
     IsZoneRequested = answer.Flag("zr");
     ZoneMessage = answer.TextInt("zm");
@@ -78,7 +78,7 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
 {
     if (!m_OnlineProfile) return;
     auto& account = profile.EnsureAccountSettings();
-    account.SetNickName(m_OnlineProfile->NickName);
+    if (!m_OnlineProfile->NickName.empty()) account.SetNickName(m_OnlineProfile->NickName);
     account.ReceiveNews = m_OnlineProfile->ReceivesNews;
     account.OnlineRemainingNickNamesChangesCount = m_OnlineProfile->NickNameChanges;
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
@@ -141,6 +141,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         CFastStringInt& nickName = answer.Server.SubscribeNickName;
         nickName = answer.TextInt("nn");
+        if (nickName.empty()) nickName = answer.Server.SubscribeNickNameNew; // taken as it was sent
         NormalizePlayerName(nickName);
         if (answer.Server.m_OnlineProfile) answer.Server.m_OnlineProfile->NickName = nickName;
         for (const TiXmlElement* const entry : answer.List("k")) {

@@ -1,0 +1,12 @@
+#pragma once
+
+class CGameCtnApp;
+class CGameCtnChapter;
+class CSystemFid;
+
+// The catalogue: a chapter for each collection that the application was given, or else for each that the data has, with
+// an article for every block and item in its folders.
+void BuildCatalog(CGameCtnApp& app);
+void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter); // anew
+// For titles, which bring collections of their own. Null when the file is none.
+CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "core/nod.h"
+
+#include <unordered_set>
+
+// Contents for players to choose from, each once.
+class CMediaList {
+public:
+    bool Add(CSystemPackDesc& desc); // false: it is there already
+    void Clear();
+    const std::vector<CMwNodRef<CSystemPackDesc>>& Get() const { return m_Descs; }
+
+private:
+    std::vector<CMwNodRef<CSystemPackDesc>> m_Descs;
+    std::unordered_set<const CSystemPackDesc*> m_Known;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+
+#include <optional>
+
+class CGameCtnApp;
+struct SScriptSource;
+
+// Scripts that modes, plug-ins and pages name in short: as seen from the whole folder of the user or of the data, from
+// "Scripts\", from the folder of their context there, or from that of the title in it.
+
+// Null for none.
+CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, std::u16string_view name);
+CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16string_view context,
+                                              std::u16string_view name);
+// The shortest name that leads there. Nothing for one that is not there, or not of the title.
+std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std::u16string_view context,
+                                                    std::u16string_view name, bool mustBeOfTitle);
+// Those of the context and of its title, not of the folders below.
+std::vector<CMwNodRef<CPlugFileTextScript>> ListScriptsOfContext(const CGameCtnApp& app, std::u16string_view context);
+
+// For whoever compiles scripts that include others.
+bool FindScriptText(const CFastStringInt& name, SScriptSource* source);

@@ -1,0 +1,187 @@
+#include "game/application/content/skins.h"
+
+#include "core/class_registry.h"
+#include "game/application/content/media.h"
+#include "game/application/ctn_app.h"
+#include "game/map/catalog/catalog.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "plug/skin/game_skin.h"
+#include "system/config/config.h"
+#include "system/file_kinds.h"
+#include "system/paths.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+// As skins name it: without regard to case, below "Skins\". Empty for none, and for one that leads elsewhere.
+CFastStringInt GetSkinFolder(const CFastString& name)
+{
+    const CFastStringInt folder = FoldCase(PathCanonical(Widen(name), true));
+    return LeadsDown(folder) ? folder : CFastStringInt();
+}
+
+struct SSkinClass {
+    u32 ClassId = 0xFFFFFFFF;
+    bool IsArchive() const
+    {
+        return IsClassIdKindOf(ClassId, ClassIdOf<CPlugFileZip>) || IsClassIdKindOf(ClassId, ClassIdOf<CPlugFilePack>);
+    }
+    bool Fits(const CPlugGameSkin& skin) const
+    {
+        return IsArchive() || std::ranges::any_of(skin.CustomizableClassIds,
+                                                  [this](u32 wanted) { return IsClassIdKindOf(ClassId, wanted); });
+    }
+};
+
+struct SSkinFile {
+    CSystemPackDesc& Desc;
+    SSkinClass Class, Located; // of the file, and of that which a locator names
+};
+
+// The articles of a chapter by the folders of their skins: there may be thousands of both.
+class CSkinnedArticles {
+public:
+    CSkinnedArticles(const CGameCtnChapter& chapter, bool hasVehicles) : m_Chapter(chapter), m_HasVehicles(hasVehicles)
+    {
+        const auto& articles = chapter.GetArticles();
+        for (u32 i = 0; i < articles.size(); ++i) {
+            const CPlugGameSkin* const skin = articles[i]->GameSkin.Get();
+            for (const CFastString* name : { skin ? &skin->DirName : nullptr, skin ? &skin->DirNameAlt : nullptr })
+                if (const CFastStringInt folder = name ? GetSkinFolder(*name) : u""; !folder.empty())
+                    m_IndicesOfFolders[folder].push_back(i);
+        }
+    }
+
+    void Attach(const SSkinFile& file) const
+    {
+        if (file.Desc.HasMarkerChecksum()) return;
+        for (const u32 index : FindIndices(FoldCase(PathGetFolder(file.Desc.Name)))) {
+            CGameCtnArticle& article = *m_Chapter.GetArticles()[index];
+            const CPlugGameSkin& skin = *article.GameSkin;
+            if (!file.Class.Fits(skin) && (m_HasVehicles || !file.Located.Fits(skin))) continue;
+            article.AddSkin(file.Desc);
+            if (file.Desc.Kind == 0) file.Desc.Kind = GetKind(article);
+        }
+    }
+
+private:
+    // In the order of the articles.
+    std::vector<u32> FindIndices(std::u16string_view folder) const
+    {
+        constexpr std::u16string_view kSkins = u"skins\\";
+        if (!folder.starts_with(kSkins)) return {};
+        folder.remove_prefix(kSkins.size());
+        std::vector<u32> indices;
+        for (size_t end = folder.find(u'\\'); end != folder.npos; end = folder.find(u'\\', end + 1)) {
+            const auto found = m_IndicesOfFolders.find(CFastStringInt(folder.substr(0, end + 1)));
+            if (found != m_IndicesOfFolders.end()) std::ranges::copy(found->second, std::back_inserter(indices));
+        }
+        std::ranges::sort(indices);
+        const auto repeated = std::ranges::unique(indices);
+        indices.erase(repeated.begin(), repeated.end());
+        return indices;
+    }
+
+    static u32 GetKind(const CGameCtnArticle& article)
+    {
+        if (article.IsVehicle()) return CSystemConfig::VehicleSkin + 1;
+        if (article.IsBlockInfo()) return CSystemConfig::MapSkin + 1;
+        return article.IsCollectorOfClass(ClassIdOf<CGameCtnDecoration>) ? CSystemConfig::MapMod + 1 : 0;
+    }
+
+    const CGameCtnChapter& m_Chapter;
+    const bool m_HasVehicles;
+    std::unordered_map<CFastStringInt, std::vector<u32>> m_IndicesOfFolders;
+};
+
+CSkinnedArticles ListSkinned(const CGameCtnApp& app, const CGameCtnChapter& chapter)
+{
+    return { chapter, app.VehicleCollection.IsAssigned() && chapter.CollectionId == app.VehicleCollection };
+}
+
+bool Install(CSystemFid& file, CSystemPackDesc* known, std::span<const CSkinnedArticles> chapters)
+{
+    CSystemPackDesc* const desc = GetMediaPackDesc(file, known);
+    if (!desc) return false;
+    SSkinFile skin = { *desc, { file.GetContentClassId() }, {} };
+    if (!skin.Class.IsArchive() && StringIntEndsWithNoCase(file.FileName, ".loc")) {
+        CFastStringInt named = file.FileName;
+        PathRemoveLastExtension(named);
+        skin.Located.ClassId = ClassIdFromFileName(named);
+    }
+    for (const CSkinnedArticles& chapter : chapters) chapter.Attach(skin);
+    return true;
+}
+
+// Those of the data come first.
+void ForEachFolder(s32 kind, const CFastStringInt& path, auto take)
+{
+    for (const auto place : { SSystemStdFolders::kInData, SSystemStdFolders::kOfUser }) {
+        CSystemFids* const folder = UserFolders().GetFolder(place, kind);
+        if (CSystemFids* const found = folder ? folder->GetFolderByPath(path) : nullptr) take(*found);
+    }
+}
+
+void InstallFolder(const CFastStringInt& folder, std::span<const CSkinnedArticles> chapters)
+{
+    ForEachFolder(kSkinsFolder, folder, [&](CSystemFids& skins) {
+        for (CSystemFid* const file : skins.CollectFids()) Install(*file, nullptr, chapters);
+    });
+}
+
+void ScanMusics(CGameCtnChapter& chapter, const CFastStringInt& collection)
+{
+    chapter.ClearMusicLists();
+    if (!chapter.CollectionFid || !chapter.Header.IsEditable) return;
+    constexpr const char16_t* kLists[] = { u"Race\\", u"Editor\\", u"Replay\\" };
+    static_assert(std::size(kLists) == CGameCtnChapter::MusicListCount);
+    CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMusicsFolder);
+    for (u32 i = 0; i < std::size(kLists); ++i) {
+        const CFastStringInt path = collection + kLists[i];
+        for (const char16_t* mood : { u"Day\\", u"Night\\", u"Sunrise\\", u"Sunset\\" })
+            if (ofUser) ofUser->GetOrCreateFolderByPath(path + mood).CreateOnDisk();
+        ForEachFolder(kMusicsFolder, path, [&](CSystemFids& musics) {
+            for (CSystemFid* const file : musics.CollectFids())
+                chapter.AddMusic(CGameCtnChapter::EMusicList(i), musics, *file);
+        });
+    }
+    chapter.RandomizeMusicStarts();
+}
+
+} // namespace
+
+void ScanSkinsAndMusics(CGameCtnApp& app)
+{
+    UserFolders().Refresh(kSkinsFolder);
+    UserFolders().Refresh(kMusicsFolder);
+    CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kSkinsFolder);
+    std::vector<CFastStringInt> shared = { u"horns\\", u"crosshairs\\" };
+    std::unordered_set<CFastStringInt> known(shared.begin(), shared.end());
+    std::vector<CSkinnedArticles> chapters;
+    for (const CMwNodRef<CGameCtnChapter>& chapter : app.GlobalCatalog->Chapters) {
+        const CFastStringInt collection = Widen(GetCollectionName(chapter->CollectionId)) + u'\\';
+        chapters.push_back(ListSkinned(app, *chapter));
+        for (const CMwNodRef<CGameCtnArticle>& article : chapter->GetArticles()) {
+            const CPlugGameSkin* const skin = article->GameSkin.Get();
+            const CFastStringInt folder = skin ? GetSkinFolder(skin->DirName) : u"";
+            if (folder.empty()) continue;
+            if (ofUser) ofUser->GetOrCreateFolderByPath(PathCanonical(Widen(skin->DirName), true)).CreateOnDisk();
+            if (!folder.starts_with(FoldCase(collection)) && known.insert(folder).second) shared.push_back(folder);
+        }
+        InstallFolder(collection, std::span(&chapters.back(), 1));
+        ScanMusics(*chapter, collection);
+    }
+    for (const CFastStringInt& folder : shared) InstallFolder(folder, chapters);
+}
+
+bool InstallSkinFile(CGameCtnApp& app, CSystemFid& file, CSystemPackDesc* desc, CGameCtnChapter* chapter)
+{
+    std::vector<CSkinnedArticles> chapters;
+    for (const CMwNodRef<CGameCtnChapter>& each : app.GlobalCatalog->Chapters)
+        if (!chapter || each.Get() == chapter) chapters.push_back(ListSkinned(app, *each));
+    return Install(file, desc, chapters);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/gm/gm.h"
+#include "core/nod.h"
+
+class CGameCtnApp;
+class CGameEditorModule;
+class CGamePlaygroundModule;
+
+// Lets editor, playground and the clip of a map take turns. The application of each kind of game makes them, and has a
+// switcher of its own.
+class CGameSwitcher : public CMwNod {
+    MW_CLASS(CGameSwitcher, CMwNod)
+
+    enum class EMode : u32 { None, Editor, Playground, PlaygroundInEditor, ReplayEndPlayground, Replay };
+
+    explicit CGameSwitcher(CGameCtnApp& app) : m_App(app) {}
+    ~CGameSwitcher() override { LeaveModules(); }
+
+    void SwitchModule(EMode mode);
+    void Pause();
+    void Resume();
+    void LeaveModules();
+    // From now on the modules stay, whichever runs, and the editor can be entered anew. Makes both of them.
+    void KeepModules(bool keep);
+
+    static constexpr u32 kDefaultEditor = 0x10000000;
+    void CreateEditor(u32 kind);
+    void SetEditor(CMwNodRef<CGameEditorModule> editor); // in the place of the one there is
+
+    EMode GetMode() const { return Mode; }
+    bool GetIsPaused() const { return IsPaused; }
+
+private:
+    CGameEditorModule* GetEditor() const;
+    CGamePlaygroundModule* GetPlayground() const;
+
+    void LeaveMode(EMode next);
+    void LeaveEditor();
+    void EnterEditor();
+    void EnterPlayground(const GmIso4& start);
+    void CreatePlayground();
+    void DestroyPlayground();
+    void PlayMapClip();
+    void ReleaseClipViewer();
+
+    CGameCtnApp& m_App;
+    EMode Mode = EMode::None;
+    bool IsPaused = false;
+    bool m_KeepsModules = false;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameSwitcher::EMode> = {
+    "EMode::", { "None", "Editor", "Playground", "PlaygroundInEditor", "ReplayEndPlayground", "Replay" }
+};

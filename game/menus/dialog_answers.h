@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/menus/dialogs.h"
+
+// Takes a dialog down with it, unless that was answered or another one took its place.
+class CShownDialog {
+public:
+    CShownDialog(CGameDialogs& dialogs, CGameDialogs::CAnswer answer);
+    CShownDialog(const CShownDialog&) = delete;
+    ~CShownDialog();
+
+    EDialogAnswer GetAnswer() const { return *m_Answer; }
+
+private:
+    const CMwNodRef<CGameDialogs> m_Dialogs;
+    const CGameDialogs::CAnswer m_Answer;
+};
+
+// For routines: the answer to a dialog, once there is one. None when the time was over first.
+constexpr u32 kNoTimeLimit = 0xFFFFFFFF;
+CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::CAnswer answer,
+                                          u32 timeLimitMs = kNoTimeLimit);
+
+CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
+CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");
