@@ -85,7 +85,7 @@ CMwNodRef<CMwNod> CGameCtnChapter::LoadCollection() const
 u32 CGameCtnChapter::AddArticleSorted(CGameCtnArticle& article)
 {
     const CMwNodRef<CGameCtnArticle> held = &article;
-    if (IndexOfArticle(article.Ident) != kNone) return kNone;
+    if (FindArticle(article.Ident)) return kNone;
     const auto getPosition = [](const auto& other) { return other->Desc.CatalogPosition; };
     const auto place = std::ranges::lower_bound(Articles, article.Desc.CatalogPosition, {}, getPosition);
     m_ArticlesOfIds.emplace(article.Ident.Id.Value, &article);
