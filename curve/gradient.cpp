@@ -3,6 +3,8 @@
 #include "core/archive.h"
 #include "curve/key_frames.h"
 
+#include <algorithm>
+
 static void ArchiveKeys(auto& gradient, CClassicArchive& archive)
 {
     for (auto* key :
@@ -79,6 +81,10 @@ void CFuncColorGradient::SetColorSpace(EFuncColorSpace space)
 
 SFuncColor CFuncFullColorGradient::Evaluate(float time) const
 {
+    // A new one ends with its second colour: all others stand there, too.
+    const float end = std::min(time, 1.0f);
+    if (end == KeyFramePos1) return KeyFrameValue1;
+    if (end == KeyFramePos2 && end > KeyFramePos1) return KeyFrameValue2;
     const SFuncColor* const keys[] = { &KeyFrameValue0, &KeyFrameValue1, &KeyFrameValue2, &KeyFrameValue3 };
     const SKeyFrameSpan span = FindKeyFrames(time, KeyFramePos1, KeyFramePos2);
     const SFuncColor &from = *keys[span.From], &to = *keys[span.From + 1];

@@ -4,7 +4,7 @@
 #include "core/gm/gm_random.h"
 #include "core/gm/gm_real.h"
 #include "gx/light.h"
-#include "plug/file/file_img.h"
+#include "plug/file/block_compression.h"
 #include "plug/geometry/visuals/vertex_format.h"
 
 // clang-format off
@@ -96,10 +96,11 @@ float CFuncLightColor::GetBlend(float x) const
 
 std::optional<SFuncColor> SampleColorRow(const CPlugFileImg& image, float x)
 {
-    if (image.Pixels().empty() || image.Layout().Format != EPlugImgFormat::Bgra) return {};
-    const float width = float(image.Layout().Width);
+    const float width = float(std::max(image.Layout().Width, 1u));
     const u32 column = u32(ClampReal(std::nearbyint(x * width - 0.5f), 0, width - 1));
-    const GmVec4 color = UnpackColor(image.GetPixel(column, 0));
+    const std::optional<u32> pixel = DecodePixel(image, column, 0);
+    if (!pixel) return {};
+    const GmVec4 color = UnpackColor(*pixel);
     return SFuncColor{ { color.x, color.y, color.z }, color.w };
 }
 

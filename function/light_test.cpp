@@ -1,7 +1,7 @@
 #include "function/light.h"
 
 #include "gx/light.h"
-#include "plug/file/file_img.h"
+#include "plug/file/block_compression.h"
 
 #include <gtest/gtest.h>
 
@@ -21,6 +21,12 @@ TEST(FuncLight, ColoursComeFromAnImage)
     func.Image->SetPixels(layout, { 0, 0, 0, 255, 0, 51, 0, 0, 0, 0, 0, 0 });
     func.Apply(0.3f, light, state);
     EXPECT_EQ(light.Color, (GmColor{ 0.2f, 0, 1 }));
+    const CMwNodRef<CPlugFileImg> blocks = new CPlugFileImg;
+    ASSERT_TRUE(CompressToBlocks(*func.Image, EPlugImgFormat::Bc1Dxt1, *blocks));
+    func.Image = blocks;
+    light.Color = {};
+    func.Apply(0.3f, light, state);
+    EXPECT_NEAR(light.Color.b, 1, 0.05f);
 
     func.Image = nullptr;
     func.FctType = EFuncLightType::Flick;

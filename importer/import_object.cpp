@@ -156,7 +156,9 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
                    HostPath(m_Work->GetFullDirName() + folder));
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
     if (!targets.CreateOnDisk()) Fail(FormatArgs("Cannot create %1", { folder }));
-    const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(PathGetFileNameNoExt(source->FileName) + u".dds");
+    CFastStringInt name = source->FileName;
+    PathRemoveLastExtension(name); // no more: "Rock.001_D" and "Rock.001_N" are two textures
+    const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(name + u".dds");
     if (!m_Run.ConvertTexture(*source, *target, GetConversion(kind), &m_Message)) Fail();
 }
 

@@ -124,6 +124,18 @@ TEST(ObjectCommand, NoSourceReplacesTheItemOfAnother)
     EXPECT_NE(artist.Errors.find("no texture Rock_D.dds or .tga in "), std::string::npos);
 }
 
+// Modellers add such numbers to the copies of a material.
+TEST(ObjectCommand, TexturesKeepNamesWithDots)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock.001", "_TDSN_Rock.002" }));
+    for (const char* name : { "Rock.001_D", "Rock.002_D" })
+        artist.Write(std::string("Kyrel/Sub/Texture/") + name + ".tga", MakeTga(8, 8));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel\\Sub\\Rock.fbx" }), 0);
+    for (const char* name : { "Rock.001_D", "Rock.002_D" })
+        EXPECT_TRUE(artist.Has(std::string("Kyrel/Sub/Texture/") + name + ".dds"));
+}
+
 // The door's damaged pose lies open on the ground.
 TEST(ObjectCommand, NobodyCollidesWithTheDamagedPose)
 {

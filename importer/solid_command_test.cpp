@@ -106,7 +106,7 @@ TEST(SolidCommand, SaysWhyItCannot)
         { outside, "Error : file not found (or not in base): " + outside },
         { "GameData/a.txt", "Unsupported file format." },
         { "GameData/.3ds", "Unsupported file format." },
-        { "GameData/b.3ds", "Failed to import file \"" + path + "\": There is no mesh in it." },
+        { "GameData/b.3ds", "Failed to import file \"" + path + "\": It is damaged, too large or not a .3ds file." },
     };
     for (const auto& [argument, message] : cases) {
         EXPECT_EQ(program.Run({ "Solid", argument.c_str() }), 1);

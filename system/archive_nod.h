@@ -39,7 +39,7 @@ public:
                                 CSystemFids* folder = nullptr);
     static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
-    // The files that a file needs, itself first; the names of those that are not there go into the other list.
+    // The files that a file needs, itself first; the full names of those that are not there go into the other list.
     static std::vector<CMwNodRef<CSystemFid>> CollectFileDependencies(CSystemFid& fid,
                                                                       std::vector<CFastStringInt>* missing);
     static bool ReadHeaderOnly(CClassicBuffer& buffer, u32* classId, SSystemHeaderChunks* chunks);
@@ -75,7 +75,7 @@ private:
         CMwNodRef<CSystemFid> Fid; // null when there is no such file
         u32 Node;
         bool IsFid;
-        CFastStringInt Path = {}; // of a file that is not there
+        CFastStringInt Path = {}; // of a file that is not there, in full
     };
 
     static CSystemFid* FindLoading(const CSystemFid& fid); // null when the file is not being loaded

@@ -12,7 +12,7 @@
 
 constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // the full path of the last one
 
-// Empty for files that came with the program, or lie in a container.
+// Empty for files that came with the program.
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
     const bool isUsers =
@@ -22,9 +22,10 @@ static CFastStringInt GetListPath(const CSystemFid& fid)
 
 void MarkFileCorrupted(CSystemFid& fid, std::string_view why)
 {
-    const CFastString path = HostPath(fid.GetMaster().GetFullFileName());
+    const CSystemFid& file = fid.GetFidOnDisk();
+    const CFastString path = HostPath(file.GetFullFileName());
     Log(CFastString(why) + " \"" + path + "\"");
-    const CFastStringInt listPath = GetListPath(fid);
+    const CFastStringInt listPath = GetListPath(file);
     if (listPath.empty()) return;
     CSystemFile list(listPath, CSystemFile::Replaces);
     list.WriteAll(path.data(), u32(path.size()));
@@ -32,8 +33,9 @@ void MarkFileCorrupted(CSystemFid& fid, std::string_view why)
 
 CCrashNote NoteLoading(CSystemFid& fid)
 {
-    const CFastString path = HostPath(fid.GetMaster().GetFullFileName());
-    return CCrashNote("loading \"" + path + "\"", HostPath(GetListPath(fid)), path);
+    const CSystemFid& file = fid.GetFidOnDisk();
+    return CCrashNote("loading \"" + HostPath(fid.GetMaster().GetFullFileName()) + "\"", HostPath(GetListPath(file)),
+                      HostPath(file.GetFullFileName()));
 }
 
 void ProcessCorruptedFiles(const CSystemFids& drive)

@@ -33,6 +33,11 @@ MW_CLASS_TABLE(CSystemFidFile) = {
     },
 };
 
+MW_CLASS_TABLE(CSystemFidMemory) = {
+    .ClassId = 0x0B00E000,
+    .Factory = MwNew<CSystemFidMemory>,
+};
+
 // As it was when it was read; a file that has changed since is read again.
 struct CSystemFid::SHeader {
     u64 Size, Time;
@@ -77,6 +82,13 @@ void CSystemFid::SetLoader(std::unique_ptr<CSystemLoader> loader)
     m_Header = nullptr;
     UnlinkNod();
     for (CSystemFid* alias : Aliases) alias->UnlinkNod();
+}
+
+CSystemFid& CSystemFid::GetFidOnDisk()
+{
+    CSystemFid& master = GetMaster();
+    CSystemFid* const container = master.m_Loader ? master.m_Loader->GetContainerFid() : nullptr;
+    return container ? container->GetFidOnDisk() : master;
 }
 
 bool CSystemFid::Exists() const { return IsInContainer() || FileExists(GetMaster().GetFullFileName()); }

@@ -14,6 +14,7 @@ public:
     virtual ~CSystemLoader() = default;
     virtual u64 GetSize() const = 0;
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when they are damaged
+    virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
 };
 
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. Whoever holds a
@@ -34,6 +35,7 @@ class CSystemFid : public CMwNod {
 
     void SetLoader(std::unique_ptr<CSystemLoader> loader); // null: the disk. What was loaded is no longer this file's
     bool IsInContainer() const { return GetMaster().m_Loader != nullptr; }
+    CSystemFid& GetFidOnDisk(); // the master, or the outermost container that holds it
 
     bool Exists() const;
     u64 GetSize() const;
@@ -84,7 +86,7 @@ private:
     std::unique_ptr<CSystemLoader> m_Loader;
 };
 
-// The only kind of file id so far: a file with a name in a folder.
+// A file with a name in a folder.
 class CSystemFidFile : public CSystemFid {
     MW_CLASS(CSystemFidFile, CSystemFid)
 
@@ -95,6 +97,11 @@ class CSystemFidFile : public CSystemFid {
 private:
     u32 GetByteSize() const; // in KiB
     bool GetIsReadOnly() const;
-    CFastStringInt GetFullName() const { return GetFullFileName(); }
+    CFastStringInt GetFullName() const { return IsInContainer() ? u"<virtual>" : GetFullFileName(); }
     CFastStringInt GetShortFileName() const;
+};
+
+// Bytes in memory that pass for a file: in no folder, and read through a loader.
+class CSystemFidMemory : public CSystemFid {
+    MW_CLASS(CSystemFidMemory, CSystemFid)
 };

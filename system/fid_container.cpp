@@ -10,8 +10,9 @@ namespace {
 
 class CEntryLoader : public CSystemLoader {
 public:
-    CEntryLoader(std::shared_ptr<CZipReader> archive, const CZipReader::SEntry& entry)
-        : m_Archive(std::move(archive)), m_Entry(entry)
+    CEntryLoader(const CSystemFidContainer& container, std::shared_ptr<CZipReader> archive,
+                 const CZipReader::SEntry& entry)
+        : m_Container(container), m_Archive(std::move(archive)), m_Entry(entry)
     {
     }
 
@@ -21,8 +22,10 @@ public:
         std::optional<std::vector<u8>> bytes = m_Archive->Unpack(m_Entry);
         return bytes ? std::make_unique<CClassicBufferMemory>(std::move(*bytes)) : nullptr;
     }
+    CSystemFid* GetContainerFid() const override { return m_Container.GetContainerFid(); }
 
 private:
+    const CSystemFidContainer& m_Container; // takes its loaders away before it ends
     const std::shared_ptr<CZipReader> m_Archive;
     const CZipReader::SEntry& m_Entry;
 };
@@ -65,7 +68,7 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder)
     for (const CZipReader::SEntry& entry : m_Archive->GetEntries()) {
         CSystemFid* const fid = m_Root->GetOrCreateFidByPath(entry.Path);
         if (!fid || fid->Exists()) continue;
-        fid->SetLoader(std::make_unique<CEntryLoader>(m_Archive, entry));
+        fid->SetLoader(std::make_unique<CEntryLoader>(*this, m_Archive, entry));
         m_Fids.push_back(fid);
     }
     return true;

@@ -22,6 +22,8 @@ public:
     bool ClaimsFid(const CSystemFid& fid) const;
     bool IsContentInUse() const; // one of its files is loaded or held
 
+    virtual CSystemFid* GetContainerFid() const = 0; // that it was loaded from, if any
+
 protected:
     bool OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name); // false keeps what was read before
 

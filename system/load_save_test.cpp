@@ -45,6 +45,14 @@ TEST(ResourceFiles, ReferToEachOther)
         EXPECT_EQ(parent->Portrait.Get(), parent->Best->Fid);
         EXPECT_EQ(parent->Portrait->GetFullFileName(true), drive + u"Friends\\Best\\Ann.Test.Kvz");
         EXPECT_EQ(LoadFamily(drive + u"Family\\Bob.Test.Kvz").Get(), parent.Get());
+
+        const CFastStringInt needed = parent->Portrait->GetFullFileName();
+        ASSERT_TRUE(parent->Portrait->DeleteOnDisk(true));
+        files.Restart();
+        std::vector<CFastStringInt> missing;
+        CSystemArchiveNod::CollectFileDependencies(*files->GetFidByPath(drive + u"Family\\Bob.Test.Kvz"), &missing);
+        ASSERT_FALSE(missing.empty());
+        EXPECT_EQ(missing[0], needed);
     }
 }
 

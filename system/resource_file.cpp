@@ -205,14 +205,15 @@ void CSystemArchiveNod::ReadReferences()
         if (!stored.IsResolved) ResolveFolder(folders, folder, roots);
         for (size_t i = 0; i < std::size(roots) && !reference.Fid; ++i)
             if (stored.Found[i]) reference.Fid = stored.Found[i]->GetFidByPath(name);
-        if (!reference.Fid) reference.Path = stored.Path + name;
+        if (!reference.Fid)
+            reference.Path = (roots[0] ? roots[0]->GetFullDirName() : CFastStringInt()) + stored.Path + name;
     }
 }
 
 void CSystemArchiveNod::LoadReferences()
 {
     for (const SReference& reference : m_References) {
-        if (!reference.Fid) ThrowMissing("File not found : " + ToUtf8(reference.Path));
+        if (!reference.Fid) ThrowMissing("File not found : " + HostPath(reference.Path));
         SNode& node = m_Nodes[reference.Node];
         node.IsFid = reference.IsFid;
         CSystemFid& fid = m_Fid ? m_Dependencies.Redirect(*reference.Fid) : *reference.Fid;

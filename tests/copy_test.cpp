@@ -83,7 +83,7 @@ TEST(Copies, KeepTheSavedFormOfEveryClass)
         EXPECT_TRUE(Load(*nod, Save(*made))); // files round some values
         const CMwNodRef<CMwNod> copy = Copy(*nod);
         ASSERT_TRUE(copy);
-        EXPECT_EQ(copy->GetClassId(), info->ClassId);
+        EXPECT_EQ(copy->GetClassId(), made->GetClassId());
         EXPECT_EQ(ToHex(Save(*copy)), ToHex(Save(*nod)));
     }
     // These stand for all cameras, and for all boats; the tests to come want them as they were.

@@ -24,12 +24,13 @@ public:
     std::map<std::string, EMischief> Mischief;
     std::map<std::string, std::string> Files; // by their paths
 
-    CScriptedWebServer Web;
-
 private:
     std::string Answer(const std::string& request);
     std::string AnswerPost(const std::string& body);
 
     std::mutex m_Mutex;
     std::vector<SAsked> m_Asked;
+
+public:
+    CScriptedWebServer Web; // ends first: its thread uses all the others
 };

@@ -154,8 +154,9 @@ GmMat3& GmMat3::SetFromDir(const GmVec3& dir, bool pickBestAxis)
 GmMat3& GmMat3::Orthonormalize()
 {
     auto [c1, c2, c3] = ColumnsOf(*this);
+    if (!c1.Normalize()) return *this = {};
     c3 = Cross(c1, c2);
-    if (!c1.Normalize() || !c3.Normalize()) return *this = {};
+    if (!c3.Normalize()) return *this = {};
     return *this = FromColumns(c1, Cross(c3, c1), c3);
 }
 

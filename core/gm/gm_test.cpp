@@ -32,6 +32,7 @@ TEST(Places, AxesFromDirections)
            GmMat3().SetFromDir(up), GmMat3().SetFromDir({ 1, 1, 0 }, true), GmMat3().SetFromDir({ 3, 1, 0 }, true) }) {
         EXPECT_TRUE(rot.IsOrthonormal());
         EXPECT_FALSE(rot.IsMirroring());
+        EXPECT_NEARLY(GmMat3(rot).Scale(0.001f).Orthonormalize(), rot);
     }
     EXPECT_EQ(GmMat3(kPlace).SetFromDirUp(up, up), GmMat3());
     // On equal terms the world's x axis is kept, not its y axis.

@@ -224,6 +224,16 @@ int Change(const SPlace& place, const void* value, FChange change)
     return place.Slot && change(place.Type, place.Value, value) ? kParamDone : kParamNotPossible;
 }
 
+// The member as a whole, or an element of a list.
+int Write(const SPlace& place, bool isElement, const void* value)
+{
+    const bool isTakenOver = place.Member->Set.Run;
+    if (place.Type != EMwParam::Class) // of a member that the class only takes over there is no value yet
+        return isTakenOver && !place.Value && value ? SetThroughClass(place, value) : Change(place, value, Assign);
+    if (isElement || !isTakenOver) return SetNod(place, value);
+    return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
+}
+
 // Lists that are only read are the business of their class alone, and so is the length of those that follow others.
 bool MayResize(const SMwMemberInfo& member, u32 access)
 {
@@ -380,16 +390,10 @@ int CMwNod::ParamSetByPath(const SMwMemberPath& path, const void* value)
     SPlace place;
     if (const int result = Follow(*this, path.Entries, room, place)) return result;
     if (place.Type == EMwParam::Action || place.Type == EMwParam::Proc) return Call(place, path.Args);
-    if (place.Type != EMwParam::Class) {
-        // Of a member that the class only takes over there is no value yet.
-        if (!place.Value && place.Member->Set.Run && value) return SetThroughClass(place, value);
-        const int result = Change(place, value, Assign);
-        if (result == kParamDone && place.ListOwner)
-            place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
-        return result;
-    }
-    if (path.Entries.back().Kind != SEntry::Member || !place.Member->Set.Run) return SetNod(place, value);
-    return Accepts(*place.Member, value) ? SetThroughClass(place, value) : kParamNotPossible;
+    const int result = Write(place, path.Entries.back().Kind != SEntry::Member, value);
+    if (result == kParamDone && place.ListOwner)
+        place.ListOwner->OnWatchedNodEvent({ kEventElementWritten, place.Member->Id() }, *place.Owner);
+    return result;
 }
 
 int CMwNod::ParamAddByPath(const SMwMemberPath& path, const void* value)

@@ -37,7 +37,7 @@ template <size_t N> using OldTexts = std::array<CFastString, N>;
 
 MW_CLASS_TABLE(CGameApp) = {
     .ClassId = 0x03005000,
-    .Factory = MwNew<CGameApp>,
+    .Factory = NewUnlessOneRuns<CGameApp>,
     .Members = {
         ACTION(Start),
         ACTION(TerminateGame),

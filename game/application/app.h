@@ -60,6 +60,12 @@ class CGameApp : public CGameProcess {
     virtual void UpdatePacksAvailabilityAndUse(bool releaseUnused);
     virtual void UpdatePacksAvailabilityAndUseNow() { UpdatePacksAvailabilityAndUse(false); }
 
+    // For the table of classes: what runs is not displaced by one that a file holds.
+    template <class App> static CMwNod* NewUnlessOneRuns()
+    {
+        return s_Current && s_Current->m_StateBeforeStart ? nullptr : new App;
+    }
+
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
 
     static inline CGameApp* s_Current = nullptr; // the newest one

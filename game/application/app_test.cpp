@@ -1,6 +1,6 @@
 #include "game/application/ctn_app.h"
 
-#include "control/text/url_links.h"
+#include "game/application/links.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -147,15 +147,28 @@ TEST(Application, TheNewestOneIsCurrent)
 {
     const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
     for (const bool isOlderFirst : { true, false }) {
-        CMwNodRef<CGameCtnApp> older = new CGameCtnApp, newer = new CGameCtnApp;
+        CMwNodRef<CGameCtnApp> older = new CGameCtnApp;
+        older->Links->Start();
+        CMwNodRef<CGameCtnApp> newer = new CGameCtnApp;
         MapInfoCache().AddToCache(*map);
         (isOlderFirst ? older : newer) = nullptr;
+        EXPECT_EQ(bool(CControlUrlLinks::s_UrlLinkOpenHook), !isOlderFirst) << "links go to whom they were given";
         EXPECT_EQ(CGameApp::s_Current, newer.Get());
         EXPECT_EQ(CurrentGame().Catalog.Get(), isOlderFirst ? newer->GlobalCatalog.Get() : nullptr);
         EXPECT_EQ(MapInfoCache().GetInfos().size(), isOlderFirst);
         older = newer = nullptr;
         EXPECT_TRUE(MapInfoCache().GetInfos().empty());
     }
+}
+
+TEST(Application, StaysWhenAFileHoldsAnother)
+{
+    const std::vector<u8> file = SaveFile(*CMwNodRef<CMwNod>(new CGameCtnApp));
+    SRunningGame game;
+    MapInfoCache().AddToCache(*CMwNodRef<CGameCtnChallengeInfo>(new CGameCtnChallengeInfo));
+    EXPECT_FALSE(LoadFile<CGameApp>(file));
+    EXPECT_EQ(&CurrentGame(), &game.Game->Game);
+    EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
 }
 
 TEST(Application, TellsToolsWhatItHolds)

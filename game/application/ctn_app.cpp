@@ -89,7 +89,7 @@ void CGameCtnApp::ArchiveCampaigns(CClassicArchive& archive)
 
 MW_CLASS_TABLE(CGameCtnApp) = {
     .ClassId = 0x030D3000,
-    .Factory = MwNew<CGameCtnApp>,
+    .Factory = NewUnlessOneRuns<CGameCtnApp>,
     .Members = {
         VALUE(EGameCollection, VehicleCollectionId, .Access = kReadWrite | kNamesOnly, GET(GetVehicleCollection), SET(SetVehicleCollection)),
         NODE(Resources, CGameResources, SET(SetResources)),

@@ -157,9 +157,9 @@ CSceneMobil* CGameInputRouting::GetPointedControl() const
 struct CGameInputRouting::SKeyWait {
     explicit SKeyWait(CGameInputRouting& routing) : Routing(&routing)
     {
-        if (const CInputPort* const port = routing.m_App.InputPort.Get())
-            FormerMap = port->CurrentActionMap, FormerMode = port->GetInputsMode();
+        const CInputPort* const port = routing.m_App.InputPort.Get();
         const bool wasRouting = routing.IsRouting();
+        if (port && !wasRouting) routing.m_KeysBeforeWaits = { port->CurrentActionMap, port->GetInputsMode() };
         routing.m_KeyWaits.push_back(this);
         routing.ChangeRouting(wasRouting);
     }
@@ -168,15 +168,15 @@ struct CGameInputRouting::SKeyWait {
     {
         if (!Routing) return;
         std::erase(Routing->m_KeyWaits, this);
-        if (Routing->IsRouting()) return;
+        if (!Routing->m_KeyWaits.empty()) return;
+        const SKeys former = std::exchange(Routing->m_KeysBeforeWaits, {});
+        if (Routing->m_HasMenus) return;
         Routing->ChangeRouting(true);
         CInputPort* const port = Routing->m_App.InputPort.Get();
-        if (port && Routing->m_IsStarted && port->HasActionMap(FormerMap)) port->SetActionMap(FormerMap, FormerMode);
+        if (port && Routing->m_IsStarted && port->HasActionMap(former.Map)) port->SetActionMap(former.Map, former.Mode);
     }
 
     CGameInputRouting* Routing; // null: the application has ended
-    SInputActionMap* FormerMap = nullptr;
-    EInputsMode FormerMode = EInputsMode::NotTimed;
     bool IsOver = false;
 };
 
@@ -197,7 +197,7 @@ CMwRoutine CGameInputRouting::WaitUntilKeyPressed(u32 timeoutMs)
     const bool isAnybodyThere = m_App.InputPort && !m_App.Game.IsServer;
     if (!isAnybodyThere && timeoutMs == kNoTimeout) co_return;
     co_await NextFrame();
-    const SKeyWait wait(*this);
+    SKeyWait wait(*this); // which others end
     const u32 start = MwGetTime(EMwClock::Computer);
     while (!wait.IsOver && (timeoutMs == kNoTimeout || MwGetTime(EMwClock::Computer) - start < timeoutMs))
         co_await NextFrame();

@@ -6,6 +6,7 @@
 
 class CGameApp;
 class SInputActionMap;
+enum class EInputsMode : u32;
 
 // Ends the input's frame, once in each frame of the engine, and brings what happened in it to whom it concerns:
 // overlay, loading screen, whoever waits for a key, and the top menu. All others ask the port for the frame's events.
@@ -48,6 +49,10 @@ private:
     bool m_IsStarted = false, m_WasPolling = false;
     bool m_HasMenus = false;
     std::vector<SKeyWait*> m_KeyWaits;
+    struct SKeys {
+        SInputActionMap* Map = nullptr;
+        EInputsMode Mode = {};
+    } m_KeysBeforeWaits;            // but for those of menus
     float m_AxisX = 0, m_AxisY = 0; // of the pad
     GmVec2 m_Pointer;
     bool m_IsPointerInside = true, m_IsPicking = false;

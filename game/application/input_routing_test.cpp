@@ -137,6 +137,20 @@ TEST_F(InputRouting, WaitsForAKey)
         EXPECT_EQ(Port->CurrentActionMap, Port->MenuInputsMap);
     }
     EXPECT_FALSE(Port->CurrentActionMap);
+
+    // What was in force before the first of them is so again after the last, but for the keys of a menu that has gone.
+    SInputActionMap* const driving = Port->CreateActionMap(CInputPort::EActionMapKind::Empty, "Driving");
+    for (const bool hasMenu : { false, true }) {
+        Port->SetActionMap(driving, EInputsMode::NotTimed);
+        if (hasMenu) Show("A");
+        CMwRoutine first = routing.WaitUntilKeyPressed(3000), second = routing.WaitUntilKeyPressed(3000);
+        for (CMwRoutine* wait : { &first, &second }) wait->Resume(), wait->Resume();
+        App->HideMenu(nullptr, false);
+        first = {};
+        EXPECT_EQ(Port->CurrentActionMap, Port->MenuInputsMap);
+        second = {};
+        EXPECT_EQ(Port->CurrentActionMap, hasMenu ? nullptr : driving);
+    }
 }
 
 // From the devices to the menus, through the engine's frames alone.

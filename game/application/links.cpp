@@ -18,14 +18,16 @@ static bool StartsWithNoCase(std::string_view text, std::string_view prefix)
 
 void CGameLinks::Start()
 {
-    m_IsStarted = true;
+    s_Clicked = this;
     CControlUrlLinks::s_UrlLinkOpenHook = [this](const SUrlLinkInfo& clicked) { OpenLinkRecord(clicked); };
     CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo& hovered) { ShowLinkText(hovered); };
 }
 
 void CGameLinks::Stop()
 {
-    if (!std::exchange(m_IsStarted, false) || CGameApp::s_Current != &m_App) return;
+    m_IsReady = false;
+    if (s_Clicked != this) return;
+    s_Clicked = nullptr;
     CControlUrlLinks::s_UrlLinkOpenHook = nullptr;
     CControlUrlLinks::s_UrlLinkHoverHook = nullptr;
 }

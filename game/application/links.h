@@ -45,5 +45,5 @@ private:
     SUrlLinkInfo m_Pending;
     CFastString m_CmdLineUrl;
     bool m_IsReady = false;
-    bool m_IsStarted = false;
+    static inline const CGameLinks* s_Clicked = nullptr; // those that clicked links come to
 };

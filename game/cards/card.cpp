@@ -85,8 +85,7 @@ void CGameControlCard::UpdateHover()
 void CGameControlCard::SetDisplayedNod(CMwNod* nod)
 {
     if (nod && m_ShownClass && !nod->IsKindOf(m_ShownClass)) return;
-    const bool isSame = nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod);
-    if (isSame && m_AreChildsConnected) return;
+    if (IsDisplayed(nod) && m_AreChildsConnected) return;
     const auto heldCard = Hold(this);
     const auto heldNod = Hold(nod);
     DisplayedNod.SetNod(nod);

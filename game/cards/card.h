@@ -79,6 +79,9 @@ class CGameControlCard : public CControlFrame {
     CControlBase* GetCommandTarget() override;
 
 protected:
+    // False as well when the object is gone, until the card has noticed it.
+    bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
+
     // The picture of a file for a control, which is hidden without one.
     static CMwNodRef<CPlugBitmap> LoadImageForControl(CControlBase* control, CSystemFid* file);
 

@@ -56,7 +56,7 @@ CGameControlCardGeneric::CGameControlCardGeneric() : CGameCardOf(kGenericChilds)
 void CGameControlCardGeneric::SetDisplayedNod(CMwNod* nod)
 {
     const bool isItem = nod && nod->IsKindOf(ClassIdOf<CControlListItem>);
-    if (nod != GetDisplayedNod() && (isItem || !nod))
+    if (!IsDisplayed(nod) && (isItem || !nod))
         ToolTip = isItem ? static_cast<CControlListItem*>(nod)->ToolTip : CFastStringInt();
     CGameControlCard::SetDisplayedNod(nod);
 }
@@ -98,11 +98,11 @@ bool CGameControlCardGeneric::SetText(const CFastStringInt& text)
 void CGameControlCardGeneric::OnUseOwnDataChanged(bool usesOwnData)
 {
     if (!usesOwnData) return;
-    const auto take = [&](auto... fields) { ((m_OwnData.Get()->*fields = GetDisplayed()->*fields), ...); };
     using CItem = CControlListItem;
-    if (GetDisplayed())
-        take(&CItem::Nat1, &CItem::Nat2, &CItem::Nat3, &CItem::Nat4, &CItem::Nat5, &CItem::Nat6, &CItem::Real1,
-             &CItem::Real2, &CItem::Real3, &CItem::Nod1, &CItem::Nod2, &CItem::Nod3);
+    const CMwNodRef<CItem> shown = GetDisplayed() ? GetDisplayed() : new CItem;
+    const auto take = [&](auto... fields) { ((m_OwnData.Get()->*fields = shown.Get()->*fields), ...); };
+    take(&CItem::Nat1, &CItem::Nat2, &CItem::Nat3, &CItem::Nat4, &CItem::Nat5, &CItem::Nat6, &CItem::Real1,
+         &CItem::Real2, &CItem::Real3, &CItem::Nod1, &CItem::Nod2, &CItem::Nod3);
 }
 
 // Files.

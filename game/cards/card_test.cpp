@@ -149,6 +149,14 @@ TEST_F(Cards, NoticeThatTheirObjectIsGone)
     Frame(), Frame();
     EXPECT_EQ(card->GetDisplayed(), nullptr);
     EXPECT_EQ(TextOf(*card, "EntryAge"), u"Nobody");
+
+    const auto generic = AddCard({ "EntryNat1" });
+    CMwNodRef<CControlListItem> row = new CControlListItem;
+    row->ToolTip = u"What it is";
+    generic->SetDisplayedNod(row.Get());
+    row = nullptr;
+    Frame(), Frame();
+    EXPECT_EQ(generic->ToolTip, u"");
 }
 
 TEST_F(Cards, FollowTheMemberThatTheyAreBoundTo)
@@ -416,6 +424,9 @@ TEST_F(Cards, ShowAllOfARow)
     EXPECT_EQ(card->GetOwnData().Nod3, row->Nod3);
     WriteMember<u32>(*card, "Nat4", 5);
     EXPECT_EQ(row->Nat4, 4u) << "no longer shown";
+    card->SetUseOwnData(false);
+    card->SetUseOwnData(true);
+    EXPECT_EQ(Member<u32>(*card, "Nat4"), 0u) << "there was no row";
 }
 
 TEST_F(Cards, NeedNoMemoryWhileTheyStay)

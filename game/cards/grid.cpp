@@ -239,8 +239,12 @@ void CGameControlGrid::UpdateNavigationButtons()
 
 void CGameControlGrid::UpdateLocalData()
 {
-    if (BaseLocalData.Get() == this) return; // a file may say so
+    // A file may name this grid, or another one that leads back to it.
+    if (BaseLocalData.Get() == this || m_IsUpdatingLocalData) return;
+    const auto held = Hold(this);
+    m_IsUpdatingLocalData = true;
     if (m_IsLocalDataHidden || HideLocalDataIfNone)
         SetControlVisible(BaseLocalData.Get(), HaveLocalData && !m_IsLocalDataHidden);
     RefreshControl(BaseLocalData.Get());
+    m_IsUpdatingLocalData = false;
 }

@@ -30,7 +30,7 @@ class CGameControlGrid : public CControlGrid {
     u32 GetItemCountOnPage(u32 page) const;
     u32 GetItemCountOnCurrentPage() const { return GetItemCountOnPage(CurrentPage); }
 
-    void SetCurrentPage(u64 page, bool force = false); // the last one when there are fewer
+    void SetCurrentPage(u64 page, bool force = false);             // the last one when there are fewer
     void GoToFirstPage(bool notify) { SetCurrentPage(0, notify); } // also when it is there already
     void OnFirstPage() { SetCurrentPage(0); }
     void OnFastPreviousPage();
@@ -66,6 +66,7 @@ class CGameControlGrid : public CControlGrid {
 protected:
     // Items of the list have come: true when they belong to a page that is shown or awaited.
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
+    void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;
     bool IsRangeAwaited(u32 first, u32 last) const; // on the current or the pending page
     u32 GetFirstItemOf(u32 page) const { return page * std::max(GetItemsPerPage(), 1u); }
@@ -81,7 +82,6 @@ protected:
 private:
     void JoinRemoteBuffer();
     void LeaveRemoteBuffer();
-    void RequestPage(u32 page);
     void OnRemoteRangeUpdating(u32 first, u32 last, bool& isInterested);
     void OnRemoteRangeReceived(u32 first, u32 last) { OnRemoteRangeReady(first, last); }
     void OnRemotePageCompleted(s32 error, const CFastStringInt& text, bool isMorePending);
@@ -102,7 +102,7 @@ private:
         ButtonNextPage, ButtonFastNextPage, ButtonLastPage;
     CFastString StrPageCounter;
     CMwNodCall<> m_PageChangedCallback;
-    bool m_IsLocalDataHidden = false;
+    bool m_IsLocalDataHidden = false, m_IsUpdatingLocalData = false;
 
     CMwNodLink<CGameRemoteBufferPool> Remote_Pool;
     CGameMasterServerRequestParams m_RemoteParams;

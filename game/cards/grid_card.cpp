@@ -116,16 +116,18 @@ bool CGameControlGridCard::OnRemoteRangeReady(u32 first, u32 last)
 
 void CGameControlGridCard::ShowRemotePage(const CGameRemoteBuffer& list, u32 page)
 {
+    ForcedPageCount = list.TotalCount != kUnknown ? CountPages(list.TotalCount) : kUnknown;
+    m_HoldsOnePage = true;
+    UpdatePageCount();
+    const u32 lastPage = ClampPage(page, PageCount);
+    if (page == PendingPage && page != lastPage) return RequestPage(lastPage); // the list ends before it
     CGameRemoteBuffer::FItems items;
     list.GetItems(GetFirstItemOf(page), GetFirstItemOf(page + 1) - 1, &items);
     NodsToDisplay.assign(items.begin(), items.end());
     SetLocalData(list.LocalData.Get());
     HaveLocalData = bool(list.LocalData);
-    ForcedPageCount = list.TotalCount != kUnknown ? CountPages(list.TotalCount) : kUnknown;
-    m_HoldsOnePage = true;
-    UpdatePageCount();
     if (page == PendingPage) {
-        CurrentPage = ClampPage(page, PageCount);
+        CurrentPage = page;
         PendingPage = kUnknown;
         OnCurrentPageChanged();
     } else {

@@ -13,6 +13,7 @@ void CGameControlGrid::JoinRemoteBuffer()
         m_RemoteUser = m_RemoteBuffer->RegisterUser({ { *this, &CGameControlGrid::OnRemoteRangeUpdating },
                                                       { *this, &CGameControlGrid::OnRemoteRangeReceived },
                                                       { *this, &CGameControlGrid::OnRemotePageCompleted } });
+    UpdateNavigationButtons(); // a page of the former one is no longer awaited
 }
 
 void CGameControlGrid::LeaveRemoteBuffer()

@@ -80,6 +80,14 @@ TEST_F(RemoteCardGrids, ShowAPageWhenItHasCome)
     EXPECT_EQ(Grid->GetFocusedItemIndex(), 22u) << "the user stays where he is";
 }
 
+TEST_F(RemoteCardGrids, ShowTheLastPageForOneBeyondIt)
+{
+    Grid->SetCurrentPage(7, true);
+    Answer(0, 99);
+    EXPECT_EQ(Shown(), "40 41 42 43 44 .....");
+    EXPECT_EQ(Counter(), u"5/5");
+}
+
 TEST_F(RemoteCardGrids, GoOnAfterAFailure)
 {
     Grid->SetCurrentPage(0, true);
@@ -101,7 +109,6 @@ TEST_F(RemoteCardGrids, GoOnAfterAFailure)
     Source->IsOut = false;
     Grid->OnNextPage();
     Grid->ClearRemotePool();
-    Grid->Draw();
     EXPECT_EQ(Buttons(), ">>>!") << "nobody brings it";
 }
 

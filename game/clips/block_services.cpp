@@ -1,5 +1,7 @@
 #include "game/clips/block_services.h"
 
+#include "game/current_game.h"
+#include "game/resources.h"
 #include "plug/file/bitmap.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound.h"
@@ -9,9 +11,9 @@
 template <class T> static CMwNodRef<T> LoadContent(CSystemPackDesc* file)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!file || !packs || (MediaBlockServices.IsRestricted && MediaBlockServices.IsRestricted(*file))) return nullptr;
-    CSystemFid* const fid = packs->ResolveFidFromNames(file, ".", ClassIdOf<T>).Fid;
-    return fid ? LoadNodRefFromFid<T>(*fid) : nullptr;
+    CSystemFid* const fid = file && packs ? packs->ResolveFidFromNames(file, ".", ClassIdOf<T>).Fid : nullptr;
+    if (!fid || (CurrentGame().RefusesCustomData && !fid->IsInContainer())) return nullptr; // what players made
+    return LoadNodRefFromFid<T>(*fid);
 }
 
 template <class T> static CMwNodRef<T> CopyWithout(T& model, CMwNod* content)
@@ -23,7 +25,8 @@ CMwNodRef<CPlugFileImg> LoadMediaImage(CSystemPackDesc* file) { return LoadConte
 
 CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file)
 {
-    CPlugBitmap* const model = MediaBlockServices.GetPicture ? MediaBlockServices.GetPicture() : nullptr;
+    CGameResources* const resources = CurrentGame().Resources.Get();
+    CPlugBitmap* const model = resources ? resources->DefaultMTBlockBitmapFid.GetOrLoad() : nullptr;
     if (!model) return nullptr;
     const CMwNodRef<CPlugFileImg> image = LoadMediaImage(file);
     const CMwNodRef<CPlugBitmap> picture = CopyWithout(*model, model->Image.Get());
@@ -33,7 +36,8 @@ CMwNodRef<CPlugBitmap> MakeMediaPicture(CSystemPackDesc* file)
 
 CMwNodRef<CPlugSound> MakeMediaSound(CSystemPackDesc* file)
 {
-    CPlugSound* const model = MediaBlockServices.GetSound ? MediaBlockServices.GetSound() : nullptr;
+    CGameResources* const resources = CurrentGame().Resources.Get();
+    CPlugSound* const model = resources ? resources->DefaultMTBlockSoundFid.GetOrLoad() : nullptr;
     if (!model) return nullptr;
     const CMwNodRef<CPlugFileSnd> content = LoadContent<CPlugFileSnd>(file);
     const CMwNodRef<CPlugSound> sound = CopyWithout(*model, model->PlugFile.Get());

@@ -97,6 +97,7 @@ void CGameMasterServer::EndSession()
     ClearKeys();
     ClearUsedTokens();
     m_OnlineProfile.reset();
+    Quenzars.reset();
     if (auto* const account = FindAccount()) {
         WipeText(account->ChatPassword);
         account->ChatDomain = account->ChatPassword = account->ChatServerAddress = {};
@@ -212,7 +213,8 @@ void CGameMasterServer::HandleContent(CNetMasterServerRequest& answered, const C
     auto& request = static_cast<CGameMasterServerRequest&>(answered);
     if (request.IsAnswered || !EqualsNoCase(name, request.Name) || IsTooLong(content)) return;
     request.IsAnswered = true;
-    ReadNews(content);
+    // Not from whoever answers in the clear, or only for himself.
+    if (const auto* const route = FindRoute(request.Name); route && route->Session.empty()) ReadNews(content);
     const CGameMasterAnswer answer(*this, request, content);
     if (request.Check)
         ReadCheckAnswer(answer);

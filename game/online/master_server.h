@@ -205,7 +205,8 @@ private:
     struct {
         CFastString Address, Path;
         u32 Port = 0;
-    } m_Offered; // where the queue leads
+    } m_Offered;                          // where the queue leads
+    std::optional<u32> m_UsualSecurePort; // while it has led to another one
     std::optional<SOnlineProfile> m_OnlineProfile;
 };
 

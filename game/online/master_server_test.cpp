@@ -450,6 +450,13 @@ TEST_F(GameMasterServer, ListsComeByPages)
     EXPECT_TRUE(ranking.LocalData);
     EXPECT_EQ(ranking.TotalCount, 1u);
 
+    // It has become shorter, and the page that somebody looks at is gone.
+    Server.Answers["Search"] = "<c><n>100</n></c>";
+    CGameRemoteBuffer& shorter = *pool->GetBuffer({ { "t", 2 }, { "f", "Europe" } });
+    shorter.GetRange(0, 200, 209, &items);
+    for (int i = 0; i < 5000 && shorter.TotalCount == CGameRemoteBuffer::kUnknown; ++i) Frame();
+    EXPECT_EQ(shorter.TotalCount, 100u);
+
     Server.Answers["GetPlayersInGroup"] = "<c><i/></c>";
     CGameRemoteBuffer& members = *Client->GetRemotePool("PlayersInGroup")->GetBuffer({ { "g", "club" } });
     EXPECT_EQ(members.GetRange(0, 0, 9, &items), CGameRemoteBuffer::EStatus::Pending);
@@ -581,6 +588,36 @@ TEST_F(GameMasterServer, BringsMailAndMoney)
     EXPECT_EQ(Account().InboxMessages[0]->Donation, 3u);
     EXPECT_EQ(Client->Quenzars, 40u);
     EXPECT_EQ(Client->SoloScoresTime.Year, 2012u);
+
+    // Others may answer for themselves, but not for the master server.
+    const std::string news = "<c><mail><i><f>eve</f></i></mail><money>9000</money></c>";
+    for (const char* const name : { "StartCustomOfficialRecord", "GetConnectionAndGameParams" })
+        Server.Answers[name] = news;
+    Client->SetCustomServer("StartCustomOfficialRecord", Server.Web.GetUrl() + "/records");
+    EXPECT_TRUE(Ask(CMwNodRef<CGameMasterServerRequest>(new CGameMasterServerRequest("StartCustomOfficialRecord"))));
+    Enable();
+    EXPECT_EQ(Client->Quenzars, 40u);
+    EXPECT_EQ(Account().InboxMessages.size(), 1u);
+    Run(Client->Disconnect());
+    EXPECT_FALSE(Client->Quenzars) << "the next player has his own";
+}
+
+TEST_F(GameMasterServer, GoesWhereTheQueueLeads)
+{
+    Enable();
+    const u32 port = Client->ServerSecurePort;
+    Server.Answers["GetWaitingParams"] = "<c><a>localhost</a><p>/other</p><s>4430</s></c>";
+    EXPECT_TRUE(Ask(Client->RequestWaitingParams(false)));
+    Client->AcceptWaitingParams();
+    EXPECT_EQ(Client->ServerAddr + Client->ServerPath, "localhost/other");
+    EXPECT_EQ(Client->ServerSecurePort, 4430u);
+    Enable();
+    EXPECT_EQ(Client->ServerSecurePort, port) << "that of the first server again";
+    Server.Answers["GetWaitingParams"] = "<c><a>eve@host/x</a><s>4430</s></c>";
+    EXPECT_TRUE(Ask(Client->RequestWaitingParams(false)));
+    Client->AcceptWaitingParams();
+    EXPECT_EQ(Client->ServerAddr, "127.0.0.1");
+    EXPECT_EQ(Client->ServerSecurePort, port);
 }
 
 TEST_F(GameMasterServer, TellsWhatIsPlayed)

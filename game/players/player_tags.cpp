@@ -80,6 +80,13 @@ private:
     std::map<CFastStringInt, CMwNodRef<CPlugBitmap>, SIsBefore> m_Known;
 };
 
+// Packed pictures grow when they are read, and say by how much before that.
+static u64 GetPixelSize(u32 classId, const std::vector<u8>& content)
+{
+    if (classId != ClassIdOf<CPlugFileTga> || content.size() < 16) return content.size();
+    return 4ull * (content[12] | content[13] << 8) * (content[14] | content[15] << 8);
+}
+
 CMwNodRef<CPlugBitmap> CTagPictures::Load(const CFastStringInt& name)
 {
     CPlugBitmap* const likeness = CurrentGame().DefaultAvatar.Get();
@@ -88,10 +95,10 @@ CMwNodRef<CPlugBitmap> CTagPictures::Load(const CFastStringInt& name)
     std::optional<std::vector<u8>> content = Unpack(m_Pack, name, kFloor);
     const CMwNodRef<CPlugFileImg> image(static_cast<CPlugFileImg*>(CreateNodByClassId(classId)));
     if (!content || !image) return nullptr;
+    m_IsFull = !m_Budget.Take(GetPixelSize(classId, *content));
+    if (m_IsFull) return nullptr;
     CClassicBufferMemory buffer(std::move(*content));
     if (!image->ReadFromBuffer(buffer)) return nullptr;
-    m_IsFull = !m_Budget.Take(image->Pixels().size());
-    if (m_IsFull) return nullptr;
     CMwNodRef<CPlugBitmap> picture = CloneNodViaArchive(*likeness);
     picture->SetImage(image);
     return picture;

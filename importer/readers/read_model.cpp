@@ -21,8 +21,9 @@ constexpr struct {
     CModelReader Read;
 } kReaders[] = {
     { ".3ds",
-      [](const SModelFile& file, CFastStringInt*) {
+      [](const SModelFile& file, CFastStringInt* error) {
           const std::string_view bytes = file.Bytes;
+          *error = u"It is damaged, too large or not a .3ds file."; // if nothing comes of it
           return Read3dsModel({ reinterpret_cast<const u8*>(bytes.data()), bytes.size() }, file.WithMaterials);
       } },
     { ".DAE", [](const SModelFile& file, CFastStringInt* error) { return ReadColladaModel(file.Bytes, error); } },

@@ -239,7 +239,8 @@ SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, const SVerte
     bool hasVertices = false;
     ForEach(element, "input", [&](const TiXmlElement* input) {
         int offset = 0;
-        if (input->QueryIntAttribute("offset", &offset) != TIXML_SUCCESS || offset < 0) Fail(Warning);
+        if (input->QueryIntAttribute("offset", &offset) != TIXML_SUCCESS || offset < 0)
+            Fail("An input has no valid \"offset\"");
         primitives.NumbersPerCorner = std::max(primitives.NumbersPerCorner, u32(offset) + 1);
         const std::string_view semantic = GetAttribute(input, "semantic");
         if (semantic == "VERTEX") {

@@ -1,6 +1,7 @@
 #include "motion/weather/manager_weathers.h"
 
 #include "core/chunk_rows.h"
+#include "core/members/member_path.h"
 #include "function/day_time.h"
 #include "function/weather.h"
 #include "hms/zone.h"
@@ -196,6 +197,11 @@ bool CMotionManagerWeathers::SelectWeather(const CFuncWeather* weather)
     const u32 index =
         u32(std::ranges::find(FuncWeathers, weather, &CMwNodRef<CFuncWeather>::Get) - FuncWeathers.begin());
     return GetWeather(index) && (index == m_Current || SetCurrentWeather(index));
+}
+
+void CMotionManagerWeathers::OnWatchedNodEvent(const SEvent& event, CMwNod& weather)
+{
+    if (event.Code == kEventElementWritten && &weather == GetWeather(m_Current)) SetCurrentWeather(m_Current);
 }
 
 void CMotionManagerWeathers::ApplyCurrentWeather()

@@ -41,6 +41,7 @@ class CMotionManagerWeathers : public CMotionManager {
     void SetBitmapSpecularDir(CPlugBitmap* bitmap); // only one whose image is generated
     void SetCloudSolids(CFuncCloudsSolids* solids); // of the first weather
     bool SaveInModelFid();
+    void OnWatchedNodEvent(const SEvent& event, CMwNod& weather) override; // a tool changed one
 
     CFastBuffer<CMwNodRef<CFuncWeather>> FuncWeathers;
     CMwNodRef<CPlugBitmap> BitmapWaterFog;

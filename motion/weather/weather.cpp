@@ -1,16 +1,27 @@
 #include "motion/weather/weather.h"
 
 #include "core/chunk_rows.h"
+#include "core/log.h"
 #include "function/weather.h"
+#include "platform/files.h"
 #include "plug/geometry/solid.h"
 #include "plug/shading/material.h"
+#include "system/archive_nod.h"
 
 // clang-format off
 MW_CLASS_TABLE(CMotionWeather) = {
     .ClassId = 0x08054000,
     .Factory = MwNew<CMotionWeather>,
     .Members = {VALUE(CMotionManagerWeathers*, Manager, .Access = kRead, GET(GetManager))},
-    .Chunks = {{0x000, kReadOnly, STORES(OldNod())}},
+    .Chunks = {
+        {0x000, kReadOnly, [](Self&, CClassicArchive& archive) {
+            if (!ReadField<OldNod>(archive)) return;
+            CFastString message = "Please load & save (old chunk->memleak)";
+            const auto files = CSystemArchiveNod::GetLoadingFiles();
+            if (!files.empty()) message += " : " + HostPath(files.back()->GetMaster().GetFullFileName());
+            Log(message);
+        }},
+    },
 };
 // clang-format on
 

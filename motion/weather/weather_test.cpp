@@ -194,6 +194,11 @@ TEST_F(MotionWeather, CloudsRainAndEffectComeAndGoWithTheirWeather)
     EXPECT_TRUE(Manager.SelectWeather(storm.Get()));
     EXPECT_TRUE(isStormy());
     EXPECT_EQ(ownLayer.Solids, 1u);
+    Manager.SetMemberText("FuncWeathers[1].CameraFarZ", u"500"); // as a tool does, while the clock stands
+    EXPECT_EQ(Scene.CameraFarZ, 500);
+    Manager.SetMemberText("FuncWeathers[1].BitmapRainFid", u"");
+    EXPECT_FALSE(Scene.Rain);
+    storm->BitmapRainFid.Nod = new CPlugBitmap;
     Manager.SetZone(nullptr);
     EXPECT_TRUE(isClear());
     Manager.SetZone(Scene.Zone.Get());

@@ -138,7 +138,7 @@ u32 CNetConnection::GetMaxWaiting() const
 
 CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
 {
-    constexpr u32 kMaxUnreadable = 16; // a newer program may send what is not known here
+    constexpr u32 kMaxUnreadable = 16; // within a minute: a newer program may send what is not known here
     while (State & 0xFC && QueuedBytes < GetMaxWaiting() && *budget != 0) {
         FNetPacket frame;
         const CNetFrameReader::EResult result = m_Frames.Next(&frame);
@@ -152,6 +152,10 @@ CMwNodRef<CNetNod> CNetConnection::TcpReceive(u32* budget)
             if (form) {
                 CountFormReceived(*form, size, ENetChannel::Tcp);
                 return form;
+            }
+            if (const u32 now = m_Owner.GetNow(); now - m_UnreadableSince > 60'000) {
+                m_UnreadableSince = now;
+                m_UnreadableCount = 0;
             }
             if (GetStateClass() == SettingUp || ++m_UnreadableCount > kMaxUnreadable)
                 throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::TcpReceive(2)", 10001 };

@@ -85,6 +85,6 @@ private:
     CNetEndpoint& m_Owner;
     CNetSendQueue m_Queue;
     CNetFrameReader m_Frames;
-    u32 m_UnreadableCount = 0;
+    u32 m_UnreadableCount = 0, m_UnreadableSince = 0;
     u32 m_Pass = 0, m_UnpackedBefore = 0; // the latest one that brought a datagram, and what was unpacked before it
 };

@@ -130,6 +130,22 @@ TEST_F(Container, DamagedEntriesAreNotRead)
     EXPECT_TRUE(LoadNodRefFromFid<CPlugFileZip>(Write("empty.zip", ZipOf({}))));
 }
 
+// Else a skin that crashes the program does so at every start.
+TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
+{
+    CClassicBufferMemory saved;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToBuffer(saved, *CMwNodRef<CMwNod>(new CPlugFileFidCache)));
+    const std::string cut(saved.Bytes.begin(), saved.Bytes.end() - 1);
+    const auto zip = LoadNodRefFromFid<CPlugFileZip>(Write("Red.zip", ZipOf({ { "a.Test.Kvz", cut } })));
+    ASSERT_TRUE(zip && zip->Install(&User(), true));
+    CSystemFid* const entry = User().GetFidByPath(u"Red.zip\\a.Test.Kvz");
+    std::u16string name;
+    entry->GetMemberText("FullFileName", &name);
+    EXPECT_EQ(name, u"<virtual>");
+    EXPECT_FALSE(CSystemArchiveNod::LoadNodFromFid(*entry));
+    EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), (Files.Disk.Host / "user/Red.zip").string());
+}
+
 TEST_F(Container, AFailedWriteKeepsTheOldArchive)
 {
     const std::string text(1000, 'a');

@@ -9,6 +9,7 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
 
     bool LoadFromFid(CSystemFid& fid) override; // keeps the file open, and unpacks what is asked for
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
+    CSystemFid* GetContainerFid() const override { return Fid; }
 
     // Files are named while they are added, and read when the container is closed. Adding fails for a name that is
     // taken or that reading would not accept.

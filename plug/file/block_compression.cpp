@@ -129,11 +129,16 @@ SBlockPixels DecodeBlock(EPlugImgFormat format, const u8* block)
     return pixels;
 }
 
+// Where blocks were turned, the rows that fill the last one come first.
+u32 CountFillingRows(const CPlugFileImg& source, const SPlugImgMip& mip)
+{
+    return source.IsTopFirst || mip.Height <= 4 ? 0 : mip.Rows * 4 - mip.Height;
+}
+
 void DecodeLevel(const CPlugFileImg& source, const SPlugImgMip& in, u32 nbComp, u8* out)
 {
     const EPlugImgFormat format = source.Layout().Format;
-    // Where blocks were turned, the rows that fill the last one come first.
-    const u32 filling = source.IsTopFirst || in.Height <= 4 ? 0 : in.Rows * 4 - in.Height;
+    const u32 filling = CountFillingRows(source, in);
     const u8* block = &source.Pixels()[in.Offset];
     for (u32 row = 0; row < in.Rows; ++row)
         for (u32 left = 0; left < in.Width; left += 4, block += BytesPerBlock(format)) {
@@ -179,4 +184,20 @@ bool DecodeLevelToBgra(const CPlugFileImg& source, u32 level, CPlugFileImg& targ
     single.SetPixels({ layout.Format, layout.NbComp, mip.Width, mip.Height }, { first, first + mip.Pitch * mip.Rows });
     single.IsTopFirst = source.IsTopFirst;
     return DecodeToBgra(single, target);
+}
+
+std::optional<u32> DecodePixel(const CPlugFileImg& source, u32 x, u32 y)
+{
+    const SPlugImgLayout& layout = source.Layout();
+    if (!source.IsInSystemMemory() || x >= layout.Width || y >= layout.Height) return {};
+    if (layout.Format == EPlugImgFormat::Bgra) return source.GetPixel(x, y);
+    const u32 size = BytesPerBlock(layout.Format);
+    if (!size) return {};
+    const SPlugImgMip& mip = source.Mips()[0];
+    y += CountFillingRows(source, mip);
+    const u8* const block = &source.Pixels()[size_t(y / 4) * mip.Pitch + x / 4 * size];
+    CPlugFileImg alone, decoded;
+    alone.SetPixels({ layout.Format, layout.NbComp, 4, 4 }, { block, block + size });
+    DecodeToBgra(alone, decoded);
+    return decoded.GetPixel(x % 4, y % 4);
 }

@@ -227,9 +227,8 @@ bool CPlugTree::RunGenerators(bool force)
 {
     const auto isRooted = [](const auto& child) { return child->Flags.IsRooted; };
     const bool isMissing = !Visual && std::ranges::all_of(m_Childs, isRooted);
-    // These also put right what they made in older files.
     const auto mayCorrect = [&] {
-        return m_Generator->IsKindOf(ClassIdOf<CPlugTreeGenSolid>) && std::ranges::any_of(m_Childs, isRooted);
+        return m_Generator->CorrectsOlderFiles() && std::ranges::any_of(m_Childs, isRooted);
     };
     const bool isOwnDue = m_Generator && (force || isMissing || mayCorrect());
     if (isOwnDue) RunOwnGenerator();

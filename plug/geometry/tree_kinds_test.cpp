@@ -1,3 +1,4 @@
+#include "core/class_registry.h"
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/tree_view_dep.h"
 #include "plug/geometry/tree_visual_plane.h"
@@ -103,8 +104,9 @@ TEST(TreeVisualPlane, DrawsLinesOverARectangle)
     EXPECT_EQ(CPlugTreeVisualPlane::GetLineCount(5, 0, 0), 0u);
     EXPECT_TRUE(LoadFile<CPlugTree>(SaveFile(*tree)));
 
-    const CPlugTreeVisualGrider grider;
-    const CPlugTree& drawn = *grider.GetChilds()[1];
+    const CMwNodRef<CMwNod> grider = CreateNodByClassId(0x09007000);
+    ASSERT_TRUE(grider && grider->IsKindOf(ClassIdOf<CPlugTree>));
+    const CPlugTree& drawn = *static_cast<const CPlugTree&>(*grider).GetChilds()[1];
     EXPECT_TRUE(drawn.Shader->GetVertexRequirements() & VertexFormatBit(EPlugVertexUsage::Color0));
 }
 

@@ -95,6 +95,10 @@ void CPlugTreeVisualPlane::SetPlane(const SPlane& plane)
     UpdateBBox();
 }
 
+// Made by an id of its own, it is a plain tree from then on.
+static constinit CMwClassInfo s_GriderInfo = { .ClassId = 0x09007000, .Factory = MwNew<CPlugTreeVisualGrider> };
+static const CMwClassRegistration s_Grider(s_GriderInfo, "CPlugTreeVisualGrider", &CPlugTree::ClassInfo);
+
 CPlugTreeVisualGrider::CPlugTreeVisualGrider() : Plane(new CPlugTreeVisualPlane), LinesVisual(new CPlugVisualLines)
 {
     LinesVisual->SetUseVertexColor(true);

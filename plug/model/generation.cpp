@@ -14,7 +14,7 @@ namespace {
 thread_local u32 s_Depth = 0, s_RunDepth = 0;
 thread_local double s_NodesLeft = 0;
 
-// Looks at each generator once, however often it is shown.
+// Looks at each generator and model once, however often it is shown.
 class CCounter {
 public:
     double CountOf(const CMwNod* generator)
@@ -26,7 +26,7 @@ public:
         if (const auto* shown = dynamic_cast<const CPlugTreeGenSolid*>(generator)) {
             if (shown->GetSolid() && shown->GetSolid()->GetTree()) count += CountIn(*shown->GetSolid()->GetTree());
         } else if (const auto* model = dynamic_cast<const CPlugModel*>(generator); model && model->ModelTree)
-            count += CountIn(*model->ModelTree);
+            count += CountIn(model->ModelTree.Get());
         return m_Known[generator] = count;
     }
 
@@ -38,12 +38,15 @@ private:
             if (below->IsRooted()) count += CountIn(*below);
         return count;
     }
-    double CountIn(const CPlugModelTree& tree)
+    double CountIn(const CPlugModelTree* tree)
     {
+        if (!tree) return 0;
+        const auto [known, isNew] = m_Known.try_emplace(tree, std::numeric_limits<double>::infinity());
+        if (!isNew) return known->second;
         double count = 1;
-        for (const SPlugModelChildGen& child : tree.ChildGens) count += 1 + CountOf(child.Generator.Get());
-        for (const auto& child : tree.Childs) count += CountIn(*child);
-        return count;
+        for (const SPlugModelChildGen& child : tree->ChildGens) count += 1 + CountOf(child.Generator.Get());
+        for (const auto& child : tree->Childs) count += CountIn(child.Get());
+        return m_Known[tree] = count;
     }
 
     std::unordered_map<const CMwNod*, double> m_Known;

@@ -1,5 +1,6 @@
 #include "plug/model/model.h"
 
+#include "core/members/member_path.h"
 #include "plug/geometry/tree.h"
 #include "plug/model/file_model.h"
 #include "plug/model/model_tree.h"
@@ -71,4 +72,22 @@ TEST(Model, ReplacesWhatItGenerated)
         model->Generate(*tree);
         EXPECT_EQ(tree->GetChilds().size(), 1u);
     }
+}
+
+TEST(Model, ToolsMakeGapsButNoRings)
+{
+    const CMwNodRef<CPlugModel> model(new CPlugModel);
+    const CMwNodRef<CPlugModelTree> root = new CPlugModelTree, child = new CPlugModelTree;
+    model->ModelTree = root;
+    root->AddChild(child.Get());
+    root->Childs.push_back(nullptr);
+    SMwMemberPath childs;
+    for (CMwNod* parent : { root.Get(), child.Get() }) {
+        ASSERT_EQ(childs.SetFromText(*parent, "Childs"), 0);
+        parent->ParamAddByPath(childs, root.Get());
+    }
+    EXPECT_EQ(root->Childs.size() + child->Childs.size(), 2u);
+    const CMwNodRef<CPlugTree> tree(new CPlugTree);
+    tree->SetGenerator(model.Get(), true);
+    EXPECT_EQ(tree->GetChilds().size(), 1u);
 }

@@ -4,6 +4,8 @@
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 
+#include <algorithm>
+
 namespace {
 
 void DoPlace(CPlugModelTree& tree, CClassicArchive& archive)
@@ -82,7 +84,7 @@ MW_CLASS_TABLE(CPlugModelTree) = {
     .ClassId = 0x09072000,
     .Factory = MwNew<CPlugModelTree>,
     .Members = {
-        NODE(Childs, CPlugModelTree, .Access = kReadWrite | kAdd | kRemove, ADD(AddChild)),
+        NODE(Childs, CPlugModelTree, .Access = kReadWrite | kAdd | kRemove, ADD(AddOther)),
         NODE_COLUMN(LodMeshes, LodMeshes, Nod, CPlugModelLodMesh),
         COLUMN(LodMeshesLocs, LodMeshes, Location),
         NODE_COLUMN(Surfaces, Surfaces, Nod, CPlugModelMesh),
@@ -129,6 +131,18 @@ void CPlugModelTree::AddChild(CPlugModelTree* child)
     if (!child) return;
     child->Parent = this;
     Childs.push_back(child);
+}
+
+void CPlugModelTree::AddOther(CPlugModelTree* child)
+{
+    std::vector<const CPlugModelTree*> inside = { child }; // each once: it may stand in several places
+    for (size_t i = 0; i < inside.size(); ++i) {
+        if (!inside[i]) continue;
+        if (inside[i] == this) return;
+        for (const auto& below : inside[i]->Childs)
+            if (!std::ranges::count(inside, below.Get())) inside.push_back(below.Get());
+    }
+    AddChild(child);
 }
 
 GmIso4 CPlugModelTree::GetGlobalLocation() const

@@ -43,6 +43,9 @@ class CPlugModelTree : public CMwNod {
     };
     CFastBuffer<CMwNodRef<CMwNod>> AuxNods;
     std::vector<SAuxPair> AuxPairs; // not saved
+
+private:
+    void AddOther(CPlugModelTree* child); // unless this node stands in it
 };
 
 // Goes through a node and all below it, each before its children.

@@ -116,6 +116,11 @@ bool CPlugTreeGenSolid::Copies(const CPlugTree& tree) const
     return std::ranges::count(CollectShownTrees(Solid.Get()), &tree);
 }
 
+bool CPlugTreeGenSolid::CorrectsOlderFiles() const
+{
+    return Solid && Solid->GetTree() && Solid->GetTree()->Name.IsAssigned();
+}
+
 void CPlugTreeGenSolid::ClearGenerated(CPlugTree& tree) { tree.DeleteNonRootedChildren(); }
 
 void CPlugTreeGenSolid::Generate(CPlugTree& tree)

@@ -12,6 +12,7 @@ class CPlugTreeGenSolid : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override; // without merging, one earlier copy stays
     void ClearGenerated(CPlugTree& tree) override;
     bool Copies(const CPlugTree& tree) const override;
+    bool CorrectsOlderFiles() const override; // it knows its copies by their name
 
     CPlugSolid* GetSolid() const;
     void SetSolid(CPlugSolid* solid); // refuses one that shows this generator

@@ -148,6 +148,27 @@ TEST_F(TreeGenSolid, KeepsOneOfTheCopiesThatANodeHas)
     EXPECT_EQ(ChildsOf(mixed), "Post_1* Post* ");
 }
 
+// Each load looks whether there is something to correct.
+TEST_F(TreeGenSolid, NodesDoNotGrowInFiles)
+{
+    for (const char* name : { "Post", "" }) {
+        m_Post->Name = *name ? CMwId(name) : CMwId();
+        CPlugTree node;
+        AddChild(node, "Own");
+        node.SetGenerator(m_Generator.Get(), true);
+        std::vector<u8> file = Save(node);
+        size_t count = 0;
+        for (int run = 0; run < 4; ++run) {
+            CPlugTree loaded;
+            ASSERT_TRUE(Load(loaded, file));
+            loaded.Generate(false);
+            if (run > 1) EXPECT_EQ(loaded.GetChilds().size(), count) << name;
+            count = loaded.GetChilds().size();
+            file = Save(loaded);
+        }
+    }
+}
+
 TEST_F(TreeGenSolid, OneMergedCopyIsLikeThreePlainOnes)
 {
     SetSurface(Floor(1));

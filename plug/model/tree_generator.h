@@ -12,6 +12,7 @@ class CPlugTreeGenerator : public CPlug {
     virtual void Generate(CPlugTree& tree) = 0;
     virtual void ClearGenerated(CPlugTree& tree) = 0;
     virtual bool Copies(const CPlugTree&) const { return false; } // into what it makes
+    virtual bool CorrectsOlderFiles() const { return false; }     // when it runs over what it made in them
 
     struct SFlags {
         bool IsSaveGenerated : 1 = false;        // what it made is saved with the tree

@@ -11,17 +11,18 @@ static void SkipHead(CClassicArchive& archive)
     archive.SkipData(sizeof(GmBoxAligned));
 }
 
-static GmSurfRef ReadSurf(CClassicArchive& archive, bool knowsMultiSpheres)
+// The first files know four kinds; with any other the geometry keeps what it has.
+static void ReadSurf(CClassicArchive& archive, GmSurfRef& surf, bool knowsAllKinds)
 {
     using enum EGmSurfType;
     EGmSurfType type = None;
     archive.DoEnum(&type);
-    GmSurfRef surf = GmSurf::CreateByType(type);
-    const bool isStored = type == Sphere || type == Ellipsoid || type == Aabb || type == Mesh ||
-                          (type == MultiSphere && knowsMultiSpheres);
+    const bool isStored =
+        type == Sphere || type == Ellipsoid || type == Aabb || type == Mesh || (type == MultiSphere && knowsAllKinds);
+    const bool isKept = !isStored && !knowsAllKinds;
+    if (!isKept) surf = GmSurf::CreateByType(type);
     if (isStored) surf->Archive(archive);
-    if (!isStored || type == Mesh) archive.SkipData(2); // a material for the whole
-    return surf;
+    if (type == Mesh || (isKept ? !surf : !isStored)) archive.SkipData(2); // a material for the whole
 }
 
 static GmSurfRef ReadSurfWithoutMaterial(CClassicArchive& archive)
@@ -60,11 +61,11 @@ MW_CLASS_TABLE(CPlugSurfaceGeom) = {
         {0x001, kReadOnly, [](Self& geom, CClassicArchive& archive) {
             if (const GmSurfRef surf = ReadSurfWithoutMaterial(archive)) geom.Surf = surf;
         }},
-        {0x002, kReadOnly, [](Self& geom, CClassicArchive& archive) { geom.Surf = ReadSurf(archive, false); }},
+        {0x002, kReadOnly, [](Self& geom, CClassicArchive& archive) { ReadSurf(archive, geom.Surf, false); }},
         {0x003, kReadOnly, [](Self&, CClassicArchive& archive) { SkipHead(archive); }},
         {0x004, kReadOnly, [](Self& geom, CClassicArchive& archive) {
             SkipHead(archive);
-            geom.Surf = ReadSurf(archive, true);
+            ReadSurf(archive, geom.Surf, true);
         }},
     },
 };

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/members/member_path.h"
 #include "plug/physics/gm_surf_mesh.h"
+#include "plug/physics/surface_geom.h"
 #include "plug/shading/material.h"
 #include "tests/fixtures.h"
 
@@ -55,6 +56,16 @@ TEST(Surface, TrianglesKeepTheirSurfaceUntilTheirMaterialChanges)
         CPlugSurface surface;
         ASSERT_TRUE(Load(surface, file));
         EXPECT_EQ(static_cast<GmSurfMesh*>(surface.GetGmSurf())->Triangles[0].SurfaceId, surfaceId);
+    }
+}
+
+TEST(Surface, TheFirstFilesKnowFourShapes)
+{
+    for (const auto& [file, hasSurf] : { std::pair("02F00009 00000000 0000803F 0100 01DECAFA", true),
+                                         { "02F00009 0B000000 0100 01DECAFA", false } }) {
+        CPlugSurfaceGeom geom;
+        ASSERT_TRUE(Load(geom, file));
+        EXPECT_EQ(bool(geom.Surf), hasSurf);
     }
 }
 

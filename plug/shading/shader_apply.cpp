@@ -71,6 +71,7 @@ MW_CLASS_TABLE(CPlugShaderApply) = {
             archive.DoNat8(&flags);
             shader.DeferredFlags = std::bit_cast<SDeferredFlags>(u32(flags));
         }},
+        {0x09063000, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
         {0x09063001, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
         {0x09063002, kReadOnly, [](Self& shader, CClassicArchive& archive) { shader.ReadFormerLayers(archive); }},
     },
@@ -221,6 +222,7 @@ void CPlugShaderApply::ParkBitmapApply(u32 index)
         m_Parked.push_back(apply);
     else
         *parked = apply;
+    MarkChanged();
 }
 
 bool CPlugShaderApply::RestoreParkedBitmapApply(u32 position, CMwId name)
@@ -242,9 +244,11 @@ GmColor CPlugShaderApply::GetTexOpConstRGB() const
 void CPlugShaderApply::SetTexOpConstRGB(const GmColor& color)
 {
     m_TexOpConst = (m_TexOpConst & 0xFF000000) | ToArgb(color, 0);
+    MarkChanged();
 }
 
 void CPlugShaderApply::SetTexOpConstAlpha(float alpha)
 {
     m_TexOpConst = (m_TexOpConst & 0xFFFFFF) | u32(UnitToByte(alpha)) << 24;
+    MarkChanged();
 }

@@ -62,7 +62,7 @@ void CPlugShaderApply::ResolvePasses()
     for (const auto& sampler : BitmapApply)
         if (sampler->IsSkipped && Passes.size() == 1) skipped.push_back(sampler->Name);
     for (u32 i = 0; i < Passes.size(); ++i) {
-        Passes[i]->Flags.iPass = i;
+        Passes[i]->SetOwner(*this, i);
         Passes[i]->ResolvePrograms(skipped);
     }
     // A second pass that adds, but samples nothing, has nothing to add.

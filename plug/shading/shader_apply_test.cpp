@@ -4,6 +4,7 @@
 #include "core/members/member_path.h"
 #include "core/ref_buffer.h"
 #include "plug/file/bitmap.h"
+#include "plug/shading/shader_pass.h"
 #include "tests/fixtures.h"
 #include "tests/recording_renderer.h"
 
@@ -140,7 +141,16 @@ TEST(ShaderApply, TellsTheRendererOnceThatItChanged)
         [](CPlugShaderApply& changed) { changed.SetFillMode(CPlugShader::Wired); },
         [](CPlugShaderApply& changed) { changed.SetBlend(kBlendAlpha); },
         [](CPlugShaderApply& changed) { changed.AddBitmapApply({}, CPlugBitmapApply::Modulate, 0); },
+        [](CPlugShaderApply& changed) { changed.ParkBitmapApply(0); },
+        [](CPlugShaderApply& changed) { changed.SetMemberText("TexOpConstAlpha", u"0.5"); },
+        [](CPlugShaderApply& changed) { changed.SetMemberText("AmbientRGB", u"1 0 0"); },
+        [](CPlugShaderApply& changed) { changed.SetVertexColorMode(CPlugShaderApply::Custom, {}, 0.5f); },
+        [](CPlugShaderApply& changed) { changed.SetVertexColorMode(CPlugShaderApply::CopyVertex, {}); },
+        [](CPlugShaderApply& changed) { changed.SetVertexColorMode(CPlugShaderApply::Disabled, {}); },
+        [](CPlugShaderApply& changed) { changed.Passes[0]->SetMemberText("CullMode", u"DblSidedLighting"); },
     };
+    shader->Passes = { new CPlugShaderPass };
+    shader->Passes[0]->SetOwner(*shader, 0);
     for (const auto& change : changes) {
         shader->RenderFlags.Changed = 0; // as a renderer does
         for (int i = 0; i < 2; ++i) change(*shader);
@@ -204,14 +214,15 @@ TEST(ShaderApply, ReadsFormerFlags)
 // Once a shader had five layers in fixed places, and blended as their textures wanted.
 TEST(ShaderApply, ReadsFormerLayers)
 {
-    for (const auto& [nbComp, blend] : { std::pair(3u, kBlendOpaque), { 4u, kBlendAlpha } }) {
+    for (const auto& [nbComp, blend, chunk] :
+         { std::tuple(3u, kBlendOpaque, "01 30 06 09"), { 4u, kBlendAlpha, "00 30 06 09" } }) {
         const CMwNodRef<CPlugBitmapApply> layer = new CPlugBitmapApply;
         layer->Bitmap = new CPlugBitmap;
         layer->Bitmap->SetGeneratedImage({ 1, 1, 1, 1 }, 1, 1, nbComp);
         CMwRefBuffer holder;
         holder.Add(layer.Get());
         const std::vector<u8> held = Save(holder), end = Hex("FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF 01DECAFA");
-        std::vector<u8> file = Hex("01 30 06 09  00 00 00 00  00 00 00 00");
+        std::vector<u8> file = Hex(std::string(chunk) + "00 00 00 00  00 00 00 00");
         file.insert(file.end(), held.begin() + 20, held.end() - 12); // without what is the holder's
         file.insert(file.end(), end.begin(), end.end());
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;

@@ -18,7 +18,13 @@ static bool UsesVertexColors(const CPlugShaderGeneric::SLighting& use)
 
 // clang-format off
 #define LIGHTING(name) BITS(name, Colors.Lighting)
-#define COLOR(name, ...) FIELD_AS(name, Colors.name __VA_OPT__(,) __VA_ARGS__)
+#define COLOR_AS(name, field, ...) FIELD_AS(name, Colors.field __VA_OPT__(,) __VA_ARGS__, \
+    .Set = {[](CMwNod& nod, const void* value) { \
+        Self& shader = static_cast<Self&>(nod); \
+        shader.Colors.field = *static_cast<const decltype(shader.Colors.field)*>(value); \
+        shader.MarkChanged(); \
+    }, ParamKind<decltype(SColors::field)>})
+#define COLOR(name, ...) COLOR_AS(name, name __VA_OPT__(,) __VA_ARGS__)
 
 MW_CLASS_TABLE(CPlugShaderGeneric) = {
     .ClassId = 0x09004000,
@@ -26,8 +32,8 @@ MW_CLASS_TABLE(CPlugShaderGeneric) = {
         VALUE(EVertexColor, VertexColor,
               .Values = {"Custom", "CopyGlobal", "CopyVertex", "LightGlobal", "LightVertex", "Disabled"},
               GET(GetVertexColor), SET(SetVertexColor)),
-        FIELD_AS(GlobalRGB, Colors.EmissiveRGB),
-        FIELD_AS(GlobalAlpha, Colors.DiffuseAlpha, .Min = 0, .Max = 1),
+        COLOR_AS(GlobalRGB, EmissiveRGB),
+        COLOR_AS(GlobalAlpha, DiffuseAlpha, .Min = 0, .Max = 1),
         LIGHTING(UseAmbient),
         LIGHTING(UseAmbientCV),
         COLOR(AmbientRGB),
@@ -115,7 +121,7 @@ void CPlugShaderGeneric::SetVertexColorMode(EVertexColor mode, const GmColor& co
         return SetGlobalColor(color, alpha, true, true);
     case Disabled:
         Colors.Lighting.IsDisabled = true;
-        return;
+        return MarkChanged();
     default:
         return SetGlobalColor(color, alpha, false, false);
     }
@@ -131,9 +137,11 @@ void CPlugShaderGeneric::SetGlobalColor(const GmColor& color, float alpha, bool 
     Colors.DiffuseRGB = isDiffuseLit ? color : GmColor();
     Colors.DiffuseAlpha = alpha;
     use.UseEmissive = !isAmbientLit && !isDiffuseLit;
-    if (!use.UseEmissive) return;
-    use.UseEmissiveCV = false;
-    Colors.EmissiveRGB = color;
+    if (use.UseEmissive) {
+        use.UseEmissiveCV = false;
+        Colors.EmissiveRGB = color;
+    }
+    MarkChanged();
 }
 
 void CPlugShaderGeneric::SetVertexColorLighting(bool isAmbientLit, bool isDiffuseLit)
@@ -143,6 +151,7 @@ void CPlugShaderGeneric::SetVertexColorLighting(bool isAmbientLit, bool isDiffus
     use.UseAmbient = isAmbientLit;
     use.UseDiffuse = isDiffuseLit;
     use.UseEmissive = use.IsDisabled = false;
+    MarkChanged();
 }
 
 bool CPlugShaderGeneric::GetGlobalColor(GmColor* color, float* alpha) const

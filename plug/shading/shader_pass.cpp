@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/bits.h"
 #include "plug/shading/bitmap_sampler.h"
+#include "plug/shading/shader.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
@@ -172,6 +173,17 @@ CPlugShaderPass::~CPlugShaderPass()
     for (EStage stage : { kVertex, kPixel }) UseProgram(stage, nullptr);
 }
 
+void CPlugShaderPass::SetOwner(CPlugShader& shader, u32 index)
+{
+    m_Owner = &shader;
+    Flags.iPass = index;
+}
+
+void CPlugShaderPass::MarkOwnerChanged()
+{
+    if (m_Owner) m_Owner->MarkChanged();
+}
+
 bool CPlugShaderPass::DependsOnParam(EStage stage, std::string_view param) const
 {
     return Stages[stage].Program && Stages[stage].Program->DependsOnParam(param);
@@ -255,6 +267,7 @@ void CPlugShaderPass::SetStageProgram(EStage index, CPlugFileGPU* program)
         stage.Constants.clear();
     }
     if (program) UpdateStageConstants(index);
+    MarkOwnerChanged();
 }
 
 void CPlugShaderPass::SetVariantOf(EStage stage, CPlugFileGPU* program)
@@ -265,7 +278,9 @@ void CPlugShaderPass::SetVariantOf(EStage stage, CPlugFileGPU* program)
 
 void CPlugShaderPass::OnWatchedNodEvent(const SEvent& event, CMwNod& program)
 {
-    if (event.Code == ClassIdOf<CPlugFileGPU>) UpdateStageConstants(&program == GetVertexProgram() ? kVertex : kPixel);
+    if (event.Code != ClassIdOf<CPlugFileGPU>) return;
+    UpdateStageConstants(&program == GetVertexProgram() ? kVertex : kPixel);
+    MarkOwnerChanged();
 }
 
 // Lays the values out as the program has them. A parameter that kept its form keeps its value.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "plug/shading/blend.h"
 #include "plug/shading/gpu/file_gpu.h"
 #include "plug/shading/load_parameters.h"
@@ -32,6 +33,7 @@ class CPlugShaderPass : public CPlug {
     enum EStage { kVertex, kPixel, kStageCount };
 
     ~CPlugShaderPass() override;
+    void SetOwner(CPlugShader& shader, u32 index); // which then counts as changed when the pass does
 
     SPlugBlend GetBlend() const { return { Flags.BlendSrc, Flags.BlendDst }; }
     CPlugFileGPUV* GetVertexProgram() const { return static_cast<CPlugFileGPUV*>(Stages[kVertex].Program.Get()); }
@@ -63,6 +65,8 @@ private:
         CFastBuffer<GmVec4> Values;
     };
 
+    void OnBitsSet() { MarkOwnerChanged(); }
+    void MarkOwnerChanged();
     bool IsValid() const { return !m_HasRefusedProgram; }
     void SetVertexShader(CPlugFileGPU* program) { SetVariantOf(kVertex, program); }
     void SetPixelShader(CPlugFileGPU* program) { SetVariantOf(kPixel, program); }
@@ -79,6 +83,7 @@ private:
     void ArchiveStages(CClassicArchive& archive);
     void ArchiveSource(CClassicArchive& archive, EStage stage);
 
+    CMwNodLink<CPlugShader> m_Owner;
     std::vector<SGpuFx> m_GpuFxs;
     bool m_HasRefusedProgram = false;
 };

@@ -75,7 +75,7 @@ void CPlugShader::SetPassProgram(u32 passIndex, bool isPixelProgram, CPlugFileGP
     pass.SetStageProgram(isPixelProgram ? pass.kPixel : pass.kVertex, program);
     if (std::ranges::none_of(pass.Stages, &CPlugShaderPass::SStage::HasProgram))
         Passes.erase(Passes.begin() + passIndex);
-    for (u32 i = 0; i < Passes.size(); ++i) Passes[i]->Flags.iPass = i;
+    for (u32 i = 0; i < Passes.size(); ++i) Passes[i]->SetOwner(*this, i);
     MarkChanged();
 }
 

@@ -97,6 +97,8 @@ void DoField(CClassicArchive& archive, SOldCacheSize& old)
 } // namespace
 
 #define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
+#define FIRST_CHOICE(name, ...)                                                                                        \
+    ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Tags = kStartsGroup, .Values = { __VA_ARGS__ })
 #define TRANSFER(kind)                                                                                                 \
     FIELD_AS(FileTransferEnable##kind##Download, Transfers[kind].Download),                                            \
         FIELD_AS(FileTransferEnable##kind##Upload, Transfers[kind].Upload),                                            \
@@ -127,7 +129,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
         FIELD(NetworkUseNatUPnP),
         FIELD(NetworkLastUsedMSAddress),
         FIELD(NetworkLastUsedMSPath),
-        FIELD(FileTransferEnableDownload),
+        FIELD(FileTransferEnableDownload, .Tags = kStartsGroup),
         FIELD(FileTransferEnableUpload),
         VALUE(u32, FileTransferMaxCacheSize, GET(GetMaxCacheSize), SET(SetMaxCacheSize)),
         FIELD(EnableLocators),
@@ -141,7 +143,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
         TRANSFER(TagSkin),
         TRANSFER(VehicleSkin),
         TRANSFER(UnknownType),
-        FIELD(IsIgnorePlayerSkins),
+        FIELD(IsIgnorePlayerSkins, .Tags = kStartsGroup),
         FIELD(IsSkipRollingDemo),
         FIELD(ProfileEnableMulti),
         FIELD(ProfileName),
@@ -154,7 +156,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
         CHOICE(Qor3BoatQuality, "|BoatQuality|All Low", "|BoatQuality|Low Opponents", "|BoatQuality|All High"),
         CHOICE(Qor3TeamMate, "|TeamMates|None", "|TeamMates|My Boat", "|TeamMates|All Boats"),
         CHOICE(Qor3Stem, "|TeamMates|None", "|TeamMates|My Boat", "|TeamMates|All Boats"),
-        CHOICE(SkCarQuality, "|CarQuality|All Low", "|CarQuality|Medium, Low Opponents",
+        FIRST_CHOICE(SkCarQuality, "|CarQuality|All Low", "|CarQuality|Medium, Low Opponents",
             "|CarQuality|High, Medium Opponents", "|CarQuality|All High"),
         CHOICE(SkCarParticlesQuality, "|CarParticlesQuality|All Low", "|CarParticlesQuality|All Medium",
             "|CarParticlesQuality|High, Medium Opponents", "|CarParticlesQuality|All High"),
@@ -162,8 +164,9 @@ MW_CLASS_TABLE(CSystemConfig) = {
         CHOICE(PlayerOcclusion, "|PlayerOcclusion|None", "|PlayerOcclusion|Me", "|PlayerOcclusion|All"),
         CHOICE(SkOpponents, "|Opponents|Always Visible", "|Opponents|Hide Too Close"),
         FIELD(SkMaxOpponents),
-        CHOICE(SkBackgroundQuality, "|BackgroundQuality|Low", "|BackgroundQuality|Medium", "|BackgroundQuality|High"),
-        FIELD(AudioEnabled),
+        FIRST_CHOICE(SkBackgroundQuality, "|BackgroundQuality|Low", "|BackgroundQuality|Medium",
+            "|BackgroundQuality|High"),
+        FIELD(AudioEnabled, .Tags = kStartsGroup),
         FIELD(AudioSoundVolume, .Max = 1),
         FIELD(AudioMusicVolume, .Max = 1),
         FIELD(AudioSoundHdr),
@@ -181,10 +184,10 @@ MW_CLASS_TABLE(CSystemConfig) = {
         FIELD(InputsCaptureKeyboard),
         FIELD(InputsFreezeUnusedAxes),
         FIELD(InputsEnableRumble),
-        CHOICE(Advertising_Enabled, "Disabled", "Configurable", "Forced"),
+        FIRST_CHOICE(Advertising_Enabled, "Disabled", "Configurable", "Forced"),
         FIELD(Advertising_TunningCoef, .Min = -1, .Max = 1),
         FIELD(Advertising_DisabledByUser),
-        FIELD(EnableCrashLogUpload),
+        FIELD(EnableCrashLogUpload, .Tags = kStartsGroup),
         FIELD(BlackListUrl),
         FIELD(AntiCheatServerUrl),
     },

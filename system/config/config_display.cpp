@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
+#include "core/members/member_tags.h"
 #include "system/config/chunk_kinds.h"
 #include "system/machine/graphics_adapter.h"
 #include "system/machine/graphics_figures.h"
@@ -48,6 +49,8 @@ u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive) // th
 } // namespace
 
 #define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
+#define FIRST_CHOICE(name, ...)                                                                                        \
+    ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Tags = kStartsGroup, .Values = { __VA_ARGS__ })
 
 MW_CLASS_TABLE(CSystemConfigDisplay) = {
     .ClassId = 0x0B013000,
@@ -62,8 +65,8 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
         CHOICE(TripleBuffer, "|TripleBuffering|Off", "|TripleBuffering|On"),
         CHOICE(AutoScale, "|GfxAuto|Faster", "|GfxAuto|Normal", "|GfxAuto|Nicer"),
         FIELD(Customize),
-        CHOICE(Preset, "|DisplayPreset|None", "|DisplayPreset|Very Fast", "|DisplayPreset|Fast", "|DisplayPreset|Nice",
-            "|DisplayPreset|Very Nice"),
+        FIRST_CHOICE(Preset, "|DisplayPreset|None", "|DisplayPreset|Very Fast", "|DisplayPreset|Fast",
+            "|DisplayPreset|Nice", "|DisplayPreset|Very Nice"),
         CHOICE(Antialiasing, "|Antialiasing|None", "|Antialiasing| 2 samples", "|Antialiasing| 4 samples",
             "|Antialiasing| 6 samples", "|Antialiasing| 8 samples", "|Antialiasing|16 samples"),
         CHOICE(DeferredAA, "|DeferredAntialiasing|None", "|DeferredAntialiasing| FXAA"),
@@ -93,7 +96,8 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
             "|LightMapQuality|Default", "|LightMapQuality|High"),
         FIELD(LightMapQualityUltra),
         FIELD(LightMapLightIndex),
-        CHOICE(Shadows, "|Shadows|None", "|Shadows|Minimum", "|Shadows|Medium", "|Shadows|High", "|Shadows|Very High"),
+        FIRST_CHOICE(Shadows, "|Shadows|None", "|Shadows|Minimum", "|Shadows|Medium", "|Shadows|High",
+            "|Shadows|Very High"),
         CHOICE(GpuSync, "|GpuSync|None", "|GpuSync|3 Frames", "|GpuSync|2 Frames", "|GpuSync|1 Frame",
             "|GpuSync|Immediate"),
         FIELD(GpuSyncTimeOut),

@@ -2,6 +2,7 @@
 
 MW_CLASS_TABLE(CNodSystem) = {
     .ClassId = 0x0B007000,
+    .Factory = MwNew<CNodSystem>,
 };
 
 MW_CLASS_TABLE(CSystemWindow) = {

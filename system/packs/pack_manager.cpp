@@ -189,7 +189,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForFid(CSystemFid& fid)
 CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                                               CSystemFids* folder, bool searchStdFolders)
 {
-    CSystemPackDesc* desc = FindByName(name, url);
+    CSystemPackDesc* desc = FindByName(PathSanitize(name, kNameFlags), url);
     if (!desc) {
         CSystemFid* const fid = name.starts_with(u':') ? CSystemEngine::s_Instance->GetFidByPath(name)
                                 : folder               ? folder->GetFidByPath(name)
@@ -197,6 +197,7 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForNameAndUrl(std::u16string_vie
                                     ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name)
                                     : nullptr;
         desc = &FindOrCreatePackDesc(ComputeDescChecksum(fid), name, fid);
+        if (name.starts_with(u':')) folder = CSystemEngine::s_Instance->CreateFolderByPath(PathGetFolder(name));
     }
     if (!desc->Folder) desc->Folder = folder ? folder : m_CacheFolder.Get();
     if (!url.empty()) desc->SetUrl(url);

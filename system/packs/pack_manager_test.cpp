@@ -144,6 +144,14 @@ TEST_F(PackManager, FileAddressesStayInTheirFolder)
     EXPECT_FALSE(Manager->GetPackDescForUrl("file://Maps/../Config/b.tga"));
 }
 
+TEST_F(PackManager, ContentBelongsWhereItsNameSays)
+{
+    const CSystemPackDesc& desc = Manager->GetPackDescForNameAndUrl(u":user:\\Maps\\New.zip", {});
+    EXPECT_FALSE(desc.GetFid());
+    EXPECT_EQ(desc.Folder.Get(), Files->GetFolderByPath(u":user:\\Maps"));
+    EXPECT_EQ(&Manager->GetPackDescForNameAndUrl(u":user:\\Maps\\New.zip", {}), &desc);
+}
+
 TEST_F(PackManager, TakesLocatorsOnlyForSharedFiles)
 {
     std::string list = "<locatorlist>";

@@ -9,6 +9,8 @@
 #include "game/clips/blocks/triangles.h"
 #include "game/clips/blocks/ui.h"
 #include "game/clips/blocks/vehicle_light.h"
+#include "game/current_game.h"
+#include "game/resources.h"
 #include "hms/view/camera_map_array.h"
 #include "plug/anim/skel.h"
 #include "plug/file/bitmap.h"
@@ -119,8 +121,9 @@ using MediaTexts = ControlScene;
 
 TEST_F(MediaTexts, AreMovedByTheirEffects)
 {
-    const CMwNodRef<CPlugFont> font = NewFont();
-    MediaBlockServices.GetFont = [&] { return font.Get(); };
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->InterfaceFont = NewFont();
+    CurrentGame().Resources = resources.Get();
     SPlayedClip clip;
     const CMwNodRef<CGameCtnMediaBlockText> text = new CGameCtnMediaBlockText;
     text->Text = u"Hello";
@@ -142,7 +145,6 @@ TEST_F(MediaTexts, AreMovedByTheirEffects)
     EXPECT_FALSE(label->GetIsVisible());
     clip.Player = nullptr;
     EXPECT_FALSE(label->Scene);
-    MediaBlockServices = {};
 
     text->GetEffect().Keys.Keys = { {}, {}, {} };
     for (u32 i = 0; i < 3; ++i) text->SetKeyTime(i, 2.f * float(i));
@@ -161,7 +163,9 @@ TEST_F(MediaTexts, ShowPicturesOfTheUser)
     CSystemPackManager packs;
     const CMwNodRef<CPlugBitmap> model = new CPlugBitmap;
     model->SetGeneratedImage({ 1, 1, 1, 1 }, 4, 4);
-    MediaBlockServices.GetPicture = [&] { return model.Get(); };
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->DefaultMTBlockBitmapFid.Nod = model;
+    CurrentGame().Resources = resources.Get();
     const CMwNodRef<CGameCtnMediaBlockImage> image = new CGameCtnMediaBlockImage;
     image->SetImageFile(&packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(u"Tiny.tga")));
     const auto seeWidth = [&] {
@@ -172,9 +176,9 @@ TEST_F(MediaTexts, ShowPicturesOfTheUser)
         return Member<CMwNodRef<CPlugBitmap>>(*image, "Bitmap")->Image->Layout().Width;
     };
     EXPECT_EQ(seeWidth(), 1u);
-    MediaBlockServices.IsRestricted = [](auto&&) { return true; };
+    CurrentGame().RefusesCustomData = true;
     EXPECT_EQ(seeWidth(), 4u);
-    MediaBlockServices = {};
+    CurrentGame().RefusesCustomData = false;
 
     SGameStage stage;
     const CMwNodRef<CGameCtnMediaBlockFxCameraMap> map = new CGameCtnMediaBlockFxCameraMap;

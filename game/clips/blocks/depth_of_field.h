@@ -24,6 +24,6 @@ protected:
     void OnSwitchOff() override { SetFxActive(false); }
 
 private:
-    void SetFxActive(bool isActive) const;
+    void SetFxActive(bool isActive) const; // all blocks share the effect
     float GetFocus(const SMediaFocusKey& key) const;
 };

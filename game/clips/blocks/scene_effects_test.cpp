@@ -9,6 +9,7 @@
 #include "game/clips/blocks/stereo.h"
 #include "game/clips/blocks/tone_mapping.h"
 #include "game/clips/cameras/camera_simple.h"
+#include "game/scene/game_scene.h"
 #include "scene/effects/camera_blend.h"
 #include "scene/effects/colour/bloom.h"
 #include "scene/effects/colour/bloom_hdr.h"
@@ -65,6 +66,18 @@ TEST(MediaFocus, BlocksOfOneTrackFollowEachOther)
     film.SeeAt(3);
     EXPECT_FALSE(film.Nod->GetIsActive());
     EXPECT_FALSE(film.Player->GetBlockContext().HasFocus);
+}
+
+TEST(MediaFocus, OutlastsBlocksOfOtherTracks)
+{
+    SFilmWithFx film;
+    film.Fx->SetLevel(CSceneFxDepthOfField::AnyPicture);
+    film.AddNew<CGameCtnMediaBlockDOF>();
+    film.AddNew<CGameCtnMediaBlockDOF>()->SetEnd(4);
+    film.Start(1);
+    film.SeeAt(0.5f);
+    film.SeeAt(2);
+    EXPECT_TRUE(film.Nod->GetIsActive());
 }
 
 TEST(MediaBlur, FadesInAndOut)

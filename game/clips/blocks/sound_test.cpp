@@ -1,9 +1,10 @@
 #include "game/clips/blocks/sound.h"
 
 #include "audio/port.h"
-#include "game/clips/block_services.h"
 #include "game/clips/blocks/music_effect.h"
 #include "game/clips/blocks/time.h"
+#include "game/current_game.h"
+#include "game/resources.h"
 #include "plug/sound/audio_balance.h"
 #include "tests/fixtures.h"
 #include "tests/played_clip.h"
@@ -19,7 +20,8 @@ struct MediaSound : testing::Test {
         const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
         file->AllocPcm(2000, 1, true, 1000);
         Model->PlugFile = file.Get();
-        MediaBlockServices.GetSound = [this] { return Model.Get(); };
+        Resources->DefaultMTBlockSoundFid.Nod = Model;
+        CurrentGame().Resources = Resources.Get();
         Port->SetFixedTime(1000);
         Clip.Context->AudioPort = Port.Get();
         Block->PlayCount = 3;
@@ -27,7 +29,6 @@ struct MediaSound : testing::Test {
         Block->MoveTo(10);
         Clip.Add(*Block);
     }
-    ~MediaSound() override { MediaBlockServices = {}; }
 
     const CAudioSound& SeeAt(float time)
     {
@@ -37,6 +38,7 @@ struct MediaSound : testing::Test {
     }
 
     const CMwNodRef<CPlugSound> Model = new CPlugSound;
+    const CMwNodRef<CGameResources> Resources = new CGameResources;
     const CMwNodRef<CAudioPort> Port = new CAudioPortNull;
     const CMwNodRef<CGameCtnMediaBlockSound> Block = new CGameCtnMediaBlockSound;
     SPlayedClip Clip;

@@ -2,7 +2,8 @@
 
 #include "control/entry.h"
 #include "core/chunk_rows.h"
-#include "game/clips/block_services.h"
+#include "game/current_game.h"
+#include "game/resources.h"
 #include "plug/font/font.h"
 
 // clang-format off
@@ -39,7 +40,7 @@ void CGameCtnMediaBlockText::ReadOldKeys(CClassicArchive& archive)
 CMwNodRef<CControlBase> CGameCtnMediaBlockText::CreateControl()
 {
     const CMwNodRef<CControlStyle> style = new CControlStyle;
-    if (MediaBlockServices.GetFont) style->Font = MediaBlockServices.GetFont();
+    if (const CGameResources* const resources = CurrentGame().Resources.Get()) style->Font = resources->InterfaceFont;
     style->FontHeight = 0.1f;
     style->FontRatioXY = 0.75f;
     style->Label.Color = style->Editable.Color = style->Grayed.Color = m_Color;

@@ -25,6 +25,9 @@ TEST(CameraShake, ComesAndGoesGently)
         const auto effect = Member<CMwNodRef<CGameControlCameraEffectShake>>(*shake, "Effect");
         EXPECT_NEAR(effect->Intensity, strength, 1e-4f) << time;
     }
+    shake->Keys.Keys[0].Intensity = std::numeric_limits<float>::quiet_NaN();
+    clip.SeeAt(5);
+    EXPECT_EQ(Member<CMwNodRef<CGameControlCameraEffectShake>>(*shake, "Effect")->Intensity, 0);
 }
 
 // The viewer of a clip gives what it shows to the camera of the game.
@@ -96,6 +99,9 @@ TEST(CameraTracking, ZoomsAlikeAtEveryFrameRate)
         EXPECT_NEAR(fov, 11.31f, 0.05f);
         pursuit.Player->SetTimeFromOutside(0);
         EXPECT_FLOAT_EQ(pursuit.See(0.01f).Lens.Fov, 60) << "it begins anew";
+        pursuit.See(1);
+        pursuit.Effect->SwitchOff();
+        EXPECT_FLOAT_EQ(pursuit.See(0.01f).Lens.Fov, 60) << "and so it does when it is seen again";
     }
 }
 

@@ -52,7 +52,8 @@ void CGameCtnMediaBlockCameraEffectShake::Apply(const SMediaBlockTime& time)
 {
     if (!Effect) return;
     const SMediaShakeKey key = GetKeyAt(time.Time);
-    Effect->Intensity = GetStrength(time.Time) * key.Intensity;
-    Effect->Speed = key.Speed;
+    const bool isValid = IsRealValid(key.Intensity) && IsRealValid(key.Speed); // files may hold any number
+    Effect->Intensity = isValid ? GetStrength(time.Time) * key.Intensity : 0;
+    Effect->Speed = isValid ? key.Speed : 0;
     Effect->Update(u32(ClampReal(time.Time * 1000, 0, 4e9f)), time.ScaledDelta);
 }

@@ -57,7 +57,7 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::Apply(const SMediaBlockTime
     if (!AreFinite(player.Transl)) return;
 
     const float now = time.Time, passed = now - std::exchange(m_LastTime, now);
-    if (!(passed >= 0)) // the clip jumped back
+    if (!(passed >= 0)) // the clip starts, or jumped back
         Reset(now, camera, player.Transl);
     else {
         constexpr float kLongestStep = 0.05f, kAllAtRest = 5;

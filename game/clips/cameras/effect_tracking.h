@@ -15,11 +15,16 @@ class CGameCtnMediaBlockCameraEffectInertialTracking : public CGameCtnMediaBlock
     SAutoZoomParams Zoom;
     SSpringParams FocusSpring;
 
+protected:
+    void OnSwitchOn() override { m_LastTime = kNever; }
+
 private:
+    static constexpr float kNever = std::numeric_limits<float>::infinity(); // every time lies before it
+
     void Reset(float now, const SCameraDesc& camera, const GmVec3& player);
     void Step(float now, float seconds, const SCameraDesc& camera, const GmVec3& player);
 
     CTrackingState m_Tracking;
     SSpringState m_Zoom, m_Focus;
-    float m_LastTime = std::numeric_limits<float>::infinity(); // at first, every time lies before it
+    float m_LastTime = kNever;
 };

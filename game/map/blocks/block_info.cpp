@@ -471,10 +471,8 @@ s32 CGameCtnBlockInfo::CountSolidDecals(bool isGround, u32 variant, u32 slot, u3
 // An editor may go on with the one that it gives.
 void CGameCtnBlockInfo::SetIconMacroBlockInfo(CGameCtnMacroBlockInfo* source)
 {
-    IconMacroBlockInfo = {};
-    if (!source) return;
-    const CMwNodRef<CGameCtnMacroBlockInfo> copy = new CGameCtnMacroBlockInfo;
-    copy->CopyFrom(*source);
-    IconMacroBlockInfo = copy;
-    if (source->IconCache) IconCache = std::make_unique<SGameCtnCollectorIcon>(*source->IconCache);
+    const CMwNodRef<CGameCtnMacroBlockInfo> copy(source ? new CGameCtnMacroBlockInfo : nullptr);
+    if (source) copy->CopyFrom(*source);
+    if (source && source->IconCache) IconCache = std::make_unique<SGameCtnCollectorIcon>(*source->IconCache);
+    IconMacroBlockInfo = copy; // the source may have been the former one
 }

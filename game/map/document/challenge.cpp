@@ -293,6 +293,7 @@ void CGameCtnChallenge::OnCreate()
 
 void CGameCtnChallenge::OnArchiveRead()
 {
+    m_Source = Fid;
     LoadFromHeader();
     for (const auto& block : Blocks) {
         if (block->Identifier.Author.IsAssigned()) continue;
@@ -417,7 +418,7 @@ const SGameCtnIdentifier& CGameCtnChallenge::GetDecorationIdentifier() const
 void CGameCtnChallenge::MarkIncomplete()
 {
     m_IsIncomplete = true;
-    if (Fid) Fid->MarkIncomplete(*this);
+    if (m_Source) m_Source->MarkIncomplete(*this);
 }
 
 void CGameCtnChallenge::SetDecoration(CGameCtnDecoration* decoration)

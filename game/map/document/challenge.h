@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "game/author_info.h"
 #include "game/identifier.h"
 #include "game/map/collection_names.h"
@@ -240,6 +241,7 @@ private:
     bool m_IsLayerFixed = false;          // else its blocks lie a level too low
     bool m_AreCheckpointsGuessed = false; // by names, while models were missing: files do not hold these
     bool m_IsIncomplete = false;
+    CMwNodLink<CSystemFid> m_Source;         // the file that it was read from: an incomplete map is not written there
     CMwNodRef<CGameCtnDecoration> m_StandIn; // for the decoration, where that is missing
     struct SStored { // for its header: it follows from collection and decoration, which are not always loaded
         std::array<u32, 4> PackMask = {};

@@ -81,6 +81,8 @@ TEST_F(InitChallenge, IncompleteMapsKeepTheirFile)
         file->UnlinkNod();
         EXPECT_EQ(save(u"A.Map.Kvz", *map), !isIncomplete) << "it still came from there";
         ASSERT_TRUE(save(u"B.Map.Kvz", *map));
+        map->InitChallenge({}, false);
+        ASSERT_TRUE(save(u"B.Map.Kvz", *map)) << "that file lacks nothing of it";
         map = LoadFile<CGameCtnChallenge>(map->Fid->OpenForReading()->ReadRest());
         EXPECT_EQ(map->DecorationIdentifier.Id, CMwId(decoration));
     }

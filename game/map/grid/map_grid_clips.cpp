@@ -306,7 +306,9 @@ void CMapGrid::AssignBakedClips()
     for (const auto& block : m_Map.BakedBlocks) {
         if (!block->IsKind(EBlockKind::Clip)) continue;
         CreateBlockUnits(*block);
-        if (record == m_Map.BakedClips.end() || record->Coord != block->Coord) return;
+        while (record != m_Map.BakedClips.end() && record->Coord != block->Coord)
+            ++record; // of one that is missing here
+        if (record == m_Map.BakedClips.end()) continue;
         if (!block->BlockUnits.empty())
             for (u32 side = 0; side < 4; ++side) block->BlockUnits[0]->SetClip(side, findClip(record->Sides[side]));
         ++record;

@@ -19,7 +19,8 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
                                                                              std::function<bool()> isCancelled)
 {
     const CMwNodLink<CGameMasterServer> self(this);
-    IsEnabled = false;
+    IsEnabled = IsAdmitted = false;
+    if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
     CheckEnded = Servers.empty();
     for (SNetMasterServerEntry& server : Servers) server.Mark = 0;
     CFastStringInt error;
@@ -79,13 +80,17 @@ void CGameMasterServer::AcceptWaitingParams()
     if (IsHostName(m_Offered.Address)) {
         ServerAddr = m_Offered.Address;
         if (!m_Offered.Path.empty()) ServerPath = m_Offered.Path;
-        if (m_Offered.Port - 1 < 0xFFFF) ServerSecurePort = m_Offered.Port;
+        if (m_Offered.Port - 1 < 0xFFFF) {
+            if (!m_UsualSecurePort) m_UsualSecurePort = ServerSecurePort;
+            ServerSecurePort = m_Offered.Port;
+        }
     }
     m_Offered = {};
 }
 
 CGameMasterServer::FRequest CGameMasterServer::RequestOpenSession()
 {
+    IsAdmissionRefused = false; // that was the last time
     return new CGameMasterServerRequest("OpenSession", { { "l", GetLogin() } }, [](const auto& answer) {
         CGameMasterServer& server = answer.Server;
         server.IsAdmissionRefused = answer.Flag("x");

@@ -215,6 +215,13 @@ void CPlugVisual::OnBitsSet()
     MarkChanged();
 }
 
+CPlugVisual::SChanges CPlugVisual::TakeChanges()
+{
+    const SChanges changes{ m_Flags.IsGeometryChanged, m_Flags.IsIndexationChanged, m_Flags.IsStructureChanged };
+    m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = false;
+    return changes;
+}
+
 void CPlugVisual::MarkChanged()
 {
     OnGeometryChanged();

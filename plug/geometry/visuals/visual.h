@@ -130,6 +130,10 @@ class CPlugVisual : public CPlug {
     void MarkChanged();
     void MarkIndexationChanged();
     void MarkStructureChanged(); // other layers, streams or uses
+    struct SChanges {
+        bool OfGeometry, OfIndexation, OfStructure;
+    };
+    SChanges TakeChanges(); // for a renderer, which is told of later ones only then
 
     CFastBuffer<SPlugSubVisual> SubVisuals;
     CFastBuffer<SPlugVisualIndexRange> IndexRanges;

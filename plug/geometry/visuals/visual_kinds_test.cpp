@@ -12,6 +12,7 @@
 #include "plug/geometry/visuals/visual_triangles.h"
 #include "plug/geometry/visuals/visual_vertexs.h"
 #include "tests/fixtures.h"
+#include "tests/recording_renderer.h"
 
 #include <gtest/gtest.h>
 
@@ -54,6 +55,21 @@ TEST(VisualKinds, AbstractOnesAreNotCreated)
            "CPlugVisualCelEdge", "CPlugVisualStrip", "CPlugVisualTriangles", "CPlugVisualVertexs", "CPlugVisualGrid",
            "CPlugVisualPath", "CPlugVertexStream", "CPlugIndexBuffer" })
         EXPECT_TRUE(FindClassInfoByName(name)->Factory) << name;
+}
+
+TEST(VisualKinds, ARendererHearsOnceOfEachChange)
+{
+    CRecordingRenderer renderer;
+    CPlugVisualIndexedTriangles visual;
+    for (const auto change :
+         { &CPlugVisual::MarkChanged, &CPlugVisual::MarkIndexationChanged, &CPlugVisual::MarkStructureChanged }) {
+        visual.TakeChanges();
+        renderer.Changed.clear();
+        for (int i = 0; i < 2; ++i) (visual.*change)();
+        EXPECT_EQ(renderer.Changed.size(), 1u);
+    }
+    EXPECT_TRUE(visual.TakeChanges().OfStructure);
+    EXPECT_FALSE(visual.TakeChanges().OfStructure);
 }
 
 TEST(VisualKinds, StripsBecomeTriangles)

@@ -1,6 +1,7 @@
 #include "plug/model/mesh/visuals.h"
 
 #include "core/log.h"
+#include "platform/files.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/geometry/visuals/visual_lines.h"
@@ -60,7 +61,8 @@ static CMwNodRef<CPlugVisual3D> BuildSprites(const CPlugModelMesh& mesh)
             const CMwId name = mesh.SpriteTextureSubIds[i];
             sprite.TextureIndex = atlas->FindSpriteIndex(name);
             if (sprite.TextureIndex < 0)
-                Log("Can't find texture sub. name \"" + name.GetText() + "\" in atlas of texture");
+                Log("Can't find texture sub. name \"" + name.GetText() + "\" in atlas of texture \"" +
+                    HostPath(bitmap->Fid->GetMaster().GetFullFileName()) + '"');
         }
         visual->SetSprite(i, sprite);
     }

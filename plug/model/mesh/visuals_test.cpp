@@ -151,5 +151,6 @@ TEST(MeshVisuals, SpritesFindTheirPictures)
     EXPECT_TRUE(sprites->BitmapAtlas);
     EXPECT_EQ(sprites->GetSprite(0).TextureIndex, 1);
     EXPECT_EQ(sprites->GetSprite(1).TextureIndex, -1);
-    EXPECT_NE(log.Text.find("\"Fir\""), std::string::npos);
+    const CFastString path = HostPath(file->GetFullFileName());
+    EXPECT_NE(log.Text.find("\"Fir\" in atlas of texture \"" + path + '"'), std::string::npos);
 }
