@@ -4,8 +4,9 @@
 #include "core/text/text.h"
 
 #include <array>
+#include <optional>
 
-// What a link, a document of the network or a file from outside asked for, and the menus do: one after the other.
+// What a link, a document of the network or a file from outside asked for, and the menus do.
 struct SGamePendingAction {
     enum EKind : s32 {
         PlayMap = 2,
@@ -15,7 +16,7 @@ struct SGamePendingAction {
         JoinAsPlayer = 9,
         JoinAsSpectator = 10,
         JoinAsReferee = 11,
-        AddBuddy = 12, // "*remove*" before the login: remove him
+        AddBuddy = 12,
         InviteBuddy = 13,
         AddFavourite = 15,
         ShowScore = 16,
@@ -23,9 +24,9 @@ struct SGamePendingAction {
     };
 
     EKind Kind;
-    CMwId Title = {};     // unassigned: the one that its map or replay belongs to
-    bool IsOfPage = false; // the browser was left for it, and opens again
-    std::array<CFastString, 6> Texts = {}; // login, address or server; password. Of maps: servers for records
-    std::array<CFastStringInt, 2> WideTexts = {}; // the full name of the file
+    CMwId Title = {};                         // unassigned: that of the map or replay
+    s32 Value = 0;                            // whoever asks
+    std::array<CFastString, 6> Texts = {};    // a login or an address, and a password; of maps the servers for records
+    std::array<CFastStringInt, 2> Wides = {}; // a file's full name
     std::array<s32, 3> Numbers = {};
 };

@@ -63,7 +63,7 @@ void CMainPage::MenuMain()
 
 void CMainPage::ResetMenuState()
 {
-    Menus.SelectedChallengeInfo = nullptr;
+    Menus.SelectedChallengeInfo = {};
     PendingBuddy.clear();
     if (Menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>))
         static_cast<CGameCtnMenusDrovaSphere&>(Menus).CurrentCampaign = nullptr;

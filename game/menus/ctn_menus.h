@@ -1,7 +1,9 @@
 #pragma once
 
+#include "core/buffer.h"
 #include "core/commands/routine.h"
 #include "core/text/text.h"
+#include "game/menus/choose_challenge.h"
 #include "game/menus/dialog_layer.h"
 
 class CGameMenusPart;
@@ -54,6 +56,7 @@ class CGameCtnMenus : public CMwNod {
     using SShowing = CDialogLayer::SShowing;
     CGameMenuFrame* FindDialog(std::string_view frame) const;
     CAnswer ShowDialog(CGameMenuFrame* frame, const SShowing& showing = {}) { return m_Dialogs.Show(frame, showing); }
+    CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); } // in another frame
     void Answer(u32 code) { m_Dialogs.Answer(code); }
     void AnswerAndClose(u32 code);
     void QuitMenus(); // closes the dialog; the page stays
@@ -88,6 +91,8 @@ class CGameCtnMenus : public CMwNod {
     CFastString SelectedName;
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
+    SMenuChooseChallengeParams ChallengeChoice;                   // for the action MenuChooseChallenge_Show
+    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ReplayInfos; // to be watched or edited
     float RankingScrollDelay = 4, RankingScrollSpeed = 1;
     bool NeverAskAgain = false;
 

@@ -9,8 +9,8 @@ struct SGamePendingAction;
 // What the menus ask of the application of the platform. Without one, there are no titles and no network.
 class SGameMenusPlatform {
 public:
-    virtual CGameDrovaTitle* FindTitle(CMwId id) = 0; // null for one that may not be loaded, too
-    virtual CGameDrovaTitle* GetLoadedTitle() = 0;
+    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0; // that may be loaded
+    virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
 
     // The network game wants a title.
@@ -44,6 +44,7 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
 
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with the result 39
+    bool IsIdleWatched = false;               // nobody before the main page for two minutes: result 55
 
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // of the campaign that is shown
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;

@@ -20,6 +20,8 @@ CDialogLayer::~CDialogLayer()
     if (m_ToldMenu) m_ToldMenu->OnClosed = nullptr;
 }
 
+SGameMenuContext* CDialogLayer::GetContext() const { return m_BasicDialogs ? m_BasicDialogs->MenuContext : nullptr; }
+
 void CDialogLayer::Remove(size_t index)
 {
     const SOpen dialog = m_Open[index];
@@ -34,8 +36,7 @@ void CDialogLayer::RemoveAll()
 
 CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SShowing& showing)
 {
-    SGameMenuContext* const context = m_BasicDialogs ? m_BasicDialogs->MenuContext : nullptr;
-    if (!frame || !m_Menu || !context || CurrentGame().IsServer) return std::make_shared<u32>(showing.Unanswered);
+    if (!frame || !m_Menu || !GetContext() || CurrentGame().IsServer) return std::make_shared<u32>(showing.Unanswered);
     const auto answer = std::make_shared<u32>(kNoAnswer);
     if (!m_Covers) RemoveAll();
     for (size_t i = m_Open.size(); i-- > 0;)
@@ -43,9 +44,23 @@ CDialogLayer::CAnswer CDialogLayer::Show(CGameMenuFrame* frame, const SShowing& 
     m_Open.push_back({ frame, answer, showing });
     m_ToldMenu = m_Menu.Get();
     m_Menu->OnClosed = [this] { RemoveAll(); };
-    context->ShowMenu(*m_Menu, kWithSound);
-    frame->SetIsVisible(true);
+    ShowFrame(*frame);
     return answer;
+}
+
+CDialogLayer::CAnswer CDialogLayer::Continue(CGameMenuFrame* frame)
+{
+    if (m_Open.empty() || !frame) return Show(frame, {});
+    m_Open.back().Frame = frame;
+    const CAnswer answer = m_Open.back().Answer;
+    ShowFrame(*frame);
+    return answer;
+}
+
+void CDialogLayer::ShowFrame(CGameMenuFrame& frame)
+{
+    GetContext()->ShowMenu(*m_Menu, kWithSound);
+    frame.SetIsVisible(true);
 }
 
 void CDialogLayer::Answer(u32 code)
@@ -71,8 +86,8 @@ bool CDialogLayer::Close(const CAnswer& answer)
         const CMwNodRef<CGameMenuFrame> former = m_Open.back().Frame;
         frame->SetIsVisible(false);
         former->SetIsVisible(true);
-    } else if (m_Menu && m_Menu->IsDisplayed && m_BasicDialogs && m_BasicDialogs->MenuContext)
-        m_BasicDialogs->MenuContext->HideMenu(*m_Menu, kWithSound);
+    } else if (m_Menu && m_Menu->IsDisplayed && GetContext())
+        GetContext()->HideMenu(*m_Menu, kWithSound);
     return true;
 }
 

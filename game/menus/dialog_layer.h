@@ -4,6 +4,8 @@
 
 #include <memory>
 
+class SGameMenuContext;
+
 // The dialogs that are open in one menu; the last one is seen. Each showing has an answer of its own: it stays 0 until
 // the player has given one. What nobody can see, and what others close or replace, has a code for that.
 class CDialogLayer {
@@ -21,6 +23,8 @@ public:
     ~CDialogLayer();
 
     CAnswer Show(CGameMenuFrame* frame, const SShowing& showing);
+    // Another screen of the dialog that is seen: whoever waits for its answer waits on.
+    CAnswer Continue(CGameMenuFrame* frame);
     void Answer(u32 code); // to the one that is seen. It stays
     void Close();
     bool Close(const CAnswer& answer); // that showing, if it still is one
@@ -33,6 +37,8 @@ private:
         std::shared_ptr<u32> Answer;
         SShowing Showing;
     };
+    SGameMenuContext* GetContext() const;
+    void ShowFrame(CGameMenuFrame& frame);
     void Remove(size_t index);
     void RemoveAll();
 

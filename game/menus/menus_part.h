@@ -23,6 +23,7 @@ protected:
     // Buttons that do no more.
     template <u32 Code> void GiveAnswer() { Menus.Answer(Code); }
     template <u32 Code> void GiveAnswerAndClose() { Menus.AnswerAndClose(Code); }
+    void CloseDialog() { Menus.QuitMenus(); }
     template <u32 Code> void GiveSystemAnswer() { Menus.AnswerSystem(Code); }
     template <u32 Code> void SetResult() { Menus.MenuResult = Code; }
 };
