@@ -8,6 +8,8 @@
 #include "game/application/content/countries.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
+#include "game/application/maps/load_screen.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
@@ -167,8 +169,10 @@ void CGameCtnApp::DressDefaultVehicle()
 }
 
 CGameCtnApp::CGameCtnApp()
-    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries), RemoteControl(new CGameRemoteControl(*this))
+    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries), RemoteControl(new CGameRemoteControl(*this)),
+      UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
+    LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
     PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
         return Countries->FindSkinInCountries(name, model);
