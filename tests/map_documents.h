@@ -37,7 +37,6 @@ struct MapDocuments : testing::Test, SMapEnvironment {
     MapDocuments()
     {
         CreateUserFolders();
-        Chapter->CollectionFid = &Files->GetDataFolder()->AddFid(u"Moon.Collection.Kvz");
         App->GlobalCatalog->Chapters.push_back(Chapter);
         AddArticle(*Car, Ident(CMwId("Car")));
         App->Game.DefaultVehicle = Ident(CMwId("Car"));

@@ -225,6 +225,14 @@ CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() con
 }
 CMwNodRef<CGameCtnChallengeScript> CGameCtnApp::CreateChallengeScript() const { return new CGameCtnChallengeScript; }
 
+bool CGameCtnApp::IsModeScriptAvailable() const
+{
+    constexpr u32 kSoloKinds[] = { 1, 2, 3, 4, 8 }, kSplitScreen = 14;
+    if (LocalGameKind == kSplitScreen) return true;
+    const bool isNamed = !SoloModeScriptName.empty() || (CurrentCampaign && !CurrentCampaign->ModeScriptName.empty());
+    return isNamed && std::ranges::find(kSoloKinds, LocalGameKind) != std::end(kSoloKinds);
+}
+
 CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return Challenge.Get(); }
 CGamePlayerProfile* CGameCtnApp::GetCurrentProfile() const { return Game.Profile.Get(); }
 

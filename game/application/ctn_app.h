@@ -38,6 +38,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwId GetCurrentTitleId() const { return {}; }                           // that new maps belong to
     // Whether one can drive from its start to its end: else the text says what is missing.
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
+    virtual bool IsModeScriptAvailable() const; // for what is played
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
     struct SCmdLineReplay {
@@ -136,6 +137,8 @@ class CGameCtnApp : public CGameApp {
     const SGameServerMaps* ServerMaps = nullptr; // set by the session while there is one
 
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
+    u32 LocalGameKind = 0;                                       // without a server; 0: nothing is played
+    CFastStringInt SoloModeScriptName;                           // where a campaign names none
     bool IsEditorSimple = false;                                 // maps are edited with few tools
     bool IsVehicleOptional = false;                              // maps that name none can be played
     bool IsLightMapFixed = false;                                // none is computed

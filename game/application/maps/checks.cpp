@@ -1,8 +1,8 @@
 #include "game/application/maps/checks.h"
 
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/application/module.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
@@ -13,8 +13,6 @@
 #include <algorithm>
 
 namespace {
-
-std::u16string_view Translated(std::u16string_view text) { return CClassicI18n::s_Instance.Translate(text); }
 
 CFastStringInt GetCollectionTitle(CMwId id) { return FromUtf8(GetCollectionName(id)); }
 
@@ -107,6 +105,5 @@ void OnChallengeModified(CGameCtnApp& app)
     if (kind == None) return;
     editor->OnValidationChanged();
     if (kind == Simple && wasValidated && !map->IsValidated() && map->IsRaceMapType())
-        app.BasicDialogs->DoMessage(CFastStringInt(Translated(u"The map has been modified and is now unvalidated.")),
-                                    u"OK");
+        app.BasicDialogs->DoMessage(Translated(u"The map has been modified and is now unvalidated."), u"OK");
 }

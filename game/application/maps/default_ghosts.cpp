@@ -6,6 +6,7 @@
 
 static CFastStringInt GetFolder()
 {
+    constexpr s32 kTrackerGhostsFolder = 8;
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kTrackerGhostsFolder);
     return folder ? folder->GetFullDirName() : CFastStringInt();
 }

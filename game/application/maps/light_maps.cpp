@@ -2,9 +2,9 @@
 
 #include "core/commands/clock.h"
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/load_screen.h"
+#include "game/application/maps/translated.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/dialog_answers.h"
@@ -15,8 +15,6 @@
 #include "scene/scene3d.h"
 
 namespace {
-
-CFastStringInt Translated(std::u16string_view text) { return CFastStringInt(CClassicI18n::s_Instance.Translate(text)); }
 
 SHmsLightMapCacheKey MakeCacheKey(CGameCtnChallenge& map, const CHmsLightMap& lightMap)
 {

@@ -2,9 +2,9 @@
 
 #include "core/log.h"
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
+#include "game/application/maps/translated.h"
 #include "game/game_state.h"
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
@@ -16,8 +16,6 @@
 #include "system/read_header_chunk.h"
 
 namespace {
-
-CFastStringInt Translated(std::u16string_view text) { return CFastStringInt(CClassicI18n::s_Instance.Translate(text)); }
 
 CFastStringInt GetFamilyName(u32 family)
 {
@@ -37,11 +35,11 @@ CFastStringInt CheckFamily(CSystemFid& file)
 }
 
 // Also when an older state of it is still in use.
-CMwNodRef<CMwNod> LoadAnew(CSystemFid& file)
+CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
-    return CSystemArchiveNod::LoadNodFromFid(file);
+    return LoadNodRefFromFid<CGameCtnChallenge>(file);
 }
 
 // Maps that were made with the simple editor keep their stock of blocks as long as that edits them.
@@ -70,12 +68,11 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
 {
     constexpr const char16_t* kFailed = u"Could not load map!";
     if (!file || !file->Exists()) return { nullptr, kFailed };
+    const bool isDamaged = file->GetContentClassId() == 0xFFFFFFFF;
+    if (!IsMapFile(*file)) return { nullptr, isDamaged ? kFailed : Translated(u"This file is not a map!") };
     if (const CFastStringInt error = CheckFamily(*file); !error.empty()) return { nullptr, error };
-    const CMwNodRef<CMwNod> nod = LoadAnew(*file);
-    if (!nod) return { nullptr, kFailed };
-    if (!nod->IsKindOf(ClassIdOf<CGameCtnChallenge>)) return { nullptr, Translated(u"This file is not a map!") };
-
-    const CMwNodRef<CGameCtnChallenge> map = static_cast<CGameCtnChallenge*>(nod.Get());
+    const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
+    if (!map) return { nullptr, kFailed };
     map->FileDigest = ComputeFileDigest(*file);
     map->UpdateMapInfo();
     ReleaseUnusedStock(app, *map);

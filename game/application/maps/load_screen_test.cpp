@@ -27,7 +27,7 @@ struct MapLoadScreen : ControlScene, SGameLoadScreenPages {
         Screen.BindControls();
         Screen.Pages = this;
         Map->OnCreate();
-        Profile->Init();
+        Profile->InterfaceSettings = new CGamePlayerProfileChunk_InterfaceSettings;
         App->Game.Profile = Profile.Get();
         App->Viewport = &Viewport;
     }
@@ -105,11 +105,11 @@ TEST_F(MapLoadScreen, ShowsAPictureBehindItsControls)
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;
     const CMwNodRef<CGameMenu> menu = NewMenu("FrameMain:");
     Screen.ShowForMap(*Map, None, picture.Get());
-    EXPECT_EQ(Scene->Mobils.size(), 2u);
+    const u32 count = picture->GetRefCount();
+    EXPECT_GT(count, 1u);
     Screen.ShowForMap(*Map, None, picture.Get());
-    EXPECT_EQ(Scene->Mobils.size(), 2u) << "it is shown already";
+    EXPECT_EQ(picture->GetRefCount(), count) << "it is shown already";
     App->ShowMenu(menu.Get(), false);
     EXPECT_FALSE(Screen.IsShown()) << "menus end it";
-    EXPECT_EQ(Scene->Mobils.size(), 1u);
     EXPECT_EQ(picture->GetRefCount(), 1u);
 }

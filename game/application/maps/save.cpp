@@ -1,12 +1,12 @@
 #include "game/application/maps/save.h"
 
 #include "core/text/format.h"
-#include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
+#include "game/application/maps/translated.h"
 #include "game/application/module.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
@@ -24,8 +24,6 @@
 namespace {
 
 constexpr const char16_t *kFailed = u"Could not save the map!", *kEnding = u".Map.Kvz";
-
-CFastStringInt Translated(std::u16string_view text) { return CFastStringInt(CClassicI18n::s_Instance.Translate(text)); }
 
 // What a save changes in the map, until that has a file.
 class CFormerIdentity {
@@ -63,6 +61,7 @@ bool IsReadOnly(const CSystemFid& file)
 // Files that go by the name of the map do so from now on.
 void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
 {
+    constexpr s32 kAutosavesFolder = 7;
     if (formerName == name) return;
     RenameDefaultGhosts(formerName, name);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);

@@ -79,14 +79,15 @@ TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)
 {
     const struct {
         const char16_t *Name, *Folder;
-        bool IsSaved;
-    } cases[] = { { u"$f00Red/Rock", u"My Maps", true },
-                  { u"$f00", u"", false },
-                  { u"x", u"..\\..\\Config\\", false } };
-    for (const auto& [name, folder, isSaved] : cases) {
+        const char* Path; // none: it is not saved
+    } cases[] = { { u"$f00Red/Rock", u"My Maps", "My Maps/Red_Rock" },
+                  { u"x", u"..\\..\\Config\\", "Config/x" },
+                  { u"$f00", u"", nullptr } };
+    for (const auto& [name, folder, path] : cases) {
         SCOPED_TRACE(ToUtf8(name));
-        const std::vector<const char*> buttons(isSaved ? 0 : 1, "ButtonOk");
-        EXPECT_EQ(Run(SaveChallenge(*App, Map, { .Name = name, .Folder = folder }), buttons), isSaved);
+        const std::vector<const char*> buttons(path ? 0 : 1, "ButtonOk");
+        EXPECT_EQ(Run(SaveChallenge(*App, Map, { .Name = name, .Folder = folder }), buttons), path != nullptr);
+        if (path) EXPECT_FALSE(Read(path).empty());
     }
     Files.Disk.Write("app/GameData/Maps/Built in.Map.Kvz", "the game's");
     EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"Built in" }), { "ButtonOk" }));
@@ -100,10 +101,10 @@ TEST_F(SaveChallengeTest, KeepsPictureAndLightMapOfAMapSavedInTheEditor)
     CMwRoutineOf<bool> save = SaveEditorChallenge(*App, true);
     ASSERT_TRUE(save.Resume());
     EXPECT_EQ(GetMessage(), u"Save map");
-    App->BasicDialogs->String = u"C";
+    App->BasicDialogs->String = u"Cave";
     FindControlByName(App->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonSave")->OnAction();
     EXPECT_FALSE(save.Resume());
-    const auto loaded = LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"C.Map.Kvz")).Map;
+    const auto loaded = LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"Cave.Map.Kvz")).Map;
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->ThumbnailJpeg, Map->ThumbnailJpeg);
     EXPECT_EQ(Read("A"), former);
