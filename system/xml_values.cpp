@@ -11,10 +11,11 @@ static std::string_view GetAttribute(const TiXmlElement& element, const char* na
     return value ? value : "";
 }
 
-// Numbers at the start of a text; more of them may follow.
+// Numbers at the start of a text; more of them may follow. Some write "1,5".
 static bool ParseReals(std::string_view text, std::span<float> values)
 {
-    const std::vector<CFastString> words = Split(text, " \t\r\n", true);
+    std::vector<CFastString> words = Split(text, " \t\r\n", true);
+    for (CFastString& word : words) std::ranges::replace(word, ',', '.');
     std::vector<float> parsed(values.size());
     if (words.size() < parsed.size()) return false;
     for (size_t i = 0; i < parsed.size(); ++i)
