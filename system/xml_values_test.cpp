@@ -5,7 +5,8 @@
 TEST(XmlValues, AreReadWholeOrNotAtAll)
 {
     CXmlTree document;
-    ASSERT_TRUE(document.LoadFromMemory("<a color='ff8000' two='1 2' n='8' large='4294967304' kind='Moving'>1 2.5 x 3 4</a>"));
+    ASSERT_TRUE(
+        document.LoadFromMemory("<a color='ff8000' two='1 2' n='8' large='4294967304' kind='Moving'>1 2.5 x 3 4</a>"));
     const TiXmlElement& a = *document.RootElement();
     GmVec3 color, three = { 7, 7, 7 };
     EXPECT_TRUE(XmlGetAttributeColor(a, "color", &color));
