@@ -36,7 +36,10 @@ static bool ParseList(const TiXmlElement& element, std::vector<T>* values, bool 
 
 bool XmlGetAttributeInt(const TiXmlElement& element, const char* name, s32* value)
 {
-    return element.QueryIntAttribute(name, value) == TIXML_SUCCESS;
+    s32 parsed;
+    if (!ParseInteger(GetAttribute(element, name), &parsed)) return false;
+    *value = parsed;
+    return true;
 }
 
 bool XmlGetAttributeIntInRange(const TiXmlElement& element, const char* name, u32 min, u32 max, u32* value)
