@@ -63,7 +63,7 @@ CGameDrovalinkPage::~CGameDrovalinkPage()
 
 CFastString CGameDrovalinkPage::GetHost() const
 {
-    return m_Params.Url.find("://") != m_Params.Url.npos ? UrlSplit(m_Params.Url).Host : "";
+    return ParseHttpUrl(m_Params.Url).Server; // files have none
 }
 
 CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }

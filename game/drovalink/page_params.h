@@ -29,7 +29,7 @@ struct SGameDrovalinkPageParams {
     CFastString Url;
     CMwNodRef<CControlStyleSheet> StyleSheet = {};
     SGameDrovalinkHost* Host = nullptr;
-    SGameDrovalinkPlayground* Playground = nullptr; // outlives the page
+    SGameDrovalinkPlayground* PlaygroundInterface = nullptr; // outlives the page
     CMwNodLink<CInputPort> InputPort = {};
     CMwNodCall<const SDrovalinkAction&> ActionCallback = {};
     GmVec2 DefaultPos = {};

@@ -15,7 +15,7 @@ class CGameDrovalinkScriptEvent : public CMwNod {
 
     CGameDrovalinkScriptEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key);
 
-    const EDrovalinkEvent Type;
+    EDrovalinkEvent Type;
 
 private:
     CFastStringInt GetCharPressed() const;

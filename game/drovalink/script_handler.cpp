@@ -142,6 +142,8 @@ void CGameDrovalinkScriptHandler::TakeInput(const CInputPort* port)
 
 // What scripts read and call.
 
+CGameDrovalinkPage* CGameDrovalinkScriptHandler::GetPage() const { return Page.Get(); }
+
 u32 CGameDrovalinkScriptHandler::GetNow() const
 {
     return CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;

@@ -34,7 +34,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     EMwParamResult OpenLink(const CFastString& url, ELink linkType);
 
 protected:
-    CGameDrovalinkPage* GetPage() const { return Page.Get(); }
+    CGameDrovalinkPage* GetPage() const;
 
 private:
     u32 GetNow() const;

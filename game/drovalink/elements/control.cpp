@@ -206,9 +206,9 @@ bool CGameDrovalinkControl::TakesEvents(const TiXmlElement& node) const
 void CGameDrovalinkControl::BindActivation(const TiXmlElement& node, EActivation kind)
 {
     if (kind == kElement && TakesEvents(node)) {
-        SetCommand(kCommandFocusGained, { *this, &CGameDrovalinkControl::OnPointerEnters });
-        SetCommand(kCommandFocusLost, { *this, &CGameDrovalinkControl::OnPointerLeaves });
-        SetCommand(kCommandAction, { *this, &CGameDrovalinkControl::OnClick });
+        SetCommand(kCommandFocusGained, { *this, &Self::OnEvent<EDrovalinkEvent::MouseOver> });
+        SetCommand(kCommandFocusLost, { *this, &Self::OnEvent<EDrovalinkEvent::MouseOut> });
+        SetCommand(kCommandAction, { *this, &Self::OnEvent<EDrovalinkEvent::MouseClick> });
     }
     kind == kOldIcon ? BindLink(node, kind) || BindAction(node) : BindAction(node) || BindLink(node, kind);
 }
@@ -229,7 +229,10 @@ bool CGameDrovalinkControl::BindLink(const TiXmlElement& node, EActivation kind)
         const CFastString value = ReadPageText(node, name);
         const CFastString* const text = isKey ? Page().FindText(value) : &value;
         if (!text || text->empty()) continue;
-        m_Link = { .Url = FromUtf8(*text), .Kind = linkKind, .PageContext = Page().GetParams().HttpContext };
+        m_Link = { .Url = FromUtf8(*text),
+                   .Kind = linkKind,
+                   .Owner = Control.Get(),
+                   .PageContext = Page().GetParams().HttpContext };
         ResolveRelativeUrlWide(Page().GetFolder(), &m_Link->Url);
         SetCommand(kCommandAction, { *this, &CGameDrovalinkControl::OnLinkClick });
         if (kind != kElement || !TakesEvents(node)) {
@@ -241,24 +244,15 @@ bool CGameDrovalinkControl::BindLink(const TiXmlElement& node, EActivation kind)
     return false;
 }
 
-void CGameDrovalinkControl::OnClick()
+void CGameDrovalinkControl::BindSubmit(const TiXmlElement& node)
 {
-    if (m_Page) m_Page->AddEvent(EDrovalinkEvent::MouseClick, this);
+    if (HasScriptEvents(node))
+        SetPageCommand(Control.Get(), kCommandAction, { *this, &Self::OnEvent<EDrovalinkEvent::EntrySubmit> });
 }
 
-void CGameDrovalinkControl::OnPointerEnters()
+template <EDrovalinkEvent Type> void CGameDrovalinkControl::OnEvent()
 {
-    if (m_Page) m_Page->AddEvent(EDrovalinkEvent::MouseOver, this);
-}
-
-void CGameDrovalinkControl::OnPointerLeaves()
-{
-    if (m_Page) m_Page->AddEvent(EDrovalinkEvent::MouseOut, this);
-}
-
-void CGameDrovalinkControl::OnSubmit()
-{
-    if (m_Page) m_Page->AddEvent(EDrovalinkEvent::EntrySubmit, this);
+    if (m_Page) m_Page->AddEvent(Type, this);
 }
 
 void CGameDrovalinkControl::OnActionClick()
@@ -271,18 +265,12 @@ void CGameDrovalinkControl::OnActionClick()
 
 void CGameDrovalinkControl::OnLinkClick()
 {
-    if (!m_Link) return;
-    SUrlLinkInfo link = *m_Link;
-    link.Owner = Control.Get();
-    if (CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(link);
+    if (m_Link && CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(SUrlLinkInfo(*m_Link));
 }
 
 void CGameDrovalinkControl::OnLinkEnter()
 {
-    if (!m_Link) return;
-    SUrlLinkInfo link = *m_Link;
-    link.Owner = Control.Get();
-    if (CControlUrlLinks::s_UrlLinkHoverHook) CControlUrlLinks::s_UrlLinkHoverHook(link);
+    if (m_Link && CControlUrlLinks::s_UrlLinkHoverHook) CControlUrlLinks::s_UrlLinkHoverHook(SUrlLinkInfo(*m_Link));
 }
 
 void CGameDrovalinkControl::OnLinkLeave()

@@ -55,15 +55,13 @@ protected:
         return HasAnyAttribute(node, { "scriptevents", "ScriptEvents" });
     }
     void SetCommand(u32 index, const CMwNodCall<>& call);
-    void OnSubmit();
+    void BindSubmit(const TiXmlElement& node);
 
 private:
     bool TakesEvents(const TiXmlElement& node) const;
     bool BindAction(const TiXmlElement& node);
     bool BindLink(const TiXmlElement& node, EActivation kind);
-    void OnClick();
-    void OnPointerEnters();
-    void OnPointerLeaves();
+    template <EDrovalinkEvent Type> void OnEvent();
     void OnActionClick();
     void OnLinkClick();
     void OnLinkEnter();

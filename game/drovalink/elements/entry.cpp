@@ -25,7 +25,7 @@ CGameDrovalinkEntry::CGameDrovalinkEntry(CGameDrovalinkPage& page, const TiXmlEl
     SDrovalinkFormat own = format;
     ApplyFormat(node, &own);
     LayOutText(*entry, node);
-    if (HasScriptEvents(node)) SetPageCommand(entry.Get(), kCommandAction, { *this, &CGameDrovalinkEntry::OnSubmit });
+    BindSubmit(node);
     page.AddEntry(*this);
 }
 

@@ -18,6 +18,8 @@ MW_CLASS_TABLE(CGameDrovalinkFrame) = {
     },
 };
 
+CDrovalinkPageFrame::CDrovalinkPageFrame(CGameDrovalinkPage& page) : Page(&page) {}
+
 CGameDrovalinkFrame::CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node,
                                          const SDrovalinkFormat& format, CGameDrovalinkFrame* parent, float pageDepth)
     : CGameDrovalinkControl(page, node, parent), m_Format(format), m_PageDepth(pageDepth)

@@ -32,7 +32,7 @@ private:
 // The control of a whole page, by which links in it find the page.
 class CDrovalinkPageFrame : public CControlFrame {
 public:
-    explicit CDrovalinkPageFrame(CGameDrovalinkPage& page) : Page(&page) {}
+    explicit CDrovalinkPageFrame(CGameDrovalinkPage& page);
 
     const CMwNodLink<CGameDrovalinkPage> Page;
 };

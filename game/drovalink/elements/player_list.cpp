@@ -227,7 +227,7 @@ void CGameDrovalinkPlayerList::ShowButton(SCell& cell, CGamePlayerInfo* player)
     if (!button) return;
     button->ClearCommand(kCommandAction);
     button->ClearCommand(kCommandRightButton);
-    SGameDrovalinkPlayground* const playground = Page().GetParams().Playground;
+    SGameDrovalinkPlayground* const playground = Page().GetParams().PlaygroundInterface;
     if (player && playground) {
         button->SetCommand(kCommandAction,
                            new CPlayerCommand(*playground, &SGameDrovalinkPlayground::OnPlayerSelected, *player));
