@@ -7,6 +7,7 @@
 #include "game/players/avatar.h"
 #include "net/master/account_rules.h"
 #include "plug/file/bitmap.h"
+#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 #include <cmath>
