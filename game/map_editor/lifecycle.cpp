@@ -211,6 +211,7 @@ bool CGameCtnEditorCommon::HasInterfaceFocus() const { return EditorInterface &&
 
 void CGameCtnEditorCommon::UpdateFrame()
 {
+    const auto held = Hold(this);
     CGameCtnEditor::UpdateFrame();
     if (GetStatus() != EEditorStatus::Running || !Challenge) return;
     if (!IsUnderMenu()) m_Input->Update();
