@@ -3,8 +3,11 @@
 #include "game/menu_pages/editing/editors_page.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/title_dialog.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
+#include "game/replays/replay_record.h"
 #include "system/file_operations.h"
 #include "tests/game_menus.h"
 #include "tests/map_files.h"
@@ -57,7 +60,8 @@ struct MenuPages : testing::Test, SGameMenus {
         Menus->Platform = &Platform;
         Menus->Menus = NewMenu(R"(FrameMain: Button CardSolo, Button CardEditor, Button CardBack
             FrameEditors: Button CardBack, Button CardCreateTrack, Button CardAnimEditor, Button CardReplayEditor
-            FrameChallengeSlots: Button CardSlot3)");
+            FrameChallengeSlots: Button CardSlot3
+            FrameConfigureInputs:)");
         Menus->Dialogs = NewMenu("FrameDialogChooseEditor: Button ButtonSimple, Button ButtonAdvanced");
     }
     ~MenuPages() override { MapInfoCache().ClearCache(), ReplayRecordInfos().DeleteAll(); }
@@ -85,28 +89,31 @@ struct MenuPages : testing::Test, SGameMenus {
 using EKind = SGamePendingAction::EKind;
 
 // Is asked to close.
-class CTestEditor : public CMwNod {
-    MW_CLASS(CTestEditor, CMwNod)
+class CEditorToClose : public CMwNod {
+    MW_CLASS(CEditorToClose, CMwNod)
 
     void Quit() { ++QuitCount; }
     u32 QuitCount = 0;
 };
 
 } // namespace
-MW_CLASS_TABLE(CTestEditor) = { .ClassId = 0x01FFD000, .Members = { ACTION(Quit) } };
+MW_CLASS_TABLE(CEditorToClose) = { .ClassId = 0x01FFE000, .Members = { ACTION(Quit) } };
 
 TEST_F(MenuPages, ComeBackByTheirIds)
 {
     const struct {
         u32 Id;
         const char* Frame;
-    } cases[] = {
-        { 1, "FrameMain" }, { 11, "FrameEditors" }, { 19, "FrameChallengeSlots" }, { 99, "FrameChallengeSlots" }
-    };
+    } cases[] = { { 1, "FrameMain" },
+                  { 11, "FrameEditors" },
+                  { 19, "FrameChallengeSlots" },
+                  { 20, "FrameConfigureInputs" },
+                  { 99, "FrameConfigureInputs" } };
     for (const auto& [id, frame] : cases) {
         Menus->ShowPage(id);
         EXPECT_EQ(GetPage(), frame) << id;
     }
+    Menus->ShowPage(19);
     Press(Menus->Menus, "CardSlot3");
     EXPECT_EQ(Menus->MenuResult, 2u);
     // Not all can: then there is the main page.
@@ -191,7 +198,7 @@ TEST_F(MenuPages, MakeRoomForLinks)
     EXPECT_TRUE(Menus->ResumeMenus());
     EXPECT_EQ(GetPage(), "FrameMain");
 
-    const CMwNodRef<CTestEditor> editor = new CTestEditor;
+    const CMwNodRef<CEditorToClose> editor = new CEditorToClose;
     Game->Editor.SetNod(editor.Get());
     EXPECT_TRUE(Menus->ResumeMenus());
     EXPECT_EQ(editor->QuitCount, 1u);
@@ -218,22 +225,91 @@ TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)
 // The player's own files stay whatever happens to them; what was only fetched to be played goes.
 TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
 {
+    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+    const std::vector<u8> map = SaveFile(*CMapFiles::MakeMap("map1", u"Bay")), record = SaveFile(*replay);
     const auto write = [&](const std::string& path, const std::vector<u8>& bytes) {
         Disk.Write("user/" + path, { reinterpret_cast<const char*>(bytes.data()), bytes.size() });
         return Disk.Path + u"user\\" + FromUtf8(path);
     };
-    const auto map = CMapFiles::MakeMap("map1", u"Bay");
-    const auto open = [&](EKind kind, const CFastStringInt& file, u32 result) {
+    const auto open = [&](EKind kind, const CFastStringInt& file) {
         Ask({ .Kind = kind, .Title = CMwId("Race"), .Wides = { file } });
-        EXPECT_EQ(Run(), result) << ToUtf8(file);
-        EXPECT_EQ(bool(Menus->SelectedChallengeInfo), result == 1);
-        Run(); // back again
-        EXPECT_FALSE(Menus->SelectedChallengeInfo);
-        return FileExists(file);
+        return Run();
     };
-    EXPECT_TRUE(open(EKind::PlayDownloadedMap, write("Maps/Mine.Map.Kvz", SaveFile(*map)), 1));
-    EXPECT_FALSE(open(EKind::PlayDownloadedMap, write("Cache/Fetched.Map.Kvz", SaveFile(*map)), 1));
+    const struct {
+        EKind Kind;
+        const char* Path;
+        const std::vector<u8>& File;
+        u32 Result;
+        bool Stays;
+    } cases[] = {
+        { EKind::PlayDownloadedMap, "Maps/Mine.Map.Kvz", map, 1, true },
+        { EKind::PlayDownloadedMap, "Cache/Fetched.Map.Kvz", map, 1, false },
+        { EKind::ViewReplay, "Replays/Mine.Replay.Kvz", record, 4, true },
+        { EKind::PlayReplay, "Cache/Fetched.Replay.Kvz", record, 6, false },
+    };
+    for (const auto& [kind, path, bytes, result, stays] : cases) {
+        SCOPED_TRACE(path);
+        const CFastStringInt file = write(path, bytes);
+        EXPECT_EQ(open(kind, file), result);
+        EXPECT_TRUE(FileExists(file));
+        Run(); // back again
+        EXPECT_EQ(FileExists(file), stays);
+        EXPECT_FALSE(Menus->SelectedChallengeInfo || Game->PendingReplayInfo || !Menus->ReplayInfos.empty());
+    }
     EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
+    EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
+
+    // It is played once more: until then it stays.
+    const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
+    open(EKind::PlayDownloadedMap, file);
+    EXPECT_EQ(open(EKind::PlayMap, file), 1u);
+    EXPECT_TRUE(FileExists(file));
+}
+
+TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
+{
+    Menus->Menus = NewMenu("FrameProfileAdvanced: Button ButtonEnableChat, Button ButtonAutoConnect, Button "
+                           "ButtonDisconnectAccount");
+    Menus->RunAction("MenuProfileAdvanced");
+    auto& game = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
+    const bool hadChat = game.EnableChat;
+    Press(Menus->Menus, "ButtonEnableChat");
+    Press(Menus->Menus, "ButtonAutoConnect");
+    EXPECT_NE(game.EnableChat, hadChat);
+    EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
+    EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he is not online";
+
+    Game->Game.RefusesCustomData = true;
+    Menus->RunAction("MenuProfileAdvanced");
+    Press(Menus->Menus, "ButtonEnableChat");
+    EXPECT_NE(game.EnableChat, hadChat);
+}
+
+TEST_F(MenuPages, LeadToTheServersOfFriends)
+{
+    CGameBuddy& buddy = Profile->EnsureAccountSettings().FindOrAddBuddy("ann");
+    const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
+    Menus->Part<CMainPage>().PendingBuddy = "ANN";
+    EXPECT_EQ(Run(), 0u) << "she plays nowhere";
+    server->SetServerHostName("home");
+    buddy.Server.SetNod(server.Get());
+    Menus->Part<CMainPage>().PendingBuddy = "ANN";
+    EXPECT_EQ(Run(), 39u);
+    EXPECT_EQ(Game->ServerRequest.Server, "home");
+}
+
+TEST_F(MenuPages, ATitleMayBeLoaded)
+{
+    Menus->Dialogs = NewMenu("FrameDialogDrovaTitle: Button ButtonLoad, Button ButtonOk, Button ButtonCancel");
+    const auto isShown = [&](const char* button) { return Find(Menus->Dialogs, button)->GetIsVisible(); };
+    auto& dialog = Menus->Part<CTitleDialog>();
+    const auto answer = dialog.DialogDrovaTitle({ .Name = u"Race" }, true);
+    EXPECT_FALSE(isShown("ButtonOk"));
+    Press(Menus->Dialogs, "ButtonLoad");
+    EXPECT_EQ(*answer, 1u);
+    dialog.DialogDrovaTitle({ .Name = u"Race" }, false);
+    EXPECT_TRUE(isShown("ButtonOk"));
+    EXPECT_FALSE(isShown("ButtonLoad") || isShown("ButtonCancel"));
 }
 
 TEST(MenuLinks, SayWhereTheyLead)

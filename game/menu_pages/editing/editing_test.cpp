@@ -4,12 +4,15 @@
 #include "control/label.h"
 #include "game/clips/clip.h"
 #include "game/clips/clip_group.h"
+#include "game/map/blocks/block.h"
+#include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menu_pages/editing/cut_scenes_dialog.h"
 #include "game/menu_pages/editing/map_dialogs.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menu_pages/editing/sound_editor.h"
+#include "game/podium_info.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "plug/sound/sound_engine.h"
 #include "plug/sound/sound_multi.h"
@@ -128,7 +131,14 @@ TEST_F(EditingDialogs, CutScenes)
     Map->ClipIntro = new CGameCtnMediaClip;
     auto answer = dialog.DialogEditCutScenes();
     EXPECT_TRUE(isEnabled("ButtonIntroRemove"));
-    EXPECT_FALSE(isEnabled("ButtonPodiumEdit")); // there is no podium
+    const CMwNodRef<CGameCtnBlockInfo> podium = new CGameCtnBlockInfoFrontier;
+    podium->PodiumInfo = new CGamePodiumInfo;
+    for (const bool isOnlyOne : { true, false }) {
+        Map->Blocks.emplace_back(new CGameCtnBlock)->BlockInfo = podium;
+        dialog.DialogEditCutScenes();
+        EXPECT_EQ(isEnabled("ButtonPodiumEdit"), isOnlyOne);
+    }
+    answer = dialog.DialogEditCutScenes();
     Press(Menus->Dialogs, "ButtonIntroRemove");
     EXPECT_EQ(*answer, 22u);
     EXPECT_TRUE(Map->ClipIntro) << "before anybody has agreed";
