@@ -29,6 +29,8 @@ class CGameCtnApp : public CGameApp {
 
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
+    CMwRoutine InitAfterProfiles() override;
+
     void SetChallenge(CGameCtnChallenge* map);
     CGameCtnChallenge* GetChallenge() const;
 

@@ -20,6 +20,7 @@
 MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
     ACTION(MenuMain),
     MENU_RESULT(MenuMain_OnQuit, 9),
+    MENU_RESULT(MenuTitleExtra, 32), // the game on the internet
     ACTION(MenuProfileAdvanced),
     // Where the cards of a title's main page lead.
     MENU_RESULT(MenuDrovaSphere_OnCardSolo, 63),

@@ -166,6 +166,23 @@ TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
     EXPECT_EQ(Run(play, 40), 5u);
 }
 
+TEST_F(MenuPages, NoticeThatNobodyIsThere)
+{
+    Menus->SystemDialogs = NewMenu("FrameMessenger:");
+    Core->SetFixedStep(true, 1000);
+    EXPECT_EQ(Run({}, 130), 0u) << "nobody wants to know";
+    Menus->IsIdleWatched = true;
+    u32 seconds = 0;
+    EXPECT_EQ(Run(
+                  [&] {
+                      if (++seconds == 50) Menus->ShowSystemDialog(Menus->FindSystemDialog("FrameMessenger"));
+                      if (seconds == 60) Menus->HideSystemDialog();
+                  },
+                  300),
+              55u);
+    EXPECT_GT(seconds, 170u);
+}
+
 // What gives no result leaves the player on the page where he was.
 TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
 {
