@@ -73,7 +73,7 @@ CGameDrovalinkScriptHandler* CGameDrovalinkPage::GetScriptHandler() const { retu
 
 void CGameDrovalinkPage::Drop(const char* what)
 {
-    if (!std::exchange(m_HasDropped, true)) Log("Page " + Url + " has too many " + what);
+    if (!std::exchange(m_HasDropped, true)) Log(CFastString("Too many ") + what + " on the page " + Url);
 }
 
 // Documents.
