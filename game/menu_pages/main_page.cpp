@@ -97,13 +97,6 @@ void CMainPage::WarnOfNewerAccount()
                                   u"OK");
 }
 
-bool CMainPage::MenuPage_OnCommand(std::string_view command)
-{
-    const bool isBack = command == "quit" || command == "back" || command == "0";
-    if (isBack) Menus.RunAction("MenuPlayerPage_OnBack");
-    return isBack;
-}
-
 // The profile changes with the controls.
 void CMainPage::MenuProfileAdvanced()
 {
