@@ -22,7 +22,6 @@ protected:
     {
         Core->IsEnabled = true;
         Core->SetFixedStep(true, 10);
-        CNetMasterServer::s_DefaultPort = Server.Web.Port;
         App->SetConfig(Config.Get());
         Packs.SetCacheFolder(App->CacheFolder.Get(), 1 << 30);
         App->Game.MakeCurrent();
@@ -31,18 +30,14 @@ protected:
         Dialogs->Dialogs = NewMenu(R"(
             FrameMessage: Label LabelMessage, Button ButtonOk
             FrameWaitMessage: Label LabelMessage, UiRange Progress, Button ButtonAbort
-            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
+            FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+            FrameThrobber: Button ButtonCancel)");
         Client->ServerNonSecurePort = Client->ServerSecurePort = Server.Web.Port;
         Client->AddServer("127.0.0.1", "/online_game");
+        Client->SetServer("127.0.0.1", "/online_game");
         Client->SetCredentials("bob", "secret", "", "");
         Client->IsEnabled = true;
     }
-    ~CWebGame() override
-    {
-        Downloads = nullptr;
-        CNetMasterServer::s_DefaultPort = 80;
-    }
-
     void Frame()
     {
         PerformWebTransfers(1);
@@ -90,11 +85,15 @@ protected:
     CSystemPackManager Packs;
     const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
     CStandInMasterServer Server;
+    const struct SDefaultPort { // clients look at it when they are made
+        explicit SDefaultPort(u16 port) { CNetMasterServer::s_DefaultPort = port; }
+        ~SDefaultPort() { CNetMasterServer::s_DefaultPort = 80; }
+    } Port{ Server.Web.Port };
     CTestMenuContext Menus;
     const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
     const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
     const std::unique_ptr<CGameCtnMasterServer> Client = std::make_unique<CGameCtnMasterServer>();
-    CMwNodRef<CGameDownloads> Downloads = new CGameDownloads(*App, *Client);
+    const CMwNodRef<CGameDownloads> Downloads = new CGameDownloads(*App, *Client);
     std::vector<std::string> Messages; // that were answered
 
 private:

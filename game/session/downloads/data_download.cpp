@@ -50,11 +50,11 @@ void CGameNetDataDownload::Start()
     const CSystemFid* const old = GetFile();
     if (!CheckUpToDate || !old || !old->Exists()) return StartTransfer();
     if (PackDesc && PackDesc->IsValid) return End(0);
-    const bool isStarted = m_Server->CheckFileUpToDate(&m_Check, old, GetUrl(),
-                                                       { .Priority = Tag, .AllowRedirect = true },
-                                                       [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
-                                                           if (self) self->OnChecked(check);
-                                                       });
+    const bool isStarted =
+        m_Server->CheckFileUpToDate(&m_Check, old, GetUrl(), { .Priority = Tag, .AllowRedirect = true },
+                                    [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
+                                        if (self) self->OnChecked(check);
+                                    });
     if (!isStarted) End(m_Server->LastError);
 }
 
@@ -142,8 +142,8 @@ bool CGameNetDataDownload::Install()
     CSystemFid* file = &m_Incoming->GetTarget();
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (packs && packs->IsInCacheFolder(desc)) {
-        file = MoveWithinCache(*file, CSystemPackManager::MakeCacheFileName(
-                                          desc.Name, isKnownByContent ? checksum : desc.Checksum));
+        file = MoveWithinCache(
+            *file, CSystemPackManager::MakeCacheFileName(desc.Name, isKnownByContent ? checksum : desc.Checksum));
         packs->CacheNeedsTrim = true;
     }
     if (!file) return false;

@@ -7,14 +7,21 @@
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "system/engine.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/data.h"
 
 #include <algorithm>
 
 constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000; // ms
 
-CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server) {}
-CGameDownloads::~CGameDownloads() { CancelAll(); }
+CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
+{
+    CSystemData::DataDownloadHook = [this](CSystemPackDesc& desc, u32 tag) { OnBrowserPackDescNeeded(desc, tag); };
+}
+CGameDownloads::~CGameDownloads()
+{
+    CSystemData::DataDownloadHook = nullptr;
+    CancelAll();
+}
 
 // What is on its way.
 
@@ -111,7 +118,8 @@ SDataSize FormatDataSize(u64 size, bool isUnknownWhenZero)
     } kUnits[] = { { 1'000'000'000, u"|Unit|GB" }, { 1'000'000, u"|Unit|MB" }, { 1000, u"|Unit|kB" } };
     for (const auto& unit : kUnits)
         if (size > unit.Size)
-            return { WidenLatin1(Format("%.2f ", double(float(size) / float(unit.Size)))), TranslateMessage(unit.Name) };
+            return { WidenLatin1(Format("%.2f ", double(float(size) / float(unit.Size)))),
+                     TranslateMessage(unit.Name) };
     return { WidenLatin1(Grouped(size)) + u' ', TranslateMessage(u"|Unit|Bytes") };
 }
 
@@ -192,9 +200,9 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDow
     end.IsOk = download->IsFinished && end.Error == 0;
     end.IsSourceUnusable = download->IsSourceUnusable;
     if (end.Error != 0 && !end.IsCancelled && !manner.IsQuiet && manner.TellsErrors && dialogs)
-        co_await ShowMessage(dialogs, TranslateMessage(manner.IsUpdate ? u"Unable to update data: "
-                                                                       : u"Unable to download data: ") +
-                                          name + u'\n' + Server.GetErrorText(end.Error));
+        co_await ShowMessage(
+            dialogs, TranslateMessage(manner.IsUpdate ? u"Unable to update data: " : u"Unable to download data: ") +
+                         name + u'\n' + Server.GetErrorText(end.Error));
     co_return end;
 }
 
@@ -222,7 +230,8 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadFile(CMwNodRef<CSystemFid
     if (file->Exists() && !isCached && !isQuiet && !CurrentGame().IsServer && App.BasicDialogs) {
         const CFastStringInt question =
             TranslateMessage(u"The file \"$<%1$>\" already exists.\nOverwrite it?", { file->GetFullFileName() });
-        if (!co_await AskYesNo(App.BasicDialogs, { question, TranslateMessage(u"Overwrite"), TranslateMessage(u"Cancel") }))
+        if (!co_await AskYesNo(App.BasicDialogs,
+                               { question, TranslateMessage(u"Overwrite"), TranslateMessage(u"Cancel") }))
             co_return SGameDownloadEnd{ .IsCancelled = true };
     }
     co_return co_await DownloadOrUpdateFile(file, source, name, tag, { .IsQuiet = isQuiet });

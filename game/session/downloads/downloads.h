@@ -52,7 +52,7 @@ public:
                                                         CFastStringInt name, u32 tag, SManner manner);
     // Asks before it replaces a file of the user.
     CMwRoutineOf<SGameDownloadEnd> DownloadFile(CMwNodRef<CSystemFid> file, SGameWebFile source, CFastStringInt name,
-                                                   u32 tag, bool isQuiet);
+                                                u32 tag, bool isQuiet);
     CMwRoutine CheckCustomFilesToDownload(bool isQuiet); // those that the master server has for this player
 
     CGameCtnApp& App;

@@ -88,21 +88,23 @@ TEST_F(GameDownloads, EndForWhoeverWaits)
 
 TEST_F(GameDownloads, AskBeforeTheyStop)
 {
-    Server.Files["/rock"] = "rock";
+    CScriptedWebServer slow([](const std::string&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        return WebAnswer("200 OK", "rock");
+    });
     CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
-    const auto fetch = [&](std::vector<const char*> buttons) {
+    const auto fetch = [&](std::vector<const char*> buttons, const std::string& server) {
         Messages.clear();
-        return Run(Downloads->DownloadFile(&file, { GetUrl("/rock") }, u"Rock", 0, false), buttons);
+        return Run(Downloads->DownloadFile(&file, { server + "/rock" }, u"Rock", 0, false), buttons);
     };
-    EXPECT_TRUE(fetch({ "ButtonAbort", "ButtonNo" }).IsOk);
+    EXPECT_TRUE(fetch({ "ButtonAbort", "ButtonNo" }, slow.GetUrl()).IsOk);
     EXPECT_EQ(Messages.at(1), "Do you want to cancel this download?");
     Files.Disk.Write("user/Media/Rock.zip", "mine");
-    EXPECT_TRUE(fetch({ "ButtonNo" }).IsCancelled);
+    EXPECT_TRUE(fetch({ "ButtonNo" }, slow.GetUrl()).IsCancelled);
     EXPECT_TRUE(Messages.at(0).ends_with("Rock.zip$>\" already exists.\nOverwrite it?"));
-    EXPECT_TRUE(fetch({ "ButtonAbort", "ButtonYes" }).IsCancelled);
+    EXPECT_TRUE(fetch({ "ButtonAbort", "ButtonYes" }, slow.GetUrl()).IsCancelled);
     EXPECT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "mine");
-    Server.Files.clear();
-    const SGameDownloadEnd missing = fetch({ "ButtonYes", "ButtonOk" });
+    const SGameDownloadEnd missing = fetch({ "ButtonYes", "ButtonOk" }, Server.Web.GetUrl());
     EXPECT_TRUE(missing.IsSourceUnusable);
     EXPECT_EQ(Messages.at(1), "Unable to download data: Rock\nCannot connect to the server (404)");
 }
@@ -152,20 +154,17 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
 
 TEST_F(GameDownloads, BringPicturesOfPages)
 {
-    CSystemData::DataDownloadHook = [&](CSystemPackDesc& desc, u32 tag) {
-        Downloads->OnBrowserPackDescNeeded(desc, tag);
-    };
     Server.Files["/a.png"] = "picture";
     CSystemData picture, missing;
     picture.SetUrl(GetUrl("/a.png"));
     missing.SetUrl(GetUrl("/b.png"));
     FramesUntil([&] {
         missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
-        return picture.GetFid(nullptr, nullptr, 0xFFFFFFFF) != nullptr;
+        picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+        return !picture.NeedsDownload();
     });
     for (int i = 0; i < 100; ++i, Frame()) missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(Server.Web.TakeRequests().size(), 2u) << "a missing one is not asked for in every frame";
-    CSystemData::DataDownloadHook = nullptr;
 }
 
 TEST_F(GameDownloads, FetchWhatTheServerHasForThePlayer)
@@ -194,8 +193,13 @@ TEST(DataSizes, AreToldInThousands)
     const struct {
         u64 Size;
         const char* Text;
-    } cases[] = { { 0, "0 Bytes" },          { 1000, "1 000 Bytes" },         { 1001, "1.00 kB" }, { 1'000'000, "1000.00 kB" },
-                  { 1'000'001, "1.00 MB" }, { 314'572'800, "314.57 MB" }, { 2'500'000'000, "2.50 GB" } };
+    } cases[] = { { 0, "0 Bytes" },
+                  { 1000, "1 000 Bytes" },
+                  { 1001, "1.00 kB" },
+                  { 1'000'000, "1000.00 kB" },
+                  { 1'000'001, "1.00 MB" },
+                  { 314'572'800, "314.57 MB" },
+                  { 2'500'000'000, "2.50 GB" } };
     for (const auto& [size, text] : cases) {
         const SDataSize shown = FormatDataSize(size);
         EXPECT_EQ(ToUtf8(shown.Number + shown.Unit), text);

@@ -48,8 +48,8 @@ struct SOutdated {
 CMwRoutineOf<SOutdated> VerifyPackDescToUpdateList(CMwNodRef<CGameDownloads> downloads, FPackDescs packDescs)
 {
     CGameDialogs& dialogs = *downloads->App.BasicDialogs;
-    const CShownDialog wait(dialogs, dialogs.DoMessage(TranslateMessage(u"Verifying data to update..."),
-                                                       TranslateMessage(u"Cancel")));
+    const CShownDialog wait(
+        dialogs, dialogs.DoMessage(TranslateMessage(u"Verifying data to update..."), TranslateMessage(u"Cancel")));
     SOutdated outdated;
     for (const CMwNodRef<CSystemPackDesc>& desc : packDescs) {
         u64 time = 0;
@@ -72,8 +72,7 @@ CMwRoutine UpdatePackDescList(CMwNodRef<CGameDownloads> downloads, FPackDescs pa
         if (!end.IsOk && !end.IsCancelled && end.IsSourceUnusable &&
             co_await AskYesNo(dialogs, { TranslateMessage(u"Do you want to remove the locator of this data?") }))
             desc->ClearLocator();
-        if (end.IsCancelled &&
-            co_await AskYesNo(dialogs, { TranslateMessage(u"Do you want to cancel all updates?") }))
+        if (end.IsCancelled && co_await AskYesNo(dialogs, { TranslateMessage(u"Do you want to cancel all updates?") }))
             co_return;
     }
 }

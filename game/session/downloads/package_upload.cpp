@@ -37,10 +37,10 @@ CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNo
         }
         digest.Add(piece);
         const bool isLast = total - sent == piece.size();
-        CMwNodRef<CGameMasterServerRequest> request =
-            new CGameMasterServerRequest("UploadCreditedPackage", { { "checksum", DigestToHex(titleChecksum) },
-                                                                    { "hash", isLast ? DigestToHex(digest.Finish()) : "" },
-                                                                    { "first", sent == 0 } });
+        CMwNodRef<CGameMasterServerRequest> request = new CGameMasterServerRequest(
+            "UploadCreditedPackage", { { "checksum", DigestToHex(titleChecksum) },
+                                       { "hash", isLast ? DigestToHex(digest.Finish()) : "" },
+                                       { "first", sent == 0 } });
         sent += u32(piece.size());
         request->Attach(std::move(piece));
         CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(request);

@@ -105,10 +105,11 @@ private:
     bool TryToInstall(bool* needsRestart);
     CMwRoutineOf<bool> ReportNoContact(const CFastStringInt& why)
     {
-        return ReportUpdaterError(m_Dialogs,
-                                  TranslateMessage(u"Download or update of %1 failed.\nUnable to contact the server: %2.",
-                                                   { m_File.DisplayName, why }),
-                                  m_IsQuiet);
+        return ReportUpdaterError(
+            m_Dialogs,
+            TranslateMessage(u"Download or update of %1 failed.\nUnable to contact the server: %2.",
+                             { m_File.DisplayName, why }),
+            m_IsQuiet);
     }
 
     const CMwNodRef<CGameDownloads> m_Downloads;
@@ -124,7 +125,8 @@ bool CPackage::TakeLocalCopy()
     const CFastStringInt extensions = PathSplit(m_File.Filename).Extensions;
     const CFastStringInt name = m_File.Filename.substr(0, m_File.Filename.size() - extensions.size());
     CSystemFid* const copy =
-        name.empty() ? nullptr : m_File.RefFid->Folder->GetFidByPath(name + u'.' + Widen(HexOf(m_File.Checksum)) + extensions);
+        name.empty() ? nullptr
+                     : m_File.RefFid->Folder->GetFidByPath(name + u'.' + Widen(HexOf(m_File.Checksum)) + extensions);
     if (!copy || !copy->Exists()) return false;
     if (MoveFileEnsuringFolder(copy->GetFullFileName(), m_File.RefFid->GetFullFileName()) && IsAsListed()) return true;
     m_File.RefFid->DeleteOnDisk(true);
@@ -174,7 +176,8 @@ CMwRoutineOf<SGameDownloadEnd> CPackage::TryAddresses(FPackageAddresses addresse
             if (download && !download->IsFinished && download->SetUrl(address.Url)) {
                 download->Resume();
             } else {
-                download = m_Downloads->CreateFileDataDownload(*m_File.RefFid, { address.Url }, { .PauseOnError = true });
+                download =
+                    m_Downloads->CreateFileDataDownload(*m_File.RefFid, { address.Url }, { .PauseOnError = true });
                 waiter.emplace(*download);
             }
             end = co_await TryOnce(download);

@@ -31,7 +31,10 @@ struct SUpdateSizes {
         const u64 common = Of[SUpdaterFileStatus::OnlyOne];
         return common + (quality == 0 ? std::min(Of[kLow], Of[kHigh]) : Of[quality]);
     }
-    bool IsEmpty() const { return std::ranges::all_of(Of, [](u64 size) { return size == 0; }); }
+    bool IsEmpty() const
+    {
+        return std::ranges::all_of(Of, [](u64 size) { return size == 0; });
+    }
 
     u64 Of[4] = {}; // by quality
     bool AreAllOptional = true;
@@ -50,13 +53,13 @@ CFastStringInt ShowSizes(std::u16string_view message, u64 first, u64 second = 0)
     return TranslateMessage(message, { a.Number, a.Unit, b.Number, b.Unit });
 }
 
-CMwRoutineOf<bool> AskForUpdate(CMwNodRef<CGameDialogs> dialogs, u64 size, bool isCompulsory, CFastStringInt description)
+CMwRoutineOf<bool> AskForUpdate(CMwNodRef<CGameDialogs> dialogs, u64 size, bool isCompulsory,
+                                CFastStringInt description)
 {
-    CFastStringInt question =
-        ShowSizes(isCompulsory ? u"A compulsory update of the game is available (%1%2)."
-                               : u"An optional update of the game is available (%1%2).",
-                  size) +
-        u'\n';
+    CFastStringInt question = ShowSizes(isCompulsory ? u"A compulsory update of the game is available (%1%2)."
+                                                     : u"An optional update of the game is available (%1%2).",
+                                        size) +
+                              u'\n';
     if (!description.empty()) question += description + u'\n';
     question += TranslateMessage(u"Do you want to download the update and upgrade the game ?");
     co_return co_await AskYesNo(dialogs, { question, TranslateMessage(u"Update Now"),
@@ -85,8 +88,8 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
     const bool isQuiet = update.Mode == SGameUpdate::Quiet || !dialogs || CurrentGame().IsServer;
     if (s_UpdateRefusal == EUpdateRefusal::Quits) co_return kRefused;
 
-    CGameUpdaterList::SWanted wanted = update.List->CollectFilesToUpdate(
-        update.Groups, app.CommandLine.GetOptionBool("/checkdataintegrity", false));
+    CGameUpdaterList::SWanted wanted =
+        update.List->CollectFilesToUpdate(update.Groups, app.CommandLine.GetOptionBool("/checkdataintegrity", false));
     const SUpdateSizes sizes(wanted.Files);
     const CMwNodRef<CSystemConfig> config = app.Config;
     u32 quality = config ? config->SkinTextureDefinitionMode : 0;
@@ -94,7 +97,8 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
 
     if (!isQuiet && sizes.GetTotal(quality) != 0) {
         const auto [version, allowed, description] = update.List->GetVersions();
-        const bool isCompulsory = !sizes.AreAllOptional && (update.Mode == SGameUpdate::Local || !IsVersionAllowed(update.Version, allowed));
+        const bool isCompulsory =
+            !sizes.AreAllOptional && (update.Mode == SGameUpdate::Local || !IsVersionAllowed(update.Version, allowed));
         if (!isCompulsory && s_UpdateRefusal == EUpdateRefusal::Later) co_return SGameUpdateEnd{ true, false };
         if (!co_await AskForUpdate(dialogs, sizes.GetTotal(quality), isCompulsory, description)) {
             s_UpdateRefusal = isCompulsory ? EUpdateRefusal::Quits : EUpdateRefusal::Later;
@@ -119,8 +123,7 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
     }
     std::erase_if(wanted.Files, [&](const SUpdaterFileStatus& file) {
         const bool isOther = quality != 0 && file.Quality != SUpdaterFileStatus::OnlyOne && file.Quality != quality;
-        return isOther ||
-               (update.Mode == SGameUpdate::Local && (file.Optional || file.DontInstall || file.UserData));
+        return isOther || (update.Mode == SGameUpdate::Local && (file.Optional || file.DontInstall || file.UserData));
     });
 
     if (!wanted.Files.empty()) {
@@ -133,7 +136,8 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
             if (!co_await ReportUpdaterError(dialogs, message, isQuiet)) co_return kFailed;
         }
         const SGamePackagesEnd end = co_await DownloadOrUpdateTitlePackages(
-            downloads, { .Files = std::move(wanted.Files), .IsQuiet = isQuiet, .PageUrl = update.List->GetDrovalinkUrl() });
+            downloads,
+            { .Files = std::move(wanted.Files), .IsQuiet = isQuiet, .PageUrl = update.List->GetDrovalinkUrl() });
         if (!end.IsOk) co_return kFailed;
         wanted.NeedsRestart |= end.NeedsRestart;
     }

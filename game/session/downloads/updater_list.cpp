@@ -270,9 +270,9 @@ static void RegisterTitlePackage(const SUpdaterEntry& entry, const CFastStringIn
     const CMwNodRef<CNetHttpClient> client = new CNetHttpClient;
     const SNumberStyle digits = { .MinWidth = 16, .ZeroPad = true, .Hex = true };
     if (!client->Connect(TitleRegistrationHost, 443, {}, true)) return;
-    client->RequestGet("game/register_title_package.php?title=" + UrlEncode(FromUtf8(entry.Group)) + "&name=" +
-                       UrlEncode(storedName) + "&checksum=" + checksum + "&key=" +
-                       FormatNatural((*entry.Key)[0], digits) + FormatNatural((*entry.Key)[1], digits));
+    client->RequestGet("game/register_title_package.php?title=" + UrlEncode(FromUtf8(entry.Group)) +
+                       "&name=" + UrlEncode(storedName) + "&checksum=" + checksum +
+                       "&key=" + FormatNatural((*entry.Key)[0], digits) + FormatNatural((*entry.Key)[1], digits));
     client->WaitForRequests(kPatience);
 }
 

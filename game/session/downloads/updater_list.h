@@ -57,8 +57,8 @@ SSha256 ComputeUpdaterChecksum(const CSystemFid& file);
 struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
-    CFastString Quality = {}; // "LD", "HD" or none
-    bool IsBrowsed = false;   // the group's files are compared without their sizes
+    CFastString Quality = {};                   // "LD", "HD" or none
+    bool IsBrowsed = false;                     // the group's files are compared without their sizes
     std::optional<std::array<u64, 2>> Key = {}; // with it the package is registered; the upper half first
 };
 inline CFastString TitleRegistrationHost; // none: nothing is registered

@@ -162,7 +162,8 @@ void ReadReplay(CActionReader& reader, SDrovaCodeAction& action)
 void ReadInstallMap(CActionReader& reader, SDrovaCodeAction& action)
 {
     reader.ReadMap(action, ".Map.Kvz");
-    if (reader.ChoosesFolder()) action.Folder = PathSanitize(reader.WideText("location"), kPathFolder | kPathSeparators);
+    if (reader.ChoosesFolder())
+        action.Folder = PathSanitize(reader.WideText("location"), kPathFolder | kPathSeparators);
 }
 
 void ReadPlayMap(CActionReader& reader, SDrovaCodeAction& action)
@@ -172,7 +173,7 @@ void ReadPlayMap(CActionReader& reader, SDrovaCodeAction& action)
     reader.Require(!reader.Has("uid") || !action.Uid.empty(), BadUid);
     reader.ReadMap(action, "Map.Kvz");
     for (CActionReader& server : reader.List("official_server")) {
-        action.OfficialServer = { server.WideText("name"),      server.PlaceUrl("upload_url"),
+        action.OfficialServer = { server.WideText("name"),       server.PlaceUrl("upload_url"),
                                   server.PlaceUrl("ladder_url"), server.PlaceUrl("start_url"),
                                   server.PlaceUrl("stop_url"),   server.Text("ad_suffix") };
         server.Require(!action.OfficialServer.Name.empty(), BadOfficialServer);
@@ -220,7 +221,10 @@ constexpr SActionRow kActions[] = {
     { "install_map", SDrovaCodeAction::InstallMap, ReadInstallMap, true },
     { "install_replay", SDrovaCodeAction::InstallReplay, ReadReplay, true },
     { "install_skin", SDrovaCodeAction::InstallSkin,
-      [](auto& reader, auto& action) { reader.ReadUserFile(action, { u"Skins\\", u"Media\\" }); }, true },
+      [](auto& reader, auto& action) {
+          reader.ReadUserFile(action, { u"Skins\\", u"Media\\" });
+      },
+      true },
     { "get_skin", SDrovaCodeAction::GetSkin, ReadGetSkin },
     { "play_map", SDrovaCodeAction::PlayMap, ReadPlayMap },
     { "play_replay", SDrovaCodeAction::PlayReplay, ReadReplay },
@@ -231,7 +235,10 @@ constexpr SActionRow kActions[] = {
     { "add_favourite", SDrovaCodeAction::AddFavourite, kReadLogin },
     { "add_favorite", SDrovaCodeAction::AddFavourite, kReadLogin },
     { "install_pack", SDrovaCodeAction::InstallPack,
-      [](auto& reader, auto& action) { reader.ReadUserFile(action, { u"Packs\\" }, { ".pak", ".Pack.Kvz" }); }, true },
+      [](auto& reader, auto& action) {
+          reader.ReadUserFile(action, { u"Packs\\" }, { ".pak", ".Pack.Kvz" });
+      },
+      true },
     { "install_macroblock", SDrovaCodeAction::InstallMacroblock,
       [](auto& reader, auto& action) { reader.ReadUserFile(action, { u"Blocks\\" }, { ".Macroblock.Kvz" }); }, true },
     { "install_script", SDrovaCodeAction::InstallScript,
@@ -279,10 +286,10 @@ SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFo
         }
         code.Status = reader.Status;
     }
-    code.HasSeveralMaps = std::ranges::count_if(code.Actions, [](const SDrovaCodeAction& action) {
-                              return action.Kind == SDrovaCodeAction::InstallMap ||
-                                     action.Kind == SDrovaCodeAction::PlayMap;
-                          }) > 1;
+    code.HasSeveralMaps =
+        std::ranges::count_if(code.Actions, [](const SDrovaCodeAction& action) {
+            return action.Kind == SDrovaCodeAction::InstallMap || action.Kind == SDrovaCodeAction::PlayMap;
+        }) > 1;
     if (code.Actions.empty() && code.Status == Good) code.Status = Incomplete;
     return code;
 }

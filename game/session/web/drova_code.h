@@ -30,7 +30,7 @@ struct SDrovaCodeAction {
     };
     EKind Kind;
     CFastStringInt Name, Message, Link;
-    CFastStringInt FileName;                 // of a skin to get
+    CFastStringInt FileName;                  // of a skin to get
     CMwNodRef<CSystemFid> File, LightMapFile; // where the addresses lead, or what is to be replaced
     CFastString Url, LightMapUrl;
     CFastString Uid, Login, Password, EMail, Ip;
