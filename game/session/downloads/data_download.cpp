@@ -159,7 +159,7 @@ bool CGameNetDataDownload::Install()
 void CGameNetDataDownload::Pause()
 {
     if (IsPaused || IsFinished) return;
-    if (m_Transfer) return m_Server->StopDownload(*m_Transfer);
+    if (m_Transfer && m_Server) return m_Server->StopDownload(*m_Transfer);
     StopAll();
     TellPause();
 }
@@ -168,7 +168,7 @@ void CGameNetDataDownload::Resume()
 {
     if (!IsPaused || IsFinished) return;
     IsPaused = false;
-    if (!m_Transfer) return Start();
+    if (!m_Transfer || !m_Server) return Start();
     ReturnedError = 0;
     m_Server->ResumeDownload(*m_Transfer);
 }

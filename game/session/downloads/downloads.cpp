@@ -25,48 +25,51 @@ CGameDownloads::~CGameDownloads()
 
 // What is on its way.
 
-template <class Condition> static CMwNodRef<CGameNetDataDownload> FindDownload(const auto& downloads, Condition matches)
-{
-    const auto found = std::ranges::find_if(downloads, [&](const auto& each) { return matches(*each); });
-    return found == downloads.end() ? nullptr : *found;
-}
-
 CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPackDesc& desc, const SOptions& options)
 {
     if (!desc.Folder) desc.Folder = App.CacheFolder;
-    return Begin(FindDownload(m_Downloads, [&](const auto& each) { return each.PackDesc.Get() == &desc; }),
-                 new CGameNetDataDownload(Server, desc), options);
+    const auto running = m_OfPacks.find(&desc);
+    if (running != m_OfPacks.end()) return Join(*running->second, options);
+    const FDownload download = new CGameNetDataDownload(Server, desc);
+    m_OfPacks.emplace(&desc, download.Get());
+    return Begin(download, options);
 }
 
 CGameDownloads::FDownload CGameDownloads::CreateFileDataDownload(CSystemFid& file, const SGameWebFile& source,
                                                                  const SOptions& options)
 {
-    const auto isSame = [&](const CGameNetDataDownload& each) {
-        return each.GetFile() == &file && EqualsNoCase(each.GetUrl(), source.Url);
-    };
-    return Begin(FindDownload(m_Downloads, isSame), new CGameNetDataDownload(Server, file, source), options);
+    const auto running = std::ranges::find_if(m_Downloads, [&](const FDownload& each) {
+        return each->GetFile() == &file && EqualsNoCase(each->GetUrl(), source.Url);
+    });
+    if (running != m_Downloads.end()) return Join(**running, options);
+    return Begin(new CGameNetDataDownload(Server, file, source), options);
 }
 
-CGameDownloads::FDownload CGameDownloads::Begin(FDownload running, FDownload fresh, const SOptions& options)
+CGameDownloads::FDownload CGameDownloads::Join(CGameNetDataDownload& running, const SOptions& options)
 {
-    const FDownload download = running ? running : fresh;
+    const FDownload held = &running;
+    if (options.Observer) running.Observers.push_back(options.Observer);
+    running.Resume();
+    return held;
+}
+
+CGameDownloads::FDownload CGameDownloads::Begin(FDownload download, const SOptions& options)
+{
+    download->Tag = options.Tag;
+    download->CheckUpToDate = options.CheckUpToDate;
+    download->PauseOnError = options.PauseOnError;
+    download->List = { *this, &CGameDownloads::OnDownloadTold };
     if (options.Observer) download->Observers.push_back(options.Observer);
-    if (running) {
-        running->Resume();
-        return running;
-    }
-    fresh->Tag = options.Tag;
-    fresh->CheckUpToDate = options.CheckUpToDate;
-    fresh->PauseOnError = options.PauseOnError;
-    fresh->List = { *this, &CGameDownloads::OnDownloadTold };
-    m_Downloads.push_back(fresh);
-    fresh->Start();
-    return fresh;
+    m_Downloads.push_back(download);
+    download->Start();
+    return download;
 }
 
 void CGameDownloads::OnDownloadTold(CGameNetDataDownload& download)
 {
-    if (download.IsFinished) std::erase(m_Downloads, FDownload(&download));
+    if (!download.IsFinished) return;
+    m_OfPacks.erase(download.PackDesc.Get());
+    std::erase(m_Downloads, FDownload(&download));
 }
 
 static bool HasTag(const CGameNetDataDownload& download, u32 first, u32 end)
@@ -88,10 +91,13 @@ void CGameDownloads::CancelByTag(u32 first, u32 end)
 
 void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
 {
-    const u32 now = MwGetTime(EMwClock::Computer);
-    std::erase_if(m_BrowserFailures,
-                  [&](const SFailure& each) { return !each.Desc || now - each.Time >= kBrowserRetry; });
-    if (std::ranges::any_of(m_BrowserFailures, [&](const SFailure& each) { return each.Desc.Get() == &desc; })) return;
+    const auto running = m_OfPacks.find(&desc);
+    if (running != m_OfPacks.end()) return running->second->Resume();
+    const auto failure = m_BrowserFailures.find(&desc);
+    if (failure != m_BrowserFailures.end()) {
+        if (MwGetTime(EMwClock::Computer) - failure->second < kBrowserRetry) return;
+        m_BrowserFailures.erase(failure);
+    }
     CreatePackDescDataDownload(
         desc, { .Tag = tag, .CheckUpToDate = true, .Observer = { *this, &CGameDownloads::OnBrowserDownloadTold } });
 }
@@ -99,7 +105,7 @@ void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
 void CGameDownloads::OnBrowserDownloadTold(CGameNetDataDownload& download)
 {
     if (download.IsFinished && download.ReturnedError != 0)
-        m_BrowserFailures.push_back({ download.PackDesc.Get(), MwGetTime(EMwClock::Computer) });
+        m_BrowserFailures[download.PackDesc.Get()] = MwGetTime(EMwClock::Computer);
 }
 
 // How the player waits.

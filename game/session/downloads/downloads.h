@@ -5,6 +5,7 @@
 #include "game/session/downloads/data_download.h"
 
 #include <functional>
+#include <unordered_map>
 
 class CGameCtnApp;
 class CGameMasterServer;
@@ -60,16 +61,15 @@ public:
     std::function<void(CSystemFid&)> MountPack; // an update has brought it; set by whoever mounts packs
 
 private:
-    FDownload Begin(FDownload running, FDownload fresh, const SOptions& options);
+    FDownload Begin(FDownload download, const SOptions& options);
+    FDownload Join(CGameNetDataDownload& running, const SOptions& options);
     void OnDownloadTold(CGameNetDataDownload& download);
     void OnBrowserDownloadTold(CGameNetDataDownload& download);
 
     std::vector<FDownload> m_Downloads;
-    struct SFailure {
-        CMwNodLink<CSystemPackDesc> Desc;
-        u32 Time; // ms
-    };
-    std::vector<SFailure> m_BrowserFailures;
+    // Thousands of pictures may be asked for in each frame.
+    std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
+    std::unordered_map<const CSystemPackDesc*, u32> m_BrowserFailures; // when, in ms
 };
 
 // "Updating data...\n$<Rock$> (3.20 MB)...", and how much of it is here.

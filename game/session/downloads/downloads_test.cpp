@@ -22,7 +22,8 @@ protected:
 TEST_F(GameDownloads, ReplaceAFileAsAWhole)
 {
     const std::string old = "the old rock";
-    std::string large(30'000'000, '\0');
+    CNetHttpClient::s_PartSize = 1 << 18;
+    std::string large(3'000'000, '\0');
     for (size_t i = 0; i < large.size(); ++i) large[i] = char(i * 2654435761u >> 24);
     const size_t half = large.size() / 3 * 2;
     CScriptedWebServer web([&](const std::string& request) {
@@ -40,13 +41,15 @@ TEST_F(GameDownloads, ReplaceAFileAsAWhole)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Files.Disk.Host / "user/Packs"), {}), 1);
 
     const auto download = Downloads->CreateFileDataDownload(file, { web.GetUrl() + "/rock" }, {});
-    u32 done = 0, total = 0;
-    FramesUntil([&] { return download->GetProgress(&done, &total), done > half || download->IsFinished; });
-    EXPECT_FALSE(download->IsFinished);
-    EXPECT_EQ(Files.Disk.Read("user/Packs/Rock.zip"), old);
-    FramesUntil([&] { return download->IsFinished; });
+    bool isOldUntilTheEnd = true;
+    FramesUntil([&] {
+        if (!download->IsFinished) isOldUntilTheEnd &= Files.Disk.Read("user/Packs/Rock.zip") == old;
+        return download->IsFinished;
+    });
+    EXPECT_TRUE(isOldUntilTheEnd);
     EXPECT_EQ(download->ReturnedError, 0);
     EXPECT_TRUE(Files.Disk.Read("user/Packs/Rock.zip") == large);
+    CNetHttpClient::s_PartSize = 4 << 20;
 }
 
 TEST_F(GameDownloads, EndForWhoeverWaits)
