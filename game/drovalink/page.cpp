@@ -218,7 +218,6 @@ u32 CGameDrovalinkPage::AddElement(CGameDrovalinkControl& element)
 
 void CGameDrovalinkPage::RemoveElement(CGameDrovalinkControl& element)
 {
-    const CMwNodRef<CGameDrovalinkControl> held = Hold(&element); // the last search may be all that does
     Elements[element.GetPageIndex()] = nullptr;
     if (const auto found = m_ElementsById.find(element.ControlId); found != m_ElementsById.end()) {
         std::vector<u32>& places = found->second;
