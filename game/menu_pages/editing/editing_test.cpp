@@ -2,6 +2,7 @@
 #include "audio/sound.h"
 #include "control/button.h"
 #include "control/label.h"
+#include "control/lists/list.h"
 #include "game/clips/clip.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/block.h"
@@ -207,6 +208,29 @@ TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
         port.DestroySound(inGame);
         file.UnlinkNod();
     }
+}
+
+TEST_F(EditingDialogs, AnotherSoundIsChosenFromTheList)
+{
+    Menus->Dialogs = NewMenu("FrameDialogGrid: Label LabelTitle, Frame GridContainer");
+    const CMwNodRef<CPlugSound> sounds[] = { new CPlugSound, new CPlugSound };
+    const char16_t* const files[] = { u"Horn.Sound.Kvz", u"Wind.Sound.Kvz" };
+    for (int i = 0; i < 2; ++i) {
+        CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(files[i])->AttachNod(*sounds[i]);
+        Game->AudioPort->CreateSound(sounds[i].Get(), EAudioBalanceGroup::Menus);
+    }
+    Menus->Part<CSoundEditor>().EditSoundInit();
+    Frame();
+    const auto getTitle = [&] {
+        return static_cast<const CControlLabel*>(Find(Menus->Dialogs, "LabelTitle"))->GetText();
+    };
+    EXPECT_EQ(getTitle(), files[0]);
+    auto* const list = FindNamed<CControlList>(Menus->Dialogs->GetCurrentFrame(), "ListSounds");
+    CControlBase* const line = list->FindControlById(CMwId::FromNumber(100));
+    ASSERT_TRUE(line);
+    FocusControl(*line);
+    line->OnAction();
+    EXPECT_EQ(getTitle(), files[1]);
 }
 
 TEST_F(EditingDialogs, ASoundThatIsHeardAloneEndsWithTheDialog)

@@ -101,6 +101,12 @@ static CFastStringInt GetFileName(const CMwNod* nod) { return nod && nod->Fid ? 
 
 // The dialog.
 
+CSoundEditor::~CSoundEditor()
+{
+    StopPreview();
+    if (m_Grid) m_Grid->RemoveAllControls(); // they call this
+}
+
 void CSoundEditor::EditSoundInit()
 {
     m_Port = Menus.App ? Menus.App->AudioPort.Get() : nullptr;
@@ -144,7 +150,7 @@ void CSoundEditor::BuildList(CControlGrid& grid)
     list.SetColumnStyle(1, style.Get());
     left->AddControl(list);
     BindControlMember(&list, &Menus, "SoundsToEdit");
-    SetControlFastCallCommand(&list, kCommandAction, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this));
+    list.AddFastCallCommand(kCommandFree, MwBind<&CSoundEditor::EditSoundOnLineSelected>(*this)); // of its lines
 
     const CMwNodRef<CControlGrid> buttons = AddGrid(*left, 0, 1);
     const struct {
