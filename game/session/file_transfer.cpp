@@ -52,4 +52,5 @@ void CGameNetFileTransfer::UpdateBudget()
     SetReceiveBandwidthLimit(download);
     SetSendBandwidthLimit(IsEmissionSaturated ? 0 : upload);
     Update();
+    StoreTerminatedDownloads();
 }

@@ -23,6 +23,9 @@
 CGameNetServer::CGameNetServer(CGameNetwork& session)
     : CNetServer(session.GameName, session.GameVersion), m_Session(session)
 {
+    OnRemoteCall = [this](SNetServerConnection& client, const CFastString& request, CFastString* response) {
+        return RunRemoteCall(client, request, response);
+    };
     m_Receive = &m_Core.GetBuffer(kMomentReceive).AddFastCall(MwBind<&CGameNetServer::ReceiveAndDispatch>(*this));
     m_Send = &m_Core.GetBuffer(kMomentSend).AddFastCall(MwBind<&CGameNetServer::SendAndMaintain>(*this));
 }
@@ -201,11 +204,24 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     }
 }
 
+// They take the server's time: whoever asks for more than a program of his would is sent away.
+bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
+{
+    constexpr u32 kMostBytes = 0x10000, kMostPerSecond = 10;
+    SGameConnectionInfo& info = InfoOf(client);
+    const u32 second = GetNow() / 1000;
+    if (std::exchange(info.CallSecond, second) != second) info.CallCount = 0;
+    if (request.size() > kMostBytes || ++info.CallCount > kMostPerSecond)
+        throw CClassicBufferException{ 0, u"Too many remote calls" };
+    return RpcProcessRequest(request, response, info.Caller);
+}
+
 void CGameNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)
 {
     if (!form.IsKindOf(ClassIdOf<CGameNetFormTimeSync>)) return CNetServer::HandleFormAtOnce(form, client);
-    if (client.Connection->GetStateClass() != CNetConnection::IsUp || !m_Session.IsServer || IsLate(m_Core)) return;
-    NoteTimeSync(m_Session, InfoOf(client).PlayerId);
+    const u8 id = InfoOf(client).PlayerId;
+    if (id == SNetPlayerIdPool::kNone || !m_Session.IsServer || IsLate(m_Core)) return;
+    NoteTimeSync(m_Session, id);
     CGameNetFormTimeSync answer;
     SendForm(client, answer);
 }

@@ -2,6 +2,7 @@
 
 #include "game/players/player_ids.h"
 #include "game/session/handshake.h"
+#include "net/remote/remote_control.h"
 #include "net/session/server.h"
 
 class CGameNetwork;
@@ -19,6 +20,8 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     CFastString Login, ExeBuild;
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // that he has to sign
+    SRpcUser Caller{ .Level = kRpcUser };
+    u32 CallSecond = 0, CallCount = 0; // of his remote calls
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {
@@ -51,6 +54,7 @@ protected:
     void OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channel) override;
 
 private:
+    bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 

@@ -33,11 +33,13 @@ static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connect
 }
 
 // From a client
-static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, CNetConnection& connection)
+static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, const SNetServerConnection& sender)
 {
     const u8 target = form.DestPlayerId;
-    if (!session.IsServer || target == CNetFileTransferForm::kNoPlayer || target == session.LocalPlayer->GetPlayerId())
-        return session.FileTransfer->OnFormReceived(form, connection);
+    const bool isPlayer = InfoOf(sender).PlayerId != SNetPlayerIdPool::kNone; // for him it is passed on
+    if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
+        target == session.LocalPlayer->GetPlayerId())
+        return session.FileTransfer->OnFormReceived(form, *sender.Connection);
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         session.Server->SendForm(*client, form);
 }
@@ -62,7 +64,7 @@ bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection
     LearnOwnAddress(session, *client.Connection);
     if (form.IsKindOf(ClassIdOf<CNetFormConnectionAdmin>)) return false;
     if (form.IsKindOf(ClassIdOf<CNetFileTransferForm>))
-        return TakeTransferForm(session, static_cast<CNetFileTransferForm&>(form), *client.Connection), true;
+        return TakeTransferForm(session, static_cast<CNetFileTransferForm&>(form), client), true;
     if (form.IsKindOf(ClassIdOf<CGameNetFormBuddy>)) return true;
     if (!isPlayer) Refuse();
     if (form.IsKindOf(ClassIdOf<CGameNetFormPlaygroundSync>))
