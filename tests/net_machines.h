@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/current_game.h"
 #include "game/online/ctn_server_info.h"
+#include "game/online/master_server.h"
 #include "game/players/player_info.h"
 #include "game/session/browser.h"
 #include "game/session/ctn_network.h"
@@ -12,13 +13,14 @@
 #include "game/session/role.h"
 #include "net/socket/address.h"
 
-#include <gtest/gtest.h>
+#include <algorithm>
+#include <stdexcept>
 
 // A computer of a networked game. Several run in one test: each has its own clock, ids of players and session. What
 // concerns one of them is done by Do.
 template <class Session = CGameCtnNetwork> class CNetMachine {
 public:
-    explicit CNetMachine(const CFastString& login, CGameMasterServer* masterServer = nullptr)
+    explicit CNetMachine(const CFastString& login, bool hasMasterServer = false)
     {
         Do([&] {
             m_Core = CMwCmdBufferCore::CreateGlobal();
@@ -26,7 +28,7 @@ public:
             m_Core->SetFixedStep(true, 10);
             m_Core->StartSimulation(true);
             m_Core->Frame();
-            m_Session = new Session(masterServer, nullptr);
+            m_Session = new Session(hasMasterServer ? new CGameMasterServer : nullptr, nullptr);
             m_Session->GameName = "DrovaSphere";
             m_Session->GameVersion = "392";
             m_Session->Config.TcpPort = m_Session->Config.UdpPort = m_Session->Config.P2PPort = 0;
@@ -65,7 +67,7 @@ public:
     }
     void Enable()
     {
-        Do([&] { ASSERT_TRUE(EnableNetwork(*m_Session, true)); });
+        if (!Do([&] { return EnableNetwork(*m_Session, true); })) throw std::runtime_error("no port is free");
     }
     // A game that anybody may join.
     void Host(u32 players = 8, u32 spectators = 8)
@@ -91,6 +93,27 @@ public:
             m_Session->ErrorText.clear();
             m_Session->Browser->JoinServer(*server, role, password);
             SetGameState(*m_Session, kNetSetUp, true);
+        });
+    }
+    // A player of this server whose messages go nowhere.
+    SNetServerConnectionRef AddSilentPlayer(const CFastString& login, u8 id)
+    {
+        return Do([&] {
+            const auto client = std::make_shared<SNetServerConnection>();
+            const CMwNodRef<CNetClientInfo> info(new CNetClientInfo);
+            client->Connection = new CNetConnection(*m_Session->Server, *info, {});
+            client->Connection->State = CNetConnection::Connected;
+            client->Data = std::make_unique<SGameConnectionInfo>();
+            InfoOf(*client).PlayerId = id;
+            InfoOf(*client).Role = EGameRole::Player;
+            InfoOf(*client).Login = login;
+            m_Session->Server->Players.push_back(client);
+            const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
+            player->SetLogin(login);
+            player->SetPlayerId(id);
+            player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+            m_Session->PlayerInfos.push_back(player.Get());
+            return client;
         });
     }
     std::vector<std::pair<u8, CFastString>> ListPlayers() const

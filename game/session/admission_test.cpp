@@ -102,13 +102,12 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     CRsaKey masterKey;
     ASSERT_TRUE(masterKey.Generate(1024));
     const CFastString publicHalf = masterKey.Export(CRsaKey::PublicKey);
-    const CMwNodRef<CGameMasterServer> ofHost(new CGameMasterServer), ofClient(new CGameMasterServer);
+    CNetMachine<> host("host", true), client("ada", true);
+    const CMwNodRef<CGameMasterServer> ofHost = host->MasterServer, ofClient = client->MasterServer;
     CRsaKey known;
     ASSERT_TRUE(known.Import(publicHalf, CRsaKey::PublicKey));
     ofHost->AddKey(std::move(known), kNeverExpires, 1);
     ofHost->IsConnected = ofHost->IsPlayingOnline = true;
-
-    CNetMachine<> host("host", ofHost.Get()), client("ada", ofClient.Get());
     host.Host();
     ASSERT_TRUE(ofClient->AccountKey.Generate(1024));
     const auto certify = [&](const char* login) {
@@ -132,12 +131,13 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
         client.Do([&] { LeaveServer(*client); });
         run(10);
         client.Join(host);
-        for (;;) {
+        for (int i = 0; i < 100; ++i) {
             client.Frame();
             host.Frame();
             const auto& all = host->Server->GetClients();
             if (!all.empty() && !InfoOf(*all.back()).Challenge.empty()) return *all.back();
         }
+        throw std::runtime_error("no challenge");
     };
     const CFastString refused = "Could not connect: \nCorrupted login.";
     certify("ada");

@@ -218,9 +218,6 @@ bool CGameServerBrowser::JoinServer(CGameNetServerInfo& server, EGameRole role, 
     CGameNetPlayerInfo& local = *m_Session.LocalPlayer;
     const CGameMasterServer* const masterServer = m_Session.MasterServer.Get();
     const auto request = std::make_shared<SGameRequestData>();
-    request->Client.GameID = m_Session.Client->Info.GameID;
-    request->Client.GameVersion = m_Session.Client->Info.GameVersion;
-    request->Client.HostName = m_Session.Client->Info.HostName;
     request->Login = local.GetLogin();
     request->PasswordProof = MakeCheckValue(password);
     request->Role = role;

@@ -5,6 +5,8 @@
 #include "tests/installation.h"
 #include "tests/net_machines.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 // A player with files, at an address of his own: transfers leave out 127.0.0.1.
@@ -21,6 +23,7 @@ struct SPlayerWithFiles {
         Machine->PackManager = Packs.Get();
         Machine.Do([&] { Machine->FileTransfer->AttachPackManager(*Packs, cache, 10240); });
     }
+    ~SPlayerWithFiles() { Machine->PackManager = {}; } // the engine that would save its index may be the other's
 
     CInstallation Files;
     SSystemStdFolders Folders;

@@ -282,6 +282,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
         co_await FetchBlackList(session);
 
     SetGameState(session, kNetSetUp, true);
+    co_await NextFrame(); // the others hear of it
     bool mayPlay = co_await WaitUntil([&] { return IsPlaying(session); }, GameNetTuning.SetUpWait);
     if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
     for (bool isFirst = true;; isFirst = false) {

@@ -2,6 +2,8 @@
 #include "tests/menus.h"
 #include "tests/net_machines.h"
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 
 namespace {
@@ -124,6 +126,30 @@ TEST_F(GameMainLoopScreen, IsEmptyInTheEnd)
         EXPECT_FALSE(dialogs->IsDialogShown());
         host.Do([&] { hostLoop = {}; });
     }
+}
+
+// It is asked for a list that never comes.
+TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
+{
+    CNetTcpUnconnectedServerSocket silent;
+    u16 port = 0;
+    ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
+    silent.Listen(1);
+    CLogCapture log;
+    CPlayer player("host", true);
+    player->Settings.BlackListUrl = "http://127.0.0.1:" + std::to_string(port) + "/list";
+    player->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
+    CMwRoutine loop = player.Do([&] { return player->MainLoop(); });
+    u32 seconds = 0;
+    for (; player->LocalPlayer->State != kNetPreparing; ++seconds) {
+        ASSERT_LT(seconds, 100u);
+        player.Frame(1000);
+        player.Do([&] { loop.Resume(); });
+    }
+    EXPECT_GE(seconds, 30u);
+    EXPECT_LE(seconds, 35u);
+    EXPECT_NE(log.Text.find("...Failed"), log.Text.npos);
+    player.Do([&] { loop = {}; });
 }
 
 // Whoever chooses a server of another title finds himself there, or hears why not.

@@ -40,7 +40,12 @@ static bool StartSides(CGameNetwork& session)
 {
     session.Server = new CGameNetServer(session);
     session.Client = new CGameNetClient(session);
-    if (session.Server->Start(false, session.Config) && session.Client->Start(session.Config)) return true;
+    if (session.Server->Start(false, session.Config) && session.Client->Start(session.Config)) {
+        CNetServerInfo& info = *session.Server->Info;
+        const u32 onlyAddress = session.Config.BindAddress.Ip;
+        if (onlyAddress != 0) info.SetAddresses(onlyAddress, info.LocalTcp.Port, info.LocalUdp.Port);
+        return true;
+    }
     session.ServerInfo->ClearServerHostName();
     session.Client = nullptr;
     session.Server = nullptr;
@@ -113,7 +118,6 @@ void SetIsServer(CGameNetwork& session, bool on)
     session.ServerInfo->UpdateServerMode(on);
     if (on) {
         ReservePlayerIds(session);
-        PlayerIds.FlushReleasedIds();
         local.SetPlayerId(PlayerIds.TakeId(0));
         PublishServerAddress(session);
     } else {
@@ -140,7 +144,6 @@ void LeaveHosting(CGameNetwork& session)
     SetHosting(session, false);
     session.LocalPlayer->SetPlayerId(SNetPlayerIdPool::kNone);
     PlayerIds.SetDefaultRange();
-    PlayerIds.FlushReleasedIds();
     session.LocalPlayer->SetPlayerId(PlayerIds.TakeId(0));
 }
 
