@@ -5,6 +5,7 @@
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/dialogs.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/online/server_info.h"
@@ -19,6 +20,7 @@
 MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
     ACTION(MenuMain),
     MENU_RESULT(MenuMain_OnQuit, 9),
+    MENU_RESULT(MenuTitleExtra, 32), // the game on the internet
     ACTION(MenuProfileAdvanced),
     // Where the cards of a title's main page lead.
     MENU_RESULT(MenuDrovaSphere_OnCardSolo, 63),
@@ -70,17 +72,29 @@ void CMainPage::ResetMenuState()
     if (Menus.App) Menus.App->CurrentCampaign = nullptr;
 }
 
-void CMainPage::JoinPendingServer()
+bool CMainPage::JoinPendingServer()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (PendingBuddy.empty() || !profile || !profile->AccountSettings || !Menus.App) return;
+    if (PendingBuddy.empty() || !profile || !profile->AccountSettings || !Menus.App) return false;
     const CGameBuddy* const buddy = profile->AccountSettings->FindBuddy(PendingBuddy);
     CMwNod* const server = buddy ? buddy->Server.Get() : nullptr;
-    if (!server || !server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) return;
+    if (!server || !server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) return false;
     Menus.App->ServerRequest = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
                                  .Server = *static_cast<CGameNetServerInfo*>(server)->GetServerHostName() };
     PendingBuddy.clear();
+    return true;
+}
+
+void CMainPage::WarnOfNewerAccount()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile || profile == m_Warned.Get() || !profile->AccountSettings || !Menus.BasicDialogs) return;
+    if (!profile->AccountSettings->IsReadInPart()) return;
+    m_Warned = profile;
+    Menus.BasicDialogs->DoMessage(u"A newer version of the game has changed your account.\nWhat you change in it here "
+                                  u"will not be kept.",
+                                  u"OK");
 }
 
 // The profile changes with the controls.

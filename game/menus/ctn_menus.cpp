@@ -1,13 +1,12 @@
 #include "game/menus/ctn_menus.h"
 
 #include "control/lists/grid.h"
-#include "control/lookup.h"
 #include "control/values/enum.h"
-#include "core/members/member_path.h"
 #include "game/cards/card_generic.h"
 #include "game/cards/grid_card.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
+#include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/menus/menus_part.h"
 
@@ -92,17 +91,14 @@ void CGameCtnMenus::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt&
                                     const CFastString& entry)
 {
     auto* const header = FindNamed<CGameControlCardGeneric>(frame, "CardHeader");
-    if (!header) return;
-    if (header->UsesOwnData()) {
-        CControlListItem& data = header->GetOwnData();
-        if (!title.empty()) data.StrInt1 = title;
-        if (!subtitle.empty()) data.StrInt2 = subtitle;
-    }
-    auto* const names = FindNamed<CControlEnum>(header, "EnumNat1");
-    if (names && !entry.empty()) {
-        const auto found = std::ranges::find(names->ValueNames, entry);
-        names->SetEnumIndex(found == names->ValueNames.end() ? CControlEnum::kNone
-                                                             : u32(found - names->ValueNames.begin()));
+    if (!header || !header->UsesOwnData()) return;
+    CControlListItem& data = header->GetOwnData();
+    if (!title.empty()) data.StrInt1 = title;
+    if (!subtitle.empty()) data.StrInt2 = subtitle;
+    const auto* const icons = FindNamed<CControlEnum>(header, "EnumNat1");
+    if (icons && !entry.empty()) {
+        const auto found = std::ranges::find(icons->ValueNames, entry);
+        data.Nat1 = found == icons->ValueNames.end() ? CControlEnum::kNone : u32(found - icons->ValueNames.begin());
     }
     header->Draw();
 }
@@ -154,8 +150,4 @@ void CGameCtnMenus::CleanAllPages()
     for (size_t i = 0; i < m_Parts.size(); ++i) CMwNodRef(m_Parts[i].Part)->Clean();
 }
 
-bool CGameCtnMenus::RunAction(std::string_view name)
-{
-    SMwMemberPath path;
-    return path.SetFromText(*this, name) == 0 && ParamSetByPath(path, nullptr) == kParamDone;
-}
+bool CGameCtnMenus::RunAction(std::string_view name) { return RunMemberAction(*this, name); }

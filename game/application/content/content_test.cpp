@@ -5,7 +5,9 @@
 #include "game/application/content/script_settings.h"
 #include "game/application/content/scripts.h"
 #include "game/application/content/start_up.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
+#include "game/players/player_info.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -15,6 +17,7 @@
 #include "script/setting.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
 #include "tests/menus.h"
 
 #include <gtest/gtest.h>
@@ -93,6 +96,23 @@ TEST_F(Content, ProfilesGetAnAvatar)
     EXPECT_EQ(getAvatar(u"World|Asia"), u"Skins\\Avatars\\Own.tga");
 }
 
+TEST_F(Content, IsScannedOnceAProfileIsChosen)
+{
+    App->BasicDialogs->Dialogs = NewMenu("FrameWaitMessage: Label LabelMessage, Button ButtonAbort");
+    App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
+    App->VehicleCollection = CMwId("Vehicles");
+    Program.Disk.Write("user/Media/Images/Sky.tga", "-");
+    CMwRoutine scans = App->InitAfterProfiles();
+    std::vector<float> progress;
+    for (bool goesOn = true; goesOn;) {
+        goesOn = scans.Resume();
+        progress.push_back(Member<float>(*App->BasicDialogs, "Progress"));
+    }
+    EXPECT_EQ(progress, (std::vector<float>{ 0.2f, 0.4f, 0.45f, 1 }));
+    EXPECT_EQ(App->GlobalCatalog->Chapters.size(), 1u);
+    EXPECT_EQ(App->ImageFids.Get().size(), 1u);
+}
+
 TEST_F(Content, PlayersWearTheSkinOfTheirCountry)
 {
     const auto skin = [](const char* name, const char* author) {
@@ -111,6 +131,20 @@ TEST_F(Content, PlayersWearTheSkinOfTheirCountry)
     EXPECT_EQ(found->SignedChecksum, "signed");
     EXPECT_EQ(found->SignatureKeyIndex, 7);
     EXPECT_EQ(PlayerServices.FindBuiltInSkin(car, u"eu.ZIP"), found);
+
+    // As it arrives from one who has chosen none.
+    CGamePlayerInfo sent, received;
+    App->Game.LocalPlayer = &sent;
+    sent.ZonePath = u"World|Europe|France";
+    sent.Skins = { { car, {} } };
+    CClassicBufferMemory buffer;
+    CClassicArchive writer(buffer, CClassicArchive::Writes);
+    sent.NetArchive(writer, kPlayerAll);
+    buffer.SetPosition(0);
+    CClassicArchive reader(buffer, CClassicArchive::Reads);
+    received.NetArchive(reader, kPlayerAll);
+    ASSERT_EQ(received.Skins.size(), 1u);
+    EXPECT_EQ(received.Skins[0].Skin.Name, u"EU.zip");
     EXPECT_FALSE(PlayerServices.FindZoneSkin({ CMwId("Boat"), CMwId("Vehicles"), {} }, u"World|Europe"));
 }
 
@@ -181,7 +215,9 @@ TEST_F(Content, PlayersMayHaveALargerCache)
     EXPECT_EQ(check(NeverAskAgain), 1000u);
     EXPECT_EQ(check(Yes), 1000u);
     EXPECT_EQ(app->Questions, 2u);
-    app->Config->FileTransferOption = true;
+    app->Config->FileTransferOption = app->Game.IsServer = true;
+    EXPECT_EQ(check(Yes), 1000u) << "nobody sits before it";
+    app->Game.IsServer = false;
     EXPECT_EQ(check(Yes), 50u << 20);
     EXPECT_EQ(app->Config->FileTransferMaxCacheSize, 50u << 20);
 }

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "game/menus/load_progress.h"
+
+#include <functional>
+
+class CGameCtnApp;
+
+// The load screen of maps: a picture of the environment, and advice that changes.
+class CGameCtnLoadProgress : public CGameLoadProgress {
+public:
+    explicit CGameCtnLoadProgress(CGameCtnApp& app) : m_App(app) {}
+    ~CGameCtnLoadProgress() override { Finish(); }
+
+    enum class ETips : u32 { Solo, Editor, OnlyPages, Multi, None };
+    // With that picture, or the environment's. The name of the advice ends with the suffix.
+    void ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background = nullptr,
+                    const CFastString& suffix = {});
+    void Finish() override;
+    bool IsShown() const { return GetState() != EState::Idle; }
+
+    // Of the pages that it can show: those that are at hand. Set by whoever keeps them.
+    std::function<CGameDrovaNetResource*(const CFastString& url)> FindDocument;
+
+private:
+    void SetBackgroundImage(CMwNod& image);
+    void ShowTips(ETips tips, const CFastString& suffix);
+    void ShowDrovalinkPage();
+
+    CGameCtnApp& m_App;
+    CMwNodRef<CSceneMobil> m_Background;
+    CMwNodRef<CGameDrovalinkPage> m_Page;
+};
