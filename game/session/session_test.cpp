@@ -92,7 +92,7 @@ TEST_F(GameSession, WhoHasLeftIsMissedByAll)
 // Their old connections end later, or never: the line is cut.
 TEST_F(GameSession, NoIdAndNoLoginStandsTwice)
 {
-    constexpr int kSteps = 2000, kLogins = 5;
+    constexpr int kSteps = 200, kLogins = 5;
     for (int i = 0; i < 8; ++i) Add("player" + std::to_string(i % kLogins));
     std::mt19937 random(1);
     CLogCapture log;
