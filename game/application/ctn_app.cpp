@@ -189,6 +189,7 @@ CGameCtnApp::CGameCtnApp()
 CGameCtnApp::~CGameCtnApp()
 {
     Shutdown();
+    CGameCtnApp::UnloadChallenge();
     Switcher = {};
     if (s_Current != this) return;
     PlayerServices = {};

@@ -9,6 +9,7 @@ class CGameCountries;
 class CGameEditorModule;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
+struct SGameCtnMapOverrides;
 
 enum class EGameCollection : s32;
 
@@ -22,8 +23,13 @@ class CGameCtnApp : public CGameApp {
 
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
+    // The current map, which game/application/maps/map_start.h starts, and its scene.
     void SetChallenge(CGameCtnChallenge* map);
     CGameCtnChallenge* GetChallenge() const;
+    virtual void CreateChallengeScene(); // in the place of one that stands
+    virtual void DestroyChallengeScene();
+    virtual void OnChallengeEntered(); // an editor or a playground is next
+    virtual void UnloadChallenge();
 
     // Kinds of games have their own.
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
@@ -99,6 +105,11 @@ class CGameCtnApp : public CGameApp {
     CFastBuffer<CMwNodRef<CGameCtnCampaign>> BaseOfficialCampaigns, BaseDynamicCampaigns, OfficialCampaigns,
         DynamicCampaigns;
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
+    std::shared_ptr<const SGameCtnMapOverrides> MapOverrides; // of the server; null: none
+    struct SMapVariables {
+        CMwNodRef<CScriptTraitsPersistent> Player;
+        CFastString MapId;
+    } MapVariables; // that scripts keep with the player for the map that has been started
     CMwNodRef<CMwNod> OfficialRecorder;
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;

@@ -1,0 +1,127 @@
+#include "game/application/maps/map_start.h"
+
+#include "core/commands/clock.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "game/application/ctn_app.h"
+#include "game/application/menu_sounds.h"
+#include "game/application/switcher.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/held_objects.h"
+#include "game/profile/profile.h"
+#include "script/traits/containers.h"
+
+static CScriptTraitsPersistent* GetPlayerVariables(const CGameCtnApp& app)
+{
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!profile) return nullptr;
+    const auto* const ofTitle = profile->ScriptPersistentTraits.Get();
+    return ofTitle && ofTitle->ScriptPersistentTraits ? ofTitle->ScriptPersistentTraits.Get()
+                                                      : profile->ScriptPersistentTraits_NoTitle.Get();
+}
+
+// While a map is edited, its terrain follows from the blocks; else the file has it ready.
+static bool UsesBakedBlocks(const CGameCtnApp& app)
+{
+    constexpr u32 kEditor = 6, kPlayingInEditor = 7; // see GetGameStateName
+    const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
+    return !player || (player->State != kEditor && player->State != kPlayingInEditor);
+}
+
+void InitChallengeForGame(CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    map.InitChallenge(app.MapOverrides ? *app.MapOverrides : SGameCtnMapOverrides(), UsesBakedBlocks(app));
+    app.MapVariables = { GetPlayerVariables(app), map.Identifier.Id.GetText() };
+    if (const auto& player = app.MapVariables.Player)
+        map.GetScriptTraits()->Persistent = &player->GetContainer(app.MapVariables.MapId);
+}
+
+// They follow the map when it was saved as another one, and are gone with one that has no id.
+static void ReleaseVariables(CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    const CGameCtnApp::SMapVariables former = std::exchange(app.MapVariables, {});
+    CScriptTraitStorage* const variables = std::exchange(map.GetScriptTraits()->Persistent, nullptr);
+    if (!variables || !former.Player) return;
+    const CFastString id = map.Identifier.Id.GetText();
+    if (map.Identifier.Id.IsAssigned() && id == former.MapId) return;
+    if (map.Identifier.Id.IsAssigned()) former.Player->GetContainer(id).CopyFrom(*variables);
+    variables->Clear();
+}
+
+void ReleaseChallengeData(CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    ReleaseVariables(app, map);
+    map.ClearBlocks(false);
+}
+
+static void AllowLag()
+{
+    if (CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance) core->IsLagForbidden = false;
+}
+
+void CGameCtnApp::OnChallengeEntered()
+{
+    AllowLag();
+    CreateChallengeScene();
+    ResetModules();
+}
+
+void CGameCtnApp::UnloadChallenge()
+{
+    AllowLag();
+    if (Switcher) Switcher->LeaveModules();
+    if (!Challenge) return;
+    DestroyChallengeScene();
+    ReleaseChallengeData(*this, *Challenge);
+    SetChallenge(nullptr);
+}
+
+static void CloseMenus(CGameCtnApp& app)
+{
+    for (const CMwNodRef<CGameMenu>& menu : CFastBuffer(app.ActiveMenus))
+        if (menu->MenuOrder == CGameMenu::EMenuOrder::Menu) app.HideMenu(menu.Get(), true);
+}
+
+namespace {
+
+// A start that is given up leaves nothing behind.
+class CUnfinishedStart {
+public:
+    CUnfinishedStart(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map) : m_App(app), m_Map(std::move(map)) {}
+    CUnfinishedStart(const CUnfinishedStart&) = delete;
+    ~CUnfinishedStart()
+    {
+        if (!m_Map) return;
+        m_App.GetChallenge() == m_Map.Get() ? m_App.UnloadChallenge() : ReleaseChallengeData(m_App, *m_Map);
+    }
+    void Finish() { m_Map = nullptr; }
+
+private:
+    CGameCtnApp& m_App;
+    CMwNodRef<CGameCtnChallenge> m_Map;
+};
+
+} // namespace
+
+CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
+                                 std::optional<EHmsLightMapQuality> /*quality*/)
+{
+    if (!map) co_return;
+    if (app.GetChallenge()) app.UnloadChallenge();
+    if (showsLoadScreen && app.Viewport && !app.Game.IsServer && CMwCmdBufferCore::s_Instance) {
+        constexpr u32 kOnStartChallenge = 17, kSoundMs = 200;
+        app.Sounds->PlayInterfaceSound(kOnStartChallenge);
+        co_await NextFrame();
+        for (const u32 start = MwGetTime(EMwClock::Computer); MwGetTime(EMwClock::Computer) - start < kSoundMs;)
+            co_await NextFrame();
+    }
+    CUnfinishedStart unfinished(app, map);
+    InitChallengeForGame(app, *map);
+    app.SetChallenge(map.Get());
+    app.BasicDialogs->HideDialogs();
+    CloseMenus(app);
+    app.CreateChallengeScene();
+    unfinished.Finish();
+}
