@@ -9,6 +9,7 @@ enum EMwMoment : u32 {
     kMomentClockJumps = 3,
     kMomentInput = 5,
     kMomentInputRouting = 15, // to links, menus and dialogs
+    kMomentSession = 16,      // what the players of a networked game tell each other about themselves
     kMomentTimeBase = 18,
     kMomentFunctions = 19,
     kMomentMovement = 20,

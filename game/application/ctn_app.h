@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/application/app.h"
+#include "game/application/pending_action.h"
 #include "game/application/server_request.h"
 #include "system/config/command_line.h"
 
@@ -72,6 +73,7 @@ class CGameCtnApp : public CGameApp {
 
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
     virtual void SetStartupCampaign(CSystemFid&) {}
+    virtual void SaveCurrentProfile() {} // after the player has changed something
     virtual bool GetCoreBool() const { return true; }
     virtual CMwNodRef<CGamePlayerInfo> CreateSplitScreenPlayer(CGamePlayerProfile&, const CFastString& /*login*/)
     {
@@ -116,7 +118,11 @@ class CGameCtnApp : public CGameApp {
 
     const std::unique_ptr<CGameRemoteControl> RemoteControl; // game/application/remote_control.h
     SGameServerRequest ServerRequest;
-    const SGameServerMaps* ServerMaps = nullptr; // set by the session while there is one
+    std::vector<SGamePendingAction> PendingDrovaCodeActions;
+    bool DrovaCodeIdle = true;                             // nobody is about to add more of them
+    std::optional<SGamePendingAction> LaunchedAction;      // by the menus, until they come back
+    CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // to race against
+    const SGameServerMaps* ServerMaps = nullptr;           // set by the session while there is one
 
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;

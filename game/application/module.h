@@ -45,4 +45,9 @@ public:
     virtual void Clear() = 0;
 
     virtual CGamePlayerCameraSet* GetCameraSet() const { return nullptr; }
+
+    // The player's settings, which menus change while he plays.
+    virtual bool IsPlayedByMouse() const { return true; } // else by a pad
+    virtual void OnInputSettingsChanged() {}
+    virtual void OnInterfaceSettingsChanged() {}
 };

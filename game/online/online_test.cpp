@@ -1,6 +1,7 @@
 #include "core/text/xml_tree.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/online/data_download.h"
+#include "game/online/drova_net_resource.h"
 #include "game/online/ladder_rankings.h"
 #include "game/online/online_event.h"
 #include "net/master/request.h"
@@ -59,4 +60,22 @@ TEST(LadderRankings, TellWhatTheirKindKnows)
     ASSERT_TRUE(xml.LoadFromMemory("<i><n>Bob</n><h>7 points</h><x>12345</x></i>"));
     ASSERT_TRUE(skill.ReadXml(*xml.RootElement()));
     EXPECT_EQ(skill.ScoreStr, "7 points");
+}
+
+TEST(DrovaNetResource, AFailedReloadBringsTheFormerDocumentBack)
+{
+    EXPECT_EQ(DrovaNetResourceKindFromName("DrovaNet"), EDrovaNetKind::Page);
+    EXPECT_EQ(DrovaNetResourceKindFromName("page"), EDrovaNetKind::Unknown);
+    CGameDrovaNetResource resource(u"a", "http://a/");
+    resource.Content.Document = std::make_shared<CXmlTree>();
+    const CXmlTree* const document = resource.Content.Document.get();
+    resource.TakeSnapshot();
+    resource.Content = { .Url = "http://b/" };
+    resource.TakeSnapshot(); // on the way through several servers
+    resource.RestoreSnapshot();
+    EXPECT_EQ(Member<CFastString>(resource, "Url"), "http://a/");
+    EXPECT_EQ(resource.Content.Document.get(), document);
+    resource.Content.Document = nullptr;
+    resource.RestoreSnapshot();
+    EXPECT_FALSE(resource.Content.Document);
 }

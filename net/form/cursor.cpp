@@ -35,6 +35,18 @@ void SNetFormCursor::DoNat32(u32* value, u32 min, u32 max)
     Check(min <= *value && *value <= max, "a value out of range");
 }
 
+void SNetFormCursor::DoInteger(s32* value)
+{
+    Need(sizeof *value);
+    Archive.DoInteger(value);
+}
+
+void SNetFormCursor::DoReal(float* value)
+{
+    Need(sizeof *value);
+    Archive.DoReal(value);
+}
+
 void SNetFormCursor::DoBool8(bool* value)
 {
     u8 byte = *value;
@@ -70,6 +82,13 @@ void SNetFormCursor::DoText(CFastString* text, u32 min, u32 max)
     u32 length = u32(std::min<size_t>(text->size(), 0xFFFFFFFF));
     DoRanged(&length, min, max);
     DoCharacters(text, length);
+}
+
+void SNetFormCursor::DoTextInt(CFastStringInt* text, u32 min, u32 max)
+{
+    CFastString utf8 = IsWriting ? ToUtf8(*text) : CFastString();
+    DoText(&utf8, min, max);
+    if (!IsWriting) *text = FromUtf8(utf8);
 }
 
 void SNetFormCursor::DoCharacters(CFastString* text, u32 length)

@@ -12,10 +12,13 @@ public:
     void DoNat8(u8* value, u8 max = 0xFF);
     void DoNat16(u16* value);
     void DoNat32(u32* value, u32 min = 0, u32 max = 0xFFFFFFFF);
+    void DoInteger(s32* value);
+    void DoReal(float* value);
     void DoBool8(bool* value);
     void DoBool32(bool* value);
-    void DoRanged(u32* value, u32 min, u32 max);      // in as many bytes as the greatest value needs
-    void DoText(CFastString* text, u32 min, u32 max); // without control characters
+    void DoRanged(u32* value, u32 min, u32 max);            // in as many bytes as the greatest value needs
+    void DoText(CFastString* text, u32 min, u32 max);       // without control characters
+    void DoTextInt(CFastStringInt* text, u32 min, u32 max); // as UTF-8, whose bytes count
     void DoBytes(std::vector<u8>* bytes, u32 max);
     void DoFixed(void* data, u32 size);
     void DoAddress(SSockAddr* address);

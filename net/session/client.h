@@ -29,6 +29,7 @@ class CNetClient : public CNetEndpoint {
 
     void GetBusyFlags(bool* saturated, bool* dropped) const { GetSaturation(saturated, dropped); }
     CNetConnection* GetMainConnection() const { return m_Main.Get(); }
+    u32 GetConnectionCount() const { return u32(Connections.size()); }
     void SetTimeCorrectionWeight(float weight) { TimeSync.SetCorrectionWeight(weight); }
 
     // What the server answered to a remote call, or why there is no answer.
@@ -70,7 +71,6 @@ private:
     void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) override;
     void EndPending(CNetConnection& connection) override;
     void ForgetConnection(u32 place) override { Connections.erase(Connections.begin() + place); }
-    u32 GetConnectionCount() const { return u32(Connections.size()); }
 
     CFastBuffer<CMwNodRef<CNetConnection>> Connections;
     CMwNodRef<CNetConnection> m_Main;

@@ -80,7 +80,7 @@ bool CNetConnection::Send(const CNetNod& form, const SNetEncodedForm& encoded, F
     FNetPacket frame = std::move(CNetForm::BuildPackets(encoded, &Numbering, false, sizeof(u32)).front());
     const u32 length = u32(frame.size() - sizeof length);
     std::memcpy(frame.data(), &length, sizeof length);
-    m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onSent));
+    m_Queue.Push(form.GetSendPriority(), std::move(frame), std::move(onSent), m_Owner.GetNow());
     if (m_Queue.GetBytes() > NetSettings.MaxUnsentBytes)
         throw CNetSystemError{ CNetSystemError::CallFailed, "CNetConnection::Send", kSocketNoRoom };
     return true;

@@ -4,7 +4,6 @@
 #include "net/form/connection_admin.h"
 #include "net/session/endpoint.h"
 #include "net/session/frame_reader.h"
-#include "net/session/send_queue.h"
 
 // One end of what joins a server and a client: TCP for what must arrive, the owner's socket for the rest.
 class CNetConnection : public CMwNod {
@@ -48,6 +47,7 @@ class CNetConnection : public CMwNod {
     bool IsUsable() const { return !DisconnectPending && GetStateClass() != IsEnding; }
     SSockAddr GetPeerAddress() const { return ServerInfo ? ServerInfo->RemoteUdp : ClientInfo->Remote; }
     float GetLossRatio() const;
+    SNetWaiting GetWaiting() const { return m_Queue.GetWaiting(); }
 
     bool ClientToServer;
     const CMwNodRef<CNetServerInfo> ServerInfo; // one of them: the peer's

@@ -55,6 +55,18 @@ bool CNetEndpoint::IsSendingSaturated() const
     return tcp || udp;
 }
 
+SNetWaiting CNetEndpoint::GetWaiting() const
+{
+    SNetWaiting all;
+    for (const CMwNodRef<CNetConnection>& connection : GetConnections()) {
+        const SNetWaiting waiting = connection->GetWaiting();
+        if (waiting.Bytes == 0) continue;
+        all.Since = all.Bytes == 0 ? waiting.Since : std::min(all.Since, waiting.Since);
+        all.Bytes += waiting.Bytes;
+    }
+    return all;
+}
+
 std::vector<CMwNodRef<CNetConnection>> CNetEndpoint::GetReadableConnections() const
 {
     std::vector<CMwNodRef<CNetConnection>> connections = GetConnections();

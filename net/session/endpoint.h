@@ -4,6 +4,7 @@
 #include "net/form/session_config.h"
 #include "net/form/transfer_rate.h"
 #include "net/session/send_pace.h"
+#include "net/session/send_queue.h"
 #include "net/socket/sockets.h"
 
 #include <functional>
@@ -52,7 +53,13 @@ public:
 
     void GetSaturation(bool* tcp, bool* udp) const; // whether any connection sends more than it can
     bool IsSendingSaturated() const;
-    u32 GetNow() const; // real time, not that of the frame
+    SNetWaiting GetWaiting() const;                          // to be sent by TCP
+    u32 GetSendingRate() const { return m_Sent.GetTotal(); } // bytes a second
+    u32 GetReceivingRate() const { return m_Received.GetTotal(); }
+    template <ENetChannel C> u32 GetSendingRateOf() const { return m_Sent.GetTotal(C); }
+    template <ENetChannel C> u32 GetReceivingRateOf() const { return m_Received.GetTotal(C); }
+    u32 GetNewConnectionCount() const { return u32(m_NewConnections.size()); } // of the last second
+    u32 GetNow() const;                                                        // real time, not that of the frame
     u32 GetPass() const { return m_Pass; }
 
     SNetSessionConfig Config;
@@ -62,12 +69,6 @@ public:
     u32 NbrConnectionsPending = 0, NbrConnectionsDone = 0, NbrConnectionsDisconnecting = 0;
 
 protected:
-    u32 GetSendingRate() const { return m_Sent.GetTotal(); }
-    u32 GetReceivingRate() const { return m_Received.GetTotal(); }
-    template <ENetChannel C> u32 GetSendingRateOf() const { return m_Sent.GetTotal(C); }
-    template <ENetChannel C> u32 GetReceivingRateOf() const { return m_Received.GetTotal(C); }
-    u32 GetNewConnectionCount() const { return u32(m_NewConnections.size()); }
-
     virtual std::vector<CMwNodRef<CNetConnection>> GetConnections() const = 0;
     // Ends the connection with a message for the error.
     virtual void OnNetworkError(CNetConnection& connection, const CNetSystemError& error) = 0;

@@ -1,14 +1,28 @@
 #include "net/session/send_queue.h"
 
-void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onSent)
+#include <algorithm>
+
+void CNetSendQueue::Push(u32 priority, std::vector<u8> bytes, FNetSent onSent, u32 now)
 {
     ++m_Joined;
-    SEntry entry{ std::move(bytes), std::move(onSent) };
+    SEntry entry{ std::move(bytes), std::move(onSent), now };
     m_Bytes += SizeOf(entry);
     if (m_First)
         m_Others.emplace(m_Joined + priority, std::move(entry));
     else
         m_First = std::move(entry);
+}
+
+SNetWaiting CNetSendQueue::GetWaiting() const
+{
+    SNetWaiting waiting;
+    if (!m_First) return waiting;
+    waiting = { m_First->Bytes.size() - m_First->Sent, m_First->Joined };
+    for (const auto& [priority, entry] : m_Others) {
+        waiting.Bytes += entry.Bytes.size();
+        waiting.Since = std::min(waiting.Since, entry.Joined);
+    }
+    return waiting;
 }
 
 void CNetSendQueue::PopFirst()

@@ -10,6 +10,11 @@
 // Told of the bytes of a message as they leave.
 using FNetSent = std::function<void(u32 bytes, ENetChannel channel)>;
 
+struct SNetWaiting {
+    size_t Bytes = 0;
+    u32 Since = 0; // real time when the oldest of it joined
+};
+
 // What waits to be sent by TCP. The smallest priority goes first, but each message that joins moves those before it up
 // by one, so that none waits for ever. What is being sent is never overtaken.
 class CNetSendQueue {
@@ -17,15 +22,17 @@ public:
     struct SEntry {
         std::vector<u8> Bytes;
         FNetSent OnSent;
+        u32 Joined = 0; // real time
         size_t Sent = 0;
     };
 
-    void Push(u32 priority, std::vector<u8> bytes, FNetSent onSent);
+    void Push(u32 priority, std::vector<u8> bytes, FNetSent onSent, u32 now = 0);
     SEntry* GetFirst() { return m_First ? &*m_First : nullptr; }
     void PopFirst();
     void Clear();
     u32 GetCount() const { return u32(m_Others.size()) + m_First.has_value(); }
     size_t GetBytes() const { return m_Bytes; } // that it takes
+    SNetWaiting GetWaiting() const;
 
 private:
     static size_t SizeOf(const SEntry& entry) { return sizeof entry + entry.Bytes.size(); }

@@ -43,6 +43,7 @@ class CNetServer : public CNetEndpoint {
     void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
     void DisconnectAll();
     const std::vector<SNetServerConnectionRef>& GetClients() const { return m_Clients; }
+    u32 GetP2PPort() const { return P2PPort; }
     static bool IsAnyServing(const CNetSocket& client); // of this process
 
     // Runs what a client calls from afar. The text of the answer may be as long as CNetFormRpcCall allows.

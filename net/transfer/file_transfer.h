@@ -40,6 +40,8 @@ class CNetFileTransfer : public CMwNod {
     void OnConnectionEstablished(CNetConnection& connection);
     void OnConnectionClosed(CNetConnection& connection);
     void OnFormReceived(const CNetFileTransferForm& form, CNetConnection& connection);
+    u32 GetSendingSize() const { return m_Sent->GetTotal(); } // of the last second
+    u32 GetReceivingSize() const { return m_Received.GetTotal(); }
     void AccountReceived(u32 size, ENetChannel channel) { m_Received.Push(size, channel, GetNow()); }
     void SetReceiveBandwidthLimit(u32 limit);
     void SetSendBandwidthLimit(u32 limit);
@@ -150,8 +152,6 @@ private:
 
     CFastString GetIPAddress() const;
     u32 GetPlayerUId() const { return PlayerUId; }
-    u32 GetSendingSize() const { return m_Sent->GetTotal(); }
-    u32 GetReceivingSize() const { return m_Received.GetTotal(); }
 
     CFastBuffer<CMwNodRef<CNetFileTransferDownload>> TerminatedDownloads;
     bool DownloadEnabled = true, UploadEnabled = true, LocatorsEnabled = true;

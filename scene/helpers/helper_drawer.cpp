@@ -43,10 +43,10 @@ template <class T> static CMwNodRef<T> NewShader(u32 bias)
 
 CSceneHelperDrawer::CSceneHelperDrawer(CScene& scene) { Init(scene); }
 
-CSceneHelperDrawer::CSceneHelperDrawer(u32 overlayPriority) : m_OwnScene(new CScene2d)
+CSceneHelperDrawer::CSceneHelperDrawer(u32 overlayPriority, GmVec2 extents) : m_OwnScene(new CScene2d)
 {
-    m_OwnScene->SetOverlayRect({ -1, -1 }, { 1, 1 });
-    m_OwnScene->GetZone()->Frustum = { true, -1.6f, -0.9f, -1, 1.6f, 0.9f, 1 };
+    SetOverlayRect({ -1, -1 }, { 1, 1 });
+    m_OwnScene->GetZone()->Frustum = { true, -extents.x, -extents.y, -1, extents.x, extents.y, 1 };
     if (CHmsViewport* viewport = GetVisionViewport(0))
         viewport->AddOverlayZone(*m_OwnScene->GetZone(), overlayPriority);
     Init(*m_OwnScene);
@@ -98,6 +98,11 @@ void CSceneHelperDrawer::Init(CScene& scene)
 }
 
 void CSceneHelperDrawer::SetVisible(bool isVisible) { m_Mobil->SetIsVisible(isVisible); }
+
+void CSceneHelperDrawer::SetOverlayRect(GmVec2 min, GmVec2 max)
+{
+    if (m_OwnScene) m_OwnScene->SetOverlayRect(min, max);
+}
 
 void CSceneHelperDrawer::SetFont(CPlugFont* font)
 {

@@ -32,14 +32,16 @@ struct SSceneHelperDrawSet {
 // flushes.
 class CSceneHelperDrawer {
 public:
-    explicit CSceneHelperDrawer(CScene& scene);       // in the scene itself
-    explicit CSceneHelperDrawer(u32 overlayPriority); // over the picture: x from -1.6 to 1.6, y from -0.9 to 0.9
+    explicit CSceneHelperDrawer(CScene& scene); // in the scene itself
+    // Over the picture. Its middle is 0; the extents are at its edges.
+    explicit CSceneHelperDrawer(u32 overlayPriority, GmVec2 extents = { 1.6f, 0.9f });
     ~CSceneHelperDrawer();
     CSceneHelperDrawer(const CSceneHelperDrawer&) = delete;
 
     const SSceneHelperDrawSet& TakeDrawSet(); // empty
     void Flush();
     void SetVisible(bool isVisible);
+    void SetOverlayRect(GmVec2 min, GmVec2 max); // where the picture is on the screen, which reaches from -1 to 1
     void SetFont(CPlugFont* font);
     void LoadConsoleFont();
 

@@ -98,6 +98,10 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // Something of it is missing on this machine. It shows what it can, and never replaces the file that it came from.
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
+    // Who changes it, or saves it, says so.
+    bool IsModified = false;                // since it was loaded or saved
+    bool IsModifiedSinceValidation = false; // since somebody drove it
+    SSha256 FileDigest = {};                // of the file that it came from; zeros: none
 
     // What stands on it. Null for blocks that are not there.
     CGameCtnBlock* GetFirstStartBlock() const; // laps also end there

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "core/nod.h"
+#include "core/text/text.h"
+
+class CGameMenu;
+enum class ENetHttpContext : u32;
+
+// What pages ask of the program around them: files and documents from the web, and what it does for the player. It
+// outlives them. Whatever it does not have yet, they do without.
+class SGameDrovalinkHost {
+public:
+    // Pictures, sounds and films by their addresses: one for all who show them.
+    enum class EMedia { Image, Video, Audio };
+    virtual CSystemData* FindSystemData(const CFastString& url) = 0;
+    virtual void AddSystemData(CSystemData& data) = 0;
+    virtual u32 GetPriority(EMedia media) const { return media == EMedia::Audio ? 20 : 10; } // among those of pages
+    virtual void CancelPageDownloads() {} // they have priorities from 1000 to 1999
+
+    // A document is there, or it failed. Neither: the player cancelled it, or it was something to do.
+    struct SRequest {
+        CFastStringInt Url;
+        ENetHttpContext Context;
+        bool IsPost = false;
+        CFastStringInt PostData = {};
+        bool IsPostDataFile = false; // it is the name of one, and its content goes
+        bool HasDialogs = false;     // the player sees that it takes its time, and why it failed
+    };
+    struct SDocument {
+        CMwNodRef<CGameDrovaNetResource> Resource;
+        bool HasFailed = false;
+    };
+    virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
+    virtual void EndPageTime() {} // the player looks at no page any more
+
+    struct SInternalUrl {
+        CFastString Name, Url;
+    };
+    virtual std::vector<SInternalUrl> GetInternalUrls() const { return {}; }
+
+    // For scripts of pages.
+    enum class EBuddyAction : u32 { Add, Invite, Remove };
+    struct SBuddyResult {
+        bool IsDone = false;
+        CFastStringInt ErrorText;
+    };
+    virtual CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction, CFastString /*login*/, bool /*isSilent*/) { return {}; }
+    virtual CMwRoutine AskForBuddy() { return {}; } // whom to add or invite
+    virtual void ShowCurMapCard() {}                // where the menus have room for it
+
+    // Where the player is in the menus.
+    struct SMenus {
+        const CGameMenu *Top = nullptr, *Main = nullptr, *BasicDialogs = nullptr;
+        bool IsMainShown = false, IsBasicDialogShown = false;
+        u32 Kind = 0; // of the menu within the main one
+        CFastString Frame = "Unassigned", DialogFrame = "Unassigned", SystemDialogFrame = "Unassigned";
+    };
+    virtual SMenus GetMenus() const { return {}; }
+    virtual u32 GetGameWill() const { return 0; }
+    virtual CGameSystemOverlay* GetSystemOverlay() const { return nullptr; }
+    virtual CGameDrovalinkPage* GetSubPage() const { return nullptr; } // that the overlay shows
+
+    // For the browser, which has no other way to the program.
+    virtual bool IsReadyForBrowser() const { return true; }
+    virtual bool AllowsBrowser() const { return true; }
+    virtual void SetBrowserBusy(bool /*isBusy*/) {}
+    static inline SGameDrovalinkHost* s_Current = nullptr;
+
+protected:
+    ~SGameDrovalinkHost()
+    {
+        if (s_Current == this) s_Current = nullptr;
+    }
+};
+template <>
+inline constexpr SMwEnum EnumOf<SGameDrovalinkHost::EBuddyAction> = { "EBuddyAction", { "Add", "Invite", "Remove" } };

@@ -1,0 +1,82 @@
+#include "game/editors/inputs_replay.h"
+
+#include "input/keys.h"
+#include "input/port.h"
+#include "input/replay.h"
+#include "platform/text.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+
+static constexpr std::u16string_view kFileName = u"Editor.InputsReplay.Kvz";
+
+static CSystemFids* GetReplayFolder()
+{
+    return CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
+}
+
+// The former recording stays under a name with a number.
+static void SaveReplay(CInputReplay& replay, const CSystemFid* mapFid)
+{
+    CSystemFids* const folder = GetReplayFolder();
+    if (!folder) return;
+    const CFastStringInt path = folder->GetFullDirName();
+    const CFastStringInt former = path + CFastStringInt(kFileName);
+    if (FileExists(former))
+        CopyFileEnsuringFolder(former, path + folder->MakeNumberedFileName("Editor", "InputsReplay.Kvz.bak"), false);
+    CSystemArchiveNod::SaveNodToFile(kFileName, replay, folder, kSaveForReading, true);
+    if (!mapFid || !mapFid->Folder) return;
+    constexpr std::u16string_view kEnding = u".Map.Kvz";
+    std::u16string_view name = mapFid->FileName;
+    if (name.size() > kEnding.size() && EqualsNoCase(name.substr(name.size() - kEnding.size()), kEnding))
+        name.remove_suffix(kEnding.size());
+    CSystemArchiveNod::SaveNodToFile(CFastStringInt(name) + u".InputsReplay.Kvz", replay, mapFid->Folder,
+                                     kSaveForReading, true);
+}
+
+void CEditorInputsReplay::Start(CInputPort* port, SInputActionMap* map)
+{
+    m_Port = port;
+    if (!port || Mode == EInputsReplayMode::Off) return;
+    port->LiveTextChar = 0;
+    if (Mode == EInputsReplayMode::Record) {
+        port->StartInputsRecord(map);
+    } else {
+        const auto replay = CSystemArchiveNod::LoadNodFromPath(kFileName, GetReplayFolder());
+        if (!replay || !replay->IsKindOf(ClassIdOf<CInputReplay>)) return;
+        port->InputsReplay_Replay = static_cast<CInputReplay*>(replay.Get());
+        port->StartInputsPlayback(map);
+    }
+    port->InputsReplay_Pause();
+}
+
+void CEditorInputsReplay::Pause() const
+{
+    if (m_Port && Mode != EInputsReplayMode::Off) m_Port->InputsReplay_Pause();
+}
+
+void CEditorInputsReplay::Resume() const
+{
+    if (m_Port && Mode != EInputsReplayMode::Off) m_Port->InputsReplay_Resume();
+}
+
+void CEditorInputsReplay::Stop(CSystemFid* mapFid)
+{
+    if (!m_Port || Mode == EInputsReplayMode::Off) return;
+    if (Mode == EInputsReplayMode::Record && m_Port->InputsReplay_Replay)
+        SaveReplay(*m_Port->InputsReplay_Replay, mapFid);
+    EndPlayback();
+    m_Port = nullptr;
+}
+
+bool CEditorInputsReplay::IsPlaying() const
+{
+    return m_Port && Mode == EInputsReplayMode::Playback && m_Port->IsPlayingBack();
+}
+
+bool CEditorInputsReplay::IsEscapePressed() const
+{
+    return m_Port && m_Port->LiveTextChar == SInputKey("ESCAPE") << 16;
+}
+
+void CEditorInputsReplay::EndPlayback() const { m_Port->InputsReplay_Stop(); }

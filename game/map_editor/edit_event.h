@@ -1,0 +1,26 @@
+#pragma once
+
+#include "game/map/cells.h"
+
+// Where the cursor of the map editor is, and how it turns what it carries.
+struct SMapCursorPlace {
+    GmNat3 Coord{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }, Subdiv;
+    SGameCtnAngleSteps Yaw;
+    float Pitch = 0, Roll = 0;
+
+    bool operator==(const SMapCursorPlace&) const = default;
+};
+
+// What an event asks of the cursor. The kinds of editors decide what becomes of it.
+struct SGameCtnEditEvent {
+    bool FollowsMouse = false;
+    bool IsMoved = false;
+    bool IsRaised = false, IsLowered = false;
+    bool IsTurned = false, IsFineTurned = false;
+    bool Places = false, Deletes = false;
+    bool RaisesCamera = false, LowersCamera = false;
+    bool ChangesModel = false, ChangesPick = false;
+    bool ChangesEditMode = false, ChangesPlaceMode = false;
+    bool TakesNextPivot = false;
+    SMapCursorPlace From, To;
+};

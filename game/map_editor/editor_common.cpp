@@ -1,0 +1,247 @@
+#include "game/map_editor/editor_common.h"
+
+#include "core/members/member_path.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/free_camera.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/input.h"
+#include "game/map_editor/parts.h"
+#include "scene/objects/mobil.h"
+
+// clang-format off
+#define CALLS(name, ...) ROW(name, EMwParam::Action, .Access = kWrite, .Call = ActionOf<&Self::__VA_ARGS__>(&Self::__VA_ARGS__))
+#define PRESSES(name, action) CALLS(name, PressButton<EMapAction::action>)
+#define ENDS(name, status) CALLS(name, EndRun<EEditorStatus::status>)
+// Of tools that this program does not have yet: whoever presses the button is told that it does nothing.
+#define ABSENT(name) ROW(name, EMwParam::Action, .Access = kWrite)
+
+MW_CLASS_TABLE(CGameCtnEditorCommon) = {
+    .ClassId = 0x0310E000,
+    .Members = {
+        NODE(Challenge, CGameCtnChallenge, .Access = kRead),
+        NODE(Cursor, CGameCtnCursor, .Access = kRead),
+        NODE(VehicleSpawnCursor, CGameCtnVehicleSpawnCursor, .Access = kRead),
+        NODE(EditorInterface, CGameCtnEditorCommonInterface),
+        FIELD(MouseMoveDist, .Access = kRead),
+        NODE(CurrentBlockInfo, CGameCtnBlockInfo, .Access = kRead),
+        NODE(CurrentObjectInfo, CGameCtnObjectInfo, .Access = kRead),
+        NODE(CurrentTrafficObjectInfo, CGameCtnObjectInfo, .Access = kRead),
+        NODE(CurrentMacroBlockInfo, CGameCtnMacroBlockInfo, .Access = kRead),
+        NODE(CopyPasteMacroBlockInfo, CGameCtnMacroBlockInfo, .Access = kRead),
+        VALUE(CGameCtnBlock*, CurrentTerrainBlock, .Access = kReadWrite | kAdd | kRemove, GET(GetTerrainBlockAtCursor), SET(RefuseBlock), ADD(RefuseBlock), SUB(RefuseBlock)),
+        VALUE(CGameCtnBlock*, CurrentBlock, .Access = kReadWrite | kAdd | kRemove, GET(GetTerrainBlockAtCursor), SET(RefuseBlock), ADD(RefuseBlock), SUB(RefuseBlock)),
+        VALUE(s32, PluginOffsetX, GET(GetPluginOffset<&GmInt3::x>), SET(SetPluginOffset<&GmInt3::x>)),
+        VALUE(s32, PluginOffsetY, GET(GetPluginOffset<&GmInt3::y>), SET(SetPluginOffset<&GmInt3::y>)),
+        VALUE(s32, PluginOffsetZ, GET(GetPluginOffset<&GmInt3::z>), SET(SetPluginOffset<&GmInt3::z>)),
+        NODE(EditorPlugins, CGameCtnEditorPluginScriptHandler, .Access = kRead),
+        NODE(EditorMapType, CGameCtnEditorMapTypeScriptHandler, .Access = kRead),
+        ACTION(ReloadPlugins),
+        ACTION(UnloadPlugins),
+        ABSENT(UpdateBases),
+        FIELD(HackMixMapping),
+        FIELD(UseNewTerraforming),
+        FIELD(HackForceTerrainBulldozeForbidden),
+        FIELD(IterationsRecursive),
+        NODE(PickedBlock, CGameCtnBlock, .Access = kRead),
+        NODE(ActorsManager, CGameActorsManager, .Access = kRead),
+        NODE(BlockEditor2_Block, CGameCtnBlock),
+        NODE(BlockEditor2_BlockInfo, CGameCtnBlockInfo),
+        NODE(BlockEditor2_BlockSolid, CPlugSolid),
+        VALUE(s32, NbAvailableCoppers, .Access = kRead, GET(GetNbAvailableCoppers)),
+        FIELD(NbMaxCoppers, .Access = kRead),
+        FIELD(SkinText),
+        NODE(OrbitalCameraControl, CGameControlCameraEditorOrbital),
+        FIELD(CameraTargetMinX, .Access = kRead),
+        FIELD(CameraTargetMaxX, .Access = kRead),
+        FIELD(CameraTargetMinZ, .Access = kRead),
+        FIELD(CameraTargetMaxZ, .Access = kRead),
+        FIELD(CameraAngle, .Access = kRead),
+        NODE(Grid, CSceneMobil, .Access = kRead),
+        NODE(UndergroundBox, CGameOutlineBox, .Access = kRead),
+        NODE(SelectionBox, CGameOutlineBox, .Access = kRead),
+        NODE(CustomSelectionBox, CGameOutlineBox, .Access = kRead),
+        NODE(OffZoneSelectionBox, CGameOutlineBox, .Access = kRead),
+        FIELD(GridColor),
+        VALUE(float, GridColorAlpha, .Min = 0, .Max = 1, GET(GetGridColorAlpha), SET(SetGridColorAlpha)),
+        FIELD(BlockEditor2_Text),
+        FIELD(MacroDecalsEditor_Text),
+        ACTION(ButtonComputeShadowsOnClick),
+        CALLS(ButtonComputeDecalsOnClick, ComputeDecals),
+        CALLS(ButtonHelper1OnClick, RunHelperAction),
+        ACTION(Quit),
+        CALLS(SweepBlocksAndSave, SweepAndSave<&Self::SweepBlocks>),
+        CALLS(SweepTerrainAndSave, SweepAndSave<&Self::SweepTerrain>),
+        CALLS(SweepOffZoneAndSave, SweepAndSave<&Self::SweepOffZone>),
+        CALLS(SweepObjectsAndSave, SweepAndSave<&Self::SweepObjects>),
+        CALLS(SuperSweepAndSave, SweepAndSave<&Self::SuperSweep>),
+        ACTION(SweepSelectionAndSave),
+        ABSENT(SwitchToCameraIconMode),
+        ABSENT(SwitchFromCameraIconMode),
+        PRESSES(BlockViewerOnClick, BlockViewer),
+        PRESSES(BlockAddOnClick, BlockAdd),
+        PRESSES(BlockSubOnClick, BlockSub),
+        PRESSES(ButtonTestOnClick, ModeTest),
+        PRESSES(ButtonOffZoneOnClick, ModeOffZone),
+        PRESSES(ButtonBackOnClick, Menu),
+        PRESSES(ButtonSaveOnClick, SaveChallenge),
+        PRESSES(ButtonLoadOnClick, LoadChallenge),
+        PRESSES(ButtonCameraUpOnClick, CameraUp),
+        PRESSES(ButtonCameraDownOnClick, CameraDown),
+        PRESSES(ButtonCameraLeftOnClick, CameraTurnCW),
+        PRESSES(ButtonCameraRightOnClick, CameraTurnCCW),
+        PRESSES(ButtonValidateOnClick, Validate),
+        PRESSES(ButtonCursorRaiseOnClick, CursorRaise),
+        PRESSES(ButtonCursorLowerOnClick, CursorLower),
+        PRESSES(ButtonCursorTurnClockwiseOnClick, CursorTurnCW),
+        PRESSES(ButtonCursorTurnAnticlockwiseOnClick, CursorTurnCCW),
+        PRESSES(ButtonCursorUpOnClick, CursorUp),
+        PRESSES(ButtonCursorDownOnClick, CursorDown),
+        PRESSES(ButtonCursorLeftOnClick, CursorLeft),
+        PRESSES(ButtonCursorRightOnClick, CursorRight),
+        PRESSES(ButtonUndoOnClick, Undo),
+        PRESSES(ButtonRedoOnClick, Redo),
+        CALLS(ButtonZoomInOnClick, ZoomIn),
+        CALLS(ButtonZoomOutOnClick, ZoomOut),
+        CALLS(ButtonEraserModeOnClick, SwitchEditMode<EEditMode::Erase, true>),
+        PRESSES(ButtonUndergroundModeOnClick, UndergroundMode),
+        CALLS(ButtonFreelookModeOnClick, SwitchEditMode<EEditMode::FreeLook, true>),
+        CALLS(ButtonPickerModeOnClick, SwitchEditMode<EEditMode::Pick, true>),
+        CALLS(ButtonSelectionBoxAddModeOnClick, SwitchEditMode<EEditMode::SelectionAdd, false>),
+        CALLS(ButtonSelectionBoxSubModeOnClick, SwitchEditMode<EEditMode::SelectionRemove, false>),
+        PRESSES(ButtonChooseSkinModeOnClick, ModeSkins),
+        PRESSES(ButtonSetCardEventModeOnClick, ModeCards),
+        PRESSES(ButtonInventoryDecalsOnClick, ModeDecals),
+        PRESSES(ButtonInventoryTrafficOnClick, ModeTraffic),
+        PRESSES(ButtonInventoryBlocksOnClick, ModeBlocks),
+        PRESSES(ButtonInventoryTerraformOnClick, ModeTerraforming),
+        PRESSES(ButtonInventoryObjectsOnClick, ModeObjects),
+        PRESSES(ButtonInventoryPluginsOnClick, ModePlugins),
+        PRESSES(ButtonInventoryMacroBlocksOnClick, ModeMacroBlocks),
+        ABSENT(ButtonCreateDeckOnClick),
+        CALLS(ButtonMacroDecalsOnClick, Toggle<&Self::ShowsMacroDecals>),
+        ABSENT(ButtonMacroDecalsSave_OnClick),
+        ABSENT(ButtonMacroDecalsScreenshot_OnClick),
+        ABSENT(ButtonMacroDecalApplyScreenshot_OnClick),
+        PRESSES(ButtonBlockPropertyModeOnClick, ModeBlockProperties),
+        CALLS(ButtonBlockStockOnClick, Toggle<&Self::ShowsBlockStock>),
+        PRESSES(ButtonCopyPasteOnClick, ModeCopyPaste),
+        ABSENT(DeleteArticle_OnYes),
+        PRESSES(ButtonChallengeTypeOnClick, SetChallengeType),
+        PRESSES(ButtonObjectivesOnClick, SetObjectives),
+        ACTION(ButtonHelpOnClick),
+        ACTION(ButtonShowChallengeDetailsOnClick),
+        ENDS(ButtonEditToolsOnClick, EditTools),
+        ENDS(ButtonAdditionalToolsOnClick, AdditionalTools),
+        ENDS(ButtonChooseMapTypeOnClick, ChooseMapType),
+        ABSENT(ButtonSelectionBoxCopyOnClick),
+        ABSENT(ButtonSelectionBoxCutOnClick),
+        ABSENT(ButtonSelectionBoxSaveNewOnClick),
+        ABSENT(ButtonSelectionBoxResetOnClick),
+        ABSENT(ButtonSelectionBoxSelectAllOnClick),
+        ABSENT(ButtonSelectionBoxSymmetriseOnClick),
+        ACTION(EditorPluginCreateOnClick),
+        ACTION(EditorPluginEditOnClick),
+        CALLS(ButtonMixMapOnClick, Toggle<&Self::HackMixMapping>),
+        CALLS(ButtonNewTerrainEditorOnClick, Toggle<&Self::UseNewTerraforming>),
+        ENDS(ButtonEditEndRaceReplay, EditEndRaceReplay),
+        PRESSES(ButtonBackStepOnClick, StepBack),
+        NODE(EditorDecals, CGameCtnEditorDecals),
+        NODE(EditorTraffic, CGameCtnEditorTraffic),
+        ABSENT(BlockEditor_OnRotateIcon),
+        ABSENT(BlockEditor_OnCancelIcon),
+        ABSENT(BlockEditor_OnSaveIcon),
+        ABSENT(MacroDecalsEditor_OnSave),
+        ABSENT(MacroDecalsEditor_OnCancel),
+        ABSENT(SaveMacroBlockFromScript_OnSave),
+        ABSENT(SaveMacroBlockFromScript_OnCancel),
+        ABSENT(SaveChallengeFromScript_OnSave),
+        ABSENT(PrecalcParticleEditor_Init),
+        ABSENT(PrecalcParticleEditor_Destroy),
+        NODE(PrecalcParticleEditor, CGameCtnEditChallengePrecalcParticles),
+        FIELD(DebugShootIconName),
+        ABSENT(OnMapRulesModeSelected),
+    },
+};
+// clang-format on
+
+CMapEditorCursor* CGameCtnEditorCommon::GetCursor() const { return static_cast<CMapEditorCursor*>(Cursor.Nod()); }
+CMapEditorScreen* CGameCtnEditorCommon::GetScreen() const
+{
+    return static_cast<CMapEditorScreen*>(EditorInterface.Nod());
+}
+CMapTypeScript* CGameCtnEditorCommon::GetMapTypeScript() const
+{
+    return static_cast<CMapTypeScript*>(EditorMapType.Nod());
+}
+
+// Members that are computed.
+
+CGameCtnBlock* CGameCtnEditorCommon::GetTerrainBlockAtCursor() const
+{
+    const bool isThere = Challenge && Challenge->Grid && Cursor;
+    return isThere ? Challenge->Grid->GetTerrainBlockAt(GetCursor()->Place.Coord.x, GetCursor()->Place.Coord.z)
+                   : nullptr;
+}
+
+void CGameCtnEditorCommon::RefuseBlock(CMwNod*) { MwIsValueRefused = true; }
+
+s32 CGameCtnEditorCommon::GetNbAvailableCoppers() const
+{
+    return s32(NbMaxCoppers - (Challenge ? Challenge->CopperPrice : 0));
+}
+
+// Buttons.
+
+template <bool CGameCtnEditorCommon::*flag> void CGameCtnEditorCommon::Toggle()
+{
+    this->*flag = !(this->*flag);
+    OnModesChanged();
+}
+
+void CGameCtnEditorCommon::SweepSelectionAndSave()
+{
+    if (SweepSelection(true)) SelectedCoords.clear();
+}
+
+void CGameCtnEditorCommon::ButtonComputeShadowsOnClick()
+{
+    if (Challenge && Challenge->CanComputeLightMap()) SetStatus(EEditorStatus::ComputeShadows);
+}
+
+void CGameCtnEditorCommon::ButtonHelpOnClick()
+{
+    if (Dialogs) Dialogs->ShowHelp();
+}
+
+void CGameCtnEditorCommon::ButtonShowChallengeDetailsOnClick()
+{
+    if (!Challenge || !Challenge->Fid)
+        ShowMessage(u"Save your map first to access details!");
+    else if (Dialogs)
+        Dialogs->ShowMapDetails();
+}
+
+void CGameCtnEditorCommon::EditorPluginCreateOnClick()
+{
+    PluginToEdit = nullptr;
+    SetStatus(EEditorStatus::CreatePlugin);
+}
+
+void CGameCtnEditorCommon::EditorPluginEditOnClick()
+{
+    if (PluginToEdit) SetStatus(EEditorStatus::EditPlugin);
+}
+
+void CGameCtnEditorCommon::ZoomIn()
+{
+    if (OrbitalCameraControl) OrbitalCameraControl->ZoomIn();
+}
+
+void CGameCtnEditorCommon::ZoomOut()
+{
+    if (OrbitalCameraControl) OrbitalCameraControl->ZoomOut();
+}

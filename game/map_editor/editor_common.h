@@ -1,0 +1,250 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "game/editors/editor.h"
+#include "game/map/blocks/block.h"
+#include "game/map_editor/actions.h"
+#include "game/map_editor/edit_event.h"
+#include "game/map_editor/modes.h"
+
+class CMapEditorCursor;
+class CMapEditorInput;
+class CMapEditorScreen;
+class CMapEditorTool;
+class CMapTypeScript;
+class SMapEditorDialogs;
+class SMapEditorView;
+
+// How the editor begins.
+struct SGameCtnEditorSetup {
+    SCameraOrbitalKey Camera;
+    GmNat3 Coord;
+    u32 Dir = kNorth;
+    bool IsGridVisible = false;
+    u32 MaxCoppers = 0; // that the map may cost
+};
+
+// What a check says of a block in a cell.
+struct SBlockPlacementCheck {
+    bool CanPlace = false;
+    CFastStringInt Reason = {}; // why not
+    u32 Dir = kNorth;           // it may have to turn
+    bool IsGround = false;
+    u32 VariantIndex = CGameCtnBlock::kNone;
+};
+
+// Edits a map: blocks, ground, items and all else on it. This is what its kinds share, the free, the puzzle and the
+// simple editor. It holds the map, the modes and the models that are chosen; what works on these are functions beside
+// their own code, which take the editor.
+class CGameCtnEditorCommon : public CGameCtnEditor {
+    MW_CLASS(CGameCtnEditorCommon, CGameCtnEditor)
+
+    enum class EMapEditor : u32 { None, Common, Free, Puzzle, Simple };
+    enum EFeature : u8 { kTrafficFeature = 1, kOffZoneFeature = 2, kBodiesFeature = 4 };
+    CGameCtnEditorCommon(EMapEditor kind, u8 features = 0);
+    ~CGameCtnEditorCommon() override;
+
+    void InitEditor(CGameCtnApp& app) override;
+    void UninitEditor() override;
+    void Activate() override;
+    void Deactivate() override;
+    void Suspend() override;
+    void Resume() override;
+    bool GetView(SView* view) const override;
+
+    bool OnInputEvent(const SInputValue& event) override;
+    void ReleaseInputs() override;
+    void DrawHelpers(const SEditorHelperDrawContext& context) override;
+    void UpdateFrame() override;
+    bool IsUnderMenu() const override;
+    bool HasInterfaceFocus() const override;
+
+    // Once, between InitEditor and the first Activate.
+    virtual SGameCtnEditorSetup GetDefaultSetup() const;
+    virtual void StartEditing(const SGameCtnEditorSetup& setup); // one outside the map: as usual
+    virtual void BuildInterface();
+    virtual void LoadBlocksFromMap(CGameCtnChallenge&) {}
+
+    // What an event asks of the cursor: see the kinds of editors.
+    virtual void HandleEditEvent(SGameCtnEditEvent&) {}
+    virtual void AutoSave() = 0;
+    virtual void UndoRedo(bool isUndo) = 0;
+    virtual void RunHelperAction() { Press(EMapAction::SwitchGrid); }
+    virtual void ComputeDecals() {}
+    virtual void OnMapModified();
+
+    // Placing and removing, at three levels: with or without pillars and neighbours, or the block alone.
+    virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
+                                               bool noDestruction) = 0;
+    virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                        const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars) = 0;
+    virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                         const CGameCtnBlock::SPlace& place, bool fixesNeighbours,
+                                         bool withPillars) = 0;
+    virtual bool RemoveBlock(CGameCtnBlock& block, bool records) = 0;
+    virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow) = 0;
+    virtual bool RemoveRectGroup(CGameCtnBlock& block) = 0;
+    virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
+                              const CGameCtnBlock::SPlace& place, u32 unit = CGameCtnBlock::kNone) = 0; // none: all
+    virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                            const CGameCtnBlock::SPlace& place, bool* isNew) = 0;
+    virtual void RemovePillarColumn(CGameCtnBlockUnit& unit, bool fixesNeighbours) = 0;
+    // False when there was nothing to remove. Saving adds an undo step.
+    virtual bool SweepBlocks(bool saves) = 0;
+    virtual bool SweepTerrain(bool saves) = 0;
+    virtual bool SweepOffZone(bool saves) = 0;
+    virtual bool SweepObjects(bool saves) = 0;
+    virtual bool SuperSweep(bool saves) = 0;
+    virtual bool SweepSelection(bool saves) = 0;
+
+    virtual void UnloadPlugins() = 0;
+    virtual void ReloadPlugins() = 0;
+    virtual void SavePluginSettings() = 0;
+
+    // Modes: game/map_editor/modes.cpp. A mode is left once, and entered again when the editor stays.
+    SMapEditorModes GetModes() const { return Modes; }
+    void SetPlaceMode(EPlaceMode mode);
+    void LeavePlaceMode();
+    void SetEditMode(EEditMode mode, bool toggles);
+    void SetUnderground(bool isUnderground);
+    void Quit();
+    void RequestExitWithParameter(u32 parameter);
+    void PrepareTestExit();
+
+    // Models: game/map_editor/models.cpp. Null for none.
+    void SelectBlockModel(CGameCtnBlockInfo* model);
+    void SelectTerrainBlockModel(CGameCtnBlockInfo* model);
+    void SelectObjectModel(CGameCtnObjectInfo* model);
+    void SelectTrafficObjectModel(CGameCtnObjectInfo* model);
+    void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // nothing when the environment lacks parts of it
+    void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
+    void SyncModelFromInterface(EInventory page);
+    void OnArticleChosen();                       // in the interface
+    CGameCtnBlockInfo* GetCurrentArticle() const; // that the cursor would place
+    CGameCtnBlockInfo* GetMacroblockArticle() const;
+    CGameCtnCollector* GetEditedCollector() const; // whose icon is made
+    void ReleaseBlockEditorPreview();
+
+    void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if its key was pressed
+
+    CMapEditorCursor* GetCursor() const;
+    CMapEditorScreen* GetScreen() const;
+    CMapEditorInput& GetInputs() const { return *m_Input; }
+    CMapTypeScript* GetMapTypeScript() const;
+    bool HasArticles(EInventory page) const;
+    void ShowMessage(std::u16string_view text, bool isTranslated = true) const;
+    using CGameCtnEditor::GetInputPort;
+
+    void SetCursorLevel(u32 level);
+    void UpdateGrid(); // the plane that shows the level
+
+    const EMapEditor Kind;
+    const u8 Features;
+    bool IsLimited() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
+    u32 ExitParameter = 0; // of EEditorStatus::TestWithParameter
+    enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
+
+    CMwNodRef<CGameCtnChallenge> Challenge;
+    CMwNodRef<CGameCtnCursor> Cursor;
+    CMwNodRef<CGameCtnVehicleSpawnCursor> VehicleSpawnCursor;
+    CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
+    CMwNodRef<CGameControlCameraEditorOrbital> OrbitalCameraControl;
+    CMwNodRef<CGameControlCameraFree> DecalCamera, FreeCameraControl; // in its mode; of the particle editor
+    std::unique_ptr<SMapEditorView> View;
+    SMapEditorDialogs* Dialogs = nullptr; // outlives the editor
+
+    // The cursor.
+    u32 CursorLevel = 0;
+    GmNat3 LastCursorCoord; // from which keys move it
+    u32 CurrentPivot = 0;   // of the item
+    float MouseMoveDist = 0;
+    bool IsDraggingBox = false;
+    CMwNodLink<CGameCtnBlock> PickedBlock; // under the mouse
+    CMwNodLink<CGameCtnAnchoredObject> PickedItem;
+    float CameraTargetMinX = 0, CameraTargetMaxX = 0, CameraTargetMinZ = 0, CameraTargetMaxZ = 0; // where it is seen
+    float CameraAngle = 0;
+
+    // What it places.
+    CMwNodRef<CGameCtnBlockInfo> CurrentBlockInfo, CurrentTerrainBlockInfo;
+    CMwNodRef<CGameCtnObjectInfo> CurrentObjectInfo, CurrentTrafficObjectInfo;
+    CMwNodRef<CGameCtnMacroBlockInfo> CurrentMacroBlockInfo, CopyPasteMacroBlockInfo;
+    bool HackMixMapping = false; // on any ground
+    bool UseNewTerraforming = true, HackForceTerrainBulldozeForbidden = false;
+    u32 IterationsRecursive = 1;
+    u32 NbMaxCoppers = 0; // that the map may cost
+    std::vector<GmNat3> SelectedCoords;
+
+    // What is seen.
+    bool IsGridVisible = false, IsUnderground = false;
+    bool ShowsMacroDecals = false, ShowsBlockStock = false;
+    CMwNodRef<CSceneMobil> Grid;
+    CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox;
+    GmColor GridColor{ 1, 1, 1 };
+    float GridColorAlpha = 0.2f;
+
+    // Scripts.
+    CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptHandler>> EditorPlugins;
+    CMwNodRef<CGameCtnEditorMapTypeScriptHandler> EditorMapType;
+    GmInt3 PluginOffset; // of the window of the one that is edited
+    CMwNodLink<CSystemFid> PluginToEdit;
+
+    // Tools.
+    CMwNodRef<CGameCtnEditorDecals> EditorDecals;
+    CMwNodRef<CGameCtnEditorTraffic> EditorTraffic;
+    CMwNodRef<CGameCtnEditorBody> EditorBody;
+    CMwNodRef<CGameActorsManager> ActorsManager;
+    CMwNodRef<CGameCtnEditChallengePrecalcParticles> PrecalcParticleEditor;
+    CMwNodLink<CGameCtnMacroBlockInfo> MacroBlockInfoToSave;
+    CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
+    CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
+    CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
+    CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;
+    CMwNodRef<CPlugSolid> BlockEditor2_BlockSolid;
+    CFastString BlockEditor2_Text;
+    CFastStringInt MacroDecalsEditor_Text, SkinText;
+    CFastString DebugShootIconName;
+
+protected:
+    SInputActionMap* CreateActionMap() override;
+    // Parts by their class; null as long as nobody has built it.
+    virtual CMwNodRef<CMwNod> CreatePart(u32 classId) const;
+
+private:
+    friend CMapEditorInput; // asks whether to sweep
+
+    template <EMapAction action> void PressButton() { Press(action); }
+    template <EEditorStatus status> void EndRun() { SetStatus(status); }
+    template <EEditMode mode, bool toggles> void SwitchEditMode() { SetEditMode(mode, toggles); }
+    template <bool Self::*flag> void Toggle();
+    template <bool (Self::*sweep)(bool)> void SweepAndSave() { (this->*sweep)(true); }
+    void SweepSelectionAndSave();
+    void ButtonComputeShadowsOnClick();
+    void ButtonShowChallengeDetailsOnClick();
+    void EditorPluginCreateOnClick();
+    void EditorPluginEditOnClick();
+    void ButtonHelpOnClick();
+    void ZoomIn();
+    void ZoomOut();
+
+    CGameCtnBlock* GetTerrainBlockAtCursor() const;
+    void RefuseBlock(CMwNod*);
+    s32 GetNbAvailableCoppers() const;
+    template <s32 GmInt3::*axis> s32 GetPluginOffset() const { return PluginOffset.*axis; }
+    template <s32 GmInt3::*axis> void SetPluginOffset(s32 value) { PluginOffset.*axis = value; }
+
+    float GetGridColorAlpha() const { return GridColorAlpha; }
+    void SetGridColorAlpha(float alpha) { GridColorAlpha = alpha, UpdateGrid(); }
+
+    void EnterPlaceMode();
+    void OnModesChanged();
+    void UseDecalCamera(bool isUsed);
+    void ApplyUnderground(bool isUnderground) const;
+    void MakeGrid();
+    void RemoveGrid();
+    void ShowCamera(const CGameControlCamera& control) const;
+    void UpdateCamera(const SEditorHelperDrawContext& context);
+
+    SMapEditorModes Modes;
+    bool m_IsInPlaceMode = false; // not left
+    const std::unique_ptr<CMapEditorInput> m_Input;
+};

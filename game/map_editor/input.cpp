@@ -1,0 +1,720 @@
+#include "game/map_editor/input.h"
+
+#include "core/gm/gm_real.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/free_camera.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/parts.h"
+#include "game/menus/dialogs.h"
+#include "game/scene/game_scene.h"
+#include "hms/view/viewport.h"
+#include "input/keys.h"
+#include "input/port.h"
+#include "plug/shading/decals/decal_model.h"
+#include "scene/decals/decals_manager.h"
+#include "scene/scene3d.h"
+#include "system/fids.h"
+
+using enum EMapAction;
+
+// An event goes from the screen through tools and cameras down to the actions; each may keep it.
+
+struct CMapEditorInput::SActionRow {
+    EMapAction First, Last;
+    EOutcome (CMapEditorInput::*Handle)(SCall& call);
+};
+constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
+    { CursorUp, CursorLeft, &CMapEditorInput::MoveCursor },
+    { CursorMoveH, CursorMoveV, &CMapEditorInput::MoveByStick },
+    { CursorMoveY, CursorMoveY, &CMapEditorInput::MoveByWheel },
+    { CursorRaise, CursorLower, &CMapEditorInput::ChangeLevel },
+    { CursorTurnCW, CursorTurnCCW, &CMapEditorInput::TurnQuarter },
+    { CursorTurnCWSlightly, CursorTurnCCWSlightly, &CMapEditorInput::TurnSlightly },
+    { CursorPlace, CursorPlace, &CMapEditorInput::Place },
+    { CursorDelete, CursorDelete, &CMapEditorInput::Delete },
+    { ChangePivotIndex, ChangePivotIndex, &CMapEditorInput::TakeNextPivot },
+    { ResetObjectRotation, ResetObjectRotation, &CMapEditorInput::ResetRotation },
+    { SwitchToRaceMode, SwitchToRaceMode, &CMapEditorInput::SwitchToRace },
+    { CameraTurnCW, CameraTurnCCW, &CMapEditorInput::TurnCamera },
+    { CameraCenter, CameraCenter, &CMapEditorInput::DoNothing },
+    { CameraUp, CameraDown, &CMapEditorInput::TiltCamera },
+    { CameraTurn, CameraRaise, &CMapEditorInput::MoveCameraByStick },
+    { BlockSelect, BlockSelect, &CMapEditorInput::DoNothing },
+    { Sweep, SuperSweep, &CMapEditorInput::AskSweep },
+    { Menu, Menu, &CMapEditorInput::OpenMenu },
+    { Help, Help, &CMapEditorInput::ShowHelp },
+    { EMapAction::SwitchGrid, EMapAction::SwitchGrid, &CMapEditorInput::SwitchGrid },
+    { EMapAction::Validate, EMapAction::Validate, &CMapEditorInput::Validate },
+    { SaveChallenge, SaveChallenge, &CMapEditorInput::Save },
+    { LoadChallenge, LoadChallenge, &CMapEditorInput::Load },
+    { GoToTopLevel, GoToTopLevel, &CMapEditorInput::DoNothing },
+    { BlockViewer, BlockSub, &CMapEditorInput::UseInventory },
+    { StepBack, ChooseIcon10, &CMapEditorInput::UseInventory },
+    { DecalRotateMode, DecalRotateMode, &CMapEditorInput::DoNothing },
+    { EMapAction::ToggleFreeLook, EMapAction::ToggleFreeLook, &CMapEditorInput::ToggleFreeLook },
+    { SelectMode, SelectMode, &CMapEditorInput::ToggleEditMode },
+    { UndergroundMode, UndergroundMode, &CMapEditorInput::ToggleUnderground },
+    { EraserMode, EraserMode, &CMapEditorInput::ToggleEditMode },
+    { Undo, Redo, &CMapEditorInput::UndoOrRedo },
+    { HideNonEditedBlocks, HideNonEditedBlocks, &CMapEditorInput::DoNothing },
+    { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
+};
+
+u32 CMapEditorInput::GetTime() const
+{
+    const CInputPort* const port = m_Editor.GetInputPort();
+    return port ? port->GetInputTime() : 0;
+}
+
+bool CMapEditorInput::IsKeyDown(const SInputDesc* key) const
+{
+    const CInputPort* const port = m_Editor.GetInputPort();
+    return port && port->GetInputState(key).Value != 0;
+}
+
+SGameCtnEditEvent CMapEditorInput::NewEvent() const
+{
+    SGameCtnEditEvent event;
+    if (m_Editor.Cursor) event.From = event.To = m_Editor.GetCursor()->Place;
+    return event;
+}
+
+bool CMapEditorInput::OnEvent(const SInputValue& event)
+{
+    if (m_Editor.EditorInterface && m_Editor.GetScreen()->OnInputEvent(event)) return true;
+
+    constexpr u32 kUndoKey = 151 << 16, kRedoKey = 152 << 16, kDecalsKey = SInputKey("2") << 16;
+    SCall call = { FindMapAction(event.Input), event, NewEvent() };
+    if (event.Input == Input("_TextChar")) {
+        if (event.Value == kUndoKey || event.Value == kRedoKey) call.Action = event.Value == kUndoKey ? Undo : Redo;
+        CScene3d* const scene = m_Editor.GameScene ? m_Editor.GameScene->GetScene() : nullptr;
+        auto* const decals = scene ? scene->GetManager<CSceneDecalsManager>() : nullptr;
+        if (event.Value == kDecalsKey && IsKeyDown(Input("_LControl")) && decals) return decals->EdShowHide(), true;
+    }
+    // The second click of two is one as well.
+    if (event.Input == Input("_MouseDoubleClick")) call.Value.Input = Input("_MouseButLeft");
+
+    if (call.IsPressed() && SwitchMode(call)) return true;
+    if (OfferToTools(call.Value) || OfferToCameras(call.Value)) return true;
+    EOutcome outcome = OnMouse(call);
+    for (const SActionRow& row : s_ActionRows)
+        if (row.First <= call.Action && call.Action <= row.Last) outcome = (this->*row.Handle)(call);
+    if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
+    return outcome != EOutcome::Ignored;
+}
+
+// Place modes. Where there is nothing to place, a message says so.
+
+struct CMapEditorInput::SModeRow {
+    EMapAction Action;
+    EPlaceMode Mode;
+    bool (*IsPossible)(const CGameCtnEditorCommon& editor) = nullptr;
+    const char16_t* Reason = nullptr; // why it is not
+    bool IsTranslated = true;
+};
+
+static bool HasDecalModels(const CGameCtnEditorCommon& editor)
+{
+    const CGameCtnCollection* const collection = editor.Challenge ? editor.Challenge->Collection.Get() : nullptr;
+    CSystemFids* const folder = collection ? collection->FolderDecalModels.Get() : nullptr;
+    return folder && !folder->GetAllChildFidByClassId(ClassIdOf<CPlugDecalModel>).empty();
+}
+
+constinit const CMapEditorInput::SModeRow CMapEditorInput::s_ModeRows[] = {
+    { ModeTerraforming, EPlaceMode::Terraform },
+    { ModeBlocks, EPlaceMode::Block },
+    { ModeSkins, EPlaceMode::Skin,
+      [](const CGameCtnEditorCommon& editor) { return editor.Challenge && editor.Challenge->HasSkinnableBlocks(); },
+      u"No skinnable block available on the map." },
+    { ModeTest, EPlaceMode::Test },
+    { ModeObjects, EPlaceMode::Item,
+      [](const CGameCtnEditorCommon& editor) { return editor.HasArticles(EInventory::Items); },
+      u"No objects available.", false },
+    { ModePlugins, EPlaceMode::Plugin },
+    { ModeMacroBlocks, EPlaceMode::Macroblock,
+      [](const CGameCtnEditorCommon& editor) { return editor.HasArticles(EInventory::Macroblocks); },
+      u"No macroblocks available.", false },
+    { ModeCards, EPlaceMode::Cards },
+    { ModeBlockProperties, EPlaceMode::BlockProperty,
+      [](const CGameCtnEditorCommon& editor) { return editor.Challenge && editor.Challenge->HasSpecialProperties(); },
+      u"No block property block available on the map." },
+    { ModeDecals, EPlaceMode::Decals, HasDecalModels, u"No decals available for this environment." },
+    { ModeTraffic, EPlaceMode::Traffic },
+    { ModeCopyPaste, EPlaceMode::CopyPaste },
+    { ModeOffZone, EPlaceMode::OffZone,
+      [](const CGameCtnEditorCommon& editor) {
+          return (editor.Features & CGameCtnEditorCommon::kOffZoneFeature) != 0;
+      } },
+};
+
+bool CMapEditorInput::SwitchMode(SCall& call)
+{
+    if (call.Action == EditMapType) return m_Editor.SetStatus(EEditorStatus::EditMapType), true;
+    for (const SModeRow& row : s_ModeRows) {
+        if (row.Action != call.Action) continue;
+        if (row.Mode == EPlaceMode::Test) {
+            m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Cursor;
+            if (m_Editor.IsLimited()) return m_Editor.PrepareTestExit(), true;
+        }
+        const bool isAlready = m_Editor.GetModes().Place == row.Mode;
+        if (isAlready && row.Mode != EPlaceMode::BlockProperty) return true;
+        if (!isAlready && row.IsPossible && !row.IsPossible(m_Editor)) {
+            if (row.Reason) m_Editor.ShowMessage(row.Reason, row.IsTranslated);
+            return true;
+        }
+        m_Editor.SetPlaceMode(isAlready ? EPlaceMode::Block : row.Mode);
+        call.Event = NewEvent();
+        call.Event.ChangesPlaceMode = true;
+        m_Editor.HandleEditEvent(call.Event);
+        return true;
+    }
+    return false;
+}
+
+// Tools and cameras.
+
+bool CMapEditorInput::OfferToTools(const SInputValue& event)
+{
+    const SMapEditorModes modes = m_Editor.GetModes();
+    const auto offer = [&event](CMwNod* tool) {
+        const CMwNodRef<CMwNod> held = tool;
+        return tool && static_cast<CMapEditorTool*>(tool)->OnInputEvent(event);
+    };
+    if (modes.Place == EPlaceMode::Traffic && modes.Edit == EEditMode::Place)
+        return offer(m_Editor.EditorTraffic.Nod()) || offer(m_Editor.EditorBody.Nod());
+    if (modes.Place != EPlaceMode::Decals) return false;
+
+    // It keeps all, also the keys that open menus and undo: its decals reach the map when it ends.
+    CMapEditorScreen* const screen = m_Editor.GetScreen();
+    const EMapAction action = FindMapAction(event.Input);
+    const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
+    const bool hasModifier = IsKeyDown(Input("_LControl")) || IsKeyDown(Input("_LShift")) || IsKeyDown(Input("_LMenu"));
+    if (screen && event.Input == Input("_MouseButRight") && event.Value != 0 && screen->HasFocus()) screen->StepBack();
+    if (screen && isIcon && event.Value != 0 && !hasModifier) screen->SelectIcon(u32(action) - u32(ChooseIcon1));
+    CGameControlCameraFree* const camera =
+        m_Editor.FreeCameraControl ? m_Editor.FreeCameraControl.Get() : m_Editor.DecalCamera.Get();
+    if (!offer(m_Editor.EditorDecals.Nod()) && camera) camera->OnInputEvent(event);
+    return true;
+}
+
+bool CMapEditorInput::OfferToCameras(const SInputValue& event) const
+{
+    CGameControlCameraEditorOrbital* const orbital = m_Editor.OrbitalCameraControl.Get();
+    const bool isFreeLook = m_Editor.GetModes().Edit == EEditMode::FreeLook;
+    if (orbital && isFreeLook && orbital->OnInputEvent(event)) return true;
+    if (orbital && !isFreeLook) orbital->OnPointerMove(event);
+    return m_Editor.FreeCameraControl && m_Editor.FreeCameraControl->OnInputEvent(event);
+}
+
+void CMapEditorInput::BeginCameraDrags()
+{
+    if (!m_Editor.OrbitalCameraControl) return;
+    if (IsLeftButtonDown) m_Editor.OrbitalCameraControl->OnInputEvent({ Input("_MouseButLeft"), 1 });
+    if (IsRightButtonDown) m_Editor.OrbitalCameraControl->OnInputEvent({ Input("_MouseButRight"), 1 });
+}
+
+void CMapEditorInput::EndCameraDrags()
+{
+    if (!m_Editor.OrbitalCameraControl) return;
+    for (const SInputDesc* button : { Input("_MouseButLeft"), Input("_MouseButRight") })
+        m_Editor.OrbitalCameraControl->OnInputEvent({ button, 0 });
+}
+
+// The mouse.
+
+CMapEditorInput::EOutcome CMapEditorInput::OnMouse(SCall& call)
+{
+    const SInputDesc* const input = call.Value.Input;
+    const bool isLeft = input == Input("_MouseButLeft"), isRight = input == Input("_MouseButRight");
+    const bool isMove = input == Input("_MouseX") || input == Input("_MouseY");
+    if (isLeft) IsLeftButtonDown = call.IsPressed();
+    if (isRight) IsRightButtonDown = call.IsPressed();
+    if (!isLeft && !isRight && !isMove) return EOutcome::Ignored;
+    if (m_Editor.OrbitalCameraControl && m_Editor.OrbitalCameraControl->IsMoving()) return EOutcome::Done;
+    call.Event.FollowsMouse = true;
+    if (m_Editor.GetModes().IsPicking()) UpdatePick(call.Event);
+    if (isMove || !call.IsPressed()) return EOutcome::Done;
+    return isLeft ? OnLeftPress(call) : OnRightPress(call);
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::OnLeftPress(SCall& call)
+{
+    constexpr u32 kDoubleClickMs = 500;
+    const u32 now = GetTime();
+    const bool isDouble = m_LeftClickTime && now - *m_LeftClickTime <= kDoubleClickMs;
+    m_LeftClickTime = isDouble ? std::nullopt : std::optional(now);
+
+    const SMapEditorModes modes = m_Editor.GetModes();
+    const CMwNodRef<CGameCtnBlock> block = m_Editor.PickedBlock.Get();
+    if (modes.Edit == EEditMode::FreeLook) return EOutcome::Done;
+    if (modes.Edit == EEditMode::Pick) {
+        if (isDouble) CentreOnPick();
+        return EOutcome::Done;
+    }
+    if (modes.Edit == EEditMode::Erase) {
+        call.Event.Deletes = !modes.IsPicking() || block || m_Editor.PickedItem;
+        return EOutcome::Done;
+    }
+    switch (modes.Place) {
+    case EPlaceMode::Test:
+        return StartTest();
+    case EPlaceMode::Skin:
+        if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseSkin(*block);
+        break;
+    case EPlaceMode::Cards:
+        if (block && m_Editor.Dialogs) m_Editor.Dialogs->ChooseCards(*block);
+        break;
+    case EPlaceMode::BlockProperty:
+        if (!block || (m_Editor.EditorMapType && m_Editor.GetMapTypeScript()->EditProperty(*block))) break;
+        if (m_Editor.Dialogs) m_Editor.Dialogs->EditProperty(*block);
+        break;
+    default:
+        call.Event.Places = true;
+    }
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::OnRightPress(SCall& call)
+{
+    const SMapEditorModes modes = m_Editor.GetModes();
+    if (modes.Edit == EEditMode::Pick)
+        CentreOnPick();
+    else if (!modes.IsCursorHidden()) {
+        call.Action = CursorTurnCW;
+    }
+    return EOutcome::Done;
+}
+
+void CMapEditorInput::UpdatePick(SGameCtnEditEvent& event)
+{
+    CGameCtnBlock* const block = FindBlockUnderMouse();
+    event.ChangesPick = block != m_Editor.PickedBlock.Get();
+    m_Editor.PickedBlock = block;
+    if (block) event.To.Coord = block->Coord;
+}
+
+// What the last picture shows there.
+CGameCtnBlock* CMapEditorInput::FindBlockUnderMouse() const
+{
+    const CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
+    const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
+    if (!viewport || !viewport->Picker->Result.Corpus || !map || !map->Grid) return nullptr;
+    CGameCtnBlock* const block = map->Grid->GetBlockAtWorldPos(viewport->Picker->Result.PickPosZ);
+    const EPlaceMode mode = m_Editor.GetModes().Place;
+    if (!block || block->IsClip() || mode == EPlaceMode::Item) return nullptr;
+    if (mode == EPlaceMode::Block && block->IsTerrain()) return nullptr;
+    if (mode == EPlaceMode::Terraform && !block->IsTerrain()) return nullptr;
+    return block;
+}
+
+bool CMapEditorInput::CentreOnPick() const
+{
+    const CGameCtnBlock* const block = m_Editor.PickedBlock.Get();
+    if (!block || !m_Editor.OrbitalCameraControl) return false;
+    const SBlockBox box = block->GetPlacedBox();
+    const auto toCell = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
+    const SGameCtnGrid& cells = m_Editor.Challenge->Grid->GetCells();
+    m_Editor.OrbitalCameraControl->StartAutoPan(
+        (cells.CellCenterToWorld(toCell(box.Min)) + cells.CellCenterToWorld(toCell(box.Max))) * 0.5f);
+    m_Editor.SetCursorLevel(block->Coord.y);
+    return true;
+}
+
+// Keys that repeat while they are held.
+
+static constexpr EMapAction kRepeatingKeys[] = { CursorUp,    CursorDown,           CursorLeft,
+                                                 CursorRight, CursorTurnCWSlightly, CursorTurnCCWSlightly };
+
+void CMapEditorInput::Release()
+{
+    LetGo();
+    ReleasePlacing();
+    if (IsLeftButtonDown || IsRightButtonDown) EndCameraDrags();
+    IsLeftButtonDown = IsRightButtonDown = false;
+}
+
+void CMapEditorInput::Update()
+{
+    constexpr u32 kDelayMs = 200, kPeriodMs = 30;
+    if (!m_PressTime) return;
+    const u32 now = GetTime();
+    if (!m_IsRepeating) {
+        if (now - *m_PressTime < kDelayMs) return;
+        *m_PressTime += kDelayMs;
+        m_IsRepeating = true;
+    }
+    if (now - *m_PressTime <= kPeriodMs) return;
+    const auto held = std::ranges::find(m_HeldKeys, true);
+    if (held != m_HeldKeys.end()) m_Editor.Press(kRepeatingKeys[held - m_HeldKeys.begin()]);
+}
+
+void CMapEditorInput::Hold(EMapAction key)
+{
+    m_HeldKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
+    m_PressTime = GetTime();
+}
+
+void CMapEditorInput::LetGo()
+{
+    m_HeldKeys = {};
+    m_PressTime = {};
+    m_IsRepeating = false;
+}
+
+// The cursor.
+
+bool CMapEditorInput::CanPlaceAt(const GmNat3& cell, u32 dir) const
+{
+    const CMapGrid* const grid = m_Editor.Challenge ? m_Editor.Challenge->Grid.get() : nullptr;
+    if (!grid || !grid->IsInSize(cell) || cell.y == 0) return false;
+    const EPlaceMode mode = m_Editor.GetModes().Place;
+    if (mode == EPlaceMode::Item) return false;
+    if (mode == EPlaceMode::Test) {
+        const EHeightRelation height = grid->GetHeightClassAt(cell);
+        if (height == EHeightRelation::OnGround || height == EHeightRelation::Above) return true;
+        const CGameCtnBlock* const block = grid->GetBlockAt(cell);
+        return block && (block->IsStart() || block->IsStartFinish());
+    }
+    const CGameCtnBlockInfo* const model = m_Editor.GetCurrentArticle();
+    if (!model) return true;
+    GmNat3 size = model->GetVariant(grid->IsGroundPlacement(model, cell, dir), 0)->Size;
+    if (dir == kEast || dir == kWest) std::swap(size.x, size.z);
+    return grid->IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
+}
+
+// Keys are numbered clockwise, from that which leads away from the user.
+void CMapEditorInput::Step(SGameCtnEditEvent& event, u32 key)
+{
+    if (!m_Editor.Cursor) return;
+    const u32 quadrant = m_Editor.OrbitalCameraControl ? m_Editor.OrbitalCameraControl->GetQuadrant() : 0;
+    SGameCtnSubCell place = { event.From.Coord, event.From.Subdiv };
+    place.StepSubUnit((key + quadrant) % 4, m_Editor.GetCursor()->SubdivFactors);
+    event.FollowsMouse = false;
+    event.IsMoved = CanPlaceAt(place.Cell, event.To.Yaw.Dir);
+    if (!event.IsMoved) return;
+    event.To.Coord = place.Cell;
+    event.To.Subdiv = place.Sub;
+}
+
+// A key tilts an item away from itself, about that of its axes which lies across.
+void CMapEditorInput::TiltItem(SGameCtnEditEvent& event, u32 key) const
+{
+    constexpr float kStep = kPi / 12;
+    constexpr float kHeadings[] = { 0, -kPi / 2, kPi, kPi / 2 };
+    if (m_Editor.CurrentObjectInfo->Flags.YawOnly) return;
+    const auto wrap = [](float angle, float range) { return WrapRealToRange(angle, -range, range); };
+    const float camera = m_Editor.OrbitalCameraControl ? m_Editor.OrbitalCameraControl->GetOrbitKey().Yaw : 0;
+    const float toFront = camera + kHeadings[key] - event.To.Yaw.AngleFromSteps(), toSide = toFront - kPi / 2;
+    if (std::fabs(wrap(toFront, kPi / 2)) <= std::fabs(wrap(toSide, kPi / 2))) {
+        const float roll = std::fabs(wrap(event.To.Roll, kPi));
+        if (std::fabs(roll - kPi / 2) <= 0.00001f) return;
+        const bool isBack = (std::fabs(wrap(toFront, kPi)) > kPi / 2) != (roll > kPi / 2);
+        event.To.Pitch += isBack ? -kStep : kStep;
+    } else {
+        event.To.Roll += std::fabs(wrap(toSide, kPi)) < kPi / 2 ? -kStep : kStep;
+    }
+    event.IsFineTurned = true;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::MoveCursor(SCall& call)
+{
+    const SMapEditorModes modes = m_Editor.GetModes();
+    if (!call.IsPressed() || modes.IsPicking()) return LetGo(), EOutcome::Done;
+    const u32 key = u32(call.Action);
+    if (modes.Place == EPlaceMode::Item && modes.Edit == EEditMode::Place && m_Editor.CurrentObjectInfo) {
+        TiltItem(call.Event, key);
+        return Hold(call.Action), EOutcome::Done;
+    }
+    call.Event.From.Coord = call.Event.To.Coord = m_Editor.LastCursorCoord;
+    Step(call.Event, key);
+    if (call.Event.IsMoved) Hold(call.Action);
+    return EOutcome::Done;
+}
+
+// Once for each time that a stick is pushed. -1: to neither side.
+static int GetPush(float* stick, float value)
+{
+    const float former = std::exchange(*stick, value);
+    if (value <= -0.5f && former > -0.5f) return 0;
+    if (value >= 0.5f && former < 0.5f) return 1;
+    return -1;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::MoveByStick(SCall& call)
+{
+    const bool isH = call.Action == CursorMoveH;
+    const int push = GetPush(&m_Sticks[isH ? 0 : 1], call.Value.AsReal());
+    constexpr EMapAction kKeys[2][2] = { { CursorDown, CursorUp }, { CursorRight, CursorLeft } };
+    if (push >= 0) Step(call.Event, u32(kKeys[isH][push]));
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::MoveByWheel(SCall& call)
+{
+    constexpr float kLeast = 0.01f;
+    const float way = call.Value.AsReal();
+    if (m_Editor.IsDraggingBox || m_Editor.GetModes().IsCursorHidden()) return EOutcome::Done;
+    call.Event.IsLowered = way < -kLeast;
+    call.Event.IsRaised = way > kLeast;
+    call.Event.FollowsMouse = call.Event.IsLowered || call.Event.IsRaised;
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::ChangeLevel(SCall& call)
+{
+    if (!call.IsPressed() || m_Editor.IsDraggingBox || m_Editor.GetModes().IsCursorHidden()) return EOutcome::Done;
+    (call.Action == CursorRaise ? call.Event.IsRaised : call.Event.IsLowered) = true;
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::TurnQuarter(SCall& call)
+{
+    if (!call.IsPressed()) return EOutcome::Done;
+    SGameCtnAngleSteps& yaw = call.Event.To.Yaw;
+    if (call.Action == CursorTurnCCW)
+        yaw.Dir = PrevCardinal(yaw.Dir);
+    else if (yaw.Sub == 0)
+        yaw.Dir = NextCardinal(yaw.Dir);
+    yaw.Sub = 0;
+    call.Event.IsTurned = true;
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::TurnSlightly(SCall& call)
+{
+    if (!call.IsPressed() || m_Editor.GetModes().IsPicking()) return LetGo(), EOutcome::Done;
+    if (call.Action == CursorTurnCCWSlightly)
+        call.Event.To.Yaw.StepAngleUp();
+    else
+        call.Event.To.Yaw.StepAngleDown();
+    call.Event.IsFineTurned = true;
+    return Hold(call.Action), EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::Place(SCall& call)
+{
+    const SMapEditorModes modes = m_Editor.GetModes();
+    IsPlacing = call.IsPressed() && modes.Edit == EEditMode::Place;
+    if (IsPlacing && modes.Place == EPlaceMode::Test) return StartTest();
+    call.Event.Places = IsPlacing;
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::Delete(SCall& call)
+{
+    IsDeleting = call.Event.Deletes = call.IsPressed() && m_Editor.GetModes().Edit != EEditMode::FreeLook;
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::TakeNextPivot(SCall& call)
+{
+    call.Event.TakesNextPivot = call.IsPressed();
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::ResetRotation(SCall& call)
+{
+    if (!call.IsPressed()) return EOutcome::Done;
+    call.Event.To.Yaw = {};
+    call.Event.To.Pitch = call.Event.To.Roll = 0;
+    call.Event.IsTurned = call.Event.IsFineTurned = true;
+    return EOutcome::Done;
+}
+
+// Test drives.
+
+CMapEditorInput::EOutcome CMapEditorInput::StartTest()
+{
+    m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Cursor;
+    if (m_Editor.View) m_Editor.View->UpdateItemCursor();
+    m_Editor.PrepareTestExit();
+    return EOutcome::Over;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::SwitchToRace(SCall& call)
+{
+    const SMapEditorModes modes = m_Editor.GetModes();
+    if (!call.IsPressed()) return EOutcome::Done;
+    if (modes.Place == EPlaceMode::Test || modes.Edit == EEditMode::FreeLook) return StartTest();
+    if (m_Editor.IsLimited()) return EOutcome::Over;
+    m_Editor.SetPlaceMode(EPlaceMode::Test);
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
+{
+    CGameCtnChallenge* const map = m_Editor.Challenge.Get();
+    if (!call.IsPressed() || !map) return EOutcome::Done;
+    CFastStringInt reason;
+    if (CMapTypeScript* const script = m_Editor.GetMapTypeScript()) {
+        if (!script->IsMapValid(&reason)) {
+            m_Editor.ShowMessage(reason.empty() ? u"Map cannot be validated." : reason, reason.empty());
+            return EOutcome::Done;
+        }
+        m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Map;
+        map->IsModifiedSinceValidation = false;
+        script->Validate();
+        return EOutcome::Done;
+    }
+    return EOutcome::Done;
+}
+
+// The camera.
+
+CMapEditorInput::EOutcome CMapEditorInput::TurnCamera(SCall& call)
+{
+    if (!call.IsPressed() || !m_Editor.OrbitalCameraControl) return EOutcome::Done;
+    if (call.Action == CameraTurnCW)
+        m_Editor.OrbitalCameraControl->TurnLeft();
+    else
+        m_Editor.OrbitalCameraControl->TurnRight();
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::TiltCamera(SCall& call)
+{
+    if (!call.IsPressed() || !m_Editor.OrbitalCameraControl) return EOutcome::Done;
+    if (call.Action == CameraUp)
+        m_Editor.OrbitalCameraControl->RaiseView();
+    else
+        m_Editor.OrbitalCameraControl->LowerView();
+    (call.Action == CameraUp ? call.Event.RaisesCamera : call.Event.LowersCamera) = true;
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::MoveCameraByStick(SCall& call)
+{
+    const bool isTurn = call.Action == CameraTurn;
+    const int push = GetPush(&m_Sticks[isTurn ? 2 : 3], call.Value.AsReal());
+    constexpr EMapAction kKeys[2][2] = { { CameraDown, CameraUp }, { CameraTurnCW, CameraTurnCCW } };
+    if (push < 0) return EOutcome::Done;
+    call.Action = kKeys[isTurn][push];
+    call.Value.Value = 1;
+    return isTurn ? TurnCamera(call) : TiltCamera(call);
+}
+
+// The map, the screen and all else.
+
+CMapEditorInput::EOutcome CMapEditorInput::AskSweep(SCall& call)
+{
+    using Editor = CGameCtnEditorCommon;
+    const struct {
+        EPlaceMode Mode;
+        const char16_t* Question;
+        void (Editor::*OnYes)();
+    } rows[] = {
+        { EPlaceMode::Block, u"Clear all blocks?\n", &Editor::SweepAndSave<&Editor::SweepBlocks> },
+        { EPlaceMode::Terraform, u"Clear terrain?\n", &Editor::SweepAndSave<&Editor::SweepTerrain> },
+        { EPlaceMode::Item, u"Clear all objects?\n", &Editor::SweepAndSave<&Editor::SweepObjects> },
+        { EPlaceMode::CopyPaste, u"Clear selection?\n", &Editor::SweepSelectionAndSave },
+        { EPlaceMode::OffZone, u"Clear OffZone?\n", &Editor::SweepAndSave<&Editor::SweepOffZone> },
+        { EPlaceMode::Macroblock, u"Clear everything?\n", &Editor::SweepAndSave<&Editor::SuperSweep> },
+    };
+    const EPlaceMode mode = call.Action == SuperSweep ? EPlaceMode::Macroblock : m_Editor.GetModes().Place;
+    const auto row = std::ranges::find(rows, mode, [](const auto& each) { return each.Mode; });
+    const bool isNothing = mode == EPlaceMode::CopyPaste && m_Editor.SelectedCoords.empty();
+    if (!call.IsPressed() || row == std::end(rows) || isNothing || !m_Editor.App) return EOutcome::Done;
+    m_Editor.App->BasicDialogs->DoAskYesNo(
+        { .Message = CFastStringInt(CClassicI18n::s_Instance.Translate(row->Question)),
+          .OnYes = { m_Editor, row->OnYes } });
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::OpenMenu(SCall& call)
+{
+    if (!call.IsPressed()) return EOutcome::Done;
+    if (m_Editor.GetModes().Place != EPlaceMode::Test) return m_Editor.Quit(), EOutcome::Over;
+    m_Editor.SetPlaceMode(EPlaceMode::Block);
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::ShowHelp(SCall& call)
+{
+    if (call.IsPressed() && m_Editor.Dialogs) m_Editor.Dialogs->ShowHelp();
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::SwitchGrid(SCall& call)
+{
+    if (!call.IsPressed()) return EOutcome::Done;
+    m_Editor.IsGridVisible = !m_Editor.IsGridVisible;
+    m_Editor.UpdateGrid();
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::Save(SCall& call)
+{
+    if (!call.IsPressed()) return EOutcome::Done;
+    const bool isPuzzle = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
+    m_Editor.SetStatus(isPuzzle ? EEditorStatus::SavePuzzle : EEditorStatus::Save);
+    return EOutcome::Over;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::Load(SCall& call)
+{
+    if (call.IsPressed() && m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle)
+        m_Editor.SetStatus(EEditorStatus::LoadPuzzle);
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
+{
+    CMapEditorScreen* const screen = m_Editor.GetScreen();
+    if (!call.IsPressed() || !screen) return EOutcome::Done;
+    const bool isFree = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Free;
+    if (call.Action == BlockViewer) screen->ToggleBlockRotation();
+    if (call.Action == StepBack) screen->StepBack();
+    if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree && screen->ChangeStock(call.Action == BlockAdd))
+        m_Editor.OnMapModified();
+    const bool isIcon = ChooseIcon1 <= call.Action && call.Action <= ChooseIcon10;
+    if (isIcon && !m_Editor.GetModes().IsEditingBlockModel() && !IsKeyDown(Input("_LControl")))
+        screen->SelectIcon(u32(call.Action) - u32(ChooseIcon1));
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::ToggleFreeLook(SCall& call)
+{
+    const EEditMode mode = m_Editor.GetModes().Edit;
+    if (mode == EEditMode::FreeLook)
+        m_Editor.SetEditMode(m_ModeBeforeFreeLook, false);
+    else if (call.IsPressed()) {
+        m_ModeBeforeFreeLook = mode;
+        m_Editor.SetEditMode(EEditMode::FreeLook, false);
+    }
+    call.Event.ChangesEditMode = m_Editor.GetModes().Edit != mode;
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
+{
+    const SMapEditorModes modes = m_Editor.GetModes();
+    const EEditMode wanted = call.Action == SelectMode ? EEditMode::Pick : EEditMode::Erase;
+    if (modes.Edit == wanted)
+        m_Editor.SetEditMode(EEditMode::Place, false);
+    else if (call.IsPressed() && !(wanted == EEditMode::Pick && modes.Place == EPlaceMode::Traffic))
+        m_Editor.SetEditMode(wanted, false);
+    call.Event.ChangesEditMode = m_Editor.GetModes().Edit != modes.Edit;
+    return EOutcome::Done;
+}
+
+// Its key is also that of undo, with LControl.
+CMapEditorInput::EOutcome CMapEditorInput::ToggleUnderground(SCall& call)
+{
+    if (call.IsPressed() && !IsKeyDown(Input("_LControl"))) m_Editor.SetUnderground(!m_Editor.IsUnderground);
+    return EOutcome::Done;
+}
+
+CMapEditorInput::EOutcome CMapEditorInput::UndoOrRedo(SCall& call)
+{
+    const bool canUndo = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Free ||
+                         m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Simple;
+    if (call.IsPressed() && canUndo) m_Editor.UndoRedo(call.Action == Undo);
+    return EOutcome::Done;
+}

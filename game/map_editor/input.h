@@ -1,0 +1,101 @@
+#pragma once
+
+#include "game/map_editor/actions.h"
+#include "game/map_editor/edit_event.h"
+#include "game/map_editor/modes.h"
+
+#include <optional>
+
+class CGameCtnBlock;
+class CGameCtnEditorCommon;
+
+// Turns what the user does into requests to the cursor, and into modes, models and ends of the run.
+class CMapEditorInput {
+public:
+    explicit CMapEditorInput(CGameCtnEditorCommon& editor) : m_Editor(editor) {}
+
+    bool OnEvent(const SInputValue& event); // true: it was meant for the editor
+    void Update();                          // each frame: keys that are held repeat
+    void Release();                         // all that is held down
+    void ReleasePlacing() { IsPlacing = IsDeleting = false; }
+    void BeginCameraDrags(); // with the buttons that are held
+    void EndCameraDrags();
+    SGameCtnEditEvent NewEvent() const; // which asks for nothing yet
+
+    // What is held down, for who draws with it.
+    bool IsPlacing = false, IsDeleting = false;
+    bool IsLeftButtonDown = false, IsRightButtonDown = false;
+
+private:
+    enum class EOutcome { Ignored, Done, Over }; // over: the cursor is not asked
+    struct SCall {
+        EMapAction Action;
+        SInputValue Value;
+        SGameCtnEditEvent Event;
+
+        bool IsPressed() const { return Value.Value != 0; }
+    };
+    struct SActionRow;
+    struct SModeRow;
+    static const SActionRow s_ActionRows[];
+    static const SModeRow s_ModeRows[];
+
+    u32 GetTime() const;
+    bool IsKeyDown(const SInputDesc* key) const;
+
+    bool SwitchMode(SCall& call);
+    EOutcome StartTest();
+    void Hold(EMapAction key);
+    void LetGo();
+    bool OfferToTools(const SInputValue& event);
+    bool OfferToCameras(const SInputValue& event) const;
+
+    // The mouse.
+    EOutcome OnMouse(SCall& call);
+    EOutcome OnLeftPress(SCall& call);
+    EOutcome OnRightPress(SCall& call);
+    void UpdatePick(SGameCtnEditEvent& event);
+    CGameCtnBlock* FindBlockUnderMouse() const;
+    bool CentreOnPick() const; // false when nothing is picked
+
+    // Actions.
+    EOutcome MoveCursor(SCall& call);
+    EOutcome MoveByStick(SCall& call);
+    EOutcome MoveByWheel(SCall& call);
+    EOutcome ChangeLevel(SCall& call);
+    EOutcome TurnQuarter(SCall& call);
+    EOutcome TurnSlightly(SCall& call);
+    EOutcome Place(SCall& call);
+    EOutcome Delete(SCall& call);
+    EOutcome TakeNextPivot(SCall& call);
+    EOutcome ResetRotation(SCall& call);
+    EOutcome SwitchToRace(SCall& call);
+    EOutcome TurnCamera(SCall& call);
+    EOutcome TiltCamera(SCall& call);
+    EOutcome MoveCameraByStick(SCall& call);
+    EOutcome AskSweep(SCall& call);
+    EOutcome OpenMenu(SCall& call);
+    EOutcome ShowHelp(SCall& call);
+    EOutcome SwitchGrid(SCall& call);
+    EOutcome Validate(SCall& call);
+    EOutcome Save(SCall& call);
+    EOutcome Load(SCall& call);
+    EOutcome UseInventory(SCall& call);
+    EOutcome ToggleFreeLook(SCall& call);
+    EOutcome ToggleEditMode(SCall& call);
+    EOutcome ToggleUnderground(SCall& call);
+    EOutcome UndoOrRedo(SCall& call);
+    EOutcome DoNothing(SCall&) { return EOutcome::Done; }
+
+    void Step(SGameCtnEditEvent& event, u32 key); // a cell in the direction of a cursor key
+    void TiltItem(SGameCtnEditEvent& event, u32 key) const;
+    bool CanPlaceAt(const GmNat3& cell, u32 dir) const;
+
+    CGameCtnEditorCommon& m_Editor;
+    std::array<bool, 6> m_HeldKeys = {}; // that repeat
+    std::optional<u32> m_PressTime;      // of the last one
+    bool m_IsRepeating = false;
+    std::optional<u32> m_LeftClickTime; // of a click that may become a double one
+    std::array<float, 4> m_Sticks = {};
+    EEditMode m_ModeBeforeFreeLook = {};
+};

@@ -1,0 +1,314 @@
+#include "core/class_info.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/free_camera.h"
+#include "game/cameras/game_camera.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/map_units.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/input.h"
+#include "game/map_editor/parts.h"
+#include "game/menus/dialogs.h"
+#include "game/scene/game_scene.h"
+#include "plug/geometry/tree_visual_plane.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
+#include "script/engine.h"
+
+CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
+    : Kind(kind), Features(features), m_Input(std::make_unique<CMapEditorInput>(*this))
+{
+}
+
+CGameCtnEditorCommon::~CGameCtnEditorCommon() { RemoveGrid(); }
+
+CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const
+{
+    for (const CMwClassInfo* info = CMwClassInfo::s_Head; info; info = info->Next)
+        if (info->ClassId == classId && info->Factory) return info->Factory();
+    return {};
+}
+
+SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
+{
+    CInputPort* const port = GetInputPort();
+    return port ? CreateMapActionMap(*port, Kind == EMapEditor::Simple) : nullptr;
+}
+
+// Made and taken apart.
+
+static CScriptEngine* GetScriptEngine()
+{
+    const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
+    return engines ? static_cast<CScriptEngine*>(engines->GetEngine(0x11)) : nullptr;
+}
+
+void CGameCtnEditorCommon::InitEditor(CGameCtnApp& app)
+{
+    CGameCtnEditor::InitEditor(app);
+    Challenge = app.GetChallenge();
+    MapFid = Challenge ? Challenge->Fid : nullptr;
+    if (CScriptEngine* const scripts = GetScriptEngine()) scripts->RegisterLibrary(MapUnitsLibrary());
+}
+
+void CGameCtnEditorCommon::UninitEditor()
+{
+    LeavePlaceMode();
+    UnloadPlugins();
+    if (EditorMapType) GetMapTypeScript()->Stop();
+    EditorMapType = {};
+    if (CScriptEngine* const scripts = GetScriptEngine()) scripts->UnregisterLibrary(MapUnitsLibrary());
+    View = nullptr;
+    RemoveGrid();
+    MapFid = Challenge ? Challenge->Fid : nullptr; // it may have been saved under another name
+    CGameCtnEditor::UninitEditor();
+}
+
+static u32 GetGroundLevel(const CGameCtnChallenge& map)
+{
+    const CGameCtnDecorationSize* const size = map.Decoration ? map.Decoration->DecoSize.Get() : nullptr;
+    return size ? size->BaseHeight : 0;
+}
+
+SGameCtnEditorSetup CGameCtnEditorCommon::GetDefaultSetup() const
+{
+    SGameCtnEditorSetup setup;
+    if (!Challenge || !Challenge->Grid) return setup;
+    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const GmNat3 size = Challenge->Size, middle = { size.x / 2, GetGroundLevel(*Challenge) + 1, size.z / 2 };
+    setup.Camera = { cells.SquareSize * 300 / 32,
+                     0,
+                     0.325f * kPi,
+                     { float(middle.x) * cells.SquareSize, cells.GroundY + cells.SquareHeight * float(middle.y),
+                       float(middle.z) * cells.SquareSize } };
+    setup.Coord = { middle.x, std::min(middle.y, size.y - 1), middle.z };
+    return setup;
+}
+
+void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
+{
+    if (!Challenge || !Challenge->Grid) return;
+    const bool isInMap = Challenge->Grid->IsInSize(setup.Coord);
+    const SGameCtnEditorSetup start = isInMap ? setup : GetDefaultSetup();
+
+    if (!Cursor) Cursor.SetNod(CreatePart(ClassIdOf<CGameCtnCursor>).Get());
+    if (!Cursor) Cursor.SetNod(new CMapEditorCursor);
+    GetCursor()->Place.Coord = LastCursorCoord = start.Coord;
+    GetCursor()->Place.Yaw = { start.Dir };
+    CursorLevel = start.Coord.y;
+    IsGridVisible = start.IsGridVisible;
+    NbMaxCoppers = start.MaxCoppers;
+
+    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const float unit = cells.SquareSize / 32; // of what suits blocks of the usual size
+    const bool isSimple = Kind == EMapEditor::Simple;
+    OrbitalCameraControl = new CGameControlCameraEditorOrbital;
+    OrbitalCameraControl->SetLimits({ .MinDistance = 50 * unit,
+                                      .MaxDistance = 1500 * unit,
+                                      .DefaultDistance = 250 * unit,
+                                      .MinVAngle = kPi / 40,
+                                      .MaxVAngle = 1.4922565f,
+                                      .DefaultHAngle = start.Camera.Yaw,
+                                      .DefaultVAngle = start.Camera.Pitch,
+                                      .TargetMinX = 0,
+                                      .TargetMinZ = 0,
+                                      .TargetMaxX = float(Challenge->Size.x) * cells.SquareSize,
+                                      .TargetMaxZ = float(Challenge->Size.z) * cells.SquareSize });
+    OrbitalCameraControl->SetFromOrbitKey(start.Camera);
+    OrbitalCameraControl->UseSimpleScroll = isSimple;
+    OrbitalCameraControl->ParamScrollLowerLimitStart = isSimple ? -0.55f : -0.45f;
+    OrbitalCameraControl->ParamScrollLowerLimitEnd = -0.99f;
+    ShowCamera(*OrbitalCameraControl);
+
+    Challenge->Grid->SetBlockHelpers(Challenge->IsBlockHelpers, Kind != EMapEditor::Puzzle);
+    MakeGrid();
+    BuildInterface();
+    if (isSimple && EditorInterface) GetScreen()->SelectFirstArticle(EInventory::Blocks);
+    SyncModelFromInterface(EInventory::Blocks);
+    if (!isSimple) ReloadPlugins();
+}
+
+void CGameCtnEditorCommon::BuildInterface()
+{
+    if (!EditorInterface) EditorInterface.SetNod(CreatePart(ClassIdOf<CGameCtnEditorCommonInterface>).Get());
+    if (EditorInterface) GetScreen()->Init(*this);
+}
+
+// The editor comes and goes, for test drives and the like.
+
+void CGameCtnEditorCommon::Activate()
+{
+    if (!VehicleSpawnCursor) VehicleSpawnCursor.SetNod(CreatePart(ClassIdOf<CGameCtnVehicleSpawnCursor>).Get());
+    if (Cursor) GetCursor()->EnterScene(GameScene.Get());
+    if (Challenge && Challenge->Grid) Challenge->Grid->SetBlockHelpers(true, Kind != EMapEditor::Puzzle);
+    CGameCtnEditor::Activate();
+    ReleaseInputs();
+    if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(true);
+    if (IsUnderground) ApplyUnderground(true);
+    TestStart = ETestStart::Cursor;
+    if (Modes.Place != EPlaceMode::Block && Modes.Place != EPlaceMode::Test) SetPlaceMode(EPlaceMode::Block);
+    if (View) View->SetShown(true);
+}
+
+void CGameCtnEditorCommon::Deactivate()
+{
+    if (!IsActive()) return;
+    LeavePlaceMode();
+    if (Challenge && Challenge->Grid) {
+        Challenge->Grid->SetBlockHelpers(false, false);
+        Challenge->Grid->ShowHiddenBlocks();
+    }
+    CGameCtnEditor::Deactivate();
+    if (IsUnderground) ApplyUnderground(false); // Activate brings it back
+    if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(false);
+    VehicleSpawnCursor = {};
+    if (Cursor) GetCursor()->EnterScene(nullptr);
+    if (View) View->SetShown(false);
+}
+
+void CGameCtnEditorCommon::Suspend()
+{
+    CGameCtnEditor::Suspend();
+    if (Grid) Grid->SetIsVisible(false);
+    if (EditorInterface) GetScreen()->SetShown(false);
+}
+
+void CGameCtnEditorCommon::Resume()
+{
+    CGameCtnEditor::Resume();
+    ReleaseInputs();
+    if (OrbitalCameraControl) OrbitalCameraControl->ResetScroll();
+    if (EditorInterface) GetScreen()->SetShown(true);
+    UpdateGrid();
+    EnterPlaceMode(); // after a quit that was refused
+}
+
+bool CGameCtnEditorCommon::GetView(SView* view) const
+{
+    if (TestStart != ETestStart::Cursor || !Cursor || !Challenge || !Challenge->Grid || !GameCamera) return false;
+    const SMapCursorPlace& place = GetCursor()->Place;
+    view->Location = { GmMat3().RotateY(place.Yaw.AngleFromSteps()), Challenge->Grid->CoordToWorld(place.Coord) };
+    view->Camera = GameCamera->GetCameraState().Desc;
+    return true;
+}
+
+// Frames.
+
+bool CGameCtnEditorCommon::OnInputEvent(const SInputValue& event) { return m_Input->OnEvent(event); }
+void CGameCtnEditorCommon::ReleaseInputs() { m_Input->Release(); }
+
+bool CGameCtnEditorCommon::IsUnderMenu() const
+{
+    return CGameCtnEditor::IsUnderMenu() || (EditorInterface && GetScreen()->IsDialogShown());
+}
+
+bool CGameCtnEditorCommon::HasInterfaceFocus() const { return EditorInterface && GetScreen()->HasFocus(); }
+
+void CGameCtnEditorCommon::UpdateFrame()
+{
+    CGameCtnEditor::UpdateFrame();
+    if (GetStatus() != EEditorStatus::Running || !Challenge) return;
+    if (!IsUnderMenu()) m_Input->Update();
+    if (EditorInterface) GetScreen()->Update();
+}
+
+void CGameCtnEditorCommon::ShowCamera(const CGameControlCamera& control) const
+{
+    SGameCameraState state;
+    control.GetCameraState(&state);
+    if (GameCamera) GameCamera->SetCameraState(state);
+}
+
+void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
+{
+    CGameControlCamera* const control = Modes.Place == EPlaceMode::Decals && DecalCamera ? DecalCamera.Get()
+                                        : FreeCameraControl
+                                            ? FreeCameraControl.Get()
+                                            : static_cast<CGameControlCamera*>(OrbitalCameraControl.Get());
+    if (!control) return;
+    control->Update(context.TimeMs, context.Period);
+    ShowCamera(*control);
+}
+
+void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
+{
+    const CMwNodRef<CGameScene> scene = GameScene.Get();
+    if (scene) scene->BeginFrame(context.TimeMs, context.Period);
+    UpdateCamera(context);
+    for (CMwNod* tool : { EditorDecals.Nod(), EditorTraffic.Nod(), EditorBody.Nod() })
+        if (tool) static_cast<CMapEditorTool*>(tool)->Update(context);
+    if (scene) scene->UpdateManagers();
+    if (View) View->Update(context);
+    if (!scene) return;
+    scene->UpdateMapColoring();
+    scene->UpdateVisuals();
+}
+
+void CGameCtnEditorCommon::OnMapModified()
+{
+    if (Challenge) Challenge->IsModified = Challenge->IsModifiedSinceValidation = true;
+    if (EditorMapType) GetMapTypeScript()->OnMapModified();
+}
+
+// The plane that shows on which level the cursor is.
+
+void CGameCtnEditorCommon::MakeGrid()
+{
+    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const CMwNodRef<CPlugTreeVisualPlane> plane = new CPlugTreeVisualPlane;
+    plane->SetPlane({ .Plane = CPlugTreeVisualPlane::XZ,
+                      .Size = GmVec2{ float(Challenge->Size.x), float(Challenge->Size.z) } * cells.SquareSize,
+                      .Step = { cells.SquareSize, cells.SquareSize },
+                      .Lift = cells.SquareHeight / 64,
+                      .QuadOffset = -cells.SquareHeight / 32 });
+    RemoveGrid();
+    Grid = new CSceneMobil;
+    Grid->SetTree(plane.Get());
+    if (CScene3d* const scene = GameScene ? GameScene->GetScene() : nullptr) scene->AddObject(*Grid);
+    UpdateGrid();
+}
+
+void CGameCtnEditorCommon::RemoveGrid()
+{
+    if (Grid && Grid->Scene) Grid->Scene->RemoveObject(*Grid);
+    Grid = {};
+}
+
+void CGameCtnEditorCommon::UpdateGrid()
+{
+    if (!Grid || !Challenge || !Challenge->Grid) return;
+    Grid->SetIsVisible(IsGridVisible);
+    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const bool isOnGround = CursorLevel == GetGroundLevel(*Challenge) + 1; // nobody needs it there
+    const GmVec4 color =
+        isOnGround ? GmVec4{ 0.5f, 0.5f, 0.5f, 0 } : GmVec4{ GridColor.r, GridColor.g, GridColor.b, GridColorAlpha };
+    static_cast<CPlugTreeVisualPlane*>(Grid->GetTree())->SetLineColor(color);
+    Grid->SetLocation({ {},
+                        { float(Challenge->Size.x) * cells.SquareSize * 0.5f,
+                          cells.GroundY + cells.SquareHeight * float(CursorLevel) + 0.4f,
+                          float(Challenge->Size.z) * cells.SquareSize * 0.5f } });
+}
+
+void CGameCtnEditorCommon::SetCursorLevel(u32 level)
+{
+    CursorLevel = level;
+    UpdateGrid();
+}
+
+// What is asked of others.
+
+bool CGameCtnEditorCommon::HasArticles(EInventory page) const
+{
+    return EditorInterface && GetScreen()->HasArticles(page);
+}
+
+void CGameCtnEditorCommon::ShowMessage(std::u16string_view text, bool isTranslated) const
+{
+    if (!App || !App->BasicDialogs) return;
+    App->BasicDialogs->DoMessage(CFastStringInt(isTranslated ? CClassicI18n::s_Instance.Translate(text) : text), u"OK");
+}

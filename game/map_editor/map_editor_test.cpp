@@ -1,0 +1,352 @@
+#include "game/map/decoration/decoration.h"
+#include "hms/item.h"
+#include "input/device.h"
+#include "tests/application.h"
+#include "tests/fixtures.h"
+#include "tests/game_stage.h"
+#include "tests/map_editor.h"
+#include "tests/menus.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+using enum EMapAction;
+
+struct MapEditor : testing::Test, SMapEditorStage {
+    using SMapEditorStage::SMapEditorStage;
+};
+
+// A tool that lasts as long as its mode.
+class CTestTool : public CMapEditorTool {
+public:
+    explicit CTestTool(int& count) : Count(count) {}
+    void Start(CGameCtnEditorCommon&) override { ++Count; }
+    void Stop() override { --Count; }
+    void Update(const SEditorHelperDrawContext&) override {}
+    bool OnInputEvent(const SInputValue&) override { return false; }
+    int& Count;
+};
+
+class CTestPad : public CInputDevice {
+public:
+    CTestPad(CInputPort& port, const char* model) : CInputDevice(port) { DeviceModelId = CMwId(model); }
+    EInputDeviceKind GetKind() const override { return EInputDeviceKind::Pad; }
+    u32 GetObjectCount() const override { return 32; }
+    SInputObjectInfo GetObjectInfo(u32 index) const override { return { EInputObjectKind::Button, index }; }
+    u32 FindObject(EInputObjectKind kind, u32 number) const override
+    {
+        return kind == EInputObjectKind::Button ? number : 16 + u32(kind);
+    }
+    void ReadHardwareCurState() override {}
+    u32 GetObjectState(u32) const override { return 0; }
+    bool Acquire() override { return true; }
+    void Release() override {}
+    bool PollHardware(u32, bool) override { return true; }
+};
+
+CMwNodRef<CGameMenu> NewDialog() { return NewMenu("FrameA: Button ButtonOk"); }
+
+} // namespace
+
+TEST(MapEditorActions, HaveTheirNumbersAndKeys)
+{
+    u32 count = 0;
+    for (u32 i = 0; i < u32(Count); ++i) count += GetInput(EMapAction(i)) != nullptr;
+    EXPECT_EQ(count, 81u);
+    EXPECT_EQ(GetInput(EMapAction(31))->Name, "Set Challenge Type");
+    EXPECT_EQ(GetInput(EMapAction(81))->Name, "Redo");
+    EXPECT_EQ(FindMapAction(GetInput(Redo)), Redo);
+    EXPECT_EQ(FindMapAction(Input("_Up")), Count);
+
+    SGameProgram program;
+    CInputPort& port = *program.Input;
+    const auto countKeys = [&port](EInputDeviceKind kind, bool isSimple) {
+        return CreateMapActionMap(port, isSimple)->Bindings[port.FindDeviceByKind(kind, 0).Index].size();
+    };
+    EXPECT_EQ(countKeys(EInputDeviceKind::Keyboard, false), 52u);
+    EXPECT_EQ(countKeys(EInputDeviceKind::Keyboard, true), 34u);
+    for (const auto& [model, keys] : { std::pair("b300044f-0000-0000-0000-504944564944", 14u), { "another", 0u } }) {
+        port.ConnectedDevices.emplace_back(new CTestPad(port, model));
+        EXPECT_EQ(countKeys(EInputDeviceKind::Pad, false), keys);
+        port.ConnectedDevices.pop_back();
+    }
+}
+
+TEST(MapEditorStart, IsInTheMapWhateverIsAskedFor)
+{
+    SMapEditorStage stage({ 48, 40, 48 }, 9);
+    stage.Open(new CTestMapEditor, SGameCtnEditorSetup{ .Camera = {}, .Coord = { 48, 1, 1 } });
+    EXPECT_EQ(stage.GetCell(), (GmNat3{ 24, 10, 24 }));
+    const SCameraOrbitalKey view = stage.Editor->OrbitalCameraControl->GetOrbitKey();
+    EXPECT_FLOAT_EQ(view.Distance, 300);
+    EXPECT_FLOAT_EQ(view.Pitch, 1.0210176f);
+}
+
+TEST(MapEditorStart, MapsMayBeLowerThanTheirGround)
+{
+    SMapEditorStage stage({ 8, 2, 8 }, 5);
+    EXPECT_EQ(stage.GetCell(), (GmNat3{ 4, 1, 4 }));
+}
+
+TEST_F(MapEditor, HeldKeysRepeatAtAnyFrameRate)
+{
+    for (const u32 rate : { 30u, 60u }) {
+        Open(new CTestMapEditor);
+        Core->SetFixedFrameRate(true, rate);
+        const GmNat3 start = { 4, 2, 0 };
+        Editor->GetCursor()->Place.Coord = Editor->LastCursorCoord = start;
+        Tell(CursorUp);
+        Frame();
+        u32 moves = 0;
+        for (u32 i = 0; i < rate; ++i) {
+            Frame();
+            if (Editor->TakeLog() == "move,") ++moves;
+            Editor->GetCursor()->Place.Coord = Editor->LastCursorCoord = start;
+        }
+        EXPECT_EQ(moves, 24u) << rate;
+        Tell(CursorUp, false);
+        Frames(2);
+        Editor->TakeLog();
+        Frames(60);
+        EXPECT_EQ(Editor->TakeLog(), "");
+    }
+}
+
+TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
+{
+    for (const EMapAction key : { CursorUp, CursorPlace }) Tell(key);
+    Frames(2);
+    EXPECT_TRUE(Editor->GetInputs().IsPlacing);
+    const CMwNodRef<CGameMenu> dialog = NewDialog();
+    App->ShowMenu(dialog.Get(), false);
+    Frames(50);
+    Editor->TakeLog();
+    const GmNat3 cell = GetCell();
+    for (const EMapAction key : { CursorUp, CursorPlace }) Tell(key, false);
+    Tell(Input("_MouseButLeft")); // on the dialog's button
+    Frame();
+    App->HideMenu(dialog.Get(), false);
+    Frames(50);
+    EXPECT_FALSE(Editor->GetInputs().IsPlacing);
+    EXPECT_EQ(Editor->TakeLog(), "");
+    EXPECT_EQ(GetCell(), cell);
+}
+
+TEST_F(MapEditor, KeysMoveTheCursorAsTheCameraSeesIt)
+{
+    SCameraOrbitalKey view = Editor->OrbitalCameraControl->GetOrbitKey();
+    view.Yaw = -kPi / 2;
+    Editor->OrbitalCameraControl->SetFromOrbitKey(view);
+    Editor->GetCursor()->Place.Coord = Editor->LastCursorCoord = { 5, 1, 5 };
+    EXPECT_EQ(Do({ { GetInput(CursorUp), 1 }, { GetInput(CursorUp), 0 } }), "move,");
+    EXPECT_EQ(GetCell(), (GmNat3{ 4, 1, 5 }));
+
+    const SGameCtnAngleSteps& yaw = Editor->GetCursor()->Place.Yaw;
+    const auto turn = [&](EMapAction action) { Do({ { GetInput(action), 1 }, { GetInput(action), 0 } }); };
+    for (int i = 0; i < 6; ++i) turn(CursorTurnCCWSlightly);
+    EXPECT_EQ(yaw, (SGameCtnAngleSteps{ kWest, 0 }));
+    for (int i = 0; i < 18; ++i) turn(CursorTurnCCWSlightly);
+    EXPECT_EQ(yaw, SGameCtnAngleSteps());
+    turn(CursorTurnCCWSlightly);
+    turn(CursorTurnCW);
+    EXPECT_EQ(yaw, SGameCtnAngleSteps()) << "first to the quarter that it has passed";
+}
+
+TEST_F(MapEditor, ClicksPlaceAndPick)
+{
+    std::string placed;
+    for (int i = 0; i < 10; ++i) {
+        const SInputDesc* const press = i % 2 ? Input("_MouseDoubleClick") : Input("_MouseButLeft");
+        placed += Do({ { press, 1 }, { Input("_MouseButLeft"), 0 } });
+        Frames(15);
+    }
+    EXPECT_EQ(placed, "place,place,place,place,place,place,place,place,place,place,");
+
+    const struct {
+        float Way;
+        const char* Log;
+    } notches[] = { { -0.005f, "" }, { -0.02f, "lower," }, { 0.02f, "raise," } };
+    for (const auto& [way, log] : notches) EXPECT_EQ(Do({ RealInput(GetInput(CursorMoveY), way) }), log);
+}
+
+TEST_F(MapEditor, TwoClicksLeadToWhatIsPicked)
+{
+    ASSERT_TRUE(Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true }));
+    SGameStage stage;
+    CRecordingViewport viewport; // which has drawn the house under the mouse
+    App->Viewport = &viewport;
+    viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
+    viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });
+    for (const auto& [pauseMs, isCentred] : { std::pair(500u, true), { 501u, false } }) {
+        Open(new CTestMapEditor);
+        Editor->SetEditMode(EEditMode::Pick, false);
+        Editor->CursorLevel = 7;
+        Editor->OnInputEvent({ Input("_MouseButLeft"), 1 });
+        Editor->OnInputEvent({ Input("_MouseButLeft"), 0 });
+        Core->SetFixedStep(true, pauseMs);
+        Frame();
+        Core->SetFixedStep(true, 10);
+        Editor->OnInputEvent({ Input("_MouseButLeft"), 1 });
+        EXPECT_EQ(Editor->CursorLevel, isCentred ? 2u : 7u) << pauseMs;
+    }
+}
+
+TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
+{
+    int tools = 0;
+    for (const u32 classId : { ClassIdOf<CGameCtnEditorDecals>, ClassIdOf<CGameCtnEditorTraffic> })
+        Editor->Parts[classId] = [&tools]() -> CMwNodRef<CMwNod> { return new CTestTool(tools); };
+    for (const EPlaceMode mode : { EPlaceMode::Decals, EPlaceMode::Traffic, EPlaceMode::CopyPaste }) {
+        Editor->SetPlaceMode(mode);
+        const int toolCount = tools;
+        Editor->Quit();
+        EXPECT_EQ(tools, 0);
+        EXPECT_FALSE(EditorRun.Resume());
+        Start(); // "No"
+        EXPECT_EQ(Editor->GetModes().Place, mode);
+        EXPECT_EQ(tools, toolCount);
+        EXPECT_EQ(toolCount, mode != EPlaceMode::CopyPaste);
+    }
+    Editor->SetPlaceMode(EPlaceMode::Test);
+    Do({ { GetInput(Menu), 1 } });
+    EXPECT_EQ(Editor->GetModes().Place, EPlaceMode::Block);
+    EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running);
+}
+
+TEST_F(MapEditor, EditModesFollowTheirButtons)
+{
+    const auto press = [this](const char* button) {
+        Click(button);
+        return Editor->GetModes();
+    };
+    Editor->SetPlaceMode(EPlaceMode::CopyPaste);
+    EXPECT_EQ(Editor->GetModes().Edit, EEditMode::SelectionAdd) << "there is nothing to paste";
+    EXPECT_EQ(press("ButtonSelectionBoxAddModeOnClick").Edit, EEditMode::SelectionAdd);
+    const SMapEditorModes erasing = press("ButtonEraserModeOnClick");
+    EXPECT_EQ(erasing.Edit, EEditMode::Erase);
+    EXPECT_EQ(erasing.Place, EPlaceMode::Block);
+    EXPECT_EQ(press("ButtonEraserModeOnClick").Edit, EEditMode::Place);
+}
+
+TEST_F(MapEditor, ButtonsDoWhatTheirKeysDo)
+{
+    const struct {
+        const char* Button;
+        EMapAction Action;
+    } rows[] = {
+        { "BlockViewerOnClick", BlockViewer },
+        { "BlockAddOnClick", BlockAdd },
+        { "BlockSubOnClick", BlockSub },
+        { "ButtonBackStepOnClick", StepBack },
+        { "ButtonBackOnClick", Menu },
+        { "ButtonSaveOnClick", SaveChallenge },
+        { "ButtonLoadOnClick", LoadChallenge },
+        { "ButtonCameraUpOnClick", CameraUp },
+        { "ButtonCameraDownOnClick", CameraDown },
+        { "ButtonCameraLeftOnClick", CameraTurnCW },
+        { "ButtonCameraRightOnClick", CameraTurnCCW },
+        { "ButtonValidateOnClick", Validate },
+        { "ButtonCursorRaiseOnClick", CursorRaise },
+        { "ButtonCursorLowerOnClick", CursorLower },
+        { "ButtonCursorTurnClockwiseOnClick", CursorTurnCW },
+        { "ButtonCursorTurnAnticlockwiseOnClick", CursorTurnCCW },
+        { "ButtonCursorUpOnClick", CursorUp },
+        { "ButtonCursorDownOnClick", CursorDown },
+        { "ButtonCursorLeftOnClick", CursorLeft },
+        { "ButtonCursorRightOnClick", CursorRight },
+        { "ButtonChallengeTypeOnClick", SetChallengeType },
+        { "ButtonObjectivesOnClick", SetObjectives },
+        { "ButtonInventoryBlocksOnClick", ModeBlocks },
+        { "ButtonInventoryTerraformOnClick", ModeTerraforming },
+        { "ButtonChooseSkinModeOnClick", ModeSkins },
+        { "ButtonTestOnClick", ModeTest },
+        { "ButtonOffZoneOnClick", ModeOffZone },
+        { "ButtonInventoryObjectsOnClick", ModeObjects },
+        { "ButtonInventoryPluginsOnClick", ModePlugins },
+        { "ButtonInventoryMacroBlocksOnClick", ModeMacroBlocks },
+        { "ButtonBlockPropertyModeOnClick", ModeBlockProperties },
+        { "ButtonSetCardEventModeOnClick", ModeCards },
+        { "ButtonInventoryDecalsOnClick", ModeDecals },
+        { "ButtonInventoryTrafficOnClick", ModeTraffic },
+        { "ButtonCopyPasteOnClick", ModeCopyPaste },
+        { "ButtonUndergroundModeOnClick", UndergroundMode },
+        { "ButtonUndoOnClick", Undo },
+        { "ButtonRedoOnClick", Redo },
+        { "ButtonHelper1OnClick", SwitchGrid },
+    };
+    const auto describe = [this] {
+        const SMapEditorModes modes = Editor->GetModes();
+        const SCameraOrbitalKey view = Editor->OrbitalCameraControl->GetOrbitKey();
+        return Editor->TakeLog() + Format(" %u %u %u %d %d %g", u32(modes.Place), u32(modes.Edit),
+                                          u32(Editor->GetStatus()), Editor->IsUnderground, Editor->IsGridVisible,
+                                          double(view.Pitch));
+    };
+    for (const auto& [button, action] : rows) {
+        SCOPED_TRACE(button);
+        Open(new CTestMapEditor);
+        Click(button);
+        const std::string byButton = describe();
+        Open(new CTestMapEditor);
+        Tell(action);
+        Frames(2);
+        EXPECT_EQ(describe(), byButton);
+    }
+}
+
+TEST_F(MapEditor, KnowsWhatTheMapMayStillCost)
+{
+    Editor->NbMaxCoppers = 100;
+    Map->CopperPrice = 30;
+    EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), 70);
+    Map->CopperPrice = 130;
+    EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), -30);
+    Editor->NbMaxCoppers = 131;
+    EXPECT_EQ(Member<s32>(*Editor, "NbAvailableCoppers"), 1);
+}
+
+// Whatever its user does, and wherever a run is broken off.
+TEST_F(MapEditor, LeavesEverythingAsItWas)
+{
+    std::mt19937 random(1);
+    const auto draw = [&random](u32 count) { return u32(random() % count); };
+    int tools = 0;
+    SGameStage scene;
+    const size_t mobilCount = scene.Scene->Mobils.size();
+    Close();
+    for (int session = 0; session < 20; ++session) {
+        const bool hasMap = session % 4 != 3, hasPort = session % 5 != 4;
+        App->SetChallenge(hasMap ? Map.Get() : nullptr);
+        App->InputPort = hasPort ? Port.Get() : nullptr;
+        App->GameScene = session % 3 ? scene.Game.Get() : nullptr;
+        const CMwNodRef<CTestMapEditor> editor =
+            new CTestMapEditor(CGameCtnEditorCommon::EMapEditor(1 + session % 4), u8(draw(8)));
+        for (const u32 classId :
+             { ClassIdOf<CGameCtnEditorDecals>, ClassIdOf<CGameCtnEditorTraffic>, ClassIdOf<CGameCtnEditorBody> })
+            editor->Parts[classId] = [&tools]() -> CMwNodRef<CMwNod> { return new CTestTool(tools); };
+        Open(editor);
+        for (int i = 0; i < 5000; ++i) {
+            const EMapAction action = EMapAction(draw(u32(Count)));
+            const SInputDesc* const input = draw(4) ? GetInput(action) : &g_Inputs[1 + draw(20)];
+            const bool isReal = input && input->Kind != EInputValueKind::Button;
+            if (input)
+                editor->OnInputEvent(isReal ? RealInput(input, float(draw(5)) - 2) : SInputValue{ input, draw(2) });
+            if (draw(20) == 0) Frame();
+            if (draw(50) == 0) editor->SetPlaceMode(EPlaceMode(draw(19)));
+            if (draw(50) == 0) editor->SetEditMode(EEditMode(draw(6)), draw(2));
+            if (draw(100) == 0) editor->Deactivate(), editor->Activate();
+            if (editor->GetStatus() != EEditorStatus::Running || draw(100) == 0) {
+                EditorRun = editor->RunEditor();
+                EditorRun.Resume();
+            }
+        }
+        Close();
+        EXPECT_EQ(tools, 0);
+        EXPECT_EQ(scene.Scene->Mobils.size(), mobilCount);
+        EXPECT_TRUE(!Port->CurrentActionMap || Port->HasActionMap(Port->CurrentActionMap));
+    }
+    App->GameScene = nullptr;
+    App->InputPort = Port.Get();
+    App->SetChallenge(Map.Get());
+}

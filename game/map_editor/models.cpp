@@ -1,0 +1,131 @@
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/input.h"
+#include "game/map_editor/parts.h"
+
+// What the cursor places.
+
+static void Prepare(const CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model)
+{
+    if (model && editor.Challenge && editor.Challenge->Collection)
+        editor.Challenge->Collection->PrepareBlockInfo(model);
+}
+
+void CGameCtnEditorCommon::SelectBlockModel(CGameCtnBlockInfo* model)
+{
+    CurrentBlockInfo = model;
+    Prepare(*this, model);
+}
+
+void CGameCtnEditorCommon::SelectTerrainBlockModel(CGameCtnBlockInfo* model)
+{
+    CurrentTerrainBlockInfo = model;
+    Prepare(*this, model);
+}
+
+void CGameCtnEditorCommon::SelectObjectModel(CGameCtnObjectInfo* model)
+{
+    CurrentObjectInfo = model;
+    if (!model) return;
+    if (CurrentPivot >= model->PivotPositions.size()) CurrentPivot = 0;
+    if (model->Flags.YawOnly && Cursor) GetCursor()->Place.Pitch = GetCursor()->Place.Roll = 0;
+}
+
+void CGameCtnEditorCommon::SelectTrafficObjectModel(CGameCtnObjectInfo* model) { CurrentTrafficObjectInfo = model; }
+
+// Once for each macroblock: its models are found, and one block model stands for them all.
+static bool PrepareMacroblock(CGameCtnCollection& collection, CGameCtnMacroBlockInfo& model)
+{
+    if (model.Connected && model.Initialized) return true;
+    if (!collection.ConnectMacroBlock(model)) return false;
+    for (const CGameCtnMacroBlockInfo::SBlock& block : model.Blocks) collection.PrepareBlockInfo(block.BlockInfo);
+    CGameCtnBlockInfoClassic* const all = model.Initialize(true, false, false);
+    if (!all) return false;
+    collection.PrepareBlockInfo(all);
+    if (!std::exchange(model.Initialized, true)) model.StoreAutoTerrains();
+    return true;
+}
+
+void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> held = model;
+    const bool isKnown =
+        !model || !Challenge || (Challenge->Collection && PrepareMacroblock(*Challenge->Collection, *model));
+    CurrentMacroBlockInfo = isKnown ? model : nullptr;
+}
+
+void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)
+{
+    CopyPasteMacroBlockInfo = model;
+    SelectMacroblockModel(model);
+}
+
+void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
+{
+    if (!EditorInterface) return;
+    const CMwNodRef<CGameCtnCollector> model = GetScreen()->GetSelectedModel(page);
+    const auto as = [&]<class T>(T*) {
+        return model && model->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(model.Get()) : nullptr;
+    };
+    switch (page) {
+    case EInventory::Blocks:
+        return SelectBlockModel(as((CGameCtnBlockInfo*)nullptr));
+    case EInventory::Terrain:
+        return SelectTerrainBlockModel(as((CGameCtnBlockInfo*)nullptr));
+    case EInventory::Items:
+        return SelectObjectModel(as((CGameCtnObjectInfo*)nullptr));
+    case EInventory::Traffic:
+        return SelectTrafficObjectModel(as((CGameCtnObjectInfo*)nullptr));
+    case EInventory::Macroblocks:
+        return SelectMacroblockModel(as((CGameCtnMacroBlockInfo*)nullptr));
+    default:
+        return;
+    }
+}
+
+void CGameCtnEditorCommon::OnArticleChosen()
+{
+    if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);
+    SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
+    SGameCtnEditEvent event = GetInputs().NewEvent();
+    event.ChangesModel = true;
+    HandleEditEvent(event);
+}
+
+CGameCtnBlockInfo* CGameCtnEditorCommon::GetMacroblockArticle() const
+{
+    return CurrentMacroBlockInfo ? CurrentMacroBlockInfo->GeneratedBlockInfo.Get() : nullptr;
+}
+
+CGameCtnBlockInfo* CGameCtnEditorCommon::GetCurrentArticle() const
+{
+    switch (Modes.Place) {
+    case EPlaceMode::Block:
+        return CurrentBlockInfo.Get();
+    case EPlaceMode::Terraform:
+        return CurrentTerrainBlockInfo.Get();
+    case EPlaceMode::Macroblock:
+        return GetMacroblockArticle();
+    case EPlaceMode::CopyPaste:
+        return Modes.Edit == EEditMode::Place ? GetMacroblockArticle() : nullptr;
+    default:
+        return nullptr;
+    }
+}
+
+CGameCtnCollector* CGameCtnEditorCommon::GetEditedCollector() const
+{
+    if (MacroBlockInfoToSave) return MacroBlockInfoToSave.Get();
+    return BlockEditor2_BlockInfo.Get();
+}
+
+void CGameCtnEditorCommon::ReleaseBlockEditorPreview()
+{
+    if (BlockEditor_PreviewBlock) RemoveBlock(*BlockEditor_PreviewBlock, false);
+    BlockEditor_PreviewBlock = nullptr;
+    BlockEditor_PreviewBlockInfo = nullptr;
+}

@@ -1,0 +1,214 @@
+#include "game/map_editor/modes.h"
+
+#include "game/application/ctn_app.h"
+#include "game/cameras/editor_camera.h"
+#include "game/cameras/free_camera.h"
+#include "game/map/document/challenge.h"
+#include "game/map/macroblock/macro_block_info.h"
+#include "game/map/object_info.h"
+#include "game/map_editor/editor_common.h"
+#include "game/map_editor/input.h"
+#include "game/map_editor/parts.h"
+#include "hms/view/viewport.h"
+
+EInventory SMapEditorModes::GetInventory(bool showsMacroDecals) const
+{
+    switch (Place) {
+    case EPlaceMode::Block:
+        return EInventory::Blocks;
+    case EPlaceMode::Terraform:
+        return EInventory::Terrain;
+    case EPlaceMode::Item:
+        return EInventory::Items;
+    case EPlaceMode::Macroblock:
+        return EInventory::Macroblocks;
+    case EPlaceMode::Decals:
+        return showsMacroDecals ? EInventory::MacroDecals : EInventory::Decals;
+    case EPlaceMode::Traffic:
+        return EInventory::Traffic;
+    case EPlaceMode::Plugin:
+        return EInventory::Plugins;
+    default:
+        return EInventory::None;
+    }
+}
+
+void CGameCtnEditorCommon::OnModesChanged()
+{
+    if (EditorInterface) GetScreen()->OnModesChanged();
+    if (View) View->OnModesChanged();
+}
+
+// Place modes.
+
+void CGameCtnEditorCommon::SetPlaceMode(EPlaceMode mode)
+{
+    LeavePlaceMode();
+    Modes = { mode, EEditMode::Place };
+    EnterPlaceMode();
+}
+
+template <class T> static void StartTool(CGameCtnEditorCommon& editor, CMwNodRef<T>& slot, CMwNodRef<CMwNod> made)
+{
+    slot.SetNod(made.Get());
+    if (made) static_cast<CMapEditorTool*>(made.Get())->Start(editor);
+}
+
+template <class T> static void StopTool(CMwNodRef<T>& slot)
+{
+    const CMwNodRef<CMwNod> tool = slot.Nod();
+    slot = {};
+    if (tool) static_cast<CMapEditorTool*>(tool.Get())->Stop();
+}
+
+void CGameCtnEditorCommon::EnterPlaceMode()
+{
+    if (std::exchange(m_IsInPlaceMode, true)) return;
+    SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
+    switch (Modes.Place) {
+    case EPlaceMode::Terraform:
+        if (EditorInterface && !CurrentTerrainBlockInfo) {
+            GetScreen()->SelectFirstArticle(EInventory::Terrain);
+            SyncModelFromInterface(EInventory::Terrain);
+        }
+        break;
+    case EPlaceMode::Test:
+    case EPlaceMode::Item:
+        if (View) View->UpdateItemCursor();
+        break;
+    case EPlaceMode::Decals:
+        StartTool(*this, EditorDecals, CreatePart(ClassIdOf<CGameCtnEditorDecals>));
+        UseDecalCamera(true);
+        break;
+    case EPlaceMode::Traffic:
+        if (Features & kBodiesFeature)
+            StartTool(*this, EditorBody, CreatePart(ClassIdOf<CGameCtnEditorBody>));
+        else
+            StartTool(*this, EditorTraffic, CreatePart(ClassIdOf<CGameCtnEditorTraffic>));
+        break;
+    case EPlaceMode::CopyPaste:
+        SelectMacroblockModel(CopyPasteMacroBlockInfo.Get());
+        if (!CurrentMacroBlockInfo) Modes.Edit = EEditMode::SelectionAdd;
+        break;
+    case EPlaceMode::OffZone:
+        if (Cursor) GetCursor()->SubdivFactors = { 3, 1, 3 };
+        break;
+    default:
+        break;
+    }
+    OnModesChanged();
+}
+
+void CGameCtnEditorCommon::LeavePlaceMode()
+{
+    if (!std::exchange(m_IsInPlaceMode, false)) return;
+    m_Input->ReleasePlacing();
+    switch (Modes.Place) {
+    case EPlaceMode::Macroblock:
+        SelectMacroblockModel(nullptr);
+        break;
+    case EPlaceMode::Decals:
+        StopTool(EditorDecals);
+        UseDecalCamera(false);
+        break;
+    case EPlaceMode::Traffic:
+        StopTool(EditorTraffic);
+        StopTool(EditorBody);
+        break;
+    case EPlaceMode::CopyPaste:
+        if (Modes.IsSelecting()) Modes.Edit = EEditMode::Place;
+        SelectMacroblockModel(nullptr);
+        break;
+    case EPlaceMode::OffZone:
+        if (Cursor) GetCursor()->SubdivFactors = { 1, 1, 1 };
+        break;
+    default:
+        break;
+    }
+}
+
+// Decals are painted from close by. The camera flies from where the editor's was.
+void CGameCtnEditorCommon::UseDecalCamera(bool isUsed)
+{
+    if (isUsed && !DecalCamera) {
+        DecalCamera = new CGameControlCameraFree;
+        DecalCamera->StartMoveSpeed = 50;
+        DecalCamera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
+                                 .Backward = GetInput(EMapAction::CursorDown),
+                                 .Left = GetInput(EMapAction::CursorLeft),
+                                 .Right = GetInput(EMapAction::CursorRight),
+                                 .Up = GetInput(EMapAction::CursorRaise),
+                                 .Down = GetInput(EMapAction::CursorLower),
+                                 .MouseLook = GetInput(EMapAction::ToggleFreeLook) };
+    }
+    if (!DecalCamera) return;
+    if (isUsed && OrbitalCameraControl) {
+        SCameraFree view = DecalCamera->GetCameraKey();
+        view.Key = OrbitalCameraControl->GetOrbitKey().GetFreeKey();
+        DecalCamera->SetFromCameraKey(view);
+    }
+    DecalCamera->SetIsActive(isUsed);
+    if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(!isUsed);
+}
+
+// Edit modes.
+
+static bool HasErasingAndPicking(EPlaceMode mode)
+{
+    return mode == EPlaceMode::Block || mode == EPlaceMode::Terraform || mode == EPlaceMode::Item ||
+           (EPlaceMode::Clips <= mode && mode <= EPlaceMode::Volume);
+}
+
+void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
+{
+    if (mode == Modes.Edit) {
+        if (!toggles || mode == EEditMode::Place) return;
+        mode = EEditMode::Place;
+    }
+    if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
+    if ((mode == EEditMode::Erase || mode == EEditMode::Pick) && !HasErasingAndPicking(Modes.Place))
+        SetPlaceMode(EPlaceMode::Block);
+    const EEditMode former = std::exchange(Modes.Edit, mode);
+    if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();
+    if (mode == EEditMode::Place && (former == EEditMode::Erase || former == EEditMode::Pick))
+        SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
+    OnModesChanged();
+}
+
+void CGameCtnEditorCommon::SetUnderground(bool isUnderground)
+{
+    IsUnderground = isUnderground;
+    ApplyUnderground(isUnderground);
+    OnModesChanged();
+}
+
+// Also for as long as the editor is away.
+void CGameCtnEditorCommon::ApplyUnderground(bool isUnderground) const
+{
+    constexpr GmColor kEarth{ 10 / 255.f, 10 / 255.f, 10 / 255.f };
+    if (App && App->Viewport) App->Viewport->ClearDesc.ClearColor = isUnderground ? kEarth : GmColor();
+    if (View) View->SetUnderground(isUnderground);
+}
+
+// Ends of the run. What asks whether the editor may end can bring it back: it enters its mode again then.
+
+void CGameCtnEditorCommon::Quit()
+{
+    SetStatus(EEditorStatus::Quit);
+    if (GetStatus() != EEditorStatus::Running) LeavePlaceMode();
+}
+
+void CGameCtnEditorCommon::RequestExitWithParameter(u32 parameter)
+{
+    ExitParameter = parameter;
+    SetStatus(EEditorStatus::TestWithParameter);
+}
+
+void CGameCtnEditorCommon::PrepareTestExit()
+{
+    ReleaseInputs();
+    CurrentPivot = 0;
+    if (Challenge) Challenge->UpdateCheckpointCoords();
+    SetStatus(EEditorStatus::Test);
+    if (GetStatus() != EEditorStatus::Running) LeavePlaceMode();
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "platform/types.h"
+
+// What the cursor places, and what it does instead. Scripts and interfaces know both by these numbers.
+enum class EPlaceMode : u32 {
+    None,
+    Block,
+    Terraform,
+    Skin,
+    Test, // where a test drive begins
+    Item,
+    Macroblock,
+    Cards,
+    BlockProperty,
+    Decals,
+    Clips, // the next four edit the model of a block
+    Pylons,
+    PylonColumns,
+    Volume,
+    Traffic, // or bodies
+    CopyPaste,
+    Plugin,
+    CustomSelection, // of a script
+    OffZone,
+};
+enum class EEditMode : u32 { Place, FreeLook, Erase, Pick, SelectionAdd, SelectionRemove };
+
+// The pages of the inventory.
+enum class EInventory : u32 {
+    Blocks,
+    Terrain,
+    Items,
+    Macroblocks,
+    Decals,
+    MacroDecals,
+    Traffic,
+    Plugins,
+    None = 9,
+};
+
+struct SMapEditorModes {
+    EPlaceMode Place = EPlaceMode::None;
+    EEditMode Edit = EEditMode::Place;
+
+    bool IsEditingBlockModel() const { return EPlaceMode::Clips <= Place && Place <= EPlaceMode::Volume; }
+    bool IsSelecting() const { return Edit == EEditMode::SelectionAdd || Edit == EEditMode::SelectionRemove; }
+    // The cursor shows what is under the mouse, not what it would place.
+    bool IsPicking() const
+    {
+        using enum EPlaceMode;
+        return Edit == EEditMode::FreeLook || Edit == EEditMode::Pick ||
+               (Edit == EEditMode::Erase && (Place == Block || Place == Terraform || Place == Item)) || Place == Skin ||
+               Place == Cards || Place == BlockProperty;
+    }
+    bool IsCursorHidden() const { return IsPicking() || Place == EPlaceMode::Decals; }
+    bool HasNoBlockCursor() const
+    {
+        using enum EPlaceMode;
+        return Place == Skin || (Cards <= Place && Place <= Traffic) || Place == CustomSelection || Place == OffZone;
+    }
+    EInventory GetInventory(bool showsMacroDecals) const;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "core/nod.h"
+#include "core/text/text.h"
+#include "game/map_editor/edit_event.h"
+#include "input/desc.h"
+
+class CGameCtnEditorCommon;
+enum class EInventory : u32;
+struct SEditorHelperDrawContext;
+
+// What the map editor asks of the objects that it holds. Those that are not there are null, and it goes on without.
+
+// CGameCtnCursor is one, and shows the place. This one only knows it.
+class CMapEditorCursor : public CMwNod {
+public:
+    virtual void EnterScene(CGameScene*) {} // null: it leaves
+
+    SMapCursorPlace Place;
+    GmNat3 SubdivFactors{ 1, 1, 1 }; // into how many parts it divides a cell
+};
+
+// Has the editor's buttons and inventories: CGameCtnEditorCommonInterface.
+class CMapEditorScreen : public CMwNod {
+public:
+    virtual void Init(CGameCtnEditorCommon& editor) = 0;
+    virtual void SetShown(bool isShown) = 0;
+    virtual void Update() = 0;         // each frame
+    virtual void OnModesChanged() = 0; // marks their buttons and shows their inventory and tools
+    virtual bool OnInputEvent(const SInputValue& event) = 0;
+    virtual bool HasFocus() const = 0;
+    virtual bool IsDialogShown() const = 0; // one of its own
+    virtual void ToggleBlockRotation() = 0;
+
+    virtual bool HasArticles(EInventory page) const = 0;
+    virtual CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory page) const = 0;
+    virtual void SelectFirstArticle(EInventory page) = 0;
+    virtual void SelectIcon(u32 index) = 0;  // of the current page
+    virtual void StepBack() = 0;             // to the folder above
+    virtual bool ChangeStock(bool adds) = 0; // of the selected article; false without one
+};
+
+// Decals, traffic and bodies have editors of their own, which last as long as their mode.
+class CMapEditorTool : public CMwNod {
+public:
+    virtual void Start(CGameCtnEditorCommon& editor) = 0;
+    virtual void Stop() = 0; // what it has made is on the map then
+    virtual void Update(const SEditorHelperDrawContext& context) = 0;
+    virtual bool OnInputEvent(const SInputValue& event) = 0;
+};
+
+// The script of the map's type: CGameCtnEditorMapTypeScriptHandler.
+class CMapTypeScript : public CMwNod {
+public:
+    virtual void Stop() = 0;
+    virtual void OnMapModified() = 0;
+    virtual bool IsMapValid(CFastStringInt* reason) = 0;
+    virtual void Validate() = 0;                         // somebody has to drive it, or whatever the script wants
+    virtual bool EditProperty(CGameCtnBlock& block) = 0; // false: it leaves that to a dialog
+};
+
+// What of the editor is seen in the scene, but for the cursor: grid, selections, the item that is placed.
+class SMapEditorView {
+public:
+    virtual ~SMapEditorView() = default;
+    virtual void OnModesChanged() = 0;
+    virtual void Update(const SEditorHelperDrawContext& context) = 0; // each frame, the cursor as well
+    virtual void UpdateItemCursor() = 0;
+    virtual void SetUnderground(bool isUnderground) = 0;
+    virtual void SetShown(bool isShown) = 0;
+};
+
+// Dialogs of the menus.
+class SMapEditorDialogs {
+public:
+    virtual void ShowHelp() = 0;
+    virtual void ShowMapDetails() = 0;
+    virtual void ChooseSkin(CGameCtnBlock& block) = 0;
+    virtual void ChooseCards(CGameCtnBlock& block) = 0;
+    virtual void EditProperty(CGameCtnBlock& block) = 0;
+
+protected:
+    ~SMapEditorDialogs() = default;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "control/editors/color_chooser.h"
+#include "core/nod_link.h"
+
+// Listens to the colour chooser of a screen, for as long as this lives.
+class CColorChoice {
+public:
+    using CListener = CControlColorChooser::CListener;
+
+    CColorChoice() = default;
+    CColorChoice(const CColorChoice&) = delete;
+    ~CColorChoice() { Release(); }
+
+    // Null, and a chooser that somebody else listens to: nothing.
+    void Bind(CControlColorChooser* chooser, const GmColor& color, CListener listener)
+    {
+        Release();
+        if (!chooser) return;
+        chooser->SetColor(color);
+        if (chooser->HueListener.Object) return;
+        chooser->HueListener = listener;
+        m_Chooser = chooser;
+    }
+
+private:
+    void Release()
+    {
+        if (m_Chooser) m_Chooser->HueListener = {};
+        m_Chooser = nullptr;
+    }
+
+    CMwNodLink<CControlColorChooser> m_Chooser;
+};

@@ -1,0 +1,103 @@
+#include "core/commands/clock.h"
+#include "core/members/member_path.h"
+#include "game/application/ctn_app.h"
+#include "game/menu_pages/main_page.h"
+#include "game/menu_pages/pending_actions.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+
+#include <algorithm>
+
+// The network game wants a title. False: it asks for nothing, or for one that is not here.
+static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
+{
+    const auto request = menus.Platform ? menus.Platform->GetTitleRequest() : SGameMenusPlatform::STitleRequest();
+    if (!request.IsThere) return false;
+    menus.TitleToLaunch =
+        request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
+    if (menus.TitleToLaunch) return true;
+    menus.Platform->RefuseTitleRequest();
+    return false;
+}
+
+static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
+{
+    menus.Part<CMainPage>().JoinPendingServer();
+    menus.CurrentFrame = {};
+    menus.ShowPage(menus.CurrentPage);
+    if (!menus.CurrentFrame && menus.MenuResult == 0) menus.ShowPage(1); // not every page can be shown again
+}
+
+static bool IsIdle(const CGameCtnMenusDrovaSphere& menus)
+{
+    return menus.IsIdleWatched && menus.Menus && menus.Menus->IsDisplayed &&
+           menus.Menus->GetCurrentFrame() == menus.FindPage("FrameMain") &&
+           !(menus.SystemDialogs && menus.SystemDialogs->IsDisplayed);
+}
+
+static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
+{
+    EndLaunchedAction(*menus);
+    menus->MenuResult = 0;
+    bool isEntered = false;
+    u32 idleSince = MwGetTime(EMwClock::Computer);
+    for (;; co_await NextFrame()) {
+        if (menus->Background) menus->Background->Update();
+        const CGameCtnApp* const app = menus->App.Get();
+        if (TakeTitleRequest(*menus))
+            menus->MenuResult = 39;
+        else if (app && app->DrovaCodeIdle && !app->PendingDrovaCodeActions.empty())
+            co_await LaunchPendingAction(menus);
+        else if (!std::exchange(isEntered, true))
+            EnterMenus(*menus);
+
+        constexpr u32 kIdleTime = 120000;
+        const u32 now = MwGetTime(EMwClock::Computer);
+        if (!IsIdle(*menus)) idleSince = now;
+        if (menus->MenuResult == 0 && now - idleSince > kIdleTime) menus->MenuResult = 55;
+        if (menus->MenuResult != 0) co_return menus->MenuResult;
+    }
+}
+CMwRoutineOf<u32> CGameCtnMenusDrovaSphere::DoMenus() { return RunMenus(this); }
+
+// How pages are left by themselves. All others are cleaned together.
+static constexpr struct SLeaving {
+    u32 Page;
+    const char* Actions[2];
+    bool ShowsMainPage = false;
+    u32 Result = 0;
+} kLeavings[] = {
+    { 12, { "MenuProfile_OnCheckModifications" } },
+    { 14, { "MenuSkinChooser_OnBack" }, true },
+    { 15, { "MenuSkinChooser_OnBack" }, false, 72 },
+    { 20, { "MenuConfigureInputs_OnBack", "MenuProfile_OnCheckModifications" } },
+    { 31, {} },
+};
+
+bool CGameCtnMenusDrovaSphere::ResumeMenus()
+{
+    if (!Menus || !App || !App->Game.Profile) return false;
+    const auto held = Hold(this);
+    if (App->CurrentPlayground || App->Editor) {
+        CurrentPage = 1;
+        // It asks about unsaved changes.
+        SMwMemberPath quit;
+        if (App->Editor && quit.SetFromText(*App->Editor.Nod(), "Quit") == 0)
+            App->Editor.Nod()->ParamSetByPath(quit, nullptr);
+        return true;
+    }
+    const auto leaving = std::ranges::find(kLeavings, CurrentPage, &SLeaving::Page);
+    if (CurrentPage == 10)
+        RunAction(App->Game.IsConnectedToMasterServer ? "MenuInternetLeague_OnBack"
+                                                      : "MenuMultiPlayerNetworkLan_OnBack");
+    else if (leaving == std::end(kLeavings)) {
+        CleanAllPages();
+        if (Menus->IsDisplayed) ShowPage(1);
+    } else {
+        for (const char* action : leaving->Actions)
+            if (action) RunAction(action);
+        if (leaving->Result != 0) MenuResult = leaving->Result, CurrentPage = 1;
+        if (leaving->ShowsMainPage && Menus->IsDisplayed) ShowPage(1);
+    }
+    return true;
+}

@@ -1,0 +1,136 @@
+#include "game/menu_pages/editing/editors_page.h"
+
+#include "game/application/ctn_app.h"
+#include "game/menu_pages/map_choosers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
+
+// clang-format off
+MW_PART_TABLE(CEditorsPage, MenusPart<CEditorsPage>) = { 0x040, {
+    ACTION(MenuEditors),
+    MENU_RESULT(MenuEditors_OnSkinEditor, 16),
+    MENU_RESULT(MenuEditors_OnManagePacks, 61),
+    MENU_RESULT(MenuEditors_OnAnimEditor, 5),
+    ACTION(MenuGhostEditor),
+    ACTION(MenuCreateChallenge),
+    MENUS_ACTION(MenuCreateChallenge_OnSimple, Create<true>),
+    MENUS_ACTION(MenuCreateChallenge_OnAdvanced, Create<false>),
+    ACTION(MenuEditors_OnLoadChallenge),
+    MENUS_ACTION(MenuEditors_OnLoadChallenge_OnSimple, Load<true>),
+    MENUS_ACTION(MenuEditors_OnLoadChallenge_OnAdvanced, Load<false>),
+    ACTION(MenuEditors_LoadChallenge),
+    MENUS_ACTION(MenuLoadSimpleChallenge, AskForChosenMap),
+    MENUS_ACTION(MenuLoadSimpleChallenge_OnSimple, Choose<true>),
+    MENUS_ACTION(MenuLoadSimpleChallenge_OnAdvanced, Choose<false>),
+    ACTION(MenuChallengeSlots),
+    MENU_RESULT(MenuChallengeSlots_OnSlot1, 2),
+    MENU_RESULT(MenuChallengeSlots_OnSlot2, 2),
+    MENU_RESULT(MenuChallengeSlots_OnSlot3, 2),
+    MENU_RESULT(MenuChallengeSlots_OnSlot4, 2),
+    MENU_RESULT(MenuChallengeSlots_OnSlot5, 2),
+} };
+// clang-format on
+
+void CEditorsPage::MenuEditors()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameEditors");
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuMain" },
+                       { "CardCreateTrack", "MenuCreateChallenge" },
+                       { "CardLoadTrack", "MenuEditors_LoadChallenge" },
+                       { "CardSkinEditor", "MenuEditors_OnSkinEditor", { .IsHidden = !HasSkinEditor } },
+                       { "CardReplayEditor", "MenuReplayEditor", { .IsDisabled = !HasReplayEditor } },
+                       { "CardUploadableTrack", "MenuChallengeSlots", { .IsHidden = true } },
+                       { "CardManagePacks", "MenuEditors_OnManagePacks", { .IsHidden = true } },
+                       { "CardAnimEditor", "MenuEditors_OnAnimEditor" },
+                       { "CardGhostEditor", "MenuGhostEditor", { .IsHidden = !HasGhostEditor } } });
+    if (Menus.App) Menus.App->SystemOverlay->SetToolBarForced(false, 2);
+    Menus.CurrentPage = 11;
+    Menus.ShowPageFrame(frame);
+}
+
+void CEditorsPage::MenuChallengeSlots()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameChallengeSlots");
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuEditors" },
+                       { "CardSlot1", "MenuChallengeSlots_OnSlot1" },
+                       { "CardSlot2", "MenuChallengeSlots_OnSlot2" },
+                       { "CardSlot3", "MenuChallengeSlots_OnSlot3" },
+                       { "CardSlot4", "MenuChallengeSlots_OnSlot4" },
+                       { "CardSlot5", "MenuChallengeSlots_OnSlot5" } });
+    Menus.CurrentPage = 19;
+    Menus.ShowPageFrame(frame);
+}
+
+void CEditorsPage::MenuGhostEditor()
+{
+    Menus.CurrentPage = 16;
+    Menus.SelectedChallengeInfo = {};
+    Menus.Part<CMapChoosers>().MenuChooseChallenge_Open(CMapChoosers::EPurpose::Ghost);
+}
+
+// The simple editor or the advanced one.
+
+CGameCtnMenus::CAnswer CEditorsPage::AskEditor(const char* simple, const char* advanced)
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseEditor");
+    BindMenuControls(
+        Menus, frame,
+        { { "ButtonSimple", simple }, { "ButtonAdvanced", advanced }, { "ButtonCancel", "Dialog_OnCancel" } });
+    return Menus.ShowDialog(frame);
+}
+
+static bool IsEditorAskedFor()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile && profile->Get<CGamePlayerProfileChunk_GameSettings>()->ProposeSimpleEditor;
+}
+
+template <bool IsSimple> void CEditorsPage::Choose()
+{
+    IsSimpleEditor = IsSimple;
+    Menus.AnswerAndClose(CDialogLayer::kOk);
+}
+
+void CEditorsPage::MenuCreateChallenge()
+{
+    if (IsEditorAskedFor())
+        AskEditor("MenuCreateChallenge_OnSimple", "MenuCreateChallenge_OnAdvanced");
+    else
+        Create<false>();
+}
+template <bool IsSimple> void CEditorsPage::Create()
+{
+    Choose<IsSimple>();
+    Menus.MenuResult = 2;
+}
+
+void CEditorsPage::MenuEditors_OnLoadChallenge()
+{
+    AskEditor("MenuEditors_OnLoadChallenge_OnSimple", "MenuEditors_OnLoadChallenge_OnAdvanced");
+}
+template <bool IsSimple> void CEditorsPage::Load()
+{
+    Choose<IsSimple>();
+    MenuEditors_LoadChallenge();
+}
+void CEditorsPage::MenuEditors_LoadChallenge()
+{
+    Menus.CurrentPage = 11;
+    auto& choosers = Menus.Part<CMapChoosers>();
+    choosers.SetChallengeSource(CMapChoosers::kMyMaps);
+    choosers.MenuChooseChallenge_Open(CMapChoosers::EPurpose::Edit);
+}
+
+CGameCtnMenus::CAnswer CEditorsPage::MenuLoadSimpleChallenge()
+{
+    if (IsEditorAskedFor()) return AskEditor("MenuLoadSimpleChallenge_OnSimple", "MenuLoadSimpleChallenge_OnAdvanced");
+    IsSimpleEditor = false;
+    return std::make_shared<u32>(CDialogLayer::kOk);
+}

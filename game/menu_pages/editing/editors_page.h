@@ -1,0 +1,28 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+// Where editing begins: new maps, those that are there, and what else can be edited.
+class CEditorsPage : public CGameMenusPart {
+    MW_PART(CEditorsPage, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    void MenuEditors();
+    // In which editor the chosen map opens: kCancel when the player wants neither.
+    CGameCtnMenus::CAnswer MenuLoadSimpleChallenge();
+
+    bool IsSimpleEditor = false; // as it was chosen last
+    bool HasSkinEditor = true, HasReplayEditor = true, HasGhostEditor = true;
+
+private:
+    CGameCtnMenus::CAnswer AskEditor(const char* simple, const char* advanced);
+    template <bool IsSimple> void Choose();
+    void MenuCreateChallenge();
+    template <bool IsSimple> void Create();
+    void MenuEditors_OnLoadChallenge();
+    void MenuEditors_LoadChallenge();
+    template <bool IsSimple> void Load();
+    void MenuChallengeSlots();
+    void MenuGhostEditor();
+    void AskForChosenMap() { MenuLoadSimpleChallenge(); }
+};

@@ -1,0 +1,134 @@
+#include "game/menu_pages/main_page.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/settings.h"
+#include "game/map/lists/campaign.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/online/server_info.h"
+#include "game/players/buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "system/fids.h"
+
+// clang-format off
+MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
+    ACTION(MenuMain),
+    MENU_RESULT(MenuMain_OnQuit, 9),
+    ACTION(MenuProfileAdvanced),
+    // Where the cards of a title's main page lead.
+    MENU_RESULT(MenuDrovaSphere_OnCardSolo, 63),
+    MENU_RESULT(MenuDrovaSphere_OnCardMultiLocal, 64),
+    MENU_RESULT(MenuDrovaSphere_OnCardMultiplayer, 65),
+    MENU_RESULT(MenuDrovaSphere_OnCardEditor, 66),
+    MENU_RESULT(MenuDrovaSphere_OnCardProfile, 67),
+} };
+// clang-format on
+
+void CMainPage::MenuStartUp() { Menus.ShowPageFrame(Menus.FindPage("FrameMenuStartUp")); }
+
+void CMainPage::MenuMain()
+{
+    if (Menus.RunAction("MenuHome")) return; // of the title
+    CGameMenuFrame* const frame = Menus.FindPage("FrameMain");
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    ResetMenuState();
+    for (const char* name : { "CardShare", "CardInvite", "QuadShareBlink", "FrameDrovalink", "FrameBuddies" })
+        SetControlVisible(FindControlByName(frame, name), false);
+    if (Menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>))
+        BindMenuControls(Menus, frame,
+                         { { "CardSolo", "MenuDrovaSphere_OnCardSolo" },
+                           { "CardGroup", "", { .IsHidden = true } },
+                           { "CardMultiplayer", "MenuDrovaSphere_OnCardMultiplayer" },
+                           { "CardMultiLocal", "MenuDrovaSphere_OnCardMultiLocal" },
+                           { "CardEditor", "MenuDrovaSphere_OnCardEditor" },
+                           { "CardProfile", "MenuDrovaSphere_OnCardProfile" },
+                           { "CardBack", "MenuMain_OnQuit" } });
+    else
+        BindMenuControls(Menus, frame,
+                         { { "CardSolo", "MenuCampaigns_Show" },
+                           { "CardGroup", "MenuGroupCampaigns_Show" },
+                           { "CardMultiplayer", "MenuMain_OnMultiplayer" },
+                           { "CardMultiLocal", "MenuMultiLocal" },
+                           { "CardEditor", "MenuEditors" },
+                           { "CardProfile", "MenuProfile" },
+                           { "CardBack", "MenuMain_OnQuit" } });
+    Menus.CurrentPage = 1;
+    Menus.ShowPageFrame(frame);
+}
+
+void CMainPage::ResetMenuState()
+{
+    Menus.SelectedChallengeInfo = {};
+    PendingBuddy.clear();
+    if (Menus.IsKindOf(ClassIdOf<CGameCtnMenusDrovaSphere>))
+        static_cast<CGameCtnMenusDrovaSphere&>(Menus).CurrentCampaign = nullptr;
+    if (Menus.App) Menus.App->CurrentCampaign = nullptr;
+}
+
+void CMainPage::JoinPendingServer()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (PendingBuddy.empty() || !profile || !profile->AccountSettings || !Menus.App) return;
+    const CGameBuddy* const buddy = profile->AccountSettings->FindBuddy(PendingBuddy);
+    CMwNod* const server = buddy ? buddy->Server.Get() : nullptr;
+    if (!server || !server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) return;
+    Menus.App->ServerRequest = { .Kind = SGameServerRequest::Join,
+                                 .IsLan = false,
+                                 .Server = *static_cast<CGameNetServerInfo*>(server)->GetServerHostName() };
+    PendingBuddy.clear();
+}
+
+// The profile changes with the controls.
+void CMainPage::MenuProfileAdvanced()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameProfileAdvanced");
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    const CGameCtnApp* const app = Menus.App.Get();
+    const bool isOnline = app && app->Game.IsConnectedToMasterServer;
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuProfile_Launch" },
+                       { "ButtonDisconnectAccount", "MenuProfile_OnDisconnectAccount", { .IsDisabled = !isOnline } } });
+
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const bool isRestricted = CurrentGame().RefusesCustomData;
+    CMwNod* const game = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    CMwNod* const account = profile ? &profile->EnsureAccountSettings() : nullptr;
+    const struct {
+        const char* Control;
+        CMwNod* Owner;
+        const char* Member;
+        SControlAvailability State = {};
+    } options[] = {
+        { "ButtonEnableAvatars", game, "EnableAvatars", { .IsDisabled = isRestricted } },
+        { "ButtonEnableChat", game, "EnableChat", { .IsDisabled = isRestricted } },
+        { "ButtonCarSkinGeom", game, "EnablePlayerSkinGeom", { .IsDisabled = app && !CanDisplayPlayerSkins(*app) } },
+        { "ButtonUnlimitedHorns", game, "EnableUnlimitedHorns" },
+        { "ButtonAutoSaveReplayOnMulti", game, "AutoSaveReplayOnMulti" },
+        { "ButtonAutoConnect", account, "AutoConnect" },
+        { "ButtonAskOpponents", profile, "AskOpponents" },
+        { "ButtonDownloadGroupReplaysInSolo", game, "DownloadOfficialRecordReplaysForGroup", { .IsHidden = true } },
+        { "ButtonAdvancedEditor", game, "ProposeSimpleEditor" },
+    };
+    for (const auto& each : options)
+        BindControlMemberAndState(FindControlByName(frame, each.Control), each.Owner, each.Member, each.State);
+    SetControlVisible(FindControlByName(frame, "FrameSolo"), false);
+    SetControlVisible(FindControlByName(frame, "LabelDownloadGroupReplaysInSolo"), false);
+
+    if (profile) {
+        const GmVec3 color = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->LightTrailColor;
+        m_TrailColor.Bind(FindNamed<CControlColorChooser>(frame, "ColorChooserTrail"), { color.x, color.y, color.z },
+                          MwBind<&CMainPage::OnTrailColor, GmColor, bool>(*this));
+    }
+    Menus.ShowPageFrame(frame);
+}
+
+void CMainPage::OnTrailColor(GmColor color, bool)
+{
+    if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get())
+        profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->LightTrailColor = { color.r, color.g, color.b };
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "game/menu_pages/color_choice.h"
+#include "game/menus/menus_part.h"
+
+// The first pages: the one while the program starts, the main page, and the player's further options.
+class CMainPage : public CGameMenusPart {
+    MW_PART(CMainPage, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    void MenuStartUp();
+    void MenuMain();
+    void MenuProfileAdvanced();
+    // A friend plays on a server: that is where the player wants to go. Asked before the main page, which forgets it.
+    void JoinPendingServer();
+    CFastString PendingBuddy;
+
+private:
+    void ResetMenuState();
+    void OnTrailColor(GmColor color, bool);
+
+    CColorChoice m_TrailColor;
+};

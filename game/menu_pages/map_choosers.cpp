@@ -1,0 +1,74 @@
+#include "game/menu_pages/map_choosers.h"
+
+#include "game/application/ctn_app.h"
+#include "game/map/document/map_kinds.h"
+
+// clang-format off
+MW_PART_TABLE(CMapChoosers, MenusPart<CMapChoosers>) = { 0x030, {
+    ACTION(MenuPlayChallenge),
+    ACTION(MenuPlayChallenge_Edit),
+    ACTION(MenuChooseChallenge_Leave),
+    MENUS_ACTION(MenuPlayChallenge_OnDefault, PlayFrom<kDefaultMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnMyMaps, PlayFrom<kMyMaps>),
+    MENUS_ACTION(MenuPlayChallenge_OnDownloaded, PlayFrom<kDownloadedMaps>),
+} };
+// clang-format on
+
+void CMapChoosers::SetChallengeSource(ESource source)
+{
+    static constexpr const char16_t* kFolders[] = { u"", u"My Maps\\", u"Downloaded\\" };
+    m_Folder = SourcePaths[source].empty() ? kFolders[source] : SourcePaths[source];
+}
+
+void CMapChoosers::ShowBrowser(SMenuChooseChallengeParams choice)
+{
+    choice.CategoryList = { EMapTypeCode::Race, EMapTypeCode::Script };
+    Menus.ChallengeChoice = std::move(choice);
+    Menus.RunAction("MenuChooseChallenge_Show");
+}
+
+void CMapChoosers::MenuChooseChallenge_Open(EPurpose purpose, SMenuChooseChallengeParams choice)
+{
+    using enum EMapKind;
+    const bool isServer = purpose == EPurpose::Server || purpose == EPurpose::MoreForServer;
+    const bool isEditor = purpose == EPurpose::Edit, isAny = purpose == EPurpose::Any;
+    choice.KindList = { Custom, OtherCampaign };
+    if (purpose != EPurpose::Play) choice.KindList.push_back(Campaign);
+    if (isEditor || isAny) choice.KindList.push_back(InProgress);
+    choice.MultiSelect = isServer || purpose == EPurpose::HotSeat || purpose == EPurpose::SplitScreen;
+    choice.CheckPlayable = isServer;
+    choice.NoSecondFlag = !isEditor && !isAny;
+    choice.EditMode = isEditor;
+    ShowBrowser(std::move(choice));
+}
+
+void CMapChoosers::MenuPlayChallenge()
+{
+    using enum EMapKind;
+    Menus.CurrentPage = 18;
+    Menus.SelectedChallengeInfo = {};
+    SMenuChooseChallengeParams choice{ .KindList = { OtherCampaign, Custom } };
+    if (Menus.App && Menus.App->GetCoreBool()) choice.KindList = { Custom, OtherCampaign, Campaign, InProgress };
+    ShowBrowser(std::move(choice));
+}
+
+void CMapChoosers::MenuPlayChallenge_Edit()
+{
+    using enum EMapKind;
+    SetChallengeSource(kMyMaps);
+    Menus.SelectedChallengeInfo = {};
+    ShowBrowser({ .KindList = { OtherCampaign, Custom, InProgress }, .EditMode = true });
+}
+
+// To where it was opened.
+void CMapChoosers::MenuChooseChallenge_Leave()
+{
+    const u32 page = Menus.CurrentPage;
+    const bool isOnline = CurrentGame().IsConnectedToMasterServer;
+    Menus.CurrentFrame = {};
+    if (page == 10)
+        Menus.RunAction(isOnline ? "MenuInternetLeague" : "MenuMultiPlayerNetworkLan");
+    else
+        Menus.ShowPage(page == 16 ? 11 : page == 18 ? 27 : page);
+    if (!Menus.CurrentFrame) Menus.ShowPage(1);
+}

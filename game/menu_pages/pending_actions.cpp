@@ -1,0 +1,173 @@
+#include "game/menu_pages/pending_actions.h"
+
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/application/files.h"
+#include "game/map/collection_names.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/menus/dialog_answers.h"
+#include "net/master/account_rules.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+using EAction = SGamePendingAction::EKind;
+static constexpr std::string_view kRemovesBuddy = "*remove*";
+
+// Of maps that were made before there were titles.
+static CMwId GetDefaultTitle(CMwId collection)
+{
+    const std::string_view name = GetCollectionName(collection);
+    return name == "Velkan" ? CMwId("SKVelkan") : name == "Kyrel" ? CMwId("BOKyrel") : CMwId();
+}
+
+namespace {
+
+// What the action is about. Entries that the lists drop meanwhile live on here.
+struct SSubject {
+    explicit SSubject(const SGamePendingAction& action) : Title(action.Title)
+    {
+        const bool isMap = action.Kind == EAction::PlayMap || action.Kind == EAction::PlayDownloadedMap;
+        const bool isReplay = action.Kind == EAction::PlayReplay || action.Kind == EAction::ViewReplay;
+        if (!isMap && !isReplay) return;
+        File = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetFidByPath(action.Wides[0]) : nullptr;
+        if (!File) return;
+        SGameCtnIdentifier map;
+        CMwId title;
+        if (isMap) {
+            Map = MapInfoCache().GetOrCreateForFid(*File);
+            if (Map) map = Map->MapIdent, title = Map->TitleId;
+        } else if (File->GetContentClassId() == ClassIdOf<CGameCtnReplayRecord>) {
+            Replay = &ReplayRecordInfos().GetOrCreateReplayInfo(*File, false);
+            map = Replay->Summary.Map, title = Replay->Summary.TitleId;
+        }
+        if (!Title.IsAssigned()) Title = title.IsAssigned() ? title : GetDefaultTitle(map.Collection);
+    }
+
+    CMwId Title;
+    CMwNodRef<CSystemFid> File;
+    CMwNodRef<CGameCtnChallengeInfo> Map;
+    CMwNodRef<CGameCtnReplayRecordInfo> Replay;
+};
+
+} // namespace
+
+static bool IsJoin(EAction kind) { return kind >= EAction::JoinAsPlayer && kind <= EAction::JoinAsReferee; }
+
+// The rest are done where the player is.
+static bool NeedsTitle(EAction kind)
+{
+    return (kind >= EAction::PlayDownloadedMap && kind <= EAction::JoinAsReferee) || kind >= EAction::ShowScore;
+}
+
+static CFastStringInt TranslateWith(std::u16string_view text, std::u16string_view argument)
+{
+    return FormatArgs(CClassicI18n::s_Instance.Translate(text), { argument });
+}
+
+static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
+{
+    const CFastString& text = action.Texts[0];
+    if (action.Kind == EAction::InviteBuddy && !IsValidEmailAddress(text))
+        co_await ShowMessage(menus->BasicDialogs, TranslateWith(u"This email address is not valid: %1", Widen(text)));
+    else if (SGameMenusPlatform* const platform = menus->Platform) {
+        const bool isRemoved = EqualsNoCase(std::string_view(text).substr(0, kRemovesBuddy.size()), kRemovesBuddy);
+        if (action.Kind == EAction::InviteBuddy)
+            co_await platform->InviteBuddy(text);
+        else if (action.Kind == EAction::AddFavourite)
+            platform->AddFavourite(text);
+        else if (isRemoved)
+            co_await platform->RemoveBuddy(text.substr(kRemovesBuddy.size()));
+        else
+            co_await platform->AddBuddy(text);
+    }
+}
+
+// What the application carries out. Without a map, or one that is still being made, there is nothing to do.
+static u32 GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
+{
+    CGameCtnApp& app = *menus.App;
+    switch (action.Kind) {
+    case EAction::PlayMap:
+    case EAction::PlayDownloadedMap:
+        if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return 0;
+        menus.SelectedChallengeInfo = subject.Map;
+        menus.CurrentPage = 1; // others would edit it
+        return 1;
+    case EAction::PlayReplay:
+        app.PendingReplayInfo = subject.Replay;
+        return subject.Replay ? 6 : 0;
+    case EAction::ViewReplay:
+        if (!subject.Replay) return 0;
+        menus.ReplayInfos = { subject.Replay };
+        return 4;
+    case EAction::ShowScore:
+        return 7;
+    case EAction::ShowOpponent:
+        return 8;
+    default:
+        return 0;
+    }
+}
+
+static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
+{
+    const SSubject subject(action);
+    if (NeedsTitle(action.Kind)) {
+        if (!subject.Title.IsAssigned()) {
+            co_await ShowMessage(menus->BasicDialogs, u"Could not determine the title to use.");
+            co_return;
+        }
+        const CMwNodRef<CGameDrovaTitle> title =
+            menus->Platform ? menus->Platform->FindTitle(subject.Title) : CMwNodRef<CGameDrovaTitle>();
+        if (!title) {
+            co_await ShowMessage(menus->BasicDialogs,
+                                 TranslateWith(u"Could not find the title %1.", Widen(subject.Title.GetText())));
+            co_return;
+        }
+        if (menus->Background) menus->Background->SetEnabled(false);
+        if (IsJoin(action.Kind)) {
+            menus->TitleToLaunch = title;
+            if (co_await menus->Platform->JoinServer(action)) menus->MenuResult = 39;
+            co_return;
+        }
+        if (!co_await menus->Platform->LoadTitle(title)) co_return; // it has said why
+    }
+    if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);
+    if (!menus->App) co_return;
+    menus->MenuResult = GetResult(*menus, action, subject);
+    if (menus->MenuResult != 0) menus->App->LaunchedAction = action;
+}
+
+CMwRoutine LaunchPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
+{
+    co_await Launch(menus, menus->App->PendingDrovaCodeActions.front());
+    if (!menus->App) co_return;
+    auto& actions = menus->App->PendingDrovaCodeActions;
+    if (!actions.empty()) actions.erase(actions.begin());
+}
+
+// What was only downloaded to be played once goes. All else is the player's.
+static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid>& file)
+{
+    const bool isTemporary = app.CacheFolder && file->Folder && app.CacheFolder->IsAncestorOrSelfOf(*file->Folder);
+    const bool isAwaited = std::ranges::any_of(
+        app.PendingDrovaCodeActions, [&](const SGamePendingAction& action) { return SSubject(action).File == file; });
+    if (isTemporary && !isAwaited) DeleteFileAndRemoveFid(*file);
+}
+
+void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
+{
+    if (!menus.App || !menus.App->LaunchedAction) return;
+    const SSubject subject(*std::exchange(menus.App->LaunchedAction, {}));
+    menus.SelectedChallengeInfo = {};
+    menus.App->PendingReplayInfo = nullptr;
+    menus.ReplayInfos.clear();
+    if (!subject.File) return;
+    DeleteIfTemporary(*menus.App, subject.File);
+    if (subject.File->Exists()) return;
+    if (subject.Map) MapInfoCache().RemoveFromCache(*subject.Map);
+    if (subject.Replay) ReplayRecordInfos().Remove(*subject.Replay);
+}

@@ -1,0 +1,161 @@
+#include "game/menus/ctn_menus.h"
+
+#include "control/lists/grid.h"
+#include "control/lookup.h"
+#include "control/values/enum.h"
+#include "core/members/member_path.h"
+#include "game/cards/card_generic.h"
+#include "game/cards/grid_card.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
+#include "game/menus/menus_part.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameCtnMenus) = {
+    .ClassId = 0x030C9000,
+    .Members = {
+        NODE(Menus, CGameMenu),
+        NODE(Dialogs, CGameMenu),
+        NODE(SystemDialogs, CGameMenu),
+        FIELD(LastString),
+        FIELD(LastString2),
+        FIELD(LastString3),
+        FIELD(PasswordString),
+        FIELD(PasswordString2),
+        FIELD(PasswordString3),
+        FIELD(RankingScrollDelay),
+        FIELD(RankingScrollSpeed),
+        FIELD(SelectedName),
+        FIELD(SelectedNickname),
+        FIELD(SelectedAvatarName),
+        NODE(SelectedChallengeInfo, CGameCtnChallengeInfo),
+        FIELD(NeverAskAgain),
+        NODE(ReplayInfos, CGameCtnReplayRecordInfo, .Access = kReadWrite | kAdd | kRemove),
+        ACTION(Dialog_OnValidate),
+        ACTION(Dialog_OnCancel),
+    },
+};
+// clang-format on
+
+CGameCtnMenus::CGameCtnMenus() = default;
+CGameCtnMenus::~CGameCtnMenus() = default;
+
+static CGameMenuFrame* FindFrameOf(const CMwNodRef<CGameMenu>& menu, std::string_view name)
+{
+    return menu ? menu->FindFrame(CMwId(name)) : nullptr;
+}
+CGameMenuFrame* CGameCtnMenus::FindPage(std::string_view frame) const { return FindFrameOf(Menus, frame); }
+CGameMenuFrame* CGameCtnMenus::FindDialog(std::string_view frame) const { return FindFrameOf(Dialogs, frame); }
+CGameMenuFrame* CGameCtnMenus::FindSystemDialog(std::string_view frame) const
+{
+    return FindFrameOf(SystemDialogs, frame);
+}
+
+// Pages.
+
+// By the id of CurrentPage. Each comes by its action, as soon as there is one.
+void CGameCtnMenus::ShowPage(u32 id)
+{
+    static constexpr struct {
+        u32 Id;
+        const char* Action;
+    } kPages[] = {
+        { 1, "MenuMain" },
+        { 2, "MenuPlayChallenge" },
+        { 9, "MenuReplayEditor" },
+        { 11, "MenuEditors" },
+        { 12, "MenuProfile_Launch" },
+        { 16, "MenuGhostEditor" },
+        { 18, "MenuPlayChallenge" },
+        { 19, "MenuChallengeSlots" },
+        { 20, "MenuConfigureInputs" },
+        { 21, "MenuCreateChallenge" },
+        { 27, "MenuMultiLocal" },
+    };
+    const auto page = std::ranges::find(kPages, id, &std::remove_reference_t<decltype(kPages[0])>::Id);
+    if (page != std::end(kPages)) RunAction(page->Action);
+}
+
+void CGameCtnMenus::ShowPageFrame(CGameMenuFrame* frame)
+{
+    CurrentFrame = frame;
+    m_SystemDialogs.OnPageShown();
+    if (!frame || !BasicDialogs || !BasicDialogs->MenuContext) return;
+    if (Background && !Menus->IsDisplayed) Background->SetEnabled(true);
+    BasicDialogs->MenuContext->ShowMenu(*Menus, true); // each page comes with its sound
+    frame->SetIsVisible(true);
+    if (Background) Background->SetupFrame(*frame, CurrentPage);
+}
+
+void CGameCtnMenus::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
+                                    const CFastString& entry)
+{
+    auto* const header = FindNamed<CGameControlCardGeneric>(frame, "CardHeader");
+    if (!header) return;
+    if (header->UsesOwnData()) {
+        CControlListItem& data = header->GetOwnData();
+        if (!title.empty()) data.StrInt1 = title;
+        if (!subtitle.empty()) data.StrInt2 = subtitle;
+    }
+    auto* const names = FindNamed<CControlEnum>(header, "EnumNat1");
+    if (names && !entry.empty()) {
+        const auto found = std::ranges::find(names->ValueNames, entry);
+        names->SetEnumIndex(found == names->ValueNames.end() ? CControlEnum::kNone
+                                                             : u32(found - names->ValueNames.begin()));
+    }
+    header->Draw();
+}
+
+// Dialogs.
+
+void CGameCtnMenus::AnswerAndClose(u32 code)
+{
+    Answer(code);
+    QuitMenus();
+}
+
+void CGameCtnMenus::QuitMenus()
+{
+    m_Dialogs.Close();
+    EmptyDialogGrids();
+}
+
+void CGameCtnMenus::CloseDialog(const CAnswer& answer)
+{
+    if (!m_SystemDialogs.Close(answer) && m_Dialogs.Close(answer)) EmptyDialogGrids();
+}
+
+// Several dialogs share them.
+void CGameCtnMenus::EmptyDialogGrids()
+{
+    if (auto* grid = FindNamed<CGameControlGridCard>(FindDialog("FrameDialogCardGrid"), "CardsGrid"))
+        grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+    if (auto* grid = FindNamed<CControlGrid>(FindDialog("FrameDialogGrid"), "GridContainer")) grid->RemoveAllControls();
+}
+
+bool CGameCtnMenus::IsDialogFrameShown(std::string_view frame) const
+{
+    const CGameMenuFrame* const shown = m_Dialogs.GetFrame();
+    return shown && shown == FindDialog(frame);
+}
+
+// Parts.
+
+CMwNod* CGameCtnMenus::FindPart(const SMwPartInfo& info) const
+{
+    const auto found = std::ranges::find(m_Parts, &info, &SPart::Info);
+    return found == m_Parts.end() ? nullptr : found->Part.Get();
+}
+void CGameCtnMenus::KeepPart(const SMwPartInfo& info, CGameMenusPart* part) { m_Parts.push_back({ &info, part }); }
+
+void CGameCtnMenus::CleanAllPages()
+{
+    for (size_t i = 0; i < m_Parts.size(); ++i) CMwNodRef(m_Parts[i].Part)->Clean();
+}
+
+bool CGameCtnMenus::RunAction(std::string_view name)
+{
+    SMwMemberPath path;
+    return path.SetFromText(*this, name) == 0 && ParamSetByPath(path, nullptr) == kParamDone;
+}

@@ -1,0 +1,113 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/commands/routine.h"
+#include "core/text/text.h"
+#include "game/menus/choose_challenge.h"
+#include "game/menus/dialog_layer.h"
+
+class CGameMenusPart;
+
+// What stands behind the pages: pictures, a film or a map.
+class SGameMenuBackground {
+public:
+    virtual void SetEnabled(bool isEnabled) = 0;
+    virtual void Update() = 0; // each frame
+    virtual void SetupFrame(CGameMenuFrame& frame, u32 page) = 0;
+
+protected:
+    ~SGameMenuBackground() = default;
+};
+
+// The front end of the game: shows one page at a time and dialogs over it, waits for answers, and hands one result to
+// the application. Here is what pages and dialogs share. Each family of them is a part of its own, beside its code
+// (game/menus/menus_part.h), and controls reach its members as members of the menus.
+class CGameCtnMenus : public CMwNod {
+    MW_CLASS(CGameCtnMenus, CMwNod)
+
+    CGameCtnMenus();
+    ~CGameCtnMenus() override;
+
+    // Set by the application.
+    CMwNodLink<CGameCtnApp> App;
+    CMwNodLink<CGameCtnNetwork> Network;
+    CMwNodRef<CGameDialogs> BasicDialogs;
+    CMwNodRef<CGameMenu> Menus, Dialogs, SystemDialogs; // pages; dialogs over them; dialogs over all that
+
+    // Runs pages until there is something for the application to do: the result of DoMenus. Each call starts anew, with
+    // the page that was left.
+    virtual CMwRoutineOf<u32> DoMenus() { return {}; }
+    // Somebody wants to go elsewhere: ends what the player does. False: not now.
+    virtual bool ResumeMenus() { return true; }
+
+    // Pages. What a screen lacks is left out; without its frame a page shows nothing.
+    CGameMenuFrame* FindPage(std::string_view frame) const;
+    void ShowPageFrame(CGameMenuFrame* frame);
+    void ShowPage(u32 id); // one that CurrentPage names
+    virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
+                                 const CFastString& entry);
+    u32 CurrentPage = 1; // to be shown again after a game
+    u32 MenuResult = 0;  // what the application has to do; 0: the menus go on
+    CMwNodLink<CGameMenuFrame> CurrentFrame;
+    SGameMenuBackground* Background = nullptr;
+
+    // Dialogs. Routines wait for answers, and take the dialog down with them: game/menus/menu_answers.h.
+    using CAnswer = CDialogLayer::CAnswer;
+    using SShowing = CDialogLayer::SShowing;
+    CGameMenuFrame* FindDialog(std::string_view frame) const;
+    CAnswer ShowDialog(CGameMenuFrame* frame, const SShowing& showing = {}) { return m_Dialogs.Show(frame, showing); }
+    CAnswer ContinueDialog(CGameMenuFrame* frame) { return m_Dialogs.Continue(frame); } // in another frame
+    void Answer(u32 code) { m_Dialogs.Answer(code); }
+    void AnswerAndClose(u32 code);
+    void QuitMenus(); // closes the dialog; the page stays
+    bool IsDialogFrameShown(std::string_view frame) const;
+
+    CGameMenuFrame* FindSystemDialog(std::string_view frame) const;
+    CAnswer ShowSystemDialog(CGameMenuFrame* frame, const SShowing& showing = {})
+    {
+        return m_SystemDialogs.Show(frame, showing);
+    }
+    void AnswerSystem(u32 code) { m_SystemDialogs.Answer(code); }
+    void HideSystemDialog() { m_SystemDialogs.Close(); }
+
+    void CloseDialog(const CAnswer& answer); // of either kind, if it is still open
+
+    // Runs an action by its name. False where there is none yet.
+    bool RunAction(std::string_view name);
+
+    // Made when somebody asks for it, or for one of its members.
+    template <class T> T& Part()
+    {
+        if (CMwNod* const part = FindPart(T::PartInfo)) return static_cast<T&>(*part);
+        T* const part = new T(*this);
+        KeepPart(T::PartInfo, part);
+        return *part;
+    }
+    void CleanAllPages(); // lets go of all that pages and dialogs have listed
+
+    // What several of them use.
+    CFastStringInt LastString, LastString2;
+    CFastString LastString3, PasswordString, PasswordString2, PasswordString3;
+    CFastString SelectedName;
+    CFastStringInt SelectedNickname, SelectedAvatarName;
+    CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;
+    SMenuChooseChallengeParams ChallengeChoice;                   // for the action MenuChooseChallenge_Show
+    CFastBuffer<CMwNodRef<CGameCtnReplayRecordInfo>> ReplayInfos; // to be watched or edited
+    float RankingScrollDelay = 4, RankingScrollSpeed = 1;
+    bool NeverAskAgain = false;
+
+private:
+    void EmptyDialogGrids();
+    CMwNod* FindPart(const SMwPartInfo& info) const;
+    void KeepPart(const SMwPartInfo& info, CGameMenusPart* part);
+    void Dialog_OnValidate() { AnswerAndClose(CDialogLayer::kOk); }
+    void Dialog_OnCancel() { AnswerAndClose(CDialogLayer::kCancel); }
+
+    struct SPart {
+        const SMwPartInfo* Info;
+        CMwNodRef<CGameMenusPart> Part;
+    };
+    CDialogLayer m_Dialogs{ Dialogs, BasicDialogs, false };
+    CDialogLayer m_SystemDialogs{ SystemDialogs, BasicDialogs, true };
+    std::vector<SPart> m_Parts;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "game/menus/ctn_menus.h"
+
+struct SGamePendingAction;
+
+// What the menus ask of the application of the platform. Without one, there are no titles and no network.
+class SGameMenusPlatform {
+public:
+    virtual CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) = 0; // that may be loaded
+    virtual CMwNodRef<CGameDrovaTitle> GetLoadedTitle() = 0;
+    virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
+
+    // The network game wants a title.
+    struct STitleRequest {
+        bool IsThere = false;
+        CMwId Title = {}; // unassigned: the one that is loaded
+    };
+    virtual STitleRequest GetTitleRequest() = 0;
+    virtual void RefuseTitleRequest() = 0;
+
+    virtual CMwRoutineOf<bool> JoinServer(SGamePendingAction how) = 0; // false: it does not answer
+    virtual CMwRoutine AddBuddy(CFastString login) = 0;
+    virtual CMwRoutine RemoveBuddy(CFastString login) = 0;
+    virtual CMwRoutine InviteBuddy(CFastString address) = 0;
+    virtual void AddFavourite(const CFastString& server) = 0;
+
+protected:
+    ~SGameMenusPlatform() = default;
+};
+
+// The menus of the platform, which leads from one title to the next.
+class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
+    MW_CLASS(CGameCtnMenusDrovaSphere, CGameCtnMenus)
+
+    CGameCtnMenusDrovaSphere();
+    ~CGameCtnMenusDrovaSphere() override;
+
+    // game/menu_pages/do_menus.cpp
+    CMwRoutineOf<u32> DoMenus() override;
+    bool ResumeMenus() override;
+
+    SGameMenusPlatform* Platform = nullptr;
+    CMwNodRef<CGameDrovaTitle> TitleToLaunch; // with the result 39
+    bool IsIdleWatched = false;               // nobody before the main page for two minutes: result 55
+
+    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign; // of the campaign that is shown
+    CMwNodRef<CGameCtnCampaign> CurrentCampaign;
+};

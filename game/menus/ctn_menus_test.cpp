@@ -1,0 +1,117 @@
+#include "control/button.h"
+#include "control/lookup.h"
+#include "core/members/member_path.h"
+#include "game/cards/card_generic.h"
+#include "game/menus/menu_answers.h"
+#include "game/menus/menus_part.h"
+#include "tests/menus.h"
+
+namespace {
+
+class CTestVote : public CGameMenusPart {
+    MW_PART(CTestVote, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { Votes.clear(); }
+
+    void TestVote_OnYes() { Votes.push_back(1); }
+    CFastBuffer<u32> Votes;
+};
+MW_PART_TABLE(CTestVote, MenusPart<CTestVote>) = {
+    0xFF0,
+    {
+        FIELD(Votes),
+        ACTION(TestVote_OnYes),
+        ANSWER(TestVote_OnMore, 72),
+        ANSWER_AND_CLOSE(TestVote_OnResume, 75),
+        SYSTEM_ANSWER(TestVote_OnPay, 27),
+        MENU_RESULT(TestVote_OnQuit, 9),
+    },
+};
+
+struct CtnMenus : ControlScene {
+    CtnMenus()
+    {
+        Menus->BasicDialogs = new CGameDialogs;
+        Menus->BasicDialogs->MenuContext = &Context;
+        Menus->Menus = NewMenu("FrameMain: Button CardBack\nFrameEditors: Button CardBack");
+        Menus->Dialogs = NewMenu("FrameVote: Button ButtonOk\nFrameMore: Button ButtonOk");
+        Menus->SystemDialogs = NewMenu("FrameMessenger: Button ButtonOk\nFramePay: Button ButtonOk");
+    }
+
+    CTestMenuContext Context;
+    const CMwNodRef<CGameCtnMenus> Menus = new CGameCtnMenus;
+};
+
+} // namespace
+
+// Whoever shows a dialog reads the answer to it, whatever happens to others.
+TEST_F(CtnMenus, EachShowingHasItsOwnAnswer)
+{
+    CGameMenuFrame* const vote = Menus->FindDialog("FrameVote");
+    const auto first = Menus->ShowDialog(vote, { .Unanswered = 5 });
+    EXPECT_TRUE(Menus->IsDialogFrameShown("FrameVote"));
+    EXPECT_TRUE(Menus->RunAction("TestVote_OnMore")); // the dialog stays
+    EXPECT_EQ(*first, 72u);
+    EXPECT_TRUE(vote->GetIsVisible());
+
+    const auto second = Menus->ShowDialog(vote, { .Unanswered = 6 });
+    const auto third = Menus->ShowDialog(Menus->FindDialog("FrameMore"), { .Unanswered = 7 });
+    EXPECT_EQ(*first, 72u);
+    EXPECT_EQ(*second, 6u); // replaced
+    EXPECT_FALSE(Menus->IsDialogFrameShown("FrameVote"));
+    EXPECT_TRUE(Menus->RunAction("TestVote_OnResume"));
+    EXPECT_EQ(*third, 75u);
+    EXPECT_FALSE(Menus->Dialogs->IsDisplayed);
+
+    const auto closed = Menus->ShowDialog(vote, { .Unanswered = 8 });
+    Context.HideMenu(*Menus->Dialogs, 0); // by the application
+    EXPECT_EQ(*closed, 8u);
+    EXPECT_EQ(*Menus->ShowDialog(nullptr, { .Unanswered = 9 }), 9u); // a screen that has no such frame
+}
+
+TEST_F(CtnMenus, SystemDialogsComeBackWhenTheOneAboveCloses)
+{
+    CGameMenuFrame* const messenger = Menus->FindSystemDialog("FrameMessenger");
+    CGameMenuFrame* const pay = Menus->FindSystemDialog("FramePay");
+    const auto message = Menus->ShowSystemDialog(messenger);
+    const auto payment = Menus->ShowSystemDialog(pay, { .EndsWithPage = true });
+    EXPECT_FALSE(messenger->GetIsVisible());
+    Menus->RunAction("TestVote_OnPay");
+    EXPECT_EQ(*payment, 27u);
+    Menus->ShowPageFrame(Menus->FindPage("FrameEditors"));
+    EXPECT_TRUE(messenger->GetIsVisible());
+    EXPECT_FALSE(pay->GetIsVisible());
+    EXPECT_EQ(*message, CDialogLayer::kNoAnswer);
+    Menus->CloseDialog(message);
+    EXPECT_FALSE(Menus->SystemDialogs->IsDisplayed);
+}
+
+TEST_F(CtnMenus, ADialogEndsWithTheRoutineThatWaitsForIt)
+{
+    CGameMenuFrame* const vote = Menus->FindDialog("FrameVote");
+    auto waiting = WaitForAnswer(Menus, Menus->ShowDialog(vote));
+    EXPECT_TRUE(waiting.Resume());
+    EXPECT_TRUE(vote->GetIsVisible());
+    waiting = {};
+    EXPECT_FALSE(vote->GetIsVisible());
+
+    waiting = WaitForAnswer(Menus, Menus->ShowDialog(vote));
+    EXPECT_TRUE(waiting.Resume());
+    const auto other = Menus->ShowDialog(Menus->FindDialog("FrameMore"));
+    waiting = {}; // takes nothing of others along
+    EXPECT_EQ(*other, CDialogLayer::kNoAnswer);
+    EXPECT_TRUE(Menus->IsDialogFrameShown("FrameMore"));
+}
+
+TEST_F(CtnMenus, ControlsReachThePartsByName)
+{
+    CControlBase* const button = FindControlByName(Menus->FindPage("FrameMain"), "CardBack");
+    ASSERT_TRUE(BindControlMember(button, Menus.Get(), "TestVote_OnYes"));
+    button->OnAction();
+    EXPECT_EQ(Menus->Part<CTestVote>().Votes, CFastBuffer<u32>{ 1 });
+    Menus->CleanAllPages();
+    EXPECT_TRUE(Menus->Part<CTestVote>().Votes.empty());
+    EXPECT_TRUE(Menus->RunAction("TestVote_OnQuit"));
+    EXPECT_EQ(Menus->MenuResult, 9u);
+    EXPECT_FALSE(Menus->RunAction("TestVote_NotBuiltYet"));
+}

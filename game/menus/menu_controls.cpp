@@ -1,0 +1,18 @@
+#include "game/menus/menu_controls.h"
+
+#include "core/members/member_path.h"
+#include "game/menus/ctn_menus.h"
+
+void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializer_list<SMenuControl> controls)
+{
+    for (const SMenuControl& each : controls) {
+        CControlBase* const control = FindControlByName(screen, each.Control);
+        if (!control) continue;
+        SMwMemberPath path;
+        const bool isThere = path.SetFromText(menus, each.Member) == 0;
+        const bool isAction = isThere && path.GetTarget().Type == EMwParam::Action;
+        BindControlMember(isAction ? control->GetCommandTarget() : control, isThere ? &menus : nullptr, each.Member);
+        SetControlVisible(control, !each.State.IsHidden);
+        SetControlReadOnly(control, !isThere || each.State.IsHidden || each.State.IsDisabled);
+    }
+}
