@@ -120,7 +120,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
         FIELD(Network, .Target = ClassIdOf<CGameCtnNetwork>),
         FIELD(CanModifyWithoutInvalidate),
         NODE(DefaultCollectorVehicle, CGameCtnObjectInfo),
-        FIELD_AS(StereoscopyEnable, Stereoscopy.IsEnabled),
+        VALUE(bool, StereoscopyEnable, GET(GetStereoscopyEnable), SET(SetStereoscopyEnable)),
         NODE(EditorModel, CMwNod, .Access = kRead),
     },
     .Chunks = {

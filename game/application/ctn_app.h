@@ -131,6 +131,7 @@ class CGameCtnApp : public CGameApp {
         float Strength = 0.15f, ScreenDistance = 8, ColorFactor = 1;
         s32 Mode = 0, Option = 0;
     } Stereoscopy;
+    bool ApplyStereoscopySettings(bool isForcedOff = false); // false: there is no effect for it
 
 private:
     EGameCollection GetVehicleCollection() const;
@@ -144,6 +145,11 @@ private:
     void RemoveReplayRecordInfo(u32 index);
     u32 GetMessagesCount() const { return 0; } // as long as nobody brings any
     CFastStringInt GetMoney() const;
+    bool GetStereoscopyEnable() const { return Stereoscopy.IsEnabled; }
+    void SetStereoscopyEnable(bool isEnabled)
+    {
+        if (std::exchange(Stereoscopy.IsEnabled, isEnabled) != isEnabled) ApplyStereoscopySettings();
+    }
     CGamePlayerProfile* GetCurrentProfile() const;
     void Keep(CMwNod*) {} // tools may change what these hold, but not exchange it
 

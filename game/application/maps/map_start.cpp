@@ -6,6 +6,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
 #include "game/map/document/challenge.h"
+#include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
 #include "game/players/player_info.h"
@@ -80,8 +81,7 @@ void CGameCtnApp::UnloadChallenge()
 
 static void CloseMenus(CGameCtnApp& app)
 {
-    for (const CMwNodRef<CGameMenu>& menu : CFastBuffer(app.ActiveMenus))
-        if (menu->MenuOrder == CGameMenu::EMenuOrder::Menu) app.HideMenu(menu.Get(), true);
+    if (app.Menus && app.Menus->Menus) app.HideMenu(app.Menus->Menus.Get(), true);
 }
 
 namespace {

@@ -20,6 +20,8 @@
 #include "hms/zone.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "scene/config.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/effects/view/stereoscopy.h"
 #include "scene/objects/mobil.h"
 #include "scene/particles/mgr_particle.h"
 #include "scene/pocs/camera.h"
@@ -85,6 +87,31 @@ static CAudioSound* GetAmbientSound(const CGameCtnChallenge& map)
     return audio && !audio->AudioSounds.empty() ? audio->AudioSounds[CGameCtnDecorationAudio::Ambient].Get() : nullptr;
 }
 
+bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
+{
+    using enum CSceneFxStereoscopy::EOutput;
+    constexpr u32 kLowScreen = 767; // whose lines are too few for two pictures
+    CSceneFxNod* const root = Resources ? Resources->SceneFxNodRoot.GetOrLoad() : nullptr;
+    CSceneFxNod* const node = root ? root->FindNodOfClass(ClassIdOf<CSceneFxStereoscopy>) : nullptr;
+    if (!node || !Viewport) return false;
+    Viewport->Stereo.SetStereoStrength(Stereoscopy.Strength);
+    const bool isLow = Viewport->GetSize().y <= kLowScreen;
+    const s32 mode = isLow && (Stereoscopy.Mode == 3 || Stereoscopy.Mode == 4) ? 0 : Stereoscopy.Mode;
+    const struct {
+        CSceneFxStereoscopy::EOutput Output;
+        CSceneFxStereoscopy::ESplitRatio Split;
+    } outputs[] = { { RedCyan, CSceneFxStereoscopy::Screen },
+                    { LeftRight, CSceneFxStereoscopy::Split },
+                    { LeftRight, CSceneFxStereoscopy::Screen },
+                    { LineEvenOdd, CSceneFxStereoscopy::Screen },
+                    { LineOddEven, CSceneFxStereoscopy::Screen } };
+    auto& effect = static_cast<CSceneFxStereoscopy&>(*node->GetFx());
+    if (size_t(mode) < std::size(outputs)) effect.SetOutputAndSplit(outputs[mode].Output, outputs[mode].Split);
+    effect.SetAnaglyph(CSceneFxStereoscopy::Optimized, Stereoscopy.ColorFactor, u32(Stereoscopy.Option));
+    node->SetIsActive(Stereoscopy.IsEnabled && !isForcedOff);
+    return true;
+}
+
 void CGameCtnApp::CreateChallengeScene()
 {
     DestroyChallengeScene();
@@ -113,6 +140,7 @@ void CGameCtnApp::CreateChallengeScene()
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);
     map->Grid->Bases.Update(*map);
+    ApplyStereoscopySettings();
     if (CAudioSound* const ambient = GetAmbientSound(*map)) {
         ambient->Volume = 1;
         ambient->Play();

@@ -83,6 +83,7 @@ void CMapStage::UpdateChallengeBlockMobils()
         mobil->RemoveFromScene();
         queues.PopMobilToUpdate();
     }
+    if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateStatic();
     if (!hasChanged) return;
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
@@ -153,15 +154,13 @@ void CMapStage::AddTriggers(SBlock& shown, const GmIso4& location)
     constexpr u32 kWayPoint = 10, kTriggerGroup = 1;
     constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 }; // by EPhysicsModTrigger
     CGameCtnBlock& block = *shown.Block;
-    CHmsCollZone* const zone = m_Game.GetMgrCollision();
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
-    if (!zone || !variant) return;
+    if (!variant) return;
     const auto add = [&](const CPlugSolid* solid, u32 kind) {
         if (!solid || !solid->GetTree()) return;
         const SPlugPlacedTree tree = { solid->GetTree(), {} };
-        if (const auto surface = BuildSurfacesOfTrees({ &tree, 1 }))
-            shown.Triggers.push_back(
-                zone->AddItem(surface, kind, &block, EHmsCollCategory::Static, kTriggerGroup, location));
+        shown.Triggers.push_back(
+            AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kind, &block, kTriggerGroup, location));
     };
     add(variant->WayPointTriggerSolid.Get(), kWayPoint);
     if (const u32 type = u32(variant->PhysicsModTriggerType); type < std::size(kPhysicsMod))
@@ -232,10 +231,9 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
     shown.VertexCount = CountVerticesOf(*mobil.GetTree());
     CountVertices(shown.VertexCount);
     m_Game.GetScene()->AddObject(mobil, { location });
-    CHmsCollZone* const zone = hasCollision ? m_Game.GetMgrCollision() : nullptr;
     const SPlugPlacedTree tree = { mobil.GetTree(), {} };
-    if (const auto surface = zone ? BuildSurfacesOfTrees({ &tree, 1 }) : nullptr)
-        shown.CollItem = zone->AddItem(surface, kMobil, &mobil, EHmsCollCategory::Static, kSceneryGroup, location);
+    if (hasCollision)
+        shown.CollItem = AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kMobil, &mobil, kSceneryGroup, location);
     return shown;
 }
 
@@ -244,6 +242,15 @@ void CMapStage::RemoveMobilFromScene(const SShown& shown)
     if (shown.Mobil) shown.Mobil->RemoveFromScene();
     RemoveCollItem(shown.CollItem);
     CountVertices(-s64(shown.VertexCount));
+}
+
+SHmsCollItem* CMapStage::AddCollItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* owner, u32 group,
+                                     const GmIso4& location)
+{
+    CHmsCollZone* const zone = m_Game.GetMgrCollision();
+    if (!zone || !surface) return nullptr;
+    m_HasNewSurfaces = true;
+    return zone->AddItem(std::move(surface), kind, owner, EHmsCollCategory::Static, group, location);
 }
 
 void CMapStage::RemoveCollItem(SHmsCollItem* item) const
@@ -292,12 +299,9 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
             shown.AnimatedParts.push_back(part);
         }
     }
-    CHmsCollZone* const zone = m_Game.GetMgrCollision();
-    const auto* const surface =
-        model && model->IsKindOf(ClassIdOf<CPlugSurface>) ? static_cast<const CPlugSurface*>(model) : nullptr;
-    if (zone && surface && surface->ShareGmSurf())
-        shown.Shown.CollItem =
-            zone->AddItem(surface->ShareGmSurf(), kItem, nullptr, EHmsCollCategory::Static, kSceneryGroup, location);
+    if (model && model->IsKindOf(ClassIdOf<CPlugSurface>))
+        shown.Shown.CollItem = AddCollItem(static_cast<const CPlugSurface&>(*model).ShareGmSurf(), kItem, nullptr,
+                                           kSceneryGroup, location);
     m_Items.emplace(&item, std::move(shown));
 }
 

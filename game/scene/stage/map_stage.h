@@ -24,7 +24,8 @@ public:
     CMapStage(const CMapStage&) = delete;
     ~CMapStage();
 
-    // After any change of the map's blocks: shows what the map has queued since.
+    // After any change of the map's blocks and items: shows what the map has queued since, and lets all that is new be
+    // touched.
     void UpdateChallengeBlockMobils();
 
     // Items are not queued: whoever adds or removes one on the map tells it here.
@@ -71,6 +72,8 @@ private:
 
     SShown AddMobilToScene(CSceneMobil& mobil, const GmIso4& location, bool castsShadow, bool hasCollision);
     void RemoveMobilFromScene(const SShown& shown);
+    SHmsCollItem* AddCollItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* owner, u32 group,
+                              const GmIso4& location);
     void RemoveCollItem(SHmsCollItem* item) const;
     void CountVertices(s64 change);
     void TakeAnimations(const CPlugAnimFile& source) const;
@@ -79,4 +82,5 @@ private:
     const CMwNodRef<CGameCtnChallenge> m_Map;
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
+    bool m_HasNewSurfaces = false;
 };

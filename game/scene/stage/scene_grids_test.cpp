@@ -11,6 +11,7 @@
 #include "tests/map_environment.h"
 #include "tests/scenes.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
@@ -95,10 +96,10 @@ TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->Vertices.size(), 96u * 4);
     // Each edge is passed once in each direction.
-    using Point = std::array<float, 3>;
-    const auto at = [&](u32 vertex) {
+    using Point = std::array<long, 3>;
+    const auto at = [&](u32 vertex) { // in steps, but for the height
         const GmVec3& point = mesh->Vertices[vertex];
-        return Point{ point.x, point.y, point.z };
+        return Point{ std::lround(point.x * 3 / 32), std::lround(point.y), std::lround(point.z * 3 / 32) };
     };
     std::map<std::pair<Point, Point>, int> balance;
     for (const GmSurfMesh::STriangle& triangle : mesh->Triangles)
