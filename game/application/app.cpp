@@ -171,6 +171,7 @@ void CGameApp::Start()
 {
     if (m_StateBeforeStart) return;
     m_StateBeforeStart = std::make_unique<SFormerState>(*this);
+    if (Resources) Resources->CreateAudioSounds();
     InputRouting->Start();
     Links->Start();
     SystemOverlay->Init(*m_Host);
@@ -188,6 +189,7 @@ void CGameApp::Shutdown()
     Links->Stop();
     InputRouting->Stop();
     Sounds->StopMenuMusic();
+    if (Resources) Resources->DestroyAudioSounds();
     m_StateBeforeStart = nullptr;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!packs || s_Current != this) return;

@@ -1,8 +1,11 @@
 #include "game/application/avatars.h"
 
 #include "core/gm/gm_random.h"
-#include "game/application/app.h"
+#include "game/application/content/countries.h"
+#include "game/application/ctn_app.h"
 #include "game/players/avatar.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "platform/text.h"
 #include "system/packs/pack_desc.h"
 
@@ -31,4 +34,23 @@ s32 PickRandomAvatar(const CGameApp& app)
 {
     const auto& files = app.AvatarFids.Get();
     return files.empty() ? -1 : GmRandInt(0, s32(files.size()) - 1);
+}
+
+void SetAvatarNameFromCountry(const CGameCtnApp& app, CGamePlayerProfile& profile, std::u16string_view zonePath)
+{
+    const SGameCountry* const country = app.Countries->FindCountry(zonePath);
+    const CSystemPackDesc* avatar = country ? country->Avatar.Get() : nullptr;
+    if (!avatar) avatar = GetAvatarFid(app, PickRandomAvatar(app));
+    if (avatar) profile.EnsureAccountSettings().AvatarName = avatar->Name;
+}
+
+CSystemPackDesc* ResolveAvatarUrl(const CGameCtnApp& app, std::string_view url)
+{
+    constexpr std::string_view kPlayers = "file://Avatars/";
+    if (!EqualsNoCase(url.substr(0, kPlayers.size()), kPlayers)) return nullptr;
+    url.remove_prefix(kPlayers.size());
+    const size_t end = url.find('/');
+    if (end == url.npos || url.substr(end) != "/default") return nullptr;
+    const CGameAvatar* const avatar = app.FindAvatarOfPlayer(CFastString(url.substr(0, end)));
+    return avatar ? avatar->GetPack() : nullptr;
 }

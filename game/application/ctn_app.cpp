@@ -183,6 +183,8 @@ CGameCtnApp::CGameCtnApp()
     PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
+        packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
 }
 
@@ -193,6 +195,7 @@ CGameCtnApp::~CGameCtnApp()
     Switcher = {};
     if (s_Current != this) return;
     PlayerServices = {};
+    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->FileAddressHook = nullptr;
     MapInfoCache().ClearCache();
     ReplayRecordInfos().DeleteAll();
 }

@@ -70,6 +70,7 @@ class CGameCtnApp : public CGameApp {
         CSettings Settings = {};
     };
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings() { return {}; }
+    virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& /*login*/) const { return nullptr; }
 
     virtual CFastStringInt GetTitleScriptFolder() const { return {}; } // in that of each context
     virtual void SetStartupCampaign(CSystemFid&) {}

@@ -24,6 +24,7 @@ class CGameAvatar : public CMwNod {
     CPlugBitmap* GetImage(u32 expression); // the application's picture while there is none
     CMwNodRef<CFuncEnum> MakeImageFunc();  // for controls
     CFastStringInt GetPackName() const;
+    CSystemPackDesc* GetPack() const { return PackDesc.Get(); } // null for none
     const SGameSkinRef& GetSkin() const { return m_Skin; }
 
 private:

@@ -90,7 +90,7 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     if (!packs) co_return;
     const CMwNodRef<CSystemConfig> config = app->Config;
     const u64 limit = packs->GetCacheMaxBytes(); // 0: there is no cache
-    if (config && config->FileTransferOption && limit != 0) {
+    if (config && config->FileTransferOption && limit != 0 && !app->Game.IsServer) {
         const u64 freeBytes = GetFreeBytes(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName());
         if (const std::optional<u64> proposed = ProposeCacheLimit(limit, packs->MeasureCache(), freeBytes)) {
             using enum CGameCtnApp::ELargerCache;

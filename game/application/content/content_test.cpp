@@ -1,10 +1,14 @@
+#include "game/application/avatars.h"
 #include "game/application/content/caches.h"
 #include "game/application/content/countries.h"
 #include "game/application/content/credits.h"
 #include "game/application/content/script_settings.h"
 #include "game/application/content/scripts.h"
+#include "game/application/content/start_up.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_services.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/user_folders.h"
 #include "plug/file/file_text_script.h"
 #include "script/compilation.h"
@@ -67,6 +71,26 @@ TEST_F(Content, CountriesComeFromTheirList)
     EXPECT_TRUE(hasAvatar("0X" + kChecksum));
     EXPECT_FALSE(hasAvatar(kChecksum.substr(1)));
     EXPECT_FALSE(hasAvatar(""));
+}
+
+TEST_F(Content, ProfilesGetAnAvatar)
+{
+    Program.Disk.Write("user/Skins/Avatars/Own.tga", "-");
+    WriteData("NationsList.xml", "<nationslist version='3'>" +
+                                     Nation("path='World|Europe' crypt_key_id='1' avatar_name='EU.png' "
+                                            "avatar_crypted_checksum='c' avatar_checksum='" +
+                                            kChecksum + "'") +
+                                     "</nationslist>");
+    CMwRoutine start = LoadStartUpData(App);
+    EXPECT_TRUE(start.Resume());
+    EXPECT_FALSE(start.Resume());
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    const auto getAvatar = [&](const char16_t* zone) {
+        SetAvatarNameFromCountry(*App, *profile, zone);
+        return profile->AccountSettings->AvatarName;
+    };
+    EXPECT_EQ(getAvatar(u"World|Europe|France"), u"EU.png");
+    EXPECT_EQ(getAvatar(u"World|Asia"), u"Skins\\Avatars\\Own.tga");
 }
 
 TEST_F(Content, PlayersWearTheSkinOfTheirCountry)

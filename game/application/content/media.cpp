@@ -68,6 +68,7 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known)
 
 bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, CSystemPackDesc** added)
 {
+    if (added) *added = nullptr;
     constexpr u32 kLargest = 200000;
     if (media.File.GetSize() > kLargest)
         return Refuse(

@@ -5,6 +5,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/object_info.h"
+#include "game/players/avatar.h"
 #include "game/user_folders.h"
 #include "plug/skin/game_skin.h"
 #include "plug/sound/file_snd.h"
@@ -74,6 +75,26 @@ TEST_F(UserMedia, AvatarsAreSmall)
     ScanAvatars(*App);
     ASSERT_EQ(App->AvatarFids.Get().size(), 1u);
     EXPECT_EQ(App->AvatarFids.Get()[0]->Name, u"Skins\\Avatars\\A.tga");
+}
+
+TEST_F(UserMedia, AvatarsOfPlayersHaveAnAddress)
+{
+    struct CServedApp : CGameCtnApp {
+        const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override
+        {
+            return login == "ada" ? Avatar.Get() : nullptr;
+        }
+        CMwNodRef<CGameAvatar> Avatar;
+    };
+    const CMwNodRef<CServedApp> app = new CServedApp;
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    CSystemPackDesc& picture = packs.GetPackDescForFid(Write("Skins/Avatars/Ada.tga"));
+    app->Avatar = CGameAvatar::CreateFromPack(&picture);
+    const auto find = [&](const char* url) { return packs.GetPackDescForUrl(url, ""); };
+    EXPECT_EQ(find("FILE://avatars/ada/default"), &picture);
+    for (const char* url : { "file://Avatars/bob/default", "file://Avatars/ada/other", "file://Avatars/default",
+                             "file://Avatars/", "file://Flags/ada/default" })
+        EXPECT_NE(find(url), &picture) << url;
 }
 
 TEST_F(UserMedia, AreListedOnce)
