@@ -2,11 +2,12 @@
 
 #include "core/nod_link.h"
 
-#include <functional>
-
 class CHmsViewport;
 class CScene2d;
 class CSceneMobil;
+
+// Fills the scene with a picture, behind all else.
+CMwNodRef<CSceneMobil> CreateScene2dImageMobil(CScene2d& scene, CMwNod& image);
 
 // A picture over the whole screen, while a game loads.
 class SImageOverlay {
@@ -16,9 +17,6 @@ public:
     void Show(CMwNod* image, CHmsViewport* viewport); // the first one stays until it is hidden
     void Hide();
     bool IsActive() const { return bool(m_Scene); }
-
-    // The application's: a quad with the image, standing in the scene at that depth.
-    static inline std::function<CMwNodRef<CSceneMobil>(CMwNod& image, CScene2d& scene, float depth)> s_CreateImageMobil;
 
 private:
     CMwNodRef<CMwNod> m_Image;

@@ -8,6 +8,8 @@
 #include "game/application/content/countries.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
+#include "game/application/maps/load_screen.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
@@ -167,8 +169,10 @@ void CGameCtnApp::DressDefaultVehicle()
 }
 
 CGameCtnApp::CGameCtnApp()
-    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries), RemoteControl(new CGameRemoteControl(*this))
+    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries), RemoteControl(new CGameRemoteControl(*this)),
+      UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
+    LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
     PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
         return Countries->FindSkinInCountries(name, model);
@@ -224,6 +228,14 @@ CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() con
     return new CGameCtnChallengeParameters;
 }
 CMwNodRef<CGameCtnChallengeScript> CGameCtnApp::CreateChallengeScript() const { return new CGameCtnChallengeScript; }
+
+bool CGameCtnApp::IsModeScriptAvailable() const
+{
+    constexpr u32 kSoloKinds[] = { 1, 2, 3, 4, 8 }, kSplitScreen = 14;
+    if (LocalGameKind == kSplitScreen) return true;
+    const bool isNamed = !SoloModeScriptName.empty() || (CurrentCampaign && !CurrentCampaign->ModeScriptName.empty());
+    return isNamed && std::ranges::find(kSoloKinds, LocalGameKind) != std::end(kSoloKinds);
+}
 
 CGameCtnChallenge* CGameCtnApp::GetChallenge() const { return Challenge.Get(); }
 CGamePlayerProfile* CGameCtnApp::GetCurrentProfile() const { return Game.Profile.Get(); }

@@ -5,14 +5,19 @@
 #include "game/application/server_request.h"
 #include "system/config/command_line.h"
 
+#include <optional>
+
 template <class T> class FidNodRef;
 class CGameCountries;
+class CGameCtnArticle;
 class CGameEditorModule;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
+class SGameCtnChallengeUndoStack;
 struct SGameCtnMapOverrides;
 
 enum class EGameCollection : s32;
+enum class EHmsLightMapQuality : u32;
 
 // The application of games with maps. Editors, playgrounds and replays take turns as its modules; each kind of game
 // derives an application that makes them.
@@ -36,6 +41,10 @@ class CGameCtnApp : public CGameApp {
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CMwNodRef<CGameCtnChallengeScript> CreateChallengeScript() const;
     virtual bool FilterChallengeInfo(const CGameCtnChallengeInfo&) { return false; } // true: not in the list of maps
+    virtual CMwId GetCurrentTitleId() const { return {}; }                           // that new maps belong to
+    // Whether one can drive from its start to its end: else the text says what is missing.
+    virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;
+    virtual bool IsModeScriptAvailable() const; // for what is played
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
     struct SCmdLineReplay {
@@ -63,6 +72,24 @@ class CGameCtnApp : public CGameApp {
     }
     using CSettings = std::vector<CMwNodRef<CScriptSetting>>;
     virtual CMwRoutineOf<bool> DialogScriptSettings(CSettings) { return {}; } // changes them; false: cancelled
+
+    virtual CMwRoutineOf<std::optional<CFastStringInt>> DialogAskPassword() { return {}; }
+    enum class EMapEditor { None, Simple, Advanced };
+    virtual CMwRoutineOf<EMapEditor> DialogChooseMapEditor() { return {}; }
+    struct SArticleQuestion {
+        CMwNodRef<CGameCtnChapter> Chapter; // that offers them
+        u32 ClassId;
+        CFastStringInt Title;
+        CMwNodRef<CGameCtnArticle> Selected; // to begin with
+    };
+    struct SArticleChoice {
+        bool IsCancelled = true;
+        CMwNodRef<CGameCtnArticle> Article = {};
+    };
+    virtual CMwRoutineOf<SArticleChoice> DialogChooseArticle(SArticleQuestion) { return {}; }
+    virtual CMwRoutineOf<bool> DialogChooseSkin(CMwNodRef<CGameCtnArticle>) { return {}; } // makes it the current one
+    virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality() { return {}; }
+    virtual CMwRoutine DialogDisplayChallengeCard() { return {}; } // of the current map
 
     // Of the server that the player is on.
     struct SServerScriptSettings {
@@ -125,6 +152,12 @@ class CGameCtnApp : public CGameApp {
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // to race against
     const SGameServerMaps* ServerMaps = nullptr;           // set by the session while there is one
 
+    const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h
+    u32 LocalGameKind = 0;                                       // without a server; 0: nothing is played
+    CFastStringInt SoloModeScriptName;                           // where a campaign names none
+    bool IsEditorSimple = false;                                 // maps are edited with few tools
+    bool IsVehicleOptional = false;                              // maps that name none can be played
+    bool IsLightMapFixed = false;                                // none is computed
     bool CanModifyWithoutInvalidate = false;
     bool MenuBackground_MustLoopIntro = false;
     struct SStereoscopy {

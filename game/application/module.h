@@ -26,6 +26,11 @@ public:
         SCameraDesc Camera;
     };
     virtual bool GetView(SView*) const { return false; }
+
+    enum class EMapEditor : u32 { None, Common, Free, Puzzle, Simple };
+    virtual EMapEditor GetMapEditor() const { return EMapEditor::None; }
+    virtual void OnValidationChanged() {} // whether somebody has driven the map
+    virtual void OnMapSaved() {}          // by its user: takes the picture of the map, and saves that as well
 };
 
 // CGamePlayground is one.

@@ -21,6 +21,9 @@ MW_CLASS_TABLE(CGameLoadProgress) = {
 CGameLoadProgress::CGameLoadProgress() = default;
 CGameLoadProgress::~CGameLoadProgress() { Uninstall(); }
 
+CControlContainer* CGameLoadProgress::GetCard() const { return m_Card.Get(); }
+CControlBase* CGameLoadProgress::GetTipsFrame() const { return m_TipsFrame.Get(); }
+
 void CGameLoadProgress::BindControls()
 {
     CSceneMobil* const root = Overlay ? Overlay->GetInterfaceRoot() : nullptr;
@@ -45,6 +48,7 @@ void CGameLoadProgress::Show()
 
 void CGameLoadProgress::Hide()
 {
+    m_State = EState::Idle;
     if (!Overlay) return;
     Overlay->SetVisible(false);
     if (Viewport) Viewport->RemoveOverlayZone(*Overlay->GetZone());

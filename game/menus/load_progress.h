@@ -32,7 +32,8 @@ class CGameLoadProgress : public CMwNod, private CSystemFile::CReadCallback {
     CMwNodRef<CScene2d> Overlay;
     CMwNodLink<CHmsViewport> Viewport; // without it nothing is drawn
     EState GetState() const { return m_State; }
-    CControlBase* GetTipsFrame() const { return m_TipsFrame.Get(); }
+    CControlContainer* GetCard() const;
+    CControlBase* GetTipsFrame() const;
 
 private:
     void Install();

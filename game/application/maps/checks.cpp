@@ -1,0 +1,109 @@
+#include "game/application/maps/checks.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
+#include "game/application/module.h"
+#include "game/map/blocks/block.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/start_positions.h"
+#include "game/menus/dialogs.h"
+
+#include <algorithm>
+
+namespace {
+
+CFastStringInt GetCollectionTitle(CMwId id) { return FromUtf8(GetCollectionName(id)); }
+
+// Behind its name a vehicle may tell its version.
+struct SVehicleName {
+    explicit SVehicleName(CMwId id)
+    {
+        const std::vector<CFastStringInt> lines = Split(FromUtf8(id.GetText()), u"\r\n", true);
+        if (!lines.empty()) Name = lines[0];
+        if (lines.size() > 1) Version = lines[1];
+    }
+    CFastStringInt Name, Version;
+};
+
+bool HasOtherVersion(const CGameCtnApp& app, const SVehicleName& vehicle)
+{
+    const CGameCtnChapter* const vehicles = app.VehicleCollection.IsAssigned()
+                                                ? app.GlobalCatalog->FindChapterByCollection(app.VehicleCollection)
+                                                : nullptr;
+    return vehicles && std::ranges::any_of(vehicles->GetArticles(), [&](const auto& article) {
+               return EqualsNoCase(ToUtf8(SVehicleName(article->Ident.Id).Name), ToUtf8(vehicle.Name));
+           });
+}
+
+} // namespace
+
+CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle)
+{
+    if (app.GlobalCatalog->FindArticle(vehicle)) return {};
+    const SVehicleName name(vehicle.Id);
+    return FormatArgs(Translated(HasOtherVersion(app, name)
+                                     ? u"You don't have the correct version of vehicle '%1'\n(%2)"
+                                     : u"You don't have the vehicle '%1'\n(%2)"),
+                      { name.Name, name.Version });
+}
+
+CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map, bool acceptsUnavailable)
+{
+    if (!map.GetChapter())
+        return u'\n' + FormatArgs(Translated(u"You don't have the collection:\n'%1'"),
+                                  { GetCollectionTitle(map.Identifier.Collection) });
+    CFastStringInt text;
+    const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels(acceptsUnavailable);
+    if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");
+    for (const SGameCtnIdentifier& model : missing)
+        text += FormatArgs(Translated(u" - %1 (in %2)\n"),
+                           { FromUtf8(model.Id.GetText()), GetCollectionTitle(model.Collection) });
+    const SGameCtnIdentifier& vehicle = map.GetEffectiveVehicle();
+    const bool isNamed = vehicle.Id.IsAssigned() && vehicle.Collection.IsAssigned();
+    const CFastStringInt error = app.IsVehicleOptional && !isNamed ? CFastStringInt() : CheckVehicle(app, vehicle);
+    return error.empty() ? text : text + u'\n' + error;
+}
+
+CFastStringInt CGameCtnApp::CheckChallengePlayable(const CGameCtnChallenge& map) const
+{
+    std::vector<SMapStartPosition> starts = GetStartPositions(map);
+    std::erase_if(starts, [](const auto& start) { return !start.Source->IsKindOf(ClassIdOf<CGameCtnBlock>); });
+    const bool isSingle = starts.size() == 1, isLapRace = isSingle && starts[0].IsStartFinish;
+    const struct {
+        bool IsBroken;
+        const char16_t* Text;
+    } rules[] = {
+        { starts.empty(), u"You need to place a starting point!" },
+        { starts.size() > 1, u"You can place only one starting point!" },
+        { isLapRace && !map.HasCheckpointBlock(), u"You must place at least one checkpoint!" },
+        { isLapRace && map.NbLaps == 0, u"The number of laps required must be higher than 0!" },
+        { isSingle && !isLapRace && !map.GetFirstFinishBlock(), u"You must place at least one finish line!" },
+        { map.GetPodiumBlocks().size() > 1, u"You can place only one Podium!" },
+    };
+    CFastStringInt text;
+    for (const auto& [isBroken, message] : rules)
+        if (isBroken) text = message; // users read one at a time: the last
+    return text;
+}
+
+void OnChallengeModified(CGameCtnApp& app)
+{
+    using enum CGameEditorModule::EMapEditor;
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    if (!map) return;
+    const CMwNodRef<CGameEditorModule> editor = static_cast<CGameEditorModule*>(app.Editor.Nod());
+    const auto kind = editor ? editor->GetMapEditor() : None;
+    const bool wasValidated = map->IsValidated();
+    map->IsModified = map->IsModifiedSinceValidation = true;
+    if (kind == None || !wasValidated || kind == Free || kind == Simple) {
+        map->TargetTime = CGameCtnChallengeParameters::kNone;
+        map->SetAuthorResult(CGameCtnChallengeParameters::kNone, 0);
+        map->ChallengeParameters->IsValidatedForScriptModes = false;
+    }
+    if (kind == None) return;
+    editor->OnValidationChanged();
+    if (kind == Simple && wasValidated && !map->IsValidated() && map->IsRaceMapType())
+        app.BasicDialogs->DoMessage(Translated(u"The map has been modified and is now unvalidated."), u"OK");
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/text/text.h"
+
+class CGameCtnApp;
+class CGameCtnChallenge;
+struct SGameCtnIdentifier;
+
+// Names all that the map needs and this machine lacks; empty when nothing is missing. Blocks that the title does not
+// offer are there only for who accepts them.
+CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map, bool acceptsUnavailable);
+
+CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle); // the same for one
+
+// After each change of the current map: what somebody has driven on it may not be possible any more.
+void OnChallengeModified(CGameCtnApp& app);

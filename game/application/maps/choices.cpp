@@ -1,0 +1,65 @@
+#include "game/application/maps/choices.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/maps/default_ghosts.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/dialog_answers.h"
+
+// Some maps were locked with a mark before the text.
+static bool MatchesPassword(std::u16string_view text, const SMd5& value)
+{
+    const CFastString password = ToUtf8(text);
+    return VerifyCheckValue(password, value) ||
+           (!password.empty() && VerifyCheckValue(CFastString(kUtf8Mark) + password, value));
+}
+
+CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map)
+{
+    if (!map || app.Game.IsServer) co_return false;
+    const std::optional<CFastStringInt> password = co_await app.DialogAskPassword();
+    if (!password) co_return false;
+    if (MatchesPassword(*password, map->HashedPassword)) co_return true;
+    co_await ShowMessage(app.BasicDialogs, u"Wrong Password!");
+    co_return false;
+}
+
+CMwRoutineOf<CMwNodRef<CGameCtnChapter>> ChooseCollectionForNewChallenge(CGameCtnApp& app)
+{
+    if (app.Game.IsServer) co_return nullptr;
+    const CMwNodRef<CGameCtnChapter> chapter = co_await app.DialogChooseCollection();
+    if (chapter) DeleteInternalDefaultGhosts();
+    co_return chapter;
+}
+
+CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app, bool wasMadeWithEditorSimple)
+{
+    using enum CGameCtnApp::EMapEditor;
+    const auto editor = !wasMadeWithEditorSimple ? Advanced
+                        : app.Game.IsServer      ? None
+                                                 : co_await app.DialogChooseMapEditor();
+    if (editor != None) app.IsEditorSimple = editor == Simple;
+    DeleteInternalDefaultGhosts();
+    co_return editor != None;
+}
+
+CMwRoutineOf<bool> ChooseChallengeMood(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map)
+{
+    if (!map || app.Game.IsServer) co_return false;
+    const CMwNodRef<CGameCtnChapter> chapter = app.GlobalCatalog->FindChapterByCollection(map->Identifier.Collection);
+    const auto [isCancelled, article] = co_await app.DialogChooseArticle(
+        { .Chapter = chapter,
+          .ClassId = ClassIdOf<CGameCtnDecoration>,
+          .Title = u"Select a decoration",
+          .Selected = chapter ? chapter->FindArticle(map->DecorationIdentifier) : nullptr });
+    if (!article) co_return !isCancelled;
+    const bool hasModsOfServer = app.MapOverrides && !app.MapOverrides->Mods.empty();
+    if (!hasModsOfServer) {
+        if (article->IndexOfSkin(map->ModPackDesc.Get()) != CGameCtnArticle::kNoSkin)
+            article->SetCurrentSkin(map->ModPackDesc.Get());
+        if (!co_await app.DialogChooseSkin(article)) co_return false;
+    }
+    map->SetDecorationIdentifier(article->Ident, hasModsOfServer ? nullptr : article->GetCurrentSkin());
+    co_return true;
+}

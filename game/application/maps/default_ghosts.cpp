@@ -1,0 +1,34 @@
+#include "game/application/maps/default_ghosts.h"
+
+#include "game/user_folders.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+static CFastStringInt GetFolder()
+{
+    constexpr s32 kTrackerGhostsFolder = 8;
+    const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kTrackerGhostsFolder);
+    return folder ? folder->GetFullDirName() : CFastStringInt();
+}
+
+CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInternal)
+{
+    const CFastStringInt name = isInternal ? u"_internalDefaultZizuzUzeveda" : u"ZizuzUzeveda";
+    return PathSanitize(name + CFastStringInt(mapName) + u".Ghost.kvz", 0);
+}
+
+void RenameDefaultGhosts(std::u16string_view mapName, std::u16string_view newName)
+{
+    const CFastStringInt folder = GetFolder(), former = folder + GetDefaultGhostFileName(mapName, true);
+    if (folder.empty() || !FileExists(former)) return;
+    CopyFileEnsuringFolder(former, folder + GetDefaultGhostFileName(newName, false), false);
+    MoveFileEnsuringFolder(former, folder + GetDefaultGhostFileName(newName, true));
+}
+
+void DeleteInternalDefaultGhosts()
+{
+    const CFastStringInt folder = GetFolder();
+    const auto files = folder.empty() ? std::nullopt : ListFiles(folder, u"_internalDefault*.Ghost.kvz");
+    if (!files) return;
+    for (const CFastStringInt& name : *files) DeleteFileForced(folder + name, true);
+}

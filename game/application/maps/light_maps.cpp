@@ -1,0 +1,151 @@
+#include "game/application/maps/light_maps.h"
+
+#include "core/commands/clock.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/load_screen.h"
+#include "game/application/maps/translated.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/dialog_answers.h"
+#include "game/scene/game_scene.h"
+#include "hms/lightmap/light_map.h"
+#include "hms/zone_overlay.h"
+#include "scene/decals/decals_manager.h"
+#include "scene/scene3d.h"
+
+namespace {
+
+SHmsLightMapCacheKey MakeCacheKey(CGameCtnChallenge& map, const CHmsLightMap& lightMap)
+{
+    const SGameCtnIdentifier& decoration = map.GetDecorationIdentifier();
+    return { map.GetContentHash(), decoration.Collection, decoration.Id, lightMap.Param.IsBump,
+             lightMap.Param.SkipTyTz };
+}
+
+// What only computes gives way meanwhile, and comes back however the computation ends.
+class CWhileComputing {
+public:
+    CWhileComputing(CGameDialogs& dialogs, CScene3d* scene)
+        : m_Dialogs(&dialogs), m_Scene(scene), m_HadFx(scene && scene->GetFxEnabled()),
+          m_WasHideLocked(std::exchange(dialogs.IsHideLocked, true))
+    {
+        if (scene) scene->SetFxEnabled(false);
+    }
+    CWhileComputing(const CWhileComputing&) = delete;
+    ~CWhileComputing()
+    {
+        m_Dialogs->IsHideLocked = m_WasHideLocked;
+        if (m_Scene) m_Scene->SetFxEnabled(m_HadFx);
+    }
+
+private:
+    const CMwNodRef<CGameDialogs> m_Dialogs;
+    const CMwNodRef<CScene3d> m_Scene;
+    const bool m_HadFx, m_WasHideLocked;
+};
+
+CFastStringInt GetQualityName(EHmsLightMapQuality quality)
+{
+    return Translated(WidenLatin1(EnumOf<EHmsLightMapQuality>.Values.begin()[u32(quality)]));
+}
+
+CFastStringInt DescribeProgress(const CHmsLightMap::SComputeOut& out, const CHmsLightMap& lightMap,
+                                EHmsLightMapQuality wanted, EHmsLightMapQuality now, u32 elapsedMs)
+{
+    const CFastStringInt what = FormatArgs(u"%1 (%2)", { Translated(u"Computing shadows"), GetQualityName(wanted) });
+    if (!out.ErrorText.empty()) return what + u" (" + out.ErrorText + u")...";
+    if (now < wanted) return what + u" (" + Translated(u"Cancelling") + u")...";
+    if (out.StepText.empty()) return what + u"...";
+    const u32 seconds = elapsedMs / 1000;
+    return what + u" (" + out.StepText + u")...\n" +
+           FormatArgs(Translated(u"%1 texel/m, time elapsed: %2"),
+                      { Widen(Format("%.2f", lightMap.GetTexelDensity())),
+                        Widen(Format("%02u:%02u", seconds / 60, seconds % 60)) });
+}
+
+CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef<CScene3d> scene,
+                   SLightMapRequest request, EHmsLightMapQuality quality)
+{
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    if (app.LoadProgress) app.LoadProgress->Finish();
+    CHmsLightMap::SComputeOut out;
+    {
+        const EHmsLightMapQuality wanted = quality;
+        const u32 start = MwGetTime(EMwClock::Computer);
+        CFastStringInt text = DescribeProgress(out, *lightMap, wanted, quality, 0);
+        const CShownDialog dialog(
+            *dialogs,
+            dialogs->DoWaitMessage(
+                { .Message = text, .HasProgress = quality > EHmsLightMapQuality::VeryFast, .Abort = u"Cancel" }));
+        const CWhileComputing guard(*dialogs, scene.Get());
+        lightMap->KeepsBounces = request.KeepsBounces;
+        CMwRoutine driver = lightMap->ComputeLighting_CancelByDisablingShadows(out, nullptr, request.ChecksSolids,
+                                                                               quality, request.AcceptsSmallCache);
+        while (driver.Resume()) {
+            if (dialog.GetAnswer() == EDialogAnswer::Yes) quality = EHmsLightMapQuality::VeryFast;
+            dialogs->SetProgress(out.Progress);
+            const u32 elapsedMs = MwGetTime(EMwClock::Computer) - start;
+            const CFastStringInt now = DescribeProgress(out, *lightMap, wanted, quality, elapsedMs);
+            if (now != text) dialogs->SetWaitMessage(text = now);
+            co_await NextFrame();
+        }
+        lightMap->KeepsBounces = false;
+    }
+    if (!out.ErrorText.empty())
+        co_await ShowMessage(dialogs, Translated(u"Shadow computation disabled") + u" (" + out.ErrorText + u")");
+}
+
+// They are lit like what they lie on.
+CMwRoutine RenewDecals(CGameCtnApp& app, CMwNodRef<CSceneDecalsManager> decals)
+{
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    const bool isLoading = app.LoadProgress && app.LoadProgress->GetState() != CGameLoadProgress::EState::Idle;
+    std::optional<CShownDialog> dialog;
+    if (!isLoading)
+        dialog.emplace(*dialogs,
+                       dialogs->DoWaitMessage({ .Message = Translated(u"Generating decals"), .Abort = u"Cancel" }));
+    co_await decals->OnLightmapChange();
+}
+
+} // namespace
+
+CMwNodRef<CHmsLightMap> AttachLightMapCache(const CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    const CGameCtnDecorationMood* const mood = map.Decoration ? map.Decoration->DecoMood.Get() : nullptr;
+    const CMwNodRef<CHmsLightMap> lightMap = mood ? mood->HmsLightMap.Nod : nullptr;
+    if (!lightMap) return nullptr;
+    const SHmsLightMapCacheKey key = MakeCacheKey(map, *lightMap);
+    lightMap->SetCacheLocation(app.CacheFolder.Get(), &key, app.CacheFolder.Get(), map.LightMapCacheSmall);
+    return lightMap;
+}
+
+CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    const CMwNodRef<CHmsLightMap> lightMap = AttachLightMapCache(app, map);
+    return lightMap && lightMap->IsRenderReady ? lightMap : nullptr;
+}
+
+CMwRoutine HmsLightMapCompute(CGameCtnApp& app, CMwNodRef<CGameScene> scene, CMwNodRef<CGameCtnChallenge> map,
+                              SLightMapRequest request)
+{
+    const CMwNodRef<CHmsLightMap> lightMap = PrepareChallengeLightMap(app, *map);
+    if (!lightMap) co_return;
+    const CMwNodRef<CScene3d> scene3d = scene->GetScene();
+    EHmsLightMapQuality quality = request.Quality.value_or(CHmsLightMap::QualityFromConfig());
+    if (app.IsLightMapFixed || !lightMap->CanComputeOnDevice(nullptr)) quality = EHmsLightMapQuality::VeryFast;
+    const CMwNodRef<CSceneDecalsManager> decals = scene3d ? scene3d->GetManager<CSceneDecalsManager>() : nullptr;
+    if (!lightMap->ComputeLightingFromCache(request.ChecksSolids, quality, request.AcceptsSmallCache,
+                                            request.MayCompute)) {
+        if (!request.MayCompute) co_return;
+        if (decals) decals->SetLightmapInvalid();
+        co_await Compute(app, lightMap, scene3d, request, quality);
+    }
+    if (decals) co_await RenewDecals(app, decals);
+}
+
+CMwRoutine HmsLightMapComputeCurrent(CGameCtnApp& app, SLightMapRequest request)
+{
+    if (app.GameScene && app.GetChallenge())
+        co_await HmsLightMapCompute(app, app.GameScene, app.GetChallenge(), request);
+}

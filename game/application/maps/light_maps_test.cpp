@@ -1,0 +1,47 @@
+#include "game/application/maps/light_maps.h"
+
+#include "core/log.h"
+#include "hms/lightmap/light_map.h"
+#include "tests/game_stage.h"
+#include "tests/map_documents.h"
+
+namespace {
+
+struct MapLightMaps : MapDocuments {
+    MapLightMaps()
+    {
+        Map->InitChallenge({}, false);
+        Map->Decoration->DecoMood->HmsLightMap.Nod = LightMap;
+        App->SetChallenge(Map.Get());
+        App->GameScene = Stage.Game;
+        Stage.Scene->SetFxEnabled(true);
+    }
+    CMwRoutineOf<bool> Compute()
+    {
+        co_await HmsLightMapComputeCurrent(*App);
+        co_return true;
+    }
+
+    const CLogCapture Quiet;
+    SGameStage Stage;
+    const CMwNodRef<CHmsLightMap> LightMap = new CHmsLightMap;
+    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+};
+
+} // namespace
+
+TEST_F(MapLightMaps, AreLeftAloneWithoutARenderer)
+{
+    EXPECT_TRUE(Run(Compute())) << "without a dialog";
+    EXPECT_TRUE(Stage.Scene->GetFxEnabled());
+}
+
+TEST_F(MapLightMaps, AreGivenUpWithAMessage)
+{
+    LightMap->IsRenderReady = true;
+    EXPECT_TRUE(Run(Compute(), { "ButtonOk" }));
+    EXPECT_EQ(Messages[0], u"Shadow computation disabled (Video caps too low => Exit)");
+    EXPECT_TRUE(Stage.Scene->GetFxEnabled());
+    EXPECT_FALSE(App->BasicDialogs->IsHideLocked);
+    Map->ClearBlocks(true);
+}

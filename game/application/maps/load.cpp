@@ -1,0 +1,126 @@
+#include "game/application/maps/load.h"
+
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/checks.h"
+#include "game/application/maps/translated.h"
+#include "game/game_state.h"
+#include "game/map/document/challenge.h"
+#include "game/map/document/challenge_header.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/menus/dialog_answers.h"
+#include "game/players/player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+#include "system/read_header_chunk.h"
+
+namespace {
+
+CFastStringInt GetFamilyName(u32 family)
+{
+    constexpr u32 kFirstOther = 10000;
+    if (family == 0 || family == kFirstOther - 1) return u"Unknown";
+    return Widen(family < kFirstOther ? Format("SKc.%u", family) : Format("QORc.%u", family - kFirstOther + 1));
+}
+
+// Empty for a map that this program understands. Files of other kinds do not say.
+CFastStringInt CheckFamily(CSystemFid& file)
+{
+    u32 family = kMapFamily;
+    ReadHeaderChunk(file, ClassIdOf<CGameCtnChallenge> | 0x004, family);
+    if (family >= 1 && family <= kMapFamily) return {};
+    return FormatArgs(Translated(u"Map version %1\nis not compatible with the current\ngame version %2."),
+                      { GetFamilyName(family), GetFamilyName(kMapFamily) });
+}
+
+// Also when an older state of it is still in use.
+CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
+{
+    const CSystemFidParameters::CPush none;
+    while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
+    return LoadNodRefFromFid<CGameCtnChallenge>(file);
+}
+
+// Maps that were made with the simple editor keep their stock of blocks as long as that edits them.
+void ReleaseUnusedStock(CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    if (!map.BlockStock) app.IsEditorSimple = map.CreatedWithEditorSimple = false;
+    if (map.CreatedWithEditorSimple && !app.IsEditorSimple) map.ReleaseBlockStock();
+}
+
+bool IsPlayerAlone(const CGameCtnApp& app)
+{
+    const u32 state = app.Game.LocalPlayer ? app.Game.LocalPlayer->State : 0;
+    return IsStartUpState(state) || IsLocalChallengeGameState(state) || IsLocalChallengeEndState(state);
+}
+
+} // namespace
+
+SSha256 ComputeFileDigest(const CSystemFid& file)
+{
+    SSha256 digest = {};
+    const std::unique_ptr<CClassicBuffer> content = file.OpenForReading();
+    return content && Sha256OfStream(*content, &digest) ? digest : SSha256();
+}
+
+SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
+{
+    constexpr const char16_t* kFailed = u"Could not load map!";
+    if (!file || !file->Exists()) return { nullptr, kFailed };
+    const bool isDamaged = file->GetContentClassId() == 0xFFFFFFFF;
+    if (!IsMapFile(*file)) return { nullptr, isDamaged ? kFailed : Translated(u"This file is not a map!") };
+    if (const CFastStringInt error = CheckFamily(*file); !error.empty()) return { nullptr, error };
+    const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
+    if (!map) return { nullptr, kFailed };
+    map->FileDigest = ComputeFileDigest(*file);
+    map->UpdateMapInfo();
+    ReleaseUnusedStock(app, *map);
+    const CFastStringInt missing = CheckChallengeContent(app, *map, IsPlayerAlone(app));
+    return { map, missing.empty() ? missing : Translated(kFailed) + missing };
+}
+
+CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNodRef<CSystemFid> file)
+{
+    const SLoadedChallenge loaded = LoadChallengeQuietly(app, file.Get());
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    if (loaded.Error.empty()) {
+        dialogs->HideDialogs();
+        co_return loaded.Map;
+    }
+    if (app.Game.IsServer) Log("[Map] " + ToUtf8(loaded.Error));
+    if (!loaded.Map) {
+        co_await ShowMessage(dialogs, loaded.Error);
+        co_return nullptr;
+    }
+    const bool isTaken =
+        !app.Game.IsServer &&
+        co_await AskYesNo(dialogs,
+                          { .Message = loaded.Error, .Yes = u"$i$922Load anyway (dev build)", .No = u"Cancel" });
+    co_return isTaken ? loaded.Map : nullptr;
+}
+
+CMwNodRef<CGameCtnChallenge> CreateNewChallenge(const CGameCtnApp& app, CMwId collection)
+{
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->OnCreate();
+    map->InitNewMap(collection, {}, app.NewChallengeParameters().Get());
+    map->TitleId = app.GetCurrentTitleId();
+    map->SetAuthorInfo(GetAuthorIdentity(app));
+    return map;
+}
+
+SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app)
+{
+    const CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!profile || !profile->AccountSettings) return {};
+    const auto [login, nickName, zone] = profile->AccountSettings->GetAuthorIdentity();
+    return { login, nickName, zone, {} };
+}
+
+void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)
+{
+    map.TitleId = app.GetCurrentTitleId();
+    map.SetAuthorInfo(GetAuthorIdentity(app));
+    map.CreateUid();
+}

@@ -1,0 +1,137 @@
+#include "game/application/maps/load_screen.h"
+
+#include "control/lookup.h"
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/image_overlay.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/custom_content.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "game/profile/profile.h"
+#include "game/resources.h"
+#include "hms/view/viewport.h"
+#include "plug/file/bitmap.h"
+#include "plug/skin/game_skin.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene2d.h"
+#include "scene/sector.h"
+#include "system/engine.h"
+#include "system/read_header_chunk.h"
+#include "system/redirects.h"
+
+namespace {
+
+// What loading a map reads, roughly.
+u64 GetExpectedBytes(CMwId collection)
+{
+    constexpr u64 kMebi = 1 << 20;
+    const CFastString name = collection.GetText();
+    if (name == "Arvenna") return 110 * kMebi;
+    if (name == "Vorrit" || name == "Sennit" || name == "Haldune") return 100 * kMebi;
+    if (name == "Tharn" || name == "Brevik" || name == "Mostel") return 70 * kMebi;
+    return 150 * kMebi;
+}
+
+// The textures that are others in the decoration's mood.
+struct SRemapping {
+    void Archive(CClassicArchive& archive)
+    {
+        DoFields(archive, u8());
+        archive.DoFids(&Folder);
+        CPlugGameSkin::ArchiveHeader(Skin, archive);
+    }
+    CMwNodRef<CSystemFids> Folder;
+    CMwNodRef<CPlugGameSkin> Skin;
+};
+
+CMwNodRef<CPlugBitmap> LoadBackgroundImage(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack)
+{
+    const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollection(decoration.Collection);
+    const CGameCtnArticle* const article = chapter ? chapter->FindArticle(decoration) : nullptr;
+    if (!article || !article->CollectorFid || chapter->Header.LoadScreenPath.empty()) return nullptr;
+    CSystemFidParameters parameters = CSystemFidParameters::GetCurrent();
+    SRemapping remapping;
+    if (ReadHeaderChunk(*article->CollectorFid, ClassIdOf<CGameCtnDecoration>, remapping) && remapping.Skin)
+        remapping.Skin->ApplyToFolderObject(parameters, remapping.Folder.Get());
+    const CSystemFidParameters::CPush pushed(parameters);
+    std::optional<CPlugGameSkin::CScope> mod;
+    if (article->GameSkin && modPack && !IsCustomContentRefused(*modPack)) mod.emplace(*article->GameSkin, modPack);
+    CSystemFid* const file = CSystemEngine::s_Instance->GetDataFolder()->GetFidByPath(chapter->Header.LoadScreenPath);
+    const CMwNodRef<CMwNod> image = file ? LoadNodFromFidWithRedirects(*file) : nullptr;
+    return image && image->IsKindOf(ClassIdOf<CPlugBitmap>) ? static_cast<CPlugBitmap*>(image.Get()) : nullptr;
+}
+
+} // namespace
+
+void CGameCtnLoadProgress::ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background,
+                                      const CFastString& suffix)
+{
+    if (!Overlay && m_App.Resources) {
+        Overlay = m_App.Resources->ProgressOverlayFid.GetOrLoad();
+        BindControls();
+    }
+    if (!Overlay || IsShown() || !m_App.Viewport || CHmsViewport::s_IsDrawingDisabled) return;
+    Viewport = m_App.Viewport;
+    const SGameCtnIdentifier& decoration = map.GetDecorationIdentifier();
+    const SGameCtnMapOverrides overrides = m_App.MapOverrides ? *m_App.MapOverrides : SGameCtnMapOverrides();
+    CMwNodRef<CMwNod> image = background;
+    if (!image) image.SetNod(LoadBackgroundImage(decoration, map.GetModPack(overrides)).Get());
+    if (image) SetBackgroundImage(*image);
+    ShowTips(tips, suffix);
+    Show();
+    StartLoading(GetExpectedBytes(decoration.Collection));
+}
+
+void CGameCtnLoadProgress::Finish()
+{
+    if (!IsShown()) return;
+    Uninstall();
+    if (const auto mobil = std::exchange(m_Background, {})) mobil->RemoveFromScene();
+    m_Page = {};
+    Hide();
+}
+
+void CGameCtnLoadProgress::SetBackgroundImage(CMwNod& image)
+{
+    if (m_Background) m_Background->RemoveFromScene();
+    m_Background = CreateScene2dImageMobil(*Overlay, image);
+}
+
+// Each advice is given a few times; then pages take its place.
+void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
+{
+    constexpr u32 kMostTimes = 5;
+    CControlBase* const frames = GetTipsFrame();
+    if (frames && frames->IsContainer()) HideAllChildren(static_cast<CControlContainer*>(frames));
+    if (tips >= ETips::None) return;
+    const CFastString name = tips == ETips::Solo     ? "FrameTipsSolo" + suffix
+                             : tips == ETips::Editor ? "FrameTipsEditor"
+                             : tips == ETips::Multi  ? "FrameTipsMulti" + suffix
+                                                     : CFastString();
+    CControlBase* const frame = name.empty() ? nullptr : FindControlByName(frames, name);
+    const CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
+    const auto settings = profile ? profile->InterfaceSettings : nullptr;
+    if (!frame || !settings || settings->GetTipCount(CMwId(name)) >= kMostTimes) return ShowDrovalinkPage();
+    ++settings->GetTipCount(CMwId(name));
+    SetControlVisible(frame, true);
+}
+
+// The next one of a series that begins anew after its last.
+void CGameCtnLoadProgress::ShowDrovalinkPage()
+{
+    auto* const container = FindNamed<CControlContainer>(GetCard(), "FrameDrovalinkPageContainer");
+    const CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
+    if (!Pages || !container || !profile || !profile->InterfaceSettings) return;
+    u32& index = profile->InterfaceSettings->DynamicLoadScreenIndex;
+    const auto show = [&] {
+        m_Page = Pages->ShowPage(Format("file://Media/Drovalinks/loadscreens/loadscreen%u.xml", index), *container);
+        return bool(m_Page);
+    };
+    if (!show()) {
+        index = 1;
+        if (!show()) return;
+    }
+    ++index;
+}

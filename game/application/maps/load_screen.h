@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/text/text.h"
+#include "game/menus/load_progress.h"
+
+class CGameCtnApp;
+class CSystemPackDesc;
+struct SGameCtnIdentifier;
+
+// Load screens may show pages, which have to be at hand by then: whoever goes online has them.
+class SGameLoadScreenPages {
+public:
+    // Null when there is none of that address. It is seen for as long as somebody holds it.
+    virtual CMwNodRef<CMwNod> ShowPage(const CFastString& address, CControlContainer& container) = 0;
+
+protected:
+    ~SGameLoadScreenPages() = default;
+};
+
+// The load screen of maps: a picture of the environment, and advice that changes.
+class CGameCtnLoadProgress : public CGameLoadProgress {
+public:
+    explicit CGameCtnLoadProgress(CGameCtnApp& app) : m_App(app) {}
+    ~CGameCtnLoadProgress() override { Finish(); }
+
+    enum class ETips : u32 { Solo, Editor, OnlyPages, Multi, None };
+    // With that picture, or the environment's. The name of the advice ends with the suffix.
+    void ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background = nullptr,
+                    const CFastString& suffix = {});
+    void Finish() override;
+    bool IsShown() const { return GetState() != EState::Idle; }
+
+    SGameLoadScreenPages* Pages = nullptr; // outlive this
+
+private:
+    void SetBackgroundImage(CMwNod& image);
+    void ShowTips(ETips tips, const CFastString& suffix);
+    void ShowDrovalinkPage();
+
+    CGameCtnApp& m_App;
+    CMwNodRef<CSceneMobil> m_Background;
+    CMwNodRef<CMwNod> m_Page;
+};

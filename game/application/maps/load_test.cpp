@@ -1,0 +1,140 @@
+#include "game/application/maps/load.h"
+
+#include "core/log.h"
+#include "game/application/maps/choices.h"
+#include "game/application/maps/default_ghosts.h"
+#include "game/replays/replay_record.h"
+#include "tests/map_documents.h"
+
+namespace {
+
+struct LoadChallengeTest : MapDocuments {
+    const CLogCapture Quiet;
+};
+
+} // namespace
+
+TEST_F(LoadChallengeTest, TellsWhyAFileIsNoMap)
+{
+    const CMwNodRef<CGameCtnChallenge> map = NewMap(), strange = NewMap();
+    AddBlock(*strange, CMwId("Castle"), { 3, 2, 3 });
+    strange->VehicleIdentifier = { CMwId("Boat\nv2"), kVehiclesCollection, {} };
+    std::vector<u8> newer = SaveFile(*map);
+    u8* const family = std::ranges::search(newer, std::string_view("<header")).data() - 8; // the size is between them
+    ASSERT_EQ(*family, 6);
+    *family = 7;
+    const struct {
+        const char* Name;
+        std::vector<u8> Content;
+        const char16_t* Message;
+    } cases[] = {
+        { "replay", SaveFile(*CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord)), u"This file is not a map!" },
+        { "empty", {}, u"Could not load map!" },
+        { "newer", newer, u"Map version SKc.7\nis not compatible with the current\ngame version SKc.6." },
+        { "strange", SaveFile(*strange),
+          u"Could not load map!\nYou need these Blocks:\n - Castle (in Moon)\n\nYou don't have the vehicle "
+          u"'Boat'\n(v2)" },
+    };
+    for (const auto& [name, content, message] : cases) {
+        SCOPED_TRACE(name);
+        CSystemFid* const file = WriteMap(std::string(name) + ".Map.Kvz", content);
+        const bool asks = std::string_view(name) == "strange";
+        EXPECT_FALSE(Run(LoadChallenge(*App, file), { asks ? "ButtonNo" : "ButtonOk" }));
+        EXPECT_EQ(ToUtf8(Messages[0]), ToUtf8(message));
+        EXPECT_EQ(ToUtf8(LoadChallengeQuietly(*App, file).Error), ToUtf8(message));
+        if (!asks) continue;
+        EXPECT_TRUE(Run(LoadChallenge(*App, file), { "ButtonYes" }));
+        App->Game.IsServer = true;
+        EXPECT_FALSE(Run(LoadChallenge(*App, file)));
+        App->Game.IsServer = false;
+    }
+    EXPECT_FALSE(Run(LoadChallenge(*App, nullptr), { "ButtonOk" }));
+}
+
+TEST_F(LoadChallengeTest, SaysOneThingAboutAMapCutAnywhere)
+{
+    const CMwNodRef<CGameCtnChallenge> map = NewMap();
+    const std::vector<u8> whole = SaveFile(*map);
+    for (size_t size = 0; size < whole.size(); size += 1 + size / 16) { // each length was tried once
+        SCOPED_TRACE(size);
+        CSystemFid* const file = WriteMap("cut.Map.Kvz", std::span(whole).first(size));
+        ASSERT_FALSE(Run(LoadChallenge(*App, file), { "ButtonOk" }));
+    }
+    EXPECT_TRUE(Run(LoadChallenge(*App, WriteMap("cut.Map.Kvz", whole))));
+}
+
+TEST_F(LoadChallengeTest, ReadsWhatTheFileSays)
+{
+    CMwNodRef<CGameCtnChallenge> map = NewMap();
+    map->MapName = u"Oasis";
+    map->CreatedWithEditorSimple = true;
+    map->BlockStock = new CGameCtnCollectorList;
+    map->BlockStock->Add(House->Ident, 5);
+    CSystemFid* const file = WriteMap("Oasis.Map.Kvz", SaveFile(*map));
+    map = Run(LoadChallenge(*App, file));
+    ASSERT_TRUE(map);
+    EXPECT_TRUE(map->BlockStock->Stocks.empty()) << "another editor than the simple one has all blocks";
+    const std::string content = Files.Disk.Read("user/Maps/Oasis.Map.Kvz");
+    EXPECT_EQ(map->FileDigest, ComputeSha256(content));
+
+    map->MapName = u"Changed";
+    const CMwNodRef<CGameCtnChallenge> again = Run(LoadChallenge(*App, file));
+    EXPECT_EQ(again->MapName, u"Oasis") << "what was changed and not saved is another map";
+    EXPECT_EQ(again->Fid, file);
+    EXPECT_FALSE(map->Fid);
+}
+
+TEST_F(LoadChallengeTest, OpensLockedMapsByTheirPassword)
+{
+    const CMwNodRef<CGameCtnChallenge> map = CreateNewChallenge(*App, CMwId("Moon"));
+    EXPECT_EQ(map->Author.NickName, u"Ann");
+    const struct {
+        const char16_t *Password, *Typed;
+        bool IsOpened;
+    } cases[] = { { u"é1", u"é1", true }, { u"é1", u"e1", false }, { u"é1", u"", false }, { u"", u"", true } };
+    for (const auto& [password, typed, isOpened] : cases) {
+        SCOPED_TRACE(ToUtf8(typed));
+        map->SetPassword(ToUtf8(password));
+        App->Password = typed;
+        EXPECT_EQ(
+            Run(AskChallengePassword(*App, map), isOpened ? std::vector<const char*>() : std::vector{ "ButtonOk" }),
+            isOpened);
+        if (!isOpened) EXPECT_EQ(Messages[0], u"Wrong Password!");
+    }
+    EXPECT_EQ(map->HashedPassword, SMd5());
+    map->HashedPassword = MakeCheckValue("\xEF\xBB\xBF"
+                                         "old"); // as other programs lock maps
+    App->Password = u"old";
+    EXPECT_TRUE(Run(AskChallengePassword(*App, map)));
+    App->Password.reset();
+    EXPECT_FALSE(Run(AskChallengePassword(*App, map))) << "cancelled";
+}
+
+TEST_F(LoadChallengeTest, AsksWhatANewMapIsToLookLike)
+{
+    const CMwNodRef<CGameCtnChallenge> map = CreateNewChallenge(*App, CMwId("Moon"));
+    EXPECT_FALSE(Run(ChooseChallengeMood(*App, map))) << "cancelled";
+    EXPECT_EQ(map->DecorationIdentifier, SGameCtnIdentifier());
+    App->Choice = { false, App->GlobalCatalog->FindArticle(Decoration->Ident) };
+    EXPECT_TRUE(Run(ChooseChallengeMood(*App, map)));
+    EXPECT_EQ(map->DecorationIdentifier, Decoration->Ident);
+    Run(ChooseChallengeMood(*App, map));
+    EXPECT_EQ(App->Question.Selected, App->Choice.Article);
+}
+
+TEST_F(LoadChallengeTest, ForgetsTheGhostsOfTheMapBefore)
+{
+    const std::string folder = "user/Replays/ZizuzUzevedaGhosts/", kept = "ZizuzUzevedaOasis.Ghost.kvz";
+    for (const bool isCancelled : { false, true }) {
+        for (const char16_t* name : { u"", u"Oasis" })
+            Files.Disk.Write(folder + ToUtf8(GetDefaultGhostFileName(name, true)));
+        Files.Disk.Write(folder + kept);
+        App->MapEditor = isCancelled ? CGameCtnApp::EMapEditor::None : CGameCtnApp::EMapEditor::Simple;
+        EXPECT_EQ(Run(ChooseEditorForChallenge(*App, true)), !isCancelled);
+        EXPECT_TRUE(App->IsEditorSimple);
+        const auto files = std::filesystem::directory_iterator(Files.Disk.Host / folder);
+        EXPECT_EQ(std::distance(files, {}), 1);
+    }
+    EXPECT_TRUE(Run(ChooseEditorForChallenge(*App, false)));
+    EXPECT_FALSE(App->IsEditorSimple);
+}

@@ -1,0 +1,198 @@
+#include "game/application/maps/save.h"
+
+#include "core/text/format.h"
+#include "game/application/ctn_app.h"
+#include "game/application/maps/default_ghosts.h"
+#include "game/application/maps/light_maps.h"
+#include "game/application/maps/load.h"
+#include "game/application/maps/map_facts.h"
+#include "game/application/maps/translated.h"
+#include "game/application/module.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menus/dialog_answers.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/profile.h"
+#include "game/user_folders.h"
+#include "hms/lightmap/light_map.h"
+#include "plug/font/text_state.h"
+#include "system/archive_nod.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/paths.h"
+
+namespace {
+
+constexpr const char16_t *kFailed = u"Could not save the map!", *kEnding = u".Map.Kvz";
+
+// What a save changes in the map, until that has a file.
+class CFormerIdentity {
+public:
+    explicit CFormerIdentity(CGameCtnChallenge& map)
+        : m_Map(map), m_Name(map.MapName), m_Identifier(map.Identifier), m_TitleId(map.TitleId), m_Author(map.Author)
+    {
+    }
+    CFormerIdentity(const CFormerIdentity&) = delete;
+    ~CFormerIdentity()
+    {
+        if (m_IsForgotten) return;
+        m_Map.MapName = m_Name;
+        m_Map.Identifier = m_Identifier;
+        m_Map.TitleId = m_TitleId;
+        m_Map.Author = m_Author;
+    }
+    void Forget() { m_IsForgotten = true; }
+
+private:
+    CGameCtnChallenge& m_Map;
+    const CFastStringInt m_Name;
+    const SGameCtnIdentifier m_Identifier;
+    const CMwId m_TitleId;
+    const SGameCtnAuthorInfo m_Author;
+    bool m_IsForgotten = false;
+};
+
+bool IsReadOnly(const CSystemFid& file)
+{
+    return file.IsInContainer() || !CSystemEngine::s_Instance->IsUserContent(file) ||
+           GetReadOnlyAttribute(file.GetFullFileName());
+}
+
+// Files that go by the name of the map do so from now on.
+void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
+{
+    constexpr s32 kAutosavesFolder = 7;
+    if (formerName == name) return;
+    RenameDefaultGhosts(formerName, name);
+    const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
+    const CFastStringInt replay = folder->GetFullDirName() + GetDefaultReplayName(app, formerName);
+    if (!formerName.empty() && FileExists(replay))
+        CopyFileEnsuringFolder(replay, folder->GetFullDirName() + GetDefaultReplayName(app, name), false);
+}
+
+bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
+{
+    const bool wasThere = file.Exists();
+    const CFastStringInt formerName = map.MapName;
+    CFormerIdentity former(map);
+    const bool isRenamed = !formerName.empty() && formerName != save.Name;
+    map.MapName = save.Name;
+    if (!map.Identifier.Id.IsAssigned() || isRenamed || !map.IsValidated()) SetNewIdentity(app, map);
+    if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
+    former.Forget();
+    FollowNewName(app, formerName, save.Name);
+    if (save.UpdatesDigest) map.FileDigest = ComputeFileDigest(file);
+    if (!save.IsSilent) map.IsModified = false;
+    MapInfoCache().GetOrCreateForFid(file);
+    map.UpdateMapInfo(&file);
+    MapInfoCache().SortAndRefreshCache();
+    CGamePlayerProfile* const profile = app.Game.Profile.Get();
+    if (!wasThere && profile && profile->GameStats) ++profile->GameStats->TotalNbChallenges;
+    return true;
+}
+
+CFastStringInt GetReasonOfFailure(const CGameCtnChallenge& map, const CSystemFid* file)
+{
+    const bool isLess = file && file->HoldsMoreThan(map);
+    return isLess ? kFailed + CFastStringInt(u"\nIts file holds content that is missing here.") : kFailed;
+}
+
+} // namespace
+
+CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save)
+{
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    const CFastStringInt fileName = PathSanitize(StripStyleCodes(save.Name) + kEnding, 0);
+    const CFastStringInt path = (save.Folder.empty() ? save.Folder : PathCanonical(save.Folder, true)) + fileName;
+    const bool isNamed = fileName.size() > CFastStringInt(kEnding).size();
+    const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
+    if (file && file->Exists()) {
+        if (IsReadOnly(*file)) {
+            if (!save.IsSilent)
+                co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { fileName }));
+            co_return false;
+        }
+        if (!save.IsSilent &&
+            !co_await AskYesNo(
+                dialogs, { .Message = FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"),
+                                                 { fileName }),
+                           .Yes = u"Overwrite",
+                           .No = u"Cancel" }))
+            co_return false;
+    }
+    if (file && WriteMap(app, *map, *file, save)) co_return true;
+    const CFastStringInt reason = GetReasonOfFailure(*map, file.Get());
+    if (file && file->Folder && !file->Nod && !file->Exists()) file->Folder->RemoveFid(*file);
+    if (!save.IsSilent) co_await ShowMessage(dialogs, reason);
+    co_return false;
+}
+
+CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    if (!map || !map->Identifier.Id.IsAssigned() || !map->Fid) co_return co_await SaveEditorChallenge(app, false);
+    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
+    if (isSaved) map->IsModified = false;
+    co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));
+    co_return isSaved;
+}
+
+namespace {
+
+CMwRoutine RemindOfWhatIsMissing(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map)
+{
+    const CHmsLightMap* const lightMap = PrepareChallengeLightMap(app, *map).Get();
+    const bool isLit = !lightMap || !lightMap->CanComputeOnDevice(nullptr) || lightMap->GetStoredQuality();
+    if (map->IsValidated() && isLit) co_return;
+    const char16_t* const text =
+        map->IsValidated() ? u"Reminder: You need to compute the shadows of a map to play with it."
+        : isLit            ? u"Reminder: You need to validate a map to play with it."
+                           : u"Reminder: You need to validate a map and to compute its shadows to play with it.";
+    co_await ShowMessage(app.BasicDialogs, text, Translated(u"OK"));
+    if (!map->IsValidated()) co_return;
+    if (const auto quality = co_await app.DialogChooseShadowQuality())
+        co_await HmsLightMapComputeCurrent(app, { .Quality = quality, .AcceptsSmallCache = false });
+}
+
+// Where the map is, or was when the list of maps was made.
+CFastStringInt GetDefaultFolder(const CGameCtnChallenge& map)
+{
+    CFastStringInt path;
+    if (map.Fid && UserFolders().GetFidRelativePath(*map.Fid, kMapsFolder, &path)) return PathGetFolder(path);
+    const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map.Identifier.Id);
+    return info ? info->Path : u"My Maps\\";
+}
+
+CGameDialogs::CFiles ListMapsOfUser()
+{
+    CGameDialogs::CFiles maps;
+    for (const CMwNodRef<CGameFid>& item : MapInfoCache().GetInfos()) {
+        EMapKind& kind = static_cast<CGameCtnChallengeInfo&>(*item).Kind;
+        if (kind < EMapKind::InProgress || kind > EMapKind::OtherCampaign) kind = EMapKind::Custom;
+        if (kind == EMapKind::InProgress || kind == EMapKind::Custom) maps.push_back(item);
+    }
+    return maps;
+}
+
+} // namespace
+
+CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool reminds)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    if (!map) co_return false;
+    if (reminds) co_await RemindOfWhatIsMissing(app, map);
+    const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
+    const CGameDialogs::CAnswer answer = dialogs->DoDialogSaveFromList(
+        ListMapsOfUser(), { .Message = u"Save map", .Name = map->MapName, .Path = GetDefaultFolder(*map) });
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return false;
+
+    const CMwNodRef<CHmsLightMap> lightMap = AttachLightMapCache(app, *map);
+    if (lightMap) lightMap->BuildSmallCache();
+    if (!co_await SaveChallenge(app, map, { .Name = dialogs->GetChosenName(), .Folder = dialogs->GetPath() }))
+        co_return false;
+    if (lightMap) lightMap->SaveCacheIfReady();
+    const CMwNodRef<CGameEditorModule> editor = static_cast<CGameEditorModule*>(app.Editor.Nod());
+    if (editor) editor->OnMapSaved();
+    co_await app.DialogDisplayChallengeCard();
+    co_return true;
+}

@@ -1,0 +1,123 @@
+#include "game/application/maps/save.h"
+
+#include "core/log.h"
+#include "game/application/maps/load.h"
+#include "tests/map_documents.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+struct SaveChallengeTest : MapDocuments {
+    SaveChallengeTest()
+    {
+        Map->ChallengeParameters->IsValidatedForScriptModes = true;
+        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A" })));
+        Id = Map->Identifier.Id;
+        App->SetChallenge(Map.Get());
+    }
+    std::string Read(const char* name) const { return Files.Disk.Read(std::string("user/Maps/") + name + ".Map.Kvz"); }
+    void ExpectFormerMap() const
+    {
+        EXPECT_EQ(Map->MapName, u"A");
+        EXPECT_EQ(Map->Identifier.Id, Id);
+        ASSERT_TRUE(Map->Fid);
+        EXPECT_EQ(Map->Fid->FileName, u"A.Map.Kvz");
+    }
+
+    const CLogCapture Quiet;
+    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+    CMwId Id;
+};
+
+} // namespace
+
+TEST_F(SaveChallengeTest, ChangesNothingUnlessThereIsAFile)
+{
+    Files.Disk.Write("user/Maps/B.Map.Kvz", "former");
+    EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonNo" }));
+    EXPECT_EQ(Messages[0], u"The file \"$<B.Map.Kvz$>\" already exists.\nOverwrite it?");
+    EXPECT_EQ(Read("B"), "former");
+    ExpectFormerMap();
+
+    const auto formerHandler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old = {}, small = {};
+    getrlimit(RLIMIT_FSIZE, &old);
+    small = { 100, old.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &small); // a full disk
+    EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonYes", "ButtonOk" }));
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, formerHandler);
+    EXPECT_EQ(Messages[1], u"Could not save the map!");
+    EXPECT_EQ(Read("B"), "former");
+    ExpectFormerMap();
+
+    EXPECT_TRUE(Run(SaveInOwnFile(*App), { "ButtonOk" }));
+    EXPECT_EQ(Messages[0], u"Saved with identical ID.");
+    ExpectFormerMap();
+    EXPECT_EQ(LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"A.Map.Kvz")).Map->Identifier.Id, Id);
+}
+
+TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
+{
+    Map->IsModified = true;
+    Files.Disk.Write("user/Maps/B.Map.Kvz", "former");
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonYes" }));
+    EXPECT_FALSE(Map->IsModified);
+    const CMwId second = Map->Identifier.Id;
+    EXPECT_NE(second, Id);
+    EXPECT_EQ(Map->MapInfo->MapIdent.Id, second);
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonYes" }));
+    EXPECT_EQ(Map->Identifier.Id, second);
+    Map->ChallengeParameters->IsValidatedForScriptModes = false;
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B", .IsSilent = true })));
+    EXPECT_NE(Map->Identifier.Id, second) << "nobody has driven it as it is now";
+}
+
+TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)
+{
+    const struct {
+        const char16_t *Name, *Folder;
+        const char* Path; // none: it is not saved
+    } cases[] = { { u"$f00Red/Rock", u"My Maps", "My Maps/Red_Rock" },
+                  { u"x", u"..\\..\\Config\\", "Config/x" },
+                  { u"$f00", u"", nullptr } };
+    for (const auto& [name, folder, path] : cases) {
+        SCOPED_TRACE(ToUtf8(name));
+        const std::vector<const char*> buttons(path ? 0 : 1, "ButtonOk");
+        EXPECT_EQ(Run(SaveChallenge(*App, Map, { .Name = name, .Folder = folder }), buttons), path != nullptr);
+        if (path) EXPECT_FALSE(Read(path).empty());
+    }
+    Files.Disk.Write("app/GameData/Maps/Built in.Map.Kvz", "the game's");
+    EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"Built in" }), { "ButtonOk" }));
+    EXPECT_EQ(Messages[0], u"\"$<Built in.Map.Kvz$>\"\n is read-only.");
+}
+
+TEST_F(SaveChallengeTest, KeepsPictureAndLightMapOfAMapSavedInTheEditor)
+{
+    Map->ThumbnailJpeg = { 1, 2, 3 };
+    const std::string former = Read("A");
+    CMwRoutineOf<bool> save = SaveEditorChallenge(*App, true);
+    ASSERT_TRUE(save.Resume());
+    EXPECT_EQ(GetMessage(), u"Save map");
+    App->BasicDialogs->String = u"Cave";
+    FindControlByName(App->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonSave")->OnAction();
+    EXPECT_FALSE(save.Resume());
+    const auto loaded = LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"Cave.Map.Kvz")).Map;
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->ThumbnailJpeg, Map->ThumbnailJpeg);
+    EXPECT_EQ(Read("A"), former);
+}
+
+TEST_F(SaveChallengeTest, TakesItsDialogAlong)
+{
+    Files.Disk.Write("user/Maps/B.Map.Kvz", "former");
+    {
+        CMwRoutineOf<bool> save = SaveChallenge(*App, Map, { .Name = u"B" });
+        ASSERT_TRUE(save.Resume());
+        EXPECT_TRUE(App->BasicDialogs->IsDialogShown());
+    }
+    EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
+    ExpectFormerMap();
+}

@@ -1,0 +1,71 @@
+#include "game/application/maps/undo_stack.h"
+
+#include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
+#include "game/user_folders.h"
+#include "system/archive_nod.h"
+
+namespace {
+
+class CStateLoader final : public CSystemLoader {
+public:
+    explicit CStateLoader(const std::vector<u8>& state) : m_State(state) {}
+    u64 GetSize() const override { return m_State.size(); }
+    std::unique_ptr<CClassicBuffer> Open() const override { return std::make_unique<CClassicBufferMemory>(m_State); }
+    CSystemFid* GetContainerFid() const override { return nullptr; }
+
+private:
+    const std::vector<u8>& m_State;
+};
+
+// Other files are named as seen from there.
+CSystemFids* GetMapFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder); }
+
+} // namespace
+
+void SGameCtnChallengeUndoStack::Reset()
+{
+    if (m_App.GetChallenge() != m_Map.Get()) Clear();
+    m_Map = m_App.GetChallenge();
+    ResetCounts();
+}
+
+void SGameCtnChallengeUndoStack::ResetCounts() { m_Position = m_DroppedCount = 0; }
+
+void SGameCtnChallengeUndoStack::Clear()
+{
+    m_Map = nullptr;
+    m_States.clear();
+    ResetCounts();
+}
+
+bool SGameCtnChallengeUndoStack::PushState()
+{
+    if (m_App.GetChallenge() != m_Map.Get()) Reset();
+    if (!m_Map) return false;
+    m_States.resize(m_Position - m_DroppedCount);
+    CClassicBufferMemory state;
+    if (!CSystemArchiveNod::SaveNodToBuffer(state, *m_Map, kSaveForReading | kSaveCompressed, GetMapFolder()))
+        return false;
+    m_States.push_back(std::move(state.Bytes));
+    ++m_Position;
+    if (m_States.size() > kMaxStates) {
+        m_States.pop_front();
+        ++m_DroppedCount;
+    }
+    return true;
+}
+
+CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
+{
+    if (back ? !CanUndo() : !CanRedo()) return nullptr;
+    const size_t position = back ? m_Position - 1 : m_Position + 1;
+    const CMwNodRef<CSystemFid> file = new CSystemFidMemory; // some things stand only in the header of a file
+    file->FileName = u"Undo.Map.Kvz";
+    file->Folder = GetMapFolder();
+    file->SetLoader(std::make_unique<CStateLoader>(m_States[position - m_DroppedCount - 1]));
+    const CSystemFidParameters::CPush none;
+    const CMwNodRef<CGameCtnChallenge> map = LoadNodRefFromFid<CGameCtnChallenge>(*file);
+    if (map) m_Position = position;
+    return map;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/nod_link.h"
+
+#include <deque>
+
+class CGameCtnApp;
+
+// The states of the map that is edited, each of them the whole map. Its editor pushes one when it begins and after each
+// change, and puts a restored map in the place of its own.
+class SGameCtnChallengeUndoStack {
+public:
+    static constexpr size_t kMaxStates = 100; // the oldest goes
+
+    explicit SGameCtnChallengeUndoStack(const CGameCtnApp& app) : m_App(app) {}
+
+    void Reset();       // for the current map: states of another one go
+    void ResetCounts(); // another editor begins; until it changes something, it can redo all that there is
+    void Clear();
+
+    bool PushState();                                     // in the place of all that could be redone
+    CMwNodRef<CGameCtnChallenge> RestoreState(bool back); // null, and nothing changes, when there is none
+
+    bool CanUndo() const { return m_Position >= m_DroppedCount + 2; }
+    bool CanRedo() const { return m_Position < m_DroppedCount + m_States.size(); }
+    bool HasStates() const { return m_Position != 0; }
+    size_t GetPosition() const { return m_Position; }
+    size_t GetStateCount() const { return m_States.size(); }
+
+private:
+    const CGameCtnApp& m_App;
+    CMwNodLink<CGameCtnChallenge> m_Map; // of the states
+    std::deque<std::vector<u8>> m_States;
+    size_t m_Position = 0, m_DroppedCount = 0; // states since the last reset: up to the present one, and those gone
+};

@@ -1,0 +1,82 @@
+#include "game/application/maps/undo_stack.h"
+
+#include "tests/map_documents.h"
+
+namespace {
+
+struct MapUndoStack : MapDocuments {
+    MapUndoStack() { Enter(); }
+    void Enter()
+    {
+        Map = NewMap();
+        App->SetChallenge(Map.Get());
+        Stack.Reset();
+    }
+
+    SGameCtnChallengeUndoStack& Stack = *App->UndoStack;
+    CMwNodRef<CGameCtnChallenge> Map;
+};
+
+} // namespace
+
+TEST_F(MapUndoStack, GoesBackNinetyNineSteps)
+{
+    EXPECT_FALSE(Stack.HasStates());
+    for (int i = 0; i < 150; ++i) ASSERT_TRUE(Stack.PushState());
+    EXPECT_EQ(Stack.GetStateCount(), 100u);
+    EXPECT_EQ(Stack.GetPosition(), 150u);
+    u32 count = 0;
+    while (Stack.RestoreState(true)) ++count;
+    EXPECT_EQ(count, 99u);
+    EXPECT_TRUE(Stack.CanRedo());
+}
+
+TEST_F(MapUndoStack, GivesBackWhatWasSaved)
+{
+    std::vector<std::vector<u8>> saved; // up to the present state, and those to redo
+    size_t position = 0;
+    u32 seed = 1;
+    const auto draw = [&](u32 count) { return (seed = seed * 1664525 + 1013904223) / 65536 % count; };
+    for (int step = 0; step < 400; ++step) {
+        SCOPED_TRACE(step);
+        const u32 action = draw(4);
+        if (action < 2) {
+            if (action == 0 || Map->Blocks.empty())
+                AddBlock(*Map, CMwId("House"), { draw(8), 2, draw(8) }, draw(4));
+            else
+                Map->Blocks.erase(Map->Blocks.begin() + draw(u32(Map->Blocks.size())));
+            Map->CopperPrice = draw(1000);
+            Map->ThumbnailJpeg.assign(draw(9), u8(step));
+            saved.resize(position);
+            saved.push_back(SaveFile(*Map));
+            if (saved.size() > SGameCtnChallengeUndoStack::kMaxStates) saved.erase(saved.begin());
+            position = saved.size();
+            ASSERT_TRUE(Stack.PushState());
+            continue;
+        }
+        const bool back = action == 2;
+        const bool isPossible = back ? position >= 2 : position < saved.size();
+        EXPECT_EQ(back ? Stack.CanUndo() : Stack.CanRedo(), isPossible);
+        const CMwNodRef<CGameCtnChallenge> restored = Stack.RestoreState(back);
+        ASSERT_EQ(bool(restored), isPossible);
+        if (!isPossible) continue;
+        position += back ? -1 : 1;
+        ASSERT_EQ(SaveFile(*restored), saved[position - 1]);
+    }
+}
+
+TEST_F(MapUndoStack, KnowsNothingOfFormerMaps)
+{
+    for (int i = 0; i < 3; ++i) Stack.PushState();
+    Stack.RestoreState(true);
+    Stack.ResetCounts(); // another editor of the same map
+    EXPECT_FALSE(Stack.HasStates());
+    EXPECT_TRUE(Stack.CanRedo());
+    Enter();
+    EXPECT_FALSE(Stack.CanRedo());
+    EXPECT_FALSE(Stack.RestoreState(false));
+    Stack.PushState();
+    Stack.Clear();
+    App->SetChallenge(nullptr);
+    EXPECT_FALSE(Stack.PushState());
+}
