@@ -5,14 +5,18 @@
 #include "core/log.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/load_progress.h"
 #include "game/profile/profile.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/scene/stage/thumbnail.h"
+#include "hms/lightmap/light_map.h"
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
 #include "plug/engine.h"
 #include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
 #include "scene/scene_phy.h"
 #include "script/traits/containers.h"
 #include "tests/fixtures.h"
@@ -28,6 +32,8 @@ struct MapStart : testing::Test, SStagedEnvironment {
     {
         App->GlobalCatalog->Chapters.push_back(Chapter);
         App->AudioPort = Port.Get();
+        App->LoadProgress->Overlay = NewScene<CScene2d>();
+        App->LoadProgress->BindControls();
         AddBlock(*Map, CMwId("House"), { 3, 2, 3 });
         Core->SetFixedStep(true, 50);
         Core->IsEnabled = true;
@@ -169,12 +175,16 @@ TEST_F(MapStart, VariablesFollowTheMapToANewId)
     EXPECT_EQ(variables.GetCount(), 1u) << "only those of the new map";
 }
 
-TEST_F(MapStart, WithoutARendererAMapKeepsItsPicture)
+TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)
 {
     const CLogCapture quiet;
     App->Viewport = &Viewport;
+    Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
     Map->ThumbnailJpeg = { 1, 2, 3 };
-    Start();
+    CMwRoutine start = StartChallengeMinimal(*App, Map, false);
+    EXPECT_FALSE(start.Resume()) << "no light is computed";
+    EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
+    EXPECT_TRUE(App->GameScene->GetScene()->GetFxEnabled());
     EXPECT_FALSE(RenderChallengeThumbnail(*App->GameCamera->SceneCamera, *Map, &Viewport));
     EXPECT_EQ(Map->ThumbnailJpeg.size(), 3u);
 }
