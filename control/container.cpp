@@ -70,8 +70,9 @@ CControlContainer::~CControlContainer()
 
 u32 CControlContainer::FindIndex(const CControlBase* child) const
 {
-    const auto found = std::ranges::find(Childs, child, &CMwNodRef<CControlBase>::Get);
-    return !child || found == Childs.end() ? kNoPlace : u32(found - Childs.begin());
+    for (size_t i = child ? Childs.size() : 0; i-- > 0;) // mostly the newest
+        if (Childs[i].Get() == child) return u32(i);
+    return kNoPlace;
 }
 
 // Of "Quad_ 7" after "Quad": 7. 0 for names of another form.

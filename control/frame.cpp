@@ -50,6 +50,12 @@ void CControlFrame::MoveControl(u32 from, u32 to)
     ChildsRelativeLocations.insert(ChildsRelativeLocations.begin() + to, location);
 }
 
+void CControlFrame::SetChildPlace(u32 index, const GmIso4& place)
+{
+    ChildsRelativeLocations[index] = place;
+    MarkLayoutDirty();
+}
+
 // A frame that has its box from its content has no cell for a layout: the place holds.
 GmIso4 CControlFrame::ComputeChildRelativeLocation(u32 index, const GmBoxAligned* box)
 {

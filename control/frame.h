@@ -15,6 +15,10 @@ class CControlFrame : public CControlContainer {
     void OnChildLocationChanged(CControlBase& child) override;
     void UpdateChildren() override;
 
+    // Where a child stands in the frame, before its layout.
+    const GmIso4& GetChildPlace(u32 index) const { return ChildsRelativeLocations[index]; }
+    void SetChildPlace(u32 index, const GmIso4& place);
+
 protected:
     void ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child) override;
 

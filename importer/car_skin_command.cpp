@@ -2,6 +2,7 @@
 #include "core/text/i18n.h"
 #include "importer/command.h"
 #include "importer/import_solid.h"
+#include "importer/notes.h"
 #include "platform/files.h"
 #include "system/engine.h"
 #include "system/file.h"
@@ -26,8 +27,12 @@ static CSystemFids& FindUserFolder(const CFastStringInt& name)
     CFastStringInt path = name;
     std::ranges::replace(path, u'/', u'\\');
     if (!path.ends_with(u'\\')) path += u'\\';
-    CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(path);
-    if (!folder) Fail(u"Folder not found: \"%1\"", name);
+    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+    CSystemFids* const folder = user->GetFolderByPath(path);
+    if (!folder) {
+        Note("Looked for it in " + HostPath(user->GetFullDirName()));
+        Fail(u"Folder not found: \"%1\"", name);
+    }
     return *folder;
 }
 
@@ -67,6 +72,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
         if (!zip.AddFile(entry, ReadWholeFile(*file))) Fail(u"Failed to add \"%1\"", fullName);
     }
+
+    if (entries.empty()) Fail(u"No file in \"%1\"", FromUtf8(HostPath(source.GetFullDirName())));
 
     std::vector<u8> archive;
     CSystemFile target;

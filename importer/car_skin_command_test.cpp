@@ -75,6 +75,8 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     program.Write("Src/body.3ds", "no mesh");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_TRUE(program.Output.starts_with("Error : Failed to import file \"")) << program.Output;
+    create_directory(program.User / "Empty");
+    EXPECT_EQ(program.Run({ "CarSkin", "Empty", "MySkin" }), 1);
     EXPECT_EQ(program.Read("Skins/Vehicles/CarCommon/MySkin.zip"), old);
 
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "" }), 1);

@@ -1,6 +1,7 @@
 #include "importer/command.h"
 
 #include "core/log.h"
+#include "importer/notes.h"
 
 struct SCommand {
     std::string_view Word;
@@ -34,14 +35,17 @@ void CCommandResult::Append(std::u16string_view text, bool isFailure)
 
 void ImporterRunCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
-    bool hasRun = false;
-    for (; !arguments.empty(); arguments = arguments.subspan(1)) {
+    size_t used = 0; // up to here, by the commands so far
+    CFastString ignored;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const CFastString word = ToUtf8(arguments[i]);
         for (const SCommand& command : kCommands) {
-            if (!EqualsNoCase(ToUtf8(arguments[0]), command.Word) || arguments.size() <= command.ArgumentCount)
-                continue;
-            hasRun = true;
-            result.Try([&] { command.Run(arguments.subspan(1, command.ArgumentCount), result); });
+            if (!EqualsNoCase(word, command.Word) || arguments.size() - i <= command.ArgumentCount) continue;
+            used = std::max(used, i + 1 + command.ArgumentCount);
+            result.Try([&] { command.Run(arguments.subspan(i + 1, command.ArgumentCount), result); });
         }
+        if (i >= used) ignored += " " + word;
     }
-    if (!hasRun) result.Fail(kUsage);
+    if (!used) return result.Fail(kUsage);
+    if (!ignored.empty()) Note("ignored:" + ignored);
 }

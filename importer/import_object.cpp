@@ -1,6 +1,5 @@
 #include "importer/import_object.h"
 
-#include "core/log.h"
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
@@ -8,6 +7,7 @@
 #include "importer/material_libraries.h"
 #include "importer/model_lods.h"
 #include "importer/model_to_solid2.h"
+#include "importer/notes.h"
 #include "importer/object_parameters.h"
 #include "importer/readers/read_model.h"
 #include "platform/crash_report.h"
@@ -27,14 +27,16 @@
 #include "system/paths.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
 CFastString ListCollections()
 {
     CFastString names;
+    std::set<std::string_view> known; // some names stand for several
     for (const char* name : EnumOf<EGameCollection>.Values)
-        if (*name != '_') names += (names.empty() ? "" : ", ") + CFastString(name);
+        if (*name != '_' && known.insert(name).second) names += (names.empty() ? "" : ", ") + CFastString(name);
     return names;
 }
 
@@ -118,6 +120,7 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
             FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
         Fail();
     }
+    Note(error);
     for (const CPlugSolid2Model::SShadedGeom& geom : solid->ShadedGeoms) {
         const SPlugVisualFrame intact = geom.Visual->GetFrames()[0];
         solid->OwnBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
@@ -152,8 +155,8 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
     CSystemFid* source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".dds");
     if (!source) source = FindTextureInFolders({ &sources, 1 }, base, suffix, ".tga");
     if (!source)
-        return Log("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
-                   HostPath(m_Work->GetFullDirName() + folder));
+        return Note("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
+                    HostPath(m_Work->GetFullDirName() + folder));
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
     if (!targets.CreateOnDisk()) Fail(FormatArgs("Cannot create %1", { folder }));
     CFastStringInt name = source->FileName;
@@ -222,23 +225,26 @@ void CObjectImport::Run()
     const size_t end = m_Path.find(u'\\');
     const CFastStringInt collection = m_Path.substr(0, end == m_Path.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
-        Log("The first folder is a collection: " + ListCollections());
+        Note("The first folder is a collection: " + ListCollections());
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();
     const CMwNodRef<CSystemFid> source = m_Work->GetFidByPath(m_Path);
     if (!source) Fail(FormatArgs("%1 not found in work objects folder", { m_Path }));
-    const CCrashNote importing("importing \"" + HostPath(source->GetFullFileName()) + "\"");
+    const CFastString path = HostPath(source->GetFullFileName());
+    const CCrashNote importing("importing \"" + path + "\"");
+    const CNotePlace place(path);
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
-        Log("Collada files do not name their materials as items need it: export as FBX.");
+        Note("Collada files do not name their materials as items need it: export as FBX.");
     CollectMaterials(collection);
 
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);
     if (!model) Fail();
     constexpr float kSwitchDistances[] = { 1 };
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
-    CFastStringInt ofDamageParts; // an item does without those that do not fit
+    CFastStringInt ofDamageParts; // both poses of one that does not fit are in the item
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
+    Note(ofDamageParts);
     const CMwNodRef<CPlugAnimFile> animation = LoadAnimation();
     const CMwNodRef<CPlugSurface> surface = MakeSurface(*model->ModelTree);
     const CMwNodRef<CPlugSolid2Model> solid = MakeSolid(*model);

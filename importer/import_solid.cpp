@@ -1,8 +1,8 @@
 #include "importer/import_solid.h"
 
-#include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "importer/notes.h"
 #include "importer/readers/read_model.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"
@@ -30,8 +30,7 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
     const CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
     if (!why->empty()) return false;
     if (!HasMesh(*model->ModelTree))
-        Log(HostPath(source.GetFullFileName()) +
-            " : the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
+        Note("the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
     else if (std::ranges::none_of(solid->GetTree()->GetHierarchy(), [](CPlugTree* tree) { return bool(tree->Visual); }))
         *why = kNothingToShow;
     solid->SetVisualFlags(true);
@@ -43,6 +42,7 @@ CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
 {
     const CFastString path = HostPath(source.GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
+    const CNotePlace place(path);
     const CMwNodRef<CSystemFid> target =
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
     CFastStringInt why;

@@ -2,6 +2,7 @@
 
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
+#include "importer/notes.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 
@@ -83,6 +84,10 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
             return level && *level < count;
         });
     }
+    for (const auto& child : node.Childs)
+        if (ParseLodSuffix(child->Id.GetText()))
+            Note("\"" + CFastString(child->Id.GetText()) + "\" is always shown: levels of detail have no nodes below " +
+                 "them, and count from 0 without a gap");
     return std::ranges::all_of(node.Childs,
                                [&](const auto& child) { return ProcessModelLods(*child, distances, error); });
 }

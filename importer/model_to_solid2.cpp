@@ -2,6 +2,7 @@
 
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
+#include "importer/notes.h"
 #include "plug/anim/skel.h"
 #include "plug/geometry/light_map_uvs.h"
 #include "plug/model/conversion/flatten_model_tree.h"
@@ -77,8 +78,12 @@ private:
             CPlugMaterial* const engineMaterial = part->Materials.empty() ? nullptr : part->Materials[0].Material.Get();
             if (engineMaterial && !engineMaterial->Flags.IsVisible && !engineMaterial->Flags.IsShadowCaster) continue;
             SMaterialUse use;
-            if (!(engineMaterial ? UseMaterial(*part, *engineMaterial, use) : UseLibraryMaterial(*part, use)))
+            if (!(engineMaterial ? UseMaterial(*part, *engineMaterial, use) : UseLibraryMaterial(*part, use))) {
+                const CFastString name = part->Materials.empty() ? "" : part->Materials[0].Name.GetText();
+                const CNotePlace place("material \"" + name + "\"");
+                Note(*m_Error);
                 return false;
+            }
             for (const auto& visual : BuildVisualsFromMesh(*part, m_Params)) {
                 if (visual->GetSkin()) {
                     if (!BindSkin(*visual->GetSkin())) return false;
@@ -161,11 +166,13 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
 
     CMwNodRef<CPlugModelTree> tree = CloneModelTreeWithInstances(*model.ModelTree);
     LayoutInstanceLightMapUvs(*tree);
-    CFastStringInt ofDamageParts; // an item does without those that do not fit
+    CFastStringInt ofDamageParts; // the model shows both poses of one that does not fit
     if (params.IsPrepareTree) tree = FlattenModelTree(*tree, params.DamagePartPrefix, &ofDamageParts);
+    Note(ofDamageParts);
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* const node = walk.Next()) {
         if (params.IsPrepareTree && params.IsMergeLodMeshes) MergeNodeLodMeshes(*node, params.Tolerances);
+        const CNotePlace place("node \"" + CFastString(node->Id.GetText()) + "\"");
         const GmIso4 nodeLocation = node->GetGlobalLocation();
         for (const auto& [lodMesh, location] : node->LodMeshes)
             if (!builder.AddLodMesh(*lodMesh, GmIso4(location).MultLeft(nodeLocation))) return {};

@@ -1,8 +1,8 @@
-#include "core/log.h"
 #include "core/text/format.h"
 #include "importer/command.h"
 #include "importer/import_object.h"
 #include "importer/material_libraries.h"
+#include "importer/notes.h"
 #include "platform/files.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -16,11 +16,11 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
     const CSystemFids* const found = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder + folder);
     const auto names = found ? ListFiles(found->GetFullDirName(), name) : std::nullopt;
-    const bool isPattern = name.find_first_of(u"*?") != name.npos;
-    if (!names || (names->empty() && !isPattern)) {
-        Log("Looked for it in " +
-            HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kWorkFolder + folder));
-        return result.Fail(FormatArgs("File not found : %1", { pattern }));
+    if (!names || names->empty()) {
+        Note("Looked for " + ToUtf8(name) + " in " +
+             HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kWorkFolder + folder));
+        const bool isPattern = name.find_first_of(u"*?") != name.npos;
+        if (!names || !isPattern) return result.Fail(FormatArgs("File not found : %1", { pattern }));
     }
     CImportRun run;
     for (const CFastStringInt& file : *names) {

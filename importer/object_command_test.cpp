@@ -193,11 +193,44 @@ TEST(ObjectCommand, SaysWhyItCannot)
     EXPECT_EQ(artist.Output, "");
 }
 
+// "Saved" is half the truth when something is missing.
+TEST(ObjectCommand, TellsWhatItLeavesOut)
+{
+    SArtist artist;
+    const auto write = [&](const char* name, const std::vector<SFbxTestNode>& nodes) {
+        artist.Write(name, WriteFbx(MakeFbxScene(nodes, 7400), {}));
+    };
+    const auto part = [](const char* name, u32 uvLayerCount = 2) {
+        return SFbxTestNode{ .Name = name, .Mesh = MakeFbxCube(1, uvLayerCount), .Materials = { "_TDSN_A" } };
+    };
+    SFbxTestNode damaged = part("_Win");
+    for (SFbxTestRecord& record : damaged.Mesh)
+        if (record.Name == "Vertices") std::get<std::vector<double>>(record.Values[0]).resize(27);
+    write("Kyrel/Win.fbx", { part("Win"), damaged });
+    write("Kyrel/House.fbx", { part("House"), part("House_LOD1") });
+    write("Kyrel/Flat.fbx", { part("Good"), part("Wall", 1) });
+    const struct {
+        std::initializer_list<const char*> Arguments;
+        int ExitCode;
+        const char* Note;
+    } cases[] = {
+        { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
+        { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
+        { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall\", material \"_TDSN_A\" : Mesh : not enough" },
+        { { "Object", "Kyrel/*.dae" }, 0, "Looked for *.dae in " },
+        { { "Object", "Kyrel/House.fbx", "Kyrel/Win.fbx", "/HqDds" }, 0, "ignored: Kyrel/Win.fbx /HqDds\n" },
+    };
+    for (const auto& [arguments, exitCode, note] : cases) {
+        EXPECT_EQ(artist.Run(arguments), exitCode) << note;
+        EXPECT_NE(artist.Errors.find(note), std::string::npos) << artist.Errors;
+    }
+}
+
 TEST(ObjectCommand, TakesOverTheParameters)
 {
     SArtist artist;
     artist.Write("Kyrel/Sub/Rock.xml", R"(<Item AuthorName="ada">
-        <Pivots Gen="FromBoxFaceCenters"><Pivot Pos="1 2 3"/><Pivot Pos="4 5 6"/></Pivots>
+        <Pivots Gen="FromBoxFaceCenters"><Pivot Pos="1 2 3"/><Pivot Pos="4,5 5 6"/></Pivots>
         <Cube Center="0 1 0" Size="4"/><GridSnap HStep="8" VStep="1e999" HOffset="2" VOffset="1"/></Item>)");
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0) << artist.Output;
     const CMwNodRef<CGameCtnObjectInfo> item = artist.LoadItem();
@@ -205,7 +238,7 @@ TEST(ObjectCommand, TakesOverTheParameters)
     ASSERT_EQ(item->PivotPositions.size(), 8u);
     EXPECT_EQ(item->PivotPositions[0], (GmVec3{ -1, 0, 0 }));
     EXPECT_EQ(item->PivotPositions[3], (GmVec3{ 0, 1, 0 }));
-    EXPECT_EQ(item->PivotPositions[7], (GmVec3{ 4, 5, 6 }));
+    EXPECT_EQ(item->PivotPositions[7], (GmVec3{ 4.5f, 5, 6 }));
     EXPECT_EQ(item->CubeSize, (GmVec3{ 4, 4, 4 }));
     EXPECT_TRUE(std::isfinite(item->GridVerticalSize));
     EXPECT_EQ(item->GridOffset, (GmVec3{ 2, 1, 2 }));

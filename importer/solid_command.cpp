@@ -1,6 +1,8 @@
 #include "core/text/format.h"
 #include "importer/command.h"
 #include "importer/import_solid.h"
+#include "importer/notes.h"
+#include "platform/files.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/machine/known_folders.h"
@@ -21,9 +23,11 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     for (const CFastStringInt& name : *names) {
         const CMwNodRef<CSystemFid> source = CSystemEngine::s_Instance->GetFidByPath(folder + name);
         CFastStringInt error;
-        if (!source)
+        if (!source) {
+            Note("Files have to lie below " + HostPath(GetCurrentDirectoryFolder()) + " or " +
+                 HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName()));
             result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
-        else if (const auto solid = ImportSolid(*source, *source->Folder, true, run, &error))
+        } else if (const auto solid = ImportSolid(*source, *source->Folder, true, run, &error))
             result.Say(FormatArgs("Saved %1", { solid->FileName }));
         else
             result.Fail(error);

@@ -3,9 +3,12 @@
 #include "platform/library.h"
 
 #include <algorithm>
+#include <cstdlib>
 
+#include <arpa/inet.h>
 #include <curl/curl.h>
 #include <strings.h>
+#include <sys/socket.h>
 
 namespace {
 
@@ -27,6 +30,11 @@ struct SCurl {
     decltype(&curl_slist_append) ListAppend;
     decltype(&curl_slist_free_all) ListFree;
     decltype(&curl_getdate) GetDate;
+    decltype(&curl_url) NewUrl;
+    decltype(&curl_url_set) UrlSet;
+    decltype(&curl_url_get) UrlGet;
+    decltype(&curl_url_cleanup) UrlCleanup;
+    decltype(&curl_free) Free;
 
     CURLM* Multi = nullptr;
     CURLSH* Cookies = nullptr; // of all requests
@@ -53,6 +61,11 @@ const SCurl* LoadCurl()
     library.Find(s_Curl.ListAppend, "curl_slist_append");
     library.Find(s_Curl.ListFree, "curl_slist_free_all");
     library.Find(s_Curl.GetDate, "curl_getdate");
+    library.Find(s_Curl.NewUrl, "curl_url");
+    library.Find(s_Curl.UrlSet, "curl_url_set");
+    library.Find(s_Curl.UrlGet, "curl_url_get");
+    library.Find(s_Curl.UrlCleanup, "curl_url_cleanup");
+    library.Find(s_Curl.Free, "curl_free");
     if (!library.IsWhole() || s_Curl.GlobalInit(CURL_GLOBAL_DEFAULT) != CURLE_OK) return nullptr;
     s_Curl.Multi = s_Curl.MultiInit();
     s_Curl.Cookies = s_Curl.ShareInit();
@@ -108,6 +121,57 @@ bool IsLoopback(const std::string& url)
     return url.compare(host, 4, "127.") == 0 || strncasecmp(url.c_str() + host, "localhost", 9) == 0;
 }
 
+// As the library reads it: a number may have many forms.
+std::string GetHost(const SCurl& curl, const char* url)
+{
+    std::string host;
+    CURLU* const parts = curl.NewUrl();
+    char* text = nullptr;
+    if (curl.UrlSet(parts, CURLUPART_URL, url, 0) == CURLUE_OK &&
+        curl.UrlGet(parts, CURLUPART_HOST, &text, 0) == CURLUE_OK)
+        host = text;
+    curl.Free(text);
+    curl.UrlCleanup(parts);
+    return host;
+}
+
+// Of the environment, as the library chooses it.
+const char* FindProxy(const std::string& url)
+{
+    const bool isSecure = strncasecmp(url.c_str(), "https", 5) == 0;
+    for (const char* name :
+         { isSecure ? "https_proxy" : "http_proxy", isSecure ? "HTTPS_PROXY" : "http_proxy", "all_proxy", "ALL_PROXY" })
+        if (const char* proxy = getenv(name); proxy && *proxy) return proxy;
+    return "";
+}
+
+bool IsPrivateAddress(u32 address)
+{
+    constexpr struct {
+        u32 Network;
+        int Bits;
+    } kNetworks[] = {
+        { 0x00000000, 8 },  { 0x0A000000, 8 },  { 0x64400000, 10 }, { 0x7F000000, 8 },  { 0xA9FE0000, 16 },
+        { 0xAC100000, 12 }, { 0xC0000000, 24 }, { 0xC0A80000, 16 }, { 0xC6120000, 15 }, { 0xE0000000, 3 },
+    };
+    return std::ranges::any_of(kNetworks,
+                               [=](const auto& each) { return (address ^ each.Network) >> (32 - each.Bits) == 0; });
+}
+
+// Those that stand for one of the older addresses are as private as that.
+bool IsPrivateAddress(const in6_addr& address)
+{
+    const auto* const bytes = address.s6_addr;
+    const auto olderAt = [=](int at) {
+        return u32(bytes[at]) << 24 | u32(bytes[at + 1]) << 16 | u32(bytes[at + 2]) << 8 | bytes[at + 3];
+    };
+    constexpr u8 kTranslated[12] = { 0x00, 0x64, 0xFF, 0x9B };
+    if (IN6_IS_ADDR_V4MAPPED(&address) || std::equal(kTranslated, std::end(kTranslated), bytes))
+        return IsPrivateAddress(olderAt(12));
+    if (bytes[0] == 0x20 && bytes[1] == 0x02) return IsPrivateAddress(olderAt(2));
+    return (bytes[0] & 0xE0) != 0x20; // all others of the public net begin so
+}
+
 class CCurlTransfer : public CWebTransfer {
 public:
     CCurlTransfer(const SCurl& curl, SWebRequest request);
@@ -120,12 +184,19 @@ private:
     template <class T> void Set(CURLoption option, T value) { m_Curl.EasySet(m_Handle, option, value); }
     static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
+    void Limit();
+    bool Refuses(const std::string& address); // that it would connect to
+    static curl_socket_t OnOpen(void* transfer, curlsocktype, curl_sockaddr* address);
+    static int OnRequest(void* transfer, char* address, char*, int, int);
 
     const SCurl& m_Curl;
     const SWebRequest m_Request;
     CURL* const m_Handle;
     curl_slist* m_HeaderList = nullptr;
     std::vector<std::string> m_Answer; // the lines of the latest answer's head
+    std::string m_FirstHost;
+    bool m_HasProxy = false; // which stands for all hosts
+    u32 m_Refusal = 0;
 };
 
 CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
@@ -137,8 +208,10 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
     Set(CURLOPT_TCP_KEEPALIVE, 1L); // a server may think as long as it likes; a dead one is noticed
     Set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
-    Set(CURLOPT_SHARE, m_Curl.Cookies);
-    Set(CURLOPT_COOKIEFILE, "");
+    if (!m_Request.Limits.NoCookies) {
+        Set(CURLOPT_SHARE, m_Curl.Cookies);
+        Set(CURLOPT_COOKIEFILE, "");
+    }
     Set(CURLOPT_USERAGENT, m_Request.UserAgent.c_str());
     Set(CURLOPT_FOLLOWLOCATION, long(m_Request.FollowsRedirects));
     Set(CURLOPT_MAXREDIRS, 10L);
@@ -164,6 +237,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_HEADERDATA, this);
     Set(CURLOPT_WRITEFUNCTION, &CCurlTransfer::OnData);
     Set(CURLOPT_WRITEDATA, this);
+    if (m_Request.Limits.NoOtherHost || m_Request.Limits.NoPrivateAddress) Limit();
     m_Curl.MultiAdd(m_Curl.Multi, m_Handle);
 }
 
@@ -172,6 +246,52 @@ CCurlTransfer::~CCurlTransfer()
     m_Curl.MultiRemove(m_Curl.Multi, m_Handle);
     m_Curl.EasyCleanup(m_Handle);
     m_Curl.ListFree(m_HeaderList);
+}
+
+// Each connection is looked at when it opens, and each request before it is sent, on whatever connection: neither names
+// nor redirects lead around that.
+void CCurlTransfer::Limit()
+{
+    m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
+    const char* const proxy = IsLoopback(m_Request.Url) ? "" : FindProxy(m_Request.Url);
+    m_HasProxy = *proxy;
+    Set(CURLOPT_PROXY, proxy);
+    Set(CURLOPT_NOPROXY, "");
+    Set(CURLOPT_OPENSOCKETFUNCTION, &CCurlTransfer::OnOpen);
+    Set(CURLOPT_OPENSOCKETDATA, this);
+    Set(CURLOPT_PREREQFUNCTION, &CCurlTransfer::OnRequest);
+    Set(CURLOPT_PREREQDATA, this);
+}
+
+bool CCurlTransfer::Refuses(const std::string& address)
+{
+    constexpr u32 kNoConnection = 12029, kNotAllowed = 12156;
+    const char* url = nullptr;
+    m_Curl.EasyGet(m_Handle, CURLINFO_EFFECTIVE_URL, &url);
+    const std::string host = GetHost(m_Curl, url);
+    if (m_Request.Limits.NoPrivateAddress && IsPrivateHost(m_HasProxy ? host : address))
+        m_Refusal = kNoConnection;
+    else if (m_Request.Limits.NoOtherHost && strcasecmp(host.c_str(), m_FirstHost.c_str()) != 0)
+        m_Refusal = kNotAllowed;
+    else
+        return false;
+    return true;
+}
+
+curl_socket_t CCurlTransfer::OnOpen(void* transfer, curlsocktype, curl_sockaddr* address)
+{
+    char text[INET6_ADDRSTRLEN] = "";
+    const void* const number = address->family == AF_INET6
+                                   ? static_cast<void*>(&reinterpret_cast<sockaddr_in6&>(address->addr).sin6_addr)
+                                   : &reinterpret_cast<sockaddr_in&>(address->addr).sin_addr;
+    inet_ntop(address->family, number, text, sizeof text);
+    if (static_cast<CCurlTransfer*>(transfer)->Refuses(text)) return CURL_SOCKET_BAD;
+    return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+}
+
+int CCurlTransfer::OnRequest(void* transfer, char* address, char*, int, int)
+{
+    return static_cast<CCurlTransfer*>(transfer)->Refuses(address) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
 // Each answer on the way has a head: those that only lead elsewhere are followed first.
@@ -212,7 +332,7 @@ void CCurlTransfer::End(CURLcode code)
 {
     long verifyResult = 0;
     m_Curl.EasyGet(m_Handle, CURLINFO_SSL_VERIFYRESULT, &verifyResult);
-    Error = ErrorNumber(code, verifyResult);
+    Error = code != CURLE_OK && m_Refusal != 0 ? m_Refusal : ErrorNumber(code, verifyResult);
     IsShort = code == CURLE_PARTIAL_FILE;
     HasEnded = true;
 }
@@ -240,6 +360,21 @@ void PerformWebTransfers(int waitMs)
         curl->EasyGet(message->easy_handle, CURLINFO_PRIVATE, &transfer);
         transfer->End(message->data.result);
     }
+}
+
+bool IsPrivateHost(const std::string& host)
+{
+    std::string name = host;
+    if (name.starts_with('[') && name.ends_with(']')) name = name.substr(1, name.size() - 2);
+    if (name.ends_with('.')) name.pop_back();
+    constexpr std::string_view kLocal = ".localhost";
+    const std::string dotted = '.' + name;
+    if (dotted.size() >= kLocal.size() && strcasecmp(&dotted[dotted.size() - kLocal.size()], kLocal.data()) == 0)
+        return true;
+    in_addr address;
+    in6_addr longAddress;
+    if (inet_aton(name.c_str(), &address)) return IsPrivateAddress(ntohl(address.s_addr));
+    return inet_pton(AF_INET6, name.c_str(), &longAddress) == 1 && IsPrivateAddress(longAddress);
 }
 
 u32 ParseWebDate(const std::string& text)

@@ -6,6 +6,13 @@
 #include <string>
 #include <vector>
 
+// What a request may not do that comes from somebody whom nobody knows.
+struct SWebLimits {
+    bool NoCookies = false;        // all others share theirs
+    bool NoOtherHost = false;      // redirects stay on the server
+    bool NoPrivateAddress = false; // this machine and its networks, whatever their names are
+};
+
 struct SWebRequest {
     enum EMethod { Get, Post, Head };
 
@@ -17,6 +24,7 @@ struct SWebRequest {
     u32 RangeStart = 0;
     bool FollowsRedirects = true;
     std::string ProxyUser, ProxyPassword; // never told to the server
+    SWebLimits Limits;
 };
 
 // A request on its way. Nothing happens outside of PerformWebTransfers, and nothing more once it is destroyed.
@@ -37,5 +45,8 @@ public:
 bool IsWebAvailable();
 std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
 void PerformWebTransfers(int waitMs = 0); // as long as nothing comes
+
+// "localhost", or a number of this machine, its networks, or nobody's. False for names: only a resolver knows.
+bool IsPrivateHost(const std::string& host);
 
 u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 when it is none

@@ -11,10 +11,11 @@ static std::string_view GetAttribute(const TiXmlElement& element, const char* na
     return value ? value : "";
 }
 
-// Numbers at the start of a text; more of them may follow.
+// Numbers at the start of a text; more of them may follow. Some write "1,5".
 static bool ParseReals(std::string_view text, std::span<float> values)
 {
-    const std::vector<CFastString> words = Split(text, " \t\r\n", true);
+    std::vector<CFastString> words = Split(text, " \t\r\n", true);
+    for (CFastString& word : words) std::ranges::replace(word, ',', '.');
     std::vector<float> parsed(values.size());
     if (words.size() < parsed.size()) return false;
     for (size_t i = 0; i < parsed.size(); ++i)
@@ -35,7 +36,10 @@ static bool ParseList(const TiXmlElement& element, std::vector<T>* values, bool 
 
 bool XmlGetAttributeInt(const TiXmlElement& element, const char* name, s32* value)
 {
-    return element.QueryIntAttribute(name, value) == TIXML_SUCCESS;
+    s32 parsed;
+    if (!ParseInteger(GetAttribute(element, name), &parsed)) return false;
+    *value = parsed;
+    return true;
 }
 
 bool XmlGetAttributeIntInRange(const TiXmlElement& element, const char* name, u32 min, u32 max, u32* value)

@@ -5,7 +5,8 @@
 TEST(XmlValues, AreReadWholeOrNotAtAll)
 {
     CXmlTree document;
-    ASSERT_TRUE(document.LoadFromMemory("<a color='ff8000' two='1 2' n='8' kind='Moving'>1 2.5 x 3 4</a>"));
+    ASSERT_TRUE(
+        document.LoadFromMemory("<a color='ff8000' two='1 2' n='8' large='4294967304' kind='Moving'>1 2.5 x 3 4</a>"));
     const TiXmlElement& a = *document.RootElement();
     GmVec3 color, three = { 7, 7, 7 };
     EXPECT_TRUE(XmlGetAttributeColor(a, "color", &color));
@@ -15,6 +16,7 @@ TEST(XmlValues, AreReadWholeOrNotAtAll)
     u32 n = 0, kind = 0;
     EXPECT_FALSE(XmlGetAttributeIntInRange(a, "n", 1, 7, &n));
     EXPECT_TRUE(XmlGetAttributeIntInRange(a, "n", 1, 8, &n));
+    EXPECT_FALSE(XmlGetAttributeIntInRange(a, "large", 1, 8, &n));
     constexpr const char* kKinds[] = { "static", "moving" };
     EXPECT_EQ(XmlGetAttributeEnum(a, "kind", kKinds, &kind), EXmlEnum::Found);
     EXPECT_EQ(kind, 1u);

@@ -137,6 +137,10 @@ CXmlScriptDocument* CXmlScriptManager::Create(const CFastString& contents)
 {
     const CMwNodRef<CXmlScriptDocument> document(new CXmlScriptDocument);
     if (!document->Parse(contents)) return nullptr;
+    constexpr size_t kMaxNodes = 200'000;
+    size_t nodeCount = document->Nodes.size();
+    for (const CMwNodRef<CXmlScriptDocument>& each : Documents) nodeCount += each->Nodes.size();
+    if (nodeCount > kMaxNodes) return nullptr;
     document->Id = CMwId::FromNumber(m_NextNumber++);
     Documents.push_back(document);
     return document.Get();

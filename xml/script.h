@@ -56,7 +56,7 @@ class CXmlScriptManager : public CMwNod {
 
     bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
 
-    CXmlScriptDocument* Create(const CFastString& contents); // null for what is no XML
+    CXmlScriptDocument* Create(const CFastString& contents); // null for what is no XML, or too much of it
     void Destroy(CXmlScriptDocument* document);
 
     CFastBuffer<CMwNodRef<CXmlScriptDocument>> Documents;

@@ -11,6 +11,10 @@ struct SUrlLinkInfo {
     CFastStringInt Url;
     u32 Kind = 0;
     CControlBase* Owner = nullptr;
+    u32 PageContext = 0; // of the page that it stands on: where the program goes on from
+    bool IsPost = false; // with a text, or with the file of that name
+    CFastStringInt PostData = {};
+    bool IsPostDataFile = false;
 };
 
 // Makes the links work that stand in the texts of a styled frame: it marks them, and follows the pointer over them. It

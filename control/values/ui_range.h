@@ -15,6 +15,11 @@ class CControlUiRange : public CControlBase {
 
     void SetRatio(float ratio);
     void SetUnits(u32 first, u32 second, u32 max);
+    void SetGradingRatio(float ratio);
+
+    GmColor Color{ 1, 1, 1 }, Color2{ 1, 1, 0 };
+    float ColorAlpha = 1, Color2Alpha = 1;
+    bool LastGradingIsGhostlike = false;
 
 private:
     enum EBlock : u32 { kPlain, kFull, kPartial = 3, kEmpty, kGhost }; // states of the icon
@@ -27,7 +32,6 @@ private:
     };
 
     static constexpr float kNoGrades = -1;
-    void SetGradingRatio(float ratio);
     void SetCenteredBar(bool isCentered) { CenteredBar = isCentered, Draw(); }
     void SetUnitMax(u32 count) { UnitMax = count, Draw(); }
     void SetUnit1(u32 count) { Unit1 = count, Draw(); }
@@ -45,13 +49,10 @@ private:
     bool HasGradesBackground = false, DrawBlockBackground = false;
     CMwId IconId;
     bool CenteredBar = false;
-    GmColor Color{ 1, 1, 1 }, Color2{ 1, 1, 0 };
-    float ColorAlpha = 1, Color2Alpha = 1;
     float Ratio = 0;
     u32 UnitMax = 0, Unit1 = 0, Unit2 = 0; // with units the ratio leads from the first to the second
     float GradingRatio = kNoGrades;
     float Scaling = 1;
-    bool LastGradingIsGhostlike = false;
     CMwNodRef<CPlugTree> m_Blocks;
     std::vector<std::pair<CMwNodRef<CPlugShader>, CFuncStateRef>> m_ShaderStates;
 };

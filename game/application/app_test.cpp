@@ -5,6 +5,7 @@
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialogs.h"
+#include "game/resources.h"
 #include "hms/lightmap/light_map.h"
 #include "tests/application.h"
 #include "tests/fixtures.h"
@@ -129,17 +130,21 @@ TEST(Application, LeavesAllAsItWas)
     SGameProgram program;
     const SSurroundings before;
     const CMwNodRef<CHmsPicker> picker = program.Viewport.Picker;
+    const CMwNodRef<CGameResources> resources = new CGameResources;
     for (const bool isStarted : { false, true }) {
         {
             const CMwNodRef<CGameCtnApp> app = new CGameCtnApp;
             program.Equip(*app);
+            app->SetResources(resources.Get());
             if (isStarted) app->Start(), app->Shutdown(), app->Start();
             program.Frames(3);
+            EXPECT_EQ(resources->AudioSounds.empty(), !isStarted);
             EXPECT_EQ(CHmsLightMap::s_Display, &program.Config->ActiveDisplay());
             EXPECT_EQ(&CurrentGame(), &app->Game);
         }
         EXPECT_EQ(SSurroundings(), before) << isStarted;
         EXPECT_EQ(program.Viewport.Picker, picker);
+        EXPECT_TRUE(resources->AudioSounds.empty());
     }
 }
 

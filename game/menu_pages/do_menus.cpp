@@ -1,9 +1,9 @@
 #include "core/commands/clock.h"
-#include "core/members/member_path.h"
 #include "game/application/ctn_app.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/pending_actions.h"
 #include "game/menus/menu.h"
+#include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 
 #include <algorithm>
@@ -22,10 +22,14 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
 
 static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
 {
-    menus.Part<CMainPage>().JoinPendingServer();
+    if (menus.Part<CMainPage>().JoinPendingServer()) {
+        menus.MenuResult = 39;
+        return;
+    }
     menus.CurrentFrame = {};
     menus.ShowPage(menus.CurrentPage);
     if (!menus.CurrentFrame && menus.MenuResult == 0) menus.ShowPage(1); // not every page can be shown again
+    menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 
 static bool IsIdle(const CGameCtnMenusDrovaSphere& menus)
@@ -81,9 +85,7 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     if (App->CurrentPlayground || App->Editor) {
         CurrentPage = 1;
         // It asks about unsaved changes.
-        SMwMemberPath quit;
-        if (App->Editor && quit.SetFromText(*App->Editor.Nod(), "Quit") == 0)
-            App->Editor.Nod()->ParamSetByPath(quit, nullptr);
+        if (App->Editor) RunMemberAction(*App->Editor.Nod(), "Quit");
         return true;
     }
     const auto leaving = std::ranges::find(kLeavings, CurrentPage, &SLeaving::Page);

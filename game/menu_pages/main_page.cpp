@@ -5,6 +5,7 @@
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/dialogs.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/online/server_info.h"
@@ -70,17 +71,36 @@ void CMainPage::ResetMenuState()
     if (Menus.App) Menus.App->CurrentCampaign = nullptr;
 }
 
-void CMainPage::JoinPendingServer()
+bool CMainPage::JoinPendingServer()
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (PendingBuddy.empty() || !profile || !profile->AccountSettings || !Menus.App) return;
+    if (PendingBuddy.empty() || !profile || !profile->AccountSettings || !Menus.App) return false;
     const CGameBuddy* const buddy = profile->AccountSettings->FindBuddy(PendingBuddy);
     CMwNod* const server = buddy ? buddy->Server.Get() : nullptr;
-    if (!server || !server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) return;
+    if (!server || !server->IsKindOf(ClassIdOf<CGameNetServerInfo>)) return false;
     Menus.App->ServerRequest = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
                                  .Server = *static_cast<CGameNetServerInfo*>(server)->GetServerHostName() };
     PendingBuddy.clear();
+    return true;
+}
+
+void CMainPage::WarnOfNewerAccount()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile || profile == m_Warned.Get() || !profile->AccountSettings || !Menus.BasicDialogs) return;
+    if (!profile->AccountSettings->IsReadInPart()) return;
+    m_Warned = profile;
+    Menus.BasicDialogs->DoMessage(u"A newer version of the game has changed your account.\nWhat you change in it here "
+                                  u"will not be kept.",
+                                  u"OK");
+}
+
+bool CMainPage::MenuPage_OnCommand(std::string_view command)
+{
+    const bool isBack = command == "quit" || command == "back" || command == "0";
+    if (isBack) Menus.RunAction("MenuPlayerPage_OnBack");
+    return isBack;
 }
 
 // The profile changes with the controls.

@@ -12,12 +12,15 @@ class CMainPage : public CGameMenusPart {
     void MenuMain();
     void MenuProfileAdvanced();
     // A friend plays on a server: that is where the player wants to go. Asked before the main page, which forgets it.
-    void JoinPendingServer();
+    bool JoinPendingServer();
     CFastString PendingBuddy;
+    void WarnOfNewerAccount();                         // once: what the player changes in it is lost
+    bool MenuPage_OnCommand(std::string_view command); // of a page from the net; false: it is none
 
 private:
     void ResetMenuState();
     void OnTrailColor(GmColor color, bool);
 
     CColorChoice m_TrailColor;
+    CMwNodLink<CGamePlayerProfile> m_Warned;
 };

@@ -1,13 +1,12 @@
 #include "game/menus/ctn_menus.h"
 
 #include "control/lists/grid.h"
-#include "control/lookup.h"
 #include "control/values/enum.h"
-#include "core/members/member_path.h"
 #include "game/cards/card_generic.h"
 #include "game/cards/grid_card.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
+#include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/menus/menus_part.h"
 
@@ -154,8 +153,4 @@ void CGameCtnMenus::CleanAllPages()
     for (size_t i = 0; i < m_Parts.size(); ++i) CMwNodRef(m_Parts[i].Part)->Clean();
 }
 
-bool CGameCtnMenus::RunAction(std::string_view name)
-{
-    SMwMemberPath path;
-    return path.SetFromText(*this, name) == 0 && ParamSetByPath(path, nullptr) == kParamDone;
-}
+bool CGameCtnMenus::RunAction(std::string_view name) { return RunMemberAction(*this, name); }

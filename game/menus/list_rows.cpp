@@ -93,6 +93,11 @@ void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const 
     FillRows(list, items, { { "EntryName", "Str1" }, { "ButtonSelection", {}, select } });
 }
 
+void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select)
+{
+    FillRows(list, items, { { "EntryName", "StrInt1" }, { "ButtonSelection", {}, select } });
+}
+
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items)
 {
     FillRows(list, items, { { "EntryPlayerName", "StrInt1" } });

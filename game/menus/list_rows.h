@@ -25,6 +25,7 @@ using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select = {});
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
 void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
+void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
 
 // One who has a place among others.

@@ -16,3 +16,9 @@ void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializ
         SetControlReadOnly(control, !isThere || each.State.IsHidden || each.State.IsDisabled);
     }
 }
+
+bool RunMemberAction(CMwNod& owner, std::string_view name)
+{
+    SMwMemberPath path;
+    return path.SetFromText(owner, name) == 0 && owner.ParamSetByPath(path, nullptr) == kParamDone;
+}

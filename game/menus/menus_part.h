@@ -2,6 +2,11 @@
 
 #include "game/menus/ctn_menus.h"
 
+template <class V, class C> V MwValueOfField(V C::*);
+template <class V, class C> C MwOwnerOfField(V C::*);
+template <auto Field> using MwValueOf = decltype(MwValueOfField(Field));
+template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
+
 // A family of pages or dialogs: its state, its members and what its buttons do. It lasts as long as the menus.
 //   class CVoteDialog : public CGameMenusPart {
 //       MW_PART(CVoteDialog, CGameCtnMenus)
@@ -11,7 +16,8 @@
 //       ACTION(DialogVote_OnVoteYes),
 //       ANSWER(DialogVote_OnCancel, 2),
 //   } };
-// The number is that of the first member: a range of which no other part has anything.
+// The number is that of the first member. No two parts may share any: those in game/menus/ and the main, in-game and
+// editing pages have numbers below 0x200, dialogs/ below 0x300, dialogs/player/ below 0x400, all other pages the rest.
 class CGameMenusPart : public CMwNod {
 public:
     explicit CGameMenusPart(CGameCtnMenus& menus) : Menus(menus) {}
@@ -25,6 +31,13 @@ protected:
     template <u32 Code> void GiveAnswerAndClose() { Menus.AnswerAndClose(Code); }
     void CloseDialog() { Menus.QuitMenus(); }
     template <u32 Code> void GiveSystemAnswer() { Menus.AnswerSystem(Code); }
+    // Of a member whose changes have consequences.
+    template <auto Field, auto Then> void StoreThen(const MwValueOf<Field>& value)
+    {
+        auto& self = static_cast<MwOwnerOf<Field>&>(*this);
+        self.*Field = value;
+        (self.*Then)();
+    }
     template <u32 Code> void SetResult() { Menus.MenuResult = Code; }
 };
 
@@ -36,4 +49,6 @@ template <class T> CMwNod* MenusPart(CGameCtnMenus& menus) { return &menus.Part<
 #define ANSWER_AND_CLOSE(name, code) MENUS_ACTION(name, GiveAnswerAndClose<code>)
 #define SYSTEM_ANSWER(name, code) MENUS_ACTION(name, GiveSystemAnswer<code>)
 #define MENU_RESULT(name, code) MENUS_ACTION(name, SetResult<code>)            // for the application
+#define FIELD_THEN(name, then, ...) FIELD(name, __VA_ARGS__ __VA_OPT__(,) \
+    .Set = SetterOf<&Self::StoreThen<&Self::name, &Self::then>>(&Self::StoreThen<&Self::name, &Self::then>))
 // clang-format on

@@ -1,8 +1,8 @@
 #include "importer/readers/read_model.h"
 
-#include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "importer/notes.h"
 #include "importer/readers/reader_3ds.h"
 #include "importer/readers/reader_collada.h"
 #include "importer/readers/reader_fbx.h"
@@ -55,7 +55,7 @@ CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool withMaterials, 
         *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { file.Path, why });
         return {};
     }
-    Log(HostPath(fid.GetFullFileName()) + " : neither .3ds, .DAE nor .fbx");
+    Note("neither .3ds, .DAE nor .fbx");
     *error = texts.Translate(u"Unsupported file format.");
     return {};
 }

@@ -1,6 +1,6 @@
 #include "importer/readers/reader_collada.h"
+#include "importer/notes.h"
 
-#include "core/log.h"
 #include "core/text/format.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/model_limits.h"
@@ -387,6 +387,8 @@ void CColladaReader::NoteSkipped(const TiXmlElement* node)
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
         if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) Skipped.insert("scale");
     });
+    const TiXmlElement* const instance = node->FirstChildElement("instance_geometry");
+    if (instance && instance->NextSiblingElement("instance_geometry")) Skipped.insert("second instance_geometry");
     const TiXmlElement* const first = node->FirstChildElement("rotate");
     ForEach(node, "rotate", [&](const TiXmlElement* rotate) {
         if (std::array<float, 4> v; rotate != first && ReadFloats(rotate, &v) && v[3] != 0)
@@ -412,6 +414,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
     if (std::array<float, 16> m; ReadFloats(element->FirstChildElement("matrix"), &m)) {
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
+        if (m_Unit != 1 && tree->Location.Transl != GmVec3()) Skipped.insert("unit of matrix");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
@@ -452,9 +455,10 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
     CColladaReader reader(document);
     try {
         CMwNodRef<CPlugModelTree> tree = reader.Read();
-        if (!reader.Warning.empty()) Log(ToUtf8(reader.Warning));
+        if (!reader.Warning.empty()) Note(ToUtf8(reader.Warning));
         for (const std::string_view name : reader.Skipped)
-            Log("Nodes without their \"" + CFastString(name) + "\": apply transforms and instances before the export.");
+            Note("Nodes without their \"" + CFastString(name) +
+                 "\": apply transforms and instances before the export.");
         return tree;
     } catch (const CClassicBufferException& failure) {
         *error = failure.Text;

@@ -6,7 +6,6 @@
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "net/socket/sockets.h"
-#include "platform/web.h"
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "system/paths.h"
@@ -123,6 +122,7 @@ CNetHttpResult* CNetHttpClient::Open(const CFastString& path, CNetHttpResult::EK
     request.Body = std::move(data);
     request.RangeStart = rangeStart;
     request.FollowsRedirects = allowRedirect;
+    request.Limits = Limits;
     if (m_UsesProxy) {
         request.ProxyUser = UserName;
         request.ProxyPassword = Password;

@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "net/form/transfer_rate.h"
 #include "net/http/result.h"
+#include "platform/web.h"
 
 class CMwCmdFastCall;
 
@@ -39,6 +40,7 @@ class CNetHttpClient : public CMwNod {
     u32 Port = 80;
     CFastString UserName, Password; // for a proxy
     CFastString LastError;
+    SWebLimits Limits; // of its requests from now on
 
 private:
     friend CNetHttpResult;

@@ -244,6 +244,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
 {
     CNetScriptHttpManager manager;
     manager.SlotsAvailable = 3;
+    manager.ReachesPrivateHosts = true;
     EXPECT_TRUE(manager.IsValidUrl("HTTP://example.com"));
     EXPECT_FALSE(manager.IsValidUrl("ftp://example.com"));
     CNetScriptHttpRequest *whole = nullptr, *cut = nullptr, *missing = nullptr, *none = nullptr;

@@ -28,7 +28,7 @@ MW_CLASS_TABLE(CNetScriptHttpManager) = {
 
 void CNetScriptHttpRequest::Update()
 {
-    constexpr u32 kDone = 200, kBrokenOff = 12030;
+    constexpr u32 kDone = 200, kBrokenOff = 12030, kTooLong = 12152;
     if (IsCompleted || (HttpResult && !HttpResult->IsFinished())) return;
     IsCompleted = true;
     StatusCode = kBrokenOff;
@@ -41,7 +41,7 @@ void CNetScriptHttpRequest::Update()
     m_Memory.Take(size);
     const bool isWhole = HttpResult->Status == CNetHttpResult::EStatus::Done;
     if (isWhole || HttpResult->HttpError != 0) StatusCode = isWhole ? kDone : HttpResult->HttpError;
-    Result = std::move(HttpResult->Body);
+    if (StatusCode != kTooLong) Result = std::move(HttpResult->Body);
     HttpResult = nullptr;
 }
 
@@ -76,9 +76,11 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
         return kParamFailed;
     }
     --SlotsAvailable;
+    const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
+    client->Limits = { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !ReachesPrivateHosts };
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
-    constexpr u32 kMaxAnswer = 4 << 20;
+    constexpr u32 kMaxAnswer = 16 << 20;
     created->HttpResult = resource ? client->RequestPost(parts.Path, *resource) : client->RequestGet(parts.Path);
     created->HttpResult->MaxSize = kMaxAnswer;
     created->Client = std::move(client);

@@ -23,7 +23,7 @@ private:
     CScriptMemoryShare m_Memory;
 };
 
-// Makes the web requests of a page's scripts.
+// Makes the web requests of a page's scripts. Their author is a stranger: he gets what anybody could get.
 class CNetScriptHttpManager : public CMwNod {
     MW_CLASS(CNetScriptHttpManager, CMwNod)
 
@@ -33,7 +33,9 @@ class CNetScriptHttpManager : public CMwNod {
     void Destroy(CNetScriptHttpRequest* request);
     void Update(); // each frame
 
-    u32 SlotsAvailable = 0; // how many can still be created; none is ever given back
+    u32 SlotsAvailable = 0;           // how many can still be created; none is ever given back
+    CFastString PageHost;             // whose cookies go along
+    bool ReachesPrivateHosts = false; // the page comes from this machine or its networks
 
 private:
     EMwParamResult Create(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString* resource);

@@ -6,6 +6,7 @@
 #include "game/application/content/scripts.h"
 #include "game/application/content/start_up.h"
 #include "game/map/document/challenge.h"
+#include "game/players/player_info.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -111,6 +112,20 @@ TEST_F(Content, PlayersWearTheSkinOfTheirCountry)
     EXPECT_EQ(found->SignedChecksum, "signed");
     EXPECT_EQ(found->SignatureKeyIndex, 7);
     EXPECT_EQ(PlayerServices.FindBuiltInSkin(car, u"eu.ZIP"), found);
+
+    // As it arrives from one who has chosen none.
+    CGamePlayerInfo sent, received;
+    App->Game.LocalPlayer = &sent;
+    sent.ZonePath = u"World|Europe|France";
+    sent.Skins = { { car, {} } };
+    CClassicBufferMemory buffer;
+    CClassicArchive writer(buffer, CClassicArchive::Writes);
+    sent.NetArchive(writer, kPlayerAll);
+    buffer.SetPosition(0);
+    CClassicArchive reader(buffer, CClassicArchive::Reads);
+    received.NetArchive(reader, kPlayerAll);
+    ASSERT_EQ(received.Skins.size(), 1u);
+    EXPECT_EQ(received.Skins[0].Skin.Name, u"EU.zip");
     EXPECT_FALSE(PlayerServices.FindZoneSkin({ CMwId("Boat"), CMwId("Vehicles"), {} }, u"World|Europe"));
 }
 
@@ -181,7 +196,9 @@ TEST_F(Content, PlayersMayHaveALargerCache)
     EXPECT_EQ(check(NeverAskAgain), 1000u);
     EXPECT_EQ(check(Yes), 1000u);
     EXPECT_EQ(app->Questions, 2u);
-    app->Config->FileTransferOption = true;
+    app->Config->FileTransferOption = app->Game.IsServer = true;
+    EXPECT_EQ(check(Yes), 1000u) << "nobody sits before it";
+    app->Game.IsServer = false;
     EXPECT_EQ(check(Yes), 50u << 20);
     EXPECT_EQ(app->Config->FileTransferMaxCacheSize, 50u << 20);
 }

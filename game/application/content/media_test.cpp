@@ -152,12 +152,19 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     EXPECT_EQ(SkinsOf(same), "Bright.tga ");
     EXPECT_EQ(SkinsOf(bad), "");
 
+    // Its place counts, whatever its content is called elsewhere.
+    CSystemFid& soft = Write("Skins/Any/Lamps/Soft.tga");
+    CSystemPackDesc& named = *CSystemPackManager::s_Instance->GetOrCreatePackDesc({ 7 }, u"Elsewhere.tga");
+    named.SetFid(&soft);
+    EXPECT_TRUE(InstallSkinFile(*App, soft));
+    EXPECT_EQ(SkinsOf(same), "Bright.tga Elsewhere.tga ");
+
     // One that is known by its address alone belongs to none.
     CSystemFid& dark = Write("Skins/Any/Lamps/Dark.tga");
     CSystemPackDesc& desc = CSystemPackManager::s_Instance->GetPackDescForFid(dark);
     desc.SetChecksum(CSystemPackDesc::kByUrl);
     EXPECT_TRUE(InstallSkinFile(*App, dark, &desc));
-    EXPECT_EQ(SkinsOf(same), "Bright.tga ");
+    EXPECT_EQ(SkinsOf(same).find("Dark"), std::string::npos);
 }
 
 TEST_F(UserMedia, ChaptersHaveMusicForTheTimeOfDay)

@@ -10,15 +10,11 @@
 
 static constexpr const char* kScriptEnding = ".Script.txt";
 
-// Below "Scripts\".
-struct SScriptFolders {
-    SScriptFolders(const CGameCtnApp& app, std::u16string_view context)
-        : OfContext(PathSanitize(context, kPathSeparators | kPathFolder)),
-          OfTitle(OfContext + PathSanitize(app.GetTitleScriptFolder(), kPathSeparators | kPathFolder))
-    {
-    }
-    const CFastStringInt OfContext, OfTitle;
-};
+SScriptFolders GetScriptSearchFolders(const CGameCtnApp& app, std::u16string_view context)
+{
+    const CFastStringInt folder = PathSanitize(context, kPathSeparators | kPathFolder);
+    return { folder, folder + PathSanitize(app.GetTitleScriptFolder(), kPathSeparators | kPathFolder) };
+}
 
 CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, std::u16string_view name)
 {
@@ -26,7 +22,7 @@ CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, 
     CFastStringInt path = PathSanitize(name, kPathSeparators);
     if (!StringIntEndsWithNoCase(path, kScriptEnding)) path += Widen(kScriptEnding);
     if (CSystemFid* const file = UserFolders().FindFid(SSystemStdFolders::kRoots, path)) return file;
-    const SScriptFolders folders(app, context);
+    const SScriptFolders folders = GetScriptSearchFolders(app, context);
     for (const CFastStringInt& folder : { CFastStringInt(), folders.OfContext, folders.OfTitle })
         if (CSystemFid* const file = UserFolders().FindFid(kScriptsFolder, folder + path)) return file;
     return nullptr;
@@ -52,14 +48,14 @@ std::optional<CFastStringInt> GetScriptRelativeName(const CGameCtnApp& app, std:
     CFastStringInt path;
     if (!UserFolders().GetFidRelativePath(*file, kScriptsFolder, &path)) path = name;
     if (StringIntEndsWithNoCase(path, kScriptEnding)) path.resize(path.size() - std::string_view(kScriptEnding).size());
-    const SScriptFolders folders(app, context);
+    const SScriptFolders folders = GetScriptSearchFolders(app, context);
     if (mustBeOfTitle && !IsBelow(path, folders.OfTitle)) return {};
     return IsBelow(path, folders.OfContext) ? path.substr(folders.OfContext.size()) : path;
 }
 
 std::vector<CMwNodRef<CPlugFileTextScript>> ListScriptsOfContext(const CGameCtnApp& app, std::u16string_view context)
 {
-    const SScriptFolders folders(app, context);
+    const SScriptFolders folders = GetScriptSearchFolders(app, context);
     if (CSystemFids* const ofUser = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScriptsFolder))
         ofUser->GetOrCreateFolderByPath(folders.OfContext).CreateOnDisk();
     std::vector<CMwNodRef<CPlugFileTextScript>> scripts;

@@ -11,6 +11,11 @@ struct SScriptSource;
 // Scripts that modes, plug-ins and pages name in short: as seen from the whole folder of the user or of the data, from
 // "Scripts\", from the folder of their context there, or from that of the title in it.
 
+struct SScriptFolders {
+    CFastStringInt OfContext, OfTitle; // below "Scripts\"
+};
+SScriptFolders GetScriptSearchFolders(const CGameCtnApp& app, std::u16string_view context);
+
 // Null for none.
 CSystemFid* FindScriptFile(const CGameCtnApp& app, std::u16string_view context, std::u16string_view name);
 CMwNodRef<CPlugFileTextScript> LoadScriptFile(const CGameCtnApp& app, std::u16string_view context,

@@ -39,8 +39,20 @@ struct SSkinClass {
 
 struct SSkinFile {
     CSystemPackDesc& Desc;
+    CFastStringInt Folder;     // below "Skins\"
     SSkinClass Class, Located; // of the file, and of that which a locator names
 };
+
+// Where the file lies, or, when it is in the cache, where its name says that it belongs.
+CFastStringInt GetFolderOfFile(const CSystemFid& file, const CSystemPackDesc& desc)
+{
+    CFastStringInt path;
+    if (!UserFolders().GetFidRelativePath(file, kSkinsFolder, &path)) {
+        const std::u16string_view skins = UserFolders().GetPath(kSkinsFolder);
+        if (EqualsNoCase(desc.Name.substr(0, skins.size()), skins)) path = desc.Name.substr(skins.size());
+    }
+    return FoldCase(PathGetFolder(path));
+}
 
 // The articles of a chapter by the folders of their skins: there may be thousands of both.
 class CSkinnedArticles {
@@ -59,7 +71,7 @@ public:
     void Attach(const SSkinFile& file) const
     {
         if (file.Desc.HasMarkerChecksum()) return;
-        for (const u32 index : FindIndices(FoldCase(PathGetFolder(file.Desc.Name)))) {
+        for (const u32 index : FindIndices(file.Folder)) {
             CGameCtnArticle& article = *m_Chapter.GetArticles()[index];
             const CPlugGameSkin& skin = *article.GameSkin;
             if (!file.Class.Fits(skin) && (m_HasVehicles || !file.Located.Fits(skin))) continue;
@@ -72,9 +84,6 @@ private:
     // In the order of the articles.
     std::vector<u32> FindIndices(std::u16string_view folder) const
     {
-        constexpr std::u16string_view kSkins = u"skins\\";
-        if (!folder.starts_with(kSkins)) return {};
-        folder.remove_prefix(kSkins.size());
         std::vector<u32> indices;
         for (size_t end = folder.find(u'\\'); end != folder.npos; end = folder.find(u'\\', end + 1)) {
             const auto found = m_IndicesOfFolders.find(CFastStringInt(folder.substr(0, end + 1)));
@@ -107,7 +116,7 @@ bool Install(CSystemFid& file, CSystemPackDesc* known, std::span<const CSkinnedA
 {
     CSystemPackDesc* const desc = GetMediaPackDesc(file, known);
     if (!desc) return false;
-    SSkinFile skin = { *desc, { file.GetContentClassId() }, {} };
+    SSkinFile skin = { *desc, GetFolderOfFile(file, *desc), { file.GetContentClassId() }, {} };
     if (!skin.Class.IsArchive() && StringIntEndsWithNoCase(file.FileName, ".loc")) {
         CFastStringInt named = file.FileName;
         PathRemoveLastExtension(named);

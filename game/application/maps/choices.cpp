@@ -5,6 +5,8 @@
 #include "game/map/catalog/catalog.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
+#include "game/map/lists/challenge_info.h"
+#include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 
 // Some maps were locked with a mark before the text.
@@ -29,16 +31,18 @@ CMwRoutineOf<CMwNodRef<CGameCtnChapter>> ChooseCollectionForNewChallenge(CGameCt
 {
     if (app.Game.IsServer) co_return nullptr;
     const CMwNodRef<CGameCtnChapter> chapter = co_await app.DialogChooseCollection();
-    if (chapter) DeleteInternalDefaultGhosts();
+    if (!chapter) co_return nullptr;
+    if (app.Menus) app.Menus->SelectedChallengeInfo = {};
+    DeleteInternalDefaultGhosts();
     co_return chapter;
 }
 
-CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app, bool wasMadeWithEditorSimple)
+CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app)
 {
     using enum CGameCtnApp::EMapEditor;
-    const auto editor = !wasMadeWithEditorSimple ? Advanced
-                        : app.Game.IsServer      ? None
-                                                 : co_await app.DialogChooseMapEditor();
+    const CGameCtnChallengeInfo* const map = app.Menus ? app.Menus->SelectedChallengeInfo.Get() : nullptr;
+    const bool asks = map && map->CreatedWithEditorSimple;
+    const auto editor = !asks ? Advanced : app.Game.IsServer ? None : co_await app.DialogChooseMapEditor();
     if (editor != None) app.IsEditorSimple = editor == Simple;
     DeleteInternalDefaultGhosts();
     co_return editor != None;

@@ -10,6 +10,6 @@ class CGameCtnApp;
 CMwRoutineOf<bool> AskChallengePassword(CGameCtnApp& app,
                                         CMwNodRef<CGameCtnChallenge> map); // true: it was the right one
 CMwRoutineOf<CMwNodRef<CGameCtnChapter>> ChooseCollectionForNewChallenge(CGameCtnApp& app); // null: cancelled
-// With which editor: the choice is kept by the application. False: cancelled.
-CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app, bool wasMadeWithEditorSimple);
+// With which editor the map that is selected in the menus: the application keeps the choice. False: cancelled.
+CMwRoutineOf<bool> ChooseEditorForChallenge(CGameCtnApp& app);
 CMwRoutineOf<bool> ChooseChallengeMood(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map); // false: cancelled

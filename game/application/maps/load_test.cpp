@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/default_ghosts.h"
+#include "game/menus/ctn_menus.h"
 #include "game/replays/replay_record.h"
 #include "tests/map_documents.h"
 
@@ -124,17 +125,21 @@ TEST_F(LoadChallengeTest, AsksWhatANewMapIsToLookLike)
 
 TEST_F(LoadChallengeTest, ForgetsTheGhostsOfTheMapBefore)
 {
+    App->Menus = new CGameCtnMenus;
+    App->Menus->SelectedChallengeInfo = new CGameCtnChallengeInfo;
+    App->Menus->SelectedChallengeInfo->CreatedWithEditorSimple = true;
     const std::string folder = "user/Replays/ZizuzUzevedaGhosts/", kept = "ZizuzUzevedaOasis.Ghost.kvz";
     for (const bool isCancelled : { false, true }) {
         for (const char16_t* name : { u"", u"Oasis" })
             Files.Disk.Write(folder + ToUtf8(GetDefaultGhostFileName(name, true)));
         Files.Disk.Write(folder + kept);
         App->MapEditor = isCancelled ? CGameCtnApp::EMapEditor::None : CGameCtnApp::EMapEditor::Simple;
-        EXPECT_EQ(Run(ChooseEditorForChallenge(*App, true)), !isCancelled);
+        EXPECT_EQ(Run(ChooseEditorForChallenge(*App)), !isCancelled);
         EXPECT_TRUE(App->IsEditorSimple);
         const auto files = std::filesystem::directory_iterator(Files.Disk.Host / folder);
         EXPECT_EQ(std::distance(files, {}), 1);
     }
-    EXPECT_TRUE(Run(ChooseEditorForChallenge(*App, false)));
+    App->Menus->SelectedChallengeInfo = {};
+    EXPECT_TRUE(Run(ChooseEditorForChallenge(*App)));
     EXPECT_FALSE(App->IsEditorSimple);
 }

@@ -81,7 +81,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
     FollowNewName(app, formerName, save.Name);
-    if (save.UpdatesDigest) map.FileDigest = ComputeFileDigest(file);
+    map.FileDigest = ComputeFileDigest(file);
     if (!save.IsSilent) map.IsModified = false;
     MapInfoCache().GetOrCreateForFid(file);
     map.UpdateMapInfo(&file);
@@ -131,8 +131,11 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (!map || !map->Identifier.Id.IsAssigned() || !map->Fid) co_return co_await SaveEditorChallenge(app, false);
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
-    if (isSaved) map->IsModified = false;
+    const bool isSaved = !IsReadOnly(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
+    if (isSaved) {
+        map->FileDigest = ComputeFileDigest(*map->Fid);
+        map->IsModified = false;
+    }
     co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));
     co_return isSaved;
 }
@@ -141,7 +144,7 @@ namespace {
 
 CMwRoutine RemindOfWhatIsMissing(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map)
 {
-    const CHmsLightMap* const lightMap = PrepareChallengeLightMap(app, *map).Get();
+    const CMwNodRef<CHmsLightMap> lightMap = PrepareChallengeLightMap(app, *map);
     const bool isLit = !lightMap || !lightMap->CanComputeOnDevice(nullptr) || lightMap->GetStoredQuality();
     if (map->IsValidated() && isLit) co_return;
     const char16_t* const text =

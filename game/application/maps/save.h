@@ -9,7 +9,6 @@ class CGameCtnApp;
 struct SMapSave {
     CFastStringInt Name;   // the map's from now on, and that of its file
     CFastStringInt Folder; // below "Maps\"
-    bool UpdatesDigest = false;
     bool IsSilent = false; // nobody is asked or told anything, and the map still counts as modified
 };
 // True when the map is in its file. Otherwise all is as it was before, the map's name and identity too.

@@ -68,6 +68,7 @@ TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
     const CMwId second = Map->Identifier.Id;
     EXPECT_NE(second, Id);
     EXPECT_EQ(Map->MapInfo->MapIdent.Id, second);
+    EXPECT_EQ(Map->FileDigest, ComputeSha256(Read("B")));
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonYes" }));
     EXPECT_EQ(Map->Identifier.Id, second);
     Map->ChallengeParameters->IsValidatedForScriptModes = false;

@@ -1,0 +1,326 @@
+#include "game/drovalink/browser.h"
+
+#include "audio/engine.h"
+#include "audio/port.h"
+#include "audio/sound.h"
+#include "control/entry.h"
+#include "control/lookup.h"
+#include "control/style/style_sheet.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
+#include "core/text/xml_tree.h"
+#include "game/current_game.h"
+#include "game/drovalink/downloader.h"
+#include "game/drovalink/links.h"
+#include "game/drovalink/script_handler_browser.h"
+#include "game/online/drova_net_resource.h"
+#include "game/profile/chunks/game_stats.h"
+#include "game/profile/profile.h"
+#include "input/desc.h"
+#include "input/engine.h"
+#include "net/http/client.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/located_sound.h"
+#include "system/archive_nod.h"
+#include "system/packs/data.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGameDrovalinkBrowser) = {
+    .ClassId = 0x03066000,
+    .Factory = MwNew<CGameDrovalinkBrowser>,
+    .Members = {
+        NODE(Frame, CControlFrame, .Access = kRead),
+        NODE(FiberCmd, CMwCmdFastCall, .Access = kRead),
+        FIELD(Drovalink_Enabled, SET(SetEnabled)),
+        FIELD(Drovalink_Active, SET(SetActive)),
+        FIELD(DrovalinkBrowser_Link, SET(SetLink)),
+        ACTION(DrovalinkBrowser_OnHome),
+        ACTION(DrovalinkBrowser_OnQuit),
+        ACTION(DrovalinkBrowser_OnBack),
+        ACTION(DrovalinkBrowser_OnForward),
+        NODE(CurrentPage, CGameDrovalinkPage, .Access = kRead),
+    },
+};
+
+CGameDrovalinkBrowser::CGameDrovalinkBrowser()
+    : FiberCmd(new CMwCmdFastCall(MwBind<&CGameDrovalinkBrowser::Step>(*this)))
+{
+    FiberCmd->SelectBuffer(kMomentInputRouting);
+}
+
+CGameDrovalinkBrowser::~CGameDrovalinkBrowser() { Attach(nullptr); }
+
+// In the overlay.
+
+void CGameDrovalinkBrowser::Attach(CControlContainer* frame)
+{
+    SetOpen(false);
+    FiberCmd->Stop();
+    SetControlVisible(Frame.Get(), false);
+    m_ScriptHandler = nullptr;
+    Drovalink_Enabled = false;
+    m_History.clear();
+    m_HistoryIndex = -1;
+    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    Frame = frame && frame->IsKindOf(ClassIdOf<CControlFrame>) && host ? static_cast<CControlFrame*>(frame) : nullptr;
+    BindFrame();
+    if (!Frame) return;
+    m_ScriptHandler = new CGameScriptHandlerBrowser(*host);
+    UpdateEnabled();
+    FiberCmd->Start();
+}
+
+void CGameDrovalinkBrowser::BindFrame()
+{
+    const auto find = [this](const char* name) { return FindControlByName(Frame.Get(), name); };
+    m_PageFrame = find("FramePage");
+    m_Header = find("FrameHeader");
+    m_PageContainer = FindNamed<CControlFrame>(m_PageFrame.Get(), "FrameDrovalinkPageContainer");
+    m_Background = FindControlByName(m_PageFrame.Get(), "QuadBg");
+    m_BackButton = find("ButtonPrevPage");
+    m_ForwardButton = find("ButtonNextPage");
+    if (!m_Background) m_PageFrame = nullptr; // it cannot be shown
+    constexpr std::pair<const char*, const char*> kMembers[] = {
+        { "ButtonQuit", "DrovalinkBrowser_OnQuit" },        { "ButtonSwitchOnOff", "Drovalink_Active" },
+        { "ButtonHome", "DrovalinkBrowser_OnHome" },        { "ButtonPrevPage", "DrovalinkBrowser_OnBack" },
+        { "ButtonNextPage", "DrovalinkBrowser_OnForward" }, { "EntryDrovalinkUrl", "DrovalinkBrowser_Link" },
+    };
+    for (const auto& [control, member] : kMembers) BindControlMember(find(control), this, member);
+    SetControlVisible(m_PageFrame.Get(), false);
+    SetControlVisible(m_Background.Get(), false);
+}
+
+void CGameDrovalinkBrowser::UpdateEnabled(bool isAllowed)
+{
+    const SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    const bool isEnabled = isAllowed && Frame && host && host->AllowsBrowser();
+    if (std::exchange(Drovalink_Enabled, isEnabled) != isEnabled) ApplyVisibility();
+}
+
+void CGameDrovalinkBrowser::SetOpen(bool isOpen)
+{
+    if (isOpen) UpdateEnabled();
+    if (std::exchange(Drovalink_Active, isOpen) == isOpen) return;
+    CountTime();
+    ApplyVisibility();
+}
+
+// For the player's statistics.
+void CGameDrovalinkBrowser::CountTime()
+{
+    const u32 now = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->GetComputerTime() : 0;
+    const u32 since = std::exchange(m_OpenSince, Drovalink_Active ? std::max(now, 1u) : 0);
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (since != 0 && profile && profile->GameStats) profile->GameStats->TotalTimeInDrovaLink += (now - since) / 1000;
+}
+
+void CGameDrovalinkBrowser::ApplyVisibility()
+{
+    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    if (!IsOpen()) {
+        m_Routine = {};
+        StopMusic();
+        ReleasePage();
+        if (host) host->CancelPageDownloads();
+        if (host) host->EndPageTime();
+    } else if (!CurrentPage)
+        Open({ GetHistoryUrl() });
+    SetControlVisible(m_PageFrame.Get(), IsOpen());
+    SetControlVisible(Frame.Get(), Drovalink_Enabled);
+}
+
+CControlBase* CGameDrovalinkBrowser::GetBarFrame() const
+{
+    const SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    return !IsLocked && Drovalink_Enabled && host && host->IsReadyForBrowser() ? m_Header.Get() : nullptr;
+}
+
+// While it is open nobody else gets any input.
+bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
+{
+    if (!Drovalink_Enabled || !Frame) return false;
+    const auto held = Hold(this);
+    const bool isOpen = IsOpen();
+    if (isOpen && !IsLocked && event.Input == Input("_MouseButRight") && event.Value != 0)
+        DrovalinkBrowser_OnBack();
+    else if (isOpen && event.Input == Input("_Escape") && event.Value != 0)
+        DrovalinkBrowser_OnQuit();
+    else if (!CMwNodRef<CControlFrame>(Frame.Get())->HandleActionOrUrlLink(event))
+        if (const CMwNodRef<CGameDrovalinkPage> page = CurrentPage) page->OnInputEvent(event);
+    return isOpen;
+}
+
+// Where to.
+
+void CGameDrovalinkBrowser::Open(SAddress address)
+{
+    if (!IsOpen() || (m_Routine && CurrentPage)) return;
+    DrovalinkBrowser_Link = address.Url;
+    m_Routine = Navigate(std::move(address));
+}
+
+void CGameDrovalinkBrowser::OpenUrl(const CFastStringInt& url)
+{
+    SetOpen(true);
+    Open({ url });
+}
+
+void CGameDrovalinkBrowser::SetLink(const CFastStringInt& url)
+{
+    if (!url.empty()) OpenUrl(CFastStringInt(url));
+}
+
+bool CGameDrovalinkBrowser::OnLinkClicked(const SUrlLinkInfo& link)
+{
+    if (!Drovalink_Enabled) return false;
+    if (link.Url.empty() || link.Kind == kLinkOutside) return true;
+    SetOpen(true);
+    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile });
+    return true;
+}
+
+void CGameDrovalinkBrowser::GoHome()
+{
+    m_History.clear();
+    m_HistoryIndex = -1;
+    OpenUrl({});
+}
+
+void CGameDrovalinkBrowser::DrovalinkBrowser_OnHome()
+{
+    if (!IsLocked) GoHome();
+}
+
+void CGameDrovalinkBrowser::GoTo(s32 historyIndex)
+{
+    if (IsLocked || m_Routine || historyIndex < 0 || historyIndex >= s32(m_History.size())) return;
+    m_HistoryIndex = historyIndex;
+    Open({ GetHistoryUrl() });
+}
+
+CFastStringInt CGameDrovalinkBrowser::GetHistoryUrl() const
+{
+    return m_HistoryIndex >= 0 ? m_History[size_t(m_HistoryIndex)] : CFastStringInt();
+}
+
+void CGameDrovalinkBrowser::AddToHistory(const CFastStringInt& url)
+{
+    if (m_HistoryIndex < 0 || !EqualsNoCase(ToUtf8(GetHistoryUrl()), ToUtf8(url)))
+        m_History.resize(size_t(++m_HistoryIndex) + 1);
+    m_History[size_t(m_HistoryIndex)] = url;
+}
+
+void CGameDrovalinkBrowser::OnPageAction(const SDrovalinkAction& action)
+{
+    if (action.Action == "quit" || action.Action == "0" || (action.Action == "back" && m_HistoryIndex <= 0))
+        DrovalinkBrowser_OnQuit();
+    else if (action.Action == "home")
+        DrovalinkBrowser_OnHome();
+    else if (action.Action == "back")
+        DrovalinkBrowser_OnBack();
+}
+
+// Pages.
+
+void CGameDrovalinkBrowser::Step()
+{
+    const auto held = Hold(this);
+    if (m_Routine && !m_Routine.Resume()) m_Routine = {};
+    if (!IsOpen()) return;
+    UpdateMusic();
+    if (const CMwNodRef<CGameDrovalinkPage> page = CurrentPage) page->Update(true);
+}
+
+namespace {
+
+struct SBusyBrowser {
+    explicit SBusyBrowser(SGameDrovalinkHost& host) : Host(host) { Host.SetBrowserBusy(true); }
+    ~SBusyBrowser() { Host.SetBrowserBusy(false); }
+    SGameDrovalinkHost& Host;
+};
+
+} // namespace
+
+CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
+{
+    SGameDrovalinkHost& host = *SGameDrovalinkHost::s_Current;
+    const SBusyBrowser busy(host);
+    SGameDrovalinkHost::SDocument document;
+    const CFastStringInt& url = address.Url.empty() ? HomeUrl : address.Url;
+    if (!url.empty())
+        document = co_await host.GetDrovaNetResource({ .Url = url,
+                                                       .Context = ENetHttpContext::Browser,
+                                                       .IsPost = address.IsPost,
+                                                       .PostData = address.PostData,
+                                                       .IsPostDataFile = address.IsPostDataFile,
+                                                       .HasDialogs = true });
+    if (document.Resource && !document.HasFailed && FindPageElement(*document.Resource))
+        ShowDocument(*document.Resource);
+    else if (IsLocked || !CurrentPage)
+        SetOpen(false);
+    DrovalinkBrowser_Link = GetHistoryUrl();
+}
+
+void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
+{
+    SGameDrovalinkHost& host = *SGameDrovalinkHost::s_Current;
+    SGameDrovalinkPageParams params = { .Url = resource.Content.Url,
+                                        .StyleSheet = Frame->GetStyleSheet(),
+                                        .Host = &host,
+                                        .InputPort = CInputEngine::GetPort(),
+                                        .ActionCallback = { *this, &CGameDrovalinkBrowser::OnPageAction },
+                                        .RefreshTime = resource.Content.ExpiryTime,
+                                        .ScriptHandler = m_ScriptHandler,
+                                        .UsePersistentTraits = true };
+    for (const auto& [name, url] : host.GetInternalUrls()) params.Dictionary.AddPair("Internal" + name + "Url.en", url);
+    ReleasePage();
+    CurrentPage = new CGameDrovalinkPage(std::move(params));
+    CurrentPage->LoadFromXml(FindPageElement(resource));
+    if (m_PageContainer) CurrentPage->AttachToFrame(*m_PageContainer);
+    if (CurrentPage->GetMusicUrl() != m_MusicUrl) {
+        StopMusic();
+        m_MusicUrl = CurrentPage->GetMusicUrl();
+        m_Music = CurrentPage->GetMedia(m_MusicUrl, SGameDrovalinkHost::EMedia::Audio);
+    }
+    SetControlVisible(m_Background.Get(), CurrentPage->HasBackground());
+    AddToHistory(resource.Key);
+    SetControlReadOnly(m_BackButton.Get(), m_HistoryIndex <= 0);
+    SetControlReadOnly(m_ForwardButton.Get(), size_t(m_HistoryIndex) + 1 >= m_History.size());
+}
+
+void CGameDrovalinkBrowser::ReleasePage()
+{
+    if (CurrentPage) CurrentPage->DetachFromFrame();
+    CurrentPage = nullptr;
+}
+
+// Music, which goes on while the pages want the same.
+
+void CGameDrovalinkBrowser::UpdateMusic()
+{
+    CAudioPort* const port = CAudioEngine::GetPort();
+    if (!m_Music || !port) return;
+    CSystemFid* const file = m_Music->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileSnd>);
+    const CMwNodRef<CMwNod> music = file ? CSystemArchiveNod::LoadNodFromFid(*file) : nullptr;
+    if (!file) return;
+    m_Music = nullptr;
+    if (!music || !music->IsKindOf(ClassIdOf<CPlugFileSnd>)) return;
+    const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    sound->PlugFile = static_cast<CPlugFileSnd*>(music.Get());
+    sound->IsLooping = sound->IsContinuous = true;
+    sound->Mode = EPlugSoundMode::Static2d;
+    sound->Volume = 1;
+    m_MusicSound = port->CreateSound(sound.Get(), EAudioBalanceGroup::Music);
+    if (m_MusicSound) port->InsertInPlayList(m_MusicSound.Get());
+    if (m_MusicSound) m_MusicSound->Play();
+}
+
+void CGameDrovalinkBrowser::StopMusic()
+{
+    CAudioPort* const port = CAudioEngine::GetPort();
+    if (port && m_MusicSound) port->DestroySound(m_MusicSound.Get());
+    m_MusicSound = nullptr;
+    m_Music = nullptr;
+    m_MusicUrl.clear();
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "control/frame.h"
+#include "core/commands/cmd.h"
+#include "game/drovalink/host.h"
+#include "game/drovalink/page.h"
+#include "game/menus/system_overlay.h"
+
+class CAudioSound;
+
+// The in-game browser, which lies in the system overlay: one page at a time, with an address line, a history and music.
+// Hidden, it lets go of all but the history.
+class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
+    MW_CLASS(CGameDrovalinkBrowser, CMwNod)
+
+    CGameDrovalinkBrowser();
+    ~CGameDrovalinkBrowser() override;
+
+    void Attach(CControlContainer* frame) override;
+    void Update(u32) override {} // by its own command
+    bool IsOpen() const override { return Frame && m_PageFrame && Drovalink_Enabled && Drovalink_Active; }
+    void SetOpen(bool isOpen) override;
+    bool OnInputEvent(const SInputValue& event) override;
+    CControlBase* GetBarFrame() const override;
+
+    void UpdateEnabled(bool isAllowed = true); // as far as the program lets it
+    void OpenUrl(const CFastStringInt& url);
+    bool OnLinkClicked(const SUrlLinkInfo& link); // false: not now
+    void GoHome();                                // and forgets where it was
+    CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
+
+    CFastStringInt HomeUrl;
+    bool IsLocked = false; // on one page
+
+private:
+    struct SAddress {
+        CFastStringInt Url;
+        bool IsPost = false;
+        CFastStringInt PostData = {};
+        bool IsPostDataFile = false;
+    };
+    void SetEnabled(const bool&) { UpdateEnabled(); }
+    void SetActive(const bool& isActive) { SetOpen(isActive); }
+    void SetLink(const CFastStringInt& url);
+    void DrovalinkBrowser_OnHome();
+    void DrovalinkBrowser_OnQuit() { SetOpen(false); }
+    void DrovalinkBrowser_OnBack() { GoTo(m_HistoryIndex - 1); }
+    void DrovalinkBrowser_OnForward() { GoTo(m_HistoryIndex + 1); }
+    void OnPageAction(const SDrovalinkAction& action);
+
+    void BindFrame();
+    void ApplyVisibility();
+    void CountTime();
+    void Open(SAddress address);
+    void GoTo(s32 historyIndex);
+    CFastStringInt GetHistoryUrl() const;
+    CMwRoutine Navigate(SAddress address);
+    void ShowDocument(CGameDrovaNetResource& resource);
+    void AddToHistory(const CFastStringInt& url);
+    void Step(); // each frame
+    void UpdateMusic();
+    void StopMusic();
+    void ReleasePage();
+
+    CMwNodLink<CControlFrame> Frame;
+    CMwNodRef<CMwCmdFastCall> FiberCmd;
+    bool Drovalink_Enabled = false, Drovalink_Active = false;
+    CFastStringInt DrovalinkBrowser_Link; // in the address line
+    CMwNodRef<CGameDrovalinkPage> CurrentPage;
+    CMwNodLink<CControlBase> m_PageFrame, m_Header, m_Background, m_BackButton, m_ForwardButton;
+    CMwNodLink<CControlFrame> m_PageContainer;
+    CMwNodRef<CGameDrovalinkScriptHandler> m_ScriptHandler;
+    CMwRoutine m_Routine; // while a page is on its way
+
+    std::vector<CFastStringInt> m_History;
+    s32 m_HistoryIndex = -1;
+    CFastString m_MusicUrl;
+    CMwNodRef<CSystemData> m_Music;
+    CMwNodLink<CAudioSound> m_MusicSound; // the port's
+    u32 m_OpenSince = 0;                  // ms; 0: it is closed
+};

@@ -1,0 +1,214 @@
+#include "game/drovalink/browser.h"
+
+#include "control/button.h"
+#include "control/label.h"
+#include "control/lookup.h"
+#include "control/quad.h"
+#include "game/drovalink/page_container.h"
+#include "game/drovalink/script_handler_sphere.h"
+#include "game/menus/menu.h"
+#include "input/desc.h"
+#include "tests/fixtures.h"
+#include "tests/members.h"
+#include "tests/pages.h"
+
+namespace {
+
+std::string Document(const std::string& body) { return "<drovanet version='1'>" + body + "</drovanet>"; }
+
+// The browser as the overlay makes it, in a layout like that of the program.
+struct Browser : PageScene, SGameOverlayHost {
+    Browser()
+    {
+        Root->Id = CMwId("FrameSystemOverlay");
+        const auto bar = Add<CControlFrame>("FrameDrovaSphereBar"),
+                   layout = Add<CControlFrame>("FrameDrovalinkBrowser");
+        Add<CControlButton>(*bar, "ButtonBrowser");
+        const auto page = Add<CControlFrame>(*layout, "FramePage");
+        Add<CControlQuad>(*page, "QuadBg");
+        Add<CControlFrame>(*page, "FrameDrovalinkPageContainer");
+        for (const char* name : { "a", "b", "c", "d" })
+            Host.Documents[Url(name)] = Document(std::string("<entry id='") + name + "' name='n'/>");
+        Bars->Overlay = Scene;
+        Bars->Init(*this);
+        Link = Member<CMwNodRef<CGameDrovalinkBrowser>>(*Bars, "DrovalinkBrowser").Get();
+        Link->HomeUrl = FromUtf8(Url("a"));
+    }
+    ~Browser() override { Bars->Shutdown(); }
+
+    static std::string Url(const std::string& name) { return "http://h.x/" + name; }
+    void Go(const char* name)
+    {
+        Link->OpenUrl(FromUtf8(Url(name)));
+        Frames();
+    }
+    void Frames()
+    {
+        for (int i = 0; i < 4; ++i) Frame();
+    }
+    void Call(const char* action) { Link->SetMemberText(action, u""), Frames(); }
+    std::string Shown() const
+    {
+        const CGameDrovalinkPage* const page = Link->GetPage();
+        return page ? page->GetMainFrame()->Controls[0]->ControlId : "";
+    }
+
+    const CMwNodRef<CGameSystemOverlay> Bars = new CGameSystemOverlay;
+    CMwNodLink<CGameDrovalinkBrowser> Link;
+};
+
+} // namespace
+
+TEST_F(Browser, OpensFromTheBar)
+{
+    FindControlByName(Root.Get(), "ButtonBrowser")->OnAction();
+    Frames();
+    EXPECT_TRUE(Link->IsOpen());
+    EXPECT_EQ(Shown(), "a");
+    EXPECT_TRUE(FindControlByName(Root.Get(), "FramePage")->GetIsVisible());
+    EXPECT_TRUE(Link->OnInputEvent({ Input("_Up"), 1 })) << "nobody else gets it";
+    Link->OnInputEvent({ Input("_Escape"), 1 });
+    EXPECT_FALSE(Link->IsOpen() || Link->GetPage());
+}
+
+TEST_F(Browser, KeepsAHistory)
+{
+    for (const char* name : { "a", "b", "c" }) Go(name);
+    Call("DrovalinkBrowser_OnBack");
+    Call("DrovalinkBrowser_OnBack");
+    EXPECT_EQ(Shown(), "a");
+    Go("d");
+    Call("DrovalinkBrowser_OnForward");
+    EXPECT_EQ(Shown(), "d");
+    Call("DrovalinkBrowser_OnBack");
+    EXPECT_EQ(Shown(), "a");
+}
+
+TEST_F(Browser, KeepsThePageUntilThereIsAnother)
+{
+    Go("a");
+    CGameDrovalinkControl& entry = *Link->GetPage()->GetFirstChild("a");
+    WriteMember(entry, "Value", CFastStringInt(u"typed"));
+    Host.IsCancelled = true;
+    Go("nowhere");
+    ASSERT_EQ(Shown(), "a");
+    EXPECT_EQ(Member<CFastStringInt>(*Link->GetPage()->GetFirstChild("a"), "Value"), u"typed");
+    Host.IsSlow = true;
+    Go("b");
+    Link->SetOpen(false);
+    Go("c");
+    Bars->Shutdown();
+    Host.IsSlow = false;
+    Frames();
+    EXPECT_FALSE(Link->GetPage());
+}
+
+TEST_F(PageScene, AContainerKeepsThePageUntilThereIsAnother)
+{
+    const auto frame = Add<CControlFrame>("Frame"), other = Add<CControlFrame>("Other");
+    SGameDrovalinkPageParams params;
+    params.Host = &Host;
+    params.HttpContext = 2;
+    SGameDrovalinkPageContainer container(params, *frame);
+    Host.Documents["http://h.x/a"] = Document("<label id='a'/>");
+    const auto go = [&](const char16_t* url) {
+        container.Navigate(url);
+        for (int i = 0; i < 3; ++i) Frame(), container.Update();
+    };
+    go(u"http://h.x/a");
+    ASSERT_TRUE(container.IsShown());
+    EXPECT_TRUE(container.GetPage()->GetFirstChild("a"));
+    EXPECT_EQ(frame->GetChilds().size(), 1u);
+    const CGameDrovalinkPage* const shown = container.GetPage();
+    go(u"http://h.x/b");
+    EXPECT_EQ(container.GetPage(), shown);
+    Host.Documents["http://h.x/b"] = Document("<label id='b'/>");
+    go(u"http://h.x/b");
+    EXPECT_TRUE(container.GetPage()->GetFirstChild("b"));
+    container.MoveTo(*other);
+    go(u"http://h.x/b");
+    EXPECT_EQ(frame->GetChilds().size(), 0u);
+    EXPECT_EQ(other->GetChilds().size(), 1u);
+    EXPECT_EQ(Host.Requests, "http://h.x/a\nhttp://h.x/b\nhttp://h.x/b\nhttp://h.x/b\n");
+}
+
+// Players.
+
+namespace {
+
+class CTeamHandler : public CGameDrovalinkScriptHandler {
+public:
+    SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString&, const CFastString&, EAlignHorizontal,
+                                               EAlignVertical) override
+    {
+        const CMwNodRef<CControlFrame> cell = CreateControl<CControlFrame>();
+        const CMwNodRef<CControlLabel> name = CreateControl<CControlLabel>();
+        name->Id = CMwId("LabelPlayerName");
+        cell->AddControl(*name);
+        return { .Cell = cell.Get(), .CellSize = { 0.4f, 0.2f } };
+    }
+    std::vector<SDrovalinkPlayer> QueryPlayers(const SDrovalinkPlayerFilter&) override { return Players; }
+
+    std::vector<SDrovalinkPlayer> Players;
+};
+
+} // namespace
+
+TEST_F(PageScene, PlayersFillTheirListColumnByColumn)
+{
+    const CMwNodRef<CTeamHandler> handler = new CTeamHandler;
+    for (int i = 0; i < 7; ++i) {
+        handler->Players.push_back({ .Player = new CGamePlayerInfo });
+        handler->Players.back().Player->Name = CFastStringInt(1, char16_t(u'a' + i));
+    }
+    CXmlTree document;
+    document.LoadFromMemory(
+        "<drovalink version='1'><playerlist id='l' lines='3' columns='2' halign='center'/></drovalink>");
+    Page = new CGameDrovalinkPage({ .ScriptHandler = handler.Get() });
+    Page->LoadFromXml(document.RootElement());
+    const auto& cells = static_cast<CControlFrame&>(*Find("l").Control);
+    for (const size_t count : { 7, 5 }) {
+        handler->Players.resize(count);
+        Page->Update(true);
+        ASSERT_EQ(cells.GetChilds().size(), 6u);
+        for (u32 i = 0; i < 6; ++i) {
+            const GmVec3 place = cells.GetChildPlace(i).Transl;
+            EXPECT_NEAR(place.x, i < 3 ? 0.4f : 0, 1e-6);
+            EXPECT_NEAR(place.y, -0.2f * float(i % 3), 1e-6);
+            EXPECT_EQ(cells.GetChilds()[i]->GetIsVisible(), i < count);
+            const auto* const name = FindNamed<CControlLabel>(cells.GetChilds()[i].Get(), "LabelPlayerName");
+            EXPECT_EQ(name->Label, CFastStringInt(1, char16_t(u'a' + i)));
+        }
+    }
+}
+
+TEST(PlatformPages, KnowWhereThePlayerIs)
+{
+    struct CMenusHost : CTestPageHost {
+        SMenus GetMenus() const override { return Menus; }
+        SMenus Menus;
+    } host;
+    const CMwNodRef<CGameScriptHandlerDrovaSphere> handler = new CGameScriptHandlerDrovaSphere(host);
+    const CMwNodRef<CGameMenu> main = new CGameMenu, dialogs = new CGameMenu, other = new CGameMenu;
+    const auto context = [&] {
+        CFastStringInt text;
+        handler->GetMemberText("ActiveContext", &text);
+        return ToUtf8(text);
+    };
+    const struct {
+        const CGameMenu* Top;
+        bool IsMainShown;
+        u32 Kind;
+        const char* Context;
+    } cases[] = {
+        { main.Get(), true, 29, "MenuSolo" }, { dialogs.Get(), true, 33, "MenuGroup" },
+        { other.Get(), true, 33, "Unknown" }, { main.Get(), false, 33, "Unknown" },
+        { main.Get(), true, 34, "Unknown" },
+    };
+    for (const auto& [top, isMainShown, kind, expected] : cases) {
+        host.Menus = {
+            .Top = top, .Main = main.Get(), .BasicDialogs = dialogs.Get(), .IsMainShown = isMainShown, .Kind = kind
+        };
+        EXPECT_EQ(context(), expected) << kind;
+    }
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/text/text.h"
+
+#include <unordered_map>
+
+class TiXmlElement;
+
+// The texts of a page in several languages, by keys like "Title.fr". Whichever comes first counts.
+class SDrovalinkDictionary {
+public:
+    void AddPair(CFastString key, CFastString value) { m_Texts.emplace(std::move(key), std::move(value)); }
+    void ReadDico(const TiXmlElement& dico);
+    const CFastString*
+    Find(const CFastString& key) const; // in the player's language, else in English; null for neither
+
+private:
+    void AddFromElement(const TiXmlElement& element, const char* language);
+
+    std::unordered_map<CFastString, CFastString> m_Texts;
+};

@@ -1,0 +1,69 @@
+#include "game/drovalink/downloader.h"
+
+#include "core/commands/frame_moments.h"
+#include "core/nod_link.h"
+#include "core/text/xml_tree.h"
+#include "game/online/drova_net_resource.h"
+#include "net/http/client.h"
+
+MW_CLASS_TABLE(CGameDrovalinkDownloader) = {
+    .ClassId = 0x0313D000,
+    .Members = { FIELD(Drovalink, .Access = kRead) },
+};
+
+static ENetHttpContext GetHttpContext(u32 pageContext)
+{
+    using enum ENetHttpContext;
+    constexpr ENetHttpContext kContexts[] = { Browser, Menu, Menu, Tablet, InGame, Menu, Menu };
+    return pageContext < std::size(kContexts) ? kContexts[pageContext] : None;
+}
+
+CGameDrovalinkDownloader::CGameDrovalinkDownloader(SGameDrovalinkHost& host, u32 pageContext)
+    : m_Host(host), m_PageContext(pageContext),
+      m_Command(new CMwCmdFastCall(MwBind<&CGameDrovalinkDownloader::Update>(*this)))
+{
+    m_Command->SelectBuffer(kMomentUpdate);
+}
+
+CGameDrovalinkDownloader::~CGameDrovalinkDownloader() { Abort(); }
+
+void CGameDrovalinkDownloader::Start(const CFastStringInt& url)
+{
+    Abort();
+    Drovalink = url;
+    m_Routine = Fetch();
+    m_Command->Start();
+    Update();
+}
+
+void CGameDrovalinkDownloader::Abort()
+{
+    m_Command->Stop();
+    m_Routine = {};
+    Drovalink.clear();
+    m_Resource = nullptr;
+    m_IsDone = false;
+}
+
+CMwRoutine CGameDrovalinkDownloader::Fetch()
+{
+    m_Resource =
+        (co_await m_Host.GetDrovaNetResource({ .Url = Drovalink, .Context = GetHttpContext(m_PageContext) })).Resource;
+    m_IsDone = true;
+}
+
+void CGameDrovalinkDownloader::Update()
+{
+    const auto held = Hold(this);
+    if (!m_Routine.Resume()) m_Command->Stop();
+}
+
+CMwNodRef<CGameDrovaNetResource> CGameDrovalinkDownloader::GetResource() const { return m_Resource; }
+
+const TiXmlElement* FindPageElement(const CGameDrovaNetResource& resource)
+{
+    const CXmlTree* const document = resource.Content.Document.get();
+    if (!document) return nullptr;
+    const TiXmlElement* const page = document->FirstChildElement("drovalink");
+    return page ? page : document->FirstChildElement("drovanet");
+}

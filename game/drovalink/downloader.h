@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/commands/cmd.h"
+#include "game/drovalink/host.h"
+
+class TiXmlElement;
+
+// Fetches one document, frame by frame. Destroyed, it fetches no more.
+class CGameDrovalinkDownloader : public CMwNod {
+    MW_CLASS(CGameDrovalinkDownloader, CMwNod)
+
+    CGameDrovalinkDownloader(SGameDrovalinkHost& host, u32 pageContext);
+    ~CGameDrovalinkDownloader() override;
+
+    void Start(const CFastStringInt& url);
+    void Abort();
+    bool IsDone() const { return m_IsDone; }
+    CMwNodRef<CGameDrovaNetResource> GetResource() const; // null until it is there, and when it failed
+
+private:
+    CMwRoutine Fetch();
+    void Update();
+
+    SGameDrovalinkHost& m_Host;
+    const u32 m_PageContext;
+    CFastStringInt Drovalink;
+    CMwNodRef<CGameDrovaNetResource> m_Resource;
+    bool m_IsDone = false;
+    CMwRoutine m_Routine;
+    const CMwNodRef<CMwCmdFastCall> m_Command;
+};
+
+// The page within a document. Null when there is none.
+const TiXmlElement* FindPageElement(const CGameDrovaNetResource& resource);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "control/layout.h"
+#include "core/text/xml_tree.h"
+
+// Values as pages write them. What is absent or makes no sense leaves a value as it was; so does a number that is none,
+// or beyond a million: nothing is drawn there.
+bool ReadPageReals(const TiXmlElement& element, const char* name, std::span<float> values); // false when absent
+bool ReadPageReal(const TiXmlElement& element, const char* name, float* value);
+bool ReadPageNatural(const TiXmlElement& element, const char* name, u32* value);
+bool ReadPageColor(const TiXmlElement& element, const char* name, GmVec4* color);
+CFastString ReadPageText(const TiXmlElement& element, const char* name);
+bool HasAnyAttribute(const TiXmlElement& element, std::initializer_list<const char*> names);
+
+struct SPageAlignment {
+    EAlignHorizontal Horizontal = EAlignHorizontal::Left;
+    EAlignVertical Vertical = EAlignVertical::Top;
+};
+inline constexpr SPageAlignment kNoPageAlignment = { EAlignHorizontal::None, EAlignVertical::None };
+SPageAlignment ReadPageAlignment(const TiXmlElement& element, SPageAlignment alignment = {});
+
+inline bool IsPageNumber(float value) { return value >= -1e6f && value <= 1e6f; }

@@ -1,0 +1,365 @@
+#include "game/drovalink/elements/control.h"
+
+#include "control/lookup.h"
+#include "control/text.h"
+#include "control/text/relative_url.h"
+#include "core/members/member_tags.h"
+#include "game/cards/card.h"
+#include "game/drovalink/elements/frame.h"
+#include "game/drovalink/links.h"
+#include "game/drovalink/page.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameDrovalinkControl) = {
+    .ClassId = 0x03106000,
+    .MemberTags = kForScripts,
+    .Members = {
+        NODE(Control, CControlBase, .Access = kRead, .Tags = kForTools),
+        FIELD(ControlId, .Access = kRead),
+        FIELD(ControlClasses, .Access = kRead),
+        METHOD(HasClass, "Result", "Class"),
+        VALUE(float, PosnX, .Access = kReadWrite, GET(GetPosnX), SET(SetPosnX)),
+        VALUE(float, PosnY, .Access = kReadWrite, GET(GetPosnY), SET(SetPosnY)),
+        VALUE(float, PosnZ, .Access = kReadWrite, GET(GetPosnZ), SET(SetPosnZ)),
+        VALUE(float, Scale, .Access = kReadWrite, GET(GetRelativeScale), SET(SetRelativeScale)),
+        VALUE(bool, Visible, .Access = kReadWrite, GET(IsVisible), SET(SetVisible)),
+        VALUE(GmVec3, RelativePosition, .Access = kReadWrite, GET(GetRelativePosition), SET(SetRelativePosition)),
+        VALUE(float, RelativeScale, .Access = kReadWrite, GET(GetRelativeScale), SET(SetRelativeScale)),
+        VALUE(GmVec3, AbsolutePosition, .Access = kRead, GET(GetAbsolutePosition)),
+        VALUE(float, AbsoluteScale, .Access = kRead, GET(GetAbsoluteScale)),
+        VALUE(EAlignHorizontal, HorizontalAlign, .Access = kReadWrite | kNamesOnly, GET(GetHorizontalAlign), SET(SetHorizontalAlign)),
+        VALUE(EAlignVertical, VerticalAlign, .Access = kReadWrite | kNamesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
+        ACTION(Show),
+        ACTION(Hide),
+        ACTION(Unload),
+    },
+};
+// clang-format on
+
+// Of positions as scripts know them, whatever the page's version.
+constexpr GmVec3 kUnit{ -0.01f, 0.01f, -0.01f };
+
+static bool IsClassName(std::string_view name)
+{
+    return std::ranges::all_of(name, [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '-';
+    });
+}
+
+CGameDrovalinkControl::CGameDrovalinkControl(CGameDrovalinkPage& page, const TiXmlElement* node,
+                                             CGameDrovalinkFrame* parent)
+    : m_Page(&page), m_Parent(parent)
+{
+    static u32 s_NextId = 0;
+    m_Id = CMwId::FromNumber(s_NextId);
+    s_NextId = (s_NextId + 1) & 0x0FFFFFFF;
+    if (node) {
+        ControlId = ReadPageText(*node, "id");
+        for (CFastString& name : Split(ReadPageText(*node, "class"), CFastString(kBlanks), true))
+            if (!name.empty() && IsClassName(name)) ControlClasses.push_back(std::move(name));
+    }
+    m_PageIndex = page.AddElement(*this);
+}
+
+CGameDrovalinkControl::~CGameDrovalinkControl() { CGameDrovalinkControl::Leave(); }
+
+void CGameDrovalinkControl::Leave()
+{
+    if (CGameDrovalinkPage* const page = std::exchange(m_Page, nullptr)) page->RemoveElement(*this);
+    m_Parent = nullptr;
+    m_Action = {};
+    m_Link = {};
+}
+
+bool CGameDrovalinkControl::IsBelow(const CGameDrovalinkFrame& frame) const
+{
+    const CGameDrovalinkFrame* above = m_Parent;
+    while (above && above != &frame) above = above->GetParent();
+    return above;
+}
+
+bool CGameDrovalinkControl::HasClass(const CFastString& name) const { return std::ranges::count(ControlClasses, name); }
+void CGameDrovalinkControl::Show() { SetControlVisible(Control.Get(), true); }
+void CGameDrovalinkControl::Hide() { SetControlVisible(Control.Get(), false); }
+
+void CGameDrovalinkControl::Unload()
+{
+    if (m_Parent) m_Parent->UnloadChild(*this);
+}
+
+// Reading.
+
+GmVec2 CGameDrovalinkControl::ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable) const
+{
+    float sides[] = { size.x, size.y };
+    if (ReadPageReals(node, "size", sides))
+        size = { sides[0], sides[1] };
+    else if (sides[0] = sides[1] = 0; ReadPageReals(node, "sizen", sides))
+        size = GmVec2{ sides[0], sides[1] } * Page().GetUnit();
+    else {
+        ReadPageReal(node, "width", &size.x);
+        ReadPageReal(node, "height", &size.y);
+    }
+    return Page().GetVersion() == 0 && !isOldTable ? GmVec2{ size.x * 1.6f, size.y * 1.2f } : size;
+}
+
+void CGameDrovalinkControl::ApplyFormat(const TiXmlElement& node, SDrovalinkFormat* format)
+{
+    ReadPageFormat(node, Page(), format);
+    Control->SetStyle(format->Style.Get());
+}
+
+void CGameDrovalinkControl::LayOutText(CControlText& text, const TiXmlElement& node)
+{
+    const GmVec2 size = ReadSize(node, {});
+    const SPageAlignment alignment = ReadPageAlignment(node);
+    if (text.MaxLine == -1 && XmlReadAttributeBool(&node, "autonewline", false)) text.MaxLine = 0;
+    text.AlignHorizontal = alignment.Horizontal;
+    text.AlignVertical = alignment.Vertical;
+    text.SetSize(size);
+    text.UseTableLayout = false;
+}
+
+CFastString CGameDrovalinkControl::ReadAttributeOrText(const TiXmlElement& node, const char* name,
+                                                       const char* key) const
+{
+    if (const char* const text = node.Attribute(name)) return text;
+    const char* const id = node.Attribute(key);
+    const CFastString* const text = id ? Page().FindText(id) : nullptr;
+    return text ? *text : XmlReadElementText(&node);
+}
+
+// Commands.
+
+namespace {
+
+class CPageCommand : public CMwCmd {
+public:
+    explicit CPageCommand(const CMwNodCall<>& call) : m_Call(call) {}
+    void Run() override { m_Call(); }
+
+private:
+    const CMwNodCall<> m_Call;
+};
+
+struct SLinkAttribute {
+    const char* Name;
+    u32 Kind;
+    bool IsKey = false; // of the page's dictionary
+};
+constexpr SLinkAttribute kLinks[] = {
+    { "external", kLinkOutside },
+    { "drovalink", kLinkPage },
+    { "goto", kLinkGoto },
+    { "externalid", kLinkOutside, true },
+    { "drovalinkid", kLinkPage, true },
+    { "gotoid", kLinkGoto, true },
+    { "url", kLinkOutside },
+    { "drovazone", kLinkGoto },
+    { "urlid", kLinkOutside, true },
+};
+constexpr SLinkAttribute kOldLinks[] = {
+    { "url", kLinkOutside },         { "drovalink", kLinkPage },         { "drovazone", kLinkGoto },
+    { "urlid", kLinkOutside, true }, { "drovalinkid", kLinkPage, true },
+};
+std::span<const SLinkAttribute> GetLinks(bool isOld)
+{
+    return isOld ? std::span<const SLinkAttribute>(kOldLinks) : kLinks;
+}
+
+} // namespace
+
+// Cards tell of the focus themselves: their button shows it.
+void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
+{
+    if (control && control->IsKindOf(ClassIdOf<CGameControlCard>) && index != kCommandAction) {
+        auto& card = static_cast<CGameControlCard&>(*control);
+        return index == kCommandFocusGained ? card.SetFocusGainedCommand(call) : card.SetFocusLostCommand(call);
+    }
+    if (control) control = control->GetCommandTarget();
+    if (!control) return;
+    control->ClearCommand(index);
+    control->SetCommand(index, new CPageCommand(call));
+}
+
+void CGameDrovalinkControl::SetCommand(u32 index, const CMwNodCall<>& call)
+{
+    Control->SetReadOnly(false);
+    Control->IsReadOnly = false; // also where the toolkit knows no others
+    SetPageCommand(Control.Get(), index, call);
+}
+
+bool CGameDrovalinkControl::IsActive(const TiXmlElement& node, EActivation kind) const
+{
+    const bool hasAction = Page().GetParams().ActionCallback && !ReadPageText(node, "action").empty();
+    return hasAction || (kind == kElement && HasScriptEvents(node)) ||
+           std::ranges::any_of(GetLinks(kind != kElement), [&](const auto& link) { return node.Attribute(link.Name); });
+}
+
+bool CGameDrovalinkControl::TakesEvents(const TiXmlElement& node) const
+{
+    return HasScriptEvents(node) && Page().GetParams().ScriptHandler;
+}
+
+void CGameDrovalinkControl::BindActivation(const TiXmlElement& node, EActivation kind)
+{
+    if (kind == kElement && TakesEvents(node)) {
+        SetCommand(kCommandFocusGained, { *this, &Self::OnEvent<EDrovalinkEvent::MouseOver> });
+        SetCommand(kCommandFocusLost, { *this, &Self::OnEvent<EDrovalinkEvent::MouseOut> });
+        SetCommand(kCommandAction, { *this, &Self::OnEvent<EDrovalinkEvent::MouseClick> });
+    }
+    kind == kOldIcon ? BindLink(node, kind) || BindAction(node) : BindAction(node) || BindLink(node, kind);
+}
+
+bool CGameDrovalinkControl::BindAction(const TiXmlElement& node)
+{
+    const CFastString action = ReadPageText(node, "action");
+    if (action.empty() || !Page().GetParams().ActionCallback) return false;
+    m_Action = { .Action = action, .Page = m_Page };
+    node.QueryIntAttribute("actionkey", &m_Action->ActionKey);
+    SetCommand(kCommandAction, { *this, &CGameDrovalinkControl::OnActionClick });
+    return true;
+}
+
+bool CGameDrovalinkControl::BindLink(const TiXmlElement& node, EActivation kind)
+{
+    for (const auto& [name, linkKind, isKey] : GetLinks(kind != kElement)) {
+        const CFastString value = ReadPageText(node, name);
+        const CFastString* const text = isKey ? Page().FindText(value) : &value;
+        if (!text || text->empty()) continue;
+        m_Link = { .Url = FromUtf8(*text),
+                   .Kind = linkKind,
+                   .Owner = Control.Get(),
+                   .PageContext = Page().GetParams().HttpContext };
+        ResolveRelativeUrlWide(Page().GetFolder(), &m_Link->Url);
+        SetCommand(kCommandAction, { *this, &CGameDrovalinkControl::OnLinkClick });
+        if (kind != kElement || !TakesEvents(node)) {
+            SetCommand(kCommandFocusGained, { *this, &CGameDrovalinkControl::OnLinkEnter });
+            SetCommand(kCommandFocusLost, { *this, &CGameDrovalinkControl::OnLinkLeave });
+        }
+        return true;
+    }
+    return false;
+}
+
+void CGameDrovalinkControl::BindSubmit(const TiXmlElement& node)
+{
+    if (HasScriptEvents(node))
+        SetPageCommand(Control.Get(), kCommandAction, { *this, &Self::OnEvent<EDrovalinkEvent::EntrySubmit> });
+}
+
+template <EDrovalinkEvent Type> void CGameDrovalinkControl::OnEvent()
+{
+    if (m_Page) m_Page->AddEvent(Type, this);
+}
+
+void CGameDrovalinkControl::OnActionClick()
+{
+    if (!m_Action) return;
+    const SDrovalinkAction action = *m_Action;
+    const CMwNodRef<CGameDrovalinkPage> held = m_Page;
+    held->GetParams().ActionCallback(action);
+}
+
+void CGameDrovalinkControl::OnLinkClick()
+{
+    if (m_Link && CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(SUrlLinkInfo(*m_Link));
+}
+
+void CGameDrovalinkControl::OnLinkEnter()
+{
+    if (m_Link && CControlUrlLinks::s_UrlLinkHoverHook) CControlUrlLinks::s_UrlLinkHoverHook(SUrlLinkInfo(*m_Link));
+}
+
+void CGameDrovalinkControl::OnLinkLeave()
+{
+    if (CControlUrlLinks::s_UrlLinkHoverHook) CControlUrlLinks::s_UrlLinkHoverHook({});
+}
+
+// What scripts see and move.
+
+CControlFrame* CGameDrovalinkControl::GetParentControl(u32* index) const
+{
+    CControlFrame* const frame = m_Parent ? &m_Parent->GetFrame() : nullptr;
+    if (!frame || !Control) return nullptr;
+    const auto& childs = frame->GetChilds();
+    if (m_Place >= childs.size() || childs[m_Place].Get() != Control.Get()) m_Place = frame->FindIndex(Control.Get());
+    *index = m_Place;
+    return m_Place < childs.size() ? frame : nullptr;
+}
+
+GmVec3 CGameDrovalinkControl::GetRelativePosition() const
+{
+    u32 index;
+    const CControlFrame* const frame = GetParentControl(&index);
+    if (!frame) return { -1, -1, -1 };
+    const GmVec3& place = frame->GetChildPlace(index).Transl;
+    return { place.x / kUnit.x, place.y / kUnit.y, place.z / kUnit.z };
+}
+
+float CGameDrovalinkControl::GetRelativeScale() const
+{
+    u32 index;
+    const CControlFrame* const frame = GetParentControl(&index);
+    return frame ? frame->GetChildPlace(index).RotL1C1 : -1;
+}
+
+void CGameDrovalinkControl::SetPlacement(const SPlacement& placement)
+{
+    u32 index;
+    CControlFrame* const frame = GetParentControl(&index);
+    if (!frame) return;
+    const GmIso4 former = frame->GetChildPlace(index);
+    GmIso4 place = former;
+    const auto take = [](const std::optional<float>& value, float unit, float* to) {
+        if (value && IsPageNumber(*value)) *to = unit * *value;
+    };
+    take(placement.X, kUnit.x, &place.Transl.x);
+    take(placement.Y, kUnit.y, &place.Transl.y);
+    take(placement.Z, kUnit.z, &place.Transl.z);
+    if (placement.Scale && IsPageNumber(*placement.Scale) && *placement.Scale != place.RotL1C1)
+        place.SetDiagTrans({ *placement.Scale, *placement.Scale, *placement.Scale }, GmVec3(place.Transl));
+    if (place != former) frame->SetChildPlace(index, place);
+}
+
+bool CGameDrovalinkControl::GetPageLocation(GmIso4* location) const
+{
+    const CGameDrovalinkFrame* const root = m_Page ? m_Page->GetMainFrame() : nullptr;
+    return root && Control && root->GetFrame().GetDescendantRelativeLocation(location, *Control);
+}
+
+GmVec3 CGameDrovalinkControl::GetAbsolutePosition() const
+{
+    GmIso4 location;
+    if (!GetPageLocation(&location)) return { -1, -1, -1 };
+    return { location.Transl.x / kUnit.x, location.Transl.y / kUnit.y, location.Transl.z / kUnit.z };
+}
+
+float CGameDrovalinkControl::GetAbsoluteScale() const
+{
+    GmIso4 location;
+    return GetPageLocation(&location) ? location.RotL1C1 : -1;
+}
+
+bool CGameDrovalinkControl::IsVisible() const { return Control && Control->GetIsVisible(); }
+void CGameDrovalinkControl::SetVisible(const bool& isVisible) { SetControlVisible(Control.Get(), isVisible); }
+EAlignHorizontal CGameDrovalinkControl::GetHorizontalAlign() const
+{
+    return Control ? Control->AlignHorizontal : EAlignHorizontal::Left;
+}
+EAlignVertical CGameDrovalinkControl::GetVerticalAlign() const
+{
+    return Control ? Control->AlignVertical : EAlignVertical::Top;
+}
+
+void CGameDrovalinkControl::SetHorizontalAlign(const EAlignHorizontal& align)
+{
+    if (Control && std::exchange(Control->AlignHorizontal, align) != align) Control->Relayout();
+}
+
+void CGameDrovalinkControl::SetVerticalAlign(const EAlignVertical& align)
+{
+    if (Control && std::exchange(Control->AlignVertical, align) != align) Control->Relayout();
+}

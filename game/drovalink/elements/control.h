@@ -1,0 +1,104 @@
+#pragma once
+
+#include "control/text/url_links.h"
+#include "core/buffer.h"
+#include "core/id.h"
+#include "game/drovalink/elements/attributes.h"
+#include "game/drovalink/elements/format.h"
+#include "game/drovalink/page_params.h"
+
+#include <optional>
+
+class CControlText;
+enum class EDrovalinkEvent : u32;
+
+// An element of a page: one control in that of its frame, and what a click on it does. Scripts move it, show it and
+// unload it. One that was unloaded belongs to no page, and does nothing any more, whoever still holds it.
+class CGameDrovalinkControl : public CMwNod {
+    MW_CLASS(CGameDrovalinkControl, CMwNod)
+
+    CGameDrovalinkControl(CGameDrovalinkPage& page, const TiXmlElement* node, CGameDrovalinkFrame* parent);
+    ~CGameDrovalinkControl() override;
+    CMwId* GetIdPtr() override { return &m_Id; }
+
+    virtual void Leave(); // the page, with all below it
+    CGameDrovalinkPage* GetPage() const { return m_Page; }
+    CGameDrovalinkFrame* GetParent() const { return m_Parent; }
+    bool IsBelow(const CGameDrovalinkFrame& frame) const;
+    u32 GetPageIndex() const { return m_PageIndex; }
+
+    bool HasClass(const CFastString& name) const;
+    void Show();
+    void Hide();
+    void Unload();
+
+    CMwNodRef<CControlBase> Control;
+    CFastString ControlId;
+    CFastBuffer<CFastString> ControlClasses;
+
+protected:
+    friend CGameDrovalinkFrame;
+    CGameDrovalinkPage& Page() const { return *m_Page; } // while it is made
+
+    // What the element says, or else the given size. Pages of version 0 have another screen, but for their old tables.
+    GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
+    void ApplyFormat(const TiXmlElement& node, SDrovalinkFormat* format); // which becomes the element's own
+    void LayOutText(CControlText& text, const TiXmlElement& node);
+    CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
+
+    // What clicks do. Old tables know fewer links; for an icon a link goes before an action.
+    enum EActivation { kElement, kOldText, kOldIcon };
+    void BindActivation(const TiXmlElement& node, EActivation kind = kElement);
+    bool IsActive(const TiXmlElement& node, EActivation kind) const;
+    static bool HasScriptEvents(const TiXmlElement& node)
+    {
+        return HasAnyAttribute(node, { "scriptevents", "ScriptEvents" });
+    }
+    void SetCommand(u32 index, const CMwNodCall<>& call);
+    void BindSubmit(const TiXmlElement& node);
+
+private:
+    bool TakesEvents(const TiXmlElement& node) const;
+    bool BindAction(const TiXmlElement& node);
+    bool BindLink(const TiXmlElement& node, EActivation kind);
+    template <EDrovalinkEvent Type> void OnEvent();
+    void OnActionClick();
+    void OnLinkClick();
+    void OnLinkEnter();
+    void OnLinkLeave();
+
+    CControlFrame* GetParentControl(u32* index) const;
+    struct SPlacement {
+        std::optional<float> X, Y, Z, Scale;
+    };
+    void SetPlacement(const SPlacement& placement);
+    GmVec3 GetRelativePosition() const;
+    void SetRelativePosition(const GmVec3& position) { SetPlacement({ position.x, position.y, position.z, {} }); }
+    float GetRelativeScale() const;
+    void SetRelativeScale(const float& scale) { SetPlacement({ .Scale = scale }); }
+    float GetPosnX() const { return GetRelativePosition().x; }
+    float GetPosnY() const { return GetRelativePosition().y; }
+    float GetPosnZ() const { return GetRelativePosition().z; }
+    void SetPosnX(const float& x) { SetPlacement({ .X = x }); }
+    void SetPosnY(const float& y) { SetPlacement({ .Y = y }); }
+    void SetPosnZ(const float& z) { SetPlacement({ .Z = z }); }
+    bool GetPageLocation(GmIso4* location) const;
+    GmVec3 GetAbsolutePosition() const;
+    float GetAbsoluteScale() const;
+    bool IsVisible() const;
+    void SetVisible(const bool& isVisible);
+    EAlignHorizontal GetHorizontalAlign() const;
+    void SetHorizontalAlign(const EAlignHorizontal& align);
+    EAlignVertical GetVerticalAlign() const;
+    void SetVerticalAlign(const EAlignVertical& align);
+
+    CMwId m_Id;
+    CGameDrovalinkPage* m_Page;
+    CGameDrovalinkFrame* m_Parent;
+    u32 m_PageIndex = 0;
+    mutable u32 m_Place = 0; // among the controls of the frame, where it was last
+    std::optional<SDrovalinkAction> m_Action;
+    std::optional<SUrlLinkInfo> m_Link;
+};
+
+void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call); // in place of the one that was there

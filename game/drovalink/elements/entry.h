@@ -1,0 +1,22 @@
+#pragma once
+
+#include "game/drovalink/elements/control.h"
+
+// A text that the user types. Links of the page carry it under the entry's name.
+class CGameDrovalinkEntry : public CGameDrovalinkControl {
+    MW_CLASS(CGameDrovalinkEntry, CGameDrovalinkControl)
+
+    CGameDrovalinkEntry(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
+                        CGameDrovalinkFrame* parent);
+    void StartEdition();
+
+    // What a link sends for it.
+    struct SPostData {
+        CFastStringInt Text;
+        bool IsFile = false;
+    };
+    virtual std::optional<SPostData> GetPostData() const { return SPostData{ Value }; }
+
+    CFastStringInt Value;
+    const CFastString Name;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "control/frame.h"
+#include "game/drovalink/elements/control.h"
+
+// Holds other elements. It makes them from what its node holds, in that order, and hands its format on to them.
+class CGameDrovalinkFrame : public CGameDrovalinkControl {
+    MW_CLASS(CGameDrovalinkFrame, CGameDrovalinkControl)
+
+    // Depths are limited on the page as a whole.
+    CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node, const SDrovalinkFormat& format,
+                        CGameDrovalinkFrame* parent, float pageDepth);
+    ~CGameDrovalinkFrame() override;
+    void Leave() override;
+    bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; } // the page knows a shorter way
+
+    CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
+    CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const; // null: there is none below
+    void UnloadChild(CGameDrovalinkControl& child);
+
+    CFastBuffer<CMwNodRef<CGameDrovalinkControl>> Controls;
+
+private:
+    void ReadChild(const TiXmlElement& node);
+    CMwNodRef<CGameDrovalinkControl> MakeChild(const TiXmlElement& node, float pageDepth);
+    GmVec3 ReadChildPosition(const TiXmlElement& node) const;
+
+    SDrovalinkFormat m_Format;
+    const float m_PageDepth;
+};
+
+// The control of a whole page, by which links in it find the page.
+class CDrovalinkPageFrame : public CControlFrame {
+public:
+    explicit CDrovalinkPageFrame(CGameDrovalinkPage& page);
+
+    const CMwNodLink<CGameDrovalinkPage> Page;
+};

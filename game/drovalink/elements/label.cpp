@@ -1,0 +1,124 @@
+#include "game/drovalink/elements/label.h"
+
+#include "control/button.h"
+#include "control/label.h"
+#include "control/lookup.h"
+#include "game/cards/card_generic.h"
+#include "game/drovalink/page.h"
+
+MW_CLASS_TABLE(CGameDrovalinkLabel) = {
+    .ClassId = 0x030FB000,
+    .MemberTags = kForScripts,
+    .Members = {
+        METHOD(SetText, "newText"),
+        VALUE(CFastStringInt, Value, .Access = kReadWrite, GET(GetValue), SET(SetText)),
+        VALUE(u32, ValueLineCount, .Access = kRead, GET(GetValueLineCount)),
+    },
+};
+
+// Texts that the toolkit translates begin with such a mark.
+static bool HasTranslationMark(const CFastStringInt& text)
+{
+    return text.starts_with(u'\x91') || text.starts_with(u'\x92');
+}
+
+// Its lines without the blanks around them, and no empty ones.
+static void FilterPageText(CFastStringInt& text)
+{
+    CFastStringInt filtered;
+    bool isAtStart = true, hasBreak = false;
+    for (const char16_t c : text) {
+        const bool isBreak = c == u'\r' || c == u'\n', isBlank = c == u' ' || c == u'\t';
+        if (isBreak) hasBreak = !filtered.empty();
+        isAtStart |= isBreak;
+        if (isBreak || (isBlank && isAtStart)) continue;
+        if (std::exchange(hasBreak, false)) filtered += u'\n';
+        isAtStart = false;
+        filtered += c;
+    }
+    text = std::move(filtered);
+}
+
+CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlElement& node,
+                                         const SDrovalinkFormat& format, CGameDrovalinkFrame* parent, bool isOldTable)
+    : CGameDrovalinkControl(page, &node, parent)
+{
+    const EActivation kind = isOldTable ? kOldText : kElement;
+    CFastStringInt text = FromUtf8(ReadAttributeOrText(node, "text", "textid"));
+    const bool isCard = MakeCard(node, isOldTable);
+    if (!isCard) {
+        Control = CreateControl(IsActive(node, kind) ? ClassIdOf<CControlButton> : ClassIdOf<CControlLabel>);
+        u32 lineCount = 0;
+        if (ReadPageNatural(node, "maxline", &lineCount)) static_cast<CControlText&>(*Control).MaxLine = s32(lineCount);
+    }
+    if (!isOldTable)
+        Control->NoTextTranslation = !HasTranslationMark(text) && !XmlReadAttributeBool(&node, "translate", false);
+    BindActivation(node, kind);
+    if (isCard) {
+        auto& card = static_cast<CGameControlCardGeneric&>(*Control);
+        card.SetUseOwnData(true);
+        card.SetText(text);
+        return;
+    }
+    SDrovalinkFormat own = format;
+    ReadPageFormat(node, page, &own, isOldTable);
+    Control->SetStyle(own.Style.Get());
+    if (own.TextFilter) FilterPageText(text);
+    Control->SetText(text);
+    if (!isOldTable) LayOutText(static_cast<CControlText&>(*Control), node);
+}
+
+// A copy of the one in the page's sheet that the style names.
+bool CGameDrovalinkLabel::MakeCard(const TiXmlElement& node, bool isOldTable)
+{
+    CMwNod* const found = Page().FindInStyleSheet(ReadPageText(node, "style"));
+    if (!found || !found->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
+    const CMwNodRef<CSceneMobil> copy = static_cast<CSceneMobil*>(found)->Duplicate();
+    if (!copy || !copy->IsKindOf(ClassIdOf<CGameControlCardGeneric>)) return false;
+    auto& card = static_cast<CControlFrame&>(*copy);
+    Control = &card;
+    if (isOldTable) return true;
+    for (u32 i = 0; i < card.GetChilds().size(); ++i) {
+        GmIso4 place = card.GetChildPlace(i);
+        place.Transl.z *= 0.1f;
+        card.SetChildPlace(i, place);
+    }
+    card.UseTableLayout = false;
+    AlignPageCard(card, ReadPageAlignment(node));
+    return true;
+}
+
+void AlignPageCard(CControlBase& control, SPageAlignment alignment)
+{
+    auto& card = static_cast<CControlFrame&>(control);
+    const CControlBase* const button = FindControlByName(&card, "ButtonSelection");
+    if (!button || button->Box.IsEmpty()) return;
+    const GmVec3 corner = button->Box.Max();
+    const GmVec2 offset =
+        CControlBase::GetAlignmentOffset({ 2 * corner.x, 2 * corner.y }, alignment.Horizontal, alignment.Vertical);
+    for (u32 i = 0; i < card.GetChilds().size(); ++i) {
+        GmIso4 place = card.GetChildPlace(i);
+        place.Transl += { offset.x, offset.y, 0 };
+        card.SetChildPlace(i, place);
+    }
+}
+
+// Scripts.
+
+void CGameDrovalinkLabel::SetText(const CFastStringInt& newText)
+{
+    if (!Control->SetText(newText)) return;
+    if (HasTranslationMark(newText)) Control->NoTextTranslation = false;
+    Control->Draw();
+}
+
+CFastStringInt CGameDrovalinkLabel::GetValue() const
+{
+    if (Control->IsKindOf(ClassIdOf<CControlText>)) return static_cast<CControlText&>(*Control).GetText();
+    return static_cast<CGameControlCardGeneric&>(*Control).GetOwnData().StrInt1;
+}
+
+u32 CGameDrovalinkLabel::GetValueLineCount() const
+{
+    return Control->IsKindOf(ClassIdOf<CControlText>) ? static_cast<CControlText&>(*Control).GetLineCount() : 0;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "control/lists/grid.h"
+#include "game/drovalink/elements/control.h"
+
+// What pages of version 0 say with lines and cells: a grid of grids. Its parts are elements that no script finds.
+class CGameDrovalinkOldTable : public CGameDrovalinkControl {
+    MW_CLASS(CGameDrovalinkOldTable, CGameDrovalinkControl)
+
+    CGameDrovalinkOldTable(CGameDrovalinkPage& page, const TiXmlElement& body); // without lines it has no control
+    ~CGameDrovalinkOldTable() override;
+    void Leave() override;
+
+private:
+    struct SCell {
+        CControlGrid& Grid;
+        SDrovalinkFormat Format;
+        GmVec2 Size; // below 0: as its content needs it
+    };
+    CControlGrid& GetTable();
+    void AddLine(const TiXmlElement& node);
+    CMwNodRef<CControlGrid> MakeCell(const TiXmlElement& node, float height);
+    CMwNodRef<CControlBase> MakeItem(const TiXmlElement& node, const SCell& cell);
+    CControlBase& Add(CMwNodRef<CGameDrovalinkControl> part);
+    void LayOut(CControlBase& control, const TiXmlElement& node, GmVec2 size);
+
+    SDrovalinkFormat m_Format; // that all "format" elements change, wherever they stand
+    u32 m_LineCount = 0;
+    std::vector<CMwNodRef<CGameDrovalinkControl>> m_Parts;
+};

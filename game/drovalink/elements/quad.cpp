@@ -1,0 +1,122 @@
+#include "game/drovalink/elements/quad.h"
+
+#include "control/quad.h"
+#include "control/style/style.h"
+#include "game/drovalink/host.h"
+#include "game/drovalink/page.h"
+#include "plug/shading/material.h"
+#include "system/packs/data.h"
+
+MW_CLASS_TABLE(CGameDrovalinkQuad) = {
+    .ClassId = 0x03109000,
+    .MemberTags = kForScripts,
+    .Members = {
+        METHOD(ChangeImageUrl, "fieldName"),
+        FIELD(ImageUrl, .Access = kReadWrite, SET(SetText<&CGameDrovalinkQuad::ImageUrl>)),
+        FIELD(Style, .Access = kReadWrite, SET(SetText<&CGameDrovalinkQuad::Style>)),
+        FIELD(Substyle, .Access = kReadWrite, SET(SetText<&CGameDrovalinkQuad::Substyle>)),
+        VALUE(bool, DownloadInProgress, .Access = kRead, GET(IsDownloading)),
+    },
+};
+
+CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node,
+                                       const SDrovalinkFormat& format, CGameDrovalinkFrame* parent)
+    : CGameDrovalinkControl(page, &node, parent), m_FrameFormat(format), m_Format(format)
+{
+    const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();
+    Control = quad.Get();
+    BindActivation(node);
+    const SPageAlignment alignment = ReadPageAlignment(node);
+    quad->AlignHorizontal = alignment.Horizontal;
+    quad->AlignVertical = alignment.Vertical;
+    quad->SetSize(ReadSize(node, { 1, 1 }));
+    quad->UseTableLayout = false;
+    ReadImages(node);
+}
+
+CGameDrovalinkQuad::CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node,
+                                       const SDrovalinkFormat& format, CControlBase& control)
+    : CGameDrovalinkControl(page, &node, nullptr), m_FrameFormat(format), m_Format(format), m_IsOldTable(true)
+{
+    Control = &control;
+    if (node.ValueStr() == "icon") BindActivation(node, kOldIcon);
+    ReadImages(node);
+}
+
+void CGameDrovalinkQuad::ReadImages(const TiXmlElement& node)
+{
+    const CFastString content(Trim(XmlReadElementText(&node)));
+    const auto readUrl = [&](const char* name, const char* key, const CFastString& otherwise) {
+        const CFastString url = ReadPageText(node, name);
+        if (!url.empty()) return url;
+        const CFastString* const known = Page().FindText(ReadPageText(node, key));
+        return known ? *known : otherwise;
+    };
+    const SPageStyleNames names = ReadPageStyleNames(node);
+    Style = names.Style;
+    Substyle = names.Substyle;
+    ImageUrl = readUrl("image", "imageid", content);
+    m_FocusUrl = readUrl("imagefocus", "imagefocusid", m_IsOldTable ? "" : content);
+    m_Type = ReadPageText(node, "type");
+    ReadPageFormat(node, Page(), &m_Format, m_IsOldTable);
+    UpdateVisual();
+}
+
+// The look.
+
+void CGameDrovalinkQuad::UpdateVisual()
+{
+    if (!GetPage()) return;
+    m_IsImageChanged = false;
+    CMwNodRef<CControlStyle> style;
+    if (!Style.empty()) style = ResolvePageStyle({ Style, Substyle }, Page(), nullptr, m_IsOldTable);
+    Control->DrawBackground = !style;
+    if (!style && Page().GetMedia(ImageUrl, SGameDrovalinkHost::EMedia::Image, m_Type))
+        style = MakeAreaStyle(m_FrameFormat, GetPicture(ImageUrl).Get(), GetPicture(m_FocusUrl).Get());
+    if (!style) {
+        const bool hasFocusColor = m_Format.BgColorFocus.w >= 0;
+        style = MakeAreaStyle(m_Format, MakePlainMaterial(m_Format.BgColor).Get(),
+                              hasFocusColor ? MakePlainMaterial(m_Format.BgColorFocus).Get() : nullptr);
+    }
+    Control->SetStyle(style.Get());
+    Control->Draw();
+}
+
+// Null while it is on its way: then the page calls when it is there.
+CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
+{
+    CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_Type);
+    return data && Page().IsMediaHere(url, *this) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
+}
+
+void CGameDrovalinkQuad::OnMediaArrived() { m_IsImageChanged ? ShowChangedImage() : UpdateVisual(); }
+
+// Scripts.
+
+template <CFastString CGameDrovalinkQuad::*Field> void CGameDrovalinkQuad::SetText(const CFastString& text)
+{
+    if (text == this->*Field) return;
+    this->*Field = text;
+    UpdateVisual();
+}
+
+bool CGameDrovalinkQuad::IsDownloading() const
+{
+    const CSystemData* const data = GetPage() ? GetPage()->FindMedia(ImageUrl) : nullptr;
+    return data && data->NeedsDownload();
+}
+
+void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& fieldName)
+{
+    if (!GetPage()) return;
+    ImageUrl = fieldName;
+    m_IsImageChanged = true;
+    ShowChangedImage();
+}
+
+void CGameDrovalinkQuad::ShowChangedImage()
+{
+    const CMwNodRef<CPlugMaterial> picture = GetPicture(ImageUrl);
+    Control->GetControlStyleForEdit().FocusAreaMaterial = picture;
+    Control->Draw();
+}

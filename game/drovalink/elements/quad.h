@@ -1,0 +1,31 @@
+#pragma once
+
+#include "game/drovalink/elements/control.h"
+
+// A rectangle: a style of the page's sheet, or else a picture, or else a colour.
+class CGameDrovalinkQuad : public CGameDrovalinkControl {
+    MW_CLASS(CGameDrovalinkQuad, CGameDrovalinkControl)
+
+    CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
+                       CGameDrovalinkFrame* parent);
+    // The look of a control in an old table.
+    CGameDrovalinkQuad(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
+                       CControlBase& control);
+
+    void OnMediaArrived();
+    void ChangeImageUrl(const CFastString& fieldName);
+
+private:
+    void ReadImages(const TiXmlElement& node);
+    void UpdateVisual();
+    CMwNodRef<CPlugMaterial> GetPicture(const CFastString& url);
+    void ShowChangedImage();
+    template <CFastString CGameDrovalinkQuad::*Field> void SetText(const CFastString& text);
+    bool IsDownloading() const;
+
+    CFastString ImageUrl, Style, Substyle;
+    CFastString m_FocusUrl, m_Type;
+    SDrovalinkFormat m_FrameFormat, m_Format; // pictures have the margins of the frame's
+    bool m_IsImageChanged = false;            // alone, whatever the rest of the look is
+    bool m_IsOldTable = false;
+};

@@ -1,0 +1,355 @@
+#include "game/drovalink/page.h"
+
+#include "control/style/style_sheet.h"
+#include "control/text/relative_url.h"
+#include "control/text/url_links.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "core/members/member_path.h"
+#include "game/current_game.h"
+#include "game/drovalink/elements/entry.h"
+#include "game/drovalink/elements/frame.h"
+#include "game/drovalink/elements/old_table.h"
+#include "game/drovalink/elements/player_list.h"
+#include "game/drovalink/elements/quad.h"
+#include "game/drovalink/links.h"
+#include "game/drovalink/script_handler.h"
+#include "game/profile/profile.h"
+#include "input/desc.h"
+#include "net/http/script.h"
+#include "net/master/server.h"
+#include "script/execution_context.h"
+#include "script/traits/containers.h"
+#include "system/packs/data.h"
+#include "system/paths.h"
+#include "xml/script.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_CLASS_TABLE(CGameDrovalinkPage) = {
+    .ClassId = 0x03105000,
+    .ScriptDeclareFlags = 0x03, // plain and persistent
+    .MemberTags = kForScripts,
+    .Members = {
+        FIELD(Url, .Access = kRead),
+        VALUE(CGameDrovalinkScriptHandler*, ScriptHandler, .Access = kRead, .Tags = kForTools, GET(GetScriptHandler)),
+        NODE(MainFrame, CGameDrovalinkFrame, .Access = kRead),
+        METHOD(GetFirstChild, "Child", "ControlId"),
+        FIELD(LinksInhibited, .Access = kReadWrite),
+        FIELD(ScriptText, .Access = kRead),
+        METHOD(GetClassChildren, "Class", "Frame", "Recursive"),
+        NODE(GetClassChildren_Result, CGameDrovalinkControl, .Access = kRead),
+        NODE(Elements, CGameDrovalinkControl, .Access = kRead, .Tags = kForTools),
+    },
+};
+// clang-format on
+
+CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
+    : Url(params.Url), m_Params(std::move(params)), m_Folder(GetUrlFolder(Url)), m_Xml(new CXmlScriptManager),
+      m_Http(new CNetScriptHttpManager)
+{
+    constexpr u32 kMaxRequests = 50;
+    m_Http->SlotsAvailable = kMaxRequests;
+    m_Http->PageHost = GetHost();
+    m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHost());
+}
+
+CGameDrovalinkPage::~CGameDrovalinkPage()
+{
+    ReleaseScript();
+    Clear();
+}
+
+CFastString CGameDrovalinkPage::GetHost() const
+{
+    return ParseHttpUrl(m_Params.Url).Server; // files have none
+}
+
+CGameDrovalinkFrame* CGameDrovalinkPage::GetMainFrame() const { return MainFrame.Get(); }
+CXmlScriptManager& CGameDrovalinkPage::GetXml() const { return *m_Xml; }
+CNetScriptHttpManager& CGameDrovalinkPage::GetHttp() const { return *m_Http; }
+CGameDrovalinkScriptHandler* CGameDrovalinkPage::GetScriptHandler() const { return m_Params.ScriptHandler.Get(); }
+
+void CGameDrovalinkPage::Drop(const char* what)
+{
+    if (!std::exchange(m_HasDropped, true)) Log("Page " + Url + " has too many " + what);
+}
+
+// Documents.
+
+bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root)
+{
+    Clear();
+    m_Dictionary = m_Params.Dictionary;
+    if (root) {
+        u32 background = 1;
+        m_Params.Version = 0;
+        ReadPageNatural(*root, "version", &m_Params.Version);
+        if (root->Attribute("background") && !ReadPageNatural(*root, "background", &background)) background = 0;
+        m_HasBackground = background != 0;
+        for (auto* music = root->FirstChildElement("music"); music; music = music->NextSiblingElement("music"))
+            m_MusicUrl = Trim(ReadPageText(*music, "data"));
+    }
+    m_Pos = { m_Params.DefaultPos.x, m_Params.DefaultPos.y, m_Params.PosZ };
+    if (root && m_Params.UseXmlPos) {
+        ReadPageReal(*root, "posx", &m_Pos.x);
+        ReadPageReal(*root, "posy", &m_Pos.y);
+    }
+    MainFrame = new CGameDrovalinkFrame(*this, root, MakePageFormat(*this), nullptr, m_Params.PosZ);
+    CControlFrame& frame = MainFrame->GetFrame();
+    frame.BaseUrl = m_Folder;
+    if (root && GetVersion() == 0) {
+        m_OldTable = new CGameDrovalinkOldTable(*this, *root);
+        if (m_OldTable->Control) frame.AddControl(*m_OldTable->Control);
+    }
+    BindTraits();
+    return !frame.GetChilds().empty();
+}
+
+// What scripts keep with the player, by the host that their page comes from.
+void CGameDrovalinkPage::BindTraits()
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CFastString host = GetHost();
+    if (!m_Params.UsePersistentTraits || host.empty() || !profile || !profile->ScriptPersistentTraits_NoTitle) return;
+    m_PersistentTraits = profile->ScriptPersistentTraits_NoTitle;
+    m_Traits.Persistent = &m_PersistentTraits->GetContainer(host);
+}
+
+void CGameDrovalinkPage::Clear()
+{
+    DetachFromFrame();
+    m_Traits.Persistent = nullptr;
+    m_PersistentTraits = nullptr;
+    m_Entries.clear();
+    m_PlayerLists.clear();
+    m_ElementsById.clear();
+    m_Events.clear();
+    GetClassChildren_Result.clear();
+    m_Media.clear();
+    if (m_OldTable) m_OldTable->Leave();
+    if (MainFrame) MainFrame->Leave();
+    m_OldTable = nullptr;
+    MainFrame = nullptr;
+    Elements.clear();
+    m_ControlCount = 0;
+    m_MusicUrl.clear();
+    m_HasBackground = true;
+    ScriptText.clear();
+    m_IsScriptChanged = true;
+}
+
+bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document)
+{
+    if (text.find("<?xml") != text.npos) return document->LoadFromMemory(text);
+    return document->LoadFromMemory("<?xml version='1.0' encoding='utf-8'?><drovalink version='1'><type>default</type>"
+                                    "<frame pos='0 0 0'>" +
+                                    text + "</frame></drovalink>");
+}
+
+// On the screen.
+
+void CGameDrovalinkPage::AttachToFrame(CControlFrame& frame, float scale)
+{
+    if (!MainFrame) return;
+    const u32 index = frame.AddControl(MainFrame->GetFrame(), m_Pos);
+    if (index >= frame.GetChilds().size()) return;
+    GmIso4 place;
+    frame.SetChildPlace(index, place.SetDiagTrans({ scale, scale, scale }, m_Pos));
+    UpdateLinksInhibition(true);
+}
+
+void CGameDrovalinkPage::DetachFromFrame()
+{
+    if (!MainFrame) return;
+    UpdateLinksInhibition(false);
+    CControlFrame& frame = MainFrame->GetFrame();
+    if (frame.GetParent())
+        frame.GetParent()->RemoveControl(frame);
+    else
+        frame.RemoveFromScene();
+}
+
+void CGameDrovalinkPage::Update(bool isVisible)
+{
+    const auto held = Hold(this);
+    if (m_Params.ScriptHandler) ScriptStep(isVisible);
+    UpdateMedia();
+    for (CGameDrovalinkPlayerList* list : m_PlayerLists) list->Update();
+    const bool isScriptRunning = m_ScriptContext && m_ScriptContext->GetState() != EScriptExecState::Ended &&
+                                 m_ScriptContext->GetState() != EScriptExecState::Error;
+    LinksInhibited &= isScriptRunning;
+    UpdateLinksInhibition(true);
+}
+
+// While the script wants it, no link of the whole screen can be followed.
+void CGameDrovalinkPage::UpdateLinksInhibition(bool isShown)
+{
+    SControlLinksOwner* const owner = MainFrame ? MainFrame->GetFrame().GetUrlLinks() : nullptr;
+    if (auto* const links = dynamic_cast<CControlUrlLinks*>(owner))
+        links->SetInhibited(*this, LinksInhibited && isShown);
+}
+
+void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
+{
+    constexpr u32 kFirstKey = 0x10000; // below: characters
+    const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
+    if (isKey && MainFrame && !MainFrame->GetFrame().HasCapturedFocus())
+        AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
+}
+
+// Elements.
+
+bool CGameDrovalinkPage::TakeControls(u32 count)
+{
+    constexpr u32 kMax = 100'000;
+    if (count > kMax - m_ControlCount) return Drop("controls"), false;
+    m_ControlCount += count;
+    return true;
+}
+
+u32 CGameDrovalinkPage::AddElement(CGameDrovalinkControl& element)
+{
+    m_ElementsById[element.ControlId].push_back(u32(Elements.size()));
+    Elements.push_back(&element);
+    return u32(Elements.size() - 1);
+}
+
+void CGameDrovalinkPage::RemoveElement(CGameDrovalinkControl& element)
+{
+    const CMwNodRef<CGameDrovalinkControl> held = Hold(&element); // the last search may be all that does
+    Elements[element.GetPageIndex()] = nullptr;
+    if (const auto found = m_ElementsById.find(element.ControlId); found != m_ElementsById.end()) {
+        std::vector<u32>& places = found->second;
+        places.erase(std::ranges::lower_bound(places, element.GetPageIndex()));
+    }
+    std::erase(m_Entries, &element);
+    std::erase(m_PlayerLists, &element);
+    std::erase_if(GetClassChildren_Result, [&](const auto& each) { return each.Get() == &element; });
+}
+
+CGameDrovalinkControl* CGameDrovalinkPage::FindBelow(const CGameDrovalinkFrame& frame,
+                                                     const CFastString& controlId) const
+{
+    const auto found = m_ElementsById.find(controlId);
+    if (found == m_ElementsById.end()) return nullptr;
+    for (const u32 place : found->second)
+        if (Elements[place]->IsBelow(frame)) return Elements[place];
+    return nullptr;
+}
+
+CGameDrovalinkControl* CGameDrovalinkPage::GetFirstChild(const CFastString& controlId) const
+{
+    return MainFrame ? FindBelow(*MainFrame, controlId) : nullptr;
+}
+
+EMwParamResult CGameDrovalinkPage::GetClassChildren(const CFastString& className, CGameDrovalinkFrame* frame,
+                                                    bool isRecursive)
+{
+    if (!frame) {
+        MwMethodErrorText = "No frame specified";
+        return kParamFailed;
+    }
+    GetClassChildren_Result.clear();
+    std::vector<const CGameDrovalinkFrame*> frames = { frame };
+    for (size_t i = 0; i < frames.size(); ++i)
+        for (const CMwNodRef<CGameDrovalinkControl>& child : frames[i]->Controls) {
+            if (child->HasClass(className)) GetClassChildren_Result.push_back(child);
+            if (isRecursive && child->IsKindOf(ClassIdOf<CGameDrovalinkFrame>))
+                frames.push_back(static_cast<const CGameDrovalinkFrame*>(child.Get()));
+        }
+    return kParamDone;
+}
+
+// Scripts keep the place of an element, which no other one ever gets.
+bool CGameDrovalinkPage::FindChildPath(const CMwNod& target, SMwMemberPath* path)
+{
+    if (!target.IsKindOf(ClassIdOf<CGameDrovalinkControl>)) return CMwNod::FindChildPath(target, path);
+    const auto& element = static_cast<const CGameDrovalinkControl&>(target);
+    if (element.GetPage() != this) return false;
+    path->Push(*ClassInfo.FindMember("Elements"));
+    path->PushIndex(element.GetPageIndex());
+    return true;
+}
+
+CMwId CGameDrovalinkPage::GetNameId(const CFastString& name)
+{
+    constexpr size_t kMaxNames = 10'000, kMaxLength = 200;
+    if (const auto known = m_Names.find(name); known != m_Names.end()) return known->second;
+    if (name.empty() || name.size() > kMaxLength || m_Names.size() >= kMaxNames) return {};
+    return m_Names[name] = CMwId(name);
+}
+
+CMwNod* CGameDrovalinkPage::FindInStyleSheet(const CFastString& name)
+{
+    return m_Params.StyleSheet && !name.empty() ? m_Params.StyleSheet->FindById(GetNameId(name)) : nullptr;
+}
+
+// Media.
+
+CFastString CGameDrovalinkPage::ResolveUrl(CFastString url) const
+{
+    ResolveRelativeUrl(m_Folder, &url);
+    return url;
+}
+
+static bool IsOld(const SGameDrovalinkPageParams& params)
+{
+    return !params.CacheWithoutRefresh && CMwCmdBufferCore::s_Instance &&
+           CMwCmdBufferCore::s_Instance->GetComputerTime() >= params.RefreshTime;
+}
+
+CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrovalinkHost::EMedia media,
+                                          const CFastString& type)
+{
+    constexpr size_t kMax = 10'000;
+    constexpr u32 kFirstPriority = 1000;
+    const CFastString url = ResolveUrl(address);
+    if (!m_Params.Host || !IsPageMediaUrl(url)) return nullptr;
+    if (const auto known = m_Media.find(url); known != m_Media.end()) return known->second.Data.Get();
+    if (m_Media.size() >= kMax) return Drop("pictures"), nullptr;
+    CMwNodRef<CSystemData> data = m_Params.Host->FindSystemData(url);
+    if (!data) {
+        data = new CSystemData;
+        data->SetUrl(url, type);
+        m_Params.Host->AddSystemData(*data);
+    } else if (IsOld(m_Params) && !EqualsNoCase(std::string_view(url).substr(0, 4), "file")) {
+        data->SetValid(false);
+        data->Data = nullptr;
+    }
+    data->DownloadArg = kFirstPriority + m_Params.Host->GetPriority(media);
+    m_Media.emplace(url, SMedia{ data });
+    return data.Get();
+}
+
+CSystemData* CGameDrovalinkPage::FindMedia(const CFastString& url) const
+{
+    const auto found = m_Media.find(ResolveUrl(url));
+    return found != m_Media.end() ? found->second.Data.Get() : nullptr;
+}
+
+bool CGameDrovalinkPage::IsMediaHere(const CFastString& url, CGameDrovalinkQuad& quad)
+{
+    const auto found = m_Media.find(ResolveUrl(url));
+    if (found == m_Media.end()) return false;
+    SMedia& media = found->second;
+    if (!media.Data->NeedsDownload()) return true;
+    if (media.Waiting.empty()) media.Data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for it
+    media.Waiting.emplace_back(&quad);
+    m_IsMediaMissing = true;
+    return false;
+}
+
+void CGameDrovalinkPage::UpdateMedia()
+{
+    if (!std::exchange(m_IsMediaMissing, false)) return;
+    std::vector<CMwNodLink<CGameDrovalinkQuad>> arrived;
+    for (auto& [url, media] : m_Media)
+        if (media.Data->NeedsDownload())
+            m_IsMediaMissing |= !media.Waiting.empty();
+        else
+            std::ranges::move(std::exchange(media.Waiting, {}), std::back_inserter(arrived));
+    for (const CMwNodLink<CGameDrovalinkQuad>& quad : arrived)
+        if (quad) quad->OnMediaArrived();
+}

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/id.h"
+#include "game/drovalink/host.h"
+#include "game/drovalink/page_params.h"
+#include "game/drovalink/script_event.h"
+#include "script/traits/storage.h"
+
+class CScript;
+class CScriptExecutionContext;
+class CXmlTree;
+struct SInputValue;
+struct SUrlLinkInfo;
+
+// One page of the in-game web: elements that an XML document describes, and a script that works with them. Each page
+// comes from a stranger: it reaches what is listed here, and only so much of it.
+class CGameDrovalinkPage : public CMwNod {
+    MW_CLASS(CGameDrovalinkPage, CMwNod)
+
+    explicit CGameDrovalinkPage(SGameDrovalinkPageParams params);
+    ~CGameDrovalinkPage() override;
+
+    bool LoadFromXml(const TiXmlElement* root); // false when there is nothing to see
+    void Clear();
+    void AttachToFrame(CControlFrame& frame, float scale = 1);
+    void DetachFromFrame();
+    void Update(bool isVisible); // each frame
+    void OnInputEvent(const SInputValue& event);
+
+    const SGameDrovalinkPageParams& GetParams() const { return m_Params; }
+    const CFastString& GetFolder() const { return m_Folder; } // from which its addresses lead on
+    CFastString GetHost() const;
+    CGameDrovalinkFrame* GetMainFrame() const;
+    const CFastString& GetMusicUrl() const { return m_MusicUrl; }
+    bool HasBackground() const { return m_HasBackground; }
+    void SetUrl(const CFastString& url) { Url = url; } // where the document really came from
+
+    // For its elements.
+    u32 GetVersion() const { return m_Params.Version; }
+    float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // of sizes and places in attributes
+    bool TakeControls(u32 count);                                           // false: it has too many
+    u32 AddElement(CGameDrovalinkControl& element);
+    void RemoveElement(CGameDrovalinkControl& element);
+    void AddEntry(CGameDrovalinkEntry& entry) { m_Entries.push_back(&entry); }
+    const std::vector<CGameDrovalinkEntry*>& GetEntries() const { return m_Entries; }
+    void AddPlayerList(CGameDrovalinkPlayerList& list) { m_PlayerLists.push_back(&list); }
+    void ReadDico(const TiXmlElement& dico) { m_Dictionary.ReadDico(dico); }
+    const CFastString* FindText(const CFastString& key) const { return m_Dictionary.Find(key); }
+    CMwId GetNameId(const CFastString& name);          // names are never forgotten: a page has so many
+    CMwNod* FindInStyleSheet(const CFastString& name); // a style or a card
+
+    // Media, which arrive when they like. Null for what pages may not show.
+    CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& type = {});
+    CSystemData* FindMedia(const CFastString& url) const;
+    bool IsMediaHere(const CFastString& url, CGameDrovalinkQuad& quad); // else the quad is told once it is
+
+    // The script: game/drovalink/page_script.cpp
+    void AppendScriptElement(const TiXmlElement& element);
+    void AppendScriptText(std::string_view text);
+    void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
+    bool OpenScriptLink(const SUrlLinkInfo& link); // false: the user has to do something first
+    CXmlScriptManager& GetXml() const;
+    CNetScriptHttpManager& GetHttp() const;
+    SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
+    bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
+
+    CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const;
+    CGameDrovalinkControl* FindBelow(const CGameDrovalinkFrame& frame, const CFastString& controlId) const;
+    EMwParamResult GetClassChildren(const CFastString& className, CGameDrovalinkFrame* frame, bool isRecursive);
+
+    struct SCustomEvent {
+        CFastStringInt Type;
+        CFastBuffer<CFastStringInt> Data;
+    };
+    bool SendCustomEvent(SCustomEvent event); // for the plug-in that shows the page; false: it has too many
+    std::vector<SCustomEvent> TakeCustomEvents() { return std::exchange(m_CustomEvents, {}); }
+
+private:
+    CGameDrovalinkScriptHandler* GetScriptHandler() const;
+    void BindTraits();
+    void Drop(const char* what);
+    CFastString ResolveUrl(CFastString url) const;
+    void UpdateMedia();
+    void UpdateLinksInhibition(bool isShown);
+
+    void CompileScript();
+    void ScriptStep(bool isVisible);
+    void ReleaseScript();
+
+    struct SMedia {
+        CMwNodRef<CSystemData> Data;
+        std::vector<CMwNodLink<CGameDrovalinkQuad>> Waiting = {};
+    };
+
+    CFastString Url;
+    SGameDrovalinkPageParams m_Params;
+    const CFastString m_Folder;
+    SDrovalinkDictionary m_Dictionary;
+    CMwNodRef<CGameDrovalinkFrame> MainFrame;
+    CMwNodRef<CGameDrovalinkOldTable> m_OldTable;
+    GmVec3 m_Pos;
+    CFastString m_MusicUrl;
+    bool m_HasBackground = true, LinksInhibited = false;
+
+    CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
+    std::unordered_map<CFastString, std::vector<u32>> m_ElementsById; // their places there
+    std::vector<CGameDrovalinkEntry*> m_Entries;
+    std::vector<CGameDrovalinkPlayerList*> m_PlayerLists;
+    CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
+    u32 m_ControlCount = 0;
+    std::unordered_map<CFastString, CMwId> m_Names;
+    std::unordered_map<CFastString, SMedia> m_Media; // by address
+    bool m_IsMediaMissing = false, m_HasDropped = false;
+
+    CFastString ScriptText;
+    bool m_IsScriptChanged = false;
+    CScript* m_Script = nullptr; // both are the engine's
+    CScriptExecutionContext* m_ScriptContext = nullptr;
+    CMwNodRef<CXmlScriptManager> m_Xml;
+    CMwNodRef<CNetScriptHttpManager> m_Http;
+    CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // of the player
+    SScriptTraitsSet m_Traits;
+    CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
+    std::vector<SCustomEvent> m_CustomEvents;
+    u32 m_UserActions = 0; // each is good for one link of the script's that leads out of the pages
+};
+
+// A fragment becomes a whole page. False when it is no XML.
+bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);

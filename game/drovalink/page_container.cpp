@@ -1,0 +1,67 @@
+#include "game/drovalink/page_container.h"
+
+#include "game/drovalink/links.h"
+#include "game/online/drova_net_resource.h"
+
+SGameDrovalinkPageContainer::SGameDrovalinkPageContainer(SGameDrovalinkPageParams params, CControlContainer& frame)
+    : m_Params(std::move(params)), m_Frame(&frame)
+{
+    m_Params.CacheWithoutRefresh = m_Params.UsePersistentTraits = true;
+}
+
+void SGameDrovalinkPageContainer::Navigate(const CFastStringInt& url, bool isForced)
+{
+    if (url == m_Url && !isForced) return;
+    m_Downloader = nullptr;
+    m_Url = url;
+    if (url.empty()) {
+        if (m_Page) m_Page->DetachFromFrame();
+        m_Page = nullptr;
+        m_ShownUrl.clear();
+        return;
+    }
+    if (!m_Params.Host) return;
+    CFastString address = ToUtf8(url), data;
+    TakePostData(&address, &data);
+    m_Downloader = new CGameDrovalinkDownloader(*m_Params.Host, m_Params.HttpContext);
+    m_Downloader->Start(FromUtf8(address));
+}
+
+void SGameDrovalinkPageContainer::MoveTo(CControlContainer& frame)
+{
+    if (m_Frame.Get() == &frame) return;
+    const CFastStringInt url = m_Url;
+    Navigate({}, true);
+    m_Frame = &frame;
+    Navigate(url);
+}
+
+void SGameDrovalinkPageContainer::Update()
+{
+    if (!m_Frame) return;
+    if (m_Downloader && m_Downloader->IsDone()) TakeDocument();
+    if (const CMwNodRef<CGameDrovalinkPage> page = m_Page) page->Update(true);
+}
+
+void SGameDrovalinkPageContainer::TakeDocument()
+{
+    const CMwNodRef<CGameDrovaNetResource> resource = m_Downloader->GetResource();
+    m_Downloader = nullptr;
+    if (!resource || !m_Frame->IsKindOf(ClassIdOf<CControlFrame>)) {
+        m_Url = m_ShownUrl; // so that it can be asked for again
+        return;
+    }
+    if (m_Page) m_Page->DetachFromFrame();
+    m_Params.RefreshTime = resource->Content.ExpiryTime;
+    m_Params.Url = resource->Content.Url;
+    m_Page = new CGameDrovalinkPage(m_Params);
+    m_Page->LoadFromXml(FindPageElement(*resource));
+    m_Page->AttachToFrame(static_cast<CControlFrame&>(*m_Frame));
+    m_ShownUrl = m_Url;
+}
+
+bool SGameDrovalinkPageContainer::OnInputEvent(const SInputValue& event)
+{
+    if (const CMwNodRef<CGameDrovalinkPage> page = m_Page) page->OnInputEvent(event);
+    return false; // others may use it, too
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "control/frame.h"
+#include "game/drovalink/downloader.h"
+#include "game/drovalink/page.h"
+#include "game/menus/system_overlay.h"
+
+// Shows one page after the other in a frame of the screen. The old one stays until the next one is there.
+class SGameDrovalinkPageContainer : public SGameOverlayPage {
+public:
+    // Each page is made with these values, and its own address.
+    SGameDrovalinkPageContainer(SGameDrovalinkPageParams params, CControlContainer& frame);
+    ~SGameDrovalinkPageContainer() override { Navigate({}, true); }
+
+    void Navigate(const CFastStringInt& url, bool isForced = false); // empty: nothing more to see
+    void Load(const CFastStringInt& url) override { Navigate(url, true); }
+    void MoveTo(CControlContainer& frame) override;
+    void Update() override; // each frame
+    bool IsShown() const override { return bool(m_Page); }
+    bool OnInputEvent(const SInputValue& event) override;
+    CGameDrovalinkPage* GetPage() const { return m_Page.Get(); }
+
+private:
+    void TakeDocument();
+
+    SGameDrovalinkPageParams m_Params;
+    CMwNodLink<CControlContainer> m_Frame;
+    CMwNodRef<CGameDrovalinkPage> m_Page;
+    CMwNodRef<CGameDrovalinkDownloader> m_Downloader;
+    CFastStringInt m_Url, m_ShownUrl; // the next page's as well, once it was asked for
+};

@@ -1,0 +1,53 @@
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "game/drovalink/elements/entry.h"
+#include "game/drovalink/elements/frame.h"
+#include "game/drovalink/links.h"
+#include "game/drovalink/page.h"
+#include "game/drovalink/script_handler.h"
+#include "scene/engine.h"
+
+// Any document, then clicks on its elements and their ends in any order: the last bytes say which.
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
+{
+    static const CMwNodRef<CMwCmdBufferCore> s_Core = CMwCmdBufferCore::CreateGlobal();
+    static CMwEngineMain s_Engines;
+    if (!CSceneEngine::FindPickerManager()) s_Engines.RegisterEngine(std::make_unique<CSceneEngine>());
+    constexpr size_t kSteps = 16;
+    if (size < kSteps) return 0;
+    const CLogCapture quiet;
+    const CMwNodRef<CGameDrovalinkScriptHandler> handler = new CGameDrovalinkScriptHandler;
+    const CMwNodRef<CGameDrovalinkPage> page =
+        new CGameDrovalinkPage({ .Url = "http://h.x/p/q", .ScriptHandler = handler });
+    CXmlTree document;
+    document.LoadFromMemory({ reinterpret_cast<const char*>(data), size - kSteps });
+    page->LoadFromXml(document.RootElement());
+    CGameDrovalinkFrame& root = *page->GetMainFrame();
+    std::vector<CMwNodRef<CGameDrovalinkControl>> elements(root.Controls.begin(), root.Controls.end());
+    for (size_t i = 0; i < elements.size(); ++i)
+        if (elements[i]->IsKindOf(ClassIdOf<CGameDrovalinkFrame>)) {
+            const auto& childs = static_cast<CGameDrovalinkFrame&>(*elements[i]).Controls;
+            const std::vector<CMwNodRef<CGameDrovalinkControl>> copies(childs.begin(), childs.end());
+            elements.insert(elements.end(), copies.begin(), copies.end());
+        }
+    if (elements.empty()) return 0;
+    for (size_t i = size - kSteps; i < size; ++i) {
+        CGameDrovalinkControl& element = *elements[(data[i] >> 2) % elements.size()];
+        CControlBase* const target = element.Control->GetCommandTarget();
+        switch (data[i] & 3) {
+        case 0:
+            if (target) target->OnAction();
+            break;
+        case 1:
+            element.Unload();
+            break;
+        case 2:
+            page->GetClassChildren("a", &root, true);
+            DrovalinkResolveLink({ .Url = u"post(http://h.x/?a=a,a)", .Owner = element.Control.Get() });
+            break;
+        default:
+            page->Update(true);
+        }
+    }
+    return 0;
+}

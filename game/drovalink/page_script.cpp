@@ -1,0 +1,97 @@
+#include "control/text/url_links.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/engine.h"
+#include "game/drovalink/elements/control.h"
+#include "game/drovalink/links.h"
+#include "game/drovalink/page.h"
+#include "game/drovalink/script_handler.h"
+#include "script/engine.h"
+
+static CScriptEngine* GetScriptEngine()
+{
+    constexpr u8 kScriptEngine = 0x11;
+    CMwEngineMain* const engines = CMwEngineMain::s_Instance;
+    return engines ? static_cast<CScriptEngine*>(engines->GetEngine(kScriptEngine)) : nullptr;
+}
+
+void CGameDrovalinkPage::AppendScriptElement(const TiXmlElement& element)
+{
+    if (m_Params.ScriptHandler) AppendScriptText(XmlReadElementText(&element));
+}
+
+void CGameDrovalinkPage::AppendScriptText(std::string_view text)
+{
+    ScriptText += text;
+    ScriptText += '\n';
+    m_IsScriptChanged = true;
+}
+
+// With errors the former script goes on.
+void CGameDrovalinkPage::CompileScript()
+{
+    CScriptEngine* const engine = GetScriptEngine();
+    if (!engine) return;
+    m_IsScriptChanged = false;
+    CScript* script = nullptr;
+    if (!ScriptText.empty()) {
+        SScriptCompilationLog log;
+        script = engine->CompileScript(ScriptText, m_Params.ScriptHandler->GetCompileSettings(), &log);
+        if (!script) return;
+    }
+    ReleaseScript();
+    m_Script = script;
+}
+
+void CGameDrovalinkPage::ReleaseScript()
+{
+    CScriptEngine* const engine = GetScriptEngine();
+    if (engine && m_Script) engine->DestroyScript(m_Script);
+    m_Script = nullptr;
+    m_ScriptContext = nullptr;
+}
+
+void CGameDrovalinkPage::ScriptStep(bool isVisible)
+{
+    if (m_IsScriptChanged) CompileScript();
+    CScriptEngine* const engine = GetScriptEngine();
+    if (!engine || !m_Script) return;
+    const CMwNodRef<CGameDrovalinkScriptHandler> handler = m_Params.ScriptHandler;
+    if (!m_ScriptContext) {
+        m_ScriptContext = engine->CreateContext(*m_Script, handler.Get());
+        const CFastString host = GetHost();
+        m_ScriptContext->Name = FromUtf8("Drovalink" + (host.empty() ? host : ':' + host));
+    }
+    handler->BeginRun(*this, isVisible, std::exchange(m_Events, {}));
+    handler->BeforeScriptRun();
+    if (m_ScriptContext->GetState() != EScriptExecState::Ended)
+        engine->ExecuteContext(*m_ScriptContext, CMwCmdBufferCore::s_Instance->GetComputerTime());
+    handler->AfterScriptRun();
+    handler->EndRun();
+}
+
+void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key)
+{
+    constexpr size_t kMax = 10'000;
+    if (!m_Params.ScriptHandler) return;
+    const bool isPointer = type == EDrovalinkEvent::MouseOver || type == EDrovalinkEvent::MouseOut;
+    if (!isPointer) ++m_UserActions;
+    if (m_Events.size() >= kMax) return Drop("events for its script");
+    m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
+}
+
+bool CGameDrovalinkPage::OpenScriptLink(const SUrlLinkInfo& link)
+{
+    const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
+    if (!isAllowed || (needsUser && m_UserActions == 0)) return false;
+    if (needsUser) --m_UserActions;
+    if (CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(link);
+    return true;
+}
+
+bool CGameDrovalinkPage::SendCustomEvent(SCustomEvent event)
+{
+    constexpr size_t kMax = 1000;
+    if (m_CustomEvents.size() >= kMax) return Drop("custom events"), false;
+    m_CustomEvents.push_back(std::move(event));
+    return true;
+}

@@ -1,0 +1,236 @@
+#include "game/drovalink/page.h"
+
+#include "control/lookup.h"
+#include "control/quad.h"
+#include "control/style/style.h"
+#include "core/log.h"
+#include "core/text/i18n.h"
+#include "game/current_game.h"
+#include "game/drovalink/links.h"
+#include "game/files/game_fid.h"
+#include "game/user_folders.h"
+#include "system/packs/pack_manager.h"
+#include "tests/fixtures.h"
+#include "tests/installation.h"
+#include "tests/members.h"
+#include "tests/menus.h"
+#include "tests/pages.h"
+#include "tests/tiny_picture.h"
+
+namespace {
+
+using Pages = PageScene;
+
+float Value(CMwNod& nod, const char* member)
+{
+    SMwMemberPath path;
+    SMwParamValue value;
+    EXPECT_EQ(path.SetFromText(nod, member), 0);
+    EXPECT_EQ(nod.ParamGetByPath(path, &value), kParamDone);
+    return *static_cast<const float*>(value.Ptr);
+}
+
+std::string Text(CMwNod& nod, const char* member)
+{
+    CFastStringInt text;
+    EXPECT_EQ(nod.GetMemberText(member, &text), kParamDone);
+    return ToUtf8(text);
+}
+
+} // namespace
+
+TEST_F(Pages, PlaceTheirElements)
+{
+    const struct {
+        const char *Version, *Attributes;
+        GmVec3 Position; // as scripts know it
+        GmVec2 Size;
+    } cases[] = {
+        { "1", "posn='160 90'", { 160, 90, 0 }, { 1, 1 } },
+        { "0", "posn='64 64 0'", { 160, 120, 0 }, { 1.6f, 1.2f } },
+        { "0", "pos='1 1 0'", { -160, 120, 0 }, { 1.6f, 1.2f } },
+        { "1", "posn='nan 1e30 5' sizen='50 1e30'", { 0, 0, 5 }, { 0.5f, 0 } },
+        { "1", "pos='-1 1' posn='7 7' size='2 3' sizen='9 9'", { 100, 100, 0 }, { 2, 3 } },
+        { "1", "width='5'", { 0, 0, 0 }, { 5, 1 } },
+    };
+    for (const auto& [version, attributes, position, size] : cases) {
+        SCOPED_TRACE(attributes);
+        ShowDocument("<drovalink version='" + std::string(version) + "'><quad id='q' " + attributes + "/></drovalink>");
+        CGameDrovalinkControl& quad = Find("q");
+        EXPECT_NEAR(Value(quad, "PosnX"), position.x, 1e-4);
+        EXPECT_NEAR(Value(quad, "PosnY"), position.y, 1e-4);
+        EXPECT_NEAR(Value(quad, "PosnZ"), position.z, 1e-4);
+        EXPECT_NEAR(quad.Control->GetWidth(), size.x, 1e-4);
+        EXPECT_NEAR(quad.Control->GetHeight(), size.y, 1e-4);
+    }
+}
+
+TEST(PageAttributes, ColoursHaveThreeOrFourDigits)
+{
+    const struct {
+        const char* Text;
+        bool IsColor;
+        GmVec4 Color;
+    } cases[] = { { "f0f8x", true, { 1, 0, 1, 136 / 255.0f } },
+                  { "f00", true, { 1, 0, 0, 1 } },
+                  { "ff", false, {} },
+                  { "xff", false, {} } };
+    for (const auto& [text, isColor, color] : cases) {
+        TiXmlElement element("a");
+        element.SetAttribute("c", text);
+        GmVec4 read;
+        EXPECT_EQ(ReadPageColor(element, "c", &read), isColor) << text;
+        if (isColor) EXPECT_EQ(read, color) << text;
+    }
+}
+
+TEST_F(Pages, ElementsHaveClassesAndKeepTheirPlacesWhenOthersGo)
+{
+    Show("<frame id='f' posn='0 0 -50'><label id='a' class='a b;c d'/><label id='b' posn='7 8 -200'/></frame>");
+    EXPECT_TRUE(Find("a").HasClass("a") && Find("a").HasClass("d"));
+    EXPECT_FALSE(Find("a").HasClass("b;c"));
+    EXPECT_NEAR(Value(Find("b"), "PosnZ"), -30, 1e-4) << "no deeper than 0.8";
+    Find("a").Unload();
+    EXPECT_NEAR(Value(Find("b"), "PosnX"), 7, 1e-4);
+    EXPECT_FALSE(Page->GetFirstChild("a"));
+    WriteMember(Find("b"), "PosnX", 3.0f);
+    EXPECT_NEAR(Value(Find("b"), "PosnX"), 3, 1e-4);
+}
+
+TEST_F(Pages, FormatsAndTextsHoldForWhatFollows)
+{
+    CClassicI18n::s_Instance.SetDictionary({}, "fr");
+    const std::string body =
+        R"(<dico><language id='en'><Title>Hello</Title></language><Title.fr>Bonjour</Title.fr></dico>
+        <label id='a' textid='Title'/><format textcolor='f00'/><label id='b' textfilter='1'>
+
+          one
+            two
+        </label>)";
+    Show(body);
+    EXPECT_EQ(Text(Find("a"), "Value"), "Bonjour");
+    EXPECT_EQ(Text(Find("b"), "Value"), "one\ntwo");
+    const auto colorOf = [&](const char* id) { return Find(id).Control->GetStyleOrDefault().Label.Color; };
+    EXPECT_EQ(colorOf("b"), (GmColor{ 1, 0, 0 }));
+    EXPECT_NE(colorOf("a"), colorOf("b"));
+    CClassicI18n::s_Instance.SetDictionary({}, "de");
+    Show(body);
+    EXPECT_EQ(Text(Find("a"), "Value"), "Hello");
+    CClassicI18n::s_Instance.SetDictionary({}, "xx");
+}
+
+TEST_F(Pages, AddressesLeadOnFromThePage)
+{
+    Show("<quad image='./i.dds'/><quad image='/etc/passwd'/><label id='l' url='./i.dds' text='$l[./i.dds]a$l'/>");
+    ASSERT_EQ(Host.Media.size(), 1u);
+    EXPECT_EQ(Host.Media[0]->Url, "http://h.x/p/i.dds");
+    Click("l");
+    ASSERT_EQ(Opened.size(), 1u);
+    EXPECT_EQ(Opened[0].Url, u"http://h.x/p/i.dds");
+    EXPECT_EQ(Page->GetMainFrame()->GetFrame().BaseUrl, "http://h.x/p/") << "for the links of texts";
+}
+
+TEST_F(Pages, LinksSendWhatTheUserHasPutIn)
+{
+    CInstallation files;
+    files.Disk.Write("user/Media/Images/a.tga", TinyPicture());
+    CreateUserFolders();
+    SCurrentGame game;
+    game.MakeCurrent();
+    CTestMenuContext context;
+    const CMwNodRef<CGameDialogs> dialogs = new CGameDialogs;
+    dialogs->MenuContext = &context;
+    dialogs->Dialogs = NewMenu("FrameDialogSaveAs: Button ButtonSave, ListCard ListCardFiles");
+    game.Dialogs = dialogs.Get();
+
+    const std::string link = "<label id='go' url='POST(http://h.x/u?n=who&amp;m=2,pic)'/>",
+                      entries = "<entry name='who' default='Zo\xC3\xAB B'/><fileentry id='f' name='pic' "
+                                "folder='Media\\Images\\' type='image'/>",
+                      plain = "<entry name='PIC' default='/etc/passwd'/>";
+    const auto click = [&] {
+        Click("go");
+        return DrovalinkResolveLink(Opened.back());
+    };
+    Show(link + entries);
+    EXPECT_FALSE(click().IsPostDataFile) << "nothing was chosen";
+    Click("f");
+    dialogs->String = u"a.tga";
+    FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonSave")->OnAction();
+    SUrlLinkInfo sent = click();
+    EXPECT_EQ(sent.Url, u"http://h.x/u?n=Zo%c3%ab+B&m=2");
+    EXPECT_TRUE(sent.IsPost && sent.IsPostDataFile);
+    EXPECT_EQ(sent.PostData, files->GetUserFolder()->GetFidByPath(u"Media\\Images\\a.tga")->GetFullFileName());
+
+    Show(link + entries + plain);
+    sent = click();
+    EXPECT_EQ(sent.PostData, u"/etc/passwd");
+    EXPECT_FALSE(sent.IsPostDataFile);
+}
+
+TEST_F(Pages, PicturesAppearWhenTheyArrive)
+{
+    CInstallation files;
+    files->OnRegistered();
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    u32 requestCount = 0;
+    CSystemData::DataDownloadHook = [&](CSystemPackDesc&, u32 priority) { requestCount += priority == 1010; };
+    std::string quads;
+    for (int i = 0; i < 10; ++i) quads += "<quad class='q' style='Unknown' image='http://h.x/i.tga'/>";
+    Show(quads, { .RefreshTime = 0 });
+    const auto countPictures = [&] {
+        return std::ranges::count_if(Page->GetMainFrame()->Controls, [](const auto& quad) {
+            return bool(quad->Control->GetStyleOrDefault().FocusAreaMaterial);
+        });
+    };
+    Update();
+    EXPECT_EQ(countPictures(), 0);
+    files.Disk.Write("user/i.tga", TinyPicture());
+    CSystemPackDesc& desc = *packs.GetPackDescForUrl("http://h.x/i.tga");
+    desc.SetFid(files->GetUserFolder()->GetFidByPath(u"i.tga"));
+    desc.IsValid = true;
+    Update();
+    EXPECT_EQ(countPictures(), 10);
+    EXPECT_EQ(requestCount, 1u);
+    CSystemData::DataDownloadHook = nullptr;
+    Page = nullptr;
+    Host.Media.clear();
+}
+
+TEST_F(Pages, OldTablesAreGridsOfGrids)
+{
+    const std::string body = "<line height='0.1'><cell width='0.5'><text id='t' action='a' url='http://h.x/'>x</text>"
+                             "<icon id='i' action='a' url='http://h.x/'/></cell><cell/></line>";
+    struct COwner : CMwNod {
+        void OnAction(const SDrovalinkAction& action) { Actions += action.Action; }
+        std::string Actions;
+    };
+    const CMwNodRef<COwner> owner = new COwner;
+    SGameDrovalinkPageParams params;
+    params.ActionCallback = { *owner, &COwner::OnAction };
+    Show(body, params);
+    EXPECT_TRUE(Page->GetMainFrame()->GetFrame().GetChilds().empty());
+    ShowDocument("<drovalink>" + body + "</drovalink>", params);
+    std::vector<CControlBase*> grids, buttons, quads;
+    const CControlFrame& frame = Page->GetMainFrame()->GetFrame();
+    frame.CollectDescendantsOfClass(ClassIdOf<CControlGrid>, grids);
+    EXPECT_EQ(grids.size(), 4u) << "of the table, its line and two cells";
+    frame.CollectDescendantsOfClass(ClassIdOf<CControlButton>, buttons);
+    frame.CollectDescendantsOfClass(ClassIdOf<CControlQuad>, quads);
+    ASSERT_EQ(buttons.size(), 1u);
+    ASSERT_EQ(quads.size(), 1u);
+    buttons[0]->OnAction();
+    EXPECT_EQ(owner->Actions, "a");
+    EXPECT_TRUE(Opened.empty());
+    quads[0]->OnAction();
+    EXPECT_EQ(owner->Actions, "a");
+    EXPECT_EQ(Opened.size(), 1u);
+}
+
+TEST_F(Pages, HaveSoManyControls)
+{
+    Show("");
+    CLogCapture log;
+    EXPECT_TRUE(Page->TakeControls(100'000));
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Page->TakeControls(1));
+    EXPECT_EQ(log.Text, "Page http://h.x/p/q.xml has too many controls\n");
+}

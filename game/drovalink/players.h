@@ -1,0 +1,39 @@
+#pragma once
+
+#include "control/layout.h"
+#include "core/gm/gm.h"
+#include "game/players/player_info.h"
+
+// The players of a running game, as pages list them.
+struct SDrovalinkPlayerStatus {
+    bool IsAlive = true;
+    float HealthRatio = 0, HealthGradingRatio = -1;
+    bool HealthLastGradingIsGhostlike = false;
+    float EnergyRatio = 0, EnergyGradingRatio = -1;
+    float StaminaRatio = 0;
+    CMwNodRef<CPlugBitmap> GunImage = {}, StaminaActionImage = {};
+
+    bool operator==(const SDrovalinkPlayerStatus&) const = default;
+};
+
+struct SDrovalinkPlayer {
+    SDrovalinkPlayerStatus Status = {};
+    CMwNodRef<CGamePlayerInfo> Player = {};
+    CFastStringInt CountryName = {};
+    GmColor Color{ 1, 1, 1 };
+};
+
+struct SDrovalinkPlayerFilter {
+    enum EStatus : u32 { Any, Playing, Spectating, PlayingAndAlive };
+
+    s32 Team = -1;
+    CFastString Logins = {};
+    EStatus Status = Any;
+};
+
+// How they stand. Without a cell there are none.
+struct SDrovalinkPlayerLayout {
+    CMwNodRef<CControlContainer> Cell = {};
+    GmVec2 Origin, CellSize;
+    u32 MaxRows = 0xFFFFFFFF, MaxColumns = 0xFFFFFFFF;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "game/drovalink/players.h"
+#include "game/drovalink/script_event.h"
+#include "script/compilation.h"
+
+class CNetScriptHttpManager;
+class CXmlScriptManager;
+
+// What the script of a page sees: the page, the time, the keys, and what has happened. Whoever makes pages has one for
+// all of them; each has its own documents and requests.
+class CGameDrovalinkScriptHandler : public CMwNod {
+    MW_CLASS(CGameDrovalinkScriptHandler, CMwNod)
+
+    enum class ELink : u32 { ExternalBrowser, DrovalinkBrowser, Goto, ExternalFromId, DrovalinkFromId, GotoFromId };
+
+    using FEvents = CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>>;
+    SScriptCompilationParams GetCompileSettings() const;
+    void BeginRun(CGameDrovalinkPage& page, bool isVisible, FEvents events);
+    virtual void BeforeScriptRun() {}
+    virtual void AfterScriptRun() {}
+    void EndRun();
+
+    // For lists of players, which only games have.
+    virtual SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& /*style*/, const CFastString& /*substyle*/,
+                                                       EAlignHorizontal, EAlignVertical)
+    {
+        return {};
+    }
+    virtual std::vector<SDrovalinkPlayer> QueryPlayers(const SDrovalinkPlayerFilter&) { return {}; }
+
+    EMwParamResult OpenLink(const CFastString& url, ELink linkType);
+
+protected:
+    CGameDrovalinkPage* GetPage() const;
+
+private:
+    u32 GetNow() const;
+    CFastString GetCurrentTimeText() const;
+    CFastString GetCurrentLocalDateText() const;
+    CXmlScriptManager* GetXml() const;
+    CNetScriptHttpManager* GetHttp() const;
+    void TakeInput(const CInputPort* port);
+
+    CMwNodLink<CGameDrovalinkPage> Page; // while its script runs
+    bool PageIsVisible = false;
+    FEvents PendingEvents;
+    float MouseX = 0, MouseY = 0;
+    bool MouseLeftButton = false, MouseRightButton = false, MouseMiddleButton = false;
+    bool KeyUp = false, KeyDown = false, KeyLeft = false, KeyRight = false;
+    bool KeyReturn = false, KeySpace = false, KeyDelete = false;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameDrovalinkScriptHandler::ELink> = {
+    "LinkType", { "ExternalBrowser", "DrovalinkBrowser", "Goto", "ExternalFromId", "DrovalinkFromId", "GotoFromId" }
+};

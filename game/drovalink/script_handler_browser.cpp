@@ -1,0 +1,73 @@
+#include "game/drovalink/script_handler_browser.h"
+
+#include "core/members/member_path.h"
+#include "game/current_game.h"
+#include "game/drovalink/page.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameScriptHandlerBrowser) = {
+    .ClassId = 0x03176000,
+    .MemberTags = kForScripts,
+    .Members = {
+        VALUE(CMwNod*, CurMap, .Target = ClassIdOf<CGameCtnChallenge>, .Access = kRead, GET(GetCurMap)),
+        ACTION(ShowCurMapCard),
+        VALUE(CMwNod*, LocalUser, .Target = ClassIdOf<CGamePlayerInfo>, .Access = kRead, GET(GetLocalUser)),
+        VALUE(CMwNod*, LoadedTitle, .Target = ClassIdOf<CGameDrovaTitle>, .Access = kRead, GET(GetLoadedTitle)),
+        METHOD(BuddyDo, "Action", "Login", "Silent"),
+        FIELD(BuddyDoResult, .Access = kRead),
+        FIELD(BuddyDoErrorMessage, .Access = kRead),
+        METHOD(SendCustomEvent, "Type", "Params"),
+    },
+};
+// clang-format on
+
+CMwNod* CGameScriptHandlerBrowser::GetCurMap() const { return CurrentGame().Map.Nod(); }
+CMwNod* CGameScriptHandlerBrowser::GetLocalUser() const { return CurrentGame().LocalPlayer.Nod(); }
+CMwNod* CGameScriptHandlerBrowser::GetLoadedTitle() const { return CurrentGame().Title.Nod(); }
+
+void CGameScriptHandlerBrowser::ShowCurMapCard()
+{
+    if (CurrentGame().Map) m_Host.ShowCurMapCard();
+}
+
+static EMwParamResult Refuse(const char* why)
+{
+    MwMethodErrorText = why;
+    return kParamFailed;
+}
+
+EMwParamResult CGameScriptHandlerBrowser::BuddyDo(SGameDrovalinkHost::EBuddyAction action, const CFastString& login,
+                                                  bool silent)
+{
+    if (BuddyDoResult == EBuddyResult::NotFinished)
+        return Refuse("Buddy operation not finished, you can not start a new one.");
+    if (silent && !MayBeSilent()) return Refuse("Silent must be false.");
+    BuddyDoResult = EBuddyResult::NotFinished;
+    BuddyDoErrorMessage.clear();
+    m_BuddyDo = RunBuddyDo(action, login, silent);
+    return kParamDone;
+}
+
+CMwRoutine CGameScriptHandlerBrowser::RunBuddyDo(SGameDrovalinkHost::EBuddyAction action, CFastString login,
+                                                 bool isSilent)
+{
+    if (login.empty()) {
+        co_await m_Host.AskForBuddy();
+        BuddyDoResult = EBuddyResult::Ok;
+        co_return;
+    }
+    const SGameDrovalinkHost::SBuddyResult result = co_await m_Host.BuddyDo(action, login, isSilent);
+    BuddyDoErrorMessage = result.ErrorText;
+    BuddyDoResult = result.IsDone ? EBuddyResult::Ok : EBuddyResult::Error;
+}
+
+void CGameScriptHandlerBrowser::BeforeScriptRun() { m_BuddyDo.Resume(); }
+
+EMwParamResult CGameScriptHandlerBrowser::SendCustomEvent(const CFastStringInt& type,
+                                                          const CFastBuffer<CFastStringInt>& params)
+{
+    constexpr size_t kMaxParams = 10;
+    if (params.size() > kMaxParams) return Refuse("Too many parameters.");
+    if (GetPage()) GetPage()->SendCustomEvent({ type, params });
+    return kParamDone;
+}

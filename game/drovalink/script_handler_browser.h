@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/drovalink/host.h"
+#include "game/drovalink/script_handler.h"
+
+// For pages of any site: they also see the present map, the player and the title, may ask him about buddies, and tell
+// the program what has happened.
+class CGameScriptHandlerBrowser : public CGameDrovalinkScriptHandler {
+    MW_CLASS(CGameScriptHandlerBrowser, CGameDrovalinkScriptHandler)
+
+    enum class EBuddyResult : u32 { Ok, Error, NotFinished };
+
+    explicit CGameScriptHandlerBrowser(SGameDrovalinkHost& host) : m_Host(host) {}
+    void BeforeScriptRun() override;
+
+    void ShowCurMapCard();
+    EMwParamResult BuddyDo(SGameDrovalinkHost::EBuddyAction action, const CFastString& login, bool silent);
+    EMwParamResult SendCustomEvent(const CFastStringInt& type, const CFastBuffer<CFastStringInt>& params);
+
+protected:
+    virtual bool MayBeSilent() const { return false; }
+
+    SGameDrovalinkHost& m_Host;
+
+private:
+    CMwNod* GetCurMap() const;
+    CMwNod* GetLocalUser() const;
+    CMwNod* GetLoadedTitle() const;
+    CMwRoutine RunBuddyDo(SGameDrovalinkHost::EBuddyAction action, CFastString login, bool isSilent);
+
+    EBuddyResult BuddyDoResult = EBuddyResult::Ok;
+    CFastStringInt BuddyDoErrorMessage;
+    CMwRoutine m_BuddyDo;
+};
+template <>
+inline constexpr SMwEnum EnumOf<CGameScriptHandlerBrowser::EBuddyResult> = { "EBuddyResult",
+                                                                             { "Ok", "Error", "NotFinished" } };

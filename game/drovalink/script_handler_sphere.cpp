@@ -1,0 +1,74 @@
+#include "game/drovalink/script_handler_sphere.h"
+
+#include "audio/engine.h"
+#include "audio/port.h"
+#include "game/drovalink/page.h"
+#include "game/menus/system_overlay.h"
+
+// clang-format off
+MW_CLASS_TABLE(CGameScriptHandlerDrovaSphere) = {
+    .ClassId = 0x0313F000,
+    .MemberTags = kForScripts,
+    .Members = {
+        VALUE(EDrovaSphereContext, ActiveContext, .Access = kRead, GET(GetContext)),
+        VALUE(CFastString, ActiveContext_MenuFrame, .Access = kRead, GET(GetMenuFrame)),
+        VALUE(CFastString, ActiveContext_DialogFrame, .Access = kRead, GET(GetDialogFrame)),
+        VALUE(CFastString, ActiveContext_SystemDialogFrame, .Access = kRead, GET(GetSystemDialogFrame)),
+        VALUE(bool, ActiveContext_ClassicDialogDisplayed, .Access = kRead, GET(IsClassicDialogDisplayed)),
+        VALUE(u32, ActiveContext_GameWill, .Access = kRead, GET(GetGameWill)),
+        VALUE(float, MusicVolume, .Access = kReadWrite, .Min = 0, .Max = 1, GET(GetMusicVolume), SET(SetMusicVolume)),
+        VALUE(CFastStringInt, SubPageUrl, .Access = kReadWrite, GET(GetSubPageUrl), SET(SetSubPageUrl)),
+        VALUE(bool, SubPageUrlAddPlayerInfos, .Access = kReadWrite, GET(GetAddsPlayerInfos), SET(SetAddsPlayerInfos)),
+        VALUE(CGameDrovalinkPage*, SubPage, .Access = kRead, GET(GetSubPage)),
+        ACTION(SubPageReload),
+    },
+};
+// clang-format on
+
+// Only the menus themselves tell, with a dialog above them or without.
+EDrovaSphereContext CGameScriptHandlerDrovaSphere::GetContext() const
+{
+    using enum EDrovaSphereContext;
+    constexpr EDrovaSphereContext kOfMenus[] = {
+        Unknown,     MenuDrovaTitleMain, MenuSolo,           MenuMulti,
+        MenuMulti,   MenuMulti,          MenuMulti,          MenuMulti,
+        MenuMulti,   MenuEditors,        MenuLocal,          MenuEditors,
+        MenuProfile, MenuPlayerPage,     EditorPainter,      MenuProfile,
+        MenuEditors, MenuSolo,           MenuSolo,           MenuEditors,
+        MenuProfile, MenuEditors,        MenuSolo,           MenuSolo,
+        MenuSolo,    MenuSolo,           MenuEditors,        MenuMulti,
+        MenuSolo,    MenuSolo,           MenuDrovaTitleMain, MenuDrovaSphere,
+        MenuCustom,  MenuGroup,
+    };
+    const SGameDrovalinkHost::SMenus menus = m_Host.GetMenus();
+    const bool isOnTop = menus.Top && menus.IsMainShown && (menus.Top == menus.Main || menus.Top == menus.BasicDialogs);
+    return isOnTop && menus.Kind < std::size(kOfMenus) ? kOfMenus[menus.Kind] : Unknown;
+}
+
+float CGameScriptHandlerDrovaSphere::GetMusicVolume() const
+{
+    const CAudioPort* const port = CAudioEngine::GetPort();
+    return port ? port->MusicVolume : 0;
+}
+
+void CGameScriptHandlerDrovaSphere::SetMusicVolume(const float& volume)
+{
+    CAudioPort* const port = CAudioEngine::GetPort();
+    if (port && volume >= 0 && volume <= 1) port->MusicVolume = volume;
+}
+
+CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
+{
+    CFastStringInt url;
+    if (CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay())
+        overlay->GetMemberText("TavokLiveSubPageUrl", &url);
+    return url;
+}
+
+void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
+{
+    if (CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay())
+        overlay->SetTavokLiveSubPage(CFastStringInt(url));
+}
+
+CGameDrovalinkPage* CGameScriptHandlerDrovaSphere::GetSubPage() const { return m_Host.GetSubPage(); }

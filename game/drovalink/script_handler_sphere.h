@@ -1,0 +1,64 @@
+#pragma once
+
+#include "game/drovalink/script_handler_browser.h"
+
+enum class EDrovaSphereContext : u32 {
+    MenuStartUp,
+    MenuDrovaSphere,
+    MenuDrovaTitleMain,
+    MenuProfile,
+    MenuPlayerPage,
+    MenuSolo,
+    MenuLocal,
+    MenuMulti,
+    MenuGroup,
+    MenuEditors,
+    EditorPainter,
+    EditorTrack,
+    EditorZizuzUzeveda,
+    Solo,
+    SoloLoadScreen,
+    Multi,
+    MultiLoadScreen,
+    MenuCustom,
+    Unknown,
+};
+template <>
+inline constexpr SMwEnum EnumOf<EDrovaSphereContext> = {
+    "EContext",
+    { "MenuStartUp", "MenuDrovaSphere", "MenuDrovaTitleMain", "MenuProfile", "MenuPlayerPage", "MenuSolo", "MenuLocal",
+      "MenuMulti", "MenuGroup", "MenuEditors", "EditorPainter", "EditorTrack", "EditorZizuzUzeveda", "Solo",
+      "SoloLoadScreen", "Multi", "MultiLoadScreen", "MenuCustom", "Unknown" }
+};
+
+// For pages of the platform and of titles, which stand in the menus: they know where the player is, and have a say in
+// the music and in the page beside them.
+class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
+    MW_CLASS(CGameScriptHandlerDrovaSphere, CGameScriptHandlerBrowser)
+
+    // Pages that come with the program need not ask the player about everything.
+    explicit CGameScriptHandlerDrovaSphere(SGameDrovalinkHost& host, bool isOfProgram = false)
+        : CGameScriptHandlerBrowser(host), m_IsOfProgram(isOfProgram)
+    {
+    }
+
+private:
+    bool MayBeSilent() const override { return m_IsOfProgram; }
+    EDrovaSphereContext GetContext() const;
+    CFastString GetMenuFrame() const { return m_Host.GetMenus().Frame; }
+    CFastString GetDialogFrame() const { return m_Host.GetMenus().DialogFrame; }
+    CFastString GetSystemDialogFrame() const { return m_Host.GetMenus().SystemDialogFrame; }
+    bool IsClassicDialogDisplayed() const { return m_Host.GetMenus().IsBasicDialogShown; }
+    u32 GetGameWill() const { return m_Host.GetGameWill(); }
+    float GetMusicVolume() const;
+    void SetMusicVolume(const float& volume);
+    CFastStringInt GetSubPageUrl() const;
+    void SetSubPageUrl(const CFastStringInt& url);
+    bool GetAddsPlayerInfos() const { return s_AddsPlayerInfos; }
+    void SetAddsPlayerInfos(const bool& adds) { s_AddsPlayerInfos = adds; }
+    CGameDrovalinkPage* GetSubPage() const;
+    void SubPageReload() { SetSubPageUrl(GetSubPageUrl()); }
+
+    const bool m_IsOfProgram;
+    static inline bool s_AddsPlayerInfos = false; // kept for scripts
+};

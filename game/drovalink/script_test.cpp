@@ -1,0 +1,216 @@
+#include "core/log.h"
+#include "core/text/format.h"
+#include "game/current_game.h"
+#include "game/drovalink/elements/entry.h"
+#include "input/desc.h"
+#include "input/keys.h"
+#include "net/http/script.h"
+#include "tests/fixtures.h"
+#include "tests/pages.h"
+#include "tests/web_server.h"
+
+namespace {
+
+// The script runs each frame; "out" shows what it says.
+struct PageScripts : PageScene {
+    void Run(const std::string& eachFrame, const std::string& body = "", SGameDrovalinkPageParams params = {})
+    {
+        Show(Script("while (True) { " + eachFrame + " yield; }") + body, std::move(params));
+    }
+    static std::string Script(const std::string& text)
+    {
+        return "<label id='out'/><script><![CDATA[ Void Say(Text T) { declare CYvLabel Out <=> "
+               "(Page.GetFirstChild(\"out\") "
+               "as CYvLabel); Out.Value = Out.Value ^ T; } main() { " +
+               text + " } ]]></script>";
+    }
+    std::string Problems(const std::string& text)
+    {
+        SScriptCompilationLog log;
+        CScriptEngine engine;
+        engine.CompileScript(text, Handler->GetCompileSettings(), &log);
+        return log.FirstError() ? log.FirstError()->Text : "";
+    }
+};
+
+} // namespace
+
+TEST_F(PageScripts, HearWhatHappensInOrder)
+{
+    Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ Event.CharPressed ^ \" \");",
+        "<label id='a' scriptevents='0'/><quad id='b' ScriptEvents='1'/>");
+    Click("a");
+    Click("b");
+    Page->OnInputEvent({ Input("_TextChar"), 'a' });
+    Page->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
+    Update();
+    const std::string escape = std::to_string(SInputKey("ESCAPE") << 16);
+    EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::KeyPress:" + escape + " ");
+}
+
+TEST_F(PageScripts, MayUnloadWhatWasClicked)
+{
+    Run("foreach (Event, PendingEvents) { if (Event.Type == CYvEvent::Type::MouseClick) {"
+        "Page.GetClassChildren(\"x\", Page.MainFrame, True);"
+        "Page.GetFirstChild(\"f\").Unload(); Page.MainFrame.Controls[0].Visible = True;"
+        "Say(Event.ControlId ^ Page.GetClassChildren_Result.count); } }",
+        "<frame id='f'><label id='a' class='x' scriptevents='1'/><entry id='e' class='x' name='n'/></frame>");
+    const CMwNodRef<CControlBase> label = Find("a").Control, entry = Find("e").Control;
+    label->OnAction();
+    Update();
+    EXPECT_EQ(Out(), "a0");
+    EXPECT_TRUE(Page->GetEntries().empty());
+    for (CControlBase* control : { label.Get(), entry.Get() }) control->OnAction(); // the user clicks on
+    Update();
+    EXPECT_EQ(Out(), "a0");
+}
+
+TEST_F(PageScripts, GoOnWhileTheNextTextHasErrors)
+{
+    Show(Script("declare N = 0; while (True) { N += 1; Say(\"\" ^ N); yield; }"));
+    Update();
+    Page->AppendScriptText("main(");
+    Update();
+    EXPECT_EQ(Out(), "12");
+}
+
+TEST_F(PageScripts, ReachWhatIsListedAlone)
+{
+    const struct {
+        const char *Text, *Problem;
+    } cases[] = {
+        { "log(CurMap);", "" },
+        { "CurMap = CurMap;", "read-only" },
+        { "log(Page.MainFrame.Control);", "Control" },
+        { "log(Page.ScriptHandler);", "ScriptHandler" },
+        { "log(Page.Elements);", "Elements" },
+        { "Page.Url = \"a\";", "read-only" },
+        { "Page.ScriptText = \"a\";", "read-only" },
+        { "declare CYvFileEntry F; F.OnFileChoosen();", "OnFileChoosen" },
+        { "declare CYvFileEntry F; F.FullFileName = \"a\";", "read-only" },
+    };
+    for (const auto& [text, problem] : cases) {
+        const std::string found = Problems(std::string("main() { ") + text + " }");
+        EXPECT_EQ(found.empty(), std::string_view(problem).empty()) << text << '\n' << found;
+        EXPECT_NE(found.find(problem), found.npos) << text << '\n' << found;
+    }
+}
+
+TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
+{
+    for (const char* link : { "OpenLink(\"http://x/\", CYvScript::LinkType::ExternalBrowser);",
+                              "OpenLink(\"Post(  #join=x\", CYvScript::LinkType::DrovalinkBrowser);" }) {
+        Run(link, "<label id='a' scriptevents='1'/>");
+        Opened.clear();
+        for (int i = 0; i < 3; ++i) Update();
+        EXPECT_TRUE(Opened.empty()) << link;
+        Click("a");
+        for (int i = 0; i < 3; ++i) Update();
+        EXPECT_EQ(Opened.size(), 1u) << link;
+    }
+    Run("OpenLink(\"http://x/\", CYvScript::LinkType::DrovalinkBrowser);");
+    Opened.clear();
+    for (int i = 0; i < 3; ++i) Update();
+    EXPECT_EQ(Opened.size(), 3u);
+}
+
+TEST_F(PageScripts, AskAboutOneBuddyAtATime)
+{
+    using enum SGameDrovalinkHost::EBuddyAction;
+    EXPECT_EQ(Handler->BuddyDo(Add, "ann", true), kParamFailed);
+    EXPECT_EQ(MwMethodErrorText, "Silent must be false.");
+    EXPECT_EQ(Handler->BuddyDo(Add, "ann", false), kParamDone);
+    EXPECT_EQ(Handler->BuddyDo(Add, "bob", false), kParamFailed);
+    EXPECT_EQ(MwMethodErrorText, "Buddy operation not finished, you can not start a new one.");
+    for (int i = 0; i < 2; ++i) Handler->BeforeScriptRun();
+    EXPECT_EQ(Member<CGameScriptHandlerBrowser::EBuddyResult>(*Handler, "BuddyDoResult"),
+              CGameScriptHandlerBrowser::EBuddyResult::Error);
+    EXPECT_EQ(Member<CFastStringInt>(*Handler, "BuddyDoErrorMessage"), u"Nobody.");
+}
+
+TEST_F(PageScripts, TellTheProgramWhatHasHappened)
+{
+    Show("");
+    Handler->BeginRun(*Page, true, {});
+    CFastBuffer<CFastStringInt> texts(10);
+    EXPECT_EQ(Handler->SendCustomEvent(u"a", texts), kParamDone);
+    texts.resize(11);
+    EXPECT_EQ(Handler->SendCustomEvent(u"a", texts), kParamFailed);
+    const CLogCapture quiet;
+    for (int i = 0; i < 1100; ++i) Handler->SendCustomEvent(u"a", {});
+    Handler->EndRun();
+    EXPECT_EQ(Page->TakeCustomEvents().size(), 1000u);
+}
+
+// Requests.
+
+TEST_F(PageScripts, OfTwoPagesHaveTheirOwnRequests)
+{
+    CScriptedWebServer web([](const std::string& request) {
+        const bool isLong = request.starts_with("GET /long");
+        return WebAnswer("200 OK", isLong ? std::string(17 << 20, 'x') : "hello");
+    });
+    const std::string text =
+        Format("if (Http.Requests.count == 0) { Http.CreateGet(\"%s/a\"); Http.CreateGet(\"%s/long\"); }"
+               "else if (Http.Requests[1].IsCompleted && Http.Requests[0].IsCompleted)"
+               "{ Say(Http.Requests[0].Result ^ Http.Requests[1].StatusCode ^ Http.Requests[1].Result);"
+               "Http.Destroy(Http.Requests[0]); }",
+               web.GetUrl().c_str(), web.GetUrl().c_str());
+    Run(text, "", { .Url = web.GetUrl() + "/" });
+    const CMwNodRef<CGameDrovalinkPage> first = Page;
+    Run("Say(\"\" ^ Http.Requests.count ^ Xml.Documents.count);");
+    for (int i = 0; i < 1000 && first->GetHttp().SlotsAvailable != 47; ++i) {
+        first->Update(true);
+        Frame();
+        PerformWebTransfers(10);
+        if (!first->GetFirstChild("out")) break;
+        CFastStringInt said;
+        first->GetFirstChild("out")->GetMemberText("Value", &said);
+        if (!said.empty()) {
+            EXPECT_EQ(said, u"hello12152");
+            break;
+        }
+    }
+    Update();
+    EXPECT_EQ(Out(), "00");
+    EXPECT_EQ(Page->GetHttp().SlotsAvailable, 50u);
+}
+
+TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
+{
+    CScriptedWebServer web([](const std::string& request) {
+        const bool leadsOn = request.starts_with("GET /on");
+        return WebAnswer(leadsOn ? "302 Found" : "200 OK", "",
+                         leadsOn ? "Location: /\r\n" : "Set-Cookie: secret=1; path=/\r\n");
+    });
+    const auto get = [&](const std::string& page, const std::string& url) {
+        Show("", { .Url = page });
+        CNetScriptHttpRequest* request = nullptr;
+        EXPECT_EQ(Page->GetHttp().CreateGet(request, url), kParamDone);
+        request->Client->WaitForRequests(10000);
+        request->Update();
+        return request->StatusCode;
+    };
+    const std::string port = ":" + std::to_string(web.Port);
+    EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u); // leaves its cookie
+    for (const std::string host : { "127.0.0.1", "localhost", "2130706433" })
+        EXPECT_EQ(get("http://example.org/", "http://" + host + port), 12029u) << host;
+    EXPECT_EQ(web.TakeRequests().size(), 1u);
+    EXPECT_EQ(get("http://127.0.0.2/", web.GetUrl() + "/on"), 200u);
+    EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u);
+    const std::vector<std::string> requests = web.TakeRequests();
+    ASSERT_EQ(requests.size(), 3u);
+    EXPECT_EQ(requests[0].find("secret"), std::string::npos);
+    EXPECT_NE(requests[2].find("Cookie: secret=1"), std::string::npos);
+}
+
+TEST(PrivateHosts, AreKnownByTheirNumbers)
+{
+    for (const char* host :
+         { "localhost", "A.LocalHost.", "127.1", "10.0.0.1", "172.31.0.1", "192.168.1.1", "169.254.0.1", "100.64.0.1",
+           "0.0.0.0", "[::1]", "fe80::1", "fd00::1", "::ffff:10.0.0.1" })
+        EXPECT_TRUE(IsPrivateHost(host)) << host;
+    for (const char* host :
+         { "example.org", "notlocalhost", "8.8.8.8", "172.32.0.1", "2a00:1450::1", "::ffff:8.8.8.8" })
+        EXPECT_FALSE(IsPrivateHost(host)) << host;
+}

@@ -1,0 +1,131 @@
+#include "game/menu_pages/editing/cut_scenes_dialog.h"
+
+#include "game/clips/clip.h"
+#include "game/clips/clip_group.h"
+#include "game/current_game.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+
+#include <algorithm>
+
+// clang-format off
+MW_PART_TABLE(CCutScenesDialog, MenusPart<CCutScenesDialog>) = { 0x190, {
+    MENUS_ACTION(DialogEditCutScenes_OnIntroEdit, EditClip<EMapClip::Intro>),
+    MENUS_ACTION(DialogEditCutScenes_OnIntroRemove, RemoveClip<EMapClip::Intro>),
+    MENUS_ACTION(DialogEditCutScenes_OnPodiumEdit, EditClip<EMapClip::Podium>),
+    MENUS_ACTION(DialogEditCutScenes_OnPodiumRemove, RemoveClip<EMapClip::Podium>),
+    MENUS_ACTION(DialogEditCutScenes_OnInGameEdit, EditClipGroup<EMapClipGroup::InGame>),
+    MENUS_ACTION(DialogEditCutScenes_OnInGameRemove, RemoveClipGroup<EMapClipGroup::InGame>),
+    MENUS_ACTION(DialogEditCutScenes_OnEndRaceEdit, EditClipGroup<EMapClipGroup::EndRace>),
+    MENUS_ACTION(DialogEditCutScenes_OnEndRaceRemove, RemoveClipGroup<EMapClipGroup::EndRace>),
+    MENUS_ACTION(DialogEditCutScenes_OnGamePlayEdit, EditClipGroup<EMapClipGroup::GamePlay>),
+    MENUS_ACTION(DialogEditCutScenes_OnGamePlayRemove, RemoveClipGroup<EMapClipGroup::GamePlay>),
+    ANSWER_AND_CLOSE(DialogEditCutScenes_OnRecordZizuzUzevedaGhost, kRecordGhost),
+} };
+// clang-format on
+
+static CGameCtnChallenge* GetEditedMap() { return CurrentGame().Map.Get(); }
+
+CGameCtnMenus::CAnswer CCutScenesDialog::DialogEditCutScenes(const SCutSceneGhosts& ghosts)
+{
+    m_Ghosts = ghosts;
+    Refresh();
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogEditorMTSequences");
+    BindMenuControls(Menus, frame,
+                     { { "ButtonOk", "Dialog_OnCancel" },
+                       { "ButtonRecordZizuzUzevedaGhost", "DialogEditCutScenes_OnRecordZizuzUzevedaGhost" } });
+    return Menus.ShowDialog(frame);
+}
+
+void CCutScenesDialog::Refresh()
+{
+    const CGameCtnChallenge* const map = GetEditedMap();
+    if (!map) return;
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogEditorMTSequences");
+    const bool hasPodium = map->GetPodiumBlocks().size() == 1;
+    BindMenuControls(
+        Menus, frame,
+        { { "ButtonIntroEdit", "DialogEditCutScenes_OnIntroEdit" },
+          { "ButtonIntroRemove", "DialogEditCutScenes_OnIntroRemove", { .IsDisabled = !map->ClipIntro } },
+          { "ButtonPodiumEdit", "DialogEditCutScenes_OnPodiumEdit", { .IsDisabled = !hasPodium } },
+          { "ButtonPodiumRemove", "DialogEditCutScenes_OnPodiumRemove", { .IsDisabled = !map->ClipPodium } },
+          { "ButtonInGameEdit", "DialogEditCutScenes_OnInGameEdit" },
+          { "ButtonInGameRemove", "DialogEditCutScenes_OnInGameRemove", { .IsDisabled = !map->ClipGroupInGame } },
+          { "ButtonEndRaceEdit", "DialogEditCutScenes_OnEndRaceEdit" },
+          { "ButtonEndRaceRemove", "DialogEditCutScenes_OnEndRaceRemove", { .IsDisabled = !map->ClipGroupEndRace } },
+          { "ButtonGamePlayEdit", "DialogEditCutScenes_OnGamePlayEdit", { .IsHidden = true } },
+          { "ButtonGamePlayRemove", "DialogEditCutScenes_OnGamePlayRemove", { .IsHidden = true } } });
+    SetControlVisible(FindControlByName(frame, "LabelGamePlay"), false);
+}
+
+static CMwNodRef<CGameCtnMediaClip>& GetSlot(CGameCtnChallenge& map, EMapClip clip)
+{
+    return clip == EMapClip::Intro ? map.ClipIntro : map.ClipPodium;
+}
+static CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group)
+{
+    return group == EMapClipGroup::InGame    ? map.ClipGroupInGame
+           : group == EMapClipGroup::EndRace ? map.ClipGroupEndRace
+                                             : map.ClipGroupGamePlay;
+}
+
+bool CCutScenesDialog::HasGhost(bool isThere)
+{
+    if (isThere || !m_Ghosts.AreNeeded) return true;
+    if (Menus.BasicDialogs) Menus.BasicDialogs->DoMessage(u"You have to record a ZizuzUzeveda ghost first.", u"OK");
+    return false;
+}
+
+template <EMapClip Clip> void CCutScenesDialog::EditClip()
+{
+    if (!GetEditedMap() || !HasGhost(m_Ghosts.ForClips)) return;
+    m_Clip = Clip, m_ClipGroup = EMapClipGroup::None;
+    Menus.AnswerAndClose(kEdit);
+}
+template <EMapClipGroup Group> void CCutScenesDialog::EditClipGroup()
+{
+    if (!GetEditedMap() || !HasGhost(m_Ghosts.ForGroups)) return;
+    auto& group = GetSlot(*GetEditedMap(), Group);
+    if (!group) group = new CGameCtnMediaClipGroup;
+    m_Clip = EMapClip::None, m_ClipGroup = Group;
+    Menus.AnswerAndClose(kEdit);
+}
+
+template <EMapClip Clip> void CCutScenesDialog::RemoveClip()
+{
+    m_Clip = Clip, m_ClipGroup = EMapClipGroup::None;
+    Menus.Answer(kRemoveClip);
+}
+template <EMapClipGroup Group> void CCutScenesDialog::RemoveClipGroup()
+{
+    m_Clip = EMapClip::None, m_ClipGroup = Group;
+    Menus.Answer(kRemoveClipGroup);
+}
+
+void CCutScenesDialog::DialogEditCutScenes_RemoveClip()
+{
+    if (!GetEditedMap() || m_Clip == EMapClip::None) return;
+    GetSlot(*GetEditedMap(), m_Clip) = {};
+    Refresh();
+}
+void CCutScenesDialog::DialogEditCutScenes_RemoveClipGroup()
+{
+    if (!GetEditedMap() || m_ClipGroup == EMapClipGroup::None) return;
+    GetSlot(*GetEditedMap(), m_ClipGroup) = {};
+    Refresh();
+}
+
+void RestrictBlockKinds(CGameCtnZizuzUzevedaContext& context)
+{
+    static constexpr u32 kRefused[] = {
+        ClassIdOf<CGameCtnMediaBlockText>,        ClassIdOf<CGameCtnMediaBlockImage>,
+        ClassIdOf<CGameCtnMediaBlockSound>,       ClassIdOf<CGameCtnMediaBlockFx>,
+        ClassIdOf<CGameCtnMediaBlockFxColors>,    ClassIdOf<CGameCtnMediaBlockFxBloom>,
+        ClassIdOf<CGameCtnMediaBlockFxBlurDepth>, ClassIdOf<CGameCtnMediaBlockFxBlurMotion>,
+        ClassIdOf<CGameCtnMediaBlockMusicEffect>, ClassIdOf<CGameCtnMediaBlock3dStereo>,
+    };
+    std::erase_if(context.BlockKinds, [](u32 kind) { return std::ranges::count(kRefused, kind) != 0; });
+    context.CanImport = false;
+}

@@ -1,0 +1,226 @@
+#include "audio/port.h"
+#include "audio/sound.h"
+#include "control/button.h"
+#include "control/label.h"
+#include "game/clips/clip.h"
+#include "game/clips/clip_group.h"
+#include "game/map/blocks/block.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
+#include "game/menu_pages/editing/cut_scenes_dialog.h"
+#include "game/menu_pages/editing/map_dialogs.h"
+#include "game/menu_pages/editing/map_type_dialog.h"
+#include "game/menu_pages/editing/sound_editor.h"
+#include "game/podium_info.h"
+#include "game/profile/chunks/interface_settings.h"
+#include "plug/sound/sound_engine.h"
+#include "plug/sound/sound_multi.h"
+#include "plug/sound/sound_surface.h"
+#include "tests/fixtures.h"
+#include "tests/game_menus.h"
+#include "tests/members.h"
+
+namespace {
+
+struct EditingDialogs : testing::Test, SGameMenus {
+    EditingDialogs()
+    {
+        Map->OnCreate();
+        Game->Game.Map = Map.Get();
+    }
+    ~EditingDialogs() override { MapInfoCache().ClearCache(); }
+
+    const CMwNodRef<CGameCtnChallenge> Map = new CGameCtnChallenge;
+};
+
+} // namespace
+
+TEST_F(EditingDialogs, MedalsStayInTheirOrder)
+{
+    Menus->Dialogs = NewMenu("FrameDialogEditorCreateObjectives: Button ButtonOk");
+    auto& objectives = *Map->ChallengeParameters;
+    const auto offer = [&](u32 gold, u32 silver, u32 bronze) {
+        const auto answer = Menus->Part<CMapDialogs>().DialogCreateObjectives();
+        WriteMember(*Menus, "CreateObjectives_GoldTime", gold);
+        WriteMember(*Menus, "CreateObjectives_SilverTime", silver);
+        WriteMember(*Menus, "CreateObjectives_BronzeTime", bronze);
+        Press(Menus->Dialogs, "ButtonOk");
+        EXPECT_EQ(*answer, 1u);
+        return std::array{ objectives.GoldTime, objectives.SilverTime, objectives.BronzeTime };
+    };
+    objectives.AuthorTime = 30000;
+    objectives.GoldTime = 45000, objectives.SilverTime = 55000, objectives.BronzeTime = 70000;
+    EXPECT_EQ(offer(50000, 40000, 60000), (std::array{ 50000u, 55000u, 60000u }));
+    objectives.AuthorTime = CGameCtnChallengeParameters::kNone;
+    EXPECT_EQ(offer(1, 2, 3), (std::array{ 50000u, 55000u, 60000u }));
+}
+
+TEST_F(EditingDialogs, DifficultyAndPassword)
+{
+    Menus->Dialogs = NewMenu(R"(FrameDialogEditorSetDifficulty: Button ButtonOk
+        FrameDialogEditorAskPassword: Button ButtonOk, Button ButtonCancel)");
+    Menus->Part<CMapDialogs>().DialogSetDifficulty();
+    EXPECT_EQ(Map->Difficulty, EMapDifficulty::Blue); // there was none
+    WriteMember(*Menus, "ChallengeDifficulty", EMapDifficulty::Custom);
+    EXPECT_EQ(Map->Difficulty, EMapDifficulty::White);
+
+    const auto answer = Menus->Part<CMapDialogs>().DialogAskPassword({});
+    Menus->LastString = u"secret";
+    Press(Menus->Dialogs, "ButtonCancel");
+    EXPECT_EQ(*answer, 2u);
+    EXPECT_EQ(Menus->LastString, u"");
+}
+
+TEST_F(EditingDialogs, TheCardShowsWhatTheMapHas)
+{
+    Menus->Dialogs = NewMenu(R"(FrameDialogEditorChallengeCard: Button ButtonOk, Frame CardChallengeComplete)");
+    auto& card =
+        *FindNamed<CControlFrame>(Menus->FindDialog("FrameDialogEditorChallengeCard"), "CardChallengeComplete");
+    for (const char* name : { "ButtonCheckComment", "ButtonCheckHasIntro", "ButtonCheckHasPassword" }) {
+        const CMwNodRef<CControlBase> mark = card.CreateControlByTypeName("Button");
+        mark->Id = CMwId(name);
+        card.AddControl(*mark);
+    }
+    const CMwNodRef<CControlBase> score = card.CreateControlByTypeName("Label");
+    score->Id = CMwId("EntryAuthorScore");
+    card.AddControl(*score);
+    Map->Comments = u"Wet";
+    Menus->RunAction("DialogDisplayChallengeCard");
+    EXPECT_TRUE(FindNamed<CControlButton>(&card, "ButtonCheckComment")->IsSelected);
+    EXPECT_FALSE(FindNamed<CControlButton>(&card, "ButtonCheckHasIntro")->IsSelected);
+    EXPECT_FALSE(FindNamed<CControlButton>(&card, "ButtonCheckHasPassword")->IsSelected);
+    EXPECT_EQ(FindNamed<CControlText>(&card, "EntryAuthorScore")->GetText(), u"No author record yet");
+}
+
+TEST_F(EditingDialogs, RecentMapTypesComeFirst)
+{
+    for (const char* name : { "A", "B", "C", "D", "E", "F", "G", "H", "I" })
+        Disk.Write(std::string("user/Scripts/MapTypes/") + name + ".Script.txt", "main() {}");
+    auto& recent = *Profile->Get<CGamePlayerProfileChunk_InterfaceSettings>();
+    recent.RecentMapTypes = { u"A", u"B", u"C" };
+    const auto confirm = [&](const CFastStringInt& type) {
+        Map->ChallengeParameters->MapType = type;
+        Menus->RunAction("DialogSetChallengeType_OnOk");
+        return recent.RecentMapTypes;
+    };
+    using CTypes = std::array<CFastStringInt, 3>;
+    EXPECT_EQ(confirm(u"B"), (CTypes{ u"B", u"A", u"C" }));
+    EXPECT_EQ(confirm(u"D"), (CTypes{ u"D", u"B", u"A" }));
+    EXPECT_EQ(confirm(u"Nowhere"), (CTypes{ u"D", u"B", u"A" }));
+
+    for (const char16_t* type : { u"E", u"F", u"F", u"G", u"G", u"G", u"H", u"I", u"Nowhere", u"A" }) {
+        const CMwNodRef<CGameCtnChallengeInfo> info = new CGameCtnChallengeInfo;
+        info->MapType = type;
+        info->MapStyle = u"Style";
+        MapInfoCache().AddToCache(*info);
+    }
+    auto& dialog = Menus->Part<CMapTypeDialog>();
+    dialog.DefaultMapType = u"C";
+    const auto suggestions = dialog.MakeSuggestions();
+    EXPECT_EQ(suggestions.Types, (std::vector<CFastStringInt>{ u"C", u"D", u"B", u"A", u"G", u"F", u"E", u"H" }));
+    EXPECT_EQ(suggestions.Styles, std::vector<CFastStringInt>{ u"Style" });
+}
+
+TEST_F(EditingDialogs, CutScenes)
+{
+    Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonIntroRemove, Button "
+                             "ButtonPodiumEdit, Button ButtonInGameEdit");
+    const auto isEnabled = [&](const char* button) { return !Find(Menus->Dialogs, button)->IsReadOnly; };
+    auto& dialog = Menus->Part<CCutScenesDialog>();
+    Map->ClipIntro = new CGameCtnMediaClip;
+    auto answer = dialog.DialogEditCutScenes();
+    EXPECT_TRUE(isEnabled("ButtonIntroRemove"));
+    const CMwNodRef<CGameCtnBlockInfo> podium = new CGameCtnBlockInfoFrontier;
+    podium->PodiumInfo = new CGamePodiumInfo;
+    for (const bool isOnlyOne : { true, false }) {
+        Map->Blocks.emplace_back(new CGameCtnBlock)->BlockInfo = podium;
+        dialog.DialogEditCutScenes();
+        EXPECT_EQ(isEnabled("ButtonPodiumEdit"), isOnlyOne);
+    }
+    answer = dialog.DialogEditCutScenes();
+    Press(Menus->Dialogs, "ButtonIntroRemove");
+    EXPECT_EQ(*answer, 22u);
+    EXPECT_TRUE(Map->ClipIntro) << "before anybody has agreed";
+    dialog.DialogEditCutScenes_RemoveClip();
+    EXPECT_FALSE(Map->ClipIntro);
+    EXPECT_FALSE(isEnabled("ButtonIntroRemove"));
+
+    answer = dialog.DialogEditCutScenes({ .AreNeeded = true });
+    Press(Menus->Dialogs, "ButtonInGameEdit");
+    EXPECT_EQ(*answer, 0u);
+    answer = dialog.DialogEditCutScenes();
+    Press(Menus->Dialogs, "ButtonInGameEdit");
+    EXPECT_EQ(*answer, 1u);
+    EXPECT_TRUE(Map->ClipGroupInGame);
+    EXPECT_EQ(dialog.GetClipGroup(), EMapClipGroup::InGame);
+}
+
+// The labels of all values, and those of the curves.
+TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
+{
+    Menus->Dialogs = NewMenu("FrameDialogGrid: Button ButtonCancel, Label LabelTitle, Frame GridContainer");
+    CControlContainer& container = *FindNamed<CControlContainer>(Menus->FindDialog("FrameDialogGrid"), "GridContainer");
+    CAudioPort& port = *Game->AudioPort;
+    const auto open = [&] {
+        Menus->Part<CSoundEditor>().EditSoundInit();
+        std::vector<CControlBase*> labels;
+        container.CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+        CFastString names;
+        for (const CControlBase* label : labels)
+            names += ToUtf8(static_cast<const CControlLabel*>(label)->GetText()) + ' ';
+        return names;
+    };
+    EXPECT_EQ(open(), "") << "no sound is in use";
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogGrid");
+
+    const auto engine = [] {
+        const CMwNodRef<CPlugSoundEngine> sound = new CPlugSoundEngine;
+        for (int i = 0; i < 4; ++i) sound->Components.emplace_back(new CPlugSoundEngineComponent);
+        sound->Volume_Speed = new CFuncKeysReal;
+        for (float x : { 0.f, 1.f }) sound->Volume_Speed->AppendKey({ x, 1 });
+        return CMwNodRef<CPlugSound>(sound.Get());
+    }();
+    const CFastString plain = "VolumedB IsLooping IsContinuous RefDistance EnableDoppler DopplerFactor ",
+                      preview = "Play Stop PlayCursorUi ";
+    const struct {
+        CMwNodRef<CPlugSound> Sound;
+        CFastString Labels;
+    } cases[] = {
+        { new CPlugSound, plain + preview },
+        { new CPlugSoundMulti, plain + "ForceUseRandom " + preview },
+        { new CPlugSoundSurface, plain + "SmallImpactAttenuation BigImpactAttenuation " + preview },
+        { engine, {} },
+    };
+    for (const auto& [sound, labels] : cases) {
+        SCOPED_TRACE(sound->GetClassInfo().Name);
+        CSystemFid& file = *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Horn.Sound.Kvz");
+        file.AttachNod(*sound);
+        CAudioSound* const inGame = port.CreateSound(sound.Get(), EAudioBalanceGroup::Menus);
+        const CFastString shown = open();
+        if (labels.empty()) {
+            EXPECT_EQ(std::ranges::count(shown, ' '), 6 + 4 * 10 + 8 + 3 + 6);
+            EXPECT_TRUE(FindControlByName(&container, "Volume_Speed.Xs[0]"));
+            EXPECT_FALSE(FindControlByName(&container, "Volume_Speed.Xs[2]")) << "the curve has two keys";
+        } else
+            EXPECT_EQ(shown, labels);
+        port.DestroySound(inGame);
+        file.UnlinkNod();
+    }
+}
+
+TEST_F(EditingDialogs, ASoundThatIsHeardAloneEndsWithTheDialog)
+{
+    Menus->Dialogs = NewMenu("FrameDialogGrid: Frame GridContainer");
+    const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Horn.Sound.Kvz")->AttachNod(*sound);
+    Game->AudioPort->CreateSound(sound.Get(), EAudioBalanceGroup::Menus);
+    Menus->Part<CSoundEditor>().EditSoundInit();
+    EXPECT_EQ(Game->AudioPort->Sounds.size(), 2u);
+    Menus->RunAction("EditSoundSolo");
+    EXPECT_TRUE(Game->AudioPort->MuteAllSoundsExpectThis);
+    Game->HideMenu(Menus->Dialogs.Get(), false); // the map ends
+    Frames(2);
+    EXPECT_FALSE(Game->AudioPort->MuteAllSoundsExpectThis);
+    EXPECT_EQ(Game->AudioPort->Sounds.size(), 1u);
+}

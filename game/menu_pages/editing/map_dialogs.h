@@ -1,0 +1,34 @@
+#pragma once
+
+#include "game/map/document/map_kinds.h"
+#include "game/menus/menus_part.h"
+
+class CControlContainer;
+
+// What an editor asks about the map that it edits: its medals, its difficulty, its password. And a card that shows all
+// of it.
+class CMapDialogs : public CGameMenusPart {
+    MW_PART(CMapDialogs, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    void Clean() override { ModBitmap = {}; }
+
+    CGameCtnMenus::CAnswer DialogSetDifficulty();
+    CGameCtnMenus::CAnswer DialogCreateObjectives();
+    CGameCtnMenus::CAnswer DialogAskPassword(const CFastStringInt& text); // it is then in LastString
+    CGameCtnMenus::CAnswer DialogDisplayChallengeCard();
+    void FillChallengeCard(CControlContainer* card);
+
+private:
+    EMapDifficulty GetDifficulty() const;
+    void SetDifficulty(EMapDifficulty difficulty);
+    void DialogCreateObjectives_OnValidate();
+    void DialogAskPassword_OnCancel();
+    template <u32 Medal> void OfferMedal(u32 time);
+    void OpenDifficulty() { DialogSetDifficulty(); }
+    void OpenObjectives() { DialogCreateObjectives(); }
+    void OpenCard() { DialogDisplayChallengeCard(); }
+
+    u32 CreateObjectives_GoldTime = 0xFFFFFFFF, CreateObjectives_SilverTime = 0xFFFFFFFF,
+        CreateObjectives_BronzeTime = 0xFFFFFFFF;
+    CMwNodRef<CPlugBitmap> ModBitmap;
+};

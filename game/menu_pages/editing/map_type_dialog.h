@@ -1,0 +1,40 @@
+#pragma once
+
+#include "game/menus/menus_part.h"
+
+class CGameCtnApp;
+
+// For which mode a map is made, and in what style: both are free texts, so what others use is suggested.
+class CMapTypeDialog : public CGameMenusPart {
+    MW_PART(CMapTypeDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    CGameCtnMenus::CAnswer DialogSetChallengeType();
+
+    CFastStringInt DefaultMapType; // of the title
+
+    struct SSuggestions {
+        std::vector<CFastStringInt> Types, Styles;
+    };
+    // What the player chose last, then what most maps have.
+    SSuggestions MakeSuggestions() const;
+
+private:
+    void Refresh();
+    void ShowSuggestions();
+    template <u32 Index> void PickType();
+    template <u32 Index> void PickStyle();
+    void DialogSetChallengeType_ShowPickType();
+    void DialogSetChallengeType_TypePicked();
+    void DialogSetChallengeType_ShowPickStyle();
+    void DialogSetChallengeType_StylePicked();
+    void DialogSetChallengeType_OnOk();
+    void Open() { DialogSetChallengeType(); }
+
+    u32 GetNbLaps() const;
+    void SetNbLaps(u32 count);
+    CGameCtnChallenge* GetMap() const;
+    CFastStringInt GetPickedPath() const;
+
+    SSuggestions m_Suggestions;
+};

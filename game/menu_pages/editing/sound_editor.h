@@ -1,0 +1,36 @@
+#pragma once
+
+#include "game/application/task.h"
+#include "game/menus/menus_part.h"
+#include "system/fid.h"
+
+class CAudioPort;
+class CAudioSound;
+class CControlContainer;
+class CControlGrid;
+class CPlugSound;
+
+// Tunes the sounds of a running game: lists those that are in use, shows the values of one of them, and plays it. The
+// controls are made of the members' names.
+class CSoundEditor : public CGameMenusPart {
+    MW_PART(CSoundEditor, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+    ~CSoundEditor() override { StopPreview(); }
+
+    void EditSoundInit();
+    void EditSoundClose(); // and saves
+    void EditSoundSolo();  // alone, or with all others again
+    void EditSoundOnLineSelected();
+
+private:
+    CMwRoutine StopPreviewAtEnd(CGameCtnMenus::CAnswer answer);
+    void StopPreview();
+    void BuildList(CControlGrid& grid);
+    void ShowSound(CPlugSound* sound);
+
+    CFastBuffer<CMwNodRef<CSystemFid>> SoundsToEdit;
+    CMwNodLink<CAudioPort> m_Port;
+    CMwNodLink<CAudioSound> m_Preview;
+    CMwNodLink<CControlGrid> m_Grid; // the list, and two columns with the values of a sound
+    CGameTask m_Task;
+};

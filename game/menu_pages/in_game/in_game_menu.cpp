@@ -1,0 +1,54 @@
+#include "game/menu_pages/in_game/in_game_menu.h"
+
+#include "game/menu_pages/in_game/input_settings.h"
+#include "game/menu_pages/in_game/interface_settings.h"
+#include "game/menu_pages/in_game/stereoscopy_settings.h"
+
+// clang-format off
+MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
+    ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnBecomeReferee, kInGameBecomeReferee),
+    ANSWER(DialogRefereeStatus_OnCancel, 71),
+    ANSWER(DialogInGameMenu_OnAdvanced, kInGameAdvanced),
+    ANSWER(DialogInGameMenuAdvanced_OnCancel, kInGameCancelAdvanced),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnResume, kInGameResume),
+    ANSWER_AND_CLOSE(DialogInGameMenu_Spectator, kInGameSpectate),
+    ANSWER_AND_CLOSE(DialogInGameMenu_Buddy, kInGameAddBuddy),
+    ANSWER_AND_CLOSE(DialogInGameMenu_Abuse, kInGameReportAbuse),
+    ANSWER_AND_CLOSE(DialogInGameMenu_Kick, kInGameKick),
+    ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnSaveReplay, kInGameSaveReplay),
+    ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnSavePrevReplay, kInGameSavePreviousReplay),
+    ANSWER(DialogInGameMenu_OnChangeTeam, kInGameChangeTeam),
+    ANSWER(DialogInGameMenu_OnValidateBest, kInGameValidateBest),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnQuit, kInGameQuit),
+    ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnSaveChallenge, kInGameSaveChallenge),
+    ANSWER(DialogInGameMenu_OnRetire, kInGameRetire),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OfficialMode, kInGameOfficialMode),
+    ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnPlayerProfile, kInGamePlayerProfile),
+    ANSWER_AND_CLOSE(DialogInGameMenu_Ban, kInGameBan),
+    ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnVote, kInGameVote),
+    ANSWER(DialogInGameMenu_SwitchFavourite, kInGameSwitchFavourite),
+    ANSWER(DialogInGameMenu_OnSoloOfficialMode, kInGameSoloOfficialMode),
+    ANSWER(DialogInGameMenu_OnServerSettings, kInGameServerSettings),
+    ACTION(DialogInGameMenuAdvanced_OnInputSettings),
+    ACTION(DialogInGameMenuAdvanced_OnInterfaceSettings),
+    ACTION(DialogInGameMenuAdvanced_OnStereoscopySettings),
+    FIELD(DialogRefereeStatus_Message),
+} };
+// clang-format on
+
+// Further dialogs, in which whoever opened the menu waits on. The game resumes after them.
+
+static constexpr const char* kResume = "DialogInGameMenu_OnResume";
+
+void CInGameMenu::DialogInGameMenuAdvanced_OnInputSettings()
+{
+    Menus.Part<CInputSettingsDialog>().DialogInputSettings(kResume, false);
+}
+void CInGameMenu::DialogInGameMenuAdvanced_OnInterfaceSettings()
+{
+    Menus.Part<CInterfaceSettingsDialog>().DialogInterfaceSettings(kResume);
+}
+void CInGameMenu::DialogInGameMenuAdvanced_OnStereoscopySettings()
+{
+    Menus.Part<CStereoscopyDialog>().DialogStereoscopySettings(kResume);
+}

@@ -1,0 +1,157 @@
+#include "game/menu_pages/in_game/input_settings.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/module.h"
+#include "game/map/document/challenge.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+
+// clang-format off
+MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, {
+    FIELD(DialogInputSettings_AnalogDeadZone, .Min = 0, .Max = 1),
+    FIELD(DialogInputSettings_AnalogSensitivity, .Min = 0, .Max = 10),
+    FIELD(DialogInputSettings_RumbleIntensity, .Min = 0, .Max = 1),
+    FIELD(DialogInputSettings_MouseLookInvertY),
+    FIELD_THEN(DialogInputSettings_MouseAccel, ShowDependentControls),
+    FIELD(DialogInputSettings_MouseScaleY, .Min = 0, .Max = 2),
+    FIELD(DialogInputSettings_MouseAccelQuantity, .Min = 0, .Max = 10, SET(SetMouseAccelQuantity)),
+    FIELD_THEN(DialogInputSettings_MouseSensitivities_EnableSpecific, ShowDependentControls),
+    FIELD(DialogInputSettings_MouseSensitivity_Default, .Min = 0, .Max = 10),
+    FIELD(DialogInputSettings_MouseSensitivity_Laser, .Min = 0, .Max = 10),
+    ACTION(DialogInputSettings_OnQuit),
+    ACTION(DialogInputSettings_OnApplyAll),
+    ANSWER(DialogInputSettings_OnButtonEditBindings, 113),
+    ANSWER_AND_CLOSE(DialogInputSettingsBindings_OnOk, 114),
+    MENUS_ACTION(DialogInputSettingsBindings_OnCancel, CloseDialog),
+} };
+// clang-format on
+
+void CInputSettingsDialog::DialogInputSettings(const CFastString& onQuit, bool hidesApplyAll)
+{
+    m_OnQuit = onQuit;
+    m_AppliesToAll = hidesApplyAll;
+    ReadProfile();
+
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogInputSettings");
+    const CGameCtnApp* const app = Menus.App.Get();
+    auto* const playground = static_cast<CGamePlaygroundModule*>(app ? app->CurrentPlayground.Nod() : nullptr);
+    const bool hasMouse = !playground || playground->IsPlayedByMouse();
+    CControlBase* const pad = FindControlByName(frame, "FrameAnalogSettings");
+    CControlBase* const mouse = FindControlByName(frame, "FrameMouseSettings");
+    SetControlVisible(pad, !hasMouse);
+    SetControlVisible(mouse, hasMouse);
+
+    BindMenuControls(Menus, frame,
+                     { { "ButtonQuit", "DialogInputSettings_OnQuit" },
+                       { "ButtonApplyAll", "DialogInputSettings_OnApplyAll", { .IsHidden = hidesApplyAll } },
+                       { "ButtonEditBindings", "DialogInputSettings_OnButtonEditBindings" } });
+    BindMenuControls(Menus, pad,
+                     { { "SliderAnalogDeadZone", "DialogInputSettings_AnalogDeadZone" },
+                       { "EntryAnalogDeadZone", "DialogInputSettings_AnalogDeadZone" },
+                       { "SliderAnalogSensitivity", "DialogInputSettings_AnalogSensitivity" },
+                       { "EntryAnalogSensitivity", "DialogInputSettings_AnalogSensitivity" },
+                       { "SliderRumbleIntensity", "DialogInputSettings_RumbleIntensity" },
+                       { "EntryRumbleIntensity", "DialogInputSettings_RumbleIntensity" } });
+    BindMenuControls(
+        Menus, mouse,
+        { { "ButtonMouseLookInvertY", "DialogInputSettings_MouseLookInvertY" },
+          { "ButtonMouseAccelSwitch", "DialogInputSettings_MouseAccel" },
+          { "SliderMouseSensitivity_Default", "DialogInputSettings_MouseSensitivity_Default" },
+          { "EntryMouseSensitivity_Default", "DialogInputSettings_MouseSensitivity_Default" },
+          { "ButtonMouseSensitivitiesEnableSpecific", "DialogInputSettings_MouseSensitivities_EnableSpecific" },
+          { "SliderMouseSensitivity_Laser", "DialogInputSettings_MouseSensitivity_Laser" },
+          { "EntryMouseSensitivity_Laser", "DialogInputSettings_MouseSensitivity_Laser" },
+          { "SliderMouseScaleY", "DialogInputSettings_MouseScaleY" },
+          { "EntryMouseScaleY", "DialogInputSettings_MouseScaleY" },
+          { "SliderMouseAccelQuantity", "DialogInputSettings_MouseAccelQuantity" },
+          { "EntryMouseAccelQuantity", "DialogInputSettings_MouseAccelQuantity" } });
+    ShowDependentControls();
+    Menus.ContinueDialog(frame);
+}
+
+void CInputSettingsDialog::ShowDependentControls()
+{
+    const struct {
+        const char* Control;
+        bool IsInUse;
+    } controls[] = {
+        { "SliderMouseSensitivity_Laser", DialogInputSettings_MouseSensitivities_EnableSpecific },
+        { "EntryMouseSensitivity_Laser", DialogInputSettings_MouseSensitivities_EnableSpecific },
+        { "SliderMouseAccelQuantity", DialogInputSettings_MouseAccel },
+        { "EntryMouseAccelQuantity", DialogInputSettings_MouseAccel },
+    };
+    for (const auto& each : controls)
+        SetControlReadOnly(FindControlByName(Menus.FindDialog("FrameDialogInputSettings"), each.Control),
+                           !each.IsInUse);
+}
+void CInputSettingsDialog::SetMouseAccelQuantity(float quantity)
+{
+    DialogInputSettings_MouseAccelQuantity = std::max(quantity, 0.f);
+}
+
+// The profile.
+
+void CInputSettingsDialog::ReadProfile()
+{
+    const CGameCtnChallenge* const map = CurrentGame().Map.Get();
+    m_Vehicle = map ? map->VehicleIdentifier : SGameCtnIdentifier();
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    CGamePlayerProfileChunk_VehiclesSettings::SVehicle vehicle;
+    if (profile) vehicle = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(m_Vehicle);
+    DialogInputSettings_AnalogSensitivity = vehicle.AnalogSensitivity;
+    DialogInputSettings_AnalogDeadZone = vehicle.AnalogDeadZone;
+
+    const auto* const game = profile ? profile->Get<CGamePlayerProfileChunk_GameSettings>() : nullptr;
+    const auto mouse = game ? game->Mouse : CGamePlayerProfileChunk_GameSettings::SMouse();
+    DialogInputSettings_RumbleIntensity = game ? game->RumbleIntensity : 1;
+    DialogInputSettings_MouseLookInvertY = mouse.IsYInverted;
+    DialogInputSettings_MouseAccel = mouse.Accelerates;
+    DialogInputSettings_MouseScaleY = mouse.ScaleY;
+    DialogInputSettings_MouseAccelQuantity = mouse.Acceleration;
+    DialogInputSettings_MouseSensitivities_EnableSpecific = mouse.HasOwnSensitivities;
+    DialogInputSettings_MouseSensitivity_Default = mouse.Sensitivity;
+    DialogInputSettings_MouseSensitivity_Laser = mouse.LaserSensitivity;
+}
+
+void CInputSettingsDialog::WriteProfile()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile) return;
+    auto& vehicle = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(m_Vehicle);
+    vehicle.AnalogSensitivity = DialogInputSettings_AnalogSensitivity;
+    vehicle.AnalogDeadZone = DialogInputSettings_AnalogDeadZone;
+    auto& game = *profile->Get<CGamePlayerProfileChunk_GameSettings>();
+    game.RumbleIntensity = DialogInputSettings_RumbleIntensity;
+    game.Mouse = { DialogInputSettings_MouseLookInvertY,
+                   DialogInputSettings_MouseAccel,
+                   DialogInputSettings_MouseScaleY,
+                   DialogInputSettings_MouseAccelQuantity,
+                   DialogInputSettings_MouseSensitivities_EnableSpecific,
+                   DialogInputSettings_MouseSensitivity_Default,
+                   DialogInputSettings_MouseSensitivity_Laser };
+    CGameCtnApp* const app = Menus.App.Get();
+    if (!app) return;
+    if (auto* playground = static_cast<CGamePlaygroundModule*>(app->CurrentPlayground.Nod()))
+        playground->OnInputSettingsChanged();
+    app->SaveCurrentProfile();
+}
+
+void CInputSettingsDialog::DialogInputSettings_OnApplyAll()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!profile) return;
+    for (auto& vehicle : profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->Vehicles) {
+        vehicle.AnalogSensitivity = DialogInputSettings_AnalogSensitivity;
+        vehicle.AnalogDeadZone = DialogInputSettings_AnalogDeadZone;
+    }
+}
+
+void CInputSettingsDialog::DialogInputSettings_OnQuit()
+{
+    if (m_AppliesToAll) DialogInputSettings_OnApplyAll();
+    WriteProfile();
+    if (!Menus.RunAction(m_OnQuit)) Menus.QuitMenus();
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "game/identifier.h"
+#include "game/menus/menus_part.h"
+
+// How mouse and pad answer. The pad's values belong to the vehicle of the map, the others to the player.
+class CInputSettingsDialog : public CGameMenusPart {
+    MW_PART(CInputSettingsDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    // Whoever waits for the dialog that is open waits on. At the end that action of the menus runs.
+    void DialogInputSettings(const CFastString& onQuit, bool hidesApplyAll);
+
+private:
+    void ReadProfile();
+    void WriteProfile();
+    void ShowDependentControls();
+    void DialogInputSettings_OnQuit();
+    void DialogInputSettings_OnApplyAll();
+
+    void SetMouseAccelQuantity(float quantity);
+
+    float DialogInputSettings_AnalogSensitivity = 1, DialogInputSettings_AnalogDeadZone = 1;
+    float DialogInputSettings_RumbleIntensity = 1;
+    bool DialogInputSettings_MouseLookInvertY = true, DialogInputSettings_MouseAccel = true;
+    float DialogInputSettings_MouseScaleY = 0.4f, DialogInputSettings_MouseAccelQuantity = 1;
+    bool DialogInputSettings_MouseSensitivities_EnableSpecific = false;
+    float DialogInputSettings_MouseSensitivity_Default = 1, DialogInputSettings_MouseSensitivity_Laser = 1;
+
+    CFastString m_OnQuit;
+    bool m_AppliesToAll = false;
+    SGameCtnIdentifier m_Vehicle;
+};

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/menu_pages/color_choice.h"
+#include "game/menus/menus_part.h"
+
+// The crosshair, and the colours of other players. Every change is seen at once, and kept with "OK".
+class CInterfaceSettingsDialog : public CGameMenusPart {
+    MW_PART(CInterfaceSettingsDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    // Whoever waits for the dialog that is open waits on. At the end that action of the menus runs.
+    void DialogInterfaceSettings(const CFastString& onLeave);
+
+private:
+    void ReadProfile();
+    void CommitCrosshairSettings();
+    void CommitPlayerColors();
+    void RefreshGame();
+    void DialogInterfaceSettings_OnOk();
+    void DialogInterfaceSettings_OnCrosshairNameSelect();
+    void DialogInterfaceSettings_OnCrosshairNameSelect_Yes();
+    void DialogInterfaceSettings_OnCrosshairNameUseDefault();
+
+    void BindHueChooser(const char* name, u32 hue);
+    template <u32 Hue> void OnHue(GmColor color, bool);
+
+    bool DialogInterfaceSettings_CrosshairCustomColor = false;
+    float DialogInterfaceSettings_CrosshairSaturation = 0, DialogInterfaceSettings_CrosshairOpacity = 1;
+    float DialogInterfaceSettings_CrosshairSize = 1;
+    CFastStringInt DialogInterfaceSettings_CrosshairName;
+    bool DialogInterfaceSettings_AllyCustomColor = false, DialogInterfaceSettings_OppoCustomColor = false;
+
+    enum EHue : u32 { kCrosshair, kAllies, kOpponents, kHueCount };
+    float m_Hues[kHueCount] = {};
+    CColorChoice m_Choices[kHueCount];
+    CFastString m_OnLeave;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+#include "game/menus/menus_part.h"
+
+enum class EStereoMode : u32 {};
+template <>
+inline constexpr SMwEnum EnumOf<EStereoMode> = {
+    "EStereoMode::", { "Red Cyan", "Left Right Split", "Left Right", "Line Even Odd", "Line Odd Even" }
+};
+
+// Pictures for two eyes. Every change is seen at once.
+class CStereoscopyDialog : public CGameMenusPart {
+    MW_PART(CStereoscopyDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    // Whoever waits for the dialog that is open waits on. At the end that action of the menus runs.
+    void DialogStereoscopySettings(const CFastString& onLeave);
+
+private:
+    using SSettings = CGameCtnApp::SStereoscopy;
+    const SSettings& GetSettings() const;
+    void Change(SSettings settings);
+    void ShowEnabled();
+    template <bool IsEnabled> void Enable();
+    void DialogStereoscopySettings_DefaultValues();
+    void DialogStereoscopySettings_OnQuit();
+
+    template <auto Field> MwValueOf<Field> Get() const { return GetSettings().*Field; }
+    template <auto Field> void Set(MwValueOf<Field> value)
+    {
+        SSettings settings = GetSettings();
+        settings.*Field = value;
+        Change(settings);
+    }
+    u32 GetPercent() const;
+    void SetPercent(u32 percent) { Set<&SSettings::Strength>(float(percent) / 100); }
+    EStereoMode GetMode() const { return EStereoMode(GetSettings().Mode); }
+    void SetMode(EStereoMode mode) { Set<&SSettings::Mode>(s32(mode)); }
+    bool HasHeadTrack() const { return GetSettings().Option != 0; }
+    void SetHeadTrack(bool isOn) { Set<&SSettings::Option>(isOn); }
+
+    static constexpr float kCentimetresPerInch = 2.54f;
+    void SetDisplaySize(float centimetres);
+    float GetInches() const { return DialogStereoscopySettings_DisplaySize_cm / kCentimetresPerInch; }
+    void SetInches(float inches) { SetDisplaySize(inches * kCentimetresPerInch); }
+
+    float DialogStereoscopySettings_DisplaySize_cm = 0;
+    CFastString m_OnLeave;
+};

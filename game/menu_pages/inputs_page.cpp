@@ -1,0 +1,276 @@
+#include "game/menu_pages/inputs_page.h"
+
+#include "core/text/format.h"
+#include "core/text/i18n.h"
+#include "game/application/ctn_app.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/menu_controls.h"
+#include "game/menus/menu_frame.h"
+#include "game/play_actions.h"
+#include "game/profile/profile.h"
+#include "input/bindings_config.h"
+#include "input/device.h"
+#include "input/keys.h"
+#include "input/port.h"
+
+#include <algorithm>
+#include <cmath>
+
+// clang-format off
+MW_PART_TABLE(CInputsPage, MenusPart<CInputsPage>) = { 0x0D0, {
+    NODE(InputsList_Actions, CControlListItem),
+    ACTION(MenuConfigureInputs),
+    ACTION(MenuConfigureInputs_OnBack),
+    MENUS_ACTION(MenuConfigureInputs_SetDefaults, InputsList_ResetToDefaults),
+    MENUS_ACTION(MenuConfigureInputs_OnPlayerInputs, ShowPlayInputs<true>),
+    MENUS_ACTION(MenuConfigureInputs_OnStandardInputs, ShowPlayInputs<false>),
+    MENUS_ACTION(MenuConfigureInputs_OnSplitScreenInputs, ShowSplitScreenInputs),
+    MENUS_ACTION(DialogInputSettingsBindings_OnResetToDefaults, InputsList_ResetToDefaults),
+    MENUS_ACTION(DialogInputSettingsBindings_OnPlayerInputs, ShowPlayInputs<true>),
+    MENUS_ACTION(DialogInputSettingsBindings_OnStandardInputs, ShowPlayInputs<false>),
+    ACTION(InputsList_ResetToDefaults_OnYes),
+} };
+// clang-format on
+
+static constexpr const char *kPlaySet = "PlaygroundCommon", *kSplitScreenSet = "QorMultiLocal_deprecated";
+
+static CFastStringInt TranslateInput(std::u16string_view text)
+{
+    return CFastStringInt(CClassicI18n::s_Instance.Translate(text));
+}
+
+static CMwNodRef<CInputBindingsConfig> GetBindingsSet(const CFastString& name)
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? profile->GetInputBindings(name, false) : CMwNodRef<CInputBindingsConfig>();
+}
+CMwNodRef<CInputBindingsConfig> CInputsPage::GetBindings() const { return GetBindingsSet(m_Shown.Set); }
+
+// The page.
+
+void CInputsPage::MenuConfigureInputs()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameConfigureInputs");
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    SetControlText(FindControlByName(frame, "LabelTitle"), u"Configure controls");
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuConfigureInputs_OnBack" },
+                       { "CardSetDefaults", "MenuConfigureInputs_SetDefaults" },
+                       { "CardPlayerInputs", "MenuConfigureInputs_OnPlayerInputs" },
+                       { "CardStandardInputs", "MenuConfigureInputs_OnStandardInputs" },
+                       { "CardSplitScreenInputs",
+                         "MenuConfigureInputs_OnSplitScreenInputs",
+                         { .IsHidden = !GetBindingsSet(kSplitScreenSet) } } });
+    auto* const list = FindNamed<CControlListCard>(frame, "ListCardInputs");
+    if (m_Shown.Set.empty() || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
+    InputsList_Update();
+    if (list) list->SetCurrentPage(m_ListPage);
+    Menus.CurrentPage = 20;
+    Menus.ShowPageFrame(frame);
+}
+
+void CInputsPage::MenuConfigureInputs_OnBack()
+{
+    if (m_List) m_ListPage = m_List->GetCurrentPage();
+    Menus.RunAction("MenuProfile_Launch");
+}
+
+template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()
+{
+    m_Shown = { .Set = kPlaySet, .AreOfOnePlayer = AreOfOnePlayer };
+    InputsList_Update();
+}
+void CInputsPage::ShowSplitScreenInputs()
+{
+    if (!GetBindingsSet(kSplitScreenSet)) return;
+    m_Shown = { .Set = kSplitScreenSet, .AreOfOnePlayer = true };
+    InputsList_Update();
+}
+
+// The list.
+
+void CInputsPage::InputsList_SetDevice(CControlListCard* list, const SActions& actions, const CRowCall& onChosen)
+{
+    m_List = list;
+    m_Shown = actions;
+    if (!actions.Device.IsAssigned()) m_Shown.Pad = 0;
+    m_OnChosen = onChosen;
+    m_Chosen = nullptr;
+}
+
+static CInputPort* GetPort(const CGameCtnMenus& menus) { return menus.App ? menus.App->InputPort.Get() : nullptr; }
+
+static CInputDevice* FindDevice(const CGameCtnMenus& menus, CMwId id)
+{
+    const CInputPort* const port = GetPort(menus);
+    return port ? port->FindDeviceByInstanceId(id).Device : nullptr;
+}
+
+CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, const SInputDesc* action) const
+{
+    auto bindings = config.GetBindings(action, m_Shown.Device, m_Shown.Pad);
+    std::ranges::stable_sort(bindings, {}, [this](const SInputBindingsEntry& binding) {
+        const CInputDevice* const device = FindDevice(Menus, binding.DeviceId);
+        return device ? u32(device->GetKind()) : 3;
+    });
+    CFastStringInt text;
+    for (const SInputBindingsEntry& binding : bindings) {
+        const CInputDevice* const device = FindDevice(Menus, binding.DeviceId);
+        if (!device) continue;
+        if (!text.empty()) text += u", ";
+        text += device->GetObjectInfo(binding.ObjectIndex).Name;
+        // The second pad has two numbers.
+        if (device->GetKind() == EInputDeviceKind::Pad)
+            text += Widen(Format(" (Pad %u)", binding.Param >= 2 ? binding.Param - 1 : binding.Param));
+    }
+    return text.empty() ? TranslateInput(u"<None>") : text;
+}
+
+void CInputsPage::InputsList_Update()
+{
+    const CMwNodRef<CInputBindingsConfig> config = GetBindings();
+    if (!config) return;
+    InputsList_Actions.clear();
+    m_Actions.clear();
+    const CInputDevice* const device = m_Shown.Device.IsAssigned() ? FindDevice(Menus, m_Shown.Device) : nullptr;
+    const auto isListed = [&](const SInputDesc& action) {
+        return !action.Name.starts_with('_') && (action.DeviceIndex > 0) == m_Shown.AreOfOnePlayer &&
+               action.Kind != EInputValueKind::RelativeAxis &&
+               (action.Kind != EInputValueKind::Axis || !device || device->HasAxes());
+    };
+    for (const CInputBindingsConfig* each = config.Get(); each; each = each->Parent.Get())
+        for (u32 i = 0; const SInputDesc* action = each->GetAction(i); ++i) {
+            if (!isListed(*action)) continue;
+            const CMwNodRef<CControlListItem>& row = InputsList_Actions.emplace_back(new CControlListItem);
+            row->StrInt1 = TranslateInput(Widen(action->Name));
+            row->StrInt2 = GetKeysText(*config, action);
+            m_Actions.push_back(action);
+        }
+    if (m_List) FillInputRows(*m_List, InputsList_Actions, { *this, &CInputsPage::OnActionChosen });
+}
+
+void CInputsPage::OnActionChosen(u32 index)
+{
+    if (index >= m_Actions.size()) return;
+    m_Chosen = m_Actions[index];
+    if (m_OnChosen)
+        m_OnChosen(index);
+    else
+        Menus.MenuResult = 56;
+}
+
+// A new key.
+
+namespace {
+
+// The port tells of all that is pressed, as long as this lives.
+class CInputsCapture {
+public:
+    explicit CInputsCapture(CInputPort& port) : m_Port(&port) { port.SetInputsMode(EInputsMode::Config); }
+    CInputsCapture(const CInputsCapture&) = delete;
+    ~CInputsCapture()
+    {
+        if (m_Port) m_Port->SetInputsMode(EInputsMode::NotTimed);
+    }
+
+private:
+    const CMwNodLink<CInputPort> m_Port;
+};
+
+} // namespace
+
+// What does not fit the action is passed over: the mouse may move all the time.
+std::optional<CInputsPage::SObject> CInputsPage::FindUsedObject(bool* isCancelled) const
+{
+    constexpr float kLeastMove = 0.75f;
+    const CInputPort* const port = GetPort(Menus);
+    if (!port || !m_Chosen) return {};
+    auto events = port->GetFrameEvents();
+    for (SInputEvent event; events.Next(&event);) {
+        if (event.Input->Kind != EInputValueKind::Internal || event.Input->DeviceIndex < 0 ||
+            u32(event.Input->DeviceIndex) >= port->ConnectedDevices.size())
+            continue;
+        const SObject object{ port->ConnectedDevices[event.Input->DeviceIndex].Get(), u32(event.Input->ObjectIndex) };
+        if (object.Device->GetKind() == EInputDeviceKind::Keyboard && object.Index == SInputKey("ESCAPE")) {
+            *isCancelled = true;
+            return {};
+        }
+        const EInputValueKind kind = object.Device->GetObjectInfo(object.Index).ValueKind;
+        const bool isUsed = kind == EInputValueKind::Button ? event.Value != 0
+                            : kind == EInputValueKind::Axis ? std::abs(event.AsReal()) >= kLeastMove
+                                                            : true;
+        const bool isOfDevice = !m_Shown.Device.IsAssigned() || m_Shown.Device == object.Device->InstanceId;
+        if (kind == m_Chosen->Kind && isUsed && isOfDevice) return object;
+    }
+    return {};
+}
+
+void CInputsPage::Bind(const SObject& object)
+{
+    const CMwNodRef<CInputBindingsConfig> config = GetBindings();
+    if (!config || !m_Chosen) return;
+    const CMwId device = object.Device->InstanceId;
+    const auto former = config->GetBindings(m_Chosen, device, m_Shown.Pad);
+    config->Unbind(m_Chosen, device, m_Shown.Pad);
+    config->Bind(m_Chosen, *object.Device, m_Shown.Pad, object.Index);
+    const bool hadIt = std::ranges::any_of(former, [&](const auto& each) { return each.ObjectIndex == object.Index; });
+    if (!former.empty() && !hadIt) config->Bind(m_Chosen, *object.Device, m_Shown.Pad, former[0].ObjectIndex);
+    InputsList_Update();
+}
+
+CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
+{
+    auto& page = menus->Part<CInputsPage>();
+    std::optional<SObject> object;
+    if (CInputPort* const port = GetPort(*menus); port && page.m_Chosen) {
+        const CShownDialog message(*menus->BasicDialogs, menus->BasicDialogs->DoMessage(
+                                                             u"Press new key\n(or 'Escape' to cancel)", {}, {}, false));
+        const CInputsCapture capture(*port); // after the message, which may bring keys of menus along
+        for (bool isCancelled = false; !object && !isCancelled && page.m_Chosen;
+             object = page.FindUsedObject(&isCancelled))
+            co_await NextFrame();
+    }
+    const CMwNodRef<CInputBindingsConfig> config = page.GetBindings();
+    if (!object || !config) co_return;
+
+    const CMwNodRef<CInputDevice> device = object->Device; // it may be unplugged while the player thinks
+    const CFastStringInt name = device->GetObjectInfo(object->Index).Name;
+    u32 pad = 0;
+    const SInputDesc* const other = config->FindActionForObject(device->InstanceId, object->Index, &pad);
+    if (other && device->GetKind() != EInputDeviceKind::Pad && other->Name.starts_with('_')) {
+        co_await ShowMessage(menus->BasicDialogs,
+                             FormatArgs(TranslateInput(u"The input <%1> is reserved.\n You cannot use it."), { name }));
+        co_return;
+    }
+    if (other && (other != page.m_Chosen || pad != page.m_Shown.Pad)) {
+        const CFastStringInt question = FormatArgs(
+            TranslateInput(
+                u"The input <%1>\nis already assigned to <%2>.\n Do you really want\n to assign it to <%3>?"),
+            { name, TranslateInput(Widen(other->Name)), TranslateInput(Widen(page.m_Chosen->Name)) });
+        if (!co_await AskYesNo(menus->BasicDialogs, { question })) co_return;
+    }
+    page.Bind(*object);
+}
+
+// The defaults.
+
+void CInputsPage::InputsList_ResetToDefaults()
+{
+    if (Menus.BasicDialogs)
+        Menus.BasicDialogs->DoAskYesNo({ .Message = u"Restore default controls\nand discard your current settings?",
+                                         .OnYes = { *this, &CInputsPage::InputsList_ResetToDefaults_OnYes } });
+}
+
+void CInputsPage::InputsList_ResetToDefaults_OnYes()
+{
+    const CInputPort* const port = GetPort(Menus);
+    if (!port) return;
+    const CMwNodRef<CInputBindingsConfig> set = GetBindingsSet(kPlaySet);
+    if (!set) return;
+    for (CInputBindingsConfig* each = set.Get(); each; each = each->Parent.Get()) each->RemoveDevice({});
+    for (const CMwNodRef<CInputDevice>& device : port->ConnectedDevices) {
+        BindPlayButtons(*set, *device);
+        BindPlayAxes(*set, *device);
+    }
+    InputsList_Update();
+}

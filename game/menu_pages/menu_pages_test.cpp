@@ -1,0 +1,331 @@
+#include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
+#include "game/menu_pages/editing/editors_page.h"
+#include "game/menu_pages/main_page.h"
+#include "game/menu_pages/title_dialog.h"
+#include "game/online/ctn_server_info.h"
+#include "game/players/buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/replays/replay_record.h"
+#include "system/file_operations.h"
+#include "tests/game_menus.h"
+#include "tests/map_files.h"
+
+namespace {
+
+// Titles, and a network that writes down what it is asked.
+struct CScriptedPlatform : SGameMenusPlatform {
+    CMwNodRef<CGameDrovaTitle> FindTitle(CMwId id) override
+    {
+        Log += "find " + id.GetText() + ' ';
+        return HasTitles ? Title : CMwNodRef<CGameDrovaTitle>();
+    }
+    CMwNodRef<CGameDrovaTitle> GetLoadedTitle() override { return Title; }
+    CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle>) override { co_return IsLoadable; }
+    STitleRequest GetTitleRequest() override { return Request; }
+    void RefuseTitleRequest() override { Request = {}, Log += "refused "; }
+    CMwRoutineOf<bool> JoinServer(SGamePendingAction how) override
+    {
+        Log += "join " + how.Texts[0] + ' ';
+        co_return true;
+    }
+    CMwRoutine AddBuddy(CFastString login) override
+    {
+        co_await NextFrame();
+        Log += "add " + login + ' ';
+    }
+    CMwRoutine RemoveBuddy(CFastString login) override
+    {
+        Log += "remove " + login + ' ';
+        co_return;
+    }
+    CMwRoutine InviteBuddy(CFastString address) override
+    {
+        Log += "invite " + address + ' ';
+        co_return;
+    }
+    void AddFavourite(const CFastString& server) override { Log += "favourite " + server + ' '; }
+
+    CMwNodRef<CGameDrovaTitle> Title;
+    bool HasTitles = true, IsLoadable = true;
+    STitleRequest Request;
+    CFastString Log;
+};
+
+struct MenuPages : testing::Test, SGameMenus {
+    MenuPages()
+    {
+        Platform.Title.SetNod(new CMwNod);
+        Menus->Platform = &Platform;
+        Menus->Menus = NewMenu(R"(FrameMain: Button CardSolo, Button CardEditor, Button CardBack
+            FrameEditors: Button CardBack, Button CardCreateTrack, Button CardAnimEditor, Button CardReplayEditor
+            FrameChallengeSlots: Button CardSlot3
+            FrameConfigureInputs:)");
+        Menus->Dialogs = NewMenu("FrameDialogChooseEditor: Button ButtonSimple, Button ButtonAdvanced");
+    }
+    ~MenuPages() override { MapInfoCache().ClearCache(), ReplayRecordInfos().DeleteAll(); }
+
+    // Until there is a result; 0 when some frames bring none.
+    u32 Run(const std::function<void()>& play = {}, int frames = 5)
+    {
+        u32 result = 0;
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus, u32* result) -> CMwRoutine {
+            *result = co_await menus->DoMenus();
+        };
+        CMwRoutine routine = run(Menus.Get(), &result);
+        while (frames-- > 0 && routine.Resume()) {
+            if (play) play();
+            Frame();
+        }
+        return result;
+    }
+    CFastString GetPage() const { return GetShown(Menus->Menus); }
+    void Ask(SGamePendingAction action) { Game->PendingDrovaCodeActions.push_back(std::move(action)); }
+
+    CScriptedPlatform Platform;
+};
+
+using EKind = SGamePendingAction::EKind;
+
+// Is asked to close.
+class CEditorToClose : public CMwNod {
+    MW_CLASS(CEditorToClose, CMwNod)
+
+    void Quit() { ++QuitCount; }
+    u32 QuitCount = 0;
+};
+
+} // namespace
+MW_CLASS_TABLE(CEditorToClose) = { .ClassId = 0x01FFE000, .Members = { ACTION(Quit) } };
+
+TEST_F(MenuPages, ComeBackByTheirIds)
+{
+    const struct {
+        u32 Id;
+        const char* Frame;
+    } cases[] = { { 1, "FrameMain" },
+                  { 11, "FrameEditors" },
+                  { 19, "FrameChallengeSlots" },
+                  { 20, "FrameConfigureInputs" },
+                  { 99, "FrameConfigureInputs" } };
+    for (const auto& [id, frame] : cases) {
+        Menus->ShowPage(id);
+        EXPECT_EQ(GetPage(), frame) << id;
+    }
+    Menus->ShowPage(19);
+    Press(Menus->Menus, "CardSlot3");
+    EXPECT_EQ(Menus->MenuResult, 2u);
+    // Not all can: then there is the main page.
+    Menus->CurrentPage = 99;
+    EXPECT_EQ(Run(), 0u);
+    EXPECT_EQ(GetPage(), "FrameMain");
+}
+
+TEST_F(MenuPages, LeadToEditorsAndBack)
+{
+    Menus->CurrentPage = 11;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Run([&] {
+                      EXPECT_EQ(GetPage(), "FrameEditors");
+                      Press(Menus->Menus, "CardAnimEditor");
+                  }),
+                  5u);
+        Game->HideMenu(Menus->Menus.Get(), false);
+    }
+    // Whoever is asked for his editor has to say which.
+    auto& game = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
+    game.ProposeSimpleEditor = true;
+    EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), 0u);
+    EXPECT_EQ(Run([&] {
+                  Press(Menus->Menus, "CardCreateTrack");
+                  Press(Menus->Dialogs, "ButtonSimple");
+              }),
+              2u);
+    EXPECT_TRUE(Menus->Part<CEditorsPage>().IsSimpleEditor);
+    game.ProposeSimpleEditor = false;
+    EXPECT_EQ(Run([&] { Press(Menus->Menus, "CardCreateTrack"); }), 2u);
+    EXPECT_FALSE(Menus->Part<CEditorsPage>().IsSimpleEditor);
+}
+
+TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
+{
+    CGameMenuFrame& frame = *Menus->FindPage("FrameEditors");
+    float y = 0.5f;
+    for (const CMwNodRef<CControlBase>& card : CFastArray(frame.GetChilds())) {
+        frame.RemoveControl(*card);
+        frame.AddControl(*card, { 0, y -= 0.2f, 0 });
+    }
+    Menus->CurrentPage = 11;
+    bool isPressed = false;
+    const auto play = [&] {
+        const CControlBase* const focused = Menus->Menus->GetCurrentFocusedControl();
+        const bool isThere = focused && focused->GetIdName() == "CardAnimEditor";
+        Key(isThere ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN, isPressed = !isPressed);
+    };
+    EXPECT_EQ(Run(play, 40), 5u);
+}
+
+// What gives no result leaves the player on the page where he was.
+TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
+{
+    Menus->CurrentPage = 11;
+    Ask({ .Kind = EKind::AddBuddy, .Texts = { "bob" } });
+    Ask({ .Kind = EKind::AddBuddy, .Texts = { "*REMOVE*bob" } });
+    Ask({ .Kind = EKind::AddBuddy, .Texts = { "remove bob" } });
+    Ask({ .Kind = EKind::AddFavourite, .Texts = { "home" } });
+    Run();
+    EXPECT_EQ(Run(), 0u);
+    EXPECT_EQ(Platform.Log, "add bob remove bob add remove bob favourite home ");
+    EXPECT_TRUE(Game->PendingDrovaCodeActions.empty());
+    EXPECT_TRUE(ReplayRecordInfos().GetInfos().empty());
+    EXPECT_EQ(GetPage(), "FrameEditors");
+
+    Platform.HasTitles = false;
+    Platform.Request = { true, CMwId("Nowhere") };
+    EXPECT_EQ(Run(), 0u);
+    EXPECT_TRUE(Platform.Log.ends_with("find Nowhere refused ")) << Platform.Log;
+    EXPECT_EQ(GetPage(), "FrameEditors");
+    Platform.Request = { true };
+    EXPECT_EQ(Run(), 39u);
+    EXPECT_EQ(Menus->TitleToLaunch, Platform.Title);
+}
+
+// A link leads away from everything. What is edited is not lost.
+TEST_F(MenuPages, MakeRoomForLinks)
+{
+    Menus->ShowPage(11);
+    EXPECT_TRUE(Menus->ResumeMenus());
+    EXPECT_EQ(GetPage(), "FrameMain");
+
+    const CMwNodRef<CEditorToClose> editor = new CEditorToClose;
+    Game->Editor.SetNod(editor.Get());
+    EXPECT_TRUE(Menus->ResumeMenus());
+    EXPECT_EQ(editor->QuitCount, 1u);
+    Game->Editor = {};
+    Game->Game.Profile = {};
+    EXPECT_FALSE(Menus->ResumeMenus()) << "nobody plays yet";
+}
+
+TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)
+{
+    auto& account = Profile->EnsureAccountSettings();
+    account.IsOnlineSave = true;
+    ASSERT_TRUE(account.SaveToBuffer());
+    const std::vector<u8> newer = Hex("09 C0 12 03  50 49 4B 53  01 00 00 00  07");
+    account.Buffer.insert(account.Buffer.end() - 4, newer.begin(), newer.end());
+    ASSERT_TRUE(account.LoadFromBuffer(true));
+    Run();
+    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
+    Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+    Run();
+    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
+}
+
+// The player's own files stay whatever happens to them; what was only fetched to be played goes.
+TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
+{
+    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+    const std::vector<u8> map = SaveFile(*CMapFiles::MakeMap("map1", u"Bay")), record = SaveFile(*replay);
+    const auto write = [&](const std::string& path, const std::vector<u8>& bytes) {
+        Disk.Write("user/" + path, { reinterpret_cast<const char*>(bytes.data()), bytes.size() });
+        return Disk.Path + u"user\\" + FromUtf8(path);
+    };
+    const auto open = [&](EKind kind, const CFastStringInt& file) {
+        Ask({ .Kind = kind, .Title = CMwId("Race"), .Wides = { file } });
+        return Run();
+    };
+    const struct {
+        EKind Kind;
+        const char* Path;
+        const std::vector<u8>& File;
+        u32 Result;
+        bool Stays;
+    } cases[] = {
+        { EKind::PlayDownloadedMap, "Maps/Mine.Map.Kvz", map, 1, true },
+        { EKind::PlayDownloadedMap, "Cache/Fetched.Map.Kvz", map, 1, false },
+        { EKind::ViewReplay, "Replays/Mine.Replay.Kvz", record, 4, true },
+        { EKind::PlayReplay, "Cache/Fetched.Replay.Kvz", record, 6, false },
+    };
+    for (const auto& [kind, path, bytes, result, stays] : cases) {
+        SCOPED_TRACE(path);
+        const CFastStringInt file = write(path, bytes);
+        EXPECT_EQ(open(kind, file), result);
+        EXPECT_TRUE(FileExists(file));
+        Run(); // back again
+        EXPECT_EQ(FileExists(file), stays);
+        EXPECT_FALSE(Menus->SelectedChallengeInfo || Game->PendingReplayInfo || !Menus->ReplayInfos.empty());
+    }
+    EXPECT_EQ(MapInfoCache().GetInfos().size(), 1u);
+    EXPECT_EQ(ReplayRecordInfos().GetInfos().size(), 1u);
+
+    // It is played once more: until then it stays.
+    const CFastStringInt file = write("Cache/Fetched.Map.Kvz", map);
+    open(EKind::PlayDownloadedMap, file);
+    EXPECT_EQ(open(EKind::PlayMap, file), 1u);
+    EXPECT_TRUE(FileExists(file));
+}
+
+TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
+{
+    Menus->Menus = NewMenu("FrameProfileAdvanced: Button ButtonEnableChat, Button ButtonAutoConnect, Button "
+                           "ButtonDisconnectAccount");
+    Menus->RunAction("MenuProfileAdvanced");
+    auto& game = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
+    const bool hadChat = game.EnableChat;
+    Press(Menus->Menus, "ButtonEnableChat");
+    Press(Menus->Menus, "ButtonAutoConnect");
+    EXPECT_NE(game.EnableChat, hadChat);
+    EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
+    EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he is not online";
+
+    Game->Game.RefusesCustomData = true;
+    Menus->RunAction("MenuProfileAdvanced");
+    Press(Menus->Menus, "ButtonEnableChat");
+    EXPECT_NE(game.EnableChat, hadChat);
+}
+
+TEST_F(MenuPages, LeadToTheServersOfFriends)
+{
+    CGameBuddy& buddy = Profile->EnsureAccountSettings().FindOrAddBuddy("ann");
+    const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
+    Menus->Part<CMainPage>().PendingBuddy = "ANN";
+    EXPECT_EQ(Run(), 0u) << "she plays nowhere";
+    server->SetServerHostName("home");
+    buddy.Server.SetNod(server.Get());
+    Menus->Part<CMainPage>().PendingBuddy = "ANN";
+    EXPECT_EQ(Run(), 39u);
+    EXPECT_EQ(Game->ServerRequest.Server, "home");
+}
+
+TEST_F(MenuPages, ATitleMayBeLoaded)
+{
+    Menus->Dialogs = NewMenu("FrameDialogDrovaTitle: Button ButtonLoad, Button ButtonOk, Button ButtonCancel");
+    const auto isShown = [&](const char* button) { return Find(Menus->Dialogs, button)->GetIsVisible(); };
+    auto& dialog = Menus->Part<CTitleDialog>();
+    const auto answer = dialog.DialogDrovaTitle({ .Name = u"Race" }, true);
+    EXPECT_FALSE(isShown("ButtonOk"));
+    Press(Menus->Dialogs, "ButtonLoad");
+    EXPECT_EQ(*answer, 1u);
+    dialog.DialogDrovaTitle({ .Name = u"Race" }, false);
+    EXPECT_TRUE(isShown("ButtonOk"));
+    EXPECT_FALSE(isShown("ButtonLoad") || isShown("ButtonCancel"));
+}
+
+TEST(MenuLinks, SayWhereTheyLead)
+{
+    const std::pair<const char16_t*, const char16_t*> cases[] = {
+        { u"home", u"" },
+        { u"HTTP://a.b", u"$lHTTP://a.b$l" },
+        { u"$habc", u"$habc" },
+        { u"titles/x", u"$htitles/x$h" },
+    };
+    for (const auto& [address, text] : cases) EXPECT_EQ(FormatLinkText(address), text);
+}
+
+TEST_F(MenuPages, PagesOfTheNetAreLeftByTheirCommands)
+{
+    auto& page = Menus->Part<CMainPage>();
+    for (const char* command : { "quit", "back", "0" }) EXPECT_TRUE(page.MenuPage_OnCommand(command)) << command;
+    for (const char* command : { "Quit", "00", "" }) EXPECT_FALSE(page.MenuPage_OnCommand(command)) << command;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/menus/ctn_menus.h"
+
+// What the player answers to the menu over a running game, and to its dialogs.
+enum EInGameAnswer : u32 {
+    kInGameBecomeReferee = 70,
+    kInGameAdvanced = 72,       // the second page
+    kInGameCancelAdvanced = 73, // back to the first one
+    kInGameResume = 75,
+    kInGameSpectate = 79,
+    kInGameAddBuddy = 80,
+    kInGameReportAbuse = 81,
+    kInGameKick = 83,
+    kInGameSaveReplay = 84,
+    kInGameSavePreviousReplay = 85,
+    kInGameChangeTeam = 86,
+    kInGameValidateBest = 87,
+    kInGameJoinTeam1 = 88,
+    kInGameJoinTeam2 = 89,
+    kInGameQuit = 91,
+    kInGameSaveChallenge = 92,
+    kInGameRetire = 93,
+    kInGameOfficialMode = 94,
+    kInGamePlayerProfile = 95,
+    kInGameBan = 96,
+    kInGameVote = 97,
+    kInGameSwitchFavourite = 109,
+    kInGameSoloOfficialMode = 112,
+    kInGameEditBindings = 113,
+    kInGameBindingsDone = 114,
+    kInGameServerSettings = 116,
+};
+
+inline bool IsInGameMenuShown(const CGameCtnMenus& menus)
+{
+    return menus.IsDialogFrameShown("FrameDialogInGameMenuAdvanced") ||
+           menus.IsDialogFrameShown("FrameDialogInGameMenu");
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/commands/routine.h"
+#include "game/menus/list_rows.h"
+#include "game/menus/menus_part.h"
+
+struct SServerMap {
+    CFastStringInt Name;
+    CFastString Author;
+};
+
+// Where a server goes next: the player says so, or has the others vote about it.
+class CMapListDialog : public CGameMenusPart {
+    MW_PART(CMapListDialog, CGameCtnMenus)
+    using CGameMenusPart::CGameMenusPart;
+
+    struct SChoice {
+        enum EAction { None, SetNextMap, JumpToMap } Action = None;
+        u32 Map = 0;
+    };
+    // Nothing without a map, or when it takes too long.
+    static CMwRoutineOf<SChoice> DialogMapList(CMwNodRef<CGameCtnMenus> menus, std::vector<SServerMap> maps,
+                                               bool isDirect, u32 timeLimitMs);
+
+private:
+    void Fill(std::vector<SServerMap> maps, bool isDirect);
+    void OnSelect(u32 index);
+
+    std::vector<SServerMap> m_Maps;
+    std::optional<u32> m_Selected;
+};

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "control/text/url_links.h"
+#include "core/text/xml_tree.h"
+#include "game/drovalink/elements/frame.h"
+#include "game/drovalink/page.h"
+#include "game/drovalink/script_handler_browser.h"
+#include "game/online/drova_net_resource.h"
+#include "net/http/client.h"
+#include "script/engine.h"
+#include "system/packs/data.h"
+#include "tests/controls.h"
+
+#include <map>
+
+// Has the documents that a test gives it, and keeps the media that pages ask for. Each fetch takes a frame.
+struct CTestPageHost : SGameDrovalinkHost {
+    CTestPageHost() { s_Current = this; }
+    CSystemData* FindSystemData(const CFastString& url) override
+    {
+        for (const CMwNodRef<CSystemData>& data : Media)
+            if (data->Url == url) return data.Get();
+        return nullptr;
+    }
+    void AddSystemData(CSystemData& data) override { Media.emplace_back(&data); }
+    CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override
+    {
+        Requests += ToUtf8(request.Url) + (request.IsPost ? " post " + ToUtf8(request.PostData) : "") + '\n';
+        do co_await NextFrame();
+        while (IsSlow);
+        SDocument answer;
+        const auto document = Documents.find(ToUtf8(request.Url));
+        if (document == Documents.end()) {
+            answer.HasFailed = !IsCancelled;
+            co_return answer;
+        }
+        answer.Resource = new CGameDrovaNetResource(request.Url, document->first);
+        answer.Resource->Content.Document = std::make_shared<CXmlTree>();
+        answer.Resource->Content.Document->LoadFromMemory(document->second);
+        co_return answer;
+    }
+    CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction, CFastString login, bool) override
+    {
+        co_await NextFrame();
+        co_return SBuddyResult{ login == "bob", u"Nobody." };
+    }
+
+    std::map<std::string, std::string> Documents; // others fail, or are cancelled
+    std::string Requests;
+    bool IsSlow = false, IsCancelled = false;
+    std::vector<CMwNodRef<CSystemData>> Media;
+};
+
+// Pages in a scene, whose scripts run.
+struct PageScene : ControlScene {
+    PageScene()
+    {
+        Engines.RegisterEngine(std::make_unique<CScriptEngine>());
+        CControlUrlLinks::s_UrlLinkOpenHook = [this](const SUrlLinkInfo& link) { Opened.push_back(link); };
+    }
+    ~PageScene() override
+    {
+        Page = nullptr;
+        CControlUrlLinks::s_UrlLinkOpenHook = nullptr;
+    }
+
+    // The body alone, of version 1.
+    CGameDrovalinkPage& Show(const std::string& body, SGameDrovalinkPageParams params = {})
+    {
+        return ShowDocument("<drovalink version='1'>" + body + "</drovalink>", std::move(params));
+    }
+    CGameDrovalinkPage& ShowDocument(const std::string& text, SGameDrovalinkPageParams params = {})
+    {
+        CXmlTree document;
+        EXPECT_TRUE(document.LoadFromMemory(text)) << document.ErrorDesc();
+        if (params.Url.empty()) params.Url = "http://h.x/p/q.xml";
+        params.Host = &Host;
+        params.ScriptHandler = Handler.Get();
+        Page = new CGameDrovalinkPage(std::move(params));
+        Page->LoadFromXml(document.RootElement());
+        Page->AttachToFrame(*Root);
+        return *Page;
+    }
+
+    CGameDrovalinkControl& Find(const char* id) const
+    {
+        CGameDrovalinkControl* const element = Page->GetFirstChild(id);
+        if (!element) throw std::invalid_argument(std::string("no such element: ") + id);
+        return *element;
+    }
+    void Click(const char* id) const { Find(id).Control->GetCommandTarget()->OnAction(); }
+    void Update()
+    {
+        Page->Update(true);
+        Frame();
+    }
+    // A script tells what it sees by the text of the label "out".
+    std::string Out() const
+    {
+        CFastStringInt text;
+        Find("out").GetMemberText("Value", &text);
+        return ToUtf8(text);
+    }
+
+    CTestPageHost Host;
+    const CMwNodRef<CGameScriptHandlerBrowser> Handler = new CGameScriptHandlerBrowser(Host);
+    std::vector<SUrlLinkInfo> Opened;
+    CMwNodRef<CGameDrovalinkPage> Page;
+};
