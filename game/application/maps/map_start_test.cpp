@@ -103,7 +103,7 @@ TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
             Start();
             ASSERT_TRUE(App->GameScene);
             ASSERT_EQ(App->GetChallenge(), Map.Get());
-            ASSERT_EQ(App->GameScene->Stage->GetBlockCount(), 64u) << "the house, and ground in all other columns";
+            ASSERT_EQ(App->GameScene->Stage->GetBlockCount(), 66u) << "62 of ground, a house and its three clips";
             ASSERT_FALSE(App->GameScene->GetMgrCollision()->GetLeaves(EHmsCollCategory::Static).empty());
             App->UnloadChallenge();
             if (i == 0) traces = GetTraces();

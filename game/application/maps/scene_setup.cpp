@@ -147,12 +147,20 @@ void CGameCtnApp::CreateChallengeScene()
     }
 }
 
+static void RemoveCamera(CGameCamera& camera, CAudioPort* port)
+{
+    CSceneCamera& view = *camera.SceneCamera;
+    if (port && view.Listener) port->RemoveHmsListener(&view.Listener->GetHmsListener());
+    view.SetViewport(nullptr);
+    view.RemoveFromScene();
+}
+
 void CGameCtnApp::DestroyChallengeScene()
 {
     const CMwNodRef<CGameScene> game = std::exchange(GameScene, {});
     const CMwNodRef<CGameCamera> camera = std::exchange(GameCamera, {});
-    if (!game) return;
-    const CMwNodRef<CScene3d> scene = game->GetScene();
+    const CMwNodRef<CScene3d> scene = game ? game->GetScene() : nullptr;
+    if (!scene) return;
     if (game->MarksMobil) game->MarksMobil->RemoveFromScene();
     game->MarksMobil = nullptr;
     scene->GetDefaultZone()->DeleteVertexPacker(); // first, for it would follow each block that goes
@@ -160,10 +168,7 @@ void CGameCtnApp::DestroyChallengeScene()
     scene->DeleteManager(ClassIdOf<CSceneDecalsManager>);
     game->EnvironmentManager = nullptr;
     scene->ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
-    CSceneCamera& view = *camera->SceneCamera;
-    if (AudioPort) AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());
-    view.SetViewport(nullptr);
-    view.RemoveFromScene();
+    if (camera) RemoveCamera(*camera, AudioPort.Get());
     game->ClearSetup();
     if (!Viewport) return;
     if (scene->SceneConfig) scene->SceneConfig->UnapplyAll();

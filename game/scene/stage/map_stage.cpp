@@ -58,7 +58,13 @@ CMapStage::~CMapStage()
 {
     RemoveChallengeDecals();
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
-    while (!m_Blocks.empty()) RemoveBlockMobils(*CMwNodRef<CGameCtnBlock>(m_Blocks.back().Block));
+    if (m_Map->Grid)
+        while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
+    for (const SBlock& shown : m_Blocks) blocks.push_back(shown.Block);
+    for (size_t i = blocks.size(); i-- > 0;) RemoveBlockMobils(*blocks[i]);
+    if (m_Map->Grid) // the next stage shows them again
+        for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
 }
 
 void CMapStage::UpdateChallengeBlockMobils()

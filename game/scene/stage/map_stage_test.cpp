@@ -126,14 +126,10 @@ TEST_F(MapStage, FollowsTheMap)
         ASSERT_EQ(figures.Items, lamps.size());
         ASSERT_EQ(figures.AnimatedParts.size(), lamps.size());
         ASSERT_EQ(figures.CopperPrice, figures.VertexCount / 100);
-        std::vector<CGameCtnBlock*> shown;
-        for (const auto& block : Map->Blocks)
-            if (block->SceneIndex >= 0) shown.push_back(block.Get());
         Game->Stage = nullptr;
         ASSERT_EQ(Map->VertexCount, 0u);
         ASSERT_TRUE(Scene->Mobils.empty() && Scene->Sounds.empty());
         Game->Stage = std::make_shared<CMapStage>(*Game, *Map);
-        for (CGameCtnBlock* const block : shown) Map->Grid->Scene.QueueBlockToAdd(block);
         Game->Stage->UpdateChallengeBlockMobils();
         Game->Stage->AddAnchoredObjects();
         ASSERT_EQ(Count(), figures);
