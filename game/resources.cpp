@@ -131,7 +131,8 @@ MW_CLASS_TABLE(CGameResources) = {
             DoFields(archive, it.InterfaceFont, it.InterfaceBg, OldNods<6>());
             OldFile file;
             ArchiveFileIfSet(archive, file))},
-        // What the painter paints with, from before it had settings of its own: nobody can tell it any more.
+        // The painter's, from before it had settings of its own: its material, the fades of brushes and stickers, at last
+        // the material that blends layers, and the scenes that it shows.
         {0x00A, kReadOnly, STORES(OldFiles<3>())},
         {0x00B, kReadOnly, RUNS(DoFields(archive, OldFiles<3>()); OldFile file; ArchiveFileIfSet(archive, file))},
         {0x00C, kReadOnly, RUNS(DoFields(archive, OldFiles<3>()); SkipFiles(archive))},

@@ -6,6 +6,7 @@
 #include "core/text/format.h"
 #include "game/application/avatars.h"
 #include "game/application/content/countries.h"
+#include "game/application/content/start_up.h"
 #include "game/application/input_routing.h"
 #include "game/application/links.h"
 #include "game/application/maps/load_screen.h"
@@ -216,6 +217,8 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
     if (config) Stereoscopy.IsEnabled = config->ActiveDisplay().StereoscopyByDefault;
     CGameApp::SetConfig(config);
 }
+
+CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
 {

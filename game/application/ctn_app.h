@@ -29,6 +29,8 @@ class CGameCtnApp : public CGameApp {
 
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
+    CMwRoutine InitAfterProfiles() override;
+
     // The current map, which game/application/maps/map_start.h starts, and its scene.
     void SetChallenge(CGameCtnChallenge* map);
     CGameCtnChallenge* GetChallenge() const;

@@ -27,6 +27,7 @@ struct Browser : PageScene, SGameOverlayHost {
         const auto page = Add<CControlFrame>(*layout, "FramePage");
         Add<CControlQuad>(*page, "QuadBg");
         Add<CControlFrame>(*page, "FrameDrovalinkPageContainer");
+        Add<CControlFrame>(*Add<CControlFrame>("FrameTavokLive"), "FrameDrovalinkPageContainer");
         for (const char* name : { "a", "b", "c", "d" })
             Host.Documents[Url(name)] = Document(std::string("<entry id='") + name + "' name='n'/>");
         Bars->Overlay = Scene;
@@ -35,6 +36,14 @@ struct Browser : PageScene, SGameOverlayHost {
         Link->HomeUrl = FromUtf8(Url("a"));
     }
     ~Browser() override { Bars->Shutdown(); }
+
+    std::unique_ptr<SGameOverlayPage> CreatePage(EPage page, CControlContainer& frame) override
+    {
+        SGameDrovalinkPageParams params;
+        params.Host = &Host;
+        params.HttpContext = u32(page);
+        return std::make_unique<SGameDrovalinkPageContainer>(params, frame);
+    }
 
     static std::string Url(const std::string& name) { return "http://h.x/" + name; }
     void Go(const char* name)
@@ -101,6 +110,17 @@ TEST_F(Browser, KeepsThePageUntilThereIsAnother)
     Host.IsSlow = false;
     Frames();
     EXPECT_FALSE(Link->GetPage());
+}
+
+TEST_F(Browser, StandsBesideTheNews)
+{
+    const CControlBase* const news = FindControlByName(Root.Get(), "FrameTavokLive");
+    Bars->SetTavokLiveSubPage(FromUtf8(Url("b")));
+    for (u32 i = 0; i < 3; ++i) Frame(), Bars->Update(i);
+    EXPECT_TRUE(news->GetIsVisible());
+    Go("a");
+    Bars->Update(5);
+    EXPECT_FALSE(news->GetIsVisible());
 }
 
 TEST_F(PageScene, AContainerKeepsThePageUntilThereIsAnother)

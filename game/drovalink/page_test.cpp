@@ -121,9 +121,12 @@ TEST_F(Pages, FormatsAndTextsHoldForWhatFollows)
 
 TEST_F(Pages, AddressesLeadOnFromThePage)
 {
-    Show("<quad image='./i.dds'/><quad image='/etc/passwd'/><label id='l' url='./i.dds' text='$l[./i.dds]a$l'/>");
-    ASSERT_EQ(Host.Media.size(), 1u);
-    EXPECT_EQ(Host.Media[0]->Url, "http://h.x/p/i.dds");
+    Show("<quad image='./i.dds'/><quad image='/etc/passwd'/><audio data='../a.ogg'/><video>http://h.x/v.webm</video>"
+         "<label id='l' url='./i.dds'/>");
+    std::string media;
+    for (const CMwNodRef<CSystemData>& data : Host.Media)
+        media += data->Url + ' ' + std::to_string(data->DownloadArg) + '\n';
+    EXPECT_EQ(media, "http://h.x/p/i.dds 1010\nhttp://h.x/a.ogg 1020\nhttp://h.x/v.webm 1010\n");
     Click("l");
     ASSERT_EQ(Opened.size(), 1u);
     EXPECT_EQ(Opened[0].Url, u"http://h.x/p/i.dds");
@@ -226,11 +229,24 @@ TEST_F(Pages, OldTablesAreGridsOfGrids)
     EXPECT_EQ(Opened.size(), 1u);
 }
 
+TEST_F(Pages, MayBeFragments)
+{
+    CXmlTree document;
+    ASSERT_TRUE(DrovalinkWrapPageText("<label id='a'/>", &document));
+    Page = new CGameDrovalinkPage({});
+    EXPECT_TRUE(Page->LoadFromXml(document.RootElement()));
+    EXPECT_TRUE(Page->GetFirstChild("a"));
+    EXPECT_FALSE(Page->LoadFromXml(nullptr));
+    std::string deep;
+    for (int i = 0; i < 50'000; ++i) deep += "<frame>";
+    EXPECT_FALSE(DrovalinkWrapPageText(deep, &document));
+}
+
 TEST_F(Pages, HaveSoManyControls)
 {
     Show("");
     CLogCapture log;
     EXPECT_TRUE(Page->TakeControls(100'000));
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(Page->TakeControls(1));
-    EXPECT_EQ(log.Text, "Page http://h.x/p/q.xml has too many controls\n");
+    EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }

@@ -2,6 +2,7 @@
 #include "core/text/format.h"
 #include "game/current_game.h"
 #include "game/drovalink/elements/entry.h"
+#include "game/profile/profile.h"
 #include "input/desc.h"
 #include "input/keys.h"
 #include "net/http/script.h"
@@ -38,14 +39,13 @@ struct PageScripts : PageScene {
 TEST_F(PageScripts, HearWhatHappensInOrder)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ Event.CharPressed ^ \" \");",
-        "<label id='a' scriptevents='0'/><quad id='b' ScriptEvents='1'/>");
-    Click("a");
-    Click("b");
+        "<label id='a' scriptevents='0'/><quad id='b' ScriptEvents='1'/><entry id='c' scriptevents='1'/>");
+    for (const char* id : { "a", "b", "c" }) Click(id);
     Page->OnInputEvent({ Input("_TextChar"), 'a' });
     Page->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
     Update();
     const std::string escape = std::to_string(SInputKey("ESCAPE") << 16);
-    EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::KeyPress:" + escape + " ");
+    EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::EntrySubmit:c Type::KeyPress:" + escape + " ");
 }
 
 TEST_F(PageScripts, MayUnloadWhatWasClicked)
@@ -140,6 +140,25 @@ TEST_F(PageScripts, TellTheProgramWhatHasHappened)
     for (int i = 0; i < 1100; ++i) Handler->SendCustomEvent(u"a", {});
     Handler->EndRun();
     EXPECT_EQ(Page->TakeCustomEvents().size(), 1000u);
+}
+
+TEST_F(PageScripts, KeepVariablesForTheirOwnHost)
+{
+    SCurrentGame game;
+    game.MakeCurrent();
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    profile->Init();
+    game.Profile = profile.Get();
+    const std::pair<const char*, const char*> pages[] = {
+        { "http://a.x/1", "1" }, { "https://a.x:80/2", "2" }, { "http://b.x/", "1" },
+        { "http://a.x/", "3" },  { "file://a.x/", "" },
+    };
+    for (const auto& [url, value] : pages) {
+        Run("declare persistent Integer N for Page; N += 1; Say(\"\" ^ N);", "",
+            { .Url = url, .UsePersistentTraits = true });
+        Page->Update(true);
+        EXPECT_EQ(Out(), value) << url;
+    }
 }
 
 // Requests.

@@ -91,17 +91,14 @@ void CGameCtnMenus::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt&
                                     const CFastString& entry)
 {
     auto* const header = FindNamed<CGameControlCardGeneric>(frame, "CardHeader");
-    if (!header) return;
-    if (header->UsesOwnData()) {
-        CControlListItem& data = header->GetOwnData();
-        if (!title.empty()) data.StrInt1 = title;
-        if (!subtitle.empty()) data.StrInt2 = subtitle;
-    }
-    auto* const names = FindNamed<CControlEnum>(header, "EnumNat1");
-    if (names && !entry.empty()) {
-        const auto found = std::ranges::find(names->ValueNames, entry);
-        names->SetEnumIndex(found == names->ValueNames.end() ? CControlEnum::kNone
-                                                             : u32(found - names->ValueNames.begin()));
+    if (!header || !header->UsesOwnData()) return;
+    CControlListItem& data = header->GetOwnData();
+    if (!title.empty()) data.StrInt1 = title;
+    if (!subtitle.empty()) data.StrInt2 = subtitle;
+    const auto* const icons = FindNamed<CControlEnum>(header, "EnumNat1");
+    if (icons && !entry.empty()) {
+        const auto found = std::ranges::find(icons->ValueNames, entry);
+        data.Nat1 = found == icons->ValueNames.end() ? CControlEnum::kNone : u32(found - icons->ValueNames.begin());
     }
     header->Draw();
 }

@@ -1,5 +1,6 @@
 #include "control/button.h"
 #include "control/lookup.h"
+#include "control/values/enum.h"
 #include "core/members/member_path.h"
 #include "game/cards/card_generic.h"
 #include "game/menus/menu_answers.h"
@@ -114,4 +115,18 @@ TEST_F(CtnMenus, ControlsReachThePartsByName)
     EXPECT_TRUE(Menus->RunAction("TestVote_OnQuit"));
     EXPECT_EQ(Menus->MenuResult, 9u);
     EXPECT_FALSE(Menus->RunAction("TestVote_NotBuiltYet"));
+}
+
+TEST_F(CtnMenus, PagesHaveATitle)
+{
+    CGameMenuFrame* const frame = Menus->FindPage("FrameMain");
+    const auto header = Add<CGameControlCardGeneric>(*frame, "CardHeader");
+    const auto icon = Add<CControlEnum>(*header, "EnumNat1");
+    icon->ValueNames = { "Solo", "Editors" };
+    Menus->SetupCardHeader(frame, u"Editors", {}, "Editors");
+    EXPECT_EQ(header->GetOwnData().StrInt1, u"") << "it shows something else";
+    header->SetUseOwnData(true);
+    Menus->SetupCardHeader(frame, u"Editors", {}, "Editors");
+    EXPECT_EQ(header->GetOwnData().StrInt1, u"Editors");
+    EXPECT_EQ(header->GetOwnData().Nat1, 1u);
 }

@@ -5,6 +5,7 @@
 #include "game/application/content/script_settings.h"
 #include "game/application/content/scripts.h"
 #include "game/application/content/start_up.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_info.h"
 #include "game/players/player_services.h"
@@ -16,6 +17,7 @@
 #include "script/setting.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
 #include "tests/menus.h"
 
 #include <gtest/gtest.h>
@@ -92,6 +94,23 @@ TEST_F(Content, ProfilesGetAnAvatar)
     };
     EXPECT_EQ(getAvatar(u"World|Europe|France"), u"EU.png");
     EXPECT_EQ(getAvatar(u"World|Asia"), u"Skins\\Avatars\\Own.tga");
+}
+
+TEST_F(Content, IsScannedOnceAProfileIsChosen)
+{
+    App->BasicDialogs->Dialogs = NewMenu("FrameWaitMessage: Label LabelMessage, Button ButtonAbort");
+    App->BasicDialogs->DoWaitMessage({ .Message = u"Loading", .HasProgress = true });
+    App->VehicleCollection = CMwId("Vehicles");
+    Program.Disk.Write("user/Media/Images/Sky.tga", "-");
+    CMwRoutine scans = App->InitAfterProfiles();
+    std::vector<float> progress;
+    for (bool goesOn = true; goesOn;) {
+        goesOn = scans.Resume();
+        progress.push_back(Member<float>(*App->BasicDialogs, "Progress"));
+    }
+    EXPECT_EQ(progress, (std::vector<float>{ 0.2f, 0.4f, 0.45f, 1 }));
+    EXPECT_EQ(App->GlobalCatalog->Chapters.size(), 1u);
+    EXPECT_EQ(App->ImageFids.Get().size(), 1u);
 }
 
 TEST_F(Content, PlayersWearTheSkinOfTheirCountry)

@@ -7,3 +7,6 @@ class CGameCtnApp;
 
 // What is looked up before a profile is chosen: the pictures and countries that it may name.
 CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app);
+
+// What is looked through once it is chosen, a step in each frame. The wait message tells which.
+CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
