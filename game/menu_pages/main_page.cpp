@@ -35,7 +35,11 @@ void CMainPage::MenuStartUp() { Menus.ShowPageFrame(Menus.FindPage("FrameMenuSta
 
 void CMainPage::MenuMain()
 {
-    if (Menus.RunAction("MenuHome")) return; // of the title
+    if (!Menus.RunAction("MenuHome")) ShowMainPage();
+}
+
+void CMainPage::ShowMainPage()
+{
     CGameMenuFrame* const frame = Menus.FindPage("FrameMain");
     Menus.SetupCardHeader(frame, {}, {}, {});
     ResetMenuState();

@@ -9,7 +9,8 @@ class CMainPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuStartUp();
-    void MenuMain();
+    void MenuMain();     // that of the title, if it has one
+    void ShowMainPage(); // of all others
     void MenuProfileAdvanced();
     // A friend plays on a server: that is where the player wants to go. Asked before the main page, which forgets it.
     bool JoinPendingServer();
