@@ -45,6 +45,9 @@ struct CTestPageHost : SGameDrovalinkHost {
         co_return SBuddyResult{ login == "bob", u"Nobody." };
     }
 
+    CFastStringInt GetHomeUrl() const override { return HomeUrl; }
+
+    CFastStringInt HomeUrl;
     std::map<std::string, std::string> Documents; // others fail, or are cancelled
     std::string Requests;
     bool IsSlow = false, IsCancelled = false;

@@ -38,7 +38,7 @@ struct Browser : PageScene, SGameOverlayHost {
         Bars->Overlay = Scene;
         Bars->Init(*this);
         Link = Member<CMwNodRef<CGameDrovalinkBrowser>>(*Bars, "DrovalinkBrowser").Get();
-        Link->HomeUrl = FromUtf8(Url("a"));
+        Host.HomeUrl = FromUtf8(Url("a"));
     }
     ~Browser() override { Bars->Shutdown(); }
 

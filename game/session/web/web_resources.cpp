@@ -22,7 +22,7 @@
 
 CGameWebResources::CGameWebResources(CMwNodRef<CGameDownloads> downloads) : Downloads(std::move(downloads))
 {
-    s_Current = this;
+    s_Web = this;
 }
 CGameWebResources::~CGameWebResources()
 {

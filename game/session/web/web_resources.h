@@ -11,7 +11,7 @@ struct SGamePageTime;
 
 // The documents that the player has looked at: pages, and codes that tell the game what to do. Each stays for as long
 // as it says, and is asked for again after that. The online game owns it.
-class CGameWebResources : public CMwNod, public SGameDrovalinkHost {
+class CGameWebResources : public CMwNod, public SGameDrovalinkWeb {
 public:
     explicit CGameWebResources(CMwNodRef<CGameDownloads> downloads);
     ~CGameWebResources() override;
