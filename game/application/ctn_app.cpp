@@ -212,7 +212,9 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
         CacheFolder = &system->GetSharedFolder()->GetOrCreateFolderByPath(u"Cache");
         CacheFolder->CreateOnDisk();
         CreateUserFolders(&base);
-        if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->SetStdFolders(UserFolders());
+        constexpr s32 kMedia = 10; // all that "file://" reaches, for strangers write that, too
+        if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
+            packs->SetStdFolders(UserFolders(), kMedia);
     }
     if (config) Stereoscopy.IsEnabled = config->ActiveDisplay().StereoscopyByDefault;
     CGameApp::SetConfig(config);

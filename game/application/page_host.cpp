@@ -49,7 +49,7 @@ std::vector<SGameDrovalinkHost::SInternalUrl> CGamePageHost::GetInternalUrls() c
     const CGameMasterServer* const server = m_App.Game.MasterServer.Get();
     if (!server) return urls;
     for (const SGameNamedValue& value : server->GetNamedValues())
-        if (!value.Text.empty()) urls.push_back({ value.Name, value.Text });
+        if (IsPageMediaUrl(value.Text)) urls.push_back({ value.Name, value.Text });
     return urls;
 }
 

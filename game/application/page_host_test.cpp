@@ -2,6 +2,7 @@
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "game/drovalink/browser.h"
+#include "system/packs/pack_manager.h"
 #include "tests/application.h"
 #include "tests/pages.h"
 
@@ -11,7 +12,6 @@ namespace {
 struct ProgramWithPages : SGameProgram, testing::Test {
     ProgramWithPages()
     {
-        SGameDrovalinkWeb::s_Web = &Web;
         Root->Id = CMwId("FrameSystemOverlay");
         const auto bar = Add(*Root, "FrameDrovaSphereBar"), browser = Add(*Root, "FrameDrovalinkBrowser"),
                    page = Add(*browser, "FramePage"), news = Add(*Root, "FrameTavokLive");
@@ -22,6 +22,7 @@ struct ProgramWithPages : SGameProgram, testing::Test {
         background->Id = CMwId("QuadBg");
         page->AddControl(*background);
         for (CControlFrame* const frame : { page.Get(), news.Get() }) Add(*frame, "FrameDrovalinkPageContainer");
+        Overlay->OnCreate();
         Overlay->AddObject(*Root);
         Equip(*Game);
         Game->SystemOverlay->Overlay = Overlay;
@@ -50,6 +51,15 @@ struct ProgramWithPages : SGameProgram, testing::Test {
 };
 
 } // namespace
+
+TEST_F(ProgramWithPages, KeepsFilesFromThem)
+{
+    for (const char* name : { "user/Media/Images/a.tga", "user/Config/a.tga" }) Disk.Write(name);
+    const auto find = [](const char* url) { return CSystemPackManager::s_Instance->GetPackDescForUrl(url); };
+    EXPECT_TRUE(find("file://Media/Images/a.tga"));
+    for (const char* url : { "file://Config/a.tga", "file://Media/../Config/a.tga", "file://../user/Config/a.tga" })
+        EXPECT_FALSE(find(url)) << url;
+}
 
 TEST_F(ProgramWithPages, FollowsTheirLinks)
 {

@@ -117,6 +117,14 @@ TEST_F(Browser, KeepsThePageUntilThereIsAnother)
     EXPECT_FALSE(Link->GetPage());
 }
 
+TEST_F(Browser, EndsWithAClickOnItsPage)
+{
+    Host.Documents[Url("q")] = Document("<label id='q' action='quit'/>");
+    Go("q");
+    Link->GetPage()->GetFirstChild("q")->Control->GetCommandTarget()->OnAction();
+    EXPECT_FALSE(Link->IsOpen() || Link->GetPage());
+}
+
 TEST_F(Browser, PlaysTheMusicOfItsPages)
 {
     CInstallation files;

@@ -29,6 +29,7 @@ public:
         bool HasFailed = false;
     };
     virtual CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) = 0;
+    virtual CGameDrovaNetResource* FindResourceByUrl(const CFastString& /*url*/) const { return nullptr; } // at hand
     virtual void EndPageTime() {} // the player looks at no page any more
     static inline SGameDrovalinkWeb* s_Web = nullptr;
 

@@ -102,7 +102,8 @@ TEST_F(PageScripts, ReachWhatIsListedAlone)
 TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
 {
     for (const char* link : { "OpenLink(\"http://x/\", CYvScript::LinkType::ExternalBrowser);",
-                              "OpenLink(\"Post(  #join=x\", CYvScript::LinkType::DrovalinkBrowser);" }) {
+                              "OpenLink(\"Post(  #join=x\", CYvScript::LinkType::DrovalinkBrowser);",
+                              "OpenLink(\"\xEF\xBB\xBF#join=x\", CYvScript::LinkType::DrovalinkBrowser);" }) {
         Run(link, "<label id='a' scriptevents='1'/>");
         Opened.clear();
         for (int i = 0; i < 3; ++i) Update();
@@ -246,6 +247,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u); // leaves its cookie
     for (const std::string host : { "127.0.0.1", "localhost", "2130706433" })
         EXPECT_EQ(get("http://example.org/", "http://" + host + port), 12029u) << host;
+    EXPECT_EQ(get("http://example.org#.localhost/", web.GetUrl()), 12029u);
     EXPECT_EQ(web.TakeRequests().size(), 1u);
     EXPECT_EQ(get("http://127.0.0.2/", web.GetUrl() + "/on"), 200u);
     EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u);
