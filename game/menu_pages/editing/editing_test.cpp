@@ -2,6 +2,7 @@
 #include "audio/sound.h"
 #include "control/button.h"
 #include "control/label.h"
+#include "control/lists/grid.h"
 #include "control/lists/list.h"
 #include "game/clips/clip.h"
 #include "game/clips/clip_group.h"
@@ -21,6 +22,8 @@
 #include "tests/fixtures.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
+
+#include <set>
 
 namespace {
 
@@ -205,6 +208,13 @@ TEST_F(EditingDialogs, SoundsShowWhatTheyHave)
             EXPECT_FALSE(FindControlByName(&container, "Volume_Speed.Xs[2]")) << "the curve has two keys";
         } else
             EXPECT_EQ(shown, labels);
+        std::vector<CControlBase*> grids; // in which no two controls share a square
+        container.CollectDescendantsOfClass(ClassIdOf<CControlGrid>, grids);
+        for (CControlBase* each : grids) {
+            const auto squares = Member<CFastArray<GmVec2>>(*each, "ChildsSquares");
+            std::set<std::pair<float, float>> taken;
+            for (const GmVec2& square : squares) EXPECT_TRUE(taken.insert({ square.x, square.y }).second);
+        }
         port.DestroySound(inGame);
         file.UnlinkNod();
     }
