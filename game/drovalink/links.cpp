@@ -33,13 +33,9 @@ bool IsPageMediaUrl(std::string_view url) { return StartsWithAny(url, { "http://
 
 SPageLinkRights GetPageLinkRights(CFastString url, u32 kind)
 {
-    const auto clean = [&] { // as on the way on which it will be followed
-        url = ToUtf8(FromUtf8(url));
-        NormalizeUrlString(url);
-    };
     CFastString data;
-    clean();
-    if (TakePostData(&url, &data)) clean();
+    NormalizeUrlString(url); // as it will be followed
+    if (TakePostData(&url, &data)) NormalizeUrlString(url);
     if (TakePostData(&url, &data)) return {}; // there is one at most
     const bool isCommand = StartsWithAny(url, { "drovasphere://", "#" });
     const size_t colon = url.find_first_of(":/?#");

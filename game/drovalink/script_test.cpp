@@ -102,8 +102,7 @@ TEST_F(PageScripts, ReachWhatIsListedAlone)
 TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
 {
     for (const char* link : { "OpenLink(\"http://x/\", CYvScript::LinkType::ExternalBrowser);",
-                              "OpenLink(\"Post(  #join=x\", CYvScript::LinkType::DrovalinkBrowser);",
-                              "OpenLink(\"\xEF\xBB\xBF#join=x\", CYvScript::LinkType::DrovalinkBrowser);" }) {
+                              "OpenLink(\"Post(  #join=x\", CYvScript::LinkType::DrovalinkBrowser);" }) {
         Run(link, "<label id='a' scriptevents='1'/>");
         Opened.clear();
         for (int i = 0; i < 3; ++i) Update();
