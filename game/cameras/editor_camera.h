@@ -24,6 +24,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     virtual void OnPointerMove(const SInputValue& event); // all that it hears of the user outside of free look
 
     void SetLimits(const SLimits& limits); // the first ones also say where it begins
+    const SLimits& GetLimits() const { return m_Limits; }
     void SetTopViewMode();
     void SetPerspectiveMode();
     void RaiseView() { StepView(1); }

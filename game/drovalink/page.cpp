@@ -73,7 +73,7 @@ CGameDrovalinkScriptHandler* CGameDrovalinkPage::GetScriptHandler() const { retu
 
 void CGameDrovalinkPage::Drop(const char* what)
 {
-    if (!std::exchange(m_HasDropped, true)) Log("Page " + Url + " has too many " + what);
+    if (!std::exchange(m_HasDropped, true)) Log(CFastString("Too many ") + what + " on the page " + Url);
 }
 
 // Documents.
@@ -218,7 +218,6 @@ u32 CGameDrovalinkPage::AddElement(CGameDrovalinkControl& element)
 
 void CGameDrovalinkPage::RemoveElement(CGameDrovalinkControl& element)
 {
-    const CMwNodRef<CGameDrovalinkControl> held = Hold(&element); // the last search may be all that does
     Elements[element.GetPageIndex()] = nullptr;
     if (const auto found = m_ElementsById.find(element.ControlId); found != m_ElementsById.end()) {
         std::vector<u32>& places = found->second;

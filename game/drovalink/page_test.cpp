@@ -1,10 +1,13 @@
 #include "game/drovalink/page.h"
 
+#include "control/button.h"
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "control/style/style.h"
+#include "control/style/style_sheet.h"
 #include "core/log.h"
 #include "core/text/i18n.h"
+#include "game/cards/card_generic.h"
 #include "game/current_game.h"
 #include "game/drovalink/links.h"
 #include "game/files/game_fid.h"
@@ -121,9 +124,12 @@ TEST_F(Pages, FormatsAndTextsHoldForWhatFollows)
 
 TEST_F(Pages, AddressesLeadOnFromThePage)
 {
-    Show("<quad image='./i.dds'/><quad image='/etc/passwd'/><label id='l' url='./i.dds' text='$l[./i.dds]a$l'/>");
-    ASSERT_EQ(Host.Media.size(), 1u);
-    EXPECT_EQ(Host.Media[0]->Url, "http://h.x/p/i.dds");
+    Show("<quad image='./i.dds'/><quad image='/etc/passwd'/><audio data='../a.ogg'/><video>http://h.x/v.webm</video>"
+         "<label id='l' url='./i.dds'/>");
+    std::string media;
+    for (const CMwNodRef<CSystemData>& data : Host.Media)
+        media += data->Url + ' ' + std::to_string(data->DownloadArg) + '\n';
+    EXPECT_EQ(media, "http://h.x/p/i.dds 1010\nhttp://h.x/a.ogg 1020\nhttp://h.x/v.webm 1010\n");
     Click("l");
     ASSERT_EQ(Opened.size(), 1u);
     EXPECT_EQ(Opened[0].Url, u"http://h.x/p/i.dds");
@@ -226,11 +232,47 @@ TEST_F(Pages, OldTablesAreGridsOfGrids)
     EXPECT_EQ(Opened.size(), 1u);
 }
 
+TEST_F(Pages, ShowCardsOfTheirSheet)
+{
+    const CMwNodRef<CGameControlCardGeneric> card = CreateControl<CGameControlCardGeneric>();
+    card->Id = CMwId("CardButton");
+    Add<CControlButton>(*card, "ButtonSelection", {}, { 0.4f, 0.2f });
+    SGameDrovalinkPageParams params;
+    params.StyleSheet = new CControlStyleSheet;
+    const CMwNodRef<CMwRefBuffer> styles = new CMwRefBuffer;
+    styles->Add(card.Get());
+    params.StyleSheet->SetBuffer(styles.Get());
+    Show("<label id='a' style='CardButton' text='Play' url='http://h.x/'/><label id='b' style='CardButton' "
+         "halign='right'/>",
+         params);
+    EXPECT_EQ(Text(Find("a"), "Value"), "Play");
+    Click("a");
+    EXPECT_EQ(Opened.size(), 1u);
+    const auto placeOf = [&](const char* id) {
+        return static_cast<CControlFrame&>(*Find(id).Control).GetChildPlace(0).Transl.x;
+    };
+    EXPECT_NE(placeOf("a"), placeOf("b"));
+    EXPECT_TRUE(card->GetOwnData().StrInt1.empty());
+}
+
+TEST_F(Pages, MayBeFragments)
+{
+    CXmlTree document;
+    ASSERT_TRUE(DrovalinkWrapPageText("<label id='a'/>", &document));
+    Page = new CGameDrovalinkPage({});
+    EXPECT_TRUE(Page->LoadFromXml(document.RootElement()));
+    EXPECT_TRUE(Page->GetFirstChild("a"));
+    EXPECT_FALSE(Page->LoadFromXml(nullptr));
+    std::string deep;
+    for (int i = 0; i < 50'000; ++i) deep += "<frame>";
+    EXPECT_FALSE(DrovalinkWrapPageText(deep, &document));
+}
+
 TEST_F(Pages, HaveSoManyControls)
 {
     Show("");
     CLogCapture log;
     EXPECT_TRUE(Page->TakeControls(100'000));
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(Page->TakeControls(1));
-    EXPECT_EQ(log.Text, "Page http://h.x/p/q.xml has too many controls\n");
+    EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }

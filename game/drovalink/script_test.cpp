@@ -1,10 +1,14 @@
+#include "control/frame_styled.h"
+#include "control/text.h"
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/current_game.h"
 #include "game/drovalink/elements/entry.h"
+#include "game/profile/profile.h"
 #include "input/desc.h"
 #include "input/keys.h"
 #include "net/http/script.h"
+#include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
 #include "tests/pages.h"
 #include "tests/web_server.h"
@@ -38,14 +42,13 @@ struct PageScripts : PageScene {
 TEST_F(PageScripts, HearWhatHappensInOrder)
 {
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ Event.CharPressed ^ \" \");",
-        "<label id='a' scriptevents='0'/><quad id='b' ScriptEvents='1'/>");
-    Click("a");
-    Click("b");
+        "<label id='a' scriptevents='0'/><quad id='b' ScriptEvents='1'/><entry id='c' scriptevents='1'/>");
+    for (const char* id : { "a", "b", "c" }) Click(id);
     Page->OnInputEvent({ Input("_TextChar"), 'a' });
     Page->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
     Update();
     const std::string escape = std::to_string(SInputKey("ESCAPE") << 16);
-    EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::KeyPress:" + escape + " ");
+    EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::EntrySubmit:c Type::KeyPress:" + escape + " ");
 }
 
 TEST_F(PageScripts, MayUnloadWhatWasClicked)
@@ -140,6 +143,54 @@ TEST_F(PageScripts, TellTheProgramWhatHasHappened)
     for (int i = 0; i < 1100; ++i) Handler->SendCustomEvent(u"a", {});
     Handler->EndRun();
     EXPECT_EQ(Page->TakeCustomEvents().size(), 1000u);
+}
+
+// A link in a text leads on from the page, unless the script does not want it.
+TEST_F(PageScripts, MayHideTheLinksOfTexts)
+{
+    const CMwNodRef<CControlStyle> style = LoadDefaultControlStyle();
+    style->Font = NewFont().Get();
+    const auto screen = Add<CControlFrameStyled>("Screen");
+    screen->AddControl(*CreateControl<CControlUrlLinks>());
+    Run("if (PendingEvents.count != 0) Page.LinksInhibited = !Page.LinksInhibited;",
+        "<label id='a' text='$l[./i.dds]abc$l'/>");
+    Page->DetachFromFrame();
+    Page->AttachToFrame(*screen);
+    for (int i = 0; i < 4; ++i) Update();
+    auto& label = static_cast<CControlText&>(*Find("a").Control);
+    CFastStringInt hovered;
+    CControlUrlLinks::s_UrlLinkHoverHook = [&](const SUrlLinkInfo& link) { hovered = link.Url; };
+    Point(&label);
+    CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ = label.GetLocation().Transl - GmVec3{ 0.01f, 0.01f, 0 };
+    Frame();
+    CControlUrlLinks::s_UrlLinkHoverHook = nullptr;
+    EXPECT_EQ(hovered, u"http://h.x/p/i.dds");
+    for (const bool isShown : { true, false, true }) {
+        ASSERT_TRUE(label.LinkTree);
+        EXPECT_EQ(label.LinkTree->Flags.IsVisible, isShown);
+        Page->AddEvent(EDrovalinkEvent::MouseOut, nullptr);
+        Update();
+    }
+    style->Font = nullptr;
+}
+
+TEST_F(PageScripts, KeepVariablesForTheirOwnHost)
+{
+    SCurrentGame game;
+    game.MakeCurrent();
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    profile->Init();
+    game.Profile = profile.Get();
+    const std::pair<const char*, const char*> pages[] = {
+        { "http://a.x/1", "1" }, { "https://a.x:80/2", "2" }, { "http://b.x/", "1" },
+        { "http://a.x/", "3" },  { "file://a.x/", "" },
+    };
+    for (const auto& [url, value] : pages) {
+        Run("declare persistent Integer N for Page; N += 1; Say(\"\" ^ N);", "",
+            { .Url = url, .UsePersistentTraits = true });
+        Page->Update(true);
+        EXPECT_EQ(Out(), value) << url;
+    }
 }
 
 // Requests.

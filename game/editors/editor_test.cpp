@@ -2,9 +2,11 @@
 
 #include "game/application/switcher.h"
 #include "game/cards/card.h"
+#include "game/resources.h"
 #include "hms/item.h"
 #include "hms/visual_id.h"
 #include "input/keys.h"
+#include "plug/sound/audio_balance.h"
 #include "scene/helpers/helper_drawer.h"
 #include "scene/scene2d.h"
 #include "system/file_operations.h"
@@ -179,6 +181,20 @@ TEST_F(SmallEditor, ItsRecordedInputsComeBackInTheirOrder)
     Open(EInputsReplayMode::Playback);
     Close();
     EXPECT_FALSE(CGameCtnEditor::s_AreOutlineBoxesHidden);
+}
+
+TEST_F(SmallEditor, HasABalanceOfItsOwnWhileItIsActive)
+{
+    Close();
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->AudioBalance_Editor = new CPlugAudioBalance;
+    Game->SetResources(resources.Get());
+    Open();
+    Frames(2);
+    EXPECT_EQ(Game->AudioPort->CurBalance, resources->AudioBalance_Editor);
+    Close();
+    Frames(2);
+    EXPECT_NE(Game->AudioPort->CurBalance, resources->AudioBalance_Editor);
 }
 
 TEST_F(SmallEditor, ShowsItsLastTenNoticesForTwoSeconds)

@@ -1,6 +1,8 @@
 #include "game/map_editor/editor_common.h"
 
 #include "core/members/member_path.h"
+#include "game/application/ctn_app.h"
+#include "game/application/task.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/free_camera.h"
 #include "game/map/blocks/anchored_object.h"
@@ -221,8 +223,8 @@ void CGameCtnEditorCommon::ButtonShowChallengeDetailsOnClick()
 {
     if (!Challenge || !Challenge->Fid)
         ShowMessage(u"Save your map first to access details!");
-    else if (Dialogs)
-        Dialogs->ShowMapDetails();
+    else if (App)
+        m_Dialog->Start(App->DialogDisplayChallengeCard());
 }
 
 void CGameCtnEditorCommon::EditorPluginCreateOnClick()

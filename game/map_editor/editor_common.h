@@ -7,6 +7,7 @@
 #include "game/map_editor/edit_event.h"
 #include "game/map_editor/modes.h"
 
+class CGameTask;
 class CMapEditorCursor;
 class CMapEditorInput;
 class CMapEditorScreen;
@@ -39,7 +40,6 @@ struct SBlockPlacementCheck {
 class CGameCtnEditorCommon : public CGameCtnEditor {
     MW_CLASS(CGameCtnEditorCommon, CGameCtnEditor)
 
-    enum class EMapEditor : u32 { None, Common, Free, Puzzle, Simple };
     enum EFeature : u8 { kTrafficFeature = 1, kOffZoneFeature = 2, kBodiesFeature = 4 };
     CGameCtnEditorCommon(EMapEditor kind, u8 features = 0);
     ~CGameCtnEditorCommon() override;
@@ -50,6 +50,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void Deactivate() override;
     void Suspend() override;
     void Resume() override;
+    EMapEditor GetMapEditor() const override { return Kind; }
+    void OnValidationChanged() override;
     bool GetView(SView* view) const override;
 
     bool OnInputEvent(const SInputValue& event) override;
@@ -247,4 +249,5 @@ private:
     SMapEditorModes Modes;
     bool m_IsInPlaceMode = false; // not left
     const std::unique_ptr<CMapEditorInput> m_Input;
+    const std::unique_ptr<CGameTask> m_Dialog; // that was opened last
 };

@@ -6,6 +6,7 @@
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/free_camera.h"
 #include "game/map/blocks/anchored_object.h"
+#include "game/map/catalog/article.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -67,16 +68,19 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
 };
 
+// The keys that change what others mean have a meaning of their own.
+static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = EMapAction::ToggleFreeLook;
+
 u32 CMapEditorInput::GetTime() const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
     return port ? port->GetInputTime() : 0;
 }
 
-bool CMapEditorInput::IsKeyDown(const SInputDesc* key) const
+bool CMapEditorInput::IsDown(EMapAction action) const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
-    return port && port->GetInputState(key).Value != 0;
+    return port && port->GetInputState(GetInput(action)).Value != 0;
 }
 
 SGameCtnEditEvent CMapEditorInput::NewEvent() const
@@ -96,7 +100,7 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         if (event.Value == kUndoKey || event.Value == kRedoKey) call.Action = event.Value == kUndoKey ? Undo : Redo;
         CScene3d* const scene = m_Editor.GameScene ? m_Editor.GameScene->GetScene() : nullptr;
         auto* const decals = scene ? scene->GetManager<CSceneDecalsManager>() : nullptr;
-        if (event.Value == kDecalsKey && IsKeyDown(Input("_LControl")) && decals) return decals->EdShowHide(), true;
+        if (event.Value == kDecalsKey && IsDown(kControl) && decals) return decals->EdShowHide(), true;
     }
     // The second click of two is one as well.
     if (event.Input == Input("_MouseDoubleClick")) call.Value.Input = Input("_MouseButLeft");
@@ -195,7 +199,7 @@ bool CMapEditorInput::OfferToTools(const SInputValue& event)
     CMapEditorScreen* const screen = m_Editor.GetScreen();
     const EMapAction action = FindMapAction(event.Input);
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
-    const bool hasModifier = IsKeyDown(Input("_LControl")) || IsKeyDown(Input("_LShift")) || IsKeyDown(Input("_LMenu"));
+    const bool hasModifier = IsDown(kControl) || IsDown(kShift) || IsDown(kAlt);
     if (screen && event.Input == Input("_MouseButRight") && event.Value != 0 && screen->HasFocus()) screen->StepBack();
     if (screen && isIcon && event.Value != 0 && !hasModifier) screen->SelectIcon(u32(action) - u32(ChooseIcon1));
     CGameControlCameraFree* const camera =
@@ -286,9 +290,8 @@ CMapEditorInput::EOutcome CMapEditorInput::OnRightPress(SCall& call)
     const SMapEditorModes modes = m_Editor.GetModes();
     if (modes.Edit == EEditMode::Pick)
         CentreOnPick();
-    else if (!modes.IsCursorHidden()) {
-        call.Action = CursorTurnCW;
-    }
+    else if (!modes.IsCursorHidden())
+        call.Action = CursorTurnCW; // whose key it is, too
     return EOutcome::Done;
 }
 
@@ -300,31 +303,51 @@ void CMapEditorInput::UpdatePick(SGameCtnEditEvent& event)
     if (block) event.To.Coord = block->Coord;
 }
 
+// Whether the mode has any use for it.
+static bool IsPickable(const CGameCtnBlock& block, EPlaceMode mode, const CGameCtnCollection& collection)
+{
+    if (block.IsClip()) return false;
+    switch (mode) {
+    case EPlaceMode::Block:
+        return !block.IsTerrain();
+    case EPlaceMode::Terraform:
+        return block.IsTerrain();
+    case EPlaceMode::Item:
+        return false;
+    case EPlaceMode::Skin: {
+        const CGameCtnArticle* const article = collection.FindBlockInfoArticle(block.Identifier);
+        return article && !article->SkinPackDescs.empty();
+    }
+    case EPlaceMode::Cards:
+        return block.CountFlaggedUnits() != 0;
+    case EPlaceMode::BlockProperty:
+        return block.GetCharPhySpecialProperty() || (block.BlockInfo && block.BlockInfo->WaypointSpecialProperty);
+    default:
+        return true;
+    }
+}
+
 // What the last picture shows there.
 CGameCtnBlock* CMapEditorInput::FindBlockUnderMouse() const
 {
     const CHmsViewport* const viewport = m_Editor.App ? m_Editor.App->Viewport.Get() : nullptr;
     const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
-    if (!viewport || !viewport->Picker->Result.Corpus || !map || !map->Grid) return nullptr;
+    const bool isPicked = viewport && viewport->Picker->Result.Corpus;
+    if (!isPicked || !map || !map->Grid || !map->Collection) return nullptr;
     CGameCtnBlock* const block = map->Grid->GetBlockAtWorldPos(viewport->Picker->Result.PickPosZ);
-    const EPlaceMode mode = m_Editor.GetModes().Place;
-    if (!block || block->IsClip() || mode == EPlaceMode::Item) return nullptr;
-    if (mode == EPlaceMode::Block && block->IsTerrain()) return nullptr;
-    if (mode == EPlaceMode::Terraform && !block->IsTerrain()) return nullptr;
-    return block;
+    return block && IsPickable(*block, m_Editor.GetModes().Place, *map->Collection) ? block : nullptr;
 }
 
-bool CMapEditorInput::CentreOnPick() const
+void CMapEditorInput::CentreOnPick() const
 {
     const CGameCtnBlock* const block = m_Editor.PickedBlock.Get();
-    if (!block || !m_Editor.OrbitalCameraControl) return false;
+    if (!block || !m_Editor.OrbitalCameraControl) return;
     const SBlockBox box = block->GetPlacedBox();
     const auto toCell = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
     const SGameCtnGrid& cells = m_Editor.Challenge->Grid->GetCells();
     m_Editor.OrbitalCameraControl->StartAutoPan(
         (cells.CellCenterToWorld(toCell(box.Min)) + cells.CellCenterToWorld(toCell(box.Max))) * 0.5f);
     m_Editor.SetCursorLevel(block->Coord.y);
-    return true;
 }
 
 // Keys that repeat while they are held.
@@ -563,7 +586,13 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
         script->Validate();
         return EOutcome::Done;
     }
-    return EOutcome::Done;
+    reason = m_Editor.App->CheckChallengePlayable(*map);
+    if (!reason.empty()) return m_Editor.ShowMessage(reason), EOutcome::Done;
+    m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Map;
+    map->IsModifiedSinceValidation = false;
+    constexpr u32 kValidation = 3;
+    m_Editor.RequestExitWithParameter(kValidation);
+    return EOutcome::Over;
 }
 
 // The camera.
@@ -674,7 +703,7 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree && screen->ChangeStock(call.Action == BlockAdd))
         m_Editor.OnMapModified();
     const bool isIcon = ChooseIcon1 <= call.Action && call.Action <= ChooseIcon10;
-    if (isIcon && !m_Editor.GetModes().IsEditingBlockModel() && !IsKeyDown(Input("_LControl")))
+    if (isIcon && !m_Editor.GetModes().IsEditingBlockModel() && !IsDown(kControl))
         screen->SelectIcon(u32(call.Action) - u32(ChooseIcon1));
     return EOutcome::Done;
 }
@@ -707,7 +736,7 @@ CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
 // Its key is also that of undo, with LControl.
 CMapEditorInput::EOutcome CMapEditorInput::ToggleUnderground(SCall& call)
 {
-    if (call.IsPressed() && !IsKeyDown(Input("_LControl"))) m_Editor.SetUnderground(!m_Editor.IsUnderground);
+    if (call.IsPressed() && !IsDown(kControl)) m_Editor.SetUnderground(!m_Editor.IsUnderground);
     return EOutcome::Done;
 }
 

@@ -41,7 +41,7 @@ private:
     static const SModeRow s_ModeRows[];
 
     u32 GetTime() const;
-    bool IsKeyDown(const SInputDesc* key) const;
+    bool IsDown(EMapAction action) const;
 
     bool SwitchMode(SCall& call);
     EOutcome StartTest();
@@ -56,7 +56,7 @@ private:
     EOutcome OnRightPress(SCall& call);
     void UpdatePick(SGameCtnEditEvent& event);
     CGameCtnBlock* FindBlockUnderMouse() const;
-    bool CentreOnPick() const; // false when nothing is picked
+    void CentreOnPick() const;
 
     // Actions.
     EOutcome MoveCursor(SCall& call);

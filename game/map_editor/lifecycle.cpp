@@ -1,6 +1,8 @@
 #include "core/class_info.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/checks.h"
+#include "game/application/task.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
@@ -21,7 +23,8 @@
 #include "script/engine.h"
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
-    : Kind(kind), Features(features), m_Input(std::make_unique<CMapEditorInput>(*this))
+    : Kind(kind), Features(features), m_Input(std::make_unique<CMapEditorInput>(*this)),
+      m_Dialog(std::make_unique<CGameTask>())
 {
 }
 
@@ -211,6 +214,7 @@ bool CGameCtnEditorCommon::HasInterfaceFocus() const { return EditorInterface &&
 
 void CGameCtnEditorCommon::UpdateFrame()
 {
+    const auto held = Hold(this);
     CGameCtnEditor::UpdateFrame();
     if (GetStatus() != EEditorStatus::Running || !Challenge) return;
     if (!IsUnderMenu()) m_Input->Update();
@@ -251,8 +255,13 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
 
 void CGameCtnEditorCommon::OnMapModified()
 {
-    if (Challenge) Challenge->IsModified = Challenge->IsModifiedSinceValidation = true;
+    if (App) OnChallengeModified(*App);
     if (EditorMapType) GetMapTypeScript()->OnMapModified();
+}
+
+void CGameCtnEditorCommon::OnValidationChanged()
+{
+    if (EditorInterface) GetScreen()->OnValidationChanged();
 }
 
 // The plane that shows on which level the cursor is.

@@ -29,6 +29,30 @@ public:
     int& Count;
 };
 
+// Its inventories have one model.
+class CTestScreen : public CMapEditorScreen {
+public:
+    explicit CTestScreen(CGameCtnCollector* model) : Model(model) {}
+    void Init(CGameCtnEditorCommon&) override {}
+    void SetShown(bool isShown) override { IsShown = isShown; }
+    void Update() override {}
+    void OnModesChanged() override {}
+    void OnValidationChanged() override {}
+    bool OnInputEvent(const SInputValue&) override { return false; }
+    bool HasFocus() const override { return false; }
+    bool IsDialogShown() const override { return HasDialog; }
+    void ToggleBlockRotation() override {}
+    bool HasArticles(EInventory) const override { return true; }
+    CMwNodRef<CGameCtnCollector> GetSelectedModel(EInventory) const override { return Model; }
+    void SelectFirstArticle(EInventory) override {}
+    void SelectIcon(u32) override {}
+    void StepBack() override {}
+    bool ChangeStock(bool) override { return true; }
+
+    const CMwNodRef<CGameCtnCollector> Model;
+    bool IsShown = false, HasDialog = false;
+};
+
 class CTestPad : public CInputDevice {
 public:
     CTestPad(CInputPort& port, const char* model) : CInputDevice(port) { DeviceModelId = CMwId(model); }
@@ -134,6 +158,28 @@ TEST_F(MapEditor, DialogsLetGoOfWhatIsHeld)
     EXPECT_EQ(GetCell(), cell);
 }
 
+TEST_F(MapEditor, ItsScreenGivesWhatIsPlacedAndTakesTheInputsForDialogs)
+{
+    const CMwNodRef<CTestMapEditor> editor = new CTestMapEditor;
+    const CMwNodRef<CTestScreen> screen = new CTestScreen(Environment.House.Get());
+    editor->Parts[ClassIdOf<CGameCtnEditorCommonInterface>] = [&]() -> CMwNodRef<CMwNod> { return screen.Get(); };
+    Open(editor);
+    EXPECT_TRUE(screen->IsShown);
+    EXPECT_EQ(editor->GetCurrentArticle(), Environment.House.Get());
+    editor->SetPlaceMode(EPlaceMode::Skin);
+    EXPECT_FALSE(editor->CurrentBlockInfo);
+    editor->SetPlaceMode(EPlaceMode::Block);
+    EXPECT_EQ(editor->GetCurrentArticle(), Environment.House.Get());
+
+    Do({ { GetInput(CursorPlace), 1 } });
+    screen->HasDialog = true;
+    Frames(2);
+    EXPECT_FALSE(editor->GetInputs().IsPlacing);
+    EXPECT_EQ(Port->CurrentActionMap, Port->MenuInputsMap);
+    editor->SetStatus(EEditorStatus::Save);
+    EXPECT_FALSE(screen->IsShown);
+}
+
 TEST_F(MapEditor, KeysMoveTheCursorAsTheCameraSeesIt)
 {
     SCameraOrbitalKey view = Editor->OrbitalCameraControl->GetOrbitKey();
@@ -215,6 +261,16 @@ TEST_F(MapEditor, ModesWorkOnWhenItsUserStays)
     EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running);
 }
 
+// "Z" is the key of the view from below, and Ctrl + Z undoes.
+TEST_F(MapEditor, UndoDoesNotChangeTheView)
+{
+    const SInputValue underground = { GetInput(UndergroundMode), 1 };
+    EXPECT_EQ(Do({ { GetInput(SelectMode), 1 }, { Input("_TextChar"), 151 << 16 }, underground }), "undo,");
+    EXPECT_FALSE(Editor->IsUnderground);
+    Do({ { GetInput(SelectMode), 0 }, underground });
+    EXPECT_TRUE(Editor->IsUnderground);
+}
+
 TEST_F(MapEditor, EditModesFollowTheirButtons)
 {
     const auto press = [this](const char* button) {
@@ -228,6 +284,24 @@ TEST_F(MapEditor, EditModesFollowTheirButtons)
     EXPECT_EQ(erasing.Edit, EEditMode::Erase);
     EXPECT_EQ(erasing.Place, EPlaceMode::Block);
     EXPECT_EQ(press("ButtonEraserModeOnClick").Edit, EEditMode::Place);
+}
+
+TEST_F(MapEditor, ValidationDoesNotSaveTheMap)
+{
+    Map->IsModified = Map->IsModifiedSinceValidation = true;
+    Do({ { GetInput(Validate), 1 } });
+    EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running) << "without a start there is nothing to drive";
+    Environment.House->WayPointType = EWayPointType::Start;
+    Environment.Tower->WayPointType = EWayPointType::Finish;
+    Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true });
+    Map->Grid->CreateBlock(*Environment.Tower, { .Coord = { 4, 2, 4 }, .Dir = kNorth, .IsGround = true });
+    App->BasicDialogs->HideDialogs();
+    Frames(3);
+    Do({ { GetInput(Validate), 1 } });
+    EXPECT_EQ(Editor->GetStatus(), EEditorStatus::TestWithParameter);
+    EXPECT_EQ(Editor->ExitParameter, 3u);
+    EXPECT_TRUE(Map->IsModified);
+    EXPECT_FALSE(Map->IsModifiedSinceValidation);
 }
 
 TEST_F(MapEditor, ButtonsDoWhatTheirKeysDo)
@@ -325,6 +399,10 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
         for (const u32 classId :
              { ClassIdOf<CGameCtnEditorDecals>, ClassIdOf<CGameCtnEditorTraffic>, ClassIdOf<CGameCtnEditorBody> })
             editor->Parts[classId] = [&tools]() -> CMwNodRef<CMwNod> { return new CTestTool(tools); };
+        if (session % 2)
+            editor->Parts[ClassIdOf<CGameCtnEditorCommonInterface>] = [this]() -> CMwNodRef<CMwNod> {
+                return new CTestScreen(Environment.House.Get());
+            };
         Open(editor);
         for (int i = 0; i < 5000; ++i) {
             const EMapAction action = EMapAction(draw(u32(Count)));

@@ -82,6 +82,9 @@ void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
         return SelectTrafficObjectModel(as((CGameCtnObjectInfo*)nullptr));
     case EInventory::Macroblocks:
         return SelectMacroblockModel(as((CGameCtnMacroBlockInfo*)nullptr));
+    case EInventory::None:
+        if (!Modes.IsEditingBlockModel()) SelectBlockModel(nullptr);
+        return;
     default:
         return;
     }

@@ -25,8 +25,9 @@ class CMapEditorScreen : public CMwNod {
 public:
     virtual void Init(CGameCtnEditorCommon& editor) = 0;
     virtual void SetShown(bool isShown) = 0;
-    virtual void Update() = 0;         // each frame
-    virtual void OnModesChanged() = 0; // marks their buttons and shows their inventory and tools
+    virtual void Update() = 0;              // each frame
+    virtual void OnModesChanged() = 0;      // marks their buttons and shows their inventory and tools
+    virtual void OnValidationChanged() = 0; // whether somebody has driven the map
     virtual bool OnInputEvent(const SInputValue& event) = 0;
     virtual bool HasFocus() const = 0;
     virtual bool IsDialogShown() const = 0; // one of its own
@@ -74,7 +75,6 @@ public:
 class SMapEditorDialogs {
 public:
     virtual void ShowHelp() = 0;
-    virtual void ShowMapDetails() = 0;
     virtual void ChooseSkin(CGameCtnBlock& block) = 0;
     virtual void ChooseCards(CGameCtnBlock& block) = 0;
     virtual void EditProperty(CGameCtnBlock& block) = 0;

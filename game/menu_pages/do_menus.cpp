@@ -1,6 +1,7 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/menu_pages/main_page.h"
+#include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/pending_actions.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
@@ -47,6 +48,7 @@ static CMwRoutineOf<u32> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
     u32 idleSince = MwGetTime(EMwClock::Computer);
     for (;; co_await NextFrame()) {
         if (menus->Background) menus->Background->Update();
+        menus->Part<CNetPages>().Update();
         const CGameCtnApp* const app = menus->App.Get();
         if (TakeTitleRequest(*menus))
             menus->MenuResult = 39;

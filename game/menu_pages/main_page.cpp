@@ -20,6 +20,7 @@
 MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
     ACTION(MenuMain),
     MENU_RESULT(MenuMain_OnQuit, 9),
+    MENU_RESULT(MenuTitleExtra, 32), // the game on the internet
     ACTION(MenuProfileAdvanced),
     // Where the cards of a title's main page lead.
     MENU_RESULT(MenuDrovaSphere_OnCardSolo, 63),
@@ -34,7 +35,11 @@ void CMainPage::MenuStartUp() { Menus.ShowPageFrame(Menus.FindPage("FrameMenuSta
 
 void CMainPage::MenuMain()
 {
-    if (Menus.RunAction("MenuHome")) return; // of the title
+    if (!Menus.RunAction("MenuHome")) ShowMainPage();
+}
+
+void CMainPage::ShowMainPage()
+{
     CGameMenuFrame* const frame = Menus.FindPage("FrameMain");
     Menus.SetupCardHeader(frame, {}, {}, {});
     ResetMenuState();
@@ -94,13 +99,6 @@ void CMainPage::WarnOfNewerAccount()
     Menus.BasicDialogs->DoMessage(u"A newer version of the game has changed your account.\nWhat you change in it here "
                                   u"will not be kept.",
                                   u"OK");
-}
-
-bool CMainPage::MenuPage_OnCommand(std::string_view command)
-{
-    const bool isBack = command == "quit" || command == "back" || command == "0";
-    if (isBack) Menus.RunAction("MenuPlayerPage_OnBack");
-    return isBack;
 }
 
 // The profile changes with the controls.

@@ -9,13 +9,13 @@ class CMainPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuStartUp();
-    void MenuMain();
+    void MenuMain();     // that of the title, if it has one
+    void ShowMainPage(); // of all others
     void MenuProfileAdvanced();
     // A friend plays on a server: that is where the player wants to go. Asked before the main page, which forgets it.
     bool JoinPendingServer();
     CFastString PendingBuddy;
-    void WarnOfNewerAccount();                         // once: what the player changes in it is lost
-    bool MenuPage_OnCommand(std::string_view command); // of a page from the net; false: it is none
+    void WarnOfNewerAccount(); // once: what the player changes in it is lost
 
 private:
     void ResetMenuState();

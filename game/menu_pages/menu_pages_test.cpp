@@ -2,6 +2,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/editing/editors_page.h"
 #include "game/menu_pages/main_page.h"
+#include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/title_dialog.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
@@ -11,6 +12,7 @@
 #include "system/file_operations.h"
 #include "tests/game_menus.h"
 #include "tests/map_files.h"
+#include "tests/pages.h"
 
 namespace {
 
@@ -164,6 +166,23 @@ TEST_F(MenuPages, AreWalkedThroughByKeysAlone)
         Key(isThere ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN, isPressed = !isPressed);
     };
     EXPECT_EQ(Run(play, 40), 5u);
+}
+
+TEST_F(MenuPages, NoticeThatNobodyIsThere)
+{
+    Menus->SystemDialogs = NewMenu("FrameMessenger:");
+    Core->SetFixedStep(true, 1000);
+    EXPECT_EQ(Run({}, 130), 0u) << "nobody wants to know";
+    Menus->IsIdleWatched = true;
+    u32 seconds = 0;
+    EXPECT_EQ(Run(
+                  [&] {
+                      if (++seconds == 50) Menus->ShowSystemDialog(Menus->FindSystemDialog("FrameMessenger"));
+                      if (seconds == 60) Menus->HideSystemDialog();
+                  },
+                  300),
+              55u);
+    EXPECT_GT(seconds, 170u);
 }
 
 // What gives no result leaves the player on the page where he was.
@@ -323,9 +342,22 @@ TEST(MenuLinks, SayWhereTheyLead)
     for (const auto& [address, text] : cases) EXPECT_EQ(FormatLinkText(address), text);
 }
 
-TEST_F(MenuPages, PagesOfTheNetAreLeftByTheirCommands)
+TEST_F(MenuPages, SomeComeFromTheNet)
 {
-    auto& page = Menus->Part<CMainPage>();
-    for (const char* command : { "quit", "back", "0" }) EXPECT_TRUE(page.MenuPage_OnCommand(command)) << command;
-    for (const char* command : { "Quit", "00", "" }) EXPECT_FALSE(page.MenuPage_OnCommand(command)) << command;
+    auto& pages = Menus->Part<CNetPages>();
+    for (const char* command : { "quit", "back", "0" }) EXPECT_TRUE(pages.RunCommand(CNetPages::kOfPlayer, command));
+    for (const char* command : { "Quit", "00", "" }) EXPECT_FALSE(pages.RunCommand(CNetPages::kOfPlayer, command));
+
+    CTestPageHost host;
+    host.Documents["http://h.x/home.xml"] = "<drovalink version='1'><quad action='menu_solo'/></drovalink>";
+    Menus->Menus = NewMenu("FrameMenuCustom: Frame FrameDrovalinkPageContainer\nFrameMain:");
+    EXPECT_TRUE(pages.ShowNetPage(CNetPages::kHome, u"http://h.x/home.xml"));
+    EXPECT_EQ(GetPage(), "FrameMenuCustom");
+    const auto& room = static_cast<const CControlFrame&>(*Find(Menus->Menus, "FrameDrovalinkPageContainer"));
+    for (int i = 0; i < 4; ++i) pages.Update(), Frame();
+    EXPECT_FALSE(room.GetChilds().empty());
+    pages.RunCommand(CNetPages::kHome, "menu_solo");
+    EXPECT_EQ(Menus->MenuResult, 63u);
+    Menus->CleanAllPages();
+    EXPECT_TRUE(room.GetChilds().empty());
 }

@@ -1,6 +1,5 @@
 #include "game/menus/ctn_menus.h"
 
-#include "control/lists/grid.h"
 #include "control/values/enum.h"
 #include "game/cards/card_generic.h"
 #include "game/cards/grid_card.h"
@@ -60,6 +59,7 @@ void CGameCtnMenus::ShowPage(u32 id)
         u32 Id;
         const char* Action;
     } kPages[] = {
+        { 0, "MenuDrovaSphere_Show" },
         { 1, "MenuMain" },
         { 2, "MenuPlayChallenge" },
         { 9, "MenuReplayEditor" },
@@ -70,7 +70,12 @@ void CGameCtnMenus::ShowPage(u32 id)
         { 19, "MenuChallengeSlots" },
         { 20, "MenuConfigureInputs" },
         { 21, "MenuCreateChallenge" },
+        { 23, "MenuCampaigns_Show" },
         { 27, "MenuMultiLocal" },
+        { 30, "MenuHome" },
+        { 31, "MenuDrovaSphere_Show" },
+        { 32, "HomePage_Open" },
+        { 33, "MenuGroupCampaigns_Show" },
     };
     const auto page = std::ranges::find(kPages, id, &std::remove_reference_t<decltype(kPages[0])>::Id);
     if (page != std::end(kPages)) RunAction(page->Action);
@@ -91,17 +96,14 @@ void CGameCtnMenus::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt&
                                     const CFastString& entry)
 {
     auto* const header = FindNamed<CGameControlCardGeneric>(frame, "CardHeader");
-    if (!header) return;
-    if (header->UsesOwnData()) {
-        CControlListItem& data = header->GetOwnData();
-        if (!title.empty()) data.StrInt1 = title;
-        if (!subtitle.empty()) data.StrInt2 = subtitle;
-    }
-    auto* const names = FindNamed<CControlEnum>(header, "EnumNat1");
-    if (names && !entry.empty()) {
-        const auto found = std::ranges::find(names->ValueNames, entry);
-        names->SetEnumIndex(found == names->ValueNames.end() ? CControlEnum::kNone
-                                                             : u32(found - names->ValueNames.begin()));
+    if (!header || !header->UsesOwnData()) return;
+    CControlListItem& data = header->GetOwnData();
+    if (!title.empty()) data.StrInt1 = title;
+    if (!subtitle.empty()) data.StrInt2 = subtitle;
+    const auto* const icons = FindNamed<CControlEnum>(header, "EnumNat1");
+    if (icons && !entry.empty()) {
+        const auto found = std::ranges::find(icons->ValueNames, entry);
+        data.Nat1 = found == icons->ValueNames.end() ? CControlEnum::kNone : u32(found - icons->ValueNames.begin());
     }
     header->Draw();
 }
@@ -130,7 +132,8 @@ void CGameCtnMenus::EmptyDialogGrids()
 {
     if (auto* grid = FindNamed<CGameControlGridCard>(FindDialog("FrameDialogCardGrid"), "CardsGrid"))
         grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
-    if (auto* grid = FindNamed<CControlGrid>(FindDialog("FrameDialogGrid"), "GridContainer")) grid->RemoveAllControls();
+    if (auto* grid = FindNamed<CControlContainer>(FindDialog("FrameDialogGrid"), "GridContainer"))
+        grid->RemoveAllControls();
 }
 
 bool CGameCtnMenus::IsDialogFrameShown(std::string_view frame) const

@@ -1,8 +1,10 @@
 #include "control/button.h"
 #include "control/lookup.h"
+#include "control/values/enum.h"
 #include "core/members/member_path.h"
 #include "game/cards/card_generic.h"
 #include "game/menus/menu_answers.h"
+#include "game/menus/menu_controls.h"
 #include "game/menus/menus_part.h"
 #include "tests/menus.h"
 
@@ -114,4 +116,37 @@ TEST_F(CtnMenus, ControlsReachThePartsByName)
     EXPECT_TRUE(Menus->RunAction("TestVote_OnQuit"));
     EXPECT_EQ(Menus->MenuResult, 9u);
     EXPECT_FALSE(Menus->RunAction("TestVote_NotBuiltYet"));
+}
+
+TEST_F(CtnMenus, CardsAreClickedAsAWhole)
+{
+    CGameMenuFrame* const frame = Menus->FindPage("FrameMain");
+    const auto card = Add<CGameControlCardGeneric>(*frame, "CardVote");
+    const auto button = Add<CControlButton>(*card, "ButtonSelection");
+    const auto click = [&](const char* action, SControlAvailability state = {}) {
+        Menus->Part<CTestVote>().Votes.clear();
+        BindMenuControls(*Menus, frame, { { "CardVote", action, state } });
+        card->UpdateFromBoundValue();
+        button->OnAction();
+        return Menus->Part<CTestVote>().Votes.size();
+    };
+    card->SetUseOwnData(true); // as those of menus do
+    EXPECT_EQ(click("TestVote_OnYes"), 1u);
+    EXPECT_EQ(click("TestVote_OnYes", { .IsDisabled = true }), 0u);
+    EXPECT_EQ(click("TestVote_OnYes"), 1u) << "enabled again";
+    EXPECT_EQ(click("TestVote_NotBuiltYet"), 0u);
+}
+
+TEST_F(CtnMenus, PagesHaveATitle)
+{
+    CGameMenuFrame* const frame = Menus->FindPage("FrameMain");
+    const auto header = Add<CGameControlCardGeneric>(*frame, "CardHeader");
+    const auto icon = Add<CControlEnum>(*header, "EnumNat1");
+    icon->ValueNames = { "Solo", "Editors" };
+    Menus->SetupCardHeader(frame, u"Editors", {}, "Editors");
+    EXPECT_EQ(header->GetOwnData().StrInt1, u"") << "it shows something else";
+    header->SetUseOwnData(true);
+    Menus->SetupCardHeader(frame, u"Editors", {}, "Editors");
+    EXPECT_EQ(header->GetOwnData().StrInt1, u"Editors");
+    EXPECT_EQ(header->GetOwnData().Nat1, 1u);
 }

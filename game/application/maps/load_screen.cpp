@@ -1,13 +1,17 @@
 #include "game/application/maps/load_screen.h"
 
+#include "control/frame.h"
 #include "control/lookup.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/drovalink/downloader.h"
+#include "game/drovalink/page.h"
 #include "game/image_overlay.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/custom_content.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
+#include "game/online/drova_net_resource.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/profile.h"
 #include "game/resources.h"
@@ -89,7 +93,7 @@ void CGameCtnLoadProgress::Finish()
     if (!IsShown()) return;
     Uninstall();
     if (const auto mobil = std::exchange(m_Background, {})) mobil->RemoveFromScene();
-    m_Page = {};
+    if (const auto page = std::exchange(m_Page, {})) page->DetachFromFrame();
     Hide();
 }
 
@@ -121,17 +125,24 @@ void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& suffix)
 // The next one of a series that begins anew after its last.
 void CGameCtnLoadProgress::ShowDrovalinkPage()
 {
-    auto* const container = FindNamed<CControlContainer>(GetCard(), "FrameDrovalinkPageContainer");
+    auto* const container = FindNamed<CControlFrame>(GetCard(), "FrameDrovalinkPageContainer");
     const CGamePlayerProfile* const profile = m_App.Game.Profile.Get();
-    if (!Pages || !container || !profile || !profile->InterfaceSettings) return;
+    if (!FindDocument || !container || !profile || !profile->InterfaceSettings) return;
     u32& index = profile->InterfaceSettings->DynamicLoadScreenIndex;
-    const auto show = [&] {
-        m_Page = Pages->ShowPage(Format("file://Media/Drovalinks/loadscreens/loadscreen%u.xml", index), *container);
-        return bool(m_Page);
+    const auto find = [&] {
+        return FindDocument(Format("file://Media/Drovalinks/loadscreens/loadscreen%u.xml", index));
     };
-    if (!show()) {
+    const CGameDrovaNetResource* document = find();
+    if (!document) {
         index = 1;
-        if (!show()) return;
+        document = find();
     }
+    if (!document) return;
     ++index;
+    m_Page = new CGameDrovalinkPage({ .Url = document->Content.Url,
+                                      .Host = SGameDrovalinkHost::s_Current,
+                                      .RefreshTime = document->Content.ExpiryTime });
+    m_Page->LoadFromXml(FindPageElement(*document));
+    m_Page->AttachToFrame(*container);
+    container->Draw();
 }

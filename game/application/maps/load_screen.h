@@ -3,19 +3,9 @@
 #include "core/text/text.h"
 #include "game/menus/load_progress.h"
 
+#include <functional>
+
 class CGameCtnApp;
-class CSystemPackDesc;
-struct SGameCtnIdentifier;
-
-// Load screens may show pages, which have to be at hand by then: whoever goes online has them.
-class SGameLoadScreenPages {
-public:
-    // Null when there is none of that address. It is seen for as long as somebody holds it.
-    virtual CMwNodRef<CMwNod> ShowPage(const CFastString& address, CControlContainer& container) = 0;
-
-protected:
-    ~SGameLoadScreenPages() = default;
-};
 
 // The load screen of maps: a picture of the environment, and advice that changes.
 class CGameCtnLoadProgress : public CGameLoadProgress {
@@ -30,7 +20,8 @@ public:
     void Finish() override;
     bool IsShown() const { return GetState() != EState::Idle; }
 
-    SGameLoadScreenPages* Pages = nullptr; // outlive this
+    // Of the pages that it can show: those that are at hand. Set by whoever keeps them.
+    std::function<CGameDrovaNetResource*(const CFastString& url)> FindDocument;
 
 private:
     void SetBackgroundImage(CMwNod& image);
@@ -39,5 +30,5 @@ private:
 
     CGameCtnApp& m_App;
     CMwNodRef<CSceneMobil> m_Background;
-    CMwNodRef<CMwNod> m_Page;
+    CMwNodRef<CGameDrovalinkPage> m_Page;
 };

@@ -1,8 +1,10 @@
 #include "game/application/maps/load_screen.h"
 
 #include "control/values/ui_range.h"
+#include "core/text/xml_tree.h"
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
+#include "game/online/drova_net_resource.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/profile.h"
 #include "plug/file/bitmap.h"
@@ -14,7 +16,7 @@ namespace {
 
 using enum CGameCtnLoadProgress::ETips;
 
-struct MapLoadScreen : ControlScene, SGameLoadScreenPages {
+struct MapLoadScreen : ControlScene {
     MapLoadScreen()
     {
         Scene->RemoveObject(*Root);
@@ -22,48 +24,47 @@ struct MapLoadScreen : ControlScene, SGameLoadScreenPages {
         Scene->AddObject(*Root);
         const auto tips = Add<CControlFrame>("FrameTips");
         for (const char* name : { "FrameTipsSoloRace", "FrameTipsEditor" }) Tips.emplace_back(Add(*tips, name).Get());
-        Add<CControlFrame>("FrameDrovalinkPageContainer");
         Screen.Overlay = Scene;
         Screen.BindControls();
-        Screen.Pages = this;
+        Document->Content.Document = std::make_shared<CXmlTree>();
+        Document->Content.Document->LoadFromMemory("<drovalink version='1'><label text='Brake'/></drovalink>");
+        Screen.FindDocument = [this](const CFastString& url) {
+            Number = url.substr(url.size() - 5, 1);
+            const bool isThere = Number >= "1" && Number <= "3" &&
+                                 url == "file://Media/Drovalinks/loadscreens/loadscreen" + Number + ".xml";
+            return isThere ? Document.Get() : nullptr;
+        };
         Map->OnCreate();
         Profile->InterfaceSettings = new CGamePlayerProfileChunk_InterfaceSettings;
         App->Game.Profile = Profile.Get();
         App->Viewport = &Viewport;
     }
-    CMwNodRef<CMwNod> ShowPage(const CFastString& address, CControlContainer&) override
-    {
-        const CFastString number = address.substr(address.size() - 5, 1);
-        if (address != "file://Media/Drovalinks/loadscreens/loadscreen" + number + ".xml" || number[0] < '1' ||
-            number[0] > '3')
-            return nullptr;
-        Seen += number;
-        return Page;
-    }
     // What the player sees, until it ends.
     std::string Show(CGameCtnLoadProgress::ETips tips, const char* suffix = "")
     {
-        Seen.clear();
+        std::string seen;
         Screen.ShowForMap(*Map, tips, nullptr, suffix);
         EXPECT_TRUE(Screen.IsShown());
         for (const auto& each : Tips)
-            if (each->GetIsVisible()) Seen += each->GetIdName();
+            if (each->GetIsVisible()) seen += each->GetIdName();
+        if (!Container->GetChilds().empty()) seen += Number;
         Screen.Finish();
         EXPECT_FALSE(Screen.IsShown());
-        EXPECT_EQ(Page->GetRefCount(), 1u);
+        EXPECT_TRUE(Container->GetChilds().empty());
         EXPECT_TRUE(Viewport.GetLayerSet().Overlays.empty());
-        return Seen;
+        return seen;
     }
 
     const CMwNodRef<CControlUiRange> Bar = Add<CControlUiRange>("UiRangeLoadingProgress");
+    const CMwNodRef<CControlFrame> Container = Add<CControlFrame>("FrameDrovalinkPageContainer");
     std::vector<CMwNodRef<CControlBase>> Tips;
     CRecordingViewport Viewport;
     const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
     CGameCtnLoadProgress& Screen = static_cast<CGameCtnLoadProgress&>(*App->LoadProgress);
     const CMwNodRef<CGameCtnChallenge> Map = new CGameCtnChallenge;
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
-    const CMwNodRef<CMwNod> Page = new CMwNod;
-    std::string Seen;
+    const CMwNodRef<CGameDrovaNetResource> Document = new CGameDrovaNetResource;
+    CFastString Number; // of the page that was wanted last
 };
 
 } // namespace

@@ -105,12 +105,6 @@ GmVec2 CGameDrovalinkControl::ReadSize(const TiXmlElement& node, GmVec2 size, bo
     return Page().GetVersion() == 0 && !isOldTable ? GmVec2{ size.x * 1.6f, size.y * 1.2f } : size;
 }
 
-void CGameDrovalinkControl::ApplyFormat(const TiXmlElement& node, SDrovalinkFormat* format)
-{
-    ReadPageFormat(node, Page(), format);
-    Control->SetStyle(format->Style.Get());
-}
-
 void CGameDrovalinkControl::LayOutText(CControlText& text, const TiXmlElement& node)
 {
     const GmVec2 size = ReadSize(node, {});

@@ -42,7 +42,6 @@ protected:
 
     // What the element says, or else the given size. Pages of version 0 have another screen, but for their old tables.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
-    void ApplyFormat(const TiXmlElement& node, SDrovalinkFormat* format); // which becomes the element's own
     void LayOutText(CControlText& text, const TiXmlElement& node);
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 

@@ -23,7 +23,8 @@ CGameDrovalinkEntry::CGameDrovalinkEntry(CGameDrovalinkPage& page, const TiXmlEl
     entry->LosesFocusAfterAction = true;
     entry->UpdateFromBoundValue();
     SDrovalinkFormat own = format;
-    ApplyFormat(node, &own);
+    ReadPageFormat(node, page, &own);
+    entry->SetStyle(own.Style.Get());
     LayOutText(*entry, node);
     BindSubmit(node);
     page.AddEntry(*this);

@@ -89,7 +89,10 @@ CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
     return data && Page().IsMediaHere(url, *this) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
 }
 
-void CGameDrovalinkQuad::OnMediaArrived() { m_IsImageChanged ? ShowChangedImage() : UpdateVisual(); }
+void CGameDrovalinkQuad::OnMediaArrived()
+{
+    if (GetPage()) m_IsImageChanged ? ShowChangedImage() : UpdateVisual();
+}
 
 // Scripts.
 

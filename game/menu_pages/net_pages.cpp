@@ -1,0 +1,81 @@
+#include "game/menu_pages/net_pages.h"
+
+#include "control/lookup.h"
+#include "control/style/style_sheet.h"
+#include "game/application/ctn_app.h"
+#include "game/drovalink/script_handler_sphere.h"
+#include "game/menus/menu_frame.h"
+
+// clang-format off
+MW_PART_TABLE(CNetPages, MenusPart<CNetPages>) = { 0x1B0, {
+    ACTION(MenuPlayerPage_OnBack),
+} };
+// clang-format on
+
+static constexpr struct {
+    const char* Frame;
+    u32 Context; // of its links
+} kNetPages[] = { { "FramePlayerPage", 1 }, { "FrameMenuCustom", 6 } };
+
+static constexpr struct {
+    CNetPages::EPage Page;
+    const char *Command, *Action;
+} kCommands[] = {
+    { CNetPages::kOfPlayer, "quit", "MenuPlayerPage_OnBack" },
+    { CNetPages::kOfPlayer, "back", "MenuPlayerPage_OnBack" },
+    { CNetPages::kOfPlayer, "0", "MenuPlayerPage_OnBack" },
+    { CNetPages::kHome, "quit", "MenuDrovaSphere_AskQuit" },
+    { CNetPages::kHome, "0", "MenuDrovaSphere_AskQuit" },
+    { CNetPages::kHome, "back", "HomePage_OnBack" },
+    { CNetPages::kHome, "home", "MenuHome" },
+    { CNetPages::kHome, "menu_solo", "MenuDrovaSphere_OnCardSolo" },
+    { CNetPages::kHome, "menu_group", "" },
+    { CNetPages::kHome, "menu_local", "MenuDrovaSphere_OnCardMultiLocal" },
+    { CNetPages::kHome, "menu_internet", "MenuDrovaSphere_OnCardMultiplayer" },
+    { CNetPages::kHome, "menu_editors", "MenuDrovaSphere_OnCardEditor" },
+};
+
+bool CNetPages::RunCommand(EPage page, std::string_view command)
+{
+    for (const auto& each : kCommands)
+        if (each.Page == page && each.Command == command) return Menus.RunAction(each.Action), true;
+    return false;
+}
+
+bool CNetPages::ShowNetPage(EPage page, const CFastStringInt& url)
+{
+    SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    CGameMenuFrame* const frame = Menus.FindPage(kNetPages[page].Frame);
+    auto* const room = FindNamed<CControlContainer>(frame, "FrameDrovalinkPageContainer");
+    if (!host || !room) return false;
+    SGameDrovalinkPageParams params{ .StyleSheet = frame->GetStyleSheet(),
+                                     .Host = host,
+                                     .InputPort = Menus.App ? Menus.App->InputPort : CMwNodLink<CInputPort>(),
+                                     .ScriptHandler = new CGameScriptHandlerDrovaSphere(*host),
+                                     .HttpContext = kNetPages[page].Context };
+    using CCall = CMwNodCall<const SDrovalinkAction&>;
+    params.ActionCallback =
+        page == kHome ? CCall(*this, &CNetPages::OnAction<kHome>) : CCall(*this, &CNetPages::OnAction<kOfPlayer>);
+    Menus.SetupCardHeader(frame, {}, {}, {});
+    m_Pages[page] = std::make_shared<SGameDrovalinkPageContainer>(std::move(params), *room);
+    m_Pages[page]->Load(url);
+    Menus.ShowPageFrame(frame);
+    return true;
+}
+
+void CNetPages::Update()
+{
+    for (const auto& each : m_Pages)
+        if (const auto page = each) page->Update(); // it may lead to another one
+}
+
+void CNetPages::Clean()
+{
+    for (auto& page : m_Pages) page = nullptr;
+}
+
+void CNetPages::MenuPlayerPage_OnBack()
+{
+    m_Pages[kOfPlayer] = nullptr;
+    Menus.RunAction("MenuProfile_Launch");
+}
