@@ -18,7 +18,7 @@ MW_CLASS_TABLE(CGameControlCardMessage) = {
     },
 };
 
-#define EDITED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsReadOnly)}
+#define EDITED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsLocked)}
 #define FIXED(name, member) {.Name = name, .Member = member, .IsReadOnly = SChild::If(&Self::IsNeverEdited)}
 
 constexpr SGameCardChild CGameControlCardMessage::kChilds[] = {

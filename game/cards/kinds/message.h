@@ -17,7 +17,7 @@ private:
     static const SChild kChilds[];
     void OnCheckLogin();
     bool IsEdited() const { return m_IsEdited; }
-    bool IsReadOnly() const { return !m_IsEdited; }
+    bool IsLocked() const { return !m_IsEdited; }
     bool IsNeverEdited() const { return true; }
     bool IsCheckTooEarly() const { return GetTime() < m_NextCheckTime; }
     template <auto Field> void SetOf(const TFieldType<Field>& value)
