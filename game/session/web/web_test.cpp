@@ -111,16 +111,7 @@ TEST_F(WebPages, StopWhenTheyAreCancelled)
     FramesUntil([&] { return !two.Resume(); });
     EXPECT_TRUE(second.Resource);
 
-    // Destroyed at any of its waits it leaves nothing.
-    for (int frames = 0;; ++frames) {
-        CMwRoutine routine = begin("/a", &first);
-        int i = 0;
-        while (i <= frames && routine.Resume()) ++i, Frame();
-        if (i <= frames) break;
-        routine = {};
-        EXPECT_FALSE(Dialogs->IsDialogShown());
-        EXPECT_EQ(Client->CountWaitingDownloads(0, 0xFFFFFFFF), 0u);
-    }
+    AbortAtEachWait([&] { return begin("/a", &first); });
 }
 
 TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
