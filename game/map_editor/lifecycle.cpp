@@ -31,10 +31,7 @@ CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
 
 CGameCtnEditorCommon::~CGameCtnEditorCommon() { RemoveGrid(); }
 
-CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const
-{
-    return CreateNodByClassId(classId);
-}
+CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const { return CreateNodByClassId(classId); }
 
 SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
 {
