@@ -44,6 +44,7 @@ void CGameCtnEditorCommon::OnModesChanged()
 void CGameCtnEditorCommon::SetPlaceMode(EPlaceMode mode)
 {
     LeavePlaceMode();
+    if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
     Modes = { mode, EEditMode::Place };
     EnterPlaceMode();
 }
@@ -132,7 +133,9 @@ void CGameCtnEditorCommon::UseDecalCamera(bool isUsed)
 {
     if (isUsed && !DecalCamera) {
         DecalCamera = new CGameControlCameraFree;
-        DecalCamera->StartMoveSpeed = 50;
+        DecalCamera->Acceleration = 50;
+        DecalCamera->StartMoveSpeed = 1;
+        DecalCamera->MoveInertia = 0.5f;
         DecalCamera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
                                  .Backward = GetInput(EMapAction::CursorDown),
                                  .Left = GetInput(EMapAction::CursorLeft),
