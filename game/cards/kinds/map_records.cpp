@@ -127,11 +127,16 @@ static bool IsOnPage(const CGameControlGridCard* grid, const CFastString& login)
     return false;
 }
 
+const CGamePlayerProfileChunk_AccountSettings* CGameControlCardCtnChallengeInfo::GetAccount()
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    return profile ? profile->AccountSettings.Get() : nullptr;
+}
+
 void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
 {
     const CGameCtnChallengeInfo* const map = GetMap();
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const auto* const account = profile ? profile->AccountSettings.Get() : nullptr;
+    const auto* const account = GetAccount();
     const CFastString login = account ? account->OnlineLogin : "";
     const auto show = [map](CGameControlCard* card, CMwNodRef<CControlListItem>& shown, CControlListItem* row) {
         if (card) card->SetDisplayedNod(row);
