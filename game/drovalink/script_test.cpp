@@ -232,7 +232,7 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     CScriptedWebServer web([](const std::string& request) {
         const bool leadsOn = request.starts_with("GET /on");
         return WebAnswer(leadsOn ? "302 Found" : "200 OK", "",
-                         leadsOn ? "Location: /\r\n" : "Set-Cookie: secret=1; path=/\r\n");
+                         leadsOn ? "Location: /\r\n" : "Set-Cookie: jar=1; path=/\r\n");
     });
     const auto get = [&](const std::string& page, const std::string& url) {
         Show("", { .Url = page });
@@ -254,8 +254,8 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     EXPECT_EQ(get("http://127.0.0.1/", web.GetUrl()), 200u);
     const std::vector<std::string> requests = web.TakeRequests();
     ASSERT_EQ(requests.size(), 3u);
-    EXPECT_EQ(requests[0].find("secret"), std::string::npos);
-    EXPECT_NE(requests[2].find("Cookie: secret=1"), std::string::npos);
+    EXPECT_EQ(requests[0].find("jar"), std::string::npos);
+    EXPECT_NE(requests[2].find("Cookie: jar=1"), std::string::npos);
 }
 
 TEST(PrivateHosts, AreKnownByTheirNumbers)
