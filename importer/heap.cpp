@@ -19,7 +19,7 @@ static constexpr size_t kLargePage = 2 << 20, kHeapStep = 32 << 20;
     mallopt(M_TRIM_THRESHOLD, 2 * kHeapStep);
 }
 
-// Their heap grows by large pages, too; the advice is for its end, where they are fresh.
+// They lie in a heap that grows by large pages, too; the advice is for its end, where these are fresh.
 static void* TakeSmallBlock(size_t size)
 {
     static std::atomic<char*> s_HeapEnd = nullptr;
