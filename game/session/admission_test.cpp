@@ -1,6 +1,9 @@
 #include "game/online/master_server.h"
 #include "game/session/server_lists.h"
+#include "game/session/tuning.h"
+#include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
@@ -167,4 +170,17 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     client.Frame();
     EXPECT_EQ(client->Client->GetMainConnection()->Traffic.FormsOut.Total, 2u) << "the request and one signature";
     EXPECT_EQ(run(10), "in");
+}
+
+TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
+{
+    const CInstallation program;
+    const CNetMachine<> host("host");
+    for (const u32 size : { GameNetTuning.MaxMapSize, GameNetTuning.MaxMapSize + 1 }) {
+        const std::string name = std::to_string(size);
+        program.Disk.Write("user/" + name, std::string(size, 'x'));
+        CSystemFid* const file = program->GetFidByPath(u":user:\\" + WidenLatin1(name));
+        const CMwNodRef<CSystemPackDesc> map(new CSystemPackDesc({}, u"", file, nullptr));
+        EXPECT_EQ(host->CheckMap(*map), size > GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
+    }
 }

@@ -49,6 +49,13 @@ CFastString CGameCtnNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
                : "";
 }
 
+CFastString CGameCtnNetwork::CheckMap(const CSystemPackDesc& map) const
+{
+    const CSystemFid* const file = map.GetFid(); // those within a title are everywhere
+    const bool isTooLong = file && !file->IsInContainer() && file->GetSize() > GameNetTuning.MaxMapSize;
+    return isTooLong ? "Map size exceeds the limit." : "";
+}
+
 bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
     if (!CGameNetwork::AdmitPlayer(player)) return false;

@@ -15,7 +15,7 @@ class CGameCtnNetwork : public CGameNetwork {
 
     CFastString CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const override;
     CFastString CheckPlayer(const CGameNetPlayerInfo& player) const override;
-    CFastString CheckMap(CSystemPackDesc& map) const; // why nobody could get it; empty: it can be played
+    CFastString CheckMap(const CSystemPackDesc& map) const; // why players could not fetch it; empty: they can
     bool AdmitPlayer(CGameNetPlayerInfo& player) override;
     void OnPlayerLeft(CGameNetPlayerInfo& player) override;
     void UpdatePlayerCounts();

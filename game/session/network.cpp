@@ -203,6 +203,9 @@ void CGameNetwork::ApplyNetworkTuning(const SGameNetTuning& tuning)
 {
     const SGameNetTuning former = GameNetTuning;
     GameNetTuning = tuning;
+    NetSettings = tuning.Network;
+    NetTransferParams = tuning.Transfers;
+    CNetHttpClient::s_Timeout = tuning.WebTimeout;
     // The first ones that a title brings stay.
     if (!former.MinClientBuild.empty()) GameNetTuning.MinClientBuild = former.MinClientBuild;
     if (!former.MinServerBuild.empty()) GameNetTuning.MinServerBuild = former.MinServerBuild;

@@ -103,9 +103,6 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     if (player->Address.Ip >> 24 == 0 || player->Address.Ip == 0xFFFFFFFF) player->Address.Ip = client.Peer.Ip;
     player->MarkChanged();
     if (isNew) {
-        SGameNetMember& member = MemberOf(session, *player);
-        member.ComputerName = client.Connection->ClientInfo->HostName;
-        member.Uid = info.PlayerUid;
         const CFastString refusal = session.CheckPlayer(*player);
         if (!refusal.empty()) return void(SendAdminMessage(session, refusal, {}, id));
         if (!session.AdmitPlayer(*player)) return DisconnectPlayer(session, id);

@@ -2,7 +2,6 @@
 
 #include "core/buffer.h"
 #include "core/text/text.h"
-#include "system/crypto/digest.h"
 
 #include <unordered_map>
 
@@ -17,8 +16,6 @@ struct SGameNetMember {
     bool IsPending = false; // what has changed is made known to all when the frame comes to it
     u32 JoinTime = 0;       // ms
     u32 TimeSyncCount = 0, LastTimeSync = 0;
-    CFastString ComputerName;
-    SSha256 Uid = {};
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

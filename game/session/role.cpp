@@ -54,7 +54,7 @@ static bool StartSides(CGameNetwork& session)
 
 static void MapPorts(CGameNetwork& session, bool on)
 {
-    if (!session.Settings.UsesUPnP || !session.UPnP->Init() || !session.UPnP->IsAvailable()) return;
+    if (!session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable()) return;
     const CNetServerInfo& info = *session.Server->Info;
     for (const auto& [protocol, address] :
          { std::pair(CNetUPnP::Tcp, info.LocalTcp), { CNetUPnP::Udp, info.LocalUdp } })

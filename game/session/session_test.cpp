@@ -241,13 +241,17 @@ TEST(GameSessions, ServersAreFound)
     second->Config.TcpPort = second->Config.UdpPort = 2358;
     first.Host();
     second.Host();
-    seeker->Config.UdpPort = seeker->Config.TcpPort = 2350;
     seeker.Enable();
-    CMwRoutine search = seeker.Do([&] { return seeker->Browser->FindServers({ kLoopbackAddress }); });
-    int frames = 0;
-    for (; seeker.Do([&] { return search.Resume(); }); ++frames)
-        for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
-    EXPECT_EQ(frames, 21);
+    const auto search = [&](u16 port) {
+        seeker->Config.UdpPort = port;
+        CMwRoutine asking = seeker.Do([&] { return seeker->Browser->FindServers({ kLoopbackAddress }); });
+        int questions = 0;
+        for (; seeker.Do([&] { return asking.Resume(); }); ++questions)
+            for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
+        return questions;
+    };
+    EXPECT_EQ(search(65530), 6);
+    EXPECT_EQ(search(2350), 21);
     for (int i = 0; i < 10; ++i)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     std::set<u16> ports;

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "core/text/text.h"
+#include "net/form/session_config.h"
+#include "net/transfer/params.h"
 
 // What titles and the master server may set differently.
 struct SGameNetTuning {
@@ -11,7 +12,13 @@ struct SGameNetTuning {
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300; // ms
     u32 SearchInterval = 10;    // ms, between the ports of a search
+    u32 MaxMapSize = 0x100000;  // bytes that each player has to fetch
     CFastString MinClientBuild, MinServerBuild;
+
+    // For all that the program does on the network
+    SNetSettings Network;
+    SNetFileTransferParams Transfers;
+    u32 WebTimeout = 30000; // ms
 };
 inline SGameNetTuning GameNetTuning;
 
