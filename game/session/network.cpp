@@ -21,6 +21,7 @@
 #include "game/session/server_lists.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
+#include "system/file.h"
 
 #include <algorithm>
 #include <cmath>

@@ -30,6 +30,7 @@ class CNetUPnP;
 class CPlugBitmap;
 class CSystemConfig;
 class CSystemFids;
+class CSystemFile;
 class CSystemPackDesc;
 class CSystemPackManager;
 struct SGameMasterServerSide;
@@ -131,6 +132,7 @@ class CGameNetwork : public CMwNod {
 
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* Listener = nullptr;
+    std::unique_ptr<CSystemFile> ServerLog;                  // opened by whoever runs a server: server_log.h
     CFastString GameName = "TavokGame", GameVersion = "0.0"; // others do not play together
     SNetSessionConfig Config;
     struct SSettings {

@@ -14,6 +14,7 @@
 #include "game/session/players.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "game/session/server_log.h"
 #include "game/session/tuning.h"
 #include "net/http/upnp.h"
 #include "net/remote/server_calls.h"
@@ -127,6 +128,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     }
     local.NetFlag4 = on;
     RouteRemoteCalls(session, on);
+    LogServerLine(session, {}, on ? "========== Server started. ==========" : "========== Server stopped. ==========");
     ApplyNetRates(session);
     if (IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
 }
@@ -158,6 +160,7 @@ void CGameNetwork::StartRelay()
     LocalPlayer->NetFlag4 = true;
     constexpr u32 kUsualDelay = 250;
     Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : GameNetTuning.RelayDelay;
+    LogServerLine(*this, {}, "========== Relay started. ==========");
     if (IsConnectedToMasterServer(*this)) MasterServer->RequestLiveUpdate(true, true);
 }
 
