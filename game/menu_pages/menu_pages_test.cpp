@@ -295,6 +295,7 @@ TEST_F(MenuPages, OpenedFilesStayUnlessTheyAreTemporary)
 TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
 {
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("map1", u"Bay");
+    CFastString message;
     const auto open = [&](const char* title) {
         MapInfoCache().ClearCache();
         map->TitleId = *title ? CMwId(title) : CMwId();
@@ -302,7 +303,7 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
         Disk.Write("user/Maps/Mine.Map.Kvz", { reinterpret_cast<const char*>(bytes.data()), bytes.size() });
         Ask({ .Kind = EKind::PlayMap, .Wides = { Disk.Path + u"user\\Maps\\Mine.Map.Kvz" } });
         Platform.Log.clear();
-        return Run();
+        return Run([&] { message = GetShown(Game->BasicDialogs->Dialogs); });
     };
     EXPECT_EQ(open("Race"), 1u);
     EXPECT_EQ(Platform.Log, "find Race ");
@@ -310,7 +311,7 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     EXPECT_EQ(Platform.Log, "");
     Platform.HasTitles = false;
     EXPECT_EQ(open("Race"), 0u);
-    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
+    EXPECT_EQ(message, "FrameMessage");
 }
 
 TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)
