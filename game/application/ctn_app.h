@@ -11,6 +11,7 @@ template <class T> class FidNodRef;
 class CGameCountries;
 class CGameCtnArticle;
 class CGameEditorModule;
+class CGamePageHost;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
 class SGameCtnChallengeUndoStack;
@@ -30,6 +31,7 @@ class CGameCtnApp : public CGameApp {
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
     CMwRoutine InitAfterProfiles() override;
+    bool ProcessLink(const SUrlLinkInfo& link) override;
 
     // The current map, which game/application/maps/map_start.h starts, and its scene.
     void SetChallenge(CGameCtnChallenge* map);
@@ -114,6 +116,8 @@ class CGameCtnApp : public CGameApp {
 
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // for what is downloaded
+
+    const std::unique_ptr<CGamePageHost> PageHost; // game/application/page_host.h
 
     CMwNodRef<CGameCtnMenus> Menus;
     CMwNodRef<CGameCtnEditor> Editor;

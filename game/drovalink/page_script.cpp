@@ -63,6 +63,7 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     }
     handler->BeginRun(*this, isVisible, std::exchange(m_Events, {}));
     handler->BeforeScriptRun();
+    m_LooksLeft = kMaxLooks;
     if (m_ScriptContext->GetState() != EScriptExecState::Ended)
         engine->ExecuteContext(*m_ScriptContext, CMwCmdBufferCore::s_Instance->GetComputerTime());
     handler->AfterScriptRun();

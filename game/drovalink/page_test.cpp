@@ -197,6 +197,10 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     Update();
     EXPECT_EQ(countPictures(), 10);
     EXPECT_EQ(requestCount, 1u);
+    desc.IsValid = false;
+    WriteMember(*Page->GetMainFrame()->Controls[0], "Substyle", CFastString("a"));
+    for (int i = 0; i < 300; ++i) Update();
+    EXPECT_GT(requestCount, 2u) << "it does not give up";
     CSystemData::DataDownloadHook = nullptr;
     Page = nullptr;
     Host.Media.clear();
