@@ -123,7 +123,7 @@ MW_CLASS_TABLE(CGameCtnApp) = {
         FIELD(Network, .Target = ClassIdOf<CGameCtnNetwork>),
         FIELD(CanModifyWithoutInvalidate),
         NODE(DefaultCollectorVehicle, CGameCtnObjectInfo),
-        FIELD_AS(StereoscopyEnable, Stereoscopy.IsEnabled),
+        VALUE(bool, StereoscopyEnable, GET(GetStereoscopyEnable), SET(SetStereoscopyEnable)),
         NODE(EditorModel, CMwNod, .Access = kRead),
     },
     .Chunks = {
@@ -196,6 +196,7 @@ CGameCtnApp::CGameCtnApp()
 CGameCtnApp::~CGameCtnApp()
 {
     Shutdown();
+    CGameCtnApp::UnloadChallenge();
     Switcher = {};
     if (s_Current != this) return;
     PlayerServices = {};

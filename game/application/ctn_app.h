@@ -31,8 +31,13 @@ class CGameCtnApp : public CGameApp {
 
     CMwRoutine InitAfterProfiles() override;
 
+    // The current map, which game/application/maps/map_start.h starts, and its scene.
     void SetChallenge(CGameCtnChallenge* map);
     CGameCtnChallenge* GetChallenge() const;
+    virtual void CreateChallengeScene(); // in the place of one that stands
+    virtual void DestroyChallengeScene();
+    virtual void OnChallengeEntered(); // an editor or a playground is next
+    virtual void UnloadChallenge();
 
     // Kinds of games have their own.
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
@@ -133,6 +138,10 @@ class CGameCtnApp : public CGameApp {
         DynamicCampaigns;
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
     std::shared_ptr<const SGameCtnMapOverrides> MapOverrides; // of the server; null: none
+    struct SMapVariables {
+        CMwNodRef<CScriptTraitsPersistent> Player;
+        CFastString MapId;
+    } MapVariables; // that scripts keep with the player for the map that has been started
     CMwNodRef<CMwNod> OfficialRecorder;
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
@@ -158,6 +167,7 @@ class CGameCtnApp : public CGameApp {
         float Strength = 0.15f, ScreenDistance = 8, ColorFactor = 1;
         s32 Mode = 0, Option = 0;
     } Stereoscopy;
+    bool ApplyStereoscopySettings(bool isForcedOff = false); // false: there is no effect for it
 
 private:
     EGameCollection GetVehicleCollection() const;
@@ -171,6 +181,11 @@ private:
     void RemoveReplayRecordInfo(u32 index);
     u32 GetMessagesCount() const { return 0; } // as long as nobody brings any
     CFastStringInt GetMoney() const;
+    bool GetStereoscopyEnable() const { return Stereoscopy.IsEnabled; }
+    void SetStereoscopyEnable(bool isEnabled)
+    {
+        if (std::exchange(Stereoscopy.IsEnabled, isEnabled) != isEnabled) ApplyStereoscopySettings();
+    }
     CGamePlayerProfile* GetCurrentProfile() const;
     void Keep(CMwNod*) {} // tools may change what these hold, but not exchange it
 

@@ -26,6 +26,7 @@ MW_CLASS_TABLE(CGameScene) = {
 
 CGameScene::~CGameScene()
 {
+    Stage = nullptr; // it still needs the scene
     for (const CMwNodRef<CGameMobil>& mobil : GameMobils) mobil->m_ListIndex = kNoPlace; // others may hold them
 }
 

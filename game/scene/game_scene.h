@@ -6,6 +6,7 @@
 #include "game/scene/environment_manager.h"
 #include "game/scene/game_mobil.h"
 
+class CMapStage;
 class CSceneGhosts;
 
 // The scene of a map, as the game and its editors use it: they count their objects here and reach its managers. Without
@@ -43,6 +44,7 @@ class CGameScene : public CMwNod {
     CMwNodLink<CGameHud3d> Hud3d;
     CMwNodRef<CSceneMobil> MarksMobil; // carries the map's marks
     CFastBuffer<CMwNodRef<CPlugDecalModel>> ChallengeDecals_Models;
+    std::shared_ptr<CMapStage> Stage;     // what the map shows here: game/scene/stage/map_stage.h
     std::shared_ptr<CSceneGhosts> Ghosts; // null before the first one: see CSceneGhosts::Of
 
 private:

@@ -11,4 +11,6 @@ struct SGameMobilSkinDesc {
     CMwId MobilId;
     GmColor Color = { 1, 1, 1 }; // of its trail of light
     s32 Serial = -1;             // the creator's
+    u32 DetailLevel = 2;         // 0 to 2
+    bool UsesLowQualitySounds = false;
 };

@@ -37,6 +37,7 @@ class CMotionManagerWeathers : public CMotionManager {
     void ApplyCurrentWeather();
 
     void SetSiteLatitude(float degrees);
+    const CMwNodRef<CFuncDayTime>& GetFuncDayTime() const { return FuncDayTime; }
     void SetFuncDayTime(CFuncDayTime* dayTime);
     void SetBitmapSpecularDir(CPlugBitmap* bitmap); // only one whose image is generated
     void SetCloudSolids(CFuncCloudsSolids* solids); // of the first weather

@@ -7,8 +7,7 @@
 class CSceneMobilSolid : public CSceneMobil {
     MW_CLASS(CSceneMobilSolid, CSceneMobil)
 
-    // Whoever makes it knows the model; files do not hold it.
-    explicit CSceneMobilSolid(CMwNodRef<CSceneSolidVisModelHandle> handle) : Handle(std::move(handle))
+    explicit CSceneMobilSolid(CMwNodRef<CSceneSolidVisModelHandle> handle = {}) : Handle(std::move(handle))
     {
         IsSavedWithScene = false;
     }
@@ -17,7 +16,8 @@ class CSceneMobilSolid : public CSceneMobil {
     void OnAddedToScene() override { IsInScene = true; }
     void OnRemovedFromScene() override;
 
-    const CMwNodRef<CSceneSolidVisModelHandle> Handle;
+    // Whoever makes it knows the model; files do not hold it. It shows from the next time that it enters a scene.
+    CMwNodRef<CSceneSolidVisModelHandle> Handle;
 
 private:
     std::unique_ptr<CSceneSolidVisInstance> m_Instance; // while it is in a scene

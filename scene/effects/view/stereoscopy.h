@@ -28,6 +28,12 @@ class CSceneFxStereoscopy : public CSceneFxCompo {
 
     void OnActiveChanged(bool isActive) override;
     void SetOutputAndSplit(EOutput output, ESplitRatio split);
+    void SetAnaglyph(EAnaglyphColor color, float colorFactor, u32 marginPixelCount)
+    {
+        AnaglyphColor = color;
+        AnaglyphColorFactor = colorFactor;
+        MarginPixelCount = marginPixelCount;
+    }
 
     bool ExternalControl = false;
     std::optional<std::array<SFxEyeCamera, 2>> ExternalEyes; // given while whoever controls it draws

@@ -1,0 +1,190 @@
+#include "game/application/maps/map_start.h"
+
+#include "audio/port.h"
+#include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
+#include "game/application/ctn_app.h"
+#include "game/cameras/game_camera.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/load_progress.h"
+#include "game/profile/profile.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/thumbnail.h"
+#include "hms/lightmap/light_map.h"
+#include "hms/physics/coll_zone.h"
+#include "hms/zone.h"
+#include "plug/engine.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
+#include "scene/scene_phy.h"
+#include "script/traits/containers.h"
+#include "tests/fixtures.h"
+#include "tests/recording_viewport.h"
+#include "tests/staged_map.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct MapStart : testing::Test, SStagedEnvironment {
+    MapStart()
+    {
+        App->GlobalCatalog->Chapters.push_back(Chapter);
+        App->AudioPort = Port.Get();
+        App->LoadProgress->Overlay = NewScene<CScene2d>();
+        App->LoadProgress->BindControls();
+        AddBlock(*Map, CMwId("House"), { 3, 2, 3 });
+        Core->SetFixedStep(true, 50);
+        Core->IsEnabled = true;
+    }
+
+    // False when the routine has ended.
+    bool Frame(CMwRoutine& start)
+    {
+        Core->Frame();
+        return start.Resume();
+    }
+    void Start(bool showsLoadScreen = false)
+    {
+        CMwRoutine start = StartChallengeMinimal(*App, Map, showsLoadScreen);
+        while (Frame(start)) {
+        }
+    }
+
+    // All that a map could leave behind.
+    std::vector<size_t> GetTraces()
+    {
+        const CMwNodRef<CScene3d> scene = Decoration->DecoSize->Scene.GetOrLoad();
+        const CHmsZone& zone = *scene->GetDefaultZone();
+        std::vector<size_t> traces = {
+            // in the scene and its zone
+            scene->Mobils.size(), scene->Cameras.size(), scene->Sounds.size(), scene->Lights.size(), zone.Sounds.size(),
+            zone.CorpusCats.size(), size_t(bool(zone.GetVertexPacker())), size_t(scene->GetRefCount()),
+            // before the player
+            Port->HmsListeners.size(), Viewport.GetLayerSet().Cameras.size(), size_t(bool(Viewport.HmsAmbientOcc)),
+            // and in the game.
+            size_t(Map->GetRefCount()), size_t(Decoration->GetRefCount()), size_t(App->GetRefCount()),
+            size_t(bool(App->GameScene || App->GameCamera || App->GetChallenge())),
+            size_t(bool(CGameCtnDecoration::GetCurrent())), size_t(CSystemFidParameters::GetCurrent().IsDefault())
+        };
+        if (CHmsCollZone* const touched = scene->ScenePhy->MgrCollision.Get()) {
+            touched->UpdateAll();
+            traces.push_back(touched->GetLeaves(EHmsCollCategory::Static).size());
+        }
+        return traces;
+    }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CAudioPort> Port = new CAudioPortNull;
+    CRecordingViewport Viewport;
+    const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
+    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+};
+
+} // namespace
+
+TEST_F(MapStart, AMapComesAndGoesWithoutATrace)
+{
+    const CLogCapture quiet;
+    const struct {
+        const char* Name;
+        CHmsViewport* Screen;
+        bool IsServer;
+    } games[] = { { "with a screen", &Viewport, false },
+                  { "without one", nullptr, false },
+                  { "a server", nullptr, true } };
+    for (const auto& [name, screen, isServer] : games) {
+        SCOPED_TRACE(name);
+        App->Viewport = screen;
+        App->Game.IsServer = CPlugEngine::s_NoGraphics = isServer;
+        std::vector<size_t> traces;
+        for (int i = 0; i < 34; ++i) {
+            Start();
+            ASSERT_TRUE(App->GameScene);
+            ASSERT_EQ(App->GetChallenge(), Map.Get());
+            ASSERT_EQ(App->GameScene->Stage->GetBlockCount(), 66u) << "62 of ground, a house and its three clips";
+            ASSERT_FALSE(App->GameScene->GetMgrCollision()->GetLeaves(EHmsCollCategory::Static).empty());
+            App->UnloadChallenge();
+            if (i == 0) traces = GetTraces();
+            ASSERT_EQ(GetTraces(), traces) << i;
+        }
+    }
+    App->Game.IsServer = CPlugEngine::s_NoGraphics = false;
+}
+
+TEST_F(MapStart, OneThatIsGivenUpLeavesNothing)
+{
+    const CLogCapture quiet;
+    App->Viewport = &Viewport;
+    Start(true);
+    App->UnloadChallenge();
+    const std::vector<size_t> traces = GetTraces();
+    int waitCount = 0;
+    for (bool hasEnded = false; !hasEnded; ++waitCount) {
+        {
+            CMwRoutine start = StartChallengeMinimal(*App, Map, true);
+            for (int i = 0; i <= waitCount && !hasEnded; ++i) hasEnded = !Frame(start);
+            if (hasEnded) App->UnloadChallenge();
+        }
+        ASSERT_EQ(GetTraces(), traces) << "given up at wait " << waitCount;
+    }
+    EXPECT_GE(waitCount, 4) << "the sound is heard first";
+}
+
+TEST_F(MapStart, TheSecondMapTakesTheFirstOneDown)
+{
+    const CLogCapture quiet;
+    Start();
+    const CMwNodRef<CGameScene> first = App->GameScene;
+    const CMwNodRef<CGameCtnChallenge> other = NewMap();
+    CMwRoutine start = StartChallengeMinimal(*App, other, false);
+    while (Frame(start)) {
+    }
+    EXPECT_EQ(App->GetChallenge(), other.Get());
+    EXPECT_FALSE(Map->Grid);
+    EXPECT_FALSE(first->GetScene());
+    EXPECT_EQ(App->GameScene->GetScene()->Cameras.size(), 1u);
+    EXPECT_EQ(App->GameScene->Stage->GetBlockCount(), 64u);
+}
+
+TEST_F(MapStart, VariablesFollowTheMapToANewId)
+{
+    const CLogCapture quiet;
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    profile->Init();
+    App->Game.Profile = profile.Get();
+    CScriptTraitsPersistent& variables = *profile->ScriptPersistentTraits_NoTitle;
+    const auto play = [&](CMwId newId) {
+        Map->Identifier.Id = CMwId::FromUniqueName("old");
+        Start();
+        CScriptTraitsMetadata laps; // an Integer "Laps" = 5
+        EXPECT_TRUE(Load(laps, "00 20 00 11  02 00 00 00  01 00 00 00"
+                               "04 00 00 00 4C 61 70 73  02 00 00 00  05 00 00 00  01 DE CA FA"));
+        EXPECT_TRUE(Map->GetScriptTraits()->Persistent->CopyFrom(laps.Storage));
+        Map->Identifier.Id = newId;
+        App->UnloadChallenge();
+        EXPECT_FALSE(Map->GetScriptTraits()->Persistent);
+    };
+    play(CMwId::FromUniqueName("old"));
+    EXPECT_EQ(variables.GetContainer("old").GetCount(), 1u);
+    play(CMwId::FromUniqueName("new"));
+    EXPECT_EQ(variables.GetContainer("old").GetCount(), 0u);
+    EXPECT_EQ(variables.GetContainer("new").GetCount(), 1u);
+    play({});
+    EXPECT_EQ(variables.GetCount(), 1u) << "only those of the new map";
+}
+
+TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)
+{
+    const CLogCapture quiet;
+    App->Viewport = &Viewport;
+    Decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
+    Map->ThumbnailJpeg = { 1, 2, 3 };
+    CMwRoutine start = StartChallengeMinimal(*App, Map, false);
+    EXPECT_FALSE(start.Resume()) << "no light is computed";
+    EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
+    EXPECT_TRUE(App->GameScene->GetScene()->GetFxEnabled());
+    EXPECT_FALSE(RenderChallengeThumbnail(*App->GameCamera->SceneCamera, *Map, &Viewport));
+    EXPECT_EQ(Map->ThumbnailJpeg.size(), 3u);
+}

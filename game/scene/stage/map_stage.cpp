@@ -1,0 +1,380 @@
+#include "game/scene/stage/map_stage.h"
+
+#include "core/log.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block_info_kinds.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "game/map/grid/scene_objects.h"
+#include "game/map/object_info.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/scene_grids.h"
+#include "hms/item.h"
+#include "hms/mgr_vis_dyna.h"
+#include "hms/mgr_vis_volume.h"
+#include "hms/physics/coll_zone.h"
+#include "hms/zone.h"
+#include "plug/anim/anim_file.h"
+#include "plug/engine.h"
+#include "plug/geometry/solid.h"
+#include "plug/geometry/solid2_model.h"
+#include "plug/geometry/tree_visual_mip.h"
+#include "plug/geometry/visuals/visual.h"
+#include "plug/physics/map_object_models.h"
+#include "plug/physics/surface.h"
+#include "plug/physics/tree_surfaces.h"
+#include "plug/sound/sound.h"
+#include "scene/decals/decals_manager.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/sound_manager.h"
+#include "scene/pocs/sound_source.h"
+#include "scene/scene3d.h"
+#include "scene/scene_phy.h"
+#include "system/load_progress.h"
+
+#include <cmath>
+
+static constexpr u32 kSceneryGroup = 4; // of what cars and characters run into
+
+CMwNodRef<CSceneMobil> BuildObjectInfoMobil(const CGameCtnObjectInfo& info)
+{
+    CMwNod* model = info.VisModelStatic.Get();
+    if (model && model->IsKindOf(ClassIdOf<CPlugMapObjectVisModel>))
+        model = static_cast<CPlugMapObjectVisModel*>(model)->Solid.Get();
+    CMwNodRef<CPlugSolid> solid = CPlugSolid::CreateFromModel(model);
+    if (model && model->IsKindOf(ClassIdOf<CPlugSolid2Model>))
+        solid = CHmsMgrVisDyna::BuildSolidFromModel(static_cast<CPlugSolid2Model&>(*model));
+    if (!solid) return {};
+    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+    mobil->SetSolid(solid.Get());
+    mobil->Item->SetReflected(true);
+    mobil->Item->SetVisionStatic(true);
+    return mobil;
+}
+
+CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map) {}
+
+CMapStage::~CMapStage()
+{
+    RemoveChallengeDecals();
+    for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
+    if (m_Map->Grid)
+        while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
+    for (const SBlock& shown : m_Blocks) blocks.push_back(shown.Block);
+    for (size_t i = blocks.size(); i-- > 0;) RemoveBlockMobils(*blocks[i]);
+    if (m_Map->Grid) // the next stage shows them again
+        for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
+}
+
+void CMapStage::UpdateChallengeBlockMobils()
+{
+    if (!m_Map->Grid) return;
+    constexpr u32 kBytesPerBlock = 10240; // as much as one may count while a map loads
+    CMapSceneQueues& queues = m_Map->Grid->Scene;
+    bool hasChanged = false;
+    while (const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToRebuild()) {
+        if (queues.GetBlocksToAdd().Contains(*block) || queues.GetBlocksToRemove().Contains(*block)) continue;
+        RemoveBlockMobils(*block);
+        AddBlockMobils(*block);
+        hasChanged = true;
+    }
+    for (; const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToAdd(); hasChanged = true) {
+        AddBlockMobils(*block);
+        AddLoadProgress(kBytesPerBlock);
+    }
+    for (; const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToRemove(); hasChanged = true)
+        RemoveBlockMobils(*block);
+    for (; CSceneMobil* const mobil = queues.PeekMobilToUpdate(); hasChanged = true) {
+        mobil->RemoveFromScene();
+        queues.PopMobilToUpdate();
+    }
+    if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateStatic();
+    if (!hasChanged) return;
+    if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
+    BuildBlockVisVolumes(m_Game, *m_Map, false);
+}
+
+// Pylons stand around their cell: which way says their direction.
+static GmIso4 GetPylonPlace(const CGameCtnBlock& block, const SGameCtnGrid& cells)
+{
+    const float offset = static_cast<const CGameCtnBlockInfoPylon&>(*block.BlockInfo).PylonOffset;
+    const float size = cells.SquareSize;
+    const struct {
+        float X, Z;
+        u32 Turns;
+    } places[] = {
+        { size - offset, size, 2 }, { offset, size, 0 },     { 0, size - offset, 1 }, { 0, offset, 3 },
+        { offset, 0, 0 },           { size - offset, 0, 2 }, { size, offset, 3 },     { size, size - offset, 1 },
+    };
+    const auto& [x, z, turns] = places[block.Dir < std::size(places) ? block.Dir : 0];
+    GmIso4 place;
+    place.SetRotYQuarterTurns(turns);
+    place.Transl = { float(s32(block.Coord.x)) * size + x, cells.GroundY + float(block.Coord.y) * cells.SquareHeight,
+                     float(s32(block.Coord.z)) * size + z };
+    return place;
+}
+
+GmIso4 CMapStage::GetBlockPlace(const CGameCtnBlock& block) const
+{
+    const SGameCtnGrid& cells = m_Map->Grid->GetCells();
+    return block.IsKind(EBlockKind::Pylon) ? GetPylonPlace(block, cells) : block.GetLocation(cells);
+}
+
+void CMapStage::MarkFog(const CGameCtnBlock& block) const
+{
+    const CHmsZone* const zone = m_Game.GetZone();
+    if (block.BlockInfo && block.BlockInfo->FogVolumeBox && zone && zone->VisVolumes)
+        zone->VisVolumes->NeedsRebuild = true;
+}
+
+void CMapStage::AddBlockMobils(CGameCtnBlock& block)
+{
+    if (block.SceneIndex >= 0) return;
+    InstantiateBlock(*m_Map, block);
+    block.SceneIndex = s32(m_Blocks.size());
+    SBlock& shown = m_Blocks.emplace_back(SBlock{ &block });
+    if (!block.BlockInfo) return;
+    MarkFog(block);
+    const CGameCtnCollection& collection = *m_Map->Collection;
+    const bool castsShadow = block.IsKind(EBlockKind::Pylon) ? collection.BlocksShadow > EBlocksShadow::AllButLandscape
+                                                             : collection.DoesBlockCastShadow(block);
+    const GmIso4 location = GetBlockPlace(block);
+    const auto add = [&](const CMwNodRef<CSceneMobil>& mobil, const GmIso4& place) {
+        if (mobil && mobil->GetTree()) shown.Mobils.push_back(AddMobilToScene(*mobil, place, castsShadow, true));
+    };
+    add(block.Mobil, location);
+    const float size = m_Map->Grid->GetCells().SquareSize;
+    for (u32 dir = 0; !block.Mobil && dir < 4; ++dir)
+        add(block.ExtraMobils[dir], BlockOffsetLocation(location, { size, 0, size }, dir));
+    if (const auto& helper = block.HelperMobil; helper && helper->GetTree()) { // nobody counts or touches it
+        m_Game.GetScene()->AddObject(*helper, { location });
+        shown.Mobils.push_back({ helper });
+    }
+    AddTriggers(shown, location);
+    AddSounds(shown, location);
+}
+
+void CMapStage::AddTriggers(SBlock& shown, const GmIso4& location)
+{
+    constexpr u32 kWayPoint = 10, kTriggerGroup = 1;
+    constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 }; // by EPhysicsModTrigger
+    CGameCtnBlock& block = *shown.Block;
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (!variant) return;
+    const auto add = [&](const CPlugSolid* solid, u32 kind) {
+        if (!solid || !solid->GetTree()) return;
+        const SPlugPlacedTree tree = { solid->GetTree(), {} };
+        shown.Triggers.push_back(
+            AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kind, &block, kTriggerGroup, location));
+    };
+    add(variant->WayPointTriggerSolid.Get(), kWayPoint);
+    if (const u32 type = u32(variant->PhysicsModTriggerType); type < std::size(kPhysicsMod))
+        add(variant->PhysicsModTriggerSolid.Get(), kPhysicsMod[type]);
+}
+
+void CMapStage::AddSounds(SBlock& shown, const GmIso4& location)
+{
+    constexpr size_t kMaxSounds = 2;
+    const CGameCtnBlock& block = *shown.Block;
+    auto* const manager = m_Game.GetScene()->GetManager<CSceneSoundManager>();
+    if (!manager) return;
+    const auto add = [&](CPlugSound* sound, const GmIso4& place) {
+        if (sound && shown.Sounds.size() < kMaxSounds)
+            shown.Sounds.emplace_back(manager->CreateSoundSource(sound, EAudioBalanceGroup::Ambiance,
+                                                                 CHmsSoundSource::kNone,
+                                                                 GmIso4().SetMult(place, location), {}, true));
+    };
+    if (const CPlugSolid* const solid = block.Mobil ? block.Mobil->GetSolid() : nullptr) {
+        const CPlugSolid::SPlacements& sounds = solid->Sounds;
+        for (size_t i = 0; i < std::min(sounds.ModelIndexs.size(), sounds.Locations.size()); ++i)
+            if (CMwNod* const model =
+                    sounds.ModelIndexs[i] < sounds.Models.size() ? sounds.Models[sounds.ModelIndexs[i]].Get() : nullptr;
+                model && model->IsKindOf(ClassIdOf<CPlugSound>))
+                add(static_cast<CPlugSound*>(model), sounds.Locations[i]);
+    }
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (!variant || !variant->VariantFlags.DontPlaySound1)
+        add(block.BlockInfo->Sound1.Get(), block.BlockInfo->Sound1Loc);
+    if (!variant || !variant->VariantFlags.DontPlaySound2)
+        add(block.BlockInfo->Sound2.Get(), block.BlockInfo->Sound2Loc);
+}
+
+void CMapStage::RemoveBlockMobils(CGameCtnBlock& block)
+{
+    const size_t index = size_t(block.SceneIndex);
+    if (index >= m_Blocks.size() || m_Blocks[index].Block.Get() != &block) return;
+    const SBlock shown = std::exchange(m_Blocks[index], std::move(m_Blocks.back()));
+    m_Blocks.pop_back();
+    if (index < m_Blocks.size()) m_Blocks[index].Block->SceneIndex = s32(index);
+    block.SceneIndex = -1;
+    MarkFog(block);
+    for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
+    for (SHmsCollItem* const item : shown.Triggers) RemoveCollItem(item);
+    auto* const manager = m_Game.GetScene()->GetManager<CSceneSoundManager>();
+    for (const auto& sound : shown.Sounds)
+        if (manager && sound) manager->DestroySoundSource(*sound);
+    block.ReleaseMobils();
+}
+
+// As it is seen from near.
+static u32 CountVerticesOf(const CPlugTree& tree)
+{
+    u32 count = tree.Visual ? tree.Visual->GetVertexCount() : 0;
+    for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) count += CountVerticesOf(*child);
+    if (!tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>)) return count;
+    const auto& levels = static_cast<const CPlugTreeVisualMip&>(tree).GetLevels();
+    return levels.empty() ? count : count + CountVerticesOf(*levels.front());
+}
+
+CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& location, bool castsShadow,
+                                             bool hasCollision)
+{
+    constexpr u32 kMobil = 1, kSceneryShadows = 2;
+    SShown shown = { &mobil };
+    mobil.Item->SetCastShadowGroups(kSceneryShadows);
+    mobil.Item->SetShadowTexCast(castsShadow, mobil.Item->Flags.CanSelfShadow);
+    shown.VertexCount = CountVerticesOf(*mobil.GetTree());
+    CountVertices(shown.VertexCount);
+    m_Game.GetScene()->AddObject(mobil, { location });
+    const SPlugPlacedTree tree = { mobil.GetTree(), {} };
+    if (hasCollision)
+        shown.CollItem = AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kMobil, &mobil, kSceneryGroup, location);
+    return shown;
+}
+
+void CMapStage::RemoveMobilFromScene(const SShown& shown)
+{
+    if (shown.Mobil) shown.Mobil->RemoveFromScene();
+    RemoveCollItem(shown.CollItem);
+    CountVertices(-s64(shown.VertexCount));
+}
+
+SHmsCollItem* CMapStage::AddCollItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* owner, u32 group,
+                                     const GmIso4& location)
+{
+    CHmsCollZone* const zone = m_Game.GetMgrCollision();
+    if (!zone || !surface) return nullptr;
+    m_HasNewSurfaces = true;
+    return zone->AddItem(std::move(surface), kind, owner, EHmsCollCategory::Static, group, location);
+}
+
+void CMapStage::RemoveCollItem(SHmsCollItem* item) const
+{
+    if (CHmsCollZone* const zone = m_Game.GetMgrCollision(); zone && item) zone->RemoveItem(item);
+}
+
+void CMapStage::CountVertices(s64 change)
+{
+    m_Map->VertexCount = u32(std::max<s64>(s64(m_Map->VertexCount) + change, 0));
+    m_Map->CopperPrice = m_Map->VertexCount / 100;
+}
+
+void CMapStage::AddAnchoredObjects()
+{
+    for (const CMwNodRef<CGameCtnAnchoredObject>& item : m_Map->AnchoredObjects)
+        if (item->ObjectInfo && IsOrnamentType(item->ObjectInfo->ObjectInfoType) && item->IsLocationInitialised)
+            AddAnchoredObjectMobil(*item);
+}
+
+void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
+{
+    constexpr u32 kItem = 2;
+    if (!item.ObjectInfo || m_Items.contains(&item)) return;
+    const CGameCtnObjectInfo& info = *item.ObjectInfo;
+    const GmIso4 location = item.GetLocation();
+    SItem shown;
+    if (!CPlugEngine::s_NoGraphics) {
+        const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info);
+        if (!mobil) return;
+        const bool isOrnament = IsOrnamentType(info.ObjectInfoType);
+        if (!isOrnament) mobil->Item->SetVisionStatic(false);
+        shown.Shown = AddMobilToScene(
+            *mobil, location, isOrnament && m_Map->Collection->BlocksShadow > EBlocksShadow::AllButLandscape, false);
+    }
+
+    CMwNod* model = info.PhyModel.Get();
+    if (model && model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) {
+        const auto& animated = static_cast<const CPlugMapObjectPhyModel&>(*model);
+        model = animated.Surface.Get();
+        if (animated.AnimFile) TakeAnimations(*animated.AnimFile);
+        const float yaw = GmQuat().SetFromMat3(location).GetEuler().x;
+        for (SPlugAnimPhasedClipRef part : animated.AnimPlacements) {
+            part.Position.MultIso4(location);
+            part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
+            shown.AnimatedParts.push_back(part);
+        }
+    }
+    if (model && model->IsKindOf(ClassIdOf<CPlugSurface>))
+        shown.Shown.CollItem = AddCollItem(static_cast<const CPlugSurface&>(*model).ShareGmSurf(), kItem, nullptr,
+                                           kSceneryGroup, location);
+    m_Items.emplace(&item, std::move(shown));
+}
+
+void CMapStage::RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item)
+{
+    if (const auto shown = m_Items.extract(&item)) RemoveMobilFromScene(shown.mapped().Shown);
+}
+
+CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetAnimatedParts() const
+{
+    CFastBuffer<SPlugAnimPhasedClipRef> parts;
+    for (const CMwNodRef<CGameCtnAnchoredObject>& item : m_Map->AnchoredObjects)
+        if (const auto shown = m_Items.find(item.Get()); shown != m_Items.end())
+            parts.insert(parts.end(), shown->second.AnimatedParts.begin(), shown->second.AnimatedParts.end());
+    return parts;
+}
+
+// The characters of all items share one skeleton, and the clips of their names.
+void CMapStage::TakeAnimations(const CPlugAnimFile& source) const
+{
+    if (source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return;
+    const CMwId name("Skel");
+    CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
+    u32 skel = file.FindSkel(name);
+    if (skel == kNoAnimIndex) {
+        const CMwNodRef<CPlugSkel> copy = new CPlugSkel;
+        copy->CopyFrom(*source.Skels[0]);
+        copy->Name = name;
+        skel = file.TakeSkel(copy);
+    }
+    for (u32 i = 0; i < source.PhasedClips.size(); ++i) {
+        const SPlugAnimPhasedClip& clip = source.PhasedClips[i];
+        if (file.FindPhasedClip(clip.Name) != kNoAnimIndex) continue;
+        for (u32 phase = 0; phase < clip.kPhaseCount; ++phase) {
+            const u32 edition = file.AddEditionClip(skel);
+            const u32 from = source.FindPhasedClipPhase(i, phase);
+            if (const u32 given = from == kNoAnimIndex ? from : source.Clips[from].EditionClip; given != kNoAnimIndex) {
+                file.EditionClips[edition] = source.EditionClips[given];
+                file.EditionClips[edition].Skel = skel;
+                file.EditionClips[edition].IsBaked = false;
+            }
+            file.AddClip(clip.ClipNames[phase], kNoAnimIndex, edition);
+        }
+        file.PhasedClips.push_back(clip);
+    }
+}
+
+void CMapStage::LoadChallengeDecals()
+{
+    RemoveChallengeDecals();
+    auto* const manager = m_Game.GetScene()->GetManager<CSceneDecalsManager>();
+    CSystemFids* const models = m_Map->Collection ? m_Map->Collection->FolderDecalModels.Get() : nullptr;
+    if (!manager || !models || m_Map->DecalsData.empty()) return;
+    Decals = manager->CreateLayer(0);
+    CClassicBufferMemory buffer({ m_Map->DecalsData.begin(), m_Map->DecalsData.end() });
+    CClassicArchive archive(buffer, CClassicArchive::Reads);
+    try {
+        Decals->Archive(archive, *models, m_Game.ChallengeDecals_Models);
+    } catch (const CClassicBufferException&) {
+        Log("[Map] Its decals are damaged");
+        RemoveChallengeDecals();
+    }
+    manager->DrawSync();
+}
+
+void CMapStage::RemoveChallengeDecals()
+{
+    Decals.reset();
+    m_Game.ChallengeDecals_Models.clear();
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "core/buffer.h"
+#include "core/nod_link.h"
+#include "plug/anim/anim_phased_clip_ref.h"
+
+#include <unordered_map>
+
+class CGameCtnBlock;
+class CGameScene;
+class CHmsMgrVisDynaDecal2d;
+class GmSurf;
+struct SDecalLayer;
+struct SHmsCollItem;
+
+// The mobil of an item on a map, or of one that an editor is about to place. Null for what cannot be seen.
+CMwNodRef<CSceneMobil> BuildObjectInfoMobil(const CGameCtnObjectInfo& info);
+
+// What a map shows in its scene: blocks, items and decals, with what there is to touch and to hear of them. The game
+// scene has it as its Stage. Nothing of it stays in the scene when it ends.
+class CMapStage {
+public:
+    CMapStage(CGameScene& scene, CGameCtnChallenge& map); // which has its grid
+    CMapStage(const CMapStage&) = delete;
+    ~CMapStage();
+
+    // After any change of the map's blocks and items: shows what the map has queued since, and lets all that is new be
+    // touched.
+    void UpdateChallengeBlockMobils();
+
+    // Items are not queued: whoever adds or removes one on the map tells it here.
+    void AddAnchoredObjects(); // all of the map that are ornaments
+    void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
+    void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
+    // Where characters stand and play their clips, in the order of the map's items: for CSceneMgrBody.
+    CFastBuffer<SPlugAnimPhasedClipRef> GetAnimatedParts() const;
+
+    void LoadChallengeDecals(); // anew, as the map holds them
+    void RemoveChallengeDecals();
+
+    CGameCtnChallenge& GetMap() const { return *m_Map; }
+    size_t GetBlockCount() const { return m_Blocks.size(); }
+    size_t GetItemCount() const { return m_Items.size(); }
+
+    std::unique_ptr<SDecalLayer> Decals;           // of the map; null for none
+    std::shared_ptr<const GmSurf> OffZoneMesh;     // null: players may go anywhere
+    CMwNodRef<CHmsMgrVisDynaDecal2d> MovingDecals; // that cars and shots leave
+
+private:
+    struct SShown {
+        CMwNodRef<CSceneMobil> Mobil;
+        SHmsCollItem* CollItem = nullptr;
+        u32 VertexCount = 0;
+    };
+    struct SBlock {
+        CMwNodRef<CGameCtnBlock> Block;
+        std::vector<SShown> Mobils = {};
+        std::vector<SHmsCollItem*> Triggers = {};
+        std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
+    };
+    struct SItem {
+        SShown Shown;
+        std::vector<SPlugAnimPhasedClipRef> AnimatedParts = {};
+    };
+
+    void AddBlockMobils(CGameCtnBlock& block);
+    void RemoveBlockMobils(CGameCtnBlock& block);
+    void AddTriggers(SBlock& shown, const GmIso4& location);
+    void AddSounds(SBlock& shown, const GmIso4& location);
+    GmIso4 GetBlockPlace(const CGameCtnBlock& block) const;
+    void MarkFog(const CGameCtnBlock& block) const;
+
+    SShown AddMobilToScene(CSceneMobil& mobil, const GmIso4& location, bool castsShadow, bool hasCollision);
+    void RemoveMobilFromScene(const SShown& shown);
+    SHmsCollItem* AddCollItem(std::shared_ptr<const GmSurf> surface, u32 kind, void* owner, u32 group,
+                              const GmIso4& location);
+    void RemoveCollItem(SHmsCollItem* item) const;
+    void CountVertices(s64 change);
+    void TakeAnimations(const CPlugAnimFile& source) const;
+
+    CGameScene& m_Game;
+    const CMwNodRef<CGameCtnChallenge> m_Map;
+    std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
+    std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
+    bool m_HasNewSurfaces = false;
+};

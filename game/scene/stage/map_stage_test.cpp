@@ -1,0 +1,184 @@
+#include "game/scene/stage/map_stage.h"
+
+#include "core/log.h"
+#include "game/map/object_info.h"
+#include "game/scene/game_scene.h"
+#include "hms/physics/coll_zone.h"
+#include "plug/anim/anim_file.h"
+#include "plug/physics/map_object_models.h"
+#include "plug/sound/sound.h"
+#include "scene/pocs/sound_source.h"
+#include "scene/scene_phy.h"
+#include "tests/staged_map.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+struct MapStage : testing::Test, SStagedEnvironment {
+    MapStage()
+    {
+        const CLogCapture quiet;
+        House->Sound1 = House->Sound2 = new CPlugSound;
+        // A lamp with somebody who leans on it.
+        const CMwNodRef<CPlugMapObjectPhyModel> touched = new CPlugMapObjectPhyModel;
+        touched->Surface = new CPlugSurface;
+        touched->Surface->OnCreate();
+        touched->AnimPlacements.push_back({ .Angle = 0.5f, .Position = { 1, 0, 0 }, .ClipName = CMwId("Lean") });
+        Lamp->PhyModel = touched.Get();
+        Lamp->VisModelStatic = MakeSolid(6).Get();
+        Lamp->ObjectInfoType = EObjectInfoType::Ornament;
+        Lamp->Ident = Ident(CMwId("Lamp"));
+        AddArticle(*Lamp, Lamp->Ident);
+        Map->InitChallenge({}, false);
+        Game->Setup(Scene.Get(), {}, {});
+        Scene->ScenePhy->CreateManagers();
+        Game->Stage = std::make_shared<CMapStage>(*Game, *Map);
+        Game->Stage->UpdateChallengeBlockMobils();
+    }
+    ~MapStage() override { Game->Stage = nullptr; }
+
+    CGameCtnBlock* Place(CGameCtnBlockInfo& model, const GmNat3& cell) const
+    {
+        return Map->Grid->CreateBlock(model, { .Coord = cell, .IsGround = cell.y == 2 });
+    }
+    CGameCtnAnchoredObject& AddLamp(const GmVec3& position, float yaw) const
+    {
+        CGameCtnAnchoredObject* const lamp = Map->Grid->CreateItem(*Lamp, { .Position = position, .Yaw = yaw });
+        Game->Stage->AddAnchoredObjectMobil(*lamp);
+        return *lamp;
+    }
+
+    // What the scene holds of the map.
+    struct SFigures {
+        size_t Blocks, Items, Mobils, Sounds, Surfaces;
+        u32 VertexCount, CopperPrice;
+        std::vector<GmVec3> AnimatedParts;
+        bool operator==(const SFigures&) const = default;
+    };
+    SFigures Count() const
+    {
+        CHmsCollZone& zone = *Game->GetMgrCollision();
+        zone.UpdateStatic();
+        SFigures figures = { Game->Stage->GetBlockCount(),
+                             Game->Stage->GetItemCount(),
+                             Scene->Mobils.size(),
+                             Scene->Sounds.size(),
+                             zone.GetLeaves(EHmsCollCategory::Static).size(),
+                             Map->VertexCount,
+                             Map->CopperPrice,
+                             {} };
+        for (const SPlugAnimPhasedClipRef& part : Game->Stage->GetAnimatedParts())
+            figures.AnimatedParts.push_back(part.Position);
+        return figures;
+    }
+
+    const CMwNodRef<CGameCtnObjectInfo> Lamp = new CGameCtnObjectInfo;
+    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+    const CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
+    const CMwNodRef<CGameScene> Game = new CGameScene;
+};
+
+} // namespace
+
+TEST_F(MapStage, FollowsTheMap)
+{
+    const CLogCapture quiet;
+    const SFigures empty = Count();
+    EXPECT_EQ(empty.Blocks, 64u) << "its terrain";
+    std::mt19937 random(3);
+    const auto cell = [&] { return GmNat3{ u32(random() % 8), u32(2 + random() % 4), u32(random() % 8) }; };
+    std::vector<CGameCtnAnchoredObject*> lamps;
+    for (int round = 0; round < 60; ++round) {
+        for (int i = 0; i < 6; ++i) {
+            const GmNat3 at = cell();
+            switch (random() % 6) {
+            case 0:
+            case 1:
+                Place(random() % 2 ? static_cast<CGameCtnBlockInfo&>(*House) : *Tower, at);
+                break;
+            case 2:
+                if (CGameCtnBlock* const block = Map->Grid->GetBlockAt(at)) Map->Grid->RemoveBlock(block);
+                break;
+            case 3:
+                if (CGameCtnBlock* const block = Map->Grid->GetBlockAt(at)) Map->Grid->Scene.QueueBlockToRebuild(block);
+                break;
+            case 4: // sometimes two at one place
+                lamps.push_back(&AddLamp({ float(random() % 3), 0, 0 }, 1));
+                break;
+            default:
+                if (lamps.empty()) break;
+                const size_t index = random() % lamps.size();
+                Game->Stage->RemoveAnchoredObjectMobil(*lamps[index]);
+                Map->RemoveAnchoredObject(lamps[index]);
+                lamps.erase(lamps.begin() + s64(index));
+            }
+        }
+        Game->Stage->UpdateChallengeBlockMobils();
+        const CMapSceneQueues& queues = Map->Grid->Scene;
+        ASSERT_TRUE(queues.GetBlocksToAdd().IsEmpty() && queues.GetBlocksToRemove().IsEmpty() &&
+                    queues.GetBlocksToRebuild().IsEmpty() && !queues.PeekMobilToUpdate());
+        if (round % 10) continue;
+
+        // The same as when all of it comes anew.
+        const SFigures figures = Count();
+        ASSERT_EQ(figures.Items, lamps.size());
+        ASSERT_EQ(figures.AnimatedParts.size(), lamps.size());
+        ASSERT_EQ(figures.CopperPrice, figures.VertexCount / 100);
+        Game->Stage = nullptr;
+        ASSERT_EQ(Map->VertexCount, 0u);
+        ASSERT_TRUE(Scene->Mobils.empty() && Scene->Sounds.empty());
+        Game->Stage = std::make_shared<CMapStage>(*Game, *Map);
+        Game->Stage->UpdateChallengeBlockMobils();
+        Game->Stage->AddAnchoredObjects();
+        ASSERT_EQ(Count(), figures);
+    }
+}
+
+TEST_F(MapStage, LeavesNoGapInItsList)
+{
+    const s32 first = s32(Game->Stage->GetBlockCount());
+    CGameCtnBlock* const blocks[] = { Place(*Tower, { 0, 5, 0 }), Place(*Tower, { 3, 5, 0 }),
+                                      Place(*Tower, { 3, 5, 3 }) };
+    Game->Stage->UpdateChallengeBlockMobils();
+    ASSERT_EQ(blocks[0]->SceneIndex, first);
+    const s32 last = s32(Game->Stage->GetBlockCount()) - 1;
+    CGameCtnBlock* moved = nullptr;
+    for (const auto& block : Map->Blocks)
+        if (block->SceneIndex == last) moved = block.Get();
+    Map->Grid->RemoveBlock(blocks[0]);
+    Game->Stage->UpdateChallengeBlockMobils();
+    ASSERT_TRUE(moved);
+    EXPECT_EQ(moved->SceneIndex, first);
+}
+
+TEST_F(MapStage, HousesHaveTwoSoundsAtMost)
+{
+    const size_t count = Scene->Sounds.size();
+    CPlugSolid& solid = *House->VariantBaseGround->GetMobil(0, 0)->GetSolid();
+    for (const size_t emitters : { 0, 1, 2 }) { // of the solid, which come first
+        solid.Sounds.Models = { CMwNodRef<CMwNod>(new CPlugSound) };
+        solid.Sounds.ModelIndexs.assign(emitters, 0);
+        solid.Sounds.Locations.assign(emitters, {});
+        CGameCtnBlock* const house = Place(*House, { 4, 2, 4 });
+        Game->Stage->UpdateChallengeBlockMobils();
+        ASSERT_EQ(Scene->Sounds.size(), count + 2);
+        const auto plays = [&](const CPlugSound* sound) {
+            return size_t(
+                std::ranges::count(Scene->Sounds, sound, [](const auto& source) { return source->GetSound(); }));
+        };
+        EXPECT_EQ(plays(House->Sound1.Get()), 2 - emitters);
+        Map->Grid->RemoveBlock(house);
+        Game->Stage->UpdateChallengeBlockMobils();
+        EXPECT_EQ(Scene->Sounds.size(), count);
+    }
+}
+
+TEST_F(MapStage, CharactersTurnWithTheirItem)
+{
+    AddLamp({ 10, 0, 0 }, 3);
+    const auto parts = Game->Stage->GetAnimatedParts();
+    ASSERT_EQ(parts.size(), 1u);
+    EXPECT_NEAR(parts[0].Angle, 3.5f - 2 * kPi, 1e-4f);
+}

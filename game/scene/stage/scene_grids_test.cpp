@@ -1,0 +1,132 @@
+#include "game/scene/stage/scene_grids.h"
+
+#include "core/log.h"
+#include "game/scene/game_scene.h"
+#include "hms/mgr_vis_volume.h"
+#include "hms/physics/coll_zone.h"
+#include "hms/zone.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "plug/shading/effects/fog.h"
+#include "scene/scene_phy.h"
+#include "tests/map_environment.h"
+#include "tests/scenes.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+
+namespace {
+
+struct SceneGrids : testing::Test, SMapEnvironment {
+    SceneGrids()
+    {
+        const CLogCapture quiet;
+        Map->InitChallenge({}, false);
+        Game->Setup(Scene.Get(), {}, {});
+        Scene->ScenePhy->CreateManagers();
+        Volumes->Styles.clear();
+        Scene->GetDefaultZone()->VisVolumes = Volumes;
+        for (const auto& fog : Fogs) fog->Matter = new CPlugFogMatter;
+    }
+
+    // One character for each column: a space, or the number of its fog. Gives how many boxes cover each column.
+    std::map<std::pair<int, int>, int> Build(const std::vector<std::string>& rows)
+    {
+        Map->Blocks.clear();
+        for (u32 z = 0; z < rows.size(); ++z)
+            for (u32 x = 0; x < rows[z].size(); ++x) {
+                if (rows[z][x] == ' ') continue;
+                CGameCtnBlock& block = AddBlock(*Map, CMwId("House"), { x, 3, z });
+                block.BlockInfo = new CGameCtnBlockInfoClassic;
+                block.BlockInfo->FogVolumeBox = Fogs[size_t(rows[z][x] - '0')];
+            }
+        BuildBlockVisVolumes(*Game, *Map, true);
+        std::map<std::pair<int, int>, int> counts;
+        for (const CHmsMgrVisVolume::SVolume& volume : Volumes->Volumes)
+            for (int x = int(volume.Box.Min().x / 32); x < int(volume.Box.Max().x / 32); ++x)
+                for (int z = int(volume.Box.Min().z / 32); z < int(volume.Box.Max().z / 32); ++z) ++counts[{ x, z }];
+        return counts;
+    }
+
+    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+    const CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
+    const CMwNodRef<CGameScene> Game = new CGameScene;
+    const CMwNodRef<CHmsMgrVisVolume> Volumes = new CHmsMgrVisVolume;
+    const CMwNodRef<CPlugFogVolumeBox> Fogs[2] = { new CPlugFogVolumeBox, new CPlugFogVolumeBox };
+};
+
+} // namespace
+
+TEST_F(SceneGrids, NeighboursShareTheirFog)
+{
+    const struct {
+        std::vector<std::string> Rows;
+        size_t BoxCount;
+    } cases[] = {
+        { { "000" }, 3 },
+        { { "00", "00" }, 4 },
+        { { "00000", "00000", "00000", "00000", "00000" }, 9 },
+        { { "00000", "00000", "00 00", "00000", "00000" }, 16 },
+    };
+    for (const auto& [rows, count] : cases) {
+        Build(rows);
+        EXPECT_EQ(Volumes->Volumes.size(), count) << rows[0];
+    }
+    const GmBoxAligned& box = Volumes->Volumes[0].Box;
+    EXPECT_FLOAT_EQ(box.Max().y - box.Min().y, 8) << "as high as the fog";
+
+    std::mt19937 random(7);
+    for (int round = 0; round < 200; ++round) {
+        std::vector<std::string> rows(8, std::string(8, ' '));
+        size_t columnCount = 0;
+        for (std::string& row : rows)
+            for (char& column : row) column = " 0001"[random() % 5], columnCount += column != ' ';
+        const auto counts = Build(rows);
+        ASSERT_EQ(counts.size(), columnCount);
+        for (const auto& [column, count] : counts) ASSERT_EQ(count, 1);
+    }
+}
+
+TEST_F(SceneGrids, TheSpaceBeyondThePlayZoneIsClosed)
+{
+    EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
+    Map->OutOfZoneVolume.Boxes = { { { 3, 4, 3 }, { 8, 4, 8 } } }; // 2 x 1 x 2 cells
+    const auto mesh = BuildChallengeOffZone(*Game, *Map, nullptr);
+    ASSERT_TRUE(mesh);
+    EXPECT_EQ(mesh->Vertices.size(), 96u * 4);
+    // Each edge is passed once in each direction.
+    using Point = std::array<long, 3>;
+    const auto at = [&](u32 vertex) { // in steps, but for the height
+        const GmVec3& point = mesh->Vertices[vertex];
+        return Point{ std::lround(point.x * 3 / 32), std::lround(point.y), std::lround(point.z * 3 / 32) };
+    };
+    std::map<std::pair<Point, Point>, int> balance;
+    for (const GmSurfMesh::STriangle& triangle : mesh->Triangles)
+        for (u32 i = 0; i < 3; ++i) {
+            const Point from = at(triangle.Vertices[i]), to = at(triangle.Vertices[(i + 1) % 3]);
+            ++balance[{ from, to }], --balance[{ to, from }];
+        }
+    for (const auto& [edge, count] : balance) ASSERT_EQ(count, 0);
+
+    const CLogCapture log;
+    Map->OutOfZoneVolume.Steps = { 100000, 100000, 100000 };
+    EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
+    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
+}
+
+TEST_F(SceneGrids, LakesAreWater)
+{
+    CGameCtnCollection& collection = *Map->Collection;
+    collection.IsWaterOutsidePlayField = false;
+    collection.WaterTop = -1;
+    Map->Grid->GetZoneAt({ 0, 0, 0 })->WaterType = EZoneWaterType::Shallow;
+    BuildWaterGrid(*Map, *Game);
+    const CHmsCollZone& zone = *Game->GetMgrCollision();
+    EXPECT_TRUE(zone.HasWaterAt({ 40, 0, 40 }));
+    EXPECT_FALSE(zone.HasWaterAt({ -40, 0, 40 }));
+    EXPECT_EQ(zone.WaterTop, Map->Grid->GetGroundOffset() + 2 * 8 - 1);
+    collection.IsWaterMultiHeight = true;
+    BuildWaterGrid(*Map, *Game);
+    EXPECT_FALSE(zone.HasWaterAt({ 40, 0, 40 }));
+}

@@ -1,0 +1,71 @@
+#include "game/scene/stage/thumbnail.h"
+
+#include "core/camera_keys.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "hms/view/viewport.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_render.h"
+#include "plug/file/image_codecs.h"
+#include "scene/effects/colour/tone_mapping.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
+#include "system/archive_nod.h"
+
+namespace {
+
+// Takes the camera to another place for as long as it lives.
+class CCameraAt {
+public:
+    CCameraAt(CSceneCamera& camera, const SGameCtnThumbnailCamera& place)
+        : m_Camera(camera), m_Former(camera.GetCameraDesc(true, true))
+    {
+        SHmsCameraDesc desc = place.Lens;
+        desc.Location = SCameraFreeKey{ place.Position, place.Pitch, place.Yaw, place.Roll }.GetLocation();
+        m_Camera.SetFromCameraDesc(desc, {}, true);
+    }
+    CCameraAt(const CCameraAt&) = delete;
+    ~CCameraAt() { m_Camera.SetFromCameraDesc(m_Former, {}, true); }
+
+private:
+    CSceneCamera& m_Camera;
+    const SHmsCameraDesc m_Former;
+};
+
+} // namespace
+
+bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport)
+{
+    constexpr u32 kRenderedSize = 1024, kQuality = 70;
+    if (!viewport) return false;
+    if (!map.ThumbnailCamera.IsSet() && map.Grid)
+        map.ThumbnailCamera = map.Grid->GetDefaultThumbnailCamera(map.ThumbnailCamera);
+    const CMwNodRef<CPlugBitmapRenderCamera> render = new CPlugBitmapRenderCamera;
+    render->Camera = &camera.GetHmsCamera();
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->InitAsRenderTarget(kRenderedSize, kRenderedSize, false, false);
+    bitmap->SetPixelUpdate(CPlugBitmap::kRendered, render.Get());
+    {
+        const CCameraAt there(camera, map.ThumbnailCamera);
+        const auto* const scene = camera.Scene && camera.Scene->IsKindOf(ClassIdOf<CScene3d>)
+                                      ? static_cast<const CScene3d*>(camera.Scene)
+                                      : nullptr;
+        CSceneFx* const tones = scene ? scene->GetSceneFx(ClassIdOf<CSceneFxToneMapping>) : nullptr;
+        if (tones) static_cast<CSceneFxToneMapping*>(tones)->ResetAdaptation();
+        viewport->CreateBitmap(*bitmap);
+        viewport->RenderCameraAlone(camera.GetHmsCamera());
+    }
+    if (!bitmap->Image || !bitmap->Image->IsInSystemMemory()) return false;
+    bitmap->Image->BuildMips();
+    bitmap->Image->DropMips(1);
+    const std::vector<u8> picture = EncodeImage(EImageCodec::Jpeg, *bitmap->Image, kQuality);
+    if (picture.empty()) return false;
+    map.ThumbnailJpeg.assign(picture.begin(), picture.end());
+    return true;
+}
+
+bool RenderAndSaveChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport)
+{
+    return map.Fid && RenderChallengeThumbnail(camera, map, viewport) &&
+           CSystemArchiveNod::SaveNodToFid(*map.Fid, map, kSaveCompressed | kSaveForReading);
+}

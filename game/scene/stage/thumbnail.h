@@ -1,0 +1,9 @@
+#pragma once
+
+#include "core/nod.h"
+
+// The picture of a map, from where its thumbnail camera stands. Without a renderer, or somebody who packs pictures,
+// there is none: then the map keeps the one that it has, and the answer is false.
+bool RenderChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);
+// Into the file of a map that has one.
+bool RenderAndSaveChallengeThumbnail(CSceneCamera& camera, CGameCtnChallenge& map, CHmsViewport* viewport);

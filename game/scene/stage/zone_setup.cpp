@@ -1,0 +1,204 @@
+#include "game/scene/stage/zone_setup.h"
+
+#include "function/shader_layer_uv.h"
+#include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
+#include "hms/item.h"
+#include "hms/lightmap/light_map.h"
+#include "hms/mgr_vis_dyna.h"
+#include "hms/mgr_vis_volume.h"
+#include "hms/packer/zone_vpacker.h"
+#include "hms/physics/coll_zone.h"
+#include "hms/zone.h"
+#include "plug/engine.h"
+#include "plug/model/decorator.h"
+#include "plug/physics/tree_surfaces.h"
+#include "scene/decals/decals_manager.h"
+#include "scene/effects/colour/bloom_hdr.h"
+#include "scene/effects/colour/tone_mapping.h"
+#include "scene/environment/mgr_weather.h"
+#include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
+#include "scene/scene_phy.h"
+#include "system/config/config.h"
+#include "system/config/config_display.h"
+
+#include <bit>
+#include <cmath>
+
+// To the nearest, and halves to the even number, as maps were always divided.
+static u32 RoundUpwards(float count) { return u32(std::max(std::nearbyint(count + 0.5f), 1.f)); }
+
+SMapPackingGrid GetPackingGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
+{
+    SMapPackingGrid grid;
+    grid.CellSize.x = (mapSize.x + 5) / 4;
+    grid.CellSize.z = (mapSize.z + 5) / 4;
+    grid.CellSize.y = RoundUpwards(float(grid.CellSize.x) * (cells.SquareSize / cells.SquareHeight) * 0.5f);
+    for (u32 GmNat3::*axis : { &GmNat3::x, &GmNat3::y, &GmNat3::z }) {
+        const u32 size = mapSize.*axis, cell = grid.CellSize.*axis;
+        const u32 count = std::bit_ceil((size + cell + 1) / cell);
+        grid.Powers.*axis = u32(std::countr_zero(count));
+        grid.Margins.*axis = (count * cell - size + 1) / 2;
+    }
+    return grid;
+}
+
+SDecalGrid GetDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
+{
+    const float size = 4 * cells.SquareSize;
+    return { .CellSize = { size, size, size },
+             .CellCountX = (mapSize.x + 3) / 4,
+             .CellCountY = RoundUpwards(float(mapSize.y) * cells.SquareHeight / size),
+             .CellCountZ = (mapSize.z + 3) / 4,
+             .Origin = { 0, cells.GroundY, 0 } };
+}
+
+CHmsMgrVisDynaDecal2d::SGrid GetDynamicDecalGrid(const GmNat3& mapSize, const SGameCtnGrid& cells)
+{
+    const float size = 2 * cells.SquareSize;
+    const u32 height = RoundUpwards(float(mapSize.y) * cells.SquareHeight / size);
+    return { .CellSize = { size, size, size },
+             .CellCounts = { (mapSize.x + 1) / 2, height, (mapSize.z + 1) / 2 },
+             .Origin = { 0, cells.GroundY, 0 } };
+}
+
+// Where some blocks begin, counted from the map's corner.
+static GmVec3 BlocksToWorld(const GmInt3& blocks, const SGameCtnGrid& cells)
+{
+    return { float(blocks.x) * cells.SquareSize, float(blocks.y) * cells.SquareHeight + cells.GroundY,
+             float(blocks.z) * cells.SquareSize };
+}
+
+static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLightMap* lightMap)
+{
+    const SGameCtnGrid& cells = map.Grid->GetCells();
+    const SMapPackingGrid grid = GetPackingGrid(map.Size, cells);
+    GmInt3 min, max;
+    const auto set = [&](u32 GmNat3::*nat, s32 GmInt3::*axis) {
+        min.*axis = -s32(grid.Margins.*nat);
+        max.*axis = min.*axis + s32(grid.CellSize.*nat << grid.Powers.*nat);
+    };
+    set(&GmNat3::x, &GmInt3::x), set(&GmNat3::y, &GmInt3::y), set(&GmNat3::z, &GmInt3::z);
+
+    SHmsVPackerParams params;
+    params.Powers = grid.Powers;
+    params.CellSize = grid.CellSize;
+    params.Box.SetMinMax(BlocksToWorld(min, cells), BlocksToWorld(max, cells));
+    params.SecondBox.SetMinMax(BlocksToWorld({}, cells),
+                               BlocksToWorld({ s32(map.Size.x), s32(map.Size.y), s32(map.Size.z) }, cells));
+    params.VertexLighting = map.Collection->VertexLighting;
+    params.ColorVertexMin = map.Collection->ColorVertexMin;
+    params.ColorVertexMax = map.Collection->ColorVertexMax;
+    params.LightMap = lightMap;
+    return params;
+}
+
+// Objects that are called "Warp..." carry on where the map ends.
+static void AddSurroundings(const CScene3d& scene, const CGameCtnChallenge& map, CHmsCollZone& zone)
+{
+    constexpr u32 kSceneryGroup = 4;
+    constexpr s32 kHighQuality = 2;
+    std::vector<SPlugPlacedTree> trees;
+    for (const CMwNodRef<CSceneMobil>& mobil : scene.Mobils) {
+        if (!mobil->GetTree() || !mobil->Id.GetText(true).starts_with("Warp")) continue;
+        if (const auto& decorator = map.Decoration->DecoratorSolidWarp)
+            decorator->Apply(*mobil->GetSolid(), kHighQuality);
+        mobil->Item->SetVIdFlags(WithVId(mobil->Item->VIdFlags, kVIdBackground, true));
+        trees.push_back({ mobil->GetTree(), mobil->CSceneObject::GetLocation() });
+    }
+    if (const auto surface = BuildSurfacesOfTrees(trees))
+        zone.AddItem(surface, SHmsCollItem::kSpecialKind, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
+}
+
+void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)
+{
+    constexpr float kReach = 800;
+    CScenePhy& physics = *scene.ScenePhy;
+    physics.MgrDynamics ? physics.CreateManager(ClassIdOf<CHmsCollZone>) : physics.CreateManagers();
+    for (const u32 manager : { ClassIdOf<CSceneMgrVehicleVis>, ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis>,
+                               ClassIdOf<CSceneMgrBulletVis> })
+        scene.CreateManager(manager);
+    CHmsCollZone& zone = *physics.MgrCollision;
+    const float size = map.Grid->GetCells().SquareSize;
+    GmBoxAligned box;
+    box.SetMinMax({ 0, -kReach, 0 }, { float(map.Size.x) * size, kReach, float(map.Size.z) * size });
+    zone.WarpExclusionBoxCenter = box.Center;
+    zone.WarpExclusionBoxHalf = box.HalfDiag;
+    AddSurroundings(scene, map, zone);
+}
+
+static void SetUpEffects(CScene3d& scene, CGameCtnDecorationMood& mood)
+{
+    scene.RefreshFx();
+    if (auto* const bloom = static_cast<CSceneFxBloomHdr*>(scene.GetSceneFx(ClassIdOf<CSceneFxBloomHdr>))) {
+        CSceneFxBloomHdr::s_BloomIntensity = mood.Tech3Bloom.x;
+        CSceneFxBloomHdr::s_StreaksIntensity = mood.Tech3Bloom.y;
+        CSceneFxBloomHdr::s_StreaksAttenuation = mood.Tech3Bloom.z;
+        bloom->ApplyStaticIntensities();
+        bloom->SetIntensityCurve(mood.FxBloom_FidFuncIntensAtHdrNorm.Get());
+    }
+    if (auto* const tones = static_cast<CSceneFxToneMapping*>(scene.GetSceneFx(ClassIdOf<CSceneFxToneMapping>))) {
+        const GmVec4& exposure = mood.Tech3ToneMapAutoExp;
+        CSceneFxToneMapping::s_Settings = { .KeyValue = exposure.x,
+                                            .HalfLife = exposure.w,
+                                            .ExposureMin = exposure.y,
+                                            .ExposureMax = exposure.z,
+                                            .FilmCurve = u32(mood.ToneMapFilmCurve) };
+        tones->ApplyStaticSettings();
+        tones->SetKeyValueCurve(mood.ToneMapAutoExp_FidAvgLumiToKeyValue.GetOrLoad());
+    }
+}
+
+static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
+{
+    const SGameCtnGrid& cells = map.Grid->GetCells();
+    const CGameCtnCollection& collection = *map.Collection;
+    zone.MRPoint.y =
+        float(map.Decoration->DecoSize->BaseHeight + 1) * cells.SquareHeight + cells.GroundY + collection.WaterTop;
+    zone.SetMRTileH(collection.IsWaterMultiHeight ? cells.SquareHeight : -1);
+}
+
+static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
+{
+    const CSystemConfig* const config = CSystemConfig::s_Instance;
+    scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // its grid is that of another map
+    if (config && !config->ActiveDisplay().TextureDecals_3D && !config->ActiveDisplay().TextureDecals_2D) return;
+    const SGameCtnGrid& cells = map.Grid->GetCells();
+    auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
+    decals.SetGrid(GetDecalGrid(map.Size, cells));
+    decals.BlockSize = { cells.SquareSize, cells.SquareHeight, cells.SquareSize };
+}
+
+void SetUpZone(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* lightMap)
+{
+    CHmsZone& zone = *scene.GetDefaultZone();
+    CGameCtnCollection& collection = *map.Collection;
+    CGameCtnDecorationMood& mood = *map.Decoration->DecoMood;
+    zone.FidParameters = map.Decoration->LoadParameters;
+    zone.IsNight = mood.IsNight;
+    if (!zone.VisVolumes) zone.VisVolumes = new CHmsMgrVisVolume;
+    if (CPlugEngine::s_NoGraphics) return;
+
+    CHmsMgrVisDyna& moving = zone.GetMgrVisDyna();
+    moving.ShadowTexCounts[0] = u8(mood.ShadowCountCarHuman);
+    moving.ShadowTexCounts[1] = u8(mood.ShadowCountCarOpponent);
+    const GmVec3& tunnel = collection.Tech3TunnelSpecularExpScaleMax;
+    CGameCtnCollection::s_TunnelSpecular = { tunnel.x, tunnel.y, tunnel.z, 1 };
+    mood.PublishSpecular();
+    zone.LightingState.EnvLayerUV = collection.FidFuncShaderCloudsX2.GetOrLoad();
+    zone.LightingState.EnvBitmap = collection.FidPlugBitmapCloudsX2.GetOrLoad();
+    SetUpEffects(scene, mood);
+
+    if (collection.DefaultZone) {
+        zone.LocalLightScale = mood.LocalLightScale;
+        SetUpWater(zone, map);
+        if (lightMap) {
+            lightMap->SetOutsideBlockMode(u32(collection.LightMapMapper));
+            lightMap->SetAreTargetsSized(true);
+        }
+        zone.SetupVertexPacker(GetPackerParams(map, lightMap));
+    }
+    SetUpDecals(scene, map);
+}

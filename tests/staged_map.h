@@ -1,0 +1,62 @@
+#pragma once
+
+#include "hms/item.h"
+#include "plug/geometry/solid.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "plug/physics/surface.h"
+#include "scene/pocs/light.h"
+#include "system/archive_nod.h"
+#include "tests/light_mapped.h"
+#include "tests/map_environment.h"
+#include "tests/scenes.h"
+
+// An environment whose maps can be put on stage: blocks are seen and touched, and the decoration has a scene in a file.
+// Terrain has 4 vertices, each other model 12.
+struct SStagedEnvironment : SMapEnvironment {
+    explicit SStagedEnvironment(const GmNat3& size = { 8, 16, 8 })
+    {
+        SetSize(size);
+        const auto scene = NewScene<CScene3d>();
+        scene->AddObject(*new CSceneLight);
+        CSystemFids* const folder = Files->GetDataFolder();
+        CSystemArchiveNod::SaveNodToFile(u"Day.Scene3d.Kvz", *scene, folder);
+        Decoration->DecoSize->Scene.Fid = folder->GetFidByPath(u"Day.Scene3d.Kvz");
+
+        const auto flat = MakeBlockMobil(4), other = MakeBlockMobil(12);
+        for (const auto& zone : Ground.Collection->CompleteZoneList) Furnish(*zone->GetBlockInfo(), flat);
+        for (CGameCtnBlockInfo* model :
+             std::initializer_list<CGameCtnBlockInfo*>{ House.Get(), Road.Get(), Tower.Get(), Pylon.Get() })
+            Furnish(*model, other);
+    }
+
+    static CMwNodRef<CPlugSolid> MakeSolid(u32 vertexCount)
+    {
+        const auto shader = MakeLightMappedShader();
+        const CMwNodRef<CPlugTree> tree = NodeOf(RandomMesh(vertexCount, 8), *shader);
+        tree->Flags.IsCollidable = true;
+        tree->Surface = new CPlugSurface;
+        tree->Surface->OnCreate();
+        const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+        solid->SetTree(tree.Get());
+        return solid;
+    }
+
+private:
+    static CMwNodRef<CSceneMobil> MakeBlockMobil(u32 vertexCount)
+    {
+        const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
+        mobil->SetSolid(MakeSolid(vertexCount).Get());
+        return mobil;
+    }
+    static void Furnish(const CGameCtnBlockInfo& model, const CMwNodRef<CSceneMobil>& mobil)
+    {
+        for (CGameCtnBlockInfoVariant* variant : model.GetVariants()) {
+            variant->GrowMobilSlots(1);
+            for (u32 slot = 0; slot < variant->MobilSlots.size(); ++slot)
+                if (variant->MobilSlots[slot].empty())
+                    variant->AddMobil(slot, mobil.Get());
+                else
+                    variant->SetMobil(slot, 0, mobil.Get());
+        }
+    }
+};
