@@ -24,10 +24,12 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/object_info.h"
+#include "game/mobils/skinned_mobils.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/replays/scene_ghosts.h"
 #include "game/user_folders.h"
 #include "plug/engine.h"
 #include "plug/file/file_text.h"
@@ -170,7 +172,8 @@ void CGameCtnApp::DressDefaultVehicle()
 }
 
 CGameCtnApp::CGameCtnApp()
-    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries), RemoteControl(new CGameRemoteControl(*this)),
+    : GlobalCatalog(new CGameCtnCatalog), Countries(new CGameCountries),
+      Mobils(new CGameSkinnedMobils(DefaultCollectorVehicle)), RemoteControl(new CGameRemoteControl(*this)),
       UndoStack(new SGameCtnChallengeUndoStack(*this))
 {
     LoadProgress = new CGameCtnLoadProgress(*this);
@@ -188,6 +191,12 @@ CGameCtnApp::CGameCtnApp()
     PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
+    PlayerServices.GetMapVehicles = [this] {
+        return Challenge ? std::vector{ Challenge->GetEffectiveVehicle() } : std::vector<SGameCtnIdentifier>();
+    };
+    SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
+        return Mobils->CreateVehicleFromMobilDesc(desc, scene);
+    };
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->FileAddressHook = [this](std::string_view url) { return ResolveAvatarUrl(*this, url); };
     GmRandSeed(s32(u32(time(nullptr)) ^ 0xBB40E64E));
@@ -200,6 +209,7 @@ CGameCtnApp::~CGameCtnApp()
     Switcher = {};
     if (s_Current != this) return;
     PlayerServices = {};
+    SceneGhostServices = {};
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->FileAddressHook = nullptr;
     MapInfoCache().ClearCache();
     ReplayRecordInfos().DeleteAll();
@@ -219,6 +229,14 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
 }
 
 CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
+
+void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
+{
+    Sounds->UpdateMenuMusic();
+    Mobils->ReapplySkinsToSkinnedMobils();
+    if (releaseUnused) Mobils->Looks.RemoveUnused();
+    CGameApp::UpdatePacksAvailabilityAndUse(releaseUnused);
+}
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
 {

@@ -13,6 +13,7 @@ class CGameCtnArticle;
 class CGameEditorModule;
 class CGamePlaygroundModule;
 class CGameRemoteControl;
+class CGameSkinnedMobils;
 class SGameCtnChallengeUndoStack;
 struct SGameCtnMapOverrides;
 
@@ -30,6 +31,7 @@ class CGameCtnApp : public CGameApp {
     void SetConfig(CSystemConfig* config) override; // also makes the folders of the user
 
     CMwRoutine InitAfterProfiles() override;
+    void UpdatePacksAvailabilityAndUse(bool releaseUnused) override;
 
     // The current map, which game/application/maps/map_start.h starts, and its scene.
     void SetChallenge(CGameCtnChallenge* map);
@@ -131,6 +133,7 @@ class CGameCtnApp : public CGameApp {
     const std::unique_ptr<CGameCountries> Countries; // game/application/content/countries.h
     CMwId VehicleCollection;
     CMwNodRef<CGameCtnObjectInfo> DefaultCollectorVehicle;
+    const std::unique_ptr<CGameSkinnedMobils> Mobils; // game/mobils/skinned_mobils.h
     CMwNodRef<CGameAdvertising> Advertising;
 
     // A campaign whose file is gone leaves its place empty.
