@@ -12,6 +12,7 @@
 #include "game/application/maps/load_screen.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
 #include "game/map/catalog/catalog.h"
@@ -230,6 +231,12 @@ void CGameCtnApp::SetConfig(CSystemConfig* config)
 
 CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 
+void CGameCtnApp::Shutdown()
+{
+    for (CGameTask* const task : { &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask }) task->Abort();
+    CGameApp::Shutdown();
+}
+
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
@@ -237,6 +244,8 @@ void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
     if (releaseUnused) Mobils->Looks.RemoveUnused();
     CGameApp::UpdatePacksAvailabilityAndUse(releaseUnused);
 }
+
+bool CGameCtnApp::SaveCurrentProfile() { return Game.Profile && SavePlayerProfile(*Game.Profile); }
 
 void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
 {

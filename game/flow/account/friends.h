@@ -1,0 +1,19 @@
+#pragma once
+
+#include "game/application/ctn_app.h"
+
+// The player's friends. The master server has the list; the profile follows what that confirms.
+
+enum class EBuddyAction { Add, Invite, Remove }; // invited by an address
+struct SBuddyEnd {
+    bool IsDone = false;
+    CFastStringInt Error = {};
+};
+CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
+CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
+CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // when there are too many
+
+// In the background: a player of a list becomes a friend, or is one no longer; the list stays up to date while the
+// main page is shown.
+void StartBuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player);
+void StartCheckBuddiesState(CGameCtnApp& app);
